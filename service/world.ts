@@ -1,0 +1,48 @@
+/**
+ * The sample world that the local service answers from. Every browser journey takes a world of its own, named by
+ * the cookie `sample-world`, and disturbs nobody.
+ */
+export interface World {
+  name: string
+  /** Milliseconds by which this world's clock runs ahead of the machine's. */
+  clockOffset: number
+  now(): Date
+  /** What the route files keep, by name; see `worldPart`. */
+  parts: Map<string, unknown>
+}
+
+/** On `globalThis`, so that edited service code meets the world it left. */
+const worlds: Map<string, World> = ((
+  globalThis as { strivonSampleWorlds?: Map<string, World> }
+).strivonSampleWorlds ??= new Map())
+
+export function createWorld(name = 'default'): World {
+  const world: World = {
+    name,
+    clockOffset: 0,
+    now: () => new Date(Date.now() + world.clockOffset),
+    parts: new Map(),
+  }
+  return world
+}
+
+export function worldNamed(name: string): World {
+  let world = worlds.get(name)
+  if (!world) worlds.set(name, (world = createWorld(name)))
+  return world
+}
+
+export function forgetWorld(name: string) {
+  worlds.delete(name)
+}
+
+/**
+ * Declares what a route file keeps in each world and gives its getter. It is made on first use, so a world costs
+ * only what is asked of it.
+ */
+export function worldPart<T>(name: string, make: (world: World) => T): (world: World) => T {
+  return (world) => {
+    if (!world.parts.has(name)) world.parts.set(name, make(world))
+    return world.parts.get(name) as T
+  }
+}

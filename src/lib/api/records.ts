@@ -1,0 +1,225 @@
+/** What the service stores of training: planned sessions, finished activities, and a range of both. */
+
+/** A calendar day in the runner's time zone, as `YYYY-MM-DD`; compared as text. */
+export type DateKey = string
+
+export type IntensityZone = 'Z1' | 'Z2' | 'Z3' | 'Z4' | 'Z5' | 'Z6' | 'Z7'
+
+export interface ApiEnvelope<T = unknown> {
+  code: number
+  msg?: string
+  message?: string
+  data: T
+}
+
+/** A stored file; `objectAccessUrl` gives its address. */
+export interface ObjectRef {
+  objectName: string
+  caseName: string
+  accessKey: string
+}
+
+// ---- The workout of a planned session, a tree ----
+
+export interface TaskTargetValue {
+  targetType?: string
+  /** ISO 8601, such as PT60S */
+  duration?: string
+  value?: number
+  unit?: string
+  [field: string]: unknown
+}
+
+export interface TaskTrainingTarget {
+  type?: string
+  targetValue?: TaskTargetValue | number | null
+  value?: number
+  unit?: string
+  duration?: string
+  [field: string]: unknown
+}
+
+export interface TaskIntensityValue {
+  intensityType?: string
+  mode?: string
+  zone?: string
+  from?: number
+  to?: number
+  any?: number
+  [field: string]: unknown
+}
+
+/** A node with `children` is a group, any other a step. */
+export interface TrainTaskNode {
+  kind?: string
+  name?: string | null
+  description?: string | null
+  repeatance?: number | null
+  exerciseId?: string | number | null
+  children?: TrainTaskNode[] | null
+  targetType?: string | null
+  targetValue?: TaskTargetValue | null
+  trainingTargets?: TaskTrainingTarget[] | null
+  intensityType?: string | null
+  intensityValue?: TaskIntensityValue | null
+  restSeconds?: number | null
+  targetWeightKg?: number | null
+  [field: string]: unknown
+}
+
+// ---- Planned sessions ----
+
+export interface TrainSetDetails {
+  setType?: string | null
+  activityType?: string | null
+  conditioningKind?: string | null
+  name?: string | null
+  description?: string | null
+  source?: string | null
+  category?: string | null
+  purpose?: string | null
+  paceRange?: string | null
+  slot?: string | null
+  scheduledTime?: string | null
+  location?: string | null
+  openToTeamJoin?: boolean | null
+  trainTask?: TrainTaskNode | null
+  teamPlanGroups?: TeamPlanGroups | null
+  trainingGroupId?: number | null
+  trainingGroupName?: string | null
+  raceGoalId?: string | number | null
+  [field: string]: unknown
+}
+
+export interface TeamPlanVariant {
+  id: string
+  name: string
+  details: TrainSetDetails
+}
+
+export interface TeamPlanGroups {
+  variants: TeamPlanVariant[]
+  /** member id → variant id */
+  assignments: Record<string, string>
+}
+
+/** A planned session, the runner's own or a team's. */
+export interface TrainSet {
+  id: number
+  ownerId?: number | null
+  teamId?: number | null
+  ordinal?: number | null
+  order?: number | null
+  date: DateKey
+  details?: TrainSetDetails | null
+  completionPercentage?: number | null
+  correspondingTrainResultId?: number | null
+  engagedUsers?: number[] | null
+  declinedUsers?: number[] | null
+  strengthPrescriptionVersion?: number | null
+  [field: string]: unknown
+}
+
+// ---- Finished activities ----
+
+/** One moment of an activity's track. */
+export interface TrainSample {
+  /** ISO text, or epoch seconds, milliseconds or nanoseconds */
+  timestamp?: string | number | null
+  heartRate?: number | null
+  /** Runs count one leg. */
+  cadence?: number | null
+  /** m/s */
+  enhancedSpeed?: number | null
+  elevationMeters?: number | null
+  /** metres since the start */
+  distance?: number | null
+  positionLatitude?: number | null
+  positionLongitude?: number | null
+  power?: number | null
+  [field: string]: unknown
+}
+
+export interface NativeMetrics {
+  datePrecision?: string
+  activityDate?: DateKey
+  totalDistanceMeters?: number
+  [field: string]: unknown
+}
+
+export interface TrainResult {
+  id: number
+  userId: number
+  name?: string | null
+  description?: string | null
+  /** Start, as an ISO 8601 date-time; its first ten characters are the activity's day. */
+  date: string
+  activityType?: string | null
+  activitySubType?: string | null
+  visibility?: 'PRIVATE' | 'TEAM' | null
+  entrySource?: string | null
+  recordedVia?: string | null
+  setType?: string | null
+  createdAt?: string | null
+  data?: TrainSample[] | null
+  /** Read through `src/training/segmentation`. */
+  segmentation?: unknown
+  nativeMetricsJson?: NativeMetrics | null
+  manualDistanceKm?: number | null
+  manualDurationSeconds?: number | null
+  totalElevationGainMeters?: number | null
+  totalElevationLossMeters?: number | null
+  activeKilocalories?: number | null
+  nameSource?: string | null
+  nameGenerationStatus?: string | null
+  correspondingTrainSetId?: number | null
+  correspondingTeamTrainSetId?: number | null
+  markedUnplanned?: boolean | null
+  hasTimeSeries?: boolean | null
+  [field: string]: unknown
+}
+
+export interface ActivitySummary {
+  /** km */
+  distance?: number | null
+  /** Moving and elapsed time, ISO 8601 durations. */
+  exerciseTime?: string | null
+  totalTime?: string | null
+  /** km/h */
+  avgSpeed?: number | null
+  fastestKmSpeed?: number | null
+  avgBPM?: number | null
+  avgCadence?: number | null
+  avgPower?: number | null
+  caloricExpenditure?: number | null
+  avgTrainLoad?: number | null
+  relativeLoadScore?: number | null
+  relativeLoadLevel?: string | null
+  effortScore?: number | null
+  dominantZone?: IntensityZone | null
+  dominantPurpose?: string | null
+  trainLoadMethod?: string | null
+  trainLoadStatus?: string | null
+  trainLoadThresholdSource?: string | null
+  trainLoadSegmentationSource?: string | null
+  avgElevationMeters?: number | null
+  minElevationMeters?: number | null
+  maxElevationMeters?: number | null
+  /** Encoded polyline */
+  routePolyline?: string | null
+  [field: string]: unknown
+}
+
+/** An activity as lists and the detail view receive it; the last two only in the detail. */
+export interface TrainResultItem {
+  trainResult: TrainResult
+  summary?: ActivitySummary | null
+  trainingLoadSegments?: Record<string, unknown>[] | null
+  loadProfile?: Record<string, unknown> | null
+}
+
+export interface ScheduleData {
+  soloTrainSets: TrainSet[]
+  teamTrainSets: TrainSet[]
+  trainResults: TrainResultItem[]
+}
