@@ -4,6 +4,9 @@ import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
 import { localService } from './scripts/local-service.ts'
 
+/** The kit page stands in development and tests only. */
+const pages = process.env.WITH_KIT ? ['index.html', 'kit.html'] : ['index.html']
+
 export default defineConfig({
   plugins: [vue(), tailwindcss(), localService()],
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
@@ -12,5 +15,6 @@ export default defineConfig({
     target: 'chrome91',
     manifest: true,
     chunkSizeWarningLimit: 2000,
+    rolldownOptions: { input: pages },
   },
 })

@@ -1,19 +1,29 @@
+import { randomUUID } from 'node:crypto'
 import { Hono } from 'hono'
 import { getCookie } from 'hono/cookie'
 import { fail, type Routes, type ServiceEnv } from './answers.ts'
+import { misbehave } from './faults.ts'
+import { identify } from './sessions.ts'
 import { createWorld, worldNamed, type World } from './world.ts'
 
 const routeFiles = import.meta.glob<{ default: Routes }>('./routes/*.ts', { eager: true })
 
-/** One service; with `world` it answers always from that one, else from the one that the visitor's cookie names. */
+/**
+ * One service; with `world` it answers always from that one, else from the one that the visitor's cookie names.
+ * Calls without cookies, such as the native shell's, name theirs in the header `X-Sample-World`.
+ */
 export function createService({ world }: { world?: World } = {}): Hono<ServiceEnv> {
   const api = new Hono<ServiceEnv>().basePath('/api')
   api.use(async (c, next) => {
-    c.set('world', world ?? worldNamed(getCookie(c, 'sample-world') ?? 'default'))
+    const name = getCookie(c, 'sample-world') ?? c.req.header('X-Sample-World') ?? 'default'
+    c.set('world', world ?? worldNamed(name))
     c.set('userId', null)
     c.set('sessionId', null)
     await next()
+    c.header('X-Request-Id', randomUUID())
+    c.header('X-KLVR-Release', 'sample')
   })
+  api.use(misbehave, identify)
   for (const path of Object.keys(routeFiles).sort()) routeFiles[path]!.default(api)
   api.notFound((c) => fail(c, 404, 'not-found'))
   api.onError((error, c) => {

@@ -1,4 +1,4 @@
-import { customRef, type Ref } from 'vue'
+import { customRef, getCurrentScope, onScopeDispose, type Ref } from 'vue'
 
 /**
  * Guarded reads and writes of local and session storage: a full, blocked or missing store costs a preference, never
@@ -45,13 +45,13 @@ export function useStored<T>(key: string | (() => string), validate: (stored: un
   return customRef((track, trigger) => {
     let heldKey = keyNow()
     let value = validate(readStoredJson(heldKey))
-    if (typeof window !== 'undefined') {
-      window.addEventListener('storage', (event) => {
-        if (event.key !== keyNow()) return
-        value = validate(readStoredJson(keyNow()))
-        trigger()
-      })
+    function followOtherTabs(event: StorageEvent) {
+      if (event.key !== keyNow()) return
+      value = validate(readStoredJson(keyNow()))
+      trigger()
     }
+    globalThis.addEventListener?.('storage', followOtherTabs)
+    if (getCurrentScope()) onScopeDispose(() => removeEventListener('storage', followOtherTabs))
     return {
       get() {
         track()

@@ -1,6 +1,7 @@
 import { serve, type ServerType } from '@hono/node-server'
 import { onTestFinished } from 'vitest'
 import { createService, createWorld } from '../../service/index.ts'
+import './cookies.ts'
 
 /** A local service with a fresh world on a free port; the test's page stands on its address. */
 export async function startService() {

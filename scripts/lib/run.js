@@ -1,0 +1,61 @@
+import { spawn, spawnSync } from 'node:child_process'
+import { existsSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+export const root = fileURLToPath(new URL('../..', import.meta.url))
+
+/** Runs a command in the project with its output shown; a failure ends this process with the same code. */
+export function run(command, args, { env = {}, quiet = false } = {}) {
+  const { status, stdout } = spawnSync(command, args, {
+    cwd: root,
+    env: { ...process.env, ...env },
+    stdio: quiet ? 'pipe' : 'inherit',
+    encoding: 'utf8',
+  })
+  if (status !== 0) {
+    if (quiet) process.stdout.write(stdout ?? '')
+    process.exit(status ?? 1)
+  }
+}
+
+/** A tool of the project, such as `vitest`. */
+export const runTool = (name, args, options) => run(join(root, 'node_modules/.bin', name), args, options)
+
+/** The same in the background; resolves with the exit code. */
+export const runToolQuietly = (name, args) =>
+  new Promise((resolve) => {
+    const child = spawn(join(root, 'node_modules/.bin', name), args, { cwd: root })
+    let output = ''
+    child.stdout.on('data', (text) => (output += text))
+    child.stderr.on('data', (text) => (output += text))
+    child.on('close', (code) => resolve({ code, output }))
+  })
+
+/** Installs the packages when they are missing or older than the lock file, and cuts the fonts. */
+export function prepare() {
+  const installed = join(root, 'node_modules/.package-lock.json')
+  const lock = join(root, 'package-lock.json')
+  if (!existsSync(installed) || statSync(installed).mtimeMs < statSync(lock).mtimeMs) {
+    console.log('Installing packages …')
+    run('npm', ['ci', '--no-audit', '--no-fund'], { quiet: true })
+  }
+  if (!existsSync(join(root, 'src/ui/fonts/title.woff2'))) run('node', ['scripts/fonts.js'])
+}
+
+/** The browser that journeys and pictures use: `CHROMIUM`, one on the path, or Debian's, installed when missing. */
+export function findChromium() {
+  const found =
+    process.env.CHROMIUM || onPath('chromium') || onPath('chromium-browser') || onPath('google-chrome')
+  const hasChineseFont = spawnSync('fc-list', [':lang=zh'], { encoding: 'utf8' }).stdout?.trim()
+  if (found && hasChineseFont) return found
+  console.log('Installing Chromium and a Chinese font …')
+  run('apt-get', ['update', '-qq'], { quiet: true })
+  run('apt-get', ['install', '-y', '-qq', ...(found ? [] : ['chromium']), 'fonts-noto-cjk', 'fontconfig'], {
+    quiet: true,
+    env: { DEBIAN_FRONTEND: 'noninteractive' },
+  })
+  return found || onPath('chromium')
+}
+
+const onPath = (name) => spawnSync('which', [name], { encoding: 'utf8' }).stdout?.trim()

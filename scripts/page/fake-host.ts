@@ -1,0 +1,51 @@
+import { existsSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { transformWithOxc, type Connect, type Plugin } from 'vite'
+
+const script = fileURLToPath(new URL('../../service/fake-host.ts', import.meta.url))
+
+/** Fetches the pretend host only in a tab that has one, and before the page's own program runs. */
+const LOADER = `if (/[?&]fake-host=/.test(location.search) || sessionStorage.getItem('fake-host.kind')) document.write('<script type="module" src="/fake-host.js"><\\/script>')`
+
+const serveScript: Connect.SimpleHandleFunction = async (_request, response) => {
+  const { code } = await transformWithOxc(await readFile(script, 'utf8'), script)
+  response.setHeader('Content-Type', 'text/javascript').end(code)
+}
+
+/** The built page for an address: its own file, or the client's, which reads the address itself. */
+function builtPage(folder: string, { method, url = '/', headers }: IncomingMessage): string | null {
+  const { pathname } = new URL(url, 'http://localhost')
+  if (method !== 'GET' || !headers.accept?.includes('text/html') || pathname.startsWith('/api/')) return null
+  const files = [pathname, `${pathname}.html`, `${pathname}/index.html`].map((path) => join(folder, path))
+  return files.find((file) => file.endsWith('.html') && existsSync(file)) ?? join(folder, 'index.html')
+}
+
+async function sendWithLoader(page: string, response: ServerResponse) {
+  const html = await readFile(page, 'utf8')
+  response.setHeader('Content-Type', 'text/html; charset=utf-8').setHeader('Cache-Control', 'no-cache')
+  response.end(html.replace('<head>', `<head><script>${LOADER}</script>`))
+}
+
+/** Puts `service/fake-host.ts` before the page that comes with the local service. No build contains it. */
+export function fakeHost(): Plugin {
+  return {
+    name: 'strivon-fake-host',
+    apply: 'serve',
+    transformIndexHtml: () => [{ tag: 'script', children: LOADER, injectTo: 'head-prepend' }],
+    configureServer(server) {
+      server.middlewares.use('/fake-host.js', serveScript)
+    },
+    configurePreviewServer(server) {
+      const folder = join(server.config.root, server.config.build.outDir)
+      server.middlewares.use('/fake-host.js', serveScript)
+      server.middlewares.use((request, response, next) => {
+        const page = builtPage(folder, request)
+        if (page) sendWithLoader(page, response).catch(next)
+        else next()
+      })
+    },
+  }
+}

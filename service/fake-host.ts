@@ -1,0 +1,183 @@
+/**
+ * A pretend host around the page, for trying and testing: `?fake-host=ios`, `android` or `mini-program` in the address
+ * gives the tab one, `?fake-host=` takes it away. It stands where the real host does, below the client's bridge, and
+ * runs before the client's first line; only the local service's page has it. Journeys read and steer it:
+ *
+ *   await page.evaluate(() => fakeHost.asked)                    // [{ to: 'Clipboard', what: 'write', options: … }]
+ *   await page.evaluate(() => fakeHost.raise('backButton'))      // appUrlOpen { url }, appStateChange { isActive },
+ *                                                                // keyboardWillShow { keyboardHeight }, keyboardWillHide
+ *   await page.evaluate(() => (fakeHost.answers.FilePicker.pickImages = () => Promise.reject('permission denied')))
+ */
+
+type Answers = Record<string, (options: any) => unknown> // oxlint-disable-line typescript/no-explicit-any -- each its own
+
+export interface FakeHost {
+  kind: 'ios' | 'android' | 'mini-program'
+  /** What the page asked of its host, oldest first. */
+  asked: { to: string; what: string; options?: unknown }[]
+  raise(event: string, data?: unknown): void
+  answers: Record<string, Answers>
+}
+
+declare global {
+  interface Window {
+    fakeHost: FakeHost
+  }
+  var fakeHost: FakeHost
+}
+
+/** Outlives a reload of the tab, as a phone's storage outlives the app. */
+function kept(name: string) {
+  const key = `fake-host.${name}`
+  return {
+    get: () => sessionStorage.getItem(key),
+    set: (text: string) => sessionStorage.setItem(key, text),
+    remove: () => sessionStorage.removeItem(key),
+  }
+}
+
+const clipboard = kept('clipboard')
+const notifications = kept('notifications')
+const launchUrl = kept('launch-url')
+const done = () => undefined
+
+const phoneAnswers: Record<string, Answers> = {
+  App: {
+    getInfo: () => ({ name: 'Strivon', id: 'app.strivon', version: '1.8.0', build: '42' }),
+    getLaunchUrl: () => ({ url: launchUrl.get() ?? undefined }),
+    exitApp: done,
+  },
+  Browser: { open: done, close: done },
+  Clipboard: {
+    write: ({ string }) => clipboard.set(string),
+    read: () => ({ type: 'text/plain', value: clipboard.get() ?? '' }),
+  },
+  StatusBar: { setOverlaysWebView: done, setStyle: done },
+  Keyboard: {},
+  FilePicker: {
+    pickImages: () => Promise.reject(new Error('pickImages canceled.')),
+    pickFiles: () => Promise.reject(new Error('pickFiles canceled.')),
+  },
+  SecureStorage: {
+    get: ({ key }) => ({ value: kept(`secure.${key}`).get() }),
+    set: ({ key, value }) => kept(`secure.${key}`).set(value),
+    remove: ({ key }) => kept(`secure.${key}`).remove(),
+  },
+  LocalNotifications: {
+    checkPermissions: () => ({ display: notifications.get() ?? 'prompt' }),
+    requestPermissions() {
+      notifications.set('granted')
+      return { display: 'granted' }
+    },
+    schedule: done,
+    createChannel: done,
+  },
+  AppleHealth: {
+    isAvailable: () => ({ available: host.kind === 'ios' }),
+    requestAuthorization: done,
+    queryWorkouts: () => ({ workouts: [] }),
+    queryWorkoutDetail: () => ({ workout: null }),
+    queryDailyHealth: () => ({}),
+  },
+  Filesystem: { writeFile: ({ path }) => ({ uri: `file:///cache/${path}` }) },
+  Share: { share: () => ({}) },
+  PhotoAlbum: { getAlbumsPath: () => ({ path: '/albums' }), createAlbum: done, savePhoto: () => ({}) },
+  LiveUpdate: {
+    notifyReady: done,
+    list: () => ({ bundles: [] }),
+    download: ({ version }) => ({ id: version, version, status: 'success' }),
+    set: done,
+    delete: done,
+  },
+  CapacitorHttp: {
+    async get({ url, headers }) {
+      const answer = await fetch(url, { headers })
+      const text = await answer.text()
+      return { status: answer.status, url: answer.url, headers: {}, data: text }
+    },
+  },
+}
+
+const listeners = new Map<string, { event: string; heard: (data: unknown) => void }>()
+
+const host: FakeHost = {
+  kind: 'ios',
+  asked: [],
+  answers: {},
+  raise(event, data = {}) {
+    for (const listener of listeners.values()) if (listener.event === event) listener.heard(data)
+  },
+}
+
+async function ask(to: string, what: string, options?: unknown) {
+  host.asked.push({ to, what, options })
+  return host.answers[to]?.[what]?.(options)
+}
+
+/** What the shell puts into the page before its first script. */
+function standAsPhone(kind: 'ios' | 'android') {
+  host.answers = phoneAnswers
+  const bridge = kind === 'android' ? { androidBridge: {} } : { webkit: { messageHandlers: { bridge: {} } } }
+  const listening = [
+    { name: 'addListener', rtype: 'callback' },
+    { name: 'removeListener', rtype: 'promise' },
+  ]
+  Object.assign(window, bridge, {
+    Capacitor: {
+      PluginHeaders: Object.entries(phoneAnswers).map(([name, answers]) => ({
+        name,
+        methods: [
+          ...Object.keys(answers).map((method) => ({ name: method, rtype: 'promise' })),
+          ...listening,
+        ],
+      })),
+      convertFileSrc: (path: string) => path,
+      nativePromise(plugin: string, method: string, options?: { callbackId?: string }) {
+        if (method === 'removeListener') return Promise.resolve(listeners.delete(String(options?.callbackId)))
+        return ask(plugin, method, options)
+      },
+      nativeCallback(
+        _: string,
+        __: string,
+        { eventName }: { eventName: string },
+        heard: (data: unknown) => void,
+      ) {
+        const id = `${eventName}-${Math.random()}`
+        listeners.set(id, { event: eventName, heard })
+        return id
+      },
+    },
+    KlvrNativeRefresh: {
+      setEnabled: (enabled: boolean) => void ask('NativeRefresh', 'setEnabled', enabled),
+      setRefreshing: (refreshing: boolean) => void ask('NativeRefresh', 'setRefreshing', refreshing),
+    },
+  })
+}
+
+function standAsMiniProgram() {
+  /** False refuses, as a host without the page does. */
+  host.answers = { miniProgram: { navigateTo: () => true, postMessage: done } }
+  Object.assign(window, {
+    ['__wxjs_environment']: 'miniprogram',
+    wx: {
+      miniProgram: {
+        async navigateTo({ url, success, fail }: { url: string; success?: () => void; fail?: () => void }) {
+          if ((await ask('miniProgram', 'navigateTo', { url })) === false) fail?.()
+          else success?.()
+        },
+        postMessage: (message: unknown) => void ask('miniProgram', 'postMessage', message),
+      },
+    },
+  })
+}
+
+const choice = kept('kind')
+const asked = new URLSearchParams(location.search).get('fake-host')
+if (asked !== null) choice.set(asked)
+const kind = choice.get()
+if (kind === 'ios' || kind === 'android' || kind === 'mini-program') {
+  host.kind = kind
+  window.fakeHost = host
+  if (kind === 'mini-program') standAsMiniProgram()
+  else standAsPhone(kind)
+}

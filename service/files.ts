@@ -1,0 +1,37 @@
+import { randomUUID } from 'node:crypto'
+import type { ObjectRef } from '../src/lib/api/records.ts'
+import type { ServiceContext } from './answers.ts'
+import { worldPart, type World } from './world.ts'
+
+interface StoredFile {
+  bytes: ArrayBuffer
+  type: string
+  caseName: string
+  accessKey: string
+}
+
+/** Uploaded pictures and attachments, by object name */
+export const files = worldPart('files', () => new Map<string, StoredFile>())
+
+/** Keeps an upload; `caseName` says what it belongs to, such as `avatar`. */
+export async function storeFile(world: World, caseName: string, file: Blob): Promise<ObjectRef> {
+  const objectName = `${caseName}/${randomUUID()}`
+  const accessKey = randomUUID()
+  files(world).set(objectName, { bytes: await file.arrayBuffer(), type: file.type, caseName, accessKey })
+  return { objectName, caseName, accessKey }
+}
+
+export function deleteFile(world: World, object: ObjectRef | null) {
+  if (object) files(world).delete(object.objectName)
+}
+
+const IMAGE_TYPES = ['image/jpeg', 'image/png', 'image/webp', 'image/gif']
+const LARGEST_FILE = 30 * 2 ** 20
+
+/** The picture in a multipart body's part `file`, or what is wrong with it. */
+export async function uploadedPicture(c: ServiceContext): Promise<Blob | string> {
+  const { file } = await c.req.parseBody()
+  if (!file || typeof file === 'string') return 'invalid-request'
+  if (!IMAGE_TYPES.includes(file.type)) return 'unsupported-image-format'
+  return file.size > LARGEST_FILE ? 'attachment-too-large' : file
+}

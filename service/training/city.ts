@@ -1,0 +1,135 @@
+/**
+ * The city in which everybody runs. It lies on no map: a river with five bridges, streets along and across it, a park,
+ * a lake, a hill and a running track. All of it is drawn in metres along and across the river, whose bends the streets
+ * follow less the farther away they are.
+ */
+
+/** Metres east and north of the city's centre */
+export type Point = readonly [east: number, north: number]
+/** Degrees, WGS-84 */
+export type Position = [longitude: number, latitude: number]
+/** Metres downstream, and north of midstream */
+export type Spot = readonly [along: number, across: number]
+
+export type CityLineKind = 'river' | 'lake' | 'park' | 'hill' | 'track' | 'street' | 'path'
+
+/** A street or path, or the outline of an area, which ends where it begins. */
+export interface CityLine {
+  kind: CityLineKind
+  name?: string
+  points: Position[]
+}
+
+const CENTRE: Position = [117.42, 30.86]
+const METRES_PER_DEGREE = 111_320
+const METRES_PER_LONGITUDE = METRES_PER_DEGREE * Math.cos((CENTRE[1] * Math.PI) / 180)
+const DOWNSTREAM = (16 * Math.PI) / 180
+
+export const toPosition = ([east, north]: Point): Position => [
+  CENTRE[0] + east / METRES_PER_LONGITUDE,
+  CENTRE[1] + north / METRES_PER_DEGREE,
+]
+
+const turned = (x: number, y: number): Point => [
+  x * Math.cos(DOWNSTREAM) - y * Math.sin(DOWNSTREAM),
+  x * Math.sin(DOWNSTREAM) + y * Math.cos(DOWNSTREAM),
+]
+
+const bend = (along: number) => 420 * Math.sin(along / 1500) + 160 * Math.sin(along / 640 + 1)
+
+export const place = ([along, across]: Spot): Point =>
+  turned(along, across + bend(along) * Math.exp(-Math.abs(across) / 1800))
+
+/** The way through these spots, in steps short enough to follow every bend. */
+export function trace(...spots: Spot[]): Spot[] {
+  const way = spots.slice(0, 1)
+  for (const [index, [along, across]] of spots.slice(1).entries()) {
+    const [fromAlong, fromAcross] = spots[index]!
+    const steps = Math.ceil(Math.hypot(along - fromAlong, across - fromAcross) / 50)
+    for (let step = 1; step <= steps; step++) {
+      const share = step / steps
+      way.push([fromAlong + (along - fromAlong) * share, fromAcross + (across - fromAcross) * share])
+    }
+  }
+  return way
+}
+
+export function ring([along, across]: Spot, length: number, width: number): Spot[] {
+  return Array.from({ length: 73 }, (_, step) => {
+    const angle = (step / 72) * 2 * Math.PI
+    return [along + (length / 2) * Math.cos(angle), across + (width / 2) * Math.sin(angle)]
+  })
+}
+
+const BANK = 190
+/** The embankments carry the riverside paths. */
+export const EMBANKMENT = 235
+export const BRIDGES = [-5200, -2600, 0, 2600, 5000] as const
+const CITY_EDGE = 6400
+
+export const PARK: Spot = [1300, 1050]
+export const LAKE: Spot = [-4200, 2350]
+export const HILL: Spot = [4300, 2500]
+const TRACK: Spot = [-1950, -1250]
+
+const HILL_HEIGHT = 118
+const HILL_RADIUS = 560
+
+/** Metres above the sea */
+export function heightOf([along, across]: Spot): number {
+  const fromRiver = Math.abs(across)
+  const ground = 9 + fromRiver / 260 + 0.8 * Math.sin(along / 260) * Math.cos(across / 310)
+  const embankment = 5 * Math.exp(-Math.max(0, fromRiver - 260) / 60)
+  const bridge = fromRiver < BANK ? 5 * (1 - (fromRiver / BANK) ** 2) : 0
+  const toHilltop = Math.hypot(along - HILL[0], across - HILL[1]) / HILL_RADIUS
+  return ground + embankment + bridge + HILL_HEIGHT * Math.exp(-(toHilltop ** 2))
+}
+
+/** The inner lane, where a lap is 400 m. */
+export const trackLane: Point[] = (() => {
+  const [east, north] = place(TRACK)
+  const radius = 36.8
+  const straight = 84.39
+  const curve = (centre: number, from: number) =>
+    Array.from({ length: 13 }, (_, step) => {
+      const angle = from + (step / 12) * Math.PI
+      return turned(centre + radius * Math.cos(angle), radius * Math.sin(angle))
+    })
+  const lane = [...curve(straight / 2, -Math.PI / 2), ...curve(-straight / 2, Math.PI / 2)]
+  return [...lane, lane[0]!].map(([x, y]) => [east + x, north + y])
+})()
+
+const line = (kind: CityLineKind, spots: Spot[], name?: string): CityLine => ({
+  kind,
+  ...(name && { name }),
+  points: spots.map((spot) => toPosition(place(spot))),
+})
+
+const avenue = (across: number, from = -CITY_EDGE, to = CITY_EDGE) =>
+  line('street', trace([from, across], [to, across]))
+const crossing = (along: number, from: number, to: number) => line('street', trace([along, from], [along, to]))
+
+/** For a map's background, from the ground up. */
+export const cityLines: CityLine[] = [
+  line(
+    'river',
+    trace([-CITY_EDGE, -BANK], [CITY_EDGE, -BANK], [CITY_EDGE, BANK], [-CITY_EDGE, BANK], [-CITY_EDGE, -BANK]),
+    '青江',
+  ),
+  line('lake', ring(LAKE, 2660, 1560), '白鹭湖'),
+  line('park', ring(PARK, 2060, 660), '江北公园'),
+  line('hill', ring(HILL, 1500, 1500), '北山'),
+  { kind: 'track', name: '市体育场', points: trackLane.map(toPosition) },
+  ...[-2400, -1600, -900, 600].map((across) => avenue(across)),
+  avenue(1500, -2600),
+  avenue(2300, -2600, 2600),
+  ...BRIDGES.map((along) => crossing(along, -2400, along < -2600 ? 600 : 1500)),
+  ...[-3900, -1300, 1300, 3800].flatMap((along) => [
+    crossing(along, -2400, -EMBANKMENT),
+    crossing(along, EMBANKMENT, 600),
+  ]),
+  ...[-1300, 0, 2600].map((along) => crossing(along, 1500, 2300)),
+  ...[-EMBANKMENT, EMBANKMENT].map((bank) =>
+    line('path', trace([-CITY_EDGE, bank], [CITY_EDGE, bank]), '滨江绿道'),
+  ),
+]

@@ -1,0 +1,221 @@
+import {
+  BRIDGES,
+  EMBANKMENT,
+  heightOf,
+  HILL,
+  LAKE,
+  PARK,
+  place,
+  ring,
+  toPosition,
+  trace,
+  trackLane,
+  type Point,
+  type Position,
+  type Spot,
+} from './city.ts'
+
+/** The ways that runners know. Each returns to its start, where every run on it begins. */
+
+const round = (...spots: Spot[]) => trace(...spots, spots[0]!)
+const thereAndBack = (...spots: Spot[]) => trace(...spots, ...spots.slice(0, -1).reverse())
+
+const [, west, middle, east, farEast] = BRIDGES
+/** Over two bridges, down one bank and up the other. */
+const overBridges = (from: number, to: number) =>
+  round([from, -EMBANKMENT], [to, -EMBANKMENT], [to, EMBANKMENT], [from, EMBANKMENT])
+
+const WAYS = {
+  riverside: { name: '滨江绿道', spots: thereAndBack([-300, -EMBANKMENT], [6300, -EMBANKMENT]) },
+  northBank: { name: '北岸', spots: thereAndBack([900, EMBANKMENT], [-6300, EMBANKMENT]) },
+  bridges: { name: '两桥', spots: overBridges(middle, east) },
+  longBridges: { name: '四桥', spots: overBridges(west, farEast) },
+  wholeRiver: { name: '青江', spots: overBridges(BRIDGES[0], farEast) },
+  park: { name: '江北公园', spots: ring(PARK, 1960, 580) },
+  lake: { name: '环湖', spots: ring(LAKE, 2760, 1660) },
+  streets: { name: '城南', spots: round([-1300, -900], [1300, -900], [1300, -1600], [-1300, -1600]) },
+  hill: {
+    name: '北山',
+    spots: thereAndBack([2600, 1500], [3300, 1900], [3700, 2700], [4400, 2950], [4700, 2500], HILL),
+  },
+} satisfies Record<string, { name: string; spots: Spot[] }>
+
+export type CourseName = keyof typeof WAYS | 'track'
+
+/** Tables with a value every `spacing` metres, so that any place is found at once. */
+interface Course {
+  name: string
+  length: number
+  spacing: number
+  /** Rounds are counted, nobody turns round. */
+  inLaps: boolean
+  east: number[]
+  north: number[]
+  height: number[]
+  /** Metres climbed and descended since the start, and the heights' sum over the distance */
+  ascent: number[]
+  descent: number[]
+  heightSum: number[]
+  lowest: number[]
+  highest: number[]
+}
+
+function survey(name: string, points: Point[], heights: number[], inLaps: boolean): Course {
+  const distances = [0]
+  for (const [index, [east, north]] of points.slice(1).entries()) {
+    const [fromEast, fromNorth] = points[index]!
+    distances.push(distances[index]! + Math.hypot(east - fromEast, north - fromNorth))
+  }
+  const length = distances.at(-1)!
+  const count = Math.ceil(length / (inLaps ? 5 : 25))
+  const course: Course = {
+    name,
+    length,
+    spacing: length / count,
+    inLaps,
+    east: [],
+    north: [],
+    height: [],
+    ascent: [0],
+    descent: [0],
+    heightSum: [0],
+    lowest: [],
+    highest: [],
+  }
+  let leg = 0
+  for (let place = 0; place <= count; place++) {
+    const at = Math.min(place * course.spacing, length)
+    while (leg < distances.length - 2 && distances[leg + 1]! < at) leg++
+    const share = (at - distances[leg]!) / (distances[leg + 1]! - distances[leg]! || 1)
+    const between = (from: number, to: number) => from + (to - from) * share
+    course.east.push(between(points[leg]![0], points[leg + 1]![0]))
+    course.north.push(between(points[leg]![1], points[leg + 1]![1]))
+    const height = between(heights[leg]!, heights[leg + 1]!)
+    course.height.push(height)
+    course.lowest.push(Math.min(height, course.lowest.at(-1) ?? height))
+    course.highest.push(Math.max(height, course.highest.at(-1) ?? height))
+    if (!place) continue
+    const before = course.height[place - 1]!
+    course.ascent.push(course.ascent[place - 1]! + Math.max(0, height - before))
+    course.descent.push(course.descent[place - 1]! + Math.max(0, before - height))
+    course.heightSum.push(course.heightSum[place - 1]! + ((height + before) / 2) * course.spacing)
+  }
+  return course
+}
+
+const courses = Object.fromEntries(
+  Object.entries(WAYS).map(([key, { name, spots }]) => [
+    key,
+    survey(name, spots.map(place), spots.map(heightOf), false),
+  ]),
+) as Record<CourseName, Course>
+courses.track = survey(
+  '市体育场',
+  trackLane,
+  trackLane.map(() => 14),
+  true,
+)
+
+export const courseName = (course: CourseName) => courses[course].name
+
+function read(course: Course, table: number[], metres: number): number {
+  const place = metres / course.spacing
+  const before = Math.min(Math.floor(place), table.length - 1)
+  const value = table[before]!
+  return value + ((table[before + 1] ?? value) - value) * (place - before)
+}
+
+/** A run of so many metres: whole rounds, and for the rest out and back, so that it ends where it began. */
+export interface Route {
+  course: CourseName
+  metres: number
+}
+
+function wayOf({ course: name, metres }: Route) {
+  const course = courses[name]
+  const rounds = Math.floor(metres / course.length)
+  const inRounds = course.inLaps ? metres : rounds * course.length
+  return { course, rounds, inRounds, turn: (metres - inRounds) / 2 }
+}
+
+/** Where on the course the runner is after so many metres. */
+function placeOnCourse({ course, inRounds, turn }: ReturnType<typeof wayOf>, run: number): number {
+  if (run <= inRounds) return run % course.length
+  const beyond = run - inRounds
+  return beyond <= turn ? beyond : Math.max(0, 2 * turn - beyond)
+}
+
+/** What a table that grows along the course comes to after so many metres of the run; going back it may be another. */
+function grown(way: ReturnType<typeof wayOf>, run: number, table: number[], backwards: number[]): number {
+  const { course, inRounds, turn } = way
+  const round = Math.min(run, inRounds)
+  const whole = Math.floor(round / course.length)
+  const before = whole * table.at(-1)! + read(course, table, round - whole * course.length)
+  if (run <= inRounds) return before
+  const beyond = run - inRounds
+  if (beyond <= turn) return before + read(course, table, beyond)
+  const back = read(course, backwards, turn) - read(course, backwards, Math.max(0, 2 * turn - beyond))
+  return before + read(course, table, turn) + back
+}
+
+/** Reads one run's route: places, heights and climbs after so many metres. */
+export function follow(route: Route) {
+  const way = wayOf(route)
+  const { course } = way
+  return {
+    point(run: number): Point {
+      const at = placeOnCourse(way, run)
+      return [read(course, course.east, at), read(course, course.north, at)]
+    },
+    height: (run: number) => read(course, course.height, placeOnCourse(way, run)),
+    ascent: (run: number) => grown(way, run, course.ascent, course.descent),
+    descent: (run: number) => grown(way, run, course.descent, course.ascent),
+    heights() {
+      const reach = way.rounds ? course.length : way.turn || route.metres
+      return {
+        lowest: read(course, course.lowest, reach),
+        highest: read(course, course.highest, reach),
+        mean: grown(way, route.metres, course.heightSum, course.heightSum) / route.metres,
+      }
+    },
+  }
+}
+
+/** Five decimals a degree, differences in chunks of five bits: the usual encoding of polylines. */
+function encodeNumber(value: number): string {
+  let rest = value < 0 ? ~(value << 1) : value << 1
+  let text = ''
+  for (; rest >= 0x20; rest >>= 5) text += String.fromCharCode((0x20 | (rest & 0x1f)) + 63)
+  return text + String.fromCharCode(rest + 63)
+}
+
+function encodePolyline(positions: Position[]): string {
+  let [latitude, longitude] = [0, 0]
+  return positions
+    .map(([east, north]) => {
+      const [toLatitude, toLongitude] = [Math.round(north * 1e5), Math.round(east * 1e5)]
+      const text = encodeNumber(toLatitude - latitude) + encodeNumber(toLongitude - longitude)
+      ;[latitude, longitude] = [toLatitude, toLongitude]
+      return text
+    })
+    .join('')
+}
+
+const polylines = new Map<string, string>()
+
+/** For lists. Runs on one course share it, so it is drawn to the next hundred metres, and a track only once round. */
+export function routePolyline({ course, metres }: Route): string {
+  const { inLaps, length } = courses[course]
+  const drawn = Math.max(100, Math.round((inLaps ? Math.min(metres, length) : metres) / 100) * 100)
+  const key = `${course}:${drawn}`
+  let polyline = polylines.get(key)
+  if (polyline === undefined) {
+    const way = follow({ course, metres: drawn })
+    const steps = Math.max(24, Math.min(120, Math.ceil(drawn / 120)))
+    const positions = Array.from({ length: steps + 1 }, (_, step) =>
+      toPosition(way.point((step / steps) * drawn)),
+    )
+    polylines.set(key, (polyline = encodePolyline(positions)))
+  }
+  return polyline
+}

@@ -1,0 +1,37 @@
+import type { Piece } from './outing.ts'
+
+/** The distances that count as best efforts */
+export const EFFORT_DISTANCES = [800, 1000, 1500, 3000, 5000, 10_000, 21_097, 42_195] as const
+
+/** The least seconds for a distance anywhere in a run, 0 when it is too short. */
+function bestTime(metres: number[], seconds: number[], distance: number): number {
+  const last = metres.length - 1
+  if (metres[last]! < distance) return 0
+  const timeAt = (place: number, at: number) => {
+    const share = (at - metres[place]!) / (metres[place + 1]! - metres[place]! || 1)
+    return seconds[place]! + share * (seconds[place + 1]! - seconds[place]!)
+  }
+  let best = Infinity
+  // Speed is even within a piece, so the fastest stretch begins or ends where one does.
+  for (let start = 0, end = 0; metres[start]! + distance <= metres[last]!; start++) {
+    while (end < last - 1 && metres[end + 1]! < metres[start]! + distance) end++
+    best = Math.min(best, timeAt(end, metres[start]! + distance) - seconds[start]!)
+  }
+  for (let start = 0, end = 1; end <= last; end++) {
+    if (metres[end]! < distance) continue
+    while (start < last - 1 && metres[start + 1]! < metres[end]! - distance) start++
+    best = Math.min(best, seconds[end]! - timeAt(start, metres[end]! - distance))
+  }
+  return Math.round(best)
+}
+
+/** For each of `EFFORT_DISTANCES` */
+export function bestTimes(pieces: readonly Piece[]): number[] {
+  const metres = [0]
+  const seconds = [0]
+  for (const piece of pieces) {
+    metres.push(metres.at(-1)! + piece.metres)
+    seconds.push(seconds.at(-1)! + piece.seconds)
+  }
+  return EFFORT_DISTANCES.map((distance) => bestTime(metres, seconds, distance))
+}

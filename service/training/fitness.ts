@@ -1,0 +1,79 @@
+import type { LoadProfile } from '../../src/training/anchors.ts'
+
+/**
+ * What a runner can do, and what it costs. Everything hangs on the threshold pace: an effort is a speed as a share of
+ * the threshold speed, 1 for what one holds for an hour.
+ */
+
+/** A line through known points; beyond its ends it stays level. */
+export const lineThrough =
+  (...points: [x: number, y: number][]) =>
+  (x: number): number => {
+    const next = points.findIndex(([end]) => x < end)
+    if (next < 1) return points.at(next)![1]
+    const [[fromX, fromY], [toX, toY]] = [points[next - 1]!, points[next]!]
+    return fromY + ((toY - fromY) * (x - fromX)) / (toX - fromX)
+  }
+
+export interface Heart {
+  rest: number
+  max: number
+}
+
+/** What running keeps the heart at, as a share of its reserve. */
+const heartShare = lineThrough(
+  [0, 0.2],
+  [0.45, 0.36],
+  [0.7, 0.55],
+  [0.8, 0.67],
+  [0.9, 0.775],
+  [1, 0.865],
+  [1.08, 0.925],
+  [1.25, 0.97],
+)
+export const heartRateAt = (effort: number, { rest, max }: Heart): number =>
+  rest + (max - rest) * heartShare(effort)
+
+/** An hour at threshold weighs 120. */
+export const loadPerMinute = lineThrough(
+  [0.3, 0],
+  [0.6, 0.5],
+  [0.7, 0.74],
+  [0.78, 1.12],
+  [0.9, 1.55],
+  [1, 2],
+  [1.07, 2.8],
+  [1.2, 4],
+  [1.4, 5.5],
+)
+
+/** What a race of so many minutes allows. */
+const raceEffort = lineThrough([2.5, 1.33], [5, 1.2], [11, 1.116], [19, 1.07], [40, 1.025], [89, 0.98], [184, 0.94], [300, 0.9])
+
+export function raceEffortOver(metres: number, threshold: number): number {
+  let effort = 1
+  for (let guess = 0; guess < 4; guess++) effort = raceEffort((metres * threshold) / effort / 60_000)
+  return effort
+}
+
+/** Steps of both legs a minute, at km/h */
+export const stepsAt = lineThrough([5, 118], [7.5, 158], [9, 167], [11, 173.5], [13, 179], [16, 186], [20, 192])
+
+const ANCHORS = {
+  lt1_pace_sec_per_km: 1.13,
+  lt2_pace_sec_per_km: 1,
+  threshold_pace_sec_per_km: 1,
+  critical_speed_pace_sec_per_km: 0.965,
+  mas_pace_sec_per_km: 0.9,
+  speed_endurance_pace_sec_per_km: 0.8,
+  short_speed_pace_sec_per_km: 0.68,
+}
+
+/** The runner's paces as the client receives them, from the threshold pace in seconds per kilometre. */
+export const loadProfile = (threshold: number): LoadProfile => ({
+  ...Object.fromEntries(
+    Object.entries(ANCHORS).map(([key, share]) => [key, Math.round(threshold * share * 10) / 10]),
+  ),
+  threshold_anchor: { confidence: 0.86 },
+  profile_confidence: 0.86,
+})

@@ -1,0 +1,218 @@
+import type { SegmentRole } from '../../src/training/segmentation.ts'
+import { seededRandom, type Random } from '../random.ts'
+import { follow, type Route } from './courses.ts'
+import { heartRateAt, loadPerMinute, stepsAt, type Heart } from './fitness.ts'
+import type { Session } from './sessions.ts'
+
+/**
+ * What was done once, and its figures. `piecesOf` always cuts an outing into the same pieces, with whole metres,
+ * seconds and heartbeats. Lists add them up, and the samples of the detail view are shaped to meet them, so both agree
+ * although ten years of samples never exist at once.
+ */
+
+export interface Outing {
+  seed: number
+  sport: Session['sport']
+  /** Milliseconds since 1970 */
+  startedAt: number
+  /** As they were done: by distance, or on the spot for some seconds */
+  steps: OutingStep[]
+  /** None indoors */
+  route: Route | null
+  /** Seconds per kilometre */
+  threshold: number
+  heart: Heart
+  /** 0 in the cool, 1 on the hottest days */
+  heat: number
+}
+
+export interface OutingStep {
+  role: SegmentRole
+  effort: number
+  metres: number
+  seconds?: number
+}
+
+export interface Piece {
+  lap: number
+  role: SegmentRole
+  /** Since the start; seconds with all pauses */
+  startM: number
+  startS: number
+  metres: number
+  seconds: number
+  /** Seconds for which the watch was stopped afterwards */
+  pause: number
+  /** From where the heart rate came, and where it was heading */
+  heartFrom: number
+  heartTo: number
+  /** Over all its seconds, of whole values each */
+  heartSum: number
+  cadenceSum: number
+  ascent: number
+  descent: number
+  /** Training load, for runs */
+  load: number
+}
+
+/** Long steps are lapped by the watch itself. */
+function lapLength(sport: Outing['sport'], metres: number): number {
+  if (sport === 'RIDE') return 5000
+  return metres > 3000 ? 1000 : Infinity
+}
+
+/** An outing is cut at every kilometre, lap and step. */
+function cutsOf({ sport, steps }: Outing) {
+  const cuts: { step: OutingStep; lap: number; from: number; to: number }[] = []
+  let metres = 0
+  let lap = 0
+  for (const step of steps) {
+    const end = metres + step.metres
+    const everyLap = lapLength(sport, step.metres)
+    let lapEnd = metres + everyLap
+    do {
+      const to = Math.min(end, lapEnd, (Math.floor(metres / 1000) + 1) * 1000)
+      cuts.push({ step, lap, from: metres, to })
+      metres = to
+      if (metres === lapEnd || metres === end) lap++
+      if (metres === lapEnd) lapEnd += everyLap
+    } while (metres < end)
+  }
+  return cuts
+}
+
+/** How much faster than on foot */
+const RIDE_SPEED = 2.4
+
+/** Nobody runs like a clock: the first kilometre is slow, and the last ones of a marathon are long. */
+function effortOf(outing: Outing, step: OutingStep, metres: number, random: Random): number {
+  const isSteady = isSteadyRun(outing)
+  const wobble = 1 + random.normal() * (isSteady ? 0.012 : 0.004)
+  const start = isSteady && metres < 1000 ? 0.965 : 1
+  const tired = 1 - Math.max(0, metres - 29_000) * 3e-6
+  return step.effort * wobble * start * tired
+}
+
+const isSteadyRun = ({ sport, steps }: Outing) =>
+  sport === 'RUN' && steps.length === 1 && steps[0]!.effort < 0.9
+
+/** What a slope does to the pace: climbing costs more than descending gives back. */
+const slopeFactor = (ascent: number, descent: number, metres: number) =>
+  1 + (3.3 * (ascent - 0.55 * descent)) / metres
+
+/** Of one leg or of the pedals, a minute */
+function cadenceAt(sport: Outing['sport'], metresPerSecond: number): number {
+  if (!metresPerSecond) return 0
+  return sport === 'RIDE' ? 84 : stepsAt(metresPerSecond * 3.6) / 2
+}
+
+/** The heart takes so many seconds for two thirds of a change; each second leaves this share of what is missing. */
+export const HEART_LAG = Math.exp(-1 / 35)
+
+/** The sum over so many seconds of a heart rate on its way from one value to another. */
+const heartSumOf = (from: number, to: number, seconds: number) =>
+  seconds * to + ((from - to) * HEART_LAG * (1 - HEART_LAG ** seconds)) / (1 - HEART_LAG)
+
+export function piecesOf(outing: Outing): Piece[] {
+  const { seed, sport, route, threshold, heart, heat } = outing
+  const random = seededRandom(seed)
+  const way = route && follow(route)
+  const canPause = isSteadyRun(outing)
+  const total = outing.steps.reduce((sum, { metres }) => sum + metres, 0)
+  let exactSeconds = 0
+  let timed = 0
+  let elapsed = 0
+  let heartRate = heart.rest + 28
+
+  return cutsOf(outing).map(({ step, lap, from, to }): Piece => {
+    const metres = to - from
+    const ascent = metres && way ? way.ascent(to) - way.ascent(from) : 0
+    const descent = metres && way ? way.descent(to) - way.descent(from) : 0
+    const slope = metres ? slopeFactor(ascent, descent, metres) : 1
+    const effort = effortOf(outing, step, from, random)
+
+    const speed = (effort * 1000 * (sport === 'RIDE' ? RIDE_SPEED : 1)) / threshold
+    const heatFactor = 1 + 0.03 * heat * Math.min(1, elapsed / 1800)
+    exactSeconds += metres ? (metres / speed) * slope * heatFactor : step.seconds!
+    const seconds = Math.max(1, Math.round(exactSeconds) - timed)
+
+    const drift = 5 * heat + (8 + 5 * heat) * (elapsed / 3600) * effort
+    const heartTo = Math.min(heart.max - 2, heartRateAt(effort, heart) + drift)
+    const flatEffort = (threshold * metres * slope) / (1000 * seconds)
+    const pause = canPause && to < total && random.chance(0.06) ? random.whole(18, 55) : 0
+    const piece: Piece = {
+      lap,
+      role: step.role,
+      startM: from,
+      startS: elapsed,
+      metres,
+      seconds,
+      pause,
+      heartFrom: heartRate,
+      heartTo,
+      heartSum: Math.round(heartSumOf(heartRate, heartTo, seconds)),
+      cadenceSum: Math.round(cadenceAt(sport, metres / seconds) * seconds),
+      ascent,
+      descent,
+      load: sport === 'RUN' && metres ? (loadPerMinute(flatEffort) * seconds) / 60 : 0,
+    }
+
+    const standing = heart.rest + 40
+    heartRate = heartTo + (heartRate - heartTo) * HEART_LAG ** seconds
+    heartRate = standing + (heartRate - standing) * Math.exp(-pause / 60)
+    timed += seconds
+    elapsed += seconds + pause
+    return piece
+  })
+}
+
+/** A lap, or any other stretch of pieces. */
+export interface Stretch {
+  role: SegmentRole
+  startM: number
+  startS: number
+  metres: number
+  seconds: number
+  /** With the pauses inside it */
+  elapsed: number
+  heartSum: number
+  cadenceSum: number
+  ascent: number
+  descent: number
+  load: number
+}
+
+export function stretchOf(pieces: readonly Piece[]): Stretch {
+  const { role, startM, startS } = pieces[0]!
+  const stretch: Stretch = {
+    role,
+    startM,
+    startS,
+    metres: 0,
+    seconds: 0,
+    elapsed: 0,
+    heartSum: 0,
+    cadenceSum: 0,
+    ascent: 0,
+    descent: 0,
+    load: 0,
+  }
+  for (const piece of pieces) {
+    stretch.metres += piece.metres
+    stretch.seconds += piece.seconds
+    stretch.heartSum += piece.heartSum
+    stretch.cadenceSum += piece.cadenceSum
+    stretch.ascent += piece.ascent
+    stretch.descent += piece.descent
+    stretch.load += piece.load
+  }
+  const last = pieces.at(-1)!
+  stretch.elapsed = last.startS + last.seconds - startS
+  return stretch
+}
+
+export function lapsOf(pieces: readonly Piece[]): Stretch[] {
+  const laps: Piece[][] = []
+  for (const piece of pieces) (laps[piece.lap] ??= []).push(piece)
+  return laps.map(stretchOf)
+}

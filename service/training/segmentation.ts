@@ -1,0 +1,146 @@
+import { createHash } from 'node:crypto'
+import type { LoadSegment } from '../../src/lib/api/records.ts'
+import type { ActivitySegment, ActivitySegmentation, SegmentRole } from '../../src/training/segmentation.ts'
+import { zoneName } from '../../src/training/sport.ts'
+import { lapZone, piecesOfAll, TRAINING_CLASSES } from './activity.ts'
+import { lapsOf, type Outing, type Piece, type Stretch } from './outing.ts'
+
+/** How the service divides an activity: the watch's laps as segments with roles, and the workout they make up. */
+
+const hashOf = (text: string) => createHash('sha256').update(text).digest('hex')
+
+const mean = (sum: number, seconds: number) => (sum ? Number((sum / seconds).toFixed(1)) : null)
+
+const isoMoment = (startedAt: number, seconds: number) => new Date(startedAt + seconds * 1000).toISOString()
+
+const nativeLap = (lap: Stretch, index: number, startedAt: number) => ({
+  evidenceId: `lap-${index + 1}`,
+  effectiveCorrection: 'NONE',
+  metrics: {
+    startTime: isoMoment(startedAt, lap.startS),
+    timestamp: isoMoment(startedAt, lap.startS + lap.elapsed),
+    totalElapsedTimeSeconds: lap.elapsed,
+    totalTimerTimeSeconds: lap.seconds,
+    totalDistanceMeters: lap.metres,
+    avgHeartRate: mean(lap.heartSum, lap.seconds),
+    avgCadence: mean(lap.cadenceSum, lap.seconds),
+  },
+})
+
+const ROLES: SegmentRole[] = ['WARMUP', 'WORK', 'RECOVERY', 'COOLDOWN']
+
+const segmentOf = (lap: Stretch, index: number, activityId: number): ActivitySegment => ({
+  segmentId: `seg-${hashOf(`${activityId}:${lap.startM}:${lap.startS}:${lap.metres}:${lap.seconds}`)}`,
+  role: lap.role,
+  roleKey: `lap-${index + 1}`,
+  roleOrigin: 'AUTO',
+  automaticRole: lap.role,
+  roleProbabilities: Object.fromEntries(ROLES.map((role) => [role, role === lap.role ? 0.91 : 0.03])),
+  distanceM: lap.metres,
+  durationS: lap.seconds,
+  distanceStartM: lap.startM,
+  distanceEndM: lap.startM + lap.metres,
+  elapsedStartS: lap.startS,
+  elapsedEndS: lap.startS + lap.elapsed,
+  metrics: {
+    avgHeartRate: mean(lap.heartSum, lap.seconds),
+    avgCadence: mean(lap.cadenceSum, lap.seconds),
+  },
+  evidenceRefs: [`lap-${index + 1}`],
+  sourceRanges: [{ evidenceId: `lap-${index + 1}`, startFraction: 0, endFraction: 1 }],
+})
+
+/** Neighbours with one role are one bout: a long tempo that the watch lapped every kilometre. */
+function boutsOf(segments: readonly ActivitySegment[]): ActivitySegment[][] {
+  const bouts: ActivitySegment[][] = []
+  for (const segment of segments) {
+    const last = bouts.at(-1)
+    if (last?.[0]!.role === segment.role) last!.push(segment)
+    else bouts.push([segment])
+  }
+  return bouts
+}
+
+const idsOf = (segments: readonly ActivitySegment[]) => segments.map(({ segmentId }) => segmentId)
+
+function workoutOf(segments: readonly ActivitySegment[]): Pick<ActivitySegmentation, 'structure' | 'groups'> {
+  if (segments.every(({ role }) => role === 'WORK')) return { structure: { type: 'CONTINUOUS' }, groups: [] }
+  const withRole = (role: SegmentRole) => segments.filter((segment) => segment.role === role)
+  const roleBouts = boutsOf(segments)
+  const work = idsOf(withRole('WORK'))
+  return {
+    structure: {
+      type: 'INTERVAL',
+      workSegmentIds: work,
+      recoverySegmentIds: idsOf(withRole('RECOVERY')),
+      workBouts: roleBouts.filter(([first]) => first!.role === 'WORK').map(idsOf),
+      roleBouts: roleBouts.map(idsOf),
+    },
+    groups: [{ groupId: 'work-1', segmentIds: work }],
+  }
+}
+
+/** A merged recording passes its kilometres inside pieces, so the time there is read off. */
+function kilometerSplits(pieces: readonly Piece[]) {
+  const splits: { distanceM: number; durationS: number; durationBasis: 'TIMER' }[] = []
+  let timer = 0
+  let lastMark = 0
+  for (const { startM, metres, seconds } of pieces) {
+    for (let mark = (splits.length + 1) * 1000; mark <= startM + metres; mark += 1000) {
+      const at = Math.round(timer + (seconds * (mark - startM)) / metres)
+      splits.push({ distanceM: 1000, durationS: at - lastMark, durationBasis: 'TIMER' })
+      lastMark = at
+    }
+    timer += seconds
+  }
+  return splits
+}
+
+const loadSegmentOf = (lap: Stretch, segmentId: string, revision: string, threshold: number): LoadSegment => {
+  const zone = lapZone(lap, threshold)
+  const pace = lap.metres ? (lap.seconds * 1000) / lap.metres : null
+  const trainingClass = TRAINING_CLASSES[zone]
+  return {
+    segmentationRevision: revision,
+    segmentIds: [segmentId],
+    zone,
+    zoneName: zoneName(zone, 'RUNNING_PACE'),
+    trainingClass: trainingClass.toLowerCase(),
+    distanceM: lap.metres,
+    durationS: lap.seconds,
+    startDistanceM: lap.startM,
+    endDistanceM: lap.startM + lap.metres,
+    paceSecPerKm: pace && Number(pace.toFixed(1)),
+    load: Number(lap.load.toFixed(1)),
+  }
+}
+
+export interface Division {
+  segmentation: ActivitySegmentation | null
+  trainingLoadSegments: LoadSegment[]
+}
+
+export function divide(activityId: number, outings: readonly Outing[]): Division {
+  const [first] = outings
+  if (!first || first.sport === 'STRENGTH') return { segmentation: null, trainingLoadSegments: [] }
+  const pieces = piecesOfAll(outings)
+  const laps = lapsOf(pieces)
+  const segments = laps.map((lap, index) => segmentOf(lap, index, activityId))
+  const revision = `r1-${hashOf(idsOf(segments).join()).slice(0, 16)}`
+  return {
+    segmentation: {
+      revision,
+      status: 'READY',
+      segments,
+      ...workoutOf(segments),
+      nativeLaps: laps.map((lap, index) => nativeLap(lap, index, first.startedAt)),
+      kilometerSplits: kilometerSplits(pieces),
+      timing: { sourceTimezoneOffsetSeconds: 28_800, startUtc: isoMoment(first.startedAt, 0) },
+      warnings: [],
+    },
+    trainingLoadSegments:
+      first.sport === 'RUN'
+        ? laps.map((lap, index) => loadSegmentOf(lap, segments[index]!.segmentId, revision, first.threshold))
+        : [],
+  }
+}

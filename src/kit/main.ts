@@ -1,0 +1,10 @@
+import { createPinia } from 'pinia'
+import { createApp } from 'vue'
+import { applyColorMode } from '@/ui/color-mode'
+import { applyStoredFontScale } from '@/ui/font-scale'
+import KitPage from './KitPage.vue'
+import '@/ui/style.css'
+
+applyColorMode()
+applyStoredFontScale()
+createApp(KitPage).use(createPinia()).mount('#app')

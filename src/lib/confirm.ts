@@ -1,0 +1,54 @@
+import { reactive, readonly } from 'vue'
+
+export interface ConfirmRequest {
+  title?: string
+  description?: string
+  confirmText?: string
+  cancelText?: string
+  variant?: 'default' | 'destructive'
+}
+
+const plainQuestion = {
+  title: '确认',
+  description: '',
+  confirmText: '确认',
+  cancelText: '取消',
+  variant: 'default' as 'default' | 'destructive',
+}
+
+const state = reactive({ open: false, ...plainQuestion })
+let answer: ((confirmed: boolean) => void) | null = null
+
+/** Asks before something that can't be taken back. A newer question answers the one before it with no. */
+function confirm(request: string | ConfirmRequest): Promise<boolean> {
+  const { title, description, confirmText, cancelText, variant } =
+    typeof request === 'string' ? { description: request } : request
+  answer?.(false)
+  Object.assign(state, {
+    open: true,
+    title: title || plainQuestion.title,
+    description: description || plainQuestion.description,
+    confirmText: confirmText || plainQuestion.confirmText,
+    cancelText: cancelText || plainQuestion.cancelText,
+    variant: variant || plainQuestion.variant,
+  })
+  return new Promise((resolve) => {
+    answer = resolve
+  })
+}
+
+function close(confirmed: boolean) {
+  const pending = answer
+  answer = null
+  state.open = false
+  pending?.(confirmed)
+}
+const handleConfirm = () => close(true)
+const handleCancel = () => close(false)
+
+export const useConfirmDialog = () => ({
+  confirm,
+  confirmState: readonly(state),
+  handleConfirm,
+  handleCancel,
+})

@@ -1,0 +1,86 @@
+import { mount } from '@vue/test-utils'
+import { defineComponent, KeepAlive, h, nextTick, ref } from 'vue'
+import { expect, test, vi } from 'vitest'
+import {
+  holdNativeRefreshBlock,
+  lockBodyScroll,
+  lockedChatPanelHeight,
+  registerBackHandler,
+  runTopBackHandler,
+  setNativeRefreshEnabled,
+  unlockBodyScroll,
+  useBackHandlerWhile,
+  useBodyScrollLock,
+} from './layers'
+
+test('the page stands still until the last lock is gone, and returns to its place', () => {
+  const scrollTo = vi.spyOn(window, 'scrollTo').mockImplementation(() => {})
+  vi.spyOn(window, 'scrollY', 'get').mockReturnValue(340)
+  lockBodyScroll()
+  lockBodyScroll()
+  unlockBodyScroll()
+  expect(document.body.style).toMatchObject({ position: 'fixed', top: '-340px' })
+  expect(scrollTo).not.toHaveBeenCalled()
+  unlockBodyScroll()
+  unlockBodyScroll()
+  expect(document.body.style.position).toBe('')
+  expect(scrollTo).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ top: 340 }))
+})
+
+test('the last registered handler answers Back, and one registered twice leaves once', () => {
+  const answered: string[] = []
+  const sheet = () => answered.push('sheet')
+  const leaveSheet = registerBackHandler(sheet)
+  const leaveAgain = registerBackHandler(sheet)
+  const leaveMenu = registerBackHandler(() => answered.push('menu'))
+  expect(runTopBackHandler()).toBe(true)
+  leaveMenu()
+  leaveAgain()
+  leaveAgain()
+  runTopBackHandler()
+  leaveSheet()
+  expect(runTopBackHandler()).toBe(false)
+  expect(answered).toEqual(['menu', 'sheet'])
+})
+
+test('a kept-alive view that is left gives everything back, and takes it again on return', async () => {
+  const back = vi.fn()
+  const Sheet = defineComponent(() => {
+    useBodyScrollLock(true)
+    useBackHandlerWhile(true, back)
+    return () => h('p')
+  })
+  const Other = defineComponent(() => () => h('i'))
+  const shown = ref(true)
+  mount(() => h(KeepAlive, null, () => h(shown.value ? Sheet : Other)))
+  expect(document.body.style.position).toBe('fixed')
+  shown.value = false
+  await nextTick()
+  expect(document.body.style.position).toBe('')
+  expect(runTopBackHandler()).toBe(false)
+  shown.value = true
+  await nextTick()
+  expect(document.body.style.position).toBe('fixed')
+  expect(runTopBackHandler()).toBe(true)
+})
+
+test('pull-to-refresh waits until every overlay has closed', () => {
+  const setEnabled = vi.fn()
+  vi.stubGlobal('KlvrNativeRefresh', { setEnabled })
+  setNativeRefreshEnabled(true)
+  const releaseSheet = holdNativeRefreshBlock()
+  const releaseMenu = holdNativeRefreshBlock()
+  releaseMenu()
+  releaseMenu()
+  expect(setEnabled).toHaveBeenLastCalledWith(false)
+  releaseSheet()
+  expect(setEnabled).toHaveBeenLastCalledWith(true)
+})
+
+test.each([
+  [100, 800, undefined, 700],
+  [100, 800, 740, 640],
+  [600, 800, 0, 240],
+])('a chat from %i in %i px above a bar at %s is %i px high', (top, viewport, bar, height) => {
+  expect(lockedChatPanelHeight(top, viewport, bar)).toBe(height)
+})

@@ -1,0 +1,38 @@
+import { computed, onActivated, onDeactivated, ref } from 'vue'
+import { useBackHandlerWhile, useBodyScrollLock, useNativeRefreshBlock } from '@/lib/layers'
+
+/**
+ * Ties a floating piece to the page. While open it answers Back, and a modal one holds the page still. When its
+ * kept-alive view is left it closes, or it would stay on the screen and take every press.
+ */
+export function useFloating(
+  isOpen: () => boolean,
+  {
+    modal = false,
+    takesBack = () => true,
+    onBack,
+    onLeave = onBack,
+  }: { modal?: boolean; takesBack?: () => boolean; onBack: () => void; onLeave?: () => void },
+) {
+  const isShown = ref(true)
+  onActivated(() => {
+    isShown.value = true
+  })
+  onDeactivated(() => {
+    isShown.value = false
+    if (isOpen() && takesBack()) onLeave()
+  })
+  useBackHandlerWhile(() => isOpen() && takesBack(), onBack)
+  if (modal) {
+    useBodyScrollLock(isOpen)
+    useNativeRefreshBlock(isOpen)
+  }
+  /** What may be drawn: open, and in a view that is on the screen. */
+  return { isPresent: computed(() => isOpen() && isShown.value) }
+}
+
+/** Notices stand over everything; pressing one is no press outside. */
+export const isNoticePress = (event: Event) => {
+  const pressed = (event as CustomEvent<{ originalEvent: Event }>).detail?.originalEvent?.target
+  return pressed instanceof Element && pressed.closest('[data-sonner-toaster]') !== null
+}

@@ -1,0 +1,92 @@
+import type { Locator, Page } from '@playwright/test'
+import { expect, test } from './support/journey.ts'
+
+const raceDay = () => {
+  const day = new Date(Date.now() + 14 * 86_400_000)
+  return new Intl.DateTimeFormat('en-CA', { timeZone: 'Asia/Shanghai' }).format(day)
+}
+
+/** A thumb on a wheel column, moving it by so many rows. */
+async function swipe(page: Page, column: Locator, rows: number) {
+  const box = (await column.boundingBox())!
+  const touch = await page.context().newCDPSession(page)
+  const x = box.x + box.width / 2
+  const from = box.y + box.height / 2
+  // A little more than the rows, so that the wheel has to come to rest by itself.
+  const distance = -rows * (box.height / 5) - Math.sign(rows) * 24
+  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
+    touch.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x, y }] })
+  await send('touchStart', from)
+  for (let step = 1; step <= 12; step += 1) {
+    await send('touchMove', from + (distance * step) / 12)
+    await page.waitForTimeout(16)
+  }
+  await page.waitForTimeout(150)
+  await send('touchEnd')
+}
+
+test('a race goal is set, changed and counted down with touch alone', async ({ page }) => {
+  await page.goto('/kit#inputs')
+  await page.getByRole('button', { name: '添加比赛' }).tap()
+  const dialog = page.getByRole('dialog', { name: '比赛目标' })
+  await dialog.getByLabel('比赛日期').fill(raceDay())
+  await dialog.getByLabel('比赛距离').tap()
+  await page.getByRole('option', { name: '全程马拉松' }).tap()
+
+  await dialog.getByRole('button', { name: /比赛目标时间/ }).tap()
+  const wheels = page.getByRole('dialog', { name: '比赛目标时间' })
+  const hours = wheels.getByRole('spinbutton', { name: '时' })
+  await swipe(page, hours, 3)
+  await expect(hours).toHaveAttribute('aria-valuenow', '3')
+  // It comes to rest exactly on the row.
+  const awayFromRow = () =>
+    hours.evaluate((column) => {
+      const row = Number.parseFloat(getComputedStyle(column.querySelector('li')!).height)
+      return Math.abs(column.scrollTop - 3 * row)
+    })
+  await expect.poll(awayFromRow).toBeLessThan(1)
+  await wheels.getByRole('spinbutton', { name: '分' }).getByText('02').tap()
+  await wheels.getByRole('button', { name: '确定' }).tap()
+  await expect(dialog.getByRole('button', { name: /3:02:00/ })).toBeVisible()
+  await dialog.getByRole('button', { name: '保存' }).tap()
+
+  const race = page.getByRole('button', { name: /全程马拉松.*还有 14 天（约 2 周）.*3:02:00/ })
+  await race.tap()
+  await dialog.getByLabel('比赛距离').tap()
+  await page.getByRole('option', { name: '其它' }).tap()
+  const custom = dialog.getByLabel('自定义距离（km）')
+  await custom.fill('三十')
+  await expect(dialog.getByText('比赛距离无效')).toBeVisible()
+  await expect(custom).toHaveValue('三十')
+  await custom.fill('３０')
+  await dialog.getByRole('button', { name: '保存' }).tap()
+  await expect(page.getByRole('button', { name: /30km.*还有 14 天/ })).toBeVisible()
+})
+
+test('the same with the keyboard alone', async ({ page }) => {
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await page.goto('/kit#inputs')
+  await page.getByRole('button', { name: '添加比赛' }).focus()
+  await page.keyboard.press('Enter')
+  const dialog = page.getByRole('dialog', { name: '比赛目标' })
+  await dialog.getByLabel('比赛日期').fill(raceDay())
+  await dialog.getByLabel('比赛距离').focus()
+  await page.keyboard.press('Enter')
+  await page.getByRole('option', { name: '全程马拉松' }).waitFor()
+  await page.keyboard.press('Enter')
+  await dialog.getByRole('button', { name: /比赛目标时间/ }).focus()
+  await page.keyboard.press('Enter')
+  const wheels = page.getByRole('dialog', { name: '比赛目标时间' })
+  await wheels.getByRole('spinbutton', { name: '时' }).focus()
+  await page.keyboard.press('3')
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('1')
+  await page.keyboard.press('5')
+  await page.keyboard.press('ArrowUp')
+  await wheels.getByRole('button', { name: '确定' }).focus()
+  await page.keyboard.press('Enter')
+  await expect(dialog.getByRole('button', { name: /3:14:00/ })).toBeFocused()
+  await dialog.getByRole('button', { name: '保存' }).focus()
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('button', { name: /全程马拉松.*还有 14 天.*3:14:00/ })).toBeVisible()
+})

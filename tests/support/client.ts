@@ -1,0 +1,16 @@
+import { sampleId, type SampleName } from '../../service/people.ts'
+import { dropCsrfToken } from '../../src/lib/csrf.ts'
+import { apiClient } from '../../src/lib/http.ts'
+import { enterAccount, saveStoredSession } from '../../src/lib/session.ts'
+import './cookies.ts'
+
+/** Signs the test's page itself in, so that the client's own requests are a sample person's. */
+export async function signInPage(name: SampleName) {
+  // An earlier test's belongs to another world.
+  dropCsrfToken()
+  const { data: answer } = await apiClient.post('/sample/sign-in', { person: name })
+  const { sessionId, userInfo } = answer.data
+  await saveStoredSession({ token: null, sessionId, userInfo: JSON.stringify(userInfo) }, undefined, true)
+  enterAccount(sampleId[name])
+  return sampleId[name]
+}
