@@ -76,11 +76,8 @@ await server?.close()
 process.exit(0)
 
 async function signIn(context) {
-  const csrf = await (await context.request.get(new URL('/api/auth/csrf', base).href)).json()
-  const answer = await context.request.post(new URL('/api/login/name', base).href, {
-    headers: { 'X-CSRF-TOKEN': csrf.data.token, 'X-KLVR-Session-Mode': 'cookie' },
-    data: { name: values.as, password: 'strivon-sample' },
+  const answer = await context.request.post(new URL('/api/sample/sign-in', base).href, {
+    data: { person: values.as },
   })
-  const { code, msg } = await answer.json()
-  if (code !== 200) throw new Error(`Could not sign in as ${values.as}: ${msg}`)
+  if (!answer.ok()) throw new Error(`Could not sign in as ${values.as}`)
 }

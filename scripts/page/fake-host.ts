@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { transformWithOxc, type Connect, type Plugin } from 'vite'
 
@@ -39,7 +39,7 @@ export function fakeHost(): Plugin {
       server.middlewares.use('/fake-host.js', serveScript)
     },
     configurePreviewServer(server) {
-      const folder = join(server.config.root, server.config.build.outDir)
+      const folder = resolve(server.config.root, server.config.build.outDir)
       server.middlewares.use('/fake-host.js', serveScript)
       server.middlewares.use((request, response, next) => {
         const page = builtPage(folder, request)

@@ -1,0 +1,15 @@
+import type { Plugin } from 'vite'
+import { fakeHost } from './fake-host.ts'
+import { landingTexts } from './landing-texts.ts'
+import { legacyStyles } from './legacy-styles.ts'
+import { offlineFiles } from './offline-files.ts'
+import { sidePages } from './side-pages.ts'
+
+/** What belongs to the page beside its program. */
+export const pageParts = (): Plugin[] => [
+  sidePages(),
+  landingTexts(),
+  legacyStyles(),
+  offlineFiles(),
+  fakeHost(),
+]

@@ -1,0 +1,4 @@
+import { bootstrapApp } from './shell/bootstrap'
+import './ui/style.css'
+
+void bootstrapApp()

@@ -1,0 +1,63 @@
+import { createPinia } from 'pinia'
+import { createApp, watch } from 'vue'
+import { installReviewClock, readReviewContext } from '@/lib/clock'
+import { API_BASE_URL } from '@/lib/http'
+import {
+  applyIosViewportFix,
+  captureMiniProgramEntryFlag,
+  configureStatusBar,
+  lockPortraitOnSmallScreens,
+  onAppStateChange,
+  rerouteExternalLinkClicks,
+} from '@/lib/native'
+import { loadDisplayPreferences } from '@/lib/preferences'
+import { sessionFetchQuiet } from '@/lib/session-fetch'
+import { installStaleChunkReload, reloadOnStaleChunk } from '@/lib/stale-chunk'
+import { connectTelemetry, flushAnalytics, setAnalyticsUserId } from '@/lib/telemetry'
+import { useUserStore } from '@/lib/user'
+import { applyColorMode } from '@/ui/color-mode'
+import { applyStoredFontScale } from '@/ui/font-scale'
+import App from './App.vue'
+import { reportNativeAppVersion } from './app-version'
+import { createAuthRecoveryRetry } from './auth-recovery'
+
+/** Prepares the platform, restores the session, and only then shows the page, which so never shows the wrong one. */
+export async function bootstrapApp() {
+  installReviewClock()
+  captureMiniProgramEntryFlag()
+  installStaleChunkReload()
+  applyColorMode()
+  applyStoredFontScale()
+  applyIosViewportFix()
+  void lockPortraitOnSmallScreens()
+  rerouteExternalLinkClicks()
+  void reportNativeAppVersion()
+  connectTelemetry((path, request) => sessionFetchQuiet(API_BASE_URL + path, request))
+
+  const app = createApp(App)
+  app.config.errorHandler = (error) => {
+    if (!reloadOnStaleChunk(error)) console.error(error)
+  }
+  app.use(createPinia())
+
+  const user = useUserStore()
+  await user.initAuth()
+  const retry = createAuthRecoveryRetry(
+    () => user.initAuth(),
+    () => user.authRecoveryPending && !user.isAuthenticated && !user.loading,
+  )
+  void onAppStateChange((isActive) => {
+    if (isActive) retry.wake()
+    else void flushAnalytics('background')
+  })
+  watch(
+    () => user.currentUserId,
+    (id) => {
+      setAnalyticsUserId(id)
+      if (!readReviewContext()) void loadDisplayPreferences(id)
+    },
+    { immediate: true },
+  )
+  void configureStatusBar()
+  app.mount('#app')
+}

@@ -1,0 +1,37 @@
+import { defineAsyncComponent, h, ref, type Component } from 'vue'
+import { reloadOnStaleChunk } from '@/lib/stale-chunk'
+
+/** True once something that is loaded on first use has taken a noticeable time. */
+export const isLoadingSlowly = ref(false)
+
+let pending = 0
+let timer: ReturnType<typeof setTimeout> | undefined
+
+async function watched<T>(load: () => Promise<T>): Promise<T> {
+  pending += 1
+  timer ??= setTimeout(() => {
+    isLoadingSlowly.value = pending > 0
+  }, 200)
+  try {
+    return await load()
+  } catch (error) {
+    reloadOnStaleChunk(error)
+    throw error
+  } finally {
+    pending -= 1
+    if (pending === 0) {
+      clearTimeout(timer)
+      timer = undefined
+      isLoadingSlowly.value = false
+    }
+  }
+}
+
+/** A view or panel that is loaded when it is first shown. */
+export const lazyView = (load: () => Promise<{ default: Component }>) =>
+  defineAsyncComponent({
+    loader: () => watched(load),
+    delay: 200,
+    loadingComponent: () =>
+      h('p', { class: 'grid h-[50vh] place-items-center text-muted-foreground' }, '加载中...'),
+  })

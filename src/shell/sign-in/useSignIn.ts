@@ -1,0 +1,126 @@
+import { computed, reactive, ref, watch, type Ref } from 'vue'
+import { markLegalConsentPending } from '@/lib/consent'
+import { useCountdown } from '@/lib/countdown'
+import { toast } from '@/lib/toast'
+import { useUserStore } from '@/lib/user'
+import type { LandingCopy } from '../landing/texts'
+import { findMistake, type SignInForm } from './rules'
+
+export type SignInMode = 'login' | 'register' | 'forgot'
+
+const emptyForm = (): SignInForm => ({
+  name: '',
+  password: '',
+  nickname: '',
+  email: '',
+  gender: '',
+  verificationCode: '',
+  newPassword: '',
+})
+
+/** Signing in, registering and resetting a password. A success changes the user store, and the app takes over. */
+export function useSignIn(mode: Ref<SignInMode>, copy: Ref<LandingCopy>) {
+  const user = useUserStore()
+  const form = reactive(emptyForm())
+  const agreed = ref(false)
+  const avatar = ref<File | null>(null)
+  const notice = ref('')
+  const mistake = ref('')
+  const isSendingCode = ref(false)
+  const countdown = useCountdown('email-code:PASSWORD_RESET', 60)
+  const text = computed(() => copy.value.card)
+
+  function clearMessages() {
+    user.error = null
+    mistake.value = ''
+    notice.value = ''
+  }
+
+  watch(mode, () => {
+    clearMessages()
+    Object.assign(form, emptyForm())
+    avatar.value = null
+  })
+  watch(agreed, (isTicked) => {
+    if (isTicked && mistake.value === text.value.error.needAgreement) mistake.value = ''
+  })
+
+  /** The message can be read before the card turns back to signing in. */
+  function backToLogin(message: string) {
+    notice.value = message
+    setTimeout(() => {
+      mode.value = 'login'
+    }, 2000)
+  }
+
+  async function submit() {
+    if (user.loading) return
+    const found = findMistake(mode.value, form, agreed.value)
+    mistake.value = found ? text.value.error[found] : ''
+    if (found) return
+    if (mode.value !== 'forgot') markLegalConsentPending()
+    clearMessages()
+    if (mode.value === 'login') await signIn()
+    else if (mode.value === 'forgot') await resetPassword()
+    else await register()
+  }
+
+  const signIn = () => user.login({ name: form.name.trim(), password: form.password })
+
+  async function resetPassword() {
+    const { email, verificationCode: code, newPassword } = form
+    const { success } = await user.resetPassword({ email: email.trim(), code, newPassword })
+    if (success) backToLogin(text.value.notice.resetDone)
+  }
+
+  async function register() {
+    // Signing in replaces this card, and with it the form.
+    const { registerDone, registerDoneAvatarFailed } = text.value.notice
+    const picture = avatar.value
+    const registered = await user.register({
+      name: form.name.trim(),
+      password: form.password,
+      nickname: form.nickname.trim(),
+      email: form.email.trim(),
+      gender: form.gender,
+      avatarUrl: '',
+      verificationCode: form.verificationCode,
+    })
+    if (!registered.success) return
+    const { success } = await signIn()
+    if (!success) return backToLogin(registerDone)
+    const id = user.currentUserId
+    if (!picture || !id) return
+    const uploaded = await user.uploadAvatar(id, picture, id)
+    if (!uploaded.success) toast.warning(registerDoneAvatarFailed)
+  }
+
+  const canSendCode = computed(
+    () => form.email.trim().includes('@') && !countdown.isCounting.value && !isSendingCode.value,
+  )
+  async function sendCode() {
+    if (!canSendCode.value) return
+    isSendingCode.value = true
+    clearMessages()
+    const { success } = await user.sendVerificationCode(form.email.trim(), 'PASSWORD_RESET')
+    isSendingCode.value = false
+    if (!success) return
+    notice.value = text.value.notice.codeSent
+    countdown.start(60)
+  }
+
+  return {
+    form,
+    agreed,
+    avatar,
+    notice,
+    mistake,
+    clearMessages,
+    error: computed(() => user.error || mistake.value),
+    isBusy: computed(() => user.loading),
+    submit,
+    canSendCode,
+    sendCode,
+    secondsToResend: countdown.remaining,
+  }
+}

@@ -1,0 +1,26 @@
+import { computed } from 'vue'
+import { setDisplayPreference, useDisplayPreferences } from '@/lib/preferences'
+
+/** What the mascot can carry, in the order of the picker. */
+export const PET_ACCESSORIES = [
+  { value: 'stopwatch', label: '秒表' },
+  { value: 'baton', label: '接力棒' },
+  { value: 'whistle', label: '口哨' },
+  { value: 'cap', label: 'Strivon帽子' },
+  { value: 'tasuki', label: '驿传绶带' },
+] as const
+
+export type PetAccessory = (typeof PET_ACCESSORIES)[number]['value']
+
+export const normalizePetAccessory = (value: unknown): PetAccessory =>
+  PET_ACCESSORIES.find((accessory) => accessory.value === value)?.value ?? 'stopwatch'
+
+/** The runner's choice, on all devices. */
+export function useCoachAccessory() {
+  const { preferences } = useDisplayPreferences()
+  const accessory = computed<PetAccessory>({
+    get: () => normalizePetAccessory(preferences.value.petAccessory),
+    set: (chosen) => setDisplayPreference('petAccessory', normalizePetAccessory(chosen)),
+  })
+  return { accessory }
+}

@@ -1,0 +1,5 @@
+export { default as CoachBatonPipo } from './CoachBatonPipo.vue'
+export { default as CoachCapPipo } from './CoachCapPipo.vue'
+export { default as CoachStopwatchPipo } from './CoachStopwatchPipo.vue'
+export { default as CoachTasukiPipo } from './CoachTasukiPipo.vue'
+export { default as CoachWhistlePipo } from './CoachWhistlePipo.vue'

@@ -1,0 +1,5 @@
+export { normalizePetAccessory, PET_ACCESSORIES, useCoachAccessory, type PetAccessory } from './accessory'
+export { default as CoachAvatar } from './CoachAvatar.vue'
+export { default as CoachMark } from './CoachMark.vue'
+export { default as CoachPipo } from './CoachPipo.vue'
+export { default as PipoIcon } from './PipoIcon.vue'

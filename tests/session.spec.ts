@@ -1,0 +1,105 @@
+import type { Page } from '@playwright/test'
+import { expect, test } from './support/journey.ts'
+
+const password = 'strivon-sample'
+const greeting = (page: Page) => page.getByRole('heading', { name: /好/ })
+const notices = (page: Page) => page.locator('[data-sonner-toast]')
+
+async function signIn(page: Page, name = 'runner', secret = password) {
+  await page.getByLabel('用户名或邮箱').fill(name)
+  await page.getByLabel('密码').fill(secret)
+  await page.getByRole('checkbox').check()
+  await page.getByRole('button', { name: '登录', exact: true }).click()
+}
+async function signOut(page: Page) {
+  await page.getByRole('button', { name: 'menu' }).click()
+  await page.getByRole('menuitem', { name: '退出登录' }).click()
+}
+const sample = (page: Page, action: string, data: object = {}) =>
+  page.request.post(`/api/sample/${action}`, { data })
+
+test('a runner signs in, stays signed in, and signs out', async ({ page }) => {
+  await page.goto('/')
+  await page.getByLabel('用户名或邮箱').fill('runner')
+  await page.getByLabel('密码').fill('not-it')
+  await page.getByRole('button', { name: '登录', exact: true }).click()
+  await expect(page.getByText('请先阅读并勾选同意《服务协议》和《隐私政策》')).toBeVisible()
+  await signIn(page, 'runner', 'not-it')
+  await expect(page.getByText('账号或密码不正确')).toBeVisible()
+  await signIn(page)
+  await expect(greeting(page)).toContainText('林越')
+
+  await page.reload()
+  await expect(greeting(page)).toContainText('林越')
+  await signOut(page)
+  await expect(page.getByLabel('用户名或邮箱')).toBeVisible()
+  await page.reload()
+  await expect(page.getByLabel('用户名或邮箱')).toBeVisible()
+  expect(await page.evaluate(() => JSON.stringify({ ...localStorage }))).not.toContain(password)
+})
+
+test('a visitor registers and is in the app at once', async ({ page }) => {
+  await page.goto('/')
+  await page.getByRole('button', { name: '注册', exact: true }).click()
+  await page.getByLabel('用户名').fill('xiaohe')
+  await page.getByLabel('密码').fill('a-long-secret')
+  await page.getByLabel('昵称').fill('小禾')
+  await page.getByLabel('邮箱').fill('xiaohe@example.com')
+  await page.getByLabel('性别').selectOption('女')
+  await page.getByRole('checkbox').check()
+  await page.getByRole('button', { name: '注册', exact: true }).click()
+  await expect(greeting(page)).toContainText('小禾')
+})
+
+test('a forgotten password is replaced with the code from the mail', async ({ page }) => {
+  await page.goto('/')
+  await page.getByRole('button', { name: '忘记密码?' }).click()
+  await page.getByLabel('注册邮箱').fill('runner@strivon.example')
+  await page.getByRole('button', { name: '发送验证码' }).click()
+  await expect(page.getByText('验证码已发至邮箱')).toBeVisible()
+  await expect(page.getByRole('button', { name: /s 后重发/ })).toBeDisabled()
+  const answer = await page.request.get('/api/sample/code?to=runner@strivon.example')
+  const { data: code } = await answer.json()
+  await page.getByLabel('邮箱验证码').fill(code)
+  await page.getByLabel('新密码').fill('another-secret')
+  await page.getByRole('button', { name: '重置密码' }).click()
+  await expect(page.getByText('密码已重置，请登录')).toBeVisible()
+  await expect(page.getByRole('button', { name: '登录', exact: true })).toBeVisible()
+  await signIn(page, 'runner', 'another-secret')
+  await expect(greeting(page)).toContainText('林越')
+})
+
+test('signing out in one tab signs out the other', async ({ page, context }) => {
+  await sample(page, 'sign-in', { person: 'runner' })
+  await page.goto('/')
+  await expect(greeting(page)).toBeVisible()
+  const other = await context.newPage()
+  await other.goto('/')
+  await expect(greeting(other)).toBeVisible()
+  await signOut(other)
+  await expect(page.getByLabel('用户名或邮箱')).toBeVisible()
+})
+
+test('a sign-out without network is finished at the next start', async ({ page, context }) => {
+  await sample(page, 'sign-in', { person: 'runner' })
+  await page.goto('/')
+  await expect(greeting(page)).toBeVisible()
+  await context.setOffline(true)
+  await expect(page.getByText('当前网络不可用，已暂停自动刷新')).toBeVisible()
+  await signOut(page)
+  await expect(page.getByLabel('用户名或邮箱')).toBeVisible()
+  await context.setOffline(false)
+  await page.reload()
+  await expect(page.getByLabel('用户名或邮箱')).toBeVisible()
+  await expect.poll(async () => (await page.request.get('/api/auth/session')).text()).toContain('"code":401')
+})
+
+test('a session that expires under several requests ends once, with one notice', async ({ page }) => {
+  await sample(page, 'sign-in', { person: 'runner' })
+  await page.goto('/')
+  await expect(greeting(page)).toBeVisible()
+  await sample(page, 'refuse', { path: '/user/*', status: 401, msg: 'auth-expired' })
+  await page.reload()
+  await expect(page.getByLabel('用户名或邮箱')).toBeVisible()
+  await expect(notices(page).filter({ hasText: '登录已过期，请重新登录' })).toHaveCount(1)
+})
