@@ -1,7 +1,7 @@
 import { QueryClient, useQuery } from '@tanstack/vue-query'
 import { computed, onActivated, onDeactivated, ref, toValue, type MaybeRefOrGetter } from 'vue'
 import type { ApiEnvelope } from './api/records'
-import { unwrapEnvelope } from './http'
+import { unwrapEnvelope } from './envelope'
 import { onAccountChange, runnerId } from './session'
 
 export const queryClient = new QueryClient()

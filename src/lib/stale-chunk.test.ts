@@ -1,0 +1,41 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { installStaleChunkReload, reloadOnStaleChunk } from './stale-chunk'
+
+const staleChunk = new TypeError('Failed to fetch dynamically imported module: /assets/HomeView-old.js')
+beforeEach(() => {
+  vi.spyOn(location, 'reload').mockReturnValue()
+})
+
+test('a missing piece loads the page anew, once in half a minute', () => {
+  const start = Date.parse('2026-03-01T08:00:00Z')
+  const answers = [0, 10_000, 29_999, 31_000].map((later) => reloadOnStaleChunk(staleChunk, start + later))
+  expect(answers).toEqual([true, false, false, true])
+  expect(location.reload).toHaveBeenCalledTimes(2)
+})
+
+test('a page without network stays where it is', () => {
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  expect(reloadOnStaleChunk(staleChunk)).toBe(false)
+  expect(location.reload).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['IMPORTING A MODULE SCRIPT FAILED', true],
+  ['Unable to preload CSS for /assets/x.css', true],
+  ['Network Error', false],
+  [undefined, false],
+])('%s', (failure, expected) => expect(reloadOnStaleChunk(failure)).toBe(expected))
+
+test('an unhandled failure is silent only when the page is on its way', () => {
+  installStaleChunkReload()
+  const raise = (reason: unknown) => {
+    const event = Object.assign(new Event('unhandledrejection', { cancelable: true }), { reason })
+    window.dispatchEvent(event)
+    return event.defaultPrevented
+  }
+  expect([raise(new Error('Network Error')), raise(staleChunk), raise(staleChunk)]).toEqual([
+    false,
+    true,
+    false,
+  ])
+})

@@ -1,0 +1,39 @@
+import { nextTick, ref, watchEffect } from 'vue'
+import { expect, test, vi } from 'vitest'
+import { readStored, useStored, writeStored } from './storage'
+
+const asCount = (stored: unknown) => (typeof stored === 'number' ? stored : 0)
+
+test('a value outlives the page, and nonsense in the store counts as nothing', () => {
+  const count = useStored('klvr.test.count', asCount)
+  count.value = 3
+  expect(useStored('klvr.test.count', asCount).value).toBe(3)
+  writeStored('klvr.test.count', '{not json')
+  expect(useStored('klvr.test.count', asCount).value).toBe(0)
+})
+
+test('a personal value follows the runner, and another tab’s change arrives', async () => {
+  const runner = ref(1)
+  const count = useStored(() => `klvr.test.${runner.value}`, asCount)
+  const seen: number[] = []
+  watchEffect(() => seen.push(count.value))
+  count.value = 5
+  await nextTick()
+  runner.value = 2
+  await nextTick()
+  writeStored('klvr.test.2', '8')
+  window.dispatchEvent(new StorageEvent('storage', { key: 'klvr.test.2' }))
+  await nextTick()
+  expect(seen).toEqual([0, 5, 0, 8])
+})
+
+test('a full or blocked store costs the value, not the page', () => {
+  const refuse = () => {
+    throw new DOMException('full', 'QuotaExceededError')
+  }
+  vi.stubGlobal('localStorage', { getItem: refuse, setItem: refuse })
+  const count = useStored('klvr.test.count', asCount)
+  count.value = 3
+  expect(count.value).toBe(3)
+  expect(readStored('klvr.test.count')).toBeNull()
+})

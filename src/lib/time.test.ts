@@ -1,0 +1,237 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import {
+  addMonths,
+  buildDayStrip,
+  clampDateKey,
+  currentMonthRange,
+  dateRangeLabel,
+  dateWindow,
+  daysBetween,
+  dragStepCount,
+  formatClockTime,
+  formatRelativeTime,
+  getUserTimeZone,
+  isPastDateKey,
+  isWeekStartWithin,
+  momentMillis,
+  mondayOf,
+  monthWeekStarts,
+  normalizeTimeZone,
+  parseTimestamp,
+  roundedRatio,
+  setUserTimeZone,
+  shiftDateKey,
+  timeZoneLabel,
+  toDateKey,
+  todayKey,
+  weekOffsetOf,
+  weekRangeAt,
+  zonedDateParts,
+  zonedHour,
+  zonedTimeOfDay,
+} from './time'
+
+const NEW_YORK = 'America/New_York'
+const AUCKLAND = 'Pacific/Auckland'
+const SHANGHAI = 'Asia/Shanghai'
+
+afterEach(() => {
+  vi.useRealTimers()
+  setUserTimeZone(null)
+})
+
+describe.each([SHANGHAI, NEW_YORK, AUCKLAND])('on a device in %s', (deviceZone) => {
+  beforeEach(() => {
+    const before = process.env.TZ
+    process.env.TZ = deviceZone
+    return () => {
+      process.env.TZ = before
+    }
+  })
+
+  it.each([
+    [SHANGHAI, '2026-03-08T15:59:59Z', '2026-03-08 23:59'],
+    [SHANGHAI, '2026-03-08T16:00:00Z', '2026-03-09 00:00'],
+    // New York loses an hour on 8 March and repeats one on 1 November.
+    [NEW_YORK, '2026-03-08T04:59:59Z', '2026-03-07 23:59'],
+    [NEW_YORK, '2026-03-08T05:00:00Z', '2026-03-08 00:00'],
+    [NEW_YORK, '2026-03-08T06:59:59Z', '2026-03-08 01:59'],
+    [NEW_YORK, '2026-03-08T07:00:00Z', '2026-03-08 03:00'],
+    [NEW_YORK, '2026-03-09T03:59:59Z', '2026-03-08 23:59'],
+    [NEW_YORK, '2026-03-09T04:00:00Z', '2026-03-09 00:00'],
+    [NEW_YORK, '2026-11-01T05:59:59Z', '2026-11-01 01:59'],
+    [NEW_YORK, '2026-11-01T06:00:00Z', '2026-11-01 01:00'],
+    [NEW_YORK, '2026-11-02T04:59:59Z', '2026-11-01 23:59'],
+    [NEW_YORK, '2026-11-02T05:00:00Z', '2026-11-02 00:00'],
+    // Auckland repeats an hour on 5 April and loses one on 27 September.
+    [AUCKLAND, '2026-04-04T10:59:59Z', '2026-04-04 23:59'],
+    [AUCKLAND, '2026-04-04T11:00:00Z', '2026-04-05 00:00'],
+    [AUCKLAND, '2026-04-05T11:59:59Z', '2026-04-05 23:59'],
+    [AUCKLAND, '2026-04-05T12:00:00Z', '2026-04-06 00:00'],
+    [AUCKLAND, '2026-09-26T14:00:00Z', '2026-09-27 03:00'],
+  ])('a clock in %s shows at %s: %s', (zone, moment, shown) => {
+    expect(`${toDateKey(moment, zone)} ${zonedTimeOfDay(moment, zone).slice(0, 5)}`).toBe(shown)
+    expect(zonedHour(new Date(moment), zone)).toBe(Number(shown.slice(11, 13)))
+  })
+
+  it.each([
+    [SHANGHAI, '2026-03-09T00:00:00', '2026-03-08T16:00:00.000Z'],
+    [NEW_YORK, '2026-03-08T00:00', '2026-03-08T05:00:00.000Z'],
+    [NEW_YORK, '2026-03-09 00:00:00', '2026-03-09T04:00:00.000Z'],
+    // 02:30 never comes, 01:30 comes twice.
+    [NEW_YORK, '2026-03-08T02:30:00', '2026-03-08T07:30:00.000Z'],
+    [NEW_YORK, '2026-11-01T01:30:00', '2026-11-01T05:30:00.000Z'],
+    [AUCKLAND, '2026-04-05T12:00:00.250', '2026-04-05T00:00:00.250Z'],
+    [AUCKLAND, '2026-04-05T12:00:00+08:00', '2026-04-05T04:00:00.000Z'],
+  ])('to a runner in %s, %s is %s', (zone, text, moment) => {
+    setUserTimeZone(zone)
+    expect(new Date(momentMillis(text)).toISOString()).toBe(moment)
+  })
+
+  it('has the days and weeks of the runner', () => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-08T17:00:00Z') })
+    expect(todayKey()).toBe('2026-03-09')
+    expect(weekRangeAt()).toEqual({ dateFrom: '2026-03-09', dateTo: '2026-03-15' })
+    expect(weekRangeAt(0, NEW_YORK)).toEqual({ dateFrom: '2026-03-02', dateTo: '2026-03-08' })
+    expect(zonedDateParts()).toEqual({ year: 2026, month: 3, day: 9, hour: 1, weekday: 'Mon' })
+    expect(zonedDateParts(Date.now(), NEW_YORK)).toMatchObject({ day: 8, hour: 13, weekday: 'Sun' })
+  })
+
+  it('counts days across every change of the clocks', () => {
+    for (let day = '2026-01-01'; day < '2027-01-01'; day = shiftDateKey(day, 1)) {
+      const next = shiftDateKey(day, 1)
+      expect(next > day && daysBetween(day, next) === 1 && shiftDateKey(next, -1) === day, day).toBe(true)
+    }
+    expect(daysBetween('2026-01-01', '2027-01-01')).toBe(365)
+    expect(shiftDateKey('2026-02-28', 1)).toBe('2026-03-01')
+  })
+})
+
+it('falls back to Shanghai for a zone that does not exist', () => {
+  expect(setUserTimeZone('Mars/Olympus')).toBe(SHANGHAI)
+  expect(getUserTimeZone()).toBe(SHANGHAI)
+  expect([normalizeTimeZone('  '), normalizeTimeZone(' utc ')]).toEqual([SHANGHAI, 'UTC'])
+  expect([timeZoneLabel('Asia/Tokyo'), timeZoneLabel(AUCKLAND)]).toEqual(['东京时间', AUCKLAND])
+})
+
+describe('weeks and months', () => {
+  const now = '2026-03-11T04:00:00Z'
+
+  it('counts weeks back from this one', () => {
+    expect(weekRangeAt(1, SHANGHAI, now)).toEqual({ dateFrom: '2026-03-02', dateTo: '2026-03-08' })
+    const offsets = ['2026-03-15', '2026-03-16', '2026-03-08', '2025-12-31', 'soon'].map((key) =>
+      weekOffsetOf(key, SHANGHAI, now),
+    )
+    expect(offsets).toEqual([0, -1, 1, 10, 0])
+  })
+
+  it('covers a month with whole weeks', () => {
+    expect(monthWeekStarts('2026-03')).toEqual([
+      '2026-02-23',
+      '2026-03-02',
+      '2026-03-09',
+      '2026-03-16',
+      '2026-03-23',
+      '2026-03-30',
+    ])
+    expect(monthWeekStarts('2027-02')).toHaveLength(4)
+    expect(currentMonthRange(SHANGHAI, '2026-12-31T15:00:00Z')).toEqual({
+      dateFrom: '2026-12-01',
+      dateTo: '2026-12-31',
+    })
+    expect([addMonths('2026-12', 1), addMonths('2026-01', -1), addMonths('2026-05', -17)]).toEqual([
+      '2027-01',
+      '2025-12',
+      '2024-12',
+    ])
+  })
+
+  it('leaves alone what is no day', () => {
+    expect([mondayOf('soon'), shiftDateKey('', 3), isPastDateKey('2026-3-1')]).toEqual(['soon', '', false])
+  })
+})
+
+describe('strips of days', () => {
+  it('marks today and what lies ahead', () => {
+    const strip = buildDayStrip('2026-02-27', '2026-02-28', 3)
+    expect(strip.map((cell) => [cell.weekdayLabel, cell.dayOfMonth, cell.isToday, cell.isFuture])).toEqual([
+      ['五', '27', false, false],
+      ['六', '28', true, false],
+      ['日', '01', false, true],
+    ])
+  })
+
+  it('keeps the strip between its first and last day', () => {
+    const range = dateWindow('2026-03-01', '2026-03-31')
+    expect(range.latest).toBe('2026-03-25')
+    const clamped = ['2026-02-01', '2026-03-10', '2026-03-30'].map((key) => clampDateKey(key, range))
+    expect(clamped).toEqual(['2026-03-01', '2026-03-10', '2026-03-25'])
+    expect(isWeekStartWithin('2026-03-09', '2026-03-15')).toBe(true)
+    expect(isWeekStartWithin('2026-03-09', '2026-03-16')).toBe(false)
+    expect(isWeekStartWithin('2026-03-10', '2026-03-11')).toBe(false)
+  })
+
+  it('turns a drag or a flick into whole days', () => {
+    expect([roundedRatio(130, 50), roundedRatio(-20, 50), roundedRatio(10, 0), roundedRatio(NaN, 5)]).toEqual(
+      [3, 0, 0, 0],
+    )
+    expect([dragStepCount(0.4, 50), dragStepCount(-9, 50), dragStepCount(1, 0)]).toEqual([2, -3, 0])
+  })
+})
+
+describe('texts', () => {
+  it('names a range by its ends', () => {
+    expect([dateRangeLabel('2026-03-30'), dateRangeLabel('2026-03-30', 1)]).toEqual([
+      '3月30日 — 4月5日',
+      '3月30日',
+    ])
+  })
+
+  it.each([
+    ['2026-03-08T22:30:00Z', '06:30'],
+    ['06:30:00', '06:30'],
+    ['6:30', '6:30'],
+    ['27000', '07:30'],
+    ['早上', '早上'],
+    [null, ''],
+  ])('reads the time of day of %s as %s', (text, shown) => {
+    expect(formatClockTime(text)).toBe(shown)
+  })
+
+  it('warns of a moment that it can’t read, and shows it as it is', () => {
+    const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+    expect(formatClockTime('Tomorrow')).toBe('Tomorrow')
+    expect(warn).toHaveBeenCalledWith('Time formatting failed:', 'Tomorrow')
+  })
+
+  it.each([
+    ['2026-03-11T04:05:00Z', '刚刚'],
+    ['2026-03-11T03:59:31Z', '刚刚'],
+    ['2026-03-11T03:59:30Z', '1 分钟前'],
+    ['2026-03-11T03:00:24Z', '1 小时前'],
+    ['2026-03-10T04:24:00Z', '1 天前'],
+    ['2026-01-24T17:00:00Z', '2026/1/25'],
+    ['', ''],
+    ['yesterday', ''],
+  ])('tells the age of %j as %s', (moment, age) => {
+    expect(formatRelativeTime(moment, '2026-03-11T04:00:00Z')).toBe(age)
+  })
+})
+
+describe('timestamps of devices', () => {
+  it.each([
+    [1772928000],
+    ['1772928000'],
+    [1772928000000],
+    ['1772928000000000000'],
+    ['2026-03-08T08:00:00+08:00'],
+    ['2026-03-08'],
+  ])('reads %s', (value) => {
+    expect(parseTimestamp(value).toISOString()).toBe('2026-03-08T00:00:00.000Z')
+  })
+
+  it('falls back to the seconds given, else to now', () => {
+    vi.useFakeTimers({ toFake: ['Date'], now: 5000 })
+    expect([parseTimestamp('none', 90).getTime(), parseTimestamp(null).getTime()]).toEqual([90_000, 5000])
+  })
+})

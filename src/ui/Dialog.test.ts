@@ -1,0 +1,90 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { defineComponent, h, KeepAlive, ref, shallowRef, type Component } from 'vue'
+import { expect, test, vi } from 'vitest'
+import { runTopBackHandler } from '@/lib/layers'
+import AlertDialog from './AlertDialog.vue'
+import Dialog from './Dialog.vue'
+import Menu from './Menu.vue'
+import Select from './Select.vue'
+
+const escape = async () => {
+  window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', cancelable: true, bubbles: true }))
+  await flushPromises()
+}
+const panel = () => document.querySelector('[role="dialog"]')
+
+test('a dialog that refuses to close stays on Escape and Back, but leaves with its view', async () => {
+  const open = ref(true)
+  const beforeClose = vi.fn(() => false)
+  const Sheet = defineComponent(
+    () => () =>
+      h(Dialog, {
+        open: open.value,
+        title: '跑鞋',
+        beforeClose,
+        'onUpdate:open': (is: boolean) => (open.value = is),
+      }),
+  )
+  const Other = defineComponent(() => () => h('i'))
+  const view = shallowRef<Component>(Sheet)
+  mount(() => h(KeepAlive, null, () => h(view.value)), { attachTo: document.body })
+  await flushPromises()
+  expect(panel()?.getAttribute('aria-modal')).toBe('true')
+  await escape()
+  runTopBackHandler()
+  await flushPromises()
+  expect([open.value, beforeClose.mock.calls.length]).toEqual([true, 2])
+  view.value = Other
+  await flushPromises()
+  expect(open.value).toBe(false)
+})
+
+test('a dialog that must be answered takes neither Escape nor Back', async () => {
+  const onUpdate = vi.fn()
+  mount(Dialog, {
+    props: { open: true, title: '欢迎', dismissible: false, 'onUpdate:open': onUpdate },
+    attachTo: document.body,
+  })
+  await flushPromises()
+  await escape()
+  expect(runTopBackHandler()).toBe(false)
+  expect(onUpdate).not.toHaveBeenCalled()
+  expect(document.querySelector('[aria-label="关闭"]')).toBeNull()
+})
+
+test('every way out of a question answers it once', async () => {
+  for (const leave of [escape, async () => void runTopBackHandler()]) {
+    const question = mount(AlertDialog, {
+      props: { open: true, variant: 'destructive' },
+      attachTo: document.body,
+    })
+    await flushPromises()
+    await leave()
+    expect(question.emitted('cancel')).toHaveLength(1)
+    expect(question.emitted('update:open')).toEqual([[false]])
+    question.unmount()
+  }
+})
+
+test.each<[string, Component, object]>([
+  ['menu', Menu, { open: true }],
+  ['select', Select, { options: [{ value: 1, label: '一' }], label: '选一个' }],
+])('an open %s does not outstay its view', async (_, Piece, props) => {
+  const View = defineComponent(
+    () => () => h(Piece, props, { trigger: () => h('button', '打开'), default: () => h('p', '里面') }),
+  )
+  const Other = defineComponent(() => () => h('i'))
+  const view = shallowRef<Component>(View)
+  mount(() => h(KeepAlive, null, () => h(view.value)), { attachTo: document.body })
+  await flushPromises()
+  const trigger = document.querySelector<HTMLElement>('[aria-expanded="false"]')
+  trigger?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
+  await flushPromises()
+  const floating = () => document.querySelector('[data-reka-popper-content-wrapper]')
+  if (!floating()) trigger?.click()
+  await flushPromises()
+  expect(floating()).not.toBeNull()
+  view.value = Other
+  await flushPromises()
+  expect(floating()).toBeNull()
+})

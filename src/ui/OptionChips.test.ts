@@ -1,0 +1,26 @@
+import { mount } from '@vue/test-utils'
+import { expect, test } from 'vitest'
+import OptionChips from './OptionChips.vue'
+
+const options = [8, 10, 15].map((value) => ({ value, label: `${value} 次` }))
+const custom = { min: 1, max: 99, step: 1, unit: '次', format: (value: number) => `${value} 次` }
+
+test('a value outside the list has a chip of its own and keeps its field open', async () => {
+  const chips = mount(OptionChips, { props: { modelValue: 12, options, custom, label: '次数' } })
+  const pressed = () => chips.findAll('[aria-pressed="true"]').map((chip) => chip.text())
+  expect(pressed()).toEqual(['12 次'])
+  await chips.get('[aria-expanded]').trigger('click')
+  const field = chips.get('input')
+  await field.setValue('0')
+  expect(chips.get('[role="alert"]').text()).toBe('范围 1–99')
+  expect(chips.emitted('update:modelValue')).toBeUndefined()
+  await field.setValue('20')
+  expect(chips.emitted('update:modelValue')).toEqual([[20]])
+})
+
+test('the text 5 is not the number 5', () => {
+  const chips = mount(OptionChips, {
+    props: { modelValue: 5, options: [{ value: '5', label: '五' }], label: '数' },
+  })
+  expect(chips.find('[aria-pressed="true"]').exists()).toBe(false)
+})
