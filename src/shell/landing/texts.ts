@@ -1,8 +1,6 @@
 import { OPERATOR_NAME, PRODUCT_SUBTITLE } from '@/lib/site'
 import { readStored, writeStored } from '@/lib/storage'
 
-export { openPrivacyPolicy, openUserAgreement } from '@/lib/site'
-
 /** The landing page and its sign-in card are the only place that speaks two languages. */
 export type LandingLocale = 'zh' | 'en'
 
