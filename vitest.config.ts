@@ -8,6 +8,7 @@ export default defineConfig({
     include: ['{src,service,scripts}/**/*.test.ts'],
     setupFiles: ['tests/support/unit-setup.ts'],
     restoreMocks: true,
+    silent: 'passed-only',
     unstubGlobals: true,
     // A runner's day must not depend on the machine's.
     env: { TZ: 'Asia/Shanghai' },

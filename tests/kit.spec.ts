@@ -1,4 +1,4 @@
-import AxeBuilder from '@axe-core/playwright'
+import { AxeBuilder } from '@axe-core/playwright'
 import { expect, test } from './support/journey.ts'
 
 test('layers close from the top, and a notice over them stays pressable', async ({ page }) => {

@@ -54,7 +54,7 @@ export function trace(...spots: Spot[]): Spot[] {
   return way
 }
 
-export function ring([along, across]: Spot, length: number, width: number): Spot[] {
+function ring([along, across]: Spot, length: number, width: number): Spot[] {
   return Array.from({ length: 73 }, (_, step) => {
     const angle = (step / 72) * 2 * Math.PI
     return [along + (length / 2) * Math.cos(angle), across + (width / 2) * Math.sin(angle)]
@@ -67,18 +67,29 @@ export const EMBANKMENT = 235
 export const BRIDGES = [-5200, -2600, 0, 2600, 5000] as const
 const CITY_EDGE = 6400
 
-export const PARK: Spot = [1300, 1050]
-export const LAKE: Spot = [-4200, 2350]
-export const HILL: Spot = [4300, 2500]
+const PARK: Spot = [1300, 1050]
+const LAKE: Spot = [-4200, 2350]
+const HILL: Spot = [4300, 2500]
 const TRACK: Spot = [-1950, -1250]
 
 const HILL_HEIGHT = 118
 const HILL_RADIUS = 560
 
+export const parkPath = ring(PARK, 1960, 580)
+export const lakePath = ring(LAKE, 2760, 1660)
+/** From the last street round the hill to its top */
+export const hillTrail: Spot[] = [
+  ...trace([2600, 1500], [3450, 1900]),
+  ...Array.from({ length: 61 }, (_, step): Spot => {
+    const [left, angle] = [1 - step / 60, Math.PI * (1.2 - step / 24)]
+    return [HILL[0] + 950 * left * Math.cos(angle), HILL[1] + 950 * left * Math.sin(angle)]
+  }),
+]
+
 /** Metres above the sea */
 export function heightOf([along, across]: Spot): number {
   const fromRiver = Math.abs(across)
-  const ground = 9 + fromRiver / 260 + 0.8 * Math.sin(along / 260) * Math.cos(across / 310)
+  const ground = 9 + fromRiver / 260 + 1.1 * Math.sin(along / 140) * Math.cos(across / 310)
   const embankment = 5 * Math.exp(-Math.max(0, fromRiver - 260) / 60)
   const bridge = fromRiver < BANK ? 5 * (1 - (fromRiver / BANK) ** 2) : 0
   const toHilltop = Math.hypot(along - HILL[0], across - HILL[1]) / HILL_RADIUS
@@ -107,13 +118,20 @@ const line = (kind: CityLineKind, spots: Spot[], name?: string): CityLine => ({
 
 const avenue = (across: number, from = -CITY_EDGE, to = CITY_EDGE) =>
   line('street', trace([from, across], [to, across]))
-const crossing = (along: number, from: number, to: number) => line('street', trace([along, from], [along, to]))
+const crossing = (along: number, from: number, to: number) =>
+  line('street', trace([along, from], [along, to]))
 
 /** For a map's background, from the ground up. */
 export const cityLines: CityLine[] = [
   line(
     'river',
-    trace([-CITY_EDGE, -BANK], [CITY_EDGE, -BANK], [CITY_EDGE, BANK], [-CITY_EDGE, BANK], [-CITY_EDGE, -BANK]),
+    trace(
+      [-CITY_EDGE, -BANK],
+      [CITY_EDGE, -BANK],
+      [CITY_EDGE, BANK],
+      [-CITY_EDGE, BANK],
+      [-CITY_EDGE, -BANK],
+    ),
     '青江',
   ),
   line('lake', ring(LAKE, 2660, 1560), '白鹭湖'),
@@ -132,4 +150,5 @@ export const cityLines: CityLine[] = [
   ...[-EMBANKMENT, EMBANKMENT].map((bank) =>
     line('path', trace([-CITY_EDGE, bank], [CITY_EDGE, bank]), '滨江绿道'),
   ),
+  ...[parkPath, lakePath, hillTrail].map((spots) => line('path', spots)),
 ]

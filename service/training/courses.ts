@@ -2,11 +2,10 @@ import {
   BRIDGES,
   EMBANKMENT,
   heightOf,
-  HILL,
-  LAKE,
-  PARK,
+  hillTrail,
+  lakePath,
+  parkPath,
   place,
-  ring,
   toPosition,
   trace,
   trackLane,
@@ -31,13 +30,10 @@ const WAYS = {
   bridges: { name: '两桥', spots: overBridges(middle, east) },
   longBridges: { name: '四桥', spots: overBridges(west, farEast) },
   wholeRiver: { name: '青江', spots: overBridges(BRIDGES[0], farEast) },
-  park: { name: '江北公园', spots: ring(PARK, 1960, 580) },
-  lake: { name: '环湖', spots: ring(LAKE, 2760, 1660) },
+  park: { name: '江北公园', spots: parkPath },
+  lake: { name: '环湖', spots: lakePath },
   streets: { name: '城南', spots: round([-1300, -900], [1300, -900], [1300, -1600], [-1300, -1600]) },
-  hill: {
-    name: '北山',
-    spots: thereAndBack([2600, 1500], [3300, 1900], [3700, 2700], [4400, 2950], [4700, 2500], HILL),
-  },
+  hill: { name: '北山', spots: thereAndBack(...hillTrail) },
 } satisfies Record<string, { name: string; spots: Spot[] }>
 
 export type CourseName = keyof typeof WAYS | 'track'
@@ -60,6 +56,23 @@ interface Course {
   highest: number[]
 }
 
+/** The values at even distances, from those at the way's points. */
+function resample(distances: number[], values: number[], spacing: number, count: number): number[] {
+  let next = 1
+  return Array.from({ length: count + 1 }, (_, place) => {
+    const at = place * spacing
+    while (next < distances.length - 1 && distances[next]! < at) next++
+    const share = (at - distances[next - 1]!) / (distances[next]! - distances[next - 1]! || 1)
+    return values[next - 1]! + (values[next]! - values[next - 1]!) * Math.min(1, share)
+  })
+}
+
+/** Each value from the one before and what the height did on the way. */
+function running(heights: number[], add: (sum: number, height: number, before: number) => number, start = 0) {
+  let sum = start
+  return heights.map((height, place) => (place ? (sum = add(sum, height, heights[place - 1]!)) : start))
+}
+
 function survey(name: string, points: Point[], heights: number[], inLaps: boolean): Course {
   const distances = [0]
   for (const [index, [east, north]] of points.slice(1).entries()) {
@@ -68,39 +81,23 @@ function survey(name: string, points: Point[], heights: number[], inLaps: boolea
   }
   const length = distances.at(-1)!
   const count = Math.ceil(length / (inLaps ? 5 : 25))
-  const course: Course = {
+  const spacing = length / count
+  const even = (values: number[]) => resample(distances, values, spacing, count)
+  const height = even(heights)
+  return {
     name,
     length,
-    spacing: length / count,
+    spacing,
     inLaps,
-    east: [],
-    north: [],
-    height: [],
-    ascent: [0],
-    descent: [0],
-    heightSum: [0],
-    lowest: [],
-    highest: [],
+    east: even(points.map(([east]) => east)),
+    north: even(points.map(([, north]) => north)),
+    height,
+    ascent: running(height, (sum, now, before) => sum + Math.max(0, now - before)),
+    descent: running(height, (sum, now, before) => sum + Math.max(0, before - now)),
+    heightSum: running(height, (sum, now, before) => sum + ((now + before) / 2) * spacing),
+    lowest: running(height, (least, now) => Math.min(least, now), height[0]),
+    highest: running(height, (most, now) => Math.max(most, now), height[0]),
   }
-  let leg = 0
-  for (let place = 0; place <= count; place++) {
-    const at = Math.min(place * course.spacing, length)
-    while (leg < distances.length - 2 && distances[leg + 1]! < at) leg++
-    const share = (at - distances[leg]!) / (distances[leg + 1]! - distances[leg]! || 1)
-    const between = (from: number, to: number) => from + (to - from) * share
-    course.east.push(between(points[leg]![0], points[leg + 1]![0]))
-    course.north.push(between(points[leg]![1], points[leg + 1]![1]))
-    const height = between(heights[leg]!, heights[leg + 1]!)
-    course.height.push(height)
-    course.lowest.push(Math.min(height, course.lowest.at(-1) ?? height))
-    course.highest.push(Math.max(height, course.highest.at(-1) ?? height))
-    if (!place) continue
-    const before = course.height[place - 1]!
-    course.ascent.push(course.ascent[place - 1]! + Math.max(0, height - before))
-    course.descent.push(course.descent[place - 1]! + Math.max(0, before - height))
-    course.heightSum.push(course.heightSum[place - 1]! + ((height + before) / 2) * course.spacing)
-  }
-  return course
 }
 
 const courses = Object.fromEntries(
@@ -170,14 +167,27 @@ export function follow(route: Route) {
     height: (run: number) => read(course, course.height, placeOnCourse(way, run)),
     ascent: (run: number) => grown(way, run, course.ascent, course.descent),
     descent: (run: number) => grown(way, run, course.descent, course.ascent),
-    heights() {
-      const reach = way.rounds ? course.length : way.turn || route.metres
-      return {
-        lowest: read(course, course.lowest, reach),
-        highest: read(course, course.highest, reach),
-        mean: grown(way, route.metres, course.heightSum, course.heightSum) / route.metres,
-      }
-    },
+  }
+}
+
+/** The heights that lie on the way, and their mean over the distance. */
+export function heightsOf(routes: Route[]) {
+  const ways = routes.map((route) => {
+    const way = wayOf(route)
+    const { course, rounds, turn } = way
+    const reach = rounds ? course.length : turn || route.metres
+    return {
+      lowest: read(course, course.lowest, reach),
+      highest: read(course, course.highest, reach),
+      sum: grown(way, route.metres, course.heightSum, course.heightSum),
+    }
+  })
+  return {
+    lowest: Math.min(...ways.map(({ lowest }) => lowest)),
+    highest: Math.max(...ways.map(({ highest }) => highest)),
+    mean:
+      ways.reduce((sum, way) => sum + way.sum, 0) /
+      routes.reduce((metres, route) => metres + route.metres, 0),
   }
 }
 
@@ -201,21 +211,27 @@ function encodePolyline(positions: Position[]): string {
     .join('')
 }
 
+/** Drawn to the next hundred metres, so that runs on one course share a line, and a track only once round. */
+function drawn({ course, metres }: Route): Route {
+  const { inLaps, length } = courses[course]
+  return {
+    course,
+    metres: Math.max(100, Math.round((inLaps ? Math.min(metres, length) : metres) / 100) * 100),
+  }
+}
+
+function positionsOn(route: Route): Position[] {
+  const way = follow(route)
+  const steps = Math.max(24, Math.min(100, Math.ceil(route.metres / 150)))
+  return Array.from({ length: steps + 1 }, (_, step) => toPosition(way.point((step / steps) * route.metres)))
+}
+
 const polylines = new Map<string, string>()
 
-/** For lists. Runs on one course share it, so it is drawn to the next hundred metres, and a track only once round. */
-export function routePolyline({ course, metres }: Route): string {
-  const { inLaps, length } = courses[course]
-  const drawn = Math.max(100, Math.round((inLaps ? Math.min(metres, length) : metres) / 100) * 100)
-  const key = `${course}:${drawn}`
+export function routePolyline(routes: Route[]): string {
+  const lines = routes.map(drawn)
+  const key = lines.map(({ course, metres }) => course + metres).join()
   let polyline = polylines.get(key)
-  if (polyline === undefined) {
-    const way = follow({ course, metres: drawn })
-    const steps = Math.max(24, Math.min(120, Math.ceil(drawn / 120)))
-    const positions = Array.from({ length: steps + 1 }, (_, step) =>
-      toPosition(way.point((step / steps) * drawn)),
-    )
-    polylines.set(key, (polyline = encodePolyline(positions)))
-  }
+  if (polyline === undefined) polylines.set(key, (polyline = encodePolyline(lines.flatMap(positionsOn))))
   return polyline
 }

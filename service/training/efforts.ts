@@ -1,3 +1,6 @@
+import type { DateKey } from '../../src/lib/api/records.ts'
+import { shiftDateKey } from '../../src/lib/time.ts'
+import type { Activity } from './activity.ts'
 import type { Piece } from './outing.ts'
 
 /** The distances that count as best efforts */
@@ -34,4 +37,29 @@ export function bestTimes(pieces: readonly Piece[]): number[] {
     seconds.push(seconds.at(-1)! + piece.seconds)
   }
   return EFFORT_DISTANCES.map((distance) => bestTime(metres, seconds, distance))
+}
+
+/** All efforts over one distance, oldest first */
+export function effortsOver(activities: readonly Activity[], distanceM: number) {
+  const place = (EFFORT_DISTANCES as readonly number[]).indexOf(distanceM)
+  return activities.flatMap(({ item, bestTimes }) => {
+    const elapsedSeconds = bestTimes[place]
+    if (!elapsedSeconds) return []
+    const { id, date, name } = item.trainResult
+    return [{ distanceM, elapsedSeconds, date, trainResultId: id, name, source: 'ACTIVITY' }]
+  })
+}
+
+const RECENT_DAYS = 90
+
+export function bestEfforts(activities: readonly Activity[], today: DateKey) {
+  const recentSince = shiftDateKey(today, -RECENT_DAYS)
+  const distances = EFFORT_DISTANCES.map((distanceM) => {
+    const fastestFirst = effortsOver(activities, distanceM).sort(
+      (a, b) => a.elapsedSeconds - b.elapsedSeconds,
+    )
+    const recent = fastestFirst.find(({ date }) => date >= recentSince)
+    return { distanceM, best: fastestFirst[0] ?? null, recent: recent ?? null }
+  })
+  return { complete: true, recentDays: RECENT_DAYS, distances: distances.filter(({ best }) => best) }
 }

@@ -5,19 +5,25 @@ import type { LoadProfile } from '../../src/training/anchors.ts'
  * the threshold speed, 1 for what one holds for an hour.
  */
 
-/** A line through known points; beyond its ends it stays level. */
-export const lineThrough =
-  (...points: [x: number, y: number][]) =>
-  (x: number): number => {
-    const next = points.findIndex(([end]) => x < end)
-    if (next < 1) return points.at(next)![1]
-    const [[fromX, fromY], [toX, toY]] = [points[next - 1]!, points[next]!]
-    return fromY + ((toY - fromY) * (x - fromX)) / (toX - fromX)
+/** A line through known points, from the lowest x; beyond its ends it stays level. */
+export function lineThrough(...points: [x: number, y: number][]): (x: number) => number {
+  const xs = points.map(([x]) => x)
+  const ys = points.map(([, y]) => y)
+  const last = xs.length - 1
+  return (x) => {
+    if (x <= xs[0]!) return ys[0]!
+    if (x >= xs[last]!) return ys[last]!
+    let next = 1
+    while (xs[next]! <= x) next++
+    const share = (x - xs[next - 1]!) / (xs[next]! - xs[next - 1]!)
+    return ys[next - 1]! + (ys[next]! - ys[next - 1]!) * share
   }
+}
 
-export interface Heart {
-  rest: number
-  max: number
+export interface Body {
+  restingHeartRate: number
+  maxHeartRate: number
+  kilograms: number
 }
 
 /** What running keeps the heart at, as a share of its reserve. */
@@ -31,8 +37,8 @@ const heartShare = lineThrough(
   [1.08, 0.925],
   [1.25, 0.97],
 )
-export const heartRateAt = (effort: number, { rest, max }: Heart): number =>
-  rest + (max - rest) * heartShare(effort)
+export const heartRateAt = (effort: number, { restingHeartRate, maxHeartRate }: Body): number =>
+  restingHeartRate + (maxHeartRate - restingHeartRate) * heartShare(effort)
 
 /** An hour at threshold weighs 120. */
 export const loadPerMinute = lineThrough(
@@ -48,7 +54,16 @@ export const loadPerMinute = lineThrough(
 )
 
 /** What a race of so many minutes allows. */
-const raceEffort = lineThrough([2.5, 1.33], [5, 1.2], [11, 1.116], [19, 1.07], [40, 1.025], [89, 0.98], [184, 0.94], [300, 0.9])
+const raceEffort = lineThrough(
+  [2.5, 1.33],
+  [5, 1.2],
+  [11, 1.116],
+  [19, 1.07],
+  [40, 1.025],
+  [89, 0.98],
+  [184, 0.94],
+  [300, 0.9],
+)
 
 export function raceEffortOver(metres: number, threshold: number): number {
   let effort = 1
@@ -57,23 +72,28 @@ export function raceEffortOver(metres: number, threshold: number): number {
 }
 
 /** Steps of both legs a minute, at km/h */
-export const stepsAt = lineThrough([5, 118], [7.5, 158], [9, 167], [11, 173.5], [13, 179], [16, 186], [20, 192])
-
-const ANCHORS = {
-  lt1_pace_sec_per_km: 1.13,
-  lt2_pace_sec_per_km: 1,
-  threshold_pace_sec_per_km: 1,
-  critical_speed_pace_sec_per_km: 0.965,
-  mas_pace_sec_per_km: 0.9,
-  speed_endurance_pace_sec_per_km: 0.8,
-  short_speed_pace_sec_per_km: 0.68,
-}
+export const stepsAt = lineThrough(
+  [5, 118],
+  [7.5, 165],
+  [9, 168.5],
+  [11, 173.5],
+  [13, 179],
+  [16, 186],
+  [20, 192],
+)
 
 /** The runner's paces as the client receives them, from the threshold pace in seconds per kilometre. */
-export const loadProfile = (threshold: number): LoadProfile => ({
-  ...Object.fromEntries(
-    Object.entries(ANCHORS).map(([key, share]) => [key, Math.round(threshold * share * 10) / 10]),
-  ),
-  threshold_anchor: { confidence: 0.86 },
-  profile_confidence: 0.86,
-})
+export function loadProfile(threshold: number): LoadProfile {
+  const pace = (share: number) => Math.round(threshold * share * 10) / 10
+  return {
+    lt1_pace_sec_per_km: pace(1.13),
+    lt2_pace_sec_per_km: threshold,
+    threshold_pace_sec_per_km: threshold,
+    critical_speed_pace_sec_per_km: pace(0.965),
+    mas_pace_sec_per_km: pace(0.9),
+    speed_endurance_pace_sec_per_km: pace(0.8),
+    short_speed_pace_sec_per_km: pace(0.68),
+    threshold_anchor: { confidence: 0.86 },
+    profile_confidence: 0.86,
+  }
+}

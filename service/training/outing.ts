@@ -1,7 +1,7 @@
 import type { SegmentRole } from '../../src/training/segmentation.ts'
 import { seededRandom, type Random } from '../random.ts'
 import { follow, type Route } from './courses.ts'
-import { heartRateAt, loadPerMinute, stepsAt, type Heart } from './fitness.ts'
+import { heartRateAt, loadPerMinute, stepsAt, type Body } from './fitness.ts'
 import type { Session } from './sessions.ts'
 
 /**
@@ -15,13 +15,15 @@ export interface Outing {
   sport: Session['sport']
   /** Milliseconds since 1970 */
   startedAt: number
+  /** Seconds by which the runner's clock is ahead of UTC */
+  utcOffset: number
   /** As they were done: by distance, or on the spot for some seconds */
   steps: OutingStep[]
   /** None indoors */
   route: Route | null
   /** Seconds per kilometre */
   threshold: number
-  heart: Heart
+  body: Body
   /** 0 in the cool, 1 on the hottest days */
   heat: number
 }
@@ -87,7 +89,7 @@ const RIDE_SPEED = 2.4
 /** Nobody runs like a clock: the first kilometre is slow, and the last ones of a marathon are long. */
 function effortOf(outing: Outing, step: OutingStep, metres: number, random: Random): number {
   const isSteady = isSteadyRun(outing)
-  const wobble = 1 + random.normal() * (isSteady ? 0.012 : 0.004)
+  const wobble = 1 + random.normal() * (outing.steps.length === 1 ? 0.011 : 0.003)
   const start = isSteady && metres < 1000 ? 0.965 : 1
   const tired = 1 - Math.max(0, metres - 29_000) * 3e-6
   return step.effort * wobble * start * tired
@@ -97,7 +99,7 @@ const isSteadyRun = ({ sport, steps }: Outing) =>
   sport === 'RUN' && steps.length === 1 && steps[0]!.effort < 0.9
 
 /** What a slope does to the pace: climbing costs more than descending gives back. */
-const slopeFactor = (ascent: number, descent: number, metres: number) =>
+export const slopeFactor = (ascent: number, descent: number, metres: number) =>
   1 + (3.3 * (ascent - 0.55 * descent)) / metres
 
 /** Of one leg or of the pedals, a minute */
@@ -114,7 +116,7 @@ const heartSumOf = (from: number, to: number, seconds: number) =>
   seconds * to + ((from - to) * HEART_LAG * (1 - HEART_LAG ** seconds)) / (1 - HEART_LAG)
 
 export function piecesOf(outing: Outing): Piece[] {
-  const { seed, sport, route, threshold, heart, heat } = outing
+  const { seed, sport, route, threshold, body, heat } = outing
   const random = seededRandom(seed)
   const way = route && follow(route)
   const canPause = isSteadyRun(outing)
@@ -122,7 +124,7 @@ export function piecesOf(outing: Outing): Piece[] {
   let exactSeconds = 0
   let timed = 0
   let elapsed = 0
-  let heartRate = heart.rest + 28
+  let heartRate = body.restingHeartRate + 28
 
   return cutsOf(outing).map(({ step, lap, from, to }): Piece => {
     const metres = to - from
@@ -137,7 +139,7 @@ export function piecesOf(outing: Outing): Piece[] {
     const seconds = Math.max(1, Math.round(exactSeconds) - timed)
 
     const drift = 5 * heat + (8 + 5 * heat) * (elapsed / 3600) * effort
-    const heartTo = Math.min(heart.max - 2, heartRateAt(effort, heart) + drift)
+    const heartTo = Math.min(body.maxHeartRate - 2, heartRateAt(effort, body) + drift)
     const flatEffort = (threshold * metres * slope) / (1000 * seconds)
     const pause = canPause && to < total && random.chance(0.06) ? random.whole(18, 55) : 0
     const piece: Piece = {
@@ -157,7 +159,7 @@ export function piecesOf(outing: Outing): Piece[] {
       load: sport === 'RUN' && metres ? (loadPerMinute(flatEffort) * seconds) / 60 : 0,
     }
 
-    const standing = heart.rest + 40
+    const standing = body.restingHeartRate + 40
     heartRate = heartTo + (heartRate - heartTo) * HEART_LAG ** seconds
     heartRate = standing + (heartRate - standing) * Math.exp(-pause / 60)
     timed += seconds

@@ -1,9 +1,19 @@
 import type { TaskIntensityValue, TrainSetDetails, TrainTaskNode } from '../../src/lib/api/records.ts'
-import { buildIsoDuration, formatClock } from '../../src/lib/durations.ts'
+import { formatClock, parseDurationSeconds } from '../../src/lib/durations.ts'
 import { paceZoneOf } from '../../src/training/anchors.ts'
-import { zoneName } from '../../src/training/sport.ts'
+import { trainTaskTotals } from '../../src/training/session-display.ts'
+import { singleRepeatBlock, zoneName } from '../../src/training/sport.ts'
+import { isoDuration, type Activity } from './activity.ts'
 import { loadProfile } from './fitness.ts'
-import { isRepeats, STRENGTH_MINUTES, type Exercise, type Repeats, type Session, type Step } from './sessions.ts'
+import {
+  isRepeats,
+  STRENGTH_MINUTES,
+  USUAL_START,
+  type Exercise,
+  type Repeats,
+  type Session,
+  type Step,
+} from './sessions.ts'
 
 /** A session as the plan holds it: its workout as a tree, with paces from the runner's threshold. */
 
@@ -14,9 +24,6 @@ function paceBand(effort: number, threshold: number) {
   const toFive = (seconds: number) => Math.round(seconds / 5) * 5
   return { from: toFive(pace * 0.98), to: toFive(pace * 1.02) }
 }
-
-const isoDuration = (seconds: number) =>
-  buildIsoDuration(Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60, seconds % 60)
 
 const zoneOf = ({ effort }: Step, threshold: number) =>
   effort ? (paceZoneOf(threshold / effort, loadProfile(threshold)) ?? 'Z1') : 'Z1'
@@ -29,7 +36,11 @@ function stepNode(step: Step, threshold: number, { inRepeats = false } = {}): Tr
   const isPaced = role === 'WORK' && zone !== 'Z1'
   const intensity: TaskIntensityValue = isPaced
     ? { intensityType: 'RUNNING_PACE', mode: 'ABSOLUTE', ...paceBand(effort, threshold) }
-    : { intensityType: 'RUNNING_PACE', mode: 'ZONE', zone: role === 'WARMUP' || role === 'COOLDOWN' ? 'Z2' : 'Z1' }
+    : {
+        intensityType: 'RUNNING_PACE',
+        mode: 'ZONE',
+        zone: role === 'WARMUP' || role === 'COOLDOWN' ? 'Z2' : 'Z1',
+      }
   const workName = () => {
     if (inRepeats) return '训练'
     return isPaced ? zoneName(zone, 'RUNNING_PACE') : '持续跑'
@@ -107,15 +118,45 @@ function paceRangeOf({ parts }: Session, threshold: number): string {
   return isLimit ? `慢于 ${formatClock(from)}` : `${formatClock(from)}-${formatClock(to)}`
 }
 
-export const sessionDetails = (session: Session, threshold: number): TrainSetDetails => ({
+/** A race's session names the goal that it stands for. */
+const raceGoalId = (trainSetId: number) =>
+  `race-00000000-0000-4000-8000-${String(trainSetId).padStart(12, '0')}`
+
+export const sessionDetails = (session: Session, threshold: number, trainSetId: number): TrainSetDetails => ({
   setType: 'SINGLE',
   activityType: session.sport,
   name: session.name,
   description: session.description,
   purpose: session.purpose,
   category: session.category,
+  slot: USUAL_START[session.kind] < 720 ? 'AM' : 'PM',
   trainTask: trainTaskOf(session, threshold),
   ...(session.exercises
     ? { planCoach: { durationMin: STRENGTH_MINUTES } }
     : { paceRange: paceRangeOf(session, threshold) }),
+  ...(session.kind === 'race' && { raceGoalId: raceGoalId(trainSetId), scheduledTime: '07:30' }),
 })
+
+const sumOf = (values: number[]) => values.reduce((sum, value) => sum + value, 0)
+
+/** How much of a session was done, in per cent: by repetitions, by distance, or by time. */
+export function completionOf(
+  details: TrainSetDetails | null | undefined,
+  activities: readonly Activity[],
+): number {
+  const percent = (done: number, planned: number) => Math.min(100, Math.round((100 * done) / planned))
+  const block = singleRepeatBlock(details?.trainTask)
+  const reps = activities
+    .flatMap(({ outings }) => outings.flatMap(({ steps }) => steps))
+    .filter(({ role }) => role === 'WORK')
+  if (details?.activityType === 'RUN' && block && reps.length > 1) return percent(reps.length, block.repeats)
+
+  const km = trainTaskTotals(details?.trainTask)?.km
+  if (km) return percent(sumOf(activities.map(({ item }) => item.summary?.distance ?? 0)), km)
+  const minutes = details?.planCoach?.durationMin
+  if (!minutes) return 100
+  return percent(
+    sumOf(activities.map(({ item }) => parseDurationSeconds(item.summary?.exerciseTime))) / 60,
+    minutes,
+  )
+}

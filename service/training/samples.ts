@@ -34,7 +34,8 @@ function speedsOf({ metres, seconds }: Piece, speedBefore: number, sway: () => n
   const speed = metres / seconds
   const speeds = Array.from(
     { length: seconds },
-    (_, second) => Math.max(0.3, speed + (speedBefore - speed) * Math.exp(-(second + 1) / 2.5)) * (1 + sway()),
+    (_, second) =>
+      Math.max(0.3, speed + (speedBefore - speed) * Math.exp(-(second + 1) / 2.5)) * (1 + sway()),
   )
   const scale = metres / speeds.reduce((sum, value) => sum + value, 0)
   return speeds.map((value) => value * scale)
@@ -67,15 +68,14 @@ export function samplesOf(outing: Outing, distanceBefore = 0): TrainSample[] {
     sample.positionLongitude = Number(longitude.toFixed(6))
   }
 
-  record(0, 0, 0, Math.round(outing.heart.rest + 28), 0)
+  record(0, 0, 0, Math.round(outing.body.restingHeartRate + 28), 0)
   let speed = 0
   for (const piece of piecesOf(outing)) {
     const speeds = speedsOf(piece, speed, sway)
     const seconds = Array.from(speeds, (_, second) => second)
     const heartRates = wholeWithSum(
       seconds.map(
-        (second) =>
-          piece.heartTo + (piece.heartFrom - piece.heartTo) * HEART_LAG ** (second + 1) + pulse(),
+        (second) => piece.heartTo + (piece.heartFrom - piece.heartTo) * HEART_LAG ** (second + 1) + pulse(),
       ),
       piece.heartSum,
     )

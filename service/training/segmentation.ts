@@ -2,14 +2,16 @@ import { createHash } from 'node:crypto'
 import type { LoadSegment } from '../../src/lib/api/records.ts'
 import type { ActivitySegment, ActivitySegmentation, SegmentRole } from '../../src/training/segmentation.ts'
 import { zoneName } from '../../src/training/sport.ts'
-import { lapZone, piecesOfAll, TRAINING_CLASSES } from './activity.ts'
-import { lapsOf, type Outing, type Piece, type Stretch } from './outing.ts'
+import { lapZone, piecesOfAll, TRAINING_CLASSES, type Activity } from './activity.ts'
+import { loadProfile } from './fitness.ts'
+import { lapsOf, slopeFactor, type Outing, type Piece, type Stretch } from './outing.ts'
 
 /** How the service divides an activity: the watch's laps as segments with roles, and the workout they make up. */
 
 const hashOf = (text: string) => createHash('sha256').update(text).digest('hex')
 
-const mean = (sum: number, seconds: number) => (sum ? Number((sum / seconds).toFixed(1)) : null)
+const tenths = (value: number) => Math.round(value * 10) / 10
+const mean = (sum: number, seconds: number) => (sum ? tenths(sum / seconds) : null)
 
 const isoMoment = (startedAt: number, seconds: number) => new Date(startedAt + seconds * 1000).toISOString()
 
@@ -96,36 +98,49 @@ function kilometerSplits(pieces: readonly Piece[]) {
   return splits
 }
 
-const loadSegmentOf = (lap: Stretch, segmentId: string, revision: string, threshold: number): LoadSegment => {
-  const zone = lapZone(lap, threshold)
-  const pace = lap.metres ? (lap.seconds * 1000) / lap.metres : null
-  const trainingClass = TRAINING_CLASSES[zone]
+/** What the pace would have been on the level */
+const gradeAdjustment = ({ metres, seconds, ascent, descent }: Stretch) => ({
+  equivalentPaceSecPerKm: tenths((seconds * 1000) / metres / slopeFactor(ascent, descent, metres)),
+  gradeAdjustmentStatus: 'applied',
+  gradeCoverage: 0.98,
+})
+
+function loadSegmentOf(
+  lap: Stretch,
+  segment: ActivitySegment,
+  revision: string,
+  outing: Outing,
+): LoadSegment {
+  const { startM, metres, seconds, load } = lap
+  const zone = lapZone(lap, loadProfile(outing.threshold))
   return {
     segmentationRevision: revision,
-    segmentIds: [segmentId],
+    segmentIds: [segment.segmentId],
     zone,
     zoneName: zoneName(zone, 'RUNNING_PACE'),
-    trainingClass: trainingClass.toLowerCase(),
-    distanceM: lap.metres,
-    durationS: lap.seconds,
-    startDistanceM: lap.startM,
-    endDistanceM: lap.startM + lap.metres,
-    paceSecPerKm: pace && Number(pace.toFixed(1)),
-    load: Number(lap.load.toFixed(1)),
+    trainingClass: TRAINING_CLASSES[zone].toLowerCase(),
+    startDistanceM: startM,
+    endDistanceM: startM + metres,
+    distanceM: metres,
+    durationS: seconds,
+    trainLoad: tenths(load),
+    ...(metres && { paceSecPerKm: tenths((seconds * 1000) / metres) }),
+    ...(metres && outing.route && gradeAdjustment(lap)),
   }
 }
 
-export interface Division {
-  segmentation: ActivitySegmentation | null
+interface Division {
+  segmentation: ActivitySegmentation
   trainingLoadSegments: LoadSegment[]
 }
 
-export function divide(activityId: number, outings: readonly Outing[]): Division {
+/** Null for what has no laps: strength sessions, and entries by hand. */
+export function divide({ item, outings }: Activity): Division | null {
   const [first] = outings
-  if (!first || first.sport === 'STRENGTH') return { segmentation: null, trainingLoadSegments: [] }
+  if (!first || first.sport === 'STRENGTH') return null
   const pieces = piecesOfAll(outings)
   const laps = lapsOf(pieces)
-  const segments = laps.map((lap, index) => segmentOf(lap, index, activityId))
+  const segments = laps.map((lap, index) => segmentOf(lap, index, item.trainResult.id))
   const revision = `r1-${hashOf(idsOf(segments).join()).slice(0, 16)}`
   return {
     segmentation: {
@@ -135,12 +150,15 @@ export function divide(activityId: number, outings: readonly Outing[]): Division
       ...workoutOf(segments),
       nativeLaps: laps.map((lap, index) => nativeLap(lap, index, first.startedAt)),
       kilometerSplits: kilometerSplits(pieces),
-      timing: { sourceTimezoneOffsetSeconds: 28_800, startUtc: isoMoment(first.startedAt, 0) },
+      timing: {
+        sourceTimezoneOffsetSeconds: first.utcOffset,
+        startUtc: new Date(first.startedAt).toISOString(),
+      },
       warnings: [],
     },
     trainingLoadSegments:
       first.sport === 'RUN'
-        ? laps.map((lap, index) => loadSegmentOf(lap, segments[index]!.segmentId, revision, first.threshold))
+        ? laps.map((lap, index) => loadSegmentOf(lap, segments[index]!, revision, first))
         : [],
   }
 }

@@ -1,4 +1,5 @@
 import type { SegmentRole } from '../../src/training/segmentation.ts'
+import type { CourseName } from './courses.ts'
 import { raceEffortOver } from './fitness.ts'
 
 /** The sessions that runners do, each by what it asks for. */
@@ -33,6 +34,8 @@ export interface Session {
   category: string | null
   parts: (Step | Repeats)[]
   exercises?: Exercise[]
+  /** Where it has to be */
+  course?: CourseName
 }
 
 export const isRepeats = (part: Step | Repeats): part is Repeats => 'times' in part
@@ -52,7 +55,7 @@ const wholeKm = (km: number, least = 5) => Math.max(least, Math.round(km)) * 100
 const takeTurns = <T>(choices: readonly T[], week: number): T =>
   choices[((week % choices.length) + choices.length) % choices.length]!
 
-const warmup = (metres: number): Step => ({ role: 'WARMUP', effort: 0.765, metres })
+const warmup = (metres: number): Step => ({ role: 'WARMUP', effort: 0.785, metres })
 const cooldown = (metres: number): Step => ({ role: 'COOLDOWN', effort: 0.72, metres })
 const work = (metres: number, effort: number): Step => ({ role: 'WORK', effort, metres })
 const jog = (metres: number): Step => ({ role: 'RECOVERY', effort: 0.64, metres })
@@ -64,10 +67,10 @@ function intervals({ weekKm, week }: Occasion): Made {
   const reps = (share: number) => Math.max(3, Math.round(weekKm / share))
   const [times, metres, effort] = takeTurns(
     [
-      [reps(13), 1000, 1.062],
-      [reps(15), 1600, 1.02],
-      [reps(13), 800, 1.08],
-      [reps(19), 2000, 1.02],
+      [reps(13), 1000, 1.07],
+      [reps(15), 1600, 1.015],
+      [reps(13), 800, 1.085],
+      [reps(19), 2000, 1.015],
     ] as const,
     week,
   )
@@ -89,7 +92,7 @@ function repeats({ weekKm }: Occasion): Made {
     description: '重复跑，跑得快而不紧，歇够了再起跑。',
     category: '速度',
     parts: [
-      { role: 'WARMUP', effort: 0.765, seconds: 900 },
+      { role: 'WARMUP', effort: 0.785, seconds: 900 },
       { times, steps: [work(400, 1.155), { role: 'RECOVERY', effort: 0, seconds: 90 }] },
       { role: 'COOLDOWN', effort: 0.72, seconds: 600 },
     ],
@@ -105,6 +108,12 @@ function tempo({ weekKm }: Occasion): Made {
     category: '有氧阈值',
     parts: [warmup(2000), work(metres, 0.984), cooldown(2000)],
   })
+}
+
+function raceCourse(metres: number): CourseName {
+  if (metres > 40_000) return 'wholeRiver'
+  if (metres > 20_000) return 'lake'
+  return metres > 5000 ? 'riverside' : 'track'
 }
 
 export const STRENGTH_MINUTES = 40
@@ -145,7 +154,16 @@ const catalogue = {
       purpose: '有氧基础',
       description: '有氧基础跑，全程能聊天。',
       category: '有氧',
-      parts: [work(wholeKm(weekKm * 0.155), 0.79)],
+      parts: [work(wholeKm(weekKm * 0.155), 0.805)],
+    }),
+  hills: ({ weekKm }) =>
+    run({
+      name: '北山爬坡',
+      purpose: '有氧基础',
+      description: '有氧基础跑，上坡收着步子，下坡不砸。',
+      category: '有氧',
+      parts: [work(wholeKm(weekKm * 0.14), 0.8)],
+      course: 'hill',
     }),
   long: ({ weekKm }) =>
     run({
@@ -153,7 +171,7 @@ const catalogue = {
       purpose: '长距离耐力',
       description: '前半程收着跑，每 5 公里补一次水。',
       category: '有氧',
-      parts: [work(wholeKm(Math.min(weekKm * 0.333, 34), 8), 0.785)],
+      parts: [work(wholeKm(Math.min(weekKm * 0.333, 34), 8), 0.795)],
     }),
   strides: ({ weekKm }) =>
     run({
@@ -178,6 +196,15 @@ const catalogue = {
       category: '热身',
       parts: [warmup(3000), { times: 4, steps: [work(200, 1.12), jog(200)] }, cooldown(400)],
     }),
+  warmup: ({ race }) =>
+    run({
+      name: '赛前热身',
+      purpose: '热身',
+      description: null,
+      category: '热身',
+      parts: [work(2000, 0.74)],
+      course: raceCourse(race!.metres),
+    }),
   race: ({ race, threshold }) =>
     run({
       name: race!.name,
@@ -185,6 +212,7 @@ const catalogue = {
       description: null,
       category: null,
       parts: [work(race!.metres, raceEffortOver(race!.metres, threshold))],
+      course: raceCourse(race!.metres),
     }),
   strength: ({ week }) => ({
     sport: 'STRENGTH',
@@ -200,11 +228,28 @@ const catalogue = {
     purpose: '有氧交叉训练',
     description: null,
     category: '有氧',
-    parts: [work(wholeKm(weekKm * 0.6, 20), 0.74)],
+    parts: [work(wholeKm(weekKm * 0.4, 18), 0.74)],
   }),
 } satisfies Record<string, (occasion: Occasion) => Made>
 
 export type SessionKind = keyof typeof catalogue
+
+/** Minutes after midnight */
+export const USUAL_START: Record<SessionKind, number> = {
+  recovery: 425,
+  easy: 1122,
+  hills: 1105,
+  long: 385,
+  strides: 1110,
+  intervals: 1122,
+  repeats: 1130,
+  tempo: 440,
+  activation: 420,
+  warmup: 400,
+  race: 450,
+  strength: 1185,
+  ride: 480,
+}
 
 export const sessionFor = (kind: SessionKind, occasion: Occasion): Session => ({
   kind,

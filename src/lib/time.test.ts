@@ -98,10 +98,9 @@ describe.each([SHANGHAI, NEW_YORK, AUCKLAND])('on a device in %s', (deviceZone) 
   })
 
   it('counts days across every change of the clocks', () => {
-    for (let day = '2026-01-01'; day < '2027-01-01'; day = shiftDateKey(day, 1)) {
-      const next = shiftDateKey(day, 1)
-      expect(next > day && daysBetween(day, next) === 1 && shiftDateKey(next, -1) === day, day).toBe(true)
-    }
+    const days = Array.from({ length: 366 }, (_, index) => shiftDateKey('2026-01-01', index))
+    expect([new Set(days).size, days.at(-1)]).toEqual([366, '2027-01-01'])
+    expect(days.filter((day, index) => daysBetween('2026-01-01', day) !== index)).toEqual([])
     expect(daysBetween('2026-01-01', '2027-01-01')).toBe(365)
     expect(shiftDateKey('2026-02-28', 1)).toBe('2026-03-01')
   })

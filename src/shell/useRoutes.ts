@@ -1,7 +1,6 @@
 import { nextTick, onBeforeUnmount, watch, type Ref } from 'vue'
 import { runTopBackHandler } from '@/lib/layers'
 import { hashToView, isRoutedView, viewToHash, type ViewKey } from './routes'
-import { views } from './views'
 
 /** On an entry pushed for a change of view: the hash that was there before. */
 const CAME_FROM_STATE_KEY = 'klvrCameFrom'
@@ -12,7 +11,7 @@ const pathAndQuery = () => location.pathname + location.search
  * Mirrors the signed-in view in the address, so that reloads, shared addresses, Back and Forward work. Lives as long
  * as somebody is signed in; afterwards the address carries no view.
  */
-export function useRoutes(view: Ref<ViewKey>) {
+export function useRoutes(view: Ref<ViewKey>, isOffered: (view: ViewKey) => boolean) {
   let isApplying = false
 
   function syncHashRoute(mode: 'push' | 'replace') {
@@ -30,7 +29,7 @@ export function useRoutes(view: Ref<ViewKey>) {
   async function applyAddress() {
     isApplying = true
     const wanted = hashToView(location.hash)?.view ?? 'home'
-    view.value = views[wanted] ? wanted : 'home'
+    view.value = isOffered(wanted) ? wanted : 'home'
     await nextTick()
     isApplying = false
   }

@@ -1,5 +1,7 @@
 /** What the service stores of training: planned sessions, finished activities, and a range of both. */
 
+import type { PlanAuxiliaryItem, PlanCoachNotes } from './plan-sessions'
+
 /** A calendar day in the runner's time zone, as `YYYY-MM-DD`; compared as text. */
 export type DateKey = string
 
@@ -84,6 +86,8 @@ export interface TrainSetDetails {
   location?: string | null
   openToTeamJoin?: boolean | null
   trainTask?: TrainTaskNode | null
+  planAuxiliary?: PlanAuxiliaryItem[] | null
+  planCoach?: PlanCoachNotes | null
   teamPlanGroups?: TeamPlanGroups | null
   trainingGroupId?: number | null
   trainingGroupName?: string | null
@@ -210,11 +214,25 @@ export interface ActivitySummary {
   [field: string]: unknown
 }
 
+/** A stretch of an activity with its training-load zone; it names the segments that it covers. */
+export interface LoadSegment {
+  segmentationRevision?: string | null
+  segmentation_revision?: string | null
+  segmentIds?: string[] | null
+  segment_ids?: string[] | null
+  zone?: IntensityZone | null
+  zoneName?: string | null
+  /** Lower-case token, such as activation */
+  trainingClass?: string | null
+  trainingClassName?: string | null
+  [field: string]: unknown
+}
+
 /** An activity as lists and the detail view receive it; the last two only in the detail. */
 export interface TrainResultItem {
   trainResult: TrainResult
   summary?: ActivitySummary | null
-  trainingLoadSegments?: Record<string, unknown>[] | null
+  trainingLoadSegments?: LoadSegment[] | null
   loadProfile?: Record<string, unknown> | null
 }
 

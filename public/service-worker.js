@@ -1,0 +1,119 @@
+/*
+ * Keeps the client for times without a network. Service answers are never kept. The build writes the list of files
+ * into this script, so that every release brings a new worker.
+ */
+
+/** @type {{ url: string, revision: string | null }[]} A file without a revision has it in its name. */
+const FILES = []
+
+const DAY = 24 * 60 * 60 * 1000
+const PRECACHE = 'klvr-precache-v1'
+const FONTS = { name: 'klvr-fonts', entries: 160, age: 365 * DAY }
+const IMAGES = { name: 'klvr-static-images', entries: 80, age: 30 * DAY }
+const SHELL = 'klvr-app-shell'
+const NETWORK_PATIENCE = 5000
+const KEPT_AT = 'x-kept-at'
+
+/** The address under which a file is kept; another revision is another address. */
+const keptAddress = ({ url, revision }) =>
+  new URL(revision ? `${url}?revision=${revision}` : url, self.registration.scope).href
+
+const keptFiles = new Map(
+  FILES.map((file) => [new URL(file.url, self.registration.scope).href, keptAddress(file)]),
+)
+
+/**
+ * Pages are kept by their address, but never an answer of the service, such as a private file in a tab of its own, nor
+ * the page to which a vendor sends a runner back with a code.
+ */
+const isKeptPage = (address) => !new URL(address).pathname.startsWith('/api/') && !/[?&#]code=/.test(address)
+
+self.addEventListener('install', (event) => {
+  event.waitUntil(keepFiles().then(renewPages))
+  self.skipWaiting()
+})
+
+async function keepFiles() {
+  const cache = await caches.open(PRECACHE)
+  const present = new Set((await cache.keys()).map(({ url }) => url))
+  const missing = [...keptFiles].filter(([, address]) => !present.has(address))
+  // A few at a time: the page comes first.
+  const fetchNext = async () => {
+    for (let next = missing.pop(); next; next = missing.pop()) {
+      const [url, address] = next
+      const answer = await fetch(url, { cache: address === url ? 'default' : 'reload' })
+      if (!answer.ok) throw new Error(`${url} answered ${answer.status}`)
+      await cache.put(address, answer)
+    }
+  }
+  await Promise.all([fetchNext(), fetchNext(), fetchNext()])
+}
+
+/** The page that is open came before its worker, and those kept from earlier name files that will soon be gone. */
+async function renewPages() {
+  const cache = await caches.open(SHELL)
+  const open = await self.clients.matchAll({ type: 'window', includeUncontrolled: true })
+  const pages = [...open, ...(await cache.keys())].map(({ url }) => url).filter(isKeptPage)
+  for (const address of new Set(pages.map((url) => url.replace(/#.*/, '')))) {
+    const answer = await fetch(address).catch(() => null)
+    if (answer?.ok && !answer.redirected) await cache.put(address, answer)
+  }
+}
+
+self.addEventListener('activate', (event) => {
+  event.waitUntil(Promise.all([forgetOldFiles(), self.clients.claim()]))
+})
+
+async function forgetOldFiles() {
+  const cache = await caches.open(PRECACHE)
+  const current = new Set(keptFiles.values())
+  for (const request of await cache.keys()) if (!current.has(request.url)) await cache.delete(request)
+}
+
+self.addEventListener('fetch', (event) => {
+  const answer = answerFor(event.request)
+  if (answer) event.respondWith(answer)
+})
+
+/** Nothing for whatever is the network's alone. */
+function answerFor(request) {
+  const { origin, pathname, href } = new URL(request.url)
+  if (request.method !== 'GET' || pathname.startsWith('/api/')) return null
+  if (keptFiles.has(href)) return fromFiles(request, keptFiles.get(href))
+  if (origin === self.location.origin && /\/fonts\/v\d+\//.test(pathname)) return cacheFirst(request, FONTS)
+  if (request.mode === 'navigate') return isKeptPage(href) ? networkFirst(request) : null
+  return request.destination === 'image' ? cacheFirst(request, IMAGES) : null
+}
+
+async function fromFiles(request, address) {
+  const kept = await caches.match(address, { cacheName: PRECACHE })
+  return kept ?? fetch(request)
+}
+
+async function cacheFirst(request, { name, entries, age }) {
+  const cache = await caches.open(name)
+  const kept = await cache.match(request)
+  if (kept && Date.now() - Number(kept.headers.get(KEPT_AT)) < age) return kept
+  const answer = await fetch(request)
+  if (answer.status === 200) await keep(cache, request, answer.clone(), entries).catch(() => {})
+  return answer
+}
+
+async function keep(cache, request, answer, entries) {
+  const headers = new Headers(answer.headers)
+  headers.set(KEPT_AT, String(Date.now()))
+  await cache.put(request, new Response(answer.body, { headers }))
+  const requests = await cache.keys()
+  await Promise.all(requests.slice(0, -entries).map((oldest) => cache.delete(oldest)))
+}
+
+async function networkFirst(request) {
+  const cache = await caches.open(SHELL)
+  const fresh = fetch(request).then((answer) => {
+    if (answer.status === 200) cache.put(request, answer.clone()).catch(() => {})
+    return answer
+  })
+  const late = new Promise((resolve) => setTimeout(resolve, NETWORK_PATIENCE))
+  const kept = () => cache.match(request)
+  return (await Promise.race([fresh.catch(kept), late.then(kept)])) ?? fresh
+}

@@ -1,0 +1,230 @@
+import type { Context } from 'hono'
+import type { DateKey, TrainResult, TrainSet } from '../../src/lib/api/records.ts'
+import { isDateKey, toDateKey } from '../../src/lib/time.ts'
+import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../answers.ts'
+import { people } from '../people.ts'
+import { requireUser, userOf } from '../sessions.ts'
+import type { Activity } from '../training/activity.ts'
+import { addByHand, isHandEntry } from '../training/by-hand.ts'
+import {
+  activityWithId,
+  changeActivity,
+  detailOf,
+  diaryOf,
+  replace,
+  scheduleBetween,
+  trainSetWithId,
+  type Diary,
+} from '../training/diary.ts'
+import { bestEfforts, effortsOver } from '../training/efforts.ts'
+import { coverageOf, halfDailyLoads, loadTrend, type DateRange } from '../training/loads.ts'
+import { merge, mergeFault, unmerge } from '../training/merging.ts'
+import { pair, removeActivity, removeTrainSets, unpair } from '../training/pairing.ts'
+import { staminaScores } from '../training/stamina.ts'
+
+const ownDiary = (c: ServiceContext) => diaryOf(c.get('world'), userOf(c))
+
+/** Answers from the caller's own training. */
+const fromDiary = (answer: (diary: Diary, today: DateKey) => unknown) => (c: ServiceContext) => {
+  const diary = ownDiary(c)
+  return ok(c, answer(diary, toDateKey(c.get('world').now(), diary.zone)))
+}
+
+/** The same for the days that the call names. */
+const forDays =
+  <Path extends string>(answer: (diary: Diary, range: DateRange, c: Context<ServiceEnv, Path>) => unknown) =>
+  (c: Context<ServiceEnv, Path>) => {
+    const { dateFrom: from, dateTo: to } = c.req.query()
+    if (!isDateKey(from) || !isDateKey(to) || to < from) return fail(c, 400, 'range-invalid')
+    return fromDiary((diary, today) => answer(diary, { from, to, today }, c))(c)
+  }
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** Each only once */
+const idsIn = (value: unknown): number[] =>
+  Array.isArray(value) ? [...new Set(value)].filter((id): id is number => Number.isSafeInteger(id)) : []
+
+/** A session as the runner wrote it; whose it is and how much of it is done stands here. */
+function trainSetFrom(body: unknown, stored: Pick<TrainSet, 'id' | 'ownerId'> & Partial<TrainSet>) {
+  if (!isRecord(body) || !isDateKey(body.date) || !isRecord(body.details)) return null
+  const { id, ownerId, correspondingTrainResultId = null, completionPercentage = null } = stored
+  const { date, details } = body
+  const trainSet: TrainSet = {
+    ...stored,
+    ...body,
+    id,
+    ownerId,
+    date,
+    details,
+    correspondingTrainResultId,
+    completionPercentage,
+  }
+  return trainSet
+}
+
+const planned: Routes = (api) => {
+  api.post('/schedule/trainset', async (c) => {
+    const diary = ownDiary(c)
+    const trainSet = trainSetFrom(await c.req.json(), { id: diary.nextTrainSetId, ownerId: diary.userId })
+    if (!trainSet) return refuse(c, 'invalid-request')
+    diary.nextTrainSetId++
+    diary.trainSets.push(trainSet)
+    return ok(c, trainSet)
+  })
+
+  api.put('/schedule/trainset/:id{[0-9]+}', async (c) => {
+    const diary = ownDiary(c)
+    const stored = trainSetWithId(diary, Number(c.req.param('id')))
+    if (!stored) return fail(c, 404, 'trainset-not-found')
+    const trainSet = trainSetFrom(await c.req.json(), stored)
+    if (!trainSet) return refuse(c, 'invalid-request')
+    // A missed session may still move to a day to come.
+    const today = toDateKey(c.get('world').now(), diary.zone)
+    if (trainSet.date < today) return refuse(c, 'cannot-update-historical-trainset')
+    if (stored.correspondingTrainResultId) return refuse(c, 'cannot-update-today-having-result')
+    return ok(c, replace(diary.trainSets, stored, trainSet))
+  })
+
+  api.delete('/schedule/trainset/:id{[0-9]+}', (c) => {
+    const removed = removeTrainSets(ownDiary(c), [Number(c.req.param('id'))])
+    return removed ? ok(c) : fail(c, 404, 'trainset-not-found')
+  })
+
+  api.post('/schedule/trainset/batch-delete', async (c) => {
+    const { ids } = await c.req.json()
+    return ok(c, removeTrainSets(ownDiary(c), idsIn(ids)))
+  })
+
+  const link = (change: typeof pair) => async (c: ServiceContext) => {
+    const diary = ownDiary(c)
+    const { soloTrainSetId, trainResultsIds } = await c.req.json()
+    const activities = idsIn(trainResultsIds).flatMap((id) => activityWithId(diary, id) ?? [])
+    if (!trainSetWithId(diary, soloTrainSetId)) return fail(c, 404, 'trainset-not-found')
+    if (!activities.length) return fail(c, 404, 'train-result-not-found')
+    return ok(c, change(diary, soloTrainSetId, activities))
+  }
+  api.put('/schedule/', link(pair))
+  api.delete('/schedule/match', link(unpair))
+}
+
+/** Refuses with the same words whether a record is another's or nobody's. */
+const withActivity =
+  (answer: (c: ServiceContext, diary: Diary, activity: Activity) => Response | Promise<Response>) =>
+  (c: Context<ServiceEnv, '/:id'>) => {
+    const diary = ownDiary(c)
+    const activity = activityWithId(diary, Number(c.req.param('id')))
+    return activity ? answer(c, diary, activity) : fail(c, 404, 'train-result-not-found')
+  }
+
+const LONGEST_NAME = 128
+
+const finished: Routes = (api) => {
+  const path = '/statistic/train/:id{[0-9]+}'
+  api.get(
+    path,
+    withActivity((c, _diary, activity) => ok(c, detailOf(activity))),
+  )
+  api.delete(
+    path,
+    withActivity((c, diary, activity) => ok(c, removeActivity(diary, activity))),
+  )
+
+  const change = (
+    changesIn: (body: Record<string, unknown>) => Partial<TrainResult> | null,
+    refusal: string,
+  ) =>
+    withActivity(async (c, diary, activity) => {
+      const changes = changesIn(await c.req.json())
+      return changes ? ok(c, detailOf(changeActivity(diary, activity, changes))) : refuse(c, refusal)
+    })
+  api.patch(
+    `${path}/name`,
+    change(({ name }) => {
+      const isName = typeof name === 'string' && name.trim() && name.length <= LONGEST_NAME
+      return isName ? { name: name.trim(), nameSource: null } : null
+    }, 'invalid-request'),
+  )
+  api.patch(
+    `${path}/visibility`,
+    change(
+      ({ visibility }) => (visibility === 'PRIVATE' || visibility === 'TEAM' ? { visibility } : null),
+      'invalid-visibility',
+    ),
+  )
+
+  api.post('/statistic/train/manual', async (c) => {
+    const entry = await c.req.json()
+    return isHandEntry(entry) ? ok(c, addByHand(ownDiary(c), entry).item) : refuse(c, 'invalid-request')
+  })
+
+  api.post('/statistic/train/merge', async (c) => {
+    const diary = ownDiary(c)
+    const { ids } = await c.req.json()
+    const activities = idsIn(ids).map((id) => activityWithId(diary, id))
+    if (activities.includes(undefined)) return fail(c, 404, 'train-result-not-found')
+    const fault = mergeFault(activities as Activity[])
+    return fault ? refuse(c, fault) : ok(c, merge(diary, activities as Activity[]).item)
+  })
+
+  api.post(
+    `${path}/unmerge`,
+    withActivity((c, diary, activity) => {
+      if (!activity.parts) return refuse(c, 'train-result-not-merged')
+      return ok(
+        c,
+        unmerge(diary, activity).map(({ item }) => item),
+      )
+    }),
+  )
+}
+
+/** Planned sessions, finished activities, and what they come to. Everybody reads and writes their own. */
+const routes: Routes = (api) => {
+  for (const path of ['/schedule/*', '/statistic/train/*', '/statistic/best-efforts/*'])
+    api.use(path, requireUser)
+
+  api.get('/schedule/query', async (c, next) => {
+    const userId = Number(c.req.query('userId') ?? userOf(c))
+    if (!people(c.get('world')).has(userId)) return fail(c, 404, 'user-not-found')
+    if (userId !== userOf(c)) return fail(c, 402, 'unauthorized')
+    await next()
+  })
+  api.get(
+    '/schedule/query',
+    forDays((diary, { from, to }) => scheduleBetween(diary, from, to)),
+  )
+  api.get(
+    '/schedule/half-daily-loads',
+    forDays(({ activities }, range) => halfDailyLoads(activities, range)),
+  )
+  api.get(
+    '/schedule/stamina',
+    forDays(({ activities }, range) => staminaScores(activities, range)),
+  )
+  api.get(
+    '/statistic/train/load-trend',
+    forDays(({ activities }, range) => loadTrend(activities, range)),
+  )
+  api.get(
+    '/statistic/train/coverage',
+    fromDiary(({ activities }) => coverageOf(activities)),
+  )
+  api.get(
+    '/statistic/best-efforts',
+    fromDiary(({ activities }, today) => bestEfforts(activities, today)),
+  )
+  api.get(
+    '/statistic/best-efforts/:distance{[0-9]+}/history',
+    forDays<'/:distance'>(({ activities }, { from, to }, c) =>
+      effortsOver(activities, Number(c.req.param('distance'))).filter(
+        ({ date }) => date.slice(0, 10) >= from && date.slice(0, 10) <= to,
+      ),
+    ),
+  )
+  planned(api)
+  finished(api)
+}
+
+export default routes

@@ -1,0 +1,76 @@
+import type { ActivitySummary } from '../../src/lib/api/records.ts'
+import { normalizeSportType } from '../../src/training/sport.ts'
+import { isoDuration, type Activity } from './activity.ts'
+import { offsetText, utcOffsetOn } from './clock.ts'
+import { addActivity, type Diary } from './diary.ts'
+
+/** What the runner types in for a training that no watch recorded. */
+export interface HandEntry {
+  /** On the runner's clock */
+  date: string
+  setType?: string
+  activityType?: string
+  name?: string
+  description?: string
+  activeKilocalories?: number
+  distanceKm?: number
+  durationSeconds?: number
+  trainLoad?: number
+}
+
+const LOCAL_TIME = /^\d{4}-\d\d-\d\dT\d\d:\d\d(:\d\d)?$/
+
+export function isHandEntry(entry: HandEntry): boolean {
+  const { date, activeKilocalories, distanceKm, durationSeconds, trainLoad } = entry
+  const amounts = [activeKilocalories, distanceKm, durationSeconds, trainLoad]
+  const isAmount = (value: unknown) => value === undefined || (typeof value === 'number' && value >= 0)
+  return LOCAL_TIME.test(date) && !Number.isNaN(Date.parse(date)) && amounts.every(isAmount)
+}
+
+function summaryOf({
+  activeKilocalories,
+  distanceKm,
+  durationSeconds,
+  trainLoad,
+}: HandEntry): ActivitySummary {
+  return {
+    distance: distanceKm,
+    ...(durationSeconds && { exerciseTime: isoDuration(Math.round(durationSeconds)) }),
+    ...(distanceKm && durationSeconds && { avgSpeed: distanceKm / (durationSeconds / 3600) }),
+    caloricExpenditure: activeKilocalories,
+    ...(trainLoad === undefined
+      ? { trainLoadStatus: 'not_applicable' }
+      : { avgTrainLoad: trainLoad, trainLoadMethod: 'manual', trainLoadStatus: 'ok' }),
+  }
+}
+
+export function addByHand(diary: Diary, entry: HandEntry): Activity {
+  const { date, setType, activityType, name, description, activeKilocalories, distanceKm, durationSeconds } =
+    entry
+  const startsAt =
+    (date.length < 19 ? `${date}:00` : date) + offsetText(utcOffsetOn(date.slice(0, 10), diary.zone))
+  return addActivity(diary, {
+    item: {
+      trainResult: {
+        id: diary.nextActivityId++,
+        userId: diary.userId,
+        name,
+        description,
+        date: startsAt,
+        activityType: normalizeSportType(activityType),
+        visibility: 'TEAM',
+        entrySource: 'MANUAL',
+        setType: setType === 'GROUP' ? 'GROUP' : 'SINGLE',
+        manualDistanceKm: distanceKm,
+        manualDurationSeconds: durationSeconds,
+        activeKilocalories,
+        hasTimeSeries: false,
+      },
+      summary: summaryOf(entry),
+    },
+    outings: [],
+    bandLoads: [],
+    bestTimes: [],
+    usualLoad: null,
+  })
+}

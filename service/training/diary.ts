@@ -1,0 +1,146 @@
+import type {
+  DateKey,
+  ScheduleData,
+  TrainResult,
+  TrainResultItem,
+  TrainSet,
+} from '../../src/lib/api/records.ts'
+import { toDateKey } from '../../src/lib/time.ts'
+import { people, sampleId, type SampleName } from '../people.ts'
+import { worldPart, type World } from '../world.ts'
+import { dayOf, piecesOfAll, type Activity } from './activity.ts'
+import { loadProfile } from './fitness.ts'
+import { firstActivityId, firstTrainSetId, lifeOf, type Life } from './lives.ts'
+import { RUNNERS } from './runners.ts'
+import { samplesOf } from './samples.ts'
+import { divide } from './segmentation.ts'
+
+/**
+ * One person's training in one world. All worlds begin with the same lives, so a record is never changed but replaced.
+ */
+export interface Diary extends Life {
+  userId: number
+  zone: string
+  nextActivityId: number
+  nextTrainSetId: number
+}
+
+const sampleNames = new Map(Object.entries(sampleId).map(([name, id]) => [id, name as SampleName]))
+
+const lives = new Map<string, Life>()
+
+function lifeUntil(today: DateKey, userId: number, zone: string): Life {
+  const runner = RUNNERS[sampleNames.get(userId)!]
+  if (!runner) return { activities: [], trainSets: [] }
+  const key = [today, userId, zone].join()
+  let life = lives.get(key)
+  if (!life) lives.set(key, (life = lifeOf(runner, userId, today, zone)))
+  return life
+}
+
+const diaries = worldPart('training', () => new Map<number, Diary>())
+
+export function diaryOf(world: World, userId: number): Diary {
+  let diary = diaries(world).get(userId)
+  if (!diary) {
+    const zone = people(world).get(userId)!.timezone
+    const { activities, trainSets } = lifeUntil(toDateKey(world.now(), zone), userId, zone)
+    diary = {
+      userId,
+      zone,
+      activities: [...activities],
+      trainSets: [...trainSets],
+      nextActivityId: firstActivityId(userId) + activities.length,
+      nextTrainSetId: firstTrainSetId(userId) + trainSets.length,
+    }
+    diaries(world).set(userId, diary)
+  }
+  return diary
+}
+
+// ---- Reading ----
+
+/** Calendars draw the laps of some months; a list of years does without. */
+const MOST_WITH_LAPS = 200
+
+const divisions = new WeakMap<Activity, ReturnType<typeof divide>>()
+
+function withLaps(activity: Activity): TrainResultItem {
+  let division = divisions.get(activity)
+  if (division === undefined) divisions.set(activity, (division = divide(activity)))
+  const { trainResult, summary } = activity.item
+  if (!division) return activity.item
+  const { segmentation, trainingLoadSegments } = division
+  return { trainResult: { ...trainResult, segmentation }, summary, trainingLoadSegments }
+}
+
+export function scheduleBetween({ activities, trainSets }: Diary, from: DateKey, to: DateKey): ScheduleData {
+  const isWithin = (date: DateKey) => date >= from && date <= to
+  const found = activities.filter((activity) => isWithin(dayOf(activity)))
+  const hasLaps = found.length <= MOST_WITH_LAPS
+  return {
+    soloTrainSets: trainSets.filter(({ date }) => isWithin(date)),
+    teamTrainSets: [],
+    trainResults: found.map((activity) => (hasLaps ? withLaps(activity) : activity.item)),
+  }
+}
+
+/** Everything of one activity, with its samples. */
+export function detailOf(activity: Activity): TrainResultItem {
+  const { outings } = activity
+  const item = withLaps(activity)
+  if (!outings.length) return { ...item, trainingLoadSegments: [], loadProfile: null }
+  const pieces = piecesOfAll(outings)
+  let metres = 0
+  const data = outings.flatMap((outing) => {
+    const samples = samplesOf(outing, metres)
+    metres += outing.steps.reduce((sum, step) => sum + step.metres, 0)
+    return samples
+  })
+  const pauseIntervals = pieces
+    .filter(({ pause }) => pause)
+    .map(({ startS, seconds, pause }) => ({
+      elapsedStartS: startS + seconds,
+      elapsedEndS: startS + seconds + pause,
+    }))
+  const { nativeMetricsJson } = item.trainResult
+  return {
+    trainResult: {
+      ...item.trainResult,
+      data,
+      nativeMetricsJson: { ...nativeMetricsJson, totalDistanceMeters: metres, pauseIntervals },
+    },
+    summary: item.summary,
+    trainingLoadSegments: item.trainingLoadSegments ?? [],
+    loadProfile: loadProfile(outings[0]!.threshold),
+  }
+}
+
+// ---- Writing ----
+
+export function replace<T>(records: T[], record: T, changed: T): T {
+  records.splice(records.indexOf(record), 1, changed)
+  return changed
+}
+
+export const activityWithId = ({ activities }: Diary, id: number): Activity | undefined =>
+  activities.find(({ item }) => item.trainResult.id === id)
+
+export const trainSetWithId = ({ trainSets }: Diary, id: number): TrainSet | undefined =>
+  trainSets.find((trainSet) => trainSet.id === id)
+
+export function addActivity({ activities }: Diary, activity: Activity): Activity {
+  activities.push(activity)
+  activities.sort((a, b) => (a.item.trainResult.date < b.item.trainResult.date ? -1 : 1))
+  return activity
+}
+
+export const changeActivity = (
+  { activities }: Diary,
+  activity: Activity,
+  changes: Partial<TrainResult>,
+): Activity => {
+  const { trainResult, summary } = activity.item
+  const item = { trainResult: { ...trainResult, ...changes }, summary }
+  return replace(activities, activity, { ...activity, item })
+}

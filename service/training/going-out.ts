@@ -1,0 +1,89 @@
+import type { Random } from '../random.ts'
+import type { CourseName } from './courses.ts'
+import type { Body } from './fitness.ts'
+import type { Occasion } from './occasions.ts'
+import type { Outing, OutingStep } from './outing.ts'
+import { isRepeats, USUAL_START, type Session, type SessionKind } from './sessions.ts'
+
+/** From what a session asks for to what was done: when, where, in which weather, and never quite as planned. */
+
+const COURSES: Partial<Record<SessionKind, CourseName[]>> = {
+  recovery: ['riverside', 'park', 'northBank'],
+  easy: ['riverside', 'bridges', 'northBank', 'park', 'streets'],
+  long: ['longBridges', 'wholeRiver', 'lake'],
+  strides: ['riverside', 'northBank'],
+  intervals: ['bridges', 'riverside'],
+  repeats: ['track'],
+  tempo: ['riverside', 'bridges', 'northBank'],
+  activation: ['park'],
+  ride: ['wholeRiver', 'lake'],
+}
+
+/** Null for the treadmill and the gym */
+function courseFor({ kind, course }: Session, heat: number, random: Random): CourseName | null {
+  if (course) return course
+  const isIndoors = (kind === 'easy' || kind === 'tempo') && random.chance(0.03 + 0.08 * heat)
+  const courses = COURSES[kind]
+  return courses && !isIndoors ? random.pick(courses) : null
+}
+
+const gymSteps = (share: number, random: Random): OutingStep[] =>
+  Array.from({ length: Math.round(10 * share) }, () => ({
+    role: 'WORK',
+    effort: random.between(0.38, 0.62),
+    metres: 0,
+    seconds: random.whole(215, 260),
+  }))
+
+function runSteps({ kind, parts }: Session, share: number, threshold: number, random: Random): OutingStep[] {
+  const isRace = kind === 'race'
+  const form = 1 + random.normal() * (isRace || parts.length > 1 ? 0.005 : 0.008)
+  return parts.flatMap((part): OutingStep[] => {
+    if (!isRepeats(part)) {
+      const { role, effort, metres = (part.seconds! * 1000 * effort) / threshold } = part
+      // Nobody stops on the metre, and a race's watch always shows more than the race.
+      const more = isRace ? metres * 0.004 : random.between(-20, 260)
+      return [{ role, effort: effort * form, metres: Math.round((metres + more) * share) }]
+    }
+    const times = Math.max(1, Math.round(part.times * share))
+    return Array.from({ length: times }, (_, rep) =>
+      part.steps.map(({ role, effort, metres = 0, seconds }) => ({
+        role,
+        effort: effort * form * (1 + (rep - times / 2) * 0.0022 + random.normal() * 0.003),
+        metres: Math.round(metres * (1.003 + random.normal() * 0.004)),
+        ...(seconds && { seconds: seconds + random.whole(-4, 6) }),
+      })),
+    ).flat()
+  })
+}
+
+/** Seconds after midnight. Races are on time, and the evening run moves to the morning when the gym follows. */
+function startOf({ kind }: Session, isDouble: boolean, random: Random): number {
+  if (kind === 'race') return USUAL_START.race * 60 + random.whole(5, 90)
+  const minute = isDouble && kind === 'easy' ? USUAL_START.recovery : USUAL_START[kind]
+  return (minute + random.whole(-18, 24)) * 60 + random.whole(0, 59)
+}
+
+/** From January, 0 for cool and 1 for the hottest */
+const HEAT = [0, 0, 0, 0, 0.3, 0.7, 1, 0.95, 0.5, 0.1, 0, 0]
+
+export function goOut(occasion: Occasion, body: Body): Outing {
+  const { date, session, threshold, utcOffset, isDouble, outcome, random } = occasion
+  const heat = HEAT[Number(date.slice(5, 7)) - 1]!
+  const share = outcome === 'done' ? 1 : random.between(0.5, 0.72)
+  const steps =
+    session.sport === 'STRENGTH' ? gymSteps(share, random) : runSteps(session, share, threshold, random)
+  const metres = steps.reduce((sum, step) => sum + step.metres, 0)
+  const course = courseFor(session, heat, random)
+  return {
+    seed: random.whole(1, 2 ** 31),
+    sport: session.sport,
+    startedAt: Date.parse(`${date}T00:00Z`) + (startOf(session, isDouble, random) - utcOffset) * 1000,
+    utcOffset,
+    steps,
+    route: course && { course, metres },
+    threshold,
+    body,
+    heat,
+  }
+}

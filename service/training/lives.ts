@@ -1,0 +1,73 @@
+import type { DateKey, TrainSet } from '../../src/lib/api/records.ts'
+import { mondayOf } from '../../src/lib/time.ts'
+import { PACE_LOAD, type Activity } from './activity.ts'
+import { courseName } from './courses.ts'
+import { goOut } from './going-out.ts'
+import { occasionsOf, type Occasion } from './occasions.ts'
+import type { Outing } from './outing.ts'
+import { completionOf, sessionDetails } from './planned.ts'
+import { recordOf } from './record.ts'
+import type { Runner } from './runners.ts'
+import type { SessionKind } from './sessions.ts'
+
+/** A runner's activities up to yesterday, and the sessions that were and are planned. Oldest first. */
+export interface Life {
+  activities: Activity[]
+  trainSets: TrainSet[]
+}
+
+/** One person's activities and sessions have ids of their own, which never meet. */
+export const firstActivityId = (userId: number) => userId * 100_000 + 1
+export const firstTrainSetId = (userId: number) => userId * 100_000 + 50_001
+
+const PLAIN_RUNS = new Set<SessionKind>(['recovery', 'easy', 'long'])
+
+/** Plain runs that nobody planned are called after the place and the time of day. */
+function placeName({ session, isPlanned }: Occasion, { route, startedAt, utcOffset }: Outing): string | null {
+  if (isPlanned || !PLAIN_RUNS.has(session.kind) || !route) return null
+  const hour = new Date(startedAt + utcOffset * 1000).getUTCHours()
+  return courseName(route.course) + (hour < 10 ? '晨跑' : hour < 17 ? '午后跑' : '夜跑')
+}
+
+export function lifeOf(runner: Runner, userId: number, today: DateKey, zone: string): Life {
+  const activities: Activity[] = []
+  const trainSets: TrainSet[] = []
+  let usualLoad: number | null = null
+
+  const plan = ({ date, session, threshold }: Occasion): TrainSet => {
+    const id = firstTrainSetId(userId) + trainSets.length
+    const trainSet = { id, ownerId: userId, date, details: sessionDetails(session, threshold, id) }
+    trainSets.push(trainSet)
+    return trainSet
+  }
+
+  const train = (occasion: Occasion): Activity => {
+    const { session, random } = occasion
+    const outing = goOut(occasion, runner.body)
+    const ownName = placeName(occasion, outing)
+    const activity = recordOf([outing], usualLoad, {
+      id: firstActivityId(userId) + activities.length,
+      userId,
+      name: ownName ?? session.name,
+      nameSource: ownName && 'AI',
+      visibility: random.chance(0.92) ? 'TEAM' : 'PRIVATE',
+    })
+    activities.push(activity)
+    const { trainLoadMethod, avgTrainLoad } = activity.item.summary!
+    if (trainLoadMethod === PACE_LOAD) usualLoad = 0.95 * (usualLoad ?? avgTrainLoad!) + 0.05 * avgTrainLoad!
+    return activity
+  }
+
+  for (const occasion of occasionsOf(runner, userId, mondayOf(today), zone)) {
+    const trainSet = occasion.isPlanned ? plan(occasion) : null
+    if (occasion.date >= today || occasion.outcome === 'missed') continue
+    const activity = train(occasion)
+    if (!trainSet) continue
+    const { trainResult, summary } = activity.item
+    trainSet.correspondingTrainResultId = trainResult.id
+    trainSet.completionPercentage = completionOf(trainSet.details, [activity])
+    trainResult.correspondingTrainSetId = trainSet.id
+    summary!.completePercentage = trainSet.completionPercentage
+  }
+  return { activities, trainSets }
+}

@@ -1,0 +1,177 @@
+import type { DateKey } from '../../src/lib/api/records.ts'
+import { parseDurationSeconds } from '../../src/lib/durations.ts'
+import { daysBetween, shiftDateKey } from '../../src/lib/time.ts'
+import { dayOf, LOAD_BANDS, PACE_LOAD, type Activity } from './activity.ts'
+
+/** Training load by day, as a trend, and by half-day. */
+
+const paceLoadOf = ({ item: { summary } }: Activity): number =>
+  summary?.trainLoadMethod === PACE_LOAD ? (summary.avgTrainLoad ?? 0) : 0
+
+/** Entries by hand tell no load that could be added to the others. */
+const isUnmeasured = ({ item }: Activity) => item.trainResult.entrySource === 'MANUAL'
+
+const sumOf = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0)
+
+interface Day {
+  date: DateKey
+  activities: Activity[]
+  load: number
+  bands: number[]
+}
+
+/** Both days included */
+export interface DateRange {
+  from: DateKey
+  to: DateKey
+  today: DateKey
+}
+
+export const coverageOf = (activities: readonly Activity[]) => ({
+  firstActivityDate: activities.length ? dayOf(activities[0]!) : null,
+  lastActivityDate: activities.length ? dayOf(activities.at(-1)!) : null,
+})
+
+/** Every day from the first activity to the given one. */
+export function daysUntil(activities: readonly Activity[], last: DateKey): Day[] {
+  if (!activities.length) return []
+  const first = dayOf(activities[0]!)
+  const days = Array.from({ length: Math.max(0, daysBetween(first, last) + 1) }, (_, index): Day => ({
+    date: shiftDateKey(first, index),
+    activities: [],
+    load: 0,
+    bands: [0, 0, 0, 0, 0],
+  }))
+  for (const activity of activities) {
+    const day = days[daysBetween(first, dayOf(activity))]
+    if (!day) continue
+    day.activities.push(activity)
+    day.load += paceLoadOf(activity)
+    activity.bandLoads.forEach((load, band) => (day.bands[band]! += load))
+  }
+  return days
+}
+
+// ---- Trend ----
+
+const ACUTE_DAYS = 7
+const BASELINE_DAYS = 21
+const WARM_UP_DAYS = ACUTE_DAYS + BASELINE_DAYS
+/** After so many days without any record nobody knows whether the runner rested. */
+const SILENT_DAYS = 6
+
+const tenths = (value: number) => Math.round(value * 10) / 10
+const hundredths = (value: number) => Math.round(value * 100) / 100
+
+const bandFields = (bands: readonly number[]) =>
+  Object.fromEntries(Object.keys(LOAD_BANDS).map((field, band) => [field, tenths(bands[band] ?? 0)]))
+
+export const heaviest = (activities: readonly Activity[]): Activity | undefined =>
+  [...activities].sort((a, b) => paceLoadOf(b) - paceLoadOf(a))[0]
+
+function dayFigures({ activities, load, bands }: Day) {
+  const summaries = activities.map(({ item }) => item.summary)
+  const minutes = sumOf(summaries.map((summary) => parseDurationSeconds(summary?.exerciseTime))) / 60
+  return {
+    activityCount: activities.length,
+    volumeKm: hundredths(sumOf(summaries.map((summary) => summary?.distance ?? 0))),
+    movingTimeMin: tenths(minutes),
+    dailyLoad: tenths(load),
+    ...bandFields(bands),
+    dominantPurpose: heaviest(activities)?.item.summary?.dominantPurpose ?? null,
+    intensityContributions: activities
+      .filter(paceLoadOf)
+      .map(({ item, bandLoads }) => ({ activityId: item.trainResult.id, ...bandFields(bandLoads) })),
+  }
+}
+
+function coverageStatus(days: readonly Day[], index: number): string {
+  const { activities } = days[index]!
+  if (activities.length) return activities.some(isUnmeasured) ? 'partial_observed' : 'observed'
+  const before = days.slice(Math.max(0, index - SILENT_DAYS), index)
+  return before.some((day) => day.activities.length) ? 'rest_day' : 'unknown_no_activity'
+}
+
+/** The name under which each band's ratio is given */
+const BAND_RATIOS: Record<keyof typeof LOAD_BANDS, string> = {
+  aerobicBaseLoad: 'aerobic_base_load',
+  thresholdLoad: 'threshold_load',
+  severeDomainLoad: 'severe_domain_load',
+  speedActivationLoad: 'speed_activation_load',
+  sprintNeuromuscularLoad: 'sprint_neuromuscular_load',
+}
+
+/** The last week against the three before it */
+function ratioFigures(days: readonly Day[], index: number) {
+  const recent = days.slice(Math.max(0, index + 1 - WARM_UP_DAYS), index + 1)
+  const acuteMean = (values: number[]) => sumOf(values.slice(-ACUTE_DAYS)) / ACUTE_DAYS
+  const baselineMean = (values: number[]) => sumOf(values.slice(0, -ACUTE_DAYS)) / BASELINE_DAYS
+  const loads = recent.map(({ load }) => load)
+  const [acute, baseline] = [acuteMean(loads), baselineMean(loads)]
+  const axisRatios = Object.values(BAND_RATIOS).map((name, band) => {
+    const ofBand = recent.map(({ bands }) => bands[band]!)
+    const usual = baselineMean(ofBand)
+    return [name, usual < 0.5 ? null : hundredths(acuteMean(ofBand) / usual)]
+  })
+  const unavailable = recent.length < WARM_UP_DAYS ? 'warming_up' : baseline < 5 ? 'baseline_too_low' : null
+  return {
+    acuteDailyLoad7d: tenths(acute),
+    baselineDailyLoad21d: tenths(baseline),
+    chronicDailyLoad28d: tenths(sumOf(loads) / WARM_UP_DAYS),
+    loadRatio: unavailable ? null : hundredths(acute / baseline),
+    ratioUnavailableReason: unavailable,
+    axisRatios: Object.fromEntries(axisRatios),
+  }
+}
+
+/** One entry a day; those before the first activity and those to come have no figures. */
+export function loadTrend(activities: readonly Activity[], { from, to, today }: DateRange) {
+  const days = daysUntil(activities, today)
+  const first = days[0]?.date ?? today
+  const trendDay = (date: DateKey) => {
+    const index = daysBetween(first, date)
+    const day = days[index]
+    return day
+      ? {
+          date,
+          coverageStatus: coverageStatus(days, index),
+          ...dayFigures(day),
+          ...ratioFigures(days, index),
+        }
+      : {
+          date,
+          coverageStatus: date > today ? 'missing_day' : 'unknown_no_activity',
+          loadRatio: null,
+          ratioUnavailableReason: 'no_data',
+        }
+  }
+  return {
+    days: Array.from({ length: daysBetween(from, to) + 1 }, (_, index) =>
+      trendDay(shiftDateKey(from, index)),
+    ),
+    computedThrough: today,
+    stale: false,
+    rollupStatus: 'complete',
+    warmupDaysRemaining: Math.max(0, WARM_UP_DAYS - days.length),
+  }
+}
+
+// ---- Half-days ----
+
+const isMorning = ({ item }: Activity) => Number(item.trainResult.date.slice(11, 13)) < 12
+
+export function halfDailyLoads(activities: readonly Activity[], { from, to }: DateRange) {
+  const inRange = activities.filter((activity) => dayOf(activity) >= from && dayOf(activity) <= to)
+  return [...new Set(inRange.map(dayOf))].map((date) => {
+    const ofDay = inRange.filter((activity) => dayOf(activity) === date)
+    const morning = ofDay.filter(isMorning)
+    const afternoon = ofDay.filter((activity) => !isMorning(activity))
+    return {
+      date,
+      morning: tenths(sumOf(morning.map(paceLoadOf))),
+      afternoon: tenths(sumOf(afternoon.map(paceLoadOf))),
+      morningUnknown: morning.some(isUnmeasured),
+      afternoonUnknown: afternoon.some(isUnmeasured),
+    }
+  })
+}

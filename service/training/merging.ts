@@ -1,0 +1,73 @@
+import { parseDurationSeconds } from '../../src/lib/durations.ts'
+import type { Activity } from './activity.ts'
+import { activityWithId, addActivity, changeActivity, trainSetWithId, type Diary } from './diary.ts'
+import { recount } from './pairing.ts'
+import { recordOf } from './record.ts'
+
+/** One workout that the watch recorded in pieces becomes one activity, and can be taken apart again. */
+
+const MOST_PARTS = 6
+const OVERLAP = 5_000
+const LONGEST_GAP = 3 * 3_600_000
+
+const startOf = ({ item }: Activity) => Date.parse(item.trainResult.date)
+const endOf = (activity: Activity) =>
+  startOf(activity) + parseDurationSeconds(activity.item.summary?.totalTime) * 1000
+
+const inOrder = (activities: readonly Activity[]) => [...activities].sort((a, b) => startOf(a) - startOf(b))
+
+/** Why these can't be one activity, if so. */
+export function mergeFault(activities: readonly Activity[]): string | null {
+  if (activities.length < 2) return 'merge-activities-need-two'
+  if (activities.length > MOST_PARTS) return 'merge-activities-too-many'
+  if (activities.some(({ item }) => item.trainResult.entrySource === 'MANUAL'))
+    return 'merge-activities-manual'
+  if (activities.some(({ outings }) => !outings.length)) return 'merge-activities-need-series'
+  const sports = new Set(activities.map(({ item }) => item.trainResult.activityType))
+  if (sports.size > 1) return 'merge-activities-sport-mismatch'
+  const parts = inOrder(activities)
+  const gaps = parts.slice(1).map((part, index) => startOf(part) - endOf(parts[index]!))
+  if (gaps.some((gap) => gap < -OVERLAP)) return 'merge-activities-overlap'
+  return gaps.some((gap) => gap > LONGEST_GAP) ? 'merge-activities-gap-too-long' : null
+}
+
+const planOf = ({ item }: Activity) => item.trainResult.correspondingTrainSetId
+
+/** The longest part gives the name. */
+export function merge(diary: Diary, activities: readonly Activity[]): Activity {
+  const parts = inOrder(activities)
+  const main = parts.reduce((most, part) =>
+    (part.item.summary?.distance ?? 0) > (most.item.summary?.distance ?? 0) ? part : most,
+  )
+  const { userId, name, nameSource, visibility } = main.item.trainResult
+  const merged = recordOf(
+    parts.flatMap(({ outings }) => outings),
+    main.usualLoad,
+    {
+      id: diary.nextActivityId++,
+      userId,
+      name,
+      nameSource,
+      visibility,
+      correspondingTrainSetId: planOf(main) ?? parts.map(planOf).find(Boolean),
+      nativeMetricsJson: { merge: { trainResultIds: parts.map(({ item }) => item.trainResult.id) } },
+    },
+  )
+  diary.activities = diary.activities.filter((activity) => !activities.includes(activity))
+  addActivity(diary, { ...merged, parts })
+  for (const plan of new Set(parts.map(planOf))) recount(diary, plan)
+  return activityWithId(diary, merged.item.trainResult.id)!
+}
+
+/** The parts come back as they were, except for a plan that is gone meanwhile. */
+export function unmerge(diary: Diary, merged: Activity): Activity[] {
+  diary.activities = diary.activities.filter((activity) => activity !== merged)
+  for (const part of merged.parts!) {
+    const restored = addActivity(diary, part)
+    const plan = planOf(part)
+    if (plan && !trainSetWithId(diary, plan))
+      changeActivity(diary, restored, { correspondingTrainSetId: null })
+  }
+  for (const plan of new Set([merged, ...merged.parts!].map(planOf))) recount(diary, plan)
+  return merged.parts!.map(({ item }) => activityWithId(diary, item.trainResult.id)!)
+}

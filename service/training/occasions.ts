@@ -1,0 +1,109 @@
+import type { DateKey } from '../../src/lib/api/records.ts'
+import { shiftDateKey } from '../../src/lib/time.ts'
+import { seededRandom, type Random } from '../random.ts'
+import { utcOffsetOn } from './clock.ts'
+import { HABITS, PHASE_KM, phaseOf, raceIn, type Outcome, type Runner } from './runners.ts'
+import { sessionFor, type Session, type SessionKind } from './sessions.ts'
+
+/** One session of a runner's life: what was meant to be done, and what became of it. */
+export interface Occasion {
+  date: DateKey
+  session: Session
+  /** Seconds per kilometre */
+  threshold: number
+  /** Seconds by which the runner's clock is ahead of UTC */
+  utcOffset: number
+  /** There are two sessions on this day. */
+  isDouble: boolean
+  isPlanned: boolean
+  outcome: Outcome
+  /** Goes on with this week's chance. */
+  random: Random
+}
+
+type Setback = 'ill' | 'injured'
+
+/** Everybody has been well of late. */
+const WELL_SINCE = -9
+
+function setbacksOf({ weeks }: Runner, random: Random): Map<number, Setback> {
+  const setbacks = new Map<number, Setback>()
+  for (let week = 10 - weeks; week < WELL_SINCE; week++) {
+    if (random.chance(0.035)) setbacks.set(week, 'ill')
+    if (!random.chance(0.009)) continue
+    const healed = Math.min(WELL_SINCE, week + random.whole(3, 6))
+    for (; week < healed; week++) setbacks.set(week, 'injured')
+  }
+  return setbacks
+}
+
+const HOLIDAYS = [
+  ['02-08', '02-14'],
+  ['10-01', '10-07'],
+] as const
+const isHoliday = (date: DateKey) =>
+  HOLIDAYS.some(([from, to]) => date.slice(5) >= from && date.slice(5) <= to)
+
+function outcomeOf(kind: SessionKind, date: DateKey, setback: Setback | undefined, random: Random): Outcome {
+  const chance = random.next()
+  const isRace = kind === 'race'
+  if (setback === 'ill') return isRace || chance < 0.85 ? 'missed' : 'cut short'
+  if (isRace) return 'done'
+  if (chance < (isHoliday(date) ? 0.45 : 0.05)) return 'missed'
+  return chance > 0.95 ? 'cut short' : 'done'
+}
+
+const SEASONS = ['冬季', '春季', '夏季', '秋季']
+
+function raceName(metres: number, date: DateKey): string {
+  if (metres > 40_000) return `${SEASONS[Math.floor((Number(date.slice(5, 7)) % 12) / 3)]}马拉松`
+  if (metres > 20_000) return '环湖半程马拉松'
+  return metres > 5000 ? '滨江 10 公里赛' : '体育场 5000 米赛'
+}
+
+/** Nobody puts these on a plan. */
+const SPONTANEOUS = new Set<SessionKind>(['warmup', 'ride'])
+
+function* weekOf(runner: Runner, week: number, monday: DateKey, form: number, setback?: Setback) {
+  const life = Math.min(1, (week + runner.weeks - 1) / (runner.weeks - 1))
+  const threshold = Number((runner.threshold(life) * (1.05 - 0.05 * form)).toFixed(1))
+  const phase = setback === 'injured' ? 'injured' : phaseOf(runner, week)
+  const weekKm = runner.weekKm(life) * PHASE_KM[phase]
+  const raceMetres = raceIn(runner, week)
+  for (const [weekday, day] of HABITS[runner.habit][phase].entries()) {
+    const date = shiftDateKey(monday, weekday)
+    const race = raceMetres ? { metres: raceMetres, name: raceName(raceMetres, date) } : undefined
+    const kinds = [day ?? []].flat()
+    for (const kind of kinds) {
+      const session = sessionFor(kind, { weekKm, week, threshold, race })
+      yield { date, weekday, session, threshold, isDouble: kinds.length > 1 }
+    }
+  }
+}
+
+/** Week by week, from the first that was recorded to the last that is planned. `monday` is this week's. */
+export function* occasionsOf(
+  runner: Runner,
+  userId: number,
+  monday: DateKey,
+  zone: string,
+): Generator<Occasion> {
+  const setbacks = setbacksOf(runner, seededRandom(userId))
+  const { from: firstPlanned = Infinity, to: lastWeek = 0 } = runner.planned ?? {}
+  /** 1 for whoever trained steadily; weeks without training cost it, and it takes as many to come back. */
+  let form = 1
+  for (let week = 1 - runner.weeks; week <= lastWeek; week++) {
+    const random = seededRandom(userId * 4099 + week)
+    const setback = setbacks.get(week)
+    form = setback ? Math.max(0, form - 0.2) : form + (1 - form) * 0.18
+    const weekStart = shiftDateKey(monday, week * 7)
+    const utcOffset = utcOffsetOn(weekStart, zone)
+    for (const { weekday, ...meant } of weekOf(runner, week, weekStart, form, setback)) {
+      const { kind } = meant.session
+      const chance = outcomeOf(kind, meant.date, setback, random)
+      const outcome = runner.lately?.[`${week}:${weekday}`] ?? chance
+      const isPlanned = week >= firstPlanned && !SPONTANEOUS.has(kind)
+      yield { ...meant, utcOffset, isPlanned, outcome, random }
+    }
+  }
+}

@@ -1,0 +1,59 @@
+import { changeActivity, replace, trainSetWithId, type Diary } from './diary.ts'
+import type { Activity } from './activity.ts'
+import { completionOf } from './planned.ts'
+
+/** Which activities carried out which planned session, and how much of it. */
+
+const carriesOut = (trainSetId: number) => (activity: Activity) =>
+  activity.item.trainResult.correspondingTrainSetId === trainSetId
+
+/** After anything that changes what was done for a session. */
+export function recount(diary: Diary, trainSetId: number | null | undefined) {
+  const trainSet = trainSetId && trainSetWithId(diary, trainSetId)
+  if (!trainSet) return
+  const done = diary.activities.filter(carriesOut(trainSetId))
+  const completionPercentage = done.length ? completionOf(trainSet.details, done) : null
+  replace(diary.trainSets, trainSet, {
+    ...trainSet,
+    correspondingTrainResultId: done[0]?.item.trainResult.id ?? null,
+    completionPercentage,
+  })
+  for (const activity of done) {
+    const { trainResult, summary } = activity.item
+    const item = { trainResult, summary: { ...summary, completePercentage: completionPercentage } }
+    replace(diary.activities, activity, { ...activity, item })
+  }
+}
+
+export function pair(diary: Diary, trainSetId: number, activities: readonly Activity[]) {
+  const earlier = activities.map(({ item }) => item.trainResult.correspondingTrainSetId)
+  for (const activity of activities) changeActivity(diary, activity, { correspondingTrainSetId: trainSetId })
+  for (const id of new Set([...earlier, trainSetId])) recount(diary, id)
+}
+
+export function unpair(diary: Diary, trainSetId: number, activities: readonly Activity[]) {
+  for (const activity of activities.filter(carriesOut(trainSetId))) {
+    const { trainResult, summary } = activity.item
+    replace(diary.activities, activity, {
+      ...activity,
+      item: {
+        trainResult: { ...trainResult, correspondingTrainSetId: null },
+        summary: { ...summary, completePercentage: null },
+      },
+    })
+  }
+  recount(diary, trainSetId)
+}
+
+/** The activities stay; they only lose their plan. */
+export function removeTrainSets(diary: Diary, ids: readonly number[]): number {
+  const removed = diary.trainSets.filter(({ id }) => ids.includes(id))
+  for (const { id } of removed) unpair(diary, id, diary.activities)
+  diary.trainSets = diary.trainSets.filter(({ id }) => !ids.includes(id))
+  return removed.length
+}
+
+export function removeActivity(diary: Diary, activity: Activity) {
+  diary.activities = diary.activities.filter((other) => other !== activity)
+  recount(diary, activity.item.trainResult.correspondingTrainSetId)
+}

@@ -1,0 +1,166 @@
+import type { ActivitySummary, IntensityZone, TrainResult } from '../../src/lib/api/records.ts'
+import {
+  HEART_LOAD,
+  isoDuration,
+  lapZone,
+  LOAD_BANDS,
+  PACE_LOAD,
+  piecesOfAll,
+  TRAINING_CLASSES,
+  type Activity,
+} from './activity.ts'
+import { localTime } from './clock.ts'
+import { heightsOf, routePolyline, type CourseName, type Route } from './courses.ts'
+import { bestTimes, EFFORT_DISTANCES } from './efforts.ts'
+import { loadProfile, type Body } from './fitness.ts'
+import { stretchOf, type Outing, type Piece, type Stretch } from './outing.ts'
+
+/** An activity's record as lists hold it, from what was done. Samples are not needed for it. */
+
+const round = (value: number, decimals = 0) => Math.round(value * 10 ** decimals) / 10 ** decimals
+
+// ---- Load ----
+
+/** By the zones of the laps */
+function loadsByZone(pieces: readonly Piece[], threshold: number): Map<IntensityZone, number> {
+  const profile = loadProfile(threshold)
+  const loads = new Map<IntensityZone, number>()
+  let metres = 0
+  let seconds = 0
+  let load = 0
+  for (let place = 0; place < pieces.length; place++) {
+    const piece = pieces[place]!
+    metres += piece.metres
+    seconds += piece.seconds
+    load += piece.load
+    if (pieces[place + 1]?.lap === piece.lap) continue
+    const zone = lapZone({ metres, seconds }, profile)
+    loads.set(zone, (loads.get(zone) ?? 0) + load)
+    metres = seconds = load = 0
+  }
+  return loads
+}
+
+function loadLevel(score: number): string {
+  if (score < 35) return '轻松'
+  if (score < 60) return '适中'
+  return score < 80 ? '偏高' : '很高'
+}
+
+/** The zone that weighs most says what the run was for, however long the warm-up took. */
+function paceLoad(
+  load: number,
+  loads: Map<IntensityZone, number>,
+  usualLoad: number | null,
+): ActivitySummary {
+  const [dominantZone] = [...loads].reduce((most, next) => (next[1] > most[1] ? next : most))
+  const relativeLoadScore = usualLoad && round(100 * (1 - Math.exp((-0.7 * load) / usualLoad)))
+  return {
+    avgTrainLoad: round(load, 1),
+    trainLoadMethod: PACE_LOAD,
+    trainLoadStatus: 'ok',
+    trainLoadThresholdSource: 'profile',
+    trainLoadSegmentationSource: 'device_laps',
+    relativeLoadScore,
+    relativeLoadLevel: relativeLoadScore === null ? null : loadLevel(relativeLoadScore),
+    dominantZone,
+    dominantPurpose: TRAINING_CLASSES[dominantZone],
+  }
+}
+
+const heartLoad = (seconds: number, effort: number): ActivitySummary => ({
+  avgTrainLoad: round((seconds / 60) * effort * 0.64 * Math.exp(1.92 * effort), 1),
+  trainLoadMethod: HEART_LOAD,
+  trainLoadStatus: 'ok',
+})
+
+// ---- Everything else ----
+
+/** A share of the heart's reserve */
+const effortOf = ({ heartSum, seconds }: Stretch, { restingHeartRate, maxHeartRate }: Body) =>
+  (heartSum / seconds - restingHeartRate) / (maxHeartRate - restingHeartRate)
+
+/** Standing between repetitions is no exercise. */
+const movingSeconds = (pieces: readonly Piece[]) =>
+  pieces.reduce((sum, { metres, seconds }) => sum + (metres ? seconds : 0), 0)
+
+function distanceFigures(
+  { metres, cadenceSum }: Stretch,
+  moving: number,
+  fastestKm: number,
+): ActivitySummary {
+  return {
+    distance: metres / 1000,
+    avgSpeed: round((metres / moving) * 3.6, 3),
+    fastestKmSpeed: fastestKm ? round(3600 / fastestKm, 3) : null,
+    avgCadence: round(cadenceSum / moving, 1),
+  }
+}
+
+function placeFigures(routes: Route[]): ActivitySummary {
+  const { lowest, highest, mean } = heightsOf(routes)
+  return {
+    avgElevationMeters: round(mean, 1),
+    minElevationMeters: round(lowest, 1),
+    maxElevationMeters: round(highest, 1),
+    routePolyline: routePolyline(routes),
+  }
+}
+
+const SUB_SPORTS: Partial<Record<CourseName, string>> = { track: 'track_running', hill: 'trail_running' }
+
+function subSportOf({ sport, route }: Outing): string | null {
+  if (sport !== 'RUN') return sport === 'RIDE' ? 'road_biking' : null
+  return route ? (SUB_SPORTS[route.course] ?? null) : 'treadmill_running'
+}
+
+/** For each kilogram and kilometre; the gym's are counted by the minute. */
+const KILOCALORIES = { RUN: 1.04, RIDE: 0.42, STRENGTH: 0 }
+
+export function recordOf(
+  outings: Outing[],
+  usualLoad: number | null,
+  given: Pick<TrainResult, 'id' | 'userId' | 'name'> & Partial<TrainResult>,
+): Activity {
+  const [first] = outings as [Outing]
+  const { sport, threshold, body, startedAt, utcOffset } = first
+  const routes = outings.flatMap(({ route }) => route ?? [])
+  const pieces = piecesOfAll(outings)
+  const total = stretchOf(pieces)
+  const { metres, seconds, elapsed } = total
+  const moving = metres ? movingSeconds(pieces) : seconds
+  const times = sport === 'RUN' ? bestTimes(pieces) : []
+  const loads = sport === 'RUN' ? loadsByZone(pieces, threshold) : null
+  const effort = effortOf(total, body)
+  const kilocalories = round((metres / 1000) * body.kilograms * KILOCALORIES[sport] || (seconds / 60) * 5.5)
+
+  const trainResult: TrainResult = {
+    date: localTime(startedAt, utcOffset),
+    activityType: sport,
+    activitySubType: subSportOf(first),
+    entrySource: 'DEVICE',
+    setType: 'SINGLE',
+    createdAt: new Date(startedAt + (elapsed + 95) * 1000).toISOString(),
+    activeKilocalories: kilocalories,
+    hasTimeSeries: true,
+    totalElevationGainMeters: routes.length ? round(total.ascent) : null,
+    totalElevationLossMeters: routes.length ? round(total.descent) : null,
+    ...given,
+  }
+  const summary: ActivitySummary = {
+    exerciseTime: isoDuration(moving),
+    totalTime: isoDuration(elapsed),
+    avgBPM: round(total.heartSum / seconds, 1),
+    effortScore: round(effort, 2),
+    caloricExpenditure: kilocalories,
+    trainLoadStatus: 'not_applicable',
+    ...(metres && distanceFigures(total, moving, times[EFFORT_DISTANCES.indexOf(1000)] ?? 0)),
+    ...(routes.length && placeFigures(routes)),
+    ...(loads && paceLoad(total.load, loads, usualLoad)),
+    ...(sport === 'RIDE' && heartLoad(seconds, effort)),
+  }
+  const bandLoads = Object.values(LOAD_BANDS).map((zones) =>
+    zones.reduce((sum, zone) => sum + (loads?.get(zone) ?? 0), 0),
+  )
+  return { item: { trainResult, summary }, outings, bandLoads, bestTimes: times, usualLoad }
+}

@@ -1,0 +1,136 @@
+import type { SampleName } from '../people.ts'
+import { lineThrough, type Body } from './fitness.ts'
+import type { SessionKind } from './sessions.ts'
+
+/** Who trains, for how long, and how they go about it. Weeks are counted from this one, 0. */
+export interface Runner {
+  /** Since they record their training */
+  weeks: number
+  /** Threshold pace, seconds per kilometre, from the first week (0) to this one (1) */
+  threshold: (life: number) => number
+  weekKm: (life: number) => number
+  body: Body
+  habit: keyof typeof HABITS
+  /** The week of the next one, how many weeks lie between two, and their metres in turn, the next first */
+  races: { next: number; every: number; metres: number[] }
+  /** From which to which week sessions were planned ahead */
+  planned?: { from: number; to: number }
+  /** What became of sessions of late, by week and weekday; the rest is left to chance. */
+  lately?: Record<string, Outcome>
+}
+
+export type Outcome = 'done' | 'cut short' | 'missed'
+
+export const RUNNERS: Partial<Record<SampleName, Runner>> = {
+  runner: {
+    weeks: 161,
+    threshold: lineThrough([0, 322], [0.15, 296], [0.4, 272], [0.7, 256], [1, 247]),
+    weekKm: lineThrough([0, 24], [0.3, 42], [0.65, 60], [1, 78]),
+    body: { restingHeartRate: 49, maxHeartRate: 189, kilograms: 53 },
+    habit: 'keen',
+    races: { next: 12, every: 14, metres: [42_195, 21_097, 10_000, 5000] },
+    planned: { from: -58, to: 12 },
+    lately: { '-1:2': 'cut short', '-1:3': 'missed' },
+  },
+  veteran: {
+    weeks: 525,
+    threshold: lineThrough([0, 285], [0.12, 252], [0.35, 226], [0.55, 219], [0.8, 224], [1, 231]),
+    weekKm: lineThrough([0, 45], [0.2, 80], [0.5, 96], [1, 82]),
+    body: { restingHeartRate: 44, maxHeartRate: 176, kilograms: 66 },
+    habit: 'devoted',
+    races: { next: 4, every: 12, metres: [21_097, 42_195, 5000, 10_000] },
+  },
+  captain: {
+    weeks: 52,
+    threshold: lineThrough([0, 246], [1, 238]),
+    weekKm: lineThrough([0, 48], [1, 56]),
+    body: { restingHeartRate: 47, maxHeartRate: 182, kilograms: 68 },
+    habit: 'keen',
+    races: { next: 12, every: 16, metres: [42_195, 10_000] },
+  },
+  admin: {
+    weeks: 52,
+    threshold: lineThrough([0, 292], [1, 279]),
+    weekKm: lineThrough([0, 30], [1, 36]),
+    body: { restingHeartRate: 54, maxHeartRate: 186, kilograms: 55 },
+    habit: 'casual',
+    races: { next: 12, every: 20, metres: [21_097, 10_000] },
+  },
+  member: {
+    weeks: 52,
+    threshold: lineThrough([0, 318], [1, 288]),
+    weekKm: lineThrough([0, 18], [1, 34]),
+    body: { restingHeartRate: 58, maxHeartRate: 194, kilograms: 74 },
+    habit: 'casual',
+    races: { next: 12, every: 18, metres: [21_097, 10_000] },
+  },
+  friend: {
+    weeks: 52,
+    threshold: lineThrough([0, 274], [1, 262]),
+    weekKm: lineThrough([0, 34], [1, 40]),
+    body: { restingHeartRate: 52, maxHeartRate: 188, kilograms: 52 },
+    habit: 'casual',
+    races: { next: 9, every: 15, metres: [10_000, 21_097] },
+  },
+}
+
+// ---- Their weeks, from Monday ----
+
+type Day = SessionKind | SessionKind[] | null
+
+const RACE_WEEK: Day[] = ['recovery', 'intervals', null, 'easy', 'activation', null, ['warmup', 'race']]
+
+export const HABITS = {
+  keen: {
+    base: [null, 'recovery', 'repeats', 'hills', null, 'tempo', 'long'],
+    build: ['recovery', 'easy', 'intervals', 'recovery', 'strength', 'tempo', 'long'],
+    ease: ['ride', 'recovery', 'easy', 'strength', 'easy', 'strides', 'long'],
+    taper: ['recovery', 'easy', 'intervals', null, 'easy', 'strides', 'easy'],
+    race: RACE_WEEK,
+    injured: [null, 'ride', 'strength', null, 'strength', 'ride', null],
+  },
+  casual: {
+    base: [null, 'easy', null, 'tempo', null, null, 'long'],
+    build: [null, 'easy', null, 'intervals', null, 'recovery', 'long'],
+    ease: [null, 'recovery', null, 'easy', null, null, 'strides'],
+    taper: [null, 'easy', null, 'tempo', null, null, 'easy'],
+    race: [null, 'easy', null, 'activation', null, null, ['warmup', 'race']],
+    injured: [null, null, 'strength', null, null, 'ride', null],
+  },
+  devoted: {
+    base: ['recovery', ['easy', 'strength'], 'repeats', 'hills', ['easy', 'strength'], 'tempo', 'long'],
+    build: ['recovery', ['easy', 'strength'], 'intervals', ['recovery', 'strength'], 'easy', 'tempo', 'long'],
+    ease: ['recovery', 'easy', ['recovery', 'strength'], 'easy', 'recovery', 'strides', 'long'],
+    taper: ['recovery', 'easy', 'intervals', 'recovery', 'easy', 'strides', 'easy'],
+    race: RACE_WEEK,
+    injured: ['strength', 'ride', null, 'strength', 'ride', null, 'ride'],
+  },
+} satisfies Record<string, Record<Phase, Day[]>>
+
+export type Phase = 'base' | 'build' | 'ease' | 'taper' | 'race' | 'injured'
+
+/** Of a usual week's kilometres */
+export const PHASE_KM: Record<Phase, number> = {
+  base: 0.86,
+  build: 1,
+  ease: 0.68,
+  taper: 0.62,
+  race: 0.72,
+  injured: 0.5,
+}
+
+/** The race of a week, if there is one. */
+export function raceIn({ races, weeks }: Runner, week: number): number | null {
+  const turn = (races.next - week) / races.every
+  if (!Number.isInteger(turn) || turn < 0 || week < 12 - weeks) return null
+  return races.metres[turn % races.metres.length]!
+}
+
+export function phaseOf(runner: Runner, week: number): Phase {
+  const isMarathonIn = (other: number) => (raceIn(runner, other) ?? 0) > 30_000
+  if (raceIn(runner, week)) return 'race'
+  if (raceIn(runner, week - 1) || isMarathonIn(week - 2)) return 'ease'
+  if (isMarathonIn(week + 1) || isMarathonIn(week + 2)) return 'taper'
+  if ((runner.races.next - week) % 4 === 1) return 'ease'
+  return (week + 50_000) % 5 === 2 ? 'base' : 'build'
+}

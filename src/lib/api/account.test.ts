@@ -1,0 +1,25 @@
+import { expect, test, vi } from 'vitest'
+import { sampleId } from '../../../service/people.ts'
+import { signInPage } from '../../../tests/support/client.ts'
+import { startService } from '../../../tests/support/service.ts'
+import { leaveAccount } from '../session'
+import { authApi, getUserDisplayName } from './account'
+
+test('a person’s name is asked for once, until the account is left; a missing person every time', async () => {
+  await startService()
+  await signInPage('runner')
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const asked = vi.spyOn(authApi, 'getUser')
+  const namesOf = async (...ids: number[]) => {
+    for (const id of ids) await getUserDisplayName(id)
+    return asked.mock.calls.splice(0).map(([id]) => id)
+  }
+
+  expect([await getUserDisplayName(sampleId.veteran), await getUserDisplayName(7)]).toEqual([
+    '程远山',
+    '用户7',
+  ])
+  expect(await namesOf(sampleId.veteran, 7, 7)).toEqual([sampleId.veteran, 7, 7, 7])
+  leaveAccount()
+  expect(await namesOf(sampleId.veteran)).toEqual([sampleId.veteran])
+})

@@ -1,0 +1,17 @@
+import { background, get, post } from './requests'
+
+export type ConsentType = 'USER_AGREEMENT' | 'PRIVACY_POLICY' | 'AI_DATA_PROCESSING'
+export type ConsentClient = 'ANDROID' | 'IOS' | 'MINIPROGRAM' | 'WEB'
+
+/** What the runner agreed to; granted means the version in force. */
+export interface ConsentStatus {
+  userAgreement: { granted: boolean }
+  privacyPolicy: { granted: boolean; currentVersion?: string | null }
+  aiDataProcessing: { granted: boolean }
+}
+
+export const consentApi = {
+  status: () => get<ConsentStatus>('/user/consents', background),
+  record: (type: ConsentType, version: string, granted: boolean, client: ConsentClient) =>
+    post<ConsentStatus>('/user/consents', { type, version, granted, client }),
+}

@@ -1,0 +1,30 @@
+import { actingAs, get, post } from './requests'
+
+/** A notice in the inbox. */
+export interface AppNotification {
+  id: number
+  type: string
+  /** In the service's plain words; shown through `notificationTitle` of `useSectTerms`. */
+  title: string
+  /** Fields by type; older notices have a text. */
+  content?: Record<string, unknown> | string | null
+  isRead: boolean
+  createdAt: string
+  sortAt?: string | null
+  senderId?: number | null
+}
+
+export const notificationApi = {
+  list: (page: { page: number; size: number }) =>
+    get<{ records: AppNotification[] }>('/notification/list', { params: page }),
+  getUnreadCount: (userId?: number | null) => get<number>('/notification/unread-count', actingAs(userId)),
+  markAllRead: (userId?: number | null) => post('/notification/read-all', {}, actingAs(userId)),
+  markRead: (notificationId: number, userId?: number | null) =>
+    post(`/notification/${notificationId}/read`, {}, actingAs(userId)),
+}
+
+/** Which release notes the runner has read, by their ids. */
+export const systemUpdateApi = {
+  listRead: () => get<string[]>('/system-update/read'),
+  markRead: (updateIds: string[]) => post<string[]>('/system-update/read', { updateIds }),
+}

@@ -1,0 +1,24 @@
+import { API_BASE_URL } from '../api-base'
+import type { ObjectRef } from './records'
+
+const isComplete = (object: ObjectRef | null | undefined): object is ObjectRef =>
+  Boolean(object?.objectName && object.caseName && object.accessKey)
+
+/** The address of a stored file; empty when the reference lacks a part. */
+export function objectAccessUrl(object: ObjectRef | null | undefined): string {
+  if (!isComplete(object)) return ''
+  const [name, caseName, key] = [object.objectName, object.caseName, object.accessKey].map(encodeURIComponent)
+  return `${API_BASE_URL}/storage/${name}?case_name=${caseName}&access_key=${key}`
+}
+
+/** The address as people's records have always carried it: its parts stand unencoded. */
+const avatarAddress = ({ objectName, caseName, accessKey }: ObjectRef) =>
+  `${API_BASE_URL}/storage/${objectName}?case_name=${caseName}&access_key=${accessKey}`
+
+/** Completes a person's record in place: a stored picture gives its address, a picture without a file has none. */
+export function fillAvatarUrl(person: { avatarObject?: ObjectRef | null; avatarUrl?: string | null }) {
+  if (!person.avatarObject) delete person.avatarUrl
+  else if (isComplete(person.avatarObject) && !person.avatarUrl?.trim()) {
+    person.avatarUrl = avatarAddress(person.avatarObject)
+  }
+}

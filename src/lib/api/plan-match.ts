@@ -1,0 +1,50 @@
+import type { DateKey, TrainSetDetails } from './records'
+import { background, get, post } from './requests'
+
+export interface MatchPlan {
+  id: number
+  /** None for the runner's own plan. */
+  teamId?: number | null
+  name?: string | null
+  date: DateKey
+  details?: TrainSetDetails | null
+}
+
+/** Which planned session a finished activity carried out, as the service sees it. */
+export interface ActivityPlanMatch {
+  activityId: number
+  /** Goes back with every action; the service refuses an outdated one. */
+  revision: string | number
+  /** AUTO was linked without asking, REVIEW wants to be confirmed, CHANGE departed from the session. */
+  band: string
+  basis?: string | null
+  confirmed: boolean
+  changed: boolean
+  canChange: boolean
+  notificationPending: boolean
+  notificationKind?: string | null
+  activityDate?: DateKey | null
+  plan: MatchPlan | null
+  /** After a change: the session as it was planned, and as the runner changed it. */
+  originalPlan?: MatchPlan | null
+  changedPlan?: MatchPlan | null
+  alternatives: MatchPlan[]
+}
+
+export interface PlanMatchAction {
+  action: string
+  revision: ActivityPlanMatch['revision']
+  planId?: number
+  teamId?: number
+  details?: TrainSetDetails
+  afterReject?: boolean
+}
+
+export const activityPlanMatchApi = {
+  get: (activityId: number) =>
+    get<ActivityPlanMatch | null>(`/statistic/train/${activityId}/plan-match`, background),
+  /** Those that wait for the runner's choice. */
+  pending: () => get<ActivityPlanMatch[]>('/statistic/train/plan-match/pending', background),
+  act: (activityId: number, action: PlanMatchAction) =>
+    post<ActivityPlanMatch>(`/statistic/train/${activityId}/plan-match`, action),
+}

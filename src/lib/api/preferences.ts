@@ -1,0 +1,88 @@
+import { apiClient } from '../http'
+import { background, get, patch, put } from './requests'
+
+/**
+ * Small choices of display that follow the runner from device to device, by key. An absent key means the default of
+ * the view that owns it.
+ */
+export type DisplayPreferences = Readonly<Record<string, unknown>>
+
+export const displayPreferencesApi = {
+  get: () => get<{ preferences?: DisplayPreferences }>('/user/display-preferences', background),
+  /** Only the changed keys; null removes one. */
+  patch: (changes: DisplayPreferences) => patch('/user/display-preferences', changes, background),
+}
+
+interface TrainingReminders {
+  /** Asks each day how training felt; missing counts as on. */
+  dailyFeedbackReminderEnabled?: boolean
+}
+
+export const trainingReminderPreferencesApi = {
+  get: () => get<TrainingReminders>('/user/training-reminder-preferences'),
+  update: (dailyFeedbackReminderEnabled: boolean) =>
+    put<TrainingReminders>('/user/training-reminder-preferences', { dailyFeedbackReminderEnabled }),
+}
+
+interface HeartRateAutoCorrection {
+  /** Missing counts as on. */
+  heartRateAutoCorrectionEnabled?: boolean
+}
+
+export const heartRateAutoCorrectionApi = {
+  get: () => get<HeartRateAutoCorrection>('/user/heart-rate-auto-correction'),
+  update: (heartRateAutoCorrectionEnabled: boolean) =>
+    put<HeartRateAutoCorrection>('/user/heart-rate-auto-correction', { heartRateAutoCorrectionEnabled }),
+}
+
+// ---- What teammates see ----
+
+interface MemberStatusSharing {
+  /** Missing counts as shared. */
+  memberStatusShared?: boolean
+}
+
+export const memberStatusSharingApi = {
+  get: () => get<MemberStatusSharing>('/user/member-status-sharing'),
+  update: (memberStatusShared: boolean) =>
+    put<MemberStatusSharing>('/user/member-status-sharing', { memberStatusShared }),
+}
+
+/** Sleep, resting heart rate and the like as measured, chosen for each team. */
+export const rawRecoverySharingApi = {
+  get: () => get('/user/raw-recovery-sharing'),
+  set: (teamId: number, shared: boolean) =>
+    put(`/team/${teamId}/raw-recovery-sharing`, undefined, { params: { shared } }),
+}
+
+/** All activities, only those that belong to the team's plans and events, or none. */
+export type TeamSharingLevel = 'FULL' | 'MATCHED' | 'NONE'
+
+export interface TeamSharing {
+  teamId: number
+  teamName: string
+  level: TeamSharingLevel
+}
+
+export const teamSharingApi = {
+  get: () => get<TeamSharing[] | { teams: TeamSharing[] }>('/user/team-sharing'),
+  update: (teamId: number, level: TeamSharingLevel) =>
+    put<{ level: TeamSharingLevel }>(`/user/team-sharing/${teamId}`, { level }),
+}
+
+// ---- Everything the service holds of the runner ----
+
+const EXPORT_TIMEOUT_MS = 600_000
+
+export const personalDataExportApi = {
+  /** The file; a refusal comes as JSON in its place and is thrown with its code. */
+  async download(): Promise<Blob> {
+    const { data: file } = await apiClient.get<Blob>('/user/data-export', {
+      responseType: 'blob',
+      timeout: EXPORT_TIMEOUT_MS,
+    })
+    if (!file.type.includes('application/json')) return file
+    const refusal = JSON.parse(await file.text()) as { msg?: string }
+    throw new Error(refusal.msg || 'data-export-failed')
+  },
+}

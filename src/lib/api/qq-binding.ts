@@ -1,0 +1,17 @@
+import { get, post } from './requests'
+
+/** The QQ number that is bound to the account, once its mailbox has been verified. */
+export interface QqBinding {
+  qqNumber: string
+  verified: boolean
+}
+
+export const qqBindingApi = {
+  status: () => get<QqBinding>('/user/qq/binding'),
+  /** The code goes to the number's QQ mailbox. */
+  sendCode: (currentPassword: string, qqNumber: string) =>
+    post('/user/qq/binding-code', { currentPassword, qqNumber }),
+  bind: (currentPassword: string, qqNumber: string, code: string) =>
+    post<QqBinding>('/user/qq/binding', { currentPassword, qqNumber, code }),
+  unbind: (currentPassword: string) => post<QqBinding>('/user/qq/unbind', { currentPassword }),
+}

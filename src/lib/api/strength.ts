@@ -1,0 +1,66 @@
+import type { DateKey } from './records'
+import { get, post } from './requests'
+
+export interface StrengthSet {
+  weightKg: number | null
+  reps: number | null
+  rpe: number | null
+  durationSec: number | null
+  restSec: number | null
+  distanceM: number | null
+  rounds: number | null
+}
+
+export interface LoggedExercise {
+  exerciseId: string | null
+  name: string
+  nameZh: string | null
+  target: string | null
+  bodyPart: string | null
+  equipment: string | null
+  sets: StrengthSet[]
+}
+
+export interface StrengthLogPayload {
+  /** The same draft is never logged twice. */
+  draftId: string
+  correspondingTrainSetId?: number
+  date: DateKey
+  startTime: string | null
+  title: string
+  kind: string
+  durationMin: number
+  rpe: number
+  note: string | null
+  exercises: LoggedExercise[]
+}
+
+export interface StrengthSummary {
+  sessionCount: number
+  totalSets: number
+  totalVolumeKg: number
+  topE1rm: { name: string; e1rmKg: number }[]
+  flags: (string | { code: string; message: string })[]
+}
+
+export interface StrengthRecord {
+  trainResultId: number
+  date: DateKey
+  kind: string
+  title: string
+  totalSets: number
+  volumeKg: number
+}
+
+const FOUR_WEEKS = 28
+
+export const strengthConditioningApi = {
+  log: (entry: StrengthLogPayload) => post<{ alreadyThere?: boolean }>('/strength/log', entry),
+  summary: (days = FOUR_WEEKS) => get<StrengthSummary>('/strength/summary', { params: { days } }),
+  records: (days = FOUR_WEEKS) => get<StrengthRecord[]>('/strength/records', { params: { days } }),
+  /** Whether a session that the coach drafted has been logged. */
+  draftStatus: (draftId: string) =>
+    get<{ recorded: boolean; trainResultId: number | null }>('/strength/draft-status', {
+      params: { draftId },
+    }),
+}

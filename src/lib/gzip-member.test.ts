@@ -1,0 +1,31 @@
+import { crc32, deflateRawSync, gunzipSync } from 'node:zlib'
+import { expect, test } from 'vitest'
+import { GzipMemberFile, gunzipFile, originalFileSize, readFileHead, readFileText } from './gzip-member'
+
+const text = '晨跑 10 公里\n'.repeat(5000)
+const bytes = Buffer.from(text)
+const file = new GzipMemberFile(
+  deflateRawSync(bytes),
+  '晨跑.csv',
+  crc32(bytes),
+  bytes.length,
+  1_700_000_000_000,
+)
+
+test('what an archive compressed is a gzip file as it stands', async () => {
+  expect(gunzipSync(Buffer.from(await file.arrayBuffer())).equals(bytes)).toBe(true)
+})
+test('its content reads like any other file’s', async () => {
+  expect(await readFileText(file)).toBe(text)
+  expect(Buffer.from(await readFileHead(file, 6)).toString()).toBe('晨跑')
+  expect(await readFileHead(file, 1e7)).toHaveLength(bytes.length)
+  expect(await gunzipFile(file)).toMatchObject({
+    name: '晨跑.csv',
+    lastModified: 1_700_000_000_000,
+    size: bytes.length,
+  })
+})
+test('a size above 4 GiB is kept, though the format holds only its rest', () => {
+  const huge = new GzipMemberFile(new Uint8Array(), 'huge.fit', 0, 5 * 2 ** 30, 0)
+  expect(originalFileSize(huge)).toBe(5 * 2 ** 30)
+})

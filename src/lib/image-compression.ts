@@ -1,0 +1,94 @@
+/** Makes pictures small enough for the service before they are uploaded. */
+
+export const IMAGE_UPLOAD_TARGET_BYTES = 1024 * 1024
+/** The service takes no larger picture, whatever the client could do with it. */
+export const IMAGE_UPLOAD_MAX_BYTES = 30 * 1024 * 1024
+
+const LONGEST_SIDE = 2048
+const SHORTEST_SIDE = 320
+const SIDE_STEP = 0.75
+const QUALITIES = [0.85, 0.72, 0.6]
+
+const isUntyped = (file: File) => !file.type || file.type === 'application/octet-stream'
+
+/** Phones hand over pictures without a type; then the name tells, and one without an ending is believed. */
+export function isImageFile(file: File): boolean {
+  if (!isUntyped(file)) return /^image\//i.test(file.type)
+  const ending = /\.([a-z\d]{1,5})$/i.exec(file.name)?.[1]
+  return !ending || /^(jpe?g|png|gif|webp|hei[cf]|avif|bmp)$/i.test(ending)
+}
+
+const isJpeg = (file: File) =>
+  file.type.toLowerCase() === 'image/jpeg' || (isUntyped(file) && /\.jpe?g$/i.test(file.name))
+
+let webpWorks: boolean | undefined
+function canEncodeWebp(): boolean {
+  const probe = document.createElement('canvas')
+  probe.width = probe.height = 1
+  return (webpWorks ??= probe.toDataURL('image/webp').startsWith('data:image/webp'))
+}
+
+/** A file of at most the target size, or null when the picture cannot be used. Never fails. */
+export async function compressImageForUpload(
+  file: File,
+  targetBytes = IMAGE_UPLOAD_TARGET_BYTES,
+): Promise<File | null> {
+  if (!isImageFile(file)) return null
+  if (file.size <= targetBytes) return file
+  const address = URL.createObjectURL(file)
+  try {
+    return await shrink(file, await decode(address), targetBytes)
+  } catch {
+    // The service may know a kind of picture that this web view does not.
+    return file.size <= IMAGE_UPLOAD_MAX_BYTES ? file : null
+  } finally {
+    URL.revokeObjectURL(address)
+  }
+}
+
+async function decode(address: string): Promise<HTMLImageElement> {
+  const image = new Image()
+  await new Promise((resolve, reject) => {
+    image.addEventListener('load', resolve)
+    image.addEventListener('error', () => reject(new Error('image-decode-failed')))
+    image.src = address
+  })
+  return image
+}
+
+async function shrink(file: File, image: HTMLImageElement, targetBytes: number): Promise<File | null> {
+  const longest = Math.max(image.naturalWidth, image.naturalHeight)
+  if (longest === 0) return null
+  const type = isJpeg(file) || !canEncodeWebp() ? 'image/jpeg' : 'image/webp'
+  for (
+    let side = Math.min(longest, LONGEST_SIDE);
+    side >= SHORTEST_SIDE;
+    side = Math.round(side * SIDE_STEP)
+  ) {
+    const canvas = draw(image, side / longest, type)
+    for (const quality of canvas ? QUALITIES : []) {
+      const blob = await new Promise<Blob | null>((resolve) => canvas!.toBlob(resolve, type, quality))
+      if (blob && blob.size <= targetBytes) return new File([blob], outputName(file.name, type), { type })
+    }
+  }
+  return null
+}
+
+/** Null when the phone has no room for a picture of this size. */
+function draw(image: HTMLImageElement, scale: number, type: string): HTMLCanvasElement | null {
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.max(1, Math.round(image.naturalWidth * scale))
+  canvas.height = Math.max(1, Math.round(image.naturalHeight * scale))
+  const context = canvas.getContext('2d')
+  if (!context) return null
+  if (type === 'image/jpeg') {
+    // What is transparent would turn black.
+    context.fillStyle = '#ffffff'
+    context.fillRect(0, 0, canvas.width, canvas.height)
+  }
+  context.drawImage(image, 0, 0, canvas.width, canvas.height)
+  return canvas
+}
+
+const outputName = (name: string, type: string) =>
+  `${name.replace(/\.[^.]*$/, '') || 'image'}${type === 'image/jpeg' ? '.jpg' : '.webp'}`

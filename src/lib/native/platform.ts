@@ -1,0 +1,43 @@
+import { readStored, writeStored } from '@/lib/storage'
+
+/** Where the page runs: in the native shell, in the messaging platform's mini-program, or in a browser. */
+
+const host = globalThis as {
+  androidBridge?: unknown
+  webkit?: { messageHandlers?: { bridge?: unknown } }
+  ['__wxjs_environment']?: string
+}
+
+/** What the shell puts into the page before its first script; the plug-ins behind it load only when needed. */
+export const isAndroidApp = () => Boolean(host.androidBridge)
+export const isIosApp = () => !isAndroidApp() && Boolean(host.webkit?.messageHandlers?.bridge)
+export const isNativeApp = () => isAndroidApp() || isIosApp()
+
+export const isStandaloneDisplay = () =>
+  (globalThis.navigator as { standalone?: boolean } | undefined)?.standalone === true ||
+  Boolean(globalThis.matchMedia?.('(display-mode: standalone)').matches)
+
+export const isInstalledWebApp = () => isStandaloneDisplay() && !isNativeApp()
+
+const MINI_PROGRAM_KEY = 'klvr.inMiniProgram'
+const SHARE_VERSION_KEY = 'klvr.miniProgramShareVersion'
+
+export const isInMiniProgram = () =>
+  typeof window !== 'undefined' &&
+  (readStored(MINI_PROGRAM_KEY, 'session') === '1' ||
+    host['__wxjs_environment'] === 'miniprogram' ||
+    /miniProgram/i.test(navigator.userAgent))
+
+/** What the host's share page can take; 0 when unknown. */
+export const miniProgramShareVersion = () => Number(readStored(SHARE_VERSION_KEY, 'session')) || 0
+
+/** The mini-program names itself in the address it opens; the tab remembers, the address forgets. */
+export function captureMiniProgramEntryFlag() {
+  const url = new URL(location.href)
+  if (url.searchParams.get('klvr_mp') !== '1') return
+  writeStored(MINI_PROGRAM_KEY, '1', 'session')
+  writeStored(SHARE_VERSION_KEY, url.searchParams.get('klvr_mpsv') || '0', 'session')
+  url.searchParams.delete('klvr_mp')
+  url.searchParams.delete('klvr_mpsv')
+  history.replaceState(history.state, document.title, url)
+}

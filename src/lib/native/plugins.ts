@@ -1,0 +1,143 @@
+import { App } from '@capacitor/app'
+import { Capacitor, CapacitorHttp, registerPlugin, type PluginListenerHandle } from '@capacitor/core'
+
+/**
+ * The shell's plug-ins with what the client uses of each. Take them through `nativePlugins()`: outside the shell this
+ * module never loads.
+ */
+
+export interface PickedFile {
+  name: string
+  mimeType: string
+  modifiedAt?: number
+  /** The content comes in one of three ways: as it is, as a path in the shell, or in base64. */
+  blob?: Blob
+  path?: string
+  data?: string
+}
+
+type DisplayPermission = { display: 'granted' | 'denied' | 'prompt' | 'prompt-with-rationale' }
+
+export interface LocalNotification {
+  id: number
+  title: string
+  body: string
+  channelId?: string
+  extra?: unknown
+}
+
+interface BrowserPlugin {
+  open(options: { url: string; toolbarColor?: string }): Promise<void>
+  close(): Promise<void>
+}
+
+interface ClipboardPlugin {
+  write(options: { string: string }): Promise<void>
+  read(): Promise<{ type: string; value: string }>
+}
+
+interface StatusBarPlugin {
+  setOverlaysWebView(options: { overlay: boolean }): Promise<void>
+  setStyle(options: { style: 'DEFAULT' | 'DARK' | 'LIGHT' }): Promise<void>
+}
+
+interface KeyboardPlugin {
+  addListener(
+    event: 'keyboardWillShow',
+    heard: (info: { keyboardHeight: number }) => void,
+  ): Promise<PluginListenerHandle>
+  addListener(event: 'keyboardWillHide', heard: () => void): Promise<PluginListenerHandle>
+}
+
+interface FilePickerPlugin {
+  /** A limit of 0 lets the runner choose any number. */
+  pickImages(options: { limit: number }): Promise<{ files: PickedFile[] }>
+  pickFiles(options: { types: string[]; limit: number }): Promise<{ files: PickedFile[] }>
+}
+
+/** The phone's keychain or keystore. */
+interface SecureStoragePlugin {
+  get(options: { key: string }): Promise<{ value: string | null }>
+  set(options: { key: string; value: string }): Promise<void>
+  remove(options: { key: string }): Promise<void>
+}
+
+interface LocalNotificationsPlugin {
+  checkPermissions(): Promise<DisplayPermission>
+  requestPermissions(): Promise<DisplayPermission>
+  schedule(options: { notifications: LocalNotification[] }): Promise<unknown>
+  createChannel(channel: {
+    id: string
+    name: string
+    description?: string
+    importance?: number
+    visibility?: number
+  }): Promise<void>
+  addListener(
+    event: 'localNotificationActionPerformed',
+    heard: (tap: { notification: LocalNotification }) => void,
+  ): Promise<PluginListenerHandle>
+}
+
+/** Workouts and daily values are handed on to the service as they are. */
+interface AppleHealthPlugin {
+  isAvailable(): Promise<{ available: boolean }>
+  requestAuthorization(): Promise<void>
+  queryWorkouts(range: HealthRange): Promise<{ workouts: HealthWorkout[] }>
+  queryWorkoutDetail(options: { uuid: string }): Promise<{ workout?: Record<string, unknown> | null }>
+  queryDailyHealth(range: HealthRange): Promise<Record<string, unknown>>
+}
+export interface HealthRange {
+  startTimeMillis: number
+  endTimeMillis: number
+}
+export interface HealthWorkout {
+  uuid: string
+  startTimeMillis: number
+  source?: { bundleId?: string } | null
+}
+
+interface FilesystemPlugin {
+  /** `data` in base64; the answer names the file for the share sheet. */
+  writeFile(options: { path: string; data: string; directory: 'CACHE' }): Promise<{ uri: string }>
+}
+
+interface SharePlugin {
+  share(options: { title?: string; files: string[] }): Promise<unknown>
+}
+
+interface PhotoAlbumPlugin {
+  getAlbumsPath(): Promise<{ path: string }>
+  createAlbum(options: { name: string }): Promise<void>
+  /** `path` is a data URL. */
+  savePhoto(options: { path: string; albumIdentifier?: string; fileName?: string }): Promise<unknown>
+}
+
+export interface StoredBundle {
+  id: string
+  version: string
+  status: string
+}
+
+/** Replaces the web bundle that the shell runs. */
+interface LiveUpdatePlugin {
+  notifyReady(): Promise<unknown>
+  list(): Promise<{ bundles: StoredBundle[] }>
+  download(options: { url: string; version: string; checksum: string }): Promise<StoredBundle>
+  set(options: { id: string }): Promise<void>
+  delete(options: { id: string }): Promise<void>
+}
+
+export { App, Capacitor, CapacitorHttp }
+export const Browser = registerPlugin<BrowserPlugin>('Browser')
+export const Clipboard = registerPlugin<ClipboardPlugin>('Clipboard')
+export const StatusBar = registerPlugin<StatusBarPlugin>('StatusBar')
+export const Keyboard = registerPlugin<KeyboardPlugin>('Keyboard')
+export const FilePicker = registerPlugin<FilePickerPlugin>('FilePicker')
+export const SecureStorage = registerPlugin<SecureStoragePlugin>('SecureStorage')
+export const LocalNotifications = registerPlugin<LocalNotificationsPlugin>('LocalNotifications')
+export const AppleHealth = registerPlugin<AppleHealthPlugin>('AppleHealth')
+export const Filesystem = registerPlugin<FilesystemPlugin>('Filesystem')
+export const Share = registerPlugin<SharePlugin>('Share')
+export const PhotoAlbum = registerPlugin<PhotoAlbumPlugin>('PhotoAlbum')
+export const LiveUpdate = registerPlugin<LiveUpdatePlugin>('LiveUpdate')

@@ -1,0 +1,384 @@
+import type { DateKey } from './api/records'
+
+/**
+ * Days, weeks and moments in the runner's time zone. The device's zone never decides anything here: a runner from
+ * Shanghai keeps Shanghai days on a laptop in New York.
+ */
+
+export const DEFAULT_TIME_ZONE = 'Asia/Shanghai'
+
+export const TIME_ZONE_OPTIONS = [
+  { id: 'Asia/Shanghai', label: '中国时间（北京 / 上海）' },
+  { id: 'Asia/Hong_Kong', label: '香港时间' },
+  { id: 'Asia/Taipei', label: '台北时间' },
+  { id: 'Asia/Tokyo', label: '东京时间' },
+  { id: 'Asia/Singapore', label: '新加坡时间' },
+  { id: 'America/Los_Angeles', label: '美国太平洋时间' },
+  { id: 'America/Denver', label: '美国山地时间' },
+  { id: 'America/Chicago', label: '美国中部时间' },
+  { id: 'America/New_York', label: '美国东部时间' },
+  { id: 'Europe/London', label: '伦敦时间' },
+  { id: 'Europe/Paris', label: '巴黎时间' },
+  { id: 'UTC', label: 'UTC' },
+] as const
+
+export const WEEK_LENGTH = 7
+export const WEEKDAY_SHORT_LABELS = ['一', '二', '三', '四', '五', '六', '日'] as const
+
+const MINUTE = 60_000
+const HOUR = 60 * MINUTE
+const DAY = 24 * HOUR
+
+/** A point in time: milliseconds since 1970, a date, or an ISO 8601 text. */
+export type Moment = number | Date | string
+
+export interface WeekRange {
+  dateFrom: DateKey
+  dateTo: DateKey
+}
+
+// ---- Time zones ----
+
+interface Zone {
+  name: string
+  formatter: Intl.DateTimeFormat
+  /** How far its clocks are ahead of UTC, by quarter hour: no zone changes its clocks at any other time. */
+  offsets: Map<number, number>
+}
+
+/** Formatters are dear to make and to ask, so each zone keeps one, and what it answered. */
+const zones = new Map<string, Zone>()
+
+function createZone(timeZone: string): Zone {
+  const formatter = new Intl.DateTimeFormat('en-US', {
+    timeZone,
+    hourCycle: 'h23',
+    year: 'numeric',
+    month: '2-digit',
+    day: '2-digit',
+    hour: '2-digit',
+    minute: '2-digit',
+    second: '2-digit',
+  })
+  return { name: formatter.resolvedOptions().timeZone || timeZone, formatter, offsets: new Map() }
+}
+
+function zoneOf(name: string | null | undefined): Zone {
+  const wanted = name?.trim() || DEFAULT_TIME_ZONE
+  let zone = zones.get(wanted)
+  if (!zone) {
+    try {
+      zone = createZone(wanted)
+    } catch {
+      zone = zoneOf(DEFAULT_TIME_ZONE)
+    }
+    zones.set(wanted, zone)
+  }
+  return zone
+}
+
+/** The zone under its proper name; Shanghai for one that does not exist. */
+export const normalizeTimeZone = (name: string | null | undefined): string => zoneOf(name).name
+
+export function detectDeviceTimeZone(): string {
+  try {
+    return new Intl.DateTimeFormat().resolvedOptions().timeZone || DEFAULT_TIME_ZONE
+  } catch {
+    return DEFAULT_TIME_ZONE
+  }
+}
+
+let userTimeZone = DEFAULT_TIME_ZONE
+
+export const getUserTimeZone = (): string => userTimeZone
+
+/** Views that show the day follow through `syncUserTimeZone` of the shared clock, which calls this. */
+export function setUserTimeZone(name: string | null | undefined): string {
+  userTimeZone = normalizeTimeZone(name)
+  return userTimeZone
+}
+
+export function timeZoneLabel(name: string | null | undefined): string {
+  const id = normalizeTimeZone(name)
+  return TIME_ZONE_OPTIONS.find((option) => option.id === id)?.label ?? id
+}
+
+// ---- Moments and what a zone's clocks show ----
+
+const MAX_KEPT_OFFSETS = 5000
+
+function offsetAt(ms: number, zone: Zone): number {
+  const quarterHour = Math.floor(ms / (15 * MINUTE))
+  let offset = zone.offsets.get(quarterHour)
+  if (offset === undefined) {
+    const at = quarterHour * 15 * MINUTE
+    const [month, day, year, hour, minute, second] = zone.formatter.format(at).match(/\d+/g)!.map(Number)
+    offset = Date.UTC(year!, month! - 1, day, hour, minute, second) - at
+    if (zone.offsets.size >= MAX_KEPT_OFFSETS) zone.offsets.clear()
+    zone.offsets.set(quarterHour, offset)
+  }
+  return offset
+}
+
+/** What the zone's clocks show at a moment, as the UTC milliseconds of the same date and time. */
+function clockReading(moment: Moment, timeZone: string): number {
+  const ms = momentMillis(moment)
+  return Number.isNaN(ms) ? ms : ms + offsetAt(ms, zoneOf(timeZone))
+}
+
+/** The moment at which the zone's clocks show a reading: the first of two, and past the gap of a lost hour. */
+function momentOfReading(reading: number, zone: Zone): number {
+  const before = reading - offsetAt(reading - DAY, zone)
+  if (before + offsetAt(before, zone) === reading) return before
+  const after = reading - offsetAt(reading + DAY, zone)
+  return after + offsetAt(after, zone) === reading ? after : before
+}
+
+const WITHOUT_ZONE = /^\d{4}-\d\d-\d\d[T ]\d\d:\d\d[\d:.]*$/
+
+/**
+ * Milliseconds since 1970; not a number for what can't be read. A date-time without a zone is one on the runner's
+ * clock, a bare date its midnight in UTC.
+ */
+export function momentMillis(moment: Moment | null | undefined): number {
+  if (typeof moment === 'number') return Math.abs(moment) <= 8.64e15 ? moment : NaN
+  if (typeof moment !== 'string') return moment ? moment.getTime() : NaN
+  if (!WITHOUT_ZONE.test(moment)) return Date.parse(moment)
+  const reading = Date.parse(`${moment.replace(' ', 'T')}Z`)
+  return Number.isNaN(reading) ? reading : momentOfReading(reading, zoneOf(userTimeZone))
+}
+
+const WEEKDAY_NAMES = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'] as const
+
+export interface ZonedDateParts {
+  year: number
+  /** 1 to 12 */
+  month: number
+  day: number
+  hour: number
+  weekday: (typeof WEEKDAY_NAMES)[number]
+}
+
+export function zonedDateParts(moment: Moment = Date.now(), timeZone = userTimeZone): ZonedDateParts {
+  const reading = new Date(clockReading(moment, timeZone))
+  return {
+    year: reading.getUTCFullYear(),
+    month: reading.getUTCMonth() + 1,
+    day: reading.getUTCDate(),
+    hour: reading.getUTCHours(),
+    weekday: WEEKDAY_NAMES[(reading.getUTCDay() + 6) % 7]!,
+  }
+}
+
+export const zonedHour = (moment: Moment = Date.now(), timeZone = userTimeZone): number =>
+  new Date(clockReading(moment, timeZone)).getUTCHours()
+
+/** The time of day as HH:MM:SS.mmm, of which callers take what they show; empty for an unreadable moment. */
+export function zonedTimeOfDay(moment: Moment = Date.now(), timeZone = userTimeZone): string {
+  const reading = clockReading(moment, timeZone)
+  return Number.isNaN(reading) ? '' : new Date(reading).toISOString().slice(11, 23)
+}
+
+/** Empty for an unreadable moment. A bare day is that day in every zone. */
+export function toDateKey(moment: Moment = Date.now(), timeZone = userTimeZone): DateKey {
+  if (isDateKey(moment)) return moment
+  const reading = clockReading(moment, timeZone)
+  return Number.isNaN(reading) ? '' : new Date(reading).toISOString().slice(0, 10)
+}
+
+export const todayKey = (): DateKey => toDateKey()
+
+// ---- Days ----
+
+const DATE_KEY = /^\d{4}-\d\d-\d\d$/
+
+/** Whether it has the form of a day; nothing checks that the day exists. */
+export const isDateKey = (value: unknown): value is DateKey =>
+  typeof value === 'string' && DATE_KEY.test(value)
+
+/** Days are counted from noon to noon in UTC, which no zone and no change of the clocks moves to another day. */
+function noonOf(key: DateKey, daysLater = 0): number {
+  const [year = 0, month = 1, day = 1] = key.split('-').map(Number)
+  return Date.UTC(year, month - 1, day + daysLater, 12)
+}
+
+/** Anything but a day comes back unchanged. */
+export const shiftDateKey = (key: DateKey, days: number): DateKey =>
+  isDateKey(key) ? new Date(noonOf(key, days)).toISOString().slice(0, 10) : key
+
+/** 0 for Monday to 6 for Sunday */
+export const weekdayIndex = (key: DateKey): number => (new Date(noonOf(key)).getUTCDay() + 6) % 7
+
+export const mondayOf = (key: DateKey): DateKey => shiftDateKey(key, -weekdayIndex(key))
+
+export const daysBetween = (from: DateKey, to: DateKey): number =>
+  Math.round((noonOf(to) - noonOf(from)) / DAY)
+
+export const isPastDateKey = (key: unknown, today = todayKey()): boolean => isDateKey(key) && key < today
+
+// ---- Weeks and months ----
+
+/** 0 is this week, 1 the last, -1 the next. */
+export function weekRangeAt(offset = 0, timeZone = userTimeZone, now: Moment = Date.now()): WeekRange {
+  const dateFrom = shiftDateKey(mondayOf(toDateKey(now, timeZone)), -offset * WEEK_LENGTH)
+  return { dateFrom, dateTo: shiftDateKey(dateFrom, WEEK_LENGTH - 1) }
+}
+
+export const currentWeekRange = (timeZone = userTimeZone, now: Moment = Date.now()): WeekRange =>
+  weekRangeAt(0, timeZone, now)
+
+const firstOf = (month: string): DateKey => `${month}-01`
+const lastOf = (month: string): DateKey => shiftDateKey(firstOf(addMonths(month, 1)), -1)
+
+export function currentMonthRange(timeZone = userTimeZone, now: Moment = Date.now()): WeekRange {
+  const month = toDateKey(now, timeZone).slice(0, 7)
+  return { dateFrom: firstOf(month), dateTo: lastOf(month) }
+}
+
+/** How many weeks before this one the day lies: the offset that `weekRangeAt` takes. */
+export function weekOffsetOf(key: DateKey, timeZone = userTimeZone, now: Moment = Date.now()): number {
+  if (!isDateKey(key)) return 0
+  return Math.round(daysBetween(mondayOf(key), mondayOf(toDateKey(now, timeZone))) / WEEK_LENGTH)
+}
+
+/** The Mondays of all weeks that touch a month, given as YYYY-MM. */
+export function monthWeekStarts(month: string): DateKey[] {
+  const first = mondayOf(firstOf(month))
+  const count = Math.floor(daysBetween(first, lastOf(month)) / WEEK_LENGTH) + 1
+  return Array.from({ length: count }, (_, week) => shiftDateKey(first, week * WEEK_LENGTH))
+}
+
+export function addMonths(month: string, count: number): string {
+  const [year = 0, number = 1] = month.split('-').map(Number)
+  const months = year * 12 + number - 1 + count
+  return `${Math.floor(months / 12)}-${String((((months % 12) + 12) % 12) + 1).padStart(2, '0')}`
+}
+
+export function monthLabel(month: string): string {
+  const [year, number] = month.split('-')
+  return `${year}年${Number(number)}月`
+}
+
+// ---- Strips of days that scroll ----
+
+export interface DayCell {
+  date: DateKey
+  weekdayLabel: string
+  dayOfMonth: string
+  isToday: boolean
+  isFuture: boolean
+}
+
+export function buildDayStrip(start: DateKey, today: DateKey, count = WEEK_LENGTH): DayCell[] {
+  return Array.from({ length: count }, (_, index) => {
+    const date = shiftDateKey(start, index)
+    return {
+      date,
+      weekdayLabel: WEEKDAY_SHORT_LABELS[weekdayIndex(date)] ?? '',
+      dayOfMonth: date.slice(-2),
+      isToday: date === today,
+      isFuture: date > today,
+    }
+  })
+}
+
+export interface DateWindow {
+  earliest: DateKey
+  latest: DateKey
+}
+
+/** The days on which a strip may start that must not run past the last day. */
+export const dateWindow = (earliest: DateKey, last: DateKey, count = WEEK_LENGTH): DateWindow => ({
+  earliest,
+  latest: shiftDateKey(last, 1 - count),
+})
+
+export function clampDateKey(key: DateKey, { earliest, latest }: DateWindow): DateKey {
+  if (key < earliest) return earliest
+  return key > latest ? latest : key
+}
+
+export function isWeekStartWithin(key: DateKey, other: DateKey, count = WEEK_LENGTH): boolean {
+  const days = daysBetween(key, other)
+  return weekdayIndex(key) === 0 && days >= 0 && days < count
+}
+
+/** 0 in place of what is no number, and of the negative zero that rounding makes. */
+const wholeOrZero = (value: number): number => (Number.isFinite(value) && Math.round(value)) || 0
+
+export const roundedRatio = (a: number, b: number): number => (b > 0 ? wholeOrZero(a / b) : 0)
+
+/** How many steps a flick moves on, from its speed on release. */
+export function dragStepCount(velocity: number, stepWidth: number, projection = 260, limit = 3): number {
+  const steps = roundedRatio(velocity * projection, stepWidth)
+  return Math.max(-limit, Math.min(limit, steps))
+}
+
+// ---- Texts ----
+
+/** 3月7日 */
+export const monthDayLabel = (key: DateKey): string =>
+  `${Number(key.slice(5, 7))}月${Number(key.slice(8, 10))}日`
+
+/** 3-07 */
+export const shortMonthDay = (key: DateKey): string => `${Number(key.slice(5, 7))}-${key.slice(8, 10)}`
+
+export function dateRangeLabel(start: DateKey, count = WEEK_LENGTH): string {
+  const first = monthDayLabel(start)
+  return count > 1 ? `${first} — ${monthDayLabel(shiftDateKey(start, count - 1))}` : first
+}
+
+/** HH:MM of a moment's text on the runner's clock, of a time of day, or of seconds after midnight. */
+export function formatClockTime(time: string | number | null | undefined): string {
+  const text = String(time ?? '')
+  if (/[TZ]/.test(text)) {
+    const timeOfDay = zonedTimeOfDay(text)
+    if (!timeOfDay) console.warn('Time formatting failed:', text)
+    return timeOfDay.slice(0, 5) || text
+  }
+  if (/^\d{1,2}:\d\d$/.test(text)) return text
+  const [, hours, minutes] = /^(\d{1,2}):(\d\d):\d\d/.exec(text) ?? []
+  if (hours) return `${hours.padStart(2, '0')}:${minutes}`
+  const seconds = Number.parseFloat(text)
+  if (Number.isNaN(seconds)) return text
+  return [seconds / 3600, (seconds / 60) % 60]
+    .map((part) => String(Math.floor(part)).padStart(2, '0'))
+    .join(':')
+}
+
+export function formatRelativeTime(moment: Moment | null | undefined, now: Moment = Date.now()): string {
+  const ms = moment ? momentMillis(moment) : NaN
+  if (Number.isNaN(ms)) return ''
+  const minutes = Math.round((momentMillis(now) - ms) / MINUTE)
+  if (minutes < 1) return '刚刚'
+  if (minutes < 60) return `${minutes} 分钟前`
+  const hours = Math.round(minutes / 60)
+  if (hours < 24) return `${hours} 小时前`
+  const days = Math.round(hours / 24)
+  if (days < 30) return `${days} 天前`
+  return toDateKey(ms).split('-').map(Number).join('/')
+}
+
+// ---- Timestamps of the service and of devices ----
+
+/**
+ * The milliseconds of an ISO text or of epoch seconds, milliseconds or nanoseconds, which their number of digits tells
+ * apart; not a number for anything else.
+ */
+export function timestampMillis(value: unknown): number {
+  if (typeof value === 'string' && /[TZ-]/.test(value)) {
+    const ms = momentMillis(value)
+    if (!Number.isNaN(ms)) return ms
+  }
+  const epoch = typeof value === 'number' ? Math.trunc(value) : Number.parseInt(String(value), 10)
+  const size = Math.abs(epoch)
+  if (size < 1e10) return epoch * 1000
+  return momentMillis(size < 1e13 ? epoch : Math.trunc(epoch / 1e6))
+}
+
+/** An unreadable value gives the fallback, in seconds since 1970, or else now. */
+export function parseTimestamp(value: unknown, fallbackSeconds?: number): Date {
+  const ms = timestampMillis(value)
+  if (!Number.isNaN(ms)) return new Date(ms)
+  return new Date(fallbackSeconds === undefined ? Date.now() : fallbackSeconds * 1000)
+}

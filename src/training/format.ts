@@ -1,0 +1,78 @@
+import type { DateKey } from '@/lib/api/records'
+import { formatClock, formatClockWithUnit, formatHoursClock, splitMinutesSeconds } from '@/lib/durations'
+import {
+  isDateKey,
+  momentMillis,
+  monthDayLabel,
+  toDateKey,
+  todayKey,
+  WEEKDAY_SHORT_LABELS,
+  weekdayIndex,
+  zonedDateParts,
+  zonedTimeOfDay,
+} from '@/lib/time'
+
+/** Days, times and numbers as records show them; a dash stands for a missing number. */
+
+/** 周五; empty for what is no day. */
+export const weekdayName = (key: DateKey): string =>
+  isDateKey(key) ? `周${WEEKDAY_SHORT_LABELS[weekdayIndex(key)]}` : ''
+
+/** 3月7日 周五, with the year only when it is another one. */
+export function formatEntryDate(key: DateKey, currentYear = zonedDateParts().year): string {
+  if (!isDateKey(key)) return key
+  const year = Number(key.slice(0, 4))
+  return `${year === currentYear ? '' : `${year}年`}${monthDayLabel(key)} ${weekdayName(key)}`
+}
+
+/** 周五 3/7 */
+export const formatWeekdayShortDate = (key: DateKey): string =>
+  isDateKey(key) ? `${weekdayName(key)} ${Number(key.slice(5, 7))}/${Number(key.slice(8))}` : key
+
+type MaybeNumber = number | null | undefined
+
+const orDash = (value: MaybeNumber, write: (value: number) => string): string =>
+  Number.isFinite(value) ? write(value!) : '—'
+
+/** 1:05:09 or 5:09 */
+export const formatClockDuration = (seconds: MaybeNumber): string =>
+  orDash(seconds, (time) => (Math.round(time) < 3600 ? formatClock(time) : formatHoursClock(time)))
+
+/** 5'07" */
+export function formatPaceMarks(secondsPerKm: MaybeNumber): string {
+  if (!(secondsPerKm! > 0)) return '—'
+  return orDash(secondsPerKm, (pace) => {
+    const { minutes, seconds } = splitMinutesSeconds(pace)
+    return `${minutes}'${String(seconds).padStart(2, '0')}"`
+  })
+}
+
+export const formatDecimal2 = (value: MaybeNumber): string => orDash(value, (number) => number.toFixed(2))
+export const formatOneDecimal = (value: MaybeNumber): string => orDash(value, (number) => number.toFixed(1))
+export const formatRoundedInteger = (value: MaybeNumber): string =>
+  orDash(value, (number) => String(Math.round(number)))
+
+// ---- Times of notes and events ----
+
+/** 03/07; a text that begins with no day stays as it is. */
+export const formatShortDate = (text: string | null | undefined): string =>
+  (text ?? '').replace(/^\d{4}-(\d\d)-(\d\d).*$/s, '$1/$2')
+
+/** 3/7 18:30; empty for what can't be read. */
+export function formatShortDateTime(text: string | null | undefined): string {
+  const time = zonedTimeOfDay(text ?? '').slice(0, 5)
+  return time && `${toDateKey(text!).slice(5).split('-').map(Number).join('/')} ${time}`
+}
+
+export const todayLocalDate = todayKey
+
+/** The runner's day on which something happened. */
+export const localDateOf = (text: string | null | undefined): DateKey =>
+  toDateKey(text ?? '') || (text ?? '').slice(0, 10)
+
+/** For sorting: what has no time comes before everything. */
+export const parseTimestampMs = (text: string | null | undefined): number => momentMillis(text) || 0
+
+/** 5:00/km */
+export const formatPaceFromTotals = (seconds: number, metres: number): string =>
+  formatClockWithUnit((seconds / metres) * 1000, 'km')

@@ -1,0 +1,150 @@
+import { optionLabel, toOptions } from './options'
+
+/** The words of injury records, for the form, the timeline and the team's board. */
+
+export const INJURY_TRAINING_STATUSES = toOptions(
+  ['NORMAL', '照常练'],
+  ['STOPPED', '停练'],
+  ['REDUCED', '减量练'],
+  ['RECOVERED', '已恢复'],
+)
+
+export const injuryStatusLabel = (status: string | null | undefined): string =>
+  optionLabel(INJURY_TRAINING_STATUSES, status) || '—'
+
+export type InjuryTone = 'stop' | 'reduce' | 'normal' | 'ok'
+
+const STATUS_TONES = new Map<unknown, InjuryTone>([
+  ['STOPPED', 'stop'],
+  ['REDUCED', 'reduce'],
+  ['NORMAL', 'normal'],
+])
+
+export const injuryStatusTone = (status: string | null | undefined): InjuryTone =>
+  STATUS_TONES.get(status) ?? 'ok'
+
+/** Why a runner rests, as it stands beside the name. */
+export function restingStatusLabel(reason: string | null | undefined): string {
+  if (!reason) return ''
+  return reason === 'injury' ? '伤病休养' : '休养中'
+}
+
+// ---- The injury form ----
+
+export const INJURY_OPTIONS = {
+  regions: toOptions(
+    ['FOOT', '足'],
+    ['ANKLE', '踝'],
+    ['SHIN', '小腿'],
+    ['KNEE', '膝'],
+    ['THIGH', '大腿'],
+    ['HIP', '髋臀'],
+    ['BACK', '腰背'],
+    ['UPPER', '上半身'],
+    ['OTHER', '其他'],
+  ),
+  sides: toOptions(['LEFT', '左'], ['RIGHT', '右'], ['BOTH', '两侧']),
+  types: toOptions(
+    ['MUSCLE', '肌肉拉伤'],
+    ['TENDON', '肌腱问题'],
+    ['LIGAMENT', '韧带扭伤'],
+    ['JOINT', '关节'],
+    ['BONE', '骨（疑似应力性骨折）'],
+    ['FASCIA', '筋膜'],
+    ['CRAMP', '抽筋'],
+    ['SKIN', '磨伤水泡'],
+    ['UNKNOWN', '说不清'],
+  ),
+  painKinds: toOptions(
+    ['STABBING', '刺痛'],
+    ['ACHING', '酸痛'],
+    ['DULL', '钝痛'],
+    ['BURNING', '灼痛'],
+    ['SWELLING', '肿胀'],
+    ['NUMB', '麻木'],
+    ['STIFF', '僵硬'],
+  ),
+  impacts: toOptions(
+    ['NONE', '不影响'],
+    ['AFTER', '跑完才疼'],
+    ['DURING', '跑着疼但能跑完'],
+    ['STOPS', '疼得要停下'],
+    ['WALKING', '走路都疼'],
+  ),
+  timings: toOptions(
+    ['START', '起跑时'],
+    ['DURING', '跑中'],
+    ['AFTER', '跑完'],
+    ['MORNING', '第二天早上'],
+    ['STAIRS', '上下楼'],
+    ['ALWAYS', '一直疼'],
+  ),
+  onsets: toOptions(
+    ['SUDDEN', '突然（某一下）'],
+    ['GRADUAL', '慢慢加重'],
+    ['IMPACT', '摔倒撞到'],
+    ['UNKNOWN', '不清楚'],
+  ),
+  medical: toOptions(['NONE', '没看医生'], ['PLANNED', '打算去看'], ['SEEN', '看过医生']),
+  treatments: toOptions(
+    ['REST', '休息'],
+    ['ICE', '冰敷'],
+    ['STRETCH', '拉伸放松'],
+    ['PHYSIO', '理疗康复'],
+    ['MEDICATION', '吃药'],
+    ['SUPPORT', '护具或贴扎'],
+  ),
+}
+
+export type InjuryRegion = (typeof INJURY_OPTIONS.regions)[number]['value']
+
+/** The parts offered for each region; of any other the runner writes it. */
+export const INJURY_SITE_PARTS: Readonly<Record<InjuryRegion, readonly string[]>> = {
+  FOOT: ['足底筋膜', '足跟', '足弓', '前脚掌', '脚趾', '脚背'],
+  ANKLE: ['跟腱', '踝外侧', '踝内侧', '踝前侧'],
+  SHIN: ['胫骨内侧', '胫骨前侧', '小腿肚', '小腿外侧'],
+  KNEE: ['髌骨', '髌腱', '膝内侧', '膝外侧（髂胫束）', '膝后'],
+  THIGH: ['大腿前侧', '大腿后侧（腘绳肌）', '大腿内侧', '大腿外侧'],
+  HIP: ['臀部', '髋前侧', '髋外侧', '坐骨', '腹股沟'],
+  BACK: ['下背', '上背', '骶髂'],
+  UPPER: ['肩', '颈', '手臂', '胸肋'],
+  OTHER: [],
+}
+
+type MaybeText = string | null | undefined
+
+/** 双侧膝 · 髌腱 */
+export function formatInjurySite(region: MaybeText, part?: MaybeText, side?: MaybeText): string {
+  const partText = part?.trim() ?? ''
+  const regionText = region === 'OTHER' ? '' : optionLabel(INJURY_OPTIONS.regions, region)
+  if (!regionText) return partText
+  const sideText = side === 'BOTH' ? '双侧' : optionLabel(INJURY_OPTIONS.sides, side)
+  return [sideText + regionText, partText].filter(Boolean).join(' · ')
+}
+
+// ---- The record ----
+
+export interface InjurySymptoms {
+  impact?: string | null
+  painKinds?: readonly string[] | null
+  /** 0 to 10 */
+  painScore?: number | null
+}
+
+/** What a doctor should see. */
+export function injuryWarningSigns(report: InjurySymptoms | null | undefined): string[] {
+  const { impact, painKinds, painScore } = report ?? {}
+  const signs = [
+    impact === 'WALKING' && '走路都疼',
+    painKinds?.includes('NUMB') && '麻木',
+    painKinds?.includes('SWELLING') && '肿胀',
+    (painScore ?? 0) >= 7 && `疼痛 ${painScore} 分`,
+  ]
+  return signs.filter((sign) => typeof sign === 'string')
+}
+
+/** A timeline that repeats the record's note word for word says it only once. */
+export function dropRepeatedQuote<Item extends { quote?: string | null }>(item: Item, note: MaybeText): Item {
+  const quote = item.quote?.trim()
+  return quote && quote === note?.trim() ? { ...item, quote: null } : item
+}

@@ -1,0 +1,33 @@
+import { shiftDateKey, timestampMillis } from '@/lib/time'
+
+/** Timestamps as devices write them; a long run has tens of thousands. */
+
+const DATE_TIME = /^\d{4}-\d\d-\d\dT(?:[01]\d|2[0-3]):[0-5]\d(?::[0-5]\d(?:\.\d{1,9})?)?(?:Z|[+-]\d\d:\d\d)?$/
+
+/** The last day found to be real: a recording rarely has more than one. */
+let realDay = '1970-01-01'
+
+/** `Date.parse` takes 30 February for 2 March. */
+function hasRealDay(text: string): boolean {
+  if (text.startsWith(realDay)) return true
+  const day = text.slice(0, 10)
+  if (shiftDateKey(day, 0) !== day) return false
+  realDay = day
+  return true
+}
+
+/** Whether a readable timestamp names a moment, and not just what a clock on the wall showed. */
+export const isZoned = (value: unknown): boolean =>
+  typeof value !== 'string' || value[10] !== 'T' || value.endsWith('Z') || '+-'.includes(value.at(-6)!)
+
+/**
+ * Milliseconds of an ISO 8601 date-time or of epoch numbers, not a number for anything else. Without a zone they are
+ * those of the clock on the wall.
+ */
+export function instantMillis(value: unknown): number {
+  if (typeof value === 'number') return timestampMillis(value)
+  if (typeof value !== 'string') return NaN
+  if (!DATE_TIME.test(value)) return /^\d+$/.test(value) ? timestampMillis(value) : NaN
+  if (!hasRealDay(value)) return NaN
+  return Date.parse(isZoned(value) ? value : `${value}Z`)
+}

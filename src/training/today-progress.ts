@@ -1,0 +1,55 @@
+import type { DateKey, ScheduleData, TrainTaskNode } from '@/lib/api/records'
+import { taskLoad, treeDistanceKm } from './targets'
+
+export interface TodayProgress {
+  /** km */
+  distance: number
+  targetDistance: number
+  load: number
+  /** 0 when it was planned by another measure than the day's training was counted by */
+  targetLoad: number
+  loadTargetComparable?: boolean
+}
+
+/** What the runner has done of today's plan. */
+export function todayProgress(schedule: ScheduleData | null, today: DateKey): TodayProgress {
+  if (!schedule) return { distance: 0, targetDistance: 0, load: 0, targetLoad: 0 }
+
+  const planned = { distance: 0, load: 0, methods: new Set<unknown>() }
+  for (const { date, details } of schedule.soloTrainSets) {
+    if (date !== today || !details?.trainTask) continue
+    planned.distance += treeDistanceKm(details.trainTask)
+    for (const { value, method } of plannedLoads(details.trainTask)) {
+      planned.load += value
+      planned.methods.add(method || '')
+    }
+  }
+
+  const done = { distance: 0, load: 0, methods: new Set<unknown>() }
+  for (const { trainResult, summary } of schedule.trainResults) {
+    if (trainResult.date.slice(0, 10) !== today) continue
+    const load = finite(summary?.avgTrainLoad)
+    done.distance += finite(summary?.distance)
+    done.load += load
+    if (load > 0) done.methods.add(summary?.trainLoadMethod || '')
+  }
+
+  const methods = new Set([...planned.methods, ...done.methods])
+  const loadTargetComparable = planned.load <= 0 || !done.methods.size || methods.size === 1
+  return {
+    distance: toHundredths(done.distance),
+    targetDistance: toHundredths(planned.distance),
+    load: Math.round(done.load),
+    targetLoad: loadTargetComparable ? Math.round(planned.load) : 0,
+    loadTargetComparable,
+  }
+}
+
+const finite = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
+const toHundredths = (value: number) => Math.round(value * 100) / 100
+
+/** Of each step once: a load stands for all repeats of its step. */
+function plannedLoads(node: TrainTaskNode): { value: number; method?: unknown }[] {
+  const own = node.targetType ? taskLoad(node) : null
+  return [...(own ? [own] : []), ...(node.children ?? []).flatMap(plannedLoads)]
+}

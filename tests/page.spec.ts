@@ -1,0 +1,116 @@
+import type { Page } from '@playwright/test'
+import { expect, test } from './support/journey.ts'
+
+const signInField = (page: Page) => page.getByLabel('用户名或邮箱')
+
+test.describe('without a network', () => {
+  test.use({ serviceWorkers: 'allow' })
+
+  /** The first visit, until everything is kept that the page needs alone. */
+  async function visit(page: Page) {
+    await page.goto('/')
+    await page.evaluate(async () => {
+      await navigator.serviceWorker.register('/service-worker.js')
+      await navigator.serviceWorker.ready
+    })
+    await expect.poll(() => page.evaluate(() => navigator.serviceWorker.controller?.state)).toBe('activated')
+  }
+  const keptIn = (page: Page, cache: string) =>
+    page.evaluate(async (name) => {
+      const requests = await (await caches.open(name)).keys()
+      return requests.map(({ url }) => url.replace(location.origin, ''))
+    }, cache)
+
+  test('the page opens again after one visit, with everything that belongs to it', async ({
+    page,
+    context,
+  }) => {
+    await visit(page)
+    await context.setOffline(true)
+    await page.reload()
+    await expect(signInField(page)).toBeVisible()
+  })
+
+  test('what the service answers and where codes come back is never kept', async ({ page, context }) => {
+    const privateFile = await context.newPage()
+    await privateFile.goto('/api/events/config?before')
+    await visit(page)
+    await page.goto('/app/oauth/garmin/callback?code=secret&state=s')
+    await page.goto('/api/events/config')
+    await page.goto('/privacy-policy')
+    await page.evaluate(() => fetch('/api/events/config'))
+    await expect.poll(() => keptIn(page, 'klvr-app-shell')).toEqual(['/', '/privacy-policy'])
+    const everything = await page.evaluate(async () => {
+      const names = await caches.keys()
+      const kept = await Promise.all(names.map(async (name) => (await caches.open(name)).keys()))
+      return kept.flat().map(({ url }) => url)
+    })
+    expect(everything.filter((url) => /\/api\/|secret/.test(url))).toEqual([])
+  })
+
+  test('of all the fonts a runner meets, a hundred and sixty are kept', async ({ page }) => {
+    await visit(page)
+    await page.evaluate(() =>
+      Promise.all(Array.from({ length: 170 }, (_, slice) => fetch(`/fonts/v1/slice-${slice}.woff2`))),
+    )
+    await expect.poll(async () => (await keptIn(page, 'klvr-fonts')).length).toBe(160)
+  })
+})
+
+test('an old web view gets what it lacks, a current one keeps its own', async ({ page, context }) => {
+  const seen = () =>
+    page.evaluate(() => ({
+      own: [Object.hasOwn({ a: 1 }, 'a'), Object.hasOwn({}, 'toString')],
+      items: [-1, 1.9, 3, -4, 'x' as unknown as number].map((position) => ['a', 'b', 'c'].at(position)),
+      isNative: /native code/.test(String(Array.prototype.at)),
+      legacySheets: document.querySelectorAll('link[href$="-legacy-v1.css"]').length,
+    }))
+  const same = { own: [true, false], items: ['c', 'b', undefined, undefined, 'a'] }
+  await page.goto('/')
+  expect(await seen()).toEqual({ ...same, isNative: true, legacySheets: 0 })
+
+  await context.addInitScript(() => {
+    for (const [holder, name] of [
+      [Object, 'hasOwn'],
+      [Array.prototype, 'at'],
+      [window, 'CSSLayerBlockRule'],
+    ] as const)
+      Reflect.deleteProperty(holder, name)
+  })
+  await page.reload()
+  await expect(signInField(page)).toBeVisible()
+  expect(await seen()).toEqual({ ...same, isNative: false, legacySheets: 1 })
+})
+
+test('a stylesheet for old web views says the same without layers', async ({ page }) => {
+  await page.goto('/')
+  const look = () =>
+    signInField(page).evaluate((field) => {
+      const { height, color, borderBottomColor, fontSize, paddingLeft } = getComputedStyle(field)
+      return { height, color, borderBottomColor, fontSize, paddingLeft }
+    })
+  await expect(signInField(page)).toBeVisible()
+  const intended = await look()
+  await page.evaluate(async () => {
+    const main = document.querySelector<HTMLLinkElement>('link[rel="stylesheet"][href^="/assets/"]')!
+    const legacy = document.createElement('link')
+    legacy.rel = 'stylesheet'
+    legacy.href = main.href.replace('.css', '-legacy-v1.css')
+    await new Promise((resolve) => {
+      legacy.addEventListener('load', resolve)
+      document.head.append(legacy)
+    })
+    main.remove()
+  })
+  await expect.poll(look).toEqual(intended)
+})
+
+test('the legal pages and the survey stand beside the client', async ({ page }) => {
+  await page.goto('/user-agreement')
+  await expect(page.getByRole('heading', { name: '服务协议' })).toBeVisible()
+  await page.goto('/privacy-policy')
+  await expect(page.getByRole('heading', { name: '隐私政策' })).toBeVisible()
+  await page.goto('/survey/')
+  // This build has no questionnaire.
+  await expect(signInField(page)).toBeVisible()
+})
