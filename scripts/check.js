@@ -1,4 +1,5 @@
 /** Format, lint and types: `npm run check` for the whole tree, `npm run check -- src/records` for one room. */
+import { createHash } from 'node:crypto'
 import { mkdirSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { prepare, root, runToolQuietly } from './lib/run.js'
@@ -9,7 +10,7 @@ const rooms = process.argv.slice(2)
 function typeConfig() {
   if (!rooms.length) return join(root, 'tsconfig.json')
   const folder = join(root, 'node_modules/.cache')
-  const file = join(folder, `check-${rooms.join('-').replaceAll(/\W+/g, '-')}.json`)
+  const file = join(folder, `check-${createHash('sha1').update(rooms.join()).digest('hex')}.json`)
   const include = rooms.map((room) =>
     join(root, room, statSync(join(root, room)).isDirectory() ? '**/*' : ''),
   )

@@ -107,7 +107,7 @@ export function timeZoneLabel(name: string | null | undefined): string {
 
 const MAX_KEPT_OFFSETS = 5000
 
-function offsetAt(ms: number, zone: Zone): number {
+function exactOffsetAt(ms: number, zone: Zone): number {
   const quarterHour = Math.floor(ms / (15 * MINUTE))
   let offset = zone.offsets.get(quarterHour)
   if (offset === undefined) {
@@ -118,6 +118,15 @@ function offsetAt(ms: number, zone: Zone): number {
     zone.offsets.set(quarterHour, offset)
   }
   return offset
+}
+
+const FORTNIGHT = 14 * DAY
+
+/** Clocks change at most a few times a year: where both ends of a fortnight agree, so does all between. */
+function offsetAt(ms: number, zone: Zone): number {
+  const start = Math.floor(ms / FORTNIGHT) * FORTNIGHT
+  const offset = exactOffsetAt(start, zone)
+  return offset === exactOffsetAt(start + FORTNIGHT, zone) ? offset : exactOffsetAt(ms, zone)
 }
 
 /** What the zone's clocks show at a moment, as the UTC milliseconds of the same date and time. */
