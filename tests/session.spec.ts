@@ -103,3 +103,27 @@ test('a session that expires under several requests ends once, with one notice',
   await expect(page.getByLabel('用户名或邮箱')).toBeVisible()
   await expect(notices(page).filter({ hasText: '登录已过期，请重新登录' })).toHaveCount(1)
 })
+
+test('nobody uses the app before agreeing to the current terms', async ({ page }) => {
+  await sample(page, 'sign-in', { person: 'newcomer' })
+  await page.goto('/')
+  const terms = page.getByRole('dialog', { name: '服务协议和隐私政策有更新' })
+  await page.keyboard.press('Escape')
+  await expect(terms).toBeVisible()
+  await sample(page, 'refuse', { path: '/user/consents', msg: 'consent-version-outdated', times: 1 })
+  await terms.getByRole('button', { name: '同意', exact: true }).click()
+  await expect(terms.getByText(/你看到的还是旧的/)).toBeVisible()
+  await terms.getByRole('button', { name: '重新载入' }).click()
+  await terms.getByRole('button', { name: '同意', exact: true }).click()
+  await expect(terms).toBeHidden()
+  await page.reload()
+  await expect(greeting(page)).toBeVisible()
+  await expect(terms).toBeHidden()
+})
+
+test('who declines the current terms is signed out', async ({ page }) => {
+  await sample(page, 'sign-in', { person: 'newcomer' })
+  await page.goto('/')
+  await page.getByRole('button', { name: '不同意并退出登录' }).click()
+  await expect(page.getByLabel('用户名或邮箱')).toBeVisible()
+})

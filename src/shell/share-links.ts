@@ -1,0 +1,62 @@
+import { PUBLIC_SITE_ORIGIN } from '@/lib/links'
+import { readStored, writeStored } from '@/lib/storage'
+
+/** The product's own share and invite links in whatever the runner copied or pasted. */
+
+const SCANNED_LENGTH = 16_384
+const ADDRESS = /https?:\/\/[^\s<>"'，。；、）)】]+/g
+
+const SHARE_PATH = /^\/(?:s|ai\/share)\/[\w-]{1,128}$/
+const SIGNUP_PATH = /^\/app\/t\/[1-9]\d*\/signup\/[1-9]\d*\/?$/
+
+function leadsToUs({ pathname, searchParams }: URL): boolean {
+  if (SHARE_PATH.test(pathname) || SIGNUP_PATH.test(pathname)) return true
+  if (pathname !== '/app/join') return false
+  return (
+    /^[a-z\d-]{1,40}$/i.test(searchParams.get('code') ?? '') ||
+    /^[1-9]\d*$/.test(searchParams.get('teamId') ?? '')
+  )
+}
+
+const urlOf = (text: string) => {
+  try {
+    return new URL(text)
+  } catch {
+    return null
+  }
+}
+
+/** The first such link in its normal form; addresses of other sites, or with a user name, are none of ours. */
+export function extractShareLink(text: string, siteOrigin = PUBLIC_SITE_ORIGIN): string | null {
+  const origins = [PUBLIC_SITE_ORIGIN, urlOf(siteOrigin)?.origin].filter(Boolean)
+  for (const [candidate] of text.slice(0, SCANNED_LENGTH).matchAll(ADDRESS)) {
+    const url = urlOf(candidate)
+    if (!url || url.username || url.password || !origins.includes(url.origin)) continue
+    if (leadsToUs(url)) return url.href
+  }
+  return null
+}
+
+/** Tells of a link once: again only after it was gone or another one was there. */
+export function createNewLinkDetector() {
+  let lastFound: string | null = null
+  return (text: string, siteOrigin: string): string | null => {
+    const found = extractShareLink(text, siteOrigin)
+    const isNew = found !== lastFound
+    lastFound = found
+    return isNew ? found : null
+  }
+}
+
+/** True once a runner and device: when the very first look into the clipboard was not possible. */
+export function createFirstClipboardAccessCheck() {
+  const checked = new Set<number>()
+  return (userId: number, clipboardAvailable: boolean): boolean => {
+    if (!Number.isSafeInteger(userId) || userId <= 0 || checked.has(userId)) return false
+    checked.add(userId)
+    const key = `klvr.clipboard.first-access.${userId}`
+    if (readStored(key) !== null) return false
+    writeStored(key, 'done')
+    return !clipboardAvailable
+  }
+}
