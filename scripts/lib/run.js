@@ -7,14 +7,14 @@ export const root = fileURLToPath(new URL('../..', import.meta.url))
 
 /** Runs a command in the project with its output shown; a failure ends this process with the same code. */
 export function run(command, args, { env = {}, quiet = false } = {}) {
-  const { status, stdout } = spawnSync(command, args, {
+  const { status, stdout, stderr } = spawnSync(command, args, {
     cwd: root,
     env: { ...process.env, ...env },
     stdio: quiet ? 'pipe' : 'inherit',
     encoding: 'utf8',
   })
   if (status !== 0) {
-    if (quiet) process.stdout.write(stdout ?? '')
+    if (quiet) console.error(`${stdout ?? ''}${stderr ?? ''}`)
     process.exit(status ?? 1)
   }
 }
