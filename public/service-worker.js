@@ -107,10 +107,13 @@ async function keep(cache, request, answer, entries) {
   await Promise.all(requests.slice(0, -entries).map((oldest) => cache.delete(oldest)))
 }
 
+/** A download is a navigation too. */
+const isPage = ({ status, headers }) => status === 200 && headers.get('content-type')?.includes('text/html')
+
 async function networkFirst(request) {
   const cache = await caches.open(SHELL)
   const fresh = fetch(request).then((answer) => {
-    if (answer.status === 200) cache.put(request, answer.clone()).catch(() => {})
+    if (isPage(answer)) cache.put(request, answer.clone()).catch(() => {})
     return answer
   })
   const late = new Promise((resolve) => setTimeout(resolve, NETWORK_PATIENCE))

@@ -8,9 +8,12 @@ const raise = (page: Page, ...event: Parameters<FakeHost['raise']>) =>
   page.evaluate(([name, data]) => fakeHost.raise(name, data), event)
 const greeting = (page: Page) => page.getByRole('heading', { name: /好/ })
 
-async function openApp(page: Page, kind: 'ios' | 'android') {
+async function openLandingPage(page: Page, kind: 'ios' | 'android') {
   await page.goto(`/?fake-host=${kind}`)
   await page.getByRole('button', { name: '同意', exact: true }).click()
+}
+async function openApp(page: Page, kind: 'ios' | 'android') {
+  await openLandingPage(page, kind)
   await page.getByLabel('用户名或邮箱').fill('runner')
   await page.getByLabel('密码').fill('strivon-sample')
   await page.getByRole('checkbox').check()
@@ -36,6 +39,15 @@ test('the iPhone’s app keeps its runner signed in, and tells of its keyboard',
   expect(await asked(page, 'Browser')).toEqual([
     { to: 'Browser', what: 'open', options: { url: `${origin}/privacy-policy`, toolbarColor: '#0f766e' } },
   ])
+})
+
+test('the iPhone’s keyboard leaves the sign-in form in sight', async ({ page }) => {
+  await openLandingPage(page, 'ios')
+  await page.getByLabel('密码').focus()
+  await raise(page, 'keyboardWillShow', { keyboardHeight: 336 })
+  const button = page.getByRole('button', { name: '登录', exact: true })
+  await expect.poll(async () => (await button.boundingBox())!.y).toBeLessThan(844 - 336 - 48)
+  expect((await page.getByLabel('用户名或邮箱').boundingBox())!.y).toBeGreaterThan(0)
 })
 
 test('Android’s Back leaves what is open, then the view, then the app', async ({ page }) => {

@@ -12,6 +12,7 @@ test('layers close from the top, and a notice over them stays pressable', async 
   const remove = sheet.getByRole('button', { name: '删除' })
   await remove.click()
   const question = page.getByRole('alertdialog', { name: '删除「竞速一号」？' })
+  await expect(question).toHaveAccessibleDescription(/训练记录会保留/)
   await question.getByRole('button', { name: '删除' }).click()
   await expect(sheet.getByLabel('名字')).toHaveValue('')
 
@@ -19,7 +20,17 @@ test('layers close from the top, and a notice over them stays pressable', async 
   await sheet.getByRole('button', { name: '换一双' }).click()
   const second = page.getByRole('dialog', { name: '换一双' })
   await expect(second).toBeFocused()
-  await page.getByRole('button', { name: '撤销' }).last().click()
+  const undo = page.getByRole('region', { name: '通知' }).getByRole('button', { name: '撤销' })
+  await page.keyboard.press('Alt+KeyT')
+  await expect(undo).toBeFocused()
+  await undo.click()
+  await expect(second).toBeFocused()
+
+  // A press beside an open menu closes the menu alone.
+  await second.getByRole('button', { name: '鞋柜' }).click()
+  await expect(page.getByRole('menu')).toBeVisible()
+  await page.mouse.click(10, 10)
+  await expect(page.getByRole('menu')).toBeHidden()
   await expect(second).toBeVisible()
 
   await page.keyboard.press('Escape')
@@ -31,6 +42,43 @@ test('layers close from the top, and a notice over them stays pressable', async 
   await expect(sheet).toBeHidden()
   await expect(opener).toBeFocused()
   expect(await page.evaluate(() => scrollY)).toBe(scrolled)
+})
+
+test('focus returns to the menu whose choice opened a question', async ({ page }) => {
+  await page.goto('/kit')
+  const menu = page.getByRole('button', { name: '菜单' })
+  await menu.focus()
+  await page.keyboard.press('Enter')
+  await page.getByRole('menuitem', { name: '删除' }).press('Enter')
+  await expect(page.getByRole('alertdialog')).toBeFocused()
+  await page.keyboard.press('Escape')
+  await expect(menu).toBeFocused()
+})
+
+test('the browser’s Back closes one layer at a time, and the page stays where it was', async ({ page }) => {
+  await page.goto('/kit#inputs')
+  await page.getByRole('tab', { name: '控件' }).tap()
+  const opener = page.getByRole('button', { name: '跑鞋' })
+  await opener.scrollIntoViewIfNeeded()
+  const scrolled = await page.evaluate(() => scrollY)
+  await opener.tap()
+  await page.getByRole('button', { name: '换一双' }).tap()
+  await page.getByRole('button', { name: '鞋柜' }).tap()
+  const layers = [
+    page.getByRole('menu'),
+    page.getByRole('dialog', { name: '换一双' }),
+    page.getByRole('dialog', { name: '跑鞋' }),
+  ]
+  for (const [index, layer] of layers.entries()) {
+    await expect(layer).toBeVisible()
+    await page.goBack()
+    await expect(layer).toBeHidden()
+    if (layers[index + 1]) await expect(layers[index + 1]!).toBeVisible()
+  }
+  await expect(opener).toBeFocused()
+  expect(await page.evaluate(() => scrollY)).toBe(scrolled)
+  await page.goBack()
+  await expect(page.getByRole('tab', { name: '滚轮与比赛' })).toHaveAttribute('aria-selected', 'true')
 })
 
 for (const colorScheme of ['light', 'dark'] as const) {

@@ -37,6 +37,8 @@ test.describe('without a network', () => {
     await visit(page)
     await page.goto('/app/oauth/garmin/callback?code=secret&state=s')
     await page.goto('/api/events/config')
+    // As any file does that is opened by itself.
+    await page.goto('/service-worker.js')
     await page.goto('/privacy-policy')
     await page.evaluate(() => fetch('/api/events/config'))
     await expect.poll(() => keptIn(page, 'klvr-app-shell')).toEqual(['/', '/privacy-policy'])

@@ -91,3 +91,27 @@ test('the same with the keyboard alone', async ({ page }) => {
   await page.keyboard.press('Enter')
   await expect(page.getByRole('button', { name: /全程马拉松.*还有 14 天.*3:14:00/ })).toBeVisible()
 })
+
+test('a wheel keeps its value in every font size, and a band chosen there can be changed further', async ({
+  page,
+}) => {
+  await page.addInitScript(() => localStorage.setItem('klvr.display.fontScale', 'larger'))
+  await page.goto('/kit#inputs')
+  const field = page.getByRole('button', { name: /每组配速/ })
+  const sheet = page.getByRole('dialog', { name: '每组配速' })
+  await field.tap()
+  await sheet.getByRole('button', { name: '确定' }).tap()
+  await expect(sheet).toBeHidden()
+  await expect(field).toHaveText('3:50–3:55/公里')
+
+  await field.tap()
+  const band = sheet.getByRole('button', { name: /重复跑/ })
+  await band.tap()
+  await expect(band).toHaveAttribute('aria-pressed', 'true')
+  await sheet.getByRole('spinbutton').nth(1).focus()
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('ArrowDown')
+  await expect(band).toHaveAttribute('aria-pressed', 'false')
+  await sheet.getByRole('button', { name: '确定' }).tap()
+  await expect(field).toHaveText('3:30–3:34/公里')
+})

@@ -1,3 +1,4 @@
+import { AxeBuilder } from '@axe-core/playwright'
 import type { Page } from '@playwright/test'
 import { expect, test } from './support/journey.ts'
 
@@ -40,7 +41,8 @@ test('a runner signs in, stays signed in, and signs out', async ({ page }) => {
 
 test('a visitor registers and is in the app at once', async ({ page }) => {
   await page.goto('/')
-  await page.getByRole('button', { name: '注册', exact: true }).click()
+  await page.getByRole('button', { name: '注册并连接手表' }).click()
+  await expect(page.getByLabel('用户名')).toBeInViewport()
   await page.getByLabel('用户名').fill('xiaohe')
   await page.getByLabel('密码').fill('a-long-secret')
   await page.getByLabel('昵称').fill('小禾')
@@ -88,6 +90,8 @@ test('a sign-out without network is finished at the next start', async ({ page, 
   await expect(page.getByText('当前网络不可用，已暂停自动刷新')).toBeVisible()
   await signOut(page)
   await expect(page.getByLabel('用户名或邮箱')).toBeVisible()
+  // Nothing lies over it.
+  await page.getByText('当前网络不可用，已暂停自动刷新').click({ trial: true })
   await context.setOffline(false)
   await page.reload()
   await expect(page.getByLabel('用户名或邮箱')).toBeVisible()
@@ -127,3 +131,40 @@ test('who declines the current terms is signed out', async ({ page }) => {
   await page.getByRole('button', { name: '不同意并退出登录' }).click()
   await expect(page.getByLabel('用户名或邮箱')).toBeVisible()
 })
+
+test('a page whose program does not arrive says so, and tries again', async ({ page }) => {
+  const pieces = '**/assets/LandingPage*.js'
+  await page.route(pieces, (route) => route.abort())
+  await page.goto('/')
+  const retry = page.getByRole('button', { name: '重试' })
+  await expect(retry).toBeVisible()
+  await page.unroute(pieces)
+  await retry.click()
+  await expect(page.getByLabel('用户名或邮箱')).toBeVisible()
+})
+
+for (const colorScheme of ['light', 'dark'] as const) {
+  test(`everyone can come in and find the menu, ${colorScheme}`, async ({ page }) => {
+    const obstacles = async () => {
+      const { violations } = await new AxeBuilder({ page }).analyze()
+      return violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`)
+    }
+    await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
+    await page.goto('/')
+    await expect(page.getByLabel('用户名或邮箱')).toBeVisible()
+    expect(await obstacles()).toEqual([])
+    await page.getByRole('button', { name: '注册', exact: true }).click()
+    expect(await obstacles()).toEqual([])
+    await page.getByRole('button', { name: '返回登录' }).click()
+    await page.getByRole('button', { name: '忘记密码?' }).click()
+    expect(await obstacles()).toEqual([])
+
+    await sample(page, 'sign-in', { person: 'runner' })
+    await page.reload()
+    await expect(greeting(page)).toBeVisible()
+    expect(await obstacles()).toEqual([])
+    await page.getByRole('button', { name: 'menu' }).click()
+    await expect(page.getByRole('menuitem', { name: '退出登录' })).toBeVisible()
+    expect(await obstacles()).toEqual([])
+  })
+}

@@ -32,7 +32,7 @@ export const runToolQuietly = (name, args) =>
     child.on('close', (code) => resolve({ code, output }))
   })
 
-/** Installs the packages when they are missing or older than the lock file, and cuts the fonts. */
+/** Installs the packages when they are missing or older than the lock file, and cuts the fonts when titles changed. */
 export function prepare() {
   const installed = join(root, 'node_modules/.package-lock.json')
   const lock = join(root, 'package-lock.json')
@@ -40,7 +40,7 @@ export function prepare() {
     console.log('Installing packages …')
     run('npm', ['ci', '--no-audit', '--no-fund'], { quiet: true })
   }
-  if (!existsSync(join(root, 'src/ui/fonts/title.woff2'))) run('node', ['scripts/fonts.js'])
+  run('node', ['scripts/fonts.js'])
 }
 
 /** The browser that journeys and pictures use: `CHROMIUM`, one on the path, or Debian's, installed when missing. */

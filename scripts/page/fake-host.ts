@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
-import { join, resolve } from 'node:path'
+import { extname, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { transformWithOxc, type Connect, type Plugin } from 'vite'
 
@@ -15,12 +15,13 @@ const serveScript: Connect.SimpleHandleFunction = async (_request, response) => 
   response.setHeader('Content-Type', 'text/javascript').end(code)
 }
 
-/** The built page for an address: its own file, or the client's, which reads the address itself. */
+/** The built page for an address: its own, or the client's, which reads the address itself. Null for other files. */
 function builtPage(folder: string, { method, url = '/', headers }: IncomingMessage): string | null {
   const { pathname } = new URL(url, 'http://localhost')
   if (method !== 'GET' || !headers.accept?.includes('text/html') || pathname.startsWith('/api/')) return null
   const files = [pathname, `${pathname}.html`, `${pathname}/index.html`].map((path) => join(folder, path))
-  return files.find((file) => file.endsWith('.html') && existsSync(file)) ?? join(folder, 'index.html')
+  const file = files.find((path) => extname(path) && existsSync(path)) ?? join(folder, 'index.html')
+  return file.endsWith('.html') ? file : null
 }
 
 async function sendWithLoader(page: string, response: ServerResponse) {

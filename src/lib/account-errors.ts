@@ -20,10 +20,12 @@ export const ACCOUNT_ERROR_TEXTS: ErrorTexts = {
   'email-send-failed': '邮件发送失败，请重试',
 }
 
-const STATUS_TEXTS: Record<number, string> = { 400: '请求参数错误', 404: '用户不存在', 500: '服务器内部错误' }
+/** For requests about the runner's own record. */
+export const RECORD_ERROR_TEXTS: ErrorTexts = { 400: '请求参数错误', 404: '用户不存在' }
 
-/** Where the service gives no code, its status tells more than the fallback. */
-export function accountErrorText(failure: unknown, fallback: string, texts: ErrorTexts = {}): string {
-  const status = (failure as { response?: { status?: number } } | null)?.response?.status
-  return resolveErrorText(failure, STATUS_TEXTS[status ?? 0] ?? fallback, texts)
+/** Where the service gives no code, its status may tell more than the fallback; `texts` may name statuses too. */
+export function accountErrorText(failure: unknown, fallback: string, texts: ErrorTexts): string {
+  const status = (failure as { response?: { status?: number } } | null)?.response?.status ?? 0
+  const known = status === 500 ? '服务器内部错误' : texts[status]
+  return resolveErrorText(failure, known ?? fallback, texts)
 }

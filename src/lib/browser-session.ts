@@ -18,6 +18,8 @@ export const BROWSER_SESSION_KEY = 'klvr.session.browser'
 export const BROWSER_SESSION_CHANGED = 'klvr:browser-session-changed'
 
 let tabSessionId: string | null = null
+/** What a full or blocked store did not take: other tabs don't see it, but this one goes on. */
+let unstored: BrowserSessionRecord | null = null
 
 export function readBrowserSessionRecord(): BrowserSessionRecord | null {
   if (isNativeApp()) return null
@@ -26,14 +28,17 @@ export function readBrowserSessionRecord(): BrowserSessionRecord | null {
     typeof stored?.revision === 'string' &&
     typeof stored.logoutPending === 'boolean' &&
     (stored.sessionId === null || typeof stored.sessionId === 'string')
-  return isRecord ? (stored as BrowserSessionRecord) : null
+  return isRecord ? (stored as BrowserSessionRecord) : unstored
 }
 
-/** Answers the new revision; fails when the browser stores nothing. */
+/** Answers the new revision. */
 export function writeBrowserSessionRecord(sessionId: string | null, logoutPending: boolean): string {
   const revision = `${Date.now()}:${Math.random().toString(36).slice(2)}`
   const record: BrowserSessionRecord = { sessionId, logoutPending, revision }
-  if (!writeStored(BROWSER_SESSION_KEY, JSON.stringify(record))) throw new Error('session-record-not-stored')
+  const isStored = writeStored(BROWSER_SESSION_KEY, JSON.stringify(record))
+  unstored = isStored ? null : record
+  // The record before it would contradict this one.
+  if (!isStored) writeStored(BROWSER_SESSION_KEY, null)
   return revision
 }
 
@@ -55,12 +60,7 @@ export function bindBrowserSession(id: string, force: boolean) {
     throw new Error('stale-session-response')
   }
   tabSessionId = id
-  if (record?.sessionId === id && !record.logoutPending) return
-  try {
-    writeBrowserSessionRecord(id, false)
-  } catch {
-    // Without storage there are no other tabs to agree with.
-  }
+  if (record?.sessionId !== id || record.logoutPending) writeBrowserSessionRecord(id, false)
 }
 
 export function markBrowserLogoutPending(): string {

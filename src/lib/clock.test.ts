@@ -121,9 +121,16 @@ describe('review mode', () => {
       expect(new Date(2026, 5, 1).getMonth()).toBe(5)
     })
 
-    it('stays with the review that the page began with', () => {
+    it('stays with the review that the page began with, or with none', () => {
       installReviewClock({ ...context, recordsCutoff: 'someday' })
       expect(readReviewContext()?.label).toBe(context.label)
+
+      installReviewClock(null)
+      history.replaceState(null, '', '?review')
+      localStorage.setItem('klvr.review.context', JSON.stringify(context))
+      expect(readReviewContext('?review')).toEqual(context)
+      expect(readReviewContext()).toBeNull()
+      history.replaceState(null, '', '/')
     })
 
     it('leaves the time alone without a readable moment', () => {

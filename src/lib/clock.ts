@@ -112,8 +112,8 @@ const REVIEW_KEY = 'klvr.review.context'
 /** The day that the records scroll to; the nonce makes asking for the same day again a change. */
 export const reviewFocusDate = shallowRef<{ date: DateKey; nonce: number } | null>(null)
 
-/** Stays for as long as the page does, whatever is prepared for the next review meanwhile. */
-let pageContext: ReviewContext | null = null
+/** Decided once, when the clock is set: a review prepared later concerns the next page. */
+let pageContext: ReviewContext | null | undefined
 
 type UnknownRecord = Record<string, unknown>
 
@@ -146,7 +146,7 @@ export function readReviewContext(
   isNative = isNativeApp(),
 ): ReviewContext | null {
   if (isNative) return null
-  if (query === undefined && pageContext) return pageContext
+  if (query === undefined && pageContext !== undefined) return pageContext
   if (!new URLSearchParams(query ?? globalThis.location?.search).has('review')) return null
   try {
     return parseReviewContext((storage === undefined ? localStorage : storage)?.getItem(REVIEW_KEY))

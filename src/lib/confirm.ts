@@ -1,4 +1,5 @@
 import { reactive, readonly } from 'vue'
+import { onAccountChange } from './session'
 
 export interface ConfirmRequest {
   title?: string
@@ -45,6 +46,8 @@ function close(confirmed: boolean) {
 }
 const handleConfirm = () => close(true)
 const handleCancel = () => close(false)
+/** What one runner was asked is not for the next to answer. */
+onAccountChange(handleCancel)
 
 export const useConfirmDialog = () => ({
   confirm,

@@ -11,7 +11,11 @@ interface FailureLike {
 
 export class RefusedError extends Error {
   override name = 'RefusedError'
-  constructor(public code: string) {
+  constructor(
+    public code: string,
+    /** What the service adds to the code, such as a way out. */
+    public data?: unknown,
+  ) {
     super(code)
   }
 }
@@ -19,7 +23,7 @@ export class RefusedError extends Error {
 /** A refusal comes as an answer; where it should be a failure, unwrap it. */
 export function unwrapEnvelope<T>(envelope: ApiEnvelope<T>): ApiEnvelope<T> {
   if (envelope.code === 200) return envelope
-  throw new RefusedError(envelope.msg || envelope.message || 'request-failed')
+  throw new RefusedError(envelope.msg || envelope.message || 'request-failed', envelope.data)
 }
 
 const isRecord = (body: unknown): body is Record<string, unknown> => typeof body === 'object' && body !== null

@@ -1,5 +1,6 @@
 import { AxiosError } from 'axios'
 import { expect, test, vi } from 'vitest'
+import { RefusedError } from './envelope'
 import { resolveErrorText } from './errors'
 import { planFormErrorText } from './plan-form-errors'
 
@@ -17,6 +18,10 @@ test.each<[expected: string, error: unknown, texts?: Record<string, string>]>([
   [
     '每周最多五练！建议：去掉周三',
     conflict({ data: { message: '每周最多五练！', suggestions: ['去掉周三'] } }),
+  ],
+  [
+    '每周最多五练。建议：去掉周三',
+    new RefusedError('CONSTRAINT_CONFLICT', { message: '每周最多五练', suggestions: ['去掉周三'] }),
   ],
   ['每周最多五练', conflict({ message: '每周最多五练', suggestions: ['drop Wednesday'] })],
   ['训练约束存在冲突，请调整星期或每日练次设置后重试', conflict({ message: 'five at most' })],

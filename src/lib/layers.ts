@@ -132,6 +132,8 @@ export function runTopBackHandler(): boolean {
   return top !== undefined
 }
 
+export const isTopBackHandler = (handler: BackHandler) => backHandlers.at(-1) === handler
+
 export function useBackHandlerWhile(isActive: MaybeRefOrGetter<boolean>, handler: BackHandler) {
   useWhileShown(isActive, () => registerBackHandler(handler))
 }

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import {
   buildAppUrl,
   buildJoinUrl,
@@ -28,4 +28,10 @@ test('a link into the app leads to the same place on the web', () => {
   expect(webUrl('strivon:////evil.example')).toBe(`${site}/evil.example`)
   expect(webUrl('https://elsewhere.example/a')).toBe('https://elsewhere.example/a')
   expect(() => webUrl('no address')).toThrow(/invalid url/i)
+})
+
+test('links lead to the site that the build names, wherever the page itself stands', async () => {
+  vi.stubEnv('VITE_PUBLIC_SITE_ORIGIN', 'https://strivon.example')
+  vi.resetModules()
+  expect((await import('./links')).buildJoinUrl('x1')).toBe('https://strivon.example/app/join?code=X1')
 })

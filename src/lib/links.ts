@@ -4,15 +4,18 @@ import { API_BASE_URL } from './api-base'
 
 const originOf = (address: string): string | null => {
   try {
-    return new URL(address, globalThis.location?.href).origin
+    return new URL(address).origin
   } catch {
     return null
   }
 }
 
-/** The site that answers for the service; `VITE_PUBLIC_SITE_ORIGIN` where its address names none. */
+/** The site of the service; where its address names none, `VITE_PUBLIC_SITE_ORIGIN`, or else the page's own. */
 export const PUBLIC_SITE_ORIGIN: string =
-  originOf(API_BASE_URL) ?? originOf(import.meta.env.VITE_PUBLIC_SITE_ORIGIN) ?? ''
+  originOf(API_BASE_URL) ??
+  originOf(import.meta.env.VITE_PUBLIC_SITE_ORIGIN) ??
+  globalThis.location?.origin ??
+  ''
 
 /** Opens the iPhone app's public test. */
 export const BETA_JOIN_URL: string = import.meta.env.VITE_BETA_JOIN_URL || 'https://testflight.apple.com/'

@@ -39,7 +39,8 @@ async function endSession(message: string, notify: boolean) {
     toast.error(message)
   }
   const cleared = clearStoredSession()
-  leaveAccount()
+  // A visitor’s stale cookie is no account to leave, and the sign-in keeps what it says.
+  if (runnerId.value !== null) leaveAccount()
   await cleared
 }
 

@@ -64,8 +64,10 @@ test('a session outlives the page, and a sign-out ends it everywhere', async () 
   expect(user.currentUserId).toBe(sampleId.runner)
   expect(user.userInfo).toMatchObject({ nickname: '林越' })
 
+  await user.updateUser(sampleId.runner, { timezone: 'Moon/Tranquility' })
+  expect(user.error).toBe('请选择有效的时区')
   expect(await user.logout()).toMatchObject({ success: true })
-  expect(user.userInfo).toBeNull()
+  expect(user).toMatchObject({ userInfo: null, error: null })
   ;({ user } = await openPage())
   await user.initAuth()
   expect(user).toMatchObject({ isLoggedIn: false, authRecoveryPending: false })
@@ -114,6 +116,24 @@ test('signing out of a session that has expired already is a success without a w
   expect(await user.logout()).toMatchObject({ success: true })
   expect(JSON.parse(localStorage.getItem(RECORD)!)).toMatchObject({ sessionId: null, logoutPending: false })
   expect(noticesShown()).toEqual([])
+})
+
+test('a full store keeps nobody from signing in and out', async () => {
+  const { user, authApi } = await openPage()
+  await user.login(runner)
+  await user.logout()
+  const { localStorage: store } = globalThis
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => store.getItem(key),
+    removeItem: (key: string) => store.removeItem(key),
+    setItem() {
+      throw new DOMException('full', 'QuotaExceededError')
+    },
+  })
+  await user.login(runner)
+  expect(await authApi.getUser(sampleId.runner)).toMatchObject({ code: 200 })
+  expect(await user.logout()).toMatchObject({ success: true })
+  expect(await authApi.session()).toMatchObject({ code: 401 })
 })
 
 test('a sign-in that overtakes a sign-out stays', async () => {

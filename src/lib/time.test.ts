@@ -95,6 +95,8 @@ describe.each([SHANGHAI, NEW_YORK, AUCKLAND])('on a device in %s', (deviceZone) 
     expect(weekRangeAt(0, NEW_YORK)).toEqual({ dateFrom: '2026-03-02', dateTo: '2026-03-08' })
     expect(zonedDateParts()).toEqual({ year: 2026, month: 3, day: 9, hour: 1, weekday: 'Mon' })
     expect(zonedDateParts(Date.now(), NEW_YORK)).toMatchObject({ day: 8, hour: 13, weekday: 'Sun' })
+    setUserTimeZone(NEW_YORK)
+    expect([toDateKey(Date.now(), null), toDateKey(Date.now(), '')]).toEqual(['2026-03-08', '2026-03-08'])
   })
 
   it('counts days across every change of the clocks', () => {

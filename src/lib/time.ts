@@ -39,6 +39,9 @@ export interface WeekRange {
 
 // ---- Time zones ----
 
+/** As records hold it. Where a moment is read, the runner's own zone stands in for a missing one. */
+type ZoneName = string | null | undefined
+
 interface Zone {
   name: string
   formatter: Intl.DateTimeFormat
@@ -63,7 +66,7 @@ function createZone(timeZone: string): Zone {
   return { name: formatter.resolvedOptions().timeZone || timeZone, formatter, offsets: new Map() }
 }
 
-function zoneOf(name: string | null | undefined): Zone {
+function zoneOf(name: ZoneName): Zone {
   const wanted = name?.trim() || DEFAULT_TIME_ZONE
   let zone = zones.get(wanted)
   if (!zone) {
@@ -78,7 +81,7 @@ function zoneOf(name: string | null | undefined): Zone {
 }
 
 /** The zone under its proper name; Shanghai for one that does not exist. */
-export const normalizeTimeZone = (name: string | null | undefined): string => zoneOf(name).name
+export const normalizeTimeZone = (name: ZoneName): string => zoneOf(name).name
 
 export function detectDeviceTimeZone(): string {
   try {
@@ -93,12 +96,12 @@ let userTimeZone = DEFAULT_TIME_ZONE
 export const getUserTimeZone = (): string => userTimeZone
 
 /** Views that show the day follow through `syncUserTimeZone` of the shared clock, which calls this. */
-export function setUserTimeZone(name: string | null | undefined): string {
+export function setUserTimeZone(name: ZoneName): string {
   userTimeZone = normalizeTimeZone(name)
   return userTimeZone
 }
 
-export function timeZoneLabel(name: string | null | undefined): string {
+export function timeZoneLabel(name: ZoneName): string {
   const id = normalizeTimeZone(name)
   return TIME_ZONE_OPTIONS.find((option) => option.id === id)?.label ?? id
 }
@@ -130,9 +133,9 @@ function offsetAt(ms: number, zone: Zone): number {
 }
 
 /** What the zone's clocks show at a moment, as the UTC milliseconds of the same date and time. */
-function clockReading(moment: Moment, timeZone: string): number {
+function clockReading(moment: Moment, timeZone: ZoneName): number {
   const ms = momentMillis(moment)
-  return Number.isNaN(ms) ? ms : ms + offsetAt(ms, zoneOf(timeZone))
+  return Number.isNaN(ms) ? ms : ms + offsetAt(ms, zoneOf(timeZone || userTimeZone))
 }
 
 /** The moment at which the zone's clocks show a reading: the first of two, and past the gap of a lost hour. */
@@ -168,7 +171,7 @@ export interface ZonedDateParts {
   weekday: (typeof WEEKDAY_NAMES)[number]
 }
 
-export function zonedDateParts(moment: Moment = Date.now(), timeZone = userTimeZone): ZonedDateParts {
+export function zonedDateParts(moment: Moment = Date.now(), timeZone?: ZoneName): ZonedDateParts {
   const reading = new Date(clockReading(moment, timeZone))
   return {
     year: reading.getUTCFullYear(),
@@ -179,17 +182,17 @@ export function zonedDateParts(moment: Moment = Date.now(), timeZone = userTimeZ
   }
 }
 
-export const zonedHour = (moment: Moment = Date.now(), timeZone = userTimeZone): number =>
+export const zonedHour = (moment: Moment = Date.now(), timeZone?: ZoneName): number =>
   new Date(clockReading(moment, timeZone)).getUTCHours()
 
 /** The time of day as HH:MM:SS.mmm, of which callers take what they show; empty for an unreadable moment. */
-export function zonedTimeOfDay(moment: Moment = Date.now(), timeZone = userTimeZone): string {
+export function zonedTimeOfDay(moment: Moment = Date.now(), timeZone?: ZoneName): string {
   const reading = clockReading(moment, timeZone)
   return Number.isNaN(reading) ? '' : new Date(reading).toISOString().slice(11, 23)
 }
 
 /** Empty for an unreadable moment. A bare day is that day in every zone. */
-export function toDateKey(moment: Moment = Date.now(), timeZone = userTimeZone): DateKey {
+export function toDateKey(moment: Moment = Date.now(), timeZone?: ZoneName): DateKey {
   if (isDateKey(moment)) return moment
   const reading = clockReading(moment, timeZone)
   return Number.isNaN(reading) ? '' : new Date(reading).toISOString().slice(0, 10)
@@ -228,24 +231,24 @@ export const isPastDateKey = (key: unknown, today = todayKey()): boolean => isDa
 // ---- Weeks and months ----
 
 /** 0 is this week, 1 the last, -1 the next. */
-export function weekRangeAt(offset = 0, timeZone = userTimeZone, now: Moment = Date.now()): WeekRange {
+export function weekRangeAt(offset = 0, timeZone?: ZoneName, now: Moment = Date.now()): WeekRange {
   const dateFrom = shiftDateKey(mondayOf(toDateKey(now, timeZone)), -offset * WEEK_LENGTH)
   return { dateFrom, dateTo: shiftDateKey(dateFrom, WEEK_LENGTH - 1) }
 }
 
-export const currentWeekRange = (timeZone = userTimeZone, now: Moment = Date.now()): WeekRange =>
+export const currentWeekRange = (timeZone?: ZoneName, now: Moment = Date.now()): WeekRange =>
   weekRangeAt(0, timeZone, now)
 
 const firstOf = (month: string): DateKey => `${month}-01`
 const lastOf = (month: string): DateKey => shiftDateKey(firstOf(addMonths(month, 1)), -1)
 
-export function currentMonthRange(timeZone = userTimeZone, now: Moment = Date.now()): WeekRange {
+export function currentMonthRange(timeZone?: ZoneName, now: Moment = Date.now()): WeekRange {
   const month = toDateKey(now, timeZone).slice(0, 7)
   return { dateFrom: firstOf(month), dateTo: lastOf(month) }
 }
 
 /** How many weeks before this one the day lies: the offset that `weekRangeAt` takes. */
-export function weekOffsetOf(key: DateKey, timeZone = userTimeZone, now: Moment = Date.now()): number {
+export function weekOffsetOf(key: DateKey, timeZone?: ZoneName, now: Moment = Date.now()): number {
   if (!isDateKey(key)) return 0
   return Math.round(daysBetween(mondayOf(key), mondayOf(toDateKey(now, timeZone))) / WEEK_LENGTH)
 }

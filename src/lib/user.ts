@@ -1,6 +1,11 @@
 import { defineStore } from 'pinia'
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
-import { ACCOUNT_ERROR_TEXTS, accountErrorText, LOGIN_ERROR_TEXTS } from './account-errors'
+import {
+  ACCOUNT_ERROR_TEXTS,
+  accountErrorText,
+  LOGIN_ERROR_TEXTS,
+  RECORD_ERROR_TEXTS,
+} from './account-errors'
 import { authApi, type EmailState, type Registration, type SessionGrant, type UserInfo } from './api/account'
 import { fillAvatarUrl } from './api/objects'
 import { syncUserTimeZone } from './clock'
@@ -62,6 +67,7 @@ export const useUserStore = defineStore('user', () => {
   onScopeDispose(
     onAccountChange(() => {
       userInfo.value = null
+      error.value = null
       authRecoveryPending.value = false
     }),
   )
@@ -231,7 +237,12 @@ export const useUserStore = defineStore('user', () => {
         leaveAccount()
         await clearStoredSession()
       },
-      (failure) => accountErrorText(failure, '删除账号失败', { unauthorized: '仅允许删除当前登录账号' }),
+      (failure) =>
+        accountErrorText(failure, '删除账号失败', {
+          ...RECORD_ERROR_TEXTS,
+          402: '无权删除该账号',
+          unauthorized: '仅允许删除当前登录账号',
+        }),
     )
 
   // ---- An account before anybody is signed in ----
@@ -271,7 +282,7 @@ export const useUserStore = defineStore('user', () => {
     if (id === null) return { success: false, error: '用户未登录' }
     return attempt(
       async () => take(unwrapEnvelope(await authApi.getUser(id)).data),
-      (failure) => accountErrorText(failure, '获取用户信息失败'),
+      (failure) => accountErrorText(failure, '获取用户信息失败', RECORD_ERROR_TEXTS),
     )
   }
 
@@ -282,7 +293,7 @@ export const useUserStore = defineStore('user', () => {
         const { data } = unwrapEnvelope(await authApi.updateUser(id, changes, actingId))
         return take({ ...data, avatarObject: data.avatarObject ?? userInfo.value?.avatarObject })
       },
-      (failure) => accountErrorText(failure, '更新用户信息失败'),
+      (failure) => accountErrorText(failure, '更新用户信息失败', RECORD_ERROR_TEXTS),
     )
 
   const uploadAvatar = (id: number, image: File, actingId?: number | null) =>
@@ -293,6 +304,8 @@ export const useUserStore = defineStore('user', () => {
       },
       (failure) =>
         accountErrorText(failure, '上传头像失败', {
+          ...RECORD_ERROR_TEXTS,
+          402: '未授权',
           'invalid-request': '请求参数无效',
           unauthorized: '仅允许本人修改头像',
         }),

@@ -21,18 +21,23 @@ test('an outage is announced once, its end only after it', async () => {
 })
 
 test.each([
-  [80, 64, 160],
-  [81, 0, 97],
-])('a keyboard of %i px leaves a tab bar of %i and notices %i px up', (height, bar, notice) => {
-  const visualViewport = Object.assign(new EventTarget(), { height: innerHeight - height, offsetTop: 0 })
-  vi.stubGlobal('visualViewport', visualViewport)
-  const Page = defineComponent(() => {
-    const { bottomNavHeight, toastBottomOffset } = useAppViewport()
-    return () => h('p', `${bottomNavHeight.value} ${toastBottomOffset.value}`)
-  })
-  const page = mount(Page)
-  return vi.waitFor(() => expect(page.text()).toBe(`${bar} ${notice}`))
-})
+  [80, 1, 64, 160],
+  [81, 1, 0, 97],
+  [0, 2, 64, 80],
+])(
+  'a keyboard of %i px at zoom %i leaves a tab bar of %i and notices %i px up',
+  (keyboard, scale, bar, notice) => {
+    const height = (innerHeight - keyboard) / scale
+    const visualViewport = Object.assign(new EventTarget(), { height, scale, offsetTop: 0 })
+    vi.stubGlobal('visualViewport', visualViewport)
+    const Page = defineComponent(() => {
+      const { bottomNavHeight, toastBottomOffset } = useAppViewport()
+      return () => h('p', `${bottomNavHeight.value} ${toastBottomOffset.value}`)
+    })
+    const page = mount(Page)
+    return vi.waitFor(() => expect(page.text()).toBe(`${bar} ${notice}`))
+  },
+)
 
 test('the header leaves while a phone scrolls down and comes back on the way up', async () => {
   vi.stubGlobal('matchMedia', () => Object.assign(new EventTarget(), { matches: true }))

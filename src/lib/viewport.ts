@@ -50,9 +50,10 @@ export function updateViewportState() {
     keyboardHeight.value = 0
     viewportHeight.value = innerHeight
   } else {
-    const covered = innerHeight - visualViewport.height - visualViewport.offsetTop
-    keyboardHeight.value = Math.round(Math.max(0, covered))
-    viewportHeight.value = Math.round(visualViewport.height)
+    // A page that the runner zoomed into shows less of itself, but no keyboard.
+    const visible = visualViewport.height * visualViewport.scale
+    keyboardHeight.value = Math.round(Math.max(0, innerHeight - visible - visualViewport.offsetTop))
+    viewportHeight.value = Math.round(visible)
   }
   setRootCssVar('--app-keyboard-height', `${keyboardHeight.value}px`)
   setRootCssVar('--app-visual-viewport-height', `${viewportHeight.value}px`)

@@ -1,5 +1,6 @@
 import { defineAsyncComponent, h, ref, type Component } from 'vue'
 import { reloadOnStaleChunk } from '@/lib/stale-chunk'
+import { LoadFailed } from '@/ui'
 
 /** True once something that is loaded on first use has taken a noticeable time. */
 export const isLoadingSlowly = ref(false)
@@ -34,4 +35,11 @@ export const lazyView = (load: () => Promise<{ default: Component }>) =>
     delay: 200,
     loadingComponent: () =>
       h('p', { class: 'grid h-[50vh] place-items-center text-muted-foreground' }, '加载中...'),
+    // A browser may remember that a piece is missing, so only a new page tries again.
+    errorComponent: () =>
+      h(
+        'div',
+        { class: 'grid h-[50vh] content-center px-5' },
+        h(LoadFailed, { fallback: '页面加载失败', onRetry: () => location.reload() }),
+      ),
   })

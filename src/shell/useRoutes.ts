@@ -1,5 +1,6 @@
 import { nextTick, onBeforeUnmount, watch, type Ref } from 'vue'
 import { runTopBackHandler } from '@/lib/layers'
+import { withoutPanelMarker } from '@/lib/panel-history'
 import { hashToView, isRoutedView, viewToHash, type ViewKey } from './routes'
 
 /** On an entry pushed for a change of view: the hash that was there before. */
@@ -19,7 +20,7 @@ export function useRoutes(view: Ref<ViewKey>, isOffered: (view: ViewKey) => bool
     const hash = viewToHash({ view: view.value })
     if (hash === location.hash) return
     if (mode === 'push') {
-      const state = { ...(history.state as object | null), [CAME_FROM_STATE_KEY]: location.hash }
+      const state = { ...withoutPanelMarker(history.state), [CAME_FROM_STATE_KEY]: location.hash }
       history.pushState(state, '', pathAndQuery() + hash)
     } else if (location.hash || view.value !== 'home') {
       history.replaceState(history.state, '', pathAndQuery() + hash)

@@ -1,3 +1,4 @@
+import { trimmedText } from '@/lib/api/records'
 import type { TrainResult, TrainResultItem, TrainSet } from '@/lib/api/records'
 import { parseDurationSeconds } from '@/lib/durations'
 import { momentMillis } from '@/lib/time'
@@ -27,7 +28,9 @@ const DOMAINS: Record<string, { intensity: IntensityClass; name: string }> = {
 
 /** The domains of a code such as AEROBIC_BASE+ACTIVATION. */
 const domainsOf = (code: string | null | undefined) =>
-  (code ?? '').split(/[+,]/).flatMap((part) => DOMAINS[part.trim().toUpperCase()] ?? [])
+  trimmedText(code)
+    .split(/[+,]/)
+    .flatMap((part) => DOMAINS[part.trim().toUpperCase()] ?? [])
 
 export const domainIntensityClass = (code: string | null | undefined): IntensityClass =>
   domainsOf(code)[0]?.intensity ?? 'unknown'
@@ -66,7 +69,7 @@ function planLink(record: TrainResult, personalPlans?: PlansById, teamPlans?: Pl
 
 export function noRouteReason({ trainResult }: TrainResultItem, sport: string): string {
   if (trainResult.entrySource === 'MANUAL') return '手动记录'
-  const subType = trainResult.activitySubType?.toLowerCase() ?? ''
+  const subType = trimmedText(trainResult.activitySubType).toLowerCase()
   if (subType.includes('treadmill')) return '跑步机'
   if (subType.includes('indoor') || subType.includes('virtual')) return '室内'
   if (trainResult.hasTimeSeries === false) return '无时序'
@@ -138,7 +141,7 @@ export function activityEntryFromRecord(
     id: record.id,
     date: date.slice(0, 10),
     startedAt: momentMillis(record.date) || 0,
-    name: record.name?.trim() || categoryLabel || subSportLabel || sportLabel,
+    name: trimmedText(record.name) || categoryLabel || subSportLabel || sportLabel,
     activityType: sport,
     activityLabel: subSportLabel || (sport === 'OTHER' && categoryLabel) || sportLabel,
     intensity,

@@ -1,4 +1,4 @@
-import type { IntensityZone } from '@/lib/api/records'
+import { trimmedText, type IntensityZone } from '@/lib/api/records'
 import { positiveNumberOrNull } from './numbers'
 
 /** A runner's own paces, as the service computes them, and what they say about intensity. Paces are seconds per km. */
@@ -196,7 +196,7 @@ const recordOrNull = (value: unknown): Record<string, unknown> | null =>
     ? (value as Record<string, unknown>)
     : null
 
-const textOrNull = (value: unknown): string | null => (typeof value === 'string' && value.trim()) || null
+const textOrNull = (value: unknown): string | null => trimmedText(value) || null
 
 const countOrNull = (value: unknown): number | null =>
   typeof value === 'number' && Number.isFinite(value) && value >= 0 ? value : null

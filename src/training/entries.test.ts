@@ -62,6 +62,21 @@ describe('one list of what was done and what is planned', () => {
     expect(kept(records, [plan(5)], [plan(6)])).toEqual(['activity 2', 'personal 5', 'team 6', 'activity 1'])
   })
 
+  it('shows the whole list even when one plan holds numbers for texts', () => {
+    const task = { name: 400, description: 5, children: [{ name: 1, intensityValue: { zone: 5 } }] }
+    const odd = {
+      name: 5,
+      slot: 1,
+      purpose: 2,
+      category: 3,
+      paceRange: 330,
+      activityType: 4,
+      trainTask: task,
+    }
+    const plans = [plan(5, { details: odd as unknown as TrainSet['details'] }), plan(6)]
+    expect(kept([], plans, plans)).toEqual(['personal 5', 'personal 6', 'team 5', 'team 6'])
+  })
+
   it('tells how far a linked plan was done', () => {
     const [done, rest] = buildTrainingEntries(
       [activity(1, { correspondingTrainSetId: 5 })],

@@ -73,7 +73,8 @@ describe('the intensity of a plan', () => {
 
 describe('strength and conditioning', () => {
   it.each<[AiPlanSession, string | null]>([
-    [{ sessionRole: 'STRENGTH', auxType: 'core' }, '力量'],
+    [{ sessionRole: 'TECHNIQUE', activityType: 'STRENGTH' }, '技术'],
+    [{ activityType: 'STRENGTH', sessionRole: 'SUPPORT', auxType: 'core' }, '力量'],
     [{ auxType: 'Core', purpose: '灵活性' }, '核心'],
     [{ conditioningKind: 'core', format: 'Tabata' }, '代谢循环'],
     [{ purpose: 'Plyo 跳箱' }, '增强式'],

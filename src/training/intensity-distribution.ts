@@ -1,5 +1,5 @@
 import type { AiPlanSession, PlanSegment } from '@/lib/api/plan-sessions'
-import type { ActivitySummary, DateKey, IntensityZone } from '@/lib/api/records'
+import { trimmedText, type ActivitySummary, type DateKey, type IntensityZone } from '@/lib/api/records'
 import { zoneNumber } from './sport'
 
 /** What a plan asks for as a whole, and how an activity's load came about. */
@@ -21,7 +21,7 @@ const INTENSITY_BUCKETS = [
 export type IntensityBucket = (typeof INTENSITY_BUCKETS)[number]['key']
 
 export function planIntensityBucket(zone: string | null | undefined): IntensityBucket | null {
-  const number = Number((zone ?? '').replace(/\D/g, ''))
+  const number = Number(trimmedText(zone).replace(/\D/g, ''))
   if (!number) return null
   if (number <= 2) return 'easy'
   if (number <= 4) return 'threshold'
@@ -76,8 +76,9 @@ export const zoneFromText = (text: string | null | undefined): IntensityZone | n
 
 export function dominantSessionZone(session: AiPlanSession | null | undefined): string | null {
   if (!session) return null
-  if (session.zone) return session.zone.toUpperCase()
-  const zones = (session.segments ?? []).map(({ zone }) => zone?.toUpperCase() ?? '')
+  const own = trimmedText(session.zone).toUpperCase()
+  if (own) return own
+  const zones = (session.segments ?? []).map(({ zone }) => trimmedText(zone).toUpperCase())
   const hardest = zones
     .filter((zone) => /^Z[1-7]$/.test(zone))
     .sort((a, b) => zoneNumber(b) - zoneNumber(a))[0]
@@ -117,11 +118,11 @@ const PURPOSE_WORDS: readonly (readonly [StrengthWorkCategory, RegExp])[] = [
 ]
 
 export function strengthSessionCategory(session: AiPlanSession): StrengthWorkCategory | null {
-  const { sessionRole, conditioningKind, auxType, format, purpose } = session
+  const { activityType, sessionRole, conditioningKind, auxType, format, purpose } = session
   if (sessionRole === 'TECHNIQUE') return '技术'
-  if (sessionRole === 'STRENGTH') return '力量'
-  const kind = conditioningKind?.toUpperCase()
-  const codes = [auxType, format].map((code) => code?.toLowerCase() ?? '')
+  if (activityType === 'STRENGTH') return '力量'
+  const kind = trimmedText(conditioningKind).toUpperCase()
+  const codes = [auxType, format].map((code) => trimmedText(code).toLowerCase())
   const byCode = CATEGORY_CODES.find(
     ([, ofKind, known]) => kind === ofKind || codes.some((code) => known.includes(code)),
   )
@@ -137,7 +138,7 @@ const SEGMENT_CATEGORIES: readonly (readonly [StrengthWorkCategory, readonly str
 ]
 
 function segmentCategory({ auxType, category }: PlanSegment): StrengthWorkCategory {
-  const type = auxType?.toLowerCase() ?? ''
+  const type = trimmedText(auxType).toLowerCase()
   const row = SEGMENT_CATEGORIES.find(
     ([, types, words]) => types.includes(type) || words.test(category ?? ''),
   )

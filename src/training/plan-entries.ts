@@ -1,3 +1,4 @@
+import { trimmedText } from '@/lib/api/records'
 import type { DateKey, TrainSet, TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
 import { formatKm2 } from '@/lib/durations'
 import { momentMillis } from '@/lib/time'
@@ -28,26 +29,24 @@ export const isPlanComplete = (percentage: number | null | undefined): boolean =
   percentage == null || percentage >= COMPLETE_PERCENTAGE
 
 export function planEntryName(details: TrainSetDetails | null | undefined): string {
-  const names = [details?.name?.trim(), details?.trainTask?.name?.trim()]
-  const name = names.find((text) => text && !isPlaceholderSessionName(text))
-  return name || details?.purpose?.trim() || sportTypeLabel(details?.activityType)
+  const name = [details?.name, details?.trainTask?.name].find((text) => !isPlaceholderSessionName(text))
+  return trimmedText(name) || trimmedText(details?.purpose) || sportTypeLabel(details?.activityType)
 }
 
 const SLOT_TEXTS: Record<string, string> = { AM: '上午', PM: '下午' }
 
 export function planEntryDescription(details: TrainSetDetails | null | undefined): string {
-  const slot = details?.slot?.trim() ?? ''
+  const slot = trimmedText(details?.slot)
   const texts = [plainSessionText(details?.description)]
   const additions = [
-    details?.purpose?.trim(),
-    formatPaceText(details?.paceRange ?? ''),
+    trimmedText(details?.purpose),
+    formatPaceText(details?.paceRange),
     SLOT_TEXTS[slot.toUpperCase()] ?? slot,
   ]
   const said = texts[0]!.toLowerCase()
   for (const text of additions) {
-    const words = text?.toLowerCase()
-    if (text && words && !said.includes(words) && !texts.some((earlier) => earlier.toLowerCase() === words))
-      texts.push(text)
+    const words = text.toLowerCase()
+    if (!said.includes(words) && !texts.some((earlier) => earlier.toLowerCase() === words)) texts.push(text)
   }
   return texts.filter(Boolean).join(' · ')
 }
@@ -128,10 +127,10 @@ const CATEGORY_INTENSITIES: Record<string, IntensityClass> = {
 
 export function planEntryFromSchedule(plan: TrainSet, today: DateKey, linked = false): PlanEntry {
   const details = plan.details ?? {}
-  const category = details.category?.trim()
-  const intensity = CATEGORY_INTENSITIES[category ?? ''] ?? 'unknown'
+  const category = trimmedText(details.category)
+  const intensity = CATEGORY_INTENSITIES[category] ?? 'unknown'
   const ownLabel =
-    strengthCategoryLabel(details.conditioningKind) || category || details.purpose?.trim() || '未分类'
+    strengthCategoryLabel(details.conditioningKind) || category || trimmedText(details.purpose) || '未分类'
   const completionPercentage = linked ? finiteNumberOrNull(plan.completionPercentage) : null
   return {
     source: 'personal',
@@ -194,8 +193,8 @@ export function planEntryFromTeamPlan(
   const details: TrainSetDetails = variant
     ? { ...variant.details, slot, scheduledTime, location, trainingGroupName: variant.name }
     : team
-  const category = details.category?.trim()
-  const intensity = CATEGORY_INTENSITIES[category ?? ''] ?? teamPlanIntensity(details)
+  const category = trimmedText(details.category)
+  const intensity = CATEGORY_INTENSITIES[category] ?? teamPlanIntensity(details)
   const ownLabel = strengthCategoryLabel(details.conditioningKind) || category || '团队安排'
   const isEngaged = userId !== null && Boolean(plan.engagedUsers?.includes(userId))
   return {

@@ -174,7 +174,9 @@ function storedRaceGoal(goal: RaceGoalForm): StoredRecord {
   setTrimmed(stored, 'scheduledTime', goal.scheduledTime)
   if (goal.targetMode === 'pace' || goal.extra.planRace) stored.targetMode = goal.targetMode
   for (const key of ['distanceKm', 'elevationGainM', 'elevationLossM'] as const) {
-    if (goal[key].trim()) stored[key] = numberTyped(goal[key])
+    const typed = numberTyped(goal[key])
+    // What can't be read as a number is kept as it stands, not turned into nothing.
+    if (goal[key].trim()) stored[key] = Number.isFinite(typed) ? typed : goal[key]
   }
   if (goal.raceCategory) stored.raceCategory = goal.raceCategory
   return stored
@@ -243,9 +245,10 @@ export function targetResultSeconds({ targetResult }: RaceGoalForm): number {
 
 export function targetResultParts(goal: RaceGoalForm): number[] {
   const total = targetResultSeconds(goal)
+  const seconds = Math.round((total % 60) * 100) / 100
   return goal.targetMode === 'pace'
-    ? [Math.floor(total / 60), total % 60]
-    : [Math.floor(total / 3600), Math.floor((total % 3600) / 60), total % 60]
+    ? [Math.floor(total / 60), seconds]
+    : [Math.floor(total / 3600), Math.floor((total % 3600) / 60), seconds]
 }
 
 export const joinTimeParts = (parts: readonly number[]) =>

@@ -1,4 +1,5 @@
 import type { AiPlanSession, PlanSegment, SessionExercise } from '@/lib/api/plan-sessions'
+import { trimmedText } from '@/lib/api/records'
 import { formatSecondsText } from '@/lib/durations'
 import { present } from './session-display'
 import { drillsOf, isWarmup } from './session-texts'
@@ -174,7 +175,8 @@ function mainBlock(session: AiPlanSession): AuxBlock | null {
     ['进阶', session.progression],
     ['理由', session.why],
   ]
-    .flatMap(([label, text]) => (text?.trim() ? [`${label}：${text.trim()}`] : []))
+    .filter(([, text]) => trimmedText(text))
+    .map(([label, text]) => `${label}：${trimmedText(text)}`)
     .join('\n')
   if (!exercises.length && !note && !blocks.length && !rounds) return null
 
@@ -300,10 +302,9 @@ export function sessionWhySections(
 
   const said: string[] = []
   return reasons.flatMap(([label, source, tone]): WhySection[] => {
-    const text = source?.trim()
-    const words = withoutPunctuation(text ?? '')
-    if (!text || !words || said.some((earlier) => earlier.includes(words) || words.includes(earlier)))
-      return []
+    const text = trimmedText(source)
+    const words = withoutPunctuation(text)
+    if (!words || said.some((earlier) => earlier.includes(words) || words.includes(earlier))) return []
     said.push(words)
     return [{ label, text, ...(tone && { tone }) }]
   })

@@ -1,4 +1,4 @@
-import type { TrainSetDetails } from '@/lib/api/records'
+import { trimmedText, type TrainSetDetails } from '@/lib/api/records'
 import { taskAmountText } from './session-texts'
 import { isPlaceholderSessionName, paceRangeFromText, parseWhyField, strengthCategoryLabel } from './sport'
 import { trainTaskShape } from './targets'
@@ -21,7 +21,7 @@ export function sessionCardSummary(details: TrainSetDetails | null | undefined):
     ofTree.text,
     ofDetails.text,
     purpose,
-    activityType?.toUpperCase() === 'OTHER' ? strengthCategoryLabel(conditioningKind) : null,
+    trimmedText(activityType).toUpperCase() === 'OTHER' ? strengthCategoryLabel(conditioningKind) : null,
   ]
   return {
     title: titles.find((title) => !isPlaceholderSessionName(title))?.trim() ?? null,

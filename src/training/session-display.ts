@@ -6,7 +6,7 @@ import type {
   SessionReasons,
 } from '@/lib/api/plan-sessions'
 import { toPlanCasebookSource } from '@/lib/api/plan-sessions'
-import type { TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
+import { trimmedText, type TrainSetDetails, type TrainTaskNode } from '@/lib/api/records'
 import {
   childrenOf,
   formatPaceText,
@@ -31,9 +31,8 @@ const REASON_KEYS = ['why', 'purpose', 'role', 'description']
 
 function reasonIn(value: unknown): string {
   if (typeof value !== 'object' || value === null || Array.isArray(value)) return ''
-  const texts = REASON_KEYS.map((key) => (value as Record<string, unknown>)[key])
-  const reason = texts.find((text): text is string => typeof text === 'string' && text.trim() !== '')
-  return localizeUnits(reason?.trim() ?? '')
+  const texts = REASON_KEYS.map((key) => trimmedText((value as Record<string, unknown>)[key]))
+  return localizeUnits(texts.find(Boolean))
 }
 
 function parseJson(text: string): unknown {
@@ -238,7 +237,7 @@ export function buildSessionDisplay(source: TrainSetDetails | null | undefined):
   const sport = String(details.activityType ?? '').toUpperCase()
   const activityType = SPORTS.includes(sport) ? sport : 'RUN'
   const isAuxiliary = activityType === 'STRENGTH' || activityType === 'OTHER'
-  const pace = formatPaceText(details.paceRange ?? '') || undefined
+  const pace = formatPaceText(details.paceRange) || undefined
 
   const { segments, truncated } = segmentsOf(activityType === 'STRENGTH' ? null : task, pace)
   const main = segments.find((segment) => segment.repeat! > 1) ?? segments[0]

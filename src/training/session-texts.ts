@@ -1,5 +1,5 @@
 import type { AiPlanSession, PlanSegment, SegmentRecovery } from '@/lib/api/plan-sessions'
-import type { TrainTaskNode } from '@/lib/api/records'
+import { trimmedText, type TrainTaskNode } from '@/lib/api/records'
 import {
   formatDecimal1,
   formatDistanceKm,
@@ -24,7 +24,7 @@ import { taskTargetText, trainTaskShape } from './targets'
 
 const isAboveZero = (value: unknown): boolean => Number(value) > 0
 const isTechnique = (segment: PlanSegment) => segment.kind === 'technique'
-const repeatOf = (segment: PlanSegment) => segment.repeat ?? 1
+const repeatOf = (segment: PlanSegment) => segment.repeat || 1
 const inBrackets = (parts: readonly unknown[]) => {
   const text = parts.filter(Boolean).join(' · ')
   return text && `（${text}）`
@@ -60,8 +60,6 @@ function strongestZone(segments: readonly PlanSegment[]): string | null {
   return strongest
 }
 
-const zoneTableOf = (activityType: string | null | undefined) => ZONE_TABLE_BY_SPORT[activityType ?? '']
-
 export function sessionMainZone(session: AiPlanSession): string | null {
   const segments = session.segments ?? []
   const repeated = segments.filter((segment) => repeatOf(segment) > 1)
@@ -69,8 +67,8 @@ export function sessionMainZone(session: AiPlanSession): string | null {
   const keyZone = hasKeyReps ? strongestZone(repeated) : null
   if (keyZone) return keyZone
   if (zoneNumber(session.zone) > 0) return session.zone!
-  const purpose = session.purpose?.trim()
-  const table = zoneTableOf(session.activityType) ?? 'RUNNING_PACE'
+  const purpose = trimmedText(session.purpose)
+  const table = ZONE_TABLE_BY_SPORT[session.activityType ?? ''] ?? 'RUNNING_PACE'
   const named = purpose && ZONE_KEYS.find((zone) => zoneName(zone, table) === purpose)
   return named || strongestZone(segments)
 }
@@ -91,7 +89,7 @@ const FORMAT_LABELS: Record<string, string> = { tabata: '代谢循环', circuit:
 const INTERVAL_LABELS: Record<string, string> = { Z3: '阈值间歇', Z4: '临界配速间歇', Z5: '最大摄氧量间歇' }
 
 const labelIn = (labels: Record<string, string>, key: string | null | undefined) =>
-  labels[key?.trim().toLowerCase() ?? '']
+  labels[trimmedText(key).toLowerCase()]
 
 export function sessionTypeLabel(session: AiPlanSession): string {
   const { activityType } = session
@@ -107,7 +105,7 @@ export function sessionTypeLabel(session: AiPlanSession): string {
   const zone = sessionMainZone(session)
   if (!zone) return activityType === 'RUN' ? '跑' : sportTypeLabel(activityType)
   const isInterval = session.segments?.some((segment) => repeatOf(segment) > 1)
-  return (isInterval && INTERVAL_LABELS[zone]) || zoneName(zone, zoneTableOf(activityType)) || '跑'
+  return (isInterval && INTERVAL_LABELS[zone]) || zoneNameForSport(zone, activityType) || '跑'
 }
 
 // ---- Volume ----
@@ -180,7 +178,7 @@ export function sessionSegmentText(segment: PlanSegment, activityType?: string |
     ])}`
   }
   const { kind, zone, pace, paceBand } = segment
-  const head = kind === 'recovery' ? '恢复' : zoneNameForSport(zone, activityType ?? undefined) || '跑'
+  const head = kind === 'recovery' ? '恢复' : zoneNameForSport(zone, activityType) || '跑'
   const amount = [head, segmentAmountText(segment)].filter(Boolean).join(' ')
   const repeat = repeatOf(segment) > 1 ? `×${segment.repeat}` : ''
   return amount + repeat + inBrackets([pace, paceBand && `区间 ${paceBand}`])
@@ -204,7 +202,7 @@ export function sessionStructureText(session: AiPlanSession): string {
   const segments = (session.segments ?? []).filter((segment) => !isTechnique(segment))
   if (!segments.length) {
     if (session.segments?.length) return ''
-    const name = zoneNameForSport(zone, activityType ?? undefined)
+    const name = zoneNameForSport(zone, activityType)
     return `${name} ${sessionVolumeText(session)}${inBrackets([pace])}`.trim()
   }
 
@@ -286,7 +284,7 @@ export const isWarmup = (segment: PlanSegment): boolean =>
   segment.segmentRole === 'warmup' || segment.kind === 'warmup'
 
 export const drillsOf = (segment: PlanSegment): string[] =>
-  (segment.drills ?? []).map((drill) => drill.trim()).filter(Boolean)
+  (segment.drills ?? []).map(trimmedText).filter(Boolean)
 
 export interface WarmupDrills {
   text: string
@@ -309,15 +307,15 @@ export function warmupDrillsText(session: AiPlanSession, segment: PlanSegment): 
 
 /** The coach's reason, unless his intent already says it. */
 export function sessionWhyText(session: Pick<AiPlanSession, 'detail' | 'coachIntent'>): string {
-  const why = session.detail?.why?.trim() ?? ''
-  return session.coachIntent?.trim().includes(why) ? '' : why
+  const why = trimmedText(session.detail?.why)
+  return trimmedText(session.coachIntent).includes(why) ? '' : why
 }
 
 export function findIntensityKeySession<T extends { id?: unknown }>(
   plan: { intensityKeySessions?: readonly T[] | null } | null | undefined,
   session: Pick<AiPlanSession, 'designKeyId'> | null | undefined,
 ): T | null {
-  const id = session?.designKeyId?.trim()
+  const id = trimmedText(session?.designKeyId)
   return (id && plan?.intensityKeySessions?.find((design) => design.id === id)) || null
 }
 
@@ -325,6 +323,6 @@ const withoutPunctuation = (text: string) => text.replace(/[\s。.、，,；;：
 
 /** What the session is for, unless its type label says no less. */
 export function sessionPurposeText(session: AiPlanSession): string {
-  const purpose = rewriteZoneNames(session.purpose ?? '', session.activityType ?? undefined)
+  const purpose = rewriteZoneNames(trimmedText(session.purpose), session.activityType)
   return withoutPunctuation(purpose) === withoutPunctuation(sessionTypeLabel(session)) ? '' : purpose
 }

@@ -71,9 +71,8 @@ describe('sports', () => {
 
 describe('zones', () => {
   it('are named after the sport', () => {
-    expect([zoneNameForSport('Z2'), zoneNameForSport('Z2', 'RIDE'), zoneNameForSport('Z2', 'OTHER')]).toEqual(
-      ['有氧基础', '耐力骑', ''],
-    )
+    const names = [null, 'RIDE', 'OTHER'].map((sport) => zoneNameForSport('Z2', sport))
+    expect(names).toEqual(['有氧基础', '耐力骑', ''])
     expect([zoneFromRunningName(' 重复跑 '), zoneFromRunningName('快跑')]).toEqual(['Z6', undefined])
     expect([zoneNumber('Z7'), zoneNumber(''), zoneNumber(null), zoneNumber('Zx')]).toEqual([7, 0, 0, -1])
     expect([zoneCssVar('z5'), zoneCssVar('Z8')]).toEqual(['--intensity-interval', '--intensity-unknown'])

@@ -1,6 +1,7 @@
+import { trimmedText } from '@/lib/api/records'
 import type { IntensityZone, TrainSet, TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
 import { formatClock, formatClockWithUnit, parseDurationSeconds } from '@/lib/durations'
-import { getUserTimeZone, momentMillis, zonedTimeOfDay } from '@/lib/time'
+import { momentMillis, zonedTimeOfDay } from '@/lib/time'
 
 /** What every view calls sports, zones and the steps of a workout. */
 
@@ -74,17 +75,16 @@ const SUB_SPORT_LABELS = new Map(
   }),
 )
 
-const subSportLabel = (name: string) => SUB_SPORT_LABELS.get(canonicalName(name).toLowerCase())
+const subSportLabel = (name: MaybeText) => SUB_SPORT_LABELS.get(canonicalName(name).toLowerCase())
 
 /** Devices write the same sport as "Trail Running", trail-running or TRAIL_RUNNING. */
 const canonicalName = (name: MaybeText): string =>
-  (name ?? '')
-    .trim()
+  trimmedText(name)
     .toUpperCase()
     .replace(/[\s-]+/g, '_')
 
 export function sportTypeInfo(sport: MaybeText): SportTypeInfo {
-  const name = (sport ?? '').trim()
+  const name = trimmedText(sport)
   return (
     sportsByKey.get(name.toUpperCase()) ?? sportsByAlias.get(name.toLowerCase()) ?? sportsByKey.get('OTHER')!
   )
@@ -95,7 +95,7 @@ export const sportTypeLabel = (sport: MaybeText): string => sportTypeInfo(sport)
 
 /** The label of a sport or of a device's finer one; an unknown name stands for itself. */
 export function sportLabel(sport: MaybeText): string {
-  const name = (sport ?? '').trim()
+  const name = trimmedText(sport)
   if (!name) return sportTypeLabel(name)
   return (
     sportsByKey.get(name.toUpperCase())?.labelZh ??
@@ -107,7 +107,7 @@ export function sportLabel(sport: MaybeText): string {
 
 export function strengthSubSportLabel(sport: MaybeText, subSport: MaybeText): string | null {
   const key = normalizeSportType(sport)
-  return ((key === 'STRENGTH' || key === 'OTHER') && subSportLabel(subSport ?? '')) || null
+  return ((key === 'STRENGTH' || key === 'OTHER') && subSportLabel(subSport)) || null
 }
 
 // ---- How an activity counts ----
@@ -202,22 +202,23 @@ export function zoneName(zone: MaybeText, table: MaybeText): string {
 
 export const zoneLabel = zoneName
 
-export const zoneNameForSport = (zone: MaybeText, sport: MaybeText = 'RUN'): string =>
-  zoneName(zone, ZONE_TABLE_BY_SPORT[sport ?? ''])
+/** A session that names no sport is a run. */
+export const zoneNameForSport = (zone: MaybeText, sport?: MaybeText): string =>
+  zoneName(zone, ZONE_TABLE_BY_SPORT[sport || 'RUN'])
 
 export function zoneFromRunningName(name: MaybeText): IntensityZone | undefined {
-  const index = (ZONE_NAMES.RUNNING_PACE as readonly string[]).indexOf(name?.trim() ?? '')
+  const index = (ZONE_NAMES.RUNNING_PACE as readonly string[]).indexOf(trimmedText(name))
   return ZONE_KEYS[index]
 }
 
 /** 3 for Z3; 0 without a zone, -1 for what is none. */
 export function zoneNumber(zone: MaybeText): number {
-  const number = Number(zone?.slice(1) ?? 0)
+  const number = Number(trimmedText(zone).slice(1))
   return Number.isNaN(number) ? -1 : number
 }
 
 /** Names in place of zone keys; "Z2 有氧基础跑" says its name only once. */
-export function rewriteZoneNames(text: MaybeText, sport: MaybeText = 'RUN'): string {
+export function rewriteZoneNames(text: MaybeText, sport?: MaybeText): string {
   return ZONE_KEYS.reduce((rewritten, zone) => {
     const name = zoneNameForSport(zone, sport)
     return name ? rewritten.replace(new RegExp(`${zone}(?:[ \\t\\u3000]*${name})?`, 'g'), name) : rewritten
@@ -235,7 +236,7 @@ const ZONE_CSS_VARS: Readonly<Record<string, string | undefined>> = {
 }
 
 export const zoneCssVar = (zone: MaybeText): string =>
-  ZONE_CSS_VARS[zone?.toUpperCase() ?? ''] ?? '--intensity-unknown'
+  ZONE_CSS_VARS[trimmedText(zone).toUpperCase()] ?? '--intensity-unknown'
 
 // ---- Strength categories ----
 
@@ -250,7 +251,7 @@ export const STRENGTH_CATEGORIES = [
 export type StrengthCategory = (typeof STRENGTH_CATEGORIES)[number]['key']
 
 export function strengthCategoryLabel(category: MaybeText): string | null {
-  const key = category?.trim().toUpperCase()
+  const key = trimmedText(category).toUpperCase()
   return STRENGTH_CATEGORIES.find((entry) => entry.key === key)?.label ?? null
 }
 
@@ -275,7 +276,7 @@ const RECOVERY_NAME = /恢复|休息|间歇慢跑|^歇$/
 
 /** 恢复强度 is a zone to run in, not a rest. */
 export function isRecoveryStep(node: MaybeNode): boolean {
-  const name = node?.name?.trim() ?? ''
+  const name = trimmedText(node?.name)
   return !isGroupNode(node) && name !== '恢复强度' && RECOVERY_NAME.test(name)
 }
 
@@ -355,7 +356,7 @@ const withChinesePerKm = (text: string) => text.replace(/\s*\/\s*km\b/gi, '/公�
 
 /** 5:30-5:00 becomes 5:00–5:30/公里. */
 export function formatPaceText(text: MaybeText): string {
-  const pace = orderClockRanges(withChinesePerKm((text ?? '').trim()))
+  const pace = orderClockRanges(withChinesePerKm(trimmedText(text)))
   return ONLY_CLOCKS.test(pace) ? `${pace}/公里` : pace
 }
 
@@ -372,25 +373,25 @@ export function localizeUnits(text: MaybeText): string {
 }
 
 export function paceRangeFromText(text: MaybeText): string | null {
-  const [first, second] = text?.match(/\d{1,2}:[0-5]\d/g) ?? []
+  const [first, second] = trimmedText(text).match(/\d{1,2}:[0-5]\d/g) ?? []
   return first && second ? clockRange(first, second) : (first ?? null)
 }
 
 /** Descriptions hold plain text, or the coach's notes as JSON, of which only the reason is for the runner. */
 export function parseWhyField(description: MaybeText): { text: string | null; why: string | null } {
-  const text = description?.trim()
+  const text = trimmedText(description)
   if (!text) return { text: null, why: null }
   if (!/^[{[]/.test(text)) return { text, why: null }
   try {
     const { why } = JSON.parse(text) as { why?: unknown }
-    return { text: null, why: (typeof why === 'string' && why.trim()) || null }
+    return { text: null, why: trimmedText(why) || null }
   } catch {
     return { text: null, why: null }
   }
 }
 
 export const isPlaceholderSessionName = (name: MaybeText): boolean =>
-  /^\s*(?:ai generated session)?\s*$/i.test(name ?? '')
+  /^(?:ai generated session)?$/i.test(trimmedText(name))
 
 /** The 3 of 高抬腿 ×3 组 */
 export function trailingRepeatCount(text: MaybeText): number | null {
@@ -405,7 +406,7 @@ type TimePlaceDetails = Pick<TrainSetDetails, 'scheduledTime' | 'slot' | 'locati
 const SLOT_TEXTS: Readonly<Record<string, string | undefined>> = { AM: '上午', PM: '下午' }
 
 function scheduledTimeOf(details: TimePlaceDetails): string | null {
-  const time = details?.scheduledTime?.trim() ?? ''
+  const time = trimmedText(details?.scheduledTime)
   return /^(?:[01]\d|2[0-3]):(?:00|15|30|45)$/.test(time) ? time : null
 }
 
@@ -415,8 +416,8 @@ export interface SessionTimePlace {
 }
 
 export const sessionTimeAndPlace = (details: TimePlaceDetails): SessionTimePlace => ({
-  time: scheduledTimeOf(details) ?? SLOT_TEXTS[details?.slot?.trim().toUpperCase() ?? ''] ?? null,
-  location: details?.location?.trim() || null,
+  time: scheduledTimeOf(details) ?? SLOT_TEXTS[trimmedText(details?.slot).toUpperCase()] ?? null,
+  location: trimmedText(details?.location) || null,
 })
 
 export function sessionTimePlaceText(details: TimePlaceDetails): string {
@@ -427,18 +428,16 @@ export function sessionTimePlaceText(details: TimePlaceDetails): string {
 export interface TeamPlanOfDay {
   date: string
   id: number | string
-  rawTeam?: (Pick<TrainSet, 'details'> & { earliestMatchedStart?: unknown; createdAt?: unknown }) | null
+  rawTeam?: Pick<TrainSet, 'details' | 'earliestMatchedStart' | 'createdAt'> | null
 }
 
 const AFTER_EVERY_CLOCK = '99'
 
-function startClock(plan: TeamPlanOfDay, timeZone: string): string {
+function startClock(plan: TeamPlanOfDay, timeZone?: string | null): string {
   const scheduled = scheduledTimeOf(plan.rawTeam?.details)
   if (scheduled) return `${scheduled}:00.000`
   const start = plan.rawTeam?.earliestMatchedStart
-  return (
-    (typeof start === 'string' && start.includes('T') && zonedTimeOfDay(start, timeZone)) || AFTER_EVERY_CLOCK
-  )
+  return (start?.includes('T') && zonedTimeOfDay(start, timeZone)) || AFTER_EVERY_CLOCK
 }
 
 const compare = <T extends string | number>(a: T, b: T) => (a < b ? -1 : Number(a > b))
@@ -446,11 +445,10 @@ const compare = <T extends string | number>(a: T, b: T) => (a < b ? -1 : Number(
 /** By day, then by the time planned or the first start of a member, then in the order they were made. */
 export function sortTeamPlansByClock<T extends TeamPlanOfDay>(
   plans: readonly T[],
-  timeZone = getUserTimeZone(),
+  timeZone?: string | null,
 ): T[] {
   const keyed = plans.map((plan) => {
-    const createdAt = plan.rawTeam?.createdAt
-    const created = typeof createdAt === 'string' ? momentMillis(createdAt) : NaN
+    const created = momentMillis(plan.rawTeam?.createdAt)
     return { plan, clock: startClock(plan, timeZone), created: Number.isNaN(created) ? Infinity : created }
   })
   keyed.sort(

@@ -1,4 +1,4 @@
-import type { TaskTrainingTarget, TrainTaskNode } from '@/lib/api/records'
+import { trimmedText, type TaskTrainingTarget, type TrainTaskNode } from '@/lib/api/records'
 import { formatHoursMinutes, formatMetres, parseDurationSeconds } from '@/lib/durations'
 import {
   childrenOf,
@@ -130,7 +130,7 @@ export const primaryTargetText = taskTargetText
 
 /** The 400 米 of a step named "400m@90s" that has no target of its own. */
 export function nameAmountText(node: MaybeNode): string | null {
-  const amount = localizeUnits((node?.name ?? '').split(/[@＠]/, 1)[0]!.trim())
+  const amount = localizeUnits(trimmedText(node?.name).split(/[@＠]/, 1)[0]!.trim())
   return amount.length <= 8 && /\d/.test(amount) ? amount : null
 }
 
@@ -167,8 +167,6 @@ export interface StrengthPlan {
   roundRestS?: number
 }
 
-const upperCased = (value: unknown) => (typeof value === 'string' ? value.trim().toUpperCase() : '')
-
 /** Whether a step is one of strength or technique, which nobody measures in metres. */
 export function isNonDistanceLeaf(node: MaybeNode): boolean {
   if (!isRecord(node) || isGroupNode(node) || taskDistanceKm(node) !== null) return false
@@ -178,12 +176,15 @@ export function isNonDistanceLeaf(node: MaybeNode): boolean {
       isRecord(target) &&
       (target.type === 'DISTANCE' || target.targetType === 'DISTANCE' || isDistanceUnit(target.unit)),
   )
-  return !asksForDistance && ['', 'REPS', 'TIME', 'FREE', 'NO_SET'].includes(upperCased(node.targetType))
+  return (
+    !asksForDistance &&
+    ['', 'REPS', 'TIME', 'FREE', 'NO_SET'].includes(trimmedText(node.targetType).toUpperCase())
+  )
 }
 
 function exerciseOf(step: TrainTaskNode, name: string | null | undefined, sets: number): StrengthExercise[] {
-  if (!name?.trim()) return []
-  const exercise: StrengthExercise = { name: name.trim(), sets }
+  const exercise: StrengthExercise = { name: trimmedText(name), sets }
+  if (!exercise.name) return []
   const reps = taskReps(step)
   const durationS = taskDurationSeconds(step)
   if (reps) exercise.reps = reps
@@ -259,7 +260,7 @@ export function trainTaskShape(
   node: MaybeNode,
   { activityType }: { activityType?: string | null } = {},
 ): TrainTaskShape {
-  const mayBeStrength = ['STRENGTH', 'OTHER'].includes(upperCased(activityType))
+  const mayBeStrength = ['STRENGTH', 'OTHER'].includes(trimmedText(activityType).toUpperCase())
   const plan = mayBeStrength ? strengthExercisesFromTask(node) : null
   if (plan) return strengthShape(plan)
   const interval = singleRepeatBlock(node)

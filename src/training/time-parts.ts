@@ -97,9 +97,9 @@ export function parseTimeParts(typed: string): TimeParts {
   const text = toHalfWidth(typed)
   const fields = text.split(':')
   if (fields.length === 3) {
-    const [first = '', second, third] = fields
+    const [first, second, third] = fields
     return {
-      hours: digitsOnly(first.slice(0, 3), 3),
+      hours: digitsOnly(first, 3),
       minutes: clampedDigits(second, 59),
       seconds: clampedDigits(third, 59),
     }

@@ -18,6 +18,17 @@ test('a value outside the list has a chip of its own and keeps its field open', 
   expect(chips.emitted('update:modelValue')).toEqual([[20]])
 })
 
+test('on the way to 85 the field stays, though 8 has a chip; left empty it shows the value again', async () => {
+  const chips = mount(OptionChips, { props: { modelValue: 12, options, custom, label: '次数' } })
+  await chips.get('input').setValue('8')
+  await chips.setProps({ modelValue: 8 })
+  const field = chips.get('input')
+  await field.setValue('')
+  expect(field.element.value).toBe('')
+  await field.trigger('focusout')
+  expect(field.element.value).toBe('8')
+})
+
 test('the text 5 is not the number 5', () => {
   const chips = mount(OptionChips, {
     props: { modelValue: 5, options: [{ value: '5', label: '五' }], label: '数' },

@@ -1,5 +1,5 @@
 import { computed, onActivated, onDeactivated, ref } from 'vue'
-import { useBackHandlerWhile, useBodyScrollLock, useNativeRefreshBlock } from '@/lib/layers'
+import { isTopBackHandler, useBackHandlerWhile, useBodyScrollLock, useNativeRefreshBlock } from '@/lib/layers'
 
 /**
  * Ties a floating piece to the page. While open it answers Back, and a modal one holds the page still. When its
@@ -20,19 +20,23 @@ export function useFloating(
   })
   onDeactivated(() => {
     isShown.value = false
-    if (isOpen() && takesBack()) onLeave()
+    if (isOpen()) onLeave()
   })
   useBackHandlerWhile(() => isOpen() && takesBack(), onBack)
   if (modal) {
     useBodyScrollLock(isOpen)
     useNativeRefreshBlock(isOpen)
   }
-  /** What may be drawn: open, and in a view that is on the screen. */
-  return { isPresent: computed(() => isOpen() && isShown.value) }
+  return {
+    /** What may be drawn: open, and in a view that is on the screen. */
+    isPresent: computed(() => isOpen() && isShown.value),
+    isOnTop: () => isTopBackHandler(onBack),
+  }
 }
 
+export const isInNotice = (target: EventTarget | null | undefined) =>
+  target instanceof Element && target.closest('[data-sonner-toaster]') !== null
+
 /** Notices stand over everything; pressing one is no press outside. */
-export const isNoticePress = (event: Event) => {
-  const pressed = (event as CustomEvent<{ originalEvent: Event }>).detail?.originalEvent?.target
-  return pressed instanceof Element && pressed.closest('[data-sonner-toaster]') !== null
-}
+export const isNoticePress = (event: Event) =>
+  isInNotice((event as CustomEvent<{ originalEvent: Event }>).detail?.originalEvent?.target)

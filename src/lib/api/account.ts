@@ -1,6 +1,6 @@
 import { onAccountChange } from '../session'
 import type { ObjectRef } from './records'
-import { get, post, put, remove, upload } from './requests'
+import { actingAs, get, post, put, remove, upload } from './requests'
 
 /** The signed-in runner's own record; of others the service tells less. */
 export interface UserInfo {
@@ -37,8 +37,6 @@ export interface Registration {
 /** Deleting removes years of training. */
 const DELETION_TIMEOUT_MS = 180_000
 
-const acting = (userId?: number | null) => ({ params: { userID: userId || undefined } })
-
 export const authApi = {
   loginByName: (credentials: { name: string; password: string }) =>
     post<SessionGrant>('/login/name', credentials),
@@ -67,13 +65,13 @@ export const authApi = {
   createUser: (registration: Registration) => post<UserInfo>('/user', registration),
   getUser: (id: number) => get<UserInfo>(`/user/${id}`),
   updateUser: (id: number, changes: Partial<UserInfo>, actingId?: number | null) =>
-    put<UserInfo>(`/user/${id}`, changes, acting(actingId)),
+    put<UserInfo>(`/user/${id}`, changes, actingAs(actingId)),
   deleteUser: (id: number, actingId?: number | null) =>
-    remove(`/user/${id}`, { ...acting(actingId), timeout: DELETION_TIMEOUT_MS }),
+    remove(`/user/${id}`, { ...actingAs(actingId), timeout: DELETION_TIMEOUT_MS }),
   uploadAvatar(id: number, image: File, actingId?: number | null) {
     const form = new FormData()
     form.append('file', image)
-    return upload<UserInfo>(`/user/${id}/avatar`, form, acting(actingId))
+    return upload<UserInfo>(`/user/${id}/avatar`, form, actingAs(actingId))
   },
 }
 

@@ -1,3 +1,5 @@
+import { trimmedText } from './records'
+
 /** What a plan says about one session: its segments, its exercises and the coach's reasons. */
 
 /** An auxiliary item of a session (a drill, a core exercise …). */
@@ -25,6 +27,13 @@ export interface SegmentRecovery {
   mode?: string | null
 }
 
+/** Seconds per km */
+export interface WorkPaceRange {
+  fast?: number | null
+  slow?: number | null
+  text?: string | null
+}
+
 export interface PlanSegment extends PlanAuxiliaryItem {
   /** ordered-work and recovery: steps of a repeat that is written out; technique: an auxiliary item; warmup */
   kind?: string | null
@@ -36,7 +45,7 @@ export interface PlanSegment extends PlanAuxiliaryItem {
   repeat?: number | null
   pace?: string | null
   paceBand?: string | null
-  workPaceRange?: { fast?: number | null; slow?: number | null; text?: string | null } | null
+  workPaceRange?: WorkPaceRange | null
   repPaces?: { rep: number; repText: string }[] | null
   /** How far the coach's pace lies outside the zone, slower above 0 */
   paceOutsideBand?: { gapSecPerKm?: number | null; zone?: string | null } | null
@@ -104,6 +113,7 @@ export interface AiPlanSession extends SessionReasons {
   durationMin?: number | null
   pace?: string | null
   paceBand?: string | null
+  workPaceRange?: WorkPaceRange | null
   segments?: PlanSegment[] | null
   /** The list ends before the session does. */
   segmentsTruncated?: boolean | null
@@ -135,8 +145,6 @@ type UnknownRecord = Record<string, unknown>
 const isRecord = (value: unknown): value is UnknownRecord =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-const trimmedOrNull = (value: unknown): string | null => (typeof value === 'string' && value.trim()) || null
-
 const ascendingWeeks = (weeks: readonly unknown[]): number[] => {
   const numbers = weeks.filter(
     (week): week is number => typeof week === 'number' && Number.isFinite(week) && week > 0,
@@ -155,15 +163,15 @@ const CASE_TEXTS = {
 export function toPlanCasebookSource(value: unknown): CasebookSource | null {
   if (!isRecord(value)) return null
   const read = (key: string, older: string) => (key in value ? value[key] : value[older])
-  const caseId = trimmedOrNull(read('caseId', 'case_id'))
+  const caseId = trimmedText(read('caseId', 'case_id'))
   if (!caseId) return null
 
   const source: CasebookSource = { caseId }
-  const visibilityTier = trimmedOrNull(read('visibilityTier', 'visibility_tier'))
+  const visibilityTier = trimmedText(read('visibilityTier', 'visibility_tier'))
   if (visibilityTier) source.visibilityTier = visibilityTier
   for (const [key, older] of Object.entries(CASE_TEXTS)) {
     const text = read(key, older)
-    if (text !== undefined) source[key as keyof typeof CASE_TEXTS] = trimmedOrNull(text)
+    if (text !== undefined) source[key as keyof typeof CASE_TEXTS] = trimmedText(text) || null
   }
   const weeks = ascendingWeeks(Array.isArray(value.weeks) ? value.weeks : [])
   if (weeks.length) source.weeks = weeks

@@ -7,6 +7,9 @@ export type DateKey = string
 
 export type IntensityZone = 'Z1' | 'Z2' | 'Z3' | 'Z4' | 'Z5' | 'Z6' | 'Z7'
 
+/** The text of a field, trimmed. People, coaches and devices write records: where it holds anything else, it is empty. */
+export const trimmedText = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
+
 export interface ApiEnvelope<T = unknown> {
   code: number
   msg?: string
@@ -107,6 +110,30 @@ export interface TeamPlanGroups {
   assignments: Record<string, string>
 }
 
+/** What a member did for a team's session. */
+export interface MemberPlanProgress {
+  userId: number
+  completionPercentage?: number | null
+  /** The session as the member changed it */
+  changedDetails?: TrainSetDetails | null
+  /** Newest first */
+  activityIds?: number[] | null
+  earliestMatchedStart?: string | null
+  distanceKm?: number | null
+  load?: number | null
+  /** The load covers only some of the activities. */
+  partialLoad?: boolean | null
+  durationSeconds?: number | null
+  loadBands?: Record<string, number | null> | null
+}
+
+/** What all members did together; null where nothing is known. */
+export interface MatchedTotals {
+  distanceKm: number | null
+  load: number | null
+  partialLoad: boolean
+}
+
 /** A planned session, the runner's own or a team's. */
 export interface TrainSet {
   id: number
@@ -120,7 +147,12 @@ export interface TrainSet {
   correspondingTrainResultId?: number | null
   engagedUsers?: number[] | null
   declinedUsers?: number[] | null
+  /** Of a team's session, where it was asked for */
+  memberProgress?: MemberPlanProgress[] | null
+  matchedTotals?: MatchedTotals | null
+  earliestMatchedStart?: string | null
   strengthPrescriptionVersion?: number | null
+  createdAt?: string | null
   [field: string]: unknown
 }
 

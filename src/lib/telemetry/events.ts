@@ -87,8 +87,10 @@ function storedDeviceId(): string {
 }
 
 /** The runner's sitting at the device: another one after half an hour without events. */
-function currentSession(): string {
-  if (Date.now() - lastEventAt > SESSION_MS) sessionId = newClientId()
+function sessionOfEvent(): string {
+  const now = Date.now()
+  if (now - lastEventAt > SESSION_MS) sessionId = newClientId()
+  lastEventAt = now
   return sessionId
 }
 
@@ -170,20 +172,15 @@ function track(name: AnalyticsEventName, given: EventProps) {
   if (!isActive()) return
   const props = allowedProps(name, given)
   if (name === 'view_entered' && typeof props.view === 'string') view = props.view
-  if (
-    !(name in PERFORMANCE_EVENTS) &&
-    config.sampleRate < 1 &&
-    hashFraction(currentSession()) >= config.sampleRate
-  ) {
-    return
-  }
+  const session = sessionOfEvent()
+  if (!(name in PERFORMANCE_EVENTS) && hashFraction(session) >= config.sampleRate) return
   if (name === 'ai_stream_first_visible') Object.assign(props, sessionSampleProps())
   const event: AnalyticsEvent = {
     schemaVersion: 1,
     clientEventId: newClientId(),
     name,
     occurredAt: new Date().toISOString(),
-    sessionId: currentSession(),
+    sessionId: session,
     deviceId: storedDeviceId(),
     userId,
     view,
@@ -191,7 +188,6 @@ function track(name: AnalyticsEventName, given: EventProps) {
     appVersion,
     platform: platform(),
   }
-  lastEventAt = Date.now()
   if (sizeOf(event) > BATCH_LIMIT.bytes) return reportDropped(name, 1)
 
   queue.push(event)
@@ -238,7 +234,10 @@ let send: TelemetrySender | null = null
 let flushUnderWay: { done: Promise<void>; abort: AbortController } | null = null
 
 function armFlushTimer() {
-  flushTimer ??= setTimeout(() => void flushAnalytics('timer'), FLUSH_AFTER_MS)
+  flushTimer ??= setTimeout(() => {
+    flushTimer = undefined
+    void flushAnalytics('timer')
+  }, FLUSH_AFTER_MS)
 }
 
 type FlushReason = 'batch' | 'timer' | 'hidden' | 'online' | 'manual' | 'background'

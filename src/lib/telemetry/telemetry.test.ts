@@ -1,6 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h, KeepAlive, nextTick, ref } from 'vue'
+import { hashFraction } from '../view-load'
 import type { AnalyticsEvent } from './events'
 
 const QUEUE_KEY = 'klvr_analytics_queue_v1'
@@ -8,7 +9,7 @@ const QUEUE_KEY = 'klvr_analytics_queue_v1'
 let telemetry: typeof import('.')
 /** What the service received, batch by batch, and how it answers. */
 let batches: AnalyticsEvent[][]
-let service: { config: object; status: () => number }
+let service: { config: object; status: () => number | Promise<number> }
 
 beforeEach(async () => {
   vi.useFakeTimers({ now: Date.parse('2026-03-01T08:00:00Z') })
@@ -22,7 +23,7 @@ async function connect() {
   telemetry.connectTelemetry(async (path, { body }) => {
     if (path === '/events/config') return Response.json({ code: 200, data: service.config })
     batches.push(JSON.parse(String(body)).events)
-    return new Response(null, { status: service.status() })
+    return new Response(null, { status: await service.status() })
   })
   await vi.advanceTimersByTimeAsync(0)
 }
@@ -82,6 +83,30 @@ test.each([
   await vi.advanceTimersByTimeAsync(11_000)
   expect(batches).toHaveLength(attempts)
   expect(stored()).toHaveLength(kept)
+})
+
+test('what happens while a batch is slow follows it', async () => {
+  service.status = () => new Promise((resolve) => setTimeout(() => resolve(200), 15_000))
+  await connect()
+  trackTimes(2)
+  await vi.advanceTimersByTimeAsync(11_000)
+  trackTimes(1)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(batches.map((batch) => batch.length)).toEqual([2, 1])
+})
+
+test('the service hears of as many sittings as it wants, and of each the whole', async () => {
+  service.config = { enabled: true, sampleRate: 0.25 }
+  await connect()
+  for (let sitting = 0; sitting < 200; sitting += 1) {
+    trackTimes(3)
+    await vi.advanceTimersByTimeAsync(31 * 60_000)
+  }
+  const sessions = received().map(({ sessionId }) => sessionId)
+  const heard = [...new Set(sessions)]
+  expect(heard.every((id) => hashFraction(id) < 0.25)).toBe(true)
+  expect(sessions).toHaveLength(3 * heard.length)
+  expect(heard.length).toBeGreaterThan(10)
 })
 
 test('switching off while a batch is under way forgets everything', async () => {

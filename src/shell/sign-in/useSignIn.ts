@@ -55,17 +55,17 @@ export function useSignIn(mode: Ref<SignInMode>, copy: Ref<LandingCopy>) {
 
   async function submit() {
     if (user.loading) return
-    const found = findMistake(mode.value, form, agreed.value)
-    mistake.value = found ? text.value.error[found] : ''
-    if (found) return
-    if (mode.value !== 'forgot') markLegalConsentPending()
     clearMessages()
-    if (mode.value === 'login') await signIn()
+    const found = findMistake(mode.value, form, agreed.value)
+    if (found) {
+      mistake.value = text.value.error[found]
+      return
+    }
+    if (mode.value !== 'forgot') markLegalConsentPending()
+    if (mode.value === 'login') await user.login({ name: form.name.trim(), password: form.password })
     else if (mode.value === 'forgot') await resetPassword()
     else await register()
   }
-
-  const signIn = () => user.login({ name: form.name.trim(), password: form.password })
 
   async function resetPassword() {
     const { email, verificationCode: code, newPassword } = form
@@ -74,12 +74,12 @@ export function useSignIn(mode: Ref<SignInMode>, copy: Ref<LandingCopy>) {
   }
 
   async function register() {
-    // Signing in replaces this card, and with it the form.
+    // The form is emptied when the visitor turns the card meanwhile, and gone once he is signed in.
     const { registerDone, registerDoneAvatarFailed } = text.value.notice
     const picture = avatar.value
+    const credentials = { name: form.name.trim(), password: form.password }
     const registered = await user.register({
-      name: form.name.trim(),
-      password: form.password,
+      ...credentials,
       nickname: form.nickname.trim(),
       email: form.email.trim(),
       gender: form.gender,
@@ -87,7 +87,7 @@ export function useSignIn(mode: Ref<SignInMode>, copy: Ref<LandingCopy>) {
       verificationCode: form.verificationCode,
     })
     if (!registered.success) return
-    const { success } = await signIn()
+    const { success } = await user.login(credentials)
     if (!success) return backToLogin(registerDone)
     const id = user.currentUserId
     if (!picture || !id) return

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { useConfirmDialog } from './confirm'
+import { enterAccount, leaveAccount } from './session'
+
+test('every question is answered once, also when another follows or the runner leaves', async () => {
+  const { confirm, confirmState, handleConfirm } = useConfirmDialog()
+  const first = confirm('删除这条记录？')
+  expect(confirmState).toMatchObject({ open: true, title: '确认', description: '删除这条记录？' })
+  const second = confirm({ title: '', description: '解绑手表？', variant: 'destructive' })
+  expect(await first).toBe(false)
+  expect(confirmState).toMatchObject({ title: '确认', confirmText: '确认', variant: 'destructive' })
+  handleConfirm()
+  expect([await second, confirmState.open]).toEqual([true, false])
+
+  enterAccount(1)
+  const third = confirm('退出团队？')
+  leaveAccount()
+  expect([await third, confirmState.open]).toEqual([false, false])
+})

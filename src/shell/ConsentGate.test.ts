@@ -1,0 +1,55 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { expect, test, vi } from 'vitest'
+import { signInPage } from '../../tests/support/client.ts'
+import { callsOf } from '../../tests/support/people.ts'
+import { startService } from '../../tests/support/service.ts'
+import { useAiConsent } from '@/lib/consent'
+import { PRIVACY_POLICY_VERSION } from '@/lib/legal'
+import { leaveAccount } from '@/lib/session'
+import { consentSettled } from './consent-state'
+import ConsentGate from './ConsentGate.vue'
+
+const press = (label: string) =>
+  [...document.querySelectorAll('button')].find((button) => button.textContent?.trim() === label)!.click()
+const terms = () => document.querySelector('[data-legal-update-consent]')?.textContent
+
+test('who agrees at the first start of the app is not asked for the same again', async () => {
+  const service = await startService()
+  await signInPage('newcomer')
+  vi.stubGlobal('androidBridge', {})
+  mount(ConsentGate, { props: { loggedIn: true } })
+  vi.unstubAllGlobals()
+  // The service has answered that it knows of no consent.
+  await vi.waitFor(() => expect(useAiConsent().aiConsentGranted.value).toBe(false))
+
+  await callsOf(service, 'newcomer')('POST', '/sample/delay', { path: '/user/consents', ms: 100 })
+  press('同意')
+  await flushPromises()
+  expect(terms()).toBeUndefined()
+  await vi.waitFor(() => expect(consentSettled.value).toBe(true))
+})
+
+test('the next runner reads nothing of what went wrong for the last one', async () => {
+  const runner = callsOf(await startService(), 'runner')
+  await runner('POST', '/user/consents', {
+    type: 'PRIVACY_POLICY',
+    version: PRIVACY_POLICY_VERSION,
+    granted: false,
+  })
+  await signInPage('newcomer')
+  mount(ConsentGate, { props: { loggedIn: true } })
+  await vi.waitFor(() => expect(terms()).toBeDefined())
+  await runner('POST', '/sample/refuse', {
+    path: '/user/consents',
+    msg: 'consent-version-outdated',
+    times: 1,
+  })
+  press('同意')
+  await vi.waitFor(() => expect(terms()).toContain('你看到的还是旧的'))
+
+  leaveAccount()
+  await vi.waitFor(() => expect(terms()).toBeUndefined())
+  await signInPage('runner')
+  await vi.waitFor(() => expect(terms()).toBeDefined())
+  expect(terms()).not.toContain('你看到的还是旧的')
+})

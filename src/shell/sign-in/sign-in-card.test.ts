@@ -1,0 +1,50 @@
+import { mount } from '@vue/test-utils'
+import { createPinia } from 'pinia'
+import { expect, test, vi } from 'vitest'
+import { dropCsrfToken } from '@/lib/csrf'
+import { useUserStore } from '@/lib/user'
+import { startService } from '../../../tests/support/service.ts'
+import { LANDING_COPY } from '../landing/texts'
+import SignInCard from './SignInCard.vue'
+import type { SignInMode } from './useSignIn'
+
+const copy = LANDING_COPY.zh
+
+async function openCard(mode: SignInMode, filled: Record<string, string>) {
+  // An earlier test's belongs to another world.
+  dropCsrfToken()
+  await startService()
+  const card = mount(SignInCard, {
+    props: { copy, mode },
+    global: { plugins: [createPinia()] },
+    attachTo: document.body,
+  })
+  for (const [label, text] of Object.entries(filled)) {
+    await card.get(`[aria-label="${label}"]`).setValue(text)
+  }
+  await card.get('[type=checkbox]').setValue(true)
+  return { card, user: useUserStore() }
+}
+
+test('an account that is being created is signed in to, also when the card turns meanwhile', async () => {
+  const { card, user } = await openCard('register', {
+    用户名: 'xiaohe',
+    密码: 'a-long-secret',
+    昵称: '小禾',
+    邮箱: 'xiaohe@example.com',
+    性别: 'FEMALE',
+  })
+  await card.get('form').trigger('submit')
+  await card.setProps({ mode: 'login' })
+  await vi.waitFor(() => expect(user.isLoggedIn).toBe(true))
+  expect(await user.refreshCurrentUser()).toMatchObject({ data: { nickname: '小禾' } })
+})
+
+test('what is missing now is said, not what the service refused before', async () => {
+  const { card } = await openCard('login', { 用户名或邮箱: 'nobody', 密码: 'a-long-secret' })
+  await card.get('form').trigger('submit')
+  await vi.waitFor(() => expect(card.get('[role=alert]').text()).toBe('账号不存在，请检查用户名或邮箱'))
+  await card.get('[type=checkbox]').setValue(false)
+  await card.get('form').trigger('submit')
+  expect(card.get('[role=alert]').text()).toBe(copy.card.error.needAgreement)
+})
