@@ -62,6 +62,9 @@ export function lockBodyScroll() {
   })
 }
 
+/** How far the page is scrolled, also while an overlay holds it. */
+export const pageScrollY = () => savedScroll?.scrollY ?? window.scrollY
+
 export function unlockBodyScroll() {
   if (scrollLocks === 0) return
   scrollLocks -= 1
@@ -112,16 +115,20 @@ export function useBodyScrollLock(isLocked: MaybeRefOrGetter<boolean>) {
 
 type BackHandler = () => void
 const backHandlers: BackHandler[] = []
+/** Whether Back has something to close. */
+export const hasOpenLayer = ref(false)
 
 /** The last registered handler answers Back; it is expected to close its overlay, which then unregisters it. */
 export function registerBackHandler(handler: BackHandler): () => void {
   backHandlers.push(handler)
+  hasOpenLayer.value = true
   let registered = true
   return () => {
     if (!registered) return
     registered = false
     const index = backHandlers.lastIndexOf(handler)
     if (index >= 0) backHandlers.splice(index, 1)
+    hasOpenLayer.value = backHandlers.length > 0
   }
 }
 

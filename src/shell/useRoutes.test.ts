@@ -71,3 +71,26 @@ test('what lies over a view takes Back, and the address stays', async () => {
   await step(() => history.back())
   expect(view.value).toBe('home')
 })
+
+test('on the first entry Back closes what is open instead of leaving the app', async () => {
+  const { view } = openApp('/')
+  await flushPromises()
+  const entries = history.length
+  const closeDrawer = vi.fn(registerBackHandler(() => closeDrawer()))
+  expect(history.length).toBe(entries + 1)
+  await step(() => history.back())
+  expect(closeDrawer).toHaveBeenCalledTimes(1)
+  expect([view.value, location.hash, history.state]).toEqual(['home', '', null])
+})
+
+test('the entry of a layer that closed by itself is passed over', async () => {
+  const { view } = openApp('/')
+  await flushPromises()
+  registerBackHandler(() => {})()
+  await show(view, 'ai')
+  await step(() => history.back())
+  expect(view.value).toBe('home')
+  const back = vi.spyOn(history, 'back')
+  await step(() => history.go(-1))
+  expect(back).toHaveBeenCalledTimes(1)
+})

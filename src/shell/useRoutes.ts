@@ -1,12 +1,13 @@
 import { nextTick, onBeforeUnmount, watch, type Ref } from 'vue'
-import { runTopBackHandler } from '@/lib/layers'
-import { withoutPanelMarker } from '@/lib/panel-history'
+import { hasOpenLayer, runTopBackHandler } from '@/lib/layers'
+import { newPanelMarker, PANEL_STATE_KEY, withoutPanelMarker } from '@/lib/panel-history'
 import { hashToView, isRoutedView, viewToHash, type ViewKey } from './routes'
 
 /** On an entry pushed for a change of view: the hash that was there before. */
 const CAME_FROM_STATE_KEY = 'klvrCameFrom'
 
 const pathAndQuery = () => location.pathname + location.search
+const isMarked = (key: string) => key in ((history.state as object | null) ?? {})
 
 /**
  * Mirrors the signed-in view in the address, so that reloads, shared addresses, Back and Forward work. Lives as long
@@ -22,6 +23,7 @@ export function useRoutes(view: Ref<ViewKey>, isOffered: (view: ViewKey) => bool
     if (mode === 'push') {
       const state = { ...withoutPanelMarker(history.state), [CAME_FROM_STATE_KEY]: location.hash }
       history.pushState(state, '', pathAndQuery() + hash)
+      isOnLayerEntry = false
     } else if (location.hash || view.value !== 'home') {
       history.replaceState(history.state, '', pathAndQuery() + hash)
     }
@@ -35,14 +37,33 @@ export function useRoutes(view: Ref<ViewKey>, isOffered: (view: ViewKey) => bool
     isApplying = false
   }
 
-  /** An open layer takes the step back for itself, so the address goes back to where it was. */
+  /** On the page's first entry Back would leave the app under an open layer, so the layer gets one of its own. */
+  let isOnLayerEntry = isMarked(PANEL_STATE_KEY)
+  function holdEntryForLayer() {
+    if (!hasOpenLayer.value || isOnLayerEntry || isMarked(CAME_FROM_STATE_KEY)) return
+    const state = { ...withoutPanelMarker(history.state), [PANEL_STATE_KEY]: newPanelMarker() }
+    history.pushState(state, '', location.href)
+    isOnLayerEntry = true
+  }
+
+  /** An open layer takes the step back for itself, and the address goes back to where it was. */
   function onPopState() {
-    if (runTopBackHandler()) syncHashRoute('push')
-    else void applyAddress()
+    const leftLayerEntry = isOnLayerEntry
+    isOnLayerEntry = isMarked(PANEL_STATE_KEY)
+    if (runTopBackHandler()) {
+      if (leftLayerEntry) holdEntryForLayer()
+      else syncHashRoute('push')
+    } else if (leftLayerEntry && !isOnLayerEntry && !isMarked(CAME_FROM_STATE_KEY)) {
+      // Its layer was closed long since, and the runner meant to leave.
+      history.back()
+    } else void applyAddress()
   }
 
   void applyAddress().then(() => syncHashRoute('replace'))
   watch(view, () => !isApplying && syncHashRoute('push'), { flush: 'post' })
+  watch(hasOpenLayer, holdEntryForLayer, { flush: 'sync' })
+  // The browser would scroll before the view is there; each view returns to its own place.
+  history.scrollRestoration = 'manual'
   window.addEventListener('popstate', onPopState)
   onBeforeUnmount(() => {
     window.removeEventListener('popstate', onPopState)
