@@ -21,7 +21,7 @@ const { buildTrainingEntries } = await import(join(outDir, 'entries.js'))
 const { fillSegmentCadence } = await import(join(outDir, 'cadence.js'))
 
 const { module: service } = await runnerImport(join(root, 'service/index.ts'), config)
-const api = service.createService({ world: service.createWorld('bench') })
+const api = service.createService({ world: service.createWorld() })
 
 async function call(path, options) {
   const response = await api.request(`/api${path}`, options)

@@ -5,10 +5,9 @@
  */
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { fileURLToPath } from 'node:url'
 import subsetFont from 'subset-font'
+import { root } from './lib/run.js'
 
-const root = fileURLToPath(new URL('..', import.meta.url))
 const target = join(root, 'src/ui/fonts')
 const packaged = (path) => readFile(join(root, 'node_modules', path))
 

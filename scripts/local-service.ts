@@ -1,7 +1,6 @@
-import type { Server } from 'node:http'
-import { fileURLToPath } from 'node:url'
 import { getRequestListener } from '@hono/node-server'
-import { createServer, type Connect, type Plugin, type ViteDevServer } from 'vite'
+import type { Connect, Plugin, ViteDevServer } from 'vite'
+import { createLoader } from './lib/loader.ts'
 
 type ServiceModule = typeof import('../service/index.ts')
 
@@ -22,17 +21,6 @@ function answer(server: ViteDevServer): Connect.NextHandleFunction {
   }
 }
 
-/** Preview has no module loader, so it borrows one that watches nothing. */
-const quietLoader = (httpServer: Server) =>
-  createServer({
-    configFile: false,
-    appType: 'custom',
-    logLevel: 'warn',
-    server: { middlewareMode: { server: httpServer }, hmr: false, ws: false, watch: null },
-    optimizeDeps: { noDiscovery: true },
-    resolve: { alias: { '@': fileURLToPath(new URL('../src', import.meta.url)) } },
-  })
-
 export function localService(): Plugin {
   return {
     name: 'strivon-local-service',
@@ -40,7 +28,7 @@ export function localService(): Plugin {
       server.middlewares.use(answer(server))
     },
     async configurePreviewServer(server) {
-      const loader = await quietLoader(server.httpServer as Server)
+      const loader = await createLoader()
       server.httpServer.once('close', () => void loader.close())
       server.middlewares.use(answer(loader))
     },

@@ -1,38 +1,24 @@
+import { once } from 'node:events'
+import { request } from 'node:http'
 import { expect, test } from 'vitest'
 import type { ScheduleData, TrainResultItem, TrainSet } from '../src/lib/api/records.ts'
 import { shiftDateKey, toDateKey } from '../src/lib/time.ts'
+import { callsOf } from '../tests/support/people.ts'
 import { startService } from '../tests/support/service.ts'
-import { sampleId, type SampleName } from './people.ts'
+import { sampleId } from './people.ts'
 import { openSession } from './sessions.ts'
 
 const today = toDateKey()
 const day = (shift: number) => shiftDateKey(today, shift)
 
-async function start() {
-  const { url, world } = await startService()
-  const as = (name: SampleName) => {
-    const { token } = openSession(world, sampleId[name])
-    return async <T = unknown>(method: string, path: string, body?: unknown) => {
-      const answer = await fetch(`${url}/api${path}`, {
-        method,
-        headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' },
-        body: body === undefined ? undefined : JSON.stringify(body),
-      })
-      const { code, msg, data } = await answer.json()
-      return { status: answer.status, code, msg, data: data as T }
-    }
-  }
-  return { url, as }
-}
-
-type Call = Awaited<ReturnType<typeof start>>['as'] extends (name: SampleName) => infer C ? C : never
+type Call = ReturnType<typeof callsOf>
 
 const schedule = async (call: Call, from: number, to: number) =>
   (await call<ScheduleData>('GET', `/schedule/query?dateFrom=${day(from)}&dateTo=${day(to)}`)).data
 
 test('everybody sees and changes their own training only', async () => {
-  const { url, as } = await start()
-  const [runner, friend] = [as('runner'), as('friend')]
+  const service = await startService()
+  const [runner, friend] = [callsOf(service, 'runner'), callsOf(service, 'friend')]
   const { trainResults, soloTrainSets } = await schedule(runner, -14, 7)
   const activity = `/statistic/train/${trainResults[0]!.trainResult.id}`
   const session = `/schedule/trainset/${soloTrainSets.at(-1)!.id}`
@@ -43,12 +29,12 @@ test('everybody sees and changes their own training only', async () => {
   expect((await friend('DELETE', session)).status).toBe(404)
   const asked = `/schedule/query?dateFrom=${today}&dateTo=${today}&userId=${sampleId.runner}`
   expect((await friend('GET', asked)).status).toBe(402)
-  expect((await fetch(`${url}/api${asked}`)).status).toBe(401)
+  expect((await fetch(`/api${asked}`)).status).toBe(401)
   expect(await runner('GET', `/schedule/query?dateFrom=${today}&dateTo=${day(-1)}`)).toMatchObject({
     status: 400,
     msg: 'range-invalid',
   })
-  expect(await schedule(as('newcomer'), -3000, 100)).toEqual({
+  expect(await schedule(callsOf(service, 'newcomer'), -3000, 100)).toEqual({
     soloTrainSets: [],
     teamTrainSets: [],
     trainResults: [],
@@ -56,7 +42,7 @@ test('everybody sees and changes their own training only', async () => {
 })
 
 test('a session is planned, moved, carried out and let go again', async () => {
-  const call = (await start()).as('runner')
+  const call = callsOf(await startService(), 'runner')
   const details = {
     activityType: 'RUN',
     name: '有氧跑',
@@ -100,8 +86,29 @@ test('a session is planned, moved, carried out and let go again', async () => {
   expect(await stored()).toBeUndefined()
 })
 
+test('a change whose body arrives slowly meets what others changed meanwhile', async () => {
+  const service = await startService()
+  const call = callsOf(service, 'runner')
+  const before = (await schedule(call, -30, 0)).trainResults
+  const path = `/statistic/train/${before[0]!.trainResult.id}`
+  const { token } = openSession(service.world, sampleId.runner)
+  const rename = request(`${service.url}/api${path}/name`, {
+    method: 'PATCH',
+    headers: { Authorization: `Bearer ${token}` },
+  })
+  const answered = once(rename, 'response')
+  rename.write('{"name":')
+  await call('PATCH', `${path}/visibility`, { visibility: 'PRIVATE' })
+  rename.end('"晨跑"}')
+  await answered
+
+  const [first, ...others] = (await schedule(call, -30, 0)).trainResults
+  expect(first!.trainResult).toMatchObject({ name: '晨跑', visibility: 'PRIVATE' })
+  expect(others).toEqual(before.slice(1))
+})
+
 test('a warm-up that was recorded by itself joins its race, and leaves it as it was', async () => {
-  const call = (await start()).as('runner')
+  const call = callsOf(await startService(), 'runner')
   const { trainResults } = await schedule(call, -35, 0)
   const place = trainResults.findIndex(({ trainResult }) => trainResult.name === '赛前热身')
   const [warmup, race, ...later] = trainResults.slice(place) as TrainResultItem[]
@@ -131,7 +138,7 @@ test('a warm-up that was recorded by itself joins its race, and leaves it as it 
 })
 
 test('an entry by hand counts as training whose load nobody knows', async () => {
-  const call = (await start()).as('newcomer')
+  const call = callsOf(await startService(), 'newcomer')
   const entry = { date: `${day(-1)}T18:30:00`, activityType: 'RUN', distanceKm: 10, durationSeconds: 3000 }
   expect((await call('POST', '/statistic/train/manual', { ...entry, distanceKm: 'far' })).msg).toBe(
     'invalid-request',
@@ -152,5 +159,10 @@ test('an entry by hand counts as training whose load nobody knows', async () => 
   ])
   expect((await call('GET', `/statistic/train/load-trend?${days}`)).data).toMatchObject({
     days: [{ coverageStatus: 'partial_observed', volumeKm: 10, loadRatio: null }],
+  })
+
+  await call('PUT', `/user/${sampleId.newcomer}`, { timezone: 'Asia/Tokyo' })
+  expect((await call('POST', '/statistic/train/manual', entry)).data).toMatchObject({
+    trainResult: { date: `${day(-1)}T18:30:00+09:00` },
   })
 })

@@ -3,7 +3,6 @@
  * the cookie `sample-world`, and disturbs nobody.
  */
 export interface World {
-  name: string
   /** Milliseconds by which this world's clock runs ahead of the machine's. */
   clockOffset: number
   now(): Date
@@ -16,9 +15,8 @@ const worlds: Map<string, World> = ((
   globalThis as { strivonSampleWorlds?: Map<string, World> }
 ).strivonSampleWorlds ??= new Map())
 
-export function createWorld(name = 'default'): World {
+export function createWorld(): World {
   const world: World = {
-    name,
     clockOffset: 0,
     now: () => new Date(Date.now() + world.clockOffset),
     parts: new Map(),
@@ -28,12 +26,8 @@ export function createWorld(name = 'default'): World {
 
 export function worldNamed(name: string): World {
   let world = worlds.get(name)
-  if (!world) worlds.set(name, (world = createWorld(name)))
+  if (!world) worlds.set(name, (world = createWorld()))
   return world
-}
-
-export function forgetWorld(name: string) {
-  worlds.delete(name)
 }
 
 /**

@@ -1,5 +1,4 @@
-import { AxeBuilder } from '@axe-core/playwright'
-import { expect, test } from './support/journey.ts'
+import { expect, obstaclesOn, test } from './support/journey.ts'
 
 test('layers close from the top, and a notice over them stays pressable', async ({ page }) => {
   await page.goto('/kit')
@@ -86,7 +85,6 @@ for (const colorScheme of ['light', 'dark'] as const) {
     await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
     await page.goto('/kit')
     await page.getByText('暂无训练记录').waitFor()
-    const { violations } = await new AxeBuilder({ page }).analyze()
-    expect(violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`)).toEqual([])
+    expect(await obstaclesOn(page)).toEqual([])
   })
 }

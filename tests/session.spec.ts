@@ -1,6 +1,5 @@
-import { AxeBuilder } from '@axe-core/playwright'
 import type { Page } from '@playwright/test'
-import { expect, test } from './support/journey.ts'
+import { expect, obstaclesOn, test } from './support/journey.ts'
 
 const password = 'strivon-sample'
 const greeting = (page: Page) => page.getByRole('heading', { name: /好/ })
@@ -145,26 +144,22 @@ test('a page whose program does not arrive says so, and tries again', async ({ p
 
 for (const colorScheme of ['light', 'dark'] as const) {
   test(`everyone can come in and find the menu, ${colorScheme}`, async ({ page }) => {
-    const obstacles = async () => {
-      const { violations } = await new AxeBuilder({ page }).analyze()
-      return violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`)
-    }
     await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
     await page.goto('/')
     await expect(page.getByLabel('用户名或邮箱')).toBeVisible()
-    expect(await obstacles()).toEqual([])
+    expect(await obstaclesOn(page)).toEqual([])
     await page.getByRole('button', { name: '注册', exact: true }).click()
-    expect(await obstacles()).toEqual([])
+    expect(await obstaclesOn(page)).toEqual([])
     await page.getByRole('button', { name: '返回登录' }).click()
     await page.getByRole('button', { name: '忘记密码?' }).click()
-    expect(await obstacles()).toEqual([])
+    expect(await obstaclesOn(page)).toEqual([])
 
     await sample(page, 'sign-in', { person: 'runner' })
     await page.reload()
     await expect(greeting(page)).toBeVisible()
-    expect(await obstacles()).toEqual([])
+    expect(await obstaclesOn(page)).toEqual([])
     await page.getByRole('button', { name: 'menu' }).click()
     await expect(page.getByRole('menuitem', { name: '退出登录' })).toBeVisible()
-    expect(await obstacles()).toEqual([])
+    expect(await obstaclesOn(page)).toEqual([])
   })
 }

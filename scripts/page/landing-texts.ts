@@ -1,19 +1,8 @@
-import { fileURLToPath } from 'node:url'
-import { createServer, type HtmlTagDescriptor, type Plugin } from 'vite'
-
-const root = fileURLToPath(new URL('../..', import.meta.url))
+import type { HtmlTagDescriptor, Plugin } from 'vite'
+import { createLoader } from '../lib/loader.ts'
 
 async function readTexts(mode: string) {
-  const loader = await createServer({
-    root,
-    mode,
-    configFile: false,
-    appType: 'custom',
-    logLevel: 'warn',
-    server: { middlewareMode: true, hmr: false, ws: false, watch: null },
-    optimizeDeps: { noDiscovery: true },
-    resolve: { alias: { '@': `${root}src` } },
-  })
+  const loader = await createLoader(mode)
   try {
     const { LANDING_COPY } = await loader.ssrLoadModule('/src/shell/landing/texts.ts')
     return {

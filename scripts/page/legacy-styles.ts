@@ -27,7 +27,7 @@ function firstColors(value: string): string {
  * Web views before engine 99 skip whatever stands in a cascade layer, which is nearly all of a stylesheet. This is the
  * same without layers, with the nearest thing that those web views know in place of what they don't.
  */
-export function legacyStylesheet(code: string): string {
+function legacyStylesheet(code: string): string {
   const sheet = parse(code)
   sheet.walkAtRules('layer', (layer) => {
     layer.replaceWith(layer.nodes ?? [])

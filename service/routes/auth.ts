@@ -29,10 +29,9 @@ async function signIn(c: ServiceContext) {
     (at) => at > now - WRONG_PASSWORDS_WITHIN,
   )
   if (failures.length >= WRONG_PASSWORDS) return fail(c, 429, 'authentication-rate-limited')
-  if (!(await isPasswordOf(world, person.id, password))) {
-    failedSignIns(world).set(person.id, [...failures, now])
-    return fail(c, 401, 'password-incorrect')
-  }
+  // Counted before it is checked, or many guesses at once would count as one.
+  failedSignIns(world).set(person.id, [...failures, now])
+  if (!(await isPasswordOf(world, person.id, password))) return fail(c, 401, 'password-incorrect')
   failedSignIns(world).delete(person.id)
   return ok(c, grantSession(c, person))
 }

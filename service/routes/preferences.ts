@@ -1,4 +1,5 @@
 import type { DisplayPreferences } from '../../src/lib/api/preferences.ts'
+import { isRecord } from '../../src/lib/api/records.ts'
 import { ok, refuse, type Routes } from '../answers.ts'
 import { requireUser, userOf } from '../sessions.ts'
 import { worldPart } from '../world.ts'
@@ -12,7 +13,7 @@ const routes: Routes = (api) => {
 
   api.patch('/user/display-preferences', requireUser, async (c) => {
     const changes: unknown = await c.req.json()
-    if (typeof changes !== 'object' || changes === null) return refuse(c, 'invalid-request')
+    if (!isRecord(changes)) return refuse(c, 'invalid-request')
     const all = displayPreferences(c.get('world'))
     const merged = Object.entries({ ...all.get(userOf(c)), ...changes })
     const preferences = Object.fromEntries(merged.filter(([, value]) => value !== null))

@@ -3,7 +3,6 @@ import { sentCodes } from '../codes.ts'
 import { faults, type Fault } from '../faults.ts'
 import { personNamed, type Person } from '../people.ts'
 import { endSessions, expireSessions, grantSession, makeCsrfTokensStale } from '../sessions.ts'
-import { forgetWorld } from '../world.ts'
 
 /**
  * Switches under /api/sample/ with which a test or a developer changes the sample world from outside. They take JSON,
@@ -70,7 +69,6 @@ const routes: Routes = (api) => {
 
   api.post('/sample/forget', (c) => {
     const world = c.get('world')
-    forgetWorld(world.name)
     world.parts.clear()
     world.clockOffset = 0
     return ok(c)

@@ -1,5 +1,5 @@
 import type { Context } from 'hono'
-import type { DateKey, TrainResult, TrainSet } from '../../src/lib/api/records.ts'
+import { isRecord, type DateKey, type TrainResult, type TrainSet } from '../../src/lib/api/records.ts'
 import { isDateKey, toDateKey } from '../../src/lib/time.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../answers.ts'
 import { people } from '../people.ts'
@@ -39,9 +39,6 @@ const forDays =
     return fromDiary((diary, today) => answer(diary, { from, to, today }, c))(c)
   }
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
 /** Each only once */
 const idsIn = (value: unknown): number[] =>
   Array.isArray(value) ? [...new Set(value)].filter((id): id is number => Number.isSafeInteger(id)) : []
@@ -75,10 +72,11 @@ const planned: Routes = (api) => {
   })
 
   api.put('/schedule/trainset/:id{[0-9]+}', async (c) => {
+    const body = await c.req.json()
     const diary = ownDiary(c)
     const stored = trainSetWithId(diary, Number(c.req.param('id')))
     if (!stored) return fail(c, 404, 'trainset-not-found')
-    const trainSet = trainSetFrom(await c.req.json(), stored)
+    const trainSet = trainSetFrom(body, stored)
     if (!trainSet) return refuse(c, 'invalid-request')
     // A missed session may still move to a day to come.
     const today = toDateKey(c.get('world').now(), diary.zone)
@@ -109,9 +107,12 @@ const planned: Routes = (api) => {
   api.delete('/schedule/match', link(unpair))
 }
 
-/** Refuses with the same words whether a record is another's or nobody's. */
+/**
+ * Refuses with the same words whether a record is another's or nobody's. The answer never waits, since another call may
+ * replace the record meanwhile.
+ */
 const withActivity =
-  (answer: (c: ServiceContext, diary: Diary, activity: Activity) => Response | Promise<Response>) =>
+  (answer: (c: ServiceContext, diary: Diary, activity: Activity) => Response) =>
   (c: Context<ServiceEnv, '/:id'>) => {
     const diary = ownDiary(c)
     const activity = activityWithId(diary, Number(c.req.param('id')))
@@ -131,14 +132,14 @@ const finished: Routes = (api) => {
     withActivity((c, diary, activity) => ok(c, removeActivity(diary, activity))),
   )
 
-  const change = (
-    changesIn: (body: Record<string, unknown>) => Partial<TrainResult> | null,
-    refusal: string,
-  ) =>
-    withActivity(async (c, diary, activity) => {
+  const change =
+    (changesIn: (body: Record<string, unknown>) => Partial<TrainResult> | null, refusal: string) =>
+    async (c: Context<ServiceEnv, '/:id'>) => {
       const changes = changesIn(await c.req.json())
-      return changes ? ok(c, detailOf(changeActivity(diary, activity, changes))) : refuse(c, refusal)
-    })
+      return withActivity((_, diary, activity) =>
+        changes ? ok(c, detailOf(changeActivity(diary, activity, changes))) : refuse(c, refusal),
+      )(c)
+    }
   api.patch(
     `${path}/name`,
     change(({ name }) => {

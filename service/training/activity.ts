@@ -70,7 +70,3 @@ export function piecesOfAll(outings: readonly Outing[]): Piece[] {
 
 export const isoDuration = (seconds: number) =>
   buildIsoDuration(Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60, seconds % 60)
-
-/** The load of runs is that of their paces, the load of rides that of the heart: nobody may add them up. */
-export const PACE_LOAD = 'external-pace-load-v1.6.0'
-export const HEART_LOAD = 'hr-trimp-v1'

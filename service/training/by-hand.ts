@@ -1,11 +1,12 @@
 import type { ActivitySummary } from '../../src/lib/api/records.ts'
+import { isAtLeastZero } from '../../src/training/numbers.ts'
 import { normalizeSportType } from '../../src/training/sport.ts'
 import { isoDuration, type Activity } from './activity.ts'
 import { offsetText, utcOffsetOn } from './clock.ts'
 import { addActivity, type Diary } from './diary.ts'
 
 /** What the runner types in for a training that no watch recorded. */
-export interface HandEntry {
+interface HandEntry {
   /** On the runner's clock */
   date: string
   setType?: string
@@ -23,8 +24,8 @@ const LOCAL_TIME = /^\d{4}-\d\d-\d\dT\d\d:\d\d(:\d\d)?$/
 export function isHandEntry(entry: HandEntry): boolean {
   const { date, activeKilocalories, distanceKm, durationSeconds, trainLoad } = entry
   const amounts = [activeKilocalories, distanceKm, durationSeconds, trainLoad]
-  const isAmount = (value: unknown) => value === undefined || (typeof value === 'number' && value >= 0)
-  return LOCAL_TIME.test(date) && !Number.isNaN(Date.parse(date)) && amounts.every(isAmount)
+  const areAmounts = amounts.every((value) => value === undefined || isAtLeastZero(value))
+  return LOCAL_TIME.test(date) && !Number.isNaN(Date.parse(date)) && areAmounts
 }
 
 function summaryOf({

@@ -11,15 +11,6 @@ export type Position = [longitude: number, latitude: number]
 /** Metres downstream, and north of midstream */
 export type Spot = readonly [along: number, across: number]
 
-export type CityLineKind = 'river' | 'lake' | 'park' | 'hill' | 'track' | 'street' | 'path'
-
-/** A street or path, or the outline of an area, which ends where it begins. */
-export interface CityLine {
-  kind: CityLineKind
-  name?: string
-  points: Position[]
-}
-
 const CENTRE: Position = [117.42, 30.86]
 const METRES_PER_DEGREE = 111_320
 const METRES_PER_LONGITUDE = METRES_PER_DEGREE * Math.cos((CENTRE[1] * Math.PI) / 180)
@@ -65,7 +56,6 @@ const BANK = 190
 /** The embankments carry the riverside paths. */
 export const EMBANKMENT = 235
 export const BRIDGES = [-5200, -2600, 0, 2600, 5000] as const
-const CITY_EDGE = 6400
 
 const PARK: Spot = [1300, 1050]
 const LAKE: Spot = [-4200, 2350]
@@ -109,46 +99,3 @@ export const trackLane: Point[] = (() => {
   const lane = [...curve(straight / 2, -Math.PI / 2), ...curve(-straight / 2, Math.PI / 2)]
   return [...lane, lane[0]!].map(([x, y]) => [east + x, north + y])
 })()
-
-const line = (kind: CityLineKind, spots: Spot[], name?: string): CityLine => ({
-  kind,
-  ...(name && { name }),
-  points: spots.map((spot) => toPosition(place(spot))),
-})
-
-const avenue = (across: number, from = -CITY_EDGE, to = CITY_EDGE) =>
-  line('street', trace([from, across], [to, across]))
-const crossing = (along: number, from: number, to: number) =>
-  line('street', trace([along, from], [along, to]))
-
-/** For a map's background, from the ground up. */
-export const cityLines: CityLine[] = [
-  line(
-    'river',
-    trace(
-      [-CITY_EDGE, -BANK],
-      [CITY_EDGE, -BANK],
-      [CITY_EDGE, BANK],
-      [-CITY_EDGE, BANK],
-      [-CITY_EDGE, -BANK],
-    ),
-    '青江',
-  ),
-  line('lake', ring(LAKE, 2660, 1560), '白鹭湖'),
-  line('park', ring(PARK, 2060, 660), '江北公园'),
-  line('hill', ring(HILL, 1500, 1500), '北山'),
-  { kind: 'track', name: '市体育场', points: trackLane.map(toPosition) },
-  ...[-2400, -1600, -900, 600].map((across) => avenue(across)),
-  avenue(1500, -2600),
-  avenue(2300, -2600, 2600),
-  ...BRIDGES.map((along) => crossing(along, -2400, along < -2600 ? 600 : 1500)),
-  ...[-3900, -1300, 1300, 3800].flatMap((along) => [
-    crossing(along, -2400, -EMBANKMENT),
-    crossing(along, EMBANKMENT, 600),
-  ]),
-  ...[-1300, 0, 2600].map((along) => crossing(along, 1500, 2300)),
-  ...[-EMBANKMENT, EMBANKMENT].map((bank) =>
-    line('path', trace([-CITY_EDGE, bank], [CITY_EDGE, bank]), '滨江绿道'),
-  ),
-  ...[parkPath, lakePath, hillTrail].map((spots) => line('path', spots)),
-]

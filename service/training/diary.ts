@@ -20,7 +20,8 @@ import { divide } from './segmentation.ts'
  */
 export interface Diary extends Life {
   userId: number
-  zone: string
+  /** The person's of the moment */
+  readonly zone: string
   nextActivityId: number
   nextTrainSetId: number
 }
@@ -43,11 +44,14 @@ const diaries = worldPart('training', () => new Map<number, Diary>())
 export function diaryOf(world: World, userId: number): Diary {
   let diary = diaries(world).get(userId)
   if (!diary) {
-    const zone = people(world).get(userId)!.timezone
-    const { activities, trainSets } = lifeUntil(toDateKey(world.now(), zone), userId, zone)
+    const person = people(world).get(userId)!
+    const { timezone } = person
+    const { activities, trainSets } = lifeUntil(toDateKey(world.now(), timezone), userId, timezone)
     diary = {
       userId,
-      zone,
+      get zone() {
+        return person.timezone
+      },
       activities: [...activities],
       trainSets: [...trainSets],
       nextActivityId: firstActivityId(userId) + activities.length,

@@ -2,9 +2,11 @@ import { expect, test } from 'vitest'
 import type { TrainResultItem } from '../../src/lib/api/records.ts'
 import { parseDurationSeconds } from '../../src/lib/durations.ts'
 import { daysBetween, weekdayIndex } from '../../src/lib/time.ts'
+import { PACE_LOAD_METHOD } from '../../src/training/intensity-distribution.ts'
+import { sumOf } from '../../src/training/numbers.ts'
 import { buildRepStructure, segmentationLaps, segmentationOf } from '../../src/training/segmentation.ts'
 import { sampleId } from '../people.ts'
-import { dayOf, PACE_LOAD, type Activity } from './activity.ts'
+import { dayOf, type Activity } from './activity.ts'
 import { detailOf } from './diary.ts'
 import { EFFORT_DISTANCES } from './efforts.ts'
 import { lifeOf } from './lives.ts'
@@ -18,7 +20,6 @@ const lastNamed = (name: string) =>
     .activities.filter(({ item }) => item.trainResult.name === name)
     .at(-1)!
 
-const sumOf = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0)
 const meanOf = (values: readonly number[]) => sumOf(values) / values.length
 
 /** What one finds by going through the samples and laps. */
@@ -48,7 +49,7 @@ function readSummary({ summary }: TrainResultItem): ReturnType<typeof readDetail
     lapMetres: metres,
     heartRate: avgBPM!,
     cadence: avgCadence ?? 0,
-    load: trainLoadMethod === PACE_LOAD ? avgTrainLoad! : 0,
+    load: trainLoadMethod === PACE_LOAD_METHOD ? avgTrainLoad! : 0,
   }
 }
 

@@ -1,6 +1,7 @@
 import type { DateKey, TrainSet } from '../../src/lib/api/records.ts'
 import { mondayOf } from '../../src/lib/time.ts'
-import { PACE_LOAD, type Activity } from './activity.ts'
+import { PACE_LOAD_METHOD } from '../../src/training/intensity-distribution.ts'
+import type { Activity } from './activity.ts'
 import { courseName } from './courses.ts'
 import { goOut } from './going-out.ts'
 import { occasionsOf, type Occasion } from './occasions.ts'
@@ -54,7 +55,8 @@ export function lifeOf(runner: Runner, userId: number, today: DateKey, zone: str
     })
     activities.push(activity)
     const { trainLoadMethod, avgTrainLoad } = activity.item.summary!
-    if (trainLoadMethod === PACE_LOAD) usualLoad = 0.95 * (usualLoad ?? avgTrainLoad!) + 0.05 * avgTrainLoad!
+    if (trainLoadMethod === PACE_LOAD_METHOD)
+      usualLoad = 0.95 * (usualLoad ?? avgTrainLoad!) + 0.05 * avgTrainLoad!
     return activity
   }
 

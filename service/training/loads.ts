@@ -1,17 +1,18 @@
 import type { DateKey } from '../../src/lib/api/records.ts'
 import { parseDurationSeconds } from '../../src/lib/durations.ts'
 import { daysBetween, shiftDateKey } from '../../src/lib/time.ts'
-import { dayOf, LOAD_BANDS, PACE_LOAD, type Activity } from './activity.ts'
+import { PACE_LOAD_METHOD } from '../../src/training/intensity-distribution.ts'
+import { sumOf } from '../../src/training/numbers.ts'
+import { dayOf, LOAD_BANDS, type Activity } from './activity.ts'
+import { round } from './numbers.ts'
 
 /** Training load by day, as a trend, and by half-day. */
 
 const paceLoadOf = ({ item: { summary } }: Activity): number =>
-  summary?.trainLoadMethod === PACE_LOAD ? (summary.avgTrainLoad ?? 0) : 0
+  summary?.trainLoadMethod === PACE_LOAD_METHOD ? (summary.avgTrainLoad ?? 0) : 0
 
 /** Entries by hand tell no load that could be added to the others. */
 const isUnmeasured = ({ item }: Activity) => item.trainResult.entrySource === 'MANUAL'
-
-const sumOf = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0)
 
 interface Day {
   date: DateKey
@@ -60,11 +61,8 @@ const WARM_UP_DAYS = ACUTE_DAYS + BASELINE_DAYS
 /** After so many days without any record nobody knows whether the runner rested. */
 const SILENT_DAYS = 6
 
-const tenths = (value: number) => Math.round(value * 10) / 10
-const hundredths = (value: number) => Math.round(value * 100) / 100
-
 const bandFields = (bands: readonly number[]) =>
-  Object.fromEntries(Object.keys(LOAD_BANDS).map((field, band) => [field, tenths(bands[band] ?? 0)]))
+  Object.fromEntries(Object.keys(LOAD_BANDS).map((field, band) => [field, round(bands[band] ?? 0, 1)]))
 
 export const heaviest = (activities: readonly Activity[]): Activity | undefined =>
   [...activities].sort((a, b) => paceLoadOf(b) - paceLoadOf(a))[0]
@@ -74,9 +72,9 @@ function dayFigures({ activities, load, bands }: Day) {
   const minutes = sumOf(summaries.map((summary) => parseDurationSeconds(summary?.exerciseTime))) / 60
   return {
     activityCount: activities.length,
-    volumeKm: hundredths(sumOf(summaries.map((summary) => summary?.distance ?? 0))),
-    movingTimeMin: tenths(minutes),
-    dailyLoad: tenths(load),
+    volumeKm: round(sumOf(summaries.map((summary) => summary?.distance ?? 0)), 2),
+    movingTimeMin: round(minutes, 1),
+    dailyLoad: round(load, 1),
     ...bandFields(bands),
     dominantPurpose: heaviest(activities)?.item.summary?.dominantPurpose ?? null,
     intensityContributions: activities
@@ -111,14 +109,14 @@ function ratioFigures(days: readonly Day[], index: number) {
   const axisRatios = Object.values(BAND_RATIOS).map((name, band) => {
     const ofBand = recent.map(({ bands }) => bands[band]!)
     const usual = baselineMean(ofBand)
-    return [name, usual < 0.5 ? null : hundredths(acuteMean(ofBand) / usual)]
+    return [name, usual < 0.5 ? null : round(acuteMean(ofBand) / usual, 2)]
   })
   const unavailable = recent.length < WARM_UP_DAYS ? 'warming_up' : baseline < 5 ? 'baseline_too_low' : null
   return {
-    acuteDailyLoad7d: tenths(acute),
-    baselineDailyLoad21d: tenths(baseline),
-    chronicDailyLoad28d: tenths(sumOf(loads) / WARM_UP_DAYS),
-    loadRatio: unavailable ? null : hundredths(acute / baseline),
+    acuteDailyLoad7d: round(acute, 1),
+    baselineDailyLoad21d: round(baseline, 1),
+    chronicDailyLoad28d: round(sumOf(loads) / WARM_UP_DAYS, 1),
+    loadRatio: unavailable ? null : round(acute / baseline, 2),
     ratioUnavailableReason: unavailable,
     axisRatios: Object.fromEntries(axisRatios),
   }
@@ -160,18 +158,17 @@ export function loadTrend(activities: readonly Activity[], { from, to, today }: 
 
 const isMorning = ({ item }: Activity) => Number(item.trainResult.date.slice(11, 13)) < 12
 
-export function halfDailyLoads(activities: readonly Activity[], { from, to }: DateRange) {
-  const inRange = activities.filter((activity) => dayOf(activity) >= from && dayOf(activity) <= to)
-  return [...new Set(inRange.map(dayOf))].map((date) => {
-    const ofDay = inRange.filter((activity) => dayOf(activity) === date)
-    const morning = ofDay.filter(isMorning)
-    const afternoon = ofDay.filter((activity) => !isMorning(activity))
-    return {
-      date,
-      morning: tenths(sumOf(morning.map(paceLoadOf))),
-      afternoon: tenths(sumOf(afternoon.map(paceLoadOf))),
-      morningUnknown: morning.some(isUnmeasured),
-      afternoonUnknown: afternoon.some(isUnmeasured),
-    }
-  })
-}
+export const halfDailyLoads = (activities: readonly Activity[], { from, to }: DateRange) =>
+  daysUntil(activities, to)
+    .filter((day) => day.date >= from && day.activities.length)
+    .map((day) => {
+      const morning = day.activities.filter(isMorning)
+      const afternoon = day.activities.filter((activity) => !isMorning(activity))
+      return {
+        date: day.date,
+        morning: round(sumOf(morning.map(paceLoadOf)), 1),
+        afternoon: round(sumOf(afternoon.map(paceLoadOf)), 1),
+        morningUnknown: morning.some(isUnmeasured),
+        afternoonUnknown: afternoon.some(isUnmeasured),
+      }
+    })

@@ -1,7 +1,7 @@
 import { parseDurationSeconds } from '../../src/lib/durations.ts'
 import type { Activity } from './activity.ts'
-import { activityWithId, addActivity, changeActivity, trainSetWithId, type Diary } from './diary.ts'
-import { recount } from './pairing.ts'
+import { activityWithId, addActivity, trainSetWithId, type Diary } from './diary.ts'
+import { recount, unpair } from './pairing.ts'
 import { recordOf } from './record.ts'
 
 /** One workout that the watch recorded in pieces becomes one activity, and can be taken apart again. */
@@ -63,10 +63,9 @@ export function merge(diary: Diary, activities: readonly Activity[]): Activity {
 export function unmerge(diary: Diary, merged: Activity): Activity[] {
   diary.activities = diary.activities.filter((activity) => activity !== merged)
   for (const part of merged.parts!) {
-    const restored = addActivity(diary, part)
+    addActivity(diary, part)
     const plan = planOf(part)
-    if (plan && !trainSetWithId(diary, plan))
-      changeActivity(diary, restored, { correspondingTrainSetId: null })
+    if (plan && !trainSetWithId(diary, plan)) unpair(diary, plan, [part])
   }
   for (const plan of new Set([merged, ...merged.parts!].map(planOf))) recount(diary, plan)
   return merged.parts!.map(({ item }) => activityWithId(diary, item.trainResult.id)!)

@@ -1,6 +1,7 @@
 import type { TaskIntensityValue, TrainSetDetails, TrainTaskNode } from '../../src/lib/api/records.ts'
 import { formatClock, parseDurationSeconds } from '../../src/lib/durations.ts'
 import { paceZoneOf } from '../../src/training/anchors.ts'
+import { sumOf } from '../../src/training/numbers.ts'
 import { trainTaskTotals } from '../../src/training/session-display.ts'
 import { singleRepeatBlock, zoneName } from '../../src/training/sport.ts'
 import { isoDuration, type Activity } from './activity.ts'
@@ -136,8 +137,6 @@ export const sessionDetails = (session: Session, threshold: number, trainSetId: 
     : { paceRange: paceRangeOf(session, threshold) }),
   ...(session.kind === 'race' && { raceGoalId: raceGoalId(trainSetId), scheduledTime: '07:30' }),
 })
-
-const sumOf = (values: number[]) => values.reduce((sum, value) => sum + value, 0)
 
 /** How much of a session was done, in per cent: by repetitions, by distance, or by time. */
 export function completionOf(

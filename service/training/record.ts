@@ -1,23 +1,14 @@
 import type { ActivitySummary, IntensityZone, TrainResult } from '../../src/lib/api/records.ts'
-import {
-  HEART_LOAD,
-  isoDuration,
-  lapZone,
-  LOAD_BANDS,
-  PACE_LOAD,
-  piecesOfAll,
-  TRAINING_CLASSES,
-  type Activity,
-} from './activity.ts'
+import { PACE_LOAD_METHOD } from '../../src/training/intensity-distribution.ts'
+import { isoDuration, lapZone, LOAD_BANDS, piecesOfAll, TRAINING_CLASSES, type Activity } from './activity.ts'
 import { localTime } from './clock.ts'
 import { heightsOf, routePolyline, type CourseName, type Route } from './courses.ts'
 import { bestTimes, EFFORT_DISTANCES } from './efforts.ts'
 import { loadProfile, type Body } from './fitness.ts'
+import { round } from './numbers.ts'
 import { stretchOf, type Outing, type Piece, type Stretch } from './outing.ts'
 
 /** An activity's record as lists hold it, from what was done. Samples are not needed for it. */
-
-const round = (value: number, decimals = 0) => Math.round(value * 10 ** decimals) / 10 ** decimals
 
 // ---- Load ----
 
@@ -57,7 +48,7 @@ function paceLoad(
   const relativeLoadScore = usualLoad && round(100 * (1 - Math.exp((-0.7 * load) / usualLoad)))
   return {
     avgTrainLoad: round(load, 1),
-    trainLoadMethod: PACE_LOAD,
+    trainLoadMethod: PACE_LOAD_METHOD,
     trainLoadStatus: 'ok',
     trainLoadThresholdSource: 'profile',
     trainLoadSegmentationSource: 'device_laps',
@@ -68,9 +59,10 @@ function paceLoad(
   }
 }
 
+/** The load of rides is that of the heart: nobody may add it to the paces'. */
 const heartLoad = (seconds: number, effort: number): ActivitySummary => ({
   avgTrainLoad: round((seconds / 60) * effort * 0.64 * Math.exp(1.92 * effort), 1),
-  trainLoadMethod: HEART_LOAD,
+  trainLoadMethod: 'hr-trimp-v1',
   trainLoadStatus: 'ok',
 })
 

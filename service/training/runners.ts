@@ -107,7 +107,7 @@ export const HABITS = {
   },
 } satisfies Record<string, Record<Phase, Day[]>>
 
-export type Phase = 'base' | 'build' | 'ease' | 'taper' | 'race' | 'injured'
+type Phase = 'base' | 'build' | 'ease' | 'taper' | 'race' | 'injured'
 
 /** Of a usual week's kilometres */
 export const PHASE_KM: Record<Phase, number> = {

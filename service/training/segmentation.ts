@@ -4,14 +4,14 @@ import type { ActivitySegment, ActivitySegmentation, SegmentRole } from '../../s
 import { zoneName } from '../../src/training/sport.ts'
 import { lapZone, piecesOfAll, TRAINING_CLASSES, type Activity } from './activity.ts'
 import { loadProfile } from './fitness.ts'
+import { round } from './numbers.ts'
 import { lapsOf, slopeFactor, type Outing, type Piece, type Stretch } from './outing.ts'
 
 /** How the service divides an activity: the watch's laps as segments with roles, and the workout they make up. */
 
 const hashOf = (text: string) => createHash('sha256').update(text).digest('hex')
 
-const tenths = (value: number) => Math.round(value * 10) / 10
-const mean = (sum: number, seconds: number) => (sum ? tenths(sum / seconds) : null)
+const mean = (sum: number, seconds: number) => (sum ? round(sum / seconds, 1) : null)
 
 const isoMoment = (startedAt: number, seconds: number) => new Date(startedAt + seconds * 1000).toISOString()
 
@@ -100,7 +100,7 @@ function kilometerSplits(pieces: readonly Piece[]) {
 
 /** What the pace would have been on the level */
 const gradeAdjustment = ({ metres, seconds, ascent, descent }: Stretch) => ({
-  equivalentPaceSecPerKm: tenths((seconds * 1000) / metres / slopeFactor(ascent, descent, metres)),
+  equivalentPaceSecPerKm: round((seconds * 1000) / metres / slopeFactor(ascent, descent, metres), 1),
   gradeAdjustmentStatus: 'applied',
   gradeCoverage: 0.98,
 })
@@ -123,8 +123,8 @@ function loadSegmentOf(
     endDistanceM: startM + metres,
     distanceM: metres,
     durationS: seconds,
-    trainLoad: tenths(load),
-    ...(metres && { paceSecPerKm: tenths((seconds * 1000) / metres) }),
+    trainLoad: round(load, 1),
+    ...(metres && { paceSecPerKm: round((seconds * 1000) / metres, 1) }),
     ...(metres && outing.route && gradeAdjustment(lap)),
   }
 }

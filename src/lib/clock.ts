@@ -1,5 +1,5 @@
 import { computed, getCurrentInstance, onMounted, onUnmounted, shallowRef, type Ref } from 'vue'
-import type { DateKey } from './api/records'
+import { isRecord, type DateKey } from './api/records'
 import { isNativeApp } from './native/platform'
 import {
   daysBetween,
@@ -115,10 +115,7 @@ export const reviewFocusDate = shallowRef<{ date: DateKey; nonce: number } | nul
 /** Decided once, when the clock is set: a review prepared later concerns the next page. */
 let pageContext: ReviewContext | null | undefined
 
-type UnknownRecord = Record<string, unknown>
-
-const asRecord = (value: unknown): UnknownRecord =>
-  typeof value === 'object' && value !== null ? (value as UnknownRecord) : {}
+const asRecord = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {})
 
 export function parseReviewFocus(value: unknown): ReviewFocus | null {
   const { kind, trainResultId, date, from, to } = asRecord(value)

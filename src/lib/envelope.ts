@@ -1,4 +1,4 @@
-import type { ApiEnvelope } from './api/records'
+import { isRecord, type ApiEnvelope } from './api/records'
 
 /** What the service answers, and the code or text by which a failure tells what went wrong. */
 
@@ -25,8 +25,6 @@ export function unwrapEnvelope<T>(envelope: ApiEnvelope<T>): ApiEnvelope<T> {
   if (envelope.code === 200) return envelope
   throw new RefusedError(envelope.msg || envelope.message || 'request-failed', envelope.data)
 }
-
-const isRecord = (body: unknown): body is Record<string, unknown> => typeof body === 'object' && body !== null
 
 export const isEnvelope = (body: unknown): body is ApiEnvelope =>
   isRecord(body) &&

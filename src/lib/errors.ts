@@ -1,3 +1,4 @@
+import { isRecord } from './api/records'
 import { rawErrorMessage } from './envelope'
 import { BUSINESS_ERROR_MESSAGES, PLAN_FORM_ERROR_MESSAGES } from './error-texts'
 import {
@@ -12,9 +13,6 @@ import {
 export type ErrorTexts = Record<string, string>
 
 type Fields = Record<string, unknown>
-
-export const isFields = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 const isChinese = (text: string) => /[\u3400-\u9fff]/.test(text)
 const isCode = (text: string) => /^[a-z\d]+([-_][a-z\d]+)+$/.test(text)
@@ -47,7 +45,7 @@ export function resolveErrorText(error: unknown, fallback: string, texts: ErrorT
 }
 
 function transportText(error: unknown): string | undefined {
-  if (!isFields(error)) return
+  if (!isRecord(error)) return
   const { response, code, message } = error as {
     response?: { status?: number }
     code?: string
@@ -64,8 +62,8 @@ function transportText(error: unknown): string | undefined {
 const CONFLICT = 'CONSTRAINT_CONFLICT'
 
 const fieldsOf = (value: unknown, key: string): Fields | undefined => {
-  const inner = isFields(value) ? value[key] : undefined
-  return isFields(inner) ? inner : undefined
+  const inner = isRecord(value) ? value[key] : undefined
+  return isRecord(inner) ? inner : undefined
 }
 
 const chineseText = (text: unknown) => (typeof text === 'string' && isChinese(text) ? text.trim() : undefined)
@@ -84,7 +82,7 @@ function placesOf(error: Fields) {
 }
 
 const isConstraintConflict = (error: unknown): error is Fields =>
-  isFields(error) &&
+  isRecord(error) &&
   Object.values(placesOf(error)).some((fields) => fields?.code === CONFLICT || fields?.msg === CONFLICT)
 
 export function constraintConflictText(error: unknown): string | undefined {

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { signInPage } from '../../tests/support/client.ts'
 import { startService } from '../../tests/support/service.ts'
 import { authApi } from './api/account'
+import { trainingCalendarExportApi } from './api/calendar-exports'
 import { dropCsrfToken } from './csrf'
 import { apiClient, setAiConsentRequiredHandler, sharedRead, uploadTimeoutMs } from './http'
 import { beginSessionTransition } from './session'
@@ -93,6 +94,20 @@ test('identical reads are joined until something is written', async () => {
   await vi.waitFor(() => expect(sent).toHaveLength(2))
   await Promise.all([...early, write, read()])
   expect(sent).toEqual([`GET /user/${id}`, `PUT /user/${id}`, `GET /user/${id}`])
+})
+
+test('a read that began during a write is not joined after it', async () => {
+  await sample('delay', { path: '/user/*', ms: 200 })
+  const write = rename('甲')
+  await vi.waitFor(() => expect(sent).toHaveLength(1))
+  void sharedRead('user', id, () => new Promise(() => {}))
+  await write
+  expect(await sharedRead('user', id, async () => 'read anew')).toBe('read anew')
+})
+
+test('a refused download is a failure, not a file', async () => {
+  await sample('refuse', { path: '/statistic/*', msg: 'training-calendar-export-not-found' })
+  await expect(trainingCalendarExportApi.download(5)).rejects.toThrow('training-calendar-export-not-found')
 })
 
 test.each([

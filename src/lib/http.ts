@@ -85,8 +85,12 @@ export function setAiConsentRequiredHandler(handler: () => void) {
 
 // ---- Before a request ----
 
-/** Grows with every write, so that no later read joins one that began before it. */
+/** Grows as a write leaves and again with its answer, so that no later read joins one that may have missed it. */
 let writeCounter = 0
+
+function countWrite({ method = 'get' }: InternalAxiosRequestConfig) {
+  if (method.toLowerCase() !== 'get') writeCounter += 1
+}
 
 async function prepareRequest(config: InternalAxiosRequestConfig): Promise<InternalAxiosRequestConfig> {
   const { method = 'get', url, klvrSession: earlier } = config
@@ -106,7 +110,6 @@ async function prepareRequest(config: InternalAxiosRequestConfig): Promise<Inter
 
   const attempt = beginApiAttempt(config)
   if (attempt) {
-    config.klvrPerformance = attempt
     attempt.background = isBackgroundRequest({
       method,
       endpoint: requestRoutePattern(url),
@@ -118,7 +121,7 @@ async function prepareRequest(config: InternalAxiosRequestConfig): Promise<Inter
       'X-KLVR-View-Load-Id': attempt.view.viewLoadId,
     })
   }
-  if (method.toLowerCase() !== 'get') writeCounter += 1
+  countWrite(config)
   config.headers.set(authHeaders)
   return config
 }
@@ -140,9 +143,14 @@ function allowForSize(config: InternalAxiosRequestConfig) {
 const isOutdated = ({ klvrSession }: InternalAxiosRequestConfig) =>
   klvrSession !== undefined && klvrSession.epoch !== getSessionEpoch()
 
+function settle(config: InternalAxiosRequestConfig) {
+  config.klvrSession?.release()
+  countWrite(config)
+}
+
 async function takeAnswer(response: AxiosResponse): Promise<AxiosResponse> {
   const { config, data, status } = response
-  config.klvrSession?.release()
+  settle(config)
   if (isOutdated(config)) throw new CanceledError('stale-session-response', config)
 
   const code = (data as { code?: unknown } | null)?.code
@@ -166,7 +174,7 @@ async function takeFailure(
 ): Promise<AxiosResponse> {
   if (!isAxiosError(failure) || !failure.config) throw failure
   const { config, response } = failure
-  config.klvrSession?.release()
+  settle(config)
   if (isCancel(failure) || isOutdated(config)) throw failure
 
   const refusal = rawErrorMessage(failure)

@@ -1,14 +1,5 @@
-import {
-  onActivated,
-  onBeforeUnmount,
-  onDeactivated,
-  onMounted,
-  ref,
-  toValue,
-  watch,
-  type MaybeRefOrGetter,
-  type Ref,
-} from 'vue'
+import { onBeforeUnmount, onMounted, ref, toValue, watch, type MaybeRefOrGetter, type Ref } from 'vue'
+import { useShown } from './shown'
 
 /**
  * What overlays take from the page while they are open: its scrolling, the Back action and the shell's
@@ -79,19 +70,13 @@ export function unlockBodyScroll() {
 /** Takes something while the flag is true and the component is on the screen; gives it back otherwise. */
 function useWhileShown(isWanted: MaybeRefOrGetter<boolean>, take: () => () => void) {
   let release: (() => void) | null = null
-  const isActive = ref(true)
+  const isShown = useShown()
   const giveBack = () => {
     release?.()
     release = null
   }
-  onActivated(() => {
-    isActive.value = true
-  })
-  onDeactivated(() => {
-    isActive.value = false
-  })
   watch(
-    () => toValue(isWanted) && isActive.value,
+    () => toValue(isWanted) && isShown.value,
     (wanted) => {
       if (!wanted) giveBack()
       else release ??= take()
@@ -99,7 +84,7 @@ function useWhileShown(isWanted: MaybeRefOrGetter<boolean>, take: () => () => vo
     { immediate: true, flush: 'sync' },
   )
   onBeforeUnmount(() => {
-    isActive.value = false
+    isShown.value = false
     giveBack()
   })
 }

@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import { onAccountChange } from './session'
 
 export type LibraryTab = 'all' | 'mine' | 'uploads' | 'feed'
 
@@ -21,6 +22,7 @@ export function openLibraryPanel(tab: LibraryTab = 'all') {
 export function closeLibraryPanel() {
   Object.assign(libraryPanelState, { open: false, bookTitle: null, uploadId: null })
 }
+onAccountChange(closeLibraryPanel)
 
 export const setLibraryBookTitle = (title: string) => void (libraryPanelState.bookTitle = title)
 export const clearLibraryBookTitle = () => void (libraryPanelState.bookTitle = null)

@@ -1,5 +1,6 @@
+import { isRecord } from './api/records'
 import { USER_FIXABLE_PLAN_CODES } from './error-texts'
-import { constraintConflictText, isFields, sharedErrorText } from './errors'
+import { constraintConflictText, sharedErrorText } from './errors'
 
 /** Why a plan could not be made: the job leaves a record of its own, sometimes as JSON text, with the codes deep inside. */
 
@@ -19,7 +20,7 @@ export function planFormErrorText(error: unknown, fallback: string): ErrorResolu
   const known = resolutionOf(error)
   if (known) return known
   const record = parsed(error)
-  if (!isFields(record)) return { message: fallback, isUserConflict: false }
+  if (!isRecord(record)) return { message: fallback, isUserConflict: false }
   const conflict = constraintConflictText(record)
   if (conflict) return { message: conflict, isUserConflict: true }
   for (const code of collectErrorCodes(record)) {
@@ -43,10 +44,10 @@ const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []
 /** What may be a code, the most telling first. */
 export function collectErrorCodes(record: Record<string, unknown>): unknown[] {
   const details = parsed(record.details)
-  const inner = isFields(details) ? details : {}
+  const inner = isRecord(details) ? details : {}
   const issues = [inner, record]
     .flatMap(({ week_issues, weekIssues, issues }) => [week_issues, weekIssues, issues].flatMap(listOf))
-    .filter(isFields)
+    .filter(isRecord)
   return [
     ...issues.flatMap(({ errorCode, code }) => [errorCode, code]),
     ...listOf(details).flatMap(codesOfElement),
@@ -63,7 +64,7 @@ export function collectErrorCodes(record: Record<string, unknown>): unknown[] {
 
 function codesOfElement(element: unknown): unknown[] {
   if (typeof element === 'string') return [bracketedCode(element), element]
-  if (!isFields(element)) return []
+  if (!isRecord(element)) return []
   const { errorCode, code, type, msg } = element
   return [errorCode, code, type, bracketedCode(msg), msg]
 }

@@ -1,14 +1,12 @@
 import { computed, shallowRef, type Ref } from 'vue'
 import { displayPreferencesApi, type DisplayPreferences } from './api/preferences'
+import { isRecord } from './api/records'
 import { runnerId } from './session'
 import { readStoredJson, writeStored } from './storage'
 
 /** Local storage keeps a copy, so that the first screen already shows what the runner chose. */
 const COPY_KEY = 'klvr.display-preferences'
 const SEND_DELAY_MS = 400
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null
 
 function readCopy(): { userId: number | null; preferences: DisplayPreferences } {
   const copy = readStoredJson(COPY_KEY)

@@ -1,8 +1,9 @@
 import { QueryClient, useQuery } from '@tanstack/vue-query'
-import { computed, onActivated, onDeactivated, ref, toValue, type MaybeRefOrGetter } from 'vue'
+import { computed, toValue, type MaybeRefOrGetter } from 'vue'
 import type { ApiEnvelope } from './api/records'
 import { unwrapEnvelope } from './envelope'
 import { onAccountChange, runnerId } from './session'
+import { useShown } from './shown'
 
 export const queryClient = new QueryClient()
 onAccountChange(() => queryClient.clear())
@@ -16,18 +17,12 @@ export function useRead<T>(
   load: () => Promise<ApiEnvelope<T>>,
   { every, when = true }: { every?: number; when?: MaybeRefOrGetter<boolean> } = {},
 ) {
-  const shown = ref(true)
-  onActivated(() => {
-    shown.value = true
-  })
-  onDeactivated(() => {
-    shown.value = false
-  })
+  const isShown = useShown()
   return useQuery(
     {
       queryKey: computed(() => [runnerId.value, ...toValue(key)]),
       queryFn: async () => unwrapEnvelope(await load()).data,
-      enabled: computed(() => shown.value && runnerId.value !== null && toValue(when)),
+      enabled: computed(() => isShown.value && runnerId.value !== null && toValue(when)),
       staleTime: every ? 0 : Infinity,
       refetchInterval: every,
       // The HTTP client retries by itself, and offline is an answer too.

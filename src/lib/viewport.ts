@@ -1,15 +1,6 @@
-import {
-  computed,
-  onActivated,
-  onBeforeUnmount,
-  onDeactivated,
-  onMounted,
-  onUnmounted,
-  readonly,
-  ref,
-  type Ref,
-} from 'vue'
+import { computed, onBeforeUnmount, onMounted, onUnmounted, readonly, ref, type Ref } from 'vue'
 import { isIosApp, onNativeKeyboard } from './native'
+import { useShown } from './shown'
 import { toast } from './toast'
 
 /** How much of the screen is left: keyboard, visible height, network, and the phone layout. */
@@ -157,14 +148,8 @@ export function useIsMobile(): Readonly<Ref<boolean>> {
 /** False in a kept-alive view that is hidden, so that it never holds the header's slot. */
 export function useIsMobileWhileActive() {
   const phone = useIsMobile()
-  const isActive = ref(true)
-  onActivated(() => {
-    isActive.value = true
-  })
-  onDeactivated(() => {
-    isActive.value = false
-  })
-  return computed(() => phone.value && isActive.value)
+  const isShown = useShown()
+  return computed(() => phone.value && isShown.value)
 }
 
 /** The phone's header steps aside while the page scrolls down. */

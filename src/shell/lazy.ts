@@ -1,5 +1,4 @@
 import { defineAsyncComponent, h, ref, type Component } from 'vue'
-import { reloadOnStaleChunk } from '@/lib/stale-chunk'
 import { LoadFailed } from '@/ui'
 
 /** True once something that is loaded on first use has taken a noticeable time. */
@@ -11,13 +10,10 @@ let timer: ReturnType<typeof setTimeout> | undefined
 async function watched<T>(load: () => Promise<T>): Promise<T> {
   pending += 1
   timer ??= setTimeout(() => {
-    isLoadingSlowly.value = pending > 0
+    isLoadingSlowly.value = true
   }, 200)
   try {
     return await load()
-  } catch (error) {
-    reloadOnStaleChunk(error)
-    throw error
   } finally {
     pending -= 1
     if (pending === 0) {

@@ -45,5 +45,5 @@ export function hashToView(hash = ''): HashRoute | null {
   if (!view) return null
   if (read[2] === undefined) return { view, activityId: null }
   const activityId = Number(read[2])
-  return Number.isSafeInteger(activityId) && activityId > 0 ? { view, activityId } : null
+  return activityId > 0 ? { view, activityId } : null
 }

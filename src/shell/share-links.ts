@@ -28,7 +28,7 @@ const urlOf = (text: string) => {
 
 /** The first such link in its normal form; addresses of other sites, or with a user name, are none of ours. */
 export function extractShareLink(text: string, siteOrigin = PUBLIC_SITE_ORIGIN): string | null {
-  const origins = [PUBLIC_SITE_ORIGIN, urlOf(siteOrigin)?.origin].filter(Boolean)
+  const origins = [PUBLIC_SITE_ORIGIN, urlOf(siteOrigin)?.origin]
   for (const [candidate] of text.slice(0, SCANNED_LENGTH).matchAll(ADDRESS)) {
     const url = urlOf(candidate)
     if (!url || url.username || url.password || !origins.includes(url.origin)) continue

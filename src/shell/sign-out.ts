@@ -5,6 +5,6 @@ import { useUserStore } from '@/lib/user'
 /** Signing out as the menu and the consent gate ask for it. Offline it is finished with the service later. */
 export async function logoutFromShell() {
   flushAnalytics('manual')
-  const { success, error } = await useUserStore().logout()
-  if (!success) toast.warning(error || '退出尚未完成，请联网后重试')
+  const { error } = await useUserStore().logout()
+  if (error) toast.warning(error)
 }

@@ -1,15 +1,8 @@
 import { describe, expect, it } from 'vitest'
-import type { ActivitySummary, TrainResult, TrainResultItem } from '@/lib/api/records'
+import type { ActivitySummary } from '@/lib/api/records'
 import { activityEntryFromRecord, domainIntensityClass, domainIntensityLabel } from './activity-entries'
+import { activity } from './test-records'
 
-const activity = (
-  id: number,
-  record: Partial<TrainResult> = {},
-  summary: ActivitySummary = {},
-): TrainResultItem => ({
-  trainResult: { id, userId: 21, date: '2026-03-10T06:30:00+08:00', activityType: 'RUN', ...record },
-  summary,
-})
 describe('an activity', () => {
   it('reads as a run', () => {
     const summary = {

@@ -1,5 +1,5 @@
-import { trimmedText, type IntensityZone } from '@/lib/api/records'
-import { positiveNumberOrNull } from './numbers'
+import { isRecord, trimmedText, type IntensityZone } from '@/lib/api/records'
+import { isAtLeastZero, positiveNumberOrNull } from './numbers'
 
 /** A runner's own paces, as the service computes them, and what they say about intensity. Paces are seconds per km. */
 
@@ -191,15 +191,11 @@ export interface ThresholdState {
   llmStateMirrorText: string | null
 }
 
-const recordOrNull = (value: unknown): Record<string, unknown> | null =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-    ? (value as Record<string, unknown>)
-    : null
+const recordOrNull = (value: unknown) => (isRecord(value) ? value : null)
 
 const textOrNull = (value: unknown): string | null => trimmedText(value) || null
 
-const countOrNull = (value: unknown): number | null =>
-  typeof value === 'number' && Number.isFinite(value) && value >= 0 ? value : null
+const countOrNull = (value: unknown) => (isAtLeastZero(value) ? value : null)
 
 const snakeCase = (key: string) => key.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)
 

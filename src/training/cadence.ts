@@ -1,14 +1,12 @@
 import type { TrainSample } from '@/lib/api/records'
 import { instantMillis, isZoned } from './instants'
+import { isAtLeastZero } from './numbers'
 import type { ActivitySegment, ActivitySegmentation, NativeLap, SegmentMetrics } from './segmentation'
 
 /**
  * Some devices record cadence by the second but not by the lap. Samples and laps are then lined up by time, or else by
  * distance, and only where their records agree.
  */
-
-const isAtLeastZero = (value: unknown): value is number =>
-  typeof value === 'number' && Number.isFinite(value) && value >= 0
 
 const hasCadence = (part: { metrics?: SegmentMetrics | null }) => (part.metrics?.avgCadence ?? 0) > 0
 

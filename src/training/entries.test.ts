@@ -1,28 +1,12 @@
 import { describe, expect, it, vi } from 'vitest'
 import type { ActivityPlanMatch } from '@/lib/api/plan-match'
-import type { ActivitySummary, TrainResult, TrainResultItem, TrainSet } from '@/lib/api/records'
+import type { TrainResultItem, TrainSet } from '@/lib/api/records'
 import { activityEntryFromRecord } from './activity-entries'
 import { buildTrainingEntries, daysBetweenDates, isRunEntry, qualityActivityEntries } from './entries'
 import { planEntryFromSchedule, planEntryStatusText } from './plan-entries'
 import { emitPlanMatchUpdated } from './plan-match'
+import { activity, plan, runner, today } from './test-records'
 
-const today = '2026-03-11' // a Wednesday
-const runner = 21
-
-const activity = (
-  id: number,
-  record: Partial<TrainResult> = {},
-  summary: ActivitySummary = {},
-): TrainResultItem => ({
-  trainResult: { id, userId: runner, date: '2026-03-10T06:30:00+08:00', activityType: 'RUN', ...record },
-  summary,
-})
-const plan = (id: number, more: Partial<TrainSet> = {}): TrainSet => ({
-  id,
-  date: '2026-03-10',
-  details: {},
-  ...more,
-})
 describe('one list of what was done and what is planned', () => {
   const kept = (
     records: TrainResultItem[],

@@ -1,24 +1,8 @@
 import { describe, expect, it } from 'vitest'
-import type { ActivitySummary, TrainResult, TrainResultItem, TrainSet } from '@/lib/api/records'
 import { buildTrainingEntries } from './entries'
 import { groupEntriesByWeek } from './entry-weeks'
+import { activity, plan, today } from './test-records'
 
-const today = '2026-03-11' // a Wednesday
-
-const activity = (
-  id: number,
-  record: Partial<TrainResult> = {},
-  summary: ActivitySummary = {},
-): TrainResultItem => ({
-  trainResult: { id, userId: 21, date: '2026-03-10T06:30:00+08:00', activityType: 'RUN', ...record },
-  summary,
-})
-const plan = (id: number, more: Partial<TrainSet> = {}): TrainSet => ({
-  id,
-  date: '2026-03-10',
-  details: {},
-  ...more,
-})
 describe('weeks', () => {
   const paceLoad = { trainLoadMethod: 'external-pace-load-v1.6.0', avgTrainLoad: 50 }
   const entries = buildTrainingEntries(

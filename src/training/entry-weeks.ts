@@ -1,6 +1,7 @@
 import type { DateKey } from '@/lib/api/records'
 import { isDateKey, mondayOf, shiftDateKey } from '@/lib/time'
 import type { TrainingEntry } from './entries'
+import { slashDate } from './format'
 
 /** Entries by week, with what each week adds up to. */
 
@@ -58,8 +59,6 @@ export function weeklyEntryTotals(entries: readonly TrainingEntry[]): WeekTotals
   }
 }
 
-const monthDay = (date: DateKey) => `${Number(date.slice(5, 7))}/${Number(date.slice(8))}`
-
 function weekLabels(monday: DateKey, thisMonday: DateKey): Pick<WeekGroup, 'title' | 'rangeLabel'> {
   if (!isDateKey(monday)) return { title: monday, rangeLabel: monday }
   const titles: Record<DateKey, string> = {
@@ -68,8 +67,8 @@ function weekLabels(monday: DateKey, thisMonday: DateKey): Pick<WeekGroup, 'titl
     [shiftDateKey(thisMonday, 7)]: '下周',
   }
   return {
-    title: titles[monday] ?? `${monthDay(monday)} 那周`,
-    rangeLabel: `${monthDay(monday)} – ${monthDay(shiftDateKey(monday, 6))}`,
+    title: titles[monday] ?? `${slashDate(monday)} 那周`,
+    rangeLabel: `${slashDate(monday)} – ${slashDate(shiftDateKey(monday, 6))}`,
   }
 }
 

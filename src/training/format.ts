@@ -25,9 +25,12 @@ export function formatEntryDate(key: DateKey, currentYear = zonedDateParts().yea
   return `${year === currentYear ? '' : `${year}年`}${monthDayLabel(key)} ${weekdayName(key)}`
 }
 
+/** 3/7 */
+export const slashDate = (key: DateKey): string => key.slice(5).split('-').map(Number).join('/')
+
 /** 周五 3/7 */
 export const formatWeekdayShortDate = (key: DateKey): string =>
-  isDateKey(key) ? `${weekdayName(key)} ${Number(key.slice(5, 7))}/${Number(key.slice(8))}` : key
+  isDateKey(key) ? `${weekdayName(key)} ${slashDate(key)}` : key
 
 type MaybeNumber = number | null | undefined
 
@@ -61,7 +64,7 @@ export const formatShortDate = (text: string | null | undefined): string =>
 /** 3/7 18:30; empty for what can't be read. */
 export function formatShortDateTime(text: string | null | undefined): string {
   const time = zonedTimeOfDay(text ?? '').slice(0, 5)
-  return time && `${toDateKey(text!).slice(5).split('-').map(Number).join('/')} ${time}`
+  return time && `${slashDate(toDateKey(text!))} ${time}`
 }
 
 export const todayLocalDate = todayKey

@@ -5,3 +5,8 @@ export const finiteNumberOrNull = (value: unknown): number | null =>
 
 export const positiveNumberOrNull = (value: unknown): number | null =>
   typeof value === 'number' && Number.isFinite(value) && value > 0 ? value : null
+
+export const isAtLeastZero = (value: unknown): value is number =>
+  typeof value === 'number' && Number.isFinite(value) && value >= 0
+
+export const sumOf = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0)

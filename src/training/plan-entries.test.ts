@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import type { TrainSet, TrainSetDetails } from '@/lib/api/records'
+import type { TrainSetDetails } from '@/lib/api/records'
 import { canPairWithPlan } from './entries'
 import { weeklyEntryTotals } from './entry-weeks'
 import {
@@ -9,16 +9,8 @@ import {
   planEntryStatusText,
   planTargetText,
 } from './plan-entries'
+import { plan, runner, today } from './test-records'
 
-const today = '2026-03-11' // a Wednesday
-const runner = 21
-
-const plan = (id: number, more: Partial<TrainSet> = {}): TrainSet => ({
-  id,
-  date: '2026-03-10',
-  details: {},
-  ...more,
-})
 const leaf = (value: number, unit = 'KM') => ({ targetType: 'DISTANCE', targetValue: { value, unit } })
 
 describe('what a plan asks for', () => {

@@ -13,6 +13,7 @@ import {
   formatPaceText,
   isPlaceholderSessionName,
   normalizeSportType,
+  SLOT_TEXTS,
   sportTypeLabel,
   strengthCategoryLabel,
   zoneFromRunningName,
@@ -32,8 +33,6 @@ export function planEntryName(details: TrainSetDetails | null | undefined): stri
   const name = [details?.name, details?.trainTask?.name].find((text) => !isPlaceholderSessionName(text))
   return trimmedText(name) || trimmedText(details?.purpose) || sportTypeLabel(details?.activityType)
 }
-
-const SLOT_TEXTS: Record<string, string> = { AM: '上午', PM: '下午' }
 
 export function planEntryDescription(details: TrainSetDetails | null | undefined): string {
   const slot = trimmedText(details?.slot)

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import {
   emptyRaceGoal,
+  joinTimeParts,
   raceCategoryOf,
   raceCountdown,
   raceDistanceSelection,
@@ -8,6 +9,7 @@ import {
   raceGoalFormRow,
   raceGoalsFromProfile,
   raceGoalsPayload,
+  targetResultParts,
   validateRaceGoal,
   type RaceGoalForm,
 } from './race-goals'
@@ -79,6 +81,11 @@ test('the distance list shows what is stored', () => {
   expect(raceDistanceSelection(goal({ distanceKm: '21.0975' }))).toBe('half')
   expect(raceDistanceSelection(goal({ distanceKm: '21.1' }))).toBe('custom')
   expect(raceDistanceSelection(emptyRaceGoal())).toBe('')
+})
+
+test('a target confirmed on its wheels stays as it is', () => {
+  const targetResult = '3:05:09.5'
+  expect(joinTimeParts(targetResultParts(goal({ targetResult })))).toBe(targetResult)
 })
 
 const sound = { targetRaceDate: '2027-03-21', raceType: '全程马拉松', targetResult: '3:30:00' }

@@ -1,6 +1,7 @@
 import { daysBetween, isDateKey, shiftDateKey } from '@/lib/time'
-import type { DateKey } from '@/lib/api/records'
+import { isRecord, type DateKey } from '@/lib/api/records'
 import { toHalfWidth } from '@/lib/typed-text'
+import { padTimePart } from './time-parts'
 
 /** The races a runner trains for: the stored record, the form that edits it, its order, countdown and checks. */
 
@@ -80,9 +81,6 @@ export const emptyRaceGoal = (): RaceGoalForm => ({
 })
 
 // ---- Reading what is stored ----
-
-const isRecord = (value: unknown): value is StoredRecord =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 export const asRecordList = (value: unknown): StoredRecord[] =>
   Array.isArray(value) ? value.filter(isRecord) : isRecord(value) ? [value] : []
@@ -252,7 +250,7 @@ export function targetResultParts(goal: RaceGoalForm): number[] {
 }
 
 export const joinTimeParts = (parts: readonly number[]) =>
-  parts.map((part, index) => (index === 0 ? String(part) : String(part).padStart(2, '0'))).join(':')
+  parts.map((part, index) => (index === 0 ? String(part) : padTimePart(String(part)))).join(':')
 
 // ---- What can't be a goal ----
 

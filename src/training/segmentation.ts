@@ -1,4 +1,10 @@
-import type { IntensityZone, LoadSegment, TrainResult, TrainSample } from '@/lib/api/records'
+import {
+  isRecord,
+  type IntensityZone,
+  type LoadSegment,
+  type TrainResult,
+  type TrainSample,
+} from '@/lib/api/records'
 import {
   intensityColor,
   intensityColoursUsable,
@@ -7,7 +13,7 @@ import {
   type IntensityClass,
   type LoadProfile,
 } from './anchors'
-import { positiveNumberOrNull } from './numbers'
+import { isAtLeastZero, positiveNumberOrNull, sumOf } from './numbers'
 
 /** How the service divides an activity: segments with roles, groups of like work, and the device's own laps. */
 
@@ -164,9 +170,7 @@ export interface RepGroup {
 
 export function segmentationOf(activity: TrainResult | null | undefined): ActivitySegmentation | null {
   const stored = activity?.segmentation
-  return typeof stored === 'object' && stored !== null && !Array.isArray(stored)
-    ? (stored as ActivitySegmentation)
-    : null
+  return isRecord(stored) ? stored : null
 }
 
 /** Its revision, which a usable segmentation always has. */
@@ -298,11 +302,6 @@ export function segmentationLaps(segmentation: MaybeSegmentation): LapRecord[] {
 
 // ---- Reps ----
 
-const isMeasure = (value: unknown): value is number =>
-  typeof value === 'number' && Number.isFinite(value) && value >= 0
-
-const sumOf = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0)
-
 const paceOf = (durationS: unknown, distanceM: unknown): number | null => {
   const duration = positiveNumberOrNull(durationS)
   const distance = positiveNumberOrNull(distanceM)
@@ -324,7 +323,7 @@ function segmentBouts(segmentation: ActivitySegmentation, segmentationRevision: 
   return (segmentation.segments ?? []).flatMap((segment, index): RepBout[] => {
     const { segmentId, role, distanceM, durationS, metrics } = segment
     if (role !== 'WORK' && role !== 'RECOVERY') return []
-    if (!isMeasure(distanceM) || !isMeasure(durationS)) return []
+    if (!isAtLeastZero(distanceM) || !isAtLeastZero(durationS)) return []
     return [
       {
         kind: role === 'WORK' ? 'work' : 'recovery',
@@ -540,7 +539,7 @@ export function segmentRoleChoices(
   const paceColor = intensityColoursUsable(profile) && intensityColor(segmentPaceIntensity(segment, profile))
   const likelihood = (role: SegmentRole) => {
     const probability = segment.roleProbabilities?.[role]
-    return isMeasure(probability) && probability <= 1 ? probability : -1
+    return isAtLeastZero(probability) && probability <= 1 ? probability : -1
   }
   return (Object.keys(SEGMENT_ROLE_COLORS) as SegmentRole[])
     .filter((role) => role !== segment.role)

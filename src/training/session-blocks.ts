@@ -1,5 +1,5 @@
 import type { AiPlanSession, PlanSegment, SessionExercise } from '@/lib/api/plan-sessions'
-import { trimmedText } from '@/lib/api/records'
+import { isRecord, trimmedText } from '@/lib/api/records'
 import { formatSecondsText } from '@/lib/durations'
 import { present } from './session-display'
 import { drillsOf, isWarmup } from './session-texts'
@@ -116,19 +116,13 @@ const CATEGORY_TITLES: Record<AuxCategory, string> = {
   mobility: '灵活性',
 }
 
-/** What makes a session of one kind: its conditioning kind or its auxiliary type, the first that fits. */
-const SESSION_KINDS: [AuxCategory, string[]][] = [
-  ['metcon', ['metcon', 'tabata']],
-  ['core', ['core']],
-  ['plyometric', ['power', 'plyometric', 'ssc']],
-  ['technique', ['agility', 'technique', 'drill']],
-  ['mobility', ['mobility']],
-]
+/** Where its marks disagree, a session is of the first of these. */
+const SESSION_KINDS: AuxCategory[] = ['metcon', 'core', 'plyometric', 'technique', 'mobility']
 
 function mainKindOf(session: AiPlanSession, format: string): Pick<AuxBlock, 'kind' | 'title'> {
   if (session.activityType === 'STRENGTH') return { kind: 'strength', title: '力量' }
   const marks = [keyOf(session.conditioningKind), keyOf(session.auxType), format === 'tabata' ? 'tabata' : '']
-  const stated = SESSION_KINDS.find(([, names]) => marks.some((mark) => names.includes(mark)))?.[0]
+  const stated = SESSION_KINDS.find((kind) => marks.some((mark) => CATEGORY_BY_AUX_TYPE[mark] === kind))
   const kind = stated ?? auxiliaryCategory(session.purpose, session.auxType)
   if (!stated && kind === 'technique') return { kind: 'strength', title: '辅助训练' }
   const title = CATEGORY_TITLES[kind]
@@ -162,12 +156,10 @@ function mainBlock(session: AiPlanSession): AuxBlock | null {
   const circuit = CIRCUIT_NAMES[format]
   const rounds = countOf(session.rounds)
   const roundRestS = countOf(session.roundRestS)
-  const exercises = (session.exercises ?? [])
-    .filter((exercise) => typeof exercise === 'object' && exercise !== null)
-    .map((exercise) => {
-      const sets = countOf(exercise.sets) ?? (circuit ? rounds : undefined)
-      return present(auxItem(exercise, sets, countOf(exercise.durationS) ?? countOf(exercise.workS)))
-    })
+  const exercises = (session.exercises ?? []).filter(isRecord).map((exercise) => {
+    const sets = countOf(exercise.sets) ?? (circuit ? rounds : undefined)
+    return present(auxItem(exercise, sets, countOf(exercise.durationS) ?? countOf(exercise.workS)))
+  })
   const blocks = textsOf(session.blocks)
   const note = [
     ['目的', session.intent],

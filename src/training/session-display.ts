@@ -6,7 +6,7 @@ import type {
   SessionReasons,
 } from '@/lib/api/plan-sessions'
 import { toPlanCasebookSource } from '@/lib/api/plan-sessions'
-import { trimmedText, type TrainSetDetails, type TrainTaskNode } from '@/lib/api/records'
+import { isRecord, trimmedText, type TrainSetDetails, type TrainTaskNode } from '@/lib/api/records'
 import {
   childrenOf,
   formatPaceText,
@@ -30,8 +30,8 @@ const MOST_SEGMENTS = 160
 const REASON_KEYS = ['why', 'purpose', 'role', 'description']
 
 function reasonIn(value: unknown): string {
-  if (typeof value !== 'object' || value === null || Array.isArray(value)) return ''
-  const texts = REASON_KEYS.map((key) => trimmedText((value as Record<string, unknown>)[key]))
+  if (!isRecord(value)) return ''
+  const texts = REASON_KEYS.map((key) => trimmedText(value[key]))
   return localizeUnits(texts.find(Boolean))
 }
 
@@ -189,27 +189,10 @@ function purposeOf({ purpose, name, description }: TrainSetDetails): string {
 const techniqueSegments = (details: TrainSetDetails): PlanSegment[] =>
   (Array.isArray(details.planAuxiliary) ? details.planAuxiliary : [])
     .filter((item) => item?.name)
-    .map(
-      ({ name, category, auxType, sets, reps, durationS, restS, load, cue, why, moveKey, note, source }) => {
-        const item = {
-          name,
-          category,
-          auxType,
-          sets,
-          reps,
-          durationS,
-          restS,
-          load,
-          cue,
-          why,
-          moveKey,
-          note,
-          source,
-        }
-        const known = Object.entries(item).filter(([, value]) => value != null)
-        return { kind: 'technique', ...Object.fromEntries(known) }
-      },
-    )
+    .map((item) => {
+      const known = Object.entries(item).filter(([, value]) => value != null)
+      return { ...Object.fromEntries(known), kind: 'technique' }
+    })
 
 function coachReasons(coach: PlanCoachNotes): SessionReasons {
   return {

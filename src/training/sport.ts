@@ -2,6 +2,7 @@ import { trimmedText } from '@/lib/api/records'
 import type { IntensityZone, TrainSet, TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
 import { formatClock, formatClockWithUnit, parseDurationSeconds } from '@/lib/durations'
 import { momentMillis, zonedTimeOfDay } from '@/lib/time'
+import { zoneIntensityClass } from './anchors'
 
 /** What every view calls sports, zones and the steps of a workout. */
 
@@ -225,18 +226,8 @@ export function rewriteZoneNames(text: MaybeText, sport?: MaybeText): string {
   }, text ?? '')
 }
 
-const ZONE_CSS_VARS: Readonly<Record<string, string | undefined>> = {
-  Z1: '--intensity-recovery',
-  Z2: '--intensity-aerobic',
-  Z3: '--intensity-threshold',
-  Z4: '--intensity-critical',
-  Z5: '--intensity-interval',
-  Z6: '--intensity-speed',
-  Z7: '--intensity-sprint',
-}
-
 export const zoneCssVar = (zone: MaybeText): string =>
-  ZONE_CSS_VARS[trimmedText(zone).toUpperCase()] ?? '--intensity-unknown'
+  `--intensity-${zoneIntensityClass(trimmedText(zone).toUpperCase())}`
 
 // ---- Strength categories ----
 
@@ -403,7 +394,7 @@ export function trailingRepeatCount(text: MaybeText): number | null {
 
 type TimePlaceDetails = Pick<TrainSetDetails, 'scheduledTime' | 'slot' | 'location'> | null | undefined
 
-const SLOT_TEXTS: Readonly<Record<string, string | undefined>> = { AM: '上午', PM: '下午' }
+export const SLOT_TEXTS: Readonly<Record<string, string | undefined>> = { AM: '上午', PM: '下午' }
 
 function scheduledTimeOf(details: TimePlaceDetails): string | null {
   const time = trimmedText(details?.scheduledTime)

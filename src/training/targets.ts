@@ -1,4 +1,4 @@
-import { trimmedText, type TaskTrainingTarget, type TrainTaskNode } from '@/lib/api/records'
+import { isRecord, trimmedText, type TaskTrainingTarget, type TrainTaskNode } from '@/lib/api/records'
 import { formatHoursMinutes, formatMetres, parseDurationSeconds } from '@/lib/durations'
 import {
   childrenOf,
@@ -23,9 +23,6 @@ export type TrainingTarget =
   | { targetType: 'REPS'; value: number }
 
 type RawTarget = Record<string, unknown>
-
-const isRecord = (value: unknown): value is RawTarget =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 const isDistanceUnit = (unit: unknown) => /^k?m$/i.test(String(unit))
 

@@ -128,16 +128,17 @@ export function splitTimeText(typed: string, withFraction: boolean): TimeParts {
   return parts
 }
 
-export function secondsToTimeParts(total: number): TimeParts {
-  if (!Number.isFinite(total) || total <= 0) return noParts()
-  const whole = Math.round(total)
-  const fullHours = Math.floor(whole / 3600)
+function partsOf(whole: number, mode: TimeMode): TimeParts {
+  const fullHours = mode === 'pace' ? 0 : Math.floor(whole / 3600)
   return {
     hours: fullHours ? String(fullHours) : '',
-    minutes: String(Math.floor((whole % 3600) / 60)),
+    minutes: String(Math.floor(whole / 60) - fullHours * 60),
     seconds: String(whole % 60),
   }
 }
+
+export const secondsToTimeParts = (total: number): TimeParts =>
+  Number.isFinite(total) && total > 0 ? partsOf(Math.round(total), 'duration') : noParts()
 
 export function padTimePart(text: string): string {
   const [whole = '', ...fraction] = text.split('.')
@@ -180,16 +181,8 @@ export function formatTimeText(
 export function stepTimeParts(parts: TimeParts, secondsToAdd: number, mode: TimeMode): TimeParts {
   const total = timePartsSeconds(parts, mode) + secondsToAdd
   if (!Number.isFinite(total) || total <= 0) return noParts()
-  const whole = Math.floor(total + 1e-9)
-  if (mode === 'pace') {
-    return { hours: '', minutes: String(Math.floor(whole / 60)), seconds: String(whole % 60) }
-  }
-  const fullHours = Math.floor(whole / 3600)
-  return {
-    hours: fullHours ? String(fullHours) : '',
-    minutes: String(Math.floor((whole % 3600) / 60)),
-    seconds: String(whole % 60) + fractionSuffix(parts.seconds),
-  }
+  const stepped = partsOf(Math.floor(total + 1e-9), mode)
+  return mode === 'pace' ? stepped : { ...stepped, seconds: stepped.seconds + fractionSuffix(parts.seconds) }
 }
 
 // ---- On the wheels ----
@@ -223,15 +216,9 @@ export function timeWheelText(values: readonly number[], spec: TimeWheelSpec): s
   const total = valueOf('hours') * 3600 + valueOf('minutes') * 60 + valueOf('seconds')
   const fraction = valueOf('hundredths')
   if (total === 0 && fraction === 0) return ''
-  const parts = secondsToTimeParts(total)
-  if (spec.mode === 'pace') {
-    return timePartsText(
-      { hours: '', minutes: String(Math.floor(total / 60)), seconds: String(total % 60) },
-      'pace',
-    )
-  }
-  if (fraction) parts.seconds = `${parts.seconds || '0'}.${String(fraction).padStart(2, '0')}`
-  return timePartsText(parts, 'duration')
+  const parts = partsOf(total, spec.mode)
+  if (fraction) parts.seconds += `.${String(fraction).padStart(2, '0')}`
+  return timePartsText(parts, spec.mode)
 }
 
 /** The same wheel for the picker that all values share. */

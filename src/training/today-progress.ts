@@ -1,4 +1,5 @@
 import type { DateKey, ScheduleData, TrainTaskNode } from '@/lib/api/records'
+import { finiteNumberOrNull } from './numbers'
 import { taskLoad, treeDistanceKm } from './targets'
 
 export interface TodayProgress {
@@ -45,7 +46,7 @@ export function todayProgress(schedule: ScheduleData | null, today: DateKey): To
   }
 }
 
-const finite = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
+const finite = (value: unknown) => finiteNumberOrNull(value) ?? 0
 const toHundredths = (value: number) => Math.round(value * 100) / 100
 
 /** Of each step once: a load stands for all repeats of its step. */

@@ -1,3 +1,7 @@
+import { formatClock, formatSecondsText } from '@/lib/durations'
+import { toHalfWidth } from '@/lib/typed-text'
+import { ZONE_KEYS } from './sport'
+
 /** What the wheels offer: the values of a planned run, from fine steps near zero to coarse ones further out. */
 
 export interface WheelOption {
@@ -72,17 +76,9 @@ function ladderWheel(
 
 // ---- Texts of the values ----
 
-export function formatRestDuration(seconds: number): string {
-  const whole = Math.round(seconds)
-  if (whole < 60) return `${whole} 秒`
-  const rest = whole % 60
-  return rest ? `${Math.floor(whole / 60)} 分 ${rest} 秒` : `${whole / 60} 分钟`
-}
+export const formatRestDuration = (seconds: number): string => formatSecondsText(seconds) || '0 秒'
 
-export function minSecText(seconds: number): string {
-  const whole = Math.round(seconds)
-  return `${Math.floor(whole / 60)}:${twoDigits(whole % 60)}`
-}
+export const minSecText = formatClock
 
 const spanText = ({ fast, slow }: PaceRange, dash: string) =>
   fast === slow ? minSecText(fast) : minSecText(fast) + dash + minSecText(slow)
@@ -168,7 +164,7 @@ export const PACE_RANGE_WHEEL: WheelSpec = {
   separators: ['', ':', '–', ':'],
 }
 export const DEFAULT_PACE_RANGE: PaceRange = { fast: 300, slow: 315 }
-export const PACE_ZONES = ['Z1', 'Z2', 'Z3', 'Z4', 'Z5', 'Z6', 'Z7'] as const
+export const PACE_ZONES = ZONE_KEYS
 
 /** A value off the ladder gets a place of its own, so that opening a wheel never changes it. */
 export function withCurrentOption(
@@ -216,10 +212,7 @@ export const paceRangeFromValues = (values: readonly number[]) =>
   orderedRange(minuteSecondSeconds(values.slice(0, 2)), minuteSecondSeconds(values.slice(2, 4)))
 
 export function parsePaceRangeText(text: string): PaceRange | null {
-  const plain = text
-    .replaceAll('：', ':')
-    .replaceAll(/[–—~～]/g, '-')
-    .replaceAll(/\s/g, '')
+  const plain = toHalfWidth(text).replaceAll(/[–—~]/g, '-').replaceAll(/\s/g, '')
   const read = /^(\d{1,2}):([0-5]\d)(?:-(\d{1,2}):([0-5]\d))?(?:\/(?:km|公里))?$/i.exec(plain)
   if (!read) return null
   const first = Number(read[1]) * 60 + Number(read[2])

@@ -1,5 +1,6 @@
-import { computed, onActivated, onDeactivated, ref } from 'vue'
+import { computed, onDeactivated } from 'vue'
 import { isTopBackHandler, useBackHandlerWhile, useBodyScrollLock, useNativeRefreshBlock } from '@/lib/layers'
+import { useShown } from '@/lib/shown'
 
 /**
  * Ties a floating piece to the page. While open it answers Back, and a modal one holds the page still. When its
@@ -14,12 +15,8 @@ export function useFloating(
     onLeave = onBack,
   }: { modal?: boolean; takesBack?: () => boolean; onBack: () => void; onLeave?: () => void },
 ) {
-  const isShown = ref(true)
-  onActivated(() => {
-    isShown.value = true
-  })
+  const isShown = useShown()
   onDeactivated(() => {
-    isShown.value = false
     if (isOpen()) onLeave()
   })
   useBackHandlerWhile(() => isOpen() && takesBack(), onBack)

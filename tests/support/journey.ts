@@ -1,4 +1,5 @@
-import { expect, test as base } from '@playwright/test'
+import { AxeBuilder } from '@axe-core/playwright'
+import { expect, test as base, type Page } from '@playwright/test'
 
 /** A journey through a sample world of its own. */
 export const test = base.extend({
@@ -10,5 +11,11 @@ export const test = base.extend({
     await use(context)
   },
 })
+
+/** What keeps someone from using the page as it stands, each with the first place. */
+export async function obstaclesOn(page: Page) {
+  const { violations } = await new AxeBuilder({ page }).analyze()
+  return violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`)
+}
 
 export { expect }

@@ -5,7 +5,7 @@ import './cookies.ts'
 
 /** A local service with a fresh world on a free port; the test's page stands on its address. */
 export async function startService() {
-  const world = createWorld('test')
+  const world = createWorld()
   const api = createService({ world })
   const server = await new Promise<ServerType>((resolve) => {
     const started = serve(

@@ -1,6 +1,5 @@
-import { apiClient } from '../http'
 import type { DateKey } from './records'
-import { get, post, upload } from './requests'
+import { download, get, post, upload } from './requests'
 
 /** A training calendar that the runner saved as a file. */
 export interface SavedCalendarExport {
@@ -38,6 +37,5 @@ export const trainingCalendarExportApi = {
       timeout: 15_000,
     }),
   /** The file itself. */
-  download: async (id: number): Promise<Blob> =>
-    (await apiClient.get<Blob>(`${path}/${id}/content`, { responseType: 'blob' })).data,
+  download: (id: number) => download(`${path}/${id}/content`),
 }

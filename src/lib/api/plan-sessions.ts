@@ -1,4 +1,4 @@
-import { trimmedText } from './records'
+import { isRecord, trimmedText } from './records'
 
 /** What a plan says about one session: its segments, its exercises and the coach's reasons. */
 
@@ -139,11 +139,6 @@ export interface CasebookSource {
   /** Weeks of the plan, ascending */
   weeks?: number[]
 }
-
-type UnknownRecord = Record<string, unknown>
-
-const isRecord = (value: unknown): value is UnknownRecord =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 const ascendingWeeks = (weeks: readonly unknown[]): number[] => {
   const numbers = weeks.filter(

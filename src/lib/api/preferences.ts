@@ -1,5 +1,4 @@
-import { apiClient } from '../http'
-import { background, get, patch, put } from './requests'
+import { background, download, get, patch, put } from './requests'
 
 /**
  * Small choices of display that follow the runner from device to device, by key. An absent key means the default of
@@ -75,14 +74,5 @@ export const teamSharingApi = {
 const EXPORT_TIMEOUT_MS = 600_000
 
 export const personalDataExportApi = {
-  /** The file; a refusal comes as JSON in its place and is thrown with its code. */
-  async download(): Promise<Blob> {
-    const { data: file } = await apiClient.get<Blob>('/user/data-export', {
-      responseType: 'blob',
-      timeout: EXPORT_TIMEOUT_MS,
-    })
-    if (!file.type.includes('application/json')) return file
-    const refusal = JSON.parse(await file.text()) as { msg?: string }
-    throw new Error(refusal.msg || 'data-export-failed')
-  },
+  download: () => download('/user/data-export', { timeout: EXPORT_TIMEOUT_MS }),
 }

@@ -10,6 +10,9 @@ export type IntensityZone = 'Z1' | 'Z2' | 'Z3' | 'Z4' | 'Z5' | 'Z6' | 'Z7'
 /** The text of a field, trimmed. People, coaches and devices write records: where it holds anything else, it is empty. */
 export const trimmedText = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
 export interface ApiEnvelope<T = unknown> {
   code: number
   msg?: string

@@ -48,3 +48,16 @@ test('what is missing now is said, not what the service refused before', async (
   await card.get('form').trigger('submit')
   expect(card.get('[role=alert]').text()).toBe(copy.card.error.needAgreement)
 })
+
+test('no account is created while its picture is still being made small', async () => {
+  const { card } = await openCard('register', {})
+  const large = new File([new Uint8Array(2 * 1024 * 1024)], 'me.jpg', { type: 'image/jpeg' })
+  const picker = card.get('[type=file]')
+  Object.defineProperty(picker.element, 'files', { value: [large] })
+  vi.stubGlobal('Image', EventTarget)
+  await picker.trigger('change')
+  const canSubmit = () => card.get('[type=submit]').attributes('disabled') === undefined
+  expect(canSubmit()).toBe(false)
+  await card.setProps({ mode: 'login' })
+  expect(canSubmit()).toBe(true)
+})

@@ -19,7 +19,7 @@ const emptyForm = (): SignInForm => ({
 })
 
 /** Signing in, registering and resetting a password. A success changes the user store, and the app takes over. */
-export function useSignIn(mode: Ref<SignInMode>, copy: Ref<LandingCopy>) {
+export function useSignIn(mode: Ref<SignInMode>, text: Ref<LandingCopy['card']>) {
   const user = useUserStore()
   const form = reactive(emptyForm())
   const agreed = ref(false)
@@ -27,8 +27,7 @@ export function useSignIn(mode: Ref<SignInMode>, copy: Ref<LandingCopy>) {
   const notice = ref('')
   const mistake = ref('')
   const isSendingCode = ref(false)
-  const countdown = useCountdown('email-code:PASSWORD_RESET', 60)
-  const text = computed(() => copy.value.card)
+  const countdown = useCountdown('email-code:PASSWORD_RESET')
 
   function clearMessages() {
     user.error = null
@@ -106,7 +105,7 @@ export function useSignIn(mode: Ref<SignInMode>, copy: Ref<LandingCopy>) {
     isSendingCode.value = false
     if (!success) return
     notice.value = text.value.notice.codeSent
-    countdown.start(60)
+    countdown.start()
   }
 
   return {

@@ -1,0 +1,17 @@
+import { fileURLToPath } from 'node:url'
+import { createServer } from 'vite'
+
+const root = fileURLToPath(new URL('../..', import.meta.url))
+
+/** Loads the project's modules where no development server runs; it watches nothing. */
+export const createLoader = (mode?: string) =>
+  createServer({
+    root,
+    mode,
+    configFile: false,
+    appType: 'custom',
+    logLevel: 'warn',
+    server: { middlewareMode: true, hmr: false, ws: false, watch: null },
+    optimizeDeps: { noDiscovery: true },
+    resolve: { alias: { '@': `${root}src` } },
+  })
