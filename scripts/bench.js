@@ -15,10 +15,12 @@ const config = {
 
 /** The client's modules as browsers get them: the loader of development makes every call dearer. */
 const outDir = join(root, 'node_modules/.cache/bench')
-const input = ['entries', 'cadence'].map((name) => join(root, `src/training/${name}.ts`))
+const modules = ['training/entries', 'training/cadence', 'activity/model/useActivityModel']
+const input = modules.map((name) => join(root, `src/${name}.ts`))
 await build({ ...config, build: { ssr: true, outDir, emptyOutDir: true, rolldownOptions: { input } } })
 const { buildTrainingEntries } = await import(join(outDir, 'entries.js'))
 const { fillSegmentCadence } = await import(join(outDir, 'cadence.js'))
+const { useActivityModel } = await import(join(outDir, 'useActivityModel.js'))
 
 const { module: service } = await runnerImport(join(root, 'service/index.ts'), config)
 const api = service.createService({ world: service.createWorld() })
@@ -59,7 +61,8 @@ function tenYears() {
 async function tenHours() {
   const runs = trainResults.filter(({ trainResult }) => trainResult.activityType === 'RUN')
   const longest = runs.reduce((best, run) => (run.summary.distance > best.summary.distance ? run : best))
-  const { trainResult } = await readAsVeteran(`/statistic/train/${longest.trainResult.id}`)
+  const activity = await readAsVeteran(`/statistic/train/${longest.trainResult.id}`)
+  const { trainResult } = activity
   const { data, segmentation } = trainResult
   for (const { metrics } of [...segmentation.segments, ...segmentation.nativeLaps]) delete metrics.avgCadence
 
@@ -69,7 +72,7 @@ async function tenHours() {
     timestamp: new Date(startedAt + second * 1000).toISOString(),
     distance: second * 3,
   }))
-  return { samples, segmentation }
+  return { ...activity, trainResult: { ...trainResult, data: samples } }
 }
 
 setFlagsFromString('--expose-gc')
@@ -85,7 +88,7 @@ function time(step) {
 
 const median = (times) => times.sort((a, b) => a - b)[times.length >> 1]
 
-function compare(name, data, derive) {
+function compare(name, data, derive, limit = 1) {
   const answer = JSON.stringify(data)
   const parseTimes = []
   const deriveTimes = []
@@ -97,16 +100,23 @@ function compare(name, data, derive) {
   }
   const ratio = median(deriveTimes) / median(parseTimes)
   console.log(`${name}: ${median(deriveTimes).toFixed(1)} ms, ${ratio.toFixed(2)} × JSON.parse`)
-  return ratio <= 1
+  return ratio <= limit
 }
 
 const lastDay = trainResults[trainResults.length - 1].trainResult.date.slice(0, 10)
+const longRun = await tenHours()
 const results = [
   compare('Merging ten years', tenYears(), (years) =>
     buildTrainingEntries(years.trainResults, years.soloTrainSets, lastDay),
   ),
-  compare('Filling the cadence of ten hours', await tenHours(), ({ segmentation, samples }) =>
-    fillSegmentCadence(segmentation, samples),
+  compare('Filling the cadence of ten hours', longRun, ({ trainResult: { segmentation, data } }) =>
+    fillSegmentCadence(segmentation, data),
+  ),
+  compare(
+    'Reading ten hours for their page',
+    longRun,
+    (activity) => Object.values(useActivityModel(activity)).map(({ value }) => value),
+    2,
   ),
 ]
 process.exit(results.every(Boolean) ? 0 : 1)

@@ -48,6 +48,8 @@ for (const [screen, device] of Object.entries(screens)) {
     const context = await browser.newContext({
       ...device,
       colorScheme,
+      // Else what draws itself when it comes near the screen is missing further down.
+      reducedMotion: 'reduce',
       locale: 'zh-CN',
       timezoneId: 'Asia/Shanghai',
     })

@@ -19,7 +19,7 @@ const sample = (page: Page, action: string, data: object = {}) =>
   page.request.post(`/api/sample/${action}`, { data })
 
 test('a runner signs in, stays signed in, and signs out', async ({ page }) => {
-  await page.goto('/')
+  await page.goto('/#/home')
   await page.getByLabel('用户名或邮箱').fill('runner')
   await page.getByLabel('密码').fill('not-it')
   await page.getByRole('button', { name: '登录', exact: true }).click()
@@ -39,7 +39,7 @@ test('a runner signs in, stays signed in, and signs out', async ({ page }) => {
 })
 
 test('a visitor registers and is in the app at once', async ({ page }) => {
-  await page.goto('/')
+  await page.goto('/#/home')
   await page.getByRole('button', { name: '注册并连接手表' }).click()
   await expect(page.getByLabel('用户名')).toBeInViewport()
   await page.getByLabel('用户名').fill('xiaohe')
@@ -53,7 +53,7 @@ test('a visitor registers and is in the app at once', async ({ page }) => {
 })
 
 test('a forgotten password is replaced with the code from the mail', async ({ page }) => {
-  await page.goto('/')
+  await page.goto('/#/home')
   await page.getByRole('button', { name: '忘记密码?' }).click()
   await page.getByLabel('注册邮箱').fill('runner@strivon.example')
   await page.getByRole('button', { name: '发送验证码' }).click()
@@ -72,10 +72,10 @@ test('a forgotten password is replaced with the code from the mail', async ({ pa
 
 test('signing out in one tab signs out the other', async ({ page, context }) => {
   await sample(page, 'sign-in', { person: 'runner' })
-  await page.goto('/')
+  await page.goto('/#/home')
   await expect(greeting(page)).toBeVisible()
   const other = await context.newPage()
-  await other.goto('/')
+  await other.goto('/#/home')
   await expect(greeting(other)).toBeVisible()
   await signOut(other)
   await expect(page.getByLabel('用户名或邮箱')).toBeVisible()
@@ -83,7 +83,7 @@ test('signing out in one tab signs out the other', async ({ page, context }) => 
 
 test('a sign-out without network is finished at the next start', async ({ page, context }) => {
   await sample(page, 'sign-in', { person: 'runner' })
-  await page.goto('/')
+  await page.goto('/#/home')
   await expect(greeting(page)).toBeVisible()
   await context.setOffline(true)
   await expect(page.getByText('当前网络不可用，已暂停自动刷新')).toBeVisible()
@@ -99,7 +99,7 @@ test('a sign-out without network is finished at the next start', async ({ page, 
 
 test('a session that expires under several requests ends once, with one notice', async ({ page }) => {
   await sample(page, 'sign-in', { person: 'runner' })
-  await page.goto('/')
+  await page.goto('/#/home')
   await expect(greeting(page)).toBeVisible()
   await sample(page, 'refuse', { path: '/user/*', status: 401, msg: 'auth-expired' })
   await page.reload()
@@ -109,7 +109,7 @@ test('a session that expires under several requests ends once, with one notice',
 
 test('nobody uses the app before agreeing to the current terms', async ({ page }) => {
   await sample(page, 'sign-in', { person: 'newcomer' })
-  await page.goto('/')
+  await page.goto('/#/home')
   const terms = page.getByRole('dialog', { name: '服务协议和隐私政策有更新' })
   await page.keyboard.press('Escape')
   await expect(terms).toBeVisible()
@@ -126,7 +126,7 @@ test('nobody uses the app before agreeing to the current terms', async ({ page }
 
 test('who declines the current terms is signed out', async ({ page }) => {
   await sample(page, 'sign-in', { person: 'newcomer' })
-  await page.goto('/')
+  await page.goto('/#/home')
   await page.getByRole('button', { name: '不同意并退出登录' }).click()
   await expect(page.getByLabel('用户名或邮箱')).toBeVisible()
 })
@@ -134,7 +134,7 @@ test('who declines the current terms is signed out', async ({ page }) => {
 test('a page whose program does not arrive says so, and tries again', async ({ page }) => {
   const pieces = '**/assets/LandingPage*.js'
   await page.route(pieces, (route) => route.abort())
-  await page.goto('/')
+  await page.goto('/#/home')
   const retry = page.getByRole('button', { name: '重试' })
   await expect(retry).toBeVisible()
   await page.unroute(pieces)
@@ -145,7 +145,7 @@ test('a page whose program does not arrive says so, and tries again', async ({ p
 for (const colorScheme of ['light', 'dark'] as const) {
   test(`everyone can come in and find the menu, ${colorScheme}`, async ({ page }) => {
     await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
-    await page.goto('/')
+    await page.goto('/#/home')
     await expect(page.getByLabel('用户名或邮箱')).toBeVisible()
     expect(await obstaclesOn(page)).toEqual([])
     await page.getByRole('button', { name: '注册', exact: true }).click()

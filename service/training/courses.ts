@@ -199,7 +199,7 @@ function encodeNumber(value: number): string {
   return text + String.fromCharCode(rest + 63)
 }
 
-function encodePolyline(positions: Position[]): string {
+export function encodePolyline(positions: Position[]): string {
   let [latitude, longitude] = [0, 0]
   return positions
     .map(([east, north]) => {

@@ -70,7 +70,7 @@ const HEAT = [0, 0, 0, 0, 0.3, 0.7, 1, 0.95, 0.5, 0.1, 0, 0]
 export function goOut(occasion: Occasion, body: Body): Outing {
   const { date, session, threshold, utcOffset, isDouble, outcome, random } = occasion
   const heat = HEAT[Number(date.slice(5, 7)) - 1]!
-  const share = outcome === 'done' ? 1 : random.between(0.5, 0.72)
+  const share = outcome === 'cut short' ? random.between(0.5, 0.72) : 1
   const steps =
     session.sport === 'STRENGTH' ? gymSteps(share, random) : runSteps(session, share, threshold, random)
   const metres = steps.reduce((sum, step) => sum + step.metres, 0)

@@ -1,5 +1,5 @@
 import type { DateKey, TrainSet } from '../../src/lib/api/records.ts'
-import { mondayOf } from '../../src/lib/time.ts'
+import { mondayOf, shiftDateKey } from '../../src/lib/time.ts'
 import { PACE_LOAD_METHOD } from '../../src/training/intensity-distribution.ts'
 import type { Activity } from './activity.ts'
 import { courseName } from './courses.ts'
@@ -65,6 +65,11 @@ export function lifeOf(runner: Runner, userId: number, today: DateKey, zone: str
     if (occasion.date >= today || occasion.outcome === 'missed') continue
     const activity = train(occasion)
     if (!trainSet) continue
+    // Planned two days earlier; only the runner can say that it was this session.
+    if (occasion.outcome === 'made up') {
+      trainSet.date = shiftDateKey(trainSet.date, -2)
+      continue
+    }
     const { trainResult, summary } = activity.item
     trainSet.correspondingTrainResultId = trainResult.id
     trainSet.completionPercentage = completionOf(trainSet.details, [activity])

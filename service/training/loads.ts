@@ -3,6 +3,7 @@ import { parseDurationSeconds } from '../../src/lib/durations.ts'
 import { daysBetween, shiftDateKey } from '../../src/lib/time.ts'
 import { PACE_LOAD_METHOD } from '../../src/training/intensity-distribution.ts'
 import { sumOf } from '../../src/training/numbers.ts'
+import { normalizeSportType } from '../../src/training/sport.ts'
 import { dayOf, LOAD_BANDS, type Activity } from './activity.ts'
 import { round } from './numbers.ts'
 
@@ -69,10 +70,11 @@ export const heaviest = (activities: readonly Activity[]): Activity | undefined 
 
 function dayFigures({ activities, load, bands }: Day) {
   const summaries = activities.map(({ item }) => item.summary)
+  const runs = activities.filter(({ item }) => normalizeSportType(item.trainResult.activityType) === 'RUN')
   const minutes = sumOf(summaries.map((summary) => parseDurationSeconds(summary?.exerciseTime))) / 60
   return {
     activityCount: activities.length,
-    volumeKm: round(sumOf(summaries.map((summary) => summary?.distance ?? 0)), 2),
+    volumeKm: round(sumOf(runs.map(({ item }) => item.summary?.distance ?? 0)), 2),
     movingTimeMin: round(minutes, 1),
     dailyLoad: round(load, 1),
     ...bandFields(bands),

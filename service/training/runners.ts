@@ -19,7 +19,8 @@ export interface Runner {
   lately?: Record<string, Outcome>
 }
 
-export type Outcome = 'done' | 'cut short' | 'missed'
+/** Made up: run on another day, so that nobody knows for sure which session it was. */
+export type Outcome = 'done' | 'cut short' | 'missed' | 'made up'
 
 export const RUNNERS: Partial<Record<SampleName, Runner>> = {
   runner: {
@@ -30,7 +31,7 @@ export const RUNNERS: Partial<Record<SampleName, Runner>> = {
     habit: 'keen',
     races: { next: 12, every: 14, metres: [42_195, 21_097, 10_000, 5000] },
     planned: { from: -58, to: 12 },
-    lately: { '-1:2': 'cut short', '-1:3': 'missed' },
+    lately: { '-1:2': 'cut short', '-1:3': 'missed', '-1:5': 'made up', '0:3': 'made up' },
   },
   veteran: {
     weeks: 525,

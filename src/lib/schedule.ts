@@ -49,9 +49,11 @@ export const useScheduleStore = defineStore('schedule', () => {
     owner = { userId, day }
   }
 
-  function clearCache(tellOtherTabs = true) {
+  /** With the days that changed, of the blocks of weeks only those that hold them are read again. */
+  function clearCache(tellOtherTabs = true, changedDays?: readonly DateKey[]) {
     cacheGeneration.value += 1
     void changed('schedule')
+    void changedWeeks(changedDays)
     if (tellOtherTabs) broadcastScheduleInvalidation(runnerId.value)
   }
 
@@ -201,6 +203,16 @@ export const useScheduleStore = defineStore('schedule', () => {
     },
   }
 })
+
+/** The key under which views read training a block of weeks at a time */
+export const weeksKey = ({ dateFrom, dateTo }: WeekRange) => ['training-weeks', dateFrom, dateTo] as const
+
+const changedWeeks = (days?: readonly DateKey[]) =>
+  queryClient.invalidateQueries({
+    queryKey: [runnerId.value, 'training-weeks'],
+    predicate: ({ queryKey: [, , from, to] }) =>
+      !days || days.some((day) => day >= (from as DateKey) && day <= (to as DateKey)),
+  })
 
 function loadErrorText(failure: unknown): string {
   if (!isAxiosError(failure)) return resolveErrorText(failure, LOAD_FAILED)

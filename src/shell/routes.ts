@@ -23,6 +23,9 @@ export const VIEW_ROUTES = {
 } as const
 export type RoutedView = keyof typeof VIEW_ROUTES
 
+/** Where a runner arrives, and where a plain address leads. */
+export const START_VIEW = 'plan' satisfies RoutedView
+
 /** An address: a view, and the activity that may be open over it. */
 export interface HashRoute {
   view: RoutedView
@@ -32,7 +35,7 @@ export interface HashRoute {
 export const isRoutedView = (view: ViewKey): view is RoutedView => view in VIEW_ROUTES
 
 export function viewToHash({ view, activityId }: { view: ViewKey; activityId?: number | null }): string {
-  const route = isRoutedView(view) ? VIEW_ROUTES[view] : VIEW_ROUTES.home
+  const route = VIEW_ROUTES[isRoutedView(view) ? view : 'home']
   return `#/${route}${activityId ? `/activity/${activityId}` : ''}`
 }
 

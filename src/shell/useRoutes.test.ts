@@ -7,14 +7,16 @@ import { useRoutes } from './useRoutes'
 
 function openApp(address: string) {
   history.replaceState(null, '', address)
-  const view = ref<ViewKey>('home')
+  const view = ref<ViewKey>('plan')
+  const activityId = ref<number | null>(null)
+  let routes!: ReturnType<typeof useRoutes>
   const app = mount(
     defineComponent(() => {
-      useRoutes(view, (wanted) => wanted !== 'groups')
+      routes = useRoutes({ view, activityId }, (wanted) => wanted !== 'groups')
       return () => h('p')
     }),
   )
-  return { view, app }
+  return { view, activityId, app, closeActivity: () => routes.closeActivity() }
 }
 const show = async (view: { value: ViewKey }, key: ViewKey) => {
   view.value = key
@@ -35,27 +37,47 @@ test('a plain start stays plain; views push their address, and Back and Forward 
   const { view, app } = openApp('/?from=mail')
   await flushPromises()
   expect(location.hash).toBe('')
-  await show(view, 'plan')
+  await show(view, 'home')
   await show(view, 'ai')
   expect(location.href).toContain('/?from=mail#/ai')
   await step(() => history.back())
-  expect(view.value).toBe('plan')
-  await step(() => history.back())
   expect(view.value).toBe('home')
+  await step(() => history.back())
+  expect(view.value).toBe('plan')
   await step(() => history.forward())
-  expect([view.value, location.hash]).toEqual(['plan', '#/records'])
+  expect([view.value, location.hash]).toEqual(['home', '#/home'])
   app.unmount()
   expect(location.href).toBe('http://localhost:3000/?from=mail')
 })
 
 test.each([
-  ['#/records', 'plan'],
-  ['#/groups', 'home'],
-  ['#/nowhere', 'home'],
-] as const)('the address %s opens %s', async (hash, opened) => {
-  const { view } = openApp(`/${hash}`)
+  ['#/home', 'home', null],
+  ['#/records', 'plan', null],
+  ['#/home/activity/42', 'home', 42],
+  ['#/groups', 'plan', null],
+  ['#/nowhere', 'plan', null],
+] as const)('the address %s opens %s', async (hash, opened, activity) => {
+  const { view, activityId } = openApp(`/${hash}`)
   await flushPromises()
-  expect(view.value).toBe(opened)
+  expect([view.value, activityId.value]).toEqual([opened, activity])
+})
+
+test('an activity has an address over its view, and closing it is one step back', async () => {
+  const { view, activityId, closeActivity } = openApp('/')
+  await flushPromises()
+  activityId.value = 42
+  await flushPromises()
+  expect(location.hash).toBe('#/records/activity/42')
+  await step(closeActivity)
+  expect([view.value, activityId.value, location.hash]).toEqual(['plan', null, ''])
+})
+
+test('an activity that was opened by its address closes to the view below', async () => {
+  const { activityId, closeActivity } = openApp('/#/records/activity/42')
+  await flushPromises()
+  closeActivity()
+  await flushPromises()
+  expect([activityId.value, location.hash]).toEqual([null, '#/records'])
 })
 
 test('what lies over a view takes Back, and the address stays', async () => {
@@ -69,7 +91,7 @@ test('what lies over a view takes Back, and the address stays', async () => {
   expect(closeSheet).toHaveBeenCalledTimes(1)
   expect([view.value, location.hash]).toEqual(['ai', '#/ai'])
   await step(() => history.back())
-  expect(view.value).toBe('home')
+  expect(view.value).toBe('plan')
 })
 
 test('on the first entry Back closes what is open instead of leaving the app', async () => {
@@ -80,7 +102,7 @@ test('on the first entry Back closes what is open instead of leaving the app', a
   expect(history.length).toBe(entries + 1)
   await step(() => history.back())
   expect(closeDrawer).toHaveBeenCalledTimes(1)
-  expect([view.value, location.hash, history.state]).toEqual(['home', '', null])
+  expect([view.value, location.hash, history.state]).toEqual(['plan', '', null])
 })
 
 test('the entry of a layer that closed by itself is passed over', async () => {
@@ -89,7 +111,7 @@ test('the entry of a layer that closed by itself is passed over', async () => {
   registerBackHandler(() => {})()
   await show(view, 'ai')
   await step(() => history.back())
-  expect(view.value).toBe('home')
+  expect(view.value).toBe('plan')
   const back = vi.spyOn(history, 'back')
   await step(() => history.go(-1))
   expect(back).toHaveBeenCalledTimes(1)

@@ -1,7 +1,7 @@
 import { nextTick, onBeforeUnmount, watch, type Ref } from 'vue'
 import { hasOpenLayer, runTopBackHandler } from '@/lib/layers'
 import { newPanelMarker, PANEL_STATE_KEY, withoutPanelMarker } from '@/lib/panel-history'
-import { hashToView, isRoutedView, viewToHash, type ViewKey } from './routes'
+import { hashToView, isRoutedView, START_VIEW, viewToHash, type ViewKey } from './routes'
 
 /** On an entry pushed for a change of view: the hash that was there before. */
 const CAME_FROM_STATE_KEY = 'klvrCameFrom'
@@ -9,30 +9,37 @@ const CAME_FROM_STATE_KEY = 'klvrCameFrom'
 const pathAndQuery = () => location.pathname + location.search
 const isMarked = (key: string) => key in ((history.state as object | null) ?? {})
 
+/** What the runner sees: a view, and the activity that may be open over it. */
+export interface Place {
+  view: Ref<ViewKey>
+  activityId: Ref<number | null>
+}
+
 /**
  * Mirrors the signed-in view in the address, so that reloads, shared addresses, Back and Forward work. Lives as long
  * as somebody is signed in; afterwards the address carries no view.
  */
-export function useRoutes(view: Ref<ViewKey>, isOffered: (view: ViewKey) => boolean) {
+export function useRoutes({ view, activityId }: Place, isOffered: (view: ViewKey) => boolean) {
   let isApplying = false
 
   function syncHashRoute(mode: 'push' | 'replace') {
     if (!isRoutedView(view.value)) return
-    const hash = viewToHash({ view: view.value })
+    const hash = viewToHash({ view: view.value, activityId: activityId.value })
     if (hash === location.hash) return
     if (mode === 'push') {
       const state = { ...withoutPanelMarker(history.state), [CAME_FROM_STATE_KEY]: location.hash }
       history.pushState(state, '', pathAndQuery() + hash)
       isOnLayerEntry = false
-    } else if (location.hash || view.value !== 'home') {
+    } else if (location.hash || activityId.value || view.value !== START_VIEW) {
       history.replaceState(history.state, '', pathAndQuery() + hash)
     }
   }
 
   async function applyAddress() {
     isApplying = true
-    const wanted = hashToView(location.hash)?.view ?? 'home'
-    view.value = isOffered(wanted) ? wanted : 'home'
+    const wanted = hashToView(location.hash)
+    view.value = wanted && isOffered(wanted.view) ? wanted.view : START_VIEW
+    activityId.value = wanted?.activityId ?? null
     await nextTick()
     isApplying = false
   }
@@ -60,7 +67,7 @@ export function useRoutes(view: Ref<ViewKey>, isOffered: (view: ViewKey) => bool
   }
 
   void applyAddress().then(() => syncHashRoute('replace'))
-  watch(view, () => !isApplying && syncHashRoute('push'), { flush: 'post' })
+  watch([view, activityId], () => !isApplying && syncHashRoute('push'), { flush: 'post' })
   watch(hasOpenLayer, holdEntryForLayer, { flush: 'sync' })
   // The browser would scroll before the view is there; each view returns to its own place.
   history.scrollRestoration = 'manual'
@@ -69,4 +76,14 @@ export function useRoutes(view: Ref<ViewKey>, isOffered: (view: ViewKey) => bool
     window.removeEventListener('popstate', onPopState)
     if (location.hash) history.replaceState(history.state, '', pathAndQuery())
   })
+
+  /** Back to the view below; where the activity was opened from there, as one step back. */
+  function closeActivity() {
+    const cameFrom = (history.state as Record<string, unknown> | null)?.[CAME_FROM_STATE_KEY]
+    const below = viewToHash({ view: view.value })
+    const wasOpenedHere = cameFrom === below || (cameFrom === '' && view.value === START_VIEW)
+    if (wasOpenedHere) history.back()
+    else activityId.value = null
+  }
+  return { closeActivity }
 }

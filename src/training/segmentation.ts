@@ -180,8 +180,8 @@ function usableRevision(segmentation: MaybeSegmentation): string | null {
 
 // ---- Zones of laps ----
 
-const revisionOf = (load: LoadSegment) => load.segmentationRevision ?? load.segmentation_revision
-const segmentIdsOf = (load: LoadSegment) => load.segmentIds ?? load.segment_ids ?? []
+export const revisionOf = (load: LoadSegment) => load.segmentationRevision ?? load.segmentation_revision
+export const segmentIdsOf = (load: LoadSegment) => load.segmentIds ?? load.segment_ids ?? []
 
 const CANONICAL_ID = /^seg-[0-9a-f]{64}$/
 
@@ -309,7 +309,10 @@ const paceOf = (durationS: unknown, distanceM: unknown): number | null => {
 }
 
 /** The mean over time of what the bouts measured; those without it don't count. */
-function meanOverTime(bouts: readonly RepBout[], measure: 'avgHeartRate' | 'avgCadence'): number | null {
+export function meanOverTime(
+  bouts: readonly RepBout[],
+  measure: 'avgHeartRate' | 'avgCadence',
+): number | null {
   const measured = bouts.filter((bout) => bout[measure] !== null)
   const duration = sumOf(measured.map((bout) => bout.durationS))
   return duration > 0 ? sumOf(measured.map((bout) => bout[measure]! * bout.durationS)) / duration : null

@@ -155,6 +155,7 @@ export interface StrengthExercise {
   reps?: number
   durationS?: number
   restS?: number
+  load?: string
 }
 
 export interface StrengthPlan {
@@ -187,6 +188,7 @@ function exerciseOf(step: TrainTaskNode, name: string | null | undefined, sets: 
   if (reps) exercise.reps = reps
   else if (durationS) exercise.durationS = durationS
   if (step.restSeconds && step.restSeconds > 0) exercise.restS = step.restSeconds
+  if (step.targetWeightKg) exercise.load = `${step.targetWeightKg} kg`
   return [exercise]
 }
 

@@ -1,5 +1,6 @@
 import { AxeBuilder } from '@axe-core/playwright'
 import { expect, test as base, type Page } from '@playwright/test'
+import { sampleId, type SampleName } from '../../service/people.ts'
 
 /** A journey through a sample world of its own. */
 export const test = base.extend({
@@ -8,9 +9,19 @@ export const test = base.extend({
     await context.addCookies([{ name: 'sample-world', value: world, url: baseURL }])
     // Calls without cookies find their world by the header.
     await context.setExtraHTTPHeaders({ 'X-Sample-World': world })
+    // A run that waits for its plan is asked about only where a journey is about that.
+    await context.addInitScript((ids) => {
+      for (const id of ids) localStorage.setItem(`klvr.startup.claim-days.${id}`, '0')
+    }, Object.values(sampleId))
     await use(context)
   },
 })
+
+/** In the app as one of the sample people. */
+export async function arrive(page: Page, person: SampleName, address = '/') {
+  await page.request.post('/api/sample/sign-in', { data: { person } })
+  await page.goto(address)
+}
 
 /** What keeps someone from using the page as it stands, each with the first place. */
 export async function obstaclesOn(page: Page) {

@@ -32,6 +32,40 @@ export interface TrainNote {
   metrics?: { label: string; value: number }[] | null
 }
 
+/** One day of the load trend; what isn't known is missing. */
+export interface LoadTrendDay {
+  date: DateKey
+  coverageStatus?: string | null
+  activityCount?: number | null
+  volumeKm?: number | null
+  movingTimeMin?: number | null
+  dailyLoad?: number | null
+  dominantPurpose?: string | null
+  loadRatio?: number | null
+  ratioUnavailableReason?: string | null
+  acuteDailyLoad7d?: number | null
+  baselineDailyLoad21d?: number | null
+  aerobicBaseLoad?: number | null
+  thresholdLoad?: number | null
+  severeDomainLoad?: number | null
+  speedActivationLoad?: number | null
+  sprintNeuromuscularLoad?: number | null
+  /** The activities that made up the day's intensity */
+  intensityContributions?: { activityId: number }[] | null
+}
+
+export interface LoadTrend {
+  days: LoadTrendDay[]
+  /** The newest days are still being summed up: they count from `computedThrough` on as unknown. */
+  stale?: boolean | null
+  computedThrough?: string | null
+}
+
+/** Lists of an activity's photos and notes */
+export interface ContentList<T> {
+  content?: T[] | null
+}
+
 const longAnswer = { timeout: 30_000 }
 
 const GARMIN_EXPORT_TIMEOUT_MS = 180_000
@@ -92,11 +126,12 @@ const activities = {
   getBestEffortHistory: (distanceM: number, dateFrom: DateKey, dateTo: DateKey) =>
     get(`/statistic/best-efforts/${distanceM}/history`, { params: { dateFrom, dateTo } }),
   getTrainingLoadTrend: (dateFrom: DateKey, dateTo: DateKey) =>
-    get('/statistic/train/load-trend', { params: { dateFrom, dateTo }, ...longAnswer }),
+    get<LoadTrend>('/statistic/train/load-trend', { params: { dateFrom, dateTo }, ...longAnswer }),
 
   updateTrainResultVisibility: (id: number, visibility: TrainResult['visibility']) =>
     patch(`/statistic/train/${id}/visibility`, { visibility }),
-  updateTrainResultName: (id: number, name: string) => patch(`/statistic/train/${id}/name`, { name }),
+  updateTrainResultName: (id: number, name: string) =>
+    patch<TrainResultItem>(`/statistic/train/${id}/name`, { name }),
   regenerateTrainResultName: (id: number) => post(`/statistic/train/${id}/name/regenerate`),
   updateTrainSegmentRole: (
     id: number,
@@ -141,7 +176,7 @@ const corrections = {
 }
 
 const filesAndNotes = {
-  listTrainProofs: (id: number) => get<TrainProof[]>(`/statistic/train/${id}/proofs`),
+  listTrainProofs: (id: number) => get<ContentList<TrainProof>>(`/statistic/train/${id}/proofs`),
   uploadTrainProof(id: number, file: File, description?: string) {
     const form = fileForm(file)
     if (description) form.append('description', description)
@@ -149,7 +184,7 @@ const filesAndNotes = {
   },
   deleteTrainProof: (proofId: number) => remove(`/statistic/train/proofs/${proofId}`),
 
-  listTrainNotes: (id: number) => get<TrainNote[]>(`/statistic/train/${id}/notes`),
+  listTrainNotes: (id: number) => get<ContentList<TrainNote>>(`/statistic/train/${id}/notes`),
   createTrainNote: (id: number, note: Omit<TrainNote, 'id'>) =>
     post<TrainNote>(`/statistic/train/${id}/notes`, note),
   updateTrainNote: (noteId: number, note: Omit<TrainNote, 'id'>) =>

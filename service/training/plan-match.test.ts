@@ -1,0 +1,107 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { callsOf } from '../../tests/support/people.ts'
+import { putOffLastRun } from '../../tests/support/plan-match.ts'
+import { startService } from '../../tests/support/service.ts'
+import type { ActivityPlanMatch, PlanMatchAction } from '../../src/lib/api/plan-match.ts'
+import { shiftDateKey } from '../../src/lib/time.ts'
+import { activityWithId, trainSetWithId, type Diary } from './diary.ts'
+
+beforeEach(() => void vi.setSystemTime('2026-12-23T12:00:00+08:00'))
+afterEach(() => void vi.useRealTimers())
+
+async function begin() {
+  const service = await startService()
+  const { diary, activityId, sessionId } = putOffLastRun(service.world)
+  const call = callsOf(service, 'runner')
+  const matchOf = async (id: number) =>
+    (await call<ActivityPlanMatch>('GET', `/statistic/train/${id}/plan-match`)).data
+  const say = async (body: Partial<PlanMatchAction>) => {
+    const { revision } = await matchOf(activityId)
+    return call<ActivityPlanMatch>('POST', `/statistic/train/${activityId}/plan-match`, { revision, ...body })
+  }
+  const isPending = async () => {
+    const { data } = await call<ActivityPlanMatch[]>('GET', '/statistic/train/plan-match/pending')
+    return data.some((match) => match.activityId === activityId)
+  }
+  const link = () => activityWithId(diary, activityId)!.item.trainResult.correspondingTrainSetId
+  return { call, diary, activityId, sessionId, matchOf, say, isPending, link }
+}
+
+const nextSession = ({ trainSets }: Diary, name: string) =>
+  trainSets.find(({ date, details }) => date >= '2026-12-23' && details?.name === name)!
+
+test('a run near a missed session waits until the runner says that it was it', async () => {
+  const { diary, activityId, sessionId, matchOf, say, isPending, link } = await begin()
+  expect(await matchOf(activityId)).toMatchObject({
+    band: 'REVIEW',
+    confirmed: false,
+    plan: { id: sessionId, date: shiftDateKey('2026-12-22', -1) },
+  })
+  expect(await isPending()).toBe(true)
+
+  const { data } = await say({ action: 'CONFIRM', planId: sessionId })
+  expect(data).toMatchObject({ band: 'AUTO', confirmed: true, notificationPending: false })
+  expect(link()).toBe(sessionId)
+  expect(trainSetWithId(diary, sessionId)).toMatchObject({ completionPercentage: 100 })
+  expect(await isPending()).toBe(false)
+})
+
+test('what the calendar links or parts, the match knows', async () => {
+  const { call, activityId, sessionId, matchOf, isPending } = await begin()
+  const pairing = { soloTrainSetId: sessionId, trainResultsIds: [activityId] }
+  await call('PUT', '/schedule/', pairing)
+  expect(await matchOf(activityId)).toMatchObject({ confirmed: true, plan: { id: sessionId } })
+  await call('DELETE', '/schedule/match', pairing)
+  expect(await matchOf(activityId)).toMatchObject({ confirmed: false })
+  // Whoever has just parted them isn't asked whether they belong together.
+  expect(await isPending()).toBe(false)
+})
+
+test('a run that stands alone or was cut short is told as such', async () => {
+  const { diary, activityId, sessionId, matchOf, say, link } = await begin()
+  const { data } = await say({ action: 'UNPLANNED' })
+  expect(data).toMatchObject({ plan: null, notificationPending: false })
+  expect([link(), trainSetWithId(diary, sessionId)?.correspondingTrainResultId]).toEqual([undefined, null])
+
+  const cutShort = diary.trainSets.filter(({ completionPercentage: done }) => done && done < 80).at(-1)!
+  const match = await matchOf(cutShort.correspondingTrainResultId!)
+  expect(match).toMatchObject({ band: 'CHANGE', confirmed: false, notificationPending: false })
+  expect(await matchOf(activityId)).toMatchObject({ alternatives: expect.any(Array) })
+})
+
+test('a session is changed once, and stays as it was planned', async () => {
+  const { diary, sessionId, say, link } = await begin()
+  const planned = trainSetWithId(diary, sessionId)!.details
+  const change = { action: 'CHANGE', planId: sessionId, details: { name: '只跑了一半' } }
+  const { data } = await say(change)
+  expect(data).toMatchObject({
+    changed: true,
+    canChange: false,
+    originalPlan: { details: planned },
+    changedPlan: { name: '只跑了一半' },
+  })
+  expect(link()).toBe(sessionId)
+  expect(trainSetWithId(diary, sessionId)!.details).toEqual(planned)
+  expect(await say(change)).toMatchObject({ code: 400, msg: 'plan-match-already-changed' })
+})
+
+test.each<[string, (diary: Diary, sessionId: number) => Partial<PlanMatchAction>]>([
+  ['plan-match-stale', (_, planId) => ({ action: 'CONFIRM', planId, revision: 'of yesterday' })],
+  ['plan-match-invalid-plan', () => ({ action: 'SELECT', planId: 7 })],
+  ['plan-match-invalid-plan', (diary) => ({ action: 'SELECT', planId: nextSession(diary, '力量').id })],
+  ['plan-match-invalid-plan', (_, planId) => ({ action: 'SELECT', planId, teamId: 3 })],
+  [
+    'plan-match-invalid-plan',
+    (diary) => ({ action: 'CONFIRM', planId: nextSession(diary, '6 × 1000 米').id }),
+  ],
+  [
+    'plan-match-outside-date-window',
+    (diary) => ({ action: 'SELECT', planId: nextSession(diary, '春季马拉松').id }),
+  ],
+  ['invalid-request', (_, planId) => ({ action: 'CHANGE', planId })],
+  ['invalid-request', (_, planId) => ({ action: 'FORGET', planId })],
+])('refuses with %s', async (code, saying) => {
+  const { diary, sessionId, say, link } = await begin()
+  expect(await say(saying(diary, sessionId))).toMatchObject({ code: 400, msg: code })
+  expect(link()).toBe(undefined)
+})

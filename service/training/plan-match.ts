@@ -1,0 +1,172 @@
+import { createHash } from 'node:crypto'
+import type { ActivityPlanMatch, MatchPlan, PlanMatchAction } from '../../src/lib/api/plan-match.ts'
+import { isRecord, type TrainSet } from '../../src/lib/api/records.ts'
+import { parseDurationSeconds } from '../../src/lib/durations.ts'
+import { daysBetween, toDateKey } from '../../src/lib/time.ts'
+import { sumOf } from '../../src/training/numbers.ts'
+import { trainTaskTotals } from '../../src/training/session-display.ts'
+import { normalizeSportType, singleRepeatBlock } from '../../src/training/sport.ts'
+import { taskDistanceKm } from '../../src/training/targets.ts'
+import { worldPart, type World } from '../world.ts'
+import { dayOf, type Activity } from './activity.ts'
+import { changeActivity, trainSetWithId, type Diary } from './diary.ts'
+import { pair, unpair } from './pairing.ts'
+
+/**
+ * Which planned session a run carried out. The link itself stands in the activity's record, where the calendar sets it
+ * too; what the service thinks of it is worked out anew each time, so the two never disagree.
+ */
+
+/** What the runner said beyond the link. */
+interface Verdict {
+  confirmedId?: number
+  change?: { originalPlan: MatchPlan; changedPlan: MatchPlan }
+}
+
+/** By activity; whoever closed the question has an empty one. */
+const verdicts = worldPart('plan-match-verdicts', () => new Map<number, Verdict>())
+
+/** A run may make up for a session, or be ahead of it, by so many days. */
+const MOST_DAYS_APART = 2
+/** Older runs are left as they are. */
+const OPEN_DAYS = 30
+
+const daysApart = ({ date }: TrainSet, activity: Activity) => Math.abs(daysBetween(date, dayOf(activity)))
+const isRun = ({ details }: TrainSet) => normalizeSportType(details?.activityType ?? 'RUN') === 'RUN'
+const isOpen = (world: World, { zone }: Diary, activity: Activity) =>
+  daysBetween(dayOf(activity), toDateKey(world.now(), zone)) < OPEN_DAYS
+
+// ---- How well a run and a session fit ----
+
+/** From here on they are the same; below the second they have nothing in common. */
+const SAME = 0.85
+const ALIKE = 0.5
+
+const likeness = (a: number, b: number) => (a && b ? Math.min(a, b) / Math.max(a, b) : 0)
+
+/** By repetitions where either has some, else by distance or time. A session that names no amount fits any run. */
+function fitOf({ details }: TrainSet, { outings, item }: Activity): number {
+  const task = details?.trainTask
+  const steps = outings.flatMap((outing) => outing.steps)
+  const work = steps.filter(({ role }) => role === 'WORK')
+  const repsRun = steps.filter(
+    ({ role }, place) => role === 'WORK' && steps[place - 1]?.role !== 'WORK',
+  ).length
+  const block = singleRepeatBlock(task)
+  if (block && steps.length) {
+    const km = taskDistanceKm(block.work)
+    const kmRun = sumOf(work.map(({ metres }) => metres)) / 1000
+    return Math.min(likeness(block.repeats, repsRun), km ? likeness(block.repeats * km, kmRun) : 1)
+  }
+  if (repsRun > 1) return likeness(1, repsRun)
+  const { km = 0, seconds = 0 } = trainTaskTotals(task) ?? {}
+  if (km) return likeness(km, item.summary?.distance ?? 0)
+  return seconds ? likeness(seconds, parseDurationSeconds(item.summary?.exerciseTime)) : 1
+}
+
+/** The session that nobody ran yet and that this run resembles most; of equals the nearest. */
+function likeliest(sessions: readonly TrainSet[], activity: Activity): TrainSet | undefined {
+  const candidates = sessions
+    .filter(({ correspondingTrainResultId }) => !correspondingTrainResultId)
+    .map((session) => ({ session, fit: Math.min(fitOf(session, activity), SAME) }))
+    .filter(({ fit }) => fit >= ALIKE)
+  candidates.sort((a, b) => b.fit - a.fit || daysApart(a.session, activity) - daysApart(b.session, activity))
+  return candidates[0]?.session
+}
+
+// ---- The match ----
+
+const matchPlan = ({ id, date, details }: TrainSet): MatchPlan => ({
+  id,
+  teamId: null,
+  name: details?.name ?? null,
+  date,
+  details: details ?? null,
+})
+
+/** Null for what is no run. */
+export function matchOf(world: World, diary: Diary, activity: Activity): ActivityPlanMatch | null {
+  const { id, activityType, correspondingTrainSetId, markedUnplanned } = activity.item.trainResult
+  if (normalizeSportType(activityType) !== 'RUN') return null
+  const verdict = verdicts(world).get(id)
+  const around = diary.trainSets.filter(
+    (session) => isRun(session) && daysApart(session, activity) <= MOST_DAYS_APART,
+  )
+  const linked = correspondingTrainSetId ? trainSetWithId(diary, correspondingTrainSetId) : undefined
+  const session = linked ?? (markedUnplanned ? undefined : likeliest(around, activity))
+  const isSameDay = session?.date === dayOf(activity)
+  const canStillChange = isOpen(world, diary, activity)
+  const fits = session !== undefined && fitOf(session, activity) >= SAME
+  const change = linked && verdict?.change?.originalPlan.id === linked.id ? verdict.change : null
+  // A link that was taken away leaves a null: then the runner has spoken, too.
+  const isUnheard = !verdict && correspondingTrainSetId === undefined
+  const isWaiting = session !== undefined && !isSameDay && canStillChange && isUnheard
+  const match = {
+    activityId: id,
+    band: linked && (fits || !canStillChange) ? 'AUTO' : fits ? 'REVIEW' : 'CHANGE',
+    basis: session ? (isSameDay ? 'SAME_DAY' : 'NEARBY_DAY') : null,
+    // Across days only the runner links.
+    confirmed: linked !== undefined && (verdict?.confirmedId === linked.id || !isSameDay),
+    changed: change !== null,
+    canChange: session !== undefined && canStillChange && !verdict?.change,
+    notificationPending: isWaiting,
+    notificationKind: isWaiting ? 'NEW' : null,
+    activityDate: dayOf(activity),
+    plan: session ? matchPlan(session) : null,
+    originalPlan: change?.originalPlan ?? null,
+    changedPlan: change?.changedPlan ?? null,
+    alternatives: around.map(matchPlan),
+  }
+  return { ...match, revision: createHash('sha256').update(JSON.stringify(match)).digest('hex').slice(0, 16) }
+}
+
+/** Newest first */
+export const pendingMatches = (world: World, diary: Diary): ActivityPlanMatch[] =>
+  diary.activities
+    .filter((activity) => isOpen(world, diary, activity))
+    .flatMap((activity) => matchOf(world, diary, activity) ?? [])
+    .filter(({ notificationPending }) => notificationPending)
+    .reverse()
+
+// ---- What the runner says ----
+
+/** Does what was asked, or tells why not. */
+export function decide(
+  world: World,
+  diary: Diary,
+  activity: Activity,
+  { action, revision, planId, teamId, details }: PlanMatchAction,
+): string | null {
+  const match = matchOf(world, diary, activity)
+  if (!match) return 'plan-match-invalid-plan'
+  if (revision !== match.revision) return 'plan-match-stale'
+  const { id, correspondingTrainSetId: linkedId } = activity.item.trainResult
+  const verdict = verdicts(world).get(id)
+  const say = (more: Verdict) => void verdicts(world).set(id, { ...verdict, ...more })
+
+  if (action === 'DISMISS') {
+    say({})
+    return null
+  }
+  if (match.changed || (action === 'CHANGE' && verdict?.change)) return 'plan-match-already-changed'
+  if (action === 'UNPLANNED') {
+    const standing = changeActivity(diary, activity, { markedUnplanned: true })
+    if (linkedId) unpair(diary, linkedId, [standing])
+    return null
+  }
+
+  if (action !== 'CONFIRM' && action !== 'SELECT' && action !== 'CHANGE') return 'invalid-request'
+  const session = planId && !teamId ? trainSetWithId(diary, planId) : undefined
+  if (!session || !isRun(session)) return 'plan-match-invalid-plan'
+  const isMatched = session.id === match.plan?.id
+  if (!isMatched && daysApart(session, activity) > MOST_DAYS_APART) return 'plan-match-outside-date-window'
+  if (!isMatched && action !== 'SELECT') return 'plan-match-invalid-plan'
+  if (action === 'CHANGE' && !match.canChange) return 'plan-match-change-unavailable'
+  if (action === 'CHANGE' && !isRecord(details)) return 'invalid-request'
+
+  const originalPlan = matchPlan(session)
+  const changedPlan = { ...originalPlan, name: details?.name, details }
+  say({ confirmedId: session.id, ...(action === 'CHANGE' && { change: { originalPlan, changedPlan } }) })
+  pair(diary, session.id, [changeActivity(diary, activity, { markedUnplanned: null })])
+  return null
+}

@@ -1,0 +1,29 @@
+import type { DateKey } from '@/lib/api/records'
+import { mondayOf } from '@/lib/time'
+import { isActivityEntry, type TrainingEntry } from '@/training/entries'
+
+/** Which planned sessions may be deleted together. */
+
+/** As many as one request may name */
+export const BATCH_SELECTION_LIMIT = 200
+
+/** Why an entry can't be chosen; empty for a runner's own plan. */
+export function batchSelectBlockReason(entry: TrainingEntry): string {
+  if (isActivityEntry(entry)) return '只能选计划'
+  return entry.source === 'team' ? '团队课由群主管理，不可删除' : ''
+}
+
+export const isBatchSelectablePlan = (entry: TrainingEntry): boolean => !batchSelectBlockReason(entry)
+
+export const selectablePlanIds = (entries: readonly TrainingEntry[]): number[] => [
+  ...new Set(entries.filter(isBatchSelectablePlan).map(({ id }) => id)),
+]
+
+export const weekSelectablePlanIds = (entries: readonly TrainingEntry[], monday: DateKey): number[] =>
+  selectablePlanIds(entries.filter(({ date }) => mondayOf(date) === monday))
+
+export const addToBatchSelection = (selected: readonly number[], ids: readonly number[]): number[] =>
+  [...new Set([...selected, ...ids])].slice(0, BATCH_SELECTION_LIMIT)
+
+export const bulkDeleteDescription = (count: number): string =>
+  `删除所选 ${count} 节个人计划，删除后不能恢复；已关联训练记录会保留。`

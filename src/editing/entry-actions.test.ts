@@ -1,0 +1,55 @@
+import { toast as notices } from 'vue-sonner'
+import { expect, test, vi } from 'vitest'
+import { signInPage } from '../../tests/support/client.ts'
+import { startService } from '../../tests/support/service.ts'
+import { useConfirmDialog } from '@/lib/confirm'
+import { apiClient } from '@/lib/http'
+import { markToastHostReady } from '@/lib/toast'
+import { addToBatchSelection } from './batch-selection'
+import { useCalendarEntryActions } from './entry-actions'
+
+markToastHostReady()
+const { confirmState, handleConfirm, handleCancel } = useConfirmDialog()
+
+async function begin(path: string, answer: object) {
+  await startService()
+  await signInPage('runner')
+  await apiClient.post('/sample/refuse', { path, status: 200, body: answer })
+  return { actions: useCalendarEntryActions(), error: vi.spyOn(notices, 'error') }
+}
+
+test.each([
+  [{ code: 200, data: 2 }, 2, []],
+  [{ code: 200 }, 3, []],
+  [{ code: 500, msg: 'trainset-not-found' }, 0, ['训练套装不存在']],
+])('of three plans to delete, an answer %o tells how many are gone', async (answer, gone, reasons) => {
+  const { actions, error } = await begin('/schedule/trainset/batch-delete', answer)
+  const kept = actions.deletePlans([1, 2, 3])
+  expect(confirmState.title).toBe('删除 3 节计划？')
+  handleCancel()
+  expect(await kept).toBe(0)
+
+  const deleted = actions.deletePlans([1, 2, 3])
+  handleConfirm()
+  expect(await deleted).toBe(gone)
+  await vi.waitFor(() => expect(error.mock.calls.map(([text]) => text)).toEqual(reasons))
+})
+
+test('a merge that answers with no activity has failed', async () => {
+  const { actions, error } = await begin('/statistic/train/merge', { code: 200, msg: 'success' })
+  expect(await actions.mergeActivities([1, 2])).toBeNull()
+  await vi.waitFor(() => expect(error).toHaveBeenCalledWith('操作失败，请稍后重试'))
+})
+
+test('a record without a proper id is not even asked about', async () => {
+  const { actions, error } = await begin('*', { code: 200 })
+  expect([await actions.deleteActivity(0), await actions.deleteActivity(Number.NaN)]).toEqual([false, false])
+  expect(confirmState.open).toBe(false)
+  await vi.waitFor(() => expect(error).toHaveBeenCalledWith('记录 ID 无效，请刷新重试'))
+})
+
+test('no more is chosen than one request may name, and nothing twice', () => {
+  const ids = Array.from({ length: 250 }, (_, index) => index + 1)
+  expect(addToBatchSelection([], ids)).toEqual(ids.slice(0, 200))
+  expect(addToBatchSelection(ids.slice(0, 199), ids)).toEqual(ids.slice(0, 200))
+})

@@ -1,0 +1,95 @@
+import { mount } from '@vue/test-utils'
+import { createPinia } from 'pinia'
+import { expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { callsOf } from '../../../tests/support/people.ts'
+import { signInPage } from '../../../tests/support/client.ts'
+import { startService } from '../../../tests/support/service.ts'
+import type { ScheduleData, TrainSet } from '@/lib/api/records'
+import { useConfirmDialog } from '@/lib/confirm'
+import { shiftDateKey, todayKey } from '@/lib/time'
+import PlanDetailDialog from './PlanDetailDialog.vue'
+
+async function begin() {
+  const service = await startService()
+  const runner = callsOf(service, 'runner')
+  const userId = await signInPage('runner')
+  const range = `dateFrom=${shiftDateKey(todayKey(), -120)}&dateTo=${shiftDateKey(todayKey(), 120)}`
+  const read = async () => (await runner<ScheduleData>('GET', `/schedule/query?${range}`)).data
+  return { userId, read, schedule: await read() }
+}
+
+type Props = InstanceType<typeof PlanDetailDialog>['$props']
+async function open(props: Props) {
+  const dialog = mount(PlanDetailDialog, {
+    props: { open: true, ...props },
+    global: { plugins: [createPinia()] },
+  })
+  await nextTick()
+  const page = () => document.body.textContent!.replaceAll(/\s+/g, ' ')
+  const press = (text: string) => {
+    const button = [...document.querySelectorAll('button')].find(
+      ({ textContent }) => textContent?.trim() === text,
+    )
+    if (!button) throw new Error(`No button ${text}`)
+    button.click()
+  }
+  return { dialog, page, press }
+}
+
+test('a session that was only half done says so, and gives up its run', async () => {
+  const { schedule } = await begin()
+  const plan = schedule.soloTrainSets.find(({ completionPercentage: done }) => done && done < 90)!
+  const run = schedule.trainResults.find(
+    ({ trainResult }) => trainResult.correspondingTrainSetId === plan.id,
+  )!
+  const { id } = run.trainResult
+  const { dialog, page, press } = await open({ plan, linkedActivities: [{ id, label: '昨天 4.87 公里' }] })
+  expect(page()).toContain(`已关联 1 次训练 · 完成度 ${Math.round(plan.completionPercentage!)}%未达计划量`)
+  press('解除关联')
+  press('再关联一条训练')
+  expect(dialog.emitted()).toMatchObject({ unlink: [[plan, id]], link: [[plan]] })
+})
+
+test('a deleted session is gone and its page closed; one that was kept stays open', async () => {
+  const { schedule, read } = await begin()
+  const race = schedule.soloTrainSets.find(({ date, details }) => date > todayKey() && details?.raceGoalId)!
+  const { dialog, page, press } = await open({ plan: race })
+  expect(page()).toContain('比赛计划详情')
+  expect(page()).toContain(race.details!.name)
+
+  press('删除')
+  useConfirmDialog().handleCancel()
+  await nextTick()
+  expect(dialog.emitted()).toEqual({})
+
+  press('删除')
+  useConfirmDialog().handleConfirm()
+  await vi.waitFor(() => expect(dialog.emitted()).toEqual({ 'update:open': [[false]], deleted: [[race.id]] }))
+  expect((await read()).soloTrainSets.map(({ id }) => id)).not.toContain(race.id)
+})
+
+test("a team's session shows every group, and links runs of those who take part", async () => {
+  const { schedule, userId } = await begin()
+  const sessions = schedule.soloTrainSets.filter(({ details }) => /×/.test(details?.name ?? ''))
+  const variants = ['快组', '慢组'].map((name, place) => ({
+    id: name,
+    name,
+    details: sessions[place]!.details!,
+  }))
+  const plan: TrainSet = {
+    id: 7,
+    teamId: 3,
+    date: todayKey(),
+    engagedUsers: [userId],
+    details: { activityType: 'RUN', name: '团课', teamPlanGroups: { variants, assignments: {} } },
+  }
+  const { dialog, page, press } = await open({ plan, source: 'team', allowTeamLink: true })
+  expect(page()).toMatch(/团队训练.*快组.*热身.*慢组.*热身/)
+  expect(page()).not.toContain('删除')
+  press('关联训练')
+  expect(dialog.emitted()).toEqual({ linkTeam: [[plan]] })
+
+  await dialog.setProps({ plan: { ...plan, engagedUsers: [] } })
+  expect(page()).not.toContain('关联训练')
+})

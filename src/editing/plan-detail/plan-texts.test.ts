@@ -1,0 +1,88 @@
+import { expect, test } from 'vitest'
+import type { TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
+import { planAmount, planDateLabel, planFacts, planNotes, planTitle } from './plan-texts'
+
+test.each<[string, TrainSetDetails]>([
+  ['跑步', { activityType: 'RUN', name: 'AI generated session' }],
+  ['跑步 · 长距离', { activityType: 'RUN', name: '长距离' }],
+  ['江边 跑 步', { activityType: 'RUN', name: '江边 跑 步' }],
+  ['下肢力量', { activityType: 'STRENGTH', name: '下肢力量' }],
+  ['核心', { activityType: 'OTHER', conditioningKind: 'CORE' }],
+  ['其他 · 瑜伽', { activityType: 'OTHER', name: '瑜伽' }],
+  ['训练计划', {}],
+])('a session is titled %s', (title, details) => {
+  expect(planTitle(details)).toBe(title)
+})
+
+test.each([
+  ['2026-03-07', '3月7日 周六'],
+  ['2026-12-13T07:30:00', '12月13日 周日'],
+  ['春天', '春天'],
+  [null, ''],
+])('the day %s reads %s', (date, label) => {
+  expect(planDateLabel(date)).toBe(label)
+})
+
+const textOf = (details: TrainSetDetails, isTeam: boolean) =>
+  planFacts(details, isTeam)
+    .map(({ label, value }) => `${label} ${value}`)
+    .join(' | ')
+
+const paced: TrainTaskNode = {
+  targetType: 'TIME',
+  intensityType: 'RUNNING_PACE',
+  intensityValue: { mode: 'ZONE', zone: 'Z2' },
+}
+
+test.each<[string, TrainSetDetails, 'own' | 'team']>([
+  [
+    '类型 有氧 | 配速 5:00–5:30/公里 | 时段 AM',
+    { category: '有氧', paceRange: '5:30-5:00', slot: 'AM' },
+    'own',
+  ],
+  [
+    '目的 耐力',
+    { purpose: ' 耐力 ', paceRange: '5:30', trainTask: { children: [paced] }, location: '湖' },
+    'own',
+  ],
+  ['时段 18:15 | 地点 湖', { scheduledTime: '18:15', slot: 'AM', location: '湖' }, 'team'],
+  ['时段 上午', { scheduledTime: '18:20', slot: 'AM' }, 'team'],
+  ['来源 Orv教练生成', { source: ' ai ' }, 'own'],
+  ['来源 导入', { source: '导入' }, 'own'],
+])('the facts are %s', (facts, details, owner) => {
+  expect(textOf(details, owner === 'team')).toBe(facts)
+})
+
+test('a description becomes a list from its third sentence on', () => {
+  expect(planNotes({ description: '慢跑。放松' })).toEqual(['慢跑。放松'])
+  expect(planNotes({ description: '慢跑。放松；\n喝水;' })).toEqual(['慢跑', '放松', '喝水'])
+  expect(planNotes({ description: ' ' })).toEqual([])
+})
+
+const km = (value: number): TrainTaskNode => ({ targetType: 'DISTANCE', targetValue: { value, unit: 'KM' } })
+const minutes = (count: number): TrainTaskNode => ({
+  targetType: 'TIME',
+  targetValue: { duration: `PT${count}M` },
+})
+const repeats: TrainTaskNode = { repeatance: 4, children: [km(1), { ...km(0.4), name: '恢复' }] }
+
+const squats: TrainTaskNode = { name: '深蹲', targetType: 'REPS', targetValue: { value: 8 } }
+const plank: TrainTaskNode = { ...minutes(1), name: '平板支撑' }
+const inSets = (step: TrainTaskNode): TrainTaskNode => ({ name: step.name, repeatance: 3, children: [step] })
+const strength: TrainSetDetails = {
+  activityType: 'STRENGTH',
+  trainTask: { children: [inSets(squats), inSets(plank)] },
+}
+
+test.each<[string, TrainSetDetails]>([
+  ['26 公里', { trainTask: km(26), planCoach: { durationMin: 140 } }],
+  ['1 小时 30 分钟', { trainTask: minutes(90) }],
+  ['7.6 公里 (4 × 1 公里 · 休息 400 米)', { trainTask: { children: [km(2), repeats] } }],
+  ['4×1 公里 (休息 400 米)', { trainTask: { children: [minutes(15), repeats] } }],
+  ['40 分钟 (2 个动作 · 共 6 组)', { ...strength, planCoach: { durationMin: 40 } }],
+  ['6 组 (2 个动作 · 共 6 组)', strength],
+  ['3 轮 (2 个动作)', { ...strength, trainTask: { repeatance: 3, children: [squats, plank] } }],
+])('the amount that leads is %s', (text, details) => {
+  const { value, unit, note } = planAmount({ activityType: 'RUN', ...details })!
+  expect(`${value} ${unit}${note && ` (${note})`}`).toBe(text)
+})

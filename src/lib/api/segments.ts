@@ -1,0 +1,29 @@
+import type { DateKey } from './records'
+import { get } from './requests'
+
+/** One rep, this time and in the earlier session. */
+export interface RepPair {
+  /** From 1 */
+  index: number
+  thisSeconds: number
+  thisHeartRate?: number | null
+  previousSeconds: number
+  previousHeartRate?: number | null
+}
+
+/** An interval session beside the last one with the same reps at the same place. */
+export interface RepComparison {
+  /** Both were on the same running track. */
+  track: boolean
+  repDistanceMeters?: number | null
+  previousDate: DateKey
+  pairs: RepPair[]
+  /** How many reps were faster this time */
+  fasterCount: number
+}
+
+export const trainingSegmentApi = {
+  /** Null when there is nothing to compare with. */
+  repCompare: (trainResultId: number) =>
+    get<RepComparison | null>('/segments/rep-compare', { params: { trainResultId }, timeout: 30_000 }),
+}

@@ -1,0 +1,54 @@
+import { onBeforeUnmount, onDeactivated } from 'vue'
+import { holdNativeRefreshBlock } from './layers'
+
+/**
+ * Holds something for as long as a finger or a pen is down on an element: bind the touch listeners passively, the ends
+ * also to the cancellations. Fingers are told by touch events alone, since the pointer events of a swipe end early.
+ */
+export function deferWhileTouching(acquire: () => () => void) {
+  let letGo: (() => void) | null = null
+  let isTouched = false
+  let isPenDown = false
+
+  function release() {
+    isTouched = false
+    isPenDown = false
+    const held = letGo
+    letGo = null
+    held?.()
+  }
+  function update() {
+    if (isTouched || isPenDown) letGo ??= acquire()
+    else release()
+  }
+
+  return {
+    onTouchStart() {
+      isTouched = true
+      update()
+    },
+    onTouchEnd() {
+      isTouched = false
+      update()
+    },
+    onPointerDown(event: PointerEvent) {
+      if (event.pointerType !== 'pen') return
+      isPenDown = true
+      update()
+    },
+    onPointerUp(event?: PointerEvent) {
+      if (event && event.pointerType !== 'pen') return
+      isPenDown = false
+      update()
+    },
+    release,
+  }
+}
+
+/** For strips that scroll sideways: a swipe along them never starts the shell's pull-to-refresh. */
+export function useNativeRefreshTouchGuard() {
+  const guard = deferWhileTouching(holdNativeRefreshBlock)
+  onDeactivated(guard.release)
+  onBeforeUnmount(guard.release)
+  return guard
+}

@@ -1,0 +1,67 @@
+import { API_BASE_URL } from '@/lib/api-base'
+import { isRecord } from '@/lib/api/records'
+import type { LngLatPoint } from '../coordinates'
+import { decodePolylineLngLat } from '../polyline'
+
+/** Ways by rank (each joins in as the map grows), green places, and fine lines such as those of equal height */
+const LAYERS = ['avenues', 'streets', 'lanes', 'paths', 'bridges', 'parks', 'contours'] as const
+type Layer = (typeof LAYERS)[number]
+
+/**
+ * The file of what lies under the routes on our own map: encoded polylines in WGS-84, every field optional. `water`
+ * holds the shores of each water: a closed one of a lake, the two banks of a river, both in the same direction.
+ */
+export type MapBackgroundFile = Partial<Record<Layer, string[]>> & {
+  water?: string[][]
+  places?: [name: string, longitude: number, latitude: number][]
+}
+
+type Lines = LngLatPoint[][]
+
+export type MapBackground = Record<Layer, Lines> & {
+  water: Lines[]
+  places: { name: string; position: LngLatPoint }[]
+}
+
+const FILE_URL: string = import.meta.env.VITE_MAP_BACKGROUND_URL ?? `${API_BASE_URL}/map-background`
+
+let reading: Promise<MapBackground | null> | null = null
+
+/** Read once a page. Null when there is none: the paper stays plain, and the next map asks again. */
+export const loadMapBackground = () =>
+  (reading ??= readBackground().catch(() => {
+    reading = null
+    return null
+  }))
+
+async function readBackground(): Promise<MapBackground | null> {
+  if (!FILE_URL) return null
+  const answer = await fetch(FILE_URL)
+  if (!answer.ok) throw new Error(`No map background: ${answer.status}`)
+  return parseBackground(await answer.json())
+}
+
+/** Whatever isn't as it should be is left out. */
+export function parseBackground(file: unknown): MapBackground {
+  const fields = isRecord(file) ? file : {}
+  const layers = Object.fromEntries(LAYERS.map((layer) => [layer, linesOf(fields[layer])]))
+  return {
+    ...(layers as Record<Layer, Lines>),
+    water: list(fields.water)
+      .map(linesOf)
+      .filter((shores) => shores.length),
+    places: list(fields.places).flatMap((place) => {
+      const [name, longitude, latitude] = list(place)
+      return typeof name === 'string' && typeof longitude === 'number' && typeof latitude === 'number'
+        ? [{ name, position: [longitude, latitude] as LngLatPoint }]
+        : []
+    }),
+  }
+}
+
+const list = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+
+const linesOf = (value: unknown): Lines =>
+  list(value)
+    .map((text) => (typeof text === 'string' ? decodePolylineLngLat(text) : []))
+    .filter((line) => line.length > 1)

@@ -1,0 +1,68 @@
+/** Where the map looks. Places are those of the flat world, 256 wide at zoom 0; pixels are the page's. */
+export interface Camera {
+  x: number
+  y: number
+  zoom: number
+  width: number
+  height: number
+}
+
+const EQUATOR_METRES = 40_075_017
+
+/** The flat world stretches towards the poles. */
+export const unitsPerMetre = (latitude: number) => 256 / EQUATOR_METRES / Math.cos((latitude * Math.PI) / 180)
+
+export const LEAST_ZOOM = 2
+export const MOST_ZOOM = 20
+
+/** The world's left upper corner of what is seen, and the pixels for one of its units */
+export function frameOf({ x, y, zoom, width, height }: Camera) {
+  const scale = 2 ** zoom
+  return { scale, left: x - width / 2 / scale, top: y - height / 2 / scale }
+}
+
+export function toPixels(camera: Camera, x: number, y: number): [right: number, down: number] {
+  const { scale, left, top } = frameOf(camera)
+  return [(x - left) * scale, (y - top) * scale]
+}
+
+const clampZoom = (zoom: number) => Math.max(LEAST_ZOOM, Math.min(MOST_ZOOM, zoom))
+
+export function moveBy(camera: Camera, right: number, down: number) {
+  const { scale } = frameOf(camera)
+  camera.x = Math.max(0, Math.min(256, camera.x - right / scale))
+  camera.y = Math.max(0, Math.min(256, camera.y - down / scale))
+}
+
+/** What lies at that pixel stays there. */
+export function zoomTo(camera: Camera, zoom: number, right = camera.width / 2, down = camera.height / 2) {
+  const before = frameOf(camera)
+  const [x, y] = [before.left + right / before.scale, before.top + down / before.scale]
+  camera.zoom = clampZoom(zoom)
+  const [rightNow, downNow] = toPixels(camera, x, y)
+  moveBy(camera, right - rightNow, down - downNow)
+}
+
+export interface Box {
+  left: number
+  top: number
+  right: number
+  bottom: number
+}
+
+const PADDING = 32
+
+/** The closest view of a whole box, above what covers the lower edge */
+export function viewAround(box: Box, { width, height }: Camera, covered: number, maxZoom = MOST_ZOOM) {
+  const room = (side: number) => Math.max(24, side - 2 * PADDING)
+  const scale = Math.min(
+    room(width) / Math.max(1e-9, box.right - box.left),
+    room(height - covered) / Math.max(1e-9, box.bottom - box.top),
+  )
+  const zoom = clampZoom(Math.min(Math.log2(scale), maxZoom))
+  return {
+    x: (box.left + box.right) / 2,
+    y: (box.top + box.bottom) / 2 + covered / 2 / 2 ** zoom,
+    zoom,
+  }
+}

@@ -1,0 +1,31 @@
+import type { Motion } from './motion'
+
+/** Draws at most once a frame, only when something changed, and on and on while the map moves by itself. */
+export function createFrames(draw: () => void) {
+  let waiting = 0
+  let drawnAt = 0
+  let motion: Motion | null = null
+
+  function redraw() {
+    waiting ||= requestAnimationFrame((now) => {
+      waiting = 0
+      // A page that was hidden for a while doesn't leap.
+      const elapsed = Math.max(0, Math.min(50, now - drawnAt))
+      drawnAt = now
+      if (motion && !motion(elapsed)) motion = null
+      draw()
+      if (motion) redraw()
+    })
+  }
+
+  return {
+    redraw,
+    /** Whatever moved the map before ends. */
+    ride(next: Motion | null) {
+      if (!motion) drawnAt = performance.now()
+      motion = next
+      redraw()
+    },
+    stop: () => cancelAnimationFrame(waiting),
+  }
+}

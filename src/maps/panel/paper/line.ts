@@ -1,0 +1,95 @@
+import type { LngLatPoint } from '../../coordinates'
+import { lngLatToWorldPixel } from '../../satellite-tiles'
+import { frameOf, type Camera } from './camera'
+import { weigh } from './thinning'
+
+/**
+ * A line on the flat world. A run of ten hours has 36,000 points; how much each of them matters is found once, so that
+ * every zoom draws only those that can be seen.
+ */
+export interface WorldLine extends Points {
+  weights: Float64Array
+  thinned: Map<number, Points>
+}
+
+export interface Points {
+  x: Float64Array
+  y: Float64Array
+}
+
+/** Points that move the line by fewer pixels are left out. */
+const INVISIBLE = 0.5
+
+export function toWorldLine(points: readonly LngLatPoint[]): WorldLine {
+  const x = new Float64Array(points.length)
+  const y = new Float64Array(points.length)
+  for (const [index, [longitude, latitude]] of points.entries()) {
+    ;[x[index], y[index]] = lngLatToWorldPixel(longitude, latitude, 0)
+  }
+  return lineThrough({ x, y })
+}
+
+export const lineThrough = ({ x, y }: Points): WorldLine => ({
+  x,
+  y,
+  weights: weigh(x, y),
+  thinned: new Map(),
+})
+
+export function pointsAt(line: WorldLine, zoom: number): Points {
+  const level = Math.ceil(zoom)
+  const known = line.thinned.get(level)
+  if (known) return known
+  const least = INVISIBLE / 2 ** level
+  const isSeen = (_: number, index: number) => line.weights[index]! >= least
+  const points = { x: line.x.filter(isSeen), y: line.y.filter(isSeen) }
+  line.thinned.set(level, points)
+  return points
+}
+
+/** Broader than half the widest stroke */
+const MARGIN = 24
+/** Strokes take longer than their length tells, so long lines are drawn in pieces. */
+const PIECE = 150
+
+/** Strokes what the camera sees of the lines, in the pen's colour and width. */
+export function strokeLines(pen: CanvasRenderingContext2D, lines: WorldLine[], camera: Camera) {
+  const { width, height } = camera
+  const { scale, left, top } = frameOf(camera)
+  let drawn = 0
+  pen.beginPath()
+  for (const line of lines) {
+    const { x, y } = pointsAt(line, camera.zoom)
+    let [beforeX, beforeY, fromX, fromY, fromSide] = [0, 0, 0, 0, 0]
+    let isDown = false
+    if (drawn > PIECE) {
+      pen.stroke()
+      pen.beginPath()
+      drawn = 0
+    }
+    for (let index = 0; index < x.length; index++) {
+      const toX = (x[index]! - left) * scale
+      const toY = (y[index]! - top) * scale
+      const side =
+        (toX < -MARGIN ? 1 : toX > width + MARGIN ? 2 : 0) |
+        (toY < -MARGIN ? 4 : toY > height + MARGIN ? 8 : 0)
+      // A stretch that lies whole beyond one edge can't be seen.
+      if (index && !(side & fromSide)) {
+        if (!isDown) pen.moveTo(fromX, fromY)
+        else if (drawn > PIECE) {
+          pen.stroke()
+          pen.beginPath()
+          // Begins a point earlier, so that the pieces join.
+          pen.moveTo(beforeX, beforeY)
+          pen.lineTo(fromX, fromY)
+          drawn = 0
+        }
+        pen.lineTo(toX, toY)
+        isDown = true
+        drawn++
+      } else isDown = false
+      ;[beforeX, beforeY, fromX, fromY, fromSide] = [fromX, fromY, toX, toY, side]
+    }
+  }
+  pen.stroke()
+}

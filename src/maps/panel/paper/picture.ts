@@ -1,0 +1,93 @@
+import { gcj02OffsetPoints, type LngLatPoint } from '../../coordinates'
+import { lngLatToWorldPixel } from '../../satellite-tiles'
+import type { MapBackground } from '../background'
+import type { MapType } from '../map'
+import { resolveThemeColor, type MapScene } from '../scene'
+import type { Camera } from './camera'
+import { readInk } from './ink'
+import { drawLand, prepareLand, type Land } from './land'
+import { toWorldLine, type WorldLine } from './line'
+import { drawMarks } from './mark-looks'
+import { placeMarks, toMark, type Mark, type PlacedMark } from './marks'
+import { createSatellite } from './satellite'
+import { drawTracks, toTracks, trackAt, type Track } from './track'
+
+/** What the canvas shows: the ground, on it the routes, and what is written beside them. */
+export function createPicture(pen: CanvasRenderingContext2D, camera: Camera, redraw: () => void) {
+  const { canvas } = pen
+  const satellite = createSatellite(redraw)
+  let type: MapType = 'standard'
+  let ink = readInk(canvas)
+  let scene: MapScene | null = null
+  let land: Land | null = null
+  let tracks: Track[] = []
+  let marks: Mark[] = []
+  let placed: { zoom: number; marks: PlacedMark[] } | null = null
+  let hovered: number | null = null
+
+  /** Imagery lies in another system of coordinates than what was recorded. */
+  const toMap = (points: LngLatPoint[]) => (type === 'satellite' ? gcj02OffsetPoints(points) : points)
+  let worldLines = new WeakMap<LngLatPoint[], WorldLine>()
+  function lineThrough(points: LngLatPoint[]): WorldLine {
+    let line = worldLines.get(points)
+    if (!line) worldLines.set(points, (line = toWorldLine(toMap(points))))
+    return line
+  }
+
+  function prepare() {
+    if (!scene) return
+    const markAt = (kind: Mark['kind'], position: LngLatPoint, text?: string, color?: string) =>
+      toMark(kind, toMap([position])[0]!, text, color && resolveThemeColor(color))
+    tracks = toTracks(scene.lines, lineThrough, ink)
+    marks = scene.markers.map(({ kind, position, label, color }) => markAt(kind, position, label, color))
+    if (scene.dot) marks.push(markAt('centre', scene.dot))
+    if (land && type === 'standard') marks.push(...land.places)
+    placed = null
+    redraw()
+  }
+
+  return {
+    toWorld: (point: LngLatPoint) => lngLatToWorldPixel(...toMap([point])[0]!, 0),
+    setScene(next: MapScene) {
+      scene = next
+      prepare()
+    },
+    setBackground(background: MapBackground) {
+      land = prepareLand(background)
+      prepare()
+    },
+    setType(next: MapType) {
+      type = next
+      worldLines = new WeakMap()
+      prepare()
+    },
+    /** The theme's colours or letters have changed. */
+    renewInk() {
+      ink = readInk(canvas)
+      prepare()
+    },
+    /** The route that can be pressed at that pixel */
+    routeAt: (right: number, down: number) =>
+      scene?.isSelectable ? trackAt(tracks, camera, right, down) : null,
+    /** Answers whether that is another than before. */
+    hover(index: number | null) {
+      if (index === hovered) return false
+      hovered = index
+      redraw()
+      return true
+    },
+    draw() {
+      const ratio = canvas.width / camera.width
+      pen.setTransform(ratio, 0, 0, ratio, 0, 0)
+      pen.fillStyle = ink.land
+      pen.fillRect(0, 0, camera.width, camera.height)
+      if (type === 'satellite') satellite(pen, camera)
+      else if (land) drawLand(pen, camera, land, ink)
+      drawTracks(pen, camera, tracks, hovered, ink)
+      // Words keep their places while the map moves, and find others as it grows.
+      const zoom = Math.round(camera.zoom * 4) / 4
+      if (placed?.zoom !== zoom) placed = { zoom, marks: placeMarks(marks, tracks, zoom, ink, pen) }
+      drawMarks(pen, camera, placed.marks, ink)
+    },
+  }
+}

@@ -1,0 +1,42 @@
+/**
+ * How far a line would move without each of its points: every stretch is split at the point farthest from its chord,
+ * which then weighs that distance.
+ */
+export function weigh(x: ArrayLike<number>, y: ArrayLike<number>): Float64Array {
+  const weights = new Float64Array(x.length)
+  weights[0] = weights[x.length - 1] = Infinity
+  const stretches = [{ from: 0, to: x.length - 1, most: Infinity }]
+  while (stretches.length) {
+    const { from, to, most } = stretches.pop()!
+    let farthest = 0
+    let split = 0
+    for (let index = from + 1; index < to; index++) {
+      const distance = distanceToStretch(x[index]!, y[index]!, x[from]!, y[from]!, x[to]!, y[to]!)
+      if (distance > farthest) [farthest, split] = [distance, index]
+    }
+    if (!split) continue
+    // Never more than the stretch's own ends, or a point would stay without what it hangs on.
+    const weight = Math.min(most, farthest)
+    weights[split] = weight
+    stretches.push({ from, to: split, most: weight }, { from: split, to, most: weight })
+  }
+  return weights
+}
+
+/** From a place to the nearest point of a straight stretch */
+export function distanceToStretch(
+  x: number,
+  y: number,
+  fromX: number,
+  fromY: number,
+  toX: number,
+  toY: number,
+): number {
+  const width = toX - fromX
+  const height = toY - fromY
+  const length = width * width + height * height
+  const along = length && Math.max(0, Math.min(1, ((x - fromX) * width + (y - fromY) * height) / length))
+  const east = x - fromX - along * width
+  const south = y - fromY - along * height
+  return Math.sqrt(east * east + south * south)
+}

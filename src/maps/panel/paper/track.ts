@@ -1,0 +1,101 @@
+import type { LngLatPoint } from '../../coordinates'
+import type { MapLine } from '../scene'
+import { frameOf, toPixels, type Camera } from './camera'
+import { mixOnPaper, type Ink } from './ink'
+import { pointsAt, strokeLines, type WorldLine } from './line'
+import { distanceToStretch } from './thinning'
+
+/** A route, or a coloured section of one, ready to be drawn */
+export interface Track {
+  index: number
+  line: WorldLine
+  color: string
+  width: number
+  /** Beside a selected one */
+  isFaded: boolean
+  /** Begins where the one before ends */
+  isContinued: boolean
+  /** Goes on in another, before or behind */
+  isJoined: boolean
+}
+
+const isSame = (one: LngLatPoint, other: LngLatPoint) => one[0] === other[0] && one[1] === other[1]
+
+export function toTracks(lines: MapLine[], toLine: (points: LngLatPoint[]) => WorldLine, ink: Ink): Track[] {
+  const goesOn = (at: number) => {
+    const [before, after] = [lines[at - 1], lines[at]]
+    return Boolean(before && after && isSame(before.points.at(-1)!, after.points[0]!))
+  }
+  return lines.map(({ index, points, color, width, opacity }, at) => ({
+    index,
+    line: toLine(points),
+    color: opacity === undefined ? color : mixOnPaper(color, ink.paper, opacity),
+    width,
+    isFaded: opacity !== undefined,
+    isContinued: goesOn(at),
+    isJoined: goesOn(at) || goesOn(at + 1),
+  }))
+}
+
+const HALO = 2.5
+
+export function drawTracks(
+  pen: CanvasRenderingContext2D,
+  camera: Camera,
+  tracks: Track[],
+  hovered: number | null,
+  ink: Ink,
+) {
+  if (!tracks.length) return
+  const widthOf = ({ index, width }: Track) => (index === hovered ? width + 2 : width)
+  function stroke(lines: Track[], color: string, width: number) {
+    pen.strokeStyle = color
+    pen.lineWidth = width
+    strokeLines(
+      pen,
+      lines.map(({ line }) => line),
+      camera,
+    )
+  }
+
+  pen.lineJoin = pen.lineCap = 'round'
+  stroke(tracks, ink.paper, Math.max(...tracks.map(widthOf)) + 2 * HALO)
+
+  // Where the way turns between two sections, their straight ends would leave a notch.
+  for (const [at, { line, color, isContinued, width }] of tracks.entries()) {
+    if (!isContinued) continue
+    pen.beginPath()
+    pen.arc(
+      ...toPixels(camera, line.x[0]!, line.y[0]!),
+      Math.min(width, tracks[at - 1]!.width) / 2,
+      0,
+      2 * Math.PI,
+    )
+    pen.fillStyle = color
+    pen.fill()
+  }
+  // On rounds the work of one covers the jog of another.
+  const rankOf = (track: Track) => widthOf(track) + (track.isFaded ? 0 : 100)
+  for (const track of [...tracks].sort((one, other) => rankOf(one) - rankOf(other))) {
+    pen.lineCap = track.isJoined ? 'butt' : 'round'
+    stroke([track], track.color, widthOf(track))
+  }
+}
+
+/** A line is hit within so many pixels. */
+const REACH = 9
+
+export function trackAt(tracks: Track[], camera: Camera, right: number, down: number): number | null {
+  const { scale, left, top } = frameOf(camera)
+  const [atX, atY] = [left + right / scale, top + down / scale]
+  let nearest = REACH / scale
+  let found: number | null = null
+  for (const { index, line } of tracks) {
+    const { x, y } = pointsAt(line, camera.zoom)
+    for (let point = 1; point < x.length; point++) {
+      const distance = distanceToStretch(atX, atY, x[point - 1]!, y[point - 1]!, x[point]!, y[point]!)
+      if (distance < nearest) [nearest, found] = [distance, index]
+    }
+  }
+  return found
+}

@@ -1,0 +1,58 @@
+import { onAccountChange } from '@/lib/session'
+import { boundsOf, decodePolyline, everyFew, type TrackPoint } from './polyline'
+
+/** What small drawings leave out, as a share of the route's extent: less than a pixel in a tile of 300. */
+const TOLERANCE = 1 / 400
+const MOST_POINTS = 500
+const MOST_OUTLINES = 500
+
+/** Long lists take their rows away while they are off the screen, and want the same routes again soon. */
+const outlines = new Map<string, TrackPoint[]>()
+onAccountChange(() => outlines.clear())
+
+/** Outlines that have already drawn themselves: when their rows return, they stand. */
+export const drawnOutlines = new WeakSet<TrackPoint[]>()
+
+/** A route in the few points that a small drawing can show. */
+export function routeOutline(polyline: string | null): TrackPoint[] {
+  if (!polyline) return []
+  let outline = outlines.get(polyline)
+  if (!outline) {
+    outline = simplify(everyFew(decodePolyline(polyline), MOST_POINTS))
+    if (outlines.size >= MOST_OUTLINES) outlines.delete(outlines.keys().next().value!)
+    outlines.set(polyline, outline)
+  }
+  return outline
+}
+
+/** Keeps the ends and, between two kept points, the one farthest from their line as long as it is off it. */
+function simplify(track: TrackPoint[]): TrackPoint[] {
+  if (track.length < 3) return track
+  const [south, west, north, east] = boundsOf(track)
+  const narrowing = Math.cos(((south + north) / 2) * (Math.PI / 180))
+  const tolerance = Math.max(north - south, (east - west) * narrowing) * TOLERANCE
+  const x = track.map(([, longitude]) => longitude * narrowing)
+  const y = track.map(([latitude]) => latitude)
+
+  const kept = [track[0]!]
+  const keepBetween = (from: number, to: number) => {
+    const wayX = x[to]! - x[from]!
+    const wayY = y[to]! - y[from]!
+    const wayLength = wayX ** 2 + wayY ** 2
+    let farthest = from
+    let most = tolerance ** 2
+    for (let at = from + 1; at < to; at++) {
+      const offX = x[at]! - x[from]!
+      const offY = y[at]! - y[from]!
+      const along = wayLength && Math.max(0, Math.min(1, (offX * wayX + offY * wayY) / wayLength))
+      const off = (offX - along * wayX) ** 2 + (offY - along * wayY) ** 2
+      if (off > most) [farthest, most] = [at, off]
+    }
+    if (farthest > from) {
+      keepBetween(from, farthest)
+      keepBetween(farthest, to)
+    } else kept.push(track[to]!)
+  }
+  keepBetween(0, track.length - 1)
+  return kept
+}

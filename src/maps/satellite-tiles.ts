@@ -1,0 +1,91 @@
+import { gcj02OffsetPoints } from './coordinates'
+import { boundsOf, lengthOf, toTenth, type TrackPoint } from './polyline'
+import { routeOutline } from './route-outline'
+
+export const TILE_SIZE = 256
+const HIGHEST_ZOOM = 17
+const LOWEST_ZOOM = 3
+/** What a route may span at the chosen zoom, in pixels of the map */
+const LARGEST_SPAN = 150
+/** Shorter routes aren't blown up further. */
+const SMALLEST_SPAN = 24
+
+/** Without them there are no satellite pictures. */
+const tileServers: string[] = (import.meta.env.VITE_SATELLITE_TILE_URLS ?? '').split(/\s+/).filter(Boolean)
+export const hasSatelliteTiles = tileServers.length > 0
+
+/** A route on satellite tiles; every place and length is in pixels of the map at the chosen zoom. */
+export interface TileLayout {
+  viewBox: string
+  tiles: { href: string; x: number; y: number }[]
+  /** Pairs of x,y, separated by spaces */
+  points: string
+  start: { x: number; y: number }
+  startRadius: number
+  length: number
+}
+
+/** Where a place lies on the whole world drawn at that zoom. */
+export function lngLatToWorldPixel(longitude: number, latitude: number, zoom: number): [number, number] {
+  const worldSize = TILE_SIZE * 2 ** zoom
+  const sine = Math.max(-0.9999, Math.min(0.9999, Math.sin((latitude * Math.PI) / 180)))
+  return [
+    ((longitude + 180) / 360) * worldSize,
+    (0.5 - Math.log((1 + sine) / (1 - sine)) / (4 * Math.PI)) * worldSize,
+  ]
+}
+
+export const satelliteTileUrl = (x: number, y: number, zoom: number) =>
+  `${tileServers[(x + y) % tileServers.length]}/appmaptile?style=6&x=${x}&y=${y}&z=${zoom}`
+
+/** `padding` stays free on each side, in percent; the tiles reach beyond the frame by `margin`, a share of its side. */
+export function routeTileLayout(points: TrackPoint[], padding = 14, margin = 0.35): TileLayout | null {
+  if (points.length < 2) return null
+  const places = gcj02OffsetPoints(points.map(([latitude, longitude]) => [longitude, latitude]))
+  let zoom = HIGHEST_ZOOM
+  let line = places.map((place) => lngLatToWorldPixel(...place, zoom))
+  let [west, north, east, south] = boundsOf(line)
+  while (zoom > LOWEST_ZOOM && Math.max(east - west, south - north) > LARGEST_SPAN) {
+    zoom -= 1
+    line = line.map(([x, y]) => [x / 2, y / 2])
+    ;[west, north, east, south] = [west / 2, north / 2, east / 2, south / 2]
+  }
+
+  const span = Math.max(east - west, south - north, SMALLEST_SPAN)
+  const side = span / Math.max(0.2, 1 - (2 * padding) / 100)
+  const left = (west + east - side) / 2
+  const top = (north + south - side) / 2
+  const drawn = line.map(([x, y]) => ({ x: toTenth(x - left), y: toTenth(y - top) }))
+  return {
+    viewBox: `0 0 ${side.toFixed(1)} ${side.toFixed(1)}`,
+    tiles: tilesOver(left, top, side, side * margin, zoom),
+    points: drawn.map(({ x, y }) => `${x},${y}`).join(' '),
+    start: drawn[0]!,
+    startRadius: toTenth(side * 0.026),
+    length: Math.ceil(lengthOf(line.map(([x, y]) => ({ x, y })))),
+  }
+}
+
+function tilesOver(left: number, top: number, side: number, margin: number, zoom: number) {
+  const tiles: TileLayout['tiles'] = []
+  if (!tileServers.length) return tiles
+  const worldTiles = 2 ** zoom
+  const tileAt = (pixel: number) => Math.floor(pixel / TILE_SIZE)
+  const firstRow = Math.max(0, tileAt(top - margin))
+  const lastRow = Math.min(worldTiles - 1, tileAt(top + side + margin))
+  for (let column = tileAt(left - margin); column <= tileAt(left + side + margin); column++) {
+    // Beyond the 180th meridian the world begins anew.
+    const x = ((column % worldTiles) + worldTiles) % worldTiles
+    for (let row = firstRow; row <= lastRow; row++) {
+      tiles.push({
+        href: satelliteTileUrl(x, row, zoom),
+        x: toTenth(column * TILE_SIZE - left),
+        y: toTenth(row * TILE_SIZE - top),
+      })
+    }
+  }
+  return tiles
+}
+
+export const satelliteViewOf = (polyline: string | null, padding = 14) =>
+  hasSatelliteTiles ? routeTileLayout(routeOutline(polyline), padding) : null

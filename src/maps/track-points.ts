@@ -1,0 +1,61 @@
+import type { TrainResultItem } from '@/lib/api/records'
+import type { LngLatPoint } from './coordinates'
+import { encodedPolylineToSvg, everyFew, pathToSvgPolyline, type TrackPoint } from './polyline'
+
+/** Of an activity's sample columns those that say where it was; both are NaN where nobody knows. */
+export interface TrackPositions {
+  longitude: ArrayLike<number>
+  latitude: ArrayLike<number>
+}
+
+/** Receivers without a fix report 0, 0. */
+export const isPosition = (latitude: number | null | undefined, longitude: number | null | undefined) =>
+  Math.abs(latitude ?? Number.NaN) <= 90 &&
+  Math.abs(longitude ?? Number.NaN) <= 180 &&
+  (latitude !== 0 || longitude !== 0)
+
+export function trackPoint({ longitude, latitude }: TrackPositions, index: number): LngLatPoint | null {
+  const point: LngLatPoint = [longitude[index]!, latitude[index]!]
+  return isPosition(point[1], point[0]) ? point : null
+}
+
+const isSamePoint = (one: LngLatPoint, other: LngLatPoint) => one[0] === other[0] && one[1] === other[1]
+
+/** The line from one sample to another, both included; empty when it has no length. */
+export function trackSliceCoordinates(
+  track: TrackPositions,
+  span: { from: number; to: number } | null | undefined,
+): LngLatPoint[] {
+  if (!span) return []
+  const line: LngLatPoint[] = []
+  const last = Math.min(span.to, track.longitude.length - 1)
+  for (let index = Math.max(0, span.from); index <= last; index++) {
+    const point = trackPoint(track, index)
+    if (point && !(line.length && isSamePoint(line.at(-1)!, point))) line.push(point)
+  }
+  return line.length < 2 ? [] : line
+}
+
+/** Where a track begins and ends; a closed loop does neither. */
+export function trackStartEnd(track: TrackPositions): { start: LngLatPoint | null; end: LngLatPoint | null } {
+  let from = 0
+  let to = track.longitude.length - 1
+  while (from <= to && !trackPoint(track, from)) from++
+  while (to > from && !trackPoint(track, to)) to--
+  const start = trackPoint(track, from)
+  const end = trackPoint(track, to)
+  return start && end && !isSamePoint(start, end) ? { start, end } : { start: null, end: null }
+}
+
+const MOST_OUTLINE_POINTS = 500
+
+/** The points of an activity's route in a box of 100, for small drawings; null without a route. */
+export function activityRoutePoints({ summary, trainResult }: TrainResultItem): string | null {
+  const drawn = encodedPolylineToSvg(summary?.routePolyline)
+  if (drawn?.length) return drawn.points
+  const positions = (trainResult.data ?? [])
+    .filter((sample) => isPosition(sample.positionLatitude, sample.positionLongitude))
+    .map((sample): TrackPoint => [sample.positionLatitude!, sample.positionLongitude!])
+  const fitted = pathToSvgPolyline(everyFew(positions, MOST_OUTLINE_POINTS))
+  return fitted?.length ? fitted.points : null
+}

@@ -1,0 +1,106 @@
+import { computed, inject, provide, type InjectionKey } from 'vue'
+import type { DateKey, TrainSet } from '@/lib/api/records'
+import { readReviewContext } from '@/lib/clock'
+import { openActivity } from '@/lib/navigation'
+import { isActivityEntry, type ActivityEntry, type TrainingEntry } from '@/training/entries'
+import { dialogSubject } from './dialog-subject'
+import { useEntryDrag } from './drag'
+import { createMergeSelection } from './merge-selection'
+import { createPlanSelection } from './plan-selection'
+import { useRecordChanges, type PlanRef } from './record-changes'
+import { keyAt, recordKey, swipedKeyAt, trayWidth } from './rows'
+import { useSwipe } from './swipe'
+
+interface TrainingOnPage {
+  entries: () => readonly TrainingEntry[]
+  /** Those that the filters leave */
+  shown: () => readonly TrainingEntry[]
+  /** All loaded plans, also those that were carried out and have no entry any more */
+  plans: () => readonly TrainSet[]
+  thisMonday: () => DateKey
+}
+
+/** What a runner can do with the entries of a list, and what of it is going on. */
+function createRecordActions({ entries, shown, plans, thisMonday }: TrainingOnPage) {
+  const planOf = ({ id, source }: PlanRef) =>
+    plans().find((plan) => plan.id === id && (plan.teamId != null) === (source === 'team'))
+  const { merge, deletePlans, ...changes } = useRecordChanges(entries, planOf)
+
+  // ---- What is open ----
+
+  /** The activity that is looking for its plan */
+  const pairing = dialogSubject<ActivityEntry>()
+  /** The plan whose detail is shown */
+  const openedPlan = dialogSubject<{ plan: TrainSet; source: PlanRef['source'] }>()
+
+  function openPlan(link: PlanRef) {
+    const plan = planOf(link)
+    if (plan) openedPlan.show({ plan, source: link.source })
+  }
+  function open(entry: TrainingEntry) {
+    if (isActivityEntry(entry)) return openActivity(entry.id)
+    const plan = entry.raw ?? entry.rawTeam
+    if (plan) openedPlan.show({ plan, source: entry.source })
+  }
+
+  // ---- Several at once: activities to merge, or plans to delete ----
+
+  const mergeSelection = createMergeSelection()
+  const planSelection = createPlanSelection(shown, thisMonday)
+  const isSelecting = computed(() => mergeSelection.isActive.value || planSelection.isActive.value)
+  function cancelSelection() {
+    mergeSelection.cancel()
+    planSelection.cancel()
+  }
+
+  // ---- Rows under a hand ----
+
+  const entryByKey = computed(() => new Map(entries().map((entry) => [recordKey(entry), entry])))
+  const drag = useEntryDrag((target) => entryByKey.value.get(keyAt(target) ?? ''), changes.pairWith)
+  const swipe = useSwipe((target) => (isSelecting.value ? undefined : swipedKeyAt(target)), trayWidth)
+
+  return {
+    /** Somebody looks at another runner's records. */
+    isReadOnly: readReviewContext() !== null,
+    ...changes,
+    open,
+    openPlan,
+    openedPlan,
+    pairing,
+    pair: pairing.show,
+
+    mergeSelection,
+    planSelection,
+    isSelecting,
+    cancelSelection,
+    startMerge(first: ActivityEntry) {
+      planSelection.cancel()
+      mergeSelection.start(first)
+    },
+    async mergeChosen() {
+      if (await merge(mergeSelection.chosen.value)) mergeSelection.cancel()
+    },
+    startPlanSelection() {
+      mergeSelection.cancel()
+      planSelection.start()
+    },
+    async deleteChosenPlans() {
+      if (await deletePlans(planSelection.chosenIds.value)) planSelection.cancel()
+    },
+
+    drag,
+    swipe,
+  }
+}
+
+export type RecordActions = ReturnType<typeof createRecordActions>
+const key: InjectionKey<RecordActions> = Symbol('record-actions')
+
+export function provideRecordActions(training: TrainingOnPage): RecordActions {
+  const actions = createRecordActions(training)
+  provide(key, actions)
+  return actions
+}
+
+/** For everything within `RecordActions`. */
+export const useRecordActions = (): RecordActions => inject(key)!

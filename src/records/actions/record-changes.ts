@@ -1,0 +1,137 @@
+import { useCalendarEntryActions, withUndo } from '@/editing/entry-actions'
+import type { DateKey, TrainSet } from '@/lib/api/records'
+import { useConfirmDialog } from '@/lib/confirm'
+import { changed } from '@/lib/read'
+import { useScheduleStore } from '@/lib/schedule'
+import { toast } from '@/lib/toast'
+import {
+  daysBetweenDates,
+  isActivityEntry,
+  type ActivityEntry,
+  type PlanEntry,
+  type PlanLink,
+  type TrainingEntry,
+} from '@/training/entries'
+import { personalTrainSetIdOf, teamTrainSetIdOf } from '@/training/plan-match'
+import { canPair } from './pairing'
+import { activityKey, neighbourOf, recordKey, useRowFocus } from './rows'
+
+/** Enough to tell a plan from all others */
+export type PlanRef = Pick<PlanLink, 'id' | 'source'>
+type Days = readonly DateKey[]
+
+export const isSamePlan = (a: PlanRef | null, b: PlanRef) => a?.id === b.id && a.source === b.source
+
+/** Changes of the runner's training. What succeeds has the weeks read again that it touched, and can be taken back. */
+export function useRecordChanges(
+  entries: () => readonly TrainingEntry[],
+  planOf: (plan: PlanRef) => TrainSet | undefined,
+) {
+  const service = useCalendarEntryActions()
+  const schedule = useScheduleStore()
+  const { confirm } = useConfirmDialog()
+  const passFocus = useRowFocus(entries)
+
+  const activities = () => entries().filter(isActivityEntry)
+  const dayOf = (plan: PlanRef) => planOf(plan)?.date ?? []
+  const daysOf = ({ date, plan }: ActivityEntry): Days => [date, ...(plan ? [dayOf(plan)].flat() : [])]
+  function changedOn(days: Days) {
+    schedule.clearCache(true, days)
+    void changed('activity')
+  }
+
+  // ---- Pairing ----
+
+  async function link(plan: PlanRef, activityId: number, days: Days) {
+    const undo = () => unlink(plan, activityId, days)
+    if (await service.pairActivityWithPlan(plan, activityId, undo)) changedOn(days)
+  }
+  async function unlink(plan: PlanRef, activityId: number, days: Days) {
+    const undo = () => link(plan, activityId, days)
+    if (await service.unpairActivity(plan.id, activityId, undo)) changedOn(days)
+  }
+
+  /** What may not be paired any more is let be. */
+  async function pairWith(plan: PlanEntry, activityId: number) {
+    const activity = activities().find(({ id }) => id === activityId)
+    if (!activity || !canPair(plan, activity)) return
+    const daysApart = daysBetweenDates(plan.date, activity.date)
+    const isWanted =
+      daysApart === 0 ||
+      (await confirm({
+        title: '日期对不上，确定要配对吗？',
+        description: `计划排在 ${plan.date}，这次训练在 ${activity.date}，相差 ${daysApart} 天。配对之后这次训练会计入这节计划的完成度。`,
+        confirmText: '仍然配对',
+      }))
+    if (isWanted) await link(plan, activityId, [plan.date, activity.date])
+  }
+
+  async function unpair(activity: ActivityEntry) {
+    const { trainResult } = activity.raw
+    const teamId = teamTrainSetIdOf(trainResult)
+    const id = teamId ?? personalTrainSetIdOf(trainResult)
+    if (id) await unlink({ id, source: teamId ? 'team' : 'personal' }, activity.id, daysOf(activity))
+  }
+
+  // ---- One activity ----
+
+  async function changeVisibility(activity: ActivityEntry, visibility: 'PRIVATE' | 'TEAM') {
+    const undo = () => changeVisibility(activity, visibility === 'PRIVATE' ? 'TEAM' : 'PRIVATE')
+    if (await service.changeVisibility(activity.id, visibility, undo)) changedOn([activity.date])
+  }
+
+  async function remove(activity: ActivityEntry) {
+    const key = recordKey(activity)
+    const next = neighbourOf(key)
+    if (!(await service.deleteActivity(activity.id))) return
+    passFocus(key, next)
+    changedOn(daysOf(activity))
+  }
+
+  // ---- Activities that are one workout ----
+
+  async function join(ids: readonly number[], days: Days): Promise<boolean> {
+    const id = await service.mergeActivities(ids)
+    if (!id) return false
+    passFocus(activityKey(ids[0]!), activityKey(id))
+    changedOn(days)
+    const undo = withUndo(() => takeApart(id, days))
+    toast.success(`已把 ${ids.length} 条合成一条`, undo)
+    return true
+  }
+  async function takeApart(id: number, days: Days) {
+    const parts = await service.unmergeActivity(id)
+    if (!parts) return
+    const ids = parts.map(({ trainResult }) => trainResult.id)
+    if (ids[0]) passFocus(activityKey(id), activityKey(ids[0]))
+    const allDays = [...days, ...parts.map(({ trainResult }) => trainResult.date.slice(0, 10))]
+    changedOn(allDays)
+    const undo = withUndo(() => join(ids, allDays))
+    toast.success(`已拆回 ${ids.length} 条`, undo)
+  }
+  /** Answers whether they are one now. */
+  const merge = (chosen: readonly ActivityEntry[]) =>
+    join(
+      chosen.map(({ id }) => id),
+      chosen.flatMap(daysOf),
+    )
+  const split = (activity: ActivityEntry) => takeApart(activity.id, daysOf(activity))
+
+  // ---- Plans ----
+
+  /** What was done for them stays, and has no plan any more. */
+  function plansAreGone(plans: readonly PlanRef[]) {
+    const linked = activities().filter(({ plan }) => plans.some((gone) => isSamePlan(plan, gone)))
+    changedOn([...plans.flatMap(dayOf), ...linked.map(({ date }) => date)])
+  }
+  /** Answers whether they are gone. */
+  async function deletePlans(ids: readonly number[]): Promise<boolean> {
+    const count = await service.deletePlans(ids)
+    if (!count) return false
+    toast.success(`已删除 ${count} 节计划`)
+    plansAreGone(ids.map((id) => ({ id, source: 'personal' })))
+    return true
+  }
+
+  return { pairWith, unpair, changeVisibility, remove, merge, split, deletePlans, plansAreGone }
+}

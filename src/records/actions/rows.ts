@@ -1,0 +1,58 @@
+import { shallowRef, watch } from 'vue'
+import { isActivityEntry, type TrainingEntry } from '@/training/entries'
+
+/** The list's rows on the page: each names its entry in `data-record` and has one button that opens it. */
+
+export const activityKey = (id: number) => `activity-${id}`
+export const recordKey = (entry: TrainingEntry) =>
+  isActivityEntry(entry) ? activityKey(entry.id) : `${entry.source}-plan-${entry.id}`
+
+const keyWithin = (target: EventTarget | null, selector: string) =>
+  target instanceof Element ? target.closest<HTMLElement>(selector)?.dataset.record : undefined
+export const keyAt = (target: EventTarget | null) => keyWithin(target, '[data-record]')
+export const swipedKeyAt = (target: EventTarget | null) => keyWithin(target, '[data-record][data-swipes]')
+
+const TRAY_REM = 12.75
+export const trayWidth = () =>
+  TRAY_REM * Number.parseFloat(getComputedStyle(document.documentElement).fontSize)
+
+const rowOf = (key: string) => document.querySelector<HTMLElement>(`[data-record="${key}"]`)
+
+export const focusRow = (key: string) => rowOf(key)?.querySelector<HTMLElement>('[data-open]')?.focus()
+
+/** The row after it, or before the last one */
+export function neighbourOf(key: string): string | undefined {
+  const keys = Array.from(
+    document.querySelectorAll<HTMLElement>('[data-record]'),
+    ({ dataset }) => dataset.record,
+  )
+  const place = keys.indexOf(key)
+  return keys[place + 1] ?? keys[place - 1]
+}
+
+export const isFocusLost = () => document.activeElement === document.body
+
+/** A dialog that closes holds the keyboard for a moment longer; whoever moved on meanwhile is left alone. */
+export function catchFocus(focus: () => void) {
+  if (isFocusLost()) focus()
+  else if (document.activeElement?.closest('[aria-modal][data-state=closed]'))
+    setTimeout(catchFocus, 50, focus)
+}
+
+/** When a row is gone, the keyboard goes on where another took its place. */
+export function useRowFocus(entries: () => readonly TrainingEntry[]) {
+  const heir = shallowRef<{ of: string; key: string } | null>(null)
+  watch(
+    entries,
+    () => {
+      const { of, key } = heir.value ?? {}
+      if (!of || !key || rowOf(of) || !rowOf(key)) return
+      heir.value = null
+      catchFocus(() => focusRow(key))
+    },
+    { flush: 'post' },
+  )
+  return (of: string, key: string | undefined) => {
+    heir.value = key ? { of, key } : null
+  }
+}

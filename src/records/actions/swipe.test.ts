@@ -1,0 +1,94 @@
+import { mount } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { defineComponent, nextTick } from 'vue'
+import { useSwipe } from './swipe'
+
+const TRAY = 200
+
+function openList() {
+  let swipe!: ReturnType<typeof useSwipe>
+  mount(
+    defineComponent(() => {
+      swipe = useSwipe(
+        (target) => (target as HTMLElement).dataset?.row,
+        () => TRAY,
+      )
+      return () => null
+    }),
+  )
+  const rows = ['a', 'b'].map((row) => Object.assign(document.createElement('div'), { textContent: row }))
+  for (const row of rows) row.dataset.row = row.textContent!
+  document.body.append(...rows)
+
+  /** The finger's places since it went down on a row, and how long it took */
+  async function move(place: number, path: [x: number, y: number][], ms: number) {
+    const event = (timeStamp: number, x = 0, y = 0) =>
+      ({ target: rows[place], timeStamp, touches: [{ clientX: 300 + x, clientY: 100 + y }] }) as never
+    rows[place]!.dispatchEvent(new Event('touchstart', { bubbles: true }))
+    swipe.onTouchStart(event(1000))
+    for (const [x, y] of path) swipe.onTouchMove(event(1000 + ms, x, y))
+    swipe.onTouchEnd(event(1000 + ms))
+    await nextTick()
+    return [swipe.row.value, swipe.offset.value]
+  }
+  return { swipe, move }
+}
+
+const isTouchOnly = (matches: boolean) => vi.stubGlobal('matchMedia', () => ({ matches }))
+beforeEach(() => isTouchOnly(true))
+
+test.each<[string, [number, number][], number, number]>([
+  [
+    'a slow one past the middle opens',
+    [
+      [-60, 0],
+      [-120, 0],
+    ],
+    1000,
+    -TRAY,
+  ],
+  [
+    'a slow one short of it doesn’t',
+    [
+      [-60, 0],
+      [-90, 0],
+    ],
+    1000,
+    0,
+  ],
+  ['a flick opens though it is short', [[-20, 0]], 30, -TRAY],
+  ['a tremble is nothing', [[-6, 5]], 30, 0],
+  [
+    'what began downwards stays with the page',
+    [
+      [-9, 12],
+      [-150, 12],
+    ],
+    300,
+    0,
+  ],
+])('a swipe: %s', async (_, path, ms, offset) => {
+  const { move } = openList()
+  expect((await move(0, path, ms))[1]).toBe(offset)
+})
+
+test('an open row takes the next press for itself, and closes when another is touched', async () => {
+  const { swipe, move } = openList()
+  await move(0, [[-150, 0]], 200)
+  expect(swipe.takesPress()).toBe(true) // the click that the browser sends after it
+  expect(swipe.isOpen.value).toBe(true)
+  expect(swipe.takesPress()).toBe(true)
+  expect(swipe.isOpen.value).toBe(false)
+  expect(swipe.takesPress()).toBe(false)
+
+  await move(0, [[-150, 0]], 200)
+  expect(await move(1, [], 50)).toEqual(['a', 0])
+  expect(await move(1, [[-150, 0]], 200)).toEqual(['b', -TRAY])
+  document.dispatchEvent(new Event('scroll'))
+  expect(swipe.isOpen.value).toBe(false)
+})
+
+test('where there is a mouse nothing slides', async () => {
+  isTouchOnly(false)
+  expect(await openList().move(0, [[-150, 0]], 200)).toEqual([undefined, 0])
+})

@@ -1,0 +1,10 @@
+import type { ActivityEntry } from '@/training/entries'
+
+/** What the mark of a planned session on an activity's tile stands for. */
+export function planLinkText({ plan, distanceKm }: ActivityEntry): string {
+  if (!plan) return '已配对计划'
+  if (plan.source === 'team') return `团队计划：${plan.name}`
+  if (!distanceKm) return `已关联计划：${plan.name}`
+  if (plan.complete) return `已完成：${plan.name}`
+  return `${plan.name} · ${Math.round(plan.completionPercentage ?? 0)}%（还没跑到量）`
+}

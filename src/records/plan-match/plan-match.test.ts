@@ -1,0 +1,116 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { defineComponent, h } from 'vue'
+import { activityWithId } from '../../../service/training/diary.ts'
+import { signInPage } from '../../../tests/support/client.ts'
+import { putOffLastRun } from '../../../tests/support/plan-match.ts'
+import { startService } from '../../../tests/support/service.ts'
+import { activityPlanMatchApi } from '@/lib/api/plan-match'
+import { useConfirmDialog } from '@/lib/confirm'
+import { queryClient } from '@/lib/read'
+import { leaveAccount } from '@/lib/session'
+import ActivityPlanMatchPanel from './ActivityPlanMatchPanel.vue'
+import PlanMatchPrompt from './PlanMatchPrompt.vue'
+import { usePlanMatch } from './usePlanMatch'
+
+const NOON = '2026-12-23T12:00:00+08:00'
+beforeEach(() => void vi.setSystemTime(NOON))
+afterEach(async () => {
+  await vi.waitUntil(() => queryClient.isFetching() === 0)
+  leaveAccount()
+  vi.useRealTimers()
+})
+
+async function begin() {
+  const { world } = await startService()
+  const { diary, activityId, sessionId } = putOffLastRun(world)
+  setActivePinia(createPinia())
+  await signInPage('runner')
+  const linkOf = () => activityWithId(diary, activityId)!.item.trainResult.correspondingTrainSetId
+  return { activityId, sessionId, linkOf }
+}
+
+/** The panel as a page has it. */
+async function openPanel() {
+  const world = await begin()
+  const Page = defineComponent(() => {
+    const { match, replace } = usePlanMatch(world.activityId)
+    return () => match.value && h(ActivityPlanMatchPanel, { match: match.value, onUpdated: replace })
+  })
+  const page = mount(Page, { attachTo: document.body })
+  const press = (text: string) =>
+    page
+      .findAll('button')
+      .find((button) => button.text().includes(text))!
+      .trigger('click')
+  await vi.waitFor(() => expect(page.text()).toContain('是这节，连起来'))
+  return { ...world, page, press }
+}
+
+test('the runner says that it was this session', async () => {
+  const { page, press, linkOf, sessionId } = await openPanel()
+  await vi.waitFor(() => expect(page.text()).toContain('结构识别：连续训练'))
+  await press('是这节，连起来')
+  await vi.waitFor(() => expect(page.text()).toContain('已关联'))
+  expect(linkOf()).toBe(sessionId)
+  expect(page.findAll('button')).toHaveLength(0)
+})
+
+test('what was decided elsewhere meanwhile is read again, and the runner is told so', async () => {
+  const { page, press, linkOf, activityId } = await openPanel()
+  const { data } = await activityPlanMatchApi.get(activityId)
+  await activityPlanMatchApi.act(activityId, { action: 'DISMISS', revision: data!.revision })
+
+  await press('换一节计划')
+  expect(document.activeElement?.textContent).toBe('选择计划')
+  await press('6 × 1000 米')
+  await vi.waitFor(() => expect(page.find('[role=alert]').text()).toBe('匹配已更新，请重选'))
+  expect([linkOf(), page.text().includes('选择计划')]).toEqual([undefined, false])
+
+  await press('换一节计划')
+  await press('6 × 1000 米')
+  await vi.waitFor(() => expect(page.text()).toContain('已关联'))
+  expect(page.find('[role=alert]').exists()).toBe(false)
+})
+
+test('an extra run stands alone only after a question', async () => {
+  const { page, press, linkOf } = await openPanel()
+  const { confirmState, handleConfirm, handleCancel } = useConfirmDialog()
+  await press('这次是额外练的')
+  expect(confirmState).toMatchObject({ open: true, title: '标记为额外训练？' })
+  handleCancel()
+  await flushPromises()
+  expect(page.text()).toContain('待确认')
+
+  await press('这次是额外练的')
+  handleConfirm()
+  await vi.waitFor(() => expect(page.text()).toBe(''))
+  expect(linkOf()).toBe(undefined)
+})
+
+test('the prompt waits for a free moment, and tells the service when it was closed', async () => {
+  const { activityId } = await begin()
+  const isPending = async () =>
+    (await activityPlanMatchApi.pending()).data.some((match) => match.activityId === activityId)
+  vi.useFakeTimers({
+    now: Date.parse(NOON),
+    shouldAdvanceTime: true,
+    toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'],
+  })
+  const field = document.body.appendChild(document.createElement('input'))
+  field.focus()
+  mount(PlanMatchPrompt)
+  const dialog = () => document.querySelector('[role=dialog]')
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(await isPending()).toBe(true)
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(dialog()).toBeNull()
+
+  field.blur()
+  await vi.advanceTimersByTimeAsync(30_000)
+  await vi.waitFor(() => expect(dialog()?.textContent).toContain('训练计划匹配'))
+  const buttons = [...dialog()!.querySelectorAll('button')]
+  buttons.find((button) => button.textContent.includes('完成'))!.click()
+  await vi.waitFor(async () => expect(await isPending()).toBe(false))
+})

@@ -1,0 +1,37 @@
+import type { ActivityPlanMatch } from '@/lib/api/plan-match'
+
+/** What a match says about itself, and what there is to decide. */
+export interface MatchState {
+  badge: string
+  tone: 'plain' | 'success' | 'warning'
+  /** Both the session as planned and as changed are there to be seen. */
+  isChanged: boolean
+  question: string
+  /** The main answer; empty where nothing is left to decide */
+  confirmText: string
+}
+
+export function matchState(match: ActivityPlanMatch): MatchState {
+  const { band, changed, confirmed, canChange, originalPlan, changedPlan } = match
+  const isChanged = changed && Boolean(originalPlan && changedPlan)
+  const state = { tone: 'plain', isChanged, question: '', confirmText: '' } as const
+  if (changed) return { ...state, badge: '已改课' }
+  if (confirmed || band === 'AUTO') return { ...state, badge: '已关联', tone: 'success' }
+  if (band === 'REVIEW') {
+    return {
+      ...state,
+      badge: '待确认',
+      tone: 'warning',
+      question: '是否按此计划完成？',
+      confirmText: '是这节，连起来',
+    }
+  }
+  if (band !== 'CHANGE') return { ...state, badge: '' }
+  return {
+    ...state,
+    badge: '计划有出入',
+    tone: 'warning',
+    question: canChange ? '训练与计划有出入，是否按此计划完成？' : '训练与计划有出入',
+    confirmText: canChange ? '仍是这节，连起来' : '',
+  }
+}

@@ -1,0 +1,53 @@
+import type { MatchPlan } from '@/lib/api/plan-match'
+import { trimmedText, type TrainResultItem } from '@/lib/api/records'
+import { parseDurationSeconds } from '@/lib/durations'
+import type { ErrorTexts } from '@/lib/errors'
+import { formatClockDuration, formatOneDecimal, slashDate } from '@/training/format'
+import { positiveNumberOrNull } from '@/training/numbers'
+import { sessionCardSummary } from '@/training/session-card'
+import { usableSegmentation, workBoutGroups } from './work-bouts'
+
+/** What the runner reads of a run and of the session that it may have been. */
+
+export const planTitle = ({ name, details }: MatchPlan): string =>
+  sessionCardSummary(details).title ?? (trimmedText(name) || '跑步计划')
+
+/** 6 × 1 公里, 3:50–3:55/公里 */
+export function planFacts({ details }: MatchPlan): string[] {
+  const { target, pace } = sessionCardSummary(details)
+  return [target, pace && `${pace}/公里`].filter((fact): fact is string => Boolean(fact))
+}
+
+export const planSource = ({ teamId }: MatchPlan): string => (teamId ? '团队计划' : '训练计划')
+
+export const activityName = (activity: TrainResultItem | null | undefined): string =>
+  trimmedText(activity?.trainResult.name) || '这次跑步'
+
+/** 12/22, 12.2 公里, 1:02:31 */
+export function activityFacts({ trainResult, summary }: TrainResultItem): string[] {
+  const km = positiveNumberOrNull(summary?.distance)
+  const seconds = parseDurationSeconds(summary?.exerciseTime) || parseDurationSeconds(summary?.totalTime)
+  const facts = [slashDate(trainResult.date.slice(0, 10))]
+  if (km) facts.push(`${formatOneDecimal(km)} 公里`)
+  if (seconds) facts.push(formatClockDuration(seconds))
+  return facts
+}
+
+/** Empty where no structure was recognised */
+export function structureText(activity: TrainResultItem | null | undefined): string {
+  const structure = usableSegmentation(activity)?.structure
+  if (!structure) return ''
+  const label = trimmedText(structure.label).replace(/(\d)\s+(?=k?m)/gi, '$1')
+  if (label) return label
+  if (structure.type === 'CONTINUOUS') return '连续训练'
+  const count = workBoutGroups(activity).length || structure.workSegmentIds?.length
+  return structure.type === 'INTERVAL' ? `间歇训练 · ${count ?? 0} 组` : ''
+}
+
+export const DECISION_ERROR_TEXTS: ErrorTexts = {
+  'plan-match-stale': '匹配已更新，请重选',
+  'plan-match-already-changed': '已改过课',
+  'plan-match-outside-date-window': '仅可选前后两天内计划',
+  'plan-match-change-unavailable': '当前无法改课',
+  'plan-match-invalid-plan': '该计划不可选，请重选',
+}

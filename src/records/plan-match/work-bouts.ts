@@ -1,0 +1,120 @@
+import type { TrainResultItem } from '@/lib/api/records'
+import { paceZoneOf } from '@/training/anchors'
+import { isAtLeastZero, sumOf } from '@/training/numbers'
+import {
+  isContinuousStructure,
+  lapIntensities,
+  segmentationOf,
+  segmentRoleColor,
+  type ActivitySegment,
+  type ActivitySegmentation,
+} from '@/training/segmentation'
+import { zoneName } from '@/training/sport'
+
+/** The repetitions of a finished run: what each came to, and how hard it was. */
+
+export interface BoutAggregate {
+  distanceM: number | null
+  durationS: number | null
+  /** Seconds per km */
+  pace: number | null
+  heartRate: number | null
+}
+
+export interface WorkBoutBar extends BoutAggregate {
+  /** From 1 */
+  ordinal: number
+  color: string
+  intensityLabel: string
+  /** m/s */
+  speed: number | null
+}
+
+export const UNKNOWN_INTENSITY = '强度未知'
+
+export function usableSegmentation(
+  activity: TrainResultItem | null | undefined,
+): ActivitySegmentation | null {
+  const segmentation = segmentationOf(activity?.trainResult)
+  return segmentation?.revision && segmentation.status !== 'UNAVAILABLE' ? segmentation : null
+}
+
+/** A segment that no bout lists is one by itself. */
+export function workBoutGroups(activity: TrainResultItem | null | undefined): ActivitySegment[][] {
+  const segmentation = usableSegmentation(activity)
+  if (!segmentation || isContinuousStructure(segmentation)) return []
+  const bouts = segmentation.structure?.workBouts ?? []
+  const boutOf = new Map(bouts.flatMap((ids) => ids.map((id) => [id, ids] as const)))
+  const groups = new Map<unknown, ActivitySegment[]>()
+  for (const segment of segmentation.segments ?? []) {
+    if (segment.role !== 'WORK') continue
+    const bout = boutOf.get(segment.segmentId) ?? segment
+    const group = groups.get(bout)
+    if (group) group.push(segment)
+    else groups.set(bout, [segment])
+  }
+  return [...groups.values()]
+}
+
+/** Null as soon as one is unknown. */
+const totalOf = (values: readonly unknown[]): number | null =>
+  values.every(isAtLeastZero) ? sumOf(values) : null
+
+export function boutAggregate(segments: readonly ActivitySegment[]): BoutAggregate {
+  const distanceM = totalOf(segments.map((segment) => segment.distanceM))
+  const durationS = totalOf(segments.map((segment) => segment.durationS))
+  const beating = segments.flatMap(({ durationS: seconds, metrics }) => {
+    const beats = metrics?.avgHeartRate
+    return seconds && seconds > 0 && beats && beats > 0 ? { seconds, beats } : []
+  })
+  const beatingS = sumOf(beating.map(({ seconds }) => seconds))
+  return {
+    distanceM,
+    durationS,
+    pace: durationS && distanceM ? (durationS * 1000) / distanceM : null,
+    heartRate: beatingS ? sumOf(beating.map(({ seconds, beats }) => seconds * beats)) / beatingS : null,
+  }
+}
+
+/** How hard some segments were as one, by the service's word or else by their pace. */
+export function effortOf(
+  activity: TrainResultItem,
+  segments: readonly ActivitySegment[],
+  { distanceM, durationS, pace }: BoutAggregate,
+  role: string,
+): { color: string; intensityLabel: string } {
+  const segmentation = segmentationOf(activity.trainResult)
+  const { trainingLoadSegments, loadProfile } = activity
+  const lap = {
+    segmentationRevision: segmentation?.revision,
+    segmentIds: segments.map(({ segmentId }) => segmentId),
+  }
+  const [known] = lapIntensities([lap], trainingLoadSegments, segmentation)
+  const color = segmentRoleColor(role, { distanceM, durationS }, loadProfile, known?.intensity)
+  const zone = zoneName(paceZoneOf(pace, loadProfile), 'RUNNING_PACE')
+  return { color, intensityLabel: known?.label || zone || UNKNOWN_INTENSITY }
+}
+
+/** Otherwise the colour only tells the role. */
+export const isIntensityColor = (color: string) => color.startsWith('var(--intensity-')
+
+export function workBoutPaceBars(activity: TrainResultItem | null | undefined): {
+  bars: WorkBoutBar[]
+  summary: BoutAggregate
+} {
+  const bouts = workBoutGroups(activity)
+  const bars = bouts.map((segments, place): WorkBoutBar => {
+    const totals = boutAggregate(segments)
+    const effort = effortOf(activity!, segments, totals, 'WORK')
+    return {
+      ...totals,
+      ...effort,
+      intensityLabel: isIntensityColor(effort.color)
+        ? effort.intensityLabel
+        : `训练角色 · ${UNKNOWN_INTENSITY}`,
+      ordinal: place + 1,
+      speed: totals.pace && 1000 / totals.pace,
+    }
+  })
+  return { bars, summary: boutAggregate(bouts.flat()) }
+}

@@ -1,0 +1,42 @@
+import type { DateKey } from '@/lib/api/records'
+import type { LoadTrendDay } from '@/lib/api/schedule'
+import { WEEK_LENGTH } from '@/lib/time'
+import type { IntensityClass } from '@/training/anchors'
+import { dayLabel, shadeOf, trainingDays } from './training-days'
+import { datesFrom, mondaysUntil } from './training-weeks'
+
+export interface GridCell {
+  /** 0 is the oldest. */
+  week: number
+  /** 0 for Monday */
+  weekday: number
+  date: DateKey
+  /** Null where nobody trained */
+  key: IntensityClass | null
+  weight: number
+  km: number | null
+  future: boolean
+  unknown: boolean
+  label: string
+}
+
+/** The days of the last weeks, each week from Monday to Sunday */
+export function dayGridCells(days: readonly LoadTrendDay[], today: DateKey, weeks = 12): GridCell[] {
+  const { known, heaviestLoad } = trainingDays(days)
+  return datesFrom(mondaysUntil(today, weeks)[0]!, weeks * WEEK_LENGTH).map((date, index) => {
+    const future = date > today
+    const day = future ? undefined : known.get(date)
+    const key = day?.purpose ?? null
+    return {
+      week: Math.floor(index / WEEK_LENGTH),
+      weekday: index % WEEK_LENGTH,
+      date,
+      key,
+      weight: day && key ? shadeOf(day.load / heaviestLoad) : 0,
+      km: day?.km || null,
+      future,
+      unknown: !future && !day,
+      label: dayLabel(date),
+    }
+  })
+}

@@ -1,0 +1,63 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { expect, test, vi } from 'vitest'
+import type { LoadTrend } from '@/lib/api/schedule'
+import { viewRequest } from '@/lib/navigation'
+import { changed } from '@/lib/read'
+import { monthDayLabel, shiftDateKey, todayKey } from '@/lib/time'
+import { callsOf } from '../../../tests/support/people.ts'
+import { signInPage } from '../../../tests/support/client.ts'
+import { startService } from '../../../tests/support/service.ts'
+import { weekLabel } from './training-days'
+import TrainingStatisticsPanel from './TrainingStatisticsPanel.vue'
+import { weeklyLoadBuckets } from './training-weeks'
+
+async function openStatistics() {
+  const service = await startService()
+  const runner = callsOf(service, 'runner')
+  await signInPage('runner')
+  const panel = mount(TrainingStatisticsPanel, { attachTo: document.body })
+  await vi.waitFor(() => panel.get('[role=img]'))
+  return { panel, runner }
+}
+
+test('a day with one run opens it, a week with several asks which', async () => {
+  const { panel, runner } = await openStatistics()
+  const today = todayKey()
+  const range = `dateFrom=${shiftDateKey(today, -60)}&dateTo=${today}`
+  const { days } = (await runner<LoadTrend>('GET', `/statistic/train/load-trend?${range}`)).data!
+  const idsOf = (date: string) =>
+    days.find((day) => day.date === date)!.intensityContributions!.map(({ activityId }) => activityId)
+
+  const { date } = days.find(({ intensityContributions: runs, volumeKm }) => runs?.length === 1 && volumeKm)!
+  await panel.get(`button[aria-label*=" ${monthDayLabel(date)} "][aria-label$="公里"]`).trigger('click')
+  expect(viewRequest.value).toEqual({ view: 'activity', activityId: idsOf(date)[0] })
+
+  const week = weeklyLoadBuckets(days, today, 4).find(({ daysTrained }) => daysTrained > 2)!
+  await panel.get(`[aria-label="打开 ${weekLabel(week.start)} 的训练"]`).trigger('click')
+  const choice = await vi.waitFor(() => document.querySelector('[role=dialog]')!)
+  expect(choice.textContent).toContain(weekLabel(week.start))
+  const last = [...choice.querySelectorAll('button')].at(-1)!
+  last.click()
+  await flushPromises()
+  const chosen = days.find((day) => last.textContent!.includes(monthDayLabel(day.date)))!
+  expect(idsOf(chosen.date)).toContain((viewRequest.value as { activityId: number }).activityId)
+  expect(document.querySelector('[role=dialog]')).toBeNull()
+})
+
+test('a refresh that fails keeps what was loaded and says so; older years that fail can be asked for again', async () => {
+  const { panel, runner } = await openStatistics()
+  const loaded = panel.get('[role=img]').attributes('aria-label')
+  await runner('POST', '/sample/refuse', { path: '/statistic/train/load-trend', msg: 'internal-error' })
+  await changed('schedule')
+  await vi.waitFor(() => expect(panel.get('[role=alert]').text()).toContain('刷新失败'))
+  expect(panel.get('[role=img]').attributes('aria-label')).toBe(loaded)
+
+  const button = (text: string) => panel.findAll('button').find((found) => found.text() === text)!
+  await button('年').trigger('click')
+  await button('更早').trigger('click')
+  await vi.waitFor(() => expect(panel.text()).toContain('更早的记录没加载出来'))
+  await runner('POST', '/sample/behave', {})
+  for (const retry of panel.findAll('[role=alert] button')) await retry.trigger('click')
+  await vi.waitFor(() => expect(panel.text()).toMatch(/\d{3}训练天/))
+  await vi.waitFor(() => expect(panel.find('[role=alert]').exists()).toBe(false))
+})

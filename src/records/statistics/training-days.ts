@@ -1,0 +1,118 @@
+import type { DateKey } from '@/lib/api/records'
+import type { LoadTrend, LoadTrendDay } from '@/lib/api/schedule'
+import { monthDayLabel, shiftDateKey, WEEKDAY_SHORT_LABELS } from '@/lib/time'
+import { domainIntensityClass } from '@/training/activity-entries'
+import type { IntensityClass } from '@/training/anchors'
+import { weekdayName } from '@/training/format'
+import { finiteNumberOrNull, positiveNumberOrNull } from '@/training/numbers'
+
+/** What the service's load trend tells about single days. */
+
+/** In the order in which they lie on each other, from easy to hard */
+export const PURPOSE_LABELS: Record<IntensityClass, string> = {
+  recovery: '恢复',
+  aerobic: '有氧',
+  threshold: '阈值',
+  critical: '临界',
+  interval: '最大摄氧量',
+  speed: '重复跑',
+  sprint: '冲刺',
+  unknown: '强度不明',
+}
+export const PURPOSE_KEYS = Object.keys(PURPOSE_LABELS) as IntensityClass[]
+
+export const WEEKDAY_LABELS = WEEKDAY_SHORT_LABELS.map((day) => `周${day}`)
+
+/** A day of which the service knows what happened, be it nothing */
+export interface KnownDay {
+  date: DateKey
+  /** The day's main intensity, null when nobody trained */
+  purpose: IntensityClass | null
+  km: number
+  minutes: number
+  load: number
+  loadRatio: number | null
+}
+
+interface TrainingDays {
+  /** A day that is missing here is unknown. */
+  known: ReadonlyMap<DateKey, KnownDay>
+  /** At least 1 */
+  heaviestLoad: number
+}
+
+const UNKNOWN = ['unknown_no_activity', 'missing_day']
+export const isKnown = ({ coverageStatus }: LoadTrendDay) => !UNKNOWN.includes(coverageStatus ?? '')
+
+function readDay(day: LoadTrendDay): KnownDay {
+  const km = positiveNumberOrNull(day.volumeKm) ?? 0
+  const minutes = positiveNumberOrNull(day.movingTimeMin) ?? 0
+  const isTrained = km > 0 || minutes > 0 || positiveNumberOrNull(day.activityCount) !== null
+  return {
+    date: day.date.slice(0, 10),
+    purpose: isTrained ? domainIntensityClass(day.dominantPurpose) : null,
+    km,
+    minutes,
+    load: finiteNumberOrNull(day.dailyLoad) ?? 0,
+    loadRatio: finiteNumberOrNull(day.loadRatio),
+  }
+}
+
+const readBefore = new WeakMap<readonly LoadTrendDay[], TrainingDays>()
+
+/** Read once for each answer, however many drawings ask. */
+export function trainingDays(days: readonly LoadTrendDay[]): TrainingDays {
+  let read = readBefore.get(days)
+  if (!read) {
+    const known = new Map<DateKey, KnownDay>()
+    let heaviestLoad = 1
+    for (const day of days) {
+      const facts = readDay(day)
+      heaviestLoad = Math.max(heaviestLoad, facts.load)
+      if (isKnown(day)) known.set(facts.date, facts)
+      else known.delete(facts.date)
+    }
+    readBefore.set(days, (read = { known, heaviestLoad }))
+  }
+  return read
+}
+
+/** How deep a colour is, given a part of the most there is: the least is still to be seen. */
+export const shadeOf = (share: number): number => 0.35 + 0.65 * Math.min(1, share)
+
+/** While the newest days are still being summed up, nobody knows them. */
+export function settledDays({ days, stale, computedThrough }: LoadTrend): LoadTrendDay[] {
+  const lastSettled = stale ? computedThrough?.slice(0, 10) : null
+  if (!lastSettled) return days
+  return days.map((day) =>
+    day.date.slice(0, 10) > lastSettled ? { ...day, coverageStatus: 'missing_day' } : day,
+  )
+}
+
+/** 周三 12月23日 */
+export const dayLabel = (date: DateKey): string => `${weekdayName(date)} ${monthDayLabel(date)}`
+
+/** 12月21日–12月27日 那周 */
+export const weekLabel = (monday: DateKey): string =>
+  `${monthDayLabel(monday)}–${monthDayLabel(shiftDateKey(monday, 6))} 那周`
+
+export interface ContributingActivity {
+  id: number
+  date: DateKey
+}
+
+/** The activities behind some days, each once, oldest first */
+export function contributingActivities(
+  days: readonly LoadTrendDay[],
+  dates: readonly DateKey[],
+): ContributingActivity[] {
+  const found = new Map<number, ContributingActivity>()
+  for (const day of days) {
+    const date = day.date.slice(0, 10)
+    if (!dates.includes(date)) continue
+    for (const { activityId: id } of day.intensityContributions ?? []) {
+      if (!found.has(id)) found.set(id, { id, date })
+    }
+  }
+  return [...found.values()].sort((a, b) => a.date.localeCompare(b.date))
+}

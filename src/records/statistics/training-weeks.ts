@@ -1,0 +1,158 @@
+import type { DateKey } from '@/lib/api/records'
+import type { LoadTrendDay } from '@/lib/api/schedule'
+import { mondayOf, shiftDateKey, WEEK_LENGTH } from '@/lib/time'
+import type { IntensityClass } from '@/training/anchors'
+import { finiteNumberOrNull, sumOf } from '@/training/numbers'
+import { isKnown, trainingDays } from './training-days'
+
+/** Weeks, and how their load stands to what the runner is used to. */
+
+export type ByPurpose = Partial<Record<IntensityClass, number>>
+
+export interface WeekBucket {
+  /** Monday and Sunday */
+  start: DateKey
+  end: DateKey
+  km: number
+  minutes: number
+  load: number
+  daysTrained: number
+  kmBy: ByPurpose
+  minBy: ByPurpose
+  /** The last one known in the week */
+  ratio: number | null
+  /** Some day up to today is unknown. */
+  hasUnknown: boolean
+  knownDays: number
+}
+
+export const datesFrom = (first: DateKey, count = WEEK_LENGTH): DateKey[] =>
+  Array.from({ length: count }, (_, index) => shiftDateKey(first, index))
+
+/** Whole weeks, oldest first, the last of them today's */
+export const mondaysUntil = (today: DateKey, count: number): DateKey[] =>
+  Array.from({ length: count }, (_, index) =>
+    shiftDateKey(mondayOf(today), (index + 1 - count) * WEEK_LENGTH),
+  )
+
+function addTo(totals: ByPurpose, purpose: IntensityClass, amount: number) {
+  if (amount > 0) totals[purpose] = (totals[purpose] ?? 0) + amount
+}
+
+export function weeklyLoadBuckets(days: readonly LoadTrendDay[], today: DateKey, count = 12): WeekBucket[] {
+  const { known } = trainingDays(days)
+  return mondaysUntil(today, count).map((start) => {
+    const dates = datesFrom(start)
+    const week: WeekBucket = {
+      start,
+      end: dates.at(-1)!,
+      km: 0,
+      minutes: 0,
+      load: 0,
+      daysTrained: 0,
+      kmBy: {},
+      minBy: {},
+      ratio: null,
+      hasUnknown: false,
+      knownDays: 0,
+    }
+    for (const date of dates) {
+      if (date > today) break
+      const day = known.get(date)
+      if (!day) {
+        week.hasUnknown = true
+        continue
+      }
+      week.knownDays += 1
+      week.km += day.km
+      week.minutes += day.minutes
+      week.load += day.load
+      week.ratio = day.loadRatio ?? week.ratio
+      if (!day.purpose) continue
+      week.daysTrained += 1
+      addTo(week.kmBy, day.purpose, day.km)
+      addTo(week.minBy, day.purpose, day.minutes)
+    }
+    return week
+  })
+}
+
+export interface RatioBox {
+  left: number
+  /** Width of a week */
+  slot: number
+  top: number
+  bottom: number
+}
+
+const HIGHEST_RATIO = 2
+/** Between these the load is balanced. */
+export const BALANCED = { from: 0.8, to: 1.3 }
+
+/** How far up a scale from 0 to 2 a ratio lies; higher ones stick to its end. */
+export const ratioShare = (ratio: number): number =>
+  Math.min(HIGHEST_RATIO, Math.max(0, ratio)) / HIGHEST_RATIO
+
+/** The weeks' ratios as a line that breaks where one is missing */
+export function loadRatioPath(
+  weeks: readonly Pick<WeekBucket, 'ratio'>[],
+  { left, slot, top, bottom }: RatioBox,
+) {
+  const ry = (ratio: number) => bottom - ratioShare(ratio) * (bottom - top)
+  const dots: { x: number; y: number }[] = []
+  const commands = weeks.flatMap(({ ratio }, index) => {
+    if (ratio === null) return []
+    const [x, y] = [left + index * slot + slot / 2, ry(ratio)]
+    dots.push({ x, y })
+    const isPieceStart = (weeks[index - 1]?.ratio ?? null) === null
+    return `${isPieceStart ? 'M' : 'L'} ${x.toFixed(1)} ${y.toFixed(1)}`
+  })
+  const bandTop = ry(BALANCED.to)
+  return { ratioPath: commands.join(' '), dots, bandTop, bandH: ry(BALANCED.from) - bandTop, ry }
+}
+
+export interface LatestRatio {
+  ratio: number | null
+  acute: number | null
+  baseline: number | null
+  date: DateKey | null
+}
+
+/** As it stood on the last day for which anything of it is known */
+export function latestLoadRatio(days: readonly LoadTrendDay[]): LatestRatio {
+  for (const day of [...days].reverse()) {
+    const ratio = finiteNumberOrNull(day.loadRatio)
+    const acute = finiteNumberOrNull(day.acuteDailyLoad7d)
+    const baseline = finiteNumberOrNull(day.baselineDailyLoad21d)
+    if (!isKnown(day) || (ratio ?? acute ?? baseline) === null) continue
+    return { ratio, acute, baseline, date: day.date.slice(0, 10) }
+  }
+  return { ratio: null, acute: null, baseline: null, date: null }
+}
+
+const LOADS_BY_PURPOSE = [
+  ['aerobic', 'aerobicBaseLoad'],
+  ['threshold', 'thresholdLoad'],
+  ['interval', 'severeDomainLoad'],
+  ['speed', 'speedActivationLoad'],
+  ['sprint', 'sprintNeuromuscularLoad'],
+] as const
+
+export interface LoadShare {
+  key: IntensityClass
+  pct: number
+}
+
+/** In whole percent, which need not add up to 100 */
+export function loadShareByDomain(days: readonly LoadTrendDay[]): LoadShare[] {
+  const known = days.filter(isKnown)
+  const loads = LOADS_BY_PURPOSE.map(([key, field]) => ({
+    key,
+    load: sumOf(known.map((day) => finiteNumberOrNull(day[field]) ?? 0)),
+  }))
+  const total = sumOf(loads.map(({ load }) => load))
+  if (total <= 0) return []
+  return loads
+    .filter(({ load }) => load > 0)
+    .map(({ key, load }) => ({ key, pct: Math.round((load / total) * 100) }))
+}

@@ -1,0 +1,43 @@
+import { computed, ref, watchEffect, type Ref } from 'vue'
+import type { DateKey } from '@/lib/api/records'
+import { scheduleApi, type LoadTrendDay } from '@/lib/api/schedule'
+import { useReads } from '@/lib/read'
+import { daysBetween, shiftDateKey } from '@/lib/time'
+import { settledDays } from './training-days'
+
+const YEAR = 365
+
+/** The year that ends today, or so many years before */
+export function loadTrendOfYear(today: DateKey, yearsBack = 0) {
+  const to = shiftDateKey(today, -yearsBack * YEAR)
+  const from = shiftDateKey(to, 1 - YEAR)
+  return {
+    key: ['schedule', 'load-trend', from, to],
+    load: () => scheduleApi.getTrainingLoadTrend(from, to),
+  }
+}
+
+/** Goes on before the last year as far as the first day that is to be seen, and keeps what it has. */
+export function useOlderDays(
+  lastYear: () => readonly LoadTrendDay[],
+  today: () => DateKey,
+  firstDay: Readonly<Ref<DateKey>>,
+) {
+  const yearsBack = ref(0)
+  watchEffect(() => {
+    const needed = Math.floor(daysBetween(firstDay.value, today()) / YEAR)
+    yearsBack.value = Math.max(yearsBack.value, needed)
+  })
+  const answers = useReads(() =>
+    Array.from({ length: yearsBack.value }, (_, index) => loadTrendOfYear(today(), index + 1)),
+  )
+  const older = computed(() =>
+    answers.value.flatMap(({ data }) => (data ? [settledDays(data)] : [])).reverse(),
+  )
+  return {
+    days: computed(() => (older.value.length ? [...older.value, lastYear()].flat() : lastYear())),
+    isLoading: computed(() => answers.value.some(({ isLoading }) => isLoading)),
+    hasFailed: computed(() => answers.value.some(({ error, data }) => error && !data)),
+    retry: () => answers.value.forEach(({ error, refetch }) => error && void refetch()),
+  }
+}

@@ -1,0 +1,126 @@
+import type { IntensityClass } from '@/training/anchors'
+import { PURPOSE_KEYS } from './training-days'
+import type { WeekBucket } from './training-weeks'
+
+/** Geometry and words of the chart of weeks, in pixels. */
+
+export type WeekMetric = 'km' | 'minutes'
+
+const LEFT = 40
+const RIGHT_MARGIN = 8
+export const CHART_HEIGHT = 300
+const TOP = 70
+const BOTTOM = 274
+const NARROW_SLOT = 44
+
+export interface WeekBar {
+  x: number
+  width: number
+  blocks: { purpose: IntensityClass; y: number; height: number }[]
+  /** Over the bar, empty without anything to tell */
+  value: string
+  valueY: number
+  /** Under the bar; in narrow slots only every fourth has one. */
+  label: string
+}
+
+export interface WeekMark {
+  week: number
+  y: number
+  text: string
+}
+
+const MULTIPLIERS = [1, 2, 5, 10]
+
+/** A round number of which about four reach up to the highest value */
+function niceStep(highest: number): number {
+  const wanted = highest / 4
+  const power = 10 ** Math.floor(Math.log10(Math.max(wanted, 1)))
+  return power * (MULTIPLIERS.find((multiplier) => multiplier >= wanted / power) ?? 10)
+}
+
+const stepFor: Record<WeekMetric, (highest: number) => number> = {
+  km: niceStep,
+  minutes: (highest) => Math.max(60, 60 * niceStep(highest / 60)),
+}
+
+function hoursAndMinutes(minutes: number): string {
+  const [hours, rest] = [Math.floor(Math.round(minutes) / 60), Math.round(minutes) % 60]
+  if (!hours) return `${rest} 分`
+  return `${hours} 小时${rest ? ` ${rest} 分` : ''}`
+}
+
+/** 52.6 公里, or 4 小时 20 分 */
+export const weekValueText = (value: number, metric: WeekMetric): string =>
+  metric === 'km' ? `${value.toFixed(value >= 100 ? 0 : 1)} 公里` : hoursAndMinutes(value)
+
+function shortValue(value: number, metric: WeekMetric, isNarrow: boolean): string {
+  if (!value) return ''
+  if (metric === 'minutes') return (value / 60).toFixed(isNarrow ? 0 : 1)
+  return value.toFixed(isNarrow || value >= 100 ? 0 : 1)
+}
+
+export const weeksAgoText = (weeks: number): string => (weeks ? `${weeks}周前` : '本周')
+
+const slotOf = (width: number, weeks: number) => (width - RIGHT_MARGIN - LEFT) / weeks
+
+/** Whether a week's column has room for round numbers only */
+export const isNarrowFor = (weeks: number, width: number): boolean => slotOf(width, weeks) < NARROW_SLOT
+
+export function weekChart(weeks: readonly WeekBucket[], metric: WeekMetric, width: number) {
+  const slot = slotOf(width, weeks.length)
+  const isNarrow = isNarrowFor(weeks.length, width)
+  const values = weeks.map((week) => week[metric])
+  const highest = Math.max(1, ...values)
+  const step = stepFor[metric](highest)
+  const steps = Math.ceil(highest / step)
+  const yOf = (value: number) => BOTTOM - (value / (steps * step)) * (BOTTOM - TOP)
+
+  function barOf(week: WeekBucket, index: number): WeekBar {
+    const shares = metric === 'km' ? week.kmBy : week.minBy
+    let below = 0
+    const blocks = PURPOSE_KEYS.flatMap((purpose) => {
+      const share = shares[purpose]
+      if (!share) return []
+      const bottom = yOf(below)
+      below += share
+      const y = yOf(below)
+      return { purpose, y, height: Math.max(0.5, bottom - y - 1) }
+    })
+    const weeksAgo = weeks.length - 1 - index
+    return {
+      x: LEFT + (index + 0.2) * slot,
+      width: slot * 0.6,
+      blocks,
+      value: shortValue(week[metric], metric, isNarrow),
+      valueY: yOf(week[metric]) - 6,
+      label: isNarrow && weeksAgo % 4 ? '' : weeksAgoText(weeksAgo),
+    }
+  }
+
+  const markOf = (word: string, value: number): WeekMark => ({
+    week: values.indexOf(value),
+    y: yOf(value),
+    text: `${word} ${weekValueText(value, metric)}`,
+  })
+  const trained = values.filter((value) => value > 0)
+  const most = Math.max(...trained)
+  const least = Math.min(...trained)
+
+  return {
+    left: LEFT,
+    right: width - RIGHT_MARGIN,
+    top: TOP,
+    bottom: BOTTOM,
+    slot,
+    grid: Array.from({ length: steps + 1 }, (_, index) => ({
+      y: yOf(index * step),
+      text: metric === 'km' ? `${index * step}` : `${(index * step) / 60}h`,
+    })),
+    bars: weeks.map(barOf),
+    marks: [
+      ...(trained.length ? [markOf('最多', most)] : []),
+      ...(least < most ? [markOf('最少', least)] : []),
+    ],
+  }
+}

@@ -1,0 +1,47 @@
+import { sumOf } from '@/training/numbers'
+import type { WeekBucket } from './training-weeks'
+
+/** What this week comes to, beside the eleven before it. */
+
+const MEASURES = [
+  { label: '本周跑量', unit: '公里', digits: 1, amountOf: (week: WeekBucket) => week.km },
+  { label: '本周时长', unit: '小时', digits: 1, amountOf: (week: WeekBucket) => week.minutes / 60 },
+  { label: '本周练了', unit: '天', digits: 0, amountOf: (week: WeekBucket) => week.daysTrained },
+  { label: '本周负荷', unit: '', digits: 0, amountOf: (week: WeekBucket) => week.load },
+] as const
+
+export interface WeekFigure {
+  label: string
+  unit: string
+  /** A dash as long as no day of the week is summed up */
+  value: string
+  mean: string
+  /** Of the weeks that are known, oldest first */
+  course: number[]
+}
+
+export const weekFigures = (weeks: readonly WeekBucket[]): WeekFigure[] => {
+  const thisWeek = weeks.at(-1)!
+  const isKnown = thisWeek.knownDays > 0
+  return MEASURES.map(({ label, unit, digits, amountOf }) => {
+    const amounts = (some: readonly WeekBucket[]) => some.filter(({ knownDays }) => knownDays).map(amountOf)
+    const before = amounts(weeks.slice(0, -1))
+    return {
+      label,
+      unit: isKnown ? unit : '',
+      value: isKnown ? amountOf(thisWeek).toFixed(digits) : '–',
+      mean: (sumOf(before) / (before.length || 1)).toFixed(digits),
+      course: amounts(weeks),
+    }
+  })
+}
+
+/** The course as points of a line in a box of 116 × 22 */
+export function sparkline(course: readonly number[]): { x: number; y: number }[] {
+  const lowest = Math.min(...course)
+  const span = Math.max(1, Math.max(1, ...course) - lowest)
+  return course.map((amount, index) => ({
+    x: 2 + (index / Math.max(1, course.length - 1)) * 112,
+    y: 20 - ((amount - lowest) / span) * 17,
+  }))
+}

@@ -1,0 +1,36 @@
+import type { ActivityEntry } from '@/training/entries'
+import { formatClockDuration, formatOneDecimal, formatPaceMarks } from '@/training/format'
+
+export interface Fact {
+  label: string
+  value: string
+  /** Its place in the ledger */
+  column: string
+  /** Where there is no heading above it, the figure needs its name. */
+  isNamed: boolean
+}
+
+/** What follows an activity's distance; what wasn't measured is left out. */
+export function factsOf(activity: ActivityEntry): Fact[] {
+  const { distanceKm, durationSeconds, isRun, paceSecondsPerKm, speedKmh, heartRate, load } = activity
+  const time = distanceKm && durationSeconds ? formatClockDuration(durationSeconds) : ''
+  const speed = speedKmh && distanceKm ? formatOneDecimal(speedKmh) : ''
+  const pace = isRun && paceSecondsPerKm ? formatPaceMarks(paceSecondsPerKm) : speed
+  const facts: Fact[] = [
+    { label: '时间', value: time, column: 'lg:col-start-6', isNamed: false },
+    { label: isRun ? '配速' : '均速', value: pace, column: 'lg:col-start-7', isNamed: !isRun },
+    {
+      label: '心率',
+      value: heartRate ? String(Math.round(heartRate)) : '',
+      column: 'lg:col-start-8',
+      isNamed: true,
+    },
+    {
+      label: '负荷',
+      value: load.kind === 'pending' ? '…' : load.value ? String(load.value) : '',
+      column: 'lg:col-start-9',
+      isNamed: true,
+    },
+  ]
+  return facts.filter(({ value }) => value)
+}

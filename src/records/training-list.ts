@@ -1,0 +1,141 @@
+import { computed, inject, nextTick, provide, ref, watch, type InjectionKey } from 'vue'
+import type { DateKey } from '@/lib/api/records'
+import type { TrainingFocus } from '@/lib/navigation'
+import { toast } from '@/lib/toast'
+import { addMonths, isDateKey, mondayOf, monthLabel, monthWeekStarts, weekOffsetOf } from '@/lib/time'
+import { filterTrainingEntries, type RecordFilterKey } from '@/training/record-filters'
+import { isActivityEntry } from '@/training/entries'
+import { storedViewMode, storeViewMode } from './list-modes'
+import { useTrainingWeeks, WEEKS_A_STEP } from './useTrainingWeeks'
+
+/** Browsers report 0202-03-05 while somebody types a year. */
+const isRealDay = (date: string): date is DateKey => isDateKey(date) && date >= '1970-01-01'
+
+const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
+const LONGEST_WAIT_FRAMES = 30
+
+/** To a week's heading; its block may not be drawn yet, so that comes first. */
+async function scrollToWeek(monday: DateKey, blockKey: DateKey | undefined) {
+  const find = (selector: string) => document.querySelector(selector)
+  const toTop = (element: Element | null) => element?.scrollIntoView({ block: 'start', behavior: 'instant' })
+  const heading = () => find(`[data-week-key="${monday}"]`)
+  await nextTick()
+  if (!heading()) toTop(find(`[data-weeks-from="${blockKey}"]`))
+  for (let frame = 0; frame < LONGEST_WAIT_FRAMES && !heading(); frame += 1) await nextFrame()
+  toTop(heading())
+  // What is drawn above only now may still move it.
+  await nextFrame()
+  await nextFrame()
+  toTop(heading())
+}
+
+/** The list of records: what is loaded, what of it is shown, and how. */
+function createTrainingList() {
+  const weeks = useTrainingWeeks()
+  const { today, thisMonday, weeksBack, blocks, entries, plans } = weeks
+
+  const viewMode = ref(storedViewMode())
+  watch(viewMode, storeViewMode)
+  const filterKey = ref<RecordFilterKey>('all')
+  const selectedMonth = ref(today.value.slice(0, 7))
+  /** One month, or all loaded weeks in a row */
+  const isByMonth = ref(true)
+  const showsMonth = computed(() => isByMonth.value && viewMode.value !== 'timeline')
+
+  const inRange = computed(() =>
+    showsMonth.value
+      ? entries.value.filter(({ date }) => date.startsWith(`${selectedMonth.value}-`))
+      : entries.value,
+  )
+  const shown = computed(() => filterTrainingEntries(inRange.value, filterKey.value))
+  const shownBlocks = computed(() => {
+    if (!showsMonth.value) return blocks.value
+    const mondays = monthWeekStarts(selectedMonth.value)
+    return blocks.value.filter(({ dateFrom, dateTo }) =>
+      mondays.some((monday) => monday >= dateFrom && monday <= dateTo),
+    )
+  })
+  const races = computed(() => {
+    const raceIds = new Set(
+      plans.value.filter(({ details, teamId }) => details?.raceGoalId && !teamId).map(({ id }) => id),
+    )
+    return new Set(
+      entries.value
+        .filter(isActivityEntry)
+        .filter(({ plan }) => plan?.source === 'personal' && raceIds.has(plan.id))
+        .map(({ id }) => id),
+    )
+  })
+  const emptyText = computed(() => {
+    if (filterKey.value !== 'all') return '暂无符合条件的记录'
+    return showsMonth.value ? `${monthLabel(selectedMonth.value)}暂无记录或计划` : '该范围暂无记录或计划'
+  })
+
+  const blockKeyOf = (date: DateKey) =>
+    blocks.value.find(({ dateFrom, dateTo }) => date >= dateFrom && date <= dateTo)?.key
+
+  async function goToMonth(month: string) {
+    if (!isRealDay(`${month}-01`)) return
+    selectedMonth.value = month
+    isByMonth.value = true
+    const past = monthWeekStarts(month).filter((monday) => monday <= thisMonday.value)
+    await Promise.all(past.map(weeks.reach))
+  }
+
+  async function jumpToDate(date: string) {
+    if (!isRealDay(date)) return
+    if (weekOffsetOf(date) < 0) {
+      toast.info('未来日期暂无记录')
+      return
+    }
+    await weeks.reach(date)
+    if (viewMode.value === 'shelf') viewMode.value = 'list'
+    if (viewMode.value !== 'timeline') void goToMonth(date.slice(0, 7))
+    await scrollToWeek(mondayOf(date), blockKeyOf(date))
+  }
+
+  async function expandWeek(monday: DateKey) {
+    viewMode.value = 'list'
+    await scrollToWeek(monday, blockKeyOf(monday))
+  }
+
+  function focusOn(focus: TrainingFocus) {
+    if (focus !== 'quality' && focus !== 'upcoming') return
+    filterKey.value = focus === 'quality' ? 'quality' : 'all'
+    isByMonth.value = false
+    if (focus === 'quality' && viewMode.value === 'shelf') viewMode.value = 'list'
+  }
+
+  return {
+    ...weeks,
+    viewMode,
+    filterKey,
+    selectedMonth,
+    isByMonth,
+    showsMonth,
+    shown,
+    shownBlocks,
+    races,
+    emptyText,
+    goToMonth,
+    shiftMonth: (months: number) => goToMonth(addMonths(selectedMonth.value, months)),
+    jumpToDate,
+    expandWeek,
+    focusOn,
+    loadEarlier() {
+      weeksBack.value += WEEKS_A_STEP
+    },
+  }
+}
+
+type TrainingList = ReturnType<typeof createTrainingList>
+const key: InjectionKey<TrainingList> = Symbol('training-list')
+
+export function provideTrainingList(): TrainingList {
+  const list = createTrainingList()
+  provide(key, list)
+  return list
+}
+
+/** For everything within the training page. */
+export const useTrainingList = (): TrainingList => inject(key)!

@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest'
+import type { TaskTrainingTarget, TrainTaskNode } from '@/lib/api/records'
+import { isStepLine, stepName, stepRest, stepTargetText, stepWeight, taskSummaryLines } from './task-summary'
+
+const step = (name: string, more: TrainTaskNode = {}): TrainTaskNode => ({
+  name,
+  targetType: 'FREE',
+  ...more,
+})
+const group = (name: string | null, children: TrainTaskNode[], repeatance?: number): TrainTaskNode => ({
+  name,
+  children,
+  repeatance,
+})
+
+const steps = [step('快'), step('慢')]
+
+test.each<[string, TrainTaskNode, string[]]>([
+  ['a frame named like the session', group(' 间歇 ', steps), ['0 快', '0 慢']],
+  ['a frame without a name of its own', group('AI Generated Session', steps, 1), ['0 快', '0 慢']],
+  ['frames within frames', group('', [group('间歇', steps)]), ['0 快', '0 慢']],
+  ['what repeats is no frame', group('间歇', steps, 2), ['0 间歇 ×2', '1 快', '1 慢']],
+  [
+    'a group in a frame',
+    group('', [group('热身', steps), step('跑')]),
+    ['0 热身 ×1', '1 快', '1 慢', '0 跑'],
+  ],
+  ['an unnamed group below', group('课', [group(null, [])]), ['0 课 ×1', '1 训练组 ×1']],
+  ['a lone step', step(''), ['0 训练']],
+])('the lines of a workout: %s', (_, task, lines) => {
+  const read = taskSummaryLines(task, '间歇').map((line) =>
+    isStepLine(line)
+      ? `${line.depth} ${stepName(line.task)}`
+      : `${line.depth} ${line.name} ×${line.repeatance}`,
+  )
+  expect(read).toEqual(lines)
+})
+
+test('a step that holds a pace is as hard as the group around it says', () => {
+  const work = step('训练', { intensityValue: { mode: 'ABSOLUTE', from: 230, to: 235 } })
+  const lines = taskSummaryLines(group('最大摄氧量强度', [work, step('恢复')], 4), '')
+  expect(lines.slice(1)).toMatchObject([{ intensity: 'interval' }, { intensity: 'recovery' }])
+})
+
+const withTargets = (...trainingTargets: TaskTrainingTarget[]) => step('', { trainingTargets })
+
+test.each<[string, TrainTaskNode]>([
+  ['4:00', withTargets({ type: 'TIME', targetValue: { duration: 'PT4M' } })],
+  ['1:05:00', withTargets({ type: 'TIME', duration: 'PT1H5M' })],
+  ['400 米', withTargets({ type: 'DISTANCE', targetValue: { value: 0.4, unit: 'KM' } })],
+  ['800 米 · 5 次', withTargets({ type: 'DISTANCE', value: 800, unit: 'M' }, { type: 'REPS', value: 5 })],
+  ['负荷 60', withTargets({ type: 'LOAD', value: 60 }, { type: 'REPS', value: 0 }, { type: 'SWIM' })],
+  ['70-%', withTargets({ type: 'HEART_RATE_PERCENT', intensityValue: { from: 70 } })],
+  ['阈值强度', withTargets({ type: 'PACE', zone: 'Z3', intensityValue: { intensityType: 'RUNNING_PACE' } })],
+  ['240', withTargets({ type: 'PACE', intensityValue: { from: 240 }, value: 250 })],
+  ['4 分钟', step('', { targetType: 'TIME', targetValue: { duration: 'PT4M' } })],
+  ['5 公里', step('', { targetType: 'DISTANCE', targetValue: { value: 5, unit: 'KM' } })],
+  ['', step('', { targetType: 'LOAD', targetValue: { value: 60 } })],
+  ['', step('随便跑')],
+  ['自由训练', step('')],
+])('a step asks for "%s"', (text, task) => {
+  expect(stepTargetText(task)).toBe(text)
+})
+
+test('a bar without plates is a weight too, no rest is none', () => {
+  expect([stepWeight({ targetWeightKg: 0 }), stepWeight({})]).toEqual(['0 kg', ''])
+  expect([stepRest({ restSeconds: 90 }), stepRest({ restSeconds: 0 })]).toEqual(['休息 1 分 30 秒', ''])
+})

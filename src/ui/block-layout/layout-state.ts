@@ -1,0 +1,137 @@
+import { isRecord } from '@/lib/api/records'
+
+/** Which blocks of a page stand where. The arrangement is the runner's, kept with the display preferences. */
+
+export type LayoutColumn = 'main' | 'side'
+
+export interface LayoutBlock<Id extends string = string> {
+  id: Id
+  /** Shown while arranging */
+  label: string
+  column: LayoutColumn
+  /** Can't be hidden */
+  fixed?: boolean
+}
+
+export interface LayoutDefinition<Id extends string = string> {
+  /** Of the display preference */
+  key: string
+  blocks: readonly LayoutBlock<Id>[]
+  /** Top to bottom on narrow screens, which aren't arranged */
+  mobileOrder: readonly Id[]
+}
+
+export interface LayoutState {
+  main: string[]
+  side: string[]
+  /** Placed, but not shown */
+  hidden: string[]
+  /** What a block's content receives, by its id */
+  options: Record<string, Record<string, unknown>>
+}
+
+const idsIn = ({ blocks }: LayoutDefinition, column: LayoutColumn) =>
+  blocks.filter((block) => block.column === column).map(({ id }) => id)
+
+export const defaultLayoutState = (definition: LayoutDefinition): LayoutState => ({
+  main: idsIn(definition, 'main'),
+  side: idsIn(definition, 'side'),
+  hidden: [],
+  options: {},
+})
+
+export const isStringList = (value: unknown): value is string[] =>
+  Array.isArray(value) && value.every((item) => typeof item === 'string')
+
+const stringsIn = (value: unknown): string[] => (isStringList(value) ? [...new Set(value)] : [])
+
+/** Blocks come and go with each version: unknown ones leave, new ones stand after their neighbour. */
+export function normalizeLayoutState(definition: LayoutDefinition, stored: unknown): LayoutState {
+  if (!isRecord(stored)) return defaultLayoutState(definition)
+  const { blocks } = definition
+  const known = new Map(blocks.map((block) => [block.id, block]))
+  const main = stringsIn(stored.main).filter((id) => known.has(id))
+  const side = stringsIn(stored.side).filter((id) => known.has(id) && !main.includes(id))
+  for (const [place, { id, column }] of blocks.entries()) {
+    if (main.includes(id) || side.includes(id)) continue
+    const list = column === 'main' ? main : side
+    const neighbour = blocks
+      .slice(0, place)
+      .reverse()
+      .find((block) => list.includes(block.id))
+    list.splice(neighbour ? list.indexOf(neighbour.id) + 1 : 0, 0, id)
+  }
+  const options = isRecord(stored.options) ? Object.entries(stored.options) : []
+  return {
+    main,
+    side,
+    hidden: stringsIn(stored.hidden).filter((id) => known.has(id) && !known.get(id)!.fixed),
+    options: Object.fromEntries(
+      options.filter(
+        (entry): entry is [string, Record<string, unknown>] => known.has(entry[0]) && isRecord(entry[1]),
+      ),
+    ),
+  }
+}
+
+export function isDefaultLayout(definition: LayoutDefinition, state: LayoutState): boolean {
+  const { main, side } = defaultLayoutState(definition)
+  return (
+    !state.hidden.length &&
+    !Object.keys(state.options).length &&
+    state.main.join() === main.join() &&
+    state.side.join() === side.join()
+  )
+}
+
+export function layoutColumnOf({ main, side }: LayoutState, id: string): LayoutColumn | null {
+  if (main.includes(id)) return 'main'
+  return side.includes(id) ? 'side' : null
+}
+
+export function removeLayoutBlock(state: LayoutState, id: string): LayoutState {
+  const without = (list: string[]) => list.filter((other) => other !== id)
+  return {
+    ...state,
+    main: without(state.main),
+    side: without(state.side),
+    hidden: without(state.hidden),
+  }
+}
+
+export function insertLayoutBlock(
+  state: LayoutState,
+  id: string,
+  column: LayoutColumn,
+  index: number,
+): LayoutState {
+  const next = removeLayoutBlock(state, id)
+  next[column].splice(Math.max(0, index), 0, id)
+  return next
+}
+
+export function shiftLayoutBlock(state: LayoutState, id: string, delta: number): LayoutState {
+  const column = layoutColumnOf(state, id)
+  return column ? insertLayoutBlock(state, id, column, state[column].indexOf(id) + delta) : state
+}
+
+export function switchLayoutColumn(state: LayoutState, id: string): LayoutState {
+  const column = layoutColumnOf(state, id)
+  if (!column) return state
+  return insertLayoutBlock(state, id, column === 'main' ? 'side' : 'main', state[column].indexOf(id))
+}
+
+export const hideLayoutBlock = (state: LayoutState, id: string): LayoutState =>
+  state.hidden.includes(id) || !layoutColumnOf(state, id)
+    ? state
+    : { ...state, hidden: [...state.hidden, id] }
+
+export const showLayoutBlock = (state: LayoutState, id: string): LayoutState => ({
+  ...state,
+  hidden: state.hidden.filter((other) => other !== id),
+})
+
+export function mobileLayoutOrder<Id extends string>({ blocks, mobileOrder }: LayoutDefinition<Id>): Id[] {
+  const ids = blocks.map(({ id }) => id)
+  return [...new Set([...mobileOrder.filter((id) => ids.includes(id)), ...ids])]
+}

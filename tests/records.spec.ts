@@ -1,0 +1,155 @@
+import type { Page } from '@playwright/test'
+import { sampleId } from '../service/people.ts'
+import type { ScheduleData } from '../src/lib/api/records.ts'
+import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
+
+const wide = { viewport: { width: 1280, height: 800 }, hasTouch: false }
+const dayAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10)
+
+/** What the service holds of the days between. */
+async function trainingBetween(page: Page, dateFrom: string, dateTo: string): Promise<ScheduleData> {
+  const query = new URLSearchParams({ dateFrom, dateTo, userId: String(sampleId.runner) })
+  const answer = await page.request.get(`/api/schedule/query?${query}`)
+  return (await answer.json()).data
+}
+
+const records = (page: Page) => page.locator('[data-record^="activity-"]')
+const notice = (page: Page, text: string | RegExp) =>
+  page.locator('[data-sonner-toast]').filter({ hasText: text })
+
+async function openMenuOf(page: Page, record: ReturnType<typeof records>) {
+  await record.hover()
+  await record.getByRole('button', { name: '更多操作' }).click()
+}
+
+test.describe('on a desktop', () => {
+  test.use(wide)
+
+  test('last spring’s race is found by its date', async ({ page }) => {
+    await arrive(page, 'runner')
+    await expect(records(page).first()).toBeVisible()
+    const { soloTrainSets } = await trainingBetween(page, dayAgo(330), dayAgo(200))
+    const race = soloTrainSets.find(
+      ({ details, correspondingTrainResultId }) => details?.raceGoalId && correspondingTrainResultId,
+    )!
+    await page.getByLabel('跳到某一天').fill(race.date)
+    const row = page.locator(`[data-record="activity-${race.correspondingTrainResultId}"]`)
+    await expect(row).toBeInViewport()
+    await row.getByRole('button', { name: new RegExp(race.details!.name!) }).click()
+    await expect(page.getByRole('heading', { level: 1 })).toContainText(race.details!.name!)
+    await page.goBack()
+    await expect(row).toBeInViewport()
+  })
+
+  /** A run of last week loses its plan, and finds it again. */
+  async function unpaired(page: Page) {
+    const { trainResults } = await trainingBetween(page, dayAgo(9), dayAgo(1))
+    const { trainResult } = trainResults.findLast(({ trainResult: run }) => run.correspondingTrainSetId)!
+    const record = page.locator(`[data-record="activity-${trainResult.id}"]`)
+    const plan = page.locator(`[data-record="personal-plan-${trainResult.correspondingTrainSetId}"]`)
+    await record.scrollIntoViewIfNeeded()
+    await openMenuOf(page, record)
+    await page.getByRole('menuitem', { name: '解绑计划' }).click()
+    await expect(notice(page, '已解除配对')).toBeVisible()
+    await expect(plan).toBeVisible()
+    return { record, plan, name: trainResult.name! }
+  }
+
+  test('a run is paired with its plan from the menu', async ({ page }) => {
+    await arrive(page, 'runner')
+    const { record, plan } = await unpaired(page)
+    await openMenuOf(page, record)
+    await page.getByRole('menuitem', { name: '配对计划' }).click()
+    await page
+      .getByRole('dialog', { name: '配对到计划' })
+      .getByRole('button', { name: /^\d\d-\d\d/ })
+      .first()
+      .click()
+    await expect(notice(page, '已配对到计划')).toBeVisible()
+    await expect(plan).toBeHidden()
+  })
+
+  test('a run is paired by dragging its plan onto it', async ({ page }) => {
+    await arrive(page, 'runner')
+    const { record, plan } = await unpaired(page)
+    await plan.dragTo(record)
+    await expect(notice(page, '已配对到计划')).toBeVisible()
+    await expect(plan).toBeHidden()
+  })
+
+  test('a warm-up and its race become one record, and two again', async ({ page }) => {
+    await arrive(page, 'runner')
+    const { trainResults } = await trainingBetween(page, dayAgo(120), dayAgo(1))
+    const warmUp = trainResults.findLast(({ trainResult }) => trainResult.name === '赛前热身')!.trainResult
+    const race = trainResults.find(({ trainResult }) => trainResult.date > warmUp.date)!.trainResult
+    await page.getByLabel('跳到某一天').fill(race.date.slice(0, 10))
+    const first = page.locator(`[data-record="activity-${warmUp.id}"]`)
+    const second = page.locator(`[data-record="activity-${race.id}"]`)
+    await openMenuOf(page, first)
+    await page.getByRole('menuitem', { name: '合并…' }).click()
+    await expect(page.getByText('请至少选 2 段')).toBeVisible()
+    await second.getByRole('button').first().click()
+    await page.getByRole('button', { name: '合并', exact: true }).click()
+    await expect(notice(page, '已把 2 条合成一条')).toBeVisible()
+    await expect(first).toBeHidden()
+    await notice(page, '已把 2 条合成一条').getByRole('button', { name: '撤销' }).click()
+    await expect(notice(page, '已拆回 2 条')).toBeVisible()
+    await expect(first).toBeVisible()
+    await expect(second).toBeVisible()
+  })
+
+  test('a record is deleted only after a question', async ({ page }) => {
+    await arrive(page, 'runner')
+    const record = records(page).first()
+    const key = await record.getAttribute('data-record')
+    await openMenuOf(page, record)
+    await page.getByRole('menuitem', { name: '删除' }).click()
+    const question = page.getByRole('alertdialog')
+    await question.getByRole('button', { name: '取消' }).click()
+    await expect(record).toHaveAttribute('data-record', key!)
+    await openMenuOf(page, record)
+    await page.getByRole('menuitem', { name: '删除' }).click()
+    await question.getByRole('button', { name: '确认' }).click()
+    await expect(page.locator(`[data-record="${key}"]`)).toHaveCount(0)
+  })
+})
+
+test('without network what was loaded stays, and the rest says so', async ({ page, context }) => {
+  await arrive(page, 'runner')
+  await expect(records(page).first()).toBeVisible()
+  await context.setOffline(true)
+  await page.getByRole('button', { name: '再往前 4 周' }).click()
+  await expect(page.getByText('这几周没加载出来')).toBeVisible()
+  await expect(records(page).first()).toBeAttached()
+  await context.setOffline(false)
+  await expect(page.getByText('这几周没加载出来')).toBeHidden()
+})
+
+test('ten years stay a short page', async ({ page }) => {
+  await arrive(page, 'veteran')
+  await expect(records(page).first()).toBeVisible()
+  await page.getByLabel('跳到某一天').fill(dayAgo(9 * 365))
+  const heading = page.locator('[data-week-key]').first()
+  await expect(heading).toBeVisible()
+  await expect(page.getByText('已加载 470 周').or(page.getByText(/已加载 4[67]\d 周/))).toBeAttached()
+  expect(await page.locator('[data-record]').count()).toBeLessThan(300)
+})
+
+for (const colorScheme of ['light', 'dark'] as const) {
+  test(`everyone can use the records, ${colorScheme}`, async ({ page }) => {
+    test.slow()
+    await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
+    await arrive(page, 'runner')
+    await expect(records(page).first()).toBeVisible()
+    expect(await obstaclesOn(page)).toEqual([])
+    for (const mode of ['卡片', '列表']) {
+      await page.getByRole('button', { name: '筛选' }).click()
+      await page.getByRole('menuitemcheckbox', { name: mode }).click()
+      await expect(page.getByRole('button', { name: '选择月份' })).toBeVisible()
+      expect(await obstaclesOn(page)).toEqual([])
+    }
+    await page.getByRole('tab', { name: '统计' }).click()
+    await expect(page.getByText('最近 12 周', { exact: true })).toBeVisible()
+    expect(await obstaclesOn(page)).toEqual([])
+  })
+}
