@@ -1,9 +1,16 @@
-/** Deriving what a view shows must not take longer than parsing the answer it comes from: `npm run bench`. */
+/**
+ * Deriving what a view shows must not take longer than parsing the answer it comes from, and the views must stay quick in
+ * a real browser: `npm run bench`.
+ */
 import { join } from 'node:path'
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 import { build, runnerImport } from 'vite'
-import { root } from './lib/run.js'
+import { measureViews } from './lib/bench-views.js'
+import { prepare, root, run } from './lib/run.js'
+
+prepare()
+run('node', ['scripts/build.js'], { env: { WITH_KIT: '1' }, quiet: true })
 
 const config = {
   root,
@@ -106,6 +113,7 @@ function compare(name, data, derive, limit = 1) {
 const lastDay = trainResults[trainResults.length - 1].trainResult.date.slice(0, 10)
 const longRun = await tenHours()
 const results = [
+  ...(await measureViews(longRun)),
   compare('Merging ten years', tenYears(), (years) =>
     buildTrainingEntries(years.trainResults, years.soloTrainSets, lastDay),
   ),

@@ -6,7 +6,7 @@ const asked = (page: Page, to: string) =>
   page.evaluate((plugin) => fakeHost.asked.filter((call) => call.to === plugin), to)
 const raise = (page: Page, ...event: Parameters<FakeHost['raise']>) =>
   page.evaluate(([name, data]) => fakeHost.raise(name, data), event)
-const greeting = (page: Page) => page.getByRole('heading', { name: /好/ })
+const records = (page: Page) => page.getByRole('tab', { name: '记录' })
 
 async function openLandingPage(page: Page, kind: 'ios' | 'android') {
   await page.goto(`/?fake-host=${kind}`)
@@ -18,13 +18,13 @@ async function openApp(page: Page, kind: 'ios' | 'android') {
   await page.getByLabel('密码').fill('strivon-sample')
   await page.getByRole('checkbox').check()
   await page.getByRole('button', { name: '登录', exact: true }).click()
-  await expect(greeting(page)).toBeVisible()
+  await expect(records(page)).toBeVisible()
 }
 
 test('the iPhone’s app keeps its runner signed in, and tells of its keyboard', async ({ page }) => {
   await openApp(page, 'ios')
   await page.goto('/')
-  await expect(greeting(page)).toBeVisible()
+  await expect(records(page)).toBeVisible()
   expect(await page.evaluate(() => JSON.stringify({ ...localStorage }))).not.toContain('strivon_')
 
   const keyboard = () =>

@@ -6,13 +6,14 @@ import { findChromium, root } from './run.js'
 const MOST_SCRIPT_MS = 100
 const LONGEST_FRAME_MS = 34
 
-export async function measureViews() {
+/** With an activity of ten hours */
+export async function measureViews(longRun) {
   const server = await preview({ root, logLevel: 'error', preview: { port: 0, host: '127.0.0.1' } })
   const { port } = server.httpServer.address()
   const base = `http://127.0.0.1:${port}`
   const browser = await chromium.launch({ executablePath: findChromium() })
   try {
-    return await measureRecords(browser, base)
+    return [...(await measureRecords(browser, base)), ...(await measureChart(browser, base, longRun))]
   } finally {
     await browser.close()
     await new Promise((resolve) => server.httpServer.close(resolve))
@@ -61,6 +62,8 @@ async function measureRecords(browser, base) {
     results.push(cost <= MOST_SCRIPT_MS)
   }
   const choose = async (label) => {
+    // The header steps aside while the page scrolls down.
+    await page.evaluate(() => scrollBy(0, -40))
     await page.getByRole('button', { name: '筛选' }).click()
     await page.getByRole('menuitemcheckbox', { name: label, exact: true }).click()
   }
@@ -72,7 +75,9 @@ async function measureRecords(browser, base) {
   await measure('Keeping the hard sessions', () => choose('强度课'))
   await measure('Showing all again', () => choose('全部'))
   await measure('Jumping five years back', () =>
-    page.getByLabel('跳到某一天').fill(new Date(Date.now() - 5 * 365 * 86_400_000).toISOString().slice(0, 10)),
+    page
+      .getByLabel('跳到某一天')
+      .fill(new Date(Date.now() - 5 * 365 * 86_400_000).toISOString().slice(0, 10)),
   )
   await measure('From the timeline to the list', () => choose('列表'))
   await measure('From the list to the shelves', () => choose('卡片'))
@@ -92,8 +97,25 @@ async function measureRecords(browser, base) {
     return times.sort((a, b) => a - b)
   })
   const slowest = frames[Math.floor(frames.length * 0.99)]
-  console.log(`Scrolling through years: ${frames.length} frames in 3 s, 99 of 100 within ${slowest.toFixed(0)} ms`)
+  console.log(
+    `Scrolling through years: ${frames.length} frames in 3 s, 99 of 100 within ${slowest.toFixed(0)} ms`,
+  )
   results.push(slowest <= LONGEST_FRAME_MS)
   await context.close()
   return results
+}
+
+/** Milliseconds that the page may be busy */
+const CHART_LIMITS = { firstPicture: 150, open: 150, hover: 16, zoom: 32 }
+
+async function measureChart(browser, base, { trainResult, trainingLoadSegments }) {
+  const page = await browser.newPage({ viewport: { width: 1280, height: 800 } })
+  await page.goto(`${base}/kit.html`)
+  const times = await page.evaluate(
+    (answer) => globalThis.benchActivityChart(answer),
+    JSON.stringify({ trainResult, trainingLoadSegments }),
+  )
+  const texts = Object.entries(times).map(([step, ms]) => `${step} ${ms.toFixed(0)} ms`)
+  console.log(`The chart of ten hours: ${texts.join(', ')}`)
+  return Object.entries(CHART_LIMITS).map(([step, limit]) => times[step] <= limit)
 }

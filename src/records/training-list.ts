@@ -1,33 +1,16 @@
-import { computed, inject, nextTick, provide, ref, watch, type InjectionKey } from 'vue'
+import { computed, inject, provide, ref, watch, type InjectionKey } from 'vue'
 import type { DateKey } from '@/lib/api/records'
 import type { TrainingFocus } from '@/lib/navigation'
 import { toast } from '@/lib/toast'
 import { addMonths, isDateKey, mondayOf, monthLabel, monthWeekStarts, weekOffsetOf } from '@/lib/time'
 import { filterTrainingEntries, type RecordFilterKey } from '@/training/record-filters'
 import { isActivityEntry } from '@/training/entries'
+import { scrollToWeek } from './scroll-to-week'
 import { storedViewMode, storeViewMode } from './list-modes'
 import { useTrainingWeeks, WEEKS_A_STEP } from './useTrainingWeeks'
 
 /** Browsers report 0202-03-05 while somebody types a year. */
 const isRealDay = (date: string): date is DateKey => isDateKey(date) && date >= '1970-01-01'
-
-const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
-const LONGEST_WAIT_FRAMES = 30
-
-/** To a week's heading; its block may not be drawn yet, so that comes first. */
-async function scrollToWeek(monday: DateKey, blockKey: DateKey | undefined) {
-  const find = (selector: string) => document.querySelector(selector)
-  const toTop = (element: Element | null) => element?.scrollIntoView({ block: 'start', behavior: 'instant' })
-  const heading = () => find(`[data-week-key="${monday}"]`)
-  await nextTick()
-  if (!heading()) toTop(find(`[data-weeks-from="${blockKey}"]`))
-  for (let frame = 0; frame < LONGEST_WAIT_FRAMES && !heading(); frame += 1) await nextFrame()
-  toTop(heading())
-  // What is drawn above only now may still move it.
-  await nextFrame()
-  await nextFrame()
-  toTop(heading())
-}
 
 /** The list of records: what is loaded, what of it is shown, and how. */
 function createTrainingList() {
@@ -91,12 +74,12 @@ function createTrainingList() {
     await weeks.reach(date)
     if (viewMode.value === 'shelf') viewMode.value = 'list'
     if (viewMode.value !== 'timeline') void goToMonth(date.slice(0, 7))
-    await scrollToWeek(mondayOf(date), blockKeyOf(date))
+    await scrollToWeek(mondayOf(date), blockKeyOf(date), weeks.isLoading)
   }
 
   async function expandWeek(monday: DateKey) {
     viewMode.value = 'list'
-    await scrollToWeek(monday, blockKeyOf(monday))
+    await scrollToWeek(monday, blockKeyOf(monday), weeks.isLoading)
   }
 
   function focusOn(focus: TrainingFocus) {

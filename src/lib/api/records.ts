@@ -260,6 +260,16 @@ export interface LoadSegment {
   /** Lower-case token, such as activation */
   trainingClass?: string | null
   trainingClassName?: string | null
+  startDistanceM?: number | null
+  endDistanceM?: number | null
+  distanceM?: number | null
+  durationS?: number | null
+  paceSecPerKm?: number | null
+  /** The pace of the same effort on level ground, where `gradeAdjustmentStatus` is applied */
+  equivalentPaceSecPerKm?: number | null
+  gradeAdjustmentStatus?: string | null
+  /** The share of the stretch whose slope is known */
+  gradeCoverage?: number | null
   [field: string]: unknown
 }
 

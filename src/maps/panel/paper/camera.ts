@@ -50,7 +50,8 @@ export interface Box {
   bottom: number
 }
 
-const PADDING = 32
+/** Room for what is written beside a route */
+const PADDING = 38
 
 /** The closest view of a whole box, above what covers the lower edge */
 export function viewAround(box: Box, { width, height }: Camera, covered: number, maxZoom = MOST_ZOOM) {

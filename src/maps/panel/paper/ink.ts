@@ -35,8 +35,16 @@ export function readInk(canvas: HTMLCanvasElement): Ink {
   }
 }
 
+const mixed = new Map<string, string>()
+
 /** The colour as it looks on the paper at that opacity, but covering what lies under it. */
 export function mixOnPaper(color: string, paper: string, opacity: number): string {
+  const key = [color, paper, opacity].join()
+  if (!mixed.has(key)) mixed.set(key, mix(color, paper, opacity))
+  return mixed.get(key)!
+}
+
+function mix(color: string, paper: string, opacity: number): string {
   const canvas = document.createElement('canvas')
   canvas.width = canvas.height = 1
   const pen = canvas.getContext('2d')!

@@ -10,9 +10,11 @@ function fontOf(kind: Mark['kind'], { rem, textFont, titleFont }: Ink): string {
   return `${weight} ${size * rem}px ${textFont}`
 }
 
+export const LAP_SIZE = 18
+
 /** Width and height in pixels */
 export function sizeOf({ kind, text }: Mark, ink: Ink, pen: Pen): [width: number, height: number] {
-  if (kind === 'lap') return [18, 18]
+  if (kind === 'lap') return [LAP_SIZE, LAP_SIZE]
   if (kind === 'start' || kind === 'end' || kind === 'centre') return [16, 16]
   setFont(pen, kind, ink)
   const { width } = pen.measureText(text)

@@ -4,7 +4,7 @@ import type { MapMarker } from '../map'
 import type { Box } from './camera'
 import type { Ink } from './ink'
 import { pointsAt, type Points } from './line'
-import { sizeOf } from './mark-looks'
+import { LAP_SIZE, sizeOf } from './mark-looks'
 import { distanceToStretch } from './thinning'
 import type { Track } from './track'
 
@@ -33,7 +33,7 @@ export function toMark(kind: Mark['kind'], position: LngLatPoint, text = '', col
 }
 
 /** What finds no free place gives way to what stands earlier. */
-const ORDER: Mark['kind'][] = ['start', 'end', 'centre', 'lap', 'label', 'km', 'place']
+const ORDER: Mark['kind'][] = ['start', 'end', 'centre', 'label', 'lap', 'km', 'place']
 const BESIDE: Mark['kind'][] = ['label', 'km']
 /** Between a route and what is written beside it */
 const CLEARANCE = 5
@@ -51,6 +51,8 @@ export function placeMarks(
   const scale = 2 ** zoom
   const lines = tracks.map(({ line }) => pointsAt(line, Math.min(16, zoom - 1)))
   const halfRoute = Math.max(0, ...tracks.map(({ width }) => width / 2))
+  /** Laps are wider than the line that they stand on. */
+  const halfLine = marks.some(({ kind }) => kind === 'lap') ? LAP_SIZE / 2 : halfRoute
   const middle = middleOf(lines)
   const placed: PlacedMark[] = []
   const step = kmStep(
@@ -79,7 +81,7 @@ export function placeMarks(
     }
     const ways = BESIDE.includes(mark.kind) ? sidesOf(mark, lines, middle) : [{ x: 0, y: 0 }]
     const spots = ways.map((way) => {
-      const away = halfRoute + CLEARANCE + Math.abs((way.x * width) / 2) + Math.abs((way.y * height) / 2)
+      const away = halfLine + CLEARANCE + Math.abs((way.x * width) / 2) + Math.abs((way.y * height) / 2)
       return { ...here, right: way.x * away, down: way.y * away }
     })
     const free = spots.find(isFree)

@@ -1,0 +1,167 @@
+/** Between what a lane's axis runs: a few wild samples must not flatten the line, and the runner may say otherwise. */
+
+export interface Bounds {
+  min: number
+  max: number
+}
+
+export interface AxisRange {
+  /** Without outliers */
+  auto: Bounds
+  /** With everything */
+  full: Bounds
+}
+
+/** What a series asks of its axis */
+export interface AxisRules {
+  /** The least air above and below the values */
+  minPadding: number
+  floorAtZero: boolean
+  /** Automatic bounds lie on multiples of it. */
+  grid: number
+  /** By which the runner moves a bound */
+  step: number
+}
+
+/** Where the runner put the ends; null leaves them to the values. */
+export interface ManualBounds {
+  lower: number | null
+  upper: number | null
+}
+
+// ---- From the values ----
+
+const LONGEST_GAP_SECONDS = 10
+const OUTLIERS = 0.01
+const BUCKETS = 512
+
+/**
+ * The time that each point stands for, so that a burst of dense samples doesn't outvote a long stretch. What wasn't
+ * recorded weighs nothing.
+ */
+export function timeSpacingWeights(values: Float64Array, seconds: Float64Array): Float64Array {
+  const weights = new Float64Array(values.length)
+  let last = -1
+  let before = Infinity
+  const weigh = (after: number) => {
+    const gap = Math.min(before, after)
+    if (last >= 0) weights[last] = gap === Infinity ? 1 : Math.min(gap, LONGEST_GAP_SECONDS)
+  }
+  for (let place = 0; place < values.length; place += 1) {
+    if (Number.isNaN(values[place]!)) continue
+    const gap = last < 0 ? Infinity : Math.abs(seconds[place]! - seconds[last]!)
+    weigh(gap)
+    before = gap
+    last = place
+  }
+  weigh(Infinity)
+  return weights.some((weight) => weight > 0)
+    ? weights
+    : weights.map((_, place) => (Number.isNaN(values[place]!) ? 0 : 1))
+}
+
+/** Of no values at all, the bounds are Infinity and −Infinity. */
+export function boundsOf(values: ArrayLike<number>): Bounds {
+  let min = Infinity
+  let max = -Infinity
+  for (let place = 0; place < values.length; place += 1) {
+    if (values[place]! < min) min = values[place]!
+    if (values[place]! > max) max = values[place]!
+  }
+  return { min, max }
+}
+
+/**
+ * The first value in ascending order at which the weights sum up to more than this share. Sorting ten hours of samples
+ * would take longer than drawing them, so only those near the answer are sorted.
+ */
+export function weightedQuantile(
+  values: Float64Array,
+  weights: Float64Array,
+  share: number,
+  { min, max } = boundsOf(values),
+): number {
+  if (!(max > min)) return max === min ? min : 0
+  const scale = BUCKETS / (max - min)
+  const sums = new Float64Array(BUCKETS + 1)
+  let rest = 0
+  for (let place = 0; place < values.length; place += 1) {
+    const weight = weights[place]!
+    if (!weight) continue
+    sums[Math.floor((values[place]! - min) * scale)]! += weight
+    rest += weight * share
+  }
+  let bucket = 0
+  const last = Math.floor((max - min) * scale)
+  while (bucket < last && sums[bucket]! <= rest) rest -= sums[bucket++]!
+
+  const places: number[] = []
+  for (let place = 0; place < values.length; place += 1) {
+    if (Math.floor((values[place]! - min) * scale) === bucket) places.push(place)
+  }
+  places.sort((a, b) => values[a]! - values[b]!)
+  return values[places.find((place) => (rest -= weights[place]!) < 0) ?? places.at(-1)!]!
+}
+
+function widened({ min, max }: Bounds, { minPadding, floorAtZero }: AxisRules): Bounds {
+  const margin = Math.max((max - min) / 10, minPadding)
+  return { min: floorAtZero ? Math.max(0, min - margin) : min - margin, max: max + margin }
+}
+
+/**
+ * From the values with their seconds; null when there is nothing to show. What `include` holds is no outlier.
+ */
+export function autoAxisRange(
+  values: Float64Array,
+  seconds: Float64Array,
+  rules: AxisRules,
+  include: readonly number[] = [],
+): AxisRange | null {
+  const included = boundsOf(include)
+  const recorded = boundsOf(values)
+  const full = { min: Math.min(recorded.min, included.min), max: Math.max(recorded.max, included.max) }
+  if (full.min > full.max) return null
+  if (recorded.min > recorded.max) return { auto: widened(full, rules), full: widened(full, rules) }
+
+  const weights = timeSpacingWeights(values, seconds)
+  const cutAt = (share: number) => weightedQuantile(values, weights, share, recorded)
+  const low = Math.min(cutAt(OUTLIERS), included.min)
+  const high = Math.max(cutAt(1 - OUTLIERS - 1e-9), included.max)
+  const tolerance = Math.max((high - low) / 4, rules.minPadding)
+  const auto = {
+    min: full.min >= low - tolerance ? full.min : low,
+    max: full.max <= high + tolerance ? full.max : high,
+  }
+  return { auto: widened(auto, rules), full: widened(full, rules) }
+}
+
+// ---- With the runner's own ends ----
+
+const WITHOUT_VALUES = { min: 0, max: 1 }
+export const NOT_SET: ManualBounds = { lower: null, upper: null }
+
+export function axisBounds(
+  range: AxisRange | null,
+  { floorAtZero, grid }: AxisRules,
+  { lower, upper }: ManualBounds = NOT_SET,
+): Bounds {
+  const { min, max } = range?.auto ?? WITHOUT_VALUES
+  const top = max > min ? max : min + 1
+  if (lower !== null && upper === null) return { min: lower, max: Math.max(top, lower + 1) }
+  if (upper !== null && lower === null) {
+    const below = floorAtZero ? Math.max(0, upper - 1) : upper - 1
+    return { min: Math.min(min, below), max: upper }
+  }
+  const bounds = {
+    min: lower ?? Math.floor(min / grid) * grid,
+    max: upper ?? Math.ceil(top / grid) * grid,
+  }
+  return bounds.min < bounds.max ? bounds : { min, max: top }
+}
+
+/** How far the handles can be dragged */
+export function controlRange(range: AxisRange | null, { step }: AxisRules): Bounds {
+  const { auto, full } = range ?? { auto: WITHOUT_VALUES, full: WITHOUT_VALUES }
+  const min = Math.min(full.min, auto.min)
+  return { min, max: Math.max(full.max, auto.max, min + 2 * step) }
+}

@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest'
+import { outlineOf, peakLine } from './bins'
+
+const seconds = Float64Array.from({ length: 36_000 }, (_, second) => second)
+const whole = { min: 0, max: 36_000 }
+
+test('ten hours become a thousand points without losing a second of a peak', () => {
+  const values = seconds.map((second) => 140 + (second % 7))
+  values[12_345] = 201
+  values[30_000] = 61
+  values[30_001] = NaN
+  const points = peakLine(seconds, values, whole)
+  expect(points.length).toBeLessThan(1000)
+  expect(points).toContainEqual([12_345, 201])
+  expect(points).toContainEqual([30_000, 61])
+  expect(points.every(([x], place) => !place || x > points[place - 1]![0])).toBe(true)
+})
+
+test('zoomed in, every sample is drawn, and the line reaches both edges', () => {
+  const points = peakLine(seconds, seconds, { min: 99.5, max: 130.5 })
+  expect(points.map(([x]) => x)).toEqual(Array.from({ length: 33 }, (_, place) => 99 + place))
+})
+
+test('a surge shows above the usual speed, and standing still leaves a gap', () => {
+  const speeds = seconds.map((second) => (second > 20_000 && second < 21_000 ? NaN : 3))
+  // Half a minute, much shorter than what one part of the outline covers
+  speeds.fill(5, 10_000, 10_030)
+  // A lost signal
+  speeds[5000] = 40
+  const { usual, best } = outlineOf(speeds, seconds, seconds, { from: 0, to: 35_999 }, whole)
+  const heights = (points: typeof usual) => new Set(points.map(([, height]) => height))
+  expect(heights(usual)).toEqual(new Set([3, NaN]))
+  expect(heights(best)).toContain(5)
+  expect(usual.find(([x]) => x > 20_200)?.[1]).toBeNaN()
+  expect([usual[0]![0], usual.at(-1)![0]]).toEqual([0, 35_999])
+})
+
+test('a paused watch leaves a gap, too', () => {
+  const times = Float64Array.from([0, 1, 2, 3, 300, 301, 302])
+  const { usual } = outlineOf(
+    times.map(() => 3),
+    times,
+    times,
+    { from: 0, to: 6 },
+    { min: 0, max: 302 },
+  )
+  const gap = usual.findIndex(([x]) => Number.isNaN(x))
+  expect([usual[gap - 1], usual[gap + 1]]).toEqual([
+    [3, 3],
+    [300, 3],
+  ])
+})

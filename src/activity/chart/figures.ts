@@ -1,0 +1,61 @@
+import type { LoadSegment } from '@/lib/api/records'
+import { formatClockDuration } from '@/training/format'
+import type { ActivitySegmentation, LapRecord } from '@/training/segmentation'
+import type { ActivityTrack, SampleSpan } from '../track'
+import { effortsOf, type Effort } from './efforts'
+import { equivalentPaceSeries, lapLevels, type Level } from './levels'
+import { kmPerHour, minutesPerKm, seriesOf, type Series } from './series'
+
+export interface ChartedActivity {
+  track: ActivityTrack
+  laps: readonly LapRecord[]
+  trainingLoadSegments: readonly LoadSegment[]
+  segmentation: ActivitySegmentation | null
+  isRide: boolean
+  avgSpeedKmh?: number | null
+}
+
+/** All that the charts of one activity show: derived once, drawn small on its page and large when opened. */
+export interface ChartFigures {
+  track: ActivityTrack
+  series: Series[]
+  efforts: Effort[]
+  laps: PaceLevel[]
+  /** What the pace was worth on the level; rides have none. */
+  equivalents: PaceLevel[]
+  /** From m/s to what the lane of the pace counts */
+  toPaceAxis: (speed: number) => number
+}
+
+/** A pace that holds for a whole stretch, as the lane counts it */
+export interface PaceLevel {
+  span: SampleSpan
+  value: number
+}
+
+export function readFigures(activity: ChartedActivity): ChartFigures {
+  const { track, laps, trainingLoadSegments, segmentation, isRide, avgSpeedKmh } = activity
+  const toPaceAxis = isRide ? kmPerHour : minutesPerKm
+  const onAxis = (levels: Level[]) =>
+    levels.map(({ span, secondsPerKm }) => ({ span, value: toPaceAxis(1000 / secondsPerKm) }))
+  return {
+    track,
+    series: seriesOf(track, isRide, avgSpeedKmh),
+    efforts: effortsOf(track, segmentation, trainingLoadSegments),
+    laps: onAxis(lapLevels(laps, track)),
+    equivalents: isRide ? [] : onAxis(equivalentPaceSeries(track, trainingLoadSegments)),
+    toPaceAxis,
+  }
+}
+
+/** Where two stretches meet, the later one counts. */
+export const stretchAt = <T extends { span: SampleSpan }>(
+  stretches: readonly T[],
+  sample: number,
+): T | undefined => stretches.filter(({ span }) => span.from <= sample && sample <= span.to).at(-1)
+
+/** 时间 32:10 · 第 4 组 */
+export function momentText({ track, efforts }: ChartFigures, sample: number): string {
+  const name = stretchAt(efforts, sample)?.name
+  return `时间 ${formatClockDuration(track.seconds[sample])}${name ? ` · ${name}` : ''}`
+}

@@ -1,0 +1,92 @@
+import { expect, test } from 'vitest'
+import type { LoadSegment } from '@/lib/api/records'
+import type { LapRecord } from '@/training/segmentation'
+import { equivalentPaceSeries, lapLevels, lapSpans } from './levels'
+import { trackOf } from './test-track'
+
+/** 3 m/s for 100 seconds */
+const distance = Array.from({ length: 101 }, (_, second) => second * 3)
+
+const wayWith = (odd: number) => distance.map((metres, second) => (second === 50 ? odd : metres))
+
+const stretch = (startDistanceM: number, endDistanceM: number, changes: object = {}): LoadSegment => ({
+  startDistanceM,
+  endDistanceM,
+  equivalentPaceSecPerKm: 300,
+  gradeAdjustmentStatus: 'applied',
+  gradeCoverage: 1,
+  ...changes,
+})
+
+test.each<[string, LoadSegment[], number[], number[][]]>([
+  [
+    'for each stretch',
+    [stretch(0, 150), stretch(150, 300)],
+    distance,
+    [
+      [0, 50],
+      [50, 100],
+    ],
+  ],
+  [
+    'only where the slopes are known',
+    [stretch(0, 90, { gradeCoverage: 0.79 }), stretch(90, 300, { gradeCoverage: 0.8 })],
+    distance,
+    [[30, 100]],
+  ],
+  [
+    'only where they were reckoned with',
+    [stretch(0, 300, { gradeAdjustmentStatus: 'unavailable' })],
+    distance,
+    [],
+  ],
+  ['not when stretches overlap', [stretch(0, 160), stretch(150, 300)], distance, []],
+  ['not when the way goes back', [stretch(0, 300)], wayWith(10), []],
+  ['not when part of the way is missing', [stretch(0, 300)], wayWith(NaN), []],
+])('there is a pace on the level %s', (_, loads, way, spans) => {
+  const levels = equivalentPaceSeries(trackOf({ distance: way }), loads)
+  expect(levels.map(({ span }) => [span.from, span.to])).toEqual(spans)
+})
+
+const lap = (measures: Partial<LapRecord>): LapRecord => ({
+  segmentationRevision: 'r1',
+  segmentIds: [],
+  ...measures,
+})
+
+test('laps end where the next one starts, where they say, or after their time', () => {
+  const track = trackOf({ distance })
+  const laps = [
+    lap({ totalElapsedTimeSeconds: 20, totalDistanceMeters: 60 }),
+    lap({
+      startTime: '2026-12-01T06:00:20Z',
+      timestamp: '2026-12-01T06:00:50Z',
+      totalElapsedTimeSeconds: 30,
+    }),
+    lap({ totalElapsedTimeSeconds: 25, totalDistanceMeters: 75 }),
+    lap({ totalElapsedTimeSeconds: 25 }),
+  ]
+  const ends = lapSpans(laps, track).map((span) => span && [span.from, span.to])
+  expect(ends).toEqual([
+    [0, 20],
+    [20, 50],
+    [50, 75],
+    [75, 100],
+  ])
+  expect(lapLevels(laps, track).map(({ secondsPerKm }) => Math.round(secondsPerKm))).toEqual([333, 333])
+})
+
+test('a lap whose end can’t be told takes none of its neighbours with it', () => {
+  const laps = [
+    lap({ totalElapsedTimeSeconds: 30 }),
+    lap({}),
+    lap({ startTime: '2026-12-01T06:00:10Z' }),
+    lap({ startTime: '2026-12-01T06:01:00Z' }),
+  ]
+  expect(lapSpans(laps, trackOf({ distance }))).toEqual([
+    { from: 0, to: 30 },
+    null,
+    null,
+    { from: 60, to: 100 },
+  ])
+})

@@ -1,0 +1,100 @@
+import { mount } from '@vue/test-utils'
+import { createPinia } from 'pinia'
+import { expect, test, vi } from 'vitest'
+import { scheduleApi, type TrainNote } from '@/lib/api/schedule'
+import { useConfirmDialog } from '@/lib/confirm'
+import { leaveAccount } from '@/lib/session'
+import { segmentationLaps, segmentationOf } from '@/training/segmentation'
+import { callsOf } from '../../../../tests/support/people.ts'
+import { signInPage } from '../../../../tests/support/client.ts'
+import { startService } from '../../../../tests/support/service.ts'
+import { readTrack } from '../../track'
+import ActivityChartPanel from '../ActivityChartPanel.vue'
+import { readFigures } from '../figures'
+
+async function openChart({
+  readonly = false,
+  note,
+}: { readonly?: boolean; note?: Omit<TrainNote, 'id'> } = {}) {
+  leaveAccount()
+  const service = await startService()
+  const userId = await signInPage('runner')
+  const { data } = await scheduleApi.querySchedule({ dateFrom: '2000-01-01', dateTo: '2100-01-01', userId })
+  const trainId = data.trainResults.find(({ trainResult }) => trainResult.activityType === 'RUN')!.trainResult
+    .id
+  if (note) await scheduleApi.createTrainNote(trainId, note)
+  const { trainResult, trainingLoadSegments } = (await scheduleApi.getTrainResultById(trainId)).data
+  const segmentation = segmentationOf(trainResult)
+  const figures = readFigures({
+    track: readTrack(trainResult, 2)!,
+    laps: segmentationLaps(segmentation),
+    trainingLoadSegments: trainingLoadSegments ?? [],
+    segmentation,
+    isRide: false,
+  })
+  const chart = mount(ActivityChartPanel, {
+    props: { figures, trainId, readonly },
+    global: { plugins: [createPinia()] },
+    attachTo: document.body,
+  })
+  const press = (text: string) =>
+    chart
+      .findAll('button')
+      .find((button) => button.text() === text)!
+      .trigger('click')
+  /** By the keys: the page of a test has no size. */
+  async function openMoment() {
+    const cursor = chart.get('[aria-label=时刻]')
+    await cursor.trigger('keydown', { key: 'PageUp' })
+    await cursor.trigger('keydown', { key: 'Enter' })
+  }
+  return { chart, press, openMoment, trainId, service }
+}
+
+test('a runner notes a moment, corrects it and takes it back', async () => {
+  const { chart, press, openMoment, trainId, service } = await openChart()
+  await openMoment()
+  expect(chart.text()).toContain('该时刻数据')
+
+  await chart.get('form').trigger('submit')
+  expect(chart.get('[role=alert]').text()).toBe('请填写文字或数据')
+  await press('添加')
+  await chart.get('[aria-label=指标名]').setValue('乳酸')
+  await chart.get('[aria-label=数值]').setValue('3.4')
+  await press('添加')
+  // A name without a number is no figure.
+  await chart.findAll('[aria-label=指标名]')[1]!.setValue('体感')
+  await chart.get('form').trigger('submit')
+  await vi.waitFor(() => expect(chart.text()).toContain('乳酸 3.4'))
+  expect(chart.find('form').exists()).toBe(false)
+
+  const path = `/statistic/train/${trainId}/notes`
+  const listed = async () => (await scheduleApi.listTrainNotes(trainId)).data.content!
+  const [note] = await listed()
+  expect(note).toMatchObject({ note: null, metrics: [{ label: '乳酸', value: 3.4 }] })
+  expect(note!.offsetSeconds).toBeGreaterThan(60)
+  expect((await callsOf(service, 'veteran')('GET', path)).status).toBe(404)
+
+  await chart.get('[aria-label=编辑标注]').trigger('click')
+  await chart.get('textarea').setValue('  <b>左腿</b>有点紧 ')
+  await chart.get('form').trigger('submit')
+  await vi.waitFor(() => expect(chart.get('li').text()).toContain('<b>左腿</b>有点紧'))
+
+  await chart.get('[aria-label=编辑标注]').trigger('click')
+  await press('删除')
+  useConfirmDialog().handleConfirm()
+  await vi.waitFor(() => expect(chart.find('li').exists()).toBe(false))
+  expect(await listed()).toEqual([])
+})
+
+test('a reader sees the notes, but has nothing to write with', async () => {
+  const { chart, openMoment } = await openChart({
+    readonly: true,
+    note: { offsetSeconds: 61, note: '起跑太快' },
+  })
+  await vi.waitFor(() => expect(chart.get('li').text()).toBe('1:01起跑太快'))
+  await openMoment()
+  expect(chart.text()).toContain('该时刻数据')
+  expect(chart.find('form').exists()).toBe(false)
+  expect(chart.find('[aria-label=编辑标注]').exists()).toBe(false)
+})

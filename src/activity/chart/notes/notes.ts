@@ -1,0 +1,43 @@
+import type { TrainNote } from '@/lib/api/schedule'
+
+/** What a runner pinned to a moment: words, and figures with names of their own. */
+
+type Metric = NonNullable<TrainNote['metrics']>[number]
+
+/** As it is being written: numbers are text until they are sent. */
+export interface NoteDraft {
+  note: string
+  metrics: { label: string; value: string | number }[]
+}
+
+export const draftOf = (note: TrainNote | null): NoteDraft => ({
+  note: note?.note ?? '',
+  metrics: (note?.metrics ?? []).map((metric) => ({ ...metric })),
+})
+
+const isNumber = (value: string | number) => String(value).trim() !== '' && Number.isFinite(Number(value))
+
+/** What there is to send: a figure counts with its name and its number. */
+export function contentOf({ note, metrics }: NoteDraft): Pick<TrainNote, 'note' | 'metrics'> | null {
+  const text = note.trim()
+  const kept = metrics
+    .filter(({ label, value }) => label.trim() && isNumber(value))
+    .map(({ label, value }): Metric => ({ label: label.trim(), value: Number(value) }))
+  return text || kept.length ? { note: text || null, metrics: kept.length ? kept : null } : null
+}
+
+export const metricTexts = ({ metrics }: TrainNote): string[] =>
+  (metrics ?? []).map(({ label, value }) => `${label} ${value}`)
+
+const LONGEST_LABEL = 10
+
+function shorten(text: string): string {
+  const line = text.replace(/\s+/g, ' ').trim()
+  return line.length > LONGEST_LABEL ? `${line.slice(0, LONGEST_LABEL)}…` : line
+}
+
+/** On the pin, a line each */
+export const pinLines = (note: TrainNote): string[] => {
+  const lines = [note.note ?? '', ...metricTexts(note)].map(shorten).filter(Boolean)
+  return lines.length ? lines : ['标注']
+}

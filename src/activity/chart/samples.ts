@@ -1,0 +1,45 @@
+import type { LoadSegment } from '@/lib/api/records'
+import type { SampleSpan } from '../track'
+
+/** Places in columns that never fall, such as the seconds and the metres since the start. */
+
+/** The first sample that has come this far; behind the last one when none has. */
+export function firstSampleFrom(column: Float64Array, value: number): number {
+  let low = 0
+  let high = column.length
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if (column[middle]! < value) low = middle + 1
+    else high = middle
+  }
+  return low
+}
+
+/** Of two as near, the earlier one */
+export function nearestSample(column: Float64Array, value: number): number {
+  const after = Math.min(firstSampleFrom(column, value), column.length - 1)
+  return after > 0 && value - column[after - 1]! <= column[after]! - value ? after - 1 : after
+}
+
+/** The samples from one value to another, both included; null when there are none. */
+export function samplesBetween(column: Float64Array, start: number, end: number): SampleSpan | null {
+  const from = firstSampleFrom(column, start)
+  let to = firstSampleFrom(column, end)
+  while (column[to] === end) to += 1
+  return from < to ? { from, to: to - 1 } : null
+}
+
+/** The metres since the start without gaps and steps back. */
+export function steadyDistance(distance: Float64Array): Float64Array {
+  let reached = 0
+  return distance.map((metres) => (reached = metres > reached ? metres : reached))
+}
+
+/** The samples of each, null where it has none */
+export const segmentSampleSpans = (
+  distance: Float64Array,
+  segments: readonly LoadSegment[],
+): (SampleSpan | null)[] =>
+  segments.map(({ startDistanceM, endDistanceM }) =>
+    samplesBetween(distance, Number(startDistanceM), Number(endDistanceM)),
+  )

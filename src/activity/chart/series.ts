@@ -1,0 +1,123 @@
+import { formatPaceFromMinutes } from '@/training/pace-texts'
+import type { ActivityTrack } from '../track'
+import type { AxisRules } from './axis-range'
+import { DECIMAL_STEPS, PACE_STEPS } from './ticks'
+
+/** What a watch records along the way, as the chart shows it. */
+
+export type SeriesKey = 'heartRate' | 'cadence' | 'pace' | 'elevation'
+
+interface SeriesKind {
+  key: SeriesKey
+  name: string
+  /** After a value */
+  unit: string
+  /** A theme variable */
+  color: string
+  /** Faster is higher, though its pace is the smaller number. */
+  isInverted?: boolean
+  rules: AxisRules
+  /** Between the hairlines */
+  steps: readonly number[]
+  write: (value: number) => string
+}
+
+export interface Series extends SeriesKind {
+  /** As the axis counts; NaN where nothing was recorded */
+  values: Float64Array
+  average: number
+  min: number
+  max: number
+}
+
+const write = (value: number) => String(Math.round(value))
+const rules = { minPadding: 1, floorAtZero: true, grid: 5, step: 1 }
+const plain = { steps: DECIMAL_STEPS, rules, write }
+
+const heartRate: SeriesKind = {
+  ...plain,
+  key: 'heartRate',
+  name: '心率',
+  unit: ' bpm',
+  color: '--metric-vital',
+  steps: [1, 5, 10, 20, 40],
+}
+const steps: SeriesKind = {
+  ...plain,
+  key: 'cadence',
+  name: '步频',
+  unit: ' spm',
+  color: '--metric-cadence',
+}
+const turns: SeriesKind = { ...steps, name: '踏频', unit: ' rpm' }
+const pace: SeriesKind = {
+  key: 'pace',
+  name: '配速',
+  unit: '/公里',
+  color: '--metric-speed',
+  isInverted: true,
+  rules: { minPadding: 1 / 12, floorAtZero: true, grid: 0.25, step: 1 / 12 },
+  steps: PACE_STEPS,
+  write: (value) => formatPaceFromMinutes(value) ?? '',
+}
+const speed: SeriesKind = {
+  key: 'pace',
+  name: '速度',
+  unit: ' 公里/时',
+  color: '--metric-speed',
+  rules: { ...rules, grid: 0.25 },
+  steps: DECIMAL_STEPS,
+  write: (value) => value.toFixed(1),
+}
+const elevation: SeriesKind = {
+  ...plain,
+  key: 'elevation',
+  name: '海拔',
+  unit: ' 米',
+  color: '--metric-terrain',
+  rules: { ...rules, floorAtZero: false },
+}
+
+export const minutesPerKm = (metresPerSecond: number) => 1000 / 60 / metresPerSecond
+export const kmPerHour = (metresPerSecond: number) => metresPerSecond * 3.6
+
+function figuresOf(values: Float64Array) {
+  let [known, sum, min, max] = [0, 0, Infinity, -Infinity]
+  for (let place = 0; place < values.length; place += 1) {
+    const value = values[place]!
+    if (Number.isNaN(value)) continue
+    known += 1
+    sum += value
+    if (value < min) min = value
+    if (value > max) max = value
+  }
+  return { average: sum / known, min, max }
+}
+
+const seriesFrom = (kind: SeriesKind, values: Float64Array): Series => ({
+  ...kind,
+  values,
+  ...figuresOf(values),
+})
+
+export function valueText({ values, write, unit }: Series, sample: number): string {
+  const value = values[sample]!
+  return Number.isNaN(value) ? '—' : write(value) + unit
+}
+
+/** What was recorded, in the order of the lanes. The average speed is the activity's own, where it is known. */
+export function seriesOf(track: ActivityTrack, isRide: boolean, avgSpeedKmh?: number | null): Series[] {
+  const { has } = track
+  const shown: Series[] = []
+  if (has.heartRate) shown.push(seriesFrom(heartRate, track.heartRate))
+  if (has.cadence) shown.push(seriesFrom(isRide ? turns : steps, track.cadence))
+  if (has.pace) {
+    const toAxis = isRide ? kmPerHour : minutesPerKm
+    const series = seriesFrom(isRide ? speed : pace, track.speed.map(toAxis))
+    // Ten slow minutes weigh more in a mean of paces than in the pace of the whole.
+    const ofWhole = avgSpeedKmh ? avgSpeedKmh / 3.6 : figuresOf(track.speed).average
+    shown.push({ ...series, average: toAxis(ofWhole) })
+  }
+  if (has.elevation) shown.push(seriesFrom(elevation, track.elevation))
+  return shown
+}

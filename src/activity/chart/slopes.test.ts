@@ -1,0 +1,100 @@
+import { expect, test } from 'vitest'
+import { findSlopeSegments, movingAverageByDistance } from './slopes'
+
+/** Stretches of so many metres at a grade in per cent, a sample every other metre. */
+function profileOf(stretches: [metres: number, grade: number][]) {
+  const distance = [0]
+  const elevation = [100]
+  for (const [metres, grade] of stretches) {
+    for (let run = 2; run <= metres; run += 2) {
+      distance.push(distance.at(-1)! + 2)
+      elevation.push(elevation.at(-1)! + grade / 50)
+    }
+  }
+  return { distance: Float64Array.from(distance), elevation: Float64Array.from(elevation) }
+}
+
+const slopesIn = (...stretches: [number, number][]) => {
+  const { available, unavailableReason, spans } = findSlopeSegments(profileOf(stretches))
+  return available
+    ? spans.map(({ kind, distanceM }) => `${kind} ${Math.round(distanceM / 50) * 50}`)
+    : unavailableReason
+}
+
+test.each<[string, [number, number][], string[] | string]>([
+  [
+    'a climb and the descent after it',
+    [
+      [300, 5],
+      [300, -4],
+    ],
+    ['climb 300', 'descent 300'],
+  ],
+  [
+    'a climb that only eases off',
+    [
+      [200, 3],
+      [100, 1],
+      [200, 3],
+    ],
+    ['climb 500'],
+  ],
+  [
+    'a climb with a level stretch in it',
+    [
+      [200, 3],
+      [100, 0],
+      [200, 3],
+    ],
+    ['climb 200', 'climb 200'],
+  ],
+  ['nothing in a gentle rise', [[500, 1.5]], []],
+  [
+    'nothing in a short rise',
+    [
+      [300, 0],
+      [70, 5],
+      [300, 0],
+    ],
+    [],
+  ],
+  [
+    'nothing in a wall',
+    [
+      [800, 0],
+      [600, 39],
+      [800, 0],
+    ],
+    [],
+  ],
+  ['too few samples', [[36, 5]], 'not_enough_points'],
+  [
+    'noise',
+    Array.from({ length: 20 }, (_, place): [number, number] => [40, place % 2 ? 30 : -30]),
+    'too_noisy',
+  ],
+])('finds %s', (_, stretches, found) => {
+  expect(slopesIn(...stretches)).toEqual(found)
+})
+
+test('of two climbs as long the earlier one is the longest, and its grade is that of the hill', () => {
+  const { longestClimb, longestDescent } = findSlopeSegments(
+    profileOf([
+      [400, 6],
+      [300, -6],
+      [400, 6],
+    ]),
+  )
+  expect(longestClimb?.from).toBe(1)
+  expect(longestClimb?.avgGradePct).toBeCloseTo(6, 0)
+  expect(longestDescent?.elevationGainM).toBeLessThan(-15)
+})
+
+test('standing still is no slope, and missing heights are bridged', () => {
+  const { elevation } = profileOf([[100, 5]])
+  expect(findSlopeSegments({ distance: elevation.map(() => 7), elevation }).unavailableReason).toBe(
+    'no_distance',
+  )
+  const gaps = { distance: Float64Array.of(0, 10, 20, 60), elevation: Float64Array.of(4, NaN, 6, NaN) }
+  expect([...movingAverageByDistance(gaps, 30)]).toEqual([4, 5, 6, NaN])
+})

@@ -1,0 +1,147 @@
+import type { SampleSpan } from '../track'
+
+/** The climbs and descents of an activity that are long and steady enough to matter. */
+
+export interface SlopeSpan extends SampleSpan {
+  kind: 'climb' | 'descent'
+  distanceM: number
+  /** Negative for a descent, as the grade is */
+  elevationGainM: number
+  avgGradePct: number
+}
+
+export interface SlopeAnalysis {
+  available: boolean
+  unavailableReason?: 'not_enough_points' | 'no_distance' | 'too_noisy'
+  spans: SlopeSpan[]
+  longestClimb: SlopeSpan | null
+  longestDescent: SlopeSpan | null
+}
+
+interface HeightProfile {
+  /** Metres since the start */
+  distance: Float64Array
+  elevation: Float64Array
+}
+
+const FEWEST_SAMPLES = 20
+const SMOOTHED_OVER_M = 30
+/** Between neighbours closer than this a grade is chance. */
+const NEAREST_NEIGHBOUR_M = 0.5
+/** The median of a believable profile, in per cent */
+const MOST_NOISE = 12
+const STEEPEST_POINT = 40
+const STEEPEST_SLOPE = 35
+const BEGINS_AT = 2
+const ENDS_UNDER = 0.5
+const SHORTEST_SLOPE_M = 100
+/** A map is coloured by grade only when it knows this share of the heights. */
+export const GRADED_FROM_COVERAGE = 0.7
+
+export const unavailableSlopeResult = (
+  unavailableReason: SlopeAnalysis['unavailableReason'],
+): SlopeAnalysis => ({
+  available: false,
+  unavailableReason,
+  spans: [],
+  longestClimb: null,
+  longestDescent: null,
+})
+
+/** NaN where nothing was recorded within half the window. */
+export function movingAverageByDistance(
+  { distance, elevation }: HeightProfile,
+  windowM: number,
+): Float64Array {
+  const smoothed = new Float64Array(distance.length).fill(NaN)
+  const reach = windowM / 2
+  let [first, next, sum, known] = [0, 0, 0, 0]
+  const count = (place: number, change: 1 | -1) => {
+    if (Number.isNaN(elevation[place])) return
+    sum += elevation[place]! * change
+    known += change
+  }
+  for (let place = 0; place < distance.length; place += 1) {
+    while (next < distance.length && distance[next]! <= distance[place]! + reach) count(next++, 1)
+    while (distance[first]! < distance[place]! - reach) count(first++, -1)
+    if (known) smoothed[place] = sum / known
+  }
+  return smoothed
+}
+
+/** In per cent, from the sample before; NaN where they are too close to tell. */
+function gradesOf({ distance, elevation }: HeightProfile): Float64Array {
+  return elevation.map((height, place) => {
+    const run = distance[place]! - distance[place - 1]!
+    return run > NEAREST_NEIGHBOUR_M ? ((height - elevation[place - 1]!) / run) * 100 : NaN
+  })
+}
+
+function medianOf(values: Float64Array): number {
+  const sorted = values.slice().sort()
+  const middle = sorted.length >> 1
+  return sorted.length % 2 ? sorted[middle]! : (sorted[middle - 1]! + sorted[middle]!) / 2
+}
+
+/** 1 while climbing, −1 while descending, else 0. A slope ends later than it begins, so that it doesn't fall apart. */
+function directionAfter(direction: number, grade: number): number {
+  if (!(Math.abs(grade) <= STEEPEST_POINT)) return direction
+  if (direction && grade * direction >= ENDS_UNDER) return direction
+  const turns = direction ? grade * direction < -BEGINS_AT : Math.abs(grade) >= BEGINS_AT
+  return turns ? Math.sign(grade) : 0
+}
+
+function slopeBetween(
+  { distance, elevation }: HeightProfile,
+  from: number,
+  to: number,
+  direction: number,
+): SlopeSpan[] {
+  const distanceM = distance[to]! - distance[from]!
+  const elevationGainM = elevation[to]! - elevation[from]!
+  const avgGradePct = (elevationGainM / distanceM) * 100
+  const counts =
+    distanceM >= SHORTEST_SLOPE_M && elevationGainM * direction > 0 && Math.abs(avgGradePct) <= STEEPEST_SLOPE
+  const kind = direction > 0 ? 'climb' : 'descent'
+  return counts ? [{ kind, from, to, distanceM, elevationGainM, avgGradePct }] : []
+}
+
+const longestOf = (spans: readonly SlopeSpan[], kind: SlopeSpan['kind']) =>
+  spans.reduce<SlopeSpan | null>(
+    (longest, span) => (span.kind === kind && span.distanceM > (longest?.distanceM ?? 0) ? span : longest),
+    null,
+  )
+
+const knownHeights = ({ elevation }: HeightProfile): number =>
+  elevation.reduce((known, height) => known + (Number.isNaN(height) ? 0 : 1), 0)
+
+/** The share of the samples whose height is known */
+export const elevationCoverage = (track: HeightProfile): number =>
+  knownHeights(track) / track.elevation.length
+
+export function findSlopeSegments(track: HeightProfile | null | undefined): SlopeAnalysis {
+  if (!track || knownHeights(track) < FEWEST_SAMPLES) return unavailableSlopeResult('not_enough_points')
+  const { distance } = track
+  if (!(distance.at(-1)! - distance[0]! > 0)) return unavailableSlopeResult('no_distance')
+
+  const profile = { distance, elevation: movingAverageByDistance(track, SMOOTHED_OVER_M) }
+  const grades = gradesOf(profile)
+  const noise = medianOf(grades.filter((grade) => !Number.isNaN(grade)).map(Math.abs))
+  if (noise > MOST_NOISE) return unavailableSlopeResult('too_noisy')
+
+  const spans: SlopeSpan[] = []
+  let [direction, from] = [0, 0]
+  for (let place = 0; place <= distance.length; place += 1) {
+    const next = place < distance.length ? directionAfter(direction, grades[place]!) : 0
+    if (next === direction) continue
+    if (direction) spans.push(...slopeBetween(profile, from, place - 1, direction))
+    direction = next
+    from = place
+  }
+  return {
+    available: true,
+    spans,
+    longestClimb: longestOf(spans, 'climb'),
+    longestDescent: longestOf(spans, 'descent'),
+  }
+}

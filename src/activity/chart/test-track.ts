@@ -1,0 +1,27 @@
+import type { ActivityTrack } from '../track'
+
+/** A track a second apart of whatever columns a test names. */
+export function trackOf(columns: Partial<Record<'heartRate' | 'speed' | 'distance' | 'seconds', number[]>>) {
+  const count = Object.values(columns)[0]!.length
+  const column = (values?: number[]) => Float64Array.from(values ?? Array<number>(count).fill(NaN))
+  const track: ActivityTrack = {
+    count,
+    startedAt: Date.parse('2026-12-01T06:00:00Z'),
+    seconds: column(columns.seconds ?? Array.from({ length: count }, (_, second) => second)),
+    heartRate: column(columns.heartRate),
+    cadence: column(),
+    speed: column(columns.speed),
+    elevation: column(),
+    distance: column(columns.distance),
+    longitude: column(),
+    latitude: column(),
+    has: {
+      heartRate: Boolean(columns.heartRate),
+      cadence: false,
+      pace: Boolean(columns.speed),
+      elevation: false,
+      position: false,
+    },
+  }
+  return track
+}

@@ -1,0 +1,137 @@
+import { computed, reactive, ref } from 'vue'
+import { useChartInk } from '@/charts'
+import { alongTime } from './along'
+import {
+  autoAxisRange,
+  axisBounds,
+  controlRange,
+  NOT_SET,
+  type Bounds,
+  type ManualBounds,
+} from './axis-range'
+import type { ChartFigures } from './figures'
+import { stackLanes, type Lane, type LanesView } from './lanes-option'
+import type { Series, SeriesKey } from './series'
+
+const MOST_MARKS = 24
+const WASHES: Partial<Record<SeriesKey, Lane['wash']>> = { elevation: [0.42, 0.03] }
+
+/** What the runner has the large chart show: which lanes, between which bounds, with which lines. */
+export function useChartLanes(figures: () => ChartFigures, visible: () => Bounds) {
+  const ink = useChartInk()
+  const hidden = reactive(new Set<SeriesKey>())
+  const wantsEquivalents = ref(true)
+  const manual = reactive<Partial<Record<SeriesKey, ManualBounds>>>({})
+
+  const shown = computed(() => figures().series.filter(({ key }) => !hidden.has(key)))
+  const equivalents = computed(() =>
+    wantsEquivalents.value && !hidden.has('pace') ? figures().equivalents : [],
+  )
+  /** Only the pace of a run can be reckoned on the level. */
+  const slopeSwitch = computed(() =>
+    figures().series.some(({ isInverted }) => isInverted)
+      ? {
+          isOn: equivalents.value.length > 0,
+          isDisabled: !figures().equivalents.length || hidden.has('pace'),
+        }
+      : null,
+  )
+  function toggle(key: SeriesKey) {
+    if (!hidden.delete(key)) hidden.add(key)
+  }
+  const toggleEquivalents = () => {
+    wantsEquivalents.value = !wantsEquivalents.value
+  }
+
+  const ranges = computed(() => {
+    const paces = equivalents.value.map(({ value }) => value)
+    return new Map(
+      shown.value.map((series) => [
+        series.key,
+        autoAxisRange(
+          series.values,
+          figures().track.seconds,
+          series.rules,
+          series.key === 'pace' ? paces : [],
+        ),
+      ]),
+    )
+  })
+  const along = computed(() => alongTime(figures().track))
+  /** The ends of the laps; of a hundred in sight only some. */
+  const marks = computed(() => {
+    const { min, max } = visible()
+    const ends = figures()
+      .laps.slice(0, -1)
+      .map(({ span }, place) => ({
+        value: along.value.values[span.to]!,
+        name: String(place + 1),
+      }))
+    const inSight = ends.filter(({ value }) => value > min && value < max)
+    const stride = Math.ceil(inSight.length / MOST_MARKS)
+    return inSight.filter((_, place) => place % stride === stride - 1)
+  })
+
+  /** In so many pixels, with the slider; as high as it reads well where there is no limit */
+  const viewIn = (room?: number): LanesView => {
+    const { rem } = ink.value
+    const [above, between, below] = [rem(2), rem(2.25), rem(1.5 + 2.5)]
+    const count = shown.value.length
+    const chartHeight = room ?? rem(7 + 9.5 * count)
+    const height = (chartHeight - above - below - between * (count - 1)) / count
+    const lanes = shown.value.map((series): Lane => ({
+      series,
+      bounds: axisBounds(ranges.value.get(series.key)!, series.rules, manual[series.key]),
+      height,
+      color: series.color,
+      wash: WASHES[series.key] ?? [0.14, 0],
+    }))
+    return {
+      lanes: stackLanes(lanes, above, between),
+      along: along.value,
+      visible: visible(),
+      marks: marks.value,
+      levels: [
+        { name: '每段均速', levels: figures().laps, color: '--foreground', isDashed: true },
+        { name: '等强配速', levels: equivalents.value, color: '--phase-4' },
+      ],
+    }
+  }
+
+  /** For the handles beside a lane */
+  function controlOf({ key, rules, name, isInverted = false, write, unit }: Series) {
+    const range = ranges.value.get(key)!
+    const { lower, upper } = manual[key] ?? NOT_SET
+    const { min, max } = controlRange(range, rules)
+    return {
+      min,
+      max,
+      step: rules.step,
+      lower: lower ?? range?.auto.min ?? min,
+      upper: upper ?? range?.auto.max ?? max,
+      manual: lower !== null || upper !== null,
+      label: name,
+      inverted: isInverted,
+      formatValue: (value: number) => write(value) + unit,
+    }
+  }
+  const setBound = (key: SeriesKey, end: keyof ManualBounds, value: number) => {
+    manual[key] = { ...(manual[key] ?? NOT_SET), [end]: value }
+  }
+  const resetBounds = (key: SeriesKey) => delete manual[key]
+
+  return {
+    shown,
+    hidden,
+    toggle,
+    equivalents,
+    slopeSwitch,
+    toggleEquivalents,
+    viewIn,
+    controlOf,
+    setBound,
+    resetBounds,
+  }
+}
+
+export type ChartLanes = ReturnType<typeof useChartLanes>

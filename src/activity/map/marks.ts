@@ -1,0 +1,49 @@
+import type { MapMarker } from '@/maps/panel/map'
+import { trackPoint, trackStartEnd } from '@/maps/track-points'
+import type { LapRecord } from '@/training/segmentation'
+import { lapSpans } from '../chart/levels'
+import type { ActivityTrack, SampleSpan } from '../track'
+import type { RouteSection } from './sections'
+
+const MOST_LABELS = 12
+/** A race on a track has more laps than anyone can tell apart. */
+export const MOST_LAPS = 40
+
+/** Of many only some, evenly spread */
+export function fewOf<T>(all: readonly T[], most: number): T[] {
+  const step = Math.max(1, Math.ceil(all.length / most))
+  return all.filter((_, place) => place % step === step >> 1)
+}
+
+function markAt(
+  track: ActivityTrack,
+  { from, to }: SampleSpan,
+  mark: Omit<MapMarker, 'position'>,
+): MapMarker[] {
+  const position = trackPoint(track, (from + to) >> 1)
+  return position ? [{ position, ...mark }] : []
+}
+
+export function endMarks(track: ActivityTrack): MapMarker[] {
+  const { start, end } = trackStartEnd(track)
+  return start && end
+    ? [
+        { position: start, kind: 'start' },
+        { position: end, kind: 'end' },
+      ]
+    : []
+}
+
+export function lapMarks(track: ActivityTrack, laps: readonly LapRecord[]): MapMarker[] {
+  if (laps.length > MOST_LAPS) return []
+  return lapSpans(laps, track).flatMap((span, place) =>
+    span ? markAt(track, span, { kind: 'lap', label: String(place + 1) }) : [],
+  )
+}
+
+export function labelMarks(track: ActivityTrack, sections: readonly RouteSection[]): MapMarker[] {
+  const labelled = sections.filter(({ label }) => label)
+  return fewOf(labelled, MOST_LABELS).flatMap(({ span, label, color }) =>
+    markAt(track, span, { kind: 'label', label, color: `var(${color})` }),
+  )
+}

@@ -1,0 +1,124 @@
+import { formatPaceFromMinutes } from '@/training/pace-texts'
+import type { ChartedActivity } from '../chart/figures'
+import { kmPerHour, minutesPerKm } from '../chart/series'
+import type { SampleSpan } from '../track'
+import { shareText, withRoutes, type Colouring } from './sections'
+import { splitByDistance } from './splits'
+
+/** Colours for what the watch measured all along the way. */
+
+const MOST_SECTIONS = 120
+/** Low to high */
+const SCALE = ['--map-value-1', '--map-value-2', '--map-value-3', '--map-value-4', '--map-value-5']
+const NOTHING = '--map-quiet'
+
+interface Measure {
+  key: 'pace' | 'heartRate'
+  name: string
+  /** As what isn't there is called, on rides too */
+  readings: string
+  /** NaN where nothing was recorded */
+  values: Float64Array
+  toShown: (value: number) => number
+  /** In the order of the shown values */
+  colors: readonly string[]
+  write: (value: number) => string
+  unit: string
+  /** Of the legend */
+  ends: [blue: string, red: string]
+}
+
+function averageWithin(values: Float64Array, { from, to }: SampleSpan, toShown: Measure['toShown']) {
+  let [sum, known] = [0, 0]
+  for (let place = from; place <= to; place += 1) {
+    const value = values[place]!
+    if (Number.isNaN(value)) continue
+    sum += toShown(value)
+    known += 1
+  }
+  return known ? sum / known : null
+}
+
+/** Four values between which a fifth of all lie. */
+function fifthsOf(values: readonly number[]): number[] {
+  const sorted = Float64Array.from(values).sort()
+  return sorted.length ? [1, 2, 3, 4].map((fifth) => sorted[Math.floor((sorted.length * fifth) / 5)]!) : []
+}
+
+function byMeasure({ track }: ChartedActivity, measure: Measure): Colouring {
+  const { key, name, readings, values, toShown, colors, write, unit, ends } = measure
+  return {
+    key,
+    name,
+    missing: track.has[key] ? null : `无逐点${readings}`,
+    labels: '线旁数字是这一段的值',
+    legend() {
+      const known = values.reduce((known, value) => (Number.isNaN(value) ? known : known + 1), 0)
+      return {
+        scale: { from: ends[0], colors: SCALE, to: ends[1] },
+        note: `${readings}有效覆盖 ${shareText(known, track.count)}`,
+      }
+    },
+    sections() {
+      const splits = splitByDistance(track.distance, MOST_SECTIONS)
+      const stretches = withRoutes(
+        track,
+        splits.map((span) => ({ span, average: averageWithin(values, span, toShown) })),
+      )
+      const fifths = fifthsOf(stretches.flatMap(({ average }) => average ?? []))
+      return stretches.map(({ span, route, place, average }) => {
+        const section = { span, route, title: `${name}第 ${place + 1} 段` }
+        if (average === null) return { ...section, color: NOTHING, reading: `这一段没有${readings}读数` }
+        const label = write(average)
+        return {
+          ...section,
+          color: colors[fifths.filter((value) => average > value).length]!,
+          label,
+          reading: `${name} ${label}${unit}`,
+          // The average heart rate stands among the figures of any section.
+          value: key === 'pace' ? label + unit : undefined,
+        }
+      })
+    },
+  }
+}
+
+export function byPace(activity: ChartedActivity): Colouring {
+  const { track, isRide } = activity
+  const speed = { key: 'pace', readings: '配速', values: track.speed } as const
+  return byMeasure(
+    activity,
+    isRide
+      ? {
+          ...speed,
+          name: '速度',
+          toShown: kmPerHour,
+          colors: SCALE,
+          write: (value) => value.toFixed(1),
+          unit: ' 公里/时',
+          ends: ['慢', '快'],
+        }
+      : {
+          ...speed,
+          name: '配速',
+          toShown: minutesPerKm,
+          colors: [...SCALE].reverse(),
+          write: (value) => formatPaceFromMinutes(value) ?? '',
+          unit: '/公里',
+          ends: ['慢配速', '快配速'],
+        },
+  )
+}
+
+export const byHeartRate = (activity: ChartedActivity): Colouring =>
+  byMeasure(activity, {
+    key: 'heartRate',
+    name: '心率',
+    readings: '心率',
+    values: activity.track.heartRate,
+    toShown: (value) => value,
+    colors: SCALE,
+    write: (value) => String(Math.round(value)),
+    unit: ' bpm',
+    ends: ['低心率', '高心率'],
+  })

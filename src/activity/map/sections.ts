@@ -1,0 +1,54 @@
+import type { LngLatPoint } from '@/maps/coordinates'
+import { trackSliceCoordinates } from '@/maps/track-points'
+import type { SlopeSpan } from '../chart/slopes'
+import type { ActivityTrack, SampleSpan } from '../track'
+
+/** A stretch of the route in one colour, with all that is said about it. */
+export interface RouteSection {
+  span: SampleSpan
+  route: LngLatPoint[]
+  /** A theme variable */
+  color: string
+  /** The part of a session that it was run for */
+  isWork?: boolean
+  /** Beside the line */
+  label?: string
+  /** Under the pointer: 配速 4'10/公里 */
+  reading: string
+  /** Over its figures: 第 4 组 */
+  title: string
+  /** What it has its colour for, where its other figures don't say so */
+  value?: string
+  slope?: SlopeSpan
+}
+
+export interface Legend {
+  /** From the lowest to the highest */
+  scale?: { from: string; colors: readonly string[]; to: string }
+  names?: readonly { name: string; color: string }[]
+  note?: string
+}
+
+/** One way to colour a route. */
+export interface Colouring {
+  key: 'structure' | 'intensity' | 'pace' | 'heartRate' | 'grade'
+  name: string
+  /** Why this activity can't be coloured so; null when it can */
+  missing: string | null
+  legend: () => Legend
+  sections: () => RouteSection[]
+  /** What the labels beside the line are */
+  labels: string
+}
+
+/** Those that lead somewhere, with their way and their place among all. */
+export const withRoutes = <Stretch extends { span: SampleSpan }>(
+  track: ActivityTrack,
+  stretches: readonly Stretch[],
+) =>
+  stretches.flatMap((stretch, place) => {
+    const route = trackSliceCoordinates(track, stretch.span)
+    return route.length ? [{ place, ...stretch, route }] : []
+  })
+
+export const shareText = (known: number, count: number) => `${Math.round((known / count) * 100)}%`

@@ -1,0 +1,95 @@
+import { zoneIntensityClass } from '@/training/anchors'
+import { isAtLeastZero } from '@/training/numbers'
+import { segmentIdsOf, type ActivitySegment } from '@/training/segmentation'
+import { repNumbers, spanOf } from '../chart/efforts'
+import type { ChartedActivity } from '../chart/figures'
+import { segmentSampleSpans, steadyDistance } from '../chart/samples'
+import { withRoutes, type Colouring } from './sections'
+import { joinNeighbours } from './splits'
+
+/** Colours for what the service made of the activity: the parts of a session, and how hard each was. */
+
+const UNKNOWN = { name: '没认出', color: '--intensity-unknown' }
+const ROLES = new Map<string | null | undefined, typeof UNKNOWN>([
+  ['WARMUP', { name: '热身', color: '--map-quiet' }],
+  ['WORK', { name: '主课', color: '--intensity-interval' }],
+  ['RECOVERY', { name: '组间', color: '--intensity-recovery' }],
+  ['COOLDOWN', { name: '放松', color: '--muted-foreground' }],
+  ['CONTINUOUS', { name: '持续跑', color: '--intensity-aerobic' }],
+])
+const EASY_ROLES = ['WARMUP', 'RECOVERY', 'COOLDOWN']
+
+const leadsOn = ({ distanceStartM, distanceEndM }: ActivitySegment) =>
+  isAtLeastZero(distanceStartM) && Number(distanceEndM) > distanceStartM
+
+export function byStructure(activity: ChartedActivity): Colouring {
+  const { track, segmentation } = activity
+  const distance = steadyDistance(track.distance)
+  const numbers = segmentation ? repNumbers(segmentation) : []
+  const parts = (segmentation?.segments ?? []).flatMap((segment, place) => {
+    const role = ROLES.get(segment.role) ?? UNKNOWN
+    const span = leadsOn(segment) && spanOf(segment, track, distance)
+    return span ? [{ span, role, number: numbers[place] }] : []
+  })
+  const has = (key: string) => parts.some(({ role }) => role === ROLES.get(key))
+  const isSession = parts.length > 1 && has('WORK') && EASY_ROLES.some(has)
+  return {
+    key: 'structure',
+    name: '课的结构',
+    missing: isSession ? null : '非分组课或未识别分段',
+    labels: '线旁为组号',
+    legend: () => ({
+      names: [...ROLES.values(), UNKNOWN].filter((role) => parts.some((part) => part.role === role)),
+    }),
+    sections: () =>
+      withRoutes(track, joinNeighbours(parts)).map(({ span, route, role, number }) => {
+        const name = number ? `第 ${number} 组` : role.name
+        return {
+          span,
+          route,
+          color: role.color,
+          isWork: role === ROLES.get('WORK'),
+          label: number?.toString(),
+          reading: name,
+          title: name,
+          value: role.name,
+        }
+      }),
+  }
+}
+
+export function byIntensity(activity: ChartedActivity): Colouring {
+  const { track, segmentation, trainingLoadSegments: loads } = activity
+  const distance = steadyDistance(track.distance)
+  const segments = new Map(segmentation?.segments?.map((segment) => [segment.segmentId, segment]))
+  const byDistance = segmentSampleSpans(distance, loads)
+  const parts = loads.flatMap((load, place) => {
+    const covered = segmentIdsOf(load).flatMap((id) => {
+      const segment = segments.get(id)
+      return (segment && spanOf(segment, track, distance)) ?? []
+    })
+    const span = covered.length ? { from: covered[0]!.from, to: covered.at(-1)!.to } : byDistance[place]
+    return span ? [{ span, load, place }] : []
+  })
+  return {
+    key: 'intensity',
+    name: '强度',
+    missing: parts.some((part) => withRoutes(track, [part]).length) ? null : '无强度分段',
+    labels: '线旁数字是这一段的值',
+    legend: () => ({ note: '颜色与训练强度分段一致' }),
+    sections: () =>
+      withRoutes(track, joinNeighbours(parts)).map(({ span, route, load, place }) => {
+        const { zone, zoneName, trainingClass } = load
+        const name = zoneName || zone || undefined
+        return {
+          span,
+          route,
+          color: `--intensity-${zoneIntensityClass(zone, trainingClass)}`,
+          label: zone ?? undefined,
+          reading: name ?? '训练强度',
+          title: `强度第 ${place + 1} 段`,
+          value: name,
+        }
+      }),
+  }
+}

@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest'
+import type { SlopeSpan } from '../chart/slopes'
+import { gradeSections, joinNeighbours, splitByDistance } from './splits'
+
+const write = (spans: readonly { from: number; to: number }[]) => spans.map(({ from, to }) => `${from}–${to}`)
+
+test.each([
+  ['a single way from two samples', [0, 3], 120, ['0–1']],
+  ['nothing from one sample', [0], 120, []],
+  [
+    'as long as each other, however many samples that takes',
+    [0, 10, 20, 30, 60, 90],
+    3,
+    ['0–3', '3–4', '4–5'],
+  ],
+  ['a leap makes one stretch of several', [0, 1, 90, 91], 3, ['0–2', '2–3']],
+  ['gaps belong to the stretch before', [NaN, 0, NaN, 20, 30, 40], 2, ['0–3', '3–5']],
+  ['evenly where nobody moved', [5, 5, 5, 5, 5], 2, ['0–2', '2–4']],
+  ['evenly where no distance is known', [NaN, NaN, NaN, NaN, NaN, NaN, NaN], 3, ['0–2', '2–4', '4–6']],
+])('a track is cut: %s', (_, distance, parts, expected) => {
+  expect(write(splitByDistance(Float64Array.from(distance), parts))).toEqual(expected)
+})
+
+test('a stretch begins where the one a sample before it ends', () => {
+  const spans = [
+    [1, 4],
+    [5, 8],
+    [10, 12],
+  ].map(([from, to]) => ({ span: { from: from!, to: to! } }))
+  expect(write(joinNeighbours(spans).map(({ span }) => span))).toEqual(['0–4', '4–8', '10–12'])
+})
+
+test('each slope is a section, and what lies between them', () => {
+  const slopes = [
+    { from: 10, to: 20, kind: 'climb' },
+    { from: 21, to: 30, kind: 'descent' },
+    { from: 50, to: 60, kind: 'climb' },
+  ] as SlopeSpan[]
+  const sections = gradeSections(71, slopes)
+  expect(write(sections.map(({ span }) => span))).toEqual([
+    '0–10',
+    '10–20',
+    '20–30',
+    '30–50',
+    '50–60',
+    '60–70',
+  ])
+  expect(sections.map(({ slope }) => slope && slopes.indexOf(slope))).toEqual([
+    undefined,
+    0,
+    1,
+    undefined,
+    2,
+    undefined,
+  ])
+})

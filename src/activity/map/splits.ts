@@ -1,0 +1,67 @@
+import type { SlopeSpan } from '../chart/slopes'
+import type { SampleSpan } from '../track'
+
+/** How a track is cut into stretches of one colour each. Neighbours share a sample, so that the line has no gaps. */
+
+function cutAt(cuts: readonly number[], last: number): SampleSpan[] {
+  const spans: SampleSpan[] = []
+  let from = 0
+  for (const to of [...cuts, last]) {
+    if (to <= from) continue
+    spans.push({ from, to })
+    from = to
+  }
+  return spans
+}
+
+export function splitEvenly(count: number, parts: number): SampleSpan[] {
+  const last = count - 1
+  const cuts = Array.from({ length: parts - 1 }, (_, cut) => Math.round((last * (cut + 1)) / parts))
+  return cutAt(cuts, last)
+}
+
+/** Into stretches as long as each other, as far as the samples allow; evenly where nobody knows how long they are. */
+export function splitByDistance(distance: Float64Array, most: number): SampleSpan[] {
+  const last = distance.length - 1
+  const parts = Math.min(most, last)
+  const start = distance.find((metres) => !Number.isNaN(metres)) ?? NaN
+  const end = distance.reduce((end, metres) => (Number.isNaN(metres) ? end : metres), NaN)
+  if (!(end > start)) return splitEvenly(distance.length, parts)
+
+  const cuts: number[] = []
+  let place = 0
+  for (let part = 1; part < parts; part += 1) {
+    const goal = start + ((end - start) * part) / parts
+    while (place < last && !(distance[place]! >= goal)) place += 1
+    cuts.push(place)
+  }
+  return cutAt(cuts, last)
+}
+
+/** Where one ends a sample before the next begins, the next begins there. */
+export function joinNeighbours<Stretch extends { span: SampleSpan }>(stretches: readonly Stretch[]) {
+  let reached = 0
+  return stretches.map((stretch): Stretch => {
+    const { from, to } = stretch.span
+    const isNext = from - reached === 1
+    const span = { from: isNext ? reached : from, to }
+    reached = to
+    return { ...stretch, span }
+  })
+}
+
+/** Every climb and descent, and between them whatever has no slope. */
+export function gradeSections(count: number, slopes: readonly SlopeSpan[]) {
+  const sections: { span: SampleSpan; slope?: SlopeSpan }[] = []
+  let reached = 0
+  const fillUntil = (to: number) => {
+    if (to > reached) sections.push({ span: { from: reached, to } })
+  }
+  for (const section of joinNeighbours(slopes.map((slope) => ({ span: slope, slope })))) {
+    fillUntil(section.span.from)
+    sections.push(section)
+    reached = section.span.to
+  }
+  fillUntil(count - 1)
+  return sections
+}

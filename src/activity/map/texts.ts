@@ -1,0 +1,69 @@
+import { formatClock } from '@/lib/durations'
+import { paceClockText } from '@/training/pace-texts'
+import type { ActivityTrack } from '../track'
+import { MOST_LAPS } from './marks'
+import type { Colouring, RouteSection } from './sections'
+
+/** What explains a coloured route, and what one section of it came to. */
+
+/** One line for all that can't be shown, none when everything can */
+export function missingTexts(colourings: readonly Colouring[]): string[] {
+  const texts = colourings.flatMap(({ name, missing }) => (missing ? `${name}不可用：${missing}` : []))
+  return texts.length ? [texts.join('；')] : []
+}
+
+function coloursText({ key, name, missing }: Colouring, sections: readonly RouteSection[]): string {
+  if (!sections.length) return missing ?? '无可着色路段'
+  if (key !== 'structure') return `按${name}分 ${sections.length} 段着色`
+  const groups = new Set(sections.flatMap(({ label }) => label ?? []))
+  return `按课的结构着色，共 ${groups.size} 组`
+}
+
+export function captionOf(
+  colouring: Colouring,
+  sections: readonly RouteSection[],
+  { hasLabels, lapCount }: { hasLabels: boolean; lapCount: number },
+): string {
+  return [
+    coloursText(colouring, sections),
+    ...(sections.length ? ['点路段可联动曲线'] : []),
+    ...(sections.length && hasLabels ? [colouring.labels] : []),
+    ...(lapCount > MOST_LAPS ? [`共 ${lapCount} 圈，圈号不在地图上标出`] : lapCount ? ['圆点为圈号'] : []),
+  ].join('；')
+}
+
+const kilometres = (metres: number) => (metres / 1000).toFixed(2)
+
+export function readingOf({ span, reading }: RouteSection, { distance }: ActivityTrack): string {
+  const metres = distance[span.to]! - distance[span.from]!
+  return metres > 0 ? `${reading} · ${kilometres(metres)} 公里` : reading
+}
+
+export interface Fact {
+  name: string
+  value: string
+}
+
+function averageHeartRate({ heartRate }: ActivityTrack, { span }: RouteSection): number {
+  const readings = heartRate.subarray(span.from, span.to + 1).filter((value) => !Number.isNaN(value))
+  return readings.reduce((sum, value) => sum + value, 0) / readings.length
+}
+
+/** Only what was measured; the time always is. */
+export function factsOf(section: RouteSection, track: ActivityTrack, name: string): Fact[] {
+  const { from, to } = section.span
+  const [start, end] = [track.distance[from]!, track.distance[to]!]
+  const seconds = track.seconds[to]! - track.seconds[from]!
+  const pace = paceClockText((seconds / (end - start)) * 1000)
+  const heartRate = averageHeartRate(track, section)
+  const climbed = Math.round(track.elevation[to]! - track.elevation[from]!)
+  const facts = [
+    { name: '距离', value: end >= start && `${kilometres(start)}–${kilometres(end)} 公里` },
+    { name: '用时', value: formatClock(seconds) },
+    { name: '平均配速', value: pace && `${pace}/公里` },
+    { name: '平均心率', value: heartRate > 0 && `${Math.round(heartRate)} bpm` },
+    { name: '高差', value: Number.isFinite(climbed) && `${climbed < 0 ? '' : '+'}${climbed} 米` },
+    { name, value: section.value },
+  ]
+  return facts.flatMap(({ name, value }) => (value ? [{ name, value }] : []))
+}

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest'
+import { activityHighlightMetric, formatMetersOrKm } from './highlight-metric'
+import { rep } from './test-reps'
+
+const nothing = { fastestKm: null, fastestKmSpeed: null, avgPace: null, avgSpeed: null, duration: null }
+
+test.each([
+  [
+    'reps',
+    { ...nothing, fastestKm: "4'00" },
+    [rep(400, 80), rep(0, 30), rep(1000, 200), rep(600, 150)],
+    ['最快一组 · 1.00 公里', "3'20", '/公里', "组均 3'50/公里 · 共 4 组"],
+  ],
+  [
+    'a ride',
+    { ...nothing, fastestKmSpeed: '38.2', avgSpeed: '28.3' },
+    [],
+    ['最快 1 公里', '38.2', '公里/时', '均速 28.3 公里/时'],
+  ],
+  [
+    'a run',
+    { ...nothing, fastestKm: "4'00", duration: '45:30' },
+    [],
+    ['最快公里', "4'00", '/公里', '用时 45:30'],
+  ],
+  ['reps on the spot', { ...nothing, fastestKm: "4'00" }, [rep(0, 30)], ['最快公里', "4'00", '/公里', '']],
+])('%s', (_, activityData, reps, [label, value, unit, support]) => {
+  expect(activityHighlightMetric(activityData, reps)).toMatchObject({ label, value, unit, support })
+})
+
+test('there may be nothing to show', () => {
+  expect(activityHighlightMetric(nothing, [])).toBeNull()
+})
+
+test('distances below a kilometre are metres', () => {
+  expect([400, 999.6, 1000, 2500, 0, -5, null].map(formatMetersOrKm)).toEqual([
+    '400 米',
+    '1000 米',
+    '1.00 公里',
+    '2.50 公里',
+    '',
+    '',
+    '',
+  ])
+})

@@ -1,0 +1,38 @@
+import type { LoadProfile } from '@/training/anchors'
+import { sumOf } from '@/training/numbers'
+import type { KmSplit } from './km-splits'
+import { paceBar, paceHeights, type PaceBar } from './pace-bars'
+
+export interface KmBar extends PaceBar {
+  firstKm: number
+  lastKm: number
+  /** 第 3 公里, 第 1–3 公里 */
+  range: string
+  isFastest: boolean
+}
+
+const MOST_BARS = 20
+const LOWEST_PER_CENT = 30
+
+/** How many kilometres a bar stands for */
+export const kmsPerBar = (splits: readonly KmSplit[]): number => Math.ceil(splits.length / MOST_BARS)
+
+/** The pace of every kilometre, or of several together on a long run. */
+export function kmPaceBars(splits: readonly KmSplit[], profile: LoadProfile | null | undefined): KmBar[] {
+  const size = kmsPerBar(splits)
+  const groups = Array.from({ length: size && Math.ceil(splits.length / size) }, (_, index) => {
+    const members = splits.slice(index * size, (index + 1) * size)
+    const [firstKm, lastKm] = [members[0]!.km, members.at(-1)!.km]
+    return { firstKm, lastKm, pace: sumOf(members.map(({ seconds }) => seconds)) / members.length }
+  })
+  const paces = groups.map(({ pace }) => pace)
+  const heightOf = paceHeights(paces, LOWEST_PER_CENT)
+  const fastest = Math.min(...paces)
+  return groups.map(({ firstKm, lastKm, pace }) => ({
+    ...paceBar(pace, heightOf(pace), profile),
+    firstKm,
+    lastKm,
+    range: firstKm === lastKm ? `第 ${lastKm} 公里` : `第 ${firstKm}–${lastKm} 公里`,
+    isFastest: pace === fastest,
+  }))
+}

@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest'
+import { kmSplitsFromSamples } from './km-splits'
+import { trackOf } from './test-tracks'
+
+const secondsOf = (...samples: Parameters<typeof trackOf>) =>
+  kmSplitsFromSamples(trackOf(...samples)).map(({ seconds }) => seconds)
+
+test('each kilometre runs from one sample to another', () => {
+  const track = trackOf([0, 0], [150, 500], [200, null], [300, 1001], [620, 2000], [700, 2300])
+  expect(kmSplitsFromSamples(track)).toEqual([
+    { km: 1, seconds: 300, fromIndex: 0, toIndex: 3 },
+    { km: 2, seconds: 320, fromIndex: 3, toIndex: 4 },
+  ])
+})
+
+test.each<[string, Parameters<typeof trackOf>, number[]]>([
+  [
+    'a pause is left out',
+    [
+      [0, 0],
+      [100, 500],
+      [1000, 514],
+      [1200, 1000],
+      [1500, 2000],
+    ],
+    [300, 300],
+  ],
+  [
+    'slow steps count',
+    [
+      [0, 0],
+      [100, 500],
+      [120, 515],
+      [135, 515],
+      [335, 1000],
+      [635, 2000],
+    ],
+    [335, 300],
+  ],
+  [
+    'a single kilometre tells nothing',
+    [
+      [0, 0],
+      [300, 1000],
+      [500, 1900],
+    ],
+    [],
+  ],
+  [
+    'a jump over a kilometre',
+    [
+      [0, 0],
+      [300, 1000],
+      [600, 3000],
+      [900, 4000],
+    ],
+    [],
+  ],
+  [
+    'a clock that runs backwards',
+    [
+      [0, 0],
+      [300, 1000],
+      [200, 1500],
+      [600, 2000],
+    ],
+    [],
+  ],
+])('%s', (_, samples, expected) => {
+  expect(secondsOf(...samples)).toEqual(expected)
+})

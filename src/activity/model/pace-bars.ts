@@ -1,0 +1,47 @@
+import type { IntensityZone } from '@/lib/api/records'
+import {
+  intensityColor,
+  paceZoneOf,
+  zoneIntensityClass,
+  type IntensityClass,
+  type LoadProfile,
+} from '@/training/anchors'
+import { paceClockText } from '@/training/pace-texts'
+import { zoneLabel } from '@/training/sport'
+
+/** A pace as a bar: the faster, the higher. */
+export interface PaceBar {
+  /** Seconds per kilometre */
+  pace: number
+  paceText: string
+  /** Per cent */
+  height: number
+  zone: IntensityZone | null
+  zoneName: string
+  intensity: IntensityClass
+  color: string
+}
+
+/** Where all are within this share of the fastest, they hardly differ. */
+const NARROWEST_SPAN = 0.03
+
+/** The fastest bar has the full height, the slowest at least `lowest` per cent. */
+export function paceHeights(paces: readonly number[], lowest: number): (pace: number) => number {
+  const fastest = Math.min(...paces)
+  const span = Math.max(Math.max(...paces) - fastest, fastest * NARROWEST_SPAN)
+  return (pace) => lowest + (1 - (pace - fastest) / span) * (100 - lowest)
+}
+
+export function paceBar(pace: number, height: number, profile: LoadProfile | null | undefined): PaceBar {
+  const zone = paceZoneOf(pace, profile)
+  const intensity = zoneIntensityClass(zone)
+  return {
+    pace,
+    paceText: paceClockText(pace) ?? '',
+    height,
+    zone,
+    zoneName: zoneLabel(zone, 'RUNNING_PACE'),
+    intensity,
+    color: intensityColor(intensity),
+  }
+}

@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest'
+import type { LapRecord } from '@/training/segmentation'
+import { repRows, repsForSegmentRange, summarizeReps } from './rep-rows'
+import { rep } from './test-reps'
+
+const lap = (evidenceId: string, totalDistanceMeters: number, seconds = 100): LapRecord => ({
+  evidenceId,
+  segmentationRevision: 'r1',
+  segmentIds: [],
+  totalDistanceMeters,
+  totalTimerTimeSeconds: seconds,
+  avgHeartRate: 0,
+})
+const laps = [lap('a', 2000, 600), lap('b', 480, 96), lap('c', 500), lap('d', 400, 120)]
+const whole = (evidenceId: string) => ({ evidenceId, startFraction: 0, endFraction: 1 })
+
+test.each([
+  ['laps of about its distance', { fromIndex: 1, toIndex: 2 }, [1, 2]],
+  ['laps that are too short together', { fromIndex: 2, toIndex: 3 }, []],
+  ['more laps than there are', { fromIndex: 2, toIndex: 4 }, []],
+  [
+    'the laps that it was measured from',
+    { segmentId: 's', evidenceRefs: ['c', 'b'], canonicalSourceRanges: [whole('b'), whole('c')] },
+    [1, 2],
+  ],
+  [
+    'a lap that it shares with its neighbour',
+    {
+      segmentId: 's',
+      evidenceRefs: ['b', 'c'],
+      canonicalSourceRanges: [{ ...whole('b'), endFraction: 0.6 }, whole('c')],
+    },
+    [2],
+  ],
+])('a rep of 1000 m and %s', (_, more, lapIndexes) => {
+  const rows = repsForSegmentRange(rep(1000, 200, more), laps)
+  expect(rows.map(({ lapIndex }) => lapIndex)).toEqual(lapIndexes)
+})
+
+test('reps are counted and open into their laps', () => {
+  const reps = [rep(400, 120, { fromIndex: 3, toIndex: 3 }), rep(980, 196, { fromIndex: 1, toIndex: 2 })]
+  expect(repRows(reps, laps)).toMatchObject([
+    { ordinal: 1, label: '训练 1', expandable: false, children: [{ lapIndex: 3, paceSecPerKm: 300 }] },
+    {
+      ordinal: 2,
+      label: '训练 2',
+      expandable: true,
+      children: [{ paceSecPerKm: 200, avgHeartRate: null }, {}],
+    },
+  ])
+  expect(repRows([rep(90, 60, { kind: 'recovery' })], [])).toMatchObject([{ label: '恢复 1', children: [] }])
+})
+
+test('a summary counts each rep by its length', () => {
+  const reps = [rep(1000, 200, { avgHeartRate: 170 }), rep(500, 130, { avgHeartRate: 160 }), rep(0, 60)]
+  expect(summarizeReps(reps)).toEqual({
+    count: 3,
+    distanceM: 1500,
+    durationS: 390,
+    avgPaceSecPerKm: 260,
+    bestPaceSecPerKm: 200,
+    avgHeartRate: (170 * 200 + 160 * 130) / 330,
+  })
+  expect(summarizeReps([])).toMatchObject({
+    count: 0,
+    avgPaceSecPerKm: null,
+    bestPaceSecPerKm: null,
+    avgHeartRate: null,
+  })
+})

@@ -1,0 +1,99 @@
+import { positiveNumberOrNull, sumOf } from '@/training/numbers'
+import { lapDistanceMeters, lapPaceSecPerKm, recordedLapSeconds } from '@/training/pace-texts'
+import type { LapRecord, RepBout } from '@/training/segmentation'
+
+/** The repetitions of an interval session and the device's laps that they were recorded as. */
+
+export interface LapRow {
+  /** Among all laps, from 0 */
+  lapIndex: number
+  distanceM: number
+  durationS: number
+  paceSecPerKm: number | null
+  avgHeartRate: number | null
+  avgCadence: number | null
+}
+
+export interface RepRow extends Omit<LapRow, 'lapIndex'>, Pick<RepBout, 'fromIndex' | 'kind'> {
+  /** From 1 */
+  ordinal: number
+  label: string
+  children: LapRow[]
+  /** Recorded as several laps */
+  expandable: boolean
+}
+
+export const lapRow = (lap: LapRecord, lapIndex: number): LapRow => ({
+  lapIndex,
+  distanceM: lapDistanceMeters(lap),
+  durationS: recordedLapSeconds(lap) ?? 0,
+  paceSecPerKm: lapPaceSecPerKm(lap),
+  avgHeartRate: positiveNumberOrNull(lap.avgHeartRate),
+  avgCadence: positiveNumberOrNull(lap.avgCadence),
+})
+
+const LIKE_DISTANCE = 0.08
+
+/** By their place in the list, as long as they come to the rep's distance. */
+function lapsInRange({ fromIndex, toIndex, distanceM }: RepBout, laps: readonly LapRecord[]): LapRow[] {
+  if (toIndex >= laps.length) return []
+  const rows = laps.slice(fromIndex, toIndex + 1).map((lap, index) => lapRow(lap, fromIndex + index))
+  const total = sumOf(rows.map((row) => row.distanceM))
+  return total && Math.abs(total - distanceM) <= distanceM * LIKE_DISTANCE ? rows : []
+}
+
+/** The laps that make up a rep; one that belongs to it only in part is none of them. */
+export function repsForSegmentRange(rep: RepBout, laps: readonly LapRecord[]): LapRow[] {
+  if (!rep.segmentId) return lapsInRange(rep, laps)
+  return laps.flatMap((lap, index) => {
+    if (!lap.evidenceId || !rep.evidenceRefs.includes(lap.evidenceId)) return []
+    const ranges = rep.canonicalSourceRanges.filter(({ evidenceId }) => evidenceId === lap.evidenceId)
+    const isWhole = ranges.every(({ startFraction, endFraction }) => startFraction === 0 && endFraction === 1)
+    return ranges.length && isWhole ? [lapRow(lap, index)] : []
+  })
+}
+
+export const repRows = (reps: readonly RepBout[], laps: readonly LapRecord[]): RepRow[] =>
+  reps.map((rep, index) => {
+    const children = repsForSegmentRange(rep, laps)
+    const { fromIndex, kind, distanceM, durationS, paceSecPerKm, avgHeartRate, avgCadence } = rep
+    return {
+      fromIndex,
+      kind,
+      distanceM,
+      durationS,
+      paceSecPerKm,
+      avgHeartRate,
+      avgCadence,
+      ordinal: index + 1,
+      label: `${kind === 'work' ? '训练' : '恢复'} ${index + 1}`,
+      children,
+      expandable: children.length > 1,
+    }
+  })
+
+export interface RepSummary {
+  count: number
+  distanceM: number
+  durationS: number
+  avgPaceSecPerKm: number | null
+  bestPaceSecPerKm: number | null
+  avgHeartRate: number | null
+}
+
+/** Means count each rep by its time. */
+export function summarizeReps(reps: readonly RepBout[]): RepSummary {
+  const distanceM = sumOf(reps.map((rep) => rep.distanceM))
+  const durationS = sumOf(reps.map((rep) => rep.durationS))
+  const paces = reps.flatMap(({ paceSecPerKm }) => paceSecPerKm ?? [])
+  const beating = reps.filter(({ avgHeartRate }) => avgHeartRate !== null)
+  const beatingS = sumOf(beating.map((rep) => rep.durationS))
+  return {
+    count: reps.length,
+    distanceM,
+    durationS,
+    avgPaceSecPerKm: distanceM ? (durationS * 1000) / distanceM : null,
+    bestPaceSecPerKm: paces.length ? Math.min(...paces) : null,
+    avgHeartRate: beatingS ? sumOf(beating.map((rep) => rep.avgHeartRate! * rep.durationS)) / beatingS : null,
+  }
+}

@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest'
+import type { IntensityZone } from '@/lib/api/records'
+import { boutZones, dominantSegmentZone, roleSnapshotOf, segmentZoneOf } from './segment-zones'
+import { rep } from './test-reps'
+
+const load = (id: string, zone: IntensityZone, trainingClassName: string) => ({
+  segmentationRevision: 'r1',
+  segmentIds: [id],
+  zone,
+  trainingClassName,
+})
+const loads = [load('a', 'Z3', '阈值'), load('b', 'Z2', '有氧'), load('c', 'Z2', '有氧')]
+const segmentationOf = (...seconds: (number | null)[]) => ({
+  revision: 'r1',
+  segments: ['a', 'b', 'c', 'd'].map((segmentId, index) => ({ segmentId, durationS: seconds[index] })),
+})
+const bout = (...segmentIds: string[]) =>
+  rep(1000, 300, { segmentId: segmentIds[0], segmentIds, segmentationRevision: 'r1' })
+
+test.each([
+  ['as long in both: the first', [300, 300], ['a', 'b'], '阈值'],
+  ['longer in the second', [200, 400], ['a', 'b'], '有氧'],
+  ['longest in two that agree', [500, 300, 300], ['a', 'b', 'c'], '有氧'],
+  ['a segment of unknown length', [1, null], ['b', 'a'], '阈值'],
+  ['a segment without a zone', [300, 300, 300, 300], ['a', 'd'], undefined],
+  ['a segment that is gone', [300], ['a', 'x'], undefined],
+])('a bout takes the zone of most of its time: %s', (_, seconds, ids, label) => {
+  expect(dominantSegmentZone(bout(...ids), segmentationOf(...seconds), loads)?.label).toBe(label)
+})
+
+test('the zones of an older division count for nothing', () => {
+  const segmentation = { ...segmentationOf(300, 300), revision: 'r2' }
+  expect(dominantSegmentZone(bout('a', 'b'), segmentation, loads)).toBeNull()
+})
+
+test('a rep and a recovery from the same segment on keep zones of their own', () => {
+  const recovery = { ...bout('b'), kind: 'recovery' as const }
+  const zones = boutZones([bout('a'), recovery], segmentationOf(300, 300), loads)
+  expect(segmentZoneOf(zones, bout('a'))).toMatchObject({ intensity: 'threshold' })
+  expect(segmentZoneOf(zones, recovery)).toMatchObject({ intensity: 'aerobic' })
+  expect(segmentZoneOf(zones, rep(1, 1, { fromIndex: 9 }))).toBeNull()
+})
+
+test.each([
+  ['a steady run', { structure: { type: 'CONTINUOUS' }, segments: [{ segmentId: 'a' }] }, true],
+  ['intervals', { segments: [{ segmentId: 'a' }, { segmentId: 'b', evidenceRefs: ['lap-1'] }] }, true],
+  ['segments from nowhere', { segments: [{ segmentId: 'a' }] }, false],
+  ['a steady run without segments', { structure: { type: 'CONTINUOUS' } }, false],
+  [
+    'what could not be divided',
+    { status: 'UNAVAILABLE', structure: { type: 'CONTINUOUS' }, segments: [{ segmentId: 'a' }] },
+    false,
+  ],
+])('%s: has roles %#', (_, segmentation, hasRoles) => {
+  expect(roleSnapshotOf(segmentation)).toBe(hasRoles ? segmentation : null)
+})

@@ -1,0 +1,28 @@
+import type { DateKey } from '@/lib/api/records'
+import { mondayOf, shiftDateKey, toDateKey, todayKey } from '@/lib/time'
+
+export interface WeeklyStreak {
+  currentWeeks: number
+  bestWeeks: number
+  trainedThisWeek: boolean
+}
+
+const weekBefore = (monday: DateKey) => shiftDateKey(monday, -7)
+
+/** Weeks in a row with training. One that is not over yet breaks nothing. */
+export function computeWeeklyStreak(dates: readonly string[], today: DateKey = todayKey()): WeeklyStreak {
+  const weeks = new Set(
+    dates
+      .map((date) => toDateKey(date))
+      .filter(Boolean)
+      .map(mondayOf),
+  )
+  const lengths = new Map<DateKey, number>()
+  for (const week of [...weeks].sort()) lengths.set(week, (lengths.get(weekBefore(week)) ?? 0) + 1)
+  const thisWeek = mondayOf(today)
+  return {
+    currentWeeks: lengths.get(thisWeek) ?? lengths.get(weekBefore(thisWeek)) ?? 0,
+    bestWeeks: Math.max(0, ...lengths.values()),
+    trainedThisWeek: weeks.has(thisWeek),
+  }
+}

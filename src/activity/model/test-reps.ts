@@ -1,0 +1,17 @@
+import type { RepBout } from '@/training/segmentation'
+
+/** A rep for tests: so far in so many seconds. */
+export const rep = (distanceM: number, durationS: number, more: Partial<RepBout> = {}): RepBout => ({
+  kind: 'work',
+  fromIndex: 0,
+  toIndex: 0,
+  groupIds: [],
+  evidenceRefs: [],
+  canonicalSourceRanges: [],
+  distanceM,
+  durationS,
+  paceSecPerKm: distanceM ? (durationS * 1000) / distanceM : null,
+  avgHeartRate: null,
+  avgCadence: null,
+  ...more,
+})

@@ -1,0 +1,105 @@
+import {
+  normalizeThresholdState,
+  readPaceAnchors,
+  type LoadProfile,
+  type ThresholdState,
+} from '@/training/anchors'
+
+/** Where an average pace lies beside the runner's threshold; places are per cent of a scale from fast to slow. */
+
+interface Position {
+  averageValue: number
+  thresholdValue: number
+  averageLeft: number
+  thresholdLeft: number
+  /** Below 0 for slower than the threshold */
+  fasterSeconds: number
+  note: string
+}
+
+export interface PlainPosition extends Position {
+  hasBand: false
+}
+
+/** The threshold is known to lie within a band. */
+export interface BandPosition
+  extends Position, Pick<ThresholdState, 'uncertaintyStatus' | 'uncertaintyStatusLabel' | 'evidenceGapFact'> {
+  hasBand: true
+  bandLeft: number
+  bandWidth: number
+  uncertaintyHalfWidthSec: number
+}
+
+export type ThresholdPosition = PlainPosition | BandPosition
+
+const clamp = (value: number, min: number, max: number) => Math.max(min, Math.min(max, value))
+
+/** 快 4 秒, 慢 2 秒 */
+const differenceText = (faster: number, middle = '') =>
+  `${faster > 0 ? '快' : '慢'}${middle} ${Math.abs(faster)} 秒`
+
+function plainPosition(average: number, threshold: number): PlainPosition {
+  const margin = Math.max(Math.abs(threshold - average), 20) * 0.35
+  const start = Math.min(average, threshold) - margin
+  const length = Math.max(average, threshold) + margin - start
+  const placeOf = (pace: number) => clamp(((pace - start) / length) * 100, 0, 100)
+  const fasterSeconds = Math.round(threshold - average)
+  return {
+    hasBand: false,
+    averageValue: average,
+    thresholdValue: threshold,
+    averageLeft: placeOf(average),
+    thresholdLeft: placeOf(threshold),
+    fasterSeconds,
+    note: fasterSeconds ? `比阈值${differenceText(fasterSeconds)}/公里` : '与阈值相同',
+  }
+}
+
+const NARROWEST_BAND = 4
+const SHORTEST_REACH_S = 90
+
+function bandNote(faster: number, isWithin: boolean): string {
+  if (!isWithin) return `比阈值中心${differenceText(faster)}/公里`
+  return faster ? `落在阈值把握带内 · ${differenceText(faster, '中心')}` : '位于阈值中心'
+}
+
+function bandPosition(average: number, threshold: number, state: ThresholdState): BandPosition | null {
+  const { lt2LowerSecPerKm: lower, lt2UpperSecPerKm: upper, uncertaintyHalfWidthSec: halfWidth } = state
+  if (!state.hasAnchor || !lower || !upper || upper <= lower || !halfWidth) return null
+  const centre = state.lt2PaceSecPerKm ?? threshold
+  const farthest = Math.max(Math.abs(average - centre), Math.abs(centre - lower), Math.abs(upper - centre))
+  const reach = Math.max(SHORTEST_REACH_S, farthest * 1.18)
+  const placeOf = (pace: number) => clamp(((pace - centre + reach) / (2 * reach)) * 100, 4, 96)
+
+  const width = placeOf(upper) - placeOf(lower)
+  const bandWidth = Math.max(NARROWEST_BAND, width)
+  const widenedLeft = clamp(placeOf(centre) - bandWidth / 2, 4, 96 - bandWidth)
+  const fasterSeconds = Math.round(centre - average)
+  const { uncertaintyStatus, uncertaintyStatusLabel, evidenceGapFact } = state
+  return {
+    hasBand: true,
+    averageValue: average,
+    thresholdValue: centre,
+    averageLeft: placeOf(average),
+    thresholdLeft: placeOf(centre),
+    bandLeft: width < NARROWEST_BAND ? widenedLeft : placeOf(lower),
+    bandWidth,
+    fasterSeconds,
+    note: bandNote(fasterSeconds, lower <= average && average <= upper),
+    uncertaintyHalfWidthSec: Math.max(1, Math.round(halfWidth)),
+    uncertaintyStatus,
+    uncertaintyStatusLabel,
+    evidenceGapFact: uncertaintyStatus === 'calibrated' ? null : evidenceGapFact,
+  }
+}
+
+/** Null for a runner without a threshold pace. */
+export function thresholdPacePosition(
+  average: number,
+  profile: LoadProfile | null | undefined,
+): ThresholdPosition | null {
+  const state = normalizeThresholdState(profile)
+  const threshold = readPaceAnchors(profile).lt2 ?? state?.lt2PaceSecPerKm
+  if (!threshold) return null
+  return (state && bandPosition(average, threshold, state)) ?? plainPosition(average, threshold)
+}

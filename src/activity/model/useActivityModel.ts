@@ -1,0 +1,102 @@
+import { computed, toValue, type MaybeRefOrGetter } from 'vue'
+import type { ActivityPlanMatch } from '@/lib/api/plan-match'
+import type { TrainResultItem } from '@/lib/api/records'
+import { measureCompute } from '@/lib/telemetry'
+import { fillSegmentCadence } from '@/training/cadence'
+import {
+  buildRepStructure,
+  lapIntensities,
+  matchSegmentationRevision,
+  segmentationLaps,
+  segmentationOf,
+} from '@/training/segmentation'
+import { normalizeSportType } from '@/training/sport'
+import { readTrack } from '../track'
+import { elevationProfileBins } from './elevation-profile'
+import { averageGradeAdjusted, gradeAdjustedSummary } from './grade-adjusted-pace'
+import { activityHighlightMetric } from './highlight-metric'
+import { repIntensitySlices } from './intensity-slices'
+import { kmSplitsFromSamples } from './km-splits'
+import { repPaceBars } from './rep-bars'
+import { routeKmMarkers } from './route-markers'
+import { boutZones, roleSnapshotOf, roleZones } from './segment-zones'
+import { thresholdPacePosition } from './threshold-position'
+import { buildActivityViewModel, cadenceOf, isStrengthConditioning } from './view-model'
+
+/**
+ * Everything that the panels of an activity's page show. Each piece is derived when a panel first asks for it, and
+ * again only after another answer: call this once a page and hand the pieces down.
+ */
+export function useActivityModel(
+  activity: MaybeRefOrGetter<TrainResultItem>,
+  planMatch?: MaybeRefOrGetter<ActivityPlanMatch | null | undefined>,
+) {
+  const item = computed(() => toValue(activity))
+  const record = computed(() => item.value.trainResult)
+  const profile = computed(() => item.value.loadProfile)
+  const isRun = computed(() => normalizeSportType(record.value.activityType) === 'RUN')
+  const cadence = computed(() => cadenceOf(record.value))
+
+  const activityData = computed(() => buildActivityViewModel(item.value, toValue(planMatch)))
+  const track = computed(() =>
+    measureCompute('activity_detail_conversion', record.value.data?.length, () =>
+      readTrack(record.value, cadence.value.multiplier),
+    ),
+  )
+
+  // ---- Laps, segments and reps ----
+
+  const segmentation = computed(() => {
+    const stored = segmentationOf(record.value)
+    return isRun.value ? fillSegmentCadence(stored, record.value.data) : stored
+  })
+  const trainingLoadSegments = computed(() =>
+    matchSegmentationRevision(segmentation.value, item.value.trainingLoadSegments).filter(({ zone }) => zone),
+  )
+  const laps = computed(() => segmentationLaps(segmentation.value))
+  const sessionStructure = computed(() =>
+    buildRepStructure(segmentation.value, !activityData.value.isCycling),
+  )
+  const reps = computed(() => sessionStructure.value.reps)
+  const segmentZones = computed(() =>
+    boutZones(sessionStructure.value.segments, segmentation.value, trainingLoadSegments.value),
+  )
+  const roleSnapshot = computed(() => (isRun.value ? roleSnapshotOf(segmentation.value) : null))
+  const repBars = computed(() => repPaceBars(reps.value, profile.value))
+
+  return {
+    activityData,
+    track,
+    isRun,
+    strengthConditioning: computed(() => isStrengthConditioning(record.value)),
+    cadence,
+
+    segmentation,
+    trainingLoadSegments,
+    laps,
+    lapZones: computed(() => lapIntensities(laps.value, trainingLoadSegments.value, segmentation.value)),
+    sessionStructure,
+    segmentZones,
+    roleSnapshot,
+    roleSegmentZones: computed(() => roleZones(roleSnapshot.value, trainingLoadSegments.value)),
+
+    highlight: computed(() => activityHighlightMetric(activityData.value, reps.value)),
+    kmSplits: computed(() => (isRun.value && track.value ? kmSplitsFromSamples(track.value) : [])),
+    routeMarkers: computed(() => (track.value ? routeKmMarkers(track.value) : [])),
+    elevationProfile: computed(() => (track.value ? elevationProfileBins(track.value) : [])),
+    /** Of the reps, where there are any to average */
+    gradeAdjustedPace: computed(() => {
+      if (!isRun.value) return null
+      return reps.value.length > 1
+        ? averageGradeAdjusted(reps.value, trainingLoadSegments.value)
+        : gradeAdjustedSummary(trainingLoadSegments.value)
+    }),
+    repBars,
+    repIntensities: computed(() => repIntensitySlices(reps.value, segmentZones.value)),
+    thresholdPosition: computed(
+      () => repBars.value && thresholdPacePosition(repBars.value.average, profile.value),
+    ),
+  }
+}
+
+export type ActivityModel = ReturnType<typeof useActivityModel>

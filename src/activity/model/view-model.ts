@@ -1,0 +1,163 @@
+import type { ActivityPlanMatch } from '@/lib/api/plan-match'
+import type { IntensityZone, TrainResult, TrainResultItem } from '@/lib/api/records'
+import { formatHoursClock, formatIsoDurationClock } from '@/lib/durations'
+import { recordActivityDate } from '@/training/activity-entries'
+import { isPaceAnchorMissing, loadStatusNote, PACE_LOAD_METHOD } from '@/training/intensity-distribution'
+import { finiteNumberOrNull, positiveNumberOrNull } from '@/training/numbers'
+import { formatPaceFromSpeed, formatSpeedOneDecimal } from '@/training/pace-texts'
+import {
+  isStrengthCategory,
+  normalizeSportType,
+  sportLabel,
+  strengthCategoryLabel,
+  strengthSubSportLabel,
+} from '@/training/sport'
+
+/** An activity's figures, ready to show; null for what isn't known. */
+export interface ActivityViewModel {
+  id: number
+  type: string
+  title: string | null
+  subtitle: string | null
+  /** 2026/03/08 */
+  date: string
+  distance: string | null
+  duration: string | null
+  absoluteLoad: number | null
+  relativeLoadScore: number | null
+  relativeLoadLevel: string | null
+  /** 0 to 1 */
+  effortScore: number | null
+  dominantZone: IntensityZone | null
+  /** There are too few runs yet to compare this one with. */
+  relativeLoadBaselinePending: boolean
+  tlCaveat: string | null
+  tlIsManual: boolean
+  tlNeedsThreshold: boolean
+  isCycling: boolean
+  /** Rides have speeds, everything else paces. */
+  avgPace: string | null
+  avgSpeed: string | null
+  fastestKm: string | null
+  fastestKmSpeed: string | null
+  avgSpeedKmh: number | null
+  fastestKmSpeedKmh: number | null
+  avgCadence: string | null
+  cadenceLabel: string
+  cadenceUnit: string
+  avgPower: string | null
+  avgHeartRate: string | null
+  calories: string | null
+  totalElevationGain: string | null
+  totalElevationLoss: string | null
+  avgElevation: string | null
+  elevationRange: string | null
+  avgElevationMeters: number | null
+  minElevationMeters: number | null
+  maxElevationMeters: number | null
+  /** Per cent of the planned session */
+  trainingCompletion: number | null
+  /** A day's record of a watch, on which nobody trained */
+  isHealthMonitor: boolean
+}
+
+// ---- Sports ----
+
+export const isRide = ({ activityType }: TrainResult) => normalizeSportType(activityType) === 'RIDE'
+
+/** Watches count one leg of runners, and whole turns of the pedals. */
+export const cadenceOf = (record: TrainResult) =>
+  isRide(record)
+    ? ({ label: '踏频', unit: 'rpm', multiplier: 1 } as const)
+    : ({ label: '步频', unit: 'spm', multiplier: 2 } as const)
+
+export function isStrengthConditioning({ activityType, activitySubType }: TrainResult): boolean {
+  const sport = normalizeSportType(activityType)
+  return sport === 'STRENGTH' || (sport === 'OTHER' && isStrengthCategory(activitySubType))
+}
+
+function typeLabel({ activityType: sport, activitySubType: subSport }: TrainResult): string {
+  const ownLabel = strengthSubSportLabel(sport, subSport)
+  if (ownLabel || !subSport) return ownLabel ?? sportLabel(sport)
+  return `${sportLabel(sport)} · ${strengthCategoryLabel(subSport) ?? sportLabel(subSport)}`
+}
+
+// ---- Texts ----
+
+const rounded = (value: unknown): number | null => {
+  const number = finiteNumberOrNull(value)
+  return number === null ? null : Math.round(number)
+}
+
+const roundedText = (value: unknown): string | null => rounded(value)?.toString() ?? null
+
+const NOTABLE_RANGE_M = 10
+
+function rangeText(min: number | null, max: number | null): string | null {
+  if (min === null || max === null || max - min < NOTABLE_RANGE_M) return null
+  return `${Math.round(min)}-${Math.round(max)} 米`
+}
+
+export function buildActivityViewModel(
+  { trainResult: record, summary }: TrainResultItem,
+  planMatch?: ActivityPlanMatch | null,
+): ActivityViewModel {
+  const isHealthMonitor = /^(?:health_monitor|sedentary)$/i.test(record.activityType ?? '')
+  const isCycling = isRide(record)
+  const isStrength = isStrengthConditioning(record)
+  const cadence = cadenceOf(record)
+  // What only a training has: computed, and typed in by hand.
+  const [training, entry] = isHealthMonitor ? [null, null] : [summary, record]
+
+  const distanceKm = positiveNumberOrNull(training?.distance) ?? positiveNumberOrNull(entry?.manualDistanceKm)
+  const manualSeconds = positiveNumberOrNull(entry?.manualDurationSeconds)
+  const method = training?.trainLoadMethod
+  const relativeLoadScore = rounded(training?.relativeLoadScore)
+  const isLoadMeaningless = isStrength && summary?.trainLoadStatus === 'not_applicable'
+  const minElevationMeters = finiteNumberOrNull(summary?.minElevationMeters)
+  const maxElevationMeters = finiteNumberOrNull(summary?.maxElevationMeters)
+
+  return {
+    id: record.id,
+    type: typeLabel(record),
+    title: record.name || null,
+    subtitle: record.description || null,
+    date: recordActivityDate(record).slice(0, 10).replaceAll('-', '/'),
+    distance: distanceKm ? `${distanceKm.toFixed(2)} 公里` : null,
+    duration:
+      formatIsoDurationClock(training?.exerciseTime) ||
+      (manualSeconds ? formatHoursClock(manualSeconds) : null),
+    absoluteLoad: rounded(training?.avgTrainLoad),
+    relativeLoadScore,
+    relativeLoadLevel: training?.relativeLoadLevel ?? null,
+    effortScore: finiteNumberOrNull(training?.effortScore),
+    dominantZone: training?.dominantZone ?? null,
+    relativeLoadBaselinePending:
+      method === PACE_LOAD_METHOD && training?.trainLoadStatus === 'ok' && relativeLoadScore === null,
+    tlCaveat: training && !isLoadMeaningless ? loadStatusNote(summary) : null,
+    tlIsManual: method === 'manual',
+    tlNeedsThreshold: method !== 'manual' && isPaceAnchorMissing(training?.trainLoadThresholdSource),
+    isCycling,
+    avgPace: isCycling ? null : formatPaceFromSpeed(training?.avgSpeed),
+    avgSpeed: isCycling ? formatSpeedOneDecimal(training?.avgSpeed) : null,
+    fastestKm: isCycling ? null : formatPaceFromSpeed(training?.fastestKmSpeed),
+    fastestKmSpeed: isCycling ? formatSpeedOneDecimal(training?.fastestKmSpeed) : null,
+    avgSpeedKmh: finiteNumberOrNull(summary?.avgSpeed),
+    fastestKmSpeedKmh: finiteNumberOrNull(summary?.fastestKmSpeed),
+    avgCadence: roundedText((summary?.avgCadence ?? NaN) * cadence.multiplier),
+    cadenceLabel: cadence.label,
+    cadenceUnit: cadence.unit,
+    avgPower: roundedText(summary?.avgPower),
+    avgHeartRate: roundedText(summary?.avgBPM),
+    calories: roundedText(training?.caloricExpenditure ?? entry?.activeKilocalories),
+    totalElevationGain: roundedText(record.totalElevationGainMeters),
+    totalElevationLoss: roundedText(record.totalElevationLossMeters),
+    avgElevation: roundedText(summary?.avgElevationMeters),
+    elevationRange: rangeText(minElevationMeters, maxElevationMeters),
+    avgElevationMeters: finiteNumberOrNull(summary?.avgElevationMeters),
+    minElevationMeters,
+    maxElevationMeters,
+    trainingCompletion: isStrength || planMatch?.changed ? null : rounded(training?.completePercentage),
+    isHealthMonitor,
+  }
+}

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import { heroFigure, keyFigures } from './key-figures'
+
+const RUN = {
+  distance: '12.61 公里',
+  duration: '1:00:44',
+  avgPace: "4'49",
+  avgSpeed: null,
+  avgHeartRate: '157',
+  isCycling: false,
+}
+const NOTHING = { ...RUN, distance: null, duration: null, avgPace: null, avgHeartRate: null }
+const PLAIN = { isStructured: false }
+
+test.each([
+  ['a run', RUN, PLAIN, '距离 12.61公里', "运动时间 1:00:44, 平均配速 4'49/公里, 平均心率 157bpm"],
+  [
+    'a session with reps',
+    RUN,
+    { isStructured: true, repAverage: 231 },
+    '距离 12.61公里',
+    "运动时间 1:00:44, 组均配速 3'51/公里, 平均心率 157bpm",
+  ],
+  ['one long rep', RUN, { isStructured: true }, '距离 12.61公里', '运动时间 1:00:44, 平均心率 157bpm'],
+  [
+    'a ride',
+    { ...RUN, avgPace: null, avgSpeed: '25.6', isCycling: true },
+    PLAIN,
+    '距离 12.61公里',
+    '运动时间 1:00:44, 平均速度 25.6公里/时, 平均心率 157bpm',
+  ],
+  ['an hour in the gym', { ...NOTHING, duration: '40:12' }, PLAIN, '时长 40:12', ''],
+  ['a record without figures', NOTHING, PLAIN, '', ''],
+])('the figures of %s', (_, figures, session, leading, others) => {
+  const text = ({ label, value, unit }: { label: string; value: string; unit: string }) =>
+    `${label} ${value}${unit}`
+  const hero = heroFigure(figures, null)
+  expect(hero ? text(hero) : '').toBe(leading)
+  expect(keyFigures(figures, hero, session).map(text).join(', ')).toBe(others)
+})

@@ -1,0 +1,44 @@
+import type { LayoutDefinition } from '@/ui/block-layout/layout-state'
+
+/** The blocks of an activity's overview. Runs and other sports are arranged apart. */
+export type OverviewBlock =
+  | 'summary'
+  | 'conversations'
+  | 'charts'
+  | 'details'
+  | 'streak'
+  | 'effort'
+  | 'map'
+  | 'trainingStatus'
+  | 'proofs'
+
+export const activityLayout: LayoutDefinition<OverviewBlock> = {
+  key: 'activityLayout',
+  blocks: [
+    { id: 'summary', label: '概要', column: 'main' },
+    { id: 'conversations', label: '聊过这次训练', column: 'main' },
+    { id: 'charts', label: '图表', column: 'main' },
+    { id: 'streak', label: '连续打卡', column: 'main' },
+    { id: 'effort', label: '峰值强度', column: 'main' },
+    { id: 'map', label: '轨迹地图', column: 'side' },
+    { id: 'details', label: '明细', column: 'side' },
+    { id: 'trainingStatus', label: '训练状态', column: 'side' },
+    { id: 'proofs', label: '证明照片', column: 'side' },
+  ],
+  mobileOrder: [
+    'map',
+    'summary',
+    'conversations',
+    'charts',
+    'details',
+    'streak',
+    'effort',
+    'trainingStatus',
+    'proofs',
+  ],
+}
+
+export const activityLayoutNonRun: LayoutDefinition<OverviewBlock> = {
+  ...activityLayout,
+  key: 'activityLayoutNonRun',
+}

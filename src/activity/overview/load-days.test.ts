@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import type { LoadTrendDay } from '@/lib/api/schedule'
+import { recentLoads, weeklyLoads } from './load-days'
+
+const day = (dailyLoad: number | null, more: Partial<LoadTrendDay> = {}): LoadTrendDay => ({
+  date: '2026-03-08',
+  dailyLoad,
+  ...more,
+})
+const week = [
+  day(50, { baselineDailyLoad21d: 40 }),
+  day(null, { coverageStatus: 'rest_day' }),
+  day(0, { coverageStatus: 'unknown_no_activity' }),
+  day(30, { coverageStatus: 'missing_day', baselineDailyLoad21d: 42 }),
+  day(60),
+  day(null),
+  day(70),
+]
+
+test('a rest day counts, a day that nobody knows of does not', () => {
+  expect(recentLoads(week)).toEqual({
+    loads: [50, 0, null, null, 60, null, 70],
+    baselines: [40, null, null, 42, null, null, null],
+  })
+  expect(recentLoads(week.slice(1))).toBeNull()
+})
+
+test('sums up four weeks, of which one may be unknown', () => {
+  const unknown = Array.from({ length: 7 }, () => day(null))
+  expect(weeklyLoads([...week, ...unknown, ...week, ...week])).toEqual([180, null, 180, 180])
+  expect(weeklyLoads([...week, ...week, ...week])).toBeNull()
+})

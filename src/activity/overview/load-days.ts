@@ -1,0 +1,33 @@
+import type { LoadTrendDay } from '@/lib/api/schedule'
+import { finiteNumberOrNull, sumOf } from '@/training/numbers'
+
+/** An activity's load beside that of the days before it. */
+
+/** Nothing for a day of which nobody knows whether the runner trained. */
+function loadOf({ dailyLoad, coverageStatus }: LoadTrendDay): number | null {
+  if (coverageStatus === 'unknown_no_activity' || coverageStatus === 'missing_day') return null
+  return finiteNumberOrNull(dailyLoad) ?? (coverageStatus === 'rest_day' ? 0 : null)
+}
+
+const FEWEST_DAYS = 7
+
+/** The last two weeks, and what the runner was used to on each day; null while too little is known. */
+export function recentLoads(
+  days: readonly LoadTrendDay[],
+): { loads: (number | null)[]; baselines?: (number | null)[] } | null {
+  if (days.length < FEWEST_DAYS) return null
+  const recent = days.slice(-14)
+  const baselines = recent.map(({ baselineDailyLoad21d }) => finiteNumberOrNull(baselineDailyLoad21d))
+  const hasBaseline = baselines.some((baseline) => baseline !== null)
+  return { loads: recent.map(loadOf), ...(hasBaseline && { baselines }) }
+}
+
+/** The sums of the four weeks that end with the last day; null without all of them. */
+export function weeklyLoads(days: readonly LoadTrendDay[]): (number | null)[] | null {
+  if (days.length < 28) return null
+  const loads = days.slice(-28).map(loadOf)
+  return [0, 7, 14, 21].map((start) => {
+    const known = loads.slice(start, start + 7).filter((load) => load !== null)
+    return known.length ? sumOf(known) : null
+  })
+}

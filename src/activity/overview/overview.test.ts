@@ -1,0 +1,132 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { diaryOf } from '../../../service/training/diary.ts'
+import { signInPage } from '../../../tests/support/client.ts'
+import { callsOf } from '../../../tests/support/people.ts'
+import { startService } from '../../../tests/support/service.ts'
+import type { TrainProof } from '@/lib/api/schedule'
+import { useConfirmDialog } from '@/lib/confirm'
+import { changed, queryClient } from '@/lib/read'
+import { leaveAccount } from '@/lib/session'
+import ActivityDetailsView from '../ActivityDetailsView.vue'
+// The page loads it lazily, which takes its time on a busy machine.
+import './ActivityOverview.vue'
+
+const NOON = '2026-12-23T12:00:00+08:00'
+beforeEach(() => void vi.setSystemTime(NOON))
+afterEach(async () => {
+  await vi.waitUntil(() => queryClient.isFetching() === 0)
+  leaveAccount()
+  vi.useRealTimers()
+})
+
+/** The page of the runner's last activity with this in its name. */
+async function open(name: string) {
+  const service = await startService()
+  setActivePinia(createPinia())
+  const userId = await signInPage('runner')
+  const { item } = diaryOf(service.world, userId)
+    .activities.filter(({ item }) => item.trainResult.name === name)
+    .at(-1)!
+  const activityId = item.trainResult.id
+  const page = mount(ActivityDetailsView, { props: { activityId }, attachTo: document.body })
+  await vi.waitFor(() => expect(page.text()).toContain('证明照片'), 4000)
+  await vi.waitUntil(() => queryClient.isFetching() === 0)
+  await flushPromises()
+  return { page, activityId, call: callsOf(service, 'runner') }
+}
+
+test.each([
+  {
+    name: '6 × 1000 米',
+    shown: [
+      '距离',
+      '最快一组',
+      '组均配速',
+      '每组',
+      '训练强度',
+      '阈值配速',
+      '更快',
+      '等强配速',
+      '训练状态',
+      '连续打卡',
+    ],
+    hidden: ['平均配速', '每公里配速', '原计划目标'],
+    map: true,
+  },
+  {
+    name: '骑行',
+    shown: ['距离', '平均速度', '公里/时', '累计上升', '训练负荷'],
+    hidden: ['平均配速', '每公里配速', '等强配速', '最快公里', '训练计划', '训练状态'],
+    map: true,
+  },
+  {
+    name: '力量',
+    shown: ['时长', '平均心率', '原计划目标', '这是原计划的组数，不是这次完成的', '卡路里'],
+    hidden: ['距离', '运动时间', '配速', '训练完成', '累计上升'],
+    map: false,
+  },
+])('$name: what there is to see, and nothing else', async ({ name, shown, hidden, map }) => {
+  const { page } = await open(name)
+  const text = page.text()
+  expect(shown.filter((word) => !text.includes(word))).toEqual([])
+  expect(hidden.filter((word) => text.includes(word))).toEqual([])
+  expect(page.find('figure[aria-label=轨迹地图]').exists()).toBe(map)
+})
+
+test('a chosen rep stays chosen when the activity is read again', async () => {
+  const { page, activityId } = await open('6 × 1000 米')
+  const third = () => page.find('[aria-label^="第 3 组"]')
+  await third().trigger('click')
+  expect(page.text()).toContain('第 3 组 · ')
+  await changed('activity', activityId)
+  await flushPromises()
+  expect(third().attributes('aria-pressed')).toBe('true')
+  await third().trigger('click')
+  expect(page.find('[aria-pressed=true]').exists()).toBe(false)
+})
+
+test('photos: a wrong file is refused and can be replaced, and one is deleted only after a question', async () => {
+  const { page, activityId, call } = await open('力量')
+  const stored = async () =>
+    (await call<{ content: TrainProof[] }>('GET', `/statistic/train/${activityId}/proofs`)).data.content
+  const inDialog = <T extends Element>(selector: string) =>
+    document.querySelector<T>(`[role=dialog] ${selector}`)!
+  const press = (text: string) =>
+    [...document.querySelectorAll('button')]
+      .filter((button) => button.textContent.trim() === text)
+      .at(-1)!
+      .click()
+  async function choose(type: string) {
+    const picker = inDialog<HTMLInputElement>('input[type=file]')
+    const file = new File(['…'], `watch.${type}`, { type: `image/${type}` })
+    Object.defineProperty(picker, 'files', { value: [file], configurable: true })
+    picker.dispatchEvent(new Event('change'))
+    await vi.waitFor(() => expect(inDialog('form').textContent).toContain(file.name))
+  }
+
+  expect(page.text()).toContain('暂无照片')
+  press('上传')
+  await flushPromises()
+  press('上传')
+  await vi.waitFor(() => expect(inDialog('[role=alert]').textContent).toBe('请选择图片'))
+  await choose('tiff')
+  press('上传')
+  await vi.waitFor(() => expect(inDialog('[role=alert]').textContent).toContain('不支持这种图片格式'))
+  await choose('png')
+  press('上传')
+  await vi.waitFor(() => expect(page.text()).toContain('#1'))
+  expect(page.text()).not.toContain('暂无照片')
+  expect(await stored()).toHaveLength(1)
+
+  const { handleCancel, handleConfirm } = useConfirmDialog()
+  await page.find('[aria-label="删除照片 #1"]').trigger('click')
+  handleCancel()
+  await flushPromises()
+  expect(await stored()).toHaveLength(1)
+  await page.find('[aria-label="删除照片 #1"]').trigger('click')
+  handleConfirm()
+  await vi.waitFor(() => expect(page.text()).toContain('暂无照片'))
+  expect(await stored()).toEqual([])
+})

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { comparisonTitle, formatRepTime, repTimeDelta } from './rep-compare'
+
+test.each([
+  [42.3, '42.3 秒'],
+  [59.94, '59.9 秒'],
+  [59.96, '1:00'],
+  [119.6, '2:00'],
+])('a rep of %s seconds reads %s', (seconds, text) => {
+  expect(formatRepTime(seconds)).toBe(text)
+})
+
+test.each([
+  [60.4, 60, '持平'],
+  [60, 60.5, '−0.5 秒'],
+  [62, 60, '+2 秒'],
+])('%s after %s seconds reads %3$s', (now, before, text) => {
+  expect(repTimeDelta(now, before).text).toBe(text)
+})
+
+test.each([
+  [1000, true, '对比 3/8 · 同一条跑道 1 公里'],
+  [1200, false, '对比 3/8 · 同一个地方 1200 米'],
+])('reps of %s m', (repDistanceMeters, track, title) => {
+  const comparison = { track, repDistanceMeters, previousDate: '2026-03-08', pairs: [], fasterCount: 0 }
+  expect(comparisonTitle(comparison)).toBe(title)
+})

@@ -1,0 +1,27 @@
+import type { ActivitySegmentation, RepBout } from '@/training/segmentation'
+import { samplesBetween, steadyDistance } from '../chart/samples'
+import type { KmBar } from '../model/km-bars'
+import type { KmSplit } from '../model/km-splits'
+import type { ActivityTrack, SampleSpan } from '../track'
+
+/** Where on the track the bars of the overview are. */
+
+export function spanOfRep(
+  { fromIndex, toIndex }: RepBout,
+  { segments = [] }: ActivitySegmentation,
+  { seconds, distance }: ActivityTrack,
+): SampleSpan | null {
+  const [first, last] = [segments?.[fromIndex], segments?.[toIndex]]
+  return (
+    samplesBetween(seconds, first?.elapsedStartS ?? NaN, last?.elapsedEndS ?? NaN) ??
+    samplesBetween(steadyDistance(distance), first?.distanceStartM ?? NaN, last?.distanceEndM ?? NaN)
+  )
+}
+
+export const spanOfKilometres = ({ firstKm, lastKm }: KmBar, splits: readonly KmSplit[]): SampleSpan => ({
+  from: splits[firstKm - 1]!.fromIndex,
+  to: splits[lastKm - 1]!.toIndex,
+})
+
+export const isSameSpan = (one: SampleSpan | null, other: SampleSpan | null) =>
+  one !== null && one.from === other?.from && one.to === other.to

@@ -1,0 +1,20 @@
+import { inject, provide, ref, shallowRef, type InjectionKey, type Ref } from 'vue'
+import type { SampleSpan } from '../track'
+
+/** What map, chart and bars of one activity look at together. */
+export interface ActivityFocus {
+  /** The sample under a pointer */
+  cursor: Ref<number | null>
+  /** The rep or kilometre that the runner chose */
+  selectedSpan: Ref<SampleSpan | null>
+}
+
+const focusKey: InjectionKey<ActivityFocus> = Symbol('activity-focus')
+
+export function provideActivityFocus(): ActivityFocus {
+  const focus = { cursor: ref(null), selectedSpan: shallowRef(null) }
+  provide(focusKey, focus)
+  return focus
+}
+
+export const useActivityFocus = () => inject(focusKey)!

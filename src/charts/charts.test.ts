@@ -1,0 +1,76 @@
+import { mount } from '@vue/test-utils'
+import { expect, test, vi } from 'vitest'
+import { defineComponent, h, ref } from 'vue'
+import { darkenColor, parseCssColor, withAlpha } from './colors'
+import {
+  prefersStillCharts,
+  provideChartRenderContext,
+  useDarkMode,
+  type ChartRenderContext,
+} from './context'
+import { staggerDelay } from './motion'
+import { withPlainTooltip } from './tooltip'
+
+test.each([
+  ['rgb(34, 197, 94)', [34, 197, 94], 1],
+  [' rgba(34 197 94 / 0.45) ', [34, 197, 94], 0.45],
+  ['RGBA(1,2,3,7)', [1, 2, 3], 1],
+  ['#abc', [170, 187, 204], 1],
+  ['#abcd', [170, 187, 204], 221 / 255],
+  ['#10203080', [16, 32, 48], 128 / 255],
+])('%s is read', (text, channels, alpha) => {
+  expect(parseCssColor(text)).toEqual({ channels, alpha })
+})
+
+test.each(['#abcde', 'teal', 'var(--brand)', 'rgb(10%, 20%, 30%)', '', null])(
+  '%s is no colour that could be changed',
+  (text) => expect(parseCssColor(text)).toBeNull(),
+)
+
+test('colours get transparent and darker, and what is none stays as it is', () => {
+  expect(withAlpha('#ff8800', 0.5678)).toBe('rgba(255, 136, 0, 0.568)')
+  expect([2, -1, NaN].map((alpha) => withAlpha('#000', alpha))).toEqual([
+    'rgba(0, 0, 0, 1)',
+    'rgba(0, 0, 0, 0)',
+    'rgba(0, 0, 0, 1)',
+  ])
+  expect(withAlpha(' var(--brand) ', 0.5)).toBe('var(--brand)')
+  expect(darkenColor('rgba(100, 200, 50, 0.5)', 0.16)).toBe('rgba(84, 168, 42, 0.5)')
+  expect(darkenColor('#000', 0.5)).toBe('rgb(0, 0, 0)')
+  expect(darkenColor(' teal', 0.5)).toBe(' teal')
+})
+
+test('later bars wait longer, but never long', () => {
+  expect([2.7, -3, NaN, 100].map(staggerDelay)).toEqual([36, 0, 0, 320])
+})
+
+test('whatever people wrote stands in a tooltip as they wrote it', () => {
+  const formatter = ({ name }: { name: string }) => `${name}\n第二行`
+  const { tooltip } = withPlainTooltip({ tooltip: { formatter } })
+  const slip = (tooltip.formatter as unknown as (point: object) => HTMLElement)({
+    name: '<img src=x> & "我"',
+  })
+  expect(slip.childElementCount).toBe(0)
+  expect(slip.textContent).toBe('<img src=x> & "我"\n第二行')
+})
+
+test('a view decides how the charts in it are drawn', () => {
+  vi.stubGlobal('matchMedia', () => ({ matches: true }))
+  const read = (context?: ChartRenderContext) => {
+    let found = { isStill: false, dark: ref(false) as Readonly<typeof dark> }
+    const Chart = defineComponent(() => {
+      found = { isStill: prefersStillCharts(), dark: useDarkMode() }
+      return () => null
+    })
+    mount(() => h(defineComponent(() => (context && provideChartRenderContext(context), () => h(Chart)))))
+    return found
+  }
+  const dark = ref(false)
+  expect(read().isStill).toBe(true)
+  vi.stubGlobal('matchMedia', () => ({ matches: false }))
+  expect(read().isStill).toBe(false)
+  const picture = read({ still: true, dark })
+  expect(picture.isStill).toBe(true)
+  dark.value = true
+  expect(picture.dark.value).toBe(true)
+})

@@ -1,0 +1,9 @@
+import type { RecordFilterKey } from '@/training/record-filters'
+
+/** The dot beside each filter */
+export const FILTER_TONES: Partial<Record<RecordFilterKey, string>> = {
+  run: 'bg-info-foreground',
+  quality: 'bg-destructive',
+  planned: 'border-2 border-foreground',
+  unplanned: 'bg-warning-foreground',
+}

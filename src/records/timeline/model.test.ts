@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest'
+import { buildTrainingEntries } from '@/training/entries'
+import { activity, plan, runner, today } from '@/training/test-records'
+import { buildTimelineModel, classifyRunIntensityByName, formatFeedDayLabel } from './model'
+
+const monday = '2026-03-09'
+
+test.each([
+  ['2026-03-11', true, '今天'],
+  ['2026-03-10', true, '昨天'],
+  ['2026-03-12', false, '明天'],
+  ['2026-03-09', true, '周一'],
+  ['2026-03-13', false, '周五'],
+  ['2026-03-17', false, '下周二'],
+  ['2026-03-22', false, '下周日'],
+  ['2026-03-23', false, '3/23'],
+  ['2026-03-08', true, '3/8'],
+])('%s is labelled in words near today', (date, isActivity, label) => {
+  expect(formatFeedDayLabel(date, today, monday, isActivity)).toBe(label)
+})
+
+test.each([
+  ['节奏跑 + 冲刺', 'sprint'],
+  ['6x1公里 阈值', 'interval'],
+  ['400 * 10', 'interval'],
+  ['晨间轻松跑', 'aerobic'],
+  ['Recovery jog', 'recovery'],
+  ['和老李一起', 'unknown'],
+])('a run that nobody classified is judged by its name: %s', (name, intensity) => {
+  const [entry] = buildTrainingEntries([activity(1, { name })], [], today)
+  expect(classifyRunIntensityByName(entry!)).toBe(intensity)
+})
+
+test('plans ahead run down to today, what was done runs back from it', () => {
+  const declined = { teamId: 5, engagedUsers: [], declinedUsers: [runner] }
+  const entries = buildTrainingEntries(
+    [
+      activity(1, { date: '2026-03-10T06:00:00+08:00' }),
+      activity(2, { date: '2026-03-10T18:00:00+08:00' }),
+      activity(3, { date: '2026-03-01T08:00:00+08:00' }),
+    ],
+    [
+      plan(11, { date: '2026-03-11' }),
+      plan(12, { date: '2026-03-12' }),
+      plan(13, { date: '2026-03-18' }),
+      plan(14, { date: '2026-03-19' }),
+      plan(15, { date: '2026-03-09' }),
+    ],
+    today,
+    [plan(21, { date: '2026-03-11', ...declined })],
+    runner,
+  )
+  const { upcoming, later, todayPlans, past } = buildTimelineModel(entries, today, monday)
+  const rows = (list: typeof upcoming) => list.map(({ item, dateLabel }) => `${item.id} ${dateLabel}`)
+  expect(rows(upcoming)).toEqual(['13 下周三', '12 明天'])
+  expect(rows(later)).toEqual(['14 下周四'])
+  expect(todayPlans.map(({ id }) => id)).toEqual([11])
+  expect(
+    past.map(({ group, rows: week }) => [
+      group.key,
+      week.map(({ item, dateLabel }) => `${item.id} ${dateLabel}`),
+    ]),
+  ).toEqual([
+    [monday, ['21 今天', '2 昨天', '1 ', '15 周一']],
+    ['2026-02-23', ['3 3/1']],
+  ])
+})
