@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { Hono } from 'hono'
 import { getCookie } from 'hono/cookie'
+import { isRecord } from '../src/lib/api/records.ts'
 import { fail, type Routes, type ServiceEnv } from './answers.ts'
 import { misbehave } from './faults.ts'
 import { identify } from './sessions.ts'
@@ -26,7 +27,10 @@ export function createService({ world }: { world?: World } = {}): Hono<ServiceEn
   api.use(misbehave, identify)
   for (const path of Object.keys(routeFiles).sort()) routeFiles[path]!.default(api)
   api.notFound((c) => fail(c, 404, 'not-found'))
-  api.onError((error, c) => {
+  api.onError(async (error, c) => {
+    // The routes take a body apart without a look. Where there was no object to take apart, the caller is at fault.
+    const isReading = c.req.method === 'GET'
+    if (!isReading && !isRecord(await c.req.json().catch(() => null))) return fail(c, 400, 'invalid-request')
     console.error(`${c.req.method} ${c.req.path}`, error)
     return fail(c, 500, 'internal-error')
   })

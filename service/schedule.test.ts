@@ -166,3 +166,10 @@ test('an entry by hand counts as training whose load nobody knows', async () => 
     trainResult: { date: `${day(-1)}T18:30:00+09:00` },
   })
 })
+
+test('a call that says nothing is at fault itself', async () => {
+  const call = callsOf(await startService(), 'runner')
+  for (const body of [undefined, null]) {
+    expect(await call('POST', '/statistic/train/merge', body)).toMatchObject({ status: 400 })
+  }
+})

@@ -34,6 +34,7 @@ test('the iPhone’s app keeps its runner signed in, and tells of its keyboard',
   await raise(page, 'keyboardWillHide')
   await expect.poll(keyboard).toBe('0px')
 
+  await page.getByRole('button', { name: '主页' }).click()
   await page.getByRole('link', { name: '隐私政策' }).click()
   const { origin } = new URL(page.url())
   expect(await asked(page, 'Browser')).toEqual([

@@ -1,17 +1,7 @@
 import type { Page } from '@playwright/test'
-import { sampleId } from '../service/people.ts'
-import type { ScheduleData } from '../src/lib/api/records.ts'
-import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
+import { arrive, dayAgo, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
 
 const wide = { viewport: { width: 1280, height: 800 }, hasTouch: false }
-const dayAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10)
-
-/** What the service holds of the days between. */
-async function trainingBetween(page: Page, dateFrom: string, dateTo: string): Promise<ScheduleData> {
-  const query = new URLSearchParams({ dateFrom, dateTo, userId: String(sampleId.runner) })
-  const answer = await page.request.get(`/api/schedule/query?${query}`)
-  return (await answer.json()).data
-}
 
 const records = (page: Page) => page.locator('[data-record^="activity-"]')
 const notice = (page: Page, text: string | RegExp) =>
@@ -28,7 +18,7 @@ test.describe('on a desktop', () => {
   test('last spring’s race is found by its date', async ({ page }) => {
     await arrive(page, 'runner')
     await expect(records(page).first()).toBeVisible()
-    const { soloTrainSets } = await trainingBetween(page, dayAgo(330), dayAgo(200))
+    const { soloTrainSets } = await trainingOf(page, 'runner', dayAgo(330), dayAgo(200))
     const race = soloTrainSets.find(
       ({ details, correspondingTrainResultId }) => details?.raceGoalId && correspondingTrainResultId,
     )!
@@ -43,8 +33,8 @@ test.describe('on a desktop', () => {
 
   /** A run of last week loses its plan, and finds it again. */
   async function unpaired(page: Page) {
-    const { trainResults } = await trainingBetween(page, dayAgo(9), dayAgo(1))
-    const { trainResult } = trainResults.findLast(({ trainResult: run }) => run.correspondingTrainSetId)!
+    const { trainResults } = await trainingOf(page, 'runner', dayAgo(9), dayAgo(1))
+    const { trainResult } = trainResults.filter(({ trainResult: run }) => run.correspondingTrainSetId).at(-1)!
     const record = page.locator(`[data-record="activity-${trainResult.id}"]`)
     const plan = page.locator(`[data-record="personal-plan-${trainResult.correspondingTrainSetId}"]`)
     await record.scrollIntoViewIfNeeded()
@@ -79,8 +69,8 @@ test.describe('on a desktop', () => {
 
   test('a warm-up and its race become one record, and two again', async ({ page }) => {
     await arrive(page, 'runner')
-    const { trainResults } = await trainingBetween(page, dayAgo(120), dayAgo(1))
-    const warmUp = trainResults.findLast(({ trainResult }) => trainResult.name === '赛前热身')!.trainResult
+    const { trainResults } = await trainingOf(page, 'runner', dayAgo(120), dayAgo(1))
+    const warmUp = trainResults.filter(({ trainResult: run }) => run.name === '赛前热身').at(-1)!.trainResult
     const race = trainResults.find(({ trainResult }) => trainResult.date > warmUp.date)!.trainResult
     await page.getByLabel('跳到某一天').fill(race.date.slice(0, 10))
     const first = page.locator(`[data-record="activity-${warmUp.id}"]`)

@@ -1,4 +1,5 @@
 import type { ActivitySummary } from '../../src/lib/api/records.ts'
+import { isDateKey } from '../../src/lib/time.ts'
 import { isAtLeastZero } from '../../src/training/numbers.ts'
 import { normalizeSportType } from '../../src/training/sport.ts'
 import { isoDuration, type Activity } from './activity.ts'
@@ -19,13 +20,20 @@ interface HandEntry {
   trainLoad?: number
 }
 
-const LOCAL_TIME = /^\d{4}-\d\d-\d\dT\d\d:\d\d(:\d\d)?$/
+const TIME_OF_DAY = /^T([01]\d|2[0-3]):[0-5]\d(:[0-5]\d)?$/
 
-export function isHandEntry(entry: HandEntry): boolean {
-  const { date, activeKilocalories, distanceKm, durationSeconds, trainLoad } = entry
+export function isHandEntry(entry: Record<string, unknown>): entry is Record<string, unknown> & HandEntry {
+  const { date, setType, activityType, name, description } = entry
+  const { activeKilocalories, distanceKm, durationSeconds, trainLoad } = entry
+  const texts = [setType, activityType, name, description]
   const amounts = [activeKilocalories, distanceKm, durationSeconds, trainLoad]
-  const areAmounts = amounts.every((value) => value === undefined || isAtLeastZero(value))
-  return LOCAL_TIME.test(date) && !Number.isNaN(Date.parse(date)) && areAmounts
+  return (
+    typeof date === 'string' &&
+    isDateKey(date.slice(0, 10)) &&
+    TIME_OF_DAY.test(date.slice(10)) &&
+    texts.every((value) => value === undefined || typeof value === 'string') &&
+    amounts.every((value) => value === undefined || isAtLeastZero(value))
+  )
 }
 
 function summaryOf({

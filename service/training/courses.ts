@@ -13,6 +13,7 @@ import {
   type Position,
   type Spot,
 } from './city.ts'
+import { ridgeHeights, ridgeTrail } from './mountains.ts'
 
 /** The ways that runners know. Each returns to its start, where every run on it begins. */
 
@@ -36,7 +37,7 @@ const WAYS = {
   hill: { name: '北山', spots: thereAndBack(...hillTrail) },
 } satisfies Record<string, { name: string; spots: Spot[] }>
 
-export type CourseName = keyof typeof WAYS | 'track'
+export type CourseName = keyof typeof WAYS | 'track' | 'ridge'
 
 /** Tables with a value every `spacing` metres, so that any place is found at once. */
 interface Course {
@@ -112,6 +113,8 @@ courses.track = survey(
   trackLane.map(() => 14),
   true,
 )
+
+courses.ridge = survey('西岭', ridgeTrail, ridgeHeights, false)
 
 export const courseName = (course: CourseName) => courses[course].name
 

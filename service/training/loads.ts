@@ -79,9 +79,10 @@ function dayFigures({ activities, load, bands }: Day) {
     dailyLoad: round(load, 1),
     ...bandFields(bands),
     dominantPurpose: heaviest(activities)?.item.summary?.dominantPurpose ?? null,
-    intensityContributions: activities
-      .filter(paceLoadOf)
-      .map(({ item, bandLoads }) => ({ activityId: item.trainResult.id, ...bandFields(bandLoads) })),
+    intensityContributions: activities.map(({ item, bandLoads }) => ({
+      activityId: item.trainResult.id,
+      ...bandFields(bandLoads),
+    })),
   }
 }
 

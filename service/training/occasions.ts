@@ -73,7 +73,7 @@ function* weekOf(runner: Runner, week: number, monday: DateKey, form: number, se
   for (const [weekday, day] of HABITS[runner.habit][phase].entries()) {
     const date = shiftDateKey(monday, weekday)
     const race = raceMetres ? { metres: raceMetres, name: raceName(raceMetres, date) } : undefined
-    const kinds = [day ?? []].flat()
+    const kinds = [runner.adventures?.[`${week}:${weekday}`] ?? day ?? []].flat()
     for (const kind of kinds) {
       const session = sessionFor(kind, { weekKm, week, threshold, race })
       yield { date, weekday, session, threshold, isDouble: kinds.length > 1 }

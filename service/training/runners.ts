@@ -15,6 +15,8 @@ export interface Runner {
   races: { next: number; every: number; metres: number[] }
   /** From which to which week sessions were planned ahead */
   planned?: { from: number; to: number }
+  /** In place of a day's usual session, by week and weekday */
+  adventures?: Record<string, SessionKind>
   /** What became of sessions of late, by week and weekday; the rest is left to chance. */
   lately?: Record<string, Outcome>
 }
@@ -40,6 +42,8 @@ export const RUNNERS: Partial<Record<SampleName, Runner>> = {
     body: { restingHeartRate: 44, maxHeartRate: 176, kilograms: 66 },
     habit: 'devoted',
     races: { next: 4, every: 12, metres: [21_097, 42_195, 5000, 10_000] },
+    adventures: { '-4:6': 'ultra', '-55:6': 'ultra' },
+    lately: { '-4:6': 'done' },
   },
   captain: {
     weeks: 52,

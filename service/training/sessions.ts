@@ -222,6 +222,15 @@ const catalogue = {
     category: null,
     parts: [{ role: 'WORK', effort: 0.4, seconds: STRENGTH_MINUTES * 60 }],
   }),
+  ultra: () =>
+    run({
+      name: '西岭越野 75 公里',
+      purpose: '山地超长距离',
+      description: null,
+      category: null,
+      parts: [work(75_000, 0.57)],
+      course: 'ridge',
+    }),
   ride: ({ weekKm }) => ({
     sport: 'RIDE',
     name: '骑行',
@@ -248,6 +257,7 @@ export const USUAL_START: Record<SessionKind, number> = {
   warmup: 400,
   race: 450,
   strength: 1185,
+  ultra: 330,
   ride: 480,
 }
 

@@ -1,12 +1,17 @@
 import { ref, type Ref } from 'vue'
+import { TRAIN_RESULT_ERROR_TEXTS } from '@/editing/schedule-errors'
 import type { TrainResultItem } from '@/lib/api/records'
 import { scheduleApi } from '@/lib/api/schedule'
 import { useConfirmDialog } from '@/lib/confirm'
-import { unwrapEnvelope } from '@/lib/envelope'
+import { businessCodeOf, unwrapEnvelope } from '@/lib/envelope'
 import { resolveErrorText } from '@/lib/errors'
-import { holdAnswer } from '@/lib/read'
+import { changed, holdAnswer, queryClient } from '@/lib/read'
 import { useScheduleStore } from '@/lib/schedule'
+import { runnerId } from '@/lib/session'
 import { toast } from '@/lib/toast'
+
+/** It was deleted, here or elsewhere: there is nothing to try again. */
+export const isGone = (failure: unknown) => businessCodeOf(failure) === 'train-result-not-found'
 
 /** What a runner changes about one activity as a whole. */
 export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
@@ -18,13 +23,18 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
 
   /** Answers whether the service took it; a refusal shows its reason and changes nothing. */
   async function attempt(change: () => Promise<unknown>, fallback: string): Promise<boolean> {
-    if (isBusy.value) return false
+    const item = activity.value
+    if (!item || isBusy.value) return false
     isBusy.value = true
     try {
       await change()
       return true
     } catch (failure) {
-      toast.error(resolveErrorText(failure, fallback))
+      toast.error(resolveErrorText(failure, fallback, TRAIN_RESULT_ERROR_TEXTS))
+      if (isGone(failure)) {
+        void changed('activity', item.trainResult.id)
+        schedule.clearCache(true, [dayOf(item)])
+      }
       return false
     } finally {
       isBusy.value = false
@@ -80,10 +90,14 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
       variant: 'destructive',
     })
     if (!isWanted) return false
-    const isGone = await attempt(async () => {
-      unwrapEnvelope(await scheduleApi.deleteTrainData(item.trainResult.id))
-    }, '删除失败')
-    if (!isGone) return false
+    const { id } = item.trainResult
+    const isDeleted = await attempt(
+      async () => unwrapEnvelope(await scheduleApi.deleteTrainData(id)),
+      '删除失败',
+    )
+    if (!isDeleted) return false
+    // The browser's Forward button asks for it again.
+    queryClient.removeQueries({ queryKey: [runnerId.value, 'activity', id] })
     schedule.clearCache(true, [dayOf(item)])
     toast.success('训练记录已删除')
     return true

@@ -16,18 +16,19 @@ export async function scrollToWeek(
   blockKey: DateKey | undefined,
   isLoading: Readonly<Ref<boolean>>,
 ) {
-  let isTakenOver = false
-  const takeOver = () => {
-    isTakenOver = true
+  const listening = new AbortController()
+  const { signal } = listening
+  for (const hand of HANDS) {
+    window.addEventListener(hand, () => listening.abort(), { signal, passive: true })
   }
-  for (const hand of HANDS) window.addEventListener(hand, takeOver, { once: true, passive: true })
 
   await nextTick()
   let place = NaN
-  for (let frame = 0, calm = 0; frame < MOST_FRAMES && calm < CALM_FRAMES && !isTakenOver; frame += 1) {
-    // Without a heading its block is not drawn yet, and the way leads there first.
-    const week = document.querySelector(`[data-week-key="${monday}"]`)
-    const target = week ?? document.querySelector(`[data-weeks-from="${blockKey}"]`)
+  for (let frame = 0, calm = 0; frame < MOST_FRAMES && calm < CALM_FRAMES && !signal.aborted; frame += 1) {
+    // A week without entries has no heading; the one before it stands there. A block that is not drawn has none at all.
+    const block = document.querySelector(`[data-weeks-from="${blockKey}"]`)
+    const weeks = block?.querySelectorAll<HTMLElement>('[data-week-key]') ?? []
+    const target = Array.from(weeks).find(({ dataset }) => dataset.weekKey! <= monday) ?? block
     target?.scrollIntoView({ block: 'start', behavior: 'instant' })
     const { top = 0 } = target?.getBoundingClientRect() ?? {}
     const hasMoved = top + window.scrollY !== place
@@ -35,5 +36,5 @@ export async function scrollToWeek(
     calm = hasMoved || isLoading.value ? 0 : calm + 1
     await nextFrame()
   }
-  for (const hand of HANDS) window.removeEventListener(hand, takeOver)
+  listening.abort()
 }

@@ -65,13 +65,16 @@ function createTrainingList() {
     await Promise.all(past.map(weeks.reach))
   }
 
+  let latestJump = ''
   async function jumpToDate(date: string) {
     if (!isRealDay(date)) return
     if (weekOffsetOf(date) < 0) {
       toast.info('未来日期暂无记录')
       return
     }
+    latestJump = date
     await weeks.reach(date)
+    if (date !== latestJump) return
     if (viewMode.value === 'shelf') viewMode.value = 'list'
     if (viewMode.value !== 'timeline') void goToMonth(date.slice(0, 7))
     await scrollToWeek(mondayOf(date), blockKeyOf(date), weeks.isLoading)

@@ -1,13 +1,20 @@
 import { nextTick, onBeforeUnmount, watch, type Ref } from 'vue'
 import { hasOpenLayer, runTopBackHandler } from '@/lib/layers'
-import { newPanelMarker, PANEL_STATE_KEY, withoutPanelMarker } from '@/lib/panel-history'
 import { hashToView, isRoutedView, START_VIEW, viewToHash, type ViewKey } from './routes'
 
 /** On an entry pushed for a change of view: the hash that was there before. */
 const CAME_FROM_STATE_KEY = 'klvrCameFrom'
+/** On an entry pushed for an open layer: its own mark. */
+const PANEL_STATE_KEY = 'klvrPanel'
+const newPanelMarker = () => `${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 8)}`
 
 const pathAndQuery = () => location.pathname + location.search
-const isMarked = (key: string) => key in ((history.state as object | null) ?? {})
+const entryState = () => (history.state as Record<string, unknown> | null) ?? {}
+const isMarked = (key: string) => key in entryState()
+function stateWithoutPanel() {
+  const { [PANEL_STATE_KEY]: _, ...rest } = entryState()
+  return rest
+}
 
 /** What the runner sees: a view, and the activity that may be open over it. */
 export interface Place {
@@ -27,7 +34,7 @@ export function useRoutes({ view, activityId }: Place, isOffered: (view: ViewKey
     const hash = viewToHash({ view: view.value, activityId: activityId.value })
     if (hash === location.hash) return
     if (mode === 'push') {
-      const state = { ...withoutPanelMarker(history.state), [CAME_FROM_STATE_KEY]: location.hash }
+      const state = { ...stateWithoutPanel(), [CAME_FROM_STATE_KEY]: location.hash }
       history.pushState(state, '', pathAndQuery() + hash)
       isOnLayerEntry = false
     } else if (location.hash || activityId.value || view.value !== START_VIEW) {
@@ -46,11 +53,13 @@ export function useRoutes({ view, activityId }: Place, isOffered: (view: ViewKey
 
   /** On the page's first entry Back would leave the app under an open layer, so the layer gets one of its own. */
   let isOnLayerEntry = isMarked(PANEL_STATE_KEY)
+  let layerAddress = location.href
   function holdEntryForLayer() {
     if (!hasOpenLayer.value || isOnLayerEntry || isMarked(CAME_FROM_STATE_KEY)) return
-    const state = { ...withoutPanelMarker(history.state), [PANEL_STATE_KEY]: newPanelMarker() }
+    const state = { ...stateWithoutPanel(), [PANEL_STATE_KEY]: newPanelMarker() }
     history.pushState(state, '', location.href)
     isOnLayerEntry = true
+    layerAddress = location.href
   }
 
   /** An open layer takes the step back for itself, and the address goes back to where it was. */
@@ -60,7 +69,12 @@ export function useRoutes({ view, activityId }: Place, isOffered: (view: ViewKey
     if (runTopBackHandler()) {
       if (leftLayerEntry) holdEntryForLayer()
       else syncHashRoute('push')
-    } else if (leftLayerEntry && !isOnLayerEntry && !isMarked(CAME_FROM_STATE_KEY)) {
+    } else if (
+      leftLayerEntry &&
+      !isOnLayerEntry &&
+      location.href === layerAddress &&
+      !isMarked(CAME_FROM_STATE_KEY)
+    ) {
       // Its layer was closed long since, and the runner meant to leave.
       history.back()
     } else void applyAddress()
@@ -79,7 +93,7 @@ export function useRoutes({ view, activityId }: Place, isOffered: (view: ViewKey
 
   /** Back to the view below; where the activity was opened from there, as one step back. */
   function closeActivity() {
-    const cameFrom = (history.state as Record<string, unknown> | null)?.[CAME_FROM_STATE_KEY]
+    const cameFrom = entryState()[CAME_FROM_STATE_KEY]
     const below = viewToHash({ view: view.value })
     const wasOpenedHere = cameFrom === below || (cameFrom === '' && view.value === START_VIEW)
     if (wasOpenedHere) history.back()

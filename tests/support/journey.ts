@@ -1,6 +1,7 @@
 import { AxeBuilder } from '@axe-core/playwright'
 import { expect, test as base, type Page } from '@playwright/test'
 import { sampleId, type SampleName } from '../../service/people.ts'
+import type { ScheduleData } from '../../src/lib/api/records.ts'
 
 /** A journey through a sample world of its own. */
 export const test = base.extend({
@@ -21,6 +22,20 @@ export const test = base.extend({
 export async function arrive(page: Page, person: SampleName, address = '/') {
   await page.request.post('/api/sample/sign-in', { data: { person } })
   await page.goto(address)
+}
+
+export const dayAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10)
+
+/** What the service holds of someone's days between, the earliest first. */
+export async function trainingOf(
+  page: Page,
+  person: SampleName,
+  dateFrom: string,
+  dateTo: string,
+): Promise<ScheduleData> {
+  const query = new URLSearchParams({ dateFrom, dateTo, userId: String(sampleId[person]) })
+  const answer = await page.request.get(`/api/schedule/query?${query}`)
+  return (await answer.json()).data
 }
 
 /** What keeps someone from using the page as it stands, each with the first place. */

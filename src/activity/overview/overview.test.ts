@@ -87,6 +87,19 @@ test('a chosen rep stays chosen when the activity is read again', async () => {
   expect(page.find('[aria-pressed=true]').exists()).toBe(false)
 })
 
+test('an activity that was deleted elsewhere says so and leads back', async () => {
+  const { page, activityId, call } = await open('骑行')
+  await call('DELETE', `/statistic/train/${activityId}`)
+  await changed('activity', activityId)
+  await vi.waitFor(() => expect(page.text()).toContain('训练记录不存在'))
+  expect(page.find('[aria-label=更多操作]').exists()).toBe(false)
+  await page
+    .findAll('button')
+    .find((button) => button.text() === '返回')!
+    .trigger('click')
+  expect(page.emitted('back')).toHaveLength(1)
+})
+
 test('photos: a wrong file is refused and can be replaced, and one is deleted only after a question', async () => {
   const { page, activityId, call } = await open('力量')
   const stored = async () =>

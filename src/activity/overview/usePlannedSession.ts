@@ -20,7 +20,7 @@ function repPaceOf({ details }: TrainSet): [number, number] | null {
 /** The planned session that an activity carried out, as long as it has a workout. */
 export function usePlannedSession(record: () => TrainResult) {
   const id = computed(() => personalTrainSetIdOf(record()))
-  const { data } = useRead(
+  const { data, isLoading } = useRead(
     () => ['schedule', 'session-of', record().id, id.value],
     () => {
       const { date, userId } = record()
@@ -34,5 +34,10 @@ export function usePlannedSession(record: () => TrainResult) {
     const found = data.value?.soloTrainSets.find((planned) => planned.id === id.value)
     return found?.details?.trainTask ? found : null
   })
-  return { session, repPace: computed(() => session.value && repPaceOf(session.value)) }
+  return {
+    session,
+    isLoading,
+    /** Undefined until the plan is read */
+    repPace: computed(() => (isLoading.value ? undefined : session.value && repPaceOf(session.value))),
+  }
 }

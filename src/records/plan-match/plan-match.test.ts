@@ -89,19 +89,24 @@ test('an extra run stands alone only after a question', async () => {
   expect(linkOf()).toBe(undefined)
 })
 
-test('the prompt waits for a free moment, and tells the service when it was closed', async () => {
-  const { activityId } = await begin()
-  const isPending = async () =>
-    (await activityPlanMatchApi.pending()).data.some((match) => match.activityId === activityId)
+const dialog = () => document.querySelector('[role=dialog]')
+
+async function beginPrompt() {
+  const world = await begin()
   vi.useFakeTimers({
     now: Date.parse(NOON),
     shouldAdvanceTime: true,
     toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'],
   })
+  const isPending = async () =>
+    (await activityPlanMatchApi.pending()).data.some(({ activityId }) => activityId === world.activityId)
+  return { ...world, isPending, prompt: mount(PlanMatchPrompt) }
+}
+
+test('the prompt waits for a free moment, and tells the service when it was closed', async () => {
   const field = document.body.appendChild(document.createElement('input'))
   field.focus()
-  mount(PlanMatchPrompt)
-  const dialog = () => document.querySelector('[role=dialog]')
+  const { isPending, prompt } = await beginPrompt()
   await vi.advanceTimersByTimeAsync(3000)
   expect(await isPending()).toBe(true)
   await vi.advanceTimersByTimeAsync(30_000)
@@ -113,4 +118,18 @@ test('the prompt waits for a free moment, and tells the service when it was clos
   const buttons = [...dialog()!.querySelectorAll('button')]
   buttons.find((button) => button.textContent.includes('完成'))!.click()
   await vi.waitFor(async () => expect(await isPending()).toBe(false))
+  prompt.unmount()
+})
+
+test('the prompt goes when everything was answered elsewhere', async () => {
+  const { prompt } = await beginPrompt()
+  await vi.advanceTimersByTimeAsync(3000)
+  await vi.waitFor(() => expect(dialog()?.textContent).toContain('是这节，连起来'))
+  const { data } = await activityPlanMatchApi.pending()
+  for (const { activityId, revision } of data) {
+    await activityPlanMatchApi.act(activityId, { action: 'UNPLANNED', revision })
+  }
+  await vi.advanceTimersByTimeAsync(31_000)
+  await vi.waitFor(() => expect(dialog()).toBeNull())
+  prompt.unmount()
 })

@@ -3,7 +3,9 @@ import { activityPlanMatchApi, type ActivityPlanMatch, type MatchPlan } from '@/
 import { businessCodeOf, unwrapEnvelope } from '@/lib/envelope'
 import { resolveErrorText } from '@/lib/errors'
 import { useScheduleStore } from '@/lib/schedule'
+import { toast } from '@/lib/toast'
 import { emitPlanMatchUpdated } from '@/training/plan-match'
+import { matchState } from './state'
 import { DECISION_ERROR_TEXTS } from './texts'
 
 const keyOf = ({ activityId, revision }: ActivityPlanMatch) => `${activityId} ${revision}`
@@ -39,7 +41,9 @@ export function useMatchDecision(
       if (!isShown()) return
       const newer = businessCodeOf(error) === 'plan-match-stale' ? await readAgain(activityId) : null
       const text = resolveErrorText(error, '保存失败，稍后重试', DECISION_ERROR_TEXTS)
-      failure.value = { text, key: keyOf(newer ?? asked) }
+      // Where nothing is left to decide, the match may go from the page, and its text with it.
+      if (newer && !matchState(newer).confirmText) toast.error(text)
+      else failure.value = { text, key: keyOf(newer ?? asked) }
       if (newer && isShown()) onUpdated(newer)
     } finally {
       isBusy.value = false

@@ -1,5 +1,5 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { LoadTrend } from '@/lib/api/schedule'
 import { viewRequest } from '@/lib/navigation'
 import { changed } from '@/lib/read'
@@ -60,4 +60,16 @@ test('a refresh that fails keeps what was loaded and says so; older years that f
   for (const retry of panel.findAll('[role=alert] button')) await retry.trigger('click')
   await vi.waitFor(() => expect(panel.text()).toMatch(/\d{3}训练天/))
   await vi.waitFor(() => expect(panel.find('[role=alert]').exists()).toBe(false))
+})
+
+test('days that are still being summed up are asked for again', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true, toFake: ['setTimeout', 'setInterval', 'clearInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { panel, runner } = await openStatistics()
+  await runner('POST', '/sample/stale-load-trend', { days: 3 })
+  await changed('schedule')
+  await vi.waitFor(() => expect(panel.text()).toContain('待汇总'))
+  await runner('POST', '/sample/stale-load-trend', { days: 0 })
+  await vi.advanceTimersByTimeAsync(60_000)
+  await vi.waitFor(() => expect(panel.text()).not.toContain('待汇总'))
 })

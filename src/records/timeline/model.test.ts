@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { buildTrainingEntries } from '@/training/entries'
 import { activity, plan, runner, today } from '@/training/test-records'
-import { buildTimelineModel, classifyRunIntensityByName, formatFeedDayLabel } from './model'
+import { buildTimelineModel, classifyRunIntensityByName, formatFeedDayLabel, isRestDay } from './model'
 
 const monday = '2026-03-09'
 
@@ -64,4 +64,12 @@ test('plans ahead run down to today, what was done runs back from it', () => {
     [monday, ['21 今天', '2 昨天', '1 ', '15 周一']],
     ['2026-02-23', ['3 3/1']],
   ])
+})
+
+test.each([
+  ['a plan', [], [plan(1, { date: today })], false],
+  ['a planned session that was run', [activity(2, { date: today, correspondingTrainSetId: 1 })], [], false],
+  ['a run of its own accord', [activity(2, { date: today })], [plan(1)], true],
+])('with %s, whether nothing was planned today', (_, activities, plans, rests) => {
+  expect(isRestDay(buildTrainingEntries(activities, plans, today), today)).toBe(rests)
 })

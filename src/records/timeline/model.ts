@@ -84,6 +84,10 @@ export function effortWord(entry: TrainingEntry): string {
 export const isRacePlan = (entry: TrainingEntry): boolean =>
   !isActivityEntry(entry) && Boolean(entry.raw?.details?.raceGoalId)
 
+/** Nothing was planned for the day: neither what is still to do nor what is done already. */
+export const isRestDay = (entries: readonly TrainingEntry[], day: DateKey): boolean =>
+  !entries.some((entry) => entry.date === day && (isActivityEntry(entry) ? entry.planned : !entry.declined))
+
 export function timelineIntensityColor(entry: TrainingEntry): string {
   if (isRacePlan(entry)) return 'var(--race-ink)'
   const intensity = classifyRunIntensityByName(entry)

@@ -10,11 +10,12 @@ function fontOf(kind: Mark['kind'], { rem, textFont, titleFont }: Ink): string {
   return `${weight} ${size * rem}px ${textFont}`
 }
 
-export const LAP_SIZE = 18
+/** Across the disc that holds its number */
+export const lapSize = ({ rem }: Ink) => 1.2 * rem
 
 /** Width and height in pixels */
 export function sizeOf({ kind, text }: Mark, ink: Ink, pen: Pen): [width: number, height: number] {
-  if (kind === 'lap') return [LAP_SIZE, LAP_SIZE]
+  if (kind === 'lap') return [lapSize(ink), lapSize(ink)]
   if (kind === 'start' || kind === 'end' || kind === 'centre') return [16, 16]
   setFont(pen, kind, ink)
   const { width } = pen.measureText(text)
@@ -55,7 +56,7 @@ function draw(pen: Pen, { kind, text, color, width, height }: PlacedMark, x: num
   else if (kind === 'end') disc(6, ink.text, ink.paper, 2)
   else if (kind === 'centre') disc(6.5, ink.brand, ink.paper, 3)
   else if (kind === 'lap') {
-    disc(8, ink.text, ink.paper, 1.5)
+    disc(width / 2 - 1, ink.text, ink.paper, 1.5)
     write(ink.paper)
   } else if (kind === 'label') {
     const radius = height / 2

@@ -4,7 +4,7 @@ import type { MapMarker } from '../map'
 import type { Box } from './camera'
 import type { Ink } from './ink'
 import { pointsAt, type Points } from './line'
-import { LAP_SIZE, sizeOf } from './mark-looks'
+import { lapSize, sizeOf } from './mark-looks'
 import { distanceToStretch } from './thinning'
 import type { Track } from './track'
 
@@ -52,7 +52,7 @@ export function placeMarks(
   const lines = tracks.map(({ line }) => pointsAt(line, Math.min(16, zoom - 1)))
   const halfRoute = Math.max(0, ...tracks.map(({ width }) => width / 2))
   /** Laps are wider than the line that they stand on. */
-  const halfLine = marks.some(({ kind }) => kind === 'lap') ? LAP_SIZE / 2 : halfRoute
+  const halfLine = marks.some(({ kind }) => kind === 'lap') ? lapSize(ink) / 2 : halfRoute
   const middle = middleOf(lines)
   const placed: PlacedMark[] = []
   const step = kmStep(

@@ -1,0 +1,87 @@
+import type { Locator, Page } from '@playwright/test'
+import type { SampleName } from '../service/people.ts'
+import { arrive, dayAgo, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
+
+/** The latest run of someone that is called so, and as many days ago at least. */
+async function latestRun(page: Page, person: SampleName, name: RegExp, leastDaysAgo = 1) {
+  const { trainResults } = await trainingOf(page, person, dayAgo(400), dayAgo(leastDaysAgo))
+  return trainResults.filter(({ trainResult }) => name.test(trainResult.name ?? '')).at(-1)!.trainResult
+}
+
+const map = (page: Page) => page.getByRole('figure', { name: '轨迹地图' })
+
+/** What is drawn there, once it has come to rest. */
+async function pictureOf(place: Locator) {
+  let picture = ''
+  await expect(async () => {
+    const before = picture
+    picture = (await place.screenshot()).toString('base64')
+    expect(picture === before).toBe(true)
+  }).toPass()
+  return picture
+}
+
+test('a rep is found on the map, and the way leads back to the same place', async ({ page }) => {
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+  await arrive(page, 'runner')
+  const run = await latestRun(page, 'runner', /^\d+ × \d+ 米$/, 20)
+  const record = page.locator(`[data-record="activity-${run.id}"]`)
+  await page.getByLabel('跳到某一天').fill(run.date.slice(0, 10))
+  await record.getByRole('button', { name: run.name! }).click()
+  await expect(page.getByRole('heading', { level: 1 })).toContainText(run.name!)
+
+  const wholeRoute = await pictureOf(map(page))
+  const rep = page.getByRole('button', { name: /^第 3 组/ })
+  await rep.click()
+  await expect(rep).toHaveAttribute('aria-pressed', 'true')
+  expect(await pictureOf(map(page))).not.toBe(wholeRoute)
+
+  await page.getByRole('button', { name: '放大查看图表' }).click()
+  await page.getByRole('button', { name: '放大图表' }).click()
+  await expect(page.getByRole('dialog', { name: '训练图表' }).getByRole('img')).toBeInViewport()
+  await page.getByRole('button', { name: '关闭图表' }).click()
+  await page.goBack()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+
+  await page.getByRole('button', { name: '返回上一页' }).click()
+  await expect(record).toBeInViewport()
+})
+
+test('a day in the mountains opens like a jog', async ({ page }) => {
+  await arrive(page, 'veteran')
+  const run = await latestRun(page, 'veteran', /越野/)
+  await page.goto(`/#/records/activity/${run.id}`)
+  await expect(page.getByRole('heading', { level: 1 })).toContainText(run.name!)
+  await expect(map(page)).toBeVisible()
+  await page.getByRole('button', { name: '放大查看图表' }).click()
+  await expect(page.getByRole('dialog', { name: '图表' }).getByRole('img').first()).toBeVisible()
+})
+
+test('an activity that was deleted meanwhile says so', async ({ page }) => {
+  await arrive(page, 'runner')
+  const run = await latestRun(page, 'runner', /跑/)
+  const record = page.locator(`[data-record="activity-${run.id}"]`)
+  await expect(record).toBeVisible()
+  const { data } = await (await page.request.get('/api/auth/csrf')).json()
+  const headers = { 'X-CSRF-TOKEN': data.token }
+  expect(await page.request.delete(`/api/statistic/train/${run.id}`, { headers })).toBeOK()
+  await record.getByRole('button', { name: run.name! }).click()
+  await expect(page.getByText('训练记录不存在')).toBeVisible()
+  await page.getByRole('button', { name: '返回', exact: true }).click()
+  await expect(page.getByRole('heading', { name: run.name! })).toBeHidden()
+})
+
+for (const colorScheme of ['light', 'dark'] as const) {
+  test(`everyone can read an activity, ${colorScheme}`, async ({ page }) => {
+    test.slow()
+    await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
+    await arrive(page, 'runner')
+    for (const name of [/^\d+ × \d+ 米$/, /^有氧跑$/, /^力量$/]) {
+      const run = await latestRun(page, 'runner', name)
+      await page.goto(`/#/records/activity/${run.id}`)
+      await expect(page.getByRole('heading', { level: 1 })).toContainText(run.name!)
+      await page.waitForLoadState('networkidle')
+      expect(await obstaclesOn(page)).toEqual([])
+    }
+  })
+}
