@@ -228,7 +228,7 @@ const catalogue = {
       purpose: '山地超长距离',
       description: null,
       category: null,
-      parts: [work(75_000, 0.57)],
+      parts: [work(75_000, 0.525)],
       course: 'ridge',
     }),
   ride: ({ weekKm }) => ({

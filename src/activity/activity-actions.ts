@@ -9,6 +9,7 @@ import { changed, holdAnswer, queryClient } from '@/lib/read'
 import { useScheduleStore } from '@/lib/schedule'
 import { runnerId } from '@/lib/session'
 import { toast } from '@/lib/toast'
+import { notifyFailure } from '@/lib/transport'
 
 /** It was deleted, here or elsewhere: there is nothing to try again. */
 export const isGone = (failure: unknown) => businessCodeOf(failure) === 'train-result-not-found'
@@ -30,7 +31,7 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
       await change()
       return true
     } catch (failure) {
-      toast.error(resolveErrorText(failure, fallback, TRAIN_RESULT_ERROR_TEXTS))
+      notifyFailure(failure, resolveErrorText(failure, fallback, TRAIN_RESULT_ERROR_TEXTS))
       if (isGone(failure)) {
         void changed('activity', item.trainResult.id)
         schedule.clearCache(true, [dayOf(item)])

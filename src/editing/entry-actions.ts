@@ -4,6 +4,7 @@ import { useConfirmDialog, type ConfirmRequest } from '@/lib/confirm'
 import { unwrapEnvelope } from '@/lib/envelope'
 import { runnerId } from '@/lib/session'
 import { toast } from '@/lib/toast'
+import { notifyFailure } from '@/lib/transport'
 import type { PlanEntry } from '@/training/entries'
 import { positiveId } from '@/training/plan-match'
 import { bulkDeleteDescription } from './batch-selection'
@@ -29,7 +30,7 @@ export function useCalendarEntryActions() {
     try {
       return unwrapEnvelope(await change)
     } catch (failure) {
-      toast.error(errorText(failure))
+      notifyFailure(failure, errorText(failure))
       return null
     }
   }

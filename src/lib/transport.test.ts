@@ -6,6 +6,7 @@ import {
   classifyTransportFailure,
   describeRequestFailure,
   isServiceUpgrading,
+  notifyFailure,
   notifyTransportError,
   requestRoutePattern,
   shouldRetryRequest,
@@ -121,6 +122,19 @@ test('a burst of failures asks the gateway once and shows one notice', async () 
   await classify(...burst)
   expect(await noticesOf(() => burst.forEach((error) => notifyTransportError(error)))).toEqual([UPGRADING])
   expect(knocks).toHaveBeenCalledTimes(2)
+})
+
+test('a failed change is told once: by the notice of the network, or in its own words', async () => {
+  gateway(200)
+  const failures = [unreachable(), refused(500)]
+  await classify(...failures)
+  const told = await noticesOf(() => {
+    for (const failure of failures) {
+      notifyTransportError(failure)
+      notifyFailure(failure, '删除失败')
+    }
+  })
+  expect(told).toEqual([NO_NETWORK, '删除失败'])
 })
 
 test.each([

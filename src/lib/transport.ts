@@ -169,17 +169,29 @@ export function notifyTransportError(error: AxiosError, willRetry = false) {
     ...(willRetry && { willRetry }),
   })
   if (willRetry || isBackgroundRequest(failure)) return
-  if (isServiceUpgrading(error)) showTransportNotice('network', SERVICE_UPGRADING_TEXT)
-  else if (isNetwork) showTransportNotice('network', NETWORK_UNAVAILABLE_TEXT)
-  else if (failure.timedOut) showTransportNotice('timeout', REQUEST_TIMEOUT_TEXT)
+  const hasShown = isServiceUpgrading(error)
+    ? showTransportNotice('network', SERVICE_UPGRADING_TEXT)
+    : isNetwork
+      ? showTransportNotice('network', NETWORK_UNAVAILABLE_TEXT)
+      : failure.timedOut && showTransportNotice('timeout', REQUEST_TIMEOUT_TEXT)
+  if (hasShown) noticed.add(error)
+}
+
+/** Failures that the runner has just read about. */
+const noticed = new WeakSet<object>()
+
+/** Says that a change failed, unless a notice of the network has said so. */
+export function notifyFailure(error: unknown, text: string) {
+  if (!noticed.has(error as object)) toast.error(text)
 }
 
 const NOTICE_PAUSE_MS = 5000
 const lastNotice = { network: -Infinity, timeout: -Infinity }
 
 export function showTransportNotice(kind: 'network' | 'timeout', text: string) {
-  if (Date.now() - lastNotice[kind] < NOTICE_PAUSE_MS) return
+  if (Date.now() - lastNotice[kind] < NOTICE_PAUSE_MS) return false
   lastNotice[kind] = Date.now()
   if (kind === 'network') toast.warning(text, { id: 'network-request-error' })
   else toast.error(text, { id: 'request-timeout-error' })
+  return true
 }

@@ -3,7 +3,13 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
 import { toast as notices } from 'vue-sonner'
 import { markToastHostReady } from './toast'
-import { removeViewportListeners, setNetworkOnline, useAppViewport, useHeaderAutoHide } from './viewport'
+import {
+  removeViewportListeners,
+  setNetworkOnline,
+  useAppViewport,
+  shiftPage,
+  useHeaderAutoHide,
+} from './viewport'
 
 afterEach(removeViewportListeners)
 
@@ -55,4 +61,9 @@ test('the header leaves while a phone scrolls down and comes back on the way up'
     return hidden.value
   }
   expect([100, 107, 102, 95, 200, 60].map(at)).toEqual([true, true, true, false, true, false])
+  // A week is drawn above what is seen.
+  at(500)
+  at(400)
+  shiftPage(300)
+  expect([690, 700].map(at)).toEqual([false, true])
 })

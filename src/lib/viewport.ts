@@ -152,6 +152,14 @@ export function useIsMobileWhileActive() {
   return computed(() => phone.value && isShown.value)
 }
 
+let ownMoves = 0
+
+/** Moves the page to keep what is seen in its place: no scrolling of the runner's. */
+export function shiftPage(by: number) {
+  ownMoves += by
+  window.scrollBy({ top: by, behavior: 'instant' })
+}
+
 /** The phone's header steps aside while the page scrolls down. */
 export function useHeaderAutoHide() {
   const phone = useIsMobile()
@@ -160,6 +168,8 @@ export function useHeaderAutoHide() {
 
   function onScroll() {
     const y = window.scrollY
+    lastY += ownMoves
+    ownMoves = 0
     const moved = y - lastY
     if (!phone.value || y < 72) hidden.value = false
     else if (Math.abs(moved) <= 6) return

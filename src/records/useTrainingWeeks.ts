@@ -1,13 +1,13 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { useToday } from '@/lib/clock'
-import type { DateKey } from '@/lib/api/records'
+import type { DateKey, ScheduleData } from '@/lib/api/records'
 import { scheduleApi } from '@/lib/api/schedule'
 import { useReads } from '@/lib/read'
 import { weeksKey } from '@/lib/schedule'
 import { runnerId } from '@/lib/session'
 import { useRequestSpans } from '@/lib/telemetry/request-spans'
 import { daysBetween, mondayOf, shiftDateKey, WEEK_LENGTH, type WeekRange } from '@/lib/time'
-import { buildTrainingEntries } from '@/training/entries'
+import { buildTrainingEntries, keepUnchanged, type TrainingEntry } from '@/training/entries'
 
 /** How many weeks are read at once, and how many "further back" adds. */
 export const WEEKS_A_STEP = 4
@@ -19,6 +19,10 @@ export interface WeekBlock extends WeekRange {
   isLoaded: boolean
   error: unknown
 }
+
+/** What depends on a list is drawn again only when something in the list is another one. */
+const unlessSame = <T>(before: T[], now: T[]): T[] =>
+  now.length === before.length && now.every((part, place) => part === before[place]) ? before : now
 
 /**
  * The runner's training in blocks of weeks, newest first. The first holds the weeks ahead and the latest ones; each
@@ -72,28 +76,37 @@ export function useTrainingWeeks() {
     () => new Map(wantedRanges.value.map(({ dateFrom }, place) => [dateFrom, reads.value[place]])),
   )
 
-  const blocks = computed<WeekBlock[]>(() =>
-    ranges.value.map((range) => {
+  const blocks = computed<WeekBlock[]>((before = []) => {
+    const now = ranges.value.map((range, place) => {
       const read = readOf.value.get(range.dateFrom)
-      return {
-        ...range,
-        key: range.dateFrom,
-        isLoaded: read?.data !== undefined,
-        error: read?.error ?? null,
-      }
-    }),
-  )
+      const isLoaded = read?.data !== undefined
+      const error = read?.error ?? null
+      const earlier = before[place]
+      const isSame =
+        earlier?.key === range.dateFrom && earlier.isLoaded === isLoaded && earlier.error === error
+      return isSame ? earlier : { ...range, key: range.dateFrom, isLoaded, error }
+    })
+    return unlessSame(before, now)
+  })
 
-  const loaded = computed(() => reads.value.flatMap(({ data }) => data ?? []))
+  const loaded = computed<ScheduleData[]>((before = []) =>
+    unlessSame(
+      before,
+      reads.value.flatMap(({ data }) => data ?? []),
+    ),
+  )
   const personalPlans = computed(() => loaded.value.flatMap(({ soloTrainSets }) => soloTrainSets))
   const teamPlans = computed(() => loaded.value.flatMap(({ teamTrainSets }) => teamTrainSets))
-  const entries = computed(() =>
-    buildTrainingEntries(
-      loaded.value.flatMap(({ trainResults }) => trainResults),
-      personalPlans.value,
-      today.value,
-      teamPlans.value,
-      runnerId.value,
+  const entries = computed<TrainingEntry[]>((before) =>
+    keepUnchanged(
+      before ?? [],
+      buildTrainingEntries(
+        loaded.value.flatMap(({ trainResults }) => trainResults),
+        personalPlans.value,
+        today.value,
+        teamPlans.value,
+        runnerId.value,
+      ),
     ),
   )
 

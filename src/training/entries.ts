@@ -1,3 +1,4 @@
+import { isRecord } from '@/lib/api/records'
 import type { DateKey, TrainResult, TrainResultItem, TrainSet } from '@/lib/api/records'
 import { daysBetween, isDateKey } from '@/lib/time'
 import { activityEntryFromRecord } from './activity-entries'
@@ -130,6 +131,25 @@ export function buildTrainingEntries(
     entries.push(planEntryFromTeamPlan(plan, today, userId))
   }
   return entries.sort((a, b) => b.startedAt - a.startedAt)
+}
+
+const hasSameFields = <T extends object>(a: T, b: T): boolean =>
+  Object.keys(a).every((key) => {
+    const [one, other] = [a[key as keyof T], b[key as keyof T]]
+    return one === other || (key !== 'raw' && isRecord(one) && isRecord(other) && hasSameFields(one, other))
+  })
+
+/** What says the same as before stays the same object, so that nothing that shows it is drawn again. */
+export function keepUnchanged(
+  before: readonly TrainingEntry[],
+  entries: readonly TrainingEntry[],
+): TrainingEntry[] {
+  const keyOf = (entry: TrainingEntry) => `${isActivityEntry(entry) || entry.source} ${entry.id}`
+  const known = new Map(before.map((entry) => [keyOf(entry), entry]))
+  return entries.map((entry) => {
+    const earlier = known.get(keyOf(entry))
+    return earlier && hasSameFields(entry, earlier) ? earlier : entry
+  })
 }
 
 // ---- Questions about an entry ----

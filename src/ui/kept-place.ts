@@ -1,5 +1,6 @@
 import { onActivated, onBeforeUnmount, onDeactivated, onMounted, type Ref } from 'vue'
 import { pageScrollY } from '@/lib/layers'
+import { shiftPage } from '@/lib/viewport'
 
 /** Where to look for a row: below the page's header first, further down where nothing is loaded yet */
 const HEIGHTS = [100, 250, 400, 550, 700]
@@ -27,7 +28,7 @@ export function useKeptPlace(list: Readonly<Ref<HTMLElement | null>>) {
   /** Scrolling changes nobody's place on the page; whatever else does is made up for. */
   function hold() {
     const moved = anchor?.isConnected ? placeOf(anchor) - place : 0
-    if (Math.abs(moved) >= 1) window.scrollBy({ top: moved, behavior: 'instant' })
+    if (Math.abs(moved) >= 1) shiftPage(moved)
 
     anchor = rowInSight()
     place = anchor ? placeOf(anchor) : 0

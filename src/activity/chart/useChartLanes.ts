@@ -16,6 +16,12 @@ import type { Series, SeriesKey } from './series'
 const MOST_MARKS = 24
 const WASHES: Partial<Record<SeriesKey, Lane['wash']>> = { elevation: [0.42, 0.03] }
 
+/** With room above the line, as a share of its own height */
+function withRoomAbove({ min, max }: Bounds, { isInverted }: Series, share: number): Bounds {
+  const room = (max - min) * share
+  return isInverted ? { min: min - room, max } : { min, max: max + room }
+}
+
 /** What the runner has the large chart show: which lanes, between which bounds, with which lines. */
 export function useChartLanes(figures: () => ChartFigures, visible: () => Bounds) {
   const ink = useChartInk()
@@ -78,14 +84,19 @@ export function useChartLanes(figures: () => ChartFigures, visible: () => Bounds
     const [above, between, below] = [rem(2), rem(2.25), rem(1.5 + 2.5)]
     const count = shown.value.length
     const chartHeight = room ?? rem(7 + 9.5 * count)
-    const height = (chartHeight - above - below - between * (count - 1)) / count
-    const lanes = shown.value.map((series): Lane => ({
-      series,
-      bounds: axisBounds(ranges.value.get(series.key)!, series.rules, manual[series.key]),
-      height,
-      color: series.color,
-      wash: WASHES[series.key] ?? [0.14, 0],
-    }))
+    /** The marks' names stand above the first line. */
+    const names = marks.value.length ? rem(1) : 0
+    const height = (chartHeight - above - below - names - between * (count - 1)) / count
+    const lanes = shown.value.map((series, place): Lane => {
+      const bounds = axisBounds(ranges.value.get(series.key)!, series.rules, manual[series.key])
+      return {
+        series,
+        bounds: place ? bounds : withRoomAbove(bounds, series, names / height),
+        height: place ? height : height + names,
+        color: series.color,
+        wash: WASHES[series.key] ?? [0.14, 0],
+      }
+    })
     return {
       lanes: stackLanes(lanes, above, between),
       along: along.value,

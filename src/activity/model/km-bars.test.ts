@@ -28,3 +28,11 @@ test('a bar of several kilometres has their mean pace', () => {
   expect(bars[1]).toMatchObject({ pace: 330, height: 30, isFastest: false, intensity: 'recovery' })
   expect(kmPaceBars([], null)).toEqual([])
 })
+
+test('a climb at a walk is easy, not unknown', () => {
+  const [bar] = kmPaceBars(
+    splitsOf(1, () => 700),
+    { lt2_pace_sec_per_km: 250 },
+  )
+  expect(bar).toMatchObject({ intensity: 'recovery', zoneName: '恢复强度' })
+})

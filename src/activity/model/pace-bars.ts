@@ -2,6 +2,7 @@ import type { IntensityZone } from '@/lib/api/records'
 import {
   intensityColor,
   paceZoneOf,
+  readPaceAnchors,
   zoneIntensityClass,
   type IntensityClass,
   type LoadProfile,
@@ -32,8 +33,12 @@ export function paceHeights(paces: readonly number[], lowest: number): (pace: nu
   return (pace) => lowest + (1 - (pace - fastest) / span) * (100 - lowest)
 }
 
+/** The zone of a stretch that was run; what is slower than recovery, on a climb or at a walk, counts as that. */
+export const stretchZoneOf = (pace: number, profile: LoadProfile | null | undefined): IntensityZone | null =>
+  paceZoneOf(pace, profile) ?? (readPaceAnchors(profile).lt2 ? 'Z1' : null)
+
 export function paceBar(pace: number, height: number, profile: LoadProfile | null | undefined): PaceBar {
-  const zone = paceZoneOf(pace, profile)
+  const zone = stretchZoneOf(pace, profile)
   const intensity = zoneIntensityClass(zone)
   return {
     pace,

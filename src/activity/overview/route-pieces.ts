@@ -1,6 +1,7 @@
-import { intensityColor, paceZoneOf, zoneIntensityClass, type LoadProfile } from '@/training/anchors'
+import { intensityColor, zoneIntensityClass, type LoadProfile } from '@/training/anchors'
 import type { Effort } from '../chart/efforts'
 import type { KmSplit } from '../model/km-splits'
+import { stretchZoneOf } from '../model/pace-bars'
 import type { SampleSpan } from '../track'
 
 /** A stretch of the route on the map, in the colour of its effort; without one in that of any track. */
@@ -28,7 +29,7 @@ export function kilometrePieces(
   profile: LoadProfile | null | undefined,
 ): RoutePiece[] {
   const pieces = splits.map(({ seconds, fromIndex, toIndex }, place): RoutePiece => {
-    const zone = paceZoneOf(seconds, profile)
+    const zone = stretchZoneOf(seconds, profile)
     return {
       span: { from: place ? fromIndex : 0, to: toIndex },
       color: zone ? intensityColor(zoneIntensityClass(zone)) : undefined,

@@ -1,5 +1,5 @@
 import type { DateKey } from '@/lib/api/records'
-import { shiftDateKey, WEEK_LENGTH } from '@/lib/time'
+import { daysBetween, shiftDateKey, WEEK_LENGTH } from '@/lib/time'
 import { intensityColor, type IntensityClass } from '@/training/anchors'
 import { isActivityEntry, type PlanEntry, type TrainingEntry } from '@/training/entries'
 import { PURPOSE_LABELS } from '@/records/statistics/training-days'
@@ -36,12 +36,13 @@ export function formatFeedDayLabel(
   thisMonday: DateKey,
   isActivity: boolean,
 ): string {
-  if (date === today) return '今天'
-  if (date === shiftDateKey(today, -1)) return '昨天'
-  if (!isActivity && date === shiftDateKey(today, 1)) return '明天'
-  const nextMonday = shiftDateKey(thisMonday, WEEK_LENGTH)
-  if (date < thisMonday || date >= shiftDateKey(nextMonday, WEEK_LENGTH)) return slashDate(date)
-  return (date < nextMonday ? '' : '下') + weekdayName(date)
+  const ahead = daysBetween(today, date)
+  if (ahead === 0) return '今天'
+  if (ahead === -1) return '昨天'
+  if (ahead === 1 && !isActivity) return '明天'
+  const place = daysBetween(thisMonday, date)
+  if (place < 0 || place >= 2 * WEEK_LENGTH) return slashDate(date)
+  return (place < WEEK_LENGTH ? '' : '下') + weekdayName(date)
 }
 
 export const labelFeedRows = <Entry extends TrainingEntry>(
