@@ -2,7 +2,13 @@ import { describe, expect, it, vi } from 'vitest'
 import type { ActivityPlanMatch } from '@/lib/api/plan-match'
 import type { TrainResultItem, TrainSet } from '@/lib/api/records'
 import { activityEntryFromRecord } from './activity-entries'
-import { buildTrainingEntries, daysBetweenDates, isRunEntry, qualityActivityEntries } from './entries'
+import {
+  buildTrainingEntries,
+  daysBetweenDates,
+  isRunEntry,
+  keepUnchanged,
+  qualityActivityEntries,
+} from './entries'
 import { planEntryFromSchedule, planEntryStatusText } from './plan-entries'
 import { emitPlanMatchUpdated } from './plan-match'
 import { activity, plan, runner, today } from './test-records'
@@ -59,6 +65,18 @@ describe('one list of what was done and what is planned', () => {
     }
     const plans = [plan(5, { details: odd as unknown as TrainSet['details'] }), plan(6)]
     expect(kept([], plans, plans)).toEqual(['personal 5', 'personal 6', 'team 5', 'team 6'])
+  })
+
+  it('keeps each entry that says the same when more is read', () => {
+    const done = activity(1, { correspondingTrainSetId: 5 })
+    const other = activity(2)
+    const ahead = plan(6)
+    const before = buildTrainingEntries([done, other], [ahead], today)
+    // The plan of the first one is known now, and its name with it.
+    const now = keepUnchanged(before, buildTrainingEntries([done, other], [ahead, plan(5)], today))
+    const sameOf = (id: number) =>
+      now.find((entry) => entry.id === id) === before.find((entry) => entry.id === id)
+    expect([1, 2, 6].map(sameOf)).toEqual([false, true, true])
   })
 
   it('tells how far a linked plan was done', () => {
