@@ -92,8 +92,8 @@ export const trackLane: Point[] = (() => {
   const radius = 36.8
   const straight = 84.39
   const curve = (centre: number, from: number) =>
-    Array.from({ length: 13 }, (_, step) => {
-      const angle = from + (step / 12) * Math.PI
+    Array.from({ length: 37 }, (_, step) => {
+      const angle = from + (step / 36) * Math.PI
       return turned(centre + radius * Math.cos(angle), radius * Math.sin(angle))
     })
   const lane = [...curve(straight / 2, -Math.PI / 2), ...curve(-straight / 2, Math.PI / 2)]

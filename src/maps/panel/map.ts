@@ -1,3 +1,4 @@
+import { createPaperMap } from './paper/paper-map'
 import type { LngLatPoint } from '../coordinates'
 import { hasSatelliteTiles } from '../satellite-tiles'
 import { steerMap } from './steering'
@@ -68,5 +69,5 @@ export const createMapController = (): MapController =>
   steerMap(
     hasVendorMap
       ? async () => (await import('./vendor/vendor-map')).loadVendorMap()
-      : async () => (await import('./paper/paper-map')).createPaperMap,
+      : async () => createPaperMap,
   )

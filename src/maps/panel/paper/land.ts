@@ -16,7 +16,16 @@ export type Land = Record<(typeof WAYS)[number], WorldLine[]> & {
 /** Wider waters are engraved along their shores only. */
 const ENGRAVED_METRES = 200
 
-export function prepareLand(background: MapBackground): Land {
+const lands = new WeakMap<MapBackground, Land>()
+
+/** Made once for all maps of the page */
+export function landOf(background: MapBackground): Land {
+  let land = lands.get(background)
+  if (!land) lands.set(background, (land = prepareLand(background)))
+  return land
+}
+
+function prepareLand(background: MapBackground): Land {
   const ways = Object.fromEntries(WAYS.map((way) => [way, background[way].map(toWorldLine)]))
   return {
     ...(ways as Record<(typeof WAYS)[number], WorldLine[]>),

@@ -20,13 +20,24 @@ export interface Points {
 /** Points that move the line by fewer pixels are left out. */
 const INVISIBLE = 0.5
 
+/** Degrees, some two metres: what a watch records every second lies closer than it can tell. */
+const CLOSE = 2e-5
+
 export function toWorldLine(points: readonly LngLatPoint[]): WorldLine {
   const x = new Float64Array(points.length)
   const y = new Float64Array(points.length)
-  for (const [index, [longitude, latitude]] of points.entries()) {
-    ;[x[index], y[index]] = lngLatToWorldPixel(longitude, latitude, 0)
+  let count = 0
+  let kept: LngLatPoint | undefined
+  for (let index = 0; index < points.length; index++) {
+    const point = points[index]!
+    const isClose = kept && Math.abs(point[0] - kept[0]) < CLOSE && Math.abs(point[1] - kept[1]) < CLOSE
+    if (isClose && index < points.length - 1) continue
+    kept = point
+    const place = lngLatToWorldPixel(point[0], point[1], 0)
+    x[count] = place[0]
+    y[count++] = place[1]
   }
-  return lineThrough({ x, y })
+  return lineThrough({ x: x.subarray(0, count), y: y.subarray(0, count) })
 }
 
 export const lineThrough = ({ x, y }: Points): WorldLine => ({

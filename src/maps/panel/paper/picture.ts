@@ -5,7 +5,7 @@ import type { MapType } from '../map'
 import { resolveThemeColor, type MapScene } from '../scene'
 import type { Camera } from './camera'
 import { readInk } from './ink'
-import { drawLand, prepareLand, type Land } from './land'
+import { drawLand, landOf, type Land } from './land'
 import { toWorldLine, type WorldLine } from './line'
 import { drawMarks } from './mark-looks'
 import { placeMarks, toMark, type Mark, type PlacedMark } from './marks'
@@ -53,7 +53,7 @@ export function createPicture(pen: CanvasRenderingContext2D, camera: Camera, red
       prepare()
     },
     setBackground(background: MapBackground) {
-      land = prepareLand(background)
+      land = landOf(background)
       prepare()
     },
     setType(next: MapType) {
