@@ -1,6 +1,6 @@
-import { createPaperMap } from './paper/paper-map'
 import type { LngLatPoint } from '../coordinates'
 import { hasSatelliteTiles } from '../satellite-tiles'
+import { createPaperMap } from './paper/paper-map'
 import { steerMap } from './steering'
 
 export type MapType = 'standard' | 'satellite'
@@ -39,8 +39,6 @@ export interface MapViewOptions {
   unselectedRouteOpacity?: number
   /** A picture without gestures */
   readonly?: boolean
-  /** One finger moves the map instead of the page around it */
-  oneFinger?: boolean
   /** Pixels at the lower edge that something else covers */
   coveredBottom?: number
   onSelectRoute?: (index: number) => void

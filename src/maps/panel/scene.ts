@@ -19,7 +19,6 @@ export interface MapScene {
   /** A dot at the centre */
   dot: LngLatPoint | null
   isSelectable: boolean
-  isOneFinger: boolean
 }
 
 /** West, south, east, north */
@@ -61,7 +60,6 @@ export function sceneOf(data: MapRouteData, options: MapViewOptions): MapScene {
     markers: data.markers ?? [],
     dot: data.showCenterMarker ? data.center : null,
     isSelectable: Boolean(options.onSelectRoute),
-    isOneFinger: options.oneFinger ?? false,
   }
 }
 

@@ -5,15 +5,13 @@ import { flyTo, slide, zoomTowards, type Motion } from './motion'
 export interface Hands {
   element: HTMLElement
   camera: Camera
-  /** Whether one finger moves the map, instead of the page around it */
-  isOneFinger(): boolean
   /** The runner moved the map; a motion goes on by itself. */
   onMove(motion?: Motion): void
   onPress(right: number, down: number): void
   /** Where the mouse is; null once it has left */
   onPoint(place: readonly [right: number, down: number] | null): void
-  /** Somebody tries with one finger where it takes two. */
-  onOneFinger(): void
+  /** Somebody tries to move the map with what scrolls the page around it. */
+  onScroll(wayToDoIt: string): void
 }
 
 type Listen = <Type extends keyof HTMLElementEventMap>(
@@ -24,6 +22,7 @@ type Listen = <Type extends keyof HTMLElementEventMap>(
 /** Mouse, wheel, fingers and keys on a map. Returns what lets go of them. */
 export function takeInHand(hands: Hands): () => void {
   const { element } = hands
+  element.style.touchAction = 'pan-x pan-y'
   const listening = new AbortController()
   const listen: Listen = (type, act) =>
     element.addEventListener(type, act, { signal: listening.signal, passive: type === 'touchstart' })
@@ -101,11 +100,7 @@ function followMouse({ element, onPress, onPoint }: Hands, listen: Listen, grip:
   })
 }
 
-function followFingers(
-  { element, camera, isOneFinger, onMove, onOneFinger }: Hands,
-  listen: Listen,
-  grip: Grip,
-) {
+function followFingers({ element, camera, onMove, onScroll }: Hands, listen: Listen, grip: Grip) {
   /** The middle between the fingers and how far they are apart */
   let held: { x: number; y: number; spread: number } | null = null
   let firstTouch = { x: 0, y: 0, at: 0 }
@@ -121,7 +116,7 @@ function followFingers(
   }
   function take(event: TouchEvent) {
     letRefresh()
-    held = event.touches.length >= (isOneFinger() ? 1 : 2) ? measure(event) : null
+    held = event.touches.length > 1 ? measure(event) : null
     if (!held) return
     letRefresh = holdNativeRefreshBlock()
     grip.take()
@@ -146,7 +141,7 @@ function followFingers(
       const [right, down] = [Math.abs(now.x - firstTouch.x), Math.abs(now.y - firstTouch.y)]
       // Whoever swipes up or down at once is reading on.
       const isMeantForMap = right > down || event.timeStamp - firstTouch.at > 300
-      if (isMeantForMap && right + down > 12) onOneFinger()
+      if (isMeantForMap && right + down > 12) onScroll('用两根手指移动地图')
       return
     }
     if (event.cancelable) event.preventDefault()
@@ -165,10 +160,11 @@ function followFingers(
   return () => letRefresh()
 }
 
-/** A page that is being scrolled goes on when the map comes under the pointer. */
+const ZOOM_KEY = /Mac/.test(navigator.platform) ? '⌘' : 'Ctrl'
+/** Whoever scrolls the page doesn't mean the map that comes under the pointer. */
 const SCROLL_PAUSE_MS = 200
 
-function followWheel({ element, camera, onMove }: Hands, listen: Listen, signal: AbortSignal) {
+function followWheel({ element, camera, onMove, onScroll }: Hands, listen: Listen, signal: AbortSignal) {
   let scrolledAt = -Infinity
   let wanted = { zoom: 0, until: 0 }
   window.addEventListener(
@@ -180,11 +176,14 @@ function followWheel({ element, camera, onMove }: Hands, listen: Listen, signal:
     { signal, passive: true, capture: true },
   )
   listen('wheel', (event) => {
-    if (event.timeStamp === scrolledAt && !event.ctrlKey) return
+    if (!event.ctrlKey && !event.metaKey) {
+      if (event.timeStamp !== scrolledAt) onScroll(`按住 ${ZOOM_KEY} 滚动，缩放地图`)
+      return
+    }
     event.preventDefault()
-    const lines = event.deltaMode === WheelEvent.DOM_DELTA_LINE ? 20 : 1
+    const pixels = event.deltaY * (event.deltaMode === WheelEvent.DOM_DELTA_LINE ? 20 : 1)
     // Two fingers on a touchpad arrive as small turns with the control key.
-    const turn = -event.deltaY * lines * (event.ctrlKey ? 0.01 : 0.0025)
+    const turn = -pixels * (Math.abs(pixels) < 40 ? 0.01 : 0.0025)
     const from = event.timeStamp < wanted.until ? wanted.zoom : camera.zoom
     const zoom = Math.max(LEAST_ZOOM, Math.min(MOST_ZOOM, from + Math.max(-1, Math.min(1, turn))))
     wanted = { zoom, until: event.timeStamp + 200 }

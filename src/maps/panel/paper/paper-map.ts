@@ -4,9 +4,9 @@ import type { MapView } from '../scene'
 import type { MapPlace, MapSurface } from '../steering'
 import { toPixels, viewAround, type Camera } from './camera'
 import { createFrames } from './frames'
+import { createGestureNote } from './gesture-note'
 import { takeInHand } from './gestures'
 import { flyTo } from './motion'
-import { createOneFingerNote } from './one-finger-note'
 import { createPicture } from './picture'
 
 /** Our own map: paper, the streets and waters of the background file, and the run as its only colour. */
@@ -23,7 +23,6 @@ export function createPaperMap(place: MapPlace): MapSurface {
 
   const camera: Camera = { x: 0, y: 0, zoom: place.zoom, width: 0, height: 0 }
   let cursor: LngLatPoint | null = null
-  let isOneFinger = false
   const { redraw, ride, stop } = createFrames(draw)
   const picture = createPicture(pen, camera, redraw)
   picture.setType(place.type)
@@ -68,7 +67,6 @@ export function createPaperMap(place: MapPlace): MapSurface {
     : takeInHand({
         element,
         camera,
-        isOneFinger: () => isOneFinger,
         onMove(motion) {
           place.onMove()
           ride(motion ?? null)
@@ -83,7 +81,7 @@ export function createPaperMap(place: MapPlace): MapSurface {
           element.style.cursor = route === null ? '' : 'pointer'
           place.onHover(route)
         },
-        onOneFinger: createOneFingerNote(element),
+        onScroll: createGestureNote(element),
       })
 
   resize()
@@ -91,11 +89,7 @@ export function createPaperMap(place: MapPlace): MapSurface {
   document.fonts.addEventListener('loadingdone', picture.renewInk)
 
   return {
-    draw(scene) {
-      isOneFinger = scene.isOneFinger
-      if (!place.isFixed) element.style.touchAction = isOneFinger ? 'none' : 'pan-x pan-y'
-      picture.setScene(scene)
-    },
+    draw: picture.setScene,
     look(view, { atOnce }) {
       const next = viewOf(view)
       if (!atOnce) return ride(flyTo(camera, next))
