@@ -16,23 +16,6 @@ export default defineConfig({
     target: 'chrome91',
     manifest: true,
     chunkSizeWarningLimit: 2000,
-    rolldownOptions: {
-      input: pages,
-      preserveEntrySignatures: 'allow-extension',
-      output: {
-        codeSplitting: {
-          // What every list of training needs comes in one file instead of one for each small module.
-          groups: [
-            {
-              name: 'training',
-              test: /\/src\/training\//,
-              minShareCount: 2,
-              includeDependenciesRecursively: false,
-            },
-            { name: 'icons', test: /@lucide\/vue/, minShareCount: 2, includeDependenciesRecursively: false },
-          ],
-        },
-      },
-    },
+    rolldownOptions: { input: pages },
   },
 })

@@ -5,9 +5,8 @@ import { scheduleApi } from '@/lib/api/schedule'
 import { useConfirmDialog } from '@/lib/confirm'
 import { businessCodeOf, unwrapEnvelope } from '@/lib/envelope'
 import { resolveErrorText } from '@/lib/errors'
-import { changed, holdAnswer, queryClient } from '@/lib/read'
+import { changed, forget, holdAnswer } from '@/lib/read'
 import { useScheduleStore } from '@/lib/schedule'
-import { runnerId } from '@/lib/session'
 import { toast } from '@/lib/toast'
 import { notifyFailure } from '@/lib/transport'
 
@@ -98,7 +97,7 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
     )
     if (!isDeleted) return false
     // The browser's Forward button asks for it again.
-    queryClient.removeQueries({ queryKey: [runnerId.value, 'activity', id] })
+    forget('activity', id)
     schedule.clearCache(true, [dayOf(item)])
     toast.success('训练记录已删除')
     return true

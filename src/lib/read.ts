@@ -34,7 +34,14 @@ const answerOf =
 export function useRead<T>(
   key: MaybeRefOrGetter<readonly unknown[]>,
   load: () => Promise<ApiEnvelope<T>>,
-  { every, when = true }: { every?: number; when?: MaybeRefOrGetter<boolean> } = {},
+  {
+    every,
+    when = true,
+  }: {
+    /** Milliseconds, or what the last answer makes of them; false rests */
+    every?: number | ((answer: T | undefined) => number | false)
+    when?: MaybeRefOrGetter<boolean>
+  } = {},
 ) {
   const isShown = useShown()
   return useQuery(
@@ -42,8 +49,9 @@ export function useRead<T>(
       queryKey: computed(() => [runnerId.value, ...toValue(key)]),
       queryFn: answerOf(load),
       enabled: computed(() => isShown.value && runnerId.value !== null && toValue(when)),
-      staleTime: every ? 0 : Infinity,
-      refetchInterval: every,
+      staleTime: typeof every === 'number' ? 0 : Infinity,
+      refetchInterval:
+        typeof every === 'function' ? ({ state }: { state: { data?: T } }) => every(state.data) : every,
       ...readOptions,
     },
     queryClient,
@@ -75,6 +83,9 @@ export function useReads<T>(
 /** Call after a write: whatever was read under this key, or one that begins with it, is read again. */
 export const changed = (...key: unknown[]) =>
   queryClient.invalidateQueries({ queryKey: [runnerId.value, ...key] })
+
+/** After a write that leaves nothing to read: whoever asks once more asks the service. */
+export const forget = (...key: unknown[]) => queryClient.removeQueries({ queryKey: [runnerId.value, ...key] })
 
 /** After a write that answers with the new record: every view of it shows that, without asking again. */
 export const holdAnswer = <T>(answer: T, ...key: unknown[]) =>

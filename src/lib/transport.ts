@@ -169,12 +169,9 @@ export function notifyTransportError(error: AxiosError, willRetry = false) {
     ...(willRetry && { willRetry }),
   })
   if (willRetry || isBackgroundRequest(failure)) return
-  const hasShown = isServiceUpgrading(error)
-    ? showTransportNotice('network', SERVICE_UPGRADING_TEXT)
-    : isNetwork
-      ? showTransportNotice('network', NETWORK_UNAVAILABLE_TEXT)
-      : failure.timedOut && showTransportNotice('timeout', REQUEST_TIMEOUT_TEXT)
-  if (hasShown) noticed.add(error)
+  if (isServiceUpgrading(error)) showTransportNotice(error, 'network', SERVICE_UPGRADING_TEXT)
+  else if (isNetwork) showTransportNotice(error, 'network', NETWORK_UNAVAILABLE_TEXT)
+  else if (failure.timedOut) showTransportNotice(error, 'timeout', REQUEST_TIMEOUT_TEXT)
 }
 
 /** Failures that the runner has just read about. */
@@ -188,10 +185,10 @@ export function notifyFailure(error: unknown, text: string) {
 const NOTICE_PAUSE_MS = 5000
 const lastNotice = { network: -Infinity, timeout: -Infinity }
 
-export function showTransportNotice(kind: 'network' | 'timeout', text: string) {
-  if (Date.now() - lastNotice[kind] < NOTICE_PAUSE_MS) return false
+function showTransportNotice(error: object, kind: 'network' | 'timeout', text: string) {
+  if (Date.now() - lastNotice[kind] < NOTICE_PAUSE_MS) return
   lastNotice[kind] = Date.now()
+  noticed.add(error)
   if (kind === 'network') toast.warning(text, { id: 'network-request-error' })
   else toast.error(text, { id: 'request-timeout-error' })
-  return true
 }

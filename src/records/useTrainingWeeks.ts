@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { useToday } from '@/lib/clock'
-import type { DateKey, ScheduleData } from '@/lib/api/records'
+import type { DateKey } from '@/lib/api/records'
 import { scheduleApi } from '@/lib/api/schedule'
 import { useReads } from '@/lib/read'
 import { weeksKey } from '@/lib/schedule'
@@ -19,10 +19,6 @@ export interface WeekBlock extends WeekRange {
   isLoaded: boolean
   error: unknown
 }
-
-/** What depends on a list is drawn again only when something in the list is another one. */
-const unlessSame = <T>(before: T[], now: T[]): T[] =>
-  now.length === before.length && now.every((part, place) => part === before[place]) ? before : now
 
 /**
  * The runner's training in blocks of weeks, newest first. The first holds the weeks ahead and the latest ones; each
@@ -76,30 +72,24 @@ export function useTrainingWeeks() {
     () => new Map(wantedRanges.value.map(({ dateFrom }, place) => [dateFrom, reads.value[place]])),
   )
 
-  const blocks = computed<WeekBlock[]>((before = []) => {
-    const now = ranges.value.map((range, place) => {
+  const blocks = computed<WeekBlock[]>(() =>
+    ranges.value.map((range) => {
       const read = readOf.value.get(range.dateFrom)
-      const isLoaded = read?.data !== undefined
-      const error = read?.error ?? null
-      const earlier = before[place]
-      const isSame =
-        earlier?.key === range.dateFrom && earlier.isLoaded === isLoaded && earlier.error === error
-      return isSame ? earlier : { ...range, key: range.dateFrom, isLoaded, error }
-    })
-    return unlessSame(before, now)
-  })
-
-  const loaded = computed<ScheduleData[]>((before = []) =>
-    unlessSame(
-      before,
-      reads.value.flatMap(({ data }) => data ?? []),
-    ),
+      return {
+        ...range,
+        key: range.dateFrom,
+        isLoaded: read?.data !== undefined,
+        error: read?.error ?? null,
+      }
+    }),
   )
+
+  const loaded = computed(() => reads.value.flatMap(({ data }) => data ?? []))
   const personalPlans = computed(() => loaded.value.flatMap(({ soloTrainSets }) => soloTrainSets))
   const teamPlans = computed(() => loaded.value.flatMap(({ teamTrainSets }) => teamTrainSets))
-  const entries = computed<TrainingEntry[]>((before) =>
+  const entries = computed<TrainingEntry[]>((before = []) =>
     keepUnchanged(
-      before ?? [],
+      before,
       buildTrainingEntries(
         loaded.value.flatMap(({ trainResults }) => trainResults),
         personalPlans.value,

@@ -4,17 +4,12 @@ import { hashToView, isRoutedView, START_VIEW, viewToHash, type ViewKey } from '
 
 /** On an entry pushed for a change of view: the hash that was there before. */
 const CAME_FROM_STATE_KEY = 'klvrCameFrom'
-/** On an entry pushed for an open layer: its own mark. */
+/** On an entry pushed for an open layer */
 const PANEL_STATE_KEY = 'klvrPanel'
-const newPanelMarker = () => `${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 8)}`
 
 const pathAndQuery = () => location.pathname + location.search
 const entryState = () => (history.state as Record<string, unknown> | null) ?? {}
 const isMarked = (key: string) => key in entryState()
-function stateWithoutPanel() {
-  const { [PANEL_STATE_KEY]: _, ...rest } = entryState()
-  return rest
-}
 
 /** What the runner sees: a view, and the activity that may be open over it. */
 export interface Place {
@@ -34,9 +29,8 @@ export function useRoutes({ view, activityId }: Place, isOffered: (view: ViewKey
     const hash = viewToHash({ view: view.value, activityId: activityId.value })
     if (hash === location.hash) return
     if (mode === 'push') {
-      const state = { ...stateWithoutPanel(), [CAME_FROM_STATE_KEY]: location.hash }
-      history.pushState(state, '', pathAndQuery() + hash)
-      isOnLayerEntry = false
+      history.pushState({ [CAME_FROM_STATE_KEY]: location.hash }, '', pathAndQuery() + hash)
+      layerEntry = null
     } else if (location.hash || activityId.value || view.value !== START_VIEW) {
       history.replaceState(history.state, '', pathAndQuery() + hash)
     }
@@ -52,29 +46,22 @@ export function useRoutes({ view, activityId }: Place, isOffered: (view: ViewKey
   }
 
   /** On the page's first entry Back would leave the app under an open layer, so the layer gets one of its own. */
-  let isOnLayerEntry = isMarked(PANEL_STATE_KEY)
-  let layerAddress = location.href
+  const layerEntryHere = () => (isMarked(PANEL_STATE_KEY) ? location.href : null)
+  let layerEntry = layerEntryHere()
   function holdEntryForLayer() {
-    if (!hasOpenLayer.value || isOnLayerEntry || isMarked(CAME_FROM_STATE_KEY)) return
-    const state = { ...stateWithoutPanel(), [PANEL_STATE_KEY]: newPanelMarker() }
-    history.pushState(state, '', location.href)
-    isOnLayerEntry = true
-    layerAddress = location.href
+    if (!hasOpenLayer.value || layerEntry || isMarked(CAME_FROM_STATE_KEY)) return
+    history.pushState({ [PANEL_STATE_KEY]: true }, '', location.href)
+    layerEntry = location.href
   }
 
   /** An open layer takes the step back for itself, and the address goes back to where it was. */
   function onPopState() {
-    const leftLayerEntry = isOnLayerEntry
-    isOnLayerEntry = isMarked(PANEL_STATE_KEY)
+    const left = layerEntry
+    layerEntry = layerEntryHere()
     if (runTopBackHandler()) {
-      if (leftLayerEntry) holdEntryForLayer()
+      if (left) holdEntryForLayer()
       else syncHashRoute('push')
-    } else if (
-      leftLayerEntry &&
-      !isOnLayerEntry &&
-      location.href === layerAddress &&
-      !isMarked(CAME_FROM_STATE_KEY)
-    ) {
+    } else if (left === location.href && !layerEntry && !isMarked(CAME_FROM_STATE_KEY)) {
       // Its layer was closed long since, and the runner meant to leave.
       history.back()
     } else void applyAddress()
