@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ScheduleData, TrainResultItem } from '../src/lib/api/records.ts'
 import type { RepComparison } from '../src/lib/api/segments.ts'
-import { buildRepStructure, segmentationOf } from '../src/training/segmentation.ts'
+import { buildRepStructure, segmentationOf } from '../src/training/zones/segmentation.ts'
 import { callsOf } from '../tests/support/people.ts'
 import { startService } from '../tests/support/service.ts'
 

@@ -7,8 +7,12 @@ async function readTexts(mode: string) {
     const { LANDING_COPY } = await loader.ssrLoadModule('/src/shell/landing/texts.ts')
     return {
       copy: (LANDING_COPY as (typeof import('../../src/shell/landing/texts.ts'))['LANDING_COPY']).zh,
-      site: (await loader.ssrLoadModule('/src/lib/site.ts')) as typeof import('../../src/lib/site.ts'),
-      links: (await loader.ssrLoadModule('/src/lib/links.ts')) as typeof import('../../src/lib/links.ts'),
+      site: (await loader.ssrLoadModule(
+        '/src/lib/host/site.ts',
+      )) as typeof import('../../src/lib/host/site.ts'),
+      links: (await loader.ssrLoadModule(
+        '/src/lib/host/links.ts',
+      )) as typeof import('../../src/lib/host/links.ts'),
     }
   } finally {
     await loader.close()

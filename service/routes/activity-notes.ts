@@ -1,6 +1,6 @@
-import { isRecord } from '../../src/lib/api/records.ts'
+import { isRecord } from '@/lib/checks'
 import type { TrainNote } from '../../src/lib/api/schedule.ts'
-import { isAtLeastZero } from '../../src/training/numbers.ts'
+import { isAtLeastZero } from '../../src/lib/checks.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
 import { requireUser, userOf } from '../sessions.ts'
 import { activityWithId, diaryOf } from '../training/diary.ts'

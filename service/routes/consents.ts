@@ -1,5 +1,9 @@
 import type { ConsentStatus, ConsentType } from '../../src/lib/api/consents.ts'
-import { AI_CONSENT_VERSION, PRIVACY_POLICY_VERSION, USER_AGREEMENT_VERSION } from '../../src/lib/legal.ts'
+import {
+  AI_CONSENT_VERSION,
+  PRIVACY_POLICY_VERSION,
+  USER_AGREEMENT_VERSION,
+} from '../../src/lib/host/legal.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
 import { sampleId } from '../people.ts'
 import { requireUser, userOf } from '../sessions.ts'

@@ -1,5 +1,5 @@
 import type { DisplayPreferences } from '../../src/lib/api/preferences.ts'
-import { isRecord } from '../../src/lib/api/records.ts'
+import { isRecord } from '@/lib/checks'
 import { ok, refuse, type Routes } from '../answers.ts'
 import { requireUser, userOf } from '../sessions.ts'
 import { worldPart } from '../world.ts'

@@ -1,5 +1,5 @@
 import type { RepComparison } from '../../src/lib/api/segments.ts'
-import { buildRepStructure, medianOf } from '../../src/training/segmentation.ts'
+import { buildRepStructure, medianOf } from '../../src/training/zones/segmentation.ts'
 import { fail, ok, type Routes } from '../answers.ts'
 import { requireUser, userOf } from '../sessions.ts'
 import { dayOf, type Activity } from '../training/activity.ts'

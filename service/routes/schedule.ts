@@ -1,5 +1,7 @@
 import type { Context } from 'hono'
-import { isRecord, type DateKey, type TrainResult, type TrainSet } from '../../src/lib/api/records.ts'
+import { type TrainResult, type TrainSet } from '../../src/lib/api/records.ts'
+import { isRecord } from '@/lib/checks'
+import type { DateKey } from '@/lib/time'
 import { isDateKey, toDateKey } from '../../src/lib/time.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../answers.ts'
 import { people } from '../people.ts'

@@ -1,6 +1,7 @@
-import type { DateKey, IntensityZone, TrainResultItem } from '../../src/lib/api/records.ts'
+import type { IntensityZone, TrainResultItem } from '../../src/lib/api/records.ts'
+import type { DateKey } from '@/lib/time'
 import { buildIsoDuration } from '../../src/lib/durations.ts'
-import { paceZoneOf, type LoadProfile } from '../../src/training/anchors.ts'
+import { paceZoneOf, type LoadProfile } from '../../src/training/zones/anchors.ts'
 import { piecesOf, type Outing, type Piece, type Stretch } from './outing.ts'
 
 /** A finished activity with what other figures are made of. */

@@ -1,4 +1,4 @@
-import type { DateKey } from '../../src/lib/api/records.ts'
+import type { DateKey } from '@/lib/time'
 import { toDateKey, zonedTimeOfDay } from '../../src/lib/time.ts'
 
 /** Seconds by which a zone's clocks are ahead of UTC at a day's noon. */

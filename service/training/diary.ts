@@ -1,10 +1,5 @@
-import type {
-  DateKey,
-  ScheduleData,
-  TrainResult,
-  TrainResultItem,
-  TrainSet,
-} from '../../src/lib/api/records.ts'
+import type { ScheduleData, TrainResult, TrainResultItem, TrainSet } from '../../src/lib/api/records.ts'
+import type { DateKey } from '@/lib/time'
 import { toDateKey } from '../../src/lib/time.ts'
 import { people, sampleId, type SampleName } from '../people.ts'
 import { worldPart, type World } from '../world.ts'

@@ -1,4 +1,4 @@
-import type { DateKey } from '../../src/lib/api/records.ts'
+import type { DateKey } from '@/lib/time'
 import { shiftDateKey } from '../../src/lib/time.ts'
 import type { Activity } from './activity.ts'
 import type { Piece } from './outing.ts'

@@ -1,4 +1,4 @@
-import type { LoadProfile } from '../../src/training/anchors.ts'
+import type { LoadProfile } from '../../src/training/zones/anchors.ts'
 
 /**
  * What a runner can do, and what it costs. Everything hangs on the threshold pace: an effort is a speed as a share of

@@ -1,9 +1,9 @@
-import type { DateKey } from '../../src/lib/api/records.ts'
+import type { DateKey } from '@/lib/time'
 import { parseDurationSeconds } from '../../src/lib/durations.ts'
 import { daysBetween, shiftDateKey } from '../../src/lib/time.ts'
-import { PACE_LOAD_METHOD } from '../../src/training/intensity-distribution.ts'
-import { sumOf } from '../../src/training/numbers.ts'
-import { normalizeSportType } from '../../src/training/sport.ts'
+import { PACE_LOAD_METHOD } from '../../src/training/zones/intensity-distribution.ts'
+import { sumOf } from '../../src/lib/checks.ts'
+import { normalizeSportType } from '../../src/training/workout/sport.ts'
 import { dayOf, LOAD_BANDS, type Activity } from './activity.ts'
 import { round } from './numbers.ts'
 

@@ -1,4 +1,4 @@
-import type { SegmentRole } from '../../src/training/segmentation.ts'
+import type { SegmentRole } from '../../src/training/zones/segmentation.ts'
 import { seededRandom, type Random } from '../random.ts'
 import { follow, type Route } from './courses.ts'
 import { heartRateAt, loadPerMinute, stepsAt, type Body } from './fitness.ts'

@@ -1,9 +1,9 @@
 import type { TaskIntensityValue, TrainSetDetails, TrainTaskNode } from '../../src/lib/api/records.ts'
 import { formatClock, parseDurationSeconds } from '../../src/lib/durations.ts'
-import { paceZoneOf } from '../../src/training/anchors.ts'
-import { sumOf } from '../../src/training/numbers.ts'
-import { trainTaskTotals } from '../../src/training/session-display.ts'
-import { singleRepeatBlock, zoneName } from '../../src/training/sport.ts'
+import { paceZoneOf } from '../../src/training/zones/anchors.ts'
+import { sumOf } from '../../src/lib/checks.ts'
+import { trainTaskTotals } from '../../src/training/session/display.ts'
+import { singleRepeatBlock, zoneName } from '../../src/training/workout/sport.ts'
 import { isoDuration, type Activity } from './activity.ts'
 import { loadProfile } from './fitness.ts'
 import {

@@ -1,5 +1,5 @@
 import type { ActivitySummary, IntensityZone, TrainResult } from '../../src/lib/api/records.ts'
-import { PACE_LOAD_METHOD } from '../../src/training/intensity-distribution.ts'
+import { PACE_LOAD_METHOD } from '../../src/training/zones/intensity-distribution.ts'
 import { isoDuration, lapZone, LOAD_BANDS, piecesOfAll, TRAINING_CLASSES, type Activity } from './activity.ts'
 import { localTime } from './clock.ts'
 import { heightsOf, routePolyline, type CourseName, type Route } from './courses.ts'

@@ -1,7 +1,11 @@
 import { createHash } from 'node:crypto'
 import type { LoadSegment } from '../../src/lib/api/records.ts'
-import type { ActivitySegment, ActivitySegmentation, SegmentRole } from '../../src/training/segmentation.ts'
-import { zoneName } from '../../src/training/sport.ts'
+import type {
+  ActivitySegment,
+  ActivitySegmentation,
+  SegmentRole,
+} from '../../src/training/zones/segmentation.ts'
+import { zoneName } from '../../src/training/workout/sport.ts'
 import { lapZone, piecesOfAll, TRAINING_CLASSES, type Activity } from './activity.ts'
 import { loadProfile } from './fitness.ts'
 import { round } from './numbers.ts'

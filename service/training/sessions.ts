@@ -1,4 +1,4 @@
-import type { SegmentRole } from '../../src/training/segmentation.ts'
+import type { SegmentRole } from '../../src/training/zones/segmentation.ts'
 import type { CourseName } from './courses.ts'
 import { raceEffortOver } from './fitness.ts'
 

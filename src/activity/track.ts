@@ -1,8 +1,8 @@
 import type { TrainResult, TrainSample } from '@/lib/api/records'
 import { momentMillis, timestampMillis } from '@/lib/time'
-import { isDateOnlyRecord } from '@/training/activity-entries'
-import { finiteNumberOrNull, isAtLeastZero, positiveNumberOrNull } from '@/training/numbers'
-import { isUsableTrackPosition } from '@/training/segmentation'
+import { isDateOnlyRecord } from '@/training/entries/activity-entries'
+import { finiteNumberOrNull, isAtLeastZero, positiveNumberOrNull } from '@/lib/checks'
+import { isUsableTrackPosition } from '@/training/zones/segmentation'
 
 /**
  * An activity's samples in columns: read once when the answer arrives, kept out of deep reactivity, shared by every

@@ -1,7 +1,7 @@
 import { AxiosError } from 'axios'
 import { expect, test } from 'vitest'
-import { RefusedError } from '@/lib/envelope'
-import { AuthExpiredError } from '@/lib/http'
+import { RefusedError } from '@/lib/api/envelope'
+import { AuthExpiredError } from '@/lib/api/http'
 import { scheduleErrorText, trainResultErrorText } from './schedule-errors'
 
 const refused = (msg?: string) => ({ code: 500, msg, data: null })

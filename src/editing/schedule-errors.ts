@@ -1,7 +1,7 @@
 import { isAxiosError } from 'axios'
-import { isRecord } from '@/lib/api/records'
-import { RefusedError } from '@/lib/envelope'
-import { AuthExpiredError } from '@/lib/http'
+import { isRecord } from '@/lib/checks'
+import { RefusedError } from '@/lib/api/envelope'
+import { AuthExpiredError } from '@/lib/api/http'
 
 /** Why a change of training was refused, in one line. */
 

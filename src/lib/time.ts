@@ -1,9 +1,10 @@
-import type { DateKey } from './api/records'
-
 /**
  * Days, weeks and moments in the runner's time zone. The device's zone never decides anything here: a runner from
  * Shanghai keeps Shanghai days on a laptop in New York.
  */
+
+/** A calendar day in the runner's time zone, as `YYYY-MM-DD`; compared as text. */
+export type DateKey = string
 
 export const DEFAULT_TIME_ZONE = 'Asia/Shanghai'
 

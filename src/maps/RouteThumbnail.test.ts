@@ -1,6 +1,6 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { setDisplayPreference } from '@/lib/preferences'
+import { setDisplayPreference } from '@/lib/account/preferences'
 import RouteThumbnail from './RouteThumbnail.vue'
 
 vi.hoisted(() => vi.stubEnv('VITE_SATELLITE_TILE_URLS', 'https://tiles.test'))

@@ -1,4 +1,4 @@
-import type { RecordFilterKey } from '@/training/record-filters'
+import type { RecordFilterKey } from '@/training/entries/record-filters'
 
 /** The dot beside each filter */
 export const FILTER_TONES: Partial<Record<RecordFilterKey, string>> = {

@@ -1,5 +1,5 @@
 import { nextTick, type Ref } from 'vue'
-import type { DateKey } from '@/lib/api/records'
+import type { DateKey } from '@/lib/time'
 
 const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
 const CALM_FRAMES = 20

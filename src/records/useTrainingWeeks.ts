@@ -1,13 +1,13 @@
 import { computed, ref, shallowRef, watch } from 'vue'
-import { useToday } from '@/lib/clock'
-import type { DateKey } from '@/lib/api/records'
+import { useToday } from '@/lib/account/clock'
+import type { DateKey } from '@/lib/time'
 import { scheduleApi } from '@/lib/api/schedule'
-import { useReads } from '@/lib/read'
-import { weeksKey } from '@/lib/schedule'
+import { useReads } from '@/lib/api/read'
+import { weeksKey } from '@/training/schedule'
 import { runnerId } from '@/lib/session'
 import { useRequestSpans } from '@/lib/telemetry/request-spans'
 import { daysBetween, mondayOf, shiftDateKey, WEEK_LENGTH, type WeekRange } from '@/lib/time'
-import { buildTrainingEntries, keepUnchanged, type TrainingEntry } from '@/training/entries'
+import { buildTrainingEntries, keepUnchanged, type TrainingEntry } from '@/training/entries/entries'
 
 /** How many weeks are read at once, and how many "further back" adds. */
 export const WEEKS_A_STEP = 4

@@ -1,4 +1,4 @@
-import { appPlugin, isNativeApp } from '@/lib/native'
+import { appPlugin, isNativeApp } from '@/lib/host/native'
 import { setAnalyticsAppVersion } from '@/lib/telemetry'
 
 /** Which shell the page runs in; without an answer nothing is reported. */

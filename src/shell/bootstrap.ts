@@ -1,7 +1,7 @@
 import { createPinia } from 'pinia'
 import { createApp, watch } from 'vue'
-import { installReviewClock, readReviewContext } from '@/lib/clock'
-import { API_BASE_URL } from '@/lib/http'
+import { installReviewClock, readReviewContext } from '@/lib/account/clock'
+import { API_BASE_URL } from '@/lib/api/http'
 import {
   applyIosViewportFix,
   captureMiniProgramEntryFlag,
@@ -9,12 +9,12 @@ import {
   lockPortraitOnSmallScreens,
   onAppStateChange,
   rerouteExternalLinkClicks,
-} from '@/lib/native'
-import { loadDisplayPreferences } from '@/lib/preferences'
-import { sessionFetchQuiet } from '@/lib/session-fetch'
-import { installStaleChunkReload, reloadOnStaleChunk } from '@/lib/stale-chunk'
+} from '@/lib/host/native'
+import { loadDisplayPreferences } from '@/lib/account/preferences'
+import { sessionFetchQuiet } from '@/lib/api/session-fetch'
+import { installStaleChunkReload, reloadOnStaleChunk } from './stale-chunk'
 import { connectTelemetry, flushAnalytics, setAnalyticsUserId } from '@/lib/telemetry'
-import { useUserStore } from '@/lib/user'
+import { useUserStore } from '@/lib/account/user'
 import { applyColorMode } from '@/ui/color-mode'
 import { applyStoredFontScale } from '@/ui/font-scale'
 import App from './App.vue'

@@ -1,6 +1,6 @@
 import { ref } from 'vue'
-import { businessCodeOf } from '@/lib/http'
-import { isNativeApp } from '@/lib/native'
+import { businessCodeOf } from '@/lib/api/http'
+import { isNativeApp } from '@/lib/host/native'
 
 /** True once nothing about consent is open any more; what must not show before it waits for this. */
 export const consentSettled = ref(false)

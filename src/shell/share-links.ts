@@ -1,4 +1,4 @@
-import { PUBLIC_SITE_ORIGIN } from '@/lib/links'
+import { PUBLIC_SITE_ORIGIN } from '@/lib/host/links'
 import { readStored, writeStored } from '@/lib/storage'
 
 /** The product's own share and invite links in whatever the runner copied or pasted. */

@@ -1,6 +1,6 @@
 import { toast } from '@/lib/toast'
 import { flushAnalytics } from '@/lib/telemetry'
-import { useUserStore } from '@/lib/user'
+import { useUserStore } from '@/lib/account/user'
 
 /** Signing out as the menu and the consent gate ask for it. Offline it is finished with the service later. */
 export async function logoutFromShell() {

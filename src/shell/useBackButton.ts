@@ -1,6 +1,6 @@
 import { onBeforeUnmount, type Ref } from 'vue'
-import { runTopBackHandler } from '@/lib/layers'
-import { exitAndroidApp, onHardwareBack } from '@/lib/native'
+import { runTopBackHandler } from '@/lib/host/layers'
+import { exitAndroidApp, onHardwareBack } from '@/lib/host/native'
 import { START_VIEW, type ViewKey } from './routes'
 
 /** Android's Back closes what lies on top, then leads to the first view, then out of the app. */

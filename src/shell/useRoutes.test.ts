@@ -1,7 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { defineComponent, h, ref } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { registerBackHandler } from '@/lib/layers'
+import { registerBackHandler } from '@/lib/host/layers'
 import type { ViewKey } from './routes'
 import { useRoutes } from './useRoutes'
 

@@ -1,5 +1,5 @@
 import { nextTick, onBeforeUnmount, watch, type Ref } from 'vue'
-import { hasOpenLayer, runTopBackHandler } from '@/lib/layers'
+import { hasOpenLayer, runTopBackHandler } from '@/lib/host/layers'
 import { hashToView, isRoutedView, START_VIEW, viewToHash, type ViewKey } from './routes'
 
 /** On an entry pushed for a change of view: the hash that was there before. */

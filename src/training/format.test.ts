@@ -15,7 +15,7 @@ import {
   parseTimestampMs,
   weekdayName,
 } from './format'
-import { filterTrainingEntries, type FilterableEntry } from './record-filters'
+import { filterTrainingEntries, type FilterableEntry } from './entries/record-filters'
 
 afterEach(() => {
   vi.useRealTimers()

@@ -1,4 +1,4 @@
-import type { DateKey } from '@/lib/api/records'
+import type { DateKey } from '@/lib/time'
 import { formatClock, formatClockWithUnit, formatHoursClock, splitMinutesSeconds } from '@/lib/durations'
 import {
   isDateKey,

@@ -1,6 +1,7 @@
-import type { DateKey, ScheduleData, TrainTaskNode } from '@/lib/api/records'
-import { finiteNumberOrNull } from './numbers'
-import { taskLoad, treeDistanceKm } from './targets'
+import type { ScheduleData, TrainTaskNode } from '@/lib/api/records'
+import type { DateKey } from '@/lib/time'
+import { finiteNumberOrNull } from '@/lib/checks'
+import { taskLoad, treeDistanceKm } from './workout/targets'
 
 export interface TodayProgress {
   /** km */

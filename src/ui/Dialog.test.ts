@@ -1,7 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { defineComponent, h, KeepAlive, ref, shallowRef, type Component } from 'vue'
 import { expect, test, vi } from 'vitest'
-import { runTopBackHandler } from '@/lib/layers'
+import { runTopBackHandler } from '@/lib/host/layers'
 import AlertDialog from './AlertDialog.vue'
 import Dialog from './Dialog.vue'
 import Menu from './Menu.vue'

@@ -1,6 +1,6 @@
 import { onActivated, onBeforeUnmount, onDeactivated, onMounted, type Ref } from 'vue'
-import { pageScrollY } from '@/lib/layers'
-import { shiftPage } from '@/lib/viewport'
+import { pageScrollY } from '@/lib/host/layers'
+import { shiftPage } from '@/lib/host/viewport'
 
 /** Where to look for a row: below the page's header first, further down where nothing is loaded yet */
 const HEIGHTS = [100, 250, 400, 550, 700]

@@ -1,5 +1,10 @@
 import { computed, onDeactivated } from 'vue'
-import { isTopBackHandler, useBackHandlerWhile, useBodyScrollLock, useNativeRefreshBlock } from '@/lib/layers'
+import {
+  isTopBackHandler,
+  useBackHandlerWhile,
+  useBodyScrollLock,
+  useNativeRefreshBlock,
+} from '@/lib/host/layers'
 import { useShown } from '@/lib/shown'
 
 /**

@@ -1,7 +1,8 @@
 import { sampleId, type SampleName } from '../../service/people.ts'
-import { dropCsrfToken } from '../../src/lib/csrf.ts'
-import { apiClient } from '../../src/lib/http.ts'
-import { enterAccount, saveStoredSession } from '../../src/lib/session.ts'
+import { dropCsrfToken } from '../../src/lib/api/csrf.ts'
+import { apiClient } from '../../src/lib/api/http.ts'
+import { saveStoredSession } from '../../src/lib/api/stored-session.ts'
+import { enterAccount } from '@/lib/session'
 import './cookies.ts'
 
 /** Signs the test's page itself in, so that the client's own requests are a sample person's. */

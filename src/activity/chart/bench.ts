@@ -1,7 +1,7 @@
 import { createPinia } from 'pinia'
 import { createApp, h, nextTick } from 'vue'
 import type { TrainResultItem } from '@/lib/api/records'
-import { segmentationLaps, segmentationOf } from '@/training/segmentation'
+import { segmentationLaps, segmentationOf } from '@/training/zones/segmentation'
 import { readTrack } from '../track'
 import ActivityChartPanel from './ActivityChartPanel.vue'
 import ActivityChartPreview from './ActivityChartPreview.vue'

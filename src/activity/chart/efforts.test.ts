@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { LoadSegment } from '@/lib/api/records'
-import type { ActivitySegment, SegmentRole } from '@/training/segmentation'
+import type { ActivitySegment, SegmentRole } from '@/training/zones/segmentation'
 import { effortsOf } from './efforts'
 import { trackOf } from './test-track'
 

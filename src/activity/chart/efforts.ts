@@ -1,12 +1,12 @@
 import type { LoadSegment } from '@/lib/api/records'
-import { zoneIntensityClass, type IntensityClass } from '@/training/anchors'
-import { isAtLeastZero } from '@/training/numbers'
+import { zoneIntensityClass, type IntensityClass } from '@/training/zones/anchors'
+import { isAtLeastZero } from '@/lib/checks'
 import {
   lapIntensities,
   type ActivitySegment,
   type ActivitySegmentation,
   type SegmentRole,
-} from '@/training/segmentation'
+} from '@/training/zones/segmentation'
 import type { ActivityTrack, SampleSpan } from '../track'
 import { samplesBetween, segmentSampleSpans, steadyDistance } from './samples'
 

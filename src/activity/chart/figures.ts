@@ -1,6 +1,6 @@
 import type { LoadSegment } from '@/lib/api/records'
 import { formatClockDuration } from '@/training/format'
-import type { ActivitySegmentation, LapRecord } from '@/training/segmentation'
+import type { ActivitySegmentation, LapRecord } from '@/training/zones/segmentation'
 import type { ActivityTrack, SampleSpan } from '../track'
 import { effortsOf, type Effort } from './efforts'
 import { equivalentPaceSeries, lapLevels, type Level } from './levels'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { LoadSegment } from '@/lib/api/records'
-import type { LapRecord } from '@/training/segmentation'
+import type { LapRecord } from '@/training/zones/segmentation'
 import { equivalentPaceSeries, lapLevels, lapSpans } from './levels'
 import { trackOf } from './test-track'
 

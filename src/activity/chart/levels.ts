@@ -1,8 +1,8 @@
 import type { LoadSegment } from '@/lib/api/records'
 import { timestampMillis } from '@/lib/time'
-import { isAtLeastZero, positiveNumberOrNull } from '@/training/numbers'
-import { lapPaceSecPerKm } from '@/training/pace-texts'
-import type { LapRecord } from '@/training/segmentation'
+import { isAtLeastZero, positiveNumberOrNull } from '@/lib/checks'
+import { lapPaceSecPerKm } from '@/training/zones/pace-texts'
+import type { LapRecord } from '@/training/zones/segmentation'
 import type { ActivityTrack, SampleSpan } from '../track'
 import { nearestSample, segmentSampleSpans } from './samples'
 

@@ -1,7 +1,7 @@
 import { barGradient, chartAnimation, type ChartInk, type ChartOption } from '@/charts'
 import { formatClock } from '@/lib/durations'
-import type { IntensityClass } from '@/training/anchors'
-import { positiveNumberOrNull } from '@/training/numbers'
+import type { IntensityClass } from '@/training/zones/anchors'
+import { positiveNumberOrNull } from '@/lib/checks'
 import { boundsOf, type Bounds } from './axis-range'
 
 /** One repetition of an interval workout */

@@ -1,4 +1,4 @@
-import { formatPaceFromMinutes } from '@/training/pace-texts'
+import { formatPaceFromMinutes } from '@/training/zones/pace-texts'
 import type { ActivityTrack } from '../track'
 import type { AxisRules } from './axis-range'
 import { DECIMAL_STEPS, PACE_STEPS } from './ticks'

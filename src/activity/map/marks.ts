@@ -1,6 +1,6 @@
 import type { MapMarker } from '@/maps/panel/map'
 import { trackPoint, trackStartEnd } from '@/maps/track-points'
-import type { LapRecord } from '@/training/segmentation'
+import type { LapRecord } from '@/training/zones/segmentation'
 import { lapSpans } from '../chart/levels'
 import type { ActivityTrack, SampleSpan } from '../track'
 import type { RouteSection } from './sections'

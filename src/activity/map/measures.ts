@@ -1,4 +1,4 @@
-import { formatPaceFromMinutes } from '@/training/pace-texts'
+import { formatPaceFromMinutes } from '@/training/zones/pace-texts'
 import type { ChartedActivity } from '../chart/figures'
 import { kmPerHour, minutesPerKm } from '../chart/series'
 import type { SampleSpan } from '../track'

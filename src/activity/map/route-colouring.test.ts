@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { effectScope, nextTick } from 'vue'
 import type { LoadSegment, TrainSample } from '@/lib/api/records'
-import type { ActivitySegment, ActivitySegmentation, LapRecord } from '@/training/segmentation'
+import type { ActivitySegment, ActivitySegmentation, LapRecord } from '@/training/zones/segmentation'
 import type { ChartedActivity } from '../chart/figures'
 import { createChartFocus } from '../chart/focus'
 import { readTrack } from '../track'

@@ -1,5 +1,5 @@
 import { formatClock } from '@/lib/durations'
-import { paceClockText } from '@/training/pace-texts'
+import { paceClockText } from '@/training/zones/pace-texts'
 import type { ActivityTrack } from '../track'
 import { MOST_LAPS } from './marks'
 import type { Colouring, RouteSection } from './sections'

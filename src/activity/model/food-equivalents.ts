@@ -1,5 +1,5 @@
 import { formatDecimal1 } from '@/lib/durations'
-import { positiveNumberOrNull } from '@/training/numbers'
+import { positiveNumberOrNull } from '@/lib/checks'
 
 /** What a training's energy is worth in everyday food. */
 

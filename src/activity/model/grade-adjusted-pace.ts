@@ -1,6 +1,6 @@
 import type { LoadSegment } from '@/lib/api/records'
-import { positiveNumberOrNull, sumOf } from '@/training/numbers'
-import { revisionOf, segmentIdsOf, type RepBout } from '@/training/segmentation'
+import { positiveNumberOrNull, sumOf } from '@/lib/checks'
+import { revisionOf, segmentIdsOf, type RepBout } from '@/training/zones/segmentation'
 
 /** What the pace would have been on level ground, beside the one that was run; seconds per kilometre. */
 export interface GradeAdjustedPace {

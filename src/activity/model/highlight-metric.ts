@@ -1,5 +1,5 @@
-import { paceClockText } from '@/training/pace-texts'
-import type { RepBout } from '@/training/segmentation'
+import { paceClockText } from '@/training/zones/pace-texts'
+import type { RepBout } from '@/training/zones/segmentation'
 import { summarizeReps } from './rep-rows'
 import type { ActivityViewModel } from './view-model'
 

@@ -1,5 +1,5 @@
-import type { LoadProfile } from '@/training/anchors'
-import { sumOf } from '@/training/numbers'
+import type { LoadProfile } from '@/training/zones/anchors'
+import { sumOf } from '@/lib/checks'
 import type { KmSplit } from './km-splits'
 import { paceBar, paceHeights, type PaceBar } from './pace-bars'
 

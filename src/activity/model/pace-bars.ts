@@ -6,9 +6,9 @@ import {
   zoneIntensityClass,
   type IntensityClass,
   type LoadProfile,
-} from '@/training/anchors'
-import { paceClockText } from '@/training/pace-texts'
-import { zoneLabel } from '@/training/sport'
+} from '@/training/zones/anchors'
+import { paceClockText } from '@/training/zones/pace-texts'
+import { zoneLabel } from '@/training/workout/sport'
 
 /** A pace as a bar: the faster, the higher. */
 export interface PaceBar {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { LapRecord } from '@/training/segmentation'
+import type { LapRecord } from '@/training/zones/segmentation'
 import { repRows, repsForSegmentRange, summarizeReps } from './rep-rows'
 import { rep } from './test-reps'
 

@@ -1,6 +1,6 @@
-import { positiveNumberOrNull, sumOf } from '@/training/numbers'
-import { lapDistanceMeters, lapPaceSecPerKm, recordedLapSeconds } from '@/training/pace-texts'
-import type { LapRecord, RepBout } from '@/training/segmentation'
+import { positiveNumberOrNull, sumOf } from '@/lib/checks'
+import { lapDistanceMeters, lapPaceSecPerKm, recordedLapSeconds } from '@/training/zones/pace-texts'
+import type { LapRecord, RepBout } from '@/training/zones/segmentation'
 
 /** The repetitions of an interval session and the device's laps that they were recorded as. */
 

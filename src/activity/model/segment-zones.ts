@@ -5,7 +5,7 @@ import {
   type ActivitySegmentation,
   type LapIntensity,
   type RepBout,
-} from '@/training/segmentation'
+} from '@/training/zones/segmentation'
 
 /** How hard the bouts and segments of an activity were. */
 

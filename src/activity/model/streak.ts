@@ -1,4 +1,4 @@
-import type { DateKey } from '@/lib/api/records'
+import type { DateKey } from '@/lib/time'
 import { mondayOf, shiftDateKey, toDateKey, todayKey } from '@/lib/time'
 
 export interface WeeklyStreak {

@@ -3,7 +3,7 @@ import {
   readPaceAnchors,
   type LoadProfile,
   type ThresholdState,
-} from '@/training/anchors'
+} from '@/training/zones/anchors'
 
 /** Where an average pace lies beside the runner's threshold; places are per cent of a scale from fast to slow. */
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ScheduleData, TrainResultItem } from '@/lib/api/records'
 import { parseDurationSeconds } from '@/lib/durations'
-import { sumOf } from '@/training/numbers'
+import { sumOf } from '@/lib/checks'
 import { callsOf } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { useActivityModel } from './useActivityModel'

@@ -2,15 +2,15 @@ import { computed, toValue, type MaybeRefOrGetter } from 'vue'
 import type { ActivityPlanMatch } from '@/lib/api/plan-match'
 import type { TrainResultItem } from '@/lib/api/records'
 import { measureCompute } from '@/lib/telemetry'
-import { fillSegmentCadence } from '@/training/cadence'
+import { fillSegmentCadence } from '@/training/zones/cadence'
 import {
   buildRepStructure,
   lapIntensities,
   matchSegmentationRevision,
   segmentationLaps,
   segmentationOf,
-} from '@/training/segmentation'
-import { normalizeSportType } from '@/training/sport'
+} from '@/training/zones/segmentation'
+import { normalizeSportType } from '@/training/workout/sport'
 import { readTrack } from '../track'
 import { elevationProfileBins } from './elevation-profile'
 import { averageGradeAdjusted, gradeAdjustedSummary } from './grade-adjusted-pace'

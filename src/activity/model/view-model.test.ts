@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ActivityPlanMatch } from '@/lib/api/plan-match'
 import type { ActivitySummary, TrainResult } from '@/lib/api/records'
-import { PACE_LOAD_METHOD } from '@/training/intensity-distribution'
+import { PACE_LOAD_METHOD } from '@/training/zones/intensity-distribution'
 import { activity } from '@/training/test-records'
 import { buildActivityViewModel, type ActivityViewModel } from './view-model'
 

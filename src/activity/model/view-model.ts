@@ -1,17 +1,21 @@
 import type { ActivityPlanMatch } from '@/lib/api/plan-match'
 import type { IntensityZone, TrainResult, TrainResultItem } from '@/lib/api/records'
 import { formatHoursClock, formatIsoDurationClock } from '@/lib/durations'
-import { recordActivityDate } from '@/training/activity-entries'
-import { isPaceAnchorMissing, loadStatusNote, PACE_LOAD_METHOD } from '@/training/intensity-distribution'
-import { finiteNumberOrNull, positiveNumberOrNull } from '@/training/numbers'
-import { formatPaceFromSpeed, formatSpeedOneDecimal } from '@/training/pace-texts'
+import { recordActivityDate } from '@/training/entries/activity-entries'
+import {
+  isPaceAnchorMissing,
+  loadStatusNote,
+  PACE_LOAD_METHOD,
+} from '@/training/zones/intensity-distribution'
+import { finiteNumberOrNull, positiveNumberOrNull } from '@/lib/checks'
+import { formatPaceFromSpeed, formatSpeedOneDecimal } from '@/training/zones/pace-texts'
 import {
   isStrengthCategory,
   normalizeSportType,
   sportLabel,
   strengthCategoryLabel,
   strengthSubSportLabel,
-} from '@/training/sport'
+} from '@/training/workout/sport'
 
 /** An activity's figures, ready to show; null for what isn't known. */
 export interface ActivityViewModel {

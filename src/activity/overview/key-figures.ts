@@ -1,4 +1,4 @@
-import { paceClockText } from '@/training/pace-texts'
+import { paceClockText } from '@/training/zones/pace-texts'
 import type { HighlightMetric } from '../model/highlight-metric'
 import type { ActivityViewModel } from '../model/view-model'
 

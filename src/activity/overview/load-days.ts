@@ -1,5 +1,5 @@
 import type { LoadTrendDay } from '@/lib/api/schedule'
-import { finiteNumberOrNull, sumOf } from '@/training/numbers'
+import { finiteNumberOrNull, sumOf } from '@/lib/checks'
 
 /** An activity's load beside that of the days before it. */
 

@@ -7,7 +7,7 @@ import { callsOf } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { TrainProof } from '@/lib/api/schedule'
 import { useConfirmDialog } from '@/lib/confirm'
-import { changed, queryClient } from '@/lib/read'
+import { changed, queryClient } from '@/lib/api/read'
 import { leaveAccount } from '@/lib/session'
 import ActivityDetailsView from '../ActivityDetailsView.vue'
 // The page loads it lazily, which takes its time on a busy machine.

@@ -1,4 +1,4 @@
-import { paceClockText } from '@/training/pace-texts'
+import { paceClockText } from '@/training/zones/pace-texts'
 
 /** Paces on a line, the slowest at the left; places are per cent. */
 export interface PaceScale {

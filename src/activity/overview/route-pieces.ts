@@ -1,4 +1,4 @@
-import { intensityColor, zoneIntensityClass, type LoadProfile } from '@/training/anchors'
+import { intensityColor, zoneIntensityClass, type LoadProfile } from '@/training/zones/anchors'
 import type { Effort } from '../chart/efforts'
 import type { KmSplit } from '../model/km-splits'
 import { stretchZoneOf } from '../model/pace-bars'

@@ -1,4 +1,4 @@
-import type { ActivitySegmentation, RepBout } from '@/training/segmentation'
+import type { ActivitySegmentation, RepBout } from '@/training/zones/segmentation'
 import { samplesBetween, steadyDistance } from '../chart/samples'
 import type { KmBar } from '../model/km-bars'
 import type { KmSplit } from '../model/km-splits'

@@ -1,11 +1,11 @@
 import { computed } from 'vue'
 import type { TrainResult, TrainSet } from '@/lib/api/records'
 import { scheduleApi } from '@/lib/api/schedule'
-import { useRead } from '@/lib/read'
+import { useRead } from '@/lib/api/read'
 import { shiftDateKey } from '@/lib/time'
-import { positiveNumberOrNull } from '@/training/numbers'
-import { personalTrainSetIdOf } from '@/training/plan-match'
-import { singleRepeatBlock } from '@/training/sport'
+import { positiveNumberOrNull } from '@/lib/checks'
+import { personalTrainSetIdOf } from '@/training/entries/plan-match'
+import { singleRepeatBlock } from '@/training/workout/sport'
 
 /** A run may stand for a session of so many days before or after. */
 const MOST_DAYS_APART = 2

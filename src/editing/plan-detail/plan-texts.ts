@@ -2,8 +2,8 @@ import { trimmedText, type TrainSet, type TrainSetDetails } from '@/lib/api/reco
 import { formatHoursMinutes, formatKm2 } from '@/lib/durations'
 import { isDateKey, monthDayLabel } from '@/lib/time'
 import { weekdayName } from '@/training/format'
-import { plainSessionText, trainTaskTotals } from '@/training/session-display'
-import { sessionHeadline } from '@/training/session-texts'
+import { plainSessionText, trainTaskTotals } from '@/training/session/display'
+import { sessionHeadline } from '@/training/session/texts'
 import {
   formatPaceText,
   hasTrainingTarget,
@@ -13,8 +13,8 @@ import {
   sessionTimeAndPlace,
   sportTypeLabel,
   strengthCategoryLabel,
-} from '@/training/sport'
-import { strengthExercisesFromTask, trainTaskShape } from '@/training/targets'
+} from '@/training/workout/sport'
+import { strengthExercisesFromTask, trainTaskShape } from '@/training/workout/targets'
 
 /** What the page of a planned session says about it. */
 

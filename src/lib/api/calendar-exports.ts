@@ -1,4 +1,4 @@
-import type { DateKey } from './records'
+import type { DateKey } from '../time'
 import { download, get, post, upload } from './requests'
 
 /** A training calendar that the runner saved as a file. */

@@ -1,4 +1,4 @@
-import { toEnvelope } from '../envelope'
+import { toEnvelope } from './envelope'
 import type { ObjectRef } from './records'
 import { background, get } from './requests'
 

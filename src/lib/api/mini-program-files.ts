@@ -1,11 +1,33 @@
-import { toEnvelope } from '../envelope'
+import { openMiniProgramSavePage } from '../host/native'
+import { toast } from '../toast'
+import { businessCodeOf, toEnvelope, unwrapEnvelope } from './envelope'
 import { upload } from './requests'
 
-export const miniProgramFileApi = {
-  /** Stores a file where the mini-program's save page finds it by the id in the answer. */
-  async upload(data: Blob, fileName: string) {
-    const form = new FormData()
-    form.append('file', data.type ? data : new Blob([data], { type: 'application/octet-stream' }), fileName)
-    return toEnvelope<{ id: string | number }>(await upload('/mini-program/files', form))
-  },
+/** Stores a file where the mini-program's save page finds it by the id in the answer. */
+async function store(file: Blob, name: string): Promise<string> {
+  const form = new FormData()
+  form.append('file', file.type ? file : new Blob([file], { type: 'application/octet-stream' }), name)
+  const answer = toEnvelope<{ id: string | number }>(await upload('/mini-program/files', form))
+  const { id } = unwrapEnvelope(answer).data ?? {}
+  if (!id) throw new Error('mini-program-file-failed')
+  return String(id)
+}
+
+/** Hands a file to the host's save page by way of the service; tells the runner when that fails. */
+export async function saveFileInMiniProgram(file: Blob, name: string): Promise<boolean> {
+  let id: string
+  try {
+    id = await store(file, name)
+  } catch (error) {
+    const isTooLarge = businessCodeOf(error) === 'mini-program-file-too-large'
+    toast.error(isTooLarge ? '文件太大（超过 15MB），小程序里存不了' : '准备文件失败，请稍后再试')
+    return false
+  }
+  const isOpened = await openMiniProgramSavePage({
+    id,
+    name,
+    kind: file.type.startsWith('image/') ? 'image' : 'file',
+  })
+  if (!isOpened) toast.error('打不开小程序的保存页，请稍后再试')
+  return isOpened
 }

@@ -1,4 +1,5 @@
-import type { DateKey, TrainSetDetails } from './records'
+import type { TrainSetDetails } from './records'
+import type { DateKey } from '../time'
 import { background, get, post } from './requests'
 
 export interface MatchPlan {

@@ -1,4 +1,5 @@
-import { isRecord, trimmedText } from './records'
+import { trimmedText } from './records'
+import { isRecord } from '../checks'
 
 /** What a plan says about one session: its segments, its exercises and the coach's reasons. */
 

@@ -1,4 +1,4 @@
-import { detachedCopy, sharedRead } from '../http'
+import { detachedCopy, sharedRead } from './http'
 import { get, patch, post, put } from './requests'
 
 /** What the coach knows of the runner: thresholds, habits and race goals. */

@@ -1,17 +1,12 @@
 /** What the service stores of training: planned sessions, finished activities, and a range of both. */
 
+import type { DateKey } from '../time'
 import type { PlanAuxiliaryItem, PlanCoachNotes } from './plan-sessions'
-
-/** A calendar day in the runner's time zone, as `YYYY-MM-DD`; compared as text. */
-export type DateKey = string
 
 export type IntensityZone = 'Z1' | 'Z2' | 'Z3' | 'Z4' | 'Z5' | 'Z6' | 'Z7'
 
 /** The text of a field, trimmed. People, coaches and devices write records: where it holds anything else, it is empty. */
 export const trimmedText = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
-
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 export interface ApiEnvelope<T = unknown> {
   code: number

@@ -1,5 +1,5 @@
 import type { AxiosRequestConfig, AxiosResponse } from 'axios'
-import { apiClient, uploadClient } from '../http'
+import { apiClient, uploadClient } from './http'
 import type { ApiEnvelope } from './records'
 
 /**

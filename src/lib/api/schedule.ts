@@ -1,6 +1,7 @@
 import { gunzipFile } from '../gzip-member'
 import { appendMetadata, toTrainSetPayload, type TrainSetUpload } from './activity-files'
-import type { DateKey, ObjectRef, ScheduleData, TrainResult, TrainResultItem, TrainSet } from './records'
+import type { ObjectRef, ScheduleData, TrainResult, TrainResultItem, TrainSet } from './records'
+import type { DateKey } from '../time'
 import { actingAs, background, get, patch, post, put, remove, upload } from './requests'
 
 export interface ScheduleRange {

@@ -1,4 +1,4 @@
-import type { DateKey } from './records'
+import type { DateKey } from '../time'
 import { get } from './requests'
 
 /** One rep, this time and in the earlier session. */

@@ -1,4 +1,4 @@
-import { toEnvelope } from '../envelope'
+import { toEnvelope } from './envelope'
 import { get, post, remove } from './requests'
 
 export type ShareKind = 'activity' | 'calendar' | 'solo_plan' | 'team_plan' | 'conversation'

@@ -1,4 +1,4 @@
-import type { DateKey } from './records'
+import type { DateKey } from '../time'
 import { get, post } from './requests'
 
 export interface StrengthSet {

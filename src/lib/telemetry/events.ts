@@ -1,7 +1,7 @@
-import { needsFirstLaunchPrivacy } from '../legal'
-import { isInstalledWebApp, isIosApp, isNativeApp } from '../native'
+import { needsFirstLaunchPrivacy } from '../host/legal'
+import { isInstalledWebApp, isIosApp, isNativeApp } from '../host/native'
 import { readStored, readStoredJson, writeStored } from '../storage'
-import { hashFraction, newClientId } from '../view-load'
+import { hashFraction, newClientId } from './view-load'
 import { ANALYTICS_EVENT_SCHEMA, PERFORMANCE_EVENTS, type AnalyticsEventName } from './schema'
 
 /**

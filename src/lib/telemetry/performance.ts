@@ -1,4 +1,4 @@
-import { currentViewLoad, hashFraction, newClientId, nowMs, viewLoadAt, type ViewLoad } from '../view-load'
+import { currentViewLoad, hashFraction, newClientId, nowMs, viewLoadAt, type ViewLoad } from './view-load'
 import { normalizeEndpoint } from './endpoint'
 import { trackEvent, type EventProps } from './events'
 import type { PERFORMANCE_EVENTS } from './schema'

@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h, KeepAlive, nextTick, ref } from 'vue'
-import { hashFraction } from '../view-load'
+import { hashFraction } from './view-load'
 import type { AnalyticsEvent } from './events'
 
 const QUEUE_KEY = 'klvr_analytics_queue_v1'

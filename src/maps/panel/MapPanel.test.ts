@@ -1,6 +1,6 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, expect, test, vi } from 'vitest'
-import { setDisplayPreference } from '@/lib/preferences'
+import { setDisplayPreference } from '@/lib/account/preferences'
 import type { LngLatPoint } from '../coordinates'
 import MapPanel from './MapPanel.vue'
 import type { MapSdk, SdkPolyline } from './vendor/sdk'

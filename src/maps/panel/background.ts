@@ -1,5 +1,5 @@
 import { API_BASE_URL } from '@/lib/api-base'
-import { isRecord } from '@/lib/api/records'
+import { isRecord } from '@/lib/checks'
 import type { LngLatPoint } from '../coordinates'
 import { decodePolylineLngLat } from '../polyline'
 

@@ -1,5 +1,5 @@
 import { shallowRef } from 'vue'
-import { isActivityEntry, type PlanEntry, type TrainingEntry } from '@/training/entries'
+import { isActivityEntry, type PlanEntry, type TrainingEntry } from '@/training/entries/entries'
 import { dropRejection, isPlanEntry } from './pairing'
 
 /** Carries the entry's id. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { TrainResult } from '@/lib/api/records'
-import { activityEntryFromRecord } from '@/training/activity-entries'
+import { activityEntryFromRecord } from '@/training/entries/activity-entries'
 import { activity } from '@/training/test-records'
 import { canJoinMerge, createMergeSelection } from './merge-selection'
 

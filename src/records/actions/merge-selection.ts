@@ -1,8 +1,8 @@
 import { computed, shallowRef } from 'vue'
 import { trimmedText, type NativeMetrics } from '@/lib/api/records'
 import { parseDurationSeconds } from '@/lib/durations'
-import { isDateOnlyRecord } from '@/training/activity-entries'
-import type { ActivityEntry } from '@/training/entries'
+import { isDateOnlyRecord } from '@/training/entries/activity-entries'
+import type { ActivityEntry } from '@/training/entries/entries'
 
 /** One workout that the watch recorded in pieces can become one activity: which pieces fit together. */
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { TrainResult, TrainSet } from '@/lib/api/records'
-import { activityEntryFromRecord } from '@/training/activity-entries'
-import { planEntryFromSchedule, planEntryFromTeamPlan } from '@/training/plan-entries'
+import { activityEntryFromRecord } from '@/training/entries/activity-entries'
+import { planEntryFromSchedule, planEntryFromTeamPlan } from '@/training/entries/plan-entries'
 import { activity, plan, runner, today } from '@/training/test-records'
 import { dropRejection, linkCandidates, pairCandidates, pairFilterNotice } from './pairing'
 

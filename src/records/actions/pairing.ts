@@ -5,7 +5,7 @@ import {
   type ActivityEntry,
   type PlanEntry,
   type TrainingEntry,
-} from '@/training/entries'
+} from '@/training/entries/entries'
 
 /** Which activity may count for which planned session, and why another may not. */
 

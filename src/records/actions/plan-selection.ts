@@ -5,8 +5,8 @@ import {
   selectablePlanIds,
   weekSelectablePlanIds,
 } from '@/editing/batch-selection'
-import type { DateKey } from '@/lib/api/records'
-import type { PlanEntry, TrainingEntry } from '@/training/entries'
+import type { DateKey } from '@/lib/time'
+import type { PlanEntry, TrainingEntry } from '@/training/entries/entries'
 
 /** The planned sessions that the runner is about to delete together. */
 export function createPlanSelection(shown: () => readonly TrainingEntry[], thisMonday: () => DateKey) {

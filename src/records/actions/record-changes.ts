@@ -1,8 +1,9 @@
 import { useCalendarEntryActions, withUndo } from '@/editing/entry-actions'
-import type { DateKey, TrainSet } from '@/lib/api/records'
+import type { TrainSet } from '@/lib/api/records'
+import type { DateKey } from '@/lib/time'
 import { useConfirmDialog } from '@/lib/confirm'
-import { changed } from '@/lib/read'
-import { useScheduleStore } from '@/lib/schedule'
+import { changed } from '@/lib/api/read'
+import { useScheduleStore } from '@/training/schedule'
 import { toast } from '@/lib/toast'
 import {
   daysBetweenDates,
@@ -11,8 +12,8 @@ import {
   type PlanEntry,
   type PlanLink,
   type TrainingEntry,
-} from '@/training/entries'
-import { personalTrainSetIdOf, teamTrainSetIdOf } from '@/training/plan-match'
+} from '@/training/entries/entries'
+import { personalTrainSetIdOf, teamTrainSetIdOf } from '@/training/entries/plan-match'
 import { canPair } from './pairing'
 import { activityKey, neighbourOf, recordKey, useRowFocus } from './rows'
 

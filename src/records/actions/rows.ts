@@ -1,5 +1,5 @@
 import { shallowRef, watch } from 'vue'
-import { isActivityEntry, type TrainingEntry } from '@/training/entries'
+import { isActivityEntry, type TrainingEntry } from '@/training/entries/entries'
 
 /** The list's rows on the page: each names its entry in `data-record` and has one button that opens it. */
 

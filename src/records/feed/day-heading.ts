@@ -1,7 +1,7 @@
-import type { DateKey } from '@/lib/api/records'
-import { isActivityEntry, type TrainingEntry } from '@/training/entries'
+import type { DateKey } from '@/lib/time'
+import { isActivityEntry, type TrainingEntry } from '@/training/entries/entries'
 import { formatWeekdayShortDate } from '@/training/format'
-import { sumOf } from '@/training/numbers'
+import { sumOf } from '@/lib/checks'
 
 /** 周五 3/7 · 2 次 · 8.2 公里 */
 export function dayHeading(date: DateKey, entries: readonly TrainingEntry[]): string {

@@ -1,4 +1,4 @@
-import type { EntryLoad } from '@/training/entries'
+import type { EntryLoad } from '@/training/entries/entries'
 
 const KINDS: Partial<Record<EntryLoad['kind'], string>> = {
   manual: ' 手动',

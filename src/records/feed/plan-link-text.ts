@@ -1,4 +1,4 @@
-import type { ActivityEntry } from '@/training/entries'
+import type { ActivityEntry } from '@/training/entries/entries'
 
 /** What the mark of a planned session on an activity's tile stands for. */
 export function planLinkText({ plan, distanceKm }: ActivityEntry): string {

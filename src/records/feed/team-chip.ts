@@ -1,4 +1,4 @@
-import type { PlanEntry } from '@/training/entries'
+import type { PlanEntry } from '@/training/entries/entries'
 
 /** 团队 · 进阶组 · 14 人 */
 export const teamChipText = ({ trainingGroupName, participantCount }: PlanEntry): string =>

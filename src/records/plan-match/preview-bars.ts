@@ -1,8 +1,8 @@
 import type { TrainResultItem } from '@/lib/api/records'
 import { parseDurationSeconds } from '@/lib/durations'
-import { intensityColor } from '@/training/anchors'
-import { positiveNumberOrNull } from '@/training/numbers'
-import { isContinuousStructure } from '@/training/segmentation'
+import { intensityColor } from '@/training/zones/anchors'
+import { positiveNumberOrNull } from '@/lib/checks'
+import { isContinuousStructure } from '@/training/zones/segmentation'
 import {
   boutAggregate,
   effortOf,

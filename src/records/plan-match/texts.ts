@@ -1,10 +1,10 @@
 import type { MatchPlan } from '@/lib/api/plan-match'
 import { trimmedText, type TrainResultItem } from '@/lib/api/records'
 import { parseDurationSeconds } from '@/lib/durations'
-import type { ErrorTexts } from '@/lib/errors'
+import type { ErrorTexts } from '@/lib/api/errors'
 import { formatClockDuration, formatOneDecimal, slashDate } from '@/training/format'
-import { positiveNumberOrNull } from '@/training/numbers'
-import { sessionCardSummary } from '@/training/session-card'
+import { positiveNumberOrNull } from '@/lib/checks'
+import { sessionCardSummary } from '@/training/session/card'
 import { usableSegmentation, workBoutGroups } from './work-bouts'
 
 /** What the runner reads of a run and of the session that it may have been. */

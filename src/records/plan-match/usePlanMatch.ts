@@ -1,9 +1,9 @@
 import { onScopeDispose, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import { activityPlanMatchApi, type ActivityPlanMatch } from '@/lib/api/plan-match'
-import { changed, queryClient, useRead } from '@/lib/read'
-import { useScheduleStore } from '@/lib/schedule'
+import { changed, queryClient, useRead } from '@/lib/api/read'
+import { useScheduleStore } from '@/training/schedule'
 import { runnerId } from '@/lib/session'
-import { PLAN_MATCH_UPDATED } from '@/training/plan-match'
+import { PLAN_MATCH_UPDATED } from '@/training/entries/plan-match'
 
 /** Which session a run carried out; follows what the runner decides, here or in the calendar. */
 export function usePlanMatch(

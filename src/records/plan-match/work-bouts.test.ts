@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { TrainResultItem } from '@/lib/api/records'
-import type { ActivitySegment, ActivitySegmentation } from '@/training/segmentation'
+import type { ActivitySegment, ActivitySegmentation } from '@/training/zones/segmentation'
 import { activity } from '@/training/test-records'
 import { barHeights, matchPreviewBars } from './preview-bars'
 import { structureText } from './texts'

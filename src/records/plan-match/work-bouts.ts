@@ -1,6 +1,6 @@
 import type { TrainResultItem } from '@/lib/api/records'
-import { paceZoneOf } from '@/training/anchors'
-import { isAtLeastZero, sumOf } from '@/training/numbers'
+import { paceZoneOf } from '@/training/zones/anchors'
+import { isAtLeastZero, sumOf } from '@/lib/checks'
 import {
   isContinuousStructure,
   lapIntensities,
@@ -8,8 +8,8 @@ import {
   segmentRoleColor,
   type ActivitySegment,
   type ActivitySegmentation,
-} from '@/training/segmentation'
-import { zoneName } from '@/training/sport'
+} from '@/training/zones/segmentation'
+import { zoneName } from '@/training/workout/sport'
 
 /** The repetitions of a finished run: what each came to, and how hard it was. */
 

@@ -1,7 +1,7 @@
-import type { DateKey } from '@/lib/api/records'
+import type { DateKey } from '@/lib/time'
 import type { LoadTrendDay } from '@/lib/api/schedule'
 import { WEEK_LENGTH } from '@/lib/time'
-import type { IntensityClass } from '@/training/anchors'
+import type { IntensityClass } from '@/training/zones/anchors'
 import { dayLabel, shadeOf, trainingDays } from './training-days'
 import { datesFrom, mondaysUntil } from './training-weeks'
 

@@ -1,4 +1,4 @@
-import type { DateKey } from '@/lib/api/records'
+import type { DateKey } from '@/lib/time'
 import type { LoadTrendDay } from '@/lib/api/schedule'
 import {
   addMonths,
@@ -9,7 +9,7 @@ import {
   WEEK_LENGTH,
   weekdayIndex,
 } from '@/lib/time'
-import type { IntensityClass } from '@/training/anchors'
+import type { IntensityClass } from '@/training/zones/anchors'
 import {
   dayLabel,
   PURPOSE_LABELS,

@@ -1,8 +1,8 @@
-import type { DateKey } from '@/lib/api/records'
+import type { DateKey } from '@/lib/time'
 import type { LoadTrendDay } from '@/lib/api/schedule'
 import { mondayOf, shiftDateKey, WEEK_LENGTH } from '@/lib/time'
-import type { IntensityClass } from '@/training/anchors'
-import { finiteNumberOrNull, sumOf } from '@/training/numbers'
+import type { IntensityClass } from '@/training/zones/anchors'
+import { finiteNumberOrNull, sumOf } from '@/lib/checks'
 import { isKnown, trainingDays } from './training-days'
 
 /** Weeks, and how their load stands to what the runner is used to. */

@@ -1,4 +1,4 @@
-import type { IntensityClass } from '@/training/anchors'
+import type { IntensityClass } from '@/training/zones/anchors'
 import { PURPOSE_KEYS } from './training-days'
 import type { WeekBucket } from './training-weeks'
 

@@ -1,4 +1,4 @@
-import { sumOf } from '@/training/numbers'
+import { sumOf } from '@/lib/checks'
 import type { WeekBucket } from './training-weeks'
 
 /** What this week comes to, beside the eleven before it. */

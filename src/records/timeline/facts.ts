@@ -1,4 +1,4 @@
-import type { ActivityEntry } from '@/training/entries'
+import type { ActivityEntry } from '@/training/entries/entries'
 import { formatClockDuration, formatOneDecimal, formatPaceMarks } from '@/training/format'
 
 export interface Fact {

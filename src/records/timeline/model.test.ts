@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { buildTrainingEntries } from '@/training/entries'
+import { buildTrainingEntries } from '@/training/entries/entries'
 import { activity, plan, runner, today } from '@/training/test-records'
 import { buildTimelineModel, classifyRunIntensityByName, formatFeedDayLabel, isRestDay } from './model'
 

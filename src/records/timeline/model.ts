@@ -1,9 +1,9 @@
-import type { DateKey } from '@/lib/api/records'
+import type { DateKey } from '@/lib/time'
 import { daysBetween, shiftDateKey, WEEK_LENGTH } from '@/lib/time'
-import { intensityColor, type IntensityClass } from '@/training/anchors'
-import { isActivityEntry, type PlanEntry, type TrainingEntry } from '@/training/entries'
+import { intensityColor, type IntensityClass } from '@/training/zones/anchors'
+import { isActivityEntry, type PlanEntry, type TrainingEntry } from '@/training/entries/entries'
 import { PURPOSE_LABELS } from '@/records/statistics/training-days'
-import { groupEntriesByWeek, type WeekGroup } from '@/training/entry-weeks'
+import { groupEntriesByWeek, type WeekGroup } from '@/training/entries/entry-weeks'
 import { slashDate, weekdayName } from '@/training/format'
 
 /** The records as one line through time: what is ahead, today, and week after week of what was done. */

@@ -1,4 +1,4 @@
-import { formatPaceText } from '@/training/sport'
+import { formatPaceText } from '@/training/workout/sport'
 
 /** 3'50"–3'55": under the heading of a pace its unit goes without saying. */
 export const paceMarks = (paceRange: string | null | undefined): string =>

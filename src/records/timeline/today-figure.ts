@@ -1,5 +1,5 @@
 import { splitQuantity } from '@/records/quantity'
-import type { PlanEntry } from '@/training/entries'
+import type { PlanEntry } from '@/training/entries/entries'
 import { isRacePlan } from './model'
 
 /** The one figure for what is planned today: the repetitions where the name is made of them, else the amount. */

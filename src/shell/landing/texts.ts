@@ -1,4 +1,4 @@
-import { OPERATOR_NAME, PRODUCT_SUBTITLE } from '@/lib/site'
+import { OPERATOR_NAME, PRODUCT_SUBTITLE } from '@/lib/host/site'
 import { readStored, writeStored } from '@/lib/storage'
 
 /** The landing page and its sign-in card are the only place that speaks two languages. */

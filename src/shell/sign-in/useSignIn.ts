@@ -1,8 +1,8 @@
 import { computed, reactive, ref, watch, type Ref } from 'vue'
-import { markLegalConsentPending } from '@/lib/consent'
+import { markLegalConsentPending } from '@/lib/account/consent'
 import { useCountdown } from '@/lib/countdown'
 import { toast } from '@/lib/toast'
-import { useUserStore } from '@/lib/user'
+import { useUserStore } from '@/lib/account/user'
 import type { LandingCopy } from '../landing/texts'
 import { findMistake, type SignInForm } from './rules'
 

@@ -1,5 +1,5 @@
 import { onBeforeUnmount } from 'vue'
-import { STEPPER_HOLD_DELAY_MS, STEPPER_SLOW_REPEATS } from '../time-parts'
+import { STEPPER_HOLD_DELAY_MS, STEPPER_SLOW_REPEATS } from './time-parts'
 
 /** Acts at once, and again and again while the button is held: slowly at first, then fast. */
 export function useHoldRepeat() {

@@ -1,4 +1,4 @@
-import { isRecord } from '@/lib/api/records'
+import { isRecord } from '@/lib/checks'
 
 /** Which blocks of a page stand where. The arrangement is the runner's, kept with the display preferences. */
 

@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { setDisplayPreference, useDisplayPreferences } from '@/lib/preferences'
+import { setDisplayPreference, useDisplayPreferences } from '@/lib/account/preferences'
 
 /** What the mascot can carry, in the order of the picker. */
 export const PET_ACCESSORIES = [

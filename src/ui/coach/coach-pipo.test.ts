@@ -1,6 +1,6 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
-import { setDisplayPreference } from '@/lib/preferences'
+import { setDisplayPreference } from '@/lib/account/preferences'
 import { CoachPipo, useCoachAccessory } from '.'
 
 async function shown(props: InstanceType<typeof CoachPipo>['$props'] = {}) {

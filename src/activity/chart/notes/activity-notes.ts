@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { scheduleApi, type TrainNote } from '@/lib/api/schedule'
-import { unwrapEnvelope } from '@/lib/envelope'
-import { changed, useRead } from '@/lib/read'
+import { unwrapEnvelope } from '@/lib/api/envelope'
+import { changed, useRead } from '@/lib/api/read'
 
 const notesKey = (trainId: number | undefined) => ['activity', trainId, 'notes']
 

@@ -1,4 +1,4 @@
-import { holdNativeRefreshBlock } from '@/lib/layers'
+import { holdNativeRefreshBlock } from '@/lib/host/layers'
 import { LEAST_ZOOM, MOST_ZOOM, moveBy, zoomTo, type Camera } from './camera'
 import { flyTo, slide, zoomTowards, type Motion } from './motion'
 

@@ -1,0 +1,76 @@
+import { isRecord } from '@/lib/checks'
+import { USER_FIXABLE_PLAN_CODES } from '@/lib/api/error-texts'
+import { constraintConflictText, sharedErrorText } from '@/lib/api/errors'
+
+/** Why a plan could not be made: the job leaves a record of its own, sometimes as JSON text, with the codes deep inside. */
+
+export interface ErrorResolution {
+  message: string
+  /** The runner can mend it in the form and try again at once. */
+  isUserConflict: boolean
+}
+
+const resolutionOf = (code: unknown): ErrorResolution | undefined => {
+  const known = typeof code === 'string' ? code.trim() : ''
+  const message = sharedErrorText(known)
+  return message === undefined ? undefined : { message, isUserConflict: USER_FIXABLE_PLAN_CODES.has(known) }
+}
+
+export function planFormErrorText(error: unknown, fallback: string): ErrorResolution {
+  const known = resolutionOf(error)
+  if (known) return known
+  const record = parsed(error)
+  if (!isRecord(record)) return { message: fallback, isUserConflict: false }
+  const conflict = constraintConflictText(record)
+  if (conflict) return { message: conflict, isUserConflict: true }
+  for (const code of collectErrorCodes(record)) {
+    const resolution = resolutionOf(code)
+    if (resolution) return resolution
+  }
+  return { message: fallback, isUserConflict: false }
+}
+
+function parsed(value: unknown): unknown {
+  if (typeof value !== 'string' || !/^\s*[{[]/.test(value)) return value
+  try {
+    return JSON.parse(value)
+  } catch {
+    return value
+  }
+}
+
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+
+/** What may be a code, the most telling first. */
+export function collectErrorCodes(record: Record<string, unknown>): unknown[] {
+  const details = parsed(record.details)
+  const inner = isRecord(details) ? details : {}
+  const issues = [inner, record]
+    .flatMap(({ week_issues, weekIssues, issues }) => [week_issues, weekIssues, issues].flatMap(listOf))
+    .filter(isRecord)
+  return [
+    ...issues.flatMap(({ errorCode, code }) => [errorCode, code]),
+    ...listOf(details).flatMap(codesOfElement),
+    inner.errorCode,
+    inner.code,
+    inner.reason,
+    record.errorCode,
+    record.reason,
+    record.code,
+    record.error,
+    ...listOf(inner.validation_errors ?? inner.validationErrors).flatMap(codesOfElement),
+  ]
+}
+
+function codesOfElement(element: unknown): unknown[] {
+  if (typeof element === 'string') return [bracketedCode(element), element]
+  if (!isRecord(element)) return []
+  const { errorCode, code, type, msg } = element
+  return [errorCode, code, type, bracketedCode(msg), msg]
+}
+
+/** As in "Value error, [quality-weekdays-outside-available] …". */
+const bracketedCode = (text: unknown) =>
+  typeof text === 'string'
+    ? /\[([A-Z][A-Z\d]*(?:_[A-Z\d]+)*|[a-z\d]+(?:-[a-z\d]+)+)\]/.exec(text)?.[1]
+    : undefined

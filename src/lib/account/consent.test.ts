@@ -1,0 +1,90 @@
+import { expect, test, vi } from 'vitest'
+import { signInPage } from '../../../tests/support/client.ts'
+import { callsOf } from '../../../tests/support/people.ts'
+import { startService } from '../../../tests/support/service.ts'
+import {
+  recordLegalConsents,
+  markLegalConsentPending,
+  takeLegalConsentPending,
+  useAiConsent,
+} from './consent'
+import { get } from '../api/requests'
+import { leaveAccount } from '../session'
+
+const consent = useAiConsent()
+
+async function begin(name: 'newcomer' | 'runner') {
+  const service = await startService()
+  const id = await signInPage(name)
+  consent.setAiConsentUser(id)
+  return { id, calls: callsOf(service, name) }
+}
+
+const asked = () => vi.waitFor(() => expect(consent.aiConsentDialogOpen.value).toBe(true))
+
+test('actions of the coach wait for one answer and go on with it', async () => {
+  const { id, calls } = await begin('newcomer')
+  const actions = Promise.all([consent.ensureAiConsent(), consent.ensureAiConsent()])
+  await asked()
+  await calls('POST', '/sample/refuse', { path: '/user/consents', msg: 'consent-version-outdated', times: 1 })
+  await expect(consent.settleAiConsentDialog(true)).rejects.toThrow('consent-version-outdated')
+  expect(consent.aiConsentDialogOpen.value).toBe(true)
+
+  await consent.settleAiConsentDialog(true)
+  expect(await actions).toEqual([true, true])
+  expect(consent.aiConsentDialogOpen.value).toBe(false)
+  expect(await calls('GET', '/user/consents')).toMatchObject({
+    data: { aiDataProcessing: { granted: true } },
+  })
+
+  // Known on this device from now on
+  consent.setAiConsentUser(null)
+  consent.setAiConsentUser(id)
+  expect(consent.aiConsentGranted.value).toBe(true)
+})
+
+test('a consent that the service misses is asked for again, and declining stops the action', async () => {
+  const { calls } = await begin('runner')
+  expect(await consent.ensureAiConsent()).toBe(true)
+  await calls('POST', '/sample/refuse', { path: '/ai/*', msg: 'ai-consent-required' })
+  await get('/ai/skills')
+  expect(consent.aiConsentGranted.value).toBe(false)
+
+  const action = consent.ensureAiConsent()
+  expect(consent.aiConsentDialogOpen.value).toBe(true)
+  await consent.settleAiConsentDialog(false)
+  expect(await action).toBe(false)
+})
+
+test('signing out stops what waits, asked or not yet', async () => {
+  await begin('newcomer')
+  const beforeStatus = consent.ensureAiConsent()
+  leaveAccount()
+  expect(await beforeStatus).toBe(false)
+  expect(consent.aiConsentDialogOpen.value).toBe(false)
+
+  await begin('newcomer')
+  const action = consent.ensureAiConsent()
+  await asked()
+  leaveAccount()
+  expect(await action).toBe(false)
+  expect(consent.aiConsentDialogOpen.value).toBe(false)
+})
+
+test('the box ticked before signing in counts once, for the texts it stood under', async () => {
+  markLegalConsentPending()
+  expect([takeLegalConsentPending(), takeLegalConsentPending()]).toEqual([true, false])
+  sessionStorage.setItem('klvr.legalConsentGiven', '2025-01-01|2025-01-01')
+  expect(takeLegalConsentPending()).toBe(false)
+  expect(sessionStorage.length).toBe(0)
+
+  const { calls } = await begin('newcomer')
+  await recordLegalConsents()
+  expect(await calls('GET', '/user/consents')).toMatchObject({
+    data: {
+      userAgreement: { granted: true },
+      privacyPolicy: { granted: true },
+      aiDataProcessing: { granted: false },
+    },
+  })
+})

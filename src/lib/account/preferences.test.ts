@@ -1,0 +1,78 @@
+import { expect, test, vi } from 'vitest'
+import { signInPage } from '../../../tests/support/client.ts'
+import { callsOf } from '../../../tests/support/people.ts'
+import { startService } from '../../../tests/support/service.ts'
+import { loadDisplayPreferences, setDisplayPreference, useDisplayPreferences } from './preferences'
+
+const { preferences, syncedUserId } = useDisplayPreferences()
+
+async function begin() {
+  const service = await startService()
+  const runner = callsOf(service, 'runner')
+  const stored = async () => {
+    const { data } = await runner<{ preferences: object }>('GET', '/user/display-preferences')
+    return data.preferences
+  }
+  await loadDisplayPreferences(await signInPage('runner'))
+  return { runner, stored }
+}
+
+test('changes show at once and reach the service together, the newest value last', async () => {
+  const { runner, stored } = await begin()
+  await runner('POST', '/sample/delay', {
+    path: '/user/display-preferences',
+    method: 'PATCH',
+    ms: 700,
+    times: 1,
+  })
+  setDisplayPreference('mapSatellite', true)
+  setDisplayPreference('petAccessory', 'cap')
+  expect(preferences.value).toMatchObject({ mapSatellite: true, petAccessory: 'cap' })
+  expect(await stored()).toEqual({})
+  await vi.waitFor(async () => expect(await stored()).toEqual({ mapSatellite: true, petAccessory: 'cap' }))
+
+  // The first write is still unanswered
+  setDisplayPreference('mapSatellite', null)
+  await vi.waitFor(async () => expect(await stored()).toEqual({ petAccessory: 'cap' }), 2000)
+  expect(preferences.value).toEqual({ petAccessory: 'cap' })
+})
+
+test('a change that did not get through stays and is sent after the next load', async () => {
+  const { runner, stored } = await begin()
+  await runner('PATCH', '/user/display-preferences', { homeLayout: ['week'], petAccessory: 'cap' })
+  await runner('POST', '/sample/refuse', {
+    path: '/user/display-preferences',
+    method: 'PATCH',
+    status: 500,
+    times: 1,
+  })
+  setDisplayPreference('petAccessory', 'baton')
+  await new Promise((resolve) => setTimeout(resolve, 600))
+  expect(await stored()).toMatchObject({ petAccessory: 'cap' })
+
+  await loadDisplayPreferences(syncedUserId.value)
+  expect(preferences.value).toEqual({ homeLayout: ['week'], petAccessory: 'baton' })
+  await vi.waitFor(async () => expect(await stored()).toMatchObject({ petAccessory: 'baton' }))
+})
+
+test('the next runner sees nothing of the last one', async () => {
+  const { stored } = await begin()
+  setDisplayPreference('sectNames', true)
+  const captain = await signInPage('captain')
+  const loading = loadDisplayPreferences(captain)
+  expect(preferences.value).toEqual({})
+  await loading
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  expect([preferences.value, await stored(), syncedUserId.value]).toEqual([{}, {}, captain])
+})
+
+test.each([
+  ['{"userId": 7, "preferences": {"sectNames": true}}', { sectNames: true }],
+  ['{"userId": "7", "preferences": {"sectNames": true}}', {}],
+  ['{"userId": 7', {}],
+])('the first screen starts from the copy %s', async (copy, expected) => {
+  localStorage.setItem('klvr.display-preferences', copy)
+  vi.resetModules()
+  const fresh = await import('./preferences')
+  expect(fresh.useDisplayPreferences().preferences.value).toEqual(expected)
+})

@@ -1,0 +1,94 @@
+import { computed, shallowRef, type Ref } from 'vue'
+import { displayPreferencesApi, type DisplayPreferences } from '../api/preferences'
+import { isRecord } from '../checks'
+import { runnerId } from '../session'
+import { readStoredJson, writeStored } from '../storage'
+
+/** Local storage keeps a copy, so that the first screen already shows what the runner chose. */
+const COPY_KEY = 'klvr.display-preferences'
+const SEND_DELAY_MS = 400
+
+function readCopy(): { userId: number | null; preferences: DisplayPreferences } {
+  const copy = readStoredJson(COPY_KEY)
+  if (isRecord(copy) && typeof copy.userId === 'number' && isRecord(copy.preferences)) {
+    return { userId: copy.userId, preferences: copy.preferences }
+  }
+  return { userId: null, preferences: {} }
+}
+
+const copy = readCopy()
+const preferences = shallowRef(copy.preferences)
+/** Whose map was last read from the service. */
+const syncedUserId = shallowRef<number | null>(null)
+/** Whose choices these are; a sign-out keeps them until the next runner comes. */
+let ownerId = copy.userId
+/** Changes that the service hasn't confirmed. */
+const unsent = new Map<string, unknown>()
+let sendTimer: ReturnType<typeof setTimeout> | undefined
+let latestLoad = 0
+
+export const useDisplayPreferences = (): {
+  preferences: Readonly<Ref<DisplayPreferences>>
+  syncedUserId: Readonly<Ref<number | null>>
+} => ({ preferences, syncedUserId })
+
+/** Null removes the key. */
+export function setDisplayPreference(key: string, value: unknown) {
+  const change = value ?? null
+  publish(withChanges(preferences.value, [[key, change]]))
+  if (ownerId === null) return
+  unsent.set(key, change)
+  sendSoon()
+}
+
+/** Call for each runner who signs in. What the service hasn't confirmed yet stays on top of its answer. */
+export async function loadDisplayPreferences(userId: number | null) {
+  if (userId === null) return
+  const load = ++latestLoad
+  if (userId !== ownerId) {
+    ownerId = userId
+    unsent.clear()
+    preferences.value = {}
+  }
+  const answer = await displayPreferencesApi.get().catch(() => null)
+  if (load !== latestLoad || answer?.code !== 200) return
+  const { preferences: stored } = answer.data ?? {}
+  publish(withChanges(isRecord(stored) ? stored : {}, unsent))
+  syncedUserId.value = userId
+  if (unsent.size) sendSoon()
+}
+
+function withChanges(map: DisplayPreferences, changes: Iterable<[string, unknown]>): DisplayPreferences {
+  const next = new Map(Object.entries(map))
+  for (const [key, value] of changes) {
+    if (value === null) next.delete(key)
+    else next.set(key, value)
+  }
+  return Object.fromEntries(next)
+}
+
+function publish(next: DisplayPreferences) {
+  preferences.value = next
+  if (ownerId !== null) writeStored(COPY_KEY, JSON.stringify({ userId: ownerId, preferences: next }))
+}
+
+function sendSoon() {
+  clearTimeout(sendTimer)
+  sendTimer = setTimeout(send, SEND_DELAY_MS)
+}
+
+async function send() {
+  const sender = ownerId
+  // Only the owner's own session may carry the changes; the next load sends what is left.
+  if (!unsent.size || sender !== runnerId.value) return
+  const sent = new Map(unsent)
+  const answer = await displayPreferencesApi.patch(Object.fromEntries(sent)).catch(() => null)
+  if (answer?.code !== 200 || sender !== ownerId) return
+  for (const [key, value] of sent) if (unsent.get(key) === value) unsent.delete(key)
+}
+
+/** Whether maps and route pictures start on satellite imagery. */
+export const useMapSatellitePreference = () => ({
+  enabled: computed(() => preferences.value.mapSatellite === true),
+  setEnabled: (on: boolean) => setDisplayPreference('mapSatellite', on || null),
+})

@@ -1,0 +1,188 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { toast as notices } from 'vue-sonner'
+import { SAMPLE_PASSWORD, sampleId } from '../../../service/people.ts'
+import { startService } from '../../../tests/support/service.ts'
+
+const RECORD = 'klvr.session.browser'
+const runner = { name: 'runner', password: SAMPLE_PASSWORD }
+
+/** Ends what the page listens to and waits for. */
+let closePage = () => {}
+afterEach(() => closePage())
+
+/** The page as it is after a reload: what was in memory is gone. */
+async function openPage() {
+  closePage()
+  vi.resetModules()
+  setActivePinia(createPinia())
+  const listening = vi.spyOn(window, 'addEventListener')
+  const session = await import('../session')
+  const { useUserStore } = await import('./user')
+  const { authApi } = await import('../api/account')
+  const { AuthExpiredError } = await import('../api/http')
+  const { markToastHostReady } = await import('../toast')
+  const heard = listening.mock.calls
+  listening.mockRestore()
+  closePage = () => {
+    for (const [event, listener] of heard) window.removeEventListener(event, listener)
+    session.beginSessionTransition()
+  }
+  markToastHostReady()
+  return { session, authApi, AuthExpiredError, user: useUserStore() }
+}
+
+/** Changes the sample world behind the page's back. */
+async function sample(path: string, settings: object = {}) {
+  const answer = await fetch(`/api/sample/${path}`, { method: 'POST', body: JSON.stringify(settings) })
+  return (await answer.json()).data
+}
+
+let noticesBefore = 0
+const noticesShown = () =>
+  notices
+    .getHistory()
+    .slice(noticesBefore)
+    .map((notice) => ('title' in notice ? notice.title : ''))
+
+beforeEach(async () => {
+  noticesBefore = notices.getHistory().length
+  await startService()
+})
+
+test('a session outlives the page, and a sign-out ends it everywhere', async () => {
+  let { user } = await openPage()
+  expect(await user.login({ ...runner, password: 'wrong' })).toMatchObject({
+    success: false,
+    error: '账号或密码不正确',
+  })
+  expect(await user.login(runner)).toMatchObject({ success: true })
+
+  ;({ user } = await openPage())
+  expect(user.isLoggedIn).toBe(false)
+  await user.initAuth()
+  expect(user.currentUserId).toBe(sampleId.runner)
+  expect(user.userInfo).toMatchObject({ nickname: '林越' })
+
+  await user.updateUser(sampleId.runner, { timezone: 'Moon/Tranquility' })
+  expect(user.error).toBe('请选择有效的时区')
+  expect(await user.logout()).toMatchObject({ success: true })
+  expect(user).toMatchObject({ userInfo: null, error: null })
+  ;({ user } = await openPage())
+  await user.initAuth()
+  expect(user).toMatchObject({ isLoggedIn: false, authRecoveryPending: false })
+  expect(noticesShown()).toEqual([])
+})
+
+test('however many answers report the expiry, it is noticed once and everything is forgotten once', async () => {
+  const { user, session, authApi, AuthExpiredError } = await openPage()
+  await user.login(runner)
+  const whoWasSignedIn: (number | null)[] = []
+  session.onAccountChange(() => whoWasSignedIn.push(session.runnerId.value))
+
+  await sample('expire-sessions', { person: 'runner' })
+  const answers = await Promise.allSettled([1, 2, 3].map((id) => authApi.getUser(id)))
+
+  expect(answers.map(({ status }) => status)).toEqual(['rejected', 'rejected', 'rejected'])
+  expect(answers).toContainEqual({ status: 'rejected', reason: expect.any(AuthExpiredError) })
+  expect(whoWasSignedIn).toEqual([null])
+  await vi.waitFor(() => expect(noticesShown()).toEqual(['登录已过期，请重新登录']))
+})
+
+test.each([
+  ['the service is out of reach', { status: 503 }],
+  ['the service does not confirm it', { status: 200, body: { code: 200, data: { ok: false } } }],
+])('when %s, the runner is signed out here and the next start tells the service', async (_, refusal) => {
+  let { user, authApi } = await openPage()
+  await user.login(runner)
+  await sample('refuse', { path: '/logout', times: 2, ...refusal })
+
+  expect(await user.logout()).toEqual({ success: false, error: '退出尚未完成，请联网后重试' })
+  expect(user).toMatchObject({ isLoggedIn: false, userInfo: null, authRecoveryPending: true })
+  await expect(authApi.getUser(1)).rejects.toThrow('logout-pending')
+
+  ;({ user, authApi } = await openPage())
+  await user.initAuth()
+  expect(user).toMatchObject({ isLoggedIn: false, authRecoveryPending: true })
+  await user.initAuth()
+  expect(user.authRecoveryPending).toBe(false)
+  expect(await authApi.session()).toMatchObject({ code: 401 })
+})
+
+test('signing out of a session that has expired already is a success without a word', async () => {
+  const { user } = await openPage()
+  await user.login(runner)
+  await sample('expire-sessions', { person: 'runner' })
+  expect(await user.logout()).toMatchObject({ success: true })
+  expect(JSON.parse(localStorage.getItem(RECORD)!)).toMatchObject({ sessionId: null, logoutPending: false })
+  expect(noticesShown()).toEqual([])
+})
+
+test('a full store keeps nobody from signing in and out', async () => {
+  const { user, authApi } = await openPage()
+  await user.login(runner)
+  await user.logout()
+  const { localStorage: store } = globalThis
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => store.getItem(key),
+    removeItem: (key: string) => store.removeItem(key),
+    setItem() {
+      throw new DOMException('full', 'QuotaExceededError')
+    },
+  })
+  await user.login(runner)
+  expect(await authApi.getUser(sampleId.runner)).toMatchObject({ code: 200 })
+  expect(await user.logout()).toMatchObject({ success: true })
+  expect(await authApi.session()).toMatchObject({ code: 401 })
+})
+
+test('a sign-in that overtakes a sign-out stays', async () => {
+  const { user } = await openPage()
+  await user.login(runner)
+  await sample('delay', { path: '/logout', ms: 300 })
+  const signOut = user.logout()
+  await vi.waitFor(() => expect(user.isLoggedIn).toBe(false))
+  expect(await user.login({ ...runner, name: 'veteran' })).toMatchObject({ success: true })
+  expect(await signOut).toEqual({ success: false, error: '登录状态已变化' })
+  expect(user.currentUserId).toBe(sampleId.veteran)
+})
+
+test('a tab follows when another signs in as someone else, and sends nothing for the wrong one', async () => {
+  const { user, session, authApi } = await openPage()
+  await user.login(runner)
+  let forgotten = 0
+  session.onAccountChange(() => void (forgotten += 1))
+
+  const { sessionId } = await sample('sign-in', { person: 'veteran' })
+  localStorage.setItem(RECORD, JSON.stringify({ sessionId, logoutPending: false, revision: 'other tab' }))
+  await expect(authApi.updateUser(sampleId.runner, { nickname: '别人' })).rejects.toThrow(
+    'stale-session-request',
+  )
+
+  await vi.waitFor(() => expect(user.currentUserId).toBe(sampleId.veteran))
+  expect(forgotten).toBe(1)
+  expect(noticesShown()).toEqual([])
+})
+
+test('a restore that meets a changed session does not wait for itself', async () => {
+  const { user } = await openPage()
+  await user.login(runner)
+  const { sessionId } = await sample('sign-in', { person: 'veteran' })
+  localStorage.setItem(RECORD, JSON.stringify({ sessionId, logoutPending: false, revision: 'other tab' }))
+  await sample('refuse', { path: '/auth/session', times: 1, status: 409, body: { msg: 'session-changed' } })
+
+  window.dispatchEvent(new StorageEvent('storage', { key: RECORD }))
+  await vi.waitFor(() => expect(user).toMatchObject({ authRestoring: false, authRecoveryPending: true }))
+  await user.initAuth()
+  expect(user.currentUserId).toBe(sampleId.veteran)
+})
+
+test('deleting the account forgets everything of it', async () => {
+  const { user, session } = await openPage()
+  await user.login({ ...runner, name: 'stranger' })
+  const reset = vi.fn<() => void>()
+  session.onAccountChange(reset)
+  expect(await user.deleteAccount(sampleId.stranger, sampleId.stranger)).toMatchObject({ success: true })
+  expect(reset).toHaveBeenCalledOnce()
+  expect(user.isLoggedIn).toBe(false)
+})

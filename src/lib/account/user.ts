@@ -1,0 +1,340 @@
+import { defineStore } from 'pinia'
+import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { ACCOUNT_ERROR_TEXTS, accountErrorText, LOGIN_ERROR_TEXTS, RECORD_ERROR_TEXTS } from './error-texts'
+import { authApi, type EmailState, type Registration, type SessionGrant, type UserInfo } from '../api/account'
+import { fillAvatarUrl } from '../api/objects'
+import { syncUserTimeZone } from './clock'
+import { resolveErrorText } from '../api/errors'
+import { AuthExpiredError, businessCodeOf, unwrapEnvelope } from '../api/http'
+import {
+  clearStoredSession,
+  completePendingLogout,
+  getStoredAuthToken,
+  preparePendingLogout,
+  readStoredSession,
+  restorePendingLogout,
+  saveStoredSession,
+  saveStoredUserInfo,
+  usesBearerSession,
+} from '../api/stored-session'
+import {
+  beginSessionTransition,
+  enterAccount,
+  getSessionEpoch,
+  leaveAccount,
+  onAccountChange,
+  runnerId,
+} from '../session'
+import { setSessionKeeper } from '../api/session-expiry'
+
+export type { UserInfo } from '../api/account'
+
+/** How a store's action ended; `error` is a text for the runner. */
+export interface StoreResult<T = unknown> {
+  success: boolean
+  error: string | null
+  data?: T
+}
+
+const SESSION_CHANGED = '登录状态已变化'
+const LOGOUT_UNFINISHED = '退出尚未完成，请联网后重试'
+
+/** The service's word on a person, with the address of their picture. */
+function withAvatar(record: UserInfo): UserInfo {
+  const person = { ...record, avatarUrl: null }
+  fillAvatarUrl(person)
+  return person
+}
+
+/** Who is signed in, and how they come and go. */
+export const useUserStore = defineStore('user', () => {
+  const userInfo = shallowRef<UserInfo | null>(null)
+  /** The text of the last failure. */
+  const error = ref<string | null>(null)
+  /** The start could not tell who is signed in, or the service has yet to confirm a sign-out: try again later. */
+  const authRecoveryPending = ref(false)
+  const authRestoring = ref(false)
+  const actionsRunning = ref(0)
+  /** Sign-ins and sign-outs of this page; while one runs nothing else decides over the session. */
+  let transitionsRunning = 0
+
+  const isLoggedIn = computed(() => runnerId.value !== null)
+
+  watch(userInfo, syncUserTimeZone, { flush: 'sync' })
+  onScopeDispose(
+    onAccountChange(() => {
+      userInfo.value = null
+      error.value = null
+      authRecoveryPending.value = false
+    }),
+  )
+  setSessionKeeper({ isSettling: () => transitionsRunning > 0 || authRestoring.value, restore: initAuth })
+
+  /** An action's failure is a text, never an exception. */
+  async function attempt<T>(
+    action: () => Promise<T>,
+    textOf: (failure: unknown) => string,
+  ): Promise<StoreResult<T>> {
+    const epoch = getSessionEpoch()
+    error.value = null
+    try {
+      return { success: true, error: null, data: await action() }
+    } catch (failure) {
+      if (getSessionEpoch() !== epoch) return { success: false, error: SESSION_CHANGED }
+      error.value = textOf(failure)
+      return { success: false, error: error.value }
+    }
+  }
+
+  /** The same, while the forms stand still. */
+  const attemptBusily: typeof attempt = async (action, textOf) => {
+    actionsRunning.value += 1
+    const result = await attempt(action, textOf)
+    actionsRunning.value -= 1
+    return result
+  }
+
+  async function settle<T>(transition: () => Promise<T>): Promise<T> {
+    transitionsRunning += 1
+    try {
+      return await transition()
+    } finally {
+      transitionsRunning -= 1
+    }
+  }
+
+  // ---- Coming ----
+
+  /** Finishes a sign-out that the service never confirmed, or takes up the session that this device holds. */
+  async function initAuth() {
+    if (transitionsRunning || authRestoring.value || isLoggedIn.value) return
+    const epoch = getSessionEpoch()
+    authRestoring.value = true
+    authRecoveryPending.value = false
+    try {
+      const pendingLogout = await restorePendingLogout()
+      if (pendingLogout === null) await restoreSession(epoch)
+      else await finishLogout(pendingLogout)
+    } catch {
+      // An expired session has begun another epoch, and there is nothing to try again.
+      authRecoveryPending.value = getSessionEpoch() === epoch
+    } finally {
+      authRestoring.value = false
+    }
+  }
+
+  async function restoreSession(epoch: number) {
+    const stored = await readStoredSession()
+    if (getSessionEpoch() !== epoch || (usesBearerSession() && !stored)) return
+    const { code, data } = await authApi.session()
+    if (code !== 200 || !(await adoptSession(data, epoch))) return
+    void refreshCurrentUser()
+    void renewSession()
+  }
+
+  async function renewSession() {
+    const epoch = getSessionEpoch()
+    try {
+      await adoptSession(unwrapEnvelope(await authApi.refresh()).data, epoch)
+    } catch {
+      // The session lasts a while yet.
+    }
+  }
+
+  /**
+   * Takes up a granted session and tells whether it did. A change of password begins a transition, which ends whatever
+   * is in flight under the old one; a fresh sign-in wins over other tabs and over an unfinished sign-out. Fails when
+   * the browser's other tabs have moved on, or when the phone stores nothing.
+   */
+  async function adoptSession(
+    { token, sessionId, userInfo: granted }: SessionGrant,
+    forEpoch = getSessionEpoch(),
+    beginsTransition = false,
+    isFreshSignIn = false,
+  ): Promise<boolean> {
+    if (forEpoch !== getSessionEpoch()) return false
+    const kept = token || getStoredAuthToken()
+    if (usesBearerSession() ? !kept : !sessionId) return false
+    const epoch = beginsTransition ? beginSessionTransition() : forEpoch
+    const person = withAvatar(granted)
+    await saveStoredSession(
+      { token: kept, sessionId, userInfo: JSON.stringify(person) },
+      epoch,
+      isFreshSignIn,
+    )
+    if (epoch !== getSessionEpoch()) return false
+    enterAccount(person.id)
+    userInfo.value = person
+    authRecoveryPending.value = false
+    return true
+  }
+
+  async function login(credentials: { name: string; password: string }): Promise<StoreResult> {
+    authRecoveryPending.value = false
+    const epoch = beginSessionTransition()
+    const signIn = async () => {
+      const { data } = unwrapEnvelope(await authApi.loginByName(credentials))
+      if (!(await adoptSession(data, epoch, false, true))) throw new Error('登录失败')
+      void refreshCurrentUser()
+    }
+    return settle(() =>
+      attemptBusily(signIn, (failure) => resolveErrorText(failure, '登录失败', LOGIN_ERROR_TEXTS)),
+    )
+  }
+
+  // ---- Going ----
+
+  /** Signs out here at once, and with the service when it can be reached: until then that stays on record. */
+  async function logout(): Promise<StoreResult> {
+    const epoch = beginSessionTransition()
+    return settle(async () => {
+      try {
+        const marker = await preparePendingLogout(epoch)
+        if (marker === null) return { success: false, error: SESSION_CHANGED }
+        leaveAccount()
+        await finishLogout(marker)
+        return { success: true, error: null }
+      } catch {
+        if (getSessionEpoch() !== epoch) return { success: false, error: SESSION_CHANGED }
+        if (!isLoggedIn.value) {
+          authRecoveryPending.value = true
+          await clearStoredSession()
+        }
+        return { success: false, error: LOGOUT_UNFINISHED }
+      }
+    })
+  }
+
+  async function finishLogout(marker: string) {
+    const epoch = getSessionEpoch()
+    await endSessionOnService()
+    await completePendingLogout(marker)
+    if (getSessionEpoch() === epoch) await clearStoredSession()
+  }
+
+  async function endSessionOnService() {
+    try {
+      const { code, data } = await authApi.logout()
+      if (code !== 200 || data?.ok !== true) throw new Error('logout-unconfirmed')
+    } catch (failure) {
+      // A session that has expired is as good as ended.
+      if (!(failure instanceof AuthExpiredError)) throw failure
+    }
+  }
+
+  /** Also when the account was gone already. */
+  const deleteAccount = (id: number, actingId?: number | null) =>
+    attemptBusily(
+      async () => {
+        try {
+          unwrapEnvelope(await authApi.deleteUser(id, actingId))
+        } catch (failure) {
+          if (businessCodeOf(failure) !== 'user-not-found') throw failure
+        }
+        leaveAccount()
+        await clearStoredSession()
+      },
+      (failure) =>
+        accountErrorText(failure, '删除账号失败', {
+          ...RECORD_ERROR_TEXTS,
+          402: '无权删除该账号',
+          unauthorized: '仅允许删除当前登录账号',
+        }),
+    )
+
+  // ---- An account before anybody is signed in ----
+
+  const register = (registration: Registration) =>
+    attemptBusily(
+      async () => void unwrapEnvelope(await authApi.createUser(registration)),
+      (failure) => accountErrorText(failure, '注册失败', ACCOUNT_ERROR_TEXTS),
+    )
+
+  const sendVerificationCode = (email: string, purpose: string) =>
+    attempt(
+      async () => void unwrapEnvelope(await authApi.sendVerificationCode(email, purpose)),
+      (failure) => accountErrorText(failure, '验证码发送失败', ACCOUNT_ERROR_TEXTS),
+    )
+
+  const resetPassword = (reset: { email: string; code: string; newPassword: string }) =>
+    attemptBusily(
+      async () => void unwrapEnvelope(await authApi.resetPassword(reset)),
+      (failure) => accountErrorText(failure, '密码重置失败', ACCOUNT_ERROR_TEXTS),
+    )
+
+  // ---- The runner's own record ----
+
+  function take(record: UserInfo): UserInfo {
+    const person = withAvatar(record)
+    if (person.id !== runnerId.value) return person
+    userInfo.value = person
+    saveStoredUserInfo(JSON.stringify(person)).catch((failure: unknown) => {
+      console.warn('The runner’s record is not kept on this device', failure)
+    })
+    return person
+  }
+
+  async function refreshCurrentUser(): Promise<StoreResult<UserInfo>> {
+    const id = runnerId.value
+    if (id === null) return { success: false, error: '用户未登录' }
+    return attempt(
+      async () => take(unwrapEnvelope(await authApi.getUser(id)).data),
+      (failure) => accountErrorText(failure, '获取用户信息失败', RECORD_ERROR_TEXTS),
+    )
+  }
+
+  /** An answer without a picture leaves the one that is shown. */
+  const updateUser = (id: number, changes: Partial<UserInfo>, actingId?: number | null) =>
+    attemptBusily(
+      async () => {
+        const { data } = unwrapEnvelope(await authApi.updateUser(id, changes, actingId))
+        return take({ ...data, avatarObject: data.avatarObject ?? userInfo.value?.avatarObject })
+      },
+      (failure) => accountErrorText(failure, '更新用户信息失败', RECORD_ERROR_TEXTS),
+    )
+
+  const uploadAvatar = (id: number, image: File, actingId?: number | null) =>
+    attemptBusily(
+      async () => {
+        const { data } = unwrapEnvelope(await authApi.uploadAvatar(id, image, actingId))
+        return take(data.avatarObject ? data : unwrapEnvelope(await authApi.getUser(id)).data)
+      },
+      (failure) =>
+        accountErrorText(failure, '上传头像失败', {
+          ...RECORD_ERROR_TEXTS,
+          402: '未授权',
+          'invalid-request': '请求参数无效',
+          unauthorized: '仅允许本人修改头像',
+        }),
+    )
+
+  function applyEmailChange({ email, emailVerified }: EmailState) {
+    if (userInfo.value) take({ ...userInfo.value, email, emailVerified })
+  }
+
+  return {
+    userInfo,
+    currentUserInfo: computed(() => userInfo.value),
+    currentUserId: computed(() => runnerId.value),
+    displayName: computed(() => userInfo.value?.name || '用户名'),
+    isLoggedIn,
+    isAuthenticated: isLoggedIn,
+    authRecoveryPending,
+    authRestoring,
+    loading: computed(() => actionsRunning.value > 0),
+    error,
+    clearError: () => void (error.value = null),
+    initAuth,
+    adoptSession,
+    login,
+    logout,
+    deleteAccount,
+    register,
+    sendVerificationCode,
+    resetPassword,
+    refreshCurrentUser,
+    updateUser,
+    uploadAvatar,
+    applyEmailChange,
+  }
+})

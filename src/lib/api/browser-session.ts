@@ -1,0 +1,107 @@
+import { isNativeApp } from '../host/native'
+import { readStoredJson, writeStored } from '../storage'
+
+/**
+ * Keeps the tabs of one browser on one session. They share a record in local storage; a tab whose own session differs
+ * from it refuses to send anything until it has caught up, so it never acts for somebody else.
+ */
+export interface BrowserSessionRecord {
+  /** The session that every tab is to use; null after a completed sign-out. */
+  sessionId: string | null
+  /** A sign-out has begun and the service has not confirmed it. */
+  logoutPending: boolean
+  /** New with every write. */
+  revision: string
+}
+
+export const BROWSER_SESSION_KEY = 'klvr.session.browser'
+export const BROWSER_SESSION_CHANGED = 'klvr:browser-session-changed'
+
+let tabSessionId: string | null = null
+/** What a full or blocked store did not take: other tabs don't see it, but this one goes on. */
+let unstored: BrowserSessionRecord | null = null
+
+export function readBrowserSessionRecord(): BrowserSessionRecord | null {
+  if (isNativeApp()) return null
+  const stored = readStoredJson(BROWSER_SESSION_KEY) as Partial<BrowserSessionRecord> | null
+  const isRecord =
+    typeof stored?.revision === 'string' &&
+    typeof stored.logoutPending === 'boolean' &&
+    (stored.sessionId === null || typeof stored.sessionId === 'string')
+  return isRecord ? (stored as BrowserSessionRecord) : unstored
+}
+
+/** Answers the new revision. */
+export function writeBrowserSessionRecord(sessionId: string | null, logoutPending: boolean): string {
+  const revision = `${Date.now()}:${Math.random().toString(36).slice(2)}`
+  const record: BrowserSessionRecord = { sessionId, logoutPending, revision }
+  const isStored = writeStored(BROWSER_SESSION_KEY, JSON.stringify(record))
+  unstored = isStored ? null : record
+  // The record before it would contradict this one.
+  if (!isStored) writeStored(BROWSER_SESSION_KEY, null)
+  return revision
+}
+
+export function isBrowserSessionStale(): boolean {
+  const record = readBrowserSessionRecord()
+  return record !== null && (record.logoutPending || record.sessionId !== tabSessionId)
+}
+
+export const announceBrowserSessionChanged = () =>
+  void window.dispatchEvent(new Event(BROWSER_SESSION_CHANGED))
+
+/** Takes a session for this tab. A fresh sign-in (`force`) wins over the other tabs, anything else must agree with them. */
+export function bindBrowserSession(id: string, force: boolean) {
+  if (isNativeApp()) return
+  const record = readBrowserSessionRecord()
+  const agrees = !record || (!record.logoutPending && [id, tabSessionId].includes(record.sessionId))
+  if (!force && !agrees) {
+    announceBrowserSessionChanged()
+    throw new Error('stale-session-response')
+  }
+  tabSessionId = id
+  if (record?.sessionId !== id || record.logoutPending) writeBrowserSessionRecord(id, false)
+}
+
+export function markBrowserLogoutPending(): string {
+  const shared = readBrowserSessionRecord()?.sessionId
+  if (tabSessionId && shared && shared !== tabSessionId) {
+    announceBrowserSessionChanged()
+    throw new Error('session-changed')
+  }
+  return writeBrowserSessionRecord(tabSessionId ?? shared ?? null, true)
+}
+
+/** Another tab may have finished the same sign-out, or somebody may have signed in since: then nothing is left to do. */
+export function finishBrowserLogout(revision: string) {
+  const record = readBrowserSessionRecord()
+  if (record?.logoutPending && record.revision === revision) writeBrowserSessionRecord(null, false)
+}
+
+export function forgetBrowserSessionId() {
+  tabSessionId = null
+}
+
+const SESSION_FREE_PATHS = [
+  '/login/name',
+  '/user',
+  '/user/password/reset',
+  '/email-verification/code',
+  '/auth/csrf',
+]
+
+/** Refuses what this tab may not send, before it leaves. */
+export function browserSessionHeaders(path: string): Record<string, string> {
+  if (isNativeApp() || SESSION_FREE_PATHS.includes(path)) return {}
+  const record = readBrowserSessionRecord()
+  const isLogout = path === '/logout' || path.startsWith('/logout/')
+  if (!isLogout) {
+    if (record?.logoutPending) throw new Error('logout-pending')
+    if (tabSessionId && record && record.sessionId !== tabSessionId) {
+      announceBrowserSessionChanged()
+      throw new Error('stale-session-request')
+    }
+  }
+  const id = isLogout && record?.logoutPending ? record.sessionId : tabSessionId
+  return id ? { 'X-KLVR-Session-Id': id } : {}
+}

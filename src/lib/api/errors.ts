@@ -1,0 +1,99 @@
+import { isRecord } from '../checks'
+import { rawErrorMessage } from './envelope'
+import { BUSINESS_ERROR_MESSAGES, PLAN_FORM_ERROR_MESSAGES } from './error-texts'
+import {
+  isServiceUpgrading,
+  isTimeout,
+  NETWORK_UNAVAILABLE_TEXT,
+  REQUEST_TIMEOUT_TEXT,
+  SERVICE_UPGRADING_TEXT,
+} from './transport'
+
+/** Texts by the codes that one caller meets; they go before the shared ones. */
+export type ErrorTexts = Record<string, string>
+
+type Fields = Record<string, unknown>
+
+const isChinese = (text: string) => /[\u3400-\u9fff]/.test(text)
+const isCode = (text: string) => /^[a-z\d]+([-_][a-z\d]+)+$/.test(text)
+
+const ownText = (table: ErrorTexts, code: string) => (Object.hasOwn(table, code) ? table[code] : undefined)
+
+export const sharedErrorText = (code: string) =>
+  ownText(BUSINESS_ERROR_MESSAGES, code) ?? ownText(PLAN_FORM_ERROR_MESSAGES, code)
+
+const BLOCKED = 'generated-plan-blocked-by-governance'
+
+/**
+ * The one text a runner reads of a failure: an envelope, a failed request or a bare code. The fallback says what the
+ * caller was about to do.
+ */
+export function resolveErrorText(error: unknown, fallback: string, texts: ErrorTexts = {}): string {
+  const conflict = constraintConflictText(error)
+  if (conflict) return conflict
+  const code = isConstraintConflict(error) ? CONFLICT : rawErrorMessage(error).trim()
+  if (code.startsWith(`${BLOCKED}:`))
+    return code.slice(BLOCKED.length + 1).trim() || sharedErrorText(BLOCKED)!
+  const known = ownText(texts, code) ?? sharedErrorText(code)
+  if (known) return known
+  if (isChinese(code)) return code
+  const transport = transportText(error)
+  if (transport) return transport
+  if (isCode(code))
+    console.warn(`[apiErrors] 没有对应中文的错误代号：${code}（界面上显示的是「${fallback}」）`)
+  return fallback
+}
+
+function transportText(error: unknown): string | undefined {
+  if (!isRecord(error)) return
+  const { response, code, message } = error as {
+    response?: { status?: number }
+    code?: string
+    message?: string
+  }
+  if (isServiceUpgrading(error)) return SERVICE_UPGRADING_TEXT
+  if (!response && code === 'ERR_NETWORK') return NETWORK_UNAVAILABLE_TEXT
+  if (isTimeout({ response, code, message })) return REQUEST_TIMEOUT_TEXT
+  if (response?.status === 413) return '文件太大了，换一个小一点的试试'
+}
+
+// ---- Training constraints that contradict each other: the service explains, and suggests a way out ----
+
+const CONFLICT = 'CONSTRAINT_CONFLICT'
+
+const fieldsOf = (value: unknown, key: string): Fields | undefined => {
+  const inner = isRecord(value) ? value[key] : undefined
+  return isRecord(inner) ? inner : undefined
+}
+
+const chineseText = (text: unknown) => (typeof text === 'string' && isChinese(text) ? text.trim() : undefined)
+
+/** Where an error's own fields and its answer's may stand. */
+function placesOf(error: Fields) {
+  const body = fieldsOf(fieldsOf(error, 'response'), 'data')
+  return {
+    error,
+    body,
+    ownData: fieldsOf(error, 'data'),
+    bodyData: fieldsOf(body, 'data'),
+    ownError: fieldsOf(error, 'error'),
+    bodyError: fieldsOf(body, 'error'),
+  }
+}
+
+const isConstraintConflict = (error: unknown): error is Fields =>
+  isRecord(error) &&
+  Object.values(placesOf(error)).some((fields) => fields?.code === CONFLICT || fields?.msg === CONFLICT)
+
+export function constraintConflictText(error: unknown): string | undefined {
+  if (!isConstraintConflict(error)) return
+  const { body, ownData, bodyData, ownError, bodyError } = placesOf(error)
+  const details = [ownError, bodyError, error, body].map((fields) => fieldsOf(fields, 'details'))
+  const places = [bodyData, ownData, ...details, ownError, bodyError, body, error]
+  const first = (read: (fields: Fields) => unknown) =>
+    places.map((fields) => fields && chineseText(read(fields))).find(Boolean)
+  const message = first((fields) => fields.message)
+  const suggestion = first(({ suggestions }) => (Array.isArray(suggestions) ? suggestions[0] : undefined))
+  if (!message || !suggestion) return message ?? suggestion
+  return `${message}${/[。！？；]$/.test(message) ? '' : '。'}建议：${suggestion}`
+}

@@ -1,0 +1,119 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { signInPage } from '../../../tests/support/client.ts'
+import { startService } from '../../../tests/support/service.ts'
+import { authApi } from './account'
+import { trainingCalendarExportApi } from './calendar-exports'
+import { dropCsrfToken } from './csrf'
+import { apiClient, setAiConsentRequiredHandler, sharedRead, uploadTimeoutMs } from './http'
+import { beginSessionTransition } from '../session'
+
+let id: number
+const sample = (path: string, settings: object = {}) => apiClient.post(`/sample/${path}`, settings)
+const rename = (nickname: string) => authApi.updateUser(id, { nickname })
+
+/** What leaves the page, as "GET /user/1001". */
+let sent: string[]
+
+beforeEach(async () => {
+  await startService()
+  id = await signInPage('runner')
+  sent = []
+  const open = XMLHttpRequest.prototype.open
+  vi.spyOn(XMLHttpRequest.prototype, 'open').mockImplementation(function (this: XMLHttpRequest, method, url) {
+    const path = String(url).replace('/api', '')
+    if (!path.startsWith('/sample/')) sent.push(`${method} ${path}`)
+    return open.call(this, method, url, true)
+  })
+})
+
+test('a read that failed on the way is tried once more, a write never', async () => {
+  await sample('refuse', { path: '/user/*', status: 503, times: 1 })
+  expect(await authApi.getUser(id)).toMatchObject({ code: 200 })
+
+  await sample('refuse', { path: '/user/*', status: 503, times: 1 })
+  await expect(rename('新名字')).rejects.toMatchObject({ response: { status: 503 } })
+  expect(sent).toEqual([`GET /user/${id}`, `GET /user/${id}`, `PUT /user/${id}`])
+})
+
+test('signing out during the pause before a second try ends the read', async () => {
+  await sample('refuse', { path: '/user/*', status: 503, times: 1 })
+  const read = authApi.getUser(id)
+  setTimeout(beginSessionTransition, 300)
+  await expect(read).rejects.toThrow('stale-session-request')
+  expect(sent).toHaveLength(1)
+})
+
+test('a caller can still give up during the second try', async () => {
+  await sample('refuse', { path: '/user/*', status: 503, times: 1 })
+  await sample('delay', { path: '/user/*', ms: 200 })
+  const caller = new AbortController()
+  const read = apiClient.get(`/user/${id}`, { signal: caller.signal })
+  await vi.waitFor(() => expect(sent).toHaveLength(2), { timeout: 4000 })
+  caller.abort()
+  await expect(read).rejects.toMatchObject({ code: 'ERR_CANCELED' })
+})
+
+test('writes share one CSRF token, and get a new one after a refusal', async () => {
+  dropCsrfToken()
+  const fetched = vi.spyOn(globalThis, 'fetch')
+  await Promise.all([rename('甲'), rename('乙')])
+  const before = fetched.mock.calls.length
+  await sample('stale-csrf')
+  await expect(rename('丙')).rejects.toMatchObject({ response: { status: 403 } })
+  expect(await rename('丁')).toMatchObject({ data: { nickname: '丁' } })
+  expect([before, fetched.mock.calls.length]).toEqual([1, 2])
+})
+
+test('a CSRF token that never comes fails the write as a network failure after ten seconds', async () => {
+  vi.useFakeTimers()
+  vi.spyOn(globalThis, 'fetch').mockImplementation(
+    (_, init) =>
+      new Promise((_resolve, reject) =>
+        init!.signal!.addEventListener('abort', () => reject(new Error('aborted'))),
+      ),
+  )
+  dropCsrfToken()
+  const write = rename('甲').catch((error: unknown) => error)
+  await vi.advanceTimersByTimeAsync(15_000)
+  vi.useRealTimers()
+  expect(await write).toMatchObject({ message: 'csrf-unavailable', code: 'ERR_NETWORK' })
+})
+
+test('a refusal for want of consent is answered to the caller and told to whoever asks the runner', async () => {
+  const ask = vi.fn<() => void>()
+  setAiConsentRequiredHandler(ask)
+  await sample('refuse', { path: '/user/*', msg: 'ai-consent-required' })
+  expect(await authApi.getUser(id)).toMatchObject({ msg: 'ai-consent-required' })
+  expect(ask).toHaveBeenCalledOnce()
+})
+
+test('identical reads are joined until something is written', async () => {
+  const read = () => sharedRead('user', id, () => authApi.getUser(id))
+  const early = [read(), read()]
+  const write = rename('甲')
+  await vi.waitFor(() => expect(sent).toHaveLength(2))
+  await Promise.all([...early, write, read()])
+  expect(sent).toEqual([`GET /user/${id}`, `PUT /user/${id}`, `GET /user/${id}`])
+})
+
+test('a read that began during a write is not joined after it', async () => {
+  await sample('delay', { path: '/user/*', ms: 200 })
+  const write = rename('甲')
+  await vi.waitFor(() => expect(sent).toHaveLength(1))
+  void sharedRead('user', id, () => new Promise(() => {}))
+  await write
+  expect(await sharedRead('user', id, async () => 'read anew')).toBe('read anew')
+})
+
+test('a refused download is a failure, not a file', async () => {
+  await sample('refuse', { path: '/statistic/*', msg: 'training-calendar-export-not-found' })
+  await expect(trainingCalendarExportApi.download(5)).rejects.toThrow('training-calendar-export-not-found')
+})
+
+test.each([
+  [1, 180_000, 180_000],
+  [20_481, undefined, 62_000],
+  [24 * 1024 * 1024, undefined, 1_289_000],
+])('%i bytes get time to arrive', (bytes, minimum, expected) => {
+  expect(uploadTimeoutMs(bytes, minimum)).toBe(expected)
+})

@@ -1,0 +1,72 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { defineComponent, h, KeepAlive, nextTick, ref } from 'vue'
+import { afterEach, expect, test, vi } from 'vitest'
+import { changed, useRead } from './read'
+import { enterAccount, leaveAccount } from '../session'
+
+afterEach(leaveAccount)
+
+const answer = <T>(data: T) => ({ code: 200, msg: 'success', data })
+const view = (load: () => Promise<{ code: number; msg: string; data: unknown }>) =>
+  defineComponent(() => {
+    const { data, error } = useRead(['team'], load)
+    return () => h('p', error.value ? `failed: ${error.value.message}` : String(data.value ?? 'loading'))
+  })
+
+test('reads for the signed-in runner, and again after a change', async () => {
+  const load = vi.fn(async () => answer(`team ${load.mock.calls.length}`))
+  const page = mount(view(load))
+  await flushPromises()
+  expect(load).not.toHaveBeenCalled()
+  enterAccount(1)
+  await vi.waitFor(() => expect(page.text()).toBe('team 1'))
+  await changed('team')
+  expect(page.text()).toBe('team 2')
+  await changed('plans')
+  expect(load).toHaveBeenCalledTimes(2)
+})
+
+test('no answer of one runner is seen by the next', async () => {
+  const answers: ((data: string) => void)[] = []
+  const load = () =>
+    new Promise<ReturnType<typeof answer>>((resolve) => answers.push((data) => resolve(answer(data))))
+  enterAccount(1)
+  const page = mount(view(load))
+  await vi.waitFor(() => expect(answers).toHaveLength(1))
+  leaveAccount()
+  enterAccount(2)
+  await vi.waitFor(() => expect(answers).toHaveLength(2))
+  answers[0]!('the first runner’s team')
+  await flushPromises()
+  expect(page.text()).toBe('loading')
+  answers[1]!('mine')
+  await vi.waitFor(() => expect(page.text()).toBe('mine'))
+})
+
+test('a refusal is a failure, and what was read before stays', async () => {
+  enterAccount(1)
+  let refuses = true
+  const page = mount(
+    view(async () => (refuses ? { code: 403, msg: 'not-a-member', data: null } : answer('team'))),
+  )
+  await vi.waitFor(() => expect(page.text()).toBe('failed: not-a-member'))
+  refuses = false
+  await changed('team')
+  expect(page.text()).toBe('team')
+})
+
+test('a hidden view stands still and catches up when it returns', async () => {
+  enterAccount(1)
+  const load = vi.fn(async () => answer('team'))
+  const Team = view(load)
+  const Other = defineComponent(() => () => h('i'))
+  const shown = ref(true)
+  mount(() => h(KeepAlive, null, () => h(shown.value ? Team : Other)))
+  await vi.waitFor(() => expect(load).toHaveBeenCalledTimes(1))
+  shown.value = false
+  await nextTick()
+  await changed('team')
+  expect(load).toHaveBeenCalledTimes(1)
+  shown.value = true
+  await vi.waitFor(() => expect(load).toHaveBeenCalledTimes(2))
+})

@@ -1,0 +1,65 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { bindBrowserSession, browserSessionHeaders, markBrowserLogoutPending } from './browser-session'
+import { clearStoredSession } from './stored-session'
+import { isExpiredSessionStatus, SESSION_INVALID, sessionFetch, sessionFetchQuiet } from './session-fetch'
+
+let ended: number
+const countEnd = () => {
+  ended += 1
+}
+beforeEach(() => {
+  ended = 0
+  window.removeEventListener(SESSION_INVALID, countEnd)
+  window.addEventListener(SESSION_INVALID, countEnd)
+})
+
+const answerWith = (answer: Response) => vi.spyOn(globalThis, 'fetch').mockImplementation(async () => answer)
+
+test('a streamed answer breaks off when the session ends', async () => {
+  const body = new ReadableStream({
+    start: (controller) => controller.enqueue(new TextEncoder().encode('慢跑')),
+  })
+  answerWith(new Response(body, { headers: { 'X-Request-Id': 'r1' } }))
+  const answer = await sessionFetch('/api/langchain/chat-stream')
+  expect(answer.headers.get('X-Request-Id')).toBe('r1')
+  const reader = answer.body!.getReader()
+  expect(new TextDecoder().decode((await reader.read()).value)).toBe('慢跑')
+
+  const next = reader.read()
+  await Promise.all([
+    clearStoredSession(),
+    expect(next).rejects.toMatchObject({ name: 'AbortError', message: 'Session request canceled' }),
+  ])
+})
+
+test('an expired session is announced, except by requests in the background; the answer is still read', async () => {
+  const expired = () => answerWith(Response.json({ msg: 'auth-expired' }, { status: 401 }))
+  expired()
+  expect(await (await sessionFetchQuiet('/api/events/config')).json()).toEqual({ msg: 'auth-expired' })
+  expect(ended).toBe(0)
+  expired()
+  expect(await (await sessionFetch('/api/jobs/1')).json()).toEqual({ msg: 'auth-expired' })
+  expect(ended).toBe(1)
+})
+
+test.each([
+  [true, 401, { msg: ' AUTH-EXPIRED ' }],
+  [true, 401, { message: 'invalid-auth' }],
+  [true, 401, null],
+  [false, 401, { msg: 'password-incorrect' }],
+  [false, 403, { msg: 'auth-expired' }],
+])('the session has expired: %s, for %i with %j', (expired, status, body) => {
+  expect(isExpiredSessionStatus(status, body)).toBe(expired)
+})
+
+test('only what needs the session names it, and nothing but the sign-out leaves while that is pending', () => {
+  const named = { 'X-KLVR-Session-Id': 's1' }
+  bindBrowserSession('s1', true)
+  expect(['/login/name', '/user', '/auth/csrf'].map(browserSessionHeaders)).toEqual([{}, {}, {}])
+  expect(['/user/17', '/logout'].map(browserSessionHeaders)).toEqual([named, named])
+
+  markBrowserLogoutPending()
+  expect(browserSessionHeaders('/logout')).toEqual(named)
+  expect(browserSessionHeaders('/login/name')).toEqual({})
+  expect(() => browserSessionHeaders('/user/17')).toThrow('logout-pending')
+})

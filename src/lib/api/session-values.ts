@@ -1,0 +1,52 @@
+import { isNativeApp, secureStorage } from '../host/native'
+import { readStored, writeStored } from '../storage'
+
+/** What outlives the page: in the phone's protected storage inside the native shell, else in local storage. */
+
+/** The native shell's token. A browser never holds one: its session is a cookie. */
+export const AUTH_TOKEN_KEY = 'auth_token'
+export const USER_INFO_KEY = 'userInfo'
+/** The native shell's token of a sign-out that the service has not confirmed yet. */
+export const PENDING_LOGOUT_KEY = 'pending_logout'
+
+export const OAUTH_VENDORS = ['garmin', 'huawei', 'coros', 'suunto', 'zepp', 'polar'] as const
+export type OAuthVendor = (typeof OAUTH_VENDORS)[number]
+/** Holds the state of a device binding while the runner is at the vendor's. */
+export const oauthStateKey = (vendor: OAuthVendor) => `${vendor}_oauth_state`
+
+const TOKEN_PREFIX: string = import.meta.env.VITE_SESSION_TOKEN_PREFIX ?? 'strivon_'
+export const isSessionToken = (text: string | null | undefined): text is string =>
+  Boolean(text?.startsWith(TOKEN_PREFIX))
+
+export const readSessionValue = async (key: string): Promise<string | null> =>
+  isNativeApp() ? secureStorage.get(key) : readStored(key)
+
+export async function writeSessionValue(key: string, value: string) {
+  if (isNativeApp()) await secureStorage.set(key, value)
+  else writeStored(key, value)
+}
+
+export async function removeSessionValue(key: string) {
+  if (isNativeApp()) await secureStorage.remove(key)
+  else writeStored(key, null)
+}
+
+let lastWrite: Promise<unknown> = Promise.resolve()
+
+/** Writes follow one another in the order they were asked for; a failed one troubles its own caller only. */
+export function queueSessionWrite<T>(write: () => Promise<T>): Promise<T> {
+  const done = lastWrite.then(write, write)
+  lastWrite = done
+  return done
+}
+
+/** Early versions of the native shell kept the session in local storage, readable to anything on the page. */
+export async function migrateLegacySessionValues() {
+  if (!isNativeApp()) return
+  for (const key of [AUTH_TOKEN_KEY, USER_INFO_KEY]) {
+    const legacy = readStored(key)
+    if (legacy === null) continue
+    if ((await secureStorage.get(key)) === null) await secureStorage.set(key, legacy)
+    writeStored(key, null)
+  }
+}

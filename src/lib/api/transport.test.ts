@@ -1,0 +1,148 @@
+import { AxiosError, AxiosHeaders, type AxiosResponse, type InternalAxiosRequestConfig } from 'axios'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { toast as notices } from 'vue-sonner'
+import { markToastHostReady } from '../toast'
+import {
+  classifyTransportFailure,
+  describeRequestFailure,
+  isServiceUpgrading,
+  notifyFailure,
+  notifyTransportError,
+  requestRoutePattern,
+  shouldRetryRequest,
+} from './transport'
+
+const UPGRADING = '应用正在升级，请稍后重试。'
+const NO_NETWORK = '网络不可用，请恢复连接后重试'
+const TIMEOUT = '请求超时，请稍后重试'
+
+let now = Date.parse('2026-03-01T08:00:00Z')
+beforeEach(() => {
+  // Notices and verdicts of the test before are past.
+  now += 60_000
+  vi.useFakeTimers({ now })
+  markToastHostReady()
+})
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+type Asked = Partial<InternalAxiosRequestConfig>
+
+function failure(code: string, asked: Asked = {}, status?: number, data: unknown = '') {
+  const config = {
+    url: '/schedule/query',
+    method: 'get',
+    timeout: 10_000,
+    headers: new AxiosHeaders(),
+    ...asked,
+  }
+  const response = status ? ({ status, data, headers: {} } as AxiosResponse) : undefined
+  return new AxiosError(`failed: ${code}`, code, config, null, response)
+}
+const timedOut = (asked?: Asked) => failure('ECONNABORTED', asked)
+const unreachable = (asked?: Asked) => failure('ERR_NETWORK', asked)
+const refused = (status: number, asked?: Asked, data?: unknown) =>
+  failure('ERR_BAD_RESPONSE', asked, status, data)
+
+test.each<[retried: boolean, string, AxiosError]>([
+  [true, 'a read that timed out', timedOut()],
+  [true, 'a read without a network', unreachable()],
+  [true, 'a read that met a gateway', refused(503)],
+  [false, 'a second failure', refused(503, { klvrRetried: true })],
+  [false, 'a failure of the service itself', refused(500)],
+  [false, 'a write', refused(503, { method: 'post' })],
+  [false, 'a read that may take long', timedOut({ timeout: 30_000 })],
+  [false, 'a background read', unreachable({ klvrBackground: true })],
+  [false, 'a poll', unreachable({ url: '/jobs/17/status' })],
+])('tried once more: %s, %s', (retried, _, error) => {
+  expect(shouldRetryRequest(describeRequestFailure(error))).toBe(retried)
+})
+
+/** Answers the two knocks of the probe, the open one first. */
+function gateway(...answers: (number | 'opaque' | 'fails' | 'hangs')[]) {
+  return vi.spyOn(globalThis, 'fetch').mockImplementation((_, init) => {
+    const answer = answers[init?.mode === 'cors' ? 0 : 1] ?? 'fails'
+    if (answer === 'fails') return Promise.reject(new TypeError('Failed to fetch'))
+    if (answer === 'hangs') {
+      return new Promise((_resolve, reject) =>
+        init!.signal!.addEventListener('abort', () => reject(new Error())),
+      )
+    }
+    const response = new Response(null, answer === 'opaque' ? {} : { status: answer })
+    if (answer === 'opaque') Object.defineProperty(response, 'type', { value: 'opaque' })
+    return Promise.resolve(response)
+  })
+}
+
+async function classify(...errors: AxiosError[]) {
+  const classified = Promise.all(errors.map(classifyTransportFailure))
+  await vi.advanceTimersByTimeAsync(4000)
+  await classified
+}
+
+test.each([
+  [true, [503, 200]],
+  [false, [200, 'fails']],
+  [true, ['fails', 'opaque']],
+  [true, ['fails', 'fails']],
+  [false, ['hangs', 'hangs']],
+  [false, ['fails', 'hangs']],
+] as const)('the service is being upgraded: %s, when the gateway answers %j', async (upgrading, answers) => {
+  gateway(...answers)
+  const error = unreachable()
+  await classify(error)
+  expect(isServiceUpgrading(error)).toBe(upgrading)
+})
+
+async function noticesOf(raise: () => void) {
+  for (const { id } of notices.getToasts()) notices.dismiss(id)
+  raise()
+  await vi.dynamicImportSettled()
+  return notices.getToasts().map((notice) => ('title' in notice ? notice.title : ''))
+}
+
+test.each<[string, string[], AxiosError]>([
+  ['a usual read that timed out', [UPGRADING], timedOut()],
+  ['a long read that timed out', [TIMEOUT], timedOut({ timeout: 30_000 })],
+  ['a write that met a gateway', [UPGRADING], refused(503, { method: 'post' })],
+  ['a gateway status with a code', [], refused(503, {}, { msg: 'explain-unavailable' })],
+  ['a missing network', [NO_NETWORK], unreachable()],
+  ['a failure of the service itself', [], refused(500)],
+  ['a background read', [], unreachable({ klvrBackground: true })],
+])('the runner reads of %s: %j', async (_, texts, error) => {
+  gateway(200)
+  await classify(error)
+  expect(await noticesOf(() => notifyTransportError(error))).toEqual(texts)
+})
+
+test('a burst of failures asks the gateway once and shows one notice', async () => {
+  const knocks = gateway('fails', 'fails')
+  const burst = Array.from({ length: 10 }, () => unreachable())
+  await classify(...burst)
+  expect(await noticesOf(() => burst.forEach((error) => notifyTransportError(error)))).toEqual([UPGRADING])
+  expect(knocks).toHaveBeenCalledTimes(2)
+})
+
+test('a failed change is told once: by the notice of the network, or in its own words', async () => {
+  gateway(200)
+  const failures = [unreachable(), refused(500)]
+  await classify(...failures)
+  const told = await noticesOf(() => {
+    for (const failure of failures) {
+      notifyTransportError(failure)
+      notifyFailure(failure, '删除失败')
+    }
+  })
+  expect(told).toEqual([NO_NETWORK, '删除失败'])
+})
+
+test.each([
+  ['/statistic/train/123/series?x=1', '/statistic/train/:id/series'],
+  ['/jobs/12/34', '/jobs/:id/:id'],
+  ['/ai/plans/0b7e2c1a-33f0-4a52-9d0e-1f2a3b4c5d6e', '/ai/plans/:id'],
+  ['/share-links/9f3kQ/join-team-plan', '/share-links/:token/join-team-plan'],
+  [undefined, 'unknown'],
+])('%s is reported as %s', (path, pattern) => {
+  expect(requestRoutePattern(path)).toBe(pattern)
+})

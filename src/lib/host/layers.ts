@@ -1,0 +1,223 @@
+import { onBeforeUnmount, onMounted, ref, toValue, watch, type MaybeRefOrGetter, type Ref } from 'vue'
+import { useShown } from '../shown'
+
+/**
+ * What overlays take from the page while they are open: its scrolling, the Back action and the shell's
+ * pull-to-refresh. Each is a counter or a stack, so overlays nest; the components of `@/ui` do it by themselves.
+ */
+
+// ---- Page scrolling ----
+
+interface SavedScroll {
+  scrollY: number
+  body: Partial<CSSStyleDeclaration>
+  html: Partial<CSSStyleDeclaration>
+}
+
+const lockedBodyStyles = [
+  'overflow',
+  'position',
+  'top',
+  'left',
+  'right',
+  'width',
+  'overscrollBehavior',
+] as const
+const lockedHtmlStyles = ['overscrollBehavior', 'overflowY'] as const
+let scrollLocks = 0
+let savedScroll: SavedScroll | null = null
+
+export function lockBodyScroll() {
+  if (typeof window === 'undefined') return
+  scrollLocks += 1
+  if (scrollLocks > 1) return
+  const { body, documentElement: html } = document
+  const scrollBarWidth = Math.max(0, window.innerWidth - html.clientWidth)
+  const { scrollY } = window
+  savedScroll = {
+    scrollY,
+    body: Object.fromEntries(lockedBodyStyles.map((name) => [name, body.style[name]])),
+    html: Object.fromEntries(lockedHtmlStyles.map((name) => [name, html.style[name]])),
+  }
+  // The bar keeps its place, or the page would shift sideways.
+  if (scrollBarWidth > 0) html.style.overflowY = 'scroll'
+  html.style.overscrollBehavior = 'none'
+  Object.assign(body.style, {
+    overflow: 'hidden',
+    position: 'fixed',
+    top: `${-scrollY}px`,
+    left: '0',
+    right: '0',
+    width: 'auto',
+    overscrollBehavior: 'none',
+  })
+}
+
+/** How far the page is scrolled, also while an overlay holds it. */
+export const pageScrollY = () => savedScroll?.scrollY ?? window.scrollY
+
+export function unlockBodyScroll() {
+  if (scrollLocks === 0) return
+  scrollLocks -= 1
+  if (scrollLocks > 0 || !savedScroll) return
+  Object.assign(document.body.style, savedScroll.body)
+  Object.assign(document.documentElement.style, savedScroll.html)
+  const { scrollY } = savedScroll
+  savedScroll = null
+  window.scrollTo({ top: scrollY, behavior: 'instant' })
+}
+
+/** Takes something while the flag is true and the component is on the screen; gives it back otherwise. */
+function useWhileShown(isWanted: MaybeRefOrGetter<boolean>, take: () => () => void) {
+  let release: (() => void) | null = null
+  const isShown = useShown()
+  const giveBack = () => {
+    release?.()
+    release = null
+  }
+  watch(
+    () => toValue(isWanted) && isShown.value,
+    (wanted) => {
+      if (!wanted) giveBack()
+      else release ??= take()
+    },
+    { immediate: true, flush: 'sync' },
+  )
+  onBeforeUnmount(() => {
+    isShown.value = false
+    giveBack()
+  })
+}
+
+export function useBodyScrollLock(isLocked: MaybeRefOrGetter<boolean>) {
+  useWhileShown(isLocked, () => {
+    lockBodyScroll()
+    return unlockBodyScroll
+  })
+}
+
+// ---- The Back action ----
+
+type BackHandler = () => void
+const backHandlers: BackHandler[] = []
+/** Whether Back has something to close. */
+export const hasOpenLayer = ref(false)
+
+/** The last registered handler answers Back; it is expected to close its overlay, which then unregisters it. */
+export function registerBackHandler(handler: BackHandler): () => void {
+  backHandlers.push(handler)
+  hasOpenLayer.value = true
+  let registered = true
+  return () => {
+    if (!registered) return
+    registered = false
+    const index = backHandlers.lastIndexOf(handler)
+    if (index >= 0) backHandlers.splice(index, 1)
+    hasOpenLayer.value = backHandlers.length > 0
+  }
+}
+
+/** False when nothing is open. */
+export function runTopBackHandler(): boolean {
+  const top = backHandlers.at(-1)
+  top?.()
+  return top !== undefined
+}
+
+export const isTopBackHandler = (handler: BackHandler) => backHandlers.at(-1) === handler
+
+export function useBackHandlerWhile(isActive: MaybeRefOrGetter<boolean>, handler: BackHandler) {
+  useWhileShown(isActive, () => registerBackHandler(handler))
+}
+
+// ---- The native shell's pull-to-refresh ----
+
+/** Dispatched on the window by the shell; whoever reloads on it calls `endNativeRefresh` when done. */
+export const NATIVE_REFRESH_EVENT = 'klvr:native-refresh'
+
+interface NativeRefreshBridge {
+  setEnabled?(enabled: boolean): void
+  setRefreshing?(refreshing: boolean): void
+}
+const refreshBridge = () =>
+  (globalThis as { KlvrNativeRefresh?: NativeRefreshBridge }).KlvrNativeRefresh ?? {}
+
+let refreshEnabled = false
+let refreshBlocks = 0
+const pushRefreshState = () => refreshBridge().setEnabled?.(refreshEnabled && refreshBlocks === 0)
+
+export function setNativeRefreshEnabled(enabled: boolean) {
+  refreshEnabled = enabled
+  pushRefreshState()
+}
+
+export const isNativeRefreshRoute = (view: string, signedIn: boolean) =>
+  signedIn && ['home', 'calendar', 'plan', 'plan-create'].includes(view)
+
+export function holdNativeRefreshBlock(): () => void {
+  refreshBlocks += 1
+  pushRefreshState()
+  let held = true
+  return () => {
+    if (!held) return
+    held = false
+    refreshBlocks = Math.max(0, refreshBlocks - 1)
+    pushRefreshState()
+  }
+}
+
+export const useNativeRefreshBlock = (isBlocked: MaybeRefOrGetter<boolean>) =>
+  useWhileShown(isBlocked, holdNativeRefreshBlock)
+
+/** For full pages that scroll by themselves. */
+export const useBlockNativeRefresh = () => useNativeRefreshBlock(true)
+
+export const endNativeRefresh = () => refreshBridge().setRefreshing?.(false)
+
+// ---- Full-height chats ----
+
+export const lockedChatPanelCount = ref(0)
+
+/** The room between a chat's top and the tab bar, or the lower edge of the screen. */
+export function lockedChatPanelHeight(panelTop: number, viewportHeight: number, bottomBarTop = 0): number {
+  const bottom = bottomBarTop > 0 ? Math.min(bottomBarTop, viewportHeight) : viewportHeight
+  return Math.max(240, Math.floor(bottom - panelTop))
+}
+
+export function useChatViewportLock(element: Ref<HTMLElement | null>) {
+  const height = ref('')
+  let frame = 0
+
+  function measure() {
+    cancelAnimationFrame(frame)
+    frame = requestAnimationFrame(() => {
+      if (!element.value) return
+      const bottomBarTop = document.querySelector('[data-bottom-bar]')?.getBoundingClientRect().top
+      const visible = window.visualViewport?.height ?? window.innerHeight
+      height.value = `${lockedChatPanelHeight(element.value.getBoundingClientRect().top, visible, bottomBarTop)}px`
+    })
+  }
+
+  const isMounted = ref(false)
+  onMounted(() => {
+    isMounted.value = true
+  })
+  useWhileShown(isMounted, () => {
+    lockedChatPanelCount.value += 1
+    document.documentElement.classList.add('chat-locked')
+    window.scrollTo({ top: 0, behavior: 'instant' })
+    measure()
+    const settled = setTimeout(measure, 120)
+    window.addEventListener('resize', measure)
+    window.visualViewport?.addEventListener('resize', measure)
+    return () => {
+      cancelAnimationFrame(frame)
+      clearTimeout(settled)
+      window.removeEventListener('resize', measure)
+      window.visualViewport?.removeEventListener('resize', measure)
+      lockedChatPanelCount.value = Math.max(0, lockedChatPanelCount.value - 1)
+      if (lockedChatPanelCount.value === 0) document.documentElement.classList.remove('chat-locked')
+    }
+  })
+  return { height, measure }
+}

@@ -1,0 +1,77 @@
+import { API_BASE_URL } from '../api-base'
+
+/** The links that the client hands out: to the public site, and into the installed app. */
+
+const originOf = (address: string): string | null => {
+  try {
+    return new URL(address).origin
+  } catch {
+    return null
+  }
+}
+
+/** The site of the service; where its address names none, `VITE_PUBLIC_SITE_ORIGIN`, or else the page's own. */
+export const PUBLIC_SITE_ORIGIN: string =
+  originOf(API_BASE_URL) ??
+  originOf(import.meta.env.VITE_PUBLIC_SITE_ORIGIN) ??
+  globalThis.location?.origin ??
+  ''
+
+/** Opens the iPhone app's public test. */
+export const BETA_JOIN_URL: string = import.meta.env.VITE_BETA_JOIN_URL || 'https://testflight.apple.com/'
+
+const APP_SCHEME: string = import.meta.env.VITE_APP_SCHEME || 'strivon'
+
+type Query = Record<string, string | number | boolean | null | undefined>
+
+export const normalizeAppPath = (path: string) => `/${path}`.replaceAll(/\/+/g, '/')
+
+function withQuery(address: string, query: Query = {}): string {
+  const given = Object.entries(query).filter(
+    ([, value]) => value !== undefined && value !== null && value !== '',
+  )
+  const text = new URLSearchParams(given.map(([name, value]) => [name, String(value)])).toString()
+  return text ? `${address}?${text}` : address
+}
+
+function publicPath(path: string, query?: Query): string {
+  const normal = normalizeAppPath(path)
+  return withQuery(/^\/app(\/|$)/.test(normal) ? normal : `/app${normal}`, query)
+}
+
+export const buildAppUrl = (path: string, query?: Query) => PUBLIC_SITE_ORIGIN + publicPath(path, query)
+
+/** Invite codes are read the same way wherever they are typed or sent: `ab-12 cd` is AB12CD. */
+const cleanCode = (code: string | null | undefined) => code?.replaceAll(/[^a-z\d]/gi, '').toUpperCase()
+
+/** For the messaging platform, which wants a page's path. */
+export const signupUrlPath = (teamId: number, messageId: number, code?: string | null) =>
+  publicPath(`/t/${teamId}/signup/${messageId}`, { code: cleanCode(code) })
+
+export const buildSignupUrl = (teamId: number, messageId: number, code?: string | null) =>
+  PUBLIC_SITE_ORIGIN + signupUrlPath(teamId, messageId, code)
+
+export const buildJoinUrl = (code?: string | null) => buildAppUrl('/join', { code: cleanCode(code) })
+
+export const buildNativeAppUrl = (path: string, query?: Query) =>
+  withQuery(`${APP_SCHEME}://app${normalizeAppPath(path)}`, query)
+
+/** Hands a vendor's answer from the browser to the app that asked for it. */
+const callbackUrl = (vendor: string) => (code?: string | null, state?: string | null) =>
+  buildNativeAppUrl(`/oauth/${vendor}/callback`, { code, state })
+
+export const garminOAuthCallbackUrl = callbackUrl('garmin')
+export const huaweiOAuthCallbackUrl = callbackUrl('huawei')
+export const corosOAuthCallbackUrl = callbackUrl('coros')
+export const suuntoOAuthCallbackUrl = callbackUrl('suunto')
+export const zeppOAuthCallbackUrl = callbackUrl('zepp')
+export const polarOAuthCallbackUrl = callbackUrl('polar')
+
+/** The web address that a link into the app stands for; any other address as it is. Fails on what is none. */
+export function nativeUrlToWebUrl(address: string): URL {
+  const url = new URL(address)
+  if (url.protocol !== `${APP_SCHEME}:`) return url
+  // Older web views read no host in an address of an unknown kind, only a path with two slashes more.
+  const path = normalizeAppPath(`${url.host}${url.pathname}`)
+  return new URL(`${path === '/' ? '/app' : path}${url.search}${url.hash}`, PUBLIC_SITE_ORIGIN)
+}

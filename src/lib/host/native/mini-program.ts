@@ -1,0 +1,132 @@
+import { isInMiniProgram, miniProgramShareVersion } from './platform'
+
+/** What the mini-program around the page does for it: its own pages for links, files and sharing. */
+
+interface MiniProgramBridge {
+  navigateTo(options: { url: string; success?: () => void; fail?: () => void }): void
+  postMessage(message: { data: unknown }): void
+}
+
+const PAGES = { link: '/pages/link/index', save: '/pages/save/index', share: '/pages/share/index' }
+const PATIENCE_MS = 5000
+const SDK_URL: string =
+  import.meta.env.VITE_MINI_PROGRAM_SDK_URL || 'https://res.wx.qq.com/open/js/jweixin-1.6.0.js'
+
+function presentBridge(): MiniProgramBridge | null {
+  const { wx } = globalThis as { wx?: { miniProgram?: Partial<MiniProgramBridge> } }
+  return wx?.miniProgram?.navigateTo ? (wx.miniProgram as MiniProgramBridge) : null
+}
+
+let attempt: Promise<MiniProgramBridge | null> | null = null
+
+export function loadMiniProgramSdk(): Promise<MiniProgramBridge | null> {
+  attempt ??= findBridge().then((bridge) => {
+    if (!bridge) attempt = null
+    return bridge
+  })
+  return attempt
+}
+
+async function findBridge(): Promise<MiniProgramBridge | null> {
+  if (!isInMiniProgram()) return null
+  return (
+    presentBridge() ??
+    new Promise((resolve) => {
+      const script = document.createElement('script')
+      script.src = SDK_URL
+      script.async = true
+      script.addEventListener('load', () => resolve(presentBridge()))
+      script.addEventListener('error', () => resolve(null))
+      setTimeout(() => resolve(presentBridge()), PATIENCE_MS)
+      document.head.append(script)
+    })
+  )
+}
+
+/** Whether the host opened the page. */
+export async function navigateMiniProgram(pageUrl: string): Promise<boolean> {
+  const bridge = await loadMiniProgramSdk()
+  if (!bridge) return false
+  return new Promise((resolve) => {
+    setTimeout(() => resolve(false), PATIENCE_MS)
+    bridge.navigateTo({ url: pageUrl, success: () => resolve(true), fail: () => resolve(false) })
+  })
+}
+
+/** Half a character, as careless cutting leaves it, cannot be encoded. */
+const encode = (text: string) => encodeURIComponent(text.replaceAll(/\p{Surrogate}/gu, '\uFFFD'))
+
+const pageUrl = (page: string, query: Record<string, string | undefined>) =>
+  `${page}?${Object.entries(query)
+    .filter(([, value]) => value)
+    .map(([name, value]) => `${name}=${encode(value!)}`)
+    .join('&')}`
+
+export const openMiniProgramLinkPage = (url: string, reason?: string) =>
+  navigateMiniProgram(pageUrl(PAGES.link, { url, reason }))
+
+/** The path of one of the app's short share links, taken from a path or a whole address. */
+export function shareLinkPath(urlOrPath: string): string | null {
+  try {
+    const { pathname } = new URL(urlOrPath, 'https://page.invalid')
+    return /^\/s\/[\w-]{1,128}$/.test(pathname) ? pathname : null
+  } catch {
+    return null
+  }
+}
+
+export interface MiniProgramShare {
+  path: string
+  kind: string
+  title?: string
+  when?: string
+  place?: string
+  team?: string
+  groups?: string
+  summary?: string
+}
+
+const firstCharacters = (text: string | undefined, count: number) =>
+  text && [...text].slice(0, count).join('')
+
+export async function openMiniProgramSharePage(share: MiniProgramShare): Promise<boolean> {
+  // Older host pages cannot take short links.
+  if (shareLinkPath(share.path) && miniProgramShareVersion() < 2) return false
+  const url = pageUrl(PAGES.share, {
+    path: share.path,
+    kind: share.kind,
+    title: firstCharacters(share.title, 40),
+    when: firstCharacters(share.when, 18),
+    place: firstCharacters(share.place, 18),
+    team: firstCharacters(share.team, 18),
+    groups: firstCharacters(share.groups, 18),
+    summary: firstCharacters(share.summary, 28),
+  })
+  return url.length <= 1000 && navigateMiniProgram(url)
+}
+
+export async function shareToMiniProgram({
+  urlOrPath,
+  ...share
+}: { urlOrPath: string } & Pick<MiniProgramShare, 'kind' | 'title' | 'when' | 'summary'>): Promise<boolean> {
+  const path = shareLinkPath(urlOrPath)
+  return path !== null && openMiniProgramSharePage({ path, ...share })
+}
+
+/** For hosts whose share page cannot take the link: the host shares what the page last told it. */
+export async function postMiniProgramShareMessage({
+  title,
+  path,
+}: {
+  title: string
+  path: string
+}): Promise<boolean> {
+  const bridge = await loadMiniProgramSdk()
+  // oxlint-disable-next-line unicorn/require-post-message-target-origin -- the host's own operation, not the window's
+  bridge?.postMessage({ data: { type: 'share', title, path } })
+  return bridge !== null
+}
+
+/** The host's page that saves a file, which the service keeps under this id. */
+export const openMiniProgramSavePage = (file: { id: string; name: string; kind: 'image' | 'file' }) =>
+  navigateMiniProgram(pageUrl(PAGES.save, file))

@@ -1,0 +1,69 @@
+import { mount } from '@vue/test-utils'
+import { afterEach, expect, test, vi } from 'vitest'
+import { defineComponent, h } from 'vue'
+import { toast as notices } from 'vue-sonner'
+import { markToastHostReady } from '../toast'
+import {
+  removeViewportListeners,
+  setNetworkOnline,
+  useAppViewport,
+  shiftPage,
+  useHeaderAutoHide,
+} from './viewport'
+
+afterEach(removeViewportListeners)
+
+test('an outage is announced once, its end only after it', async () => {
+  markToastHostReady()
+  const warning = vi.spyOn(notices, 'warning')
+  const success = vi.spyOn(notices, 'success')
+  setNetworkOnline(true)
+  setNetworkOnline(false)
+  setNetworkOnline(false)
+  setNetworkOnline(true)
+  await vi.waitFor(() => expect(success).toHaveBeenCalledTimes(1))
+  expect(success.mock.calls[0]?.[0]).toBe('网络已恢复')
+  expect(warning.mock.calls.map(([text]) => text)).toEqual(['网络已断开，请检查连接'])
+})
+
+test.each([
+  [80, 1, 64, 160],
+  [81, 1, 0, 97],
+  [0, 2, 64, 80],
+])(
+  'a keyboard of %i px at zoom %i leaves a tab bar of %i and notices %i px up',
+  (keyboard, scale, bar, notice) => {
+    const height = (innerHeight - keyboard) / scale
+    const visualViewport = Object.assign(new EventTarget(), { height, scale, offsetTop: 0 })
+    vi.stubGlobal('visualViewport', visualViewport)
+    const Page = defineComponent(() => {
+      const { bottomNavHeight, toastBottomOffset } = useAppViewport()
+      return () => h('p', `${bottomNavHeight.value} ${toastBottomOffset.value}`)
+    })
+    const page = mount(Page)
+    return vi.waitFor(() => expect(page.text()).toBe(`${bar} ${notice}`))
+  },
+)
+
+test('the header leaves while a phone scrolls down and comes back on the way up', async () => {
+  vi.stubGlobal('matchMedia', () => Object.assign(new EventTarget(), { matches: true }))
+  let hidden!: { value: boolean }
+  mount(
+    defineComponent(() => {
+      ;({ hidden } = useHeaderAutoHide())
+      return () => h('p')
+    }),
+  )
+  const scrollY = vi.spyOn(window, 'scrollY', 'get')
+  const at = (y: number) => {
+    scrollY.mockReturnValue(y)
+    window.dispatchEvent(new Event('scroll'))
+    return hidden.value
+  }
+  expect([100, 107, 102, 95, 200, 60].map(at)).toEqual([true, true, true, false, true, false])
+  // A week is drawn above what is seen.
+  at(500)
+  at(400)
+  shiftPage(300)
+  expect([690, 700].map(at)).toEqual([false, true])
+})

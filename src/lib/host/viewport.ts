@@ -1,0 +1,187 @@
+import { computed, onBeforeUnmount, onMounted, onUnmounted, readonly, ref, type Ref } from 'vue'
+import { isIosApp, onNativeKeyboard } from './native'
+import { useShown } from '../shown'
+import { toast } from '../toast'
+
+/** How much of the screen is left: keyboard, visible height, network, and the phone layout. */
+
+const BOTTOM_NAV_HEIGHT = 64
+const TOAST_GAP = 16
+
+const keyboardHeight = ref(0)
+const viewportHeight = ref<number | null>(null)
+const isOnline = ref(globalThis.navigator?.onLine ?? true)
+const isNativeResumeRefreshPending = ref(false)
+const hasKeyboard = computed(() => keyboardHeight.value > 80)
+const bottomNavHeight = computed(() => (hasKeyboard.value ? 0 : BOTTOM_NAV_HEIGHT))
+const toastBottomOffset = computed(() => keyboardHeight.value + bottomNavHeight.value + TOAST_GAP)
+
+let nativeKeyboardHeight = 0
+let outageShown = false
+let removeListeners: (() => void) | null = null
+let users = 0
+
+export function setRootCssVar(name: string, value: string) {
+  globalThis.document?.documentElement.style.setProperty(name, value)
+}
+
+export const setNativeResumeRefreshPending = (pending: boolean) => {
+  isNativeResumeRefreshPending.value = pending
+}
+
+export const scrollWindowToTop = () => window.scrollTo({ top: 0, left: 0, behavior: 'instant' })
+
+export function updateViewportState() {
+  if (typeof window === 'undefined') return
+  const { innerHeight, visualViewport } = window
+  if (isIosApp()) {
+    keyboardHeight.value = nativeKeyboardHeight
+    viewportHeight.value = Math.max(0, Math.round(innerHeight - nativeKeyboardHeight))
+  } else if (!visualViewport) {
+    keyboardHeight.value = 0
+    viewportHeight.value = innerHeight
+  } else {
+    // A page that the runner zoomed into shows less of itself, but no keyboard.
+    const visible = visualViewport.height * visualViewport.scale
+    keyboardHeight.value = Math.round(Math.max(0, innerHeight - visible - visualViewport.offsetTop))
+    viewportHeight.value = Math.round(visible)
+  }
+  setRootCssVar('--app-keyboard-height', `${keyboardHeight.value}px`)
+  setRootCssVar('--app-visual-viewport-height', `${viewportHeight.value}px`)
+}
+
+export function setNetworkOnline(online: boolean) {
+  isOnline.value = online
+  setRootCssVar('--app-network-banner-height', online ? '0px' : '40px')
+  if (!online) {
+    if (!outageShown) toast.warning('网络已断开，请检查连接', { id: 'network-status' })
+    outageShown = true
+    return
+  }
+  if (outageShown) toast.success('网络已恢复', { id: 'network-status', duration: 2000 })
+  outageShown = false
+}
+
+export function installViewportListeners() {
+  if (removeListeners || typeof window === 'undefined') return
+  const wentOnline = () => setNetworkOnline(true)
+  const wentOffline = () => setNetworkOnline(false)
+  const listeners: [EventTarget | null, string, () => void][] = [
+    [window.visualViewport, 'resize', updateViewportState],
+    [window.visualViewport, 'scroll', updateViewportState],
+    [window, 'resize', updateViewportState],
+    [window, 'orientationchange', updateViewportState],
+    [window, 'online', wentOnline],
+    [window, 'offline', wentOffline],
+  ]
+  for (const [target, event, listener] of listeners) target?.addEventListener(event, listener)
+  const forgetKeyboard = onNativeKeyboard((height) => {
+    nativeKeyboardHeight = Math.round(height)
+    updateViewportState()
+    if (height === 0) scrollWindowToTop()
+  })
+  removeListeners = () => {
+    for (const [target, event, listener] of listeners) target?.removeEventListener(event, listener)
+    forgetKeyboard()
+    nativeKeyboardHeight = 0
+  }
+  updateViewportState()
+  setNetworkOnline(navigator.onLine ?? true)
+}
+
+export function removeViewportListeners() {
+  removeListeners?.()
+  removeListeners = null
+}
+
+const viewportState = {
+  keyboardHeight: readonly(keyboardHeight),
+  viewportHeight: readonly(viewportHeight),
+  hasKeyboard,
+  isOnline: readonly(isOnline),
+  isNativeResumeRefreshPending: readonly(isNativeResumeRefreshPending),
+  bottomNavHeight,
+  toastBottomOffset,
+  updateViewportState,
+}
+
+export function useAppViewport() {
+  onMounted(() => {
+    users += 1
+    installViewportListeners()
+  })
+  onUnmounted(() => {
+    users = Math.max(0, users - 1)
+    if (users === 0) removeViewportListeners()
+  })
+  return viewportState
+}
+
+// ---- Phone layout ----
+
+export const MOBILE_MEDIA_QUERY = '(max-width: 47.99rem)'
+/** Views move their header controls here while `useIsMobileWhileActive` is true. */
+export const HEADER_SLOT_SELECTOR = '#app-header-slot'
+
+const isMobile = ref(false)
+let phoneQuery: MediaQueryList | null = null
+let phoneQueryUsers = 0
+const readPhoneQuery = () => {
+  isMobile.value = phoneQuery?.matches ?? false
+}
+
+export function useIsMobile(): Readonly<Ref<boolean>> {
+  phoneQuery ??= globalThis.matchMedia?.(MOBILE_MEDIA_QUERY) ?? null
+  readPhoneQuery()
+  onMounted(() => {
+    phoneQueryUsers += 1
+    if (phoneQueryUsers === 1) phoneQuery?.addEventListener('change', readPhoneQuery)
+    readPhoneQuery()
+  })
+  onBeforeUnmount(() => {
+    phoneQueryUsers -= 1
+    if (phoneQueryUsers === 0) phoneQuery?.removeEventListener('change', readPhoneQuery)
+  })
+  return readonly(isMobile)
+}
+
+/** False in a kept-alive view that is hidden, so that it never holds the header's slot. */
+export function useIsMobileWhileActive() {
+  const phone = useIsMobile()
+  const isShown = useShown()
+  return computed(() => phone.value && isShown.value)
+}
+
+let ownMoves = 0
+
+/** Moves the page to keep what is seen in its place: no scrolling of the runner's. */
+export function shiftPage(by: number) {
+  ownMoves += by
+  window.scrollBy({ top: by, behavior: 'instant' })
+}
+
+/** The phone's header steps aside while the page scrolls down. */
+export function useHeaderAutoHide() {
+  const phone = useIsMobile()
+  const hidden = ref(false)
+  let lastY = 0
+
+  function onScroll() {
+    const y = window.scrollY
+    lastY += ownMoves
+    ownMoves = 0
+    const moved = y - lastY
+    if (!phone.value || y < 72) hidden.value = false
+    else if (Math.abs(moved) <= 6) return
+    else if (Math.abs(moved) <= 0.9 * window.innerHeight) hidden.value = moved > 0
+    lastY = y
+  }
+  function reveal() {
+    hidden.value = false
+    lastY = window.scrollY
+  }
+
+  onMounted(() => window.addEventListener('scroll', onScroll, { passive: true }))
+  onBeforeUnmount(() => window.removeEventListener('scroll', onScroll))
+  return { hidden, reveal }
+}

@@ -1,0 +1,115 @@
+import type { TeamRecommendItem } from '@/lib/api/library'
+import type { ApiEnvelope } from '@/lib/api/records'
+import { queryClient } from '@/lib/api/read'
+
+/** What a teammate says for a book that the coach cites. */
+export interface TeammateRecommendation {
+  id: number
+  name: string
+  teams: string[]
+  chapterTitle: string | null
+  /** Recommended for the very chapter that is being read. */
+  sameChapter: boolean
+  note: string | null
+}
+
+const MOST_SHOWN = 3
+const KEPT_MS = 60_000
+
+/** Names a book on every device alike: the SHA-256 digest of its title, free of how it was typed. */
+export async function bookKeyOf(title: string): Promise<string> {
+  const plainTitle = title.replace(/\s+/g, '').replaceAll(',', '，').replaceAll(':', '：')
+  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(`book|${plainTitle}`))
+  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('')
+}
+
+/** Under which readers' marks of a book or one of its chapters are kept. */
+export const libraryMarkTarget = (bookKey: string, chapter?: number | null) =>
+  `library:${bookKey}:${chapter ?? 'overview'}`
+
+/** What stands under a disputed point of the library. */
+export function reviewVerdictText(review: {
+  verdict?: string | null
+  side?: string | null
+  note?: string | null
+}): string {
+  const note = review.note?.trim() ? `：${review.note.trim()}` : ''
+  if (review.verdict === 'SIDE' && review.side) return `知识库管理员看过，以${review.side}为准${note}`
+  if (review.verdict === 'DEPENDS') return `知识库管理员看过，两种说法看情况都对${note}`
+  return '还没有定论，两种说法都在，看你的情况和教练商量'
+}
+
+export const dataArrayOf = <T>(envelope: ApiEnvelope<T[] | null>): T[] =>
+  Array.isArray(envelope.data) ? envelope.data : []
+
+export const isBookSource = (sourceType: string | null | undefined, title: string | null | undefined) =>
+  Boolean(title?.trim()) && (!sourceType || sourceType === '书籍')
+
+export function groupRecommendationsByRecommender<T extends TeamRecommendItem>(items: readonly T[]) {
+  const groups = new Map<number, { id: number; name: string; teams: string[]; items: T[] }>()
+  for (const item of items) {
+    const { recommenderId: id, recommenderName: name, teamName } = item
+    let group = groups.get(id)
+    if (!group) groups.set(id, (group = { id, name, teams: [], items: [] }))
+    if (teamName && !group.teams.includes(teamName)) group.teams.push(teamName)
+    group.items.push(item)
+  }
+  return [...groups.values()]
+}
+
+const bareChapter = (title: string | null | undefined) =>
+  (title ?? '').replace(/[\s·、，,：:《》「」"'“”‘’]/g, '')
+
+function isSameChapter(title: string | null | undefined, readingTitle: string | null | undefined) {
+  const [own, reading] = [bareChapter(title), bareChapter(readingTitle)]
+  return reading !== '' && own.length >= 2 && (own.includes(reading) || reading.includes(own))
+}
+
+/** One for each teammate, those for the chapter being read first. */
+export function teammateRecommendations(
+  items: readonly TeamRecommendItem[],
+  readingChapter: string | null | undefined,
+): TeammateRecommendation[] {
+  const people = groupRecommendationsByRecommender(items).map(({ id, name, teams, items: own }) => {
+    const matching = own.find((item) => isSameChapter(item.chapterTitle, readingChapter))
+    const chosen = matching ?? own[0]
+    return {
+      id,
+      name,
+      teams,
+      chapterTitle: chosen?.chapterTitle?.trim() || null,
+      sameChapter: matching !== undefined,
+      note: chosen?.note?.trim() || null,
+    }
+  })
+  return people.sort((a, b) => Number(b.sameChapter) - Number(a.sameChapter)).slice(0, MOST_SHOWN)
+}
+
+export function recommendationBadgeText({ sameChapter, chapterTitle }: TeammateRecommendation): string {
+  if (sameChapter) return '也推荐过这一章'
+  return chapterTitle ? `也推荐过这本书的「${chapterTitle}」` : '也推荐过这本书'
+}
+
+/**
+ * What `load` finds under the key of a cited book; nothing when it fails. The same runner's next question for the
+ * same book gets the same answer for a minute, unless it was empty.
+ */
+export async function cachedBookKeyLookup<T>(
+  userId: number | null | undefined,
+  title: string,
+  load: (bookKey: string) => Promise<T[]>,
+): Promise<T[]> {
+  const bareTitle = title.replace(/[《》]/g, '').trim()
+  const find = async () => load(await bookKeyOf(bareTitle))
+  try {
+    if (!userId) return await find()
+    return await queryClient.fetchQuery({
+      queryKey: [userId, 'book-key-lookup', bareTitle],
+      queryFn: find,
+      staleTime: ({ state }) => (state.data?.length ? KEPT_MS : 0),
+      networkMode: 'always',
+    })
+  } catch {
+    return []
+  }
+}

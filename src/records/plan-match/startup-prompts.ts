@@ -1,0 +1,40 @@
+import type { ActivityPlanMatch } from '@/lib/api/plan-match'
+import type { DateKey } from '@/lib/time'
+import { readStored, writeStored } from '@/lib/storage'
+
+/** What the app may ask about by itself when it opens or comes back to the front. */
+
+/** Runs of so many last days are asked about; 0 asks never. */
+export const STARTUP_CLAIM_DAY_OPTIONS = [3, 7, 14, 30, 0] as const
+export const DEFAULT_STARTUP_CLAIM_DAYS = 7
+
+const claimDaysKey = (userId: number) => `klvr.startup.claim-days.${userId}`
+
+export function getStartupClaimDays(userId: number): number {
+  const stored = readStored(claimDaysKey(userId))
+  return STARTUP_CLAIM_DAY_OPTIONS.find((days) => String(days) === stored) ?? DEFAULT_STARTUP_CLAIM_DAYS
+}
+
+export function setStartupClaimDays(userId: number, days: number) {
+  writeStored(claimDaysKey(userId), days === DEFAULT_STARTUP_CLAIM_DAYS ? null : String(days))
+}
+
+const dayNumber = (date: DateKey | null | undefined) => Date.parse((date ?? '').slice(0, 10)) / 86_400_000
+
+/** Today counts as the first day, the future not at all. */
+export function isWithinClaimDays(
+  activityDate: DateKey | null | undefined,
+  days: number,
+  today: DateKey,
+): boolean {
+  const age = dayNumber(today) - dayNumber(activityDate)
+  return age >= 0 && age < days
+}
+
+/** A session of the run's own day, an automatic link and a decided match are nothing to ask about. */
+export const isPlanMatchNotificationPending = (match: ActivityPlanMatch | null | undefined): boolean =>
+  Boolean(match?.notificationPending && match.plan) &&
+  !match!.confirmed &&
+  !match!.changed &&
+  match!.basis !== 'SAME_DAY' &&
+  ['REVIEW', 'CHANGE'].includes(match!.band)

@@ -1,0 +1,36 @@
+import { readStored, writeStored } from '@/lib/storage'
+
+/**
+ * After a release, a page that was opened before it may ask for a piece that is gone. Loading the page anew brings the
+ * new release; a failure that this does not cure must not load it again and again.
+ */
+const RELOADED_AT_KEY = 'strivon:stale-chunk-reload-at'
+const MIN_INTERVAL_MS = 30_000
+
+/** What web views say when a piece of the program or its stylesheet cannot be loaded. */
+const STALE_CHUNK =
+  /dynamically imported module|importing a module script failed|error loading dynamically|failed to fetch dynamically|unable to preload css/i
+
+export const isStaleChunkError = (error: unknown) =>
+  STALE_CHUNK.test(error instanceof Error ? error.message : String(error ?? ''))
+
+/** Whether the page is being loaded anew. */
+export function reloadOnStaleChunk(error: unknown, now = Date.now()): boolean {
+  // Without network every piece is missing, and a reload would lose the page as well.
+  if (!isStaleChunkError(error) || navigator.onLine === false) return false
+  const reloadedAt = Number(readStored(RELOADED_AT_KEY, 'session'))
+  if (now - reloadedAt < MIN_INTERVAL_MS) return false
+  writeStored(RELOADED_AT_KEY, String(now), 'session')
+  location.reload()
+  return true
+}
+
+export function installStaleChunkReload() {
+  const take = (event: Event, error: unknown) => {
+    if (reloadOnStaleChunk(error)) event.preventDefault()
+  }
+  window.addEventListener('vite:preloadError', (event) =>
+    take(event, event.payload ?? new Error('Unable to preload CSS')),
+  )
+  window.addEventListener('unhandledrejection', (event) => take(event, event.reason))
+}

@@ -1,0 +1,67 @@
+import type { TrainResultItem } from '@/lib/api/records'
+import { intensityColor, type IntensityClass } from '../zones/anchors'
+import { lapIntensities, segmentationLaps, segmentationOf, type SegmentRole } from '../zones/segmentation'
+import type { ProfileBar } from '../session/bars'
+
+/** What a finished activity looked like: how far at which effort. */
+
+const HEIGHTS: Record<IntensityClass, number> = {
+  recovery: 26,
+  aerobic: 40,
+  threshold: 56,
+  critical: 68,
+  interval: 82,
+  speed: 92,
+  sprint: 100,
+  unknown: 40,
+}
+
+const EASY_ROLES = new Set<SegmentRole | null | undefined>(['WARMUP', 'RECOVERY', 'COOLDOWN'])
+
+/** A block of a session's shape: as tall as its effort, planned or run. */
+export const shapeBar = (
+  key: string,
+  grow: number,
+  intensity: IntensityClass,
+  rest: boolean,
+): ProfileBar => ({
+  key,
+  grow,
+  height: HEIGHTS[intensity],
+  color: intensityColor(intensity),
+  rest,
+})
+
+/** A block for each stretch of one effort; a single one where the laps tell nothing. */
+export function activityShape(item: TrainResultItem, intensity: IntensityClass): ProfileBar[] {
+  const segmentation = segmentationOf(item.trainResult)
+  const laps = segmentationLaps(segmentation)
+  const intensities = lapIntensities(laps, item.trainingLoadSegments, segmentation)
+  if (!intensities.some(Boolean)) return [shapeBar('0', 1, intensity, false)]
+
+  const roles = new Map(segmentation?.segments?.map(({ segmentId, role }) => [segmentId, role]))
+  const hasWork = segmentation?.structure?.type === 'INTERVAL'
+  const bars: ProfileBar[] = []
+  for (const [place, { segmentIds, totalDistanceMeters }] of laps.entries()) {
+    const metres = totalDistanceMeters ?? 0
+    if (!metres) continue
+    const rest = hasWork && EASY_ROLES.has(roles.get(segmentIds[0]!))
+    const bar = shapeBar(String(place), metres, intensities[place]?.intensity ?? 'unknown', rest)
+    const last = bars.at(-1)
+    if (last?.color === bar.color && last.rest === rest && (rest || !hasWork)) last.grow += metres
+    else bars.push(bar)
+  }
+  return bars
+}
+
+const SLOWEST_HEIGHT = 40
+
+/** How fast each kilometre of a race was, in per cent of the fastest one's height. */
+export function kilometreHeights(item: TrainResultItem): number[] {
+  const splits = segmentationOf(item.trainResult)?.kilometerSplits ?? []
+  const times = splits.flatMap(({ durationS }) => (durationS ? [durationS] : []))
+  const [fastest, slowest] = [Math.min(...times), Math.max(...times)]
+  return times.map(
+    (time) => 100 - ((100 - SLOWEST_HEIGHT) * (time - fastest)) / Math.max(1, slowest - fastest),
+  )
+}

@@ -1,0 +1,186 @@
+import { isRecord } from '@/lib/checks'
+import type { TrainResult, TrainResultItem, TrainSet } from '@/lib/api/records'
+import type { DateKey } from '@/lib/time'
+import { daysBetween, isDateKey } from '@/lib/time'
+import { activityEntryFromRecord } from './activity-entries'
+import type { IntensityClass } from '../zones/anchors'
+import { finiteNumberOrNull } from '@/lib/checks'
+import { isPlanComplete, planEntryFromSchedule, planEntryFromTeamPlan } from './plan-entries'
+import { personalTrainSetIdOf, teamTrainSetIdOf } from './plan-match'
+import { isQualityIntensity } from './record-filters'
+
+/** Finished activities and planned sessions in one list. */
+
+interface CommonEntry {
+  id: number
+  date: DateKey
+  /** Milliseconds; entries are ordered by it. */
+  startedAt: number
+  name: string
+  activityType: string
+  activityLabel: string
+  intensity: IntensityClass
+  intensityLabel: string
+}
+
+export interface EntryLoad {
+  kind: 'pending' | 'none' | 'manual' | 'hr' | 'unknown-method' | 'pace'
+  value: number | null
+  unit: string
+  unanchored: boolean
+  hint: string
+}
+
+export interface PlanLink {
+  id: number
+  source: 'personal' | 'team'
+  name: string
+  completionPercentage: number | null
+  complete: boolean
+}
+
+export interface ActivityEntry extends CommonEntry {
+  kind: 'activity'
+  /** HH:MM, empty where only the day is known */
+  clock: string
+  aiNamed: boolean
+  aiNaming: boolean
+  isRun: boolean
+  routePolyline: string | null
+  noRouteReason: string
+  distanceKm: number | null
+  durationSeconds: number | null
+  paceSecondsPerKm: number | null
+  speedKmh: number | null
+  heartRate: number | null
+  cadence: number | null
+  cadenceLabel: string
+  cadenceUnit: string
+  elevationMeters: number | null
+  calories: number | null
+  fastestKmSeconds: number | null
+  load: EntryLoad
+  /** Done for a plan, whether or not that plan is known here */
+  planned: boolean
+  plan: PlanLink | null
+  visibility: TrainResult['visibility'] | null
+  raw: TrainResultItem
+}
+
+export interface PlanEntry extends CommonEntry {
+  kind: 'plan'
+  source: 'personal' | 'team'
+  description: string
+  targetLabel: string
+  structureLabel: string
+  overdue: boolean
+  completionPercentage: number | null
+  /** Done, but less than planned */
+  partial: boolean
+  participantCount: number | null
+  raw: TrainSet | null
+  rawTeam: TrainSet | null
+  // Of team plans
+  trainingGroupName?: string | null
+  declined?: boolean
+  canMatchTeamPlan?: boolean
+}
+
+export type TrainingEntry = ActivityEntry | PlanEntry
+
+// ---- The list ----
+
+const byId = (plans: readonly TrainSet[]): Map<number, TrainSet> =>
+  new Map(plans.filter((plan) => plan.id).map((plan) => [plan.id, plan]))
+
+/**
+ * Every activity, and every plan that no activity fulfils yet, newest first.
+ * Where the plan itself is the subject (a team's calendar), `keepLinkedTeamPlans` leaves in what was already done.
+ */
+export function buildTrainingEntries(
+  records: readonly TrainResultItem[],
+  personalPlans: readonly TrainSet[],
+  today: DateKey,
+  teamPlans: readonly TrainSet[] = [],
+  userId: number | null = null,
+  keepLinkedTeamPlans = false,
+): TrainingEntry[] {
+  const personalById = byId(personalPlans)
+  const teamById = byId(teamPlans)
+  const seen = new Set<number>()
+  const linkedPersonal = new Set<number>()
+  const linkedTeam = new Set<number>()
+  const entries: TrainingEntry[] = []
+
+  for (const item of records) {
+    const record = item.trainResult
+    if (!record?.id || seen.has(record.id)) continue
+    seen.add(record.id)
+    entries.push(activityEntryFromRecord(item, personalById, teamById))
+    const teamId = teamTrainSetIdOf(record)
+    const personalId = personalTrainSetIdOf(record)
+    if (teamId) linkedTeam.add(teamId)
+    if (personalId) linkedPersonal.add(personalId)
+  }
+  for (const plan of personalPlans) {
+    const isLinked = linkedPersonal.has(plan.id)
+    if (!plan.id || (isLinked && isPlanComplete(finiteNumberOrNull(plan.completionPercentage)))) continue
+    entries.push(planEntryFromSchedule(plan, today, isLinked))
+  }
+  for (const plan of teamPlans) {
+    if (!plan.id || (!keepLinkedTeamPlans && linkedTeam.has(plan.id))) continue
+    entries.push(planEntryFromTeamPlan(plan, today, userId))
+  }
+  return entries.sort((a, b) => b.startedAt - a.startedAt)
+}
+
+const hasSameFields = <T extends object>(a: T, b: T): boolean =>
+  Object.keys(a).every((key) => {
+    const [one, other] = [a[key as keyof T], b[key as keyof T]]
+    return one === other || (key !== 'raw' && isRecord(one) && isRecord(other) && hasSameFields(one, other))
+  })
+
+/** What says the same as before stays the same object, so that nothing that shows it is drawn again. */
+export function keepUnchanged(
+  before: readonly TrainingEntry[],
+  entries: readonly TrainingEntry[],
+): TrainingEntry[] {
+  const keyOf = (entry: TrainingEntry) => `${isActivityEntry(entry) || entry.source} ${entry.id}`
+  const known = new Map(before.map((entry) => [keyOf(entry), entry]))
+  return entries.map((entry) => {
+    const earlier = known.get(keyOf(entry))
+    return earlier && hasSameFields(entry, earlier) ? earlier : entry
+  })
+}
+
+// ---- Questions about an entry ----
+
+export const isActivityEntry = (entry: TrainingEntry): entry is ActivityEntry => entry.kind === 'activity'
+
+/** The hard sessions that were run, newest first. */
+export const qualityActivityEntries = (entries: readonly TrainingEntry[]): ActivityEntry[] =>
+  entries
+    .filter(isActivityEntry)
+    .filter((entry) => isQualityIntensity(entry.intensity))
+    .sort((a, b) => b.startedAt - a.startedAt)
+
+/** A plan that names no sport is a run. */
+export function isRunEntry(entry: TrainingEntry | null | undefined): boolean {
+  if (!entry) return false
+  if (entry.activityType === 'RUN') return true
+  if (entry.activityType !== 'OTHER' || isActivityEntry(entry)) return false
+  return !entry.raw?.details?.activityType && !entry.rawTeam?.details?.activityType
+}
+
+export const daysBetweenDates = (a: DateKey, b: DateKey): number =>
+  isDateKey(a) && isDateKey(b) ? Math.abs(daysBetween(a, b)) : Number.MAX_SAFE_INTEGER
+
+const FARTHEST_TEAM_MATCH_DAYS = 2
+
+export function canPairWithPlan(entry: TrainingEntry, activityDate: DateKey): boolean {
+  if (isActivityEntry(entry)) return false
+  if (entry.source === 'personal') return true
+  return (
+    Boolean(entry.canMatchTeamPlan) && daysBetweenDates(entry.date, activityDate) <= FARTHEST_TEAM_MATCH_DAYS
+  )
+}

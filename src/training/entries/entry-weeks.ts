@@ -1,0 +1,102 @@
+import type { DateKey } from '@/lib/time'
+import { isDateKey, mondayOf, shiftDateKey } from '@/lib/time'
+import type { TrainingEntry } from './entries'
+import { slashDate } from '../format'
+
+/** Entries by week, with what each week adds up to. */
+
+export interface WeekTotals {
+  distanceKm: number
+  runCount: number
+  load: number
+  calories: number
+  /** What the sums leave out, in words */
+  exclusions: string[]
+  plannedRemaining: number
+  plannedOverdue: number
+}
+
+export interface WeekGroup {
+  /** Its Monday */
+  key: DateKey
+  title: string
+  rangeLabel: string
+  items: TrainingEntry[]
+  totals: WeekTotals
+}
+
+export const MIXED_UNITS_NOTE = '不同口径不合并：非跑步不计入公里数与次数；心率、手动及未算出负荷不计入合计'
+
+export function weeklyEntryTotals(entries: readonly TrainingEntry[]): WeekTotals {
+  const sum = { distanceKm: 0, runCount: 0, load: 0, calories: 0, plannedRemaining: 0, plannedOverdue: 0 }
+  const otherSports = new Map<string, number>()
+  let otherLoads = 0
+  for (const entry of entries) {
+    if (entry.kind === 'plan') {
+      if (entry.declined) continue
+      sum.plannedRemaining += 1
+      if (entry.overdue) sum.plannedOverdue += 1
+      continue
+    }
+    sum.calories += entry.calories ?? 0
+    if (entry.isRun) {
+      sum.runCount += 1
+      sum.distanceKm += entry.distanceKm ?? 0
+    } else {
+      otherSports.set(entry.activityLabel, (otherSports.get(entry.activityLabel) ?? 0) + 1)
+    }
+    if (entry.load.kind === 'pace') sum.load += entry.load.value ?? 0
+    else if (entry.load.kind !== 'none') otherLoads += 1
+  }
+  const exclusions = Array.from(otherSports, ([label, count]) => `另有 ${count} 次${label}`)
+  if (otherLoads) exclusions.push(`${otherLoads} 次负荷未计入`)
+  return {
+    ...sum,
+    distanceKm: Math.round(sum.distanceKm * 10) / 10,
+    load: Math.round(sum.load),
+    calories: Math.round(sum.calories),
+    exclusions,
+  }
+}
+
+function weekLabels(monday: DateKey, thisMonday: DateKey): Pick<WeekGroup, 'title' | 'rangeLabel'> {
+  if (!isDateKey(monday)) return { title: monday, rangeLabel: monday }
+  const titles: Record<DateKey, string> = {
+    [thisMonday]: '本周',
+    [shiftDateKey(thisMonday, -7)]: '上周',
+    [shiftDateKey(thisMonday, 7)]: '下周',
+  }
+  return {
+    title: titles[monday] ?? `${slashDate(monday)} 那周`,
+    rangeLabel: `${slashDate(monday)} – ${slashDate(shiftDateKey(monday, 6))}`,
+  }
+}
+
+/** Weeks newest first; `order` is that of the entries within them. */
+export function groupEntriesByWeek(
+  entries: readonly TrainingEntry[],
+  thisMonday: DateKey,
+  order: 'desc' | 'asc' = 'desc',
+): WeekGroup[] {
+  const mondays = new Map<DateKey, DateKey>()
+  const weeks = new Map<DateKey, TrainingEntry[]>()
+  for (const entry of entries) {
+    let monday = mondays.get(entry.date)
+    if (monday === undefined) {
+      monday = mondayOf(entry.date)
+      mondays.set(entry.date, monday)
+    }
+    const items = weeks.get(monday)
+    if (items) items.push(entry)
+    else weeks.set(monday, [entry])
+  }
+  const direction = order === 'asc' ? 1 : -1
+  return [...weeks]
+    .sort(([a], [b]) => (a < b ? 1 : -1))
+    .map(([key, items]) => ({
+      key,
+      ...weekLabels(key, thisMonday),
+      items: items.sort((a, b) => direction * (a.startedAt - b.startedAt)),
+      totals: weeklyEntryTotals(items),
+    }))
+}

@@ -1,0 +1,222 @@
+import { trimmedText } from '@/lib/api/records'
+import type { TrainSet, TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
+import type { DateKey } from '@/lib/time'
+import { formatKm2 } from '@/lib/durations'
+import { momentMillis } from '@/lib/time'
+import { INTENSITY_LABELS, zoneIntensityClass, type IntensityClass } from '../zones/anchors'
+import type { PlanEntry } from './entries'
+import { formatClockDuration } from '../format'
+import { zoneFromText } from '../zones/intensity-distribution'
+import { finiteNumberOrNull, positiveNumberOrNull } from '@/lib/checks'
+import { plainSessionText } from '../session/display'
+import {
+  childrenOf,
+  formatPaceText,
+  isPlaceholderSessionName,
+  normalizeSportType,
+  SLOT_TEXTS,
+  sportTypeLabel,
+  strengthCategoryLabel,
+  zoneFromRunningName,
+  zoneNumber,
+} from '../workout/sport'
+import { primaryTarget, taskDistanceKm, taskDurationSeconds } from '../workout/targets'
+import { assignedPlanVariant } from './team-plans'
+
+/** A planned session as lists show it, the runner's own or a team's. */
+
+const COMPLETE_PERCENTAGE = 90
+
+export const isPlanComplete = (percentage: number | null | undefined): boolean =>
+  percentage == null || percentage >= COMPLETE_PERCENTAGE
+
+export function planEntryName(details: TrainSetDetails | null | undefined): string {
+  const name = [details?.name, details?.trainTask?.name].find((text) => !isPlaceholderSessionName(text))
+  return trimmedText(name) || trimmedText(details?.purpose) || sportTypeLabel(details?.activityType)
+}
+
+export function planEntryDescription(details: TrainSetDetails | null | undefined): string {
+  const slot = trimmedText(details?.slot)
+  const texts = [plainSessionText(details?.description)]
+  const additions = [
+    trimmedText(details?.purpose),
+    formatPaceText(details?.paceRange),
+    SLOT_TEXTS[slot.toUpperCase()] ?? slot,
+  ]
+  const said = texts[0]!.toLowerCase()
+  for (const text of additions) {
+    const words = text.toLowerCase()
+    if (!said.includes(words) && !texts.some((earlier) => earlier.toLowerCase() === words)) texts.push(text)
+  }
+  return texts.filter(Boolean).join(' · ')
+}
+
+const DEEPEST_AMOUNT = 4
+
+interface Amount {
+  km: number
+  seconds: number
+}
+
+/** Distance and time of a workout; null as soon as one of its steps has neither. */
+function planTreeAmount(node: TrainTaskNode, depth = 0): Amount | null {
+  if (depth > DEEPEST_AMOUNT) return null
+  const children = childrenOf(node)
+  if (!children.length) {
+    const km = taskDistanceKm(node)
+    const seconds = taskDurationSeconds(node)
+    return km || seconds ? { km: km ?? 0, seconds: seconds ?? 0 } : null
+  }
+  const sum = { km: 0, seconds: 0 }
+  for (const child of children) {
+    const amount = planTreeAmount(child, depth + 1)
+    if (!amount) return null
+    sum.km += amount.km
+    sum.seconds += amount.seconds
+  }
+  const repeat = positiveNumberOrNull(node.repeatance) ?? 1
+  return { km: sum.km * repeat, seconds: sum.seconds * repeat }
+}
+
+export function planTargetText({ details }: Pick<TrainSet, 'details'>): string {
+  const task = details?.trainTask
+  if (!task) return ''
+  const target = childrenOf(task).length ? null : primaryTarget(task)
+  if (target?.targetType === 'LOAD') return `负荷 ${target.value}`
+  const amount = planTreeAmount(task)
+  if (!amount) return ''
+  const time = amount.seconds > 0 ? formatClockDuration(amount.seconds) : ''
+  const isTimed = details.activityType === 'STRENGTH' && time
+  return !isTimed && amount.km > 0 ? formatKm2(amount.km) : time
+}
+
+function structureLabelOf(task: TrainTaskNode | null | undefined): string {
+  const repeat = finiteNumberOrNull(task?.repeatance)
+  return task && childrenOf(task).length && repeat && repeat > 1 ? `${repeat} 组` : ''
+}
+
+/**
+ * What every plan entry takes from its details; `name` and the raw record are the caller's. They spread it last:
+ * fields that follow a spread cost an engine a hundred times as much.
+ */
+function describePlan(plan: TrainSet, details: TrainSetDetails, today: DateKey) {
+  const sport = normalizeSportType(details.activityType)
+  const conditioning = strengthCategoryLabel(details.conditioningKind)
+  return {
+    kind: 'plan' as const,
+    id: plan.id ?? 0,
+    date: plan.date,
+    startedAt: momentMillis(`${plan.date}T00:00`) || 0,
+    activityType: sport,
+    activityLabel: (sport === 'OTHER' && conditioning) || sportTypeLabel(sport),
+    description: planEntryDescription(details),
+    targetLabel: planTargetText({ details }),
+    structureLabel: structureLabelOf(details.trainTask),
+    overdue: plan.date < today,
+  }
+}
+
+const CATEGORY_INTENSITIES: Record<string, IntensityClass> = {
+  恢复: 'recovery',
+  热身: 'recovery',
+  有氧: 'aerobic',
+  有氧阈值: 'threshold',
+  无氧阈值: 'interval',
+  速度: 'speed',
+}
+
+export function planEntryFromSchedule(plan: TrainSet, today: DateKey, linked = false): PlanEntry {
+  const details = plan.details ?? {}
+  const category = trimmedText(details.category)
+  const intensity = CATEGORY_INTENSITIES[category] ?? 'unknown'
+  const ownLabel =
+    strengthCategoryLabel(details.conditioningKind) || category || trimmedText(details.purpose) || '未分类'
+  const completionPercentage = linked ? finiteNumberOrNull(plan.completionPercentage) : null
+  return {
+    source: 'personal',
+    name: planEntryName(details),
+    intensity,
+    intensityLabel: details.raceGoalId
+      ? '比赛'
+      : intensity === 'unknown'
+        ? ownLabel
+        : INTENSITY_LABELS[intensity],
+    completionPercentage,
+    partial: !isPlanComplete(completionPercentage),
+    participantCount: null,
+    raw: plan,
+    rawTeam: null,
+    ...describePlan(plan, details, today),
+  }
+}
+
+const DEEPEST_ZONE = 4
+const EASY_STEPS = new Set(['热身', '放松', '原地恢复', '恢复', '慢跑恢复', '休息', '组间'])
+
+const hasAbsolutePace = (node: TrainTaskNode | undefined): boolean =>
+  node?.intensityType === 'RUNNING_PACE' && node.intensityValue?.mode === 'ABSOLUTE'
+
+/** The number of the highest zone in a workout, 0 for none. A run's warm-ups and recoveries don't count. */
+export function maxZoneOfTree(node: TrainTaskNode | null | undefined, isRun: boolean, depth = 0): number {
+  if (!node || depth > DEEPEST_ZONE) return 0
+  if (isRun && depth > 0 && EASY_STEPS.has(node.name ?? '')) return 0
+  const children = childrenOf(node)
+  // A step given by its pace says its zone only by name.
+  const isNamedZone = isRun && (hasAbsolutePace(children[0]) || (depth === 0 && hasAbsolutePace(node)))
+  const zone = (isNamedZone && zoneFromRunningName(node.name)) || node.intensityValue?.zone
+  const own = zoneNumber(zone)
+  return Math.max(
+    own >= 1 && own <= 7 ? own : 0,
+    ...children.map((child) => maxZoneOfTree(child, isRun, depth + 1)),
+  )
+}
+
+function teamPlanIntensity(details: TrainSetDetails): IntensityClass {
+  const highest = maxZoneOfTree(details.trainTask, details.activityType === 'RUN')
+  return zoneIntensityClass(
+    highest ? `Z${highest}` : zoneFromText(`${details.name ?? ''} ${details.description ?? ''}`),
+  )
+}
+
+export function hasDeclinedPlan(plan: TrainSet, userId: number | null | undefined, today: DateKey): boolean {
+  return userId != null && plan.date >= today && Boolean(plan.declinedUsers?.includes(userId))
+}
+
+export function planEntryFromTeamPlan(
+  plan: TrainSet,
+  today: DateKey,
+  userId: number | null = null,
+): PlanEntry {
+  const team = plan.details ?? {}
+  const variant = assignedPlanVariant(plan, userId)
+  const { slot, scheduledTime, location } = team
+  const details: TrainSetDetails = variant
+    ? { ...variant.details, slot, scheduledTime, location, trainingGroupName: variant.name }
+    : team
+  const category = trimmedText(details.category)
+  const intensity = CATEGORY_INTENSITIES[category] ?? teamPlanIntensity(details)
+  const ownLabel = strengthCategoryLabel(details.conditioningKind) || category || '团队安排'
+  const isEngaged = userId !== null && Boolean(plan.engagedUsers?.includes(userId))
+  return {
+    source: 'team',
+    name: planEntryName(team),
+    intensity,
+    intensityLabel: intensity === 'unknown' ? ownLabel : INTENSITY_LABELS[intensity],
+    completionPercentage: null,
+    partial: false,
+    participantCount: plan.engagedUsers?.length ?? null,
+    raw: null,
+    rawTeam: plan,
+    trainingGroupName: details.trainingGroupName ?? null,
+    declined: hasDeclinedPlan(plan, userId, today),
+    canMatchTeamPlan: isEngaged && !plan.declinedUsers?.includes(userId),
+    ...describePlan(plan, details, today),
+  }
+}
+
+export function planEntryStatusText(entry: PlanEntry): string {
+  if (entry.declined) return '已不参加'
+  if (entry.partial && entry.completionPercentage !== null)
+    return `已完成 ${Math.round(entry.completionPercentage)}%`
+  return entry.overdue ? '未完成' : '待完成'
+}

@@ -1,0 +1,49 @@
+import type { PlanSegment } from '@/lib/api/plan-sessions'
+import { zoneCssVar, zoneNumber } from '../workout/sport'
+
+export interface ProfileBar {
+  key: string
+  /** Relative width */
+  grow: number
+  /** Per cent of the profile's height */
+  height: number
+  color: string
+  rest: boolean
+}
+
+const MOST_REPEATS = 20
+
+const heightOf = (zone: number) => (zone > 0 ? Math.round(22 + ((Math.min(zone, 7) - 1) / 6) * 78) : 30)
+
+const bar = (
+  key: string,
+  km: number | null | undefined,
+  zone: string | null | undefined,
+  rest: boolean,
+): ProfileBar => ({
+  key,
+  grow: km ?? 0,
+  height: heightOf(zoneNumber(zone)),
+  color: `var(${zoneCssVar(zone)})`,
+  rest,
+})
+
+function segmentBars({ repeat, distanceKm, zone, kind, recovery }: PlanSegment, place: number): ProfileBar[] {
+  const count = Math.min(repeat ?? 1, MOST_REPEATS)
+  return Array.from({ length: count }, (_, round) => {
+    const key = `${place}-${round}`
+    const work = bar(key, distanceKm, zone, kind === 'recovery')
+    const hasRecovery = recovery && round < count - 1
+    return hasRecovery ? [work, bar(`${key}-r`, recovery.distanceKm, recovery.zone || 'Z1', true)] : [work]
+  }).flat()
+}
+
+/** The shape of a session: a bar for each repetition and recovery, wide by distance, tall by intensity. */
+export function sessionProfileBarData(segments: readonly PlanSegment[] | null | undefined): ProfileBar[] {
+  const steps = (segments ?? []).filter((segment) => segment.kind !== 'technique')
+  const bars = steps.flatMap(segmentBars)
+  // Time and distance have no common width.
+  const isTimed = steps.some(({ durationS, distanceKm }) => (durationS ?? 0) > 0 && !((distanceKm ?? 0) > 0))
+  if (isTimed) return bars.map((item) => ({ ...item, grow: 1 }))
+  return bars.some((item) => item.grow > 0) ? bars : []
+}

@@ -1,0 +1,157 @@
+import { describe, expect, it } from 'vitest'
+import { normalizePlanWeeks, toPlanCasebookSource, toReferencedCases } from '@/lib/api/plan-sessions'
+import type { TrainTaskNode } from '@/lib/api/records'
+import { buildSessionDisplay, casebookBadge, plainSessionText, trainTaskTotals } from './display'
+
+const metres = (value: number, more: TrainTaskNode = {}): TrainTaskNode => ({
+  targetType: 'DISTANCE',
+  targetValue: { value, unit: 'M' },
+  ...more,
+})
+const seconds = (value: number, more: TrainTaskNode = {}): TrainTaskNode => ({
+  targetType: 'TIME',
+  targetValue: { duration: `PT${value}S` },
+  ...more,
+})
+const group = (repeatance: number, children: TrainTaskNode[], more: TrainTaskNode = {}): TrainTaskNode => ({
+  repeatance,
+  children,
+  ...more,
+})
+const nested = (levels: number): TrainTaskNode => (levels ? group(1, [nested(levels - 1)]) : metres(400))
+
+const reps = group(6, [metres(400, { intensityValue: { zone: 'Z5' } }), metres(200, { name: '慢跑恢复' })])
+
+describe('the segments of a planned session', () => {
+  it('reads repeats with their recovery as one segment', () => {
+    const session = buildSessionDisplay({
+      activityType: 'HIKE',
+      slot: 'am',
+      paceRange: '4:10-4:00/km',
+      purpose: '{"why":"提高最大摄氧量"}',
+      trainTask: group(1, [metres(2000, { name: '有氧基础' }), reps, { name: '放松', targetType: 'FREE' }]),
+    })
+    expect(session).toEqual({
+      slot: 'AM',
+      activityType: 'RUN',
+      purpose: '提高最大摄氧量',
+      zone: 'Z5',
+      distanceKm: expect.closeTo(4.4),
+      pace: '4:00–4:10/公里',
+      segments: [
+        { zone: 'Z2', distanceKm: 2, repeat: 1, pace: '4:00–4:10/公里' },
+        {
+          zone: 'Z5',
+          distanceKm: 0.4,
+          repeat: 6,
+          pace: '4:00–4:10/公里',
+          recovery: { zone: 'Z1', distanceKm: 0.2 },
+        },
+      ],
+    })
+  })
+
+  it('writes out repeats inside repeats, step by step', () => {
+    const { segments } = buildSessionDisplay({ trainTask: group(2, [reps]) })
+    expect(segments).toHaveLength(24)
+    expect(segments!.slice(0, 2)).toEqual([
+      { zone: 'Z5', distanceKm: 0.4, repeat: 1, kind: 'ordered-work' },
+      { zone: '', distanceKm: 0.2, repeat: 1, kind: 'recovery' },
+    ])
+  })
+
+  it('stops after 160 segments and says so, with the distance of the whole', () => {
+    const steps = (count: number) => ({
+      trainTask: group(
+        1,
+        Array.from({ length: count }, () => metres(100)),
+      ),
+    })
+    expect(buildSessionDisplay(steps(160))).not.toHaveProperty('segmentsTruncated')
+    const long = buildSessionDisplay(steps(200))
+    expect(long.segments).toHaveLength(160)
+    expect(long).toMatchObject({ segmentsTruncated: true, distanceKm: expect.closeTo(20) })
+    expect(long.note).toContain('仅展示前 160 段')
+    expect(buildSessionDisplay({ trainTask: group(1e9, [metres(0), metres(0)]) }).segmentsTruncated).toBe(
+      true,
+    )
+  })
+
+  it('lists the exercises of a strength circuit, with its technique items', () => {
+    const squat = { name: '深蹲', targetType: 'REPS', targetValue: { value: 12 } }
+    const session = buildSessionDisplay({
+      activityType: 'STRENGTH',
+      name: 'AI Generated Session',
+      description: '一段超过二十四个字的说明文字，它不会成为目的，而是留作备注。',
+      trainTask: group(3, [squat, seconds(45, { name: '平板支撑' })], { description: '轮间休息 90 秒' }),
+      planAuxiliary: [{ name: '高抬腿', sets: 2 }, { cue: '没有名字' }],
+      planCoach: { why: '跑姿更稳', blocks: [], rounds: 0 },
+    })
+    expect(session).toMatchObject({
+      purpose: '按计划完成这一节训练',
+      durationMin: 2,
+      segments: [{ kind: 'technique', name: '高抬腿', sets: 2 }],
+      format: 'circuit',
+      rounds: 3,
+      roundRestS: 90,
+      why: '跑姿更稳',
+      note: '一段超过二十四个字的说明文字，它不会成为目的，而是留作备注。',
+    })
+    expect(session.exercises).toHaveLength(2)
+    expect(session).not.toHaveProperty('blocks')
+  })
+})
+
+it('adds up a workout, and gives up on one that is too deep or contains itself', () => {
+  const loop: TrainTaskNode = { children: [] }
+  loop.children!.push(loop)
+  const shared = metres(500)
+  expect(trainTaskTotals(group(2, [shared, shared, seconds(60)]))).toEqual({ km: 2, seconds: 120 })
+  expect([nested(33), loop, group(Number.MAX_VALUE, [metres(1e9)])].map(trainTaskTotals)).toEqual([
+    null,
+    null,
+    null,
+  ])
+  expect(buildSessionDisplay({ trainTask: loop }).segmentsTruncated).toBe(true)
+})
+
+it.each([
+  [' 5km轻松跑 ', '5 公里轻松跑'],
+  ['{"why":" ","role":"恢复日"}', '恢复日'],
+  ['{"why":', ''],
+  ['["a"]', ''],
+  [{ description: '跑 30min' }, '跑 30 分钟'],
+  [12, ''],
+])('shows %j as %j', (value, text) => {
+  expect(plainSessionText(value)).toBe(text)
+})
+
+describe('reference cases', () => {
+  it('reads both spellings and keeps only usable weeks', () => {
+    const source = toPlanCasebookSource({ case_id: ' c1 ', weeks: [3, 1.7, 3, -2, '4'], display_name: null })
+    expect(source).toEqual({ caseId: 'c1', displayName: null, weeks: [1, 3] })
+    expect([null, [], 'c1', { caseId: ' ' }].map(toPlanCasebookSource)).toEqual([null, null, null, null])
+    const again = { caseId: 'c1', weeks: [2], headline: '另一句' }
+    expect(toReferencedCases([source, 'x', again])).toEqual([
+      { caseId: 'c1', displayName: null, weeks: [1, 2, 3] },
+    ])
+  })
+
+  it('changes only the sessions of a plan that have one', () => {
+    const weeks = [
+      { days: [{ sessions: [{ casebook_source: { case_id: 'c1' } }, { zone: 'Z2' }] }] },
+      { days: null },
+    ]
+    const normalized = normalizePlanWeeks(weeks)
+    expect(normalized[0]).toMatchObject({ days: [{ sessions: [{ casebookSource: { caseId: 'c1' } }, {}] }] })
+    expect(normalized[0]!.days![0]!.sessions[1]).toBe(weeks[0]!.days![0]!.sessions[1])
+    expect(normalized[1]).toBe(weeks[1])
+  })
+
+  it('names a runner only when the case is public', () => {
+    const source = { caseId: 'c1', displayName: '小林', visibilityTier: 'named_public' }
+    expect(casebookBadge(source)?.compactLabel).toBe('公开案例 · @小林')
+    expect(casebookBadge({ ...source, visibilityTier: 'anonymous' })?.compactLabel).toBe('高水平案例')
+    expect(casebookBadge({ caseId: 'c1', displayName: ' ' })).toBeNull()
+  })
+})

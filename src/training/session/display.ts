@@ -1,0 +1,278 @@
+import type {
+  AiPlanSession,
+  CasebookSource,
+  PlanCoachNotes,
+  PlanSegment,
+  SessionReasons,
+} from '@/lib/api/plan-sessions'
+import { toPlanCasebookSource } from '@/lib/api/plan-sessions'
+import { trimmedText, type TrainSetDetails, type TrainTaskNode } from '@/lib/api/records'
+import { isRecord } from '@/lib/checks'
+import {
+  childrenOf,
+  formatPaceText,
+  isGroupNode,
+  isPlaceholderSessionName,
+  isRecoveryStep,
+  localizeUnits,
+  repeatCountOf,
+  zoneFromRunningName,
+} from '../workout/sport'
+import { strengthExercisesFromTask, taskDistanceKm, taskDurationSeconds } from '../workout/targets'
+
+/** A planned session as one flat record, whether it came from the calendar or from a generated plan. */
+
+const DEEPEST_LEVEL = 32
+const MOST_NODES = 10_000
+const MOST_SEGMENTS = 160
+
+// ---- Texts ----
+
+const REASON_KEYS = ['why', 'purpose', 'role', 'description']
+
+function reasonIn(value: unknown): string {
+  if (!isRecord(value)) return ''
+  const texts = REASON_KEYS.map((key) => trimmedText(value[key]))
+  return localizeUnits(texts.find(Boolean))
+}
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return null
+  }
+}
+
+/** The readable part of a text that may hold a JSON record of reasons. */
+export function plainSessionText(value: unknown): string {
+  if (typeof value !== 'string') return reasonIn(value)
+  const text = value.trim()
+  return /^[[{]/.test(text) ? reasonIn(parseJson(text)) : localizeUnits(text)
+}
+
+// ---- Totals ----
+
+export interface TaskTotals {
+  km: number
+  seconds: number
+}
+
+/** The distance and time of a workout with all its repeats, or null for one too deep, too large or tied in a knot. */
+export function trainTaskTotals(root: TrainTaskNode | null | undefined): TaskTotals | null {
+  const path = new Set<TrainTaskNode>()
+  let visited = 0
+
+  function totalsOf(node: TrainTaskNode | null | undefined, depth: number): TaskTotals | null {
+    if (!node) return { km: 0, seconds: 0 }
+    visited += 1
+    if (depth > DEEPEST_LEVEL || visited > MOST_NODES || path.has(node)) return null
+    if (!isGroupNode(node)) return { km: taskDistanceKm(node) ?? 0, seconds: taskDurationSeconds(node) ?? 0 }
+
+    path.add(node)
+    const sum = { km: 0, seconds: 0 }
+    for (const child of childrenOf(node)) {
+      const totals = totalsOf(child, depth + 1)
+      if (!totals) return null
+      sum.km += totals.km
+      sum.seconds += totals.seconds
+    }
+    path.delete(node)
+    const repeat = repeatCountOf(node)
+    const totals = { km: sum.km * repeat, seconds: sum.seconds * repeat }
+    return Number.isFinite(totals.km) && Number.isFinite(totals.seconds) ? totals : null
+  }
+
+  return totalsOf(root, 0)
+}
+
+// ---- Segments ----
+
+/** A copy without the fields that hold nothing. */
+export function present<T extends object>(record: T): T {
+  return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T
+}
+
+const aboveZero = (value: number | null | undefined) => (value && value > 0 ? value : undefined)
+
+function recoveryOf(step: TrainTaskNode | undefined): PlanSegment['recovery'] | undefined {
+  const durationS = aboveZero(step && taskDurationSeconds(step))
+  const distanceKm = aboveZero(step && taskDistanceKm(step))
+  if (!durationS && !distanceKm) return undefined
+  return present({ zone: step?.intensityValue?.zone || 'Z1', durationS, distanceKm })
+}
+
+/** A repeated step with at most a recovery after it reads as one segment; null for any other group. */
+function foldableSteps(group: TrainTaskNode): [TrainTaskNode, TrainTaskNode?] | null {
+  const [work, recovery, ...others] = childrenOf(group)
+  if (!work || others.length || isGroupNode(work) || isRecoveryStep(work)) return null
+  if (!recovery) return [work]
+  return !isGroupNode(recovery) && isRecoveryStep(recovery) ? [work, recovery] : null
+}
+
+function segmentsOf(task: TrainTaskNode | null | undefined, pace: string | undefined) {
+  const segments: PlanSegment[] = []
+  let visited = 0
+  let truncated = false
+
+  function add(
+    step: TrainTaskNode,
+    zone: string | undefined,
+    {
+      repeat = 1,
+      ordered = false,
+      recovery,
+    }: { repeat?: number; ordered?: boolean; recovery?: TrainTaskNode },
+  ) {
+    const distanceKm = aboveZero(taskDistanceKm(step))
+    const durationS = aboveZero(taskDurationSeconds(step))
+    if (!distanceKm && !durationS) return
+    const isRecovery = isRecoveryStep(step)
+    const stepZone = isRecovery ? '' : (zoneFromRunningName(step.name) ?? zone ?? '')
+    segments.push(
+      present({
+        zone: step.intensityValue?.zone || stepZone,
+        distanceKm: distanceKm ?? 0,
+        durationS,
+        repeat,
+        pace,
+        kind: ordered ? (isRecovery ? 'recovery' : 'ordered-work') : undefined,
+        recovery: recoveryOf(recovery),
+      }),
+    )
+  }
+
+  function walk(
+    node: TrainTaskNode | null | undefined,
+    inheritedZone: string | undefined,
+    ordered: boolean,
+    depth: number,
+  ) {
+    if (!node || truncated) return
+    if (segments.length >= MOST_SEGMENTS || depth > DEEPEST_LEVEL || ++visited > MOST_NODES) {
+      truncated = true
+      return
+    }
+    const zone = zoneFromRunningName(node.name) ?? inheritedZone
+    if (!isGroupNode(node)) return add(node, zone, { ordered })
+
+    const repeat = repeatCountOf(node)
+    const folded = !ordered && repeat > 1 && foldableSteps(node)
+    if (folded) return add(folded[0], zone, { repeat, recovery: folded[1] })
+
+    const steps = childrenOf(node).filter(Boolean)
+    for (let round = 0; steps.length && round < repeat && !truncated; round += 1) {
+      for (const step of steps) walk(step, zone, ordered || repeat > 1, depth + 1)
+    }
+  }
+
+  walk(task, undefined, false, 0)
+  return { segments, truncated }
+}
+
+// ---- The record ----
+
+const SPORTS = ['RUN', 'RIDE', 'SWIM', 'STRENGTH', 'OTHER']
+const LONGEST_PURPOSE = 24
+const TRUNCATION_NOTE = '训练步骤较多，仅展示前 160 段或受深度限制的部分；请查看完整课表。'
+
+function purposeOf({ purpose, name, description }: TrainSetDetails): string {
+  const title = plainSessionText(name)
+  const text = plainSessionText(description)
+  return (
+    plainSessionText(purpose) ||
+    (!isPlaceholderSessionName(title) && title) ||
+    (text.length <= LONGEST_PURPOSE && text) ||
+    '按计划完成这一节训练'
+  )
+}
+
+const techniqueSegments = (details: TrainSetDetails): PlanSegment[] =>
+  (Array.isArray(details.planAuxiliary) ? details.planAuxiliary : [])
+    .filter((item) => item?.name)
+    .map((item) => {
+      const known = Object.entries(item).filter(([, value]) => value != null)
+      return { ...Object.fromEntries(known), kind: 'technique' }
+    })
+
+function coachReasons(coach: PlanCoachNotes): SessionReasons {
+  return {
+    detail: coach.detail || undefined,
+    task: coach.task || undefined,
+    workShape: coach.workShape || undefined,
+    designKeyId: coach.designKeyId || undefined,
+    intent: coach.intent || undefined,
+    placement: coach.placement || undefined,
+    progression: coach.progression || undefined,
+    why: coach.why || undefined,
+    blocks: coach.blocks?.length ? coach.blocks : undefined,
+    intensityNote: coach.intensityNote || undefined,
+    format: coach.format || undefined,
+    rounds: aboveZero(coach.rounds),
+    roundRestS: aboveZero(coach.roundRestS),
+    auxType: coach.auxType || undefined,
+  }
+}
+
+export function buildSessionDisplay(source: TrainSetDetails | null | undefined): AiPlanSession {
+  const details = source ?? {}
+  const task = details.trainTask
+  const coach = details.planCoach ?? {}
+  const sport = String(details.activityType ?? '').toUpperCase()
+  const activityType = SPORTS.includes(sport) ? sport : 'RUN'
+  const isAuxiliary = activityType === 'STRENGTH' || activityType === 'OTHER'
+  const pace = formatPaceText(details.paceRange) || undefined
+
+  const { segments, truncated } = segmentsOf(activityType === 'STRENGTH' ? null : task, pace)
+  const main = segments.find((segment) => segment.repeat! > 1) ?? segments[0]
+  const workKm = segments.reduce((km, segment) => km + segment.distanceKm! * segment.repeat!, 0)
+  const totals = truncated || isAuxiliary ? trainTaskTotals(task) : null
+  const taskSeconds = isAuxiliary && task ? totals?.seconds || taskDurationSeconds(task) : null
+  const allSegments = [...segments, ...techniqueSegments(details)]
+
+  const reasons = coachReasons(coach)
+  const strength = isAuxiliary ? strengthExercisesFromTask(task) : null
+  const purpose = purposeOf(details)
+  const description = plainSessionText(details.description)
+  const isExtra = description !== purpose && description !== coach.detail?.why
+  const slot = String(details.slot ?? '').toUpperCase()
+
+  return present({
+    slot: slot === 'AM' || slot === 'PM' ? slot : '',
+    activityType,
+    conditioningKind: details.conditioningKind || undefined,
+    purpose,
+    zone: main?.zone,
+    distanceKm: aboveZero(truncated ? totals?.km : workKm),
+    durationMin:
+      aboveZero(coach.durationMin) ?? (taskSeconds ? Math.max(1, Math.round(taskSeconds / 60)) : undefined),
+    pace,
+    segments: allSegments.length ? allSegments : undefined,
+    segmentsTruncated: truncated || undefined,
+    ...reasons,
+    format: reasons.format ?? (strength?.rounds ? 'circuit' : undefined),
+    rounds: reasons.rounds ?? strength?.rounds,
+    roundRestS: reasons.roundRestS ?? strength?.roundRestS,
+    casebookSource: toPlanCasebookSource(coach.casebookSource) ?? undefined,
+    exercises: strength?.exercises,
+    note: [isExtra && description, truncated && TRUNCATION_NOTE].filter(Boolean).join(' ') || undefined,
+  })
+}
+
+// ---- Reference cases ----
+
+export interface CasebookBadge {
+  isNamedPublic: boolean
+  displayName: string
+  athleteBadge: string
+  compactLabel: string
+}
+
+export function casebookBadge(source: CasebookSource | null | undefined): CasebookBadge | null {
+  const displayName = source?.displayName?.trim() ?? ''
+  const athleteBadge = source?.athleteBadge?.trim() ?? ''
+  if (!displayName && !athleteBadge) return null
+  const isNamedPublic = source?.visibilityTier === 'named_public' && displayName !== ''
+  const compactLabel = isNamedPublic ? `公开案例 · @${displayName}` : '高水平案例'
+  return { isNamedPublic, displayName, athleteBadge, compactLabel }
+}

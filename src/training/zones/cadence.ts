@@ -1,0 +1,238 @@
+import type { TrainSample } from '@/lib/api/records'
+import { instantMillis, isZoned } from './instants'
+import { isAtLeastZero } from '@/lib/checks'
+import type { ActivitySegment, ActivitySegmentation, NativeLap, SegmentMetrics } from './segmentation'
+
+/**
+ * Some devices record cadence by the second but not by the lap. Samples and laps are then lined up by time, or else by
+ * distance, and only where their records agree.
+ */
+
+const hasCadence = (part: { metrics?: SegmentMetrics | null }) => (part.metrics?.avgCadence ?? 0) > 0
+
+// ---- The samples ----
+
+/** In columns, one place a sample; NaN stands for a missing distance, 0 for a missing cadence. */
+interface Series {
+  zoned: boolean
+  times: Float64Array
+  distances: Float64Array
+  cadences: Float64Array
+}
+
+/** Null when the times contradict each other: some with and some without a zone, or not ascending. */
+function readSeries(samples: readonly TrainSample[]): Series | null {
+  const times = new Float64Array(samples.length)
+  const distances = new Float64Array(samples.length)
+  const cadences = new Float64Array(samples.length)
+  let zoned = false
+  let count = 0
+  for (const { timestamp, distance, cadence } of samples) {
+    const time = instantMillis(timestamp)
+    if (Number.isNaN(time)) continue
+    if (!count) zoned = isZoned(timestamp)
+    else if (isZoned(timestamp) !== zoned || time <= times[count - 1]!) return null
+    times[count] = time
+    distances[count] = isAtLeastZero(distance) ? distance : NaN
+    cadences[count] = isAtLeastZero(cadence) ? cadence : 0
+    count += 1
+  }
+  if (!count) return null
+  const read = (column: Float64Array) => column.subarray(0, count)
+  return { zoned, times: read(times), distances: read(distances), cadences: read(cadences) }
+}
+
+// ---- Lining up ----
+
+type Range = readonly [from: number, to: number]
+
+/** A scale, of time or of distance, on which samples, segments and laps all have their place. */
+interface Alignment {
+  mean(range: Range): number | null
+  /** Null for what has no place of its own */
+  ofSegment(segment: ActivitySegment): Range | null
+  ofLap(lap: NativeLap, index: number): Range | null
+}
+
+/** The place of the first position from `limit` on, or past it. */
+function placeOf(positions: Float64Array, limit: number, isPast: boolean): number {
+  let low = 0
+  let high = positions.length
+  while (low < high) {
+    const middle = (low + high) >> 1
+    const position = positions[middle]!
+    if (position < limit || (isPast && position === limit)) low = middle + 1
+    else high = middle
+  }
+  return low
+}
+
+/** Means over any range at the price of two searches. The end of a range never counts, its start by choice. */
+function createMean(places: Float64Array, cadences: Float64Array, countsStart: boolean) {
+  const sums = new Float64Array(places.length + 1)
+  const known = new Float64Array(places.length)
+  let count = 0
+  for (let index = 0; index < places.length; index += 1) {
+    const cadence = cadences[index]!
+    const place = places[index]!
+    if (!cadence || Number.isNaN(place)) continue
+    known[count] = place
+    sums[count + 1] = sums[count]! + cadence
+    count += 1
+  }
+  const positions = known.subarray(0, count)
+  return ([from, to]: Range): number | null => {
+    const start = placeOf(positions, from, !countsStart)
+    const end = placeOf(positions, to, false)
+    return end > start ? (sums[end]! - sums[start]!) / (end - start) : null
+  }
+}
+
+// ---- By time ----
+
+const CLOSE_MS = 30_000
+const LARGEST_OFFSET_S = 18 * 3600
+
+function zoneOffsetMs({ timing }: ActivitySegmentation): number | null {
+  const seconds = timing?.sourceTimezoneOffsetSeconds
+  return Number.isInteger(seconds) && Math.abs(seconds!) <= LARGEST_OFFSET_S ? seconds! * 1000 : null
+}
+
+/** How much later the clock of the samples shows a moment than that of the laps; null when nothing vouches for it. */
+function clockShift(segmentation: ActivitySegmentation, lapStart: string, series: Series): number | null {
+  const isLapZoned = isZoned(lapStart)
+  if (isLapZoned === series.zoned) return 0
+  const offset = zoneOffsetMs(segmentation)
+  const startUtc = segmentation.timing?.startUtc
+  if (offset === null || !isZoned(startUtc)) return null
+  const lapUtc = instantMillis(lapStart) - (isLapZoned ? 0 : offset)
+  if (!(Math.abs(instantMillis(startUtc) - lapUtc) <= CLOSE_MS)) return null
+  return isLapZoned ? offset : -offset
+}
+
+function alignByTime(segmentation: ActivitySegmentation, series: Series): Alignment | null {
+  const firstLapStart = segmentation.nativeLaps?.[0]?.metrics?.startTime
+  const shift = firstLapStart ? clockShift(segmentation, firstLapStart, series) : null
+  if (shift === null) return null
+  const onSampleClock = (text: string | null | undefined) =>
+    isZoned(text) === isZoned(firstLapStart) ? instantMillis(text) + shift : NaN
+  const start = onSampleClock(firstLapStart)
+  if (!(Math.abs(series.times[0]! - start) <= CLOSE_MS)) return null
+
+  return {
+    mean: createMean(series.times, series.cadences, true),
+    ofSegment({ elapsedStartS: from, elapsedEndS: to }) {
+      return isAtLeastZero(from) && isAtLeastZero(to) && to > from
+        ? [start + from * 1000, start + to * 1000]
+        : null
+    },
+    ofLap({ metrics }) {
+      const from = onSampleClock(metrics?.startTime)
+      const hasEnd = !Number.isNaN(instantMillis(metrics?.timestamp))
+      const length = (metrics?.totalElapsedTimeSeconds ?? 0) * 1000
+      const to = hasEnd ? onSampleClock(metrics?.timestamp) : from + length
+      return from >= start && to > from ? [from, to] : null
+    },
+  }
+}
+
+// ---- By distance ----
+
+const CLOSE_M = 0.05
+
+/** The distance at the end of each lap; null when a lap has none or was corrected by the runner. */
+function lapEndsOf(laps: readonly NativeLap[]): number[] | null {
+  const ends: number[] = []
+  for (const { effectiveCorrection, metrics } of laps) {
+    const distance = metrics?.totalDistanceMeters
+    if ((effectiveCorrection ?? 'NONE') !== 'NONE' || !isAtLeastZero(distance)) return null
+    ends.push((ends.at(-1) ?? 0) + distance)
+  }
+  return ends.length ? ends : null
+}
+
+/** Whether the segments follow each other without a gap from the start to the end. */
+function coverDistance(segments: readonly ActivitySegment[], total: number): boolean {
+  let reached = 0
+  for (const { distanceStartM: start, distanceEndM: end } of segments) {
+    if (!isAtLeastZero(start) || !isAtLeastZero(end) || end < start) return false
+    if (Math.abs(start - reached) > CLOSE_M) return false
+    reached = end
+  }
+  return reached > 0 && Math.abs(reached - total) <= CLOSE_M
+}
+
+/** Whether the samples measure the same distance, from start to end, and never run backwards. */
+function measureDistance(distances: Float64Array, total: number): boolean {
+  let count = 0
+  let first = 0
+  let last = 0
+  for (const distance of distances) {
+    if (Number.isNaN(distance)) continue
+    if (distance < last) return false
+    if (!count) first = distance
+    last = distance
+    count += 1
+  }
+  const isNearEnd = Math.abs(last - total) <= Math.max(0.5, Math.min(5, total * 0.001))
+  return count > 1 && first <= Math.min(15, total * 0.03) && isNearEnd
+}
+
+function alignByDistance({ segments, nativeLaps }: ActivitySegmentation, series: Series): Alignment | null {
+  const lapEnds = lapEndsOf(nativeLaps ?? [])
+  const total = lapEnds?.at(-1) ?? 0
+  const agree = coverDistance(segments ?? [], total) && measureDistance(series.distances, total)
+  if (!lapEnds || !agree) return null
+  return {
+    mean: createMean(series.distances, series.cadences, false),
+    ofSegment: ({ distanceStartM, distanceEndM }) => [distanceStartM!, distanceEndM!],
+    ofLap: (_, index) => [lapEnds[index - 1] ?? 0, lapEnds[index]!],
+  }
+}
+
+// ---- Filling ----
+
+type WithMetrics = { metrics?: SegmentMetrics | null }
+
+/** The list itself when nothing was found for any of its parts. */
+function fillAll<Part extends WithMetrics>(
+  parts: Part[] | null | undefined,
+  meanOf: (part: Part, index: number) => number | null,
+) {
+  let isFilled = false
+  const filled = parts?.map((part, index) => {
+    const avgCadence = hasCadence(part) ? null : meanOf(part, index)
+    if (!avgCadence) return part
+    isFilled = true
+    return { ...part, metrics: { ...part.metrics, avgCadence } }
+  })
+  return isFilled ? filled : parts
+}
+
+/** The segmentation with the cadence that its segments and laps lack; itself when there is nothing to fill. */
+export function fillSegmentCadence<Segmentation extends ActivitySegmentation | null | undefined>(
+  segmentation: Segmentation,
+  samples: readonly TrainSample[] | null | undefined,
+): Segmentation {
+  if (!segmentation || segmentation.status === 'UNAVAILABLE' || !samples?.length) return segmentation
+  const parts: WithMetrics[] = [...(segmentation.segments ?? []), ...(segmentation.nativeLaps ?? [])]
+  if (parts.every(hasCadence)) return segmentation
+  const series = readSeries(samples)
+  if (!series?.cadences.some(Boolean)) return segmentation
+
+  const byTime = alignByTime(segmentation, series)
+  let byDistance: Alignment | null | undefined
+  function meanOf(rangeOn: (alignment: Alignment) => Range | null): number | null {
+    const time = byTime && rangeOn(byTime)
+    if (time) return byTime.mean(time)
+    if (byDistance === undefined) byDistance = alignByDistance(segmentation!, series!)
+    const distance = byDistance && rangeOn(byDistance)
+    return distance && byDistance!.mean(distance)
+  }
+  const segments = fillAll(segmentation.segments, (segment) => meanOf((scale) => scale.ofSegment(segment)))
+  const nativeLaps = fillAll(segmentation.nativeLaps, (lap, index) =>
+    meanOf((scale) => scale.ofLap(lap, index)),
+  )
+  const isUnchanged = segments === segmentation.segments && nativeLaps === segmentation.nativeLaps
+  return isUnchanged ? segmentation : { ...segmentation, segments, nativeLaps }
+}
