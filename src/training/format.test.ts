@@ -5,8 +5,6 @@ import {
   formatDecimal2,
   formatEntryDate,
   formatOneDecimal,
-  formatPaceFromTotals,
-  formatPaceMarks,
   formatRoundedInteger,
   formatShortDate,
   formatShortDateTime,
@@ -38,7 +36,6 @@ it('names a day, with its year only when it is another', () => {
 
 it.each([
   [formatClockDuration, [0, 59.6, 3599.5, 3909], ['0:00', '1:00', '1:00:00', '1:05:09']],
-  [formatPaceMarks, [307, 299.6, 0, Infinity], [`5'07"`, `5'00"`, '—', '—']],
   [formatDecimal2, [0, 3.256], ['0.00', '3.26']],
   [formatOneDecimal, [12, NaN], ['12.0', '—']],
   [formatRoundedInteger, [152.5, -0.2], ['153', '0']],
@@ -57,7 +54,6 @@ it('tells when something happened by the runner’s clock', () => {
     ['', '05/01', 'soon'],
   )
   expect([parseTimestampMs('1970-01-01T00:00:01Z'), parseTimestampMs('soon')]).toEqual([1000, 0])
-  expect(formatPaceFromTotals(1500, 5000)).toBe('5:00/km')
 })
 
 describe('the filters of the records', () => {

@@ -1,5 +1,5 @@
 import type { DateKey } from '@/lib/time'
-import { formatClock, formatClockWithUnit, formatHoursClock, splitMinutesSeconds } from '@/lib/durations'
+import { formatClock, formatHoursClock } from '@/lib/durations'
 import {
   isDateKey,
   momentMillis,
@@ -41,15 +41,6 @@ const orDash = (value: MaybeNumber, write: (value: number) => string): string =>
 export const formatClockDuration = (seconds: MaybeNumber): string =>
   orDash(seconds, (time) => (Math.round(time) < 3600 ? formatClock(time) : formatHoursClock(time)))
 
-/** 5'07" */
-export function formatPaceMarks(secondsPerKm: MaybeNumber): string {
-  if (!(secondsPerKm! > 0)) return '—'
-  return orDash(secondsPerKm, (pace) => {
-    const { minutes, seconds } = splitMinutesSeconds(pace)
-    return `${minutes}'${String(seconds).padStart(2, '0')}"`
-  })
-}
-
 export const formatDecimal2 = (value: MaybeNumber): string => orDash(value, (number) => number.toFixed(2))
 export const formatOneDecimal = (value: MaybeNumber): string => orDash(value, (number) => number.toFixed(1))
 export const formatRoundedInteger = (value: MaybeNumber): string =>
@@ -75,7 +66,3 @@ export const localDateOf = (text: string | null | undefined): DateKey =>
 
 /** For sorting: what has no time comes before everything. */
 export const parseTimestampMs = (text: string | null | undefined): number => momentMillis(text) || 0
-
-/** 5:00/km */
-export const formatPaceFromTotals = (seconds: number, metres: number): string =>
-  formatClockWithUnit((seconds / metres) * 1000, 'km')

@@ -1,7 +1,8 @@
-import type { ScheduleData, TrainTaskNode } from '@/lib/api/records'
+import type { ScheduleData } from '@/lib/api/records'
 import type { DateKey } from '@/lib/time'
 import { finiteNumberOrNull } from '@/lib/checks'
-import { taskLoad, treeDistanceKm } from './workout/targets'
+import { taskLoad } from './workout/targets'
+import { treeDistanceKm, walkWorkout } from './workout/walk'
 
 export interface TodayProgress {
   /** km */
@@ -21,10 +22,12 @@ export function todayProgress(schedule: ScheduleData | null, today: DateKey): To
   for (const { date, details } of schedule.soloTrainSets) {
     if (date !== today || !details?.trainTask) continue
     planned.distance += treeDistanceKm(details.trainTask)
-    for (const { value, method } of plannedLoads(details.trainTask)) {
-      planned.load += value
-      planned.methods.add(method || '')
-    }
+    // A load stands for all repeats of its step.
+    walkWorkout(details.trainTask, ({ node }) => {
+      const load = taskLoad(node)
+      planned.load += load?.value ?? 0
+      if (load) planned.methods.add(load.method || '')
+    })
   }
 
   const done = { distance: 0, load: 0, methods: new Set<unknown>() }
@@ -49,9 +52,3 @@ export function todayProgress(schedule: ScheduleData | null, today: DateKey): To
 
 const finite = (value: unknown) => finiteNumberOrNull(value) ?? 0
 const toHundredths = (value: number) => Math.round(value * 100) / 100
-
-/** Of each step once: a load stands for all repeats of its step. */
-function plannedLoads(node: TrainTaskNode): { value: number; method?: unknown }[] {
-  const own = node.targetType ? taskLoad(node) : null
-  return [...(own ? [own] : []), ...(node.children ?? []).flatMap(plannedLoads)]
-}

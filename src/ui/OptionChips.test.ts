@@ -14,6 +14,7 @@ test('a value outside the list has a chip of its own and keeps its field open', 
   await field.setValue('0')
   expect(chips.get('[role="alert"]').text()).toBe('范围 1–99')
   expect(chips.emitted('update:modelValue')).toBeUndefined()
+  expect(chips.emitted('refuse')).toEqual([[0]])
   await field.setValue('20')
   expect(chips.emitted('update:modelValue')).toEqual([[20]])
 })
@@ -34,4 +35,20 @@ test('the text 5 is not the number 5', () => {
     props: { modelValue: 5, options: [{ value: '5', label: '五' }], label: '数' },
   })
   expect(chips.find('[aria-pressed="true"]').exists()).toBe(false)
+})
+
+test('the arrow keys lead from chip to chip', async () => {
+  const chips = mount(OptionChips, {
+    props: { modelValue: 12, options, custom, label: '次数' },
+    attachTo: document.body,
+  })
+  chips.get('button').element.focus()
+  const press = async (key: string) => {
+    await chips.get(':focus').trigger('keydown', { key })
+    return document.activeElement?.textContent?.trim()
+  }
+  expect(await press('ArrowLeft')).toBe('8 次')
+  expect(await press('ArrowRight')).toBe('10 次')
+  await press('ArrowRight')
+  expect(await press('ArrowRight')).toBe('其他')
 })

@@ -75,7 +75,7 @@ test('without a route and a place there is no map', async () => {
   await panel.setProps({ center: null, geojsonData: track([0, 0], ...route) })
   expect(panel.text()).toBe('暂无轨迹')
   await panel.setProps({ geojsonData: track(route[0]!, [0, 0], route[1]!) })
-  await vi.waitUntil(() => seen.lines.length === 1)
+  await expect.poll(() => seen.lines.length === 1).toBeTruthy()
   await panel.setProps({ geojsonData: null })
   expect(seen.maps).toBe(0)
 })
@@ -83,7 +83,7 @@ test('without a route and a place there is no map', async () => {
 test('the type follows the preference until it is chosen here', async () => {
   const seen = bringSdk()
   const panel = mount(MapPanel, { props: { routes: [route] } })
-  await vi.waitUntil(() => seen.maps === 1)
+  await expect.poll(() => seen.maps === 1).toBeTruthy()
   expect(seen.layers).toEqual(['standard'])
   setDisplayPreference('mapSatellite', true)
   await flushPromises()
@@ -101,13 +101,13 @@ test('selectable routes tell which of them was pressed, by the place in the list
   const panel = mount(MapPanel, {
     props: { routes: [[], route, route], routeColors: ['', 'red', ''], strokeColor: 'blue', strokeWeight: 0 },
   })
-  await vi.waitUntil(() => seen.lines.length)
+  await expect.poll(() => seen.lines.length).toBeTruthy()
   expect(seen.lines.map(({ color, width }) => [color, width])).toEqual([
     ['red', 2],
     ['blue', 2],
   ])
   await panel.setProps({ selectableRoutes: true })
-  await vi.waitUntil(() => seen.lines.length === 4)
+  await expect.poll(() => seen.lines.length === 4).toBeTruthy()
   seen.lines.at(-1)!.press()
   expect(panel.emitted('selectRoute')).toEqual([[2]])
 })
@@ -119,18 +119,18 @@ test('a map that does not load says so, and the next route tries again', async (
     (script) => void scripts.push(script as HTMLScriptElement),
   )
   const panels = [route, route].map((each) => mount(MapPanel, { props: { routes: [each] } }))
-  await vi.waitUntil(() => scripts.length)
+  await expect.poll(() => scripts.length).toBeTruthy()
   scripts[0]!.dispatchEvent(new Event('error'))
   for (const panel of panels) {
-    await vi.waitUntil(() => panel.find('[role=alert]').exists())
+    await expect.poll(() => panel.find('[role=alert]').exists()).toBeTruthy()
     expect(panel.get('[role=alert]').text()).toBe('地图没能加载，请检查网络后重试')
   }
   expect(scripts.map(({ src }) => src)).toEqual(['https://maps.test/sdk?v=2.0&key=secret'])
 
   await panels[0]!.setProps({ routes: [route, route] })
-  await vi.waitUntil(() => scripts.length === 2)
+  await expect.poll(() => scripts.length === 2).toBeTruthy()
   const seen = bringSdk()
   scripts[1]!.dispatchEvent(new Event('load'))
-  await vi.waitUntil(() => seen.lines.length === 2)
+  await expect.poll(() => seen.lines.length === 2).toBeTruthy()
   expect(panels[0]!.find('[role=alert]').exists()).toBe(false)
 })

@@ -94,7 +94,7 @@ test('a late conversion never covers newer routes, nor draws on a map that is go
   )
   const mounted = map.mount(document.body, dataOf(line(1)), options)
   load()
-  await vi.waitUntil(() => answers.length === 1)
+  await expect.poll(() => answers.length === 1).toBeTruthy()
   const updates = [map.update(dataOf(line(2)), options), map.update(dataOf(line(3)), options)]
   for (const answer of answers.splice(0).reverse()) answer()
   await Promise.all([mounted, ...updates])

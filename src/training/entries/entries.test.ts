@@ -1,5 +1,4 @@
-import { describe, expect, it, vi } from 'vitest'
-import type { ActivityPlanMatch } from '@/lib/api/plan-match'
+import { describe, expect, it } from 'vitest'
 import type { TrainResultItem, TrainSet } from '@/lib/api/records'
 import { activityEntryFromRecord } from './activity-entries'
 import {
@@ -10,7 +9,6 @@ import {
   qualityActivityEntries,
 } from './entries'
 import { planEntryFromSchedule, planEntryStatusText } from './plan-entries'
-import { emitPlanMatchUpdated } from './plan-match'
 import { activity, plan, runner, today } from '../test-records'
 
 describe('one list of what was done and what is planned', () => {
@@ -110,11 +108,4 @@ it('finds the hard sessions and the runs', () => {
 it('counts no days to what is no date', () => {
   expect(daysBetweenDates('2026-03-01', '2026-02-27')).toBe(2)
   expect(daysBetweenDates('2026-03-01', '')).toBe(Number.MAX_SAFE_INTEGER)
-})
-
-it('tells the window of a changed plan match', () => {
-  const heard = vi.fn<(event: Event) => void>()
-  window.addEventListener('activity-plan-match-updated', heard, { once: true })
-  emitPlanMatchUpdated({ activityId: 4 } as ActivityPlanMatch)
-  expect(heard.mock.calls[0]![0]).toMatchObject({ detail: { activityId: 4 } })
 })

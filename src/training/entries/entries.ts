@@ -71,6 +71,9 @@ export interface PlanEntry extends CommonEntry {
   kind: 'plan'
   source: 'personal' | 'team'
   description: string
+  /** Null where it isn't planned by distance */
+  targetKm: number | null
+  /** 9.2 公里, 1:05:00, 负荷 80 or nothing */
   targetLabel: string
   structureLabel: string
   overdue: boolean

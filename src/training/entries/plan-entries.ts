@@ -1,13 +1,13 @@
 import { trimmedText } from '@/lib/api/records'
 import type { TrainSet, TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
 import type { DateKey } from '@/lib/time'
-import { formatKm2 } from '@/lib/durations'
 import { momentMillis } from '@/lib/time'
 import { INTENSITY_LABELS, zoneIntensityClass, type IntensityClass } from '../zones/anchors'
 import type { PlanEntry } from './entries'
 import { formatClockDuration } from '../format'
+import { distance, quantityText, type Quantity } from '../quantities'
 import { zoneFromText } from '../zones/intensity-distribution'
-import { finiteNumberOrNull, positiveNumberOrNull } from '@/lib/checks'
+import { finiteNumberOrNull } from '@/lib/checks'
 import { plainSessionText } from '../session/display'
 import {
   childrenOf,
@@ -20,7 +20,8 @@ import {
   zoneFromRunningName,
   zoneNumber,
 } from '../workout/sport'
-import { primaryTarget, taskDistanceKm, taskDurationSeconds } from '../workout/targets'
+import { primaryTarget } from '../workout/targets'
+import { measuredTotals } from '../workout/walk'
 import { assignedPlanVariant } from './team-plans'
 
 /** A planned session as lists show it, the runner's own or a team's. */
@@ -51,44 +52,25 @@ export function planEntryDescription(details: TrainSetDetails | null | undefined
   return texts.filter(Boolean).join(' · ')
 }
 
-const DEEPEST_AMOUNT = 4
-
-interface Amount {
-  km: number
-  seconds: number
-}
-
-/** Distance and time of a workout; null as soon as one of its steps has neither. */
-function planTreeAmount(node: TrainTaskNode, depth = 0): Amount | null {
-  if (depth > DEEPEST_AMOUNT) return null
-  const children = childrenOf(node)
-  if (!children.length) {
-    const km = taskDistanceKm(node)
-    const seconds = taskDurationSeconds(node)
-    return km || seconds ? { km: km ?? 0, seconds: seconds ?? 0 } : null
-  }
-  const sum = { km: 0, seconds: 0 }
-  for (const child of children) {
-    const amount = planTreeAmount(child, depth + 1)
-    if (!amount) return null
-    sum.km += amount.km
-    sum.seconds += amount.seconds
-  }
-  const repeat = positiveNumberOrNull(node.repeatance) ?? 1
-  return { km: sum.km * repeat, seconds: sum.seconds * repeat }
-}
-
-export function planTargetText({ details }: Pick<TrainSet, 'details'>): string {
-  const task = details?.trainTask
-  if (!task) return ''
+/** What a session asks for in all: kilometres, or else a time or a load. */
+function targetOf({ trainTask: task, activityType }: TrainSetDetails) {
+  const inWords = (targetLabel: string) => ({ targetKm: null, targetLabel })
+  if (!task) return inWords('')
   const target = childrenOf(task).length ? null : primaryTarget(task)
-  if (target?.targetType === 'LOAD') return `负荷 ${target.value}`
-  const amount = planTreeAmount(task)
-  if (!amount) return ''
-  const time = amount.seconds > 0 ? formatClockDuration(amount.seconds) : ''
-  const isTimed = details.activityType === 'STRENGTH' && time
-  return !isTimed && amount.km > 0 ? formatKm2(amount.km) : time
+  if (target?.targetType === 'LOAD') return inWords(`负荷 ${target.value}`)
+  const { km, seconds } = measuredTotals(task) ?? { km: 0, seconds: 0 }
+  if (km > 0 && !(activityType === 'STRENGTH' && seconds > 0)) {
+    return { targetKm: km, targetLabel: quantityText(distance(km)) }
+  }
+  return inWords(seconds > 0 ? formatClockDuration(seconds) : '')
 }
+
+export const planTargetText = ({ details }: Pick<TrainSet, 'details'>): string =>
+  targetOf(details ?? {}).targetLabel
+
+/** The same, to be drawn */
+export const planTarget = ({ targetKm, targetLabel }: PlanEntry): Quantity =>
+  targetKm === null ? { value: targetLabel, unit: '' } : distance(targetKm)
 
 function structureLabelOf(task: TrainTaskNode | null | undefined): string {
   const repeat = finiteNumberOrNull(task?.repeatance)
@@ -102,6 +84,7 @@ function structureLabelOf(task: TrainTaskNode | null | undefined): string {
 function describePlan(plan: TrainSet, details: TrainSetDetails, today: DateKey) {
   const sport = normalizeSportType(details.activityType)
   const conditioning = strengthCategoryLabel(details.conditioningKind)
+  const { targetKm, targetLabel } = targetOf(details)
   return {
     kind: 'plan' as const,
     id: plan.id ?? 0,
@@ -110,7 +93,8 @@ function describePlan(plan: TrainSet, details: TrainSetDetails, today: DateKey) 
     activityType: sport,
     activityLabel: (sport === 'OTHER' && conditioning) || sportTypeLabel(sport),
     description: planEntryDescription(details),
-    targetLabel: planTargetText({ details }),
+    targetKm,
+    targetLabel,
     structureLabel: structureLabelOf(details.trainTask),
     overdue: plan.date < today,
   }

@@ -2,10 +2,13 @@ import { describe, expect, it } from 'vitest'
 import type { TrainSet } from '@/lib/api/records'
 import { expandPlanVariants, isGroupChoicePending, resolveMemberVariant } from './team-plans'
 
+/** A field that nobody here knows comes through. */
+const theirs = { serviceField: 'kept' }
+
 const plan: TrainSet = {
   id: 7,
   date: '2026-03-10',
-  serviceField: 'kept',
+  ...theirs,
   details: {
     name: ' ',
     description: '全队一起热身',
@@ -14,7 +17,7 @@ const plan: TrainSet = {
     location: '东单体育场',
     teamPlanGroups: {
       variants: [
-        { id: 'a', name: 'A 组', details: { description: '6 组', slot: 'AM', coachField: 1 } },
+        { id: 'a', name: 'A 组', details: { description: '6 组', slot: 'AM', ...theirs } },
         { id: 'b', name: 'B 组', details: { name: '短间歇', trainTask: { name: '主课' } } },
       ],
       assignments: { 21: 'a', 22: 'gone' },
@@ -29,7 +32,7 @@ describe('a team plan with groups', () => {
     expect(resolved.details).toMatchObject({
       name: 'A 组',
       description: '6 组',
-      coachField: 1,
+      ...theirs,
       slot: 'PM',
       scheduledTime: '18:30',
       location: '东单体育场',

@@ -1,7 +1,8 @@
 import { describe, expect, it } from 'vitest'
 import { normalizePlanWeeks, toPlanCasebookSource, toReferencedCases } from '@/lib/api/plan-sessions'
 import type { TrainTaskNode } from '@/lib/api/records'
-import { buildSessionDisplay, casebookBadge, plainSessionText, trainTaskTotals } from './display'
+import { trainTaskTotals } from '../workout/walk'
+import { buildSessionDisplay, casebookBadge, plainSessionText } from './display'
 
 const metres = (value: number, more: TrainTaskNode = {}): TrainTaskNode => ({
   targetType: 'DISTANCE',
@@ -39,7 +40,7 @@ describe('the segments of a planned session', () => {
       distanceKm: expect.closeTo(4.4),
       pace: '4:00–4:10/公里',
       segments: [
-        { zone: 'Z2', distanceKm: 2, repeat: 1, pace: '4:00–4:10/公里' },
+        { zone: 'Z2', distanceKm: 2, repeat: 1 },
         {
           zone: 'Z5',
           distanceKm: 0.4,
@@ -49,6 +50,26 @@ describe('the segments of a planned session', () => {
         },
       ],
     })
+  })
+
+  it.each([
+    ['one run', [metres(8000)], [true]],
+    [
+      'a tempo run',
+      [seconds(600, { name: '热身' }), metres(8000), seconds(600, { name: '放松' })],
+      [false, true, false],
+    ],
+    ['repeats after an easy run', [metres(2000), reps], [false, true]],
+    ['a run with strides', [metres(8000), group(6, [metres(100)])], [true, false]],
+    ['strides alone', [seconds(600, { name: '热身' }), group(6, [metres(100)])], [false, true]],
+    [
+      'repeats within repeats',
+      [metres(2000), group(2, [metres(400), seconds(60, { name: '休息' }), metres(200)])],
+      [false, true, false, true, true, false, true],
+    ],
+  ])('gives the pace of %s to its work alone', (_, children, isPaced) => {
+    const { segments } = buildSessionDisplay({ paceRange: '4:00', trainTask: { children } })
+    expect(segments!.map(({ pace }) => pace === '4:00/公里')).toEqual(isPaced)
   })
 
   it('writes out repeats inside repeats, step by step', () => {

@@ -11,19 +11,20 @@ import { isRecord } from '@/lib/checks'
 import {
   childrenOf,
   formatPaceText,
+  isAroundWork,
   isGroupNode,
   isPlaceholderSessionName,
   isRecoveryStep,
+  KEY_REP_MIN_KM,
   localizeUnits,
   repeatCountOf,
   zoneFromRunningName,
 } from '../workout/sport'
 import { strengthExercisesFromTask, taskDistanceKm, taskDurationSeconds } from '../workout/targets'
+import { trainTaskTotals, walkWorkout, type WalkedStep } from '../workout/walk'
 
 /** A planned session as one flat record, whether it came from the calendar or from a generated plan. */
 
-const DEEPEST_LEVEL = 32
-const MOST_NODES = 10_000
 const MOST_SEGMENTS = 160
 
 // ---- Texts ----
@@ -51,41 +52,6 @@ export function plainSessionText(value: unknown): string {
   return /^[[{]/.test(text) ? reasonIn(parseJson(text)) : localizeUnits(text)
 }
 
-// ---- Totals ----
-
-export interface TaskTotals {
-  km: number
-  seconds: number
-}
-
-/** The distance and time of a workout with all its repeats, or null for one too deep, too large or tied in a knot. */
-export function trainTaskTotals(root: TrainTaskNode | null | undefined): TaskTotals | null {
-  const path = new Set<TrainTaskNode>()
-  let visited = 0
-
-  function totalsOf(node: TrainTaskNode | null | undefined, depth: number): TaskTotals | null {
-    if (!node) return { km: 0, seconds: 0 }
-    visited += 1
-    if (depth > DEEPEST_LEVEL || visited > MOST_NODES || path.has(node)) return null
-    if (!isGroupNode(node)) return { km: taskDistanceKm(node) ?? 0, seconds: taskDurationSeconds(node) ?? 0 }
-
-    path.add(node)
-    const sum = { km: 0, seconds: 0 }
-    for (const child of childrenOf(node)) {
-      const totals = totalsOf(child, depth + 1)
-      if (!totals) return null
-      sum.km += totals.km
-      sum.seconds += totals.seconds
-    }
-    path.delete(node)
-    const repeat = repeatCountOf(node)
-    const totals = { km: sum.km * repeat, seconds: sum.seconds * repeat }
-    return Number.isFinite(totals.km) && Number.isFinite(totals.seconds) ? totals : null
-  }
-
-  return totalsOf(root, 0)
-}
-
 // ---- Segments ----
 
 /** A copy without the fields that hold nothing. */
@@ -110,64 +76,51 @@ function foldableSteps(group: TrainTaskNode): [TrainTaskNode, TrainTaskNode?] | 
   return !isGroupNode(recovery) && isRecoveryStep(recovery) ? [work, recovery] : null
 }
 
+const isFoldable = (group: TrainTaskNode, isRepeated: boolean) =>
+  !isRepeated && repeatCountOf(group) > 1 && foldableSteps(group) !== null
+
+function segmentOf({ node, zone, isRepeated }: WalkedStep): PlanSegment | null {
+  const folded = foldableSteps(node)
+  const [step, recovery] = folded ?? [node]
+  const distanceKm = aboveZero(taskDistanceKm(step))
+  const durationS = aboveZero(taskDurationSeconds(step))
+  if (!distanceKm && !durationS) return null
+  const isRecovery = isRecoveryStep(step)
+  const stepZone = isRecovery ? '' : (zoneFromRunningName(step.name) ?? zone ?? '')
+  return present({
+    zone: step.intensityValue?.zone || stepZone,
+    distanceKm: distanceKm ?? 0,
+    durationS,
+    repeat: folded ? repeatCountOf(node) : 1,
+    kind: isRepeated ? (isRecovery ? 'recovery' : 'ordered-work') : undefined,
+    recovery: recoveryOf(recovery),
+  })
+}
+
+/** What the pace of a session is meant for: its repeats, unless they are strides after a run. */
+function pacedWork(work: readonly PlanSegment[]): readonly PlanSegment[] {
+  const isRep = ({ repeat, kind }: PlanSegment) => repeat! > 1 || kind === 'ordered-work'
+  const [reps, runs] = [work.filter(isRep), work.filter((segment) => !isRep(segment))]
+  const areStrides = reps.every(({ distanceKm }) => distanceKm! > 0 && distanceKm! < KEY_REP_MIN_KM)
+  return areStrides && runs.length ? runs : reps
+}
+
 function segmentsOf(task: TrainTaskNode | null | undefined, pace: string | undefined) {
   const segments: PlanSegment[] = []
-  let visited = 0
-  let truncated = false
-
-  function add(
-    step: TrainTaskNode,
-    zone: string | undefined,
-    {
-      repeat = 1,
-      ordered = false,
-      recovery,
-    }: { repeat?: number; ordered?: boolean; recovery?: TrainTaskNode },
-  ) {
-    const distanceKm = aboveZero(taskDistanceKm(step))
-    const durationS = aboveZero(taskDurationSeconds(step))
-    if (!distanceKm && !durationS) return
-    const isRecovery = isRecoveryStep(step)
-    const stepZone = isRecovery ? '' : (zoneFromRunningName(step.name) ?? zone ?? '')
-    segments.push(
-      present({
-        zone: step.intensityValue?.zone || stepZone,
-        distanceKm: distanceKm ?? 0,
-        durationS,
-        repeat,
-        pace,
-        kind: ordered ? (isRecovery ? 'recovery' : 'ordered-work') : undefined,
-        recovery: recoveryOf(recovery),
-      }),
-    )
-  }
-
-  function walk(
-    node: TrainTaskNode | null | undefined,
-    inheritedZone: string | undefined,
-    ordered: boolean,
-    depth: number,
-  ) {
-    if (!node || truncated) return
-    if (segments.length >= MOST_SEGMENTS || depth > DEEPEST_LEVEL || ++visited > MOST_NODES) {
-      truncated = true
-      return
-    }
-    const zone = zoneFromRunningName(node.name) ?? inheritedZone
-    if (!isGroupNode(node)) return add(node, zone, { ordered })
-
-    const repeat = repeatCountOf(node)
-    const folded = !ordered && repeat > 1 && foldableSteps(node)
-    if (folded) return add(folded[0], zone, { repeat, recovery: folded[1] })
-
-    const steps = childrenOf(node).filter(Boolean)
-    for (let round = 0; steps.length && round < repeat && !truncated; round += 1) {
-      for (const step of steps) walk(step, zone, ordered || repeat > 1, depth + 1)
-    }
-  }
-
-  walk(task, undefined, false, 0)
-  return { segments, truncated }
+  const work: PlanSegment[] = []
+  const isWhole = walkWorkout(
+    task,
+    (step) => {
+      if (segments.length === MOST_SEGMENTS) return false
+      const segment = segmentOf(step)
+      if (!segment) return
+      segments.push(segment)
+      if (!isAroundWork(step.node)) work.push(segment)
+    },
+    { everyRound: true, whole: isFoldable },
+  )
+  if (pace) for (const segment of segments.length > 1 ? pacedWork(work) : segments) segment.pace = pace
+  return { segments, truncated: !isWhole }
 }
 
 // ---- The record ----

@@ -8,7 +8,6 @@ import {
   formatKmShort,
   formatSecondsText,
 } from '@/lib/durations'
-import { trainTaskTotals } from './display'
 import {
   KEY_REP_MIN_KM,
   rewriteZoneNames,
@@ -21,6 +20,7 @@ import {
   zoneNumber,
 } from '../workout/sport'
 import { taskTargetText, trainTaskShape } from '../workout/targets'
+import { trainTaskTotals } from '../workout/walk'
 
 const isAboveZero = (value: unknown): boolean => Number(value) > 0
 const isTechnique = (segment: PlanSegment) => segment.kind === 'technique'

@@ -2,6 +2,7 @@ import { trimmedText } from '@/lib/api/records'
 import type { IntensityZone, TrainSet, TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
 import { formatClock, formatClockWithUnit, parseDurationSeconds } from '@/lib/durations'
 import { momentMillis, zonedTimeOfDay } from '@/lib/time'
+import { formatPaceMarks } from '../quantities'
 import { zoneIntensityClass } from '../zones/anchors'
 
 /** What every view calls sports, zones and the steps of a workout. */
@@ -271,6 +272,10 @@ export function isRecoveryStep(node: MaybeNode): boolean {
   return !isGroupNode(node) && name !== '恢复强度' && RECOVERY_NAME.test(name)
 }
 
+/** Warm-up, cool-down and recoveries */
+export const isAroundWork = (step: MaybeNode): boolean =>
+  isRecoveryStep(step) || ['热身', '放松'].includes(trimmedText(step?.name))
+
 export interface RepeatBlock {
   repeats: number
   work: TrainTaskNode
@@ -334,6 +339,7 @@ export const hasTrainingTarget = (node: MaybeNode): boolean =>
 
 const CLOCK = String.raw`\d{1,2}:\d{2}`
 const CLOCK_RANGE = new RegExp(String.raw`(^|[^\d:])(${CLOCK})\s*[-–~—]\s*(${CLOCK})(?![\d:])`, 'g')
+const ANY_CLOCK = new RegExp(CLOCK, 'g')
 const ONLY_CLOCKS = new RegExp(`^${CLOCK}(?:–${CLOCK})?$`)
 
 const clockRange = (a: string, b: string) =>
@@ -343,7 +349,8 @@ const clockRange = (a: string, b: string) =>
 export const orderClockRanges = (text: string): string =>
   text.replace(CLOCK_RANGE, (_, before: string, a: string, b: string) => before + clockRange(a, b))
 
-const withChinesePerKm = (text: string) => text.replace(/\s*\/\s*km\b/gi, '/公里')
+const PER_KM = /\s*\/\s*(?:km\b|公里)/gi
+const withChinesePerKm = (text: string) => text.replace(PER_KM, '/公里')
 
 /** 5:30-5:00 becomes 5:00–5:30/公里. */
 export function formatPaceText(text: MaybeText): string {
@@ -352,6 +359,12 @@ export function formatPaceText(text: MaybeText): string {
 }
 
 export const formatPaceLabel = formatPaceText
+
+/** 慢于 5'45", 3'50"–3'55": as lists write paces, under a heading that names the unit. */
+export const paceRangeMarks = (text: MaybeText): string =>
+  orderClockRanges(trimmedText(text).replace(PER_KM, '')).replace(ANY_CLOCK, (clock) =>
+    formatPaceMarks(parseDurationSeconds(clock)),
+  )
 
 /** Units as the coach writes them (5km @ 4:30/km) in the runner's words. */
 export function localizeUnits(text: MaybeText): string {

@@ -12,8 +12,8 @@ import {
   taskTargetText,
   toTargetFields,
   trainTaskShape,
-  treeDistanceKm,
 } from './targets'
+import { treeDistanceKm } from './walk'
 
 const distance = (value: number, unit = 'M', more: TrainTaskNode = {}): TrainTaskNode => ({
   targetType: 'DISTANCE',

@@ -105,14 +105,6 @@ export function toTargetFields(list: readonly TaskTrainingTarget[] | null | unde
     : { targetType: 'FREE' as const, targetValue: { targetType: 'FREE' as const, any: 0 } }
 }
 
-/** The kilometres of a workout with all its repeats. */
-export function treeDistanceKm(node: MaybeNode): number {
-  if (!isGroupNode(node)) return taskDistanceKm(node) ?? 0
-  const sum = childrenOf(node).reduce((km, child) => km + treeDistanceKm(child), 0)
-  const repeats = Number(node?.repeatance)
-  return repeats > 0 ? sum * repeats : sum
-}
-
 // ---- Short texts ----
 
 export function trainTargetText(target: TrainingTarget | null | undefined): string | null {
@@ -123,8 +115,6 @@ export function trainTargetText(target: TrainingTarget | null | undefined): stri
 }
 
 export const taskTargetText = (node: MaybeNode): string | null => trainTargetText(primaryTarget(node))
-
-export const primaryTargetText = taskTargetText
 
 /** The 400 米 of a step named "400m@90s" that has no target of its own. */
 export function nameAmountText(node: MaybeNode): string | null {

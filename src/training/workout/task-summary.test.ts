@@ -52,6 +52,13 @@ test.each<[string, TrainTaskNode]>([
   ['负荷 60', withTargets({ type: 'LOAD', value: 60 }, { type: 'REPS', value: 0 }, { type: 'SWIM' })],
   ['70-%', withTargets({ type: 'HEART_RATE_PERCENT', intensityValue: { from: 70 } })],
   ['阈值强度', withTargets({ type: 'PACE', zone: 'Z3', intensityValue: { intensityType: 'RUNNING_PACE' } })],
+  [
+    '3:53–3:58/公里',
+    withTargets({
+      type: 'PACE',
+      intensityValue: { intensityType: 'RUNNING_PACE', mode: 'ABSOLUTE', from: 233, to: 238 },
+    }),
+  ],
   ['240', withTargets({ type: 'PACE', intensityValue: { from: 240 }, value: 250 })],
   ['4 分钟', step('', { targetType: 'TIME', targetValue: { duration: 'PT4M' } })],
   ['5 公里', step('', { targetType: 'DISTANCE', targetValue: { value: 5, unit: 'KM' } })],

@@ -10,6 +10,7 @@ import {
   localizeUnits,
   zoneFromRunningName,
   zoneLabel,
+  intensityText,
 } from './sport'
 import { normalizeTrainTarget, trainTargetText } from './targets'
 
@@ -72,8 +73,11 @@ type TargetFields = Pick<TaskTrainingTarget, 'duration' | 'value' | 'unit'>
 
 function zoneOrPace({ intensityValue, zone, value }: TaskTrainingTarget): string {
   const intensity = isRecord(intensityValue) ? intensityValue : {}
-  const name = zoneLabel(trimmedText(intensity.zone ?? zone), trimmedText(intensity.intensityType))
-  return name || String(intensity.from ?? value ?? '')
+  const type = trimmedText(intensity.intensityType)
+  const name = zoneLabel(trimmedText(intensity.zone ?? zone), type)
+  return (
+    name || intensityText({ intensityType: type, intensityValue }) || String(intensity.from ?? value ?? '')
+  )
 }
 
 function heartRateShare({ intensityValue }: TaskTrainingTarget): string {
@@ -99,8 +103,13 @@ function textOfTarget(target: TaskTrainingTarget): string {
   return TARGET_TEXTS[target.type ?? '']?.(fields, target) ?? ''
 }
 
-export function stepTargetText({ trainingTargets, targetType, targetValue, name }: TrainTaskNode): string {
-  if (trainingTargets?.length) return trainingTargets.map(textOfTarget).filter(Boolean).join(' · ')
+/** What is to be done; the step's own intensity stands beside it and is not said twice. */
+export function stepTargetText(step: TrainTaskNode): string {
+  const { trainingTargets, targetType, targetValue, name } = step
+  if (trainingTargets?.length) {
+    const texts = trainingTargets.map(textOfTarget)
+    return texts.filter((text) => text && text !== intensityText(step)).join(' · ')
+  }
   if (targetType === 'LOAD') return ''
   const text = trainTargetText(normalizeTrainTarget(targetType, targetValue))
   return text ?? (targetType === 'FREE' && !trimmedText(name) ? '自由训练' : '')

@@ -23,7 +23,6 @@ export interface SourceRange {
 export interface SegmentMetrics {
   avgHeartRate?: number | null
   avgCadence?: number | null
-  [field: string]: unknown
 }
 
 export interface ActivitySegment {
@@ -46,7 +45,6 @@ export interface ActivitySegment {
   /** The native laps that it was derived from */
   evidenceRefs?: string[] | null
   sourceRanges?: SourceRange[] | null
-  [field: string]: unknown
 }
 
 /** The workout that the service recognised; every list names segments. */
@@ -59,7 +57,6 @@ export interface WorkoutStructure {
   workBouts?: string[][] | null
   /** One list a bout of any role, over the whole activity */
   roleBouts?: string[][] | null
-  [field: string]: unknown
 }
 
 export interface LapMetrics extends SegmentMetrics {
@@ -75,7 +72,6 @@ export interface NativeLap {
   /** NONE as long as the runner has not corrected the lap */
   effectiveCorrection?: string | null
   metrics?: LapMetrics | null
-  [field: string]: unknown
 }
 
 export interface KilometerSplit {
@@ -83,7 +79,6 @@ export interface KilometerSplit {
   durationS?: number | null
   durationBasis?: 'TIMER' | 'ELAPSED' | 'REPORTED' | null
   metrics?: SegmentMetrics | null
-  [field: string]: unknown
 }
 
 export interface ActivitySegmentation {
@@ -96,7 +91,6 @@ export interface ActivitySegmentation {
   kilometerSplits?: KilometerSplit[] | null
   timing?: { sourceTimezoneOffsetSeconds?: number | null; startUtc?: string | null } | null
   warnings?: string[] | null
-  [field: string]: unknown
 }
 
 type MaybeSegmentation = ActivitySegmentation | null | undefined

@@ -6,12 +6,11 @@ type Pen = CanvasRenderingContext2D
 
 function fontOf(kind: Mark['kind'], { rem, textFont, titleFont }: Ink): string {
   if (kind === 'place') return `600 ${0.87 * rem}px ${titleFont}`
-  const [weight, size] = kind === 'km' ? [650, 0.8] : kind === 'lap' ? [600, 0.67] : [600, 0.73]
-  return `${weight} ${size * rem}px ${textFont}`
+  return `${kind === 'km' ? 650 : 600} ${0.8 * rem}px ${textFont}`
 }
 
 /** Across the disc that holds its number */
-export const lapSize = ({ rem }: Ink) => 1.2 * rem
+export const lapSize = ({ rem }: Ink) => 1.35 * rem
 
 /** Width and height in pixels */
 export function sizeOf({ kind, text }: Mark, ink: Ink, pen: Pen): [width: number, height: number] {
@@ -19,7 +18,7 @@ export function sizeOf({ kind, text }: Mark, ink: Ink, pen: Pen): [width: number
   if (kind === 'start' || kind === 'end' || kind === 'centre') return [16, 16]
   setFont(pen, kind, ink)
   const { width } = pen.measureText(text)
-  return kind === 'label' ? [width + 12, ink.rem * 1.2] : [width, ink.rem * 0.8]
+  return kind === 'label' ? [width + 12, ink.rem * 1.25] : [width, ink.rem * 0.8]
 }
 
 function setFont(pen: Pen, kind: Mark['kind'], ink: Ink) {

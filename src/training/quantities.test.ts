@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import {
+  distance,
+  duration,
+  formatPaceFromTotals,
+  formatPaceMarks,
+  pace,
+  paceClockText,
+  quantityText,
+  speed,
+} from './quantities'
+
+test.each([
+  [305, "5'05", `5'05"`],
+  [59.6, "1'00", `1'00"`],
+  [299.6, "5'00", `5'00"`],
+  [0.4, null, '—'],
+  [-300, null, '—'],
+  [Infinity, null, '—'],
+  [null, null, '—'],
+])('a pace of %s seconds stands as %s on a page and as %s in a list', (seconds, clock, marks) => {
+  expect([paceClockText(seconds), formatPaceMarks(seconds)]).toEqual([clock, marks])
+})
+
+test('quantities are drawn apart and written together', () => {
+  expect(distance(12.608, 2)).toEqual({ value: '12.61', unit: '公里' })
+  const quantities = [distance(9.2), distance(3), distance(18, 1), duration(3909), pace(289), speed(28.34)]
+  expect(quantities.map((quantity) => quantity && quantityText(quantity))).toEqual([
+    '9.2 公里',
+    '3 公里',
+    '18.0 公里',
+    '1:05:09',
+    "4'49/公里",
+    '28.3 公里/时',
+  ])
+  expect([pace(null), speed(0), speed(undefined)]).toEqual([null, null, null])
+  expect(formatPaceFromTotals(1500, 5000)).toBe('5:00/km')
+})

@@ -1,0 +1,61 @@
+import { formatClockWithUnit, splitMinutesSeconds } from '@/lib/durations'
+import { formatClockDuration } from './format'
+
+/**
+ * What is measured and planned, as values with their units: `<Figure v-bind="distance(km)" />` draws them, and
+ * `quantityText` writes them into a sentence. Nobody takes a text apart to get its number back.
+ */
+export interface Quantity {
+  value: string
+  /** Empty for a clock, which needs none */
+  unit: string
+}
+
+type MaybeNumber = number | null | undefined
+
+const isPositive = (value: MaybeNumber): value is number => Number.isFinite(value) && value! > 0
+
+/** 9.2 公里; with `digits` always so many decimals, 9.20 公里 */
+export const distance = (km: number, digits?: number): Quantity => ({
+  value: digits === undefined ? String(Number(km.toFixed(2))) : km.toFixed(digits),
+  unit: '公里',
+})
+
+/** 1:05:09; a dash for a missing time */
+export const duration = (seconds: MaybeNumber): Quantity => ({
+  value: formatClockDuration(seconds),
+  unit: '',
+})
+
+/** 5'05 /公里; null where nobody moved */
+export function pace(secondsPerKm: MaybeNumber): Quantity | null {
+  const value = paceClockText(secondsPerKm)
+  return value ? { value, unit: '/公里' } : null
+}
+
+/** 28.3 公里/时; null where nobody moved */
+export const speed = (kmh: MaybeNumber): Quantity | null =>
+  isPositive(kmh) ? { value: kmh.toFixed(1), unit: '公里/时' } : null
+
+/** 12.61 公里, 5'05/公里 */
+export const quantityText = ({ value, unit }: Quantity): string =>
+  unit && !unit.startsWith('/') ? `${value} ${unit}` : value + unit
+
+// ---- Paces alone, each place in its own hand ----
+
+/** 5'05 on an activity's page; null where nobody moved */
+export function paceClockText(secondsPerKm: MaybeNumber): string | null {
+  if (!isPositive(secondsPerKm) || secondsPerKm < 0.5) return null
+  const { minutes, seconds } = splitMinutesSeconds(secondsPerKm)
+  return `${minutes}'${String(seconds).padStart(2, '0')}`
+}
+
+/** 5'05" in lists; a dash for a missing pace */
+export function formatPaceMarks(secondsPerKm: MaybeNumber): string {
+  const clock = paceClockText(secondsPerKm)
+  return clock ? `${clock}"` : '—'
+}
+
+/** 5:05/km for a best effort */
+export const formatPaceFromTotals = (seconds: number, metres: number): string =>
+  formatClockWithUnit((seconds / metres) * 1000, 'km')

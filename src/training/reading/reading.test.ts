@@ -1,0 +1,112 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test } from 'vitest'
+import { defineComponent, ref } from 'vue'
+import { signInPage } from '../../../tests/support/client.ts'
+import { startService } from '../../../tests/support/service.ts'
+import { apiClient } from '@/lib/api/http'
+import { leaveAccount } from '@/lib/session'
+import { shiftDateKey, todayKey, weekRangeAt, type WeekRange } from '@/lib/time'
+import { blockAt, listenToOtherTabs, trainingChanged, useTraining } from '.'
+import { useScheduleStore } from './schedule'
+
+/** The days that the service was asked for, in order. */
+let asked: string[] = []
+apiClient.interceptors.request.use((config) => {
+  if (config.url === '/schedule/query') asked.push(config.params.dateFrom)
+  return config
+})
+
+beforeEach(async () => {
+  leaveAccount()
+  await startService()
+  setActivePinia(createPinia())
+  await signInPage('runner')
+  asked = []
+})
+
+function show(range: WeekRange) {
+  const shown = ref(range)
+  let view!: ReturnType<typeof useTraining>
+  mount(defineComponent(() => ((view = useTraining(shown)), () => null)))
+  const isThere = () => expect.poll(() => view.training.value).toBeDefined()
+  return {
+    shown,
+    isThere,
+    days: () =>
+      view.training.value?.trainResults.map(({ trainResult }) => trainResult.date.slice(0, 10)) ?? [],
+  }
+}
+
+const today = todayKey()
+const thisBlock = blockAt(today)
+const lastBlock = blockAt(shiftDateKey(thisBlock.dateFrom, -1))
+
+test('blocks of weeks are the same whoever asks, and views share them', async () => {
+  expect(thisBlock).toEqual(blockAt(thisBlock.dateTo))
+  const acrossBoth = { dateFrom: shiftDateKey(lastBlock.dateTo, -2), dateTo: thisBlock.dateFrom }
+  const first = show(acrossBoth)
+  await first.isThere()
+  expect(asked).toEqual([lastBlock.dateFrom, thisBlock.dateFrom])
+  expect(first.days().every((day) => day >= acrossBoth.dateFrom && day <= acrossBoth.dateTo)).toBe(true)
+
+  const second = show(lastBlock)
+  await second.isThere()
+  expect(second.days().length).toBeGreaterThan(first.days().length)
+  expect(asked).toHaveLength(2)
+})
+
+test('a change reads only its own weeks again', async () => {
+  const view = show({ dateFrom: lastBlock.dateFrom, dateTo: thisBlock.dateTo })
+  await view.isThere()
+  asked = []
+  await trainingChanged({ days: [lastBlock.dateFrom] })
+  expect(asked).toEqual([lastBlock.dateFrom])
+  await trainingChanged()
+  expect(asked).toHaveLength(3)
+})
+
+test('asked step by step, the same weeks answer, and a late week does not replace the one chosen after it', async () => {
+  const store = useScheduleStore()
+  const late = store.goToWeek(8)
+  await store.goToWeek(0)
+  expect(await late).toMatchObject({ success: true })
+  const { dateFrom, dateTo } = weekRangeAt(0)
+  const shown = store.currentSchedule!.soloTrainSets.map(({ date }) => date)
+  expect(shown.length).toBeGreaterThan(0)
+  expect(shown.every((date) => date >= dateFrom && date <= dateTo)).toBe(true)
+
+  const { weeklyData } = (await store.queryWeeksRange([0, 1])) as { weeklyData: object }
+  expect(Object.keys(weeklyData)).toEqual(['0', '1'])
+
+  await apiClient.post('/sample/refuse', { path: '/schedule/query', status: 404, body: {} })
+  expect(await store.queryDateRange('2020-01-01', '2020-01-02')).toEqual({
+    success: false,
+    error: '未找到相关数据',
+  })
+})
+
+test('other tabs of the same runner hear of a change once', async () => {
+  let heard = 0
+  const stop = listenToOtherTabs(
+    () => 1001,
+    () => (heard += 1),
+  )
+  const key = 'klvr.schedule.invalidate.v1'
+  const arrive = () =>
+    dispatchEvent(new StorageEvent('storage', { key, newValue: localStorage.getItem(key) }))
+  void trainingChanged()
+  arrive()
+  arrive()
+  expect(heard).toBe(1)
+  void trainingChanged()
+  arrive()
+  expect(heard).toBe(2)
+  localStorage.setItem(key, JSON.stringify({ userId: 1002, nonce: 'x' }))
+  arrive()
+  stop()
+  void trainingChanged()
+  arrive()
+  expect(heard).toBe(2)
+  await flushPromises()
+})

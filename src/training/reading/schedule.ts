@@ -1,0 +1,68 @@
+import { defineStore } from 'pinia'
+import { ref, shallowRef } from 'vue'
+import { resolveErrorText, type ErrorTexts } from '@/lib/api/errors'
+import type { ScheduleData } from '@/lib/api/records'
+import { onAccountChange } from '@/lib/session'
+import { weekRangeAt, type DateKey, type WeekRange } from '@/lib/time'
+import { trainingChanged } from './changes'
+import { readTraining, trainingWithin } from './weeks'
+
+type ScheduleResult = { success: true; data: ScheduleData } | { success: false; error: string }
+
+const LOAD_FAILED = '训练和计划没加载出来'
+const LOAD_TEXTS: ErrorTexts = {
+  'range-invalid': '查询日期范围不正确（结束日期不能早于起始日期）',
+  400: '请求参数错误',
+  404: '未找到相关数据',
+  500: LOAD_FAILED,
+}
+
+/** The runner's training for whoever asks for it step by step; views that show it take `useTraining`. */
+export const useScheduleStore = defineStore('schedule', () => {
+  /** 0 is this week, 1 the last, -1 the next. */
+  const currentWeekOffset = ref(0)
+  const currentSchedule = shallowRef<ScheduleData | null>(null)
+  onAccountChange(() => {
+    currentWeekOffset.value = 0
+    currentSchedule.value = null
+  })
+
+  async function query(range: WeekRange): Promise<ScheduleResult> {
+    try {
+      return { success: true, data: await readTraining(range) }
+    } catch (failure) {
+      return { success: false, error: resolveErrorText(failure, LOAD_FAILED, LOAD_TEXTS) }
+    }
+  }
+
+  async function goToWeek(weekOffset: number): Promise<ScheduleResult> {
+    currentWeekOffset.value = weekOffset
+    const result = await query(weekRangeAt(weekOffset))
+    if (result.success && weekOffset === currentWeekOffset.value) currentSchedule.value = result.data
+    return result
+  }
+
+  async function queryWeeksRange(weekOffsets: readonly number[]) {
+    const weeks = weekOffsets.map((offset) => [offset, weekRangeAt(offset)] as const)
+    const days = weeks.flatMap(([, { dateFrom, dateTo }]) => [dateFrom, dateTo]).sort()
+    const result = await query({ dateFrom: days[0]!, dateTo: days.at(-1)! })
+    if (!result.success) return result
+    const weeklyData = Object.fromEntries(
+      weeks.map(([offset, range]) => [offset, trainingWithin(range, [result.data])]),
+    )
+    return { ...result, weeklyData }
+  }
+
+  return {
+    currentWeekOffset,
+    currentSchedule,
+    goToWeek,
+    queryWeeksRange,
+    queryDateRange: (dateFrom: DateKey, dateTo: DateKey) => query({ dateFrom, dateTo }),
+    clearCache: () => trainingChanged(),
+    /** A team's plan changes nothing in the runner's own schedule. */
+    async clearAfterGeneratedPlanApply(scopeType: string | null | undefined) {
+      if (scopeType !== 'TEAM') await trainingChanged()
+    },
+  }
+})

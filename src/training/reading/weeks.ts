@@ -1,0 +1,89 @@
+import { computed, toValue, type MaybeRefOrGetter } from 'vue'
+import { readNow, useReads } from '@/lib/api/read'
+import type { ScheduleData } from '@/lib/api/records'
+import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
+import { runnerId } from '@/lib/session'
+import { startViewBlock } from '@/lib/telemetry'
+import { daysBetween, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey, type WeekRange } from '@/lib/time'
+
+/**
+ * The runner's training, planned and done, in blocks of weeks that are the same for every view: what one has read is
+ * there for the next, and a change reads only its own block again.
+ */
+
+const BLOCK_DAYS = 4 * WEEK_LENGTH
+const FIRST_MONDAY = '1970-01-05'
+
+export function blockAt(day: DateKey): WeekRange {
+  const blocks = Math.floor(daysBetween(FIRST_MONDAY, mondayOf(day)) / BLOCK_DAYS)
+  const dateFrom = shiftDateKey(FIRST_MONDAY, blocks * BLOCK_DAYS)
+  return { dateFrom, dateTo: shiftDateKey(dateFrom, BLOCK_DAYS - 1) }
+}
+
+/** Oldest first */
+export function blocksIn({ dateFrom, dateTo }: WeekRange): WeekRange[] {
+  const first = blockAt(dateFrom).dateFrom
+  const count = Math.floor(daysBetween(first, dateTo) / BLOCK_DAYS) + 1
+  return Array.from({ length: count }, (_, place) => blockAt(shiftDateKey(first, place * BLOCK_DAYS)))
+}
+
+async function loadBlock(range: WeekRange) {
+  const span = startViewBlock('schedule_date_range', { cacheStatus: 'network', rangeDays: BLOCK_DAYS })
+  try {
+    const answer = await scheduleApi.querySchedule({ ...range, userId: runnerId.value! })
+    span.end(answer.code === 200 ? 'ready' : 'error', {
+      inputCount: answer.data?.trainResults.length ?? 0,
+      outputCount: answer.data?.soloTrainSets.length ?? 0,
+    })
+    return answer
+  } catch (failure) {
+    span.end('error')
+    throw failure
+  }
+}
+
+const partOf = (block: WeekRange) => ({ key: trainingKeys.weeks(block), load: () => loadBlock(block) })
+
+export const useTrainingBlocks = (blocks: MaybeRefOrGetter<readonly WeekRange[]>) =>
+  useReads(() => toValue(blocks).map(partOf))
+
+/** What lies within the range, and nothing beside it */
+export function trainingWithin(
+  { dateFrom, dateTo }: WeekRange,
+  blocks: readonly ScheduleData[],
+): ScheduleData {
+  const isWithin = (day: string) => day >= dateFrom && day <= dateTo
+  return {
+    soloTrainSets: blocks.flatMap((block) => block.soloTrainSets).filter(({ date }) => isWithin(date)),
+    teamTrainSets: blocks.flatMap((block) => block.teamTrainSets).filter(({ date }) => isWithin(date)),
+    trainResults: blocks
+      .flatMap((block) => block.trainResults)
+      .filter(({ trainResult }) => isWithin(trainResult.date.slice(0, 10))),
+  }
+}
+
+/** The runner's training of some days; null reads nothing. */
+export function useTraining(range: MaybeRefOrGetter<WeekRange | null>) {
+  const blocks = computed(() => {
+    const days = toValue(range)
+    return days ? blocksIn(days) : []
+  })
+  const reads = useTrainingBlocks(blocks)
+  return {
+    /** Undefined until all of it is there */
+    training: computed(() => {
+      const days = toValue(range)
+      const answers = reads.value.flatMap(({ data }) => data ?? [])
+      return days && answers.length === blocks.value.length ? trainingWithin(days, answers) : undefined
+    }),
+    error: computed(() => reads.value.find(({ error }) => error)?.error ?? null),
+    isLoading: computed(() => reads.value.some(({ isLoading }) => isLoading)),
+    refetch: () => Promise.all(reads.value.map(({ refetch }) => refetch())),
+  }
+}
+
+/** The same once, for what no view shows */
+export async function readTraining(range: WeekRange): Promise<ScheduleData> {
+  const parts = blocksIn(range).map(partOf)
+  return trainingWithin(range, await Promise.all(parts.map(({ key, load }) => readNow(key, load))))
+}

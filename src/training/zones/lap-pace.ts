@@ -1,0 +1,28 @@
+import { positiveNumberOrNull } from '@/lib/checks'
+import type { LapRecord } from './segmentation'
+
+/** How far and how fast a lap of the watch was. */
+
+type LapMeasures = Pick<
+  LapRecord,
+  'totalDistanceMeters' | 'totalTimerTimeSeconds' | 'totalElapsedTimeSeconds' | 'reportedDurationSeconds'
+>
+
+/** 0 where it isn't known. Some devices write numbers as text. */
+export function lapDistanceMeters({ totalDistanceMeters }: LapMeasures): number {
+  const metres = Number(totalDistanceMeters)
+  return Number.isFinite(metres) && metres > 0 ? metres : 0
+}
+
+/** By the first clock that the lap has, even where that one stood still. */
+export function recordedLapSeconds(lap: LapMeasures): number | null {
+  const recorded = lap.totalTimerTimeSeconds ?? lap.totalElapsedTimeSeconds ?? lap.reportedDurationSeconds
+  const seconds = Number(recorded ?? NaN)
+  return Number.isFinite(seconds) && seconds >= 0 ? seconds : null
+}
+
+/** Seconds per kilometre */
+export function lapPaceSecPerKm(lap: LapMeasures): number | null {
+  const pace = ((recordedLapSeconds(lap) ?? 0) * 1000) / lapDistanceMeters(lap)
+  return positiveNumberOrNull(pace)
+}
