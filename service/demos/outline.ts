@@ -1,0 +1,84 @@
+import { add, cos, scale, sin, type Vec } from './space.ts'
+
+/** From where a move is seen: degrees by which the figure is turned towards us, and by which we look down on it. */
+export interface Camera {
+  turn: number
+  above: number
+}
+
+/** To the right, downwards, and towards us. */
+export function project([x, y, z]: Vec, { turn, above }: Camera): Vec {
+  const near = x * sin(turn) + z * cos(turn)
+  return [
+    x * cos(turn) - z * sin(turn),
+    near * sin(above) - y * cos(above),
+    near * cos(above) + y * sin(above),
+  ]
+}
+
+export interface Ball {
+  at: Vec
+  size: number
+}
+export const ball = (at: Vec, size: number): Ball => ({ at, size })
+
+const hundredths = (metres: number) => String(Math.round(metres * 1000) / 10)
+const step = 5
+
+/** The outline of balls in a common skin: arcs, and the straight lines that touch two of them. */
+function skin(balls: Ball[], camera: Camera): string {
+  const circles = balls.map(({ at, size }) => {
+    const [x, y] = project(at, camera)
+    return { x, y, size }
+  })
+  /** Which circle reaches furthest that way. */
+  const outermost = (angle: number) => {
+    const [right, down] = [cos(angle), sin(angle)]
+    let best = 0
+    let furthest = -Infinity
+    circles.forEach(({ x, y, size }, index) => {
+      const reach = x * right + y * down + size
+      if (reach > furthest + 1e-9) [best, furthest] = [index, reach]
+    })
+    return best
+  }
+  const around = Array.from({ length: 360 / step }, (_, index) => outermost(index * step))
+  const changes = around.flatMap((before, index) => {
+    const after = around[(index + 1) % around.length]!
+    if (before === after) return []
+    let [low, high] = [index * step, (index + 1) * step]
+    while (high - low > 0.1) {
+      const middle = (low + high) / 2
+      if (outermost(middle) === before) low = middle
+      else high = middle
+    }
+    return [{ angle: high, circle: circles[after]! }]
+  })
+
+  const point = ({ x, y, size }: (typeof circles)[number], angle: number) =>
+    `${hundredths(x + size * cos(angle))} ${hundredths(y + size * sin(angle))}`
+  const [first] = changes
+  if (!first) {
+    const only = circles[around[0]!]!
+    const arc = `A${hundredths(only.size)} ${hundredths(only.size)} 0 0 1 `
+    return `M${point(only, 0)}${arc}${point(only, 180)}${arc}${point(only, 0)}Z`
+  }
+  const arcs = changes.map(({ angle, circle }, index) => {
+    const until = changes[index + 1]?.angle ?? first.angle + 360
+    const size = hundredths(circle.size)
+    return `${point(circle, angle)}A${size} ${size} 0 ${until - angle > 180 ? 1 : 0} 1 ${point(circle, until)}`
+  })
+  return `M${arcs.join('L')}Z`
+}
+
+/** A shape of many skins: each ring of balls is joined with the next. */
+export function outline(rings: Ball[][], camera: Camera): string {
+  if (rings.length === 1) return skin(rings[0]!, camera)
+  return rings
+    .slice(1)
+    .map((ring, index) => skin([...rings[index]!, ...ring], camera))
+    .join('')
+}
+
+export const along = (from: Vec, to: Vec, share: number, aside: Vec = [0, 0, 0], by = 0): Vec =>
+  add(scale(from, 1 - share), scale(to, share), scale(aside, by))

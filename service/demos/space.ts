@@ -1,0 +1,56 @@
+/** Metres: forward, up, and to the figure's right. */
+export type Vec = readonly [number, number, number]
+
+export const add = (...all: Vec[]): Vec =>
+  all.reduce((sum, v) => [sum[0] + v[0], sum[1] + v[1], sum[2] + v[2]], [0, 0, 0])
+export const scale = (v: Vec, by: number): Vec => [v[0] * by, v[1] * by, v[2] * by]
+export const subtract = (a: Vec, b: Vec): Vec => [a[0] - b[0], a[1] - b[1], a[2] - b[2]]
+export const dot = (a: Vec, b: Vec) => a[0] * b[0] + a[1] * b[1] + a[2] * b[2]
+export const cross = (a: Vec, b: Vec): Vec => [
+  a[1] * b[2] - a[2] * b[1],
+  a[2] * b[0] - a[0] * b[2],
+  a[0] * b[1] - a[1] * b[0],
+]
+export const length = (v: Vec) => Math.hypot(...v)
+export const distance = (a: Vec, b: Vec) => length(subtract(a, b))
+export const unit = (v: Vec): Vec => scale(v, 1 / (length(v) || 1))
+export const between = (a: Vec, b: Vec, share = 0.5): Vec => add(scale(a, 1 - share), scale(b, share))
+
+const radians = (degrees: number) => (degrees * Math.PI) / 180
+export const sin = (degrees: number) => Math.sin(radians(degrees))
+export const cos = (degrees: number) => Math.cos(radians(degrees))
+
+export function rotate(v: Vec, axis: Vec, degrees: number): Vec {
+  const along = scale(axis, dot(axis, v) * (1 - cos(degrees)))
+  return add(scale(v, cos(degrees)), scale(cross(axis, v), sin(degrees)), along)
+}
+
+/** How a part of the body stands in the room. */
+export interface Frame {
+  forward: Vec
+  up: Vec
+  right: Vec
+}
+
+export const upright: Frame = { forward: [1, 0, 0], up: [0, 1, 0], right: [0, 0, 1] }
+
+export const inFrame = (frame: Frame, [x, y, z]: Vec): Vec =>
+  add(scale(frame.forward, x), scale(frame.up, y), scale(frame.right, z))
+
+/** Degrees. First rolled about its own length, then leaned forward, tilted to the right, and turned to the right. */
+export interface Bearing {
+  roll?: number
+  lean?: number
+  tilt?: number
+  turn?: number
+}
+
+export function bear({ roll = 0, lean = 0, tilt = 0, turn = 0 }: Bearing, from: Frame = upright): Frame {
+  const place = (v: Vec) => {
+    const rolled = rotate(v, upright.up, -roll)
+    const leaned = rotate(rolled, upright.right, -lean)
+    const tilted = rotate(leaned, upright.forward, tilt)
+    return inFrame(from, rotate(tilted, upright.up, -turn))
+  }
+  return { forward: place(upright.forward), up: place(upright.up), right: place(upright.right) }
+}

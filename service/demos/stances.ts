@@ -1,0 +1,209 @@
+import {
+  anklePlace,
+  bodyOf,
+  centreOfMass,
+  measures,
+  type Arm,
+  type FreeArm,
+  type Leg,
+  type Pair,
+  type PlacedArm,
+  type PlacedLeg,
+  type Pose,
+  type StandingLeg,
+} from './body.ts'
+import { add, bear, between, cos, scale, sin, subtract, type Bearing, type Vec } from './space.ts'
+
+export const both = <T>(one: T): Pair<T> => [one, one]
+
+const mirror = ([x, y, z]: Vec): Vec => [x, y, -z]
+
+/** Both hands on one thing, or each in its own place beside the middle. */
+export const hands = (place: Vec, rest: Partial<PlacedArm> = {}): Pair<PlacedArm> => [
+  { ...rest, hand: place },
+  { ...rest, hand: mirror(place) },
+]
+
+export const feet = (apart = 0.1, rest: Partial<StandingLeg> = {}): Pair<StandingLeg> => [
+  { out: 6, ...rest, foot: [0, 0, apart] },
+  { out: 6, ...rest, foot: [0, 0, -apart] },
+]
+
+export const wide = feet(0.13, { out: 16 })
+
+export const hanging: FreeArm = { swing: 4, elbow: 14, aside: 9 }
+const onHips: PlacedArm = { hand: [0.07, -0.42, 0.155], onChest: true, elbow: [-0.5, 0, 1] }
+export const handsOnHips = hands(onHips.hand, onHips)
+/** As in running: the first arm in front, and the second behind. */
+export const running = (much = 1): Pair<FreeArm> => [
+  { swing: 42 * much, elbow: 95, inward: 15 },
+  { swing: -48 * much, elbow: 85, aside: 8 },
+]
+export const swap = <T>([right, left]: Pair<T>): Pair<T> => [left, right]
+
+export interface Standing extends Bearing {
+  legs?: Pair<Leg>
+  arms?: Pair<Arm>
+  spine?: Bearing
+  head?: Bearing
+  /** By how much the hips are lower than on straight legs */
+  sink?: number
+  /** Moves the hips from where the weight is balanced */
+  shift?: Vec
+}
+
+const stands = (leg: Leg): leg is StandingLeg => 'foot' in leg
+
+/** On the feet, with the weight over them and the hips as high as the legs allow. */
+export function stand(how: Standing = {}): Pose {
+  const {
+    legs = feet(),
+    arms = both(hanging),
+    sink = 0.004,
+    shift = [0, 0, 0],
+    spine,
+    head,
+    ...bearing
+  } = how
+  const pelvis = bear(bearing)
+  const lean = (bearing.lean ?? 0) + (spine?.lean ?? 0)
+  const standing = legs.flatMap((leg, index) => {
+    if (!stands(leg)) return []
+    const side = index ? -1 : 1
+    const fromHips = scale(pelvis.right, measures.hipsHalf * side)
+    return [{ foot: leg.foot, ankle: anklePlace(leg, side).ankle, fromHips, heel: leg.heel ?? 0 }]
+  })
+  const support = scale(
+    add(...standing.map(({ foot, heel }) => add(foot, [heel > 15 ? measures.ball : 0.05, 0, 0]))),
+    1 / standing.length,
+  )
+  const height = ([x, , z]: Vec) =>
+    Math.min(
+      ...standing.map(({ ankle, fromHips }) => {
+        const aside = Math.hypot(x + fromHips[0] - ankle[0], z + fromHips[2] - ankle[2])
+        const reach = measures.thigh + measures.shank
+        return ankle[1] - fromHips[1] + Math.sqrt(Math.max(reach ** 2 - aside ** 2, 0))
+      }),
+    ) - sink
+  let hips = support
+  const pose = (at: Vec): Pose => ({
+    ...bearing,
+    hips: [at[0], height(at), at[2]],
+    spine,
+    head: head ?? { lean: -lean * 0.5 },
+    arms,
+    legs,
+  })
+  for (let round = 0; round < 12; round += 1) {
+    const [x, , z] = subtract(support, centreOfMass(bodyOf(pose(hips))))
+    hips = add(hips, [x * 0.8, 0, z * 0.8])
+  }
+  return pose(add(hips, shift))
+}
+
+/** The same pose elsewhere: in the air, on a box, or further on. Hands that hold on to the room stay there. */
+export function move(pose: Pose, by: Vec): Pose {
+  const carry = (leg: Leg): Leg => {
+    if (stands(leg)) return { ...leg, foot: add(leg.foot, by) }
+    return 'ankle' in leg ? { ...leg, ankle: add(leg.ankle, by) } : leg
+  }
+  return { ...pose, hips: add(pose.hips, by), legs: [carry(pose.legs[0]), carry(pose.legs[1])] }
+}
+
+/** In the air: hair and all. */
+export function jump(pose: Pose, height: number, ahead = 0, aside = 0): Pose {
+  const { legs, ...rest } = move(pose, [ahead, height, aside])
+  const free = (leg: Leg): Leg => (stands(leg) ? { ...leg, inAir: true } : leg)
+  return { ...rest, legs: [free(legs[0]), free(legs[1])], hair: [-0.4 * Math.sign(ahead), 0.8, 0] }
+}
+
+interface Lying extends Bearing {
+  spine?: Bearing
+  head?: Bearing
+  arms: Pair<Arm>
+}
+
+const toShoulders = 0.455
+
+/** A straight body from the toes to the shoulders, face down; `shoulders` is their height. */
+export function plank({ shoulders, legs, ...rest }: { shoulders: number; legs?: Pair<Leg> } & Lying): Pose {
+  const toes = feet(0.07, { heel: 78, out: 0 })
+  const { ankle } = anklePlace(toes[0], 1)
+  const leg = measures.thigh + measures.shank - 0.003
+  const rise = (Math.asin((shoulders - ankle[1]) / (leg + toShoulders)) * 180) / Math.PI
+  const hips = add(ankle, [leg * cos(rise), leg * sin(rise), -ankle[2]])
+  const lean = 90 - rise
+  return { hips, lean, legs: legs ?? toes, head: { lean: -12 }, ...rest }
+}
+
+/** On the back with the shoulders on the ground at the origin, head to the left; `height` is that of the hips. */
+export function supine({
+  height = 0.115,
+  shoulders = 0.11,
+  legs,
+  ...rest
+}: { height?: number; shoulders?: number; legs: Pair<Leg> } & Lying): Pose {
+  const rise = (Math.asin((height - shoulders) / toShoulders) * 180) / Math.PI
+  return { hips: [toShoulders * cos(rise), height, 0], lean: -90 - rise, head: { lean: rise }, legs, ...rest }
+}
+
+/** Knees on the ground, at the origin. */
+export const kneeling = (apart = 0.09, tucked = false): Pair<PlacedLeg> => {
+  const shin = (side: number): PlacedLeg => ({
+    ankle: [-0.415, tucked ? 0.16 : 0.06, apart * side],
+    toes: tucked ? [0.2, -1, 0] : [-1, -0.12, 0],
+    knee: [1, -0.6, 0],
+  })
+  return [shin(1), shin(-1)]
+}
+
+/** The hands stay where they are in another pose. */
+export const handsOf = (pose: Pose): Pair<PlacedArm> => {
+  const [right, left] = bodyOf(pose).arms.map(({ wrist, fingers }) => ({ hand: wrist, flat: fingers }))
+  return [right!, left!]
+}
+
+/** On the side, chest towards us, head to the right, propped on the left arm. */
+export function sidePlank({
+  arm = 'elbow',
+  top = onHips,
+  lower = 0,
+  ...rest
+}: {
+  arm?: 'elbow' | 'hand'
+  top?: Arm
+  /** By how much the shoulders are lower, since the chest turns on the arm */
+  lower?: number
+  legs?: Pair<Leg>
+  spine?: Bearing
+  head?: Bearing
+  roll?: number
+} = {}): Pose {
+  const shoulders = (arm === 'elbow' ? 0.317 : 0.56) + measures.shouldersHalf * 0.95 - lower
+  const ankles = 0.125
+  const leg = measures.thigh + measures.shank
+  const rise = (Math.asin((shoulders - ankles) / (leg + toShoulders)) * 180) / Math.PI
+  return {
+    hips: [leg * cos(rise), ankles + leg * sin(rise), 0],
+    lean: 90 - rise,
+    roll: 90,
+    legs: both({ hip: 0, aside: -4 }),
+    arms: [top, { prop: arm, flat: [0.5, 0, 1] }],
+    ...rest,
+  }
+}
+
+/** On the left side, chest towards us, head to the right. */
+export const sideLying = (rest: Omit<Pose, 'hips'>): Pose => ({
+  hips: [0, 0.165, 0],
+  lean: 87,
+  roll: 90,
+  ...rest,
+})
+
+/** Four frames: the start, on the way, there, and on the way back. */
+export const phases = (at: (share: number) => Pose): Pose[] => [0, 0.5, 1, 0.45].map(at)
+export const mix = (from: number, to: number, share: number) => from + (to - from) * share
+/** Both hands on their way from one place on the chest to another. */
+export const handsMove = (from: Vec, to: Vec, share: number, elbow?: Vec) =>
+  hands(between(from, to, share), { onChest: true, elbow })

@@ -1,0 +1,56 @@
+import type { ExerciseLibraryEntry } from './library'
+
+export interface IllustrationCredit {
+  /** Below the page's own address */
+  src: string
+  source?: string
+  sourceUrl?: string
+  author: string
+  license: string
+  licenseUrl?: string
+  /** The English name for which the picture was chosen */
+  matchedName: string
+  /** Drawn for this library, or taken from the open exercise database of that name */
+  sourceType: 'original' | 'wger'
+  provenance?: string
+  changes?: string
+}
+
+const drawn = (id: string, matchedName: string): IllustrationCredit => ({
+  src: `/exercise-illustrations/original/${id}.svg`,
+  author: 'Strivon',
+  license: 'Strivon 自有素材',
+  matchedName,
+  sourceType: 'original',
+  provenance: '依据动作文字独立绘制的两个姿势',
+})
+
+export const EXERCISE_ILLUSTRATION_CREDITS: Record<string, IllustrationCredit> = {
+  '0652': drawn('0652', 'pull-up'),
+  '0662': drawn('0662', 'push-up'),
+  '1373': drawn('1373', 'bodyweight standing calf raise'),
+}
+
+const SOURCE_LABELS = { original: 'Strivon 原创绘制', wger: 'wger 原图' }
+const PICTURE = /^\/exercise-illustrations\/(wger|original)\/(\d{4})\.(?:png|jpe?g|webp|svg)$/
+
+const isGiven = (text: string | undefined) => Boolean(text?.trim())
+export const isSecureAddress = (address: string | undefined): address is string =>
+  Boolean(address?.startsWith('https://'))
+
+/** A picture is shown only with everything that its licence asks for, and only beside the exercise it was drawn for. */
+export function validIllustrationCredit(
+  { id, name }: Pick<ExerciseLibraryEntry, 'id' | 'name'>,
+  credits = EXERCISE_ILLUSTRATION_CREDITS,
+): IllustrationCredit | null {
+  const credit = credits[id]
+  if (!credit || credit.matchedName !== name) return null
+  const [, folder, pictureId] = PICTURE.exec(credit.src) ?? []
+  if (folder !== credit.sourceType || pictureId !== id) return null
+  if (!isGiven(credit.author) || !isGiven(credit.license)) return null
+  const isTraceable =
+    credit.sourceType === 'original'
+      ? isGiven(credit.provenance)
+      : isSecureAddress(credit.sourceUrl) && isSecureAddress(credit.licenseUrl) && isGiven(credit.changes)
+  return isTraceable ? { ...credit, source: credit.source?.trim() || SOURCE_LABELS[credit.sourceType] } : null
+}

@@ -1,0 +1,52 @@
+/** The catalogue from which strength sessions are put together; `load.ts` fetches it. */
+export interface ExerciseLibrary {
+  /** Of the data set: `repository` and `commit` are shown. */
+  source: Record<string, string>
+  license_text: string
+  count: number
+  /** Chinese labels of the keys that exercises carry */
+  labels_zh: Record<LabelKind, Record<string, string>>
+  /** English terms by the Chinese words that runners search with */
+  search_aliases_zh: Record<'name' | 'muscle' | 'equipment', Record<string, string[]>>
+  trait_labels: TraitLabels
+  exercises: ExerciseLibraryEntry[]
+}
+
+export interface ExerciseLibraryEntry {
+  /** Four digits, or `ssc-` and two digits for a jumping exercise */
+  id: string
+  name: string
+  /** Empty when none is known */
+  name_zh: string
+  body_part: string
+  target: string
+  secondary: string[]
+  equipment: string
+  instructions: string[]
+  instructions_zh: string[]
+  /** A missing kind means that nobody tagged it. */
+  traits?: ExerciseTraits
+}
+
+export type LabelKind = 'body_part' | 'muscle' | 'equipment'
+
+export const TRAIT_KINDS = ['mechanism', 'support', 'direction'] as const
+export type TraitKind = (typeof TRAIT_KINDS)[number]
+export type ExerciseTraits = Partial<Record<TraitKind, string>>
+export type TraitLabels = Record<TraitKind, Record<string, string>>
+
+/** The name that runners read. */
+export const exerciseName = ({ name, name_zh }: ExerciseLibraryEntry) => name_zh || name
+
+export const libraryLabel = ({ labels_zh }: ExerciseLibrary, kind: LabelKind, key: string) =>
+  labels_zh[kind][key] ?? key
+
+export const traitKeys = (labels: TraitLabels, kind: TraitKind) => Object.keys(labels[kind])
+
+export const traitLabel = (labels: TraitLabels, kind: TraitKind, key: string) => labels[kind][key] ?? key
+
+export const exerciseTraitChips = (labels: TraitLabels, traits: ExerciseTraits = {}) =>
+  TRAIT_KINDS.flatMap((kind) => {
+    const key = traits[kind]
+    return key ? [{ kind, key, label: traitLabel(labels, kind, key) }] : []
+  })
