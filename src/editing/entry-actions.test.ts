@@ -32,20 +32,20 @@ test.each([
   const deleted = actions.deletePlans([1, 2, 3])
   handleConfirm()
   expect(await deleted).toBe(gone)
-  await vi.waitFor(() => expect(error.mock.calls.map(([text]) => text)).toEqual(reasons))
+  await expect.poll(() => error.mock.calls.map(([text]) => text)).toEqual(reasons)
 })
 
 test('a merge that answers with no activity has failed', async () => {
   const { actions, error } = await begin('/statistic/train/merge', { code: 200, msg: 'success' })
   expect(await actions.mergeActivities([1, 2])).toBeNull()
-  await vi.waitFor(() => expect(error).toHaveBeenCalledWith('操作失败，请稍后重试'))
+  await expect.poll(() => error).toHaveBeenCalledWith('操作失败，请稍后重试')
 })
 
 test('a record without a proper id is not even asked about', async () => {
   const { actions, error } = await begin('*', { code: 200 })
   expect([await actions.deleteActivity(0), await actions.deleteActivity(Number.NaN)]).toEqual([false, false])
   expect(confirmState.open).toBe(false)
-  await vi.waitFor(() => expect(error).toHaveBeenCalledWith('记录 ID 无效，请刷新重试'))
+  await expect.poll(() => error).toHaveBeenCalledWith('记录 ID 无效，请刷新重试')
 })
 
 test('no more is chosen than one request may name, and nothing twice', () => {

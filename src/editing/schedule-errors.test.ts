@@ -1,21 +1,26 @@
 import { AxiosError } from 'axios'
 import { expect, test } from 'vitest'
 import { RefusedError } from '@/lib/api/envelope'
+import { resolveErrorText } from '@/lib/api/errors'
 import { AuthExpiredError } from '@/lib/api/http'
-import { scheduleErrorText, trainResultErrorText } from './schedule-errors'
+import { ACTIVITY_CHANGE_TEXTS, CHANGE_FAILED, PLAN_CHANGE_TEXTS } from './schedule-errors'
 
 const refused = (msg?: string) => ({ code: 500, msg, data: null })
 const failed = (status: number, msg?: string) =>
   Object.assign(new AxiosError('Request failed', 'ERR_BAD_RESPONSE'), { response: { status, data: { msg } } })
 
 test.each([
-  [refused('trainset-not-found'), '训练套装不存在', '操作失败，请稍后重试（trainset-not-found）'],
+  [
+    refused('merge-activities-overlap'),
+    '操作失败，请稍后重试（merge-activities-overlap）',
+    '时间有重叠，不能合并',
+  ],
   [new RefusedError('invalid-request'), '参数无效', '参数无效'],
-  [failed(403, 'merge-activities-overlap'), '无权操作', '时间有重叠，不能合并'],
+  [failed(403), '无权操作', '无权操作'],
   [failed(403, 'toString'), '无权操作', '无权操作'],
   [failed(409), '操作失败，请稍后重试', '操作失败，请稍后重试'],
-  [new AxiosError('Network Error', 'ERR_NETWORK'), '操作失败，请稍后重试', '操作失败，请稍后重试'],
   [new AuthExpiredError(), '登录已过期，请重新登录', '登录已过期，请重新登录'],
 ])('%o reads as is usual for a plan, and for an activity', (failure, ofPlan, ofActivity) => {
-  expect([scheduleErrorText(failure), trainResultErrorText(failure)]).toEqual([ofPlan, ofActivity])
+  const texts = [PLAN_CHANGE_TEXTS, ACTIVITY_CHANGE_TEXTS]
+  expect(texts.map((table) => resolveErrorText(failure, CHANGE_FAILED, table))).toEqual([ofPlan, ofActivity])
 })

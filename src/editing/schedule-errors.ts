@@ -1,20 +1,15 @@
-import { isAxiosError } from 'axios'
-import { isRecord } from '@/lib/checks'
-import { RefusedError } from '@/lib/api/envelope'
-import { AuthExpiredError } from '@/lib/api/http'
+import type { ErrorTexts } from '@/lib/api/errors'
 
-/** Why a change of training was refused, in one line. */
+/** Why a change of training was refused. */
 
-type Texts = Readonly<Record<string, string>>
-
-export const SCHEDULE_ERROR_TEXTS: Texts = {
+export const SCHEDULE_ERROR_TEXTS: ErrorTexts = {
   'invalid-request': '参数无效',
   'cannot-update-historical-trainset': '不能修改历史训练计划',
   'cannot-update-today-having-result': '今日已有训练数据，不能修改',
   'trainset-not-found': '训练套装不存在',
 }
 
-export const TRAIN_RESULT_ERROR_TEXTS: Texts = {
+export const TRAIN_RESULT_ERROR_TEXTS: ErrorTexts = {
   'distance-correction-mode-conflict': '请先撤销当前距离校正再切换',
   'total-distance-no-baseline': '没有可校正的原始距离',
   'total-distance-unacknowledged': '请先确认真实总距离',
@@ -39,39 +34,16 @@ export const TRAIN_RESULT_ERROR_TEXTS: Texts = {
   'train-result-not-trimmed': '未裁剪过',
 }
 
-const HTTP_STATUS_ERROR_TEXTS: Texts = {
+/** What no code tells */
+export const CHANGE_FAILED = '操作失败，请稍后重试'
+const ANY_CHANGE_TEXTS: ErrorTexts = {
   400: '参数错误',
-  401: '登录已过期，请重新登录',
   402: '当前状态不允许操作',
   403: '无权操作',
   404: '数据不存在',
   500: '服务器错误，请稍后重试',
+  '*': `${CHANGE_FAILED}（{code}）`,
 }
 
-const FALLBACK = '操作失败，请稍后重试'
-
-const textIn = (texts: Texts, key: unknown) =>
-  Object.hasOwn(texts, String(key)) ? texts[String(key)] : undefined
-
-function codeOf(failure: unknown): string {
-  const answer: unknown = isAxiosError(failure) ? failure.response?.data : failure
-  const code = answer instanceof RefusedError ? answer.code : isRecord(answer) ? answer.msg : null
-  return typeof code === 'string' ? code : ''
-}
-
-function statusOf(failure: unknown) {
-  if (failure instanceof AuthExpiredError) return 401
-  return isAxiosError(failure) ? failure.response?.status : undefined
-}
-
-/** The failure is a refusing envelope, as it came or thrown, or a failed request. */
-const errorTextBy =
-  (texts: Texts) =>
-  (failure: unknown): string => {
-    const code = codeOf(failure)
-    const known = textIn(texts, code) ?? textIn(HTTP_STATUS_ERROR_TEXTS, statusOf(failure))
-    return known ?? (code ? `${FALLBACK}（${code}）` : FALLBACK)
-  }
-
-export const scheduleErrorText = errorTextBy(SCHEDULE_ERROR_TEXTS)
-export const trainResultErrorText = errorTextBy(TRAIN_RESULT_ERROR_TEXTS)
+export const PLAN_CHANGE_TEXTS: ErrorTexts = { ...ANY_CHANGE_TEXTS, ...SCHEDULE_ERROR_TEXTS }
+export const ACTIVITY_CHANGE_TEXTS: ErrorTexts = { ...ANY_CHANGE_TEXTS, ...TRAIN_RESULT_ERROR_TEXTS }

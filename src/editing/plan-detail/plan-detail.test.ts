@@ -1,11 +1,11 @@
 import { mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { nextTick } from 'vue'
 import { callsOf } from '../../../tests/support/people.ts'
 import { signInPage } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
-import type { ScheduleData, TrainSet } from '@/lib/api/records'
+import type { ScheduleData, TrainSet, TrainSetDetails } from '@/lib/api/records'
 import { useConfirmDialog } from '@/lib/confirm'
 import { shiftDateKey, todayKey } from '@/lib/time'
 import PlanDetailDialog from './PlanDetailDialog.vue'
@@ -29,7 +29,7 @@ async function open(props: Props) {
   const page = () => document.body.textContent!.replaceAll(/\s+/g, ' ')
   const press = (text: string) => {
     const button = [...document.querySelectorAll('button')].find(
-      ({ textContent }) => textContent?.trim() === text,
+      (candidate) => (candidate.getAttribute('aria-label') ?? candidate.textContent?.trim()) === text,
     )
     if (!button) throw new Error(`No button ${text}`)
     button.click()
@@ -65,7 +65,7 @@ test('a deleted session is gone and its page closed; one that was kept stays ope
 
   press('删除')
   useConfirmDialog().handleConfirm()
-  await vi.waitFor(() => expect(dialog.emitted()).toEqual({ 'update:open': [[false]], deleted: [[race.id]] }))
+  await expect.poll(() => dialog.emitted()).toEqual({ 'update:open': [[false]], deleted: [[race.id]] })
   expect((await read()).soloTrainSets.map(({ id }) => id)).not.toContain(race.id)
 })
 
@@ -92,4 +92,17 @@ test("a team's session shows every group, and links runs of those who take part"
 
   await dialog.setProps({ plan: { ...plan, engagedUsers: [] } })
   expect(page()).not.toContain('关联训练')
+})
+
+test('a strength session lists its exercises, a run the drills beside it', async () => {
+  const { schedule } = await begin()
+  const planOf = (isWanted: (details: TrainSetDetails) => unknown) =>
+    schedule.soloTrainSets.find(({ details }) => details && isWanted(details))!
+  const strength = await open({ plan: planOf(({ activityType }) => activityType === 'STRENGTH') })
+  await expect.poll(strength.page).toMatch(/动作 \d 个.*\d × \d+ 次/)
+  expect(strength.page()).not.toContain('分步')
+  strength.dialog.unmount()
+
+  const run = await open({ plan: planOf(({ planAuxiliary }) => planAuxiliary) })
+  await expect.poll(run.page).toMatch(/分步.*热身.*爆发力.*原地弹跳.*3 组 × 10 次/)
 })

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
-import { planAmount, planDateLabel, planFacts, planNotes, planTitle } from './plan-texts'
+import { hasExerciseList, planAmount, planDateLabel, planFacts, planNotes, planTitle } from './plan-texts'
 
 test.each<[string, TrainSetDetails]>([
   ['跑步', { activityType: 'RUN', name: 'AI generated session' }],
@@ -85,4 +85,16 @@ test.each<[string, TrainSetDetails]>([
 ])('the amount that leads is %s', (text, details) => {
   const { value, unit, note } = planAmount({ activityType: 'RUN', ...details })!
   expect(`${value} ${unit}${note && ` (${note})`}`).toBe(text)
+})
+
+test('exercises are listed, and steps where the workout is no list', () => {
+  const supersets: TrainTaskNode = { children: [{ repeatance: 3, children: [squats, plank] }] }
+  expect(hasExerciseList(strength)).toBe(true)
+  expect(hasExerciseList({ activityType: 'STRENGTH' })).toBe(true)
+  expect(hasExerciseList({ activityType: 'STRENGTH', trainTask: supersets })).toBe(false)
+  expect(hasExerciseList({ activityType: 'STRENGTH', trainTask: supersets, description: '深蹲 3×10' })).toBe(
+    true,
+  )
+  expect(hasExerciseList({ activityType: 'OTHER', description: '核心训练 3×10' })).toBe(true)
+  expect(hasExerciseList({ activityType: 'RUN', description: '台阶 3×10' })).toBe(false)
 })

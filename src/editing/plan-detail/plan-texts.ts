@@ -1,8 +1,9 @@
 import { trimmedText, type TrainSet, type TrainSetDetails } from '@/lib/api/records'
 import { formatHoursMinutes, formatKm2 } from '@/lib/durations'
 import { isDateKey, monthDayLabel } from '@/lib/time'
+import { splitPlanSentences, strengthRowsOfSession } from '@/strength/session/rows'
 import { weekdayName } from '@/training/format'
-import { plainSessionText, trainTaskTotals } from '@/training/session/display'
+import { plainSessionText } from '@/training/session/display'
 import { sessionHeadline } from '@/training/session/texts'
 import {
   formatPaceText,
@@ -14,7 +15,8 @@ import {
   sportTypeLabel,
   strengthCategoryLabel,
 } from '@/training/workout/sport'
-import { strengthExercisesFromTask, trainTaskShape } from '@/training/workout/targets'
+import { trainTaskShape } from '@/training/workout/targets'
+import { trainTaskTotals } from '@/training/workout/walk'
 
 /** What the page of a planned session says about it. */
 
@@ -48,11 +50,13 @@ export function planTitle(details: TrainSetDetails): string {
 /** Made of exercises rather than of steps */
 export function isStrengthPlan(details: TrainSetDetails): boolean {
   const sport = normalizeSportType(details.activityType)
-  if (sport === 'STRENGTH') return true
-  const hasExercises =
-    Boolean(details.conditioningKind) || strengthExercisesFromTask(details.trainTask) !== null
-  return Boolean(details.activityType) && sport === 'OTHER' && hasExercises
+  if (sport !== 'OTHER' || !details.activityType) return sport === 'STRENGTH'
+  return Boolean(details.conditioningKind) || strengthRowsOfSession(details).length > 0
 }
+
+/** A workout that is no list of exercises is told in steps, like a run. */
+export const hasExerciseList = (details: TrainSetDetails): boolean =>
+  isStrengthPlan(details) && (strengthRowsOfSession(details).length > 0 || !details.trainTask)
 
 // ---- The amount ----
 
@@ -114,10 +118,7 @@ export function planFacts(details: TrainSetDetails, isTeam: boolean): PlanFact[]
 /** One paragraph, or a list when the coach wrote more than two sentences. */
 export function planNotes(details: TrainSetDetails): string[] {
   const text = plainSessionText(details.description)
-  const sentences = text
-    .split(/[\n；;。]/)
-    .map((sentence) => sentence.trim())
-    .filter(Boolean)
+  const sentences = splitPlanSentences(text)
   if (sentences.length > 2) return sentences
   return text ? [text] : []
 }

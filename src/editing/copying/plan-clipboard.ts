@@ -1,0 +1,61 @@
+import { shallowRef } from 'vue'
+import type { TrainSet, TrainSetDetails } from '@/lib/api/records'
+import { onAccountChange } from '@/lib/session'
+import type { DateKey } from '@/lib/time'
+import { isPlaceholderSessionName } from '@/training/workout/sport'
+
+/** One copied session, as long as the page lives; it can be pasted onto day after day. */
+
+export interface CopiedPlan {
+  sourceDate: DateKey
+  sourceKind: 'personal' | 'team'
+  details: TrainSetDetails
+}
+
+export const copiedPlan = shallowRef<CopiedPlan | null>(null)
+export function clearPlanClipboard() {
+  copiedPlan.value = null
+}
+onAccountChange(clearPlanClipboard)
+
+const detached = <T>(value: T): T => JSON.parse(JSON.stringify(value))
+
+/** A session becomes a plain one of the runner's own: without time, place, groups, race and where it came from. */
+export function copyPlanToClipboard({ date, details }: TrainSet, sourceKind: CopiedPlan['sourceKind']) {
+  const { activityType, name, description, paceRange, slot, category, conditioningKind, purpose, trainTask } =
+    details ?? {}
+  copiedPlan.value = {
+    sourceDate: date.slice(0, 10),
+    sourceKind,
+    details: detached({
+      setType: 'SINGLE',
+      activityType: activityType ?? 'RUN',
+      name,
+      description,
+      paceRange,
+      slot,
+      category,
+      conditioningKind,
+      purpose,
+      trainTask,
+    }),
+  }
+}
+
+export function clipboardPlanName({ name, trainTask, purpose }: TrainSetDetails): string {
+  const given = [name, trainTask?.name].find((text) => !isPlaceholderSessionName(text))
+  return given?.trim() || purpose?.trim() || '未命名的课'
+}
+
+export const buildPastePayload = (
+  { details }: CopiedPlan,
+  date: DateKey,
+  ownerId: number,
+): Partial<TrainSet> => ({
+  ownerId,
+  ordinal: null,
+  order: null,
+  date,
+  details: detached(details),
+  correspondingTrainResultId: null,
+})

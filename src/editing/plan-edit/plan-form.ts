@@ -1,0 +1,157 @@
+import { isRecord } from '@/lib/checks'
+import type { TrainSet, TrainTaskNode } from '@/lib/api/records'
+import { isDateKey, type DateKey } from '@/lib/time'
+import { isStrengthCategory, strengthCategoryLabel } from '@/training/workout/sport'
+import { plainSessionText } from '@/training/session/display'
+
+/** A planned session as its dialog edits it, beside the workout. */
+export interface PlanForm {
+  date: DateKey
+  activityType: string
+  /** Of a session that is none of the sports; empty for a general one */
+  conditioningKind: string
+  name: string
+  description: string
+}
+
+export const newPlanForm = (date: DateKey): PlanForm => ({
+  date,
+  activityType: 'RUN',
+  conditioningKind: '',
+  name: '',
+  description: '',
+})
+
+export function planFormOf({ date, details }: TrainSet): PlanForm {
+  const kind = details?.conditioningKind
+  return {
+    date: date.slice(0, 10),
+    activityType: details?.activityType || 'RUN',
+    conditioningKind: isStrengthCategory(kind) ? kind : '',
+    name: details?.name ?? '',
+    description: plainSessionText(details?.description),
+  }
+}
+
+// ---- What is wrong with a workout ----
+
+const nodesOf = (task: TrainTaskNode | null): TrainTaskNode[] =>
+  task ? [task, ...(task.children ?? []).flatMap(nodesOf)] : []
+
+const isGroup = ({ kind, children }: TrainTaskNode) => kind === 'GROUP' || Array.isArray(children)
+
+export const hasPlannedWeights = (task: TrainTaskNode | null | undefined): boolean =>
+  nodesOf(task ?? null).some((node) => !isGroup(node) && Boolean(node.targetWeightKg))
+
+/** What keeps a workout from being saved; empty when nothing does. */
+export function workoutFault(task: TrainTaskNode | null): string {
+  if (!task) return '训练内容还没填完整'
+  const nodes = nodesOf(task)
+  const hasReversedHeartRate = nodes.some(({ intensityType, intensityValue }) => {
+    const { from, to } = isRecord(intensityValue) ? intensityValue : {}
+    return intensityType === 'MAXIMUM_HEART_RATE' && Number(from) > Number(to)
+  })
+  if (hasReversedHeartRate) return '心率上限不能低于下限'
+  const empty = nodes.find((node) => isGroup(node) && !node.children?.length)
+  return empty ? `「${empty.name?.trim() || '训练组'}」还是空的，填好每组跑什么才能保存` : ''
+}
+
+// ---- Another sport ----
+
+const SPORT_OF_INTENSITY: Record<string, string> = {
+  RUNNING_PACE: 'RUN',
+  CYCLING_POWER: 'RIDE',
+  SWIMMING_PACE: 'SWIM',
+}
+
+const isForeignType = (intensityType: unknown, activityType: string): boolean => {
+  const sport = SPORT_OF_INTENSITY[String(intensityType)]
+  return sport !== undefined && sport !== activityType
+}
+
+/** A step that the tree editor wrote names its intensity among its targets, too. */
+const ownTargets = ({ trainingTargets }: TrainTaskNode, activityType: string) =>
+  trainingTargets?.filter(
+    ({ intensityValue }) =>
+      !isRecord(intensityValue) || !isForeignType(intensityValue.intensityType, activityType),
+  )
+
+const isForeign = (node: TrainTaskNode, activityType: string): boolean =>
+  isForeignType(node.intensityType, activityType) ||
+  ownTargets(node, activityType)?.length !== node.trainingTargets?.length
+
+export const hasForeignTargets = (task: TrainTaskNode | null, activityType: string): boolean =>
+  nodesOf(task).some((node) => isForeign(node, activityType))
+
+/** The same workout without the paces and powers of another sport */
+export const withoutForeignTargets = (task: TrainTaskNode, activityType: string): TrainTaskNode => ({
+  ...task,
+  ...(isForeign(task, activityType) && {
+    intensityType: 'NO_SET',
+    intensityValue: null,
+    trainingTargets: ownTargets(task, activityType),
+  }),
+  ...(task.children && {
+    children: task.children.map((child) => withoutForeignTargets(child, activityType)),
+  }),
+})
+
+// ---- What is sent ----
+
+interface EditedPlan {
+  form: PlanForm
+  task: TrainTaskNode
+  /** From the quick editors, for a session that the runner didn't name */
+  suggestedName?: string
+}
+
+const kindOf = ({ activityType, conditioningKind }: PlanForm) =>
+  activityType === 'OTHER' && conditioningKind ? conditioningKind : null
+
+export function newTrainSet({ form, task, suggestedName }: EditedPlan, ownerId: number): Partial<TrainSet> {
+  const conditioningKind = kindOf(form)
+  return {
+    ownerId,
+    ordinal: null,
+    order: null,
+    date: form.date,
+    details: {
+      setType: 'SINGLE',
+      activityType: form.activityType,
+      conditioningKind,
+      name:
+        form.name.trim() || suggestedName || (conditioningKind && strengthCategoryLabel(conditioningKind)),
+      description: form.description.trim() || null,
+      trainTask: task,
+    },
+    correspondingTrainResultId: null,
+  }
+}
+
+/** Every field that the form doesn't know stays as it was. */
+export function changedTrainSet(
+  plan: TrainSet,
+  { form, task }: EditedPlan,
+  isPrescription: boolean,
+): TrainSet {
+  return {
+    ...plan,
+    ordinal: plan.ordinal ?? null,
+    order: plan.order ?? plan.ordinal ?? null,
+    date: form.date,
+    details: {
+      setType: 'SINGLE',
+      ...plan.details,
+      source: null,
+      activityType: form.activityType,
+      conditioningKind: kindOf(form),
+      name: form.name.trim() || null,
+      description: form.description.trim() || null,
+      trainTask: task,
+    },
+    correspondingTrainResultId: plan.correspondingTrainResultId ?? null,
+    ...(isPrescription && { strengthPrescriptionVersion: 1 }),
+  }
+}
+
+export const isBackfill = (date: DateKey, today: DateKey) => isDateKey(date) && date < today

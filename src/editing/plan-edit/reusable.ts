@@ -1,0 +1,74 @@
+import type { ScheduleData, TrainSet } from '@/lib/api/records'
+import { mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey, type WeekRange } from '@/lib/time'
+import { formatWeekdayShortDate } from '@/training/format'
+import { sessionHeadline } from '@/training/session/texts'
+import { sportTypeLabel } from '@/training/workout/sport'
+import { resolveMemberVariant } from '@/training/entries/team-plans'
+
+/** Sessions of a month before and after today, whose workout another one may take over. */
+
+const WINDOW_DAYS = 31
+
+export const weekWindowAround = (day: DateKey, offset: number): WeekRange => {
+  const dateFrom = shiftDateKey(mondayOf(day), offset * WEEK_LENGTH)
+  return { dateFrom, dateTo: shiftDateKey(dateFrom, WEEK_LENGTH - 1) }
+}
+
+/** The days of the week that may be looked at; null beyond the month. */
+export function reusableDays(today: DateKey, offset: number): WeekRange | null {
+  const { dateFrom, dateTo } = weekWindowAround(today, offset)
+  const [first, last] = [shiftDateKey(today, -WINDOW_DAYS), shiftDateKey(today, WINDOW_DAYS)]
+  if (dateTo < first || dateFrom > last) return null
+  return { dateFrom: dateFrom < first ? first : dateFrom, dateTo: dateTo > last ? last : dateTo }
+}
+
+export interface ReusableSession {
+  /** Tells a team's session from one of the runner's own with the same id */
+  key: string
+  isTeam: boolean
+  plan: TrainSet
+}
+
+/** Only what has a workout, and never the session that is edited */
+export function reusableSessions(
+  { soloTrainSets, teamTrainSets }: ScheduleData,
+  userId: number | null,
+  editedId: number | undefined,
+): ReusableSession[] {
+  const own = soloTrainSets
+    .filter(({ id }) => id !== editedId)
+    .map((plan) => ({ key: `personal-${plan.id}`, isTeam: false, plan }))
+  const ofTeams = teamTrainSets.map((plan) => ({
+    key: `team-${plan.id}`,
+    isTeam: true,
+    plan: resolveMemberVariant(plan, userId),
+  }))
+  return [...own, ...ofTeams]
+    .filter(({ plan }) => plan.details?.trainTask)
+    .sort((a, b) => a.plan.date.localeCompare(b.plan.date) || a.plan.id - b.plan.id)
+}
+
+/** 团队课 · 周四 12/24 · 跑步 · 6 × 1 公里 */
+export function reuseNote({ isTeam, plan: { date, details } }: ReusableSession): string {
+  const { activityType, trainTask } = details ?? {}
+  const children = trainTask?.children?.length
+  const summary = sessionHeadline({ trainTask, activityType })
+  return [
+    isTeam ? '团队课' : '',
+    formatWeekdayShortDate(date.slice(0, 10)),
+    activityType ? sportTypeLabel(activityType) : '未设置',
+    summary ?? (children ? `${children} 个顶层任务` : '1 个单项任务'),
+  ]
+    .filter(Boolean)
+    .join(' · ')
+}
+
+// ---- How much of it ----
+
+export type ReuseScope = 'TASK' | 'DETAILS' | 'ALL'
+
+export const REUSE_SCOPES: readonly { value: ReuseScope; label: string; note: string }[] = [
+  { value: 'TASK', label: '仅训练结构', note: '组次、目标与强度' },
+  { value: 'DETAILS', label: '结构和计划信息', note: '另含类型、名称与说明' },
+  { value: 'ALL', label: '复制完整计划', note: '含全部内容' },
+]

@@ -1,0 +1,84 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { afterEach, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { signInPage } from '../../../tests/support/client.ts'
+import { startService } from '../../../tests/support/service.ts'
+import { queryClient } from '@/lib/api/read'
+import { leaveAccount } from '@/lib/session'
+import { defaultQuickRun, type QuickRunWorkout } from './quick-run'
+import { quickRunToTrainTask } from './quick-run-task'
+import QuickRunWorkoutEditor from './QuickRunWorkoutEditor.vue'
+
+afterEach(async () => {
+  await vi.waitUntil(() => queryClient.isFetching() === 0)
+  leaveAccount()
+})
+
+async function open(run: Partial<QuickRunWorkout> = {}) {
+  await startService()
+  await signInPage('runner')
+  const editor = mount(QuickRunWorkoutEditor, {
+    props: {
+      modelValue: { ...defaultQuickRun(), ...run },
+      'onUpdate:modelValue': (modelValue: QuickRunWorkout) => editor.setProps({ modelValue }),
+    },
+    attachTo: document.body,
+  })
+  await vi.waitUntil(() => queryClient.isFetching() === 0)
+  await flushPromises()
+  return editor
+}
+
+const nameOf = (button: Element) => button.getAttribute('aria-label') ?? button.textContent!.trim()
+const named = (name: string) =>
+  [...document.querySelectorAll<HTMLElement>('button, [role=menuitem]')]
+    .filter((button) => nameOf(button) === name)
+    .at(-1)!
+
+async function press(...names: string[]) {
+  for (const name of names) {
+    await vi.waitFor(() => expect(named(name)).toBeTruthy())
+    named(name).click()
+    await nextTick()
+  }
+}
+
+test('6 × 1 km with 90 s of jogging takes five presses', async () => {
+  const editor = await open()
+  await press('间歇', '设为 6 组', '1000', '慢跑', '1:30')
+  expect(quickRunToTrainTask(editor.props('modelValue'))?.summary).toBe(
+    '热身 10 分钟 · 6 × 1000 米 / 慢跑 1 分 30 秒 · 放松 10 分钟',
+  )
+  // What the zone means for this runner stands there already.
+  expect(named('工作段配速：3:42–3:58，点一下选')).toBeTruthy()
+  expect(editor.text()).toContain('重复 6 组')
+})
+
+const summary = (editor: Awaited<ReturnType<typeof open>>) =>
+  quickRunToTrainTask(editor.props('modelValue'))?.summary
+
+async function choose(menu: string, action: string) {
+  named(menu).dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
+  await press(action)
+}
+
+test('works are joined, given a rest, repeated and taken apart again', async () => {
+  const editor = await open({ kind: 'INTERVAL', warmupMinutes: 0, cooldownMinutes: 0 })
+  await press('添加工作段', '段间恢复：无恢复', '慢跑')
+  expect(summary(editor)).toBe('8 × (400 米 + （段间慢跑 1 分钟）400 米) / 原地休息 1 分钟')
+  // The rest that was just made can be taken away where it stands.
+  await press('无恢复')
+  expect(summary(editor)).toBe('8 × (400 米 + 400 米) / 原地休息 1 分钟')
+
+  await choose('更多：工作段', '嵌套循环')
+  expect(summary(editor)).toBe('8×(400m+2×400m)')
+  await choose('更多：循环', '添加工作段')
+  expect(summary(editor)).toBe('8×(400m+2×(400m+400m))')
+  await choose('更多：循环', '去掉循环')
+  expect(summary(editor)).toBe('8 × (400 米 + 400 米 + 400 米) / 原地休息 1 分钟')
+
+  for (let works = 3; works > 0; works--) await choose('更多：工作段', '删除工作段')
+  expect(summary(editor)).toBeUndefined()
+  await press('再加一段')
+  expect(summary(editor)).toBe('6 × 200 米 / 原地休息 1 分钟')
+})

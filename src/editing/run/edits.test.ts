@@ -1,0 +1,130 @@
+import { expect, test } from 'vitest'
+import type { TrainTaskNode } from '@/lib/api/records'
+import { childrenOf } from '@/training/workout/sport'
+import * as nodes from './node-edits'
+import { defaultIntervalSegment, worksOf, type QuickRunSegment, type Recovery } from './quick-run'
+import * as segments from './segment-edits'
+import { distanceTarget, group, step, timeTarget, zoneIntensity } from './task-nodes'
+
+const jog: Recovery = { kind: 'JOG', mode: 'DISTANCE', seconds: 60, meters: 100, pace: null }
+
+/** A segment of works by their metres, a jog of 100 m before each but the first */
+function segmentOf(...metres: number[]): QuickRunSegment {
+  const work = { ...worksOf(defaultIntervalSegment())[0]!, recoveryBefore: jog }
+  return segments.withWorks(
+    defaultIntervalSegment(),
+    metres.map((workDistanceMeters) => ({ ...work, workDistanceMeters })),
+  )!
+}
+const told = (segment: QuickRunSegment | null) =>
+  segment &&
+  worksOf(segment)
+    .map(({ workDistanceMeters, workTask, recoveryBefore }) => {
+      const work = workTask
+        ? `(${childrenOf(workTask)
+            .map(({ name }) => name)
+            .join(' ')})`
+        : workDistanceMeters
+      return recoveryBefore ? `jog ${work}` : work
+    })
+    .join(' ')
+
+test.each([
+  [
+    'the second becomes the first, and nothing stands before it',
+    (s: QuickRunSegment) => segments.removeWork(s, 0),
+    '400 jog 200',
+  ],
+  [
+    'the last moves to the front; its jog stays between works',
+    (s: QuickRunSegment) => segments.moveWork(s, 2, 0),
+    '200 jog 800 jog 400',
+  ],
+  ['the first moves to the end', (s: QuickRunSegment) => segments.moveWork(s, 0, 2), '400 jog 200 jog 800'],
+  ['one more of the first', (s: QuickRunSegment) => segments.addWork(s), '800 jog 400 jog 200 800'],
+  ['never five', (s: QuickRunSegment) => segments.addWork(segments.addWork(s)), '800 jog 400 jog 200 800'],
+  [
+    'a loop holds the work and the rest',
+    (s: QuickRunSegment) => segments.wrapWork(s, 1),
+    '800 jog (训练 原地恢复) jog 200',
+  ],
+  [
+    'out of the loop it is as it was',
+    (s: QuickRunSegment) => segments.unwrapWork(segments.wrapWork(s, 1), 1),
+    '800 jog 400 jog 200',
+  ],
+])('%s', (_, change, result) => {
+  expect(told(change(segmentOf(800, 400, 200)))).toBe(result)
+})
+
+test('a loop is only taken off where its works have room', () => {
+  const loop = group(
+    '循环',
+    2,
+    [400, 300, 200].map((metres) => step('训练', distanceTarget(metres), zoneIntensity('Z5'))),
+  )
+  const within = (segment: QuickRunSegment) => segments.changeWork(segment, 1, { workTask: loop })
+  expect(told(segments.unwrapWork(within(segmentOf(800, 400)), 1))).toBe('800 jog 400 300 200')
+  expect(segments.unwrapWork(within(segmentOf(800, 400, 200)), 1)).toBeNull()
+})
+
+// ---- Steps of a stored workout ----
+
+const theirs = { source: 'coach' }
+/** As other clients store it: its targets listed besides, and fields that nobody here knows. */
+const work: TrainTaskNode = {
+  ...step('山坡', distanceTarget(400), zoneIntensity('Z5')),
+  description: '前脚掌',
+  targetWeightKg: 10,
+  ...theirs,
+  trainingTargets: [
+    { type: 'DISTANCE', value: 400, unit: 'M', ...theirs },
+    { type: 'PACE', intensityValue: zoneIntensity('Z5').intensityValue },
+  ],
+}
+
+test('a change reaches every place where a step says the same, and no other', () => {
+  const paced = nodes.withPace(nodes.withTarget(work, 'TIME', 90), { fast: 230, slow: 240 }, 'Z5')
+  const pace = { intensityType: 'RUNNING_PACE', mode: 'ABSOLUTE', from: 230, to: 240 }
+  expect(paced).toEqual({
+    ...work,
+    ...timeTarget(90),
+    name: '最大摄氧量强度',
+    intensityValue: pace,
+    trainingTargets: [
+      { type: 'TIME', targetValue: { targetType: 'TIME', duration: 'PT1M30S' }, source: 'coach' },
+      { type: 'PACE', intensityValue: pace },
+    ],
+  })
+  // A pace set by hand stays with another zone.
+  expect(nodes.withZone(paced, 'Z6')).toEqual({ ...paced, name: '重复跑' })
+})
+
+test('a rest that gets longer is otherwise the same rest', () => {
+  const rest = { ...nodes.newRecovery('慢走恢复'), note: '喝水' }
+  const recovery = nodes.recoveryOfNode(rest)
+  expect(nodes.withRecovery(rest, recovery)).toEqual(rest)
+  expect(nodes.withRecovery(rest, { ...recovery, seconds: 90 })).toEqual({ ...rest, ...timeTarget(90) })
+  expect(nodes.withRecovery(rest, { ...recovery, kind: 'STAND' })).toMatchObject({
+    name: '原地恢复',
+    note: '喝水',
+  })
+})
+
+test('a loop never begins or ends with a rest that led nowhere', () => {
+  const [a, b, rest] = ['A', 'B', '恢复'].map((name) => ({ name })) as [
+    TrainTaskNode,
+    TrainTaskNode,
+    TrainTaskNode,
+  ]
+  const last = { name: '原地恢复' }
+  expect(nodes.removeChildWithRecovery([a, rest, b, last], 0)).toEqual([b, last])
+  expect(nodes.removeChildWithRecovery([a, rest, b, last], 2)).toEqual([a, last])
+  expect(nodes.removeChildWithRecovery([a, last], 0)).toEqual([])
+  expect(nodes.moveWorkIn({ children: [a, rest, b, last] }, 1, 0).children).toEqual([b, rest, a, last])
+  expect(nodes.insertBetweenWorkRecovery([a, b], 1).map(({ name }) => name)).toEqual([
+    'A',
+    '段间原地恢复',
+    'B',
+  ])
+})

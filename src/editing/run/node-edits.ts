@@ -1,0 +1,174 @@
+import type { IntensityZone, TaskTrainingTarget, TrainTaskNode } from '@/lib/api/records'
+import type { PaceRange } from '@/training/inputs/wheels'
+import { childrenOf, zoneFromRunningName } from '@/training/workout/sport'
+import { primaryTarget, taskDistanceKm, taskDurationSeconds } from '@/training/workout/targets'
+import { MOST_WORKS, reorderWorks, type Recovery, type RunTarget } from './quick-run'
+import {
+  absolutePaceIntensity,
+  distanceTarget,
+  group,
+  isRecoveryLeaf,
+  paceOfNode,
+  runningZoneName,
+  step,
+  timeTarget,
+  zoneIntensity,
+  zoneOfNode,
+  type StepIntensity,
+} from './task-nodes'
+
+/** What can be done to a step or a loop of a run. Nothing changes in place, and what nobody asked for stays as it was. */
+
+type Nodes = readonly TrainTaskNode[]
+
+// ---- What a step is ----
+
+/** Null for a step that is measured otherwise, or not at all */
+export function targetKindOf(node: TrainTaskNode): RunTarget | null {
+  const type = primaryTarget(node)?.targetType ?? node.targetType
+  return type === 'TIME' || type === 'DISTANCE' ? type : null
+}
+
+export const secondsOf = (node: TrainTaskNode): number => taskDurationSeconds(node) ?? 60
+export const metersOf = (node: TrainTaskNode): number => Math.round((taskDistanceKm(node) ?? 0.4) * 1000)
+
+export const zoneOfWork = (node: TrainTaskNode, inherited: IntensityZone | undefined): IntensityZone =>
+  zoneOfNode(node) ?? zoneFromRunningName(node.name) ?? inherited ?? 'Z5'
+
+export const recoveryOfNode = (node: TrainTaskNode): Recovery => ({
+  kind: /原地|休息/.test(node.name ?? '') ? 'STAND' : 'JOG',
+  mode: targetKindOf(node) ?? 'TIME',
+  seconds: secondsOf(node),
+  meters: metersOf(node),
+  pace: paceOfNode(node),
+})
+
+// ---- Changing a step ----
+
+/** A step may list its targets besides; the list says the same as its fields. */
+function withListed(node: TrainTaskNode, type: string | null, change: TaskTrainingTarget): TrainTaskNode {
+  const place = node.trainingTargets?.findIndex((target) => target.type === type) ?? -1
+  if (place < 0) return node
+  const replace = (target: TaskTrainingTarget, at: number) => {
+    const { value: _, unit: _unit, duration: _duration, ...kept } = target
+    return at === place ? { ...kept, ...change } : target
+  }
+  return { ...node, trainingTargets: node.trainingTargets!.map(replace) }
+}
+
+export function withTarget(node: TrainTaskNode, mode: RunTarget, amount: number): TrainTaskNode {
+  if (!(amount > 0)) return node
+  const target = mode === 'TIME' ? timeTarget(amount) : distanceTarget(amount)
+  const entry = { type: mode, targetValue: target.targetValue }
+  return { ...withListed(node, targetKindOf(node), entry), ...target }
+}
+
+const withIntensity = (node: TrainTaskNode, intensity: StepIntensity): TrainTaskNode => ({
+  ...withListed(node, 'PACE', { type: 'PACE', intensityValue: intensity.intensityValue }),
+  ...intensity,
+})
+
+/** A work with a pace has its zone in its name. */
+export const withPace = (node: TrainTaskNode, pace: PaceRange | null, zone: IntensityZone): TrainTaskNode =>
+  pace
+    ? { ...withIntensity(node, absolutePaceIntensity(pace)), name: runningZoneName(zone) }
+    : withIntensity(node, zoneIntensity(zone))
+
+/** A pace that was set by hand stays. */
+export const withZone = (node: TrainTaskNode, zone: IntensityZone): TrainTaskNode => ({
+  ...(paceOfNode(node) ? node : withIntensity(node, zoneIntensity(zone))),
+  name: runningZoneName(zone),
+})
+
+export function withRecovery(node: TrainTaskNode, recovery: Recovery): TrainTaskNode {
+  const { kind, mode, seconds, meters, pace } = recovery
+  const before = recoveryOfNode(node)
+  const isSameAmount = mode === before.mode && seconds === before.seconds && meters === before.meters
+  const timed = isSameAmount ? node : withTarget(node, mode, mode === 'TIME' ? seconds : meters)
+  if (kind === 'STAND') {
+    return kind === before.kind ? timed : { ...withIntensity(timed, zoneIntensity(null)), name: '原地恢复' }
+  }
+  const named = kind === before.kind ? timed : { ...timed, name: '恢复' }
+  const isSamePace =
+    kind === before.kind && pace?.fast === before.pace?.fast && pace?.slow === before.pace?.slow
+  return isSamePace ? named : withIntensity(named, pace ? absolutePaceIntensity(pace) : zoneIntensity('Z1'))
+}
+
+// ---- The steps of a loop ----
+
+const newWork = () => step('训练', distanceTarget(400), zoneIntensity('Z5'))
+export const newRecovery = (name = '原地恢复') => step(name, timeTarget(60), zoneIntensity(null))
+
+export const wrapped = (node: TrainTaskNode): TrainTaskNode => group('循环', 2, [node, newRecovery()])
+
+export const worksIn = (nodes: Nodes): TrainTaskNode[] => nodes.filter((node) => !isRecoveryLeaf(node))
+
+/** The rest between two rounds */
+export function trailingRecovery(loop: TrainTaskNode): TrainTaskNode | null {
+  const last = childrenOf(loop).at(-1)
+  return last && isRecoveryLeaf(last) ? last : null
+}
+
+export const childrenWithoutTrailingRecovery = (loop: TrainTaskNode): TrainTaskNode[] =>
+  trailingRecovery(loop) ? childrenOf(loop).slice(0, -1) : childrenOf(loop)
+
+export const replaceAt = (nodes: Nodes, place: number, ...others: Nodes): TrainTaskNode[] => [
+  ...nodes.slice(0, place),
+  ...others,
+  ...nodes.slice(place + 1),
+]
+
+export function insertBetweenWorkRecovery(nodes: Nodes, place: number): TrainTaskNode[] {
+  const [before, after] = [nodes[place - 1], nodes[place]]
+  if (!before || !after || isRecoveryLeaf(before) || isRecoveryLeaf(after)) return [...nodes]
+  return replaceAt(nodes, place, newRecovery('段间原地恢复'), after)
+}
+
+/** A work goes with the recovery before it, the first one with that behind it; the last work leaves nothing. */
+export function removeChildWithRecovery(nodes: Nodes, place: number): TrainTaskNode[] {
+  const node = nodes[place]
+  if (!node) return [...nodes]
+  if (isRecoveryLeaf(node)) return replaceAt(nodes, place)
+  if (worksIn(nodes).length === 1) return []
+  const isLed = isRecoveryLeaf(nodes[place - 1])
+  const isFollowed = place === 0 && isRecoveryLeaf(nodes[1]) && nodes[2] && !isRecoveryLeaf(nodes[2])
+  return nodes.filter((_, at) => at !== place && !(isLed && at === place - 1) && !(isFollowed && at === 1))
+}
+
+/** `from` and `to` count works only. */
+export function moveWorkIn(loop: TrainTaskNode, from: number, to: number): TrainTaskNode {
+  const works: { work: TrainTaskNode; recoveryBefore: TrainTaskNode[] | null }[] = []
+  let rests: TrainTaskNode[] = []
+  for (const child of childrenOf(loop)) {
+    if (isRecoveryLeaf(child)) rests.push(child)
+    else {
+      works.push({ work: child, recoveryBefore: rests.length ? rests : null })
+      rests = []
+    }
+  }
+  const moved = reorderWorks(works, from, to)
+  return {
+    ...loop,
+    children: [...moved.flatMap(({ work, recoveryBefore }) => [...(recoveryBefore ?? []), work]), ...rests],
+  }
+}
+
+export const withTrailingRecovery = (loop: TrainTaskNode, rest: TrainTaskNode | null): TrainTaskNode => ({
+  ...loop,
+  children: [...childrenWithoutTrailingRecovery(loop), ...(rest ? [rest] : [])],
+})
+
+export const addWork = (loop: TrainTaskNode): TrainTaskNode =>
+  withTrailingRecovery(
+    { ...loop, children: [...childrenWithoutTrailingRecovery(loop), newWork()] },
+    trailingRecovery(loop),
+  )
+
+/** The steps of an inner loop in its place, once; null when that would be too many. */
+export function unwrapChild(loop: TrainTaskNode, place: number): TrainTaskNode[] | null {
+  const children = childrenOf(loop)
+  const inner = childrenWithoutTrailingRecovery(children[place]!)
+  const works = worksIn(children).length - 1 + worksIn(inner).length
+  if (works > MOST_WORKS) return null
+  return inner.length ? replaceAt(children, place, ...inner) : removeChildWithRecovery(children, place)
+}

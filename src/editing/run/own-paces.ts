@@ -1,0 +1,15 @@
+import type { IntensityZone } from '@/lib/api/records'
+import type { PaceBand, PaceRange } from '@/training/inputs/wheels'
+
+/** The runner's own pace for a zone; a zone of several bands reaches over all of them. */
+export function ownPaceOf(
+  bands: readonly PaceBand[] | null,
+  zone: IntensityZone | null | undefined,
+): PaceRange | null {
+  const own = (bands ?? []).filter((band) => band.zone === zone)
+  if (!own.length) return null
+  return {
+    fast: Math.round(Math.min(...own.map(({ fast }) => fast))),
+    slow: Math.round(Math.max(...own.map(({ slow }) => slow))),
+  }
+}

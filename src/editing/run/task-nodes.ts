@@ -1,0 +1,128 @@
+import type { IntensityZone, TaskIntensityValue, TrainTaskNode } from '@/lib/api/records'
+import { buildIsoDuration, parseDurationSeconds } from '@/lib/durations'
+import { formatRestDuration, type PaceRange } from '@/training/inputs/wheels'
+import { childrenOf, isGroupNode, isRecoveryStep, ZONE_KEYS, zoneName } from '@/training/workout/sport'
+import { taskDistanceKm, taskDurationSeconds } from '@/training/workout/targets'
+
+/** The steps of a stored run: how they are written, read and compared. */
+
+type MaybeNode = TrainTaskNode | null | undefined
+export type StepTarget = Pick<TrainTaskNode, 'targetType' | 'targetValue'>
+export type StepIntensity = Pick<TrainTaskNode, 'intensityType' | 'intensityValue'>
+
+export const runningZoneName = (zone: string | null | undefined) => zoneName(zone, 'RUNNING_PACE')
+
+// ---- Writing ----
+
+export const step = (name: string, target: StepTarget, effort: StepIntensity): TrainTaskNode => ({
+  kind: 'SINGLE',
+  name,
+  description: null,
+  ...target,
+  ...effort,
+})
+
+export const group = (name: string, repeatance: number, children: TrainTaskNode[]): TrainTaskNode => ({
+  kind: 'GROUP',
+  name,
+  description: null,
+  repeatance,
+  children,
+})
+
+/** At least one second */
+export function compactIsoDuration(time: number): string {
+  const seconds = Math.max(1, Math.round(time))
+  return buildIsoDuration(Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60, seconds % 60)
+}
+
+export const timeTarget = (seconds: number): StepTarget => ({
+  targetType: 'TIME',
+  targetValue: { targetType: 'TIME', duration: compactIsoDuration(seconds) },
+})
+
+export const distanceTarget = (value: number, unit: 'KM' | 'M' = 'M'): StepTarget => ({
+  targetType: 'DISTANCE',
+  targetValue: { targetType: 'DISTANCE', value: unit === 'M' ? Math.round(value) : value, unit },
+})
+
+const intensity = (value: TaskIntensityValue): StepIntensity => ({
+  intensityType: value.intensityType,
+  intensityValue: value,
+})
+
+export const zoneIntensity = (zone: IntensityZone | null): StepIntensity =>
+  intensity(
+    zone ? { intensityType: 'RUNNING_PACE', mode: 'ZONE', zone } : { intensityType: 'NO_SET', any: 0 },
+  )
+
+export const absolutePaceIntensity = ({ fast, slow }: PaceRange): StepIntensity =>
+  intensity({
+    intensityType: 'RUNNING_PACE',
+    mode: 'ABSOLUTE',
+    from: Math.round(fast),
+    to: Math.round(slow),
+  })
+
+// ---- Reading ----
+
+const runningPaceOf = (node: MaybeNode) =>
+  node?.intensityValue?.intensityType === 'RUNNING_PACE' ? node.intensityValue : null
+
+export function paceOfNode(node: MaybeNode): PaceRange | null {
+  const { mode, from, to } = runningPaceOf(node) ?? {}
+  return mode === 'ABSOLUTE' && from != null && to != null ? { fast: from, slow: to } : null
+}
+
+export function zoneOfNode(node: MaybeNode): IntensityZone | null {
+  const { mode, zone } = runningPaceOf(node) ?? {}
+  return (mode === 'ZONE' && ZONE_KEYS.find((key) => key === zone)) || null
+}
+
+export const isRecoveryLeaf = (node: MaybeNode): boolean => isRecoveryStep(node)
+
+// ---- Comparing ----
+
+const WHOLE_DURATION = /^PT(?=\d)(?:\d+H)?(?:\d+M)?(?:\d+S)?$/
+
+const isNothing = (value: unknown) => value == null || (Array.isArray(value) && !value.length)
+
+function canonical(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(canonical)
+  if (!value || typeof value !== 'object') return value
+  const fields = Object.entries(value)
+    .filter(([, field]) => !isNothing(field))
+    .sort(([a], [b]) => (a < b ? -1 : 1))
+    .map(([name, field]) => [
+      name,
+      name === 'duration' && typeof field === 'string' && WHOLE_DURATION.test(field)
+        ? parseDurationSeconds(field)
+        : canonical(field),
+    ])
+  return Object.fromEntries(fields)
+}
+
+/** Whether both say the same; the order of fields, empty fields and the spelling of a duration say nothing. */
+export const isSameTrainTask = (one: unknown, other: unknown): boolean =>
+  other != null && JSON.stringify(canonical(one)) === JSON.stringify(canonical(other))
+
+// ---- Short texts ----
+
+/** 400 米, or 400m where it has to be short */
+export function nodeAmountText(node: MaybeNode, compact = false): string {
+  const seconds = taskDurationSeconds(node)
+  if (seconds) return formatRestDuration(seconds)
+  const km = taskDistanceKm(node)
+  return km ? `${Math.round(km * 1000)}${compact ? 'm' : ' 米'}` : ''
+}
+
+/** 4×(400m+200m) */
+export function compactStructureText(node: TrainTaskNode): string {
+  if (!isGroupNode(node)) return nodeAmountText(node, true)
+  const texts = childrenOf(node)
+    .filter((child) => !isRecoveryLeaf(child))
+    .map(compactStructureText)
+    .filter(Boolean)
+  const body = texts.length > 1 ? `(${texts.join('+')})` : (texts[0] ?? '')
+  return node.repeatance! > 1 ? `${node.repeatance}×${body}` : body
+}

@@ -1,0 +1,89 @@
+import { trimmedText, type TrainTaskNode } from '@/lib/api/records'
+import { sumOf } from '@/lib/checks'
+import { zoneCssVar } from '@/training/workout/sport'
+import { taskDistanceKm, taskDurationSeconds } from '@/training/workout/targets'
+import { walkWorkout, type WalkedStep } from '@/training/workout/walk'
+import { SEGMENT_ROLE_COLORS } from '@/training/zones/segmentation'
+import { isRecoveryLeaf, paceOfNode, zoneOfNode } from './task-nodes'
+
+/** A run as blocks of time. */
+
+export interface TimelineBlock {
+  color: string
+  seconds: number
+}
+
+const MOST_BLOCKS = 160
+/** Seconds per kilometre, where a step holds no pace */
+const USUAL_PACE = { work: 300, recovery: 360 }
+
+const isRecovery = (node: TrainTaskNode) =>
+  isRecoveryLeaf(node) || node.kind === 'REST' || node.kind === 'RECOVERY'
+
+function secondsOf(node: TrainTaskNode): number {
+  const { fast, slow } = paceOfNode(node) ?? { fast: 0, slow: 0 }
+  const usual = USUAL_PACE[isRecovery(node) ? 'recovery' : 'work']
+  const pace = fast > 0 && slow > 0 ? (fast + slow) / 2 : usual
+  return taskDurationSeconds(node) ?? (taskDistanceKm(node) ?? 0) * pace
+}
+
+function colorOf({ node, zone }: WalkedStep): string {
+  const name = trimmedText(node.name)
+  if (name === '热身') return SEGMENT_ROLE_COLORS.WARMUP
+  if (name === '放松') return SEGMENT_ROLE_COLORS.COOLDOWN
+  if (!isRecovery(node)) return `var(${zoneCssVar(zoneOfNode(node) ?? zone)})`
+  return node.kind === 'REST' || /原地|休息|^歇$/.test(name) ? 'var(--muted)' : SEGMENT_ROLE_COLORS.RECOVERY
+}
+
+/** Null for more rounds than anybody runs */
+function stepsOf(task: TrainTaskNode, everyRound: boolean): TimelineBlock[] | null {
+  const steps: TimelineBlock[] = []
+  const isWhole = walkWorkout(
+    task,
+    (step) => {
+      const seconds = secondsOf(step.node) * step.times
+      if (seconds > 0) steps.push({ color: colorOf(step), seconds })
+    },
+    { everyRound },
+  )
+  return isWhole ? steps : null
+}
+
+/** What fills most of the next so many seconds, which are taken off the steps */
+function mostOf(steps: TimelineBlock[], seconds: number): string {
+  const times = new Map<string, number>()
+  for (let left = seconds; left > 1e-6 && steps.length;) {
+    const { color, seconds: rest } = steps[0]!
+    const taken = Math.min(left, rest)
+    times.set(color, (times.get(color) ?? 0) + taken)
+    if (taken < rest) steps[0] = { color, seconds: rest - taken }
+    else steps.shift()
+    left -= taken
+  }
+  return [...times].reduce((most, time) => (time[1] > most[1] ? time : most))[0]
+}
+
+/** The first and the last step stay as they are; between them each slice has the colour that fills most of it. */
+function sampled([first, ...others]: TimelineBlock[]): TimelineBlock[] {
+  const last = others.pop()!
+  const seconds = sumOf(others.map((step) => step.seconds)) / (MOST_BLOCKS - 2)
+  const slices = Array.from({ length: MOST_BLOCKS - 2 }, () => ({ color: mostOf(others, seconds), seconds }))
+  const blocks: TimelineBlock[] = []
+  for (const block of [first!, ...slices, last]) {
+    const before = blocks.at(-1)
+    if (before?.color === block.color) before.seconds += block.seconds
+    else blocks.push({ ...block })
+  }
+  return blocks
+}
+
+export function timelineBlocks(task: TrainTaskNode | null | undefined): {
+  blocks: TimelineBlock[]
+  totalSeconds: number
+} {
+  const steps = (task && (stepsOf(task, true) ?? stepsOf(task, false))) || []
+  return {
+    totalSeconds: sumOf(steps.map(({ seconds }) => seconds)),
+    blocks: steps.length > MOST_BLOCKS ? sampled(steps) : steps,
+  }
+}

@@ -1,0 +1,109 @@
+import { trimmedText, type TrainTaskNode } from '@/lib/api/records'
+import { parseDurationSeconds } from '@/lib/durations'
+import { childrenOf, isGroupNode } from '@/training/workout/sport'
+import { trainTaskShape } from '@/training/workout/targets'
+import { isSameTrainTask, timeTarget, zoneIntensity } from '../run/task-nodes'
+import {
+  isWithinLimits,
+  newPrescribedExercise,
+  validatePrescribedExercise,
+  type PrescribedExercise,
+  type StrengthPrescription,
+} from './prescription'
+
+/** Between the exercises of the quick editor and the workout tree that is stored. */
+
+export interface StrengthConversion {
+  task: TrainTaskNode
+  suggestedName: string
+  /** 2 个动作 · 共 6 组 */
+  summary: string
+}
+
+// ---- To the tree ----
+
+/** A group of its sets, which holds the one set that is repeated */
+function exerciseNode(exercise: PrescribedExercise): TrainTaskNode {
+  const { exerciseId, sets, mode, reps, holdSeconds, targetWeightKg } = exercise
+  const name = exercise.name.trim()
+  const restSeconds = Math.round(exercise.restSeconds)
+  const set: TrainTaskNode = {
+    kind: 'SINGLE',
+    name,
+    description: null,
+    ...(mode === 'REPS'
+      ? { targetType: mode, targetValue: { targetType: mode, value: reps } }
+      : timeTarget(holdSeconds)),
+    ...zoneIntensity(null),
+    ...(restSeconds > 0 && { restSeconds }),
+    ...(targetWeightKg !== null && { targetWeightKg }),
+  }
+  return {
+    kind: 'GROUP',
+    name,
+    description: null,
+    repeatance: sets,
+    ...(exerciseId && { exerciseId }),
+    children: [set],
+  }
+}
+
+/** Null while any exercise is out of its limits. */
+export function strengthToTrainTask({ exercises }: StrengthPrescription): StrengthConversion | null {
+  if (!isWithinLimits(exercises.length, 'exercises') || exercises.some(validatePrescribedExercise))
+    return null
+  const task: TrainTaskNode = {
+    kind: 'GROUP',
+    name: '力量训练',
+    description: null,
+    repeatance: 1,
+    children: exercises.map(exerciseNode),
+  }
+  const first = exercises[0]!.name.trim()
+  return {
+    task,
+    suggestedName: `力量 · ${first}${exercises.length > 1 ? `等 ${exercises.length} 个动作` : ''}`,
+    summary: trainTaskShape(task, { activityType: 'STRENGTH' }).headline ?? '',
+  }
+}
+
+// ---- From the tree ----
+
+function exerciseOf(group: TrainTaskNode): PrescribedExercise | null {
+  const [set] = childrenOf(group)
+  const target = set?.targetValue
+  const mode = target?.targetType
+  if (!set || isGroupNode(set) || (mode !== 'REPS' && mode !== 'TIME')) return null
+  const { exerciseId } = group
+  return {
+    ...newPrescribedExercise(
+      trimmedText(group.name),
+      typeof exerciseId === 'string' ? exerciseId : undefined,
+    ),
+    mode,
+    sets: Number(group.repeatance),
+    restSeconds: set.restSeconds ?? 0,
+    targetWeightKg: set.targetWeightKg ?? null,
+    ...(mode === 'REPS'
+      ? { reps: Number(target!.value) }
+      : { holdSeconds: parseDurationSeconds(target!.duration) }),
+  }
+}
+
+/** The tree editor writes the target of a step twice, the second time as a list. */
+function withoutEcho(step: TrainTaskNode): TrainTaskNode {
+  const { trainingTargets, ...rest } = step
+  const { targetType: type, targetValue } = step
+  return isSameTrainTask(trainingTargets, [{ type, targetValue }]) ? rest : step
+}
+const withoutEchoes = (task: TrainTaskNode): TrainTaskNode =>
+  isGroupNode(task) ? { ...task, children: childrenOf(task).map(withoutEchoes) } : withoutEcho(task)
+
+/** Null for a tree that holds anything the exercises couldn't give back. */
+export function trainTaskToStrength(task: TrainTaskNode | null | undefined): StrengthPrescription | null {
+  const exercises = childrenOf(task).map(exerciseOf)
+  if (!task || !exercises.every((exercise) => exercise !== null)) return null
+  const prescription = { exercises }
+  const written = strengthToTrainTask(prescription)?.task
+  return isSameTrainTask(withoutEchoes(task), written) ? prescription : null
+}

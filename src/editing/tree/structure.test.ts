@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest'
+import { seededRandom } from '../../../service/random.ts'
+import { isGroup, newGroup, newStep, type EditorNode, type TaskGroup } from './nodes'
+import { canMove, placeOf, rename, withMoved, withoutNode, withPeerGroup } from './structure'
+
+const named = <Node extends EditorNode>(node: Node, name: string) => Object.assign(node, { name })
+const step = (name: string) => named(newStep(), name)
+const group = (name: string, ...children: EditorNode[]) => named(newGroup(children), name)
+
+const nodesIn = (tree: EditorNode): EditorNode[] => [tree, ...(tree.children ?? []).flatMap(nodesIn)]
+/** a(b c(d)) */
+const outline = ({ name, children }: EditorNode): string =>
+  (name ?? '·') + (children ? `(${children.map(outline).join(' ')})` : '')
+
+test('whatever is dragged wherever, every node stays in the tree once', () => {
+  const random = seededRandom(3)
+  let tree: EditorNode = group(
+    'a',
+    step('b'),
+    group('c', step('d'), group('e')),
+    group('f', step('g')),
+    step('h'),
+  )
+  const all = nodesIn(tree).length
+  let moves = 0
+  for (let round = 0; round < 400; round += 1) {
+    const node = random.pick(nodesIn(tree))
+    const into = random.pick(nodesIn(tree).filter(isGroup))
+    const slot = { group: into, index: random.whole(0, into.children.length) }
+    const isAllowed = canMove(tree, node, slot)
+    const before = outline(tree)
+    tree = withMoved(tree, node, slot)
+    expect(new Set(nodesIn(tree).map(({ id }) => id)).size).toBe(all)
+    expect(outline(tree) !== before).toBe(isAllowed)
+    if (!isAllowed) continue
+    moves += 1
+    expect(placeOf(tree, node)!.group.id).toBe(into.id)
+  }
+  expect(moves).toBeGreaterThan(50)
+})
+
+test('a row lands in the gap where it was let go', () => {
+  const [a, b, c] = ['a', 'b', 'c'].map(step) as [EditorNode, EditorNode, EditorNode]
+  const tree = group('t', a, b, c)
+  const dropped = (node: EditorNode, index: number) => outline(withMoved(tree, node, { group: tree, index }))
+  expect(dropped(a, 1)).toBe('t(a b c)')
+  expect(dropped(a, 3)).toBe('t(b c a)')
+  expect(dropped(a, 1)).toBe('t(b a c)')
+})
+
+test('groups side by side at the top need a frame, one alone needs none', () => {
+  const only = group('a', step('b'))
+  const pair = withPeerGroup(only, only) as TaskGroup
+  expect(outline(pair)).toBe('·(a(b) ·())')
+  expect(withPeerGroup(pair, only)).toBe(pair)
+  expect(outline(pair)).toBe('·(a(b) ·() ·())')
+  const two = withoutNode(pair, pair.children[1]!)!
+  expect(withoutNode(two, pair.children[1]!)).toBe(only)
+  expect(withoutNode(only, only)).toBeNull()
+})
+
+test("an exercise of the library that gets another name is its runner's own, and so is its one set", () => {
+  const squats = Object.assign(group('深蹲', step('深蹲')), { exerciseId: 'squat' })
+  const session = Object.assign(group('力量', squats), { exerciseId: 'circuit' })
+  rename(squats, '深蹲', session)
+  expect(squats.exerciseId).toBe('squat')
+  rename(squats, '箱式深蹲', session)
+  expect([squats, session].map(({ exerciseId }) => exerciseId)).toEqual([null, null])
+  expect(outline(session)).toBe('力量(箱式深蹲(箱式深蹲))')
+})

@@ -1,0 +1,90 @@
+import type { TaskIntensityValue } from '@/lib/api/records'
+import { primaryTarget } from '@/training/workout/targets'
+import type { TaskStep, TrainingTargetEntry } from './nodes'
+import {
+  amountValue,
+  freeTarget,
+  heartRateValue,
+  isAmountType,
+  isPaceKind,
+  noIntensity,
+  paceValue,
+} from './values'
+
+/** What a step asks for, as its list of targets says it. */
+
+export const TARGET_TYPES = [
+  { type: 'TIME', label: '时间' },
+  { type: 'DISTANCE', label: '距离' },
+  { type: 'PACE', label: '配速' },
+  { type: 'LOAD', label: '训练负荷' },
+  { type: 'REPS', label: '次数' },
+  { type: 'HEART_RATE_PERCENT', label: '最大心率百分比' },
+] as const
+
+export type TargetType = (typeof TARGET_TYPES)[number]['type']
+
+export const targetLabel = (type: string): string =>
+  TARGET_TYPES.find((target) => target.type === type)?.label ?? ''
+
+function newEntry(type: TargetType): TrainingTargetEntry {
+  if (isAmountType(type)) return { type, targetValue: amountValue(type) }
+  const intensityValue = type === 'PACE' ? paceValue('RUNNING_PACE') : heartRateValue({ from: 70, to: 85 })
+  return { type, intensityValue }
+}
+
+/** Other clients keep the amount beside the type instead of in a value of its own. */
+export function readEntry(stored: TrainingTargetEntry): TrainingTargetEntry {
+  const { type } = stored
+  if (isAmountType(type)) {
+    const { targetValue, value, unit, duration, ...others } = stored
+    const amount = typeof targetValue === 'number' ? { value: targetValue } : targetValue
+    return { ...others, targetValue: amountValue(type, { value, unit, duration, ...amount }) }
+  }
+  const { intensityValue: own, ...others } = stored
+  if (type === 'HEART_RATE_PERCENT') return { ...others, intensityValue: heartRateValue(own) }
+  if (type !== 'PACE') return stored
+  const { zone, ...rest } = others
+  const kind = own?.intensityType
+  return {
+    ...rest,
+    intensityValue: paceValue(isPaceKind(kind) ? kind : 'RUNNING_PACE', own ?? { mode: 'ZONE', zone }),
+  }
+}
+
+// ---- The one target and the one intensity, which everybody else reads ----
+
+/** The first entry that says how much, else the first that could */
+export function targetFieldsOf(entries: readonly TrainingTargetEntry[]) {
+  const amounts = entries.filter(({ type }) => isAmountType(type))
+  const main = amounts.find((entry) => primaryTarget({ trainingTargets: [entry] })) ?? amounts[0]
+  return main ? { targetType: main.type, targetValue: main.targetValue } : freeTarget()
+}
+
+/** Where a step asks for a pace and for a heart rate, the one that counted before still does. */
+function intensityFieldsOf(entries: readonly TrainingTargetEntry[], typeBefore: unknown) {
+  const values = entries.flatMap((entry): TaskIntensityValue[] =>
+    entry.intensityValue ? [entry.intensityValue] : [],
+  )
+  const isAsBefore = ({ intensityType: type }: TaskIntensityValue) =>
+    type === typeBefore || (isPaceKind(type) && isPaceKind(typeBefore))
+  const main = values.find(isAsBefore) ?? values[0]
+  return main ? { intensityType: main.intensityType, intensityValue: main } : noIntensity()
+}
+
+export function setTargets(step: TaskStep, trainingTargets: TrainingTargetEntry[]) {
+  Object.assign(
+    step,
+    targetFieldsOf(trainingTargets),
+    intensityFieldsOf(trainingTargets, step.intensityType),
+    {
+      trainingTargets,
+    },
+  )
+}
+
+export function toggleTarget(step: TaskStep, type: TargetType) {
+  const others = step.trainingTargets.filter((entry) => entry.type !== type)
+  const isSet = others.length < step.trainingTargets.length
+  setTargets(step, isSet ? others : [...others, newEntry(type)])
+}

@@ -1,0 +1,122 @@
+import type { Page } from '@playwright/test'
+import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
+
+const SIZES = [
+  ['phone', { viewport: { width: 390, height: 844 } }],
+  ['desktop', { viewport: { width: 1280, height: 800 }, hasTouch: false }],
+] as const
+
+const dayIn = (days: number) =>
+  new Intl.DateTimeFormat('en-CA', { timeZone: 'Asia/Shanghai' }).format(Date.now() + days * 86_400_000)
+
+const dialog = (page: Page, name: string) => page.getByRole('dialog', { name })
+const notice = (page: Page, text: string | RegExp) =>
+  page.locator('[data-sonner-toast]').filter({ hasText: text })
+
+/** An empty journal, so that everything in it was written here */
+async function begin(page: Page) {
+  await arrive(page, 'newcomer')
+  await page.getByRole('button', { name: '同意', exact: true }).click()
+}
+async function add(page: Page, what: '添加计划' | '添加比赛') {
+  await page.getByRole('button', { name: '录入' }).click()
+  await page.getByRole('menuitem', { name: what }).click()
+}
+
+for (const [size, settings] of SIZES) {
+  test.describe(`on a ${size}`, () => {
+    test.use(settings)
+
+    test('intervals are planned in eight presses, changed, copied and taken off again', async ({ page }) => {
+      await begin(page)
+      await add(page, '添加计划')
+      const form = dialog(page, '安排训练')
+      for (const choice of ['间歇', '设为 6 组', '1000', '慢跑', '1:30']) {
+        await form.getByRole('button', { name: choice, exact: true }).first().click()
+      }
+      expect(await obstaclesOn(page)).toEqual([])
+      await form.getByRole('button', { name: '安排训练' }).click()
+      await expect(form).toBeHidden()
+      const session = page.locator('[data-today]').getByRole('button', { name: /6×1000m/ })
+      await expect(session).toBeVisible()
+
+      // What was typed last is saved, also when Enter follows at once.
+      await session.click()
+      await page.getByRole('button', { name: '编辑' }).click()
+      const change = dialog(page, '编辑训练')
+      await change.getByLabel('名称', { exact: true }).last().fill('周四间歇')
+      await change.getByLabel('名称', { exact: true }).last().press('Enter')
+      await expect(change).toBeHidden()
+      const renamed = page.locator('[data-today]').getByRole('button', { name: /周四间歇/ })
+      await renamed.click()
+
+      await page.getByRole('button', { name: '复制' }).click()
+      await page.getByLabel('目标日期').fill(dayIn(1))
+      await page.getByRole('button', { name: '粘贴' }).click()
+      const copies = page.locator('[data-record^="personal-plan"]').filter({ hasText: '周四间歇' })
+      await expect(copies).toHaveCount(2)
+      await page.getByRole('button', { name: '撤销' }).click()
+      await expect(copies).toHaveCount(1)
+      await page.getByRole('button', { name: '关闭' }).first().click()
+
+      await renamed.click()
+      await page.getByRole('button', { name: '删除' }).click()
+      await page.getByRole('alertdialog').getByRole('button', { name: '确认' }).click()
+      await expect(copies).toHaveCount(0)
+    })
+
+    test('a strength session comes from the library, and an unsaved one is not lost by a slip', async ({
+      page,
+    }) => {
+      await begin(page)
+      await add(page, '添加计划')
+      const form = dialog(page, '安排训练')
+      await form.getByRole('button', { name: '力量训练' }).click()
+      await expect(form.getByText('先添加动作')).toBeVisible()
+      await form.getByRole('button', { name: '添加动作' }).click()
+      const library = page.getByRole('dialog').last()
+      await library.getByRole('searchbox').fill('深蹲')
+      await library
+        .getByRole('button', { name: /杠铃深蹲/ })
+        .first()
+        .click()
+      await library.getByRole('button', { name: '加入本节' }).click()
+      await library.getByRole('button', { name: '返回训练' }).click()
+      await expect(form.getByRole('heading', { name: '杠铃深蹲', exact: true })).toBeVisible()
+
+      await page.keyboard.press('Escape')
+      const question = page.getByRole('alertdialog', { name: '放弃这次修改？' })
+      await question.getByRole('button', { name: '继续编辑' }).click()
+      await form.getByRole('button', { name: '安排训练' }).click()
+      await expect(page.locator('[data-today]')).toContainText('杠铃深蹲')
+    })
+
+    test('a race gets its date and its goal, and stands in the list', async ({ page }) => {
+      await begin(page)
+      await add(page, '添加比赛')
+      const form = dialog(page, '添加比赛')
+      await form.getByLabel('比赛名称').fill('西湖半马')
+      await form.getByLabel('比赛日期').fill(dayIn(5))
+      await form.getByLabel('比赛距离').click()
+      await page.getByRole('option', { name: '半程马拉松' }).click()
+      await form.getByRole('button', { name: '保存' }).click()
+      await expect(form).toBeHidden()
+      await expect(page.getByText('西湖半马')).toBeVisible()
+    })
+  })
+}
+
+test('a session reaches the watch at the second try', async ({ page }) => {
+  await arrive(page, 'runner')
+  const session = page.locator('[data-record^="personal-plan"]').filter({ hasText: '节奏跑' }).first()
+  await session.click()
+  await page.request.post('/api/sample/refuse', {
+    data: { path: '/coros/*', method: 'POST', status: 503, times: 1 },
+  })
+  await page.getByRole('button', { name: '发到高驰' }).click()
+  const watch = dialog(page, '导入高驰手表')
+  await watch.getByRole('button', { name: '导入', exact: true }).click()
+  await expect(notice(page, /启动导入失败|升级/)).toBeVisible()
+  await watch.getByRole('button', { name: '导入', exact: true }).click()
+  await expect(watch.getByText('已导入')).toBeVisible()
+})
