@@ -25,10 +25,11 @@ test.describe('on a desktop', () => {
     await page.getByLabel('跳到某一天').fill(race.date)
     const row = page.locator(`[data-record="activity-${race.correspondingTrainResultId}"]`)
     await expect(row).toBeInViewport()
-    await row.getByRole('button', { name: new RegExp(race.details!.name!) }).click()
+    await row.getByRole('button', { name: new RegExp(`^${race.details!.name!}`) }).click()
     await expect(page.getByRole('heading', { level: 1 })).toContainText(race.details!.name!)
     await page.goBack()
     await expect(row).toBeInViewport()
+    await expect(row.locator('[data-open]')).toBeFocused()
   })
 
   /** A run of last week loses its plan, and finds it again. */
@@ -57,6 +58,8 @@ test.describe('on a desktop', () => {
       .click()
     await expect(notice(page, '已配对到计划')).toBeVisible()
     await expect(plan).toBeHidden()
+    await record.getByRole('button', { name: /^查看计划/ }).click()
+    await expect(page.getByRole('dialog', { name: '训练计划详情' })).toBeVisible()
   })
 
   test('a run is paired by dragging its plan onto it', async ({ page }) => {
@@ -99,9 +102,46 @@ test.describe('on a desktop', () => {
     await expect(record).toHaveAttribute('data-record', key!)
     await openMenuOf(page, record)
     await page.getByRole('menuitem', { name: '删除' }).click()
+    await page.request.post('/api/sample/delay', { data: { path: '*', ms: 1000 } })
     await question.getByRole('button', { name: '确认' }).click()
-    await expect(page.locator(`[data-record="${key}"]`)).toHaveCount(0)
+    const deleted = page.locator(`[data-record="${key}"]`)
+    await expect(question).toBeHidden()
+    await expect(deleted).toHaveAttribute('aria-busy', 'true')
+    await expect(deleted).toHaveCount(0)
   })
+})
+
+test('the first screen tells what to run today and how the week was; the future unfolds above it', async ({
+  page,
+}) => {
+  await arrive(page, 'runner')
+  const today = page.getByText('今天', { exact: true })
+  const nextDay = page.getByRole('region', { name: '待完成计划' }).getByRole('listitem').last()
+  for (const part of [nextDay, today, records(page).first()]) await expect(part).toBeInViewport()
+  await expect(page.getByRole('button', { name: /^后续/ })).not.toBeInViewport()
+
+  await page.getByRole('button', { name: /^后续/ }).scrollIntoViewIfNeeded()
+  const nearest = page.getByText('明天', { exact: true })
+  const before = await nearest.boundingBox()
+  await page.getByRole('button', { name: /^后续/ }).click()
+  await expect(page.getByRole('button', { name: '收起后续计划' })).toBeInViewport()
+  expect(await nearest.boundingBox()).toEqual(before)
+
+  await page.getByLabel('跳到某一天').fill(dayAgo(900))
+  await expect(today).not.toBeInViewport()
+  await page.locator('[data-tab=training]').filter({ visible: true }).click()
+  for (const part of [today, records(page).first()]) await expect(part).toBeInViewport()
+})
+
+test('of years without a run only what is near the screen is read', async ({ page }) => {
+  await arrive(page, 'runner')
+  await expect(records(page).first()).toBeVisible()
+  let reads = 0
+  page.on('request', (request) => (reads += Number(request.url().includes('/schedule/query'))))
+  await page.getByLabel('跳到某一天').fill('2010-03-05')
+  await expect(page.getByText('没有记录').first()).toBeVisible()
+  await page.waitForLoadState('networkidle')
+  expect(reads).toBeLessThan(12)
 })
 
 test('without network what was loaded stays, and the rest says so', async ({ page, context }) => {
@@ -109,10 +149,11 @@ test('without network what was loaded stays, and the rest says so', async ({ pag
   await expect(records(page).first()).toBeVisible()
   await context.setOffline(true)
   await page.getByRole('button', { name: '再往前 4 周' }).click()
-  await expect(page.getByText('这几周没加载出来')).toBeVisible()
-  await expect(records(page).first()).toBeAttached()
+  await expect(page.getByText('这几周没加载出来').first()).toBeVisible()
+  await page.getByRole('button', { name: '训练', exact: true }).click()
+  await expect(records(page).first()).toBeInViewport()
   await context.setOffline(false)
-  await expect(page.getByText('这几周没加载出来')).toBeHidden()
+  await expect(page.getByText('这几周没加载出来')).toHaveCount(0)
 })
 
 test('ten years stay a short page', async ({ page }) => {

@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { defineComponent, h } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { scheduleApi } from '@/lib/api/schedule'
-import { useScheduleStore } from '@/training/schedule'
+import { blockAt, trainingChanged } from '@/training/reading'
 import { mondayOf, shiftDateKey, todayKey } from '@/lib/time'
 import { callsOf } from '../../tests/support/people.ts'
 import { signInPage } from '../../tests/support/client.ts'
@@ -22,7 +22,7 @@ async function openList() {
       return () => h('p')
     }),
   )
-  await vi.waitFor(() => expect(list.blocks.value[0]!.isLoaded).toBe(true))
+  await expect.poll(() => list.blocks.value.every(({ isLoaded }) => isLoaded)).toBe(true)
   const askedFor = () => ask.mock.calls.splice(0).map(([{ dateFrom }]) => dateFrom)
   return { list, askedFor, veteran: callsOf(service, 'veteran') }
 }
@@ -32,27 +32,29 @@ const weeksAgo = (weeks: number) => shiftDateKey(thisMonday, -7 * weeks)
 
 test('going back asks only for what is missing, and a change only for its own weeks', async () => {
   const { list, askedFor } = await openList()
-  expect(askedFor()).toEqual([weeksAgo(3)])
+  askedFor()
+  const { dateFrom } = blockAt(weeksAgo(260))
+  list.jumpToDate(weeksAgo(260))
+  expect(list.goal.value).toEqual({ monday: weeksAgo(260) })
+  expect(list.selectedMonth.value).toBe(weeksAgo(260).slice(0, 7))
+  const found = () => list.entries.value.filter(({ date }) => date >= weeksAgo(260) && date < weeksAgo(259))
+  await expect.poll(() => found().length).toBeGreaterThan(0)
+  expect(list.blocks.value.at(-1)!.dateFrom).toBe(dateFrom)
+  expect(askedFor()).toEqual([dateFrom])
 
-  await list.reach(weeksAgo(260))
-  expect(list.weeksBack.value).toBe(261)
-  expect(askedFor()).toEqual([weeksAgo(263)])
-  expect(list.entries.value.some(({ date }) => date >= weeksAgo(260) && date < weeksAgo(259))).toBe(true)
-
-  useScheduleStore().clearCache(true, [weeksAgo(261)])
-  await vi.waitFor(() => expect(askedFor()).toEqual([weeksAgo(263)]))
-  useScheduleStore().clearCache()
-  await vi.waitFor(() => expect(list.isLoading.value).toBe(false))
-  expect(askedFor()).toHaveLength(2)
+  await trainingChanged({ days: [weeksAgo(260)] })
+  expect(askedFor()).toEqual([dateFrom])
 })
 
 test('half-typed years and days to come lead nowhere', async () => {
   const { list, askedFor } = await openList()
   askedFor()
-  await list.jumpToDate('0202-03-05')
-  await list.goToMonth('0202-03')
-  await list.jumpToDate(weeksAgo(-1))
-  expect(list.weeksBack.value).toBe(4)
+  const count = list.blocks.value.length
+  list.jumpToDate('0202-03-05')
+  list.goToMonth('0202-03')
+  list.jumpToDate(weeksAgo(-1))
+  expect(list.blocks.value).toHaveLength(count)
+  expect(list.goal.value).toEqual({ monday: null })
   expect(askedFor()).toEqual([])
 })
 
@@ -60,8 +62,8 @@ test('a refresh that fails keeps the weeks that were loaded', async () => {
   const { list, veteran } = await openList()
   const count = list.entries.value.length
   await veteran('POST', '/sample/refuse', { path: '/schedule/query', msg: 'internal-error' })
-  useScheduleStore().clearCache()
-  await vi.waitFor(() => expect(list.blocks.value[0]!.error).toBeTruthy())
+  void trainingChanged()
+  await expect.poll(() => list.blocks.value[0]!.error).toBeTruthy()
   expect(list.blocks.value[0]!.isLoaded).toBe(true)
   expect(list.entries.value).toHaveLength(count)
 })

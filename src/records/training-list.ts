@@ -1,13 +1,21 @@
-import { computed, inject, provide, ref, watch, type InjectionKey } from 'vue'
+import { computed, inject, provide, ref, shallowRef, watch, type InjectionKey } from 'vue'
 import type { DateKey } from '@/lib/time'
-import type { TrainingFocus } from '@/lib/navigation'
+import type { ViewRequests } from '@/lib/navigation'
 import { toast } from '@/lib/toast'
-import { addMonths, isDateKey, mondayOf, monthLabel, monthWeekStarts, weekOffsetOf } from '@/lib/time'
+import {
+  addMonths,
+  isDateKey,
+  mondayOf,
+  monthLabel,
+  monthWeekStarts,
+  shiftDateKey,
+  weekOffsetOf,
+} from '@/lib/time'
 import { filterTrainingEntries, type RecordFilterKey } from '@/training/entries/record-filters'
-import { isActivityEntry } from '@/training/entries/entries'
-import { scrollToWeek } from './scroll-to-week'
-import { storedViewMode, storeViewMode } from './list-modes'
-import { useTrainingWeeks, WEEKS_A_STEP } from './useTrainingWeeks'
+import { isActivityEntry, type ActivityEntry } from '@/training/entries/entries'
+import { storedViewMode, storeViewMode, type ViewMode } from './list-modes'
+import { isRaceRun } from './timeline/model'
+import { useTrainingWeeks } from './useTrainingWeeks'
 
 /** Browsers report 0202-03-05 while somebody types a year. */
 const isRealDay = (date: string): date is DateKey => isDateKey(date) && date >= '1970-01-01'
@@ -15,7 +23,7 @@ const isRealDay = (date: string): date is DateKey => isDateKey(date) && date >= 
 /** The list of records: what is loaded, what of it is shown, and how. */
 function createTrainingList() {
   const weeks = useTrainingWeeks()
-  const { today, thisMonday, weeksBack, blocks, entries, plans } = weeks
+  const { today, blocks, entries, plans } = weeks
 
   const viewMode = ref(storedViewMode())
   watch(viewMode, storeViewMode)
@@ -38,14 +46,16 @@ function createTrainingList() {
       mondays.some((monday) => monday >= dateFrom && monday <= dateTo),
     )
   })
+  /** Activities that were races, by their plan or by their own record */
   const races = computed(() => {
     const raceIds = new Set(
       plans.value.filter(({ details, teamId }) => details?.raceGoalId && !teamId).map(({ id }) => id),
     )
+    const wasPlannedSo = ({ plan }: ActivityEntry) => plan?.source === 'personal' && raceIds.has(plan.id)
     return new Set(
       entries.value
         .filter(isActivityEntry)
-        .filter(({ plan }) => plan?.source === 'personal' && raceIds.has(plan.id))
+        .filter((run) => isRaceRun(run) || wasPlannedSo(run))
         .map(({ id }) => id),
     )
   })
@@ -54,38 +64,67 @@ function createTrainingList() {
     return showsMonth.value ? `${monthLabel(selectedMonth.value)}暂无记录或计划` : '该范围暂无记录或计划'
   })
 
-  const blockKeyOf = (date: DateKey) =>
-    blocks.value.find(({ dateFrom, dateTo }) => date >= dateFrom && date <= dateTo)?.key
+  // ---- Where in time the runner looks ----
 
-  async function goToMonth(month: string) {
+  /** The page scrolls there: to a week, or without one to today. A new object each time. */
+  const goal = shallowRef<{ monday: DateKey | null }>({ monday: null })
+  function goTo(monday: DateKey | null) {
+    goal.value = { monday }
+  }
+  /** Null from today on */
+  const weekInSight = ref<DateKey | null>(null)
+  /** Another day's journal opens on that day, unless somebody is reading in an old one. */
+  watch(today, () => weekInSight.value ?? goTo(null))
+  watch(filterKey, () => goTo(weekInSight.value))
+
+  function goToMonth(month: string) {
     if (!isRealDay(`${month}-01`)) return
     selectedMonth.value = month
     isByMonth.value = true
-    const past = monthWeekStarts(month).filter((monday) => monday <= thisMonday.value)
-    await Promise.all(past.map(weeks.reach))
+    weeks.reach(monthWeekStarts(month)[0]!)
   }
 
-  let latestJump = ''
-  async function jumpToDate(date: string) {
+  const soughtDay = ref('')
+  /** Empty once the runner has moved on */
+  const foundDay = computed(() =>
+    soughtDay.value && mondayOf(soughtDay.value) === weekInSight.value ? soughtDay.value : '',
+  )
+  function jumpToDate(date: string) {
     if (!isRealDay(date)) return
     if (weekOffsetOf(date) < 0) {
       toast.info('未来日期暂无记录')
       return
     }
-    latestJump = date
-    await weeks.reach(date)
-    if (date !== latestJump) return
+    weeks.reach(date)
+    soughtDay.value = date
+    selectedMonth.value = date.slice(0, 7)
+    isByMonth.value = true
     if (viewMode.value === 'shelf') viewMode.value = 'list'
-    if (viewMode.value !== 'timeline') void goToMonth(date.slice(0, 7))
-    await scrollToWeek(mondayOf(date), blockKeyOf(date), weeks.isLoading)
+    goTo(mondayOf(date))
   }
 
-  async function expandWeek(monday: DateKey) {
+  function goToToday() {
+    selectedMonth.value = today.value.slice(0, 7)
+    goTo(null)
+  }
+
+  /** The same weeks in another form */
+  function showAs(mode: ViewMode) {
+    const monday = weekInSight.value
+    if (monday && viewMode.value === 'timeline' && isByMonth.value) {
+      goToMonth(shiftDateKey(monday, 3).slice(0, 7))
+    }
+    viewMode.value = mode
+    goTo(monday)
+  }
+
+  function expandWeek(monday: DateKey) {
     viewMode.value = 'list'
-    await scrollToWeek(monday, blockKeyOf(monday), weeks.isLoading)
+    goTo(monday)
   }
 
-  function focusOn(focus: TrainingFocus) {
+  function focusOn(focus: Extract<ViewRequests['training'], { focus: string }>['focus']) {
+    if (focus === 'today') goToToday()
     if (focus !== 'quality' && focus !== 'upcoming') return
     filterKey.value = focus === 'quality' ? 'quality' : 'all'
     isByMonth.value = false
@@ -103,14 +142,16 @@ function createTrainingList() {
     shownBlocks,
     races,
     emptyText,
+    goal,
+    goTo,
+    weekInSight,
     goToMonth,
     shiftMonth: (months: number) => goToMonth(addMonths(selectedMonth.value, months)),
     jumpToDate,
+    foundDay,
+    showAs,
     expandWeek,
     focusOn,
-    loadEarlier() {
-      weeksBack.value += WEEKS_A_STEP
-    },
   }
 }
 

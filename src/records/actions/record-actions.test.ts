@@ -3,12 +3,10 @@ import { createPinia, setActivePinia } from 'pinia'
 import { toast as notices } from 'vue-sonner'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
-import { signInPage } from '../../../tests/support/client.ts'
+import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { useConfirmDialog } from '@/lib/confirm'
 import { apiClient } from '@/lib/api/http'
-import { queryClient } from '@/lib/api/read'
-import { leaveAccount } from '@/lib/session'
 import { markToastHostReady } from '@/lib/toast'
 import { provideTrainingList } from '@/records/training-list'
 import { isActivityEntry, type ActivityEntry } from '@/training/entries/entries'
@@ -20,8 +18,7 @@ markToastHostReady()
 /** The last weeks then hold a race with its warm-up. */
 beforeEach(() => void vi.setSystemTime('2026-12-23T12:00:00+08:00'))
 afterEach(async () => {
-  await vi.waitUntil(() => queryClient.isFetching() === 0)
-  leaveAccount()
+  await signOutPage()
   vi.useRealTimers()
 })
 
@@ -47,7 +44,7 @@ async function openList() {
       )
   })
   const page = mount(Page, { attachTo: document.body })
-  await vi.waitFor(() => expect(activities().length).toBeGreaterThan(5), 5000)
+  await expect.poll(() => activities().length).toBeGreaterThan(5)
 
   const rowOf = ({ id }: { id: number }) => page.find(`[data-record="activity-${id}"]`)
   async function press(text: string) {
@@ -71,16 +68,16 @@ test('an activity is paired with a plan of another day only after a question', a
   const activity = activities().find(({ planned, isRun }) => !planned && isRun)!
   await choose(activity, '配对计划')
   await press('差 ')
-  await vi.waitFor(() => expect(confirmState.title).toBe('日期对不上，确定要配对吗？'))
+  await expect.poll(() => confirmState.title).toBe('日期对不上，确定要配对吗？')
   expect(confirmState.description).toContain(`这次训练在 ${activity.date}，相差 `)
   handleCancel()
   await choose(activity, '配对计划')
   expect(rowOf(activity).text()).toBe('没有计划')
 
   await press('差 ')
-  await vi.waitFor(() => expect(confirmState.open).toBe(true))
+  await expect.poll(() => confirmState.open).toBe(true)
   handleConfirm()
-  await vi.waitFor(() => expect(rowOf(activity).text()).toBe('有计划'))
+  await expect.poll(() => rowOf(activity).text()).toBe('有计划')
 })
 
 test('a refused merge says why and keeps the choice; one that is taken back leaves what was', async () => {
@@ -98,14 +95,14 @@ test('a refused merge says why and keeps the choice; one that is taken back leav
   const [error, success] = [vi.spyOn(notices, 'error'), vi.spyOn(notices, 'success')]
   const merge = () => document.querySelector<HTMLElement>('[aria-label=合并训练] button:last-child')!.click()
   merge()
-  await vi.waitFor(() => expect(error).toHaveBeenCalledWith('含已校正记录，请先撤销校正'))
+  await expect.poll(() => error).toHaveBeenCalledWith('含已校正记录，请先撤销校正')
   expect(document.body.textContent).toContain('已选 2 条')
 
   merge()
-  await vi.waitFor(() => expect(activities()).toHaveLength(before.length - 1))
+  await expect.poll(() => activities()).toHaveLength(before.length - 1)
   expect(document.querySelector('[aria-label=合并训练]')).toBeNull()
   const [text, options] = success.mock.calls.at(-1)!
   expect(text).toBe('已把 2 条合成一条')
   ;(options!.action as { onClick: () => void }).onClick()
-  await vi.waitFor(() => expect(activities().map(({ id }) => id)).toEqual(before))
+  await expect.poll(() => activities().map(({ id }) => id)).toEqual(before)
 })

@@ -9,7 +9,7 @@ import { useEntryDrag } from './drag'
 import { createMergeSelection } from './merge-selection'
 import { createPlanSelection } from './plan-selection'
 import { useRecordChanges, type PlanRef } from './record-changes'
-import { keyAt, recordKey, swipedKeyAt, trayWidth } from './rows'
+import { catchFocus, focusRow, keyAt, recordKey, swipedKeyAt, trayWidth } from './rows'
 import { useSwipe } from './swipe'
 
 interface TrainingOnPage {
@@ -38,10 +38,21 @@ function createRecordActions({ entries, shown, plans, thisMonday }: TrainingOnPa
     const plan = planOf(link)
     if (plan) openedPlan.show({ plan, source: link.source })
   }
+  let openedRow = ''
   function open(entry: TrainingEntry) {
-    if (isActivityEntry(entry)) return openActivity(entry.id)
+    if (isActivityEntry(entry)) {
+      openedRow = recordKey(entry)
+      return openActivity(entry.id, entry.raw)
+    }
     const plan = entry.raw ?? entry.rawTeam
     if (plan) openedPlan.show({ plan, source: entry.source })
+  }
+
+  /** Back from a run's page, the keyboard goes on where it left. */
+  function returnToRow() {
+    const row = openedRow
+    openedRow = ''
+    if (row) catchFocus(() => focusRow(row, { preventScroll: true }))
   }
 
   // ---- Several at once: activities to merge, or plans to delete ----
@@ -65,6 +76,7 @@ function createRecordActions({ entries, shown, plans, thisMonday }: TrainingOnPa
     isReadOnly: readReviewContext() !== null,
     ...changes,
     open,
+    returnToRow,
     openPlan,
     openedPlan,
     pairing,

@@ -1,9 +1,8 @@
+import { shallowRef } from 'vue'
 import { useCalendarEntryActions, withUndo } from '@/editing/entry-actions'
 import type { TrainSet } from '@/lib/api/records'
 import type { DateKey } from '@/lib/time'
 import { useConfirmDialog } from '@/lib/confirm'
-import { changed } from '@/lib/api/read'
-import { useScheduleStore } from '@/training/schedule'
 import { toast } from '@/lib/toast'
 import {
   daysBetweenDates,
@@ -14,8 +13,9 @@ import {
   type TrainingEntry,
 } from '@/training/entries/entries'
 import { personalTrainSetIdOf, teamTrainSetIdOf } from '@/training/entries/plan-match'
+import { trainingChanged } from '@/training/reading'
 import { canPair } from './pairing'
-import { activityKey, neighbourOf, recordKey, useRowFocus } from './rows'
+import { activityKey, neighbourOf, planKey, recordKey, useRowFocus } from './rows'
 
 /** Enough to tell a plan from all others */
 export type PlanRef = Pick<PlanLink, 'id' | 'source'>
@@ -29,27 +29,45 @@ export function useRecordChanges(
   planOf: (plan: PlanRef) => TrainSet | undefined,
 ) {
   const service = useCalendarEntryActions()
-  const schedule = useScheduleStore()
   const { confirm } = useConfirmDialog()
   const passFocus = useRowFocus(entries)
 
   const activities = () => entries().filter(isActivityEntry)
   const dayOf = (plan: PlanRef) => planOf(plan)?.date ?? []
   const daysOf = ({ date, plan }: ActivityEntry): Days => [date, ...(plan ? [dayOf(plan)].flat() : [])]
+
+  let reading: Promise<unknown> = Promise.resolve()
   function changedOn(days: Days) {
-    schedule.clearCache(true, days)
-    void changed('activity')
+    reading = trainingChanged({ days })
+  }
+  /** The rows that step back: their change is on its way, or what it made of them is still being read. */
+  const changing = shallowRef<readonly string[]>([])
+  async function whileChanging<Answer>(rows: readonly string[], change: () => Promise<Answer>) {
+    changing.value = [...changing.value, ...rows]
+    try {
+      return await change()
+    } finally {
+      void reading.finally(() => {
+        const others = [...changing.value]
+        for (const row of rows) others.splice(others.indexOf(row), 1)
+        changing.value = others
+      })
+    }
   }
 
   // ---- Pairing ----
 
   async function link(plan: PlanRef, activityId: number, days: Days) {
     const undo = () => unlink(plan, activityId, days)
-    if (await service.pairActivityWithPlan(plan, activityId, undo)) changedOn(days)
+    await whileChanging([planKey(plan), activityKey(activityId)], async () => {
+      if (await service.pairActivityWithPlan(plan, activityId, undo)) changedOn(days)
+    })
   }
   async function unlink(plan: PlanRef, activityId: number, days: Days) {
     const undo = () => link(plan, activityId, days)
-    if (await service.unpairActivity(plan.id, activityId, undo)) changedOn(days)
+    await whileChanging([activityKey(activityId)], async () => {
+      if (await service.unpairActivity(plan.id, activityId, undo)) changedOn(days)
+    })
   }
 
   /** What may not be paired any more is let be. */
@@ -78,15 +96,19 @@ export function useRecordChanges(
 
   async function changeVisibility(activity: ActivityEntry, visibility: 'PRIVATE' | 'TEAM') {
     const undo = () => changeVisibility(activity, visibility === 'PRIVATE' ? 'TEAM' : 'PRIVATE')
-    if (await service.changeVisibility(activity.id, visibility, undo)) changedOn([activity.date])
+    await whileChanging([recordKey(activity)], async () => {
+      if (await service.changeVisibility(activity.id, visibility, undo)) changedOn([activity.date])
+    })
   }
 
   async function remove(activity: ActivityEntry) {
     const key = recordKey(activity)
     const next = neighbourOf(key)
-    if (!(await service.deleteActivity(activity.id))) return
-    passFocus(key, next)
-    changedOn(daysOf(activity))
+    await whileChanging([key], async () => {
+      if (!(await service.deleteActivity(activity.id))) return
+      passFocus(key, next)
+      changedOn(daysOf(activity))
+    })
   }
 
   // ---- Activities that are one workout ----
@@ -111,12 +133,12 @@ export function useRecordChanges(
     toast.success(`已拆回 ${ids.length} 条`, undo)
   }
   /** Answers whether they are one now. */
-  const merge = (chosen: readonly ActivityEntry[]) =>
-    join(
-      chosen.map(({ id }) => id),
-      chosen.flatMap(daysOf),
-    )
-  const split = (activity: ActivityEntry) => takeApart(activity.id, daysOf(activity))
+  function merge(chosen: readonly ActivityEntry[]) {
+    const ids = chosen.map(({ id }) => id)
+    return whileChanging(ids.map(activityKey), () => join(ids, chosen.flatMap(daysOf)))
+  }
+  const split = (activity: ActivityEntry) =>
+    whileChanging([recordKey(activity)], () => takeApart(activity.id, daysOf(activity)))
 
   // ---- Plans ----
 
@@ -126,13 +148,16 @@ export function useRecordChanges(
     changedOn([...plans.flatMap(dayOf), ...linked.map(({ date }) => date)])
   }
   /** Answers whether they are gone. */
-  async function deletePlans(ids: readonly number[]): Promise<boolean> {
-    const count = await service.deletePlans(ids)
-    if (!count) return false
-    toast.success(`已删除 ${count} 节计划`)
-    plansAreGone(ids.map((id) => ({ id, source: 'personal' })))
-    return true
+  function deletePlans(ids: readonly number[]): Promise<boolean> {
+    const plans = ids.map((id) => ({ id, source: 'personal' }) as const)
+    return whileChanging(plans.map(planKey), async () => {
+      const count = await service.deletePlans(ids)
+      if (!count) return false
+      toast.success(`已删除 ${count} 节计划`)
+      plansAreGone(plans)
+      return true
+    })
   }
 
-  return { pairWith, unpair, changeVisibility, remove, merge, split, deletePlans, plansAreGone }
+  return { changing, pairWith, unpair, changeVisibility, remove, merge, split, deletePlans, plansAreGone }
 }

@@ -1,11 +1,12 @@
 import { shallowRef, watch } from 'vue'
-import { isActivityEntry, type TrainingEntry } from '@/training/entries/entries'
+import { isActivityEntry, type PlanEntry, type TrainingEntry } from '@/training/entries/entries'
 
 /** The list's rows on the page: each names its entry in `data-record` and has one button that opens it. */
 
 export const activityKey = (id: number) => `activity-${id}`
+export const planKey = ({ id, source }: Pick<PlanEntry, 'id' | 'source'>) => `${source}-plan-${id}`
 export const recordKey = (entry: TrainingEntry) =>
-  isActivityEntry(entry) ? activityKey(entry.id) : `${entry.source}-plan-${entry.id}`
+  isActivityEntry(entry) ? activityKey(entry.id) : planKey(entry)
 
 const keyWithin = (target: EventTarget | null, selector: string) =>
   target instanceof Element ? target.closest<HTMLElement>(selector)?.dataset.record : undefined
@@ -18,7 +19,8 @@ export const trayWidth = () =>
 
 const rowOf = (key: string) => document.querySelector<HTMLElement>(`[data-record="${key}"]`)
 
-export const focusRow = (key: string) => rowOf(key)?.querySelector<HTMLElement>('[data-open]')?.focus()
+export const focusRow = (key: string, options?: FocusOptions) =>
+  rowOf(key)?.querySelector<HTMLElement>('[data-open]')?.focus(options)
 
 /** The row after it, or before the last one */
 export function neighbourOf(key: string): string | undefined {

@@ -1,10 +1,6 @@
 import type { ActivityEntry } from '@/training/entries/entries'
-import {
-  formatClockDuration,
-  formatOneDecimal,
-  formatPaceMarks,
-  formatRoundedInteger,
-} from '@/training/format'
+import { formatClockDuration, formatOneDecimal, formatRoundedInteger } from '@/training/format'
+import { formatPaceMarks } from '@/training/quantities'
 
 /** One figure of a row's strip */
 export interface FeedMetric {

@@ -3,22 +3,19 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
 import { activityWithId } from '../../../service/training/diary.ts'
-import { signInPage } from '../../../tests/support/client.ts'
+import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { putOffLastRun } from '../../../tests/support/plan-match.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { activityPlanMatchApi } from '@/lib/api/plan-match'
 import { useConfirmDialog } from '@/lib/confirm'
-import { queryClient } from '@/lib/api/read'
-import { leaveAccount } from '@/lib/session'
 import ActivityPlanMatchPanel from './ActivityPlanMatchPanel.vue'
 import PlanMatchPrompt from './PlanMatchPrompt.vue'
-import { usePlanMatch } from './usePlanMatch'
+import { usePlanMatch } from '@/training/reading'
 
 const NOON = '2026-12-23T12:00:00+08:00'
 beforeEach(() => void vi.setSystemTime(NOON))
 afterEach(async () => {
-  await vi.waitUntil(() => queryClient.isFetching() === 0)
-  leaveAccount()
+  await signOutPage()
   vi.useRealTimers()
 })
 
@@ -35,8 +32,8 @@ async function begin() {
 async function openPanel() {
   const world = await begin()
   const Page = defineComponent(() => {
-    const { match, replace } = usePlanMatch(world.activityId)
-    return () => match.value && h(ActivityPlanMatchPanel, { match: match.value, onUpdated: replace })
+    const { data: match } = usePlanMatch(world.activityId)
+    return () => match.value && h(ActivityPlanMatchPanel, { match: match.value })
   })
   const page = mount(Page, { attachTo: document.body })
   const press = (text: string) =>
@@ -44,15 +41,15 @@ async function openPanel() {
       .findAll('button')
       .find((button) => button.text().includes(text))!
       .trigger('click')
-  await vi.waitFor(() => expect(page.text()).toContain('是这节，连起来'))
+  await expect.poll(() => page.text()).toContain('是这节，连起来')
   return { ...world, page, press }
 }
 
 test('the runner says that it was this session', async () => {
   const { page, press, linkOf, sessionId } = await openPanel()
-  await vi.waitFor(() => expect(page.text()).toContain('结构识别：连续训练'))
+  await expect.poll(() => page.text()).toContain('结构识别：连续训练')
   await press('是这节，连起来')
-  await vi.waitFor(() => expect(page.text()).toContain('已关联'))
+  await expect.poll(() => page.text()).toContain('已关联')
   expect(linkOf()).toBe(sessionId)
   expect(page.findAll('button')).toHaveLength(0)
 })
@@ -65,12 +62,12 @@ test('what was decided elsewhere meanwhile is read again, and the runner is told
   await press('换一节计划')
   expect(document.activeElement?.textContent).toBe('选择计划')
   await press('6 × 1000 米')
-  await vi.waitFor(() => expect(page.find('[role=alert]').text()).toBe('匹配已更新，请重选'))
+  await expect.poll(() => page.find('[role=alert]').text()).toBe('匹配已更新，请重选')
   expect([linkOf(), page.text().includes('选择计划')]).toEqual([undefined, false])
 
   await press('换一节计划')
   await press('6 × 1000 米')
-  await vi.waitFor(() => expect(page.text()).toContain('已关联'))
+  await expect.poll(() => page.text()).toContain('已关联')
   expect(page.find('[role=alert]').exists()).toBe(false)
 })
 
@@ -85,7 +82,7 @@ test('an extra run stands alone only after a question', async () => {
 
   await press('这次是额外练的')
   handleConfirm()
-  await vi.waitFor(() => expect(page.text()).toBe(''))
+  await expect.poll(() => page.text()).toBe('')
   expect(linkOf()).toBe(undefined)
 })
 
@@ -114,22 +111,22 @@ test('the prompt waits for a free moment, and tells the service when it was clos
 
   field.blur()
   await vi.advanceTimersByTimeAsync(30_000)
-  await vi.waitFor(() => expect(dialog()?.textContent).toContain('训练计划匹配'))
+  await expect.poll(() => dialog()?.textContent).toContain('训练计划匹配')
   const buttons = [...dialog()!.querySelectorAll('button')]
   buttons.find((button) => button.textContent.includes('完成'))!.click()
-  await vi.waitFor(async () => expect(await isPending()).toBe(false))
+  await expect.poll(isPending).toBe(false)
   prompt.unmount()
 })
 
 test('the prompt goes when everything was answered elsewhere', async () => {
   const { prompt } = await beginPrompt()
   await vi.advanceTimersByTimeAsync(3000)
-  await vi.waitFor(() => expect(dialog()?.textContent).toContain('是这节，连起来'))
+  await expect.poll(() => dialog()?.textContent).toContain('是这节，连起来')
   const { data } = await activityPlanMatchApi.pending()
   for (const { activityId, revision } of data) {
     await activityPlanMatchApi.act(activityId, { action: 'UNPLANNED', revision })
   }
   await vi.advanceTimersByTimeAsync(31_000)
-  await vi.waitFor(() => expect(dialog()).toBeNull())
+  await expect.poll(() => dialog()).toBeNull()
   prompt.unmount()
 })

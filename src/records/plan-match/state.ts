@@ -9,14 +9,19 @@ export interface MatchState {
   question: string
   /** The main answer; empty where nothing is left to decide */
   confirmText: string
+  /** Puts down what was run instead; empty where that can't be done */
+  changeText: string
 }
 
 export function matchState(match: ActivityPlanMatch): MatchState {
   const { band, changed, confirmed, canChange, originalPlan, changedPlan } = match
   const isChanged = changed && Boolean(originalPlan && changedPlan)
-  const state = { tone: 'plain', isChanged, question: '', confirmText: '' } as const
+  const state = { tone: 'plain', isChanged, question: '', confirmText: '', changeText: '' } as const
   if (changed) return { ...state, badge: '已改课' }
-  if (confirmed || band === 'AUTO') return { ...state, badge: '已关联', tone: 'success' }
+  if (confirmed || band === 'AUTO') {
+    const changeText = band === 'CHANGE' && canChange ? '变更计划' : ''
+    return { ...state, badge: '已关联', tone: 'success', changeText }
+  }
   if (band === 'REVIEW') {
     return {
       ...state,
@@ -24,6 +29,7 @@ export function matchState(match: ActivityPlanMatch): MatchState {
       tone: 'warning',
       question: '是否按此计划完成？',
       confirmText: '是这节，连起来',
+      changeText: canChange ? '临时改课' : '',
     }
   }
   if (band !== 'CHANGE') return { ...state, badge: '' }
@@ -31,7 +37,8 @@ export function matchState(match: ActivityPlanMatch): MatchState {
     ...state,
     badge: '计划有出入',
     tone: 'warning',
-    question: canChange ? '训练与计划有出入，是否按此计划完成？' : '训练与计划有出入',
+    question: '训练与计划有出入，是否临时改课？',
     confirmText: canChange ? '仍是这节，连起来' : '',
+    changeText: canChange ? '临时改课' : '',
   }
 }

@@ -2,7 +2,8 @@ import type { MatchPlan } from '@/lib/api/plan-match'
 import { trimmedText, type TrainResultItem } from '@/lib/api/records'
 import { parseDurationSeconds } from '@/lib/durations'
 import type { ErrorTexts } from '@/lib/api/errors'
-import { formatClockDuration, formatOneDecimal, slashDate } from '@/training/format'
+import { formatClockDuration, slashDate } from '@/training/format'
+import { distance, quantityText } from '@/training/quantities'
 import { positiveNumberOrNull } from '@/lib/checks'
 import { sessionCardSummary } from '@/training/session/card'
 import { usableSegmentation, workBoutGroups } from './work-bouts'
@@ -28,7 +29,7 @@ export function activityFacts({ trainResult, summary }: TrainResultItem): string
   const km = positiveNumberOrNull(summary?.distance)
   const seconds = parseDurationSeconds(summary?.exerciseTime) || parseDurationSeconds(summary?.totalTime)
   const facts = [slashDate(trainResult.date.slice(0, 10))]
-  if (km) facts.push(`${formatOneDecimal(km)} 公里`)
+  if (km) facts.push(quantityText(distance(km, 1)))
   if (seconds) facts.push(formatClockDuration(seconds))
   return facts
 }

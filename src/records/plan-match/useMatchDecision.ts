@@ -1,61 +1,63 @@
 import { computed, ref } from 'vue'
 import { activityPlanMatchApi, type ActivityPlanMatch, type MatchPlan } from '@/lib/api/plan-match'
-import { businessCodeOf, unwrapEnvelope } from '@/lib/api/envelope'
-import { resolveErrorText } from '@/lib/api/errors'
-import { useScheduleStore } from '@/training/schedule'
+import type { TrainSetDetails } from '@/lib/api/records'
+import { businessCodeOf } from '@/lib/api/envelope'
+import { useWrite } from '@/lib/api/write'
 import { toast } from '@/lib/toast'
-import { emitPlanMatchUpdated } from '@/training/entries/plan-match'
+import { holdPlanMatch, trainingChanged } from '@/training/reading'
 import { matchState } from './state'
 import { DECISION_ERROR_TEXTS } from './texts'
 
 const keyOf = ({ activityId, revision }: ActivityPlanMatch) => `${activityId} ${revision}`
 
 /**
- * Tells the service what the runner says of a match. An answer for a match that is no longer on show changes nothing
- * here.
+ * Tells the service what the runner says of a match; every view of the match, the run and its days follows. An answer
+ * for a match that is no longer on show changes nothing here.
  */
-export function useMatchDecision(
-  match: () => ActivityPlanMatch,
-  onUpdated: (match: ActivityPlanMatch) => void,
-) {
-  const isBusy = ref(false)
-  /** Stands with the match that it is about, and goes with it. */
-  const failure = ref<{ text: string; key: string } | null>(null)
-  const schedule = useScheduleStore()
-
-  async function decide(action: 'CONFIRM' | 'SELECT' | 'UNPLANNED', plan?: MatchPlan) {
-    if (isBusy.value) return
-    const asked = match()
-    const isShown = () => keyOf(match()) === keyOf(asked)
-    const { activityId, revision } = asked
-    isBusy.value = true
-    failure.value = null
-    try {
-      const body = { action, revision, planId: plan?.id, teamId: plan?.teamId ?? undefined }
-      const { data } = unwrapEnvelope(await activityPlanMatchApi.act(activityId, body))
-      const wasShown = isShown()
-      schedule.clearCache()
-      emitPlanMatchUpdated(data)
-      if (wasShown) onUpdated(data)
-    } catch (error) {
-      if (!isShown()) return
-      const newer = businessCodeOf(error) === 'plan-match-stale' ? await readAgain(activityId) : null
-      const text = resolveErrorText(error, '保存失败，稍后重试', DECISION_ERROR_TEXTS)
+export function useMatchDecision(match: () => ActivityPlanMatch) {
+  const { write, isSending, problem } = useWrite(activityPlanMatchApi.act, {
+    failed: '保存失败，稍后重试',
+    texts: DECISION_ERROR_TEXTS,
+    quiet: true,
+    onFailed: async (failure, activityId) => {
+      const newer = businessCodeOf(failure) === 'plan-match-stale' ? await readAgain(activityId) : null
+      if (!newer) return
+      await holdPlanMatch(newer)
       // Where nothing is left to decide, the match may go from the page, and its text with it.
-      if (newer && !matchState(newer).confirmText) toast.error(text)
-      else failure.value = { text, key: keyOf(newer ?? asked) }
-      if (newer && isShown()) onUpdated(newer)
-    } finally {
-      isBusy.value = false
+      if (!matchState(newer).confirmText) toast.error(problem.value)
+      else failedOn.value = keyOf(newer)
+    },
+  })
+  /** A problem stands with the match that it is about, and goes with it. */
+  const failedOn = ref('')
+
+  async function decide(
+    action: 'CONFIRM' | 'SELECT' | 'UNPLANNED' | 'CHANGE',
+    plan?: MatchPlan,
+    details?: TrainSetDetails,
+  ) {
+    const { activityId, revision, band, confirmed } = match()
+    failedOn.value = keyOf(match())
+    const body = {
+      action,
+      revision,
+      planId: plan?.id,
+      teamId: plan?.teamId ?? undefined,
+      details,
+      ...(action === 'CHANGE' && band === 'REVIEW' && !confirmed && { afterReject: true }),
     }
+    const answer = await write(activityId, body)
+    if (!answer) return
+    void trainingChanged()
+    await holdPlanMatch(answer.data)
   }
 
   return {
     decide,
-    isBusy,
-    errorText: computed(() => (failure.value?.key === keyOf(match()) ? failure.value.text : '')),
+    isBusy: isSending,
+    errorText: computed(() => (failedOn.value === keyOf(match()) ? problem.value : '')),
     forgetError: () => {
-      failure.value = null
+      failedOn.value = ''
     },
   }
 }

@@ -1,8 +1,8 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { LoadTrend } from '@/lib/api/schedule'
-import { viewRequest } from '@/lib/navigation'
-import { changed } from '@/lib/api/read'
+import { requestedActivity } from '@/lib/navigation'
+import { trainingChanged } from '@/training/reading'
 import { monthDayLabel, shiftDateKey, todayKey } from '@/lib/time'
 import { callsOf } from '../../../tests/support/people.ts'
 import { signInPage } from '../../../tests/support/client.ts'
@@ -16,7 +16,7 @@ async function openStatistics() {
   const runner = callsOf(service, 'runner')
   await signInPage('runner')
   const panel = mount(TrainingStatisticsPanel, { attachTo: document.body })
-  await vi.waitFor(() => panel.get('[role=img]'))
+  await expect.poll(() => panel.find('[role=img]').exists()).toBe(true)
   return { panel, runner }
 }
 
@@ -30,17 +30,18 @@ test('a day with one run opens it, a week with several asks which', async () => 
 
   const { date } = days.find(({ intensityContributions: runs, volumeKm }) => runs?.length === 1 && volumeKm)!
   await panel.get(`button[aria-label*=" ${monthDayLabel(date)} "][aria-label$="公里"]`).trigger('click')
-  expect(viewRequest.value).toEqual({ view: 'activity', activityId: idsOf(date)[0] })
+  expect(requestedActivity.value?.activityId).toBe(idsOf(date)[0])
 
   const week = weeklyLoadBuckets(days, today, 4).find(({ daysTrained }) => daysTrained > 2)!
   await panel.get(`[aria-label="打开 ${weekLabel(week.start)} 的训练"]`).trigger('click')
-  const choice = await vi.waitFor(() => document.querySelector('[role=dialog]')!)
+  await expect.poll(() => document.querySelector('[role=dialog]')).toBeTruthy()
+  const choice = document.querySelector('[role=dialog]')!
   expect(choice.textContent).toContain(weekLabel(week.start))
   const last = [...choice.querySelectorAll('button')].at(-1)!
   last.click()
   await flushPromises()
   const chosen = days.find((day) => last.textContent!.includes(monthDayLabel(day.date)))!
-  expect(idsOf(chosen.date)).toContain((viewRequest.value as { activityId: number }).activityId)
+  expect(idsOf(chosen.date)).toContain(requestedActivity.value?.activityId)
   expect(document.querySelector('[role=dialog]')).toBeNull()
 })
 
@@ -48,18 +49,18 @@ test('a refresh that fails keeps what was loaded and says so; older years that f
   const { panel, runner } = await openStatistics()
   const loaded = panel.get('[role=img]').attributes('aria-label')
   await runner('POST', '/sample/refuse', { path: '/statistic/train/load-trend', msg: 'internal-error' })
-  await changed('schedule')
-  await vi.waitFor(() => expect(panel.get('[role=alert]').text()).toContain('刷新失败'))
+  await trainingChanged()
+  await expect.poll(() => panel.get('[role=alert]').text()).toContain('刷新失败')
   expect(panel.get('[role=img]').attributes('aria-label')).toBe(loaded)
 
   const button = (text: string) => panel.findAll('button').find((found) => found.text() === text)!
   await button('年').trigger('click')
   await button('更早').trigger('click')
-  await vi.waitFor(() => expect(panel.text()).toContain('更早的记录没加载出来'))
+  await expect.poll(() => panel.text()).toContain('更早的记录没加载出来')
   await runner('POST', '/sample/behave', {})
   for (const retry of panel.findAll('[role=alert] button')) await retry.trigger('click')
-  await vi.waitFor(() => expect(panel.text()).toMatch(/\d{3}训练天/))
-  await vi.waitFor(() => expect(panel.find('[role=alert]').exists()).toBe(false))
+  await expect.poll(() => panel.text()).toMatch(/\d{3}训练天/)
+  await expect.poll(() => panel.find('[role=alert]').exists()).toBe(false)
 })
 
 test('days that are still being summed up are asked for again', async () => {
@@ -67,9 +68,9 @@ test('days that are still being summed up are asked for again', async () => {
   onTestFinished(() => void vi.useRealTimers())
   const { panel, runner } = await openStatistics()
   await runner('POST', '/sample/stale-load-trend', { days: 3 })
-  await changed('schedule')
-  await vi.waitFor(() => expect(panel.text()).toContain('待汇总'))
+  await trainingChanged()
+  await expect.poll(() => panel.text()).toContain('待汇总')
   await runner('POST', '/sample/stale-load-trend', { days: 0 })
   await vi.advanceTimersByTimeAsync(60_000)
-  await vi.waitFor(() => expect(panel.text()).not.toContain('待汇总'))
+  await expect.poll(() => panel.text()).not.toContain('待汇总')
 })

@@ -9,16 +9,19 @@ import { isKnown, trainingDays } from './training-days'
 
 export type ByPurpose = Partial<Record<IntensityClass, number>>
 
-export interface WeekBucket {
-  /** Monday and Sunday */
-  start: DateKey
-  end: DateKey
+export interface WeekAmounts {
   km: number
   minutes: number
   load: number
   daysTrained: number
   kmBy: ByPurpose
   minBy: ByPurpose
+}
+
+export interface WeekBucket extends WeekAmounts {
+  /** Monday and Sunday */
+  start: DateKey
+  end: DateKey
   /** The last one known in the week */
   ratio: number | null
   /** Some day up to today is unknown. */
@@ -35,7 +38,7 @@ export const mondaysUntil = (today: DateKey, count: number): DateKey[] =>
     shiftDateKey(mondayOf(today), (index + 1 - count) * WEEK_LENGTH),
   )
 
-function addTo(totals: ByPurpose, purpose: IntensityClass, amount: number) {
+export function addTo(totals: ByPurpose, purpose: IntensityClass, amount: number) {
   if (amount > 0) totals[purpose] = (totals[purpose] ?? 0) + amount
 }
 

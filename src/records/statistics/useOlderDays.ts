@@ -1,6 +1,6 @@
 import { computed, ref, watchEffect, type Ref } from 'vue'
 import type { DateKey } from '@/lib/time'
-import { scheduleApi, type LoadTrendDay } from '@/lib/api/schedule'
+import { scheduleApi, TRAINING, type LoadTrendDay } from '@/lib/api/schedule'
 import { useReads } from '@/lib/api/read'
 import { daysBetween, shiftDateKey } from '@/lib/time'
 import { settledDays } from './training-days'
@@ -12,7 +12,7 @@ export function loadTrendOfYear(today: DateKey, yearsBack = 0) {
   const to = shiftDateKey(today, -yearsBack * YEAR)
   const from = shiftDateKey(to, 1 - YEAR)
   return {
-    key: ['schedule', 'load-trend', from, to],
+    key: [TRAINING, 'load-trend', from, to],
     load: () => scheduleApi.getTrainingLoadTrend(from, to),
   }
 }

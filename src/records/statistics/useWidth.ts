@@ -1,20 +1,10 @@
-import { onBeforeUnmount, onMounted, ref, type Ref } from 'vue'
+import { useElementSize } from '@vueuse/core'
+import { computed, type Ref } from 'vue'
 
 const NARROWEST = 280
 
-/** The width of an element, for drawings that are laid out in pixels */
+/** The width of an element, for drawings that are laid out in pixels; a hidden one keeps what it had. */
 export function useWidth(element: Readonly<Ref<HTMLElement | null>>): Readonly<Ref<number>> {
-  const width = ref(320)
-  function measure() {
-    const measured = Math.round(element.value?.clientWidth ?? 0)
-    // A hidden view has none.
-    if (measured) width.value = Math.max(NARROWEST, measured)
-  }
-  const sizes = typeof ResizeObserver === 'undefined' ? null : new ResizeObserver(measure)
-  onMounted(() => {
-    measure()
-    if (element.value) sizes?.observe(element.value)
-  })
-  onBeforeUnmount(() => sizes?.disconnect())
-  return width
+  const { width } = useElementSize(element)
+  return computed((before = 320) => (width.value ? Math.max(NARROWEST, Math.round(width.value)) : before))
 }

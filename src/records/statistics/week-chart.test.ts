@@ -17,6 +17,7 @@ const week = (km: number, more: Partial<WeekBucket> = {}): WeekBucket => ({
   knownDays: 7,
   ...more,
 })
+const nothing = { km: 0, minutes: 0, load: 0, daysTrained: 0, kmBy: {}, minBy: {} }
 const weeksOf = (...kms: number[]) => kms.map((km) => week(km))
 
 describe('the chart of weeks', () => {
@@ -37,14 +38,14 @@ describe('the chart of weeks', () => {
     },
     { kms: [30, 30], metric: 'km', axis: ['0', '10', '20', '30'], marks: ['最多 30.0 公里'] },
   ] as const)('of $kms in $metric', ({ kms, metric, axis, marks }) => {
-    const chart = weekChart(weeksOf(...kms), metric, 700)
+    const chart = weekChart(weeksOf(...kms), nothing, metric, 700)
     expect(chart.grid.map(({ text }) => text)).toEqual(axis)
     expect(chart.marks.map(({ text }) => text)).toEqual(marks)
   })
 
   it('says less where it is narrow', () => {
     const labels = (width: number) =>
-      weekChart(weeksOf(...Array(12).fill(52.6)), 'km', width).bars.map(
+      weekChart(weeksOf(...Array(12).fill(52.6)), nothing, 'km', width).bars.map(
         ({ label, value }) => label && `${label} ${value}`,
       )
     expect(labels(320).filter(Boolean)).toEqual(['8周前 53', '4周前 53', '本周 53'])
@@ -52,17 +53,32 @@ describe('the chart of weeks', () => {
   })
 
   it('lays intensities on each other, the easy ones below', () => {
-    const [bar] = weekChart([week(100, { kmBy: { interval: 25, aerobic: 75 } })], 'km', 320).bars
+    const [bar] = weekChart([week(100, { kmBy: { interval: 25, aerobic: 75 } })], nothing, 'km', 320).bars
     expect(bar!.blocks).toEqual([
       { purpose: 'aerobic', y: 121, height: 152 },
       { purpose: 'interval', y: 70, height: 50 },
     ])
   })
+
+  it('lays what is still planned on this week, and compares nothing with a week that is not over', () => {
+    const rest = { ...nothing, km: 30, kmBy: { threshold: 10, aerobic: 20 } }
+    const { bars, marks } = weekChart(weeksOf(50, 20), rest, 'km', 700)
+    expect(bars.map(({ planned }) => planned.map(({ purpose }) => purpose))).toEqual([
+      [],
+      ['aerobic', 'threshold'],
+    ])
+    expect(bars[1]!.planned.at(-1)!.y).toBeCloseTo(bars[0]!.blocks[0]!.y)
+    expect(marks.map(({ text }) => text)).toEqual(['最多 50.0 公里'])
+  })
 })
 
 it('compares this week with the known ones before it, and claims nothing before its first day is summed up', () => {
   const before = [week(30), week(50), week(0, { knownDays: 0 })]
-  const distance = (thisWeek: WeekBucket) => weekFigures([...before, thisWeek])[0]
+  const distance = (thisWeek: WeekBucket) => weekFigures([...before, thisWeek], nothing)[0]
   expect(distance(week(20.44))).toMatchObject({ value: '20.4', mean: '40.0', course: [30, 50, 20.44] })
+  expect(weekFigures([...before, week(20)], { ...nothing, km: 25 })[0]).toMatchObject({
+    planned: '45.0',
+    course: [30, 50, 45],
+  })
   expect(distance(week(0, { knownDays: 0 }))).toMatchObject({ value: '–', mean: '40.0', course: [30, 50] })
 })

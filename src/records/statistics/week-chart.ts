@@ -1,6 +1,6 @@
 import type { IntensityClass } from '@/training/zones/anchors'
 import { PURPOSE_KEYS } from './training-days'
-import type { WeekBucket } from './training-weeks'
+import type { ByPurpose, WeekAmounts, WeekBucket } from './training-weeks'
 
 /** Geometry and words of the chart of weeks, in pixels. */
 
@@ -13,10 +13,18 @@ const TOP = 70
 const BOTTOM = 274
 const NARROW_SLOT = 44
 
+export interface WeekBlock {
+  purpose: IntensityClass
+  y: number
+  height: number
+}
+
 export interface WeekBar {
   x: number
   width: number
-  blocks: { purpose: IntensityClass; y: number; height: number }[]
+  blocks: WeekBlock[]
+  /** What is still to come, on top of them */
+  planned: WeekBlock[]
   /** Over the bar, empty without anything to tell */
   value: string
   valueY: number
@@ -67,19 +75,25 @@ const slotOf = (width: number, weeks: number) => (width - RIGHT_MARGIN - LEFT) /
 /** Whether a week's column has room for round numbers only */
 export const isNarrowFor = (weeks: number, width: number): boolean => slotOf(width, weeks) < NARROW_SLOT
 
-export function weekChart(weeks: readonly WeekBucket[], metric: WeekMetric, width: number) {
+export function weekChart(
+  weeks: readonly WeekBucket[],
+  /** Of the last of them */
+  rest: WeekAmounts,
+  metric: WeekMetric,
+  width: number,
+) {
   const slot = slotOf(width, weeks.length)
   const isNarrow = isNarrowFor(weeks.length, width)
   const values = weeks.map((week) => week[metric])
-  const highest = Math.max(1, ...values)
+  const highest = Math.max(1, ...values, values.at(-1)! + rest[metric])
   const step = stepFor[metric](highest)
   const steps = Math.ceil(highest / step)
   const yOf = (value: number) => BOTTOM - (value / (steps * step)) * (BOTTOM - TOP)
 
-  function barOf(week: WeekBucket, index: number): WeekBar {
-    const shares = metric === 'km' ? week.kmBy : week.minBy
-    let below = 0
-    const blocks = PURPOSE_KEYS.flatMap((purpose) => {
+  const sharesOf = ({ kmBy, minBy }: WeekAmounts) => (metric === 'km' ? kmBy : minBy)
+  function blocksOf(shares: ByPurpose, from: number): WeekBlock[] {
+    let below = from
+    return PURPOSE_KEYS.flatMap((purpose) => {
       const share = shares[purpose]
       if (!share) return []
       const bottom = yOf(below)
@@ -87,11 +101,15 @@ export function weekChart(weeks: readonly WeekBucket[], metric: WeekMetric, widt
       const y = yOf(below)
       return { purpose, y, height: Math.max(0.5, bottom - y - 1) }
     })
+  }
+
+  function barOf(week: WeekBucket, index: number): WeekBar {
     const weeksAgo = weeks.length - 1 - index
     return {
       x: LEFT + (index + 0.2) * slot,
       width: slot * 0.6,
-      blocks,
+      blocks: blocksOf(sharesOf(week), 0),
+      planned: weeksAgo ? [] : blocksOf(sharesOf(rest), week[metric]),
       value: shortValue(week[metric], metric, isNarrow),
       valueY: yOf(week[metric]) - 6,
       label: isNarrow && weeksAgo % 4 ? '' : weeksAgoText(weeksAgo),
@@ -105,7 +123,8 @@ export function weekChart(weeks: readonly WeekBucket[], metric: WeekMetric, widt
   })
   const trained = values.filter((value) => value > 0)
   const most = Math.max(...trained)
-  const least = Math.min(...trained)
+  /** This week isn't over. */
+  const least = Math.min(...values.slice(0, -1).filter((value) => value > 0))
 
   return {
     left: LEFT,

@@ -1,13 +1,13 @@
 import { sumOf } from '@/lib/checks'
-import type { WeekBucket } from './training-weeks'
+import type { WeekAmounts, WeekBucket } from './training-weeks'
 
 /** What this week comes to, beside the eleven before it. */
 
 const MEASURES = [
-  { label: '本周跑量', unit: '公里', digits: 1, amountOf: (week: WeekBucket) => week.km },
-  { label: '本周时长', unit: '小时', digits: 1, amountOf: (week: WeekBucket) => week.minutes / 60 },
-  { label: '本周练了', unit: '天', digits: 0, amountOf: (week: WeekBucket) => week.daysTrained },
-  { label: '本周负荷', unit: '', digits: 0, amountOf: (week: WeekBucket) => week.load },
+  { label: '本周跑量', unit: '公里', digits: 1, amountOf: (week: WeekAmounts) => week.km },
+  { label: '本周时长', unit: '小时', digits: 1, amountOf: (week: WeekAmounts) => week.minutes / 60 },
+  { label: '本周练了', unit: '天', digits: 0, amountOf: (week: WeekAmounts) => week.daysTrained },
+  { label: '本周负荷', unit: '', digits: 0, amountOf: (week: WeekAmounts) => week.load },
 ] as const
 
 export interface WeekFigure {
@@ -16,22 +16,27 @@ export interface WeekFigure {
   /** A dash as long as no day of the week is summed up */
   value: string
   mean: string
-  /** Of the weeks that are known, oldest first */
+  /** What it comes to with all that is still planned; empty when nothing is */
+  planned: string
+  /** Of the weeks that are known, oldest first; this one as it is planned */
   course: number[]
 }
 
-export const weekFigures = (weeks: readonly WeekBucket[]): WeekFigure[] => {
+export const weekFigures = (weeks: readonly WeekBucket[], rest: WeekAmounts): WeekFigure[] => {
   const thisWeek = weeks.at(-1)!
   const isKnown = thisWeek.knownDays > 0
   return MEASURES.map(({ label, unit, digits, amountOf }) => {
     const amounts = (some: readonly WeekBucket[]) => some.filter(({ knownDays }) => knownDays).map(amountOf)
     const before = amounts(weeks.slice(0, -1))
+    const open = amountOf(rest)
+    const total = amountOf(thisWeek) + open
     return {
       label,
       unit: isKnown ? unit : '',
       value: isKnown ? amountOf(thisWeek).toFixed(digits) : '–',
       mean: (sumOf(before) / (before.length || 1)).toFixed(digits),
-      course: amounts(weeks),
+      planned: open ? total.toFixed(digits) : '',
+      course: isKnown || open ? [...before, total] : before,
     }
   })
 }

@@ -1,5 +1,7 @@
 import type { ActivityEntry } from '@/training/entries/entries'
-import { formatClockDuration, formatOneDecimal, formatPaceMarks } from '@/training/format'
+import { formatClockDuration, formatOneDecimal } from '@/training/format'
+import { formatPaceMarks } from '@/training/quantities'
+import { loadKind } from '@/records/feed/load-text'
 
 export interface Fact {
   label: string
@@ -8,7 +10,14 @@ export interface Fact {
   column: string
   /** Where there is no heading above it, the figure needs its name. */
   isNamed: boolean
+  /** What sets it apart from others in its column */
+  kind?: string
+  hint?: string
 }
+
+/** 心率 149, 负荷 31 心率 */
+export const factText = ({ label, value, isNamed, kind }: Fact): string =>
+  [isNamed && label, value, kind].filter(Boolean).join(' ')
 
 /** What follows an activity's distance; what wasn't measured is left out. */
 export function factsOf(activity: ActivityEntry): Fact[] {
@@ -30,6 +39,8 @@ export function factsOf(activity: ActivityEntry): Fact[] {
       value: load.kind === 'pending' ? '…' : load.value ? String(load.value) : '',
       column: 'lg:col-start-9',
       isNamed: true,
+      kind: loadKind(load),
+      hint: load.hint,
     },
   ]
   return facts.filter(({ value }) => value)

@@ -1,7 +1,13 @@
 import { expect, test } from 'vitest'
-import { buildTrainingEntries } from '@/training/entries/entries'
+import { buildTrainingEntries, type ActivityEntry } from '@/training/entries/entries'
 import { activity, plan, runner, today } from '@/training/test-records'
-import { buildTimelineModel, classifyRunIntensityByName, formatFeedDayLabel, isRestDay } from './model'
+import {
+  buildTimelineModel,
+  classifyRunIntensityByName,
+  formatFeedDayLabel,
+  isRaceRun,
+  isRestDay,
+} from './model'
 
 const monday = '2026-03-09'
 
@@ -29,6 +35,18 @@ test.each([
 ])('a run that nobody classified is judged by its name: %s', (name, intensity) => {
   const [entry] = buildTrainingEntries([activity(1, { name })], [], today)
   expect(classifyRunIntensityByName(entry!)).toBe(intensity)
+})
+
+test.each([
+  ['环湖半程马拉松', '', true],
+  ['上海马拉松 2025', '', true],
+  ['滨江 10 公里赛', 'track_running', true],
+  ['周日晨跑', 'road_race', true],
+  ['马拉松配速跑', '', false],
+  ['赛前热身', '', false],
+])('whether %s (%s) was a race', (name, activitySubType, isRace) => {
+  const [entry] = buildTrainingEntries([activity(1, { name, activitySubType }, { distance: 10 })], [], today)
+  expect(isRaceRun(entry as ActivityEntry)).toBe(isRace)
 })
 
 test('plans ahead run down to today, what was done runs back from it', () => {

@@ -1,7 +1,12 @@
 import type { DateKey } from '@/lib/time'
 import { daysBetween, shiftDateKey, WEEK_LENGTH } from '@/lib/time'
 import { intensityColor, type IntensityClass } from '@/training/zones/anchors'
-import { isActivityEntry, type PlanEntry, type TrainingEntry } from '@/training/entries/entries'
+import {
+  isActivityEntry,
+  type ActivityEntry,
+  type PlanEntry,
+  type TrainingEntry,
+} from '@/training/entries/entries'
 import { PURPOSE_LABELS } from '@/records/statistics/training-days'
 import { groupEntriesByWeek, type WeekGroup } from '@/training/entries/entry-weeks'
 import { slashDate, weekdayName } from '@/training/format'
@@ -84,6 +89,15 @@ export function effortWord(entry: TrainingEntry): string {
 
 export const isRacePlan = (entry: TrainingEntry): boolean =>
   !isActivityEntry(entry) && Boolean(entry.raw?.details?.raceGoalId)
+
+/** 北京马拉松 2025, 滨江 10 公里赛; but neither 马拉松配速跑 nor 赛前热身 */
+const RACE_NAMES = /(马拉松|半马|全马|赛|marathon|race)[\s\d年]*$/i
+
+/** A run that its record calls a race, with or without a plan for it */
+export const isRaceRun = ({ isRun, distanceKm, name, raw }: ActivityEntry): boolean =>
+  isRun &&
+  distanceKm !== null &&
+  (RACE_NAMES.test(name) || /race|competition/i.test(raw.trainResult.activitySubType ?? ''))
 
 /** Nothing was planned for the day: neither what is still to do nor what is done already. */
 export const isRestDay = (entries: readonly TrainingEntry[], day: DateKey): boolean =>

@@ -1,0 +1,21 @@
+import { mount } from '@vue/test-utils'
+import { expect, test, vi } from 'vitest'
+import DateJump from './DateJump.vue'
+
+test('a date that is typed part by part is one jump, a picked one none to wait for', async () => {
+  vi.useFakeTimers()
+  const field = mount(DateJump, { props: { label: '定位日期', day: '' } })
+  const input = field.get('input')
+  const type = async (date: string) => {
+    await input.trigger('keydown', { key: date.at(-1) })
+    await input.setValue(date)
+  }
+  for (const date of ['0202-03-05', '2025-03-01', '2025-03-15']) await type(date)
+  expect(field.emitted('jump')).toBeUndefined()
+  vi.advanceTimersByTime(2000)
+  await type('2025-04-15')
+  await input.trigger('blur')
+  await input.setValue('2024-01-02')
+  vi.useRealTimers()
+  expect(field.emitted('jump')).toEqual([['2025-03-15'], ['2025-04-15'], ['2024-01-02']])
+})

@@ -1,0 +1,24 @@
+import { computed, toValue, type MaybeRefOrGetter } from 'vue'
+import { runnerId } from '@/lib/session'
+import type { DateKey } from '@/lib/time'
+import { buildTrainingEntries } from '@/training/entries/entries'
+import { useTraining } from '@/training/reading'
+import { plannedRest } from './planned-week'
+import type { WeekBucket } from './training-weeks'
+
+/** What is planned for the rest of the last of these weeks; nothing until that is read */
+export function usePlannedRest(
+  today: MaybeRefOrGetter<DateKey>,
+  weeks: MaybeRefOrGetter<readonly WeekBucket[]>,
+) {
+  const { training } = useTraining(() => {
+    const { start, end } = toValue(weeks).at(-1)!
+    return { dateFrom: start, dateTo: end }
+  })
+  return computed(() => {
+    const { trainResults = [], soloTrainSets = [], teamTrainSets } = training.value ?? {}
+    const day = toValue(today)
+    const entries = buildTrainingEntries(trainResults, soloTrainSets, day, teamTrainSets, runnerId.value)
+    return plannedRest(entries, day, toValue(weeks))
+  })
+}

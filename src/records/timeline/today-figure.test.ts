@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import { planEntryFromSchedule } from '@/training/entries/plan-entries'
+import { plan, today } from '@/training/test-records'
+import { todayFigure } from './today-figure'
+
+const km = (value: number) => ({ targetType: 'DISTANCE', targetValue: { value, unit: 'KM' } })
+
+test.each([
+  ['有氧跑 + 6 × 100 米', { trainTask: km(9.2) }, '9.2 公里 有氧跑 + 6 × 100 米 · 还没练'],
+  ['6 × 1000 米', { trainTask: km(14) }, '6×1000 米 14 公里 · 还没练'],
+  ['城市马拉松', { trainTask: km(42.195), raceGoalId: 1 }, '42.2 公里 比赛 · 城市马拉松 · 还没练'],
+  ['力量', {}, '力量  还没练'],
+])('today %s leads with what it comes to', (name, details, text) => {
+  const entry = planEntryFromSchedule(plan(1, { date: today, details: { name, ...details } }), today)
+  const { value, unit, note } = todayFigure(entry)
+  expect([value, unit, note].join(' ')).toBe(text)
+})
+
+test('what was begun is no longer untouched', () => {
+  const begun = plan(1, {
+    date: today,
+    completionPercentage: 47,
+    details: { name: '有氧跑', trainTask: km(8) },
+  })
+  expect(todayFigure(planEntryFromSchedule(begun, today, true)).note).toBe('有氧跑 · 已完成 47%')
+})

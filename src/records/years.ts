@@ -1,0 +1,21 @@
+import { shiftDateKey, WEEK_LENGTH, type DateKey, type WeekRange } from '@/lib/time'
+
+/** The year in which a week ends */
+export const yearOfWeek = (monday: DateKey): string => shiftDateKey(monday, WEEK_LENGTH - 1).slice(0, 4)
+
+/**
+ * The weeks of a block, newest first, and among them the past year that begins on the way back: above its last week,
+ * whether or not there is anything in it.
+ */
+export function withYears<Week extends { key: DateKey }>(
+  weeks: readonly Week[],
+  { dateFrom, dateTo }: WeekRange,
+  thisMonday: DateKey,
+): (Week | string)[] {
+  let last = shiftDateKey(dateTo, 1 - WEEK_LENGTH)
+  while (last >= dateFrom && yearOfWeek(last) === yearOfWeek(shiftDateKey(last, WEEK_LENGTH)))
+    last = shiftDateKey(last, -WEEK_LENGTH)
+  if (last < dateFrom || last >= thisMonday) return [...weeks]
+  const newer = weeks.filter(({ key }) => key > last)
+  return [...newer, yearOfWeek(last), ...weeks.slice(newer.length)]
+}
