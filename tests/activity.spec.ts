@@ -27,7 +27,7 @@ test('a rep is found on the map, and the way leads back to the same place', asyn
   const run = await latestRun(page, 'runner', /^\d+ × \d+ 米$/, 20)
   const record = page.locator(`[data-record="activity-${run.id}"]`)
   await page.getByLabel('跳到某一天').fill(run.date.slice(0, 10))
-  await record.getByRole('button', { name: run.name! }).click()
+  await record.getByRole('button', { name: `${run.name}，` }).click()
   await expect(page.getByRole('heading', { level: 1 })).toContainText(run.name!)
 
   const wholeRoute = await pictureOf(map(page))
@@ -59,6 +59,43 @@ test('a day in the mountains opens like a jog', async ({ page }) => {
   await expect(page.getByRole('dialog', { name: '图表' }).getByRole('img').first()).toBeVisible()
 })
 
+test('the longest run fits the smallest phone with the largest letters', async ({ page }) => {
+  await page.setViewportSize({ width: 360, height: 740 })
+  await page.addInitScript(() => localStorage.setItem('klvr.display.fontScale', 'larger'))
+  await arrive(page, 'veteran')
+  const run = await latestRun(page, 'veteran', /越野/)
+  await page.goto(`/#/records/activity/${run.id}`)
+  // Ten hours of samples take their time on a busy machine.
+  await expect(page.getByText('每 4 公里配速')).toBeVisible({ timeout: 20_000 })
+  await expect(page.getByRole('heading', { name: '明细' })).toBeVisible()
+  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(360)
+})
+
+test('a note stays while the runner reads on, presses Escape and turns the tablet', async ({ page }) => {
+  await page.setViewportSize({ width: 1100, height: 820 })
+  await arrive(page, 'runner')
+  const run = await latestRun(page, 'runner', /^\d+ × \d+ 米$/)
+  await page.goto(`/#/records/activity/${run.id}`)
+  await page.getByRole('button', { name: '放大查看图表' }).click()
+  const chart = page.getByRole('dialog', { name: '图表' })
+  const curves = chart.getByRole('slider', { name: '时刻', exact: true })
+  await curves.click({ position: { x: 300, y: 80 } })
+  await chart.getByRole('button', { name: '记录这一刻' }).click()
+  await page.keyboard.type('左腿有点紧')
+
+  await curves.click({ position: { x: 500, y: 80 } })
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: '继续编辑' }).click()
+  await page.setViewportSize({ width: 820, height: 1100 })
+  await expect(page.getByRole('alertdialog')).toHaveCount(0)
+  await expect(chart.getByPlaceholder('记录这一刻…')).toHaveValue('左腿有点紧')
+  await chart.getByRole('button', { name: '保存' }).click()
+
+  await chart.getByRole('button', { name: '放大图表' }).click()
+  await page.getByRole('dialog', { name: '训练图表' }).getByRole('button', { name: /^标注/ }).click()
+  await expect(chart.getByPlaceholder('记录这一刻…')).toHaveValue('左腿有点紧')
+})
+
 test('an activity that was deleted meanwhile says so', async ({ page }) => {
   await arrive(page, 'runner')
   const run = await latestRun(page, 'runner', /跑/)
@@ -67,7 +104,7 @@ test('an activity that was deleted meanwhile says so', async ({ page }) => {
   const { data } = await (await page.request.get('/api/auth/csrf')).json()
   const headers = { 'X-CSRF-TOKEN': data.token }
   expect(await page.request.delete(`/api/statistic/train/${run.id}`, { headers })).toBeOK()
-  await record.getByRole('button', { name: run.name! }).click()
+  await record.getByRole('button', { name: `${run.name}，` }).click()
   await expect(page.getByText('训练记录不存在')).toBeVisible()
   await page.getByRole('button', { name: '返回', exact: true }).click()
   await expect(page.getByRole('heading', { name: run.name! })).toBeHidden()

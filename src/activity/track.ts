@@ -24,6 +24,8 @@ export interface ActivityTrack {
   elevation: Float64Array
   /** Metres since the start */
   distance: Float64Array
+  /** The same without gaps and steps back, to find places by */
+  way: Float64Array
   /** Degrees, WGS-84; both NaN where the position is unusable */
   longitude: Float64Array
   latitude: Float64Array
@@ -89,6 +91,24 @@ function leadsSomewhere(longitude: Float64Array, latitude: Float64Array): boolea
   )
 }
 
+/** What wasn't recorded was run evenly; a step back waits until the runner is past it. */
+export function wayOf(distance: Float64Array, seconds: Float64Array): Float64Array {
+  let reached = distance.find(isKnown) ?? 0
+  let last = 0
+  const way = new Float64Array(distance.length).fill(reached)
+  for (let index = 0; index < distance.length; index += 1) {
+    const metres = distance[index]!
+    if (Number.isNaN(metres)) continue
+    const run = Math.max(0, metres - reached)
+    for (let gap = last + 1; gap < index; gap += 1) {
+      way[gap] = reached + (run * (seconds[gap]! - seconds[last]!)) / (seconds[index]! - seconds[last]!)
+    }
+    way[index] = reached += run
+    last = index
+  }
+  return way.fill(reached, last)
+}
+
 /** Null where only the day is known, and without samples. A sample that holds nothing is left out. */
 export function readTrack(record: TrainResult, cadenceMultiplier: 1 | 2): ActivityTrack | null {
   const samples = isDateOnlyRecord(record) ? [] : (record.data ?? [])
@@ -133,6 +153,7 @@ export function readTrack(record: TrainResult, cadenceMultiplier: 1 | 2): Activi
     speed: read(speed),
     elevation: read(elevation),
     distance: read(distance),
+    way: wayOf(read(distance), read(seconds)),
     longitude: read(longitude),
     latitude: read(latitude),
     has: {

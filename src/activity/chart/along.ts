@@ -1,6 +1,5 @@
 import { formatClockDuration } from '@/training/format'
 import type { ActivityTrack } from '../track'
-import { steadyDistance } from './samples'
 import { CLOCK_STEPS, DECIMAL_STEPS } from './ticks'
 
 /** What the lanes run along. */
@@ -28,11 +27,11 @@ export const alongTime = ({ seconds }: ActivityTrack): Along => ({
 
 /** In kilometres; by the clock for who stayed where he was. */
 export function alongWay(track: ActivityTrack): Along {
-  const metres = steadyDistance(track.distance)
-  if (!metres.at(-1)) return alongTime(track)
+  const { way } = track
+  if (!way.at(-1)) return alongTime(track)
   return {
-    values: metres.map((value) => value / 1000),
-    length: metres.at(-1)! / 1000,
+    values: way.map((metres) => metres / 1000),
+    length: way.at(-1)! / 1000,
     steps: DECIMAL_STEPS,
     mostLabels: 7,
     write: (value) => String(Number(value.toFixed(1))),

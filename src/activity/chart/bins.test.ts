@@ -50,3 +50,19 @@ test('a paused watch leaves a gap, too', () => {
     [300, 3],
   ])
 })
+
+test('a watch that writes every 35 seconds draws a line, with a gap where it was paused', () => {
+  const times = Float64Array.from({ length: 60 }, (_, place) => place * 35 + (place < 30 ? 0 : 600))
+  const { usual } = outlineOf(
+    times.map(() => 3),
+    times,
+    times,
+    { from: 0, to: 59 },
+    { min: 0, max: times[59]! },
+  )
+  const gaps = usual.flatMap(([x], place) =>
+    Number.isNaN(x) ? [usual[place - 1]![0], usual[place + 1]![0]] : [],
+  )
+  expect(gaps).toEqual([times[29], times[30]])
+  expect(usual.length).toBeGreaterThan(60)
+})

@@ -12,8 +12,12 @@ export const BREAK: Point = [NaN, NaN]
 const BINS = 300
 const PARTS = 240
 const STEADY_SAMPLES = 15
-/** Watches write at least so often, unless they are paused. */
+/** Most watches write at least so often, unless they are paused. */
 const LONGEST_SILENCE_SECONDS = 30
+
+/** One that writes sparsely is silent for longer, but never for three times as long as usual. */
+const longestSilence = (seconds: Float64Array) =>
+  Math.max(LONGEST_SILENCE_SECONDS, (3 * seconds.at(-1)!) / (seconds.length - 1))
 
 /** The samples in sight, with one on either side so that a line reaches the edges. */
 function samplesInSight(x: Float64Array, { min, max }: Bounds): SampleSpan {
@@ -92,7 +96,8 @@ export function outlineOf(
   const length = seconds[span.to]! - start
   const parts = Math.max(1, Math.round((length / (seconds[sight.to]! - seconds[sight.from]!)) * PARTS))
   const partAt = (place: number) => Math.floor(((seconds[place]! - start) / length) * parts + 1e-9)
-  const isPause = (place: number) => seconds[place + 1]! - seconds[place]! > LONGEST_SILENCE_SECONDS
+  const silence = longestSilence(seconds)
+  const isPause = (place: number) => seconds[place + 1]! - seconds[place]! > silence
 
   const outline: Outline = { usual: [], best: [] }
   let place = Math.max(span.from, sight.from)

@@ -8,7 +8,7 @@ import {
   type SegmentRole,
 } from '@/training/zones/segmentation'
 import type { ActivityTrack, SampleSpan } from '../track'
-import { samplesBetween, segmentSampleSpans, steadyDistance } from './samples'
+import { samplesBetween, segmentSampleSpans } from './samples'
 
 /** The stretches of an activity that were run with one effort. */
 export interface Effort {
@@ -40,15 +40,15 @@ export function repNumbers({ segments, structure }: ActivitySegmentation): (numb
 }
 
 /** By the clock where it is known: whoever stands still stays in one place. */
-export function spanOf(segment: ActivitySegment, { seconds }: ActivityTrack, distance: Float64Array) {
+export function spanOf(segment: ActivitySegment, { seconds, way }: ActivityTrack) {
   const { elapsedStartS, elapsedEndS, distanceStartM, distanceEndM } = segment
   return isAtLeastZero(elapsedStartS) && isAtLeastZero(elapsedEndS)
     ? samplesBetween(seconds, elapsedStartS, elapsedEndS)
-    : samplesBetween(distance, distanceStartM ?? NaN, distanceEndM ?? NaN)
+    : samplesBetween(way, distanceStartM ?? NaN, distanceEndM ?? NaN)
 }
 
-function effortsOfLoads(loads: readonly LoadSegment[], distance: Float64Array): Effort[] {
-  const spans = segmentSampleSpans(distance, loads)
+function effortsOfLoads(track: ActivityTrack, loads: readonly LoadSegment[]): Effort[] {
+  const spans = segmentSampleSpans(track, loads)
   return loads.flatMap(({ zone, trainingClass }, place) => {
     const span = spans[place]
     return span ? { span, name: '', intensity: zoneIntensityClass(zone, trainingClass), isEasy: false } : []
@@ -59,7 +59,6 @@ function effortsOfSegments(
   track: ActivityTrack,
   segmentation: ActivitySegmentation,
   loads: readonly LoadSegment[],
-  distance: Float64Array,
 ): Effort[] {
   const { revision: segmentationRevision } = segmentation
   const segments = segmentation.segments ?? []
@@ -69,7 +68,7 @@ function effortsOfSegments(
   const laps = segments.map(({ segmentId }) => ({ segmentationRevision, segmentId }))
   const intensities = lapIntensities(laps, loads, segmentation)
   return segments.flatMap((segment, place) => {
-    const span = spanOf(segment, track, distance)
+    const span = spanOf(segment, track)
     const easyName = hasParts ? EASY_NAMES[segment.role!] : undefined
     const repName = hasParts && numbers[place] ? `第 ${numbers[place]} 组` : ''
     const intensity = intensities[place]?.intensity ?? null
@@ -105,9 +104,8 @@ export function effortsOf(
   segmentation: ActivitySegmentation | null,
   loads: readonly LoadSegment[],
 ): Effort[] {
-  const distance = steadyDistance(track.distance)
   const efforts = segmentation?.segments?.length
-    ? effortsOfSegments(track, segmentation, loads, distance)
-    : effortsOfLoads(loads, distance)
+    ? effortsOfSegments(track, segmentation, loads)
+    : effortsOfLoads(track, loads)
   return withoutGaps(efforts, track.count)
 }

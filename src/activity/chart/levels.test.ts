@@ -42,7 +42,15 @@ test.each<[string, LoadSegment[], number[], number[][]]>([
   ],
   ['not when stretches overlap', [stretch(0, 160), stretch(150, 300)], distance, []],
   ['not when the way goes back', [stretch(0, 300)], wayWith(10), []],
-  ['not when part of the way is missing', [stretch(0, 300)], wayWith(NaN), []],
+  [
+    'also when a sample has no distance',
+    [stretch(0, 150), stretch(150, 300)],
+    wayWith(NaN),
+    [
+      [0, 50],
+      [50, 100],
+    ],
+  ],
 ])('there is a pace on the level %s', (_, loads, way, spans) => {
   const levels = equivalentPaceSeries(trackOf({ distance: way }), loads)
   expect(levels.map(({ span }) => [span.from, span.to])).toEqual(spans)

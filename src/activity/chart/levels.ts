@@ -1,7 +1,7 @@
 import type { LoadSegment } from '@/lib/api/records'
 import { timestampMillis } from '@/lib/time'
 import { isAtLeastZero, positiveNumberOrNull } from '@/lib/checks'
-import { lapPaceSecPerKm } from '@/training/zones/pace-texts'
+import { lapPaceSecPerKm } from '@/training/zones/lap-pace'
 import type { LapRecord } from '@/training/zones/segmentation'
 import type { ActivityTrack, SampleSpan } from '../track'
 import { nearestSample, segmentSampleSpans } from './samples'
@@ -46,11 +46,10 @@ export const lapLevels = (laps: readonly LapRecord[], track: ActivityTrack): Lev
 
 const LEAST_COVERAGE = 0.8
 
-const isSteady = (distance: Float64Array) =>
-  distance.every((metres, place) => metres >= (place ? distance[place - 1]! : 0))
+const goesBack = ({ distance, way }: ActivityTrack) => distance.some((metres, place) => metres < way[place]!)
 
 /** None at all where the way back and forth can't be told, and none for a stretch whose slopes are hardly known. */
-export function equivalentPaceSeries({ distance }: ActivityTrack, loads: readonly LoadSegment[]): Level[] {
+export function equivalentPaceSeries(track: ActivityTrack, loads: readonly LoadSegment[]): Level[] {
   const stretches = loads.filter(
     ({ startDistanceM, endDistanceM }) =>
       isAtLeastZero(startDistanceM) && Number(endDistanceM) > startDistanceM,
@@ -59,8 +58,8 @@ export function equivalentPaceSeries({ distance }: ActivityTrack, loads: readonl
     ({ startDistanceM }, place) =>
       place && Number(startDistanceM) < Number(stretches[place - 1]!.endDistanceM),
   )
-  if (overlap || !isSteady(distance)) return []
-  const spans = segmentSampleSpans(distance, stretches)
+  if (overlap || goesBack(track)) return []
+  const spans = segmentSampleSpans(track, stretches)
   return stretches.flatMap((stretch, place) => {
     const span = spans[place]
     const coverage = Number(stretch.gradeCoverage)

@@ -1,5 +1,5 @@
 import type { LoadSegment } from '@/lib/api/records'
-import type { SampleSpan } from '../track'
+import type { ActivityTrack, SampleSpan } from '../track'
 
 /** Places in columns that never fall, such as the seconds and the metres since the start. */
 
@@ -29,17 +29,11 @@ export function samplesBetween(column: Float64Array, start: number, end: number)
   return from < to ? { from, to: to - 1 } : null
 }
 
-/** The metres since the start without gaps and steps back. */
-export function steadyDistance(distance: Float64Array): Float64Array {
-  let reached = 0
-  return distance.map((metres) => (reached = metres > reached ? metres : reached))
-}
-
 /** The samples of each, null where it has none */
 export const segmentSampleSpans = (
-  distance: Float64Array,
+  { way }: ActivityTrack,
   segments: readonly LoadSegment[],
 ): (SampleSpan | null)[] =>
   segments.map(({ startDistanceM, endDistanceM }) =>
-    samplesBetween(distance, Number(startDistanceM), Number(endDistanceM)),
+    samplesBetween(way, Number(startDistanceM), Number(endDistanceM)),
   )

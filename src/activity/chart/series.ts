@@ -1,4 +1,4 @@
-import { formatPaceFromMinutes } from '@/training/zones/pace-texts'
+import { paceClockText } from '@/training/quantities'
 import type { ActivityTrack } from '../track'
 import type { AxisRules } from './axis-range'
 import { DECIMAL_STEPS, PACE_STEPS } from './ticks'
@@ -58,7 +58,7 @@ const pace: SeriesKind = {
   isInverted: true,
   rules: { minPadding: 1 / 12, floorAtZero: true, grid: 0.25, step: 1 / 12 },
   steps: PACE_STEPS,
-  write: (value) => formatPaceFromMinutes(value) ?? '',
+  write: (value) => paceClockText(value * 60) ?? '',
 }
 const speed: SeriesKind = {
   key: 'pace',

@@ -19,8 +19,8 @@ export interface SlopeAnalysis {
 }
 
 interface HeightProfile {
-  /** Metres since the start */
-  distance: Float64Array
+  /** Metres since the start, without gaps */
+  way: Float64Array
   elevation: Float64Array
 }
 
@@ -49,11 +49,8 @@ export const unavailableSlopeResult = (
 })
 
 /** NaN where nothing was recorded within half the window. */
-export function movingAverageByDistance(
-  { distance, elevation }: HeightProfile,
-  windowM: number,
-): Float64Array {
-  const smoothed = new Float64Array(distance.length).fill(NaN)
+export function movingAverageByDistance({ way, elevation }: HeightProfile, windowM: number): Float64Array {
+  const smoothed = new Float64Array(way.length).fill(NaN)
   const reach = windowM / 2
   let [first, next, sum, known] = [0, 0, 0, 0]
   const count = (place: number, change: 1 | -1) => {
@@ -61,18 +58,18 @@ export function movingAverageByDistance(
     sum += elevation[place]! * change
     known += change
   }
-  for (let place = 0; place < distance.length; place += 1) {
-    while (next < distance.length && distance[next]! <= distance[place]! + reach) count(next++, 1)
-    while (distance[first]! < distance[place]! - reach) count(first++, -1)
+  for (let place = 0; place < way.length; place += 1) {
+    while (next < way.length && way[next]! <= way[place]! + reach) count(next++, 1)
+    while (way[first]! < way[place]! - reach) count(first++, -1)
     if (known) smoothed[place] = sum / known
   }
   return smoothed
 }
 
 /** In per cent, from the sample before; NaN where they are too close to tell. */
-function gradesOf({ distance, elevation }: HeightProfile): Float64Array {
+function gradesOf({ way, elevation }: HeightProfile): Float64Array {
   return elevation.map((height, place) => {
-    const run = distance[place]! - distance[place - 1]!
+    const run = way[place]! - way[place - 1]!
     return run > NEAREST_NEIGHBOUR_M ? ((height - elevation[place - 1]!) / run) * 100 : NaN
   })
 }
@@ -92,12 +89,12 @@ function directionAfter(direction: number, grade: number): number {
 }
 
 function slopeBetween(
-  { distance, elevation }: HeightProfile,
+  { way, elevation }: HeightProfile,
   from: number,
   to: number,
   direction: number,
 ): SlopeSpan[] {
-  const distanceM = distance[to]! - distance[from]!
+  const distanceM = way[to]! - way[from]!
   const elevationGainM = elevation[to]! - elevation[from]!
   const avgGradePct = (elevationGainM / distanceM) * 100
   const counts =
@@ -121,18 +118,18 @@ export const elevationCoverage = (track: HeightProfile): number =>
 
 export function findSlopeSegments(track: HeightProfile | null | undefined): SlopeAnalysis {
   if (!track || knownHeights(track) < FEWEST_SAMPLES) return unavailableSlopeResult('not_enough_points')
-  const { distance } = track
-  if (!(distance.at(-1)! - distance[0]! > 0)) return unavailableSlopeResult('no_distance')
+  const { way } = track
+  if (!(way.at(-1)! - way[0]! > 0)) return unavailableSlopeResult('no_distance')
 
-  const profile = { distance, elevation: movingAverageByDistance(track, SMOOTHED_OVER_M) }
+  const profile = { way, elevation: movingAverageByDistance(track, SMOOTHED_OVER_M) }
   const grades = gradesOf(profile)
   const noise = medianOf(grades.filter((grade) => !Number.isNaN(grade)).map(Math.abs))
   if (noise > MOST_NOISE) return unavailableSlopeResult('too_noisy')
 
   const spans: SlopeSpan[] = []
   let [direction, from] = [0, 0]
-  for (let place = 0; place <= distance.length; place += 1) {
-    const next = place < distance.length ? directionAfter(direction, grades[place]!) : 0
+  for (let place = 0; place <= way.length; place += 1) {
+    const next = place < way.length ? directionAfter(direction, grades[place]!) : 0
     if (next === direction) continue
     if (direction) spans.push(...slopeBetween(profile, from, place - 1, direction))
     direction = next

@@ -1,18 +1,20 @@
-import type { ActivityTrack } from '../track'
+import { wayOf, type ActivityTrack } from '../track'
 
 /** A track a second apart of whatever columns a test names. */
 export function trackOf(columns: Partial<Record<'heartRate' | 'speed' | 'distance' | 'seconds', number[]>>) {
   const count = Object.values(columns)[0]!.length
   const column = (values?: number[]) => Float64Array.from(values ?? Array<number>(count).fill(NaN))
+  const seconds = column(columns.seconds ?? Array.from({ length: count }, (_, second) => second))
   const track: ActivityTrack = {
     count,
     startedAt: Date.parse('2026-12-01T06:00:00Z'),
-    seconds: column(columns.seconds ?? Array.from({ length: count }, (_, second) => second)),
+    seconds,
     heartRate: column(columns.heartRate),
     cadence: column(),
     speed: column(columns.speed),
     elevation: column(),
     distance: column(columns.distance),
+    way: wayOf(column(columns.distance), seconds),
     longitude: column(),
     latitude: column(),
     has: {

@@ -14,6 +14,8 @@ import { stackLanes, type Lane, type LanesView } from './lanes-option'
 import type { Series, SeriesKey } from './series'
 
 const MOST_MARKS = 24
+/** Rem, below which a lane tells nothing */
+const LOWEST_LANE = 1.6
 const WASHES: Partial<Record<SeriesKey, Lane['wash']>> = { elevation: [0.42, 0.03] }
 
 /** With room above the line, as a share of its own height */
@@ -81,13 +83,19 @@ export function useChartLanes(figures: () => ChartFigures, visible: () => Bounds
   /** In so many pixels, with the slider; as high as it reads well where there is no limit */
   const viewIn = (room?: number): LanesView => {
     const { rem } = ink.value
-    const [above, between, below] = [rem(2), rem(2.25), rem(1.5 + 2.5)]
-    const count = shown.value.length
-    const chartHeight = room ?? rem(7 + 9.5 * count)
+    const [above, between, below] = [rem(2), rem(2.25), rem(1.5 + 3)]
     /** The marks' names stand above the first line. */
     const names = marks.value.length ? rem(1) : 0
-    const height = (chartHeight - above - below - names - between * (count - 1)) / count
-    const lanes = shown.value.map((series, place): Lane => {
+    const heightOf = (count: number) => {
+      const chartHeight = room ?? rem(7.5 + 9.5 * count)
+      return (chartHeight - above - below - names - between * (count - 1)) / count
+    }
+    // A phone on its side, with large letters, has no room for all of them.
+    const leading = shown.value.filter(({ key }) => key === 'pace' || key === 'heartRate')
+    const isTight = heightOf(shown.value.length) < rem(LOWEST_LANE)
+    const drawn = isTight && leading.length ? leading : shown.value
+    const height = heightOf(drawn.length)
+    const lanes = drawn.map((series, place): Lane => {
       const bounds = axisBounds(ranges.value.get(series.key)!, series.rules, manual[series.key])
       return {
         series,

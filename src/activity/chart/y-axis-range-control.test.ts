@@ -2,8 +2,9 @@ import { mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import ChartYAxisRangeControl from './ChartYAxisRangeControl.vue'
 
-function controlOf(inverted = false) {
-  const props = { min: 0, max: 200, step: 1, lower: 120, upper: 180, label: '心率', manual: true, inverted }
+/** On a rail 100 pixels high, from 100 to 200 */
+function controlOf({ lower = 120, upper = 180, inverted = false } = {}) {
+  const props = { min: 0, max: 200, step: 1, lower, upper, label: '心率', manual: true, inverted }
   const control = mount(ChartYAxisRangeControl, {
     props: { ...props, formatValue: (value) => `${value} bpm` },
   })
@@ -26,18 +27,34 @@ test.each([
   expect(control.emitted(name === '上限' ? 'update:upper' : 'update:lower')).toEqual([[value]])
 })
 
-test.each([
-  [false, 150, 121],
-  [false, 40, 200],
-  [true, 195, 190],
-])(
-  'dragged (inverted: %s) to %i it stays between the other end and the edge',
-  async (inverted, clientY, value) => {
-    const control = controlOf(inverted)
-    const handle = control.get('[aria-label=心率上限]')
-    await handle.trigger('pointermove', { clientY })
-    expect(control.emitted('update:upper')).toBeUndefined()
-    await handle.trigger('pointerdown', { clientY, pointerId: 1 })
-    expect(control.emitted('update:upper')).toEqual([[value]])
-  },
-)
+test.each<[string, Parameters<typeof controlOf>[0], number, number, object]>([
+  ['by as much as the drag', {}, 115, 105, { 'update:upper': [[200]] }],
+  ['as far as the other one', {}, 110, 190, { 'update:upper': [[121]] }],
+  ['down to 0', {}, 145, 250, { 'update:lower': [[0]] }],
+  ['the other way round', { inverted: true }, 195, 185, { 'update:upper': [[160]] }],
+  ['not when a finger only rests', {}, 110, 112, {}],
+  [
+    'upwards the upper of two on each other',
+    { lower: 100, upper: 101 },
+    158,
+    138,
+    { 'update:upper': [[141]] },
+  ],
+  ['downwards the lower one', { lower: 100, upper: 101 }, 142, 162, { 'update:lower': [[60]] }],
+  [
+    'and where larger is lower, the other way',
+    { lower: 100, upper: 101, inverted: true },
+    150,
+    130,
+    { 'update:lower': [[60]] },
+  ],
+])('a handle moves %s', async (_, ends, from, to, events) => {
+  const control = controlOf(ends)
+  const handle = control.get('[role=slider]')
+  await handle.trigger('pointermove', { clientY: to })
+  await handle.trigger('pointerdown', { clientY: from, pointerId: 1 })
+  await handle.trigger('pointermove', { clientY: to })
+  await handle.trigger('pointerup')
+  const updates = Object.entries(control.emitted()).filter(([name]) => name.startsWith('update'))
+  expect(Object.fromEntries(updates)).toEqual(events)
+})

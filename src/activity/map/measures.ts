@@ -1,4 +1,4 @@
-import { formatPaceFromMinutes } from '@/training/zones/pace-texts'
+import { paceClockText } from '@/training/quantities'
 import type { ChartedActivity } from '../chart/figures'
 import { kmPerHour, minutesPerKm } from '../chart/series'
 import type { SampleSpan } from '../track'
@@ -60,7 +60,7 @@ function byMeasure({ track }: ChartedActivity, measure: Measure): Colouring {
       }
     },
     sections() {
-      const splits = splitByDistance(track.distance, MOST_SECTIONS)
+      const splits = splitByDistance(track.way, MOST_SECTIONS)
       const stretches = withRoutes(
         track,
         splits.map((span) => ({ span, average: averageWithin(values, span, toShown) })),
@@ -103,7 +103,7 @@ export function byPace(activity: ChartedActivity): Colouring {
           name: '配速',
           toShown: minutesPerKm,
           colors: [...SCALE].reverse(),
-          write: (value) => formatPaceFromMinutes(value) ?? '',
+          write: (value) => paceClockText(value * 60) ?? '',
           unit: '/公里',
           ends: ['慢配速', '快配速'],
         },

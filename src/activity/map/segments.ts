@@ -3,7 +3,7 @@ import { isAtLeastZero } from '@/lib/checks'
 import { segmentIdsOf, type ActivitySegment } from '@/training/zones/segmentation'
 import { repNumbers, spanOf } from '../chart/efforts'
 import type { ChartedActivity } from '../chart/figures'
-import { segmentSampleSpans, steadyDistance } from '../chart/samples'
+import { segmentSampleSpans } from '../chart/samples'
 import { withRoutes, type Colouring } from './sections'
 import { joinNeighbours } from './splits'
 
@@ -24,11 +24,10 @@ const leadsOn = ({ distanceStartM, distanceEndM }: ActivitySegment) =>
 
 export function byStructure(activity: ChartedActivity): Colouring {
   const { track, segmentation } = activity
-  const distance = steadyDistance(track.distance)
   const numbers = segmentation ? repNumbers(segmentation) : []
   const parts = (segmentation?.segments ?? []).flatMap((segment, place) => {
     const role = ROLES.get(segment.role) ?? UNKNOWN
-    const span = leadsOn(segment) && spanOf(segment, track, distance)
+    const span = leadsOn(segment) && spanOf(segment, track)
     return span ? [{ span, role, number: numbers[place] }] : []
   })
   const has = (key: string) => parts.some(({ role }) => role === ROLES.get(key))
@@ -60,13 +59,12 @@ export function byStructure(activity: ChartedActivity): Colouring {
 
 export function byIntensity(activity: ChartedActivity): Colouring {
   const { track, segmentation, trainingLoadSegments: loads } = activity
-  const distance = steadyDistance(track.distance)
   const segments = new Map(segmentation?.segments?.map((segment) => [segment.segmentId, segment]))
-  const byDistance = segmentSampleSpans(distance, loads)
+  const byDistance = segmentSampleSpans(track, loads)
   const parts = loads.flatMap((load, place) => {
     const covered = segmentIdsOf(load).flatMap((id) => {
       const segment = segments.get(id)
-      return (segment && spanOf(segment, track, distance)) ?? []
+      return (segment && spanOf(segment, track)) ?? []
     })
     const span = covered.length ? { from: covered[0]!.from, to: covered.at(-1)!.to } : byDistance[place]
     return span ? [{ span, load, place }] : []

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SlopeSpan } from '../chart/slopes'
+import { wayOf } from '../track'
 import { gradeSections, joinNeighbours, splitByDistance } from './splits'
 
 const write = (spans: readonly { from: number; to: number }[]) => spans.map(({ from, to }) => `${from}–${to}`)
@@ -18,7 +19,12 @@ test.each([
   ['evenly where nobody moved', [5, 5, 5, 5, 5], 2, ['0–2', '2–4']],
   ['evenly where no distance is known', [NaN, NaN, NaN, NaN, NaN, NaN, NaN], 3, ['0–2', '2–4', '4–6']],
 ])('a track is cut: %s', (_, distance, parts, expected) => {
-  expect(write(splitByDistance(Float64Array.from(distance), parts))).toEqual(expected)
+  const metres = Float64Array.from(distance)
+  const way = wayOf(
+    metres,
+    metres.map((_, second) => second),
+  )
+  expect(write(splitByDistance(way, parts))).toEqual(expected)
 })
 
 test('a stretch begins where the one a sample before it ends', () => {

@@ -21,18 +21,17 @@ export function splitEvenly(count: number, parts: number): SampleSpan[] {
 }
 
 /** Into stretches as long as each other, as far as the samples allow; evenly where nobody knows how long they are. */
-export function splitByDistance(distance: Float64Array, most: number): SampleSpan[] {
-  const last = distance.length - 1
+export function splitByDistance(way: Float64Array, most: number): SampleSpan[] {
+  const last = way.length - 1
   const parts = Math.min(most, last)
-  const start = distance.find((metres) => !Number.isNaN(metres)) ?? NaN
-  const end = distance.reduce((end, metres) => (Number.isNaN(metres) ? end : metres), NaN)
-  if (!(end > start)) return splitEvenly(distance.length, parts)
+  const [start, end] = [way[0]!, way[last]!]
+  if (!(end > start)) return splitEvenly(way.length, parts)
 
   const cuts: number[] = []
   let place = 0
   for (let part = 1; part < parts; part += 1) {
     const goal = start + ((end - start) * part) / parts
-    while (place < last && !(distance[place]! >= goal)) place += 1
+    while (place < last && way[place]! < goal) place += 1
     cuts.push(place)
   }
   return cutAt(cuts, last)

@@ -1,5 +1,5 @@
 import { formatClock } from '@/lib/durations'
-import { paceClockText } from '@/training/zones/pace-texts'
+import { paceClockText } from '@/training/quantities'
 import type { ActivityTrack } from '../track'
 import { MOST_LAPS } from './marks'
 import type { Colouring, RouteSection } from './sections'
@@ -34,8 +34,8 @@ export function captionOf(
 
 const kilometres = (metres: number) => (metres / 1000).toFixed(2)
 
-export function readingOf({ span, reading }: RouteSection, { distance }: ActivityTrack): string {
-  const metres = distance[span.to]! - distance[span.from]!
+export function readingOf({ span, reading }: RouteSection, { way }: ActivityTrack): string {
+  const metres = way[span.to]! - way[span.from]!
   return metres > 0 ? `${reading} · ${kilometres(metres)} 公里` : reading
 }
 
@@ -52,13 +52,13 @@ function averageHeartRate({ heartRate }: ActivityTrack, { span }: RouteSection):
 /** Only what was measured; the time always is. */
 export function factsOf(section: RouteSection, track: ActivityTrack, name: string): Fact[] {
   const { from, to } = section.span
-  const [start, end] = [track.distance[from]!, track.distance[to]!]
+  const [start, end] = [track.way[from]!, track.way[to]!]
   const seconds = track.seconds[to]! - track.seconds[from]!
   const pace = paceClockText((seconds / (end - start)) * 1000)
   const heartRate = averageHeartRate(track, section)
   const climbed = Math.round(track.elevation[to]! - track.elevation[from]!)
   const facts = [
-    { name: '距离', value: end >= start && `${kilometres(start)}–${kilometres(end)} 公里` },
+    { name: '距离', value: end > start && `${kilometres(start)}–${kilometres(end)} 公里` },
     { name: '用时', value: formatClock(seconds) },
     { name: '平均配速', value: pace && `${pace}/公里` },
     { name: '平均心率', value: heartRate > 0 && `${Math.round(heartRate)} bpm` },

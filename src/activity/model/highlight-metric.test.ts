@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { pace, speed } from '@/training/quantities'
 import { activityHighlightMetric, formatMetersOrKm } from './highlight-metric'
 import { rep } from './test-reps'
 
@@ -7,23 +8,23 @@ const nothing = { fastestKm: null, fastestKmSpeed: null, avgPace: null, avgSpeed
 test.each([
   [
     'reps',
-    { ...nothing, fastestKm: "4'00" },
+    { ...nothing, fastestKm: pace(240) },
     [rep(400, 80), rep(0, 30), rep(1000, 200), rep(600, 150)],
     ['最快一组 · 1.00 公里', "3'20", '/公里', "组均 3'50/公里 · 共 4 组"],
   ],
   [
     'a ride',
-    { ...nothing, fastestKmSpeed: '38.2', avgSpeed: '28.3' },
+    { ...nothing, fastestKmSpeed: speed(38.2), avgSpeed: speed(28.3) },
     [],
     ['最快 1 公里', '38.2', '公里/时', '均速 28.3 公里/时'],
   ],
   [
     'a run',
-    { ...nothing, fastestKm: "4'00", duration: '45:30' },
+    { ...nothing, fastestKm: pace(240), duration: '45:30' },
     [],
     ['最快公里', "4'00", '/公里', '用时 45:30'],
   ],
-  ['reps on the spot', { ...nothing, fastestKm: "4'00" }, [rep(0, 30)], ['最快公里', "4'00", '/公里', '']],
+  ['reps on the spot', { ...nothing, fastestKm: pace(240) }, [rep(0, 30)], ['最快公里', "4'00", '/公里', '']],
 ])('%s', (_, activityData, reps, [label, value, unit, support]) => {
   expect(activityHighlightMetric(activityData, reps)).toMatchObject({ label, value, unit, support })
 })

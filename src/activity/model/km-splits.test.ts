@@ -6,11 +6,26 @@ const secondsOf = (...samples: Parameters<typeof trackOf>) =>
   kmSplitsFromSamples(trackOf(...samples)).map(({ seconds }) => seconds)
 
 test('each kilometre runs from one sample to another', () => {
-  const track = trackOf([0, 0], [150, 500], [200, null], [300, 1001], [620, 2000], [700, 2300])
+  const track = trackOf([0, 0], [150, 500], [200, null], [300, 1000], [620, 2000], [700, 2300])
   expect(kmSplitsFromSamples(track)).toEqual([
     { km: 1, seconds: 300, fromIndex: 0, toIndex: 3 },
     { km: 2, seconds: 320, fromIndex: 3, toIndex: 4 },
   ])
+})
+
+test.each([8, 35])('a watch that records every %d s tells the paces as well', (every) => {
+  // Five minutes for the first kilometre, four for the second, five for the third
+  const metresAt = (second: number) =>
+    second < 300 ? second / 0.3 : second < 540 ? 1000 + (second - 300) / 0.24 : 2000 + (second - 540) / 0.3
+  const samples = Array.from({ length: Math.ceil(880 / every) }, (_, place): [number, number] => [
+    place * every,
+    metresAt(place * every),
+  ])
+  const seconds = secondsOf(...samples)
+  expect(seconds).toHaveLength(3)
+  for (const [place, expected] of [300, 240, 300].entries()) {
+    expect(Math.abs(seconds[place]! - expected)).toBeLessThan(every / 8)
+  }
 })
 
 test.each<[string, Parameters<typeof trackOf>, number[]]>([

@@ -27,17 +27,21 @@ export function kmSplitsFromSamples({ count, seconds, distance }: ActivityTrack)
       continue
     }
     const step = seconds[index]! - seconds[last]!
-    const isPause = step > LONGEST_STEP_S && metres - distance[last]! < STANDING_M
+    const run = metres - distance[last]!
     if (step < 0) return []
-    if (!isPause) moving += step
+    const moved = step > LONGEST_STEP_S && run < STANDING_M ? 0 : step
+    moving += moved
     last = index
 
     const km = splits.length + 1
-    if (metres < km * 1000) continue
-    if (!moving || metres >= (km + 1) * 1000) return []
-    splits.push({ km, seconds: moving, fromIndex, toIndex: index })
+    const beyond = metres - km * 1000
+    if (beyond < 0) continue
+    // Each kilometre has its share of the step over the mark.
+    const next = (moved * beyond) / (run || 1)
+    if (moving <= next || beyond >= 1000) return []
+    splits.push({ km, seconds: moving - next, fromIndex, toIndex: index })
     fromIndex = index
-    moving = 0
+    moving = next
   }
   return splits.length > 1 ? splits : []
 }

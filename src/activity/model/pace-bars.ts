@@ -7,7 +7,7 @@ import {
   type IntensityClass,
   type LoadProfile,
 } from '@/training/zones/anchors'
-import { paceClockText } from '@/training/zones/pace-texts'
+import { paceClockText } from '@/training/quantities'
 import { zoneLabel } from '@/training/workout/sport'
 
 /** A pace as a bar: the faster, the higher. */

@@ -1,5 +1,5 @@
 import { positiveNumberOrNull, sumOf } from '@/lib/checks'
-import { lapDistanceMeters, lapPaceSecPerKm, recordedLapSeconds } from '@/training/zones/pace-texts'
+import { lapDistanceMeters, lapPaceSecPerKm, recordedLapSeconds } from '@/training/zones/lap-pace'
 import type { LapRecord, RepBout } from '@/training/zones/segmentation'
 
 /** The repetitions of an interval session and the device's laps that they were recorded as. */

@@ -8,7 +8,7 @@ import {
   PACE_LOAD_METHOD,
 } from '@/training/zones/intensity-distribution'
 import { finiteNumberOrNull, positiveNumberOrNull } from '@/lib/checks'
-import { formatPaceFromSpeed, formatSpeedOneDecimal } from '@/training/zones/pace-texts'
+import { distance, pace, speed, type Quantity } from '@/training/quantities'
 import {
   isStrengthCategory,
   normalizeSportType,
@@ -25,7 +25,7 @@ export interface ActivityViewModel {
   subtitle: string | null
   /** 2026/03/08 */
   date: string
-  distance: string | null
+  distance: Quantity | null
   duration: string | null
   absoluteLoad: number | null
   relativeLoadScore: number | null
@@ -40,21 +40,21 @@ export interface ActivityViewModel {
   tlNeedsThreshold: boolean
   isCycling: boolean
   /** Rides have speeds, everything else paces. */
-  avgPace: string | null
-  avgSpeed: string | null
-  fastestKm: string | null
-  fastestKmSpeed: string | null
+  avgPace: Quantity | null
+  avgSpeed: Quantity | null
+  fastestKm: Quantity | null
+  fastestKmSpeed: Quantity | null
   avgSpeedKmh: number | null
   fastestKmSpeedKmh: number | null
-  avgCadence: string | null
+  avgCadence: number | null
   cadenceLabel: string
   cadenceUnit: string
-  avgPower: string | null
-  avgHeartRate: string | null
-  calories: string | null
-  totalElevationGain: string | null
-  totalElevationLoss: string | null
-  avgElevation: string | null
+  avgPower: number | null
+  avgHeartRate: number | null
+  calories: number | null
+  totalElevationGain: number | null
+  totalElevationLoss: number | null
+  avgElevation: number | null
   elevationRange: string | null
   avgElevationMeters: number | null
   minElevationMeters: number | null
@@ -93,7 +93,7 @@ const rounded = (value: unknown): number | null => {
   return number === null ? null : Math.round(number)
 }
 
-const roundedText = (value: unknown): string | null => rounded(value)?.toString() ?? null
+const paceAt = (kmh: number | null | undefined) => pace(3600 / (kmh ?? 0))
 
 const NOTABLE_RANGE_M = 10
 
@@ -127,7 +127,7 @@ export function buildActivityViewModel(
     title: record.name || null,
     subtitle: record.description || null,
     date: recordActivityDate(record).slice(0, 10).replaceAll('-', '/'),
-    distance: distanceKm ? `${distanceKm.toFixed(2)} 公里` : null,
+    distance: distanceKm ? distance(distanceKm, 2) : null,
     duration:
       formatIsoDurationClock(training?.exerciseTime) ||
       (manualSeconds ? formatHoursClock(manualSeconds) : null),
@@ -142,21 +142,21 @@ export function buildActivityViewModel(
     tlIsManual: method === 'manual',
     tlNeedsThreshold: method !== 'manual' && isPaceAnchorMissing(training?.trainLoadThresholdSource),
     isCycling,
-    avgPace: isCycling ? null : formatPaceFromSpeed(training?.avgSpeed),
-    avgSpeed: isCycling ? formatSpeedOneDecimal(training?.avgSpeed) : null,
-    fastestKm: isCycling ? null : formatPaceFromSpeed(training?.fastestKmSpeed),
-    fastestKmSpeed: isCycling ? formatSpeedOneDecimal(training?.fastestKmSpeed) : null,
+    avgPace: isCycling ? null : paceAt(training?.avgSpeed),
+    avgSpeed: isCycling ? speed(training?.avgSpeed) : null,
+    fastestKm: isCycling ? null : paceAt(training?.fastestKmSpeed),
+    fastestKmSpeed: isCycling ? speed(training?.fastestKmSpeed) : null,
     avgSpeedKmh: finiteNumberOrNull(summary?.avgSpeed),
     fastestKmSpeedKmh: finiteNumberOrNull(summary?.fastestKmSpeed),
-    avgCadence: roundedText((summary?.avgCadence ?? NaN) * cadence.multiplier),
+    avgCadence: rounded((summary?.avgCadence ?? NaN) * cadence.multiplier),
     cadenceLabel: cadence.label,
     cadenceUnit: cadence.unit,
-    avgPower: roundedText(summary?.avgPower),
-    avgHeartRate: roundedText(summary?.avgBPM),
-    calories: roundedText(training?.caloricExpenditure ?? entry?.activeKilocalories),
-    totalElevationGain: roundedText(record.totalElevationGainMeters),
-    totalElevationLoss: roundedText(record.totalElevationLossMeters),
-    avgElevation: roundedText(summary?.avgElevationMeters),
+    avgPower: rounded(summary?.avgPower),
+    avgHeartRate: rounded(summary?.avgBPM),
+    calories: rounded(training?.caloricExpenditure ?? entry?.activeKilocalories),
+    totalElevationGain: rounded(record.totalElevationGainMeters),
+    totalElevationLoss: rounded(record.totalElevationLossMeters),
+    avgElevation: rounded(summary?.avgElevationMeters),
     elevationRange: rangeText(minElevationMeters, maxElevationMeters),
     avgElevationMeters: finiteNumberOrNull(summary?.avgElevationMeters),
     minElevationMeters,

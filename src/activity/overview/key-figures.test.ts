@@ -1,12 +1,13 @@
 import { expect, test } from 'vitest'
-import { heroFigure, keyFigures } from './key-figures'
+import { distance, pace, speed } from '@/training/quantities'
+import { heroFigure, keyFigures, type KeyFigure } from './key-figures'
 
 const RUN = {
-  distance: '12.61 公里',
+  distance: distance(12.61),
   duration: '1:00:44',
-  avgPace: "4'49",
+  avgPace: pace(289),
   avgSpeed: null,
-  avgHeartRate: '157',
+  avgHeartRate: 157,
   isCycling: false,
 }
 const NOTHING = { ...RUN, distance: null, duration: null, avgPace: null, avgHeartRate: null }
@@ -24,7 +25,7 @@ test.each([
   ['one long rep', RUN, { isStructured: true }, '距离 12.61公里', '运动时间 1:00:44, 平均心率 157bpm'],
   [
     'a ride',
-    { ...RUN, avgPace: null, avgSpeed: '25.6', isCycling: true },
+    { ...RUN, avgPace: null, avgSpeed: speed(25.6), isCycling: true },
     PLAIN,
     '距离 12.61公里',
     '运动时间 1:00:44, 平均速度 25.6公里/时, 平均心率 157bpm',
@@ -32,8 +33,7 @@ test.each([
   ['an hour in the gym', { ...NOTHING, duration: '40:12' }, PLAIN, '时长 40:12', ''],
   ['a record without figures', NOTHING, PLAIN, '', ''],
 ])('the figures of %s', (_, figures, session, leading, others) => {
-  const text = ({ label, value, unit }: { label: string; value: string; unit: string }) =>
-    `${label} ${value}${unit}`
+  const text = ({ label, value, unit }: KeyFigure) => `${label} ${value}${unit}`
   const hero = heroFigure(figures, null)
   expect(hero ? text(hero) : '').toBe(leading)
   expect(keyFigures(figures, hero, session).map(text).join(', ')).toBe(others)

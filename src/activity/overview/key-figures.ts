@@ -1,17 +1,9 @@
-import { paceClockText } from '@/training/zones/pace-texts'
+import { pace, type Quantity } from '@/training/quantities'
 import type { HighlightMetric } from '../model/highlight-metric'
 import type { ActivityViewModel } from '../model/view-model'
 
-export interface KeyFigure {
+export interface KeyFigure extends Quantity {
   label: string
-  value: string
-  unit: string
-}
-
-/** 12.61 公里 as its number and unit */
-function splitFigure(label: string, text: string): KeyFigure {
-  const [, value, unit] = /^(\d[\d:'".,]*)\s*(.*)$/.exec(text) ?? []
-  return { label, value: value ?? text, unit: unit ?? '' }
 }
 
 type Figures = Pick<
@@ -24,7 +16,7 @@ export function heroFigure(
   { distance, duration }: Figures,
   highlight: HighlightMetric | null,
 ): KeyFigure | null {
-  if (distance) return splitFigure('距离', distance)
+  if (distance) return { label: '距离', ...distance }
   return highlight ?? (duration ? { label: '时长', value: duration, unit: '' } : null)
 }
 
@@ -34,12 +26,11 @@ function paceFigure(
   session: { isStructured: boolean; repAverage?: number },
 ): KeyFigure | null {
   if (session.isStructured) {
-    const pace = paceClockText(session.repAverage)
-    return pace ? { label: '组均配速', value: pace, unit: '/公里' } : null
+    const average = pace(session.repAverage)
+    return average && { label: '组均配速', ...average }
   }
-  const label = isCycling ? '平均速度' : '平均配速'
-  if (avgPace) return { label, value: avgPace, unit: '/公里' }
-  return avgSpeed ? { label, value: avgSpeed, unit: '公里/时' } : null
+  const average = avgPace ?? avgSpeed
+  return average && { label: isCycling ? '平均速度' : '平均配速', ...average }
 }
 
 export function keyFigures(
@@ -51,6 +42,6 @@ export function keyFigures(
   return [
     duration && hero?.label !== '时长' ? { label: '运动时间', value: duration, unit: '' } : null,
     paceFigure(figures, session),
-    avgHeartRate ? { label: '平均心率', value: avgHeartRate, unit: 'bpm' } : null,
+    avgHeartRate === null ? null : { label: '平均心率', value: String(avgHeartRate), unit: 'bpm' },
   ].filter((figure) => figure !== null)
 }

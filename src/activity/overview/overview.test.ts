@@ -1,14 +1,15 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { faults } from '../../../service/faults.ts'
 import { diaryOf } from '../../../service/training/diary.ts'
-import { signInPage } from '../../../tests/support/client.ts'
+import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { callsOf } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { TrainProof } from '@/lib/api/schedule'
 import { useConfirmDialog } from '@/lib/confirm'
-import { changed, queryClient } from '@/lib/api/read'
-import { leaveAccount } from '@/lib/session'
+import { queryClient } from '@/lib/api/read'
+import { trainingChanged } from '@/training/reading'
 import ActivityDetailsView from '../ActivityDetailsView.vue'
 // The page loads it lazily, which takes its time on a busy machine.
 import './ActivityOverview.vue'
@@ -16,14 +17,15 @@ import './ActivityOverview.vue'
 const NOON = '2026-12-23T12:00:00+08:00'
 beforeEach(() => void vi.setSystemTime(NOON))
 afterEach(async () => {
-  await vi.waitUntil(() => queryClient.isFetching() === 0)
-  leaveAccount()
+  await signOutPage()
   vi.useRealTimers()
 })
 
-/** The page of the runner's last activity with this in its name. */
-async function open(name: string) {
+/** The page of the runner's last activity with this in its name, while the service refuses a path. */
+async function open(name: string, refused?: string) {
   const service = await startService()
+  const troubles = faults(service.world)
+  if (refused) troubles.list = [{ path: refused, refusal: { msg: 'busy' } }]
   setActivePinia(createPinia())
   const userId = await signInPage('runner')
   const { item } = diaryOf(service.world, userId)
@@ -31,10 +33,10 @@ async function open(name: string) {
     .at(-1)!
   const activityId = item.trainResult.id
   const page = mount(ActivityDetailsView, { props: { activityId }, attachTo: document.body })
-  await vi.waitFor(() => expect(page.text()).toContain('证明照片'), 4000)
-  await vi.waitUntil(() => queryClient.isFetching() === 0)
+  await expect.poll(() => page.text()).toContain('证明照片')
+  await expect.poll(() => queryClient.isFetching() === 0).toBeTruthy()
   await flushPromises()
-  return { page, activityId, call: callsOf(service, 'runner') }
+  return { page, activityId, call: callsOf(service, 'runner'), behave: () => void (troubles.list = []) }
 }
 
 test.each([
@@ -80,18 +82,27 @@ test('a chosen rep stays chosen when the activity is read again', async () => {
   const third = () => page.find('[aria-label^="第 3 组"]')
   await third().trigger('click')
   expect(page.text()).toContain('第 3 组 · ')
-  await changed('activity', activityId)
+  await trainingChanged({ activityId })
   await flushPromises()
   expect(third().attributes('aria-pressed')).toBe('true')
   await third().trigger('click')
   expect(page.find('[aria-pressed=true]').exists()).toBe(false)
 })
 
+test('a plan that could not be read leaves a word, and comes when it can', async () => {
+  const { page, behave } = await open('6 × 1000 米', '/schedule/query')
+  expect(page.text()).toContain('训练计划没加载出来')
+  behave()
+  await page.get('[data-block=trainingStatus] [role=alert] button').trigger('click')
+  await expect.poll(() => page.text()).toContain('训练完成')
+  expect(page.text()).not.toContain('没加载出来')
+})
+
 test('an activity that was deleted elsewhere says so and leads back', async () => {
   const { page, activityId, call } = await open('骑行')
   await call('DELETE', `/statistic/train/${activityId}`)
-  await changed('activity', activityId)
-  await vi.waitFor(() => expect(page.text()).toContain('训练记录不存在'))
+  await trainingChanged({ activityId })
+  await expect.poll(() => page.text()).toContain('训练记录不存在')
   expect(page.find('[aria-label=更多操作]').exists()).toBe(false)
   await page
     .findAll('button')
@@ -116,20 +127,20 @@ test('photos: a wrong file is refused and can be replaced, and one is deleted on
     const file = new File(['…'], `watch.${type}`, { type: `image/${type}` })
     Object.defineProperty(picker, 'files', { value: [file], configurable: true })
     picker.dispatchEvent(new Event('change'))
-    await vi.waitFor(() => expect(inDialog('form').textContent).toContain(file.name))
+    await expect.poll(() => inDialog('form').textContent).toContain(file.name)
   }
 
   expect(page.text()).toContain('暂无照片')
   press('上传')
   await flushPromises()
   press('上传')
-  await vi.waitFor(() => expect(inDialog('[role=alert]').textContent).toBe('请选择图片'))
+  await expect.poll(() => inDialog('[role=alert]').textContent).toBe('请选择图片')
   await choose('tiff')
   press('上传')
-  await vi.waitFor(() => expect(inDialog('[role=alert]').textContent).toContain('不支持这种图片格式'))
+  await expect.poll(() => inDialog('[role=alert]').textContent).toContain('不支持这种图片格式')
   await choose('png')
   press('上传')
-  await vi.waitFor(() => expect(page.text()).toContain('#1'))
+  await expect.poll(() => page.text()).toContain('#1')
   expect(page.text()).not.toContain('暂无照片')
   expect(await stored()).toHaveLength(1)
 
@@ -140,6 +151,6 @@ test('photos: a wrong file is refused and can be replaced, and one is deleted on
   expect(await stored()).toHaveLength(1)
   await page.find('[aria-label="删除照片 #1"]').trigger('click')
   handleConfirm()
-  await vi.waitFor(() => expect(page.text()).toContain('暂无照片'))
+  await expect.poll(() => page.text()).toContain('暂无照片')
   expect(await stored()).toEqual([])
 })

@@ -1,4 +1,4 @@
-import { paceClockText } from '@/training/zones/pace-texts'
+import { paceClockText } from '@/training/quantities'
 
 /** Paces on a line, the slowest at the left; places are per cent. */
 export interface PaceScale {

@@ -1,5 +1,5 @@
 import type { ActivitySegmentation, RepBout } from '@/training/zones/segmentation'
-import { samplesBetween, steadyDistance } from '../chart/samples'
+import { samplesBetween } from '../chart/samples'
 import type { KmBar } from '../model/km-bars'
 import type { KmSplit } from '../model/km-splits'
 import type { ActivityTrack, SampleSpan } from '../track'
@@ -9,12 +9,12 @@ import type { ActivityTrack, SampleSpan } from '../track'
 export function spanOfRep(
   { fromIndex, toIndex }: RepBout,
   { segments = [] }: ActivitySegmentation,
-  { seconds, distance }: ActivityTrack,
+  { seconds, way }: ActivityTrack,
 ): SampleSpan | null {
   const [first, last] = [segments?.[fromIndex], segments?.[toIndex]]
   return (
     samplesBetween(seconds, first?.elapsedStartS ?? NaN, last?.elapsedEndS ?? NaN) ??
-    samplesBetween(steadyDistance(distance), first?.distanceStartM ?? NaN, last?.distanceEndM ?? NaN)
+    samplesBetween(way, first?.distanceStartM ?? NaN, last?.distanceEndM ?? NaN)
   )
 }
 

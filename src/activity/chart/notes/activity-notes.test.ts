@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { scheduleApi, type TrainNote } from '@/lib/api/schedule'
 import { useConfirmDialog } from '@/lib/confirm'
 import { leaveAccount } from '@/lib/session'
@@ -43,19 +43,21 @@ async function openChart({
       .find((button) => button.text() === text)!
       .trigger('click')
   /** By the keys: the page of a test has no size. */
-  async function openMoment() {
+  async function lookFurther() {
     const cursor = chart.get('[aria-label=时刻]')
     await cursor.trigger('keydown', { key: 'PageUp' })
     await cursor.trigger('keydown', { key: 'Enter' })
   }
-  return { chart, press, openMoment, trainId, service }
+  return { chart, press, lookFurther, trainId, service }
 }
 
 test('a runner notes a moment, corrects it and takes it back', async () => {
-  const { chart, press, openMoment, trainId, service } = await openChart()
-  await openMoment()
-  expect(chart.text()).toContain('该时刻数据')
+  const { chart, press, lookFurther, trainId, service } = await openChart()
+  await lookFurther()
+  expect(chart.get('[aria-label=该时刻数据]').text()).toContain(' bpm')
+  expect(chart.find('form').exists()).toBe(false)
 
+  await press('记录这一刻…')
   await chart.get('form').trigger('submit')
   expect(chart.get('[role=alert]').text()).toBe('请填写文字或数据')
   await press('添加')
@@ -65,7 +67,7 @@ test('a runner notes a moment, corrects it and takes it back', async () => {
   // A name without a number is no figure.
   await chart.findAll('[aria-label=指标名]')[1]!.setValue('体感')
   await chart.get('form').trigger('submit')
-  await vi.waitFor(() => expect(chart.text()).toContain('乳酸 3.4'))
+  await expect.poll(() => chart.text()).toContain('乳酸 3.4')
   expect(chart.find('form').exists()).toBe(false)
 
   const path = `/statistic/train/${trainId}/notes`
@@ -78,23 +80,48 @@ test('a runner notes a moment, corrects it and takes it back', async () => {
   await chart.get('[aria-label=编辑标注]').trigger('click')
   await chart.get('textarea').setValue('  <b>左腿</b>有点紧 ')
   await chart.get('form').trigger('submit')
-  await vi.waitFor(() => expect(chart.get('li').text()).toContain('<b>左腿</b>有点紧'))
+  await expect.poll(() => chart.get('li').text()).toContain('<b>左腿</b>有点紧')
 
   await chart.get('[aria-label=编辑标注]').trigger('click')
   await press('删除')
   useConfirmDialog().handleConfirm()
-  await vi.waitFor(() => expect(chart.find('li').exists()).toBe(false))
+  await expect.poll(() => chart.find('li').exists()).toBe(false)
   expect(await listed()).toEqual([])
 })
 
+test('words stay until they are saved or given up', async () => {
+  const { chart, press, lookFurther } = await openChart()
+  const { confirmState, handleCancel, handleConfirm } = useConfirmDialog()
+  await lookFurther()
+  await press('记录这一刻…')
+  await chart.get('textarea').setValue('左腿有点紧')
+  const time = chart.get('dd').text()
+
+  // Another press on the curve reads it, and the note stays with its moment.
+  await lookFurther()
+  expect(chart.get('dd').text()).not.toBe(time)
+  expect(chart.get('[aria-label=该时刻数据] h3').text()).toContain(time)
+  await chart.get('[aria-label=关闭]').trigger('click')
+  expect(confirmState.open).toBe(true)
+  handleCancel()
+  const mayClose = chart.vm.mayClose()
+  handleCancel()
+  expect(await mayClose).toBe(false)
+  expect(chart.get('textarea').element.value).toBe('左腿有点紧')
+
+  await press('取消')
+  handleConfirm()
+  await expect.poll(() => chart.find('textarea').exists()).toBe(false)
+  expect(await chart.vm.mayClose()).toBe(true)
+})
+
 test('a reader sees the notes, but has nothing to write with', async () => {
-  const { chart, openMoment } = await openChart({
+  const { chart, lookFurther } = await openChart({
     readonly: true,
     note: { offsetSeconds: 61, note: '起跑太快' },
   })
-  await vi.waitFor(() => expect(chart.get('li').text()).toBe('1:01起跑太快'))
-  await openMoment()
-  expect(chart.text()).toContain('该时刻数据')
-  expect(chart.find('form').exists()).toBe(false)
+  await expect.poll(() => chart.get('li').text()).toBe('1:01起跑太快')
+  await lookFurther()
+  expect(chart.get('[aria-label=该时刻数据]').text()).not.toContain('记录这一刻')
   expect(chart.find('[aria-label=编辑标注]').exists()).toBe(false)
 })

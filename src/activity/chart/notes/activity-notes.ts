@@ -1,9 +1,9 @@
 import { computed } from 'vue'
-import { scheduleApi, type TrainNote } from '@/lib/api/schedule'
-import { unwrapEnvelope } from '@/lib/api/envelope'
-import { changed, useRead } from '@/lib/api/read'
+import { useRead } from '@/lib/api/read'
+import { scheduleApi, trainingKeys, type TrainNote } from '@/lib/api/schedule'
+import { useWrite } from '@/lib/api/write'
 
-const notesKey = (trainId: number | undefined) => ['activity', trainId, 'notes']
+const notesKey = (trainId: number | undefined) => trainingKeys.activity(trainId ?? null, 'notes')
 
 /** What stands at the moments of one activity; nothing for one that isn't stored. */
 export function useActivityNotes(trainId: () => number | undefined) {
@@ -16,14 +16,12 @@ export function useActivityNotes(trainId: () => number | undefined) {
 }
 
 /** Over an earlier one, where its id is given */
-export async function saveNote(trainId: number, note: Omit<TrainNote, 'id'>, noteId?: number) {
-  unwrapEnvelope(
-    await (noteId ? scheduleApi.updateTrainNote(noteId, note) : scheduleApi.createTrainNote(trainId, note)),
+export const useNoteSaving = (trainId: () => number) =>
+  useWrite(
+    (note: Omit<TrainNote, 'id'>, noteId?: number) =>
+      noteId ? scheduleApi.updateTrainNote(noteId, note) : scheduleApi.createTrainNote(trainId(), note),
+    { failed: '保存失败', touches: () => [notesKey(trainId())], quiet: true },
   )
-  await changed(...notesKey(trainId))
-}
 
-export async function deleteNote(trainId: number, noteId: number) {
-  unwrapEnvelope(await scheduleApi.deleteTrainNote(noteId))
-  await changed(...notesKey(trainId))
-}
+export const useNoteRemoval = (trainId: () => number) =>
+  useWrite(scheduleApi.deleteTrainNote, { failed: '删除失败', touches: () => [notesKey(trainId())] })

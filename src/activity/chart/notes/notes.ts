@@ -15,6 +15,13 @@ export const draftOf = (note: TrainNote | null): NoteDraft => ({
   metrics: (note?.metrics ?? []).map((metric) => ({ ...metric })),
 })
 
+const written = ({ note, metrics }: NoteDraft) =>
+  JSON.stringify([note, metrics.filter(({ label, value }) => label || value !== '')])
+
+/** Whether something would be lost with it */
+export const isTouched = (draft: NoteDraft, note: TrainNote | null) =>
+  written(draft) !== written(draftOf(note))
+
 const isNumber = (value: string | number) => String(value).trim() !== '' && Number.isFinite(Number(value))
 
 /** What there is to send: a figure counts with its name and its number. */

@@ -1,46 +1,85 @@
-import { computed, shallowRef } from 'vue'
+import { computed, ref } from 'vue'
+import { createCloseGuard } from '@/editing/close-guard'
 import type { TrainNote } from '@/lib/api/schedule'
 import { stretchAt, type ChartFigures } from '../figures'
 import { nearestSample } from '../samples'
 import { valueText } from '../series'
 import type { ChartLanes } from '../useChartLanes'
+import { draftOf, isTouched, type NoteDraft } from './notes'
 
-interface Moment {
+/** A note that is being written or changed */
+export interface Writing {
   offsetSeconds: number
-  /** What was written there, when that is being changed */
   note: TrainNote | null
+  draft: NoteDraft
 }
 
-/** The one moment that the runner looks at more closely, with what the shown lanes measured there. */
+export interface Reading {
+  name: string
+  color: string
+  text: string
+}
+
+/**
+ * The one moment that the runner looks at more closely, with what the shown lanes measured there, and the note that he
+ * writes. Words stay with the moment they were written for until they are saved or given up.
+ */
 export function useMoment(figures: () => ChartFigures, { shown, equivalents }: ChartLanes) {
-  const moment = shallowRef<Moment | null>(null)
+  /** Seconds since the start */
+  const moment = ref<number | null>(null)
+  const writing = ref<Writing | null>(null)
+  const hasWords = () => writing.value !== null && isTouched(writing.value.draft, writing.value.note)
+  const mayDrop = createCloseGuard(hasWords, () => writing.value)
+
   const sample = computed(() =>
-    moment.value ? nearestSample(figures().track.seconds, moment.value.offsetSeconds) : null,
+    moment.value === null ? null : nearestSample(figures().track.seconds, moment.value),
   )
-  const readings = computed(() => {
+  const readings = computed((): Reading[] => {
     const at = sample.value
     if (at === null) return []
     const measured = shown.value.filter(({ values }) => !Number.isNaN(values[at]))
-    const equivalent = stretchAt(equivalents.value, at)
-    return measured.flatMap((series) => {
-      const { key, name, color, write, unit } = series
-      const reading = { name, color, text: valueText(series, at) }
-      if (key !== 'pace' || !equivalent) return reading
-      return [reading, { name: '等强配速', color: '--phase-4', text: write(equivalent.value) + unit }]
-    })
+    const pace = measured.find(({ key }) => key === 'pace')
+    const equivalent = pace && stretchAt(equivalents.value, at)
+    const leading = pace ? [pace, ...measured.filter((series) => series !== pace)] : measured
+    return [
+      ...leading.map((series) => ({ ...series, text: valueText(series, at) })),
+      ...(equivalent
+        ? [{ name: '等强配速', color: '--phase-4', text: pace.write(equivalent.value) + pace.unit }]
+        : []),
+    ]
   })
+
+  /** Elsewhere, or nowhere; an editor without a word of its own goes. */
+  function look(seconds: number | null) {
+    moment.value = seconds
+    if (!hasWords()) writing.value = null
+  }
+  function write(offsetSeconds: number, note: TrainNote | null = null) {
+    moment.value = offsetSeconds
+    writing.value = { offsetSeconds, note, draft: draftOf(note) }
+  }
+  /** What was written is saved, or gone. */
+  function finish() {
+    moment.value = null
+    writing.value = null
+  }
   return {
     moment,
+    writing,
     sample,
     readings,
-    openAt: (at: number) => {
-      moment.value = { offsetSeconds: Math.round(figures().track.seconds[at]!), note: null }
+    lookAt: (at: number) => look(Math.round(figures().track.seconds[at]!)),
+    lookAway: () => look(null),
+    write,
+    async openNote(note: TrainNote) {
+      const isOpen = writing.value?.note?.id === note.id
+      if (!isOpen && (await mayDrop())) write(note.offsetSeconds, note)
     },
-    openNote: (note: TrainNote) => {
-      moment.value = { offsetSeconds: note.offsetSeconds, note }
+    finish,
+    async close() {
+      if (await mayDrop()) finish()
     },
-    close: () => {
-      moment.value = null
-    },
+    /** Asks before words are lost. */
+    mayDrop,
   }
 }

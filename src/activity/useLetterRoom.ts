@@ -1,0 +1,13 @@
+import { useElementSize } from '@vueuse/core'
+import { computed, type Ref } from 'vue'
+
+/** How wide a line is, in the size of its own letters. */
+export function useLetterRoom(line: Readonly<Ref<HTMLElement | null>>) {
+  const { width } = useElementSize(line)
+  return computed(() =>
+    width.value ? width.value / parseFloat(getComputedStyle(line.value!).fontSize) : Infinity,
+  )
+}
+
+/** Of a digit, in ems */
+export const DIGIT = 0.64
