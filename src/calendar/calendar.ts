@@ -1,0 +1,124 @@
+import { computed, inject, provide, shallowRef, type InjectionKey, type Ref } from 'vue'
+import { useToday } from '@/lib/account/clock'
+import type { ScheduleData } from '@/lib/api/records'
+import { runnerId } from '@/lib/session'
+import {
+  clampDateKey,
+  daysBetween,
+  mondayOf,
+  shiftDateKey,
+  WEEK_LENGTH,
+  type DateKey,
+  type WeekRange,
+} from '@/lib/time'
+import { blockAt, blocksIn, trainingWithin, useTrainingBlocks } from '@/training/reading'
+import { openDayBook, unknownDay, type CalendarDay, type DayBook } from './days/day-book'
+
+export const WEEKS_BACK = 12
+export const WEEKS_AHEAD = 8
+/** So far around the shown week its neighbours are read before anybody asks. */
+const WEEKS_AROUND = 6
+
+const datesFrom = (first: DateKey, count: number) =>
+  Array.from({ length: count }, (_, place) => shiftDateKey(first, place))
+
+/** The runner's days around today, of which a week is on show. `chosen` is its first day; null stays with today. */
+function createCalendar(chosen: Ref<DateKey | null>) {
+  const today = useToday()
+  const thisMonday = computed(() => mondayOf(today.value))
+  const bounds = computed(() => ({
+    earliest: shiftDateKey(thisMonday.value, -WEEKS_BACK * WEEK_LENGTH),
+    latest: shiftDateKey(thisMonday.value, WEEKS_AHEAD * WEEK_LENGTH),
+  }))
+  const from = computed(() => clampDateKey(chosen.value ?? thisMonday.value, bounds.value))
+  const week = computed<WeekRange>(() => ({
+    dateFrom: from.value,
+    dateTo: shiftDateKey(from.value, WEEK_LENGTH - 1),
+  }))
+  const isThisWeek = computed(() => from.value === thisMonday.value)
+
+  function goTo(day: DateKey) {
+    const first = clampDateKey(day, bounds.value)
+    chosen.value = first === thisMonday.value ? null : first
+  }
+
+  // ---- What the days hold ----
+
+  /** Days that somebody looks up without going there */
+  const lookedAt = shallowRef<WeekRange | null>(null)
+  const blocks = computed(() => {
+    const around = {
+      dateFrom: shiftDateKey(from.value, -WEEKS_AROUND * WEEK_LENGTH),
+      dateTo: shiftDateKey(from.value, (WEEKS_AROUND + 1) * WEEK_LENGTH - 1),
+    }
+    const month = { dateFrom: `${today.value.slice(0, 7)}-01`, dateTo: `${today.value.slice(0, 7)}-31` }
+    const all = [around, month, lookedAt.value].flatMap((range) => (range ? blocksIn(range) : []))
+    return [...new Map(all.map((block) => [block.dateFrom, block])).values()]
+  })
+  const reads = useTrainingBlocks(blocks)
+
+  /** A book for each answer. What no new answer touches stays the same day, so that nothing of it is drawn again. */
+  const books = computed<Map<DateKey, DayBook>>((before) => {
+    const opened = new Map<DateKey, DayBook>()
+    for (const [place, { data }] of reads.value.entries()) {
+      const first = blocks.value[place]?.dateFrom
+      if (!data || !first) continue
+      const known = before?.get(first)
+      const isCurrent = known?.source === data && known.today === today.value
+      opened.set(first, isCurrent ? known : openDayBook(data, today.value, runnerId.value))
+    }
+    return opened
+  })
+  const dayAt = (date: DateKey): CalendarDay =>
+    books.value.get(blockAt(date).dateFrom)?.day(date) ?? unknownDay(date, today.value)
+
+  const sources = computed<readonly ScheduleData[]>(() =>
+    Array.from(books.value.values(), ({ source }) => source),
+  )
+  const days = computed(() => datesFrom(from.value, WEEK_LENGTH).map(dayAt))
+
+  return {
+    today,
+    thisMonday,
+    bounds,
+    week,
+    isThisWeek,
+    days,
+    dayAt,
+    daysFrom: (first: DateKey, count = WEEK_LENGTH) => datesFrom(first, count).map(dayAt),
+    sources,
+    trainingOf: (range: WeekRange) => trainingWithin(range, sources.value),
+    isKnown: computed(() => days.value.every((day) => day.isKnown)),
+    lookAt(range: WeekRange) {
+      lookedAt.value = range
+    },
+    error: computed(() => reads.value.find(({ error }) => error)?.error ?? null),
+    retry() {
+      for (const { error, refetch } of reads.value) if (error) void refetch()
+    },
+
+    goTo,
+    goToToday() {
+      chosen.value = null
+    },
+    goToWeekOf: (day: DateKey) => goTo(mondayOf(day)),
+    pageBy: (weeks: number) => goTo(shiftDateKey(from.value, weeks * WEEK_LENGTH)),
+    canGoBack: computed(() => from.value > bounds.value.earliest),
+    canGoOn: computed(() => from.value < bounds.value.latest),
+    /** Places on a strip are counted from the first day that the calendar reaches. */
+    placeOf: (day: DateKey) => daysBetween(bounds.value.earliest, day),
+    dayOfPlace: (place: number) => shiftDateKey(bounds.value.earliest, place),
+  }
+}
+
+export type Calendar = ReturnType<typeof createCalendar>
+const key: InjectionKey<Calendar> = Symbol('calendar')
+
+export function provideCalendar(chosen: Ref<DateKey | null>): Calendar {
+  const calendar = createCalendar(chosen)
+  provide(key, calendar)
+  return calendar
+}
+
+/** For everything within the calendar. */
+export const useCalendar = (): Calendar => inject(key)!

@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest'
+import type { ScheduleData } from '@/lib/api/records'
+import { activity, plan, runner, today } from '@/training/test-records'
+import { openDayBook } from './day-book'
+import { summaryOf } from './day-text'
+
+const DAY = '2026-03-10'
+const at = (clock: string) => ({ date: `${DAY}T${clock}:00+08:00` })
+const dayOf = (training: Partial<ScheduleData>) =>
+  openDayBook({ trainResults: [], soloTrainSets: [], teamTrainSets: [], ...training }, today, runner).day(DAY)
+const keysOf = (training: Partial<ScheduleData>) => dayOf(training).sessions.map(({ key }) => key)
+
+test('a session that was done shows as the run, unless part of it is left', () => {
+  const trainResults = [activity(1, { ...at('07:10'), correspondingTrainSetId: 5 }, { distance: 8 })]
+  const withPlan = (completionPercentage: number) =>
+    keysOf({ trainResults, soloTrainSets: [plan(5, { completionPercentage })] })
+  expect(withPlan(100)).toEqual(['activity-1'])
+  expect(withPlan(40)).toEqual(['activity-1', 'personal-plan-5'])
+
+  const forTeam = [activity(1, { ...at('07:10'), correspondingTeamTrainSetId: 6 })]
+  expect(keysOf({ trainResults: forTeam, teamTrainSets: [plan(6, { teamId: 2 })] })).toEqual(['activity-1'])
+})
+
+test.each([
+  [{ slot: 'PM' }, true],
+  [{ slot: 'am' }, false],
+  [{ scheduledTime: '18:30' }, true],
+  [{ name: '周二 晚上轻松跑' }, true],
+  [{ name: '早上拉伸 晚上跑' }, false],
+])('a plan with %o is for its half of the day', (details, isAfternoon) => {
+  expect(dayOf({ soloTrainSets: [plan(5, { details })] }).sessions[0]!.isAfternoon).toBe(isAfternoon)
+})
+
+test('the longest run stands for its day, a warm-up beside it is minor', () => {
+  const runs = [2.5, 20, 8].map((distance, place) =>
+    activity(place + 1, at(`0${place + 6}:00`), { distance, exerciseTime: 'PT1H40M' }),
+  )
+  const day = dayOf({ trainResults: runs })
+  expect(day.sessions.map((session) => session.kind === 'done' && session.isMinor)).toEqual([
+    true,
+    false,
+    false,
+  ])
+  expect(summaryOf(day)).toMatch(/^7:00 · 5'00" \/公里 · .*3 趟$/)
+})
+
+test('a run without a plan may be the plan without a run, as long as it is clear which', () => {
+  const runs = (...ids: number[]) => ids.map((id) => activity(id, at('07:00'), { distance: 8 }))
+  const claims = (trainResults = runs(1), soloTrainSets = [plan(5)]) =>
+    dayOf({ trainResults, soloTrainSets }).claims.map(({ run, plan: { key } }) => `${run.key} ${key}`)
+  expect(claims()).toEqual(['activity-1 personal-plan-5'])
+  expect(claims(runs(1, 2))).toHaveLength(2)
+  expect(claims(runs(1, 2), [plan(5), plan(6)])).toEqual([])
+  expect(claims([activity(1, { ...at('07:00'), markedUnplanned: true })])).toEqual([])
+  expect(claims(runs(1), [plan(5, { details: { activityType: 'STRENGTH' } })])).toEqual([])
+})

@@ -1,0 +1,119 @@
+import type { ScheduleData, TrainResultItem, TrainSet } from '@/lib/api/records'
+import { finiteNumberOrNull, sumOf } from '@/lib/checks'
+import { buildDayStrip, type DateKey, type DayCell } from '@/lib/time'
+import { activityEntryFromRecord } from '@/training/entries/activity-entries'
+import { planEntryFromSchedule, planEntryFromTeamPlan } from '@/training/entries/plan-entries'
+import { personalTrainSetIdOf, teamTrainSetIdOf } from '@/training/entries/plan-match'
+import { findClaimPairs, type ClaimPair } from './claims'
+import {
+  doneSession,
+  isDone,
+  isPlanned,
+  plannedSession,
+  type CalendarSession,
+  type DoneSession,
+} from './sessions'
+
+export interface CalendarDay extends DayCell {
+  /** False as long as nobody has said what it holds */
+  isKnown: boolean
+  /** Done ones by their start, then the runner's own plans, then his teams' */
+  sessions: CalendarSession[]
+  claims: ClaimPair[]
+  doneKm: number
+  /** What is left to run */
+  plannedKm: number
+}
+
+interface Records {
+  results: TrainResultItem[]
+  own: TrainSet[]
+  teams: TrainSet[]
+}
+
+export interface DayBook {
+  source: ScheduleData
+  today: DateKey
+  day: (date: DateKey) => CalendarDay
+}
+
+const MINOR_KM = 3
+const MINOR_SHARE = 0.4
+
+/** A warm-up beside a long run is no training of its own. */
+function markMinor(done: DoneSession[]): DoneSession[] {
+  const longest = Math.max(0, ...done.map(({ km }) => km))
+  if (done.length < 2 || !longest) return done
+  return done.map((session) => ({
+    ...session,
+    isMinor: session.km < MINOR_KM && session.km < MINOR_SHARE * longest,
+  }))
+}
+
+/** A session that was done that very day shows as what was done, unless part of it is left. */
+function waitingPlans({ results, own, teams }: Records): { own: TrainSet[]; teams: TrainSet[] } {
+  const done = results.map(({ trainResult }) => trainResult)
+  const ownDone = new Set(done.map(personalTrainSetIdOf))
+  const teamsDone = new Set(done.map(teamTrainSetIdOf))
+  return {
+    own: own.filter(({ id, completionPercentage }) => {
+      const completion = finiteNumberOrNull(completionPercentage) ?? 0
+      return !ownDone.has(id) || (completion > 0 && completion < 100)
+    }),
+    teams: teams.filter(({ id }) => !teamsDone.has(id)),
+  }
+}
+
+const NOTHING: Records = { results: [], own: [], teams: [] }
+
+function drawUp(date: DateKey, today: DateKey, records: Records | null, runner: number | null): CalendarDay {
+  const { results, own, teams } = records ?? NOTHING
+  const byStart = [...results].sort((a, b) => (a.trainResult.date < b.trainResult.date ? -1 : 1))
+  const races = new Set<number | null>(own.filter(({ details }) => details?.raceGoalId).map(({ id }) => id))
+  const waiting = waitingPlans({ results, own, teams })
+  const sessions = [
+    ...markMinor(
+      byStart.map((item) =>
+        doneSession(activityEntryFromRecord(item), races.has(personalTrainSetIdOf(item.trainResult))),
+      ),
+    ),
+    ...waiting.own.map((plan) => plannedSession(planEntryFromSchedule(plan, today))),
+    ...waiting.teams.map((plan) => plannedSession(planEntryFromTeamPlan(plan, today, runner))),
+  ]
+  const isOpen = (session: CalendarSession) => isPlanned(session) && session.completion !== 100
+  return {
+    ...buildDayStrip(date, today, 1)[0]!,
+    isKnown: records !== null,
+    sessions,
+    claims: findClaimPairs(sessions),
+    doneKm: sumOf(sessions.filter(isDone).map(({ km }) => km)),
+    plannedKm: sumOf(sessions.filter(isOpen).map(({ km }) => km)),
+  }
+}
+
+/** The days of one answer of the service. Each is drawn up when somebody first looks at it, and then stays the same. */
+export function openDayBook(source: ScheduleData, today: DateKey, runner: number | null): DayBook {
+  const records = new Map<DateKey, Records>()
+  const of = (text: string) => {
+    const date = text.slice(0, 10)
+    let found = records.get(date)
+    if (!found) records.set(date, (found = { results: [], own: [], teams: [] }))
+    return found
+  }
+  for (const item of source.trainResults) of(item.trainResult.date).results.push(item)
+  for (const plan of source.soloTrainSets) of(plan.date).own.push(plan)
+  for (const plan of source.teamTrainSets) of(plan.date).teams.push(plan)
+
+  const days = new Map<DateKey, CalendarDay>()
+  return {
+    source,
+    today,
+    day(date) {
+      let day = days.get(date)
+      if (!day) days.set(date, (day = drawUp(date, today, records.get(date) ?? NOTHING, runner)))
+      return day
+    },
+  }
+}
+
+export const unknownDay = (date: DateKey, today: DateKey): CalendarDay => drawUp(date, today, null, null)

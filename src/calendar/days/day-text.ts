@@ -1,0 +1,77 @@
+import { isDone, isPlanned, type CalendarSession, type DoneSession, type PlannedSession } from './sessions'
+import type { CalendarDay } from './day-book'
+import { formatPaceMarks } from '@/training/quantities'
+import { summarizeIntervals, type IntervalSummary } from './intervals'
+
+/** What the rows of a week say in words. */
+
+/** 未安排 ahead, 休息 behind; nothing where nobody knows */
+export const emptyText = (day: CalendarDay): string => {
+  if (!day.isKnown) return ''
+  return day.isToday || day.isFuture ? '未安排' : '休息'
+}
+
+/** One decimal, none for a whole planned distance: 8.1, 12.5, 10 */
+export const plannedKmText = (km: number): string => String(Math.round(km * 10) / 10)
+export const doneKmText = (km: number): string => km.toFixed(1)
+
+export const clockText = (minutes: number): string =>
+  `${Math.floor(minutes / 60)}:${String(minutes % 60).padStart(2, '0')}`
+
+export const dayName = ({ isToday, weekdayLabel }: CalendarDay): string =>
+  isToday ? '今天' : `周${weekdayLabel}`
+
+/** The longest one stands for its day. */
+export const mainSession = (sessions: readonly CalendarSession[]): DoneSession | null =>
+  sessions
+    .filter(isDone)
+    .reduce<DoneSession | null>((main, session) => (main && main.km >= session.km ? main : session), null)
+
+const summaries = new WeakMap<DoneSession, IntervalSummary | null>()
+export function intervalsOf(session: DoneSession | null): IntervalSummary | null {
+  if (!session?.isRun) return null
+  let summary = summaries.get(session)
+  if (summary === undefined)
+    summaries.set(session, (summary = summarizeIntervals(session.entry.raw.trainResult)))
+  return summary
+}
+
+/** 5'51" /公里; empty for what is no run */
+export const paceText = ({ entry }: DoneSession): string =>
+  entry.paceSecondsPerKm ? `${formatPaceMarks(entry.paceSecondsPerKm)} /公里` : ''
+
+export const openPlans = (sessions: readonly CalendarSession[]): PlannedSession[] =>
+  sessions.filter(isPlanned).filter(({ completion }) => completion !== 100)
+
+/** The day in one line: what was run, else what is planned */
+export function summaryOf(day: CalendarDay): string {
+  const main = mainSession(day.sessions)
+  const count = day.sessions.filter(isDone).length
+  if (main) {
+    const facts = [
+      main.startMinute === null ? '' : clockText(main.startMinute),
+      paceText(main),
+      intervalsOf(main)?.label ?? main.effort,
+      count > 1 ? `${count} 趟` : '',
+    ]
+    return facts.filter(Boolean).join(' · ')
+  }
+  const [plan] = openPlans(day.sessions).sort((a, b) => b.km - a.km)
+  return plan ? [plan.name, plan.target].filter(Boolean).join(' · ') : emptyText(day)
+}
+
+export function totalOf({ doneKm, plannedKm }: CalendarDay): string {
+  if (doneKm > 0) return doneKmText(doneKm)
+  return plannedKm > 0 ? plannedKmText(plannedKm) : ''
+}
+
+/** 今天，计划 12.5 公里 */
+export function dayLabel(day: CalendarDay): string {
+  const name = day.isToday ? '今天' : `周${day.weekdayLabel} ${Number(day.dayOfMonth)} 日`
+  const state = day.doneKm > 0 ? '跑了' : day.plannedKm > 0 ? '计划' : ''
+  return `${name}，${state ? `${state} ${totalOf(day)} 公里` : emptyText(day) || '无安排'}`
+}
+
+/** 计划：1月5日 有氧跑 8 公里 */
+export const planLabel = ({ isRace, name, target }: PlannedSession, day: string): string =>
+  `${isRace ? '比赛' : '计划'}：${day} ${name.trim().startsWith('{') ? '这节课' : name}${target && ` ${target}`}`

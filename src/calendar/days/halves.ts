@@ -1,0 +1,14 @@
+import { Sun, Sunset } from '@lucide/vue'
+import type { CalendarSession } from './sessions'
+
+const HALVES = [
+  { label: '上午', icon: Sun, tone: 'text-time-am', isAfternoon: false },
+  { label: '下午', icon: Sunset, tone: 'text-time-pm', isAfternoon: true },
+]
+
+/** Morning and afternoon, each with what was done in it before what is to come */
+export const halvesOf = (sessions: readonly CalendarSession[]) =>
+  HALVES.map((half) => ({
+    ...half,
+    sessions: sessions.filter(({ isAfternoon }) => isAfternoon === half.isAfternoon),
+  }))

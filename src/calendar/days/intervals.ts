@@ -1,0 +1,71 @@
+import type { TrainResult } from '@/lib/api/records'
+import { buildRepStructure, medianOf, segmentationOf } from '@/training/zones/segmentation'
+
+/** What a day tells of an interval session: how many, how fast, how long the rests, and which stand out. */
+export interface IntervalSummary {
+  /** 6 × 400 米, or 5 组 where they differ */
+  label: string
+  medianSeconds: number
+  /** 组间 90 秒; empty without rests */
+  restLabel: string
+  /** Rounded to a tenth; 0 for none */
+  warmupKm: number
+  cooldownKm: number
+  reps: { seconds: number; isSlow: boolean }[]
+  rests: { seconds: number; isOff: boolean }[]
+}
+
+/** 400 米, 1.3 公里 */
+export function repDistanceLabel(metres: number): string {
+  const rounded = Math.round(metres / 100) * 100
+  if (rounded < 1000) return `${rounded} 米`
+  return `${rounded % 1000 ? (rounded / 1000).toFixed(1) : rounded / 1000} 公里`
+}
+
+/** 90 秒, 2 分 30 秒 */
+export function restDurationLabel(time: number): string {
+  const total = Math.round(time / 5) * 5
+  const [minutes, seconds] = [Math.floor(total / 60), total % 60]
+  if (total < 120 && seconds) return `${total} 秒`
+  return seconds ? `${minutes} 分 ${seconds} 秒` : `${minutes} 分`
+}
+
+const SHORTEST_NAMED_REP = 100
+
+function labelOf(distances: readonly number[]): string {
+  const median = medianOf(distances)!
+  const isAlike =
+    median >= SHORTEST_NAMED_REP &&
+    distances.every((distance) => Math.abs(distance - median) / median <= 0.05)
+  return isAlike ? `${distances.length} × ${repDistanceLabel(median)}` : `${distances.length} 组`
+}
+
+export function summarizeIntervals(run: TrainResult): IntervalSummary | null {
+  const segmentation = segmentationOf(run)
+  const { structured, reps: bouts, repRecoveries } = buildRepStructure(segmentation)
+  const reps = bouts.filter(({ durationS }) => durationS > 0)
+  if (!structured || reps.length < 2) return null
+
+  const medianSeconds = medianOf(reps.map(({ durationS }) => durationS))!
+  const rests = repRecoveries.map(({ durationS }) => durationS).filter((seconds) => seconds > 0)
+  const medianRest = medianOf(rests)
+  const kmOf = (wanted: string) => {
+    const metres = (segmentation?.segments ?? []).reduce(
+      (sum, { role, distanceM }) => sum + (role === wanted ? Math.max(0, distanceM ?? 0) : 0),
+      0,
+    )
+    return Math.round(metres / 100) / 10
+  }
+  return {
+    label: labelOf(reps.map(({ distanceM }) => distanceM)),
+    medianSeconds,
+    restLabel: medianRest === null ? '' : `组间 ${restDurationLabel(medianRest)}`,
+    warmupKm: kmOf('WARMUP'),
+    cooldownKm: kmOf('COOLDOWN'),
+    reps: reps.map(({ durationS: seconds }) => ({ seconds, isSlow: seconds > medianSeconds * 1.02 })),
+    rests: rests.map((seconds) => ({
+      seconds,
+      isOff: Math.abs(seconds - medianRest!) / medianRest! > 0.2,
+    })),
+  }
+}

@@ -1,0 +1,27 @@
+import { trimmedText, type TrainSetDetails } from '@/lib/api/records'
+import { monthDayLabel } from '@/lib/time'
+
+const GOALS: Record<string, string | undefined> = {
+  FASTER: '跑得更快',
+  FARTHER: '跑得更远',
+  BASE: '打基础',
+  MAINTAIN: '保持状态',
+}
+
+/** 第 3 周 / 共 12 周 · 基础期 · 城市马拉松 11月8日; empty where the session belongs to no plan */
+export function planWeekLabel(details: TrainSetDetails | null | undefined): string {
+  const { planWeek: week, planTotalWeeks: total } = details ?? {}
+  const ofAll = total && week && total >= week ? ` / 共 ${total} 周` : ''
+  const phase = trimmedText(details?.planPhase)
+  const race = trimmedText(details?.planRace)
+  const [raceDate] = /^\d{4}-\d\d-\d\d/.exec(trimmedText(details?.planRaceDate)) ?? []
+  const goal = race ? [race, raceDate && monthDayLabel(raceDate)] : [GOALS[details?.planGoal ?? '']]
+  return [
+    week && week > 0 ? `第 ${week} 周${ofAll}` : '',
+    // 基础期：打有氧底子
+    /^(.[^：:]*)[：:]/.exec(phase)?.[1]?.trim() ?? phase,
+    goal.filter(Boolean).join(' '),
+  ]
+    .filter(Boolean)
+    .join(' · ')
+}

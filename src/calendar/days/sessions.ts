@@ -1,0 +1,181 @@
+import { trimmedText, type TrainSet, type TrainSetDetails } from '@/lib/api/records'
+import { finiteNumberOrNull } from '@/lib/checks'
+import { PURPOSE_LABELS } from '@/records/statistics/training-days'
+import { classifyRunIntensityByName } from '@/records/timeline/model'
+import type { ActivityEntry, PlanEntry } from '@/training/entries/entries'
+import { activityShape } from '@/training/entries/activity-shape'
+import { maxZoneOfTree } from '@/training/entries/plan-entries'
+import type { ProfileBar } from '@/training/session/bars'
+import { sessionCardSummary } from '@/training/session/card'
+import { plannedShape } from '@/training/session/planned-shape'
+import { paceRangeMarks, trainingKindOf } from '@/training/workout/sport'
+import { treeDistanceKm } from '@/training/workout/walk'
+import { intensityColor, zoneIntensityClass, type IntensityClass } from '@/training/zones/anchors'
+import { zoneFromText } from '@/training/zones/intensity-distribution'
+
+/** What a day of the calendar holds: what was done stands in ink, what is still to come in pencil. */
+
+interface CommonSession {
+  /** Unlike any other's */
+  key: string
+  name: string
+  km: number
+  isRun: boolean
+  isAfternoon: boolean
+  /** Minutes since midnight; null where only the day or half of it is known */
+  startMinute: number | null
+  color: string
+  /** 恢复, 阈值; a sport for what is no run */
+  effort: string
+}
+
+export interface DoneSession extends CommonSession {
+  kind: 'done'
+  entry: ActivityEntry
+  isRace: boolean
+  /** A short one beside the day's main activity */
+  isMinor: boolean
+}
+
+export interface PlannedSession extends CommonSession {
+  kind: 'planned'
+  entry: PlanEntry
+  plan: TrainSet
+  isRace: boolean
+  /** 6 × 1000 米, or else how much in all */
+  target: string
+  /** 3'50"–3'55" */
+  pace: string
+  /** 0 to 100; null where nothing was done for it */
+  completion: number | null
+}
+
+export type CalendarSession = DoneSession | PlannedSession
+
+export const isDone = (session: CalendarSession): session is DoneSession => session.kind === 'done'
+export const isPlanned = (session: CalendarSession): session is PlannedSession => session.kind === 'planned'
+
+const NOON = 12 * 60
+
+// ---- Done ----
+
+/** As the clock on the wall showed it, wherever that was */
+function minuteOfClock(clock: string): number | null {
+  const [, hours, minutes] = /^(\d\d):(\d\d)$/.exec(clock) ?? []
+  return hours ? Number(hours) * 60 + Number(minutes) : null
+}
+
+export function doneSession(entry: ActivityEntry, isRace: boolean): DoneSession {
+  const startMinute = minuteOfClock(entry.clock)
+  const intensity = classifyRunIntensityByName(entry)
+  const isGraded = entry.isRun && intensity !== 'strength' && intensity !== 'unknown'
+  const [color, effort] = isGraded
+    ? [intensityColor(intensity), PURPOSE_LABELS[intensity]]
+    : ['var(--muted-foreground)', entry.activityLabel]
+  return {
+    kind: 'done',
+    key: `activity-${entry.id}`,
+    entry,
+    name: entry.name,
+    km: entry.distanceKm ?? 0,
+    isRun: entry.isRun,
+    isAfternoon: (startMinute ?? 0) >= NOON,
+    startMinute,
+    color: isRace ? 'var(--race-ink)' : color,
+    effort: isRace ? '比赛' : effort,
+    isRace,
+    isMinor: false,
+  }
+}
+
+// ---- Planned ----
+
+const MORNING = /早上|上午|早晨|清晨|晨跑/
+const AFTERNOON = /下午|傍晚|晚上/
+const WEEKDAY = /^(?:周|星期)[一二三四五六日天]\s*/
+
+/** 周二 早上轻松跑 begins with its half of the day. */
+function halfFromText(text: string | null | undefined): 'AM' | 'PM' | null {
+  const words = trimmedText(text).replace(WEEKDAY, '')
+  const [isMorning, isAfternoon] = [MORNING.test(words), AFTERNOON.test(words)]
+  if (isMorning === isAfternoon) return null
+  if (isMorning) return words.search(MORNING) === 0 ? 'AM' : null
+  return words.search(AFTERNOON) === 0 ? 'PM' : null
+}
+
+function isAfternoonPlan(details: TrainSetDetails, startMinute: number | null): boolean {
+  if (startMinute !== null) return startMinute >= NOON
+  const slot = trimmedText(details.slot).toUpperCase()
+  if (slot === 'AM' || slot === 'PM') return slot === 'PM'
+  return (halfFromText(details.name) ?? halfFromText(details.description)) === 'PM'
+}
+
+/** What its category doesn't say, its hardest step does, or else its words. */
+function plannedIntensity({ intensity }: PlanEntry, details: TrainSetDetails, name: string): IntensityClass {
+  if (intensity !== 'unknown') return intensity
+  const highest = maxZoneOfTree(details.trainTask, true)
+  return zoneIntensityClass(
+    highest ? `Z${highest}` : zoneFromText([name, details.name, details.description].join(' ')),
+  )
+}
+
+function completionOf({ completionPercentage }: TrainSet): number | null {
+  const percentage = finiteNumberOrNull(completionPercentage)
+  return percentage === null ? null : Math.min(100, Math.max(0, Math.round(percentage)))
+}
+
+export function plannedSession(entry: PlanEntry): PlannedSession {
+  const plan = (entry.raw ?? entry.rawTeam)!
+  const details = plan.details ?? {}
+  const { title, target } = sessionCardSummary(details)
+  const name = title ?? (entry.name || '有计划')
+  const startMinute = minuteOfClock(trimmedText(details.scheduledTime))
+  const isRun = trainingKindOf(details.activityType || 'RUN', details.conditioningKind) === 'running'
+  const isRace = Boolean(details.raceGoalId)
+  const intensity = isRun ? plannedIntensity(entry, details, name) : 'unknown'
+  return {
+    kind: 'planned',
+    key: `${entry.source}-plan-${entry.id}`,
+    entry,
+    plan,
+    name,
+    km: treeDistanceKm(details.trainTask),
+    isRun,
+    isRace,
+    isAfternoon: isAfternoonPlan(details, startMinute),
+    startMinute,
+    color: isRace ? 'var(--race-ink)' : isRun ? intensityColor(intensity) : 'var(--muted-foreground)',
+    effort: isRace ? '比赛' : isRun ? PURPOSE_LABELS[intensity] : entry.activityLabel,
+    // 6 × 1000 米 needs no second 6 × 1000 米.
+    target: [target, entry.targetLabel].find((text) => text && !name.includes(text)) ?? '',
+    pace: paceRangeMarks(details.paceRange),
+    completion: completionOf(plan),
+  }
+}
+
+/** 比赛, 计划, 完成 40% */
+export function stateText({ isRace, completion }: PlannedSession): string {
+  if (isRace) return completion === 100 ? '比赛 · 已完成' : '比赛'
+  if (completion === 100) return '已完成'
+  return completion ? `完成 ${completion}%` : '计划'
+}
+
+// ---- Shapes ----
+
+const shapes = new WeakMap<CalendarSession, ProfileBar[]>()
+
+/** How far at which effort. Reckoned when it is first drawn, and once. */
+export function shapeOf(session: CalendarSession): ProfileBar[] {
+  let shape = shapes.get(session)
+  if (!shape) {
+    const { color } = session
+    shape = isDone(session)
+      ? activityShape(session.entry.raw, session.entry.intensity)
+      : plannedShape(session.plan.details?.trainTask)
+    if (shape.length <= 1 || session.isRace) {
+      shape = [{ key: '0', grow: 1, height: shape[0]?.height ?? 40, color, rest: false }]
+    }
+    shapes.set(session, shape)
+  }
+  return shape
+}

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { repDistanceLabel, restDurationLabel } from './intervals'
+import { planWeekLabel } from './phase'
+
+test.each([
+  [400, '400 米'],
+  [1000, '1 公里'],
+  [1250, '1.3 公里'],
+])('%d metres are %s', (metres, label) => expect(repDistanceLabel(metres)).toBe(label))
+
+test.each([
+  [90, '90 秒'],
+  [60, '1 分'],
+  [150, '2 分 30 秒'],
+  [183, '3 分 5 秒'],
+])('a rest of %d seconds is %s', (seconds, label) => expect(restDurationLabel(seconds)).toBe(label))
+
+const race = { planRace: '城市马拉松', planRaceDate: '2026-11-08' }
+test.each([
+  [
+    { planWeek: 3, planTotalWeeks: 12, planPhase: '基础期：打有氧底子', ...race },
+    '第 3 周 / 共 12 周 · 基础期 · 城市马拉松 11月8日',
+  ],
+  [{ planWeek: 3, planTotalWeeks: 2, planGoal: 'BASE' }, '第 3 周 · 打基础'],
+  [{ planPhase: '：基础期', planRace: '城市马拉松', planRaceDate: 'soon' }, '：基础期 · 城市马拉松'],
+  [{}, ''],
+])('%o stands in its plan', (details, label) => expect(planWeekLabel(details)).toBe(label))

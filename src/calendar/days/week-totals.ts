@@ -1,0 +1,49 @@
+import type { ScheduleData } from '@/lib/api/records'
+import { finiteNumberOrNull, sumOf } from '@/lib/checks'
+import type { DateKey } from '@/lib/time'
+import { personalTrainSetIdOf, teamTrainSetIdOf } from '@/training/entries/plan-match'
+
+/** What some days add up to. */
+export interface PeriodTotals {
+  km: number
+  load: number
+  /** Why the load is only a rough sum; empty where it is sound */
+  loadNotice: string
+  /** Several activities for one session count once. */
+  completed: number
+  plannedDays: number
+  plannedDaysTrained: number
+}
+
+export function summarizePeriod({ soloTrainSets, teamTrainSets, trainResults }: ScheduleData): PeriodTotals {
+  const dayOfPlan = new Map<string, DateKey>([
+    ...soloTrainSets.map(({ id, date }) => [`own ${id}`, date] as const),
+    ...teamTrainSets.map(({ id, date }) => [`team ${id}`, date] as const),
+  ])
+  const plannedDays = new Set(dayOfPlan.values())
+  const completed = new Set<string>()
+  const trained = new Set<string>()
+  const methods = new Set<string>()
+  for (const { trainResult, summary } of trainResults) {
+    const teamId = teamTrainSetIdOf(trainResult)
+    const ownId = personalTrainSetIdOf(trainResult)
+    const plan = teamId ? `team ${teamId}` : ownId ? `own ${ownId}` : ''
+    completed.add(plan || `activity ${trainResult.id}`)
+    for (const day of [trainResult.date.slice(0, 10), dayOfPlan.get(plan)]) {
+      if (day && plannedDays.has(day)) trained.add(day)
+    }
+    if ((finiteNumberOrNull(summary?.avgTrainLoad) ?? 0) > 0 && summary?.trainLoadMethod) {
+      methods.add(summary.trainLoadMethod)
+    }
+  }
+  const total = (field: 'distance' | 'avgTrainLoad') =>
+    sumOf(trainResults.map(({ summary }) => finiteNumberOrNull(summary?.[field]) ?? 0))
+  return {
+    km: total('distance'),
+    load: Math.round(total('avgTrainLoad')),
+    loadNotice: methods.size > 1 ? '含非跑步项目，口径不同，仅供参考' : '',
+    completed: completed.size,
+    plannedDays: plannedDays.size,
+    plannedDaysTrained: trained.size,
+  }
+}

@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest'
+import { atRest, follow, type Drag, type Gesture } from './drag'
+
+const strip = { step: 100, last: 20, farthestFlick: 3 }
+const run = (from: Drag, ...gestures: Gesture[]) =>
+  gestures.reduce((drag, gesture) => follow(drag, gesture, strip), from)
+const take = (x: number, position: number): Gesture => ({ kind: 'take', x, time: 0, position })
+const move = (x: number, time: number): Gesture => ({ kind: 'move', x, time })
+const letGo = (time: number): Gesture => ({ kind: 'let-go', time })
+
+/** Taken at column 10 in the middle of the finger's way; the first move only tells a drag from a tap. */
+test.each([
+  { what: 'a tap moves nothing', moves: [[303, 10]], end: 20, front: 10 },
+  {
+    what: 'half a column falls back',
+    moves: [
+      [310, 10],
+      [350, 400],
+    ],
+    end: 900,
+    front: 10,
+  },
+  {
+    what: 'more than half goes on',
+    moves: [
+      [290, 10],
+      [215, 400],
+    ],
+    end: 900,
+    front: 11,
+  },
+  {
+    what: 'a flick carries on',
+    moves: [
+      [290, 10],
+      [260, 30],
+    ],
+    end: 35,
+    front: 13,
+  },
+  {
+    what: 'a finger that rests flicks nothing',
+    moves: [
+      [290, 10],
+      [260, 30],
+    ],
+    end: 300,
+    front: 10,
+  },
+])('$what', ({ moves, end, front }) => {
+  const drag = run(
+    atRest(10, strip),
+    take(300, 1000),
+    ...moves.map(([x, time]) => move(x!, time!)),
+    letGo(end),
+  )
+  expect(drag.front).toBe(front)
+  expect(drag.position).toBe(front * 100)
+})
+
+test('beyond its end the strip follows reluctantly and comes back', () => {
+  const pulled = run(atRest(0, strip), take(100, 0), move(110, 10), move(210, 500))
+  expect(pulled.position).toBe(-30)
+  expect(run(pulled, letGo(900)).front).toBe(0)
+})
+
+test('a strip on its way is caught where the eye sees it', () => {
+  const leaving = run(atRest(10, strip), { kind: 'go', front: 12 })
+  expect(leaving).toMatchObject({ phase: 'settling', position: 1200 })
+  const caught = run(leaving, take(300, 1130), move(290, 10), move(280, 400))
+  expect(caught.position).toBe(1140)
+  expect(run(caught, letGo(900)).front).toBe(11)
+})

@@ -1,0 +1,67 @@
+import { isDone, type CalendarSession } from '../days/sessions'
+
+/** A day's sessions along the clock, in lanes where they overlap. */
+export interface TimelineBlock {
+  session: CalendarSession
+  /** Minutes since midnight */
+  start: number
+  end: number
+  /** 0 is the top one. */
+  lane: number
+  /** Its words may go on until here. */
+  freeUntil: number
+}
+
+export const DAY_START = 5 * 60
+export const DAY_END = 23 * 60
+const LANE_GAP = 5
+/** So long a block must be for its words. */
+const SHORTEST = { done: 120, planned: 180 }
+const MINUTES_PER_KM = 6
+const USUAL_START = { morning: 8 * 60, afternoon: 18 * 60, done: 7 * 60 }
+
+const clamp = (minute: number) => Math.min(DAY_END, Math.max(DAY_START, minute))
+
+/** Where a minute lies between the edges, in per cent */
+export const placeOfMinute = (minute: number): number => ((minute - DAY_START) / (DAY_END - DAY_START)) * 100
+
+function startOf(session: CalendarSession): number {
+  if (session.startMinute !== null) return session.startMinute
+  if (isDone(session)) return USUAL_START.done
+  return session.isAfternoon ? USUAL_START.afternoon : USUAL_START.morning
+}
+
+function minutesOf(session: CalendarSession): number {
+  const seconds = isDone(session) ? session.entry.durationSeconds : null
+  if (seconds) return seconds / 60
+  return session.km * MINUTES_PER_KM || (isDone(session) ? 30 : 60)
+}
+
+function spanOf(session: CalendarSession): Omit<TimelineBlock, 'lane' | 'freeUntil'> {
+  const shortest = SHORTEST[session.kind]
+  const start = clamp(startOf(session))
+  const end = clamp(start + Math.max(minutesOf(session), shortest))
+  // Late in the evening it grows towards the morning.
+  return { session, start: Math.min(start, end - shortest), end }
+}
+
+export function layOutBlocks(sessions: readonly CalendarSession[]): {
+  blocks: TimelineBlock[]
+  lanes: number
+} {
+  const spans = sessions
+    .map(spanOf)
+    .sort((a, b) => a.start - b.start || Number(isDone(b.session)) - Number(isDone(a.session)))
+  const lastEnds: number[] = []
+  const blocks = spans.map((span) => {
+    const free = lastEnds.findIndex((end) => end + LANE_GAP <= span.start)
+    const lane = free < 0 ? lastEnds.length : free
+    lastEnds[lane] = span.end
+    return { ...span, lane, freeUntil: DAY_END }
+  })
+  for (const [place, block] of blocks.entries()) {
+    const next = blocks.slice(place + 1).find(({ lane }) => lane === block.lane)
+    if (next) block.freeUntil = next.start - LANE_GAP
+  }
+  return { blocks, lanes: lastEnds.length }
+}

@@ -1,0 +1,199 @@
+import type { Page } from '@playwright/test'
+import { sampleId } from '../service/people.ts'
+import { daysBetween, mondayOf, monthDayLabel, shiftDateKey, todayKey } from '../src/lib/time.ts'
+import { arrive, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
+
+const SIZES = [
+  ['phone', { viewport: { width: 390, height: 844 } }],
+  ['desktop', { viewport: { width: 1280, height: 800 }, hasTouch: false }],
+] as const
+
+const today = todayKey()
+const monday = mondayOf(today)
+const dialog = (page: Page, name: string) => page.getByRole('dialog', { name })
+const day = (page: Page, date: string) => page.locator(`[data-day="${date}"]`)
+const session = (page: Page, key: string) => page.locator(`[data-session="${key}"]`)
+const weekButton = (page: Page) => page.getByRole('button', { name: /^选择要看的周/ })
+
+async function open(page: Page) {
+  await arrive(page, 'runner')
+  await page.getByRole('tab', { name: '日历' }).click()
+  await expect(day(page, today)).toBeInViewport()
+}
+async function showWeekOf(page: Page, date: string) {
+  for (let weeks = daysBetween(mondayOf(date), monday) / 7; weeks > 0; weeks -= 1) {
+    await page.getByRole('button', { name: '往前七天' }).click()
+  }
+  await expect(day(page, date)).toBeInViewport()
+}
+/** On a phone a day shows its sessions once it is opened. */
+async function unfold(page: Page, date: string) {
+  const closed = day(page, date).getByRole('button', { name: /，展开$/ })
+  if (await closed.count()) await closed.click()
+}
+
+/** The runner's last run that was done for a session of its own day */
+async function lastPlannedRun(page: Page) {
+  const { trainResults, soloTrainSets } = await trainingOf(page, 'runner', shiftDateKey(monday, -14), today)
+  const pairs = trainResults.flatMap(({ trainResult: run }) => {
+    const date = run.date.slice(0, 10)
+    const plan = soloTrainSets.find(({ id }) => id === run.correspondingTrainSetId)
+    return plan?.date === date && run.activityType === 'RUN' ? { run, plan, date } : []
+  })
+  return pairs.at(-1)!
+}
+
+for (const [size, settings] of SIZES) {
+  test.describe(`on a ${size}`, () => {
+    test.use(settings)
+
+    test('from this week to next month, and back to today', async ({ page }) => {
+      await open(page)
+      const thisWeek = await weekButton(page).innerText()
+      await weekButton(page).click()
+      const weeks = dialog(page, '选择要看的周')
+      await weeks.getByRole('button', { name: '下个月' }).click()
+      await weeks.getByRole('button', { name: /—/ }).nth(2).click()
+      await expect(weeks).toBeHidden()
+      await expect(day(page, today)).not.toBeInViewport()
+      await page.getByRole('button', { name: '回到今天' }).click()
+      await expect(weekButton(page)).toHaveText(thisWeek)
+      await expect(day(page, today)).toBeInViewport()
+    })
+
+    test('a drag along the season brings other weeks', async ({ page }) => {
+      await open(page)
+      const season = page.getByRole('group', { name: /^这一季/ })
+      const { x, y, width, height } = (await season.boundingBox())!
+      const step = (await season.locator('[data-place]').first().boundingBox())!.width
+      await page.mouse.move(x + width / 2, y + height / 2)
+      await page.mouse.down()
+      await page.mouse.move(x + width / 2 + 10, y + height / 2)
+      await page.mouse.move(x + width / 2 + 10 + step, y + height / 2, { steps: 8 })
+      await page.waitForTimeout(150)
+      await page.mouse.up()
+      await expect(page.getByRole('heading', { name: '训练安排', exact: true })).toBeVisible()
+      await expect(day(page, shiftDateKey(monday, -7))).toBeInViewport()
+    })
+
+    test('a session is planned on a day, and stands there in pencil', async ({ page }) => {
+      await open(page)
+      await page.getByRole('button', { name: '往后七天' }).click()
+      const free = shiftDateKey(monday, 11)
+      await unfold(page, free)
+      const add = day(page, free).getByRole('button', { name: /添加计划$/ })
+      if (await add.count()) await add.first().click()
+      else await day(page, free).getByRole('heading', { name: '下午' }).click()
+      const form = dialog(page, '安排训练')
+      for (const choice of ['间歇', '设为 6 组', '1000', '慢跑', '1:30']) {
+        await form.getByRole('button', { name: choice, exact: true }).first().click()
+      }
+      await form.getByRole('button', { name: '安排训练' }).click()
+      await expect(form).toBeHidden()
+      const planned = day(page, free).getByRole('button', { name: /^计划：.*6×1000m/ })
+      await expect(planned).toBeVisible()
+      await planned.click()
+      await expect(dialog(page, '训练计划详情')).toBeVisible()
+    })
+
+    test('a run opens, and Back leads to the same week', async ({ page }) => {
+      await open(page)
+      const { run, date } = await lastPlannedRun(page)
+      await showWeekOf(page, date)
+      const shown = await weekButton(page).innerText()
+      await unfold(page, date)
+      await session(page, `activity-${run.id}`).click()
+      await expect(page.getByRole('heading', { level: 1 })).toContainText(run.name!)
+      await page.goBack()
+      await expect(weekButton(page)).toHaveText(shown)
+      await expect(session(page, `activity-${run.id}`)).toBeInViewport()
+    })
+
+    test('a run without a plan is claimed for the session of its day', async ({ page }) => {
+      await arrive(page, 'runner')
+      const { run, plan, date } = await lastPlannedRun(page)
+      const csrf = await (await page.request.get('/api/auth/csrf')).json()
+      await page.request.delete(`/api/schedule/match?userID=${sampleId.runner}`, {
+        headers: { 'X-CSRF-TOKEN': csrf.data.token },
+        data: { soloTrainSetId: plan.id, trainResultsIds: [run.id] },
+      })
+      await page.reload()
+      await page.getByRole('tab', { name: '日历' }).click()
+      await showWeekOf(page, date)
+      const claim = day(page, date).getByRole('button', { name: /连到计划/ })
+      await claim.click()
+      await expect(claim).toBeHidden()
+      await unfold(page, date)
+      await expect(session(page, `activity-${run.id}`).getByLabel('按计划')).toBeVisible()
+      await expect(session(page, `personal-plan-${plan.id}`)).toHaveCount(0)
+    })
+
+    test('what is changed in the records is changed here', async ({ page }) => {
+      await arrive(page, 'runner')
+      const { soloTrainSets } = await trainingOf(
+        page,
+        'runner',
+        shiftDateKey(today, 1),
+        shiftDateKey(today, 6),
+      )
+      const { id, date } = soloTrainSets.find(({ details }) => details?.activityType === 'RUN')!
+      await page.locator(`[data-record="personal-plan-${id}"]`).getByRole('button').first().click()
+      await page.getByRole('button', { name: '编辑' }).click()
+      const form = dialog(page, '编辑训练')
+      await form.getByLabel('名称', { exact: true }).last().fill('江边慢跑')
+      await form.getByLabel('名称', { exact: true }).last().press('Enter')
+      await expect(form).toBeHidden()
+      await page.getByRole('tab', { name: '日历' }).click()
+      if (date > shiftDateKey(monday, 6)) await page.getByRole('button', { name: '往后七天' }).click()
+      await expect(day(page, date).getByText('江边慢跑').first()).toBeVisible()
+    })
+
+    for (const colorScheme of ['light', 'dark'] as const) {
+      test(`everyone can use the calendar, ${colorScheme}`, async ({ page }) => {
+        await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
+        await open(page)
+        await expect(
+          page.getByRole('button', { name: new RegExp(`^${monthDayLabel(today)} `) }),
+        ).toBeAttached()
+        expect(await obstaclesOn(page)).toEqual([])
+      })
+    }
+  })
+}
+
+test.describe('on a desktop', () => {
+  test.use(SIZES[1][1])
+
+  test('the days themselves are pulled along, and a press still plans', async ({ page }) => {
+    await open(page)
+    const next = shiftDateKey(monday, 8)
+    const { x, y, width } = (await day(page, today).boundingBox())!
+    const [left, top] = [(await day(page, monday).boundingBox())!.x + 5 * width, y + 20]
+    await page.mouse.move(left, top)
+    await page.mouse.down()
+    await page.mouse.move(left - 10, top)
+    await page.mouse.move(left - 10 - 3 * width, top, { steps: 8 })
+    await page.waitForTimeout(150)
+    await page.mouse.up()
+    await expect(day(page, next)).toBeInViewport({ ratio: 0.9 })
+    expect((await day(page, today).boundingBox())!.x).toBeCloseTo(x - 3 * width, -1)
+    await expect(page.getByRole('dialog')).toHaveCount(0)
+    await day(page, next).getByRole('heading', { name: '下午' }).click()
+    await expect(dialog(page, '安排训练')).toBeVisible()
+  })
+})
+
+test('a swipe takes the next week', async ({ page }) => {
+  await open(page)
+  const { x, y } = (await day(page, today).boundingBox())!
+  const touch = await page.context().newCDPSession(page)
+  const at = (type: 'touchStart' | 'touchMove' | 'touchEnd', left?: number) =>
+    touch.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: left === undefined ? [] : [{ x: x + left, y: y + 20 }],
+    })
+  await at('touchStart', 250)
+  for (const left of [220, 180, 130, 100]) await at('touchMove', left)
+  await at('touchEnd')
+  await expect(day(page, shiftDateKey(monday, 7))).toBeInViewport()
+})
