@@ -13,7 +13,9 @@ const COURSES: Partial<Record<SessionKind, CourseName[]>> = {
   long: ['longBridges', 'wholeRiver', 'lake'],
   strides: ['riverside', 'northBank'],
   intervals: ['bridges', 'riverside'],
+  cruise: ['riverside'],
   repeats: ['track'],
+  shortRepeats: ['track'],
   tempo: ['riverside', 'bridges', 'northBank'],
   activation: ['park'],
   ride: ['wholeRiver', 'lake'],
@@ -68,7 +70,7 @@ function startOf({ kind }: Session, isDouble: boolean, random: Random): number {
 const HEAT = [0, 0, 0, 0, 0.3, 0.7, 1, 0.95, 0.5, 0.1, 0, 0]
 
 export function goOut(occasion: Occasion, body: Body): Outing {
-  const { date, session, threshold, utcOffset, isDouble, outcome, random } = occasion
+  const { date, session, threshold, utcOffset, isDouble, outcome, watch, random } = occasion
   const heat = HEAT[Number(date.slice(5, 7)) - 1]!
   const share = outcome === 'cut short' ? random.between(0.5, 0.72) : 1
   const steps =
@@ -85,5 +87,6 @@ export function goOut(occasion: Occasion, body: Body): Outing {
     threshold,
     body,
     heat,
+    watch,
   }
 }

@@ -90,6 +90,10 @@ test('the runner trains like one who knows what she does', () => {
   const heartRateOf = (name: string) => meanOf(named(name).map(({ avgBPM }) => avgBPM!))
   const inOrder = ['恢复跑', '有氧跑', '节奏跑 8 公里', '环湖半程马拉松'].map(heartRateOf)
   expect(inOrder).toEqual([...inOrder].sort((a, b) => a - b))
+  // The hardest stretch counts, however long the jogs around it.
+  const hardestOf = (name: string) => named(name).at(-1)!.effortScore!
+  expect(hardestOf('有氧跑')).toBeLessThan(0.52)
+  expect(hardestOf('6 × 1000 米')).toBeGreaterThan(0.72)
 
   const runs = activities.filter(({ item }) => item.trainResult.activityType === 'RUN')
   for (const { item } of runs) {

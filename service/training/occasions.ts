@@ -3,6 +3,7 @@ import { shiftDateKey } from '../../src/lib/time.ts'
 import { seededRandom, type Random } from '../random.ts'
 import { utcOffsetOn } from './clock.ts'
 import { HABITS, PHASE_KM, phaseOf, raceIn, type Outcome, type Runner } from './runners.ts'
+import type { Watch } from './outing.ts'
 import { sessionFor, type Session, type SessionKind } from './sessions.ts'
 
 /** One session of a runner's life: what was meant to be done, and what became of it. */
@@ -17,6 +18,7 @@ export interface Occasion {
   isDouble: boolean
   isPlanned: boolean
   outcome: Outcome
+  watch: Watch
   /** Goes on with this week's chance. */
   random: Random
 }
@@ -62,7 +64,7 @@ function raceName(metres: number, date: DateKey): string {
 }
 
 /** Nobody puts these on a plan. */
-const SPONTANEOUS = new Set<SessionKind>(['warmup', 'ride'])
+const SPONTANEOUS = new Set<SessionKind>(['warmup', 'ride', 'parkRace'])
 
 function* weekOf(runner: Runner, week: number, monday: DateKey, form: number, setback?: Setback) {
   const life = Math.min(1, (week + runner.weeks - 1) / (runner.weeks - 1))
@@ -102,8 +104,9 @@ export function* occasionsOf(
       const { kind } = meant.session
       const chance = outcomeOf(kind, meant.date, setback, random)
       const outcome = runner.lately?.[`${week}:${weekday}`] ?? chance
+      const watch = runner.watches?.[`${week}:${weekday}`] ?? {}
       const isPlanned = week >= firstPlanned && !SPONTANEOUS.has(kind)
-      yield { ...meant, utcOffset, isPlanned, outcome, random }
+      yield { ...meant, utcOffset, isPlanned, outcome, watch, random }
     }
   }
 }

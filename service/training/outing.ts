@@ -1,3 +1,4 @@
+import type { TrainSample } from '../../src/lib/api/records.ts'
 import type { SegmentRole } from '../../src/training/zones/segmentation.ts'
 import { seededRandom, type Random } from '../random.ts'
 import { follow, type Route } from './courses.ts'
@@ -26,6 +27,17 @@ export interface Outing {
   body: Body
   /** 0 in the cool, 1 on the hottest days */
   heat: number
+  watch: Watch
+  /** What a file tells; then nothing is made up. */
+  recorded?: { pieces: Piece[]; samples: TrainSample[] }
+}
+
+/** How a watch records, where it isn't every second of everything. */
+export interface Watch {
+  /** Seconds from one sample to the next */
+  every?: number
+  /** It loses the distance for a moment. */
+  stumbles?: boolean
 }
 
 export interface OutingStep {
@@ -111,11 +123,15 @@ function cadenceAt(sport: Outing['sport'], metresPerSecond: number): number {
 /** The heart takes so many seconds for two thirds of a change; each second leaves this share of what is missing. */
 export const HEART_LAG = Math.exp(-1 / 35)
 
+export const heartRateAfter = ({ heartFrom, heartTo, seconds }: Piece) =>
+  heartTo + (heartFrom - heartTo) * HEART_LAG ** seconds
+
 /** The sum over so many seconds of a heart rate on its way from one value to another. */
 const heartSumOf = (from: number, to: number, seconds: number) =>
   seconds * to + ((from - to) * HEART_LAG * (1 - HEART_LAG ** seconds)) / (1 - HEART_LAG)
 
 export function piecesOf(outing: Outing): Piece[] {
+  if (outing.recorded) return outing.recorded.pieces
   const { seed, sport, route, threshold, body, heat } = outing
   const random = seededRandom(seed)
   const way = route && follow(route)
@@ -160,7 +176,7 @@ export function piecesOf(outing: Outing): Piece[] {
     }
 
     const standing = body.restingHeartRate + 40
-    heartRate = heartTo + (heartRate - heartTo) * HEART_LAG ** seconds
+    heartRate = heartRateAfter(piece)
     heartRate = standing + (heartRate - standing) * Math.exp(-pause / 60)
     timed += seconds
     elapsed += seconds + pause

@@ -2,7 +2,7 @@ import type { TaskIntensityValue, TrainSetDetails, TrainTaskNode } from '../../s
 import { formatClock, parseDurationSeconds } from '../../src/lib/durations.ts'
 import { paceZoneOf } from '../../src/training/zones/anchors.ts'
 import { sumOf } from '../../src/lib/checks.ts'
-import { trainTaskTotals } from '../../src/training/session/display.ts'
+import { trainTaskTotals } from '../../src/training/workout/walk.ts'
 import { singleRepeatBlock, zoneName } from '../../src/training/workout/sport.ts'
 import { isoDuration, type Activity } from './activity.ts'
 import { loadProfile } from './fitness.ts'
@@ -132,6 +132,7 @@ export const sessionDetails = (session: Session, threshold: number, trainSetId: 
   category: session.category,
   slot: USUAL_START[session.kind] < 720 ? 'AM' : 'PM',
   trainTask: trainTaskOf(session, threshold),
+  ...(session.drills && { planAuxiliary: session.drills }),
   ...(session.exercises
     ? { planCoach: { durationMin: STRENGTH_MINUTES } }
     : { paceRange: paceRangeOf(session, threshold) }),

@@ -4,9 +4,9 @@ import { isoDuration, lapZone, LOAD_BANDS, piecesOfAll, TRAINING_CLASSES, type A
 import { localTime } from './clock.ts'
 import { heightsOf, routePolyline, type CourseName, type Route } from './courses.ts'
 import { bestTimes, EFFORT_DISTANCES } from './efforts.ts'
-import { loadProfile, type Body } from './fitness.ts'
+import { lineThrough, loadProfile, type Body } from './fitness.ts'
 import { round } from './numbers.ts'
-import { stretchOf, type Outing, type Piece, type Stretch } from './outing.ts'
+import { heartRateAfter, stretchOf, type Outing, type Piece, type Stretch } from './outing.ts'
 
 /** An activity's record as lists hold it, from what was done. Samples are not needed for it. */
 
@@ -69,8 +69,19 @@ const heartLoad = (seconds: number, effort: number): ActivitySummary => ({
 // ---- Everything else ----
 
 /** A share of the heart's reserve */
-const effortOf = ({ heartSum, seconds }: Stretch, { restingHeartRate, maxHeartRate }: Body) =>
-  (heartSum / seconds - restingHeartRate) / (maxHeartRate - restingHeartRate)
+const effortAt = (heartRate: number, { restingHeartRate, maxHeartRate }: Body) =>
+  (heartRate - restingHeartRate) / (maxHeartRate - restingHeartRate)
+
+/** An hour's tempo run takes 85 % of the reserve, and hardly anybody stays above 93 for long. */
+const hardness = lineThrough([0.3, 0.15], [0.55, 0.34], [0.76, 0.51], [0.86, 0.7], [0.93, 0.88], [1, 1])
+
+/** Of the hardest stretch, from 0 to 1 */
+const peakEffort = (pieces: readonly Piece[], body: Body) =>
+  hardness(effortAt(Math.max(...pieces.map(heartRateAfter)), body))
+
+/** What a rider of this weight holds on level roads, in watts */
+const powerAt = (metresPerSecond: number, kilograms: number) =>
+  0.22 * metresPerSecond ** 3 + 0.055 * (kilograms + 9) * metresPerSecond
 
 /** Standing between repetitions is no exercise. */
 const movingSeconds = (pieces: readonly Piece[]) =>
@@ -99,7 +110,11 @@ function placeFigures(routes: Route[]): ActivitySummary {
   }
 }
 
-const SUB_SPORTS: Partial<Record<CourseName, string>> = { track: 'track_running', hill: 'trail_running' }
+const SUB_SPORTS: Partial<Record<CourseName, string>> = {
+  track: 'track_running',
+  hill: 'trail_running',
+  ridge: 'trail_running',
+}
 
 function subSportOf({ sport, route }: Outing): string | null {
   if (sport !== 'RUN') return sport === 'RIDE' ? 'road_biking' : null
@@ -123,7 +138,7 @@ export function recordOf(
   const moving = metres ? movingSeconds(pieces) : seconds
   const times = sport === 'RUN' ? bestTimes(pieces) : []
   const loads = sport === 'RUN' ? loadsByZone(pieces, threshold) : null
-  const effort = effortOf(total, body)
+  const effort = effortAt(total.heartSum / seconds, body)
   const kilocalories = round((metres / 1000) * body.kilograms * KILOCALORIES[sport] || (seconds / 60) * 5.5)
 
   const trainResult: TrainResult = {
@@ -143,13 +158,16 @@ export function recordOf(
     exerciseTime: isoDuration(moving),
     totalTime: isoDuration(elapsed),
     avgBPM: round(total.heartSum / seconds, 1),
-    effortScore: round(effort, 2),
+    effortScore: round(peakEffort(pieces, body), 2),
     caloricExpenditure: kilocalories,
     trainLoadStatus: 'not_applicable',
     ...(metres && distanceFigures(total, moving, times[EFFORT_DISTANCES.indexOf(1000)] ?? 0)),
     ...(routes.length && placeFigures(routes)),
     ...(loads && paceLoad(total.load, loads, usualLoad)),
-    ...(sport === 'RIDE' && heartLoad(seconds, effort)),
+    ...(sport === 'RIDE' && {
+      avgPower: round(powerAt(metres / moving, body.kilograms)),
+      ...heartLoad(seconds, effort),
+    }),
   }
   const bandLoads = Object.values(LOAD_BANDS).map((zones) =>
     zones.reduce((sum, zone) => sum + (loads?.get(zone) ?? 0), 0),

@@ -1,5 +1,6 @@
 import type { SampleName } from '../people.ts'
 import { lineThrough, type Body } from './fitness.ts'
+import type { Watch } from './outing.ts'
 import type { SessionKind } from './sessions.ts'
 
 /** Who trains, for how long, and how they go about it. Weeks are counted from this one, 0. */
@@ -17,6 +18,8 @@ export interface Runner {
   planned?: { from: number; to: number }
   /** In place of a day's usual session, by week and weekday */
   adventures?: Record<string, SessionKind>
+  /** Sessions that the watch recorded in a way of its own, by week and weekday */
+  watches?: Record<string, Watch>
   /** What became of sessions of late, by week and weekday; the rest is left to chance. */
   lately?: Record<string, Outcome>
 }
@@ -33,7 +36,8 @@ export const RUNNERS: Partial<Record<SampleName, Runner>> = {
     habit: 'keen',
     races: { next: 12, every: 14, metres: [42_195, 21_097, 10_000, 5000] },
     planned: { from: -58, to: 12 },
-    lately: { '-1:2': 'cut short', '-1:3': 'missed', '-1:5': 'made up', '0:3': 'made up' },
+    adventures: { '-5:6': 'parkRace' },
+    lately: { '-5:6': 'done', '-1:2': 'cut short', '-1:3': 'missed', '-1:5': 'made up', '0:3': 'made up' },
   },
   veteran: {
     weeks: 525,
@@ -42,8 +46,16 @@ export const RUNNERS: Partial<Record<SampleName, Runner>> = {
     body: { restingHeartRate: 44, maxHeartRate: 176, kilograms: 66 },
     habit: 'devoted',
     races: { next: 4, every: 12, metres: [21_097, 42_195, 5000, 10_000] },
-    adventures: { '-4:6': 'ultra', '-55:6': 'ultra' },
-    lately: { '-4:6': 'done' },
+    adventures: { '-2:5': 'cruise', '-3:2': 'shortRepeats', '-4:6': 'ultra', '-55:6': 'ultra' },
+    watches: { '-1:6': { every: 8 }, '-1:3': { every: 35 }, '-3:3': { stumbles: true } },
+    lately: {
+      '-4:6': 'done',
+      '-3:2': 'done',
+      '-3:3': 'done',
+      '-2:5': 'done',
+      '-1:3': 'done',
+      '-1:6': 'done',
+    },
   },
   captain: {
     weeks: 52,

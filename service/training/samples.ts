@@ -2,7 +2,7 @@ import type { TrainSample } from '../../src/lib/api/records.ts'
 import { seededRandom, type Random } from '../random.ts'
 import { toPosition } from './city.ts'
 import { follow } from './courses.ts'
-import { HEART_LAG, piecesOf, type Outing, type Piece } from './outing.ts'
+import { HEART_LAG, piecesOf, type Outing, type Piece, type Watch } from './outing.ts'
 
 /** The second-by-second record of an outing. It is lifelike, yet each piece adds up to its figures exactly. */
 
@@ -42,6 +42,12 @@ function speedsOf({ metres, seconds }: Piece, speedBefore: number, sway: () => n
 }
 
 export function samplesOf(outing: Outing, distanceBefore = 0): TrainSample[] {
+  if (outing.recorded) {
+    return outing.recorded.samples.map((sample) => ({
+      ...sample,
+      distance: (sample.distance ?? 0) + distanceBefore,
+    }))
+  }
   const random = seededRandom(outing.seed ^ 0x5eed)
   const way = outing.route && follow(outing.route)
   const sway = wander(random, 0.025, 0.9)
@@ -98,5 +104,10 @@ export function samplesOf(outing: Outing, distanceBefore = 0): TrainSample[] {
     }
     speed = piece.pause ? 0 : speeds.at(-1)!
   }
-  return samples
+  return asRecorded(samples, outing.watch)
+}
+
+function asRecorded(samples: TrainSample[], { every = 1, stumbles }: Watch): TrainSample[] {
+  if (stumbles) delete samples[samples.length >> 1]!.distance
+  return samples.filter((_, second) => second % every === 0 || second === samples.length - 1)
 }

@@ -1,3 +1,4 @@
+import type { PlanAuxiliaryItem } from '../../src/lib/api/plan-sessions.ts'
 import type { SegmentRole } from '../../src/training/zones/segmentation.ts'
 import type { CourseName } from './courses.ts'
 import { raceEffortOver } from './fitness.ts'
@@ -34,6 +35,8 @@ export interface Session {
   category: string | null
   parts: (Step | Repeats)[]
   exercises?: Exercise[]
+  /** Beside the run */
+  drills?: PlanAuxiliaryItem[]
   /** Where it has to be */
   course?: CourseName
 }
@@ -81,6 +84,10 @@ function intervals({ weekKm, week }: Occasion): Made {
     description: `${isCritical ? '临界配速' : '间歇课'}，每组之间慢跑 400 米，最后一组不慢于第一组。`,
     category: '无氧阈值',
     parts: [warmup(2500), { times, steps: [work(metres, effort), jog(400)] }, cooldown(2000)],
+    drills: [
+      { name: '原地弹跳', category: '爆发力', sets: 3, reps: 10, restS: 60, cue: '脚踝绷紧，落地短促' },
+      { name: '高抬腿', sets: 2, durationS: 20 },
+    ],
   })
 }
 
@@ -109,6 +116,27 @@ function tempo({ weekKm }: Occasion): Made {
     parts: [warmup(2000), work(metres, 0.984), cooldown(2000)],
   })
 }
+
+/** Long enough for the watch to lap them by itself */
+const cruise = () =>
+  run({
+    name: '3 × 4000 米',
+    purpose: '节奏跑',
+    description: '长段节奏跑，每段之间慢跑 600 米。',
+    category: '有氧阈值',
+    parts: [warmup(2000), { times: 3, steps: [work(4000, 0.985), jog(600)] }, cooldown(1500)],
+  })
+
+const shortRepeats = () =>
+  run({
+    name: '20 × 200 米',
+    purpose: '重复跑',
+    description: '重复跑，放松着跑快，慢跑 200 米回到起点。',
+    category: '速度',
+    parts: [warmup(2500), { times: 20, steps: [work(200, 1.2), jog(200)] }, cooldown(1500)],
+  })
+
+const PARK_RACE_METRES = 5000
 
 function raceCourse(metres: number): CourseName {
   if (metres > 40_000) return 'wholeRiver'
@@ -187,6 +215,8 @@ const catalogue = {
     }),
   intervals,
   repeats,
+  shortRepeats,
+  cruise,
   tempo,
   activation: () =>
     run({
@@ -213,6 +243,15 @@ const catalogue = {
       category: null,
       parts: [work(race!.metres, raceEffortOver(race!.metres, threshold))],
       course: raceCourse(race!.metres),
+    }),
+  parkRace: ({ threshold }) =>
+    run({
+      name: '江北公园 5 公里赛',
+      purpose: '比赛',
+      description: null,
+      category: null,
+      parts: [work(PARK_RACE_METRES, raceEffortOver(PARK_RACE_METRES, threshold))],
+      course: 'park',
     }),
   strength: ({ week }) => ({
     sport: 'STRENGTH',
@@ -252,10 +291,13 @@ export const USUAL_START: Record<SessionKind, number> = {
   strides: 1110,
   intervals: 1122,
   repeats: 1130,
+  shortRepeats: 1130,
+  cruise: 440,
   tempo: 440,
   activation: 420,
   warmup: 400,
   race: 450,
+  parkRace: 540,
   strength: 1185,
   ultra: 330,
   ride: 480,

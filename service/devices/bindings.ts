@@ -1,0 +1,124 @@
+import type { CorosSession } from '../../src/lib/api/coros.ts'
+import type {
+  AppleHealthBinding,
+  GarminBinding,
+  HuaweiBinding,
+  PartnerBinding,
+} from '../../src/lib/api/devices.ts'
+import { sampleId } from '../people.ts'
+import { worldPart, type World } from '../world.ts'
+
+/** What everybody has bound, as the service answers it. Between them they show every state there is. */
+export interface Bindings {
+  garmin: GarminBinding
+  coros: CorosSession
+  huawei: HuaweiBinding
+  suunto: PartnerBinding
+  zepp: PartnerBinding
+  polar: PartnerBinding
+  'apple-health': AppleHealthBinding
+}
+export type Vendor = Exclude<keyof Bindings, 'apple-health'>
+
+const SCOPE = 'https://www.huawei.com/healthkit/'
+export const PERMISSIONS: Record<Vendor, readonly string[]> = {
+  garmin: ['ACTIVITY_EXPORT', 'HEALTH_EXPORT'],
+  huawei: ['activityrecord.read', 'activity.read', 'location.read', 'heartrate.read', 'sleep.read'].map(
+    (name) => SCOPE + name,
+  ),
+  coros: [],
+  suunto: [],
+  zepp: [],
+  polar: [],
+}
+
+const unbound = (): Bindings => ({
+  garmin: { bound: false, chinaAvailable: true, requestedPermissions: [...PERMISSIONS.garmin] },
+  coros: { connected: false, mcpEnabled: true },
+  huawei: { available: true, bound: false, requestedScopes: [...PERMISSIONS.huawei] },
+  suunto: { available: true, bound: false },
+  zepp: { available: true, bound: false },
+  polar: { available: true, bound: false },
+  'apple-health': { bound: false },
+})
+
+const connected: CorosSession = { connected: true, authMode: 'OAUTH', mcpEnabled: true }
+
+const boundAtFirst = (): Record<number, Partial<Bindings>> => ({
+  [sampleId.runner]: { coros: { ...connected, email: 'runner@strivon.example' } },
+  [sampleId.veteran]: {
+    coros: { ...connected, email: 'veteran@strivon.example', needsReauth: true },
+    suunto: {
+      available: true,
+      bound: true,
+      lastSyncedAt: '2026-12-01T06:20:00Z',
+      suuntoUsername: 'yuanshan',
+    },
+    polar: { available: true, bound: true, authState: 'DENIED' },
+  },
+  [sampleId.captain]: {
+    garmin: {
+      ...unbound().garmin,
+      bound: true,
+      region: 'GLOBAL',
+      garminUserId: 'zhouyao-26',
+      permissions: ['ACTIVITY_EXPORT'],
+    },
+    huawei: { ...unbound().huawei, bound: true, authState: 'DENIED' },
+  },
+  [sampleId.admin]: {
+    huawei: {
+      ...unbound().huawei,
+      bound: true,
+      authState: 'ACTIVE',
+      missingScopes: [`${SCOPE}sleep.read`],
+      authorizedUntil: '2027-06-01T00:00:00Z',
+    },
+    'apple-health': { bound: true, lastSyncedAt: '2026-12-20T22:10:00Z' },
+  },
+  [sampleId.member]: {
+    huawei: { ...unbound().huawei, bound: true, authState: 'EXPIRED' },
+    zepp: { available: false, bound: false },
+  },
+})
+
+const everyones = worldPart('device-bindings', () => new Map<number, Bindings>())
+
+export function bindingsOf(world: World, userId: number): Bindings {
+  let own = everyones(world).get(userId)
+  if (!own) everyones(world).set(userId, (own = { ...unbound(), ...boundAtFirst()[userId] }))
+  return own
+}
+
+export function letGo(bindings: Bindings, vendor: keyof Bindings) {
+  Object.assign(bindings, { [vendor]: unbound()[vendor] })
+}
+
+/** Of what the vendor's page offered, the runner chose these. */
+export function bind(
+  bindings: Bindings,
+  { vendor, region, granted }: { vendor: Vendor; region?: string | null; granted: readonly string[] },
+) {
+  if (vendor === 'coros') bindings.coros = { ...connected, email: '晨跑的人' }
+  else if (vendor === 'garmin')
+    bindings.garmin = {
+      ...bindings.garmin,
+      bound: true,
+      region: region === 'CHINA' ? 'CHINA' : 'GLOBAL',
+      garminUserId: 'morning-runner',
+      permissions: [...granted],
+    }
+  else if (vendor === 'huawei')
+    bindings.huawei = {
+      ...bindings.huawei,
+      bound: true,
+      authState: 'ACTIVE',
+      missingScopes: PERMISSIONS.huawei.filter((scope) => !granted.includes(scope)),
+    }
+  else
+    bindings[vendor] = {
+      available: true,
+      bound: true,
+      ...(vendor === 'suunto' && { suuntoUsername: 'morningrunner' }),
+    }
+}

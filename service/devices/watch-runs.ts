@@ -1,0 +1,90 @@
+import type { DeviceSyncResult } from '../../src/lib/api/devices.ts'
+import { shiftDateKey, toDateKey } from '../../src/lib/time.ts'
+import { people } from '../people.ts'
+import { dayOf, type Activity } from '../training/activity.ts'
+import { activityWithId, addActivity, diaryOf } from '../training/diary.ts'
+import { lifeOf } from '../training/lives.ts'
+import { removeActivity } from '../training/pairing.ts'
+import { RUNNERS } from '../training/runners.ts'
+import { worldPart, type World } from '../world.ts'
+
+/** The runs that a watch remembers come into the diary of whoever binds it: at once, or one after the other. */
+
+/** Whoever has a watch has run with it for some months. */
+const WATCH_LIFE = { ...RUNNERS.member!, weeks: 16 }
+
+interface Reading {
+  waiting: Activity[]
+  startedAt: number
+}
+const readings = worldPart('device-readings', () => new Map<string, Reading>())
+const brought = worldPart('device-runs', () => new Map<string, number[]>())
+const keyOf = (userId: number, vendor: string) => `${userId} ${vendor}`
+
+/** Those of the last days that the diary doesn't know, oldest first */
+function newRuns(world: World, userId: number, days: number) {
+  const { timezone } = people(world).get(userId)!
+  const today = toDateKey(world.now(), timezone)
+  const from = shiftDateKey(today, -days)
+  const remembered = lifeOf(WATCH_LIFE, userId, today, timezone).activities.filter(
+    (activity) => dayOf(activity) >= from,
+  )
+  const known = new Set(diaryOf(world, userId).activities.map(dayOf))
+  return { remembered, fresh: remembered.filter((activity) => !known.has(dayOf(activity))) }
+}
+
+function add(world: World, userId: number, vendor: string, { item, ...rest }: Activity) {
+  const diary = diaryOf(world, userId)
+  const id = diary.nextActivityId++
+  const createdAt = world.now().toISOString()
+  addActivity(diary, { ...rest, item: { ...item, trainResult: { ...item.trainResult, id, createdAt } } })
+  const ids = brought(world)
+  ids.set(keyOf(userId, vendor), [...(ids.get(keyOf(userId, vendor)) ?? []), id])
+}
+
+export function readWatch(
+  world: World,
+  userId: number,
+  vendor: string,
+  days: number,
+): Required<Pick<DeviceSyncResult, 'fetched' | 'imported' | 'skipped' | 'failed'>> {
+  const { remembered, fresh } = newRuns(world, userId, days)
+  for (const run of fresh) add(world, userId, vendor, run)
+  return {
+    fetched: remembered.length,
+    imported: fresh.length,
+    skipped: remembered.length - fresh.length,
+    failed: 0,
+  }
+}
+
+const MS_EACH = 1500
+
+/** False where one is under way */
+export function beginReading(world: World, userId: number, vendor: string, days: number): boolean {
+  const key = keyOf(userId, vendor)
+  if (isReading(world, userId, vendor)) return false
+  readings(world).set(key, { waiting: newRuns(world, userId, days).fresh, startedAt: world.now().getTime() })
+  return true
+}
+
+/** Lets in what has come until now. Even an empty watch takes a moment. */
+export function isReading(world: World, userId: number, vendor: string): boolean {
+  const reading = readings(world).get(keyOf(userId, vendor))
+  if (!reading) return false
+  const due = Math.floor((world.now().getTime() - reading.startedAt) / MS_EACH)
+  reading.startedAt += due * MS_EACH
+  for (const run of reading.waiting.splice(0, due)) add(world, userId, vendor, run)
+  if (reading.waiting.length || !due) return true
+  readings(world).delete(keyOf(userId, vendor))
+  return false
+}
+
+export function forgetRuns(world: World, userId: number, vendor: string) {
+  const diary = diaryOf(world, userId)
+  for (const id of brought(world).get(keyOf(userId, vendor)) ?? []) {
+    const activity = activityWithId(diary, id)
+    if (activity) removeActivity(diary, activity)
+  }
+  brought(world).delete(keyOf(userId, vendor))
+}

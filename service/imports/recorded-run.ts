@@ -1,0 +1,218 @@
+import type { ActivitySummary, TrainSample } from '../../src/lib/api/records.ts'
+import { parseDurationSeconds } from '../../src/lib/durations.ts'
+import type { SportType } from '../../src/training/workout/sport.ts'
+import type { Activity } from '../training/activity.ts'
+import { addByHand } from '../training/by-hand.ts'
+import { localTime, utcOffsetOn } from '../training/clock.ts'
+import { encodePolyline } from '../training/courses.ts'
+import { addActivity, changeActivity, type Diary } from '../training/diary.ts'
+import { loadPerMinute, type Body } from '../training/fitness.ts'
+import { round } from '../training/numbers.ts'
+import type { Outing, Piece } from '../training/outing.ts'
+import { removeActivity } from '../training/pairing.ts'
+import { recordOf } from '../training/record.ts'
+
+/** What a file tells of one activity, whatever its format. */
+export interface RecordedRun {
+  /** Milliseconds since 1970; a time of day without a zone is the runner's own. */
+  startedAt: number | string
+  sport: SportType
+  subSport?: string
+  name?: string
+  kilocalories?: number
+  /** None in a list of activities: then the totals are all there is. */
+  samples: RecordedSample[]
+  /** Seconds after the start at which laps end */
+  lapEnds?: number[]
+  totals?: { metres: number; seconds: number; heartRate?: number }
+}
+
+export interface RecordedSample extends Omit<TrainSample, 'timestamp' | 'distance'> {
+  second: number
+  distance: number
+}
+
+export type Landing = { status: 'success' | 'overwritten' | 'duplicate'; activity: Activity }
+
+const SAME_START_MS = 60_000
+const SAME_DISTANCE = 0.01
+const STOPPED_SECONDS = 10
+
+/** The same start is the same activity; told differently, it is written anew. */
+export function addRecordedRun(
+  diary: Diary,
+  run: RecordedRun,
+  given: { name?: string; description?: string; activityType?: string },
+): Landing {
+  const startedAt = momentOf(run.startedAt, diary.zone)
+  const sport = (given.activityType as SportType | undefined) ?? run.sport
+  const metres = run.totals?.metres ?? run.samples.at(-1)?.distance ?? 0
+  const known = diary.activities.find(
+    ({ item }) => Math.abs(Date.parse(item.trainResult.date) - startedAt) < SAME_START_MS,
+  )
+  const knownMetres = (known?.item.summary?.distance ?? 0) * 1000
+  if (known && Math.abs(knownMetres - metres) <= SAME_DISTANCE * metres) {
+    return { status: 'duplicate', activity: known }
+  }
+  if (known) removeActivity(diary, known)
+  const hasTrack = run.samples.length > 1 && (sport === 'RUN' || sport === 'RIDE')
+  const activity = hasTrack
+    ? addTrack(diary, run, startedAt, sport)
+    : addTotals(diary, run, startedAt, sport, metres)
+  const { name, description } = given
+  const named = changeActivity(diary, activity, {
+    name: name ?? run.name ?? nameFor(activity),
+    description,
+    entrySource: 'FILE',
+  })
+  return { status: known ? 'overwritten' : 'success', activity: named }
+}
+
+function momentOf(start: number | string, zone: string): number {
+  if (typeof start === 'number') return start
+  return Date.parse(`${start}Z`) - utcOffsetOn(start.slice(0, 10), zone) * 1000
+}
+
+function nameFor({ item }: Activity): string {
+  const hour = Number(item.trainResult.date.slice(11, 13))
+  const time = hour < 10 ? '晨' : hour < 17 ? '午后' : '夜'
+  const sport = { RUN: '跑', RIDE: '骑', SWIM: '游' }[item.trainResult.activityType ?? ''] ?? '练'
+  return time + sport
+}
+
+function addTotals(diary: Diary, run: RecordedRun, startedAt: number, activityType: string, metres: number) {
+  const { totals, kilocalories, samples } = run
+  const offset = utcOffsetOn(new Date(startedAt).toISOString().slice(0, 10), diary.zone)
+  return addByHand(diary, {
+    date: localTime(startedAt, offset).slice(0, 19),
+    activityType,
+    distanceKm: metres / 1000,
+    durationSeconds: totals?.seconds ?? samples.at(-1)?.second,
+    activeKilocalories: kilocalories,
+  })
+}
+
+const BEGINNER: Pick<Outing, 'threshold' | 'body'> = {
+  threshold: 330,
+  body: { restingHeartRate: 58, maxHeartRate: 188, kilograms: 64 },
+}
+
+function addTrack(diary: Diary, run: RecordedRun, startedAt: number, sport: 'RUN' | 'RIDE'): Activity {
+  const { threshold, body } =
+    diary.activities.filter(({ outings }) => outings.length).at(-1)?.outings[0] ?? BEGINNER
+  const pieces = piecesOf(run, sport, threshold, body)
+  const places = run.samples.filter(({ positionLatitude }) => positionLatitude)
+  const outing: Outing = {
+    seed: 0,
+    sport,
+    startedAt,
+    utcOffset: utcOffsetOn(new Date(startedAt).toISOString().slice(0, 10), diary.zone),
+    steps: [{ role: 'WORK', effort: 0.7, metres: run.samples.at(-1)!.distance }],
+    route: null,
+    threshold,
+    body,
+    heat: 0,
+    watch: {},
+    recorded: {
+      pieces,
+      samples: run.samples.map(({ second, ...sample }) => ({
+        timestamp: new Date(startedAt + second * 1000).toISOString(),
+        ...sample,
+      })),
+    },
+  }
+  const usualLoad = diary.activities.filter((activity) => activity.usualLoad).at(-1)?.usualLoad ?? null
+  const activity = recordOf([outing], usualLoad, {
+    id: diary.nextActivityId++,
+    userId: diary.userId,
+    visibility: 'TEAM',
+    activitySubType: run.subSport ?? (places.length ? null : 'treadmill_running'),
+    ...(places.length && climbOf(pieces)),
+  })
+  Object.assign(activity.item.summary!, placeFigures(places))
+  return addActivity(diary, activity)
+}
+
+const climbOf = (pieces: readonly Piece[]) => ({
+  totalElevationGainMeters: round(pieces.reduce((sum, { ascent }) => sum + ascent, 0)),
+  totalElevationLossMeters: round(pieces.reduce((sum, { descent }) => sum + descent, 0)),
+})
+
+const MOST_LINE_POINTS = 100
+
+function placeFigures(places: readonly RecordedSample[]): ActivitySummary {
+  if (!places.length) return {}
+  const every = Math.ceil(places.length / MOST_LINE_POINTS)
+  const line = places.filter((_, place) => place % every === 0 || place === places.length - 1)
+  const heights = places.flatMap(({ elevationMeters }) => elevationMeters ?? [])
+  return {
+    routePolyline: encodePolyline(
+      line.map(({ positionLatitude, positionLongitude }) => [positionLongitude!, positionLatitude!]),
+    ),
+    ...(heights.length && {
+      avgElevationMeters: round(heights.reduce((sum, height) => sum + height, 0) / heights.length, 1),
+      minElevationMeters: round(Math.min(...heights), 1),
+      maxElevationMeters: round(Math.max(...heights), 1),
+    }),
+  }
+}
+
+/** The track cut at every kilometre, lap and stop. */
+function piecesOf(run: RecordedRun, sport: 'RUN' | 'RIDE', threshold: number, body: Body): Piece[] {
+  const { samples, lapEnds = [] } = run
+  const pieces: Piece[] = []
+  let lap = 0
+  let piece: Piece | null = null
+  const close = () => {
+    if (!piece) return
+    piece.load =
+      sport === 'RUN' && piece.metres
+        ? (loadPerMinute((threshold * piece.metres) / (1000 * piece.seconds)) * piece.seconds) / 60
+        : 0
+    pieces.push(piece)
+    piece = null
+  }
+  for (const [place, sample] of samples.slice(1).entries()) {
+    const before = samples[place]!
+    const seconds = sample.second - before.second
+    const metres = Math.max(0, sample.distance - before.distance)
+    const heartRate = sample.heartRate ?? before.heartRate ?? body.restingHeartRate + 60
+    if (seconds > STOPPED_SECONDS && metres < seconds && piece) {
+      ;(piece as Piece).pause = seconds
+      close()
+      continue
+    }
+    piece ??= {
+      lap,
+      role: 'WORK',
+      startM: before.distance,
+      startS: before.second,
+      metres: 0,
+      seconds: 0,
+      pause: 0,
+      heartFrom: heartRate,
+      heartTo: heartRate,
+      heartSum: 0,
+      cadenceSum: 0,
+      ascent: 0,
+      descent: 0,
+      load: 0,
+    }
+    const climb = (sample.elevationMeters ?? 0) - (before.elevationMeters ?? sample.elevationMeters ?? 0)
+    piece.metres += metres
+    piece.seconds += seconds
+    piece.heartSum += heartRate * seconds
+    piece.heartTo = heartRate
+    piece.cadenceSum += (sample.cadence ?? 0) * seconds
+    piece.ascent += Math.max(0, climb)
+    piece.descent += Math.max(0, -climb)
+    const isLapEnd = lapEnds[lap] !== undefined && sample.second >= lapEnds[lap]!
+    if (isLapEnd || Math.floor(sample.distance / 1000) > Math.floor(before.distance / 1000)) close()
+    if (isLapEnd && place < samples.length - 2) lap++
+  }
+  close()
+  return pieces
+}
+
+/** hh:mm:ss or mm:ss, as lists write durations */
+export const secondsIn = (text: string) => parseDurationSeconds(text.replace(/\.\d+$/, ''))

@@ -1,0 +1,52 @@
+import type { PaceBand } from '../../src/training/inputs/wheels.ts'
+import { formatClock } from '../../src/lib/durations.ts'
+import { readPaceAnchors, zone1PaceLimit, zone2PaceLimit } from '../../src/training/zones/anchors.ts'
+import { ZONE_KEYS, zoneName } from '../../src/training/workout/sport.ts'
+import { fail, ok, type Routes, type ServiceContext } from '../answers.ts'
+import type { SampleName } from '../people.ts'
+import { personOf, requireUser } from '../sessions.ts'
+import { loadProfile } from '../training/fitness.ts'
+import { RUNNERS } from '../training/runners.ts'
+
+/** Every zone reaches from one anchor of the runner to the next. */
+function paceBandTable(threshold: number): (PaceBand & { text: string })[] {
+  const { lt1, lt2, critical, mas, speedEndurance, shortSpeed } = readPaceAnchors(loadProfile(threshold))
+  const limits = [
+    zone1PaceLimit(lt2),
+    zone2PaceLimit(lt2),
+    lt1,
+    lt2,
+    critical,
+    mas,
+    speedEndurance,
+    shortSpeed,
+  ]
+  return ZONE_KEYS.map((zone, place) => {
+    const [slow, fast] = [Math.round(limits[place]!), Math.round(limits[place + 1]!)]
+    const text = `${formatClock(fast)}–${formatClock(slow)}`
+    return { key: zone, zone, name: zoneName(zone, 'RUNNING_PACE'), fast, slow, text }
+  })
+}
+
+/** The plan of whoever has sessions ahead, as far as the client reads it. */
+const routes: Routes = (api) => {
+  const planOf = (c: ServiceContext) => {
+    const { id, name } = personOf(c)
+    const runner = RUNNERS[name as SampleName]
+    return runner?.planned
+      ? { id, planResultJson: { paceBandTable: paceBandTable(runner.threshold(1)) } }
+      : null
+  }
+
+  api.get('/ai/plan-skeletons', requireUser, (c) => {
+    const plan = planOf(c)
+    return ok(c, plan ? [{ id: plan.id }] : [])
+  })
+
+  api.get('/ai/generated-plans/:id{[0-9]+}', requireUser, (c) => {
+    const plan = planOf(c)
+    return plan?.id === Number(c.req.param('id')) ? ok(c, plan) : fail(c, 404, 'generated-plan-not-found')
+  })
+}
+
+export default routes

@@ -1,0 +1,68 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { startService } from '../../../tests/support/service.ts'
+import '../../../service/fake-host.ts'
+import { appleHealthApi } from '@/lib/api/devices'
+import { apiClient } from '@/lib/api/http'
+import { saveStoredSession } from '@/lib/api/stored-session'
+import { autoSyncAppleHealth, isAppleHealthAutoSyncDue } from './auto-sync'
+import {
+  appleHealthDailyWindow,
+  formatAppleHealthSyncSummary,
+  needsFullSync,
+  runAppleHealthSync,
+} from './sync'
+
+vi.hoisted(() => sessionStorage.setItem('fake-host.kind', 'ios'))
+
+const DAY = 86_400_000
+const workouts = ['first', 'second', 'vanished'].map((uuid) => ({ uuid, startTimeMillis: 0 }))
+
+beforeEach(async () => {
+  await startService()
+  const { data } = await apiClient.post('/sample/sign-in', { person: 'newcomer' })
+  const { token, userInfo } = data.data
+  await saveStoredSession({ token, sessionId: null, userInfo: JSON.stringify(userInfo) }, undefined, true)
+  const phone = fakeHost.answers.AppleHealth!
+  phone.queryWorkouts = () => ({ workouts })
+  phone.queryWorkoutDetail = ({ uuid }) => ({ workout: uuid === 'vanished' ? null : { uuid } })
+  fakeHost.asked.length = 0
+})
+
+test('what the service wants is handed on, and every workout is accounted for', async () => {
+  await apiClient.post('/sample/refuse', { path: '/apple-health/workouts', msg: 'too-large', times: 1 })
+  const [result, same] = await Promise.all([runAppleHealthSync(true), runAppleHealthSync(false)])
+  expect(same).toBe(result)
+  expect(result).toEqual({ found: 3, imported: 1, skipped: 1, failed: 1, healthDays: 1 })
+  expect(formatAppleHealthSyncSummary(result)).toBe(
+    '同步完成：新增 1 条训练，1 条没传上，下次同步会再试，更新了 1 天的睡眠与心率数据。',
+  )
+})
+
+test('it comes by itself once it is bound, and not again at once', async () => {
+  expect(await autoSyncAppleHealth()).toBeNull()
+  await appleHealthApi.bind()
+  expect(await autoSyncAppleHealth()).toMatchObject({ found: 3 })
+  expect(await autoSyncAppleHealth()).toBeNull()
+})
+
+test.each([
+  [null, true],
+  [-5, false],
+  [-10, true],
+  [1, true],
+])('last read %s minutes from now: due %s', (minutes, isDue) => {
+  const now = Date.now()
+  expect(isAppleHealthAutoSyncDue(now, minutes && now + minutes * 60_000)).toBe(isDue)
+})
+
+test('after a long pause the first days are not missed, and a night begins at noon', () => {
+  const now = Date.now()
+  const ago = (days: number) => new Date(now - days * DAY).toISOString()
+  expect([ago(12), ago(14), null, 'soon'].map((last) => needsFullSync(last, now))).toEqual([
+    false,
+    true,
+    true,
+    true,
+  ])
+  expect(new Date(appleHealthDailyWindow(now, true).startTimeMillis).getHours()).toBe(12)
+})

@@ -1,0 +1,56 @@
+import { watch } from 'vue'
+import { appleHealthApi } from '@/lib/api/devices'
+import { onAppStateChange } from '@/lib/host/native'
+import { runnerId } from '@/lib/session'
+import { readStored, writeStored } from '@/lib/storage'
+import { toast } from '@/lib/toast'
+import { trainingChanged } from '@/training/reading'
+import { bindingChanged } from '../binding-reads'
+import { isAppleHealthAvailable, needsFullSync, runAppleHealthSync } from './sync'
+
+/** The iPhone's new workouts come by themselves when the runner signs in or comes back to the app. */
+
+const LAST_KEY = 'klvr.apple-health.last-auto-sync-at'
+const PAUSE_MS = 600_000
+
+/** Also when the stored time can't be right */
+export const isAppleHealthAutoSyncDue = (now: number, lastAt: number | null) =>
+  lastAt === null || !Number.isFinite(lastAt) || lastAt > now || now - lastAt >= PAUSE_MS
+
+export function lastAppleHealthAutoSyncAt(): number | null {
+  const stored = readStored(LAST_KEY)
+  return stored === null ? null : Number(stored)
+}
+
+export async function autoSyncAppleHealth() {
+  try {
+    const now = Date.now()
+    if (!(await isAppleHealthAvailable()) || !isAppleHealthAutoSyncDue(now, lastAppleHealthAutoSyncAt()))
+      return null
+    const { code, data } = await appleHealthApi.getStatus()
+    if (code !== 200 || !data?.bound) return null
+    // Before it runs: one that fails is not tried again at once.
+    writeStored(LAST_KEY, String(now))
+    return await runAppleHealthSync(needsFullSync(data.lastSyncedAt))
+  } catch (failure) {
+    console.error('Apple Health auto sync failed:', failure)
+    return null
+  }
+}
+
+async function syncAndTell() {
+  if (runnerId.value === null) return
+  const result = await autoSyncAppleHealth()
+  if (!result) return
+  void bindingChanged('apple-health')
+  if (!result.imported) return
+  toast.success(`已从 Apple 健康同步 ${result.imported} 条新训练`)
+  await trainingChanged()
+}
+
+export function keepAppleHealthSynced() {
+  watch(runnerId, syncAndTell, { immediate: true })
+  void onAppStateChange((isActive) => {
+    if (isActive) void syncAndTell()
+  })
+}

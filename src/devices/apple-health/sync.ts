@@ -1,0 +1,120 @@
+import { appleHealthApi } from '@/lib/api/devices'
+import { unwrapEnvelope } from '@/lib/api/envelope'
+import { isIosApp, nativePlugins } from '@/lib/host/native'
+import type { HealthRange } from '@/lib/host/native/plugins'
+
+/** Workouts and daily values that the iPhone holds, handed on to the service. */
+
+export interface AppleHealthSyncResult {
+  /** Workouts on the phone */
+  found: number
+  imported: number
+  skipped: number
+  failed: number
+  /** Days with new sleep or heart values */
+  healthDays: number
+}
+
+const ONE_DAY_MS = 86_400_000
+const FULL_DAYS = 90
+const USUAL_DAYS = 14
+
+let available: Promise<boolean> | null = null
+/** Asked once a page; elsewhere than in the iPhone's app there is none. */
+export const isAppleHealthAvailable = (): Promise<boolean> =>
+  (available ??= isIosApp()
+    ? nativePlugins()
+        .then(({ AppleHealth }) => AppleHealth.isAvailable())
+        .then((answer) => answer.available === true)
+        .catch(() => false)
+    : Promise.resolve(false))
+
+export async function bindAppleHealth() {
+  const { AppleHealth } = await nativePlugins()
+  await AppleHealth.requestAuthorization()
+  return unwrapEnvelope(await appleHealthApi.bind())
+}
+
+export const appleHealthWorkoutWindow = (now: number, full: boolean): HealthRange => ({
+  startTimeMillis: now - (full ? FULL_DAYS : USUAL_DAYS) * ONE_DAY_MS,
+  endTimeMillis: now,
+})
+
+/** A night begins at noon. */
+export function appleHealthDailyWindow(now: number, full: boolean): HealthRange {
+  const { startTimeMillis, endTimeMillis } = appleHealthWorkoutWindow(now, full)
+  return { startTimeMillis: new Date(startTimeMillis).setHours(12, 0, 0, 0), endTimeMillis }
+}
+
+/** Later syncs read a fortnight: after a longer pause they would miss its first days. */
+export const needsFullSync = (lastSyncedAt: string | null | undefined, now = Date.now()) =>
+  !lastSyncedAt || !(now - Date.parse(lastSyncedAt) <= (USUAL_DAYS - 1) * ONE_DAY_MS)
+
+type Fate = 'imported' | 'skipped' | 'failed'
+
+async function uploadWorkout(uuid: string): Promise<Fate> {
+  try {
+    const { AppleHealth } = await nativePlugins()
+    const { workout } = await AppleHealth.queryWorkoutDetail({ uuid })
+    if (!workout) return 'skipped'
+    const { code, data } = await appleHealthApi.uploadWorkout(workout)
+    if (code !== 200) return 'failed'
+    return data.status === 'imported' ? 'imported' : 'skipped'
+  } catch (failure) {
+    console.error('Failed to upload Apple Health workout:', uuid, failure)
+    return 'failed'
+  }
+}
+
+async function uploadDaily(range: HealthRange): Promise<number> {
+  try {
+    const { AppleHealth } = await nativePlugins()
+    const { code, data } = await appleHealthApi.uploadDaily(await AppleHealth.queryDailyHealth(range))
+    if (code !== 200 || !data) return 0
+    return Math.max(data.sleepDays ?? 0, data.restingHeartRateDays ?? 0, data.hrvDays ?? 0)
+  } catch (failure) {
+    console.error('Failed to upload Apple Health daily data:', failure)
+    return 0
+  }
+}
+
+async function syncAppleHealth(full: boolean): Promise<AppleHealthSyncResult> {
+  const now = Date.now()
+  const { AppleHealth } = await nativePlugins()
+  const { workouts } = await AppleHealth.queryWorkouts(appleHealthWorkoutWindow(now, full))
+  const { data: plan } = unwrapEnvelope(
+    await appleHealthApi.planWorkouts(
+      workouts.map(({ uuid, startTimeMillis, source }) => ({
+        uuid,
+        startTimeMillis,
+        sourceBundleId: source?.bundleId,
+      })),
+    ),
+  )
+  const counts: Record<Fate, number> = { imported: 0, skipped: plan.skipped.length, failed: 0 }
+  // One after the other: each may be large.
+  for (const uuid of plan.upload) counts[await uploadWorkout(uuid)] += 1
+  return {
+    found: workouts.length,
+    ...counts,
+    healthDays: await uploadDaily(appleHealthDailyWindow(now, full)),
+  }
+}
+
+let running: Promise<AppleHealthSyncResult> | null = null
+/** One at a time: whoever asks meanwhile gets the same result. */
+export const runAppleHealthSync = (full: boolean): Promise<AppleHealthSyncResult> =>
+  (running ??= syncAppleHealth(full).finally(() => {
+    running = null
+  }))
+
+export function formatAppleHealthSyncSummary({ found, imported, failed, healthDays }: AppleHealthSyncResult) {
+  if (!found && !healthDays)
+    return '没有读到健康数据。请到「设置 → 健康 → 数据访问与设备 → Strivon」确认读取权限。'
+  const parts = [
+    imported && `新增 ${imported} 条训练`,
+    failed && `${failed} 条没传上，下次同步会再试`,
+    healthDays && `更新了 ${healthDays} 天的睡眠与心率数据`,
+  ].filter(Boolean)
+  return parts.length ? `同步完成：${parts.join('，')}。` : '已是最新，没有新的训练。'
+}

@@ -1,0 +1,19 @@
+import { readStored, writeStored } from '@/lib/storage'
+import { trackEvent } from '@/lib/telemetry'
+import { newClientId } from '@/lib/telemetry/view-load'
+
+/** Ties together what the telemetry hears of one Garmin binding, on this side of the vendor's page and beyond. */
+const KEY = 'klvr_garmin_analytics_attempt_v1'
+
+type Step = 'started' | 'redirected' | 'returned' | 'completed'
+
+export function trackConnect(step: Step) {
+  if (step === 'started') writeStored(KEY, newClientId())
+  trackEvent(`garmin_connect_${step}`, { attemptId: readStored(KEY) ?? newClientId() })
+  if (step === 'completed') writeStored(KEY, null)
+}
+
+export function trackConnectFailed(reason: string) {
+  trackEvent('garmin_connect_failed', { reason, attemptId: readStored(KEY) ?? newClientId() })
+  writeStored(KEY, null)
+}

@@ -1,0 +1,73 @@
+import type { HistoryBrand } from '../open'
+import type { AuthorizationSummary, DeviceStatus } from './status'
+
+/** A service as the dialog shows it: its line in the list, and its page. */
+
+export type DeviceKey =
+  | 'garmin-china'
+  | 'garmin'
+  | 'coros'
+  | 'huawei'
+  | 'suunto'
+  | 'zepp'
+  | 'polar'
+  | 'apple-health'
+
+export type DeviceDeed = 'bind' | 'sync' | 'unbind'
+
+export interface DeviceAction {
+  does: DeviceDeed
+  text: string
+  isBusy?: boolean
+  disabled?: boolean
+}
+
+export interface DeviceProblem {
+  /** For finding it */
+  mark: 'auth-expired' | 'auth-denied' | 'beta-limited'
+  title: string
+  text: string
+  /** A new permission helps. */
+  canReauth: boolean
+}
+
+export interface DevicePage {
+  /** What it does and how it stands; empty ones are left out. */
+  lines: (string | false | null | undefined)[]
+  problem?: DeviceProblem | false
+  authorization?: { summary: AuthorizationSummary; hint?: string } | false
+  actions: DeviceAction[]
+  /** What can be done elsewhere only */
+  elsewhere?: string | false
+  /** Every second part must not be overlooked. */
+  note?: readonly string[]
+  guide?: { brand: HistoryBrand; text: string }
+}
+
+export interface Device {
+  key: DeviceKey
+  name: string
+  /** Its mark, one character */
+  letter: string
+  /** Where its daily values come from */
+  provider: string
+  status: DeviceStatus
+  isBound: boolean
+  isListed: boolean
+  page: DevicePage
+  act: (deed: DeviceDeed) => unknown
+}
+
+/** Something comes from it: a lapsed permission holds everything back. */
+export const isLive = ({ isBound, status }: Device) => isBound && status.tone !== 'none'
+
+/** What is under way at a service; each waits for the others. */
+export interface Doing {
+  isBinding: boolean
+  isSyncing: boolean
+  isUnbinding: boolean
+  /** Runs that the sync has brought so far */
+  arrived?: number
+}
+export const isDoing = (doing: Doing) => doing.isBinding || doing.isSyncing || doing.isUnbinding
+export const arrivedLine = ({ arrived }: Doing) => Boolean(arrived) && `已导入 ${arrived} 条新活动`

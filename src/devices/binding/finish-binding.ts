@@ -1,0 +1,109 @@
+import { isCancel } from 'axios'
+import { corosApi } from '@/lib/api/coros'
+import {
+  garminApi,
+  huaweiApi,
+  polarApi,
+  suuntoApi,
+  zeppApi,
+  type AuthorizationAnswer,
+} from '@/lib/api/devices'
+import { businessCodeOf, unwrapEnvelope } from '@/lib/api/envelope'
+import { resolveErrorText } from '@/lib/api/errors'
+import type { ApiEnvelope } from '@/lib/api/records'
+import type { OAuthVendor } from '@/lib/api/session-values'
+import { isNativeApp } from '@/lib/host/native'
+import { toast } from '@/lib/toast'
+import { trainingChanged } from '@/training/reading'
+import { bindingChanged } from '../binding-reads'
+import { openDevices } from '../open'
+import { countWhile } from './arrivals'
+import { trackConnect } from './connect-attempt'
+import { FINISH_TEXTS, GARMIN_NOT_COMPLETED } from './finish-texts'
+import { setGarminDeviceBound } from './garmin-memory'
+import { takeOAuthState } from './oauth-state'
+import { DEVICE_PROVIDER_NAMES, spaced } from './vendors'
+
+/** What a vendor's page sent back with the runner */
+export interface VendorAnswer {
+  vendor: OAuthVendor
+  code: string | null
+  state: string | null
+  error: string | null
+  errorDescription: string | null
+}
+
+const APIS: Record<
+  OAuthVendor,
+  { completeOAuthCallback: (answer: AuthorizationAnswer) => Promise<ApiEnvelope> }
+> = {
+  garmin: garminApi,
+  huawei: huaweiApi,
+  coros: corosApi,
+  suunto: suuntoApi,
+  zepp: zeppApi,
+  polar: polarApi,
+}
+
+/** One notice for the whole way */
+const NOTICE = 'device-binding'
+
+function refusalText({ vendor, error, errorDescription }: VendorAnswer): string {
+  if (vendor === 'garmin') return GARMIN_NOT_COMPLETED
+  const name = DEVICE_PROVIDER_NAMES[vendor]
+  if (error === 'access_denied') return spaced(`已取消${name}授权`)
+  return `${spaced(`${name}授权失败`)}：${errorDescription ?? error ?? '无授权码'}`
+}
+
+/**
+ * Takes up what the runner granted. Only the answer to a question that this runner asked here counts, and only once;
+ * any other changes nothing.
+ */
+export async function finishBinding(answer: VendorAnswer) {
+  const { vendor, code, state } = answer
+  const asked = await takeOAuthState(vendor, state)
+  if (asked === 'answered') {
+    // The phone hands over the address it was opened with at every start of the page.
+    if (!isNativeApp()) toast.info('这次授权已经处理过了，不用再来一次')
+    return
+  }
+  if (asked === 'foreign' && answer.error === 'access_denied') {
+    // Some vendors say no without the word by which they were asked.
+    toast.error(refusalText(answer))
+    return
+  }
+  if (asked === 'foreign') {
+    toast.error(spaced(`${DEVICE_PROVIDER_NAMES[vendor]}授权状态校验失败，请重新绑定`), {
+      description: '这次授权不是从这里发起的，你的绑定没有任何变化。',
+      duration: 10_000,
+    })
+    return
+  }
+  if (vendor === 'garmin') trackConnect('returned')
+  openDevices()
+  if (!code) toast.error(refusalText(answer))
+  else await complete(vendor, { code, state: state! })
+}
+
+async function complete(vendor: OAuthVendor, answer: AuthorizationAnswer) {
+  const { running, bound, boundWith, failed, errors } = FINISH_TEXTS[vendor]
+  const tellRunning = (runs: number) =>
+    toast.loading(`${running}${runs ? `已导入 ${runs} 条` : ''}`, { id: NOTICE, duration: Infinity })
+  if (running) tellRunning(0)
+  try {
+    const send = () => APIS[vendor].completeOAuthCallback(answer)
+    const { data } = unwrapEnvelope(await (running ? countWhile(send, tellRunning) : send()))
+    const runs = (data as { imported?: number } | null)?.imported
+    toast.success(runs && boundWith ? boundWith(runs) : bound, { id: NOTICE, duration: 8000 })
+    if (vendor === 'garmin') {
+      setGarminDeviceBound(true)
+      trackConnect('completed')
+    }
+  } catch (failure) {
+    // The runner has signed out meanwhile.
+    if (isCancel(failure)) return toast.dismiss(NOTICE)
+    console.warn('The binding was not completed:', vendor, businessCodeOf(failure))
+    toast.error(resolveErrorText(failure, failed, errors), { id: NOTICE, duration: 10_000 })
+  }
+  await Promise.all([bindingChanged(vendor), trainingChanged()])
+}

@@ -1,0 +1,131 @@
+import { computed, ref, shallowRef } from 'vue'
+import { appleHealthApi, type AppleHealthBinding } from '@/lib/api/devices'
+import { useWrite } from '@/lib/api/write'
+import { toast } from '@/lib/toast'
+import { trainingChanged } from '@/training/reading'
+import {
+  bindAppleHealth,
+  formatAppleHealthSyncSummary,
+  isAppleHealthAvailable,
+  needsFullSync,
+  runAppleHealthSync,
+  type AppleHealthSyncResult,
+} from '../apple-health/sync'
+import { bindingChanged, useBinding } from '../binding-reads'
+import { isDoing, type Device, type DeviceDeed, type DevicePage, type Doing } from './device'
+import { appleHealthStatus, type Heard } from './status'
+import { formatDeviceTime } from './texts'
+import { useUnbinding } from './useUnbinding'
+
+const STATE_LINES = {
+  bound: {
+    here: '打开 App 自动同步，也可手动同步。',
+    away: '由 iPhone 端打开时同步，本设备不支持手动同步。',
+  },
+  free: { here: '点击下方按钮选择允许读取的数据。', away: '健康数据只保存在 iPhone 上，这里读不到。' },
+}
+
+export function appleHealthPage(
+  binding: Heard<AppleHealthBinding>,
+  isHere: boolean,
+  lastSync: AppleHealthSyncResult | null,
+  doing: Doing,
+): DevicePage {
+  const isBound = binding?.bound === true
+  const disabled = isDoing(doing) || binding === undefined
+  const page: DevicePage = {
+    lines: [
+      '同步「健康」里的训练、睡眠、静息心率与 HRV。',
+      binding !== undefined && STATE_LINES[isBound ? 'bound' : 'free'][isHere ? 'here' : 'away'],
+      isBound && '读取哪些数据由 iPhone 决定：设置 → 健康 → 数据访问与设备 → Strivon。',
+      binding?.lastSyncedAt && `最近一次同步：${formatDeviceTime(binding.lastSyncedAt)}`,
+      lastSync && formatAppleHealthSyncSummary(lastSync),
+    ],
+    actions: [],
+    elsewhere: binding !== undefined && !isBound && !isHere && '要在 iPhone 版 App 里绑定',
+    note: [
+      '只读不写，仅同步新增；已直连佳明/高驰/华为运动健康的训练不重复导入；解绑保留已有记录；撤销读取权限请到「设置 → 健康 → 数据访问与设备 → Strivon」。',
+    ],
+  }
+  if (isHere && !isBound)
+    page.actions.push({
+      does: 'bind',
+      text: doing.isBinding ? '绑定中...' : '绑定 Apple 健康',
+      isBusy: doing.isBinding,
+      disabled,
+    })
+  if (isHere && isBound)
+    page.actions.push({
+      does: 'sync',
+      text: doing.isSyncing ? '同步中...' : '立即同步',
+      isBusy: doing.isSyncing,
+      disabled,
+    })
+  if (isBound) page.actions.push({ does: 'unbind', text: '解绑', isBusy: doing.isUnbinding, disabled })
+  return page
+}
+
+export function useAppleHealth() {
+  const { data, error } = useBinding('apple-health', appleHealthApi.getStatus)
+  const binding = computed<Heard<AppleHealthBinding>>(() => data.value ?? (error.value ? null : undefined))
+  const isHere = ref(false)
+  void isAppleHealthAvailable().then((available) => {
+    isHere.value = available
+  })
+  const lastSync = shallowRef<AppleHealthSyncResult | null>(null)
+
+  const { write: bind, isSending: isBinding } = useWrite(bindAppleHealth, {
+    failed: '无法连接 Apple 健康，请稍后重试',
+  })
+  const { write: read, isSending: isSyncing } = useWrite(
+    async (full: boolean) => ({ code: 200, msg: '', data: await runAppleHealthSync(full) }),
+    { failed: '同步失败，请稍后重试' },
+  )
+  const { unbind, isUnbinding } = useUnbinding({
+    service: 'apple-health',
+    send: appleHealthApi.unbind,
+    question: {
+      title: '解绑 Apple 健康？',
+      description: '解绑后不再从 iPhone 同步训练和健康数据，已经同步的记录会保留。',
+    },
+    done: '已关闭 Apple 健康同步',
+    failed: '关闭失败，请稍后重试',
+  })
+
+  async function sync(full: boolean) {
+    const answer = await read(full)
+    if (!answer) return
+    lastSync.value = answer.data
+    toast.success(formatAppleHealthSyncSummary(answer.data))
+    await Promise.all([trainingChanged(), bindingChanged('apple-health')])
+  }
+
+  async function act(deed: DeviceDeed) {
+    if (deed === 'sync') return sync(needsFullSync(binding.value?.lastSyncedAt))
+    if (deed === 'unbind') {
+      if (await unbind()) lastSync.value = null
+      return
+    }
+    if (!(await bind())) return
+    await bindingChanged('apple-health')
+    await sync(true)
+  }
+
+  return computed<Device[]>(() => [
+    {
+      key: 'apple-health',
+      name: 'Apple 健康',
+      letter: '健',
+      provider: 'APPLE_HEALTH',
+      status: appleHealthStatus(binding.value),
+      isBound: binding.value?.bound === true,
+      isListed: true,
+      page: appleHealthPage(binding.value, isHere.value, lastSync.value, {
+        isBinding: isBinding.value,
+        isSyncing: isSyncing.value,
+        isUnbinding: isUnbinding.value,
+      }),
+      act,
+    },
+  ])
+}

@@ -1,0 +1,81 @@
+import { computed, ref } from 'vue'
+import { deviceBindingHandoffApi, type AuthorizationStart } from '@/lib/api/devices'
+import { RefusedError, unwrapEnvelope } from '@/lib/api/envelope'
+import type { ErrorTexts } from '@/lib/api/errors'
+import type { ApiEnvelope } from '@/lib/api/records'
+import type { OAuthVendor } from '@/lib/api/session-values'
+import { useWrite } from '@/lib/api/write'
+import { isOwnWebHost, PUBLIC_SITE_ORIGIN } from '@/lib/host/links'
+import { isInMiniProgram, isNativeApp, openExternalUrl, openLinkFromMiniProgram } from '@/lib/host/native'
+import { rememberOAuthState } from './oauth-state'
+import { useReturn } from './useReturn'
+import type { HandoffVendor } from './vendors'
+
+interface Destination {
+  vendor: OAuthVendor
+  askStart: (webHost?: string) => Promise<ApiEnvelope<AuthorizationStart>>
+  /** How the service and the runner call it where a browser has to do the rest */
+  handoff: readonly [vendor: HandoffVendor, name: string]
+  failed: string
+  texts?: ErrorTexts
+  /** The page itself goes there; otherwise another tab. */
+  leavesPage?: boolean
+  onLeave?: () => void
+  onFailed?: (failure: unknown) => void
+}
+
+/** The host to which the vendor's answer may come; elsewhere it comes through the app. */
+export const ownWebHost = () =>
+  !isNativeApp() && isOwnWebHost(location.hostname) ? location.hostname : undefined
+
+const handoffReason = (name: string) =>
+  `小程序里打不开${name}的授权页，要到手机浏览器里完成。复制下面的链接，在浏览器里打开，按提示登录${name}并同意授权；浏览器里不用登录 Strivon。完成后回到这里就能看到已绑定。链接 10 分钟内有效、只能用一次，别发给别人。`
+
+/** Takes the runner to the page on which the vendor asks for their permission. */
+export function useAuthorization(to: Destination) {
+  const isAway = ref(false)
+  useReturn(() => {
+    isAway.value = false
+  })
+
+  async function leave() {
+    const answer = unwrapEnvelope(await to.askStart(ownWebHost()))
+    const { authUrl, state } = answer.data ?? {}
+    if (!authUrl || !state) throw new RefusedError(answer.msg ?? '')
+    await rememberOAuthState(to.vendor, state)
+    to.onLeave?.()
+    isAway.value = Boolean(to.leavesPage) && !isNativeApp()
+    if (isAway.value) location.assign(webAddress(authUrl))
+    else await openExternalUrl(authUrl)
+    return answer
+  }
+  const { write: start, isSending } = useWrite(leave, {
+    failed: to.failed,
+    texts: to.texts,
+    onFailed: to.onFailed,
+  })
+
+  const [handoffVendor, name] = to.handoff
+  const { write: handOff } = useWrite(
+    async () => {
+      const answer = unwrapEnvelope(await deviceBindingHandoffApi.issue(handoffVendor))
+      if (!answer.data?.ticket) throw new RefusedError(answer.msg ?? '')
+      const link = `${PUBLIC_SITE_ORIGIN}/bind#t=${encodeURIComponent(answer.data.ticket)}`
+      await openLinkFromMiniProgram(link, handoffReason(name))
+      return answer
+    },
+    { failed: '暂时生成不了绑定链接，请稍后再试' },
+  )
+
+  return {
+    authorize: () => (isInMiniProgram() ? handOff() : start()),
+    isLeaving: computed(() => isSending.value || isAway.value),
+  }
+}
+
+/** Only pages are gone to: an address may not run anything here. */
+function webAddress(address: string): string {
+  const url = new URL(address, location.href)
+  if (!/^https?:$/.test(url.protocol)) throw new RefusedError('link-not-openable')
+  return url.href
+}

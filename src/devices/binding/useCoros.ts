@@ -1,0 +1,171 @@
+import { computed, ref, shallowRef } from 'vue'
+import { corosApi, type CorosSession } from '@/lib/api/coros'
+import type { DeviceSyncResult } from '@/lib/api/devices'
+import { businessCodeOf } from '@/lib/api/envelope'
+import { background } from '@/lib/api/requests'
+import { useWrite } from '@/lib/api/write'
+import { toast } from '@/lib/toast'
+import { trainingChanged } from '@/training/reading'
+import { bindingChanged, useBinding } from '../binding-reads'
+import { countWhile } from './arrivals'
+import { arrivedLine, isDoing, type Device, type DeviceDeed, type DevicePage, type Doing } from './device'
+import {
+  authorizationStatus,
+  COROS_AUTHORIZATION_ITEMS,
+  STATUS_AUTH_EXPIRED,
+  STATUS_CHECKING,
+  STATUS_NOT_OPEN,
+  STATUS_UNBOUND,
+  summarizeAuthorization,
+  type DeviceStatus,
+  type Heard,
+} from './status'
+import { COROS_ERROR_TEXTS, formatSyncSummary } from './texts'
+import { useAuthorization } from './useAuthorization'
+import { useUnbinding } from './useUnbinding'
+
+const EVERYTHING = summarizeAuthorization(COROS_AUTHORIZATION_ITEMS)
+
+export function corosStatus(session: Heard<CorosSession>): DeviceStatus {
+  if (session === undefined) return STATUS_CHECKING
+  if (session?.connected) return session.needsReauth ? STATUS_AUTH_EXPIRED : authorizationStatus(EVERYTHING)
+  return session?.mcpEnabled ? STATUS_UNBOUND : STATUS_NOT_OPEN
+}
+
+function stateLine(session: CorosSession | null): string {
+  if (session?.needsReauth)
+    return session.accountUnavailable
+      ? '高驰一直拿不到这个账号的数据，已停止同步。重新授权时请登录手表同步数据用的那个高驰账号。'
+      : '高驰授权已失效，已停止同步。'
+  if (session?.connected) return '已授权绑定，可随时同步最新活动。'
+  return session?.mcpEnabled ? '官方授权同步训练活动，无需密码。' : '高驰绑定暂未开放。'
+}
+
+/** The last sync of this sitting */
+const syncLine = ({ fetched, imported, revised, skipped, failed, deferred }: DeviceSyncResult) =>
+  [
+    `最近一次同步：查询 ${fetched ?? 0} 条，新增 ${imported ?? 0} 条`,
+    revised && `修正 ${revised} 条`,
+    `跳过 ${skipped ?? 0} 条`,
+    failed && `失败 ${failed} 条`,
+    deferred && `待补 ${deferred} 条`,
+  ]
+    .filter(Boolean)
+    .join('，')
+
+export function corosPage(
+  session: Heard<CorosSession>,
+  lastSync: DeviceSyncResult | null,
+  doing: Doing,
+): DevicePage {
+  const isConnected = session?.connected === true
+  const needsReauth = isConnected && session.needsReauth === true
+  const isOpen = session?.mcpEnabled === true
+  const { isBinding, isSyncing, isUnbinding } = doing
+  const isBusy = isDoing(doing)
+  const page: DevicePage = {
+    lines: [
+      session !== undefined && stateLine(session),
+      session?.email && `高驰昵称：${session.email}`,
+      doing.isSyncing ? arrivedLine(doing) : lastSync && syncLine(lastSync),
+    ],
+    authorization: isConnected && !needsReauth && { summary: EVERYTHING },
+    actions: [],
+    note: [
+      `首次绑定会回溯最近 90 天的活动，之后仅同步新增。${isOpen ? '官方接口每 24 小时限导 50 条，其余自动补齐。' : ''}`,
+    ],
+    guide: { brand: 'coros', text: '补绑定前的历史记录' },
+  }
+  const leaving = '正在跳转高驰...'
+  if (needsReauth)
+    page.actions.push({
+      does: 'bind',
+      text: isBinding ? leaving : '重新授权',
+      isBusy: isBinding,
+      disabled: isBusy || !isOpen,
+    })
+  else if (isConnected)
+    page.actions.push({
+      does: 'sync',
+      text: isSyncing ? '同步中...' : '立即同步',
+      isBusy: isSyncing,
+      disabled: isBusy,
+    })
+  else if (isOpen)
+    page.actions.push({
+      does: 'bind',
+      text: isBinding ? leaving : '用高驰官方授权绑定',
+      isBusy: isBinding,
+      disabled: isBusy,
+    })
+  if (isConnected) page.actions.push({ does: 'unbind', text: '解绑', isBusy: isUnbinding, disabled: isBusy })
+  return page
+}
+
+const LAPSED = ['coros-oauth-expired', 'coros-oauth-required']
+
+export function useCoros() {
+  const { data, error } = useBinding('coros', () => corosApi.getSessionStatus(background))
+  const session = computed<Heard<CorosSession>>(() => data.value ?? (error.value ? null : undefined))
+  const lastSync = shallowRef<DeviceSyncResult | null>(null)
+  const arrived = ref(0)
+
+  const { authorize, isLeaving } = useAuthorization({
+    vendor: 'coros',
+    askStart: corosApi.getOAuthUrl,
+    handoff: ['coros', '高驰'],
+    failed: '无法打开高驰官方授权，请稍后重试',
+    texts: COROS_ERROR_TEXTS,
+    leavesPage: true,
+  })
+  const { write: sync, isSending: isSyncing } = useWrite(
+    () => countWhile(corosApi.sync, (runs) => (arrived.value = runs)),
+    {
+      failed: '同步失败，请稍后重试',
+      texts: COROS_ERROR_TEXTS,
+      onFailed: (failure) => LAPSED.includes(businessCodeOf(failure)) && bindingChanged('coros'),
+    },
+  )
+  const { unbind, isUnbinding } = useUnbinding({
+    service: 'coros',
+    send: corosApi.disconnect,
+    question: {
+      title: '解绑高驰？',
+      description: '解绑后不再自动同步高驰的训练，已经同步的记录会保留。',
+    },
+    done: '高驰已解绑',
+    failed: '解绑失败',
+  })
+
+  async function act(deed: DeviceDeed) {
+    if (deed === 'bind') return authorize()
+    if (deed === 'unbind') {
+      if (await unbind()) lastSync.value = null
+      return
+    }
+    const answer = await sync()
+    if (!answer) return
+    lastSync.value = answer.data
+    toast.success(formatSyncSummary(answer.data))
+    await trainingChanged()
+  }
+
+  return computed<Device[]>(() => [
+    {
+      key: 'coros',
+      name: '高驰 COROS',
+      letter: '高',
+      provider: 'COROS',
+      status: corosStatus(session.value),
+      isBound: session.value?.connected === true,
+      isListed: true,
+      page: corosPage(session.value, lastSync.value, {
+        isBinding: isLeaving.value,
+        isSyncing: isSyncing.value,
+        isUnbinding: isUnbinding.value,
+        arrived: arrived.value,
+      }),
+      act,
+    },
+  ])
+}

@@ -1,0 +1,29 @@
+import { computed } from 'vue'
+import { useHealthSync } from '../binding-reads'
+import type { Device } from './device'
+import { healthSyncStatusText } from './health-sync'
+import { PARTNERS } from './partners'
+import { useAppleHealth } from './useAppleHealth'
+import { useCoros } from './useCoros'
+import { useGarmin } from './useGarmin'
+import { useHuawei } from './useHuawei'
+import { usePartner } from './usePartner'
+
+/** Every service that the runner can bind, in the order of the list. */
+export function useDevices() {
+  const huawei = useHuawei()
+  const groups = [useGarmin(), useCoros(), huawei.devices, ...PARTNERS.map(usePartner), useAppleHealth()]
+  const { data: sources } = useHealthSync()
+
+  /** How far its daily values have come; of Garmin's two regions the bound one says it. */
+  function healthTextOf({ key, provider, isBound }: Device): string {
+    const source = sources.value?.find((entry) => entry.provider === provider)
+    const isOtherRegion = key.startsWith('garmin') && !isBound
+    return source && !isOtherRegion ? healthSyncStatusText(source) : ''
+  }
+  return {
+    devices: computed(() => groups.flatMap((group) => group.value).filter(({ isListed }) => isListed)),
+    healthTextOf,
+    huawei,
+  }
+}

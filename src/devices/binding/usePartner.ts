@@ -1,0 +1,101 @@
+import { computed } from 'vue'
+import type { PartnerBinding } from '@/lib/api/devices'
+import { useWrite } from '@/lib/api/write'
+import { toast } from '@/lib/toast'
+import { bindingChanged, useBinding } from '../binding-reads'
+import { arrivedLine, isDoing, type Device, type DeviceDeed, type DevicePage, type Doing } from './device'
+import { lapseOf, type Partner } from './partners'
+import { partnerStatus, type Heard } from './status'
+import { formatDeviceTime, partnerErrorTexts } from './texts'
+import { useAuthorization } from './useAuthorization'
+import { useSyncedRuns } from './useSyncedRuns'
+import { useUnbinding } from './useUnbinding'
+
+const SYNC_POLL_MS = 10_000
+
+export function partnerPage(partner: Partner, binding: Heard<PartnerBinding>, doing: Doing): DevicePage {
+  const { name } = partner
+  const { available, bound, syncing, lastSyncedAt, suuntoUsername } = binding ?? {}
+  const lapse = bound ? lapseOf(partner, binding!) : undefined
+  const disabled = isDoing(doing)
+  const page: DevicePage = {
+    lines: [
+      partner.lines,
+      bound && suuntoUsername && `已绑定 Suunto 账号：${suuntoUsername}`,
+      syncing && '后台同步中，几分钟内出现，无需停留此页。',
+      syncing && arrivedLine(doing),
+      !syncing && bound && lastSyncedAt && partner.lastSynced + formatDeviceTime(lastSyncedAt),
+    ],
+    problem: lapse && { ...lapse, mark: 'auth-expired', canReauth: true },
+    actions: [],
+    note: partner.note,
+  }
+  if (!bound) {
+    const text = binding && !available ? '暂时不可用' : doing.isBinding ? '跳转中...' : `绑定 ${name}`
+    page.actions.push({ does: 'bind', text, isBusy: doing.isBinding, disabled: disabled || !available })
+    return page
+  }
+  if (!lapse)
+    page.actions.push({
+      does: 'sync',
+      text: syncing ? '同步中...' : '立即同步',
+      isBusy: Boolean(syncing) || doing.isSyncing,
+      disabled: disabled || Boolean(syncing),
+    })
+  page.actions.push({ does: 'unbind', text: '解绑', isBusy: doing.isUnbinding, disabled })
+  return page
+}
+
+export function usePartner(partner: Partner) {
+  const { key, name, letter, api } = partner
+  const texts = partnerErrorTexts(key, name)
+  const { data, error } = useBinding(key, api.getBindStatus, (binding) =>
+    binding?.syncing ? SYNC_POLL_MS : false,
+  )
+  const binding = computed<Heard<PartnerBinding>>(() => data.value ?? (error.value ? null : undefined))
+  const arrived = useSyncedRuns(name, () => data.value)
+
+  const { authorize, isLeaving } = useAuthorization({
+    vendor: key,
+    askStart: api.getOAuthUrl,
+    handoff: [key, name],
+    failed: `无法连接 ${name}，请稍后重试`,
+    texts,
+  })
+  const { write: sync, isSending: isSyncing } = useWrite(api.sync, { failed: '同步失败，请稍后重试', texts })
+  const { unbind, isUnbinding } = useUnbinding({
+    service: key,
+    send: () => api.unbind(),
+    question: { title: `解绑 ${name}？`, description: partner.farewell },
+    done: `${name} 已解绑`,
+    texts,
+  })
+
+  async function act(deed: DeviceDeed) {
+    if (deed === 'bind') return authorize()
+    if (deed === 'unbind') return unbind()
+    const answer = await sync()
+    if (!answer) return
+    toast.success(answer.data?.started ? partner.started : partner.runsAlready)
+    await bindingChanged(key)
+  }
+
+  return computed<Device[]>(() => [
+    {
+      key,
+      name,
+      letter,
+      provider: key.toUpperCase(),
+      status: partnerStatus(binding.value, Object.keys(partner.lapsed) as (keyof Partner['lapsed'])[]),
+      isBound: binding.value?.bound === true,
+      isListed: Boolean(binding.value?.available || binding.value?.bound),
+      page: partnerPage(partner, binding.value, {
+        isBinding: isLeaving.value,
+        isSyncing: isSyncing.value,
+        isUnbinding: isUnbinding.value,
+        arrived: arrived.value,
+      }),
+      act,
+    },
+  ])
+}

@@ -1,0 +1,30 @@
+import { ref, watch } from 'vue'
+import type { PartnerBinding } from '@/lib/api/devices'
+import { toast } from '@/lib/toast'
+import { createArrivals } from './arrivals'
+
+/** Counts the runs of a service that is read in the background, and says at the end what came of it. */
+export function useSyncedRuns(name: string, binding: () => PartnerBinding | undefined) {
+  const arrived = ref(0)
+  let look = createArrivals()
+
+  async function count() {
+    arrived.value = await look().catch(() => arrived.value)
+  }
+  async function tellEnd() {
+    await count()
+    look = createArrivals()
+    toast.success(`${name} 同步完成，${arrived.value ? `已导入 ${arrived.value} 条新活动` : '没有新活动'}`)
+    arrived.value = 0
+  }
+
+  watch(
+    binding,
+    (now, before) => {
+      if (now?.syncing) void count()
+      else if (before?.syncing && now?.bound) void tellEnd()
+    },
+    { immediate: true },
+  )
+  return arrived
+}

@@ -1,0 +1,35 @@
+import type { ErrorTexts } from '@/lib/api/errors'
+import type { ApiEnvelope } from '@/lib/api/records'
+import { useWrite } from '@/lib/api/write'
+import { useConfirmDialog } from '@/lib/confirm'
+import { toast } from '@/lib/toast'
+import { bindingChanged, type BoundService } from '../binding-reads'
+
+/** Lets a service go, once the runner has read what that means. */
+export function useUnbinding({
+  service,
+  send,
+  question,
+  done,
+  failed = '解绑失败，请稍后重试',
+  texts,
+}: {
+  service: BoundService
+  send: () => Promise<ApiEnvelope>
+  question: { title: string; description: string }
+  done: string
+  failed?: string
+  texts?: ErrorTexts
+}) {
+  const { confirm } = useConfirmDialog()
+  const { write, isSending: isUnbinding } = useWrite(send, { failed, texts })
+
+  async function unbind() {
+    const isSure = await confirm({ ...question, confirmText: '解绑', variant: 'destructive' })
+    if (!isSure || !(await write())) return false
+    toast.success(done)
+    await bindingChanged(service)
+    return true
+  }
+  return { unbind, isUnbinding }
+}

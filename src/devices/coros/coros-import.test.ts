@@ -1,0 +1,48 @@
+import { mount } from '@vue/test-utils'
+import { expect, test, vi } from 'vitest'
+import { defineComponent } from 'vue'
+import { signInPage } from '../../../tests/support/client.ts'
+import { callsOf } from '../../../tests/support/people.ts'
+import { startService } from '../../../tests/support/service.ts'
+import { queryClient } from '@/lib/api/read'
+import { bindingChanged } from '../binding-reads'
+import { corosSendResultText, loadCorosOAuthReady } from './coros-import'
+
+const Reader = defineComponent(() => {
+  const isReady = loadCorosOAuthReady()
+  return () => (isReady.value ? 'ready' : 'not ready')
+})
+
+test('the watch takes training as soon as it is bound, and only for who bound it', async () => {
+  const call = callsOf(await startService(), 'runner')
+  await signInPage('runner')
+  const views = [mount(Reader), mount(Reader)]
+  const become = (text: string) =>
+    vi.waitFor(() => expect(views.map((view) => view.text())).toEqual([text, text]))
+  await become('ready')
+
+  const data = { connected: true, authMode: 'PASSWORD' }
+  await call('POST', '/sample/refuse', {
+    path: '/coros/session',
+    status: 200,
+    times: 1,
+    body: { code: 200, data },
+  })
+  await bindingChanged('coros')
+  await become('not ready')
+  await bindingChanged('coros')
+  await become('ready')
+
+  await signInPage('veteran')
+  await become('not ready')
+  await vi.waitFor(() => expect(queryClient.isFetching()).toBe(0))
+  await become('not ready')
+})
+
+test.each([
+  [{ alreadyThere: true, onCalendar: false }, true, '高驰日历已有该课，未重复发送'],
+  [{ alreadyThere: false, onCalendar: false }, false, '高驰已接收，但日历暂未查到，可重试'],
+  [{ alreadyThere: false }, true, '已发到高驰训练日历'],
+])('%o', (result, landed, text) => {
+  expect(corosSendResultText(result)).toEqual({ landed, text })
+})

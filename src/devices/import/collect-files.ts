@@ -1,0 +1,147 @@
+import { activityFileType, baseNameOf, isArchive, isHealthExportFile, sniffFitFile } from './file-kinds'
+import { ArchiveDamagedError, readArchive } from './read-archive'
+import { Allowance, ArchiveTooLargeError } from './unpack'
+
+/** What became of a runner's choice of files, before anything is uploaded. */
+export interface CollectedFiles {
+  activities: CollectedFile[]
+  /** Sleep, heart rates and profile out of a Garmin account's export */
+  health: File[]
+  archiveCount: number
+  /** How many of the activities came out of archives */
+  extractedCount: number
+  ignoredCsvCount: number
+  ignoredFitCount: number
+  skippedArchives: SkippedArchive[]
+  unsupported: string[]
+}
+
+export interface CollectedFile {
+  file: File
+  /** The name of the archive that it lies in; empty for a picked file */
+  archive: string
+}
+
+export interface SkippedArchive {
+  fileName: string
+  reason: 'archive-empty' | 'archive-unreadable' | 'archive-too-large' | 'archive-damaged'
+  extractedCount: number
+}
+
+const FIT_FILES_AT_ONCE = 64
+
+/** `onFound` hears how many files have come out so far. */
+export async function collectFiles(
+  picked: readonly File[],
+  onFound: (count: number) => void = () => {},
+): Promise<CollectedFiles> {
+  const usedNames = new Set(picked.filter((file) => !isArchive(file)).map(({ name }) => name.toLowerCase()))
+  const collected: CollectedFiles = {
+    activities: [],
+    health: [],
+    archiveCount: 0,
+    extractedCount: 0,
+    ignoredCsvCount: 0,
+    ignoredFitCount: 0,
+    skippedArchives: [],
+    unsupported: [],
+  }
+  for (const file of picked) {
+    if (isArchive(file)) await takeArchive(file, collected, usedNames, onFound)
+    else if (isHealthExportFile(file.name)) collected.health.push(file)
+    else if (activityFileType(file.name)) collected.activities.push({ file, archive: '' })
+    else collected.unsupported.push(file.name)
+  }
+  await dropOtherFitFiles(collected)
+  collected.activities = withoutRepeats(collected.activities)
+  return collected
+}
+
+async function takeArchive(
+  archive: File,
+  collected: CollectedFiles,
+  usedNames: Set<string>,
+  onFound: (count: number) => void,
+) {
+  collected.archiveCount += 1
+  let extractedCount = 0
+  let isEmpty = true
+  const skip = (reason: SkippedArchive['reason']) =>
+    collected.skippedArchives.push({ fileName: archive.name, reason, extractedCount })
+  try {
+    for await (const found of readArchive(archive, Allowance.forArchive(archive))) {
+      isEmpty = false
+      if (found.kind === 'other-csv') {
+        collected.ignoredCsvCount += 1
+        continue
+      }
+      const file = found.toFile(uniqueName(found.path, usedNames))
+      if (found.kind === 'health') collected.health.push(file)
+      else {
+        collected.activities.push({ file, archive: archive.name })
+        extractedCount += 1
+        onFound(collected.activities.length)
+      }
+    }
+    if (isEmpty) skip('archive-empty')
+  } catch (error) {
+    if (error instanceof ArchiveTooLargeError) skip('archive-too-large')
+    else {
+      console.warn('无法读取压缩包', archive.name, error)
+      skip(error instanceof ArchiveDamagedError && extractedCount ? 'archive-damaged' : 'archive-unreadable')
+    }
+  }
+  collected.extractedCount += extractedCount
+}
+
+/** Folders are left off, as long as that keeps two files apart. */
+function uniqueName(path: string, used: Set<string>): string {
+  const whole = path.replaceAll(/[/\\]+/g, '_')
+  let name = baseNameOf(path)
+  // The same path may lie in two archives.
+  for (let copy = 1; used.has(name.toLowerCase()); copy++) name = copy === 1 ? whole : `${copy}_${whole}`
+  used.add(name.toLowerCase())
+  return name
+}
+
+async function dropOtherFitFiles(collected: CollectedFiles) {
+  const { activities } = collected
+  const kept: CollectedFile[] = []
+  for (let at = 0; at < activities.length; at += FIT_FILES_AT_ONCE) {
+    const batch = activities.slice(at, at + FIT_FILES_AT_ONCE)
+    const kinds = await Promise.all(
+      batch.map(({ file }) => (activityFileType(file.name) === 'FIT' ? sniffFitFile(file) : 'unknown')),
+    )
+    kept.push(...batch.filter((_, place) => kinds[place] !== 'other'))
+  }
+  collected.ignoredFitCount = activities.length - kept.length
+  collected.activities = kept
+}
+
+const identityOf = ({ file }: CollectedFile) => [file.name, file.size, file.lastModified].join('/')
+
+function withoutRepeats(files: readonly CollectedFile[]): CollectedFile[] {
+  const seen = new Set<string>()
+  return files.filter((file) => !seen.has(identityOf(file)) && seen.add(identityOf(file)))
+}
+
+// ---- What the runner reads of it ----
+
+export function skippedArchiveText({ reason, extractedCount }: SkippedArchive): string {
+  if (reason === 'archive-empty') return '压缩包里没有 CSV、FIT 或 TCX 文件'
+  if (reason === 'archive-unreadable') return '压缩包无法打开，可能已损坏或设了密码'
+  if (reason === 'archive-damaged')
+    return `压缩包不完整，已取出前 ${extractedCount} 个文件，其余请重新下载后再传`
+  return `压缩包过大，已取出前 ${extractedCount} 个文件，其余请拆开后再传`
+}
+
+export const ignoredFileNotes = ({ ignoredFitCount, ignoredCsvCount, health }: CollectedFiles): string[] => [
+  ...(ignoredFitCount ? [`已忽略 ${ignoredFitCount} 个非运动 FIT（全天心率/睡眠/HRV 等）`] : []),
+  ...(ignoredCsvCount ? [`已忽略 ${ignoredCsvCount} 个不是运动记录的 CSV`] : []),
+  ...(health.length ? [`另有 ${health.length} 个佳明健康与档案文件，将一并导入`] : []),
+]
+
+export function emptyChoiceText({ ignoredFitCount, ignoredCsvCount }: CollectedFiles): string {
+  if (ignoredFitCount) return '所选 FIT 均为健康监测文件，无运动记录'
+  return ignoredCsvCount ? '压缩包内 CSV 均非运动记录' : '请选择 CSV、FIT、TCX 或 ZIP 文件'
+}

@@ -1,0 +1,393 @@
+import { useThrottleFn } from '@vueuse/core'
+import { isCancel } from 'axios'
+import { defineStore } from 'pinia'
+import { computed, ref, shallowRef } from 'vue'
+import {
+  submitTrainImportJobs,
+  uploadGarminExport,
+  uploadTrainDataFromCsv,
+  type HealthImportResult,
+  type ImportResultItem,
+} from '@/lib/api/activity-files'
+import { unwrapEnvelope } from '@/lib/api/envelope'
+import { jobApi } from '@/lib/api/jobs'
+import { openActivity, openView } from '@/lib/navigation'
+import { getSessionEpoch, onAccountChange, runnerId } from '@/lib/session'
+import { isDateKey } from '@/lib/time'
+import { toast } from '@/lib/toast'
+import { trainingChanged } from '@/training/reading'
+import { collectFiles, emptyChoiceText, type CollectedFiles } from './collect-files'
+import { countGarminActivityList } from './file-kinds'
+import {
+  foreignFile,
+  importFileOf,
+  isWaiting,
+  needsSportType,
+  resultOf,
+  type ImportFile,
+} from './import-files'
+import { startImportAttempt, type ImportAttempt } from './import-events'
+import { useJobFollowing } from './job-following'
+import { canKeepContent, dropFiles, keepFiles, keptFiles } from './kept-files'
+import {
+  healthImportSummaryLines,
+  importErrorText,
+  isWorthAnotherTry,
+  latestLandedActivityId,
+  needsActivityDate,
+  summarizeImportResult,
+} from './result-texts'
+import { markUnfinished } from './unfinished'
+import { clearOldArchives } from './unpack'
+
+const INTERRUPTED = '页面关闭时还没上传'
+const TELL_EVERY_MS = 10_000
+
+/**
+ * The runner's import, whether its panel is open or not: what was picked, what is under way and what came of it. Every
+ * picked file stays on the list until it is through or taken off.
+ */
+export const useImportStore = defineStore('activity-import', () => {
+  const files = shallowRef<readonly ImportFile[]>([])
+  const health = shallowRef<readonly File[]>([])
+  const healthLines = shallowRef<readonly string[]>([])
+  /** What the last choice held beside the files */
+  const choice = shallowRef<CollectedFiles | null>(null)
+  const problem = ref('')
+  const isReading = ref(false)
+  const foundCount = ref(0)
+  const isSending = ref(false)
+  const isQueueFull = ref(false)
+  const isPanelOpen = ref(false)
+  let attempt: ImportAttempt | null = null
+  let keepsContent = true
+  let loadedFor: number | null = null
+
+  const waiting = computed(() => files.value.filter(isWaiting))
+  const underWay = computed(() => files.value.filter(({ jobId, result }) => jobId && !result))
+  const ended = computed(() =>
+    files.value.flatMap((file) => (file.result ? [{ ...file, result: file.result }] : [])),
+  )
+  const resultsIn = (list: typeof ended.value) =>
+    list.map(({ fileName, result }) => ({ fileName, ...result }))
+  const results = computed(() => resultsIn(ended.value))
+  /** Of earlier imports: their end was told. */
+  let told = new Set<string>()
+
+  const { follow, forgetJobs, isFollowing, doneInJobs } = useJobFollowing(takeResults)
+  const isBusy = computed(() => isReading.value || isSending.value || isFollowing.value)
+
+  onAccountChange(() => {
+    forgetJobs()
+    loadedFor = null
+    attempt = null
+    files.value = []
+    health.value = []
+    healthLines.value = []
+    choice.value = null
+    problem.value = ''
+    isReading.value = isSending.value = isQueueFull.value = false
+  })
+
+  // ---- The list ----
+
+  function keep(changed: readonly ImportFile[]) {
+    if (runnerId.value === null) return
+    void keepFiles(runnerId.value, changed, keepsContent)
+    markUnfinished(
+      runnerId.value,
+      files.value.some(({ result, isWanted }) => !result && isWanted),
+    )
+  }
+  function change(changed: readonly ImportFile[]) {
+    const byId = new Map(changed.map((file) => [file.id, file]))
+    files.value = files.value.map((file) => byId.get(file.id) ?? file)
+    keep(changed)
+  }
+  function drop(dropped: readonly ImportFile[]) {
+    const ids = new Set(dropped.map(({ id }) => id))
+    files.value = files.value.filter(({ id }) => !ids.has(id))
+    if (runnerId.value === null) return
+    void dropFiles(runnerId.value, [...ids])
+    keep([])
+  }
+
+  // ---- Picking ----
+
+  async function take(picked: readonly File[]) {
+    if (!picked.length || isReading.value) return
+    const epoch = getSessionEpoch()
+    isReading.value = true
+    problem.value = ''
+    choice.value = null
+    foundCount.value = 0
+    try {
+      const collected = await collectFiles(picked, (count) => {
+        foundCount.value = count
+      })
+      const chosen = await Promise.all(collected.activities.map(importFileOf).map(withActivityList))
+      if (getSessionEpoch() === epoch) choose(collected, chosen)
+    } catch (error) {
+      if (getSessionEpoch() !== epoch) return
+      console.error(error)
+      problem.value = '文件读取失败，请重选'
+    } finally {
+      if (getSessionEpoch() === epoch) isReading.value = false
+    }
+  }
+
+  async function withActivityList(file: ImportFile): Promise<ImportFile> {
+    if (file.fileType !== 'CSV') return file
+    const activityCount = await countGarminActivityList(file.file!).catch(() => null)
+    return activityCount === null ? file : { ...file, activityCount }
+  }
+
+  /** A choice replaces the last one; only what was on its way when a page closed waits for its file to be picked again. */
+  function choose(collected: CollectedFiles, chosen: readonly ImportFile[]) {
+    const known = new Map(files.value.map((file) => [file.id, file]))
+    const missing = waiting.value.filter(({ file }) => !file)
+    const isContinued = chosen.some(({ id }) => missing.some((file) => file.id === id))
+    const taken = chosen
+      .filter(({ id }) => !isContinued || !known.has(id) || isWaiting(known.get(id)!))
+      .map((file) => ({ ...file, notes: known.get(file.id)?.notes ?? file.notes }))
+    const takenIds = new Set(taken.map(({ id }) => id))
+    drop(waiting.value.filter(({ id, file }) => file && !takenIds.has(id)))
+
+    const first = taken.filter(needsSportType)
+    const rest = taken.filter((file) => !needsSportType(file))
+    files.value = [...first, ...rest, ...files.value.filter(({ id }) => !takenIds.has(id))]
+    keepsContent = canKeepContent(taken)
+    keep(taken)
+    health.value = collected.health
+    choice.value = collected
+    if (!chosen.length && !collected.health.length) problem.value = emptyChoiceText(collected)
+    if (taken.length) attempt?.selected(taken, collected.archiveCount)
+  }
+
+  function clearChoice() {
+    drop(waiting.value)
+    health.value = []
+    choice.value = null
+    problem.value = ''
+  }
+
+  // ---- Sending ----
+
+  async function send() {
+    if (isSending.value || isReading.value) return
+    const ready = waiting.value.filter(({ file }) => file)
+    problem.value = findObstacle(ready)
+    if (problem.value) return
+    const userId = runnerId.value!
+    const epoch = getSessionEpoch()
+    attempt ??= startImportAttempt()
+    attempt.sending(ready)
+    if (!isFollowing.value) told = new Set(ended.value.map(({ id }) => id))
+    isSending.value = true
+    change(ready.map((file) => ({ ...file, isWanted: true, problem: undefined })))
+    let healthSent: Promise<void> | null = null
+    const sendHealth = () => (healthSent ??= uploadHealth())
+    try {
+      for (const file of ready.filter(({ needsDate }) => needsDate)) await sendDated(file, userId)
+      const rest = ready.filter(({ needsDate }) => !needsDate)
+      await submitTrainImportJobs(
+        rest as (ImportFile & { file: File })[],
+        { userId },
+        {
+          accepted(jobId, sent) {
+            change(sent.map((file) => ({ ...file, isWanted: true, problem: undefined, jobId })))
+            follow(jobId)
+            void sendHealth()
+          },
+          refused: (file, errorMsg) =>
+            change([{ ...file, result: { status: 'failed', errorMsg, date: '' } }]),
+          queueWait(isFull) {
+            isQueueFull.value = isFull
+          },
+        },
+      )
+      await sendHealth()
+    } catch (error) {
+      if (getSessionEpoch() !== epoch || isCancel(error)) return
+      problem.value = importErrorText(error, '导入提交失败，请重试')
+      change(
+        waiting.value.filter(({ isWanted }) => isWanted).map((file) => ({ ...file, problem: problem.value })),
+      )
+      attempt?.failed('submit-failed')
+      // Without jobs the end comes at once, and says it.
+      if (!isPanelOpen.value && isFollowing.value) toast.error(problem.value, { duration: 10_000 })
+    } finally {
+      if (getSessionEpoch() === epoch) {
+        isSending.value = false
+        keep([])
+        if (!isFollowing.value) settle()
+      }
+    }
+  }
+
+  function findObstacle(ready: readonly ImportFile[]): string {
+    if (!ready.length && !health.value.length) return '请选择 CSV、FIT、TCX 或 ZIP 文件'
+    const untyped = ready.filter(needsSportType)
+    if (untyped.length > 1) return `${untyped.length} 个 CSV 未选运动类型`
+    if (untyped[0]) return `请为「${untyped[0].fileName}」选择运动类型`
+    const isUndated = ready.some(({ needsDate, activityDate }) => needsDate && !isDateKey(activityDate))
+    return isUndated ? '请选择有效训练日期' : ''
+  }
+
+  async function sendDated(file: ImportFile, userId: number) {
+    const { notes, activityDate } = file
+    const { data } = unwrapEnvelope(
+      await uploadTrainDataFromCsv(file.file!, { userId, ...notes, activityDate: activityDate! }),
+    )
+    change([{ ...file, result: resultOf({ fileName: file.fileName, status: 'success', trainData: data }) }])
+    void trainingChanged()
+  }
+
+  async function uploadHealth() {
+    if (!health.value.length) return
+    try {
+      const { data } = unwrapEnvelope(await uploadGarminExport(health.value))
+      healthLines.value = healthImportSummaryLines(data as HealthImportResult)
+      health.value = []
+    } catch (error) {
+      if (isCancel(error)) return
+      const text = importErrorText(error, '健康数据导入失败，活动记录不受影响')
+      if (isPanelOpen.value) problem.value = text
+      else toast.error(text, { duration: 10_000 })
+    }
+  }
+
+  // ---- What came of it ----
+
+  /** The records fill while the rest is still on its way. */
+  const tellViews = useThrottleFn(() => trainingChanged(), TELL_EVERY_MS, true)
+
+  function takeResults(jobId: string, items: ImportResultItem[], reason: string) {
+    const sent = files.value.filter((file) => file.jobId === jobId && !file.result)
+    const foreign: ImportFile[] = []
+    const through: ImportFile[] = []
+    for (const item of items) {
+      const place = sent.findIndex(({ fileName }) => fileName === item.fileName)
+      const [file] = place < 0 ? [] : sent.splice(place, 1)
+      if (file) through.push(withResult(file, item))
+      else foreign.push(foreignFile(jobId, item))
+    }
+    const unread = sent.map((file) => backOnList(file, reason || '这次没处理到，可以再传一次'))
+    if (foreign.length) {
+      files.value = [...foreign, ...files.value]
+      keep(foreign)
+    }
+    change([...through, ...unread])
+    if (through.some(({ result }) => result?.activityId)) void tellViews()
+    if (!isFollowing.value && !isSending.value) settle()
+  }
+
+  const backOnList = (file: ImportFile, reason: string): ImportFile => ({
+    ...file,
+    jobId: undefined,
+    isWanted: false,
+    problem: reason,
+  })
+
+  function withResult(file: ImportFile, item: ImportResultItem): ImportFile {
+    const { errorMsg, status } = item
+    const comesBack = status === 'failed' && (needsActivityDate(errorMsg) || isWorthAnotherTry(errorMsg))
+    if (!comesBack) return { ...file, result: resultOf(item) }
+    return { ...backOnList(file, importErrorText(errorMsg)), needsDate: needsActivityDate(errorMsg) }
+  }
+
+  function settle() {
+    const leftOver = waiting.value.find((file) => file.problem)?.problem
+    const news = resultsIn(ended.value.filter(({ id }) => !told.has(id)))
+    if (!news.length && !leftOver) return
+    const summary = summarizeImportResult(news, leftOver)
+    if (news.length) attempt?.completed(news)
+    attempt = null
+    if (summary.kind === 'landed') void trainingChanged()
+    if (isPanelOpen.value) return
+    const raise = {
+      landed: toast.success,
+      'nothing-new': toast.message,
+      failed: toast.error,
+      unknown: toast.error,
+    }
+    raise[summary.kind](summary.title, {
+      description: summary.detail,
+      duration: summary.failed || leftOver ? 10_000 : 6000,
+      action: summary.kind === 'landed' ? { label: '去看看', onClick: showLatest } : undefined,
+    })
+  }
+
+  function showLatest() {
+    const id = latestLandedActivityId(results.value)
+    if (id) openActivity(id)
+    else openView('training')
+  }
+
+  // ---- Another page ----
+
+  /** What an earlier page, or another device, left under way goes on. */
+  async function resume() {
+    const runner = runnerId.value
+    if (runner === null || loadedFor === runner) return
+    loadedFor = runner
+    void clearOldArchives()
+    const kept = await keptFiles(runner)
+    if (runnerId.value !== runner) return
+    keepsContent = canKeepContent(kept)
+    const isHere = new Set(files.value.map(({ id }) => id))
+    files.value = [
+      ...files.value,
+      ...kept
+        .filter(({ id }) => !isHere.has(id))
+        .map((file) => (isWaiting(file) && !file.file ? { ...file, problem: INTERRUPTED } : file)),
+    ]
+    const unfinished = new Set(underWay.value.map(({ jobId }) => jobId!))
+    const recent = await jobApi.listRecentJobs('train_import').catch(() => null)
+    if (runnerId.value !== runner) return
+    for (const { jobId, status } of recent?.data ?? []) {
+      if (!['FINISHED', 'FAILED', 'CANCELED'].includes(status?.toUpperCase() ?? '')) unfinished.add(jobId)
+    }
+    follow(...unfinished)
+    if (waiting.value.some(({ isWanted, file }) => isWanted && file)) void send()
+  }
+
+  /** The runner has read them. */
+  function dismissResults() {
+    drop(ended.value)
+    healthLines.value = []
+    if (!waiting.value.length) choice.value = null
+  }
+
+  return {
+    files,
+    health,
+    healthLines,
+    choice,
+    problem,
+    isReading,
+    foundCount,
+    isSending,
+    isQueueFull,
+    isPanelOpen,
+    waiting,
+    underWay,
+    ended,
+    results,
+    isFollowing,
+    doneInJobs,
+    isBusy,
+    begin: () => {
+      attempt = startImportAttempt()
+      return attempt
+    },
+    take,
+    change,
+    drop,
+    clearChoice,
+    send,
+    resume,
+    dismissResults,
+    showLatest,
+  }
+})

@@ -1,0 +1,85 @@
+import { openDB, type DBSchema } from 'idb'
+import { GzipMemberFile, isGzipMemberFile } from '@/lib/gzip-member'
+import type { ImportFile } from './import-files'
+
+/**
+ * The list of an import outlives the page, so that nothing picked is forgotten: each file's name and fate, and its
+ * content too as long as all together are small. Without a database the import works, and ends with the page.
+ */
+
+type Content = File | { deflated: BlobPart; crc32: number; lastModified: number }
+
+interface KeptFile extends Omit<ImportFile, 'file'> {
+  runnerId: number
+  keptAt: number
+  content: Content | null
+}
+
+interface Schema extends DBSchema {
+  files: { key: [number, string]; value: KeptFile; indexes: { runner: number } }
+}
+
+const CONTENT_LIMIT = 200 * 2 ** 20
+const KEPT_MS = 30 * 24 * 60 * 60 * 1000
+
+const connect = () =>
+  openDB<Schema>('strivon-import', 1, {
+    upgrade(database) {
+      database.createObjectStore('files', { keyPath: ['runnerId', 'id'] }).createIndex('runner', 'runnerId')
+    },
+  })
+let connection: ReturnType<typeof connect> | undefined
+const opened = () => (connection ??= connect())
+
+/** Changes follow one another, so that the last one stands. */
+let lastChange: Promise<unknown> = Promise.resolve()
+function queue(change: () => Promise<unknown>): Promise<unknown> {
+  lastChange = lastChange.then(change).catch((error) => console.warn('The import is not kept', error))
+  return lastChange
+}
+
+const contentOf = (file: File): Content =>
+  isGzipMemberFile(file)
+    ? { deflated: file.deflated, crc32: file.crc32, lastModified: file.lastModified }
+    : file
+
+export const canKeepContent = (files: readonly ImportFile[]) =>
+  files.reduce((sum, { file }) => sum + (file?.size ?? 0), 0) <= CONTENT_LIMIT
+
+export const keepFiles = (runnerId: number, files: readonly ImportFile[], withContent: boolean) =>
+  queue(async () => {
+    const change = (await opened()).transaction('files', 'readwrite')
+    for (const { file, ...rest } of files) {
+      const content = file && withContent && !rest.result ? contentOf(file) : null
+      void change.store.put({ ...rest, runnerId, keptAt: Date.now(), content })
+    }
+    await change.done
+  })
+
+export const dropFiles = (runnerId: number, ids: readonly string[]) =>
+  queue(async () => {
+    const change = (await opened()).transaction('files', 'readwrite')
+    for (const id of ids) void change.store.delete([runnerId, id])
+    await change.done
+  })
+
+export async function keptFiles(runnerId: number): Promise<ImportFile[]> {
+  try {
+    const kept = await (await opened()).getAllFromIndex('files', 'runner', runnerId)
+    const old = kept.filter(({ keptAt }) => Date.now() - keptAt > KEPT_MS)
+    if (old.length)
+      void dropFiles(
+        runnerId,
+        old.map(({ id }) => id),
+      )
+    return kept.filter((file) => !old.includes(file)).map(restored)
+  } catch {
+    return []
+  }
+}
+
+function restored({ content, runnerId: _, keptAt: __, ...rest }: KeptFile): ImportFile {
+  if (!content || content instanceof File) return { ...rest, file: content }
+  const { deflated, crc32, lastModified } = content
+  return { ...rest, file: new GzipMemberFile(deflated, rest.fileName, crc32, rest.size, lastModified) }
+}

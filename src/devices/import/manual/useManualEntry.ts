@@ -1,0 +1,123 @@
+import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
+import { createCloseGuard } from '@/editing/close-guard'
+import { rawErrorMessage } from '@/lib/api/envelope'
+import { scheduleApi } from '@/lib/api/schedule'
+import { useWrite } from '@/lib/api/write'
+import { compressImageForUpload, isImageFile } from '@/lib/image-compression'
+import { openActivity } from '@/lib/navigation'
+import { runnerId } from '@/lib/session'
+import { trackEvent } from '@/lib/telemetry'
+import { toast } from '@/lib/toast'
+import { trainingChanged } from '@/training/reading'
+import { newAttemptId } from '../import-events'
+import { manualActivityBody, newManualActivity } from './manual-entry'
+
+export interface ProofPhoto {
+  file: File
+  name: string
+  previewUrl: string
+}
+
+export type ManualEntryForm = ReturnType<typeof useManualEntry>
+
+/** Writes down an activity and adds its photos. */
+export function useManualEntry(onCreated: () => void) {
+  const form = reactive(newManualActivity())
+  const photos = shallowRef<readonly ProofPhoto[]>([])
+  const photoProblem = ref('')
+  const isPreparing = ref(false)
+  let isGone = false
+  let untouched = JSON.stringify(form)
+
+  const { write, isSending, problem } = useWrite(scheduleApi.createManualTrainData, {
+    failed: '创建失败',
+    quiet: true,
+    onFailed: (failure) => tell('manual_activity_failed', { reason: rawErrorMessage(failure) || 'network' }),
+  })
+
+  let attempt = { attemptId: '', startedAt: 0 }
+  function tell(
+    event: 'manual_activity_started' | 'manual_activity_completed' | 'manual_activity_failed',
+    props: Record<string, unknown> = {},
+  ) {
+    const { attemptId, startedAt } = attempt
+    const durationMs = Date.now() - startedAt
+    trackEvent(event, { proofCount: photos.value.length, durationMs, attemptId, ...props })
+  }
+
+  async function create() {
+    if (isSending.value || isPreparing.value) return
+    problem.value = form.date ? '' : '请选择日期'
+    if (problem.value) return
+    attempt = { attemptId: newAttemptId(), startedAt: Date.now() }
+    tell('manual_activity_started')
+    const answer = await write(manualActivityBody(form, runnerId.value!))
+    if (!answer) return
+    const { id } = answer.data.trainResult
+    const missing = await uploadPhotos(id)
+    tell('manual_activity_completed')
+    void trainingChanged()
+    reset()
+    onCreated()
+    const action = { label: '去看看', onClick: () => openActivity(id) }
+    if (missing)
+      toast.warning(`训练已保存，${missing} 张照片未上传，可在详情页补传`, { duration: 10_000, action })
+    else toast.success('训练已保存', { action })
+  }
+
+  /** Answers how many did not arrive. */
+  async function uploadPhotos(id: number): Promise<number> {
+    let missing = 0
+    for (const { file, name } of photos.value) {
+      const answer = await scheduleApi.uploadTrainProof(id, file, name).catch(() => null)
+      if (answer?.code !== 200) missing += 1
+    }
+    return missing
+  }
+
+  async function addPhotos(files: readonly File[]) {
+    if (!files.length) return
+    isPreparing.value = true
+    photoProblem.value = ''
+    const refused: string[] = []
+    for (const picked of files) {
+      const file = isImageFile(picked) ? await compressImageForUpload(picked) : null
+      if (isGone) return
+      if (!file) refused.push(picked.name)
+      else {
+        const photo = { file, name: picked.name || file.name, previewUrl: URL.createObjectURL(file) }
+        photos.value = [...photos.value, photo]
+      }
+    }
+    isPreparing.value = false
+    if (refused.length) photoProblem.value = `图片无法处理：${refused.join('、')}`
+  }
+  function removePhotos(removed: readonly ProofPhoto[]) {
+    for (const { previewUrl } of removed) URL.revokeObjectURL(previewUrl)
+    photos.value = photos.value.filter((photo) => !removed.includes(photo))
+  }
+  onScopeDispose(() => {
+    isGone = true
+    removePhotos(photos.value)
+  })
+
+  function reset() {
+    Object.assign(form, newManualActivity())
+    untouched = JSON.stringify(form)
+    removePhotos(photos.value)
+    problem.value = photoProblem.value = ''
+  }
+
+  const isDirty = () => photos.value.length > 0 || JSON.stringify(form) !== untouched
+  return reactive({
+    form,
+    photos,
+    isPreparing,
+    isSending,
+    problem: computed(() => problem.value || photoProblem.value),
+    create,
+    addPhotos,
+    removePhotos,
+    mayClose: createCloseGuard(isDirty, () => untouched),
+  })
+}

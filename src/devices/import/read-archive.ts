@@ -1,0 +1,111 @@
+import { activityFileType, baseNameOf, isActivityCsv, isArchive, isHealthExportFile } from './file-kinds'
+import { ArchiveTooLargeError, unpackArchive, unpackRecord, type Allowance } from './unpack'
+import {
+  entryToFile,
+  LockedArchiveError,
+  readCentralDirectory,
+  readEntryData,
+  type ZipEntry,
+} from './zip-archive'
+
+/** What an archive held, one after the other. Activities stay unread slices of it. */
+export type Found =
+  | { kind: 'activity' | 'health'; path: string; toFile: (name: string) => File }
+  | { kind: 'other-csv' }
+
+/** Its directory is gone, as after a download that broke off: what came out until there is all there is. */
+export class ArchiveDamagedError extends Error {}
+
+/** The picked archive and those inside it */
+const DEEPEST = 2
+/** Headers that are read at once */
+const BATCH = 64
+
+const isIgnorable = (path: string) => path.startsWith('__MACOSX/') || baseNameOf(path).startsWith('.')
+
+const isWanted = (path: string, depth: number) =>
+  !isIgnorable(path) &&
+  (isArchive({ name: path })
+    ? depth + 1 < DEEPEST
+    : activityFileType(path) !== null || isHealthExportFile(path))
+
+export async function* readArchive(archive: Blob, allowance: Allowance, depth = 0): AsyncGenerator<Found> {
+  let entries: ZipEntry[]
+  try {
+    entries = await readCentralDirectory(archive)
+  } catch (error) {
+    if (error instanceof LockedArchiveError) throw error
+    yield* readWithoutDirectory(archive, allowance, depth)
+    return
+  }
+  const { compare } = new Intl.Collator()
+  const wanted = entries
+    .filter(({ name }) => isWanted(name, depth))
+    .sort((a, b) => compare(a.name, b.name) || a.localHeaderOffset - b.localHeaderOffset)
+  for (let at = 0; at < wanted.length; at += BATCH) {
+    const batch = wanted.slice(at, at + BATCH)
+    const slices = await Promise.all(batch.map((entry) => readEntryData(archive, entry)))
+    for (const [place, entry] of batch.entries()) {
+      yield* recognize(entry.name, (name) => entryToFile(slices[place]!, entry, name), allowance, depth)
+    }
+  }
+}
+
+async function* recognize(
+  path: string,
+  toFile: (name: string) => File,
+  allowance: Allowance,
+  depth: number,
+): AsyncGenerator<Found> {
+  const file = toFile(baseNameOf(path))
+  if (isArchive(file)) {
+    yield* readArchive(await unpackArchive(file, allowance), allowance, depth + 1)
+  } else if (isHealthExportFile(path)) {
+    const plain = await unpackRecord(file, allowance)
+    yield {
+      kind: 'health',
+      path,
+      toFile: (name) => new File([plain], name, { lastModified: plain.lastModified }),
+    }
+  } else if (activityFileType(path) === 'CSV' && !(await isActivityCsv(file))) yield { kind: 'other-csv' }
+  else yield { kind: 'activity', path, toFile }
+}
+
+/** An archive also tells of each file where it lies; so what is left of a broken one can be read from its beginning. */
+async function* readWithoutDirectory(
+  archive: Blob,
+  allowance: Allowance,
+  depth: number,
+): AsyncGenerator<Found> {
+  const { Unzip, UnzipInflate } = await import('fflate')
+  const unpacked: { path: string; content: Blob }[] = []
+  const unzip = new Unzip((entry) => {
+    if (!isWanted(entry.name, depth)) return
+    const pieces: Uint8Array<ArrayBuffer>[] = []
+    entry.ondata = (error, piece, isLast) => {
+      if (error) throw error
+      allowance.take(piece.length)
+      pieces.push(new Uint8Array(piece))
+      if (isLast) unpacked.push({ path: entry.name, content: new Blob(pieces) })
+    }
+    entry.start()
+  })
+  unzip.register(UnzipInflate)
+
+  const reader = archive.stream().getReader()
+  try {
+    for (;;) {
+      const { done, value } = await reader.read()
+      if (done) break
+      unzip.push(value)
+      for (const { path, content } of unpacked.splice(0)) {
+        yield* recognize(path, (name) => new File([content], name), allowance, depth)
+      }
+    }
+  } catch (error) {
+    throw error instanceof ArchiveTooLargeError ? error : new ArchiveDamagedError(String(error))
+  } finally {
+    reader.cancel().catch(() => {})
+  }
+  throw new ArchiveDamagedError('central directory missing')
+}

@@ -1,0 +1,15 @@
+import { runnerId } from '@/lib/session'
+import { readStored, writeStored } from '@/lib/storage'
+
+/** Whether a runner's import was still going on when the page was left */
+const keyOf = (runner: number) => `klvr.import.unfinished.${runner}`
+
+export const markUnfinished = (runner: number, isUnfinished: boolean) =>
+  writeStored(keyOf(runner), isUnfinished ? '1' : null)
+
+/** A new page takes it up by itself. */
+export async function resumeUnfinishedImport() {
+  if (runnerId.value === null || readStored(keyOf(runnerId.value)) === null) return
+  const { useImportStore } = await import('./import-store')
+  await useImportStore().resume()
+}

@@ -1,0 +1,122 @@
+import type { Page } from '@playwright/test'
+import { fitFile, zipFile } from './support/activity-files.ts'
+import { arrive, dayAgo, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
+
+async function openPanel(page: Page) {
+  await page.getByRole('button', { name: 'menu', exact: true }).click()
+  await page.getByRole('menuitem', { name: '运动录入' }).click()
+  return page.getByRole('dialog', { name: '运动录入' })
+}
+
+const morning = (daysAgo: number) => new Date(`${dayAgo(daysAgo)}T06:30:00+08:00`)
+
+test('a run comes in from its file, and opens', async ({ page }) => {
+  await arrive(page, 'runner')
+  const panel = await openPanel(page)
+  const buffer = Buffer.from(fitFile({ start: morning(4000), km: 8 }))
+  await panel
+    .getByLabel('选择文件')
+    .setInputFiles({ name: 'lake.fit', mimeType: 'application/octet-stream', buffer })
+  await panel.getByRole('button', { name: '编辑 lake.fit' }).click()
+  await panel.getByLabel('训练名称').fill('绕湖一圈')
+  await panel.getByRole('button', { name: '上传 1 个文件' }).click()
+  await expect(panel.locator('[data-landed]')).toContainText('1')
+  await panel.getByRole('button', { name: /绕湖一圈/ }).click()
+  await expect(page.getByRole('heading', { level: 1 })).toContainText('绕湖一圈')
+  await expect(page.getByText('8.00').first()).toBeVisible()
+})
+
+const ways: Record<string, (page: Page) => Promise<unknown>> = {
+  'a reload': (page) => page.reload(),
+  async 'a sign-out'(page) {
+    // The header steps aside while the page moves down.
+    await page.mouse.wheel(0, -400)
+    await page.getByRole('button', { name: 'menu', exact: true }).click()
+    await page.getByRole('menuitem', { name: '退出登录' }).click()
+    await expect(page.getByRole('button', { name: 'menu', exact: true })).toBeHidden()
+    await arrive(page, 'runner')
+  },
+}
+for (const [name, leave] of Object.entries(ways)) {
+  test(`nothing of an archive is lost over ${name}`, async ({ page }) => {
+    test.slow()
+    await arrive(page, 'runner')
+    const { trainResults } = await trainingOf(page, 'runner', dayAgo(30), dayAgo(1))
+    const known = trainResults.find(({ trainResult }) => trainResult.activityType === 'RUN')!
+    const files: Record<string, Uint8Array> = {
+      'old/known.fit': fitFile({ start: new Date(known.trainResult.date), km: known.summary!.distance! }),
+      'old/damaged.fit': fitFile({ start: morning(4000) }).subarray(0, 3000),
+      'old/notes.txt': new Uint8Array(9),
+    }
+    for (let day = 0; day < 10; day++) files[`old/run${day}.fit`] = fitFile({ start: morning(4100 + day) })
+
+    // The first job leaves; the next has to wait, and the page doesn't.
+    const panel = await openPanel(page)
+    await panel
+      .getByLabel('选择文件')
+      .setInputFiles({ name: 'export.zip', mimeType: 'application/zip', buffer: zipFile(files) })
+    await expect(panel.getByText('已从 1 个压缩包中取出 12 个训练文件')).toBeVisible()
+    let jobs = 0
+    await page.route('**/api/statistic/train/import/jobs', async (route) => {
+      jobs += 1
+      if (jobs === 1) return route.continue()
+      return route.fulfill({ json: { code: 400, msg: 'train-import-queue-full', data: null } })
+    })
+    await panel.getByRole('button', { name: '上传 12 个文件' }).click()
+    await expect(panel.getByText('排队等待中')).toBeVisible()
+    await panel.getByRole('button', { name: '关闭' }).click()
+    await page.unroute('**/api/statistic/train/import/jobs')
+    await leave(page)
+
+    await expect(page.locator('[data-sonner-toast]').filter({ hasText: '导入完成：10 条成功' })).toBeVisible()
+    await openPanel(page)
+    await expect(panel.locator('[data-landed]')).toContainText('10')
+    await expect(panel.locator('[data-result="success"]')).toHaveCount(10)
+    await expect(panel.locator('[data-result="duplicate"]')).toContainText('known.fit')
+    await expect(panel.locator('[data-result="failed"]')).toContainText('文件无法解析')
+    const { trainResults: landed } = await trainingOf(page, 'runner', dayAgo(4200), dayAgo(4050))
+    expect(landed).toHaveLength(10)
+  })
+}
+
+test('a treadmill run is written down with its photo', async ({ page }) => {
+  await arrive(page, 'runner')
+  const panel = await openPanel(page)
+  await panel.getByRole('tab', { name: '手动录入' }).click()
+  for (const figure of [/^距离/, /^时长/]) {
+    await panel.getByRole('button', { name: figure }).click()
+    await page.getByRole('button', { name: '确定' }).click()
+  }
+  await expect(panel.getByText('6\'00"')).toBeVisible()
+  await panel.getByLabel('标题').fill('跑步机上')
+  const photo = await page.screenshot()
+  await panel
+    .getByLabel('证明照片')
+    .setInputFiles({ name: 'display.png', mimeType: 'image/png', buffer: photo })
+  await panel.getByRole('button', { name: '创建并上传照片' }).click()
+  await expect(panel).toBeHidden()
+  await page.getByRole('button', { name: '去看看' }).click()
+  await expect(page.getByRole('heading', { level: 1 })).toContainText('跑步机上')
+  await expect(page.getByRole('img', { name: /display/ }).first()).toBeVisible()
+})
+
+for (const colorScheme of ['light', 'dark'] as const) {
+  test(`everyone can bring runs in, ${colorScheme}`, async ({ page }) => {
+    await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
+    await arrive(page, 'runner')
+    const panel = await openPanel(page)
+    await panel.getByLabel('选择文件').setInputFiles([
+      { name: 'laps.csv', mimeType: 'text/csv', buffer: Buffer.from('Laps,Time,Distance\n1,5:00,1.0\n') },
+      { name: 'route.gpx', mimeType: 'application/xml', buffer: Buffer.from('<gpx/>') },
+    ])
+    await panel.getByRole('button', { name: '跑步' }).click()
+    expect(await obstaclesOn(page)).toEqual([])
+    await panel.getByRole('button', { name: '上传 1 个文件' }).click()
+    await panel.getByLabel('为 laps.csv 选择训练日期').fill(dayAgo(4000))
+    await panel.getByRole('button', { name: '上传 1 个文件' }).click()
+    await expect(panel.locator('[data-result="success"]')).toContainText('laps.csv')
+    expect(await obstaclesOn(page)).toEqual([])
+    await panel.getByRole('tab', { name: '手动录入' }).click()
+    expect(await obstaclesOn(page)).toEqual([])
+  })
+}
