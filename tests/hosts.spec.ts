@@ -6,6 +6,7 @@ const asked = (page: Page, to: string) =>
   page.evaluate((plugin) => fakeHost.asked.filter((call) => call.to === plugin), to)
 const raise = (page: Page, ...event: Parameters<FakeHost['raise']>) =>
   page.evaluate(([name, data]) => fakeHost.raise(name, data), event)
+const exits = async (page: Page) => (await asked(page, 'App')).filter(({ what }) => what === 'exitApp').length
 const records = (page: Page) => page.getByRole('tab', { name: '记录' })
 
 async function openLandingPage(page: Page, kind: 'ios' | 'android') {
@@ -58,9 +59,39 @@ test('Android’s Back leaves what is open, then the view, then the app', async 
   await expect(page.getByRole('menuitem', { name: '退出登录' })).toBeVisible()
   await leave()
   await expect(page.getByRole('menuitem', { name: '退出登录' })).toBeHidden()
-  expect(await page.evaluate(() => fakeHost.asked.some(({ what }) => what === 'exitApp'))).toBe(false)
+
+  await page.getByRole('button', { name: '主页' }).click()
+  await expect(page.getByRole('heading', { name: /好/ })).toBeVisible()
   await leave()
-  await expect.poll(() => page.evaluate(() => fakeHost.asked.at(-1)?.what)).toBe('exitApp')
+  await page.locator('[data-record^="activity-"]').first().getByRole('button', { name: /，/ }).click()
+  const run = page.getByRole('button', { name: '返回上一页' })
+  await expect(run).toBeVisible()
+  await leave()
+  await expect(run).toBeHidden()
+  await expect(records(page)).toBeVisible()
+  expect(await exits(page)).toBe(0)
+  await leave()
+  await expect.poll(() => exits(page)).toBe(1)
+})
+
+test('Android’s Back leaves the app from the landing page', async ({ page }) => {
+  await openLandingPage(page, 'android')
+  await expect(page.getByLabel('用户名或邮箱')).toBeVisible()
+  await raise(page, 'backButton', { canGoBack: false })
+  await expect.poll(() => exits(page)).toBe(1)
+})
+
+test('pulling a view down reads it again, and ends', async ({ page }) => {
+  await openApp(page, 'android')
+  const calls = async (what: string) =>
+    (await asked(page, 'NativeRefresh')).filter((call) => call.what === what).map(({ options }) => options)
+  for (const view of ['训练', '主页']) {
+    await page.getByRole('button', { name: view, exact: true }).click()
+    await expect.poll(async () => (await calls('setEnabled')).at(-1)).toBe(true)
+    const before = (await calls('setRefreshing')).length
+    await page.evaluate(() => window.dispatchEvent(new Event('klvr:native-refresh')))
+    await expect.poll(async () => (await calls('setRefreshing')).slice(before)).toEqual([false])
+  }
 })
 
 test('in the mini-program a link away goes through the host', async ({ page }) => {

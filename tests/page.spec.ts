@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
-import { expect, test } from './support/journey.ts'
+import { mondayOf } from '../src/lib/time.ts'
+import { arrive, dayAgo, expect, test, trainingOf } from './support/journey.ts'
 
 const signInField = (page: Page) => page.getByLabel('用户名或邮箱')
 
@@ -59,6 +60,76 @@ test.describe('without a network', () => {
   })
 })
 
+test.describe('before the program is there', () => {
+  /** The page stands alone until the answer is called. */
+  async function holdProgram(page: Page) {
+    let release = () => {}
+    const released = new Promise<void>((resolve) => {
+      release = resolve
+    })
+    await page.route('**/assets/*.js', async (route) => {
+      await released
+      await route.continue()
+    })
+    return release
+  }
+
+  test('a visitor may already write and press, and is signed in with that', async ({ page }) => {
+    const release = await holdProgram(page)
+    await page.goto('/', { waitUntil: 'commit' })
+    await expect(page.getByRole('heading', { name: /练得怎么样/ })).toBeVisible()
+    await signInField(page).fill('runner')
+    await page.getByLabel('密码').fill('strivon-sample')
+    await page.getByRole('checkbox').check()
+    await page.getByRole('button', { name: '登录', exact: true }).click()
+    release()
+    await expect(page.getByRole('tab', { name: '记录' })).toBeVisible()
+    await expect(page.locator('#first-frame')).toHaveCount(0)
+  })
+
+  test('a runner sees the frame of his app, never the landing page', async ({ page }) => {
+    await arrive(page, 'runner')
+    await expect(page.getByRole('tab', { name: '记录' })).toBeVisible()
+    const release = await holdProgram(page)
+    await page.reload({ waitUntil: 'commit' })
+    const home = page.getByRole('button', { name: '主页' })
+    await expect(home).toBeVisible()
+    await expect(page.getByRole('tab', { name: '记录' })).toBeVisible()
+    await expect(signInField(page)).toHaveCount(0)
+    await home.click()
+    release()
+    await expect(page.getByRole('heading', { name: /好，/ })).toBeVisible()
+  })
+})
+
+test.describe('a review', () => {
+  const daysBefore = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString()
+  async function review(page: Page, focus: object) {
+    await arrive(page, 'runner', '/privacy-policy')
+    const context = { label: '第 3 组', recordsCutoff: daysBefore(10), focus }
+    await page.evaluate((text) => localStorage.setItem('klvr.review.context', text), JSON.stringify(context))
+    await page.goto('/?review')
+  }
+
+  test('opens at the run that it is about', async ({ page }) => {
+    await arrive(page, 'runner', '/privacy-policy')
+    const { trainResults } = await trainingOf(page, 'runner', dayAgo(30), dayAgo(20))
+    const { id } = trainResults[0]!.trainResult
+    await review(page, { kind: 'activity', trainResultId: String(id) })
+    await expect(page.locator('[data-activity-header]')).toBeVisible()
+    await expect(page).toHaveTitle(/^(?!训练).+ · Strivon$/)
+  })
+
+  test('opens at the weeks that it is about', async ({ page }) => {
+    const [from, to] = [dayAgo(50), dayAgo(44)]
+    await review(page, { kind: 'range', from, to })
+    await expect(page.getByText(/^评审只读 · 第 3 组/)).toBeVisible()
+    const week = page.locator(`[data-week-key="${mondayOf(from)}"]`)
+    await expect(week).toBeInViewport()
+    await expect.poll(async () => (await week.boundingBox())!.y).toBeLessThan(300)
+  })
+})
+
 test('an old web view gets what it lacks, a current one keeps its own', async ({ page, context }) => {
   const seen = () =>
     page.evaluate(() => ({
@@ -66,10 +137,11 @@ test('an old web view gets what it lacks, a current one keeps its own', async ({
       items: [-1, 1.9, 3, -4, 'x' as unknown as number].map((position) => ['a', 'b', 'c'].at(position)),
       isNative: /native code/.test(String(Array.prototype.at)),
       legacySheets: document.querySelectorAll('link[href$="-legacy-v1.css"]').length,
+      sheets: document.querySelectorAll('link[href^="/assets/"][href$=".css"]:not([href*="legacy"])').length,
     }))
   const same = { own: [true, false], items: ['c', 'b', undefined, undefined, 'a'] }
   await page.goto('/')
-  expect(await seen()).toEqual({ ...same, isNative: true, legacySheets: 0 })
+  expect(await seen()).toMatchObject({ ...same, isNative: true, legacySheets: 0 })
 
   await context.addInitScript(() => {
     for (const [holder, name] of [
@@ -81,7 +153,9 @@ test('an old web view gets what it lacks, a current one keeps its own', async ({
   })
   await page.reload()
   await expect(signInField(page)).toBeVisible()
-  expect(await seen()).toEqual({ ...same, isNative: false, legacySheets: 1 })
+  const old = await seen()
+  expect(old).toMatchObject({ ...same, isNative: false })
+  expect(old.legacySheets).toBe(old.sheets)
 })
 
 test('a stylesheet for old web views says the same without layers', async ({ page }) => {
@@ -91,18 +165,22 @@ test('a stylesheet for old web views says the same without layers', async ({ pag
       const { height, color, borderBottomColor, fontSize, paddingLeft } = getComputedStyle(field)
       return { height, color, borderBottomColor, fontSize, paddingLeft }
     })
-  await expect(signInField(page)).toBeVisible()
+  // The program takes the place of the page's first frame.
+  await page.waitForLoadState('networkidle')
   const intended = await look()
   await page.evaluate(async () => {
-    const main = document.querySelector<HTMLLinkElement>('link[rel="stylesheet"][href^="/assets/"]')!
-    const legacy = document.createElement('link')
-    legacy.rel = 'stylesheet'
-    legacy.href = main.href.replace('.css', '-legacy-v1.css')
-    await new Promise((resolve) => {
-      legacy.addEventListener('load', resolve)
-      document.head.append(legacy)
-    })
-    main.remove()
+    for (const main of document.querySelectorAll<HTMLLinkElement>(
+      'link[rel="stylesheet"][href^="/assets/"]',
+    )) {
+      const legacy = document.createElement('link')
+      legacy.rel = 'stylesheet'
+      legacy.href = main.href.replace('.css', '-legacy-v1.css')
+      await new Promise((resolve) => {
+        legacy.addEventListener('load', resolve)
+        document.head.append(legacy)
+      })
+      main.remove()
+    }
   })
   await expect.poll(look).toEqual(intended)
 })

@@ -97,6 +97,26 @@ test('a sign-out without network is finished at the next start', async ({ page, 
   await expect.poll(async () => (await page.request.get('/api/auth/session')).text()).toContain('"code":401')
 })
 
+for (const [trouble, action, details] of [
+  ['answers late', 'delay', { ms: 7000, times: 1 }],
+  ['is away', 'refuse', { status: 503 }],
+] as const) {
+  test(`a runner whose session can't be checked, since the service ${trouble}, is told so and goes on by himself`, async ({
+    page,
+  }) => {
+    await sample(page, 'sign-in', { person: 'runner' })
+    await page.goto('/#/home')
+    await expect(greeting(page)).toBeVisible()
+    await sample(page, action, { path: '/auth/session', ...details })
+    await page.reload()
+    const note = page.getByText('你还登录着，只是暂时连不上。网络恢复后会自动进入。')
+    await expect(note).toBeVisible({ timeout: 5000 })
+    await sample(page, 'behave')
+    await expect(greeting(page)).toBeVisible()
+    await expect(note).toBeHidden()
+  })
+}
+
 test('a session that expires under several requests ends once, with one notice', async ({ page }) => {
   await sample(page, 'sign-in', { person: 'runner' })
   await page.goto('/#/home')

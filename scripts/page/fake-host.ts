@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { extname, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { gzipSync } from 'node:zlib'
 import { transformWithOxc, type Connect, type Plugin } from 'vite'
 
 const script = fileURLToPath(new URL('../../service/fake-host.ts', import.meta.url))
@@ -27,7 +28,8 @@ function builtPage(folder: string, { method, url = '/', headers }: IncomingMessa
 async function sendWithLoader(page: string, response: ServerResponse) {
   const html = await readFile(page, 'utf8')
   response.setHeader('Content-Type', 'text/html; charset=utf-8').setHeader('Cache-Control', 'no-cache')
-  response.end(html.replace('<head>', `<head><script>${LOADER}</script>`))
+  response.setHeader('Content-Encoding', 'gzip')
+  response.end(gzipSync(html.replace('<head>', `<head><script>${LOADER}</script>`)))
 }
 
 /** Puts `service/fake-host.ts` before the page that comes with the local service. No build contains it. */

@@ -1,5 +1,7 @@
 import type { Plugin } from 'vite'
+import { compressedFiles } from './compressed.ts'
 import { fakeHost } from './fake-host.ts'
+import { firstFrames } from './first-frames.ts'
 import { landingTexts } from './landing-texts.ts'
 import { legacyStyles } from './legacy-styles.ts'
 import { offlineFiles } from './offline-files.ts'
@@ -9,7 +11,9 @@ import { sidePages } from './side-pages.ts'
 export const pageParts = (): Plugin[] => [
   sidePages(),
   landingTexts(),
+  firstFrames(),
   legacyStyles(),
   offlineFiles(),
+  compressedFiles(),
   fakeHost(),
 ]

@@ -20,13 +20,13 @@ test('who agrees at the first start of the app is not asked for the same again',
   mount(ConsentGate, { props: { loggedIn: true } })
   vi.unstubAllGlobals()
   // The service has answered that it knows of no consent.
-  await vi.waitFor(() => expect(useAiConsent().aiConsentGranted.value).toBe(false))
+  await expect.poll(() => useAiConsent().aiConsentGranted.value).toBe(false)
 
   await callsOf(service, 'newcomer')('POST', '/sample/delay', { path: '/user/consents', ms: 100 })
   press('同意')
   await flushPromises()
   expect(terms()).toBeUndefined()
-  await vi.waitFor(() => expect(consentSettled.value).toBe(true))
+  await expect.poll(() => consentSettled.value).toBe(true)
 })
 
 test('the next runner reads nothing of what went wrong for the last one', async () => {
@@ -38,18 +38,18 @@ test('the next runner reads nothing of what went wrong for the last one', async 
   })
   await signInPage('newcomer')
   mount(ConsentGate, { props: { loggedIn: true } })
-  await vi.waitFor(() => expect(terms()).toBeDefined())
+  await expect.poll(() => terms()).toBeDefined()
   await runner('POST', '/sample/refuse', {
     path: '/user/consents',
     msg: 'consent-version-outdated',
     times: 1,
   })
   press('同意')
-  await vi.waitFor(() => expect(terms()).toContain('你看到的还是旧的'))
+  await expect.poll(() => terms()).toContain('你看到的还是旧的')
 
   leaveAccount()
-  await vi.waitFor(() => expect(terms()).toBeUndefined())
+  await expect.poll(() => terms()).toBeUndefined()
   await signInPage('runner')
-  await vi.waitFor(() => expect(terms()).toBeDefined())
+  await expect.poll(() => terms()).toBeDefined()
   expect(terms()).not.toContain('你看到的还是旧的')
 })

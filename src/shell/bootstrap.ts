@@ -20,8 +20,9 @@ import { applyStoredFontScale } from '@/ui/font-scale'
 import App from './App.vue'
 import { reportNativeAppVersion } from './app-version'
 import { createAuthRecoveryRetry } from './auth-recovery'
+import { arriveByLink, followLinks } from './links'
 
-/** Prepares the platform, restores the session, and only then shows the page, which so never shows the wrong one. */
+/** Prepares the platform and shows the page, while the service is asked who is signed in. */
 export async function bootstrapApp() {
   installReviewClock()
   captureMiniProgramEntryFlag()
@@ -34,6 +35,8 @@ export async function bootstrapApp() {
   void reportNativeAppVersion()
   connectTelemetry((path, request) => sessionFetchQuiet(API_BASE_URL + path, request))
 
+  if (await arriveByLink()) return
+
   const app = createApp(App)
   app.config.errorHandler = (error) => {
     if (!reloadOnStaleChunk(error)) console.error(error)
@@ -41,15 +44,7 @@ export async function bootstrapApp() {
   app.use(createPinia())
 
   const user = useUserStore()
-  await user.initAuth()
-  const retry = createAuthRecoveryRetry(
-    () => user.initAuth(),
-    () => user.authRecoveryPending && !user.isAuthenticated && !user.loading,
-  )
-  void onAppStateChange((isActive) => {
-    if (isActive) retry.wake()
-    else void flushAnalytics('background')
-  })
+  const restored = user.initAuth()
   watch(
     () => user.currentUserId,
     (id) => {
@@ -60,4 +55,15 @@ export async function bootstrapApp() {
   )
   void configureStatusBar()
   app.mount('#app')
+
+  await restored
+  void followLinks()
+  const retry = createAuthRecoveryRetry(
+    () => user.initAuth(),
+    () => user.authRecoveryPending && !user.isAuthenticated && !user.loading,
+  )
+  void onAppStateChange((isActive) => {
+    if (isActive) retry.wake()
+    else void flushAnalytics('background')
+  })
 }

@@ -1,13 +1,11 @@
 import { ref } from 'vue'
-import { businessCodeOf } from '@/lib/api/http'
 import { isNativeApp } from '@/lib/host/native'
 
 /** True once nothing about consent is open any more; what must not show before it waits for this. */
 export const consentSettled = ref(false)
 
 /** The texts on the page are older than those the service requires. */
-export const isConsentVersionOutdated = (error: unknown) =>
-  businessCodeOf(error) === 'consent-version-outdated'
+export const OUTDATED_CONSENT = 'consent-version-outdated'
 
 export const outdatedConsentHint = () =>
   isNativeApp()

@@ -1,5 +1,6 @@
 import { defineAsyncComponent, h, ref, type Component } from 'vue'
-import { LoadFailed } from '@/ui'
+import { LoadFailed, LoadingBlock } from '@/ui'
+import { takeFirstFramesPlace } from './first-frame'
 
 /** True once something that is loaded on first use has taken a noticeable time. */
 export const isLoadingSlowly = ref(false)
@@ -29,13 +30,17 @@ export const lazyView = (load: () => Promise<{ default: Component }>) =>
   defineAsyncComponent({
     loader: () => watched(load),
     delay: 200,
-    loadingComponent: () =>
-      h('p', { class: 'grid h-[50vh] place-items-center text-muted-foreground' }, '加载中...'),
+    loadingComponent: () => h(LoadingBlock, { class: 'pt-13', variant: 'people', count: 8 }),
     // A browser may remember that a piece is missing, so only a new page tries again.
     errorComponent: () =>
       h(
         'div',
-        { class: 'grid h-[50vh] content-center px-5' },
+        { class: 'grid h-[50vh] content-center px-5', onVnodeMounted: takeFirstFramesPlace },
         h(LoadFailed, { fallback: '页面加载失败', onRetry: () => location.reload() }),
       ),
   })
+
+/** Vue draws what has been loaded this way at once, without an empty moment in between. */
+export const loadView = (view: Component) =>
+  // oxlint-disable-next-line no-underscore-dangle -- Vue's own name
+  (view as { __asyncLoader?: () => Promise<unknown> }).__asyncLoader?.().catch(() => {})

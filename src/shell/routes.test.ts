@@ -4,9 +4,8 @@ import { hashToView, viewToHash } from './routes'
 test.each([
   ['#/', { view: 'home', activityId: null }],
   ['#//', { view: 'home', activityId: null }],
-  ['#/groups/', { view: 'groups', activityId: null }],
-  ['#/schedule/new', { view: 'plan-create-form', activityId: null }],
-  ['#/records/activity/12/', { view: 'plan', activityId: 12 }],
+  ['#/records/', { view: 'training', activityId: null }],
+  ['#/records/activity/12/', { view: 'training', activityId: 12 }],
   ['#/home/activity/0012', { view: 'home', activityId: 12 }],
   ['#/activity/12', null],
   ['#/Home', null],
@@ -20,7 +19,7 @@ test.each([
   expect(hashToView(hash)).toEqual(route)
 })
 
-test('a view without an address stands under home', () => {
-  expect(viewToHash({ view: 'activity-details', activityId: 7 })).toBe('#/home/activity/7')
-  expect(viewToHash({ view: 'plan-create-form' })).toBe('#/schedule/new')
+test('an address leads back to where it was taken', () => {
+  const place = { view: 'training', activityId: 12 } as const
+  expect(hashToView(viewToHash(place))).toEqual(place)
 })

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { createFirstClipboardAccessCheck, createNewLinkDetector, extractShareLink } from './share-links'
 
+/** The clipboard needs a page. */
 const site = 'https://strivon.example'
 
 test.each([

@@ -2,17 +2,17 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { defineComponent, h, ref } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { registerBackHandler } from '@/lib/host/layers'
-import type { ViewKey } from './routes'
+import type { ViewKey } from '@/lib/navigation'
 import { useRoutes } from './useRoutes'
 
 function openApp(address: string) {
   history.replaceState(null, '', address)
-  const view = ref<ViewKey>('plan')
+  const view = ref<ViewKey>('training')
   const activityId = ref<number | null>(null)
   let routes!: ReturnType<typeof useRoutes>
   const app = mount(
     defineComponent(() => {
-      routes = useRoutes({ view, activityId }, (wanted) => wanted !== 'groups')
+      routes = useRoutes({ view, activityId })
       return () => h('p')
     }),
   )
@@ -38,12 +38,9 @@ test('a plain start stays plain; views push their address, and Back and Forward 
   await flushPromises()
   expect(location.hash).toBe('')
   await show(view, 'home')
-  await show(view, 'ai')
-  expect(location.href).toContain('/?from=mail#/ai')
+  expect(location.href).toContain('/?from=mail#/home')
   await step(() => history.back())
-  expect(view.value).toBe('home')
-  await step(() => history.back())
-  expect(view.value).toBe('plan')
+  expect(view.value).toBe('training')
   await step(() => history.forward())
   expect([view.value, location.hash]).toEqual(['home', '#/home'])
   app.unmount()
@@ -52,10 +49,9 @@ test('a plain start stays plain; views push their address, and Back and Forward 
 
 test.each([
   ['#/home', 'home', null],
-  ['#/records', 'plan', null],
+  ['#/records', 'training', null],
   ['#/home/activity/42', 'home', 42],
-  ['#/groups', 'plan', null],
-  ['#/nowhere', 'plan', null],
+  ['#/nowhere', 'training', null],
 ] as const)('the address %s opens %s', async (hash, opened, activity) => {
   const { view, activityId } = openApp(`/${hash}`)
   await flushPromises()
@@ -69,7 +65,7 @@ test('an activity has an address over its view, and closing it is one step back'
   await flushPromises()
   expect(location.hash).toBe('#/records/activity/42')
   await step(closeActivity)
-  expect([view.value, activityId.value, location.hash]).toEqual(['plan', null, ''])
+  expect([view.value, activityId.value, location.hash]).toEqual(['training', null, ''])
 })
 
 test('an activity that was opened by its address closes to the view below', async () => {
@@ -83,15 +79,15 @@ test('an activity that was opened by its address closes to the view below', asyn
 test('what lies over a view takes Back, and the address stays', async () => {
   const { view } = openApp('/')
   await flushPromises()
-  await show(view, 'ai')
+  await show(view, 'home')
   const closeSheet = vi.fn()
   const unregister = registerBackHandler(closeSheet)
   await step(() => history.back())
   unregister()
   expect(closeSheet).toHaveBeenCalledTimes(1)
-  expect([view.value, location.hash]).toEqual(['ai', '#/ai'])
+  expect([view.value, location.hash]).toEqual(['home', '#/home'])
   await step(() => history.back())
-  expect(view.value).toBe('plan')
+  expect(view.value).toBe('training')
 })
 
 test('on the first entry Back closes what is open instead of leaving the app', async () => {
@@ -102,16 +98,16 @@ test('on the first entry Back closes what is open instead of leaving the app', a
   expect(history.length).toBe(entries + 1)
   await step(() => history.back())
   expect(closeDrawer).toHaveBeenCalledTimes(1)
-  expect([view.value, location.hash, history.state]).toEqual(['plan', '', null])
+  expect([view.value, location.hash, history.state]).toEqual(['training', '', null])
 })
 
 test('the entry of a layer that closed by itself is passed over', async () => {
   const { view } = openApp('/')
   await flushPromises()
   registerBackHandler(() => {})()
-  await show(view, 'ai')
+  await show(view, 'home')
   await step(() => history.back())
-  expect(view.value).toBe('plan')
+  expect(view.value).toBe('training')
   const back = vi.spyOn(history, 'back')
   await step(() => history.go(-1))
   expect(back).toHaveBeenCalledTimes(1)

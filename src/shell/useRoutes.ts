@@ -1,6 +1,8 @@
 import { nextTick, onBeforeUnmount, watch, type Ref } from 'vue'
 import { hasOpenLayer, runTopBackHandler } from '@/lib/host/layers'
-import { hashToView, isRoutedView, START_VIEW, viewToHash, type ViewKey } from './routes'
+import type { ViewKey } from '@/lib/navigation'
+import { hashToView, viewToHash } from './routes'
+import { START_VIEW } from './views'
 
 /** On an entry pushed for a change of view: the hash that was there before. */
 const CAME_FROM_STATE_KEY = 'klvrCameFrom'
@@ -21,11 +23,10 @@ export interface Place {
  * Mirrors the signed-in view in the address, so that reloads, shared addresses, Back and Forward work. Lives as long
  * as somebody is signed in; afterwards the address carries no view.
  */
-export function useRoutes({ view, activityId }: Place, isOffered: (view: ViewKey) => boolean) {
+export function useRoutes({ view, activityId }: Place) {
   let isApplying = false
 
   function syncHashRoute(mode: 'push' | 'replace') {
-    if (!isRoutedView(view.value)) return
     const hash = viewToHash({ view: view.value, activityId: activityId.value })
     if (hash === location.hash) return
     if (mode === 'push') {
@@ -39,7 +40,7 @@ export function useRoutes({ view, activityId }: Place, isOffered: (view: ViewKey
   async function applyAddress() {
     isApplying = true
     const wanted = hashToView(location.hash)
-    view.value = wanted && isOffered(wanted.view) ? wanted.view : START_VIEW
+    view.value = wanted?.view ?? START_VIEW
     activityId.value = wanted?.activityId ?? null
     await nextTick()
     isApplying = false

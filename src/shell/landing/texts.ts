@@ -64,6 +64,7 @@ const zh = {
     subtitle: { login: '欢迎回来', register: '账号注册', forgot: '输入注册邮箱接收验证码' },
     tab: { login: '登录', register: '注册' },
     chineseOnlyNotice: null as string | null,
+    stillSignedIn: '你还登录着，只是暂时连不上。网络恢复后会自动进入。',
     submit: { login: '登录', register: '注册', forgot: '重置密码' },
     submitting: { login: '登录中...', register: '注册中...', forgot: '重置密码中...' },
     forgotLink: '忘记密码?',
@@ -197,6 +198,7 @@ const en: LandingCopy = {
     tab: { login: 'Sign in', register: 'Sign up' },
     chineseOnlyNotice:
       'The app itself is in Chinese only for now. You can sign up here in English, but every screen after you log in — and any error message from the server — will be in Chinese.',
+    stillSignedIn: 'You are still signed in. This page goes on by itself once the connection is back.',
     submit: { login: 'Sign in', register: 'Sign up', forgot: 'Reset password' },
     submitting: { login: 'Signing in…', register: 'Signing up…', forgot: 'Resetting…' },
     forgotLink: 'Forgot password?',

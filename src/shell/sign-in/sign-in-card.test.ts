@@ -3,6 +3,7 @@ import { createPinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
 import { dropCsrfToken } from '@/lib/api/csrf'
 import { useUserStore } from '@/lib/account/user'
+import { leaveAccount } from '@/lib/session'
 import { startService } from '../../../tests/support/service.ts'
 import { LANDING_COPY } from '../landing/texts'
 import SignInCard from './SignInCard.vue'
@@ -11,8 +12,9 @@ import type { SignInMode } from './useSignIn'
 const copy = LANDING_COPY.zh
 
 async function openCard(mode: SignInMode, filled: Record<string, string>) {
-  // An earlier test's belongs to another world.
+  // An earlier test's belong to another world.
   dropCsrfToken()
+  leaveAccount()
   await startService()
   const card = mount(SignInCard, {
     props: { copy, mode },
@@ -36,14 +38,14 @@ test('an account that is being created is signed in to, also when the card turns
   })
   await card.get('form').trigger('submit')
   await card.setProps({ mode: 'login' })
-  await vi.waitFor(() => expect(user.isLoggedIn).toBe(true))
+  await expect.poll(() => user.isLoggedIn).toBe(true)
   expect(await user.refreshCurrentUser()).toMatchObject({ data: { nickname: '小禾' } })
 })
 
 test('what is missing now is said, not what the service refused before', async () => {
   const { card } = await openCard('login', { 用户名或邮箱: 'nobody', 密码: 'a-long-secret' })
   await card.get('form').trigger('submit')
-  await vi.waitFor(() => expect(card.get('[role=alert]').text()).toBe('账号不存在，请检查用户名或邮箱'))
+  await expect.poll(() => card.get('[role=alert]').text()).toBe('账号不存在，请检查用户名或邮箱')
   await card.get('[type=checkbox]').setValue(false)
   await card.get('form').trigger('submit')
   expect(card.get('[role=alert]').text()).toBe(copy.card.error.needAgreement)
@@ -52,7 +54,7 @@ test('what is missing now is said, not what the service refused before', async (
 test('no account is created while its picture is still being made small', async () => {
   const { card } = await openCard('register', {})
   const large = new File([new Uint8Array(2 * 1024 * 1024)], 'me.jpg', { type: 'image/jpeg' })
-  const picker = card.get('[type=file]')
+  const picker = await vi.waitFor(() => card.get('[type=file]'))
   Object.defineProperty(picker.element, 'files', { value: [large] })
   vi.stubGlobal('Image', EventTarget)
   await picker.trigger('change')

@@ -116,7 +116,8 @@ export function useSignIn(mode: Ref<SignInMode>, text: Ref<LandingCopy['card']>)
     mistake,
     clearMessages,
     error: computed(() => user.error || mistake.value),
-    isBusy: computed(() => user.loading),
+    /** The app takes a moment to come. */
+    isBusy: computed(() => user.loading || user.isLoggedIn),
     submit,
     canSendCode,
     sendCode,

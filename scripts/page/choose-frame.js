@@ -1,0 +1,40 @@
+/* What the program is going to show stands from the first paint; src/shell/first-frame.ts goes on from here. */
+;(function () {
+  var isInShell =
+    window.androidBridge ||
+    (window.webkit && window.webkit.messageHandlers && window.webkit.messageHandlers.bridge)
+  var isForRunner = false
+  var locale = /^zh/i.test(navigator.language) ? 'zh' : 'en'
+  try {
+    isForRunner = localStorage.getItem('strivon:opens-for') === 'runner'
+    locale = localStorage.getItem('klvr.landingLocale') || locale
+  } catch {}
+  // Shared pages and reviews look different, and so does the landing page inside another program.
+  if (/^\/+(s|ai|bind|app\/oauth)\b|[?&](review|klvr_mp)\b/.test(location.pathname + location.search)) return
+  if (!isForRunner && (isInShell || /miniProgram/i.test(navigator.userAgent))) return
+
+  var screen = matchMedia('(max-width: 47.99rem)').matches ? 'phone' : 'wide'
+  var view = location.hash.slice(2)
+  var name = isForRunner ? 'runner ' + screen : 'visitor ' + locale
+  var frame =
+    document.querySelector('template[data-frame="' + name + ' ' + view + '"]') ||
+    document.querySelector('template[data-frame^="' + name + '"]')
+  var place = document.getElementById('first-frame')
+  if (!frame) return
+  place.innerHTML = frame.innerHTML.replace(/(https:\/\/)?own-host\.invalid/g, function (_, scheme) {
+    return scheme ? location.origin : location.host
+  })
+  place.querySelectorAll('[data-not-on]').forEach(function (offer) {
+    if (new RegExp(offer.dataset.notOn).test(navigator.userAgent)) offer.remove()
+  })
+
+  // What is pressed meanwhile happens as soon as it can.
+  place.pressed = []
+  place.addEventListener('click', function (event) {
+    var button = event.target.closest('button')
+    if (button) place.pressed.push(button)
+  })
+  place.addEventListener('submit', function (event) {
+    event.preventDefault()
+  })
+})()

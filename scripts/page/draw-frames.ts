@@ -1,0 +1,112 @@
+import { writeFileSync } from 'node:fs'
+import { Window } from 'happy-dom'
+import { createPinia } from 'pinia'
+import { createSSRApp, type Component } from 'vue'
+import { renderToString, type SSRContext } from 'vue/server-renderer'
+
+/**
+ * Draws what the client shows before any answer of the service: its own components, in a browser that never gets one.
+ * Runs in a process of its own, since it puts that browser into the global scope. Writes the frames by their names into the file it is given.
+ */
+const PHONE = { name: 'phone', width: 390, height: 844 }
+const WIDE = { name: 'wide', width: 1280, height: 800 }
+/** What shows the day or greets by the hour differs between them, and is left blank. */
+const MOMENTS = [Date.UTC(2024, 0, 1, 1), Date.UTC(2025, 5, 19, 11)]
+
+class SilentRequest extends EventTarget {
+  open() {}
+  setRequestHeader() {}
+  send() {}
+  abort() {}
+}
+
+let moment = MOMENTS[0]!
+const DeviceDate = Date
+class FrameDate extends DeviceDate {
+  constructor(...given: []) {
+    super(...(given.length ? given : ([moment] as unknown as [])))
+  }
+  static override now = () => moment
+}
+
+const browser = new Window({ url: 'https://own-host.invalid/' })
+const { document } = browser
+for (const name of Object.getOwnPropertyNames(browser)) {
+  if (name in globalThis) continue
+  Object.defineProperty(globalThis, name, {
+    value: browser[name as never],
+    configurable: true,
+    writable: true,
+  })
+}
+Object.assign(globalThis, {
+  window: globalThis,
+  document,
+  Date: FrameDate,
+  XMLHttpRequest: SilentRequest,
+  fetch: () => new Promise(() => {}),
+  matchMedia: browser.matchMedia.bind(browser),
+  addEventListener() {},
+  removeEventListener() {},
+})
+
+async function drawOnce(component: Component) {
+  const context: SSRContext = {}
+  const drawn = document.createElement('div')
+  drawn.innerHTML = await renderToString(createSSRApp(component).use(createPinia()), context)
+  for (const [place, html] of Object.entries(context.teleports ?? {})) {
+    drawn.querySelector(place)?.insertAdjacentHTML('beforeend', html)
+  }
+  return drawn
+}
+
+const ownText = ({ childNodes }: HTMLElement) =>
+  [...childNodes].map((node) => (node.nodeType === 3 ? node.textContent : '')).join()
+const look = (element: HTMLElement) =>
+  ['class', 'style', 'aria-current'].map((name) => element.getAttribute(name)).join()
+const childrenOf = (element: HTMLElement) => [...element.children] as HTMLElement[]
+
+function blankDifferences(drawn: HTMLElement, later: HTMLElement) {
+  const isSame =
+    childrenOf(drawn).length === childrenOf(later).length &&
+    ownText(drawn) === ownText(later) &&
+    look(drawn) === look(later)
+  if (!isSame) drawn.style.visibility = 'hidden'
+  else childrenOf(drawn).forEach((child, index) => blankDifferences(child, childrenOf(later)[index]!))
+}
+
+async function draw(component: Component, screen: typeof PHONE): Promise<HTMLElement> {
+  browser.happyDOM.setViewport(screen)
+  const drawings: HTMLElement[] = []
+  for (moment of MOMENTS) drawings.push((await drawOnce(component)) as unknown as HTMLElement)
+  blankDifferences(drawings[0]!, drawings[1]!)
+  return drawings[0]!
+}
+
+const frames: Record<string, string> = {}
+const keep = (name: string, { innerHTML }: HTMLElement) => {
+  frames[name] = innerHTML.replaceAll(/<!--.*?-->/g, '')
+}
+
+const { default: LandingPage } = await import('../../src/shell/landing/LandingPage.vue')
+for (const locale of ['zh', 'en']) {
+  localStorage.setItem('klvr.landingLocale', locale)
+  const page = await draw(LandingPage, PHONE)
+  keep(`visitor ${locale}`, page)
+}
+
+const { runnerId } = await import('../../src/lib/session.ts')
+const { START_VIEW, TABS, VIEWS } = await import('../../src/shell/views.ts')
+const { default: SignedIn } = await import('../../src/shell/SignedIn.vue')
+runnerId.value = 1
+const addresses = TABS.map(({ key }) => VIEWS[key].address)
+for (const screen of [PHONE, WIDE]) {
+  for (const address of new Set([VIEWS[START_VIEW].address, ...addresses])) {
+    location.hash = `#/${address}`
+    const page = await draw(SignedIn, screen)
+    page.querySelector(screen === PHONE ? '[data-side-bar]' : '[data-bottom-bar]')?.remove()
+    keep(`runner ${screen.name} ${address}`, page)
+  }
+}
+writeFileSync(process.argv[2]!, JSON.stringify(frames))
+process.exit()

@@ -1,0 +1,49 @@
+import { execFile } from 'node:child_process'
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { promisify } from 'node:util'
+import vue from '@vitejs/plugin-vue'
+import { build, type HtmlTagDescriptor, type Plugin } from 'vite'
+
+const root = fileURLToPath(new URL('../..', import.meta.url))
+/** Runs in the page before its program. */
+const CHOICE = join(root, 'scripts/page/choose-frame.js')
+const outDir = join(root, 'node_modules/.cache/first-frames')
+
+async function drawFrames(mode: string): Promise<Record<string, string>> {
+  await build({
+    root,
+    mode,
+    configFile: false,
+    logLevel: 'warn',
+    plugins: [vue()],
+    resolve: { alias: { '@': `${root}src` } },
+    build: { ssr: 'scripts/page/draw-frames.ts', outDir, emptyOutDir: true, copyPublicDir: false },
+  })
+  const drawn = join(outDir, 'frames.json')
+  await promisify(execFile)('node', [join(outDir, 'draw-frames.js'), drawn])
+  return JSON.parse(await readFile(drawn, 'utf8'))
+}
+
+/** Writes into the built page what it shows until its program is there, and the choice between visitor and runner. */
+export function firstFrames(): Plugin {
+  let mode = 'production'
+  return {
+    name: 'strivon-first-frames',
+    apply: 'build',
+    configResolved(config) {
+      mode = config.mode
+    },
+    async transformIndexHtml(_, { path }): Promise<HtmlTagDescriptor[]> {
+      if (path !== '/index.html') return []
+      const frames = Object.entries(await drawFrames(mode))
+      const tags = [
+        ...frames.map(([name, children]) => ({ tag: 'template', attrs: { 'data-frame': name }, children })),
+        { tag: 'div', attrs: { id: 'first-frame' } },
+        { tag: 'script', children: await readFile(CHOICE, 'utf8') },
+      ]
+      return tags.map((tag) => ({ ...tag, injectTo: 'body' }))
+    },
+  }
+}

@@ -1,0 +1,45 @@
+import { readStored, writeStored } from '@/lib/storage'
+// What moves there begins with the first paint.
+import './landing/scenes/enter.css'
+
+/**
+ * The built page shows what the program is going to show before the program is there (`scripts/page/draw-frames.ts`).
+ * Whoever waits may already write and press: the program's own page takes that over with the place.
+ */
+const OPENS_FOR_KEY = 'strivon:opens-for'
+
+/** Whether a runner was signed in on this device when the page was last used. */
+export const opensForRunner = () => readStored(OPENS_FOR_KEY) === 'runner'
+export const rememberWhoOpens = (isRunner: boolean) => writeStored(OPENS_FOR_KEY, isRunner ? 'runner' : null)
+
+type FirstFrame = HTMLElement & { pressed?: HTMLElement[] }
+
+/** To be called when the page that belongs here has been mounted. */
+export function takeFirstFramesPlace() {
+  const frame: FirstFrame | null = document.querySelector('#first-frame')
+  const page = document.querySelector('#app')
+  if (!frame || !page) return
+  const sameIn = (old: Element) =>
+    [...page.querySelectorAll<HTMLElement>(old.tagName)].find(
+      (element) =>
+        element.textContent === old.textContent &&
+        element.getAttribute('aria-label') === old.getAttribute('aria-label'),
+    )
+
+  const moving = page.getAnimations?.({ subtree: true })
+  frame.getAnimations?.({ subtree: true }).forEach(({ currentTime }, index) => {
+    if (moving[index]) moving[index].currentTime = currentTime
+  })
+  for (const old of frame.querySelectorAll('input')) {
+    const field = sameIn(old) as HTMLInputElement | undefined
+    if (field && field.checked !== old.checked) field.click()
+    if (!field || field.value === old.value) continue
+    field.value = old.value
+    field.dispatchEvent(new Event('input', { bubbles: true }))
+  }
+  const focused = frame.contains(document.activeElement) ? sameIn(document.activeElement!) : null
+  frame.remove()
+  focused?.focus({ preventScroll: true })
+  // The views of a page come a moment after it.
+  frame.pressed?.forEach((button) => setTimeout(() => sameIn(button)?.click()))
+}

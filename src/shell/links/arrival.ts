@@ -1,0 +1,86 @@
+import { createApp, h, shallowRef } from 'vue'
+import { finishBinding, type VendorAnswer } from '@/devices/binding/finish-binding'
+import { hasOAuthState } from '@/devices/binding/oauth-state'
+import { DEVICE_PROVIDER_NAMES, spaced } from '@/devices/binding/vendors'
+import { isOwnWebHost, nativeCallbackUrl } from '@/lib/host/links'
+import { isInMiniProgram } from '@/lib/host/native'
+import { handleDeviceBindingHandoff, type BindingHandoffResult } from './binding-handoff'
+import LinkScreen, { type LinkStep } from './LinkScreen.vue'
+import { hostOfState, readVendorAnswer } from './vendor-answer'
+
+/** What an address leads to that is none of the app's views. */
+
+function show(first: LinkStep) {
+  const step = shallowRef(first)
+  createApp(() => h(LinkScreen, { step: step.value })).mount('#app')
+  return step
+}
+
+function handoffStep({ phase, vendor, message }: BindingHandoffResult): LinkStep {
+  const name = vendor ? DEVICE_PROVIDER_NAMES[vendor] : '设备'
+  const titles = {
+    redirecting: `正在前往${name}授权`,
+    binding: `正在绑定${name}`,
+    done: `${name}绑定成功`,
+    error: `${name}没有绑上`,
+  }
+  const isWorking = phase === 'redirecting' || phase === 'binding'
+  return {
+    title: spaced(titles[phase]),
+    message: spaced(message),
+    isWorking,
+    next: !isWorking && isInMiniProgram() ? { text: '回到 Strivon', address: '/app' } : undefined,
+  }
+}
+
+/** The app sees to it that the answer is taken up there. */
+function returnToApp(answer: VendorAnswer & { code: string; state: string }) {
+  const address = nativeCallbackUrl(answer.vendor, answer)
+  const name = DEVICE_PROVIDER_NAMES[answer.vendor]
+  show({
+    title: '正在返回 Strivon App',
+    message: spaced(`正在返回 App 完成${name}绑定，未自动跳回请点下方按钮。`),
+    next: { text: '打开 App', address },
+  })
+  setTimeout(() => location.replace(address), 120)
+}
+
+const isComplete = (answer: VendorAnswer): answer is VendorAnswer & { code: string; state: string } =>
+  answer.code !== null && answer.state !== null
+
+/** An answer to a question that was asked elsewhere goes there. True when it does. */
+async function handOver(answer: VendorAnswer): Promise<boolean> {
+  if (!isComplete(answer) || (await hasOAuthState(answer.vendor))) return false
+  const host = hostOfState(answer.state)
+  if (!isOwnWebHost(host)) {
+    history.replaceState(null, '', '/')
+    returnToApp(answer)
+    return true
+  }
+  if (host === location.hostname) return false
+  const there = new URL(location.href)
+  there.hostname = host
+  location.replace(there)
+  return true
+}
+
+/**
+ * Answers null when something else than the app is shown. Otherwise the app starts at its plain address, and what is
+ * left to do waits until it is known who is signed in.
+ */
+export async function arrive(): Promise<(() => unknown) | null> {
+  const address = new URL(location.href)
+  const answer = readVendorAnswer(address)
+  const handoff = handleDeviceBindingHandoff(address, answer)
+  if (handoff) {
+    const step = show(handoffStep(handoff.meanwhile))
+    // Another link, pasted over this page's address, changes only what stands behind the #.
+    window.addEventListener('hashchange', () => location.reload())
+    step.value = handoffStep(await handoff.result)
+    return null
+  }
+  if (!answer) return () => {}
+  if (await handOver(answer)) return null
+  history.replaceState(null, '', '/')
+  return () => finishBinding(answer)
+}

@@ -1,0 +1,39 @@
+import { watch } from 'vue'
+import { useUserStore } from '@/lib/account/user'
+import { isNativeApp } from '@/lib/host/native'
+
+/** Links that lead to something else than a view: a vendor's answer, or a binding for the mini-program. */
+
+const LEADS_ELSEWHERE = /^\/+(bind|app\/+oauth\/.+)\/*$/
+
+let finish: (() => unknown) | null = null
+
+/** True when the address has a page of its own, and the app doesn't start. */
+export async function arriveByLink(): Promise<boolean> {
+  if (isNativeApp() || !LEADS_ELSEWHERE.test(location.pathname)) return false
+  const { arrive } = await import('./arrival')
+  finish = await arrive()
+  return finish === null
+}
+
+/** Settles once the service has said who is signed in, however late. */
+function sessionKnown(): Promise<void> {
+  const user = useUserStore()
+  return new Promise((resolve) => {
+    watch(
+      () => user.isLoggedIn || !(user.authRestoring || user.authRecoveryPending),
+      (isKnown) => {
+        if (isKnown) resolve()
+      },
+      { immediate: true },
+    )
+  })
+}
+
+/** Does what is left to do, once the app stands. */
+export async function followLinks() {
+  if (!finish && !isNativeApp()) return
+  await sessionKnown()
+  await finish?.()
+  if (isNativeApp()) await (await import('./native-links')).followNativeLinks()
+}

@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest'
+import { readVendorAnswer } from './vendor-answer'
+
+test.each([
+  ['/app/oauth/polar/callback?code=a&state=b', 'polar a b'],
+  ['/app//oauth/polar/callback/?code=a&state=b', 'polar a b'],
+  ['/app/oauth/zepp/callback#/back?code=a&state=b', 'zepp a b'],
+  ['/app/oauth/zepp/callback?state=b#code=a', 'zepp a b'],
+  ['/app/oauth/garmin/callback#/back?code=a&state=b', 'garmin null null'],
+  ['/app/oauth/elsewhere/callback?code=a&state=b', undefined],
+])('%s', (address, expected) => {
+  const answer = readVendorAnswer(new URL(address, 'https://strivon.example'))
+  expect(answer ? `${answer.vendor} ${answer.code} ${answer.state}` : undefined).toBe(expected)
+})

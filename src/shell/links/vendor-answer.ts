@@ -1,0 +1,25 @@
+import type { VendorAnswer } from '@/devices/binding/finish-binding'
+import { OAUTH_VENDORS } from '@/lib/api/session-values'
+
+/** Reads a vendor's answer from the address to which it sent the runner; null for any other address. */
+export function readVendorAnswer({ pathname, searchParams, hash }: URL): VendorAnswer | null {
+  const path = pathname.replaceAll(/\/+/g, '/').replace(/\/$/, '')
+  const vendor = OAUTH_VENDORS.find((name) => path === `/app/oauth/${name}/callback`)
+  if (!vendor) return null
+  const isInQuery = searchParams.has('code') || searchParams.has('error')
+  // One vendor may answer behind the #, as a route with a query of its own.
+  const params =
+    vendor === 'zepp' && !isInQuery
+      ? new URLSearchParams(hash.slice(1).replace(/^[^?]*\?/, ''))
+      : searchParams
+  return {
+    vendor,
+    code: params.get('code') || null,
+    state: params.get('state') || searchParams.get('state') || null,
+    error: params.get('error') || null,
+    errorDescription: params.get('error_description') || null,
+  }
+}
+
+/** The host for which the answer was asked stands at the end of its state. */
+export const hostOfState = (state: string | null) => state?.slice(state.lastIndexOf(':') + 1) ?? ''

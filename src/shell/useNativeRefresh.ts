@@ -1,0 +1,23 @@
+import { onBeforeUnmount, watch, type Ref } from 'vue'
+import { readAllAgain } from '@/lib/api/read'
+import { wait } from '@/lib/api/transport'
+import { endNativeRefresh, NATIVE_REFRESH_EVENT, setNativeRefreshEnabled } from '@/lib/host/layers'
+
+const LONGEST_MS = 10_000
+
+/** The native shell's pull-to-refresh: everything on show is read again. */
+export function useNativeRefresh(isOffered: Readonly<Ref<boolean>>) {
+  const tellShell = () => setNativeRefreshEnabled(isOffered.value)
+  watch(isOffered, tellShell, { immediate: true })
+  // The shell may attach its side a moment after the page.
+  const late = setTimeout(tellShell, 250)
+
+  // A read that hangs goes on without the shell's wheel.
+  const refresh = () => Promise.race([readAllAgain(), wait(LONGEST_MS)]).finally(endNativeRefresh)
+  window.addEventListener(NATIVE_REFRESH_EVENT, refresh)
+  onBeforeUnmount(() => {
+    clearTimeout(late)
+    setNativeRefreshEnabled(false)
+    window.removeEventListener(NATIVE_REFRESH_EVENT, refresh)
+  })
+}

@@ -1,0 +1,23 @@
+import { onBeforeUnmount } from 'vue'
+import { clampReviewRange, parseReviewFocus, readReviewContext, type ReviewFocus } from '@/lib/account/clock'
+import { isRecord } from '@/lib/checks'
+import { openActivity, openView } from '@/lib/navigation'
+
+/** What a reviewer is to look at: named when the review begins, and later by the window around the page. */
+export function useReviewFocus() {
+  const review = readReviewContext()
+  if (!review) return
+
+  function show(focus: ReviewFocus | null) {
+    if (focus?.kind === 'activity') openActivity(Number(focus.trainResultId))
+    else if (focus) openView('training', { day: clampReviewRange(focus) })
+  }
+  function follow({ origin, data }: MessageEvent) {
+    if (origin === location.origin && isRecord(data) && data.type === 'klvr-review-focus') {
+      show(parseReviewFocus(data.focus))
+    }
+  }
+  show(review.focus)
+  window.addEventListener('message', follow)
+  onBeforeUnmount(() => window.removeEventListener('message', follow))
+}
