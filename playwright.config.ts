@@ -19,7 +19,7 @@ export default defineConfig({
     hasTouch: true,
     // Else every journey would fetch all files for offline use; the page's own journey lets it.
     serviceWorkers: 'block',
-    trace: 'retain-on-failure',
+    trace: 'on-first-retry',
     launchOptions: { executablePath: process.env.CHROMIUM || '/usr/bin/chromium' },
   },
   webServer: {

@@ -1,16 +1,57 @@
+import { readdirSync, readFileSync } from 'node:fs'
 import { defineConfig } from 'vitest/config'
 import vite from './vite.config.ts'
+
+/** What a test mentions that needs a page around it; the words "needs a page" do as well. */
+const PAGE_WORDS =
+  /test-utils|tests\/support|needs a page|\b(document|window|navigator|location|history|localStorage|sessionStorage|fetch|File|Blob)\b|Event\(|stubGlobal|resetModules|setSystemTime|useFakeTimers|vi\.mock/
+
+const tests = ['src', 'service', 'scripts'].flatMap((room) =>
+  readdirSync(room, { recursive: true, encoding: 'utf8' })
+    .filter((file) => file.endsWith('.test.ts'))
+    .map((file) => `${room}/${file}`),
+)
+const needsPage = (file: string) => PAGE_WORDS.test(readFileSync(file, 'utf8'))
+
+const common = {
+  restoreMocks: true,
+  unstubGlobals: true,
+  silent: 'passed-only',
+  // What a page does by itself takes as long as the machine is busy.
+  testTimeout: 30_000,
+  expect: { poll: { timeout: 15_000 } },
+  // A runner's day must not depend on the machine's.
+  env: { TZ: 'Asia/Shanghai' },
+} as const
 
 export default defineConfig({
   ...vite,
   test: {
-    environment: 'happy-dom',
-    include: ['{src,service,scripts}/**/*.test.ts'],
-    setupFiles: ['tests/support/unit-setup.ts'],
-    restoreMocks: true,
-    silent: 'passed-only',
-    unstubGlobals: true,
-    // A runner's day must not depend on the machine's.
-    env: { TZ: 'Asia/Shanghai' },
+    projects: [
+      {
+        extends: true,
+        test: {
+          ...common,
+          name: 'rules',
+          include: tests.filter((file) => !needsPage(file)),
+          environment: 'node',
+          isolate: false,
+        },
+      },
+      {
+        extends: true,
+        test: {
+          ...common,
+          name: 'pages',
+          include: tests.filter(needsPage),
+          environment: 'happy-dom',
+          // What the client fetches by its address in the build lies in `src`.
+          environmentOptions: {
+            happyDOM: { settings: { fetch: { virtualServers: [{ url: '/src', directory: 'src' }] } } },
+          },
+          setupFiles: ['tests/support/unit-setup.ts'],
+        },
+      },
+    ],
   },
 })

@@ -22,7 +22,7 @@ const config = {
 
 /** The client's modules as browsers get them: the loader of development makes every call dearer. */
 const outDir = join(root, 'node_modules/.cache/bench')
-const modules = ['training/entries', 'training/cadence', 'activity/model/useActivityModel']
+const modules = ['training/entries/entries', 'training/zones/cadence', 'activity/model/useActivityModel']
 const input = modules.map((name) => join(root, `src/${name}.ts`))
 await build({ ...config, build: { ssr: true, outDir, emptyOutDir: true, rolldownOptions: { input } } })
 const { buildTrainingEntries } = await import(join(outDir, 'entries.js'))

@@ -66,9 +66,10 @@ for (const [screen, device] of Object.entries(screens)) {
         .click({ timeout: 5000 })
       await page.waitForTimeout(300)
     }
+    if (values.whole) await showWhole(page, device.viewport.width)
     await page.waitForTimeout(400)
     const path = join(folder, `${name}-${screen}${colorScheme === 'dark' ? '-dark' : ''}.png`)
-    await page.screenshot({ path, fullPage: values.whole })
+    await page.screenshot({ path })
     console.log(path)
     await context.close()
   }
@@ -76,6 +77,19 @@ for (const [screen, device] of Object.entries(screens)) {
 await browser.close()
 await server?.close()
 process.exit(0)
+
+/** A window as high as the page: a picture beyond the window would shrink the page for a moment. */
+async function showWhole(page, width) {
+  const height = await page.evaluate(() =>
+    Math.max(
+      ...[document.documentElement, ...document.querySelectorAll('#app > *')].map(
+        (part) => part.scrollHeight,
+      ),
+    ),
+  )
+  await page.setViewportSize({ width, height })
+  await page.waitForLoadState('networkidle').catch(() => {})
+}
 
 async function signIn(context) {
   const answer = await context.request.post(new URL('/api/sample/sign-in', base).href, {

@@ -1,6 +1,6 @@
 import { crc32, deflateRawSync, gunzipSync } from 'node:zlib'
 import { expect, test } from 'vitest'
-import { GzipMemberFile, gunzipFile, originalFileSize, readFileHead, readFileText } from './gzip-member'
+import { GzipMemberFile, gunzipFile, originalFileSize, readFileHead } from './gzip-member'
 
 const text = '晨跑 10 公里\n'.repeat(5000)
 const bytes = Buffer.from(text)
@@ -16,10 +16,11 @@ test('what an archive compressed is a gzip file as it stands', async () => {
   expect(gunzipSync(Buffer.from(await file.arrayBuffer())).equals(bytes)).toBe(true)
 })
 test('its content reads like any other file’s', async () => {
-  expect(await readFileText(file)).toBe(text)
   expect(Buffer.from(await readFileHead(file, 6)).toString()).toBe('晨跑')
   expect(await readFileHead(file, 1e7)).toHaveLength(bytes.length)
-  expect(await gunzipFile(file)).toMatchObject({
+  const plain = await gunzipFile(file)
+  expect(await plain.text()).toBe(text)
+  expect(plain).toMatchObject({
     name: '晨跑.csv',
     lastModified: 1_700_000_000_000,
     size: bytes.length,

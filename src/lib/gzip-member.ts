@@ -6,15 +6,18 @@ const HEADER = new Uint8Array([0x1f, 0x8b, 8, 0, 0, 0, 0, 0, 0, 0xff])
  * is; who wants to look inside reads it through the functions below.
  */
 export class GzipMemberFile extends File {
-  /** Uncompressed, in bytes */
-  readonly rawSize: number
-
-  constructor(deflated: BlobPart, name: string, crc32: number, rawSize: number, lastModified: number) {
+  constructor(
+    readonly deflated: BlobPart,
+    name: string,
+    readonly crc32: number,
+    /** Uncompressed, in bytes, as the archive declares it */
+    readonly rawSize: number,
+    lastModified: number,
+  ) {
     const trailer = new DataView(new ArrayBuffer(8))
     trailer.setUint32(0, crc32, true)
     trailer.setUint32(4, rawSize % 2 ** 32, true)
     super([HEADER, deflated, trailer], name, { lastModified })
-    this.rawSize = rawSize
   }
 }
 
@@ -22,15 +25,45 @@ export const isGzipMemberFile = (file: File): file is GzipMemberFile => file ins
 
 export const originalFileSize = (file: File) => (isGzipMemberFile(file) ? file.rawSize : file.size)
 
-export const canDecompressGzip = () => typeof DecompressionStream === 'function'
+const BYTES_AT_ONCE = 16 * 1024
 
-export const gunzipStream = (file: GzipMemberFile) =>
-  file.stream().pipeThrough(new DecompressionStream('gzip'))
+/** A decompressor answers each piece with all that it holds, which may be a thousand times as much. */
+const inSmallPieces = () =>
+  new TransformStream<Uint8Array, Uint8Array>({
+    transform(bytes, controller) {
+      for (let at = 0; at < bytes.length; at += BYTES_AT_ONCE) {
+        controller.enqueue(bytes.subarray(at, at + BYTES_AT_ONCE))
+      }
+    },
+  })
+
+async function gunzipper(): Promise<ReadableWritablePair<Uint8Array, Uint8Array>> {
+  if (typeof DecompressionStream === 'function') {
+    return new DecompressionStream('gzip') as ReadableWritablePair<Uint8Array, Uint8Array>
+  }
+  const { Gunzip } = await import('fflate')
+  const gunzip = new Gunzip()
+  return new TransformStream<Uint8Array, Uint8Array>({
+    start(controller) {
+      gunzip.ondata = (bytes) => controller.enqueue(bytes)
+    },
+    transform: (bytes) => gunzip.push(bytes),
+    flush: () => gunzip.push(new Uint8Array(), true),
+  })
+}
+
+/** The uncompressed content, piece by piece */
+export async function contentStream(file: File): Promise<ReadableStream<Uint8Array>> {
+  const content: ReadableStream<Uint8Array> = file.stream()
+  return isGzipMemberFile(file)
+    ? content.pipeThrough(inSmallPieces()).pipeThrough(await gunzipper())
+    : content
+}
 
 /** The first bytes of the uncompressed content, enough to tell the kind of file without inflating all of it. */
 export async function readFileHead(file: File, byteCount: number): Promise<Uint8Array> {
   if (!isGzipMemberFile(file)) return new Uint8Array(await file.slice(0, byteCount).arrayBuffer())
-  const reader = gunzipStream(file).getReader()
+  const reader = (await contentStream(file)).getReader()
   const head = new Uint8Array(byteCount)
   let gathered = 0
   while (gathered < byteCount) {
@@ -43,11 +76,23 @@ export async function readFileHead(file: File, byteCount: number): Promise<Uint8
   return head.subarray(0, gathered)
 }
 
-/** The plain file; any other file stays as it is. */
-export async function gunzipFile(file: File): Promise<File> {
+/**
+ * The plain file; any other file stays as it is. What an archive says of its sizes may be a lie: `count` hears of every
+ * piece as it comes out, and stops the work by throwing.
+ */
+export async function gunzipFile(file: File, count: (bytes: number) => void = () => {}): Promise<File> {
   if (!isGzipMemberFile(file)) return file
-  const content = await new Response(gunzipStream(file)).blob()
-  return new File([content], file.name, { type: file.type, lastModified: file.lastModified })
+  const pieces: BlobPart[] = []
+  const reader = (await contentStream(file)).getReader()
+  try {
+    for (;;) {
+      const { done, value } = await reader.read()
+      if (done) break
+      count(value.length)
+      pieces.push(value as Uint8Array<ArrayBuffer>)
+    }
+  } finally {
+    reader.cancel().catch(() => {})
+  }
+  return new File(pieces, file.name, { type: file.type, lastModified: file.lastModified })
 }
-
-export const readFileText = async (file: File) => (await gunzipFile(file)).text()

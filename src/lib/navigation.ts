@@ -1,21 +1,29 @@
 import { shallowRef } from 'vue'
+import type { TrainResultItem } from './api/records'
 
 /** How a room opens another view: it asks here, and the root view answers. */
 
-/** What the training page shows first. */
-export type TrainingFocus = 'training' | 'statistics' | 'load' | 'quality' | 'upcoming'
+/** The views, and what each can be asked to show first. */
+export interface ViewRequests {
+  home: { focus: 'today' }
+  training: { focus: 'today' | 'training' | 'statistics' | 'load' | 'quality' | 'upcoming' } | { day: string }
+}
+export type ViewKey = keyof ViewRequests
 
-export type ViewRequest =
-  | { view: 'activity'; activityId: number }
-  | { view: 'training'; focus: TrainingFocus }
+type Request = { [View in ViewKey]: { view: View; request?: ViewRequests[View] } }[ViewKey]
 
 /** A new object each time, so that asking for the same again is a request too. */
-export const viewRequest = shallowRef<ViewRequest | null>(null)
-
-export const openActivity = (activityId: number) => {
-  viewRequest.value = { view: 'activity', activityId }
+export const requestedView = shallowRef<Request | null>(null)
+export function openView<View extends ViewKey>(view: View, request?: ViewRequests[View]) {
+  requestedView.value = { view, request } as Request
 }
 
-export const openTraining = (focus: TrainingFocus = 'training') => {
-  viewRequest.value = { view: 'training', focus }
+export interface ActivityRequest {
+  activityId: number
+  /** What the list knew of it; the page begins with that. */
+  known?: TrainResultItem
+}
+export const requestedActivity = shallowRef<ActivityRequest | null>(null)
+export function openActivity(activityId: number, known?: TrainResultItem) {
+  requestedActivity.value = { activityId, known }
 }

@@ -12,8 +12,9 @@ test('notices raised before their list is there all wait for it, and none is los
   await flushPromises()
   expect(success).not.toHaveBeenCalled()
   markToastHostReady()
-  await vi.waitFor(() => expect(success).toHaveBeenCalledTimes(2))
-  expect(success.mock.calls[0]).toEqual(['跑鞋已删除', undo])
+  await expect.poll(() => success).toHaveBeenCalledTimes(2)
+  // What can be taken back waits longer than anything else.
+  expect(success.mock.calls[0]).toEqual(['跑鞋已删除', { duration: 10_000, ...undo }])
 })
 
 test('an unknown kind of notice does nothing', async () => {

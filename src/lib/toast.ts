@@ -25,7 +25,10 @@ const hostReady = new Promise<void>((resolve) => {
 })
 export const markToastHostReady = () => markReady()
 
-async function show(method: string, args: unknown[]) {
+/** Long enough to read, decide and reach the button. */
+const TIME_TO_ACT_MS = 10_000
+
+async function show(method: string, text: unknown, options?: ToastOptions) {
   toastHostEnabled.value = true
   const { toast: notices } = await import('vue-sonner')
   let late: ReturnType<typeof setTimeout>
@@ -36,12 +39,11 @@ async function show(method: string, args: unknown[]) {
     }),
   ]).finally(() => clearTimeout(late))
   const raise = (notices as unknown as Record<string, unknown>)[method]
-  if (typeof raise === 'function') raise(...args)
+  if (typeof raise !== 'function') return
+  if (options) raise(text, { ...(options.action && { duration: TIME_TO_ACT_MS }), ...options })
+  else raise(text)
 }
 
 export const toast = new Proxy({} as ToastFacade, {
-  get:
-    (_, method) =>
-    (...args: unknown[]) =>
-      void show(String(method), args),
+  get: (_, method) => (text: unknown, options?: ToastOptions) => void show(String(method), text, options),
 })

@@ -2,7 +2,9 @@ import { sampleId, type SampleName } from '../../service/people.ts'
 import { dropCsrfToken } from '../../src/lib/api/csrf.ts'
 import { apiClient } from '../../src/lib/api/http.ts'
 import { saveStoredSession } from '../../src/lib/api/stored-session.ts'
-import { enterAccount } from '@/lib/session'
+import { enterAccount, leaveAccount } from '@/lib/session'
+import { queryClient } from '@/lib/api/read'
+import { vi } from 'vitest'
 import './cookies.ts'
 
 /** Signs the test's page itself in, so that the client's own requests are a sample person's. */
@@ -14,4 +16,10 @@ export async function signInPage(name: SampleName) {
   await saveStoredSession({ token: null, sessionId, userInfo: JSON.stringify(userInfo) }, undefined, true)
   enterAccount(sampleId[name])
   return sampleId[name]
+}
+
+/** After a test, once nothing is on its way any more that would reach the next one */
+export async function signOutPage() {
+  await vi.waitUntil(() => queryClient.isFetching() === 0, { timeout: 15_000 })
+  leaveAccount()
 }

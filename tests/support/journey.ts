@@ -1,5 +1,5 @@
 import { AxeBuilder } from '@axe-core/playwright'
-import { expect, test as base, type Page } from '@playwright/test'
+import { expect, test as base, type Browser, type Page } from '@playwright/test'
 import { sampleId, type SampleName } from '../../service/people.ts'
 import type { ScheduleData } from '../../src/lib/api/records.ts'
 
@@ -22,6 +22,14 @@ export const test = base.extend({
 export async function arrive(page: Page, person: SampleName, address = '/') {
   await page.request.post('/api/sample/sign-in', { data: { person } })
   await page.goto(address)
+}
+
+/** A page in another browser, in which nobody is signed in, looking at the same world. */
+export async function pageElsewhere(browser: Browser, page: Page): Promise<Page> {
+  const cookies = await page.context().cookies()
+  const elsewhere = await browser.newContext()
+  await elsewhere.addCookies(cookies.filter(({ name }) => name === 'sample-world'))
+  return elsewhere.newPage()
 }
 
 export const dayAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10)

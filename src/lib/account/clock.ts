@@ -110,9 +110,6 @@ export interface ReviewContext {
 
 const REVIEW_KEY = 'klvr.review.context'
 
-/** The day that the records scroll to; the nonce makes asking for the same day again a change. */
-export const reviewFocusDate = shallowRef<{ date: DateKey; nonce: number } | null>(null)
-
 /** Decided once, when the clock is set: a review prepared later concerns the next page. */
 let pageContext: ReviewContext | null | undefined
 

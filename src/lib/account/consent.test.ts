@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { signInPage } from '../../../tests/support/client.ts'
 import { callsOf } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
@@ -20,7 +20,7 @@ async function begin(name: 'newcomer' | 'runner') {
   return { id, calls: callsOf(service, name) }
 }
 
-const asked = () => vi.waitFor(() => expect(consent.aiConsentDialogOpen.value).toBe(true))
+const asked = () => expect.poll(() => consent.aiConsentDialogOpen.value).toBe(true)
 
 test('actions of the coach wait for one answer and go on with it', async () => {
   const { id, calls } = await begin('newcomer')

@@ -30,7 +30,7 @@ export function takeLegalConsentPending(): boolean {
 export async function recordLegalConsents() {
   const client = consentClientKind()
   unwrapEnvelope(await consentApi.record('USER_AGREEMENT', USER_AGREEMENT_VERSION, true, client))
-  unwrapEnvelope(await consentApi.record('PRIVACY_POLICY', PRIVACY_POLICY_VERSION, true, client))
+  return consentApi.record('PRIVACY_POLICY', PRIVACY_POLICY_VERSION, true, client)
 }
 
 // ---- Data processing by the coach: nothing of it starts before the runner agreed ----

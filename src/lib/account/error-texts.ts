@@ -1,6 +1,8 @@
-import { resolveErrorText, type ErrorTexts } from '../api/errors'
+import type { ErrorTexts } from '../api/errors'
 
 /** Signing in, registering and forgotten passwords name their failures more closely than the rest of the client. */
+
+const SERVER_FAILED = '服务器内部错误'
 
 export const LOGIN_ERROR_TEXTS: ErrorTexts = {
   'user-not-found': '账号不存在，请检查用户名或邮箱',
@@ -9,6 +11,7 @@ export const LOGIN_ERROR_TEXTS: ErrorTexts = {
 }
 
 export const ACCOUNT_ERROR_TEXTS: ErrorTexts = {
+  500: SERVER_FAILED,
   'email-duplicated': '该邮箱已被注册',
   'user-not-found': '该邮箱未注册',
   'verification-code-cooldown': '发送过于频繁，请稍后重试',
@@ -21,11 +24,4 @@ export const ACCOUNT_ERROR_TEXTS: ErrorTexts = {
 }
 
 /** For requests about the runner's own record. */
-export const RECORD_ERROR_TEXTS: ErrorTexts = { 400: '请求参数错误', 404: '用户不存在' }
-
-/** Where the service gives no code, its status may tell more than the fallback; `texts` may name statuses too. */
-export function accountErrorText(failure: unknown, fallback: string, texts: ErrorTexts): string {
-  const status = (failure as { response?: { status?: number } } | null)?.response?.status ?? 0
-  const known = status === 500 ? '服务器内部错误' : texts[status]
-  return resolveErrorText(failure, known ?? fallback, texts)
-}
+export const RECORD_ERROR_TEXTS: ErrorTexts = { 400: '请求参数错误', 404: '用户不存在', 500: SERVER_FAILED }

@@ -29,11 +29,11 @@ test('changes show at once and reach the service together, the newest value last
   setDisplayPreference('petAccessory', 'cap')
   expect(preferences.value).toMatchObject({ mapSatellite: true, petAccessory: 'cap' })
   expect(await stored()).toEqual({})
-  await vi.waitFor(async () => expect(await stored()).toEqual({ mapSatellite: true, petAccessory: 'cap' }))
+  await expect.poll(stored).toEqual({ mapSatellite: true, petAccessory: 'cap' })
 
   // The first write is still unanswered
   setDisplayPreference('mapSatellite', null)
-  await vi.waitFor(async () => expect(await stored()).toEqual({ petAccessory: 'cap' }), 2000)
+  await expect.poll(stored).toEqual({ petAccessory: 'cap' })
   expect(preferences.value).toEqual({ petAccessory: 'cap' })
 })
 
@@ -52,7 +52,7 @@ test('a change that did not get through stays and is sent after the next load', 
 
   await loadDisplayPreferences(syncedUserId.value)
   expect(preferences.value).toEqual({ homeLayout: ['week'], petAccessory: 'baton' })
-  await vi.waitFor(async () => expect(await stored()).toMatchObject({ petAccessory: 'baton' }))
+  await expect.poll(stored).toMatchObject({ petAccessory: 'baton' })
 })
 
 test('the next runner sees nothing of the last one', async () => {

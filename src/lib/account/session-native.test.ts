@@ -96,5 +96,5 @@ test('a token of another kind is thrown away', async () => {
   const user = await openApp()
   await user.initAuth()
   expect(user).toMatchObject({ isLoggedIn: false, authRecoveryPending: false })
-  await vi.waitFor(() => expect(keychain.size).toBe(0))
+  await expect.poll(() => keychain.size).toBe(0)
 })

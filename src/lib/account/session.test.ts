@@ -86,7 +86,7 @@ test('however many answers report the expiry, it is noticed once and everything 
   expect(answers.map(({ status }) => status)).toEqual(['rejected', 'rejected', 'rejected'])
   expect(answers).toContainEqual({ status: 'rejected', reason: expect.any(AuthExpiredError) })
   expect(whoWasSignedIn).toEqual([null])
-  await vi.waitFor(() => expect(noticesShown()).toEqual(['登录已过期，请重新登录']))
+  await expect.poll(() => noticesShown()).toEqual(['登录已过期，请重新登录'])
 })
 
 test.each([
@@ -141,7 +141,7 @@ test('a sign-in that overtakes a sign-out stays', async () => {
   await user.login(runner)
   await sample('delay', { path: '/logout', ms: 300 })
   const signOut = user.logout()
-  await vi.waitFor(() => expect(user.isLoggedIn).toBe(false))
+  await expect.poll(() => user.isLoggedIn).toBe(false)
   expect(await user.login({ ...runner, name: 'veteran' })).toMatchObject({ success: true })
   expect(await signOut).toEqual({ success: false, error: '登录状态已变化' })
   expect(user.currentUserId).toBe(sampleId.veteran)
@@ -159,7 +159,7 @@ test('a tab follows when another signs in as someone else, and sends nothing for
     'stale-session-request',
   )
 
-  await vi.waitFor(() => expect(user.currentUserId).toBe(sampleId.veteran))
+  await expect.poll(() => user.currentUserId).toBe(sampleId.veteran)
   expect(forgotten).toBe(1)
   expect(noticesShown()).toEqual([])
 })
@@ -172,7 +172,7 @@ test('a restore that meets a changed session does not wait for itself', async ()
   await sample('refuse', { path: '/auth/session', times: 1, status: 409, body: { msg: 'session-changed' } })
 
   window.dispatchEvent(new StorageEvent('storage', { key: RECORD }))
-  await vi.waitFor(() => expect(user).toMatchObject({ authRestoring: false, authRecoveryPending: true }))
+  await expect.poll(() => user).toMatchObject({ authRestoring: false, authRecoveryPending: true })
   await user.initAuth()
   expect(user.currentUserId).toBe(sampleId.veteran)
 })
@@ -185,4 +185,17 @@ test('deleting the account forgets everything of it', async () => {
   expect(await user.deleteAccount(sampleId.stranger, sampleId.stranger)).toMatchObject({ success: true })
   expect(reset).toHaveBeenCalledOnce()
   expect(user.isLoggedIn).toBe(false)
+})
+
+test('an answer about the runner that is older than a change of theirs is dropped', async () => {
+  const { user } = await openPage()
+  await user.login(runner)
+  await sample('delay', { path: '/user/1001', ms: 400, times: 1 })
+  const late = user.refreshCurrentUser()
+  const picture = new File(['x'], 'me.png', { type: 'image/png' })
+  expect(await user.uploadAvatar(1001, picture, 1001)).toMatchObject({ success: true })
+  const { avatarUrl } = user.userInfo!
+  expect(avatarUrl).toBeTruthy()
+  await late
+  expect(user.userInfo!.avatarUrl).toBe(avatarUrl)
 })

@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia'
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
-import { ACCOUNT_ERROR_TEXTS, accountErrorText, LOGIN_ERROR_TEXTS, RECORD_ERROR_TEXTS } from './error-texts'
+import { ACCOUNT_ERROR_TEXTS, LOGIN_ERROR_TEXTS, RECORD_ERROR_TEXTS } from './error-texts'
 import { authApi, type EmailState, type Registration, type SessionGrant, type UserInfo } from '../api/account'
 import { fillAvatarUrl } from '../api/objects'
 import { syncUserTimeZone } from './clock'
@@ -235,7 +235,7 @@ export const useUserStore = defineStore('user', () => {
         await clearStoredSession()
       },
       (failure) =>
-        accountErrorText(failure, '删除账号失败', {
+        resolveErrorText(failure, '删除账号失败', {
           ...RECORD_ERROR_TEXTS,
           402: '无权删除该账号',
           unauthorized: '仅允许删除当前登录账号',
@@ -247,19 +247,19 @@ export const useUserStore = defineStore('user', () => {
   const register = (registration: Registration) =>
     attemptBusily(
       async () => void unwrapEnvelope(await authApi.createUser(registration)),
-      (failure) => accountErrorText(failure, '注册失败', ACCOUNT_ERROR_TEXTS),
+      (failure) => resolveErrorText(failure, '注册失败', ACCOUNT_ERROR_TEXTS),
     )
 
   const sendVerificationCode = (email: string, purpose: string) =>
     attempt(
       async () => void unwrapEnvelope(await authApi.sendVerificationCode(email, purpose)),
-      (failure) => accountErrorText(failure, '验证码发送失败', ACCOUNT_ERROR_TEXTS),
+      (failure) => resolveErrorText(failure, '验证码发送失败', ACCOUNT_ERROR_TEXTS),
     )
 
   const resetPassword = (reset: { email: string; code: string; newPassword: string }) =>
     attemptBusily(
       async () => void unwrapEnvelope(await authApi.resetPassword(reset)),
-      (failure) => accountErrorText(failure, '密码重置失败', ACCOUNT_ERROR_TEXTS),
+      (failure) => resolveErrorText(failure, '密码重置失败', ACCOUNT_ERROR_TEXTS),
     )
 
   // ---- The runner's own record ----
@@ -274,33 +274,48 @@ export const useUserStore = defineStore('user', () => {
     return person
   }
 
+  /** Grows as a change of the record is sent and again with its answer: what was read before that is old. */
+  let changes = 0
+  async function change<T>(send: () => Promise<T>): Promise<T> {
+    changes += 1
+    try {
+      return await send()
+    } finally {
+      changes += 1
+    }
+  }
+
   async function refreshCurrentUser(): Promise<StoreResult<UserInfo>> {
     const id = runnerId.value
     if (id === null) return { success: false, error: '用户未登录' }
+    const before = changes
     return attempt(
-      async () => take(unwrapEnvelope(await authApi.getUser(id)).data),
-      (failure) => accountErrorText(failure, '获取用户信息失败', RECORD_ERROR_TEXTS),
+      async () => {
+        const { data } = unwrapEnvelope(await authApi.getUser(id))
+        return changes === before ? take(data) : userInfo.value!
+      },
+      (failure) => resolveErrorText(failure, '获取用户信息失败', RECORD_ERROR_TEXTS),
     )
   }
 
   /** An answer without a picture leaves the one that is shown. */
-  const updateUser = (id: number, changes: Partial<UserInfo>, actingId?: number | null) =>
+  const updateUser = (id: number, fields: Partial<UserInfo>, actingId?: number | null) =>
     attemptBusily(
       async () => {
-        const { data } = unwrapEnvelope(await authApi.updateUser(id, changes, actingId))
+        const { data } = unwrapEnvelope(await change(() => authApi.updateUser(id, fields, actingId)))
         return take({ ...data, avatarObject: data.avatarObject ?? userInfo.value?.avatarObject })
       },
-      (failure) => accountErrorText(failure, '更新用户信息失败', RECORD_ERROR_TEXTS),
+      (failure) => resolveErrorText(failure, '更新用户信息失败', RECORD_ERROR_TEXTS),
     )
 
   const uploadAvatar = (id: number, image: File, actingId?: number | null) =>
     attemptBusily(
       async () => {
-        const { data } = unwrapEnvelope(await authApi.uploadAvatar(id, image, actingId))
+        const { data } = unwrapEnvelope(await change(() => authApi.uploadAvatar(id, image, actingId)))
         return take(data.avatarObject ? data : unwrapEnvelope(await authApi.getUser(id)).data)
       },
       (failure) =>
-        accountErrorText(failure, '上传头像失败', {
+        resolveErrorText(failure, '上传头像失败', {
           ...RECORD_ERROR_TEXTS,
           402: '未授权',
           'invalid-request': '请求参数无效',

@@ -14,7 +14,6 @@ export interface UserInfo {
   createdAt?: string | null
   avatarUrl?: string | null
   avatarObject?: ObjectRef | null
-  [field: string]: unknown
 }
 
 /** What a sign-in gives: the native shell goes on with the token, a browser with the cookie's id. */

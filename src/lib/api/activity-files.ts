@@ -1,29 +1,184 @@
-/** What a caller knows of the activity in a file that it uploads. */
-export interface TrainSetUpload {
-  id?: number | null
-  userId?: number | null
-  setType?: string | null
-  name?: string | null
-  description?: string | null
-  activityType?: string | null
-  /** A calendar day or a local date-time */
-  date?: string | null
+import { gunzipFile, isGzipMemberFile, originalFileSize } from '../gzip-member'
+import { getSessionEpoch } from '../session'
+import { rawErrorMessage, unwrapEnvelope } from './envelope'
+import type { TrainResultItem } from './records'
+import { upload } from './requests'
+import { wait } from './transport'
+
+/** Files of runs on their way to the service: one job takes a few, and the service reads them on its own time. */
+
+/** What the runner says of a file's activity */
+export interface FileNotes {
+  name?: string
+  description?: string
+  activityType?: string
 }
 
-export function toTrainSetPayload(trainSet: TrainSetUpload) {
-  const { id, userId, setType, name, description, activityType, date } = trainSet
-  return {
-    id: id && id > 0 ? id : Date.now(),
-    userId,
-    setType: setType?.toUpperCase() === 'GROUP' ? 'GROUP' : 'SINGLE',
-    name: name || undefined,
-    description: description || undefined,
-    activityType: activityType || undefined,
-    sourceTimezone: Intl.DateTimeFormat().resolvedOptions().timeZone,
-    date: date ? (date.includes('T') ? date : `${date}T00:00:00`) : undefined,
+export type ImportStatus = 'success' | 'overwritten' | 'duplicate' | 'ignored' | 'failed'
+
+/** What came of one file */
+export interface ImportResultItem {
+  fileName: string
+  fileType?: string | null
+  status: ImportStatus
+  /** A code, or a text for the runner */
+  errorMsg?: string | null
+  trainData?: TrainResultItem | null
+  /** Of a file that lists activities */
+  activityCount?: number | null
+  importedCount?: number | null
+  overwrittenCount?: number | null
+  failedCount?: number | null
+}
+
+export interface HealthImportResult {
+  wellness?: Record<string, { imported?: number; updated?: number; skippedNative?: number }> | null
+  profileFieldsApplied?: string[] | null
+  profileFieldsSkipped?: string[] | null
+  files?: { fileName: string; status: string }[] | null
+}
+
+export const FILE_TOO_LARGE = 'file-too-large'
+export const QUEUE_FULL = 'train-import-queue-full'
+
+const MOST_FILES = 8
+const MOST_BYTES = 24 * 2 ** 20
+const LARGEST_CONTENT = 128 * 2 ** 20
+const WORTH_PACKING = 256 * 1024
+const GOOD_PACKING = 0.9
+const TIMEOUT_MS = 180_000
+const QUEUE_PAUSE_MS = 10_000
+const QUEUE_PATIENCE_MS = 30 * 60_000
+
+/** The file as it travels: compressed where that saves something. Its name and type stay. */
+export async function gzipForUpload(file: File): Promise<File> {
+  if (isGzipMemberFile(file) || file.size < WORTH_PACKING || typeof CompressionStream !== 'function')
+    return file
+  try {
+    const packed = await new Response(file.stream().pipeThrough(new CompressionStream('gzip'))).blob()
+    if (packed.size >= GOOD_PACKING * file.size) return file
+    return new File([packed], file.name, { type: file.type, lastModified: file.lastModified })
+  } catch {
+    return file
   }
 }
 
-/** Uploads carry their record as a JSON file beside the file itself. */
-export const appendMetadata = (form: FormData, metadata: object) =>
-  form.append('metadata', new Blob([JSON.stringify(metadata)], { type: 'application/json' }), 'metadata.json')
+async function contentToSend(file: File): Promise<File | null> {
+  if (originalFileSize(file) > LARGEST_CONTENT) return null
+  const content = await gzipForUpload(file)
+  return content.size > MOST_BYTES ? null : content
+}
+
+interface Recipient {
+  userId: number
+  setType?: string
+}
+
+function metadataOf(record: object): File {
+  const sourceTimezone = Intl.DateTimeFormat().resolvedOptions().timeZone
+  return new File([JSON.stringify({ setType: 'SINGLE', sourceTimezone, ...record })], 'metadata.json', {
+    type: 'application/json',
+  })
+}
+
+async function submitJob(files: readonly File[], record: object): Promise<string> {
+  const form = new FormData()
+  for (const file of files) form.append('files', file, file.name)
+  form.append('metadata', metadataOf(record))
+  const answer = await upload<{ jobId?: string }>('/statistic/train/import/jobs', form, {
+    timeout: TIMEOUT_MS,
+  })
+  const { data } = unwrapEnvelope(answer)
+  if (!data?.jobId) throw new Error('import-job-submit-failed')
+  return data.jobId
+}
+
+/**
+ * Sends files in as many jobs as they need. What was accepted or refused is told at once, so a failure on the way
+ * loses nothing; it ends the sending, and so does a sign-out.
+ */
+export async function submitTrainImportJobs<Item extends { file: File; notes: FileNotes }>(
+  items: Iterable<Item>,
+  recipient: Recipient,
+  on: {
+    accepted: (jobId: string, items: Item[]) => void
+    refused: (item: Item, code: string) => void
+    /** The service has more to do than it takes; the sending goes on by itself. */
+    queueWait?: (isWaiting: boolean) => void
+  },
+) {
+  const epoch = getSessionEpoch()
+  let pack: { item: Item; content: File }[] = []
+  let bytes = 0
+
+  async function submitWhenTaken(files: File[], record: object): Promise<string> {
+    const deadline = Date.now() + QUEUE_PATIENCE_MS
+    let isWaiting = false
+    try {
+      for (;;) {
+        // The files are one runner's, and the session may be another's by now.
+        if (getSessionEpoch() !== epoch) throw new Error('session-changed')
+        try {
+          return await submitJob(files, record)
+        } catch (error) {
+          if (rawErrorMessage(error) !== QUEUE_FULL || Date.now() > deadline) throw error
+        }
+        if (!isWaiting) on.queueWait?.((isWaiting = true))
+        await wait(QUEUE_PAUSE_MS)
+      }
+    } finally {
+      if (isWaiting) on.queueWait?.(false)
+    }
+  }
+
+  async function sendPack() {
+    if (!pack.length) return
+    const sent = pack
+    pack = []
+    bytes = 0
+    const items = sent.map(({ item }) => ({ fileName: item.file.name, ...item.notes }))
+    const jobId = await submitWhenTaken(
+      sent.map(({ content }) => content),
+      { ...recipient, items },
+    )
+    on.accepted(
+      jobId,
+      sent.map(({ item }) => item),
+    )
+  }
+
+  for (const item of items) {
+    const content = await contentToSend(item.file)
+    if (!content) {
+      on.refused(item, FILE_TOO_LARGE)
+      continue
+    }
+    if (pack.length === MOST_FILES || bytes + content.size > MOST_BYTES) await sendPack()
+    pack.push({ item, content })
+    bytes += content.size
+  }
+  await sendPack()
+}
+
+/** A CSV that says nothing of its day, with the day that the runner gave */
+export async function uploadTrainDataFromCsv(
+  file: File,
+  { activityDate, ...record }: Recipient & FileNotes & { activityDate: string },
+) {
+  let left = LARGEST_CONTENT
+  const plain = await gunzipFile(file, (bytes) => {
+    left -= bytes
+    if (left < 0) throw new Error(FILE_TOO_LARGE)
+  })
+  const form = new FormData()
+  form.append('file', plain)
+  form.append('activityDate', activityDate)
+  form.append('metadata', metadataOf({ id: Date.now(), ...record }))
+  return upload<TrainResultItem>('/statistic/train/csv', form)
+}
+
+export function uploadGarminExport(files: readonly File[]) {
+  const form = new FormData()
+  for (const file of files) form.append('files', file)
+  return upload<HealthImportResult>('/statistic/train/import/garmin-export', form, { timeout: TIMEOUT_MS })
+}

@@ -9,8 +9,11 @@ import {
   SERVICE_UPGRADING_TEXT,
 } from './transport'
 
-/** Texts by the codes that one caller meets; they go before the shared ones. */
-export type ErrorTexts = Record<string, string>
+/**
+ * Texts by the codes that one caller meets; they go before the shared ones. Statuses may stand beside them, for answers
+ * without a code of their own, and under `*` a text for codes that no table knows, which stand in it as `{code}`.
+ */
+export type ErrorTexts = Readonly<Record<string, string>>
 
 type Fields = Record<string, unknown>
 
@@ -39,10 +42,15 @@ export function resolveErrorText(error: unknown, fallback: string, texts: ErrorT
   if (isChinese(code)) return code
   const transport = transportText(error)
   if (transport) return transport
-  if (isCode(code))
-    console.warn(`[apiErrors] 没有对应中文的错误代号：${code}（界面上显示的是「${fallback}」）`)
-  return fallback
+  const ofStatus = ownText(texts, String(statusOf(error)))
+  if (ofStatus) return ofStatus
+  if (!isCode(code)) return fallback
+  const text = texts['*']?.replace('{code}', code) ?? fallback
+  console.warn(`[apiErrors] 没有对应中文的错误代号：${code}（界面上显示的是「${text}」）`)
+  return text
 }
+
+const statusOf = (error: unknown) => (error as { response?: { status?: number } } | null)?.response?.status
 
 function transportText(error: unknown): string | undefined {
   if (!isRecord(error)) return

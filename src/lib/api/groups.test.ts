@@ -1,8 +1,6 @@
-import { crc32, deflateRawSync } from 'node:zlib'
 import type { InternalAxiosRequestConfig } from 'axios'
 import { beforeEach, expect, test } from 'vitest'
 import { startService } from '../../../tests/support/service.ts'
-import { GzipMemberFile, readFileHead } from '../gzip-member'
 import { apiClient, uploadClient } from './http'
 import { injuryApi } from './injuries'
 import { notificationApi } from './notifications'
@@ -63,23 +61,6 @@ test.each<[line: string, call: () => Promise<unknown>, body?: string]>([
 ])('%s', async (line, call, body) => {
   void call()
   expect(await nextRequest()).toMatchObject({ line, body })
-})
-
-test('a compressed CSV file is uploaded as the plain one, with its record beside it', async () => {
-  const text = 'time,hr\n0,120\n'
-  const deflated = new Uint8Array(deflateRawSync(text))
-  const file = new GzipMemberFile(deflated, 'run.csv', crc32(text), text.length, 0)
-  expect(new TextDecoder().decode(await readFileHead(file, 4))).toBe('time')
-  expect(await readFileHead(file, 99)).toHaveLength(text.length)
-
-  void scheduleApi.uploadTrainDataFromCsv(file, { id: 0, setType: 'group', name: '', date: '2026-12-23' })
-  const form = (await nextRequest()).body as FormData
-  const [csv, metadata] = [form.get('file') as File, form.get('metadata') as File]
-  expect([csv.name, await csv.text()]).toEqual(['run.csv', text])
-  const record = JSON.parse(await metadata.text())
-  expect(record).toMatchObject({ setType: 'GROUP', date: '2026-12-23T00:00:00' })
-  expect(record.id).toBeGreaterThan(0)
-  expect(record).not.toHaveProperty('name')
 })
 
 test('the profile is read after the changes that are still on their way', async () => {

@@ -5,7 +5,7 @@ import { authApi } from './account'
 import { trainingCalendarExportApi } from './calendar-exports'
 import { dropCsrfToken } from './csrf'
 import { apiClient, setAiConsentRequiredHandler, sharedRead, uploadTimeoutMs } from './http'
-import { beginSessionTransition } from '../session'
+import { beginSessionTransition, runnerId } from '../session'
 
 let id: number
 const sample = (path: string, settings: object = {}) => apiClient.post(`/sample/${path}`, settings)
@@ -48,7 +48,7 @@ test('a caller can still give up during the second try', async () => {
   await sample('delay', { path: '/user/*', ms: 200 })
   const caller = new AbortController()
   const read = apiClient.get(`/user/${id}`, { signal: caller.signal })
-  await vi.waitFor(() => expect(sent).toHaveLength(2), { timeout: 4000 })
+  await expect.poll(() => sent).toHaveLength(2)
   caller.abort()
   await expect(read).rejects.toMatchObject({ code: 'ERR_CANCELED' })
 })
@@ -91,7 +91,7 @@ test('identical reads are joined until something is written', async () => {
   const read = () => sharedRead('user', id, () => authApi.getUser(id))
   const early = [read(), read()]
   const write = rename('甲')
-  await vi.waitFor(() => expect(sent).toHaveLength(2))
+  await expect.poll(() => sent).toHaveLength(2)
   await Promise.all([...early, write, read()])
   expect(sent).toEqual([`GET /user/${id}`, `PUT /user/${id}`, `GET /user/${id}`])
 })
@@ -99,7 +99,7 @@ test('identical reads are joined until something is written', async () => {
 test('a read that began during a write is not joined after it', async () => {
   await sample('delay', { path: '/user/*', ms: 200 })
   const write = rename('甲')
-  await vi.waitFor(() => expect(sent).toHaveLength(1))
+  await expect.poll(() => sent).toHaveLength(1)
   void sharedRead('user', id, () => new Promise(() => {}))
   await write
   expect(await sharedRead('user', id, async () => 'read anew')).toBe('read anew')
@@ -108,6 +108,13 @@ test('a read that began during a write is not joined after it', async () => {
 test('a refused download is a failure, not a file', async () => {
   await sample('refuse', { path: '/statistic/*', msg: 'training-calendar-export-not-found' })
   await expect(trainingCalendarExportApi.download(5)).rejects.toThrow('training-calendar-export-not-found')
+
+  // A 401 that says why is no expired session.
+  const body = { code: 401, msg: 'not-authorized', data: null }
+  await sample('behave')
+  await sample('refuse', { path: '/*/content', status: 401, body })
+  await expect(trainingCalendarExportApi.download(5)).rejects.toMatchObject({ response: { data: body } })
+  expect(runnerId.value).toBe(id)
 })
 
 test.each([

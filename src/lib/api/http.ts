@@ -149,7 +149,19 @@ function settle(config: InternalAxiosRequestConfig) {
   countWrite(config)
 }
 
+/** A refusal in place of a file is JSON like any other. */
+async function readRefusal(response: AxiosResponse | undefined) {
+  const file: unknown = response?.data
+  if (!(file instanceof Blob) || !file.type.includes('json')) return
+  try {
+    response!.data = JSON.parse(await file.text())
+  } catch {
+    // Not even that: it stays what it is.
+  }
+}
+
 async function takeAnswer(response: AxiosResponse): Promise<AxiosResponse> {
+  await readRefusal(response)
   const { config, data, status } = response
   settle(config)
   if (isOutdated(config)) throw new CanceledError('stale-session-response', config)
@@ -175,6 +187,7 @@ async function takeFailure(
 ): Promise<AxiosResponse> {
   if (!isAxiosError(failure) || !failure.config) throw failure
   const { config, response } = failure
+  await readRefusal(response)
   settle(config)
   if (isCancel(failure) || isOutdated(config)) throw failure
 

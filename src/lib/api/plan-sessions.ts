@@ -99,7 +99,6 @@ export interface SessionReasons {
 export interface PlanCoachNotes extends SessionReasons {
   durationMin?: number | null
   casebookSource?: unknown
-  [field: string]: unknown
 }
 
 /** A session as a generated plan holds it, and as every planned session is shown. */

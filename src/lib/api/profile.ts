@@ -7,7 +7,8 @@ export interface AthleteProfile {
   shareFitnessWithTeam?: boolean | null
   shareStaminaWithTeam?: boolean | null
   shareBestEffortsWithTeam?: boolean | null
-  [field: string]: unknown
+  /** Read through `src/training/races` */
+  raceGoals?: unknown
 }
 
 const PROFILE = '/ai/athlete-profile'

@@ -19,7 +19,7 @@ test('reads for the signed-in runner, and again after a change', async () => {
   await flushPromises()
   expect(load).not.toHaveBeenCalled()
   enterAccount(1)
-  await vi.waitFor(() => expect(page.text()).toBe('team 1'))
+  await expect.poll(() => page.text()).toBe('team 1')
   await changed('team')
   expect(page.text()).toBe('team 2')
   await changed('plans')
@@ -32,15 +32,15 @@ test('no answer of one runner is seen by the next', async () => {
     new Promise<ReturnType<typeof answer>>((resolve) => answers.push((data) => resolve(answer(data))))
   enterAccount(1)
   const page = mount(view(load))
-  await vi.waitFor(() => expect(answers).toHaveLength(1))
+  await expect.poll(() => answers).toHaveLength(1)
   leaveAccount()
   enterAccount(2)
-  await vi.waitFor(() => expect(answers).toHaveLength(2))
+  await expect.poll(() => answers).toHaveLength(2)
   answers[0]!('the first runner’s team')
   await flushPromises()
   expect(page.text()).toBe('loading')
   answers[1]!('mine')
-  await vi.waitFor(() => expect(page.text()).toBe('mine'))
+  await expect.poll(() => page.text()).toBe('mine')
 })
 
 test('a refusal is a failure, and what was read before stays', async () => {
@@ -49,7 +49,7 @@ test('a refusal is a failure, and what was read before stays', async () => {
   const page = mount(
     view(async () => (refuses ? { code: 403, msg: 'not-a-member', data: null } : answer('team'))),
   )
-  await vi.waitFor(() => expect(page.text()).toBe('failed: not-a-member'))
+  await expect.poll(() => page.text()).toBe('failed: not-a-member')
   refuses = false
   await changed('team')
   expect(page.text()).toBe('team')
@@ -62,11 +62,11 @@ test('a hidden view stands still and catches up when it returns', async () => {
   const Other = defineComponent(() => () => h('i'))
   const shown = ref(true)
   mount(() => h(KeepAlive, null, () => h(shown.value ? Team : Other)))
-  await vi.waitFor(() => expect(load).toHaveBeenCalledTimes(1))
+  await expect.poll(() => load).toHaveBeenCalledTimes(1)
   shown.value = false
   await nextTick()
   await changed('team')
   expect(load).toHaveBeenCalledTimes(1)
   shown.value = true
-  await vi.waitFor(() => expect(load).toHaveBeenCalledTimes(2))
+  await expect.poll(() => load).toHaveBeenCalledTimes(2)
 })

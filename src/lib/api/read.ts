@@ -1,5 +1,5 @@
-import { QueryClient, useQueries, useQuery } from '@tanstack/vue-query'
-import { computed, toValue, type MaybeRefOrGetter } from 'vue'
+import { QueryClient, useIsFetching, useQueries, useQuery } from '@tanstack/vue-query'
+import { computed, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import type { ApiEnvelope } from './records'
 import { unwrapEnvelope } from './envelope'
 import { onAccountChange, runnerId } from '../session'
@@ -80,13 +80,41 @@ export function useReads<T>(
   )
 }
 
+/** The same without a view: an answer that is held already will do. */
+export const readNow = <T>(key: readonly unknown[], load: () => Promise<ApiEnvelope<T>>): Promise<T> =>
+  queryClient.fetchQuery({
+    queryKey: [runnerId.value, ...key],
+    queryFn: answerOf(load),
+    staleTime: Infinity,
+    retry: false,
+    networkMode: 'always',
+    structuralSharing: false,
+  })
+
 /** Call after a write: whatever was read under this key, or one that begins with it, is read again. */
 export const changed = (...key: unknown[]) =>
   queryClient.invalidateQueries({ queryKey: [runnerId.value, ...key] })
+
+/** Everything that is on show, for the runner who asks for it */
+export const readAllAgain = () => queryClient.refetchQueries({ type: 'active' })
+
+/** Calls back once, when everything on show has been read. */
+export function whenRead(then: () => void) {
+  const reading = useIsFetching({}, queryClient)
+  const stop = watch(reading, (count, before) => {
+    if (count || !before) return
+    stop()
+    then()
+  })
+}
 
 /** After a write that leaves nothing to read: whoever asks once more asks the service. */
 export const forget = (...key: unknown[]) => queryClient.removeQueries({ queryKey: [runnerId.value, ...key] })
 
 /** After a write that answers with the new record: every view of it shows that, without asking again. */
-export const holdAnswer = <T>(answer: T, ...key: unknown[]) =>
-  queryClient.setQueryData<T>([runnerId.value, ...key], answer)
+export async function holdAnswer<T>(answer: T, ...key: unknown[]) {
+  const queryKey = [runnerId.value, ...key]
+  // An answer on its way is from before.
+  await queryClient.cancelQueries({ queryKey, exact: true })
+  queryClient.setQueryData<T>(queryKey, answer)
+}

@@ -30,7 +30,13 @@ export interface TaskTargetValue {
   duration?: string
   value?: number
   unit?: string
-  [field: string]: unknown
+  /** How a load is counted */
+  method?: unknown
+  /** 0 in a free target */
+  any?: number
+  /** What one set of an exercise is, in older records */
+  reps?: number
+  seconds?: number
 }
 
 export interface TaskTrainingTarget {
@@ -39,7 +45,10 @@ export interface TaskTrainingTarget {
   value?: number
   unit?: string
   duration?: string
-  [field: string]: unknown
+  method?: unknown
+  /** Of a pace or a heart rate */
+  intensityValue?: TaskIntensityValue | null
+  zone?: string
 }
 
 export interface TaskIntensityValue {
@@ -49,11 +58,13 @@ export interface TaskIntensityValue {
   from?: number
   to?: number
   any?: number
-  [field: string]: unknown
 }
 
 /** A node with `children` is a group, any other a step. */
 export interface TrainTaskNode {
+  /** Of the editor, like the group that holds what stands side by side at the top */
+  id?: string
+  structuralRoot?: boolean
   kind?: string
   name?: string | null
   description?: string | null
@@ -67,7 +78,6 @@ export interface TrainTaskNode {
   intensityValue?: TaskIntensityValue | null
   restSeconds?: number | null
   targetWeightKg?: number | null
-  [field: string]: unknown
 }
 
 // ---- Planned sessions ----
@@ -93,7 +103,16 @@ export interface TrainSetDetails {
   trainingGroupId?: number | null
   trainingGroupName?: string | null
   raceGoalId?: string | number | null
-  [field: string]: unknown
+  /** Where in its training plan the session stands */
+  planWeek?: number | null
+  planTotalWeeks?: number | null
+  planPhase?: string | null
+  planRace?: string | null
+  planRaceDate?: string | null
+  planGoal?: string | null
+  /** One of the week's sessions that matter most */
+  planKeySession?: boolean | null
+  planSkipped?: boolean | null
 }
 
 export interface TeamPlanVariant {
@@ -151,7 +170,6 @@ export interface TrainSet {
   earliestMatchedStart?: string | null
   strengthPrescriptionVersion?: number | null
   createdAt?: string | null
-  [field: string]: unknown
 }
 
 // ---- Finished activities ----
@@ -171,14 +189,19 @@ export interface TrainSample {
   positionLatitude?: number | null
   positionLongitude?: number | null
   power?: number | null
-  [field: string]: unknown
 }
 
 export interface NativeMetrics {
   datePrecision?: string
   activityDate?: DateKey
   totalDistanceMeters?: number
-  [field: string]: unknown
+  /** Seconds from the start */
+  pauseIntervals?: { elapsedStartS: number; elapsedEndS: number }[]
+  /** Present once the runner has corrected the laps, or the heart rate */
+  lapCorrection?: unknown
+  heartRateCorrection?: unknown
+  /** The activities that it was merged from */
+  merge?: { trainResultIds: number[] }
 }
 
 export interface TrainResult {
@@ -196,7 +219,7 @@ export interface TrainResult {
   setType?: string | null
   createdAt?: string | null
   data?: TrainSample[] | null
-  /** Read through `src/training/segmentation`. */
+  /** Read through `src/training/zones/segmentation`. */
   segmentation?: unknown
   nativeMetricsJson?: NativeMetrics | null
   manualDistanceKm?: number | null
@@ -210,7 +233,6 @@ export interface TrainResult {
   correspondingTeamTrainSetId?: number | null
   markedUnplanned?: boolean | null
   hasTimeSeries?: boolean | null
-  [field: string]: unknown
 }
 
 export interface ActivitySummary {
@@ -230,6 +252,8 @@ export interface ActivitySummary {
   relativeLoadScore?: number | null
   relativeLoadLevel?: string | null
   effortScore?: number | null
+  /** How much of the planned session was done */
+  completePercentage?: number | null
   dominantZone?: IntensityZone | null
   dominantPurpose?: string | null
   trainLoadMethod?: string | null
@@ -241,7 +265,6 @@ export interface ActivitySummary {
   maxElevationMeters?: number | null
   /** Encoded polyline */
   routePolyline?: string | null
-  [field: string]: unknown
 }
 
 /** A stretch of an activity with its training-load zone; it names the segments that it covers. */
@@ -259,13 +282,13 @@ export interface LoadSegment {
   endDistanceM?: number | null
   distanceM?: number | null
   durationS?: number | null
+  trainLoad?: number | null
   paceSecPerKm?: number | null
   /** The pace of the same effort on level ground, where `gradeAdjustmentStatus` is applied */
   equivalentPaceSecPerKm?: number | null
   gradeAdjustmentStatus?: string | null
   /** The share of the stretch whose slope is known */
   gradeCoverage?: number | null
-  [field: string]: unknown
 }
 
 /** An activity as lists and the detail view receive it; the last two only in the detail. */

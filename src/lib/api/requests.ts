@@ -1,5 +1,6 @@
 import type { AxiosRequestConfig, AxiosResponse } from 'axios'
 import { apiClient, uploadClient } from './http'
+import { RefusedError } from './envelope'
 import type { ApiEnvelope } from './records'
 
 /**
@@ -29,12 +30,11 @@ export const remove = <T = unknown>(path: string, options?: AxiosRequestConfig):
 export const upload = <T = unknown>(path: string, form: FormData, options?: AxiosRequestConfig): Answer<T> =>
   uploadClient.post<ApiEnvelope<T>>(path, form, options).then(bodyOf)
 
-/** A file; a refusal comes as JSON in its place and is thrown with its code. */
+/** A file; a refusal comes in its place and is thrown with its code. */
 export async function download(path: string, options?: AxiosRequestConfig): Promise<Blob> {
-  const { data: file } = await apiClient.get<Blob>(path, { ...options, responseType: 'blob' })
-  if (!file.type.includes('application/json')) return file
-  const refusal = JSON.parse(await file.text()) as { msg?: string }
-  throw new Error(refusal.msg || 'data-export-failed')
+  const { data } = await apiClient.get<Blob | ApiEnvelope>(path, { ...options, responseType: 'blob' })
+  if (data instanceof Blob) return data
+  throw new RefusedError(data.msg || 'data-export-failed', data.data)
 }
 
 /** For reads that nobody waits for: a failure shows no notice and is not tried again. */

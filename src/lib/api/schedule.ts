@@ -1,7 +1,5 @@
-import { gunzipFile } from '../gzip-member'
-import { appendMetadata, toTrainSetPayload, type TrainSetUpload } from './activity-files'
 import type { ObjectRef, ScheduleData, TrainResult, TrainResultItem, TrainSet } from './records'
-import type { DateKey } from '../time'
+import type { DateKey, WeekRange } from '../time'
 import { actingAs, background, get, patch, post, put, remove, upload } from './requests'
 
 export interface ScheduleRange {
@@ -68,8 +66,6 @@ export interface ContentList<T> {
 }
 
 const longAnswer = { timeout: 30_000 }
-
-const GARMIN_EXPORT_TIMEOUT_MS = 180_000
 
 const fileForm = (file: File) => {
   const form = new FormData()
@@ -191,24 +187,14 @@ const filesAndNotes = {
   updateTrainNote: (noteId: number, note: Omit<TrainNote, 'id'>) =>
     put<TrainNote>(`/statistic/train/notes/${noteId}`, note),
   deleteTrainNote: (noteId: number) => remove(`/statistic/train/notes/${noteId}`),
+}
 
-  /** `msg` is `duplicate-activity` when the service has the activity already. */
-  uploadTrainDataFromFit(file: File, trainSet: TrainSetUpload) {
-    const form = fileForm(file)
-    appendMetadata(form, toTrainSetPayload(trainSet))
-    return upload<TrainResultItem>('/statistic/train/fit', form)
-  },
-  async uploadTrainDataFromCsv(file: File, trainSet: TrainSetUpload & { activityDate?: string | null }) {
-    const form = fileForm(await gunzipFile(file))
-    if (trainSet.activityDate) form.append('activityDate', trainSet.activityDate)
-    appendMetadata(form, toTrainSetPayload(trainSet))
-    return upload<TrainResultItem>('/statistic/train/csv', form)
-  },
-  uploadGarminExport(files: File[]) {
-    const form = new FormData()
-    for (const file of files) form.append('files', file)
-    return upload('/statistic/train/import/garmin-export', form, { timeout: GARMIN_EXPORT_TIMEOUT_MS })
-  },
+/** Where everything that is read of a runner's training is held; a change of training has it read again. */
+export const TRAINING = 'training'
+export const trainingKeys = {
+  weeks: ({ dateFrom, dateTo }: WeekRange) => [TRAINING, 'weeks', dateFrom, dateTo] as const,
+  activity: (id: number | null, ...part: string[]) => [TRAINING, 'activity', id, ...part] as const,
+  match: (activityId: number | null) => [TRAINING, 'match', activityId] as const,
 }
 
 /** Planned sessions and finished activities. */

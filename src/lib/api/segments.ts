@@ -1,6 +1,17 @@
 import type { DateKey } from '../time'
 import { get } from './requests'
 
+/** A named stretch of a real route, on which runners compare themselves. */
+export interface TrainingSegment {
+  id: number
+  name: string
+  activityType: string
+  distanceMeters: number
+  participantCount: number
+  /** The team that it comes from */
+  sourceTeamId?: number | null
+}
+
 /** One rep, this time and in the earlier session. */
 export interface RepPair {
   /** From 1 */
@@ -23,6 +34,8 @@ export interface RepComparison {
 }
 
 export const trainingSegmentApi = {
+  list: (teamId?: number | null) =>
+    get<TrainingSegment[]>('/segments', { params: { teamId: teamId ?? undefined } }),
   /** Null when there is nothing to compare with. */
   repCompare: (trainResultId: number) =>
     get<RepComparison | null>('/segments/rep-compare', { params: { trainResultId }, timeout: 30_000 }),

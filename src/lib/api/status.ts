@@ -1,3 +1,4 @@
+import type { HealthSyncStatus } from './devices'
 import { get, post, put } from './requests'
 
 const ANALYSIS_TIMEOUT_MS = 90_000
@@ -6,7 +7,7 @@ const ANALYSIS_TIMEOUT_MS = 90_000
 export const statusApi = {
   mine: () => get('/status/me'),
   body: () => get('/status/me/body'),
-  healthSync: () => get('/status/me/health-sync'),
+  healthSync: () => get<HealthSyncStatus[]>('/status/me/health-sync'),
   /** Which source one value of the body is taken from. */
   setBodyPreferred: (metric: string, provider: string) =>
     put('/status/me/body/preferred', { metric, provider }),

@@ -168,7 +168,8 @@ export function notifyTransportError(error: AxiosError, willRetry = false) {
     reason: isNetwork ? 'network' : failure.timedOut ? 'timeout' : 'transport',
     ...(willRetry && { willRetry }),
   })
-  if (willRetry || isBackgroundRequest(failure)) return
+  // That there is no network stands over the page already.
+  if (willRetry || failure.offline || isBackgroundRequest(failure)) return
   if (isServiceUpgrading(error)) showTransportNotice(error, 'network', SERVICE_UPGRADING_TEXT)
   else if (isNetwork) showTransportNotice(error, 'network', NETWORK_UNAVAILABLE_TEXT)
   else if (failure.timedOut) showTransportNotice(error, 'timeout', REQUEST_TIMEOUT_TEXT)

@@ -151,9 +151,6 @@ export function setNativeRefreshEnabled(enabled: boolean) {
   pushRefreshState()
 }
 
-export const isNativeRefreshRoute = (view: string, signedIn: boolean) =>
-  signedIn && ['home', 'calendar', 'plan', 'plan-create'].includes(view)
-
 export function holdNativeRefreshBlock(): () => void {
   refreshBlocks += 1
   pushRefreshState()

@@ -2,9 +2,8 @@ import { expect, test, vi } from 'vitest'
 import {
   buildAppUrl,
   buildJoinUrl,
-  buildNativeAppUrl,
   buildSignupUrl,
-  garminOAuthCallbackUrl,
+  nativeCallbackUrl,
   nativeUrlToWebUrl,
   PUBLIC_SITE_ORIGIN as site,
   signupUrlPath,
@@ -17,12 +16,14 @@ test.each([
   [signupUrlPath(7, 42, 'x-9y'), '/app/t/7/signup/42?code=X9Y'],
   [buildSignupUrl(7, 42, '—！'), `${site}/app/t/7/signup/42`],
   [buildJoinUrl('ab-12 cd'), `${site}/app/join?code=AB12CD`],
-  [garminOAuthCallbackUrl('a&b', ''), `${buildNativeAppUrl('/oauth/garmin/callback')}?code=a%26b`],
+  [nativeCallbackUrl('garmin', { code: 'a&b', state: '' }), 'strivon://app/oauth/garmin/callback?code=a%26b'],
 ])('%s', (link, expected) => expect(link).toBe(expected))
 
 test('a link into the app leads to the same place on the web', () => {
   const webUrl = (address: string) => nativeUrlToWebUrl(address).href
-  expect(webUrl(garminOAuthCallbackUrl('c', 's'))).toBe(`${site}/app/oauth/garmin/callback?code=c&state=s`)
+  expect(webUrl(nativeCallbackUrl('garmin', { code: 'c', state: 's' }))).toBe(
+    `${site}/app/oauth/garmin/callback?code=c&state=s`,
+  )
   expect(webUrl('strivon://app')).toBe(`${site}/app`)
   expect(webUrl('strivon://app//evil.example/x#t')).toBe(`${site}/app/evil.example/x#t`)
   expect(webUrl('strivon:////evil.example')).toBe(`${site}/evil.example`)

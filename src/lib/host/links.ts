@@ -2,13 +2,14 @@ import { API_BASE_URL } from '../api-base'
 
 /** The links that the client hands out: to the public site, and into the installed app. */
 
-const originOf = (address: string): string | null => {
+const urlOf = (address: string): URL | null => {
   try {
-    return new URL(address).origin
+    return new URL(address)
   } catch {
     return null
   }
 }
+const originOf = (address: string) => urlOf(address)?.origin
 
 /** The site of the service; where its address names none, `VITE_PUBLIC_SITE_ORIGIN`, or else the page's own. */
 export const PUBLIC_SITE_ORIGIN: string =
@@ -57,15 +58,8 @@ export const buildNativeAppUrl = (path: string, query?: Query) =>
   withQuery(`${APP_SCHEME}://app${normalizeAppPath(path)}`, query)
 
 /** Hands a vendor's answer from the browser to the app that asked for it. */
-const callbackUrl = (vendor: string) => (code?: string | null, state?: string | null) =>
-  buildNativeAppUrl(`/oauth/${vendor}/callback`, { code, state })
-
-export const garminOAuthCallbackUrl = callbackUrl('garmin')
-export const huaweiOAuthCallbackUrl = callbackUrl('huawei')
-export const corosOAuthCallbackUrl = callbackUrl('coros')
-export const suuntoOAuthCallbackUrl = callbackUrl('suunto')
-export const zeppOAuthCallbackUrl = callbackUrl('zepp')
-export const polarOAuthCallbackUrl = callbackUrl('polar')
+export const nativeCallbackUrl = (vendor: string, answer: { code: string; state: string }) =>
+  buildNativeAppUrl(`/oauth/${vendor}/callback`, answer)
 
 /** The web address that a link into the app stands for; any other address as it is. Fails on what is none. */
 export function nativeUrlToWebUrl(address: string): URL {
@@ -75,3 +69,13 @@ export function nativeUrlToWebUrl(address: string): URL {
   const path = normalizeAppPath(`${url.host}${url.pathname}`)
   return new URL(`${path === '/' ? '/app' : path}${url.search}${url.hash}`, PUBLIC_SITE_ORIGIN)
 }
+
+// ---- The product's own web hosts, between which a vendor's answer finds the page that asked ----
+
+const WEB_HOSTS: string[] = (
+  import.meta.env.VITE_WEB_HOSTS ||
+  urlOf(PUBLIC_SITE_ORIGIN)?.hostname ||
+  ''
+).split(/[\s,]+/)
+
+export const isOwnWebHost = (host: string) => host !== '' && WEB_HOSTS.includes(host)

@@ -13,7 +13,7 @@ import {
 
 afterEach(removeViewportListeners)
 
-test('an outage is announced once, its end only after it', async () => {
+test('no notice tells of an outage, which stands over the page, but one of its end', async () => {
   markToastHostReady()
   const warning = vi.spyOn(notices, 'warning')
   const success = vi.spyOn(notices, 'success')
@@ -21,9 +21,9 @@ test('an outage is announced once, its end only after it', async () => {
   setNetworkOnline(false)
   setNetworkOnline(false)
   setNetworkOnline(true)
-  await vi.waitFor(() => expect(success).toHaveBeenCalledTimes(1))
+  await expect.poll(() => success).toHaveBeenCalledTimes(1)
   expect(success.mock.calls[0]?.[0]).toBe('网络已恢复')
-  expect(warning.mock.calls.map(([text]) => text)).toEqual(['网络已断开，请检查连接'])
+  expect(warning).not.toHaveBeenCalled()
 })
 
 test.each([
@@ -41,7 +41,7 @@ test.each([
       return () => h('p', `${bottomNavHeight.value} ${toastBottomOffset.value}`)
     })
     const page = mount(Page)
-    return vi.waitFor(() => expect(page.text()).toBe(`${bar} ${notice}`))
+    return expect.poll(() => page.text()).toBe(`${bar} ${notice}`)
   },
 )
 

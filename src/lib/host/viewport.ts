@@ -1,6 +1,7 @@
 import { computed, onBeforeUnmount, onMounted, onUnmounted, readonly, ref, type Ref } from 'vue'
 import { isIosApp, onNativeKeyboard } from './native'
 import { useShown } from '../shown'
+import { pageScrollY } from './layers'
 import { toast } from '../toast'
 
 /** How much of the screen is left: keyboard, visible height, network, and the phone layout. */
@@ -17,7 +18,6 @@ const bottomNavHeight = computed(() => (hasKeyboard.value ? 0 : BOTTOM_NAV_HEIGH
 const toastBottomOffset = computed(() => keyboardHeight.value + bottomNavHeight.value + TOAST_GAP)
 
 let nativeKeyboardHeight = 0
-let outageShown = false
 let removeListeners: (() => void) | null = null
 let users = 0
 
@@ -51,15 +51,11 @@ export function updateViewportState() {
 }
 
 export function setNetworkOnline(online: boolean) {
+  const isBack = online && !isOnline.value
   isOnline.value = online
   setRootCssVar('--app-network-banner-height', online ? '0px' : '40px')
-  if (!online) {
-    if (!outageShown) toast.warning('网络已断开，请检查连接', { id: 'network-status' })
-    outageShown = true
-    return
-  }
-  if (outageShown) toast.success('网络已恢复', { id: 'network-status', duration: 2000 })
-  outageShown = false
+  // The outage itself stands over the page as long as it lasts.
+  if (isBack) toast.success('网络已恢复', { id: 'network-status', duration: 2000 })
 }
 
 export function installViewportListeners() {
@@ -167,7 +163,8 @@ export function useHeaderAutoHide() {
   let lastY = 0
 
   function onScroll() {
-    const y = window.scrollY
+    // A dialog holds the page where it is.
+    const y = pageScrollY()
     lastY += ownMoves
     ownMoves = 0
     const moved = y - lastY
@@ -178,7 +175,7 @@ export function useHeaderAutoHide() {
   }
   function reveal() {
     hidden.value = false
-    lastY = window.scrollY
+    lastY = pageScrollY()
   }
 
   onMounted(() => window.addEventListener('scroll', onScroll, { passive: true }))

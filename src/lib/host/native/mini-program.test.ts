@@ -85,7 +85,7 @@ test('a file reaches the host’s save page by way of the service', async () => 
   await apiClient.post('/sample/refuse', refusal)
   expect(await save()).toBe(false)
   expect(opened()).toHaveLength(1)
-  await vi.waitFor(() =>
-    expect(notices.getHistory().at(-1)).toMatchObject({ title: '文件太大（超过 15MB），小程序里存不了' }),
-  )
+  await expect
+    .poll(() => notices.getHistory().at(-1))
+    .toMatchObject({ title: '文件太大（超过 15MB），小程序里存不了' })
 })

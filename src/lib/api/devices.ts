@@ -1,0 +1,145 @@
+import type { DateKey } from '../time'
+import { toEnvelope } from './envelope'
+import type { ApiEnvelope } from './records'
+import { get, post, remove } from './requests'
+
+/** Watches and health services that send the runner's training by themselves. */
+
+/** Where the runner gives permission, and the word by which the answer is known again */
+export interface AuthorizationStart {
+  authUrl: string
+  state: string
+}
+
+/** What the vendor's page sent back */
+export interface AuthorizationAnswer {
+  code: string
+  state: string
+}
+
+export type GarminRegion = 'GLOBAL' | 'CHINA'
+
+export interface GarminBinding {
+  bound: boolean
+  region?: GarminRegion | null
+  /** Accounts of the China region may be bound. */
+  chinaAvailable?: boolean | null
+  garminUserId?: string | null
+  requestedPermissions?: string[] | null
+  /** Those that were given */
+  permissions?: string[] | null
+}
+
+export interface HuaweiBinding {
+  available?: boolean | null
+  bound?: boolean | null
+  authState?: 'ACTIVE' | 'EXPIRED' | 'DENIED' | 'BETA_LIMITED' | null
+  requestedScopes?: string[] | null
+  missingScopes?: string[] | null
+  authorizedUntil?: string | null
+}
+
+/** Suunto, Zepp Health and Polar: they are read in the background. */
+export interface PartnerBinding {
+  available?: boolean | null
+  bound?: boolean | null
+  syncing?: boolean | null
+  authState?: 'EXPIRED' | 'DENIED' | null
+  lastSyncedAt?: string | null
+  suuntoUsername?: string | null
+}
+
+export interface AppleHealthBinding {
+  bound: boolean
+  lastSyncedAt?: string | null
+}
+
+/** What came of a sync that the runner waited for */
+export interface DeviceSyncResult {
+  fetched?: number | null
+  imported?: number | null
+  revised?: number | null
+  skipped?: number | null
+  failed?: number | null
+  /** Held back by the vendor's quota until the next days */
+  deferred?: number | null
+  /** Huawei Health: the runner keeps the workouts to themselves. */
+  activityRecordsNotGranted?: boolean | null
+}
+
+/** How far the daily values of one source have come */
+export interface HealthSyncStatus {
+  provider: string
+  state: string
+  lastSleepDate?: DateKey | null
+  lastDataDate?: DateKey | null
+  pulling?: boolean | null
+}
+
+/** Binding reads the first activities at once, and a sync waits for the last. */
+export const LONG_SYNC = { timeout: 180_000 }
+
+/** These addresses may answer with the bare thing. */
+const wrapped = async <T>(answer: Promise<unknown>): Promise<ApiEnvelope<T>> => toEnvelope<T>(await answer)
+
+const bindingAt = <Binding>(vendor: string) => ({
+  getBindStatus: () => wrapped<Binding>(get(`/${vendor}/status`)),
+  getOAuthUrl: (webHost?: string) =>
+    wrapped<AuthorizationStart>(get(`/${vendor}/oauth/url`, { params: { webHost } })),
+  unbind: (deleteData = false) => wrapped(remove(`/${vendor}/unbind`, { params: { deleteData } })),
+})
+
+const partnerAt = (vendor: string) => ({
+  ...bindingAt<PartnerBinding>(vendor),
+  completeOAuthCallback: ({ code }: AuthorizationAnswer) =>
+    wrapped(post(`/${vendor}/oauth/callback`, { code })),
+  /** `started` is false where one runs already. */
+  sync: () => wrapped<{ started?: boolean } | null>(post(`/${vendor}/sync`)),
+})
+
+export const suuntoApi = partnerAt('suunto')
+export const zeppApi = partnerAt('zepp')
+export const polarApi = partnerAt('polar')
+
+export const huaweiApi = {
+  ...bindingAt<HuaweiBinding>('huawei'),
+  completeOAuthCallback: (answer: AuthorizationAnswer) => wrapped(post('/huawei/oauth/callback', answer)),
+  sync: () => wrapped<DeviceSyncResult>(post('/huawei/sync', undefined, LONG_SYNC)),
+}
+
+export const garminApi = {
+  getBindStatus: () => wrapped<GarminBinding>(get('/garmin/status')),
+  getOAuthUrl: (webHost?: string, region: GarminRegion = 'GLOBAL') =>
+    wrapped<{ url: string; state: string }>(get('/garmin/oauth/url', { params: { webHost, region } })),
+  completeOAuthCallback: (answer: AuthorizationAnswer) => wrapped(post('/garmin/oauth/callback', answer)),
+  unbind: () => wrapped(remove('/garmin/unbind')),
+}
+
+const UPLOAD = { timeout: 60_000 }
+
+/** The phone reads the records, and they are handed on as they are. */
+export const appleHealthApi = {
+  getStatus: () => wrapped<AppleHealthBinding>(get('/apple-health/status')),
+  bind: () => wrapped<AppleHealthBinding>(post('/apple-health/bind')),
+  unbind: () => wrapped(remove('/apple-health/unbind')),
+  /** Which of the phone's workouts the service wants */
+  planWorkouts: (workouts: { uuid: string; startTimeMillis: number; sourceBundleId?: string }[]) =>
+    wrapped<{ skipped: unknown[]; upload: string[] }>(post('/apple-health/workouts/plan', { workouts })),
+  uploadWorkout: (workout: object) =>
+    wrapped<{ status: string }>(post('/apple-health/workouts', workout, UPLOAD)),
+  uploadDaily: (daily: object) =>
+    wrapped<{ sleepDays?: number; restingHeartRateDays?: number; hrvDays?: number }>(
+      post('/apple-health/daily', daily, UPLOAD),
+    ),
+}
+
+/** A mini-program shows no vendor's page: a ticket takes the binding to the phone's browser. */
+export const deviceBindingHandoffApi = {
+  issue: (vendor: string) => wrapped<{ ticket: string }>(post('/device-binding/handoff', { vendor })),
+  start: (ticket: string, webHost?: string) =>
+    wrapped<AuthorizationStart & { vendor: string }>(
+      post('/device-binding/handoff/start', { ticket, webHost }),
+    ),
+  complete: (answer: AuthorizationAnswer & { ticket: string }) =>
+    wrapped<{ imported?: number } | null>(post('/device-binding/handoff/complete', answer, LONG_SYNC)),
+}
