@@ -3,6 +3,7 @@ import { Window } from 'happy-dom'
 import { createPinia } from 'pinia'
 import { createSSRApp, type Component } from 'vue'
 import { renderToString, type SSRContext } from 'vue/server-renderer'
+import type { UserInfo } from '../../src/lib/api/account.ts'
 
 /**
  * Draws what the client shows before any answer of the service: its own components, in a browser that never gets one.
@@ -10,8 +11,11 @@ import { renderToString, type SSRContext } from 'vue/server-renderer'
  */
 const PHONE = { name: 'phone', width: 390, height: 844 }
 const WIDE = { name: 'wide', width: 1280, height: 800 }
-/** What shows the day or greets by the hour differs between them, and is left blank. */
-const MOMENTS = [Date.UTC(2024, 0, 1, 1), Date.UTC(2025, 5, 19, 11)]
+/** What depends on the day, the hour or the runner differs between them, and is left blank. */
+const VISITS = [
+  { at: Date.UTC(2024, 0, 1, 1), nickname: '甲' },
+  { at: Date.UTC(2025, 5, 19, 11), nickname: '乙' },
+]
 
 class SilentRequest extends EventTarget {
   open() {}
@@ -20,13 +24,13 @@ class SilentRequest extends EventTarget {
   abort() {}
 }
 
-let moment = MOMENTS[0]!
+let visit = VISITS[0]!
 const DeviceDate = Date
 class FrameDate extends DeviceDate {
   constructor(...given: []) {
-    super(...(given.length ? given : ([moment] as unknown as [])))
+    super(...(given.length ? given : ([visit.at] as unknown as [])))
   }
-  static override now = () => moment
+  static override now = () => visit.at
 }
 
 const browser = new Window({ url: 'https://own-host.invalid/' })
@@ -52,8 +56,11 @@ Object.assign(globalThis, {
 
 async function drawOnce(component: Component) {
   const context: SSRContext = {}
+  const pinia = createPinia()
+  const { useUserStore } = await import('../../src/lib/account/user.ts')
+  useUserStore(pinia).userInfo = { id: 1, nickname: visit.nickname } as UserInfo
   const drawn = document.createElement('div')
-  drawn.innerHTML = await renderToString(createSSRApp(component).use(createPinia()), context)
+  drawn.innerHTML = await renderToString(createSSRApp(component).use(pinia), context)
   for (const [place, html] of Object.entries(context.teleports ?? {})) {
     drawn.querySelector(place)?.insertAdjacentHTML('beforeend', html)
   }
@@ -78,7 +85,7 @@ function blankDifferences(drawn: HTMLElement, later: HTMLElement) {
 async function draw(component: Component, screen: typeof PHONE): Promise<HTMLElement> {
   browser.happyDOM.setViewport(screen)
   const drawings: HTMLElement[] = []
-  for (moment of MOMENTS) drawings.push((await drawOnce(component)) as unknown as HTMLElement)
+  for (visit of VISITS) drawings.push((await drawOnce(component)) as unknown as HTMLElement)
   blankDifferences(drawings[0]!, drawings[1]!)
   return drawings[0]!
 }

@@ -26,6 +26,17 @@ test('its content reads like any other file’s', async () => {
     size: bytes.length,
   })
 })
+test('unpacking stops where it is told to, whatever size the archive claims', async () => {
+  const zeros = new Uint8Array(5_000_000)
+  const bomb = new GzipMemberFile(deflateRawSync(zeros), 'bomb.csv', crc32(zeros), 10, 0)
+  let unpacked = 0
+  const unpacking = gunzipFile(bomb, (count) => {
+    unpacked += count
+    if (unpacked > 1_000_000) throw new Error('enough')
+  })
+  await expect(unpacking).rejects.toThrow('enough')
+  expect(unpacked).toBeLessThan(3_000_000)
+})
 test('a size above 4 GiB is kept, though the format holds only its rest', () => {
   const huge = new GzipMemberFile(new Uint8Array(), 'huge.fit', 0, 5 * 2 ** 30, 0)
   expect(originalFileSize(huge)).toBe(5 * 2 ** 30)

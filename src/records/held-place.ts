@@ -19,6 +19,7 @@ const isPageHeld = () => pageScrollY() !== window.scrollY
  */
 export function useHeldPlace(list: Readonly<Ref<HTMLElement | null>>, onLook: (at: Element) => void) {
   let goal: Distance | null = null
+  let pressed: Distance | null = null
   let row: Element | null = null
   /** Where it stood on the page, which scrolling doesn't change */
   let place = 0
@@ -42,8 +43,8 @@ export function useHeldPlace(list: Readonly<Ref<HTMLElement | null>>, onLook: (a
 
   function settle() {
     if (isPageHeld()) return
-    const moved = goal ? goal() : row?.isConnected ? placeOf(row) - place : null
-    if (moved && Math.abs(moved) >= 1) shiftPage(moved)
+    const moved = pressed?.() ?? goal?.() ?? (row?.isConnected ? placeOf(row) - place : 0)
+    if (Math.abs(moved) >= 1) shiftPage(moved)
     settledAt = window.scrollY
     row = elementInSight()
     if (!row) return
@@ -53,14 +54,14 @@ export function useHeldPlace(list: Readonly<Ref<HTMLElement | null>>, onLook: (a
 
   function onScroll() {
     if (isReturning || isPageHeld()) return
-    if (window.scrollY !== settledAt) goal = null
+    if (window.scrollY !== settledAt) goal = pressed = null
     settle()
   }
   /** What was pressed stays under the finger, whatever it does to the list. */
   function onPress({ target }: Event) {
-    const pressed = target as Element
-    const { top } = pressed.getBoundingClientRect()
-    goal = () => (pressed.isConnected ? pressed.getBoundingClientRect().top - top : null)
+    const element = target as Element
+    const { top } = element.getBoundingClientRect()
+    pressed = () => (element.isConnected ? element.getBoundingClientRect().top - top : null)
   }
 
   const sizes =
@@ -92,6 +93,7 @@ export function useHeldPlace(list: Readonly<Ref<HTMLElement | null>>, onLook: (a
   return {
     hold(at: Distance) {
       goal = at
+      pressed = null
       settle()
     },
   }

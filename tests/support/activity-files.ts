@@ -10,7 +10,7 @@ export function fitFile({
   start: Date
   km?: number
   pace?: number
-}): Uint8Array {
+}): Uint8Array<ArrayBuffer> {
   const encoder = new Encoder()
   const tell = (message: string, fields: object) => encoder.onMesg(Profile.MesgNum[message]!, fields)
   const at = (second: number) => new Date(start.getTime() + second * 1000)
@@ -37,7 +37,7 @@ export function fitFile({
   }
   tell('LAP', totals)
   tell('SESSION', { ...totals, sport: 'running', subSport: 'generic' })
-  return encoder.close()
+  return new Uint8Array(encoder.close())
 }
 
 export const zipFile = (files: Record<string, Uint8Array>): Buffer =>

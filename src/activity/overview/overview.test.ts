@@ -5,6 +5,7 @@ import { faults } from '../../../service/faults.ts'
 import { diaryOf } from '../../../service/training/diary.ts'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { callsOf } from '../../../tests/support/people.ts'
+import { putOffLastRun } from '../../../tests/support/plan-match.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { TrainProof } from '@/lib/api/schedule'
 import { useConfirmDialog } from '@/lib/confirm'
@@ -153,4 +154,17 @@ test('photos: a wrong file is refused and can be replaced, and one is deleted on
   handleConfirm()
   await expect.poll(() => page.text()).toContain('暂无照片')
   expect(await stored()).toEqual([])
+})
+
+test('the plan of a match that was just confirmed stands on the page', async () => {
+  const { world } = await startService()
+  const { activityId } = putOffLastRun(world)
+  setActivePinia(createPinia())
+  await signInPage('runner')
+  const page = mount(ActivityDetailsView, { props: { activityId }, attachTo: document.body })
+  const confirm = () => page.findAll('button').find((button) => button.text() === '是这节，连起来')
+  await expect.poll(() => confirm()?.exists()).toBe(true)
+  expect(page.text()).not.toContain('训练任务')
+  await confirm()!.trigger('click')
+  await expect.poll(() => page.text()).toContain('训练任务')
 })

@@ -1,7 +1,7 @@
 import { useThrottleFn } from '@vueuse/core'
 import { isCancel } from 'axios'
 import { defineStore } from 'pinia'
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import {
   submitTrainImportJobs,
   uploadGarminExport,
@@ -225,6 +225,13 @@ export const useImportStore = defineStore('activity-import', () => {
     }
   }
 
+  /** What is too large to be kept goes with the page. */
+  const askBeforeLeaving = (event: BeforeUnloadEvent) => event.preventDefault()
+  watch(isSending, (sends) => {
+    if (sends && !keepsContent) addEventListener('beforeunload', askBeforeLeaving)
+    else removeEventListener('beforeunload', askBeforeLeaving)
+  })
+
   function findObstacle(ready: readonly ImportFile[]): string {
     if (!ready.length && !health.value.length) return '请选择 CSV、FIT、TCX 或 ZIP 文件'
     const untyped = ready.filter(needsSportType)
@@ -352,8 +359,9 @@ export const useImportStore = defineStore('activity-import', () => {
     if (waiting.value.some(({ isWanted, file }) => isWanted && file)) void send()
   }
 
-  /** The runner has read them. */
+  /** The runner has read them. As long as an archive is to be picked again, they tell what of it is through. */
   function dismissResults() {
+    if (waiting.value.some(({ file }) => !file)) return
     drop(ended.value)
     healthLines.value = []
     if (!waiting.value.length) choice.value = null

@@ -49,6 +49,13 @@ export function jobFailureReasonText(reason: string | null | undefined): string 
 export const countStatus = (results: readonly ImportResult[], ...statuses: ImportStatus[]) =>
   results.filter(({ status }) => statuses.includes(status)).length
 
+/** A list brings many in one file. */
+export const landedRuns = (results: readonly ImportResult[]) =>
+  results.reduce((sum, { status, list }) => {
+    if (list) return sum + (list.importedCount ?? 0) + (list.overwrittenCount ?? 0)
+    return sum + Number(status === 'success' || status === 'overwritten')
+  }, 0)
+
 export interface ImportSummary {
   kind: 'unknown' | 'landed' | 'failed' | 'nothing-new'
   title: string

@@ -63,7 +63,8 @@ test('what was decided elsewhere meanwhile is read again, and the runner is told
   expect(document.activeElement?.textContent).toBe('选择计划')
   await press('6 × 1000 米')
   await expect.poll(() => page.find('[role=alert]').text()).toBe('匹配已更新，请重选')
-  expect([linkOf(), page.text().includes('选择计划')]).toEqual([undefined, false])
+  await expect.poll(() => page.text()).not.toContain('选择计划')
+  expect(linkOf()).toBeUndefined()
 
   await press('换一节计划')
   await press('6 × 1000 米')

@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest'
+import type { ImportStatus } from '@/lib/api/activity-files'
+import {
+  formatImportDate,
+  healthImportSummaryLines,
+  importErrorText,
+  summarizeImportResult,
+} from './result-texts'
+
+const resultsOf = (statuses: ImportStatus[]) =>
+  statuses.map((status, index) => ({
+    status,
+    fileName: `${index}.fit`,
+    date: '',
+    errorMsg: status === 'failed' ? 'invalid-file-content' : null,
+  }))
+
+test.each<[ImportStatus[], string, string, string]>([
+  [['success', 'success', 'overwritten'], '', '导入完成：3 条训练', '其中 1 条原来就有，已更新'],
+  [
+    ['success', 'failed'],
+    '',
+    '导入完成：1 条成功，1 个文件没导进来',
+    '1.fit：文件无法解析或没有有效的训练数据，请检查后重试',
+  ],
+  [
+    ['failed', 'failed'],
+    '',
+    '2 个文件失败',
+    '0.fit 等 2 个文件：文件无法解析或没有有效的训练数据，请检查后重试',
+  ],
+  [['duplicate', 'ignored'], '', '没有新的训练', '已导过或非运动记录'],
+  [['success'], '网络不可用', '导入完成：1 条训练', '有一批文件没处理：网络不可用'],
+  [[], '排队等了太久，请重试', '导入未完成', '排队等了太久，请重试'],
+])('an import of %j (%s) ends as %s', (statuses, leftOver, title, detail) => {
+  expect(summarizeImportResult(resultsOf(statuses), leftOver)).toMatchObject({ title, detail })
+})
+
+test.each([
+  ['duplicate-activity', '该训练已存在，已跳过'],
+  ['文件里没有心率', '文件里没有心率'],
+  ['some-unknown-code', '导入失败，请稍后重试'],
+])('%s reads %s', (code, text) => {
+  expect(importErrorText(code)).toBe(text)
+})
+
+test('a run’s day is named with its year only when that has passed', () => {
+  expect(formatImportDate('2024-05-01T07:30:00+08:00', '2024-12-23')).toBe('5月1日 周三 07:30')
+  expect(formatImportDate('2023-12-31', '2024-12-23')).toBe('2023年12月31日 周日')
+})
+
+test('health records say what was written, kept and not understood', () => {
+  const wellness = { sleeps: { imported: 300, updated: 2 }, hrv: { imported: 0, skippedNative: 9 } }
+  expect(
+    healthImportSummaryLines({
+      wellness,
+      profileFieldsApplied: ['heightCm'],
+      files: [{ fileName: 'x.json', status: 'failed' }],
+    }),
+  ).toEqual([
+    '健康数据已写入：睡眠 302 晚',
+    '已有手表实时同步记录、未覆盖：HRV 9 天',
+    '训练档案已补充：身高',
+    '1 个文件无法解析：x.json',
+  ])
+  expect(healthImportSummaryLines({})).toEqual(['无新增健康数据或档案字段'])
+})

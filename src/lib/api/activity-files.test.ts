@@ -1,0 +1,77 @@
+import type { InternalAxiosRequestConfig } from 'axios'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { startService } from '../../../tests/support/service.ts'
+import { beginSessionTransition } from '../session'
+import { submitTrainImportJobs } from './activity-files'
+import { uploadClient } from './http'
+
+/** The files of each job that reached the service */
+let jobs: string[][] = []
+let answer: () => object
+
+beforeEach(async () => {
+  await startService()
+  jobs = []
+  answer = () => ({ code: 200, data: { jobId: `job-${jobs.length}` } })
+  uploadClient.defaults.adapter = async (config: InternalAxiosRequestConfig) => {
+    jobs.push((config.data as FormData).getAll('files').map((file) => (file as File).name))
+    return { data: answer(), status: 200, statusText: '', headers: {}, config }
+  }
+})
+
+const fileOf = (index: number, bytes = 10) => ({
+  file: new File([new Uint8Array(bytes)], `${index}.fit`),
+  notes: {},
+})
+const filesOf = (count: number, bytes?: number) =>
+  Array.from({ length: count }, (_, index) => fileOf(index, bytes))
+
+function submit(files: ReturnType<typeof filesOf>) {
+  const accepted: number[] = []
+  const refused: string[] = []
+  const queueWait = vi.fn()
+  const done = submitTrainImportJobs(
+    files,
+    { userId: 1 },
+    {
+      accepted: (_, items) => accepted.push(items.length),
+      refused: ({ file }, code) => refused.push(`${file.name} ${code}`),
+      queueWait,
+    },
+  )
+  return { accepted, refused, queueWait, done }
+}
+
+test('files leave in jobs of eight and of 24 MiB; what is larger is refused and keeps nobody', async () => {
+  vi.stubGlobal('CompressionStream', undefined)
+  const many = submit(filesOf(20))
+  await many.done
+  expect(many.accepted).toEqual([8, 8, 4])
+  const large = submit([...filesOf(3, 10 * 2 ** 20), fileOf(9, 25 * 2 ** 20), fileOf(10)])
+  await large.done
+  expect(large.accepted).toEqual([2, 2])
+  expect(large.refused).toEqual(['9.fit file-too-large'])
+})
+
+test('a full queue is waited for, but not into another session', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] })
+  answer = () =>
+    jobs.length === 1 ? { code: 400, msg: 'train-import-queue-full' } : { code: 200, data: { jobId: 'x' } }
+  const patient = submit(filesOf(1))
+  await vi.waitFor(() => expect(patient.queueWait).toHaveBeenCalledWith(true))
+  await vi.advanceTimersByTimeAsync(10_000)
+  await patient.done
+  expect(patient.accepted).toEqual([1])
+  expect(patient.queueWait).toHaveBeenLastCalledWith(false)
+
+  answer = () => ({ code: 400, msg: 'train-import-queue-full' })
+  const left = submit(filesOf(1))
+  const end = left.done.catch((error: Error) => error.message)
+  await vi.waitFor(() => expect(left.queueWait).toHaveBeenCalledWith(true))
+  const sent = jobs.length
+  beginSessionTransition()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(await end).toBe('session-changed')
+  expect(jobs).toHaveLength(sent)
+  vi.useRealTimers()
+})
