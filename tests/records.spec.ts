@@ -65,7 +65,12 @@ test.describe('on a desktop', () => {
   test('a run is paired by dragging its plan onto it', async ({ page }) => {
     await arrive(page, 'runner')
     const { record, plan } = await unpaired(page)
-    await plan.dragTo(record)
+    await plan.hover()
+    await page.mouse.down()
+    // The first move begins the drag, the second is over the run.
+    await record.hover()
+    await record.hover({ position: { x: 300, y: 20 } })
+    await page.mouse.up()
     await expect(notice(page, '已配对到计划')).toBeVisible()
     await expect(plan).toBeHidden()
   })

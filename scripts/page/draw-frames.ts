@@ -7,7 +7,8 @@ import type { UserInfo } from '../../src/lib/api/account.ts'
 
 /**
  * Draws what the client shows before any answer of the service: its own components, in a browser that never gets one.
- * Runs in a process of its own, since it puts that browser into the global scope. Writes the frames by their names into the file it is given.
+ * Runs in a process of its own, since it puts that browser into the global scope. Writes the frames by their names into
+ * the file that it is given.
  */
 const PHONE = { name: 'phone', width: 390, height: 844 }
 const WIDE = { name: 'wide', width: 1280, height: 800 }

@@ -1,5 +1,6 @@
 import { computed, inject, provide, shallowRef, type InjectionKey, type Ref } from 'vue'
 import { useToday } from '@/lib/account/clock'
+import { useUserStore } from '@/lib/account/user'
 import type { ScheduleData } from '@/lib/api/records'
 import { runnerId } from '@/lib/session'
 import {
@@ -7,6 +8,7 @@ import {
   daysBetween,
   mondayOf,
   shiftDateKey,
+  toDateKey,
   WEEK_LENGTH,
   type DateKey,
   type WeekRange,
@@ -57,6 +59,8 @@ function createCalendar(chosen: Ref<DateKey | null>) {
   })
   const reads = useTrainingBlocks(blocks)
 
+  const { createdAt } = useUserStore().userInfo ?? {}
+  const runner = { id: runnerId.value, joined: createdAt ? toDateKey(createdAt) : '' }
   /** A book for each answer. What no new answer touches stays the same day, so that nothing of it is drawn again. */
   const books = computed<Map<DateKey, DayBook>>((before) => {
     const opened = new Map<DateKey, DayBook>()
@@ -65,7 +69,7 @@ function createCalendar(chosen: Ref<DateKey | null>) {
       if (!data || !first) continue
       const known = before?.get(first)
       const isCurrent = known?.source === data && known.today === today.value
-      opened.set(first, isCurrent ? known : openDayBook(data, today.value, runnerId.value))
+      opened.set(first, isCurrent ? known : openDayBook(data, today.value, runner))
     }
     return opened
   })

@@ -25,7 +25,7 @@ export const isGzipMemberFile = (file: File): file is GzipMemberFile => file ins
 
 export const originalFileSize = (file: File) => (isGzipMemberFile(file) ? file.rawSize : file.size)
 
-const BYTES_AT_ONCE = 16 * 1024
+const BYTES_AT_ONCE = 64 * 1024
 
 /** A decompressor answers each piece with all that it holds, which may be a thousand times as much. */
 const inSmallPieces = () =>

@@ -9,6 +9,9 @@ export type Distance = () => number | null
 const HEIGHTS = [140, 250, 400, 550, 700]
 
 const placeOf = (element: Element) => element.getBoundingClientRect().top + pageScrollY()
+/** At the end, though it was farther down before: the page has become shorter. */
+const wasPushedUp = (from: number) =>
+  window.scrollY < from && window.scrollY + window.innerHeight >= document.documentElement.scrollHeight - 1
 /** An open dialog holds the page. */
 const isPageHeld = () => pageScrollY() !== window.scrollY
 
@@ -54,7 +57,8 @@ export function useHeldPlace(list: Readonly<Ref<HTMLElement | null>>, onLook: (a
 
   function onScroll() {
     if (isReturning || isPageHeld()) return
-    if (window.scrollY !== settledAt) goal = pressed = null
+    const isByHand = window.scrollY !== settledAt && !wasPushedUp(settledAt)
+    if (isByHand) goal = pressed = null
     settle()
   }
   /** What was pressed stays under the finger, whatever it does to the list. */

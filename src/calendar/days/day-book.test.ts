@@ -7,7 +7,10 @@ import { summaryOf } from './day-text'
 const DAY = '2026-03-10'
 const at = (clock: string) => ({ date: `${DAY}T${clock}:00+08:00` })
 const dayOf = (training: Partial<ScheduleData>) =>
-  openDayBook({ trainResults: [], soloTrainSets: [], teamTrainSets: [], ...training }, today, runner).day(DAY)
+  openDayBook({ trainResults: [], soloTrainSets: [], teamTrainSets: [], ...training }, today, {
+    id: runner,
+    joined: '',
+  }).day(DAY)
 const keysOf = (training: Partial<ScheduleData>) => dayOf(training).sessions.map(({ key }) => key)
 
 test('a session that was done shows as the run, unless part of it is left', () => {

@@ -17,6 +17,8 @@ import {
 export interface CalendarDay extends DayCell {
   /** False as long as nobody has said what it holds */
   isKnown: boolean
+  /** The runner had no journal yet. */
+  isBeforeAccount: boolean
   /** Done ones by their start, then the runner's own plans, then his teams' */
   sessions: CalendarSession[]
   claims: ClaimPair[]
@@ -66,7 +68,13 @@ function waitingPlans({ results, own, teams }: Records): { own: TrainSet[]; team
 
 const NOTHING: Records = { results: [], own: [], teams: [] }
 
-function drawUp(date: DateKey, today: DateKey, records: Records | null, runner: number | null): CalendarDay {
+interface Runner {
+  id: number | null
+  /** The day of the account; empty where it isn't known */
+  joined: DateKey
+}
+
+function drawUp(date: DateKey, today: DateKey, records: Records | null, { id, joined }: Runner): CalendarDay {
   const { results, own, teams } = records ?? NOTHING
   const byStart = [...results].sort((a, b) => (a.trainResult.date < b.trainResult.date ? -1 : 1))
   const races = new Set<number | null>(own.filter(({ details }) => details?.raceGoalId).map(({ id }) => id))
@@ -78,12 +86,13 @@ function drawUp(date: DateKey, today: DateKey, records: Records | null, runner: 
       ),
     ),
     ...waiting.own.map((plan) => plannedSession(planEntryFromSchedule(plan, today))),
-    ...waiting.teams.map((plan) => plannedSession(planEntryFromTeamPlan(plan, today, runner))),
+    ...waiting.teams.map((plan) => plannedSession(planEntryFromTeamPlan(plan, today, id))),
   ]
   const isOpen = (session: CalendarSession) => isPlanned(session) && session.completion !== 100
   return {
     ...buildDayStrip(date, today, 1)[0]!,
     isKnown: records !== null,
+    isBeforeAccount: date < joined,
     sessions,
     claims: findClaimPairs(sessions),
     doneKm: sumOf(sessions.filter(isDone).map(({ km }) => km)),
@@ -92,7 +101,7 @@ function drawUp(date: DateKey, today: DateKey, records: Records | null, runner: 
 }
 
 /** The days of one answer of the service. Each is drawn up when somebody first looks at it, and then stays the same. */
-export function openDayBook(source: ScheduleData, today: DateKey, runner: number | null): DayBook {
+export function openDayBook(source: ScheduleData, today: DateKey, runner: Runner): DayBook {
   const records = new Map<DateKey, Records>()
   const of = (text: string) => {
     const date = text.slice(0, 10)
@@ -116,4 +125,5 @@ export function openDayBook(source: ScheduleData, today: DateKey, runner: number
   }
 }
 
-export const unknownDay = (date: DateKey, today: DateKey): CalendarDay => drawUp(date, today, null, null)
+export const unknownDay = (date: DateKey, today: DateKey): CalendarDay =>
+  drawUp(date, today, null, { id: null, joined: '' })

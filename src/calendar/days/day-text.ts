@@ -5,9 +5,9 @@ import { summarizeIntervals, type IntervalSummary } from './intervals'
 
 /** What the rows of a week say in words. */
 
-/** 未安排 ahead, 休息 behind; nothing where nobody knows */
+/** 未安排 ahead, 休息 behind; nothing where nobody knows, as before the runner came */
 export const emptyText = (day: CalendarDay): string => {
-  if (!day.isKnown) return ''
+  if (!day.isKnown || day.isBeforeAccount) return ''
   return day.isToday || day.isFuture ? '未安排' : '休息'
 }
 

@@ -30,10 +30,15 @@ export interface SkippedArchive {
 
 const FIT_FILES_AT_ONCE = 64
 
-/** `onFound` hears how many files have come out so far. */
+/** How many files have been found so far, and how much of an archive was unpacked for it */
+export interface CollectProgress {
+  files: number
+  mebibytes: number
+}
+
 export async function collectFiles(
   picked: readonly File[],
-  onFound: (count: number) => void = () => {},
+  onProgress: (progress: CollectProgress) => void = () => {},
 ): Promise<CollectedFiles> {
   const usedNames = new Set(picked.filter((file) => !isArchive(file)).map(({ name }) => name.toLowerCase()))
   const collected: CollectedFiles = {
@@ -47,7 +52,7 @@ export async function collectFiles(
     unsupported: [],
   }
   for (const file of picked) {
-    if (isArchive(file)) await takeArchive(file, collected, usedNames, onFound)
+    if (isArchive(file)) await takeArchive(file, collected, usedNames, onProgress)
     else if (isHealthExportFile(file.name)) collected.health.push(file)
     else if (activityFileType(file.name)) collected.activities.push({ file, archive: '' })
     else collected.unsupported.push(file.name)
@@ -61,15 +66,21 @@ async function takeArchive(
   archive: File,
   collected: CollectedFiles,
   usedNames: Set<string>,
-  onFound: (count: number) => void,
+  onProgress: (progress: CollectProgress) => void,
 ) {
   collected.archiveCount += 1
   let extractedCount = 0
   let isEmpty = true
+  let mebibytes = 0
+  const tell = () => onProgress({ files: collected.activities.length, mebibytes })
+  const allowance = Allowance.forArchive(archive, (count) => {
+    mebibytes = count
+    tell()
+  })
   const skip = (reason: SkippedArchive['reason']) =>
     collected.skippedArchives.push({ fileName: archive.name, reason, extractedCount })
   try {
-    for await (const found of readArchive(archive, Allowance.forArchive(archive))) {
+    for await (const found of readArchive(archive, allowance)) {
       isEmpty = false
       if (found.kind === 'other-csv') {
         collected.ignoredCsvCount += 1
@@ -80,7 +91,7 @@ async function takeArchive(
       else {
         collected.activities.push({ file, archive: archive.name })
         extractedCount += 1
-        onFound(collected.activities.length)
+        tell()
       }
     }
     if (isEmpty) skip('archive-empty')

@@ -16,7 +16,7 @@ import { getSessionEpoch, onAccountChange, runnerId } from '@/lib/session'
 import { isDateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import { trainingChanged } from '@/training/reading'
-import { collectFiles, emptyChoiceText, type CollectedFiles } from './collect-files'
+import { collectFiles, emptyChoiceText, type CollectedFiles, type CollectProgress } from './collect-files'
 import { countGarminActivityList } from './file-kinds'
 import {
   foreignFile,
@@ -55,7 +55,7 @@ export const useImportStore = defineStore('activity-import', () => {
   const choice = shallowRef<CollectedFiles | null>(null)
   const problem = ref('')
   const isReading = ref(false)
-  const foundCount = ref(0)
+  const reading = shallowRef<CollectProgress>({ files: 0, mebibytes: 0 })
   const isSending = ref(false)
   const isQueueFull = ref(false)
   const isPanelOpen = ref(false)
@@ -120,10 +120,10 @@ export const useImportStore = defineStore('activity-import', () => {
     isReading.value = true
     problem.value = ''
     choice.value = null
-    foundCount.value = 0
+    reading.value = { files: 0, mebibytes: 0 }
     try {
-      const collected = await collectFiles(picked, (count) => {
-        foundCount.value = count
+      const collected = await collectFiles(picked, (progress) => {
+        reading.value = progress
       })
       const chosen = await Promise.all(collected.activities.map(importFileOf).map(withActivityList))
       if (getSessionEpoch() === epoch) choose(collected, chosen)
@@ -374,7 +374,7 @@ export const useImportStore = defineStore('activity-import', () => {
     choice,
     problem,
     isReading,
-    foundCount,
+    reading,
     isSending,
     isQueueFull,
     isPanelOpen,

@@ -12,14 +12,23 @@ const LARGEST_RECORD = 64 * MEBIBYTE
 
 /** How much may come out of one picked archive, counted as it comes. */
 export class Allowance {
-  constructor(private left = LARGEST_IN_MEMORY) {}
-  static forArchive = (archive: Blob) => new Allowance(LARGEST_IN_MEMORY + DISK_SHARE * archive.size)
+  private taken = 0
+  constructor(
+    private left = LARGEST_IN_MEMORY,
+    private onMebibyte: (count: number) => void = () => {},
+  ) {}
+  static forArchive = (archive: Blob, onMebibyte: (count: number) => void) =>
+    new Allowance(LARGEST_IN_MEMORY + DISK_SHARE * archive.size, onMebibyte)
   mustHold(bytes: number) {
     if (bytes > this.left) throw new ArchiveTooLargeError()
   }
   readonly take = (bytes: number) => {
     this.mustHold(bytes)
     this.left -= bytes
+    const before = Math.floor(this.taken / MEBIBYTE)
+    this.taken += bytes
+    const now = Math.floor(this.taken / MEBIBYTE)
+    if (now > before) this.onMebibyte(now)
   }
 }
 
