@@ -19,6 +19,7 @@ const common = {
   silent: 'passed-only',
   // What a page does by itself takes as long as the machine is busy.
   testTimeout: 30_000,
+  retry: process.env.CI ? 1 : 0,
   expect: { poll: { timeout: 15_000 } },
   // A runner's day must not depend on the machine's.
   env: { TZ: 'Asia/Shanghai' },

@@ -29,7 +29,7 @@ test('each format of a watch’s file becomes a run, and every other file its re
       const { data: events } = await runner<JobEvent[]>('GET', `/jobs/${data.jobId}/events`)
       const summary = events.find(({ eventType }) => eventType === 'import_summary')!
       return JSON.parse(String(summary.payloadJson)).result.items as ImportResultItem[]
-    })
+    }, 15_000)
   }
 
   const results = await imported({

@@ -1,5 +1,5 @@
 import { mount } from '@vue/test-utils'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { defineComponent } from 'vue'
 import { signInPage } from '../../../tests/support/client.ts'
 import { callsOf } from '../../../tests/support/people.ts'
@@ -17,8 +17,7 @@ test('the watch takes training as soon as it is bound, and only for who bound it
   const call = callsOf(await startService(), 'runner')
   await signInPage('runner')
   const views = [mount(Reader), mount(Reader)]
-  const become = (text: string) =>
-    vi.waitFor(() => expect(views.map((view) => view.text())).toEqual([text, text]))
+  const become = (text: string) => expect.poll(() => views.map((view) => view.text())).toEqual([text, text])
   await become('ready')
 
   const data = { connected: true, authMode: 'PASSWORD' }
@@ -35,7 +34,7 @@ test('the watch takes training as soon as it is bound, and only for who bound it
 
   await signInPage('veteran')
   await become('not ready')
-  await vi.waitFor(() => expect(queryClient.isFetching()).toBe(0))
+  await expect.poll(() => queryClient.isFetching()).toBe(0)
   await become('not ready')
 })
 

@@ -15,7 +15,7 @@ const named = (name: string) =>
 
 async function press(...names: string[]) {
   for (const name of names) {
-    await vi.waitFor(() => expect(named(name)).toBeTruthy())
+    await expect.poll(() => named(name)).toBeTruthy()
     named(name)!.click()
     await nextTick()
   }

@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { nextTick } from 'vue'
 import { signInPage } from '../../../tests/support/client.ts'
 import { callsOf } from '../../../tests/support/people.ts'
@@ -44,12 +44,12 @@ test('a race is moved and renamed, and its session with it', async () => {
   const { races } = await begin()
   const [race] = await races()
   const dialog = open({ plan: race })
-  await vi.waitFor(() => expect(field('name')?.value).toBe(race!.details!.name))
+  await expect.poll(() => field('name')?.value).toBe(race!.details!.name)
   const day = shiftDateKey(race!.date, 7)
   await write('date', day)
   await write('name', '江城马拉松')
   save()
-  await vi.waitFor(() => expect(dialog.emitted('saved')).toHaveLength(1))
+  await expect.poll(() => dialog.emitted('saved')).toHaveLength(1)
   expect(dialog.props('open')).toBe(false)
   const [moved, another] = await races()
   expect(another).toBeUndefined()
@@ -75,7 +75,7 @@ test('what is missing or refused keeps the dialog open with everything as it was
   const [race] = await races()
   await dialog.setProps({ open: false })
   await dialog.setProps({ plan: race, open: true })
-  await vi.waitFor(() => expect(field('name')?.value).toBe(race!.details!.name))
+  await expect.poll(() => field('name')?.value).toBe(race!.details!.name)
   await call('POST', '/sample/refuse', {
     path: '/ai/athlete-profile/races/*',
     msg: '本周不能再改比赛',
@@ -83,12 +83,12 @@ test('what is missing or refused keeps the dialog open with everything as it was
   })
   await write('name', '改名')
   save()
-  await vi.waitFor(() => expect(page()).toContain('本周不能再改比赛'))
+  await expect.poll(() => page()).toContain('本周不能再改比赛')
   expect([dialog.props('open'), field('name').value]).toEqual([true, '改名'])
 
   const closing = document.querySelector<HTMLElement>('[aria-label="关闭"]')!
   closing.click()
-  await vi.waitFor(() => expect(useConfirmDialog().confirmState.open).toBe(true))
+  await expect.poll(() => useConfirmDialog().confirmState.open).toBe(true)
   useConfirmDialog().handleCancel()
   await nextTick()
   expect(dialog.props('open')).toBe(true)
@@ -98,7 +98,7 @@ test('a session whose race is gone can be read again, not saved', async () => {
   const { races } = await begin()
   const [race] = await races()
   open({ plan: { ...race!, details: { ...race!.details, raceGoalId: newRaceGoalId() } } })
-  await vi.waitFor(() => expect(page()).toContain('读取失败，请重试'))
+  await expect.poll(() => page()).toContain('读取失败，请重试')
   expect(document.querySelector<HTMLButtonElement>('[type=submit]')!.disabled).toBe(true)
 })
 

@@ -1,18 +1,14 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
 import { nextTick } from 'vue'
-import { signInPage } from '../../../tests/support/client.ts'
+import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { queryClient } from '@/lib/api/read'
-import { leaveAccount } from '@/lib/session'
 import { defaultQuickRun, type QuickRunWorkout } from './quick-run'
 import { quickRunToTrainTask } from './quick-run-task'
 import QuickRunWorkoutEditor from './QuickRunWorkoutEditor.vue'
 
-afterEach(async () => {
-  await vi.waitUntil(() => queryClient.isFetching() === 0)
-  leaveAccount()
-})
+afterEach(signOutPage)
 
 async function open(run: Partial<QuickRunWorkout> = {}) {
   await startService()
@@ -24,7 +20,7 @@ async function open(run: Partial<QuickRunWorkout> = {}) {
     },
     attachTo: document.body,
   })
-  await vi.waitUntil(() => queryClient.isFetching() === 0)
+  await expect.poll(() => queryClient.isFetching() === 0).toBeTruthy()
   await flushPromises()
   return editor
 }
@@ -37,7 +33,7 @@ const named = (name: string) =>
 
 async function press(...names: string[]) {
   for (const name of names) {
-    await vi.waitFor(() => expect(named(name)).toBeTruthy())
+    await expect.poll(() => named(name)).toBeTruthy()
     named(name).click()
     await nextTick()
   }

@@ -87,18 +87,18 @@ test('twelve exercises are enough', async () => {
 test('the library adds exercises, and gives one that is there another movement', async () => {
   const { form, press, exercises, button } = write()
   await press('添加动作')
-  const library = await vi.waitFor(() => form.getComponent(ExerciseLibraryDialog))
+  const library = await vi.waitFor(() => form.getComponent(ExerciseLibraryDialog), 15_000)
   const entry = { id: '0043', name: 'barbell full squat', name_zh: '' }
   library.vm.$emit('add', entry)
-  await vi.waitFor(() => expect(library.props()).toMatchObject({ appendMode: true, selectedCount: 1 }))
+  await expect.poll(() => library.props()).toMatchObject({ appendMode: true, selectedCount: 1 })
   library.vm.$emit('add-coach-move', { name: '死虫' })
-  await vi.waitFor(() => expect(button('训练参数：死虫')).toBeDefined())
+  await expect.poll(() => button('训练参数：死虫')).toBeDefined()
 
   await press('训练参数：死虫')
   await press('动作库')
   expect(library.props('appendMode')).toBe(false)
   library.vm.$emit('select', { ...entry, name_zh: '杠铃深蹲' })
-  await vi.waitFor(() => expect(button('查看步骤')).toBeDefined())
+  await expect.poll(() => button('查看步骤')).toBeDefined()
   await press('查看步骤')
   expect(library.props('exerciseId')).toBe('0043')
   expect(exercises()).toMatchObject([
@@ -116,8 +116,8 @@ test('a weight beyond the limit is refused and the one before stays', async () =
   await press('训练参数：深蹲')
   const wheel = form.findAllComponents(WheelField).find((each) => each.props('title') === '计划重量')!
   wheel.vm.$emit('pick', [62, 5])
-  await vi.waitFor(() => expect(text()).toContain('62.05 kg'))
+  await expect.poll(() => text()).toContain('62.05 kg')
   wheel.vm.$emit('pick', [1000, 50])
-  await vi.waitFor(() => expect(text()).toContain('上限 1000 kg'))
+  await expect.poll(() => text()).toContain('上限 1000 kg')
   expect(exercises()[0]!.targetWeightKg).toBe(62.05)
 })

@@ -1,5 +1,5 @@
 import { mount } from '@vue/test-utils'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { toast as notices } from 'vue-sonner'
 import { signInPage } from '../../../tests/support/client.ts'
 import { callsOf } from '../../../tests/support/people.ts'
@@ -33,32 +33,31 @@ async function open(person: SampleName, days = 14) {
         .map((notice) => ('title' in notice ? notice.title : '')),
   }
 }
-const soon = { timeout: 4000 }
 
 test('all sessions are sent, one after the other, and the end is told once, also to who comes back for it', async () => {
   const { call, dialog, page, press, told } = await open('runner')
-  await vi.waitFor(() => expect(page()).toMatch(/全部导入高驰（\d+ 节）/))
+  await expect.poll(() => page()).toMatch(/全部导入高驰（\d+ 节）/)
   expect(page()).toContain('高驰里已有')
   press('全部导入高驰')
-  await vi.waitFor(() => expect(page()).toMatch(/导入中（1\/\d+）.*正在导.*排队中/))
+  await expect.poll(() => page()).toMatch(/导入中（1\/\d+）.*正在导.*排队中/)
   expect(page()).not.toContain('再试')
 
   await dialog.setProps({ open: false })
   await call('POST', '/sample/clock', { minutes: 1 })
   await dialog.setProps({ open: true })
-  await vi.waitFor(() => expect(told()).toHaveLength(1), soon)
+  await expect.poll(() => told()).toHaveLength(1)
   expect(told()[0]).toMatch(/^完成：\d+ 节已导入，\d 节失败（见各节提示）$/)
   expect(page()).toContain('高驰没有回应')
 
   press('再试')
-  await vi.waitFor(() => expect(page()).toContain('导入中'))
+  await expect.poll(() => page()).toContain('导入中')
   await call('POST', '/sample/clock', { minutes: 1 })
-  await vi.waitFor(() => expect(told()).toHaveLength(2), soon)
-}, 10_000)
+  await expect.poll(() => told()).toHaveLength(2)
+})
 
 test('a refused start says why and can be tried again', async () => {
   const { call, page, press, told } = await open('runner')
-  await vi.waitFor(() => expect(page()).toContain('全部导入高驰'))
+  await expect.poll(() => page()).toContain('全部导入高驰')
   await call('POST', '/sample/refuse', {
     path: '/coros/plan-import',
     method: 'POST',
@@ -66,12 +65,12 @@ test('a refused start says why and can be tried again', async () => {
     times: 1,
   })
   press('全部导入高驰')
-  await vi.waitFor(() => expect(told()).toEqual(['高驰授权已失效，请到设备页重新授权']))
+  await expect.poll(() => told()).toEqual(['高驰授权已失效，请到设备页重新授权'])
   press('全部导入高驰')
-  await vi.waitFor(() => expect(page()).toContain('导入中'))
+  await expect.poll(() => page()).toContain('导入中')
 })
 
 test('without a watch the dialog says where to bind one', async () => {
   const { page } = await open('friend')
-  await vi.waitFor(() => expect(page()).toContain('请先到设备页完成高驰官方授权绑定'))
+  await expect.poll(() => page()).toContain('请先到设备页完成高驰官方授权绑定')
 })

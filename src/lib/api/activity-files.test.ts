@@ -58,7 +58,7 @@ test('a full queue is waited for, but not into another session', async () => {
   answer = () =>
     jobs.length === 1 ? { code: 400, msg: 'train-import-queue-full' } : { code: 200, data: { jobId: 'x' } }
   const patient = submit(filesOf(1))
-  await vi.waitFor(() => expect(patient.queueWait).toHaveBeenCalledWith(true))
+  await expect.poll(() => patient.queueWait).toHaveBeenCalledWith(true)
   await vi.advanceTimersByTimeAsync(10_000)
   await patient.done
   expect(patient.accepted).toEqual([1])
@@ -67,7 +67,7 @@ test('a full queue is waited for, but not into another session', async () => {
   answer = () => ({ code: 400, msg: 'train-import-queue-full' })
   const left = submit(filesOf(1))
   const end = left.done.catch((error: Error) => error.message)
-  await vi.waitFor(() => expect(left.queueWait).toHaveBeenCalledWith(true))
+  await expect.poll(() => left.queueWait).toHaveBeenCalledWith(true)
   const sent = jobs.length
   beginSessionTransition()
   await vi.advanceTimersByTimeAsync(10_000)

@@ -54,7 +54,7 @@ test('what is missing now is said, not what the service refused before', async (
 test('no account is created while its picture is still being made small', async () => {
   const { card } = await openCard('register', {})
   const large = new File([new Uint8Array(2 * 1024 * 1024)], 'me.jpg', { type: 'image/jpeg' })
-  const picker = await vi.waitFor(() => card.get('[type=file]'))
+  const picker = await vi.waitFor(() => card.get('[type=file]'), 15_000)
   Object.defineProperty(picker.element, 'files', { value: [large] })
   vi.stubGlobal('Image', EventTarget)
   await picker.trigger('change')

@@ -100,7 +100,7 @@ test('an exercise name shows its demonstration, and the row around it stays as i
   const unknownName = row('早上的那个动作', '0705').get('button')
   expect(unknownName.attributes('aria-label')).toBe('查看 早上的那个动作 动作演示')
   await unknownName.trigger('click')
-  await vi.waitFor(() => expect(dialog()?.textContent).toContain('侧桥'))
+  await expect.poll(() => dialog()?.textContent).toContain('侧桥')
   await flushPromises()
   expect(onRow).not.toHaveBeenCalled()
 })

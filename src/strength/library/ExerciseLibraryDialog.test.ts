@@ -26,7 +26,7 @@ async function type(text: string) {
 
 async function open(props: Props) {
   const dialog = mount(ExerciseLibraryDialog, { props: { open: true, ...props } })
-  await vi.waitFor(() => expect(shown()).toMatch(/共 1367 个|动作步骤/))
+  await expect.poll(() => shown()).toMatch(/共 1367 个|动作步骤/)
   return dialog
 }
 
@@ -72,9 +72,9 @@ test('a library that does not load is asked for again', async () => {
   const fetchFile = globalThis.fetch
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
   mount(FreshDialog, { props: { open: true } })
-  await vi.waitFor(() => expect(shown()).toContain('加载失败，请重试'))
+  await expect.poll(() => shown()).toContain('加载失败，请重试')
 
   vi.stubGlobal('fetch', fetchFile)
   await press('重试')
-  await vi.waitFor(() => expect(shown()).toContain('共 1367 个，已显示 24'))
+  await expect.poll(() => shown()).toContain('共 1367 个，已显示 24')
 })
