@@ -21,10 +21,12 @@ async function open(page: Page) {
   await expect(day(page, today)).toBeInViewport()
 }
 async function showWeekOf(page: Page, date: string) {
-  for (let weeks = daysBetween(mondayOf(date), monday) / 7; weeks > 0; weeks -= 1) {
-    await page.getByRole('button', { name: '往前七天' }).click()
-  }
+  const weeks = daysBetween(monday, mondayOf(date)) / 7
+  const turn = page.getByRole('button', { name: weeks < 0 ? '往前七天' : '往后七天' })
+  for (let turned = 0; turned < Math.abs(weeks); turned += 1) await turn.click()
   await expect(day(page, date)).toBeInViewport()
+  // A strip on its way moves off under the pointer.
+  await expect(page.locator('[data-moving]')).toHaveCount(0)
 }
 /** On a phone a day shows its sessions once it is opened. */
 async function unfold(page: Page, date: string) {
@@ -78,8 +80,8 @@ for (const [size, settings] of SIZES) {
 
     test('a session is planned on a day, and stands there in pencil', async ({ page }) => {
       await open(page)
-      await page.getByRole('button', { name: '往后七天' }).click()
       const free = shiftDateKey(monday, 11)
+      await showWeekOf(page, free)
       await unfold(page, free)
       const add = day(page, free).getByRole('button', { name: /添加计划$/ })
       if (await add.count()) await add.first().click()

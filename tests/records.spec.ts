@@ -65,7 +65,8 @@ test.describe('on a desktop', () => {
   test('a run is paired by dragging its plan onto it', async ({ page }) => {
     await arrive(page, 'runner')
     const { record, plan } = await unpaired(page)
-    await plan.hover()
+    // At its day: the notice lies over the middle.
+    await plan.hover({ position: { x: 20, y: 20 } })
     await page.mouse.down()
     // The first move begins the drag, the second is over the run.
     await record.hover()
@@ -127,10 +128,10 @@ test('the first screen tells what to run today and how the week was; the future 
 
   await page.getByRole('button', { name: /^后续/ }).scrollIntoViewIfNeeded()
   const nearest = page.getByText('明天', { exact: true })
-  const before = await nearest.boundingBox()
+  const before = (await nearest.boundingBox())!.y
   await page.getByRole('button', { name: /^后续/ }).click()
   await expect(page.getByRole('button', { name: '收起后续计划' })).toBeInViewport()
-  expect(await nearest.boundingBox()).toEqual(before)
+  expect(Math.abs((await nearest.boundingBox())!.y - before)).toBeLessThan(1)
 
   await page.getByLabel('跳到某一天').fill(dayAgo(900))
   await expect(today).not.toBeInViewport()

@@ -45,7 +45,7 @@ export function useHeldPlace(list: Readonly<Ref<HTMLElement | null>>, onLook: (a
   }
 
   function settle() {
-    if (isPageHeld()) return
+    if (!list.value || isPageHeld()) return
     const moved = pressed?.() ?? goal?.() ?? (row?.isConnected ? placeOf(row) - place : 0)
     if (Math.abs(moved) >= 1) shiftPage(moved)
     settledAt = window.scrollY
