@@ -22,8 +22,14 @@ export interface ActivityRequest {
   activityId: number
   /** What the list knew of it; the page begins with that. */
   known?: TrainResultItem
+  /** The runner was asked how it felt: that place comes into view. */
+  asksFeeling?: boolean
 }
 export const requestedActivity = shallowRef<ActivityRequest | null>(null)
-export function openActivity(activityId: number, known?: TrainResultItem) {
-  requestedActivity.value = { activityId, known }
+export function openActivity(
+  activityId: number,
+  known?: TrainResultItem,
+  { asksFeeling }: Pick<ActivityRequest, 'asksFeeling'> = {},
+) {
+  requestedActivity.value = { activityId, known, asksFeeling }
 }

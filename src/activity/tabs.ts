@@ -1,0 +1,30 @@
+import { readReviewContext } from '@/lib/account/clock'
+import { positiveNumberOrNull } from '@/lib/checks'
+import type { TrainResultItem } from '@/lib/api/records'
+import { normalizeSportType } from '@/training/workout/sport'
+import type { ActivityModel } from './model/useActivityModel'
+
+export type ActivityTab = 'overview' | 'stats' | 'intervals' | 'status'
+
+/** A run whose distance is known can be given the true one. */
+export const canCorrectDistance = ({ trainResult, summary }: TrainResultItem): boolean =>
+  normalizeSportType(trainResult.activityType) === 'RUN' &&
+  [summary?.distance, trainResult.manualDistanceKm, trainResult.nativeMetricsJson?.totalDistanceMeters].some(
+    (length) => positiveNumberOrNull(length) !== null,
+  )
+
+/** The tabs that an activity has something for */
+export function activityTabs(
+  { laps, roleSnapshot, sessionStructure }: ActivityModel,
+  isCorrectable: boolean,
+): { key: ActivityTab; label: string }[] {
+  const hasIntervals = isCorrectable || laps.value.length > 0 || roleSnapshot.value !== null
+  return [
+    { key: 'overview', label: '概述' },
+    { key: 'stats', label: '统计' },
+    ...(hasIntervals
+      ? [{ key: 'intervals', label: sessionStructure.value.structured ? '间歇训练' : '分段' } as const]
+      : []),
+    ...(readReviewContext() ? [] : [{ key: 'status', label: '状态' } as const]),
+  ]
+}

@@ -1,0 +1,42 @@
+import { background, get, put } from './requests'
+
+/** How a run felt, as the runner told it. What wasn't answered is null, which is not a no. */
+export interface ActivityFeedback {
+  /** In answers: whether anything was ever saved */
+  exists?: boolean
+  completionFeeling: string | null
+  /** 1 to 10 */
+  perceivedEffort: number | null
+  painPresent: boolean | null
+  painKind: string | null
+  /** 1 to 3 */
+  painSeverity: number | null
+  painLocations: string[] | null
+  painImpact: string | null
+  illnessPresent: boolean | null
+  note: string | null
+}
+
+/** Whether a run waits to be asked about. */
+export interface FeedbackPrompt {
+  promptEnabled?: boolean | null
+  trainResultId?: number | null
+  feedbackExists?: boolean | null
+  name?: string | null
+  activityType?: string | null
+  startTime?: string | null
+  distanceKm?: number | null
+}
+
+export const activityFeedbackApi = {
+  /** Of one activity, or of the newest */
+  prompt: (trainResultId?: number) =>
+    get<FeedbackPrompt | null>('/statistic/activity-feedback/prompt', {
+      params: { trainResultId },
+      ...background,
+    }),
+  get: (trainResultId: number) =>
+    get<ActivityFeedback | null>(`/statistic/activity-feedback/${trainResultId}`),
+  save: (trainResultId: number, feedback: Omit<ActivityFeedback, 'exists'>) =>
+    put<ActivityFeedback>(`/statistic/activity-feedback/${trainResultId}`, feedback),
+}
