@@ -23,7 +23,7 @@ async function pictureOf(place: Locator) {
 
 test('a rep is found on the map, and the way leads back to the same place', async ({ page }) => {
   await page.emulateMedia({ reducedMotion: 'reduce' })
-  await arrive(page, 'runner')
+  await arrive(page, 'runner', '/#/records')
   const run = await latestRun(page, 'runner', /^\d+ × \d+ 米$/, 20)
   const record = page.locator(`[data-record="activity-${run.id}"]`)
   await page.getByLabel('跳到某一天').fill(run.date.slice(0, 10))
@@ -48,7 +48,7 @@ test('a rep is found on the map, and the way leads back to the same place', asyn
 })
 
 test('a day in the mountains opens like a jog', async ({ page }) => {
-  await arrive(page, 'veteran')
+  await arrive(page, 'veteran', '/#/records')
   const run = await latestRun(page, 'veteran', /越野/)
   await page.goto(`/#/records/activity/${run.id}`)
   await expect(page.getByRole('heading', { level: 1 })).toContainText(run.name!)
@@ -62,7 +62,7 @@ test('a day in the mountains opens like a jog', async ({ page }) => {
 test('the longest run fits the smallest phone with the largest letters', async ({ page }) => {
   await page.setViewportSize({ width: 360, height: 740 })
   await page.addInitScript(() => localStorage.setItem('klvr.display.fontScale', 'larger'))
-  await arrive(page, 'veteran')
+  await arrive(page, 'veteran', '/#/records')
   const run = await latestRun(page, 'veteran', /越野/)
   await page.goto(`/#/records/activity/${run.id}`)
   // Ten hours of samples take their time on a busy machine.
@@ -73,7 +73,7 @@ test('the longest run fits the smallest phone with the largest letters', async (
 
 test('a note stays while the runner reads on, presses Escape and turns the tablet', async ({ page }) => {
   await page.setViewportSize({ width: 1100, height: 820 })
-  await arrive(page, 'runner')
+  await arrive(page, 'runner', '/#/records')
   const run = await latestRun(page, 'runner', /^\d+ × \d+ 米$/)
   await page.goto(`/#/records/activity/${run.id}`)
   await page.getByRole('button', { name: '放大查看图表' }).click()
@@ -97,7 +97,7 @@ test('a note stays while the runner reads on, presses Escape and turns the table
 })
 
 test('an activity that was deleted meanwhile says so', async ({ page }) => {
-  await arrive(page, 'runner')
+  await arrive(page, 'runner', '/#/records')
   const run = await latestRun(page, 'runner', /跑/)
   const record = page.locator(`[data-record="activity-${run.id}"]`)
   await expect(record).toBeVisible()
@@ -114,7 +114,7 @@ for (const colorScheme of ['light', 'dark'] as const) {
   test(`everyone can read an activity, ${colorScheme}`, async ({ page }) => {
     test.slow()
     await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
-    await arrive(page, 'runner')
+    await arrive(page, 'runner', '/#/records')
     for (const name of [/^\d+ × \d+ 米$/, /^有氧跑$/, /^力量$/]) {
       const run = await latestRun(page, 'runner', name)
       await page.goto(`/#/records/activity/${run.id}`)

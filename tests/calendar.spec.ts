@@ -16,7 +16,7 @@ const session = (page: Page, key: string) => page.locator(`[data-session="${key}
 const weekButton = (page: Page) => page.getByRole('button', { name: /^选择要看的周/ })
 
 async function open(page: Page) {
-  await arrive(page, 'runner')
+  await arrive(page, 'runner', '/#/records')
   await page.getByRole('tab', { name: '日历' }).click()
   await expect(day(page, today)).toBeInViewport()
 }
@@ -112,7 +112,7 @@ for (const [size, settings] of SIZES) {
     })
 
     test('a run without a plan is claimed for the session of its day', async ({ page }) => {
-      await arrive(page, 'runner')
+      await arrive(page, 'runner', '/#/records')
       const { run, plan, date } = await lastPlannedRun(page)
       const csrf = await (await page.request.get('/api/auth/csrf')).json()
       await page.request.delete(`/api/schedule/match?userID=${sampleId.runner}`, {
@@ -131,7 +131,7 @@ for (const [size, settings] of SIZES) {
     })
 
     test('what is changed in the records is changed here', async ({ page }) => {
-      await arrive(page, 'runner')
+      await arrive(page, 'runner', '/#/records')
       const { soloTrainSets } = await trainingOf(
         page,
         'runner',

@@ -19,7 +19,7 @@ async function leaveFor(page: Page, service: string, button: string) {
 }
 
 test('a new runner binds a watch, and its runs are there', async ({ page }) => {
-  await arrive(page, 'newcomer')
+  await arrive(page, 'newcomer', '/#/records')
   await agree(page).click()
   await openDevices(page)
   await expect(row(page, 'coros')).toContainText('未绑定')
@@ -39,7 +39,7 @@ test('a new runner binds a watch, and its runs are there', async ({ page }) => {
 })
 
 test('a service that is read in the background tells its end also when nobody looks', async ({ page }) => {
-  await arrive(page, 'newcomer')
+  await arrive(page, 'newcomer', '/#/records')
   await agree(page).click()
   await openDevices(page)
   await row(page, 'suunto').click()
@@ -56,7 +56,7 @@ test('a service that is read in the background tells its end also when nobody lo
 })
 
 test('who refuses stays unbound and reads why', async ({ page }) => {
-  await arrive(page, 'runner')
+  await arrive(page, 'runner', '/#/records')
   await openDevices(page)
   await leaveFor(page, 'garmin', '绑定佳明')
   await page.getByRole('button', { name: '拒绝' }).click()
@@ -66,7 +66,7 @@ test('who refuses stays unbound and reads why', async ({ page }) => {
 
 /** What the vendor of a binding that has just begun is about to send back */
 async function awaitedAnswer(page: Page): Promise<string> {
-  await arrive(page, 'runner')
+  await arrive(page, 'runner', '/#/records')
   await openDevices(page)
   await leaveFor(page, 'garmin', '绑定佳明')
   const sent = page.waitForRequest(/\/app\/oauth\//)
@@ -99,7 +99,7 @@ test('a foreign answer doesn’t spoil the awaited one, which counts once', asyn
 })
 
 test('a watch is let go, and its runs stay', async ({ page }) => {
-  await arrive(page, 'runner')
+  await arrive(page, 'runner', '/#/records')
   await openDevices(page)
   await row(page, 'coros').click()
   await page.getByRole('button', { name: '解绑' }).click()

@@ -11,7 +11,7 @@ async function openPanel(page: Page) {
 const morning = (daysAgo: number) => new Date(`${dayAgo(daysAgo)}T06:30:00+08:00`)
 
 test('a run comes in from its file, and opens', async ({ page }) => {
-  await arrive(page, 'runner')
+  await arrive(page, 'runner', '/#/records')
   const panel = await openPanel(page)
   const buffer = Buffer.from(fitFile({ start: morning(4000), km: 8 }))
   await panel
@@ -34,13 +34,13 @@ const ways: Record<string, (page: Page) => Promise<unknown>> = {
     await page.getByRole('button', { name: 'menu', exact: true }).click()
     await page.getByRole('menuitem', { name: '退出登录' }).click()
     await expect(page.getByRole('button', { name: 'menu', exact: true })).toBeHidden()
-    await arrive(page, 'runner')
+    await arrive(page, 'runner', '/#/records')
   },
 }
 for (const [name, leave] of Object.entries(ways)) {
   test(`nothing of an archive is lost over ${name}`, async ({ page }) => {
     test.slow()
-    await arrive(page, 'runner')
+    await arrive(page, 'runner', '/#/records')
     const { trainResults } = await trainingOf(page, 'runner', dayAgo(30), dayAgo(1))
     const known = trainResults.find(({ trainResult }) => trainResult.activityType === 'RUN')!
     const files: Record<string, Uint8Array> = {
@@ -80,7 +80,7 @@ for (const [name, leave] of Object.entries(ways)) {
 }
 
 test('a treadmill run is written down with its photo', async ({ page }) => {
-  await arrive(page, 'runner')
+  await arrive(page, 'runner', '/#/records')
   const panel = await openPanel(page)
   await panel.getByRole('tab', { name: '手动录入' }).click()
   for (const figure of [/^距离/, /^时长/]) {
@@ -103,7 +103,7 @@ test('a treadmill run is written down with its photo', async ({ page }) => {
 for (const colorScheme of ['light', 'dark'] as const) {
   test(`everyone can bring runs in, ${colorScheme}`, async ({ page }) => {
     await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
-    await arrive(page, 'runner')
+    await arrive(page, 'runner', '/#/records')
     const panel = await openPanel(page)
     await panel.getByLabel('选择文件').setInputFiles([
       { name: 'laps.csv', mimeType: 'text/csv', buffer: Buffer.from('Laps,Time,Distance\n1,5:00,1.0\n') },

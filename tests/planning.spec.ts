@@ -15,7 +15,7 @@ const notice = (page: Page, text: string | RegExp) =>
 
 /** An empty journal, so that everything in it was written here */
 async function begin(page: Page) {
-  await arrive(page, 'newcomer')
+  await arrive(page, 'newcomer', '/#/records')
   await page.getByRole('button', { name: '同意', exact: true }).click()
 }
 async function add(page: Page, what: '添加计划' | '添加比赛') {
@@ -107,7 +107,7 @@ for (const [size, settings] of SIZES) {
 }
 
 test('a session reaches the watch at the second try', async ({ page }) => {
-  await arrive(page, 'runner')
+  await arrive(page, 'runner', '/#/records')
   const session = page.locator('[data-record^="personal-plan"]').filter({ hasText: '节奏跑' }).first()
   await session.click()
   await page.request.post('/api/sample/refuse', {

@@ -16,7 +16,7 @@ test.describe('on a desktop', () => {
   test.use(wide)
 
   test('last spring’s race is found by its date', async ({ page }) => {
-    await arrive(page, 'runner')
+    await arrive(page, 'runner', '/#/records')
     await expect(records(page).first()).toBeVisible()
     const { soloTrainSets } = await trainingOf(page, 'runner', dayAgo(330), dayAgo(200))
     const race = soloTrainSets.find(
@@ -47,7 +47,7 @@ test.describe('on a desktop', () => {
   }
 
   test('a run is paired with its plan from the menu', async ({ page }) => {
-    await arrive(page, 'runner')
+    await arrive(page, 'runner', '/#/records')
     const { record, plan } = await unpaired(page)
     await openMenuOf(page, record)
     await page.getByRole('menuitem', { name: '配对计划' }).click()
@@ -63,7 +63,7 @@ test.describe('on a desktop', () => {
   })
 
   test('a run is paired by dragging its plan onto it', async ({ page }) => {
-    await arrive(page, 'runner')
+    await arrive(page, 'runner', '/#/records')
     const { record, plan } = await unpaired(page)
     // At its day: the notice lies over the middle.
     await plan.hover({ position: { x: 20, y: 20 } })
@@ -77,7 +77,7 @@ test.describe('on a desktop', () => {
   })
 
   test('a warm-up and its race become one record, and two again', async ({ page }) => {
-    await arrive(page, 'runner')
+    await arrive(page, 'runner', '/#/records')
     const { trainResults } = await trainingOf(page, 'runner', dayAgo(120), dayAgo(1))
     const warmUp = trainResults.filter(({ trainResult: run }) => run.name === '赛前热身').at(-1)!.trainResult
     const race = trainResults.find(({ trainResult }) => trainResult.date > warmUp.date)!.trainResult
@@ -98,7 +98,7 @@ test.describe('on a desktop', () => {
   })
 
   test('a record is deleted only after a question', async ({ page }) => {
-    await arrive(page, 'runner')
+    await arrive(page, 'runner', '/#/records')
     const record = records(page).first()
     const key = await record.getAttribute('data-record')
     await openMenuOf(page, record)
@@ -120,7 +120,7 @@ test.describe('on a desktop', () => {
 test('the first screen tells what to run today and how the week was; the future unfolds above it', async ({
   page,
 }) => {
-  await arrive(page, 'runner')
+  await arrive(page, 'runner', '/#/records')
   const today = page.getByText('今天', { exact: true })
   const nextDay = page.getByRole('region', { name: '待完成计划' }).getByRole('listitem').last()
   for (const part of [nextDay, today, records(page).first()]) await expect(part).toBeInViewport()
@@ -140,7 +140,7 @@ test('the first screen tells what to run today and how the week was; the future 
 })
 
 test('of years without a run only what is near the screen is read', async ({ page }) => {
-  await arrive(page, 'runner')
+  await arrive(page, 'runner', '/#/records')
   await expect(records(page).first()).toBeVisible()
   let reads = 0
   page.on('request', (request) => (reads += Number(request.url().includes('/schedule/query'))))
@@ -151,7 +151,7 @@ test('of years without a run only what is near the screen is read', async ({ pag
 })
 
 test('without network what was loaded stays, and the rest says so', async ({ page, context }) => {
-  await arrive(page, 'runner')
+  await arrive(page, 'runner', '/#/records')
   await expect(records(page).first()).toBeVisible()
   await context.setOffline(true)
   await page.getByRole('button', { name: '再往前 4 周' }).click()
@@ -163,7 +163,7 @@ test('without network what was loaded stays, and the rest says so', async ({ pag
 })
 
 test('ten years stay a short page', async ({ page }) => {
-  await arrive(page, 'veteran')
+  await arrive(page, 'veteran', '/#/records')
   await expect(records(page).first()).toBeVisible()
   await page.getByLabel('跳到某一天').fill(dayAgo(9 * 365))
   const heading = page.locator('[data-week-key]').first()
@@ -176,7 +176,7 @@ for (const colorScheme of ['light', 'dark'] as const) {
   test(`everyone can use the records, ${colorScheme}`, async ({ page }) => {
     test.slow()
     await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
-    await arrive(page, 'runner')
+    await arrive(page, 'runner', '/#/records')
     await expect(records(page).first()).toBeVisible()
     expect(await obstaclesOn(page)).toEqual([])
     for (const mode of ['卡片', '列表']) {

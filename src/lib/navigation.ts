@@ -6,7 +6,9 @@ import type { TrainResultItem } from './api/records'
 /** The views, and what each can be asked to show first. */
 export interface ViewRequests {
   home: { focus: 'today' }
-  training: { focus: 'today' | 'training' | 'statistics' | 'load' | 'quality' | 'upcoming' } | { day: string }
+  training:
+    | { focus: 'today' | 'calendar' | 'training' | 'statistics' | 'load' | 'quality' | 'upcoming' }
+    | { day: string }
 }
 export type ViewKey = keyof ViewRequests
 

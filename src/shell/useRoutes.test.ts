@@ -7,7 +7,7 @@ import { useRoutes } from './useRoutes'
 
 function openApp(address: string) {
   history.replaceState(null, '', address)
-  const view = ref<ViewKey>('training')
+  const view = ref<ViewKey>('home')
   const activityId = ref<number | null>(null)
   let routes!: ReturnType<typeof useRoutes>
   const app = mount(
@@ -37,12 +37,12 @@ test('a plain start stays plain; views push their address, and Back and Forward 
   const { view, app } = openApp('/?from=mail')
   await flushPromises()
   expect(location.hash).toBe('')
-  await show(view, 'home')
-  expect(location.href).toContain('/?from=mail#/home')
+  await show(view, 'training')
+  expect(location.href).toContain('/?from=mail#/records')
   await step(() => history.back())
-  expect(view.value).toBe('training')
+  expect(view.value).toBe('home')
   await step(() => history.forward())
-  expect([view.value, location.hash]).toEqual(['home', '#/home'])
+  expect([view.value, location.hash]).toEqual(['training', '#/records'])
   app.unmount()
   expect(location.href).toBe('http://localhost:3000/?from=mail')
 })
@@ -51,7 +51,7 @@ test.each([
   ['#/home', 'home', null],
   ['#/records', 'training', null],
   ['#/home/activity/42', 'home', 42],
-  ['#/nowhere', 'training', null],
+  ['#/nowhere', 'home', null],
 ] as const)('the address %s opens %s', async (hash, opened, activity) => {
   const { view, activityId } = openApp(`/${hash}`)
   await flushPromises()
@@ -63,9 +63,9 @@ test('an activity has an address over its view, and closing it is one step back'
   await flushPromises()
   activityId.value = 42
   await flushPromises()
-  expect(location.hash).toBe('#/records/activity/42')
+  expect(location.hash).toBe('#/home/activity/42')
   await step(closeActivity)
-  expect([view.value, activityId.value, location.hash]).toEqual(['training', null, ''])
+  expect([view.value, activityId.value, location.hash]).toEqual(['home', null, ''])
 })
 
 test('an activity that was opened by its address closes to the view below', async () => {
@@ -79,15 +79,15 @@ test('an activity that was opened by its address closes to the view below', asyn
 test('what lies over a view takes Back, and the address stays', async () => {
   const { view } = openApp('/')
   await flushPromises()
-  await show(view, 'home')
+  await show(view, 'training')
   const closeSheet = vi.fn()
   const unregister = registerBackHandler(closeSheet)
   await step(() => history.back())
   unregister()
   expect(closeSheet).toHaveBeenCalledTimes(1)
-  expect([view.value, location.hash]).toEqual(['home', '#/home'])
+  expect([view.value, location.hash]).toEqual(['training', '#/records'])
   await step(() => history.back())
-  expect(view.value).toBe('training')
+  expect(view.value).toBe('home')
 })
 
 test('on the first entry Back closes what is open instead of leaving the app', async () => {
@@ -98,16 +98,16 @@ test('on the first entry Back closes what is open instead of leaving the app', a
   expect(history.length).toBe(entries + 1)
   await step(() => history.back())
   expect(closeDrawer).toHaveBeenCalledTimes(1)
-  expect([view.value, location.hash, history.state]).toEqual(['training', '', null])
+  expect([view.value, location.hash, history.state]).toEqual(['home', '', null])
 })
 
 test('the entry of a layer that closed by itself is passed over', async () => {
   const { view } = openApp('/')
   await flushPromises()
   registerBackHandler(() => {})()
-  await show(view, 'home')
+  await show(view, 'training')
   await step(() => history.back())
-  expect(view.value).toBe('training')
+  expect(view.value).toBe('home')
   const back = vi.spyOn(history, 'back')
   await step(() => history.go(-1))
   expect(back).toHaveBeenCalledTimes(1)

@@ -35,7 +35,7 @@ export const TABS = VIEW_KEYS.flatMap((key) => {
 })
 
 /** Where a runner arrives, and where a plain address leads. */
-export const START_VIEW: ViewKey = 'training'
+export const START_VIEW: ViewKey = 'home'
 
 export const viewComponents = Object.fromEntries(
   VIEW_KEYS.map((key) => [key, lazyView(VIEWS[key].load)]),

@@ -160,6 +160,12 @@ export function stateText({ isRace, completion }: PlannedSession): string {
   return completion ? `完成 ${completion}%` : '计划'
 }
 
+/** Its colour for what is drawn, and the deeper one of the same name for words */
+export const zoneOf = ({ color }: CalendarSession) => ({
+  '--zone': color,
+  '--zone-deep': color.replace(')', '-deep)'),
+})
+
 // ---- Shapes ----
 
 const shapes = new WeakMap<CalendarSession, ProfileBar[]>()

@@ -1,0 +1,41 @@
+import { computed } from 'vue'
+import { useToday } from '@/lib/account/clock'
+import { useUserStore } from '@/lib/account/user'
+import { runnerId } from '@/lib/session'
+import { mondayOf, shiftDateKey, toDateKey, WEEK_LENGTH, type WeekRange } from '@/lib/time'
+import { openDayBook, unknownDay } from '@/calendar/days/day-book'
+import { useTraining } from '@/training/reading'
+
+/** The days that the first page tells of: this week, and what the next one holds. */
+export function useWeek() {
+  const today = useToday()
+  const week = computed<WeekRange>(() => {
+    const dateFrom = mondayOf(today.value)
+    return { dateFrom, dateTo: shiftDateKey(dateFrom, WEEK_LENGTH - 1) }
+  })
+  const { training, error, refetch } = useTraining(() => ({
+    dateFrom: week.value.dateFrom,
+    dateTo: shiftDateKey(week.value.dateTo, WEEK_LENGTH),
+  }))
+  const { createdAt } = useUserStore().userInfo ?? {}
+  const joined = createdAt ? toDateKey(createdAt) : ''
+  const book = computed(
+    () => training.value && openDayBook(training.value, today.value, { id: runnerId.value, joined }),
+  )
+  const days = computed(() =>
+    Array.from({ length: WEEK_LENGTH }, (_, place) => shiftDateKey(week.value.dateFrom, place)).map(
+      (date) => book.value?.day(date) ?? unknownDay(date, today.value),
+    ),
+  )
+  return {
+    today,
+    week,
+    days,
+    training,
+    error,
+    refetch,
+    todaysDay: computed(() => days.value.find(({ isToday }) => isToday)!),
+  }
+}
+
+export type Week = ReturnType<typeof useWeek>
