@@ -35,6 +35,7 @@ test('a new runner binds a watch, and its runs are there', async ({ page }) => {
   await page.locator('[data-last-run]').click()
   await expect(page.getByRole('dialog')).toBeHidden()
   await page.goBack()
+  await page.getByRole('button', { name: '训练', exact: true }).click()
   await expect(page.locator('[data-record^="activity-"]').first()).toBeVisible()
 })
 

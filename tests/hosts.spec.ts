@@ -7,7 +7,7 @@ const asked = (page: Page, to: string) =>
 const raise = (page: Page, ...event: Parameters<FakeHost['raise']>) =>
   page.evaluate(([name, data]) => fakeHost.raise(name, data), event)
 const exits = async (page: Page) => (await asked(page, 'App')).filter(({ what }) => what === 'exitApp').length
-const records = (page: Page) => page.getByRole('tab', { name: '记录' })
+const home = (page: Page) => page.getByRole('tab', { name: '今日开练' })
 
 async function openLandingPage(page: Page, kind: 'ios' | 'android') {
   await page.goto(`/?fake-host=${kind}`)
@@ -19,13 +19,13 @@ async function openApp(page: Page, kind: 'ios' | 'android') {
   await page.getByLabel('密码').fill('strivon-sample')
   await page.getByRole('checkbox').check()
   await page.getByRole('button', { name: '登录', exact: true }).click()
-  await expect(records(page)).toBeVisible()
+  await expect(home(page)).toBeVisible()
 }
 
 test('the iPhone’s app keeps its runner signed in, and tells of its keyboard', async ({ page }) => {
   await openApp(page, 'ios')
   await page.goto('/')
-  await expect(records(page)).toBeVisible()
+  await expect(home(page)).toBeVisible()
   expect(await page.evaluate(() => JSON.stringify({ ...localStorage }))).not.toContain('strivon_')
 
   const keyboard = () =>
@@ -35,7 +35,6 @@ test('the iPhone’s app keeps its runner signed in, and tells of its keyboard',
   await raise(page, 'keyboardWillHide')
   await expect.poll(keyboard).toBe('0px')
 
-  await page.getByRole('button', { name: '主页' }).click()
   await page.getByRole('link', { name: '隐私政策' }).click()
   const { origin } = new URL(page.url())
   expect(await asked(page, 'Browser')).toEqual([
@@ -60,15 +59,15 @@ test('Android’s Back leaves what is open, then the view, then the app', async 
   await leave()
   await expect(page.getByRole('menuitem', { name: '退出登录' })).toBeHidden()
 
-  await page.getByRole('button', { name: '主页' }).click()
-  await expect(page.getByRole('heading', { name: /好/ })).toBeVisible()
-  await leave()
+  await page.getByRole('button', { name: '训练', exact: true }).click()
   await page.locator('[data-record^="activity-"]').first().getByRole('button', { name: /，/ }).click()
   const run = page.getByRole('button', { name: '返回上一页' })
   await expect(run).toBeVisible()
   await leave()
   await expect(run).toBeHidden()
-  await expect(records(page)).toBeVisible()
+  await expect(page.getByRole('tab', { name: '记录' })).toBeVisible()
+  await leave()
+  await expect(home(page)).toBeVisible()
   expect(await exits(page)).toBe(0)
   await leave()
   await expect.poll(() => exits(page)).toBe(1)

@@ -34,7 +34,7 @@ const ways: Record<string, (page: Page) => Promise<unknown>> = {
     await page.getByRole('button', { name: 'menu', exact: true }).click()
     await page.getByRole('menuitem', { name: '退出登录' }).click()
     await expect(page.getByRole('button', { name: 'menu', exact: true })).toBeHidden()
-    await arrive(page, 'runner', '/#/records')
+    await arrive(page, 'runner')
   },
 }
 for (const [name, leave] of Object.entries(ways)) {

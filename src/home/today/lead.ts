@@ -4,7 +4,7 @@ import { isAroundWork, singleRepeatBlock } from '@/training/workout/sport'
 import { taskDistanceKm, taskDurationSeconds, trainTaskShape } from '@/training/workout/targets'
 import { walkWorkout } from '@/training/workout/walk'
 import type { PlannedSession } from '@/calendar/days/sessions'
-import { plannedKmText } from '@/calendar/days/day-text'
+import { plannedKilometres, plannedTime, repsFigure, stepAmount } from '@/training/session/reps-figure'
 
 /** What leads the first page: the figure that the day turns on, and the few that go with it. */
 export interface SessionLead {
@@ -14,20 +14,6 @@ export interface SessionLead {
   around: string[]
 }
 
-const LONGEST_IN_METRES = 3
-const kilometres = (km: number): Quantity => ({ value: plannedKmText(km), unit: '公里' })
-const timed = (seconds: number): Quantity =>
-  seconds % 60 ? { value: String(seconds), unit: '秒' } : { value: String(seconds / 60), unit: '分' }
-
-/** 1000 米, 5 公里, 90 秒 */
-function amountOf(step: TrainTaskNode): Quantity | null {
-  const km = taskDistanceKm(step)
-  if (km)
-    return km < LONGEST_IN_METRES ? { value: String(Math.round(km * 1000)), unit: '米' } : kilometres(km)
-  const seconds = taskDurationSeconds(step)
-  return seconds ? timed(seconds) : null
-}
-
 function stepsAroundWork(task: TrainTaskNode | null | undefined) {
   const around: string[] = []
   const work: TrainTaskNode[] = []
@@ -35,7 +21,7 @@ function stepsAroundWork(task: TrainTaskNode | null | undefined) {
     if (!isAroundWork(node)) work.push(node)
     else if (node.name === '热身' || node.name === '放松') {
       const km = taskDistanceKm(node)
-      const amount = km ? kilometres(km) : amountOf(node)
+      const amount = km ? plannedKilometres(km) : stepAmount(node)
       if (amount) around.push(`${node.name} ${amount.value} ${amount.unit}`)
     }
   })
@@ -57,17 +43,19 @@ export function sessionLead(session: PlannedSession): SessionLead {
   const { km, plan, isRun } = session
   const task = plan.details?.trainTask
   const { around, work } = stepsAroundWork(task)
-  const whole = km > 0 ? kilometres(km) : null
+  const whole = km > 0 ? plannedKilometres(km) : null
 
-  const block = isRun ? singleRepeatBlock(task) : null
-  const rep = block && amountOf(block.work)
-  if (block && rep) {
-    const rest = block.recovery && amountOf(block.recovery)
+  const figure = isRun ? repsFigure(task) : null
+  if (figure) {
+    const { work: rep, recovery } = singleRepeatBlock(task)!
     return {
-      figure: { value: `${block.repeats}×${rep.value}`, unit: rep.unit },
+      figure,
       facts: known([
-        { label: '每组配速', value: paceOf(session, block.work) },
-        { label: taskDistanceKm(block.recovery) ? '组间慢跑' : '组间恢复', value: rest },
+        { label: '每组配速', value: paceOf(session, rep) },
+        {
+          label: taskDistanceKm(recovery) ? '组间慢跑' : '组间恢复',
+          value: recovery && stepAmount(recovery),
+        },
         { label: '全程', value: whole },
       ]),
       around,
@@ -77,7 +65,7 @@ export function sessionLead(session: PlannedSession): SessionLead {
   const main = work.length === 1 && around.length ? taskDistanceKm(work[0]) : null
   if (whole) {
     return {
-      figure: main ? kilometres(main) : whole,
+      figure: main ? plannedKilometres(main) : whole,
       facts: known([
         { label: '配速', value: paceOf(session, work[0]) },
         { label: '全程', value: main ? whole : null },
@@ -91,7 +79,7 @@ export function sessionLead(session: PlannedSession): SessionLead {
     figure: setCount
       ? { value: String(setCount), unit: '组' }
       : seconds
-        ? timed(seconds)
+        ? plannedTime(seconds)
         : { value: session.name, unit: '' },
     facts: known([
       { label: '动作', value: exercises ? { value: String(exercises.length), unit: '个' } : null },

@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest'
+import type { TrainResultItem, TrainSet } from '@/lib/api/records'
+import { pickOpportunity } from './opportunity'
+
+const TODAY = '2026-12-23'
+const now = Date.parse(`${TODAY}T08:00:00+08:00`)
+const HOUR = 3_600_000
+const run = (id: number, hoursAgo: number, more: object = {}): TrainResultItem => ({
+  trainResult: {
+    id,
+    userId: 7,
+    date: `${TODAY}T06:00:00+08:00`,
+    activityType: 'RUN',
+    setType: 'SINGLE',
+    entrySource: 'DEVICE',
+    createdAt: new Date(now - hoursAgo * HOUR).toISOString(),
+    ...more,
+  },
+})
+const plan = (date: string): TrainSet => ({ id: 1, date })
+
+const pick = (
+  activities: TrainResultItem[],
+  plans: TrainSet[],
+  { today = TODAY, dismissed = [] as string[] } = {},
+) =>
+  pickOpportunity({
+    userId: 7,
+    activities,
+    plans,
+    week: { dateFrom: '2026-12-21', dateTo: '2026-12-27' },
+    today,
+    now,
+    isDismissed: (key) => dismissed.includes(key),
+  })?.key
+
+test('the newest run that has just come in comes first, and each is offered once', () => {
+  const runs = [
+    run(1, 1),
+    run(2, 48),
+    run(3, 72.1),
+    run(4, 0, { entrySource: 'MANUAL' }),
+    run(5, 0, { userId: 8 }),
+  ]
+  expect(pick(runs, [])).toBe('activity:1')
+  expect(pick(runs, [plan('2026-12-25')], { dismissed: ['activity:1'] })).toBe('activity:2')
+  expect(pick(runs, [plan('2026-12-25')], { dismissed: ['activity:1', 'activity:2'] })).toBeUndefined()
+})
+
+test('a week without a plan is told until Thursday, unless the next one is planned', () => {
+  expect(pick([], [])).toBe('week:2026-12-21')
+  expect(pick([], [], { today: '2026-12-25' })).toBeUndefined()
+  expect(pick([], [plan('2026-12-27')])).toBeUndefined()
+  expect(pick([], [plan('2026-12-30')])).toBe('nextweek:2026-12-28')
+  expect(pick([], [plan('2026-12-30')], { dismissed: ['nextweek:2026-12-28'] })).toBeUndefined()
+})
