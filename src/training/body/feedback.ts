@@ -52,6 +52,11 @@ export const PAIN_TREND_LABELS = { BETTER: '好转', SAME: '差不多', WORSE: '
 
 export interface DailyFeedback {
   feedbackDate?: DateKey | null
+  /** Both from 0 to 10 */
+  fatigueScore?: number | null
+  sleepQualityScore?: number | null
+  painPresent?: boolean | null
+  illnessPresent?: boolean | null
   submittedAt?: string | null
   createdAt?: string | null
 }

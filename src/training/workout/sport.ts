@@ -158,6 +158,10 @@ export function trainingKindOf(
 export const isCrossTrainingKind = (sport: MaybeText, subSport?: MaybeText): boolean =>
   trainingKindOf(sport, subSport) === 'cross'
 
+/** A watch also records how the runner slept and sat. */
+export const isTrainingType = (sport: MaybeText): boolean =>
+  !['HEALTH_MONITOR', 'SEDENTARY'].includes(canonicalName(sport))
+
 // ---- Intensity zones ----
 
 export const ZONE_KEYS = [

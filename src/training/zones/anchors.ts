@@ -198,7 +198,8 @@ const textOrNull = (value: unknown): string | null => trimmedText(value) || null
 
 const countOrNull = (value: unknown) => (isAtLeastZero(value) ? value : null)
 
-const snakeCase = (key: string) => key.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)
+/** lt1_pace for lt1Pace: the service writes both. */
+export const snakeCase = (key: string) => key.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)
 
 /** The first value that is there at all; whether it is usable shows only afterwards. */
 function lookUp(records: readonly (Record<string, unknown> | null)[], key: string): unknown {

@@ -65,6 +65,12 @@ export interface LapMetrics extends SegmentMetrics {
   timestamp?: string | null
   totalElapsedTimeSeconds?: number | null
   totalDistanceMeters?: number | null
+  /** What the watch measured, once the lap was given its true distance */
+  originalDistanceMeters?: number | null
+  /** LAP_DISTANCE_LINEAR: the splits share the lap's time by their distance. */
+  splitMethod?: string | null
+  /** The kilometres of a corrected lap */
+  correctedSplits?: LapMetrics[] | null
 }
 
 export interface NativeLap {

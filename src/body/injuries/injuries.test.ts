@@ -1,0 +1,154 @@
+import { expect, test } from 'vitest'
+import type { InjuryEvent, InjuryPainReport, InjuryRecord } from '@/lib/api/injuries'
+import { setUserTimeZone } from '@/lib/time'
+import { injuryForm, injuryPayload, pressSpot, roomFor, siteOf } from './injury-form'
+import { injuryAt } from './injury-list'
+import { injuryPainChart } from './pain-chart'
+import { injurySpots } from './sites'
+import { buildInjuryTimeline, describeInjuryEvent, injuryDetailChips, postRunPainSummary } from './timeline'
+
+const injury = (changes: Partial<InjuryRecord> = {}): InjuryRecord => ({
+  id: 1,
+  userId: 1,
+  bodySite: '左膝',
+  status: 'REDUCED',
+  startedOn: '2026-03-01',
+  dayCount: 5,
+  ...changes,
+})
+const checkin = (createdAt: string, painScore: number | null, id = 1): InjuryEvent => ({
+  id,
+  kind: 'CHECKIN',
+  painScore,
+  createdAt,
+})
+const report = (changes: Partial<InjuryPainReport> = {}): InjuryPainReport => ({
+  trainResultId: 7,
+  activityDate: '2026-03-02',
+  painPresent: true,
+  ...changes,
+})
+
+test.each<[Partial<InjuryEvent>, string, string]>([
+  [{ kind: 'OPENED', toStatus: 'STOPPED' }, 'stop', '记下：左膝，停练'],
+  [{ kind: 'STATUS', fromStatus: 'STOPPED', toStatus: 'REDUCED' }, 'reduce', '停练 → 减量练（复训）'],
+  [{ kind: 'STATUS', toStatus: 'RECOVERED' }, 'ok', '— → 已恢复'],
+  [{ kind: 'CHECKIN' }, 'muted', '打卡：记了一下'],
+  [{ kind: 'CHECKIN', painScore: 0, trend: 'WORSE' }, 'muted', '打卡：疼痛 0 分，加重'],
+])('%j reads as %s %s', (event, tone, text) => {
+  expect(describeInjuryEvent({ id: 1, kind: 'NOTE', ...event }, '左膝')).toMatchObject({ tone, text })
+})
+
+test.each<[Partial<InjuryPainReport>, string]>([
+  [{ painPresent: false }, '跑完不疼'],
+  [{}, '跑后反馈：有疼痛'],
+  [
+    { painLocations: ['左膝', '右踝'], painSeverity: 2, painKind: 'SORE', painImpact: 'NONE' },
+    '跑后反馈：左膝、右踝，中等，酸痛',
+  ],
+])('after a run %j reads as %s', (told, text) => {
+  expect(postRunPainSummary(report(told))).toBe(text)
+})
+
+test('the history tells everything once, the newest first', () => {
+  const events: InjuryEvent[] = [
+    { id: 1, kind: 'OPENED', text: '下坡时疼 ', createdAt: '2026-03-01T10:00:00Z', authorName: '林越' },
+    { id: 2, kind: 'DISMISS', createdAt: '2026-03-04T10:00:00Z' },
+    { id: 3, kind: 'ACK' },
+    { id: 4, kind: 'NOTE', text: '先歇两天', createdAt: '2026-03-03T10:00:00Z' },
+  ]
+  const items = buildInjuryTimeline(injury({ note: '下坡时疼', events, painReports: [report()] }))
+  expect(items.map(({ key, quote }) => [key, quote])).toEqual([
+    ['e4', '先歇两天'],
+    ['p7', null],
+    ['e1', null],
+    ['e3', null],
+  ])
+})
+
+test('a score of nothing is told, a missing diagnosis isn’t', () => {
+  expect(injuryDetailChips(injury({ painScore: 0, medical: 'SEEN', diagnosis: '', onset: 'NEW' }))).toEqual([
+    '0/10',
+    '看过医生',
+  ])
+})
+
+test('pain is drawn by the runner’s days, the worst of each', () => {
+  setUserTimeZone('Asia/Shanghai')
+  const events = [
+    checkin('2026-03-03T17:00:00Z', 3),
+    checkin('2026-03-04T10:00:00Z', 6),
+    checkin('2026-03-05T10:00:00Z', null),
+  ]
+  const chart = injuryPainChart(injury({ events, painReports: [report(), report({ painPresent: false })] }))!
+  expect(chart.dots).toEqual([{ cx: 312, cy: 40.4, label: '03/04 6 分' }])
+  expect(chart.runs).toEqual([{ cx: 120, severity: 1, label: '03/02 跑完报疼' }])
+  expect([chart.firstLabel, chart.lastLabel]).toEqual(['03/01', '03/04'])
+
+  const firstDay = injuryPainChart(injury({ events: [checkin('2026-03-01T04:00:00Z', 10)] }))!
+  expect(firstDay.dots).toEqual([{ cx: 168, cy: 10, label: '03/01 10 分' }])
+  expect(injuryPainChart(injury({ painReports: [report({ painPresent: false })] }))).toBeNull()
+})
+
+test.each<[Partial<InjuryRecord>, string[]]>([
+  [{ bodySite: '左跟腱' }, ['ANKLE LEFT 跟腱']],
+  [{ bodySite: '左手腕', bodyRegion: 'OTHER' }, ['UPPER LEFT 手臂']],
+  [{ bodySite: '双侧膝', bodyRegion: 'KNEE', side: 'BOTH' }, ['KNEE LEFT ', 'KNEE RIGHT ']],
+  [{ bodySite: '没睡好' }, []],
+])('%j lies at %j', (site, spots) => {
+  expect(injurySpots(injury(site)).map(({ region, side, part = '' }) => `${region} ${side} ${part}`)).toEqual(
+    spots,
+  )
+})
+
+test('of two injuries at one place the map opens the worse', () => {
+  const knees = [
+    injury(),
+    injury({ id: 2, status: 'STOPPED' }),
+    injury({ id: 3, bodySite: '右膝', status: 'STOPPED' }),
+  ]
+  expect(injuryAt(knees, { region: 'KNEE', side: 'LEFT' })?.id).toBe(2)
+  expect(injuryAt(knees, { region: 'SHIN', side: 'LEFT' })).toBeUndefined()
+})
+
+const writing = (initial: Partial<InjuryRecord> = {}) => injuryForm(initial, '2026-03-05')
+
+test('a press chooses the place, another moves it, a second one takes it back', () => {
+  const form = writing()
+  pressSpot(form, { region: 'SHIN', side: 'LEFT' })
+  expect(injuryPayload(form)).toMatchObject({
+    bodySite: '左小腿',
+    bodyRegion: 'SHIN',
+    side: 'LEFT',
+    bodyPart: null,
+  })
+  pressSpot(form, { region: 'ANKLE', side: 'RIGHT', part: '跟腱' })
+  expect(siteOf(form)).toBe('右踝 · 跟腱')
+  form.side = 'BOTH'
+  pressSpot(form, { region: 'ANKLE', side: 'RIGHT', part: '跟腱' })
+  expect(siteOf(form)).toBe('左踝 · 跟腱')
+  pressSpot(form, { region: 'ANKLE', side: 'LEFT', part: '跟腱' })
+  expect(siteOf(form)).toBe('')
+})
+
+test.each<[Partial<InjuryRecord>, object]>([
+  [{ bodySite: '左小腿' }, { bodyRegion: 'SHIN', side: 'LEFT', bodySite: '左小腿' }],
+  [{ bodySite: '左手腕' }, { bodyRegion: 'OTHER', side: null, bodySite: '左手腕' }],
+  [
+    { bodySite: '左膝 · 髌腱', bodyRegion: 'KNEE', bodyPart: '髌腱', side: 'LEFT' },
+    { bodySite: '左膝 · 髌腱' },
+  ],
+  [{ status: 'RECOVERED' }, { status: 'REDUCED', painScore: null, startedOn: '2026-03-05' }],
+])('%j is written as %j', (initial, sent) => {
+  expect(injuryPayload(writing(initial))).toMatchObject(sent)
+})
+
+test('no word gets lost on its way into the note', () => {
+  const form = writing({ note: '晚上也疼' })
+  form.painWords = ' 按压酸痛 '
+  form.diagnosis = '髌腱炎'
+  expect(injuryPayload(form)).toMatchObject({ note: '按压酸痛；晚上也疼', diagnosis: null })
+  expect([roomFor('', 'x'.repeat(190), 80), roomFor('', '', 80), roomFor('abc', 'x'.repeat(200))]).toEqual([
+    9, 80, 3,
+  ])
+})

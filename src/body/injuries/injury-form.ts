@@ -1,0 +1,135 @@
+import type { InjuryPayload, InjuryRecord, InjuryStatus } from '@/lib/api/injuries'
+import type { DateKey } from '@/lib/time'
+import { formatInjurySite, INJURY_OPTIONS, type InjuryRegion } from '@/training/body/injury'
+import { optionLabel } from '@/training/body/options'
+import { isSameSpot, spotName, spotSite, type BodySpot } from '@/training/body/spots'
+import { injurySpots } from './sites'
+
+/** An injury while the runner writes it down. */
+export interface InjuryForm {
+  region: InjuryRegion | null
+  part: string
+  /** In the runner's own words; goes before `part` */
+  ownPart: string
+  side: string | null
+  /** For a place that no region has */
+  ownSite: string
+  status: InjuryPayload['status']
+  painScore: number | null
+  painKinds: string[]
+  painTiming: string[]
+  painWords: string
+  impact: string | null
+  injuryType: string | null
+  onset: string | null
+  medical: string | null
+  diagnosis: string
+  treatments: string[]
+  startedOn: DateKey
+  note: string
+}
+
+/** Words alone are found on the map when it tells the same by them. */
+function placeOf({ bodySite = '', bodyRegion, bodyPart, side }: Partial<InjuryRecord>) {
+  if (bodyRegion) return { region: bodyRegion as InjuryRegion, part: bodyPart ?? '', side: side ?? null }
+  const [spot, other] = injurySpots({ bodySite })
+  if (spot && !other && [spotName(spot), spotSite(spot)].includes(bodySite))
+    return { region: spot.region, part: spot.part ?? '', side: spot.side }
+  return { region: bodySite ? ('OTHER' as const) : null, part: '', side: side ?? null, ownSite: bodySite }
+}
+
+export function injuryForm(initial: Partial<InjuryRecord>, today: DateKey): InjuryForm {
+  const isOpen = (status?: InjuryStatus): status is InjuryPayload['status'] =>
+    Boolean(status) && status !== 'RECOVERED'
+  return {
+    ownSite: initial.bodyRegion === 'OTHER' ? (initial.bodySite ?? '') : '',
+    ...placeOf(initial),
+    ownPart: '',
+    status: isOpen(initial.status) ? initial.status : 'REDUCED',
+    painScore: initial.painScore ?? null,
+    painKinds: [...(initial.painKinds ?? [])],
+    painTiming: [...(initial.painTiming ?? [])],
+    painWords: '',
+    impact: initial.impact ?? null,
+    injuryType: initial.injuryType ?? null,
+    onset: initial.onset ?? null,
+    medical: initial.medical ?? null,
+    diagnosis: initial.diagnosis ?? '',
+    treatments: [...(initial.treatments ?? [])],
+    startedOn: initial.startedOn ?? today,
+    note: initial.note ?? '',
+  }
+}
+
+// ---- The place ----
+
+export const hasRegion = ({ region }: InjuryForm): boolean => region !== null && region !== 'OTHER'
+
+const partOf = ({ ownPart, part }: InjuryForm) => ownPart.trim() || part
+
+/** 左膝 · 髌腱; empty while nothing is chosen. */
+export const siteOf = (form: InjuryForm): string =>
+  hasRegion(form) ? formatInjurySite(form.region, partOf(form), form.side) : form.ownSite.trim()
+
+export const regionLabel = ({ region }: InjuryForm): string => optionLabel(INJURY_OPTIONS.regions, region)
+
+export function chooseRegion(form: InjuryForm, region: InjuryRegion | null) {
+  form.region = region
+  form.part = form.ownPart = ''
+}
+
+export function choosePart(form: InjuryForm, part: string | null) {
+  form.part = part ?? ''
+  form.ownPart = ''
+}
+
+export function formSpots(form: InjuryForm): BodySpot[] {
+  const { region, side } = form
+  return injurySpots({ bodySite: siteOf(form), bodyRegion: region, bodyPart: partOf(form), side })
+}
+
+/** An injury has one place: another spot takes over, and a second press takes it back. */
+export function pressSpot(form: InjuryForm, spot: BodySpot) {
+  const chosen = formSpots(form)
+  const others = chosen.filter((other) => !isSameSpot(other, spot))
+  const [remaining] = others.length < chosen.length ? others : [spot]
+  chooseRegion(form, remaining?.region ?? null)
+  form.part = remaining?.part ?? ''
+  form.side = remaining?.side ?? null
+}
+
+// ---- What is sent ----
+
+export const LONGEST_NOTE = 200
+const BETWEEN = '；'
+
+/** Both go into the note, so each has the room that the other leaves. */
+export const roomFor = (words: string, other: string, most = LONGEST_NOTE): number =>
+  Math.max(
+    words.length,
+    Math.min(most, LONGEST_NOTE - (other.trim() ? other.trim().length + BETWEEN.length : 0)),
+  )
+
+export function injuryPayload(form: InjuryForm): InjuryPayload {
+  const isPlaced = hasRegion(form)
+  return {
+    bodySite: siteOf(form).slice(0, 40),
+    status: form.status,
+    startedOn: form.startedOn || null,
+    note:
+      [form.painWords.trim(), form.note.trim()].filter(Boolean).join(BETWEEN).slice(0, LONGEST_NOTE) || null,
+    withProfile: true,
+    bodyRegion: form.region,
+    bodyPart: (isPlaced && partOf(form)) || null,
+    side: isPlaced ? form.side : null,
+    injuryType: form.injuryType,
+    painKinds: form.painKinds,
+    painScore: form.painScore,
+    impact: form.impact,
+    painTiming: form.painTiming,
+    onset: form.onset,
+    medical: form.medical,
+    diagnosis: (form.medical === 'SEEN' && form.diagnosis.trim()) || null,
+    treatments: form.treatments,
+  }
+}

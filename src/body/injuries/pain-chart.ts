@@ -1,0 +1,70 @@
+import type { InjuryRecord } from '@/lib/api/injuries'
+import type { DateKey } from '@/lib/time'
+import { PAIN_SEVERITY_OPTIONS } from '@/training/body/feedback'
+import { formatShortDate, localDateOf } from '@/training/format'
+
+/** How much it hurt from day to day, as told in check-ins and after runs. */
+export interface PainChartGeometry {
+  width: number
+  height: number
+  /** The line through the dots */
+  path: string
+  dots: { cx: number; cy: number; label: string }[]
+  runs: { cx: number; severity: number; label: string }[]
+  yTicks: { y: number; label: string }[]
+  firstLabel: string
+  lastLabel: string
+}
+
+const LEFT = 24
+const TOP = 10
+const dayMillis = (day: DateKey) => Date.parse(`${day}T00:00:00Z`)
+
+/** Null while nothing was told of pain. */
+export function injuryPainChart(record: InjuryRecord, width = 320, height = 120): PainChartGeometry | null {
+  const worst = new Map<DateKey, number>()
+  for (const { kind, painScore, createdAt } of record.events ?? []) {
+    if (kind !== 'CHECKIN' || typeof painScore !== 'number' || !createdAt) continue
+    const day = localDateOf(createdAt)
+    worst.set(day, Math.max(worst.get(day) ?? 0, painScore))
+  }
+  const painful = (record.painReports ?? []).flatMap(({ painPresent, activityDate, painSeverity }) =>
+    painPresent && activityDate ? [{ day: activityDate.slice(0, 10), painSeverity }] : [],
+  )
+  if (!worst.size && !painful.length) return null
+
+  const start = record.startedOn?.slice(0, 10)
+  const days = [...worst.keys(), ...painful.map(({ day }) => day), ...(start ? [start] : [])].sort()
+  const [first, last] = [days[0]!, days.at(-1)!]
+  const right = width - 8
+  const base = height - 34
+  const xOf = (day: DateKey) =>
+    first === last
+      ? (LEFT + right) / 2
+      : LEFT + ((dayMillis(day) - dayMillis(first)) / (dayMillis(last) - dayMillis(first))) * (right - LEFT)
+  const yOf = (score: number) => base - (Math.min(10, Math.max(0, score)) / 10) * (base - TOP)
+
+  const dots = [...worst]
+    .sort(([one], [other]) => (one < other ? -1 : 1))
+    .map(([day, score]) => ({
+      cx: xOf(day),
+      cy: yOf(score),
+      label: `${formatShortDate(day)} ${score} 分`,
+    }))
+  return {
+    width,
+    height,
+    path: dots.map(({ cx, cy }, place) => `${place ? 'L' : 'M'}${cx.toFixed(1)} ${cy.toFixed(1)}`).join(' '),
+    dots,
+    runs: painful.map(({ day, painSeverity }) => ({
+      cx: xOf(day),
+      severity: painSeverity ?? 1,
+      label: `${formatShortDate(day)} 跑完报疼${
+        painSeverity ? `（${PAIN_SEVERITY_OPTIONS[painSeverity] ?? ''}）` : ''
+      }`,
+    })),
+    yTicks: [10, 5, 0].map((score) => ({ y: yOf(score), label: String(score) })),
+    firstLabel: formatShortDate(first),
+    lastLabel: formatShortDate(last),
+  }
+}

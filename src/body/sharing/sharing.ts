@@ -1,0 +1,41 @@
+import type { ApiEnvelope } from '@/lib/api/records'
+import { injuryApi, injurySharingKey, SHARING, type InjurySharingTeam } from '@/lib/api/injuries'
+import { memberStatusSharingApi, rawRecoverySharingApi, type RawRecoverySharing } from '@/lib/api/preferences'
+import { useRead } from '@/lib/api/read'
+
+/** Who sees what of the runner's body right now: other devices and the team change it too. */
+const FRESH_MS = 10 * 60_000
+
+export const summarySharingKey = [SHARING, 'summary'] as const
+/** The summary is for all teams. */
+export const useSummarySharing = () =>
+  useRead(summarySharingKey, memberStatusSharingApi.get, { every: FRESH_MS })
+
+interface SharedTeam {
+  teamId: number
+  teamName: string
+  shared: boolean
+}
+
+/** What is shared team by team */
+export interface TeamSharing<Team extends SharedTeam> {
+  key: readonly string[]
+  load: () => Promise<ApiEnvelope<{ teams: Team[] }>>
+  decide: (teamId: number, isShared: boolean) => Promise<ApiEnvelope<{ teams: Team[] }>>
+}
+
+/** Sleep, HRV and resting heart rate of every night */
+export const nightSharing: TeamSharing<RawRecoverySharing['teams'][number]> = {
+  key: [SHARING, 'nights'],
+  load: rawRecoverySharingApi.get,
+  decide: rawRecoverySharingApi.set,
+}
+export const injurySharing: TeamSharing<InjurySharingTeam> = {
+  key: injurySharingKey,
+  load: injuryApi.sharing,
+  decide: injuryApi.setSharing,
+}
+
+export const useTeamSharing = <Team extends SharedTeam>({ key, load }: TeamSharing<Team>) =>
+  useRead(key, load, { every: FRESH_MS })
+export const useInjurySharing = () => useTeamSharing(injurySharing)

@@ -1,0 +1,141 @@
+import type { BodyStatus } from '@/lib/api/status'
+import { finiteNumberOrNull, isAtLeastZero } from '@/lib/checks'
+import { normalizeConfidence, normalizeStrainLevel, uniqueTexts } from './labels'
+
+/** The service's estimates, made ready to be drawn: how rested the body is, and what the legs still carry. */
+
+const clamp = (value: number, highest: number) => Math.min(highest, Math.max(0, value))
+const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
+
+// ---- Readiness, 0 to 100 ----
+
+export interface ReadinessSummary {
+  score: number
+  bandHalfWidth: number | null
+  confidenceLevel: 'HIGH' | 'MEDIUM' | 'LOW' | null
+  ledgerSummary: string | null
+  missingWearable: boolean
+  /** False where only the plain stamina score is known. */
+  fromTwoStateEngine: boolean
+}
+
+/** Null when nothing tells how rested the body is. */
+export function normalizeReadiness(
+  body: Partial<Pick<BodyStatus, 'readiness' | 'status'>> | null | undefined,
+): ReadinessSummary | null {
+  const { readiness, status } = body ?? {}
+  const score = finiteNumberOrNull(readiness?.score)
+  if (readiness && score !== null) {
+    const { bandHalfWidth, confidenceLevel, ledgerSummary, missingWearable } = readiness
+    return {
+      score: Math.round(score),
+      bandHalfWidth: isAtLeastZero(bandHalfWidth) ? bandHalfWidth : null,
+      confidenceLevel: normalizeConfidence(confidenceLevel),
+      ledgerSummary: textOf(ledgerSummary) || null,
+      missingWearable: missingWearable === true,
+      fromTwoStateEngine: true,
+    }
+  }
+  const stamina = finiteNumberOrNull(status?.stamina)
+  return stamina === null
+    ? null
+    : {
+        score: Math.round(stamina),
+        bandHalfWidth: null,
+        confidenceLevel: null,
+        ledgerSummary: null,
+        missingWearable: false,
+        fromTwoStateEngine: false,
+      }
+}
+
+export const isStrained = (score: number): boolean => score <= 50
+
+const NARROWEST_BAND = 2
+
+/** The span within which the true score lies */
+export function readinessBand(score: number | null | undefined, halfWidth: number | null | undefined) {
+  if (typeof score !== 'number' || typeof halfWidth !== 'number') return null
+  const half = Math.round(halfWidth)
+  const low = clamp(score - half, 100)
+  const high = clamp(score + half, 100)
+  return {
+    halfWidth: half,
+    low,
+    high,
+    width: Math.max(NARROWEST_BAND, high - low),
+    /** Where its caption is centred, so that it stays beside the scale */
+    captionLeft: Math.min(89, Math.max(11, (low + high) / 2)),
+  }
+}
+
+const SCORE_PREFIX = /^\s*\d+\s*±\s*\d+\s*[：:]\s*/
+const MISSING_CLAUSE = '缺穿戴观测（仅扩把握带）'
+const MISSING_WEARABLE = new RegExp(`\\s*[，,；;]\\s*${MISSING_CLAUSE}|^${MISSING_CLAUSE}[，,；;]?\\s*`, 'g')
+
+/** What moved the score, without the score itself and without what is said beside it anyway */
+export function readinessLedgerText(summary: ReadinessSummary | null): string {
+  const text = (summary?.ledgerSummary ?? '').replace(SCORE_PREFIX, '').trim()
+  return summary?.missingWearable ? text.replaceAll(MISSING_WEARABLE, '').trim() : text
+}
+
+// ---- Mechanical load of the legs, 0 to 95 ----
+
+export const MOST_MECHANICAL_LOAD = 95
+
+export interface MechanicalLoadSummary {
+  index: number
+  bandHalfWidth: number
+  confidenceLevel: 'HIGH' | 'MEDIUM' | 'LOW' | null
+  strainTier: 'HIGH' | 'ELEVATED' | 'MODERATE' | 'LOW' | null
+  drivers: string[]
+  missingSignals: string[]
+  peakDeltaPct: number | null
+  painAccessGranted: boolean
+  /** The injury that the load concerns, for those who may know of it */
+  painLinkage: { siteLabel: string; cluster: string; alertLevel: string; summary: string } | null
+}
+
+export function normalizeMechanicalLoad(
+  body: Partial<Pick<BodyStatus, 'mechanical'>> | null | undefined,
+): MechanicalLoadSummary | null {
+  const mechanical = body?.mechanical
+  const index = finiteNumberOrNull(mechanical?.index)
+  if (!mechanical || index === null || index < 0 || index > MOST_MECHANICAL_LOAD) return null
+  const { bandHalfWidth, peakDeltaPct, painLinkage } = mechanical
+  const painAccessGranted = mechanical.painAccessGranted === true
+  const linkage = {
+    siteLabel: textOf(painLinkage?.siteLabel),
+    cluster: textOf(painLinkage?.cluster),
+    alertLevel: textOf(painLinkage?.alertLevel).toUpperCase(),
+    summary: textOf(painLinkage?.summary),
+  }
+  const tellsOfPain = painAccessGranted && Boolean(linkage.siteLabel || linkage.summary)
+  return {
+    index: Math.round(index),
+    bandHalfWidth: isAtLeastZero(bandHalfWidth) ? Math.round(bandHalfWidth) : 0,
+    confidenceLevel: normalizeConfidence(mechanical.confidenceLevel),
+    strainTier: normalizeStrainLevel(mechanical.strainTier),
+    drivers: uniqueTexts(mechanical.drivers),
+    missingSignals: uniqueTexts(mechanical.missingSignals),
+    peakDeltaPct: finiteNumberOrNull(peakDeltaPct) === null ? null : Math.round(peakDeltaPct!),
+    painAccessGranted,
+    painLinkage: tellsOfPain ? linkage : null,
+  }
+}
+
+/** Its places on the bar, in percent, and the span within which the true value lies */
+export function mechanicalLoadBar(index: number, halfWidth: number) {
+  const value = clamp(finiteNumberOrNull(index) ?? 0, MOST_MECHANICAL_LOAD)
+  const half = isAtLeastZero(halfWidth) ? halfWidth : 0
+  const low = clamp(value - half, MOST_MECHANICAL_LOAD)
+  const high = clamp(value + half, MOST_MECHANICAL_LOAD)
+  const percent = (part: number) => Math.round((part / MOST_MECHANICAL_LOAD) * 10_000) / 100
+  return {
+    fillPct: percent(value),
+    bandLeftPct: percent(low),
+    bandWidthPct: percent(high - low),
+    low: Math.round(low),
+    high: Math.round(high),
+  }
+}

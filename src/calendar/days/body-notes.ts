@@ -1,0 +1,29 @@
+import type { BodySignal, MemberStatus } from '@/lib/api/status'
+import type { CalendarDay } from './day-book'
+
+/** What the body said on a day, as it stands under the day's bar. */
+
+/** 右膝疼 2/3 after a run; today else the injury that hurts most: 右膝 · 3/10 */
+export function painText(
+  { date, isToday }: Pick<CalendarDay, 'date' | 'isToday'>,
+  { recentRuns, injuries }: MemberStatus,
+): string {
+  const run = recentRuns.find((other) => other.painPresent && other.date.startsWith(date))
+  if (run) {
+    const place = run.painLocations?.slice(0, 2).join('、') || '有地方'
+    return `${place}疼${run.painSeverity ? ` ${run.painSeverity}/3` : ''}`
+  }
+  if (!isToday || !injuries.length) return ''
+  const { bodySite, painScore } = injuries.reduce((worst, next) =>
+    (next.painScore ?? -1) > (worst.painScore ?? -1) ? next : worst,
+  )
+  return typeof painScore === 'number' ? `${bodySite} · ${painScore}/10` : bodySite
+}
+
+/** The first two things out of the ordinary */
+export const dayNoteText = (signals: readonly BodySignal[] | null | undefined): string =>
+  (signals ?? [])
+    .map(({ text }) => text)
+    .filter(Boolean)
+    .slice(0, 2)
+    .join(' · ')

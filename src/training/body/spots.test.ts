@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest'
+import { INJURY_SITE_PARTS, type InjuryRegion } from './injury'
+import { chosenAt, SPOT_TARGETS, type BodySpot, type SpotTarget } from './spots'
+
+const everywhere = Object.values(SPOT_TARGETS).flat()
+const markedBy = (spot: BodySpot) =>
+  everywhere.filter((target) => chosenAt(target, [spot])).map(({ name }) => name)
+
+test('a thumb finds every place, and never two at once', () => {
+  const areApart = ({ press: [x, y, width, height] }: SpotTarget, { press: other }: SpotTarget) =>
+    x >= other[0] + other[2] || other[0] >= x + width || y >= other[1] + other[3] || other[1] >= y + height
+  for (const targets of Object.values(SPOT_TARGETS)) {
+    const wrong = targets.filter((target) => {
+      const [, , width, height] = target.press
+      return (
+        Math.min(width, height) < 40 || targets.some((other) => other !== target && !areApart(target, other))
+      )
+    })
+    expect(wrong.map(({ name }) => name)).toEqual([])
+  }
+})
+
+test('whoever faces us has the left at our right', () => {
+  const sideOf = (targets: readonly SpotTarget[], wanted: string) =>
+    Math.sign(targets.find(({ name }) => name === wanted)!.mark[0])
+  expect([sideOf(SPOT_TARGETS.front, '左膝'), sideOf(SPOT_TARGETS.back, '左小腿')]).toEqual([1, -1])
+})
+
+test.each<[BodySpot, string[]]>([
+  [{ region: 'SHIN', side: 'LEFT' }, ['左小腿']],
+  [{ region: 'SHIN', side: 'LEFT', part: '胫骨内侧' }, ['左胫骨']],
+  [{ region: 'KNEE', side: null, part: '髌腱' }, ['左膝', '右膝']],
+  [{ region: 'BACK', side: 'RIGHT', part: '骶髂' }, ['腰']],
+  [{ region: 'OTHER', side: 'LEFT' }, []],
+])('%j is marked at %j', (spot, names) => {
+  expect(markedBy(spot)).toEqual(names)
+})
+
+test('each part of each region is marked somewhere', () => {
+  const spots = Object.entries(INJURY_SITE_PARTS).flatMap(([region, parts]) =>
+    parts.map((part): BodySpot => ({ region: region as InjuryRegion, side: 'LEFT', part })),
+  )
+  expect(spots.filter((spot) => !markedBy(spot).length)).toEqual([])
+})

@@ -1,0 +1,83 @@
+import type { Page } from '@playwright/test'
+import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
+
+const notice = (page: Page, text: string) => page.locator('[data-sonner-toast]').filter({ hasText: text })
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+
+test('a check-in takes four presses', async ({ page }) => {
+  await arrive(page, 'runner')
+  await page.getByRole('tab', { name: '身体' }).click()
+  await press(page, '状态管理')
+  await press(page, '很好')
+  await press(page, '保存状态')
+  await expect(notice(page, '记下了')).toBeVisible()
+  await expect(page.getByRole('tabpanel')).toContainText('刚刚打卡 很好')
+})
+
+test('a check-in without network keeps every word', async ({ page, context }) => {
+  await arrive(page, 'runner')
+  await page.getByRole('tab', { name: '身体' }).click()
+  await expect(page.getByRole('img', { name: /^体力 \d+ ± \d+ \/ 100，把握区间/ })).toBeVisible()
+  expect(await obstaclesOn(page)).toEqual([])
+  await press(page, '状态管理')
+  const form = page.getByRole('dialog', { name: '今天身体怎么样' })
+  await press(page, '累')
+  await press(page, '昨晚没睡好')
+  await form.getByRole('slider').fill('4')
+  await press(page, '加重')
+  await form.getByRole('textbox').fill('加班到两点')
+  expect(await obstaclesOn(page)).toEqual([])
+
+  await context.setOffline(true)
+  await press(page, '保存状态')
+  await expect(notice(page, '网络不可用')).toBeVisible()
+  await form.getByRole('button', { name: '关闭' }).click()
+  await press(page, '继续编辑')
+  await expect(form.getByRole('textbox')).toHaveValue('加班到两点')
+
+  await context.setOffline(false)
+  await press(page, '保存状态')
+  await expect(form).toBeHidden()
+  await expect(page.getByRole('tabpanel')).toContainText('刚刚打卡 累')
+  await expect(page.getByRole('region', { name: '伤势' })).toContainText('疼痛 4 分 · 加重')
+  const { data } = await (await page.request.get('/api/status/me')).json()
+  expect(data.checkin.note).toBe('昨晚没睡好；加班到两点')
+})
+
+test('one more team sees the injuries, until it no longer does', async ({ page, context }) => {
+  await arrive(page, 'runner')
+  await page.getByRole('tab', { name: '身体' }).click()
+  const audience = page.getByRole('button', { name: /谁能看到$/ })
+  await expect(audience).toContainText('每一晚的数、伤病详情：江湾跑团')
+  await audience.click()
+  const panel = page.getByRole('dialog', { name: '谁能看到我的身体状况' })
+  const team = panel.getByRole('switch', { name: '周三夜跑看伤病详情' })
+  await expect(team).not.toBeChecked()
+  expect(await obstaclesOn(page)).toEqual([])
+
+  await context.setOffline(true)
+  await team.click()
+  await expect(notice(page, '网络不可用')).toBeVisible()
+  await expect(team).not.toBeChecked()
+  await context.setOffline(false)
+  await team.click()
+  await expect(team).toBeChecked()
+  await page.keyboard.press('Escape')
+  await expect(audience).toContainText('伤病详情：江湾跑团、周三夜跑')
+
+  await audience.click()
+  await team.click()
+  await expect(team).not.toBeChecked()
+  await page.keyboard.press('Escape')
+  await expect(audience).toContainText('每一晚的数、伤病详情：江湾跑团')
+})
+
+test('the calendar of a phone tells what hurts today, and leads to the rest', async ({ page }) => {
+  await arrive(page, 'runner', '/#/records')
+  await page.getByRole('tab', { name: '日历' }).click()
+  await page.locator('[data-today]').getByRole('button', { name: /右膝/ }).click()
+  const status = page.getByRole('dialog', { name: '身体状况' })
+  await status.getByRole('region', { name: '最近跑完' }).getByRole('listitem').first().click()
+  await expect(status).toBeHidden()
+  await expect(page.getByRole('button', { name: '返回' })).toBeVisible()
+})

@@ -1,0 +1,84 @@
+import type { Page } from '@playwright/test'
+import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
+
+const book = (page: Page) => page.getByRole('dialog', { name: '我的伤病' })
+const button = (page: Page, name: string) => book(page).getByRole('button', { name, exact: true })
+
+async function openBook(page: Page) {
+  await page.getByRole('tab', { name: '身体' }).click()
+  await page.getByRole('button', { name: '伤病管理' }).click()
+}
+
+/** Presses in vain, reads why, and presses again with the network back. */
+async function pressTwice(page: Page, name: string) {
+  await page.context().setOffline(true)
+  await button(page, name).click()
+  await expect(book(page).getByRole('alert')).toContainText('网络不可用')
+  await page.context().setOffline(false)
+  await button(page, name).click()
+}
+
+test('a sore calf is recorded, heals, and is written about without opening again', async ({ page }) => {
+  await arrive(page, 'runner')
+  await openBook(page)
+  await button(page, '左小腿').click()
+  await expect(book(page)).toContainText('已选：左小腿')
+  await book(page).getByLabel('痛感描述').fill('提速发紧')
+  expect(await obstaclesOn(page)).toEqual([])
+  await pressTwice(page, '保存')
+
+  await expect(book(page).getByRole('heading', { name: '左小腿' })).toBeVisible()
+  await expect(book(page)).toContainText('提速发紧')
+  await pressTwice(page, '已恢复')
+  await expect(book(page)).toContainText('共 1 天')
+
+  await button(page, '备注').click()
+  await book(page).getByRole('textbox').fill('其实是下坡才紧')
+  await pressTwice(page, '保存')
+  await expect(book(page).getByRole('listitem').filter({ hasText: '其实是下坡才紧' })).toBeVisible()
+  await expect(button(page, '已恢复')).toHaveAttribute('aria-pressed', 'true')
+  expect(await obstaclesOn(page)).toEqual([])
+
+  await button(page, '返回').click()
+  await expect(button(page, '左小腿')).toHaveAttribute('aria-pressed', 'false')
+  await button(page, '已恢复 2 条').click()
+  await expect(book(page).getByRole('listitem').filter({ hasText: '左小腿' })).toBeVisible()
+})
+
+test('what was typed goes only when the runner says so', async ({ page }) => {
+  await arrive(page, 'runner')
+  await openBook(page)
+  await book(page).getByLabel('痛感描述').fill('提速发紧')
+  const question = page.getByRole('alertdialog')
+  for (const way of ['返回', '取消', '关闭']) {
+    await button(page, way).click()
+    await question.getByRole('button', { name: '继续编辑' }).click()
+  }
+  await expect(book(page).getByLabel('痛感描述')).toHaveValue('提速发紧')
+  await button(page, '关闭').click()
+  await question.getByRole('button', { name: '放弃' }).click()
+  await expect(book(page)).toBeHidden()
+})
+
+test('what can’t be read is not an empty book', async ({ page }) => {
+  await arrive(page, 'runner')
+  await openBook(page)
+  await page.request.post('/api/sample/refuse', { data: { path: '/injuries', msg: 'not-authorized' } })
+  await page.reload()
+  await openBook(page)
+  await button(page, '返回').click()
+  await expect(book(page).getByRole('alert')).toContainText('读取失败')
+  await expect(book(page)).not.toContainText('暂无当前伤病')
+  await page.request.post('/api/sample/behave')
+  await button(page, '重试').click()
+  await expect(book(page)).toContainText('当前伤病 · 1 处')
+})
+
+test('the body is walked with the keyboard', async ({ page }) => {
+  await arrive(page, 'runner')
+  await openBook(page)
+  await button(page, '左膝').focus()
+  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowRight', 'ArrowUp', 'Space'])
+    await page.keyboard.press(key)
+  await expect(book(page)).toContainText('已选：左小腿')
+})
