@@ -51,6 +51,21 @@ test('reps are counted and open into their laps', () => {
   expect(repRows([rep(90, 60, { kind: 'recovery' })], [])).toMatchObject([{ label: '恢复 1', children: [] }])
 })
 
+test('a corrected lap is shown in its kilometres', () => {
+  const corrected = {
+    ...laps[0]!,
+    splitMethod: 'LAP_DISTANCE_LINEAR',
+    correctedSplits: [
+      { totalDistanceMeters: 1000, totalElapsedTimeSeconds: 300 },
+      { totalDistanceMeters: 1000, totalElapsedTimeSeconds: 300 },
+    ],
+  }
+  expect(repRows([rep(2000, 600)], [corrected])[0]!.children).toMatchObject([
+    { lapIndex: 0, splitNumber: 1, paceSecPerKm: 300 },
+    { lapIndex: 0, splitNumber: 2, paceSecPerKm: 300 },
+  ])
+})
+
 test('a summary counts each rep by its length', () => {
   const reps = [rep(1000, 200, { avgHeartRate: 170 }), rep(500, 130, { avgHeartRate: 160 }), rep(0, 60)]
   expect(summarizeReps(reps)).toEqual({

@@ -1,6 +1,6 @@
 import { positiveNumberOrNull, sumOf } from '@/lib/checks'
 import { lapDistanceMeters, lapPaceSecPerKm, recordedLapSeconds } from '@/training/zones/lap-pace'
-import type { LapRecord, RepBout } from '@/training/zones/segmentation'
+import type { LapMetrics, LapRecord, RepBout } from '@/training/zones/segmentation'
 
 /** The repetitions of an interval session and the device's laps that they were recorded as. */
 
@@ -12,9 +12,12 @@ export interface LapRow {
   paceSecPerKm: number | null
   avgHeartRate: number | null
   avgCadence: number | null
+  /** From 1, of a corrected lap that is shown in its kilometres: their times are estimated. */
+  splitNumber?: number
 }
 
-export interface RepRow extends Omit<LapRow, 'lapIndex'>, Pick<RepBout, 'fromIndex' | 'kind'> {
+export interface RepRow
+  extends Omit<LapRow, 'lapIndex' | 'splitNumber'>, Pick<RepBout, 'fromIndex' | 'kind'> {
   /** From 1 */
   ordinal: number
   label: string
@@ -23,7 +26,7 @@ export interface RepRow extends Omit<LapRow, 'lapIndex'>, Pick<RepBout, 'fromInd
   expandable: boolean
 }
 
-export const lapRow = (lap: LapRecord, lapIndex: number): LapRow => ({
+export const lapRow = (lap: LapMetrics, lapIndex: number): LapRow => ({
   lapIndex,
   distanceM: lapDistanceMeters(lap),
   durationS: recordedLapSeconds(lap) ?? 0,
@@ -32,14 +35,21 @@ export const lapRow = (lap: LapRecord, lapIndex: number): LapRow => ({
   avgCadence: positiveNumberOrNull(lap.avgCadence),
 })
 
+function rowsOfLap(lap: LapMetrics, lapIndex: number): LapRow[] {
+  const splits = (lap.splitMethod === 'LAP_DISTANCE_LINEAR' && lap.correctedSplits) || []
+  if (!splits.length) return [lapRow(lap, lapIndex)]
+  return splits.map((split, place) => ({ ...lapRow(split, lapIndex), splitNumber: place + 1 }))
+}
+
 const LIKE_DISTANCE = 0.08
 
 /** By their place in the list, as long as they come to the rep's distance. */
 function lapsInRange({ fromIndex, toIndex, distanceM }: RepBout, laps: readonly LapRecord[]): LapRow[] {
   if (toIndex >= laps.length) return []
-  const rows = laps.slice(fromIndex, toIndex + 1).map((lap, index) => lapRow(lap, fromIndex + index))
-  const total = sumOf(rows.map((row) => row.distanceM))
-  return total && Math.abs(total - distanceM) <= distanceM * LIKE_DISTANCE ? rows : []
+  const within = laps.slice(fromIndex, toIndex + 1)
+  const total = sumOf(within.map(lapDistanceMeters))
+  if (!total || Math.abs(total - distanceM) > distanceM * LIKE_DISTANCE) return []
+  return within.flatMap((lap, index) => rowsOfLap(lap, fromIndex + index))
 }
 
 /** The laps that make up a rep; one that belongs to it only in part is none of them. */
@@ -49,7 +59,7 @@ export function repsForSegmentRange(rep: RepBout, laps: readonly LapRecord[]): L
     if (!lap.evidenceId || !rep.evidenceRefs.includes(lap.evidenceId)) return []
     const ranges = rep.canonicalSourceRanges.filter(({ evidenceId }) => evidenceId === lap.evidenceId)
     const isWhole = ranges.every(({ startFraction, endFraction }) => startFraction === 0 && endFraction === 1)
-    return ranges.length && isWhole ? [lapRow(lap, index)] : []
+    return ranges.length && isWhole ? rowsOfLap(lap, index) : []
   })
 }
 

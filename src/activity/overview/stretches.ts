@@ -7,7 +7,7 @@ import type { ActivityTrack, SampleSpan } from '../track'
 /** Where on the track the bars of the overview are. */
 
 export function spanOfRep(
-  { fromIndex, toIndex }: RepBout,
+  { fromIndex, toIndex }: Pick<RepBout, 'fromIndex' | 'toIndex'>,
   { segments = [] }: ActivitySegmentation,
   { seconds, way }: ActivityTrack,
 ): SampleSpan | null {

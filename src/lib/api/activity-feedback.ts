@@ -17,8 +17,8 @@ export interface ActivityFeedback {
   note: string | null
 }
 
-/** Whether a run waits to be asked about. */
-export interface FeedbackPrompt {
+/** Whether a run waits to be asked about, and which one it is */
+export interface FeelingPrompt {
   promptEnabled?: boolean | null
   trainResultId?: number | null
   feedbackExists?: boolean | null
@@ -26,12 +26,13 @@ export interface FeedbackPrompt {
   activityType?: string | null
   startTime?: string | null
   distanceKm?: number | null
+  durationSeconds?: number | null
 }
 
 export const activityFeedbackApi = {
   /** Of one activity, or of the newest */
   prompt: (trainResultId?: number) =>
-    get<FeedbackPrompt | null>('/statistic/activity-feedback/prompt', {
+    get<FeelingPrompt | null>('/statistic/activity-feedback/prompt', {
       params: { trainResultId },
       ...background,
     }),

@@ -1,27 +1,151 @@
+import type { DateKey } from '../time'
 import { get, post, put, remove } from './requests'
 
-/** Injury records, and who in a team may see them. */
+// ---- The records ----
+
+/** How a runner trains with it. Whoever has `RECOVERED` is done with it. */
+export type InjuryStatus = 'NORMAL' | 'REDUCED' | 'STOPPED' | 'RECOVERED'
+
+/** What the runner tells of an injury; the codes are those of `INJURY_OPTIONS`. */
+export interface InjuryProfile {
+  /** As it stands everywhere: 左小腿 · 小腿肚. Up to 40 characters */
+  bodySite: string
+  bodyRegion: string | null
+  bodyPart: string | null
+  side: string | null
+  injuryType: string | null
+  painKinds: string[]
+  /** 0 to 10 */
+  painScore: number | null
+  impact: string | null
+  painTiming: string[]
+  onset: string | null
+  medical: string | null
+  /** Up to 120 characters */
+  diagnosis: string | null
+  treatments: string[]
+  /** Up to 200 characters */
+  note: string | null
+}
+
+export interface InjuryPayload extends InjuryProfile {
+  status: Exclude<InjuryStatus, 'RECOVERED'>
+  startedOn: DateKey | null
+  withProfile: true
+}
+
+export interface InjuryEvent {
+  id: number
+  kind: 'OPENED' | 'STATUS' | 'ACK' | 'NOTE' | 'CHECKIN' | 'DISMISS'
+  fromStatus?: InjuryStatus | null
+  toStatus?: InjuryStatus | null
+  text?: string | null
+  /** 0 to 10, of a check-in */
+  painScore?: number | null
+  trend?: 'BETTER' | 'SAME' | 'WORSE' | null
+  authorId?: number | null
+  authorName?: string | null
+  createdAt?: string | null
+}
+
+/** What the runner told of this place after a run */
+export interface InjuryPainReport {
+  trainResultId: number
+  activityDate?: string | null
+  painPresent: boolean
+  painLocations?: string[] | null
+  /** 1 to 3 */
+  painSeverity?: number | null
+  painKind?: string | null
+  painImpact?: string | null
+}
+
+/** What wasn't told may be missing. */
+export interface InjuryRecord extends Partial<Omit<InjuryProfile, 'bodySite'>> {
+  id: number
+  userId: number
+  userName?: string | null
+  bodySite: string
+  status: InjuryStatus
+  startedOn: DateKey
+  recoveredOn?: DateKey | null
+  dayCount: number
+  canEdit?: boolean
+  /** The viewer looks after the runner. */
+  canRespond?: boolean
+  canDelete?: boolean
+  acknowledgedByMe?: boolean
+  events?: InjuryEvent[] | null
+  painReports?: InjuryPainReport[] | null
+}
+
+/** What a run calls for */
+export interface InjurySuggestion {
+  kind: 'NONE' | 'OPEN' | 'ATTACHED' | 'RESUME' | 'RECOVER'
+  reason?: string | null
+  bodySite?: string | null
+  painDates?: DateKey[] | null
+  status?: InjuryStatus | null
+  startedOn?: DateKey | null
+  injuryId?: number | null
+}
+
+const INJURIES = 'injuries'
+/** The runner's own */
+export const injuriesKey = [INJURIES, 'mine'] as const
+export const injuryKey = (injuryId: number) => [INJURIES, injuryId] as const
+
+// ---- Who sees them ----
+
+/** Who of a team sees the runner's injuries */
+export interface InjurySharingTeam {
+  teamId: number
+  teamName: string
+  teammateCount?: number | null
+  /** Who may reply and change the runner's training status; the captain is the `OWNER`. */
+  viewers?: { name: string; role: string }[] | null
+  shared: boolean
+  /** `ADMINS`: an earlier choice, only the captain and the admins */
+  scope?: string | null
+  /** The runner hasn't decided for this team yet. */
+  needsAsk?: boolean | null
+}
+
+export interface InjurySharing {
+  teams: InjurySharingTeam[]
+}
+
+/** Everything about who sees what of the runner's body is held under this key. */
+export const SHARING = 'health-sharing'
+export const injurySharingKey = [SHARING, 'injuries'] as const
+
 export const injuryApi = {
-  listMine: (includeRecovered = true) => get('/injuries', { params: { includeRecovered } }),
-  create: (injury: object) => post('/injuries', injury),
-  detail: (injuryId: number) => get(`/injuries/${injuryId}`),
-  updateDetails: (injuryId: number, details: object) => put(`/injuries/${injuryId}`, details),
-  updateStatus: (injuryId: number, status: string) => put(`/injuries/${injuryId}/status`, { status }),
-  addNote: (injuryId: number, text: string) => post(`/injuries/${injuryId}/notes`, { text }),
-  acknowledge: (injuryId: number) => post(`/injuries/${injuryId}/ack`),
+  listMine: (includeRecovered = true) =>
+    get<InjuryRecord[] | null>('/injuries', { params: { includeRecovered } }),
+  create: (injury: InjuryPayload) => post<InjuryRecord>('/injuries', injury),
+  detail: (injuryId: number) => get<InjuryRecord>(`/injuries/${injuryId}`),
+  updateDetails: (injuryId: number, details: InjuryPayload) =>
+    put<InjuryRecord>(`/injuries/${injuryId}`, details),
+  updateStatus: (injuryId: number, status: InjuryStatus) =>
+    put<InjuryRecord>(`/injuries/${injuryId}/status`, { status }),
+  addNote: (injuryId: number, text: string) => post<InjuryRecord>(`/injuries/${injuryId}/notes`, { text }),
+  acknowledge: (injuryId: number) => post<InjuryRecord>(`/injuries/${injuryId}/ack`),
   dismissPrompt: (injuryId: number, prompt: string) => post(`/injuries/${injuryId}/dismiss`, { prompt }),
   remove: (injuryId: number) => remove(`/injuries/${injuryId}`),
   /** What an activity hints at. */
-  suggestion: (trainResultId: number) => get('/injuries/suggestion', { params: { trainResultId } }),
+  suggestion: (trainResultId: number) =>
+    get<InjurySuggestion | null>('/injuries/suggestion', { params: { trainResultId } }),
 
-  sharing: () => get('/injuries/sharing'),
+  sharing: () => get<InjurySharing>('/injuries/sharing'),
   setSharing: (teamId: number, shared: boolean, scope?: string) =>
-    put(`/team/${teamId}/health-sharing`, undefined, { params: { shared, scope: scope || undefined } }),
+    put<InjurySharing>(`/team/${teamId}/health-sharing`, undefined, {
+      params: { shared, scope: scope || undefined },
+    }),
 
   teamBoard: (teamId: number) => get(`/team/${teamId}/injuries`),
   listForMember: (teamId: number, userId: number, includeRecovered = true) =>
     get(`/team/${teamId}/members/${userId}/injuries`, { params: { includeRecovered } }),
-  createForMember: (teamId: number, userId: number, injury: object) =>
+  createForMember: (teamId: number, userId: number, injury: InjuryPayload) =>
     post(`/team/${teamId}/members/${userId}/injuries`, injury),
   healthAccess: (teamId: number) => get(`/team/${teamId}/health-access`),
   setHealthAccess: (teamId: number, userId: number, allowed: boolean) =>

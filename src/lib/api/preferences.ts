@@ -47,11 +47,15 @@ export const memberStatusSharingApi = {
     put<MemberStatusSharing>('/user/member-status-sharing', { memberStatusShared }),
 }
 
+export interface RawRecoverySharing {
+  teams: { teamId: number; teamName: string; shared: boolean }[]
+}
+
 /** Sleep, resting heart rate and the like as measured, chosen for each team. */
 export const rawRecoverySharingApi = {
-  get: () => get('/user/raw-recovery-sharing'),
+  get: () => get<RawRecoverySharing>('/user/raw-recovery-sharing'),
   set: (teamId: number, shared: boolean) =>
-    put(`/team/${teamId}/raw-recovery-sharing`, undefined, { params: { shared } }),
+    put<RawRecoverySharing>(`/team/${teamId}/raw-recovery-sharing`, undefined, { params: { shared } }),
 }
 
 /** All activities, only those that belong to the team's plans and events, or none. */

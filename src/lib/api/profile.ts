@@ -1,15 +1,89 @@
 import { detachedCopy, sharedRead } from './http'
 import { get, patch, post, put } from './requests'
 
-/** What the coach knows of the runner: thresholds, habits and race goals. */
+/** A part of the profile; its keys have changed over the years, see `src/profile/form.ts`. */
+type ProfileSection = Record<string, unknown>
+
+/** What the coach knows of the runner: thresholds, best times, habits and race goals. */
 export interface AthleteProfile {
+  /** Missing until the runner has saved a profile for the first time */
+  id?: number
+  userId?: number
+  profileCompleted?: boolean
+  /** When it was last changed or confirmed */
+  updatedAt?: string | null
+  /** What every pace hangs on; `missing` while the profile says nothing that it could be reckoned from */
+  paceAnchorSource?: string
+  planPaceAnchorReady?: boolean
+  /** How sure the service is of the threshold; read through `src/training/zones/anchors.ts`. */
+  capability_state?: unknown
+  /** How the service rates the runner; read through `src/profile/power`. */
+  orvPower?: unknown
+  contact?: string | null
+  /** `coros`, `garmin`, `huawei`, `other_or_none` */
+  watchBrand?: string | null
+  watchAccount?: string | null
+  organization?: string | null
+  trainingStart?: string | null
+  sportBackground?: string | null
+  injuryStatus?: string | null
+  injurySite?: string | null
+  paceAbility?: unknown
+  age?: number | null
+  birthDate?: string | null
+  heightCm?: number | null
+  weightKg?: number | null
+  restingHeartRate?: number | null
+  maxHeartRate?: number | null
+  hrv?: string | null
+  lactateThreshold?: ProfileSection | null
+  strengthMetrics?: ProfileSection | null
+  /** By distance: a time as text, or a record that holds one */
+  personalBests?: ProfileSection | null
+  trainingPreferences?: ProfileSection | null
+  /** Read through `src/training/races` */
+  raceGoals?: unknown
   /** Which curves teammates see; missing counts as shown. */
   shareFitnessWithTeam?: boolean | null
   shareStaminaWithTeam?: boolean | null
   shareBestEffortsWithTeam?: boolean | null
-  /** Read through `src/training/races` */
-  raceGoals?: unknown
 }
+
+/** How the service understands a pace that somebody wrote */
+export interface PaceReading {
+  readable: boolean
+  canonical: string | null
+  ambiguous: boolean
+}
+
+/** A run that may say more of the runner's pace than the profile does */
+export interface PaceAnchorCandidate {
+  distanceKey: string
+  distanceLabel: string
+  trainResultId: number
+  activityDate: string
+  distanceKm: number | string
+  durationText: string
+  /** Per kilometre */
+  paceText: string
+  activityName?: string | null
+  /** What the profile holds over that distance */
+  currentPersonalBest?: string | null
+}
+
+export interface PaceAnchorPrompt {
+  /** `missing` where a timed run would help */
+  anchorSource?: string
+  /** The runner doesn't want to be asked. */
+  dismissed?: boolean
+  candidates?: PaceAnchorCandidate[]
+  /** How far back was looked, and at how many runs */
+  windowDays?: number
+  scannedActivityCount?: number
+}
+
+/** What is read of it is held here; a change of it has it read again. */
+export const profileKey = ['athlete-profile'] as const
 
 const PROFILE = '/ai/athlete-profile'
 const ANCHOR_PROMPT = `${PROFILE}/pace-anchor-prompt`
@@ -27,10 +101,11 @@ export const athleteProfileApi = {
     post(`${PROFILE}/goals/${encodeURIComponent(goalId)}/undo`, { previous }),
 
   /** What the service understands of a pace in words. */
-  readPace: (text: string) => get(`${PROFILE}/pace-reading`, { params: { text } }),
-  getOrvPowerTable: () => sharedRead('orv-power-table', null, () => get(`${PROFILE}/orv-power-table`)),
+  readPace: (text: string) => get<PaceReading>(`${PROFILE}/pace-reading`, { params: { text } }),
+  getOrvPowerTable: () =>
+    sharedRead('orv-power-table', null, () => get<{ rows?: unknown } | null>(`${PROFILE}/orv-power-table`)),
 
-  getPaceAnchorPrompt: () => get(ANCHOR_PROMPT),
+  getPaceAnchorPrompt: () => get<PaceAnchorPrompt | null>(ANCHOR_PROMPT),
   confirmPaceAnchorCandidate: (distanceKey: string, trainResultId: number) =>
     post(`${ANCHOR_PROMPT}/confirm`, { distanceKey, trainResultId }),
   dismissPaceAnchorPrompt: () => post(`${ANCHOR_PROMPT}/dismiss`),

@@ -197,7 +197,8 @@ export interface NativeMetrics {
   totalDistanceMeters?: number
   /** Seconds from the start */
   pauseIntervals?: { elapsedStartS: number; elapsedEndS: number }[]
-  /** Present once the runner has corrected the laps, or the heart rate */
+  /** Present once the runner has cut off the ends, or corrected the laps or the heart rate */
+  trim?: unknown
   lapCorrection?: unknown
   heartRateCorrection?: unknown
   /** The activities that it was merged from */

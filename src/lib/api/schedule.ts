@@ -1,5 +1,6 @@
 import type { ObjectRef, ScheduleData, TrainResult, TrainResultItem, TrainSet } from './records'
 import type { DateKey, WeekRange } from '../time'
+import { corrections, type TrimWindow } from './corrections'
 import { actingAs, background, get, patch, post, put, remove, upload } from './requests'
 
 export interface ScheduleRange {
@@ -31,8 +32,17 @@ export interface TrainNote {
   metrics?: { label: string; value: number }[] | null
 }
 
+/** Training load by intensity */
+export interface LoadsByBand {
+  aerobicBaseLoad?: number | null
+  thresholdLoad?: number | null
+  severeDomainLoad?: number | null
+  speedActivationLoad?: number | null
+  sprintNeuromuscularLoad?: number | null
+}
+
 /** One day of the load trend; what isn't known is missing. */
-export interface LoadTrendDay {
+export interface LoadTrendDay extends LoadsByBand {
   date: DateKey
   coverageStatus?: string | null
   activityCount?: number | null
@@ -44,13 +54,10 @@ export interface LoadTrendDay {
   ratioUnavailableReason?: string | null
   acuteDailyLoad7d?: number | null
   baselineDailyLoad21d?: number | null
-  aerobicBaseLoad?: number | null
-  thresholdLoad?: number | null
-  severeDomainLoad?: number | null
-  speedActivationLoad?: number | null
-  sprintNeuromuscularLoad?: number | null
+  /** How each intensity's last week stands to its own baseline */
+  axisRatios?: Partial<Record<string, number | null>> | null
   /** The activities that made up the day's intensity */
-  intensityContributions?: { activityId: number }[] | null
+  intensityContributions?: (LoadsByBand & { activityId: number })[] | null
 }
 
 export interface LoadTrend {
@@ -58,6 +65,86 @@ export interface LoadTrend {
   /** The newest days are still being summed up: they count from `computedThrough` on as unknown. */
   stale?: boolean | null
   computedThrough?: string | null
+  /** Until there is a baseline */
+  warmupDaysRemaining?: number | null
+}
+
+/** What half a day's training weighed; the days without any are missing. */
+export interface HalfDailyLoad {
+  date: DateKey
+  morning?: number | null
+  afternoon?: number | null
+  /** Some of it told no load. */
+  morningUnknown?: boolean | null
+  afternoonUnknown?: boolean | null
+}
+
+/** How much strength the service thinks is left on a day, of 100 */
+export interface DailyStaminaScore {
+  date: DateKey
+  /** Null where too little is known */
+  score: number | null
+  calibrating?: boolean | null
+  /** In points, above and below the score */
+  bandHalfWidth?: number | null
+  confidenceLevel?: string | null
+  /** What moved it: 64±4：昨日有氧跑 12.2 公里 -7，夜间恢复 +5 */
+  ledgerSummary?: string | null
+}
+
+/** The days of the runner's first and last activity, whichever sport */
+export interface ActivityCoverage {
+  firstActivityDate?: DateKey | null
+  lastActivityDate?: DateKey | null
+}
+
+/** A distance covered fast, somewhere in a run */
+export interface BestEffort {
+  distanceM: number
+  elapsedSeconds: number
+  /** When the run began; the runner's own word may tell none. */
+  date?: string | null
+  /** The activity that holds it; null for a time that none does */
+  trainResultId: number | null
+  /** Of that activity */
+  name?: string | null
+  /** `PROFILE` for a time that the runner wrote into the training profile */
+  source?: string | null
+  /** Of the run from which the time was reckoned */
+  sourceDistanceM?: number | null
+  /** YYYY-MM, for a time from the profile */
+  profileDate?: string | null
+}
+
+export interface DistanceEfforts {
+  distanceM: number
+  /** Ever */
+  best: BestEffort | null
+  /** Of the last `recentDays` */
+  recent: BestEffort | null
+}
+
+export interface BestEffortsData {
+  /** The service may still be looking through new runs. */
+  complete: boolean
+  recentDays?: number | null
+  distances: DistanceEfforts[]
+}
+
+/** From the easiest on */
+export type DanielsZone = 'easy' | 'marathon' | 'threshold' | 'interval' | 'repetition'
+
+/** What one time is worth over other distances, and at which paces to train for it */
+export interface RaceEquivalents {
+  vdot: number
+  input: { distance: string; time: string }
+  /** A time far from what was run is marked in `reliability`: 上限. */
+  equivalents: { distance: string; daniels: string; reliability?: string | null }[]
+  repTimes: Partial<Record<DanielsZone, { distance: string; time: string }[]>>
+  lap400: Partial<Record<DanielsZone, string>>
+  danielsTrainingPaces: Partial<Record<DanielsZone, string>>
+  /** Begins with the zone's letter and name. */
+  zoneGuide: Partial<Record<DanielsZone, string>>
 }
 
 /** Lists of an activity's photos and notes */
@@ -80,9 +167,13 @@ const sessions = {
 
   querySchedule: (range: ScheduleRange) => get<ScheduleData>('/schedule/query', { params: range }),
   getHalfDailyLoads: (dateFrom: DateKey, dateTo: DateKey) =>
-    get('/schedule/half-daily-loads', { params: { dateFrom, dateTo }, ...longAnswer }),
+    get<HalfDailyLoad[]>('/schedule/half-daily-loads', { params: { dateFrom, dateTo }, ...longAnswer }),
   getDailyStaminaScores: (dateFrom: DateKey, dateTo: DateKey) =>
-    get('/schedule/stamina', { params: { dateFrom, dateTo }, ...longAnswer, ...background }),
+    get<DailyStaminaScore[]>('/schedule/stamina', {
+      params: { dateFrom, dateTo },
+      ...longAnswer,
+      ...background,
+    }),
 
   /** Links finished activities with a planned session. */
   matchTrainTaskWithRecords: (
@@ -112,16 +203,12 @@ const sessions = {
 const activities = {
   exportTrainData: (range: ScheduleRange) => get('/statistic/train/export', { params: range }),
   getTrainResultById: (id: number) => get<TrainResultItem>(`/statistic/train/${id}`),
-  getActivityCoverage: () =>
-    get<{ firstActivityDate?: DateKey | null; lastActivityDate?: DateKey | null }>(
-      '/statistic/train/coverage',
-    ),
-  getBestEfforts: (options: { background?: boolean } = {}) =>
-    get('/statistic/best-efforts', { ...longAnswer, ...(options.background && background) }),
+  getActivityCoverage: () => get<ActivityCoverage>('/statistic/train/coverage'),
+  getBestEfforts: () => get<BestEffortsData>('/statistic/best-efforts', longAnswer),
   getRaceEquivalents: (distanceM: number, seconds: number) =>
-    get('/statistic/race-equivalents', { params: { distanceM, seconds }, ...background }),
+    get<RaceEquivalents>('/statistic/race-equivalents', { params: { distanceM, seconds } }),
   getBestEffortHistory: (distanceM: number, dateFrom: DateKey, dateTo: DateKey) =>
-    get(`/statistic/best-efforts/${distanceM}/history`, { params: { dateFrom, dateTo } }),
+    get<BestEffort[]>(`/statistic/best-efforts/${distanceM}/history`, { params: { dateFrom, dateTo } }),
   getTrainingLoadTrend: (dateFrom: DateKey, dateTo: DateKey) =>
     get<LoadTrend>('/statistic/train/load-trend', { params: { dateFrom, dateTo }, ...longAnswer }),
 
@@ -132,44 +219,14 @@ const activities = {
   regenerateTrainResultName: (id: number) => post(`/statistic/train/${id}/name/regenerate`),
   updateTrainSegmentRole: (
     id: number,
-    change: { segmentId: string; segmentationRevision: string | null; role: string | null },
-  ) => put(`/statistic/train/${id}/segment-role`, change),
+    change: { segmentId: string; segmentationRevision: string; role: string | null },
+  ) => put<TrainResultItem | null>(`/statistic/train/${id}/segment-role`, change),
   deleteTrainData: (id: number) => remove(`/statistic/train/${id}`),
   mergeTrainData: (ids: number[]) => post<TrainResultItem>('/statistic/train/merge', { ids }),
   unmergeTrainData: (id: number) => post<TrainResultItem[]>(`/statistic/train/${id}/unmerge`),
-  trimTrainData: (id: number, trim: object) => post(`/statistic/train/${id}/trim`, trim),
-  untrimTrainData: (id: number) => post(`/statistic/train/${id}/untrim`),
+  trimTrainData: (id: number, trim: TrimWindow) => post<TrainResultItem>(`/statistic/train/${id}/trim`, trim),
+  untrimTrainData: (id: number) => post<TrainResultItem>(`/statistic/train/${id}/untrim`),
   createManualTrainData: (entry: object) => post<TrainResultItem>('/statistic/train/manual', entry),
-}
-
-/** Laps and heart rates that the runner sets right. A correction can also be a draft of the coach. */
-const corrections = {
-  getLapCorrectionState: (id: number) => get(`/statistic/train/${id}/lap-correction`),
-  previewLapCorrection: (id: number, correction: object) =>
-    post(`/statistic/train/${id}/lap-correction/preview`, correction),
-  applyLapCorrection: (id: number, correction: object) =>
-    post(`/statistic/train/${id}/lap-corrections`, correction),
-  getLapCorrection: (correctionId: number) => get(`/statistic/train/lap-corrections/${correctionId}`),
-  applyLapCorrectionDraft: (correctionId: number, acknowledgedLapNumbers: number[] = []) =>
-    post(`/statistic/train/lap-corrections/${correctionId}/apply`, { acknowledgedLapNumbers }),
-  revertLapCorrection: (correctionId: number) =>
-    post(`/statistic/train/lap-corrections/${correctionId}/revert`),
-  discardLapCorrection: (correctionId: number) =>
-    post(`/statistic/train/lap-corrections/${correctionId}/discard`),
-
-  getHeartRateCorrectionState: (id: number) => get(`/statistic/train/${id}/heart-rate-correction`),
-  previewHeartRateCorrection: (id: number, correction: object = {}) =>
-    post(`/statistic/train/${id}/heart-rate-correction/preview`, correction),
-  applyHeartRateCorrection: (id: number, correction: object = {}) =>
-    post(`/statistic/train/${id}/heart-rate-corrections`, correction),
-  getHeartRateCorrection: (correctionId: number) =>
-    get(`/statistic/train/heart-rate-corrections/${correctionId}`),
-  applyHeartRateCorrectionDraft: (correctionId: number) =>
-    post(`/statistic/train/heart-rate-corrections/${correctionId}/apply`),
-  revertHeartRateCorrection: (correctionId: number) =>
-    post(`/statistic/train/heart-rate-corrections/${correctionId}/revert`),
-  discardHeartRateCorrection: (correctionId: number) =>
-    post(`/statistic/train/heart-rate-corrections/${correctionId}/discard`),
 }
 
 const filesAndNotes = {
@@ -195,6 +252,10 @@ export const trainingKeys = {
   weeks: ({ dateFrom, dateTo }: WeekRange) => [TRAINING, 'weeks', dateFrom, dateTo] as const,
   activity: (id: number | null, ...part: string[]) => [TRAINING, 'activity', id, ...part] as const,
   match: (activityId: number | null) => [TRAINING, 'match', activityId] as const,
+  coverage: [TRAINING, 'coverage'] as const,
+  stamina: (dateFrom: DateKey, dateTo: DateKey) => [TRAINING, 'stamina', dateFrom, dateTo] as const,
+  bestEfforts: [TRAINING, 'best-efforts'] as const,
+  effortHistory: (distanceM: number) => [TRAINING, 'best-efforts', distanceM] as const,
 }
 
 /** Planned sessions and finished activities. */

@@ -1,20 +1,152 @@
+import type { DateKey } from '../time'
 import type { HealthSyncStatus } from './devices'
 import { get, post, put } from './requests'
+import { TRAINING } from './schedule'
+
+// ---- A person as their team sees them ----
+
+export type CheckinOverall = 'GREAT' | 'GOOD' | 'OK' | 'TIRED' | 'HURT'
+export type PainTrend = 'BETTER' | 'SAME' | 'WORSE'
+
+/** An injury that hasn't healed, in short */
+export interface OpenInjury {
+  id: number
+  bodySite: string
+  status: 'NORMAL' | 'REDUCED' | 'STOPPED'
+  /** 0 to 10 */
+  painScore?: number | null
+  trend?: PainTrend | null
+  /** Today is the injury's so manieth day. */
+  days?: number | null
+}
+
+/** What was told of a run; an answer that wasn't given is null, which is not a no. */
+export interface RunFeedback {
+  trainResultId: number
+  date: string
+  activityName?: string | null
+  distanceKm?: number | null
+  completionFeeling?: string | null
+  /** 0 to 10 */
+  perceivedEffort?: number | null
+  painPresent?: boolean | null
+  painLocations?: string[] | null
+  /** 1 to 3 */
+  painSeverity?: number | null
+  illnessPresent?: boolean | null
+}
+
+export interface MemberStatus {
+  name: string
+  /** 0 to 100 */
+  stamina?: number | null
+  injuries: OpenInjury[]
+  checkin?: { overall: CheckinOverall; at: string; note?: string | null } | null
+  /** Of the last two weeks, the newest first */
+  recentRuns: RunFeedback[]
+  lastActivityAt?: string | null
+  weekRuns: number
+  weekKm: number
+}
+
+// ---- How rested the body is, as the service reckons it ----
+
+export interface ReadinessEstimate {
+  score?: number | null
+  bandHalfWidth?: number | null
+  confidenceLevel?: string | null
+  /** What moved the score; may begin with the score itself. */
+  ledgerSummary?: string | null
+  missingWearable?: boolean | null
+}
+
+/** What the legs still carry of impact, 0 to 95 */
+export interface MechanicalEstimate {
+  index?: number | null
+  bandHalfWidth?: number | null
+  confidenceLevel?: string | null
+  strainTier?: string | null
+  drivers?: unknown
+  missingSignals?: unknown
+  /** By how much the load exceeds the highest of 35 days, in percent */
+  peakDeltaPct?: number | null
+  /** The viewer may see injuries. */
+  painAccessGranted?: boolean | null
+  painLinkage?: {
+    siteLabel?: string | null
+    cluster?: string | null
+    alertLevel?: string | null
+    summary?: string | null
+  } | null
+}
+
+/** Sleep, heart-rate variability and the like, beside what is usual for this person */
+export interface WearableMetric {
+  key: string
+  label: string
+  unit: string
+  state: string
+  low?: number | null
+  high?: number | null
+  latest?: number | null
+  latestDate?: DateKey | null
+  /** Whose values are taken, and who else has some */
+  provider?: string | null
+  providers: string[]
+  since?: string | null
+  devicesWithout?: string[] | null
+  calibratingDaysLeft?: number | null
+}
+
+/** Something out of the ordinary in one of the metrics */
+export interface BodySignal {
+  key: string
+  metric: string
+  text: string
+  provider?: string | null
+  evidence: { date: DateKey; value: number }[]
+}
+
+export type DeviceSyncState = Pick<HealthSyncStatus, 'provider' | 'state'>
+
+export interface BodyStatus {
+  status: MemberStatus
+  readiness?: ReadinessEstimate | null
+  mechanical?: MechanicalEstimate | null
+  deviceSync?: DeviceSyncState[] | null
+  signals?: BodySignal[] | null
+  recovery?: WearableMetric[] | null
+  /** The devices' data could not be read this time, which doesn't mean that there is none. */
+  recoveryFailed?: boolean | null
+}
+
+export interface BodyCheckin {
+  overall: CheckinOverall
+  /** Up to 200 characters */
+  note: string | null
+  injuries: { injuryId: number; painScore: number | null; trend: PainTrend | null }[]
+}
+
+/**
+ * The runner's body status is held here, a teammate's with their id behind it. It follows every change of the training;
+ * call `changed(...bodyKey)` after one of injuries or feedback.
+ */
+export const bodyKey = [TRAINING, 'body'] as const
 
 const ANALYSIS_TIMEOUT_MS = 90_000
 
 /** How a runner's body is doing: measured values, daily check-ins and the coach's reading of them. */
 export const statusApi = {
-  mine: () => get('/status/me'),
-  body: () => get('/status/me/body'),
+  mine: () => get<MemberStatus>('/status/me'),
+  body: () => get<BodyStatus>('/status/me/body'),
   healthSync: () => get<HealthSyncStatus[]>('/status/me/health-sync'),
   /** Which source one value of the body is taken from. */
   setBodyPreferred: (metric: string, provider: string) =>
-    put('/status/me/body/preferred', { metric, provider }),
-  checkin: (checkin: object) => post('/status/checkins', checkin),
+    put<BodyStatus>('/status/me/body/preferred', { metric, provider }),
+  checkin: (checkin: BodyCheckin) => post<MemberStatus>('/status/checkins', checkin),
 
-  of: (userId: number) => get(`/status/users/${userId}`),
-  bodyOf: (userId: number) => get(`/status/users/${userId}/body`),
+  of: (userId: number) => get<MemberStatus>(`/status/users/${userId}`),
+  bodyOf: (userId: number) => get<BodyStatus>(`/status/users/${userId}/body`),
   analysis: (userId: number) => get(`/status/users/${userId}/analysis`),
   analyze: (userId: number) =>
     post(`/status/users/${userId}/analysis`, undefined, { timeout: ANALYSIS_TIMEOUT_MS }),

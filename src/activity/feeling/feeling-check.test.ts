@@ -1,0 +1,43 @@
+import { mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test } from 'vitest'
+import { faults } from '../../../service/faults.ts'
+import { isRun } from '../../../service/training/activity.ts'
+import { diaryOf } from '../../../service/training/diary.ts'
+import { feedbackOf } from '../../../service/training/feedback.ts'
+import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { startService } from '../../../tests/support/service.ts'
+import { activityFeedbackApi } from '@/lib/api/activity-feedback'
+import { trainingReminderPreferencesApi } from '@/lib/api/preferences'
+import FeelingCheckDialog from './FeelingCheckDialog.vue'
+
+test('one press answers, again after a failure, and the question can be switched off for good', async () => {
+  const { world } = await startService()
+  setActivePinia(createPinia())
+  const userId = await signInPage('runner')
+  await trainingReminderPreferencesApi.update(true)
+  const { id } = diaryOf(world, userId).activities.filter(isRun).at(-1)!.item.trainResult
+  const isAsked = async () => (await activityFeedbackApi.prompt(id)).data!.promptEnabled
+  const { data: prompt } = await activityFeedbackApi.prompt(id)
+  const dialog = mount(FeelingCheckDialog, { props: { prompt } })
+  const text = () => document.body.textContent
+  const press = (words: string) =>
+    [...document.querySelectorAll('button')]
+      .find((button) => button.textContent.includes(words) && !button.disabled)!
+      .click()
+
+  await expect.poll(text).toContain('后程偏累、顶着完成')
+  faults(world).list = [{ path: '/statistic/activity-feedback/*', refusal: { msg: 'busy' }, times: 1 }]
+  press('较吃力')
+  await expect.poll(text).toContain('保存失败，重试')
+  press('较吃力')
+  await expect.poll(() => dialog.emitted('close')).toHaveLength(1)
+  expect(feedbackOf(world).get(id)).toMatchObject({ completionFeeling: 'HARD', painPresent: null })
+
+  expect(await isAsked()).toBe(true)
+  press('以后不问了')
+  await expect.poll(() => dialog.emitted('close')).toHaveLength(2)
+  expect(await isAsked()).toBe(false)
+  dialog.unmount()
+  await signOutPage()
+})

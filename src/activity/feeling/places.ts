@@ -1,0 +1,23 @@
+import { injurySpots } from '@/body/injuries/sites'
+import { isSameSpot, SPOT_TARGETS, type BodySpot } from '@/training/body/spots'
+import { joinPainLocations, splitPainLocations } from './answers'
+
+/** Places that hurt, as words and on the body map: 左膝、右跟腱. */
+
+const TARGETS = Object.values(SPOT_TARGETS).flat()
+
+/** Also of a place in the runner's own words; none for what the map doesn't have. */
+function spotsOf(place: string): BodySpot[] {
+  const target = TARGETS.find(({ name }) => name === place)
+  return target ? [target.spot] : injurySpots({ bodySite: place })
+}
+
+export const spotsIn = (places: string): BodySpot[] => splitPainLocations(places).flatMap(spotsOf)
+
+/** With the spot's name written down, or without the words that mean it */
+export function withSpotToggled(places: string, spot: BodySpot): string {
+  const written = splitPainLocations(places)
+  const others = written.filter((place) => !spotsOf(place).some((other) => isSameSpot(other, spot)))
+  const { name } = TARGETS.find((target) => isSameSpot(target.spot, spot)) ?? {}
+  return joinPainLocations(others.length < written.length || !name ? others : [...written, name])
+}

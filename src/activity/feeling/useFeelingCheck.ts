@@ -1,0 +1,35 @@
+import { useDocumentVisibility } from '@vueuse/core'
+import { computed, ref, watch } from 'vue'
+import { runnerId } from '@/lib/session'
+import { trackEvent } from '@/lib/telemetry'
+import { markFeelingAsked, shouldAskFeeling } from './memory'
+import { useFeelingPrompt } from './saving'
+
+/** How the newest run felt, asked once */
+export function useFeelingCheck() {
+  const userId = runnerId.value!
+  const { data: run, refetch } = useFeelingPrompt(() => null)
+  const visibility = useDocumentVisibility()
+  watch(visibility, (state) => {
+    if (state === 'visible') void refetch()
+  })
+
+  /** The run that the runner is being asked about */
+  const askedId = ref<number>()
+  const due = computed(() => {
+    const { promptEnabled, trainResultId, feedbackExists } = run.value ?? {}
+    if (!promptEnabled || !trainResultId || feedbackExists) return null
+    return trainResultId === askedId.value || shouldAskFeeling(userId, trainResultId) ? run.value! : null
+  })
+
+  function onShow() {
+    const trainResultId = due.value!.trainResultId!
+    askedId.value = trainResultId
+    markFeelingAsked(userId, trainResultId)
+    trackEvent('feeling_card_shown', { trainResultId })
+  }
+  function onClose() {
+    askedId.value = undefined
+  }
+  return { due, onShow, onClose }
+}

@@ -1,0 +1,170 @@
+import { get, post } from './requests'
+
+/** What the runner sets right of a recorded run. The watch's own record stays, and comes back with a revert. */
+
+// ---- The ends ----
+
+/** What stays of an activity, in seconds since its start */
+export interface TrimWindow {
+  keepFromSeconds: number
+  keepToSeconds: number
+}
+
+// ---- Laps ----
+
+/** 6 × 400 of a session: so many reps of one distance */
+export interface LapRepGroup {
+  distanceMeters: number
+  count: number
+}
+
+/** Neighbouring laps, by number from 1, and what they are to measure together; null leaves their sum. */
+export interface LapGroup {
+  lapNumbers: number[]
+  distanceMeters: number | null
+}
+
+export type LapCorrectionMode = 'TOTAL' | 'SEGMENTS'
+
+/** The true distance of the whole run, or of some laps as the state with this fingerprint has them */
+export interface LapCorrectionSpec {
+  totalDistanceMeters?: number | null
+  groups?: LapGroup[] | null
+  /** In place of `groups`: lists of the laps that became one */
+  mergeGroups?: number[][] | null
+  sourceFingerprint?: string | null
+}
+
+/** A lap that was run as one of the reps */
+export interface LapRepMatch {
+  lapNumber: number
+  nominalMeters: number
+  recordedMeters: number
+  originalPaceSecPerKm?: number | null
+  /** The true distance as a share of the recorded one */
+  factor: number
+  /** So far off that the runner should look twice */
+  warning?: boolean | null
+}
+
+export interface LapRepMatching {
+  matches: LapRepMatch[]
+  /** The reps that no lap was found for */
+  unmatched?: LapRepGroup[] | null
+}
+
+export interface LapCorrectionPreview {
+  groups?: (LapGroup & { noop?: boolean | null })[] | null
+  matches?: { lapNumber: number; nominalMeters: number }[] | null
+  mergeGroups?: { lapNumbers: number[] }[] | null
+  correctableLapCount?: number | null
+  /** Those that the runner has to vouch for */
+  warningLapNumbers?: number[] | null
+  /** Of the whole run */
+  deltaMeters?: number | null
+  /** The curves follow the laps. */
+  streamAligned?: boolean | null
+  sourceFingerprint?: string | null
+}
+
+export interface LapCorrectionRecord {
+  id: number
+  trainResultId: number
+  spec?: LapCorrectionSpec | null
+  preview?: LapCorrectionPreview | null
+}
+
+/** A lap as far as its length matters */
+export interface MeasuredLap {
+  totalDistanceMeters?: number | null
+  totalTimerTimeSeconds?: number | null
+  totalElapsedTimeSeconds?: number | null
+  reportedDurationSeconds?: number | null
+}
+
+export interface LapCorrectionState {
+  /** The laps before any correction */
+  originalLaps?: MeasuredLap[] | null
+  suggestedReps?: LapRepGroup[] | null
+  /** PLANNED_SESSION, or else recognised from the paces */
+  suggestionSource?: string | null
+  /** What the suggestion would change; only a prominent one is worth a word. */
+  suggestedPreview?: LapCorrectionPreview | null
+  prominent?: boolean | null
+  /** Of the correction in force */
+  activeMode?: LapCorrectionMode | null
+  applied?: LapCorrectionRecord | null
+  totalDistanceMeters?: number | null
+  sourceFingerprint?: string | null
+}
+
+interface Acknowledgement {
+  acknowledgedTotalDistance: boolean
+  acknowledgedLapNumbers: number[]
+}
+
+// ---- Heart rate ----
+
+/** A stretch of a run, in seconds since its start */
+export interface CorrectionWindow {
+  fromSecond: number
+  toSecond: number
+  /** Its ends as the coach writes them */
+  from?: string | null
+  to?: string | null
+  /** Where the watch took steps for heartbeats: what it shows, the steps, and what the pace usually asks for */
+  heartRate?: number | null
+  stepRate?: number | null
+  referenceHeartRate?: number | null
+}
+
+export interface HeartRatePreview {
+  avgBpmBefore?: number | null
+  avgBpmAfter?: number | null
+}
+
+export interface HeartRateCorrectionState {
+  eligible?: boolean | null
+  applied?: boolean | null
+  suspected?: CorrectionWindow[] | null
+  suggestedPreview?: HeartRatePreview | null
+}
+
+/** Without windows it is for what the service suspects. */
+export interface HeartRateCorrection {
+  windows?: Pick<CorrectionWindow, 'fromSecond' | 'toSecond'>[]
+}
+
+/** A correction can also be a draft of the coach. */
+export const corrections = {
+  getLapCorrectionState: (id: number) => get<LapCorrectionState>(`/statistic/train/${id}/lap-correction`),
+  /** Which laps were run as these reps */
+  matchLapReps: (id: number, reps: readonly LapRepGroup[]) =>
+    post<LapRepMatching>(`/statistic/train/${id}/lap-correction/preview`, { reps }),
+  previewLapCorrection: (id: number, correction: LapCorrectionSpec) =>
+    post<LapCorrectionPreview>(`/statistic/train/${id}/lap-correction/preview`, correction),
+  applyLapCorrection: (id: number, correction: LapCorrectionSpec & Acknowledgement) =>
+    post<LapCorrectionRecord>(`/statistic/train/${id}/lap-corrections`, correction),
+  getLapCorrection: (correctionId: number) => get(`/statistic/train/lap-corrections/${correctionId}`),
+  applyLapCorrectionDraft: (correctionId: number, acknowledgedLapNumbers: number[] = []) =>
+    post(`/statistic/train/lap-corrections/${correctionId}/apply`, { acknowledgedLapNumbers }),
+  revertLapCorrection: (correctionId: number) =>
+    post(`/statistic/train/lap-corrections/${correctionId}/revert`),
+  discardLapCorrection: (correctionId: number) =>
+    post(`/statistic/train/lap-corrections/${correctionId}/discard`),
+
+  getHeartRateCorrectionState: (id: number) =>
+    get<HeartRateCorrectionState>(`/statistic/train/${id}/heart-rate-correction`),
+  previewHeartRateCorrection: (id: number, correction: HeartRateCorrection = {}) =>
+    post<HeartRatePreview>(`/statistic/train/${id}/heart-rate-correction/preview`, correction),
+  applyHeartRateCorrection: (id: number, correction: HeartRateCorrection = {}) =>
+    post<{ id: number }>(`/statistic/train/${id}/heart-rate-corrections`, correction),
+  getHeartRateCorrection: (correctionId: number) =>
+    get(`/statistic/train/heart-rate-corrections/${correctionId}`),
+  applyHeartRateCorrectionDraft: (correctionId: number) =>
+    post(`/statistic/train/heart-rate-corrections/${correctionId}/apply`),
+  revertHeartRateCorrection: (correctionId: number) =>
+    post(`/statistic/train/heart-rate-corrections/${correctionId}/revert`),
+  discardHeartRateCorrection: (correctionId: number) =>
+    post(`/statistic/train/heart-rate-corrections/${correctionId}/discard`),
+}

@@ -1,0 +1,64 @@
+import type { DateKey } from '../time'
+import type { ObjectRef } from './records'
+import { get, post, put, remove, upload } from './requests'
+import { TRAINING } from './schedule'
+
+export interface RunningShoe {
+  id: number
+  name: string
+  /** First day of use */
+  startedOn: DateKey | null
+  /** The runner wants to replace it after so many kilometres. */
+  retireKm: number | null
+  /** New runs are credited to it. */
+  defaultShoe: boolean
+  /** No longer worn; its kilometres are kept. */
+  retired: boolean
+  totalKm: number
+  runCount: number
+  lastRunAt: string | null
+  photoObject: ObjectRef | null
+}
+
+export interface ShoeInput {
+  /** Up to 80 characters */
+  name: string
+  startedOn: DateKey | null
+  /** 50 to 5000 */
+  retireKm: number | null
+  makeDefault: boolean
+}
+
+/** In which shoe a run was done, and in which it may have been */
+export interface ActivityShoe {
+  /** Only runs have a shoe. */
+  running: boolean
+  shoeId: number | null
+  choices: Pick<RunningShoe, 'id' | 'name' | 'totalKm'>[]
+}
+
+/** Everything about shoes is held under this key: their kilometres follow every change of the training. */
+export const shoesKey = [TRAINING, 'shoes'] as const
+
+export const runningShoeApi = {
+  /** Retired ones too */
+  list: () => get<RunningShoe[]>('/shoes'),
+  create: (shoe: ShoeInput) => post<RunningShoe>('/shoes', shoe),
+  update: (id: number, shoe: ShoeInput) => put(`/shoes/${id}`, shoe),
+  setDefault: (id: number, on: boolean) =>
+    put<RunningShoe[]>(`/shoes/${id}/default`, undefined, { params: { on } }),
+  setRetired: (id: number, retired: boolean) =>
+    put<RunningShoe[]>(`/shoes/${id}/retired`, undefined, { params: { retired } }),
+  remove: (id: number) => remove(`/shoes/${id}`),
+
+  uploadPhoto(id: number, file: File) {
+    const form = new FormData()
+    form.append('file', file)
+    return upload<RunningShoe>(`/shoes/${id}/photo`, form)
+  },
+  deletePhoto: (id: number) => remove<RunningShoe>(`/shoes/${id}/photo`),
+
+  forActivity: (activityId: number) => get<ActivityShoe>(`/shoes/activities/${activityId}`),
+  setForActivity: (activityId: number, shoeId: number | null) =>
+    put<ActivityShoe>(`/shoes/activities/${activityId}`, { shoeId }),
+}

@@ -1,0 +1,70 @@
+import { useAiConsent } from '@/lib/account/consent'
+import { unwrapEnvelope } from '@/lib/api/envelope'
+import { injuryApi } from '@/lib/api/injuries'
+import {
+  heartRateAutoCorrectionApi,
+  teamSharingApi,
+  trainingReminderPreferencesApi,
+} from '@/lib/api/preferences'
+import { teamVisibilityApi } from '@/lib/api/profile'
+import type { ApiEnvelope } from '@/lib/api/records'
+import { runnerId } from '@/lib/session'
+import { analyticsSwitchOn, setAnalyticsEnabled } from '@/lib/telemetry'
+
+const answered = async <T>(answer: Promise<ApiEnvelope<T>>) => unwrapEnvelope(await answer).data
+
+/** As switches: on, unless the runner ever said otherwise. What is private is on only where they said so. */
+export async function readSettings() {
+  const [reminders, heartRate, profile, teams, injuries] = await Promise.all([
+    answered(trainingReminderPreferencesApi.get()),
+    answered(heartRateAutoCorrectionApi.get()),
+    answered(teamVisibilityApi.get(runnerId.value!)),
+    answered(teamSharingApi.get()),
+    answered(injuryApi.sharing()),
+    useAiConsent().refreshAiConsent(),
+  ])
+  const settings = {
+    asksFeeling: reminders.dailyFeedbackReminderEnabled !== false,
+    correctsHeartRate: heartRate.heartRateAutoCorrectionEnabled !== false,
+    shareFitnessWithTeam: profile?.shareFitnessWithTeam !== false,
+    shareStaminaWithTeam: profile?.shareStaminaWithTeam !== false,
+    shareBestEffortsWithTeam: profile?.shareBestEffortsWithTeam !== false,
+    sendsAnalytics: analyticsSwitchOn(),
+    teams: (Array.isArray(teams) ? teams : teams.teams).map((team) => ({
+      ...team,
+      isShown: team.level !== 'NONE',
+    })),
+    injuryTeams: injuries.teams.map((team) => ({ ...team, isShown: team.scope === 'TEAM' })),
+    allowsAi: false,
+  }
+  return { code: 200, data: settings }
+}
+
+export type Settings = Awaited<ReturnType<typeof readSettings>>['data']
+
+/** Each goes to its own place. Answers the names of those that didn't arrive. */
+export async function saveSettings(settings: Settings): Promise<ApiEnvelope<string[]>> {
+  const lost: string[] = []
+  const save = (name: string, answer: Promise<ApiEnvelope<unknown>>) =>
+    answered(answer).catch(() => lost.push(name))
+
+  setAnalyticsEnabled(settings.sendsAnalytics)
+  const { shareFitnessWithTeam, shareStaminaWithTeam, shareBestEffortsWithTeam } = settings
+  const curves = { shareFitnessWithTeam, shareStaminaWithTeam, shareBestEffortsWithTeam }
+  const changedTeams = settings.teams.filter(({ level, isShown }) => isShown !== (level !== 'NONE'))
+  const changedInjuryTeams = settings.injuryTeams.filter(
+    ({ scope, isShown }) => isShown !== (scope === 'TEAM'),
+  )
+  await Promise.all([
+    save('训练感受', trainingReminderPreferencesApi.update(settings.asksFeeling)),
+    save('心率自动矫正', heartRateAutoCorrectionApi.update(settings.correctsHeartRate)),
+    save('队友能看到', teamVisibilityApi.patch(runnerId.value!, curves)),
+    ...changedTeams.map(({ teamId, teamName, isShown }) =>
+      save(`${teamName} 的可见性`, teamSharingApi.update(teamId, isShown ? 'FULL' : 'NONE')),
+    ),
+    ...changedInjuryTeams.map(({ teamId, teamName, isShown }) =>
+      save(`公开给 ${teamName}`, injuryApi.setSharing(teamId, isShown)),
+    ),
+  ])
+  return { code: 200, data: lost }
+}

@@ -1,0 +1,39 @@
+import { useDocumentVisibility } from '@vueuse/core'
+import { computed, ref, watch } from 'vue'
+import { loadDisplayPreferences, useDisplayPreferences } from '@/lib/account/preferences'
+import type { DisplayPreferences } from '@/lib/api/preferences'
+import { useRead } from '@/lib/api/read'
+import { runnerId } from '@/lib/session'
+import { readStored, writeStored } from '@/lib/storage'
+import { readSettings } from './settings'
+
+export const needsSettingsConfirmation = (
+  { settingsConfirmedAt }: DisplayPreferences,
+  isSynced: boolean,
+): boolean => isSynced && !(typeof settingsConfirmedAt === 'string' && settingsConfirmedAt)
+
+/** The settings that everyone begins with are confirmed once, on whichever device. */
+export function useSettingsConfirmation() {
+  const userId = runnerId.value!
+  const { preferences, syncedUserId } = useDisplayPreferences()
+  const putOffKey = `klvr.settings-confirm.dismissed-this-session:${userId}`
+  const isPutOff = ref(readStored(putOffKey, 'session') === '1')
+  const isNeeded = computed(
+    () => !isPutOff.value && needsSettingsConfirmation(preferences.value, syncedUserId.value === userId),
+  )
+
+  /** It may have been done elsewhere meanwhile. */
+  const visibility = useDocumentVisibility()
+  watch(visibility, (state) => {
+    if (state === 'visible' && isNeeded.value) void loadDisplayPreferences(userId)
+  })
+
+  /** Without all of them there is nothing to say yes to. */
+  const { data: settings } = useRead(['settings-to-confirm'], readSettings, { when: isNeeded })
+
+  function onClose() {
+    isPutOff.value = true
+    writeStored(putOffKey, '1', 'session')
+  }
+  return { due: computed(() => (isNeeded.value && settings.value) || null), onClose }
+}

@@ -1,0 +1,44 @@
+import { mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test } from 'vitest'
+import { faults } from '../../../service/faults.ts'
+import { shoesOf } from '../../../service/training/shoes.ts'
+import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { startService } from '../../../tests/support/service.ts'
+import RunningShoesDialog from './RunningShoesDialog.vue'
+
+test('a shoe whose photo did not arrive is registered once, however often it is saved', async () => {
+  const { world } = await startService()
+  setActivePinia(createPinia())
+  const userId = await signInPage('newcomer')
+  const dialog = mount(RunningShoesDialog, { props: { open: true } })
+  const find = <Kind extends Element>(selector: string) => document.querySelector<Kind>(selector)!
+  const press = (text: string) =>
+    [...document.querySelectorAll('button')].find((button) => button.textContent.trim() === text)!.click()
+  const saysEventually = (text: string) => expect.poll(() => document.body.textContent).toContain(text)
+
+  await saysEventually('暂无跑鞋')
+  press('添加跑鞋')
+  await saysEventually('新跑鞋')
+  const name = find<HTMLInputElement>('input[maxlength="80"]')
+  name.value = '飞马 41'
+  name.dispatchEvent(new Event('input'))
+  const picker = find<HTMLInputElement>('input[type=file]')
+  Object.defineProperty(picker, 'files', {
+    value: [new File(['a shoe'], 'shoe.png', { type: 'image/png' })],
+  })
+  picker.dispatchEvent(new Event('change'))
+  await saysEventually('换照片')
+
+  faults(world).list = [{ path: '/shoes/*/photo', refusal: { msg: 'busy' } }]
+  press('登记跑鞋')
+  await saysEventually('保存失败')
+  expect(shoesOf(world, userId)).toMatchObject([{ name: '飞马 41', defaultShoe: true, photoObject: null }])
+
+  faults(world).list = []
+  press('保存修改')
+  await saysEventually('现役 1 双')
+  expect(shoesOf(world, userId)).toMatchObject([{ name: '飞马 41', photoObject: { caseName: 'shoe' } }])
+  dialog.unmount()
+  await signOutPage()
+})
