@@ -32,6 +32,8 @@ export function repSpeedBounds(bars: readonly RepPaceBar[]): Bounds {
   return { min: Math.max(0, max - span - margin), max: max + margin / 2 }
 }
 
+const STEPPED_BACK = 0.45
+
 const distanceText = (metres: number) =>
   metres >= 1000 ? `${(metres / 1000).toFixed(2)} 公里` : `${Math.round(metres)} m`
 
@@ -44,7 +46,17 @@ export const repLines = (bar: RepPaceBar): string[] => [
   ...(bar.lapCount > 1 ? [`由 ${bar.lapCount} 个设备圈拼成`] : []),
 ]
 
-export function repPaceOption(bars: readonly RepPaceBar[], ink: ChartInk): ChartOption {
+/** Of more than fit beside each other, only the fastest, the slowest and the chosen one are named. */
+const MOST_LABELS = 12
+
+export function repPaceOption(
+  bars: readonly RepPaceBar[],
+  ink: ChartInk,
+  chosen: number | null = null,
+): ChartOption {
+  const speeds = bars.map((bar) => speedOf(bar) ?? NaN)
+  const { min, max } = boundsOf(speeds)
+  const extremes = [speeds.indexOf(min), speeds.indexOf(max)]
   const label = { color: ink.color('--muted-foreground'), fontSize: ink.rem(0.8) }
   return {
     ...chartAnimation(),
@@ -67,20 +79,27 @@ export function repPaceOption(bars: readonly RepPaceBar[], ink: ChartInk): Chart
       barMaxWidth: 44,
       data: bars.map((bar) => ({
         value: speedOf(bar) ?? '-',
-        itemStyle: { color: barGradient(ink.color(`--intensity-${bar.intensity}`) || '#91918c') },
+        itemStyle: {
+          color: barGradient(ink.color(`--intensity-${bar.intensity}`) || '#91918c'),
+          opacity: chosen === null || chosen === bar.ordinal ? 1 : STEPPED_BACK,
+        },
       })),
       itemStyle: { borderColor: ink.color('--card'), borderWidth: 2, borderRadius: [7, 7, 0, 0] },
       label: {
         ...label,
         show: true,
         position: 'top',
-        formatter: ({ dataIndex }) => formatClock(positiveNumberOrNull(bars[dataIndex]!.paceSecPerKm)),
+        formatter: ({ dataIndex }) => {
+          const { ordinal, paceSecPerKm } = bars[dataIndex]!
+          const isNamed = bars.length <= MOST_LABELS || extremes.includes(dataIndex) || ordinal === chosen
+          return isNamed ? formatClock(positiveNumberOrNull(paceSecPerKm)) : ''
+        },
       },
       emphasis: {
         focus: 'series',
         itemStyle: { shadowBlur: 12, shadowColor: 'rgba(15,23,42,0.28)', shadowOffsetY: 2 },
       },
-      blur: { itemStyle: { opacity: 0.45 } },
+      blur: { itemStyle: { opacity: STEPPED_BACK } },
     },
   }
 }

@@ -1,0 +1,53 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, expect, test, vi } from 'vitest'
+import { toast as notices } from 'vue-sonner'
+import { callsOf } from '../../../tests/support/people.ts'
+import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { startService } from '../../../tests/support/service.ts'
+import { diaryOf } from '../../../service/training/diary.ts'
+import { divide } from '../../../service/training/segmentation.ts'
+import ActivityDetailsView from '../ActivityDetailsView.vue'
+import '../ActivityTabs.vue'
+import './ActivityIntervalPanel.vue'
+
+afterEach(signOutPage)
+
+/** The reps of the runner's last session of this kind */
+async function open(name: RegExp) {
+  const service = await startService()
+  setActivePinia(createPinia())
+  const userId = await signInPage('runner')
+  const find = () =>
+    diaryOf(service.world, userId)
+      .activities.filter(({ item }) => name.test(item.trainResult.name!))
+      .at(-1)!
+  const activityId = find().item.trainResult.id
+  const page = mount(ActivityDetailsView, { props: { activityId }, attachTo: document.body })
+  const tab = () => page.findAll('[role=tab]').find((one) => one.text() === '间歇训练')
+  await expect.poll(() => tab()?.exists()).toBe(true)
+  await tab()!.trigger('mousedown')
+  await expect.poll(() => page.text()).toContain('逐组明细')
+  const segments = () => divide(find())!.segmentation
+  return { page, activityId, segments, call: callsOf(service, 'runner') }
+}
+
+test('a role that was set elsewhere meanwhile is not overwritten: the reason is told, and what it is now shown', async () => {
+  const told = vi.spyOn(notices, 'error')
+  const { page, activityId, segments, call } = await open(/^\d+ × 1000 米$/)
+  const roleOf = (number: number) => page.get(`[aria-label^="修改第 ${number} 段角色"]`)
+  await roleOf(4).trigger('click')
+  await flushPromises()
+
+  const { revision, segments: parts } = segments()
+  const change = { segmentId: parts![5]!.segmentId, segmentationRevision: revision, role: 'WARMUP' }
+  expect(await call('PUT', `/statistic/train/${activityId}/segment-role`, change)).toMatchObject({
+    code: 200,
+  })
+
+  const choice = [...document.querySelectorAll<HTMLElement>('[role=dialog] button')]
+  choice.find(({ textContent }) => textContent.trim() === '恢复')!.click()
+  await expect.poll(() => roleOf(6).text()).toBe('热身')
+  await expect.poll(() => told.mock.lastCall?.[0]).toBe('分段已有更新，请刷新后重新选择角色')
+  expect(segments().segments![3]!.role).toBe('WORK')
+})

@@ -1,0 +1,139 @@
+import { isAtLeastZero, positiveNumberOrNull } from '@/lib/checks'
+import type { TrainResultItem } from '@/lib/api/records'
+import { formatClock } from '@/lib/durations'
+import { lapDistanceMeters, lapPaceSecPerKm, recordedLapSeconds } from '@/training/zones/lap-pace'
+import type { LapRecord } from '@/training/zones/segmentation'
+import type { ActivityModel } from '../model/useActivityModel'
+
+/** What a table of laps tells, column by column. */
+
+export interface LapColumn {
+  key: 'distance' | 'duration' | 'pace' | 'speed' | 'equivalentPace' | 'heartRate' | 'cadence'
+  label: string
+  unit: string
+  /** One a lap, null where it wasn't measured */
+  values: readonly (number | null)[]
+  write: (value: number) => string
+}
+
+const wholeText = (value: number) => String(Math.round(value))
+export const kilometresText = (metres: number) => (metres / 1000).toFixed(2)
+
+interface LapSources {
+  laps: readonly LapRecord[]
+  isRide: boolean
+  cadence: ActivityModel['cadence']['value']
+  /** Where the run went up and down enough for it to matter */
+  equivalentPaceOf: ((lap: LapRecord) => number | null) | null
+}
+
+const ALWAYS_KEPT = ['distance', 'equivalentPace']
+
+/** What else no lap has is left out. */
+export function lapColumns({ laps, isRide, cadence, equivalentPaceOf }: LapSources): LapColumn[] {
+  const valuesOf = (measure: (lap: LapRecord) => number | null | undefined) =>
+    laps.map((lap) => positiveNumberOrNull(measure(lap)))
+  const paces = valuesOf(lapPaceSecPerKm)
+  const columns: (LapColumn | null)[] = [
+    {
+      key: 'distance',
+      label: '距离',
+      unit: '公里',
+      values: valuesOf(lapDistanceMeters),
+      write: kilometresText,
+    },
+    {
+      key: 'duration',
+      label: '时间',
+      unit: '',
+      values: valuesOf(recordedLapSeconds),
+      write: formatClock,
+    },
+    isRide
+      ? {
+          key: 'speed',
+          label: '速度',
+          unit: '公里/时',
+          values: paces.map((pace) => pace && 3600 / pace),
+          write: (speed) => speed.toFixed(1),
+        }
+      : { key: 'pace', label: '配速', unit: '/公里', values: paces, write: formatClock },
+    equivalentPaceOf && {
+      key: 'equivalentPace',
+      label: '等强配速',
+      unit: '/km',
+      values: valuesOf(equivalentPaceOf),
+      write: formatClock,
+    },
+    {
+      key: 'heartRate',
+      label: '心率',
+      unit: 'bpm',
+      values: valuesOf(({ avgHeartRate }) => avgHeartRate),
+      write: wholeText,
+    },
+    {
+      key: 'cadence',
+      label: cadence.label,
+      unit: cadence.unit,
+      values: valuesOf(({ avgCadence }) => avgCadence && avgCadence * cadence.multiplier),
+      write: wholeText,
+    },
+  ]
+  return columns.filter(
+    (column): column is LapColumn =>
+      column !== null && (ALWAYS_KEPT.includes(column.key) || column.values.some(Boolean)),
+  )
+}
+
+export const cellText = ({ values, write }: LapColumn, lap: number): string => {
+  const value = values[lap]
+  return value ? write(value) : '-'
+}
+
+/** Where room is scarce, the other figures of a lap are shown by a press on it. */
+const ALWAYS_SHOWN = ['distance', 'pace', 'speed', 'heartRate']
+const LEADING = ['pace', 'speed']
+export const cellLook = ({ key }: LapColumn) => [
+  'relative pr-3',
+  { 'hidden @min-[30rem]:table-cell': !ALWAYS_SHOWN.includes(key), figure: LEADING.includes(key) },
+]
+
+/** Everything that is known of one lap */
+export function lapFacts(
+  { originalDistanceMeters }: LapRecord,
+  place: number,
+  columns: readonly LapColumn[],
+) {
+  const facts = columns
+    .filter(({ values }) => values[place])
+    .map((column) => ({
+      label: column.label,
+      value: cellText(column, place),
+      unit: column.key === 'distance' ? 'km' : column.unit,
+    }))
+  if (originalDistanceMeters) {
+    facts.splice(1, 0, { label: '手表原记', value: kilometresText(originalDistanceMeters), unit: 'km' })
+  }
+  return facts
+}
+
+/** The first laps that hold the most and the least; none where all are the same. */
+export function columnExtremes({ values }: LapColumn): { most: number; least: number } | null {
+  const known = values.filter((value) => value !== null)
+  const [most, least] = [Math.max(...known), Math.min(...known)]
+  return most > least ? { most: values.indexOf(most), least: values.indexOf(least) } : null
+}
+
+const NOTABLE_CLIMB = 0.01
+
+/** Whether the ups and downs come to more than one metre in a hundred */
+export function hasNotableElevation({ trainResult, summary }: TrainResultItem): boolean {
+  const { totalElevationGainMeters: up, totalElevationLossMeters: down } = trainResult
+  const kilometres =
+    positiveNumberOrNull(summary?.distance) ?? positiveNumberOrNull(trainResult.manualDistanceKm)
+  const metres = kilometres
+    ? kilometres * 1000
+    : positiveNumberOrNull(trainResult.nativeMetricsJson?.totalDistanceMeters)
+  return isAtLeastZero(up) && isAtLeastZero(down) && metres !== null && (up + down) / metres > NOTABLE_CLIMB
+}

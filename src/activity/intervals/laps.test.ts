@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest'
+import type { LapRecord } from '@/training/zones/segmentation'
+import { columnExtremes, hasNotableElevation, lapColumns, lapFacts } from './lap-columns'
+import { placeBeside } from './place-beside'
+
+const lap = (metres: number, seconds: number, changes: Partial<LapRecord> = {}): LapRecord => ({
+  segmentationRevision: 'r1',
+  segmentIds: [],
+  totalDistanceMeters: metres,
+  totalTimerTimeSeconds: seconds,
+  ...changes,
+})
+const laps = [
+  lap(1000, 300, { avgHeartRate: 150, originalDistanceMeters: 1030 }),
+  lap(1000, 290, { avgCadence: 90 }),
+  lap(500, 145, { avgCadence: 90 }),
+]
+const sources = { laps, isRide: false, cadence: { label: '步频', unit: 'spm', multiplier: 2 } as const }
+
+test('laps show what was measured, and where it was most and least', () => {
+  const columns = lapColumns({ ...sources, equivalentPaceOf: null })
+  expect(columns.map((column) => [column.label, columnExtremes(column)])).toEqual([
+    ['距离', { most: 0, least: 2 }],
+    ['时间', { most: 0, least: 2 }],
+    ['配速', { most: 0, least: 1 }],
+    ['心率', null],
+    ['步频', null],
+  ])
+  expect(lapFacts(laps[0]!, 0, columns).map(({ label, value }) => `${label} ${value}`)).toEqual([
+    '距离 1.00',
+    '手表原记 1.03',
+    '时间 5:00',
+    '配速 5:00',
+    '心率 150',
+  ])
+})
+
+test('a ride is told by its speed; the pace on the level stays even where no lap has one', () => {
+  const ride = lapColumns({ ...sources, isRide: true, equivalentPaceOf: null })
+  expect(ride.find(({ key }) => key === 'speed')!.values[0]).toBeCloseTo(12)
+  const hilly = lapColumns({ ...sources, equivalentPaceOf: () => null })
+  expect(hilly.map(({ key }) => key)).toContain('equivalentPace')
+})
+
+test.each([
+  ['one metre in a hundred', { up: 60, down: 40 }, false],
+  ['a little more', { up: 61, down: 40 }, true],
+  ['only one way known', { up: 400, down: null }, false],
+])('hills matter from %s on: %o', (_, { up, down }, matters) => {
+  const trainResult = {
+    id: 1,
+    userId: 1,
+    date: '',
+    totalElevationGainMeters: up,
+    totalElevationLossMeters: down,
+  }
+  expect(hasNotableElevation({ trainResult, summary: { distance: 10 } })).toBe(matters)
+})
+
+test.each([
+  [
+    'low on a phone',
+    { left: 20, top: 600, bottom: 640 },
+    { width: 375, height: 800 },
+    { width: '224px', left: '20px', bottom: '206px' },
+  ],
+  [
+    'high on the right',
+    { left: 300, top: 100, bottom: 140 },
+    { width: 375, height: 800 },
+    { width: '224px', left: '143px', top: '146px' },
+  ],
+  [
+    'a tiny screen',
+    { left: 0, top: 100, bottom: 140 },
+    { width: 200, height: 800 },
+    { width: '184px', left: '8px', top: '146px' },
+  ],
+])('a slip beside a row: %s', (_, row, screen, place) => {
+  expect(placeBeside(row, screen)).toEqual(place)
+})

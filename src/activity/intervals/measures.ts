@@ -1,0 +1,20 @@
+import { positiveNumberOrNull } from '@/lib/checks'
+import { formatClock } from '@/lib/durations'
+
+/** What was measured, as the tables of an activity write it; null where it wasn't. */
+
+type MaybeNumber = number | null | undefined
+
+/** 800 米, 1.01 公里 */
+export function lengthText(metres: MaybeNumber): string | null {
+  const length = positiveNumberOrNull(metres)
+  if (!length) return null
+  return Math.round(length) < 1000 ? `${Math.round(length)} 米` : `${(length / 1000).toFixed(2)} 公里`
+}
+
+/** 3:54, of a time or a pace */
+export const clockText = (seconds: MaybeNumber): string | null =>
+  positiveNumberOrNull(seconds) ? formatClock(seconds) : null
+
+export const countText = (value: MaybeNumber): string | null =>
+  positiveNumberOrNull(value) ? String(Math.round(value!)) : null

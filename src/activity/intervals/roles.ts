@@ -1,0 +1,64 @@
+import {
+  intensityColor,
+  intensityColoursUsable,
+  type IntensityClass,
+  type LoadProfile,
+} from '@/training/zones/anchors'
+import {
+  segmentRoleColor,
+  type ActivitySegment,
+  type ActivitySegmentation,
+  type SegmentRole,
+} from '@/training/zones/segmentation'
+import type { SegmentZone } from '../model/segment-zones'
+import type { IntervalDetailRow } from './detail-rows'
+
+/** What part a segment played in a session, and how that is shown. */
+
+const ROLE_LABELS: Record<SegmentRole, string> = {
+  WARMUP: '热身',
+  WORK: '训练',
+  RECOVERY: '恢复',
+  COOLDOWN: '冷身',
+}
+
+export const isSegmentRole = (role: unknown): role is SegmentRole =>
+  typeof role === 'string' && Object.hasOwn(ROLE_LABELS, role)
+
+export const roleLabel = (role: string | null | undefined): string =>
+  isSegmentRole(role) ? ROLE_LABELS[role] : '待确认'
+
+/** The one with this role key, where that is no other's as well */
+export const isRoleEditable = (segment: ActivitySegment, { revision, segments }: ActivitySegmentation) =>
+  Boolean(
+    revision &&
+    segment.roleKey &&
+    segments?.every(
+      ({ roleKey, segmentId }) => roleKey !== segment.roleKey || segmentId === segment.segmentId,
+    ),
+  )
+
+type Look = Pick<IntervalDetailRow, 'role' | 'zone' | 'distanceM' | 'durationS'>
+
+interface Session {
+  /** A continuous run has none. */
+  showRoles: boolean
+  profile: LoadProfile | null | undefined
+}
+
+/** The intensity that is worth a word: nobody asks how hard a warm-up was. */
+export function namedZone({ role, zone }: Look, { showRoles, profile }: Session): SegmentZone | null {
+  if (role === 'WARMUP' || role === 'COOLDOWN') return null
+  if (showRoles && !intensityColoursUsable(profile)) return null
+  const isNamed = zone && zone.intensity !== 'unknown' && zone.label.trim() && zone.label !== '强度未知'
+  return isNamed ? zone : null
+}
+
+const colorOf = (intensity: IntensityClass | undefined) =>
+  intensity && intensity !== 'unknown' ? intensityColor(intensity) : undefined
+
+export function rowColor(row: Look, session: Session): string | undefined {
+  if (!session.showRoles) return colorOf(row.zone?.intensity)
+  const intensity = row.zone ? (namedZone(row, session)?.intensity ?? null) : undefined
+  return segmentRoleColor(row.role, row, session.profile, intensity)
+}

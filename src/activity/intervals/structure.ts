@@ -1,0 +1,94 @@
+import { trimmedText } from '@/lib/api/records'
+import { splitMinutesSeconds } from '@/lib/durations'
+import {
+  groupRepsByDistance,
+  recoveryBoutIds,
+  type RepBout,
+  type RepGroup,
+  type RepStructure,
+} from '@/training/zones/segmentation'
+import { summarizeReps, type RepSummary } from '../model/rep-rows'
+import { clockText, countText, lengthText } from './measures'
+
+/** What the service recognised in a session, in figures and words. */
+
+interface StructureFigure {
+  label: string
+  value: string
+  unit: string
+}
+
+export interface StructureSummary {
+  title: string
+  /** 6 × 1000 米; none for what only repeats itself */
+  label: string | null
+  workCount: number
+  figures: StructureFigure[]
+  /** 训练 6 次 · …, 恢复 6 段 · … */
+  totals: string[]
+  groups: { name: string; facts: string; first: RepBout }[]
+}
+
+/** With the minutes' mark inside, so that the seconds' can stand above as a unit */
+function paceFigure(secondsPerKm: number): StructureFigure {
+  const { minutes, seconds } = splitMinutesSeconds(secondsPerKm)
+  return { label: '训练均配', value: `${minutes}′${String(seconds).padStart(2, '0')}`, unit: '″' }
+}
+
+function repeatFigure({ count, distanceM }: RepGroup): StructureFigure {
+  const isLong = distanceM >= 1000
+  const size = isLong ? (distanceM / 1000).toFixed(1) : Math.round(distanceM)
+  return { label: '课表结构', value: `${count}×${size}`, unit: isLong ? 'km' : 'm' }
+}
+
+const joined = (...parts: (string | null | false)[]) => parts.filter(Boolean).join(' · ')
+
+const groupLine = (group: RepGroup) => ({
+  name: `约 ${lengthText(group.distanceM) ?? '-'} × ${group.count}`,
+  facts: joined(
+    `均 ${clockText(group.avgPaceSecPerKm) ?? '-'}`,
+    `最快 ${clockText(group.bestPaceSecPerKm) ?? '-'}`,
+    `均心 ${group.avgHeartRate ? `${countText(group.avgHeartRate)} bpm` : '-'}`,
+  ),
+  first: group.segments[0]!,
+})
+
+/** Only what covers all of them */
+const isWhole = ({ count }: RepSummary, expected: number) => count === expected
+
+export function structureSummary({ workout, reps, repRecoveries }: RepStructure): StructureSummary {
+  const interval = workout?.type === 'INTERVAL' ? workout : null
+  const work = summarizeReps(reps)
+  const rest = summarizeReps(repRecoveries)
+  const workCount = interval
+    ? interval.workBouts?.length || (interval.workSegmentIds?.length ?? 0)
+    : work.count
+  const restCount = interval ? recoveryBoutIds(interval).length : rest.count
+  const groups = groupRepsByDistance(reps).filter(({ count }) => count > 1)
+  const repeated = interval ? undefined : groups.find(({ distanceM }) => distanceM > 0)
+  const knowsWork = isWhole(work, workCount)
+  const pace = knowsWork && work.avgPaceSecPerKm
+  const heartRate = knowsWork && countText(work.avgHeartRate)
+
+  return {
+    title: interval ? '识别到间歇结构' : '识别到重复结构',
+    label: interval && (trimmedText(interval.label) || (workCount ? `${workCount} 段间歇` : '间歇训练')),
+    workCount,
+    figures: [
+      ...(repeated ? [repeatFigure(repeated)] : []),
+      ...(pace ? [paceFigure(pace)] : []),
+      ...(heartRate ? [{ label: '训练均心', value: heartRate, unit: 'bpm' }] : []),
+    ],
+    totals: [
+      workCount &&
+        joined(
+          `训练 ${workCount} 次`,
+          knowsWork && (lengthText(work.distanceM) ?? '-'),
+          knowsWork && (clockText(work.durationS) ?? '-'),
+          knowsWork && `最快 ${work.bestPaceSecPerKm ? `${clockText(work.bestPaceSecPerKm)}/公里` : '-'}`,
+        ),
+      restCount && joined(`恢复 ${restCount} 段`, isWhole(rest, restCount) && clockText(rest.durationS)),
+    ].filter((text): text is string => Boolean(text)),
+    groups: groups.map(groupLine),
+  }
+}

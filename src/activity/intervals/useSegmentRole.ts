@@ -1,0 +1,48 @@
+import { isAxiosError } from 'axios'
+import { withUndo } from '@/editing/entry-actions'
+import { businessCodeOf } from '@/lib/api/envelope'
+import type { TrainResultItem } from '@/lib/api/records'
+import { scheduleApi } from '@/lib/api/schedule'
+import { useWrite } from '@/lib/api/write'
+import { toast } from '@/lib/toast'
+import { dayOfActivity, trainingChanged } from '@/training/reading'
+import { segmentationOf, type ActivitySegmentation, type SegmentRole } from '@/training/zones/segmentation'
+import { isSegmentRole } from './roles'
+
+const STALE = 'segment-role-stale'
+const STALE_TEXT = '分段已有更新，请刷新后重新选择角色'
+
+const isStale = (failure: unknown) =>
+  businessCodeOf(failure) === STALE || (isAxiosError(failure) && failure.response?.status === 409)
+
+/** Sets right what part a segment played. Everything that counts reps follows, and it can be taken back. */
+export function useSegmentRole(activity: () => TrainResultItem, snapshot: () => ActivitySegmentation | null) {
+  const { write, isSending: isSaving } = useWrite(scheduleApi.updateTrainSegmentRole, {
+    failed: '分段角色保存失败',
+    texts: { [STALE]: STALE_TEXT, 409: STALE_TEXT },
+    onFailed: (failure, activityId) => isStale(failure) && trainingChanged({ activityId }),
+  })
+
+  /** Null leaves it to the service again. */
+  async function saveRole(segmentId: string, revision: string, role: SegmentRole | null, isUndo = false) {
+    const segment = snapshot()?.segments?.find((one) => one.segmentId === segmentId)
+    if (snapshot()?.revision !== revision || !segment?.roleKey) {
+      toast.error('分段已更新，请重选角色')
+      return
+    }
+    const previous = segment.roleOrigin === 'USER' && isSegmentRole(segment.role) ? segment.role : null
+    const { id } = activity().trainResult
+    const answer = await write(id, { segmentId, segmentationRevision: revision, role })
+    if (!answer) return
+
+    const record = answer.data
+    // Without its summary it doesn't tell everything: it is read again.
+    void trainingChanged(record?.summary ? { record } : { activityId: id, days: [dayOfActivity(activity())] })
+    const next = segmentationOf(record?.trainResult)?.revision
+    const undo = next && !isUndo ? () => saveRole(segmentId, next, previous, true) : undefined
+    const done = role ? '分段角色已更新' : '已恢复自动识别'
+    toast.success(isUndo ? '已撤销角色修改' : done, withUndo(undo))
+  }
+
+  return { isSaving, saveRole }
+}
