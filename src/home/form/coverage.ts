@@ -1,0 +1,214 @@
+import type { TrainResultItem } from '@/lib/api/records'
+import type { ActivityCoverage } from '@/lib/api/schedule'
+import { positiveNumberOrNull, sumOf } from '@/lib/checks'
+import { daysBetween, shiftDateKey, type DateKey } from '@/lib/time'
+import { isTrainingType } from '@/training/workout/sport'
+
+/** What is said where too little was recorded for a score: how much there is, when it will do, and what helps. */
+
+/** So many days, today among them, tell how much there is. */
+export const COVERAGE_DAYS = 28
+const windowStart = (today: DateKey) => shiftDateKey(today, 1 - COVERAGE_DAYS)
+
+const dayOf = ({ trainResult }: TrainResultItem): DateKey => trainResult.date.slice(0, 10)
+const trainingOnly = (activities: readonly TrainResultItem[]) =>
+  activities.filter(({ trainResult }) => isTrainingType(trainResult.activityType))
+
+/** The last four weeks */
+export interface CoverageFacts {
+  count: number
+  distanceKm: number
+  latest: TrainResultItem | null
+}
+
+export function coverageFacts(activities: readonly TrainResultItem[], today: DateKey): CoverageFacts {
+  const recent = trainingOnly(activities).filter(
+    (item) => dayOf(item) >= windowStart(today) && dayOf(item) <= today,
+  )
+  const byStart = recent.sort((a, b) => (a.trainResult.date < b.trainResult.date ? -1 : 1))
+  return {
+    count: recent.length,
+    distanceKm: sumOf(recent.map(({ summary }) => positiveNumberOrNull(summary?.distance) ?? 0)),
+    latest: byStart.at(-1) ?? null,
+  }
+}
+
+/** Garmin's runs from before it was bound come in only as files. */
+export const isGarminAmong = (watches: readonly { provider: string }[] | undefined): boolean =>
+  watches?.some(({ provider }) => provider === 'GARMIN') ?? false
+
+export type CoverageState = 'unknown' | 'empty' | 'lapsed' | 'history-missing' | 'new' | 'sparse'
+
+const NEW_DAYS = 14
+
+export function coverageState(
+  { count }: CoverageFacts,
+  coverage: ActivityCoverage | null,
+  garminBound: boolean,
+  today: DateKey,
+): CoverageState {
+  const { firstActivityDate: first, lastActivityDate: last } = coverage ?? {}
+  if (!coverage || !first || !last) return coverage && !count ? 'empty' : 'unknown'
+  if (!count) return last < windowStart(today) ? 'lapsed' : 'unknown'
+  // What the watch recorded before it was bound never came.
+  if (first > windowStart(today) && garminBound) return 'history-missing'
+  return daysBetween(first, today) < NEW_DAYS ? 'new' : 'sparse'
+}
+
+/** From when on there will be a score; null when nobody can say yet. */
+export function statusReadyDate(
+  activities: readonly TrainResultItem[],
+  firstActivityDate: DateKey | null | undefined,
+  today: DateKey,
+): DateKey | null {
+  const loaded = trainingOnly(activities).filter(({ summary }) => positiveNumberOrNull(summary?.avgTrainLoad))
+  const [earliest, second] = [...new Set(loaded.map(dayOf))].sort()
+  const first = firstActivityDate ?? earliest
+  if (!first || !second) return null
+  const [fortnight, week] = [shiftDateKey(first, NEW_DAYS), shiftDateKey(second, 7)]
+  const ready = fortnight > week ? fortnight : week
+  return ready > today ? ready : null
+}
+
+// ---- Texts ----
+
+/** 12 月 3 日; with the year when it is another one */
+export function coverageDateText(date: DateKey, today: DateKey): string {
+  const [year, month, day] = date.split('-').map(Number)
+  return `${date.slice(0, 4) === today.slice(0, 4) ? '' : `${year} 年 `}${month} 月 ${day} 日`
+}
+
+function coverageTitle({
+  facts: { count, distanceKm },
+  coverage,
+  today,
+}: Pick<Known, 'facts' | 'coverage' | 'today'>): string {
+  const km = distanceKm > 0 ? `，一共 ${Number(distanceKm.toFixed(1))} 公里` : ''
+  if (!coverage) return `近 4 周有 ${count} 次训练记录${km}`
+  const { firstActivityDate: first } = coverage
+  const since = first && first > windowStart(today) ? `${coverageDateText(first, today)}以来` : '近 4 周'
+  return `${since}练了 ${count} 次${km}`
+}
+
+export const comebackSentence = (lastActivityDate: DateKey, today: DateKey): string =>
+  `上次训练是 ${coverageDateText(lastActivityDate, today)}，已经 ${daysBetween(lastActivityDate, today)} 天没练了`
+
+export function latestActivityLine(item: TrainResultItem, today: DateKey): string {
+  const date = dayOf(item)
+  const when = ['今天', '昨天'][daysBetween(date, today)] ?? ` ${coverageDateText(date, today)}`
+  const name = item.trainResult.name?.trim()
+  return name ? `上次是${when}的${name}` : `上次训练是${when}`
+}
+
+/** A piece of a sentence; one with a link leads to what it names. */
+export interface StatusSentencePart {
+  text: string
+  link?: 'device' | 'import' | 'import-guide'
+}
+
+/** What the runner can do about it; somebody who only looks on is offered nothing. */
+export interface StatusOffers {
+  garminBound: boolean
+  /** No watch is bound yet. */
+  offerDeviceLink: boolean
+  offerImportLink: boolean
+}
+
+export interface StatusFallbackCopy {
+  title: string
+  detail: StatusSentencePart[]
+  /** A button opens the guide to importing older runs. */
+  offersGuide?: boolean
+}
+
+interface Known extends StatusOffers {
+  facts: CoverageFacts
+  coverage: ActivityCoverage | null
+  readyDate: DateKey | null
+  today: DateKey
+}
+
+function waysOn({ offerDeviceLink, offerImportLink }: Known, tail: string): StatusSentencePart[] {
+  if (!offerImportLink) return [{ text: `再练几次或同步设备后，${tail}` }]
+  return [
+    offerDeviceLink ? { text: '连上手表', link: 'device' } : { text: '再练几次' },
+    { text: '，或' },
+    { text: '导入旧记录', link: 'import' },
+    { text: `，${tail}` },
+  ]
+}
+
+function emptyDetail(known: Known): StatusSentencePart[] {
+  const { garminBound, offerDeviceLink, offerImportLink } = known
+  if (offerImportLink && garminBound) return [{ text: '佳明已绑定，新训练会自动同步；旧记录需手动导入。' }]
+  if (!offerImportLink || offerDeviceLink) return waysOn(known, '即可显示。')
+  return [
+    { text: '手表已绑定，新训练会自动同步，也可' },
+    { text: '导入旧记录', link: 'import' },
+    { text: '。' },
+  ]
+}
+
+const readyText = ({ readyDate, today }: Known) =>
+  readyDate && `${coverageDateText(readyDate, today)}就能算出训练状态`
+
+const COPIES: Record<CoverageState, (known: Known) => StatusFallbackCopy> = {
+  empty: (known) => ({
+    title: '暂无训练记录',
+    detail: emptyDetail(known),
+    offersGuide: known.garminBound && known.offerImportLink,
+  }),
+  'history-missing'(known) {
+    const ready = readyText(known)
+    const text = ready
+      ? `绑定佳明之前的训练这里看不到。照现在的记录，${ready}；导入旧记录可按完整数据计算。`
+      : '绑定佳明之前的训练这里看不到，导入旧记录后可按完整数据计算。'
+    return { title: coverageTitle(known), detail: [{ text }], offersGuide: known.offerImportLink }
+  },
+  new(known) {
+    const first = coverageDateText(known.coverage!.firstActivityDate!, known.today)
+    const detail: StatusSentencePart[] = [
+      { text: `记录从 ${first}开始，${readyText(known) ?? '满两周后即可算出训练状态'}。` },
+    ]
+    if (known.offerDeviceLink) detail.push({ text: '连上手表', link: 'device' }, { text: '后跑完自动同步。' })
+    return { title: coverageTitle(known), detail }
+  },
+  sparse: (known) => ({
+    title: coverageTitle(known),
+    detail: [{ text: '前三周记录太少，暂无法计算训练状态。' }],
+  }),
+  lapsed: ({ coverage, today }) => ({
+    title: comebackSentence(coverage!.lastActivityDate!, today),
+    detail: [{ text: '恢复训练约两周后即可算出状态。' }],
+  }),
+  unknown: (known) =>
+    known.facts.count
+      ? { title: coverageTitle(known), detail: waysOn(known, '即可算出状态。') }
+      : { title: '暂无训练状态', detail: waysOn(known, '即可显示。') },
+}
+
+/** In place of the score */
+export const statusFallbackCopy = (state: CoverageState, known: Known): StatusFallbackCopy =>
+  COPIES[state](known)
+
+const SETTLED_DAYS = 28
+
+/** Why a score is still rough, beside it */
+export function calibrationHint(
+  coverage: ActivityCoverage | null,
+  offersImport: boolean,
+  { confidenceLevel, isWearableMissing }: { confidenceLevel: string | null; isWearableMissing: boolean },
+  today: DateKey,
+): StatusSentencePart[] | null {
+  const first = coverage?.firstActivityDate
+  const settled = first && shiftDateKey(first, SETTLED_DAYS)
+  if (settled && settled > today) {
+    const [since, until] = [first, settled].map((date) => coverageDateText(date, today))
+    const text = `训练状态还在校准：只看得到 ${since}以来的记录，${until}满四周以后更准。`
+    if (!offersImport) return [{ text }]
+    return [{ text: `${text}旧记录可` }, { text: '导入进来', link: 'import-guide' }, { text: '。' }]
+  }
+  const isLow = confidenceLevel === 'LOW'
+  if (isWearableMissing) return [{ text: isLow ? '近期缺少穿戴或训练记录' : '近期缺少穿戴观测' }]
+  return isLow ? [{ text: '近期有效记录偏少' }] : null
+}

@@ -1,0 +1,43 @@
+import { mount } from '@vue/test-utils'
+import { expect, test } from 'vitest'
+import { defineComponent, h } from 'vue'
+import type { SampleName } from '../../../service/people.ts'
+import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { callsOf } from '../../../tests/support/people.ts'
+import { startService } from '../../../tests/support/service.ts'
+import StaminaBlock from './StaminaBlock.vue'
+import { useStamina } from './useStamina'
+
+async function openBlock(person: SampleName, broken: string[] = []) {
+  const call = callsOf(await startService(), person)
+  for (const path of broken) await call('POST', '/sample/refuse', { path, msg: 'internal-error' })
+  await signInPage(person)
+  const Block = defineComponent(() => {
+    const stamina = useStamina()
+    return () => h(StaminaBlock, { stamina })
+  })
+  return { block: mount(Block, { attachTo: document.body }), call }
+}
+
+test('where the service can’t tell the score, the runner’s own training comes to the same', async () => {
+  const scoreOf = async (broken?: string[]) => {
+    const { block } = await openBlock('runner', broken)
+    await expect.poll(() => block.find('[role=img]').exists()).toBe(true)
+    const score = /体力 \d+ \/ 100/.exec(block.get('[role=img]').attributes('aria-label')!)![0]
+    const { length: reasons } = block.findAll('li')
+    block.unmount()
+    await signOutPage()
+    return { score, reasons }
+  }
+  const { score, reasons } = await scoreOf()
+  expect(reasons).toBeGreaterThan(0)
+  expect(await scoreOf(['/schedule/stamina'])).toEqual({ score, reasons: 0 })
+})
+
+test('without score and training it says so, and tries again', async () => {
+  const { block, call } = await openBlock('runner', ['/schedule/*'])
+  await expect.poll(() => block.text()).toContain('训练状态暂时无法读取')
+  await call('POST', '/sample/behave', {})
+  await block.get('button').trigger('click')
+  await expect.poll(() => block.find('[role=img]').exists()).toBe(true)
+})

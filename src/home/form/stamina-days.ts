@@ -1,0 +1,271 @@
+import { normalizeConfidence } from '@/body/status/labels'
+import type { TrainResultItem } from '@/lib/api/records'
+import type { DailyStaminaScore, HalfDailyLoad } from '@/lib/api/schedule'
+import { isAtLeastZero } from '@/lib/checks'
+import {
+  daysBetween,
+  isDateKey,
+  shiftDateKey,
+  toDateKey,
+  zonedHour,
+  type DateKey,
+  type Moment,
+} from '@/lib/time'
+import { isTrainingType, normalizeSportType } from '@/training/workout/sport'
+import { isLoadPending, PACE_LOAD_METHOD } from '@/training/zones/intensity-distribution'
+import {
+  ageOnDate,
+  FULL_RESERVE,
+  halfLifeAverage,
+  HISTORY_DAYS,
+  RECOVERY_HOUR,
+  STAMINA_CUTOVER_DATE,
+  staminaModel,
+  stepStaminaDay,
+  tierOf,
+  type Aged,
+  type StaminaDay,
+  type StaminaTier,
+  type StaminaWalkState,
+} from './stamina-model'
+
+/** What is known of a runner's days, and what the model makes of it. */
+
+export interface StaminaInput {
+  trainResults: readonly TrainResultItem[]
+  /** The service's, which count from the day on which it took over */
+  halfDailyLoads?: readonly HalfDailyLoad[] | null
+  /** The runner's own. A day without one has none, once the service keeps them. */
+  staminaScores?: readonly DailyStaminaScore[] | null
+  /** Somebody else's: their scores, and loads by half-day in place of all activities */
+  serverStaminaScores?: readonly DailyStaminaScore[] | null
+  staminaUsesTeamBlocks?: boolean
+  timezone?: string | null
+}
+
+// ---- Loads ----
+
+export interface DayLoadBlocks {
+  /** Morning and afternoon */
+  blocks: [number, number]
+  /** Some of its training told no load. */
+  unknown: [boolean, boolean]
+  hasMeasuredLoad: boolean
+}
+
+type LoadsByDay = Map<DateKey, DayLoadBlocks>
+
+function blocksOn(days: LoadsByDay, date: DateKey): DayLoadBlocks {
+  let day = days.get(date)
+  if (!day) days.set(date, (day = { blocks: [0, 0], unknown: [false, false], hasMeasuredLoad: false }))
+  return day
+}
+
+/** The load of an activity where it can be added to others; null where it can't. */
+function measuredLoad({ trainResult, summary }: TrainResultItem): number | null {
+  const method = summary?.trainLoadMethod
+  const isComparable = method
+    ? method === PACE_LOAD_METHOD
+    : normalizeSportType(trainResult.activityType) === 'RUN'
+  const load = summary?.avgTrainLoad
+  return isComparable && !isLoadPending(summary) && isAtLeastZero(load) ? load : null
+}
+
+/** What the activities of each day weighed, those before a day or all */
+export function dailyLoadBlocks(trainResults: readonly TrainResultItem[], before?: DateKey): LoadsByDay {
+  const days: LoadsByDay = new Map()
+  const counted = new Set<number>()
+  for (const item of trainResults) {
+    const { id, date, activityType } = item.trainResult
+    const day = date.slice(0, 10)
+    if (counted.has(id) || !isDateKey(day) || (before && day >= before) || !isTrainingType(activityType))
+      continue
+    counted.add(id)
+    const half = Number(date.slice(11, 13)) >= 12 ? 1 : 0
+    const found = blocksOn(days, day)
+    const load = measuredLoad(item)
+    if (load === null) found.unknown[half] = true
+    else {
+      found.blocks[half] += load
+      found.hasMeasuredLoad = true
+    }
+  }
+  return days
+}
+
+function addHalfDays(days: LoadsByDay, loads: readonly HalfDailyLoad[], from: DateKey) {
+  for (const { date, morning, afternoon, morningUnknown, afternoonUnknown } of loads) {
+    const day = date.slice(0, 10)
+    if (!isDateKey(day) || day < from) continue
+    const found = blocksOn(days, day)
+    for (const [half, load] of [morning, afternoon].entries()) {
+      if (!isAtLeastZero(load)) continue
+      found.blocks[half]! += load
+      found.hasMeasuredLoad = true
+    }
+    if (morningUnknown) found.unknown[0] = true
+    if (afternoonUnknown) found.unknown[1] = true
+  }
+}
+
+/** The runner's own days come from the activities until the service took over, another's all from the service. */
+function loadsOf({ trainResults, halfDailyLoads, staminaUsesTeamBlocks }: StaminaInput): LoadsByDay {
+  if (!halfDailyLoads) return dailyLoadBlocks(trainResults)
+  const days = staminaUsesTeamBlocks ? new Map() : dailyLoadBlocks(trainResults, STAMINA_CUTOVER_DATE)
+  addHalfDays(days, halfDailyLoads, staminaUsesTeamBlocks ? '' : STAMINA_CUTOVER_DATE)
+  return days
+}
+
+type DayLoad = Pick<StaminaDay, 'load' | 'blockLoads' | 'loadUnknown'>
+
+const REST: DayLoad = { load: 0, blockLoads: [0, 0], loadUnknown: false }
+
+function dayLoad({ blocks, unknown, hasMeasuredLoad }: DayLoadBlocks, isLegacy: boolean): DayLoad {
+  const loadUnknown = unknown.includes(true)
+  const isKnown = isLegacy ? !loadUnknown : hasMeasuredLoad || !loadUnknown
+  return {
+    load: isKnown ? blocks[0] + blocks[1] : null,
+    blockLoads: isLegacy ? [unknown[0] ? null : blocks[0], unknown[1] ? null : blocks[1]] : blocks,
+    loadUnknown,
+  }
+}
+
+/** Days as numbers: half a year of them is looked up for each day of a curve. */
+const dayNumber = (date: DateKey) => daysBetween('1970-01-01', date)
+
+interface LoadHistory {
+  first: DateKey | null
+  byDay: ReadonlyMap<number, DayLoad>
+}
+const histories = new WeakMap<StaminaInput, LoadHistory>()
+
+/** Reckoned once for each answer, however many days ask */
+function historyOf(input: StaminaInput): LoadHistory {
+  let history = histories.get(input)
+  if (!history) {
+    const days = [...loadsOf(input)]
+    const first = days.reduce((earliest, [date]) => (date < earliest ? date : earliest), '9999')
+    const byDay = new Map(
+      days.map(([date, blocks]) => [dayNumber(date), dayLoad(blocks, date < STAMINA_CUTOVER_DATE)]),
+    )
+    histories.set(input, (history = { first: days.length ? first : null, byDay }))
+  }
+  return history
+}
+
+// ---- The days before a day ----
+
+export interface StaminaSeries {
+  /** Those that are replayed, oldest first */
+  days: StaminaDay[]
+  /** Days with a load, one to four weeks back */
+  baselineDays: number
+  /** Since the first activity; null without any */
+  historyDays: number | null
+  /** What the service says of the day; a null score where it can't say anything, undefined where the model may */
+  snapshot: DailyStaminaScore | undefined
+}
+
+export function selectServerStaminaScores({
+  serverStaminaScores,
+  staminaUsesTeamBlocks,
+  staminaScores,
+}: StaminaInput): readonly DailyStaminaScore[] | null | undefined {
+  if (serverStaminaScores?.length) return serverStaminaScores
+  return staminaUsesTeamBlocks ? null : staminaScores
+}
+
+function snapshotOf(input: StaminaInput, today: DateKey): DailyStaminaScore | undefined {
+  const scores = selectServerStaminaScores(input)
+  const found = scores?.find(({ date }) => date.slice(0, 10) === today)
+  const isKeptByService = scores && !input.staminaUsesTeamBlocks && today >= STAMINA_CUTOVER_DATE
+  return found ?? (isKeptByService ? { date: today, score: null } : undefined)
+}
+
+/** A day, which need not be today's, with all that led up to it */
+export function computeStaminaDays(
+  input: StaminaInput,
+  today: DateKey,
+  firstActivityDate: DateKey | null | undefined,
+  profile: Aged | null | undefined,
+  now: Moment,
+): StaminaSeries {
+  const { first, byDay } = historyOf(input)
+  const snapshot = snapshotOf(input, today)
+  const start = isDateKey(firstActivityDate) ? firstActivityDate : first
+  if (!start || start > today) return { days: [], baselineDays: 0, historyDays: null, snapshot }
+
+  const { replayDays, baselineHalfLifeDays } = staminaModel
+  const historyDays = daysBetween(start, today)
+  const count = Math.min(historyDays + 1, HISTORY_DAYS)
+  const firstNumber = dayNumber(today) + 1 - count
+  const loads = Array.from({ length: count }, (_, place) => byDay.get(firstNumber + place) ?? REST)
+  const baselines = halfLifeAverage(
+    loads.map(({ load }) => load),
+    baselineHalfLifeDays,
+  )
+
+  const currentDay = toDateKey(now, input.timezone)
+  const hour = zonedHour(now, input.timezone)
+  const days = loads.slice(-replayDays).map((day, place, { length }): StaminaDay => {
+    const date = shiftDateKey(today, place + 1 - length)
+    const legacyReplay = date < STAMINA_CUTOVER_DATE
+    const isRested = hour >= (legacyReplay ? RECOVERY_HOUR.legacy : RECOVERY_HOUR.kept)
+    return {
+      ...day,
+      date,
+      baseline: baselines[count - length + place]!,
+      legacyReplay,
+      age: ageOnDate(profile, date),
+      recoveryAvailable:
+        date < currentDay || (legacyReplay && date < today) || (date === currentDay && isRested),
+    }
+  })
+  const baselineDays = loads.slice(-replayDays, -7).filter(({ load }) => load).length
+  return { days, baselineDays, historyDays, snapshot }
+}
+
+// ---- The score ----
+
+export interface StaminaResult {
+  score: number
+  tier: StaminaTier
+  /** Too little is known for any score. */
+  insufficient: boolean
+  calibrating: boolean
+  bandHalfWidth: number | null
+  confidenceLevel: 'HIGH' | 'MEDIUM' | 'LOW' | null
+  ledgerSummary: string | null
+}
+
+const FEWEST = { baselineDays: 2, historyDays: 14 }
+
+const hasEnough = ({ baselineDays, historyDays, days }: StaminaSeries): boolean =>
+  baselineDays >= FEWEST.baselineDays && historyDays! >= FEWEST.historyDays && Boolean(days.at(-1)?.baseline)
+
+/** The score after each replayed day */
+export function replayStamina(days: readonly StaminaDay[]): StaminaWalkState[] {
+  let state = FULL_RESERVE
+  return days.map((day) => (state = stepStaminaDay(state, day)))
+}
+
+const isUncertain = ({ days, historyDays }: StaminaSeries): boolean =>
+  historyDays! < staminaModel.replayDays || days.some(({ load, loadUnknown }) => loadUnknown || load === null)
+
+/** The service's score where it keeps one, or else what the replay comes to */
+export function evaluateStamina(series: StaminaSeries): StaminaResult {
+  const { snapshot, days } = series
+  const isKnown = hasEnough(series)
+  const score =
+    !snapshot && isKnown ? Math.round(replayStamina(days).at(-1)!.score) : (snapshot?.score ?? null)
+  const { bandHalfWidth, confidenceLevel, ledgerSummary, calibrating } = (score !== null && snapshot) || {}
+  return {
+    score: score ?? 0,
+    tier: tierOf(score ?? 0),
+    insufficient: score === null,
+    calibrating: calibrating ?? (isKnown && isUncertain(series)),
+    bandHalfWidth: isAtLeastZero(bandHalfWidth) ? bandHalfWidth : null,
+    confidenceLevel: normalizeConfidence(confidenceLevel),
+    ledgerSummary: ledgerSummary?.trim() || null,
+  }
+}

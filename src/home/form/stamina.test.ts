@@ -1,0 +1,128 @@
+import { describe, expect, test } from 'vitest'
+import type { TrainResultItem } from '@/lib/api/records'
+import { shiftDateKey, type DateKey } from '@/lib/time'
+import { activity } from '@/training/test-records'
+import { computeStaminaDays, evaluateStamina, type StaminaInput } from './stamina-days'
+import { ageOnDate, dayLoadCost, halfLifeAverage, recoveryGain, relativeLoadCost } from './stamina-model'
+
+const TODAY = '2026-12-23'
+const NOON = `${TODAY}T12:00:00+08:00`
+const daysAgo = (days: number, today = TODAY) => shiftDateKey(today, -days)
+
+let id = 0
+const run = (date: DateKey, avgTrainLoad = 60, more: object = {}): TrainResultItem =>
+  activity(++id, { date: `${date}T07:00:00+08:00` }, { avgTrainLoad, ...more })
+
+/** A run every other day since the first one */
+const steadyRuns = (days: number, today = TODAY) =>
+  Array.from({ length: Math.floor(days / 2) + 1 }, (_, place) => run(daysAgo(days - place * 2, today)))
+
+const daysOf = (input: StaminaInput, { today = TODAY, now = NOON, first = null as DateKey | null } = {}) =>
+  computeStaminaDays(input, today, first, null, now)
+const statusOf = (...args: Parameters<typeof daysOf>) => evaluateStamina(daysOf(...args))
+
+test.each([
+  [relativeLoadCost, [0, 0]],
+  [relativeLoadCost, [1, 11.905]],
+  [relativeLoadCost, [2.5, 45]],
+  [relativeLoadCost, [4, 85]],
+  [(score: number) => recoveryGain(score, 1), [0, 37.5]],
+  [(score: number) => recoveryGain(score, 1), [25, 30]],
+  [(score: number) => recoveryGain(score, 1), [60, 21]],
+  [(score: number) => recoveryGain(score, 1), [100, 0]],
+])('what a load costs and a night gives back, %#', (ruleOf, [from, to]) => {
+  expect(ruleOf(from!)).toBeCloseTo(to!, 3)
+})
+
+test('what a runner is used to leaves out the day itself and what nobody knows', () => {
+  expect(halfLifeAverage([null, 10, null, 20], 21)).toEqual([null, null, 10, 10])
+})
+
+test('age turns on the birthday', () => {
+  const runner = { birthDate: '1996-12-23', age: 12 }
+  expect([ageOnDate(runner, '2026-12-22'), ageOnDate(runner, '2026-12-23')]).toEqual([29, 30])
+  expect(ageOnDate({ age: 41 }, TODAY)).toBe(41)
+})
+
+describe('where the score comes from', () => {
+  const scored = [{ date: TODAY, score: 64, ledgerSummary: ' ' }]
+  test.each<[string, StaminaInput, { score: number } | null]>([
+    ['the service alone', { trainResults: [], staminaScores: scored }, { score: 64 }],
+    ['the service before the model', { trainResults: steadyRuns(40), staminaScores: scored }, { score: 64 }],
+    [
+      'nobody: the service keeps scores, but none today',
+      { trainResults: steadyRuns(40), staminaScores: [] },
+      null,
+    ],
+    ['nobody: a fortnight is not full', { trainResults: steadyRuns(13) }, null],
+    ['nobody: one run in the weeks before', { trainResults: [run(daysAgo(20)), run(daysAgo(3))] }, null],
+  ])('%s', (_, input, score) => {
+    expect(statusOf(input)).toMatchObject(score ? { insufficient: false, ...score } : { insufficient: true })
+  })
+
+  test('the model, from a fortnight on; it settles after four weeks', () => {
+    expect(statusOf({ trainResults: steadyRuns(14) })).toMatchObject({
+      insufficient: false,
+      calibrating: true,
+    })
+    expect(statusOf({ trainResults: steadyRuns(40) })).toMatchObject({
+      insufficient: false,
+      calibrating: false,
+    })
+  })
+
+  test('the model, for days before the service kept scores', () => {
+    const today = '2026-08-07'
+    const input = { trainResults: steadyRuns(40, today), staminaScores: [] }
+    expect(statusOf(input, { today }).insufficient).toBe(false)
+  })
+})
+
+test('the night counts from six in the runner’s own zone', () => {
+  const restOf = (now: string, timezone = 'Asia/Shanghai') =>
+    daysOf({ trainResults: steadyRuns(40), timezone }, { now }).days.at(-1)!.recoveryAvailable
+  expect(restOf(`${TODAY}T05:59:00+08:00`)).toBe(false)
+  expect(restOf(`${TODAY}T06:00:00+08:00`)).toBe(true)
+  expect(restOf(`${TODAY}T06:00:00+08:00`, 'Asia/Tokyo')).toBe(true)
+  expect(restOf(`${TODAY}T06:00:00+08:00`, 'Europe/Paris')).toBe(false)
+})
+
+test('the seventh light day in a row fills the reserve, though each costs a little', () => {
+  const before = steadyRuns(60).filter(({ trainResult }) => trainResult.date < daysAgo(7))
+  const jogs = Array.from({ length: 7 }, (_, days) => run(daysAgo(days), 12))
+  const input = { trainResults: [...before, run(daysAgo(7), 400), ...jogs] }
+  expect([7, 1, 0].map((days) => statusOf(input, { today: daysAgo(days) }).score)).toEqual([0, 97, 100])
+})
+
+test('two halves of a day cost less than the same load at once, and an unmeasured half is unknown', () => {
+  const before = steadyRuns(41).filter(({ trainResult }) => trainResult.date.slice(0, 10) < TODAY)
+  const last = (...today: TrainResultItem[]) => daysOf({ trainResults: [...before, ...today] }).days.at(-1)!
+  const evening = activity(++id, { date: `${TODAY}T19:00:00+08:00` }, { avgTrainLoad: 60 })
+  expect(dayLoadCost(last(run(TODAY), evening))).toBeLessThan(dayLoadCost(last(run(TODAY, 120)))!)
+
+  const ride = run(TODAY, 80, { trainLoadMethod: 'hr-trimp-v1' })
+  expect(last(ride)).toMatchObject({ load: null, loadUnknown: true })
+  expect(last(ride, evening)).toMatchObject({ load: 60, loadUnknown: true })
+})
+
+test('a day before the service kept loads tells nothing when half of it is unknown', () => {
+  const today = '2026-08-07'
+  const ride = run(today, 80, { trainLoadMethod: 'manual' })
+  const { days } = daysOf({ trainResults: [...steadyRuns(40, daysAgo(1, today)), ride] }, { today })
+  expect(dayLoadCost(days.at(-1)!)).toBeNull()
+})
+
+test('the service’s half-days count from the day on which it took over; another runner’s always', () => {
+  const date = '2026-08-01'
+  const halfDailyLoads = [
+    { date, morning: 500 },
+    { date: '2026-08-10', morning: 40, afternoon: 20 },
+  ]
+  const loadsOf = (more: object) => {
+    const input = { trainResults: [run(date, 30), run('2026-08-10', 90)], halfDailyLoads, ...more }
+    const { days } = daysOf(input, { today: '2026-08-10' })
+    return days.flatMap(({ load }) => load || [])
+  }
+  expect(loadsOf({})).toEqual([30, 60])
+  expect(loadsOf({ staminaUsesTeamBlocks: true })).toEqual([500, 60])
+})

@@ -1,0 +1,24 @@
+import { openImport } from '@/devices/open'
+import { readReviewContext } from '@/lib/account/clock'
+import { onAccountChange } from '@/lib/session'
+import { trackEvent } from '@/lib/telemetry'
+import type { CoverageState } from './coverage'
+
+/** What the product learns of the status and of what it leads to */
+
+export type StatusState = CoverageState | 'calibrating' | 'status'
+
+const reported = new Set<StatusState>()
+onAccountChange(() => reported.clear())
+
+/** Each state is told once for a runner, however often it shows. */
+export function reportStatusShown(state: StatusState) {
+  if (reported.has(state) || readReviewContext()) return
+  reported.add(state)
+  trackEvent('home_status_shown', { state })
+}
+
+export function openImportGuide(state: StatusState) {
+  trackEvent('home_status_action', { state, action: 'import_guide' })
+  openImport({ brand: 'garmin', showsGuide: true })
+}

@@ -1,0 +1,146 @@
+import { staminaConfidenceLabel } from '@/body/status/labels'
+import type { CalendarDay } from '@/calendar/days/day-book'
+import { isDone, isPlanned, type CalendarSession } from '@/calendar/days/sessions'
+import type { TrainResultItem } from '@/lib/api/records'
+import { shiftDateKey, type DateKey } from '@/lib/time'
+import { formatRoundedInteger } from '@/training/format'
+import type { StaminaResult, StaminaSeries } from './stamina-days'
+import { dayLoadCost, type StaminaTier } from './stamina-model'
+
+/** The score in words: how the runner is, how sure that is, and what moved it. */
+
+export const STAMINA_TIER_TEXTS: Readonly<
+  Record<StaminaTier, { title: string; detail: string; rest: string }>
+> = {
+  ramp: {
+    title: '体力充沛',
+    detail: '储备处于高位，近期消耗已基本回满',
+    rest: '今日未排课，体力储备处于高位',
+  },
+  hold: {
+    title: '状态平稳',
+    detail: '体力储备在线，近期负荷与恢复大致持平',
+    rest: '今日未排课，体力与近期负荷大致持平',
+  },
+  cut: {
+    title: '有些消耗',
+    detail: '近期累积了一定负荷，体力储备回落到中段',
+    rest: '今日未排课，近期已有一定负荷累积',
+  },
+  recover: {
+    title: '体力偏低',
+    detail: '近期负荷累积较深，当前储备处于低位',
+    rest: '今日未排课，近期负荷累积较深',
+  },
+  stop: {
+    title: '体力很低',
+    detail: '连续消耗后余量很低，当前疲劳累积较重',
+    rest: '今日未排课，连续消耗后余量很低',
+  },
+}
+
+/** What the day holds; one that nobody knows yet counts as planned. */
+export type DayKind = 'planned' | 'rest' | 'done'
+
+export function dayKindOf({ isKnown, sessions }: CalendarDay): DayKind {
+  const isToRun = (session: CalendarSession) =>
+    isPlanned(session) && session.completion !== 100 && !session.entry.declined
+  if (!isKnown || sessions.some(isToRun)) return 'planned'
+  return sessions.some(isDone) ? 'done' : 'rest'
+}
+
+export function staminaVerdict({ tier }: StaminaResult, day: DayKind = 'planned') {
+  const { title, detail, rest } = STAMINA_TIER_TEXTS[tier]
+  return { title, detail: { planned: detail, rest, done: '今日已完成训练' }[day] }
+}
+
+/** Colours that the score has in every view */
+export function staminaTone(score: number): string {
+  if (score > 50) return 'var(--brand)'
+  return score > 20 ? 'var(--warning-foreground)' : 'var(--destructive)'
+}
+
+// ---- What moved the score ----
+
+export interface LedgerItem {
+  label: string
+  /** In points; null for a note without a number */
+  delta: number | null
+  /** −7, +5 */
+  deltaText: string
+}
+
+const LEDGER_PREFIX = /^\s*\d+(?:\.\d+)?\s*(?:±|\+\/-)\s*\d+(?:\.\d+)?\s*[:：]\s*/
+const LEDGER_ITEM = /^(.+?)\s*([+-]\d+(?:\.\d+)?)$/
+
+/** 64±4：昨日有氧跑 12.2 公里 -7，夜间恢复 +5 */
+export const parseLedgerSummary = (ledger: string | null | undefined): LedgerItem[] =>
+  (ledger ?? '')
+    .replace(LEDGER_PREFIX, '')
+    .split(/[，,]/)
+    .map((part) => part.trim())
+    .filter(Boolean)
+    .map((part) => {
+      const [, label = part, delta] = LEDGER_ITEM.exec(part) ?? []
+      return { label, delta: delta ? Number(delta) : null, deltaText: delta?.replace('-', '−') ?? '' }
+    })
+
+const DAYS_AGO: Record<string, number> = { 今日: 0, 昨日: 1 }
+
+/** The heaviest activity of the day that an item names */
+export function runBehind(
+  { label, delta }: LedgerItem,
+  activities: readonly TrainResultItem[],
+  today: DateKey,
+): TrainResultItem | undefined {
+  const daysAgo = DAYS_AGO[label.slice(0, 2)]
+  if (daysAgo === undefined || !delta) return undefined
+  const loadOf = ({ summary }: TrainResultItem) => summary?.avgTrainLoad ?? 0
+  return activities
+    .filter(({ trainResult }) => trainResult.date.slice(0, 10) === shiftDateKey(today, -daysAgo))
+    .sort((a, b) => loadOf(b) - loadOf(a))[0]
+}
+
+// ---- How sure it is ----
+
+const WEARABLE_MISSING = '缺穿戴观测'
+const ROUGH_HALF_WIDTH = 9
+
+/** The span in which the score lies, and how it is drawn */
+export function staminaSpan({ score, bandHalfWidth, confidenceLevel, ledgerSummary }: StaminaResult) {
+  const width = bandHalfWidth ?? 0
+  const isWearableMissing = ledgerSummary?.includes(WEARABLE_MISSING) ?? false
+  return {
+    low: Math.max(0, score - width),
+    high: Math.min(100, score + width),
+    text: width ? `±${width < 1 ? Number(width.toFixed(1)) : Math.round(width)}` : '',
+    confidence: staminaConfidenceLabel(confidenceLevel),
+    isWearableMissing,
+    isRough: isWearableMissing || confidenceLevel === 'LOW' || width >= ROUGH_HALF_WIDTH,
+  }
+}
+
+// ---- Today's load ----
+
+function costPercentText(cost: number): string {
+  if (!cost) return '0%'
+  const percent = cost.toFixed(1)
+  return percent === '0.0' ? '-<0.1%' : `-${percent}%`
+}
+
+/** Today's load beside the usual one, and what it costs; null while nobody knows what is usual. */
+export function todaysLoad({ days }: StaminaSeries) {
+  const today = days.at(-1)
+  if (!today?.baseline) return null
+  const { load, baseline, loadUnknown } = today
+  const cost = dayLoadCost(today)
+  const unknownCost = loadUnknown && cost !== null ? '缺少负荷证据，按 0 计' : '缺证据，保留状态'
+  return {
+    share: load === null ? null : Math.min(1, load / baseline),
+    figures: [
+      { label: '今日负荷', value: load === null ? '待估算' : formatRoundedInteger(load) },
+      { label: '日均负荷基线', value: baseline.toFixed(1) },
+      { label: '今日训练消耗', value: load === null || cost === null ? unknownCost : costPercentText(cost) },
+    ],
+  }
+}

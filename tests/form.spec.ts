@@ -1,0 +1,28 @@
+import { mondayOf, shiftDateKey, todayKey } from '../src/lib/time.ts'
+import { arrive, expect, obstaclesOn, test } from './support/journey'
+
+test('from the score to the run that explains it', async ({ page }) => {
+  // Thursday, after Wednesday's intervals
+  const to = `${shiftDateKey(mondayOf(todayKey()), 3)}T08:00:00+08:00`
+  await page.request.post('/api/sample/clock', { data: { to } })
+  await page.clock.install({ time: to })
+  await arrive(page, 'runner')
+
+  const form = page.getByRole('region', { name: /^体力 \d+ 分，当前状态：/ })
+  await expect(form.getByRole('img')).toHaveAccessibleName(/^体力 \d+ \/ 100，把握区间 \d+ 到 \d+$/)
+  expect(await obstaclesOn(page)).toEqual([])
+  await form.getByRole('button', { name: /^昨日间歇 [\d.]+ 公里$/ }).click()
+  await expect(page.getByRole('heading', { name: /× 1000 米/ }).first()).toBeVisible()
+})
+
+test('who comes back after two months is met there', async ({ page }) => {
+  await arrive(page, 'luoyi')
+  await expect(page.getByRole('heading', { name: /^上次训练是 .+，已经 \d+ 天没练了$/ })).toBeVisible()
+})
+
+test('who has just begun reads when there will be a score, and what helps', async ({ page }) => {
+  await arrive(page, 'rentian')
+  await expect(page.getByText(/就能算出训练状态。/)).toBeVisible()
+  await page.getByRole('button', { name: '连上手表' }).click()
+  await expect(page.getByRole('dialog', { name: /设备/ })).toBeVisible()
+})
