@@ -7,6 +7,9 @@
  *   await page.evaluate(() => fakeHost.raise('backButton'))      // appUrlOpen { url }, appStateChange { isActive },
  *                                                                // keyboardWillShow { keyboardHeight }, keyboardWillHide
  *   await page.evaluate(() => (fakeHost.answers.FilePicker.pickImages = () => Promise.reject('permission denied')))
+ *
+ * A phone also changes over to the web bundles that the sample service publishes (`service/routes/product-site.ts`):
+ * each is this same page under another version, or one that doesn't start.
  */
 
 type Answers = Record<string, (options: any) => unknown> // oxlint-disable-line typescript/no-explicit-any -- each its own
@@ -40,6 +43,55 @@ const clipboard = kept('clipboard')
 const notifications = kept('notifications')
 const launchUrl = kept('launch-url')
 const done = () => undefined
+
+/** What the product's site would answer is held by the local service. */
+const fetchPublished = (url: string, options?: RequestInit) =>
+  fetch(url.replace(/^https?:\/\/[^/]+(?=\/(app-web|downloads)\/)/, '/api/sample/site'), options)
+
+interface Bundle {
+  id: string
+  version: string
+  status: 'success' | 'error'
+  starts: boolean
+}
+interface Bundles {
+  held: Bundle[]
+  /** Ids; without one it is the bundle that the app brought along. */
+  running?: string
+  /** The last one that said it stands */
+  proven?: string
+  isTried?: boolean
+}
+const bundles = kept('bundles')
+const readBundles = (): Bundles => JSON.parse(bundles.get() ?? '{"held":[]}')
+const changeBundles = (change: Partial<Bundles>) =>
+  bundles.set(JSON.stringify({ ...readBundles(), ...change }))
+
+async function downloadBundle({ url, version, checksum }: Record<'url' | 'version' | 'checksum', string>) {
+  const archive = await (await fetchPublished(url)).arrayBuffer()
+  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', archive))
+  const sum = Array.from(digest, (byte) => byte.toString(16).padStart(2, '0')).join('')
+  if (sum !== checksum) throw new Error('checksum-mismatch')
+  const { starts } = JSON.parse(new TextDecoder().decode(archive))
+  const bundle: Bundle = { id: `bundle-${version}`, version, status: 'success', starts }
+  changeBundles({ held: [...readBundles().held, bundle] })
+  return bundle
+}
+
+/** At each start of the page. A bundle that was started once and never stood is given up for the one before. */
+function startBundle() {
+  const { held, running, proven, isTried } = readBundles()
+  if (running !== proven && isTried) {
+    const spoilt = held.map((bundle) => (bundle.id === running ? { ...bundle, status: 'error' } : bundle))
+    changeBundles({ held: spoilt as Bundle[], running: proven })
+  } else changeBundles({ isTried: true })
+  const bundle = held.find(({ id }) => id === readBundles().running)
+  if (!bundle) return
+  const name = document.querySelector('meta[name="web-bundle"]') ?? document.createElement('meta')
+  document.head.append(Object.assign(name, { name: 'web-bundle', content: bundle.version }))
+  // The program finds no place to stand on.
+  if (!bundle.starts) document.querySelector('#app')?.remove()
+}
 
 const phoneAnswers: Record<string, Answers> = {
   App: {
@@ -83,15 +135,18 @@ const phoneAnswers: Record<string, Answers> = {
   Share: { share: () => ({}) },
   PhotoAlbum: { getAlbumsPath: () => ({ path: '/albums' }), createAlbum: done, savePhoto: () => ({}) },
   LiveUpdate: {
-    notifyReady: done,
-    list: () => ({ bundles: [] }),
-    download: ({ version }) => ({ id: version, version, status: 'success' }),
-    set: done,
-    delete: done,
+    notifyReady: () => changeBundles({ proven: readBundles().running }),
+    list: () => ({ bundles: readBundles().held }),
+    download: downloadBundle,
+    set({ id }) {
+      changeBundles({ running: id, isTried: false })
+      setTimeout(() => location.reload(), 50)
+    },
+    delete: ({ id }) => changeBundles({ held: readBundles().held.filter((bundle) => bundle.id !== id) }),
   },
   CapacitorHttp: {
     async get({ url, headers }) {
-      const answer = await fetch(url, { headers })
+      const answer = await fetchPublished(url, { headers })
       const text = await answer.text()
       return { status: answer.status, url: answer.url, headers: {}, data: text }
     },
@@ -179,5 +234,8 @@ if (kind === 'ios' || kind === 'android' || kind === 'mini-program') {
   host.kind = kind
   window.fakeHost = host
   if (kind === 'mini-program') standAsMiniProgram()
-  else standAsPhone(kind)
+  else {
+    standAsPhone(kind)
+    startBundle()
+  }
 }

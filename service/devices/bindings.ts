@@ -122,3 +122,21 @@ export function bind(
       ...(vendor === 'suunto' && { suuntoUsername: 'morningrunner' }),
     }
 }
+
+function healthStateOf(bindings: Bindings, vendor: keyof Bindings): string | null {
+  const { garmin, coros, huawei } = bindings
+  if (vendor === 'coros') return coros.connected ? (coros.needsReauth ? 'REAUTH_NEEDED' : 'OK') : null
+  if (!bindings[vendor].bound) return null
+  if (vendor === 'garmin') return garmin.permissions?.includes('HEALTH_EXPORT') ? 'OK' : 'SCOPE_MISSING'
+  if (vendor === 'huawei') return huawei.authState === 'ACTIVE' ? 'LAST_NIGHT_PENDING' : 'REAUTH_NEEDED'
+  if (vendor === 'apple-health') return bindings[vendor].lastSyncedAt ? 'OK' : 'APP_NOT_OPENED'
+  if (bindings[vendor].authState) return 'REAUTH_NEEDED'
+  return bindings[vendor].syncing ? 'FIRST_SYNC_PENDING' : 'OK'
+}
+
+/** Where the daily values come from, and how they come in */
+export const healthSourcesOf = (bindings: Bindings) =>
+  (Object.keys(bindings) as (keyof Bindings)[]).flatMap((vendor) => {
+    const state = healthStateOf(bindings, vendor)
+    return state ? [{ provider: vendor.toUpperCase().replace('-', '_'), state }] : []
+  })

@@ -1,16 +1,14 @@
-import type { ActivitySummary, TrainSample } from '../../src/lib/api/records.ts'
+import type { TrainSample } from '../../src/lib/api/records.ts'
 import { parseDurationSeconds } from '../../src/lib/durations.ts'
 import type { SportType } from '../../src/training/workout/sport.ts'
 import type { Activity } from '../training/activity.ts'
 import { addByHand } from '../training/by-hand.ts'
 import { localTime, utcOffsetOn } from '../training/clock.ts'
-import { encodePolyline } from '../training/courses.ts'
 import { addActivity, changeActivity, type Diary } from '../training/diary.ts'
 import { loadPerMinute, type Body } from '../training/fitness.ts'
-import { round } from '../training/numbers.ts'
 import type { Outing, Piece } from '../training/outing.ts'
 import { removeActivity } from '../training/pairing.ts'
-import { recordOf } from '../training/record.ts'
+import { activityFrom } from '../training/recorded.ts'
 
 /** What a file tells of one activity, whatever its format. */
 export interface RecordedRun {
@@ -101,7 +99,7 @@ function addTrack(diary: Diary, run: RecordedRun, startedAt: number, sport: 'RUN
   const { threshold, body } =
     diary.activities.filter(({ outings }) => outings.length).at(-1)?.outings[0] ?? BEGINNER
   const pieces = piecesOf(run, sport, threshold, body)
-  const places = run.samples.filter(({ positionLatitude }) => positionLatitude)
+  const hasPlaces = run.samples.some(({ positionLatitude }) => positionLatitude)
   const outing: Outing = {
     seed: 0,
     sport,
@@ -122,39 +120,13 @@ function addTrack(diary: Diary, run: RecordedRun, startedAt: number, sport: 'RUN
     },
   }
   const usualLoad = diary.activities.filter((activity) => activity.usualLoad).at(-1)?.usualLoad ?? null
-  const activity = recordOf([outing], usualLoad, {
+  const activity = activityFrom(outing, usualLoad, {
     id: diary.nextActivityId++,
     userId: diary.userId,
     visibility: 'TEAM',
-    activitySubType: run.subSport ?? (places.length ? null : 'treadmill_running'),
-    ...(places.length && climbOf(pieces)),
+    activitySubType: run.subSport ?? (hasPlaces ? null : 'treadmill_running'),
   })
-  Object.assign(activity.item.summary!, placeFigures(places))
   return addActivity(diary, activity)
-}
-
-const climbOf = (pieces: readonly Piece[]) => ({
-  totalElevationGainMeters: round(pieces.reduce((sum, { ascent }) => sum + ascent, 0)),
-  totalElevationLossMeters: round(pieces.reduce((sum, { descent }) => sum + descent, 0)),
-})
-
-const MOST_LINE_POINTS = 100
-
-function placeFigures(places: readonly RecordedSample[]): ActivitySummary {
-  if (!places.length) return {}
-  const every = Math.ceil(places.length / MOST_LINE_POINTS)
-  const line = places.filter((_, place) => place % every === 0 || place === places.length - 1)
-  const heights = places.flatMap(({ elevationMeters }) => elevationMeters ?? [])
-  return {
-    routePolyline: encodePolyline(
-      line.map(({ positionLatitude, positionLongitude }) => [positionLongitude!, positionLatitude!]),
-    ),
-    ...(heights.length && {
-      avgElevationMeters: round(heights.reduce((sum, height) => sum + height, 0) / heights.length, 1),
-      minElevationMeters: round(Math.min(...heights), 1),
-      maxElevationMeters: round(Math.max(...heights), 1),
-    }),
-  }
 }
 
 /** The track cut at every kilometre, lap and stop. */

@@ -1,7 +1,7 @@
 import type { HealthSyncStatus } from '../../src/lib/api/devices.ts'
 import { shiftDateKey, toDateKey } from '../../src/lib/time.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
-import { bind, bindingsOf, letGo, type Bindings, type Vendor } from '../devices/bindings.ts'
+import { bind, bindingsOf, healthSourcesOf, letGo, type Bindings, type Vendor } from '../devices/bindings.ts'
 import { consentPage } from '../devices/consent-page.ts'
 import {
   askPermission,
@@ -192,19 +192,6 @@ const handoff: Routes = (api) => {
   })
 }
 
-// ---- Daily values ----
-
-function healthStateOf(bindings: Bindings, vendor: keyof Bindings): string | null {
-  const { garmin, coros, huawei } = bindings
-  if (vendor === 'coros') return coros.connected ? (coros.needsReauth ? 'REAUTH_NEEDED' : 'OK') : null
-  if (!bindings[vendor].bound) return null
-  if (vendor === 'garmin') return garmin.permissions?.includes('HEALTH_EXPORT') ? 'OK' : 'SCOPE_MISSING'
-  if (vendor === 'huawei') return huawei.authState === 'ACTIVE' ? 'LAST_NIGHT_PENDING' : 'REAUTH_NEEDED'
-  if (vendor === 'apple-health') return bindings[vendor].lastSyncedAt ? 'OK' : 'APP_NOT_OPENED'
-  if (bindings[vendor].authState) return 'REAUTH_NEEDED'
-  return bindings[vendor].syncing ? 'FIRST_SYNC_PENDING' : 'OK'
-}
-
 const routes: Routes = (api) => {
   vendorSide(api)
   binding(api)
@@ -213,12 +200,11 @@ const routes: Routes = (api) => {
   handoff(api)
   api.get('/status/me/health-sync', requireUser, (c) => {
     const lastSleepDate = shiftDateKey(toDateKey(c.get('world').now()), -1)
-    const bindings = own(c)
-    const sources = (Object.keys(bindings) as (keyof Bindings)[]).flatMap((vendor): HealthSyncStatus[] => {
-      const state = healthStateOf(bindings, vendor)
-      const provider = vendor.toUpperCase().replace('-', '_')
-      return state ? [{ provider, state, lastSleepDate, pulling: state === 'FIRST_SYNC_PENDING' }] : []
-    })
+    const sources = healthSourcesOf(own(c)).map((source): HealthSyncStatus => ({
+      ...source,
+      lastSleepDate,
+      pulling: source.state === 'FIRST_SYNC_PENDING',
+    }))
     return ok(c, sources)
   })
 

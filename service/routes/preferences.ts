@@ -1,10 +1,16 @@
 import type { DisplayPreferences } from '../../src/lib/api/preferences.ts'
 import { isRecord } from '@/lib/checks'
 import { ok, refuse, type Routes } from '../answers.ts'
+import { sampleId } from '../people.ts'
 import { requireUser, userOf } from '../sessions.ts'
 import { worldPart } from '../world.ts'
 
-const displayPreferences = worldPart('display-preferences', () => new Map<number, DisplayPreferences>())
+/** The newcomer, like every new account, has yet to confirm the settings that all begin with. */
+const displayPreferences = worldPart('display-preferences', (world) => {
+  const settingsConfirmedAt = new Date(world.now().getTime() - 90 * 86_400_000).toISOString()
+  const longStanding = Object.values(sampleId).filter((id) => id !== sampleId.newcomer)
+  return new Map<number, DisplayPreferences>(longStanding.map((id) => [id, { settingsConfirmedAt }]))
+})
 
 const routes: Routes = (api) => {
   api.get('/user/display-preferences', requireUser, (c) =>

@@ -7,6 +7,8 @@ import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } f
 import { people } from '../people.ts'
 import { requireUser, userOf } from '../sessions.ts'
 import type { Activity } from '../training/activity.ts'
+import { bestEffortsOf } from '../training/best-efforts.ts'
+import { bodyStatusOf } from '../training/body.ts'
 import { addByHand, isHandEntry } from '../training/by-hand.ts'
 import {
   activityWithId,
@@ -18,7 +20,7 @@ import {
   trainSetWithId,
   type Diary,
 } from '../training/diary.ts'
-import { bestEfforts, effortsOver } from '../training/efforts.ts'
+import { effortsOver } from '../training/efforts.ts'
 import { coverageOf, halfDailyLoads, loadTrend, type DateRange } from '../training/loads.ts'
 import { merge, mergeFault, unmerge } from '../training/merging.ts'
 import { pair, removeActivity, removeTrainSets, unpair } from '../training/pairing.ts'
@@ -204,7 +206,14 @@ const routes: Routes = (api) => {
   )
   api.get(
     '/schedule/stamina',
-    forDays(({ activities }, range) => staminaScores(activities, range)),
+    forDays(({ userId }, range, c) => {
+      const world = c.get('world')
+      // Today's is also the body's, who knows whether a watch was worn at night.
+      const { readiness } = bodyStatusOf(world, userId)
+      return staminaScores(world, userId, range).map((score) =>
+        score.date === range.today ? { ...score, ...readiness } : score,
+      )
+    }),
   )
   api.get(
     '/statistic/train/load-trend',
@@ -214,9 +223,8 @@ const routes: Routes = (api) => {
     '/statistic/train/coverage',
     fromDiary(({ activities }) => coverageOf(activities)),
   )
-  api.get(
-    '/statistic/best-efforts',
-    fromDiary(({ activities }, today) => bestEfforts(activities, today)),
+  api.get('/statistic/best-efforts', (c) =>
+    fromDiary(({ userId }, today) => bestEffortsOf(c.get('world'), userId, today))(c),
   )
   api.get(
     '/statistic/best-efforts/:distance{[0-9]+}/history',

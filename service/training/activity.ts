@@ -1,7 +1,10 @@
 import type { IntensityZone, TrainResultItem } from '../../src/lib/api/records.ts'
 import type { DateKey } from '@/lib/time'
 import { buildIsoDuration } from '../../src/lib/durations.ts'
+import { normalizeSportType } from '../../src/training/workout/sport.ts'
 import { paceZoneOf, type LoadProfile } from '../../src/training/zones/anchors.ts'
+import type { SegmentRole } from '../../src/training/zones/segmentation.ts'
+import type { Corrections } from '../corrections/correct.ts'
 import { piecesOf, type Outing, type Piece, type Stretch } from './outing.ts'
 
 /** A finished activity with what other figures are made of. */
@@ -16,11 +19,15 @@ export interface Activity {
   bestTimes: number[]
   /** What a run mostly weighed for this runner until then, null while nobody could tell */
   usualLoad: number | null
+  /** What the runner says that laps were, by the segment's `roleKey` */
+  roles?: Readonly<Record<string, SegmentRole>>
   /** What a merged activity was before */
   parts?: Activity[]
+  corrections?: Corrections
 }
 
 export const dayOf = ({ item }: Activity): DateKey => item.trainResult.date.slice(0, 10)
+export const isRun = ({ item }: Activity) => normalizeSportType(item.trainResult.activityType) === 'RUN'
 
 /** The zones that share a band of the load trend, by the band's field. */
 export const LOAD_BANDS = {

@@ -1,11 +1,18 @@
-import type { ScheduleData, TrainResult, TrainResultItem, TrainSet } from '../../src/lib/api/records.ts'
+import type {
+  ScheduleData,
+  TrainResult,
+  TrainResultItem,
+  TrainSample,
+  TrainSet,
+} from '../../src/lib/api/records.ts'
 import type { DateKey } from '@/lib/time'
 import { toDateKey } from '../../src/lib/time.ts'
 import { people, sampleId, type SampleName } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
 import { dayOf, piecesOfAll, type Activity } from './activity.ts'
-import { loadProfile } from './fitness.ts'
+import { loadProfile, thresholdState } from './fitness.ts'
 import { firstActivityId, firstTrainSetId, lifeOf, type Life } from './lives.ts'
+import { stretchOf, type Outing } from './outing.ts'
 import { RUNNERS } from './runners.ts'
 import { samplesOf } from './samples.ts'
 import { divide } from './segmentation.ts'
@@ -84,34 +91,43 @@ export function scheduleBetween({ activities, trainSets }: Diary, from: DateKey,
   }
 }
 
+export function seriesOf(outings: readonly Outing[]): TrainSample[] {
+  let metres = 0
+  return outings.flatMap((outing) => {
+    const samples = samplesOf(outing, metres)
+    metres += outing.steps.reduce((sum, step) => sum + step.metres, 0)
+    return samples
+  })
+}
+
 /** Everything of one activity, with its samples. */
 export function detailOf(activity: Activity): TrainResultItem {
   const { outings } = activity
   const item = withLaps(activity)
   if (!outings.length) return { ...item, trainingLoadSegments: [], loadProfile: null }
   const pieces = piecesOfAll(outings)
-  let metres = 0
-  const data = outings.flatMap((outing) => {
-    const samples = samplesOf(outing, metres)
-    metres += outing.steps.reduce((sum, step) => sum + step.metres, 0)
-    return samples
-  })
   const pauseIntervals = pieces
     .filter(({ pause }) => pause)
     .map(({ startS, seconds, pause }) => ({
       elapsedStartS: startS + seconds,
       elapsedEndS: startS + seconds + pause,
     }))
-  const { nativeMetricsJson } = item.trainResult
+  const { id, userId, nativeMetricsJson } = item.trainResult
+  const { threshold } = outings[0]!
+  const isWellKnown = id - firstActivityId(userId) > 2000
   return {
     trainResult: {
       ...item.trainResult,
-      data,
-      nativeMetricsJson: { ...nativeMetricsJson, totalDistanceMeters: metres, pauseIntervals },
+      data: seriesOf(outings),
+      nativeMetricsJson: {
+        ...nativeMetricsJson,
+        totalDistanceMeters: stretchOf(pieces).metres,
+        pauseIntervals,
+      },
     },
     summary: item.summary,
     trainingLoadSegments: item.trainingLoadSegments ?? [],
-    loadProfile: loadProfile(outings[0]!.threshold),
+    loadProfile: { ...loadProfile(threshold), ...(isWellKnown && thresholdState(threshold)) },
   }
 }
 

@@ -1,7 +1,7 @@
 import type { DateKey } from '@/lib/time'
 import { shiftDateKey } from '../../src/lib/time.ts'
 import type { Activity } from './activity.ts'
-import type { Piece } from './outing.ts'
+import { FASTEST_RUN, type Piece } from './outing.ts'
 
 /** The distances that count as best efforts */
 export const EFFORT_DISTANCES = [800, 1000, 1500, 3000, 5000, 10_000, 21_097, 42_195] as const
@@ -28,11 +28,12 @@ function bestTime(metres: number[], seconds: number[], distance: number): number
   return Math.round(best)
 }
 
-/** For each of `EFFORT_DISTANCES` */
+/** For each of `EFFORT_DISTANCES`, as far as it was run */
 export function bestTimes(pieces: readonly Piece[]): number[] {
   const metres = [0]
   const seconds = [0]
   for (const piece of pieces) {
+    if (piece.metres > piece.seconds * FASTEST_RUN) break
     metres.push(metres.at(-1)! + piece.metres)
     seconds.push(seconds.at(-1)! + piece.seconds)
   }

@@ -97,3 +97,17 @@ export function loadProfile(threshold: number): LoadProfile {
     profile_confidence: 0.86,
   }
 }
+
+/** How sure the service is of the threshold, once it has seen years of a runner */
+export const thresholdState = (threshold: number): LoadProfile => ({
+  capability_state: {
+    has_anchor: true,
+    lt2_pace_sec_per_km: threshold,
+    lt2_lower_sec_per_km: threshold - 3,
+    lt2_upper_sec_per_km: threshold + 3,
+    uncertainty_half_width_s: 3,
+    lt1_pace_sec_per_km: threshold * 1.13,
+    lt1_ratio_inferred: 0.885,
+    uncertainty_status: 'calibrated',
+  },
+})

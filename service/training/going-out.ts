@@ -2,7 +2,7 @@ import type { Random } from '../random.ts'
 import type { CourseName } from './courses.ts'
 import type { Body } from './fitness.ts'
 import type { Occasion } from './occasions.ts'
-import type { Outing, OutingStep } from './outing.ts'
+import type { Outing, OutingStep, Watch } from './outing.ts'
 import { isRepeats, USUAL_START, type Session, type SessionKind } from './sessions.ts'
 
 /** From what a session asks for to what was done: when, where, in which weather, and never quite as planned. */
@@ -66,6 +66,24 @@ function startOf({ kind }: Session, isDouble: boolean, random: Random): number {
   return (minute + random.whole(-18, 24)) * 60 + random.whole(0, 59)
 }
 
+/** To the boot, then across town with a red light */
+const DRIVE_HOME: OutingStep[] = [
+  { metres: 0, seconds: 74 },
+  { metres: 700, seconds: 76 },
+  { metres: 0, seconds: 27 },
+  { metres: 1900, seconds: 143 },
+].map((stretch) => ({ ...stretch, role: 'WORK', effort: 0, continues: true }))
+
+/** As the watch measures them */
+function recorded(steps: OutingStep[], { reach = 1, drivesHome }: Watch): OutingStep[] {
+  const measured = steps.map((step) => ({
+    ...step,
+    effort: step.effort * reach,
+    metres: Math.round(step.metres * reach),
+  }))
+  return drivesHome ? [...measured, ...DRIVE_HOME] : measured
+}
+
 /** From January, 0 for cool and 1 for the hottest */
 const HEAT = [0, 0, 0, 0, 0.3, 0.7, 1, 0.95, 0.5, 0.1, 0, 0]
 
@@ -73,8 +91,10 @@ export function goOut(occasion: Occasion, body: Body): Outing {
   const { date, session, threshold, utcOffset, isDouble, outcome, watch, random } = occasion
   const heat = HEAT[Number(date.slice(5, 7)) - 1]!
   const share = outcome === 'cut short' ? random.between(0.5, 0.72) : 1
-  const steps =
-    session.sport === 'STRENGTH' ? gymSteps(share, random) : runSteps(session, share, threshold, random)
+  const steps = recorded(
+    session.sport === 'STRENGTH' ? gymSteps(share, random) : runSteps(session, share, threshold, random),
+    watch,
+  )
   const metres = steps.reduce((sum, step) => sum + step.metres, 0)
   const course = courseFor(session, heat, random)
   return {

@@ -1,4 +1,6 @@
+import type { HalfDailyLoad } from '@/lib/api/schedule'
 import type { DateKey } from '@/lib/time'
+import { dailyLoadBlocks } from '../../src/home/form/stamina-days.ts'
 import { parseDurationSeconds } from '../../src/lib/durations.ts'
 import { daysBetween, shiftDateKey } from '../../src/lib/time.ts'
 import { PACE_LOAD_METHOD } from '../../src/training/zones/intensity-distribution.ts'
@@ -159,19 +161,13 @@ export function loadTrend(activities: readonly Activity[], { from, to, today }: 
 
 // ---- Half-days ----
 
-const isMorning = ({ item }: Activity) => Number(item.trainResult.date.slice(11, 13)) < 12
-
-export const halfDailyLoads = (activities: readonly Activity[], { from, to }: DateRange) =>
-  daysUntil(activities, to)
-    .filter((day) => day.date >= from && day.activities.length)
-    .map((day) => {
-      const morning = day.activities.filter(isMorning)
-      const afternoon = day.activities.filter((activity) => !isMorning(activity))
-      return {
-        date: day.date,
-        morning: round(sumOf(morning.map(paceLoadOf)), 1),
-        afternoon: round(sumOf(afternoon.map(paceLoadOf)), 1),
-        morningUnknown: morning.some(isUnmeasured),
-        afternoonUnknown: afternoon.some(isUnmeasured),
-      }
-    })
+export const halfDailyLoads = (activities: readonly Activity[], { from, to }: DateRange): HalfDailyLoad[] =>
+  [...dailyLoadBlocks(activities.map(({ item }) => item))]
+    .filter(([date]) => date >= from && date <= to)
+    .map(([date, { blocks, unknown }]) => ({
+      date,
+      morning: round(blocks[0], 1),
+      afternoon: round(blocks[1], 1),
+      morningUnknown: unknown[0],
+      afternoonUnknown: unknown[1],
+    }))

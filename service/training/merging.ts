@@ -23,6 +23,7 @@ export function mergeFault(activities: readonly Activity[]): string | null {
   if (activities.some(({ item }) => item.trainResult.entrySource === 'MANUAL'))
     return 'merge-activities-manual'
   if (activities.some(({ outings }) => !outings.length)) return 'merge-activities-need-series'
+  if (activities.some(({ corrections }) => corrections)) return 'merge-activities-corrected'
   const sports = new Set(activities.map(({ item }) => item.trainResult.activityType))
   if (sports.size > 1) return 'merge-activities-sport-mismatch'
   const parts = inOrder(activities)

@@ -91,7 +91,7 @@ export function* occasionsOf(
   zone: string,
 ): Generator<Occasion> {
   const setbacks = setbacksOf(runner, seededRandom(userId))
-  const { from: firstPlanned = Infinity, to: lastWeek = 0 } = runner.planned ?? {}
+  const { from: firstPlanned = Infinity, to: lastWeek = runner.until ?? 0 } = runner.planned ?? {}
   /** 1 for whoever trained steadily; weeks without training cost it, and it takes as many to come back. */
   let form = 1
   for (let week = 1 - runner.weeks; week <= lastWeek; week++) {

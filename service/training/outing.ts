@@ -32,19 +32,28 @@ export interface Outing {
   recorded?: { pieces: Piece[]; samples: TrainSample[] }
 }
 
-/** How a watch records, where it isn't every second of everything. */
+/** How a watch records, where it isn't every second of everything as it was. */
 export interface Watch {
   /** Seconds from one sample to the next */
   every?: number
   /** It loses the distance for a moment. */
   stumbles?: boolean
+  /** What it measures of each metre on a track's bends */
+  reach?: number
+  /** Between these metres it takes the runner's steps for the heartbeat. */
+  countsSteps?: [from: number, to: number]
+  /** Nobody stopped it before the drive home. */
+  drivesHome?: boolean
 }
 
+/** By distance, or on the spot for some seconds; what has both was done in a car. */
 export interface OutingStep {
   role: SegmentRole
   effort: number
   metres: number
   seconds?: number
+  /** The watch ran on from the step before, without a new lap. */
+  continues?: boolean
 }
 
 export interface Piece {
@@ -67,6 +76,8 @@ export interface Piece {
   descent: number
   /** Training load, for runs */
   load: number
+  /** What the watch measured, where the runner knew better */
+  originalM?: number
 }
 
 /** Long steps are lapped by the watch itself. */
@@ -80,15 +91,20 @@ function cutsOf({ sport, steps }: Outing) {
   const cuts: { step: OutingStep; lap: number; from: number; to: number }[] = []
   let metres = 0
   let lap = 0
-  for (const step of steps) {
+  let everyLap = Infinity
+  let lapEnd = 0
+  for (const [place, step] of steps.entries()) {
     const end = metres + step.metres
-    const everyLap = lapLength(sport, step.metres)
-    let lapEnd = metres + everyLap
+    const isLapped = !steps[place + 1]?.continues
+    if (!step.continues) {
+      everyLap = lapLength(sport, step.metres)
+      lapEnd = metres + everyLap
+    }
     do {
       const to = Math.min(end, lapEnd, (Math.floor(metres / 1000) + 1) * 1000)
       cuts.push({ step, lap, from: metres, to })
       metres = to
-      if (metres === lapEnd || metres === end) lap++
+      if (metres === lapEnd || (metres === end && isLapped)) lap++
       if (metres === lapEnd) lapEnd += everyLap
     } while (metres < end)
   }
@@ -108,11 +124,24 @@ function effortOf(outing: Outing, step: OutingStep, metres: number, random: Rand
 }
 
 const isSteadyRun = ({ sport, steps }: Outing) =>
-  sport === 'RUN' && steps.length === 1 && steps[0]!.effort < 0.9
+  sport === 'RUN' && steps.every(({ continues }, place) => !place || continues) && steps[0]!.effort < 0.9
 
 /** What a slope does to the pace: climbing costs more than descending gives back. */
 export const slopeFactor = (ascent: number, descent: number, metres: number) =>
   1 + (3.3 * (ascent - 0.55 * descent)) / metres
+
+/** Metres a second; whoever is faster sits in a car. */
+export const FASTEST_RUN = 8
+
+/** Training load of a run; what was ridden weighs nothing. */
+export function loadOf(
+  { metres, seconds, ascent, descent }: Pick<Piece, 'metres' | 'seconds' | 'ascent' | 'descent'>,
+  threshold: number,
+): number {
+  if (!metres || metres / seconds > FASTEST_RUN) return 0
+  const flatEffort = (threshold * metres * slopeFactor(ascent, descent, metres)) / (1000 * seconds)
+  return (loadPerMinute(flatEffort) * seconds) / 60
+}
 
 /** Of one leg or of the pedals, a minute */
 function cadenceAt(sport: Outing['sport'], metresPerSecond: number): number {
@@ -132,7 +161,7 @@ const heartSumOf = (from: number, to: number, seconds: number) =>
 
 export function piecesOf(outing: Outing): Piece[] {
   if (outing.recorded) return outing.recorded.pieces
-  const { seed, sport, route, threshold, body, heat } = outing
+  const { seed, sport, route, threshold, body, heat, watch } = outing
   const random = seededRandom(seed)
   const way = route && follow(route)
   const canPause = isSteadyRun(outing)
@@ -142,7 +171,7 @@ export function piecesOf(outing: Outing): Piece[] {
   let elapsed = 0
   let heartRate = body.restingHeartRate + 28
 
-  return cutsOf(outing).map(({ step, lap, from, to }): Piece => {
+  const pieces = cutsOf(outing).map(({ step, lap, from, to }): Piece => {
     const metres = to - from
     const ascent = metres && way ? way.ascent(to) - way.ascent(from) : 0
     const descent = metres && way ? way.descent(to) - way.descent(from) : 0
@@ -151,13 +180,14 @@ export function piecesOf(outing: Outing): Piece[] {
 
     const speed = (effort * 1000 * (sport === 'RIDE' ? RIDE_SPEED : 1)) / threshold
     const heatFactor = 1 + 0.03 * heat * Math.min(1, elapsed / 1800)
-    exactSeconds += metres ? (metres / speed) * slope * heatFactor : step.seconds!
+    exactSeconds += step.seconds
+      ? step.seconds * (metres / step.metres || 1)
+      : (metres / speed) * slope * heatFactor
     const seconds = Math.max(1, Math.round(exactSeconds) - timed)
 
     const drift = 5 * heat + (8 + 5 * heat) * (elapsed / 3600) * effort
     const heartTo = Math.min(body.maxHeartRate - 2, heartRateAt(effort, body) + drift)
-    const flatEffort = (threshold * metres * slope) / (1000 * seconds)
-    const pause = canPause && to < total && random.chance(0.06) ? random.whole(18, 55) : 0
+    const pause = canPause && !step.seconds && to < total && random.chance(0.06) ? random.whole(18, 55) : 0
     const piece: Piece = {
       lap,
       role: step.role,
@@ -169,10 +199,10 @@ export function piecesOf(outing: Outing): Piece[] {
       heartFrom: heartRate,
       heartTo,
       heartSum: Math.round(heartSumOf(heartRate, heartTo, seconds)),
-      cadenceSum: Math.round(cadenceAt(sport, metres / seconds) * seconds),
+      cadenceSum: Math.round(cadenceAt(sport, step.seconds ? 0 : metres / seconds) * seconds),
       ascent,
       descent,
-      load: sport === 'RUN' && metres ? (loadPerMinute(flatEffort) * seconds) / 60 : 0,
+      load: sport === 'RUN' ? loadOf({ metres, seconds, ascent, descent }, threshold) : 0,
     }
 
     const standing = body.restingHeartRate + 40
@@ -182,6 +212,14 @@ export function piecesOf(outing: Outing): Piece[] {
     elapsed += seconds + pause
     return piece
   })
+  const [from, to] = watch.countsSteps ?? [0, 0]
+  for (const piece of pieces) if (piece.startM >= from && piece.startM < to) countSteps(piece)
+  return pieces
+}
+
+function countSteps(piece: Piece) {
+  piece.heartFrom = piece.heartTo = (2 * piece.cadenceSum) / piece.seconds
+  piece.heartSum = 2 * piece.cadenceSum
 }
 
 /** A lap, or any other stretch of pieces. */
@@ -198,6 +236,7 @@ export interface Stretch {
   ascent: number
   descent: number
   load: number
+  originalM?: number
 }
 
 export function stretchOf(pieces: readonly Piece[]): Stretch {
@@ -223,6 +262,7 @@ export function stretchOf(pieces: readonly Piece[]): Stretch {
     stretch.ascent += piece.ascent
     stretch.descent += piece.descent
     stretch.load += piece.load
+    if (piece.originalM) stretch.originalM = (stretch.originalM ?? 0) + piece.originalM
   }
   const last = pieces.at(-1)!
   stretch.elapsed = last.startS + last.seconds - startS

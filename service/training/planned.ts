@@ -6,6 +6,7 @@ import { trainTaskTotals } from '../../src/training/workout/walk.ts'
 import { singleRepeatBlock, zoneName } from '../../src/training/workout/sport.ts'
 import { isoDuration, type Activity } from './activity.ts'
 import { loadProfile } from './fitness.ts'
+import { repCountOf } from './segmentation.ts'
 import {
   isRepeats,
   STRENGTH_MINUTES,
@@ -146,10 +147,8 @@ export function completionOf(
 ): number {
   const percent = (done: number, planned: number) => Math.min(100, Math.round((100 * done) / planned))
   const block = singleRepeatBlock(details?.trainTask)
-  const reps = activities
-    .flatMap(({ outings }) => outings.flatMap(({ steps }) => steps))
-    .filter(({ role }) => role === 'WORK')
-  if (details?.activityType === 'RUN' && block && reps.length > 1) return percent(reps.length, block.repeats)
+  const reps = sumOf(activities.map(repCountOf))
+  if (details?.activityType === 'RUN' && block && reps > 1) return percent(reps, block.repeats)
 
   const km = trainTaskTotals(details?.trainTask)?.km
   if (km) return percent(sumOf(activities.map(({ item }) => item.summary?.distance ?? 0)), km)

@@ -6,7 +6,7 @@ import { heightsOf, routePolyline, type CourseName, type Route } from './courses
 import { bestTimes, EFFORT_DISTANCES } from './efforts.ts'
 import { lineThrough, loadProfile, type Body } from './fitness.ts'
 import { round } from './numbers.ts'
-import { heartRateAfter, stretchOf, type Outing, type Piece, type Stretch } from './outing.ts'
+import { heartRateAfter, stretchOf, type Outing, type Piece } from './outing.ts'
 
 /** An activity's record as lists hold it, from what was done. Samples are not needed for it. */
 
@@ -87,16 +87,14 @@ const powerAt = (metresPerSecond: number, kilograms: number) =>
 const movingSeconds = (pieces: readonly Piece[]) =>
   pieces.reduce((sum, { metres, seconds }) => sum + (metres ? seconds : 0), 0)
 
-function distanceFigures(
-  { metres, cadenceSum }: Stretch,
-  moving: number,
-  fastestKm: number,
-): ActivitySummary {
+function distanceFigures(pieces: readonly Piece[], fastestKm: number): ActivitySummary {
+  const { metres, cadenceSum } = stretchOf(pieces)
+  const stepping = pieces.filter((piece) => piece.cadenceSum)
   return {
     distance: metres / 1000,
-    avgSpeed: round((metres / moving) * 3.6, 3),
+    avgSpeed: round((metres / movingSeconds(pieces)) * 3.6, 3),
     fastestKmSpeed: fastestKm ? round(3600 / fastestKm, 3) : null,
-    avgCadence: round(cadenceSum / moving, 1),
+    avgCadence: round(cadenceSum / (movingSeconds(stepping) || 1), 1),
   }
 }
 
@@ -161,7 +159,7 @@ export function recordOf(
     effortScore: round(peakEffort(pieces, body), 2),
     caloricExpenditure: kilocalories,
     trainLoadStatus: 'not_applicable',
-    ...(metres && distanceFigures(total, moving, times[EFFORT_DISTANCES.indexOf(1000)] ?? 0)),
+    ...(metres && distanceFigures(pieces, times[EFFORT_DISTANCES.indexOf(1000)] ?? 0)),
     ...(routes.length && placeFigures(routes)),
     ...(loads && paceLoad(total.load, loads, usualLoad)),
     ...(sport === 'RIDE' && {

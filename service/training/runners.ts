@@ -14,6 +14,8 @@ export interface Runner {
   habit: keyof typeof HABITS
   /** The week of the next one, how many weeks lie between two, and their metres in turn, the next first */
   races: { next: number; every: number; metres: number[] }
+  /** The last week in which they trained */
+  until?: number
   /** From which to which week sessions were planned ahead */
   planned?: { from: number; to: number }
   /** In place of a day's usual session, by week and weekday */
@@ -37,6 +39,8 @@ export const RUNNERS: Partial<Record<SampleName, Runner>> = {
     races: { next: 12, every: 14, metres: [42_195, 21_097, 10_000, 5000] },
     planned: { from: -58, to: 12 },
     adventures: { '-5:6': 'parkRace' },
+    // What she can set right: a drive home, steps for heartbeats, short laps on the track
+    watches: { '-1:6': { drivesHome: true }, '-1:4': { countsSteps: [3000, 6000] }, '-3:2': { reach: 0.97 } },
     lately: { '-5:6': 'done', '-1:2': 'cut short', '-1:3': 'missed', '-1:5': 'made up', '0:3': 'made up' },
   },
   veteran: {
@@ -88,6 +92,34 @@ export const RUNNERS: Partial<Record<SampleName, Runner>> = {
     body: { restingHeartRate: 52, maxHeartRate: 188, kilograms: 52 },
     habit: 'casual',
     races: { next: 9, every: 15, metres: [10_000, 21_097] },
+  },
+  // Hasn't run for two months
+  luoyi: {
+    weeks: 31,
+    until: -9,
+    threshold: lineThrough([0, 330], [1, 306]),
+    weekKm: lineThrough([0, 16], [1, 30]),
+    body: { restingHeartRate: 57, maxHeartRate: 190, kilograms: 71 },
+    habit: 'casual',
+    races: { next: 15, every: 30, metres: [10_000] },
+  },
+  // Four weeks of records
+  weilai: {
+    weeks: 4,
+    threshold: () => 312,
+    weekKm: () => 28,
+    body: { restingHeartRate: 56, maxHeartRate: 196, kilograms: 64 },
+    habit: 'keen',
+    races: { next: 12, every: 30, metres: [10_000] },
+  },
+  // Since last week
+  rentian: {
+    weeks: 2,
+    threshold: () => 345,
+    weekKm: () => 18,
+    body: { restingHeartRate: 61, maxHeartRate: 192, kilograms: 78 },
+    habit: 'casual',
+    races: { next: 14, every: 30, metres: [5000] },
   },
 }
 

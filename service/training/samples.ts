@@ -45,7 +45,7 @@ export function samplesOf(outing: Outing, distanceBefore = 0): TrainSample[] {
   if (outing.recorded) {
     return outing.recorded.samples.map((sample) => ({
       ...sample,
-      distance: (sample.distance ?? 0) + distanceBefore,
+      ...(typeof sample.distance === 'number' && { distance: sample.distance + distanceBefore }),
     }))
   }
   const random = seededRandom(outing.seed ^ 0x5eed)

@@ -5,6 +5,8 @@ import type {
   ActivitySegmentation,
   SegmentRole,
 } from '../../src/training/zones/segmentation.ts'
+import { sumOf } from '../../src/lib/checks.ts'
+import { formatMetres } from '../../src/lib/durations.ts'
 import { zoneName } from '../../src/training/workout/sport.ts'
 import { lapZone, piecesOfAll, TRAINING_CLASSES, type Activity } from './activity.ts'
 import { loadProfile } from './fitness.ts'
@@ -19,9 +21,23 @@ const mean = (sum: number, seconds: number) => (sum ? round(sum / seconds, 1) : 
 
 const isoMoment = (startedAt: number, seconds: number) => new Date(startedAt + seconds * 1000).toISOString()
 
+/** A lap that was given its true length, with its kilometres where it has several */
+function correctedFigures({ originalM, metres, seconds }: Stretch) {
+  if (!originalM) return null
+  const kilometres = metres > 1000 ? Array.from({ length: Math.ceil(metres / 1000) }, (_, km) => km) : []
+  return {
+    originalDistanceMeters: originalM,
+    splitMethod: 'LAP_DISTANCE_LINEAR',
+    correctedSplits: kilometres.map((km) => {
+      const length = Math.min(1000, metres - km * 1000)
+      return { totalDistanceMeters: length, totalTimerTimeSeconds: (seconds * length) / metres }
+    }),
+  }
+}
+
 const nativeLap = (lap: Stretch, index: number, startedAt: number) => ({
   evidenceId: `lap-${index + 1}`,
-  effectiveCorrection: 'NONE',
+  effectiveCorrection: lap.originalM ? 'DISTANCE' : 'NONE',
   metrics: {
     startTime: isoMoment(startedAt, lap.startS),
     timestamp: isoMoment(startedAt, lap.startS + lap.elapsed),
@@ -30,16 +46,22 @@ const nativeLap = (lap: Stretch, index: number, startedAt: number) => ({
     totalDistanceMeters: lap.metres,
     avgHeartRate: mean(lap.heartSum, lap.seconds),
     avgCadence: mean(lap.cadenceSum, lap.seconds),
+    ...correctedFigures(lap),
   },
 })
 
-const ROLES: SegmentRole[] = ['WARMUP', 'WORK', 'RECOVERY', 'COOLDOWN']
+export const ROLES: SegmentRole[] = ['WARMUP', 'WORK', 'RECOVERY', 'COOLDOWN']
 
-const segmentOf = (lap: Stretch, index: number, activityId: number): ActivitySegment => ({
+const segmentOf = (
+  lap: Stretch,
+  index: number,
+  activityId: number,
+  chosenRole: SegmentRole | undefined,
+): ActivitySegment => ({
   segmentId: `seg-${hashOf(`${activityId}:${lap.startM}:${lap.startS}:${lap.metres}:${lap.seconds}`)}`,
-  role: lap.role,
+  role: chosenRole ?? lap.role,
   roleKey: `lap-${index + 1}`,
-  roleOrigin: 'AUTO',
+  roleOrigin: chosenRole ? 'USER' : 'AUTO',
   automaticRole: lap.role,
   roleProbabilities: Object.fromEntries(ROLES.map((role) => [role, role === lap.role ? 0.91 : 0.03])),
   distanceM: lap.metres,
@@ -69,17 +91,29 @@ function boutsOf(segments: readonly ActivitySegment[]): ActivitySegment[][] {
 
 const idsOf = (segments: readonly ActivitySegment[]) => segments.map(({ segmentId }) => segmentId)
 
+/** 6 × 1000 米, 7 公里; null where the reps differ. Nobody stops on the metre. */
+function labelOf(workBouts: readonly ActivitySegment[][]): string | null {
+  const distances = workBouts.map(
+    (bout) => Math.round(sumOf(bout.map(({ distanceM }) => distanceM!)) / 100) * 100,
+  )
+  const [metres, ...others] = new Set(distances)
+  if (!metres || others.length) return null
+  return distances.length > 1 ? `${distances.length} × ${metres} 米` : formatMetres(metres)
+}
+
 function workoutOf(segments: readonly ActivitySegment[]): Pick<ActivitySegmentation, 'structure' | 'groups'> {
   if (segments.every(({ role }) => role === 'WORK')) return { structure: { type: 'CONTINUOUS' }, groups: [] }
   const withRole = (role: SegmentRole) => segments.filter((segment) => segment.role === role)
   const roleBouts = boutsOf(segments)
+  const workBouts = roleBouts.filter(([first]) => first!.role === 'WORK')
   const work = idsOf(withRole('WORK'))
   return {
     structure: {
       type: 'INTERVAL',
+      label: labelOf(workBouts),
       workSegmentIds: work,
       recoverySegmentIds: idsOf(withRole('RECOVERY')),
-      workBouts: roleBouts.filter(([first]) => first!.role === 'WORK').map(idsOf),
+      workBouts: workBouts.map(idsOf),
       roleBouts: roleBouts.map(idsOf),
     },
     groups: [{ groupId: 'work-1', segmentIds: work }],
@@ -139,13 +173,15 @@ interface Division {
 }
 
 /** Null for what has no laps: strength sessions, and entries by hand. */
-export function divide({ item, outings }: Activity): Division | null {
+export function divide({ item, outings, roles }: Activity): Division | null {
   const [first] = outings
   if (!first || first.sport === 'STRENGTH') return null
   const pieces = piecesOfAll(outings)
   const laps = lapsOf(pieces)
-  const segments = laps.map((lap, index) => segmentOf(lap, index, item.trainResult.id))
-  const revision = `r1-${hashOf(idsOf(segments).join()).slice(0, 16)}`
+  const segments = laps.map((lap, index) =>
+    segmentOf(lap, index, item.trainResult.id, roles?.[`lap-${index + 1}`]),
+  )
+  const revision = `r1-${hashOf(segments.flatMap(({ segmentId, role }) => [segmentId, role]).join()).slice(0, 16)}`
   return {
     segmentation: {
       revision,
@@ -166,3 +202,9 @@ export function divide({ item, outings }: Activity): Division | null {
         : [],
   }
 }
+
+/** With the roles that the runner set right */
+export const repCountOf = (activity: Activity): number =>
+  activity.roles
+    ? (divide(activity)?.segmentation.structure?.workBouts?.length ?? 0)
+    : activity.outings.flatMap(({ steps }) => steps).filter(({ role }) => role === 'WORK').length

@@ -1,16 +1,18 @@
+import type { DailyStaminaScore } from '@/lib/api/schedule'
+import type { DateKey } from '@/lib/time'
+import { computeStaminaDays, evaluateStamina, replayStamina } from '../../src/home/form/stamina-days.ts'
+import { dayLoadCost } from '../../src/home/form/stamina-model.ts'
+import { formatHoursMinutes } from '../../src/lib/durations.ts'
+import { shiftDateKey } from '../../src/lib/time.ts'
+import type { World } from '../world.ts'
 import type { Activity } from './activity.ts'
-import { daysUntil, heaviest, type DateRange } from './loads.ts'
+import { profileOf } from './athlete-profile.ts'
+import { diaryOf } from './diary.ts'
+import { coverageOf, daysUntil, heaviest, type DateRange } from './loads.ts'
+import { recoveryOf } from './recovery.ts'
 
-/**
- * How much strength is left of 100. Training spends it at once and wears over weeks; a night gives back half of the one
- * and little of the other.
- */
-const SPENT = { cost: 9, keeps: 0.45 }
-const WORN = { cost: 1.3, keeps: 0.9 }
+/** The score of each day, as the client would reckon it too, with what moved it. */
 
-/** What a day usually weighs follows slowly: half of a change within three weeks. */
-const USUAL_KEEPS = 2 ** (-1 / 21)
-const LEAST_DAYS = 14
 const SETTLED_DAYS = 60
 const CALIBRATION_DAYS = 28
 
@@ -22,8 +24,12 @@ const PURPOSE_NAMES: Record<string, string> = {
   SPEED_EXPOSURE: '重复跑',
 }
 
+const RACE_NAME = /马拉松$|赛$/
+
 function trainingLabel(activities: readonly Activity[]): string {
-  const { dominantPurpose, distance } = heaviest(activities)?.item.summary ?? {}
+  const { trainResult, summary } = heaviest(activities)?.item ?? {}
+  if (trainResult?.name && RACE_NAME.test(trainResult.name)) return trainResult.name
+  const { dominantPurpose, distance } = summary ?? {}
   return `${PURPOSE_NAMES[dominantPurpose ?? ''] ?? '训练'}${distance ? ` ${distance.toFixed(1)} 公里` : ''}`
 }
 
@@ -38,31 +44,44 @@ const ledgerText = (items: [label: string, change: number][]) =>
 const confidenceAfter = (days: number) =>
   days >= SETTLED_DAYS ? 'HIGH' : days >= CALIBRATION_DAYS ? 'MEDIUM' : 'LOW'
 
-export function staminaScores(activities: readonly Activity[], { from, to, today }: DateRange) {
-  let [spent, worn, usual] = [1.5, 9, 0]
-  let yesterday: [label: string, change: number] = ['', 0]
-  const scores = []
-  for (const [index, day] of daysUntil(activities, to < today ? to : today).entries()) {
-    usual = index ? usual * USUAL_KEEPS + day.load * (1 - USUAL_KEEPS) : day.load
-    const relativeLoad = day.load / Math.max(usual, 10)
-    const cost = relativeLoad * (SPENT.cost + WORN.cost)
-    const recovered = spent * (1 - SPENT.keeps) * SPENT.cost + worn * (1 - WORN.keeps) * WORN.cost
-    spent = spent * SPENT.keeps + relativeLoad
-    worn = worn * WORN.keeps + relativeLoad
-    const label = trainingLabel(day.activities)
-    const ledger = ledgerText([yesterday, ['夜间恢复', recovered], [`今日${label}`, -cost]])
-    yesterday = [`昨日${label}`, -cost]
-    if (day.date < from || index < LEAST_DAYS) continue
+export function staminaScores(
+  world: World,
+  userId: number,
+  { from, to, today }: DateRange,
+): DailyStaminaScore[] {
+  const { activities, zone: timezone } = diaryOf(world, userId)
+  const profile = profileOf(world, userId)
+  const { firstActivityDate } = coverageOf(activities)
+  const input = { trainResults: activities.map(({ item }) => item), timezone }
+  const trained = new Map(daysUntil(activities, today).map((day) => [day.date, day.activities]))
+  const labelOf = (date: DateKey) => trainingLabel(trained.get(date) ?? [])
+  const lastNight = recoveryOf(world, userId).recovery.find(({ key }) => key === 'sleep')
+  const restOf = (date: DateKey) =>
+    lastNight?.latest && lastNight.latestDate === date
+      ? `昨夜睡眠 ${formatHoursMinutes(lastNight.latest * 3600)}`
+      : '夜间恢复'
+  const scores: DailyStaminaScore[] = []
+  for (let date = from; date <= to && date <= today; date = shiftDateKey(date, 1)) {
+    const series = computeStaminaDays(input, date, firstActivityDate, profile, world.now())
+    const { score, insufficient } = evaluateStamina(series)
+    if (insufficient) continue
 
-    const score = Math.round(Math.min(100, Math.max(0, 100 - spent * SPENT.cost - worn * WORN.cost)))
-    const bandHalfWidth = index < SETTLED_DAYS ? 8 : 4
+    const [yesterdayCost = 0, cost = 0] = series.days.slice(-2).map((day) => dayLoadCost(day) ?? 0)
+    const { change } = replayStamina(series.days).at(-1)!
+    const ledger = ledgerText([
+      [`昨日${labelOf(shiftDateKey(date, -1))}`, -yesterdayCost],
+      [restOf(date), change + cost],
+      [`今日${labelOf(date)}`, -cost],
+    ])
+    const historyDays = series.historyDays!
+    const bandHalfWidth = historyDays < SETTLED_DAYS ? 8 : 4
     scores.push({
-      date: day.date,
+      date,
       score,
       bandHalfWidth,
-      confidenceLevel: confidenceAfter(index),
+      confidenceLevel: confidenceAfter(historyDays),
       ledgerSummary: `${score}±${bandHalfWidth}：${ledger}`,
-      calibrating: index < CALIBRATION_DAYS,
+      calibrating: historyDays < CALIBRATION_DAYS,
     })
   }
   return scores

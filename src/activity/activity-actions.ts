@@ -1,6 +1,6 @@
 import type { Ref } from 'vue'
 import { useCalendarEntryActions } from '@/editing/entry-actions'
-import { TRAIN_RESULT_ERROR_TEXTS } from '@/editing/schedule-errors'
+import { ACTIVITY_CHANGE_TEXTS, CHANGE_FAILED, TRAIN_RESULT_ERROR_TEXTS } from '@/editing/schedule-errors'
 import { businessCodeOf } from '@/lib/api/envelope'
 import { forget } from '@/lib/api/read'
 import type { TrainResultItem } from '@/lib/api/records'
@@ -71,5 +71,20 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
     return true
   }
 
-  return { isRenaming, rename, toggleVisibility, remove }
+  const { write: sendUntrim, isSending: isUntrimming } = useWrite(scheduleApi.untrimTrainData, {
+    failed: CHANGE_FAILED,
+    texts: ACTIVITY_CHANGE_TEXTS,
+  })
+  async function untrim(id: number) {
+    const answer = await sendUntrim(id)
+    if (!answer) return
+    void trainingChanged({ record: answer.data })
+    toast.success('已撤销裁剪')
+  }
+  function showTrimmed(record: TrainResultItem) {
+    void trainingChanged({ record })
+    toast.success('已裁剪', { action: { label: '撤销', onClick: () => untrim(record.trainResult.id) } })
+  }
+
+  return { isRenaming, rename, toggleVisibility, remove, isUntrimming, untrim, showTrimmed }
 }

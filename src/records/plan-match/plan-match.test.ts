@@ -9,7 +9,6 @@ import { startService } from '../../../tests/support/service.ts'
 import { activityPlanMatchApi } from '@/lib/api/plan-match'
 import { useConfirmDialog } from '@/lib/confirm'
 import ActivityPlanMatchPanel from './ActivityPlanMatchPanel.vue'
-import PlanMatchPrompt from './PlanMatchPrompt.vue'
 import { usePlanMatch } from '@/training/reading'
 
 const NOON = '2026-12-23T12:00:00+08:00'
@@ -85,49 +84,4 @@ test('an extra run stands alone only after a question', async () => {
   handleConfirm()
   await expect.poll(() => page.text()).toBe('')
   expect(linkOf()).toBe(undefined)
-})
-
-const dialog = () => document.querySelector('[role=dialog]')
-
-async function beginPrompt() {
-  const world = await begin()
-  vi.useFakeTimers({
-    now: Date.parse(NOON),
-    shouldAdvanceTime: true,
-    toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'],
-  })
-  const isPending = async () =>
-    (await activityPlanMatchApi.pending()).data.some(({ activityId }) => activityId === world.activityId)
-  return { ...world, isPending, prompt: mount(PlanMatchPrompt) }
-}
-
-test('the prompt waits for a free moment, and tells the service when it was closed', async () => {
-  const field = document.body.appendChild(document.createElement('input'))
-  field.focus()
-  const { isPending, prompt } = await beginPrompt()
-  await vi.advanceTimersByTimeAsync(3000)
-  expect(await isPending()).toBe(true)
-  await vi.advanceTimersByTimeAsync(30_000)
-  expect(dialog()).toBeNull()
-
-  field.blur()
-  await vi.advanceTimersByTimeAsync(30_000)
-  await expect.poll(() => dialog()?.textContent).toContain('训练计划匹配')
-  const buttons = [...dialog()!.querySelectorAll('button')]
-  buttons.find((button) => button.textContent.includes('完成'))!.click()
-  await expect.poll(isPending).toBe(false)
-  prompt.unmount()
-})
-
-test('the prompt goes when everything was answered elsewhere', async () => {
-  const { prompt } = await beginPrompt()
-  await vi.advanceTimersByTimeAsync(3000)
-  await expect.poll(() => dialog()?.textContent).toContain('是这节，连起来')
-  const { data } = await activityPlanMatchApi.pending()
-  for (const { activityId, revision } of data) {
-    await activityPlanMatchApi.act(activityId, { action: 'UNPLANNED', revision })
-  }
-  await vi.advanceTimersByTimeAsync(31_000)
-  await expect.poll(() => dialog()).toBeNull()
-  prompt.unmount()
 })

@@ -24,5 +24,5 @@ test('this week still brings what is planned and not done: half of a session tha
   )
   const rest = plannedRest(entries, today, weeks)
   expect(rest).toMatchObject({ km: 29, minutes: 145, load: 290, daysTrained: 1, kmBy: { aerobic: 29 } })
-  expect(rest.byDay.get('2026-03-14')).toEqual({ purpose: 'aerobic', km: 24 })
+  expect(rest.byDay.get('2026-03-14')).toEqual({ purpose: 'aerobic', km: 24, minutes: 120, load: 240 })
 })

@@ -4,15 +4,24 @@ import type { IntensityClass } from '@/training/zones/anchors'
 import { measuredTotals } from '@/training/workout/walk'
 import { addTo, type WeekAmounts, type WeekBucket } from './training-weeks'
 
+export interface PlannedDay {
+  /** Of the longest session */
+  purpose: IntensityClass
+  km: number
+  minutes: number
+  load: number
+}
+
 /** What this week still has to bring. Where a plan names only kilometres, the last weeks tell the time and load of one. */
 export interface PlannedRest extends WeekAmounts {
-  byDay: ReadonlyMap<DateKey, { purpose: IntensityClass; km: number }>
+  byDay: ReadonlyMap<DateKey, PlannedDay>
 }
 
 export function plannedRest(
   entries: readonly TrainingEntry[],
   today: DateKey,
   weeks: readonly WeekBucket[],
+  until = weeks.at(-1)!.end,
 ): PlannedRest {
   const past = { km: 0, minutes: 0, load: 0 }
   for (const { km, minutes, load } of weeks) {
@@ -21,25 +30,31 @@ export function plannedRest(
     past.load += load
   }
   const rest = { km: 0, minutes: 0, load: 0, daysTrained: 0, kmBy: {}, minBy: {} }
-  const byDay = new Map<DateKey, { purpose: IntensityClass; km: number }>()
+  const byDay = new Map<DateKey, PlannedDay>()
   const trainedToday = entries.some((entry) => isActivityEntry(entry) && entry.date === today)
 
   for (const plan of entries) {
-    if (isActivityEntry(plan) || plan.declined || plan.date < today || plan.date > weeks.at(-1)!.end) continue
+    if (isActivityEntry(plan) || plan.declined || plan.date < today || plan.date > until) continue
     const open = plan.partial ? 1 - Math.min(100, plan.completionPercentage ?? 0) / 100 : 1
     const km = (plan.targetKm ?? 0) * open
     const { seconds = 0 } = measuredTotals((plan.raw ?? plan.rawTeam)?.details?.trainTask) ?? {}
     const minutes = km && past.km ? (km * past.minutes) / past.km : (seconds / 60) * open
     rest.km += km
     rest.minutes += minutes
-    rest.load += past.km ? (km * past.load) / past.km : 0
+    const load = past.km ? (km * past.load) / past.km : 0
+    rest.load += load
     addTo(rest.kmBy, plan.intensity, km)
     addTo(rest.minBy, plan.intensity, minutes)
 
     const day = byDay.get(plan.date)
     if (!day && !(plan.date === today && trainedToday)) rest.daysTrained += 1
     const isLonger = km >= (day?.km ?? 0)
-    byDay.set(plan.date, { purpose: isLonger ? plan.intensity : day!.purpose, km: km + (day?.km ?? 0) })
+    byDay.set(plan.date, {
+      purpose: isLonger ? plan.intensity : day!.purpose,
+      km: km + (day?.km ?? 0),
+      minutes: minutes + (day?.minutes ?? 0),
+      load: load + (day?.load ?? 0),
+    })
   }
   return { ...rest, byDay }
 }

@@ -2,6 +2,7 @@ import type { DateKey } from '@/lib/time'
 import type { LoadTrendDay } from '@/lib/api/schedule'
 import { mondayOf, shiftDateKey, WEEK_LENGTH } from '@/lib/time'
 import type { IntensityClass } from '@/training/zones/anchors'
+import { LOAD_BANDS } from '@/training/zones/load-bands'
 import { finiteNumberOrNull, sumOf } from '@/lib/checks'
 import { isKnown, trainingDays } from './training-days'
 
@@ -133,14 +134,6 @@ export function latestLoadRatio(days: readonly LoadTrendDay[]): LatestRatio {
   return { ratio: null, acute: null, baseline: null, date: null }
 }
 
-const LOADS_BY_PURPOSE = [
-  ['aerobic', 'aerobicBaseLoad'],
-  ['threshold', 'thresholdLoad'],
-  ['interval', 'severeDomainLoad'],
-  ['speed', 'speedActivationLoad'],
-  ['sprint', 'sprintNeuromuscularLoad'],
-] as const
-
 export interface LoadShare {
   key: IntensityClass
   pct: number
@@ -149,7 +142,7 @@ export interface LoadShare {
 /** In whole percent, which need not add up to 100 */
 export function loadShareByDomain(days: readonly LoadTrendDay[]): LoadShare[] {
   const known = days.filter(isKnown)
-  const loads = LOADS_BY_PURPOSE.map(([key, field]) => ({
+  const loads = LOAD_BANDS.map(({ key, field }) => ({
     key,
     load: sumOf(known.map((day) => finiteNumberOrNull(day[field]) ?? 0)),
   }))

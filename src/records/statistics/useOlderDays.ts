@@ -8,9 +8,13 @@ import { settledDays } from './training-days'
 const YEAR = 365
 
 /** The year that ends today, or so many years before */
-export function loadTrendOfYear(today: DateKey, yearsBack = 0) {
+export function yearBack(today: DateKey, yearsBack: number) {
   const to = shiftDateKey(today, -yearsBack * YEAR)
-  const from = shiftDateKey(to, 1 - YEAR)
+  return { from: shiftDateKey(to, 1 - YEAR), to }
+}
+
+export function loadTrendOfYear(today: DateKey, yearsBack = 0) {
+  const { from, to } = yearBack(today, yearsBack)
   return {
     key: [TRAINING, 'load-trend', from, to],
     load: () => scheduleApi.getTrainingLoadTrend(from, to),
@@ -35,6 +39,7 @@ export function useOlderDays(
     answers.value.flatMap(({ data }) => (data ? [settledDays(data)] : [])).reverse(),
   )
   return {
+    yearsBack,
     days: computed(() => (older.value.length ? [...older.value, lastYear()].flat() : lastYear())),
     isLoading: computed(() => answers.value.some(({ isLoading }) => isLoading)),
     hasFailed: computed(() => answers.value.some(({ error, data }) => error && !data)),

@@ -1,0 +1,152 @@
+import type { CorrectionWindow, LapCorrectionRecord, TrimWindow } from '../../src/lib/api/corrections.ts'
+import { sumOf } from '../../src/lib/checks.ts'
+import type { TrainResult } from '../../src/lib/api/records.ts'
+import { parseDurationSeconds } from '../../src/lib/durations.ts'
+import { piecesOfAll, type Activity } from '../training/activity.ts'
+import { activityWithId, replace, type Diary } from '../training/diary.ts'
+import { lapsOf, type Outing, type Piece } from '../training/outing.ts'
+import { recount } from '../training/pairing.ts'
+import { activityFrom } from '../training/recorded.ts'
+import { recordingOf, trimmed, withHeartRate, withLaps, withTotal, type Recording } from './recording.ts'
+
+/** What the runner set right of one activity. All of it is done anew to what the watch recorded. */
+export interface Corrections {
+  /** As the watch recorded it */
+  original: Activity
+  trim?: TrimWindow
+  heartRate?: {
+    id: number
+    windows: Pick<CorrectionWindow, 'fromSecond' | 'toSecond'>[]
+    createdBy: 'USER' | 'AUTO'
+  }
+  laps?: LapCorrectionRecord
+}
+
+export const correctionsOf = (activity: Activity): Corrections =>
+  activity.corrections ?? { original: activity }
+
+/** Before the laps were given other lengths */
+export function recordingBeforeLaps(activity: Activity): Recording {
+  const { original, trim, heartRate } = correctionsOf(activity)
+  const whole = recordingOf(original)
+  const kept = trim ? trimmed(whole, trim) : whole
+  return heartRate ? withHeartRate(kept, heartRate.windows) : kept
+}
+
+/** What follows from the samples; everything else is the runner's own. */
+const MEASURED = [
+  'date',
+  'activeKilocalories',
+  'totalElevationGainMeters',
+  'totalElevationLossMeters',
+  'manualDistanceKm',
+] satisfies (keyof TrainResult)[]
+
+export function correct(diary: Diary, activity: Activity, change: Partial<Corrections>): Activity {
+  const corrections = { ...correctionsOf(activity), ...change }
+  const { original, trim, heartRate, laps } = corrections
+  const isCorrected = Boolean(trim || heartRate || laps)
+  const changed = { ...activity, corrections }
+  const measured = isCorrected ? remeasured(changed) : original
+  const { trainResult } = activity.item
+  const figures = Object.fromEntries(MEASURED.map((field) => [field, measured.item.trainResult[field]]))
+  const next = replace(diary.activities, activity, {
+    ...measured,
+    item: {
+      trainResult: {
+        ...trainResult,
+        ...figures,
+        nativeMetricsJson: { ...original.item.trainResult.nativeMetricsJson, ...markersOf(changed) },
+      },
+      summary: measured.item.summary,
+    },
+    // Laps that are no longer the same keep no roles.
+    roles: lapCountOf(measured) === lapCountOf(activity) ? activity.roles : undefined,
+    corrections: isCorrected ? corrections : undefined,
+    parts: activity.parts,
+  })
+  recount(diary, trainResult.correspondingTrainSetId)
+  return activityWithId(diary, next.item.trainResult.id)!
+}
+
+const lapCountOf = ({ outings }: Activity) => lapsOf(piecesOfAll(outings)).length
+
+function remeasured(activity: Activity): Activity {
+  const { original, laps } = correctionsOf(activity)
+  const total = laps?.spec?.totalDistanceMeters
+  if (!original.outings.length) return byHand(original, total!)
+  const before = recordingBeforeLaps(activity)
+  const { startedAt, pieces, samples } = total
+    ? withTotal(before, total)
+    : laps
+      ? withLaps(before, laps.spec!.groups!)
+      : before
+  const [first] = original.outings as [Outing]
+  const { id, userId } = original.item.trainResult
+  const metres = sumOf(pieces.map((piece) => piece.metres))
+  return activityFrom(
+    {
+      ...first,
+      startedAt,
+      steps: stepsOf(pieces),
+      route: first.route && { ...first.route, metres },
+      recorded: { pieces, samples },
+    },
+    original.usualLoad,
+    { id, userId },
+  )
+}
+
+/** Neighbouring laps with one role were one step. */
+function stepsOf(pieces: readonly Piece[]): Outing['steps'] {
+  const steps: Outing['steps'] = []
+  for (const { role, metres, seconds } of lapsOf(pieces)) {
+    const last = steps.at(-1)
+    if (last?.role === role && last.metres && metres) last.metres += metres
+    else steps.push({ role, effort: 0, metres, ...(!metres && { seconds }) })
+  }
+  return steps
+}
+
+function byHand(original: Activity, metres: number): Activity {
+  const { trainResult, summary } = original.item
+  const hours = parseDurationSeconds(summary?.exerciseTime) / 3600
+  const distance = metres / 1000
+  return {
+    ...original,
+    item: {
+      trainResult: { ...trainResult, manualDistanceKm: distance },
+      summary: { ...summary, distance, ...(hours && { avgSpeed: distance / hours }) },
+    },
+  }
+}
+
+/** How the activity tells what was corrected */
+function markersOf(activity: Activity) {
+  const { original, trim, heartRate, laps } = correctionsOf(activity)
+  const total = original.outings.length ? recordingOf(original).seconds.at(-1)! : 0
+  return {
+    ...(trim && {
+      trim: {
+        removedHeadSeconds: trim.keepFromSeconds,
+        removedTailSeconds: Math.max(0, total - trim.keepToSeconds),
+      },
+    }),
+    ...(heartRate && {
+      heartRateCorrection: {
+        correctionId: heartRate.id,
+        windows: heartRate.windows,
+        correctedSeconds: sumOf(heartRate.windows.map(({ fromSecond, toSecond }) => toSecond - fromSecond)),
+        createdBy: heartRate.createdBy,
+      },
+    }),
+    ...(laps && {
+      lapCorrection: {
+        correctionId: laps.id,
+        streamCorrected: original.outings.length > 0,
+        correctedLapCount: laps.preview?.correctableLapCount ?? 0,
+        deltaMeters: laps.preview?.deltaMeters ?? 0,
+      },
+    }),
+  }
+}

@@ -1,0 +1,165 @@
+import { beforeEach, expect, test } from 'vitest'
+import { callsOf } from '../../tests/support/people.ts'
+import { startService } from '../../tests/support/service.ts'
+import type {
+  HeartRateCorrectionState,
+  LapCorrectionRecord,
+  LapCorrectionState,
+} from '../../src/lib/api/corrections.ts'
+import type { ScheduleData, TrainResultItem } from '../../src/lib/api/records.ts'
+import { sumOf } from '../../src/lib/checks.ts'
+import { segmentationLaps, segmentationOf } from '../../src/training/zones/segmentation.ts'
+import { sampleId } from '../people.ts'
+import { diaryOf } from '../training/diary.ts'
+
+/** Three runs that the watch got wrong, among many that it didn't */
+let call: ReturnType<typeof callsOf>
+let recent: TrainResultItem[]
+const get = async <T>(path: string) => (await call<T>('GET', path)).data
+const idOf = ({ trainResult }: TrainResultItem) => trainResult.id
+const activity = (id: number) => get<TrainResultItem>(`/statistic/train/${id}`)
+const heartRateState = (id: number) =>
+  get<HeartRateCorrectionState>(`/statistic/train/${id}/heart-rate-correction`)
+const lapState = (id: number) => get<LapCorrectionState>(`/statistic/train/${id}/lap-correction`)
+
+beforeEach(async () => {
+  const service = await startService()
+  call = callsOf(service, 'runner')
+  recent = diaryOf(service.world, sampleId.runner)
+    .activities.slice(-60)
+    .map(({ item }) => item)
+})
+
+async function only<T>(states: (id: number) => Promise<T>, isOffered: (state: T) => unknown) {
+  const runs = recent.filter(({ trainResult }) => trainResult.activityType === 'RUN').map(idOf)
+  const answers = await Promise.all(runs.map(states))
+  const offered = runs.filter((_, place) => isOffered(answers[place]!))
+  expect(offered).toHaveLength(1)
+  return offered[0]!
+}
+const shortTrack = () => only(lapState, ({ prominent }) => prominent)
+const lockedHeart = () => only(heartRateState, ({ suspected }) => suspected?.length)
+const latest = (name: string) => idOf(recent.filter(({ trainResult }) => trainResult.name === name).at(-1)!)
+
+/** What lists show, what the laps come to, and what the samples tell */
+async function figuresOf(id: number) {
+  const detail = await activity(id)
+  const { data, date, segmentation } = detail.trainResult
+  const day = date.slice(0, 10)
+  const listed = (
+    await get<ScheduleData>(`/schedule/query?dateFrom=${day}&dateTo=${day}&userId=${sampleId.runner}`)
+  ).trainResults.find((item) => idOf(item) === id)!
+  const laps = segmentationLaps(segmentationOf({ ...detail.trainResult, segmentation }))
+  return {
+    summary: listed.summary!,
+    detail,
+    metres: {
+      list: listed.summary!.distance! * 1000,
+      laps: sumOf(laps.map((lap) => lap.totalDistanceMeters!)),
+      samples: data!.at(-1)!.distance! - data![0]!.distance!,
+    },
+    heartRate: sumOf(data!.slice(1).map(({ heartRate }) => heartRate!)) / (data!.length - 1),
+  }
+}
+
+test('a trimmed run is shorter everywhere, and comes back whole', async () => {
+  const id = latest('长距离')
+  const before = await figuresOf(id)
+  const window = { keepFromSeconds: 120, keepToSeconds: 3720 }
+  expect(await call('POST', `/statistic/train/${id}/trim`, window)).toMatchObject({ code: 200 })
+  const { detail, metres, summary } = await figuresOf(id)
+  expect(detail.trainResult.data).toHaveLength(3601)
+  expect(metres.laps).toBeCloseTo(metres.list, 0)
+  expect(metres.samples).toBeCloseTo(metres.list, 0)
+  expect(Date.parse(detail.trainResult.date) - Date.parse(before.detail.trainResult.date)).toBe(120_000)
+  expect(summary.avgTrainLoad!).toBeLessThan(before.summary.avgTrainLoad!)
+
+  // What is left can be trimmed again.
+  await call('POST', `/statistic/train/${id}/trim`, { keepFromSeconds: 0, keepToSeconds: 600 })
+  expect((await activity(id)).trainResult.data).toHaveLength(601)
+  await call('POST', `/statistic/train/${id}/untrim`)
+  expect(await figuresOf(id)).toEqual(before)
+})
+
+test('laps with their true length make a faster run, and a repaired heart outlasts them', async () => {
+  const id = await shortTrack()
+  const before = await figuresOf(id)
+  const { suggestedReps, sourceFingerprint } = await lapState(id)
+  expect(suggestedReps).toEqual([{ distanceMeters: 400, count: 8 }])
+  const preview = `/statistic/train/${id}/lap-correction/preview`
+  const { data: matching } = await call<{ matches: { lapNumber: number }[] }>('POST', preview, {
+    reps: suggestedReps,
+  })
+  const groups = matching.matches.map(({ lapNumber }) => ({ lapNumbers: [lapNumber], distanceMeters: 400 }))
+  const { data: saved } = await call<LapCorrectionRecord>('POST', `/statistic/train/${id}/lap-corrections`, {
+    groups,
+    sourceFingerprint,
+  })
+  const after = await figuresOf(id)
+  expect(after.metres.list - before.metres.list).toBeCloseTo(saved.preview!.deltaMeters!, 0)
+  expect(after.metres.laps).toBeCloseTo(after.metres.list, 0)
+  expect(after.metres.samples).toBeCloseTo(after.metres.list, 0)
+  expect(after.summary.avgSpeed!).toBeGreaterThan(before.summary.avgSpeed!)
+  expect(after.summary.avgTrainLoad!).toBeGreaterThan(before.summary.avgTrainLoad!)
+
+  const repair = { windows: [{ fromSecond: 300, toSecond: 600 }] }
+  await call('POST', `/statistic/train/${id}/heart-rate-corrections`, repair)
+  await call('POST', `/statistic/train/lap-corrections/${saved.id}/revert`)
+  const { detail, metres } = await figuresOf(id)
+  expect(metres).toEqual(before.metres)
+  expect(detail.trainResult.nativeMetricsJson).toMatchObject({ heartRateCorrection: repair })
+})
+
+test('steps that were taken for heartbeats are found and repaired', async () => {
+  const id = await lockedHeart()
+  const before = await figuresOf(id)
+  const { suggestedPreview } = await heartRateState(id)
+  const { data } = await call<{ id: number }>('POST', `/statistic/train/${id}/heart-rate-corrections`, {})
+  const after = await figuresOf(id)
+  expect(after.summary.avgBPM!).toBeCloseTo(suggestedPreview!.avgBpmAfter!, 0)
+  expect(after.heartRate).toBeCloseTo(after.summary.avgBPM!, 0)
+  expect(after.summary.effortScore!).toBeLessThan(before.summary.effortScore!)
+  expect(await heartRateState(id)).toMatchObject({ applied: true, suspected: [] })
+  await call('POST', `/statistic/train/heart-rate-corrections/${data.id}/revert`)
+  expect(await figuresOf(id)).toEqual(before)
+})
+
+const lap = (distanceMeters: number) => ({ groups: [{ lapNumbers: [2], distanceMeters }] })
+test.each<[code: string, path: string, body: object | ((end: number) => object)]>([
+  ['trim-range-nothing', 'trim', (end) => ({ keepFromSeconds: 0, keepToSeconds: end })],
+  ['trim-range-too-short', 'trim', { keepFromSeconds: 30, keepToSeconds: 89 }],
+  ['trim-range-invalid', 'trim', { keepFromSeconds: 30, keepToSeconds: 9000 }],
+  ['train-result-not-trimmed', 'untrim', {}],
+  ['lap-correction-stale', 'lap-corrections', { ...lap(400), sourceFingerprint: 'of yesterday' }],
+  ['lap-correction-invalid-spec', 'lap-corrections', lap(500)],
+  ['lap-correction-nothing-to-correct', 'lap-corrections', lap(388)],
+  ['lap-correction-warnings-unacknowledged', 'lap-corrections', lap(420)],
+  ['total-distance-unacknowledged', 'lap-corrections', { totalDistanceMeters: 8000 }],
+  ['heart-rate-correction-nothing-detected', 'heart-rate-corrections', {}],
+  [
+    'heart-rate-correction-invalid-window',
+    'heart-rate-corrections',
+    { windows: [{ fromSecond: 9, toSecond: 3 }] },
+  ],
+  [
+    'heart-rate-correction-no-anchor',
+    'heart-rate-corrections',
+    (end) => ({ windows: [{ fromSecond: 0, toSecond: end + 1 }] }),
+  ],
+])('refuses with %s', async (code, path, body) => {
+  const id = latest('8 × 400 米')
+  const end = (await activity(id)).trainResult.data!.length - 1
+  const sent = typeof body === 'function' ? body(end) : body
+  expect(await call('POST', `/statistic/train/${id}/${path}`, sent)).toMatchObject({ code: 400, msg: code })
+})
+
+test('a run that was typed in is given its true distance as well', async () => {
+  const entry = { date: '2026-01-05T08:00', activityType: 'RUN', distanceKm: 9.7, durationSeconds: 3000 }
+  const { data } = await call<TrainResultItem>('POST', '/statistic/train/manual', entry)
+  const total = { totalDistanceMeters: 10_000, acknowledgedTotalDistance: true }
+  await call('POST', `/statistic/train/${idOf(data)}/lap-corrections`, total)
+  expect(await activity(idOf(data))).toMatchObject({
+    summary: { distance: 10, avgSpeed: 12 },
+    trainResult: { manualDistanceKm: 10, nativeMetricsJson: { lapCorrection: { streamCorrected: false } } },
+  })
+})

@@ -1,0 +1,67 @@
+import type { CorrectionWindow } from '../../src/lib/api/corrections.ts'
+import { sumOf } from '../../src/lib/checks.ts'
+import { firstSampleFrom } from '../../src/activity/chart/samples.ts'
+import { heartRateAt, type Body } from '../training/fitness.ts'
+import { round } from '../training/numbers.ts'
+import type { Recording } from './recording.ts'
+
+/** Stretches in which the watch took the runner's steps for heartbeats. */
+
+const BLOCK_SECONDS = 20
+const LEAST_SECONDS = 120
+/** Beats a minute */
+const AS_STEPS = 4
+const TOO_HIGH = 20
+
+export function suspectedWindows(recording: Recording, body: Body): CorrectionWindow[] {
+  const { samples, seconds, threshold } = recording
+  const blocks = Array.from({ length: Math.floor((seconds.at(-1) ?? 0) / BLOCK_SECONDS) }, () => ({
+    heart: [] as number[],
+    steps: [] as number[],
+    speeds: [] as number[],
+  }))
+  for (const [place, { heartRate, cadence, enhancedSpeed }] of samples.entries()) {
+    const block = blocks[Math.floor(seconds[place]! / BLOCK_SECONDS)]
+    if (!block || !heartRate || !cadence || !enhancedSpeed) continue
+    block.heart.push(heartRate)
+    block.steps.push(cadence * 2)
+    block.speeds.push(enhancedSpeed)
+  }
+  const mean = (values: readonly number[]) => sumOf(values) / values.length
+  const suspects = blocks.map(({ heart, steps, speeds }) => {
+    const [heartRate, stepRate] = [mean(heart), mean(steps)]
+    const referenceHeartRate = heartRateAt((mean(speeds) * threshold) / 1000, body)
+    const isSuspect = Math.abs(heartRate - stepRate) <= AS_STEPS && heartRate - referenceHeartRate >= TOO_HIGH
+    return isSuspect ? { heartRate, stepRate, referenceHeartRate } : null
+  })
+
+  const windows: CorrectionWindow[] = []
+  for (let from = 0; from < suspects.length; from++) {
+    let to = from
+    while (suspects[to]) to++
+    if ((to - from) * BLOCK_SECONDS >= LEAST_SECONDS) {
+      const within = suspects.slice(from, to).flatMap((suspect) => suspect ?? [])
+      windows.push({
+        ...widened(recording, from * BLOCK_SECONDS, to * BLOCK_SECONDS),
+        heartRate: round(mean(within.map(({ heartRate }) => heartRate))),
+        stepRate: round(mean(within.map(({ stepRate }) => stepRate))),
+        referenceHeartRate: round(mean(within.map(({ referenceHeartRate }) => referenceHeartRate))),
+      })
+    }
+    from = to
+  }
+  return windows
+}
+
+/** It began and ended inside a block. */
+function widened({ samples, seconds }: Recording, fromSecond: number, toSecond: number) {
+  const isLocked = (place: number) => {
+    const { heartRate, cadence } = samples[place] ?? {}
+    return Math.abs((heartRate ?? NaN) - 2 * (cadence ?? NaN)) <= 2 * AS_STEPS
+  }
+  let first = firstSampleFrom(seconds, fromSecond)
+  let last = firstSampleFrom(seconds, toSecond) - 1
+  while (isLocked(first - 1)) first--
+  while (isLocked(last + 1)) last++
+  return { fromSecond: seconds[first]!, toSecond: (seconds[last + 1] ?? seconds[last])! }
+}

@@ -1,0 +1,58 @@
+import type { Context } from 'hono'
+import { ok, refuse, type Routes, type ServiceEnv } from '../answers.ts'
+import { injurySharing, nightSharing, sharingOf } from '../health-sharing.ts'
+import { requireUser, userOf } from '../sessions.ts'
+import { teamsOf } from '../teams.ts'
+
+type OfTeam = Context<ServiceEnv, '/:teamId'>
+
+/** Who sees what of the caller's body. */
+const routes: Routes = (api) => {
+  for (const path of ['/user/member-status-sharing', '/user/raw-recovery-sharing', '/injuries/sharing'])
+    api.use(path, requireUser)
+
+  api.get('/user/member-status-sharing', (c) =>
+    ok(c, { memberStatusShared: sharingOf(c.get('world'), userOf(c)).summary }),
+  )
+  api.put('/user/member-status-sharing', async (c) => {
+    const { memberStatusShared } = await c.req.json()
+    if (typeof memberStatusShared !== 'boolean') return refuse(c, 'invalid-request')
+    sharingOf(c.get('world'), userOf(c)).summary = memberStatusShared
+    return ok(c, { memberStatusShared })
+  })
+
+  /** For one of the caller's teams; the address says whether it is shared. */
+  const decide =
+    (change: (c: OfTeam, teamId: number, isShared: boolean) => unknown, answer: typeof nightSharing) =>
+    (c: OfTeam) => {
+      const teamId = Number(c.req.param('teamId'))
+      const shared = c.req.query('shared')
+      if (shared !== 'true' && shared !== 'false') return refuse(c, 'invalid-request')
+      if (!teamsOf(c.get('world'), userOf(c)).some(({ id }) => id === teamId))
+        return refuse(c, 'member-not-in-team')
+      change(c, teamId, shared === 'true')
+      return ok(c, answer(c.get('world'), userOf(c)))
+    }
+
+  api.get('/user/raw-recovery-sharing', (c) => ok(c, nightSharing(c.get('world'), userOf(c))))
+  api.put(
+    '/team/:teamId{[0-9]+}/raw-recovery-sharing',
+    requireUser,
+    decide((c, teamId, isShared) => {
+      const { nights } = sharingOf(c.get('world'), userOf(c))
+      return isShared ? nights.add(teamId) : nights.delete(teamId)
+    }, nightSharing),
+  )
+
+  api.get('/injuries/sharing', (c) => ok(c, injurySharing(c.get('world'), userOf(c))))
+  api.put(
+    '/team/:teamId{[0-9]+}/health-sharing',
+    requireUser,
+    decide((c, teamId, isShared) => {
+      const scope = c.req.query('scope') === 'ADMINS' ? 'ADMINS' : 'TEAM'
+      sharingOf(c.get('world'), userOf(c)).injuries.set(teamId, isShared ? scope : 'NONE')
+    }, injurySharing),
+  )
+}
+
+export default routes

@@ -1,0 +1,43 @@
+import type { ActivitySummary, TrainResult, TrainSample } from '../../src/lib/api/records.ts'
+import type { Activity } from './activity.ts'
+import { encodePolyline } from './courses.ts'
+import { round } from './numbers.ts'
+import type { Outing, Piece } from './outing.ts'
+import { recordOf } from './record.ts'
+
+const climbOf = (pieces: readonly Piece[]) => ({
+  totalElevationGainMeters: round(pieces.reduce((sum, { ascent }) => sum + ascent, 0)),
+  totalElevationLossMeters: round(pieces.reduce((sum, { descent }) => sum + descent, 0)),
+})
+
+const MOST_LINE_POINTS = 100
+
+function placeFigures(places: readonly TrainSample[]): ActivitySummary {
+  if (!places.length) return {}
+  const every = Math.ceil(places.length / MOST_LINE_POINTS)
+  const line = places.filter((_, place) => place % every === 0 || place === places.length - 1)
+  const heights = places.flatMap(({ elevationMeters }) => elevationMeters ?? [])
+  return {
+    routePolyline: encodePolyline(
+      line.map(({ positionLatitude, positionLongitude }) => [positionLongitude!, positionLatitude!]),
+    ),
+    ...(heights.length && {
+      avgElevationMeters: round(heights.reduce((sum, height) => sum + height, 0) / heights.length, 1),
+      minElevationMeters: round(Math.min(...heights), 1),
+      maxElevationMeters: round(Math.max(...heights), 1),
+    }),
+  }
+}
+
+/** An activity whose samples are given: where it led is read from them. */
+export function activityFrom(
+  outing: Outing,
+  usualLoad: number | null,
+  given: Pick<TrainResult, 'id' | 'userId'> & Partial<TrainResult>,
+): Activity {
+  const { pieces, samples } = outing.recorded!
+  const places = samples.filter(({ positionLatitude }) => positionLatitude)
+  const activity = recordOf([outing], usualLoad, { ...(places.length && climbOf(pieces)), ...given })
+  Object.assign(activity.item.summary!, placeFigures(places))
+  return activity
+}

@@ -1,0 +1,127 @@
+import type { ActivityShoe, RunningShoe } from '../../src/lib/api/shoes.ts'
+import { sumOf } from '../../src/lib/checks.ts'
+import { shiftDateKey, toDateKey } from '../../src/lib/time.ts'
+import { sampleId } from '../people.ts'
+import { worldPart, type World } from '../world.ts'
+import { dayOf, isRun, type Activity } from './activity.ts'
+import { diaryOf } from './diary.ts'
+import { round } from './numbers.ts'
+
+/** What is known of a shoe itself; its kilometres are those of its runs. */
+export type Shoe = Omit<RunningShoe, 'totalKm' | 'runCount' | 'lastRunAt'>
+
+interface Shelf {
+  /** The newest first */
+  shoes: Shoe[]
+  /** The shoe of each run, null where none was noted */
+  wornIn: Map<number, number | null>
+}
+
+const idOf = ({ item }: Activity) => item.trainResult.id
+const kilometresOf = ({ item }: Activity) => item.summary?.distance ?? 0
+
+// ---- What the runner has worn ----
+
+type Use = 'daily' | 'fast' | 'trail'
+
+/** For each use one pair after another, each until it had run so far */
+const PAIRS: { name: string; use: Use; retireKm: number | null; untilKm: number }[] = [
+  { name: '飞马 39', use: 'daily', retireKm: 700, untilKm: 716 },
+  { name: '飞马 40', use: 'daily', retireKm: 800, untilKm: 780 },
+  { name: '飞马 41', use: 'daily', retireKm: 800, untilKm: Infinity },
+  { name: '碳板竞速 · 橙', use: 'fast', retireKm: 400, untilKm: 410 },
+  { name: '碳板竞速 · 白', use: 'fast', retireKm: 400, untilKm: Infinity },
+  { name: '山地越野', use: 'trail', retireKm: null, untilKm: Infinity },
+]
+const DAYS_NOTED = 400
+
+function useOf({ item: { trainResult, summary } }: Activity): Use {
+  if (trainResult.activitySubType === 'trail_running') return 'trail'
+  return (summary?.effortScore ?? 0) > 0.7 ? 'fast' : 'daily'
+}
+
+function wear(runs: readonly Activity[], { shoes, wornIn }: Shelf, takeId: () => number) {
+  const left = [...PAIRS]
+  const current = new Map<Use, { shoe: Shoe; km: number; untilKm: number }>()
+  for (const run of runs) {
+    const use = useOf(run)
+    let pair = current.get(use)
+    if (!pair || pair.km >= pair.untilKm) {
+      if (pair) Object.assign(pair.shoe, { retired: true, defaultShoe: false })
+      const [{ name, retireKm, untilKm }] = left.splice(
+        left.findIndex((next) => next.use === use),
+        1,
+      ) as [(typeof PAIRS)[number]]
+      const shoe = {
+        id: takeId(),
+        name,
+        retireKm,
+        startedOn: dayOf(run),
+        defaultShoe: use === 'daily',
+        retired: false,
+        photoObject: null,
+      }
+      shoes.unshift(shoe)
+      current.set(use, (pair = { shoe, km: 0, untilKm }))
+    }
+    pair.km += kilometresOf(run)
+    wornIn.set(idOf(run), pair.shoe.id)
+  }
+}
+
+// ---- Everyone's shoes ----
+
+const shelves = worldPart('shoes', () => ({ nextId: 1, byOwner: new Map<number, Shelf>() }))
+
+export const newShoeId = (world: World) => shelves(world).nextId++
+
+const runsOf = (world: World, userId: number) => diaryOf(world, userId).activities.filter(isRun)
+
+function openShelf(world: World, userId: number): Shelf {
+  const runs = runsOf(world, userId)
+  const shelf: Shelf = { shoes: [], wornIn: new Map(runs.map((run) => [idOf(run), null])) }
+  if (userId === sampleId.runner) {
+    const since = shiftDateKey(toDateKey(world.now()), -DAYS_NOTED)
+    const noted = runs.filter((run) => dayOf(run) > since)
+    wear(noted, shelf, () => newShoeId(world))
+  }
+  return shelf
+}
+
+/** Runs that came since the last look were done in the default shoe, merged ones in that of their first part. */
+export function shelfOf(world: World, userId: number): Shelf {
+  const { byOwner } = shelves(world)
+  const shelf = byOwner.get(userId) ?? openShelf(world, userId)
+  byOwner.set(userId, shelf)
+  const usual = shelf.shoes.find(({ defaultShoe }) => defaultShoe)?.id ?? null
+  for (const run of runsOf(world, userId)) {
+    if (shelf.wornIn.has(idOf(run))) continue
+    const [first] = run.parts ?? []
+    shelf.wornIn.set(idOf(run), first ? (shelf.wornIn.get(idOf(first)) ?? null) : usual)
+  }
+  return shelf
+}
+
+/** As it is answered: the default shoe first */
+export function shoesOf(world: World, userId: number): RunningShoe[] {
+  const { shoes, wornIn } = shelfOf(world, userId)
+  const runs = runsOf(world, userId)
+  const answered = shoes.map((shoe) => {
+    const own = runs.filter((run) => wornIn.get(idOf(run)) === shoe.id)
+    return {
+      ...shoe,
+      totalKm: round(sumOf(own.map(kilometresOf)), 2),
+      runCount: own.length,
+      lastRunAt: own.at(-1)?.item.trainResult.date ?? null,
+    }
+  })
+  return answered.sort((a, b) => Number(b.defaultShoe) - Number(a.defaultShoe))
+}
+
+/** Retired shoes are no choice any more, except where a run was done in one. */
+export function activityShoeOf(world: World, userId: number, activity: Activity): ActivityShoe {
+  if (!isRun(activity)) return { running: false, shoeId: null, choices: [] }
+  const shoeId = shelfOf(world, userId).wornIn.get(idOf(activity)) ?? null
+  const choices = shoesOf(world, userId).filter(({ id, retired }) => !retired || id === shoeId)
+  return { running: true, shoeId, choices }
+}

@@ -1,0 +1,56 @@
+import { BREAK, peakLine, type Point } from '../../chart/bins'
+import { DECIMAL_STEPS, ticksWithin } from '../../chart/ticks'
+import type { ActivityTrack } from '../../track'
+import { repairHeartRate, type HeartRateWindow } from './repair'
+
+/** Lines over a box of 100 by 100, from the lowest to the highest heart rate */
+export interface HeartRateLines {
+  /** What stays */
+  kept: string
+  /** What the watch shows inside the windows, and what it becomes */
+  replaced: string
+  repaired: string
+  bands: { x: number; width: number }[]
+  ticks: { bpm: number; y: number }[]
+}
+
+const ROOM_BPM = 6
+const LEAST_APART = 18
+
+export function heartRateLines(
+  { seconds, heartRate }: ActivityTrack,
+  windows: readonly HeartRateWindow[],
+): HeartRateLines {
+  const length = seconds.at(-1) || 1
+  const whole = { min: 0, max: length }
+  const shown = peakLine(seconds, heartRate, whole)
+  const beats = shown.map(([, bpm]) => bpm)
+  const bounds = { min: Math.min(...beats) - ROOM_BPM, max: Math.max(...beats) + ROOM_BPM }
+
+  const x = (second: number) => (second / length) * 100
+  const y = (bpm: number) => ((bounds.max - bpm) / (bounds.max - bounds.min)) * 100
+  function draw(points: readonly Point[]): string {
+    let isDrawing = false
+    return points
+      .map(([second, bpm]) => {
+        const move = isDrawing ? 'L' : 'M'
+        isDrawing = !Number.isNaN(bpm)
+        return isDrawing ? `${move}${x(second).toFixed(2)} ${y(bpm).toFixed(2)}` : ''
+      })
+      .join('')
+  }
+  const isReplaced = ([second]: Point) =>
+    windows.some(({ fromSecond, toSecond }) => second >= fromSecond && second < toSecond)
+  const only = (wanted: boolean) => shown.map((point) => (isReplaced(point) === wanted ? point : BREAK))
+  const repaired = repairHeartRate(seconds, heartRate, windows)
+  return {
+    kept: draw(only(false)),
+    replaced: draw(only(true)),
+    repaired: draw(Array.from(repaired, (bpm, index): Point => [seconds[index]!, bpm])),
+    bands: windows.map(({ fromSecond, toSecond }) => ({
+      x: x(fromSecond),
+      width: x(toSecond - fromSecond),
+    })),
+    ticks: ticksWithin(bounds, DECIMAL_STEPS, LEAST_APART).map((bpm) => ({ bpm, y: y(bpm) })),
+  }
+}

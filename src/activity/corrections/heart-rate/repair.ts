@@ -1,0 +1,42 @@
+import type { CorrectionWindow } from '@/lib/api/corrections'
+
+export type HeartRateWindow = Pick<CorrectionWindow, 'fromSecond' | 'toSecond'>
+
+/** Readings this near to a window tell how the heart beat on its way in and out. */
+const ANCHOR_SECONDS = 30
+
+/**
+ * The heart rate inside the windows, led from what it was before to what it was after; NaN elsewhere, and where
+ * nothing outside was read. The service repairs a run by the same rule.
+ */
+export function repairHeartRate(
+  seconds: ArrayLike<number>,
+  heartRate: ArrayLike<number>,
+  windows: readonly HeartRateWindow[],
+): Float64Array {
+  const repaired = new Float64Array(seconds.length).fill(NaN)
+  const isWithin = (second: number) =>
+    windows.some(({ fromSecond, toSecond }) => second >= fromSecond && second < toSecond)
+  const meanBetween = (from: number, to: number) => {
+    let [sum, count] = [0, 0]
+    for (let index = 0; index < seconds.length; index += 1) {
+      const second = seconds[index]!
+      if (second < from || second >= to || isWithin(second) || !(heartRate[index]! > 0)) continue
+      sum += heartRate[index]!
+      count += 1
+    }
+    return count ? sum / count : null
+  }
+  for (const { fromSecond, toSecond } of windows) {
+    const before = meanBetween(fromSecond - ANCHOR_SECONDS, fromSecond)
+    const after = meanBetween(toSecond, toSecond + ANCHOR_SECONDS)
+    const [start, end] = [before ?? after, after ?? before]
+    if (start === null || end === null) continue
+    for (let index = 0; index < seconds.length; index += 1) {
+      const second = seconds[index]!
+      if (second < fromSecond || second >= toSecond || !(heartRate[index]! > 0)) continue
+      repaired[index] = start + ((end - start) * (second - fromSecond)) / (toSecond - fromSecond)
+    }
+  }
+  return repaired
+}

@@ -1,0 +1,54 @@
+import { heartRateAutoCorrectionApi } from '@/lib/api/preferences'
+import { scheduleApi } from '@/lib/api/schedule'
+import { useWrite } from '@/lib/api/write'
+import { useConfirmDialog } from '@/lib/confirm'
+import type { DateKey } from '@/lib/time'
+import { toast } from '@/lib/toast'
+import { trainingChanged } from '@/training/reading'
+import type { HeartRateWindow } from './repair'
+import { HEART_RATE_ERROR_TEXTS, HEART_RATE_FAILED, type HeartRateCorrectionMarker } from './texts'
+
+/** How a repair comes into force, and how the watch's own readings come back */
+export function useHeartRateCorrections(changed: () => { activityId: number; days: DateKey[] }) {
+  const texts = { failed: HEART_RATE_FAILED, texts: HEART_RATE_ERROR_TEXTS }
+  const { write: send, isSending } = useWrite(scheduleApi.applyHeartRateCorrection, texts)
+  const { write: sendRevert } = useWrite(scheduleApi.revertHeartRateCorrection, texts)
+  const { write: sendSetting } = useWrite(heartRateAutoCorrectionApi.update, texts)
+  const { confirm } = useConfirmDialog()
+
+  /** Without windows it repairs what the service suspects. Answers whether it is done. */
+  async function apply(windows?: HeartRateWindow[]): Promise<boolean> {
+    const what = changed()
+    const answer = await send(what.activityId, windows && { windows })
+    if (!answer) return false
+    void trainingChanged(what)
+    toast.success('心率已修正（保留原读数）', {
+      action: { label: '撤销', onClick: () => revert(answer.data.id, false, what) },
+    })
+    return true
+  }
+
+  async function revert(correctionId: number, wasAutomatic: boolean, what = changed()) {
+    if (!(await sendRevert(correctionId))) return
+    void trainingChanged(what)
+    toast.success(
+      '已撤销，恢复原心率',
+      wasAutomatic ? { action: { label: '以后不再自动', onClick: switchOff } } : undefined,
+    )
+  }
+  async function switchOff() {
+    if (await sendSetting(false)) toast.success('已关闭自动心率修正')
+  }
+
+  async function askToRevert({ correctionId, createdBy }: HeartRateCorrectionMarker) {
+    const wasAutomatic = createdBy === 'AUTO'
+    const isWanted = await confirm({
+      title: wasAutomatic ? '撤销自动修正？' : '撤销心率修正？',
+      description: `将恢复手表原始读数，均/最高心率同步还原${wasAutomatic ? '（导入时自动判定）' : ''}。`,
+      confirmText: '撤销',
+    })
+    if (isWanted) await revert(correctionId, wasAutomatic)
+  }
+
+  return { isSending, apply, askToRevert }
+}

@@ -1,0 +1,74 @@
+import type { LapRepGroup } from '@/lib/api/corrections'
+import { isRecord, sumOf } from '@/lib/checks'
+import type { NativeMetrics } from '@/lib/api/records'
+import { formatClock, formatDecimal1 } from '@/lib/durations'
+
+/** What a correction of laps says; the coach's drafts say it the same way. Paces are seconds per kilometre. */
+
+type Measure = number | null | undefined
+
+const MOST_REPS = 60
+const isWholeWithin = (value: number, min: number, max: number) =>
+  Number.isInteger(value) && value >= min && value <= max
+
+/** Metres of a lap or a rep */
+export const isLapDistance = (metres: number) => isWholeWithin(metres, 100, 10_000)
+
+/** Whether laps can be sought for these reps. */
+export const isValidLapGroupDraft = (reps: readonly LapRepGroup[]): boolean =>
+  reps.length > 0 &&
+  reps.every(
+    ({ distanceMeters, count }) =>
+      isLapDistance(Number(distanceMeters)) && isWholeWithin(Number(count), 1, MOST_REPS),
+  ) &&
+  sumOf(reps.map(({ count }) => Number(count))) <= MOST_REPS
+
+/** 6 × 400 米 + 4 × 200 米 */
+export const lapGroupsText = (reps: readonly LapRepGroup[] | null | undefined): string =>
+  (reps ?? [])
+    .filter((group) => group?.count > 0 && group.distanceMeters > 0)
+    .map(({ count, distanceMeters }) => `${count} × ${distanceMeters} 米`)
+    .join(' + ')
+
+const signOf = (value: number) => (value > 0 ? '+' : value < 0 ? '−' : '')
+
+/** 总距离 +88 米 */
+export function totalDistanceDeltaText(change: Measure): string {
+  const metres = Math.round(Number(change)) || 0
+  return metres ? `总距离 ${signOf(metres)}${Math.abs(metres)} 米` : '总距离不变'
+}
+
+const isPositive = (value: Measure): value is number => Number(value) > 0
+
+export const lapPaceText = (secondsPerKm: Measure): string =>
+  isPositive(secondsPerKm) ? formatClock(Number(secondsPerKm)) : '-'
+
+export const lapMetersText = (metres: Measure): string =>
+  isPositive(metres) ? `${formatDecimal1(Number(metres))} 米` : '-'
+
+/** Of the true distance as a share of the recorded one: +2.8% */
+export function lapDeviationPercentText(factor: Measure): string {
+  if (!isPositive(factor)) return '-'
+  const perMille = Math.round((Number(factor) - 1) * 1000)
+  return `${signOf(perMille)}${(Math.abs(perMille) / 10).toFixed(1)}%`
+}
+
+/** The correction that an activity bears */
+export interface LapCorrectionMarker {
+  correctionId: number
+  /** The curves follow the laps. */
+  streamCorrected: boolean
+  correctedLapCount: number
+  deltaMeters: number
+}
+
+export function readLapCorrection(metrics: NativeMetrics | null | undefined): LapCorrectionMarker | null {
+  const stored = metrics?.lapCorrection
+  if (!isRecord(stored) || !Number.isFinite(Number(stored.correctionId))) return null
+  return {
+    correctionId: Number(stored.correctionId),
+    streamCorrected: stored.streamCorrected !== false,
+    correctedLapCount: Number(stored.correctedLapCount) || 0,
+    deltaMeters: Number(stored.deltaMeters) || 0,
+  }
+}

@@ -1,0 +1,44 @@
+import type { LapCorrectionRecord } from '@/lib/api/corrections'
+import { scheduleApi } from '@/lib/api/schedule'
+import { useWrite } from '@/lib/api/write'
+import { useConfirmDialog } from '@/lib/confirm'
+import type { DateKey } from '@/lib/time'
+import { toast } from '@/lib/toast'
+import { trainingChanged } from '@/training/reading'
+
+function savedText({ spec, preview }: LapCorrectionRecord): string {
+  if (spec?.totalDistanceMeters) return '已校正总距离'
+  const groups = preview?.groups?.length
+  return groups ? `已保存 ${groups} 组` : `已校正 ${preview?.correctableLapCount ?? 0} 段`
+}
+
+/** What follows a correction of laps, and how the watch's own laps come back */
+export function useLapCorrections(changed: () => { activityId: number; days: DateKey[] }) {
+  const { confirm } = useConfirmDialog()
+  const { write, isSending: isReverting } = useWrite(scheduleApi.revertLapCorrection, {
+    failed: '撤销失败，稍后重试',
+  })
+
+  async function revert(correctionId: number, what = changed()): Promise<boolean> {
+    if (!(await write(correctionId))) return false
+    void trainingChanged(what)
+    toast.success('已撤销，恢复原记录')
+    return true
+  }
+  async function reset(correctionId: number): Promise<boolean> {
+    const isWanted = await confirm({
+      title: '重置为原始分段？',
+      description: '将恢复原始分段、总距离与曲线，心率修正保留。',
+      confirmText: '重置全部分段',
+    })
+    return isWanted && revert(correctionId)
+  }
+  function showSaved(correction: LapCorrectionRecord) {
+    const what = changed()
+    void trainingChanged(what)
+    toast.success(savedText(correction), {
+      action: { label: '撤销', onClick: () => revert(correction.id, what) },
+    })
+  }
+  return { isReverting, reset, showSaved }
+}

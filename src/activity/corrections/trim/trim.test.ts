@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest'
+import type { TrainResult } from '@/lib/api/records'
+import { activityTrimOf, proposedCuts, trimKeepWindow, trimTrackSamples, trimWindowStats } from './trim'
+
+/** So many seconds at each speed; samples tell UTC, the record the runner's clock. */
+function recordOf(...stretches: [seconds: number, metresPerSecond: number][]): TrainResult {
+  const speeds = stretches.flatMap(([seconds, speed]) => Array<number>(seconds).fill(speed))
+  let distance = 0
+  return {
+    id: 1,
+    userId: 1,
+    activityType: 'RUN',
+    date: '2026-12-20T06:35:20',
+    data: speeds.map((enhancedSpeed, second) => ({
+      timestamp: new Date(Date.parse('2026-12-19T22:35:25Z') + second * 1000).toISOString(),
+      enhancedSpeed,
+      distance: (distance += enhancedSpeed),
+    })),
+  }
+}
+
+test('the activity begins when its record says, in whichever zone its samples stand', () => {
+  const { at, total } = trimTrackSamples(recordOf([600, 3]))!
+  expect([at[0], total]).toEqual([5, 604])
+  expect(trimTrackSamples({ ...recordOf([1, 3]) })).toBeNull()
+})
+
+const RUN: [number, number] = [1800, 3]
+test.each<[string, [number, number][], { head: number; tail: number }]>([
+  ['a run', [RUN], { head: 0, tail: 0 }],
+  ['a sprint at the end', [RUN, [15, 7.5]], { head: 0, tail: 0 }],
+  [
+    'a drive home with a red light, from a stop on',
+    [RUN, [60, 0], [90, 11], [30, 0], [20, 5], [120, 13]],
+    { head: 0, tail: 320 },
+  ],
+  ['a drive to the start', [[200, 12], [40, 0], RUN], { head: 244, tail: 0 }],
+  ['a traffic light in the middle of a run', [RUN, [90, 0], RUN], { head: 0, tail: 0 }],
+  ['nothing but a drive', [[900, 12]], { head: 0, tail: 0 }],
+])('of %s only the drive is proposed to go', (_, stretches, cuts) => {
+  const record = recordOf(...stretches)
+  const { head, tail } = proposedCuts(trimTrackSamples(record)!, record)
+  expect(Math.abs(head - cuts.head)).toBeLessThan(3)
+  expect(Math.abs(tail - cuts.tail)).toBeLessThan(3)
+})
+
+test.each([
+  [600, 0.5, 0.5, null],
+  [600, 300, 240, { keepFromSeconds: 300, keepToSeconds: 360 }],
+  [600, 300, 241, null],
+  [600, -5, 30, { keepFromSeconds: 0, keepToSeconds: 570 }],
+  [59, 0, 1, null],
+])('of %d seconds without %d and %d', (total, head, tail, kept) => {
+  expect(trimKeepWindow(total, head, tail)).toEqual(kept)
+})
+
+test('what is left counts without the pauses in it', () => {
+  const timeline = trimTrackSamples(recordOf([600, 3]))!
+  const pauses = [{ elapsedStartS: 100, elapsedEndS: 160 }]
+  expect(trimWindowStats(timeline, 130, 430, pauses)).toEqual({ meters: 900, seconds: 270 })
+  const unmeasured = { ...timeline, track: { ...timeline.track, distance: new Float64Array(600).fill(NaN) } }
+  expect(trimWindowStats(unmeasured, 0, 300, [])).toEqual({ meters: null, seconds: 300 })
+})
+
+test('a stored trim is read whoever wrote it', () => {
+  expect(activityTrimOf({ trim: { removedHeadSeconds: '15' } })).toEqual({
+    removedHeadSeconds: 15,
+    removedTailSeconds: 0,
+  })
+  expect([activityTrimOf({}), activityTrimOf(null)]).toEqual([null, null])
+})

@@ -1,0 +1,129 @@
+import type { TrimWindow } from '@/lib/api/corrections'
+import type { NativeMetrics, TrainResult } from '@/lib/api/records'
+import { isRecord } from '@/lib/checks'
+import { momentMillis } from '@/lib/time'
+import { normalizeSportType } from '@/training/workout/sport'
+import { readTrack, type ActivityTrack } from '../../track'
+
+/** An activity whose ends can be cut off. */
+export interface TrimTimeline {
+  track: ActivityTrack
+  /** Of each sample, in seconds since the activity's start */
+  at: Float64Array
+  total: number
+}
+
+const QUARTER_HOUR = 900_000
+
+/** Null without samples. Records and their samples may tell the time in different zones. */
+export function trimTrackSamples(record: TrainResult): TrimTimeline | null {
+  const track = readTrack(record, 2)
+  if (!track || track.count < 2) return null
+  const lag = track.startedAt - momentMillis(record.date)
+  const offset = (lag - Math.round(lag / QUARTER_HOUR) * QUARTER_HOUR) / 1000 || 0
+  const at = track.seconds.map((second) => second + offset)
+  return { track, at, total: at.at(-1)! }
+}
+
+export interface Cuts {
+  /** Seconds */
+  head: number
+  tail: number
+}
+
+export const LEAST_KEPT_SECONDS = 60
+
+/** Null when nothing is cut off, or too little would stay. */
+export function trimKeepWindow(total: number, head: number, tail: number): TrimWindow | null {
+  const [fromStart, fromEnd] = [Math.max(0, head), Math.max(0, tail)]
+  if (fromStart < 1 && fromEnd < 1) return null
+  const window = { keepFromSeconds: fromStart, keepToSeconds: total - fromEnd }
+  return window.keepToSeconds - window.keepFromSeconds < LEAST_KEPT_SECONDS ? null : window
+}
+
+/** How far and how long the runner moved between two seconds; null metres where no distance is known */
+export function trimWindowStats(
+  { track: { distance }, at }: TrimTimeline,
+  from: number,
+  to: number,
+  pauses: NonNullable<NativeMetrics['pauseIntervals']>,
+) {
+  const within = distance.filter(
+    (metres, index) => metres >= 0 && at[index]! >= from - 1e-6 && at[index]! <= to + 1e-6,
+  )
+  let seconds = to - from
+  for (const { elapsedStartS, elapsedEndS } of pauses) {
+    seconds -= Math.max(0, Math.min(elapsedEndS, to) - Math.max(elapsedStartS, from)) || 0
+  }
+  return {
+    meters: within.length ? Math.max(0, within.at(-1)! - within[0]!) : null,
+    seconds: Math.max(0, seconds),
+  }
+}
+
+/** How fast the runner was in each part of the activity, as a share of the most; the heart where nobody moved. */
+export function trimProfile({ track, at, total }: TrimTimeline, parts: number): number[] {
+  const values = track.has.pace ? track.speed : track.heartRate
+  const sums = new Float64Array(parts)
+  const counts = new Float64Array(parts)
+  for (let index = 0; index < track.count; index += 1) {
+    const part = Math.min(parts - 1, Math.max(0, Math.floor((at[index]! / total) * parts)))
+    sums[part]! += values[index]! || 0
+    counts[part]! += 1
+  }
+  const means = Array.from(sums, (sum, part) => sum / (counts[part] || 1))
+  const most = Math.max(...means)
+  return means.map((mean) => mean / (most || 1))
+}
+
+// ---- What wasn't run ----
+
+/** Metres a second: from the first on somebody drives, below the second he stands. */
+const DRIVING = 6.5
+const STANDING = 0.5
+const LEAST_DRIVEN_SECONDS = 60
+
+/** How much of one end was a drive, with the standing about before it. Traffic lights and jams belong to it. */
+function drivenAt(end: keyof Cuts, { track: { way, count }, at, total }: TrimTimeline): number {
+  let [lead, best, cut] = [0, 0, 0]
+  for (let passed = 1; passed < count; passed += 1) {
+    const later = end === 'head' ? passed : count - passed
+    const seconds = at[later]! - at[later - 1]!
+    const speed = (way[later]! - way[later - 1]!) / seconds
+    if (speed > DRIVING) lead += seconds
+    else if (speed > STANDING) lead -= seconds
+    // Enough to make up for pulling away
+    else lead += seconds / 10
+    if (lead <= 0 || lead < best) continue
+    best = lead
+    cut = end === 'head' ? at[later]! : total - at[later - 1]!
+  }
+  return best >= LEAST_DRIVEN_SECONDS ? Math.round(cut) : 0
+}
+
+/** What a runner would surely cut off; mostly nothing */
+export function proposedCuts(timeline: TrimTimeline, { activityType }: TrainResult): Cuts {
+  if (normalizeSportType(activityType) !== 'RUN') return { head: 0, tail: 0 }
+  const cuts = { head: drivenAt('head', timeline), tail: drivenAt('tail', timeline) }
+  return trimKeepWindow(timeline.total, cuts.head, cuts.tail) ? cuts : { head: 0, tail: 0 }
+}
+
+// ---- A trim in force ----
+
+/** How much was cut off */
+export function activityTrimOf(metrics: NativeMetrics | null | undefined) {
+  const stored = metrics?.trim
+  if (!isRecord(stored)) return null
+  return {
+    removedHeadSeconds: Number(stored.removedHeadSeconds) || 0,
+    removedTailSeconds: Number(stored.removedTailSeconds) || 0,
+  }
+}
+
+/** A record whose laps or heart rate were corrected must have that undone first. */
+export const canTrim = ({ entrySource, data, nativeMetricsJson: metrics }: TrainResult): boolean =>
+  entrySource !== 'MANUAL' &&
+  Boolean(data?.length) &&
+  metrics?.datePrecision !== 'DATE_ONLY' &&
+  !metrics?.lapCorrection &&
+  !metrics?.heartRateCorrection

@@ -1,0 +1,30 @@
+import { refDebounced } from '@vueuse/core'
+import { computed } from 'vue'
+import { useRead } from '@/lib/api/read'
+import type { ApiEnvelope } from '@/lib/api/records'
+
+/** The runner may still be choosing. */
+const REST_MS = 250
+
+/**
+ * What the service says to a draft, asked when the runner pauses, and only as long as the draft stands as it was asked
+ * about. Null asks nothing.
+ */
+export function useDraftAnswer<Draft, Answer>(
+  key: () => readonly unknown[],
+  draft: () => Draft | null,
+  ask: (draft: Draft) => Promise<ApiEnvelope<Answer>>,
+) {
+  const text = computed(() => JSON.stringify(draft()))
+  const rested = refDebounced(text, REST_MS)
+  const { data, error } = useRead(
+    () => [...key(), rested.value],
+    () => ask(JSON.parse(rested.value)),
+    { when: () => rested.value !== 'null' },
+  )
+  const isCurrent = computed(() => text.value === rested.value && text.value !== 'null')
+  const answer = computed(() => (isCurrent.value ? data.value : undefined))
+  const failure = computed(() => (isCurrent.value && !data.value ? error.value : null))
+  const isAsking = computed(() => text.value !== 'null' && !answer.value && !failure.value)
+  return { answer, failure, isAsking }
+}

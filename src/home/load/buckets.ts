@@ -1,0 +1,144 @@
+import type { LoadTrendDay } from '@/lib/api/schedule'
+import { finiteNumberOrNull, sumOf } from '@/lib/checks'
+import {
+  addMonths,
+  daysBetween,
+  mondayOf,
+  monthDayLabel,
+  monthLabel,
+  shiftDateKey,
+  WEEK_LENGTH,
+  weekdayIndex,
+  type DateKey,
+} from '@/lib/time'
+import { isKnown } from '@/records/statistics/training-days'
+import { formatEntryDate } from '@/training/format'
+import { bandLoadsOf } from '@/training/zones/load-bands'
+
+/** The days of the load trend as the columns of its chart: single, by week or by month. */
+
+export const GRANULARITIES = [
+  { value: 'day', label: '日' },
+  { value: 'week', label: '周' },
+  { value: 'month', label: '月' },
+] as const
+export type Granularity = (typeof GRANULARITIES)[number]['value']
+
+export const METRICS = [
+  { value: 'load', label: '负荷' },
+  { value: 'composition', label: '强度构成' },
+  { value: 'halves', label: '半日' },
+  { value: 'distance', label: '里程' },
+  { value: 'duration', label: '时长' },
+] as const
+export type Metric = (typeof METRICS)[number]['value']
+
+export interface TrendBucket {
+  /** Its first and last day */
+  dateFrom: DateKey
+  dateTo: DateKey
+  /** The same in days since today, the end being the next one's start */
+  from: number
+  to: number
+  granularity: Granularity
+  /** Until today */
+  dayCount: number
+  loadedDays: number
+  restDays: number
+  unknownDays: number
+  activityCount: number
+  /** Null where none of its days tells */
+  load: number | null
+  km: number | null
+  minutes: number | null
+  /** The load in the order of `LOAD_BANDS` */
+  bands: number[] | null
+  /** Its last day until today, which knows how the load stood by then */
+  last: LoadTrendDay | null
+}
+
+/** The first day of what the day lies in */
+export function bucketKeyOf(date: DateKey, granularity: Granularity): DateKey {
+  if (granularity === 'day') return date
+  return granularity === 'week' ? mondayOf(date) : `${date.slice(0, 7)}-01`
+}
+
+/** The first day of the one so many after it, or before */
+export function shiftBucketKey(key: DateKey, granularity: Granularity, count: number): DateKey {
+  if (granularity === 'month') return `${addMonths(key.slice(0, 7), count)}-01`
+  return shiftDateKey(key, granularity === 'week' ? count * WEEK_LENGTH : count)
+}
+
+function dayBucketOf(day: LoadTrendDay, number: number, today: DateKey): TrendBucket {
+  const isPast = day.date <= today
+  const isUnknown = isPast && !isKnown(day)
+  const isRest = day.coverageStatus === 'rest_day'
+  const isLoaded = isPast && !isUnknown && !isRest
+  return {
+    dateFrom: day.date,
+    dateTo: day.date,
+    from: number,
+    to: number + 1,
+    granularity: 'day',
+    dayCount: Number(isPast),
+    loadedDays: Number(isLoaded),
+    restDays: Number(isRest),
+    unknownDays: Number(isUnknown),
+    activityCount: (isLoaded && finiteNumberOrNull(day.activityCount)) || 0,
+    load: isLoaded ? finiteNumberOrNull(day.dailyLoad) : null,
+    km: isLoaded ? finiteNumberOrNull(day.volumeKm) : null,
+    minutes: isLoaded ? finiteNumberOrNull(day.movingTimeMin) : null,
+    bands: isLoaded ? bandLoadsOf(day) : null,
+    last: isPast ? day : null,
+  }
+}
+
+/** Every day once, the oldest first; those after today tell nothing yet. */
+export function dayBuckets(days: readonly LoadTrendDay[], today: DateKey): TrendBucket[] {
+  const first = daysBetween(today, days[0]?.date ?? today)
+  return days.map((day, place) => dayBucketOf(day, first + place, today))
+}
+
+const plus = (sum: number | null, amount: number | null) => (amount === null ? sum : (sum ?? 0) + amount)
+
+function addDay(bucket: TrendBucket, day: TrendBucket) {
+  for (const count of ['dayCount', 'loadedDays', 'restDays', 'unknownDays', 'activityCount'] as const)
+    bucket[count] += day[count]
+  for (const amount of ['load', 'km', 'minutes'] as const) bucket[amount] = plus(bucket[amount], day[amount])
+  const { bands } = bucket
+  bucket.bands =
+    bands && day.bands ? bands.map((load, band) => load + day.bands![band]!) : (bands ?? day.bands)
+  bucket.last = day.last ?? bucket.last
+  bucket.dateTo = day.dateTo
+  bucket.to = day.to
+}
+
+/** By week or month */
+export function aggregateBuckets(days: readonly TrendBucket[], granularity: 'week' | 'month'): TrendBucket[] {
+  const monday = days[0] ? days[0].from - weekdayIndex(days[0].dateFrom) : 0
+  const isFirst = ({ from, dateFrom }: TrendBucket) =>
+    granularity === 'week' ? (from - monday) % WEEK_LENGTH === 0 : dateFrom.endsWith('-01')
+  const buckets: TrendBucket[] = []
+  for (const day of days) {
+    if (!buckets.length || isFirst(day)) buckets.push({ ...day, granularity })
+    else addDay(buckets.at(-1)!, day)
+  }
+  return buckets
+}
+
+export function bucketMetricValue(bucket: TrendBucket, metric: Metric): number | null {
+  if (metric === 'composition') return bucket.bands && sumOf(bucket.bands)
+  return bucket[({ load: 'load', halves: 'load', distance: 'km', duration: 'minutes' } as const)[metric]]
+}
+
+/** 12月23日 周三, 12月21日 — 12月27日 or 2026年12月 */
+export function bucketLabel({ dateFrom, dateTo, granularity }: TrendBucket, today: DateKey): string {
+  if (granularity === 'day') return formatEntryDate(dateFrom, Number(today.slice(0, 4)))
+  return granularity === 'month' ? monthLabel(dateFrom.slice(0, 7)) : spanLabel(dateFrom, dateTo, today)
+}
+
+/** With the year only when it is another one */
+export function spanLabel(from: DateKey, to: DateKey, today: DateKey): string {
+  const year = from.slice(0, 4)
+  return `${year === today.slice(0, 4) ? '' : `${year}年`}${monthDayLabel(from)} — ${monthDayLabel(to)}`
+}

@@ -1,0 +1,150 @@
+import { finiteNumberOrNull, sumOf } from '@/lib/checks'
+import { DECIMAL_STEPS } from '@/activity/chart/ticks'
+import { LOAD_BANDS, type LoadBand } from '@/training/zones/load-bands'
+import { intensityColor } from '@/training/zones/anchors'
+import { bucketMetricValue, type Metric, type TrendBucket } from '../buckets'
+import { halvesOf, type HalfDays } from '../half-days'
+
+/** What is drawn of the columns: paths in days and amounts, so that a moving chart only moves them. */
+
+/** Free on each side of a column, as a share of its width */
+const GAP = 0.08
+
+export interface Block {
+  from: number
+  to: number
+  low: number
+  high: number
+}
+
+export function blockOf({ from, to }: TrendBucket, low: number, high: number): Block {
+  const gap = (to - from) * GAP
+  return { from: from + gap, to: to - gap, low, high }
+}
+const blockPath = ({ from, to, low, high }: Block) => `M${from} ${low}H${to}V${high}H${from}z`
+
+export interface Ink {
+  color: string
+  path: string
+  band?: LoadBand
+}
+
+/** Mornings stand on the ground, afternoons hang from it. */
+function halfInk(buckets: readonly TrendBucket[], halfDays: HalfDays): Ink[] {
+  const halves = buckets.map((bucket) => ({ bucket, ...halvesOf(bucket, halfDays) }))
+  const paths = (half: 'morning' | 'afternoon', way: 1 | -1) =>
+    halves.map(({ bucket, [half]: { load } }) => blockPath(blockOf(bucket, 0, (load ?? 0) * way))).join('')
+  return [
+    { color: 'var(--time-am)', path: paths('morning', 1) },
+    { color: 'var(--time-pm)', path: paths('afternoon', -1) },
+  ]
+}
+/** The whole load in the colours of its intensities, each over the easier ones */
+function loadInk(buckets: readonly TrendBucket[], metric: Metric): Ink[] {
+  const paths = LOAD_BANDS.map(() => '')
+  let unsplit = ''
+  for (const bucket of buckets) {
+    const value = bucketMetricValue(bucket, metric)
+    if (!value) continue
+    if (!bucket.bands) {
+      unsplit += blockPath(blockOf(bucket, 0, value))
+      continue
+    }
+    const scale = value / sumOf(bucket.bands)
+    let low = 0
+    bucket.bands.forEach((load, band) => {
+      if (!load) return
+      const high = low + load * scale
+      paths[band] += blockPath(blockOf(bucket, low, high))
+      low = high
+    })
+  }
+  return [
+    ...LOAD_BANDS.map(({ key }, band) => ({ color: intensityColor(key), path: paths[band]!, band: key })),
+    { color: intensityColor('unknown'), path: unsplit },
+  ]
+}
+
+export function columnInk(buckets: readonly TrendBucket[], metric: Metric, halfDays: HalfDays): Ink[] {
+  if (metric === 'halves') return halfInk(buckets, halfDays)
+  if (metric === 'load' || metric === 'composition') return loadInk(buckets, metric)
+  const blocks = buckets.map((bucket) =>
+    blockPath(blockOf(bucket, 0, bucketMetricValue(bucket, metric) ?? 0)),
+  )
+  return [{ color: 'var(--foreground)', path: blocks.join('') }]
+}
+
+// ---- How the load stood, for as many days as a column has ----
+
+/** A week says nothing of a month. */
+export const recentLoadOf = ({ last, from, to, granularity }: TrendBucket) => {
+  const load = granularity === 'month' ? null : finiteNumberOrNull(last?.acuteDailyLoad7d)
+  return load === null ? null : load * (to - from)
+}
+export const baselineOf = ({ last, from, to }: TrendBucket) => {
+  const load = finiteNumberOrNull(last?.baselineDailyLoad21d)
+  return load === null ? null : load * (to - from)
+}
+
+/** From middle to middle; it breaks where a value is missing. */
+export function linePath<Bucket extends TrendBucket>(
+  buckets: readonly Bucket[],
+  valueOf: (bucket: Bucket) => number | null,
+): string {
+  let isDown = false
+  return buckets
+    .map((bucket) => {
+      const value = valueOf(bucket)
+      const command = isDown ? 'L' : 'M'
+      isDown = value !== null
+      return isDown ? `${command}${(bucket.from + bucket.to) / 2} ${value}` : ''
+    })
+    .join('')
+}
+
+/** In the middle of each */
+export const dotPath = (buckets: readonly TrendBucket[], height: number): string =>
+  buckets.map(({ from, to }) => `M${(from + to) / 2} ${height}h0`).join('')
+/** Where some load isn't known */
+export const unknownDots = (buckets: readonly TrendBucket[], halfDays: HalfDays): string => {
+  const isPartial = (bucket: TrendBucket) =>
+    Object.values(halvesOf(bucket, halfDays)).some((half) => half.isPartial)
+  return dotPath(buckets.filter(isPartial), 0)
+}
+
+// ---- The scale ----
+
+export interface Scale {
+  top: number
+  ticks: number[]
+  /** How high the ground lies, as a share of the chart */
+  ground: number
+}
+
+/** Up to four round values, the last of them over the highest column; time in minutes goes by hours. */
+export function scaleFor(highest: number, metric: Metric): Scale {
+  const isMirrored = metric === 'halves'
+  const unit = metric === 'duration' ? 60 : 1
+  const wanted = Math.max(1, highest) / unit
+  const most = isMirrored ? 2 : 4
+  const step = DECIMAL_STEPS.find((step) => step * most >= wanted) ?? DECIMAL_STEPS.at(-1)!
+  const ticks = Array.from({ length: Math.ceil(wanted / step) }, (_, place) => (place + 1) * step * unit)
+  const top = ticks.at(-1)!
+  return isMirrored
+    ? { top, ground: 0.5, ticks: [...ticks, ...ticks.map((tick) => -tick)] }
+    : { top, ground: 0, ticks }
+}
+
+/** How high a value lies, as a share of the chart */
+export const heightOf = (value: number, { top, ground }: Scale): number =>
+  ground + (value / top) * (1 - ground)
+
+/** What reaches highest in a column: its ink or one of its lines */
+export function heightWanted(bucket: TrendBucket, metric: Metric, halfDays: HalfDays): number {
+  if (metric === 'halves') {
+    const { morning, afternoon } = halvesOf(bucket, halfDays)
+    return Math.max(morning.load ?? 0, afternoon.load ?? 0)
+  }
+  const value = bucketMetricValue(bucket, metric) ?? 0
+  return metric === 'load' ? Math.max(value, baselineOf(bucket) ?? 0, recentLoadOf(bucket) ?? 0) : value
+}

@@ -1,0 +1,39 @@
+import type { PlannedRest } from '@/records/statistics/planned-week'
+import { PURPOSE_KEYS } from '@/records/statistics/training-days'
+import { addTo, type ByPurpose } from '@/records/statistics/training-weeks'
+import { intensityColor } from '@/training/zones/anchors'
+import { bucketMetricValue, type Metric, type TrendBucket } from '../buckets'
+import { blockOf, type Block } from './ink'
+
+/** What is still planned, over what has been run: a block for each intensity, in its colour. */
+
+const AMOUNTS = {
+  load: 'load',
+  composition: 'load',
+  halves: null,
+  distance: 'km',
+  duration: 'minutes',
+} as const
+
+export const pencilOf = (
+  buckets: readonly TrendBucket[],
+  planned: PlannedRest['byDay'],
+  metric: Metric,
+): (Block & { color: string })[] => {
+  const amount = AMOUNTS[metric]
+  // Nobody plans for the morning or the afternoon.
+  if (!amount) return []
+  return buckets.flatMap((bucket) => {
+    const amounts: ByPurpose = {}
+    for (const [date, day] of planned)
+      if (date >= bucket.dateFrom && date <= bucket.dateTo) addTo(amounts, day.purpose, day[amount])
+    let low = bucketMetricValue(bucket, metric) ?? 0
+    return PURPOSE_KEYS.flatMap((purpose) => {
+      const height = amounts[purpose]
+      if (!height) return []
+      const block = blockOf(bucket, low, low + height)
+      low = block.high
+      return { ...block, color: intensityColor(purpose) }
+    })
+  })
+}

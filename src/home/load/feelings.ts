@@ -1,0 +1,51 @@
+import { feedbackApi } from '@/lib/api/daily-feedback'
+import type { ApiEnvelope } from '@/lib/api/records'
+import { sumOf } from '@/lib/checks'
+import { daysBetween, type DateKey } from '@/lib/time'
+import { feedbackItemsOf, groupFeedbackByDate, type DailyFeedback } from '@/training/body/feedback'
+import type { TrendBucket } from './buckets'
+
+/** How the runner felt, beside how much they ran. */
+
+/** By the day, counted from today */
+export type Feelings = ReadonlyMap<number, DailyFeedback>
+
+export interface SubjectiveBucket {
+  /** From 0 to 10; null where no day tells */
+  fatigue: number | null
+  sleepQuality: number | null
+  /** With pain or illness */
+  flaggedDays: number
+  filledDays: number
+}
+
+const meanOf = (scores: (number | null | undefined)[]): number | null => {
+  const known = scores.filter((score) => typeof score === 'number')
+  return known.length ? Math.round((sumOf(known) / known.length) * 10) / 10 : null
+}
+
+export function subjectiveOf(
+  { from, to }: Pick<TrendBucket, 'from' | 'to'>,
+  feelings: Feelings,
+): SubjectiveBucket {
+  const days = Array.from({ length: to - from }, (_, day) => feelings.get(from + day) ?? []).flat()
+  return {
+    fatigue: meanOf(days.map(({ fatigueScore }) => fatigueScore)),
+    sleepQuality: meanOf(days.map(({ sleepQualityScore }) => sleepQualityScore)),
+    flaggedDays: days.filter(({ painPresent, illnessPresent }) => painPresent || illnessPresent).length,
+    filledDays: days.length,
+  }
+}
+
+/** The newest record of each day */
+export async function readFeelings(
+  dateFrom: DateKey,
+  dateTo: DateKey,
+): Promise<ApiEnvelope<DailyFeedback[]>> {
+  const answer = await feedbackApi.query({ dateFrom, dateTo })
+  const days = groupFeedbackByDate(feedbackItemsOf(answer.data))
+  return { ...answer, data: [...days.values()].map(([newest]) => newest!) }
+}
+
+export const feelingsByDay = (records: readonly DailyFeedback[], today: DateKey): Feelings =>
+  new Map(records.map((record) => [daysBetween(today, record.feedbackDate!), record]))

@@ -1,0 +1,38 @@
+import type { HalfDailyLoad } from '@/lib/api/schedule'
+import { isAtLeastZero } from '@/lib/checks'
+import { daysBetween, type DateKey } from '@/lib/time'
+import type { View } from './view'
+
+/** The load of mornings, and that of afternoons and evenings */
+
+/** By the day, counted from today */
+export type HalfDays = ReadonlyMap<number, HalfDailyLoad>
+
+export const halfDaysByDay = (rows: readonly HalfDailyLoad[], today: DateKey): HalfDays =>
+  new Map(rows.map((row) => [daysBetween(today, row.date.slice(0, 10)), row]))
+
+export interface HalfLoad {
+  /** Null where nothing of it is known */
+  load: number | null
+  /** Some of it told no load. */
+  isPartial: boolean
+}
+
+function halfOf({ from, to }: View, rows: HalfDays, half: 'morning' | 'afternoon'): HalfLoad {
+  const sum: HalfLoad = { load: null, isPartial: false }
+  for (let day = Math.round(from); day < Math.min(1, to); day += 1) {
+    const row = rows.get(day)
+    const isUnknown = Boolean(row?.[`${half}Unknown`])
+    // A day without training is missing.
+    const load = row?.[half] ?? (isUnknown ? null : 0)
+    if (isAtLeastZero(load)) sum.load = (sum.load ?? 0) + load
+    if (isUnknown || !isAtLeastZero(load)) sum.isPartial = true
+  }
+  return sum
+}
+
+/** Of some days until today */
+export const halvesOf = (days: View, rows: HalfDays) => ({
+  morning: halfOf(days, rows, 'morning'),
+  afternoon: halfOf(days, rows, 'afternoon'),
+})

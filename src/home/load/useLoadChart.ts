@@ -1,0 +1,53 @@
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { scheduleApi } from '@/lib/api/schedule'
+import { weeklyLoadBuckets } from '@/records/statistics/training-weeks'
+import { usePlannedRest } from '@/records/statistics/usePlannedRest'
+import type { LoadBand } from '@/training/zones/load-bands'
+import type { Metric } from './buckets'
+import { feelingsByDay, readFeelings } from './feelings'
+import { halfDaysByDay } from './half-days'
+import { pencilOf } from './drawing/pencil'
+import { useTrendColumns } from './useTrendColumns'
+import { useTrendCursor } from './useTrendCursor'
+import { useYears } from './useYears'
+
+/** The runner's load as far back as there is any, and what of it is shown. */
+export function useLoadChart() {
+  const columns = useTrendColumns()
+  const { today, older, lastDay, lastYear, buckets, placeAt } = columns
+
+  const metric = ref<Metric>('load')
+  /** Whose intensities stand out */
+  const highlighted = shallowRef<ReadonlySet<LoadBand>>(new Set())
+  watch(metric, () => {
+    highlighted.value = new Set()
+  })
+
+  const years = () => older.yearsBack.value + 1
+  const halves = useYears('half-days', scheduleApi.getHalfDailyLoads, today, () =>
+    metric.value === 'halves' ? years() : 0,
+  )
+  const showsFeelings = ref(false)
+  const feedback = useYears('feelings', readFeelings, today, () => (showsFeelings.value ? years() : 1))
+
+  const planned = usePlannedRest(
+    today,
+    computed(() => weeklyLoadBuckets(lastYear.value, today.value)),
+    () => lastDay.value,
+  )
+
+  return reactive({
+    ...columns,
+    ...useTrendCursor(columns),
+    metric,
+    highlighted,
+    pencil: computed(() => pencilOf(buckets.value.slice(placeAt(0)), planned.value.byDay, metric.value)),
+    halves,
+    halfDays: computed(() => halfDaysByDay(halves.years.value.flat(), today.value)),
+    showsFeelings,
+    hasFeelings: computed(() => feedback.years.value.some(({ length }) => length)),
+    feelings: computed(() => feelingsByDay(feedback.years.value.flat(), today.value)),
+  })
+}
+
+export type LoadChart = ReturnType<typeof useLoadChart>

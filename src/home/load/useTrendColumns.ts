@@ -1,0 +1,106 @@
+import { computed } from 'vue'
+import { useRead } from '@/lib/api/read'
+import { scheduleApi, trainingKeys, type LoadTrendDay } from '@/lib/api/schedule'
+import { measureCompute } from '@/lib/telemetry'
+import { daysBetween, shiftDateKey } from '@/lib/time'
+import { useLoadTrend } from '@/records/statistics/useLoadTrend'
+import { useOlderDays } from '@/records/statistics/useOlderDays'
+import { aggregateBuckets, bucketKeyOf, dayBuckets, shiftBucketKey } from './buckets'
+import { useTrendView } from './useTrendView'
+import { spanOf, type View } from './view'
+
+/** Drawn at once, so that a moving chart draws anew only now and then */
+const LOT = 64
+
+/** Every day from the runner's first to the end of this month, as columns, and the part of them that is in sight. */
+export function useTrendColumns() {
+  const { today, trend, days: lastYear, error, refetch } = useLoadTrend()
+  const { data: coverage } = useRead(trainingKeys.coverage, scheduleApi.getActivityCoverage)
+
+  const firstDay = computed(() =>
+    bucketKeyOf(coverage.value?.firstActivityDate ?? lastYear.value[0]?.date ?? today.value, 'month'),
+  )
+  /** The end of this week or this month, whichever comes later */
+  const lastDay = computed(() => {
+    const ends = (['week', 'month'] as const).map((span) =>
+      shiftDateKey(shiftBucketKey(bucketKeyOf(today.value, span), span, 1), -1),
+    )
+    return ends.sort().at(-1)!
+  })
+  const view = useTrendView(today, () => ({
+    from: daysBetween(today.value, firstDay.value),
+    to: daysBetween(today.value, lastDay.value) + 1,
+  }))
+
+  /** A screen ahead, as far as one stroke reaches, in whole months */
+  const neededFrom = computed(() => {
+    const { from } = view.view.value
+    const ahead = shiftDateKey(today.value, Math.floor(from - spanOf(view.view.value)))
+    return [bucketKeyOf(ahead, 'month'), firstDay.value].sort().at(-1)!
+  })
+  const older = useOlderDays(
+    () => lastYear.value,
+    () => today.value,
+    neededFrom,
+  )
+  /** What arrives under a moving finger waits until it rests. */
+  const days = computed((before?: LoadTrendDay[]): LoadTrendDay[] => {
+    if (view.isMoving.value && before) return before
+    const known = older.days.value
+    const next = shiftDateKey(known.at(-1)?.date ?? today.value, 1)
+    const ahead = Array.from({ length: Math.max(0, daysBetween(next, lastDay.value) + 1) }, (_, place) => ({
+      date: shiftDateKey(next, place),
+    }))
+    return [...known, ...ahead]
+  })
+  const columns = computed(() =>
+    measureCompute('trend_chart_option', days.value.length, () => {
+      const day = dayBuckets(days.value, today.value)
+      return { day, week: aggregateBuckets(day, 'week'), month: aggregateBuckets(day, 'month') }
+    }),
+  )
+  const buckets = computed(() => columns.value[view.granularity.value])
+
+  /** Where the column of a day stands; the first or the last for one beyond the ends */
+  function placeAt(day: number): number {
+    let [low, high] = [0, buckets.value.length - 1]
+    while (low < high) {
+      const middle = (low + high + 1) >> 1
+      if (buckets.value[middle]!.from <= day) low = middle
+      else high = middle - 1
+    }
+    return low
+  }
+  const firstDrawn = computed(() => Math.floor(placeAt(view.view.value.from) / LOT) * LOT)
+  const lastDrawn = computed(() => Math.ceil((placeAt(view.view.value.to) + 2) / LOT) * LOT)
+
+  return {
+    today,
+    lastDay,
+    lastYear,
+    trend,
+    error,
+    refetch,
+    older,
+    ...view,
+    hasRuns: computed(
+      () =>
+        Boolean(coverage.value?.firstActivityDate) ||
+        columns.value.month.some(({ loadedDays }) => loadedDays),
+    ),
+    buckets,
+    placeAt,
+    /** A line reaches beyond the first of them. */
+    drawn: computed(() => buckets.value.slice(Math.max(0, firstDrawn.value - 1), lastDrawn.value)),
+    inSight: computed(() => {
+      const { from, to } = view.settled.value
+      return buckets.value.slice(placeAt(from), placeAt(to - 0.01) + 1)
+    }),
+    daysOf({ from, to }: View): LoadTrendDay[] {
+      const first = columns.value.day[0]!.from
+      return days.value.slice(from - first, to - first)
+    },
+  }
+}
+
+export type TrendColumns = ReturnType<typeof useTrendColumns>

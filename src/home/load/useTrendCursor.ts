@@ -1,0 +1,39 @@
+import { computed, shallowRef } from 'vue'
+import { daysBetween } from '@/lib/time'
+import type { TrendBucket } from './buckets'
+import type { TrendColumns } from './useTrendColumns'
+
+/** Which column is pointed at, and which one is chosen. */
+export function useTrendCursor({
+  today,
+  buckets,
+  granularity,
+  inSight,
+  placeAt,
+  bringIntoSight,
+}: TrendColumns) {
+  /** Under the mouse */
+  const pointed = shallowRef<TrendBucket | null>(null)
+  const chosen = shallowRef<TrendBucket | null>(null)
+  /** By week and month the newest, until another is chosen */
+  const selected = computed(() => {
+    if (chosen.value?.granularity === granularity.value) {
+      return buckets.value[placeAt(daysBetween(today.value, chosen.value.dateFrom))] ?? null
+    }
+    return granularity.value === 'day' ? null : (buckets.value[placeAt(0)] ?? null)
+  })
+  function choose(place: number) {
+    chosen.value = buckets.value[Math.min(buckets.value.length - 1, Math.max(0, place))] ?? null
+    if (chosen.value) bringIntoSight(chosen.value)
+  }
+  return {
+    pointed,
+    selected,
+    choose,
+    /** The one under the cursor, as long as it is in sight */
+    read: computed(() => {
+      const bucket = pointed.value ?? selected.value
+      return bucket && inSight.value.includes(bucket) ? bucket : null
+    }),
+  }
+}

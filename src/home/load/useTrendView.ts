@@ -1,0 +1,115 @@
+import { computed, onBeforeUnmount, ref, shallowRef, type Ref } from 'vue'
+import { prefersReducedMotion } from '@/lib/motion'
+import type { DateKey } from '@/lib/time'
+import type { Granularity } from './buckets'
+import {
+  granularityFor,
+  PERIODS,
+  periodView,
+  reconcilePresetDays,
+  spanOf,
+  within,
+  zoomed,
+  type View,
+} from './view'
+
+const GLIDE_MS = 260
+const FLING_MS = 700
+
+/** What the chart has in sight, and how it gets elsewhere. */
+export function useTrendView(today: Readonly<Ref<DateKey>>, bounds: () => View) {
+  const granularity = ref<Granularity>('day')
+  /** In days; null once it was zoomed by hand */
+  const period = ref<number | null>(30)
+  const place = shallowRef(periodView(30, 'day', today.value))
+  const view = computed(() => within(place.value, bounds()))
+  const isMoving = ref(false)
+  /** Where it last stood still: sums follow this, so that nothing is added up under a moving finger. */
+  const settled = computed<View>((before) => (isMoving.value && before ? before : view.value))
+
+  let frame = 0
+  function stop() {
+    cancelAnimationFrame(frame)
+    isMoving.value = false
+  }
+  onBeforeUnmount(stop)
+
+  function glideTo(wanted: View, duration = GLIDE_MS) {
+    stop()
+    const [start, end] = [view.value, within(wanted, bounds())]
+    if (prefersReducedMotion()) return void (place.value = end)
+    isMoving.value = true
+    const begin = performance.now()
+    const step = (now: number) => {
+      const rest = (1 - Math.min(1, Math.max(0, now - begin) / duration)) ** 3
+      const between = (from: number, to: number) => to + (from - to) * rest
+      place.value = { from: between(start.from, end.from), to: between(start.to, end.to) }
+      if (rest) frame = requestAnimationFrame(step)
+      else stop()
+    }
+    frame = requestAnimationFrame(step)
+  }
+
+  /** Under a finger or a wheel, until `stop` or `fling` */
+  function follow(wanted: View) {
+    cancelAnimationFrame(frame)
+    isMoving.value = true
+    const isZoom = Math.abs(spanOf(wanted) - spanOf(view.value)) > 1e-6
+    place.value = within(wanted, bounds())
+    if (!isZoom) return
+    period.value = null
+    granularity.value = granularityFor(spanOf(view.value), granularity.value)
+  }
+  /** Goes on as fast as the finger left it, in days a millisecond, and comes to rest. */
+  function fling(speed: number) {
+    const by = (speed * FLING_MS) / 3
+    if (Math.abs(by) < spanOf(view.value) / 50) return stop()
+    glideTo({ from: view.value.from + by, to: view.value.to + by }, FLING_MS)
+  }
+
+  function showPeriod(days: number, by: Granularity) {
+    period.value = days
+    granularity.value = by
+    glideTo(periodView(days, by, today.value))
+  }
+  function choosePeriod(days: number) {
+    showPeriod(days, PERIODS.find(({ value }) => value === days)!.granularity)
+  }
+  function chooseGranularity(by: Granularity) {
+    const days = period.value ?? spanOf(view.value)
+    const fitting = reconcilePresetDays(by, days)
+    if (fitting === days) granularity.value = by
+    else showPeriod(fitting, by)
+  }
+  /** A week or a month day by day */
+  function showDaysOf(span: View) {
+    period.value = null
+    granularity.value = 'day'
+    glideTo(span)
+  }
+  function zoom(factor: number) {
+    follow(zoomed(view.value, factor, 0.5))
+    stop()
+  }
+  /** Only as far as needed */
+  function bringIntoSight({ from, to }: View) {
+    const by = Math.min(0, from - view.value.from) || Math.max(0, to - view.value.to)
+    if (by) glideTo({ from: view.value.from + by, to: view.value.to + by })
+  }
+
+  return {
+    granularity,
+    period,
+    view,
+    settled,
+    isMoving,
+    stop,
+    follow,
+    fling,
+    choosePeriod,
+    chooseGranularity,
+    showDaysOf,
+    zoom,
+    bringIntoSight,
+  }
+}

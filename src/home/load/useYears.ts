@@ -1,0 +1,26 @@
+import { computed, toValue, type MaybeRefOrGetter } from 'vue'
+import { useReads } from '@/lib/api/read'
+import type { ApiEnvelope } from '@/lib/api/records'
+import { TRAINING } from '@/lib/api/schedule'
+import type { DateKey } from '@/lib/time'
+import { yearBack } from '@/records/statistics/useOlderDays'
+
+/** Reads something of the last years, each by itself. */
+export function useYears<T>(
+  kind: string,
+  load: (from: DateKey, to: DateKey) => Promise<ApiEnvelope<T>>,
+  today: MaybeRefOrGetter<DateKey>,
+  count: () => number,
+) {
+  const answers = useReads(() =>
+    Array.from({ length: count() }, (_, back) => {
+      const { from, to } = yearBack(toValue(today), back)
+      return { key: [TRAINING, kind, from, to], load: () => load(from, to) }
+    }),
+  )
+  return {
+    years: computed(() => answers.value.flatMap(({ data }) => (data === undefined ? [] : [data]))),
+    hasFailed: computed(() => answers.value.some(({ error, data }) => error && !data)),
+    retry: () => answers.value.forEach(({ error, refetch }) => error && void refetch()),
+  }
+}

@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import { dayTicks } from './drawing/axis'
+import { granularityFor, periodView, reconcilePresetDays, within, zoomed } from './view'
+
+const WEDNESDAY = '2026-12-23'
+
+test.each([
+  [7, 'day', { from: -6, to: 5 }],
+  [90, 'week', { from: -86, to: 5 }],
+  [365, 'month', { from: -356, to: 9 }],
+] as const)('%i days by %s end with this week or month', (days, granularity, view) => {
+  expect(periodView(days, granularity, WEDNESDAY)).toEqual(view)
+})
+
+test('another grouping keeps the period, or takes the nearest one that can be read', () => {
+  expect(reconcilePresetDays('month', 30)).toBe(180)
+  expect(reconcilePresetDays('day', 365)).toBe(30)
+  expect(reconcilePresetDays('week', 7)).toBe(30)
+  expect(reconcilePresetDays('week', 45)).toBe(45)
+})
+
+test('stretched and squeezed, days become weeks and months and fall apart again', () => {
+  expect([61, 60].map((days) => granularityFor(days, 'day'))).toEqual(['week', 'day'])
+  expect([27, 430].map((days) => granularityFor(days, 'week'))).toEqual(['day', 'month'])
+  expect([3650, 100].map((days) => granularityFor(days, 'month'))).toEqual(['month', 'week'])
+})
+
+test('the day under the fingers stays, and nothing leads beyond the ends', () => {
+  expect(zoomed({ from: -100, to: 0 }, 0.5, 0.25)).toEqual({ from: -87.5, to: -37.5 })
+  const bounds = { from: -50, to: 5 }
+  expect(within({ from: -80, to: -60 }, bounds)).toEqual({ from: -50, to: -30 })
+  expect(within({ from: -10, to: 90 }, bounds)).toEqual(bounds)
+  expect(within({ from: 4, to: 4.5 }, bounds)).toEqual({ from: 1, to: 5 })
+})
+
+test('names of days stay where they are while the chart moves', () => {
+  const textsOf = (from: number, to: number, most: number) =>
+    dayTicks({ from, to }, WEDNESDAY, most).map(({ text }) => text)
+  expect(textsOf(-29, 5, 5)).toEqual(['11-30', '12-07', '12-14', '12-21'])
+  expect(textsOf(-29, 5, 3)).toEqual(textsOf(-29.5, 4.5, 3))
+  expect(textsOf(-400, 5, 5)).toEqual(['2026年', '4月', '7月', '10月'])
+  expect(textsOf(-3650, 5, 5)).toEqual(['2018年', '2020年', '2022年', '2024年', '2026年'])
+})

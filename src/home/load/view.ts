@@ -1,0 +1,71 @@
+import { daysBetween, type DateKey } from '@/lib/time'
+import { bucketKeyOf, GRANULARITIES, shiftBucketKey, type Granularity } from './buckets'
+
+/** Which days are in sight, and as what columns. */
+
+/** In days since today, with fractions while it moves */
+export interface View {
+  from: number
+  to: number
+}
+
+/** In days, each with the columns it reads best in */
+export const PERIODS = [
+  { value: 7, label: '周', granularity: 'day' },
+  { value: 30, label: '月', granularity: 'day' },
+  { value: 90, label: '3个月', granularity: 'week' },
+  { value: 180, label: '6个月', granularity: 'week' },
+  { value: 365, label: '1年', granularity: 'month' },
+] as const satisfies readonly { value: number; label: string; granularity: Granularity }[]
+
+export const DAYS_PER_BUCKET = { day: 1, week: 7, month: 30.4 }
+const FEWEST_BUCKETS = 4
+const MOST_BUCKETS = 60
+
+const countIn = (days: number, granularity: Granularity) => days / DAYS_PER_BUCKET[granularity]
+const suits = (days: number, granularity: Granularity) =>
+  countIn(days, granularity) >= FEWEST_BUCKETS && countIn(days, granularity) <= MOST_BUCKETS
+
+export const spanOf = ({ from, to }: View): number => to - from
+/** How far along the view a day lies */
+export const shareOf = (day: number, view: View): number => (day - view.from) / spanOf(view)
+/** Brings a drawing measured in days to its place in a box of width 1. */
+export const driftOf = (view: View): string => `scale(${1 / spanOf(view)} 1) translate(${-view.from} 0)`
+
+/** So many days as they are, or the nearest period of which the columns can be read */
+export function reconcilePresetDays(granularity: Granularity, days: number): number {
+  if (suits(days, granularity)) return days
+  const fitting = PERIODS.map(({ value }) => value).filter((value) => suits(value, granularity))
+  return fitting.sort((a, b) => Math.abs(a - days) - Math.abs(b - days))[0]!
+}
+
+/** Columns that get too narrow become weeks or months, and too wide ones fall apart into days again. */
+export function granularityFor(days: number, current: Granularity): Granularity {
+  const place = GRANULARITIES.findIndex(({ value }) => value === current)
+  const count = countIn(days, current)
+  const next = place + Number(count > MOST_BUCKETS) - Number(count < FEWEST_BUCKETS)
+  return GRANULARITIES[next]?.value ?? current
+}
+
+/** The newest columns that make up the period, and what is planned for the rest of the week or month */
+export function periodView(days: number, granularity: Granularity, today: DateKey): View {
+  const newest = bucketKeyOf(today, granularity)
+  const first = shiftBucketKey(newest, granularity, 1 - Math.round(countIn(days, granularity)))
+  const ahead = granularity === 'month' ? 'month' : 'week'
+  const end = shiftBucketKey(bucketKeyOf(today, ahead), ahead, 1)
+  return { from: daysBetween(today, first), to: daysBetween(today, end) }
+}
+
+/** As wide as asked for, but nowhere beyond what there is to see */
+export function within({ from, to }: View, bounds: View): View {
+  const span = Math.min(spanOf(bounds), Math.max(FEWEST_BUCKETS, to - from))
+  const start = Math.min(bounds.to - span, Math.max(bounds.from, from))
+  return { from: start, to: start + span }
+}
+
+/** The day under a finger stays there, given the share of the width at which it lies. */
+export const zoomed = (view: View, factor: number, share: number): View => {
+  const day = view.from + share * spanOf(view)
+  const span = spanOf(view) * factor
+  return { from: day - share * span, to: day + (1 - share) * span }
+}

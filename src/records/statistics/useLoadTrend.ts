@@ -1,0 +1,36 @@
+import { computed, shallowRef, watch } from 'vue'
+import { useToday } from '@/lib/account/clock'
+import { useRead } from '@/lib/api/read'
+import type { LoadTrend } from '@/lib/api/schedule'
+import { settledDays } from './training-days'
+import { loadTrendOfYear } from './useOlderDays'
+
+const isUnsettled = (answer?: LoadTrend) => Boolean(answer?.stale && answer.computedThrough)
+
+/** The runner's load of the last year, the same for every view */
+export function useLoadTrend() {
+  const today = useToday()
+  const { data, error, refetch } = useRead(
+    () => loadTrendOfYear(today.value).key,
+    () => loadTrendOfYear(today.value).load(),
+    // What is still being summed up is asked for again.
+    { every: (answer) => isUnsettled(answer) && 60_000 },
+  )
+  /** At midnight another year is read; until it is here, the last one stays. */
+  const trend = shallowRef<LoadTrend>()
+  watch(
+    data,
+    (answer) => {
+      if (answer) trend.value = answer
+    },
+    { immediate: true },
+  )
+  return {
+    today,
+    trend,
+    days: computed(() => (trend.value ? settledDays(trend.value) : [])),
+    isStale: computed(() => isUnsettled(trend.value)),
+    error,
+    refetch,
+  }
+}
