@@ -1,4 +1,5 @@
 import type { Plugin } from 'vite'
+import { bundleVersion } from './bundle-version.ts'
 import { compressedFiles } from './compressed.ts'
 import { fakeHost } from './fake-host.ts'
 import { firstFrames } from './first-frames.ts'
@@ -12,6 +13,7 @@ export const pageParts = (): Plugin[] => [
   sidePages(),
   landingTexts(),
   firstFrames(),
+  bundleVersion(),
   legacyStyles(),
   offlineFiles(),
   compressedFiles(),

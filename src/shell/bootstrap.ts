@@ -6,6 +6,7 @@ import {
   applyIosViewportFix,
   captureMiniProgramEntryFlag,
   configureStatusBar,
+  isNativeApp,
   lockPortraitOnSmallScreens,
   onAppStateChange,
   rerouteExternalLinkClicks,
@@ -21,11 +22,13 @@ import App from './App.vue'
 import { reportNativeAppVersion } from './app-version'
 import { createAuthRecoveryRetry } from './auth-recovery'
 import { arriveByLink, followLinks } from './links'
+import { watchWriting } from './renewal/page-in-use'
 
 /** Prepares the platform and shows the page, while the service is asked who is signed in. */
 export async function bootstrapApp() {
   installReviewClock()
   captureMiniProgramEntryFlag()
+  watchWriting()
   installStaleChunkReload()
   applyColorMode()
   applyStoredFontScale()
@@ -36,6 +39,8 @@ export async function bootstrapApp() {
   connectTelemetry((path, request) => sessionFetchQuiet(API_BASE_URL + path, request))
 
   if (await arriveByLink()) return
+  const renewal = isNativeApp() ? await import('./renewal') : null
+  await renewal?.initLiveUpdate()
 
   const app = createApp(App)
   app.config.errorHandler = (error) => {
@@ -58,6 +63,7 @@ export async function bootstrapApp() {
 
   await restored
   void followLinks()
+  renewal?.stayCurrent()
   const retry = createAuthRecoveryRetry(
     () => user.initAuth(),
     () => user.authRecoveryPending && !user.isAuthenticated && !user.loading,

@@ -1,7 +1,13 @@
 import { defineAsyncComponent, type Component } from 'vue'
+import { bodyRequest } from '@/body/open'
 import { devicesRequest } from '@/devices/open'
 import { copiedPlan } from '@/editing/copying/plan-clipboard'
 import { writing } from '@/editing/writing'
+import { useAiConsent } from '@/lib/account/consent'
+import { profileRequest } from '@/profile/open'
+import { systemUpdatesRequest } from './renewal/open'
+
+const { aiConsentDialogOpen } = useAiConsent()
 
 interface PanelRow {
   isWanted: () => boolean
@@ -22,5 +28,21 @@ export const PANELS: readonly PanelRow[] = [
   row(
     () => devicesRequest.value !== null,
     () => import('@/devices/DevicesDesk.vue'),
+  ),
+  row(
+    () => profileRequest.value !== null,
+    () => import('@/profile/ProfileDesk.vue'),
+  ),
+  row(
+    () => bodyRequest.value !== null,
+    () => import('@/body/BodyDesk.vue'),
+  ),
+  row(
+    () => systemUpdatesRequest.value !== null,
+    () => import('./renewal/SystemUpdatesDesk.vue'),
+  ),
+  row(
+    () => aiConsentDialogOpen.value,
+    () => import('./AiConsentDialog.vue'),
   ),
 ]

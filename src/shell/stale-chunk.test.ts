@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { watchWriting } from './renewal/page-in-use'
 import { installStaleChunkReload, reloadOnStaleChunk } from './stale-chunk'
 
 const staleChunk = new TypeError('Failed to fetch dynamically imported module: /assets/HomeView-old.js')
@@ -11,6 +12,21 @@ test('a missing piece loads the page anew, once in half a minute', () => {
   const answers = [0, 10_000, 29_999, 31_000].map((later) => reloadOnStaleChunk(staleChunk, start + later))
   expect(answers).toEqual([true, false, false, true])
   expect(location.reload).toHaveBeenCalledTimes(2)
+})
+
+test('words that nobody has saved keep the page until they are', async () => {
+  vi.useFakeTimers()
+  watchWriting()
+  const field = document.body.appendChild(document.createElement('textarea'))
+  field.dispatchEvent(new Event('beforeinput', { bubbles: true }))
+  field.value = '左腿有点紧'
+  expect(reloadOnStaleChunk(staleChunk)).toBe(false)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(location.reload).not.toHaveBeenCalled()
+  field.remove()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(location.reload).toHaveBeenCalledOnce()
+  vi.useRealTimers()
 })
 
 test('a page without network stays where it is', () => {

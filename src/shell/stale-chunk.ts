@@ -1,8 +1,12 @@
 import { readStored, writeStored } from '@/lib/storage'
+import { toast } from '@/lib/toast'
+import { wait } from '@/lib/api/transport'
+import { isPageInUse } from './renewal/page-in-use'
 
 /**
  * After a release, a page that was opened before it may ask for a piece that is gone. Loading the page anew brings the
- * new release; a failure that this does not cure must not load it again and again.
+ * new release, as soon as the runner's hands are free; a failure that this does not cure must not load it again and
+ * again.
  */
 const RELOADED_AT_KEY = 'strivon:stale-chunk-reload-at'
 const MIN_INTERVAL_MS = 30_000
@@ -20,9 +24,25 @@ export function reloadOnStaleChunk(error: unknown, now = Date.now()): boolean {
   if (!isStaleChunkError(error) || navigator.onLine === false) return false
   const reloadedAt = Number(readStored(RELOADED_AT_KEY, 'session'))
   if (now - reloadedAt < MIN_INTERVAL_MS) return false
+  if (isPageInUse()) {
+    void reloadOnceFree(error)
+    return false
+  }
   writeStored(RELOADED_AT_KEY, String(now), 'session')
   location.reload()
   return true
+}
+
+let isWaiting = false
+
+async function reloadOnceFree(error: unknown) {
+  if (isWaiting) return
+  isWaiting = true
+  await wait(1000)
+  if (isPageInUse()) toast.info('Strivon 已更新，保存或关闭后会自动刷新')
+  while (isPageInUse()) await wait(1000)
+  isWaiting = false
+  reloadOnStaleChunk(error)
 }
 
 export function installStaleChunkReload() {

@@ -117,6 +117,9 @@ export function registerBackHandler(handler: BackHandler): () => void {
   }
 }
 
+/** Whether anything lies over the page, also what only an answer closes. */
+export const isPageCovered = () => hasOpenLayer.value || scrollLocks > 0
+
 /** False when nothing is open. */
 export function runTopBackHandler(): boolean {
   const top = backHandlers.at(-1)

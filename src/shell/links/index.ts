@@ -1,6 +1,7 @@
 import { watch } from 'vue'
 import { useUserStore } from '@/lib/account/user'
 import { isNativeApp } from '@/lib/host/native'
+import { uninterrupted } from '../renewal/page-in-use'
 
 /** Links that lead to something else than a view: a vendor's answer, or a binding for the mini-program. */
 
@@ -33,7 +34,9 @@ function sessionKnown(): Promise<void> {
 /** Does what is left to do, once the app stands. */
 export async function followLinks() {
   if (!finish && !isNativeApp()) return
-  await sessionKnown()
-  await finish?.()
-  if (isNativeApp()) await (await import('./native-links')).followNativeLinks()
+  await uninterrupted(async () => {
+    await sessionKnown()
+    await finish?.()
+    if (isNativeApp()) await (await import('./native-links')).followNativeLinks()
+  })
 }

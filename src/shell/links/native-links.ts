@@ -2,6 +2,8 @@ import { keepAppleHealthSynced } from '@/devices/apple-health/auto-sync'
 import { finishBinding } from '@/devices/binding/finish-binding'
 import { nativeUrlToWebUrl } from '@/lib/host/links'
 import { closeInAppBrowser, getLaunchUrl, onAppUrlOpen } from '@/lib/host/native'
+import { readStoredJson, writeStored } from '@/lib/storage'
+import { uninterrupted } from '../renewal/page-in-use'
 import { readVendorAnswer } from './vendor-answer'
 
 /** Inside the shell links come through the phone: while the app runs, or as the reason why it was opened. */
@@ -18,9 +20,22 @@ async function follow(link: string) {
   await finishBinding(answer)
 }
 
+/** The phone names the link that opened the app at every start of the page, also after a renewal. */
+const FOLLOWED_KEY = 'klvr.followed-links'
+
+function followedLinks(): unknown[] {
+  const stored = readStoredJson(FOLLOWED_KEY, 'session')
+  return Array.isArray(stored) ? stored : []
+}
+
+function take(link: string) {
+  writeStored(FOLLOWED_KEY, JSON.stringify([...followedLinks(), link]), 'session')
+  return uninterrupted(() => follow(link))
+}
+
 export async function followNativeLinks() {
   keepAppleHealthSynced()
-  void onAppUrlOpen((link) => void follow(link))
+  void onAppUrlOpen((link) => void take(link))
   const link = await getLaunchUrl()
-  if (link) await follow(link)
+  if (link && !followedLinks().includes(link)) await take(link)
 }

@@ -1,0 +1,39 @@
+import { defineAsyncComponent, type Component, type Ref } from 'vue'
+import { useFeelingCheck } from '@/activity/feeling/useFeelingCheck'
+import type { ViewKey } from '@/lib/navigation'
+import { usePlanMatchPrompt } from '@/records/plan-match/usePlanMatchPrompt'
+import { useSettingsConfirmation } from '@/settings/confirm/useSettingsConfirmation'
+
+interface Prompt {
+  /** What there is to ask about. Null for nothing, also once it was answered elsewhere. */
+  due: Readonly<Ref<unknown>>
+  onShow?: () => void
+  /** The runner has closed it. */
+  onClose: () => void
+}
+
+interface PromptRow {
+  /** While the runner is in the middle of an answer, nothing may take the question away. */
+  usePrompt: (isEngaged: Readonly<Ref<boolean>>) => Prompt
+  /** Open while its `prompt`, which is what is due, isn't null; tells `engaged` and `close`. */
+  dialog: Component
+  /** Asked nowhere else */
+  view?: ViewKey
+}
+
+/** What the app asks by itself, the most urgent first: a room adds its line here. */
+export const PROMPTS: readonly PromptRow[] = [
+  {
+    usePrompt: usePlanMatchPrompt,
+    dialog: defineAsyncComponent(() => import('@/records/plan-match/PlanMatchPrompt.vue')),
+  },
+  {
+    usePrompt: useFeelingCheck,
+    dialog: defineAsyncComponent(() => import('@/activity/feeling/FeelingCheckDialog.vue')),
+  },
+  {
+    usePrompt: useSettingsConfirmation,
+    dialog: defineAsyncComponent(() => import('@/settings/confirm/SettingsConfirmDialog.vue')),
+    view: 'home',
+  },
+]

@@ -1,0 +1,23 @@
+import { onScopeDispose, ref } from 'vue'
+
+const STIRRING = ['pointerdown', 'pointermove', 'wheel', 'scroll', 'keydown'] as const
+
+/** True while nobody has touched, scrolled or typed for so long. */
+export function useQuiet(ms: number) {
+  const isQuiet = ref(false)
+  let timer: ReturnType<typeof setTimeout> | undefined
+  function stir() {
+    isQuiet.value = false
+    clearTimeout(timer)
+    timer = setTimeout(() => {
+      isQuiet.value = true
+    }, ms)
+  }
+  stir()
+  for (const name of STIRRING) window.addEventListener(name, stir, { capture: true, passive: true })
+  onScopeDispose(() => {
+    clearTimeout(timer)
+    for (const name of STIRRING) window.removeEventListener(name, stir, { capture: true })
+  })
+  return isQuiet
+}

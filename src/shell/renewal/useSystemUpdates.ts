@@ -1,0 +1,30 @@
+import { computed } from 'vue'
+import { useUserStore } from '@/lib/account/user'
+import { systemUpdateApi } from '@/lib/api/notifications'
+import { holdAnswer, useRead } from '@/lib/api/read'
+import { useWrite } from '@/lib/api/write'
+import { SYSTEM_UPDATES, systemUpdatesWithReadState } from './system-updates'
+
+const KEY = ['system-updates', 'read']
+const ALL = SYSTEM_UPDATES.map(({ id }) => id)
+
+/** What changed in the service, and which of it the runner has read, on whatever device. */
+export function useSystemUpdates() {
+  const user = useUserStore()
+  const { data: readIds } = useRead(KEY, systemUpdateApi.listRead)
+  /** Nothing counts as new before that is known. */
+  const updates = computed(() => systemUpdatesWithReadState(readIds.value ?? ALL, user.userInfo?.createdAt))
+  const unreadCount = computed(() => updates.value.filter(({ isRead }) => !isRead).length)
+
+  const { write } = useWrite(systemUpdateApi.markRead, {
+    failed: '公告已读没能保存，请稍后再试',
+    parallel: true,
+  })
+  async function markRead(id: string) {
+    const before = readIds.value
+    if (before) await holdAnswer([...before, id], ...KEY)
+    const known = (await write([id]))?.data ?? before
+    if (known) await holdAnswer(known, ...KEY)
+  }
+  return { updates, unreadCount, markRead }
+}

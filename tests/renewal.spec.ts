@@ -1,0 +1,167 @@
+import type { Page } from '@playwright/test'
+import type { FakeHost } from '../service/fake-host.ts'
+import { arrive, expect, pageElsewhere, test } from './support/journey.ts'
+
+const NEXT = 'b00000000002'
+const BROKEN = 'b00000000003'
+const SPOILT = 'b00000000004'
+
+const release = (page: Page, what: 'bundle' | 'android', data: object) =>
+  page.request.post(`/api/sample/release-${what}`, { data })
+/** In the page of the program of that version */
+const running = (page: Page, version: string) => page.locator(`meta[name="web-bundle"][content="${version}"]`)
+const switches = (page: Page) =>
+  page.evaluate(() => fakeHost.asked.filter(({ to, what }) => to === 'LiveUpdate' && what === 'set').length)
+/** What the app knows of its own renewal */
+const known = (page: Page) => page.evaluate(() => JSON.parse(localStorage.getItem('klvr.appWeb.v1') ?? '{}'))
+const home = (page: Page) => page.getByRole('tab', { name: '今日开练' })
+
+async function openApp(page: Page, kind: FakeHost['kind'] = 'android') {
+  await page.goto(`/?fake-host=${kind}`)
+  await page.getByRole('button', { name: '同意', exact: true }).click()
+  await page.getByLabel('用户名或邮箱').fill('runner')
+  await page.getByLabel('密码').fill('strivon-sample')
+  await page.getByRole('checkbox').check()
+  await page.getByRole('button', { name: '登录', exact: true }).click()
+  await expect(home(page)).toBeVisible()
+}
+
+/** The runner puts the phone away and takes it up again. */
+const leaveFor = (page: Page, minutes: number) =>
+  page.evaluate((ms) => {
+    fakeHost.raise('appStateChange', { isActive: false })
+    const now = Date.now
+    Date.now = () => now() + ms
+    fakeHost.raise('appStateChange', { isActive: true })
+  }, minutes * 60_000)
+
+test('a new program arrives while a note is written, waits, and is there at the next start', async ({
+  page,
+}) => {
+  await page.setViewportSize({ width: 1100, height: 820 })
+  await openApp(page)
+  await page.getByRole('button', { name: '训练', exact: true }).click()
+  await page.locator('[data-record^="activity-"]').nth(3).getByRole('button', { name: /，/ }).click()
+  await page.getByRole('tab', { name: '状态' }).click()
+  const note = page.getByPlaceholder('这次还有什么想记的？')
+  await note.fill('下坡时左膝有点紧')
+
+  await release(page, 'bundle', { version: NEXT })
+  await leaveFor(page, 11)
+  await expect.poll(async () => (await known(page)).pending?.version).toBe(NEXT)
+  // The words stay while another tab is read, and so does the page.
+  await page.getByRole('tab', { name: '概述' }).click()
+  await leaveFor(page, 45)
+  await page.waitForTimeout(500)
+  expect(await switches(page)).toBe(0)
+  await page.getByRole('tab', { name: '状态' }).click()
+  await expect(note).toHaveValue('下坡时左膝有点紧')
+
+  await page.goto('/')
+  await expect(running(page, NEXT)).toBeAttached()
+  await expect(home(page)).toBeVisible()
+  expect((await known(page)).failed).toEqual([])
+})
+
+test('whoever comes back after a long while, with nothing in hand, finds the new program', async ({
+  page,
+}) => {
+  await openApp(page, 'ios')
+  await release(page, 'bundle', { version: NEXT })
+  await leaveFor(page, 11)
+  await expect.poll(async () => (await known(page)).pending?.version).toBe(NEXT)
+  await leaveFor(page, 31)
+  await expect(running(page, NEXT)).toBeAttached()
+  await expect(home(page)).toBeVisible()
+})
+
+test('a program that doesn’t start is left behind, and one that isn’t what was announced never runs', async ({
+  page,
+}) => {
+  await openApp(page)
+  await release(page, 'bundle', { version: BROKEN, starts: false })
+  await leaveFor(page, 11)
+  await expect.poll(async () => (await known(page)).pending?.version).toBe(BROKEN)
+  await page.goto('/')
+  await expect(running(page, BROKEN)).toBeAttached()
+
+  await page.goto('/')
+  await expect(home(page)).toBeVisible()
+  await expect(running(page, BROKEN)).toHaveCount(0)
+  expect(await known(page)).toEqual({ failed: [BROKEN] })
+
+  await release(page, 'bundle', { version: SPOILT, isSpoilt: true })
+  const refused = page.waitForResponse(`**/app-web/${SPOILT}.zip`)
+  await leaveFor(page, 11)
+  await refused
+  await page.goto('/')
+  await expect(home(page)).toBeVisible()
+  expect(await switches(page)).toBe(0)
+  expect(await known(page)).toEqual({ failed: [BROKEN] })
+})
+
+test('what changed in the service is read once on all devices', async ({ page, browser }) => {
+  const openUpdates = async (device: Page) => {
+    await arrive(device, 'runner')
+    await device.getByRole('button', { name: 'menu' }).click()
+    await device.getByRole('menuitem', { name: /^系统更新/ }).click()
+  }
+  const update = (device: Page) => device.getByRole('button', { name: /服务已恢复/ })
+  await openUpdates(page)
+  await expect(update(page)).toContainText('新')
+  await update(page).click()
+  const notes = page.getByRole('dialog', { name: '服务已恢复' })
+  await expect(notes).toContainText('中断期间提示失败的操作')
+  await notes.getByRole('button', { name: '知道了' }).click()
+  await expect(update(page)).not.toContainText('新')
+
+  const elsewhere = await pageElsewhere(browser, page)
+  await openUpdates(elsewhere)
+  await expect(elsewhere.getByRole('button', { name: /时间线/ })).toContainText('新')
+  await expect(update(elsewhere)).not.toContainText('新')
+})
+
+test('a newer Android app is told once, a required one at every start', async ({ page }) => {
+  const notice = page.getByText(/^(发现新版本|需要升级到) 1\.\d+\.0/)
+  const releaseNotes = ['<b>地图</b>更清楚', '离线也能看训练', '修复闪退']
+  await release(page, 'android', { versionCode: 43, releaseNotes })
+  await openApp(page)
+  await expect(notice).toHaveText('发现新版本 1.9.0')
+  await page.getByRole('button', { name: '查看全部 3 项' }).click()
+  const notes = page.getByRole('dialog', { name: '1.9.0 更新内容' })
+  await expect(notes.getByRole('listitem')).toHaveText(releaseNotes)
+  await notes.getByRole('button', { name: '前往下载' }).click()
+  await expect
+    .poll(() => page.evaluate(() => fakeHost.asked.filter(({ to }) => to === 'Browser')))
+    .toMatchObject([{ options: { url: 'https://strivon.example/downloads/android/' } }])
+
+  const read = page.waitForResponse('**/downloads/android/latest.json')
+  await page.goto('/')
+  await read
+  await expect(home(page)).toBeVisible()
+  await page.waitForTimeout(500)
+  expect(await notice.count()).toBe(0)
+
+  await release(page, 'android', { versionCode: 44, minimumSupportedVersionCode: 43, releaseNotes })
+  for (let start = 0; start < 2; start += 1) {
+    await page.goto('/')
+    await expect(notice).toHaveText('需要升级到 1.10.0 才能继续使用服务')
+    await page.locator('[data-sonner-toast]').getByRole('button', { name: '关闭' }).click()
+  }
+})
+
+test('the link that opened the app is followed once, also when the page starts again', async ({ page }) => {
+  await openApp(page)
+  const link = 'strivon://app/oauth/garmin/callback?code=a&state=b'
+  await page.evaluate((url) => sessionStorage.setItem('fake-host.launch-url', url), link)
+  const answer = page.getByText('佳明授权状态校验失败，请重新绑定')
+  await page.goto('/')
+  await expect(answer).toBeVisible()
+  await page.goto('/')
+  await expect(home(page)).toBeVisible()
+  await expect
+    .poll(() => page.evaluate(() => fakeHost.asked.some(({ what }) => what === 'getLaunchUrl')))
+    .toBe(true)
+  await page.waitForTimeout(500)
+  expect(await answer.count()).toBe(0)
+})
