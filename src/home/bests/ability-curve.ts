@@ -1,0 +1,43 @@
+import type { BestEffortAxis } from './efforts'
+
+/** The scale of the bars, and which of them stand out. */
+
+export interface AbilityScale {
+  low: number
+  high: number
+  /** Round values for hairlines */
+  ticks: number[]
+}
+
+const SMALLEST_SPAN = 6
+
+export function abilityScale(axes: readonly BestEffortAxis[], current: number | null): AbilityScale {
+  const values = axes.flatMap(({ bestVdot, recentVdot }) => [bestVdot, recentVdot ?? bestVdot])
+  if (current !== null) values.push(current)
+  const [least, most] = [Math.min(...values), Math.max(...values)]
+  let low = Math.floor(least - Math.max(2, (most - least) * 0.6))
+  let high = Math.ceil(most + 1)
+  const missing = Math.max(0, SMALLEST_SPAN - (high - low)) / 2
+  low = Math.floor(low - missing)
+  high = Math.ceil(high + missing)
+  const step = Math.max(1, Math.round((high - low) / 3))
+  const top = high - Math.round(step / 2)
+  return { low, high, ticks: [top, top - step, top - 2 * step].filter((value) => value > low) }
+}
+
+const highest = (axes: readonly BestEffortAxis[], valueOf: (axis: BestEffortAxis) => number) =>
+  axes.reduce<BestEffortAxis | null>(
+    (most, axis) => (most && valueOf(most) >= valueOf(axis) ? most : axis),
+    null,
+  )
+
+export const strongestOf = (axes: readonly BestEffortAxis[]) => highest(axes, ({ bestVdot }) => bestVdot)
+
+const TIED = 0.05
+
+/** Where the runner has the most to win back */
+export const furthestOf = (axes: readonly BestEffortAxis[]) =>
+  highest(
+    axes.filter(({ bestVdot, recentVdot }) => recentVdot !== null && recentVdot < bestVdot - TIED),
+    ({ bestVdot, recentVdot }) => -recentVdot! / bestVdot,
+  )

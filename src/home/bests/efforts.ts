@@ -1,0 +1,143 @@
+import type { BestEffort, DistanceEfforts } from '@/lib/api/schedule'
+import { finiteNumberOrNull, positiveNumberOrNull, sumOf } from '@/lib/checks'
+import { formatClockDuration } from '@/training/format'
+import { vdotFromEffort } from './vdot'
+
+/** The runner's fastest times over each distance, and what they say. */
+
+// ---- Words ----
+
+/** 1 公里, 1500 米, 半马 */
+export function bestEffortDistanceLabel(metres: number): string {
+  if (metres === 21_097) return '半马'
+  if (metres === 42_195) return '全马'
+  const isWholeKm = metres === 1000 || (metres >= 5000 && metres % 1000 === 0)
+  return isWholeKm ? `${metres / 1000} 公里` : `${metres} 米`
+}
+
+/** 1K, 1500, 半马 */
+export const bestEffortShortLabel = (metres: number): string =>
+  bestEffortDistanceLabel(metres).replace(' 公里', 'K').replace(' 米', '')
+
+/** 19:27 or 1:28:47; a dash where there is none */
+export const formatEffortTime = (seconds: number | null | undefined): string =>
+  formatClockDuration(positiveNumberOrNull(seconds))
+
+/** 25 秒, 1:05 */
+export const gainText = (seconds: number): string =>
+  Math.round(seconds) < 60 ? `${Math.round(seconds)} 秒` : formatEffortTime(seconds)
+
+/** Seconds that the last weeks are behind the best; null where nobody ran it of late */
+export const gapOf = ({ best, recent }: Pick<DistanceEfforts, 'best' | 'recent'>): number | null =>
+  best && recent ? Math.max(0, Math.round(recent.elapsedSeconds - best.elapsedSeconds)) : null
+
+/** Reckoned from a shorter run */
+export const isEstimatedEffort = (effort: BestEffort | null | undefined): boolean =>
+  (finiteNumberOrNull(effort?.sourceDistanceM) ?? Infinity) < (effort?.distanceM ?? 0)
+
+/** The runner's own word, which no run holds */
+export const isProfileEffort = (effort: BestEffort | null | undefined): boolean =>
+  effort?.source === 'PROFILE'
+
+/** 训练档案，2019 年 10 月 */
+export function profileLabel({ profileDate }: BestEffort): string {
+  const [year, month] = (profileDate ?? '').split('-')
+  if (!year) return '训练档案'
+  return `训练档案，${year} 年${month ? ` ${Number(month)} 月` : ''}`
+}
+
+// ---- Ability over the distances ----
+
+/** Those with a course of their own */
+export const BEST_EFFORT_CURVE_DISTANCES: readonly number[] = [800, 1000, 1500, 3000, 5000, 10_000]
+export const isCurveDistance = (metres: number): boolean => BEST_EFFORT_CURVE_DISTANCES.includes(metres)
+
+/** What the best time over a distance is worth, and that of late */
+export interface BestEffortAxis {
+  distanceM: number
+  best: BestEffort
+  recent: BestEffort | null
+  bestVdot: number
+  recentVdot: number | null
+}
+
+const vdotOf = (effort: BestEffort | null) => vdotFromEffort(effort?.distanceM, effort?.elapsedSeconds)
+
+export const bestEffortAxes = (distances: readonly DistanceEfforts[]): BestEffortAxis[] =>
+  distances.flatMap(({ distanceM, best, recent }) => {
+    const bestVdot = vdotOf(best)
+    if (distanceM < 800 || distanceM > 10_000 || !best || bestVdot === null) return []
+    return [{ distanceM, best, recent, bestVdot, recentVdot: vdotOf(recent) }]
+  })
+
+/** Above 0 for who is better over long distances, below for who is fast over short ones; null without either. */
+export function vdotLean(axes: readonly BestEffortAxis[], which: 'best' | 'recent' = 'best'): number | null {
+  const meanOf = (isWanted: (metres: number) => boolean) => {
+    const values = axes
+      .filter(({ distanceM }) => isWanted(distanceM))
+      .flatMap((axis) => finiteNumberOrNull(axis[`${which}Vdot`]) ?? [])
+    return values.length ? sumOf(values) / values.length : null
+  }
+  const [short, long] = [meanOf((metres) => metres <= 1500), meanOf((metres) => metres >= 5000)]
+  return short === null || long === null ? null : long - short
+}
+
+const CLEAR_LEAN = 2
+
+export type ProfileType = 'endurance' | 'speed' | 'balanced'
+export function profileTypeOf(lean: number): ProfileType {
+  if (lean >= CLEAR_LEAN) return 'endurance'
+  return lean <= -CLEAR_LEAN ? 'speed' : 'balanced'
+}
+
+const LEAN_TEXTS: Record<ProfileType, [head: string, body: string]> = {
+  endurance: ['偏耐力', '长距离跑力高'],
+  speed: ['偏速度', '短距离跑力高'],
+  balanced: ['速度耐力均衡', '长短跑力差'],
+}
+/** 偏速度：短距离跑力高 3.9 */
+export function leanReading(lean: number): { head: string; body: string } {
+  const [head, body] = LEAN_TEXTS[profileTypeOf(lean)]
+  return { head, body: `${body} ${Math.abs(lean).toFixed(1)}` }
+}
+
+// ---- The time from which the current ability is taken ----
+
+export interface VdotCandidate {
+  effort: BestEffort
+  vdot: number
+  recent: boolean
+}
+
+/** Strongest first: of late, or ever for who ran nothing fast since. Marathons tell more of the day than of the runner. */
+export function vdotCandidates(distances: readonly DistanceEfforts[]): VdotCandidate[] {
+  const within = distances.filter(({ distanceM }) => distanceM >= 800 && distanceM <= 21_097.5)
+  const among = (which: 'recent' | 'best') =>
+    within
+      .flatMap(({ [which]: effort }) => {
+        const vdot = vdotOf(effort)
+        return effort && vdot ? [{ effort, vdot, recent: which === 'recent' }] : []
+      })
+      .sort((a, b) => b.vdot - a.vdot)
+  const recent = among('recent')
+  return recent.length ? recent : among('best')
+}
+
+export const pickVdotCandidate = (
+  candidates: readonly VdotCandidate[],
+  preferredDistance: number | null,
+): VdotCandidate | null =>
+  candidates.find(({ effort }) => effort.distanceM === preferredDistance) ?? candidates[0] ?? null
+
+// ---- How a best came about ----
+
+/** Each run that was faster than all before it, oldest first */
+export function pbProgression(efforts: readonly BestEffort[]): BestEffort[] {
+  const steps: BestEffort[] = []
+  const inOrder = efforts
+    .filter(({ trainResultId }) => trainResultId)
+    .sort((a, b) => (a.date ?? '').localeCompare(b.date ?? ''))
+  for (const effort of inOrder)
+    if (!steps.length || effort.elapsedSeconds < steps.at(-1)!.elapsedSeconds) steps.push(effort)
+  return steps
+}

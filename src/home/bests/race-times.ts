@@ -1,0 +1,72 @@
+import type { DanielsZone, RaceEquivalents } from '@/lib/api/schedule'
+import type { DateKey } from '@/lib/time'
+import { coverageDateText } from '../form/coverage'
+import { bestEffortDistanceLabel, formatEffortTime, isProfileEffort, type VdotCandidate } from './efforts'
+
+/** What the service makes of one time, as it is written on the card. */
+
+export const ZONES: readonly { key: DanielsZone; letter: string; name: string; color: string }[] = [
+  { key: 'easy', letter: 'E', name: '轻松跑', color: 'var(--intensity-aerobic)' },
+  {
+    key: 'marathon',
+    letter: 'M',
+    name: '马拉松配速',
+    color: 'color-mix(in oklab, var(--intensity-aerobic), var(--intensity-threshold))',
+  },
+  { key: 'threshold', letter: 'T', name: '乳酸阈', color: 'var(--intensity-threshold)' },
+  { key: 'interval', letter: 'I', name: '间歇', color: 'var(--intensity-interval)' },
+  { key: 'repetition', letter: 'R', name: '重复跑', color: 'var(--intensity-speed)' },
+]
+
+/** 4'16; the service writes 4:16/km. */
+export const paceText = (text: string | undefined): string =>
+  (text ?? '—').replace(/\s*\/km/, '').replaceAll(/(\d):(\d\d)/g, "$1'$2")
+
+/** Without the letter and the name, which stand above it */
+export const guideText = (text: string | undefined): string => (text ?? '').replace(/^[A-Z]\s*[^：]*：/, '')
+
+/** 12 月 13 日 5 公里 19:27 */
+export function sourceText({ effort, recent }: VdotCandidate, today: DateKey): string {
+  const day = effort.date ? coverageDateText(effort.date.slice(0, 10), today) : ''
+  const when = recent ? day : isProfileEffort(effort) ? '档案' : `历史最快 ${day}`
+  return `${when} ${bestEffortDistanceLabel(effort.distanceM)} ${formatEffortTime(effort.elapsedSeconds)}`
+}
+
+const RACES: Record<string, string> = {
+  '800 米': '800 米',
+  '1500 米': '1500 米',
+  '3000 米': '3000 米',
+  '5 公里': '5 公里',
+  '10 公里': '10 公里',
+  半程马拉松: '半马',
+  全程马拉松: '全马',
+}
+const RACE_NAMES = Object.keys(RACES)
+
+export interface RaceTime {
+  name: string
+  time: string
+  /** The one that was run */
+  isRun: boolean
+  /** Only a limit */
+  note: string
+}
+
+/** Far from what was run a time says little: at most so fast over longer races, roughly so over shorter ones. */
+export function raceTimes({ input, equivalents }: RaceEquivalents): RaceTime[] {
+  const run = RACE_NAMES.indexOf(input.distance)
+  return RACE_NAMES.flatMap((distance, place) => {
+    const known = equivalents.find((race) => race.distance === distance)
+    const isRun = place === run
+    if (!known && !isRun) return []
+    const isFar = !isRun && known?.reliability?.includes('上限')
+    return [
+      {
+        name: RACES[distance]!,
+        time: isRun ? input.time : known!.daniels,
+        isRun,
+        note: isFar ? (place > run ? '上限' : '参考') : '',
+      },
+    ]
+  })
+}

@@ -1,0 +1,27 @@
+import type { BestEffortAxis } from './efforts'
+
+/** A radar around 0, the first axis upwards. */
+
+const RADIUS = 68
+
+/** Where shares of the radius lie, each on its own axis */
+export const radarCorners = (shares: readonly number[]): { x: number; y: number }[] =>
+  shares.map((share, place) => {
+    const turn = (2 * Math.PI * place) / shares.length
+    return { x: RADIUS * share * Math.sin(turn), y: -RADIUS * share * Math.cos(turn) }
+  })
+
+export const radarShape = (shares: readonly number[]): string =>
+  `M${radarCorners(shares)
+    .map(({ x, y }) => `${x.toFixed(1)} ${y.toFixed(1)}`)
+    .join('L')}z`
+
+const valuesOf = (axes: readonly BestEffortAxis[]) =>
+  axes.flatMap(({ bestVdot, recentVdot }) => [bestVdot, recentVdot ?? bestVdot])
+
+export const radarMinimum = (axes: readonly BestEffortAxis[]): number =>
+  Math.min(30, ...valuesOf(axes).map((value) => value / 2))
+
+/** What a good runner reaches, or more */
+export const radarMaximum = (axes: readonly BestEffortAxis[], gender: string | null | undefined): number =>
+  Math.max(gender?.toUpperCase() === 'FEMALE' ? 48 : 60, ...valuesOf(axes))

@@ -1,0 +1,41 @@
+import { shallowRef, watch } from 'vue'
+import {
+  loadDisplayPreferences,
+  setDisplayPreference,
+  useDisplayPreferences,
+} from '@/lib/account/preferences'
+import type { BestEffort } from '@/lib/api/schedule'
+import { runnerId } from '@/lib/session'
+import { newBestIn, SEEN_BESTS, seenBestsIn, withBests } from './new-best'
+import { useBestEfforts } from './useBestEfforts'
+
+/** A run that was faster than all before it, until it has been celebrated */
+export function useNewBest() {
+  const userId = runnerId.value!
+  const { efforts } = useBestEfforts()
+  const { preferences, syncedUserId } = useDisplayPreferences()
+  const due = shallowRef<BestEffort | null>(null)
+
+  const seen = () => seenBestsIn(preferences.value[SEEN_BESTS])
+  const newBest = () => newBestIn(efforts.value!, seen() ?? {})
+  function keepAsSeen() {
+    const bests = withBests(seen(), efforts.value!)
+    if (JSON.stringify(bests) !== JSON.stringify(seen())) setDisplayPreference(SEEN_BESTS, bests)
+  }
+  watch(
+    [efforts, syncedUserId],
+    async () => {
+      if (!efforts.value || syncedUserId.value !== userId || due.value) return
+      // Another device may have celebrated it meanwhile.
+      if (newBest()) await loadDisplayPreferences(userId)
+      due.value = newBest()
+      if (!due.value) keepAsSeen()
+    },
+    { immediate: true },
+  )
+
+  function onClose() {
+    due.value = null
+  }
+  return { due, onShow: keepAsSeen, onClose }
+}

@@ -1,0 +1,112 @@
+import type { AthleteProfile } from '@/lib/api/profile'
+import type { LoadTrendDay } from '@/lib/api/schedule'
+import { finiteNumberOrNull } from '@/lib/checks'
+import { shiftDateKey, type DateKey, type Moment } from '@/lib/time'
+import { isKnown } from '@/records/statistics/training-days'
+import {
+  computeStaminaDays,
+  evaluateStamina,
+  type StaminaInput,
+  type StaminaResult,
+} from '../form/stamina-days'
+
+/** How hard the last weeks were for what the runner is used to, and how much strength that left. */
+
+/** Of each day: the service's where it keeps one, or else what the model makes of the loads */
+export const mergeStaminaSeries = (
+  input: StaminaInput,
+  dates: readonly DateKey[],
+  firstActivityDate: DateKey | null | undefined,
+  profile: AthleteProfile | null | undefined,
+  now: Moment,
+): StaminaResult[] =>
+  dates.map((date) => evaluateStamina(computeStaminaDays(input, date, firstActivityDate, profile, now)))
+
+export interface FitnessDay {
+  date: DateKey
+  /** The daily average of the last week, and the one that the runner is used to */
+  load: number | null
+  longLoad: number | null
+  /** Of the one to the other, as the service reckons it */
+  ratio: number | null
+  isWarmingUp: boolean
+  stamina: number | null
+  /** In points, above and below the stamina */
+  halfWidth: number | null
+  /** What moved the stamina */
+  ledger: string | null
+  activityCount: number
+  km: number
+}
+
+export const fitnessDays = (days: readonly LoadTrendDay[], stamina: readonly StaminaResult[]): FitnessDay[] =>
+  days.map((day, place) => {
+    const known = stamina[place]
+    const isScored = known !== undefined && !known.insufficient
+    return {
+      date: day.date.slice(0, 10),
+      load: isKnown(day) ? finiteNumberOrNull(day.acuteDailyLoad7d) : null,
+      longLoad: isKnown(day) ? finiteNumberOrNull(day.baselineDailyLoad21d) : null,
+      ratio: finiteNumberOrNull(day.loadRatio),
+      isWarmingUp: day.ratioUnavailableReason === 'warming_up',
+      stamina: isScored ? known.score : null,
+      halfWidth: isScored ? known.bandHalfWidth : null,
+      ledger: isScored ? known.ledgerSummary : null,
+      activityCount: day.activityCount ?? 0,
+      km: day.volumeKm ?? 0,
+    }
+  })
+
+// ---- In words ----
+
+export const SUMMARY_DAYS = 42
+const FORTNIGHT = 14
+const CLEAR_PERCENT = 10
+const CLEAR_POINTS = 5
+
+const LOAD_TEXTS = { up: '最近负荷在加大', down: '最近负荷在降低', flat: '最近负荷平稳' }
+const STAMINA_TEXTS = { up: '体力在回升', down: '体力在往下走', flat: '体力稳定' }
+
+function loadText({ ratio, isWarmingUp }: FitnessDay): string {
+  if (ratio === null) return isWarmingUp ? '记录不满 4 周，长期负荷没算出来' : ''
+  const percent = Math.round((ratio - 1) * 100)
+  if (Math.abs(percent) <= CLEAR_PERCENT) return LOAD_TEXTS.flat
+  return percent > 0 ? LOAD_TEXTS.up : LOAD_TEXTS.down
+}
+
+/** The latest against that of two weeks before, or the last one known until then */
+function staminaText(scored: readonly FitnessDay[]): string {
+  const latest = scored.at(-1)
+  const before = scored.filter(({ date }) => date <= shiftDateKey(latest!.date, -FORTNIGHT)).at(-1)
+  if (!before) return ''
+  const change = latest!.stamina! - before.stamina!
+  if (Math.abs(change) < CLEAR_POINTS) return STAMINA_TEXTS.flat
+  return change > 0 ? STAMINA_TEXTS.up : STAMINA_TEXTS.down
+}
+
+export interface FitnessSummary {
+  /** The last days of which anything is known */
+  load: FitnessDay | null
+  stamina: FitnessDay | null
+  /** The least of the last two weeks */
+  staminaMin: number | null
+  /** 最近负荷在加大，体力稳定。 */
+  headline: string
+  /** Some day since the first known one tells no load. */
+  hasGap: boolean
+}
+
+export function buildFitnessSummary(allDays: readonly FitnessDay[]): FitnessSummary {
+  const days = allDays.slice(-SUMMARY_DAYS)
+  const load = days.filter((day) => day.load !== null).at(-1) ?? null
+  const scored = days.filter(({ stamina }) => stamina !== null)
+  const fortnight = days.slice(-FORTNIGHT).flatMap(({ stamina }) => stamina ?? [])
+  const parts = [load && loadText(load), staminaText(scored)].filter(Boolean)
+  return {
+    load,
+    stamina: scored.at(-1) ?? null,
+    staminaMin: fortnight.length ? Math.min(...fortnight) : null,
+    headline: parts.length ? `${parts.join('，')}。` : '',
+    hasGap: days.some((day, place) => day.load === null && days[place - 1]?.load != null),
+  }
+}

@@ -1,0 +1,83 @@
+import { computed, watch } from 'vue'
+import { useNowClock, useToday } from '@/lib/account/clock'
+import { athleteProfileApi, profileKey } from '@/lib/api/profile'
+import { useRead } from '@/lib/api/read'
+import { scheduleApi, TRAINING, trainingKeys } from '@/lib/api/schedule'
+import { measureCompute } from '@/lib/telemetry'
+import { shiftDateKey, type DateKey } from '@/lib/time'
+import { settledDays } from '@/records/statistics/training-days'
+import { loadTrendOfYear, yearBack } from '@/records/statistics/useOlderDays'
+import { useTraining } from '@/training/reading'
+import type { StaminaInput } from '../form/stamina-days'
+import { HISTORY_DAYS, RECOVERY_HOUR, STAMINA_CUTOVER_DATE } from '../form/stamina-model'
+import { fitnessDays, mergeStaminaSeries } from './fitness-summary'
+
+const SHOWN_DAYS = 90
+const HOUR = 3_600_000
+
+/** What the runner's training weighed until a day */
+export function useLoads(day: () => DateKey) {
+  const today = useToday()
+  const from = computed(() => shiftDateKey(day(), 1 - SHOWN_DAYS))
+  /** What the statistics hold of the last year will do. */
+  const wanted = computed(() =>
+    from.value >= yearBack(today.value, 0).from
+      ? loadTrendOfYear(today.value)
+      : {
+          key: [TRAINING, 'load-trend', from.value, day()],
+          load: () => scheduleApi.getTrainingLoadTrend(from.value, day()),
+        },
+  )
+  const { data, error, refetch } = useRead(
+    () => wanted.value.key,
+    () => wanted.value.load(),
+  )
+  const loads = computed(
+    () => data.value && settledDays(data.value).filter(({ date }) => date >= from.value && date <= day()),
+  )
+  return { from, loads, error, refetch }
+}
+
+/** The same with what strength it left */
+export function useFitness(day: () => DateKey) {
+  const { now, today, hour } = useNowClock()
+  const { from, loads, error, refetch } = useLoads(day)
+
+  const scores = useRead(
+    () => trainingKeys.stamina(from.value, day()),
+    () => scheduleApi.getDailyStaminaScores(from.value, day()),
+  )
+  watch(
+    () => hour.value >= RECOVERY_HOUR.kept,
+    (isNightOver) => isNightOver && day() === today.value && void scores.refetch(),
+  )
+  /** Where the service has no score, the model makes one of half a year before. */
+  const needsReplay = computed(() => {
+    const known = scores.data.value
+    if (!known) return scores.error.value !== null
+    const dates = new Set(known.map(({ date }) => date))
+    return (loads.value ?? []).some(({ date }) => date < STAMINA_CUTOVER_DATE && !dates.has(date))
+  })
+  const { training } = useTraining(() =>
+    needsReplay.value ? { dateFrom: shiftDateKey(from.value, -HISTORY_DAYS), dateTo: day() } : null,
+  )
+  const { data: coverage } = useRead(trainingKeys.coverage, scheduleApi.getActivityCoverage, {
+    when: needsReplay,
+  })
+  const { data: profile } = useRead(profileKey, athleteProfileApi.getCurrentProfile, { when: needsReplay })
+
+  /** A night is over at a full hour, so the minutes between change nothing. */
+  const thisHour = computed(() => Math.floor(now.value.getTime() / HOUR) * HOUR)
+  const stamina = computed(() => {
+    const input: StaminaInput = {
+      trainResults: training.value?.trainResults ?? [],
+      staminaScores: scores.data.value,
+    }
+    const dates = (loads.value ?? []).map(({ date }) => date)
+    return measureCompute('stamina_history', input.trainResults.length, () =>
+      mergeStaminaSeries(input, dates, coverage.value?.firstActivityDate, profile.value, thisHour.value),
+    )
+  })
+  const days = computed(() => loads.value && fitnessDays(loads.value, stamina.value))
+  return { days, error, refetch }
+}

@@ -1,0 +1,25 @@
+import { computed } from 'vue'
+import { athleteProfileApi, profileKey } from '@/lib/api/profile'
+import { useRead } from '@/lib/api/read'
+import { useWrite } from '@/lib/api/write'
+import { normalizeThresholdState } from '@/training/zones/anchors'
+
+/** Whether a run of late says more of the runner's pace than the profile, and what becomes of it */
+export function useAnchorPrompt() {
+  const { data: profile } = useRead(profileKey, athleteProfileApi.getCurrentProfile)
+  const state = computed(() => normalizeThresholdState(profile.value))
+  const mayAsk = computed(() => profile.value !== undefined && state.value?.evidenceGapType !== 'none')
+  const { data } = useRead([...profileKey, 'anchor-prompt'], athleteProfileApi.getPaceAnchorPrompt, {
+    when: mayAsk,
+  })
+  /** Null while there is nothing to ask */
+  const prompt = computed(() => {
+    const { anchorSource, dismissed } = data.value ?? {}
+    return mayAsk.value && anchorSource === 'missing' && !dismissed ? data.value! : null
+  })
+
+  const answer = { failed: '保存失败，请重试', quiet: true, touches: () => [profileKey] }
+  const confirming = useWrite(athleteProfileApi.confirmPaceAnchorCandidate, answer)
+  const dismissing = useWrite(athleteProfileApi.dismissPaceAnchorPrompt, answer)
+  return { profile, state, prompt, confirming, dismissing }
+}

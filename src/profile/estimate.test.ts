@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest'
+import { formatHoursClock } from '@/lib/durations'
+import { equivalentTimes, estimateThresholdPace, parseClockTime, type EstimateInput } from './estimate'
+
+test.each([
+  ['4\'30"', 270],
+  ['4′30″', 270],
+  [' 4’30” ', 270],
+  ['4.5:00', 270],
+  ['4:', 240],
+  ['1:00:00', 3600],
+  ['4:60', null],
+  ['1:60:00', null],
+  ['-1:00', null],
+  ['0:00', null],
+  ['1:2:3:4', null],
+  ['270', null],
+  ['', null],
+  [undefined, null],
+])('%s is %s seconds', (text, seconds) => {
+  expect(parseClockTime(text)).toBe(seconds)
+})
+
+test.each<[EstimateInput, [ltSec: number, vdot: number, basis: string] | null]>([
+  [{ pb10k: '40:00' }, [245, 56, 'pb10k']],
+  [{ pb5k: '20:00' }, [257, 53, 'pb5k']],
+  [{ pbMarathon: '3:30:00' }, [269, 50, 'pbMarathon']],
+  [{ pbMarathon: '3:30:00', pb10k: '40:00' }, [245, 56, 'pb10k']],
+  [{ pbMarathon: '3:30:00', pb10k: '40:00', preferredDist: 'pbMarathon' }, [269, 50, 'pbMarathon']],
+  [{ pb10k: '半小时', pbHalfMarathon: '1:30:00' }, [246, 56, 'pbHalfMarathon']],
+  [{ lactateThresholdPace: '6:00', pb10k: '40:00' }, [360, 34, 'lactateThresholdPace']],
+  [{ lactateThresholdPace: '2:00' }, [120, 82, 'lactateThresholdPace']],
+  [{ lactateThresholdPace: '12:00' }, [720, 30, 'lactateThresholdPace']],
+  // The first that can be read decides, also when it can't be true.
+  [{ lactateThresholdPace: '1:59', pb10k: '40:00' }, null],
+  [{ pb10k: '15:00', pbHalfMarathon: '1:30:00' }, null],
+  [{}, null],
+])('%o', (input, expected) => {
+  const estimate = estimateThresholdPace(input)
+  expect(estimate && [estimate.ltSec, estimate.vdot, estimate.basis]).toEqual(expected)
+})
+
+test('five zones, and times over other distances that lead back to the same threshold', () => {
+  const { zones } = estimateThresholdPace({ lactateThresholdPace: '4:30' })!
+  expect(zones.map(({ pace }) => pace)).toEqual(['5\'38"', '5\'08"', '4\'30"', '4\'12"', '3\'58"'])
+  for (const [key, seconds] of Object.entries(equivalentTimes(270)))
+    expect(estimateThresholdPace({ [key]: formatHoursClock(seconds) })?.ltSec).toBe(270)
+})

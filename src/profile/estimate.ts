@@ -1,0 +1,89 @@
+import { formatPaceMarks } from '@/training/quantities'
+
+/** What one time or pace says about a runner, at once and without asking the service. */
+
+export type BestTimeKey = 'pb5k' | 'pb10k' | 'pbHalfMarathon' | 'pbMarathon'
+
+export interface EstimateInput extends Partial<Record<BestTimeKey, string>> {
+  /** Per kilometre */
+  lactateThresholdPace?: string
+  /** Is looked at before the other best times. */
+  preferredDist?: string
+}
+
+export interface ThresholdEstimate {
+  /** Seconds per kilometre */
+  ltSec: number
+  vdot: number
+  source: 'threshold' | 'performance'
+  /** The field that decided */
+  basis: BestTimeKey | 'lactateThresholdPace'
+  zones: { name: string; pace: string; color: string }[]
+}
+
+/** From a race's average pace to the threshold pace, in the order in which best times are trusted. */
+export const PB_PACE_FACTORS: readonly { key: BestTimeKey; km: number; factor: number }[] = [
+  { key: 'pb10k', km: 10, factor: 1.02 },
+  { key: 'pbHalfMarathon', km: 21.0975, factor: 0.96 },
+  { key: 'pb5k', km: 5, factor: 1.07 },
+  { key: 'pbMarathon', km: 42.195, factor: 0.9 },
+]
+
+const zone = (name: string, offset: number, intensity: string) => ({
+  name,
+  offset,
+  color: `var(--intensity-${intensity})`,
+})
+/** Seconds per kilometre beside the threshold pace */
+export const ZONES = [
+  zone('恢复', 68, 'recovery'),
+  zone('有氧', 38, 'aerobic'),
+  zone('阈值', 0, 'threshold'),
+  zone('间歇', -18, 'interval'),
+  zone('速度', -32, 'speed'),
+]
+
+/** Seconds of 4:30, 4'30", 4′30″ or 1:05:30; null for anything else. */
+export function parseClockTime(value: unknown): number | null {
+  const text = String(value ?? '')
+    .trim()
+    .replaceAll(/['’′]/g, ':')
+    .replaceAll(/["”″]/g, '')
+  const parts = text.split(':').map(Number)
+  const [, ...belowSixty] = parts
+  const isClock =
+    (parts.length === 2 || parts.length === 3) &&
+    parts.every((part) => part >= 0 && part < Infinity) &&
+    belowSixty.every((part) => part < 60)
+  return (isClock && Math.round(parts.reduce((total, part) => total * 60 + part, 0))) || null
+}
+
+function thresholdOf(input: EstimateInput): Pick<ThresholdEstimate, 'ltSec' | 'basis'> | null {
+  const typed = parseClockTime(input.lactateThresholdPace)
+  if (typed) return { ltSec: typed, basis: 'lactateThresholdPace' }
+  const preferred = PB_PACE_FACTORS.filter(({ key }) => key === input.preferredDist)
+  for (const { key, km, factor } of [...preferred, ...PB_PACE_FACTORS]) {
+    const seconds = parseClockTime(input[key])
+    if (seconds) return { ltSec: Math.round((seconds / km) * factor), basis: key }
+  }
+  return null
+}
+
+export function estimateThresholdPace(input: EstimateInput): ThresholdEstimate | null {
+  const threshold = thresholdOf(input)
+  if (!threshold || threshold.ltSec < 120 || threshold.ltSec > 720) return null
+  const { ltSec, basis } = threshold
+  return {
+    ltSec,
+    basis,
+    source: basis === 'lactateThresholdPace' ? 'threshold' : 'performance',
+    vdot: Math.min(82, Math.max(30, Math.round(285 / (ltSec / 60) - 14))),
+    zones: ZONES.map(({ name, offset, color }) => ({ name, pace: formatPaceMarks(ltSec + offset), color })),
+  }
+}
+
+/** What a threshold pace is worth over each distance, in seconds. */
+export const equivalentTimes = (ltSec: number) =>
+  Object.fromEntries(
+    PB_PACE_FACTORS.map(({ key, km, factor }) => [key, Math.round((ltSec * km) / factor)]),
+  ) as Record<BestTimeKey, number>

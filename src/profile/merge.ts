@@ -1,0 +1,45 @@
+import type { RaceGoalForm } from '@/training/races/race-goals'
+import { PROFILE_FIELDS, type AthleteProfileForm } from './form'
+
+/**
+ * The profile changes behind its open form: the coach writes into it, a best time is confirmed beside it. Whatever the
+ * runner has typed stays, and everything else follows.
+ */
+
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+
+/** Only what changed there and not here; otherwise the very same value stays, and with it what is half typed. */
+const newer = <T>(typed: T, before: T, now: T): T =>
+  isSame(typed, before) && !isSame(before, now) ? now : typed
+
+function mergeRaces(typed: RaceGoalForm[], before: RaceGoalForm[], now: RaceGoalForm[]): RaceGoalForm[] {
+  if (isSame(typed, before) || isSame(before, now)) return newer(typed, before, now)
+  const withId = (races: RaceGoalForm[], id: unknown) =>
+    id === undefined ? undefined : races.find(({ extra }) => extra.goalId === id)
+  const kept = typed.flatMap((race) => {
+    const old = withId(before, race.extra.goalId)
+    if (!old) return race
+    return newer<RaceGoalForm | undefined>(race, old, withId(now, race.extra.goalId)) ?? []
+  })
+  const added = now.filter(
+    ({ extra: { goalId } }) => goalId !== undefined && !withId(before, goalId) && !withId(typed, goalId),
+  )
+  return [...kept, ...added]
+}
+
+export function mergeProfileForms(
+  typed: AthleteProfileForm,
+  before: AthleteProfileForm,
+  now: AthleteProfileForm,
+): AthleteProfileForm {
+  return {
+    ...typed,
+    ...Object.fromEntries(
+      PROFILE_FIELDS.map((field) => [field, newer(typed[field], before[field], now[field])]),
+    ),
+    lsdStrategies: newer(typed.lsdStrategies, before.lsdStrategies, now.lsdStrategies),
+    raceGoals: mergeRaces(typed.raceGoals, before.raceGoals, now.raceGoals),
+  }
+}
+
+export const isChanged = (typed: AthleteProfileForm, stored: AthleteProfileForm) => !isSame(typed, stored)

@@ -1,0 +1,23 @@
+import { shallowRef } from 'vue'
+import type { AthleteProfile } from '@/lib/api/profile'
+import { onAccountChange } from '@/lib/session'
+
+/** Any room opens the runner's training profile; the frame shows it. */
+export interface ProfileRequest {
+  /** Three steps with buttons alone, in place of the whole form */
+  guided?: boolean
+  /** Only the threshold */
+  dense?: boolean
+  /** What waits for the profile goes on. */
+  saved?: (profile: AthleteProfile) => void
+}
+
+/** A new object each time */
+export const profileRequest = shallowRef<ProfileRequest | null>(null)
+onAccountChange(() => {
+  profileRequest.value = null
+})
+
+export const openProfile = (request: ProfileRequest = {}) => {
+  profileRequest.value = { ...request }
+}

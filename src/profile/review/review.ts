@@ -1,0 +1,23 @@
+import type { AthleteProfile } from '@/lib/api/profile'
+import { readStored, writeStored } from '@/lib/storage'
+import { momentMillis } from '@/lib/time'
+
+/** What was written down a month ago may not be true any more. */
+
+const REVIEWED_FOR_DAYS = 30
+
+export function isProfileReviewDue(profile: AthleteProfile | null | undefined, now = new Date()): boolean {
+  if (!profile?.id || profile.profileCompleted !== true) return false
+  const until = new Date(momentMillis(profile.updatedAt))
+  until.setDate(until.getDate() + REVIEWED_FOR_DAYS)
+  return now >= until
+}
+
+/** Closed without an answer, it is left alone for as long as the browser is open. */
+const dismissalKey = (userId: number) => `klvr.training-reminders.profile-dismissed.${userId}`
+
+export const isProfileReminderDismissed = (userId: number, updatedAt: string): boolean =>
+  readStored(dismissalKey(userId), 'session') === updatedAt
+
+export const markProfileReminderDismissed = (userId: number, updatedAt: string) =>
+  writeStored(dismissalKey(userId), updatedAt, 'session')

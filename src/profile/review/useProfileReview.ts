@@ -1,0 +1,34 @@
+import { useDocumentVisibility } from '@vueuse/core'
+import { computed, ref, watch } from 'vue'
+import { useNowClock } from '@/lib/account/clock'
+import { athleteProfileApi, profileKey } from '@/lib/api/profile'
+import { useRead } from '@/lib/api/read'
+import { runnerId } from '@/lib/session'
+import { isProfileReminderDismissed, isProfileReviewDue, markProfileReminderDismissed } from './review'
+
+/** Whether it is time to look through the profile again */
+export function useProfileReview() {
+  const userId = runnerId.value!
+  const { now } = useNowClock()
+  const { data: profile, refetch } = useRead(profileKey, athleteProfileApi.getCurrentProfile)
+
+  const dismissed = ref<string>()
+  const due = computed(() => {
+    const updatedAt = profile.value?.updatedAt
+    if (!updatedAt || !isProfileReviewDue(profile.value, now.value)) return null
+    return updatedAt === dismissed.value || isProfileReminderDismissed(userId, updatedAt) ? null : updatedAt
+  })
+
+  /** It may have been done elsewhere meanwhile. */
+  const visibility = useDocumentVisibility()
+  watch(visibility, (state) => {
+    if (state === 'visible' && due.value) void refetch()
+  })
+
+  function onClose() {
+    const updatedAt = profile.value!.updatedAt!
+    dismissed.value = updatedAt
+    markProfileReminderDismissed(userId, updatedAt)
+  }
+  return { due, onClose }
+}

@@ -1,0 +1,139 @@
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { useToday } from '@/lib/account/clock'
+import { businessCodeOf, RefusedError } from '@/lib/api/envelope'
+import { athleteProfileApi, profileKey, type AthleteProfile } from '@/lib/api/profile'
+import { holdAnswer, useRead } from '@/lib/api/read'
+import { useWrite } from '@/lib/api/write'
+import { formatTimeText } from '@/training/inputs/time-parts'
+import { trainingChanged } from '@/training/reading'
+import { normalizeThresholdState } from '@/training/zones/anchors'
+import {
+  ANCHOR_FIELDS,
+  buildProfilePayload,
+  emptyProfileForm,
+  personalBestOf,
+  profileFormOf,
+  type ProfileField,
+} from './form'
+import { isChanged, mergeProfileForms } from './merge'
+import { PROFILE_ERROR_TEXTS, PROFILE_REFUSALS, profileMistakes } from './rules'
+
+export type ProfileForm = ReturnType<typeof useProfileForm>
+
+async function send(profile: AthleteProfile) {
+  const answer = await athleteProfileApi.upsertCurrentProfile(profile)
+  if (answer.code === 200 && !answer.data) throw new RefusedError('empty-athlete-profile-response')
+  return answer
+}
+
+/** The runner's profile while it is being edited: read, checked, saved, and never rebuilt over what was typed. */
+export function useProfileForm() {
+  const today = useToday()
+  const {
+    data: profile,
+    error,
+    isFetching,
+    refetch,
+  } = useRead(profileKey, athleteProfileApi.getCurrentProfile)
+  // What is held may be from this morning.
+  if (profile.value) void refetch()
+
+  const form = reactive(emptyProfileForm())
+  const stored = shallowRef(emptyProfileForm())
+  watch(
+    profile,
+    (answer) => {
+      if (!answer) return
+      const now = () => profileFormOf(answer, today.value)
+      Object.assign(form, mergeProfileForms(form, stored.value, now()))
+      stored.value = now()
+    },
+    { immediate: true },
+  )
+  const isUnread = computed(() => Boolean(error.value) || profile.value === null)
+
+  /** What is missing to reckon paces from, in the service's own words where it has some */
+  const anchorHint = computed(
+    () => normalizeThresholdState(profile.value)?.evidenceGapFact ?? '填 1 项 1500 米及以上全力成绩即可推算',
+  )
+
+  // ---- What is wrong ----
+
+  const isChecked = ref(false)
+  const mistakes = computed(() => (isChecked.value ? profileMistakes(form, stored.value, today.value) : {}))
+  watch(mistakes, (found) => {
+    if (!Object.keys(found).length) isChecked.value = false
+  })
+
+  /** The service's word on one field holds until that changes. */
+  const refusal = shallowRef<{ field: ProfileField; value: string; message: string } | null>(null)
+  const refused = computed(() => {
+    const last = refusal.value
+    return last && form[last.field] === last.value ? last : null
+  })
+
+  const errorOf = (field: string) =>
+    mistakes.value[field] ?? (refused.value?.field === field ? refused.value.message : undefined)
+  /** The fields that keep the profile from being saved */
+  const wrongFields = computed(() => [
+    ...Object.keys(mistakes.value),
+    ...(refused.value ? [refused.value.field] : []),
+  ])
+
+  // ---- Saving ----
+
+  const { write, isSending, problem } = useWrite(send, {
+    failed: '训练档案保存失败',
+    texts: PROFILE_ERROR_TEXTS,
+    quiet: true,
+    onFailed(failure) {
+      const code = businessCodeOf(failure)
+      const field = PROFILE_REFUSALS[code]?.field
+      // Over a distance that the form doesn't know
+      if (!field && code.startsWith('invalid-personal-best-')) problem.value = '该项目成绩不合理'
+      if (!field) return
+      const value = form[field]
+      const shown = personalBestOf(field) && formatTimeText(value, 'duration', true, false)
+      const message = shown ? `${problem.value}：现在是「${shown}」，请重新填` : problem.value
+      refusal.value = { field, value, message }
+      problem.value = ''
+    },
+  })
+
+  /** Answers the profile as the service keeps it, or null while something is wrong. */
+  async function save(): Promise<AthleteProfile | null> {
+    if (!profile.value || isUnread.value) return null
+    refusal.value = null
+    problem.value = ''
+    isChecked.value = true
+    if (wrongFields.value.length) return null
+    const answer = await write(buildProfilePayload(form, profile.value))
+    if (!answer) return null
+    await holdAnswer(answer.data, ...profileKey)
+    void trainingChanged()
+    return answer.data
+  }
+
+  return {
+    form,
+    profile,
+    anchorHint,
+    isFetching,
+    isUnread,
+    readAgain: refetch,
+    isChanged: () => isChanged(form, stored.value),
+    /** Nothing was typed that the service would rate anew. */
+    isRated: computed(() =>
+      ANCHOR_FIELDS.every((field) => form[field].trim() === stored.value[field].trim()),
+    ),
+    errorOf,
+    wrongFields,
+    problem,
+    isSending,
+    save,
+    /** Until the next attempt nothing is called wrong. */
+    forgetMistakes() {
+      isChecked.value = false
+    },
+  }
+}

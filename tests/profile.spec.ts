@@ -1,0 +1,93 @@
+import type { Page } from '@playwright/test'
+import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
+
+async function openProfile(page: Page) {
+  await page.getByRole('button', { name: 'menu' }).click()
+  await page.getByRole('menuitem', { name: '训练档案' }).click()
+  return page.getByRole('dialog', { name: '训练档案' })
+}
+
+test('a new runner gets paces from a 10 km time and a race in five weeks, with presses alone', async ({
+  page,
+}) => {
+  await arrive(page, 'newcomer')
+  await page.getByRole('button', { name: '同意', exact: true }).tap()
+  const profile = await openProfile(page)
+  await profile.getByRole('button', { name: '填 1 项 1500 米及以上全力成绩即可推算' }).tap()
+
+  const paces = profile.getByRole('list', { name: '训练配速' })
+  await profile.getByRole('button', { name: '调慢' }).tap()
+  await expect(paces).toContainText('4\'35"')
+  await profile.getByRole('spinbutton', { name: '分' }).getByText('47', { exact: true }).tap()
+  await expect(paces).toContainText('4\'48"')
+  await expect(profile.getByText('≈ 1:45:29')).toBeVisible()
+  expect(await obstaclesOn(page)).toEqual([])
+
+  await profile.getByRole('button', { name: '继续' }).tap()
+  await profile.getByRole('button', { name: '半程马拉松' }).tap()
+  for (let week = 14; week > 5; week--) await profile.getByRole('button', { name: '减一周' }).tap()
+  await profile.getByRole('button', { name: '保存' }).tap()
+  await expect(profile).toBeHidden()
+
+  await openProfile(page)
+  await expect(profile.getByRole('button', { name: /^阈值强度/ })).toContainText('– 4\'48"')
+  await expect(profile.getByRole('button', { name: /半程马拉松.*还有 35 天（约 5 周）/ })).toBeVisible()
+})
+
+test('a run of late moves the threshold once the runner says so, and a half typed weight stays', async ({
+  page,
+}) => {
+  await arrive(page, 'member')
+  const profile = await openProfile(page)
+  await profile.getByRole('button', { name: /^基础资料/ }).tap()
+  const weight = profile.getByRole('textbox', { name: '体重 kg' })
+  await weight.fill('7')
+
+  const race = profile.getByRole('region', { name: '配速基准' })
+  const [before, after] = await race
+    .getByRole('row', { name: /^阈值配速/ })
+    .getByRole('cell')
+    .allTextContents()
+  await expect(race.getByRole('row', { name: /^10 公里/ })).toContainText('/公里')
+  const threshold = profile.getByRole('button', { name: /^阈值强度/ })
+  await expect(threshold).toContainText(`– ${before}`)
+  expect(await obstaclesOn(page)).toEqual([])
+  await race.getByRole('button', { name: '设为10 公里成绩' }).tap()
+  await expect(threshold).toContainText(`– ${after}`)
+  await expect(race).toBeHidden()
+  await expect(weight).toHaveValue('7')
+
+  await weight.fill('73')
+  await profile.getByRole('button', { name: '保存' }).tap()
+  await expect(profile).toBeHidden()
+  await openProfile(page)
+  await expect(profile.getByRole('button', { name: /^基础资料/ })).toContainText('73 kg')
+  await expect(threshold).toContainText(`– ${after}`)
+})
+
+test.describe('on a desktop', () => {
+  test.use({ viewport: { width: 1280, height: 800 }, hasTouch: false })
+
+  test('a time that nobody has run is refused and mended, and everything else stays as it was typed', async ({
+    page,
+  }) => {
+    await arrive(page, 'runner')
+    const profile = await openProfile(page)
+    await profile.getByRole('button', { name: /^心率/ }).click()
+    await profile.getByRole('textbox', { name: '静息心率' }).fill('47')
+    const minutes = profile.getByRole('group', { name: '5 公里成绩' }).getByRole('textbox', { name: '分' })
+    await minutes.fill('11')
+    expect(await obstaclesOn(page)).toEqual([])
+    await profile.getByRole('button', { name: '保存' }).click()
+    const refusal = profile.getByText(/^5 公里成绩不合理：现在是「11:\d\d」，请重新填$/)
+    await expect(refusal).toBeInViewport()
+
+    await minutes.fill('18')
+    await expect(refusal).toBeHidden()
+    await profile.getByRole('button', { name: '保存' }).click()
+    await expect(profile).toBeHidden()
+    await openProfile(page)
+    await expect(profile.getByRole('button', { name: /^心率/ })).toContainText('静息 47')
+    await expect(minutes).toHaveValue('18')
+  })
+})
