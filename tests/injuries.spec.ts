@@ -45,9 +45,24 @@ test('a sore calf is recorded, heals, and is written about without opening again
   await expect(book(page).getByRole('listitem').filter({ hasText: '左小腿' })).toBeVisible()
 })
 
+test('an injury whose answer was lost is written once', async ({ page }) => {
+  await arrive(page, 'runner')
+  await openBook(page)
+  await button(page, '左小腿').click()
+  await page.request.post('/api/sample/cut', { data: { path: '/injuries', method: 'POST', times: 1 } })
+  await button(page, '保存').click()
+  await expect(book(page).getByRole('alert')).toBeVisible()
+  await button(page, '停练').click()
+  await button(page, '保存').click()
+  await expect(button(page, '停练')).toHaveAttribute('aria-pressed', 'true')
+  await button(page, '返回').click()
+  await expect(book(page)).toContainText('当前伤病 · 2 处')
+})
+
 test('what was typed goes only when the runner says so', async ({ page }) => {
   await arrive(page, 'runner')
   await openBook(page)
+  await button(page, '记一条').click()
   await book(page).getByLabel('痛感描述').fill('提速发紧')
   const question = page.getByRole('alertdialog')
   for (const way of ['返回', '取消', '关闭']) {
@@ -62,11 +77,9 @@ test('what was typed goes only when the runner says so', async ({ page }) => {
 
 test('what can’t be read is not an empty book', async ({ page }) => {
   await arrive(page, 'runner')
-  await openBook(page)
   await page.request.post('/api/sample/refuse', { data: { path: '/injuries', msg: 'not-authorized' } })
   await page.reload()
   await openBook(page)
-  await button(page, '返回').click()
   await expect(book(page).getByRole('alert')).toContainText('读取失败')
   await expect(book(page)).not.toContainText('暂无当前伤病')
   await page.request.post('/api/sample/behave')

@@ -141,22 +141,26 @@ const injuries = worldPart('injuries', (world) => {
   const book = { nextId: 1, nextEventId: 1, all: [] as Injury[] }
   for (const { start, healedAfter, happened, ...sample } of SAMPLES) {
     const startedOn = start(todayOf(world, sample.userId))
-    const events = happened.map(([day, event], place) => ({
-      authorId: sample.userId,
-      ...event,
-      id: book.nextEventId++,
-      createdAt: new Date(
-        Date.parse(`${shiftDateKey(startedOn, day)}T12:10:00Z`) + place * 240_000,
-      ).toISOString(),
-    }))
+    const events = happened
+      .map(([day, event], place) => ({
+        authorId: sample.userId,
+        ...event,
+        id: book.nextEventId++,
+        createdAt: new Date(
+          Date.parse(`${shiftDateKey(startedOn, day)}T12:10:00Z`) + place * 240_000,
+        ).toISOString(),
+      }))
+      .filter(({ createdAt }) => Date.parse(createdAt) <= world.now().getTime())
     book.all.push({
       ...untold,
       status: 'REDUCED',
       ...sample,
+      painScore:
+        events.filter((event) => event.painScore != null).at(-1)?.painScore ?? sample.painScore ?? null,
       id: book.nextId++,
       startedOn,
       recoveredOn: healedAfter ? shiftDateKey(startedOn, healedAfter) : null,
-      events: events.filter(({ createdAt }) => Date.parse(createdAt) <= world.now().getTime()),
+      events,
     })
   }
   return book

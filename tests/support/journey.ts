@@ -1,19 +1,22 @@
 import { AxeBuilder } from '@axe-core/playwright'
-import { expect, test as base, type Browser, type Page } from '@playwright/test'
+import { expect, test as base, type Browser, type BrowserContext, type Page } from '@playwright/test'
 import { sampleId, type SampleName } from '../../service/people.ts'
 import type { ScheduleData } from '../../src/lib/api/records.ts'
 
+/** The app asks nothing by itself while a hand moves on the page. */
+const keepBusy = (context: BrowserContext) =>
+  context.addInitScript(() => setInterval(() => dispatchEvent(new Event('wheel')), 1000))
+
 /** A journey through a sample world of its own. */
-export const test = base.extend({
-  context: async ({ context, baseURL }, use, { testId }) => {
+export const test = base.extend<{ meetsPrompts: boolean }>({
+  /** Only for journeys that are about what the app asks by itself */
+  meetsPrompts: [false, { option: true }],
+  context: async ({ context, baseURL, meetsPrompts }, use, { testId }) => {
     const world = `${testId}-${Date.now()}`
     await context.addCookies([{ name: 'sample-world', value: world, url: baseURL }])
     // Calls without cookies find their world by the header.
     await context.setExtraHTTPHeaders({ 'X-Sample-World': world })
-    // A run that waits for its plan is asked about only where a journey is about that.
-    await context.addInitScript((ids) => {
-      for (const id of ids) localStorage.setItem(`klvr.startup.claim-days.${id}`, '0')
-    }, Object.values(sampleId))
+    if (!meetsPrompts) await keepBusy(context)
     await use(context)
   },
 })
@@ -25,10 +28,15 @@ export async function arrive(page: Page, person: SampleName, address = '/') {
 }
 
 /** A page in another browser, in which nobody is signed in, looking at the same world. */
-export async function pageElsewhere(browser: Browser, page: Page): Promise<Page> {
+export async function pageElsewhere(
+  browser: Browser,
+  page: Page,
+  { meetsPrompts = false } = {},
+): Promise<Page> {
   const cookies = await page.context().cookies()
   const elsewhere = await browser.newContext()
   await elsewhere.addCookies(cookies.filter(({ name }) => name === 'sample-world'))
+  if (!meetsPrompts) await keepBusy(elsewhere)
   return elsewhere.newPage()
 }
 

@@ -90,7 +90,7 @@ export interface InjurySuggestion {
   injuryId?: number | null
 }
 
-const INJURIES = 'injuries'
+export const INJURIES = 'injuries'
 /** The runner's own */
 export const injuriesKey = [INJURIES, 'mine'] as const
 export const injuryKey = (injuryId: number) => [INJURIES, injuryId] as const

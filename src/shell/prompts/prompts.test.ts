@@ -7,7 +7,6 @@ import { startService } from '../../../tests/support/service.ts'
 import { activityPlanMatchApi, type ActivityPlanMatch } from '@/lib/api/plan-match'
 import { trainingReminderPreferencesApi } from '@/lib/api/preferences'
 import { queryClient } from '@/lib/api/read'
-import { consentSettled } from '../consent-state'
 import Prompts from './Prompts.vue'
 
 const NOON = '2026-12-23T12:00:00+08:00'
@@ -20,7 +19,6 @@ beforeEach(() => {
     shouldAdvanceTime: true,
     toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'],
   })
-  consentSettled.value = true
 })
 afterEach(async () => {
   await signOutPage()

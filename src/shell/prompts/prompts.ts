@@ -1,6 +1,8 @@
 import { defineAsyncComponent, type Component, type Ref } from 'vue'
 import { useFeelingCheck } from '@/activity/feeling/useFeelingCheck'
+import { useNewBest } from '@/home/bests/useNewBest'
 import type { ViewKey } from '@/lib/navigation'
+import { useProfileReview } from '@/profile/review/useProfileReview'
 import { usePlanMatchPrompt } from '@/records/plan-match/usePlanMatchPrompt'
 import { useSettingsConfirmation } from '@/settings/confirm/useSettingsConfirmation'
 
@@ -21,8 +23,12 @@ interface PromptRow {
   view?: ViewKey
 }
 
-/** What the app asks by itself, the most urgent first: a room adds its line here. */
+/** What the app asks or tells by itself, the most urgent at the head: a room adds its line here. */
 export const PROMPTS: readonly PromptRow[] = [
+  {
+    usePrompt: useNewBest,
+    dialog: defineAsyncComponent(() => import('@/home/bests/PersonalBestMoment.vue')),
+  },
   {
     usePrompt: usePlanMatchPrompt,
     dialog: defineAsyncComponent(() => import('@/records/plan-match/PlanMatchPrompt.vue')),
@@ -34,6 +40,11 @@ export const PROMPTS: readonly PromptRow[] = [
   {
     usePrompt: useSettingsConfirmation,
     dialog: defineAsyncComponent(() => import('@/settings/confirm/SettingsConfirmDialog.vue')),
+    view: 'home',
+  },
+  {
+    usePrompt: useProfileReview,
+    dialog: defineAsyncComponent(() => import('@/profile/review/TrainingReminderDialog.vue')),
     view: 'home',
   },
 ]

@@ -1,4 +1,5 @@
 import { computed, reactive, ref, watch, type Ref } from 'vue'
+import { rememberPendingRegistration } from '@/home/first-steps/memory'
 import { markLegalConsentPending } from '@/lib/account/consent'
 import { useCountdown } from '@/lib/countdown'
 import { toast } from '@/lib/toast'
@@ -86,6 +87,7 @@ export function useSignIn(mode: Ref<SignInMode>, text: Ref<LandingCopy['card']>)
       verificationCode: form.verificationCode,
     })
     if (!registered.success) return
+    rememberPendingRegistration(credentials.name)
     const { success } = await user.login(credentials)
     if (!success) return backToLogin(registerDone)
     const id = user.currentUserId

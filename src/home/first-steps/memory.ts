@@ -1,0 +1,22 @@
+import { readStored, writeStored } from '@/lib/storage'
+
+/** What this device remembers of a runner's beginning */
+
+const REGISTERED = 'klvr.onboarding.pending-registration'
+const skippedKey = (userId: number) => `klvr.onboarding.gate-skipped.${userId}`
+
+/** Call it with the new account's name: the first page knows its runner again. */
+export function rememberPendingRegistration(name: string) {
+  if (name.trim()) writeStored(REGISTERED, name.trim())
+}
+
+/** True once */
+export function consumePendingRegistration(name: string | undefined): boolean {
+  const isNew = Boolean(name?.trim()) && readStored(REGISTERED) === name!.trim()
+  if (isNew) writeStored(REGISTERED, null)
+  return isNew
+}
+
+export const isOnboardingGateSkipped = (userId: number) => Boolean(readStored(skippedKey(userId)))
+export const markOnboardingGateSkipped = (userId: number) =>
+  writeStored(skippedKey(userId), new Date().toISOString())

@@ -1,0 +1,45 @@
+import { onScopeDispose, ref, watchEffect } from 'vue'
+import { readReviewContext, useToday } from '@/lib/account/clock'
+import { useUserStore } from '@/lib/account/user'
+import { useRead } from '@/lib/api/read'
+import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
+import { runnerId } from '@/lib/session'
+import { trackEvent } from '@/lib/telemetry'
+import { toDateKey } from '@/lib/time'
+import { isOnboardingGateSkipped, markOnboardingGateSkipped } from './memory'
+
+/** Home shows the first steps: no run yet, and they are neither taken nor skipped. Nothing else is asked meanwhile. */
+export const isBeginning = ref(false)
+
+export function useBeginning() {
+  const userId = runnerId.value!
+  const isOver = ref(readReviewContext() !== null || isOnboardingGateSkipped(userId))
+  const { data: coverage, error } = useRead(trainingKeys.coverage, scheduleApi.getActivityCoverage, {
+    when: () => !isOver.value,
+  })
+  const today = useToday()
+  const { createdAt } = useUserStore().userInfo ?? {}
+
+  watchEffect(() => {
+    // Nobody waits for the answer: an account of today has hardly a run yet, and an old one has.
+    const hasRun = coverage.value
+      ? Boolean(coverage.value.firstActivityDate)
+      : toDateKey(createdAt ?? '') !== today.value
+    isBeginning.value = !isOver.value && !error.value && !hasRun
+  })
+  onScopeDispose(() => {
+    isBeginning.value = false
+  })
+
+  function end() {
+    isOver.value = true
+    markOnboardingGateSkipped(userId)
+  }
+  return {
+    end,
+    skip() {
+      trackEvent('onboarding_dismissed', { source: 'gate' })
+      end()
+    },
+  }
+}

@@ -1,0 +1,58 @@
+import type { Page } from '@playwright/test'
+import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
+
+const dialog = (page: Page, name: string | RegExp) => page.getByRole('dialog', { name })
+const step = (page: Page, name: string) =>
+  page.getByRole('listitem').filter({ has: page.getByRole('heading', { name }) })
+
+async function register(page: Page) {
+  await page.goto('/#/home')
+  await page.getByRole('button', { name: '注册并连接手表' }).tap()
+  await page.getByLabel('用户名').fill('xiaohe')
+  await page.getByLabel('密码').fill('a-long-secret')
+  await page.getByLabel('昵称').fill('小禾')
+  await page.getByLabel('邮箱').fill('xiaohe@example.com')
+  await page.getByLabel('性别').selectOption('女')
+  await page.getByRole('checkbox').check()
+  await page.getByRole('button', { name: '注册', exact: true }).tap()
+  await expect(page.getByRole('heading', { name: /好，小禾/ })).toBeVisible()
+}
+
+test('who has just registered gets paces from a 10 km time, binds a watch, and is at home', async ({
+  page,
+}) => {
+  await register(page)
+  expect(await obstaclesOn(page)).toEqual([])
+  await step(page, '填写训练档案').getByRole('button', { name: '去填写' }).tap()
+  const profile = dialog(page, '训练档案')
+  await profile.getByRole('button', { name: '继续' }).tap()
+  await profile.getByRole('button', { name: '调慢' }).tap()
+  await profile.getByRole('button', { name: '继续' }).tap()
+  await profile.getByRole('button', { name: '保存' }).tap()
+
+  const done = dialog(page, '建档完成')
+  await expect(done.getByRole('list', { name: '训练配速' })).toContainText('4\'35"')
+  // The one behind is gone.
+  await expect(page.locator('[role=dialog]')).toHaveCount(1)
+  expect(await obstaclesOn(page)).toEqual([])
+  await done.getByRole('button', { name: '绑定手表' }).tap()
+  await expect(step(page, '填写训练档案')).toContainText('已完成')
+
+  await page.locator('[data-device-row="coros"]').tap()
+  await page.getByRole('button', { name: '用高驰官方授权绑定', exact: true }).tap()
+  await page.getByRole('button', { name: '同意', exact: true }).tap()
+  await expect(page.getByText(/高驰官方授权已绑定，已导入 \d+ 条活动/)).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('heading', { name: '本周', exact: true })).toBeVisible()
+  await expect(page.getByRole('heading', { name: '绑定手表' })).toBeHidden()
+})
+
+test('who skips the first steps is not asked again', async ({ page }) => {
+  await arrive(page, 'newcomer')
+  await page.getByRole('button', { name: '同意', exact: true }).tap()
+  await page.getByRole('button', { name: '先手动记录 / 稍后绑定' }).tap()
+  await expect(page.getByRole('heading', { name: '今天没排课' })).toBeVisible()
+  await page.reload()
+  await expect(page.getByRole('heading', { name: '今天没排课' })).toBeVisible()
+  await expect(page.getByRole('heading', { name: '填写训练档案' })).toBeHidden()
+})

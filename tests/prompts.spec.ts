@@ -1,0 +1,86 @@
+import type { Page } from '@playwright/test'
+import { sampleId } from '../service/people.ts'
+import { dayAgo, expect, obstaclesOn, pageElsewhere, test, trainingOf } from './support/journey.ts'
+
+test.use({ meetsPrompts: true })
+
+/** After so long with free hands something would have been asked. */
+const CALM_MS = 4500
+
+const feelingCheck = (page: Page) => page.getByRole('dialog', { name: '练完感觉如何？' })
+const settingsCheck = (page: Page) => page.getByRole('dialog', { name: '确认设置' })
+
+/** Which session a run was is of no interest here. */
+async function signIn(page: Page, { isAsked = false } = {}) {
+  await page.addInitScript(
+    (id) => localStorage.setItem(`klvr.startup.claim-days.${id}`, '0'),
+    sampleId.runner,
+  )
+  await page.request.post('/api/sample/sign-in', { data: { person: 'runner', isAsked } })
+}
+const forgetConfirmation = (page: Page) =>
+  change(page, '/user/display-preferences', { settingsConfirmedAt: null })
+async function change(page: Page, path: string, data: object) {
+  const csrf = await (await page.request.get('/api/auth/csrf')).json()
+  const headers = { 'X-CSRF-TOKEN': csrf.data.token }
+  expect(await page.request.patch(`/api${path}`, { data, headers })).toBeOK()
+}
+const dataOf = async (page: Page, path: string) => (await (await page.request.get(`/api${path}`)).json()).data
+
+test('one question comes after the other, and none over what the runner has opened', async ({ page }) => {
+  await signIn(page, { isAsked: true })
+  await forgetConfirmation(page)
+  const { trainResults } = await trainingOf(page, 'runner', dayAgo(14), dayAgo(0))
+  const latest = Math.max(...trainResults.map(({ trainResult }) => Date.parse(trainResult.date)))
+  await page.request.post('/api/sample/clock', { data: { to: new Date(latest + 5 * 3_600_000) } })
+
+  await page.goto('/')
+  await page.getByRole('button', { name: 'menu' }).click()
+  await page.getByRole('menuitem', { name: '设备管理' }).click()
+  const devices = page.getByRole('dialog', { name: '设备管理' })
+  await expect(devices).toBeVisible()
+  await page.waitForTimeout(CALM_MS)
+  await expect(feelingCheck(page)).toBeHidden()
+  await page.goBack()
+  await expect(devices).toBeHidden()
+
+  await expect(feelingCheck(page)).toBeVisible()
+  await expect(settingsCheck(page)).toBeHidden()
+  await feelingCheck(page).getByRole('button', { name: '较吃力' }).click()
+  await expect(feelingCheck(page)).toBeHidden()
+  await expect(settingsCheck(page)).toBeVisible()
+  await page.goBack()
+  await expect(settingsCheck(page)).toBeHidden()
+  await expect(page.getByRole('tab', { name: '今日开练' })).toBeVisible()
+})
+
+test('settings are confirmed once for all devices, and what was hidden stays hidden', async ({
+  page,
+  browser,
+}) => {
+  await signIn(page)
+  await forgetConfirmation(page)
+  await change(page, '/ai/athlete-profile', { shareStaminaWithTeam: false })
+  await page.goto('/')
+  const choice = (name: string) => settingsCheck(page).getByRole('switch', { name })
+  await expect(choice('体力')).not.toBeChecked()
+  await expect(choice('最快成绩')).toBeChecked()
+  await expect(choice('公开给「周三夜跑」')).not.toBeChecked()
+  expect(await obstaclesOn(page)).toEqual([])
+  await settingsCheck(page).getByText('「周三夜跑」可见训练动态').click()
+  await choice('最快成绩').click()
+  await page.getByRole('button', { name: '确认，开始用' }).click()
+  await expect(settingsCheck(page)).toBeHidden()
+
+  const shares = { shareFitnessWithTeam: true, shareStaminaWithTeam: false, shareBestEffortsWithTeam: false }
+  expect(await dataOf(page, '/ai/athlete-profile')).toMatchObject(shares)
+  const { teams } = await dataOf(page, '/user/team-sharing')
+  expect(teams.map(({ level }: { level: string }) => level)).toEqual(['FULL', 'NONE'])
+
+  const elsewhere = await pageElsewhere(browser, page, { meetsPrompts: true })
+  await signIn(elsewhere)
+  await elsewhere.goto('/')
+  await expect(elsewhere.getByRole('tab', { name: '今日开练' })).toBeVisible()
+  await elsewhere.waitForTimeout(CALM_MS)
+  await expect(settingsCheck(elsewhere)).toBeHidden()
+})
