@@ -1,0 +1,8 @@
+import type { Component } from 'vue'
+
+export interface MenuEntry {
+  label: string
+  icon: Component
+  run: () => unknown
+  unread?: number
+}
