@@ -1,0 +1,61 @@
+import { shiftDateKey, todayKey } from '../src/lib/time.ts'
+import { arrive, expect, obstaclesOn, pageElsewhere, test, trainingOf } from './support/journey.ts'
+
+test('the session of the day leads, and the week stands around it', async ({ page }) => {
+  const today = todayKey()
+  await arrive(page, 'runner')
+  const { soloTrainSets } = await trainingOf(page, 'runner', shiftDateKey(today, 1), shiftDateKey(today, 20))
+  const intervals = soloTrainSets.find(({ details }) => /^\d+ × \d+ 米$/.test(details?.name ?? ''))!
+  const { name } = intervals.details!
+  const morning = `${intervals.date}T07:00:00+08:00`
+  await page.request.post('/api/sample/clock', { data: { to: morning } })
+  await page.clock.install({ time: morning })
+  await page.reload()
+
+  const session = page.getByRole('button', { name: `计划：今天 ${name}` })
+  await expect(session).toContainText(name!.replaceAll(' ', '').replace('米', ''))
+  await expect(session).toContainText(/每组配速\d'\d\d–\d'\d\d/)
+  await expect(page.locator('[data-day]')).toHaveCount(7)
+  expect(await obstaclesOn(page)).toEqual([])
+  await session.click()
+  await expect(page.getByRole('tab', { name: '日历' })).toHaveAttribute('aria-selected', 'true')
+})
+
+test('a run that has just come in is offered once, and leads to its page', async ({ page }) => {
+  await arrive(page, 'runner')
+  await page.getByRole('button', { name: '复盘这次训练' }).click()
+  await expect(page.getByRole('button', { name: '返回上一页' })).toBeVisible()
+  await page.getByRole('button', { name: '返回上一页' }).click()
+  await expect(page.getByRole('heading', { name: '本周', exact: true })).toBeVisible()
+  await page.reload()
+  await expect(page.getByRole('heading', { name: '本周', exact: true })).toBeVisible()
+  await expect(page.getByRole('button', { name: '复盘这次训练' })).toBeHidden()
+})
+
+test('who has stopped for an injury is not asked to run', async ({ page }) => {
+  await arrive(page, 'runner')
+  await page.getByRole('button', { name: /右膝/ }).click()
+  const injury = page.getByRole('dialog')
+  await injury.getByRole('button', { name: '停练', exact: true }).click()
+  await injury.getByRole('button', { name: '关闭' }).click()
+  await expect(page.getByRole('button', { name: /^停练.*右膝.*第 \d+ 天/ })).toBeVisible()
+})
+
+test('home rearranged is found again on another device', async ({ page, browser }) => {
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await arrive(page, 'runner')
+  const block = (name: string) =>
+    page.locator('[data-block]').filter({ has: page.getByRole('toolbar', { name }) })
+  await page.getByRole('button', { name: '自定义版面' }).click()
+  await block('身体').getByRole('button', { name: /上移/ }).press('Enter')
+  await page.getByRole('button', { name: '完成' }).click()
+  const order = (device: typeof page) =>
+    device
+      .locator('[data-block]')
+      .evaluateAll((blocks) => blocks.map((item) => item.getAttribute('data-block')))
+  await expect.poll(() => order(page)).toEqual(['today', 'ai', 'body', 'form'])
+
+  const elsewhere = await pageElsewhere(browser, page)
+  await arrive(elsewhere, 'runner')
+  await expect.poll(() => order(elsewhere)).toEqual(['today', 'ai', 'body', 'form'])
+})
