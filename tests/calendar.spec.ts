@@ -112,15 +112,16 @@ for (const [size, settings] of SIZES) {
     })
 
     test('a run without a plan is claimed for the session of its day', async ({ page }) => {
-      await arrive(page, 'runner', '/#/records')
+      // Before there is a page that asks for a token of its own
+      await page.request.post('/api/sample/sign-in', { data: { person: 'runner' } })
       const { run, plan, date } = await lastPlannedRun(page)
       const csrf = await (await page.request.get('/api/auth/csrf')).json()
-      await page.request.delete(`/api/schedule/match?userID=${sampleId.runner}`, {
+      const separated = await page.request.delete(`/api/schedule/match?userID=${sampleId.runner}`, {
         headers: { 'X-CSRF-TOKEN': csrf.data.token },
         data: { soloTrainSetId: plan.id, trainResultsIds: [run.id] },
       })
-      await page.reload()
-      await page.getByRole('tab', { name: '日历' }).click()
+      expect(separated).toBeOK()
+      await open(page)
       await showWeekOf(page, date)
       const claim = day(page, date).getByRole('button', { name: /连到计划/ })
       await claim.click()
@@ -155,7 +156,7 @@ for (const [size, settings] of SIZES) {
         await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
         await open(page)
         await expect(
-          page.getByRole('button', { name: new RegExp(`^${monthDayLabel(today)} `) }),
+          page.getByRole('button', { name: new RegExp(`^${monthDayLabel(today)} [^—]`) }),
         ).toBeAttached()
         expect(await obstaclesOn(page)).toEqual([])
       })

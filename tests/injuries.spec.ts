@@ -7,6 +7,9 @@ const button = (page: Page, name: string) => book(page).getByRole('button', { na
 async function openBook(page: Page) {
   await page.getByRole('tab', { name: '身体' }).click()
   await page.getByRole('button', { name: '伤病管理' }).click()
+  await expect(
+    book(page).getByRole('heading', { name: '当前伤病' }).or(book(page).getByRole('alert')),
+  ).toBeVisible()
 }
 
 /** Presses in vain, reads why, and presses again with the network back. */

@@ -106,12 +106,14 @@ export function detailOf(activity: Activity): TrainResultItem {
   const item = withLaps(activity)
   if (!outings.length) return { ...item, trainingLoadSegments: [], loadProfile: null }
   const pieces = piecesOfAll(outings)
+  const { metres: totalDistanceMeters } = stretchOf(pieces)
+  /** Who stands between repetitions pauses as well; who lifts weights doesn't. */
   const pauseIntervals = pieces
-    .filter(({ pause }) => pause)
-    .map(({ startS, seconds, pause }) => ({
-      elapsedStartS: startS + seconds,
+    .map(({ startS, seconds, metres, pause }) => ({
+      elapsedStartS: metres || !totalDistanceMeters ? startS + seconds : startS,
       elapsedEndS: startS + seconds + pause,
     }))
+    .filter(({ elapsedStartS, elapsedEndS }) => elapsedEndS > elapsedStartS)
   const { id, userId, nativeMetricsJson } = item.trainResult
   const { threshold } = outings[0]!
   const isWellKnown = id - firstActivityId(userId) > 2000
@@ -121,7 +123,7 @@ export function detailOf(activity: Activity): TrainResultItem {
       data: seriesOf(outings),
       nativeMetricsJson: {
         ...nativeMetricsJson,
-        totalDistanceMeters: stretchOf(pieces).metres,
+        totalDistanceMeters,
         pauseIntervals,
       },
     },

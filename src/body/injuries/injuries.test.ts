@@ -80,9 +80,10 @@ test('pain is drawn by the runner’s days, the worst of each', () => {
     checkin('2026-03-04T10:00:00Z', 6),
     checkin('2026-03-05T10:00:00Z', null),
   ]
-  const chart = injuryPainChart(injury({ events, painReports: [report(), report({ painPresent: false })] }))!
+  const painReports = [report({ painSeverity: 2 }), report({ painPresent: false })]
+  const chart = injuryPainChart(injury({ events, painReports }))!
   expect(chart.dots).toEqual([{ cx: 312, cy: 40.4, label: '03/04 6 分' }])
-  expect(chart.runs).toEqual([{ cx: 120, severity: 1, label: '03/02 跑完报疼' }])
+  expect(chart.runs).toEqual([{ cx: 120, severity: 2, label: '03/02 跑完报疼（中等）' }])
   expect([chart.firstLabel, chart.lastLabel]).toEqual(['03/01', '03/04'])
 
   const firstDay = injuryPainChart(injury({ events: [checkin('2026-03-01T04:00:00Z', 10)] }))!

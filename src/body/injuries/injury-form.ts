@@ -1,7 +1,6 @@
 import type { InjuryPayload, InjuryRecord, InjuryStatus } from '@/lib/api/injuries'
 import type { DateKey } from '@/lib/time'
-import { formatInjurySite, INJURY_OPTIONS, type InjuryRegion } from '@/training/body/injury'
-import { optionLabel } from '@/training/body/options'
+import { formatInjurySite, type InjuryRegion } from '@/training/body/injury'
 import { isSameSpot, spotName, spotSite, type BodySpot } from '@/training/body/spots'
 import { injurySpots } from './sites'
 
@@ -70,8 +69,6 @@ const partOf = ({ ownPart, part }: InjuryForm) => ownPart.trim() || part
 /** 左膝 · 髌腱; empty while nothing is chosen. */
 export const siteOf = (form: InjuryForm): string =>
   hasRegion(form) ? formatInjurySite(form.region, partOf(form), form.side) : form.ownSite.trim()
-
-export const regionLabel = ({ region }: InjuryForm): string => optionLabel(INJURY_OPTIONS.regions, region)
 
 export function chooseRegion(form: InjuryForm, region: InjuryRegion | null) {
   form.region = region

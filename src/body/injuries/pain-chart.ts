@@ -1,6 +1,7 @@
 import type { InjuryRecord } from '@/lib/api/injuries'
 import type { DateKey } from '@/lib/time'
 import { PAIN_SEVERITY_OPTIONS } from '@/training/body/feedback'
+import { optionLabel } from '@/training/body/options'
 import { formatShortDate, localDateOf } from '@/training/format'
 
 /** How much it hurt from day to day, as told in check-ins and after runs. */
@@ -60,7 +61,7 @@ export function injuryPainChart(record: InjuryRecord, width = 320, height = 120)
       cx: xOf(day),
       severity: painSeverity ?? 1,
       label: `${formatShortDate(day)} 跑完报疼${
-        painSeverity ? `（${PAIN_SEVERITY_OPTIONS[painSeverity] ?? ''}）` : ''
+        painSeverity ? `（${optionLabel(PAIN_SEVERITY_OPTIONS, painSeverity)}）` : ''
       }`,
     })),
     yTicks: [10, 5, 0].map((score) => ({ y: yOf(score), label: String(score) })),

@@ -77,13 +77,13 @@ export function postRunPainSummary(report: InjuryPainReport): string {
   return `跑后反馈：${details || '有疼痛'}`
 }
 
-export type NameFor = (userId: number | null | undefined, name: string) => string
-
 /** The newest first; what has no time comes last. */
-export function buildInjuryTimeline(
-  { bodySite, note, events, painReports }: InjuryRecord,
-  nameFor: NameFor = (_, name) => name,
-): InjuryTimelineItem[] {
+export function buildInjuryTimeline({
+  bodySite,
+  note,
+  events,
+  painReports,
+}: InjuryRecord): InjuryTimelineItem[] {
   const told = (events ?? [])
     .filter(({ kind }) => kind !== 'DISMISS')
     .map((event): InjuryTimelineItem => {
@@ -91,7 +91,7 @@ export function buildInjuryTimeline(
         key: `e${event.id}`,
         at: event.createdAt ?? null,
         kind: 'event',
-        author: event.authorName ? nameFor(event.authorId, event.authorName) : null,
+        author: event.authorName || null,
         ...describeInjuryEvent(event, bodySite),
       }
       return dropRepeatedQuote(item, note)

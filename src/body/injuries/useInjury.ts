@@ -1,6 +1,13 @@
 import { computed } from 'vue'
-import { injuriesKey, injuryApi, injuryKey, type InjuryRecord } from '@/lib/api/injuries'
-import { holdAnswer, useRead } from '@/lib/api/read'
+import {
+  INJURIES,
+  injuriesKey,
+  injuryApi,
+  injuryKey,
+  type InjuryPayload,
+  type InjuryRecord,
+} from '@/lib/api/injuries'
+import { changed, holdAnswer, useRead } from '@/lib/api/read'
 import type { ApiEnvelope } from '@/lib/api/records'
 import { bodyKey } from '@/lib/api/status'
 import { useWrite } from '@/lib/api/write'
@@ -12,7 +19,24 @@ export const injuryWrite = (failed: string) => ({
   texts: INJURY_ERROR_TEXTS,
   quiet: true,
   touches: () => [injuriesKey, bodyKey],
+  // The answer may have been lost after the change was made.
+  onFailed: () => navigator.onLine && changed(INJURIES),
 })
+
+/** Writes a new injury down. After a lost answer it is looked for first, so that it doesn't stand twice. */
+export function useNewInjury() {
+  let isUnsure = false
+  return useWrite(async (injury: InjuryPayload) => {
+    const open = isUnsure ? (await injuryApi.listMine(false)).data : null
+    const written = open?.find(
+      ({ bodySite, startedOn }) => bodySite === injury.bodySite && startedOn === injury.startedOn,
+    )
+    isUnsure = true
+    const answer = await (written ? injuryApi.updateDetails(written.id, injury) : injuryApi.create(injury))
+    isUnsure = false
+    return answer
+  }, injuryWrite('保存失败'))
+}
 
 /** One injury and what can be done about it; one thing at a time. Each answers whether it was done. */
 export function useInjury(injuryId: () => number, onChanged: (injury: InjuryRecord) => void) {

@@ -1,3 +1,4 @@
+import { computed } from 'vue'
 import type { ApiEnvelope } from '@/lib/api/records'
 import { injuryApi, injurySharingKey, SHARING, type InjurySharingTeam } from '@/lib/api/injuries'
 import { memberStatusSharingApi, rawRecoverySharingApi, type RawRecoverySharing } from '@/lib/api/preferences'
@@ -8,8 +9,14 @@ const FRESH_MS = 10 * 60_000
 
 export const summarySharingKey = [SHARING, 'summary'] as const
 /** The summary is for all teams. */
-export const useSummarySharing = () =>
-  useRead(summarySharingKey, memberStatusSharingApi.get, { every: FRESH_MS })
+export function useSummarySharing() {
+  const read = useRead(summarySharingKey, memberStatusSharingApi.get, { every: FRESH_MS })
+  return {
+    ...read,
+    /** Undefined while nobody knows */
+    isShared: computed(() => read.data.value && read.data.value.memberStatusShared !== false),
+  }
+}
 
 interface SharedTeam {
   teamId: number

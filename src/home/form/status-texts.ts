@@ -1,4 +1,4 @@
-import { staminaConfidenceLabel } from '@/body/status/labels'
+import { staminaConfidenceLabel, staminaCostText } from '@/body/status/labels'
 import type { CalendarDay } from '@/calendar/days/day-book'
 import { isDone, isPlanned, type CalendarSession } from '@/calendar/days/sessions'
 import type { TrainResultItem } from '@/lib/api/records'
@@ -122,16 +122,10 @@ export function staminaSpan({ score, bandHalfWidth, confidenceLevel, ledgerSumma
 
 // ---- Today's load ----
 
-function costPercentText(cost: number): string {
-  if (!cost) return '0%'
-  const percent = cost.toFixed(1)
-  return percent === '0.0' ? '-<0.1%' : `-${percent}%`
-}
-
-/** Today's load beside the usual one, and what it costs; null while nobody knows what is usual. */
+/** Today's load beside the usual one, and what it costs; null on a day of rest, and while nobody knows what is usual. */
 export function todaysLoad({ days }: StaminaSeries) {
   const today = days.at(-1)
-  if (!today?.baseline) return null
+  if (!today?.baseline || today.load === 0) return null
   const { load, baseline, loadUnknown } = today
   const cost = dayLoadCost(today)
   const unknownCost = loadUnknown && cost !== null ? '缺少负荷证据，按 0 计' : '缺证据，保留状态'
@@ -140,7 +134,7 @@ export function todaysLoad({ days }: StaminaSeries) {
     figures: [
       { label: '今日负荷', value: load === null ? '待估算' : formatRoundedInteger(load) },
       { label: '日均负荷基线', value: baseline.toFixed(1) },
-      { label: '今日训练消耗', value: load === null || cost === null ? unknownCost : costPercentText(cost) },
+      { label: '今日训练消耗', value: load === null || cost === null ? unknownCost : staminaCostText(cost)! },
     ],
   }
 }

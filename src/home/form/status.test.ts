@@ -40,14 +40,15 @@ test('twelve weeks show what was run in ink and what is planned in pencil', () =
       trainResults: [
         activity(1, { correspondingTrainSetId: 7 }, { distance: 8.04 }),
         activity(2, {}, { distance: 3, dominantPurpose: 'AEROBIC_BASE+ACTIVATION' }),
-        activity(3, { date: '2026-03-09T23:00', activityType: 'SEDENTARY' }),
+        activity(3, { date: '2026-03-08T23:00', activityType: 'SEDENTARY' }),
+        activity(4, { date: '2026-03-09T18:00', activityType: 'RIDE' }, { distance: 30 }),
       ],
     },
     today,
   )
   expect([weeks.length, weeks[0]!.monday, weeks.at(-1)!.km]).toEqual([12, '2025-12-22', 11])
   expect(weeks.at(-1)!.cells.map(heatCellTitle)).toEqual([
-    '3 月 9 日 周一，没练',
+    '3 月 9 日 周一，练了',
     '3 月 10 日 周二，跑了 11 公里，阈值强度',
     '3 月 11 日 周三（今天），没练',
     '3 月 12 日 周四，还没到',

@@ -2,7 +2,7 @@ import type { IntensityZone, ScheduleData, TrainSet } from '@/lib/api/records'
 import { positiveNumberOrNull, sumOf } from '@/lib/checks'
 import { mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey, type WeekRange } from '@/lib/time'
 import { slashDate, weekdayName } from '@/training/format'
-import { isTrainingType, zoneLabel } from '@/training/workout/sport'
+import { isTrainingType, normalizeSportType, zoneLabel } from '@/training/workout/sport'
 import { zoneFromText } from '@/training/zones/intensity-distribution'
 import { personalTrainSetIdOf } from '@/training/entries/plan-match'
 
@@ -17,6 +17,7 @@ export function heatmapRange(today: DateKey): WeekRange {
 
 export interface HeatCell {
   date: DateKey
+  /** On foot */
   km: number
   /** The hardest of the day */
   zone: IntensityZone | null
@@ -76,7 +77,8 @@ export function buildWeekHeatmap(training: ScheduleData, today: DateKey): HeatWe
     const date = trainResult.date.slice(0, 10)
     const ownZone = dominantPurposeZone(summary?.dominantPurpose)
     note(done, date, ownZone ?? setZones.get(personalTrainSetIdOf(trainResult) ?? 0))
-    distances.set(date, (distances.get(date) ?? 0) + (positiveNumberOrNull(summary?.distance) ?? 0))
+    if (normalizeSportType(trainResult.activityType) === 'RUN')
+      distances.set(date, (distances.get(date) ?? 0) + (positiveNumberOrNull(summary?.distance) ?? 0))
   }
 
   const cellOn = (date: DateKey): HeatCell => ({
@@ -102,7 +104,9 @@ export const zoneText = (zone: IntensityZone | null): string => zoneLabel(zone, 
 /** 12 月 23 日 周三，跑了 12.5 公里，最大摄氧量强度 */
 export function heatCellTitle({ date, km, zone, state, today, future }: HeatCell): string {
   const [, month, day] = date.split('-').map(Number)
-  const what = { done: `跑了 ${km} 公里`, planned: '排了课', none: future ? '还没到' : '没练' }[state]
+  const what = { done: km ? `跑了 ${km} 公里` : '练了', planned: '排了课', none: future ? '还没到' : '没练' }[
+    state
+  ]
   const effort = state !== 'none' && zone ? `，${zoneText(zone)}` : ''
   return `${month} 月 ${day} 日 ${weekdayName(date)}${today ? '（今天）' : ''}，${what}${effort}`
 }

@@ -1,3 +1,4 @@
+import { whenever } from '@vueuse/core'
 import { computed } from 'vue'
 import { useRead } from '@/lib/api/read'
 import { scheduleApi, trainingKeys, type LoadTrendDay } from '@/lib/api/schedule'
@@ -7,7 +8,7 @@ import { useLoadTrend } from '@/records/statistics/useLoadTrend'
 import { useOlderDays } from '@/records/statistics/useOlderDays'
 import { aggregateBuckets, bucketKeyOf, dayBuckets, shiftBucketKey } from './buckets'
 import { useTrendView } from './useTrendView'
-import { spanOf, type View } from './view'
+import { periodReaching, spanOf, type View } from './view'
 
 /** Drawn at once, so that a moving chart draws anew only now and then */
 const LOT = 64
@@ -31,6 +32,16 @@ export function useTrendColumns() {
     from: daysBetween(today.value, firstDay.value),
     to: daysBetween(today.value, lastDay.value) + 1,
   }))
+
+  /** Who hasn't run for long meets their last training, not an empty month. */
+  whenever(
+    () => lastYear.value.length,
+    () => {
+      const last = lastYear.value.filter(({ dailyLoad }) => dailyLoad).at(-1)
+      if (last) view.choosePeriod(periodReaching(last.date, today.value), 0)
+    },
+    { immediate: true, once: true },
+  )
 
   /** A screen ahead, as far as one stroke reaches, in whole months */
   const neededFrom = computed(() => {

@@ -37,7 +37,7 @@ export function useTrendView(today: Readonly<Ref<DateKey>>, bounds: () => View) 
   function glideTo(wanted: View, duration = GLIDE_MS) {
     stop()
     const [start, end] = [view.value, within(wanted, bounds())]
-    if (prefersReducedMotion()) return void (place.value = end)
+    if (!duration || prefersReducedMotion()) return void (place.value = end)
     isMoving.value = true
     const begin = performance.now()
     const step = (now: number) => {
@@ -67,13 +67,13 @@ export function useTrendView(today: Readonly<Ref<DateKey>>, bounds: () => View) 
     glideTo({ from: view.value.from + by, to: view.value.to + by }, FLING_MS)
   }
 
-  function showPeriod(days: number, by: Granularity) {
+  function showPeriod(days: number, by: Granularity, duration?: number) {
     period.value = days
     granularity.value = by
-    glideTo(periodView(days, by, today.value))
+    glideTo(periodView(days, by, today.value), duration)
   }
-  function choosePeriod(days: number) {
-    showPeriod(days, PERIODS.find(({ value }) => value === days)!.granularity)
+  function choosePeriod(days: number, duration?: number) {
+    showPeriod(days, PERIODS.find(({ value }) => value === days)!.granularity, duration)
   }
   function chooseGranularity(by: Granularity) {
     const days = period.value ?? spanOf(view.value)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { dayTicks } from './drawing/axis'
-import { granularityFor, periodView, reconcilePresetDays, within, zoomed } from './view'
+import { granularityFor, periodReaching, periodView, reconcilePresetDays, within, zoomed } from './view'
 
 const WEDNESDAY = '2026-12-23'
 
@@ -10,6 +10,11 @@ test.each([
   [365, 'month', { from: -356, to: 9 }],
 ] as const)('%i days by %s end with this week or month', (days, granularity, view) => {
   expect(periodView(days, granularity, WEDNESDAY)).toEqual(view)
+})
+
+test('who comes back after months first sees the last time', () => {
+  const firstPeriod = (day: string) => periodReaching(day, WEDNESDAY)
+  expect(['2026-12-22', '2026-10-25', '2025-12-30'].map(firstPeriod)).toEqual([30, 90, 365])
 })
 
 test('another grouping keeps the period, or takes the nearest one that can be read', () => {

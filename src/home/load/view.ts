@@ -56,6 +56,10 @@ export function periodView(days: number, granularity: Granularity, today: DateKe
   return { from: daysBetween(today, first), to: daysBetween(today, end) }
 }
 
+/** A month, or the shortest period that shows the day */
+export const periodReaching = (day: DateKey, today: DateKey): number =>
+  PERIODS.map(({ value }) => value).find((days) => days > Math.max(7, daysBetween(day, today))) ?? 365
+
 /** As wide as asked for, but nowhere beyond what there is to see */
 export function within({ from, to }: View, bounds: View): View {
   const span = Math.min(spanOf(bounds), Math.max(FEWEST_BUCKETS, to - from))

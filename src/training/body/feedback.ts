@@ -1,6 +1,6 @@
 import type { DateKey } from '@/lib/time'
 import { parseTimestampMs } from '../format'
-import { optionLabel, toLabels, toOptions } from './options'
+import { optionLabel, toOptions } from './options'
 
 /** What a runner answers about a run and about the day. */
 
@@ -41,10 +41,8 @@ export const PAIN_KIND_OPTIONS = toOptions(
   ['DULL', '隐痛'],
   ['UNCLEAR', '说不上来'],
 )
-export const PAIN_KIND_LABELS = toLabels(PAIN_KIND_OPTIONS)
 
 export const PAIN_SEVERITY_OPTIONS = toOptions([1, '轻微'], [2, '中等'], [3, '明显'])
-export const PAIN_SEVERITY_LABELS = toLabels(PAIN_SEVERITY_OPTIONS)
 
 export const PAIN_TREND_LABELS = { BETTER: '好转', SAME: '差不多', WORSE: '加重' } as const
 

@@ -1,10 +1,5 @@
 import { expect, it } from 'vitest'
-import {
-  completionFeelingLabel,
-  feedbackItemsOf,
-  groupFeedbackByDate,
-  PAIN_SEVERITY_LABELS,
-} from './feedback'
+import { completionFeelingLabel, feedbackItemsOf, groupFeedbackByDate } from './feedback'
 import { dropRepeatedQuote, formatInjurySite, injuryStatusLabel, injuryWarningSigns } from './injury'
 
 it.each([
@@ -32,7 +27,6 @@ it('says the same thing only once', () => {
 it('has a word for every code, and shows new codes as they are', () => {
   expect([injuryStatusLabel('REDUCED'), injuryStatusLabel('PAUSED')]).toEqual(['减量练', '—'])
   expect([completionFeelingLabel('HARD'), completionFeelingLabel('SKIPPED')]).toEqual(['较吃力', 'SKIPPED'])
-  expect(PAIN_SEVERITY_LABELS[2]).toBe('中等')
 })
 
 it('keeps the newest feedback of each day first', () => {

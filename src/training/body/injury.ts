@@ -23,12 +23,6 @@ const STATUS_TONES = new Map<unknown, InjuryTone>([
 export const injuryStatusTone = (status: string | null | undefined): InjuryTone =>
   STATUS_TONES.get(status) ?? 'ok'
 
-/** Why a runner rests, as it stands beside the name. */
-export function restingStatusLabel(reason: string | null | undefined): string {
-  if (!reason) return ''
-  return reason === 'injury' ? '伤病休养' : '休养中'
-}
-
 // ---- The injury form ----
 
 export const INJURY_OPTIONS = {
