@@ -16,7 +16,11 @@ export async function measureViews(longRun) {
   const base = `http://127.0.0.1:${port}`
   const browser = await chromium.launch({ executablePath: findChromium() })
   try {
-    return [...(await measureRecords(browser, base)), ...(await measureChart(browser, base, longRun))]
+    return [
+      await measureHome(browser, base),
+      ...(await measureRecords(browser, base)),
+      ...(await measureChart(browser, base, longRun)),
+    ]
   } finally {
     await browser.close()
     await new Promise((resolve) => server.httpServer.close(resolve))
@@ -51,20 +55,53 @@ function scriptOf(events) {
   return sum
 }
 
-/** Steps through ten years of records, with the script that each took and the answers it asked for. */
-async function walkRecords(browser, base) {
+async function openAsVeteran(browser, address) {
   const context = await browser.newContext({
     viewport: { width: 390, height: 844 },
     locale: 'zh-CN',
     timezoneId: 'Asia/Shanghai',
   })
-  await context.request.post(`${base}/api/sample/sign-in`, { data: { person: 'veteran' } })
-  const page = await context.newPage()
+  await context.request.post(new URL('/api/sample/sign-in', address).href, { data: { person: 'veteran' } })
+  return context.newPage()
+}
+const settle = (page) => page.waitForTimeout(1500)
+
+async function scriptWhile(browser, page, act) {
+  await browser.startTracing(page, { categories: ['devtools.timeline', 'v8.execute'] })
+  await act()
+  await settle(page)
+  return scriptMs(await browser.stopTracing())
+}
+
+/** What is measured is the page; its program is fetched before. */
+async function fetchView(page, view) {
+  const manifest = JSON.parse(readFileSync(join(root, 'dist/.vite/manifest.json'), 'utf8'))
+  await page.evaluate((file) => import(file), `/${manifest[view].file}`)
+}
+
+async function measureHome(browser, base) {
+  const times = []
+  for (let round = 0; round < 3; round += 1) {
+    const page = await openAsVeteran(browser, base)
+    await page.goto(`${base}/#/records`)
+    await settle(page)
+    await fetchView(page, 'src/home/HomeView.vue')
+    const tab = await page.getByRole('button', { name: '主页' }).boundingBox()
+    times.push(await scriptWhile(browser, page, () => page.mouse.click(tab.x + 20, tab.y + 20)))
+    await page.context().close()
+  }
+  const script = Math.min(...times)
+  console.log(`Opening home: ${script.toFixed(0)} ms of script`)
+  return script <= MOST_SCRIPT_MS
+}
+
+/** Steps through ten years of records, with the script that each took and the answers it asked for. */
+async function walkRecords(browser, base) {
+  const page = await openAsVeteran(browser, base)
   const answers = []
   page.on('response', async (response) => {
     if (response.url().includes('/schedule/query')) answers.push(await response.text())
   })
-  const settle = () => page.waitForTimeout(1500)
 
   /** Parsing is the part that nobody can save. */
   async function parseMs() {
@@ -80,10 +117,7 @@ async function walkRecords(browser, base) {
   }
   const steps = []
   async function measure(name, act) {
-    await browser.startTracing(page, { categories: ['devtools.timeline', 'v8.execute'] })
-    await act()
-    await settle()
-    steps.push({ name, script: scriptMs(await browser.stopTracing()), parse: await parseMs() })
+    steps.push({ name, script: await scriptWhile(browser, page, act), parse: await parseMs() })
   }
   const choose = async (label) => {
     // The header steps aside while the page scrolls down.
@@ -93,13 +127,11 @@ async function walkRecords(browser, base) {
   }
 
   await page.goto(`${base}/#/home`)
-  await settle()
+  await settle(page)
   answers.splice(0)
-  // What is measured is the page; its program is fetched before.
-  const manifest = JSON.parse(readFileSync(join(root, 'dist/.vite/manifest.json'), 'utf8'))
-  await page.evaluate((file) => import(file), `/${manifest['src/records/RecordsView.vue'].file}`)
+  await fetchView(page, 'src/records/RecordsView.vue')
   // Looking for the button would cost script of its own.
-  const tab = await page.getByRole('button', { name: '训练' }).boundingBox()
+  const tab = await page.getByRole('button', { name: '训练', exact: true }).boundingBox()
   await measure('Opening ten years of records', () => page.mouse.click(tab.x + 20, tab.y + 20))
   await measure('Keeping the hard sessions', () => choose('强度课'))
   await measure('Showing all again', () => choose('全部'))
@@ -114,7 +146,7 @@ async function walkRecords(browser, base) {
   await measure('From the list to the shelves', () => choose('卡片'))
   await choose('时间线')
   await page.evaluate(() => scrollTo(0, 0))
-  await settle()
+  await settle(page)
 
   const frames = await page.evaluate(async () => {
     const start = performance.now()
@@ -125,7 +157,7 @@ async function walkRecords(browser, base) {
     }
     return count
   })
-  await context.close()
+  await page.context().close()
   return { steps, frames }
 }
 
