@@ -44,13 +44,14 @@ test('the drive home is cut off a run, and comes back', async ({ page }) => {
   })
   await save.click()
   await expect(notice(page, '裁剪范围无效，请重选')).toBeVisible()
+  // Whoever doesn't wait for the answer finds it done.
+  await page.request.post('/api/sample/delay', { data: { path: '*/trim', ms: 1500, times: 1 } })
   await save.click()
+  await page.goBack()
   await expect(dialog).toBeHidden()
-  const undo = notice(page, '已裁剪').getByRole('button', { name: '撤销' })
-  await expect(undo).toBeVisible()
   await page.getByRole('button', { name: '返回上一页' }).click()
   await expect(record).toContainText('18.1')
-  await undo.click()
+  await notice(page, '已裁剪').getByRole('button', { name: '撤销' }).click()
   await expect(notice(page, '已撤销裁剪')).toBeVisible()
   await expect(record).toContainText('20.79')
 })
@@ -88,6 +89,9 @@ test('a choice of laps outlives a change made elsewhere', async ({ page }) => {
   await editor.getByRole('button', { name: '恢复原样' }).click()
   const save = editor.getByRole('button', { name: '确认修改 7 段' })
   await expect(save).toBeEnabled()
+  await page.goBack()
+  await page.getByRole('button', { name: '继续编辑' }).click()
+  await expect(page.getByRole('button', { name: /^修改第 \d+ 段角色/ })).toHaveCount(0)
 
   const { token } = await dataOf(page, '/auth/csrf')
   const cut = { keepFromSeconds: 0, keepToSeconds: 2400 }

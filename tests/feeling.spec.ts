@@ -19,7 +19,8 @@ async function openLatestRun(page: Page) {
 
 test('a painful run is told in a few presses, and found on its status tab', async ({ page }) => {
   const { guide, answer } = await openLatestRun(page)
-  await answer('较吃力')
+  // The second press is not meant for the next question.
+  await guide.getByRole('button', { name: '较吃力' }).dblclick()
   await answer('8 非常吃力')
   await answer('有')
   await expect(guide).toContainText('4 / 7')

@@ -1,5 +1,5 @@
 import type { Ref } from 'vue'
-import { useCalendarEntryActions } from '@/editing/entry-actions'
+import { useCalendarEntryActions, withUndo } from '@/editing/entry-actions'
 import { ACTIVITY_CHANGE_TEXTS, CHANGE_FAILED, TRAIN_RESULT_ERROR_TEXTS } from '@/editing/schedule-errors'
 import { businessCodeOf } from '@/lib/api/envelope'
 import { forget } from '@/lib/api/read'
@@ -9,6 +9,7 @@ import { useWrite } from '@/lib/api/write'
 import { useConfirmDialog } from '@/lib/confirm'
 import { toast } from '@/lib/toast'
 import { dayOfActivity, trainingChanged } from '@/training/reading'
+import { lookAgain, tellChange } from './change-notice'
 
 const GONE = 'train-result-not-found'
 
@@ -74,16 +75,20 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
   const { write: sendUntrim, isSending: isUntrimming } = useWrite(scheduleApi.untrimTrainData, {
     failed: CHANGE_FAILED,
     texts: ACTIVITY_CHANGE_TEXTS,
+    onFailed: (_, activityId) => lookAgain({ activityId }),
   })
   async function untrim(id: number) {
     const answer = await sendUntrim(id)
     if (!answer) return
     void trainingChanged({ record: answer.data })
-    toast.success('已撤销裁剪')
+    tellChange('已撤销裁剪')
   }
   function showTrimmed(record: TrainResultItem) {
     void trainingChanged({ record })
-    toast.success('已裁剪', { action: { label: '撤销', onClick: () => untrim(record.trainResult.id) } })
+    tellChange(
+      '已裁剪',
+      withUndo(() => untrim(record.trainResult.id)),
+    )
   }
 
   return { isRenaming, rename, toggleVisibility, remove, isUntrimming, untrim, showTrimmed }

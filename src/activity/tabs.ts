@@ -1,17 +1,14 @@
 import { readReviewContext } from '@/lib/account/clock'
-import { positiveNumberOrNull } from '@/lib/checks'
 import type { TrainResultItem } from '@/lib/api/records'
 import { normalizeSportType } from '@/training/workout/sport'
+import { metresOf } from './metres'
 import type { ActivityModel } from './model/useActivityModel'
 
 export type ActivityTab = 'overview' | 'stats' | 'intervals' | 'status'
 
 /** A run whose distance is known can be given the true one. */
-export const canCorrectDistance = ({ trainResult, summary }: TrainResultItem): boolean =>
-  normalizeSportType(trainResult.activityType) === 'RUN' &&
-  [summary?.distance, trainResult.manualDistanceKm, trainResult.nativeMetricsJson?.totalDistanceMeters].some(
-    (length) => positiveNumberOrNull(length) !== null,
-  )
+export const canCorrectDistance = (activity: TrainResultItem): boolean =>
+  normalizeSportType(activity.trainResult.activityType) === 'RUN' && metresOf(activity) !== null
 
 /** The tabs that an activity has something for */
 export function activityTabs(

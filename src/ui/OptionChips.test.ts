@@ -52,3 +52,15 @@ test('the arrow keys lead from chip to chip', async () => {
   await press('ArrowRight')
   expect(await press('ArrowRight')).toBe('其他')
 })
+
+test('a list takes any number, and where nothing has to be said a second press takes the answer back', async () => {
+  const press = async (modelValue: number | number[], optional?: boolean) => {
+    const chips = mount(OptionChips, { props: { modelValue, options, label: '次数', optional } })
+    await chips.get('button').trigger('click')
+    return chips.emitted('update:modelValue')?.at(-1)?.[0]
+  }
+  expect(await press([15])).toEqual([15, 8])
+  expect(await press([15, 8])).toEqual([15])
+  expect(await press(8, true)).toBeNull()
+  expect(await press(8)).toBeUndefined()
+})

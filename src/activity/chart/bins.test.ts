@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { outlineOf, peakLine } from './bins'
+import { BREAK, outlineOf, peakLine } from './bins'
 
 const seconds = Float64Array.from({ length: 36_000 }, (_, second) => second)
 const whole = { min: 0, max: 36_000 }
@@ -14,6 +14,7 @@ test('ten hours become a thousand points without losing a second of a peak', () 
   expect(points).toContainEqual([12_345, 201])
   expect(points).toContainEqual([30_000, 61])
   expect(points.every(([x], place) => !place || x > points[place - 1]![0])).toBe(true)
+  expect(peakLine(seconds, values, whole, true)).toContain(BREAK)
 })
 
 test('zoomed in, every sample is drawn, and the line reaches both edges', () => {

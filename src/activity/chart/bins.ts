@@ -25,8 +25,11 @@ function samplesInSight(x: Float64Array, { min, max }: Bounds): SampleSpan {
   return { from, to: Math.min(firstSampleFrom(x, max), x.length - 1) }
 }
 
-/** A line with every peak: where samples crowd, the lowest and the highest of a bin remain. It runs on over gaps. */
-export function peakLine(x: Float64Array, values: Float64Array, visible: Bounds): Point[] {
+/**
+ * A line with every peak: where samples crowd, the lowest and the highest of a bin remain. It runs on over gaps, unless
+ * it `breaks` there.
+ */
+export function peakLine(x: Float64Array, values: Float64Array, visible: Bounds, breaks = false): Point[] {
   const { from, to } = samplesInSight(x, visible)
   const scale = BINS / (visible.max - visible.min)
   const points: Point[] = []
@@ -39,7 +42,13 @@ export function peakLine(x: Float64Array, values: Float64Array, visible: Bounds)
   }
   for (let place = from; place <= to; place += 1) {
     const value = values[place]!
-    if (Number.isNaN(value)) continue
+    if (Number.isNaN(value)) {
+      if (!breaks || low < 0) continue
+      draw()
+      points.push(BREAK)
+      low = -1
+      continue
+    }
     const here = Math.floor((x[place]! - visible.min) * scale)
     if (here !== bin || low < 0) {
       draw()

@@ -17,6 +17,16 @@ export interface Lane {
   color: string
   /** How much of the colour lies below the line, from its top to the ground */
   wash?: [top: number, ground: number]
+  /** Stretches that read otherwise than the rest, in seconds since the start */
+  shades?: readonly Shade[]
+  /** Else the line runs on where nothing was read. */
+  breaks?: boolean
+}
+
+export interface Shade {
+  windows: readonly { fromSecond: number; toSecond: number }[]
+  color: string
+  opacity: number
 }
 
 export interface PlacedLane extends Lane {
@@ -95,8 +105,15 @@ function laneSeries(
   place: number,
   ink: ChartInk,
 ): LineSeriesOption[] {
-  const { series, color, wash } = view.lanes[place]!
+  const { series, color, wash, bounds, shades = [], breaks } = view.lanes[place]!
   const axes = { xAxisIndex: place, yAxisIndex: place }
+  const area = (data: Point[], color: string, opacity: number): LineSeriesOption => ({
+    ...line,
+    ...axes,
+    data,
+    lineStyle: { width: 0 },
+    areaStyle: { color: ink.color(color), opacity, origin: series.isInverted ? 'end' : 'start' },
+  })
   if (series.key !== 'pace') {
     const x = view.along.values
     const whole = { from: 0, to: x.length - 1 }
@@ -105,17 +122,24 @@ function laneSeries(
     const data =
       series.key === 'cadence'
         ? outlineOf(series.values, figures.track.seconds, x, whole, view.visible).usual
-        : peakLine(x, series.values, view.visible)
-    return [{ ...line, ...axes, data, lineStyle: { width: 1.5, color: ink.color(color) }, areaStyle }]
+        : peakLine(x, series.values, view.visible, breaks)
+    const shaded = shades.map(({ windows, color, opacity }) => {
+      const tops = windows.flatMap(({ fromSecond, toSecond }): Point[] => [
+        [fromSecond, bounds.max],
+        [toSecond, bounds.max],
+        BREAK,
+      ])
+      return area(tops, color, opacity)
+    })
+    const drawn = { ...line, ...axes, data, lineStyle: { width: 1.5, color: ink.color(color) }, areaStyle }
+    return [...shaded, drawn]
   }
-  const ground = series.isInverted ? 'end' : 'start'
-  const standing = (points: Point[], color: string, opacity: number): LineSeriesOption => ({
-    ...line,
-    ...axes,
-    data: points.map(([x, speed]) => [x, figures.toPaceAxis(speed)]),
-    lineStyle: { width: 0 },
-    areaStyle: { color: ink.color(color), opacity, origin: ground },
-  })
+  const standing = (points: Point[], color: string, opacity: number) =>
+    area(
+      points.map(([x, speed]) => [x, figures.toPaceAxis(speed)]),
+      color,
+      opacity,
+    )
   const efforts = effortShapes(figures, view, ink).flatMap(({ color, opacity, usual, best }) => {
     const isUneven = best.some(([, speed], point) => speed > usual[point]![1])
     const shape = standing(usual, color, opacity)

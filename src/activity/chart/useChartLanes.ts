@@ -9,6 +9,7 @@ import {
   type Bounds,
   type ManualBounds,
 } from './axis-range'
+import type { HeartRateDoubts } from '../corrections/heart-rate/texts'
 import type { ChartFigures } from './figures'
 import { stackLanes, type Lane, type LanesView } from './lanes-option'
 import type { Series, SeriesKey } from './series'
@@ -25,7 +26,11 @@ function withRoomAbove({ min, max }: Bounds, { isInverted }: Series, share: numb
 }
 
 /** What the runner has the large chart show: which lanes, between which bounds, with which lines. */
-export function useChartLanes(figures: () => ChartFigures, visible: () => Bounds) {
+export function useChartLanes(
+  figures: () => ChartFigures,
+  visible: () => Bounds,
+  doubts: () => HeartRateDoubts | undefined,
+) {
   const ink = useChartInk()
   const hidden = reactive(new Set<SeriesKey>())
   const wantsEquivalents = ref(true)
@@ -66,6 +71,14 @@ export function useChartLanes(figures: () => ChartFigures, visible: () => Bounds
     )
   })
   const along = computed(() => alongTime(figures().track))
+  const doubtful = computed(() => {
+    const { suspected = [], corrected = [] } = doubts() ?? {}
+    const shades = [
+      { windows: suspected, color: '--warning-foreground', opacity: 0.18 },
+      { windows: corrected, color: '--muted-foreground', opacity: 0.28 },
+    ]
+    return { shades, breaks: corrected.length > 0 }
+  })
   /** The ends of the laps; of a hundred in sight only some. */
   const marks = computed(() => {
     const { min, max } = visible()
@@ -103,6 +116,7 @@ export function useChartLanes(figures: () => ChartFigures, visible: () => Bounds
         height: place ? height : height + names,
         color: series.color,
         wash: WASHES[series.key] ?? [0.14, 0],
+        ...(series.key === 'heartRate' && doubtful.value),
       }
     })
     return {

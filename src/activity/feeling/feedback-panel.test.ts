@@ -24,19 +24,20 @@ test('what was told is never written over with an empty form', async () => {
       .trigger('click')
 
   refuse({ path: '/statistic/activity-feedback/*', refusal: { msg: 'busy' } })
-  const panel = mount(ActivityFeedbackPanel, {
-    props: { trainResultId, readonly: false },
-    attachTo: document.body,
-  })
+  const open = () =>
+    mount(ActivityFeedbackPanel, { props: { trainResultId, readonly: false }, attachTo: document.body })
+  let panel = open()
   await expect.poll(() => panel.text()).toContain('加载失败')
   expect(panel.find('form').exists()).toBe(false)
 
   refuse()
   await press('重试')
   await expect.poll(() => panel.findAll('[aria-pressed=true]').length).toBeGreaterThan(2)
-  const note = panel.find('textarea')
-  await note.setValue('风很大')
+  await panel.find('textarea').setValue('风很大')
   await trainingChanged({ activityId: trainResultId })
+  panel.unmount()
+  panel = open()
+  const note = panel.find('textarea')
   expect(note.element.value).toBe('风很大')
 
   refuse({ path: '/statistic/activity-feedback/*', method: 'PUT', refusal: { msg: 'busy' } })

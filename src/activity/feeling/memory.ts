@@ -1,4 +1,5 @@
 import { shallowReactive } from 'vue'
+import { onAccountChange } from '@/lib/session'
 import { readStored, writeStored } from '@/lib/storage'
 
 /**
@@ -11,6 +12,7 @@ const feelingPromptKey = (userId: number, activityId: number) => `klvr.feeling-p
 
 /** What was written on this page: whoever waits to ask hears of it. */
 const written = shallowReactive(new Map<string, FeelingPromptState>())
+onAccountChange(() => written.clear())
 
 function remember(userId: number, activityId: number, state: FeelingPromptState) {
   const key = feelingPromptKey(userId, activityId)

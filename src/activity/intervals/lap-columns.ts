@@ -3,6 +3,7 @@ import type { TrainResultItem } from '@/lib/api/records'
 import { formatClock } from '@/lib/durations'
 import { lapDistanceMeters, lapPaceSecPerKm, recordedLapSeconds } from '@/training/zones/lap-pace'
 import type { LapRecord } from '@/training/zones/segmentation'
+import { metresOf } from '../metres'
 import type { ActivityModel } from '../model/useActivityModel'
 
 /** What a table of laps tells, column by column. */
@@ -128,12 +129,8 @@ export function columnExtremes({ values }: LapColumn): { most: number; least: nu
 const NOTABLE_CLIMB = 0.01
 
 /** Whether the ups and downs come to more than one metre in a hundred */
-export function hasNotableElevation({ trainResult, summary }: TrainResultItem): boolean {
-  const { totalElevationGainMeters: up, totalElevationLossMeters: down } = trainResult
-  const kilometres =
-    positiveNumberOrNull(summary?.distance) ?? positiveNumberOrNull(trainResult.manualDistanceKm)
-  const metres = kilometres
-    ? kilometres * 1000
-    : positiveNumberOrNull(trainResult.nativeMetricsJson?.totalDistanceMeters)
+export function hasNotableElevation(activity: TrainResultItem): boolean {
+  const { totalElevationGainMeters: up, totalElevationLossMeters: down } = activity.trainResult
+  const metres = metresOf(activity)
   return isAtLeastZero(up) && isAtLeastZero(down) && metres !== null && (up + down) / metres > NOTABLE_CLIMB
 }

@@ -7,6 +7,7 @@ import { useWrite } from '@/lib/api/write'
 import { toast } from '@/lib/toast'
 import { dayOfActivity, trainingChanged } from '@/training/reading'
 import { segmentationOf, type ActivitySegmentation, type SegmentRole } from '@/training/zones/segmentation'
+import { tellChange } from '../change-notice'
 import { isSegmentRole } from './roles'
 
 const STALE = 'segment-role-stale'
@@ -41,7 +42,7 @@ export function useSegmentRole(activity: () => TrainResultItem, snapshot: () => 
     const next = segmentationOf(record?.trainResult)?.revision
     const undo = next && !isUndo ? () => saveRole(segmentId, next, previous, true) : undefined
     const done = role ? '分段角色已更新' : '已恢复自动识别'
-    toast.success(isUndo ? '已撤销角色修改' : done, withUndo(undo))
+    tellChange(isUndo ? '已撤销角色修改' : done, withUndo(undo))
   }
 
   return { isSaving, saveRole }

@@ -1,5 +1,5 @@
 import { isCancel } from 'axios'
-import { computed, ref } from 'vue'
+import { computed, ref, toValue, type MaybeRefOrGetter } from 'vue'
 import { unwrapEnvelope } from './envelope'
 import { resolveErrorText, type ErrorTexts } from './errors'
 import { changed } from './read'
@@ -10,7 +10,7 @@ interface WriteOptions<Input extends unknown[], Answer> {
   /** What the runner reads when nothing tells more: 保存失败 */
   failed: string
   /** Codes that read differently here */
-  texts?: ErrorTexts
+  texts?: MaybeRefOrGetter<ErrorTexts>
   /** The keys of what the service answers differently now; it is read again. */
   touches?: (answer: Answer, ...input: Input) => readonly (readonly unknown[])[]
   /** The form shows `problem` itself, so no notice does. */
@@ -46,7 +46,7 @@ export function useWrite<Input extends unknown[], Answer>(
     } catch (failure) {
       // The runner has signed out meanwhile.
       if (isCancel(failure)) return null
-      problem.value = resolveErrorText(failure, failed, texts)
+      problem.value = resolveErrorText(failure, failed, toValue(texts))
       if (!quiet) notifyFailure(failure, problem.value)
       onFailed?.(failure, ...input)
       return null

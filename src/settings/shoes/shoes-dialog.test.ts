@@ -7,7 +7,7 @@ import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import RunningShoesDialog from './RunningShoesDialog.vue'
 
-test('a shoe whose photo did not arrive is registered once, however often it is saved', async () => {
+test('a shoe is registered once, whether the answer or the photo was lost, however often it is saved', async () => {
   const { world } = await startService()
   setActivePinia(createPinia())
   const userId = await signInPage('newcomer')
@@ -30,6 +30,9 @@ test('a shoe whose photo did not arrive is registered once, however often it is 
   picker.dispatchEvent(new Event('change'))
   await saysEventually('换照片')
 
+  faults(world).list = [{ path: '/shoes', method: 'POST', cutAfter: 0, times: 1 }]
+  press('登记跑鞋')
+  await saysEventually('网络不可用')
   faults(world).list = [{ path: '/shoes/*/photo', refusal: { msg: 'busy' } }]
   press('登记跑鞋')
   await saysEventually('保存失败')

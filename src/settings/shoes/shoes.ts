@@ -34,6 +34,9 @@ export function shoeWearStatus({ totalKm, retireKm }: Worn): ShoeWear {
   return totalKm >= 0.9 * retireKm! ? 'near' : 'ok'
 }
 
+/** Due for a new pair, now or soon */
+export const isTired = (shoe: Worn): boolean => ['near', 'over'].includes(shoeWearStatus(shoe))
+
 /** Of the way to the replacement, 0 to 1; null without one */
 export const wearRatio = (shoe: Worn): number | null =>
   shoeWearStatus(shoe) === 'none' ? null : Math.min(1, Math.max(0, shoe.totalKm / shoe.retireKm!))

@@ -95,6 +95,20 @@ export const suspectedCorrectionWindows = (
   marker: HeartRateCorrectionMarker | null | undefined,
 ): CorrectionWindow[] => (!marker && state?.eligible && !state.applied && state.suspected) || []
 
+/** Where the heart rate isn't what the watch read, or shouldn't be */
+export interface HeartRateDoubts {
+  corrected: readonly HeartRateWindow[]
+  suspected: readonly HeartRateWindow[]
+}
+
+export function heartRateDoubts(
+  metrics: NativeMetrics | null | undefined,
+  state: HeartRateCorrectionState | null | undefined,
+): HeartRateDoubts {
+  const marker = readHeartRateCorrection(metrics)
+  return { corrected: marker?.windows ?? [], suspected: suspectedCorrectionWindows(state, marker) }
+}
+
 export function suspectedHeartRateText(windows: readonly CorrectionWindow[]): string | null {
   const [only, ...others] = windows
   if (!only) return null

@@ -1,3 +1,4 @@
+import { withUndo } from '@/editing/entry-actions'
 import { heartRateAutoCorrectionApi } from '@/lib/api/preferences'
 import { scheduleApi } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/api/write'
@@ -5,13 +6,17 @@ import { useConfirmDialog } from '@/lib/confirm'
 import type { DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import { trainingChanged } from '@/training/reading'
+import { lookAgain, tellChange } from '../../change-notice'
 import type { HeartRateWindow } from './repair'
 import { HEART_RATE_ERROR_TEXTS, HEART_RATE_FAILED, type HeartRateCorrectionMarker } from './texts'
 
 /** How a repair comes into force, and how the watch's own readings come back */
 export function useHeartRateCorrections(changed: () => { activityId: number; days: DateKey[] }) {
   const texts = { failed: HEART_RATE_FAILED, texts: HEART_RATE_ERROR_TEXTS }
-  const { write: send, isSending } = useWrite(scheduleApi.applyHeartRateCorrection, texts)
+  const { write: send, isSending } = useWrite(scheduleApi.applyHeartRateCorrection, {
+    ...texts,
+    onFailed: () => lookAgain(changed()),
+  })
   const { write: sendRevert } = useWrite(scheduleApi.revertHeartRateCorrection, texts)
   const { write: sendSetting } = useWrite(heartRateAutoCorrectionApi.update, texts)
   const { confirm } = useConfirmDialog()
@@ -22,16 +27,17 @@ export function useHeartRateCorrections(changed: () => { activityId: number; day
     const answer = await send(what.activityId, windows && { windows })
     if (!answer) return false
     void trainingChanged(what)
-    toast.success('心率已修正（保留原读数）', {
-      action: { label: '撤销', onClick: () => revert(answer.data.id, false, what) },
-    })
+    tellChange(
+      '心率已修正（保留原读数）',
+      withUndo(() => revert(answer.data.id, false, what)),
+    )
     return true
   }
 
   async function revert(correctionId: number, wasAutomatic: boolean, what = changed()) {
-    if (!(await sendRevert(correctionId))) return
+    if (!(await sendRevert(correctionId))) return lookAgain(what)
     void trainingChanged(what)
-    toast.success(
+    tellChange(
       '已撤销，恢复原心率',
       wasAutomatic ? { action: { label: '以后不再自动', onClick: switchOff } } : undefined,
     )

@@ -1,8 +1,11 @@
 import type { LapCorrectionMode } from '@/lib/api/corrections'
 import type { ErrorTexts } from '@/lib/api/errors'
 
+/** The run was changed elsewhere. What was chosen stays, and is looked at anew. */
+export const STALE_TEXT = '分段已更新，请刷新重选'
+
 const COMMON: ErrorTexts = {
-  'lap-correction-stale': '分段已更新，请刷新重选',
+  'lap-correction-stale': STALE_TEXT,
   'distance-correction-mode-conflict': '请先重置当前校正再切换',
   'total-distance-no-baseline': '无原始距离可校正',
   'total-distance-unacknowledged': '请先勾选确认真实总距离',

@@ -1,10 +1,11 @@
 import type { LapCorrectionRecord } from '@/lib/api/corrections'
+import { withUndo } from '@/editing/entry-actions'
 import { scheduleApi } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/api/write'
 import { useConfirmDialog } from '@/lib/confirm'
 import type { DateKey } from '@/lib/time'
-import { toast } from '@/lib/toast'
 import { trainingChanged } from '@/training/reading'
+import { lookAgain, tellChange } from '../../change-notice'
 
 function savedText({ spec, preview }: LapCorrectionRecord): string {
   if (spec?.totalDistanceMeters) return '已校正总距离'
@@ -15,14 +16,17 @@ function savedText({ spec, preview }: LapCorrectionRecord): string {
 /** What follows a correction of laps, and how the watch's own laps come back */
 export function useLapCorrections(changed: () => { activityId: number; days: DateKey[] }) {
   const { confirm } = useConfirmDialog()
-  const { write, isSending: isReverting } = useWrite(scheduleApi.revertLapCorrection, {
+  const { write } = useWrite(scheduleApi.revertLapCorrection, {
     failed: '撤销失败，稍后重试',
   })
 
   async function revert(correctionId: number, what = changed()): Promise<boolean> {
-    if (!(await write(correctionId))) return false
+    if (!(await write(correctionId))) {
+      lookAgain(what)
+      return false
+    }
     void trainingChanged(what)
-    toast.success('已撤销，恢复原记录')
+    tellChange('已撤销，恢复原记录')
     return true
   }
   async function reset(correctionId: number): Promise<boolean> {
@@ -36,9 +40,10 @@ export function useLapCorrections(changed: () => { activityId: number; days: Dat
   function showSaved(correction: LapCorrectionRecord) {
     const what = changed()
     void trainingChanged(what)
-    toast.success(savedText(correction), {
-      action: { label: '撤销', onClick: () => revert(correction.id, what) },
-    })
+    tellChange(
+      savedText(correction),
+      withUndo(() => revert(correction.id, what)),
+    )
   }
-  return { isReverting, reset, showSaved }
+  return { reset, showSaved }
 }

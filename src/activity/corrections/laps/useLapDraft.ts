@@ -8,7 +8,8 @@ import type {
 } from '@/lib/api/corrections'
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
 import { useDraftAnswer } from '../useDraftAnswer'
-import { isValidLapGroupDraft } from './lap-correction'
+import { lapAudit } from './lap-audit'
+import { isValidLapGroupDraft, totalDistanceDeltaText } from './lap-correction'
 import {
   appliedLapGroups,
   draftFromLapGroups,
@@ -17,6 +18,7 @@ import {
   validateLapGroups,
   type LapEdits,
 } from './lap-edits'
+import { LAP_ERROR_TEXTS } from './lap-errors'
 
 /** From the reps that the service suggests, from the correction in force, or from nothing */
 export type LapDraftStart = 'suggested' | 'applied' | 'empty'
@@ -27,7 +29,7 @@ interface Sources {
   state: LapCorrectionState | null | undefined
 }
 
-export const isTotalDistance = (metres: unknown): metres is number =>
+const isTotalDistance = (metres: unknown): metres is number =>
   typeof metres === 'number' && metres >= 100 && metres <= 1_000_000
 
 /** What the runner says was really run, in one of three ways, and what that would change. */
@@ -99,7 +101,27 @@ export function useLapDraft(sources: () => Sources, start: LapDraftStart) {
     isAcknowledged.value = false
   })
 
+  const audit = computed((): (string | undefined)[] => {
+    const { answer, isAsking } = preview
+    if (mode.value === 'TOTAL') {
+      if (!isTotalDistance(total.value)) return ['总距离须为 100–1000000 m']
+      if (!request.value) return [LAP_ERROR_TEXTS.TOTAL['lap-correction-nothing-to-correct']]
+      return answer.value ? [totalDistanceDeltaText(answer.value.deltaMeters)] : []
+    }
+    const isByPlan = way.value === 'plan'
+    // The laps are still being sought.
+    if (isByPlan && reps.value.length && !matching.answer.value) return []
+    if (!groups.value.length) return [isByPlan ? '请选择距离与组数' : '请先勾选分段再选距离']
+    if (isAsking.value) return ['正在核算…']
+    const onlyDistance = isByPlan && reps.value.length === 1 ? reps.value[0]!.distanceMeters : undefined
+    return answer.value ? lapAudit(answer.value, changedCount.value, onlyDistance) : []
+  })
+
+  const chosen = () => JSON.stringify([total.value, reps.value, [...excluded.value], edits.value])
+  const untouched = chosen()
+
   return {
+    isTouched: () => chosen() !== untouched,
     mode,
     total,
     isAcknowledged,
@@ -110,11 +132,12 @@ export function useLapDraft(sources: () => Sources, start: LapDraftStart) {
     excluded,
     edits,
     chooseLaps,
-    groups,
     request,
     requestText,
     preview,
     changedCount,
+    /** What the draft comes to, sentence by sentence, or what it lacks */
+    audit,
   }
 }
 

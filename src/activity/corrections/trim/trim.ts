@@ -25,6 +25,12 @@ export function trimTrackSamples(record: TrainResult): TrimTimeline | null {
   return { track, at, total: at.at(-1)! }
 }
 
+/** On the record's own clock, whatever its zone; empty for one without */
+export function clockAfter({ date }: Pick<TrainResult, 'date'>, seconds: number): string {
+  const start = Date.parse(`${date.slice(0, 19)}Z`)
+  return Number.isNaN(start) ? '' : new Date(start + seconds * 1000).toISOString().slice(11, 19)
+}
+
 export interface Cuts {
   /** Seconds */
   head: number

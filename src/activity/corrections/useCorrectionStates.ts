@@ -1,0 +1,18 @@
+import type { MaybeRefOrGetter } from 'vue'
+import { useRead } from '@/lib/api/read'
+import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
+
+/** What the service makes of a run's laps and heart rate. Read with the run, so that nothing moves where it is shown. */
+export function useCorrectionStates(id: () => number, when?: MaybeRefOrGetter<boolean>) {
+  const { data: lapState } = useRead(
+    () => trainingKeys.activity(id(), 'lap-correction'),
+    () => scheduleApi.getLapCorrectionState(id()),
+    { when },
+  )
+  const { data: heartRateState } = useRead(
+    () => trainingKeys.activity(id(), 'heart-rate-correction'),
+    () => scheduleApi.getHeartRateCorrectionState(id()),
+    { when },
+  )
+  return { lapState, heartRateState }
+}
