@@ -23,13 +23,15 @@ test('the session of the day leads, and the week stands around it', async ({ pag
 
 test('a run that has just come in is offered once, and leads to its page', async ({ page }) => {
   await arrive(page, 'runner')
-  await page.getByRole('button', { name: '复盘这次训练' }).click()
-  await expect(page.getByRole('button', { name: '返回上一页' })).toBeVisible()
+  const offer = page.locator('section').filter({ has: page.getByRole('heading', { name: '新训练已同步' }) })
+  const run = await offer.locator('p').first().innerText()
+  await offer.getByRole('button', { name: '复盘这次训练' }).click()
+  await expect(page.getByRole('heading', { level: 1 })).toContainText(run)
   await page.getByRole('button', { name: '返回上一页' }).click()
-  await expect(page.getByRole('heading', { name: '本周', exact: true })).toBeVisible()
+  await expect(offer.getByText(run, { exact: true })).toBeHidden()
   await page.reload()
-  await expect(page.getByRole('heading', { name: '本周', exact: true })).toBeVisible()
-  await expect(page.getByRole('button', { name: '复盘这次训练' })).toBeHidden()
+  await expect(page.locator('[data-day]').getByText(run).first()).toBeVisible()
+  await expect(offer.getByText(run, { exact: true })).toBeHidden()
 })
 
 test('who has stopped for an injury is not asked to run', async ({ page }) => {
@@ -47,6 +49,7 @@ test('home rearranged is found again on another device', async ({ page, browser 
   const block = (name: string) =>
     page.locator('[data-block]').filter({ has: page.getByRole('toolbar', { name }) })
   await page.getByRole('button', { name: '自定义版面' }).click()
+  const isKept = page.waitForResponse((answer) => answer.request().method() === 'PATCH' && answer.ok())
   await block('身体').getByRole('button', { name: /上移/ }).press('Enter')
   await page.getByRole('button', { name: '完成' }).click()
   const order = (device: typeof page) =>
@@ -55,6 +58,7 @@ test('home rearranged is found again on another device', async ({ page, browser 
       .evaluateAll((blocks) => blocks.map((item) => item.getAttribute('data-block')))
   await expect.poll(() => order(page)).toEqual(['today', 'ai', 'body', 'form'])
 
+  await isKept
   const elsewhere = await pageElsewhere(browser, page)
   await arrive(elsewhere, 'runner')
   await expect.poll(() => order(elsewhere)).toEqual(['today', 'ai', 'body', 'form'])

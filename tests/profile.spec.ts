@@ -18,8 +18,13 @@ test('a new runner gets paces from a 10 km time and a race in five weeks, with p
   const paces = profile.getByRole('list', { name: '训练配速' })
   await profile.getByRole('button', { name: '调慢' }).tap()
   await expect(paces).toContainText('4\'35"')
-  await profile.getByRole('spinbutton', { name: '分' }).getByText('47', { exact: true }).tap()
+  const minutes = profile.getByRole('spinbutton', { name: '分' })
+  const rows = () =>
+    minutes.evaluate((wheel) => wheel.scrollTop / wheel.querySelector('li')!.getBoundingClientRect().height)
+  await minutes.getByText('47', { exact: true }).tap()
   await expect(paces).toContainText('4\'48"')
+  // What was pressed comes to rest under the line.
+  await expect.poll(rows).toBeCloseTo(47, 1)
   await expect(profile.getByText('≈ 1:45:29')).toBeVisible()
   expect(await obstaclesOn(page)).toEqual([])
 
@@ -38,7 +43,10 @@ test('a run of late moves the threshold once the runner says so, and a half type
   page,
 }) => {
   await arrive(page, 'member')
-  const profile = await openProfile(page)
+  await page.getByRole('button', { name: '训练', exact: true }).tap()
+  await page.getByRole('button', { name: '去确认' }).tap()
+  const profile = page.getByRole('dialog', { name: '训练档案' })
+  await expect(profile.getByRole('button', { name: '设为10 公里成绩' })).toBeInViewport()
   await profile.getByRole('button', { name: /^基础资料/ }).tap()
   const weight = profile.getByRole('textbox', { name: '体重 kg' })
   await weight.fill('7')
@@ -89,5 +97,11 @@ test.describe('on a desktop', () => {
     await openProfile(page)
     await expect(profile.getByRole('button', { name: /^心率/ })).toContainText('静息 47')
     await expect(minutes).toHaveValue('18')
+
+    // What was taken back is no change that anyone would ask about.
+    await minutes.fill('17')
+    await minutes.fill('18')
+    await page.keyboard.press('Escape')
+    await expect(profile).toBeHidden()
   })
 })

@@ -1,7 +1,20 @@
+import { computed } from 'vue'
+import { useNowClock } from '@/lib/account/clock'
+import { useUserStore } from '@/lib/account/user'
+
 /** The greeting for an hour from 0 to 23. */
 export function greetingForHour(hour: number): string {
   if (hour >= 6 && hour < 12) return '早上好'
   if (hour >= 12 && hour < 14) return '中午好'
   if (hour >= 14 && hour < 18) return '下午好'
   return '晚上好'
+}
+
+/** 早上好 and the runner's name, as far as there is one */
+export function useGreeting() {
+  const user = useUserStore()
+  const { hour } = useNowClock()
+  return computed(() =>
+    [greetingForHour(hour.value), user.userInfo?.nickname || user.userInfo?.name].filter(Boolean),
+  )
 }
