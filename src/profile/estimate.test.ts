@@ -22,15 +22,15 @@ test.each([
 })
 
 test.each<[EstimateInput, [ltSec: number, vdot: number, basis: string] | null]>([
-  [{ pb10k: '40:00' }, [245, 56, 'pb10k']],
-  [{ pb5k: '20:00' }, [257, 53, 'pb5k']],
-  [{ pbMarathon: '3:30:00' }, [269, 50, 'pbMarathon']],
-  [{ pbMarathon: '3:30:00', pb10k: '40:00' }, [245, 56, 'pb10k']],
-  [{ pbMarathon: '3:30:00', pb10k: '40:00', preferredDist: 'pbMarathon' }, [269, 50, 'pbMarathon']],
-  [{ pb10k: '半小时', pbHalfMarathon: '1:30:00' }, [246, 56, 'pbHalfMarathon']],
-  [{ lactateThresholdPace: '6:00', pb10k: '40:00' }, [360, 34, 'lactateThresholdPace']],
-  [{ lactateThresholdPace: '2:00' }, [120, 82, 'lactateThresholdPace']],
-  [{ lactateThresholdPace: '12:00' }, [720, 30, 'lactateThresholdPace']],
+  [{ pb10k: '40:00' }, [245, 52, 'pb10k']],
+  [{ pb5k: '20:00' }, [257, 50, 'pb5k']],
+  [{ pbMarathon: '3:30:00' }, [269, 45, 'pbMarathon']],
+  [{ pbMarathon: '3:30:00', pb10k: '40:00' }, [245, 52, 'pb10k']],
+  [{ pbMarathon: '3:30:00', pb10k: '40:00', preferredDist: 'pbMarathon' }, [269, 45, 'pbMarathon']],
+  [{ pb10k: '半小时', pbHalfMarathon: '1:30:00' }, [246, 51, 'pbHalfMarathon']],
+  [{ lactateThresholdPace: '6:00', pb10k: '40:00' }, [360, 32, 'lactateThresholdPace']],
+  [{ lactateThresholdPace: '2:00' }, [120, 127, 'lactateThresholdPace']],
+  [{ lactateThresholdPace: '12:00' }, [720, 13, 'lactateThresholdPace']],
   // The first that can be read decides, also when it can't be true.
   [{ lactateThresholdPace: '1:59', pb10k: '40:00' }, null],
   [{ pb10k: '15:00', pbHalfMarathon: '1:30:00' }, null],

@@ -1,3 +1,4 @@
+import { vdotFromEffort } from '@/home/bests/vdot'
 import { formatPaceMarks } from '@/training/quantities'
 
 /** What one time or pace says about a runner, at once and without asking the service. */
@@ -58,13 +59,17 @@ export function parseClockTime(value: unknown): number | null {
   return (isClock && Math.round(parts.reduce((total, part) => total * 60 + part, 0))) || null
 }
 
-function thresholdOf(input: EstimateInput): Pick<ThresholdEstimate, 'ltSec' | 'basis'> | null {
+const HOUR = 3600
+const worthOf = (km: number, seconds: number) => Math.round(vdotFromEffort(km * 1000, seconds)!)
+
+function thresholdOf(input: EstimateInput): Pick<ThresholdEstimate, 'ltSec' | 'vdot' | 'basis'> | null {
   const typed = parseClockTime(input.lactateThresholdPace)
-  if (typed) return { ltSec: typed, basis: 'lactateThresholdPace' }
+  // The threshold is what one can hold for an hour.
+  if (typed) return { ltSec: typed, vdot: worthOf(HOUR / typed, HOUR), basis: 'lactateThresholdPace' }
   const preferred = PB_PACE_FACTORS.filter(({ key }) => key === input.preferredDist)
   for (const { key, km, factor } of [...preferred, ...PB_PACE_FACTORS]) {
     const seconds = parseClockTime(input[key])
-    if (seconds) return { ltSec: Math.round((seconds / km) * factor), basis: key }
+    if (seconds) return { ltSec: Math.round((seconds / km) * factor), vdot: worthOf(km, seconds), basis: key }
   }
   return null
 }
@@ -74,10 +79,8 @@ export function estimateThresholdPace(input: EstimateInput): ThresholdEstimate |
   if (!threshold || threshold.ltSec < 120 || threshold.ltSec > 720) return null
   const { ltSec, basis } = threshold
   return {
-    ltSec,
-    basis,
+    ...threshold,
     source: basis === 'lactateThresholdPace' ? 'threshold' : 'performance',
-    vdot: Math.min(82, Math.max(30, Math.round(285 / (ltSec / 60) - 14))),
     zones: ZONES.map(({ name, offset, color }) => ({ name, pace: formatPaceMarks(ltSec + offset), color })),
   }
 }

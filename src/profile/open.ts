@@ -8,6 +8,8 @@ export interface ProfileRequest {
   guided?: boolean
   /** Only the threshold */
   dense?: boolean
+  /** What the runner comes for: a field of the form, or `anchor` for a run that waits to be confirmed */
+  field?: string
   /** What waits for the profile goes on. */
   saved?: (profile: AthleteProfile) => void
 }

@@ -26,6 +26,7 @@ export const WATCH_BRANDS: readonly Option[] = [
   { value: '', label: '未填写' },
   { value: 'coros', label: '高驰 Coros' },
   { value: 'garmin', label: '佳明 Garmin' },
+  { value: 'huawei', label: '华为运动健康' },
   { value: 'other_or_none', label: '其他/无' },
 ]
 

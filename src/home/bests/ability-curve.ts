@@ -2,7 +2,7 @@ import type { BestEffortAxis } from './efforts'
 
 /** The scale of the bars, and which of them stand out. */
 
-export interface AbilityScale {
+interface AbilityScale {
   low: number
   high: number
   /** Round values for hairlines */

@@ -75,7 +75,7 @@ export function vdotLean(axes: readonly BestEffortAxis[], which: 'best' | 'recen
   const meanOf = (isWanted: (metres: number) => boolean) => {
     const values = axes
       .filter(({ distanceM }) => isWanted(distanceM))
-      .flatMap((axis) => finiteNumberOrNull(axis[`${which}Vdot`]) ?? [])
+      .flatMap((axis) => axis[`${which}Vdot`] ?? [])
     return values.length ? sumOf(values) / values.length : null
   }
   const [short, long] = [meanOf((metres) => metres <= 1500), meanOf((metres) => metres >= 5000)]
@@ -84,20 +84,14 @@ export function vdotLean(axes: readonly BestEffortAxis[], which: 'best' | 'recen
 
 const CLEAR_LEAN = 2
 
-export type ProfileType = 'endurance' | 'speed' | 'balanced'
-export function profileTypeOf(lean: number): ProfileType {
-  if (lean >= CLEAR_LEAN) return 'endurance'
-  return lean <= -CLEAR_LEAN ? 'speed' : 'balanced'
-}
-
-const LEAN_TEXTS: Record<ProfileType, [head: string, body: string]> = {
-  endurance: ['偏耐力', '长距离跑力高'],
-  speed: ['偏速度', '短距离跑力高'],
-  balanced: ['速度耐力均衡', '长短跑力差'],
+function leanTexts(lean: number): [head: string, body: string] {
+  if (lean >= CLEAR_LEAN) return ['偏耐力', '长距离跑力高']
+  if (lean <= -CLEAR_LEAN) return ['偏速度', '短距离跑力高']
+  return ['速度耐力均衡', '长短跑力差']
 }
 /** 偏速度：短距离跑力高 3.9 */
 export function leanReading(lean: number): { head: string; body: string } {
-  const [head, body] = LEAN_TEXTS[profileTypeOf(lean)]
+  const [head, body] = leanTexts(lean)
   return { head, body: `${body} ${Math.abs(lean).toFixed(1)}` }
 }
 

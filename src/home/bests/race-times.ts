@@ -43,7 +43,7 @@ const RACES: Record<string, string> = {
 }
 const RACE_NAMES = Object.keys(RACES)
 
-export interface RaceTime {
+interface RaceTime {
   name: string
   time: string
   /** The one that was run */

@@ -1,6 +1,7 @@
 import { computed } from 'vue'
 import { useRead } from '@/lib/api/read'
 import { scheduleApi, trainingKeys, type BestEffortsData } from '@/lib/api/schedule'
+import { onAccountChange } from '@/lib/session'
 
 const SOON = 1200
 const LATER = 30_000
@@ -8,6 +9,9 @@ const MOST_SOON = 60
 
 /** How often in a row the service was still looking through new runs */
 let unfinished = 0
+onAccountChange(() => {
+  unfinished = 0
+})
 async function load() {
   const answer = await scheduleApi.getBestEfforts()
   unfinished = answer.data?.complete ? 0 : unfinished + 1

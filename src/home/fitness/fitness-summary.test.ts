@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { LoadTrendDay } from '@/lib/api/schedule'
 import { shiftDateKey } from '@/lib/time'
-import { buildFitnessSummary, fitnessDays, mergeStaminaSeries } from './fitness-summary'
+import { buildFitnessSummary, fitnessDays, mergeStaminaSeries, moverOf } from './fitness-summary'
 import { loadScale } from './lanes'
 
 const TODAY = '2026-12-24'
@@ -29,6 +29,11 @@ test.each([
   [null, () => null, '记录不满 4 周，长期负荷没算出来。'],
 ])('a load of %s times the usual one', (ratio, scoreOn, headline) => {
   expect(summaryOf(ratio, scoreOn).headline).toBe(headline)
+})
+
+test('what moved it most is told as of its own day', () => {
+  expect(moverOf({ ledger: '64±4：夜间恢复 +5，今日有氧跑 12.2 公里 -7' })).toBe('当日有氧跑 12.2 公里 −7')
+  expect(moverOf({ ledger: null })).toBe('')
 })
 
 test('the least strength is that of the last two weeks', () => {

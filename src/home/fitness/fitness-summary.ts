@@ -3,6 +3,7 @@ import type { LoadTrendDay } from '@/lib/api/schedule'
 import { finiteNumberOrNull } from '@/lib/checks'
 import { shiftDateKey, type DateKey, type Moment } from '@/lib/time'
 import { isKnown } from '@/records/statistics/training-days'
+import { parseLedgerSummary } from '../form/status-texts'
 import {
   computeStaminaDays,
   evaluateStamina,
@@ -58,6 +59,13 @@ export const fitnessDays = (days: readonly LoadTrendDay[], stamina: readonly Sta
   })
 
 // ---- In words ----
+
+/** What moved the stamina most, as it is told later: 当日有氧跑 9.5 公里 −13 */
+export function moverOf({ ledger }: Pick<FitnessDay, 'ledger'>): string {
+  const items = parseLedgerSummary(ledger).filter(({ delta }) => delta)
+  const mover = items.sort((a, b) => Math.abs(b.delta!) - Math.abs(a.delta!))[0]
+  return mover ? `${mover.label.replace('今日', '当日').replace('昨日', '前日')} ${mover.deltaText}` : ''
+}
 
 export const SUMMARY_DAYS = 42
 const FORTNIGHT = 14

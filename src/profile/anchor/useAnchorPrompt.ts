@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { athleteProfileApi, profileKey } from '@/lib/api/profile'
-import { useRead } from '@/lib/api/read'
+import { changed, useRead } from '@/lib/api/read'
 import { useWrite } from '@/lib/api/write'
 import { normalizeThresholdState } from '@/training/zones/anchors'
 
@@ -18,7 +18,13 @@ export function useAnchorPrompt() {
     return mayAsk.value && anchorSource === 'missing' && !dismissed ? data.value! : null
   })
 
-  const answer = { failed: '保存失败，请重试', quiet: true, touches: () => [profileKey] }
+  const answer = {
+    failed: '保存失败，请重试',
+    quiet: true,
+    touches: () => [profileKey],
+    // It may have been done, and only the answer was lost.
+    onFailed: () => navigator.onLine && changed(...profileKey),
+  }
   const confirming = useWrite(athleteProfileApi.confirmPaceAnchorCandidate, answer)
   const dismissing = useWrite(athleteProfileApi.dismissPaceAnchorPrompt, answer)
   return { profile, state, prompt, confirming, dismissing }
