@@ -7,6 +7,7 @@ import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } f
 import { people } from '../people.ts'
 import { requireUser, userOf } from '../sessions.ts'
 import type { Activity } from '../training/activity.ts'
+import { withLoadSource } from '../training/athlete-profile.ts'
 import { bestEffortsOf } from '../training/best-efforts.ts'
 import { bodyStatusOf } from '../training/body.ts'
 import { addByHand, isHandEntry } from '../training/by-hand.ts'
@@ -129,7 +130,9 @@ const finished: Routes = (api) => {
   const path = '/statistic/train/:id{[0-9]+}'
   api.get(
     path,
-    withActivity((c, _diary, activity) => ok(c, detailOf(activity))),
+    withActivity((c, { userId }, activity) =>
+      ok(c, withLoadSource(c.get('world'), userId)(detailOf(activity))),
+    ),
   )
   api.delete(
     path,
@@ -198,7 +201,11 @@ const routes: Routes = (api) => {
   })
   api.get(
     '/schedule/query',
-    forDays((diary, { from, to }) => scheduleBetween(diary, from, to)),
+    forDays((diary, { from, to }, c) => {
+      const training = scheduleBetween(diary, from, to)
+      const trainResults = training.trainResults.map(withLoadSource(c.get('world'), diary.userId))
+      return { ...training, trainResults }
+    }),
   )
   api.get(
     '/schedule/half-daily-loads',

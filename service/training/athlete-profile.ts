@@ -1,8 +1,8 @@
 import type { AthleteProfile } from '../../src/lib/api/profile.ts'
-import type { TrainSet } from '../../src/lib/api/records.ts'
+import type { TrainResultItem, TrainSet } from '../../src/lib/api/records.ts'
 import { formatClock } from '../../src/lib/durations.ts'
 import { mondayOf, shiftDateKey, toDateKey, weekdayIndex, type DateKey } from '../../src/lib/time.ts'
-import { PERSONAL_BESTS } from '../../src/profile/form.ts'
+import { anchorStateOf, PERSONAL_BESTS, profileFormOf } from '../../src/profile/form.ts'
 import { formatClockDuration } from '../../src/training/format.ts'
 import { RACE_DISTANCE_OPTIONS } from '../../src/training/races/race-goals.ts'
 import { taskDistanceKm } from '../../src/training/workout/targets.ts'
@@ -147,4 +147,14 @@ export function profileOf(world: World, userId: number): StoredProfile {
 export function keepProfile(world: World, userId: number, profile: StoredProfile): StoredProfile {
   profiles(world).set(userId, profile)
   return profile
+}
+
+/** Without a pace to go by, a runner's loads are rough, and their records say so. */
+export function withLoadSource(world: World, userId: number): (item: TrainResultItem) => TrainResultItem {
+  const today = toDateKey(world.now(), diaryOf(world, userId).zone)
+  if (anchorStateOf(profileFormOf(profileOf(world, userId), today)) !== 'unknown') return (item) => item
+  return (item) =>
+    item.summary?.trainLoadThresholdSource
+      ? { ...item, summary: { ...item.summary, trainLoadThresholdSource: 'missing' } }
+      : item
 }

@@ -1,5 +1,4 @@
 import { shallowRef } from 'vue'
-import type { AthleteProfile } from '@/lib/api/profile'
 import { onAccountChange } from '@/lib/session'
 
 /** Any room opens the runner's training profile; the frame shows it. */
@@ -10,8 +9,6 @@ export interface ProfileRequest {
   dense?: boolean
   /** What the runner comes for: a field of the form, or `anchor` for a run that waits to be confirmed */
   field?: string
-  /** What waits for the profile goes on. */
-  saved?: (profile: AthleteProfile) => void
 }
 
 /** A new object each time */
