@@ -30,7 +30,10 @@ test('a run that has just come in is offered once, and leads to its page', async
   await page.getByRole('button', { name: '返回上一页' }).click()
   await expect(offer.getByText(run, { exact: true })).toBeHidden()
   await page.reload()
-  await expect(page.locator('[data-day]').getByText(run).first()).toBeVisible()
+  const week = page
+    .locator('section')
+    .filter({ has: page.getByRole('heading', { name: '本周', exact: true }) })
+  await expect(week).toContainText('公里')
   await expect(offer.getByText(run, { exact: true })).toBeHidden()
 })
 

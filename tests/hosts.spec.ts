@@ -37,9 +37,11 @@ test('the iPhone’s app keeps its runner signed in, and tells of its keyboard',
 
   await page.getByRole('link', { name: '隐私政策' }).click()
   const { origin } = new URL(page.url())
-  expect(await asked(page, 'Browser')).toEqual([
-    { to: 'Browser', what: 'open', options: { url: `${origin}/privacy-policy`, toolbarColor: '#0f766e' } },
-  ])
+  await expect
+    .poll(() => asked(page, 'Browser'))
+    .toEqual([
+      { to: 'Browser', what: 'open', options: { url: `${origin}/privacy-policy`, toolbarColor: '#0f766e' } },
+    ])
 })
 
 test('the iPhone’s keyboard leaves the sign-in form in sight', async ({ page }) => {
