@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { Hono } from 'hono'
 import { getCookie } from 'hono/cookie'
-import { isRecord } from '@/lib/checks'
+import { isRecord } from '../src/lib/checks.ts'
 import { fail, type Routes, type ServiceEnv } from './answers.ts'
 import { misbehave } from './faults.ts'
 import { identify } from './sessions.ts'

@@ -1,4 +1,5 @@
 import type { ObjectRef } from '../src/lib/api/records.ts'
+import { toDateKey, type DateKey } from '../src/lib/time.ts'
 import { worldPart, type World } from './world.ts'
 
 /** A person's own record, as their client receives it. Others see `personCard`. */
@@ -80,6 +81,10 @@ export const people = worldPart('people', (world) => {
   }))
   return new Map(persons.map((person) => [person.id, person]))
 })
+
+/** By the person's own clock */
+export const todayOf = (world: World, userId: number): DateKey =>
+  toDateKey(world.now(), people(world).get(userId)!.timezone)
 
 /** Whoever signs in with this name or e-mail address. */
 export function personNamed(world: World, nameOrEmail: string): Person | undefined {

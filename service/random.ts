@@ -1,3 +1,5 @@
+import { daysBetween, type DateKey } from '../src/lib/time.ts'
+
 /** A repeatable source of chance: the same seed always tells the same story. */
 export interface Random {
   /** 0 up to 1 */
@@ -29,3 +31,7 @@ export function seededRandom(seed: number): Random {
   }
   return random
 }
+
+/** What chance brings somebody on a day */
+export const randomOn = (date: DateKey, userId: number): Random =>
+  seededRandom(daysBetween('2020-01-01', date) * 10_007 + userId)

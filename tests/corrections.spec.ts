@@ -89,8 +89,10 @@ test('a choice of laps outlives a change made elsewhere', async ({ page }) => {
   await editor.getByRole('button', { name: '恢复原样' }).click()
   const save = editor.getByRole('button', { name: '确认修改 7 段' })
   await expect(save).toBeEnabled()
-  await page.goBack()
-  await page.getByRole('button', { name: '继续编辑' }).click()
+  for (const leave of [() => page.goBack(), () => page.getByRole('button', { name: '返回上一页' }).click()]) {
+    await leave()
+    await page.getByRole('button', { name: '继续编辑' }).click()
+  }
   await expect(page.getByRole('button', { name: /^修改第 \d+ 段角色/ })).toHaveCount(0)
 
   const { token } = await dataOf(page, '/auth/csrf')

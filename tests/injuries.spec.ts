@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
+import { arrive, dayAgo, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
 
 const book = (page: Page) => page.getByRole('dialog', { name: '我的伤病' })
 const button = (page: Page, name: string) => book(page).getByRole('button', { name, exact: true })
@@ -46,6 +46,53 @@ test('a sore calf is recorded, heals, and is written about without opening again
   await expect(button(page, '左小腿')).toHaveAttribute('aria-pressed', 'false')
   await button(page, '已恢复 2 条').click()
   await expect(book(page).getByRole('listitem').filter({ hasText: '左小腿' })).toBeVisible()
+})
+
+test('what a check-in says of an injury stands in its history, also right after reading it', async ({
+  page,
+}) => {
+  await arrive(page, 'runner')
+  await openBook(page)
+  const knee = book(page).getByRole('listitem').filter({ hasText: '右膝' })
+  const checkins = book(page).getByRole('listitem').filter({ hasText: '打卡：疼痛 9 分' })
+  await knee.click()
+  await expect(book(page).getByRole('heading', { name: '经过' })).toBeVisible()
+  await expect(checkins).toHaveCount(0)
+  await button(page, '关闭').click()
+
+  await page.getByRole('button', { name: '状态管理' }).click()
+  const checkin = page.getByRole('dialog', { name: '今天身体怎么样' })
+  await checkin.getByRole('button', { name: '有伤在身' }).click()
+  await checkin.getByRole('slider').fill('9')
+  await checkin.getByRole('button', { name: '保存状态' }).click()
+  await expect(checkin).toBeHidden()
+  await page.getByRole('button', { name: '伤病管理' }).click()
+  await knee.click()
+  await expect(checkins).toHaveCount(1)
+})
+
+test('a run that hurt becomes an injury, and its runner says who may see it', async ({ page }) => {
+  await arrive(page, 'runner')
+  const { trainResults } = await trainingOf(page, 'runner', dayAgo(14), dayAgo(0))
+  const runs = trainResults.filter(({ trainResult }) => trainResult.activityType === 'RUN')
+  await page.goto(`/#/records/activity/${runs.at(-1)!.trainResult.id}`)
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  await page.getByRole('tab', { name: '状态' }).click()
+  for (const answer of ['有疼痛', '左跟腱', '跑不下去', '保存', '记录']) await press(answer)
+
+  const form = page.getByRole('dialog', { name: '伤病记录' })
+  await expect(form).toContainText('已选：左踝 · 跟腱')
+  await form.getByRole('button', { name: '保存' }).click()
+  await press('先不公开')
+  await expect(book(page).getByRole('heading', { name: '左踝 · 跟腱' })).toBeVisible()
+  await button(page, '关闭').click()
+  await expect(page.getByText('已记入「左踝 · 跟腱」伤病')).toBeVisible()
+
+  await press('查看')
+  await button(page, '删除').click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).click()
+  await button(page, '关闭').click()
+  await expect(page.getByText('左跟腱疼痛影响训练')).toBeVisible()
 })
 
 test('an injury whose answer was lost is written once', async ({ page }) => {

@@ -86,5 +86,5 @@ test('by keys alone, from an intensity to the runs that had it', async ({ page }
   const others = page.getByRole('group', { name: '同强度训练对比' })
   await expect(others.getByRole('heading').nth(2)).toBeVisible()
   await others.getByRole('listitem').getByRole('button').first().press('Enter')
-  await expect(page.getByRole('heading', { level: 1 })).not.toHaveText('训练')
+  await expect(page.getByRole('button', { name: '返回上一页' })).toBeVisible()
 })

@@ -5,14 +5,11 @@ import type {
 } from '../../src/lib/api/corrections.ts'
 import { finiteNumberOrNull, isRecord } from '../../src/lib/checks.ts'
 import { mergeCorrectionWindows } from '../../src/activity/corrections/heart-rate/windows.ts'
-import { normalizeSportType } from '../../src/training/workout/sport.ts'
-import type { Activity } from '../training/activity.ts'
+import { isRun, type Activity } from '../training/activity.ts'
 import { stretchOf } from '../training/outing.ts'
 import { correctionsOf } from './correct.ts'
 import { recordingOf, withHeartRate, type Recording } from './recording.ts'
 import { suspectedWindows } from './suspicion.ts'
-
-const isRun = ({ item }: Activity) => normalizeSportType(item.trainResult.activityType) === 'RUN'
 
 const averageOf = ({ pieces }: Recording) => {
   const { heartSum, seconds } = stretchOf(pieces)

@@ -1,7 +1,7 @@
 import type { ActivityFeedback, FeelingPrompt } from '../../src/lib/api/activity-feedback.ts'
-import { isRecord } from '@/lib/checks'
+import { isRecord } from '../../src/lib/checks.ts'
 import { parseDurationSeconds } from '../../src/lib/durations.ts'
-import { daysBetween, toDateKey } from '../../src/lib/time.ts'
+import { daysBetween } from '../../src/lib/time.ts'
 import {
   COMPLETION_FEELINGS,
   PAIN_IMPACT_OPTIONS,
@@ -10,7 +10,7 @@ import {
   PERCEIVED_EFFORT_SCALE,
 } from '../../src/training/body/feedback.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
-import { personNamed } from '../people.ts'
+import { personNamed, todayOf } from '../people.ts'
 import { requireUser, userOf } from '../sessions.ts'
 import { dayOf, type Activity } from '../training/activity.ts'
 import { activityWithId, diaryOf } from '../training/diary.ts'
@@ -91,9 +91,8 @@ const routes: Routes = (api) => {
   api.get('/statistic/activity-feedback/prompt', requireUser, (c) => {
     const id = c.req.query('trainResultId')
     if (!id) {
-      const diary = diaryOf(c.get('world'), userOf(c))
-      const newest = diary.activities.at(-1)
-      const today = toDateKey(c.get('world').now(), diary.zone)
+      const newest = diaryOf(c.get('world'), userOf(c)).activities.at(-1)
+      const today = todayOf(c.get('world'), userOf(c))
       const isRecent = newest && daysBetween(dayOf(newest), today) <= RECENT_DAYS
       return ok(c, isRecent ? promptOf(c, newest) : null)
     }

@@ -1,6 +1,5 @@
-import { isRecord } from '@/lib/checks'
+import { isAtLeastZero, isRecord } from '../../src/lib/checks.ts'
 import type { TrainNote } from '../../src/lib/api/schedule.ts'
-import { isAtLeastZero } from '../../src/lib/checks.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
 import { requireUser, userOf } from '../sessions.ts'
 import { activityWithId, diaryOf } from '../training/diary.ts'

@@ -1,13 +1,14 @@
-import { isRecord } from '@/lib/checks'
+import { isRecord } from '../../src/lib/checks.ts'
 import type { AthleteProfile, PaceReading } from '../../src/lib/api/profile.ts'
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
-import { isDateKey, toDateKey, type DateKey } from '../../src/lib/time.ts'
+import { isDateKey, type DateKey } from '../../src/lib/time.ts'
 import { toHalfWidth } from '../../src/lib/typed-text.ts'
 import { parseClockTime } from '../../src/profile/estimate.ts'
 import { anchorStateOf, PERSONAL_BESTS, profileFormOf } from '../../src/profile/form.ts'
 import { NUMBER_RULES } from '../../src/profile/rules.ts'
 import { asRecordList, raceGoalDistanceKm, raceGoalFormRow } from '../../src/training/races/race-goals.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { todayOf } from '../people.ts'
 import { requireUser, userOf } from '../sessions.ts'
 import { isRun } from '../training/activity.ts'
 import { keepProfile, profileOf, type StoredGoal, type StoredProfile } from '../training/athlete-profile.ts'
@@ -65,12 +66,10 @@ function refusalOf(profile: AthleteProfile, today: DateKey): string | null {
 
 // ---- What the profile says about itself ----
 
-const todayOf = (c: ServiceContext) =>
-  toDateKey(c.get('world').now(), diaryOf(c.get('world'), userOf(c)).zone)
-
 function answerWith(c: ServiceContext, profile: StoredProfile) {
   const world = c.get('world')
-  const anchor = anchorStateOf(profileFormOf(profile, todayOf(c)))
+  const today = todayOf(world, userOf(c))
+  const anchor = anchorStateOf(profileFormOf(profile, today))
   const isAnchored = anchor !== 'unknown'
   const isStale = isAnchored && anchorPromptOf(world, userOf(c)).candidates.length > 0
   const lastRun = diaryOf(world, userOf(c)).activities.filter(isRun).at(-1)
@@ -83,7 +82,7 @@ function answerWith(c: ServiceContext, profile: StoredProfile) {
     ...(isAnchored && {
       capability_state: { has_anchor: true, evidence_gap_type: isStale ? 'stale_reference' : 'none' },
     }),
-    orvPower: orvPowerOf(profile, todayOf(c), { watchThreshold, isStale }),
+    orvPower: orvPowerOf(profile, today, { watchThreshold, isStale }),
   })
 }
 
@@ -159,7 +158,7 @@ const routes: Routes = (api) => {
     if (!isRecord(body)) return refuse(c, 'invalid-request')
     const world = c.get('world')
     const before = ownProfile(c)
-    const today = todayOf(c)
+    const today = todayOf(world, userOf(c))
     const refusal = refusalOf(body, today)
     if (refusal) return refuse(c, refusal)
     const raceGoals = asRecordList(body.raceGoals)

@@ -1,9 +1,9 @@
 import type { CorosImportItem, CorosImportState, CorosImportStatus } from '../../src/lib/api/coros.ts'
 import type { TrainSet } from '../../src/lib/api/records.ts'
-import { toDateKey } from '../../src/lib/time.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
 import { bindingsOf, letGo } from '../devices/bindings.ts'
 import { readWatch } from '../devices/watch-runs.ts'
+import { todayOf } from '../people.ts'
 import { requireUser, userOf } from '../sessions.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart } from '../world.ts'
@@ -29,7 +29,7 @@ function fateOf({ details }: TrainSet, before: CorosImportState | undefined): Fa
 
 function sessionsAhead(c: ServiceContext, from: string, to: string): TrainSet[] {
   const diary = diaryOf(c.get('world'), userOf(c))
-  const today = toDateKey(c.get('world').now(), diary.zone)
+  const today = todayOf(c.get('world'), diary.userId)
   return diary.trainSets.filter(({ date }) => date >= today && date >= from && date <= to)
 }
 

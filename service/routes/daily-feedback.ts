@@ -1,7 +1,9 @@
 import type { DailyFeedback } from '../../src/training/body/feedback.ts'
-import { daysBetween, isDateKey, toDateKey } from '../../src/lib/time.ts'
+import { sumOf } from '../../src/lib/checks.ts'
+import { isDateKey } from '../../src/lib/time.ts'
 import { fail, ok, type Routes } from '../answers.ts'
-import { seededRandom } from '../random.ts'
+import { todayOf } from '../people.ts'
+import { randomOn } from '../random.ts'
 import { requireUser, userOf } from '../sessions.ts'
 import { diaryOf } from '../training/diary.ts'
 import { daysUntil } from '../training/loads.ts'
@@ -11,13 +13,12 @@ const routes: Routes = (api) => {
   api.get('/statistic/feedback/query', requireUser, (c) => {
     const { dateFrom, dateTo } = c.req.query()
     if (!isDateKey(dateFrom) || !isDateKey(dateTo) || dateTo < dateFrom) return fail(c, 400, 'range-invalid')
-    const diary = diaryOf(c.get('world'), userOf(c))
-    const today = toDateKey(c.get('world').now(), diary.zone)
-    const days = daysUntil(diary.activities, today)
+    const world = c.get('world')
+    const days = daysUntil(diaryOf(world, userOf(c)).activities, todayOf(world, userOf(c)))
     const items = days.flatMap(({ date }, place): DailyFeedback[] => {
-      const random = seededRandom(daysBetween('2020-01-01', date) * 10_007 + diary.userId)
+      const random = randomOn(date, userOf(c))
       if (date < dateFrom || date > dateTo || random.chance(0.25)) return []
-      const before = days.slice(Math.max(0, place - 3), place).reduce((sum, { load }) => sum + load, 0)
+      const before = sumOf(days.slice(Math.max(0, place - 3), place).map(({ load }) => load))
       const score = (value: number) => Math.min(10, Math.max(0, Math.round(value)))
       return [
         {

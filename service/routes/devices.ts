@@ -1,5 +1,5 @@
 import type { HealthSyncStatus } from '../../src/lib/api/devices.ts'
-import { shiftDateKey, toDateKey } from '../../src/lib/time.ts'
+import { shiftDateKey } from '../../src/lib/time.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
 import { bind, bindingsOf, healthSourcesOf, letGo, type Bindings, type Vendor } from '../devices/bindings.ts'
 import { consentPage } from '../devices/consent-page.ts'
@@ -13,7 +13,7 @@ import {
   type Permission,
 } from '../devices/permissions.ts'
 import { beginReading, forgetRuns, isReading, readWatch } from '../devices/watch-runs.ts'
-import { personNamed } from '../people.ts'
+import { personNamed, todayOf } from '../people.ts'
 import { requireUser, userOf } from '../sessions.ts'
 
 const VENDORS = ['garmin', 'coros', 'huawei', 'suunto', 'zepp', 'polar'] as const
@@ -199,7 +199,7 @@ const routes: Routes = (api) => {
   appleHealth(api)
   handoff(api)
   api.get('/status/me/health-sync', requireUser, (c) => {
-    const lastSleepDate = shiftDateKey(toDateKey(c.get('world').now()), -1)
+    const lastSleepDate = shiftDateKey(todayOf(c.get('world'), userOf(c)), -1)
     const sources = healthSourcesOf(own(c)).map((source): HealthSyncStatus => ({
       ...source,
       lastSleepDate,

@@ -1,8 +1,9 @@
-import { isRecord } from '@/lib/checks'
+import { isRecord } from '../../src/lib/checks.ts'
 import type { InjuryProfile, InjuryStatus, InjurySuggestion } from '../../src/lib/api/injuries.ts'
-import { isDateKey, shiftDateKey } from '../../src/lib/time.ts'
+import { isDateKey, shiftDateKey, toDateKey } from '../../src/lib/time.ts'
 import { INJURY_OPTIONS, INJURY_TRAINING_STATUSES } from '../../src/training/body/injury.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { people, todayOf } from '../people.ts'
 import { requireUser, userOf } from '../sessions.ts'
 import { activityWithId, diaryOf } from '../training/diary.ts'
 import {
@@ -10,6 +11,7 @@ import {
   injuriesOf,
   injuryRecord,
   injuryWithId,
+  isPainScore,
   isSamePlace,
   looksAfter,
   openInjury,
@@ -17,7 +19,6 @@ import {
   painfulOrNot,
   removeInjury,
   tellOfInjury,
-  todayOf,
   type Injury,
 } from '../training/injuries.ts'
 import type { World } from '../world.ts'
@@ -53,10 +54,7 @@ function readInjury(body: unknown, today: string) {
     isChoice(onsets, body.onset) &&
     isChoice(medical, body.medical) &&
     isChoice(treatments, body.treatments)
-  const { painScore } = body
-  const isScore =
-    painScore === null || (Number.isInteger(painScore) && Number(painScore) >= 0 && Number(painScore) <= 10)
-  if (!areChoices || !isScore || !isText(body.note, 200) || !isText(body.diagnosis, 120))
+  if (!areChoices || !isPainScore(body.painScore) || !isText(body.note, 200) || !isText(body.diagnosis, 120))
     return 'invalid-injury-profile'
   const told = Object.fromEntries(PROFILE_FIELDS.map((field) => [field, body[field]]))
   return { ...told, status: body.status, startedOn } as InjuryProfile & Pick<Injury, 'status' | 'startedOn'>
@@ -80,7 +78,13 @@ function suggestionAfter(world: World, userId: number, activityId: number): Inju
     injuryId: id,
     bodySite,
   })
-  const stopped = open.find((injury) => injury.status === 'STOPPED' && !wasDismissed(injury, 'RESUME'))
+  // The run that made somebody stop is no return to running.
+  const { timezone } = people(world).get(userId)!
+  const wasStoppedBefore = ({ status, events }: Injury) => {
+    const stop = events.filter(({ toStatus }) => toStatus === 'STOPPED').at(-1)
+    return status === 'STOPPED' && toDateKey(stop!.createdAt!, timezone) < run.date
+  }
+  const stopped = open.find((injury) => wasStoppedBefore(injury) && !wasDismissed(injury, 'RESUME'))
   if (stopped) return about('RESUME', stopped)
 
   if (!run.painPresent) {

@@ -1,5 +1,5 @@
 import type { PlanMatchAction } from '../../src/lib/api/plan-match.ts'
-import { isRecord } from '@/lib/checks'
+import { isRecord } from '../../src/lib/checks.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
 import { requireUser, userOf } from '../sessions.ts'
 import { activityWithId, diaryOf } from '../training/diary.ts'

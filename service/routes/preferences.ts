@@ -1,5 +1,5 @@
 import type { DisplayPreferences } from '../../src/lib/api/preferences.ts'
-import { isRecord } from '@/lib/checks'
+import { isRecord } from '../../src/lib/checks.ts'
 import { ok, refuse, type Routes } from '../answers.ts'
 import { sampleId } from '../people.ts'
 import { requireUser, userOf } from '../sessions.ts'

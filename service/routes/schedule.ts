@@ -1,10 +1,9 @@
 import type { Context } from 'hono'
 import { type TrainResult, type TrainSet } from '../../src/lib/api/records.ts'
-import { isRecord } from '@/lib/checks'
-import type { DateKey } from '@/lib/time'
-import { isDateKey, toDateKey } from '../../src/lib/time.ts'
+import { isRecord } from '../../src/lib/checks.ts'
+import { isDateKey, type DateKey } from '../../src/lib/time.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../answers.ts'
-import { people } from '../people.ts'
+import { people, todayOf } from '../people.ts'
 import { requireUser, userOf } from '../sessions.ts'
 import type { Activity } from '../training/activity.ts'
 import { withLoadSource } from '../training/athlete-profile.ts'
@@ -32,7 +31,7 @@ const ownDiary = (c: ServiceContext) => diaryOf(c.get('world'), userOf(c))
 /** Answers from the caller's own training. */
 const fromDiary = (answer: (diary: Diary, today: DateKey) => unknown) => (c: ServiceContext) => {
   const diary = ownDiary(c)
-  return ok(c, answer(diary, toDateKey(c.get('world').now(), diary.zone)))
+  return ok(c, answer(diary, todayOf(c.get('world'), diary.userId)))
 }
 
 /** The same for the days that the call names. */
@@ -84,7 +83,7 @@ const planned: Routes = (api) => {
     const trainSet = trainSetFrom(body, stored)
     if (!trainSet) return refuse(c, 'invalid-request')
     // A missed session may still move to a day to come.
-    const today = toDateKey(c.get('world').now(), diary.zone)
+    const today = todayOf(c.get('world'), diary.userId)
     if (trainSet.date < today) return refuse(c, 'cannot-update-historical-trainset')
     if (stored.correspondingTrainResultId) return refuse(c, 'cannot-update-today-having-result')
     return ok(c, replace(diary.trainSets, stored, trainSet))

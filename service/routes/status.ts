@@ -1,22 +1,18 @@
 import type { BodyCheckin } from '../../src/lib/api/status.ts'
 import { CHECKIN_OVERALL_OPTIONS, LONGEST_NOTE, PAIN_TREND_OPTIONS } from '../../src/body/status/checkin.ts'
-import { toDateKey } from '../../src/lib/time.ts'
 import { fail, ok, refuse, type Routes } from '../answers.ts'
-import { people } from '../people.ts'
+import { people, todayOf } from '../people.ts'
 import { requireUser, userOf } from '../sessions.ts'
 import { bodyStatusOf, checkinOf, openInjuriesOf, sharedBodyOf } from '../training/body.ts'
-import { injuryWithId, tellOfInjury } from '../training/injuries.ts'
+import { injuryWithId, isPainScore, tellOfInjury } from '../training/injuries.ts'
 import { preferredSources, recoveryOf } from '../training/recovery.ts'
-
-const isPain = (score: unknown) =>
-  score === null || (Number.isInteger(score) && Number(score) >= 0 && Number(score) <= 10)
 
 function checkinFault({ overall, note, injuries }: BodyCheckin, ownIds: readonly number[]): string | null {
   if (!CHECKIN_OVERALL_OPTIONS.some(({ value }) => value === overall)) return 'status-overall-invalid'
   if ((note ?? '').length > LONGEST_NOTE) return 'status-note-too-long'
   for (const { injuryId, painScore, trend } of injuries) {
     if (!ownIds.includes(injuryId)) return 'injury-not-found'
-    if (!isPain(painScore)) return 'status-pain-invalid'
+    if (!isPainScore(painScore)) return 'status-pain-invalid'
     if (trend && !PAIN_TREND_OPTIONS.some(({ value }) => value === trend)) return 'status-trend-invalid'
   }
   return null
@@ -35,7 +31,7 @@ const routes: Routes = (api) => {
     const { recovery } = recoveryOf(world, userOf(c))
     if (!recovery.find(({ key }) => key === metric)?.providers.includes(provider))
       return refuse(c, 'invalid-request')
-    const since = toDateKey(world.now(), people(world).get(userOf(c))!.timezone)
+    const since = todayOf(world, userOf(c))
     preferredSources(world).set(`${userOf(c)} ${metric}`, { provider, since })
     return ok(c, bodyStatusOf(world, userOf(c)))
   })

@@ -1,5 +1,5 @@
 import type { TeamSharing, TeamSharingLevel } from '../../src/lib/api/preferences.ts'
-import { isRecord } from '@/lib/checks'
+import { isRecord } from '../../src/lib/checks.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
 import { requireUser, userOf } from '../sessions.ts'
 import { teamsOf } from '../teams.ts'

@@ -1,5 +1,5 @@
 import type { IntensityZone, TrainResultItem } from '../../src/lib/api/records.ts'
-import type { DateKey } from '@/lib/time'
+import type { DateKey } from '../../src/lib/time.ts'
 import { buildIsoDuration } from '../../src/lib/durations.ts'
 import { normalizeSportType } from '../../src/training/workout/sport.ts'
 import { paceZoneOf, type LoadProfile } from '../../src/training/zones/anchors.ts'
@@ -27,6 +27,7 @@ export interface Activity {
 }
 
 export const dayOf = ({ item }: Activity): DateKey => item.trainResult.date.slice(0, 10)
+export const kilometresOf = ({ item }: Activity) => item.summary?.distance ?? 0
 export const isRun = ({ item }: Activity) => normalizeSportType(item.trainResult.activityType) === 'RUN'
 
 /** The zones that share a band of the load trend, by the band's field. */

@@ -1,12 +1,12 @@
 import type { AthleteProfile } from '../../src/lib/api/profile.ts'
 import type { TrainResultItem, TrainSet } from '../../src/lib/api/records.ts'
 import { formatClock } from '../../src/lib/durations.ts'
-import { mondayOf, shiftDateKey, toDateKey, weekdayIndex, type DateKey } from '../../src/lib/time.ts'
+import { mondayOf, shiftDateKey, weekdayIndex, type DateKey } from '../../src/lib/time.ts'
 import { anchorStateOf, PERSONAL_BESTS, profileFormOf } from '../../src/profile/form.ts'
 import { formatClockDuration } from '../../src/training/format.ts'
 import { RACE_DISTANCE_OPTIONS } from '../../src/training/races/race-goals.ts'
 import { taskDistanceKm } from '../../src/training/workout/targets.ts'
-import { sampleId, type SampleName } from '../people.ts'
+import { sampleId, todayOf, type SampleName } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
 import { dayOf } from './activity.ts'
 import { diaryOf } from './diary.ts'
@@ -98,7 +98,7 @@ function nextGoal({ races: { next, metres } }: Runner, threshold: number, today:
 
 function filledProfile(world: World, userId: number, name: SampleName, runner: Runner): StoredProfile {
   const diary = diaryOf(world, userId)
-  const today = toDateKey(world.now(), diary.zone)
+  const today = todayOf(world, userId)
   const threshold = runner.threshold(1)
   const weeks = WEEKS_UNTOUCHED[name]
   const untouched = weeks ? weekdayIndex(today) + weeks * 7 : 12
@@ -151,7 +151,7 @@ export function keepProfile(world: World, userId: number, profile: StoredProfile
 
 /** Without a pace to go by, a runner's loads are rough, and their records say so. */
 export function withLoadSource(world: World, userId: number): (item: TrainResultItem) => TrainResultItem {
-  const today = toDateKey(world.now(), diaryOf(world, userId).zone)
+  const today = todayOf(world, userId)
   if (anchorStateOf(profileFormOf(profileOf(world, userId), today)) !== 'unknown') return (item) => item
   return (item) =>
     item.summary?.trainLoadThresholdSource

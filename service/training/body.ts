@@ -6,12 +6,12 @@ import type {
   RunFeedback,
 } from '../../src/lib/api/status.ts'
 import { sumOf } from '../../src/lib/checks.ts'
-import { mondayOf, shiftDateKey, toDateKey } from '../../src/lib/time.ts'
+import { mondayOf, shiftDateKey } from '../../src/lib/time.ts'
 import { bindingsOf, healthSourcesOf } from '../devices/bindings.ts'
 import { sightOf } from '../health-sharing.ts'
-import { people, sampleId } from '../people.ts'
+import { people, sampleId, todayOf } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
-import { dayOf, type Activity } from './activity.ts'
+import { dayOf, isRun, kilometresOf, type Activity } from './activity.ts'
 import { diaryOf } from './diary.ts'
 import { feedbackOf } from './feedback.ts'
 import { injuriesOf, injuryDays } from './injuries.ts'
@@ -72,13 +72,10 @@ function recentRunsOf(world: World, runs: readonly Activity[]): RunFeedback[] {
   })
 }
 
-const kilometresOf = ({ item }: Activity) => item.summary?.distance ?? 0
-
 export function bodyStatusOf(world: World, userId: number): BodyStatus {
-  const { nickname, timezone } = people(world).get(userId)!
   const { activities } = diaryOf(world, userId)
-  const today = toDateKey(world.now(), timezone)
-  const runs = activities.filter(({ item }) => item.trainResult.activityType === 'RUN').reverse()
+  const today = todayOf(world, userId)
+  const runs = activities.filter(isRun).reverse()
   const since = (day: string) => runs.filter((run) => dayOf(run) >= day)
   const thisWeek = since(mondayOf(today))
   const [stamina] = staminaScores(world, userId, { from: today, to: today, today })
@@ -89,7 +86,7 @@ export function bodyStatusOf(world: World, userId: number): BodyStatus {
   const worst = [...injuries].sort((a, b) => (b.painScore ?? 0) - (a.painScore ?? 0))[0]
   const legs = legLoad(activities, today)
   const status: MemberStatus = {
-    name: nickname,
+    name: people(world).get(userId)!.nickname,
     stamina: stamina?.score ?? null,
     injuries,
     checkin: checkinOf(world).get(userId) ?? null,

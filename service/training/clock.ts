@@ -1,5 +1,4 @@
-import type { DateKey } from '@/lib/time'
-import { toDateKey, zonedTimeOfDay } from '../../src/lib/time.ts'
+import { toDateKey, zonedTimeOfDay, type DateKey } from '../../src/lib/time.ts'
 
 /** Seconds by which a zone's clocks are ahead of UTC at a day's noon. */
 export function utcOffsetOn(date: DateKey, zone: string): number {

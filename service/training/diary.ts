@@ -5,8 +5,7 @@ import type {
   TrainSample,
   TrainSet,
 } from '../../src/lib/api/records.ts'
-import type { DateKey } from '@/lib/time'
-import { toDateKey } from '../../src/lib/time.ts'
+import { toDateKey, type DateKey } from '../../src/lib/time.ts'
 import { people, sampleId, type SampleName } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
 import { dayOf, piecesOfAll, type Activity } from './activity.ts'

@@ -1,5 +1,4 @@
-import type { DateKey } from '@/lib/time'
-import { shiftDateKey } from '../../src/lib/time.ts'
+import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import type { Activity } from './activity.ts'
 import { FASTEST_RUN, type Piece } from './outing.ts'
 

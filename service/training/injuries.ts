@@ -5,11 +5,10 @@ import type {
   InjuryRecord,
   InjuryStatus,
 } from '../../src/lib/api/injuries.ts'
-import type { DateKey } from '@/lib/time'
 import { injurySpots } from '../../src/body/injuries/sites.ts'
-import { daysBetween, mondayOf, shiftDateKey, toDateKey } from '../../src/lib/time.ts'
+import { daysBetween, mondayOf, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { sightOf } from '../health-sharing.ts'
-import { people, sampleId } from '../people.ts'
+import { people, sampleId, todayOf } from '../people.ts'
 import { teamsShared } from '../teams.ts'
 import { worldPart, type World } from '../world.ts'
 import { dayOf } from './activity.ts'
@@ -134,9 +133,6 @@ const SAMPLES: (Partial<Injury> & {
   },
 ]
 
-export const todayOf = (world: World, userId: number): DateKey =>
-  toDateKey(world.now(), people(world).get(userId)!.timezone)
-
 const injuries = worldPart('injuries', (world) => {
   const book = { nextId: 1, nextEventId: 1, all: [] as Injury[] }
   for (const { start, healedAfter, happened, ...sample } of SAMPLES) {
@@ -167,6 +163,9 @@ const injuries = worldPart('injuries', (world) => {
 })
 
 // ---- Reading and writing ----
+
+export const isPainScore = (value: unknown): boolean =>
+  value === null || (Number.isInteger(value) && Number(value) >= 0 && Number(value) <= 10)
 
 /** Someone's own, the newest first; those with status `RECOVERED` are history. */
 export const injuriesOf = (world: World, userId: number): Injury[] =>

@@ -2,7 +2,7 @@ import type { MechanicalEstimate } from '../../src/lib/api/status.ts'
 import { sumOf } from '../../src/lib/checks.ts'
 import { daysBetween, type DateKey } from '../../src/lib/time.ts'
 import { MOST_MECHANICAL_LOAD } from '../../src/body/status/readings.ts'
-import { dayOf, type Activity } from './activity.ts'
+import { dayOf, isRun, kilometresOf, type Activity } from './activity.ts'
 import { round } from './numbers.ts'
 
 /** What muscles and tendons still carry of the runs: every kilometre counts, more of it downhill and at speed. */
@@ -19,11 +19,11 @@ const fastLoad = ({ bandLoads }: Activity) => sumOf(bandLoads.slice(2))
 const metresDown = ({ item }: Activity) => item.trainResult.totalElevationLossMeters ?? 0
 
 const impactOf = (run: Activity) =>
-  (run.item.summary?.distance ?? 0) + metresDown(run) / METRES_DOWN_PER_KM + fastLoad(run) / FAST_LOAD_PER_KM
+  kilometresOf(run) + metresDown(run) / METRES_DOWN_PER_KM + fastLoad(run) / FAST_LOAD_PER_KM
 
 export function legLoad(activities: readonly Activity[], today: DateKey): MechanicalEstimate | null {
   const runs = activities
-    .filter(({ item }) => item.trainResult.activityType === 'RUN')
+    .filter(isRun)
     .map((run) => ({ run, impact: impactOf(run), daysAgo: daysBetween(dayOf(run), today) }))
     .filter(({ daysAgo }) => daysAgo >= 0 && daysAgo <= 2 * PEAK_DAYS)
   if (!runs.length) return null

@@ -1,6 +1,5 @@
 import type { TrainSet } from '../../src/lib/api/records.ts'
-import type { DateKey } from '@/lib/time'
-import { mondayOf, shiftDateKey } from '../../src/lib/time.ts'
+import { mondayOf, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { PACE_LOAD_METHOD } from '../../src/training/zones/intensity-distribution.ts'
 import type { Activity } from './activity.ts'
 import { courseName } from './courses.ts'

@@ -1,12 +1,10 @@
-import type { HalfDailyLoad } from '@/lib/api/schedule'
-import type { DateKey } from '@/lib/time'
+import type { HalfDailyLoad } from '../../src/lib/api/schedule.ts'
 import { dailyLoadBlocks } from '../../src/home/form/stamina-days.ts'
 import { parseDurationSeconds } from '../../src/lib/durations.ts'
-import { daysBetween, shiftDateKey } from '../../src/lib/time.ts'
+import { daysBetween, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { PACE_LOAD_METHOD } from '../../src/training/zones/intensity-distribution.ts'
 import { sumOf } from '../../src/lib/checks.ts'
-import { normalizeSportType } from '../../src/training/workout/sport.ts'
-import { dayOf, LOAD_BANDS, type Activity } from './activity.ts'
+import { dayOf, isRun, kilometresOf, LOAD_BANDS, type Activity } from './activity.ts'
 import { round } from './numbers.ts'
 
 /** Training load by day, as a trend, and by half-day. */
@@ -72,11 +70,11 @@ export const heaviest = (activities: readonly Activity[]): Activity | undefined 
 
 function dayFigures({ activities, load, bands }: Day) {
   const summaries = activities.map(({ item }) => item.summary)
-  const runs = activities.filter(({ item }) => normalizeSportType(item.trainResult.activityType) === 'RUN')
+  const runs = activities.filter(isRun)
   const minutes = sumOf(summaries.map((summary) => parseDurationSeconds(summary?.exerciseTime))) / 60
   return {
     activityCount: activities.length,
-    volumeKm: round(sumOf(runs.map(({ item }) => item.summary?.distance ?? 0)), 2),
+    volumeKm: round(sumOf(runs.map(kilometresOf)), 2),
     movingTimeMin: round(minutes, 1),
     dailyLoad: round(load, 1),
     ...bandFields(bands),

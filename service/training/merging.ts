@@ -1,5 +1,5 @@
 import { parseDurationSeconds } from '../../src/lib/durations.ts'
-import type { Activity } from './activity.ts'
+import { kilometresOf, type Activity } from './activity.ts'
 import { activityWithId, addActivity, trainSetWithId, type Diary } from './diary.ts'
 import { recount, unpair } from './pairing.ts'
 import { recordOf } from './record.ts'
@@ -37,9 +37,7 @@ const planOf = ({ item }: Activity) => item.trainResult.correspondingTrainSetId
 /** The longest part gives the name. */
 export function merge(diary: Diary, activities: readonly Activity[]): Activity {
   const parts = inOrder(activities)
-  const main = parts.reduce((most, part) =>
-    (part.item.summary?.distance ?? 0) > (most.item.summary?.distance ?? 0) ? part : most,
-  )
+  const main = parts.reduce((most, part) => (kilometresOf(part) > kilometresOf(most) ? part : most))
   const { userId, name, nameSource, visibility } = main.item.trainResult
   const merged = recordOf(
     parts.flatMap(({ outings }) => outings),

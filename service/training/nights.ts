@@ -1,7 +1,6 @@
-import type { DateKey } from '@/lib/time'
 import { sumOf } from '../../src/lib/checks.ts'
-import { daysBetween, shiftDateKey, weekdayIndex } from '../../src/lib/time.ts'
-import { seededRandom } from '../random.ts'
+import { shiftDateKey, weekdayIndex, type DateKey } from '../../src/lib/time.ts'
+import { randomOn } from '../random.ts'
 import type { Diary } from './diary.ts'
 import { daysUntil } from './loads.ts'
 
@@ -25,7 +24,7 @@ export function nightsUntil(diary: Diary, last: DateKey, count: number): Night[]
   const dates = Array.from({ length: count }, (_, night) => shiftDateKey(last, night + 1 - count))
   const usual = sumOf(dates.map((date) => loads.get(date) ?? 0)) / count || 1
   return dates.map((date) => {
-    const random = seededRandom(daysBetween('2020-01-01', date) * 10_007 + diary.userId)
+    const random = randomOn(date, diary.userId)
     const strain = (loads.get(shiftDateKey(date, -1)) ?? 0) / usual - 1
     return {
       date,

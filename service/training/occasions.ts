@@ -1,5 +1,4 @@
-import type { DateKey } from '@/lib/time'
-import { shiftDateKey } from '../../src/lib/time.ts'
+import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { seededRandom, type Random } from '../random.ts'
 import { utcOffsetOn } from './clock.ts'
 import { HABITS, PHASE_KM, phaseOf, raceIn, type Outcome, type Runner } from './runners.ts'

@@ -1,9 +1,10 @@
 import type { PaceAnchorCandidate, PaceAnchorPrompt } from '../../src/lib/api/profile.ts'
-import { monthDayLabel, shiftDateKey, toDateKey } from '../../src/lib/time.ts'
+import { monthDayLabel, shiftDateKey } from '../../src/lib/time.ts'
 import { PB_PACE_FACTORS, parseClockTime } from '../../src/profile/estimate.ts'
 import { anchorStateOf, personalBestOf, profileFormOf } from '../../src/profile/form.ts'
 import { formatClockDuration } from '../../src/training/format.ts'
 import { paceClockText } from '../../src/training/quantities.ts'
+import { todayOf } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
 import { dayOf, isRun, type Activity } from './activity.ts'
 import { profileOf } from './athlete-profile.ts'
@@ -60,8 +61,8 @@ function candidateOver(
 }
 
 export function anchorPromptOf(world: World, userId: number): Required<PaceAnchorPrompt> {
-  const { activities, zone } = diaryOf(world, userId)
-  const today = toDateKey(world.now(), zone)
+  const { activities } = diaryOf(world, userId)
+  const today = todayOf(world, userId)
   const since = shiftDateKey(today, -WINDOW_DAYS)
   const runs = activities.filter((activity) => isRun(activity) && dayOf(activity) >= since)
   const form = profileFormOf(profileOf(world, userId), today)

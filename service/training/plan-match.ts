@@ -1,13 +1,13 @@
 import { createHash } from 'node:crypto'
 import type { ActivityPlanMatch, MatchPlan, PlanMatchAction } from '../../src/lib/api/plan-match.ts'
 import { type TrainSet } from '../../src/lib/api/records.ts'
-import { isRecord } from '@/lib/checks'
+import { isRecord, sumOf } from '../../src/lib/checks.ts'
 import { parseDurationSeconds } from '../../src/lib/durations.ts'
-import { daysBetween, toDateKey } from '../../src/lib/time.ts'
-import { sumOf } from '../../src/lib/checks.ts'
+import { daysBetween } from '../../src/lib/time.ts'
 import { trainTaskTotals } from '../../src/training/workout/walk.ts'
 import { normalizeSportType, singleRepeatBlock } from '../../src/training/workout/sport.ts'
 import { taskDistanceKm } from '../../src/training/workout/targets.ts'
+import { todayOf } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
 import { dayOf, type Activity } from './activity.ts'
 import { changeActivity, trainSetWithId, type Diary } from './diary.ts'
@@ -34,8 +34,8 @@ const OPEN_DAYS = 30
 
 const daysApart = ({ date }: TrainSet, activity: Activity) => Math.abs(daysBetween(date, dayOf(activity)))
 const isRun = ({ details }: TrainSet) => normalizeSportType(details?.activityType ?? 'RUN') === 'RUN'
-const isOpen = (world: World, { zone }: Diary, activity: Activity) =>
-  daysBetween(dayOf(activity), toDateKey(world.now(), zone)) < OPEN_DAYS
+const isOpen = (world: World, { userId }: Diary, activity: Activity) =>
+  daysBetween(dayOf(activity), todayOf(world, userId)) < OPEN_DAYS
 
 // ---- How well a run and a session fit ----
 

@@ -4,7 +4,7 @@ import { paceZoneOf } from '../../src/training/zones/anchors.ts'
 import { sumOf } from '../../src/lib/checks.ts'
 import { trainTaskTotals } from '../../src/training/workout/walk.ts'
 import { singleRepeatBlock, zoneName } from '../../src/training/workout/sport.ts'
-import { isoDuration, type Activity } from './activity.ts'
+import { isoDuration, kilometresOf, type Activity } from './activity.ts'
 import { loadProfile } from './fitness.ts'
 import { repCountOf } from './segmentation.ts'
 import {
@@ -151,7 +151,7 @@ export function completionOf(
   if (details?.activityType === 'RUN' && block && reps > 1) return percent(reps, block.repeats)
 
   const km = trainTaskTotals(details?.trainTask)?.km
-  if (km) return percent(sumOf(activities.map(({ item }) => item.summary?.distance ?? 0)), km)
+  if (km) return percent(sumOf(activities.map(kilometresOf)), km)
   const minutes = details?.planCoach?.durationMin
   if (!minutes) return 100
   return percent(

@@ -1,4 +1,5 @@
 import type { ActivitySummary, TrainResult, TrainSample } from '../../src/lib/api/records.ts'
+import { sumOf } from '../../src/lib/checks.ts'
 import type { Activity } from './activity.ts'
 import { encodePolyline } from './courses.ts'
 import { round } from './numbers.ts'
@@ -6,8 +7,8 @@ import type { Outing, Piece } from './outing.ts'
 import { recordOf } from './record.ts'
 
 const climbOf = (pieces: readonly Piece[]) => ({
-  totalElevationGainMeters: round(pieces.reduce((sum, { ascent }) => sum + ascent, 0)),
-  totalElevationLossMeters: round(pieces.reduce((sum, { descent }) => sum + descent, 0)),
+  totalElevationGainMeters: round(sumOf(pieces.map(({ ascent }) => ascent))),
+  totalElevationLossMeters: round(sumOf(pieces.map(({ descent }) => descent))),
 })
 
 const MOST_LINE_POINTS = 100
@@ -22,7 +23,7 @@ function placeFigures(places: readonly TrainSample[]): ActivitySummary {
       line.map(({ positionLatitude, positionLongitude }) => [positionLongitude!, positionLatitude!]),
     ),
     ...(heights.length && {
-      avgElevationMeters: round(heights.reduce((sum, height) => sum + height, 0) / heights.length, 1),
+      avgElevationMeters: round(sumOf(heights) / heights.length, 1),
       minElevationMeters: round(Math.min(...heights), 1),
       maxElevationMeters: round(Math.max(...heights), 1),
     }),

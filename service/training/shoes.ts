@@ -1,9 +1,9 @@
 import type { ActivityShoe, RunningShoe } from '../../src/lib/api/shoes.ts'
 import { sumOf } from '../../src/lib/checks.ts'
-import { shiftDateKey, toDateKey } from '../../src/lib/time.ts'
-import { sampleId } from '../people.ts'
+import { shiftDateKey } from '../../src/lib/time.ts'
+import { sampleId, todayOf } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
-import { dayOf, isRun, type Activity } from './activity.ts'
+import { dayOf, isRun, kilometresOf, type Activity } from './activity.ts'
 import { diaryOf } from './diary.ts'
 import { round } from './numbers.ts'
 
@@ -18,7 +18,6 @@ interface Shelf {
 }
 
 const idOf = ({ item }: Activity) => item.trainResult.id
-const kilometresOf = ({ item }: Activity) => item.summary?.distance ?? 0
 
 // ---- What the runner has worn ----
 
@@ -81,7 +80,7 @@ function openShelf(world: World, userId: number): Shelf {
   const runs = runsOf(world, userId)
   const shelf: Shelf = { shoes: [], wornIn: new Map(runs.map((run) => [idOf(run), null])) }
   if (userId === sampleId.runner) {
-    const since = shiftDateKey(toDateKey(world.now()), -DAYS_NOTED)
+    const since = shiftDateKey(todayOf(world, userId), -DAYS_NOTED)
     const noted = runs.filter((run) => dayOf(run) > since)
     wear(noted, shelf, () => newShoeId(world))
   }

@@ -13,6 +13,7 @@ import {
   type DateKey,
   type WeekRange,
 } from '@/lib/time'
+import { datesFrom } from '@/records/statistics/training-weeks'
 import { blockAt, blocksIn, trainingWithin, useTrainingBlocks } from '@/training/reading'
 import { openDayBook, unknownDay, type CalendarDay, type DayBook } from './days/day-book'
 
@@ -20,9 +21,6 @@ export const WEEKS_BACK = 12
 export const WEEKS_AHEAD = 8
 /** So far around the shown week its neighbours are read before anybody asks. */
 const WEEKS_AROUND = 6
-
-const datesFrom = (first: DateKey, count: number) =>
-  Array.from({ length: count }, (_, place) => shiftDateKey(first, place))
 
 /** The runner's days around today, of which a week is on show. `chosen` is its first day; null stays with today. */
 function createCalendar(chosen: Ref<DateKey | null>) {
@@ -79,7 +77,7 @@ function createCalendar(chosen: Ref<DateKey | null>) {
   const sources = computed<readonly ScheduleData[]>(() =>
     Array.from(books.value.values(), ({ source }) => source),
   )
-  const days = computed(() => datesFrom(from.value, WEEK_LENGTH).map(dayAt))
+  const days = computed(() => datesFrom(from.value).map(dayAt))
 
   return {
     today,
@@ -89,7 +87,7 @@ function createCalendar(chosen: Ref<DateKey | null>) {
     isThisWeek,
     days,
     dayAt,
-    daysFrom: (first: DateKey, count = WEEK_LENGTH) => datesFrom(first, count).map(dayAt),
+    daysFrom: (first: DateKey, count?: number) => datesFrom(first, count).map(dayAt),
     sources,
     trainingOf: (range: WeekRange) => trainingWithin(range, sources.value),
     isKnown: computed(() => days.value.every((day) => day.isKnown)),

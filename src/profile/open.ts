@@ -2,7 +2,7 @@ import { shallowRef } from 'vue'
 import { onAccountChange } from '@/lib/session'
 
 /** Any room opens the runner's training profile; the frame shows it. */
-export interface ProfileRequest {
+interface ProfileRequest {
   /** Three steps with buttons alone, in place of the whole form */
   guided?: boolean
   /** Only the threshold */

@@ -34,7 +34,7 @@ function numberMistake(field: NumberField, form: AthleteProfileForm): string {
 }
 
 /** Fields by name, races as `raceGoals.0.targetRaceDate` */
-export type ProfileMistakes = Partial<Record<string, string>>
+type ProfileMistakes = Partial<Record<string, string>>
 export const raceMistakeKey = (index: number) => `raceGoals.${index}.targetRaceDate`
 
 /** A race that was stored in the past may stay there. */

@@ -1,16 +1,34 @@
 import { ref } from 'vue'
+import { businessCodeOf } from '@/lib/api/envelope'
+import type { ApiEnvelope } from '@/lib/api/records'
+import { useWrite } from '@/lib/api/write'
 import { isNativeApp } from '@/lib/host/native'
 
 /** True once nothing about consent is open any more; what must not show before it waits for this. */
 export const consentSettled = ref(false)
 
 /** The texts on the page are older than those the service requires. */
-export const OUTDATED_CONSENT = 'consent-version-outdated'
+const OUTDATED = 'consent-version-outdated'
 
-export const outdatedConsentHint = () =>
+const outdatedHint = () =>
   isNativeApp()
     ? '说明刚更新过，你看到的还是旧的。请把 App 完全关掉再打开，看过新说明后再同意。'
     : '说明刚更新过，你看到的还是旧的。点下面「重新载入」看新说明，再同意。'
 
-export const canReloadForConsent = () => !isNativeApp()
+/** Records that the runner agrees. */
+export function useAgreement<Answer>(send: () => Promise<ApiEnvelope<Answer>>, onFailed?: () => void) {
+  /** A new page has the texts to agree to; the app has to be opened anew for that. */
+  const wantsReload = ref(false)
+  const agreement = useWrite(send, {
+    failed: '没记上，再试一次',
+    texts: { [OUTDATED]: outdatedHint() },
+    quiet: true,
+    onFailed(failure) {
+      wantsReload.value = businessCodeOf(failure) === OUTDATED && !isNativeApp()
+      onFailed?.()
+    },
+  })
+  return { ...agreement, wantsReload }
+}
+
 export const reloadPage = () => location.reload()

@@ -2,6 +2,7 @@ import { AxeBuilder } from '@axe-core/playwright'
 import { expect, test as base, type Browser, type BrowserContext, type Page } from '@playwright/test'
 import { sampleId, type SampleName } from '../../service/people.ts'
 import type { ScheduleData } from '../../src/lib/api/records.ts'
+import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
 
 /** The app asks nothing by itself while a hand moves on the page. */
 const keepBusy = (context: BrowserContext) =>
@@ -40,7 +41,8 @@ export async function pageElsewhere(
   return elsewhere.newPage()
 }
 
-export const dayAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10)
+/** By the sample runners' clock */
+export const dayAgo = (days: number) => shiftDateKey(todayKey(), -days)
 
 /** What the service holds of someone's days between, the earliest first. */
 export async function trainingOf(

@@ -23,7 +23,7 @@ export interface Lane {
   breaks?: boolean
 }
 
-export interface Shade {
+interface Shade {
   windows: readonly { fromSecond: number; toSecond: number }[]
   color: string
   opacity: number

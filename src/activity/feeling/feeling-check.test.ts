@@ -1,14 +1,17 @@
 import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
+import { defineComponent } from 'vue'
 import { faults } from '../../../service/faults.ts'
 import { isRun } from '../../../service/training/activity.ts'
 import { diaryOf } from '../../../service/training/diary.ts'
 import { feedbackOf } from '../../../service/training/feedback.ts'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
+import { loadDisplayPreferences, setDisplayPreference } from '@/lib/account/preferences'
 import { activityFeedbackApi } from '@/lib/api/activity-feedback'
 import { trainingReminderPreferencesApi } from '@/lib/api/preferences'
+import { useSettingsConfirmation } from '@/settings/confirm/useSettingsConfirmation'
 import FeelingCheckDialog from './FeelingCheckDialog.vue'
 
 test('one press answers, again after a failure, and the question can be switched off for good', async () => {
@@ -19,6 +22,10 @@ test('one press answers, again after a failure, and the question can be switched
   const { id } = diaryOf(world, userId).activities.filter(isRun).at(-1)!.item.trainResult
   const isAsked = async () => (await activityFeedbackApi.prompt(id)).data!.promptEnabled
   const { data: prompt } = await activityFeedbackApi.prompt(id)
+  await loadDisplayPreferences(userId)
+  setDisplayPreference('settingsConfirmedAt', null)
+  let settings!: ReturnType<typeof useSettingsConfirmation>
+  const home = mount(defineComponent(() => ((settings = useSettingsConfirmation()), () => null)))
   const dialog = mount(FeelingCheckDialog, { props: { prompt } })
   const text = () => document.body.textContent
   const press = (words: string) =>
@@ -35,9 +42,13 @@ test('one press answers, again after a failure, and the question can be switched
   expect(feedbackOf(world).get(id)).toMatchObject({ completionFeeling: 'HARD', painPresent: null })
 
   expect(await isAsked()).toBe(true)
+  await expect.poll(() => settings.due.value?.asksFeeling).toBe(true)
   press('以后不问了')
   await expect.poll(() => dialog.emitted('close')).toHaveLength(2)
   expect(await isAsked()).toBe(false)
+  // Else whoever confirms the settings next would switch it on again.
+  await expect.poll(() => settings.due.value?.asksFeeling).toBe(false)
+  home.unmount()
   dialog.unmount()
   await signOutPage()
 })

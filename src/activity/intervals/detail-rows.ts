@@ -93,7 +93,7 @@ const sourceRow =
     children: [],
   })
 
-export interface DetailSources {
+interface DetailSources {
   snapshot: ActivitySegmentation | null
   structure: Pick<RepStructure, 'reps' | 'repRecoveries'>
   laps: readonly LapRecord[]

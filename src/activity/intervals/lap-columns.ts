@@ -1,6 +1,7 @@
 import { isAtLeastZero, positiveNumberOrNull } from '@/lib/checks'
 import type { TrainResultItem } from '@/lib/api/records'
 import { formatClock } from '@/lib/durations'
+import { formatClockDuration } from '@/training/format'
 import { lapDistanceMeters, lapPaceSecPerKm, recordedLapSeconds } from '@/training/zones/lap-pace'
 import type { LapRecord } from '@/training/zones/segmentation'
 import { metresOf } from '../metres'
@@ -48,7 +49,7 @@ export function lapColumns({ laps, isRide, cadence, equivalentPaceOf }: LapSourc
       label: '时间',
       unit: '',
       values: valuesOf(recordedLapSeconds),
-      write: formatClock,
+      write: formatClockDuration,
     },
     isRide
       ? {

@@ -1,5 +1,5 @@
 import { positiveNumberOrNull } from '@/lib/checks'
-import { formatClock } from '@/lib/durations'
+import { formatClockDuration } from '@/training/format'
 
 /** What was measured, as the tables of an activity write it; null where it wasn't. */
 
@@ -12,9 +12,9 @@ export function lengthText(metres: MaybeNumber): string | null {
   return Math.round(length) < 1000 ? `${Math.round(length)} 米` : `${(length / 1000).toFixed(2)} 公里`
 }
 
-/** 3:54, of a time or a pace */
+/** 3:54 or 1:05:09, of a time or a pace */
 export const clockText = (seconds: MaybeNumber): string | null =>
-  positiveNumberOrNull(seconds) ? formatClock(seconds) : null
+  positiveNumberOrNull(seconds) ? formatClockDuration(seconds) : null
 
 export const countText = (value: MaybeNumber): string | null =>
   positiveNumberOrNull(value) ? String(Math.round(value!)) : null

@@ -1,4 +1,5 @@
 import {
+  INTENSITY_LABELS,
   intensityColor,
   intensityColoursUsable,
   type IntensityClass,
@@ -50,7 +51,8 @@ interface Session {
 export function namedZone({ role, zone }: Look, { showRoles, profile }: Session): SegmentZone | null {
   if (role === 'WARMUP' || role === 'COOLDOWN') return null
   if (showRoles && !intensityColoursUsable(profile)) return null
-  const isNamed = zone && zone.intensity !== 'unknown' && zone.label.trim() && zone.label !== '强度未知'
+  const isNamed =
+    zone && zone.intensity !== 'unknown' && zone.label.trim() && zone.label !== INTENSITY_LABELS.unknown
   return isNamed ? zone : null
 }
 

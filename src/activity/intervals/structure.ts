@@ -18,7 +18,7 @@ interface StructureFigure {
   unit: string
 }
 
-export interface StructureSummary {
+interface StructureSummary {
   title: string
   /** 6 × 1000 米; none for what only repeats itself */
   label: string | null

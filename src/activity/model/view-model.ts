@@ -11,6 +11,7 @@ import { finiteNumberOrNull, positiveNumberOrNull } from '@/lib/checks'
 import { distance, pace, speed, type Quantity } from '@/training/quantities'
 import {
   isStrengthCategory,
+  isTrainingType,
   normalizeSportType,
   sportLabel,
   strengthCategoryLabel,
@@ -106,7 +107,7 @@ export function buildActivityViewModel(
   { trainResult: record, summary }: TrainResultItem,
   planMatch?: ActivityPlanMatch | null,
 ): ActivityViewModel {
-  const isHealthMonitor = /^(?:health_monitor|sedentary)$/i.test(record.activityType ?? '')
+  const isHealthMonitor = !isTrainingType(record.activityType)
   const isCycling = isRide(record)
   const isStrength = isStrengthConditioning(record)
   const cadence = cadenceOf(record)

@@ -8,8 +8,16 @@ import { formatShortDate, localDateOf } from '@/training/format'
 export interface PainChartGeometry {
   width: number
   height: number
+  left: number
+  right: number
+  /** Where no pain lies */
+  base: number
   /** The line through the dots */
   path: string
+  /** What lies below it; empty for a single dot */
+  area: string
+  /** The last score */
+  latest: number | undefined
   dots: { cx: number; cy: number; label: string }[]
   runs: { cx: number; severity: number; label: string }[]
   yTicks: { y: number; label: string }[]
@@ -45,17 +53,24 @@ export function injuryPainChart(record: InjuryRecord, width = 320, height = 120)
       : LEFT + ((dayMillis(day) - dayMillis(first)) / (dayMillis(last) - dayMillis(first))) * (right - LEFT)
   const yOf = (score: number) => base - (Math.min(10, Math.max(0, score)) / 10) * (base - TOP)
 
-  const dots = [...worst]
-    .sort(([one], [other]) => (one < other ? -1 : 1))
-    .map(([day, score]) => ({
-      cx: xOf(day),
-      cy: yOf(score),
-      label: `${formatShortDate(day)} ${score} 分`,
-    }))
+  const scores = [...worst].sort(([one], [other]) => (one < other ? -1 : 1))
+  const dots = scores.map(([day, score]) => ({
+    cx: xOf(day),
+    cy: yOf(score),
+    label: `${formatShortDate(day)} ${score} 分`,
+  }))
+  const path = dots
+    .map(({ cx, cy }, place) => `${place ? 'L' : 'M'}${cx.toFixed(1)} ${cy.toFixed(1)}`)
+    .join(' ')
   return {
     width,
     height,
-    path: dots.map(({ cx, cy }, place) => `${place ? 'L' : 'M'}${cx.toFixed(1)} ${cy.toFixed(1)}`).join(' '),
+    left: LEFT,
+    right,
+    base,
+    path,
+    area: dots.length > 1 ? `${path} V${base} H${dots[0]!.cx.toFixed(1)} Z` : '',
+    latest: scores.at(-1)?.[1],
     dots,
     runs: painful.map(({ day, painSeverity }) => ({
       cx: xOf(day),

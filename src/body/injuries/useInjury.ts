@@ -1,33 +1,37 @@
 import { computed } from 'vue'
 import {
-  INJURIES,
   injuriesKey,
   injuryApi,
   injuryKey,
+  injurySuggestionsKey,
+  ownInjuriesKey,
   type InjuryPayload,
   type InjuryRecord,
 } from '@/lib/api/injuries'
+import { unwrapEnvelope } from '@/lib/api/envelope'
 import { changed, holdAnswer, useRead } from '@/lib/api/read'
 import type { ApiEnvelope } from '@/lib/api/records'
 import { bodyKey } from '@/lib/api/status'
 import { useWrite } from '@/lib/api/write'
 import { INJURY_ERROR_TEXTS } from '@/training/body/error-texts'
 
-/** What every change of an injury has in common: the list and the body's status follow it. */
+/** What every change of an injury has in common. The injury itself is in the answer. */
 export const injuryWrite = (failed: string) => ({
   failed,
   texts: INJURY_ERROR_TEXTS,
   quiet: true,
-  touches: () => [injuriesKey, bodyKey],
+  touches: () => [ownInjuriesKey, injurySuggestionsKey, bodyKey],
   // The answer may have been lost after the change was made.
-  onFailed: () => navigator.onLine && changed(INJURIES),
+  onFailed: () => navigator.onLine && changed(...injuriesKey),
 })
+
+export const holdInjury = (injury: InjuryRecord) => holdAnswer(injury, ...injuryKey(injury.id))
 
 /** Writes a new injury down. After a lost answer it is looked for first, so that it doesn't stand twice. */
 export function useNewInjury() {
   let isUnsure = false
   return useWrite(async (injury: InjuryPayload) => {
-    const open = isUnsure ? (await injuryApi.listMine(false)).data : null
+    const open = isUnsure ? unwrapEnvelope(await injuryApi.listMine(false)).data : null
     const written = open?.find(
       ({ bodySite, startedOn }) => bodySite === injury.bodySite && startedOn === injury.startedOn,
     )
@@ -65,7 +69,7 @@ export function useInjury(injuryId: () => number, onChanged: (injury: InjuryReco
   }
   async function hold(answer: ApiEnvelope<InjuryRecord> | null) {
     if (!answer) return false
-    await holdAnswer(answer.data, ...injuryKey(answer.data.id))
+    await holdInjury(answer.data)
     onChanged(answer.data)
     return true
   }

@@ -23,30 +23,18 @@ export interface ReadinessSummary {
 export function normalizeReadiness(
   body: Partial<Pick<BodyStatus, 'readiness' | 'status'>> | null | undefined,
 ): ReadinessSummary | null {
-  const { readiness, status } = body ?? {}
-  const score = finiteNumberOrNull(readiness?.score)
-  if (readiness && score !== null) {
-    const { bandHalfWidth, confidenceLevel, ledgerSummary, missingWearable } = readiness
-    return {
-      score: Math.round(score),
-      bandHalfWidth: isAtLeastZero(bandHalfWidth) ? bandHalfWidth : null,
-      confidenceLevel: normalizeConfidence(confidenceLevel),
-      ledgerSummary: textOf(ledgerSummary) || null,
-      missingWearable: missingWearable === true,
-      fromTwoStateEngine: true,
-    }
+  const score = finiteNumberOrNull(body?.readiness?.score)
+  const known = score ?? finiteNumberOrNull(body?.status?.stamina)
+  if (known === null) return null
+  const estimate = score === null ? null : body?.readiness
+  return {
+    score: Math.round(known),
+    bandHalfWidth: isAtLeastZero(estimate?.bandHalfWidth) ? estimate.bandHalfWidth : null,
+    confidenceLevel: normalizeConfidence(estimate?.confidenceLevel),
+    ledgerSummary: textOf(estimate?.ledgerSummary) || null,
+    missingWearable: estimate?.missingWearable === true,
+    fromTwoStateEngine: score !== null,
   }
-  const stamina = finiteNumberOrNull(status?.stamina)
-  return stamina === null
-    ? null
-    : {
-        score: Math.round(stamina),
-        bandHalfWidth: null,
-        confidenceLevel: null,
-        ledgerSummary: null,
-        missingWearable: false,
-        fromTwoStateEngine: false,
-      }
 }
 
 export const isStrained = (score: number): boolean => score <= 50

@@ -6,11 +6,11 @@ import { summaryOf } from './day-text'
 
 const DAY = '2026-03-10'
 const at = (clock: string) => ({ date: `${DAY}T${clock}:00+08:00` })
-const dayOf = (training: Partial<ScheduleData>) =>
+const dayOf = (training: Partial<ScheduleData>, date = DAY) =>
   openDayBook({ trainResults: [], soloTrainSets: [], teamTrainSets: [], ...training }, today, {
     id: runner,
     joined: '',
-  }).day(DAY)
+  }).day(date)
 const keysOf = (training: Partial<ScheduleData>) => dayOf(training).sessions.map(({ key }) => key)
 
 test('a session that was done shows as the run, unless part of it is left', () => {
@@ -22,6 +22,16 @@ test('a session that was done shows as the run, unless part of it is left', () =
 
   const forTeam = [activity(1, { ...at('07:10'), correspondingTeamTrainSetId: 6 })]
   expect(keysOf({ trainResults: forTeam, teamTrainSets: [plan(6, { teamId: 2 })] })).toEqual(['activity-1'])
+})
+
+test('a team’s session that the runner has declined is not to run', () => {
+  const details = { trainTask: { targetType: 'DISTANCE', targetValue: { value: 8, unit: 'KM' } } }
+  const totals = (declinedUsers: number[]) => {
+    const day = dayOf({ teamTrainSets: [plan(6, { teamId: 2, date: today, declinedUsers, details })] }, today)
+    return [day.plannedKm, summaryOf(day)]
+  }
+  expect(totals([])).toEqual([8, expect.stringContaining('8')])
+  expect(totals([runner])).toEqual([0, '未安排'])
 })
 
 test.each([

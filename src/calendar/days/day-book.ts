@@ -8,7 +8,7 @@ import { findClaimPairs, type ClaimPair } from './claims'
 import {
   doneSession,
   isDone,
-  isPlanned,
+  openPlans,
   plannedSession,
   type CalendarSession,
   type DoneSession,
@@ -88,7 +88,6 @@ function drawUp(date: DateKey, today: DateKey, records: Records | null, { id, jo
     ...waiting.own.map((plan) => plannedSession(planEntryFromSchedule(plan, today))),
     ...waiting.teams.map((plan) => plannedSession(planEntryFromTeamPlan(plan, today, id))),
   ]
-  const isOpen = (session: CalendarSession) => isPlanned(session) && session.completion !== 100
   return {
     ...buildDayStrip(date, today, 1)[0]!,
     isKnown: records !== null,
@@ -96,7 +95,7 @@ function drawUp(date: DateKey, today: DateKey, records: Records | null, { id, jo
     sessions,
     claims: findClaimPairs(sessions),
     doneKm: sumOf(sessions.filter(isDone).map(({ km }) => km)),
-    plannedKm: sumOf(sessions.filter(isOpen).map(({ km }) => km)),
+    plannedKm: sumOf(openPlans(sessions).map(({ km }) => km)),
   }
 }
 

@@ -1,4 +1,4 @@
-import { isDone, isPlanned, type CalendarSession, type DoneSession, type PlannedSession } from './sessions'
+import { isDone, openPlans, type CalendarSession, type DoneSession, type PlannedSession } from './sessions'
 import type { CalendarDay } from './day-book'
 import { formatPaceMarks } from '@/training/quantities'
 import { summarizeIntervals, type IntervalSummary } from './intervals'
@@ -39,9 +39,6 @@ export function intervalsOf(session: DoneSession | null): IntervalSummary | null
 /** 5'51" /公里; empty for what is no run */
 export const paceText = ({ entry }: DoneSession): string =>
   entry.paceSecondsPerKm ? `${formatPaceMarks(entry.paceSecondsPerKm)} /公里` : ''
-
-export const openPlans = (sessions: readonly CalendarSession[]): PlannedSession[] =>
-  sessions.filter(isPlanned).filter(({ completion }) => completion !== 100)
 
 /** The day in one line: what was run, else what is planned */
 export function summaryOf(day: CalendarDay): string {

@@ -55,6 +55,10 @@ export type CalendarSession = DoneSession | PlannedSession
 export const isDone = (session: CalendarSession): session is DoneSession => session.kind === 'done'
 export const isPlanned = (session: CalendarSession): session is PlannedSession => session.kind === 'planned'
 
+/** What is still to do; a team's session that the runner has declined is none. */
+export const openPlans = (sessions: readonly CalendarSession[]): PlannedSession[] =>
+  sessions.filter(isPlanned).filter(({ completion, entry }) => completion !== 100 && !entry.declined)
+
 const NOON = 12 * 60
 
 // ---- Done ----

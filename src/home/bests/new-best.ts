@@ -5,7 +5,7 @@ import { gapOf, isEstimatedEffort } from './efforts'
 /** A run that was faster than all before it is celebrated, once, on whichever device sees it first. */
 
 /** Seconds by distance, as the runner knows them; the display preference that holds them goes to every device. */
-export type SeenBests = Readonly<Record<string, number>>
+type SeenBests = Readonly<Record<string, number>>
 export const SEEN_BESTS = 'seenPersonalBests'
 
 export const seenBestsIn = (stored: unknown): SeenBests | null =>

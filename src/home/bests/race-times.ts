@@ -32,16 +32,8 @@ export function sourceText({ effort, recent }: VdotCandidate, today: DateKey): s
   return `${when} ${bestEffortDistanceLabel(effort.distanceM)} ${formatEffortTime(effort.elapsedSeconds)}`
 }
 
-const RACES: Record<string, string> = {
-  '800 米': '800 米',
-  '1500 米': '1500 米',
-  '3000 米': '3000 米',
-  '5 公里': '5 公里',
-  '10 公里': '10 公里',
-  半程马拉松: '半马',
-  全程马拉松: '全马',
-}
-const RACE_NAMES = Object.keys(RACES)
+const RACES = ['800 米', '1500 米', '3000 米', '5 公里', '10 公里', '半程马拉松', '全程马拉松']
+const SHORT_NAMES: Record<string, string> = { 半程马拉松: '半马', 全程马拉松: '全马' }
 
 interface RaceTime {
   name: string
@@ -54,15 +46,15 @@ interface RaceTime {
 
 /** Far from what was run a time says little: at most so fast over longer races, roughly so over shorter ones. */
 export function raceTimes({ input, equivalents }: RaceEquivalents): RaceTime[] {
-  const run = RACE_NAMES.indexOf(input.distance)
-  return RACE_NAMES.flatMap((distance, place) => {
+  const run = RACES.indexOf(input.distance)
+  return RACES.flatMap((distance, place) => {
     const known = equivalents.find((race) => race.distance === distance)
     const isRun = place === run
     if (!known && !isRun) return []
     const isFar = !isRun && known?.reliability?.includes('上限')
     return [
       {
-        name: RACES[distance]!,
+        name: SHORT_NAMES[distance] ?? distance,
         time: isRun ? input.time : known!.daniels,
         isRun,
         note: isFar ? (place > run ? '上限' : '参考') : '',

@@ -28,6 +28,7 @@ export function useNewBest() {
       if (!efforts.value || syncedUserId.value !== userId || due.value) return
       // Another device may have celebrated it meanwhile.
       if (newBest()) await loadDisplayPreferences(userId)
+      if (runnerId.value !== userId) return
       due.value = newBest()
       if (!due.value) keepAsSeen()
     },

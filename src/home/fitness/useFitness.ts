@@ -1,4 +1,4 @@
-import { computed, watch } from 'vue'
+import { computed } from 'vue'
 import { useNowClock, useToday } from '@/lib/account/clock'
 import { athleteProfileApi, profileKey } from '@/lib/api/profile'
 import { useRead } from '@/lib/api/read'
@@ -9,7 +9,8 @@ import { settledDays } from '@/records/statistics/training-days'
 import { loadTrendOfYear, yearBack } from '@/records/statistics/useOlderDays'
 import { useTraining } from '@/training/reading'
 import type { StaminaInput } from '../form/stamina-days'
-import { HISTORY_DAYS, RECOVERY_HOUR, STAMINA_CUTOVER_DATE } from '../form/stamina-model'
+import { HISTORY_DAYS, STAMINA_CUTOVER_DATE } from '../form/stamina-model'
+import { useStaminaScores } from '../form/useStamina'
 import { fitnessDays, mergeStaminaSeries } from './fitness-summary'
 
 const SHOWN_DAYS = 90
@@ -40,17 +41,10 @@ export function useLoads(day: () => DateKey) {
 
 /** The same with what strength it left */
 export function useFitness(day: () => DateKey) {
-  const { now, today, hour } = useNowClock()
+  const { now } = useNowClock()
   const { from, loads, error, refetch } = useLoads(day)
 
-  const scores = useRead(
-    () => trainingKeys.stamina(from.value, day()),
-    () => scheduleApi.getDailyStaminaScores(from.value, day()),
-  )
-  watch(
-    () => hour.value >= RECOVERY_HOUR.kept,
-    (isNightOver) => isNightOver && day() === today.value && void scores.refetch(),
-  )
+  const scores = useStaminaScores(() => from.value, day)
   /** Where the service has no score, the model makes one of half a year before. */
   const needsReplay = computed(() => {
     const known = scores.data.value

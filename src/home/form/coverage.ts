@@ -114,7 +114,7 @@ export interface StatusOffers {
   offerImportLink: boolean
 }
 
-export interface StatusFallbackCopy {
+interface StatusFallbackCopy {
   title: string
   detail: StatusSentencePart[]
   /** A button opens the guide to importing older runs. */

@@ -1,6 +1,6 @@
 import { staminaConfidenceLabel, staminaCostText } from '@/body/status/labels'
 import type { CalendarDay } from '@/calendar/days/day-book'
-import { isDone, isPlanned, type CalendarSession } from '@/calendar/days/sessions'
+import { isDone, openPlans } from '@/calendar/days/sessions'
 import type { TrainResultItem } from '@/lib/api/records'
 import { shiftDateKey, type DateKey } from '@/lib/time'
 import { formatRoundedInteger } from '@/training/format'
@@ -43,9 +43,7 @@ export const STAMINA_TIER_TEXTS: Readonly<
 export type DayKind = 'planned' | 'rest' | 'done'
 
 export function dayKindOf({ isKnown, sessions }: CalendarDay): DayKind {
-  const isToRun = (session: CalendarSession) =>
-    isPlanned(session) && session.completion !== 100 && !session.entry.declined
-  if (!isKnown || sessions.some(isToRun)) return 'planned'
+  if (!isKnown || openPlans(sessions).length) return 'planned'
   return sessions.some(isDone) ? 'done' : 'rest'
 }
 

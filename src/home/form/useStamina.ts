@@ -4,22 +4,32 @@ import { athleteProfileApi, profileKey } from '@/lib/api/profile'
 import { useRead } from '@/lib/api/read'
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
 import { measureCompute } from '@/lib/telemetry'
-import { shiftDateKey } from '@/lib/time'
+import { shiftDateKey, type DateKey } from '@/lib/time'
 import { useTraining } from '@/training/reading'
 import { COVERAGE_DAYS } from './coverage'
 import { computeStaminaDays, evaluateStamina, type StaminaInput } from './stamina-days'
 import { HISTORY_DAYS, RECOVERY_HOUR } from './stamina-model'
 
-/** How much strength the runner has today. The service's score will do; only where it has none, training is read. */
-export function useStamina() {
-  const { now, today, hour } = useNowClock()
+/** The service's scores of some days. The night that ends today counts when it is over. */
+export function useStaminaScores(from: () => DateKey, to: () => DateKey) {
+  const { today, hour } = useNowClock()
   const scores = useRead(
-    () => trainingKeys.stamina(today.value, today.value),
-    () => scheduleApi.getDailyStaminaScores(today.value, today.value),
+    () => trainingKeys.stamina(from(), to()),
+    () => scheduleApi.getDailyStaminaScores(from(), to()),
   )
   watch(
     () => hour.value >= RECOVERY_HOUR.kept,
-    (isNightOver) => isNightOver && void scores.refetch(),
+    (isNightOver) => isNightOver && to() === today.value && void scores.refetch(),
+  )
+  return scores
+}
+
+/** How much strength the runner has today. The service's score will do; only where it has none, training is read. */
+export function useStamina() {
+  const { now, today } = useNowClock()
+  const scores = useStaminaScores(
+    () => today.value,
+    () => today.value,
   )
 
   /** The last weeks say why there is no score; half a year makes one where the service can't be asked. */

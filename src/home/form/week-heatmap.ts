@@ -1,6 +1,7 @@
 import type { IntensityZone, ScheduleData, TrainSet } from '@/lib/api/records'
 import { positiveNumberOrNull, sumOf } from '@/lib/checks'
 import { mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey, type WeekRange } from '@/lib/time'
+import { datesFrom, mondaysUntil } from '@/records/statistics/training-weeks'
 import { slashDate, weekdayName } from '@/training/format'
 import { isTrainingType, normalizeSportType, zoneLabel } from '@/training/workout/sport'
 import { zoneFromText } from '@/training/zones/intensity-distribution'
@@ -10,10 +11,10 @@ import { personalTrainSetIdOf } from '@/training/entries/plan-match'
 
 const WEEKS = 12
 
-export function heatmapRange(today: DateKey): WeekRange {
-  const dateFrom = shiftDateKey(mondayOf(today), (1 - WEEKS) * WEEK_LENGTH)
-  return { dateFrom, dateTo: shiftDateKey(dateFrom, WEEKS * WEEK_LENGTH - 1) }
-}
+export const heatmapRange = (today: DateKey): WeekRange => ({
+  dateFrom: mondaysUntil(today, WEEKS)[0]!,
+  dateTo: shiftDateKey(mondayOf(today), WEEK_LENGTH - 1),
+})
 
 export interface HeatCell {
   date: DateKey
@@ -26,7 +27,7 @@ export interface HeatCell {
   future: boolean
 }
 
-export interface HeatWeek {
+interface HeatWeek {
   monday: DateKey
   cells: HeatCell[]
   km: number
@@ -89,10 +90,8 @@ export function buildWeekHeatmap(training: ScheduleData, today: DateKey): HeatWe
     today: date === today,
     future: date > today,
   })
-  const { dateFrom } = heatmapRange(today)
-  return Array.from({ length: WEEKS }, (_, week) => {
-    const monday = shiftDateKey(dateFrom, week * WEEK_LENGTH)
-    const cells = Array.from({ length: WEEK_LENGTH }, (_day, day) => cellOn(shiftDateKey(monday, day)))
+  return mondaysUntil(today, WEEKS).map((monday) => {
+    const cells = datesFrom(monday).map(cellOn)
     return { monday, cells, km: tenth(sumOf(cells.map(({ km }) => km))) }
   })
 }

@@ -8,7 +8,7 @@ import type { TrendBucket } from './buckets'
 /** How the runner felt, beside how much they ran. */
 
 /** By the day, counted from today */
-export type Feelings = ReadonlyMap<number, DailyFeedback>
+type Feelings = ReadonlyMap<number, DailyFeedback>
 
 export interface SubjectiveBucket {
   /** From 0 to 10; null where no day tells */

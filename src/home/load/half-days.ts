@@ -11,7 +11,7 @@ export type HalfDays = ReadonlyMap<number, HalfDailyLoad>
 export const halfDaysByDay = (rows: readonly HalfDailyLoad[], today: DateKey): HalfDays =>
   new Map(rows.map((row) => [daysBetween(today, row.date.slice(0, 10)), row]))
 
-export interface HalfLoad {
+interface HalfLoad {
   /** Null where nothing of it is known */
   load: number | null
   /** Some of it told no load. */

@@ -4,6 +4,7 @@ import { useRead } from '@/lib/api/read'
 import { scheduleApi, trainingKeys, type LoadTrendDay } from '@/lib/api/schedule'
 import { measureCompute } from '@/lib/telemetry'
 import { daysBetween, shiftDateKey } from '@/lib/time'
+import { datesFrom } from '@/records/statistics/training-weeks'
 import { useLoadTrend } from '@/records/statistics/useLoadTrend'
 import { useOlderDays } from '@/records/statistics/useOlderDays'
 import { aggregateBuckets, bucketKeyOf, dayBuckets, shiftBucketKey } from './buckets'
@@ -59,10 +60,8 @@ export function useTrendColumns() {
     if (view.isMoving.value && before) return before
     const known = older.days.value
     const next = shiftDateKey(known.at(-1)?.date ?? today.value, 1)
-    const ahead = Array.from({ length: Math.max(0, daysBetween(next, lastDay.value) + 1) }, (_, place) => ({
-      date: shiftDateKey(next, place),
-    }))
-    return [...known, ...ahead]
+    const ahead = datesFrom(next, Math.max(0, daysBetween(next, lastDay.value) + 1))
+    return [...known, ...ahead.map((date) => ({ date }))]
   })
   const columns = computed(() =>
     measureCompute('trend_chart_option', days.value.length, () => {

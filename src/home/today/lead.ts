@@ -7,7 +7,7 @@ import type { PlannedSession } from '@/calendar/days/sessions'
 import { plannedKilometres, plannedTime, repsFigure, stepAmount } from '@/training/session/reps-figure'
 
 /** What leads the first page: the figure that the day turns on, and the few that go with it. */
-export interface SessionLead {
+interface SessionLead {
   figure: Quantity
   facts: { label: string; value: Quantity }[]
   /** 热身 2.5 公里 and 放松 2 公里, as far as there are any */

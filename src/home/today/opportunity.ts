@@ -12,12 +12,12 @@ import {
 import { activityEntryFromRecord } from '@/training/entries/activity-entries'
 
 /** The one next step that makes sense now: a run that has just come in, or a week without a plan. */
-export type Opportunity =
+type Opportunity =
   | { type: 'activity_analysis'; key: string; activity: TrainResultItem }
   | { type: 'next_week_ready'; key: string; count: number; firstDate: DateKey }
   | { type: 'weekly_plan'; key: string; week: WeekRange }
 
-export interface OpportunityInput {
+interface OpportunityInput {
   userId: number
   activities: readonly TrainResultItem[]
   /** Of this week and the next */

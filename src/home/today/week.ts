@@ -4,6 +4,7 @@ import { useUserStore } from '@/lib/account/user'
 import { runnerId } from '@/lib/session'
 import { mondayOf, shiftDateKey, toDateKey, WEEK_LENGTH, type WeekRange } from '@/lib/time'
 import { openDayBook, unknownDay } from '@/calendar/days/day-book'
+import { datesFrom } from '@/records/statistics/training-weeks'
 import { useTraining } from '@/training/reading'
 
 /** The days that the first page tells of: this week, and what the next one holds. */
@@ -17,15 +18,12 @@ export function useWeek() {
     dateFrom: week.value.dateFrom,
     dateTo: shiftDateKey(week.value.dateTo, WEEK_LENGTH),
   }))
-  const { createdAt } = useUserStore().userInfo ?? {}
-  const joined = createdAt ? toDateKey(createdAt) : ''
+  const joined = toDateKey(useUserStore().userInfo?.createdAt ?? '')
   const book = computed(
     () => training.value && openDayBook(training.value, today.value, { id: runnerId.value, joined }),
   )
   const days = computed(() =>
-    Array.from({ length: WEEK_LENGTH }, (_, place) => shiftDateKey(week.value.dateFrom, place)).map(
-      (date) => book.value?.day(date) ?? unknownDay(date, today.value),
-    ),
+    datesFrom(week.value.dateFrom).map((date) => book.value?.day(date) ?? unknownDay(date, today.value)),
   )
   return {
     today,

@@ -1,5 +1,6 @@
 import type { DateKey } from '../time'
 import { get, post, put, remove } from './requests'
+import type { PainTrend } from './status'
 
 // ---- The records ----
 
@@ -42,7 +43,7 @@ export interface InjuryEvent {
   text?: string | null
   /** 0 to 10, of a check-in */
   painScore?: number | null
-  trend?: 'BETTER' | 'SAME' | 'WORSE' | null
+  trend?: PainTrend | null
   authorId?: number | null
   authorName?: string | null
   createdAt?: string | null
@@ -90,10 +91,11 @@ export interface InjurySuggestion {
   injuryId?: number | null
 }
 
-export const INJURIES = 'injuries'
-/** The runner's own */
-export const injuriesKey = [INJURIES, 'mine'] as const
-export const injuryKey = (injuryId: number) => [INJURIES, injuryId] as const
+/** Everything about injuries is held under this key. */
+export const injuriesKey = ['injuries'] as const
+export const ownInjuriesKey = [...injuriesKey, 'mine'] as const
+export const injuryKey = (injuryId: number) => [...injuriesKey, injuryId] as const
+export const injurySuggestionsKey = ['injury-suggestion'] as const
 
 // ---- Who sees them ----
 

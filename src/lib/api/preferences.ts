@@ -12,6 +12,9 @@ export const displayPreferencesApi = {
   patch: (changes: DisplayPreferences) => patch('/user/display-preferences', changes, background),
 }
 
+/** All switches as they are confirmed together: whoever turns one of them elsewhere has them read again. */
+export const settingsKey = ['settings'] as const
+
 interface TrainingReminders {
   /** Asks each day how training felt; missing counts as on. */
   dailyFeedbackReminderEnabled?: boolean

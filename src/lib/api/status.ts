@@ -1,5 +1,6 @@
 import type { DateKey } from '../time'
 import type { HealthSyncStatus } from './devices'
+import type { InjuryStatus } from './injuries'
 import { get, post, put } from './requests'
 import { TRAINING } from './schedule'
 
@@ -12,7 +13,7 @@ export type PainTrend = 'BETTER' | 'SAME' | 'WORSE'
 export interface OpenInjury {
   id: number
   bodySite: string
-  status: 'NORMAL' | 'REDUCED' | 'STOPPED'
+  status: Exclude<InjuryStatus, 'RECOVERED'>
   /** 0 to 10 */
   painScore?: number | null
   trend?: PainTrend | null

@@ -6,8 +6,6 @@ import { intensityColor, snakeCase, zoneIntensityClass } from '@/training/zones/
 
 /** How the service rates the runner's running: a score, what it rests on, and the paces that follow from it. */
 
-export type Stored = Readonly<Record<string, unknown>>
-
 // ---- Keys come in snake case or in camel case ----
 
 const valuesOf = (record: unknown, key: string) =>
@@ -19,11 +17,10 @@ export const numberOf = (record: unknown, key: string): number | null =>
     .map(Number)
     .find((value) => Number.isFinite(value)) ?? null
 
-const flagsOf = (record: unknown, key: string) =>
-  valuesOf(record, key).filter((value) => typeof value === 'boolean')
-const flagOf = (record: unknown, key: string): boolean => flagsOf(record, key)[0] ?? false
+const flagOf = (record: unknown, key: string): boolean =>
+  valuesOf(record, key).find((value) => typeof value === 'boolean') ?? false
 
-const mapOf = (record: unknown, key: string): Stored => valuesOf(record, key).find(isRecord) ?? {}
+const mapOf = (record: unknown, key: string) => valuesOf(record, key).find(isRecord) ?? {}
 
 // ---- The score and what stands behind it ----
 

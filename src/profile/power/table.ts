@@ -1,13 +1,5 @@
 import { isRecord } from '@/lib/checks'
-import {
-  BAND_ZONES,
-  bandOf,
-  formatBandPace,
-  formatRaceTime,
-  lapText,
-  numberOf,
-  type Archetype,
-} from './summary'
+import { BAND_ZONES, bandOf, formatBandPace, formatRaceTime, numberOf, type Archetype } from './summary'
 
 /** The service's table of paces: every level of the score for one kind of runner, with the runner's own marked. */
 
@@ -34,11 +26,11 @@ export function nearestTo<T>(rows: readonly T[], value: number, valueOf: (row: T
 
 export type OrvPowerTableRow = ReturnType<typeof buildOrvPowerTable>[number]
 
-export function buildOrvPowerTable(rows: unknown, archetype: Archetype = '耐力型', score?: number | null) {
+export function buildOrvPowerTable(rows: unknown, archetype: Archetype, score: number | null) {
   const levels = (Array.isArray(rows) ? rows.filter(isRecord) : [])
     .filter((row) => row.archetype === archetype)
     .sort((one, other) => levelOf(one) - levelOf(other))
-  const own = Number.isFinite(score) ? nearestTo(levels, score!, scoreOf) : undefined
+  const own = score === null ? undefined : nearestTo(levels, score, scoreOf)
   return levels.map((row) => {
     const vdot = numberOf(row, 'vdot')
     return {
@@ -48,13 +40,12 @@ export function buildOrvPowerTable(rows: unknown, archetype: Archetype = '耐力
       archetype,
       isMe: row === own,
       zones: BAND_ZONES.map(({ key, name, color }) => {
-        const { slow, fast, lap } = bandOf(row.pace_bands, key)
+        const { slow, fast } = bandOf(row.pace_bands, key)
         const isClosed = slow !== null && fast !== null
         return {
           name,
           color,
           rangeText: isClosed ? `${formatBandPace(slow)}–${formatBandPace(fast)}` : '--',
-          lapText: lapText(lap),
         }
       }),
       races: RACES.map(({ key, label }) => {

@@ -4,13 +4,11 @@ import { momentMillis } from '@/lib/time'
 
 /** What was written down a month ago may not be true any more. */
 
-const REVIEWED_FOR_DAYS = 30
+const REVIEWED_FOR_MS = 30 * 24 * 3_600_000
 
-export function isProfileReviewDue(profile: AthleteProfile | null | undefined, now = new Date()): boolean {
+export function isProfileReviewDue(profile: AthleteProfile | null | undefined, now: Date): boolean {
   if (!profile?.id || profile.profileCompleted !== true) return false
-  const until = new Date(momentMillis(profile.updatedAt))
-  until.setDate(until.getDate() + REVIEWED_FOR_DAYS)
-  return now >= until
+  return now.getTime() >= momentMillis(profile.updatedAt) + REVIEWED_FOR_MS
 }
 
 /** Closed without an answer, it is left alone for as long as the browser is open. */

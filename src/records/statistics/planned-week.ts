@@ -4,7 +4,7 @@ import type { IntensityClass } from '@/training/zones/anchors'
 import { measuredTotals } from '@/training/workout/walk'
 import { addTo, type WeekAmounts, type WeekBucket } from './training-weeks'
 
-export interface PlannedDay {
+interface PlannedDay {
   /** Of the longest session */
   purpose: IntensityClass
   km: number
@@ -21,7 +21,7 @@ export function plannedRest(
   entries: readonly TrainingEntry[],
   today: DateKey,
   weeks: readonly WeekBucket[],
-  until = weeks.at(-1)!.end,
+  until: DateKey,
 ): PlannedRest {
   const past = { km: 0, minutes: 0, load: 0 }
   for (const { km, minutes, load } of weeks) {

@@ -1,4 +1,4 @@
-import { computed, shallowRef, watch } from 'vue'
+import { computed } from 'vue'
 import { useToday } from '@/lib/account/clock'
 import { useRead } from '@/lib/api/read'
 import type { LoadTrend } from '@/lib/api/schedule'
@@ -17,14 +17,7 @@ export function useLoadTrend() {
     { every: (answer) => isUnsettled(answer) && 60_000 },
   )
   /** At midnight another year is read; until it is here, the last one stays. */
-  const trend = shallowRef<LoadTrend>()
-  watch(
-    data,
-    (answer) => {
-      if (answer) trend.value = answer
-    },
-    { immediate: true },
-  )
+  const trend = computed<LoadTrend | undefined>((last) => data.value ?? last)
   return {
     today,
     trend,

@@ -1,7 +1,7 @@
 import { useDocumentVisibility } from '@vueuse/core'
 import { computed, ref, watch } from 'vue'
 import { loadDisplayPreferences, useDisplayPreferences } from '@/lib/account/preferences'
-import type { DisplayPreferences } from '@/lib/api/preferences'
+import { settingsKey, type DisplayPreferences } from '@/lib/api/preferences'
 import { useRead } from '@/lib/api/read'
 import { runnerId } from '@/lib/session'
 import { readStored, writeStored } from '@/lib/storage'
@@ -29,7 +29,7 @@ export function useSettingsConfirmation() {
   })
 
   /** Without all of them there is nothing to say yes to. */
-  const { data: settings } = useRead(['settings-to-confirm'], readSettings, { when: isNeeded })
+  const { data: settings } = useRead(settingsKey, readSettings, { when: isNeeded })
 
   function onClose() {
     isPutOff.value = true

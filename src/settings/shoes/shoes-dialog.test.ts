@@ -7,7 +7,7 @@ import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import RunningShoesDialog from './RunningShoesDialog.vue'
 
-test('a shoe is registered once, whether the answer or the photo was lost, however often it is saved', async () => {
+test('a shoe is registered once, whichever answer was lost, and what is typed outlasts its retirement', async () => {
   const { world } = await startService()
   setActivePinia(createPinia())
   const userId = await signInPage('newcomer')
@@ -20,9 +20,12 @@ test('a shoe is registered once, whether the answer or the photo was lost, howev
   await saysEventually('暂无跑鞋')
   press('添加跑鞋')
   await saysEventually('新跑鞋')
-  const name = find<HTMLInputElement>('input[maxlength="80"]')
-  name.value = '飞马 41'
-  name.dispatchEvent(new Event('input'))
+  const name = () => find<HTMLInputElement>('input[maxlength="80"]')
+  function call(text: string) {
+    name().value = text
+    name().dispatchEvent(new Event('input'))
+  }
+  call('飞马 41')
   const picker = find<HTMLInputElement>('input[type=file]')
   Object.defineProperty(picker, 'files', {
     value: [new File(['a shoe'], 'shoe.png', { type: 'image/png' })],
@@ -42,6 +45,13 @@ test('a shoe is registered once, whether the answer or the photo was lost, howev
   press('保存修改')
   await saysEventually('现役 1 双')
   expect(shoesOf(world, userId)).toMatchObject([{ name: '飞马 41', photoObject: { caseName: 'shoe' } }])
+
+  press('飞马 41')
+  await saysEventually('保存修改')
+  call('飞马 42')
+  press('退役')
+  await saysEventually('恢复穿')
+  expect(name().value).toBe('飞马 42')
   dialog.unmount()
   await signOutPage()
 })

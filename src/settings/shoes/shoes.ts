@@ -25,7 +25,7 @@ export const totalKmOf = (shoes: readonly RunningShoe[]): number =>
 
 // ---- Wear ----
 
-export type ShoeWear = 'none' | 'ok' | 'near' | 'over'
+type ShoeWear = 'none' | 'ok' | 'near' | 'over'
 type Worn = Pick<RunningShoe, 'totalKm' | 'retireKm'>
 
 export function shoeWearStatus({ totalKm, retireKm }: Worn): ShoeWear {
@@ -66,7 +66,7 @@ export const retireKmOptions = (own: number) =>
     .sort((a, b) => a - b)
     .map((km) => ({ value: km, label: km === NEVER ? '不设' : `${km} km` }))
 
-export interface ShoeForm {
+interface ShoeForm {
   name: string
   /** Empty for none */
   startedOn: string

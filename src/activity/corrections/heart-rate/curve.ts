@@ -1,10 +1,10 @@
 import { BREAK, peakLine, type Point } from '../../chart/bins'
 import { DECIMAL_STEPS, ticksWithin } from '../../chart/ticks'
 import type { ActivityTrack } from '../../track'
-import { repairHeartRate, type HeartRateWindow } from './repair'
+import { isWithin, repairHeartRate, type HeartRateWindow } from './repair'
 
 /** Lines over a box of 100 by 100, from the lowest to the highest heart rate */
-export interface HeartRateLines {
+interface HeartRateLines {
   /** What stays */
   kept: string
   /** What the watch shows inside the windows, and what it becomes */
@@ -39,9 +39,8 @@ export function heartRateLines(
       })
       .join('')
   }
-  const isReplaced = ([second]: Point) =>
-    windows.some(({ fromSecond, toSecond }) => second >= fromSecond && second < toSecond)
-  const only = (wanted: boolean) => shown.map((point) => (isReplaced(point) === wanted ? point : BREAK))
+  const only = (isReplaced: boolean) =>
+    shown.map((point) => (isWithin(point[0], windows) === isReplaced ? point : BREAK))
   const repaired = repairHeartRate(seconds, heartRate, windows)
   return {
     kept: draw(only(false)),

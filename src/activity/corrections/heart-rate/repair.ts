@@ -2,6 +2,9 @@ import type { CorrectionWindow } from '@/lib/api/corrections'
 
 export type HeartRateWindow = Pick<CorrectionWindow, 'fromSecond' | 'toSecond'>
 
+export const isWithin = (second: number, windows: readonly HeartRateWindow[]) =>
+  windows.some(({ fromSecond, toSecond }) => second >= fromSecond && second < toSecond)
+
 /** Readings this near to a window tell how the heart beat on its way in and out. */
 const ANCHOR_SECONDS = 30
 
@@ -15,13 +18,11 @@ export function repairHeartRate(
   windows: readonly HeartRateWindow[],
 ): Float64Array {
   const repaired = new Float64Array(seconds.length).fill(NaN)
-  const isWithin = (second: number) =>
-    windows.some(({ fromSecond, toSecond }) => second >= fromSecond && second < toSecond)
   const meanBetween = (from: number, to: number) => {
     let [sum, count] = [0, 0]
     for (let index = 0; index < seconds.length; index += 1) {
       const second = seconds[index]!
-      if (second < from || second >= to || isWithin(second) || !(heartRate[index]! > 0)) continue
+      if (second < from || second >= to || isWithin(second, windows) || !(heartRate[index]! > 0)) continue
       sum += heartRate[index]!
       count += 1
     }

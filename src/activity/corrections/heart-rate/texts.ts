@@ -2,7 +2,7 @@ import type { CorrectionWindow, HeartRateCorrectionState } from '@/lib/api/corre
 import type { ErrorTexts } from '@/lib/api/errors'
 import type { NativeMetrics } from '@/lib/api/records'
 import { isRecord } from '@/lib/checks'
-import { formatClock, formatHoursClock } from '@/lib/durations'
+import { formatClockDuration } from '@/training/format'
 import type { HeartRateWindow } from './repair'
 
 /** What a repair of the heart rate says; the coach's drafts say it the same way. */
@@ -24,10 +24,8 @@ export const HEART_RATE_ERROR_TEXTS: ErrorTexts = {
 }
 
 /** 22:00, or 1:05:00 from an hour on */
-export function formatCorrectionOffset(seconds: unknown): string {
-  const whole = Math.max(0, Math.round(Number(seconds)) || 0)
-  return whole < 3600 ? formatClock(whole) : formatHoursClock(whole)
-}
+export const formatCorrectionOffset = (seconds: unknown): string =>
+  formatClockDuration(Math.max(0, Number(seconds) || 0))
 
 /** 开跑后 22:00–34:45、40:00–41:30 */
 export function correctionWindowsText(windows: readonly CorrectionWindow[] | null | undefined): string {

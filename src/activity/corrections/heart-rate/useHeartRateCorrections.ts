@@ -1,5 +1,5 @@
 import { withUndo } from '@/editing/entry-actions'
-import { heartRateAutoCorrectionApi } from '@/lib/api/preferences'
+import { heartRateAutoCorrectionApi, settingsKey } from '@/lib/api/preferences'
 import { scheduleApi } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/api/write'
 import { useConfirmDialog } from '@/lib/confirm'
@@ -18,7 +18,10 @@ export function useHeartRateCorrections(changed: () => { activityId: number; day
     onFailed: () => lookAgain(changed()),
   })
   const { write: sendRevert } = useWrite(scheduleApi.revertHeartRateCorrection, texts)
-  const { write: sendSetting } = useWrite(heartRateAutoCorrectionApi.update, texts)
+  const { write: sendSetting } = useWrite(heartRateAutoCorrectionApi.update, {
+    ...texts,
+    touches: () => [settingsKey],
+  })
   const { confirm } = useConfirmDialog()
 
   /** Without windows it repairs what the service suspects. Answers whether it is done. */

@@ -7,7 +7,7 @@ import { formatClock, formatDecimal1 } from '@/lib/durations'
 
 type Measure = number | null | undefined
 
-const MOST_REPS = 60
+export const MOST_REPS = 60
 const isWholeWithin = (value: number, min: number, max: number) =>
   Number.isInteger(value) && value >= min && value <= max
 

@@ -73,6 +73,13 @@ export function useLapDraft(sources: () => Sources, start: LapDraftStart) {
   const edits = shallowRef<LapEdits>(
     applied ? draftFromLapGroups(appliedLapGroups(applied, laps.value)) : NO_EDITS,
   )
+  /** Once the run was trimmed, their numbers mean others. */
+  watch(
+    () => laps.value.length,
+    () => {
+      edits.value = NO_EDITS
+    },
+  )
   function chooseLaps() {
     if (matched.value.length) edits.value = draftFromLapGroups(matched.value)
     way.value = 'manual'

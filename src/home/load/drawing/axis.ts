@@ -4,7 +4,7 @@ import { DAYS_PER_BUCKET, spanOf, type View } from '../view'
 
 /** Where the names of days, months and years stand under the chart. */
 
-export interface DayTick {
+interface DayTick {
   /** In days since today */
   day: number
   text: string

@@ -37,9 +37,10 @@ export function runsBehind(
   const contributions = days.flatMap((day) => day.intensityContributions ?? [])
   const isIn = ({ date }: ActivityEntry) => date >= bucket.dateFrom && date <= bucket.dateTo
 
+  const isLoad = metric !== 'distance' && metric !== 'duration'
   const weightOf = (activity: ActivityEntry, own: readonly LoadsByBand[]) => {
     // The service may count the load of a run at night towards another day.
-    if (metric !== 'distance' && metric !== 'duration') return sumOf(own.map(loadIn))
+    if (isLoad) return sumOf(own.map(loadIn))
     if (!isIn(activity)) return 0
     return (metric === 'duration' ? activity.durationSeconds : activity.isRun && activity.distanceKm) || 0
   }
@@ -49,7 +50,6 @@ export function runsBehind(
     if (!weight && (bands.size || !activity.isRun || !isIn(activity))) return []
     return { activity, weight, mix: intensityMix(own.at(-1)) }
   })
-  const isLoad = metric !== 'distance' && metric !== 'duration'
   const weighed = LOAD_BANDS.map((band, place) => (counted.includes(band) && bucket.bands?.[place]) || 0)
   const whole = Math.max(sumOf(behind.map(({ weight }) => weight)), isLoad ? sumOf(weighed) : 0)
   return behind

@@ -1,0 +1,45 @@
+import { mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test } from 'vitest'
+import WindowChoice from './heart-rate/WindowChoice.vue'
+import LapCorrectionEditor from './laps/LapCorrectionEditor.vue'
+
+const laps = Array.from({ length: 4 }, (_, minute) => ({
+  segmentationRevision: 'r1',
+  segmentIds: [],
+  startTime: `2026-12-18T08:0${minute}:00Z`,
+  totalElapsedTimeSeconds: 60,
+  totalDistanceMeters: 250,
+}))
+const fewer = laps.slice(0, 2)
+
+test('a heart rate is set right in the laps that were chosen, until they are others', async () => {
+  const choice = mount(WindowChoice, { props: { laps, modelValue: [] } })
+  const chosen = () => choice.emitted('update:modelValue')?.at(-1)?.[0]
+  await choice.findAll('li button')[3]!.trigger('click')
+  expect(chosen()).toEqual([{ fromSecond: 180, toSecond: 240 }])
+  await choice.setProps({ laps: [...laps] })
+  expect(choice.findAll('[aria-pressed=true]').length).toBeGreaterThan(0)
+  await choice.setProps({ laps: fewer })
+  expect(chosen()).toEqual([])
+})
+
+test('laps that were joined are forgotten when the run loses them', async () => {
+  setActivePinia(createPinia())
+  const groups = [{ lapNumbers: [2, 3], distanceMeters: 400 }]
+  const applied = { id: 1, trainResultId: 7, spec: { groups } }
+  const editor = mount(LapCorrectionEditor, {
+    props: {
+      activityId: 7,
+      laps,
+      state: { activeMode: 'SEGMENTS', applied, originalLaps: laps },
+      start: 'applied',
+      isShown: true,
+      onApplied: () => {},
+    },
+  })
+  expect(editor.text()).toContain('2–3（合并）')
+  await editor.setProps({ laps: fewer, state: { originalLaps: fewer } })
+  expect(editor.text()).not.toContain('合并）')
+  expect(editor.findAll('li')).toHaveLength(2)
+})
