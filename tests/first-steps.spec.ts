@@ -8,6 +8,7 @@ const step = (page: Page, name: string) =>
 async function register(page: Page) {
   await page.goto('/#/home')
   await page.getByRole('button', { name: '注册并连接手表' }).tap()
+  await expect(page.getByRole('form', { name: '创建账户' })).toBeVisible()
   await page.getByLabel('用户名').fill('xiaohe')
   await page.getByLabel('密码').fill('a-long-secret')
   await page.getByLabel('昵称').fill('小禾')

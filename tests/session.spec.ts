@@ -41,7 +41,8 @@ test('a runner signs in, stays signed in, and signs out', async ({ page }) => {
 test('a visitor registers and is in the app at once', async ({ page }) => {
   await page.goto('/#/home')
   await page.getByRole('button', { name: '注册并连接手表' }).click()
-  await expect(page.getByLabel('用户名')).toBeInViewport()
+  const form = page.getByRole('form', { name: '创建账户' })
+  await expect(form.getByLabel('用户名')).toBeInViewport()
   await page.getByLabel('用户名').fill('xiaohe')
   await page.getByLabel('密码').fill('a-long-secret')
   await page.getByLabel('昵称').fill('小禾')

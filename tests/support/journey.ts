@@ -58,6 +58,13 @@ export async function trainingOf(
 
 /** What keeps someone from using the page as it stands, each with the first place. */
 export async function obstaclesOn(page: Page) {
+  // What is still fading in has no contrast yet.
+  await page.evaluate(() => {
+    const moving = document
+      .getAnimations()
+      .filter(({ effect }) => effect?.getComputedTiming().endTime !== Infinity)
+    return Promise.allSettled(moving.map(({ finished }) => finished))
+  })
   const { violations } = await new AxeBuilder({ page }).analyze()
   return violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`)
 }
