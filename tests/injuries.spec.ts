@@ -104,6 +104,7 @@ test('an injury whose answer was lost is written once', async ({ page }) => {
   await expect(book(page).getByRole('alert')).toBeVisible()
   await button(page, '停练').click()
   await button(page, '保存').click()
+  await expect(book(page).getByRole('heading', { name: '左小腿' })).toBeVisible()
   await expect(button(page, '停练')).toHaveAttribute('aria-pressed', 'true')
   await button(page, '返回').click()
   await expect(book(page)).toContainText('当前伤病 · 2 处')

@@ -153,6 +153,8 @@ test('of years without a run only what is near the screen is read', async ({ pag
 test('without network what was loaded stays, and the rest says so', async ({ page, context }) => {
   await arrive(page, 'runner', '/#/records')
   await expect(records(page).first()).toBeVisible()
+  // A piece of the program that the network took away would have the page loaded anew.
+  await page.waitForLoadState('networkidle')
   await context.setOffline(true)
   await page.getByRole('button', { name: '再往前 4 周' }).click()
   await expect(page.getByText('这几周没加载出来').first()).toBeVisible()

@@ -29,14 +29,12 @@ test('words that nobody has saved keep the page until they are', async () => {
   vi.useRealTimers()
 })
 
-test('a page without network stays where it is, and fetches what is missing when it is back', () => {
-  sessionStorage.clear()
+test('a page without network stays where it is, also when the network is back', () => {
   const online = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
   expect(reloadOnStaleChunk(staleChunk)).toBe(false)
-  expect(location.reload).not.toHaveBeenCalled()
   online.mockReturnValue(true)
   window.dispatchEvent(new Event('online'))
-  expect(location.reload).toHaveBeenCalledOnce()
+  expect(location.reload).not.toHaveBeenCalled()
 })
 
 test.each([

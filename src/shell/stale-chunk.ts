@@ -20,12 +20,8 @@ export const isStaleChunkError = (error: unknown) =>
 
 /** Whether the page is being loaded anew. */
 export function reloadOnStaleChunk(error: unknown, now = Date.now()): boolean {
-  if (!isStaleChunkError(error)) return false
   // Without network every piece is missing, and a reload would lose the page as well.
-  if (navigator.onLine === false) {
-    addEventListener('online', () => reloadOnStaleChunk(error), { once: true })
-    return false
-  }
+  if (!isStaleChunkError(error) || navigator.onLine === false) return false
   const reloadedAt = Number(readStored(RELOADED_AT_KEY, 'session'))
   if (now - reloadedAt < MIN_INTERVAL_MS) return false
   if (isPageInUse()) {
