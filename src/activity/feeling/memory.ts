@@ -3,8 +3,8 @@ import { onAccountChange } from '@/lib/session'
 import { readStored, writeStored } from '@/lib/storage'
 
 /**
- * Whether the runner was asked how a run felt. The start asks once; then the run's own page brings the place into view,
- * once too. It never goes back.
+ * Whether the runner was asked how a run felt, at the start or on the run's own page; where the start had asked, that
+ * page points to the place once. It never goes back.
  */
 type FeelingPromptState = 'asked' | 'detail-shown'
 
