@@ -4,5 +4,6 @@ export interface MenuEntry {
   label: string
   icon: Component
   run: () => unknown
-  unread?: number
+  /** Stands at the end of its row */
+  badge?: Component
 }

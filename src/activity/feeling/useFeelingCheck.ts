@@ -1,5 +1,5 @@
-import { useDocumentVisibility } from '@vueuse/core'
-import { computed, ref, watch } from 'vue'
+import { computed, ref } from 'vue'
+import { useReturn } from '@/lib/returning'
 import { runnerId } from '@/lib/session'
 import { trackEvent } from '@/lib/telemetry'
 import { markFeelingAsked, shouldAskFeeling } from './memory'
@@ -9,10 +9,7 @@ import { useFeelingPrompt } from './saving'
 export function useFeelingCheck() {
   const userId = runnerId.value!
   const { data: run, refetch } = useFeelingPrompt(() => null)
-  const visibility = useDocumentVisibility()
-  watch(visibility, (state) => {
-    if (state === 'visible') void refetch()
-  })
+  useReturn(() => refetch())
 
   /** The run that the runner is being asked about */
   const askedId = ref<number>()

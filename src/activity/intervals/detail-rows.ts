@@ -1,6 +1,8 @@
 import type { LoadSegment } from '@/lib/api/records'
 import { positiveNumberOrNull, sumOf } from '@/lib/checks'
 import {
+  meanOverTime,
+  paceOf,
   segmentIdsOf,
   type ActivitySegment,
   type ActivitySegmentation,
@@ -65,15 +67,6 @@ export function equivalentPaceOfSegments(
 }
 
 // ---- Rows ----
-
-const paceOf = (durationS: number | null | undefined, distanceM: number | null | undefined) =>
-  durationS && distanceM ? positiveNumberOrNull((durationS * 1000) / distanceM) : null
-
-function meanOverTime(rows: readonly Measures[], measure: 'avgHeartRate' | 'avgCadence'): number | null {
-  const measured = rows.filter((row) => row[measure] && row.durationS)
-  const seconds = sumOf(measured.map(({ durationS }) => durationS!))
-  return seconds ? sumOf(measured.map((row) => row[measure]! * row.durationS!)) / seconds : null
-}
 
 const totalOf = (rows: readonly Measures[], measure: 'distanceM' | 'durationS'): number | null =>
   rows.some((row) => row[measure] === null) ? null : sumOf(rows.map((row) => row[measure]!))

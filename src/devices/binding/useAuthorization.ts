@@ -7,8 +7,8 @@ import type { OAuthVendor } from '@/lib/api/session-values'
 import { useWrite } from '@/lib/api/write'
 import { isOwnWebHost, PUBLIC_SITE_ORIGIN } from '@/lib/host/links'
 import { isInMiniProgram, isNativeApp, openExternalUrl, openLinkFromMiniProgram } from '@/lib/host/native'
+import { useReturn } from '@/lib/returning'
 import { rememberOAuthState } from './oauth-state'
-import { useReturn } from './useReturn'
 import type { HandoffVendor } from './vendors'
 
 interface Destination {

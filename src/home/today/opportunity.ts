@@ -29,7 +29,9 @@ interface OpportunityInput {
   isDismissed: (key: string) => boolean
 }
 
-const NEWS_LASTS_MS = 3 * 24 * 3_600_000
+/** So many days a run that came in is news. */
+export const NEWS_DAYS = 3
+const NEWS_LASTS_MS = NEWS_DAYS * 24 * 3_600_000
 const THURSDAY = 3
 const SHORTEST_NAMED_KM = 0.1
 

@@ -2,12 +2,13 @@ import { computed } from 'vue'
 import { useToday } from '@/lib/account/clock'
 import { useUserStore } from '@/lib/account/user'
 import { runnerId } from '@/lib/session'
-import { mondayOf, shiftDateKey, toDateKey, WEEK_LENGTH, type DateKey, type WeekRange } from '@/lib/time'
+import { mondayOf, shiftDateKey, toDateKey, WEEK_LENGTH, type WeekRange } from '@/lib/time'
 import { openDayBook, unknownDay } from '@/calendar/days/day-book'
 import { datesFrom } from '@/records/statistics/training-weeks'
 import { useTraining } from '@/training/reading'
+import { NEWS_DAYS } from './opportunity'
 
-/** The days that the first page tells of: this week, what the next one holds, and what was run before today. */
+/** The days that the first page tells of: this week, and what the next one holds. */
 export function useWeek() {
   const today = useToday()
   const week = computed<WeekRange>(() => {
@@ -15,23 +16,30 @@ export function useWeek() {
     return { dateFrom, dateTo: shiftDateKey(dateFrom, WEEK_LENGTH - 1) }
   })
   const { training, error, refetch } = useTraining(() => ({
-    dateFrom: shiftDateKey(week.value.dateFrom, -WEEK_LENGTH),
+    dateFrom: week.value.dateFrom,
     dateTo: shiftDateKey(week.value.dateTo, WEEK_LENGTH),
   }))
+  /** Early in the week it lies in an older part, for which nothing else waits. */
+  const { training: recent } = useTraining(() => {
+    const first = shiftDateKey(today.value, -NEWS_DAYS)
+    const { dateFrom } = week.value
+    return { dateFrom: first < dateFrom ? first : dateFrom, dateTo: today.value }
+  })
+
   const joined = toDateKey(useUserStore().userInfo?.createdAt ?? '')
   const book = computed(
     () => training.value && openDayBook(training.value, today.value, { id: runnerId.value, joined }),
   )
-  const weekFrom = (first: DateKey) =>
-    datesFrom(first).map((date) => book.value?.day(date) ?? unknownDay(date, today.value))
-  const days = computed(() => weekFrom(week.value.dateFrom))
+  const days = computed(() =>
+    datesFrom(week.value.dateFrom).map((date) => book.value?.day(date) ?? unknownDay(date, today.value)),
+  )
   return {
     today,
     week,
     days,
-    /** The seven before today */
-    lastDays: computed(() => weekFrom(shiftDateKey(today.value, -WEEK_LENGTH))),
     training,
+    /** What was run in the last days */
+    recent: computed(() => recent.value?.trainResults),
     error,
     refetch,
     todaysDay: computed(() => days.value.find(({ isToday }) => isToday)!),

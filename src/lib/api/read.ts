@@ -49,7 +49,7 @@ export function useRead<T>(
       queryKey: computed(() => [runnerId.value, ...toValue(key)]),
       queryFn: answerOf(load),
       enabled: computed(() => isShown.value && runnerId.value !== null && toValue(when)),
-      staleTime: typeof every === 'number' ? 0 : Infinity,
+      staleTime: typeof every === 'number' ? every : Infinity,
       refetchInterval:
         typeof every === 'function' ? ({ state }: { state: { data?: T } }) => every(state.data) : every,
       ...readOptions,

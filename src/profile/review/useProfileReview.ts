@@ -1,8 +1,8 @@
-import { useDocumentVisibility } from '@vueuse/core'
-import { computed, ref, watch } from 'vue'
+import { computed, ref } from 'vue'
 import { useNowClock } from '@/lib/account/clock'
 import { athleteProfileApi, profileKey } from '@/lib/api/profile'
 import { useRead } from '@/lib/api/read'
+import { useReturn } from '@/lib/returning'
 import { runnerId } from '@/lib/session'
 import { isProfileReminderDismissed, isProfileReviewDue, markProfileReminderDismissed } from './review'
 
@@ -20,10 +20,7 @@ export function useProfileReview() {
   })
 
   /** It may have been done elsewhere meanwhile. */
-  const visibility = useDocumentVisibility()
-  watch(visibility, (state) => {
-    if (state === 'visible' && due.value) void refetch()
-  })
+  useReturn(() => due.value && refetch())
 
   function onClose() {
     const updatedAt = profile.value!.updatedAt!

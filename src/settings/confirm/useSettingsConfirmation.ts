@@ -1,8 +1,8 @@
-import { useDocumentVisibility } from '@vueuse/core'
-import { computed, ref, watch } from 'vue'
+import { computed, ref } from 'vue'
 import { loadDisplayPreferences, useDisplayPreferences } from '@/lib/account/preferences'
 import { settingsKey, type DisplayPreferences } from '@/lib/api/preferences'
 import { useRead } from '@/lib/api/read'
+import { useReturn } from '@/lib/returning'
 import { runnerId } from '@/lib/session'
 import { readStored, writeStored } from '@/lib/storage'
 import { readSettings } from './settings'
@@ -23,10 +23,7 @@ export function useSettingsConfirmation() {
   )
 
   /** It may have been done elsewhere meanwhile. */
-  const visibility = useDocumentVisibility()
-  watch(visibility, (state) => {
-    if (state === 'visible' && isNeeded.value) void loadDisplayPreferences(userId)
-  })
+  useReturn(() => isNeeded.value && loadDisplayPreferences(userId))
 
   /** Without all of them there is nothing to say yes to. */
   const { data: settings } = useRead(settingsKey, readSettings, { when: isNeeded })

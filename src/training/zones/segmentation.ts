@@ -297,20 +297,24 @@ export function segmentationLaps(segmentation: MaybeSegmentation): LapRecord[] {
 
 // ---- Reps ----
 
-const paceOf = (durationS: unknown, distanceM: unknown): number | null => {
+export const paceOf = (durationS: unknown, distanceM: unknown): number | null => {
   const duration = positiveNumberOrNull(durationS)
   const distance = positiveNumberOrNull(distanceM)
   return duration && distance && (duration * 1000) / distance
 }
 
-/** The mean over time of what the bouts measured; those without it don't count. */
-export function meanOverTime(
-  bouts: readonly RepBout[],
-  measure: 'avgHeartRate' | 'avgCadence',
+type Measure = 'avgHeartRate' | 'avgCadence'
+
+/** The mean over time of what the parts of a run measured; those without it don't count. */
+export function meanOverTime<Part extends Record<Measure | 'durationS', number | null>>(
+  parts: readonly Part[],
+  measure: Measure,
 ): number | null {
-  const measured = bouts.filter((bout) => bout[measure] !== null)
-  const duration = sumOf(measured.map((bout) => bout.durationS))
-  return duration > 0 ? sumOf(measured.map((bout) => bout[measure]! * bout.durationS)) / duration : null
+  const measured = parts.filter((part) => part[measure] !== null)
+  const duration = sumOf(measured.map((part) => part.durationS ?? 0))
+  return duration > 0
+    ? sumOf(measured.map((part) => part[measure]! * (part.durationS ?? 0))) / duration
+    : null
 }
 
 function segmentBouts(segmentation: ActivitySegmentation, segmentationRevision: string): RepBout[] {

@@ -1,7 +1,7 @@
 import { onBeforeUnmount, onMounted } from 'vue'
 
-/** The runner is back from a vendor's page: by the browser's Back, from another tab, or from outside the app. */
-export function useReturn(returned: () => void) {
+/** The runner is back on this page: by the browser's Back, from another tab, or from outside the app. */
+export function useReturn(returned: () => unknown) {
   const onVisible = () => {
     if (document.visibilityState === 'visible') returned()
   }
