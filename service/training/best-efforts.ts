@@ -1,6 +1,6 @@
 import type { BestEffort, BestEffortsData } from '../../src/lib/api/schedule.ts'
 import type { DateKey } from '../../src/lib/time.ts'
-import { parseClockTime } from '../../src/profile/estimate.ts'
+import { parseClockTime } from '../../src/training/ability/estimate.ts'
 import { PERSONAL_BESTS, profileFormOf } from '../../src/profile/form.ts'
 import type { World } from '../world.ts'
 import { METRES, profileOf } from './athlete-profile.ts'

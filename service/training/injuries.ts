@@ -5,7 +5,7 @@ import type {
   InjuryRecord,
   InjuryStatus,
 } from '../../src/lib/api/injuries.ts'
-import { injurySpots } from '../../src/body/injuries/sites.ts'
+import { injurySpots } from '../../src/training/body/sites.ts'
 import { daysBetween, mondayOf, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { sightOf } from '../health-sharing.ts'
 import { people, sampleId, todayOf } from '../people.ts'

@@ -1,7 +1,7 @@
 import type { MechanicalEstimate } from '../../src/lib/api/status.ts'
 import { sumOf } from '../../src/lib/checks.ts'
 import { daysBetween, type DateKey } from '../../src/lib/time.ts'
-import { MOST_MECHANICAL_LOAD } from '../../src/body/status/readings.ts'
+import { MOST_MECHANICAL_LOAD } from '../../src/training/stamina/readings.ts'
 import { dayOf, isRun, kilometresOf, type Activity } from './activity.ts'
 import { round } from './numbers.ts'
 

@@ -1,5 +1,5 @@
 import type { HalfDailyLoad } from '../../src/lib/api/schedule.ts'
-import { dailyLoadBlocks } from '../../src/home/form/stamina-days.ts'
+import { dailyLoadBlocks } from '../../src/training/stamina/stamina-days.ts'
 import { parseDurationSeconds } from '../../src/lib/durations.ts'
 import { daysBetween, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { PACE_LOAD_METHOD } from '../../src/training/zones/intensity-distribution.ts'

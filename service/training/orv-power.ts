@@ -1,7 +1,7 @@
 import type { AthleteProfile } from '../../src/lib/api/profile.ts'
 import { formatClock } from '../../src/lib/durations.ts'
 import type { DateKey } from '../../src/lib/time.ts'
-import { estimateThresholdPace, PB_PACE_FACTORS } from '../../src/profile/estimate.ts'
+import { estimateThresholdPace, PB_PACE_FACTORS } from '../../src/training/ability/estimate.ts'
 import { profileFormOf, type ProfileTexts } from '../../src/profile/form.ts'
 import { ARCHETYPES, type Archetype } from '../../src/profile/power/summary.ts'
 import { lineThrough, loadProfile, raceEffortOver } from './fitness.ts'

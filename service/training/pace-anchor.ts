@@ -1,6 +1,6 @@
 import type { PaceAnchorCandidate, PaceAnchorPrompt } from '../../src/lib/api/profile.ts'
 import { monthDayLabel, shiftDateKey } from '../../src/lib/time.ts'
-import { PB_PACE_FACTORS, parseClockTime } from '../../src/profile/estimate.ts'
+import { PB_PACE_FACTORS, parseClockTime } from '../../src/training/ability/estimate.ts'
 import { anchorStateOf, personalBestOf, profileFormOf } from '../../src/profile/form.ts'
 import { formatClockDuration } from '../../src/training/format.ts'
 import { paceClockText } from '../../src/training/quantities.ts'

@@ -1,6 +1,6 @@
 import type { DanielsZone, RaceEquivalents } from '../../src/lib/api/schedule.ts'
 import { formatClock } from '../../src/lib/durations.ts'
-import { heldShare, oxygenCost, vdotFromEffort } from '../../src/home/bests/vdot.ts'
+import { heldShare, oxygenCost, vdotFromEffort } from '../../src/training/ability/vdot.ts'
 import { formatClockDuration } from '../../src/training/format.ts'
 import { formatPaceFromTotals } from '../../src/training/quantities.ts'
 

@@ -1,6 +1,10 @@
 import type { DailyStaminaScore } from '../../src/lib/api/schedule.ts'
-import { computeStaminaDays, evaluateStamina, replayStamina } from '../../src/home/form/stamina-days.ts'
-import { dayLoadCost } from '../../src/home/form/stamina-model.ts'
+import {
+  computeStaminaDays,
+  evaluateStamina,
+  replayStamina,
+} from '../../src/training/stamina/stamina-days.ts'
+import { dayLoadCost } from '../../src/training/stamina/stamina-model.ts'
 import { formatHoursMinutes } from '../../src/lib/durations.ts'
 import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import type { World } from '../world.ts'

@@ -1,6 +1,10 @@
 import type { Ref } from 'vue'
-import { useCalendarEntryActions, withUndo } from '@/editing/entry-actions'
-import { ACTIVITY_CHANGE_TEXTS, CHANGE_FAILED, TRAIN_RESULT_ERROR_TEXTS } from '@/editing/schedule-errors'
+import { useCalendarEntryActions, withUndo } from '@/training/changing/entry-actions'
+import {
+  ACTIVITY_CHANGE_TEXTS,
+  CHANGE_FAILED,
+  TRAIN_RESULT_ERROR_TEXTS,
+} from '@/training/changing/schedule-errors'
 import { businessCodeOf } from '@/lib/api/envelope'
 import { forget } from '@/lib/api/read'
 import type { TrainResultItem } from '@/lib/api/records'

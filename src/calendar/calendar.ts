@@ -13,9 +13,9 @@ import {
   type DateKey,
   type WeekRange,
 } from '@/lib/time'
-import { datesFrom } from '@/records/statistics/training-weeks'
+import { datesFrom } from '@/training/load/training-weeks'
 import { blockAt, blocksIn, trainingWithin, useTrainingBlocks } from '@/training/reading'
-import { openDayBook, unknownDay, type CalendarDay, type DayBook } from './days/day-book'
+import { openDayBook, unknownDay, type CalendarDay, type DayBook } from '@/training/days/day-book'
 
 export const WEEKS_BACK = 12
 export const WEEKS_AHEAD = 8

@@ -14,7 +14,7 @@ import {
 import { filterTrainingEntries, type RecordFilterKey } from '@/training/entries/record-filters'
 import { isActivityEntry, type ActivityEntry } from '@/training/entries/entries'
 import { storedViewMode, storeViewMode, type ViewMode } from './list-modes'
-import { isRaceRun } from './timeline/model'
+import { isRaceRun } from '@/training/entries/entry-effort'
 import { useTrainingWeeks } from './useTrainingWeeks'
 
 /** Browsers report 0202-03-05 while somebody types a year. */

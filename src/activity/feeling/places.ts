@@ -1,4 +1,4 @@
-import { injurySpots } from '@/body/injuries/sites'
+import { injurySpots } from '@/training/body/sites'
 import { isSameSpot, SPOT_TARGETS, type BodySpot } from '@/training/body/spots'
 import { joinPainLocations, splitPainLocations } from './answers'
 

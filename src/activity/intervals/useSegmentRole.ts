@@ -1,5 +1,5 @@
 import { isAxiosError } from 'axios'
-import { withUndo } from '@/editing/entry-actions'
+import { withUndo } from '@/training/changing/entry-actions'
 import { businessCodeOf } from '@/lib/api/envelope'
 import type { TrainResultItem } from '@/lib/api/records'
 import { scheduleApi } from '@/lib/api/schedule'

@@ -4,7 +4,7 @@ import { setUserTimeZone } from '@/lib/time'
 import { injuryForm, injuryPayload, pressSpot, roomFor, siteOf } from './injury-form'
 import { injuryAt } from './injury-list'
 import { injuryPainChart } from './pain-chart'
-import { injurySpots } from './sites'
+import { injurySpots } from '@/training/body/sites'
 import { buildInjuryTimeline, describeInjuryEvent, injuryDetailChips, postRunPainSummary } from './timeline'
 
 const injury = (changes: Partial<InjuryRecord> = {}): InjuryRecord => ({

@@ -2,7 +2,7 @@ import type { InjuryPayload, InjuryRecord, InjuryStatus } from '@/lib/api/injuri
 import type { DateKey } from '@/lib/time'
 import { formatInjurySite, type InjuryRegion } from '@/training/body/injury'
 import { isSameSpot, spotName, spotSite, type BodySpot } from '@/training/body/spots'
-import { injurySpots } from './sites'
+import { injurySpots } from '@/training/body/sites'
 
 /** An injury while the runner writes it down. */
 export interface InjuryForm {

@@ -2,7 +2,7 @@ import type { InjuryRecord, InjurySharingTeam } from '@/lib/api/injuries'
 import { formatShortDate } from '@/training/format'
 import { isSameSpot, type BodySpot } from '@/training/body/spots'
 import { isAdminsOnlySharing, viewersText } from '../sharing/sharing-texts'
-import { injurySpots } from './sites'
+import { injurySpots } from '@/training/body/sites'
 
 /** What the injury book lists, and shows on the body. */
 

@@ -18,14 +18,14 @@ import {
   staminaConfidenceLabel,
   staminaCostText,
   wearableBandGeometry,
-} from './labels'
+} from '@/training/stamina/labels'
 import {
   mechanicalLoadBar,
   normalizeMechanicalLoad,
   normalizeReadiness,
   readinessBand,
   readinessLedgerText,
-} from './readings'
+} from '@/training/stamina/readings'
 import { feedbackSummaryParts, runFeedbackSummary } from './summaries'
 import { describeWearableMetricState, healthSyncAlert } from './wearables'
 

@@ -1,6 +1,6 @@
 import type { DeviceSyncState, WearableMetric } from '@/lib/api/status'
 import { slashDate } from '@/training/format'
-import { metricDigits, metricValueText, providerName } from './labels'
+import { metricDigits, metricValueText, providerName } from '@/training/stamina/labels'
 
 /** What a metric from a watch tells, and why it tells nothing. `subject` is whom the page is about: 你 or 他. */
 

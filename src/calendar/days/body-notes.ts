@@ -1,5 +1,5 @@
 import type { BodySignal, MemberStatus } from '@/lib/api/status'
-import type { CalendarDay } from './day-book'
+import type { CalendarDay } from '@/training/days/day-book'
 
 /** What the body said on a day, as it stands under the day's bar. */
 

@@ -1,5 +1,5 @@
 import { Sun, Sunset } from '@lucide/vue'
-import type { CalendarSession } from './sessions'
+import type { CalendarSession } from '@/training/days/sessions'
 
 const HALVES = [
   { label: '上午', icon: Sun, tone: 'text-time-am', isAfternoon: false },

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { repDistanceLabel, restDurationLabel } from './intervals'
+import { repDistanceLabel, restDurationLabel } from '@/training/days/intervals'
 import { planWeekLabel } from './phase'
 
 test.each([

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { CalendarSession } from '../days/sessions'
+import type { CalendarSession } from '@/training/days/sessions'
 import { layOutBlocks } from './blocks'
 
 const run = (startMinute: number | null, km = 0) =>

@@ -1,4 +1,4 @@
-import { isDone, type CalendarSession } from '../days/sessions'
+import { isDone, type CalendarSession } from '@/training/days/sessions'
 
 /** A day's sessions along the clock, in lanes where they overlap. */
 export interface TimelineBlock {

@@ -22,7 +22,7 @@ import { trackConnect } from './connect-attempt'
 import { FINISH_TEXTS, GARMIN_NOT_COMPLETED } from './finish-texts'
 import { setGarminDeviceBound } from './garmin-memory'
 import { takeOAuthState } from './oauth-state'
-import { DEVICE_PROVIDER_NAMES, spaced } from './vendors'
+import { DEVICE_PROVIDER_NAMES, spaced } from '@/lib/account/vendors'
 
 /** What a vendor's page sent back with the runner */
 export interface VendorAnswer {

@@ -9,7 +9,7 @@ import { isOwnWebHost, PUBLIC_SITE_ORIGIN } from '@/lib/host/links'
 import { isInMiniProgram, isNativeApp, openExternalUrl, openLinkFromMiniProgram } from '@/lib/host/native'
 import { useReturn } from '@/lib/returning'
 import { rememberOAuthState } from './oauth-state'
-import type { HandoffVendor } from './vendors'
+import type { HandoffVendor } from '@/lib/account/vendors'
 
 interface Destination {
   vendor: OAuthVendor

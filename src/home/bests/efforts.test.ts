@@ -13,7 +13,7 @@ import {
 } from './efforts'
 import { newBestIn, withBests } from './new-best'
 import { raceTimes } from './race-times'
-import { vdotFromEffort } from './vdot'
+import { vdotFromEffort } from '@/training/ability/vdot'
 
 const effort = (distanceM: number, elapsedSeconds: number, more: Partial<BestEffort> = {}): BestEffort => ({
   distanceM,

@@ -1,7 +1,7 @@
 import type { BestEffort, DistanceEfforts } from '@/lib/api/schedule'
 import { finiteNumberOrNull, positiveNumberOrNull, sumOf } from '@/lib/checks'
 import { formatClockDuration } from '@/training/format'
-import { vdotFromEffort } from './vdot'
+import { vdotFromEffort } from '@/training/ability/vdot'
 
 /** The runner's fastest times over each distance, and what they say. */
 

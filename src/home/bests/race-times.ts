@@ -1,6 +1,6 @@
 import type { DanielsZone, RaceEquivalents } from '@/lib/api/schedule'
 import type { DateKey } from '@/lib/time'
-import { coverageDateText } from '../form/coverage'
+import { coverageDateText } from '@/training/stamina/coverage'
 import { bestEffortDistanceLabel, formatEffortTime, isProfileEffort, type VdotCandidate } from './efforts'
 
 /** What the service makes of one time, as it is written on the card. */

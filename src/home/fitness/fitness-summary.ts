@@ -2,14 +2,14 @@ import type { AthleteProfile } from '@/lib/api/profile'
 import type { LoadTrendDay } from '@/lib/api/schedule'
 import { finiteNumberOrNull } from '@/lib/checks'
 import { shiftDateKey, type DateKey, type Moment } from '@/lib/time'
-import { isKnown } from '@/records/statistics/training-days'
+import { isKnown } from '@/training/load/training-days'
 import { parseLedgerSummary } from '../form/status-texts'
 import {
   computeStaminaDays,
   evaluateStamina,
   type StaminaInput,
   type StaminaResult,
-} from '../form/stamina-days'
+} from '@/training/stamina/stamina-days'
 
 /** How hard the last weeks were for what the runner is used to, and how much strength that left. */
 

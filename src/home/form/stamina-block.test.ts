@@ -6,7 +6,7 @@ import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { callsOf } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import StaminaBlock from './StaminaBlock.vue'
-import { useStamina } from './useStamina'
+import { useStamina } from '@/training/stamina/useStamina'
 
 async function openBlock(person: SampleName, broken: string[] = []) {
   const call = callsOf(await startService(), person)

@@ -1,11 +1,11 @@
-import { staminaConfidenceLabel, staminaCostText } from '@/body/status/labels'
-import type { CalendarDay } from '@/calendar/days/day-book'
-import { isDone, openPlans } from '@/calendar/days/sessions'
+import { staminaConfidenceLabel, staminaCostText } from '@/training/stamina/labels'
+import type { CalendarDay } from '@/training/days/day-book'
+import { isDone, openPlans } from '@/training/days/sessions'
 import type { TrainResultItem } from '@/lib/api/records'
 import { shiftDateKey, type DateKey } from '@/lib/time'
 import { formatRoundedInteger } from '@/training/format'
-import type { StaminaResult, StaminaSeries } from './stamina-days'
-import { dayLoadCost, type StaminaTier } from './stamina-model'
+import type { StaminaResult, StaminaSeries } from '@/training/stamina/stamina-days'
+import { dayLoadCost, type StaminaTier } from '@/training/stamina/stamina-model'
 
 /** The score in words: how the runner is, how sure that is, and what moved it. */
 

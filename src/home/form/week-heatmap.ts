@@ -1,7 +1,7 @@
 import type { IntensityZone, ScheduleData, TrainSet } from '@/lib/api/records'
 import { positiveNumberOrNull, sumOf } from '@/lib/checks'
 import { mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey, type WeekRange } from '@/lib/time'
-import { datesFrom, mondaysUntil } from '@/records/statistics/training-weeks'
+import { datesFrom, mondaysUntil } from '@/training/load/training-weeks'
 import { slashDate, weekdayName } from '@/training/format'
 import { isTrainingType, normalizeSportType, zoneLabel } from '@/training/workout/sport'
 import { zoneFromText } from '@/training/zones/intensity-distribution'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { LoadTrendDay } from '@/lib/api/schedule'
-import { weeklyLoadBuckets } from '@/records/statistics/training-weeks'
+import { weeklyLoadBuckets } from '@/training/load/training-weeks'
 import { aggregateBuckets, dayBuckets } from './buckets'
 import { absenceText, amountStats, bandShares, shareText } from './figures'
 import { halfDaysByDay, halvesOf } from './half-days'

@@ -11,7 +11,7 @@ import {
   weekdayIndex,
   type DateKey,
 } from '@/lib/time'
-import { isKnown } from '@/records/statistics/training-days'
+import { isKnown } from '@/training/load/training-days'
 import { formatEntryDate } from '@/training/format'
 import { bandLoadsOf } from '@/training/zones/load-bands'
 

@@ -1,6 +1,6 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { scheduleApi } from '@/lib/api/schedule'
-import { weeklyLoadBuckets } from '@/records/statistics/training-weeks'
+import { weeklyLoadBuckets } from '@/training/load/training-weeks'
 import { usePlannedRest } from '@/records/statistics/usePlannedRest'
 import type { LoadBand } from '@/training/zones/load-bands'
 import type { Metric } from './buckets'

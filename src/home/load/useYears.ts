@@ -3,7 +3,7 @@ import { useReads } from '@/lib/api/read'
 import type { ApiEnvelope } from '@/lib/api/records'
 import { TRAINING } from '@/lib/api/schedule'
 import type { DateKey } from '@/lib/time'
-import { yearBack } from '@/records/statistics/useOlderDays'
+import { yearBack } from '@/training/load/useOlderDays'
 
 /** Reads something of the last years, each by itself. */
 export function useYears<T>(

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { plannedSession } from '@/calendar/days/sessions'
+import { plannedSession } from '@/training/days/sessions'
 import type { TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
 import { planEntryFromSchedule } from '@/training/entries/plan-entries'
 import { sessionLead } from './lead'

@@ -3,7 +3,7 @@ import type { TrainTaskNode } from '@/lib/api/records'
 import { isAroundWork, singleRepeatBlock } from '@/training/workout/sport'
 import { taskDistanceKm, taskDurationSeconds, trainTaskShape } from '@/training/workout/targets'
 import { walkWorkout } from '@/training/workout/walk'
-import type { PlannedSession } from '@/calendar/days/sessions'
+import type { PlannedSession } from '@/training/days/sessions'
 import { plannedKilometres, plannedTime, repsFigure, stepAmount } from '@/training/session/reps-figure'
 
 /** What leads the first page: the figure that the day turns on, and the few that go with it. */

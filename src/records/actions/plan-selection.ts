@@ -4,7 +4,7 @@ import {
   isBatchSelectablePlan,
   selectablePlanIds,
   weekSelectablePlanIds,
-} from '@/editing/batch-selection'
+} from '@/training/changing/batch-selection'
 import type { DateKey } from '@/lib/time'
 import type { PlanEntry, TrainingEntry } from '@/training/entries/entries'
 

@@ -1,5 +1,5 @@
 import { shallowRef } from 'vue'
-import { useCalendarEntryActions, withUndo } from '@/editing/entry-actions'
+import { useCalendarEntryActions, withUndo } from '@/training/changing/entry-actions'
 import type { TrainSet } from '@/lib/api/records'
 import type { DateKey } from '@/lib/time'
 import { useConfirmDialog } from '@/lib/confirm'

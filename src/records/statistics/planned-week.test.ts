@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { buildTrainingEntries } from '@/training/entries/entries'
 import { activity, plan, today } from '@/training/test-records'
 import { plannedRest } from './planned-week'
-import type { WeekBucket } from './training-weeks'
+import type { WeekBucket } from '@/training/load/training-weeks'
 
 const weeks = [{ km: 40, minutes: 200, load: 400 }] as WeekBucket[]
 const km = (value: number) => ({

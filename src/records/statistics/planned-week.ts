@@ -2,7 +2,7 @@ import type { DateKey } from '@/lib/time'
 import { isActivityEntry, type TrainingEntry } from '@/training/entries/entries'
 import type { IntensityClass } from '@/training/zones/anchors'
 import { measuredTotals } from '@/training/workout/walk'
-import { addTo, type WeekAmounts, type WeekBucket } from './training-weeks'
+import { addTo, type WeekAmounts, type WeekBucket } from '@/training/load/training-weeks'
 
 interface PlannedDay {
   /** Of the longest session */

@@ -18,8 +18,8 @@ import {
   WEEKDAY_LABELS,
   weekLabel,
   type KnownDay,
-} from './training-days'
-import { datesFrom } from './training-weeks'
+} from '@/training/load/training-days'
+import { datesFrom } from '@/training/load/training-weeks'
 
 /** A calendar like the rings of a tree: each week or month lies around the one before, Monday on top. */
 

@@ -7,9 +7,9 @@ import { monthDayLabel, shiftDateKey, todayKey } from '@/lib/time'
 import { callsOf } from '../../../tests/support/people.ts'
 import { signInPage } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
-import { weekLabel } from './training-days'
+import { weekLabel } from '@/training/load/training-days'
 import TrainingStatisticsPanel from './TrainingStatisticsPanel.vue'
-import { weeklyLoadBuckets } from './training-weeks'
+import { weeklyLoadBuckets } from '@/training/load/training-weeks'
 
 async function openStatistics() {
   const service = await startService()

@@ -4,7 +4,7 @@ import type { DateKey } from '@/lib/time'
 import { buildTrainingEntries } from '@/training/entries/entries'
 import { useTraining } from '@/training/reading'
 import { plannedRest } from './planned-week'
-import type { WeekBucket } from './training-weeks'
+import type { WeekBucket } from '@/training/load/training-weeks'
 
 /** What is planned for the rest of the last of these weeks, or until a later day; nothing until that is read */
 export function usePlannedRest(

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { weekChart } from './week-chart'
 import { weekFigures } from './week-figures'
-import type { WeekBucket } from './training-weeks'
+import type { WeekBucket } from '@/training/load/training-weeks'
 
 const week = (km: number, more: Partial<WeekBucket> = {}): WeekBucket => ({
   start: '2026-12-21',

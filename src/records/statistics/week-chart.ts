@@ -1,6 +1,6 @@
 import type { IntensityClass } from '@/training/zones/anchors'
-import { PURPOSE_KEYS } from './training-days'
-import type { ByPurpose, WeekAmounts, WeekBucket } from './training-weeks'
+import { PURPOSE_KEYS } from '@/training/load/training-days'
+import type { ByPurpose, WeekAmounts, WeekBucket } from '@/training/load/training-weeks'
 
 /** Geometry and words of the chart of weeks, in pixels. */
 

@@ -1,5 +1,5 @@
 import { sumOf } from '@/lib/checks'
-import type { WeekAmounts, WeekBucket } from './training-weeks'
+import type { WeekAmounts, WeekBucket } from '@/training/load/training-weeks'
 
 /** What this week comes to, beside the eleven before it. */
 

@@ -1,13 +1,8 @@
 import { expect, test } from 'vitest'
 import { buildTrainingEntries, type ActivityEntry } from '@/training/entries/entries'
 import { activity, plan, runner, today } from '@/training/test-records'
-import {
-  buildTimelineModel,
-  classifyRunIntensityByName,
-  formatFeedDayLabel,
-  isRaceRun,
-  isRestDay,
-} from './model'
+import { classifyRunIntensityByName, isRaceRun } from '@/training/entries/entry-effort'
+import { buildTimelineModel, formatFeedDayLabel, isRestDay } from './model'
 
 const monday = '2026-03-09'
 

@@ -2,7 +2,7 @@ import type { PlanEntry } from '@/training/entries/entries'
 import { planEntryStatusText } from '@/training/entries/plan-entries'
 import { distance, type Quantity } from '@/training/quantities'
 import { repsFigure } from '@/training/session/reps-figure'
-import { isRacePlan } from './model'
+import { isRacePlan } from '@/training/entries/entry-effort'
 
 /** 6 × 1000 米 says nothing that the figure doesn't. */
 const REPS_AS_NAME = /^\d+\s*[×x*]\s*[\d.]+\s*(米|公里|分钟)?$/

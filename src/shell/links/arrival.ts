@@ -1,7 +1,7 @@
 import { createApp, h, shallowRef } from 'vue'
 import { finishBinding, type VendorAnswer } from '@/devices/binding/finish-binding'
 import { hasOAuthState } from '@/devices/binding/oauth-state'
-import { DEVICE_PROVIDER_NAMES, spaced } from '@/devices/binding/vendors'
+import { DEVICE_PROVIDER_NAMES, spaced } from '@/lib/account/vendors'
 import { isOwnWebHost, nativeCallbackUrl } from '@/lib/host/links'
 import { isInMiniProgram } from '@/lib/host/native'
 import { handleDeviceBindingHandoff, type BindingHandoffResult } from './binding-handoff'

@@ -5,7 +5,7 @@ import {
   DEVICE_PROVIDER_NAMES,
   isHandoffVendor,
   type HandoffVendor,
-} from '@/devices/binding/vendors'
+} from '@/lib/account/vendors'
 import { deviceBindingHandoffApi } from '@/lib/api/devices'
 import { businessCodeOf, RefusedError, unwrapEnvelope } from '@/lib/api/envelope'
 import { isRecord } from '@/lib/checks'

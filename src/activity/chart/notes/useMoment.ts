@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { createCloseGuard } from '@/editing/close-guard'
+import { createCloseGuard } from '@/lib/close-guard'
 import type { TrainNote } from '@/lib/api/schedule'
 import { stretchAt, type ChartFigures } from '../figures'
 import { nearestSample } from '../samples'

@@ -1,4 +1,4 @@
-import { withUndo } from '@/editing/entry-actions'
+import { withUndo } from '@/training/changing/entry-actions'
 import { heartRateAutoCorrectionApi, settingsKey } from '@/lib/api/preferences'
 import { scheduleApi } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/api/write'

@@ -1,5 +1,5 @@
 import type { LapCorrectionRecord } from '@/lib/api/corrections'
-import { withUndo } from '@/editing/entry-actions'
+import { withUndo } from '@/training/changing/entry-actions'
 import { scheduleApi } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/api/write'
 import { useConfirmDialog } from '@/lib/confirm'

@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
-import { createCloseGuard } from '@/editing/close-guard'
+import { createCloseGuard } from '@/lib/close-guard'
 import { rawErrorMessage } from '@/lib/api/envelope'
 import { scheduleApi } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/api/write'

@@ -1,6 +1,6 @@
 import type { PlannedRest } from '@/records/statistics/planned-week'
-import { PURPOSE_KEYS } from '@/records/statistics/training-days'
-import { addTo, type ByPurpose } from '@/records/statistics/training-weeks'
+import { PURPOSE_KEYS } from '@/training/load/training-days'
+import { addTo, type ByPurpose } from '@/training/load/training-weeks'
 import { intensityColor } from '@/training/zones/anchors'
 import { bucketMetricValue, type Metric, type TrendBucket } from '../buckets'
 import { blockOf, type Block } from './ink'

@@ -1,8 +1,8 @@
 import type { DateKey } from '@/lib/time'
 import type { LoadTrendDay } from '@/lib/api/schedule'
 import { mondayOf, shiftDateKey, WEEK_LENGTH } from '@/lib/time'
-import type { IntensityClass } from '@/training/zones/anchors'
-import { LOAD_BANDS } from '@/training/zones/load-bands'
+import type { IntensityClass } from '../zones/anchors'
+import { LOAD_BANDS } from '../zones/load-bands'
 import { finiteNumberOrNull, sumOf } from '@/lib/checks'
 import { isKnown, trainingDays } from './training-days'
 

@@ -1,4 +1,4 @@
-import { normalizeConfidence } from '@/body/status/labels'
+import { normalizeConfidence } from './labels'
 import type { TrainResultItem } from '@/lib/api/records'
 import type { DailyStaminaScore, HalfDailyLoad } from '@/lib/api/schedule'
 import { isAtLeastZero } from '@/lib/checks'
@@ -11,8 +11,8 @@ import {
   type DateKey,
   type Moment,
 } from '@/lib/time'
-import { isTrainingType, normalizeSportType } from '@/training/workout/sport'
-import { isLoadPending, PACE_LOAD_METHOD } from '@/training/zones/intensity-distribution'
+import { isTrainingType, normalizeSportType } from '../workout/sport'
+import { isLoadPending, PACE_LOAD_METHOD } from '../zones/intensity-distribution'
 import {
   ageOnDate,
   FULL_RESERVE,

@@ -1,6 +1,6 @@
 import type { DateKey } from '@/lib/time'
 import { mondayOf } from '@/lib/time'
-import { isActivityEntry, type TrainingEntry } from '@/training/entries/entries'
+import { isActivityEntry, type TrainingEntry } from '../entries/entries'
 
 /** Which planned sessions may be deleted together. */
 

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { TrainResultItem } from '@/lib/api/records'
 import { shiftDateKey, type DateKey } from '@/lib/time'
-import { activity } from '@/training/test-records'
+import { activity } from '../test-records'
 import { computeStaminaDays, evaluateStamina, type StaminaInput } from './stamina-days'
 import { ageOnDate, dayLoadCost, halfLifeAverage, recoveryGain, relativeLoadCost } from './stamina-model'
 

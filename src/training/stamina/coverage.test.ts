@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ActivityCoverage } from '@/lib/api/schedule'
 import { shiftDateKey, type DateKey } from '@/lib/time'
-import { activity } from '@/training/test-records'
+import { activity } from '../test-records'
 import {
   calibrationHint,
   coverageDateText,

@@ -1,6 +1,6 @@
 import { isDone, openPlans, type CalendarSession, type DoneSession, type PlannedSession } from './sessions'
 import type { CalendarDay } from './day-book'
-import { formatPaceMarks } from '@/training/quantities'
+import { formatPaceMarks } from '../quantities'
 import { summarizeIntervals, type IntervalSummary } from './intervals'
 
 /** What the rows of a week say in words. */

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { LoadTrendDay } from '@/lib/api/schedule'
-import { dayGridCells } from './day-grid'
-import { ringCalendarCells, ringRangeStart, type RingPeriod } from './ring-calendar'
+import { dayGridCells } from '@/records/statistics/day-grid'
+import { ringCalendarCells, ringRangeStart, type RingPeriod } from '@/records/statistics/ring-calendar'
 import { contributingActivities, settledDays } from './training-days'
 import { latestLoadRatio, loadRatioPath, loadShareByDomain, weeklyLoadBuckets } from './training-weeks'
 

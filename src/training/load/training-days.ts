@@ -1,9 +1,9 @@
 import type { DateKey } from '@/lib/time'
 import type { LoadTrend, LoadTrendDay } from '@/lib/api/schedule'
 import { monthDayLabel, shiftDateKey, WEEKDAY_SHORT_LABELS } from '@/lib/time'
-import { domainIntensityClass } from '@/training/entries/activity-entries'
-import type { IntensityClass } from '@/training/zones/anchors'
-import { weekdayName } from '@/training/format'
+import { domainIntensityClass } from '../entries/activity-entries'
+import type { IntensityClass } from '../zones/anchors'
+import { weekdayName } from '../format'
 import { finiteNumberOrNull, positiveNumberOrNull } from '@/lib/checks'
 
 /** What the service's load trend tells about single days. */

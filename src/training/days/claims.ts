@@ -1,4 +1,4 @@
-import { teamTrainSetIdOf, personalTrainSetIdOf } from '@/training/entries/plan-match'
+import { teamTrainSetIdOf, personalTrainSetIdOf } from '../entries/plan-match'
 import { isDone, isPlanned, type CalendarSession, type DoneSession, type PlannedSession } from './sessions'
 
 /** A run that was done for no session, and the session that it may have been. */

@@ -2,7 +2,7 @@ import type { TrainResultItem } from '@/lib/api/records'
 import type { ActivityCoverage } from '@/lib/api/schedule'
 import { positiveNumberOrNull, sumOf } from '@/lib/checks'
 import { daysBetween, shiftDateKey, type DateKey } from '@/lib/time'
-import { isTrainingType } from '@/training/workout/sport'
+import { isTrainingType } from '../workout/sport'
 
 /** What is said where too little was recorded for a score: how much there is, when it will do, and what helps. */
 

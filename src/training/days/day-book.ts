@@ -1,9 +1,9 @@
 import type { ScheduleData, TrainResultItem, TrainSet } from '@/lib/api/records'
 import { finiteNumberOrNull, sumOf } from '@/lib/checks'
 import { buildDayStrip, type DateKey, type DayCell } from '@/lib/time'
-import { activityEntryFromRecord } from '@/training/entries/activity-entries'
-import { planEntryFromSchedule, planEntryFromTeamPlan } from '@/training/entries/plan-entries'
-import { personalTrainSetIdOf, teamTrainSetIdOf } from '@/training/entries/plan-match'
+import { activityEntryFromRecord } from '../entries/activity-entries'
+import { planEntryFromSchedule, planEntryFromTeamPlan } from '../entries/plan-entries'
+import { personalTrainSetIdOf, teamTrainSetIdOf } from '../entries/plan-match'
 import { findClaimPairs, type ClaimPair } from './claims'
 import {
   doneSession,

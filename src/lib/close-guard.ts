@@ -1,4 +1,4 @@
-import { useConfirmDialog } from '@/lib/confirm'
+import { useConfirmDialog } from './confirm'
 
 const askToDiscard = () =>
   useConfirmDialog().confirm({

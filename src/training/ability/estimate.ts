@@ -1,5 +1,5 @@
-import { vdotFromEffort } from '@/home/bests/vdot'
-import { formatPaceMarks } from '@/training/quantities'
+import { vdotFromEffort } from './vdot'
+import { formatPaceMarks } from '../quantities'
 
 /** What one time or pace says about a runner, at once and without asking the service. */
 

@@ -1,6 +1,6 @@
 import type { InjuryRecord } from '@/lib/api/injuries'
-import { INJURY_SITE_PARTS, type InjuryRegion } from '../../training/body/injury.ts'
-import { SPOT_TARGETS, type BodySpot } from '../../training/body/spots.ts'
+import { INJURY_SITE_PARTS, type InjuryRegion } from './injury.ts'
+import { SPOT_TARGETS, type BodySpot } from './spots.ts'
 
 /** Where an injury lies on the body map, also when the runner wrote the place in words of their own. */
 

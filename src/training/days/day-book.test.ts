@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ScheduleData } from '@/lib/api/records'
-import { activity, plan, runner, today } from '@/training/test-records'
+import { activity, plan, runner, today } from '../test-records'
 import { openDayBook } from './day-book'
 import { summaryOf } from './day-text'
 

@@ -1,7 +1,7 @@
-import { DEVICE_PROVIDER_NAMES } from '@/devices/binding/vendors'
+import { DEVICE_PROVIDER_NAMES } from '@/lib/account/vendors'
 import type { BodySignal, WearableMetric } from '@/lib/api/status'
 import { finiteNumberOrNull, isAtLeastZero } from '@/lib/checks'
-import { slashDate } from '@/training/format'
+import { slashDate } from '../format'
 
 /** The words for what the service reckons of the body; nothing for codes that are new. */
 
