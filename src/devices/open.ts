@@ -1,5 +1,4 @@
-import { shallowRef } from 'vue'
-import { onAccountChange } from '@/lib/session'
+import { definePanel } from '@/lib/panels'
 
 /** Any room opens the dialog of the bound watches, or the one that takes run files; the frame shows it. */
 
@@ -13,15 +12,8 @@ export interface DevicesRequest {
   showsGuide?: boolean
 }
 
-/** A new object each time */
-export const devicesRequest = shallowRef<DevicesRequest | null>(null)
-onAccountChange(() => {
-  devicesRequest.value = null
-})
+export const devicesPanel = definePanel<DevicesRequest>('devices', () => import('./DevicesDesk.vue'))
 
-export const openDevices = () => {
-  devicesRequest.value = { what: 'devices' }
-}
-export const openImport = (request: Omit<DevicesRequest, 'what'> = {}) => {
-  devicesRequest.value = { what: 'import', ...request }
-}
+export const openDevices = () => devicesPanel.open({ what: 'devices' })
+export const openImport = (request: Omit<DevicesRequest, 'what'> = {}) =>
+  devicesPanel.open({ what: 'import', ...request })

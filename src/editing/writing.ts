@@ -1,7 +1,7 @@
-import { shallowRef } from 'vue'
 import type { TrainSet } from '@/lib/api/records'
-import { onAccountChange } from '@/lib/session'
+import { definePanel } from '@/lib/panels'
 import type { DateKey } from '@/lib/time'
+import type { ChosenExercise } from './strength/prescription'
 
 /** Any room has a session or a race written; the frame shows the dialog for it. */
 
@@ -9,23 +9,25 @@ export interface Writing {
   what: 'session' | 'race'
   /** What is changed; null for a new one */
   plan: TrainSet | null
+  /** The race that is changed */
+  goalId?: string | number | null
   /** The day that a new one is for; without it today */
   date?: DateKey
+  /** What a new strength session is made of */
+  exercises?: readonly ChosenExercise[]
+  onSaved?: () => unknown
 }
 
-/** A new object each time, so that each gets a dialog of its own */
-export const writing = shallowRef<Writing | null>(null)
-onAccountChange(() => {
-  writing.value = null
-})
+export const writingPanel = definePanel<Writing>('writing', () => import('./WritingDesk.vue'))
 
-export const addPlan = (date?: DateKey) => {
-  writing.value = { what: 'session', plan: null, date }
-}
-export const addRace = (date?: DateKey) => {
-  writing.value = { what: 'race', plan: null, date }
-}
+export const addPlan = (date?: DateKey) => writingPanel.open({ what: 'session', plan: null, date })
+export const planExercises = (chosen: Required<Pick<Writing, 'date' | 'exercises' | 'onSaved'>>) =>
+  writingPanel.open({ what: 'session', plan: null, ...chosen })
+export const addRace = (date?: DateKey) => writingPanel.open({ what: 'race', plan: null, date })
+export const editRace = (goalId: string | number) => writingPanel.open({ what: 'race', plan: null, goalId })
 /** A session that stands for a race is changed as that race. */
-export const editPlan = (plan: TrainSet) => {
-  writing.value = { what: plan.details?.raceGoalId ? 'race' : 'session', plan }
+export function editPlan(plan: TrainSet) {
+  const goalId = plan.details?.raceGoalId
+  if (goalId) editRace(goalId)
+  else writingPanel.open({ what: 'session', plan })
 }

@@ -1,37 +1,49 @@
 import { shallowRef } from 'vue'
+import type { CoachContextRef } from './api/chat'
 import type { TrainResultItem } from './api/records'
 
-/** How a room opens another view: it asks here, and the root view answers. */
+/** How a room opens another view, or a page over it: it asks here, and the root view answers. */
 
 /** The views, and what each can be asked to show first. */
 export interface ViewRequests {
   home: { focus: 'today' }
   training:
-    | { focus: 'today' | 'calendar' | 'training' | 'statistics' | 'load' | 'quality' | 'upcoming' }
+    | {
+        focus: 'today' | 'calendar' | 'training' | 'statistics' | 'strength' | 'load' | 'quality' | 'upcoming'
+      }
     | { day: string }
+  coach:
+    | { focus: 'today' }
+    | { question: string; about?: CoachContextRef }
+    | { chatId: number; messageId?: string }
 }
 export type ViewKey = keyof ViewRequests
 
-type Request = { [View in ViewKey]: { view: View; request?: ViewRequests[View] } }[ViewKey]
+/** The pages that lie over a view. Each gets its request as props. */
+export interface PageRequests {
+  activity: {
+    id: number
+    /** What the list knew of it; the page begins with that. */
+    known?: TrainResultItem
+    /** The runner was asked how it felt: that place comes into view. */
+    asksFeeling?: boolean
+  }
+}
+export type PageKey = keyof PageRequests
+
+type ViewRequest = { [View in ViewKey]: { view: View; request?: ViewRequests[View] } }[ViewKey]
+export type PageRequest = { [Page in PageKey]: { page: Page; request: PageRequests[Page] } }[PageKey]
 
 /** A new object each time, so that asking for the same again is a request too. */
-export const requestedView = shallowRef<Request | null>(null)
+export const requestedView = shallowRef<ViewRequest | null>(null)
 export function openView<View extends ViewKey>(view: View, request?: ViewRequests[View]) {
-  requestedView.value = { view, request } as Request
+  requestedView.value = { view, request } as ViewRequest
 }
 
-export interface ActivityRequest {
-  activityId: number
-  /** What the list knew of it; the page begins with that. */
-  known?: TrainResultItem
-  /** The runner was asked how it felt: that place comes into view. */
-  asksFeeling?: boolean
-}
-export const requestedActivity = shallowRef<ActivityRequest | null>(null)
-export function openActivity(
-  activityId: number,
-  known?: TrainResultItem,
-  { asksFeeling }: Pick<ActivityRequest, 'asksFeeling'> = {},
-) {
-  requestedActivity.value = { activityId, known, asksFeeling }
+/** The question goes at once, in a conversation of its own. */
+export const askCoach = (question: string, about?: CoachContextRef) => openView('coach', { question, about })
+
+export const requestedPage = shallowRef<PageRequest | null>(null)
+export function openPage<Page extends PageKey>(page: Page, request: PageRequests[Page]) {
+  requestedPage.value = { page, request } as PageRequest
 }

@@ -14,16 +14,33 @@ export function onAccountChange(reset: () => void): () => void {
   return () => void resets.delete(reset)
 }
 
+const farewells = new Set<(runner: number) => unknown>()
+
+/** Registers what this device must not keep once the runner has signed out; an expired session leaves it there. */
+export const onSignOut = (forget: (runner: number) => unknown) => void farewells.add(forget)
+
+/** The runner has said goodbye, or the account is gone. */
+export function signOutHere() {
+  const runner = runnerId.value
+  leaveAccount()
+  if (runner !== null) runAll(farewells, runner)
+}
+
+function runAll<Input extends unknown[]>(resets: Iterable<(...input: Input) => unknown>, ...input: Input) {
+  const report = (error: unknown) => console.error('Not everything of the account was forgotten', error)
+  for (const reset of resets) {
+    try {
+      Promise.resolve(reset(...input)).catch(report)
+    } catch (error) {
+      report(error)
+    }
+  }
+}
+
 /** First nobody is signed in, then everything is forgotten: no reader meets another runner's data. */
 export function leaveAccount() {
   runnerId.value = null
-  for (const reset of resets) {
-    try {
-      reset()
-    } catch (error) {
-      console.error('Not everything of the account was forgotten', error)
-    }
-  }
+  runAll(resets)
 }
 
 export function enterAccount(id: number) {

@@ -1,3 +1,4 @@
+import { isSame, newer } from '@/lib/form'
 import type { RaceGoalForm } from '@/training/races/race-goals'
 import { PROFILE_FIELDS, type AthleteProfileForm } from './form'
 
@@ -5,12 +6,6 @@ import { PROFILE_FIELDS, type AthleteProfileForm } from './form'
  * The profile changes behind its open form: the coach writes into it, a best time is confirmed beside it. Whatever the
  * runner has typed stays, and everything else follows.
  */
-
-const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
-
-/** Only what changed there and not here; otherwise the very same value stays, and with it what is half typed. */
-const newer = <T>(typed: T, before: T, now: T): T =>
-  isSame(typed, before) && !isSame(before, now) ? now : typed
 
 function mergeRaces(typed: RaceGoalForm[], before: RaceGoalForm[], now: RaceGoalForm[]): RaceGoalForm[] {
   if (isSame(typed, before) || isSame(before, now)) return newer(typed, before, now)
@@ -41,5 +36,3 @@ export function mergeProfileForms(
     raceGoals: mergeRaces(typed.raceGoals, before.raceGoals, now.raceGoals),
   }
 }
-
-export const isChanged = (typed: AthleteProfileForm, stored: AthleteProfileForm) => !isSame(typed, stored)

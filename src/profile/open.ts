@@ -1,8 +1,7 @@
-import { shallowRef } from 'vue'
-import { onAccountChange } from '@/lib/session'
+import { definePanel } from '@/lib/panels'
 
 /** Any room opens the runner's training profile; the frame shows it. */
-interface ProfileRequest {
+export interface ProfileRequest {
   /** Three steps with buttons alone, in place of the whole form */
   guided?: boolean
   /** Only the threshold */
@@ -11,12 +10,5 @@ interface ProfileRequest {
   field?: string
 }
 
-/** A new object each time */
-export const profileRequest = shallowRef<ProfileRequest | null>(null)
-onAccountChange(() => {
-  profileRequest.value = null
-})
-
-export const openProfile = (request: ProfileRequest = {}) => {
-  profileRequest.value = { ...request }
-}
+export const profilePanel = definePanel<ProfileRequest>('profile', () => import('./ProfileDesk.vue'))
+export const openProfile = (request: ProfileRequest = {}) => profilePanel.open(request)

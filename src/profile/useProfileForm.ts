@@ -1,9 +1,11 @@
-import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { useToday } from '@/lib/account/clock'
-import { businessCodeOf, RefusedError } from '@/lib/api/envelope'
+import { businessCodeOf, unwrapEnvelope } from '@/lib/api/envelope'
+import { resolveErrorText } from '@/lib/api/errors'
 import { athleteProfileApi, profileKey, type AthleteProfile } from '@/lib/api/profile'
 import { holdAnswer, useRead } from '@/lib/api/read'
 import { useWrite } from '@/lib/api/write'
+import { useForm } from '@/lib/form'
 import { formatTimeText } from '@/training/inputs/time-parts'
 import { trainingChanged } from '@/training/reading'
 import { normalizeThresholdState } from '@/training/zones/anchors'
@@ -15,16 +17,10 @@ import {
   profileFormOf,
   type ProfileField,
 } from './form'
-import { isChanged, mergeProfileForms } from './merge'
+import { mergeProfileForms } from './merge'
 import { PROFILE_ERROR_TEXTS, PROFILE_REFUSALS, profileMistakes } from './rules'
 
 export type ProfileForm = ReturnType<typeof useProfileForm>
-
-async function send(profile: AthleteProfile) {
-  const answer = await athleteProfileApi.upsertCurrentProfile(profile)
-  if (answer.code === 200 && !answer.data) throw new RefusedError('empty-athlete-profile-response')
-  return answer
-}
 
 /** The runner's profile while it is being edited: read, checked, saved, and never rebuilt over what was typed. */
 export function useProfileForm() {
@@ -38,18 +34,10 @@ export function useProfileForm() {
   // What is held may be from this morning.
   if (profile.value) void refetch()
 
-  const form = reactive(emptyProfileForm())
-  const stored = shallowRef(emptyProfileForm())
-  watch(
-    profile,
-    (answer) => {
-      if (!answer) return
-      const now = () => profileFormOf(answer, today.value)
-      Object.assign(form, mergeProfileForms(form, stored.value, now()))
-      stored.value = now()
-    },
-    { immediate: true },
-  )
+  const edited = useForm('profile', emptyProfileForm(), { merge: mergeProfileForms })
+  const form = edited.values
+  const stored = computed(() => profileFormOf(profile.value ?? {}, today.value))
+  watch(profile, (answer) => answer && edited.follow(stored.value), { immediate: true })
   const isUnread = computed(() => Boolean(error.value) || profile.value === null)
 
   /** What is missing to reckon paces from, in the service's own words where it has some */
@@ -82,10 +70,12 @@ export function useProfileForm() {
 
   // ---- Saving ----
 
-  const { write, isSending, problem } = useWrite(send, {
+  const { write, isSending, problem } = useWrite(athleteProfileApi.upsertCurrentProfile, {
     failed: '训练档案保存失败',
     texts: PROFILE_ERROR_TEXTS,
     quiet: true,
+    needsRecord: 'empty-athlete-profile-response',
+    form: edited,
     onFailed(failure) {
       const code = businessCodeOf(failure)
       const field = PROFILE_REFUSALS[code]?.field
@@ -100,6 +90,17 @@ export function useProfileForm() {
     },
   })
 
+  /** The coach, or another device, may have written into it since. Null when it stays as it is. */
+  async function readLatest(): Promise<AthleteProfile | null> {
+    try {
+      const { data } = unwrapEnvelope(await athleteProfileApi.getCurrentProfile())
+      return (await edited.settleWith(profileFormOf(data ?? {}, today.value))) ? data : null
+    } catch (failure) {
+      problem.value = resolveErrorText(failure, '训练档案保存失败', PROFILE_ERROR_TEXTS)
+      return null
+    }
+  }
+
   /** Answers the profile as the service keeps it, or null while something is wrong. */
   async function save(): Promise<AthleteProfile | null> {
     if (!profile.value || isUnread.value) return null
@@ -107,7 +108,8 @@ export function useProfileForm() {
     problem.value = ''
     isChecked.value = true
     if (wrongFields.value.length) return null
-    const answer = await write(buildProfilePayload(form, profile.value))
+    const latest = await readLatest()
+    const answer = latest && (await write(buildProfilePayload(form, latest)))
     if (!answer) return null
     await holdAnswer(answer.data, ...profileKey)
     void trainingChanged()
@@ -121,7 +123,8 @@ export function useProfileForm() {
     isFetching,
     isUnread,
     readAgain: refetch,
-    isChanged: () => isChanged(form, stored.value),
+    mayClose: edited.mayClose,
+    changed: () => edited.changed() as string[],
     /** Nothing was typed that the service would rate anew. */
     isRated: computed(() =>
       ANCHOR_FIELDS.every((field) => form[field].trim() === stored.value[field].trim()),

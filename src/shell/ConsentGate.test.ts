@@ -17,8 +17,9 @@ test('who agrees at the first start of the app is not asked for the same again',
   const service = await startService()
   await signInPage('newcomer')
   vi.stubGlobal('androidBridge', {})
-  mount(ConsentGate, { props: { loggedIn: true } })
+  const gate = mount(ConsentGate, { props: { loggedIn: false } })
   vi.unstubAllGlobals()
+  await gate.setProps({ loggedIn: true })
   // The service has answered that it knows of no consent.
   await expect.poll(() => useAiConsent().aiConsentGranted.value).toBe(false)
 

@@ -1,25 +1,29 @@
 import { expect, test } from 'vitest'
-import { hashToView, viewToHash } from './routes'
+import { hashToPlace, placeToHash } from './routes'
+
+const run = (id: number) => ({ page: 'activity', id })
 
 test.each([
-  ['#/', { view: 'home', activityId: null }],
-  ['#//', { view: 'home', activityId: null }],
-  ['#/records/', { view: 'training', activityId: null }],
-  ['#/records/activity/12/', { view: 'training', activityId: 12 }],
-  ['#/home/activity/0012', { view: 'home', activityId: 12 }],
+  ['#/', { view: 'home', over: null }],
+  ['#//', { view: 'home', over: null }],
+  ['#/records/', { view: 'training', over: null }],
+  ['#/calendar', { view: 'training', request: { focus: 'calendar' }, over: null }],
+  ['#/records/activity/12/', { view: 'training', over: run(12) }],
+  ['#/home/activity/0012', { view: 'home', over: run(12) }],
   ['#/activity/12', null],
   ['#/Home', null],
   ['#/home/activity/0', null],
   ['#/home/activity/1234567890123456', null],
   ['#/records//activity/1', null],
   ['#/unknown', null],
+  ['#/constructor', null],
   ['#', null],
   [undefined, null],
-])('%s is read as %o', (hash, route) => {
-  expect(hashToView(hash)).toEqual(route)
+])('%s is read as %o', (hash, place) => {
+  expect(hashToPlace(hash)).toEqual(place)
 })
 
 test('an address leads back to where it was taken', () => {
-  const place = { view: 'training', activityId: 12 } as const
-  expect(hashToView(viewToHash(place))).toEqual(place)
+  const place = { view: 'training', over: { page: 'activity', id: 12 } } as const
+  expect(hashToPlace(placeToHash(place))).toEqual(place)
 })

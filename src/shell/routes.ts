@@ -1,23 +1,42 @@
-import type { ViewKey } from '@/lib/navigation'
+import type { ViewKey, ViewRequests } from '@/lib/navigation'
+import { PAGE_KEYS, PAGES, type OpenPage } from './pages'
 import { VIEW_KEYS, VIEWS } from './views'
 
-/** Addresses of the signed-in client: a view, and the activity that may be open over it. */
-export interface HashRoute {
+/** What the runner sees: a view, and the page that may lie over it. */
+export interface Place {
   view: ViewKey
-  activityId: number | null
+  over: OpenPage | null
 }
 
-export const viewToHash = ({ view, activityId }: { view: ViewKey; activityId?: number | null }): string =>
-  `#/${VIEWS[view].address}${activityId ? `/activity/${activityId}` : ''}`
+/** `#/records`, `#/records/activity/42` */
+export const placeToHash = ({ view, over }: Place): string =>
+  `#/${VIEWS[view].address}${over ? `/${over.page}/${over.id}` : ''}`
+
+interface NamedView {
+  view: ViewKey
+  /** What the view shows first */
+  request?: ViewRequests[ViewKey]
+}
+
+function viewNamed(address: string): NamedView | null {
+  for (const view of VIEW_KEYS) {
+    const row = VIEWS[view]
+    if (row.address === address) return { view }
+    if (row.also && Object.hasOwn(row.also, address)) return { view, request: row.also[address] }
+  }
+  return null
+}
+
+const ADDRESS = new RegExp(
+  `^#/([a-z/-]*?)(?:/(${PAGE_KEYS.map((page) => `${page}/${PAGES[page].id}`).join('|')}))?/?$`,
+)
 
 /** Null when the text is no address of ours. */
-export function hashToView(hash = ''): HashRoute | null {
-  const read = /^#\/([a-z/-]*?)(?:\/activity\/(\d{1,15}))?\/?$/.exec(hash)
-  if (!read) return null
-  const address = read[1] || VIEWS.home.address
-  const view = VIEW_KEYS.find((key) => VIEWS[key].address === address)
-  if (!view) return null
-  if (read[2] === undefined) return { view, activityId: null }
-  const activityId = Number(read[2])
-  return activityId > 0 ? { view, activityId } : null
+export function hashToPlace(hash = ''): (Place & NamedView) | null {
+  const read = ADDRESS.exec(hash)
+  const named = read && viewNamed(read[1] || VIEWS.home.address)
+  if (!named) return null
+  if (!read[2]) return { ...named, over: null }
+  const [page, id] = read[2].split('/') as [OpenPage['page'], string]
+  return Number(id) > 0 ? { ...named, over: { page, id: Number(id) } } : null
 }

@@ -1,7 +1,7 @@
 import { onBeforeUnmount } from 'vue'
 import { clampReviewRange, parseReviewFocus, readReviewContext, type ReviewFocus } from '@/lib/account/clock'
 import { isRecord } from '@/lib/checks'
-import { openActivity, openView } from '@/lib/navigation'
+import { openPage, openView } from '@/lib/navigation'
 
 /** What a reviewer is to look at: named when the review begins, and later by the window around the page. */
 export function useReviewFocus() {
@@ -9,7 +9,7 @@ export function useReviewFocus() {
   if (!review) return
 
   function show(focus: ReviewFocus | null) {
-    if (focus?.kind === 'activity') openActivity(Number(focus.trainResultId))
+    if (focus?.kind === 'activity') openPage('activity', { id: Number(focus.trainResultId) })
     else if (focus) openView('training', { day: clampReviewRange(focus) })
   }
   function follow({ origin, data }: MessageEvent) {

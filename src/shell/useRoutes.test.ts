@@ -1,25 +1,28 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { defineComponent, h, ref } from 'vue'
+import { defineComponent, h } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { registerBackHandler } from '@/lib/host/layers'
-import type { ViewKey } from '@/lib/navigation'
+import { holdPage } from '@/lib/leaving'
+import { openPage, type ViewKey } from '@/lib/navigation'
+import { usePlace } from './usePlace'
 import { useRoutes } from './useRoutes'
 
-function openApp(address: string) {
+function openApp(address: string, setup = () => {}) {
   history.replaceState(null, '', address)
-  const view = ref<ViewKey>('home')
-  const activityId = ref<number | null>(null)
-  let routes!: ReturnType<typeof useRoutes>
+  let shell!: ReturnType<typeof usePlace> & ReturnType<typeof useRoutes>
   const app = mount(
     defineComponent(() => {
-      routes = useRoutes({ view, activityId })
+      const here = usePlace()
+      shell = { ...here, ...useRoutes(here) }
+      setup()
       return () => h('p')
     }),
   )
-  return { view, activityId, app, closeActivity: () => routes.closeActivity() }
+  return { ...shell, app }
 }
-const show = async (view: { value: ViewKey }, key: ViewKey) => {
-  view.value = key
+const run = (id: number) => ({ page: 'activity', id }) as const
+const show = async ({ go }: { go: ReturnType<typeof usePlace>['go'] }, view: ViewKey) => {
+  void go({ view })
   await flushPromises()
 }
 const step = async (go: () => void) => {
@@ -34,15 +37,16 @@ beforeEach(() => {
 })
 
 test('a plain start stays plain; views push their address, and Back and Forward lead through them', async () => {
-  const { view, app } = openApp('/?from=mail')
+  const shell = openApp('/?from=mail')
+  const { place, app } = shell
   await flushPromises()
   expect(location.hash).toBe('')
-  await show(view, 'training')
+  await show(shell, 'training')
   expect(location.href).toContain('/?from=mail#/records')
   await step(() => history.back())
-  expect(view.value).toBe('home')
+  expect(place.view).toBe('home')
   await step(() => history.forward())
-  expect([view.value, location.hash]).toEqual(['training', '#/records'])
+  expect([place.view, location.hash]).toEqual(['training', '#/records'])
   app.unmount()
   expect(location.href).toBe('http://localhost:3000/?from=mail')
 })
@@ -50,65 +54,102 @@ test('a plain start stays plain; views push their address, and Back and Forward 
 test.each([
   ['#/home', 'home', null],
   ['#/records', 'training', null],
-  ['#/home/activity/42', 'home', 42],
+  ['#/home/activity/42', 'home', run(42)],
   ['#/nowhere', 'home', null],
-] as const)('the address %s opens %s', async (hash, opened, activity) => {
-  const { view, activityId } = openApp(`/${hash}`)
+] as const)('the address %s opens %s', async (hash, view, over) => {
+  const { place } = openApp(`/${hash}`)
   await flushPromises()
-  expect([view.value, activityId.value]).toEqual([opened, activity])
+  expect(place).toEqual({ view, over })
 })
 
 test('an activity has an address over its view, and closing it is one step back', async () => {
-  const { view, activityId, closeActivity } = openApp('/')
+  const { place, go, returnTo } = openApp('/')
   await flushPromises()
-  activityId.value = 42
+  void go({ over: run(42) })
   await flushPromises()
   expect(location.hash).toBe('#/home/activity/42')
-  await step(closeActivity)
-  expect([view.value, activityId.value, location.hash]).toEqual(['home', null, ''])
+  await step(() => returnTo({ view: 'home', over: null }))
+  expect([place.view, place.over, location.hash]).toEqual(['home', null, ''])
 })
 
 test('an activity that was opened by its address closes to the view below', async () => {
-  const { activityId, closeActivity } = openApp('/#/records/activity/42')
+  const { place, returnTo } = openApp('/#/records/activity/42')
   await flushPromises()
-  closeActivity()
+  returnTo({ view: 'training', over: null })
   await flushPromises()
-  expect([activityId.value, location.hash]).toEqual([null, '#/records'])
+  expect([place.over, location.hash]).toEqual([null, '#/records'])
 })
 
 test('what lies over a view takes Back, and the address stays', async () => {
-  const { view } = openApp('/')
+  const shell = openApp('/')
+  const { place } = shell
   await flushPromises()
-  await show(view, 'training')
+  await show(shell, 'training')
   const closeSheet = vi.fn()
   const unregister = registerBackHandler(closeSheet)
   await step(() => history.back())
   unregister()
   expect(closeSheet).toHaveBeenCalledTimes(1)
-  expect([view.value, location.hash]).toEqual(['training', '#/records'])
+  expect([place.view, location.hash]).toEqual(['training', '#/records'])
   await step(() => history.back())
-  expect(view.value).toBe('home')
+  expect(place.view).toBe('home')
 })
 
 test('on the first entry Back closes what is open instead of leaving the app', async () => {
-  const { view } = openApp('/')
+  const shell = openApp('/')
+  const { place } = shell
   await flushPromises()
   const entries = history.length
   const closeDrawer = vi.fn(registerBackHandler(() => closeDrawer()))
   expect(history.length).toBe(entries + 1)
   await step(() => history.back())
   expect(closeDrawer).toHaveBeenCalledTimes(1)
-  expect([view.value, location.hash, history.state]).toEqual(['home', '', null])
+  expect([place.view, location.hash, history.state]).toEqual(['home', '', null])
 })
 
 test('the entry of a layer that closed by itself is passed over', async () => {
-  const { view } = openApp('/')
+  const shell = openApp('/')
+  const { place } = shell
   await flushPromises()
   registerBackHandler(() => {})()
-  await show(view, 'training')
+  await show(shell, 'training')
   await step(() => history.back())
-  expect(view.value).toBe('home')
+  expect(place.view).toBe('home')
   const back = vi.spyOn(history, 'back')
   await step(() => history.go(-1))
   expect(back).toHaveBeenCalledTimes(1)
+})
+
+test('unsaved work is asked about on every way out, and a no leaves everything where it is', async () => {
+  let answer = (_may: boolean) => {}
+  const asked = vi.fn(() => new Promise<boolean>((resolve) => (answer = resolve)))
+  const shell = openApp('/', () => holdPage(asked))
+  const { place } = shell
+  await flushPromises()
+  const reply = async (may: boolean) => {
+    answer(may)
+    await flushPromises()
+  }
+  await show(shell, 'training')
+  await reply(false)
+  expect(place.view).toBe('home')
+  await show(shell, 'training')
+  await reply(true)
+  expect(location.hash).toBe('#/records')
+
+  await step(() => history.back())
+  await reply(false)
+  expect([place.view, location.hash]).toEqual(['training', '#/records'])
+  await step(() => history.back())
+  const arrived = new Promise((resolve) => addEventListener('popstate', resolve, { once: true }))
+  answer(true)
+  await arrived
+  await flushPromises()
+  expect([place.view, location.hash]).toEqual(['home', ''])
+
+  openPage('activity', { id: 42 })
+  await flushPromises()
+  await reply(false)
+  expect(place.over).toBeNull()
+  expect(asked).toHaveBeenCalledTimes(5)
 })

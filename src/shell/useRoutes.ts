@@ -1,7 +1,10 @@
-import { nextTick, onBeforeUnmount, watch, type Ref } from 'vue'
+import { nextTick, onBeforeUnmount, watch } from 'vue'
 import { hasOpenLayer, runTopBackHandler } from '@/lib/host/layers'
-import type { ViewKey } from '@/lib/navigation'
-import { hashToView, viewToHash } from './routes'
+import { mayLeavePage } from '@/lib/leaving'
+import { toast } from '@/lib/toast'
+import { isSamePage } from './pages'
+import { hashToPlace, placeToHash, type Place } from './routes'
+import type { usePlace } from './usePlace'
 import { START_VIEW } from './views'
 
 /** On an entry pushed for a change of view: the hash that was there before. */
@@ -9,41 +12,51 @@ const CAME_FROM_STATE_KEY = 'klvrCameFrom'
 /** On an entry pushed for an open layer */
 const PANEL_STATE_KEY = 'klvrPanel'
 
+const START: Place = { view: START_VIEW, over: null }
+
 const pathAndQuery = () => location.pathname + location.search
 const entryState = () => (history.state as Record<string, unknown> | null) ?? {}
 const isMarked = (key: string) => key in entryState()
 
-/** What the runner sees: a view, and the activity that may be open over it. */
-export interface Place {
-  view: Ref<ViewKey>
-  activityId: Ref<number | null>
-}
-
 /**
- * Mirrors the signed-in view in the address, so that reloads, shared addresses, Back and Forward work. Lives as long
- * as somebody is signed in; afterwards the address carries no view.
+ * Mirrors the signed-in place in the address, so that reloads, shared addresses, Back and Forward work. Lives as long as
+ * somebody is signed in; afterwards the address carries no view.
  */
-export function useRoutes({ view, activityId }: Place) {
+export function useRoutes({ place, requests, go }: Omit<ReturnType<typeof usePlace>, 'opened'>) {
   let isApplying = false
 
   function syncHashRoute(mode: 'push' | 'replace') {
-    const hash = viewToHash({ view: view.value, activityId: activityId.value })
+    const hash = placeToHash(place)
     if (hash === location.hash) return
     if (mode === 'push') {
       history.pushState({ [CAME_FROM_STATE_KEY]: location.hash }, '', pathAndQuery() + hash)
       layerEntry = null
-    } else if (location.hash || activityId.value || view.value !== START_VIEW) {
+    } else if (location.hash || place.over || place.view !== START_VIEW) {
       history.replaceState(history.state, '', pathAndQuery() + hash)
     }
   }
 
   async function applyAddress() {
     isApplying = true
-    const wanted = hashToView(location.hash)
-    view.value = wanted?.view ?? START_VIEW
-    activityId.value = wanted?.activityId ?? null
+    const wanted = hashToPlace(location.hash)
+    if (!wanted && location.hash.startsWith('#/')) toast.info('没有这个页面', { id: 'no-such-page' })
+    const { view, over } = wanted ?? START
+    if (wanted?.request) Object.assign(requests, { [view]: wanted.request })
+    Object.assign(place, { view, over: isSamePage(over, place.over) ? place.over : over })
     await nextTick()
     isApplying = false
+  }
+
+  /** The address stays with the page until the runner has answered, and is then gone back to. */
+  let hasAgreed = false
+  async function followAddress() {
+    const may = hasAgreed || mayLeavePage()
+    hasAgreed = false
+    if (may === true) return applyAddress()
+    syncHashRoute('push')
+    if (!(await may)) return
+    hasAgreed = true
+    history.back()
   }
 
   /** On the page's first entry Back would leave the app under an open layer, so the layer gets one of its own. */
@@ -59,17 +72,17 @@ export function useRoutes({ view, activityId }: Place) {
   function onPopState() {
     const left = layerEntry
     layerEntry = layerEntryHere()
-    if (runTopBackHandler()) {
+    if (!hasAgreed && runTopBackHandler()) {
       if (left) holdEntryForLayer()
       else syncHashRoute('push')
     } else if (left === location.href && !layerEntry && !isMarked(CAME_FROM_STATE_KEY)) {
       // Its layer was closed long since, and the runner meant to leave.
       history.back()
-    } else void applyAddress()
+    } else void followAddress()
   }
 
   void applyAddress().then(() => syncHashRoute('replace'))
-  watch([view, activityId], () => !isApplying && syncHashRoute('push'), { flush: 'post' })
+  watch(place, () => !isApplying && syncHashRoute('push'), { flush: 'post' })
   watch(hasOpenLayer, holdEntryForLayer, { flush: 'sync' })
   // The browser would scroll before the view is there; each view returns to its own place.
   history.scrollRestoration = 'manual'
@@ -79,13 +92,12 @@ export function useRoutes({ view, activityId }: Place) {
     if (location.hash) history.replaceState(history.state, '', pathAndQuery())
   })
 
-  /** Back to the view below; where the activity was opened from there, as one step back. */
-  function closeActivity() {
+  /** Where the runner came from there, as one step back */
+  function returnTo(next: Place) {
     const cameFrom = entryState()[CAME_FROM_STATE_KEY]
-    const below = viewToHash({ view: view.value })
-    const wasOpenedHere = cameFrom === below || (cameFrom === '' && view.value === START_VIEW)
-    if (wasOpenedHere) history.back()
-    else activityId.value = null
+    const isPlainStart = cameFrom === '' && next.view === START_VIEW && !next.over
+    if (cameFrom === placeToHash(next) || isPlainStart) history.back()
+    else void go(next)
   }
-  return { closeActivity }
+  return { returnTo }
 }

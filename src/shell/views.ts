@@ -1,19 +1,24 @@
-import { CalendarDays, House } from '@lucide/vue'
+import { CalendarDays, House, MessageCircle } from '@lucide/vue'
 import type { Component } from 'vue'
-import type { ViewKey } from '@/lib/navigation'
+import { readReviewContext } from '@/lib/account/clock'
+import type { ViewKey, ViewRequests } from '@/lib/navigation'
 import { lazyView } from './lazy'
 
-interface ViewRow {
+interface ViewRow<View extends ViewKey = ViewKey> {
   load: () => Promise<{ default: Component }>
   /** In the browser's address, behind #/ */
   address: string
+  /** Other addresses that lead here, and what they show first */
+  also?: Readonly<Record<string, ViewRequests[View]>>
   tab?: readonly [label: string, icon: Component]
   /** The native shell may have everything on it read again. */
   pullsToRefresh?: boolean
+  /** On phones it has the screen to itself: a way back stands in place of the tabs. */
+  isChat?: boolean
 }
 
 /** Every view is one row, in the order of the tabs. */
-export const VIEWS: Readonly<Record<ViewKey, ViewRow>> = {
+export const VIEWS: { readonly [View in ViewKey]: ViewRow<View> } = {
   home: {
     load: () => import('@/home/HomeView.vue'),
     address: 'home',
@@ -23,15 +28,24 @@ export const VIEWS: Readonly<Record<ViewKey, ViewRow>> = {
   training: {
     load: () => import('@/records/RecordsView.vue'),
     address: 'records',
+    also: { calendar: { focus: 'calendar' }, schedule: { focus: 'upcoming' } },
     tab: ['训练', CalendarDays],
     pullsToRefresh: true,
+  },
+  coach: {
+    load: () => import('@/coach/page/CoachPage.vue'),
+    address: 'ai',
+    tab: ['Orv教练', MessageCircle],
+    isChat: true,
   },
 }
 
 export const VIEW_KEYS = Object.keys(VIEWS) as ViewKey[]
+/** Nobody talks in a review. */
+const isReview = readReviewContext() !== null
 export const TABS = VIEW_KEYS.flatMap((key) => {
-  const { tab } = VIEWS[key]
-  return tab ? [{ key, label: tab[0], icon: tab[1] }] : []
+  const { tab, isChat } = VIEWS[key]
+  return tab && !(isReview && isChat) ? [{ key, label: tab[0], icon: tab[1] }] : []
 })
 
 /** Where a runner arrives, and where a plain address leads. */

@@ -39,17 +39,21 @@ test('a dialog that refuses to close stays on Escape and Back, but leaves with i
   expect(open.value).toBe(false)
 })
 
-test('a dialog that must be answered takes neither Escape nor Back', async () => {
+test.each([
+  ['a dialog that is saving keeps Back, and nothing is left', false],
+  ['a dialog in place of the app lets Back through', true],
+])('%s', async (_, passesBack) => {
   const onUpdate = vi.fn()
-  mount(Dialog, {
-    props: { open: true, title: '欢迎', dismissible: false, 'onUpdate:open': onUpdate },
+  const dialog = mount(Dialog, {
+    props: { open: true, title: '欢迎', dismissible: false, passesBack, 'onUpdate:open': onUpdate },
     attachTo: document.body,
   })
   await flushPromises()
   await escape()
-  expect(runTopBackHandler()).toBe(false)
+  expect(runTopBackHandler()).toBe(!passesBack)
   expect(onUpdate).not.toHaveBeenCalled()
   expect(document.querySelector('[aria-label="关闭"]')).toBeNull()
+  dialog.unmount()
 })
 
 test('every way out of a question answers it once', async () => {

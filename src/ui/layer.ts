@@ -1,15 +1,16 @@
-import { computed, onDeactivated } from 'vue'
+import { computed, onDeactivated, watch } from 'vue'
 import {
   isTopBackHandler,
   useBackHandlerWhile,
   useBodyScrollLock,
   useNativeRefreshBlock,
 } from '@/lib/host/layers'
+import { pageLeft } from '@/lib/leaving'
 import { useShown } from '@/lib/shown'
 
 /**
- * Ties a floating piece to the page. While open it answers Back, and a modal one holds the page still. When its
- * kept-alive view is left it closes, or it would stay on the screen and take every press.
+ * Ties a floating piece to the page. While open it answers Back, and a modal one holds the page still. When the runner
+ * goes to another page it closes, or it would stay on the screen and take every press.
  */
 export function useFloating(
   isOpen: () => boolean,
@@ -21,9 +22,11 @@ export function useFloating(
   }: { modal?: boolean; takesBack?: () => boolean; onBack: () => void; onLeave?: () => void },
 ) {
   const isShown = useShown()
-  onDeactivated(() => {
+  const leave = () => {
     if (isOpen()) onLeave()
-  })
+  }
+  onDeactivated(leave)
+  watch(pageLeft, leave, { flush: 'sync' })
   useBackHandlerWhile(() => isOpen() && takesBack(), onBack)
   if (modal) {
     useBodyScrollLock(isOpen)

@@ -1,18 +1,18 @@
 import { sampleId, type SampleName } from '../../service/people.ts'
 import { dropCsrfToken } from '../../src/lib/api/csrf.ts'
-import { apiClient } from '../../src/lib/api/http.ts'
+import type { SessionGrant } from '../../src/lib/api/account.ts'
+import { post } from '../../src/lib/api/requests.ts'
 import { saveStoredSession } from '../../src/lib/api/stored-session.ts'
 import { enterAccount, leaveAccount } from '@/lib/session'
 import { queryClient } from '@/lib/api/read'
 import { vi } from 'vitest'
-import './cookies.ts'
 
 /** Signs the test's page itself in, so that the client's own requests are a sample person's. */
 export async function signInPage(name: SampleName) {
   // An earlier test's belongs to another world.
   dropCsrfToken()
-  const { data: answer } = await apiClient.post('/sample/sign-in', { person: name })
-  const { sessionId, userInfo } = answer.data
+  const { data } = await post<SessionGrant>('/sample/sign-in', { person: name })
+  const { sessionId, userInfo } = data
   await saveStoredSession({ token: null, sessionId, userInfo: JSON.stringify(userInfo) }, undefined, true)
   enterAccount(sampleId[name])
   return sampleId[name]

@@ -1,5 +1,5 @@
 import { AxeBuilder } from '@axe-core/playwright'
-import { expect, test as base, type Browser, type BrowserContext, type Page } from '@playwright/test'
+import { expect, request, test as base, type Browser, type BrowserContext, type Page } from '@playwright/test'
 import { sampleId, type SampleName } from '../../service/people.ts'
 import type { ScheduleData } from '../../src/lib/api/records.ts'
 import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
@@ -40,6 +40,21 @@ export async function pageElsewhere(
   if (!meetsPrompts) await keepBusy(elsewhere)
   return elsewhere.newPage()
 }
+
+/** Does something as one of the sample people on another device, the way the native shell does. */
+export async function callAs(page: Page, person: SampleName, method: string, path: string, data?: unknown) {
+  const headers = { 'X-KLVR-Session-Mode': 'bearer' }
+  const elsewhere = await request.newContext({
+    baseURL: new URL(page.url()).origin,
+    extraHTTPHeaders: { ...headers, 'X-Sample-World': await worldOf(page) },
+  })
+  const granted = await (await elsewhere.post('/api/sample/sign-in', { data: { person } })).json()
+  const Authorization = `Bearer ${granted.data.token}`
+  const answer = await elsewhere.fetch(`/api${path}`, { method, data, headers: { Authorization } })
+  return answer.json()
+}
+const worldOf = async (page: Page) =>
+  (await page.context().cookies()).find(({ name }) => name === 'sample-world')!.value
 
 /** By the sample runners' clock */
 export const dayAgo = (days: number) => shiftDateKey(todayKey(), -days)

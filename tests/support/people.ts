@@ -1,25 +1,29 @@
+import type { SampleName } from '../../service/people.ts'
 import type { ApiEnvelope } from '../../src/lib/api/records.ts'
-import { sampleId, type SampleName } from '../../service/people.ts'
-import { openSession } from '../../service/sessions.ts'
-import type { World } from '../../service/world.ts'
 
 /**
  * Calls a test's service as one of the sample people, the way the native shell does:
  *   const captain = callsOf(await startService(), 'captain')
  *   const { code, data } = await captain('GET', '/team/my')
  */
-export function callsOf({ url, world }: { url: string; world: World }, name: SampleName) {
-  const { token } = openSession(world, sampleId[name])
-  return async <T = unknown>(method: string, path: string, body?: unknown) => {
+export function callsOf({ url }: { url: string }, person: SampleName) {
+  async function send(method: string, path: string, body?: unknown, token?: string) {
     const isForm = body instanceof FormData
     const answer = await fetch(`${url}/api${path}`, {
       method,
       headers: {
-        Authorization: `Bearer ${token}`,
+        'X-KLVR-Session-Mode': 'bearer',
+        ...(token && { Authorization: `Bearer ${token}` }),
         ...(body !== undefined && !isForm && { 'Content-Type': 'application/json' }),
       },
       body: isForm ? body : JSON.stringify(body),
     })
-    return { status: answer.status, ...((await answer.json()) as ApiEnvelope<T>) }
+    return { status: answer.status, ...(await answer.json()) }
+  }
+  const signedIn = send('POST', '/sample/sign-in', { person })
+  signedIn.catch(() => {})
+  return async <T = unknown>(method: string, path: string, body?: unknown) => {
+    const { data } = await signedIn
+    return (await send(method, path, body, data.token)) as ApiEnvelope<T> & { status: number }
   }
 }

@@ -1,22 +1,23 @@
-import { serve, type ServerType } from '@hono/node-server'
-import { onTestFinished } from 'vitest'
-import { createService, createWorld } from '../../service/index.ts'
-import './cookies.ts'
+import { request } from 'node:http'
+import { text } from 'node:stream/consumers'
+import { inject, onTestFinished } from 'vitest'
 
-/** A local service with a fresh world on a free port; the test's page stands on its address. */
-export async function startService() {
-  const world = createWorld()
-  const api = createService({ world })
-  const server = await new Promise<ServerType>((resolve) => {
-    const started = serve(
-      { fetch: api.fetch, port: 0, hostname: '127.0.0.1', overrideGlobalObjects: false },
-      () => resolve(started),
+const askForWorld = (method: string, path: string) =>
+  new Promise<string>((resolve, reject) => {
+    const asked = request({ port: inject('worlds'), host: '127.0.0.1', method, path }, (answer) =>
+      resolve(text(answer)),
     )
+    asked.on('error', reject).end()
   })
-  const address = server.address()
-  if (!address || typeof address === 'string') throw new Error('The service has no port')
-  const url = `http://127.0.0.1:${address.port}`
+
+/**
+ * A local service with a fresh world; the test's page stands on its address. What isn't on the page is asked and
+ * changed with `callsOf`, also by `/sample/…`.
+ */
+export async function startService() {
+  const port = await askForWorld('POST', `/${Date.now()}`)
+  const url = `http://127.0.0.1:${port}`
   window.happyDOM?.setURL(`${url}/`)
-  onTestFinished(() => void server.close())
-  return { url, world }
+  onTestFinished(() => void askForWorld('DELETE', `/${port}`))
+  return { url }
 }

@@ -2,7 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { startService } from '../../../tests/support/service.ts'
 import '../../../service/fake-host.ts'
 import { appleHealthApi } from '@/lib/api/devices'
-import { apiClient } from '@/lib/api/http'
+import type { SessionGrant } from '@/lib/api/account'
+import { post } from '@/lib/api/requests'
 import { saveStoredSession } from '@/lib/api/stored-session'
 import { autoSyncAppleHealth, isAppleHealthAutoSyncDue } from './auto-sync'
 import {
@@ -19,8 +20,8 @@ const workouts = ['first', 'second', 'vanished'].map((uuid) => ({ uuid, startTim
 
 beforeEach(async () => {
   await startService()
-  const { data } = await apiClient.post('/sample/sign-in', { person: 'newcomer' })
-  const { token, userInfo } = data.data
+  const { data } = await post<SessionGrant>('/sample/sign-in', { person: 'newcomer' })
+  const { token = null, userInfo } = data
   await saveStoredSession({ token, sessionId: null, userInfo: JSON.stringify(userInfo) }, undefined, true)
   const phone = fakeHost.answers.AppleHealth!
   phone.queryWorkouts = () => ({ workouts })
@@ -29,7 +30,7 @@ beforeEach(async () => {
 })
 
 test('what the service wants is handed on, and every workout is accounted for', async () => {
-  await apiClient.post('/sample/refuse', { path: '/apple-health/workouts', msg: 'too-large', times: 1 })
+  await post('/sample/refuse', { path: '/apple-health/workouts', msg: 'too-large', times: 1 })
   const [result, same] = await Promise.all([runAppleHealthSync(true), runAppleHealthSync(false)])
   expect(same).toBe(result)
   expect(result).toEqual({ found: 3, imported: 1, skipped: 1, failed: 1, healthDays: 1 })

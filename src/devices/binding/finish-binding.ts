@@ -1,4 +1,3 @@
-import { isCancel } from 'axios'
 import { corosApi } from '@/lib/api/coros'
 import {
   garminApi,
@@ -11,6 +10,7 @@ import {
 import { businessCodeOf, unwrapEnvelope } from '@/lib/api/envelope'
 import { resolveErrorText } from '@/lib/api/errors'
 import type { ApiEnvelope } from '@/lib/api/records'
+import { isCanceled } from '@/lib/api/request-error'
 import type { OAuthVendor } from '@/lib/api/session-values'
 import { isNativeApp } from '@/lib/host/native'
 import { toast } from '@/lib/toast'
@@ -101,7 +101,7 @@ async function complete(vendor: OAuthVendor, answer: AuthorizationAnswer) {
     }
   } catch (failure) {
     // The runner has signed out meanwhile.
-    if (isCancel(failure)) return toast.dismiss(NOTICE)
+    if (isCanceled(failure)) return toast.dismiss(NOTICE)
     console.warn('The binding was not completed:', vendor, businessCodeOf(failure))
     toast.error(resolveErrorText(failure, failed, errors), { id: NOTICE, duration: 10_000 })
   }

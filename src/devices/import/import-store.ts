@@ -1,5 +1,4 @@
 import { useThrottleFn } from '@vueuse/core'
-import { isCancel } from 'axios'
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef, watch } from 'vue'
 import {
@@ -10,8 +9,10 @@ import {
   type ImportResultItem,
 } from '@/lib/api/activity-files'
 import { unwrapEnvelope } from '@/lib/api/envelope'
+import { jobEnd } from '@/lib/api/follow-jobs'
 import { jobApi } from '@/lib/api/jobs'
-import { openActivity, openView } from '@/lib/navigation'
+import { isCanceled } from '@/lib/api/request-error'
+import { openPage, openView } from '@/lib/navigation'
 import { getSessionEpoch, onAccountChange, runnerId } from '@/lib/session'
 import { isDateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
@@ -208,7 +209,7 @@ export const useImportStore = defineStore('activity-import', () => {
       )
       await sendHealth()
     } catch (error) {
-      if (getSessionEpoch() !== epoch || isCancel(error)) return
+      if (getSessionEpoch() !== epoch || isCanceled(error)) return
       problem.value = importErrorText(error, '导入提交失败，请重试')
       change(
         waiting.value.filter(({ isWanted }) => isWanted).map((file) => ({ ...file, problem: problem.value })),
@@ -257,7 +258,7 @@ export const useImportStore = defineStore('activity-import', () => {
       healthLines.value = healthImportSummaryLines(data as HealthImportResult)
       health.value = []
     } catch (error) {
-      if (isCancel(error)) return
+      if (isCanceled(error)) return
       const text = importErrorText(error, '健康数据导入失败，活动记录不受影响')
       if (isPanelOpen.value) problem.value = text
       else toast.error(text, { duration: 10_000 })
@@ -327,7 +328,7 @@ export const useImportStore = defineStore('activity-import', () => {
 
   function showLatest() {
     const id = latestLandedActivityId(results.value)
-    if (id) openActivity(id)
+    if (id) openPage('activity', { id })
     else openView('training')
   }
 
@@ -353,7 +354,7 @@ export const useImportStore = defineStore('activity-import', () => {
     const recent = await jobApi.listRecentJobs('train_import').catch(() => null)
     if (runnerId.value !== runner) return
     for (const { jobId, status } of recent?.data ?? []) {
-      if (!['FINISHED', 'FAILED', 'CANCELED'].includes(status?.toUpperCase() ?? '')) unfinished.add(jobId)
+      if (!jobEnd(status)) unfinished.add(jobId)
     }
     follow(...unfinished)
     if (waiting.value.some(({ isWanted, file }) => isWanted && file)) void send()

@@ -1,6 +1,7 @@
 import { openDB, type DBSchema } from 'idb'
 import { GzipMemberFile, isGzipMemberFile } from '@/lib/gzip-member'
 import type { ImportFile } from './import-files'
+import { clearArchives } from './unpack'
 
 /**
  * The list of an import outlives the page, so that nothing picked is forgotten: each file's name and fate, and its
@@ -63,16 +64,26 @@ export const dropFiles = (runnerId: number, ids: readonly string[]) =>
     await change.done
   })
 
+const dropWhere = (isOver: (file: KeptFile) => boolean) =>
+  queue(async () => {
+    const change = (await opened()).transaction('files', 'readwrite')
+    for await (const place of change.store) if (isOver(place.value)) void place.delete()
+    await change.done
+  })
+
+/** Nobody may ever come back for them. */
+export const dropOldFiles = () => dropWhere(({ keptAt }) => Date.now() - keptAt > KEPT_MS)
+
+/** Whoever signs out leaves only what was sent and isn't through: it goes on when they return. */
+export async function forgetFiles(runner: number) {
+  await dropWhere(({ runnerId, isWanted, result }) => runnerId === runner && (!isWanted || Boolean(result)))
+  await clearArchives()
+}
+
 export async function keptFiles(runnerId: number): Promise<ImportFile[]> {
   try {
-    const kept = await (await opened()).getAllFromIndex('files', 'runner', runnerId)
-    const old = kept.filter(({ keptAt }) => Date.now() - keptAt > KEPT_MS)
-    if (old.length)
-      void dropFiles(
-        runnerId,
-        old.map(({ id }) => id),
-      )
-    return kept.filter((file) => !old.includes(file)).map(restored)
+    await lastChange
+    return (await (await opened()).getAllFromIndex('files', 'runner', runnerId)).map(restored)
   } catch {
     return []
   }

@@ -1,4 +1,4 @@
-import { runnerId } from '@/lib/session'
+import { onSignOut, runnerId } from '@/lib/session'
 import { readStored, writeStored } from '@/lib/storage'
 
 /** Whether a runner's import was still going on when the page was left */
@@ -7,8 +7,17 @@ const keyOf = (runner: number) => `klvr.import.unfinished.${runner}`
 export const markUnfinished = (runner: number, isUnfinished: boolean) =>
   writeStored(keyOf(runner), isUnfinished ? '1' : null)
 
+const loadKeptFiles = () => import('./kept-files')
+onSignOut(async (runner) => {
+  const { forgetFiles } = await loadKeptFiles()
+  await forgetFiles(runner)
+})
+
 /** A new page takes it up by itself. */
 export async function resumeUnfinishedImport() {
+  // From then on they can be forgotten without a network too.
+  const { dropOldFiles } = await loadKeptFiles()
+  void dropOldFiles()
   if (runnerId.value === null || readStored(keyOf(runnerId.value)) === null) return
   const { useImportStore } = await import('./import-store')
   await useImportStore().resume()

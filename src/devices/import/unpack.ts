@@ -96,12 +96,14 @@ async function placeOnDisk(): Promise<FileSystemFileHandle | null> {
 }
 
 /** What earlier pages left behind; another tab may still be reading its own. */
-export async function clearOldArchives() {
+export const clearOldArchives = () => clearArchives(KEPT_MS)
+
+export async function clearArchives(olderThanMs = -Infinity) {
   try {
     const root = await navigator.storage.getDirectory()
     const folder = await root.getDirectoryHandle(FOLDER)
     for await (const name of folder.keys()) {
-      if (Date.now() - Number.parseInt(name, 10) > KEPT_MS) await folder.removeEntry(name)
+      if (Date.now() - Number.parseInt(name, 10) > olderThanMs) await folder.removeEntry(name)
     }
   } catch {
     // There is nothing.

@@ -1,6 +1,5 @@
-import { shallowRef } from 'vue'
 import type { TrainSet, TrainSetDetails } from '@/lib/api/records'
-import { onAccountChange } from '@/lib/session'
+import { definePanel } from '@/lib/panels'
 import type { DateKey } from '@/lib/time'
 import { isPlaceholderSessionName } from '@/training/workout/sport'
 
@@ -12,11 +11,11 @@ export interface CopiedPlan {
   details: TrainSetDetails
 }
 
-export const copiedPlan = shallowRef<CopiedPlan | null>(null)
+export const pastePanel = definePanel<CopiedPlan>('paste', () => import('./PlanPasteBar.vue'))
+export const copiedPlan = pastePanel.request
 export function clearPlanClipboard() {
   copiedPlan.value = null
 }
-onAccountChange(clearPlanClipboard)
 
 const detached = <T>(value: T): T => JSON.parse(JSON.stringify(value))
 

@@ -77,10 +77,10 @@ const strength: TrainSetDetails = {
 test.each<[string, TrainSetDetails]>([
   ['26 公里', { trainTask: km(26), planCoach: { durationMin: 140 } }],
   ['1 小时 30 分钟', { trainTask: minutes(90) }],
-  ['7.6 公里 (4 × 1 公里 · 休息 400 米)', { trainTask: { children: [km(2), repeats] } }],
-  ['4×1 公里 (休息 400 米)', { trainTask: { children: [minutes(15), repeats] } }],
-  ['40 分钟 (2 个动作 · 共 6 组)', { ...strength, planCoach: { durationMin: 40 } }],
-  ['6 组 (2 个动作 · 共 6 组)', strength],
+  ['4×1000 米 (7.6 公里 · 组间慢跑 400 米)', { trainTask: { children: [km(2), repeats] } }],
+  ['4×1000 米 (组间慢跑 400 米)', { trainTask: { children: [minutes(15), repeats] } }],
+  ['6 组 (2 个动作 · 40 分钟)', { ...strength, planCoach: { durationMin: 40 } }],
+  ['6 组 (2 个动作)', strength],
   ['3 轮 (2 个动作)', { ...strength, trainTask: { repeatance: 3, children: [squats, plank] } }],
 ])('the amount that leads is %s', (text, details) => {
   const { value, unit, note } = planAmount({ activityType: 'RUN', ...details })!

@@ -1,10 +1,10 @@
 import { trimmedText, type TrainSet, type TrainSetDetails } from '@/lib/api/records'
-import { formatHoursMinutes, formatKm2 } from '@/lib/durations'
 import { isDateKey, monthDayLabel } from '@/lib/time'
 import { splitPlanSentences, strengthRowsOfSession } from '@/strength/session/rows'
 import { weekdayName } from '@/training/format'
 import { plainSessionText } from '@/training/session/display'
-import { sessionHeadline } from '@/training/session/texts'
+import { quantityText, type Quantity } from '@/training/quantities'
+import { recoveryLabel, repsFigure, repsText, sessionFacts, tellsReps } from '@/training/session/facts'
 import {
   formatPaceText,
   hasTrainingTarget,
@@ -15,8 +15,6 @@ import {
   sportTypeLabel,
   strengthCategoryLabel,
 } from '@/training/workout/sport'
-import { trainTaskShape } from '@/training/workout/targets'
-import { trainTaskTotals } from '@/training/workout/walk'
 
 /** What the page of a planned session says about it. */
 
@@ -60,31 +58,25 @@ export const hasExerciseList = (details: TrainSetDetails): boolean =>
 
 // ---- The amount ----
 
-export interface PlanAmount {
-  value: string
-  unit: string
-  /** What the figure alone doesn't say */
+export interface PlanAmount extends Quantity {
+  /** What neither the figure nor the title says */
   note: string
 }
 
-/** The whole distance or time; null for a workout that mixes both, or counts repetitions: it has no honest sum. */
-function wholeAmount(details: TrainSetDetails): string | null {
-  const { km = 0, seconds = 0 } = trainTaskTotals(details.trainTask) ?? {}
-  const minutes = details.planCoach?.durationMin
-  if (isStrengthPlan(details) || !(km || seconds)) return formatHoursMinutes((minutes ?? 0) * 60) || null
-  if (km && seconds) return null
-  return km ? formatKm2(km) : formatHoursMinutes(seconds)
-}
-
-/** The figure that leads the page, and the workout in short where that says more. */
+/** The figure that leads the page: what its title leaves open */
 export function planAmount(details: TrainSetDetails): PlanAmount | null {
-  const { short } = trainTaskShape(details.trainTask, details)
-  const headline = sessionHeadline(details) ?? ''
-  const text = wholeAmount(details) ?? short ?? headline
-  const [, value, unit] = /^(.*\d)\s*(\D*)$/.exec(text) ?? []
-  if (!value) return null
-  const note = headline.startsWith(text) ? headline.slice(text.length).replace(/^ [·×] /, '') : headline
-  return { value: value.replaceAll(' × ', '×'), unit: unit!, note }
+  const { reps, whole, sets, exerciseCount } = sessionFacts(details)
+  const repeats = reps && repsFigure(reps)
+  const leads = reps && !tellsReps(planTitle(details), reps)
+  const figure = (leads && repeats) || (sets ?? whole ?? repeats)
+  if (!figure) return null
+  const notes = [
+    reps && reps.steps.length > 1 && repsText(reps),
+    exerciseCount && `${exerciseCount} 个动作`,
+    whole && whole !== figure && quantityText(whole),
+    reps?.recovery && `${recoveryLabel(reps)} ${quantityText(reps.recovery)}`,
+  ]
+  return { ...figure, note: notes.filter(Boolean).join(' · ') }
 }
 
 // ---- Facts and notes ----

@@ -3,7 +3,12 @@ import type { TrainTaskNode } from '@/lib/api/records'
 import { defaultQuickRun } from '../run/quick-run'
 import { quickRunToTrainTask } from '../run/quick-run-task'
 import { strengthToTrainTask, trainTaskToStrength } from '../strength/conversion'
-import { defaultStrengthPrescription, type StrengthPrescription } from '../strength/prescription'
+import {
+  defaultStrengthPrescription,
+  newPrescribedExercise,
+  type ChosenExercise,
+  type StrengthPrescription,
+} from '../strength/prescription'
 import { normalizedTask } from '../tree/stored-tree'
 import { hasPlannedWeights, type PlanForm } from './plan-form'
 
@@ -18,12 +23,15 @@ interface Session {
   isNew: boolean
   /** Neither somebody else's nor one of the past */
   isOwn: Readonly<Ref<boolean>>
+  /** Of a new strength session */
+  exercises: readonly ChosenExercise[]
 }
 
 /** The workout of the session that is edited: in one of the quick editors, or as the tree that it is. */
-export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn }: Session) {
+export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercises }: Session) {
   const run = ref(defaultQuickRun())
-  const strength = ref<StrengthPrescription>(isNew ? { exercises: [] } : defaultStrengthPrescription())
+  const chosen = exercises.map(({ name, exerciseId }) => newPrescribedExercise(name, exerciseId))
+  const strength = ref<StrengthPrescription>(isNew ? { exercises: chosen } : defaultStrengthPrescription())
   const tree = shallowRef(normalizedTask(stored))
   const isQuick = ref(isNew)
 

@@ -1,14 +1,16 @@
-import { isAxiosError } from 'axios'
-import { computed, reactive, ref } from 'vue'
+import { computed, reactive } from 'vue'
 import { useToday } from '@/lib/account/clock'
-import type { TrainSet } from '@/lib/api/records'
+import { resolveErrorText } from '@/lib/api/errors'
+import type { TrainSet, TrainTaskNode } from '@/lib/api/records'
 import { scheduleApi } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/api/write'
+import { useUnsaved } from '@/lib/form'
 import { runnerId } from '@/lib/session'
 import type { DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import { trainingChanged } from '@/training/reading'
-import { createCloseGuard } from '@/lib/close-guard'
+import type { ChosenExercise } from '../strength/prescription'
+import { findSent, overLatest } from './latest'
 import { changedTrainSet, isBackfill, newPlanForm, newTrainSet, planFormOf, workoutFault } from './plan-form'
 import type { ReusableSession, ReuseScope } from './reusable'
 import { useEditedWorkout, type TreeEditor } from './useEditedWorkout'
@@ -23,64 +25,91 @@ export function usePlanEdit(
   plan: TrainSet | null,
   defaultDate: DateKey | undefined,
   treeEditor: () => TreeEditor | null,
+  exercises: readonly ChosenExercise[] = [],
 ) {
   const today = useToday()
   const form = reactive(plan ? planFormOf(plan) : newPlanForm(defaultDate || today.value))
+  if (exercises.length) form.activityType = 'STRENGTH'
   const isLate = computed(() => !plan && isBackfill(form.date, today.value))
   const isOwn = computed(() => (plan ? plan.ownerId === runnerId.value : !isLate.value))
   const workout = useEditedWorkout(form, {
     stored: plan?.details?.trainTask ?? null,
     isNew: !plan,
     isOwn,
+    exercises,
+  })
+
+  /** What stands on the screen, also in the middle of an edit */
+  const currentTask = () =>
+    workout.editor.value === 'tree' ? (treeEditor()?.getCurrentTask() ?? null) : workout.task.value
+
+  const unsaved = useUnsaved({
+    name: ['session', plan?.id ?? 'new', ...exercises.map(({ name }) => name)].join(':'),
+    read: () => ({
+      form,
+      run: workout.run.value,
+      strength: workout.strength.value,
+      editor: workout.editor.value,
+      tree: currentTask() ?? workout.tree.value,
+    }),
+    restore(typed) {
+      Object.assign(form, typed.form)
+      workout.run.value = typed.run
+      workout.strength.value = typed.strength
+      if (typed.editor === 'tree') workout.showTree(typed.tree)
+    },
   })
 
   // ---- Saving ----
 
-  /** The answer to a new strength session was lost: nobody knows whether it stands, and it must not stand twice. */
-  const isUnconfirmed = ref(false)
   const creation = useWrite(scheduleApi.createTrainSet, {
     failed: '创建失败，请重试',
     texts: { '*': '创建失败' },
     quiet: true,
-    onFailed(failure) {
-      const isLost = isAxiosError(failure) && (failure.response?.status ?? 500) >= 500
-      if (!isLost || !workout.isPrescription.value) return
-      isUnconfirmed.value = true
-      creation.problem.value = '保存未确认，请刷新课表确认'
+    needsRecord: true,
+    form: unsaved,
+    async findLost([sent], [wanted]) {
+      const written = await findSent(sent)
+      return written
+        ? scheduleApi.updateTrainSet(written.id, { ...written, ...wanted }, runnerId.value)
+        : null
     },
   })
   const change = useWrite(scheduleApi.updateTrainSet, {
     failed: '更新失败，请重试',
     texts: EDIT_TEXTS,
     quiet: true,
+    needsRecord: true,
+    form: unsaved,
   })
   const isSaving = computed(() => creation.isSending.value || change.isSending.value)
 
-  /** What stands on the screen, also in the middle of an edit */
-  const currentTask = () =>
-    workout.editor.value === 'tree' ? (treeEditor()?.getCurrentTask() ?? null) : workout.task.value
-
   const hint = computed(() => {
     if (isSaving.value) return ''
-    if (isUnconfirmed.value) return '保存未确认，请刷新课表查看'
     if (workout.isLocked.value) return '当前模式不支持编辑重量'
     if (workout.isPrescription.value && !workout.strength.value.exercises.length) return '先添加动作'
     return form.date ? workoutFault(workout.task.value) : '先选日期'
   })
 
+  const saveNew = (task: TrainTaskNode) => {
+    const suggestedName = workout.quickResult.value?.suggestedName
+    return creation.write(newTrainSet({ form, task, suggestedName }, runnerId.value!), runnerId.value)
+  }
+  async function saveOver(opened: TrainSet, task: TrainTaskNode) {
+    const merged = await overLatest(opened, { form, task }).catch((failure: unknown) => {
+      change.problem.value = resolveErrorText(failure, '更新失败，请重试', EDIT_TEXTS)
+      return null
+    })
+    if (!merged) return null
+    const changed = changedTrainSet(merged.plan, merged, workout.isPrescription.value)
+    return change.write(opened.id, changed, runnerId.value)
+  }
+
   /** Answers the saved session, or null when it stays open. */
   async function save(): Promise<TrainSet | null> {
     const task = currentTask()
-    if (!task || !form.date || isUnconfirmed.value || workout.isLocked.value || workoutFault(task))
-      return null
-    const edited = { form, task, suggestedName: workout.quickResult.value?.suggestedName }
-    const answer = plan
-      ? await change.write(
-          plan.id,
-          changedTrainSet(plan, edited, workout.isPrescription.value),
-          runnerId.value,
-        )
-      : await creation.write(newTrainSet(edited, runnerId.value ?? 0), runnerId.value)
+    if (!task || !form.date || workout.isLocked.value || workoutFault(task)) return null
+    const answer = await (plan ? saveOver(plan, task) : saveNew(task))
     if (!answer) return null
     void trainingChanged({ days: [form.date, ...(plan ? [plan.date.slice(0, 10)] : [])] })
     if (!plan) toast.success(isLate.value ? '历史训练计划已补录' : '训练计划已创建')
@@ -97,24 +126,6 @@ export function usePlanEdit(
     toast.success('已复用')
   }
 
-  // ---- Leaving ----
-
-  const snapshot = () => {
-    const { run, strength, editor } = workout
-    return JSON.stringify([
-      form,
-      run.value,
-      strength.value,
-      editor.value,
-      currentTask() ?? workout.tree.value,
-    ])
-  }
-  const untouched = snapshot()
-  const mayClose = createCloseGuard(
-    () => !isSaving.value && snapshot() !== untouched,
-    () => plan,
-  )
-
   return {
     form,
     workout,
@@ -125,7 +136,7 @@ export function usePlanEdit(
     isSaving,
     save,
     reuse,
-    mayClose,
+    mayClose: unsaved.mayClose,
   }
 }
 

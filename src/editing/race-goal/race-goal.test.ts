@@ -43,7 +43,7 @@ const page = () => document.body.textContent!
 test('a race is moved and renamed, and its session with it', async () => {
   const { races } = await begin()
   const [race] = await races()
-  const dialog = open({ plan: race })
+  const dialog = open({ goalId: race!.details!.raceGoalId })
   await expect.poll(() => field('name')?.value).toBe(race!.details!.name)
   const day = shiftDateKey(race!.date, 7)
   await write('date', day)
@@ -68,13 +68,14 @@ test('what is missing or refused keeps the dialog open with everything as it was
 
   await dialog.setProps({ open: false })
   await dialog.setProps({ open: true })
-  expect(field('name').value).toBe('')
+  // Nobody gave it up.
+  expect(field('name').value).toBe('越野')
   expect(page()).not.toContain('请选择比赛距离')
   expect(await races()).toHaveLength(before)
 
   const [race] = await races()
   await dialog.setProps({ open: false })
-  await dialog.setProps({ plan: race, open: true })
+  await dialog.setProps({ goalId: race!.details!.raceGoalId, open: true })
   await expect.poll(() => field('name')?.value).toBe(race!.details!.name)
   await call('POST', '/sample/refuse', {
     path: '/ai/athlete-profile/races/*',
@@ -95,9 +96,8 @@ test('what is missing or refused keeps the dialog open with everything as it was
 })
 
 test('a session whose race is gone can be read again, not saved', async () => {
-  const { races } = await begin()
-  const [race] = await races()
-  open({ plan: { ...race!, details: { ...race!.details, raceGoalId: newRaceGoalId() } } })
+  await begin()
+  open({ goalId: newRaceGoalId() })
   await expect.poll(() => page()).toContain('读取失败，请重试')
   expect(document.querySelector<HTMLButtonElement>('[type=submit]')!.disabled).toBe(true)
 })

@@ -6,6 +6,12 @@ export interface StrengthPrescription {
   exercises: PrescribedExercise[]
 }
 
+/** What is known of an exercise before it is set up */
+export interface ChosenExercise {
+  name: string
+  exerciseId?: string
+}
+
 export interface PrescribedExercise {
   /** Tells the exercises of one form apart; never stored */
   id: string

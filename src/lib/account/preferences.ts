@@ -1,7 +1,7 @@
 import { computed, shallowRef, type Ref } from 'vue'
 import { displayPreferencesApi, type DisplayPreferences } from '../api/preferences'
 import { isRecord } from '../checks'
-import { runnerId } from '../session'
+import { onSignOut, runnerId } from '../session'
 import { readStoredJson, writeStored } from '../storage'
 
 /** Local storage keeps a copy, so that the first screen already shows what the runner chose. */
@@ -20,7 +20,7 @@ const copy = readCopy()
 const preferences = shallowRef(copy.preferences)
 /** Whose map was last read from the service. */
 const syncedUserId = shallowRef<number | null>(null)
-/** Whose choices these are; a sign-out keeps them until the next runner comes. */
+/** Whose choices these are; an expired session leaves them until the next runner comes. */
 let ownerId = copy.userId
 /** Changes that the service hasn't confirmed. */
 const unsent = new Map<string, unknown>()
@@ -45,11 +45,7 @@ export function setDisplayPreference(key: string, value: unknown) {
 export async function loadDisplayPreferences(userId: number | null) {
   if (userId === null) return
   const load = ++latestLoad
-  if (userId !== ownerId) {
-    ownerId = userId
-    unsent.clear()
-    preferences.value = {}
-  }
+  if (userId !== ownerId) beginFor(userId)
   const answer = await displayPreferencesApi.get().catch(() => null)
   if (load !== latestLoad || answer?.code !== 200) return
   const { preferences: stored } = answer.data ?? {}
@@ -57,6 +53,20 @@ export async function loadDisplayPreferences(userId: number | null) {
   syncedUserId.value = userId
   if (unsent.size) sendSoon()
 }
+
+function beginFor(userId: number | null) {
+  ownerId = userId
+  unsent.clear()
+  preferences.value = {}
+  syncedUserId.value = null
+}
+
+/** They hold more than looks, such as the runner's best times. */
+onSignOut(() => {
+  latestLoad += 1
+  beginFor(null)
+  writeStored(COPY_KEY, null)
+})
 
 function withChanges(map: DisplayPreferences, changes: Iterable<[string, unknown]>): DisplayPreferences {
   const next = new Map(Object.entries(map))

@@ -21,9 +21,9 @@ import {
   beginSessionTransition,
   enterAccount,
   getSessionEpoch,
-  leaveAccount,
   onAccountChange,
   runnerId,
+  signOutHere,
 } from '../session'
 import { setSessionKeeper } from '../api/session-expiry'
 
@@ -191,7 +191,7 @@ export const useUserStore = defineStore('user', () => {
       try {
         const marker = await preparePendingLogout(epoch)
         if (marker === null) return { success: false, error: SESSION_CHANGED }
-        leaveAccount()
+        signOutHere()
         await finishLogout(marker)
         return { success: true, error: null }
       } catch {
@@ -231,7 +231,10 @@ export const useUserStore = defineStore('user', () => {
         } catch (failure) {
           if (businessCodeOf(failure) !== 'user-not-found') throw failure
         }
-        leaveAccount()
+        // The browser's other tabs hear of it as of any goodbye.
+        const goodbye = await preparePendingLogout().catch(() => null)
+        signOutHere()
+        if (goodbye !== null) await completePendingLogout(goodbye)
         await clearStoredSession()
       },
       (failure) =>

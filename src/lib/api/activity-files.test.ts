@@ -1,9 +1,8 @@
-import type { InternalAxiosRequestConfig } from 'axios'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { watchRequests } from '../../../tests/support/requests.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { beginSessionTransition } from '../session'
 import { submitTrainImportJobs } from './activity-files'
-import { uploadClient } from './http'
 
 /** The files of each job that reached the service */
 let jobs: string[][] = []
@@ -13,10 +12,10 @@ beforeEach(async () => {
   await startService()
   jobs = []
   answer = () => ({ code: 200, data: { jobId: `job-${jobs.length}` } })
-  uploadClient.defaults.adapter = async (config: InternalAxiosRequestConfig) => {
-    jobs.push((config.data as FormData).getAll('files').map((file) => (file as File).name))
-    return { data: answer(), status: 200, statusText: '', headers: {}, config }
-  }
+  watchRequests((_, { body }) => {
+    jobs.push((body as FormData).getAll('files').map((file) => (file as File).name))
+    return Response.json(answer())
+  })
 })
 
 const fileOf = (index: number, bytes = 10) => ({

@@ -1,5 +1,6 @@
 import { isNativeApp } from '../host/native'
 import { readStoredJson, writeStored } from '../storage'
+import { RequestError } from './request-error'
 
 /**
  * Keeps the tabs of one browser on one session. They share a record in local storage; a tab whose own session differs
@@ -96,10 +97,10 @@ export function browserSessionHeaders(path: string): Record<string, string> {
   const record = readBrowserSessionRecord()
   const isLogout = path === '/logout' || path.startsWith('/logout/')
   if (!isLogout) {
-    if (record?.logoutPending) throw new Error('logout-pending')
+    if (record?.logoutPending) throw new RequestError('canceled', 'logout-pending')
     if (tabSessionId && record && record.sessionId !== tabSessionId) {
       announceBrowserSessionChanged()
-      throw new Error('stale-session-request')
+      throw new RequestError('canceled', 'stale-session-request')
     }
   }
   const id = isLogout && record?.logoutPending ? record.sessionId : tabSessionId

@@ -37,5 +37,5 @@ export const trainingCalendarExportApi = {
       timeout: 15_000,
     }),
   /** The file itself. */
-  download: (id: number) => download(`${path}/${id}/content`),
+  download: (id: number) => download(`${path}/${id}/content`, { mayBePage: true }),
 }

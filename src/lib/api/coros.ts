@@ -1,4 +1,3 @@
-import type { AxiosRequestConfig } from 'axios'
 import type { DateKey } from '../time'
 import {
   LONG_SYNC,
@@ -7,6 +6,7 @@ import {
   type DeviceSyncResult,
 } from './devices'
 import { toEnvelope } from './envelope'
+import type { RequestOptions } from './http'
 import { get, post, remove } from './requests'
 
 /** The runner's account at the maker of the watch. */
@@ -52,7 +52,7 @@ const PLAN_IMPORT = '/coros/plan-import'
 
 /** Its endpoints may answer with the bare thing. */
 export const corosApi = {
-  getSessionStatus: async (options?: AxiosRequestConfig) =>
+  getSessionStatus: async (options?: RequestOptions) =>
     toEnvelope<CorosSession>(await get('/coros/session', options)),
   getOAuthUrl: async (webHost?: string) =>
     toEnvelope<AuthorizationStart>(await get('/coros/oauth/url', { params: { webHost } })),

@@ -1,4 +1,5 @@
 import { API_BASE_URL } from '../api-base'
+import { RequestError } from './request-error'
 
 /** The proof that a browser's write comes from this page. Writes that start together share one fetch of it. */
 const TIMEOUT_MS = 10_000
@@ -37,5 +38,5 @@ async function fetchToken(): Promise<string> {
   } finally {
     clearTimeout(late)
   }
-  throw new Error('csrf-unavailable')
+  throw new RequestError('network', 'csrf-unavailable')
 }

@@ -1,14 +1,8 @@
 import { type ApiEnvelope } from './records'
 import { isRecord } from '../checks'
+import { answerOf } from './request-error'
 
 /** What the service answers, and the code or text by which a failure tells what went wrong. */
-
-interface FailureLike {
-  response?: { data?: { msg?: unknown; message?: unknown } | null } | null
-  msg?: unknown
-  code?: unknown
-  message?: unknown
-}
 
 export class RefusedError extends Error {
   override name = 'RefusedError'
@@ -41,8 +35,9 @@ export const toEnvelope = <T>(body: unknown): ApiEnvelope<T> =>
 export function rawErrorMessage(error: unknown): string {
   if (typeof error === 'string') return error
   if (!isRecord(error)) return ''
-  const { response, msg, code, message } = error as FailureLike
-  const texts = [response?.data?.msg, response?.data?.message, msg, code, message]
+  const { body } = answerOf(error)
+  const answered = isRecord(body) ? [body.msg, body.message] : []
+  const texts = [...answered, error.msg, error.code, error.message]
   return texts.find((text): text is string => typeof text === 'string' && text !== '') ?? ''
 }
 

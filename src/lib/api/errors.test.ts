@@ -1,11 +1,12 @@
-import { AxiosError } from 'axios'
 import { expect, test, vi } from 'vitest'
 import { RefusedError } from './envelope'
 import { resolveErrorText } from './errors'
+import { RequestError } from './request-error'
 import { planFormErrorText } from '@/generated-plans/plan-errors'
 
 const refusal = (msg: string) => ({ code: 400, msg, data: null })
-const answered = (status: number, data: unknown = '') => ({ response: { status, data } })
+const answered = (status: number, body?: unknown) =>
+  new RequestError('refused', `http-${status}`, { status, body })
 const conflict = (fields: object) => answered(409, { code: 'CONSTRAINT_CONFLICT', ...fields })
 
 test.each<[expected: string, error: unknown, texts?: Record<string, string>]>([
@@ -28,8 +29,8 @@ test.each<[expected: string, error: unknown, texts?: Record<string, string>]>([
   ['今天先到这里', refusal('今天先到这里')],
   ['加载失败', answered(500, { msg: 'Something broke.' })],
   ['应用正在升级，请稍后重试。', answered(503)],
-  ['网络不可用，请恢复连接后重试', new AxiosError('Network Error', 'ERR_NETWORK')],
-  ['请求超时，请稍后重试', new AxiosError('timeout of 10000ms exceeded', 'ECONNABORTED')],
+  ['网络不可用，请恢复连接后重试', new RequestError('network')],
+  ['请求超时，请稍后重试', new RequestError('timeout')],
   ['文件太大了，换一个小一点的试试', answered(413)],
   ['加载失败', 'constructor'],
   ['加载失败', null],

@@ -1,7 +1,9 @@
 import { isRecord } from '../checks'
 import { rawErrorMessage } from './envelope'
 import { BUSINESS_ERROR_MESSAGES, PLAN_FORM_ERROR_MESSAGES } from './error-texts'
+import { answerOf, RequestError } from './request-error'
 import {
+  isOutOfReach,
   isServiceUpgrading,
   isTimeout,
   NETWORK_UNAVAILABLE_TEXT,
@@ -42,27 +44,21 @@ export function resolveErrorText(error: unknown, fallback: string, texts: ErrorT
   if (isChinese(code)) return code
   const transport = transportText(error)
   if (transport) return transport
-  const ofStatus = ownText(texts, String(statusOf(error)))
+  const ofStatus = ownText(texts, String(answerOf(error).status))
   if (ofStatus) return ofStatus
-  if (!isCode(code)) return fallback
+  const isOurs = error instanceof RequestError && code === error.message
+  if (isOurs || !isCode(code)) return fallback
   const text = texts['*']?.replace('{code}', code) ?? fallback
   console.warn(`[apiErrors] 没有对应中文的错误代号：${code}（界面上显示的是「${text}」）`)
   return text
 }
 
-const statusOf = (error: unknown) => (error as { response?: { status?: number } } | null)?.response?.status
-
 function transportText(error: unknown): string | undefined {
   if (!isRecord(error)) return
-  const { response, code, message } = error as {
-    response?: { status?: number }
-    code?: string
-    message?: string
-  }
   if (isServiceUpgrading(error)) return SERVICE_UPGRADING_TEXT
-  if (!response && code === 'ERR_NETWORK') return NETWORK_UNAVAILABLE_TEXT
-  if (isTimeout({ response, code, message })) return REQUEST_TIMEOUT_TEXT
-  if (response?.status === 413) return '文件太大了，换一个小一点的试试'
+  if (isOutOfReach(error)) return NETWORK_UNAVAILABLE_TEXT
+  if (isTimeout(error)) return REQUEST_TIMEOUT_TEXT
+  if (answerOf(error).status === 413) return '文件太大了，换一个小一点的试试'
 }
 
 // ---- Training constraints that contradict each other: the service explains, and suggests a way out ----
@@ -78,7 +74,7 @@ const chineseText = (text: unknown) => (typeof text === 'string' && isChinese(te
 
 /** Where an error's own fields and its answer's may stand. */
 function placesOf(error: Fields) {
-  const body = fieldsOf(fieldsOf(error, 'response'), 'data')
+  const body = fieldsOf(answerOf(error), 'body')
   return {
     error,
     body,

@@ -1,7 +1,6 @@
-import type { InternalAxiosRequestConfig } from 'axios'
 import { beforeEach, expect, test } from 'vitest'
+import { watchRequests } from '../../../tests/support/requests.ts'
 import { startService } from '../../../tests/support/service.ts'
-import { apiClient, uploadClient } from './http'
 import { injuryApi } from './injuries'
 import { notificationApi } from './notifications'
 import { athleteProfileApi, teamVisibilityApi } from './profile'
@@ -11,20 +10,16 @@ import { shareApi } from './shares'
 /** What was sent; each request waits for its answer. */
 let sent: { line: string; body: unknown; answer: (data?: unknown) => void }[] = []
 
-function capture(config: InternalAxiosRequestConfig) {
-  return new Promise<never>((resolve) => {
-    const line = `${config.method?.toUpperCase()} ${apiClient.getUri(config).replace(/^\/api/, '')}`
-    const answer = (data: unknown = null) =>
-      resolve({ data: { code: 200, data }, status: 200, statusText: '', headers: {}, config } as never)
-    sent.push({ line, body: config.data, answer })
-  })
-}
-
 beforeEach(async () => {
   await startService()
   sent = []
-  apiClient.defaults.adapter = capture
-  uploadClient.defaults.adapter = capture
+  watchRequests(
+    (line, { body }) =>
+      new Promise((resolve) => {
+        const answer = (data: unknown = null) => resolve(Response.json({ code: 200, data }))
+        sent.push({ line, body, answer })
+      }),
+  )
 })
 
 const nextRequest = async (count = 1) => {

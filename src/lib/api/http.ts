@@ -1,26 +1,23 @@
-import {
-  AxiosError,
-  CanceledError,
-  create,
-  isAxiosError,
-  isCancel,
-  type AxiosResponse,
-  type InternalAxiosRequestConfig,
-} from 'axios'
 import { API_BASE_URL } from '../api-base'
+import { getSessionEpoch } from '../session'
+import { beginApiAttempt, recordApiAttempt } from '../telemetry'
 import { dropCsrfToken } from './csrf'
 import { rawErrorMessage } from './envelope'
-import { usesBrowserSession } from './stored-session'
-import { bindSessionRequest, getSessionEpoch, getSessionIdentityKey } from '../session'
+import { exchange, type Answer, type Parcel } from './exchange'
+import { isCanceled, RequestError } from './request-error'
 import { recoverSessionAfterAuthFailure, signOutExpiredSession } from './session-expiry'
-import { buildAuthHeaders, isExpiredSessionStatus, isExpiredSessionText } from './session-fetch'
-import { beginApiAttempt, recordApiAttempt, type ApiAttemptRecord } from '../telemetry'
+import {
+  isExpiredSessionStatus,
+  isExpiredSessionText,
+  joinSession,
+  type SessionMembership,
+} from './session-fetch'
+import { countWrite } from './shared-read'
 import {
   classifyTransportFailure,
   describeRequestFailure,
   isBackgroundRequest,
   notifyTransportError,
-  requestRoutePattern,
   shouldRetryRequest,
   USUAL_TIMEOUT_MS,
   wait,
@@ -28,47 +25,36 @@ import {
 
 export { API_BASE_URL } from '../api-base'
 export * from './envelope'
+export { detachedCopy, sharedRead } from './shared-read'
 
-declare module 'axios' {
-  interface AxiosRequestConfig<D, P> {
-    /** Nobody waits for the answer: a failure shows no notice and is not tried again. */
-    klvrBackground?: boolean
-    /** Asks whether anybody is signed in: an expired session is an answer, not news. */
-    klvrAuthProbe?: boolean
-    /** Ends the session: one that had expired already is as good as ended. */
-    klvrEndsSession?: boolean
+export interface RequestOptions {
+  /** The query; absent values are not sent. */
+  params?: object
+  /** Milliseconds for all of it. A read that was given longer than usual is not tried again. */
+  timeout?: number
+  signal?: AbortSignal
+  /** Nobody waits for the answer: a failure shows no notice and is not tried again. */
+  klvrBackground?: boolean
+  /** Asks whether anybody is signed in: an expired session is an answer, not news. */
+  klvrAuthProbe?: boolean
+  /** Ends the session: one that had expired already is as good as ended. */
+  klvrEndsSession?: boolean
+}
 
-    // Set by the client itself
-    klvrRetried?: boolean
-    klvrSession?: { epoch: number; callerSignal?: AbortSignal; release: () => void }
-    klvrPerformance?: ApiAttemptRecord
-  }
+export interface ApiRequest extends RequestOptions {
+  method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
+  path: string
+  /** A form, or what is sent as JSON */
+  data?: unknown
+  expects?: Parcel['expects']
+  /** Set by the client itself */
+  klvrRetried?: boolean
 }
 
 if (import.meta.env.PROD) console.info('API_BASE_URL', API_BASE_URL)
 
 const RETRY_PAUSE_MS = 600
-const UPLOAD_TIMEOUT_MS = 60_000
-const BYTES_PER_SECOND = 20 * 1024
-
-/** JSON requests. A read that failed on the way is tried once more. */
-export const apiClient = create({
-  baseURL: API_BASE_URL,
-  timeout: USUAL_TIMEOUT_MS,
-  headers: { 'Content-Type': 'application/json' },
-  withCredentials: usesBrowserSession(),
-})
-apiClient.interceptors.request.use(prepareRequest)
-apiClient.interceptors.response.use(takeAnswer, (failure) => takeFailure(failure, retryOnce))
-
-/** Files. They get time by their size and are never sent twice. */
-export const uploadClient = create({
-  baseURL: API_BASE_URL,
-  timeout: UPLOAD_TIMEOUT_MS,
-  withCredentials: usesBrowserSession(),
-})
-uploadClient.interceptors.request.use(async (config) => allowForSize(await prepareRequest(config)))
-uploadClient.interceptors.response.use(takeAnswer, (failure) => takeFailure(failure))
+const CONSENT_REQUIRED = 'ai-consent-required'
 
 export class AuthExpiredError extends Error {
   override name = 'AuthExpiredError'
@@ -84,179 +70,144 @@ export function setAiConsentRequiredHandler(handler: () => void) {
   askForAiConsent = handler
 }
 
-// ---- Before a request ----
+/** What the measurements of a request and its second try have in common */
+type Operation = Parameters<typeof beginApiAttempt>[0]
 
-/** Grows as a write leaves and again with its answer, so that no later read joins one that may have missed it. */
-let writeCounter = 0
+const AGAIN = Symbol('again')
 
-function countWrite({ method = 'get' }: InternalAxiosRequestConfig) {
-  if (method.toLowerCase() !== 'get') writeCounter += 1
-}
-
-async function prepareRequest(config: InternalAxiosRequestConfig): Promise<InternalAxiosRequestConfig> {
-  const { method = 'get', url, klvrSession: earlier } = config
+/**
+ * Sends a request as the signed-in runner's and answers what the service says, refusals with a status of success too.
+ * A read that failed on the way is tried once more.
+ */
+export async function send(request: ApiRequest): Promise<unknown> {
+  const { method, path } = request
   const epoch = getSessionEpoch()
-  if (earlier && earlier.epoch !== epoch) throw new CanceledError('stale-session-request', config)
-  const authHeaders = await buildAuthHeaders(method, url).catch((error: Error) => {
-    throw error.message === 'csrf-unavailable'
-      ? new AxiosError(error.message, AxiosError.ERR_NETWORK, config)
-      : new CanceledError(error.message, config)
-  })
-  if (getSessionEpoch() !== epoch) throw new CanceledError('stale-session-request', config)
+  const operation: Operation = { url: path, method, klvrBackground: isBackgroundRequest(request) }
+  const first = await attempt(request, operation)
+  if (first !== AGAIN) return first
 
-  const callerSignal = earlier ? earlier.callerSignal : (config.signal as AbortSignal | undefined)
-  const { signal, release } = bindSessionRequest(callerSignal)
-  config.signal = signal
-  config.klvrSession = { epoch, callerSignal, release }
-
-  const attempt = beginApiAttempt(config)
-  if (attempt) {
-    attempt.background = isBackgroundRequest({
-      method,
-      endpoint: requestRoutePattern(url),
-      background: Boolean(config.klvrBackground),
-    })
-    config.headers.set({
-      'X-KLVR-Operation-Id': attempt.operationId,
-      'X-KLVR-Client-Attempt-Id': attempt.clientAttemptId,
-      'X-KLVR-View-Load-Id': attempt.view.viewLoadId,
-    })
-  }
-  countWrite(config)
-  config.headers.set(authHeaders)
-  return config
+  const pausedAt = Date.now()
+  await wait(RETRY_PAUSE_MS)
+  if (getSessionEpoch() !== epoch) throw new RequestError('canceled', 'stale-session-request')
+  if (operation.klvrPerformance) operation.klvrPerformance.retryDelayMs += Date.now() - pausedAt
+  return attempt({ ...request, klvrRetried: true }, operation)
 }
 
-/** A second for every started 20 KiB, on top of the usual minute. */
-export const uploadTimeoutMs = (bytes: number, minimum = UPLOAD_TIMEOUT_MS) =>
-  Math.max(minimum, UPLOAD_TIMEOUT_MS + 1000 * Math.ceil(bytes / BYTES_PER_SECOND))
-
-function allowForSize(config: InternalAxiosRequestConfig) {
-  if (!(config.data instanceof FormData)) return config
-  let bytes = 0
-  for (const part of config.data.values()) if (typeof part !== 'string') bytes += part.size
-  if (bytes) config.timeout = uploadTimeoutMs(bytes, config.timeout)
-  return config
-}
-
-// ---- After it ----
-
-const isOutdated = ({ klvrSession }: InternalAxiosRequestConfig) =>
-  klvrSession !== undefined && klvrSession.epoch !== getSessionEpoch()
-
-function settle(config: InternalAxiosRequestConfig) {
-  config.klvrSession?.release()
-  countWrite(config)
-}
-
-/** A refusal in place of a file is JSON like any other. */
-async function readRefusal(response: AxiosResponse | undefined) {
-  const file: unknown = response?.data
-  if (!(file instanceof Blob) || !file.type.includes('json')) return
+async function attempt(request: ApiRequest, operation: Operation): Promise<unknown> {
+  const { method, path, signal } = request
+  let session: SessionMembership
   try {
-    response!.data = JSON.parse(await file.text())
-  } catch {
-    // Not even that: it stays what it is.
+    session = await joinSession(method, path, signal)
+  } catch (failure) {
+    return takeFailure(failure as RequestError, request, operation)
+  }
+  const headers = { ...operationHeaders(operation), ...session.headers }
+  countWrite(method)
+  const outcome = await exchange(parcelOf(request, headers, session.credentials), session.signal)
+  countWrite(method)
+  session.release()
+  if (!session.isCurrent()) throw new RequestError('canceled', 'stale-session-response')
+  if ('reason' in outcome) return takeFailure(new RequestError(outcome.reason), request, operation)
+  const failure = failureOf(outcome, method)
+  return failure ? takeFailure(failure, request, operation, outcome) : takeAnswer(outcome, request, operation)
+}
+
+// ---- What leaves ----
+
+function operationHeaders(operation: Operation): Record<string, string> {
+  const attempted = beginApiAttempt(operation)
+  if (!attempted) return {}
+  return {
+    'X-KLVR-Operation-Id': attempted.operationId,
+    'X-KLVR-Client-Attempt-Id': attempted.clientAttemptId,
+    'X-KLVR-View-Load-Id': attempted.view.viewLoadId,
   }
 }
 
-async function takeAnswer(response: AxiosResponse): Promise<AxiosResponse> {
-  await readRefusal(response)
-  const { config, data, status } = response
-  settle(config)
-  if (isOutdated(config)) throw new CanceledError('stale-session-response', config)
+function parcelOf(
+  { method, path, params = {}, data, timeout = USUAL_TIMEOUT_MS, expects = 'json' }: ApiRequest,
+  headers: Record<string, string>,
+  credentials: RequestCredentials,
+): Parcel {
+  const given = Object.entries(params).filter(([, value]) => value !== undefined && value !== null)
+  const query = new URLSearchParams(given.map(([key, value]) => [key, String(value)])).toString()
+  const isJson = data !== undefined && !(data instanceof FormData)
+  return {
+    url: API_BASE_URL + path + (query && `?${query}`),
+    method,
+    headers: isJson ? { 'Content-Type': 'application/json', ...headers } : headers,
+    credentials,
+    body: isJson ? JSON.stringify(data) : (data as FormData | undefined),
+    timeoutMs: timeout,
+    expects,
+  }
+}
 
-  const code = (data as { code?: unknown } | null)?.code
+// ---- What comes back ----
+
+/** Only a removal, or whoever says that there is no content, may have nothing to tell. */
+const mayBeEmpty = (method: string, status: number) =>
+  method === 'DELETE' || (method !== 'GET' && status === 204)
+
+function failureOf(answer: Answer, method: string): RequestError | null {
+  const { status, body } = answer
+  if (status < 200 || status > 299) return new RequestError('refused', `http-${status}`, answer)
+  return body === undefined && !mayBeEmpty(method, status) ? new RequestError('foreign') : null
+}
+
+const codeOf = (body: unknown) => (body as { code?: unknown } | null | undefined)?.code
+
+async function takeAnswer(answer: Answer, request: ApiRequest, { klvrPerformance }: Operation) {
+  const { body } = answer
+  const code = codeOf(body)
   const isRefused = code !== undefined && code !== 200
-  recordApiAttempt(config.klvrPerformance, {
-    status,
-    businessCode: code,
-    ...releaseOf(response),
-    outcome: isRefused ? 'business_error' : 'success',
-  })
-  if (!isRefused) return response
-  const refusal = rawErrorMessage({ response })
-  if (refusal === 'ai-consent-required') askForAiConsent()
-  if (isExpiredSessionText(refusal)) return endExpired(config)
-  return response
+  const outcome = isRefused ? 'business_error' : 'success'
+  recordApiAttempt(klvrPerformance, { ...answer, businessCode: code, outcome })
+  if (body === undefined) return { code: 200, data: undefined }
+  if (!isRefused) return body
+  const refusal = rawErrorMessage(body)
+  if (refusal === CONSENT_REQUIRED) askForAiConsent()
+  return isExpiredSessionText(refusal) ? endExpired(request) : body
 }
 
-async function takeFailure(
-  failure: unknown,
-  retry?: (config: InternalAxiosRequestConfig) => Promise<AxiosResponse>,
-): Promise<AxiosResponse> {
-  if (!isAxiosError(failure) || !failure.config) throw failure
-  const { config, response } = failure
-  await readRefusal(response)
-  settle(config)
-  if (isCancel(failure) || isOutdated(config)) throw failure
+const OUTCOMES = {
+  refused: 'http_error',
+  network: 'network_error',
+  foreign: 'network_error',
+  timeout: 'timeout',
+  canceled: 'canceled',
+} as const
 
+/** Answers that it is to be tried again, or fails. */
+async function takeFailure(
+  failure: RequestError,
+  request: ApiRequest,
+  { klvrPerformance }: Operation,
+  answer?: Answer,
+): Promise<typeof AGAIN> {
+  if (isCanceled(failure)) throw failure
+  failure.request = request
+  const { status, body, kind } = failure
   const refusal = rawErrorMessage(failure)
-  if (response?.status === 409 && refusal === 'session-changed') {
+  if (status === 409 && refusal === 'session-changed') {
     await recoverSessionAfterAuthFailure()
-    throw new CanceledError('stale-session-response', config)
+    throw new RequestError('canceled', 'stale-session-response')
   }
-  if (response?.status === 403) dropCsrfToken()
-  if (isExpiredSessionStatus(response?.status, response?.data) || isExpiredSessionText(refusal)) {
-    recordFailedAttempt(failure)
-    return endExpired(config)
+  if (status === 403) dropCsrfToken()
+  const hasExpired = isExpiredSessionStatus(status, body) || isExpiredSessionText(refusal)
+  const retry = !hasExpired && shouldRetryRequest(describeRequestFailure(failure))
+  recordApiAttempt(klvrPerformance, { ...answer, businessCode: codeOf(body), retry, outcome: OUTCOMES[kind] })
+  if (hasExpired) return endExpired(request)
+  if (!retry) {
+    if (refusal === CONSENT_REQUIRED) askForAiConsent()
+    await classifyTransportFailure(failure)
   }
-  const request = describeRequestFailure(failure)
-  const willRetry =
-    retry !== undefined && !request.endpoint.startsWith('/internal/') && shouldRetryRequest(request)
-  recordFailedAttempt(failure, willRetry)
-  if (willRetry) {
-    notifyTransportError(failure, willRetry)
-    return retry(config)
-  }
-  if (refusal === 'ai-consent-required') askForAiConsent()
-  await classifyTransportFailure(failure)
-  notifyTransportError(failure)
+  notifyTransportError(failure, retry)
+  if (retry) return AGAIN
   throw failure
 }
 
-async function retryOnce(config: InternalAxiosRequestConfig) {
-  const pausedAt = Date.now()
-  await wait(RETRY_PAUSE_MS)
-  if (config.klvrPerformance) config.klvrPerformance.retryDelayMs += Date.now() - pausedAt
-  return apiClient.request({ ...config, signal: undefined, klvrRetried: true })
-}
-
-async function endExpired(config: InternalAxiosRequestConfig): Promise<never> {
-  if (!config.klvrEndsSession) await signOutExpiredSession(undefined, !config.klvrAuthProbe)
+async function endExpired({ klvrEndsSession, klvrAuthProbe }: ApiRequest): Promise<never> {
+  if (!klvrEndsSession) await signOutExpiredSession(undefined, !klvrAuthProbe)
   throw new AuthExpiredError()
 }
-
-function recordFailedAttempt(failure: AxiosError, retry = false) {
-  const { canceled, timedOut, status } = describeRequestFailure(failure)
-  recordApiAttempt(failure.config?.klvrPerformance, {
-    status,
-    businessCode: (failure.response?.data as { code?: unknown } | null | undefined)?.code,
-    ...releaseOf(failure.response),
-    retry,
-    outcome: canceled ? 'canceled' : timedOut ? 'timeout' : status === null ? 'network_error' : 'http_error',
-  })
-}
-
-const releaseOf = (response?: AxiosResponse) => ({
-  requestId: response?.headers['x-request-id'],
-  backendRelease: response?.headers['x-klvr-release'],
-})
-
-// ---- Reads that several callers issue at once ----
-
-const readsInFlight = new Map<string, Promise<unknown>>()
-
-export function sharedRead<T>(name: string, argument: unknown, load: () => Promise<T>): Promise<T> {
-  const key = [name, writeCounter, getSessionIdentityKey(), JSON.stringify(argument ?? null)].join('|')
-  const joined = readsInFlight.get(key) as Promise<T> | undefined
-  if (joined) return joined
-  const read = load()
-  readsInFlight.set(key, read)
-  const forget = () => readsInFlight.delete(key)
-  read.then(forget, forget)
-  return read
-}
-
-/** So that the callers of one shared read don't share one object. */
-export const detachedCopy = <T>(value: T): T => JSON.parse(JSON.stringify(value)) as T

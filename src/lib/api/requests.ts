@@ -1,40 +1,52 @@
-import type { AxiosRequestConfig, AxiosResponse } from 'axios'
-import { apiClient, uploadClient } from './http'
 import { RefusedError } from './envelope'
+import { send, type RequestOptions } from './http'
 import type { ApiEnvelope } from './records'
 
 /**
- * What the groups are made of: each call sends one request and answers the envelope, a refusal's too. Absent values
- * of the query are not sent.
+ * What the groups are made of: each call sends one request and answers the envelope, a refusal's too. Of a removal that
+ * the service answers with nothing, `data` is undefined.
  */
 type Answer<T> = Promise<ApiEnvelope<T>>
 
-const bodyOf = <T>(answer: AxiosResponse<T>) => answer.data
+export const get = <T = unknown>(path: string, options?: RequestOptions) =>
+  send({ ...options, method: 'GET', path }) as Answer<T>
 
-export const get = <T = unknown>(path: string, options?: AxiosRequestConfig): Answer<T> =>
-  apiClient.get<ApiEnvelope<T>>(path, options).then(bodyOf)
+export const post = <T = unknown>(path: string, data?: unknown, options?: RequestOptions) =>
+  send({ ...options, method: 'POST', path, data }) as Answer<T>
 
-export const post = <T = unknown>(path: string, body?: unknown, options?: AxiosRequestConfig): Answer<T> =>
-  apiClient.post<ApiEnvelope<T>>(path, body, options).then(bodyOf)
+export const put = <T = unknown>(path: string, data?: unknown, options?: RequestOptions) =>
+  send({ ...options, method: 'PUT', path, data }) as Answer<T>
 
-export const put = <T = unknown>(path: string, body?: unknown, options?: AxiosRequestConfig): Answer<T> =>
-  apiClient.put<ApiEnvelope<T>>(path, body, options).then(bodyOf)
+export const patch = <T = unknown>(path: string, data?: unknown, options?: RequestOptions) =>
+  send({ ...options, method: 'PATCH', path, data }) as Answer<T>
 
-export const patch = <T = unknown>(path: string, body?: unknown, options?: AxiosRequestConfig): Answer<T> =>
-  apiClient.patch<ApiEnvelope<T>>(path, body, options).then(bodyOf)
+export const remove = <T = unknown>(path: string, options?: RequestOptions & { data?: unknown }) =>
+  send({ ...options, method: 'DELETE', path }) as Answer<T>
 
-export const remove = <T = unknown>(path: string, options?: AxiosRequestConfig): Answer<T> =>
-  apiClient.delete<ApiEnvelope<T>>(path, options).then(bodyOf)
+const UPLOAD_TIMEOUT_MS = 60_000
+const BYTES_PER_SECOND = 20 * 1024
 
-/** Files, with a time-out that grows with their size; never sent twice by itself. */
-export const upload = <T = unknown>(path: string, form: FormData, options?: AxiosRequestConfig): Answer<T> =>
-  uploadClient.post<ApiEnvelope<T>>(path, form, options).then(bodyOf)
+/** A second for every started 20 KiB, on top of the usual minute. */
+export const uploadTimeoutMs = (bytes: number, minimum = UPLOAD_TIMEOUT_MS) =>
+  Math.max(minimum, UPLOAD_TIMEOUT_MS + 1000 * Math.ceil(bytes / BYTES_PER_SECOND))
+
+/** Files, which get time by their size. */
+export function upload<T = unknown>(path: string, form: FormData, options: RequestOptions = {}): Answer<T> {
+  let bytes = 0
+  for (const part of form.values()) if (typeof part !== 'string') bytes += part.size
+  return post<T>(path, form, { ...options, timeout: uploadTimeoutMs(bytes, options.timeout) })
+}
 
 /** A file; a refusal comes in its place and is thrown with its code. */
-export async function download(path: string, options?: AxiosRequestConfig): Promise<Blob> {
-  const { data } = await apiClient.get<Blob | ApiEnvelope>(path, { ...options, responseType: 'blob' })
-  if (data instanceof Blob) return data
-  throw new RefusedError(data.msg || 'data-export-failed', data.data)
+export async function download(
+  path: string,
+  { mayBePage, ...options }: RequestOptions & { mayBePage?: boolean } = {},
+): Promise<Blob> {
+  const expects = mayBePage ? 'file-or-page' : 'file'
+  const answer = await send({ ...options, method: 'GET', path, expects })
+  if (answer instanceof Blob) return answer
+  const { msg, data } = answer as ApiEnvelope
+  throw new RefusedError(msg || 'data-export-failed', data)
 }
 
 /** For reads that nobody waits for: a failure shows no notice and is not tried again. */

@@ -5,7 +5,7 @@ import {
   readBrowserSessionRecord,
 } from './browser-session'
 import { clearStoredSession } from './stored-session'
-import { getSessionEpoch, leaveAccount, runnerId } from '../session'
+import { getSessionEpoch, leaveAccount, runnerId, signOutHere } from '../session'
 import { SESSION_INVALID } from './session-fetch'
 import { trackEvent } from '../telemetry'
 import { toast } from '../toast'
@@ -27,21 +27,31 @@ export function setSessionKeeper(next: SessionKeeper) {
 let signOut: Promise<void> | null = null
 
 /** However many answers report the expiry, it is noticed once. */
-export function signOutExpiredSession(message = '登录已过期，请重新登录', notify = true): Promise<void> {
-  signOut ??= endSession(message, notify).finally(() => {
+export function signOutExpiredSession(
+  message = '登录已过期，请重新登录',
+  notify = true,
+  isGoodbye = saidGoodbyeElsewhere(),
+): Promise<void> {
+  signOut ??= endSession(message, notify, isGoodbye).finally(() => {
     signOut = null
   })
   return signOut
 }
 
-async function endSession(message: string, notify: boolean) {
+/** The browser's tabs share one session: who signs out in one of them signs out in all. */
+function saidGoodbyeElsewhere() {
+  const record = readBrowserSessionRecord()
+  return record !== null && (record.logoutPending || record.sessionId === null)
+}
+
+async function endSession(message: string, notify: boolean, isGoodbye: boolean) {
   if (notify) {
     trackEvent('session_expired', { endpoint: 'api', status: 401 })
     toast.error(message)
   }
   const cleared = clearStoredSession()
   // A visitor’s stale cookie is no account to leave, and the sign-in keeps what it says.
-  if (runnerId.value !== null) leaveAccount()
+  if (runnerId.value !== null) (isGoodbye ? signOutHere : leaveAccount)()
   await cleared
 }
 
@@ -74,7 +84,7 @@ if (typeof window !== 'undefined') {
   })
   window.addEventListener('storage', ({ key }) => {
     if (key === 'klvr.session.logout' && runnerId.value !== null)
-      void signOutExpiredSession('已在其他页面退出登录')
+      void signOutExpiredSession('已在其他页面退出登录', true, true)
     if (key === BROWSER_SESSION_KEY && isBrowserSessionStale()) void recoverSessionAfterAuthFailure()
   })
 }

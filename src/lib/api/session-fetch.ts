@@ -3,6 +3,7 @@ import { announceBrowserSessionChanged, browserSessionHeaders } from './browser-
 import { csrfToken, dropCsrfToken } from './csrf'
 import { getStoredAuthToken, sessionCredentialsMode, usesBearerSession } from './stored-session'
 import { bindSessionRequest, getSessionEpoch, type SessionBinding } from '../session'
+import { RequestError } from './request-error'
 
 /** How a request proves whose it is, and a fetch for streamed answers that ends with the session. */
 
@@ -48,28 +49,38 @@ export function isExpiredSessionStatus(status: number | undefined, body: unknown
   return status === 401 && (!refusal || AUTH_EXPIRED_CODES.includes(refusal))
 }
 
+/** What a request needs to leave as the signed-in runner's, and to end with the session */
+export interface SessionMembership extends SessionBinding {
+  headers: Record<string, string>
+  credentials: RequestCredentials
+  isCurrent: () => boolean
+}
+
+/** Release it once the request has settled. */
+export async function joinSession(
+  method: string | undefined,
+  url: string,
+  callerSignal?: AbortSignal | null,
+): Promise<SessionMembership> {
+  const epoch = getSessionEpoch()
+  const isCurrent = () => getSessionEpoch() === epoch
+  const headers = await buildAuthHeaders(method, url)
+  if (!isCurrent()) throw new RequestError('canceled', 'stale-session-request')
+  return { headers, credentials: sessionCredentialsMode(), isCurrent, ...bindSessionRequest(callerSignal) }
+}
+
 /** `notifyExpired: false` leaves an ended session for others to notice. */
 export async function sessionFetch(
   url: string,
   init: RequestInit = {},
   { notifyExpired = true }: { notifyExpired?: boolean } = {},
 ): Promise<Response> {
-  const epoch = getSessionEpoch()
-  const isCurrent = () => getSessionEpoch() === epoch
+  const { isCurrent, credentials, ...binding } = await joinSession(init.method, url, init.signal)
   const headers = new Headers(init.headers)
-  for (const [name, value] of Object.entries(await buildAuthHeaders(init.method, url)))
-    headers.set(name, value)
-  if (!isCurrent()) throw new Error('stale-session-request')
-
-  const binding = bindSessionRequest(init.signal)
+  for (const [name, value] of Object.entries(binding.headers)) headers.set(name, value)
   let received: Response
   try {
-    received = await fetch(url, {
-      ...init,
-      headers,
-      signal: binding.signal,
-      credentials: sessionCredentialsMode(),
-    })
+    received = await fetch(url, { ...init, headers, credentials, signal: binding.signal })
   } catch (error) {
     binding.release()
     throw error
@@ -97,7 +108,7 @@ const readBody = (response: Response): Promise<unknown> => response.json().catch
 function refuseStale(response: Response, binding: SessionBinding): never {
   binding.release()
   response.body?.cancel().catch(() => {})
-  throw new Error('stale-session-response')
+  throw new RequestError('canceled', 'stale-session-response')
 }
 
 /** The same answer, whose body breaks off when the session ends while it is being read. */

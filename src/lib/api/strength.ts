@@ -1,5 +1,6 @@
 import type { DateKey } from '../time'
 import { get, post } from './requests'
+import { TRAINING } from './schedule'
 
 export interface StrengthSet {
   weightKg: number | null
@@ -44,21 +45,30 @@ export interface StrengthSummary {
 }
 
 export interface StrengthRecord {
+  /** The activity that holds the sets */
   trainResultId: number
   date: DateKey
   kind: string
   title: string
   totalSets: number
   volumeKg: number
+  exercises: LoggedExercise[]
+}
+
+/** Changes of training have them read again. */
+export const strengthKeys = {
+  summary: [TRAINING, 'strength', 'summary'] as const,
+  records: (days: number) => [TRAINING, 'strength', 'records', days] as const,
 }
 
 const FOUR_WEEKS = 28
 
 export const strengthConditioningApi = {
-  log: (entry: StrengthLogPayload) => post<{ alreadyThere?: boolean }>('/strength/log', entry),
+  log: (entry: StrengthLogPayload) =>
+    post<{ trainResultId?: number; alreadyThere?: boolean }>('/strength/log', entry),
   summary: (days = FOUR_WEEKS) => get<StrengthSummary>('/strength/summary', { params: { days } }),
   records: (days = FOUR_WEEKS) => get<StrengthRecord[]>('/strength/records', { params: { days } }),
-  /** Whether a session that the coach drafted has been logged. */
+  /** Whether what was sent under this id has been logged. */
   draftStatus: (draftId: string) =>
     get<{ recorded: boolean; trainResultId: number | null }>('/strength/draft-status', {
       params: { draftId },

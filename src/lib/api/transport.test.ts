@@ -1,7 +1,7 @@
-import { AxiosError, AxiosHeaders, type AxiosResponse, type InternalAxiosRequestConfig } from 'axios'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { toast as notices } from 'vue-sonner'
 import { markToastHostReady } from '../toast'
+import { RequestError, type AskedRequest, type FailureKind } from './request-error'
 import {
   classifyTransportFailure,
   describeRequestFailure,
@@ -27,34 +27,27 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-type Asked = Partial<InternalAxiosRequestConfig>
+type Asked = Partial<AskedRequest>
 
-function failure(code: string, asked: Asked = {}, status?: number, data: unknown = '') {
-  const config = {
-    url: '/schedule/query',
-    method: 'get',
-    timeout: 10_000,
-    headers: new AxiosHeaders(),
-    ...asked,
-  }
-  const response = status ? ({ status, data, headers: {} } as AxiosResponse) : undefined
-  return new AxiosError(`failed: ${code}`, code, config, null, response)
+function failure(kind: FailureKind, asked: Asked = {}, answer?: { status: number; body?: unknown }) {
+  const error = new RequestError(kind, undefined, answer)
+  error.request = { path: '/schedule/query', method: 'GET', timeout: 10_000, ...asked }
+  return error
 }
-const timedOut = (asked?: Asked) => failure('ECONNABORTED', asked)
-const unreachable = (asked?: Asked) => failure('ERR_NETWORK', asked)
-const refused = (status: number, asked?: Asked, data?: unknown) =>
-  failure('ERR_BAD_RESPONSE', asked, status, data)
+const timedOut = (asked?: Asked) => failure('timeout', asked)
+const unreachable = (asked?: Asked) => failure('network', asked)
+const refused = (status: number, asked?: Asked, body?: unknown) => failure('refused', asked, { status, body })
 
-test.each<[retried: boolean, string, AxiosError]>([
+test.each<[retried: boolean, string, RequestError]>([
   [true, 'a read that timed out', timedOut()],
   [true, 'a read without a network', unreachable()],
   [true, 'a read that met a gateway', refused(503)],
   [false, 'a second failure', refused(503, { klvrRetried: true })],
   [false, 'a failure of the service itself', refused(500)],
-  [false, 'a write', refused(503, { method: 'post' })],
+  [false, 'a write', refused(503, { method: 'POST' })],
   [false, 'a read that may take long', timedOut({ timeout: 30_000 })],
   [false, 'a background read', unreachable({ klvrBackground: true })],
-  [false, 'a poll', unreachable({ url: '/jobs/17/status' })],
+  [false, 'a poll', unreachable({ path: '/jobs/17/status' })],
 ])('tried once more: %s, %s', (retried, _, error) => {
   expect(shouldRetryRequest(describeRequestFailure(error))).toBe(retried)
 })
@@ -75,7 +68,7 @@ function gateway(...answers: (number | 'opaque' | 'fails' | 'hangs')[]) {
   })
 }
 
-async function classify(...errors: AxiosError[]) {
+async function classify(...errors: RequestError[]) {
   const classified = Promise.all(errors.map(classifyTransportFailure))
   await vi.advanceTimersByTimeAsync(4000)
   await classified
@@ -102,10 +95,10 @@ async function noticesOf(raise: () => void) {
   return notices.getToasts().map((notice) => ('title' in notice ? notice.title : ''))
 }
 
-test.each<[string, string[], AxiosError]>([
+test.each<[string, string[], RequestError]>([
   ['a usual read that timed out', [UPGRADING], timedOut()],
   ['a long read that timed out', [TIMEOUT], timedOut({ timeout: 30_000 })],
-  ['a write that met a gateway', [UPGRADING], refused(503, { method: 'post' })],
+  ['a write that met a gateway', [UPGRADING], refused(503, { method: 'POST' })],
   ['a gateway status with a code', [], refused(503, {}, { msg: 'explain-unavailable' })],
   ['a missing network', [NO_NETWORK], unreachable()],
   ['a failure of the service itself', [], refused(500)],

@@ -1,7 +1,8 @@
-import { isCancel, type AxiosError } from 'axios'
 import { API_BASE_URL } from '../api-base'
+import { isRecord } from '../checks'
 import { trackEvent } from '../telemetry'
 import { toast } from '../toast'
+import { answerOf, isCanceled, RequestError, type AskedRequest } from './request-error'
 
 /** What a failed request means: try once more, the service is being upgraded, or the network is gone. */
 
@@ -29,15 +30,12 @@ export interface RequestFailure {
   canceled: boolean
 }
 
-export const isTimeout = ({
-  response,
-  code,
-  message,
-}: {
-  response?: unknown
-  code?: string
-  message?: string
-}) => !response && (code === 'ECONNABORTED' || /timeout/i.test(message ?? ''))
+/** Where a web page answers for the service, it is no better than a missing network. */
+export const isOutOfReach = (error: unknown) =>
+  error instanceof RequestError && (error.kind === 'network' || error.kind === 'foreign')
+
+export const isTimeout = (error: { message?: unknown }) =>
+  error instanceof RequestError ? error.kind === 'timeout' : /timeout/i.test(String(error.message ?? ''))
 
 const isOffline = () => navigator.onLine === false
 
@@ -51,33 +49,32 @@ export function requestRoutePattern(path: string | undefined): string {
     .slice(0, 160)
 }
 
-export function describeRequestFailure(error: AxiosError): RequestFailure {
-  const { config, response } = error
+export function describeRequestFailure(error: RequestError): RequestFailure {
+  const { status = null, request } = error
   return {
-    method: config?.method ?? 'get',
-    endpoint: requestRoutePattern(config?.url),
-    timeoutMs: config?.timeout,
-    background: Boolean(config?.klvrBackground),
-    retried: Boolean(config?.klvrRetried),
-    status: response?.status ?? null,
+    method: request?.method ?? 'GET',
+    endpoint: requestRoutePattern(request?.path),
+    timeoutMs: request?.timeout,
+    background: request !== undefined && isBackgroundRequest(request),
+    retried: Boolean(request?.klvrRetried),
+    status,
     timedOut: isTimeout(error),
-    networkError: !response && error.code === 'ERR_NETWORK',
+    networkError: isOutOfReach(error),
     offline: isOffline(),
-    canceled: isCancel(error) || Boolean(config?.signal?.aborted),
+    canceled: isCanceled(error),
   }
 }
 
-type Asked = Pick<RequestFailure, 'method' | 'endpoint' | 'background'>
-
-const isRead = ({ method }: Asked) => method.toLowerCase() === 'get'
+const isRead = (method: string) => method.toUpperCase() === 'GET'
 const isUsualWait = ({ timeoutMs }: RequestFailure) => (timeoutMs ?? USUAL_TIMEOUT_MS) <= USUAL_TIMEOUT_MS
+const isDiagnostic = ({ endpoint }: RequestFailure) => endpoint.startsWith('/internal/')
 
-export const isBackgroundRequest = (request: Asked) =>
-  request.background || (isRead(request) && POLLED_IN_BACKGROUND.test(request.endpoint))
+export const isBackgroundRequest = ({ method, path, klvrBackground }: AskedRequest) =>
+  klvrBackground === true || (isRead(method) && POLLED_IN_BACKGROUND.test(requestRoutePattern(path)))
 
 export function shouldRetryRequest(failure: RequestFailure): boolean {
-  if (failure.retried || failure.canceled || failure.offline) return false
-  if (!isRead(failure) || isBackgroundRequest(failure) || !isUsualWait(failure)) return false
+  if (failure.retried || failure.canceled || failure.offline || failure.background) return false
+  if (!isRead(failure.method) || !isUsualWait(failure) || isDiagnostic(failure)) return false
   return failure.timedOut || failure.networkError || GATEWAY_STATUSES.includes(failure.status ?? 0)
 }
 
@@ -86,20 +83,20 @@ const upgradeFailures = new WeakSet<object>()
 
 /** A gateway that answers in place of the service sends no code of its own. */
 export function isServiceUpgrading(error: unknown): boolean {
-  if (typeof error !== 'object' || error === null) return false
-  const { response } = error as { response?: { status: number; data?: { msg?: unknown } | null } }
-  const hasCode = typeof response?.data?.msg === 'string' && response.data.msg !== ''
-  return upgradeFailures.has(error) || (GATEWAY_STATUSES.includes(response?.status ?? 0) && !hasCode)
+  const { status = 0, body } = answerOf(error)
+  const code = isRecord(body) && body.msg
+  const hasCode = typeof code === 'string' && code !== ''
+  return upgradeFailures.has(error as object) || (GATEWAY_STATUSES.includes(status) && !hasCode)
 }
 
 /** Nobody waits for these: polls of a hidden page, and the client's own diagnostics. */
-const isUnheard = ({ endpoint }: RequestFailure) =>
-  endpoint.startsWith('/internal/') || (document.visibilityState === 'hidden' && POLLED.test(endpoint))
+const isUnheard = (failure: RequestFailure) =>
+  isDiagnostic(failure) || (document.visibilityState === 'hidden' && POLLED.test(failure.endpoint))
 
 /** Marks the failure when it means that the service is being upgraded. */
-export async function classifyTransportFailure(error: AxiosError) {
+export async function classifyTransportFailure(error: RequestError) {
   const failure = describeRequestFailure(error)
-  if (isUnheard(failure) || failure.offline || failure.canceled || isBackgroundRequest(failure)) return
+  if (isUnheard(failure) || failure.offline || failure.canceled || failure.background) return
   if (failure.timedOut ? isUsualWait(failure) : failure.networkError && (await probeServiceUpgrade())) {
     upgradeFailures.add(error)
   }
@@ -157,19 +154,19 @@ export const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(re
 
 // ---- Notices: one for a burst of failures ----
 
-export function notifyTransportError(error: AxiosError, willRetry = false) {
+export function notifyTransportError(error: RequestError, willRetry = false) {
   const failure = describeRequestFailure(error)
   if (isUnheard(failure)) return
   const isNetwork = failure.networkError || (failure.offline && failure.status === null)
   trackEvent('api_request_failed', {
     endpoint: failure.endpoint,
-    method: error.config?.method?.toUpperCase() ?? 'UNKNOWN',
+    method: failure.method.toUpperCase(),
     status: failure.status,
     reason: isNetwork ? 'network' : failure.timedOut ? 'timeout' : 'transport',
     ...(willRetry && { willRetry }),
   })
   // That there is no network stands over the page already.
-  if (willRetry || failure.offline || isBackgroundRequest(failure)) return
+  if (willRetry || failure.offline || failure.background) return
   if (isServiceUpgrading(error)) showTransportNotice(error, 'network', SERVICE_UPGRADING_TEXT)
   else if (isNetwork) showTransportNotice(error, 'network', NETWORK_UNAVAILABLE_TEXT)
   else if (failure.timedOut) showTransportNotice(error, 'timeout', REQUEST_TIMEOUT_TEXT)

@@ -1,9 +1,9 @@
-import { CanceledError } from 'axios'
 import { expect, test, vi } from 'vitest'
 import { toast as notices } from 'vue-sonner'
 import { markToastHostReady } from '../toast'
 import { RefusedError } from './envelope'
 import type { ApiEnvelope } from './records'
+import { RequestError } from './request-error'
 import { useWrite } from './write'
 
 markToastHostReady()
@@ -31,6 +31,8 @@ test('a second press sends nothing, and a refusal is a failure with its own text
 
 test('who has signed out meanwhile reads nothing of a change that ended with the session', async () => {
   const error = vi.spyOn(notices, 'error')
-  const { write, problem } = useWrite(() => Promise.reject(new CanceledError()), { failed: '保存失败' })
+  const { write, problem } = useWrite(() => Promise.reject(new RequestError('canceled')), {
+    failed: '保存失败',
+  })
   expect([await write(), problem.value, error.mock.calls.length]).toEqual([null, '', 0])
 })

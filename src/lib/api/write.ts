@@ -1,10 +1,12 @@
-import { isCancel } from 'axios'
-import { computed, ref, toValue, type MaybeRefOrGetter } from 'vue'
-import { unwrapEnvelope } from './envelope'
+import { computed, ref, shallowRef, toValue, type MaybeRefOrGetter } from 'vue'
+import type { Unsaved } from '../form/unsaved'
+import { RefusedError, unwrapEnvelope } from './envelope'
 import { resolveErrorText, type ErrorTexts } from './errors'
 import { changed } from './read'
 import type { ApiEnvelope } from './records'
+import { isCanceled } from './request-error'
 import { notifyFailure } from './transport'
+import { mayHaveArrived } from './unanswered'
 
 interface WriteOptions<Input extends unknown[], Answer> {
   /** What the runner reads when nothing tells more: 保存失败 */
@@ -17,6 +19,15 @@ interface WriteOptions<Input extends unknown[], Answer> {
   quiet?: boolean
   /** Rows of a list: one doesn't wait for the other. */
   parallel?: boolean
+  /** The answer must hold the record; one without it is a failure, with this code if it has a text of its own. */
+  needsRecord?: true | string
+  /** What was typed; once it is saved, nothing holds the page. */
+  form?: Pick<Unsaved, 'lost' | 'duringSave'>
+  /**
+   * For whatever creates something: after a try that was never answered it looks whether what was sent then is there,
+   * and brings it up to date, before a second one is made. Null when it isn't.
+   */
+  findLost?: (sent: NoInfer<Input>, input: NoInfer<Input>) => Promise<ApiEnvelope<Answer> | null>
   /** For a failure that calls for more than a text */
   onFailed?: (failure: unknown, ...input: Input) => unknown
 }
@@ -27,12 +38,38 @@ interface WriteOptions<Input extends unknown[], Answer> {
  */
 export function useWrite<Input extends unknown[], Answer>(
   send: (...input: Input) => Promise<ApiEnvelope<Answer>>,
-  { failed, texts, touches, quiet, parallel, onFailed }: WriteOptions<Input, Answer>,
+  {
+    failed,
+    texts,
+    touches,
+    quiet,
+    parallel,
+    needsRecord,
+    form,
+    findLost,
+    onFailed,
+  }: WriteOptions<Input, Answer>,
 ) {
   const running = ref(0)
   const isSending = computed(() => running.value > 0)
   /** Why the last one failed; empty while nothing is wrong. */
   const problem = ref('')
+  const lost = form?.lost ?? shallowRef<readonly unknown[] | null>(null)
+
+  async function sendOnce(...input: Input): Promise<ApiEnvelope<Answer>> {
+    const found = findLost && lost.value ? await findLost(lost.value as Input, input) : null
+    // Until the answer is here: the page may be gone before it.
+    lost.value = input
+    try {
+      const answer = unwrapEnvelope(found ?? (await send(...input)))
+      if (needsRecord && !answer.data) throw new RefusedError(needsRecord === true ? '' : needsRecord)
+      lost.value = null
+      return answer
+    } catch (failure) {
+      if (!mayHaveArrived(failure)) lost.value = null
+      throw failure
+    }
+  }
 
   /** Answers what the service answered, or null. */
   async function write(...input: Input): Promise<ApiEnvelope<Answer> | null> {
@@ -40,12 +77,13 @@ export function useWrite<Input extends unknown[], Answer>(
     running.value += 1
     problem.value = ''
     try {
-      const answer = unwrapEnvelope(await send(...input))
+      const sending = sendOnce(...input)
+      const answer = await (form?.duringSave(sending) ?? sending)
       for (const key of touches?.(answer.data, ...input) ?? []) void changed(...key)
       return answer
     } catch (failure) {
       // The runner has signed out meanwhile.
-      if (isCancel(failure)) return null
+      if (isCanceled(failure)) return null
       problem.value = resolveErrorText(failure, failed, toValue(texts))
       if (!quiet) notifyFailure(failure, problem.value)
       onFailed?.(failure, ...input)

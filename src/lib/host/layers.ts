@@ -184,6 +184,29 @@ export function lockedChatPanelHeight(panelTop: number, viewportHeight: number, 
   return Math.max(240, Math.floor(bottom - panelTop))
 }
 
+/** The page itself doesn't scroll while a chat is on show. */
+function lockToChat() {
+  lockedChatPanelCount.value += 1
+  document.documentElement.classList.add('chat-locked')
+  window.scrollTo({ top: 0, behavior: 'instant' })
+  return () => {
+    lockedChatPanelCount.value = Math.max(0, lockedChatPanelCount.value - 1)
+    if (lockedChatPanelCount.value === 0) document.documentElement.classList.remove('chat-locked')
+  }
+}
+
+function useWhileMounted(take: () => () => void) {
+  const isMounted = ref(false)
+  onMounted(() => {
+    isMounted.value = true
+  })
+  useWhileShown(isMounted, take)
+}
+
+/** For a chat that lies between fixed edges. */
+export const useChatLock = () => useWhileMounted(lockToChat)
+
+/** For one that begins somewhere on the page and needs its height. */
 export function useChatViewportLock(element: Ref<HTMLElement | null>) {
   const height = ref('')
   let frame = 0
@@ -198,14 +221,8 @@ export function useChatViewportLock(element: Ref<HTMLElement | null>) {
     })
   }
 
-  const isMounted = ref(false)
-  onMounted(() => {
-    isMounted.value = true
-  })
-  useWhileShown(isMounted, () => {
-    lockedChatPanelCount.value += 1
-    document.documentElement.classList.add('chat-locked')
-    window.scrollTo({ top: 0, behavior: 'instant' })
+  useWhileMounted(() => {
+    const unlock = lockToChat()
     measure()
     const settled = setTimeout(measure, 120)
     window.addEventListener('resize', measure)
@@ -215,8 +232,7 @@ export function useChatViewportLock(element: Ref<HTMLElement | null>) {
       clearTimeout(settled)
       window.removeEventListener('resize', measure)
       window.visualViewport?.removeEventListener('resize', measure)
-      lockedChatPanelCount.value = Math.max(0, lockedChatPanelCount.value - 1)
-      if (lockedChatPanelCount.value === 0) document.documentElement.classList.remove('chat-locked')
+      unlock()
     }
   })
   return { height, measure }

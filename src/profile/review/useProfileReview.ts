@@ -2,7 +2,7 @@ import { computed, ref } from 'vue'
 import { useNowClock } from '@/lib/account/clock'
 import { athleteProfileApi, profileKey } from '@/lib/api/profile'
 import { useRead } from '@/lib/api/read'
-import { useReturn } from '@/lib/returning'
+import { onNews } from '@/lib/news'
 import { runnerId } from '@/lib/session'
 import { isProfileReminderDismissed, isProfileReviewDue, markProfileReminderDismissed } from './review'
 
@@ -20,7 +20,7 @@ export function useProfileReview() {
   })
 
   /** It may have been done elsewhere meanwhile. */
-  useReturn(() => due.value && refetch())
+  onNews('profile', () => due.value && refetch())
 
   function onClose() {
     const updatedAt = profile.value!.updatedAt!

@@ -2,7 +2,7 @@ import { computed, ref } from 'vue'
 import { loadDisplayPreferences, useDisplayPreferences } from '@/lib/account/preferences'
 import { settingsKey, type DisplayPreferences } from '@/lib/api/preferences'
 import { useRead } from '@/lib/api/read'
-import { useReturn } from '@/lib/returning'
+import { onNews } from '@/lib/news'
 import { runnerId } from '@/lib/session'
 import { readStored, writeStored } from '@/lib/storage'
 import { readSettings } from './settings'
@@ -23,7 +23,7 @@ export function useSettingsConfirmation() {
   )
 
   /** It may have been done elsewhere meanwhile. */
-  useReturn(() => isNeeded.value && loadDisplayPreferences(userId))
+  onNews('profile', () => isNeeded.value && loadDisplayPreferences(userId))
 
   /** Without all of them there is nothing to say yes to. */
   const { data: settings } = useRead(settingsKey, readSettings, { when: isNeeded })

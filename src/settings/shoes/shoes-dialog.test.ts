@@ -1,16 +1,16 @@
 import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
-import { faults } from '../../../service/faults.ts'
-import { shoesOf } from '../../../service/training/shoes.ts'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { callsOf } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import RunningShoesDialog from './RunningShoesDialog.vue'
 
 test('a shoe is registered once, whichever answer was lost, and what is typed outlasts its retirement', async () => {
-  const { world } = await startService()
+  const newcomer = callsOf(await startService(), 'newcomer')
   setActivePinia(createPinia())
-  const userId = await signInPage('newcomer')
+  await signInPage('newcomer')
+  const shoes = async () => (await newcomer('GET', '/shoes')).data
   const dialog = mount(RunningShoesDialog, { props: { open: true } })
   const find = <Kind extends Element>(selector: string) => document.querySelector<Kind>(selector)!
   const press = (text: string) =>
@@ -33,18 +33,18 @@ test('a shoe is registered once, whichever answer was lost, and what is typed ou
   picker.dispatchEvent(new Event('change'))
   await saysEventually('换照片')
 
-  faults(world).list = [{ path: '/shoes', method: 'POST', cutAfter: 0, times: 1 }]
+  await newcomer('POST', '/sample/cut', { path: '/shoes', method: 'POST', times: 1 })
   press('登记跑鞋')
   await saysEventually('网络不可用')
-  faults(world).list = [{ path: '/shoes/*/photo', refusal: { msg: 'busy' } }]
+  await newcomer('POST', '/sample/refuse', { path: '/shoes/*/photo', msg: 'busy' })
   press('登记跑鞋')
   await saysEventually('保存失败')
-  expect(shoesOf(world, userId)).toMatchObject([{ name: '飞马 41', defaultShoe: true, photoObject: null }])
+  expect(await shoes()).toMatchObject([{ name: '飞马 41', defaultShoe: true, photoObject: null }])
 
-  faults(world).list = []
+  await newcomer('POST', '/sample/behave')
   press('保存修改')
   await saysEventually('现役 1 双')
-  expect(shoesOf(world, userId)).toMatchObject([{ name: '飞马 41', photoObject: { caseName: 'shoe' } }])
+  expect(await shoes()).toMatchObject([{ name: '飞马 41', photoObject: { caseName: 'shoe' } }])
 
   press('飞马 41')
   await saysEventually('保存修改')

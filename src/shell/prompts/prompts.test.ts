@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
-import { putOffLastRun } from '../../../tests/support/plan-match.ts'
+import { callsOf } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { activityPlanMatchApi, type ActivityPlanMatch } from '@/lib/api/plan-match'
 import { trainingReminderPreferencesApi } from '@/lib/api/preferences'
@@ -33,8 +33,8 @@ const press = (text: string) =>
 
 /** One run waits for its session, and how it felt is a question as well. */
 async function begin() {
-  const { world } = await startService()
-  const { activityId } = putOffLastRun(world)
+  const runner = callsOf(await startService(), 'runner')
+  const { activityId } = (await runner<{ activityId: number }>('POST', '/sample/put-off-run')).data
   setActivePinia(createPinia())
   await signInPage('runner')
   await trainingReminderPreferencesApi.update(true)

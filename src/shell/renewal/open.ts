@@ -1,12 +1,4 @@
-import { shallowRef } from 'vue'
-import { onAccountChange } from '@/lib/session'
+import { definePanel } from '@/lib/panels'
 
-/** A new object each time */
-export const systemUpdatesRequest = shallowRef<object | null>(null)
-onAccountChange(() => {
-  systemUpdatesRequest.value = null
-})
-
-export const openSystemUpdates = () => {
-  systemUpdatesRequest.value = {}
-}
+export const systemUpdatesPanel = definePanel('system-updates', () => import('./SystemUpdatesDesk.vue'))
+export const openSystemUpdates = () => systemUpdatesPanel.open()

@@ -1,10 +1,10 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
-import { createCloseGuard } from '@/lib/close-guard'
-import { rawErrorMessage } from '@/lib/api/envelope'
+import { rawErrorMessage, unwrapEnvelope } from '@/lib/api/envelope'
 import { scheduleApi } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/api/write'
 import { compressImageForUpload, isImageFile } from '@/lib/image-compression'
-import { openActivity } from '@/lib/navigation'
+import { useForm } from '@/lib/form'
+import { openPage } from '@/lib/navigation'
 import { runnerId } from '@/lib/session'
 import { trackEvent } from '@/lib/telemetry'
 import { toast } from '@/lib/toast'
@@ -20,18 +20,37 @@ export interface ProofPhoto {
 
 export type ManualEntryForm = ReturnType<typeof useManualEntry>
 
+type ManualBody = ReturnType<typeof manualActivityBody>
+
+/** What was sent and never confirmed: no watch begins an activity on the second. */
+async function findWritten([sent]: [entry: object]) {
+  const { date, name, distanceKm } = sent as ManualBody
+  const day = date.slice(0, 10)
+  const range = { dateFrom: day, dateTo: day, userId: runnerId.value! }
+  const { data } = unwrapEnvelope(await scheduleApi.querySchedule(range))
+  const written = data.trainResults.find(
+    ({ trainResult, summary }) =>
+      trainResult.date.slice(0, 16) === date.slice(0, 16) &&
+      (!name || trainResult.name === name) &&
+      (distanceKm === undefined || Math.abs((summary?.distance ?? 0) - distanceKm) < 0.01),
+  )
+  return written ? { code: 200, data: written } : null
+}
+
 /** Writes down an activity and adds its photos. */
 export function useManualEntry(onCreated: () => void) {
-  const form = reactive(newManualActivity())
   const photos = shallowRef<readonly ProofPhoto[]>([])
+  const form = useForm('manual-activity', newManualActivity(), { hasMore: () => photos.value.length > 0 })
   const photoProblem = ref('')
   const isPreparing = ref(false)
   let isGone = false
-  let untouched = JSON.stringify(form)
 
   const { write, isSending, problem } = useWrite(scheduleApi.createManualTrainData, {
     failed: '创建失败',
     quiet: true,
+    needsRecord: true,
+    form,
+    findLost: findWritten,
     onFailed: (failure) => tell('manual_activity_failed', { reason: rawErrorMessage(failure) || 'network' }),
   })
 
@@ -47,11 +66,11 @@ export function useManualEntry(onCreated: () => void) {
 
   async function create() {
     if (isSending.value || isPreparing.value) return
-    problem.value = form.date ? '' : '请选择日期'
+    problem.value = form.values.date ? '' : '请选择日期'
     if (problem.value) return
     attempt = { attemptId: newAttemptId(), startedAt: Date.now() }
     tell('manual_activity_started')
-    const answer = await write(manualActivityBody(form, runnerId.value!))
+    const answer = await write(manualActivityBody(form.values, runnerId.value!))
     if (!answer) return
     const { id } = answer.data.trainResult
     const missing = await uploadPhotos(id)
@@ -59,7 +78,7 @@ export function useManualEntry(onCreated: () => void) {
     void trainingChanged()
     reset()
     onCreated()
-    const action = { label: '去看看', onClick: () => openActivity(id) }
+    const action = { label: '去看看', onClick: () => openPage('activity', { id }) }
     if (missing)
       toast.warning(`训练已保存，${missing} 张照片未上传，可在详情页补传`, { duration: 10_000, action })
     else toast.success('训练已保存', { action })
@@ -102,15 +121,14 @@ export function useManualEntry(onCreated: () => void) {
   })
 
   function reset() {
-    Object.assign(form, newManualActivity())
-    untouched = JSON.stringify(form)
     removePhotos(photos.value)
+    form.restart(newManualActivity())
     problem.value = photoProblem.value = ''
   }
 
-  const isDirty = () => photos.value.length > 0 || JSON.stringify(form) !== untouched
   return reactive({
-    form,
+    form: form.values,
+    isBegun: form.isChanged,
     photos,
     isPreparing,
     isSending,
@@ -118,6 +136,6 @@ export function useManualEntry(onCreated: () => void) {
     create,
     addPhotos,
     removePhotos,
-    mayClose: createCloseGuard(isDirty, () => untouched),
+    mayClose: form.mayClose,
   })
 }

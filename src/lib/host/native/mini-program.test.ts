@@ -4,7 +4,7 @@ import * as native from '.'
 import { signInPage } from '../../../../tests/support/client.ts'
 import { startService } from '../../../../tests/support/service.ts'
 import '../../../../service/fake-host.ts'
-import { apiClient } from '@/lib/api/http'
+import { post } from '@/lib/api/requests'
 import { saveFileInMiniProgram } from '@/lib/api/mini-program-files'
 import { markToastHostReady } from '@/lib/toast'
 
@@ -82,7 +82,7 @@ test('a file reaches the host’s save page by way of the service', async () => 
   )
 
   const refusal = { path: '/mini-program/files', msg: 'mini-program-file-too-large' }
-  await apiClient.post('/sample/refuse', refusal)
+  await post('/sample/refuse', refusal)
   expect(await save()).toBe(false)
   expect(opened()).toHaveLength(1)
   await expect

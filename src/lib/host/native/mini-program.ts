@@ -1,3 +1,4 @@
+import { MINI_PROGRAM_SDK_URL } from './mini-program-sdk'
 import { isInMiniProgram, miniProgramShareVersion } from './platform'
 
 /** What the mini-program around the page does for it: its own pages for links, files and sharing. */
@@ -9,8 +10,7 @@ interface MiniProgramBridge {
 
 const PAGES = { link: '/pages/link/index', save: '/pages/save/index', share: '/pages/share/index' }
 const PATIENCE_MS = 5000
-const SDK_URL: string =
-  import.meta.env.VITE_MINI_PROGRAM_SDK_URL || 'https://res.wx.qq.com/open/js/jweixin-1.6.0.js'
+const SDK_URL: string = import.meta.env.VITE_MINI_PROGRAM_SDK_URL || MINI_PROGRAM_SDK_URL
 
 function presentBridge(): MiniProgramBridge | null {
   const { wx } = globalThis as { wx?: { miniProgram?: Partial<MiniProgramBridge> } }

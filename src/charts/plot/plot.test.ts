@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest'
+import { dayTicks } from './days'
+import { lanePlot, type Point } from './lane'
+import { placer, roundScale, WHOLE_STEPS } from './scale'
+
+const lane = (width: number, low = 0, high = 10) =>
+  lanePlot(placer(0, 10, 0, width), { low, high, ticks: [] }, width, 100)
+
+test('a missing value is a gap, and one between two gaps a dot', () => {
+  const course: Point[] = [0, 5, null, 2, NaN, 10, 12].map((value, at) => [at, value])
+  const { line, area } = lane(100)
+  expect(line(course)).toBe('M0 100L10 50h0M30 80h0M50 0L60 0h0')
+  const upper = course.map(([at]): Point => [at, 8])
+  expect(area(upper, course)).toBe('M0 20L10 20L10 50L0 100h0zM30 20L30 80h0zM50 20L60 20L60 0L50 0h0z')
+})
+
+test('a faster pace stands higher', () => {
+  expect(
+    lane(100, 360, 240).line([
+      [0, 360],
+      [5, 300],
+      [10, 240],
+    ]),
+  ).toBe('M0 100L50 50L100 0h0')
+})
+
+test('a long series keeps its peaks, but no more points than can be seen', () => {
+  const samples = Array.from({ length: 20_000 }, (_, place): Point => [
+    place / 2000,
+    place === 7777 ? 9 : place % 3,
+  ])
+  const path = lane(200).line(samples)
+  expect(path.split('L').length).toBeLessThanOrEqual(4 * 200)
+  expect(path).toContain(' 10L')
+})
+
+test.each([
+  [0, 52, [0, 20, 40, 60]],
+  [0, 0, [0, 1]],
+  [130, 171, [120, 140, 160, 180]],
+  [-14, 12, [-20, -10, 0, 10, 20]],
+])('from %d to %d the lines run at %j', (lowest, highest, ticks) => {
+  expect(roundScale(lowest, highest, WHOLE_STEPS).ticks).toEqual(ticks)
+  expect(roundScale(lowest / 10, highest / 10).ticks.map(String)).toEqual(
+    (highest ? ticks.map((tick) => tick / 10) : [0, 0.1]).map(String),
+  )
+})
+
+test('names of days stay where they are while the chart moves', () => {
+  const textsOf = (from: number, to: number, most: number) =>
+    dayTicks({ from, to }, '2026-12-23', most).map(({ text }) => text)
+  expect(textsOf(-29, 5, 5)).toEqual(['11-30', '12-07', '12-14', '12-21'])
+  expect(textsOf(-29, 5, 3)).toEqual(textsOf(-29.5, 4.5, 3))
+  expect(textsOf(-400, 5, 5)).toEqual(['2026年', '4月', '7月', '10月'])
+  expect(textsOf(-3650, 5, 5)).toEqual(['2018年', '2020年', '2022年', '2024年', '2026年'])
+})

@@ -1,0 +1,66 @@
+import { unwrapEnvelope } from '@/lib/api/envelope'
+import type { TrainSet, TrainTaskNode } from '@/lib/api/records'
+import { scheduleApi } from '@/lib/api/schedule'
+import { askToOverwrite, conflictsOf, mergeFields } from '@/lib/form'
+import { runnerId } from '@/lib/session'
+import { shiftDateKey, type DateKey } from '@/lib/time'
+import { isSameTrainTask } from '../run/task-nodes'
+import { planFormOf, type PlanForm } from './plan-form'
+
+/** The session may have been changed on another device since it was opened, or stand already. */
+
+/** It may have been moved to another week. */
+const NEAR_DAYS = 14
+
+async function ownSessions(dateFrom: DateKey, dateTo = dateFrom): Promise<TrainSet[]> {
+  const range = { dateFrom, dateTo, userId: runnerId.value! }
+  return unwrapEnvelope(await scheduleApi.querySchedule(range)).data.soloTrainSets
+}
+
+const LABELS: Partial<Record<keyof PlanForm | 'task', string>> = {
+  date: '日期',
+  activityType: '运动',
+  name: '名称',
+  description: '说明',
+  task: '训练内容',
+}
+
+interface Edited {
+  form: PlanForm
+  task: TrainTaskNode
+}
+
+/**
+ * What is to be saved over the session as it stands now: only what was changed here. Asks where both changed the same;
+ * null leaves everything as it is.
+ */
+export async function overLatest(
+  opened: TrainSet,
+  edited: Edited,
+): Promise<(Edited & { plan: TrainSet }) | null> {
+  const day = opened.date.slice(0, 10)
+  const near = await ownSessions(shiftDateKey(day, -NEAR_DAYS), shiftDateKey(day, NEAR_DAYS))
+  // One that is gone is refused by the service, in its own words.
+  const plan = near.find(({ id }) => id === opened.id) ?? opened
+  const [before, now] = [planFormOf(opened), planFormOf(plan)]
+  const task = { before: opened.details?.trainTask, now: plan.details?.trainTask }
+  const isTaskMine = !isSameTrainTask(edited.task, task.before)
+  const isTaskTheirs = !isSameTrainTask(task.before, task.now) && task.now != null
+  const conflicts: (keyof PlanForm | 'task')[] = conflictsOf(edited.form, before, now)
+  if (isTaskMine && isTaskTheirs && !isSameTrainTask(edited.task, task.now)) conflicts.push('task')
+  if (conflicts.length && !(await askToOverwrite(conflicts.map((field) => LABELS[field])))) return null
+  return {
+    plan,
+    form: mergeFields(edited.form, before, now),
+    task: isTaskTheirs && !isTaskMine ? task.now! : edited.task,
+  }
+}
+
+/** The session that was sent and never confirmed, if it is there */
+export const findSent = async ({ date, details }: Partial<TrainSet>): Promise<TrainSet | undefined> =>
+  (await ownSessions(date!)).find(
+    (set) =>
+      set.details?.name === details?.name &&
+      set.details?.activityType === details?.activityType &&
+      isSameTrainTask(set.details?.trainTask, details?.trainTask),
+  )

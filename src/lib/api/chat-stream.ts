@@ -1,0 +1,72 @@
+import type { ChatAttachment, FormAnswer, MessageRecord, SourceScope } from './chat'
+
+/** One turn of a conversation with the coach: what is sent, and the events that the answer streams. */
+
+export type AnswerDepth = 'brief' | 'standard' | 'deep' | 'maximum'
+export type ReasoningEffort = 'none' | 'low' | 'high' | 'max'
+
+/** A passage that the question is about: of an earlier reply, or of a book that is being read. */
+export type QuotedSource =
+  | { messageId: string; cite: string; purpose?: 'relate' }
+  | { libraryTitle: string; libraryChapter: number }
+
+/** Fields are absent where nothing was chosen. */
+export interface ChatTurnRequest {
+  id: number | string
+  title: string
+  /** Sent again with the same id after a break, the turn goes on where it is. */
+  message: MessageRecord
+  model?: string
+  attachmentIds?: ChatAttachment['id'][]
+  skill?: string
+  depth?: AnswerDepth
+  reasoningEffort?: ReasoningEffort
+  quotedSource?: QuotedSource
+  formAnswer?: Pick<FormAnswer, 'cardId' | 'answers'>
+  routingMode?: string
+  /** The chart whose action asked the question, such as capability_curve */
+  originVisualKind?: string
+  retry?: true
+  sourceScope?: SourceScope
+  focusSourceId?: number
+}
+
+/** What each event carries, as JSON. Any event may also be plain text, which reads as its `content`. */
+export interface ChatStreamPayloads {
+  /** Also what an event without a name is */
+  'message.delta': { content: string }
+  'reasoning.delta': { content: string }
+  'reasoning.effort': { requestedEffort: ReasoningEffort; effectiveEffort: ReasoningEffort; reason?: string }
+  heartbeat: { elapsedMs: number }
+  'skill.matched': { name: string }
+  'step.start': { step: number }
+  /** Arguments and result are JSON texts. */
+  'tool.call': { id: string; name: string; arguments: string }
+  'tool.result': { id: string; name: string; result: string }
+  /** A line about the tool that runs */
+  'analysis.progress': { content: string }
+  'expert.delta': { name: string; label: string; status: 'running' | 'ok' | 'failed' }
+  'coach-note.draft': { title?: string }
+  'source.read': {
+    sourceId?: number | string | null
+    sourceKind?: string | null
+    bookKey?: string | null
+    title?: string | null
+    chapterIndex?: number | null
+    chapterTitle?: string | null
+    chars?: number | null
+    summary?: string | null
+    status: 'read' | 'scoped' | 'skipped'
+    reason?: string | null
+  }
+  'retrieval.start': { bookCount: number }
+  'retrieval.result': {
+    hits: number
+    books: { title: string; bookKey?: string | null; hits: number }[]
+    abstainedBooks?: string[]
+  }
+  /** The stream goes on to its end all the same. */
+  error: { message: string }
+  /** Or the data [DONE] under any name: the end of the turn */
+  done: unknown
+}

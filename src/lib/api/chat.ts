@@ -1,0 +1,376 @@
+import { API_BASE_URL } from '../api-base'
+import { toEnvelope } from './envelope'
+import type { ApiEnvelope, ObjectRef } from './records'
+import { RequestError } from './request-error'
+import { actingAs, background, download, get, patch, post, put, remove, upload } from './requests'
+import { sessionFetch } from './session-fetch'
+
+// ---- Messages ----
+
+export type ChatRole = 'user' | 'assistant' | 'system' | 'tool'
+
+export interface ToolCall {
+  id: string
+  name: string
+  /** JSON */
+  arguments: string
+}
+
+/** A follow-up question that the runner can send with one press */
+export interface ReplyChip {
+  label: string
+  send: string
+}
+
+export interface ChatAttachment {
+  id: number
+  contentType: string | null
+  fileName: string | null
+  sizeBytes: number | null
+}
+
+export interface FormAnswerEntry {
+  questionId: string
+  optionIds: string[] | null
+  other: string | null
+  value: number | null
+  text: string | null
+}
+
+/** The runner's answer to a question card of the coach */
+export interface FormAnswer {
+  cardId: string
+  kind: string | null
+  purpose: string | null
+  answers: FormAnswerEntry[]
+}
+
+/** What a citation marker of a reply points to */
+export interface MessageSource {
+  cite: string
+  title: string
+  locator: string | null
+  sourceType: string | null
+  planExample: boolean
+  digest: string | null
+  docTitle: string | null
+  sourceLine: string | null
+  libraryDelisted: true | null
+}
+
+/** A message as the client holds it. It never changes: what is different is a new object. */
+export interface ChatMessage {
+  id?: string
+  role: ChatRole
+  content: string
+  /** ISO 8601 */
+  createdAt?: string
+  toolCalls: ToolCall[] | null
+  /** Of a tool's message: the call that it answers, and the tool */
+  toolCallId: string | null
+  toolName: string | null
+  replyChips: ReplyChip[] | null
+  attachments: ChatAttachment[] | null
+  sources: MessageSource[] | null
+  formAnswer: FormAnswer | null
+  /** The runner cut the reply off. */
+  stopped?: true
+  /** The client's own word about a turn that failed; the service knows nothing of it. */
+  localOnly?: true
+}
+
+/** A message on its way, in either direction; what doesn't apply is absent. */
+export type MessageRecord = Partial<Omit<ChatMessage, 'role' | 'localOnly' | 'stopped'>> & {
+  role: Uppercase<ChatRole>
+  stopped?: boolean
+}
+
+// ---- Conversations ----
+
+/** What a question to the coach is about. The service adds the last four. */
+export interface CoachContextRef {
+  kind: 'ACTIVITY' | 'TEAM_MEMBER' | 'TEAM_PLAN' | 'TEAM' | 'PLAN_SESSION'
+  trainResultId?: number
+  teamId?: number
+  userId?: number
+  teamTrainSetId?: number
+  generatedPlanId?: number
+  planDate?: string
+  planSlot?: string
+  /** False when the runner can't see it any more */
+  available?: boolean
+  /** It is about the runner. */
+  self?: boolean
+  subjectName?: string | null
+  label?: string | null
+}
+
+export type SourceKind = 'LIBRARY' | 'UPLOAD' | 'MARK'
+export type SourceScope = 'BOOK_AND_TRAINING' | 'STRICT_BOOK'
+
+/** A book, an upload or a marked passage that the coach may read for a conversation */
+export interface ConversationSource {
+  id: number
+  sourceKind: SourceKind
+  bookKey: string | null
+  uploadId: number | null
+  markId: number | null
+  /** From 0; null for the whole */
+  chapterIndex: number | null
+  chapterCount: number | null
+  enabled: boolean
+  title: string
+  author: string | null
+  chapterTitle: string | null
+  format: string | null
+  privacyLabel: string | null
+  quote: string | null
+  note: string | null
+  fromLabel: string | null
+  chapters: string[] | null
+  tags: string[] | null
+  domains: string[] | null
+  available: boolean
+}
+
+export interface NewConversationSource {
+  sourceKind: SourceKind
+  bookKey?: string
+  uploadId?: number
+  markId?: number
+  chapterIndex?: number | null
+  enabled: boolean
+}
+
+export type SourceChange = { enabled: boolean } | { chapterIndex: number | null; clearChapter: boolean }
+
+export type TitleSource = 'AUTO_PLACEHOLDER' | 'AUTO_GENERATED' | 'MANUAL'
+
+/** A conversation as the service sends it; the list leaves `messages` and `sources` out. */
+export interface ConversationRecord {
+  id: number
+  title: string
+  titleSource?: TitleSource | null
+  titleGeneratedAt?: string | null
+  messages?: MessageRecord[]
+  createdAt?: string | number | null
+  shareToken?: string | null
+  shareUrl?: string | null
+  shareEnabled?: boolean
+  sharedAt?: string | null
+  contextRef?: CoachContextRef | null
+  sources?: Partial<ConversationSource>[]
+  sourceCount?: number
+  sourceScope?: SourceScope
+}
+
+/** What comes a moment after an answer: the title that the service found, and the follow-up questions */
+export interface ConversationExtras {
+  id: number
+  title: string
+  titleSource: TitleSource
+  titleGeneratedAt: string | null
+  replyChips: ReplyChip[] | null
+  lastAssistantMessageId: string | null
+}
+
+// ---- What belongs to them ----
+
+export interface MessageFeedback {
+  conversationId: number
+  messageId: string
+  rating: 'UP' | 'DOWN'
+  comment: string | null
+  traceId: string | null
+  metadata: { source: string; reasonTags?: string[]; [more: string]: unknown }
+  updatedAt?: string
+}
+
+export type NewMessageFeedback = Pick<MessageFeedback, 'rating' | 'comment' | 'traceId' | 'metadata'>
+
+export interface ChatModel {
+  id: string
+  label: string
+  preferred: boolean
+}
+
+/** What the coach can be asked to do */
+export interface AiSkill {
+  id: string
+  label: string
+  hint: string
+  available: boolean
+  unavailableReason: string | null
+}
+
+export interface CoachVoice {
+  key: string
+  label: string
+  monogram: string
+  era: string
+  summary: string
+  sample: string
+}
+
+export interface MentionMember {
+  userId: number
+  displayName: string
+  remark: string | null
+  accountName: string | null
+  avatarObject?: ObjectRef | null
+  /** For each sign of the name its spellings */
+  namePinyin: string[][]
+  remarkPinyin: string[][]
+  accountNamePinyin: string[][]
+  self: boolean
+}
+
+export interface MentionTeam {
+  teamId: number
+  teamName: string
+  members: MentionMember[]
+}
+
+/** A conversation that is about an activity, or was begun from its page: ANCHOR */
+export interface ActivityMention {
+  source: string
+  conversationId: number | string
+}
+
+export interface ReadingMark {
+  id: number
+  quote: string
+  note: string | null
+  bookTitle: string
+  chapterTitle: string | null
+  tags: string[]
+  domains: string[]
+}
+
+export interface CitationShelfBook {
+  title: string
+  sourceType: string
+  uploadId?: number | null
+  /** READY, PENDING, WRITING */
+  library?: string | null
+  progress?: { readAt: string; percent: number; chapter: number } | null
+  citeCount: number
+  added?: boolean
+  summary?: string | null
+}
+
+export interface BackgroundChartResult {
+  /** done, lost, or still being drawn */
+  status: string
+  /** JSON */
+  result: string | null
+}
+
+const CONVERSATIONS = '/langchain/conversations'
+const pathOf = (id: number | string) => `${CONVERSATIONS}/${id}`
+const feedbackPath = (id: number | string, messageId: string) =>
+  `${pathOf(id)}/messages/${encodeURIComponent(messageId)}/feedback`
+
+const wrapped = async <T>(answer: Promise<unknown>) => toEnvelope<T>(await answer)
+
+function fileForm(file: Blob, name?: string) {
+  const form = new FormData()
+  if (name) form.append('file', file, name)
+  else form.append('file', file)
+  return form
+}
+
+export interface TaggedConversation extends ApiEnvelope<ConversationRecord> {
+  /** Names this state of it */
+  tag: string | null
+}
+
+const READ_MS = 20_000
+
+/** Null when it is still as it was under that tag: then nothing but that travels. */
+async function getConversationIfChanged(id: number, tag?: string | null): Promise<TaggedConversation | null> {
+  const request = new AbortController()
+  const clock = setTimeout(() => request.abort(), READ_MS)
+  try {
+    const headers = tag ? { 'If-None-Match': tag } : undefined
+    const response = await sessionFetch(API_BASE_URL + pathOf(id), {
+      headers,
+      // The browser's own copy may be from before the last answer.
+      cache: 'no-store',
+      signal: request.signal,
+    })
+    const { status, ok } = response
+    if (status === 304) return null
+    const body: unknown = await response.json().catch(() => undefined)
+    if (!ok) throw new RequestError('refused', `http-${status}`, { status, body })
+    if (body === undefined) throw new RequestError('foreign')
+    return { ...toEnvelope<ConversationRecord>(body), tag: response.headers.get('ETag') }
+  } catch (failure) {
+    if (request.signal.aborted) throw new RequestError('timeout')
+    throw failure instanceof TypeError ? new RequestError('network') : failure
+  } finally {
+    clearTimeout(clock)
+  }
+}
+
+/** Every request of the conversations with the coach */
+export const chatApi = {
+  /** The last spoken in first; `before` is the last one of the page before. */
+  listConversations: (page?: { limit: number; before?: number }) =>
+    wrapped<ConversationRecord[]>(get(CONVERSATIONS, { params: page })),
+  createConversation: (userId?: number | null, contextRef?: CoachContextRef | null) =>
+    wrapped<ConversationRecord>(post(CONVERSATIONS, contextRef ? { contextRef } : {}, actingAs(userId))),
+  createConversationWithSources: (sources: NewConversationSource[], userId?: number) =>
+    wrapped<ConversationRecord>(post(CONVERSATIONS, { sources }, actingAs(userId))),
+  getConversation: (id: number | string, userId?: number) =>
+    wrapped<ConversationRecord>(get(pathOf(id), { timeout: READ_MS, ...actingAs(userId) })),
+  getConversationIfChanged,
+  getConversationExtras: (id: number) => wrapped<ConversationExtras>(get(`${pathOf(id)}/extras`, background)),
+  updateConversationTitle: (id: number, title: string, userId?: number) =>
+    wrapped(patch(pathOf(id), { id, title }, actingAs(userId))),
+  deleteConversation: (id: number | string, userId?: number) => wrapped(remove(pathOf(id), actingAs(userId))),
+  stopTurn: (id: number) => post(`${pathOf(id)}/stop`),
+
+  listConversationSources: (id: number) => wrapped<ConversationSource[]>(get(`${pathOf(id)}/sources`)),
+  /** These three answer the one source, or all of them. */
+  addConversationSource: (id: number, source: NewConversationSource) =>
+    wrapped<ConversationSource | ConversationSource[]>(post(`${pathOf(id)}/sources`, source)),
+  patchConversationSource: (id: number, sourceId: number, change: SourceChange) =>
+    wrapped<ConversationSource | ConversationSource[]>(patch(`${pathOf(id)}/sources/${sourceId}`, change)),
+  deleteConversationSource: (id: number, sourceId: number) =>
+    wrapped<ConversationSource[] | null>(remove(`${pathOf(id)}/sources/${sourceId}`)),
+  updateConversationSourceScope: (id: number, sourceScope: SourceScope) =>
+    wrapped(patch(`${pathOf(id)}/source-scope`, { sourceScope })),
+
+  uploadChatAttachment: (id: number, file: File) =>
+    upload<ChatAttachment>(`${pathOf(id)}/attachments`, fileForm(file)),
+  discardChatAttachment: (id: number, attachmentId: number) =>
+    wrapped(remove(`${pathOf(id)}/attachments/${attachmentId}`)),
+  /** Whoever asked releases the address. */
+  fetchChatAttachmentObjectUrl: async (id: number, attachmentId: number) =>
+    URL.createObjectURL(await download(`${pathOf(id)}/attachments/${attachmentId}/content`)),
+  getBackgroundChart: (id: number, chartKey: string) =>
+    wrapped<BackgroundChartResult>(get(`${pathOf(id)}/background-charts/${encodeURIComponent(chartKey)}`)),
+
+  getConversationFeedback: (id: number) => wrapped<MessageFeedback[]>(get(`${pathOf(id)}/feedback`)),
+  upsertMessageFeedback: (id: number, messageId: string, feedback: NewMessageFeedback) =>
+    wrapped<MessageFeedback>(put(feedbackPath(id, messageId), feedback)),
+  deleteMessageFeedback: (id: number, messageId: string) => wrapped(remove(feedbackPath(id, messageId))),
+
+  getActivityMentions: (trainResultId: number) =>
+    wrapped<ActivityMention[]>(get(`${CONVERSATIONS}/mentions`, { params: { trainResultId } })),
+  getSkills: () => get<AiSkill[]>('/ai/skills'),
+  getMentionDirectory: () => wrapped<MentionTeam[]>(get('/ai/mention-directory')),
+  listChatModels: () => wrapped<ChatModel[]>(get('/langchain/models')),
+  listCoachVoices: () => wrapped<CoachVoice[]>(get('/ai/coach-voices')),
+  transcribeVoiceInput: (recording: Blob, fileName: string) =>
+    upload<{ text: string }>('/langchain/voice-input', fileForm(recording, fileName)),
+
+  listMyReadingMarks: () => wrapped<ReadingMark[]>(get('/reading/marks/mine')),
+  getCitationShelf: (isBackground = false) =>
+    wrapped<{ books: CitationShelfBook[] }>(
+      get('/langchain/citation-shelf', isBackground ? background : undefined),
+    ),
+  citationDigest: (citation: { conversationId: number; messageId: string; cite: string }) =>
+    wrapped<{ digest: string }>(post('/langchain/citation-shelf/digest', citation, { timeout: 60_000 })),
+}

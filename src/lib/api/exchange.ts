@@ -1,0 +1,83 @@
+/**
+ * One request and its answer, read to the end. It knows neither session nor page, and what goes in and comes out is plain
+ * data, so a read can as well be done in a worker.
+ */
+
+export interface Parcel {
+  url: string
+  method: string
+  headers: Record<string, string>
+  credentials: RequestCredentials
+  body?: string | FormData
+  /** For all of it, the answer's last byte included */
+  timeoutMs: number
+  /** A file may be a web page only where the service keeps some. */
+  expects: 'json' | 'file' | 'file-or-page'
+}
+
+export interface Answer {
+  status: number
+  /** Undefined when there was none, or none that can be read */
+  body: unknown
+  requestId: string | null
+  backendRelease: string | null
+}
+
+export interface NoAnswer {
+  /** `foreign`: an answer came, but not the service's. */
+  reason: 'network' | 'timeout' | 'canceled' | 'foreign'
+}
+
+export async function exchange(
+  { timeoutMs, expects, url, ...request }: Parcel,
+  signal: AbortSignal,
+): Promise<Answer | NoAnswer> {
+  const ending = new AbortController()
+  const end = () => ending.abort()
+  let isLate = false
+  const clock = setTimeout(() => {
+    isLate = true
+    end()
+  }, timeoutMs)
+  signal.addEventListener('abort', end)
+  if (signal.aborted) end()
+  try {
+    const response = await fetch(url, { ...request, signal: ending.signal })
+    const { status, ok, headers } = response
+    const body = ok && expects !== 'json' ? await readFile(response, expects) : await readJson(response)
+    if (ok && body === FOREIGN) return { reason: 'foreign' }
+    return {
+      status,
+      body: body === FOREIGN ? undefined : body,
+      requestId: headers.get('X-Request-Id'),
+      backendRelease: headers.get('X-KLVR-Release'),
+    }
+  } catch {
+    return { reason: signal.aborted ? 'canceled' : isLate ? 'timeout' : 'network' }
+  } finally {
+    clearTimeout(clock)
+    signal.removeEventListener('abort', end)
+  }
+}
+
+/** What the service never says: a web page where JSON or a file was asked for. */
+const FOREIGN = Symbol('foreign')
+
+async function readJson(response: Response): Promise<unknown> {
+  const text = await response.text()
+  if (!text) return undefined
+  try {
+    return JSON.parse(text)
+  } catch {
+    return FOREIGN
+  }
+}
+
+async function readFile(response: Response, expects: Parcel['expects']): Promise<unknown> {
+  const type = response.headers.get('Content-Type') ?? ''
+  // A refusal in place of a file is JSON like any other.
+  if (/json/i.test(type)) return readJson(response)
+  const file = await response.blob()
+  if (expects === 'file' && /html/i.test(type)) return FOREIGN
+  return file.size ? file : undefined
+}

@@ -1,0 +1,45 @@
+export type FailureKind =
+  /** The service answered with an error status. */
+  | 'refused'
+  | 'network'
+  | 'timeout'
+  /** By whoever asked, or because the session ended */
+  | 'canceled'
+  /** Something else answered in the service's place, such as the sign-in page of a hotel's network. */
+  | 'foreign'
+
+/** What was asked for, as far as it tells what a failure means */
+export interface AskedRequest {
+  method: string
+  path: string
+  timeout?: number
+  klvrBackground?: boolean
+  klvrRetried?: boolean
+}
+
+/** Why a request came to nothing. */
+export class RequestError extends Error {
+  override name = 'RequestError'
+  /** What the service answered; absent where nothing came of it */
+  readonly status?: number
+  readonly body?: unknown
+  request?: AskedRequest
+
+  constructor(
+    readonly kind: FailureKind,
+    message: string = kind,
+    { status, body }: { status?: number; body?: unknown } = {},
+  ) {
+    super(message)
+    this.status = status
+    this.body = body
+  }
+}
+
+/** Nobody waits for it any more, so nobody is told. */
+export const isCanceled = (error: unknown) =>
+  error instanceof RequestError ? error.kind === 'canceled' : (error as Error | null)?.name === 'AbortError'
+
+/** What the service answered with a failed request, if it did */
+export const answerOf = (error: unknown): Pick<RequestError, 'status' | 'body'> =>
+  error instanceof RequestError ? error : {}

@@ -1,0 +1,111 @@
+import { flushPromises, mount, type VueWrapper } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { defineComponent, h } from 'vue'
+import { useConfirmDialog } from '@/lib/confirm'
+import { mayLeavePage } from '@/lib/leaving'
+import { enterAccount, leaveAccount, signOutHere } from '@/lib/session'
+import { useForm, type Form } from '.'
+
+interface Note {
+  title: string
+  words: string
+}
+const stored: Note = { title: '左膝', words: '' }
+
+let page: VueWrapper | undefined
+function open(name: string | null = 'note:1', record = stored): Form<Note> {
+  let form!: Form<Note>
+  page = mount(
+    defineComponent(() => {
+      form = useForm(name, record)
+      return () => h('p')
+    }),
+  )
+  return form
+}
+const close = () => page?.unmount()
+const type = async (form: Form<Note>, words: string) => {
+  form.values.words = words
+  await flushPromises()
+}
+
+beforeEach(() => {
+  localStorage.clear()
+  enterAccount(1001)
+})
+afterEach(() => {
+  close()
+  leaveAccount()
+})
+
+test('what was typed waits for the same runner and record, over a newer state of it', async () => {
+  const form = open()
+  expect(form.isChanged.value).toBe(false)
+  await type(form, '下楼时疼')
+  expect(form.changed()).toEqual(['words'])
+  leaveAccount()
+  close()
+
+  enterAccount(1002)
+  expect(open().values.words).toBe('')
+  close()
+  enterAccount(1001)
+  expect(open('note:2').values.words).toBe('')
+  close()
+  const again = open('note:1', { title: '右膝', words: '' })
+  expect([again.values, again.isChanged.value]).toEqual([{ title: '右膝', words: '下楼时疼' }, true])
+  again.end()
+  close()
+  expect(open().isChanged.value).toBe(false)
+})
+
+test.each([
+  [
+    'a day is over',
+    () => {
+      close()
+      vi.setSystemTime(Date.now() + 25 * 3_600_000)
+    },
+  ],
+  ['the runner has signed out', signOutHere],
+])('nothing waits any longer once %s', async (_, happen) => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  await type(open(), '疼')
+  happen()
+  close()
+  enterAccount(1001)
+  expect(open().values.words).toBe('')
+  vi.useRealTimers()
+})
+
+test('a password is never kept', async () => {
+  await type(open(null), 'geheim')
+  close()
+  expect(JSON.stringify({ ...localStorage })).not.toContain('geheim')
+})
+
+test('the page is held until the runner gives the words up', async () => {
+  const { confirmState, handleCancel, handleConfirm } = useConfirmDialog()
+  const form = open()
+  expect(mayLeavePage()).toBe(true)
+  await type(form, '疼')
+  const [first, second] = [mayLeavePage(), form.mayClose()]
+  expect(confirmState.title).toBe('放弃这次修改？')
+  handleCancel()
+  expect([await first, await second]).toEqual([false, false])
+  const third = mayLeavePage()
+  handleConfirm()
+  expect([await third, mayLeavePage()]).toEqual([true, true])
+})
+
+test('saving asks only where a field was changed here and elsewhere', async () => {
+  const { confirmState, handleCancel } = useConfirmDialog()
+  const form = open()
+  await type(form, '疼')
+  expect(await form.settleWith({ title: '右膝', words: '' })).toBe(true)
+  expect(form.values).toEqual({ title: '右膝', words: '疼' })
+  const settled = form.settleWith({ title: '右膝', words: '好了' }, { words: '备注' })
+  expect(confirmState.description).toContain('「备注」')
+  handleCancel()
+  expect([await settled, form.values.words]).toEqual([false, '疼'])
+})

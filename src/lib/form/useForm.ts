@@ -1,0 +1,91 @@
+import { reactive } from 'vue'
+import { useConfirmDialog } from '../confirm'
+import { changedFields, conflictsOf, isSame, mergeFields } from './changes'
+import { useUnsaved, type Unsaved } from './unsaved'
+
+/** Something was changed here and on another device: whose words count? */
+export const askToOverwrite = (names: readonly (string | undefined)[]) => {
+  const known = names.filter(Boolean)
+  const what = known.length ? `「${known.join('」「')}」` : '这条记录'
+  return useConfirmDialog().confirm({
+    title: '别处也改过',
+    description: `${what}在另一台设备上也改过，用这里写的吗？`,
+    confirmText: '用这里的',
+    cancelText: '先不保存',
+  })
+}
+
+export interface Form<T extends object> extends Unsaved<T> {
+  /** What stands in the fields */
+  values: T
+  /** The fields that differ from what is stored */
+  changed: () => (keyof T)[]
+  /** The record as it is stored now: what was typed stays, everything else follows. */
+  follow: (stored: T) => void
+  /**
+   * Before saving: the record was read anew. Asks where a field was changed here and elsewhere; false leaves everything
+   * as it is.
+   */
+  settleWith: (stored: T, labels?: Partial<Record<keyof T, string>>) => Promise<boolean>
+  /** Another record, or the same from the start */
+  restart: (stored: T) => void
+}
+
+/**
+ * A form that knows whether it was changed: it asks before it closes, whichever way out is taken, and what was typed
+ * waits for the same runner and record over a reload, a crash or an expired session. `name` says what is edited, and
+ * which one (`injury:12`); null for passwords, codes and keys.
+ */
+export function useForm<T extends object>(
+  name: string | null,
+  stored: T,
+  {
+    merge = mergeFields,
+    ...options
+  }: Pick<Parameters<typeof useUnsaved<T>>[0], 'hasMore' | 'waits' | 'days' | 'ask'> & {
+    /** Where fields hold lists whose rows are changed one by one */
+    merge?: (typed: T, before: T, now: T) => T
+  } = {},
+): Form<T> {
+  const copy = (values: T) => JSON.parse(JSON.stringify(values)) as T
+  const values = reactive(copy(stored)) as T
+  let before = copy(stored)
+  const put = (next: T) => Object.assign(values, copy(next))
+
+  const unsaved = useUnsaved<T>({
+    name,
+    read: () => values,
+    // The record may have changed since.
+    restore: (typed, over) => void put(merge(typed, over, before)),
+    ...options,
+  })
+
+  /** What is half typed stays the very same, or its field would begin anew. */
+  function follow(now: T) {
+    const merged = merge(values, before, now)
+    before = copy(now)
+    unsaved.settle({ ...values, ...before })
+    Object.assign(values, merged)
+  }
+
+  return {
+    ...unsaved,
+    values,
+    changed: () => changedFields(values, before),
+    follow,
+    async settleWith(now, labels = {}) {
+      const merged = merge(values, before, now)
+      const conflicts = conflictsOf(values, before, now).filter((field) =>
+        isSame(merged[field], values[field]),
+      )
+      const isMine = !conflicts.length || (await askToOverwrite(conflicts.map((field) => labels[field])))
+      if (isMine) follow(now)
+      return isMine
+    },
+    restart(now) {
+      before = copy(now)
+      put(now)
+      unsaved.end()
+    },
+  }
+}

@@ -1,0 +1,58 @@
+import { onSignOut, runnerId } from './session'
+import { isRecord } from './checks'
+import { readStoredJson, writeStored } from './storage'
+
+/**
+ * What waits on this device for the same runner's return: after a reload, a crash or an expired session, for a day if
+ * nothing else is said. Signing out removes it.
+ */
+const PREFIX = 'klvr.kept.v1'
+const KEPT_MS = 24 * 3_600_000
+
+const keyOf = (runner: number | null, name: string) => `${PREFIX}.${runner}.${name}`
+
+/** Pages that close after the goodbye must leave nothing. */
+let saidGoodbye: number | null = null
+
+export function keep(name: string, value: unknown, runner = runnerId.value, days = 1) {
+  if (runner === null || (runner === saidGoodbye && runner !== runnerId.value)) return
+  writeStored(keyOf(runner, name), JSON.stringify({ at: Date.now(), days, value }))
+}
+
+export const dropKept = (name: string, runner = runnerId.value) => writeStored(keyOf(runner, name), null)
+
+/** Undefined when nothing waits. */
+export function readKept(name: string): unknown {
+  const stored = readStoredJson(keyOf(runnerId.value, name))
+  if (!isRecord(stored) || typeof stored.at !== 'number') return undefined
+  if (Date.now() - stored.at < KEPT_MS * (Number(stored.days) || 1)) return stored.value
+  dropKept(name)
+  return undefined
+}
+
+/**
+ * Tells of whoever was signed in, though the key doesn't say so. What this device was asked or set to (`…dismissed…`,
+ * text size, consents) tells nothing of a person and stays.
+ */
+const OF_LAST_RUNNER = [
+  'garmin_device_bound',
+  'klvr_garmin_analytics_attempt_v1',
+  'klvr.ai.feedback.briefNudgeDismissedAt',
+  'klvr.ai.feedback.tooLongVotes',
+  'klvr.apple-health.last-auto-sync-at',
+  'klvr.oauth.last-answered',
+  'klvr.onboarding.pending-registration',
+]
+/** Of the service worker; satellite pictures show where somebody runs. */
+const PICTURES = 'klvr-static-images'
+
+onSignOut((runner) => {
+  saidGoodbye = runner
+  const isTheirs = (key: string) => key.startsWith(keyOf(runner, '')) || OF_LAST_RUNNER.includes(key)
+  try {
+    for (const key of Object.keys(localStorage).filter(isTheirs)) localStorage.removeItem(key)
+  } catch {
+    // A blocked store has kept nothing.
+  }
+  globalThis.caches?.delete(PICTURES).catch(() => {})
+})

@@ -1,0 +1,59 @@
+import { defineAsyncComponent, hasInjectionContext, inject, provide, shallowRef, type Component } from 'vue'
+import type { InjectionKey, ShallowRef } from 'vue'
+import { dropKept, keep, readKept } from './kept'
+import { isRecord } from './checks'
+import { onAccountChange } from './session'
+
+/**
+ * What any screen can open over the view. A room defines its panel beside its openers and writes a desk, which gets the
+ * `request`; the shell lists it.
+ */
+export interface Panel<Request extends object = object> {
+  name: string
+  /** A new object each time; null while nobody has asked */
+  request: ShallowRef<Request | null>
+  desk: Component
+  open: (request?: Request) => void
+}
+
+export function definePanel<Request extends object>(
+  name: string,
+  load: () => Promise<{ default: Component }>,
+): Panel<Request> {
+  const request = shallowRef(null) as ShallowRef<Request | null>
+  onAccountChange(() => {
+    request.value = null
+  })
+  return {
+    name,
+    request,
+    desk: defineAsyncComponent(load),
+    open: (wanted) => {
+      request.value = { ...wanted } as Request
+    },
+  }
+}
+
+// ---- A panel with unsaved work is there again after a reload ----
+
+const OPEN_PANEL: InjectionKey<Panel> = Symbol('panel')
+const KEPT = 'panel'
+
+export const providePanel = (panel: Panel) => provide(OPEN_PANEL, panel)
+
+/** The panel around the component, if there is one */
+export function usePanelMemory() {
+  const panel = hasInjectionContext() ? inject(OPEN_PANEL, null) : null
+  return {
+    remember: (days?: number) =>
+      panel && keep(KEPT, { name: panel.name, request: panel.request.value }, undefined, days),
+    forget: () => panel && dropKept(KEPT),
+  }
+}
+
+/** Opens what the runner was busy with when the page went away. */
+export function reopenPanel(panels: readonly Panel[]) {
+  const kept = readKept(KEPT)
+  if (!isRecord(kept) || !isRecord(kept.request)) return
+  panels.find(({ name }) => name === kept.name)?.open(kept.request)
+}

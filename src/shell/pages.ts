@@ -1,0 +1,34 @@
+import type { Component } from 'vue'
+import type { PageKey, PageRequests } from '@/lib/navigation'
+import { lazyView } from './lazy'
+
+interface PageRow {
+  load: () => Promise<{ default: Component }>
+  /** As the telemetry knows it */
+  visit: string
+  /** What follows the page's name in the address; without the groups of a pattern */
+  id: string
+}
+
+/** Every page over a view is one row. Its component gets the request as props and says `back` when it is done. */
+export const PAGES: Readonly<Record<PageKey, PageRow>> = {
+  activity: {
+    load: () => import('@/activity/ActivityDetailsView.vue'),
+    visit: 'activity-details',
+    id: String.raw`\d{1,15}`,
+  },
+}
+
+export const PAGE_KEYS = Object.keys(PAGES) as PageKey[]
+
+export const pageComponents = Object.fromEntries(
+  PAGE_KEYS.map((key) => [key, lazyView(PAGES[key].load)]),
+) as Record<PageKey, Component>
+
+export interface OpenPage {
+  page: PageKey
+  id: PageRequests[PageKey]['id']
+}
+
+export const isSamePage = (one: OpenPage | null, other: OpenPage | null) =>
+  one?.page === other?.page && one?.id === other?.id

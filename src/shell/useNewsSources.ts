@@ -1,0 +1,29 @@
+import { onBeforeUnmount, watch } from 'vue'
+import { useToday } from '@/lib/account/clock'
+import { useAppViewport } from '@/lib/host/viewport'
+import { news } from '@/lib/news'
+import { useReturn } from '@/lib/returning'
+import { runnerId } from '@/lib/session'
+import { listenToOtherTabs } from '@/training/reading'
+
+const AWAY_MS = 60_000
+
+/** Who tells that something changed elsewhere: a source is a line. A job and the coach's turn tell where they end. */
+export function useNewsSources() {
+  const { isOnline } = useAppViewport()
+  useReturn(anew, AWAY_MS)
+  watch(useToday(), anew)
+  watch(isOnline, (isBack) => isBack && anew())
+  onBeforeUnmount(
+    listenToOtherTabs(
+      () => runnerId.value,
+      () => news('training', 'any'),
+    ),
+  )
+}
+
+/** Whatever has passed unheard */
+function anew() {
+  news('training', 'recent')
+  news('profile', 'any')
+}

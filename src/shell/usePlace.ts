@@ -1,0 +1,59 @@
+import { onBeforeUnmount, onMounted, reactive, shallowReactive, watch } from 'vue'
+import { dropKept, keep, readKept } from '@/lib/kept'
+import { mayLeavePage, pageLeft } from '@/lib/leaving'
+import {
+  requestedPage,
+  requestedView,
+  type PageRequest,
+  type ViewKey,
+  type ViewRequests,
+} from '@/lib/navigation'
+import { runnerId } from '@/lib/session'
+import { hashToPlace, placeToHash, type Place } from './routes'
+import { START_VIEW } from './views'
+
+const KEPT = 'place'
+
+/**
+ * Where the runner is: a view, and the page that may lie over it. Every way to another place goes through `go`, so that
+ * unsaved work is asked about and nothing floats on.
+ */
+export function usePlace() {
+  const place = shallowReactive<Place>({ view: START_VIEW, over: null })
+  /** What each view was last asked to show */
+  const requests = reactive<{ [View in ViewKey]?: ViewRequests[View] }>({})
+  const opened = shallowReactive<{ page: PageRequest | null }>({ page: null })
+
+  /** Answers whether the runner may go; true at once when nothing is held. */
+  function go(next: Partial<Place>): true | Promise<boolean> {
+    const move = () => {
+      pageLeft.value = {}
+      Object.assign(place, next)
+      return true as const
+    }
+    const may = mayLeavePage()
+    return may === true ? move() : may.then((leaves) => leaves && move())
+  }
+
+  watch(requestedView, async (wanted) => {
+    if (!wanted || !(await go({ view: wanted.view, over: null }))) return
+    if (wanted.request) Object.assign(requests, { [wanted.view]: wanted.request })
+  })
+  watch(requestedPage, async (wanted) => {
+    if (!wanted || !(await go({ over: { page: wanted.page, id: wanted.request.id } }))) return
+    opened.page = wanted
+  })
+
+  // ---- Whoever's session ran out goes on where he was ----
+
+  const runner = runnerId.value
+  onBeforeUnmount(() => keep(KEPT, placeToHash(place), runner))
+  onMounted(() => {
+    const left = readKept(KEPT)
+    dropKept(KEPT)
+    const isPlain = place.view === START_VIEW && !place.over
+    if (isPlain && typeof left === 'string') void go(hashToPlace(left) ?? {})
+  })
+
+  return { place, requests, opened, go }
+}

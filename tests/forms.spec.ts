@@ -1,0 +1,172 @@
+import type { Locator, Page } from '@playwright/test'
+import { arrive, expect, pageElsewhere, test } from './support/journey.ts'
+
+/** What holds for every form, whichever room it stands in. */
+
+const dialog = (page: Page, name: string) => page.getByRole('dialog', { name })
+
+async function add(page: Page, what: string) {
+  await page.getByRole('button', { name: '录入' }).click()
+  await page.getByRole('menuitem', { name: what }).click()
+}
+async function fromMenu(page: Page, what: string) {
+  await page.getByRole('button', { name: 'menu' }).click()
+  await page.getByRole('menuitem', { name: what }).click()
+}
+
+interface FormCase {
+  what: string
+  address: string
+  open: (page: Page) => Promise<unknown>
+  field: (page: Page) => Locator
+  text: string
+}
+const FORMS: FormCase[] = [
+  {
+    what: 'a session',
+    address: '/#/records',
+    open: (page) => add(page, '添加计划'),
+    field: (page) => dialog(page, '安排训练').getByLabel('名称', { exact: true }),
+    text: '河边慢跑',
+  },
+  {
+    what: 'a race',
+    address: '/#/records',
+    open: (page) => add(page, '添加比赛'),
+    field: (page) => dialog(page, '添加比赛').getByLabel('比赛名称'),
+    text: '江城马拉松',
+  },
+  {
+    what: 'the profile',
+    address: '/',
+    async open(page) {
+      await fromMenu(page, '训练档案')
+      await page.getByRole('button', { name: /^心率/ }).click()
+    },
+    field: (page) => dialog(page, '训练档案').getByRole('textbox', { name: '静息心率' }),
+    text: '47',
+  },
+  {
+    what: 'a run by hand',
+    address: '/',
+    async open(page) {
+      await fromMenu(page, '运动录入')
+      await page.getByRole('tab', { name: '手动录入' }).click()
+    },
+    field: (page) => dialog(page, '运动录入').getByLabel('标题'),
+    text: '跑步机',
+  },
+  {
+    what: 'an injury',
+    address: '/',
+    async open(page) {
+      await page.getByRole('tab', { name: '身体' }).click()
+      await page.getByRole('button', { name: '伤病管理' }).click()
+      await dialog(page, '我的伤病').getByRole('button', { name: '左小腿', exact: true }).click()
+    },
+    field: (page) => dialog(page, '我的伤病').getByLabel('痛感描述'),
+    text: '提速发紧',
+  },
+]
+
+for (const { what, address, open, field, text } of FORMS) {
+  test(`${what}: what was typed is there again after a reload and an expired session`, async ({ page }) => {
+    await arrive(page, 'runner', address)
+    await open(page)
+    await field(page).fill(text)
+    await page.reload()
+    await expect(field(page)).toHaveValue(text)
+
+    await page.request.post('/api/sample/expire-sessions', { data: { person: 'runner' } })
+    await page.reload()
+    await page.getByRole('textbox', { name: /用户名/ }).fill('runner')
+    await page.getByLabel('密码', { exact: true }).fill('strivon-sample')
+    await page.getByRole('checkbox').check()
+    await page.getByRole('button', { name: '登录', exact: true }).click()
+    await expect(field(page)).toHaveValue(text)
+
+    // Every way out asks.
+    await page.goBack()
+    const question = page.getByRole('alertdialog', { name: '放弃这次修改？' })
+    await question.getByRole('button', { name: '继续编辑' }).click()
+    await expect(question).toBeHidden()
+    await expect(field(page)).toHaveValue(text)
+    await page.keyboard.press('Escape')
+    await question.getByRole('button', { name: '放弃' }).click()
+    await expect(field(page)).toBeHidden()
+    await page.reload()
+    await expect(page.getByRole('tablist').first()).toBeVisible()
+    await expect(field(page)).toBeHidden()
+  })
+}
+
+const answered = (page: Page, method: string) =>
+  page.waitForResponse((answer) => answer.request().method() === method && answer.url().includes('/api/'))
+
+test('Back during a slow save waits for it and leaves the app open', async ({ page }) => {
+  await arrive(page, 'newcomer', '/#/records')
+  await page.getByRole('button', { name: '同意', exact: true }).click()
+  const [session] = FORMS
+  await session!.open(page)
+  await session!.field(page).fill('河边慢跑')
+  await page.request.post('/api/sample/delay', { data: { path: '/schedule/trainset', ms: 1500 } })
+  const saved = answered(page, 'POST')
+  await dialog(page, '安排训练').getByRole('button', { name: '安排训练' }).click()
+  await page.goBack()
+  await saved
+  await expect(dialog(page, '安排训练')).toBeHidden()
+  await expect(page).toHaveURL(/#\/records/)
+  await expect(page.locator('[data-today]').getByRole('button', { name: /河边慢跑/ })).toHaveCount(1)
+})
+
+test('a lost answer makes one session, not two, also over a reload', async ({ page }) => {
+  await arrive(page, 'newcomer', '/#/records')
+  await page.getByRole('button', { name: '同意', exact: true }).click()
+  const [session] = FORMS
+  await session!.open(page)
+  await session!.field(page).fill('河边慢跑')
+  await page.request.post('/api/sample/cut', {
+    data: { path: '/schedule/trainset', method: 'POST', times: 1 },
+  })
+  const plan = dialog(page, '安排训练')
+  await plan.getByRole('button', { name: '安排训练' }).click()
+  await expect(plan.getByRole('alert')).toBeVisible()
+  await page.reload()
+  await session!.field(page).fill('河边轻松跑')
+  await plan.getByRole('button', { name: '安排训练' }).click()
+  await expect(plan).toBeHidden()
+  await expect(page.locator('[data-today]').getByRole('button', { name: /河边/ })).toHaveCount(1)
+  await expect(page.locator('[data-today]').getByRole('button', { name: /河边轻松跑/ })).toBeVisible()
+})
+
+test('what another device changed meanwhile stays; only the same field asks', async ({ page, browser }) => {
+  const [, , profile] = FORMS
+  const elsewhere = await pageElsewhere(browser, page)
+  for (const one of [page, elsewhere]) {
+    await arrive(one, 'runner')
+    await profile!.open(one)
+  }
+  const save = (one: Page) => dialog(one, '训练档案').getByRole('button', { name: '保存' }).click()
+  const highest = (one: Page) => dialog(one, '训练档案').getByRole('textbox', { name: '最大心率' })
+  await highest(elsewhere).fill('191')
+  await save(elsewhere)
+  await expect(dialog(elsewhere, '训练档案')).toBeHidden()
+  await profile!.field(page).fill('46')
+  await save(page)
+  await expect(dialog(page, '训练档案')).toBeHidden()
+
+  await profile!.open(elsewhere)
+  await expect(profile!.field(elsewhere)).toHaveValue('46')
+  await expect(highest(elsewhere)).toHaveValue('191')
+  await profile!.open(page)
+  await highest(page).fill('189')
+  await save(page)
+  await expect(dialog(page, '训练档案')).toBeHidden()
+  await highest(elsewhere).fill('188')
+  await save(elsewhere)
+  await elsewhere
+    .getByRole('alertdialog', { name: '别处也改过' })
+    .getByRole('button', { name: '用这里的' })
+    .click()
+  await expect(dialog(elsewhere, '训练档案')).toBeHidden()
+})

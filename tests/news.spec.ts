@@ -1,0 +1,60 @@
+import type { Page } from '@playwright/test'
+import { toDateKey, zonedTimeOfDay } from '../src/lib/time.ts'
+import { arrive, callAs, dayAgo, expect, test, trainingOf } from './support/journey.ts'
+
+/** What changed elsewhere is there without a reload, and never takes unsaved work away. */
+
+/** As if the runner had put the phone away, or taken it out again */
+const turn = (page: Page, state: 'hidden' | 'visible') =>
+  page.evaluate((visibility) => {
+    Object.defineProperty(document, 'visibilityState', { value: visibility, configurable: true })
+    Object.defineProperty(document, 'hidden', { value: visibility === 'hidden', configurable: true })
+    document.dispatchEvent(new Event('visibilitychange'))
+  }, state)
+
+test('a run that came while the phone was away stands on the open home within a second', async ({ page }) => {
+  await page.clock.install()
+  await arrive(page, 'rentian')
+  const heading = page.getByRole('heading', { name: '本周' }).locator('..')
+  await expect(heading).toContainText(/[\d.]+ ?公里/)
+  const before = await heading.textContent()
+
+  await turn(page, 'hidden')
+  const started = Date.now() - 3_600_000
+  const zone = 'Asia/Shanghai'
+  const { code } = await callAs(page, 'rentian', 'POST', '/statistic/train/manual', {
+    date: `${toDateKey(started, zone)}T${zonedTimeOfDay(started, zone).slice(0, 5)}:00`,
+    activityType: 'RUN',
+    distanceKm: 8,
+    durationSeconds: 2600,
+  })
+  expect(code).toBe(200)
+  await page.clock.runFor(70_000)
+  await turn(page, 'visible')
+  await expect(heading).not.toHaveText(before!, { timeout: 1000 })
+})
+
+test('a correction that isn’t saved holds its page, whichever way out is taken', async ({ page }) => {
+  await arrive(page, 'runner', '/#/records')
+  const { trainResults } = await trainingOf(page, 'runner', dayAgo(30), dayAgo(1))
+  const track = trainResults.findLast(({ trainResult }) => trainResult.name === '8 × 400 米')!.trainResult
+  await page.goto(`/#/records/activity/${track.id}`)
+  await page.getByRole('tab', { name: '间歇训练' }).click()
+  await page.getByRole('button', { name: '校正距离', exact: true }).click()
+  const editor = page.getByRole('region', { name: '距离校正' })
+  await editor.getByText('总距离', { exact: true }).click()
+  await editor.getByRole('spinbutton').first().fill('9000')
+
+  const question = page.getByRole('alertdialog', { name: '放弃这次修改？' })
+  const stay = async () => {
+    await question.getByRole('button', { name: '继续编辑' }).click()
+    await expect(question).toBeHidden()
+    await expect(editor.getByRole('spinbutton').first()).toHaveValue('9000')
+  }
+  await page.goBack()
+  await stay()
+  await page.evaluate(() => (location.hash = '#/home'))
+  await stay()
+  await page.getByRole('button', { name: '返回上一页' }).click()
+  await stay()
+})

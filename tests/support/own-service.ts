@@ -1,0 +1,18 @@
+import { serve, type ServerType } from '@hono/node-server'
+import { onTestFinished } from 'vitest'
+import { createService, createWorld } from '../../service/index.ts'
+
+/** A service inside the test, which sees its fresh world from within: for tests of the service itself. */
+export async function startOwnService() {
+  const world = createWorld()
+  const { fetch } = createService({ world })
+  const server = await new Promise<ServerType>((resolve) => {
+    const started = serve({ fetch, port: 0, hostname: '127.0.0.1', overrideGlobalObjects: false }, () =>
+      resolve(started),
+    )
+  })
+  onTestFinished(() => void server.close())
+  const address = server.address()
+  if (!address || typeof address === 'string') throw new Error('The service has no port')
+  return { url: `http://127.0.0.1:${address.port}`, world }
+}
