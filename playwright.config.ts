@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os'
 import { defineConfig } from '@playwright/test'
 
 const port = process.env.JOURNEY_PORT ?? '4517'
@@ -6,7 +7,7 @@ export default defineConfig({
   testDir: 'tests',
   testMatch: '**/*.spec.ts',
   fullyParallel: true,
-  workers: 4,
+  workers: availableParallelism(),
   retries: process.env.CI ? 1 : 0,
   reporter: 'list',
   timeout: 45_000,

@@ -2,16 +2,19 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { defineConfig } from 'vitest/config'
 import vite from './vite.config.ts'
 
-/** What a test mentions that needs a page around it; the words "needs a page" do as well. */
+/** What a test mentions that needs a page around it; the words "needs a page" do as well, and in `service` only they. */
 const PAGE_WORDS =
-  /test-utils|tests\/support|needs a page|\b(document|window|navigator|location|history|localStorage|sessionStorage|fetch|File|Blob)\b|Event\(|stubGlobal|resetModules|setSystemTime|useFakeTimers|vi\.mock/
+  /test-utils|tests\/support|\b(document|window|navigator|location|history|localStorage|sessionStorage|fetch|File|Blob)\b|Event\(|stubGlobal|resetModules|setSystemTime|useFakeTimers|vi\.mock/
 
 const tests = ['src', 'service', 'scripts'].flatMap((room) =>
   readdirSync(room, { recursive: true, encoding: 'utf8' })
     .filter((file) => file.endsWith('.test.ts'))
     .map((file) => `${room}/${file}`),
 )
-const needsPage = (file: string) => PAGE_WORDS.test(readFileSync(file, 'utf8'))
+function needsPage(file: string) {
+  const text = readFileSync(file, 'utf8')
+  return text.includes('needs a page') || (!file.startsWith('service/') && PAGE_WORDS.test(text))
+}
 
 const common = {
   restoreMocks: true,
@@ -46,10 +49,19 @@ export default defineConfig({
           name: 'pages',
           include: tests.filter(needsPage),
           environment: 'happy-dom',
-          // What the client fetches by its address in the build lies in `src`.
           environmentOptions: {
-            happyDOM: { settings: { fetch: { virtualServers: [{ url: '/src', directory: 'src' }] } } },
+            happyDOM: {
+              settings: {
+                fetch: {
+                  // What the client fetches by its address in the build lies in `src`.
+                  virtualServers: [{ url: '/src', directory: 'src' }],
+                  // Browsers add this to what they are not to keep; without it an answer of 304 never arrives.
+                  requestHeaders: [{ headers: { 'Cache-Control': 'no-cache' } }],
+                },
+              },
+            },
           },
+          globalSetup: ['tests/support/shared-service.ts'],
           setupFiles: ['tests/support/unit-setup.ts'],
         },
       },

@@ -1,36 +1,55 @@
+import { rmSync } from 'node:fs'
+import { pathToFileURL } from 'node:url'
 import { getRequestListener } from '@hono/node-server'
-import type { Connect, Plugin, ViteDevServer } from 'vite'
-import { createLoader } from './lib/loader.ts'
+import type { Connect, Plugin } from 'vite'
+import { buildProgram } from './lib/program.ts'
 
 type ServiceModule = typeof import('../service/index.ts')
 
-const entry = '/service/index.ts'
+const entry = 'service/index.ts'
 
-/** Answers `/api` on the page's own address, in development with the edited code of the moment. */
-function answer(server: ViteDevServer): Connect.NextHandleFunction {
-  const listener = getRequestListener(
-    async (request) => {
-      const { sharedService } = (await server.ssrLoadModule(entry)) as ServiceModule
-      return sharedService(request)
-    },
-    { overrideGlobalObjects: false },
-  )
+/** What only a server can tell browsers of a page and of what it loads */
+const HEADERS = {
+  'Content-Security-Policy': "frame-ancestors 'self'",
+  'Referrer-Policy': 'strict-origin-when-cross-origin',
+  'X-Content-Type-Options': 'nosniff',
+}
+
+const guard: Connect.NextHandleFunction = (_request, response, next) => {
+  for (const [name, value] of Object.entries(HEADERS)) response.setHeader(name, value)
+  next()
+}
+
+/** Answers `/api` on the page's own address. */
+function answer(load: () => Promise<ServiceModule>): Connect.NextHandleFunction {
+  const listener = getRequestListener(async (request) => (await load()).sharedService(request), {
+    overrideGlobalObjects: false,
+  })
   return (request, response, next) => {
     if (!request.url?.startsWith('/api/')) return next()
     listener(request, response).catch(next)
   }
 }
 
+async function loadBuilt(): Promise<ServiceModule> {
+  const program = await buildProgram(entry)
+  const service = await import(pathToFileURL(program).href)
+  rmSync(program)
+  return service
+}
+
 export function localService(): Plugin {
   return {
     name: 'strivon-local-service',
     configureServer(server) {
-      server.middlewares.use(answer(server))
+      // The edited code of the moment
+      server.middlewares.use(guard)
+      server.middlewares.use(answer(() => server.ssrLoadModule(`/${entry}`) as Promise<ServiceModule>))
     },
-    async configurePreviewServer(server) {
-      const loader = await createLoader()
-      server.httpServer.once('close', () => void loader.close())
-      server.middlewares.use(answer(loader))
+    async configurePreviewServer({ middlewares }) {
+      const service = await loadBuilt()
+      middlewares.use(guard)
+      middlewares.use(answer(async () => service))
     },
   }
 }

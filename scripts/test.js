@@ -1,6 +1,6 @@
-/** Everything that must hold, from a machine that has nothing but Node. */
+/** Everything that must hold, from a machine that has nothing but Node. The steps run side by side and tell in order. */
 import { createServer } from 'node:net'
-import { findChromium, prepare, run, runTool } from './lib/run.js'
+import { findChromium, prepare, runQuietly, runToolQuietly } from './lib/run.js'
 
 const freePort = () =>
   new Promise((resolve) => {
@@ -10,18 +10,31 @@ const freePort = () =>
     })
   })
 
-function step(name, action) {
-  console.log(`\n— ${name}`)
-  action()
-}
-
 prepare()
-step('Format, lint, types', () => run('node', ['scripts/check.js']))
-step('Unit tests', () => runTool('vitest', ['run']))
-step('Build and its size', () => run('node', ['scripts/build.js'], { env: { WITH_KIT: '1' } }))
 const chromium = findChromium()
 const port = String(await freePort())
-step('Browser journeys', () =>
-  runTool('playwright', ['test'], { env: { CHROMIUM: chromium, JOURNEY_PORT: port } }),
+
+const build = runQuietly('node', ['scripts/build.js'], { env: { WITH_KIT: '1' } })
+const checks = runQuietly('node', ['scripts/check.js'])
+const units = runToolQuietly('vitest', ['run'])
+/** With a browser for each core they want the machine for themselves. */
+const journeys = Promise.all([build, units]).then(([{ code }]) =>
+  code === 0
+    ? runToolQuietly('playwright', ['test'], { env: { CHROMIUM: chromium, JOURNEY_PORT: port } })
+    : { code: 1, output: 'There is no page to try.', seconds: 0 },
 )
-console.log('\nEverything holds.')
+
+const steps = {
+  'Build and its size': build,
+  'Format, lint, types': checks,
+  'Unit tests': units,
+  'Browser journeys': journeys,
+}
+for (const [name, step] of Object.entries(steps)) {
+  const { code, output, seconds } = await step
+  console.log(`${code === 0 ? '✓' : '✗'} ${name}, ${seconds.toFixed()} s`)
+  if (code === 0) continue
+  console.log(`\n${output}`)
+  process.exitCode = 1
+}
+if (!process.exitCode) console.log('\nEverything holds.')

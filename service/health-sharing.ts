@@ -1,6 +1,6 @@
 import type { InjurySharing } from '../src/lib/api/injuries.ts'
 import { sampleId } from './people.ts'
-import { keepersOf, teamsOf, teamsShared } from './teams.ts'
+import { keepersOf, teamsOf } from './teams.ts'
 import { worldPart, type World } from './world.ts'
 
 /** What of their body people let their teams see. */
@@ -56,18 +56,3 @@ export const injurySharing = (world: World, userId: number): InjurySharing => ({
     }
   }),
 })
-
-/** What of `userId` somebody else may see; null for nothing. */
-export function sightOf(world: World, viewerId: number, userId: number) {
-  const { summary, nights, injuries } = sharingOf(world, userId)
-  const common = teamsShared(world, viewerId, userId)
-  if (viewerId === userId) return { nights: true, injuries: true }
-  if (!summary || !common.length) return null
-  return {
-    nights: common.some(({ id }) => nights.has(id)),
-    injuries: common.some(({ id, members }) => {
-      const scope = injuries.get(id)
-      return scope === 'TEAM' || (scope === 'ADMINS' && members.get(viewerId) !== 'MEMBER')
-    }),
-  }
-}

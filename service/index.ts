@@ -3,8 +3,9 @@ import { Hono } from 'hono'
 import { getCookie } from 'hono/cookie'
 import { isRecord } from '../src/lib/checks.ts'
 import { fail, type Routes, type ServiceEnv } from './answers.ts'
+import { limitBody } from './body-size.ts'
 import { misbehave } from './faults.ts'
-import { identify } from './sessions.ts'
+import { identify, requireUserUnlessOpen } from './sessions.ts'
 import { createWorld, worldNamed, type World } from './world.ts'
 
 const routeFiles = import.meta.glob<{ default: Routes }>('./routes/*.ts', { eager: true })
@@ -23,8 +24,9 @@ export function createService({ world }: { world?: World } = {}): Hono<ServiceEn
     await next()
     c.header('X-Request-Id', randomUUID())
     c.header('X-KLVR-Release', 'sample')
+    if (!c.res.headers.has('Cache-Control')) c.header('Cache-Control', 'no-store')
   })
-  api.use(misbehave, identify)
+  api.use(misbehave, identify, limitBody, requireUserUnlessOpen)
   for (const path of Object.keys(routeFiles).sort()) routeFiles[path]!.default(api)
   api.notFound((c) => fail(c, 404, 'not-found'))
   api.onError(async (error, c) => {

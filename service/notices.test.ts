@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { callsOf } from '../tests/support/people.ts'
-import { startService } from '../tests/support/service.ts'
+import { startOwnService } from '../tests/support/own-service.ts'
 
 test('notices arrive, are counted, and wait where they need an answer', async () => {
-  const service = await startService()
+  const service = await startOwnService()
   const [runner, captain] = [callsOf(service, 'runner'), callsOf(service, 'captain')]
   const unread = async () => (await runner('GET', '/notification/unread-count')).data
   expect(await unread()).toBe(1)

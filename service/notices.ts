@@ -43,3 +43,11 @@ function fillRunnersInbox(world: World) {
   accepted.isRead = true
   notify(world, sampleId.runner, { type: 'PLAN_READY', title: '训练计划排好了', content: {} }, 20)
 }
+
+/** An invitation to a team waits for its answer, read or not. */
+const awaitsAnswer = ({ type, content }: AppNotification) =>
+  type === 'TEAM_INVITATION' && !(typeof content === 'object' && content?.trainSetId)
+
+export function readAll({ notices }: Inbox) {
+  for (const notice of notices) notice.isRead ||= !awaitsAnswer(notice)
+}

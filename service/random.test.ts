@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { startService } from '../tests/support/service.ts'
 import { seededRandom } from './random.ts'
 
 test('the same seed tells the same story', () => {
@@ -9,11 +8,4 @@ test('the same seed tells the same story', () => {
   }
   expect(story(7)).toEqual(story(7))
   expect(story(7)).not.toEqual(story(8))
-})
-
-test('an unknown address is refused as an envelope', async () => {
-  await startService()
-  const answer = await fetch('/api/nowhere')
-  expect(answer.status).toBe(404)
-  expect(await answer.json()).toMatchObject({ code: 404, msg: 'not-found' })
 })

@@ -1,12 +1,13 @@
 import { expect, test } from 'vitest'
 import { callsOf } from '../tests/support/people.ts'
-import { startService } from '../tests/support/service.ts'
+import { startOwnService } from '../tests/support/own-service.ts'
 import { sampleId } from './people.ts'
 
 const me = `/user/${sampleId.runner}`
 
 test('answers are refused, delayed and cut as asked, and no longer', async () => {
-  const runner = callsOf(await startService(), 'runner')
+  const service = await startOwnService()
+  const runner = callsOf(service, 'runner')
   const change = (nickname: string) => runner('PUT', me, { nickname })
 
   await runner('POST', '/sample/refuse', { path: '/user/*', method: 'put', msg: 'name-duplicated', times: 1 })
@@ -15,7 +16,7 @@ test('answers are refused, delayed and cut as asked, and no longer', async () =>
   expect(await change('b')).toMatchObject({ data: { nickname: 'b' } })
 
   await runner('POST', '/sample/refuse', { path: '*', status: 503 })
-  const down = await fetch('/api/events/config')
+  const down = await fetch(`${service.url}/api/events/config`)
   expect([down.status, await down.text()]).toEqual([503, ''])
   await runner('POST', '/sample/behave')
 
@@ -25,12 +26,12 @@ test('answers are refused, delayed and cut as asked, and no longer', async () =>
   expect(performance.now() - start).toBeGreaterThan(290)
 
   await runner('POST', '/sample/cut', { path: me, after: 20, times: 1 })
-  await expect(change('c')).rejects.toThrow('aborted')
+  await expect(change('c')).rejects.toThrow('terminated')
   expect(await runner('GET', me)).toMatchObject({ data: { nickname: 'c' } })
 })
 
 test('sessions end, the clock moves and the world begins anew', async () => {
-  const service = await startService()
+  const service = await startOwnService()
   const [runner, captain] = [callsOf(service, 'runner'), callsOf(service, 'captain')]
   await captain('POST', '/sample/expire-sessions', { person: 'runner' })
   expect(await runner('GET', me)).toMatchObject({ msg: 'auth-expired' })
@@ -48,7 +49,7 @@ test('sessions end, the clock moves and the world begins anew', async () => {
 })
 
 test('telemetry can be read back, each event once', async () => {
-  const runner = callsOf(await startService(), 'runner')
+  const runner = callsOf(await startOwnService(), 'runner')
   const event = { clientEventId: 'e1', name: 'view_entered', props: { view: 'home' } }
   const events = [event, { ...event, clientEventId: 'e2', name: 'view_left' }]
   await runner('POST', '/events/batch', { events })

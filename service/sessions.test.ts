@@ -1,10 +1,9 @@
-import '../tests/support/cookies.ts'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { callsOf } from '../tests/support/people.ts'
 import { startService } from '../tests/support/service.ts'
 import { SAMPLE_PASSWORD, sampleId } from './people.ts'
 
-/** A tab of the test's browser: it shares the browser's cookies and holds the rest itself. */
+/** Keeping secrets from scripts needs a page. A tab of the test's browser: it shares the browser's cookies and holds the rest itself. */
 function openTab() {
   let sessionId = ''
   let csrf = ''
@@ -34,7 +33,7 @@ function openTab() {
 const me = `/user/${sampleId.runner}`
 
 test('a browser signs in by cookie, and no script sees its secret', async () => {
-  const { world } = await startService()
+  await startService()
   const tab = openTab()
   expect(await tab.call('GET', '/auth/session')).toMatchObject({
     status: 200,
@@ -48,7 +47,7 @@ test('a browser signs in by cookie, and no script sees its secret', async () => 
   expect(document.cookie).toBe('')
   expect(await tab.call('GET', me)).toMatchObject({ code: 200, data: { email: 'runner@strivon.example' } })
 
-  world.clockOffset += 31 * 86_400_000
+  await tab.call('POST', '/sample/clock', { days: 31 })
   expect(await tab.call('GET', '/auth/session')).toMatchObject({ status: 401, msg: 'auth-expired' })
 })
 
@@ -98,7 +97,7 @@ test('the native shell signs in with a token of its own, whatever cookies say', 
 })
 
 test('guessing a password is refused after a while, for this person only', async () => {
-  const service = await startService()
+  await startService()
   const tab = openTab()
   const guess = (name: string) => tab.call('POST', '/login/name', { name, password: 'wrong' })
   expect(await guess('nobody')).toMatchObject({ code: 404, msg: 'user-not-found' })
@@ -107,12 +106,11 @@ test('guessing a password is refused after a while, for this person only', async
   }
   expect(await guess('runner')).toMatchObject({ status: 429, msg: 'authentication-rate-limited' })
   expect(await guess('captain')).toMatchObject({ status: 401 })
-  service.world.clockOffset += 15 * 60_000
+  await tab.call('POST', '/sample/clock', { minutes: 15 })
   expect(await tab.signIn('runner')).toMatchObject({ code: 200 })
 })
 
 test('a forgotten password is reset by e-mail, which signs out every device', async () => {
-  const log = vi.spyOn(console, 'info').mockImplementation(() => {})
   const service = await startService()
   const phone = callsOf(service, 'runner')
   const tab = openTab()
@@ -123,10 +121,9 @@ test('a forgotten password is reset by e-mail, which signs out every device', as
   const lastCode = async () => (await tab.call('GET', `/sample/code?to=${email}`)).data as string
 
   expect(await send()).toMatchObject({ code: 200 })
-  expect(log).toHaveBeenCalledWith(expect.stringContaining(await lastCode()))
   expect(await send()).toMatchObject({ msg: 'verification-code-cooldown' })
   expect(await reset('')).toMatchObject({ msg: 'verification-code-required' })
-  service.world.clockOffset += 10 * 60_000
+  await tab.call('POST', '/sample/clock', { minutes: 10 })
   expect(await reset(await lastCode())).toMatchObject({ msg: 'code-expired' })
 
   await send()
@@ -135,7 +132,7 @@ test('a forgotten password is reset by e-mail, which signs out every device', as
   for (let i = 0; i < 5; i++) expect(await reset(wrong)).toMatchObject({ msg: 'invalid-code' })
   expect(await reset(code)).toMatchObject({ msg: 'too-many-attempts' })
 
-  service.world.clockOffset += 60_000
+  await tab.call('POST', '/sample/clock', { minutes: 1 })
   await send()
   expect(await reset(await lastCode())).toMatchObject({ code: 200 })
   expect(await reset(await lastCode())).toMatchObject({ msg: 'invalid-code' })

@@ -1,6 +1,7 @@
 import { createHmac, randomBytes, randomUUID } from 'node:crypto'
 import { deleteCookie, getCookie, setCookie } from 'hono/cookie'
 import { createMiddleware } from 'hono/factory'
+import { matchedRoutes } from 'hono/route'
 import { fail, type ServiceContext, type ServiceEnv } from './answers.ts'
 import { people, type Person } from './people.ts'
 import { worldPart, type World } from './world.ts'
@@ -124,7 +125,17 @@ export const identify = createMiddleware<ServiceEnv>(async (c, next) => {
   await next()
 })
 
-/** For routes that need a signed-in person; behind it `userOf` and `personOf` say who. */
+/** Stands in a route that answers visitors, too: every other one needs a runner. */
+export const open = createMiddleware<ServiceEnv>((_, next) => next())
+
+/** Switches of the sample world belong to nobody, and what doesn't exist is told to everyone. */
+const isOpen = (c: ServiceContext) => {
+  const routes = matchedRoutes(c).filter(({ method }) => method !== 'ALL')
+  return (
+    c.req.path.startsWith('/api/sample/') || !routes.length || routes.some(({ handler }) => handler === open)
+  )
+}
+
 export const requireUser = createMiddleware<ServiceEnv>(async (c, next) => {
   if (c.get('userId') !== null) return next()
   const token = sentToken(c)
@@ -132,9 +143,13 @@ export const requireUser = createMiddleware<ServiceEnv>(async (c, next) => {
   return fail(c, 401, sessions(c.get('world')).has(token) ? 'auth-expired' : 'invalid-auth')
 })
 
+export const requireUserUnlessOpen = createMiddleware<ServiceEnv>(async (c, next) =>
+  isOpen(c) ? next() : requireUser(c, next),
+)
+
 export function userOf(c: ServiceContext): number {
   const userId = c.get('userId')
-  if (userId === null) throw new Error(`${c.req.path} lacks requireUser`)
+  if (userId === null) throw new Error(`${c.req.path} is open, and nobody is signed in`)
   return userId
 }
 

@@ -10,6 +10,12 @@ async function latestRun(page: Page, person: SampleName, name: RegExp, leastDays
 
 const map = (page: Page) => page.getByRole('figure', { name: '轨迹地图' })
 
+/** It is drawn as the runner comes near it. */
+async function openChart(page: Page) {
+  await page.locator('[data-block=charts]').scrollIntoViewIfNeeded()
+  await page.getByRole('button', { name: '放大查看图表' }).click()
+}
+
 /** What is drawn there, once it has come to rest. */
 async function pictureOf(place: Locator) {
   let picture = ''
@@ -36,7 +42,7 @@ test('a rep is found on the map, and the way leads back to the same place', asyn
   await expect(rep).toHaveAttribute('aria-pressed', 'true')
   expect(await pictureOf(map(page))).not.toBe(wholeRoute)
 
-  await page.getByRole('button', { name: '放大查看图表' }).click()
+  await openChart(page)
   await page.getByRole('button', { name: '放大图表' }).click()
   await expect(page.getByRole('dialog', { name: '训练图表' }).getByRole('img')).toBeInViewport()
   await page.getByRole('button', { name: '关闭图表' }).click()
@@ -55,7 +61,7 @@ test('a day in the mountains opens like a jog', async ({ page }) => {
   await map(page).getByRole('application').hover()
   await page.mouse.wheel(0, 200)
   await expect.poll(() => page.evaluate(() => scrollY)).toBe(200)
-  await page.getByRole('button', { name: '放大查看图表' }).click()
+  await openChart(page)
   await expect(page.getByRole('dialog', { name: '图表' }).getByRole('img').first()).toBeVisible()
 })
 
@@ -76,7 +82,7 @@ test('a note stays while the runner reads on, presses Escape and turns the table
   await arrive(page, 'runner', '/#/records')
   const run = await latestRun(page, 'runner', /^\d+ × \d+ 米$/)
   await page.goto(`/#/records/activity/${run.id}`)
-  await page.getByRole('button', { name: '放大查看图表' }).click()
+  await openChart(page)
   const chart = page.getByRole('dialog', { name: '图表' })
   const curves = chart.getByRole('slider', { name: '时刻', exact: true })
   await curves.click({ position: { x: 300, y: 80 } })

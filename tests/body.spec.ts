@@ -14,6 +14,17 @@ test('a check-in takes four presses', async ({ page }) => {
   await expect(page.getByRole('tabpanel')).toContainText('刚刚打卡 很好')
 })
 
+test('who is hurt is asked where, and one save writes it down', async ({ page }) => {
+  await arrive(page, 'veteran')
+  await press(page, '状态管理')
+  await press(page, '有伤在身')
+  await press(page, '右膝')
+  await press(page, '停练')
+  await press(page, '保存状态')
+  await expect(page.getByRole('button', { name: /^停练.*右膝.*第 1 天/ })).toBeVisible()
+  await expect(page.getByRole('region', { name: '身体状态' })).toContainText('刚刚打卡 有伤在身')
+})
+
 test('a check-in without network keeps every word', async ({ page, context }) => {
   await arrive(page, 'runner')
   await page.getByRole('tab', { name: '身体' }).click()

@@ -63,6 +63,16 @@ for (const [size, settings] of SIZES) {
       await expect(day(page, today)).toBeInViewport()
     })
 
+    test('a figure leads to what it is made of, and Back to the same week', async ({ page }) => {
+      await open(page)
+      await page.getByRole('button', { name: '往后七天' }).click()
+      const shown = await weekButton(page).innerText()
+      await page.getByRole('button', { name: /公里计划$/ }).click()
+      await expect(page.getByRole('tab', { name: '记录' })).toHaveAttribute('aria-selected', 'true')
+      await page.goBack()
+      await expect(weekButton(page)).toHaveText(shown)
+    })
+
     test('a drag along the season brings other weeks', async ({ page }) => {
       await open(page)
       const season = page.getByRole('group', { name: /^这一季/ })
@@ -184,6 +194,14 @@ test.describe('on a desktop', () => {
     await day(page, next).getByRole('heading', { name: '下午' }).click()
     await expect(dialog(page, '安排训练')).toBeVisible()
   })
+})
+
+test('the day that is picked in the month lies open', async ({ page }) => {
+  await open(page)
+  await expect(page.getByRole('heading', { name: '本周训练安排' })).toBeInViewport()
+  const picked = `${today.slice(0, 8)}02`
+  await page.getByRole('button', { name: new RegExp(`^${monthDayLabel(picked)} `) }).click()
+  await expect(day(page, picked).getByRole('button', { name: /，收起$/ })).toBeInViewport()
 })
 
 test('a swipe takes the next week', async ({ page }) => {

@@ -84,6 +84,7 @@ test('a choice of laps outlives a change made elsewhere', async ({ page }) => {
   await page.getByRole('tab', { name: '间歇训练' }).click()
   await page.getByRole('button', { name: '一键校正' }).click()
   const editor = page.getByRole('region', { name: '距离校正' })
+  await expect(editor.getByText('改 8 段，都改成 400 米')).toBeVisible()
   await editor.getByRole('button', { name: '逐段手动选' }).click()
   await editor.getByRole('checkbox', { name: /^16 / }).check()
   await editor.getByRole('button', { name: '恢复原样' }).click()

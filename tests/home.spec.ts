@@ -51,13 +51,15 @@ test('home rearranged is found again on another device', async ({ page, browser 
   await arrive(page, 'runner')
   const block = (name: string) =>
     page.locator('[data-block]').filter({ has: page.getByRole('toolbar', { name }) })
+  // The other page stays mounted, but has no say.
+  for (const name of ['数据', '今日开练']) await page.getByRole('tab', { name }).click()
   await page.getByRole('button', { name: '自定义版面' }).click()
   const isKept = page.waitForResponse((answer) => answer.request().method() === 'PATCH' && answer.ok())
   await block('身体').getByRole('button', { name: /上移/ }).press('Enter')
   await page.getByRole('button', { name: '完成' }).click()
   const order = (device: typeof page) =>
     device
-      .locator('[data-block]')
+      .locator('[data-block]:visible')
       .evaluateAll((blocks) => blocks.map((item) => item.getAttribute('data-block')))
   await expect.poll(() => order(page)).toEqual(['today', 'ai', 'body', 'form'])
 

@@ -30,6 +30,7 @@ test.describe('on a phone', () => {
     await expect(rows).toHaveCount(reps)
     await expect(rows.last()).toContainText(/\d:\d\d/)
 
+    await panel.getByRole('button', { name: '设备原始分段' }).tap()
     const slip = page.getByRole('status').filter({ hasText: '第 2 段' })
     await panel.getByRole('region', { name: '设备原始分段' }).getByRole('row').nth(2).tap()
     await expect(slip).toContainText('步频')

@@ -37,7 +37,9 @@ test('a run that came while the phone was away stands on the open home within a 
 test('a correction that isn’t saved holds its page, whichever way out is taken', async ({ page }) => {
   await arrive(page, 'runner', '/#/records')
   const { trainResults } = await trainingOf(page, 'runner', dayAgo(30), dayAgo(1))
-  const track = trainResults.findLast(({ trainResult }) => trainResult.name === '8 × 400 米')!.trainResult
+  const track = trainResults
+    .filter(({ trainResult }) => trainResult.name === '8 × 400 米')
+    .at(-1)!.trainResult
   await page.goto(`/#/records/activity/${track.id}`)
   await page.getByRole('tab', { name: '间歇训练' }).click()
   await page.getByRole('button', { name: '校正距离', exact: true }).click()

@@ -100,6 +100,19 @@ test.describe('before the program is there', () => {
     release()
     await expect(page.getByRole('tab', { name: '记录' })).toBeVisible()
   })
+
+  test('what a runner already writes to the coach is kept', async ({ page }) => {
+    await arrive(page, 'runner', '/#/ai')
+    const composer = page.getByRole('textbox', { name: '问Orv教练' })
+    await composer.fill('昨天没睡好')
+    const release = await holdProgram(page)
+    await page.reload({ waitUntil: 'commit' })
+    await expect(composer).toHaveValue('')
+    await composer.fill('今天怎么练')
+    release()
+    await expect(page.getByRole('article').last()).toBeVisible()
+    await expect(composer).toHaveValue('昨天没睡好\n今天怎么练')
+  })
 })
 
 test.describe('a review', () => {
@@ -137,7 +150,6 @@ test('an old web view gets what it lacks, a current one keeps its own', async ({
       items: [-1, 1.9, 3, -4, 'x' as unknown as number].map((position) => ['a', 'b', 'c'].at(position)),
       isNative: /native code/.test(String(Array.prototype.at)),
       legacySheets: document.querySelectorAll('link[href$="-legacy-v1.css"]').length,
-      sheets: document.querySelectorAll('link[href^="/assets/"][href$=".css"]:not([href*="legacy"])').length,
     }))
   const same = { own: [true, false], items: ['c', 'b', undefined, undefined, 'a'] }
   await page.goto('/')
@@ -155,7 +167,9 @@ test('an old web view gets what it lacks, a current one keeps its own', async ({
   await expect(signInField(page)).toBeVisible()
   const old = await seen()
   expect(old).toMatchObject({ ...same, isNative: false })
-  expect(old.legacySheets).toBe(old.sheets)
+  // The letters of titles come later, in a sheet that needs no variant.
+  const html = await (await page.request.get('/')).text()
+  expect(old.legacySheets).toBe(html.match(/<link rel="stylesheet"[^>]* href="\/assets\//g)!.length)
 })
 
 test('a stylesheet for old web views says the same without layers', async ({ page }) => {
@@ -177,12 +191,54 @@ test('a stylesheet for old web views says the same without layers', async ({ pag
       legacy.href = main.href.replace('.css', '-legacy-v1.css')
       await new Promise((resolve) => {
         legacy.addEventListener('load', resolve)
+        // A sheet that knows no layers has no variant.
+        legacy.addEventListener('error', resolve)
         document.head.append(legacy)
       })
       main.remove()
     }
   })
   await expect.poll(look).toEqual(intended)
+})
+
+test('the page runs, loads and asks only what belongs to it, and no script out of a text', async ({
+  page,
+  context,
+}) => {
+  const refused: string[] = []
+  await context.exposeFunction('tellRefusal', (what: string) => refused.push(what))
+  await context.addInitScript(() =>
+    addEventListener('securitypolicyviolation', ({ effectiveDirective, blockedURI }) =>
+      (window as unknown as { tellRefusal: (what: string) => void }).tellRefusal(
+        `${effectiveDirective} ${blockedURI}`,
+      ),
+    ),
+  )
+  await page.goto('/')
+  await signInField(page).fill('runner')
+  await page.getByLabel('密码').fill('strivon-sample')
+  await page.getByRole('checkbox').check()
+  await page.getByRole('button', { name: '登录', exact: true }).click()
+  await page.getByRole('tab', { name: '数据' }).click()
+  await page.getByRole('button', { name: '训练', exact: true }).click()
+  await page.locator('[data-record^="activity-"]').first().getByRole('button', { name: /，/ }).click()
+  await expect(page.locator('[data-activity-header]')).toBeVisible()
+  await expect(page.locator('canvas').first()).toBeVisible()
+  await page.waitForLoadState('networkidle')
+  expect(refused).toEqual([])
+
+  await page.evaluate(() => {
+    const script = document.createElement('script')
+    script.textContent = 'window.hasRun = true'
+    const words = document.createElement('p')
+    words.innerHTML =
+      '<img src="/none" onerror="window.hasRun = true"><img src="https://elsewhere.example/?told">'
+    document.body.append(script, words)
+  })
+  await expect
+    .poll(() => refused.sort())
+    .toEqual(['img-src https://elsewhere.example/?told', 'script-src-attr inline', 'script-src-elem inline'])
+  expect(await page.evaluate(() => 'hasRun' in window)).toBe(false)
 })
 
 test('the legal pages and the survey stand beside the client', async ({ page }) => {

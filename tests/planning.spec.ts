@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { mondayOf, shiftDateKey } from '../src/lib/time.ts'
 import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
 
 const SIZES = [
@@ -52,7 +53,13 @@ for (const [size, settings] of SIZES) {
 
       await page.getByRole('button', { name: '复制' }).click()
       await page.getByLabel('目标日期').fill(dayIn(1))
-      await page.getByRole('button', { name: '粘贴' }).click()
+      // An answer that is lost makes no second copy.
+      const paste = page.getByRole('button', { name: '粘贴' })
+      await page.request.post('/api/sample/cut', {
+        data: { path: '/schedule/trainset', method: 'POST', times: 1 },
+      })
+      await Promise.all([page.waitForEvent('requestfailed'), paste.click()])
+      await paste.click()
       const copies = page.locator('[data-record^="personal-plan"]').filter({ hasText: '周四间歇' })
       await expect(copies).toHaveCount(2)
       await page.getByRole('button', { name: '撤销' }).click()
@@ -101,10 +108,44 @@ for (const [size, settings] of SIZES) {
       await page.getByRole('option', { name: '半程马拉松' }).click()
       await form.getByRole('button', { name: '保存' }).click()
       await expect(form).toBeHidden()
-      await expect(page.getByText('西湖半马')).toBeVisible()
+      await expect(notice(page, '西湖半马已存好，还有 5 天')).toBeVisible()
+      await expect(page.getByText('西湖半马', { exact: true })).toBeVisible()
+      await page.getByRole('tab', { name: '日历' }).click()
+      await expect(page.getByRole('button', { name: /西湖半马.*还有 ?5 ?天/ })).toBeVisible()
     })
   })
 }
+
+test('next week is written by thumb, and a session goes to another day', async ({ page }) => {
+  await begin(page)
+  await page.getByRole('tab', { name: '日历' }).tap()
+  await page.getByRole('button', { name: '往后七天' }).tap()
+  const monday = mondayOf(dayIn(7))
+  const day = (weekday: number) => page.locator(`[data-day="${shiftDateKey(monday, weekday)}"]`)
+  const form = dialog(page, '安排训练')
+  for (const [weekday, amount] of [
+    [0, '8 公里'],
+    [6, '25 公里'],
+  ] as const) {
+    await day(weekday)
+      .getByRole('button', { name: /添加计划$/ })
+      .tap()
+    await form.getByRole('button', { name: amount, exact: true }).tap()
+    await form.getByRole('button', { name: '安排训练' }).tap()
+    await expect(form).toBeHidden()
+  }
+  await expect(page.getByRole('button', { name: '查看 33 公里计划' })).toBeVisible()
+
+  await day(6).getByRole('button', { name: /展开$/ }).tap()
+  await day(6).locator('[data-session]').tap()
+  const moves = page.getByRole('group', { name: '挪到' }).getByRole('button')
+  await expect(moves).toHaveCount(6)
+  expect(await obstaclesOn(page)).toEqual([])
+  await moves.filter({ hasText: '周六' }).tap()
+  await expect(notice(page, '挪好了')).toBeVisible()
+  await expect(day(5)).toContainText('25 公里')
+  await expect(day(6)).toContainText('未安排')
+})
 
 test('a session reaches the watch at the second try', async ({ page }) => {
   await arrive(page, 'runner', '/#/records')

@@ -18,6 +18,23 @@ async function signOut(page: Page) {
 const sample = (page: Page, action: string, data: object = {}) =>
   page.request.post(`/api/sample/${action}`, { data })
 
+/** All that this browser holds of the page, databases included */
+const heldHere = (page: Page) =>
+  page.evaluate(async () => {
+    const held: unknown[] = [{ ...localStorage }, { ...sessionStorage }]
+    for (const { name } of await indexedDB.databases()) {
+      const opening = indexedDB.open(name!)
+      await new Promise((resolve) => opening.addEventListener('success', resolve))
+      for (const store of opening.result.objectStoreNames) {
+        const reading = opening.result.transaction(store).objectStore(store).getAll()
+        await new Promise((resolve) => reading.addEventListener('success', resolve))
+        held.push(reading.result)
+      }
+      opening.result.close()
+    }
+    return JSON.stringify(held)
+  })
+
 test('a runner signs in, stays signed in, and signs out', async ({ page }) => {
   await page.goto('/#/home')
   await page.getByLabel('用户名或邮箱').fill('runner')
@@ -46,6 +63,11 @@ test('a visitor registers and is in the app at once', async ({ page }) => {
   await page.getByLabel('用户名').fill('xiaohe')
   await page.getByLabel('密码').fill('a-long-secret')
   await page.getByLabel('昵称').fill('小禾')
+  await page.reload()
+  await expect(page.getByLabel('昵称')).toHaveValue('小禾')
+  await expect(page.getByLabel('密码')).toHaveValue('')
+  expect(await heldHere(page)).not.toContain('a-long-secret')
+  await page.getByLabel('密码').fill('a-long-secret')
   await page.getByLabel('邮箱').fill('xiaohe@example.com')
   await page.getByLabel('性别').selectOption('女')
   await page.getByRole('checkbox').check()
@@ -71,15 +93,32 @@ test('a forgotten password is replaced with the code from the mail', async ({ pa
   await expect(greeting(page)).toContainText('林越')
 })
 
-test('signing out in one tab signs out the other', async ({ page, context }) => {
+test('signing out in one tab signs out the other, and the browser forgets what they held', async ({
+  page,
+  context,
+}) => {
   await sample(page, 'sign-in', { person: 'runner' })
   await page.goto('/#/home')
   await expect(greeting(page)).toBeVisible()
   const other = await context.newPage()
   await other.goto('/#/home')
   await expect(greeting(other)).toBeVisible()
+
+  await page.evaluate(() => localStorage.setItem('klvr.display.fontScale', 'large'))
+  await page.getByRole('button', { name: 'menu' }).click()
+  await page.getByRole('menuitem', { name: '运动录入' }).click()
+  const panel = page.getByRole('dialog', { name: '运动录入' })
+  const buffer = Buffer.from('<TrainingCenterDatabase/>')
+  await panel.getByLabel('选择文件').setInputFiles({ name: 'lake.tcx', mimeType: 'text/xml', buffer })
+  await panel.getByRole('tab', { name: '手动录入' }).click()
+  await panel.getByLabel('标题').fill('跑步机')
+  const told = ['lake.tcx', '跑步机', 'seenPersonalBests', '林越']
+  for (const word of told) await expect.poll(() => heldHere(page)).toContain(word)
+
   await signOut(other)
   await expect(page.getByLabel('用户名或邮箱')).toBeVisible()
+  for (const word of told) await expect.poll(() => heldHere(page)).not.toContain(word)
+  expect(await heldHere(page)).toContain('fontScale')
 })
 
 test('a sign-out without network is finished at the next start', async ({ page, context }) => {

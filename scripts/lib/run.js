@@ -22,14 +22,18 @@ export function run(command, args, { env = {}, quiet = false } = {}) {
 /** A tool of the project, such as `vitest`. */
 export const runTool = (name, args, options) => run(join(root, 'node_modules/.bin', name), args, options)
 
-/** The same in the background; resolves with the exit code. */
-export const runToolQuietly = (name, args) =>
+/** The same in the background; resolves with the exit code, what it printed and how long it took. */
+export const runToolQuietly = (name, args, options) =>
+  runQuietly(join(root, 'node_modules/.bin', name), args, options)
+
+export const runQuietly = (command, args, { env = {} } = {}) =>
   new Promise((resolve) => {
-    const child = spawn(join(root, 'node_modules/.bin', name), args, { cwd: root })
+    const startedAt = performance.now()
+    const child = spawn(command, args, { cwd: root, env: { ...process.env, ...env } })
     let output = ''
     child.stdout.on('data', (text) => (output += text))
     child.stderr.on('data', (text) => (output += text))
-    child.on('close', (code) => resolve({ code, output }))
+    child.on('close', (code) => resolve({ code, output, seconds: (performance.now() - startedAt) / 1000 }))
   })
 
 /** Installs the packages when they are missing or older than the lock file, and cuts the fonts when titles changed. */

@@ -8,8 +8,10 @@ import { transformWithOxc, type Connect, type Plugin } from 'vite'
 
 const script = fileURLToPath(new URL('../../service/fake-host.ts', import.meta.url))
 
-/** Fetches the pretend host only in a tab that has one, and before the page's own program runs. */
+/** In development it is fetched only in a tab that has one, and before the page's own program runs. */
 const LOADER = `if (/[?&]fake-host=/.test(location.search) || sessionStorage.getItem('fake-host.kind')) document.write('<script type="module" src="/fake-host.js"><\\/script>')`
+
+const SCRIPT = '<script type="module" src="/fake-host.js"></script>'
 
 const serveScript: Connect.SimpleHandleFunction = async (_request, response) => {
   const { code } = await transformWithOxc(await readFile(script, 'utf8'), script)
@@ -25,11 +27,15 @@ function builtPage(folder: string, { method, url = '/', headers }: IncomingMessa
   return file.endsWith('.html') ? file : null
 }
 
-async function sendWithLoader(page: string, response: ServerResponse) {
+/** The page as it was built; only a browser that asked for a pretend host meets its script, until it is closed. */
+async function sendPage(page: string, { url = '/', headers }: IncomingMessage, response: ServerResponse) {
   const html = await readFile(page, 'utf8')
+  const isAsked = /[?&]fake-host=/.test(url)
+  if (isAsked) response.setHeader('Set-Cookie', 'fake-host=1; Path=/')
+  const hasHost = isAsked || /\bfake-host=/.test(headers.cookie ?? '')
   response.setHeader('Content-Type', 'text/html; charset=utf-8').setHeader('Cache-Control', 'no-cache')
   response.setHeader('Content-Encoding', 'gzip')
-  response.end(gzipSync(html.replace('<head>', `<head><script>${LOADER}</script>`)))
+  response.end(gzipSync(hasHost ? html.replace('<head>', `<head>${SCRIPT}`) : html))
 }
 
 /** Puts `service/fake-host.ts` before the page that comes with the local service. No build contains it. */
@@ -46,7 +52,7 @@ export function fakeHost(): Plugin {
       server.middlewares.use('/fake-host.js', serveScript)
       server.middlewares.use((request, response, next) => {
         const page = builtPage(folder, request)
-        if (page) sendWithLoader(page, response).catch(next)
+        if (page) sendPage(page, request, response).catch(next)
         else next()
       })
     },

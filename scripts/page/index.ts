@@ -1,6 +1,7 @@
 import type { Plugin } from 'vite'
 import { bundleVersion } from './bundle-version.ts'
 import { compressedFiles } from './compressed.ts'
+import { contentPolicy } from './content-policy.ts'
 import { fakeHost } from './fake-host.ts'
 import { firstFrames } from './first-frames.ts'
 import { landingTexts } from './landing-texts.ts'
@@ -13,6 +14,7 @@ export const pageParts = (): Plugin[] => [
   sidePages(),
   landingTexts(),
   firstFrames(),
+  contentPolicy(),
   bundleVersion(),
   legacyStyles(),
   offlineFiles(),

@@ -1,26 +1,12 @@
-import type { CorrectionWindow, LapCorrectionRecord, TrimWindow } from '../../src/lib/api/corrections.ts'
 import { sumOf } from '../../src/lib/checks.ts'
 import type { TrainResult } from '../../src/lib/api/records.ts'
 import { parseDurationSeconds } from '../../src/lib/durations.ts'
-import { piecesOfAll, type Activity } from '../training/activity.ts'
+import { piecesOfAll, type Activity, type Corrections } from '../runs/activity.ts'
 import { activityWithId, replace, type Diary } from '../training/diary.ts'
-import { lapsOf, type Outing, type Piece } from '../training/outing.ts'
+import { lapsOf, type Outing, type Piece } from '../runs/outing.ts'
 import { recount } from '../training/pairing.ts'
-import { activityFrom } from '../training/recorded.ts'
+import { activityFrom } from '../runs/recorded.ts'
 import { recordingOf, trimmed, withHeartRate, withLaps, withTotal, type Recording } from './recording.ts'
-
-/** What the runner set right of one activity. All of it is done anew to what the watch recorded. */
-export interface Corrections {
-  /** As the watch recorded it */
-  original: Activity
-  trim?: TrimWindow
-  heartRate?: {
-    id: number
-    windows: Pick<CorrectionWindow, 'fromSecond' | 'toSecond'>[]
-    createdBy: 'USER' | 'AUTO'
-  }
-  laps?: LapCorrectionRecord
-}
 
 export const correctionsOf = (activity: Activity): Corrections =>
   activity.corrections ?? { original: activity }

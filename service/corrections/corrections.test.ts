@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { callsOf } from '../../tests/support/people.ts'
-import { startService } from '../../tests/support/service.ts'
+import { startOwnService } from '../../tests/support/own-service.ts'
 import type {
   HeartRateCorrectionState,
   LapCorrectionRecord,
@@ -23,7 +23,7 @@ const heartRateState = (id: number) =>
 const lapState = (id: number) => get<LapCorrectionState>(`/statistic/train/${id}/lap-correction`)
 
 beforeEach(async () => {
-  const service = await startService()
+  const service = await startOwnService()
   call = callsOf(service, 'runner')
   recent = diaryOf(service.world, sampleId.runner)
     .activities.slice(-60)

@@ -5,8 +5,8 @@ import type {
 } from '../../src/lib/api/corrections.ts'
 import { finiteNumberOrNull, isRecord } from '../../src/lib/checks.ts'
 import { mergeCorrectionWindows } from '../../src/activity/corrections/heart-rate/windows.ts'
-import { isRun, type Activity } from '../training/activity.ts'
-import { stretchOf } from '../training/outing.ts'
+import { isRun, type Activity } from '../runs/activity.ts'
+import { stretchOf } from '../runs/outing.ts'
 import { correctionsOf } from './correct.ts'
 import { recordingOf, withHeartRate, type Recording } from './recording.ts'
 import { suspectedWindows } from './suspicion.ts'
@@ -16,7 +16,7 @@ const averageOf = ({ pieces }: Recording) => {
   return heartSum / seconds
 }
 
-const previewOf = (recording: Recording, windows: readonly CorrectionWindow[]): HeartRatePreview => ({
+export const previewOf = (recording: Recording, windows: readonly CorrectionWindow[]): HeartRatePreview => ({
   avgBpmBefore: averageOf(recording),
   avgBpmAfter: averageOf(withHeartRate(recording, windows)),
 })

@@ -14,9 +14,9 @@ import { isValidLapGroupDraft } from '../../src/activity/corrections/laps/lap-co
 import { validateLapGroups } from '../../src/activity/corrections/laps/lap-edits.ts'
 import { singleRepeatBlock } from '../../src/training/workout/sport.ts'
 import { taskDistanceKm } from '../../src/training/workout/targets.ts'
-import type { Activity } from '../training/activity.ts'
+import type { Activity } from '../runs/activity.ts'
 import { trainSetWithId, type Diary } from '../training/diary.ts'
-import { lapsOf, type Stretch } from '../training/outing.ts'
+import { lapsOf, type Stretch } from '../runs/outing.ts'
 import { correctionsOf, recordingBeforeLaps } from './correct.ts'
 
 /** The true lengths of laps: what the service would suggest, and what a correction would change. */
@@ -157,8 +157,14 @@ export function previewLaps(activity: Activity, spec: LapCorrectionSpec): LapCor
   const deviationOf = (group: LapGroup) =>
     group.distanceMeters ? Math.abs(group.distanceMeters / metresOf(group) - 1) : 0
   if (groups.some((group) => deviationOf(group) > MOST_DEVIATION)) return 'lap-correction-invalid-spec'
+  const paceOf = ({ lapNumbers }: LapGroup, metres: number) =>
+    (sumOf(lapNumbers.map((number) => laps[number - 1]!.seconds)) * 1000) / metres
   const changes = groups.map((group) => ({
     ...group,
+    recordedMeters: metresOf(group),
+    factor: (group.distanceMeters ?? metresOf(group)) / metresOf(group),
+    originalPaceSecPerKm: paceOf(group, metresOf(group)),
+    correctedPaceSecPerKm: paceOf(group, group.distanceMeters ?? metresOf(group)),
     noop:
       group.lapNumbers.length === 1 &&
       Math.abs((group.distanceMeters ?? metresOf(group)) - metresOf(group)) < 0.5,

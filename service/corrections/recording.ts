@@ -3,9 +3,9 @@ import type { LapGroup, TrimWindow } from '../../src/lib/api/corrections.ts'
 import { sumOf } from '../../src/lib/checks.ts'
 import { repairHeartRate, type HeartRateWindow } from '../../src/activity/corrections/heart-rate/repair.ts'
 import { firstSampleFrom } from '../../src/activity/chart/samples.ts'
-import { piecesOfAll, type Activity } from '../training/activity.ts'
+import { piecesOfAll, type Activity } from '../runs/activity.ts'
 import { seriesOf } from '../training/diary.ts'
-import { lapsOf, loadOf, type Piece } from '../training/outing.ts'
+import { lapsOf, loadOf, type Piece } from '../runs/outing.ts'
 
 /** What a watch recorded. Each correction makes another one of it, whose pieces and samples agree again. */
 export interface Recording {

@@ -7,7 +7,7 @@ export interface Permission {
   vendor: Vendor
   userId: number
   region: string | null
-  /** Where the answer goes; else to the page's own host */
+  /** Which of the product's own hosts the answer goes to; else the page's */
   webHost: string | null
   state: string
   code: string | null

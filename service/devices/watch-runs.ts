@@ -1,11 +1,11 @@
 import type { DeviceSyncResult } from '../../src/lib/api/devices.ts'
 import { shiftDateKey, toDateKey } from '../../src/lib/time.ts'
 import { people } from '../people.ts'
-import { dayOf, type Activity } from '../training/activity.ts'
+import { dayOf, type Activity } from '../runs/activity.ts'
 import { activityWithId, addActivity, diaryOf } from '../training/diary.ts'
-import { lifeOf } from '../training/lives.ts'
+import { lifeOf } from '../runs/lives.ts'
 import { removeActivity } from '../training/pairing.ts'
-import { RUNNERS } from '../training/runners.ts'
+import { RUNNERS } from '../runs/runners.ts'
 import { worldPart, type World } from '../world.ts'
 
 /** The runs that a watch remembers come into the diary of whoever binds it: at once, or one after the other. */

@@ -1,14 +1,14 @@
 import type { TrainSample } from '../../src/lib/api/records.ts'
 import { parseDurationSeconds } from '../../src/lib/durations.ts'
 import type { SportType } from '../../src/training/workout/sport.ts'
-import type { Activity } from '../training/activity.ts'
+import type { Activity } from '../runs/activity.ts'
 import { addByHand } from '../training/by-hand.ts'
-import { localTime, utcOffsetOn } from '../training/clock.ts'
+import { localTime, utcOffsetOn } from '../runs/clock.ts'
 import { addActivity, changeActivity, type Diary } from '../training/diary.ts'
-import { loadPerMinute, type Body } from '../training/fitness.ts'
-import type { Outing, Piece } from '../training/outing.ts'
+import { loadPerMinute, type Body } from '../runs/fitness.ts'
+import type { Outing, Piece } from '../runs/outing.ts'
 import { removeActivity } from '../training/pairing.ts'
-import { activityFrom } from '../training/recorded.ts'
+import { activityFrom } from '../runs/recorded.ts'
 
 /** What a file tells of one activity, whatever its format. */
 export interface RecordedRun {

@@ -1,5 +1,5 @@
 import type { MapBackgroundFile } from '../../src/maps/panel/background.ts'
-import { weigh } from '../../src/maps/panel/paper/thinning.ts'
+import { weigh } from '../../src/maps/thinning.ts'
 import { seededRandom } from '../random.ts'
 import {
   BRIDGES,
@@ -14,8 +14,8 @@ import {
   trackLane,
   type Point,
   type Spot,
-} from '../training/city.ts'
-import { encodePolyline } from '../training/courses.ts'
+} from '../runs/city.ts'
+import { encodePolyline } from '../runs/courses.ts'
 
 /** The city's map, drawn from the ground on which everybody runs. */
 

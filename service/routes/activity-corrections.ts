@@ -1,46 +1,34 @@
 import type { Context } from 'hono'
-import type { LapCorrectionRecord, LapCorrectionSpec } from '../../src/lib/api/corrections.ts'
-import { finiteNumberOrNull } from '../../src/lib/checks.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../answers.ts'
-import { correct, correctionsOf, type Corrections } from '../corrections/correct.ts'
+import { byHandOnly, correctLaps, repairHeartRate, revert } from '../corrections/apply.ts'
+import { correct } from '../corrections/correct.ts'
+import {
+  applyCorrection,
+  correctionDraft,
+  discardCorrection,
+  recordOfCorrection,
+  revertDraft,
+  type CorrectionKind,
+} from '../corrections/drafts.ts'
 import { heartRateState, previewHeartRate } from '../corrections/heart-rates.ts'
 import { isLapReps, lapCorrectionState, matchLaps, previewLaps } from '../corrections/lap-distances.ts'
-import { recordingOf } from '../corrections/recording.ts'
-import { requireUser, userOf } from '../sessions.ts'
-import type { Activity } from '../training/activity.ts'
-import { activityWithId, detailOf, diaryOf, type Diary } from '../training/diary.ts'
-import { worldPart } from '../world.ts'
+import { trimFault, trimTo } from '../corrections/trimming.ts'
+import type { Activity } from '../runs/activity.ts'
+import { userOf } from '../sessions.ts'
+import { ownActivity, ownDiary } from '../training/caller.ts'
+import { detailOf, type Diary } from '../training/diary.ts'
+import type { World } from '../world.ts'
 
-const nextCorrection = worldPart('next-correction-id', () => ({ id: 7001 }))
-const newId = (c: ServiceContext) => nextCorrection(c.get('world')).id++
-
-const LEAST_SECONDS = 60
-
-function trimFault({ item, outings, corrections }: Activity): string | null {
-  if (item.trainResult.entrySource === 'MANUAL') return 'trim-activity-manual'
-  if (!outings.length) return 'trim-activity-need-series'
-  return corrections?.laps || corrections?.heartRate ? 'trim-activity-corrected' : null
-}
-
-type Change = (
-  diary: Diary,
-  activity: Activity,
-  body: Record<string, unknown>,
-  c: ServiceContext,
-) => unknown | string
+type Change = (diary: Diary, activity: Activity, body: Record<string, unknown>, world: World) => unknown
 
 /** A text is the code of a refusal. */
-const answerWith = (change: Change) => async (c: Context<ServiceEnv, '/:id'>) => {
+const answerWith = (change: Change) => async (c: ServiceContext) => {
   const body = JSON.parse((await c.req.text()) || '{}')
-  const diary = diaryOf(c.get('world'), userOf(c))
-  const activity = activityWithId(diary, Number(c.req.param('id')))
+  const activity = ownActivity(c)
   if (!activity) return fail(c, 404, 'train-result-not-found')
-  const answer = change(diary, activity, body, c)
+  const answer = change(ownDiary(c), activity, body, c.get('world'))
   return typeof answer === 'string' ? refuse(c, answer) : ok(c, answer)
 }
-
-/** Who doesn't want the heart rate of new runs to be repaired by itself */
-const byHandOnly = worldPart('heart-rate-by-hand', () => new Set<number>())
 
 /**
  * What a runner sets right of a run. The record as the watch made it stays, and comes back.
@@ -49,24 +37,12 @@ const byHandOnly = worldPart('heart-rate-by-hand', () => new Set<number>())
  */
 const routes: Routes = (api) => {
   const path = '/statistic/train/:id{[0-9]+}'
-  api.use('/statistic/train/*', requireUser)
 
   api.post(
     `${path}/trim`,
     answerWith((diary, activity, { keepFromSeconds, keepToSeconds }) => {
-      const fault = trimFault(activity)
-      if (fault) return fault
-      const end = recordingOf(activity).seconds.at(-1)!
-      const [from, to] = [finiteNumberOrNull(keepFromSeconds), finiteNumberOrNull(keepToSeconds)]
-      if (from === null || to === null || from < 0 || to <= from || to > end + 1) return 'trim-range-invalid'
-      if (from < 1 && to > end - 1) return 'trim-range-nothing'
-      if (to - from < LEAST_SECONDS) return 'trim-range-too-short'
-      const before = correctionsOf(activity).trim?.keepFromSeconds ?? 0
-      const trim = {
-        keepFromSeconds: before + Math.round(from),
-        keepToSeconds: before + Math.min(end, Math.round(to)),
-      }
-      return detailOf(correct(diary, activity, { trim }))
+      const trim = trimTo(activity, keepFromSeconds, keepToSeconds)
+      return typeof trim === 'string' ? trim : detailOf(correct(diary, activity, { trim }))
     }),
   )
   api.post(
@@ -90,24 +66,7 @@ const routes: Routes = (api) => {
   )
   api.post(
     `${path}/lap-corrections`,
-    answerWith((diary, activity, body, c) => {
-      const { acknowledgedTotalDistance, acknowledgedLapNumbers, ...rest } = body
-      const spec: LapCorrectionSpec = rest
-      const preview = previewLaps(activity, spec)
-      if (typeof preview === 'string') return preview
-      if (spec.totalDistanceMeters && !acknowledgedTotalDistance) return 'total-distance-unacknowledged'
-      const vouchedFor = Array.isArray(acknowledgedLapNumbers) ? acknowledgedLapNumbers : []
-      if (!preview.warningLapNumbers!.every((number) => vouchedFor.includes(number)))
-        return 'lap-correction-warnings-unacknowledged'
-      const laps: LapCorrectionRecord = {
-        id: newId(c),
-        trainResultId: activity.item.trainResult.id,
-        spec,
-        preview,
-      }
-      correct(diary, activity, { laps })
-      return laps
-    }),
+    answerWith((diary, activity, body, world) => correctLaps(world, diary, activity, body)),
   )
 
   api.get(
@@ -123,53 +82,71 @@ const routes: Routes = (api) => {
   )
   api.post(
     `${path}/heart-rate-corrections`,
-    answerWith((diary, activity, { windows }, c) => {
-      const repair = previewHeartRate(activity, windows)
-      if (typeof repair === 'string') return repair
-      const id = newId(c)
-      correct(diary, activity, { heartRate: { id, windows: repair.windows, createdBy: 'USER' } })
-      return { id, trainResultId: activity.item.trainResult.id, windows: repair.windows }
-    }),
+    answerWith((diary, activity, { windows }, world) =>
+      repairHeartRate(world, diary, activity, 'USER', windows),
+    ),
   )
-
   api.post('/sample/repair-heart-rate', async (c) => {
-    const { trainResultId } = await c.req.json()
-    const diary = diaryOf(c.get('world'), userOf(c))
-    const activity = activityWithId(diary, trainResultId)!
-    const { windows } = previewHeartRate(activity, undefined) as Exclude<
-      ReturnType<typeof previewHeartRate>,
-      string
-    >
-    correct(diary, activity, { heartRate: { id: newId(c), windows, createdBy: 'AUTO' } })
-    return ok(c)
+    const activity = ownActivity(c, (await c.req.json()).trainResultId)!
+    return ok(c, repairHeartRate(c.get('world'), ownDiary(c), activity, 'AUTO'))
   })
-  api.get('/user/heart-rate-auto-correction', requireUser, (c) =>
+
+  api.get('/user/heart-rate-auto-correction', (c) =>
     ok(c, { heartRateAutoCorrectionEnabled: !byHandOnly(c.get('world')).has(userOf(c)) }),
   )
-  api.put('/user/heart-rate-auto-correction', requireUser, async (c) => {
+  api.put('/user/heart-rate-auto-correction', async (c) => {
     const { heartRateAutoCorrectionEnabled } = await c.req.json()
     if (heartRateAutoCorrectionEnabled) byHandOnly(c.get('world')).delete(userOf(c))
     else byHandOnly(c.get('world')).add(userOf(c))
     return ok(c, { heartRateAutoCorrectionEnabled })
   })
 
-  const revert = (kind: 'laps' | 'heartRate', notFound: string) => (c: Context<ServiceEnv, '/:id'>) => {
-    const diary = diaryOf(c.get('world'), userOf(c))
-    const id = Number(c.req.param('id'))
-    const activity = diary.activities.find(({ corrections }) => corrections?.[kind]?.id === id)
-    if (!activity) return refuse(c, notFound)
-    const undone: Partial<Corrections> = { [kind]: undefined }
-    correct(diary, activity, undone)
-    return ok(c, { id, trainResultId: activity.item.trainResult.id })
+  // ---- Corrections by their own id, those that the coach drafted among them ----
+
+  const corrections = (kind: CorrectionKind, name: string) => {
+    const one = `/statistic/train/${name}-corrections/:id{[0-9]+}`
+    const draftIn = (c: Context<ServiceEnv, '/:id'>) =>
+      correctionDraft(c.get('world'), userOf(c), kind, Number(c.req.param('id')))
+    type Draft = NonNullable<ReturnType<typeof draftIn>>
+    /** A text is the code of a refusal. */
+    const withDraft =
+      (act: (c: ServiceContext, draft: Draft) => Promise<string | void> | string | void) =>
+      async (c: Context<ServiceEnv, '/:id'>) => {
+        const draft = draftIn(c)
+        if (!draft) return refuse(c, `${name}-correction-not-found`)
+        const refusal = await act(c, draft)
+        return refusal ? refuse(c, refusal) : ok(c, recordOfCorrection(c.get('world'), draft))
+      }
+    api.get(
+      one,
+      withDraft(() => {}),
+    )
+    api.post(
+      `${one}/apply`,
+      withDraft(async (c, draft) => {
+        const { acknowledgedLapNumbers } = JSON.parse((await c.req.text()) || '{}')
+        return applyCorrection(c.get('world'), draft, acknowledgedLapNumbers)
+      }),
+    )
+    api.post(
+      `${one}/discard`,
+      withDraft((c, draft) => {
+        if (recordOfCorrection(c.get('world'), draft).status !== 'DRAFT')
+          return `${name}-correction-not-draft`
+        discardCorrection(draft)
+      }),
+    )
+    api.post(`${one}/revert`, (c) => {
+      const id = Number(c.req.param('id'))
+      const draft = draftIn(c)
+      if (draft && revertDraft(c.get('world'), draft)) return ok(c, recordOfCorrection(c.get('world'), draft))
+      const activity = draft ? undefined : revert(ownDiary(c), kind, id)
+      if (!activity) return refuse(c, `${name}-correction-not-applied`)
+      return ok(c, { id, trainResultId: activity.item.trainResult.id, status: 'REVERTED' })
+    })
   }
-  api.post(
-    '/statistic/train/lap-corrections/:id{[0-9]+}/revert',
-    revert('laps', 'lap-correction-not-applied'),
-  )
-  api.post(
-    '/statistic/train/heart-rate-corrections/:id{[0-9]+}/revert',
-    revert('heartRate', 'heart-rate-correction-not-applied'),
-  )
+  corrections('laps', 'lap')
+  corrections('heartRate', 'heart-rate')
 }
 
 export default routes

@@ -1,7 +1,8 @@
 import type { HealthSyncStatus } from '../../src/lib/api/devices.ts'
+import { isOwnWebHost } from '../../src/lib/host/links.ts'
 import { shiftDateKey } from '../../src/lib/time.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
-import { bind, bindingsOf, healthSourcesOf, letGo, type Bindings, type Vendor } from '../devices/bindings.ts'
+import { bindingsOf, healthSourcesOf, letGo, type Bindings, type Vendor } from '../devices/bindings.ts'
 import { consentPage } from '../devices/consent-page.ts'
 import {
   askPermission,
@@ -12,14 +13,18 @@ import {
   takeTicket,
   type Permission,
 } from '../devices/permissions.ts'
-import { beginReading, forgetRuns, isReading, readWatch } from '../devices/watch-runs.ts'
+import { bindingOf, PARTNERS, takeUp } from '../devices/taking-up.ts'
+import { beginReading, forgetRuns, readWatch } from '../devices/watch-runs.ts'
 import { personNamed, todayOf } from '../people.ts'
-import { requireUser, userOf } from '../sessions.ts'
+import { open, userOf } from '../sessions.ts'
 
 const VENDORS = ['garmin', 'coros', 'huawei', 'suunto', 'zepp', 'polar'] as const
-const PARTNERS = ['suunto', 'zepp', 'polar'] as const
 
 const own = (c: ServiceContext) => bindingsOf(c.get('world'), userOf(c))
+
+/** Whoever holds a vendor's code holds the binding: it goes to the product's own hosts and to no stranger. */
+const knownHost = (c: ServiceContext, host: string | undefined) =>
+  host && (host === new URL(c.req.url).hostname || isOwnWebHost(host)) ? host : null
 
 const authorizationUrl = (c: ServiceContext, { vendor, state }: Permission) =>
   `${new URL(c.req.url).origin}/api/vendors/${vendor}/authorize?state=${encodeURIComponent(state)}`
@@ -39,11 +44,11 @@ const answerAddress = (
 }
 
 const vendorSide: Routes = (api) => {
-  api.get('/vendors/:vendor/authorize', (c) => {
+  api.get('/vendors/:vendor/authorize', open, (c) => {
     const permission = permissionAsked(c.get('world'), c.req.query('state'))
     return permission ? c.html(consentPage(permission)) : fail(c, 404, 'authorization-not-found')
   })
-  api.get('/vendors/:vendor/answer', (c) => {
+  api.get('/vendors/:vendor/answer', open, (c) => {
     const { state, decision } = c.req.query()
     const permission = permissionAsked(c.get('world'), state)
     if (!permission) return fail(c, 404, 'authorization-not-found')
@@ -58,61 +63,33 @@ const vendorSide: Routes = (api) => {
 
 // ---- Binding ----
 
-const FIRST_DAYS: Record<Vendor, number> = {
-  garmin: 0,
-  polar: 0,
-  coros: 90,
-  huawei: 30,
-  suunto: 30,
-  zepp: 30,
-}
-
-/** Some vendors hand the past over at once, others little by little, and some not at all. */
-function takeUp(c: ServiceContext, permission: Permission): number {
-  const world = c.get('world')
-  const { userId, vendor } = permission
-  bind(bindingsOf(world, userId), permission)
-  const isPartner = PARTNERS.some((partner) => partner === vendor)
-  if (isPartner) beginReading(world, userId, vendor, FIRST_DAYS[vendor])
-  return isPartner || !FIRST_DAYS[vendor] ? 0 : readWatch(world, userId, vendor, FIRST_DAYS[vendor]).imported!
-}
-
 const binding: Routes = (api) => {
   for (const vendor of VENDORS) {
-    api.get(`/${vendor}/oauth/url`, requireUser, (c) => {
+    api.get(`/${vendor}/oauth/url`, (c) => {
       const { region, webHost } = c.req.query()
       if (vendor === 'huawei' && !own(c).huawei.bound) return refuse(c, 'huawei-binding-closed')
-      const permission = askPermission(c.get('world'), { vendor, userId: userOf(c), region, webHost })
+      const permission = askPermission(c.get('world'), {
+        vendor,
+        userId: userOf(c),
+        region,
+        webHost: knownHost(c, webHost),
+      })
       const address = authorizationUrl(c, permission)
       return ok(c, { [vendor === 'garmin' ? 'url' : 'authUrl']: address, state: permission.state })
     })
-    api.post(`/${vendor}/oauth/callback`, requireUser, async (c) => {
+    api.post(`/${vendor}/oauth/callback`, async (c) => {
       const permission = takePermission(c.get('world'), userOf(c), vendor, await c.req.json())
       if (!permission) return refuse(c, vendor === 'coros' ? 'coros-oauth-failed' : `${vendor}-bind-failed`)
-      return ok(c, { imported: takeUp(c, permission) })
+      return ok(c, { imported: takeUp(c.get('world'), permission) })
     })
     if (vendor === 'coros') continue
-    api.get(`/${vendor}/status`, requireUser, (c) => ok(c, statusOf(c, vendor)))
-    api.delete(`/${vendor}/unbind`, requireUser, (c) => {
+    api.get(`/${vendor}/status`, (c) => ok(c, bindingOf(c.get('world'), userOf(c), vendor)))
+    api.delete(`/${vendor}/unbind`, (c) => {
       letGo(own(c), vendor)
       if (c.req.query('deleteData') === 'true') forgetRuns(c.get('world'), userOf(c), vendor)
       return ok(c)
     })
   }
-}
-
-function statusOf(c: ServiceContext, vendor: Exclude<Vendor, 'coros'>) {
-  const bindings = own(c)
-  if (vendor === 'garmin' || vendor === 'huawei' || !bindings[vendor].bound) return bindings[vendor]
-  const wasSyncing = bindings[vendor].syncing
-  const syncing = isReading(c.get('world'), userOf(c), vendor)
-  if (syncing !== Boolean(wasSyncing))
-    bindings[vendor] = {
-      ...bindings[vendor],
-      syncing,
-      ...(!syncing && { lastSyncedAt: c.get('world').now().toISOString() }),
-    }
-  return bindings[vendor]
 }
 
 const HUAWEI_REFUSALS = {
@@ -123,12 +100,12 @@ const HUAWEI_REFUSALS = {
 
 const syncing: Routes = (api) => {
   for (const vendor of PARTNERS) {
-    api.post(`/${vendor}/sync`, requireUser, (c) => {
+    api.post(`/${vendor}/sync`, (c) => {
       if (!own(c)[vendor].bound) return refuse(c, `${vendor}-not-bound`)
       return ok(c, { started: beginReading(c.get('world'), userOf(c), vendor, vendor === 'polar' ? 0 : 3) })
     })
   }
-  api.post('/huawei/sync', requireUser, (c) => {
+  api.post('/huawei/sync', (c) => {
     const { bound, authState, missingScopes } = own(c).huawei
     if (!bound) return refuse(c, 'huawei-not-bound')
     if (authState && authState !== 'ACTIVE') return refuse(c, HUAWEI_REFUSALS[authState])
@@ -143,7 +120,6 @@ const syncing: Routes = (api) => {
 // ---- What the iPhone hands on ----
 
 const appleHealth: Routes = (api) => {
-  api.use('/apple-health/*', requireUser)
   api.get('/apple-health/status', (c) => ok(c, own(c)['apple-health']))
   api.post('/apple-health/bind', (c) => ok(c, (own(c)['apple-health'] = { bound: true })))
   api.delete('/apple-health/unbind', (c) => ok(c, letGo(own(c), 'apple-health')))
@@ -164,11 +140,11 @@ const appleHealth: Routes = (api) => {
 // ---- From the mini-program to a browser ----
 
 const handoff: Routes = (api) => {
-  api.post('/device-binding/handoff', requireUser, async (c) => {
+  api.post('/device-binding/handoff', async (c) => {
     const { vendor } = await c.req.json()
     return ok(c, { ticket: issueTicket(c.get('world'), userOf(c), vendor) })
   })
-  api.post('/device-binding/handoff/start', async (c) => {
+  api.post('/device-binding/handoff/start', open, async (c) => {
     const { ticket, webHost } = await c.req.json()
     const issued = takeTicket(c.get('world'), ticket, 'start')
     if (!issued) return refuse(c, 'device-binding-handoff-invalid')
@@ -177,18 +153,18 @@ const handoff: Routes = (api) => {
       vendor: isChina ? 'garmin' : (issued.vendor as Vendor),
       userId: issued.userId,
       region: isChina ? 'CHINA' : 'GLOBAL',
-      webHost,
+      webHost: knownHost(c, webHost),
     })
     return ok(c, { vendor: issued.vendor, authUrl: authorizationUrl(c, permission), state: permission.state })
   })
-  api.post('/device-binding/handoff/complete', async (c) => {
+  api.post('/device-binding/handoff/complete', open, async (c) => {
     const { ticket, ...answer } = await c.req.json()
     const issued = takeTicket(c.get('world'), ticket, 'complete')
     if (!issued) return refuse(c, 'device-binding-handoff-invalid')
     const vendor = issued.vendor === 'garmin-cn' ? 'garmin' : (issued.vendor as Vendor)
     const permission = takePermission(c.get('world'), issued.userId, vendor, answer)
     if (!permission) return refuse(c, `${vendor}-bind-failed`)
-    return ok(c, { imported: takeUp(c, permission) })
+    return ok(c, { imported: takeUp(c.get('world'), permission) })
   })
 }
 
@@ -198,7 +174,7 @@ const routes: Routes = (api) => {
   syncing(api)
   appleHealth(api)
   handoff(api)
-  api.get('/status/me/health-sync', requireUser, (c) => {
+  api.get('/status/me/health-sync', (c) => {
     const lastSleepDate = shiftDateKey(todayOf(c.get('world'), userOf(c)), -1)
     const sources = healthSourcesOf(own(c)).map((source): HealthSyncStatus => ({
       ...source,

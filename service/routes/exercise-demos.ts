@@ -1,8 +1,9 @@
 import { fail, type Routes } from '../answers.ts'
+import { open } from '../sessions.ts'
 
 /** Drawings stand in for the pictures of the real service, under the same names: the type says what they are. */
 const routes: Routes = (api) => {
-  api.get('/media/orv-coach/:file', async (c) => {
+  api.get('/media/orv-coach/:file', open, async (c) => {
     const [, key = '', letter = ''] = /^(.+)-([a-d])\.webp$/.exec(c.req.param('file')) ?? []
     // The poses take a moment to work out: only when somebody looks.
     const { demoFrames } = await import('../demos/index.ts')

@@ -1,51 +1,45 @@
-import type { PaceBand } from '../../src/training/inputs/wheels.ts'
-import { formatClock } from '../../src/lib/durations.ts'
-import { readPaceAnchors, zone1PaceLimit, zone2PaceLimit } from '../../src/training/zones/anchors.ts'
-import { ZONE_KEYS, zoneName } from '../../src/training/workout/sport.ts'
-import { fail, ok, type Routes, type ServiceContext } from '../answers.ts'
-import type { SampleName } from '../people.ts'
-import { personOf, requireUser } from '../sessions.ts'
-import { loadProfile } from '../training/fitness.ts'
-import { RUNNERS } from '../training/runners.ts'
+import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { adjustmentsOf, restoreDay } from '../plans/day-changes.ts'
+import { applyDraft, planDraftOf, recordOfDraft } from '../plans/draft.ts'
+import { generatedPlanOf } from '../profile/generated-plan.ts'
+import { personOf, userOf } from '../sessions.ts'
 
-/** Every zone reaches from one anchor of the runner to the next. */
-function paceBandTable(threshold: number): (PaceBand & { text: string })[] {
-  const { lt1, lt2, critical, mas, speedEndurance, shortSpeed } = readPaceAnchors(loadProfile(threshold))
-  const limits = [
-    zone1PaceLimit(lt2),
-    zone2PaceLimit(lt2),
-    lt1,
-    lt2,
-    critical,
-    mas,
-    speedEndurance,
-    shortSpeed,
-  ]
-  return ZONE_KEYS.map((zone, place) => {
-    const [slow, fast] = [Math.round(limits[place]!), Math.round(limits[place + 1]!)]
-    const text = `${formatClock(fast)}–${formatClock(slow)}`
-    return { key: zone, zone, name: zoneName(zone, 'RUNNING_PACE'), fast, slow, text }
-  })
-}
-
-/** The plan of whoever has sessions ahead, as far as the client reads it. */
 const routes: Routes = (api) => {
-  const planOf = (c: ServiceContext) => {
-    const { id, name } = personOf(c)
-    const runner = RUNNERS[name as SampleName]
-    return runner?.planned
-      ? { id, planResultJson: { paceBandTable: paceBandTable(runner.threshold(1)) } }
-      : null
-  }
-
-  api.get('/ai/plan-skeletons', requireUser, (c) => {
-    const plan = planOf(c)
+  api.get('/ai/plan-skeletons', (c) => {
+    const plan = generatedPlanOf(personOf(c))
     return ok(c, plan ? [{ id: plan.id }] : [])
   })
 
-  api.get('/ai/generated-plans/:id{[0-9]+}', requireUser, (c) => {
-    const plan = planOf(c)
-    return plan?.id === Number(c.req.param('id')) ? ok(c, plan) : fail(c, 404, 'generated-plan-not-found')
+  const one = '/ai/generated-plans/:id{[0-9]+}'
+  const draftIn = (c: ServiceContext) => planDraftOf(c.get('world'), userOf(c), Number(c.req.param('id')))
+
+  api.get(one, (c) => {
+    const draft = draftIn(c)
+    if (draft) return ok(c, recordOfDraft(draft))
+    const plan = generatedPlanOf(personOf(c))
+    if (plan?.id !== Number(c.req.param('id'))) return fail(c, 404, 'generated-plan-not-found')
+    const adjustments = adjustmentsOf(c.get('world'), userOf(c))
+    return ok(c, { ...plan, planResultJson: { ...plan.planResultJson, adjustments } })
+  })
+  api.post('/ai/plan-skeletons/:id{[0-9]+}/days/:date/restore', (c) => {
+    const plan = generatedPlanOf(personOf(c))
+    if (plan?.id !== Number(c.req.param('id'))) return fail(c, 404, 'generated-plan-not-found')
+    const isRestored = restoreDay(c.get('world'), userOf(c), c.req.param('date'))
+    return isRestored ? ok(c, plan) : refuse(c, 'plan-day-not-adjusted')
+  })
+  api.post(`${one}/apply`, async (c) => {
+    const draft = draftIn(c)
+    if (!draft) return fail(c, 404, 'generated-plan-not-found')
+    if (draft.status !== 'DRAFT') return refuse(c, 'generated-plan-not-draft')
+    const choices = JSON.parse((await c.req.text()) || '{}')
+    return ok(c, applyDraft(c.get('world'), draft, choices))
+  })
+  api.post(`${one}/reject`, (c) => {
+    const draft = draftIn(c)
+    if (!draft) return fail(c, 404, 'generated-plan-not-found')
+    if (draft.status !== 'DRAFT') return refuse(c, 'generated-plan-not-draft')
+    draft.status = 'REJECTED'
+    return ok(c)
   })
 }
 

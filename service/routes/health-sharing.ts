@@ -1,16 +1,13 @@
 import type { Context } from 'hono'
 import { ok, refuse, type Routes, type ServiceEnv } from '../answers.ts'
 import { injurySharing, nightSharing, sharingOf } from '../health-sharing.ts'
-import { requireUser, userOf } from '../sessions.ts'
+import { userOf } from '../sessions.ts'
 import { teamsOf } from '../teams.ts'
 
 type OfTeam = Context<ServiceEnv, '/:teamId'>
 
 /** Who sees what of the caller's body. */
 const routes: Routes = (api) => {
-  for (const path of ['/user/member-status-sharing', '/user/raw-recovery-sharing', '/injuries/sharing'])
-    api.use(path, requireUser)
-
   api.get('/user/member-status-sharing', (c) =>
     ok(c, { memberStatusShared: sharingOf(c.get('world'), userOf(c)).summary }),
   )
@@ -37,7 +34,6 @@ const routes: Routes = (api) => {
   api.get('/user/raw-recovery-sharing', (c) => ok(c, nightSharing(c.get('world'), userOf(c))))
   api.put(
     '/team/:teamId{[0-9]+}/raw-recovery-sharing',
-    requireUser,
     decide((c, teamId, isShared) => {
       const { nights } = sharingOf(c.get('world'), userOf(c))
       return isShared ? nights.add(teamId) : nights.delete(teamId)
@@ -47,7 +43,6 @@ const routes: Routes = (api) => {
   api.get('/injuries/sharing', (c) => ok(c, injurySharing(c.get('world'), userOf(c))))
   api.put(
     '/team/:teamId{[0-9]+}/health-sharing',
-    requireUser,
     decide((c, teamId, isShared) => {
       const scope = c.req.query('scope') === 'ADMINS' ? 'ADMINS' : 'TEAM'
       sharingOf(c.get('world'), userOf(c)).injuries.set(teamId, isShared ? scope : 'NONE')

@@ -1,12 +1,10 @@
 import type { Context } from 'hono'
 import { fail, ok, type Routes, type ServiceEnv } from '../answers.ts'
-import { jobs, type Job } from '../jobs.ts'
-import { requireUser, userOf } from '../sessions.ts'
+import { isOver, jobs, type Job } from '../jobs.ts'
+import { userOf } from '../sessions.ts'
 
 /** How far the caller's own jobs are */
 const routes: Routes = (api) => {
-  api.use('/jobs', requireUser)
-  api.use('/jobs/*', requireUser)
   const withJob =
     (answer: (job: Job, c: Context<ServiceEnv>) => unknown) => (c: Context<ServiceEnv, '/:id'>) => {
       const job = jobs(c.get('world')).all.find(
@@ -32,6 +30,17 @@ const routes: Routes = (api) => {
   api.get(
     '/jobs/:id/events',
     withJob(({ events }, c) => events.filter(({ id }) => id > Number(c.req.query('afterSeq') ?? 0))),
+  )
+  api.get(
+    '/jobs/:id/result',
+    withJob(({ result }) => result),
+  )
+  api.put(
+    '/jobs/:id/cancel',
+    withJob((job) => {
+      if (!isOver(job)) job.status = 'CANCELED'
+      return { status: job.status }
+    }),
   )
 }
 

@@ -1,12 +1,11 @@
 import { ok, refuse, type Routes } from '../answers.ts'
 import { storeFile } from '../files.ts'
-import { requireUser } from '../sessions.ts'
 
 const LARGEST_FILE = 15 * 2 ** 20
 
 /** Files on their way to the mini-program's save page, which asks for them by the id. */
 const routes: Routes = (api) => {
-  api.post('/mini-program/files', requireUser, async (c) => {
+  api.post('/mini-program/files', async (c) => {
     const { file } = await c.req.parseBody()
     if (!file || typeof file === 'string') return refuse(c, 'invalid-request')
     if (file.size > LARGEST_FILE) return refuse(c, 'mini-program-file-too-large')

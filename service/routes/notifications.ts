@@ -1,41 +1,36 @@
-import type { AppNotification } from '../../src/lib/api/notifications.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
-import { inboxOf, notify } from '../notices.ts'
+import { inboxOf, notify, readAll } from '../notices.ts'
 import { personNamed } from '../people.ts'
-import { requireUser, userOf } from '../sessions.ts'
+import { userOf } from '../sessions.ts'
 
 const ownInbox = (c: ServiceContext) => inboxOf(c.get('world'), userOf(c))
 
-/** An invitation to a team waits for its answer, read or not. */
-const awaitsAnswer = ({ type, content }: AppNotification) =>
-  type === 'TEAM_INVITATION' && !(typeof content === 'object' && content?.trainSetId)
-
 const routes: Routes = (api) => {
-  api.get('/notification/list', requireUser, (c) => {
+  api.get('/notification/list', (c) => {
     const { notices } = ownInbox(c)
     const size = Number(c.req.query('size')) || 20
     const start = ((Number(c.req.query('page')) || 1) - 1) * size
     return ok(c, { records: notices.slice(start, start + size), total: notices.length })
   })
 
-  api.get('/notification/unread-count', requireUser, (c) =>
+  api.get('/notification/unread-count', (c) =>
     ok(c, ownInbox(c).notices.filter(({ isRead }) => !isRead).length),
   )
 
-  api.post('/notification/read-all', requireUser, (c) => {
-    for (const notice of ownInbox(c).notices) notice.isRead ||= !awaitsAnswer(notice)
+  api.post('/notification/read-all', (c) => {
+    readAll(ownInbox(c))
     return ok(c)
   })
 
-  api.post('/notification/:id/read', requireUser, (c) => {
+  api.post('/notification/:id/read', (c) => {
     const notice = ownInbox(c).notices.find(({ id }) => id === Number(c.req.param('id')))
     if (!notice) return refuse(c, 'notification-not-found', 404)
     notice.isRead = true
     return ok(c)
   })
 
-  api.get('/system-update/read', requireUser, (c) => ok(c, [...ownInbox(c).readUpdates]))
-  api.post('/system-update/read', requireUser, async (c) => {
+  api.get('/system-update/read', (c) => ok(c, [...ownInbox(c).readUpdates]))
+  api.post('/system-update/read', async (c) => {
     const { updateIds } = await c.req.json()
     if (!Array.isArray(updateIds)) return refuse(c, 'invalid-request')
     const { readUpdates } = ownInbox(c)

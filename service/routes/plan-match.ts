@@ -1,26 +1,30 @@
 import type { PlanMatchAction } from '../../src/lib/api/plan-match.ts'
 import { isRecord } from '../../src/lib/checks.ts'
-import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
-import { requireUser, userOf } from '../sessions.ts'
-import { activityWithId, diaryOf } from '../training/diary.ts'
-import { decide, matchOf, pendingMatches } from '../training/plan-match.ts'
+import { fail, ok, refuse, type Routes } from '../answers.ts'
+import { ownActivity, ownDiary } from '../training/caller.ts'
+import { activityWithId } from '../training/diary.ts'
+import { decide, matchOf, pendingMatches, putOffLastRun } from '../training/plan-match.ts'
 
-/** Which planned session each run of the caller carried out. */
+/**
+ * Which planned session each run of the caller carried out.
+ *
+ *   POST /api/sample/put-off-run   the last run was meant for the day before, and nobody has said yet that it was that
+ *                                  session
+ */
 const routes: Routes = (api) => {
   const path = '/statistic/train/:id{[0-9]+}/plan-match'
-  const ownDiary = (c: ServiceContext) => diaryOf(c.get('world'), userOf(c))
+  api.post('/sample/put-off-run', (c) => ok(c, putOffLastRun(ownDiary(c))))
 
-  api.get('/statistic/train/plan-match/pending', requireUser, (c) =>
-    ok(c, pendingMatches(c.get('world'), ownDiary(c))),
-  )
+  api.get('/statistic/train/plan-match/pending', (c) => ok(c, pendingMatches(c.get('world'), ownDiary(c))))
 
-  api.get(path, requireUser, (c) => {
-    const diary = ownDiary(c)
-    const activity = activityWithId(diary, Number(c.req.param('id')))
-    return activity ? ok(c, matchOf(c.get('world'), diary, activity)) : fail(c, 404, 'train-result-not-found')
+  api.get(path, (c) => {
+    const activity = ownActivity(c)
+    return activity
+      ? ok(c, matchOf(c.get('world'), ownDiary(c), activity))
+      : fail(c, 404, 'train-result-not-found')
   })
 
-  api.post(path, requireUser, async (c) => {
+  api.post(path, async (c) => {
     const said: unknown = await c.req.json()
     const world = c.get('world')
     const diary = ownDiary(c)

@@ -1,30 +1,15 @@
-import type { DisplayPreferences } from '../../src/lib/api/preferences.ts'
 import { isRecord } from '../../src/lib/checks.ts'
+import { changePreferences, preferencesOf } from '../account/preferences.ts'
 import { ok, refuse, type Routes } from '../answers.ts'
-import { sampleId } from '../people.ts'
-import { requireUser, userOf } from '../sessions.ts'
-import { worldPart } from '../world.ts'
-
-/** The newcomer, like every new account, has yet to confirm the settings that all begin with. */
-const displayPreferences = worldPart('display-preferences', (world) => {
-  const settingsConfirmedAt = new Date(world.now().getTime() - 90 * 86_400_000).toISOString()
-  const longStanding = Object.values(sampleId).filter((id) => id !== sampleId.newcomer)
-  return new Map<number, DisplayPreferences>(longStanding.map((id) => [id, { settingsConfirmedAt }]))
-})
+import { userOf } from '../sessions.ts'
 
 const routes: Routes = (api) => {
-  api.get('/user/display-preferences', requireUser, (c) =>
-    ok(c, { preferences: displayPreferences(c.get('world')).get(userOf(c)) ?? {} }),
-  )
-
-  api.patch('/user/display-preferences', requireUser, async (c) => {
+  const path = '/user/display-preferences'
+  api.get(path, (c) => ok(c, { preferences: preferencesOf(c.get('world'), userOf(c)) }))
+  api.patch(path, async (c) => {
     const changes: unknown = await c.req.json()
     if (!isRecord(changes)) return refuse(c, 'invalid-request')
-    const all = displayPreferences(c.get('world'))
-    const merged = Object.entries({ ...all.get(userOf(c)), ...changes })
-    const preferences = Object.fromEntries(merged.filter(([, value]) => value !== null))
-    all.set(userOf(c), preferences)
-    return ok(c, { preferences })
+    return ok(c, { preferences: changePreferences(c.get('world'), userOf(c), changes) })
   })
 }
 

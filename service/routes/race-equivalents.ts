@@ -1,9 +1,8 @@
 import { ok, refuse, type Routes } from '../answers.ts'
-import { requireUser } from '../sessions.ts'
-import { raceEquivalents } from '../training/race-equivalents.ts'
+import { raceEquivalents } from '../profile/race-equivalents.ts'
 
 const routes: Routes = (api) => {
-  api.get('/statistic/race-equivalents', requireUser, (c) => {
+  api.get('/statistic/race-equivalents', (c) => {
     const { distanceM, seconds } = c.req.query()
     const worth = raceEquivalents(Number(distanceM), Number(seconds))
     return worth ? ok(c, worth) : refuse(c, 'invalid-request')

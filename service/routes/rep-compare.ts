@@ -1,60 +1,11 @@
-import type { RepComparison } from '../../src/lib/api/segments.ts'
-import { buildRepStructure, medianOf } from '../../src/training/zones/segmentation.ts'
 import { fail, ok, type Routes } from '../answers.ts'
-import { requireUser, userOf } from '../sessions.ts'
-import { dayOf, type Activity } from '../training/activity.ts'
-import { activityWithId, diaryOf, type Diary } from '../training/diary.ts'
-import { divide } from '../training/segmentation.ts'
+import { ownActivity, ownDiary } from '../training/caller.ts'
+import { compareReps } from '../training/rep-compare.ts'
 
-/** Nobody stops on the metre: reps of 1603 m were meant to be 1600. */
-const toHundreds = (metres: number) => Math.round(metres / 100) * 100
-
-/** Where the reps were run and how long they were; null for what has none. */
-function repsOn({ outings }: Activity) {
-  for (const { steps, route } of outings) {
-    const reps = steps.filter(({ role }) => role === 'WORK').map(({ metres }) => metres)
-    if (route && reps.length > 1) return { course: route.course, metres: toHundreds(medianOf(reps)!) }
-  }
-  return null
-}
-
-const timesOf = (activity: Activity) => buildRepStructure(divide(activity)?.segmentation).reps
-
-function compareReps({ activities }: Diary, activity: Activity): RepComparison | null {
-  const reps = repsOn(activity)
-  if (!reps) return null
-  const isLikeIt = (earlier: Activity) => {
-    const other = repsOn(earlier)
-    return other?.course === reps.course && other.metres === reps.metres
-  }
-  const previous = activities.slice(0, activities.indexOf(activity)).filter(isLikeIt).at(-1)
-  if (!previous) return null
-
-  const earlierReps = timesOf(previous)
-  const pairs = timesOf(activity)
-    .slice(0, earlierReps.length)
-    .map((rep, index) => ({
-      index: index + 1,
-      thisSeconds: rep.durationS,
-      thisHeartRate: rep.avgHeartRate && Math.round(rep.avgHeartRate),
-      previousSeconds: earlierReps[index]!.durationS,
-      previousHeartRate: earlierReps[index]!.avgHeartRate && Math.round(earlierReps[index]!.avgHeartRate),
-    }))
-  return {
-    track: reps.course === 'track',
-    repDistanceMeters: reps.metres,
-    previousDate: dayOf(previous),
-    pairs,
-    fasterCount: pairs.filter(({ thisSeconds, previousSeconds }) => thisSeconds < previousSeconds).length,
-  }
-}
-
-/** The runner's reps against those of an earlier day. */
 const routes: Routes = (api) => {
-  api.get('/segments/rep-compare', requireUser, (c) => {
-    const diary = diaryOf(c.get('world'), userOf(c))
-    const activity = activityWithId(diary, Number(c.req.query('trainResultId')))
-    return activity ? ok(c, compareReps(diary, activity)) : fail(c, 404, 'train-result-not-found')
+  api.get('/segments/rep-compare', (c) => {
+    const activity = ownActivity(c, c.req.query('trainResultId'))
+    return activity ? ok(c, compareReps(ownDiary(c), activity)) : fail(c, 404, 'train-result-not-found')
   })
 }
 

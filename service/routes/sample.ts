@@ -1,8 +1,9 @@
 import { ok, type Routes, type ServiceContext } from '../answers.ts'
-import { sentCodes } from '../codes.ts'
+import { sentCodes } from '../account/codes.ts'
 import { faults, type Fault } from '../faults.ts'
 import { personNamed, type Person } from '../people.ts'
 import { endSessions, expireSessions, grantSession, makeCsrfTokensStale } from '../sessions.ts'
+import { askOfFeeling } from '../training/feeling.ts'
 
 /**
  * Switches under /api/sample/ with which a test or a developer changes the sample world from outside. They take JSON,
@@ -10,7 +11,8 @@ import { endSessions, expireSessions, grantSession, makeCsrfTokensStale } from '
  * writes it, after /api, and `*` in it stands for anything. Other rooms add theirs in their own route files, each with
  * such a line.
  *
- *   POST sign-in          {person: 'veteran'}                       signs this browser in without a password
+ *   POST sign-in          {person: 'veteran'}                       signs this browser in without a password; the app asks
+ *                                                                 how the last run felt only with {isAsked: true}
  *   POST end-sessions     {person: 'runner'}                        their sessions are gone; without a person this one
  *   POST expire-sessions  {person: 'runner'}                        the same, but they have run out
  *   POST stale-csrf       {}                                        the next write of every page is refused with 403
@@ -28,7 +30,12 @@ import { endSessions, expireSessions, grantSession, makeCsrfTokensStale } from '
  * The three disturbances also take {method: 'POST'} and {times: 2}; without `times` they last until `behave`.
  */
 const routes: Routes = (api) => {
-  api.post('/sample/sign-in', async (c) => ok(c, grantSession(c, personCalled(c, (await asked(c)).person))))
+  api.post('/sample/sign-in', async (c) => {
+    const { person: name, isAsked = false } = await asked(c)
+    const person = personCalled(c, name)
+    askOfFeeling(c.get('world'), person.id, isAsked)
+    return ok(c, grantSession(c, person))
+  })
 
   const whose = async (c: ServiceContext) => {
     const { person } = await asked(c)

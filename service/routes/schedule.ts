@@ -1,32 +1,29 @@
 import type { Context } from 'hono'
-import { type TrainResult, type TrainSet } from '../../src/lib/api/records.ts'
-import { isRecord } from '../../src/lib/checks.ts'
+import type { TrainResult } from '../../src/lib/api/records.ts'
 import { isDateKey, type DateKey } from '../../src/lib/time.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../answers.ts'
 import { people, todayOf } from '../people.ts'
-import { requireUser, userOf } from '../sessions.ts'
-import type { Activity } from '../training/activity.ts'
-import { withLoadSource } from '../training/athlete-profile.ts'
+import { userOf } from '../sessions.ts'
+import type { Activity } from '../runs/activity.ts'
+import { withLoadSource } from '../profile/athlete-profile.ts'
 import { bestEffortsOf } from '../training/best-efforts.ts'
-import { bodyStatusOf } from '../training/body.ts'
+import { bodyStatusOf } from '../body/status.ts'
 import { addByHand, isHandEntry } from '../training/by-hand.ts'
 import {
   activityWithId,
   changeActivity,
   detailOf,
-  diaryOf,
-  replace,
   scheduleBetween,
   trainSetWithId,
   type Diary,
 } from '../training/diary.ts'
-import { effortsOver } from '../training/efforts.ts'
-import { coverageOf, halfDailyLoads, loadTrend, type DateRange } from '../training/loads.ts'
+import { effortsOver } from '../runs/efforts.ts'
+import { coverageOf, halfDailyLoads, loadTrend, summingUp, type DateRange } from '../training/loads.ts'
 import { merge, mergeFault, unmerge } from '../training/merging.ts'
+import { ownDiary } from '../training/caller.ts'
 import { pair, removeActivity, removeTrainSets, unpair } from '../training/pairing.ts'
-import { staminaScores } from '../training/stamina.ts'
-
-const ownDiary = (c: ServiceContext) => diaryOf(c.get('world'), userOf(c))
+import { changeSession, planSession } from '../training/sessions.ts'
+import { staminaScores } from '../body/stamina.ts'
 
 /** Answers from the caller's own training. */
 const fromDiary = (answer: (diary: Diary, today: DateKey) => unknown) => (c: ServiceContext) => {
@@ -47,46 +44,18 @@ const forDays =
 const idsIn = (value: unknown): number[] =>
   Array.isArray(value) ? [...new Set(value)].filter((id): id is number => Number.isSafeInteger(id)) : []
 
-/** A session as the runner wrote it; whose it is and how much of it is done stands here. */
-function trainSetFrom(body: unknown, stored: Pick<TrainSet, 'id' | 'ownerId'> & Partial<TrainSet>) {
-  if (!isRecord(body) || !isDateKey(body.date) || !isRecord(body.details)) return null
-  const { id, ownerId, correspondingTrainResultId = null, completionPercentage = null } = stored
-  const { date, details } = body
-  const trainSet: TrainSet = {
-    ...stored,
-    ...body,
-    id,
-    ownerId,
-    date,
-    details,
-    correspondingTrainResultId,
-    completionPercentage,
-  }
-  return trainSet
-}
-
 const planned: Routes = (api) => {
   api.post('/schedule/trainset', async (c) => {
-    const diary = ownDiary(c)
-    const trainSet = trainSetFrom(await c.req.json(), { id: diary.nextTrainSetId, ownerId: diary.userId })
-    if (!trainSet) return refuse(c, 'invalid-request')
-    diary.nextTrainSetId++
-    diary.trainSets.push(trainSet)
-    return ok(c, trainSet)
+    const trainSet = planSession(ownDiary(c), await c.req.json())
+    return trainSet ? ok(c, trainSet) : refuse(c, 'invalid-request')
   })
 
   api.put('/schedule/trainset/:id{[0-9]+}', async (c) => {
     const body = await c.req.json()
-    const diary = ownDiary(c)
-    const stored = trainSetWithId(diary, Number(c.req.param('id')))
-    if (!stored) return fail(c, 404, 'trainset-not-found')
-    const trainSet = trainSetFrom(body, stored)
-    if (!trainSet) return refuse(c, 'invalid-request')
-    // A missed session may still move to a day to come.
-    const today = todayOf(c.get('world'), diary.userId)
-    if (trainSet.date < today) return refuse(c, 'cannot-update-historical-trainset')
-    if (stored.correspondingTrainResultId) return refuse(c, 'cannot-update-today-having-result')
-    return ok(c, replace(diary.trainSets, stored, trainSet))
+    const today = todayOf(c.get('world'), userOf(c))
+    const changed = changeSession(ownDiary(c), Number(c.req.param('id')), body, today)
+    if (changed === 'trainset-not-found') return fail(c, 404, changed)
+    return typeof changed === 'string' ? refuse(c, changed) : ok(c, changed)
   })
 
   api.delete('/schedule/trainset/:id{[0-9]+}', (c) => {
@@ -97,6 +66,14 @@ const planned: Routes = (api) => {
   api.post('/schedule/trainset/batch-delete', async (c) => {
     const { ids } = await c.req.json()
     return ok(c, removeTrainSets(ownDiary(c), idsIn(ids)))
+  })
+
+  /** Which of these sessions still stand */
+  api.post('/schedule/removal/remaining', async (c) => {
+    const { trainSetIds } = await c.req.json()
+    const diary = ownDiary(c)
+    const remaining = idsIn(trainSetIds).filter((id) => trainSetWithId(diary, id))
+    return ok(c, { trainSetIds: remaining, proposalIds: [] })
   })
 
   const link = (change: typeof pair) => async (c: ServiceContext) => {
@@ -189,9 +166,6 @@ const finished: Routes = (api) => {
 
 /** Planned sessions, finished activities, and what they come to. Everybody reads and writes their own. */
 const routes: Routes = (api) => {
-  for (const path of ['/schedule/*', '/statistic/train/*', '/statistic/best-efforts/*'])
-    api.use(path, requireUser)
-
   api.get('/schedule/query', async (c, next) => {
     const userId = Number(c.req.query('userId') ?? userOf(c))
     if (!people(c.get('world')).has(userId)) return fail(c, 404, 'user-not-found')
@@ -223,8 +197,13 @@ const routes: Routes = (api) => {
   )
   api.get(
     '/statistic/train/load-trend',
-    forDays(({ activities }, range) => loadTrend(activities, range)),
+    forDays(({ activities }, range, c) => loadTrend(c.get('world'), activities, range)),
   )
+  /** POST stale-load-trend {days: 3}  the last three days are still being summed up; 0 ends it */
+  api.post('/sample/stale-load-trend', async (c) => {
+    summingUp(c.get('world')).daysBehind = (await c.req.json()).days
+    return ok(c)
+  })
   api.get(
     '/statistic/train/coverage',
     fromDiary(({ activities }) => coverageOf(activities)),

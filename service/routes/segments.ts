@@ -1,35 +1,8 @@
-import type { TrainingSegment } from '../../src/lib/api/segments.ts'
 import { ok, type Routes } from '../answers.ts'
-import { requireUser } from '../sessions.ts'
-
-/** Name, sport, metres, how many ran it, and whether the caller's team found it */
-const segments: [string, string, number, number, boolean?][] = [
-  ['滨江绿道·东段', 'RUN', 3200, 412],
-  ['环湖一圈', 'RUN', 5120, 386],
-  ['北山爬坡', 'RUN', 1250, 97],
-  ['两桥往返', 'RUN', 4800, 154, true],
-  ['江北公园直道', 'RUN', 850.4, 61, true],
-  ['四桥骑行环线', 'RIDE', 18_600, 48],
-  ['田径场冲刺', 'RUN', 100, 23],
-]
+import { segmentsFor } from '../segments.ts'
 
 const routes: Routes = (api) => {
-  api.get('/segments', requireUser, (c) => {
-    const teamId = Number(c.req.query('teamId')) || null
-    return ok(
-      c,
-      segments.map(
-        ([name, activityType, distanceMeters, participantCount, isTeams], place): TrainingSegment => ({
-          id: place + 1,
-          name,
-          activityType,
-          distanceMeters,
-          participantCount,
-          sourceTeamId: isTeams ? teamId : null,
-        }),
-      ),
-    )
-  })
+  api.get('/segments', (c) => ok(c, segmentsFor(Number(c.req.query('teamId')) || null)))
 }
 
 export default routes

@@ -1,9 +1,10 @@
 import { fail, type Routes } from '../answers.ts'
 import { files } from '../files.ts'
+import { open } from '../sessions.ts'
 
 /** Stored files open with their key alone, since pictures in a page bring no headers. */
 const routes: Routes = (api) => {
-  api.get('/storage/:name{.+}', (c) => {
+  api.get('/storage/:name{.+}', open, (c) => {
     const file = files(c.get('world')).get(c.req.param('name'))
     const { case_name: caseName, access_key: accessKey } = c.req.query()
     if (!file || file.caseName !== caseName || file.accessKey !== accessKey) return fail(c, 404, 'not-found')

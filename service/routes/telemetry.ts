@@ -1,22 +1,6 @@
 import { fail, ok, type Routes } from '../answers.ts'
-import { worldPart } from '../world.ts'
-
-interface TelemetryEvent {
-  clientEventId: string
-  name: string
-  [field: string]: unknown
-}
-
-const telemetry = worldPart('telemetry', () => ({
-  config: { enabled: true, sampleRate: 1 },
-  /** By the client's id, since a batch whose answer was lost comes again */
-  events: new Map<string, TelemetryEvent>(),
-}))
-
-const isEvent = (entry: unknown): entry is TelemetryEvent => {
-  const { clientEventId, name } = (entry ?? {}) as Partial<TelemetryEvent>
-  return typeof clientEventId === 'string' && typeof name === 'string'
-}
+import { open } from '../sessions.ts'
+import { areEvents, telemetry } from '../telemetry.ts'
 
 /**
  * For tests:
@@ -24,13 +8,11 @@ const isEvent = (entry: unknown): entry is TelemetryEvent => {
  *   POST /api/sample/telemetry                     {enabled: false} or {sampleRate: 0.25}, as the next page reads it
  */
 const routes: Routes = (api) => {
-  api.get('/events/config', (c) => ok(c, telemetry(c.get('world')).config))
+  api.get('/events/config', open, (c) => ok(c, telemetry(c.get('world')).config))
 
-  api.post('/events/batch', async (c) => {
+  api.post('/events/batch', open, async (c) => {
     const { events } = await c.req.json()
-    if (!Array.isArray(events) || events.length > 100 || !events.every(isEvent)) {
-      return fail(c, 400, 'invalid-request')
-    }
+    if (!areEvents(events)) return fail(c, 400, 'invalid-request')
     for (const event of events) telemetry(c.get('world')).events.set(event.clientEventId, event)
     return ok(c)
   })

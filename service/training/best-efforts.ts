@@ -3,9 +3,9 @@ import type { DateKey } from '../../src/lib/time.ts'
 import { parseClockTime } from '../../src/training/ability/estimate.ts'
 import { PERSONAL_BESTS, profileFormOf } from '../../src/profile/form.ts'
 import type { World } from '../world.ts'
-import { METRES, profileOf } from './athlete-profile.ts'
+import { METRES, profileOf } from '../profile/athlete-profile.ts'
 import { diaryOf } from './diary.ts'
-import { bestEfforts, EFFORT_DISTANCES } from './efforts.ts'
+import { bestEfforts, EFFORT_DISTANCES } from '../runs/efforts.ts'
 
 /** The fastest runs, and where the runner's own word is faster, that. */
 export function bestEffortsOf(world: World, userId: number, today: DateKey): BestEffortsData {

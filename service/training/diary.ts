@@ -8,13 +8,13 @@ import type {
 import { toDateKey, type DateKey } from '../../src/lib/time.ts'
 import { people, sampleId, type SampleName } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
-import { dayOf, piecesOfAll, type Activity } from './activity.ts'
-import { loadProfile, thresholdState } from './fitness.ts'
-import { firstActivityId, firstTrainSetId, lifeOf, type Life } from './lives.ts'
-import { stretchOf, type Outing } from './outing.ts'
-import { RUNNERS } from './runners.ts'
-import { samplesOf } from './samples.ts'
-import { divide } from './segmentation.ts'
+import { dayOf, piecesOfAll, type Activity } from '../runs/activity.ts'
+import { loadProfile, thresholdState } from '../runs/fitness.ts'
+import { firstActivityId, firstTrainSetId, lifeOf, type Life } from '../runs/lives.ts'
+import { stretchOf, type Outing } from '../runs/outing.ts'
+import { RUNNERS } from '../runs/runners.ts'
+import { samplesOf } from '../runs/samples.ts'
+import { divide } from '../runs/segmentation.ts'
 
 /**
  * One person's training in one world. All worlds begin with the same lives, so a record is never changed but replaced.

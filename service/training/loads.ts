@@ -4,8 +4,9 @@ import { parseDurationSeconds } from '../../src/lib/durations.ts'
 import { daysBetween, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { PACE_LOAD_METHOD } from '../../src/training/zones/intensity-distribution.ts'
 import { sumOf } from '../../src/lib/checks.ts'
-import { dayOf, isRun, kilometresOf, LOAD_BANDS, type Activity } from './activity.ts'
-import { round } from './numbers.ts'
+import { dayOf, isRun, kilometresOf, LOAD_BANDS, type Activity } from '../runs/activity.ts'
+import { round } from '../runs/numbers.ts'
+import { worldPart, type World } from '../world.ts'
 
 /** Training load by day, as a trend, and by half-day. */
 
@@ -125,8 +126,12 @@ function ratioFigures(days: readonly Day[], index: number) {
   }
 }
 
+/** How many of the last days are still being summed up */
+export const summingUp = worldPart('load-trend', () => ({ daysBehind: 0 }))
+
 /** One entry a day; those before the first activity and those to come have no figures. */
-export function loadTrend(activities: readonly Activity[], { from, to, today }: DateRange) {
+export function loadTrend(world: World, activities: readonly Activity[], { from, to, today }: DateRange) {
+  const { daysBehind } = summingUp(world)
   const days = daysUntil(activities, today)
   const first = days[0]?.date ?? today
   const trendDay = (date: DateKey) => {
@@ -150,8 +155,8 @@ export function loadTrend(activities: readonly Activity[], { from, to, today }: 
     days: Array.from({ length: daysBetween(from, to) + 1 }, (_, index) =>
       trendDay(shiftDateKey(from, index)),
     ),
-    computedThrough: today,
-    stale: false,
+    computedThrough: shiftDateKey(today, -daysBehind),
+    stale: daysBehind > 0,
     rollupStatus: 'complete',
     warmupDaysRemaining: Math.max(0, WARM_UP_DAYS - days.length),
   }

@@ -1,8 +1,8 @@
 import { parseDurationSeconds } from '../../src/lib/durations.ts'
-import { kilometresOf, type Activity } from './activity.ts'
+import { kilometresOf, type Activity } from '../runs/activity.ts'
 import { activityWithId, addActivity, trainSetWithId, type Diary } from './diary.ts'
 import { recount, unpair } from './pairing.ts'
-import { recordOf } from './record.ts'
+import { recordOf } from '../runs/record.ts'
 
 /** One workout that the watch recorded in pieces becomes one activity, and can be taken apart again. */
 

@@ -1,6 +1,6 @@
 import { changeActivity, replace, trainSetWithId, type Diary } from './diary.ts'
-import type { Activity } from './activity.ts'
-import { completionOf } from './planned.ts'
+import type { Activity } from '../runs/activity.ts'
+import { completionOf } from '../runs/planned.ts'
 
 /** Which activities carried out which planned session, and how much of it. */
 

@@ -1,17 +1,19 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { callsOf } from '../../tests/support/people.ts'
-import { putOffLastRun } from '../../tests/support/plan-match.ts'
-import { startService } from '../../tests/support/service.ts'
+import { startOwnService } from '../../tests/support/own-service.ts'
 import type { ActivityPlanMatch, PlanMatchAction } from '../../src/lib/api/plan-match.ts'
 import { shiftDateKey } from '../../src/lib/time.ts'
-import { activityWithId, trainSetWithId, type Diary } from './diary.ts'
+import { sampleId } from '../people.ts'
+import { activityWithId, diaryOf, trainSetWithId, type Diary } from './diary.ts'
+import { putOffLastRun } from './plan-match.ts'
 
 beforeEach(() => void vi.setSystemTime('2026-12-23T12:00:00+08:00'))
 afterEach(() => void vi.useRealTimers())
 
 async function begin() {
-  const service = await startService()
-  const { diary, activityId, sessionId } = putOffLastRun(service.world)
+  const service = await startOwnService()
+  const diary = diaryOf(service.world, sampleId.runner)
+  const { activityId, sessionId } = putOffLastRun(diary)
   const call = callsOf(service, 'runner')
   const matchOf = async (id: number) =>
     (await call<ActivityPlanMatch>('GET', `/statistic/train/${id}/plan-match`)).data

@@ -3,14 +3,14 @@ import type { ActivityPlanMatch, MatchPlan, PlanMatchAction } from '../../src/li
 import { type TrainSet } from '../../src/lib/api/records.ts'
 import { isRecord, sumOf } from '../../src/lib/checks.ts'
 import { parseDurationSeconds } from '../../src/lib/durations.ts'
-import { daysBetween } from '../../src/lib/time.ts'
+import { daysBetween, shiftDateKey } from '../../src/lib/time.ts'
 import { trainTaskTotals } from '../../src/training/workout/walk.ts'
 import { normalizeSportType, singleRepeatBlock } from '../../src/training/workout/sport.ts'
 import { taskDistanceKm } from '../../src/training/workout/targets.ts'
 import { todayOf } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
-import { dayOf, type Activity } from './activity.ts'
-import { changeActivity, trainSetWithId, type Diary } from './diary.ts'
+import { dayOf, type Activity } from '../runs/activity.ts'
+import { changeActivity, replace, trainSetWithId, type Diary } from './diary.ts'
 import { pair, unpair } from './pairing.ts'
 
 /**
@@ -170,4 +170,16 @@ export function decide(
   say({ confirmedId: session.id, ...(action === 'CHANGE' && { change: { originalPlan, changedPlan } }) })
   pair(diary, session.id, [changeActivity(diary, activity, { markedUnplanned: null })])
   return null
+}
+
+// ---- For trying it ----
+
+/** The last run was meant for the day before, and nobody has said yet that it was that session. */
+export function putOffLastRun(diary: Diary) {
+  const run = diary.activities.filter(({ item }) => item.trainResult.activityType === 'RUN').at(-1)!
+  const session = trainSetWithId(diary, run.item.trainResult.correspondingTrainSetId!)!
+  const plan = { date: shiftDateKey(session.date, -1), correspondingTrainResultId: null }
+  replace(diary.trainSets, session, { ...session, ...plan, completionPercentage: null })
+  changeActivity(diary, run, { correspondingTrainSetId: undefined })
+  return { activityId: run.item.trainResult.id, sessionId: session.id }
 }

@@ -1,11 +1,12 @@
-import type { ActivityShoe, RunningShoe } from '../../src/lib/api/shoes.ts'
+import type { ActivityShoe, RunningShoe, ShoeInput } from '../../src/lib/api/shoes.ts'
 import { sumOf } from '../../src/lib/checks.ts'
-import { shiftDateKey } from '../../src/lib/time.ts'
+import { isDateKey, shiftDateKey } from '../../src/lib/time.ts'
+import { deleteFile } from '../files.ts'
 import { sampleId, todayOf } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
-import { dayOf, isRun, kilometresOf, type Activity } from './activity.ts'
+import { dayOf, isRun, kilometresOf, type Activity } from '../runs/activity.ts'
 import { diaryOf } from './diary.ts'
-import { round } from './numbers.ts'
+import { round } from '../runs/numbers.ts'
 
 /** What is known of a shoe itself; its kilometres are those of its runs. */
 export type Shoe = Omit<RunningShoe, 'totalKm' | 'runCount' | 'lastRunAt'>
@@ -72,7 +73,7 @@ function wear(runs: readonly Activity[], { shoes, wornIn }: Shelf, takeId: () =>
 
 const shelves = worldPart('shoes', () => ({ nextId: 1, byOwner: new Map<number, Shelf>() }))
 
-export const newShoeId = (world: World) => shelves(world).nextId++
+const newShoeId = (world: World) => shelves(world).nextId++
 
 const runsOf = (world: World, userId: number) => diaryOf(world, userId).activities.filter(isRun)
 
@@ -123,4 +124,48 @@ export function activityShoeOf(world: World, userId: number, activity: Activity)
   const shoeId = shelfOf(world, userId).wornIn.get(idOf(activity)) ?? null
   const choices = shoesOf(world, userId).filter(({ id, retired }) => !retired || id === shoeId)
   return { running: true, shoeId, choices }
+}
+
+// ---- Putting them there and taking them away ----
+
+const LONGEST_NAME = 80
+const RETIRE_KM = { least: 50, most: 5000 }
+
+export function shoeFault({ name, startedOn, retireKm }: ShoeInput): string | null {
+  if (typeof name !== 'string' || !name.trim() || name.length > LONGEST_NAME) return 'shoe-name-invalid'
+  if (startedOn !== null && !isDateKey(startedOn)) return 'invalid-request'
+  const isSound = retireKm === null || (retireKm >= RETIRE_KM.least && retireKm <= RETIRE_KM.most)
+  return isSound ? null : 'shoe-retire-km-invalid'
+}
+
+/** There is one at most. */
+export function makeDefault({ shoes }: Shelf, chosen: Shoe | null) {
+  for (const shoe of shoes) shoe.defaultShoe = shoe === chosen
+}
+
+export function addShoe(
+  world: World,
+  userId: number,
+  { name, startedOn, retireKm, makeDefault: isDefault }: ShoeInput,
+): Shoe {
+  const shoe: Shoe = {
+    id: newShoeId(world),
+    name: name.trim(),
+    startedOn,
+    retireKm,
+    defaultShoe: false,
+    retired: false,
+    photoObject: null,
+  }
+  const shelf = shelfOf(world, userId)
+  shelf.shoes.unshift(shoe)
+  if (isDefault) makeDefault(shelf, shoe)
+  return shoe
+}
+
+export function removeShoe(world: World, userId: number, shoe: Shoe) {
+  const { shoes, wornIn } = shelfOf(world, userId)
+  shoes.splice(shoes.indexOf(shoe), 1)
+  for (const [run, id] of wornIn) if (id === shoe.id) wornIn.set(run, null)
+  deleteFile(world, shoe.photoObject)
 }

@@ -28,6 +28,7 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
   const { write: sendName, isSending: isRenaming } = useWrite(scheduleApi.updateTrainResultName, {
     failed: '更新名称失败',
     texts: TRAIN_RESULT_ERROR_TEXTS,
+    needsRecord: true,
     onFailed: (failure, activityId) => isGone(failure) && trainingChanged({ activityId }),
   })
 
@@ -79,6 +80,7 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
   const { write: sendUntrim, isSending: isUntrimming } = useWrite(scheduleApi.untrimTrainData, {
     failed: CHANGE_FAILED,
     texts: ACTIVITY_CHANGE_TEXTS,
+    needsRecord: true,
     onFailed: (_, activityId) => lookAgain({ activityId }),
   })
   async function untrim(id: number) {

@@ -36,6 +36,8 @@ function createCalendar(chosen: Ref<DateKey | null>) {
     dateTo: shiftDateKey(from.value, WEEK_LENGTH - 1),
   }))
   const isThisWeek = computed(() => from.value === thisMonday.value)
+  /** None of its days has begun. */
+  const isAhead = computed(() => from.value > thisMonday.value)
 
   function goTo(day: DateKey) {
     const first = clampDateKey(day, bounds.value)
@@ -44,6 +46,8 @@ function createCalendar(chosen: Ref<DateKey | null>) {
 
   // ---- What the days hold ----
 
+  /** A new object each time: whoever shows the days brings this one into view. */
+  const picked = shallowRef<{ date: DateKey } | null>(null)
   /** Days that somebody looks up without going there */
   const lookedAt = shallowRef<WeekRange | null>(null)
   const blocks = computed(() => {
@@ -85,6 +89,7 @@ function createCalendar(chosen: Ref<DateKey | null>) {
     bounds,
     week,
     isThisWeek,
+    isAhead,
     days,
     dayAt,
     daysFrom: (first: DateKey, count?: number) => datesFrom(first, count).map(dayAt),
@@ -103,7 +108,11 @@ function createCalendar(chosen: Ref<DateKey | null>) {
     goToToday() {
       chosen.value = null
     },
-    goToWeekOf: (day: DateKey) => goTo(mondayOf(day)),
+    picked,
+    pick(date: DateKey) {
+      goTo(mondayOf(date))
+      picked.value = { date }
+    },
     pageBy: (weeks: number) => goTo(shiftDateKey(from.value, weeks * WEEK_LENGTH)),
     canGoBack: computed(() => from.value > bounds.value.earliest),
     canGoOn: computed(() => from.value < bounds.value.latest),

@@ -13,6 +13,8 @@ export interface Writing {
   goalId?: string | number | null
   /** The day that a new one is for; without it today */
   date?: DateKey
+  /** Its half of the day, where that was pressed */
+  slot?: 'AM' | 'PM'
   /** What a new strength session is made of */
   exercises?: readonly ChosenExercise[]
   onSaved?: () => unknown
@@ -20,7 +22,8 @@ export interface Writing {
 
 export const writingPanel = definePanel<Writing>('writing', () => import('./WritingDesk.vue'))
 
-export const addPlan = (date?: DateKey) => writingPanel.open({ what: 'session', plan: null, date })
+export const addPlan = (date?: DateKey, slot?: Writing['slot']) =>
+  writingPanel.open({ what: 'session', plan: null, date, slot })
 export const planExercises = (chosen: Required<Pick<Writing, 'date' | 'exercises' | 'onSaved'>>) =>
   writingPanel.open({ what: 'session', plan: null, ...chosen })
 export const addRace = (date?: DateKey) => writingPanel.open({ what: 'race', plan: null, date })

@@ -66,6 +66,19 @@ const answerOf = (given: Partial<FormAnswer['answers'][number]>): FormAnswer => 
 const answered = (text: string, given: Partial<FormAnswer['answers'][number]>) =>
   newMessage('user', text, { id: `answered-${text}`, formAnswer: answerOf(given) })
 
+const handed = (name: string, ...results: object[]) =>
+  results.map((result) => ({ name, result: JSON.stringify(result) }))
+const move = (moveKey: string, name: string, bodyPart: string, ...cues: string[]) => ({
+  demo: { kind: 'strength_move', matched: 'found', moveKey, name, equipment: '徒手', bodyPart, cues },
+})
+const planned = (trainSetId: number, day: number, name: string, amount: string) => ({
+  trainSetId,
+  date: `2026-03-0${day}`,
+  weekday: `周${'日一二三四五六'[day % 7]}`,
+  name,
+  amount,
+})
+
 export const CARDS: Record<string, ChatMessage[]> = {
   可以看吗: turn('昨天练得怎么样？', '先问一句。', {}, asks(CONSENT)),
   选一个: turn('明天练什么？', '看你想怎么过这一天。', {}, asks(CHOICE)),
@@ -78,4 +91,50 @@ export const CARDS: Record<string, ChatMessage[]> = {
     ...turn('帮我排一周', '先不排强度，问你三件事。', {}, asks(FORM)),
     newMessage('user', '算了，先歇两天', { id: 'else' }),
   ],
+  动作: turn(
+    '力量怎么练？',
+    '一周两次，两个动作就够。',
+    {},
+    handed(
+      'lookupStrengthMove',
+      move('bodyweight-squat', '深蹲', '大腿、臀', '脚与肩同宽，脚尖略朝外', '臀往后坐，膝盖跟着脚尖走'),
+      move('calf-raise', '提踵', '小腿', '前脚掌踩实，慢慢踮到顶'),
+    ),
+  ),
+  要删的课: turn(
+    '这两天出差，课都拿掉',
+    '拿掉这两堂，别的不动。',
+    {},
+    handed('proposeScheduleRemoval', {
+      status: 'draft',
+      items: [planned(1, 5, '节奏跑', '12 公里'), planned(2, 7, '长距离', '26 公里')],
+    }),
+  ),
+  还在画: turn(
+    '画张图看看',
+    '图在画，先说结论：没有掉速。',
+    {},
+    handed('spawnChartBuilder', { kind: 'training_visualization_pending', jobId: '0123456789abcdef' }),
+  ),
+}
+
+const session = (purpose: string, zone: string, distanceKm: number) => ({
+  activityType: 'RUN',
+  purpose,
+  distanceKm,
+  segments: [{ zone, distanceKm }],
+})
+export const DRAFT = {
+  id: 1,
+  planResultJson: {
+    planStructured: {
+      days: [
+        { date: '2026-03-02', sessions: [session('恢复跑', 'Z1', 8)] },
+        { date: '2026-03-03', sessions: [session('节奏跑', 'Z3', 12)] },
+        { date: '2026-03-04', isRestDay: true },
+        { date: '2026-03-08', sessions: [session('长距离', 'Z2', 24)] },
+        { date: '2026-03-10', sessions: [session('有氧跑', 'Z2', 12)] },
+      ],
+    },
+  },
 }

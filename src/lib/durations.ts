@@ -46,7 +46,7 @@ export function isoDurationParts(text: string | null | undefined) {
 export function formatIsoDurationClock(text: string | null | undefined): string {
   if (!text?.includes('P')) return text ?? ''
   const total = Math.floor(isoTimeSeconds(text))
-  return /[1-9]\d*H/.test(text) ? formatHoursClock(total) : formatClock(total)
+  return /[1-9]\d{0,9}H/.test(text) ? formatHoursClock(total) : formatClock(total)
 }
 
 // ---- Clocks ----

@@ -4,26 +4,28 @@ import { readStoredJson, writeStored } from './storage'
 
 /**
  * What waits on this device for the same runner's return: after a reload, a crash or an expired session, for a day if
- * nothing else is said. Signing out removes it.
+ * nothing else is said. Signing out removes it. A visitor's words wait in their own tab only.
  */
 const PREFIX = 'klvr.kept.v1'
 const KEPT_MS = 24 * 3_600_000
 
 const keyOf = (runner: number | null, name: string) => `${PREFIX}.${runner}.${name}`
+const areaOf = (runner: number | null) => (runner === null ? 'session' : 'local')
 
 /** Pages that close after the goodbye must leave nothing. */
 let saidGoodbye: number | null = null
 
 export function keep(name: string, value: unknown, runner = runnerId.value, days = 1) {
-  if (runner === null || (runner === saidGoodbye && runner !== runnerId.value)) return
-  writeStored(keyOf(runner, name), JSON.stringify({ at: Date.now(), days, value }))
+  if (runner !== null && runner === saidGoodbye && runner !== runnerId.value) return
+  writeStored(keyOf(runner, name), JSON.stringify({ at: Date.now(), days, value }), areaOf(runner))
 }
 
-export const dropKept = (name: string, runner = runnerId.value) => writeStored(keyOf(runner, name), null)
+export const dropKept = (name: string, runner = runnerId.value) =>
+  writeStored(keyOf(runner, name), null, areaOf(runner))
 
 /** Undefined when nothing waits. */
 export function readKept(name: string): unknown {
-  const stored = readStoredJson(keyOf(runnerId.value, name))
+  const stored = readStoredJson(keyOf(runnerId.value, name), areaOf(runnerId.value))
   if (!isRecord(stored) || typeof stored.at !== 'number') return undefined
   if (Date.now() - stored.at < KEPT_MS * (Number(stored.days) || 1)) return stored.value
   dropKept(name)

@@ -10,6 +10,8 @@ export interface ViewRequests {
   training:
     | {
         focus: 'today' | 'calendar' | 'training' | 'statistics' | 'strength' | 'load' | 'quality' | 'upcoming'
+        /** Back leads to the tab that is left. */
+        returns?: true
       }
     | { day: string }
   coach:

@@ -15,7 +15,7 @@ export interface SvgPolyline {
 /** The usual text form of a track: each value as the difference to the last one, in chunks of five bits. */
 export function decodePolyline(text: string | null | undefined): TrackPoint[] {
   const points: TrackPoint[] = []
-  if (!text) return points
+  if (typeof text !== 'string') return points
   let place = 0
 
   /** Null where the text ends or goes on with something else. */

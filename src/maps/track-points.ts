@@ -6,6 +6,8 @@ import { encodedPolylineToSvg, everyFew, pathToSvgPolyline, type TrackPoint } fr
 export interface TrackPositions {
   longitude: ArrayLike<number>
   latitude: ArrayLike<number>
+  /** Of thousands of samples those that make the line, in order; the others lie on it. */
+  route?: ArrayLike<number>
 }
 
 /** Receivers without a fix report 0, 0. */
@@ -28,11 +30,20 @@ export function trackSliceCoordinates(
 ): LngLatPoint[] {
   if (!span) return []
   const line: LngLatPoint[] = []
-  const last = Math.min(span.to, track.longitude.length - 1)
-  for (let index = Math.max(0, span.from); index <= last; index++) {
+  const add = (index: number) => {
     const point = trackPoint(track, index)
     if (point && !(line.length && isSamePoint(line.at(-1)!, point))) line.push(point)
   }
+  const from = Math.max(0, span.from)
+  const last = Math.min(span.to, track.longitude.length - 1)
+  const { route } = track
+  if (route) {
+    add(from)
+    for (let place = 0; place < route.length && route[place]! < last; place++) {
+      if (route[place]! > from) add(route[place]!)
+    }
+    add(last)
+  } else for (let index = from; index <= last; index++) add(index)
   return line.length < 2 ? [] : line
 }
 

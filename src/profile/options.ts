@@ -30,6 +30,13 @@ export const WATCH_BRANDS: readonly Option[] = [
   { value: 'other_or_none', label: '其他/无' },
 ]
 
+/** The brand among the services that bring training by themselves; empty without any */
+export function watchBrandOf(providers: readonly string[]): string {
+  const brands = providers.map((provider) => provider.toLowerCase())
+  const known = WATCH_BRANDS.find(({ value }) => brands.includes(value))
+  return known?.value ?? (brands.length ? 'other_or_none' : '')
+}
+
 export const LSD_TRAINING: readonly Option[] = [
   { value: '', label: '未填写' },
   { value: 'yes', label: '是' },

@@ -1,4 +1,5 @@
 import { computed, ref, shallowRef, watch } from 'vue'
+import { useHealthSync } from '@/devices/binding-reads'
 import { useToday } from '@/lib/account/clock'
 import { businessCodeOf, unwrapEnvelope } from '@/lib/api/envelope'
 import { resolveErrorText } from '@/lib/api/errors'
@@ -18,6 +19,7 @@ import {
   type ProfileField,
 } from './form'
 import { mergeProfileForms } from './merge'
+import { watchBrandOf } from './options'
 import { PROFILE_ERROR_TEXTS, PROFILE_REFUSALS, profileMistakes } from './rules'
 
 export type ProfileForm = ReturnType<typeof useProfileForm>
@@ -34,10 +36,20 @@ export function useProfileForm() {
   // What is held may be from this morning.
   if (profile.value) void refetch()
 
+  const { data: watches } = useHealthSync()
+  /** Who has bound a watch and named none runs with that one. */
+  function formOf(answer: AthleteProfile | null | undefined) {
+    const told = profileFormOf(answer ?? {}, today.value)
+    return {
+      ...told,
+      watchBrand: told.watchBrand || watchBrandOf(watches.value?.map(({ provider }) => provider) ?? []),
+    }
+  }
+
   const edited = useForm('profile', emptyProfileForm(), { merge: mergeProfileForms })
   const form = edited.values
-  const stored = computed(() => profileFormOf(profile.value ?? {}, today.value))
-  watch(profile, (answer) => answer && edited.follow(stored.value), { immediate: true })
+  const stored = computed(() => formOf(profile.value))
+  watch([profile, watches], () => profile.value && edited.follow(stored.value), { immediate: true })
   const isUnread = computed(() => Boolean(error.value) || profile.value === null)
 
   /** What is missing to reckon paces from, in the service's own words where it has some */
@@ -94,7 +106,7 @@ export function useProfileForm() {
   async function readLatest(): Promise<AthleteProfile | null> {
     try {
       const { data } = unwrapEnvelope(await athleteProfileApi.getCurrentProfile())
-      return (await edited.settleWith(profileFormOf(data ?? {}, today.value))) ? data : null
+      return (await edited.settleWith(formOf(data))) ? data : null
     } catch (failure) {
       problem.value = resolveErrorText(failure, '训练档案保存失败', PROFILE_ERROR_TEXTS)
       return null

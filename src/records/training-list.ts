@@ -12,7 +12,7 @@ import {
   weekOffsetOf,
 } from '@/lib/time'
 import { filterTrainingEntries, type RecordFilterKey } from '@/training/entries/record-filters'
-import { isActivityEntry, type ActivityEntry } from '@/training/entries/entries'
+import type { ActivityEntry } from '@/training/entries/entries'
 import { storedViewMode, storeViewMode, type ViewMode } from './list-modes'
 import { isRaceRun } from '@/training/entries/entry-effort'
 import { useTrainingWeeks } from './useTrainingWeeks'
@@ -46,19 +46,15 @@ function createTrainingList() {
       mondays.some((monday) => monday >= dateFrom && monday <= dateTo),
     )
   })
-  /** Activities that were races, by their plan or by their own record */
-  const races = computed(() => {
-    const raceIds = new Set(
-      plans.value.filter(({ details, teamId }) => details?.raceGoalId && !teamId).map(({ id }) => id),
-    )
-    const wasPlannedSo = ({ plan }: ActivityEntry) => plan?.source === 'personal' && raceIds.has(plan.id)
-    return new Set(
-      entries.value
-        .filter(isActivityEntry)
-        .filter((run) => isRaceRun(run) || wasPlannedSo(run))
-        .map(({ id }) => id),
-    )
-  })
+  const raceIds = computed(
+    () =>
+      new Set(
+        plans.value.filter(({ details, teamId }) => details?.raceGoalId && !teamId).map(({ id }) => id),
+      ),
+  )
+  /** By its own record, or by its plan */
+  const isRace = (run: ActivityEntry) =>
+    isRaceRun(run) || (run.plan?.source === 'personal' && raceIds.value.has(run.plan.id))
   const emptyText = computed(() => {
     if (filterKey.value !== 'all') return '暂无符合条件的记录'
     return showsMonth.value ? `${monthLabel(selectedMonth.value)}暂无记录或计划` : '该范围暂无记录或计划'
@@ -140,7 +136,7 @@ function createTrainingList() {
     showsMonth,
     shown,
     shownBlocks,
-    races,
+    isRace,
     emptyText,
     goal,
     goTo,

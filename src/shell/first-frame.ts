@@ -23,7 +23,7 @@ export function takeFirstFramesPlace() {
     [...page.querySelectorAll<HTMLElement>(old.tagName)].find(
       (element) =>
         element.textContent === old.textContent &&
-        element.getAttribute('aria-label') === old.getAttribute('aria-label'),
+        ['aria-label', 'type'].every((name) => element.getAttribute(name) === old.getAttribute(name)),
     )
 
   const moving = page.getAnimations?.({ subtree: true })
@@ -33,8 +33,15 @@ export function takeFirstFramesPlace() {
   for (const old of frame.querySelectorAll('input')) {
     const field = sameIn(old) as HTMLInputElement | undefined
     if (field && field.checked !== old.checked) field.click()
-    if (!field || field.value === old.value) continue
+    if (!field || !old.value || field.value === old.value) continue
     field.value = old.value
+    field.dispatchEvent(new Event('input', { bubbles: true }))
+  }
+  for (const old of frame.querySelectorAll('textarea')) {
+    const field = sameIn(old) as HTMLTextAreaElement | undefined
+    if (!field || !old.value) continue
+    // What was kept from before stays in front.
+    field.value = [field.value, old.value].filter(Boolean).join('\n')
     field.dispatchEvent(new Event('input', { bubbles: true }))
   }
   const focused = frame.contains(document.activeElement) ? sameIn(document.activeElement!) : null

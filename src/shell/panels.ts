@@ -1,5 +1,6 @@
 import { watch } from 'vue'
 import { bodyPanel } from '@/body/open'
+import { memoryPanel } from '@/coach/memory/open'
 import { devicesPanel } from '@/devices/open'
 import { pastePanel } from '@/editing/copying/plan-clipboard'
 import { writingPanel } from '@/editing/writing'
@@ -20,6 +21,7 @@ export const PANELS = [
   profilePanel,
   bodyPanel,
   strengthLogPanel,
+  memoryPanel,
   systemUpdatesPanel,
   aiConsentPanel,
 ] as readonly Panel[]

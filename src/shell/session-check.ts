@@ -23,7 +23,7 @@ export function useSessionCheck(loadApp: () => Promise<unknown>) {
   watch(() => user.isLoggedIn || isUnchecked.value, rememberWhoOpens, { immediate: true })
   // As long as the app itself is on its way, nobody waits for the answer.
   const patience = new Promise((resolve) => setTimeout(resolve, PATIENCE_MS))
-  void Promise.all([patience, loadApp()]).then(() => {
+  void Promise.all([patience, isUnchecked.value && loadApp()]).then(() => {
     isPatient.value = false
   })
 

@@ -46,6 +46,9 @@ export const formatOneDecimal = (value: MaybeNumber): string => orDash(value, (n
 export const formatRoundedInteger = (value: MaybeNumber): string =>
   orDash(value, (number) => String(Math.round(number)))
 
+/** −24 with a real minus; dates and ranges keep their hyphens. */
+export const withMinus = (text: string): string => text.replace(/(^|\s)-(?=\d)/g, '$1−')
+
 // ---- Times of notes and events ----
 
 /** 03/07; a text that begins with no day stays as it is. */

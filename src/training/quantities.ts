@@ -13,6 +13,9 @@ export interface Quantity {
 
 type MaybeNumber = number | null | undefined
 
+/** Seconds per kilometre: what is planned by time counts as an easy run of that long. */
+export const EASY_PACE = 330
+
 const isPositive = (value: MaybeNumber): value is number => Number.isFinite(value) && value! > 0
 
 /** 9.2 公里; with `digits` always so many decimals, 9.20 公里 */
@@ -26,6 +29,18 @@ export const duration = (seconds: MaybeNumber): Quantity => ({
   value: formatClockDuration(seconds),
   unit: '',
 })
+
+/** So long as something is to last: 40 分钟, 90 秒, 1 小时 30 分钟 */
+export function timeSpan(time: number): Quantity {
+  const whole = Math.round(time)
+  const minutes = Math.round(whole / 60)
+  if (whole >= 3600) {
+    const [hours, rest] = [String(Math.floor(minutes / 60)), minutes % 60]
+    return rest ? { value: `${hours} 小时 ${rest}`, unit: '分钟' } : { value: hours, unit: '小时' }
+  }
+  if (!(whole % 60)) return { value: String(minutes), unit: '分钟' }
+  return { value: whole < 120 ? String(whole) : `${Math.floor(whole / 60)} 分 ${whole % 60}`, unit: '秒' }
+}
 
 /** 5'05 /公里; null where nobody moved */
 export function pace(secondsPerKm: MaybeNumber): Quantity | null {
@@ -49,6 +64,10 @@ export function paceClockText(secondsPerKm: MaybeNumber): string | null {
   const { minutes, seconds } = splitMinutesSeconds(secondsPerKm)
   return `${minutes}'${String(seconds).padStart(2, '0')}`
 }
+
+/** 3'50"–3'55" /公里: in a row a pace has its closing marks, which a large figure doesn't need. */
+export const paceInRow = ({ value, unit }: Quantity, withUnit = true): string =>
+  [value.replace(/'\d\d/g, '$&"'), withUnit && unit].filter(Boolean).join(' ')
 
 /** 5'05" in lists; a dash for a missing pace */
 export function formatPaceMarks(secondsPerKm: MaybeNumber): string {

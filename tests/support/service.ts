@@ -2,13 +2,21 @@ import { request } from 'node:http'
 import { text } from 'node:stream/consumers'
 import { inject, onTestFinished } from 'vitest'
 
-const askForWorld = (method: string, path: string) =>
-  new Promise<string>((resolve, reject) => {
-    const asked = request({ port: inject('worlds'), host: '127.0.0.1', method, path }, (answer) =>
-      resolve(text(answer)),
-    )
+declare module 'vitest' {
+  interface ProvidedContext {
+    /** The port at which a test asks for a world, or why there is none */
+    worlds: number | string
+  }
+}
+
+function askForWorld(method: string, path: string) {
+  const port = inject('worlds')
+  if (typeof port === 'string') throw new Error(port)
+  return new Promise<string>((resolve, reject) => {
+    const asked = request({ port, host: '127.0.0.1', method, path }, (answer) => resolve(text(answer)))
     asked.on('error', reject).end()
   })
+}
 
 /**
  * A local service with a fresh world; the test's page stands on its address. What isn't on the page is asked and

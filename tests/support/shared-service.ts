@@ -1,22 +1,37 @@
 import { fork } from 'node:child_process'
-import { once } from 'node:events'
 import { rmSync } from 'node:fs'
 import type { TestProject } from 'vitest/node'
 import { buildProgram } from '../../scripts/lib/program.ts'
 
-declare module 'vitest' {
-  interface ProvidedContext {
-    /** The port at which a test asks for a world */
-    worlds: number
-  }
-}
-
-/** Runs beside all page tests; see `worlds.ts`. */
-export default async function startWorlds({ provide }: TestProject) {
+async function startWorlds() {
   const program = await buildProgram('tests/support/worlds.ts')
   const worlds = fork(program, { stdio: ['ignore', 'ignore', 'inherit', 'ipc'] })
-  const [port] = await once(worlds, 'message')
+  const port = await new Promise<number>((resolve, reject) => {
+    worlds.once('message', resolve)
+    worlds.once('exit', () => reject(new Error('The local service ended at once')))
+  })
   rmSync(program)
-  provide('worlds', port)
-  return () => void worlds.disconnect()
+  return { port, stop: () => void worlds.disconnect() }
+}
+
+/**
+ * Runs beside all page tests, and anew with the edited code when they run again; see `worlds.ts`. A service that doesn't
+ * start fails only those tests that need it.
+ */
+export default async function keepWorlds(project: TestProject) {
+  let stop = () => {}
+  async function restart() {
+    stop()
+    try {
+      const worlds = await startWorlds()
+      stop = worlds.stop
+      project.provide('worlds', worlds.port)
+    } catch (error) {
+      stop = () => {}
+      project.provide('worlds', String(error))
+    }
+  }
+  await restart()
+  project.onTestsRerun(restart)
+  return () => stop()
 }

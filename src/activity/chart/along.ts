@@ -1,6 +1,6 @@
+import { CLOCK_STEPS, DECIMAL_STEPS } from '@/charts/plot/scale'
 import { formatClockDuration } from '@/training/format'
-import type { ActivityTrack } from '../track'
-import { CLOCK_STEPS, DECIMAL_STEPS } from './ticks'
+import type { ActivityTrack } from '@/training/track'
 
 /** What the lanes run along. */
 export interface Along {

@@ -1,4 +1,4 @@
-import type { SampleSpan } from '../track'
+import type { SampleSpan } from '@/training/track'
 import type { Bounds } from './axis-range'
 import { firstSampleFrom } from './samples'
 

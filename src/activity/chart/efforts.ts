@@ -7,7 +7,7 @@ import {
   type ActivitySegmentation,
   type SegmentRole,
 } from '@/training/zones/segmentation'
-import type { ActivityTrack, SampleSpan } from '../track'
+import type { ActivityTrack, SampleSpan } from '@/training/track'
 import { samplesBetween, segmentSampleSpans } from './samples'
 
 /** The stretches of an activity that were run with one effort. */

@@ -1,7 +1,7 @@
 import type { LoadSegment } from '@/lib/api/records'
 import { formatClockDuration } from '@/training/format'
 import type { ActivitySegmentation, LapRecord } from '@/training/zones/segmentation'
-import type { ActivityTrack, SampleSpan } from '../track'
+import type { ActivityTrack, SampleSpan } from '@/training/track'
 import { effortsOf, type Effort } from './efforts'
 import { equivalentPaceSeries, lapLevels, type Level } from './levels'
 import { kmPerHour, minutesPerKm, seriesOf, type Series } from './series'

@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import type { SampleSpan } from '../track'
+import type { SampleSpan } from '@/training/track'
 import type { Bounds } from './axis-range'
 import type { SlopeSpan } from './slopes'
 

@@ -1,10 +1,10 @@
 import { areaGradient, type ChartInk, type ChartOption, type LineSeriesOption } from '@/charts'
+import { ticksWithin } from '@/charts/plot/scale'
 import type { Along } from './along'
 import type { Bounds } from './axis-range'
 import { BREAK, outlineOf, peakLine, type Outline, type Point } from './bins'
 import type { ChartFigures, PaceLevel } from './figures'
 import type { Series } from './series'
-import { ticksWithin } from './ticks'
 
 /** The lanes of an activity over one another, small on its page and large when opened. Its labels are the page's. */
 

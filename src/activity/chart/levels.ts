@@ -3,7 +3,7 @@ import { timestampMillis } from '@/lib/time'
 import { isAtLeastZero, positiveNumberOrNull } from '@/lib/checks'
 import { lapPaceSecPerKm } from '@/training/zones/lap-pace'
 import type { LapRecord } from '@/training/zones/segmentation'
-import type { ActivityTrack, SampleSpan } from '../track'
+import type { ActivityTrack, SampleSpan } from '@/training/track'
 import { nearestSample, segmentSampleSpans } from './samples'
 
 /** What holds for a whole stretch: the pace of a lap, and the pace that a hilly one was worth on the level. */

@@ -1,5 +1,5 @@
 import type { LoadSegment } from '@/lib/api/records'
-import type { ActivityTrack, SampleSpan } from '../track'
+import type { ActivityTrack, SampleSpan } from '@/training/track'
 
 /** Places in columns that never fall, such as the seconds and the metres since the start. */
 

@@ -1,7 +1,7 @@
+import { DECIMAL_STEPS, PACE_STEPS } from '@/charts/plot/scale'
 import { paceClockText } from '@/training/quantities'
-import type { ActivityTrack } from '../track'
-import type { AxisRules } from './axis-range'
-import { DECIMAL_STEPS, PACE_STEPS } from './ticks'
+import type { ActivityTrack } from '@/training/track'
+import { autoAxisRange, type AxisRange, type AxisRules } from './axis-range'
 
 /** What a watch records along the way, as the chart shows it. */
 
@@ -28,6 +28,8 @@ export interface Series extends SeriesKind {
   average: number
   min: number
   max: number
+  /** What its axis has to hold; reckoned when a chart first asks */
+  range: () => AxisRange | null
 }
 
 const write = (value: number) => String(Math.round(value))
@@ -94,11 +96,15 @@ function figuresOf(values: Float64Array) {
   return { average: sum / known, min, max }
 }
 
-const seriesFrom = (kind: SeriesKind, values: Float64Array): Series => ({
-  ...kind,
-  values,
-  ...figuresOf(values),
-})
+function seriesFrom(kind: SeriesKind, values: Float64Array, { seconds }: ActivityTrack): Series {
+  let range: AxisRange | null | undefined
+  return {
+    ...kind,
+    values,
+    ...figuresOf(values),
+    range: () => (range ??= autoAxisRange(values, seconds, kind.rules)),
+  }
+}
 
 export function valueText({ values, write, unit }: Series, sample: number): string {
   const value = values[sample]!
@@ -109,15 +115,15 @@ export function valueText({ values, write, unit }: Series, sample: number): stri
 export function seriesOf(track: ActivityTrack, isRide: boolean, avgSpeedKmh?: number | null): Series[] {
   const { has } = track
   const shown: Series[] = []
-  if (has.heartRate) shown.push(seriesFrom(heartRate, track.heartRate))
-  if (has.cadence) shown.push(seriesFrom(isRide ? turns : steps, track.cadence))
+  if (has.heartRate) shown.push(seriesFrom(heartRate, track.heartRate, track))
+  if (has.cadence) shown.push(seriesFrom(isRide ? turns : steps, track.cadence, track))
   if (has.pace) {
     const toAxis = isRide ? kmPerHour : minutesPerKm
-    const series = seriesFrom(isRide ? speed : pace, track.speed.map(toAxis))
+    const series = seriesFrom(isRide ? speed : pace, track.speed.map(toAxis), track)
     // Ten slow minutes weigh more in a mean of paces than in the pace of the whole.
     const ofWhole = avgSpeedKmh ? avgSpeedKmh / 3.6 : figuresOf(track.speed).average
     shown.push({ ...series, average: toAxis(ofWhole) })
   }
-  if (has.elevation) shown.push(seriesFrom(elevation, track.elevation))
+  if (has.elevation) shown.push(seriesFrom(elevation, track.elevation, track))
   return shown
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { wayOf } from '../track'
+import { wayOf } from '@/training/track'
 import { findSlopeSegments, movingAverageByDistance } from './slopes'
 
 /** Stretches of so many metres at a grade in per cent, a sample every other metre. */

@@ -1,4 +1,4 @@
-import type { SampleSpan } from '../track'
+import type { SampleSpan } from '@/training/track'
 
 /** The climbs and descents of an activity that are long and steady enough to matter. */
 

@@ -1,4 +1,4 @@
-import { wayOf, type ActivityTrack } from '../track'
+import { wayOf, type ActivityTrack } from '@/training/track'
 
 /** A track a second apart of whatever columns a test names. */
 export function trackOf(columns: Partial<Record<'heartRate' | 'speed' | 'distance' | 'seconds', number[]>>) {
@@ -17,6 +17,7 @@ export function trackOf(columns: Partial<Record<'heartRate' | 'speed' | 'distanc
     way: wayOf(column(columns.distance), seconds),
     longitude: column(),
     latitude: column(),
+    route: new Uint32Array(),
     has: {
       heartRate: Boolean(columns.heartRate),
       cadence: false,

@@ -56,20 +56,15 @@ export function useChartLanes(
     wantsEquivalents.value = !wantsEquivalents.value
   }
 
-  const ranges = computed(() => {
+  /** What was run on slopes is seen as well. */
+  const paceRange = computed(() => {
+    const { series, track } = figures()
     const paces = equivalents.value.map(({ value }) => value)
-    return new Map(
-      shown.value.map((series) => [
-        series.key,
-        autoAxisRange(
-          series.values,
-          figures().track.seconds,
-          series.rules,
-          series.key === 'pace' ? paces : [],
-        ),
-      ]),
-    )
+    const { values, rules } = series.find(({ key }) => key === 'pace')!
+    return autoAxisRange(values, track.seconds, rules, paces)
   })
+  const rangeOf = ({ key, range }: Series) =>
+    key === 'pace' && equivalents.value.length ? paceRange.value : range()
   const along = computed(() => alongTime(figures().track))
   const doubtful = computed(() => {
     const { suspected = [], corrected = [] } = doubts() ?? {}
@@ -109,7 +104,7 @@ export function useChartLanes(
     const drawn = isTight && leading.length ? leading : shown.value
     const height = heightOf(drawn.length)
     const lanes = drawn.map((series, place): Lane => {
-      const bounds = axisBounds(ranges.value.get(series.key)!, series.rules, manual[series.key])
+      const bounds = axisBounds(rangeOf(series), series.rules, manual[series.key])
       return {
         series,
         bounds: place ? bounds : withRoomAbove(bounds, series, names / height),
@@ -132,8 +127,9 @@ export function useChartLanes(
   }
 
   /** For the handles beside a lane */
-  function controlOf({ key, rules, name, isInverted = false, write, unit }: Series) {
-    const range = ranges.value.get(key)!
+  function controlOf(series: Series) {
+    const { key, rules, name, isInverted = false, write, unit } = series
+    const range = rangeOf(series)
     const { lower, upper } = manual[key] ?? NOT_SET
     const { min, max } = controlRange(range, rules)
     return {

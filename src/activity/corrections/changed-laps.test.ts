@@ -14,7 +14,7 @@ const laps = Array.from({ length: 4 }, (_, minute) => ({
 const fewer = laps.slice(0, 2)
 
 test('a heart rate is set right in the laps that were chosen, until they are others', async () => {
-  const choice = mount(WindowChoice, { props: { laps, modelValue: [] } })
+  const choice = mount(WindowChoice, { props: { laps, trainId: 1, modelValue: [] } })
   const chosen = () => choice.emitted('update:modelValue')?.at(-1)?.[0]
   await choice.findAll('li button')[3]!.trigger('click')
   expect(chosen()).toEqual([{ fromSecond: 180, toSecond: 240 }])

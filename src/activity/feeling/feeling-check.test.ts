@@ -2,24 +2,22 @@ import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { defineComponent } from 'vue'
-import { faults } from '../../../service/faults.ts'
-import { isRun } from '../../../service/training/activity.ts'
-import { diaryOf } from '../../../service/training/diary.ts'
-import { feedbackOf } from '../../../service/training/feedback.ts'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { callsOf } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { loadDisplayPreferences, setDisplayPreference } from '@/lib/account/preferences'
 import { activityFeedbackApi } from '@/lib/api/activity-feedback'
+import type { BodyStatus } from '@/lib/api/status'
 import { trainingReminderPreferencesApi } from '@/lib/api/preferences'
 import { useSettingsConfirmation } from '@/settings/confirm/useSettingsConfirmation'
 import FeelingCheckDialog from './FeelingCheckDialog.vue'
 
 test('one press answers, again after a failure, and the question can be switched off for good', async () => {
-  const { world } = await startService()
+  const call = callsOf(await startService(), 'runner')
   setActivePinia(createPinia())
   const userId = await signInPage('runner')
   await trainingReminderPreferencesApi.update(true)
-  const { id } = diaryOf(world, userId).activities.filter(isRun).at(-1)!.item.trainResult
+  const { trainResultId: id } = (await call<BodyStatus>('GET', '/status/me/body')).data.status.recentRuns[0]!
   const isAsked = async () => (await activityFeedbackApi.prompt(id)).data!.promptEnabled
   const { data: prompt } = await activityFeedbackApi.prompt(id)
   await loadDisplayPreferences(userId)
@@ -34,12 +32,15 @@ test('one press answers, again after a failure, and the question can be switched
       .click()
 
   await expect.poll(text).toContain('后程偏累、顶着完成')
-  faults(world).list = [{ path: '/statistic/activity-feedback/*', refusal: { msg: 'busy' }, times: 1 }]
+  await call('POST', '/sample/refuse', { path: '/statistic/activity-feedback/*', msg: 'busy', times: 1 })
   press('较吃力')
   await expect.poll(text).toContain('保存失败，重试')
   press('较吃力')
   await expect.poll(() => dialog.emitted('close')).toHaveLength(1)
-  expect(feedbackOf(world).get(id)).toMatchObject({ completionFeeling: 'HARD', painPresent: null })
+  expect((await activityFeedbackApi.get(id)).data).toMatchObject({
+    completionFeeling: 'HARD',
+    painPresent: null,
+  })
 
   expect(await isAsked()).toBe(true)
   await expect.poll(() => settings.due.value?.asksFeeling).toBe(true)

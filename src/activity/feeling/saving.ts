@@ -17,16 +17,18 @@ export const useFeedback = (trainResultId: () => number) =>
   )
 
 /** Whether to ask about a run; null is the newest. */
-export const useFeelingPrompt = (trainResultId: () => number | null) =>
+export const useFeelingPrompt = (trainResultId: () => number | null, every?: number) =>
   useRead(
     () => [...promptsKey, trainResultId()],
     () => activityFeedbackApi.prompt(trainResultId() ?? undefined),
+    { every },
   )
 
 export function useFeedbackSaving(failed = '保存失败，请重试') {
   const { write, isSending, problem } = useWrite(activityFeedbackApi.save, {
     failed,
     quiet: true,
+    needsRecord: true,
     touches: () => [promptsKey, bodyKey, injuriesKey],
   })
   /** Answers whether it arrived. */

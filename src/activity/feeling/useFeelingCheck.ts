@@ -1,15 +1,21 @@
-import { computed, ref } from 'vue'
-import { useReturn } from '@/lib/returning'
+import { computed, ref, watch } from 'vue'
+import { news } from '@/lib/news'
 import { runnerId } from '@/lib/session'
 import { trackEvent } from '@/lib/telemetry'
 import { markFeelingAsked, shouldAskFeeling } from './memory'
 import { useFeelingPrompt } from './saving'
 
+const LOOK_EVERY = 30_000
+
 /** How the newest run felt, asked once */
 export function useFeelingCheck() {
   const userId = runnerId.value!
-  const { data: run, refetch } = useFeelingPrompt(() => null)
-  useReturn(() => refetch())
+  const { data: run } = useFeelingPrompt(() => null, LOOK_EVERY)
+  // A new run to be asked about is news for every screen.
+  watch(
+    () => run.value?.trainResultId,
+    (_, before) => before !== undefined && news('training', 'recent'),
+  )
 
   /** The run that the runner is being asked about */
   const askedId = ref<number>()

@@ -96,14 +96,7 @@ test('a rep that the watch recorded in pieces opens into them', () => {
   const sourceRanges = evidenceRefs.map((evidenceId) => ({ evidenceId, startFraction: 0, endFraction: 1 }))
   const laps = [
     { evidenceId: 'lap-x', metrics: { totalDistanceMeters: 400, totalElapsedTimeSeconds: 96 } },
-    {
-      evidenceId: 'lap-y',
-      metrics: {
-        totalDistanceMeters: 1200,
-        splitMethod: 'LAP_DISTANCE_LINEAR',
-        correctedSplits: [{ totalDistanceMeters: 1000 }, { totalDistanceMeters: 200 }],
-      },
-    },
+    { evidenceId: 'lap-y', metrics: { totalDistanceMeters: 1200 } },
   ]
   const segmentation = session({
     segments: [w1!, w2!, { ...a1!, evidenceRefs, sourceRanges }, ...others],
@@ -113,8 +106,7 @@ test('a rep that the watch recorded in pieces opens into them', () => {
   const rep = rowsOf(segmentation).find(({ id }) => id === 'a1')!
   expect(rep.children.map(({ id, sourceLabel }) => [id, sourceLabel])).toEqual([
     ['a1:source:0:0', '原始第 1 圈'],
-    ['a1:source:1:1', '校正小段 1 · 估算'],
-    ['a1:source:1:2', '校正小段 2 · 估算'],
+    ['a1:source:1:0', '原始第 2 圈'],
   ])
 })
 

@@ -5,8 +5,8 @@ import { toast as notices } from 'vue-sonner'
 import { callsOf } from '../../../tests/support/people.ts'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
-import { diaryOf } from '../../../service/training/diary.ts'
-import { divide } from '../../../service/training/segmentation.ts'
+import type { ScheduleData, TrainResultItem } from '@/lib/api/records'
+import { segmentationOf } from '@/training/zones/segmentation'
 import ActivityDetailsView from '../ActivityDetailsView.vue'
 import '../ActivityTabs.vue'
 import './ActivityIntervalPanel.vue'
@@ -15,21 +15,20 @@ afterEach(signOutPage)
 
 /** The reps of the runner's last session of this kind */
 async function open(name: RegExp) {
-  const service = await startService()
+  const call = callsOf(await startService(), 'runner')
   setActivePinia(createPinia())
-  const userId = await signInPage('runner')
-  const find = () =>
-    diaryOf(service.world, userId)
-      .activities.filter(({ item }) => name.test(item.trainResult.name!))
-      .at(-1)!
-  const activityId = find().item.trainResult.id
-  const page = mount(ActivityDetailsView, { props: { activityId }, attachTo: document.body })
+  await signInPage('runner')
+  const { data } = await call<ScheduleData>('GET', '/schedule/query?dateFrom=2000-01-01&dateTo=2100-01-01')
+  const activityId = data.trainResults.filter(({ trainResult }) => name.test(trainResult.name!)).at(-1)!
+    .trainResult.id
+  const page = mount(ActivityDetailsView, { props: { id: activityId }, attachTo: document.body })
   const tab = () => page.findAll('[role=tab]').find((one) => one.text() === '间歇训练')
   await expect.poll(() => tab()?.exists()).toBe(true)
   await tab()!.trigger('mousedown')
   await expect.poll(() => page.text()).toContain('逐组明细')
-  const segments = () => divide(find())!.segmentation
-  return { page, activityId, segments, call: callsOf(service, 'runner') }
+  const segments = async () =>
+    segmentationOf((await call<TrainResultItem>('GET', `/statistic/train/${activityId}`)).data.trainResult)!
+  return { page, activityId, segments, call }
 }
 
 test('a role that was set elsewhere meanwhile is not overwritten: the reason is told, and what it is now shown', async () => {
@@ -39,7 +38,7 @@ test('a role that was set elsewhere meanwhile is not overwritten: the reason is 
   await roleOf(4).trigger('click')
   await flushPromises()
 
-  const { revision, segments: parts } = segments()
+  const { revision, segments: parts } = await segments()
   const change = { segmentId: parts![5]!.segmentId, segmentationRevision: revision, role: 'WARMUP' }
   expect(await call('PUT', `/statistic/train/${activityId}/segment-role`, change)).toMatchObject({
     code: 200,
@@ -49,5 +48,5 @@ test('a role that was set elsewhere meanwhile is not overwritten: the reason is 
   choice.find(({ textContent }) => textContent.trim() === '恢复')!.click()
   await expect.poll(() => roleOf(6).text()).toBe('热身')
   await expect.poll(() => told.mock.lastCall?.[0]).toBe('分段已有更新，请刷新后重新选择角色')
-  expect(segments().segments![3]!.role).toBe('WORK')
+  expect((await segments()).segments![3]!.role).toBe('WORK')
 })

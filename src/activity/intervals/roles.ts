@@ -59,8 +59,10 @@ export function namedZone({ role, zone }: Look, { showRoles, profile }: Session)
 const colorOf = (intensity: IntensityClass | undefined) =>
   intensity && intensity !== 'unknown' ? intensityColor(intensity) : undefined
 
-export function rowColor(row: Look, session: Session): string | undefined {
-  if (!session.showRoles) return colorOf(row.zone?.intensity)
-  const intensity = row.zone ? (namedZone(row, session)?.intensity ?? null) : undefined
-  return segmentRoleColor(row.role, row, session.profile, intensity)
-}
+export const rowColor = (row: Look, session: Session): string | undefined =>
+  session.showRoles
+    ? segmentRoleColor(row.role, row, session.profile, row.zone?.intensity)
+    : colorOf(row.zone?.intensity)
+
+/** Only the work has the full colour. */
+export const isEasyRole = (role: string | null) => isSegmentRole(role) && role !== 'WORK'

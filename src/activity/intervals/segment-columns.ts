@@ -1,18 +1,16 @@
 /**
- * Head and rows share their columns: older browsers have no subgrid. On a phone two lines are one row, the figures
- * first and below them the role; where letters are very large, the time as well.
+ * Head and rows share their columns: older browsers have no subgrid. On a phone a row has the figures that matter; where
+ * letters are very large, the role stands below them.
  */
 export const COLUMNS =
-  'grid grid-cols-[1.75rem_minmax(0,1fr)_3.25rem_3.25rem_2.25rem] gap-x-2 pr-2 @min-[34rem]:grid-cols-[1.75rem_minmax(0,1fr)_5rem_3.5rem_3.25rem_2.25rem_2.25rem] @min-[34rem]:gap-x-3'
+  'grid grid-cols-[1.25rem_minmax(0,1fr)_3.25rem_3.25rem_2.25rem] gap-x-2 @min-[21rem]:grid-cols-[1.25rem_minmax(0,1fr)_4.5rem_3.5rem_2.75rem_2.25rem] @min-[34rem]:grid-cols-[1.25rem_minmax(0,1fr)_5rem_3.5rem_3.25rem_2.25rem_2.25rem] @min-[34rem]:gap-x-3'
 
 export const CELLS = {
-  role: 'col-start-2 col-end-5 row-start-2 @max-[18rem]:col-end-4 @min-[34rem]:col-end-3 @min-[34rem]:row-start-1',
-  distance:
-    'whitespace-nowrap col-start-2 row-start-1 @max-[18rem]:col-end-4 @min-[34rem]:col-start-3 @min-[34rem]:text-right',
-  duration:
-    'col-start-3 row-start-1 text-right @max-[18rem]:col-start-4 @max-[18rem]:row-start-2 @min-[34rem]:col-start-4',
-  pace: 'col-start-4 row-start-1 text-right @min-[34rem]:col-start-5',
-  heartRate: 'col-start-5 row-start-1 text-right @min-[34rem]:col-start-6',
+  role: 'col-start-2 col-end-5 row-start-2 @min-[21rem]:col-end-3 @min-[21rem]:row-start-1',
+  distance: 'whitespace-nowrap col-start-2 row-start-1 @min-[21rem]:col-start-3 @min-[21rem]:text-right',
+  duration: 'col-start-3 row-start-1 text-right @min-[21rem]:col-start-4',
+  pace: 'col-start-4 row-start-1 text-right @min-[21rem]:col-start-5',
+  heartRate: 'col-start-5 row-start-1 text-right @min-[21rem]:col-start-6',
   cadence: 'text-right @min-[34rem]:col-start-7 @min-[34rem]:row-start-1',
 }
 

@@ -3,7 +3,6 @@ import { splitMinutesSeconds } from '@/lib/durations'
 import {
   groupRepsByDistance,
   recoveryBoutIds,
-  type RepBout,
   type RepGroup,
   type RepStructure,
 } from '@/training/zones/segmentation'
@@ -26,7 +25,7 @@ interface StructureSummary {
   figures: StructureFigure[]
   /** 训练 6 次 · …, 恢复 6 段 · … */
   totals: string[]
-  groups: { name: string; facts: string; first: RepBout }[]
+  groups: { name: string; facts: string }[]
 }
 
 /** With the minutes' mark inside, so that the seconds' can stand above as a unit */
@@ -50,7 +49,6 @@ const groupLine = (group: RepGroup) => ({
     `最快 ${clockText(group.bestPaceSecPerKm) ?? '-'}`,
     `均心 ${group.avgHeartRate ? `${countText(group.avgHeartRate)} bpm` : '-'}`,
   ),
-  first: group.segments[0]!,
 })
 
 /** Only what covers all of them */

@@ -1,7 +1,7 @@
-import { isAxiosError } from 'axios'
 import { withUndo } from '@/training/changing/entry-actions'
 import { businessCodeOf } from '@/lib/api/envelope'
 import type { TrainResultItem } from '@/lib/api/records'
+import { answerOf } from '@/lib/api/request-error'
 import { scheduleApi } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/api/write'
 import { toast } from '@/lib/toast'
@@ -13,8 +13,7 @@ import { isSegmentRole } from './roles'
 const STALE = 'segment-role-stale'
 const STALE_TEXT = '分段已有更新，请刷新后重新选择角色'
 
-const isStale = (failure: unknown) =>
-  businessCodeOf(failure) === STALE || (isAxiosError(failure) && failure.response?.status === 409)
+const isStale = (failure: unknown) => businessCodeOf(failure) === STALE || answerOf(failure).status === 409
 
 /** Sets right what part a segment played. Everything that counts reps follows, and it can be taken back. */
 export function useSegmentRole(activity: () => TrainResultItem, snapshot: () => ActivitySegmentation | null) {

@@ -2,7 +2,7 @@ import type { MapMarker } from '@/maps/panel/map'
 import { trackPoint, trackStartEnd } from '@/maps/track-points'
 import type { LapRecord } from '@/training/zones/segmentation'
 import { lapSpans } from '../chart/levels'
-import type { ActivityTrack, SampleSpan } from '../track'
+import type { ActivityTrack, SampleSpan } from '@/training/track'
 import type { RouteSection } from './sections'
 
 const MOST_LABELS = 12

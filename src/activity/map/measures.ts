@@ -1,7 +1,7 @@
 import { paceClockText } from '@/training/quantities'
 import type { ChartedActivity } from '../chart/figures'
 import { kmPerHour, minutesPerKm } from '../chart/series'
-import type { SampleSpan } from '../track'
+import type { SampleSpan } from '@/training/track'
 import { shareText, withRoutes, type Colouring } from './sections'
 import { splitByDistance } from './splits'
 

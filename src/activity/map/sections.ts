@@ -1,7 +1,7 @@
 import type { LngLatPoint } from '@/maps/coordinates'
 import { trackSliceCoordinates } from '@/maps/track-points'
 import type { SlopeSpan } from '../chart/slopes'
-import type { ActivityTrack, SampleSpan } from '../track'
+import type { ActivityTrack, SampleSpan } from '@/training/track'
 
 /** A stretch of the route in one colour, with all that is said about it. */
 export interface RouteSection {

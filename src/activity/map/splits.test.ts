@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SlopeSpan } from '../chart/slopes'
-import { wayOf } from '../track'
+import { wayOf } from '@/training/track'
 import { gradeSections, joinNeighbours, splitByDistance } from './splits'
 
 const write = (spans: readonly { from: number; to: number }[]) => spans.map(({ from, to }) => `${from}–${to}`)

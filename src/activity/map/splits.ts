@@ -1,5 +1,5 @@
 import type { SlopeSpan } from '../chart/slopes'
-import type { SampleSpan } from '../track'
+import type { SampleSpan } from '@/training/track'
 
 /** How a track is cut into stretches of one colour each. Neighbours share a sample, so that the line has no gaps. */
 

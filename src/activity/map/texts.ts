@@ -1,6 +1,6 @@
 import { formatClock } from '@/lib/durations'
 import { paceClockText } from '@/training/quantities'
-import type { ActivityTrack } from '../track'
+import type { ActivityTrack } from '@/training/track'
 import { MOST_LAPS } from './marks'
 import type { Colouring, RouteSection } from './sections'
 

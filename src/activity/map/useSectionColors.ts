@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import { useChartInk } from '@/charts'
 import { mixOnPaper } from '@/maps/panel/paper/ink'
 import type { ChartFocus } from '../chart/focus'
-import type { SampleSpan } from '../track'
+import type { SampleSpan } from '@/training/track'
 import type { RouteSection } from './sections'
 
 /** What is left of a colour where nothing is selected */

@@ -1,4 +1,4 @@
-import type { ActivityTrack } from '../track'
+import type { ActivityTrack } from '@/training/track'
 
 /** Mean heights at even distances; none where less than half of the way has any. */
 export function elevationProfileBins({ count, distance, elevation }: ActivityTrack, bins = 60): number[] {

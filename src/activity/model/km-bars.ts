@@ -14,6 +14,12 @@ export interface KmBar extends PaceBar {
 const MOST_BARS = 20
 const LOWEST_PER_CENT = 30
 
+export const kmHeights = (bars: readonly Pick<KmBar, 'pace'>[]) =>
+  paceHeights(
+    bars.map(({ pace }) => pace),
+    LOWEST_PER_CENT,
+  )
+
 /** How many kilometres a bar stands for */
 export const kmsPerBar = (splits: readonly KmSplit[]): number => Math.ceil(splits.length / MOST_BARS)
 
@@ -25,9 +31,8 @@ export function kmPaceBars(splits: readonly KmSplit[], profile: LoadProfile | nu
     const [firstKm, lastKm] = [members[0]!.km, members.at(-1)!.km]
     return { firstKm, lastKm, pace: sumOf(members.map(({ seconds }) => seconds)) / members.length }
   })
-  const paces = groups.map(({ pace }) => pace)
-  const heightOf = paceHeights(paces, LOWEST_PER_CENT)
-  const fastest = Math.min(...paces)
+  const heightOf = kmHeights(groups)
+  const fastest = Math.min(...groups.map(({ pace }) => pace))
   return groups.map(({ firstKm, lastKm, pace }) => ({
     ...paceBar(pace, heightOf(pace), profile),
     firstKm,

@@ -1,4 +1,4 @@
-import type { ActivityTrack } from '../track'
+import type { ActivityTrack } from '@/training/track'
 
 export interface KmSplit {
   /** From 1 */

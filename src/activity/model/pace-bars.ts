@@ -10,6 +10,9 @@ import {
 import { paceClockText } from '@/training/quantities'
 import { zoneLabel } from '@/training/workout/sport'
 
+/** Seconds per kilometre, the fastest and the slowest that was meant */
+export type PaceRange = readonly [fastest: number, slowest: number]
+
 /** A pace as a bar: the faster, the higher. */
 export interface PaceBar {
   /** Seconds per kilometre */
@@ -36,6 +39,23 @@ export function paceHeights(paces: readonly number[], lowest: number): (pace: nu
 /** The zone of a stretch that was run; what is slower than recovery, on a climb or at a walk, counts as that. */
 export const stretchZoneOf = (pace: number, profile: LoadProfile | null | undefined): IntensityZone | null =>
   paceZoneOf(pace, profile) ?? (readPaceAnchors(profile).lt2 ? 'Z1' : null)
+
+/** Per cent, above the highest bar at most */
+const HIGHEST_BAND = 130
+
+/** Where the planned paces lie among the bars, in the colour of those that come closest; null where none would show it */
+export function plannedBand(
+  [fastest, slowest]: PaceRange,
+  bars: readonly PaceBar[],
+  heightOf: (pace: number) => number,
+) {
+  const within = (height: number) => Math.max(0, Math.min(HIGHEST_BAND, height))
+  const [bottom, top] = [within(heightOf(slowest)), within(heightOf(fastest))]
+  const awayOf = ({ pace }: PaceBar) => Math.abs(pace - (fastest + slowest) / 2)
+  const { color } = bars.reduce((nearest, bar) => (awayOf(bar) < awayOf(nearest) ? bar : nearest))
+  return top > bottom ? { bottom, top, color } : null
+}
+export type PlannedBand = ReturnType<typeof plannedBand>
 
 export function paceBar(pace: number, height: number, profile: LoadProfile | null | undefined): PaceBar {
   const zone = stretchZoneOf(pace, profile)

@@ -15,6 +15,7 @@ export interface RepBar extends PaceBar {
 export interface RepBars {
   bars: RepBar[]
   fastestIndex: number
+  heightOf: (pace: number) => number
   /** The pace of all reps together, and how high its line runs */
   average: number
   averageHeight: number
@@ -42,6 +43,7 @@ export function repPaceBars(
       index,
     })),
     fastestIndex: paces.indexOf(Math.min(...paces)),
+    heightOf,
     average,
     averageHeight: heightOf(average),
     repDistanceM: distances[distances.length >> 1]!,

@@ -51,7 +51,7 @@ test('reps are counted and open into their laps', () => {
   expect(repRows([rep(90, 60, { kind: 'recovery' })], [])).toMatchObject([{ label: '恢复 1', children: [] }])
 })
 
-test('a corrected lap is shown in its kilometres', () => {
+test('a corrected lap is shown in its kilometres, unless it is a rep by itself', () => {
   const corrected = {
     ...laps[0]!,
     splitMethod: 'LAP_DISTANCE_LINEAR',
@@ -64,6 +64,11 @@ test('a corrected lap is shown in its kilometres', () => {
     { lapIndex: 0, splitNumber: 1, paceSecPerKm: 300 },
     { lapIndex: 0, splitNumber: 2, paceSecPerKm: 300 },
   ])
+  const measured = { segmentId: 's', evidenceRefs: ['a'], canonicalSourceRanges: [whole('a')] }
+  expect(repRows([rep(2000, 600, measured)], [corrected])[0]).toMatchObject({
+    expandable: false,
+    children: [{ lapIndex: 0, distanceM: 2000 }],
+  })
 })
 
 test('a summary counts each rep by its length', () => {

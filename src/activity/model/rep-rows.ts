@@ -59,7 +59,7 @@ export function repsForSegmentRange(rep: RepBout, laps: readonly LapRecord[]): L
     if (!lap.evidenceId || !rep.evidenceRefs.includes(lap.evidenceId)) return []
     const ranges = rep.canonicalSourceRanges.filter(({ evidenceId }) => evidenceId === lap.evidenceId)
     const isWhole = ranges.every(({ startFraction, endFraction }) => startFraction === 0 && endFraction === 1)
-    return ranges.length && isWhole ? rowsOfLap(lap, index) : []
+    return ranges.length && isWhole ? [lapRow(lap, index)] : []
   })
 }
 

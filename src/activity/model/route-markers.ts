@@ -1,6 +1,6 @@
 import type { MapMarker } from '@/maps/panel/map'
 import { trackPoint } from '@/maps/track-points'
-import type { ActivityTrack } from '../track'
+import type { ActivityTrack } from '@/training/track'
 
 const MOST_MARKERS = 24
 const LONG_STEPS = [5, 10, 20, 50]

@@ -1,4 +1,4 @@
-import { readTrack, type ActivityTrack } from '../track'
+import { readTrack, type ActivityTrack } from '@/training/track'
 
 /** A track for tests from [second, metres, height], each at a place of its own. */
 export const trackOf = (

@@ -4,6 +4,7 @@ import { parseDurationSeconds } from '@/lib/durations'
 import { sumOf } from '@/lib/checks'
 import { callsOf } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
+import { inColumns, type Activity } from '@/training/reading/columns'
 import { useActivityModel } from './useActivityModel'
 
 const EVERYTHING = '/schedule/query?dateFrom=2000-01-01&dateTo=2100-01-01'
@@ -11,7 +12,8 @@ const EVERYTHING = '/schedule/query?dateFrom=2000-01-01&dateTo=2100-01-01'
 async function readActivities() {
   const call = callsOf(await startService(), 'runner')
   const { trainResults } = (await call<ScheduleData>('GET', EVERYTHING)).data
-  const read = async (id: number) => (await call<TrainResultItem>('GET', `/statistic/train/${id}`)).data
+  const read = async (id: number) =>
+    inColumns((await call<TrainResultItem>('GET', `/statistic/train/${id}`)).data)
   /** The latest of a kind */
   const latest = async (isWanted: (item: TrainResultItem) => boolean) =>
     read(trainResults.filter(isWanted).at(-1)!.trainResult.id)
@@ -19,7 +21,7 @@ async function readActivities() {
 }
 
 /** What of an activity there is to show. */
-function contentOf(item: TrainResultItem) {
+function contentOf(item: Activity) {
   const model = useActivityModel(item)
   const { distance, avgPace, avgSpeed } = model.activityData.value
   return {

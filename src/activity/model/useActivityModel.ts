@@ -1,8 +1,7 @@
 import { computed, toValue, type MaybeRefOrGetter } from 'vue'
 import type { ActivityPlanMatch } from '@/lib/api/plan-match'
-import type { TrainResultItem } from '@/lib/api/records'
 import { measureCompute } from '@/lib/telemetry'
-import { fillSegmentCadence } from '@/training/zones/cadence'
+import type { Activity } from '@/training/reading'
 import {
   buildRepStructure,
   lapIntensities,
@@ -11,7 +10,7 @@ import {
   segmentationOf,
 } from '@/training/zones/segmentation'
 import { normalizeSportType } from '@/training/workout/sport'
-import { readTrack } from '../track'
+import { canTrim, NO_CUTS, proposedCuts, trimTrackSamples } from '../corrections/trim/trim'
 import { elevationProfileBins } from './elevation-profile'
 import { averageGradeAdjusted, gradeAdjustedSummary } from './grade-adjusted-pace'
 import { activityHighlightMetric } from './highlight-metric'
@@ -28,7 +27,7 @@ import { buildActivityViewModel, cadenceOf, isStrengthConditioning } from './vie
  * again only after another answer: call this once a page and hand the pieces down.
  */
 export function useActivityModel(
-  activity: MaybeRefOrGetter<TrainResultItem>,
+  activity: MaybeRefOrGetter<Activity>,
   planMatch?: MaybeRefOrGetter<ActivityPlanMatch | null | undefined>,
 ) {
   const item = computed(() => toValue(activity))
@@ -37,19 +36,16 @@ export function useActivityModel(
   const isRun = computed(() => normalizeSportType(record.value.activityType) === 'RUN')
   const cadence = computed(() => cadenceOf(record.value))
 
-  const activityData = computed(() => buildActivityViewModel(item.value, toValue(planMatch)))
-  const track = computed(() =>
-    measureCompute('activity_detail_conversion', record.value.data?.length, () =>
-      readTrack(record.value, cadence.value.multiplier),
+  const track = computed(() => item.value.track ?? null)
+  const activityData = computed(() =>
+    measureCompute('activity_detail_conversion', track.value?.count, () =>
+      buildActivityViewModel(item.value, toValue(planMatch)),
     ),
   )
 
   // ---- Laps, segments and reps ----
 
-  const segmentation = computed(() => {
-    const stored = segmentationOf(record.value)
-    return isRun.value ? fillSegmentCadence(stored, record.value.data) : stored
-  })
+  const segmentation = computed(() => segmentationOf(record.value))
   const trainingLoadSegments = computed(() =>
     matchSegmentationRevision(segmentation.value, item.value.trainingLoadSegments).filter(({ zone }) => zone),
   )
@@ -80,6 +76,11 @@ export function useActivityModel(
     roleSnapshot,
     roleSegmentZones: computed(() => roleZones(roleSnapshot.value, trainingLoadSegments.value)),
 
+    /** What of it looks like a drive; nothing of what can't be cut off */
+    drives: computed(() => {
+      const timeline = canTrim(item.value) ? trimTrackSamples(item.value) : null
+      return timeline ? proposedCuts(timeline, record.value) : NO_CUTS
+    }),
     highlight: computed(() => activityHighlightMetric(activityData.value, reps.value)),
     kmSplits: computed(() => (isRun.value && track.value ? kmSplitsFromSamples(track.value) : [])),
     routeMarkers: computed(() => (track.value ? routeKmMarkers(track.value) : [])),

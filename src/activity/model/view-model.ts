@@ -9,6 +9,7 @@ import {
 } from '@/training/zones/intensity-distribution'
 import { finiteNumberOrNull, positiveNumberOrNull } from '@/lib/checks'
 import { distance, pace, speed, type Quantity } from '@/training/quantities'
+import { cadenceMultiplier } from '@/training/track'
 import {
   isStrengthCategory,
   isTrainingType,
@@ -70,11 +71,10 @@ export interface ActivityViewModel {
 
 export const isRide = ({ activityType }: TrainResult) => normalizeSportType(activityType) === 'RIDE'
 
-/** Watches count one leg of runners, and whole turns of the pedals. */
-export const cadenceOf = (record: TrainResult) =>
-  isRide(record)
-    ? ({ label: '踏频', unit: 'rpm', multiplier: 1 } as const)
-    : ({ label: '步频', unit: 'spm', multiplier: 2 } as const)
+export const cadenceOf = (record: TrainResult) => ({
+  ...(isRide(record) ? { label: '踏频', unit: 'rpm' } : { label: '步频', unit: 'spm' }),
+  multiplier: cadenceMultiplier(record),
+})
 
 export function isStrengthConditioning({ activityType, activitySubType }: TrainResult): boolean {
   const sport = normalizeSportType(activityType)

@@ -11,18 +11,11 @@ const RUN = {
   isCycling: false,
 }
 const NOTHING = { ...RUN, distance: null, duration: null, avgPace: null, avgHeartRate: null }
-const PLAIN = { isStructured: false }
+const PLAIN = false
 
 test.each([
   ['a run', RUN, PLAIN, '距离 12.61公里', "运动时间 1:00:44, 平均配速 4'49/公里, 平均心率 157bpm"],
-  [
-    'a session with reps',
-    RUN,
-    { isStructured: true, repAverage: 231 },
-    '距离 12.61公里',
-    "运动时间 1:00:44, 组均配速 3'51/公里, 平均心率 157bpm",
-  ],
-  ['one long rep', RUN, { isStructured: true }, '距离 12.61公里', '运动时间 1:00:44, 平均心率 157bpm'],
+  ['a session with reps', RUN, true, '距离 12.61公里', '运动时间 1:00:44, 平均心率 157bpm'],
   [
     'a ride',
     { ...RUN, avgPace: null, avgSpeed: speed(25.6), isCycling: true },
@@ -32,9 +25,9 @@ test.each([
   ],
   ['an hour in the gym', { ...NOTHING, duration: '40:12' }, PLAIN, '时长 40:12', ''],
   ['a record without figures', NOTHING, PLAIN, '', ''],
-])('the figures of %s', (_, figures, session, leading, others) => {
+])('the figures of %s', (_, figures, isStructured, leading, others) => {
   const text = ({ label, value, unit }: KeyFigure) => `${label} ${value}${unit}`
   const hero = heroFigure(figures, null)
   expect(hero ? text(hero) : '').toBe(leading)
-  expect(keyFigures(figures, hero, session).map(text).join(', ')).toBe(others)
+  expect(keyFigures(figures, hero, isStructured).map(text).join(', ')).toBe(others)
 })

@@ -1,4 +1,4 @@
-import { pace, type Quantity } from '@/training/quantities'
+import type { Quantity } from '@/training/quantities'
 import type { HighlightMetric } from '../model/highlight-metric'
 import type { ActivityViewModel } from '../model/view-model'
 
@@ -20,28 +20,13 @@ export function heroFigure(
   return highlight ?? (duration ? { label: '时长', value: duration, unit: '' } : null)
 }
 
-/** The average over work and jogs together says nothing: a session with reps has that of its reps. */
-function paceFigure(
-  { avgPace, avgSpeed, isCycling }: Figures,
-  session: { isStructured: boolean; repAverage?: number },
-): KeyFigure | null {
-  if (session.isStructured) {
-    const average = pace(session.repAverage)
-    return average && { label: '组均配速', ...average }
-  }
-  const average = avgPace ?? avgSpeed
-  return average && { label: isCycling ? '平均速度' : '平均配速', ...average }
-}
-
-export function keyFigures(
-  figures: Figures,
-  hero: KeyFigure | null,
-  session: { isStructured: boolean; repAverage?: number },
-): KeyFigure[] {
-  const { duration, avgHeartRate } = figures
+export function keyFigures(figures: Figures, hero: KeyFigure | null, isStructured: boolean): KeyFigure[] {
+  const { duration, avgHeartRate, avgPace, avgSpeed, isCycling } = figures
+  // The average over work and jogs together says nothing: the reps tell their own.
+  const average = isStructured ? null : (avgPace ?? avgSpeed)
   return [
     duration && hero?.label !== '时长' ? { label: '运动时间', value: duration, unit: '' } : null,
-    paceFigure(figures, session),
+    average && { label: isCycling ? '平均速度' : '平均配速', ...average },
     avgHeartRate === null ? null : { label: '平均心率', value: String(avgHeartRate), unit: 'bpm' },
   ].filter((figure) => figure !== null)
 }

@@ -7,6 +7,7 @@ export type OverviewBlock =
   | 'charts'
   | 'details'
   | 'streak'
+  | 'loadTrend'
   | 'effort'
   | 'map'
   | 'trainingStatus'
@@ -19,6 +20,7 @@ export const activityLayout: LayoutDefinition<OverviewBlock> = {
     { id: 'conversations', label: '聊过这次训练', column: 'main' },
     { id: 'charts', label: '图表', column: 'main' },
     { id: 'streak', label: '连续打卡', column: 'main' },
+    { id: 'loadTrend', label: '最近 30 天负荷', column: 'main' },
     { id: 'effort', label: '峰值强度', column: 'main' },
     { id: 'map', label: '轨迹地图', column: 'side' },
     { id: 'details', label: '明细', column: 'side' },
@@ -32,6 +34,7 @@ export const activityLayout: LayoutDefinition<OverviewBlock> = {
     'charts',
     'details',
     'streak',
+    'loadTrend',
     'effort',
     'trainingStatus',
     'proofs',

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { LoadTrendDay } from '@/lib/api/schedule'
-import { recentLoads, weeklyLoads } from './load-days'
+import { loadSafetyOf, recentLoads, weeklyLoads } from './load-days'
 
 const day = (dailyLoad: number | null, more: Partial<LoadTrendDay> = {}): LoadTrendDay => ({
   date: '2026-03-08',
@@ -29,4 +29,12 @@ test('sums up four weeks, of which one may be unknown', () => {
   const unknown = Array.from({ length: 7 }, () => day(null))
   expect(weeklyLoads([...week, ...unknown, ...week, ...week])).toEqual([180, null, 180, 180])
   expect(weeklyLoads([...week, ...week, ...week])).toBeNull()
+})
+
+test('a ratio counts as risky above 1.5, and a day without one says why', () => {
+  const days = [1.6, 1.51, 1.5, null].map((loadRatio) => day(40, { loadRatio }))
+  const { data } = loadSafetyOf(days)!
+  expect(data.riskDays).toBe(2)
+  expect(data.days.at(-1)).toEqual({ date: '2026-03-08', ratio: undefined, load: 40, reason: 'no_data' })
+  expect(loadSafetyOf([day(40)])).toBeNull()
 })

@@ -1,5 +1,6 @@
 import type { LoadTrendDay } from '@/lib/api/schedule'
 import { finiteNumberOrNull, sumOf } from '@/lib/checks'
+import type { LoadSafety } from '@/visuals/load-safety'
 
 /** An activity's load beside that of the days before it. */
 
@@ -30,4 +31,24 @@ export function weeklyLoads(days: readonly LoadTrendDay[]): (number | null)[] | 
     const known = loads.slice(start, start + 7).filter((load) => load !== null)
     return known.length ? sumOf(known) : null
   })
+}
+
+export const LOAD_RATIO_BANDS = [
+  { key: 'low', label: '偏低', from: 0, to: 0.8 },
+  { key: 'ok', label: '合适', from: 0.8, to: 1.3 },
+  { key: 'high', label: '偏高', from: 1.3, to: 1.5 },
+  { key: 'risk', label: '风险', from: 1.5, to: 2.2 },
+]
+const RISKY_ABOVE = 1.5
+
+/** How the days stood to what the runner is used to; null where none of them tells */
+export function loadSafetyOf(trend: readonly LoadTrendDay[]): LoadSafety | null {
+  const days = trend.map(({ date, loadRatio, dailyLoad, ratioUnavailableReason }) => {
+    const ratio = finiteNumberOrNull(loadRatio) ?? undefined
+    const reason = ratio === undefined ? (ratioUnavailableReason ?? 'no_data') : undefined
+    return { date, ratio, load: dailyLoad ?? undefined, reason }
+  })
+  if (days.every(({ ratio }) => ratio === undefined)) return null
+  const riskDays = days.filter(({ ratio = 0 }) => ratio > RISKY_ABOVE).length
+  return { kind: 'load_safety', data: { days, bands: LOAD_RATIO_BANDS, riskDays } }
 }

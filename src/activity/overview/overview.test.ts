@@ -1,12 +1,10 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { faults } from '../../../service/faults.ts'
-import { diaryOf } from '../../../service/training/diary.ts'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { callsOf } from '../../../tests/support/people.ts'
-import { putOffLastRun } from '../../../tests/support/plan-match.ts'
 import { startService } from '../../../tests/support/service.ts'
+import type { ScheduleData } from '@/lib/api/records'
 import type { TrainProof } from '@/lib/api/schedule'
 import { useConfirmDialog } from '@/lib/confirm'
 import { queryClient } from '@/lib/api/read'
@@ -24,20 +22,18 @@ afterEach(async () => {
 
 /** The page of the runner's last activity with this in its name, while the service refuses a path. */
 async function open(name: string, refused?: string) {
-  const service = await startService()
-  const troubles = faults(service.world)
-  if (refused) troubles.list = [{ path: refused, refusal: { msg: 'busy' } }]
+  const call = callsOf(await startService(), 'runner')
+  const { data } = await call<ScheduleData>('GET', '/schedule/query?dateFrom=2026-01-01&dateTo=2026-12-23')
+  const activityId = data.trainResults.filter(({ trainResult }) => trainResult.name === name).at(-1)!
+    .trainResult.id
+  if (refused) await call('POST', '/sample/refuse', { path: refused, msg: 'busy' })
   setActivePinia(createPinia())
-  const userId = await signInPage('runner')
-  const { item } = diaryOf(service.world, userId)
-    .activities.filter(({ item }) => item.trainResult.name === name)
-    .at(-1)!
-  const activityId = item.trainResult.id
-  const page = mount(ActivityDetailsView, { props: { activityId }, attachTo: document.body })
+  await signInPage('runner')
+  const page = mount(ActivityDetailsView, { props: { id: activityId }, attachTo: document.body })
   await expect.poll(() => page.text()).toContain('证明照片')
   await expect.poll(() => queryClient.isFetching() === 0).toBeTruthy()
   await flushPromises()
-  return { page, activityId, call: callsOf(service, 'runner'), behave: () => void (troubles.list = []) }
+  return { page, activityId, call }
 }
 
 test.each([
@@ -91,9 +87,9 @@ test('a chosen rep stays chosen when the activity is read again', async () => {
 })
 
 test('a plan that could not be read leaves a word, and comes when it can', async () => {
-  const { page, behave } = await open('6 × 1000 米', '/schedule/query')
+  const { page, call } = await open('6 × 1000 米', '/schedule/query')
   expect(page.text()).toContain('训练计划没加载出来')
-  behave()
+  await call('POST', '/sample/behave')
   await page.get('[data-block=trainingStatus] [role=alert] button').trigger('click')
   await expect.poll(() => page.text()).toContain('训练完成')
   expect(page.text()).not.toContain('没加载出来')
@@ -157,11 +153,11 @@ test('photos: a wrong file is refused and can be replaced, and one is deleted on
 })
 
 test('the plan of a match that was just confirmed stands on the page', async () => {
-  const { world } = await startService()
-  const { activityId } = putOffLastRun(world)
+  const runner = callsOf(await startService(), 'runner')
+  const { activityId } = (await runner<{ activityId: number }>('POST', '/sample/put-off-run')).data
   setActivePinia(createPinia())
   await signInPage('runner')
-  const page = mount(ActivityDetailsView, { props: { activityId }, attachTo: document.body })
+  const page = mount(ActivityDetailsView, { props: { id: activityId }, attachTo: document.body })
   const confirm = () => page.findAll('button').find((button) => button.text() === '是这节，连起来')
   await expect.poll(() => confirm()?.exists()).toBe(true)
   expect(page.text()).not.toContain('训练任务')

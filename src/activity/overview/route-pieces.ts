@@ -2,7 +2,7 @@ import { intensityColor, zoneIntensityClass, type LoadProfile } from '@/training
 import type { Effort } from '../chart/efforts'
 import type { KmSplit } from '../model/km-splits'
 import { stretchZoneOf } from '../model/pace-bars'
-import type { SampleSpan } from '../track'
+import type { SampleSpan } from '@/training/track'
 
 /** A stretch of the route on the map, in the colour of its effort; without one in that of any track. */
 export interface RoutePiece {

@@ -2,7 +2,7 @@ import type { ActivitySegmentation, RepBout } from '@/training/zones/segmentatio
 import { samplesBetween } from '../chart/samples'
 import type { KmBar } from '../model/km-bars'
 import type { KmSplit } from '../model/km-splits'
-import type { ActivityTrack, SampleSpan } from '../track'
+import type { ActivityTrack, SampleSpan } from '@/training/track'
 
 /** Where on the track the bars of the overview are. */
 

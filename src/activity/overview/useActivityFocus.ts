@@ -1,5 +1,5 @@
 import { inject, provide, ref, shallowRef, type InjectionKey, type Ref } from 'vue'
-import type { SampleSpan } from '../track'
+import type { SampleSpan } from '@/training/track'
 
 /** What map, chart and bars of one activity look at together. */
 export interface ActivityFocus {

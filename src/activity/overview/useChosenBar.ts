@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import type { SampleSpan } from '../track'
+import type { SampleSpan } from '@/training/track'
 import { isSameSpan } from './stretches'
 import { useActivityFocus } from './useActivityFocus'
 

@@ -28,6 +28,13 @@ export interface InjuryForm {
   note: string
 }
 
+/** How the runner trains with it; that it has healed is said elsewhere. */
+export const FORM_STATUS_CHOICES = [
+  { value: 'NORMAL', label: '照常练', zone: '--info-foreground' },
+  { value: 'REDUCED', label: '减量练', zone: '--warning-foreground' },
+  { value: 'STOPPED', label: '停练', zone: '--destructive' },
+] as const
+
 /** Words alone are found on the map when it tells the same by them. */
 function placeOf({ bodySite = '', bodyRegion, bodyPart, side }: Partial<InjuryRecord>) {
   if (bodyRegion) return { region: bodyRegion as InjuryRegion, part: bodyPart ?? '', side: side ?? null }

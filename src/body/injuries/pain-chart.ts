@@ -1,3 +1,4 @@
+import { placer } from '@/charts/plot/scale'
 import type { InjuryRecord } from '@/lib/api/injuries'
 import type { DateKey } from '@/lib/time'
 import { PAIN_SEVERITY_OPTIONS } from '@/training/body/feedback'
@@ -14,8 +15,6 @@ export interface PainChartGeometry {
   base: number
   /** The line through the dots */
   path: string
-  /** What lies below it; empty for a single dot */
-  area: string
   /** The last score */
   latest: number | undefined
   dots: { cx: number; cy: number; label: string }[]
@@ -47,11 +46,10 @@ export function injuryPainChart(record: InjuryRecord, width = 320, height = 120)
   const [first, last] = [days[0]!, days.at(-1)!]
   const right = width - 8
   const base = height - 34
-  const xOf = (day: DateKey) =>
-    first === last
-      ? (LEFT + right) / 2
-      : LEFT + ((dayMillis(day) - dayMillis(first)) / (dayMillis(last) - dayMillis(first))) * (right - LEFT)
-  const yOf = (score: number) => base - (Math.min(10, Math.max(0, score)) / 10) * (base - TOP)
+  const along = placer(dayMillis(first), dayMillis(last), LEFT, right)
+  const xOf = (day: DateKey) => along(dayMillis(day))
+  const up = placer(0, 10, base, TOP)
+  const yOf = (score: number) => up(Math.min(10, Math.max(0, score)))
 
   const scores = [...worst].sort(([one], [other]) => (one < other ? -1 : 1))
   const dots = scores.map(([day, score]) => ({
@@ -59,17 +57,13 @@ export function injuryPainChart(record: InjuryRecord, width = 320, height = 120)
     cy: yOf(score),
     label: `${formatShortDate(day)} ${score} 分`,
   }))
-  const path = dots
-    .map(({ cx, cy }, place) => `${place ? 'L' : 'M'}${cx.toFixed(1)} ${cy.toFixed(1)}`)
-    .join(' ')
   return {
     width,
     height,
     left: LEFT,
     right,
     base,
-    path,
-    area: dots.length > 1 ? `${path} V${base} H${dots[0]!.cx.toFixed(1)} Z` : '',
+    path: dots.map(({ cx, cy }, place) => `${place ? 'L' : 'M'}${cx.toFixed(1)} ${cy.toFixed(1)}`).join(' '),
     latest: scores.at(-1)?.[1],
     dots,
     runs: painful.map(({ day, painSeverity }) => ({

@@ -13,6 +13,7 @@ import { changed, holdAnswer, useRead } from '@/lib/api/read'
 import type { ApiEnvelope } from '@/lib/api/records'
 import { bodyKey } from '@/lib/api/status'
 import { useWrite } from '@/lib/api/write'
+import type { Unsaved } from '@/lib/form'
 import { INJURY_ERROR_TEXTS } from '@/training/body/error-texts'
 
 /** What every change of an injury has in common. The injury itself is in the answer. */
@@ -27,20 +28,25 @@ export const injuryWrite = (failed: string) => ({
 
 export const holdInjury = (injury: InjuryRecord) => holdAnswer(injury, ...injuryKey(injury.id))
 
-/** Writes a new injury down. After a lost answer it is looked for first, so that it doesn't stand twice. */
-export function useNewInjury() {
-  let isUnsure = false
-  return useWrite(async (injury: InjuryPayload) => {
-    const open = isUnsure ? unwrapEnvelope(await injuryApi.listMine(false)).data : null
-    const written = open?.find(
-      ({ bodySite, startedOn }) => bodySite === injury.bodySite && startedOn === injury.startedOn,
-    )
-    isUnsure = true
-    const answer = await (written ? injuryApi.updateDetails(written.id, injury) : injuryApi.create(injury))
-    isUnsure = false
-    return answer
-  }, injuryWrite('保存失败'))
-}
+/** Writes a new injury down, or one that is there anew. */
+export const useInjurySaving = (form?: Unsaved, injuryId?: number) =>
+  useWrite(
+    (injury: InjuryPayload) =>
+      injuryId ? injuryApi.updateDetails(injuryId, injury) : injuryApi.create(injury),
+    {
+      ...injuryWrite('保存失败，请重试'),
+      form,
+      needsRecord: true,
+      async findLost([sent], [injury]) {
+        if (injuryId) return null
+        const open = unwrapEnvelope(await injuryApi.listMine(false)).data
+        const written = open?.find(
+          ({ bodySite, startedOn }) => bodySite === sent.bodySite && startedOn === sent.startedOn,
+        )
+        return written ? injuryApi.updateDetails(written.id, injury) : null
+      },
+    },
+  )
 
 /** One injury and what can be done about it; one thing at a time. Each answers whether it was done. */
 export function useInjury(injuryId: () => number, onChanged: (injury: InjuryRecord) => void) {
@@ -56,9 +62,8 @@ export function useInjury(injuryId: () => number, onChanged: (injury: InjuryReco
   const status = useWrite(injuryApi.updateStatus, injuryWrite('修改失败'))
   const acknowledgement = useWrite(injuryApi.acknowledge, injuryWrite('发送失败'))
   const note = useWrite(injuryApi.addNote, injuryWrite('发送失败'))
-  const details = useWrite(injuryApi.updateDetails, injuryWrite('保存失败，请重试'))
   const removal = useWrite(injuryApi.remove, injuryWrite('删除失败'))
-  const all = [status, acknowledgement, note, details, removal]
+  const all = [status, acknowledgement, note, removal]
   const isBusy = computed(() => all.some(({ isSending }) => isSending.value))
 
   /** Whatever went wrong before is told no longer. */
@@ -81,15 +86,12 @@ export function useInjury(injuryId: () => number, onChanged: (injury: InjuryReco
     isBusy,
     problems: {
       status: status.problem,
-      details: details.problem,
       rest: computed(() => acknowledgement.problem.value || note.problem.value || removal.problem.value),
     },
     changeStatus: async (...input: Parameters<typeof status.write>) =>
       begin() && hold(await status.write(...input)),
     acknowledge: async (id: number) => begin() && hold(await acknowledgement.write(id)),
     addNote: async (...input: Parameters<typeof note.write>) => begin() && hold(await note.write(...input)),
-    saveDetails: async (...input: Parameters<typeof details.write>) =>
-      begin() && hold(await details.write(...input)),
     remove: async (id: number) => begin() && (await removal.write(id)) !== null,
   }
 }

@@ -12,10 +12,39 @@ export const isAdminsOnlySharing = ({ shared, scope }: InjurySharingTeam): boole
 export const viewersText = ({ viewers }: InjurySharingTeam): string =>
   viewers?.map(({ name, role }) => (role === 'OWNER' ? `${name}（队长）` : name)).join('、') || '暂时没有人'
 
-export function injurySharingText(team: InjurySharingTeam, name: NameOf): string {
-  if (isAdminsOnlySharing(team)) return `只给${name('owner')}和${name('admin')}（以前选的）`
-  if (team.shared) return `${name('teammate')}能看，${name('owner')}和${name('admin')}还能回你、改状态`
-  return team.scope === 'NONE' ? '只你自己看' : '还没开'
+/** What teammates see of an injury that isn't shared with them; empty while nobody knows */
+export function unsharedText(isSummaryShared: boolean | undefined, name: NameOf): string {
+  if (isSummaryShared === undefined) return ''
+  return isSummaryShared ? `${name('teammate')}仅见部位、训练状态与疼痛走势` : '仅自己可见'
+}
+
+/** What one team sees of the runner's injuries, by both switches and in the same words wherever it is told */
+export function injuryAudience(
+  team: InjurySharingTeam,
+  isSummaryShared: boolean | undefined,
+  name: NameOf,
+): string {
+  const [owner, admin] = [name('owner'), name('admin')]
+  if (!team.shared) return unsharedText(isSummaryShared, name)
+  if (!isAdminsOnlySharing(team)) return `${name('teammate')}可见；${owner}、${admin}可回复与改状态`
+  const others = isSummaryShared ? `；其他${unsharedText(true, name)}` : ''
+  return `仅${owner}、${admin}可见与回复${others}`
+}
+
+/** The same for all teams; those that see the same stand together. Without a team there is nobody who could see it. */
+export function injuryAudiences(
+  teams: readonly InjurySharingTeam[],
+  isSummaryShared: boolean | undefined,
+  name: NameOf,
+): string[] {
+  const seen = new Map<string, string[]>()
+  for (const team of teams) {
+    const text = injuryAudience(team, isSummaryShared, name)
+    if (text) seen.set(text, [...(seen.get(text) ?? []), team.teamName])
+  }
+  const nobody = unsharedText(false, name)
+  if (!teams.length || (seen.size === 1 && seen.has(nobody))) return [nobody]
+  return [...seen].map(([text, names]) => `${names.join('、')}：${text}`)
 }
 
 /** What couldn't be read is undefined. */

@@ -1,29 +1,29 @@
 import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, test } from 'vitest'
-import { faults, type Fault } from '../../../service/faults.ts'
-import { injurySharing, sharingOf } from '../../../service/health-sharing.ts'
 import { sampleId, type SampleName } from '../../../service/people.ts'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { callsOf } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
-import type { InjurySharingTeam } from '@/lib/api/injuries'
+import type { InjurySharing, InjurySharingTeam } from '@/lib/api/injuries'
 import { changed } from '@/lib/api/read'
 import { bodyKey } from '@/lib/api/status'
 import BodyStatusPage from '../status/BodyStatusPage.vue'
 import BodySharingPanel from './BodySharingPanel.vue'
 import InjuryConsentDialog from './InjuryConsentDialog.vue'
-import { audienceTexts, type Sharing } from './sharing-texts'
+import { audienceTexts, injuryAudiences, type Sharing } from './sharing-texts'
 
 afterEach(signOutPage)
 
 async function arrive(name: SampleName) {
-  const { world } = await startService()
+  const runner = callsOf(await startService(), 'runner')
   setActivePinia(createPinia())
   await signInPage(name)
   return {
-    world,
-    own: sharingOf(world, sampleId.runner),
-    trouble: (...list: Fault[]) => void (faults(world).list = list),
+    runner,
+    refuse: (path: string) => runner('POST', '/sample/refuse', { path, msg: 'busy' }),
+    behave: () => runner('POST', '/sample/behave'),
+    teams: async () => (await runner<InjurySharing>('GET', '/injuries/sharing')).data.teams!,
   }
 }
 const press = (name: string) =>
@@ -33,52 +33,53 @@ const press = (name: string) =>
 const shown = () => document.body.textContent ?? ''
 
 test('what can’t be read is no “nobody”, and an answer that was lost no “unchanged”', async () => {
-  const { own, trouble } = await arrive('runner')
-  const lost = { refusal: { msg: 'busy' } }
-  trouble({ path: '/injuries/sharing', ...lost }, { path: '/user/*-sharing', ...lost })
+  const { runner, refuse, behave, teams } = await arrive('runner')
+  await refuse('/injuries/sharing')
+  await refuse('/user/*-sharing')
   const panel = mount(BodySharingPanel, { attachTo: document.body })
   await expect.poll(() => shown().split('同队能不能看暂时没读到').length).toBe(4)
   expect(shown()).not.toMatch(/还没加入|还没开/)
   expect(panel.findAll('[role=switch]')).toHaveLength(1)
 
-  trouble()
+  await behave()
   for (const retry of panel.findAll('[role=alert] button')) await retry.trigger('click')
   const wednesday = () => panel.find('[aria-label="周三夜跑看伤病详情"]').attributes('aria-checked')
   await expect.poll(wednesday).toBe('false')
-  trouble({ path: '/team/*/health-sharing', cutAfter: 0 })
+  await runner('POST', '/sample/cut', { path: '/team/*/health-sharing' })
   press('周三夜跑看伤病详情')
   await expect.poll(wednesday).toBe('true')
-  expect([...own.injuries.values()]).toEqual(['TEAM', 'TEAM'])
+  expect((await teams()).map(({ scope }) => scope)).toEqual(['TEAM', 'TEAM'])
 })
 
 test('two teams are decided one after another, and a failure in between loses no tick', async () => {
-  const { world, own, trouble } = await arrive('runner')
-  const [river, wednesday] = [...injurySharing(world, sampleId.runner).teams] as [
-    InjurySharingTeam,
-    InjurySharingTeam,
-  ]
-  own.injuries.set(river.teamId, 'ADMINS')
-  const { teams } = injurySharing(world, sampleId.runner)
-  const dialog = mount(InjuryConsentDialog, { props: { open: true, teams }, attachTo: document.body })
+  const { runner, refuse, behave, teams } = await arrive('runner')
+  const [river] = await teams()
+  await runner('PUT', `/team/${river!.teamId}/health-sharing?shared=true&scope=ADMINS`)
+  const asked = await teams()
+  const [, wednesday] = asked as [InjurySharingTeam, InjurySharingTeam]
+  const dialog = mount(InjuryConsentDialog, {
+    props: { open: true, teams: asked },
+    attachTo: document.body,
+  })
   await expect.poll(() => shown()).toContain('公开给选中的 1 个队')
 
-  trouble({ path: `/team/${wednesday.teamId}/*`, refusal: { msg: 'busy' } })
+  await refuse(`/team/${wednesday.teamId}/*`)
   press('公开给选中的 1 个队')
   await expect.poll(() => shown()).toContain('设置失败')
   expect(dialog.emitted('done')).toBeUndefined()
-  await dialog.setProps({ teams: [teams[1]!] })
-  trouble()
+  await dialog.setProps({ teams: [wednesday] })
+  await behave()
   press('公开给选中的 1 个队')
   await expect.poll(() => dialog.emitted('done')).toEqual([[[wednesday.teamId]]])
-  expect([...own.injuries.values()]).toEqual(['ADMINS', 'TEAM'])
+  expect((await teams()).map(({ scope }) => scope)).toEqual(['ADMINS', 'TEAM'])
 })
 
 test('what a teammate no longer shows is gone at once', async () => {
-  const { own } = await arrive('captain')
+  const { runner } = await arrive('captain')
   const page = mount(BodyStatusPage, { props: { userId: sampleId.runner }, attachTo: document.body })
   await expect.poll(() => page.text()).toContain('和他自己近 28 天比')
   expect(page.text()).not.toContain('状态管理')
-  own.summary = false
+  await runner('PUT', '/user/member-status-sharing', { memberStatusShared: false })
   await changed(...bodyKey)
   await expect.poll(() => page.text()).toBe('他关了身体状况共享，看不到')
 })
@@ -110,4 +111,23 @@ test.each<[string, Sharing, string[]]>([
   ],
 ])('what is shared, %s, is told in a line or two', (_, sharing, texts) => {
   expect(audienceTexts(sharing, plain)).toEqual(texts)
+})
+
+test.each<[string, InjurySharingTeam[], boolean | undefined, string[]]>([
+  [
+    'teammates see the summary',
+    [river, wednesday],
+    true,
+    ['江湾跑团：队友可见；群主、管理员可回复与改状态', '周三夜跑：队友仅见部位、训练状态与疼痛走势'],
+  ],
+  [
+    'nobody sees the summary',
+    [{ ...river, scope: 'ADMINS' }, wednesday],
+    false,
+    ['江湾跑团：仅群主、管理员可见与回复', '周三夜跑：仅自己可见'],
+  ],
+  ['nothing is shared', [wednesday], false, ['仅自己可见']],
+  ['nobody knows of the summary', [wednesday], undefined, []],
+])('who sees an injury while %s', (_, teams, isSummaryShared, texts) => {
+  expect(injuryAudiences(teams, isSummaryShared, plain)).toEqual(texts)
 })

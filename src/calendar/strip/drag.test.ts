@@ -71,3 +71,14 @@ test('a strip on its way is caught where the eye sees it', () => {
   expect(caught.position).toBe(1140)
   expect(run(caught, letGo(900)).front).toBe(11)
 })
+
+test.each([
+  [[-100], 11],
+  [[-60, -120], 11],
+  [[30], 10],
+])('a wheel turned by %o pixels rests on column %d', (turns, front) => {
+  const wheel: Gesture = { kind: 'take', x: 0, time: 0, position: 2000, isWheel: true }
+  const wide = { ...strip, step: 200 }
+  const turned = [wheel, ...turns.map((x, at) => move(x, at + 1)), letGo(Infinity)]
+  expect(turned.reduce((drag, gesture) => follow(drag, gesture, wide), atRest(10, wide)).front).toBe(front)
+})

@@ -19,6 +19,7 @@ export interface Drag {
   /** The column in front, or the one on its way there */
   front: number
   phase: 'rest' | 'held' | 'dragged' | 'settling'
+  isWheel: boolean
   /** Where the finger and the strip were when they met */
   grip: number
   origin: number
@@ -34,6 +35,8 @@ export type Gesture =
       x: number
       time: number
       /** Where the eye sees the strip, which may be on its way */ position: number
+      /** A wheel never taps. */
+      isWheel?: true
     }
   | { kind: 'move'; x: number; time: number }
   | { kind: 'let-go'; time: number }
@@ -45,6 +48,8 @@ export type Gesture =
 const TAP = 6
 /** Beyond its ends a strip follows reluctantly. */
 const ELASTICITY = 0.3
+/** One notch of a wheel is meant as a step, however wide the columns are. */
+const NOTCH = 50
 /** A finger that rests before it lets go flicks nothing. */
 const RESTING = 90
 
@@ -52,6 +57,7 @@ export const atRest = (front: number, { step }: Pick<Strip, 'step'>): Drag => ({
   position: front * step,
   front,
   phase: 'rest',
+  isWheel: false,
   grip: 0,
   origin: 0,
   speed: 0,
@@ -73,8 +79,9 @@ function settle(drag: Drag, wanted: number, { step, last }: Strip): Drag {
 export function follow(drag: Drag, gesture: Gesture, strip: Strip): Drag {
   const { step, last, farthestFlick } = strip
   if (gesture.kind === 'take') {
-    const { x, time, position } = gesture
-    return { ...drag, phase: 'held', position, origin: position, grip: x, x, time, speed: 0 }
+    const { x, time, position, isWheel = false } = gesture
+    const phase = isWheel ? 'dragged' : 'held'
+    return { ...drag, phase, isWheel, position, origin: position, grip: x, x, time, speed: 0 }
   }
   if (gesture.kind === 'settled') return drag.phase === 'settling' ? atRest(drag.front, strip) : drag
   if (gesture.kind === 'go') return settle(drag, gesture.front, strip)
@@ -90,7 +97,9 @@ export function follow(drag: Drag, gesture: Gesture, strip: Strip): Drag {
     return { ...drag, position: stretched(drag.origin + drag.grip - x, last * step), x, time, speed }
   }
 
-  const moved = roundedRatio(drag.position - drag.front * step, step)
+  const way = drag.position - drag.front * step
+  const notched = drag.isWheel && Math.abs(way) >= NOTCH ? Math.sign(way) : 0
+  const moved = roundedRatio(way, step) || notched
   const isFlick = gesture.time - drag.time <= RESTING
   const flicked = isFlick ? -dragStepCount(drag.speed, step, undefined, farthestFlick) : 0
   return settle(drag, drag.front + (moved || flicked), strip)

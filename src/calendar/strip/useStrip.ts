@@ -1,4 +1,5 @@
 import { onBeforeUnmount, onMounted, ref, shallowRef, watch, type Ref } from 'vue'
+import { whenIdle } from '@/lib/when-idle'
 import { atRest, follow, type Drag, type Gesture } from './drag'
 import { grow, holds, inReach, inSight, type Columns } from './near-columns'
 
@@ -14,6 +15,8 @@ const LINE = 33
 const PAGE = 600
 /** After so long without a turn of the wheel, it has been let go. */
 const WHEEL_REST = 120
+/** Whoever turns week after week sees none of the columns beside them. */
+const UNTOUCHED_MS = 600
 
 /** Ties a strip of columns to the page. While it moves only its transform changes; nothing is drawn anew. */
 export function useStrip(options: {
@@ -33,7 +36,7 @@ export function useStrip(options: {
   let drag: Drag = atRest(front(), layout.value)
   let width = 0
 
-  // ---- Columns come while nothing moves ----
+  // ---- Columns come while nothing moves: to a hand that nears the strip, or else when the page has nothing to do ----
 
   function around(position: number) {
     const { step, lead } = layout.value
@@ -46,8 +49,15 @@ export function useStrip(options: {
     const { sight, reach } = around(drag.position)
     if (!holds(columns.value, sight)) columns.value = grow(columns.value, sight, reach)
   }
+  let quiet: ReturnType<typeof setTimeout> | undefined
+  function fillLater() {
+    clearTimeout(quiet)
+    cancelAnimationFrame(frame)
+    quiet = setTimeout(() => whenIdle(fillReach), UNTOUCHED_MS)
+  }
   let frame = 0
   function fillReach() {
+    clearTimeout(quiet)
     cancelAnimationFrame(frame)
     frame = requestAnimationFrame(() => {
       const { sight, reach } = around(drag.position)
@@ -78,7 +88,7 @@ export function useStrip(options: {
     if (drag.phase === 'settling') timer = setTimeout(() => tell({ kind: 'settled' }), SETTLE_MS)
     if (drag.phase !== 'rest') return
     if (drag.front !== front()) onFront(drag.front)
-    fillReach()
+    fillLater()
   }
   /** Where it is at this moment, also on its way */
   const positionNow = () =>
@@ -94,7 +104,7 @@ export function useStrip(options: {
     clearTimeout(timer)
     drag = atRest(at, layout.value)
     fillSight()
-    fillReach()
+    fillLater()
     if (track.value) show()
   }
 
@@ -103,6 +113,7 @@ export function useStrip(options: {
   let pointer: number | null = null
   let wasDragged = false
   const on = {
+    pointerenter: fillReach,
     pointerdown(event: PointerEvent) {
       if (!event.isPrimary || event.button || pointer !== null) return
       pointer = event.pointerId
@@ -140,7 +151,7 @@ export function useStrip(options: {
     event.preventDefault()
     if (drag.phase !== 'dragged') {
       wheelX = 0
-      tell({ kind: 'take', x: 0, time: event.timeStamp, position: positionNow() })
+      tell({ kind: 'take', x: 0, time: event.timeStamp, position: positionNow(), isWheel: true })
     }
     wheelX -= along
     tell({ kind: 'move', x: wheelX, time: event.timeStamp })
@@ -170,6 +181,7 @@ export function useStrip(options: {
     sizes?.disconnect()
     cancelAnimationFrame(frame)
     clearTimeout(timer)
+    clearTimeout(quiet)
     clearTimeout(wheelTimer)
   })
 
@@ -177,6 +189,7 @@ export function useStrip(options: {
     layout,
     columns,
     isMeasured,
-    hands: { ...on, onClickCapture },
+    hands: on,
+    onClickCapture,
   }
 }

@@ -1,3 +1,4 @@
+import { spaced } from '@/lib/account/vendors'
 import type { HistoryBrand } from '../open'
 import type { AuthorizationSummary, DeviceStatus } from './status'
 
@@ -54,9 +55,18 @@ export interface Device {
   status: DeviceStatus
   isBound: boolean
   isListed: boolean
+  /** Its state could not be read lately. */
+  isUnread: boolean
   page: DevicePage
   act: (deed: DeviceDeed) => unknown
 }
+
+/** Nothing is known of it, so nothing is offered. */
+export const unreadPage = (name: string, guide?: DevicePage['guide']): DevicePage => ({
+  lines: [spaced(`暂时取不到${name}的状态，稍后再打开这里看看。`)],
+  actions: [],
+  guide,
+})
 
 /** Something comes from it: a lapsed permission holds everything back. */
 export const isLive = ({ isBound, status }: Device) => isBound && status.tone !== 'none'

@@ -1,4 +1,5 @@
 import type { GarminBinding, GarminRegion, HuaweiBinding, PartnerBinding } from '@/lib/api/devices'
+import type { Heard } from '../binding-reads'
 
 /** How a service stands, and which kinds of data the runner lets it pass on. */
 
@@ -12,7 +13,7 @@ export const STATUS_UNBOUND: DeviceStatus = { tone: 'none', text: '未绑定' }
 export const STATUS_NOT_OPEN: DeviceStatus = { tone: 'none', text: '暂未开放' }
 export const STATUS_AUTH_EXPIRED: DeviceStatus = { tone: 'none', text: '授权已失效' }
 const STATUS_BOUND: DeviceStatus = { tone: 'all', text: '已绑定' }
-const STATUS_UNKNOWN: DeviceStatus = { tone: 'none', text: '暂时取不到状态' }
+export const STATUS_UNKNOWN: DeviceStatus = { tone: 'none', text: '暂时取不到状态' }
 
 // ---- What is shared ----
 
@@ -111,9 +112,6 @@ const AUTHORIZATION_STATUS: Record<AuthorizationSummary['state'], DeviceStatus> 
 }
 export const authorizationStatus = ({ state }: AuthorizationSummary) => AUTHORIZATION_STATUS[state]
 
-/** What was last heard of a service: undefined while it is asked, null when it could not be. */
-export type Heard<Binding> = Binding | null | undefined
-
 export const garminRegionOf = ({ bound, region }: GarminBinding): GarminRegion | null =>
   bound ? (region ?? 'GLOBAL') : null
 
@@ -147,5 +145,6 @@ export function partnerStatus(
 
 export function appleHealthStatus(binding: Heard<{ bound: boolean }>): DeviceStatus {
   if (binding === undefined) return STATUS_CHECKING
-  return binding?.bound ? STATUS_BOUND : STATUS_UNBOUND
+  if (!binding) return STATUS_UNKNOWN
+  return binding.bound ? STATUS_BOUND : STATUS_UNBOUND
 }

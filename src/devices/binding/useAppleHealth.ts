@@ -11,9 +11,9 @@ import {
   runAppleHealthSync,
   type AppleHealthSyncResult,
 } from '../apple-health/sync'
-import { bindingChanged, useBinding } from '../binding-reads'
-import { isDoing, type Device, type DeviceDeed, type DevicePage, type Doing } from './device'
-import { appleHealthStatus, type Heard } from './status'
+import { bindingChanged, useBinding, type Heard } from '../binding-reads'
+import { isDoing, unreadPage, type Device, type DeviceDeed, type DevicePage, type Doing } from './device'
+import { appleHealthStatus } from './status'
 import { formatDeviceTime } from './texts'
 import { useUnbinding } from './useUnbinding'
 
@@ -31,6 +31,7 @@ export function appleHealthPage(
   lastSync: AppleHealthSyncResult | null,
   doing: Doing,
 ): DevicePage {
+  if (binding === null) return unreadPage('Apple 健康')
   const isBound = binding?.bound === true
   const disabled = isDoing(doing) || binding === undefined
   const page: DevicePage = {
@@ -66,8 +67,7 @@ export function appleHealthPage(
 }
 
 export function useAppleHealth() {
-  const { data, error } = useBinding('apple-health', appleHealthApi.getStatus)
-  const binding = computed<Heard<AppleHealthBinding>>(() => data.value ?? (error.value ? null : undefined))
+  const { binding, isUnread } = useBinding('apple-health', appleHealthApi.getStatus)
   const isHere = ref(false)
   void isAppleHealthAvailable().then((available) => {
     isHere.value = available
@@ -84,6 +84,7 @@ export function useAppleHealth() {
   const { unbind, isUnbinding } = useUnbinding({
     service: 'apple-health',
     send: appleHealthApi.unbind,
+    load: appleHealthApi.getStatus,
     question: {
       title: '解绑 Apple 健康？',
       description: '解绑后不再从 iPhone 同步训练和健康数据，已经同步的记录会保留。',
@@ -120,6 +121,7 @@ export function useAppleHealth() {
       status: appleHealthStatus(binding.value),
       isBound: binding.value?.bound === true,
       isListed: true,
+      isUnread: isUnread.value,
       page: appleHealthPage(binding.value, isHere.value, lastSync.value, {
         isBinding: isBinding.value,
         isSyncing: isSyncing.value,

@@ -6,9 +6,17 @@ import { background } from '@/lib/api/requests'
 import { useWrite } from '@/lib/api/write'
 import { toast } from '@/lib/toast'
 import { trainingChanged } from '@/training/reading'
-import { bindingChanged, useBinding } from '../binding-reads'
+import { bindingChanged, useBinding, type Heard } from '../binding-reads'
 import { countWhile } from './arrivals'
-import { arrivedLine, isDoing, type Device, type DeviceDeed, type DevicePage, type Doing } from './device'
+import {
+  arrivedLine,
+  isDoing,
+  unreadPage,
+  type Device,
+  type DeviceDeed,
+  type DevicePage,
+  type Doing,
+} from './device'
 import {
   authorizationStatus,
   COROS_AUTHORIZATION_ITEMS,
@@ -16,9 +24,9 @@ import {
   STATUS_CHECKING,
   STATUS_NOT_OPEN,
   STATUS_UNBOUND,
+  STATUS_UNKNOWN,
   summarizeAuthorization,
   type DeviceStatus,
-  type Heard,
 } from './status'
 import { COROS_ERROR_TEXTS, formatSyncSummary } from './texts'
 import { useAuthorization } from './useAuthorization'
@@ -28,18 +36,21 @@ const EVERYTHING = summarizeAuthorization(COROS_AUTHORIZATION_ITEMS)
 
 export function corosStatus(session: Heard<CorosSession>): DeviceStatus {
   if (session === undefined) return STATUS_CHECKING
-  if (session?.connected) return session.needsReauth ? STATUS_AUTH_EXPIRED : authorizationStatus(EVERYTHING)
-  return session?.mcpEnabled ? STATUS_UNBOUND : STATUS_NOT_OPEN
+  if (!session) return STATUS_UNKNOWN
+  if (session.connected) return session.needsReauth ? STATUS_AUTH_EXPIRED : authorizationStatus(EVERYTHING)
+  return session.mcpEnabled ? STATUS_UNBOUND : STATUS_NOT_OPEN
 }
 
-function stateLine(session: CorosSession | null): string {
-  if (session?.needsReauth)
+function stateLine(session: CorosSession): string {
+  if (session.needsReauth)
     return session.accountUnavailable
       ? '高驰一直拿不到这个账号的数据，已停止同步。重新授权时请登录手表同步数据用的那个高驰账号。'
       : '高驰授权已失效，已停止同步。'
-  if (session?.connected) return '已授权绑定，可随时同步最新活动。'
-  return session?.mcpEnabled ? '官方授权同步训练活动，无需密码。' : '高驰绑定暂未开放。'
+  if (session.connected) return '已授权绑定，可随时同步最新活动。'
+  return session.mcpEnabled ? '官方授权同步训练活动，无需密码。' : '高驰绑定暂未开放。'
 }
+
+const GUIDE = { brand: 'coros', text: '补绑定前的历史记录' } as const
 
 /** The last sync of this sitting */
 const syncLine = ({ fetched, imported, revised, skipped, failed, deferred }: DeviceSyncResult) =>
@@ -58,6 +69,7 @@ export function corosPage(
   lastSync: DeviceSyncResult | null,
   doing: Doing,
 ): DevicePage {
+  if (session === null) return unreadPage('高驰', GUIDE)
   const isConnected = session?.connected === true
   const needsReauth = isConnected && session.needsReauth === true
   const isOpen = session?.mcpEnabled === true
@@ -65,7 +77,7 @@ export function corosPage(
   const isBusy = isDoing(doing)
   const page: DevicePage = {
     lines: [
-      session !== undefined && stateLine(session),
+      session && stateLine(session),
       session?.email && `高驰昵称：${session.email}`,
       doing.isSyncing ? arrivedLine(doing) : lastSync && syncLine(lastSync),
     ],
@@ -74,7 +86,7 @@ export function corosPage(
     note: [
       `首次绑定会回溯最近 90 天的活动，之后仅同步新增。${isOpen ? '官方接口每 24 小时限导 50 条，其余自动补齐。' : ''}`,
     ],
-    guide: { brand: 'coros', text: '补绑定前的历史记录' },
+    guide: GUIDE,
   }
   const leaving = '正在跳转高驰...'
   if (needsReauth)
@@ -105,8 +117,7 @@ export function corosPage(
 const LAPSED = ['coros-oauth-expired', 'coros-oauth-required']
 
 export function useCoros() {
-  const { data, error } = useBinding('coros', () => corosApi.getSessionStatus(background))
-  const session = computed<Heard<CorosSession>>(() => data.value ?? (error.value ? null : undefined))
+  const { binding: session, isUnread } = useBinding('coros', () => corosApi.getSessionStatus(background))
   const lastSync = shallowRef<DeviceSyncResult | null>(null)
   const arrived = ref(0)
 
@@ -123,12 +134,14 @@ export function useCoros() {
     {
       failed: '同步失败，请稍后重试',
       texts: COROS_ERROR_TEXTS,
+      needsRecord: true,
       onFailed: (failure) => LAPSED.includes(businessCodeOf(failure)) && bindingChanged('coros'),
     },
   )
   const { unbind, isUnbinding } = useUnbinding({
     service: 'coros',
     send: corosApi.disconnect,
+    load: corosApi.getSessionStatus,
     question: {
       title: '解绑高驰？',
       description: '解绑后不再自动同步高驰的训练，已经同步的记录会保留。',
@@ -159,6 +172,7 @@ export function useCoros() {
       status: corosStatus(session.value),
       isBound: session.value?.connected === true,
       isListed: true,
+      isUnread: isUnread.value,
       page: corosPage(session.value, lastSync.value, {
         isBinding: isLeaving.value,
         isSyncing: isSyncing.value,

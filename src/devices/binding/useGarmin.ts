@@ -1,9 +1,9 @@
 import { computed, watch } from 'vue'
 import { garminApi, type GarminBinding, type GarminRegion } from '@/lib/api/devices'
 import { businessCodeOf, unwrapEnvelope } from '@/lib/api/envelope'
-import { useBinding } from '../binding-reads'
+import { useBinding, type Heard } from '../binding-reads'
 import { trackConnect, trackConnectFailed } from './connect-attempt'
-import type { Device, DeviceDeed, DevicePage } from './device'
+import { unreadPage, type Device, type DeviceDeed, type DevicePage } from './device'
 import { isGarminDeviceBound, setGarminDeviceBound } from './garmin-memory'
 import { forgetOAuthState } from './oauth-state'
 import {
@@ -13,9 +13,9 @@ import {
   STATUS_CHECKING,
   STATUS_NOT_OPEN,
   STATUS_UNBOUND,
+  STATUS_UNKNOWN,
   summarizeAuthorization,
   type DeviceStatus,
-  type Heard,
 } from './status'
 import { useAuthorization } from './useAuthorization'
 import { useUnbinding } from './useUnbinding'
@@ -30,19 +30,23 @@ const SITES: Record<GarminRegion, string> = {
 }
 const OTHER_REGION = { CHINA: 'GLOBAL', GLOBAL: 'CHINA' } as const
 
+const GUIDE = { brand: 'garmin', text: '补绑定前的历史记录' } as const
+
 type Doing = { isBinding: boolean; isUnbinding: boolean }
 
 export function garminStatus(binding: Heard<GarminBinding>, region: GarminRegion): DeviceStatus {
+  if (binding === null) return STATUS_UNKNOWN
   const isBoundHere = Boolean(binding && garminRegionOf(binding) === region)
   if (region === 'CHINA' && !isBoundHere && !binding?.chinaAvailable) return STATUS_NOT_OPEN
   if (binding === undefined) return STATUS_CHECKING
   return isBoundHere
-    ? authorizationStatus(summarizeAuthorization(garminAuthorizationItems(binding!)))
+    ? authorizationStatus(summarizeAuthorization(garminAuthorizationItems(binding)))
     : STATUS_UNBOUND
 }
 
 /** One account is bound at a time, of either region. */
 export function garminPage(binding: Heard<GarminBinding>, region: GarminRegion, doing: Doing): DevicePage {
+  if (binding === null) return unreadPage('佳明', GUIDE)
   const { isBinding, isUnbinding } = doing
   const bound = binding ? garminRegionOf(binding) : null
   const isHere = bound === region
@@ -73,17 +77,16 @@ export function garminPage(binding: Heard<GarminBinding>, region: GarminRegion, 
             disabled: isStill || isElsewhere || !isOffered,
           },
     ],
-    guide: { brand: 'garmin', text: '补绑定前的历史记录' },
+    guide: GUIDE,
   }
 }
 
 export function useGarmin() {
-  const { data, error } = useBinding('garmin', garminApi.getBindStatus)
-  watch(data, (binding) => binding && setGarminDeviceBound(binding.bound))
-  /** What this browser remembers stands in for an answer that doesn't come. */
-  const binding = computed<Heard<GarminBinding>>(
-    () => data.value ?? (error.value ? { bound: isGarminDeviceBound() } : undefined),
-  )
+  const { data, binding, isUnread } = useBinding('garmin', garminApi.getBindStatus)
+  watch(data, (answer) => answer && setGarminDeviceBound(answer.bound))
+  /** This browser may remember that there is a binding, though not of which region. */
+  const bindingIn = (region: GarminRegion): Heard<GarminBinding> =>
+    binding.value === null && region === 'GLOBAL' && isGarminDeviceBound() ? { bound: true } : binding.value
 
   const useRegion = (region: GarminRegion) =>
     useAuthorization({
@@ -104,6 +107,7 @@ export function useGarmin() {
   const { unbind, isUnbinding } = useUnbinding({
     service: 'garmin',
     send: garminApi.unbind,
+    load: garminApi.getBindStatus,
     question: {
       title: '解绑佳明？',
       description:
@@ -112,15 +116,16 @@ export function useGarmin() {
     done: '佳明已解绑',
   })
 
-  const deviceOf = (region: GarminRegion): Device => ({
+  const deviceOf = (region: GarminRegion, known = bindingIn(region)): Device => ({
     key: region === 'CHINA' ? 'garmin-china' : 'garmin',
     name: NAMES[region],
     letter: 'G',
     provider: 'GARMIN',
-    status: garminStatus(binding.value, region),
-    isBound: Boolean(binding.value && garminRegionOf(binding.value) === region),
+    status: garminStatus(known, region),
+    isBound: Boolean(known && garminRegionOf(known) === region),
     isListed: true,
-    page: garminPage(binding.value, region, {
+    isUnread: isUnread.value,
+    page: garminPage(known, region, {
       isBinding: regions.CHINA.isLeaving.value || regions.GLOBAL.isLeaving.value,
       isUnbinding: isUnbinding.value,
     }),

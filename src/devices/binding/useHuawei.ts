@@ -4,24 +4,19 @@ import { businessCodeOf } from '@/lib/api/envelope'
 import { useWrite } from '@/lib/api/write'
 import { toast } from '@/lib/toast'
 import { trainingChanged } from '@/training/reading'
-import { bindingChanged, useBinding } from '../binding-reads'
+import { bindingChanged, isLetGo, useBinding, type Heard } from '../binding-reads'
 import { countWhile } from './arrivals'
 import {
   arrivedLine,
   isDoing,
+  unreadPage,
   type Device,
   type DeviceDeed,
   type DevicePage,
   type DeviceProblem,
   type Doing,
 } from './device'
-import {
-  huaweiAuthorizationItems,
-  huaweiHistoryNote,
-  huaweiStatus,
-  summarizeAuthorization,
-  type Heard,
-} from './status'
+import { huaweiAuthorizationItems, huaweiHistoryNote, huaweiStatus, summarizeAuthorization } from './status'
 import { formatDeviceTime, formatSyncSummary, HUAWEI_BINDING_PAUSED_TEXT, HUAWEI_ERROR_TEXTS } from './texts'
 import { useAuthorization } from './useAuthorization'
 
@@ -69,8 +64,7 @@ export function huaweiPage(
   lastSync: DeviceSyncResult | null,
   doing: Doing,
 ): DevicePage {
-  if (binding === null)
-    return { lines: ['暂时取不到华为运动健康的状态，稍后再打开这里看看。'], actions: [], guide: GUIDE }
+  if (binding === null) return unreadPage('华为运动健康', GUIDE)
   if (binding && !binding.available && !binding.bound)
     return { lines: ['华为运动健康的连接暂未开放，开放后可以在这里绑定。'], actions: [], guide: GUIDE }
   const { bound, authState, authorizedUntil, requestedScopes } = binding ?? {}
@@ -113,8 +107,7 @@ const STATE_CODES = ['huawei-authorization-expired', 'huawei-permission-denied',
 
 /** New accounts can't be bound for now; who is bound keeps everything. */
 export function useHuawei() {
-  const { data, error } = useBinding('huawei', huaweiApi.getBindStatus)
-  const binding = computed<Heard<HuaweiBinding>>(() => data.value ?? (error.value ? null : undefined))
+  const { binding, isUnread } = useBinding('huawei', huaweiApi.getBindStatus)
   const lastSync = shallowRef<DeviceSyncResult | null>(null)
   const arrived = ref(0)
 
@@ -130,12 +123,14 @@ export function useHuawei() {
     {
       failed: '同步失败，请稍后重试',
       texts: HUAWEI_ERROR_TEXTS,
+      needsRecord: true,
       onFailed: (failure) => STATE_CODES.includes(businessCodeOf(failure)) && bindingChanged('huawei'),
     },
   )
   const { write: sendUnbinding, isSending: isUnbinding } = useWrite(huaweiApi.unbind, {
     failed: '解绑失败，请稍后重试',
     texts: HUAWEI_ERROR_TEXTS,
+    isDone: () => isLetGo(huaweiApi.getBindStatus),
   })
 
   async function sync() {
@@ -168,7 +163,7 @@ export function useHuawei() {
       asksUnbinding.value = true
       return
     }
-    if (data.value?.bound) return authorize()
+    if (binding.value?.bound) return authorize()
     toast.error(HUAWEI_BINDING_PAUSED_TEXT)
   }
 
@@ -181,6 +176,7 @@ export function useHuawei() {
       status: huaweiStatus(binding.value),
       isBound: binding.value?.bound === true,
       isListed: true,
+      isUnread: isUnread.value,
       page: huaweiPage(binding.value, lastSync.value, {
         isBinding: isLeaving.value,
         isSyncing: isSyncing.value,

@@ -2,10 +2,18 @@ import { computed } from 'vue'
 import type { PartnerBinding } from '@/lib/api/devices'
 import { useWrite } from '@/lib/api/write'
 import { toast } from '@/lib/toast'
-import { bindingChanged, useBinding } from '../binding-reads'
-import { arrivedLine, isDoing, type Device, type DeviceDeed, type DevicePage, type Doing } from './device'
+import { bindingChanged, useBinding, type Heard } from '../binding-reads'
+import {
+  arrivedLine,
+  isDoing,
+  unreadPage,
+  type Device,
+  type DeviceDeed,
+  type DevicePage,
+  type Doing,
+} from './device'
 import { lapseOf, type Partner } from './partners'
-import { partnerStatus, type Heard } from './status'
+import { partnerStatus } from './status'
 import { formatDeviceTime, partnerErrorTexts } from './texts'
 import { useAuthorization } from './useAuthorization'
 import { useSyncedRuns } from './useSyncedRuns'
@@ -15,6 +23,7 @@ const SYNC_POLL_MS = 10_000
 
 export function partnerPage(partner: Partner, binding: Heard<PartnerBinding>, doing: Doing): DevicePage {
   const { name } = partner
+  if (binding === null) return unreadPage(name)
   const { available, bound, syncing, lastSyncedAt, suuntoUsername } = binding ?? {}
   const lapse = bound ? lapseOf(partner, binding!) : undefined
   const disabled = isDoing(doing)
@@ -49,10 +58,9 @@ export function partnerPage(partner: Partner, binding: Heard<PartnerBinding>, do
 export function usePartner(partner: Partner) {
   const { key, name, letter, api } = partner
   const texts = partnerErrorTexts(key, name)
-  const { data, error } = useBinding(key, api.getBindStatus, (binding) =>
-    binding?.syncing ? SYNC_POLL_MS : false,
+  const { data, binding, isUnread } = useBinding(key, api.getBindStatus, (answer) =>
+    answer?.syncing ? SYNC_POLL_MS : false,
   )
-  const binding = computed<Heard<PartnerBinding>>(() => data.value ?? (error.value ? null : undefined))
   const arrived = useSyncedRuns(name, () => data.value)
 
   const { authorize, isLeaving } = useAuthorization({
@@ -66,6 +74,7 @@ export function usePartner(partner: Partner) {
   const { unbind, isUnbinding } = useUnbinding({
     service: key,
     send: () => api.unbind(),
+    load: api.getBindStatus,
     question: { title: `解绑 ${name}？`, description: partner.farewell },
     done: `${name} 已解绑`,
     texts,
@@ -88,7 +97,9 @@ export function usePartner(partner: Partner) {
       provider: key.toUpperCase(),
       status: partnerStatus(binding.value, Object.keys(partner.lapsed) as (keyof Partner['lapsed'])[]),
       isBound: binding.value?.bound === true,
-      isListed: Boolean(binding.value?.available || binding.value?.bound),
+      // It may well be bound.
+      isListed: binding.value === null || Boolean(binding.value?.available || binding.value?.bound),
+      isUnread: isUnread.value,
       page: partnerPage(partner, binding.value, {
         isBinding: isLeaving.value,
         isSyncing: isSyncing.value,

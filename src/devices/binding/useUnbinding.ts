@@ -3,12 +3,13 @@ import type { ApiEnvelope } from '@/lib/api/records'
 import { useWrite } from '@/lib/api/write'
 import { useConfirmDialog } from '@/lib/confirm'
 import { toast } from '@/lib/toast'
-import { bindingChanged, type BoundService } from '../binding-reads'
+import { bindingChanged, isLetGo, type BoundService } from '../binding-reads'
 
 /** Lets a service go, once the runner has read what that means. */
 export function useUnbinding({
   service,
   send,
+  load,
   question,
   done,
   failed = '解绑失败，请稍后重试',
@@ -16,13 +17,14 @@ export function useUnbinding({
 }: {
   service: BoundService
   send: () => Promise<ApiEnvelope>
+  load: Parameters<typeof isLetGo>[0]
   question: { title: string; description: string }
   done: string
   failed?: string
   texts?: ErrorTexts
 }) {
   const { confirm } = useConfirmDialog()
-  const { write, isSending: isUnbinding } = useWrite(send, { failed, texts })
+  const { write, isSending: isUnbinding } = useWrite(send, { failed, texts, isDone: () => isLetGo(load) })
 
   async function unbind() {
     const isSure = await confirm({ ...question, confirmText: '解绑', variant: 'destructive' })

@@ -5,7 +5,6 @@ import {
   submitTrainImportJobs,
   uploadGarminExport,
   uploadTrainDataFromCsv,
-  type HealthImportResult,
   type ImportResultItem,
 } from '@/lib/api/activity-files'
 import { unwrapEnvelope } from '@/lib/api/envelope'
@@ -255,7 +254,7 @@ export const useImportStore = defineStore('activity-import', () => {
     if (!health.value.length) return
     try {
       const { data } = unwrapEnvelope(await uploadGarminExport(health.value))
-      healthLines.value = healthImportSummaryLines(data as HealthImportResult)
+      healthLines.value = healthImportSummaryLines(data ?? {})
       health.value = []
     } catch (error) {
       if (isCanceled(error)) return

@@ -36,6 +36,22 @@ test.each<[ImportStatus[], string, string, string]>([
   expect(summarizeImportResult(resultsOf(statuses), leftOver)).toMatchObject({ title, detail })
 })
 
+test('a list in one file counts as the activities that it brought', () => {
+  const list = (importedCount: number, overwrittenCount: number) => [
+    {
+      status: 'success' as const,
+      fileName: 'Activities.csv',
+      date: '',
+      list: { importedCount, overwrittenCount },
+    },
+  ]
+  expect(summarizeImportResult(list(138, 2))).toMatchObject({
+    title: '导入完成：140 条训练',
+    detail: '其中 2 条原来就有，已更新',
+  })
+  expect(summarizeImportResult(list(0, 0)).kind).toBe('nothing-new')
+})
+
 test.each([
   ['duplicate-activity', '该训练已存在，已跳过'],
   ['文件里没有心率', '文件里没有心率'],
@@ -46,11 +62,16 @@ test.each([
 
 test('a run’s day is named with its year only when that has passed', () => {
   expect(formatImportDate('2024-05-01T07:30:00+08:00', '2024-12-23')).toBe('5月1日 周三 07:30')
+  expect(formatImportDate('2024-04-30T23:30:00Z', '2024-12-23')).toBe('5月1日 周三 07:30')
   expect(formatImportDate('2023-12-31', '2024-12-23')).toBe('2023年12月31日 周日')
 })
 
 test('health records say what was written, kept and not understood', () => {
-  const wellness = { sleeps: { imported: 300, updated: 2 }, hrv: { imported: 0, skippedNative: 9 } }
+  const wellness = {
+    sleeps: { imported: 300, updated: 2 },
+    hrv: { imported: 0, skippedNative: 9 },
+    dailies: null,
+  }
   expect(
     healthImportSummaryLines({
       wellness,

@@ -2,7 +2,15 @@ import type { HealthImportResult, ImportResultItem, ImportStatus } from '@/lib/a
 import { resolveErrorText, type ErrorTexts } from '@/lib/api/errors'
 import type { ImportResult } from './import-files'
 import { isNativeApp } from '@/lib/host/native'
-import { isDateKey, monthDayLabel, todayKey, WEEKDAY_SHORT_LABELS, weekdayIndex } from '@/lib/time'
+import {
+  isDateKey,
+  monthDayLabel,
+  toDateKey,
+  todayKey,
+  WEEKDAY_SHORT_LABELS,
+  weekdayIndex,
+  zonedTimeOfDay,
+} from '@/lib/time'
 
 /** What a runner reads of an import and of each file in it. */
 
@@ -56,6 +64,12 @@ export const landedRuns = (results: readonly ImportResult[]) =>
     return sum + Number(status === 'success' || status === 'overwritten')
   }, 0)
 
+/** Those of them that were there before */
+const revisedRuns = (results: readonly ImportResult[]) =>
+  results.reduce((sum, { status, list }) => {
+    return sum + (list ? (list.overwrittenCount ?? 0) : Number(status === 'overwritten'))
+  }, 0)
+
 export interface ImportSummary {
   kind: 'unknown' | 'landed' | 'failed' | 'nothing-new'
   title: string
@@ -68,8 +82,8 @@ export function summarizeImportResult(
   results: readonly (ImportResult & { fileName: string })[],
   leftOver = '',
 ): ImportSummary {
-  const landed = countStatus(results, 'success', 'overwritten')
-  const overwritten = countStatus(results, 'overwritten')
+  const landed = landedRuns(results)
+  const overwritten = revisedRuns(results)
   const failures = results.filter(({ status }) => status === 'failed')
   const failed = failures.length
   if (!results.length) {
@@ -107,13 +121,17 @@ export const latestLandedActivityId = (results: readonly ImportResult[]): number
     .reduce<ImportResult | null>((latest, next) => (latest && latest.date >= next.date ? latest : next), null)
     ?.activityId
 
+const TELLS_ITS_ZONE = /T.*(z|[+-]\d{2}:?\d{2})$/i
+
 /** 5月1日 周三 07:30, with its year when that is another */
 export function formatImportDate(date: string, today = todayKey()): string {
-  const day = date.slice(0, 10)
+  const isMoment = TELLS_ITS_ZONE.test(date)
+  const day = isMoment ? toDateKey(date) : date.slice(0, 10)
   if (!isDateKey(day)) return date
+  const clock = isMoment ? zonedTimeOfDay(date) : date.slice(11)
   const year = day.slice(0, 4) === today.slice(0, 4) ? '' : `${day.slice(0, 4)}年`
   const weekday = WEEKDAY_SHORT_LABELS[weekdayIndex(day)]
-  return `${year}${monthDayLabel(day)} 周${weekday} ${date.slice(11, 16)}`.trim()
+  return `${year}${monthDayLabel(day)} 周${weekday} ${clock.slice(0, 5)}`.trim()
 }
 
 export const activityListNote = (activityCount: number) =>
@@ -160,10 +178,10 @@ const PROFILE_FIELDS: Record<string, string> = {
 
 export function healthImportSummaryLines(result: HealthImportResult): string[] {
   const categories = Object.entries(result.wellness ?? {})
-  const amounts = (countOf: (entry: (typeof categories)[number][1]) => number) =>
+  const amounts = (countOf: (entry: NonNullable<(typeof categories)[number][1]>) => number) =>
     categories.flatMap(([key, entry]) => {
       const [label, unit] = CATEGORIES[key] ?? [key, '条']
-      const count = countOf(entry)
+      const count = entry ? countOf(entry) : 0
       return count > 0 ? [`${label} ${count} ${unit}`] : []
     })
   const fields = (keys: string[] | null | undefined) => (keys ?? []).map((key) => PROFILE_FIELDS[key] ?? key)

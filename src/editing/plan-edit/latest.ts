@@ -17,6 +17,13 @@ async function ownSessions(dateFrom: DateKey, dateTo = dateFrom): Promise<TrainS
   return unwrapEnvelope(await scheduleApi.querySchedule(range)).data.soloTrainSets
 }
 
+/** One that is gone is refused by the service, in its own words. */
+export async function asStoredNow(opened: TrainSet): Promise<TrainSet> {
+  const day = opened.date.slice(0, 10)
+  const near = await ownSessions(shiftDateKey(day, -NEAR_DAYS), shiftDateKey(day, NEAR_DAYS))
+  return near.find(({ id }) => id === opened.id) ?? opened
+}
+
 const LABELS: Partial<Record<keyof PlanForm | 'task', string>> = {
   date: '日期',
   activityType: '运动',
@@ -38,10 +45,7 @@ export async function overLatest(
   opened: TrainSet,
   edited: Edited,
 ): Promise<(Edited & { plan: TrainSet }) | null> {
-  const day = opened.date.slice(0, 10)
-  const near = await ownSessions(shiftDateKey(day, -NEAR_DAYS), shiftDateKey(day, NEAR_DAYS))
-  // One that is gone is refused by the service, in its own words.
-  const plan = near.find(({ id }) => id === opened.id) ?? opened
+  const plan = await asStoredNow(opened)
   const [before, now] = [planFormOf(opened), planFormOf(plan)]
   const task = { before: opened.details?.trainTask, now: plan.details?.trainTask }
   const isTaskMine = !isSameTrainTask(edited.task, task.before)
@@ -56,8 +60,16 @@ export async function overLatest(
   }
 }
 
-/** The session that was sent and never confirmed, if it is there */
-export const findSent = async ({ date, details }: Partial<TrainSet>): Promise<TrainSet | undefined> =>
+/** For a new session whose answer was lost: where it stands already, it becomes what is wanted now. */
+export async function takeUpSent(
+  [sent]: [Partial<TrainSet>, ...unknown[]],
+  [wanted]: [Partial<TrainSet>, ...unknown[]],
+) {
+  const written = await findSent(sent)
+  return written ? scheduleApi.updateTrainSet(written.id, { ...written, ...wanted }, runnerId.value) : null
+}
+
+const findSent = async ({ date, details }: Partial<TrainSet>): Promise<TrainSet | undefined> =>
   (await ownSessions(date!)).find(
     (set) =>
       set.details?.name === details?.name &&

@@ -43,6 +43,12 @@ const isGroup = ({ kind, children }: TrainTaskNode) => kind === 'GROUP' || Array
 export const hasPlannedWeights = (task: TrainTaskNode | null | undefined): boolean =>
   nodesOf(task ?? null).some((node) => !isGroup(node) && Boolean(node.targetWeightKg))
 
+export const withoutWeights = (task: TrainTaskNode): TrainTaskNode => ({
+  ...task,
+  targetWeightKg: undefined,
+  ...(task.children && { children: task.children.map(withoutWeights) }),
+})
+
 /** What keeps a workout from being saved; empty when nothing does. */
 export function workoutFault(task: TrainTaskNode | null): string {
   if (!task) return '训练内容还没填完整'
@@ -103,12 +109,16 @@ interface EditedPlan {
   task: TrainTaskNode
   /** From the quick editors, for a session that the runner didn't name */
   suggestedName?: string
+  slot?: string
 }
 
 const kindOf = ({ activityType, conditioningKind }: PlanForm) =>
   activityType === 'OTHER' && conditioningKind ? conditioningKind : null
 
-export function newTrainSet({ form, task, suggestedName }: EditedPlan, ownerId: number): Partial<TrainSet> {
+export function newTrainSet(
+  { form, task, suggestedName, slot }: EditedPlan,
+  ownerId: number,
+): Partial<TrainSet> {
   const conditioningKind = kindOf(form)
   return {
     ownerId,
@@ -122,6 +132,7 @@ export function newTrainSet({ form, task, suggestedName }: EditedPlan, ownerId: 
       name:
         form.name.trim() || suggestedName || (conditioningKind && strengthCategoryLabel(conditioningKind)),
       description: form.description.trim() || null,
+      ...(slot && { slot }),
       trainTask: task,
     },
     correspondingTrainResultId: null,
@@ -148,6 +159,8 @@ export function changedTrainSet(
       name: form.name.trim() || null,
       description: form.description.trim() || null,
       trainTask: task,
+      // A pace in words belongs to the sport that it was written for.
+      ...(form.activityType !== (plan.details?.activityType || 'RUN') && { paceRange: null }),
     },
     correspondingTrainResultId: plan.correspondingTrainResultId ?? null,
     ...(isPrescription && { strengthPrescriptionVersion: 1 }),

@@ -1,16 +1,18 @@
-import { computed, ref, shallowRef, type Ref } from 'vue'
+import { computed, ref, shallowRef, watch, type Ref } from 'vue'
 import type { TrainTaskNode } from '@/lib/api/records'
+import { isSame } from '@/lib/form'
 import { defaultQuickRun } from '../run/quick-run'
+import { trainTaskToQuickRun } from '../run/quick-run-reading'
 import { quickRunToTrainTask } from '../run/quick-run-task'
+import { isSameTrainTask } from '../run/task-nodes'
 import { strengthToTrainTask, trainTaskToStrength } from '../strength/conversion'
 import {
-  defaultStrengthPrescription,
   newPrescribedExercise,
   type ChosenExercise,
   type StrengthPrescription,
 } from '../strength/prescription'
 import { normalizedTask } from '../tree/stored-tree'
-import { hasPlannedWeights, type PlanForm } from './plan-form'
+import { hasPlannedWeights, withoutForeignTargets, withoutWeights, type PlanForm } from './plan-form'
 
 /** What offers the latest state of the tree, whatever is still on its way to the model */
 export interface TreeEditor {
@@ -27,36 +29,95 @@ interface Session {
   exercises: readonly ChosenExercise[]
 }
 
-/** The workout of the session that is edited: in one of the quick editors, or as the tree that it is. */
+/** The workout as one sport has it: in the sport's quick editor, or as the tree that it is */
+interface SportWorkout {
+  isQuick: boolean
+  tree: TrainTaskNode | null
+}
+
+const QUICK_SPORTS = ['RUN', 'STRENGTH']
+
+/**
+ * The workout of the session that is edited. Each sport keeps its own, so that trying another one loses nothing: it
+ * begins with what was there, without its paces, and whoever comes back finds everything as he left it.
+ */
 export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercises }: Session) {
   const run = ref(defaultQuickRun())
-  const chosen = exercises.map(({ name, exerciseId }) => newPrescribedExercise(name, exerciseId))
-  const strength = ref<StrengthPrescription>(isNew ? { exercises: chosen } : defaultStrengthPrescription())
-  const tree = shallowRef(normalizedTask(stored))
-  const isQuick = ref(isNew)
-
-  /** Answers whether the quick editor can hold the tree without losing anything of it. */
-  function takeIntoQuickEditor(): boolean {
-    const prescription = form.activityType === 'STRENGTH' ? trainTaskToStrength(tree.value) : null
-    if (prescription) strength.value = prescription
-    isQuick.value = prescription !== null
-    return isQuick.value
+  const strength = ref<StrengthPrescription>({
+    exercises: exercises.map(({ name, exerciseId }) => newPrescribedExercise(name, exerciseId)),
+  })
+  const sports = shallowRef<Record<string, SportWorkout>>({})
+  const own = computed(
+    () =>
+      sports.value[form.activityType] ?? { isQuick: QUICK_SPORTS.includes(form.activityType), tree: null },
+  )
+  const change = (changes: Partial<SportWorkout>) => {
+    sports.value = { ...sports.value, [form.activityType]: { ...own.value, ...changes } }
   }
-  if (!isNew && isOwn.value) takeIntoQuickEditor()
+  const tree = computed({ get: () => own.value.tree, set: (task) => change({ tree: task }) })
+
+  /** Answers whether the sport's quick editor can hold the tree without losing anything of it. */
+  function takeIntoQuickEditor(task = tree.value): boolean {
+    const [quickRun, prescription] = [
+      form.activityType === 'RUN' ? trainTaskToQuickRun(task) : null,
+      form.activityType === 'STRENGTH' ? trainTaskToStrength(task) : null,
+    ]
+    if (quickRun) run.value = quickRun
+    if (prescription) strength.value = prescription
+    const isQuick = Boolean(quickRun ?? prescription)
+    change({ isQuick })
+    return isQuick
+  }
+  if (stored) {
+    change({ isQuick: false, tree: normalizedTask(stored) })
+    if (isOwn.value) takeIntoQuickEditor(stored)
+  }
 
   /** Which editor shows it */
   const editor = computed<'run' | 'strength' | 'tree'>(() => {
-    if (!isQuick.value) return 'tree'
-    if (form.activityType === 'STRENGTH' && (isNew || isOwn.value)) return 'strength'
-    return form.activityType === 'RUN' && isNew ? 'run' : 'tree'
+    if (!own.value.isQuick) return 'tree'
+    return form.activityType === 'STRENGTH' ? 'strength' : 'run'
   })
   const quickResult = computed(() => {
     if (editor.value === 'tree') return null
     return editor.value === 'run' ? quickRunToTrainTask(run.value) : strengthToTrainTask(strength.value)
   })
-  const task = computed(() => (editor.value === 'tree' ? tree.value : (quickResult.value?.task ?? null)))
+  const task = computed(() => {
+    if (editor.value === 'tree') return tree.value
+    const made = quickResult.value?.task ?? null
+    // What nobody changed goes back as it came, whoever wrote it.
+    return stored && made && isSameTrainTask(normalizedTask(made), normalizedTask(stored)) ? stored : made
+  })
   const hasWeights = computed(() => hasPlannedWeights(task.value) || hasPlannedWeights(stored))
   const isPrescription = computed(() => editor.value === 'strength' && isOwn.value)
+
+  /** A name that came from the workout follows it. */
+  let suggested = quickResult.value?.suggestedName
+  watch(
+    () => quickResult.value?.suggestedName,
+    (name) => {
+      if (!name) return
+      if (!isNew && form.name === suggested) form.name = name
+      suggested = name
+    },
+  )
+
+  // ---- Another sport ----
+
+  const isUntouched = () => isNew && editor.value === 'run' && isSame(run.value, defaultQuickRun())
+  /** What another sport begins with; null where it begins anew. Exercises are nothing to run, nor the other way round. */
+  function takenAlong(activityType: string, current = task.value): TrainTaskNode | null {
+    const changesKind = [form.activityType, activityType].includes('STRENGTH') && activityType !== 'OTHER'
+    return sports.value[activityType] || changesKind || isUntouched() ? null : current
+  }
+  function changeSport(activityType: string, current = task.value) {
+    const taken = takenAlong(activityType, current)
+    change(editor.value === 'tree' ? { tree: current } : {})
+    form.activityType = activityType
+    if (!taken) return
+    change({ isQuick: false, tree: normalizedTask(withoutForeignTargets(taken, activityType)) })
+    takeIntoQuickEditor()
+  }
 
   return {
     run,
@@ -69,18 +130,30 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
     /** Planned weights are edited in one's own strength session, and nowhere else. */
     isLocked: computed(() => hasWeights.value && !isPrescription.value),
     isPrescription,
-    takeIntoQuickEditor,
-    showTree(task = isNew ? tree.value : normalizedTask(quickResult.value?.task)) {
-      tree.value = task
-      isQuick.value = false
+    /** They may be planned for days to come alone, and stand in the way when the session moves into the past. */
+    dropWeights() {
+      strength.value = {
+        exercises: strength.value.exercises.map((exercise) => ({ ...exercise, targetWeightKg: null })),
+      }
+      change({ tree: tree.value && withoutWeights(tree.value) })
     },
+    takenAlong,
+    changeSport,
+    showTree() {
+      change({ isQuick: false, ...(!isNew && { tree: normalizedTask(task.value) }) })
+    },
+    /** As it was left at another time */
+    show: change,
     /** Of another session */
-    take(stored: TrainTaskNode) {
-      tree.value = normalizedTask(stored)
-      isQuick.value = false
-      if (isOwn.value) takeIntoQuickEditor()
+    take(other: TrainTaskNode) {
+      change({ isQuick: false, tree: normalizedTask(other) })
+      if (isOwn.value && form.activityType === 'STRENGTH') takeIntoQuickEditor()
     },
-    showQuickEditor: () => (isNew ? (isQuick.value = true) : takeIntoQuickEditor()),
+    showQuickEditor() {
+      if (!isNew || form.activityType === 'RUN') return takeIntoQuickEditor()
+      change({ isQuick: true })
+      return true
+    },
   }
 }
 

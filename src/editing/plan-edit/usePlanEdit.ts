@@ -8,14 +8,19 @@ import { useUnsaved } from '@/lib/form'
 import { runnerId } from '@/lib/session'
 import type { DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
+import { SCHEDULE_ERROR_TEXTS } from '@/training/changing/schedule-errors'
 import { trainingChanged } from '@/training/reading'
 import type { ChosenExercise } from '../strength/prescription'
-import { findSent, overLatest } from './latest'
+import { sayWritten } from '../notice'
+import { overLatest, takeUpSent } from './latest'
 import { changedTrainSet, isBackfill, newPlanForm, newTrainSet, planFormOf, workoutFault } from './plan-form'
 import type { ReusableSession, ReuseScope } from './reusable'
 import { useEditedWorkout, type TreeEditor } from './useEditedWorkout'
 
+/** Whatever the service has against it, in its own words */
+const CREATION_TEXTS = { ...SCHEDULE_ERROR_TEXTS, '*': '创建失败' }
 const EDIT_TEXTS = {
+  ...SCHEDULE_ERROR_TEXTS,
   'strength-prescription-edit-version-required': '含计划重量，请刷新课表后再编辑',
   '*': '更新失败',
 }
@@ -23,12 +28,21 @@ const EDIT_TEXTS = {
 /** One session while it is written: a new one, or a plan that is changed. */
 export function usePlanEdit(
   plan: TrainSet | null,
-  defaultDate: DateKey | undefined,
-  treeEditor: () => TreeEditor | null,
-  exercises: readonly ChosenExercise[] = [],
+  {
+    date,
+    slot,
+    exercises,
+    treeEditor,
+  }: {
+    /** Of a new session, as what follows */
+    date?: DateKey
+    slot?: string
+    exercises: readonly ChosenExercise[]
+    treeEditor: () => TreeEditor | null
+  },
 ) {
   const today = useToday()
-  const form = reactive(plan ? planFormOf(plan) : newPlanForm(defaultDate || today.value))
+  const form = reactive(plan ? planFormOf(plan) : newPlanForm(date || today.value))
   if (exercises.length) form.activityType = 'STRENGTH'
   const isLate = computed(() => !plan && isBackfill(form.date, today.value))
   const isOwn = computed(() => (plan ? plan.ownerId === runnerId.value : !isLate.value))
@@ -49,14 +63,14 @@ export function usePlanEdit(
       form,
       run: workout.run.value,
       strength: workout.strength.value,
-      editor: workout.editor.value,
-      tree: currentTask() ?? workout.tree.value,
+      isQuick: workout.editor.value !== 'tree',
+      tree: workout.editor.value === 'tree' ? currentTask() : null,
     }),
     restore(typed) {
       Object.assign(form, typed.form)
       workout.run.value = typed.run
       workout.strength.value = typed.strength
-      if (typed.editor === 'tree') workout.showTree(typed.tree)
+      workout.show(typed.isQuick ? { isQuick: true } : { isQuick: false, tree: typed.tree })
     },
   })
 
@@ -64,16 +78,11 @@ export function usePlanEdit(
 
   const creation = useWrite(scheduleApi.createTrainSet, {
     failed: '创建失败，请重试',
-    texts: { '*': '创建失败' },
+    texts: CREATION_TEXTS,
     quiet: true,
     needsRecord: true,
     form: unsaved,
-    async findLost([sent], [wanted]) {
-      const written = await findSent(sent)
-      return written
-        ? scheduleApi.updateTrainSet(written.id, { ...written, ...wanted }, runnerId.value)
-        : null
-    },
+    findLost: takeUpSent,
   })
   const change = useWrite(scheduleApi.updateTrainSet, {
     failed: '更新失败，请重试',
@@ -84,16 +93,18 @@ export function usePlanEdit(
   })
   const isSaving = computed(() => creation.isSending.value || change.isSending.value)
 
+  const isEmptyStrength = () =>
+    workout.editor.value === 'strength' && !workout.strength.value.exercises.length
   const hint = computed(() => {
     if (isSaving.value) return ''
     if (workout.isLocked.value) return '当前模式不支持编辑重量'
-    if (workout.isPrescription.value && !workout.strength.value.exercises.length) return '先添加动作'
+    if (isEmptyStrength()) return '先添加动作'
     return form.date ? workoutFault(workout.task.value) : '先选日期'
   })
 
   const saveNew = (task: TrainTaskNode) => {
     const suggestedName = workout.quickResult.value?.suggestedName
-    return creation.write(newTrainSet({ form, task, suggestedName }, runnerId.value!), runnerId.value)
+    return creation.write(newTrainSet({ form, task, suggestedName, slot }, runnerId.value!), runnerId.value)
   }
   async function saveOver(opened: TrainSet, task: TrainTaskNode) {
     const merged = await overLatest(opened, { form, task }).catch((failure: unknown) => {
@@ -112,7 +123,7 @@ export function usePlanEdit(
     const answer = await (plan ? saveOver(plan, task) : saveNew(task))
     if (!answer) return null
     void trainingChanged({ days: [form.date, ...(plan ? [plan.date.slice(0, 10)] : [])] })
-    if (!plan) toast.success(isLate.value ? '历史训练计划已补录' : '训练计划已创建')
+    if (!plan) sayWritten(isLate.value ? '历史训练计划已补录' : '训练计划已创建')
     return answer.data
   }
 

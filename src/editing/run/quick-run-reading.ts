@@ -12,7 +12,7 @@ import {
   type RunWork,
 } from './quick-run'
 import { quickRunToTrainTask } from './quick-run-task'
-import { isSameTrainTask, paceOfNode, zoneOfNode } from './task-nodes'
+import { isSameTrainTask, paceOfNode, withoutEchoes, zoneOfNode } from './task-nodes'
 
 /**
  * A stored workout as a quick run. Reading may guess, for the guess is proved: only a run that builds the very same
@@ -127,8 +127,9 @@ function readContinuous(step: TrainTaskNode): QuickRunWorkout {
 }
 
 /** Null for a workout that the quick editor can't show whole. */
-export function trainTaskToQuickRun(task: TrainTaskNode | null | undefined): QuickRunWorkout | null {
-  if (!task) return null
+export function trainTaskToQuickRun(stored: TrainTaskNode | null | undefined): QuickRunWorkout | null {
+  if (!stored) return null
+  const task = withoutEchoes(stored)
   const run = isGroupNode(task) ? readIntervals(childrenOf(task)) : readContinuous(task)
   const built = run && quickRunToTrainTask(run)
   return built && isSameTrainTask(task, built.task) ? run : null

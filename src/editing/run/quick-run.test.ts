@@ -11,6 +11,7 @@ import {
   type QuickRunWorkout,
   type Recovery,
 } from './quick-run'
+import { normalizedTask } from '../tree/stored-tree'
 import { trainTaskToQuickRun } from './quick-run-reading'
 import { quickRunToTrainTask, quickRunWatchSteps } from './quick-run-task'
 import * as segments from './segment-edits'
@@ -118,17 +119,24 @@ function runOf(random: Random): QuickRunWorkout {
   for (let press = 0; press < 12; press++) {
     const place = random.whole(0, run.segments.length - 1)
     run.segments[place] = editSegment(run.segments[place]!, random)
+    const moved = run.segments[place + 1] && segments.moveWorkOut(run.segments, place, 0, 1)
+    if (moved && random.chance(0.1)) run.segments = moved
   }
   return run
 }
 
 const seeds = Array.from({ length: 2000 }, (_, seed) => seed)
 
-test('whatever the editor makes opens in it again, step for step', () => {
+test('whatever the editor makes opens in it again, step for step, also by way of the tree editor', () => {
   const changed = seeds.filter((seed) => {
     const built = quickRunToTrainTask(runOf(seededRandom(seed)))
     const read = trainTaskToQuickRun(built && stored(built.task))
-    return !read || JSON.stringify(quickRunToTrainTask(read)) !== JSON.stringify(built)
+    const readFromTree = trainTaskToQuickRun(built && normalizedTask(built.task))
+    return (
+      !read ||
+      JSON.stringify(quickRunToTrainTask(read)) !== JSON.stringify(built) ||
+      !isSameTrainTask(readFromTree && quickRunToTrainTask(readFromTree)?.task, built?.task)
+    )
   })
   expect(changed).toEqual([])
 }, 30_000)
@@ -141,7 +149,12 @@ const foreign: ((node: TrainTaskNode, random: Random) => object)[] = [
   () => ({ description: '下坡' }),
   () => ({ name: '山坡' }),
   ({ intensityValue }) => ({ intensityValue: { ...intensityValue, cadence: 180 } }),
-  ({ targetType, targetValue }) => ({ trainingTargets: [{ type: targetType, targetValue }] }),
+  ({ targetType, targetValue }) => ({
+    trainingTargets: [
+      { type: targetType, targetValue },
+      { type: 'LOAD', targetValue: { value: 3 } },
+    ],
+  }),
   ({ children }, { whole }) => ({ children: children?.slice(whole(0, 1)) }),
   // These say nothing new.
   () => ({ description: undefined }),
@@ -228,6 +241,25 @@ test.each([
   ],
 ])('a run is named after what it holds: %#', (run, name, summary) => {
   expect(quickRunToTrainTask(run)).toMatchObject({ suggestedName: name, summary })
+})
+
+test('a work moves to the next segment with its recovery, and an empty one is gone', () => {
+  const [short, long] = [{ workDistanceMeters: 400 }, { workDistanceMeters: 1000, repeats: 3 }]
+  const summaryAfter = (...[run, ...move]: [QuickRunWorkout, number, number, 1 | -1]) => {
+    const moved = segments.moveWorkOut(run.segments, ...move)
+    return (
+      moved && quickRunToTrainTask({ ...run, warmupMinutes: 0, cooldownMinutes: 0, segments: moved })?.summary
+    )
+  }
+  const rest = '原地休息 1 分钟'
+  expect(summaryAfter(intervals(short, long), 0, 0, 1)).toBe(
+    `3 × (400 米 + （段间原地 1 分钟）1000 米) / ${rest}`,
+  )
+  const two = intervals({ ...short, extraWorks: worksOf(intervals(long).segments[0]!) }, long)
+  expect(summaryAfter(two, 0, 1, 1)).toBe(`6 × 400 米 / ${rest} · 3 × (1000 米 + 1000 米) / ${rest}`)
+  expect(summaryAfter(two, 1, 0, -1)).toBe(`6 × (400 米 + 1000 米 + （段间原地 1 分钟）1000 米) / ${rest}`)
+  const full = { ...short, extraWorks: Array.from({ length: 3 }, () => worksOf(two.segments[1]!)[0]!) }
+  expect(summaryAfter(intervals(long, full), 0, 0, 1)).toBeNull()
 })
 
 test('a watch is told each step, rounds indented', () => {

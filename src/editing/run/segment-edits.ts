@@ -51,6 +51,31 @@ export const removeWork = (segment: QuickRunSegment, place: number): QuickRunSeg
 export const moveWork = (segment: QuickRunSegment, from: number, to: number): QuickRunSegment =>
   withWorks(segment, reorderWorks(worksOf(segment), from, to))!
 
+/**
+ * Into the next segment as its first work, into the one before as its last; a segment that has lost its only work is
+ * gone. Null where there is no room.
+ */
+export function moveWorkOut(
+  segments: readonly QuickRunSegment[],
+  from: number,
+  place: number,
+  way: 1 | -1,
+): QuickRunSegment[] | null {
+  const [source, target] = [segments[from]!, segments[from + way]!]
+  const [works, others] = [worksOf(source), worksOf(target)]
+  if (others.length >= MOST_WORKS) return null
+  // The first work has its recovery behind it.
+  const behind = works[1] ? works[1].recoveryBefore : recoveryOf(source)
+  const moved = { ...works[place]!, recoveryBefore: place ? works[place]!.recoveryBefore : behind }
+  const [first, ...rest] = others
+  const joined =
+    way > 0 ? [moved, { ...first!, recoveryBefore: moved.recoveryBefore }, ...rest] : [...others, moved]
+  return segments.flatMap((segment, at) => {
+    if (at === from) return removeWork(source, place) ?? []
+    return at === from + way ? withWorks(target, joined)! : segment
+  })
+}
+
 // ---- Loops in place of a work ----
 
 /** What the segment says of a loop is what its first step says. */

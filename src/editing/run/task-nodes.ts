@@ -106,6 +106,16 @@ function canonical(value: unknown): unknown {
 export const isSameTrainTask = (one: unknown, other: unknown): boolean =>
   other != null && JSON.stringify(canonical(one)) === JSON.stringify(canonical(other))
 
+/** The tree editor writes what a step asks for twice, the second time as a list. */
+function withoutEcho(step: TrainTaskNode): TrainTaskNode {
+  const { trainingTargets, ...rest } = step
+  const { targetType: type, targetValue, intensityType, intensityValue } = step
+  const pace = intensityType === 'RUNNING_PACE' ? [{ type: 'PACE', intensityValue }] : []
+  return isSameTrainTask(trainingTargets, [{ type, targetValue }, ...pace]) ? rest : step
+}
+export const withoutEchoes = (task: TrainTaskNode): TrainTaskNode =>
+  isGroupNode(task) ? { ...task, children: childrenOf(task).map(withoutEchoes) } : withoutEcho(task)
+
 // ---- Short texts ----
 
 /** 400 米, or 400m where it has to be short */

@@ -2,7 +2,7 @@ import { trimmedText, type TrainTaskNode } from '@/lib/api/records'
 import { parseDurationSeconds } from '@/lib/durations'
 import { childrenOf, isGroupNode } from '@/training/workout/sport'
 import { trainTaskShape } from '@/training/workout/targets'
-import { isSameTrainTask, timeTarget, zoneIntensity } from '../run/task-nodes'
+import { isSameTrainTask, timeTarget, withoutEchoes, zoneIntensity } from '../run/task-nodes'
 import {
   isWithinLimits,
   newPrescribedExercise,
@@ -89,15 +89,6 @@ function exerciseOf(group: TrainTaskNode): PrescribedExercise | null {
       : { holdSeconds: parseDurationSeconds(target!.duration) }),
   }
 }
-
-/** The tree editor writes the target of a step twice, the second time as a list. */
-function withoutEcho(step: TrainTaskNode): TrainTaskNode {
-  const { trainingTargets, ...rest } = step
-  const { targetType: type, targetValue } = step
-  return isSameTrainTask(trainingTargets, [{ type, targetValue }]) ? rest : step
-}
-const withoutEchoes = (task: TrainTaskNode): TrainTaskNode =>
-  isGroupNode(task) ? { ...task, children: childrenOf(task).map(withoutEchoes) } : withoutEcho(task)
 
 /** Null for a tree that holds anything the exercises couldn't give back. */
 export function trainTaskToStrength(task: TrainTaskNode | null | undefined): StrengthPrescription | null {

@@ -11,10 +11,13 @@ import { addChild, placeOf, withMoved, withoutNode, withPeerGroup, type Slot } f
 function createTaskTree(activityType: () => string | null | undefined) {
   const root = ref<EditorNode | null>(null)
   const collapsed = reactive(new Set<string>())
+  /** Groups whose steps the runner has seen: they stay open, wherever the group goes. */
+  const withSteps = reactive(new Set<string>())
   const { confirm } = useConfirmDialog()
 
   function begin(node: EditorNode | null) {
     collapsed.clear()
+    withSteps.clear()
     root.value = node
   }
 
@@ -35,6 +38,7 @@ function createTaskTree(activityType: () => string | null | undefined) {
   return {
     root,
     collapsed,
+    withSteps,
     activityType,
     show: (stored: TrainTaskNode | null) => begin(stored && readTree(stored)),
     create: (kind: EditorNode['kind']) => begin(kind === 'GROUP' ? newGroup() : newStep()),

@@ -1,66 +1,61 @@
-import { CLOCK_STEPS, ticksWithin } from '@/activity/chart/ticks'
+import { CLOCK_STEPS, ticksWithin, type LanePlot, type Point } from '@/charts/plot'
 import type { BestEffort } from '@/lib/api/schedule'
 import { daysBetween, type DateKey } from '@/lib/time'
-import { dayTicks } from '../load/drawing/axis'
-import { shareOf } from '../load/view'
 import { formatEffortTime, pbProgression } from './efforts'
 
-/** All efforts over one distance through the years, in pixels, the fastest on top. */
+/** All efforts over one distance through the years, in days until today and in seconds, the fastest on top. */
 
 /** Slower than this share of the fastest, it was no effort. */
 const SLOWEST = 1.5
-const TOP = 10
-const RIGHT = 8
 
 export interface EffortPoint {
-  x: number
-  y: number
+  day: number
   effort: BestEffort
 }
 
-export function effortCourse(
-  efforts: readonly BestEffort[],
-  today: DateKey,
-  { width, height, left }: { width: number; height: number; left: number },
-) {
+export function effortCourse(efforts: readonly BestEffort[], today: DateKey) {
   const times = efforts.map(({ elapsedSeconds }) => elapsedSeconds)
   const fastest = Math.min(...times)
   const shown = efforts.filter(({ date, elapsedSeconds }) => date && elapsedSeconds <= fastest * SLOWEST)
   const slowest = Math.max(fastest + 4, ...shown.map(({ elapsedSeconds }) => elapsedSeconds))
-  const dayOf = ({ date }: BestEffort) => daysBetween(today, date!.slice(0, 10))
-  const view = { from: Math.min(-28, ...shown.map(dayOf)), to: 1 }
-
-  const xAt = (day: number) => left + shareOf(day, view) * (width - RIGHT - left)
-  const yAt = (seconds: number) =>
-    Math.min(height, TOP + ((seconds - fastest) / (slowest - fastest)) * (height - 2 * TOP))
   const pointOf = (effort: BestEffort): EffortPoint => ({
-    x: xAt(dayOf(effort)),
-    y: yAt(effort.elapsedSeconds),
+    day: daysBetween(today, effort.date!.slice(0, 10)),
     effort,
   })
-
+  const points = shown.map(pointOf)
   const steps = pbProgression(efforts).map(pointOf)
-  // Each best holds until the next one.
-  const stairs = steps.map(({ x, y }, place) => (place ? `H${x}V${y}` : `M${x} ${y}`)).join('')
+
   return {
-    points: shown.map(pointOf),
+    points,
     steps,
-    stairs: stairs && `${stairs}H${xAt(1)}`,
-    times: ticksWithin({ min: fastest, max: slowest }, CLOCK_STEPS, (slowest - fastest) / 4).map(
-      (seconds) => ({ y: yAt(seconds), text: formatEffortTime(seconds) }),
-    ),
-    days: dayTicks(view, today, width / 70)
-      .map(({ day, text }) => ({ x: xAt(day), text }))
-      .filter(({ x }) => x < width - 40),
+    /** Each best holds until the next one. */
+    stairs: steps.flatMap(({ day, effort }, place): Point[] => [
+      [day, effort.elapsedSeconds],
+      [steps[place + 1]?.day ?? 1, effort.elapsedSeconds],
+    ]),
+    span: { from: Math.min(-28, ...points.map(({ day }) => day)), to: 1 },
+    scale: {
+      low: slowest + (slowest - fastest) / 20,
+      high: fastest,
+      ticks: ticksWithin({ min: fastest, max: slowest }, CLOCK_STEPS, (slowest - fastest) / 4).map(
+        (seconds) => ({ at: seconds, text: formatEffortTime(seconds) }),
+      ),
+    },
   }
 }
 
+const REACH = 32
+
 /** The one under a finger */
-export function nearestPoint(points: readonly EffortPoint[], x: number, y: number): EffortPoint | null {
+export function nearestPoint(
+  points: readonly EffortPoint[],
+  { x, y }: LanePlot,
+  { offsetX, offsetY }: MouseEvent,
+): EffortPoint | null {
   let nearest: EffortPoint | null = null
-  let shortest = 32
+  let shortest = REACH
   for (const point of points) {
-    const away = Math.hypot(point.x - x, point.y - y)
+    const away = Math.hypot(x(point.day) - offsetX, y(point.effort.elapsedSeconds) - offsetY)
     if (away < shortest) [nearest, shortest] = [point, away]
   }
   return nearest

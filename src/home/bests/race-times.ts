@@ -20,7 +20,7 @@ export const ZONES: readonly { key: DanielsZone; letter: string; name: string; c
 
 /** 4'16; the service writes 4:16/km. */
 export const paceText = (text: string | undefined): string =>
-  (text ?? '—').replace(/\s*\/km/, '').replaceAll(/(\d):(\d\d)/g, "$1'$2")
+  (text ?? '—').replace(/\s{0,9}\/km/, '').replaceAll(/(\d):(\d\d)/g, "$1'$2")
 
 /** Without the letter and the name, which stand above it */
 export const guideText = (text: string | undefined): string => (text ?? '').replace(/^[A-Z]\s*[^：]*：/, '')

@@ -7,7 +7,7 @@ import {
 import type { BestEffort } from '@/lib/api/schedule'
 import { runnerId } from '@/lib/session'
 import { newBestIn, SEEN_BESTS, seenBestsIn, withBests } from './new-best'
-import { useBestEfforts } from './useBestEfforts'
+import { useBestEfforts } from '@/training/ability/useBestEfforts'
 
 /** A run that was faster than all before it, until it has been celebrated */
 export function useNewBest() {

@@ -1,31 +1,7 @@
-import { finiteNumberOrNull } from '@/lib/checks'
+import type { Point, Scale } from '@/charts/plot'
 import type { FitnessDay } from './fitness-summary'
 
-/** Load and stamina in pixels, a lane each over the same days */
-
-export interface Lane {
-  width: number
-  height: number
-}
-
-export const LEFT = 28
-const RIGHT = 6
-const TOP = 6
-
-export const dayX = (place: number, count: number, width: number): number =>
-  count > 1 ? LEFT + (place / (count - 1)) * (width - RIGHT - LEFT) : (LEFT + width - RIGHT) / 2
-
-/** The day under a finger */
-export function placeAt(x: number, count: number, width: number): number {
-  const place = Math.round(((x - LEFT) / (width - RIGHT - LEFT)) * (count - 1))
-  return Math.min(count - 1, Math.max(0, place))
-}
-
-export interface Scale {
-  low: number
-  high: number
-  ticks: number[]
-}
+/** Load and stamina, a lane each over the same days */
 
 const SMALLEST_SPAN = 8
 
@@ -44,38 +20,5 @@ export function loadScale(days: readonly Pick<FitnessDay, 'load' | 'longLoad'>[]
 
 export const STAMINA_SCALE: Scale = { low: 0, high: 100, ticks: [0, 50, 100] }
 
-export const valueY = (value: number, { low, high }: Scale, { height }: Lane): number => {
-  const share = (Math.min(high, Math.max(low, value)) - low) / (high - low)
-  return TOP + (1 - share) * (height - TOP)
-}
-
-export type ValueOf = (day: FitnessDay) => number | null
-
-/** A line through what is known, or with `floorOf` the area between both; it breaks where a day tells nothing. */
-export function lanePath(
-  days: readonly FitnessDay[],
-  scale: Scale,
-  lane: Lane,
-  valueOf: ValueOf,
-  floorOf?: ValueOf,
-): string {
-  const pointsOf = (value: ValueOf) => (place: number) => {
-    const [x, y] = [dayX(place, days.length, lane.width), valueY(value(days[place]!)!, scale, lane)]
-    return `${x.toFixed(1)} ${y.toFixed(1)}`
-  }
-  const pieces: number[][] = []
-  days.forEach((day, place) => {
-    const isThere = [valueOf, floorOf ?? valueOf].every((of) => finiteNumberOrNull(of(day)) !== null)
-    if (!isThere) return
-    if (pieces.at(-1)?.at(-1) === place - 1) pieces.at(-1)!.push(place)
-    else pieces.push([place])
-  })
-  return pieces
-    .map((piece) => {
-      const top = piece.map(pointsOf(valueOf))
-      return floorOf
-        ? `M${[...top, ...piece.map(pointsOf(floorOf)).reverse()].join('L')}z`
-        : `M${top.join('L')}h0`
-    })
-    .join('')
-}
+export const courseOf = (days: readonly FitnessDay[], valueOf: (day: FitnessDay) => number | null): Point[] =>
+  days.map((day, place) => [place, valueOf(day)])

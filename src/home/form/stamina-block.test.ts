@@ -1,22 +1,28 @@
 import { mount } from '@vue/test-utils'
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
 import type { SampleName } from '../../../service/people.ts'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { callsOf } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
+import type { BodyStatus } from '@/lib/api/status'
 import StaminaBlock from './StaminaBlock.vue'
 import { useStamina } from '@/training/stamina/useStamina'
+
+afterEach(signOutPage)
 
 async function openBlock(person: SampleName, broken: string[] = []) {
   const call = callsOf(await startService(), person)
   for (const path of broken) await call('POST', '/sample/refuse', { path, msg: 'internal-error' })
   await signInPage(person)
+  return { block: mountBlock(), call }
+}
+function mountBlock() {
   const Block = defineComponent(() => {
     const stamina = useStamina()
     return () => h(StaminaBlock, { stamina })
   })
-  return { block: mount(Block, { attachTo: document.body }), call }
+  return mount(Block, { attachTo: document.body })
 }
 
 test('where the service can’t tell the score, the runner’s own training comes to the same', async () => {
@@ -31,13 +37,29 @@ test('where the service can’t tell the score, the runner’s own training come
   }
   const { score, reasons } = await scoreOf()
   expect(reasons).toBeGreaterThan(0)
-  expect(await scoreOf(['/schedule/stamina'])).toEqual({ score, reasons: 0 })
+  expect(await scoreOf(['/status/me/body'])).toEqual({ score, reasons: 0 })
 })
 
 test('without score and training it says so, and tries again', async () => {
-  const { block, call } = await openBlock('runner', ['/schedule/*'])
+  const { block, call } = await openBlock('runner', ['/status/me/body', '/schedule/*'])
   await expect.poll(() => block.text()).toContain('训练状态暂时无法读取')
   await call('POST', '/sample/behave', {})
   await block.get('button').trigger('click')
   await expect.poll(() => block.find('[role=img]').exists()).toBe(true)
+})
+
+test('who runs enough for a score waits for today’s, and sees it within a minute', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const call = callsOf(await startService(), 'runner')
+  const { data } = await call<BodyStatus>('GET', '/status/me/body')
+  const unscored = { ...data, readiness: null, status: { ...data.status, stamina: null } }
+  const answer = { status: 200, body: { code: 200, msg: 'ok', data: unscored } }
+  await call('POST', '/sample/refuse', { path: '/status/me/body', ...answer, times: 1 })
+  await signInPage('runner')
+  const block = mountBlock()
+  await expect.poll(() => block.text()).toBe('今天的状态还在计算')
+  vi.setSystemTime(Date.now() + 60_000)
+  dispatchEvent(new Event('focus'))
+  await expect.poll(() => block.find('[role=img]').exists()).toBe(true)
+  vi.useRealTimers()
 })

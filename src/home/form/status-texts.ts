@@ -3,7 +3,7 @@ import type { CalendarDay } from '@/training/days/day-book'
 import { isDone, openPlans } from '@/training/days/sessions'
 import type { TrainResultItem } from '@/lib/api/records'
 import { shiftDateKey, type DateKey } from '@/lib/time'
-import { formatRoundedInteger } from '@/training/format'
+import { formatRoundedInteger, withMinus } from '@/training/format'
 import type { StaminaResult, StaminaSeries } from '@/training/stamina/stamina-days'
 import { dayLoadCost, type StaminaTier } from '@/training/stamina/stamina-model'
 
@@ -69,7 +69,7 @@ export interface LedgerItem {
 }
 
 const LEDGER_PREFIX = /^\s*\d+(?:\.\d+)?\s*(?:±|\+\/-)\s*\d+(?:\.\d+)?\s*[:：]\s*/
-const LEDGER_ITEM = /^(.+?)\s*([+-]\d+(?:\.\d+)?)$/
+const LEDGER_DELTA = /(?!^)[+-]\d+(?:\.\d+)?$/
 
 /** 64±4：昨日有氧跑 12.2 公里 -7，夜间恢复 +5 */
 export const parseLedgerSummary = (ledger: string | null | undefined): LedgerItem[] =>
@@ -79,8 +79,9 @@ export const parseLedgerSummary = (ledger: string | null | undefined): LedgerIte
     .map((part) => part.trim())
     .filter(Boolean)
     .map((part) => {
-      const [, label = part, delta] = LEDGER_ITEM.exec(part) ?? []
-      return { label, delta: delta ? Number(delta) : null, deltaText: delta?.replace('-', '−') ?? '' }
+      const [delta] = LEDGER_DELTA.exec(part) ?? []
+      const label = delta ? part.slice(0, -delta.length).trim() : part
+      return { label, delta: delta ? Number(delta) : null, deltaText: withMinus(delta ?? '') }
     })
 
 const DAYS_AGO: Record<string, number> = { 今日: 0, 昨日: 1 }
@@ -101,19 +102,16 @@ export function runBehind(
 
 // ---- How sure it is ----
 
-const WEARABLE_MISSING = '缺穿戴观测'
 const ROUGH_HALF_WIDTH = 9
 
 /** The span in which the score lies, and how it is drawn */
-export function staminaSpan({ score, bandHalfWidth, confidenceLevel, ledgerSummary }: StaminaResult) {
+export function staminaSpan({ score, bandHalfWidth, confidenceLevel, isWearableMissing }: StaminaResult) {
   const width = bandHalfWidth ?? 0
-  const isWearableMissing = ledgerSummary?.includes(WEARABLE_MISSING) ?? false
   return {
     low: Math.max(0, score - width),
     high: Math.min(100, score + width),
     text: width ? `±${width < 1 ? Number(width.toFixed(1)) : Math.round(width)}` : '',
     confidence: staminaConfidenceLabel(confidenceLevel),
-    isWearableMissing,
     isRough: isWearableMissing || confidenceLevel === 'LOW' || width >= ROUGH_HALF_WIDTH,
   }
 }

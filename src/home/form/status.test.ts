@@ -7,10 +7,12 @@ const status = {
   score: 96,
   tier: 'ramp',
   insufficient: false,
+  isDue: false,
   calibrating: false,
   bandHalfWidth: 6.4,
   confidenceLevel: 'HIGH',
   ledgerSummary: null,
+  isWearableMissing: false,
 } as const
 
 test('a ledger falls into what moved the score, and a note about the watch makes it rough', () => {
@@ -21,7 +23,7 @@ test('a ledger falls into what moved the score, and a note about the watch makes
     { label: '昨日间歇 12.2 公里', delta: -18, deltaText: '−18' },
     { label: '缺穿戴观测', delta: null, deltaText: '' },
   ])
-  expect(staminaSpan({ ...status, ledgerSummary })).toMatchObject({ isWearableMissing: true, isRough: true })
+  expect(staminaSpan({ ...status, isWearableMissing: true }).isRough).toBe(true)
   expect(staminaSpan(status)).toMatchObject({ low: 89.6, high: 100, text: '±6', isRough: false })
   expect(staminaSpan({ ...status, bandHalfWidth: 0.5 }).text).toBe('±0.5')
 

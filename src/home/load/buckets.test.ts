@@ -25,7 +25,9 @@ const days = [
   run('2026-12-15', 2.04),
   run('2026-12-16', 3.06),
   { ...run('2026-12-17', 9), coverageStatus: 'missing_day' },
-  ...['18', '19', '20'].map((day) => rest(`2026-12-${day}`)),
+  // Strength alone
+  { ...run('2026-12-18', 0), dailyLoad: 0, aerobicBaseLoad: 0, thresholdLoad: 0 },
+  ...['19', '20'].map((day) => rest(`2026-12-${day}`)),
   run('2026-12-21', 8.04),
   rest('2026-12-22'),
   run(WEDNESDAY, 12.01),
@@ -47,7 +49,7 @@ test('a week comes to the same here as in the records, and ends with how its las
     last: { date: WEDNESDAY },
   })
   expect(aggregateBuckets(byDay, 'month')).toMatchObject([
-    { dateFrom: '2026-12-07', dateTo: '2026-12-27', loadedDays: 5 },
+    { dateFrom: '2026-12-07', dateTo: '2026-12-27', loadedDays: 6 },
   ])
 })
 

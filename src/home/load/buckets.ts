@@ -1,16 +1,6 @@
 import type { LoadTrendDay } from '@/lib/api/schedule'
 import { finiteNumberOrNull, sumOf } from '@/lib/checks'
-import {
-  addMonths,
-  daysBetween,
-  mondayOf,
-  monthDayLabel,
-  monthLabel,
-  shiftDateKey,
-  WEEK_LENGTH,
-  weekdayIndex,
-  type DateKey,
-} from '@/lib/time'
+import { daysBetween, monthDayLabel, monthLabel, WEEK_LENGTH, weekdayIndex, type DateKey } from '@/lib/time'
 import { isKnown } from '@/training/load/training-days'
 import { formatEntryDate } from '@/training/format'
 import { bandLoadsOf } from '@/training/zones/load-bands'
@@ -44,6 +34,8 @@ export interface TrendBucket {
   /** Until today */
   dayCount: number
   loadedDays: number
+  /** Those with kilometres: strength alone is no running */
+  runDays: number
   restDays: number
   unknownDays: number
   activityCount: number
@@ -55,18 +47,6 @@ export interface TrendBucket {
   bands: number[] | null
   /** Its last day until today, which knows how the load stood by then */
   last: LoadTrendDay | null
-}
-
-/** The first day of what the day lies in */
-export function bucketKeyOf(date: DateKey, granularity: Granularity): DateKey {
-  if (granularity === 'day') return date
-  return granularity === 'week' ? mondayOf(date) : `${date.slice(0, 7)}-01`
-}
-
-/** The first day of the one so many after it, or before */
-export function shiftBucketKey(key: DateKey, granularity: Granularity, count: number): DateKey {
-  if (granularity === 'month') return `${addMonths(key.slice(0, 7), count)}-01`
-  return shiftDateKey(key, granularity === 'week' ? count * WEEK_LENGTH : count)
 }
 
 function dayBucketOf(day: LoadTrendDay, number: number, today: DateKey): TrendBucket {
@@ -82,6 +62,7 @@ function dayBucketOf(day: LoadTrendDay, number: number, today: DateKey): TrendBu
     granularity: 'day',
     dayCount: Number(isPast),
     loadedDays: Number(isLoaded),
+    runDays: Number(isLoaded && (finiteNumberOrNull(day.volumeKm) ?? 0) > 0),
     restDays: Number(isRest),
     unknownDays: Number(isUnknown),
     activityCount: (isLoaded && finiteNumberOrNull(day.activityCount)) || 0,
@@ -101,9 +82,10 @@ export function dayBuckets(days: readonly LoadTrendDay[], today: DateKey): Trend
 
 const plus = (sum: number | null, amount: number | null) => (amount === null ? sum : (sum ?? 0) + amount)
 
+const COUNTS = ['dayCount', 'loadedDays', 'runDays', 'restDays', 'unknownDays', 'activityCount'] as const
+
 function addDay(bucket: TrendBucket, day: TrendBucket) {
-  for (const count of ['dayCount', 'loadedDays', 'restDays', 'unknownDays', 'activityCount'] as const)
-    bucket[count] += day[count]
+  for (const count of COUNTS) bucket[count] += day[count]
   for (const amount of ['load', 'km', 'minutes'] as const) bucket[amount] = plus(bucket[amount], day[amount])
   const { bands } = bucket
   bucket.bands =

@@ -116,7 +116,7 @@ export function amountStats(
   const { total, unit, per } = AMOUNTS[metric]
   const amount = sumOf(buckets.map((bucket) => bucketMetricValue(bucket, metric) ?? 0)) / per
   const isMonthly = granularity === 'month'
-  const sumDays = (count: 'dayCount' | 'loadedDays' | 'unknownDays') =>
+  const sumDays = (count: 'dayCount' | 'runDays' | 'unknownDays') =>
     sumOf(buckets.map((bucket) => bucket[count]))
   const periods = isMonthly ? buckets.length : sumDays('dayCount') / 7
   const unknownDays = sumDays('unknownDays')
@@ -130,7 +130,7 @@ export function amountStats(
     },
     {
       label: '跑步天数',
-      value: String(sumDays('loadedDays')),
+      value: String(sumDays('runDays')),
       hint: unknownDays ? `另有 ${unknownDays} 天无数据` : '窗口内',
       caveat: unknownDays > 0,
     },

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { dayTicks } from './drawing/axis'
 import { granularityFor, periodReaching, periodView, reconcilePresetDays, within, zoomed } from './view'
 
 const WEDNESDAY = '2026-12-23'
@@ -36,13 +35,4 @@ test('the day under the fingers stays, and nothing leads beyond the ends', () =>
   expect(within({ from: -80, to: -60 }, bounds)).toEqual({ from: -50, to: -30 })
   expect(within({ from: -10, to: 90 }, bounds)).toEqual(bounds)
   expect(within({ from: 4, to: 4.5 }, bounds)).toEqual({ from: 1, to: 5 })
-})
-
-test('names of days stay where they are while the chart moves', () => {
-  const textsOf = (from: number, to: number, most: number) =>
-    dayTicks({ from, to }, WEDNESDAY, most).map(({ text }) => text)
-  expect(textsOf(-29, 5, 5)).toEqual(['11-30', '12-07', '12-14', '12-21'])
-  expect(textsOf(-29, 5, 3)).toEqual(textsOf(-29.5, 4.5, 3))
-  expect(textsOf(-400, 5, 5)).toEqual(['2026年', '4月', '7月', '10月'])
-  expect(textsOf(-3650, 5, 5)).toEqual(['2018年', '2020年', '2022年', '2024年', '2026年'])
 })

@@ -1,5 +1,6 @@
+import { bucketKeyOf, DAYS_IN, shiftBucketKey } from '@/charts/plot/days'
 import { daysBetween, type DateKey } from '@/lib/time'
-import { bucketKeyOf, GRANULARITIES, shiftBucketKey, type Granularity } from './buckets'
+import { GRANULARITIES, type Granularity } from './buckets'
 
 /** Which days are in sight, and as what columns. */
 
@@ -18,19 +19,14 @@ export const PERIODS = [
   { value: 365, label: '1年', granularity: 'month' },
 ] as const satisfies readonly { value: number; label: string; granularity: Granularity }[]
 
-export const DAYS_PER_BUCKET = { day: 1, week: 7, month: 30.4 }
 const FEWEST_BUCKETS = 4
 const MOST_BUCKETS = 60
 
-const countIn = (days: number, granularity: Granularity) => days / DAYS_PER_BUCKET[granularity]
+const countIn = (days: number, granularity: Granularity) => days / DAYS_IN[granularity]
 const suits = (days: number, granularity: Granularity) =>
   countIn(days, granularity) >= FEWEST_BUCKETS && countIn(days, granularity) <= MOST_BUCKETS
 
 export const spanOf = ({ from, to }: View): number => to - from
-/** How far along the view a day lies */
-export const shareOf = (day: number, view: View): number => (day - view.from) / spanOf(view)
-/** Brings a drawing measured in days to its place in a box of width 1. */
-export const driftOf = (view: View): string => `scale(${1 / spanOf(view)} 1) translate(${-view.from} 0)`
 
 /** So many days as they are, or the nearest period of which the columns can be read */
 export function reconcilePresetDays(granularity: Granularity, days: number): number {

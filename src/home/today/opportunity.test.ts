@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { TrainResultItem, TrainSet } from '@/lib/api/records'
-import { pickOpportunity } from './opportunity'
+import { opportunityLine, pickOpportunity } from './opportunity'
 
 const TODAY = '2026-12-23'
 const now = Date.parse(`${TODAY}T08:00:00+08:00`)
@@ -19,7 +19,7 @@ const run = (id: number, hoursAgo: number, more: object = {}): TrainResultItem =
 })
 const plan = (date: string): TrainSet => ({ id: 1, date })
 
-const pick = (
+const offerOf = (
   activities: TrainResultItem[],
   plans: TrainSet[],
   { today = TODAY, dismissed = [] as string[] } = {},
@@ -32,7 +32,8 @@ const pick = (
     today,
     now,
     isDismissed: (key) => dismissed.includes(key),
-  })?.key
+  })
+const pick = (...given: Parameters<typeof offerOf>) => offerOf(...given)?.key
 
 test('the newest run that has just come in comes first, and each is offered once', () => {
   const runs = [
@@ -53,4 +54,18 @@ test('a week without a plan is told until Thursday, unless the next one is plann
   expect(pick([], [plan('2026-12-27')])).toBeUndefined()
   expect(pick([], [plan('2026-12-30')])).toBe('nextweek:2026-12-28')
   expect(pick([], [plan('2026-12-30')], { dismissed: ['nextweek:2026-12-28'] })).toBeUndefined()
+})
+
+test.each<[string, TrainResultItem[], TrainSet[], string]>([
+  ['a named run', [run(1, 1, { name: ' 滨江晨跑 ' })], [], '滨江晨跑'],
+  [
+    'a run without a name',
+    [{ ...run(1, 1), summary: { distance: 12.21 } }],
+    [],
+    '今天 06:00 跑步 · 12.2 公里',
+  ],
+  ['an empty week', [], [], '2026-12-21 至 2026-12-27 · 可排一周或录入已有安排'],
+  ['a week before the next one', [], [plan('2026-12-30')], '本周余下无安排'],
+])('%s has its line', (_, activities, plans, line) => {
+  expect(opportunityLine(offerOf(activities, plans)!, TODAY)).toBe(line)
 })

@@ -68,7 +68,7 @@ export function pickOpportunity(input: OpportunityInput): Opportunity | null {
 }
 
 /** 昨天 18:42 跑步 · 12.2 公里, unless it has a name */
-export function arrivedActivityText(item: TrainResultItem, today: DateKey): string {
+function arrivedActivityText(item: TrainResultItem, today: DateKey): string {
   const name = item.trainResult.name?.trim()
   if (name) return name
   const { date, clock, activityLabel, distanceKm, durationSeconds } = activityEntryFromRecord(item)
@@ -87,4 +87,10 @@ export const opportunityTitle = (offer: Opportunity): string => {
   if (offer.type === 'activity_analysis') return '新训练已同步'
   if (offer.type === 'weekly_plan') return '本周还没排训练'
   return `下周${WEEKDAY_SHORT_LABELS[weekdayIndex(offer.firstDate)]}开始有 ${offer.count} 节课`
+}
+
+export function opportunityLine(offer: Opportunity, today: DateKey): string {
+  if (offer.type === 'activity_analysis') return arrivedActivityText(offer.activity, today)
+  if (offer.type === 'next_week_ready') return '本周余下无安排'
+  return `${offer.week.dateFrom} 至 ${offer.week.dateTo} · 可排一周或录入已有安排`
 }

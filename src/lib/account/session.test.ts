@@ -32,6 +32,8 @@ async function openPage() {
   return { session, authApi, AuthExpiredError, user: useUserStore() }
 }
 
+type Page = Awaited<ReturnType<typeof openPage>>
+
 /** Changes the sample world behind the page's back. */
 async function sample(path: string, settings: object = {}) {
   const answer = await fetch(`/api/sample/${path}`, { method: 'POST', body: JSON.stringify(settings) })
@@ -107,6 +109,33 @@ test.each([
   await user.initAuth()
   expect(user.authRecoveryPending).toBe(false)
   expect(await authApi.session()).toMatchObject({ code: 401 })
+})
+
+test.each([
+  ['nobody was signed in before', async () => {}],
+  [
+    'an earlier session has expired',
+    async ({ user }: Page) => {
+      await user.login(runner)
+      await sample('expire-sessions', { person: 'runner' })
+    },
+  ],
+  [
+    'an earlier sign-out was never confirmed',
+    async ({ user }: Page) => {
+      await user.login(runner)
+      await sample('refuse', { path: '/logout', times: 1, status: 503 })
+      await user.logout()
+    },
+  ],
+])('a sign-in whose answer broke off is taken up at the next start, when %s', async (_, begin) => {
+  await begin(await openPage())
+  let { user } = await openPage()
+  await sample('cut', { path: '/login/name', after: 10, times: 1 })
+  expect(await user.login({ ...runner, name: 'veteran' })).toMatchObject({ success: false })
+  ;({ user } = await openPage())
+  await user.initAuth()
+  expect(user).toMatchObject({ currentUserId: sampleId.veteran, authRecoveryPending: false })
 })
 
 test('signing out of a session that has expired already is a success without a word', async () => {

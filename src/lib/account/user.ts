@@ -4,8 +4,10 @@ import { ACCOUNT_ERROR_TEXTS, LOGIN_ERROR_TEXTS, RECORD_ERROR_TEXTS } from './er
 import { authApi, type EmailState, type Registration, type SessionGrant, type UserInfo } from '../api/account'
 import { fillAvatarUrl } from '../api/objects'
 import { syncUserTimeZone } from './clock'
+import { readBrowserSessionRecord } from '../api/browser-session'
 import { resolveErrorText } from '../api/errors'
 import { AuthExpiredError, businessCodeOf, unwrapEnvelope } from '../api/http'
+import { isCanceled } from '../api/request-error'
 import {
   clearStoredSession,
   completePendingLogout,
@@ -113,8 +115,9 @@ export const useUserStore = defineStore('user', () => {
     authRecoveryPending.value = false
     try {
       const pendingLogout = await restorePendingLogout()
-      if (pendingLogout === null) await restoreSession(epoch)
-      else await finishLogout(pendingLogout)
+      if (pendingLogout !== null) await finishLogout(pendingLogout)
+      // Somebody may have signed in since, and the answer was lost.
+      await restoreSession()
     } catch {
       // An expired session has begun another epoch, and there is nothing to try again.
       authRecoveryPending.value = getSessionEpoch() === epoch
@@ -123,11 +126,15 @@ export const useUserStore = defineStore('user', () => {
     }
   }
 
-  async function restoreSession(epoch: number) {
+  async function restoreSession() {
+    const epoch = getSessionEpoch()
     const stored = await readStoredSession()
     if (getSessionEpoch() !== epoch || (usesBearerSession() && !stored)) return
+    const known = readBrowserSessionRecord()?.revision
     const { code, data } = await authApi.session()
-    if (code !== 200 || !(await adoptSession(data, epoch))) return
+    // What the tabs agreed on is old where the browser's cookie is of another session, unless one of them spoke meanwhile.
+    const isNewer = readBrowserSessionRecord()?.revision === known
+    if (code !== 200 || !(await adoptSession(data, epoch, false, isNewer))) return
     void refreshCurrentUser()
     void renewSession()
   }
@@ -213,12 +220,14 @@ export const useUserStore = defineStore('user', () => {
   }
 
   async function endSessionOnService() {
+    const epoch = getSessionEpoch()
     try {
       const { code, data } = await authApi.logout()
       if (code !== 200 || data?.ok !== true) throw new Error('logout-unconfirmed')
     } catch (failure) {
-      // A session that has expired is as good as ended.
-      if (!(failure instanceof AuthExpiredError)) throw failure
+      // A session that has expired, or given way to another, is as good as ended.
+      const isOver = failure instanceof AuthExpiredError || isCanceled(failure)
+      if (!isOver || getSessionEpoch() !== epoch) throw failure
     }
   }
 

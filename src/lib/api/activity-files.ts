@@ -32,7 +32,7 @@ export interface ImportResultItem {
 }
 
 export interface HealthImportResult {
-  wellness?: Record<string, { imported?: number; updated?: number; skippedNative?: number }> | null
+  wellness?: Record<string, { imported?: number; updated?: number; skippedNative?: number } | null> | null
   profileFieldsApplied?: string[] | null
   profileFieldsSkipped?: string[] | null
   files?: { fileName: string; status: string }[] | null

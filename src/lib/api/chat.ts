@@ -350,7 +350,9 @@ export const chatApi = {
   fetchChatAttachmentObjectUrl: async (id: number, attachmentId: number) =>
     URL.createObjectURL(await download(`${pathOf(id)}/attachments/${attachmentId}/content`)),
   getBackgroundChart: (id: number, chartKey: string) =>
-    wrapped<BackgroundChartResult>(get(`${pathOf(id)}/background-charts/${encodeURIComponent(chartKey)}`)),
+    wrapped<BackgroundChartResult>(
+      get(`${pathOf(id)}/background-charts/${encodeURIComponent(chartKey)}`, background),
+    ),
 
   getConversationFeedback: (id: number) => wrapped<MessageFeedback[]>(get(`${pathOf(id)}/feedback`)),
   upsertMessageFeedback: (id: number, messageId: string, feedback: NewMessageFeedback) =>

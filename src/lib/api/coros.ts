@@ -66,4 +66,7 @@ export const corosApi = {
   /** Without ids everything of the range that is not there yet */
   startPlanImport: async (request: { from: DateKey; to: DateKey; trainSetIds?: number[] }) =>
     toEnvelope<CorosImportStatus>(await post(PLAN_IMPORT, request)),
+  /** One that the coach made ready, known by its token */
+  sendScheduledWorkout: async (draftToken: string) =>
+    toEnvelope<CorosWorkoutSendResult | null>(await post('/coros/scheduled-workouts', { draftToken })),
 }

@@ -53,9 +53,19 @@ export interface LapRepMatching {
   unmatched?: LapRepGroup[] | null
 }
 
+/** What a correction does to some laps */
+interface LapChange {
+  recordedMeters?: number | null
+  /** The true distance as a share of the recorded one */
+  factor?: number | null
+  originalPaceSecPerKm?: number | null
+  correctedPaceSecPerKm?: number | null
+  noop?: boolean | null
+}
+
 export interface LapCorrectionPreview {
-  groups?: (LapGroup & { noop?: boolean | null })[] | null
-  matches?: { lapNumber: number; nominalMeters: number }[] | null
+  groups?: (LapGroup & LapChange)[] | null
+  matches?: (LapChange & { lapNumber: number; nominalMeters: number })[] | null
   mergeGroups?: { lapNumbers: number[] }[] | null
   correctableLapCount?: number | null
   /** Those that the runner has to vouch for */
@@ -65,11 +75,18 @@ export interface LapCorrectionPreview {
   /** The curves follow the laps. */
   streamAligned?: boolean | null
   sourceFingerprint?: string | null
+  /** False where the way that was run is no track */
+  looksLikeTrack?: boolean | null
+  lapExtentMeters?: number | null
 }
+
+/** A correction begins as a draft of the coach, or in force. */
+export type CorrectionStatus = 'DRAFT' | 'APPLIED' | 'REVERTED' | 'DISCARDED'
 
 export interface LapCorrectionRecord {
   id: number
   trainResultId: number
+  status?: CorrectionStatus
   spec?: LapCorrectionSpec | null
   preview?: LapCorrectionPreview | null
 }
@@ -121,6 +138,19 @@ export interface CorrectionWindow {
 export interface HeartRatePreview {
   avgBpmBefore?: number | null
   avgBpmAfter?: number | null
+  maxBpmBefore?: number | null
+  maxBpmAfter?: number | null
+  windows?: CorrectionWindow[] | null
+  laps?: { lapNumber: number; avgBpmBefore?: number | null; avgBpmAfter?: number | null }[] | null
+  lapsUpdated?: boolean | null
+  excludedSeconds?: number | null
+}
+
+export interface HeartRateCorrectionRecord {
+  id: number
+  trainResultId: number
+  status?: CorrectionStatus
+  preview?: HeartRatePreview | null
 }
 
 export interface HeartRateCorrectionState {
@@ -145,13 +175,16 @@ export const corrections = {
     post<LapCorrectionPreview>(`/statistic/train/${id}/lap-correction/preview`, correction),
   applyLapCorrection: (id: number, correction: LapCorrectionSpec & Acknowledgement) =>
     post<LapCorrectionRecord>(`/statistic/train/${id}/lap-corrections`, correction),
-  getLapCorrection: (correctionId: number) => get(`/statistic/train/lap-corrections/${correctionId}`),
+  getLapCorrection: (correctionId: number) =>
+    get<LapCorrectionRecord>(`/statistic/train/lap-corrections/${correctionId}`),
   applyLapCorrectionDraft: (correctionId: number, acknowledgedLapNumbers: number[] = []) =>
-    post(`/statistic/train/lap-corrections/${correctionId}/apply`, { acknowledgedLapNumbers }),
+    post<LapCorrectionRecord>(`/statistic/train/lap-corrections/${correctionId}/apply`, {
+      acknowledgedLapNumbers,
+    }),
   revertLapCorrection: (correctionId: number) =>
-    post(`/statistic/train/lap-corrections/${correctionId}/revert`),
+    post<LapCorrectionRecord>(`/statistic/train/lap-corrections/${correctionId}/revert`),
   discardLapCorrection: (correctionId: number) =>
-    post(`/statistic/train/lap-corrections/${correctionId}/discard`),
+    post<LapCorrectionRecord>(`/statistic/train/lap-corrections/${correctionId}/discard`),
 
   getHeartRateCorrectionState: (id: number) =>
     get<HeartRateCorrectionState>(`/statistic/train/${id}/heart-rate-correction`),
@@ -160,11 +193,11 @@ export const corrections = {
   applyHeartRateCorrection: (id: number, correction: HeartRateCorrection = {}) =>
     post<{ id: number }>(`/statistic/train/${id}/heart-rate-corrections`, correction),
   getHeartRateCorrection: (correctionId: number) =>
-    get(`/statistic/train/heart-rate-corrections/${correctionId}`),
+    get<HeartRateCorrectionRecord>(`/statistic/train/heart-rate-corrections/${correctionId}`),
   applyHeartRateCorrectionDraft: (correctionId: number) =>
-    post(`/statistic/train/heart-rate-corrections/${correctionId}/apply`),
+    post<HeartRateCorrectionRecord>(`/statistic/train/heart-rate-corrections/${correctionId}/apply`),
   revertHeartRateCorrection: (correctionId: number) =>
-    post(`/statistic/train/heart-rate-corrections/${correctionId}/revert`),
+    post<HeartRateCorrectionRecord>(`/statistic/train/heart-rate-corrections/${correctionId}/revert`),
   discardHeartRateCorrection: (correctionId: number) =>
-    post(`/statistic/train/heart-rate-corrections/${correctionId}/discard`),
+    post<HeartRateCorrectionRecord>(`/statistic/train/heart-rate-corrections/${correctionId}/discard`),
 }

@@ -32,6 +32,7 @@ test.each<[expected: string, error: unknown, texts?: Record<string, string>]>([
   ['网络不可用，请恢复连接后重试', new RequestError('network')],
   ['请求超时，请稍后重试', new RequestError('timeout')],
   ['文件太大了，换一个小一点的试试', answered(413)],
+  ['请少选几个', answered(413), { 413: '请少选几个' }],
   ['加载失败', 'constructor'],
   ['加载失败', null],
 ])('the runner reads %s', (expected, error, texts) => {

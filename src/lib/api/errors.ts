@@ -42,10 +42,10 @@ export function resolveErrorText(error: unknown, fallback: string, texts: ErrorT
   const known = ownText(texts, code) ?? sharedErrorText(code)
   if (known) return known
   if (isChinese(code)) return code
-  const transport = transportText(error)
-  if (transport) return transport
   const ofStatus = ownText(texts, String(answerOf(error).status))
   if (ofStatus) return ofStatus
+  const transport = transportText(error)
+  if (transport) return transport
   const isOurs = error instanceof RequestError && code === error.message
   if (isOurs || !isCode(code)) return fallback
   const text = texts['*']?.replace('{code}', code) ?? fallback

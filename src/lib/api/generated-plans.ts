@@ -1,3 +1,4 @@
+import type { DateKey } from '../time'
 import { get, post, remove } from './requests'
 
 /** A day of a plan that the coach has drafted. Coaches write them: a field may be missing or hold anything. */
@@ -20,6 +21,8 @@ export interface GeneratedPlanRecord {
 /** Plans that the coach made; the newest stands first. */
 export const planSkeletonApi = {
   listVersions: (limit?: number) => get<{ id: number }[]>('/ai/plan-skeletons', { params: { limit } }),
+  /** The day as it was planned */
+  restoreDay: (planId: number, date: DateKey) => post(`/ai/plan-skeletons/${planId}/days/${date}/restore`),
 }
 
 const pathOf = (planId: number | string) => `/ai/generated-plans/${planId}`

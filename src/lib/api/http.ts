@@ -33,6 +33,8 @@ export interface RequestOptions {
   /** Milliseconds for all of it. A read that was given longer than usual is not tried again. */
   timeout?: number
   signal?: AbortSignal
+  /** Whoever makes it elsewhere than in the page */
+  exchange?: typeof exchange
   /** Nobody waits for the answer: a failure shows no notice and is not tried again. */
   klvrBackground?: boolean
   /** Asks whether anybody is signed in: an expired session is an answer, not news. */
@@ -103,7 +105,10 @@ async function attempt(request: ApiRequest, operation: Operation): Promise<unkno
   }
   const headers = { ...operationHeaders(operation), ...session.headers }
   countWrite(method)
-  const outcome = await exchange(parcelOf(request, headers, session.credentials), session.signal)
+  const outcome = await (request.exchange ?? exchange)(
+    parcelOf(request, headers, session.credentials),
+    session.signal,
+  )
   countWrite(method)
   session.release()
   if (!session.isCurrent()) throw new RequestError('canceled', 'stale-session-response')

@@ -1,7 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { defineComponent, h, KeepAlive, nextTick, ref } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
-import { changed, useRead } from './read'
+import { changed, reviseEntries, usePages, useRead } from './read'
 import { enterAccount, leaveAccount } from '../session'
 
 afterEach(leaveAccount)
@@ -69,4 +69,53 @@ test('a hidden view stands still and catches up when it returns', async () => {
   expect(load).toHaveBeenCalledTimes(1)
   shown.value = true
   await expect.poll(() => load).toHaveBeenCalledTimes(2)
+})
+
+test('a long list comes in pages, and read again it has what is new above', async () => {
+  enterAccount(1)
+  const stored = Array.from({ length: 70 }, (_, place) => ({ id: 70 - place }))
+  const load = vi.fn(async (after: number | null, limit: number) => {
+    const from = stored.findIndex(({ id }) => id === after) + 1
+    return answer(stored.slice(from, from + limit))
+  })
+  let list!: ReturnType<typeof usePages<{ id: number }>>
+  mount(
+    defineComponent(() => {
+      list = usePages(['people'], load)
+      return () => null
+    }),
+  )
+  const ids = () => list.entries.value?.map(({ id }) => id)
+  await expect.poll(() => ids()?.length).toBe(30)
+
+  // Somebody comes in above, and another one moves up.
+  stored.unshift({ id: 71 }, ...stored.splice(29, 1))
+  while (list.hasMore.value) {
+    list.loadMore()
+    await expect.poll(() => list.isLoadingMore.value).toBe(false)
+  }
+  expect(ids()).toEqual(Array.from({ length: 70 }, (_, place) => 70 - place))
+
+  await changed('people')
+  expect(ids()?.slice(0, 3)).toEqual([71, 41, 70])
+  expect(new Set(ids()).size).toBe(71)
+
+  reviseEntries<{ id: number }>(['people'], (page) => page.filter(({ id }) => id !== 70))
+  await expect.poll(() => ids()?.slice(0, 3)).toEqual([71, 41, 69])
+})
+
+test('a service that knows of no pages is asked once more, not for ever', async () => {
+  enterAccount(1)
+  const everybody = Array.from({ length: 40 }, (_, id) => ({ id }))
+  let list!: ReturnType<typeof usePages<{ id: number }>>
+  mount(
+    defineComponent(() => {
+      list = usePages(['all'], async () => answer(everybody))
+      return () => null
+    }),
+  )
+  await expect.poll(() => list.hasMore.value).toBe(true)
+  list.loadMore()
+  await expect.poll(() => list.hasMore.value).toBe(false)
+  expect(list.entries.value).toEqual(everybody)
 })

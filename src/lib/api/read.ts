@@ -117,7 +117,7 @@ export function usePages<T extends Entry>(
         return { entries, isLast: entries.length < PAGE_SIZE || entries.at(-1)!.id === after }
       },
       initialPageParam: null as number | null,
-      getNextPageParam: ({ entries, isLast }) => (isLast ? undefined : entries.at(-1)!.id),
+      getNextPageParam: ({ entries, isLast }) => (isLast ? undefined : entries.at(-1)?.id),
       enabled: computed(() => isShown.value && runnerId.value !== null),
       staleTime: Infinity,
       ...readOptions,

@@ -196,7 +196,7 @@ export interface NativeMetrics {
   activityDate?: DateKey
   totalDistanceMeters?: number
   /** Seconds from the start */
-  pauseIntervals?: { elapsedStartS: number; elapsedEndS: number }[]
+  pauseIntervals?: { elapsedStartS: number | null; elapsedEndS: number }[]
   /** Present once the runner has cut off the ends, or corrected the laps or the heart rate */
   trim?: unknown
   lapCorrection?: unknown

@@ -1,6 +1,7 @@
 import type { ObjectRef, ScheduleData, TrainResult, TrainResultItem, TrainSet } from './records'
 import type { DateKey, WeekRange } from '../time'
 import { corrections, type TrimWindow } from './corrections'
+import type { RequestOptions } from './http'
 import { actingAs, background, get, patch, post, put, remove, upload } from './requests'
 
 export interface ScheduleRange {
@@ -202,7 +203,8 @@ const sessions = {
 
 const activities = {
   exportTrainData: (range: ScheduleRange) => get('/statistic/train/export', { params: range }),
-  getTrainResultById: (id: number) => get<TrainResultItem>(`/statistic/train/${id}`),
+  getTrainResultById: (id: number, options?: RequestOptions) =>
+    get<TrainResultItem>(`/statistic/train/${id}`, options),
   getActivityCoverage: () => get<ActivityCoverage>('/statistic/train/coverage'),
   getBestEfforts: () => get<BestEffortsData>('/statistic/best-efforts', longAnswer),
   getRaceEquivalents: (distanceM: number, seconds: number) =>

@@ -36,3 +36,22 @@ test('who has signed out meanwhile reads nothing of a change that ended with the
   })
   expect([await write(), problem.value, error.mock.calls.length]).toEqual([null, '', 0])
 })
+
+test('an answer with nothing in it is no success: a removal is looked up, a lost record is looked for', async () => {
+  const nothing = { code: 200, data: undefined }
+  let isStored = true
+  const removal = useWrite(async () => nothing, {
+    failed: '删除失败',
+    quiet: true,
+    isDone: async () => !isStored,
+  })
+  expect([await removal.write(), removal.problem.value]).toEqual([null, '删除失败'])
+  isStored = false
+  expect(await removal.write()).toEqual(nothing)
+
+  const send = vi.fn(async (_text: string): Promise<ApiEnvelope<string | undefined>> => nothing)
+  const findLost = vi.fn(async ([sent]: [string]) => ({ code: 200, data: sent }))
+  const creation = useWrite(send, { failed: '保存失败', quiet: true, needsRecord: true, findLost })
+  expect([await creation.write('a'), creation.problem.value]).toEqual([null, '保存失败'])
+  expect([await creation.write('b'), send.mock.calls]).toEqual([{ code: 200, data: 'a' }, [['a']]])
+})

@@ -21,6 +21,11 @@ interface WriteOptions<Input extends unknown[], Answer> {
   parallel?: boolean
   /** The answer must hold the record; one without it is a failure, with this code if it has a text of its own. */
   needsRecord?: true | string
+  /**
+   * Where no record is promised, as for a removal: an answer with nothing in it may be anybody's, and then what is
+   * stored tells whether it was done.
+   */
+  isDone?: (input: NoInfer<Input>) => Promise<boolean>
   /** What was typed; once it is saved, nothing holds the page. */
   form?: Pick<Unsaved, 'lost' | 'duringSave'>
   /**
@@ -45,6 +50,7 @@ export function useWrite<Input extends unknown[], Answer>(
     quiet,
     parallel,
     needsRecord,
+    isDone,
     form,
     findLost,
     onFailed,
@@ -60,15 +66,18 @@ export function useWrite<Input extends unknown[], Answer>(
     const found = findLost && lost.value ? await findLost(lost.value as Input, input) : null
     // Until the answer is here: the page may be gone before it.
     lost.value = input
+    let answer: ApiEnvelope<Answer>
     try {
-      const answer = unwrapEnvelope(found ?? (await send(...input)))
-      if (needsRecord && !answer.data) throw new RefusedError(needsRecord === true ? '' : needsRecord)
-      lost.value = null
-      return answer
+      answer = unwrapEnvelope(found ?? (await send(...input)))
     } catch (failure) {
       if (!mayHaveArrived(failure)) lost.value = null
       throw failure
     }
+    // Nobody has said what became of it: the next try looks first.
+    if (needsRecord && !answer.data) throw new RefusedError(needsRecord === true ? '' : needsRecord)
+    if (answer.data === undefined && isDone && !(await isDone(input))) throw new RefusedError('')
+    lost.value = null
+    return answer
   }
 
   /** Answers what the service answered, or null. */

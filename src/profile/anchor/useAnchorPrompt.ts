@@ -1,15 +1,19 @@
 import { computed } from 'vue'
 import { athleteProfileApi, profileKey } from '@/lib/api/profile'
 import { changed, useRead } from '@/lib/api/read'
+import { TRAINING } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/api/write'
 import { normalizeThresholdState } from '@/training/zones/anchors'
+
+/** Another run may say more. */
+const promptKey = [TRAINING, 'anchor-prompt'] as const
 
 /** Whether a run of late says more of the runner's pace than the profile, and what becomes of it */
 export function useAnchorPrompt() {
   const { data: profile } = useRead(profileKey, athleteProfileApi.getCurrentProfile)
   const state = computed(() => normalizeThresholdState(profile.value))
   const mayAsk = computed(() => profile.value !== undefined && state.value?.evidenceGapType !== 'none')
-  const { data } = useRead([...profileKey, 'anchor-prompt'], athleteProfileApi.getPaceAnchorPrompt, {
+  const { data } = useRead(promptKey, athleteProfileApi.getPaceAnchorPrompt, {
     when: mayAsk,
   })
   /** Null while there is nothing to ask */
@@ -21,9 +25,9 @@ export function useAnchorPrompt() {
   const answer = {
     failed: '保存失败，请重试',
     quiet: true,
-    touches: () => [profileKey],
+    touches: () => [profileKey, promptKey],
     // It may have been done, and only the answer was lost.
-    onFailed: () => navigator.onLine && changed(...profileKey),
+    onFailed: () => navigator.onLine && Promise.all([changed(...profileKey), changed(...promptKey)]),
   }
   const confirming = useWrite(athleteProfileApi.confirmPaceAnchorCandidate, answer)
   const dismissing = useWrite(athleteProfileApi.dismissPaceAnchorPrompt, answer)

@@ -6,7 +6,7 @@ import { defineComponent, h } from 'vue'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { useConfirmDialog } from '@/lib/confirm'
-import { apiClient } from '@/lib/api/http'
+import { post } from '@/lib/api/requests'
 import { markToastHostReady } from '@/lib/toast'
 import { provideTrainingList } from '@/records/training-list'
 import { isActivityEntry, type ActivityEntry } from '@/training/entries/entries'
@@ -91,7 +91,7 @@ test('a refused merge says why and keeps the choice; one that is taken back leav
   await rowOf(second).get('[aria-pressed]').trigger('click')
 
   const refusal = { path: '/statistic/train/merge', msg: 'merge-activities-corrected', times: 1 }
-  await apiClient.post('/sample/refuse', refusal)
+  await post('/sample/refuse', refusal)
   const [error, success] = [vi.spyOn(notices, 'error'), vi.spyOn(notices, 'success')]
   const merge = () => document.querySelector<HTMLElement>('[aria-label=合并训练] button:last-child')!.click()
   merge()

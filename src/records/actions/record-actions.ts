@@ -2,7 +2,7 @@ import { computed, inject, provide, type InjectionKey } from 'vue'
 import type { TrainSet } from '@/lib/api/records'
 import type { DateKey } from '@/lib/time'
 import { readReviewContext } from '@/lib/account/clock'
-import { openActivity } from '@/lib/navigation'
+import { openPage } from '@/lib/navigation'
 import { isActivityEntry, type ActivityEntry, type TrainingEntry } from '@/training/entries/entries'
 import { dialogSubject } from './dialog-subject'
 import { useEntryDrag } from './drag'
@@ -42,7 +42,7 @@ function createRecordActions({ entries, shown, plans, thisMonday }: TrainingOnPa
   function open(entry: TrainingEntry) {
     if (isActivityEntry(entry)) {
       openedRow = recordKey(entry)
-      return openActivity(entry.id, entry.raw)
+      return openPage('activity', { id: entry.id, known: entry.raw })
     }
     const plan = entry.raw ?? entry.rawTeam
     if (plan) openedPlan.show({ plan, source: entry.source })

@@ -114,7 +114,7 @@ export function useRecordChanges(
   // ---- Activities that are one workout ----
 
   async function join(ids: readonly number[], days: Days): Promise<boolean> {
-    const id = await service.mergeActivities(ids)
+    const id = await service.mergeActivities(ids, days)
     if (!id) return false
     passFocus(activityKey(ids[0]!), activityKey(id))
     changedOn(days)

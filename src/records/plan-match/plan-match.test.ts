@@ -2,11 +2,11 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
-import { activityWithId } from '../../../service/training/diary.ts'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
-import { putOffLastRun } from '../../../tests/support/plan-match.ts'
+import { callsOf } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { activityPlanMatchApi } from '@/lib/api/plan-match'
+import type { TrainResultItem } from '@/lib/api/records'
 import { useConfirmDialog } from '@/lib/confirm'
 import ActivityPlanMatchPanel from './ActivityPlanMatchPanel.vue'
 import { usePlanMatch } from '@/training/reading'
@@ -19,12 +19,14 @@ afterEach(async () => {
 })
 
 async function begin() {
-  const { world } = await startService()
-  const { diary, activityId, sessionId } = putOffLastRun(world)
+  const call = callsOf(await startService(), 'runner')
+  const { data } = await call<{ activityId: number; sessionId: number }>('POST', '/sample/put-off-run')
   setActivePinia(createPinia())
   await signInPage('runner')
-  const linkOf = () => activityWithId(diary, activityId)!.item.trainResult.correspondingTrainSetId
-  return { activityId, sessionId, linkOf }
+  const linkOf = async () =>
+    (await call<TrainResultItem>('GET', `/statistic/train/${data.activityId}`)).data.trainResult
+      .correspondingTrainSetId
+  return { ...data, linkOf }
 }
 
 /** The panel as a page has it. */
@@ -49,7 +51,7 @@ test('the runner says that it was this session', async () => {
   await expect.poll(() => page.text()).toContain('结构识别：连续训练')
   await press('是这节，连起来')
   await expect.poll(() => page.text()).toContain('已关联')
-  expect(linkOf()).toBe(sessionId)
+  expect(await linkOf()).toBe(sessionId)
   expect(page.findAll('button')).toHaveLength(0)
 })
 
@@ -63,7 +65,7 @@ test('what was decided elsewhere meanwhile is read again, and the runner is told
   await press('6 × 1000 米')
   await expect.poll(() => page.find('[role=alert]').text()).toBe('匹配已更新，请重选')
   await expect.poll(() => page.text()).not.toContain('选择计划')
-  expect(linkOf()).toBeUndefined()
+  expect(await linkOf()).toBeUndefined()
 
   await press('换一节计划')
   await press('6 × 1000 米')
@@ -83,5 +85,5 @@ test('an extra run stands alone only after a question', async () => {
   await press('这次是额外练的')
   handleConfirm()
   await expect.poll(() => page.text()).toBe('')
-  expect(linkOf()).toBe(undefined)
+  expect(await linkOf()).toBe(undefined)
 })

@@ -19,6 +19,7 @@ export function useMatchDecision(match: () => ActivityPlanMatch) {
     failed: '保存失败，稍后重试',
     texts: DECISION_ERROR_TEXTS,
     quiet: true,
+    needsRecord: true,
     onFailed: async (failure, activityId) => {
       const newer = businessCodeOf(failure) === 'plan-match-stale' ? await readAgain(activityId) : null
       if (!newer) return

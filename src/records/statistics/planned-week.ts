@@ -37,7 +37,7 @@ export function plannedRest(
     if (isActivityEntry(plan) || plan.declined || plan.date < today || plan.date > until) continue
     const open = plan.partial ? 1 - Math.min(100, plan.completionPercentage ?? 0) / 100 : 1
     const km = (plan.targetKm ?? 0) * open
-    const { seconds = 0 } = measuredTotals((plan.raw ?? plan.rawTeam)?.details?.trainTask) ?? {}
+    const { seconds = 0 } = measuredTotals(plan.details.trainTask) ?? {}
     const minutes = km && past.km ? (km * past.minutes) / past.km : (seconds / 60) * open
     rest.km += km
     rest.minutes += minutes

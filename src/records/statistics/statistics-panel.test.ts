@@ -1,7 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { LoadTrend } from '@/lib/api/schedule'
-import { requestedActivity } from '@/lib/navigation'
+import { requestedPage } from '@/lib/navigation'
 import { trainingChanged } from '@/training/reading'
 import { monthDayLabel, shiftDateKey, todayKey } from '@/lib/time'
 import { callsOf } from '../../../tests/support/people.ts'
@@ -30,7 +30,7 @@ test('a day with one run opens it, a week with several asks which', async () => 
 
   const { date } = days.find(({ intensityContributions: runs, volumeKm }) => runs?.length === 1 && volumeKm)!
   await panel.get(`button[aria-label*=" ${monthDayLabel(date)} "][aria-label$="公里"]`).trigger('click')
-  expect(requestedActivity.value?.activityId).toBe(idsOf(date)[0])
+  expect(requestedPage.value?.request.id).toBe(idsOf(date)[0])
 
   const week = weeklyLoadBuckets(days, today, 4).find(({ daysTrained }) => daysTrained > 2)!
   await panel.get(`[aria-label="打开 ${weekLabel(week.start)} 的训练"]`).trigger('click')
@@ -41,7 +41,7 @@ test('a day with one run opens it, a week with several asks which', async () => 
   last.click()
   await flushPromises()
   const chosen = days.find((day) => last.textContent!.includes(monthDayLabel(day.date)))!
-  expect(idsOf(chosen.date)).toContain(requestedActivity.value?.activityId)
+  expect(idsOf(chosen.date)).toContain(requestedPage.value?.request.id)
   expect(document.querySelector('[role=dialog]')).toBeNull()
 })
 

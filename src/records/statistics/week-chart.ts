@@ -1,3 +1,4 @@
+import { placer, roundScale, WHOLE_STEPS } from '@/charts/plot/scale'
 import type { IntensityClass } from '@/training/zones/anchors'
 import { PURPOSE_KEYS } from '@/training/load/training-days'
 import type { ByPurpose, WeekAmounts, WeekBucket } from '@/training/load/training-weeks'
@@ -8,7 +9,6 @@ export type WeekMetric = 'km' | 'minutes'
 
 const LEFT = 40
 const RIGHT_MARGIN = 8
-export const CHART_HEIGHT = 300
 const TOP = 70
 const BOTTOM = 274
 const NARROW_SLOT = 44
@@ -38,18 +38,9 @@ export interface WeekMark {
   text: string
 }
 
-const MULTIPLIERS = [1, 2, 5, 10]
-
-/** A round number of which about four reach up to the highest value */
-function niceStep(highest: number): number {
-  const wanted = highest / 4
-  const power = 10 ** Math.floor(Math.log10(Math.max(wanted, 1)))
-  return power * (MULTIPLIERS.find((multiplier) => multiplier >= wanted / power) ?? 10)
-}
-
-const stepFor: Record<WeekMetric, (highest: number) => number> = {
-  km: niceStep,
-  minutes: (highest) => Math.max(60, 60 * niceStep(highest / 60)),
+const STEPS: Record<WeekMetric, number[]> = {
+  km: WHOLE_STEPS,
+  minutes: WHOLE_STEPS.map((hours) => hours * 60),
 }
 
 function hoursAndMinutes(minutes: number): string {
@@ -86,9 +77,8 @@ export function weekChart(
   const isNarrow = isNarrowFor(weeks.length, width)
   const values = weeks.map((week) => week[metric])
   const highest = Math.max(1, ...values, values.at(-1)! + rest[metric])
-  const step = stepFor[metric](highest)
-  const steps = Math.ceil(highest / step)
-  const yOf = (value: number) => BOTTOM - (value / (steps * step)) * (BOTTOM - TOP)
+  const scale = roundScale(0, highest, STEPS[metric])
+  const yOf = placer(0, scale.high, BOTTOM, TOP)
 
   const sharesOf = ({ kmBy, minBy }: WeekAmounts) => (metric === 'km' ? kmBy : minBy)
   function blocksOf(shares: ByPurpose, from: number): WeekBlock[] {
@@ -132,9 +122,9 @@ export function weekChart(
     top: TOP,
     bottom: BOTTOM,
     slot,
-    grid: Array.from({ length: steps + 1 }, (_, index) => ({
-      y: yOf(index * step),
-      text: metric === 'km' ? `${index * step}` : `${(index * step) / 60}h`,
+    grid: scale.ticks.map((value) => ({
+      y: yOf(value),
+      text: metric === 'km' ? `${value}` : `${value / 60}h`,
     })),
     bars: weeks.map(barOf),
     marks: [

@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import { buildTrainingEntries, type ActivityEntry } from '@/training/entries/entries'
 import { activity, plan, runner, today } from '@/training/test-records'
 import { classifyRunIntensityByName, isRaceRun } from '@/training/entries/entry-effort'
-import { buildTimelineModel, formatFeedDayLabel, isRestDay } from './model'
+import { groupEntriesByWeek } from '@/training/entries/entry-weeks'
+import { buildTimelineModel, formatFeedDayLabel, isRestDay, labelFeedRows } from './model'
 
 const monday = '2026-03-09'
 
@@ -69,9 +70,9 @@ test('plans ahead run down to today, what was done runs back from it', () => {
   expect(rows(later)).toEqual(['14 下周四'])
   expect(todayPlans.map(({ id }) => id)).toEqual([11])
   expect(
-    past.map(({ group, rows: week }) => [
-      group.key,
-      week.map(({ item, dateLabel }) => `${item.id} ${dateLabel}`),
+    groupEntriesByWeek(past, monday).map(({ key, items }) => [
+      key,
+      labelFeedRows(items, today, monday).map(({ item, dateLabel }) => `${item.id} ${dateLabel}`),
     ]),
   ).toEqual([
     [monday, ['21 今天', '2 昨天', '1 ', '15 周一']],

@@ -1,7 +1,6 @@
 import type { DateKey } from '@/lib/time'
 import { daysBetween, shiftDateKey, WEEK_LENGTH } from '@/lib/time'
 import { isActivityEntry, type PlanEntry, type TrainingEntry } from '@/training/entries/entries'
-import { groupEntriesByWeek, type WeekGroup } from '@/training/entries/entry-weeks'
 import { slashDate, weekdayName } from '@/training/format'
 
 /** The records as one line through time: what is ahead, today, and week after week of what was done. */
@@ -12,17 +11,13 @@ export interface TimelineRow<Entry extends TrainingEntry = TrainingEntry> {
   dateLabel: string
 }
 
-export interface TimelineWeek {
-  group: WeekGroup
-  rows: TimelineRow[]
-}
-
 export interface TimelineModel {
   /** From the farthest down to the nearest */
   upcoming: TimelineRow<PlanEntry>[]
   later: TimelineRow<PlanEntry>[]
   todayPlans: PlanEntry[]
-  past: TimelineWeek[]
+  /** What was done, and what was missed */
+  past: TrainingEntry[]
 }
 
 const HORIZON_DAYS = 7
@@ -74,15 +69,11 @@ export function buildTimelineModel(
     .filter(({ date }) => date > today)
     .sort((a, b) => (a.date === b.date ? a.startedAt - b.startedAt : a.date < b.date ? 1 : -1))
   const lastNear = shiftDateKey(today, horizon)
-  const past = entries.filter((entry) => !isPlan(entry) || (entry.date <= today && !isTodays(entry)))
   const label = (plans: PlanEntry[]) => labelFeedRows(plans, today, thisMonday)
   return {
     upcoming: label(ahead.filter(({ date }) => date <= lastNear)),
     later: label(ahead.filter(({ date }) => date > lastNear)),
     todayPlans: entries.filter(isPlan).filter(isTodays),
-    past: groupEntriesByWeek(past, thisMonday).map((group) => ({
-      group,
-      rows: labelFeedRows(group.items, today, thisMonday),
-    })),
+    past: entries.filter((entry) => !isPlan(entry) || (entry.date <= today && !isTodays(entry))),
   }
 }

@@ -13,7 +13,7 @@ test.each([
     { trainTask: { children: [km(8.6), reps(6, 0.1)] } },
     '9.2 公里 有氧跑 + 6 × 100 米 · 还没练',
   ],
-  ['6 × 1000 米', { activityType: 'RUN', trainTask: reps(6, 1) }, '6×1000 米 6 公里 · 还没练'],
+  ['6 × 1000 米', { activityType: 'RUN', trainTask: reps(6, 1) }, '6×1000 米 全程 6 公里 · 还没练'],
   ['城市马拉松', { trainTask: km(42.195), raceGoalId: 1 }, '42.2 公里 比赛 · 城市马拉松 · 还没练'],
   ['力量', {}, '力量  还没练'],
 ])('today %s leads with what it comes to', (name, details, text) => {

@@ -119,7 +119,7 @@ export function handleDeviceBindingHandoff(
   { pathname, hash }: URL,
   answer: VendorAnswer | null,
 ): { meanwhile: BindingHandoffResult; result: Promise<BindingHandoffResult> } | null {
-  const path = pathname.replace(/\/+$/, '')
+  const path = pathname.replace(/\/{1,9}$/, '')
   if (path === '/bind') {
     resetToBindPath()
     const meanwhile = { phase: 'redirecting', vendor: null, message: '' } as const

@@ -1,7 +1,8 @@
-import { computed, reactive, ref, watch, type Ref } from 'vue'
+import { computed, nextTick, reactive, ref, watch, type Ref } from 'vue'
 import { rememberPendingRegistration } from '@/home/first-steps/memory'
 import { markLegalConsentPending } from '@/lib/account/consent'
 import { useCountdown } from '@/lib/countdown'
+import { useUnsaved } from '@/lib/form'
 import { toast } from '@/lib/toast'
 import { useUserStore } from '@/lib/account/user'
 import type { LandingCopy } from '../landing/texts'
@@ -19,6 +20,9 @@ const emptyForm = (): SignInForm => ({
   newPassword: '',
 })
 
+const withoutEmpty = (fields: object) =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== ''))
+
 /** Signing in, registering and resetting a password. A success changes the user store, and the app takes over. */
 export function useSignIn(mode: Ref<SignInMode>, text: Ref<LandingCopy['card']>) {
   const user = useUserStore()
@@ -29,6 +33,28 @@ export function useSignIn(mode: Ref<SignInMode>, text: Ref<LandingCopy['card']>)
   const mistake = ref('')
   const isSendingCode = ref(false)
   const countdown = useCountdown('email-code:PASSWORD_RESET')
+
+  /** Passwords and codes are typed anew. */
+  const words = () => {
+    const { name, nickname, email, gender } = form
+    return { name, nickname, email, gender }
+  }
+  const unsaved = useUnsaved({
+    name: 'sign-in',
+    waits: true,
+    read: () => (Object.values(words()).some(Boolean) ? { mode: mode.value, ...words() } : null),
+    restore(typed) {
+      const { mode: shown, ...before } = typed!
+      mode.value = shown
+      // A card that turns empties itself, and what was written since counts more.
+      void nextTick(() => Object.assign(form, { ...before, ...withoutEmpty(words()) }))
+    },
+  })
+  watch(
+    () => user.isLoggedIn,
+    (isLoggedIn) => isLoggedIn && unsaved.end(),
+    { flush: 'sync' },
+  )
 
   function clearMessages() {
     user.error = null

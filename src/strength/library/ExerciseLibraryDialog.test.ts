@@ -47,8 +47,8 @@ test('exercises are added one after another until the session is full', async ()
   await press('鸟狗')
   await press('加入本节')
   expect(dialog.emitted()).toMatchObject({
-    add: [[{ id: '0705' }]],
-    'add-coach-move': [[{ key: 'bird-dog' }]],
+    // What was pressed, not one of the library's kinds of it
+    'add-coach-move': [[{ key: 'side-plank' }], [{ key: 'bird-dog' }]],
   })
   expect(dialog.emitted()).not.toHaveProperty('update:open')
 
@@ -62,8 +62,7 @@ test('an exercise that is asked for opens first, and behind it the index', async
   await open({ exerciseId: '0043' })
   expect(shown()).toMatch(/^ ?杠铃深蹲/)
   document.querySelector<HTMLElement>('[data-dialog-back]')!.click()
-  await nextTick()
-  expect(shown()).toMatch(/^ ?动作库/)
+  await expect.poll(shown).toMatch(/^ ?动作库/)
 })
 
 test('a library that does not load is asked for again', async () => {

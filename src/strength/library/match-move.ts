@@ -1,11 +1,12 @@
+import { withoutOuter } from '@/lib/typed-text'
 import { coachMoveNameIndex, type CoachMove } from '../demos/coach-moves'
 
 export type { CoachMove }
 
-const BRACKETS = /[(（][^)）]*[)）]/g
+const BRACKETS = /[(（][^)）]{0,99}[)）]/g
 const PER_SIDE = /每侧|每边|左右各|双侧|单侧各|各侧/g
 const TRAILING_WORD = /(?:保持|停顿|热身|练习)$/
-const OUTER_SIGNS = /^[\s·\-—:：]+|[\s·\-—:：]+$/g
+const OUTER_SIGNS = /[\s·\-—:：]/
 const SEPARATORS = /[或/／、]/
 /** These may stand around a move's name without changing the move. */
 const MODIFIERS =
@@ -29,12 +30,9 @@ const containedName = (text: string) =>
   )
 
 const cleanExerciseName = (text: string) =>
-  text
-    .replace(BRACKETS, '')
-    .replace(PER_SIDE, '')
-    .trim()
-    .replace(TRAILING_WORD, '')
-    .replace(OUTER_SIGNS, '')
-    .toLowerCase()
+  withoutOuter(
+    OUTER_SIGNS,
+    text.replace(BRACKETS, '').replace(PER_SIDE, '').trim().replace(TRAILING_WORD, ''),
+  ).toLowerCase()
 
 const isModifierRemainder = (text: string) => text.replace(MODIFIERS, '').replace(/[\s·\-—]/g, '') === ''

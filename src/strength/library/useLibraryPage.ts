@@ -10,8 +10,13 @@ export function useLibraryPage(search: ExerciseSearch) {
 
   const exercise = computed(() => search.library?.exercises.find(({ id }) => id === wanted.value?.id))
   const frames = computed(() => coachMoveFrameUrls(wanted.value?.move ?? null))
-  const move = computed(() => (!exercise.value && frames.value ? wanted.value?.move : undefined))
-  const title = computed(() => (exercise.value ? exerciseName(exercise.value) : move.value?.name))
+  const nameInLibrary = computed(() => exercise.value && exerciseName(exercise.value))
+  /** Who presses 深蹲 means that, whichever kind of it the library explains. */
+  const move = computed(() => {
+    const pressed = wanted.value?.move
+    return frames.value && pressed?.name !== nameInLibrary.value ? pressed : undefined
+  })
+  const title = computed(() => move.value?.name ?? nameInLibrary.value)
 
   /** Beside it in the index */
   const neighbours = computed((): { previous?: ExerciseLibraryEntry; next?: ExerciseLibraryEntry } => {

@@ -66,6 +66,9 @@ test('a row has its figure, its weight and its note apart, and knows its demonst
       move: { key: 'bodyweight-squat' },
     },
   ])
+  expect(strengthRowsOfSession({ description: '平板支撑 3×1.5分钟' })).toMatchObject([
+    { dose: '3 × 1.5 分钟', note: '' },
+  ])
   expect(strengthRowsOfSession({ description: '单腿硬拉（每侧）20kg 3×8-10次，慢放' })).toMatchObject([
     { name: '单腿硬拉（每侧）', dose: '3 × 8-10 次', note: '20kg · 慢放', move: { key: 'single-leg-rdl' } },
   ])

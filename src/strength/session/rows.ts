@@ -1,5 +1,6 @@
 import { trimmedText, type TrainSetDetails, type TrainTaskNode } from '@/lib/api/records'
 import { positiveNumberOrNull } from '@/lib/checks'
+import { withoutOuter } from '@/lib/typed-text'
 import { plainSessionText } from '@/training/session/display'
 import { childrenOf } from '@/training/workout/sport'
 import { isNonDistanceLeaf, taskDurationSeconds, taskReps } from '@/training/workout/targets'
@@ -117,8 +118,8 @@ export function strengthRowsFromDescription(text: string): StrengthRow[] {
   return [...rows.values()]
 }
 
-const DOSE = /(\d+)\s*[×xX*＊]\s*(\d+(?:\s*[-–~]\s*\d+)?)(?:\s*(次|秒|分钟))?/
-const OUTER_SIGNS = /^[，,、:：\s]+|[，,、:：\s]+$/g
+const DOSE = /(\d{1,9})\s{0,9}[×xX*＊]\s*(\d+(?:\.\d+)?(?:\s*[-–~]\s*\d+(?:\.\d+)?)?)(?:\s*(次|秒|分钟))?/
+const OUTER_SIGNS = /[，,、:：\s]/
 
 /** 1. or 二、 or A) before the first exercise */
 const stripListMarker = (text: string) =>
@@ -135,12 +136,12 @@ export const strengthRowsFromText = (text: string): StrengthRow[] =>
     .flatMap((part): StrengthRow[] => {
       const [dose, sets, amount, unit] = DOSE.exec(part) ?? []
       const head = /^[^\d０-９]*/.exec(part)![0]
-      const name = head.replace(OUTER_SIGNS, '')
+      const name = withoutOuter(OUTER_SIGNS, head)
       if (!dose || name.length < 2) return []
       const prescription = part.slice(head.length).trim()
       const place = prescription.indexOf(dose)
       const note = [prescription.slice(0, place), prescription.slice(place + dose.length)]
-        .map((besides) => besides.replace(OUTER_SIGNS, ''))
+        .map((besides) => withoutOuter(OUTER_SIGNS, besides))
         .filter(Boolean)
         .join(' · ')
       const figure = [sets, '×', amount, unit].filter(Boolean).join(' ')

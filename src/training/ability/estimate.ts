@@ -1,3 +1,4 @@
+import { toHalfWidth } from '@/lib/typed-text'
 import { vdotFromEffort } from './vdot'
 import { formatPaceMarks } from '../quantities'
 
@@ -46,7 +47,7 @@ export const ZONES = [
 
 /** Seconds of 4:30, 4'30", 4′30″ or 1:05:30; null for anything else. */
 export function parseClockTime(value: unknown): number | null {
-  const text = String(value ?? '')
+  const text = toHalfWidth(String(value ?? ''))
     .trim()
     .replaceAll(/['’′]/g, ':')
     .replaceAll(/["”″]/g, '')

@@ -23,6 +23,17 @@ const STATUS_TONES = new Map<unknown, InjuryTone>([
 export const injuryStatusTone = (status: string | null | undefined): InjuryTone =>
   STATUS_TONES.get(status) ?? 'ok'
 
+const SEVERITY: Readonly<Record<string, number>> = { STOPPED: 3, REDUCED: 2, NORMAL: 1 }
+
+/** The one that holds the runner back most */
+export const worstInjury = <Injury extends { status: string; painScore?: number | null }>(
+  injuries: readonly Injury[],
+): Injury | undefined =>
+  [...injuries].sort(
+    (a, b) =>
+      (SEVERITY[b.status] ?? 0) - (SEVERITY[a.status] ?? 0) || (b.painScore ?? -1) - (a.painScore ?? -1),
+  )[0]
+
 // ---- The injury form ----
 
 export const INJURY_OPTIONS = {

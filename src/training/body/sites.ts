@@ -15,6 +15,9 @@ const SITE_WORDS: readonly (readonly [InjuryRegion, ...string[]])[] = [
   ['UPPER', '肩', '颈', '臂', '胸', '手'],
 ]
 
+/** 右膝 of 右膝 · 膝外侧（髂胫束） */
+export const shortSite = (site: string): string => site.split(' · ')[0]!
+
 type Site = Pick<InjuryRecord, 'bodySite' | 'bodyRegion' | 'bodyPart' | 'side'>
 
 export function injuryRegionOf({ bodyRegion, bodySite }: Site): InjuryRegion | null {

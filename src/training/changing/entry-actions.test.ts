@@ -3,7 +3,8 @@ import { expect, test, vi } from 'vitest'
 import { signInPage } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { useConfirmDialog } from '@/lib/confirm'
-import { apiClient } from '@/lib/api/http'
+import { post } from '@/lib/api/requests'
+import { scheduleApi } from '@/lib/api/schedule'
 import { markToastHostReady } from '@/lib/toast'
 import { addToBatchSelection } from './batch-selection'
 import { useCalendarEntryActions } from './entry-actions'
@@ -14,7 +15,7 @@ const { confirmState, handleConfirm, handleCancel } = useConfirmDialog()
 async function begin(path: string, answer: object) {
   await startService()
   await signInPage('runner')
-  await apiClient.post('/sample/refuse', { path, status: 200, body: answer })
+  await post('/sample/refuse', { path, status: 200, body: answer })
   return { actions: useCalendarEntryActions(), error: vi.spyOn(notices, 'error') }
 }
 
@@ -37,8 +38,24 @@ test.each([
 
 test('a merge that answers with no activity has failed', async () => {
   const { actions, error } = await begin('/statistic/train/merge', { code: 200, msg: 'success' })
-  expect(await actions.mergeActivities([1, 2])).toBeNull()
+  expect(await actions.mergeActivities([1, 2], ['2026-12-20'])).toBeNull()
   await expect.poll(() => error).toHaveBeenCalledWith('操作失败，请稍后重试')
+})
+
+test('a merge whose answer was lost is found again at the next try', async () => {
+  await startService()
+  const userId = await signInPage('runner')
+  const { data } = await scheduleApi.querySchedule({ dateFrom: '2020-01-01', dateTo: '2100-01-01', userId })
+  const runs = data.trainResults.filter(({ trainResult }) => trainResult.activityType === 'RUN')
+  const days = runs.map(({ trainResult }) => trainResult.date.slice(0, 10))
+  const at = days.findIndex((day, place) => day === days[place + 1])
+  const ids = runs.slice(at, at + 2).map(({ trainResult }) => trainResult.id)
+  const { mergeActivities } = useCalendarEntryActions()
+  await post('/sample/cut', { path: '/statistic/train/merge', times: 1 })
+  expect(await mergeActivities(ids, [days[at]!])).toBeNull()
+  const merged = await mergeActivities(ids, [days[at]!])
+  const { trainResult } = (await scheduleApi.getTrainResultById(merged!)).data
+  expect(trainResult.nativeMetricsJson!.merge!.trainResultIds.sort()).toEqual(ids.sort())
 })
 
 test('a record without a proper id is not even asked about', async () => {

@@ -1,9 +1,11 @@
-import type { TrainResult, TrainResultItem, TrainSet } from '@/lib/api/records'
+import type { ApiEnvelope, TrainResult, TrainResultItem, TrainSet } from '@/lib/api/records'
 import { scheduleApi } from '@/lib/api/schedule'
 import { useConfirmDialog, type ConfirmRequest } from '@/lib/confirm'
-import { businessCodeOf } from '@/lib/api/envelope'
+import { businessCodeOf, unwrapEnvelope } from '@/lib/api/envelope'
 import { useWrite } from '@/lib/api/write'
+import { isSame } from '@/lib/form'
 import { runnerId } from '@/lib/session'
+import type { DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import type { PlanEntry } from '../entries/entries'
 import { positiveId } from '../entries/plan-match'
@@ -15,6 +17,36 @@ type Undo = () => unknown
 
 /** The button that takes a change back, beside the notice of it */
 export const withUndo = (undo?: Undo) => (undo ? { action: { label: '撤销', onClick: undo } } : {})
+
+export async function isSessionGone(id: number): Promise<boolean> {
+  const { data } = unwrapEnvelope(await scheduleApi.removalRemaining([id], []))
+  return !data.trainSetIds.length
+}
+
+/** What these activities have become, if they were merged */
+async function findMerged(
+  ids: readonly number[],
+  days: readonly DateKey[],
+): Promise<ApiEnvelope<TrainResultItem> | null> {
+  const inOrder = [...days].sort()
+  const range = { dateFrom: inOrder[0]!, dateTo: inOrder.at(-1)!, userId: runnerId.value! }
+  const { trainResults } = unwrapEnvelope(await scheduleApi.querySchedule(range)).data
+  const merged = trainResults.find(({ trainResult }) => {
+    const parts = trainResult.nativeMetricsJson?.merge?.trainResultIds
+    return parts?.length === ids.length && parts.every((id) => ids.includes(id))
+  })
+  return merged ? { code: 200, data: merged } : null
+}
+
+async function isActivityGone(id: number): Promise<boolean> {
+  try {
+    unwrapEnvelope(await scheduleApi.getTrainResultById(id))
+    return false
+  } catch (failure) {
+    if (businessCodeOf(failure) === 'train-result-not-found') return true
+    throw failure
+  }
+}
 
 /**
  * What can be done with the entries of the training lists. Each operation asks where it destroys something, says why it
@@ -33,17 +65,33 @@ export function useCalendarEntryActions() {
   }
   const ofPlan = { ...common, texts: PLAN_CHANGE_TEXTS }
   const ofActivity = { ...common, texts: ACTIVITY_CHANGE_TEXTS }
-  const { write: removeSession } = useWrite(scheduleApi.deleteTrainSet, ofPlan)
+  const { write: removeSession } = useWrite(scheduleApi.deleteTrainSet, {
+    ...ofPlan,
+    isDone: ([id]) => isSessionGone(id),
+  })
   const { write: removeSessions } = useWrite(scheduleApi.deleteTrainSets, ofPlan)
   const { write: link } = useWrite(scheduleApi.matchTrainTaskWithRecords, ofPlan)
   const { write: unlink } = useWrite(scheduleApi.unmatchTrainTaskWithRecords, ofPlan)
-  const { write: removeActivity } = useWrite(scheduleApi.deleteTrainData, ofActivity)
+  const { write: removeActivity } = useWrite(scheduleApi.deleteTrainData, {
+    ...ofActivity,
+    isDone: ([id]) => isActivityGone(id),
+  })
   const { write: show } = useWrite(scheduleApi.updateTrainResultVisibility, ofActivity)
-  const { write: join } = useWrite(scheduleApi.mergeTrainData, ofActivity)
-  const { write: takeApart } = useWrite(scheduleApi.unmergeTrainData, ofActivity)
+  const { write: join } = useWrite(
+    (ids: number[], _days: readonly DateKey[]) => scheduleApi.mergeTrainData(ids),
+    {
+      ...ofActivity,
+      needsRecord: true,
+      findLost: async ([sent, days], [ids]) => (isSame(sent, ids) ? findMerged(ids, days) : null),
+    },
+  )
+  const { write: takeApart } = useWrite(scheduleApi.unmergeTrainData, { ...ofActivity, needsRecord: true })
 
-  async function deletePlan({ id }: TrainSet): Promise<boolean> {
-    if (!(await isWanted({ title: '确认删除', description: '删除该训练计划？' }))) return false
+  async function deletePlan(
+    { id }: TrainSet,
+    question: ConfirmRequest = { title: '确认删除', description: '删除该训练计划？' },
+  ): Promise<boolean> {
+    if (!(await isWanted(question))) return false
     return (await removeSession(id, runnerId.value)) !== null
   }
 
@@ -103,21 +151,12 @@ export function useCalendarEntryActions() {
   }
 
   /** Answers the id of the activity that they became. */
-  async function mergeActivities(ids: readonly number[]): Promise<number | null> {
-    const answer = await join([...ids])
-    if (!answer) return null
-    const merged = positiveId(answer.data?.trainResult?.id)
-    if (!merged) toast.error(CHANGE_FAILED)
-    return merged
-  }
+  const mergeActivities = async (ids: readonly number[], days: readonly DateKey[]): Promise<number | null> =>
+    (await join([...ids], days))?.data.trainResult.id ?? null
 
   /** Answers the activities that it was made of. */
-  async function unmergeActivity(id: number): Promise<TrainResultItem[] | null> {
-    const answer = await takeApart(id)
-    if (!answer) return null
-    if (!answer.data) toast.error(CHANGE_FAILED)
-    return answer.data ?? null
-  }
+  const unmergeActivity = async (id: number): Promise<TrainResultItem[] | null> =>
+    (await takeApart(id))?.data ?? null
 
   return {
     deletePlan,

@@ -1,13 +1,13 @@
-import { AxiosError } from 'axios'
 import { expect, test } from 'vitest'
 import { RefusedError } from '@/lib/api/envelope'
 import { resolveErrorText } from '@/lib/api/errors'
 import { AuthExpiredError } from '@/lib/api/http'
+import { RequestError } from '@/lib/api/request-error'
 import { ACTIVITY_CHANGE_TEXTS, CHANGE_FAILED, PLAN_CHANGE_TEXTS } from './schedule-errors'
 
 const refused = (msg?: string) => ({ code: 500, msg, data: null })
 const failed = (status: number, msg?: string) =>
-  Object.assign(new AxiosError('Request failed', 'ERR_BAD_RESPONSE'), { response: { status, data: { msg } } })
+  new RequestError('refused', `http-${status}`, { status, body: { msg } })
 
 test.each([
   [

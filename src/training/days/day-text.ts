@@ -1,6 +1,6 @@
 import { isDone, openPlans, type CalendarSession, type DoneSession, type PlannedSession } from './sessions'
 import type { CalendarDay } from './day-book'
-import { formatPaceMarks } from '../quantities'
+import { distance, pace, paceInRow } from '../quantities'
 import { summarizeIntervals, type IntervalSummary } from './intervals'
 
 /** What the rows of a week say in words. */
@@ -11,7 +11,7 @@ export const emptyText = (day: CalendarDay): string => {
   return day.isToday || day.isFuture ? '未安排' : '休息'
 }
 
-/** One decimal, none for a whole planned distance: 8.1, 12.5, 10 */
+/** What several days add up to: 80.5, 75 */
 export const plannedKmText = (km: number): string => String(Math.round(km * 10) / 10)
 export const doneKmText = (km: number): string => km.toFixed(1)
 
@@ -37,8 +37,10 @@ export function intervalsOf(session: DoneSession | null): IntervalSummary | null
 }
 
 /** 5'51" /公里; empty for what is no run */
-export const paceText = ({ entry }: DoneSession): string =>
-  entry.paceSecondsPerKm ? `${formatPaceMarks(entry.paceSecondsPerKm)} /公里` : ''
+export function paceText({ entry }: DoneSession): string {
+  const average = pace(entry.paceSecondsPerKm)
+  return average ? paceInRow(average) : ''
+}
 
 /** The day in one line: what was run, else what is planned */
 export function summaryOf(day: CalendarDay): string {
@@ -59,14 +61,14 @@ export function summaryOf(day: CalendarDay): string {
 
 export function totalOf({ doneKm, plannedKm }: CalendarDay): string {
   if (doneKm > 0) return doneKmText(doneKm)
-  return plannedKm > 0 ? plannedKmText(plannedKm) : ''
+  return plannedKm > 0 ? distance(plannedKm).value : ''
 }
 
 /** 今天，计划 12.5 公里 */
 export function dayLabel(day: CalendarDay): string {
   const name = day.isToday ? '今天' : `周${day.weekdayLabel} ${Number(day.dayOfMonth)} 日`
   const state = day.doneKm > 0 ? '跑了' : day.plannedKm > 0 ? '计划' : ''
-  return `${name}，${state ? `${state} ${totalOf(day)} 公里` : emptyText(day) || '无安排'}`
+  return `${name}，${state ? `${state} ${totalOf(day)} 公里` : emptyText(day) || (day.isKnown ? '无安排' : '—')}`
 }
 
 /** 计划：1月5日 有氧跑 8 公里 */

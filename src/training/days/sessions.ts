@@ -6,10 +6,9 @@ import type { ActivityEntry, PlanEntry } from '../entries/entries'
 import { activityShape } from '../entries/activity-shape'
 import { maxZoneOfTree } from '../entries/plan-entries'
 import type { ProfileBar } from '../session/bars'
-import { sessionCardSummary } from '../session/card'
+import { amountBeside, type SessionFacts } from '../session/facts'
 import { plannedShape } from '../session/planned-shape'
-import { paceRangeMarks, trainingKindOf } from '../workout/sport'
-import { treeDistanceKm } from '../workout/walk'
+import { trainingKindOf } from '../workout/sport'
 import { intensityColor, zoneIntensityClass, type IntensityClass } from '../zones/anchors'
 import { zoneFromText } from '../zones/intensity-distribution'
 
@@ -42,10 +41,9 @@ export interface PlannedSession extends CommonSession {
   entry: PlanEntry
   plan: TrainSet
   isRace: boolean
-  /** 6 × 1000 米, or else how much in all */
+  facts: SessionFacts
+  /** What the name leaves open, 8 公里 or 6 × 1000 米 */
   target: string
-  /** 3'50"–3'55" */
-  pace: string
   /** 0 to 100; null where nothing was done for it */
   completion: number | null
 }
@@ -130,9 +128,8 @@ function completionOf({ completionPercentage }: TrainSet): number | null {
 
 export function plannedSession(entry: PlanEntry): PlannedSession {
   const plan = (entry.raw ?? entry.rawTeam)!
-  const details = plan.details ?? {}
-  const { title, target } = sessionCardSummary(details)
-  const name = title ?? (entry.name || '有计划')
+  const { details, facts } = entry
+  const name = (entry.raw && facts.title) || entry.name || '有计划'
   const startMinute = minuteOfClock(trimmedText(details.scheduledTime))
   const isRun = trainingKindOf(details.activityType || 'RUN', details.conditioningKind) === 'running'
   const isRace = Boolean(details.raceGoalId)
@@ -143,16 +140,15 @@ export function plannedSession(entry: PlanEntry): PlannedSession {
     entry,
     plan,
     name,
-    km: treeDistanceKm(details.trainTask),
+    km: facts.km,
     isRun,
     isRace,
     isAfternoon: isAfternoonPlan(details, startMinute),
     startMinute,
     color: isRace ? 'var(--race-ink)' : isRun ? intensityColor(intensity) : 'var(--muted-foreground)',
     effort: isRace ? '比赛' : isRun ? PURPOSE_LABELS[intensity] : entry.activityLabel,
-    // 6 × 1000 米 needs no second 6 × 1000 米.
-    target: [target, entry.targetLabel].find((text) => text && !name.includes(text)) ?? '',
-    pace: paceRangeMarks(details.paceRange),
+    facts,
+    target: amountBeside(name, facts),
     completion: completionOf(plan),
   }
 }
@@ -181,7 +177,7 @@ export function shapeOf(session: CalendarSession): ProfileBar[] {
     const { color } = session
     shape = isDone(session)
       ? activityShape(session.entry.raw, session.entry.intensity)
-      : plannedShape(session.plan.details?.trainTask)
+      : plannedShape(session.entry.details.trainTask)
     if (shape.length <= 1 || session.isRace) {
       shape = [{ key: '0', grow: 1, height: shape[0]?.height ?? 40, color, rest: false }]
     }

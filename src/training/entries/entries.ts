@@ -1,8 +1,9 @@
 import { isRecord } from '@/lib/checks'
-import type { TrainResult, TrainResultItem, TrainSet } from '@/lib/api/records'
+import type { TrainResult, TrainResultItem, TrainSet, TrainSetDetails } from '@/lib/api/records'
 import type { DateKey } from '@/lib/time'
 import { daysBetween, isDateKey } from '@/lib/time'
 import { activityEntryFromRecord } from './activity-entries'
+import type { SessionFacts } from '../session/facts'
 import type { IntensityClass } from '../zones/anchors'
 import { finiteNumberOrNull } from '@/lib/checks'
 import { isPlanComplete, planEntryFromSchedule, planEntryFromTeamPlan } from './plan-entries'
@@ -76,6 +77,9 @@ export interface PlanEntry extends CommonEntry {
   /** 9.2 公里, 1:05:00, 负荷 80 or nothing */
   targetLabel: string
   structureLabel: string
+  /** As it is for this runner, whose group may have its own */
+  details: TrainSetDetails
+  facts: SessionFacts
   overdue: boolean
   completionPercentage: number | null
   /** Done, but less than planned */
@@ -137,11 +141,19 @@ export function buildTrainingEntries(
   return entries.sort((a, b) => b.startedAt - a.startedAt)
 }
 
+/** Those of the first one */
 const hasSameFields = <T extends object>(a: T, b: T): boolean =>
   Object.keys(a).every((key) => {
     const [one, other] = [a[key as keyof T], b[key as keyof T]]
     return one === other || (key !== 'raw' && isRecord(one) && isRecord(other) && hasSameFields(one, other))
   })
+
+function saysTheSame(entry: TrainingEntry, earlier: TrainingEntry): boolean {
+  if (!isActivityEntry(entry) || entry.raw !== earlier.raw) return hasSameFields(entry, earlier)
+  // Only its session may have arrived since.
+  const { plan, startedAt } = entry
+  return hasSameFields<Partial<ActivityEntry>>({ plan, startedAt }, earlier as ActivityEntry)
+}
 
 /** What says the same as before stays the same object, so that nothing that shows it is drawn again. */
 export function keepUnchanged(
@@ -152,7 +164,7 @@ export function keepUnchanged(
   const known = new Map(before.map((entry) => [keyOf(entry), entry]))
   return entries.map((entry) => {
     const earlier = known.get(keyOf(entry))
-    return earlier && hasSameFields(entry, earlier) ? earlier : entry
+    return earlier && saysTheSame(entry, earlier) ? earlier : entry
   })
 }
 

@@ -9,6 +9,7 @@ import { distance, quantityText, type Quantity } from '../quantities'
 import { zoneFromText } from '../zones/intensity-distribution'
 import { finiteNumberOrNull } from '@/lib/checks'
 import { plainSessionText } from '../session/display'
+import { sessionFacts } from '../session/facts'
 import {
   childrenOf,
   formatPaceText,
@@ -96,6 +97,8 @@ function describePlan(plan: TrainSet, details: TrainSetDetails, today: DateKey) 
     targetKm,
     targetLabel,
     structureLabel: structureLabelOf(details.trainTask),
+    details,
+    facts: sessionFacts(details),
     overdue: plan.date < today,
   }
 }

@@ -213,7 +213,7 @@ export function raceGoalDistanceKm({ distanceKm, raceType }: RaceGoalForm): numb
   if (/半马|半程马拉松/.test(type)) return 21.0975
   if (/全马|全程马拉松/.test(type) || type === '马拉松') return 42.195
   // A unit ends where the word ends: 50 mile is not 50 metres.
-  const read = /(\d+(?:\.\d+)?)\s*(公里|千米|米|(?:km|k|m)(?![a-z]))/i.exec(type)
+  const read = /(\d{1,9}(?:\.\d{1,9})?)\s{0,9}(公里|千米|米|(?:km|k|m)(?![a-z]))/i.exec(type)
   if (!read) return null
   const amount = Number(read[1])
   return ['米', 'm'].includes(read[2]!.toLowerCase()) ? amount / 1000 : amount
@@ -236,18 +236,36 @@ export function raceDistanceSelection(goal: RaceGoalForm): string {
   return km !== null || goal.raceType ? 'custom' : ''
 }
 
-export function targetResultSeconds({ targetResult }: RaceGoalForm): number {
-  const fields = targetResult.trim().split(':')
+const targetFields = ({ targetResult }: RaceGoalForm) => toHalfWidth(targetResult).trim().split(':')
+
+export function targetResultSeconds(goal: RaceGoalForm): number {
+  const fields = targetFields(goal)
   if (fields.length < 2 || !fields.every((field) => /^\d+(\.\d+)?$/.test(field))) return 0
   return fields.reduce((total, field) => total * 60 + Number(field), 0)
 }
 
-export function targetResultParts(goal: RaceGoalForm): number[] {
-  const total = targetResultSeconds(goal)
+/** Minutes and seconds, with three parts hours before them */
+function splitSeconds(total: number, parts: 2 | 3): number[] {
   const seconds = Math.round((total % 60) * 100) / 100
-  return goal.targetMode === 'pace'
+  return parts === 2
     ? [Math.floor(total / 60), seconds]
     : [Math.floor(total / 3600), Math.floor((total % 3600) / 60), seconds]
+}
+
+export const targetResultParts = (goal: RaceGoalForm): number[] =>
+  splitSeconds(targetResultSeconds(goal), goal.targetMode === 'pace' ? 2 : 3)
+
+/** Of a runner whose paces nobody knows; seconds per kilometre */
+const USUAL_PACE = 360
+
+/** Where the wheels of a target begin that nobody has set: at what the runner can expect. */
+export function expectedTargetParts(goal: RaceGoalForm, forecast: number | null): number[] {
+  const km = raceGoalDistanceKm(goal)
+  if (!(km! > 0)) return targetResultParts(goal)
+  const seconds = forecast ?? km! * USUAL_PACE
+  if (goal.targetMode === 'pace') return splitSeconds(Math.round(seconds / km!), 2)
+  const roundTo = seconds < 3600 ? 10 : 60
+  return splitSeconds(Math.round(seconds / roundTo) * roundTo, 3)
 }
 
 export const joinTimeParts = (parts: readonly number[]) =>
@@ -270,7 +288,7 @@ export function distanceMistake(goal: RaceGoalForm): string {
 export const elevationMistake = (text: string) => (isElevation(text) ? '' : '爬升/下降需在 0–100000 米')
 
 function targetMistake(goal: RaceGoalForm): string {
-  const fields = goal.targetResult.trim().split(':')
+  const fields = targetFields(goal)
   const most = goal.targetMode === 'pace' ? 2 : 3
   const isWellFormed =
     fields.length >= 2 &&
@@ -281,19 +299,35 @@ function targetMistake(goal: RaceGoalForm): string {
   return total > 0 && total <= 604_800 ? '' : '目标时间或配速须大于 0'
 }
 
-/** The first thing that keeps a goal from being saved; '' when it is sound. */
-export function validateRaceGoal(goal: RaceGoalForm): string {
-  const type = goal.raceType.trim()
-  if (!isRealDay(goal.targetRaceDate)) return '请选择比赛日期'
-  if (!type) return '请选择比赛距离'
-  if (type.length > 100 || goal.targetRaceName.trim().length > 100) return '名称和距离限 100 字内'
-  if (goal.scheduledTime && !/^([01]\d|2[0-3]):[0-5]\d$/.test(goal.scheduledTime)) return '出发时间无效'
-  const hasDistance = raceGoalDistanceKm(goal) !== null
-  const wrongDistance = distanceMistake(goal)
-  if (wrongDistance) return wrongDistance
-  if (goal.raceCategory && !hasDistance) return '请填写比赛距离'
-  const wrongElevation = elevationMistake(goal.elevationGainM) || elevationMistake(goal.elevationLossM)
-  if (wrongElevation) return wrongElevation
-  if (!goal.targetResult.trim()) return ''
-  return targetMistake(goal) || (goal.targetMode === 'time' && !hasDistance ? '请补充比赛距离' : '')
+export interface RaceMistake {
+  field: 'date' | 'time' | 'distance' | 'custom' | 'gain' | 'loss' | 'target' | 'name'
+  text: string
 }
+
+/** The first thing that keeps a goal from being saved, and where it is put right; null when the goal is sound. */
+export function raceMistake(goal: RaceGoalForm): RaceMistake | null {
+  const type = goal.raceType.trim()
+  const hasDistance = raceGoalDistanceKm(goal) !== null
+  const distanceField = raceDistanceSelection(goal) === 'custom' ? 'custom' : 'distance'
+  const tooLong = '名称和距离限 100 字内'
+  const isTime = !goal.scheduledTime || /^([01]\d|2[0-3]):[0-5]\d$/.test(goal.scheduledTime)
+  const target = goal.targetResult.trim() && targetMistake(goal)
+  const isTimeOverNothing = goal.targetResult.trim() && goal.targetMode === 'time' && !hasDistance
+  const checks: [isWrong: unknown, field: RaceMistake['field'], text: string][] = [
+    [!isRealDay(goal.targetRaceDate), 'date', '请选择比赛日期'],
+    [!type, distanceField, '请选择比赛距离'],
+    [type.length > 100, distanceField, tooLong],
+    [goal.targetRaceName.trim().length > 100, 'name', tooLong],
+    [!isTime, 'time', '出发时间无效'],
+    [distanceMistake(goal), distanceField, distanceMistake(goal)],
+    [goal.raceCategory && !hasDistance, distanceField, '请填写比赛距离'],
+    [elevationMistake(goal.elevationGainM), 'gain', elevationMistake(goal.elevationGainM)],
+    [elevationMistake(goal.elevationLossM), 'loss', elevationMistake(goal.elevationLossM)],
+    [target, 'target', target],
+    [isTimeOverNothing, distanceField, '请补充比赛距离'],
+  ]
+  const [, field, text] = checks.find(([isWrong]) => isWrong) ?? []
+  return field && text ? { field, text } : null
+}
+
+export const validateRaceGoal = (goal: RaceGoalForm): string => raceMistake(goal)?.text ?? ''

@@ -1,15 +1,35 @@
 import { toValue, type MaybeRefOrGetter } from 'vue'
 import { activityPlanMatchApi, type ActivityPlanMatch } from '@/lib/api/plan-match'
 import { holdAnswer, useRead } from '@/lib/api/read'
+import type { ApiEnvelope } from '@/lib/api/records'
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
+import { startViewBlock } from '@/lib/telemetry'
+import { inColumns, type Activity } from './columns'
+import { exchangeBeside } from './exchange-beside'
+import { keyOf, useSubject } from './subject'
 
-/** One finished activity with all its samples; null reads nothing. */
-export const useActivity = (id: MaybeRefOrGetter<number | null>) =>
-  useRead(
-    () => trainingKeys.activity(toValue(id)),
-    () => scheduleApi.getTrainResultById(toValue(id)!),
+async function readActivity(id: number): Promise<ApiEnvelope<Activity>> {
+  const span = startViewBlock('activity_detail', { cacheStatus: 'network' })
+  try {
+    const answer = await scheduleApi.getTrainResultById(id, { exchange: exchangeBeside })
+    const activity = answer.data && inColumns(answer.data)
+    span.end(activity ? 'ready' : 'error', { inputCount: activity?.track?.count ?? 0 })
+    return { ...answer, data: activity }
+  } catch (failure) {
+    span.end('error')
+    throw failure
+  }
+}
+
+/** One finished activity with all that was recorded; null reads nothing. */
+export function useActivity(id: MaybeRefOrGetter<number | null>) {
+  const subject = useSubject()
+  return useRead(
+    () => keyOf(trainingKeys.activity(toValue(id)), subject),
+    () => readActivity(toValue(id)!),
     { when: () => toValue(id) !== null },
   )
+}
 
 /** Which session a run carried out; null reads nothing. */
 export const usePlanMatch = (

@@ -1,9 +1,13 @@
 import { isRecord } from '@/lib/checks'
-import { holdAnswer, queryClient } from '@/lib/api/read'
+import type { Query } from '@tanstack/vue-query'
+import { changed, holdAnswer, queryClient } from '@/lib/api/read'
 import type { TrainResultItem } from '@/lib/api/records'
 import { TRAINING, trainingKeys } from '@/lib/api/schedule'
+import { bodyKey } from '@/lib/api/status'
+import { onNews } from '@/lib/news'
 import { runnerId } from '@/lib/session'
-import type { DateKey } from '@/lib/time'
+import { shiftDateKey, todayKey, type DateKey } from '@/lib/time'
+import { inColumns } from './columns'
 import { tellOtherTabs } from './tabs'
 
 export interface TrainingChange {
@@ -41,9 +45,26 @@ export async function trainingChanged({ record, ...change }: TrainingChange = {}
   if (!record) return readAgain(change)
   const { id } = record.trainResult
   const days = [dayOfActivity(record), ...(change.days ?? [])]
-  await holdAnswer(record, ...trainingKeys.activity(id))
+  await holdAnswer(inColumns(record), ...trainingKeys.activity(id))
   return readAgain({ days, activityId: id, record })
 }
 
-/** Another tab said so: nothing is told back. */
-export const trainingChangedElsewhere = () => readAgain({})
+// ---- What changed elsewhere; nothing is told back ----
+
+const RECENT_DAYS = 7
+
+/** Only the current weeks and the body are asked for. What is reckoned from training follows if a run has come. */
+async function lookForRecent() {
+  const today = todayKey()
+  const days = [shiftDateKey(today, 1 - RECENT_DAYS), today]
+  const isRecent = ({ queryKey: [, , kind, first, last] }: Query) =>
+    kind === 'weeks' && days.some((day) => day >= String(first) && day <= String(last))
+  const weeks = queryClient
+    .getQueryCache()
+    .findAll({ queryKey: [runnerId.value, TRAINING], predicate: isRecent })
+  const before = weeks.map(({ state }) => state.data)
+  await Promise.all([changed(...bodyKey), ...weeks.map(({ queryKey }) => changed(...queryKey.slice(1)))])
+  if (weeks.some(({ state }, place) => state.data !== before[place])) await readAgain({ days })
+}
+
+onNews('training', (which) => (which === 'recent' ? lookForRecent() : readAgain({})))

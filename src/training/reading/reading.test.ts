@@ -1,21 +1,20 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
-import { defineComponent, ref } from 'vue'
+import { defineComponent, h, ref } from 'vue'
+import { sampleId } from '../../../service/people.ts'
 import { signInPage } from '../../../tests/support/client.ts'
+import { watchRequests } from '../../../tests/support/requests.ts'
 import { startService } from '../../../tests/support/service.ts'
-import { apiClient } from '@/lib/api/http'
+import { post } from '@/lib/api/requests'
 import { leaveAccount } from '@/lib/session'
 import { shiftDateKey, todayKey, weekRangeAt, type WeekRange } from '@/lib/time'
-import { blockAt, listenToOtherTabs, trainingChanged, useTraining } from '.'
+import { blockAt, listenToOtherTabs, provideSubject, trainingChanged, useTraining } from '.'
 import { useScheduleStore } from './schedule'
 
 /** The days that the service was asked for, in order. */
 let asked: string[] = []
-apiClient.interceptors.request.use((config) => {
-  if (config.url === '/schedule/query') asked.push(config.params.dateFrom)
-  return config
-})
+let whose: number[] = []
 
 beforeEach(async () => {
   leaveAccount()
@@ -23,6 +22,12 @@ beforeEach(async () => {
   setActivePinia(createPinia())
   await signInPage('runner')
   asked = []
+  whose = []
+  watchRequests((line) => {
+    if (!line.startsWith('GET /schedule/query')) return
+    asked.push(/dateFrom=([\d-]+)/.exec(line)![1]!)
+    whose.push(Number(/userId=(\d+)/.exec(line)![1]))
+  })
 })
 
 function show(range: WeekRange) {
@@ -56,6 +61,17 @@ test('blocks of weeks are the same whoever asks, and views share them', async ()
   expect(asked).toHaveLength(2)
 })
 
+test('a page about somebody else reads their weeks, and mixes them with nobody’s', async () => {
+  const Weeks = defineComponent(() => (useTraining(thisBlock), () => null))
+  const PageOf = defineComponent(
+    ({ userId }: { userId: number | null }) => (provideSubject(() => userId), () => h(Weeks)),
+    { props: ['userId'] },
+  )
+  for (const userId of [null, sampleId.member, sampleId.runner]) mount(PageOf, { props: { userId } })
+  await flushPromises()
+  expect(whose).toEqual([sampleId.runner, sampleId.member])
+})
+
 test('a change reads only its own weeks again', async () => {
   const view = show({ dateFrom: lastBlock.dateFrom, dateTo: thisBlock.dateTo })
   await view.isThere()
@@ -79,7 +95,7 @@ test('asked step by step, the same weeks answer, and a late week does not replac
   const { weeklyData } = (await store.queryWeeksRange([0, 1])) as { weeklyData: object }
   expect(Object.keys(weeklyData)).toEqual(['0', '1'])
 
-  await apiClient.post('/sample/refuse', { path: '/schedule/query', status: 404, body: {} })
+  await post('/sample/refuse', { path: '/schedule/query', status: 404, body: {} })
   expect(await store.queryDateRange('2020-01-01', '2020-01-02')).toEqual({
     success: false,
     error: '未找到相关数据',

@@ -4,6 +4,7 @@ import type { ScheduleData } from '@/lib/api/records'
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
 import { runnerId } from '@/lib/session'
 import { startViewBlock } from '@/lib/telemetry'
+import { keyOf, useSubject, type Subject } from './subject'
 import { daysBetween, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey, type WeekRange } from '@/lib/time'
 
 /**
@@ -27,10 +28,10 @@ export function blocksIn({ dateFrom, dateTo }: WeekRange): WeekRange[] {
   return Array.from({ length: count }, (_, place) => blockAt(shiftDateKey(first, place * BLOCK_DAYS)))
 }
 
-async function loadBlock(range: WeekRange) {
+async function loadBlock(range: WeekRange, userId: number) {
   const span = startViewBlock('schedule_date_range', { cacheStatus: 'network', rangeDays: BLOCK_DAYS })
   try {
-    const answer = await scheduleApi.querySchedule({ ...range, userId: runnerId.value! })
+    const answer = await scheduleApi.querySchedule({ ...range, userId })
     span.end(answer.code === 200 ? 'ready' : 'error', {
       inputCount: answer.data?.trainResults.length ?? 0,
       outputCount: answer.data?.soloTrainSets.length ?? 0,
@@ -42,10 +43,15 @@ async function loadBlock(range: WeekRange) {
   }
 }
 
-const partOf = (block: WeekRange) => ({ key: trainingKeys.weeks(block), load: () => loadBlock(block) })
+const partOf = (subject: Subject) => (block: WeekRange) => ({
+  key: keyOf(trainingKeys.weeks(block), subject),
+  load: () => loadBlock(block, subject.userId.value ?? runnerId.value!),
+})
 
-export const useTrainingBlocks = (blocks: MaybeRefOrGetter<readonly WeekRange[]>) =>
-  useReads(() => toValue(blocks).map(partOf))
+export function useTrainingBlocks(blocks: MaybeRefOrGetter<readonly WeekRange[]>) {
+  const part = partOf(useSubject())
+  return useReads(() => toValue(blocks).map(part))
+}
 
 /** What lies within the range, and nothing beside it */
 export function trainingWithin(
@@ -62,7 +68,7 @@ export function trainingWithin(
   }
 }
 
-/** The runner's training of some days; null reads nothing. */
+/** The training of some days, of whom the page is about; null reads nothing. */
 export function useTraining(range: MaybeRefOrGetter<WeekRange | null>) {
   const blocks = computed(() => {
     const days = toValue(range)
@@ -84,6 +90,6 @@ export function useTraining(range: MaybeRefOrGetter<WeekRange | null>) {
 
 /** The same once, for what no view shows */
 export async function readTraining(range: WeekRange): Promise<ScheduleData> {
-  const parts = blocksIn(range).map(partOf)
+  const parts = blocksIn(range).map(partOf(useSubject()))
   return trainingWithin(range, await Promise.all(parts.map(({ key, load }) => readNow(key, load))))
 }

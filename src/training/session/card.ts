@@ -1,14 +1,10 @@
-import { trimmedText, type TrainSetDetails } from '@/lib/api/records'
-import { taskAmountText } from './texts'
-import {
-  isPlaceholderSessionName,
-  paceRangeFromText,
-  parseWhyField,
-  strengthCategoryLabel,
-} from '../workout/sport'
+import type { TrainSetDetails } from '@/lib/api/records'
+import { paceRangeFromText, parseWhyField } from '../workout/sport'
 import { trainTaskShape } from '../workout/targets'
+import { sessionFacts } from './facts'
+import { taskAmountText } from './texts'
 
-/** What a small card says of a planned session. */
+/** A planned session in the words of an export or a question. */
 export interface SessionCardSummary {
   title: string | null
   target: string | null
@@ -17,21 +13,11 @@ export interface SessionCardSummary {
 }
 
 export function sessionCardSummary(details: TrainSetDetails | null | undefined): SessionCardSummary {
-  const { trainTask: tree, activityType, name, purpose, paceRange, conditioningKind } = details ?? {}
-  const ofTree = parseWhyField(tree?.description)
-  const ofDetails = parseWhyField(details?.description)
-  const titles = [
-    name,
-    tree?.name,
-    ofTree.text,
-    ofDetails.text,
-    purpose,
-    trimmedText(activityType).toUpperCase() === 'OTHER' ? strengthCategoryLabel(conditioningKind) : null,
-  ]
+  const { trainTask: tree, activityType, description, paceRange } = details ?? {}
   return {
-    title: titles.find((title) => !isPlaceholderSessionName(title))?.trim() ?? null,
+    title: sessionFacts(details).title,
     target: trainTaskShape(tree, { activityType }).short ?? taskAmountText(tree),
     pace: paceRangeFromText(paceRange),
-    why: ofTree.why ?? ofDetails.why,
+    why: parseWhyField(tree?.description).why ?? parseWhyField(description).why,
   }
 }

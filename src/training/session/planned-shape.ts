@@ -1,13 +1,12 @@
 import type { TrainTaskNode } from '@/lib/api/records'
 import { shapeBar } from '../entries/activity-shape'
+import { EASY_PACE } from '../quantities'
 import type { ProfileBar } from './bars'
 import { isAroundWork } from '../workout/sport'
 import { stepIntensity } from '../workout/task-summary'
 import { taskDistanceKm, taskDurationSeconds } from '../workout/targets'
 import { walkWorkout } from '../workout/walk'
 
-/** Seconds per kilometre: a step by time is as wide as an easy run of that long. */
-const EASY_PACE = 330
 const MOST_BARS = 160
 
 /** How a planned workout will look: a block for each step, round after round. */

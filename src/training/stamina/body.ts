@@ -1,27 +1,27 @@
-import { toValue, type MaybeRefOrGetter } from 'vue'
+import type { MaybeRefOrGetter } from 'vue'
 import { RefusedError } from '@/lib/api/envelope'
 import { holdAnswer, queryClient, useRead } from '@/lib/api/read'
 import { bodyKey, statusApi, type BodyStatus, type MemberStatus } from '@/lib/api/status'
 import { runnerId } from '@/lib/session'
+import { keyOf, useSubject } from '../reading/subject'
 
 /** The night comes in over the morning, and a session spends itself. */
 const FRESH_MS = 10 * 60_000
 
-/** The runner's own body status, or that of a teammate who lets the runner see it */
-export const useBody = (
-  userId?: MaybeRefOrGetter<number | null | undefined>,
-  when: MaybeRefOrGetter<boolean> = true,
-) =>
-  useRead(
-    () => (toValue(userId) ? [...bodyKey, toValue(userId)] : bodyKey),
+/** How the body is of whom the page is about: the runner, or a teammate who lets the runner see it */
+export function useBody(when: MaybeRefOrGetter<boolean> = true) {
+  const subject = useSubject()
+  return useRead(
+    () => keyOf(bodyKey, subject),
     async () => {
-      const teammateId = toValue(userId)
+      const { value: teammateId } = subject.userId
       const answer = await (teammateId ? statusApi.bodyOf(teammateId) : statusApi.body())
       if (answer.code === 200 && !answer.data?.status) throw new RefusedError('body-status-missing')
       return answer
     },
     { every: FRESH_MS, when },
   )
+}
 
 /** After a check-in every view shows it, without asking again. */
 export async function holdStatus(status: MemberStatus) {

@@ -19,7 +19,13 @@ export interface CoverageFacts {
   count: number
   distanceKm: number
   latest: TrainResultItem | null
+  /** Days with a load, before the last week */
+  baselineDays: number
 }
+
+const loadedDays = (activities: readonly TrainResultItem[]): DateKey[] => [
+  ...new Set(activities.filter(({ summary }) => positiveNumberOrNull(summary?.avgTrainLoad)).map(dayOf)),
+]
 
 export function coverageFacts(activities: readonly TrainResultItem[], today: DateKey): CoverageFacts {
   const recent = trainingOnly(activities).filter(
@@ -30,6 +36,7 @@ export function coverageFacts(activities: readonly TrainResultItem[], today: Dat
     count: recent.length,
     distanceKm: sumOf(recent.map(({ summary }) => positiveNumberOrNull(summary?.distance) ?? 0)),
     latest: byStart.at(-1) ?? null,
+    baselineDays: loadedDays(recent).filter((day) => daysBetween(day, today) >= 7).length,
   }
 }
 
@@ -41,6 +48,10 @@ export type CoverageState = 'unknown' | 'empty' | 'lapsed' | 'history-missing' |
 
 const NEW_DAYS = 14
 
+/** Nothing was recorded for four weeks. */
+export const hasLapsed = ({ lastActivityDate: last }: ActivityCoverage, today: DateKey): boolean =>
+  Boolean(last && last < windowStart(today))
+
 export function coverageState(
   { count }: CoverageFacts,
   coverage: ActivityCoverage | null,
@@ -49,7 +60,7 @@ export function coverageState(
 ): CoverageState {
   const { firstActivityDate: first, lastActivityDate: last } = coverage ?? {}
   if (!coverage || !first || !last) return coverage && !count ? 'empty' : 'unknown'
-  if (!count) return last < windowStart(today) ? 'lapsed' : 'unknown'
+  if (!count) return hasLapsed(coverage, today) ? 'lapsed' : 'unknown'
   // What the watch recorded before it was bound never came.
   if (first > windowStart(today) && garminBound) return 'history-missing'
   return daysBetween(first, today) < NEW_DAYS ? 'new' : 'sparse'
@@ -61,8 +72,7 @@ export function statusReadyDate(
   firstActivityDate: DateKey | null | undefined,
   today: DateKey,
 ): DateKey | null {
-  const loaded = trainingOnly(activities).filter(({ summary }) => positiveNumberOrNull(summary?.avgTrainLoad))
-  const [earliest, second] = [...new Set(loaded.map(dayOf))].sort()
+  const [earliest, second] = loadedDays(trainingOnly(activities)).sort()
   const first = firstActivityDate ?? earliest
   if (!first || !second) return null
   const [fortnight, week] = [shiftDateKey(first, NEW_DAYS), shiftDateKey(second, 7)]
@@ -175,7 +185,7 @@ const COPIES: Record<CoverageState, (known: Known) => StatusFallbackCopy> = {
   },
   sparse: (known) => ({
     title: coverageTitle(known),
-    detail: [{ text: '前三周记录太少，暂无法计算训练状态。' }],
+    detail: [{ text: `${known.facts.baselineDays < 2 ? '前三周记录太少，' : ''}暂无法计算训练状态。` }],
   }),
   lapsed: ({ coverage, today }) => ({
     title: comebackSentence(coverage!.lastActivityDate!, today),

@@ -1,6 +1,8 @@
 import type { BodyStatus } from '@/lib/api/status'
 import { finiteNumberOrNull, isAtLeastZero } from '@/lib/checks'
+import type { DateKey } from '@/lib/time'
 import { normalizeConfidence, normalizeStrainLevel, uniqueTexts } from './labels'
+import type { StaminaScore } from './stamina-days'
 
 /** The service's estimates, made ready to be drawn: how rested the body is, and what the legs still carry. */
 
@@ -37,6 +39,12 @@ export function normalizeReadiness(
   }
 }
 
+/** The same as the day's own score; none while nothing is known */
+export function scoreOfBody(body: BodyStatus, today: DateKey): StaminaScore[] {
+  const readiness = normalizeReadiness(body)
+  return readiness ? [{ date: today, ...readiness }] : []
+}
+
 export const isStrained = (score: number): boolean => score <= 50
 
 const NARROWEST_BAND = 2
@@ -59,7 +67,10 @@ export function readinessBand(score: number | null | undefined, halfWidth: numbe
 
 const SCORE_PREFIX = /^\s*\d+\s*±\s*\d+\s*[：:]\s*/
 const MISSING_CLAUSE = '缺穿戴观测（仅扩把握带）'
-const MISSING_WEARABLE = new RegExp(`\\s*[，,；;]\\s*${MISSING_CLAUSE}|^${MISSING_CLAUSE}[，,；;]?\\s*`, 'g')
+const MISSING_WEARABLE = new RegExp(
+  `\\s{0,9}[，,；;]\\s{0,9}${MISSING_CLAUSE}|^${MISSING_CLAUSE}[，,；;]?\\s*`,
+  'g',
+)
 
 /** What moved the score, without the score itself and without what is said beside it anyway */
 export function readinessLedgerText(summary: ReadinessSummary | null): string {

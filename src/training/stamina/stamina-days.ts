@@ -31,14 +31,19 @@ import {
 
 /** What is known of a runner's days, and what the model makes of it. */
 
+export interface StaminaScore extends DailyStaminaScore {
+  /** No watch was worn at night; older scores say so only in their ledger. */
+  missingWearable?: boolean
+}
+
 export interface StaminaInput {
   trainResults: readonly TrainResultItem[]
   /** The service's, which count from the day on which it took over */
   halfDailyLoads?: readonly HalfDailyLoad[] | null
   /** The runner's own. A day without one has none, once the service keeps them. */
-  staminaScores?: readonly DailyStaminaScore[] | null
+  staminaScores?: readonly StaminaScore[] | null
   /** Somebody else's: their scores, and loads by half-day in place of all activities */
-  serverStaminaScores?: readonly DailyStaminaScore[] | null
+  serverStaminaScores?: readonly StaminaScore[] | null
   staminaUsesTeamBlocks?: boolean
   timezone?: string | null
 }
@@ -163,19 +168,19 @@ export interface StaminaSeries {
   /** Since the first activity; null without any */
   historyDays: number | null
   /** What the service says of the day; a null score where it can't say anything, undefined where the model may */
-  snapshot: DailyStaminaScore | undefined
+  snapshot: StaminaScore | undefined
 }
 
 export function selectServerStaminaScores({
   serverStaminaScores,
   staminaUsesTeamBlocks,
   staminaScores,
-}: StaminaInput): readonly DailyStaminaScore[] | null | undefined {
+}: StaminaInput): readonly StaminaScore[] | null | undefined {
   if (serverStaminaScores?.length) return serverStaminaScores
   return staminaUsesTeamBlocks ? null : staminaScores
 }
 
-function snapshotOf(input: StaminaInput, today: DateKey): DailyStaminaScore | undefined {
+function snapshotOf(input: StaminaInput, today: DateKey): StaminaScore | undefined {
   const scores = selectServerStaminaScores(input)
   const found = scores?.find(({ date }) => date.slice(0, 10) === today)
   const isKeptByService = scores && !input.staminaUsesTeamBlocks && today >= STAMINA_CUTOVER_DATE
@@ -230,13 +235,18 @@ export function computeStaminaDays(
 export interface StaminaResult {
   score: number
   tier: StaminaTier
-  /** Too little is known for any score. */
+  /** There is no score. */
   insufficient: boolean
+  /** The service has none yet, though the loads would do for one. */
+  isDue: boolean
   calibrating: boolean
   bandHalfWidth: number | null
   confidenceLevel: 'HIGH' | 'MEDIUM' | 'LOW' | null
   ledgerSummary: string | null
+  isWearableMissing: boolean
 }
+
+const WEARABLE_MISSING = '缺穿戴观测'
 
 const FEWEST = { baselineDays: 2, historyDays: 14 }
 
@@ -250,7 +260,8 @@ export function replayStamina(days: readonly StaminaDay[]): StaminaWalkState[] {
 }
 
 const isUncertain = ({ days, historyDays }: StaminaSeries): boolean =>
-  historyDays! < staminaModel.replayDays || days.some(({ load, loadUnknown }) => loadUnknown || load === null)
+  (historyDays ?? Infinity) < staminaModel.replayDays ||
+  days.some(({ load, loadUnknown }) => loadUnknown || load === null)
 
 /** The service's score where it keeps one, or else what the replay comes to */
 export function evaluateStamina(series: StaminaSeries): StaminaResult {
@@ -258,14 +269,17 @@ export function evaluateStamina(series: StaminaSeries): StaminaResult {
   const isKnown = hasEnough(series)
   const score =
     !snapshot && isKnown ? Math.round(replayStamina(days).at(-1)!.score) : (snapshot?.score ?? null)
-  const { bandHalfWidth, confidenceLevel, ledgerSummary, calibrating } = (score !== null && snapshot) || {}
+  const { bandHalfWidth, confidenceLevel, ledgerSummary, calibrating, missingWearable } =
+    (score !== null && snapshot) || {}
   return {
     score: score ?? 0,
     tier: tierOf(score ?? 0),
     insufficient: score === null,
-    calibrating: calibrating ?? (isKnown && isUncertain(series)),
+    isDue: score === null && isKnown,
+    calibrating: calibrating ?? (score !== null && isUncertain(series)),
     bandHalfWidth: isAtLeastZero(bandHalfWidth) ? bandHalfWidth : null,
     confidenceLevel: normalizeConfidence(confidenceLevel),
     ledgerSummary: ledgerSummary?.trim() || null,
+    isWearableMissing: missingWearable ?? ledgerSummary?.includes(WEARABLE_MISSING) ?? false,
   }
 }

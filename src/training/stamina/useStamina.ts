@@ -1,28 +1,57 @@
-import { computed, watch } from 'vue'
-import { useNowClock } from '@/lib/account/clock'
+import { computed, ref, watch } from 'vue'
+import { readReviewContext, useNowClock } from '@/lib/account/clock'
 import { athleteProfileApi, profileKey } from '@/lib/api/profile'
 import { useRead } from '@/lib/api/read'
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
 import { measureCompute } from '@/lib/telemetry'
 import { shiftDateKey, type DateKey } from '@/lib/time'
 import { useTraining } from '../reading'
+import { useBody } from './body'
 import { COVERAGE_DAYS } from './coverage'
-import { computeStaminaDays, evaluateStamina, type StaminaInput } from './stamina-days'
+import { scoreOfBody } from './readings'
+import { computeStaminaDays, evaluateStamina, type StaminaInput, type StaminaScore } from './stamina-days'
 import { HISTORY_DAYS, RECOVERY_HOUR } from './stamina-model'
 
-/** The service's scores of some days. The night that ends today counts when it is over. */
+/**
+ * The service's scores of some days. Today's is the one that the body has, wherever it is shown; the days before are
+ * kept. The night that ends today counts when it is over.
+ */
 export function useStaminaScores(from: () => DateKey, to: () => DateKey) {
   const { today, hour } = useNowClock()
-  const scores = useRead(
-    () => trainingKeys.stamina(from(), to()),
-    () => scheduleApi.getDailyStaminaScores(from(), to()),
-  )
+  // Under review today is a day of the past, and the body knows only how it is now.
+  const endsToday = computed(() => to() >= today.value && !readReviewContext())
+  const body = useBody(endsToday)
   watch(
     () => hour.value >= RECOVERY_HOUR.kept,
-    (isNightOver) => isNightOver && to() === today.value && void scores.refetch(),
+    (isNightOver) => isNightOver && endsToday.value && void body.refetch(),
   )
-  return scores
+
+  const lastKept = computed(() => (endsToday.value ? shiftDateKey(today.value, -1) : to()))
+  const hasKept = computed(() => from() <= lastKept.value)
+  const kept = useRead(
+    () => trainingKeys.stamina(from(), lastKept.value),
+    () => scheduleApi.getDailyStaminaScores(from(), lastKept.value),
+    { when: hasKept },
+  )
+
+  return {
+    /** Undefined until all are there */
+    data: computed<StaminaScore[] | undefined>(() => {
+      const before = hasKept.value ? kept.data.value : []
+      if (!endsToday.value) return before
+      return before && body.data.value && [...before, ...scoreOfBody(body.data.value, today.value)]
+    }),
+    error: computed(() => (endsToday.value && body.error.value) || kept.error.value),
+    /** Several views may ask at once; one question will do. */
+    refetch: () =>
+      Promise.all([
+        endsToday.value && body.refetch({ cancelRefetch: false }),
+        hasKept.value && kept.refetch({ cancelRefetch: false }),
+      ]),
+  }
 }
+
+const MOST_QUESTIONS = 10
 
 /** How much strength the runner has today. The service's score will do; only where it has none, training is read. */
 export function useStamina() {
@@ -60,17 +89,33 @@ export function useStamina() {
       ? { trainResults: training.value?.trainResults ?? [], staminaScores: scores.data.value }
       : null
   })
+  /** Null until it is known */
+  const status = computed(() => {
+    const known = input.value
+    if (!known) return null
+    const first = coverage.value?.firstActivityDate
+    return measureCompute('home_status_compute', known.trainResults.length, () =>
+      evaluateStamina(computeStaminaDays(known, today.value, first, profile.value, now.value)),
+    )
+  })
+
+  /** The clock moves once a minute. */
+  const questions = ref(0)
+  const isAwaited = computed(() => Boolean(status.value?.isDue) && questions.value < MOST_QUESTIONS)
+  watch(now, () => {
+    if (!isAwaited.value) return
+    questions.value += 1
+    void scores.refetch()
+  })
+  watch(today, () => {
+    questions.value = 0
+  })
+
   return {
     today,
-    /** Null until it is known */
-    status: computed(() => {
-      const known = input.value
-      if (!known) return null
-      const first = coverage.value?.firstActivityDate
-      return measureCompute('home_status_compute', known.trainResults.length, () =>
-        evaluateStamina(computeStaminaDays(known, today.value, first, profile.value, now.value)),
-      )
-    }),
+    status,
+    /** The service is still reckoning today's score. */
+    isAwaited,
     coverage,
     /** Of the last weeks, where they were needed */
     activities: computed(() => input.value?.trainResults ?? []),

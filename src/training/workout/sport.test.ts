@@ -9,7 +9,7 @@ import {
   localizeUnits,
   normalizeSportType,
   paceRangeFromText,
-  paceRangeMarks,
+  paceFromText,
   parseWhyField,
   rewriteZoneNames,
   sessionTimePlaceText,
@@ -160,8 +160,8 @@ describe('texts of paces and units', () => {
       轻松: '轻松',
     }
     expect(textsOf(formatPaceText, paces)).toEqual(paces)
-    const marks = { '4:10-4:00/km': `4'00"–4'10"`, '慢于 5:45': `慢于 5'45"`, 轻松: '轻松', '': '' }
-    expect(textsOf(paceRangeMarks, marks)).toEqual(marks)
+    const values = { '4:10-4:00/km': "4'00–4'10", '慢于 5:45': "慢于 5'45", 轻松: '轻松', '': undefined }
+    expect(textsOf((text) => paceFromText(text)?.value, values)).toEqual(values)
     expect([
       paceRangeFromText('从 5:30 到 5:00'),
       paceRangeFromText('5:30 上下'),

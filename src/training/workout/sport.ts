@@ -2,7 +2,7 @@ import { trimmedText } from '@/lib/api/records'
 import type { IntensityZone, TrainSet, TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
 import { formatClock, formatClockWithUnit, parseDurationSeconds } from '@/lib/durations'
 import { momentMillis, zonedTimeOfDay } from '@/lib/time'
-import { formatPaceMarks } from '../quantities'
+import { paceClockText, type Quantity } from '../quantities'
 import { zoneIntensityClass } from '../zones/anchors'
 
 /** What every view calls sports, zones and the steps of a workout. */
@@ -353,7 +353,7 @@ const clockRange = (a: string, b: string) =>
 export const orderClockRanges = (text: string): string =>
   text.replace(CLOCK_RANGE, (_, before: string, a: string, b: string) => before + clockRange(a, b))
 
-const PER_KM = /\s*\/\s*(?:km\b|公里)/gi
+const PER_KM = /\s{0,9}\/\s{0,9}(?:km\b|公里)/gi
 const withChinesePerKm = (text: string) => text.replace(PER_KM, '/公里')
 
 /** 5:30-5:00 becomes 5:00–5:30/公里. */
@@ -364,11 +364,12 @@ export function formatPaceText(text: MaybeText): string {
 
 export const formatPaceLabel = formatPaceText
 
-/** 慢于 5'45", 3'50"–3'55": as lists write paces, under a heading that names the unit. */
-export const paceRangeMarks = (text: MaybeText): string =>
-  orderClockRanges(trimmedText(text).replace(PER_KM, '')).replace(ANY_CLOCK, (clock) =>
-    formatPaceMarks(parseDurationSeconds(clock)),
-  )
+/** 慢于 5'45 /公里, 3'50–3'55 /公里; words that name no pace stand alone. */
+export function paceFromText(text: MaybeText): Quantity | null {
+  const pace = orderClockRanges(trimmedText(text).replace(PER_KM, ''))
+  const value = pace.replace(ANY_CLOCK, (clock) => paceClockText(parseDurationSeconds(clock)) ?? clock)
+  return pace ? { value, unit: value === pace ? '' : '/公里' } : null
+}
 
 /** Units as the coach writes them (5km @ 4:30/km) in the runner's words. */
 export function localizeUnits(text: MaybeText): string {
@@ -376,7 +377,7 @@ export function localizeUnits(text: MaybeText): string {
     .replace(/(\d)\s*km\b/gi, '$1 公里')
     .replace(/(\d)\s*mins?\b/gi, '$1 分钟')
     .replace(/(\d)\s*m\b(?!\/)/g, '$1 米')
-    .replace(/\s*@\s*/g, ' · ')
+    .replace(/\s{0,9}@\s{0,9}/g, ' · ')
   return orderClockRanges(localized)
 }
 
@@ -403,7 +404,7 @@ export const isPlaceholderSessionName = (name: MaybeText): boolean =>
 
 /** The 3 of 高抬腿 ×3 组 */
 export function trailingRepeatCount(text: MaybeText): number | null {
-  const count = /[×x*]\s*(\d+)\s*[组次趟]?\s*$/.exec(text ?? '')?.[1]
+  const count = /[×x*]\s*(\d+)\s*[组次趟]?$/.exec((text ?? '').trim())?.[1]
   return count ? Number(count) : null
 }
 

@@ -191,7 +191,7 @@ function circuitOf(node: TrainTaskNode, steps: readonly TrainTaskNode[]): Streng
     exercises: steps.flatMap((step) => exerciseOf(step, step.name, rounds)),
     rounds,
   }
-  const roundRestS = Number(/(\d+)\s*秒/.exec(node.description ?? '')?.[1])
+  const roundRestS = Number(/(\d{1,9})\s{0,9}秒/.exec(node.description ?? '')?.[1])
   if (roundRestS > 0) plan.roundRestS = roundRestS
   return plan
 }
@@ -246,12 +246,17 @@ function intervalShape(interval: RepeatBlock): TrainTaskShape {
   return { shape: 'interval', headline, short, setCount: repeats, exercises: null, interval }
 }
 
+/** The exercises of a session that isn't run */
+export const strengthPlanOf = (node: MaybeNode, activityType: string | null | undefined) =>
+  ['STRENGTH', 'OTHER'].includes(trimmedText(activityType).toUpperCase())
+    ? strengthExercisesFromTask(node)
+    : null
+
 export function trainTaskShape(
   node: MaybeNode,
   { activityType }: { activityType?: string | null } = {},
 ): TrainTaskShape {
-  const mayBeStrength = ['STRENGTH', 'OTHER'].includes(trimmedText(activityType).toUpperCase())
-  const plan = mayBeStrength ? strengthExercisesFromTask(node) : null
+  const plan = strengthPlanOf(node, activityType)
   if (plan) return strengthShape(plan)
   const interval = singleRepeatBlock(node)
   if (interval) return intervalShape(interval)

@@ -174,7 +174,7 @@ export function planStrengthCategoryCounts(
 /** Every m:ss of a text, in seconds */
 export const paceSecondsInText = (text: string | null | undefined): number[] =>
   Array.from(
-    (text ?? '').matchAll(/(\d+):(\d\d)/g),
+    (text ?? '').matchAll(/(\d{1,9}):(\d\d)/g),
     ([, minutes, seconds]) => Number(minutes) * 60 + Number(seconds),
   )
 

@@ -3,12 +3,13 @@ import { createPinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { scheduleApi, type TrainNote } from '@/lib/api/schedule'
 import { useConfirmDialog } from '@/lib/confirm'
+import { mayLeavePage } from '@/lib/leaving'
 import { leaveAccount } from '@/lib/session'
 import { segmentationLaps, segmentationOf } from '@/training/zones/segmentation'
 import { callsOf } from '../../../../tests/support/people.ts'
 import { signInPage } from '../../../../tests/support/client.ts'
 import { startService } from '../../../../tests/support/service.ts'
-import { readTrack } from '../../track'
+import { readTrack } from '@/training/track'
 import ActivityChartPanel from '../ActivityChartPanel.vue'
 import { readFigures } from '../figures'
 
@@ -89,6 +90,22 @@ test('a runner notes a moment, corrects it and takes it back', async () => {
   expect(await listed()).toEqual([])
 })
 
+test('a note whose answer was lost is taken up, not written twice', async () => {
+  const { chart, press, lookFurther, trainId, service } = await openChart()
+  await lookFurther()
+  await press('记录这一刻…')
+  await chart.get('textarea').setValue('左腿有点紧')
+  const path = `/statistic/train/${trainId}/notes`
+  await callsOf(service, 'runner')('POST', '/sample/cut', { path, method: 'POST', times: 1 })
+  await chart.get('form').trigger('submit')
+  await expect.poll(() => chart.find('[role=alert]').exists()).toBe(true)
+  await chart.get('textarea').setValue('右腿有点紧')
+  await chart.get('form').trigger('submit')
+  await expect.poll(() => chart.find('form').exists()).toBe(false)
+  const { content } = (await scheduleApi.listTrainNotes(trainId)).data
+  expect(content!.map(({ note }) => note)).toEqual(['右腿有点紧'])
+})
+
 test('words stay until they are saved or given up', async () => {
   const { chart, press, lookFurther } = await openChart()
   const { confirmState, handleCancel, handleConfirm } = useConfirmDialog()
@@ -104,15 +121,15 @@ test('words stay until they are saved or given up', async () => {
   await chart.get('[aria-label=关闭]').trigger('click')
   expect(confirmState.open).toBe(true)
   handleCancel()
-  const mayClose = chart.vm.mayClose()
+  const mayLeave = mayLeavePage()
   handleCancel()
-  expect(await mayClose).toBe(false)
+  expect(await mayLeave).toBe(false)
   expect(chart.get('textarea').element.value).toBe('左腿有点紧')
 
   await press('取消')
   handleConfirm()
   await expect.poll(() => chart.find('textarea').exists()).toBe(false)
-  expect(await chart.vm.mayClose()).toBe(true)
+  expect(mayLeavePage()).toBe(true)
 })
 
 test('a reader sees the notes, but has nothing to write with', async () => {

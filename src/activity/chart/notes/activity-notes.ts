@@ -1,7 +1,9 @@
 import { computed } from 'vue'
+import { unwrapEnvelope } from '@/lib/api/envelope'
 import { useRead } from '@/lib/api/read'
 import { scheduleApi, trainingKeys, type TrainNote } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/api/write'
+import { isSame, type Unsaved } from '@/lib/form'
 
 const notesKey = (trainId: number | undefined) => trainingKeys.activity(trainId ?? null, 'notes')
 
@@ -15,13 +17,36 @@ export function useActivityNotes(trainId: () => number | undefined) {
   return computed(() => data.value?.content ?? [])
 }
 
+type Content = Omit<TrainNote, 'id'>
+
+const listNotes = async (trainId: number) =>
+  unwrapEnvelope(await scheduleApi.listTrainNotes(trainId)).data?.content ?? []
+const isSameNote = (one: Content, other: Content) =>
+  (['offsetSeconds', 'note', 'metrics'] as const).every((part) =>
+    isSame(one[part] ?? null, other[part] ?? null),
+  )
+
 /** Over an earlier one, where its id is given */
-export const useNoteSaving = (trainId: () => number) =>
+export const useNoteSaving = (trainId: () => number, form: Unsaved) =>
   useWrite(
-    (note: Omit<TrainNote, 'id'>, noteId?: number) =>
+    (note: Content, noteId?: number) =>
       noteId ? scheduleApi.updateTrainNote(noteId, note) : scheduleApi.createTrainNote(trainId(), note),
-    { failed: '保存失败', touches: () => [notesKey(trainId())], quiet: true },
+    {
+      failed: '保存失败',
+      touches: () => [notesKey(trainId())],
+      quiet: true,
+      needsRecord: true,
+      form,
+      async findLost([sent, noteId], [note]) {
+        const written = noteId ? null : (await listNotes(trainId())).find((one) => isSameNote(one, sent))
+        return written ? scheduleApi.updateTrainNote(written.id, note) : null
+      },
+    },
   )
 
 export const useNoteRemoval = (trainId: () => number) =>
-  useWrite(scheduleApi.deleteTrainNote, { failed: '删除失败', touches: () => [notesKey(trainId())] })
+  useWrite(scheduleApi.deleteTrainNote, {
+    failed: '删除失败',
+    touches: () => [notesKey(trainId())],
+    isDone: async ([noteId]) => (await listNotes(trainId())).every(({ id }) => id !== noteId),
+  })

@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { createCloseGuard } from '@/lib/close-guard'
+import { useUnsaved } from '@/lib/form'
 import type { TrainNote } from '@/lib/api/schedule'
 import { stretchAt, type ChartFigures } from '../figures'
 import { nearestSample } from '../samples'
@@ -24,12 +24,18 @@ export interface Reading {
  * The one moment that the runner looks at more closely, with what the shown lanes measured there, and the note that he
  * writes. Words stay with the moment they were written for until they are saved or given up.
  */
-export function useMoment(figures: () => ChartFigures, { shown, equivalents }: ChartLanes) {
+export function useMoment(figures: () => ChartFigures, { shown, equivalents }: ChartLanes, trainId?: number) {
   /** Seconds since the start */
   const moment = ref<number | null>(null)
   const writing = ref<Writing | null>(null)
   const hasWords = () => writing.value !== null && isTouched(writing.value.draft, writing.value.note)
-  const mayDrop = createCloseGuard(hasWords, () => writing.value)
+  const unsaved = useUnsaved<Writing | null>({
+    name: trainId ? `note:${trainId}` : null,
+    read: () => (hasWords() ? writing.value : null),
+    restore: (typed) => {
+      writing.value = typed
+    },
+  })
 
   const sample = computed(() =>
     moment.value === null ? null : nearestSample(figures().track.seconds, moment.value),
@@ -62,8 +68,10 @@ export function useMoment(figures: () => ChartFigures, { shown, equivalents }: C
   function finish() {
     moment.value = null
     writing.value = null
+    unsaved.end()
   }
   return {
+    unsaved,
     moment,
     writing,
     sample,
@@ -73,13 +81,11 @@ export function useMoment(figures: () => ChartFigures, { shown, equivalents }: C
     write,
     async openNote(note: TrainNote) {
       const isOpen = writing.value?.note?.id === note.id
-      if (!isOpen && (await mayDrop())) write(note.offsetSeconds, note)
+      if (!isOpen && (await unsaved.mayClose())) write(note.offsetSeconds, note)
     },
     finish,
     async close() {
-      if (await mayDrop()) finish()
+      if (await unsaved.mayClose()) finish()
     },
-    /** Asks before words are lost. */
-    mayDrop,
   }
 }

@@ -1,6 +1,6 @@
+import { DECIMAL_STEPS, ticksWithin } from '@/charts/plot/scale'
 import { BREAK, peakLine, type Point } from '../../chart/bins'
-import { DECIMAL_STEPS, ticksWithin } from '../../chart/ticks'
-import type { ActivityTrack } from '../../track'
+import type { ActivityTrack } from '@/training/track'
 import { isWithin, repairHeartRate, type HeartRateWindow } from './repair'
 
 /** Lines over a box of 100 by 100, from the lowest to the highest heart rate */

@@ -15,6 +15,7 @@ export function useHeartRateCorrections(changed: () => { activityId: number; day
   const texts = { failed: HEART_RATE_FAILED, texts: HEART_RATE_ERROR_TEXTS }
   const { write: send, isSending } = useWrite(scheduleApi.applyHeartRateCorrection, {
     ...texts,
+    needsRecord: true,
     onFailed: () => lookAgain(changed()),
   })
   const { write: sendRevert } = useWrite(scheduleApi.revertHeartRateCorrection, texts)

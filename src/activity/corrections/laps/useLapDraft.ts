@@ -1,4 +1,4 @@
-import { computed, ref, shallowRef, watch } from 'vue'
+import { computed, nextTick, ref, shallowRef, watch } from 'vue'
 import type {
   LapCorrectionMode,
   LapCorrectionSpec,
@@ -7,6 +7,7 @@ import type {
   MeasuredLap,
 } from '@/lib/api/corrections'
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
+import { useUnsaved } from '@/lib/form'
 import { useDraftAnswer } from '../useDraftAnswer'
 import { lapAudit } from './lap-audit'
 import { isValidLapGroupDraft, totalDistanceDeltaText } from './lap-correction'
@@ -124,11 +125,30 @@ export function useLapDraft(sources: () => Sources, start: LapDraftStart) {
     return answer.value ? lapAudit(answer.value, changedCount.value, onlyDistance) : []
   })
 
-  const chosen = () => JSON.stringify([total.value, reps.value, [...excluded.value], edits.value])
-  const untouched = chosen()
+  const unsaved = useUnsaved({
+    name: `laps:${sources().activityId}`,
+    read: () => ({
+      mode: mode.value,
+      total: total.value,
+      way: way.value,
+      reps: reps.value,
+      excluded: [...excluded.value],
+      edits: edits.value,
+    }),
+    async restore(typed) {
+      Object.assign(mode, { value: typed.mode })
+      total.value = typed.total
+      way.value = typed.way
+      reps.value = typed.reps
+      edits.value = typed.edits
+      // Other reps begin with none excluded.
+      await nextTick()
+      excluded.value = new Set(typed.excluded)
+    },
+  })
 
   return {
-    isTouched: () => chosen() !== untouched,
+    unsaved,
     mode,
     total,
     isAcknowledged,

@@ -1,28 +1,28 @@
 import { expect, test } from 'vitest'
-import type { TrainResult } from '@/lib/api/records'
+import { inColumns, type Activity } from '@/training/reading/columns'
 import { activityTrimOf, proposedCuts, trimKeepWindow, trimTrackSamples, trimWindowStats } from './trim'
 
 /** So many seconds at each speed; samples tell UTC, the record the runner's clock. */
-function recordOf(...stretches: [seconds: number, metresPerSecond: number][]): TrainResult {
+function activityOf(...stretches: [seconds: number, metresPerSecond: number][]): Activity {
   const speeds = stretches.flatMap(([seconds, speed]) => Array<number>(seconds).fill(speed))
   let distance = 0
-  return {
-    id: 1,
-    userId: 1,
-    activityType: 'RUN',
-    date: '2026-12-20T06:35:20',
-    data: speeds.map((enhancedSpeed, second) => ({
-      timestamp: new Date(Date.parse('2026-12-19T22:35:25Z') + second * 1000).toISOString(),
-      enhancedSpeed,
-      distance: (distance += enhancedSpeed),
-    })),
-  }
+  const record = { id: 1, userId: 1, activityType: 'RUN', date: '2026-12-20T06:35:20' }
+  return inColumns({
+    trainResult: {
+      ...record,
+      data: speeds.map((enhancedSpeed, second) => ({
+        timestamp: new Date(Date.parse('2026-12-19T22:35:25Z') + second * 1000).toISOString(),
+        enhancedSpeed,
+        distance: (distance += enhancedSpeed),
+      })),
+    },
+  })
 }
 
 test('the activity begins when its record says, in whichever zone its samples stand', () => {
-  const { at, total } = trimTrackSamples(recordOf([600, 3]))!
+  const { at, total } = trimTrackSamples(activityOf([600, 3]))!
   expect([at[0], total]).toEqual([5, 604])
-  expect(trimTrackSamples({ ...recordOf([1, 3]) })).toBeNull()
+  expect(trimTrackSamples(activityOf([1, 3]))).toBeNull()
 })
 
 const RUN: [number, number] = [1800, 3]
@@ -38,8 +38,8 @@ test.each<[string, [number, number][], { head: number; tail: number }]>([
   ['a traffic light in the middle of a run', [RUN, [90, 0], RUN], { head: 0, tail: 0 }],
   ['nothing but a drive', [[900, 12]], { head: 0, tail: 0 }],
 ])('of %s only the drive is proposed to go', (_, stretches, cuts) => {
-  const record = recordOf(...stretches)
-  const { head, tail } = proposedCuts(trimTrackSamples(record)!, record)
+  const run = activityOf(...stretches)
+  const { head, tail } = proposedCuts(trimTrackSamples(run)!, run.trainResult)
   expect(Math.abs(head - cuts.head)).toBeLessThan(3)
   expect(Math.abs(tail - cuts.tail)).toBeLessThan(3)
 })
@@ -55,8 +55,11 @@ test.each([
 })
 
 test('what is left counts without the pauses in it', () => {
-  const timeline = trimTrackSamples(recordOf([600, 3]))!
-  const pauses = [{ elapsedStartS: 100, elapsedEndS: 160 }]
+  const timeline = trimTrackSamples(activityOf([600, 3]))!
+  const pauses = [
+    { elapsedStartS: 100, elapsedEndS: 160 },
+    { elapsedStartS: null, elapsedEndS: 400 },
+  ]
   expect(trimWindowStats(timeline, 130, 430, pauses)).toEqual({ meters: 900, seconds: 270 })
   const unmeasured = { ...timeline, track: { ...timeline.track, distance: new Float64Array(600).fill(NaN) } }
   expect(trimWindowStats(unmeasured, 0, 300, [])).toEqual({ meters: null, seconds: 300 })

@@ -2,8 +2,9 @@ import type { TrimWindow } from '@/lib/api/corrections'
 import type { NativeMetrics, TrainResult } from '@/lib/api/records'
 import { isRecord } from '@/lib/checks'
 import { momentMillis } from '@/lib/time'
+import type { Activity } from '@/training/reading'
 import { normalizeSportType } from '@/training/workout/sport'
-import { readTrack, type ActivityTrack } from '../../track'
+import type { ActivityTrack } from '@/training/track'
 
 /** An activity whose ends can be cut off. */
 export interface TrimTimeline {
@@ -16,8 +17,7 @@ export interface TrimTimeline {
 const QUARTER_HOUR = 900_000
 
 /** Null without samples. Records and their samples may tell the time in different zones. */
-export function trimTrackSamples(record: TrainResult): TrimTimeline | null {
-  const track = readTrack(record, 2)
+export function trimTrackSamples({ trainResult: record, track }: Activity): TrimTimeline | null {
   if (!track || track.count < 2) return null
   const lag = track.startedAt - momentMillis(record.date)
   const offset = (lag - Math.round(lag / QUARTER_HOUR) * QUARTER_HOUR) / 1000 || 0
@@ -37,6 +37,7 @@ export interface Cuts {
   tail: number
 }
 
+export const NO_CUTS: Cuts = { head: 0, tail: 0 }
 export const LEAST_KEPT_SECONDS = 60
 
 /** Null when nothing is cut off, or too little would stay. */
@@ -59,7 +60,7 @@ export function trimWindowStats(
   )
   let seconds = to - from
   for (const { elapsedStartS, elapsedEndS } of pauses) {
-    seconds -= Math.max(0, Math.min(elapsedEndS, to) - Math.max(elapsedStartS, from)) || 0
+    seconds -= Math.max(0, Math.min(elapsedEndS, to) - Math.max(elapsedStartS ?? Infinity, from)) || 0
   }
   return {
     meters: within.length ? Math.max(0, within.at(-1)! - within[0]!) : null,
@@ -109,9 +110,9 @@ function drivenAt(end: keyof Cuts, { track: { way, count }, at, total }: TrimTim
 
 /** What a runner would surely cut off; mostly nothing */
 export function proposedCuts(timeline: TrimTimeline, { activityType }: TrainResult): Cuts {
-  if (normalizeSportType(activityType) !== 'RUN') return { head: 0, tail: 0 }
+  if (normalizeSportType(activityType) !== 'RUN') return NO_CUTS
   const cuts = { head: drivenAt('head', timeline), tail: drivenAt('tail', timeline) }
-  return trimKeepWindow(timeline.total, cuts.head, cuts.tail) ? cuts : { head: 0, tail: 0 }
+  return trimKeepWindow(timeline.total, cuts.head, cuts.tail) ? cuts : NO_CUTS
 }
 
 // ---- A trim in force ----
@@ -127,9 +128,5 @@ export function activityTrimOf(metrics: NativeMetrics | null | undefined) {
 }
 
 /** A record whose laps or heart rate were corrected must have that undone first. */
-export const canTrim = ({ entrySource, data, nativeMetricsJson: metrics }: TrainResult): boolean =>
-  entrySource !== 'MANUAL' &&
-  Boolean(data?.length) &&
-  metrics?.datePrecision !== 'DATE_ONLY' &&
-  !metrics?.lapCorrection &&
-  !metrics?.heartRateCorrection
+export const canTrim = ({ trainResult: { entrySource, nativeMetricsJson: metrics }, track }: Activity) =>
+  entrySource !== 'MANUAL' && Boolean(track) && !metrics?.lapCorrection && !metrics?.heartRateCorrection

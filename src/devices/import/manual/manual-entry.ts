@@ -1,5 +1,5 @@
 import { formatClock } from '@/lib/durations'
-import { getUserTimeZone, toDateKey, zonedTimeOfDay } from '@/lib/time'
+import { momentMillis, toDateKey, zonedTimeOfDay } from '@/lib/time'
 import { DISTANCE_PARTS_WHEEL, type WheelSpec } from '@/training/inputs/wheels'
 import type { SportType } from '@/training/workout/sport'
 
@@ -17,10 +17,15 @@ export interface ManualActivity {
   activeKilocalories: string | number
 }
 
+/** When something began that has just ended: on the runner's clock, to the minute */
+export function startOfJustEnded(seconds: number | null): string {
+  const start = Date.now() - 1000 * (seconds ?? 0)
+  return `${toDateKey(start)}T${zonedTimeOfDay(start).slice(0, 5)}`
+}
+
 export function newManualActivity(): ManualActivity {
-  const zone = getUserTimeZone()
   return {
-    date: `${toDateKey(Date.now(), zone)}T${zonedTimeOfDay(Date.now(), zone).slice(0, 5)}`,
+    date: startOfJustEnded(null),
     setType: 'SINGLE',
     activityType: 'RUN',
     name: '',
@@ -30,6 +35,15 @@ export function newManualActivity(): ManualActivity {
     trainLoad: '',
     activeKilocalories: '',
   }
+}
+
+const MINUTE_MS = 60_000
+
+/** Why it can't be written down yet; empty when nothing is in the way */
+export function manualMistake({ date, seconds }: ManualActivity): string {
+  if (!date) return '请选择日期'
+  const end = momentMillis(date) + 1000 * (seconds ?? 0)
+  return end > Date.now() + MINUTE_MS ? '这次训练还没结束，请检查日期时间和时长' : ''
 }
 
 const amountIn = (typed: string | number): number | undefined => {
@@ -70,9 +84,16 @@ export const durationText = (seconds: number) =>
 const numbers = (last: number) =>
   Array.from({ length: last + 1 }, (_, value) => ({ value, label: String(value).padStart(2, '0') }))
 
+/** Some races last for six days. */
+const MOST_HOURS = 144
+
 export const DURATION_WHEEL: WheelSpec = {
   columns: [
-    { key: 'hours', label: '时', options: numbers(23).map(({ value }) => ({ value, label: String(value) })) },
+    {
+      key: 'hours',
+      label: '时',
+      options: numbers(MOST_HOURS).map(({ value }) => ({ value, label: String(value) })),
+    },
     { key: 'minutes', label: '分', options: numbers(59) },
     { key: 'seconds', label: '秒', options: numbers(59) },
   ],

@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { rawErrorMessage, unwrapEnvelope } from '@/lib/api/envelope'
 import { scheduleApi } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/api/write'
@@ -10,7 +10,7 @@ import { trackEvent } from '@/lib/telemetry'
 import { toast } from '@/lib/toast'
 import { trainingChanged } from '@/training/reading'
 import { newAttemptId } from '../import-events'
-import { manualActivityBody, newManualActivity } from './manual-entry'
+import { manualActivityBody, manualMistake, newManualActivity, startOfJustEnded } from './manual-entry'
 
 export interface ProofPhoto {
   file: File
@@ -41,6 +41,14 @@ async function findWritten([sent]: [entry: object]) {
 export function useManualEntry(onCreated: () => void) {
   const photos = shallowRef<readonly ProofPhoto[]>([])
   const form = useForm('manual-activity', newManualActivity(), { hasMore: () => photos.value.length > 0 })
+  /** Until the runner says when it was, it has just ended. */
+  let supposed = startOfJustEnded(null)
+  watch(
+    () => form.values.seconds,
+    (seconds) => {
+      if (form.values.date === supposed) form.values.date = supposed = startOfJustEnded(seconds)
+    },
+  )
   const photoProblem = ref('')
   const isPreparing = ref(false)
   let isGone = false
@@ -66,7 +74,7 @@ export function useManualEntry(onCreated: () => void) {
 
   async function create() {
     if (isSending.value || isPreparing.value) return
-    problem.value = form.values.date ? '' : '请选择日期'
+    problem.value = manualMistake(form.values)
     if (problem.value) return
     attempt = { attemptId: newAttemptId(), startedAt: Date.now() }
     tell('manual_activity_started')
@@ -123,6 +131,7 @@ export function useManualEntry(onCreated: () => void) {
   function reset() {
     removePhotos(photos.value)
     form.restart(newManualActivity())
+    supposed = form.values.date
     problem.value = photoProblem.value = ''
   }
 

@@ -1,5 +1,5 @@
+import { columnOf, DECIMAL_STEPS, linePath, roundScale, type Block, type Scale } from '@/charts/plot'
 import { finiteNumberOrNull, sumOf } from '@/lib/checks'
-import { DECIMAL_STEPS } from '@/activity/chart/ticks'
 import { LOAD_BANDS, type LoadBand } from '@/training/zones/load-bands'
 import { intensityColor } from '@/training/zones/anchors'
 import { bucketMetricValue, type Metric, type TrendBucket } from '../buckets'
@@ -7,20 +7,11 @@ import { halvesOf, type HalfDays } from '../half-days'
 
 /** What is drawn of the columns: paths in days and amounts, so that a moving chart only moves them. */
 
-/** Free on each side of a column, as a share of its width */
-const GAP = 0.08
-
-export interface Block {
-  from: number
-  to: number
-  low: number
-  high: number
-}
-
-export function blockOf({ from, to }: TrendBucket, low: number, high: number): Block {
-  const gap = (to - from) * GAP
-  return { from: from + gap, to: to - gap, low, high }
-}
+export const blockOf = ({ from, to }: TrendBucket, low: number, high: number): Block => ({
+  ...columnOf(from, to),
+  low,
+  high,
+})
 const blockPath = ({ from, to, low, high }: Block) => `M${from} ${low}H${to}V${high}H${from}z`
 
 export interface Ink {
@@ -86,21 +77,11 @@ export const baselineOf = ({ last, from, to }: TrendBucket) => {
   return load === null ? null : load * (to - from)
 }
 
-/** From middle to middle; it breaks where a value is missing. */
-export function linePath<Bucket extends TrendBucket>(
+/** From middle to middle */
+export const courseOf = <Bucket extends TrendBucket>(
   buckets: readonly Bucket[],
   valueOf: (bucket: Bucket) => number | null,
-): string {
-  let isDown = false
-  return buckets
-    .map((bucket) => {
-      const value = valueOf(bucket)
-      const command = isDown ? 'L' : 'M'
-      isDown = value !== null
-      return isDown ? `${command}${(bucket.from + bucket.to) / 2} ${value}` : ''
-    })
-    .join('')
-}
+): string => linePath(buckets.map((bucket) => [(bucket.from + bucket.to) / 2, valueOf(bucket)]))
 
 /** In the middle of each */
 export const dotPath = (buckets: readonly TrendBucket[], height: number): string =>
@@ -114,30 +95,23 @@ export const unknownDots = (buckets: readonly TrendBucket[], halfDays: HalfDays)
 
 // ---- The scale ----
 
-export interface Scale {
-  top: number
-  ticks: number[]
-  /** How high the ground lies, as a share of the chart */
-  ground: number
-}
-
 /** Up to four round values, the last of them over the highest column; time in minutes goes by hours. */
 export function scaleFor(highest: number, metric: Metric): Scale {
   const isMirrored = metric === 'halves'
   const unit = metric === 'duration' ? 60 : 1
-  const wanted = Math.max(1, highest) / unit
-  const most = isMirrored ? 2 : 4
-  const step = DECIMAL_STEPS.find((step) => step * most >= wanted) ?? DECIMAL_STEPS.at(-1)!
-  const ticks = Array.from({ length: Math.ceil(wanted / step) }, (_, place) => (place + 1) * step * unit)
-  const top = ticks.at(-1)!
-  return isMirrored
-    ? { top, ground: 0.5, ticks: [...ticks, ...ticks.map((tick) => -tick)] }
-    : { top, ground: 0, ticks }
+  const { ticks } = roundScale(0, Math.max(1, highest) / unit, DECIMAL_STEPS, isMirrored ? 2 : 4)
+  const ways = isMirrored ? [1, -1] : [1]
+  const high = ticks.at(-1)! * unit
+  return {
+    low: isMirrored ? -high : 0,
+    high,
+    ticks: ticks
+      .slice(1)
+      .flatMap((tick) =>
+        ways.map((way) => ({ at: tick * unit * way, text: unit > 1 ? `${tick}h` : String(tick) })),
+      ),
+  }
 }
-
-/** How high a value lies, as a share of the chart */
-export const heightOf = (value: number, { top, ground }: Scale): number =>
-  ground + (value / top) * (1 - ground)
 
 /** What reaches highest in a column: its ink or one of its lines */
 export function heightWanted(bucket: TrendBucket, metric: Metric, halfDays: HalfDays): number {

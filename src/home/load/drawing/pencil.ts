@@ -1,9 +1,10 @@
+import type { Block } from '@/charts/plot'
 import type { PlannedRest } from '@/records/statistics/planned-week'
 import { PURPOSE_KEYS } from '@/training/load/training-days'
 import { addTo, type ByPurpose } from '@/training/load/training-weeks'
 import { intensityColor } from '@/training/zones/anchors'
 import { bucketMetricValue, type Metric, type TrendBucket } from '../buckets'
-import { blockOf, type Block } from './ink'
+import { blockOf } from './ink'
 
 /** What is still planned, over what has been run: a block for each intensity, in its colour. */
 

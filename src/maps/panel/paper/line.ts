@@ -1,7 +1,7 @@
 import type { LngLatPoint } from '../../coordinates'
 import { lngLatToWorldPixel } from '../../satellite-tiles'
 import { frameOf, type Camera } from './camera'
-import { weigh } from './thinning'
+import { weigh } from '../../thinning'
 
 /**
  * A line on the flat world. A run of ten hours has 36,000 points; how much each of them matters is found once, so that

@@ -5,7 +5,7 @@ import type { Box } from './camera'
 import type { Ink } from './ink'
 import { pointsAt, type Points } from './line'
 import { lapSize, sizeOf } from './mark-looks'
-import { distanceToStretch } from './thinning'
+import { distanceToStretch } from '../../thinning'
 import type { Track } from './track'
 
 type Way = { x: number; y: number }

@@ -3,7 +3,7 @@ import type { MapLine } from '../scene'
 import { frameOf, toPixels, type Camera } from './camera'
 import { mixOnPaper, type Ink } from './ink'
 import { pointsAt, strokeLines, type WorldLine } from './line'
-import { distanceToStretch } from './thinning'
+import { distanceToStretch } from '../../thinning'
 
 /** A route, or a coloured section of one, ready to be drawn */
 export interface Track {

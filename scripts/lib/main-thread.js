@@ -1,0 +1,44 @@
+/** How long a page's main thread was at work, in time of its own processor: what else the machine does counts little. */
+
+const settle = (page) => page.waitForTimeout(3000)
+
+/** All tasks while something is done and until the page has come to rest, with the longest of them; milliseconds */
+export async function workDuring(page, act) {
+  const browser = page.context().browser()
+  await browser.startTracing(page, { categories: ['disabled-by-default-devtools.timeline'] })
+  await act()
+  await settle(page)
+  const { traceEvents } = JSON.parse((await browser.stopTracing()).toString())
+
+  const threads = new Map()
+  for (const { name, pid, tid, args } of traceEvents) {
+    if (name === 'thread_name' && args.name === 'CrRendererMain') threads.set(`${pid} ${tid}`, [])
+  }
+  for (const { name, pid, tid, tdur } of traceEvents) {
+    if (name === 'RunTask' && tdur) threads.get(`${pid} ${tid}`)?.push(tdur / 1000)
+  }
+  const works = [...threads.values()].map((tasks) => ({
+    total: tasks.reduce((sum, time) => sum + time, 0),
+    longest: Math.max(0, ...tasks),
+  }))
+  // A browser keeps a second one ready.
+  return works.reduce((most, work) => (work.total > most.total ? work : most))
+}
+
+/** As a page does it: once, with cold code */
+export const parseTime = (page, texts) =>
+  page.evaluate((all) => {
+    const start = performance.now()
+    for (const text of all) if (text) JSON.parse(text)
+    return performance.now() - start
+  }, texts)
+
+/** Of everything a little: objects, a sort, texts */
+export const fixedWorkTime = (page) =>
+  page.evaluate(() => {
+    const start = performance.now()
+    const rows = Array.from({ length: 100_000 }, (_, place) => ({ key: (place * 7919) % 100_003, place }))
+    rows.sort((one, other) => one.key - other.key)
+    rows.map(({ key, place }) => `${key}:${place}`).join()
+    return performance.now() - start
+  })

@@ -1,0 +1,283 @@
+import type {
+  InjuryEvent,
+  InjuryPainReport,
+  InjuryProfile,
+  InjuryRecord,
+  InjuryStatus,
+} from '../../src/lib/api/injuries.ts'
+import { injurySpots } from '../../src/training/body/sites.ts'
+import { daysBetween, mondayOf, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { people, sampleId, todayOf } from '../people.ts'
+import { sightOf } from '../sight.ts'
+import { worldPart, type World } from '../world.ts'
+import { dayOf } from '../runs/activity.ts'
+import { diaryOf } from '../training/diary.ts'
+import { feedbackOf } from '../training/feedback.ts'
+
+export interface Injury extends InjuryProfile {
+  id: number
+  userId: number
+  status: InjuryStatus
+  startedOn: DateKey
+  recoveredOn: DateKey | null
+  events: InjuryEvent[]
+}
+
+const untold: Omit<InjuryProfile, 'bodySite'> = {
+  bodyRegion: null,
+  bodyPart: null,
+  side: null,
+  injuryType: null,
+  painKinds: [],
+  painScore: null,
+  impact: null,
+  painTiming: [],
+  onset: null,
+  medical: null,
+  diagnosis: null,
+  treatments: [],
+  note: null,
+}
+
+export const PROFILE_FIELDS = ['bodySite', ...Object.keys(untold)]
+
+// ---- What the sample people have or had ----
+
+type Happened = [day: number, event: Omit<InjuryEvent, 'id' | 'createdAt'>]
+
+const checkin = (day: number, painScore: number, trend: InjuryEvent['trend'], text?: string): Happened => [
+  day,
+  { kind: 'CHECKIN', painScore, trend, text },
+]
+const status = (day: number, fromStatus: InjuryStatus, toStatus: InjuryStatus): Happened => [
+  day,
+  { kind: 'STATUS', fromStatus, toStatus },
+]
+
+/** Each event by its day since the start; days still to come are left out. */
+const SAMPLES: (Partial<Injury> & {
+  userId: number
+  bodySite: string
+  start: (today: DateKey) => DateKey
+  healedAfter?: number
+  happened: Happened[]
+})[] = [
+  {
+    userId: sampleId.runner,
+    bodySite: '右膝 · 膝外侧（髂胫束）',
+    bodyRegion: 'KNEE',
+    bodyPart: '膝外侧（髂胫束）',
+    side: 'RIGHT',
+    // Wednesday of last week, when the session was cut short
+    start: (today) => shiftDateKey(mondayOf(today), -5),
+    status: 'REDUCED',
+    injuryType: 'FASCIA',
+    painKinds: ['STABBING'],
+    painScore: 5,
+    impact: 'DURING',
+    painTiming: ['DURING', 'STAIRS'],
+    onset: 'GRADUAL',
+    treatments: ['ICE', 'STRETCH'],
+    note: '下坡和下楼时外侧刺一下',
+    happened: [
+      [0, { kind: 'OPENED', toStatus: 'STOPPED', text: '下坡和下楼时外侧刺一下' }],
+      [0, { kind: 'ACK', authorId: sampleId.captain }],
+      checkin(1, 5, 'SAME', '上下楼还是疼'),
+      checkin(2, 4, 'BETTER'),
+      status(2, 'STOPPED', 'REDUCED'),
+      [2, { kind: 'NOTE', authorId: sampleId.captain, text: '周末的长距离先减到 12 公里，选平路。' }],
+      checkin(4, 3, 'BETTER', '平路跑 8 公里没有疼'),
+      checkin(6, 3, 'SAME'),
+      checkin(8, 2, 'BETTER'),
+    ],
+  },
+  {
+    userId: sampleId.runner,
+    bodySite: '左踝 · 跟腱',
+    bodyRegion: 'ANKLE',
+    bodyPart: '跟腱',
+    side: 'LEFT',
+    start: (today) => shiftDateKey(today, -118),
+    healedAfter: 31,
+    status: 'RECOVERED',
+    injuryType: 'TENDON',
+    painKinds: ['STIFF', 'DULL'],
+    painScore: 4,
+    impact: 'AFTER',
+    painTiming: ['MORNING'],
+    onset: 'GRADUAL',
+    medical: 'SEEN',
+    diagnosis: '跟腱炎，离心提踵 6 周',
+    treatments: ['PHYSIO'],
+    note: '早上下床头几步发紧',
+    happened: [
+      [0, { kind: 'OPENED', toStatus: 'REDUCED', text: '早上下床头几步发紧' }],
+      checkin(3, 5, 'WORSE'),
+      checkin(9, 4, 'BETTER', '提踵做了一周'),
+      checkin(16, 2, 'BETTER'),
+      status(18, 'REDUCED', 'NORMAL'),
+      checkin(25, 1, 'BETTER'),
+      status(31, 'NORMAL', 'RECOVERED'),
+    ],
+  },
+  {
+    userId: sampleId.member,
+    bodySite: '右小腿',
+    bodyRegion: 'SHIN',
+    side: 'RIGHT',
+    start: (today) => shiftDateKey(today, -4),
+    status: 'STOPPED',
+    painScore: 6,
+    happened: [[0, { kind: 'OPENED', toStatus: 'STOPPED' }], checkin(2, 6, 'SAME')],
+  },
+]
+
+const injuries = worldPart('injuries', (world) => {
+  const book = { nextId: 1, nextEventId: 1, all: [] as Injury[] }
+  for (const { start, healedAfter, happened, ...sample } of SAMPLES) {
+    const startedOn = start(todayOf(world, sample.userId))
+    const events = happened
+      .map(([day, event], place) => ({
+        authorId: sample.userId,
+        ...event,
+        id: book.nextEventId++,
+        createdAt: new Date(
+          Date.parse(`${shiftDateKey(startedOn, day)}T12:10:00Z`) + place * 240_000,
+        ).toISOString(),
+      }))
+      .filter(({ createdAt }) => Date.parse(createdAt) <= world.now().getTime())
+    book.all.push({
+      ...untold,
+      status: 'REDUCED',
+      ...sample,
+      painScore:
+        events.filter((event) => event.painScore != null).at(-1)?.painScore ?? sample.painScore ?? null,
+      id: book.nextId++,
+      startedOn,
+      recoveredOn: healedAfter ? shiftDateKey(startedOn, healedAfter) : null,
+      events,
+    })
+  }
+  return book
+})
+
+// ---- Reading and writing ----
+
+export const isPainScore = (value: unknown): boolean =>
+  value === null || (Number.isInteger(value) && Number(value) >= 0 && Number(value) <= 10)
+
+/** Someone's own, the newest first; those with status `RECOVERED` are history. */
+export const injuriesOf = (world: World, userId: number): Injury[] =>
+  injuries(world)
+    .all.filter((injury) => injury.userId === userId)
+    .sort((a, b) => (a.startedOn === b.startedOn ? b.id - a.id : a.startedOn < b.startedOn ? 1 : -1))
+
+export const injuryWithId = (world: World, id: number): Injury | undefined =>
+  injuries(world).all.find((injury) => injury.id === id)
+
+export const injuryDays = (world: World, { userId, startedOn, recoveredOn }: Injury): number =>
+  daysBetween(startedOn, recoveredOn ?? todayOf(world, userId)) + 1
+
+export function openInjury(
+  world: World,
+  userId: number,
+  { status, startedOn, ...profile }: InjuryProfile & Pick<Injury, 'status' | 'startedOn'>,
+): Injury {
+  const book = injuries(world)
+  const injury: Injury = {
+    ...profile,
+    id: book.nextId++,
+    userId,
+    status,
+    startedOn,
+    recoveredOn: null,
+    events: [],
+  }
+  book.all.push(injury)
+  tellOfInjury(world, injury, { kind: 'OPENED', toStatus: status, text: profile.note, authorId: userId })
+  return injury
+}
+
+export const removeInjury = (world: World, injury: Injury) => {
+  const { all } = injuries(world)
+  all.splice(all.indexOf(injury), 1)
+}
+
+/** Goes into the injury's history as of now: a check-in, a note, what became of it. */
+export function tellOfInjury(world: World, injury: Injury, event: Omit<InjuryEvent, 'id' | 'createdAt'>) {
+  injury.events.push({
+    ...event,
+    id: injuries(world).nextEventId++,
+    createdAt: world.now().toISOString(),
+  })
+}
+
+export function changeInjuryStatus(world: World, injury: Injury, toStatus: InjuryStatus, authorId: number) {
+  const fromStatus = injury.status
+  if (fromStatus === toStatus) return
+  injury.status = toStatus
+  injury.recoveredOn = toStatus === 'RECOVERED' ? todayOf(world, injury.userId) : null
+  tellOfInjury(world, injury, { kind: 'STATUS', fromStatus, toStatus, authorId })
+}
+
+// ---- What runs tell of it ----
+
+type Site = Parameters<typeof injurySpots>[0]
+
+/** 左膝 and 左膝 · 髌腱 are one place, 左膝 and 右膝 are two. */
+export function isSamePlace(one: Site, other: Site): boolean {
+  const others = injurySpots(other)
+  return injurySpots(one).some(({ region, side }) =>
+    others.some((spot) => spot.region === region && (!side || !spot.side || spot.side === side)),
+  )
+}
+
+/** Every run of which was told whether it hurt, the earliest first */
+export const painfulOrNot = (world: World, userId: number) =>
+  diaryOf(world, userId).activities.flatMap((activity) => {
+    const feedback = feedbackOf(world).get(activity.item.trainResult.id)
+    return typeof feedback?.painPresent === 'boolean'
+      ? [{ id: activity.item.trainResult.id, date: dayOf(activity), ...feedback }]
+      : []
+  })
+
+/** Runs that hurt there, and after each at most three that didn't */
+function painReportsOf(world: World, injury: Injury): InjuryPainReport[] {
+  const until = injury.recoveredOn ?? todayOf(world, injury.userId)
+  let painless = 3
+  return painfulOrNot(world, injury.userId)
+    .filter(({ date }) => date >= injury.startedOn && date <= until)
+    .filter(({ painPresent, painLocations }) => {
+      if (!painPresent) return painless++ < 3
+      const isHere = painLocations?.some((bodySite) => isSamePlace({ bodySite }, injury))
+      if (isHere) painless = 0
+      return isHere
+    })
+    .map(({ id, date, painPresent, painLocations, painSeverity, painKind, painImpact }) => ({
+      trainResultId: id,
+      activityDate: date,
+      painPresent: painPresent === true,
+      painLocations,
+      painSeverity,
+      painKind,
+      painImpact,
+    }))
+}
+
+// ---- As the client receives it ----
+
+export function injuryRecord(world: World, injury: Injury, viewerId: number): InjuryRecord {
+  const { isOwn, mayRespond: canRespond } = sightOf(world, viewerId, injury.userId)
+  const nameOf = (id: number | null | undefined) => people(world).get(id ?? 0)?.nickname ?? null
+  return {
+    ...injury,
+    userName: nameOf(injury.userId),
+    dayCount: injuryDays(world, injury),
+    canEdit: isOwn || canRespond,
+    canRespond,
+    canDelete: isOwn,
+    acknowledgedByMe: injury.events.some(({ kind, authorId }) => kind === 'ACK' && authorId === viewerId),
+    events: injury.events.map((event) => ({ ...event, authorName: nameOf(event.authorId) })),
+    painReports: painReportsOf(world, injury),
+  }
+}

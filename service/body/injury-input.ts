@@ -1,0 +1,42 @@
+import type { InjuryProfile, InjuryStatus } from '../../src/lib/api/injuries.ts'
+import { isRecord } from '../../src/lib/checks.ts'
+import { isDateKey } from '../../src/lib/time.ts'
+import { INJURY_OPTIONS, INJURY_TRAINING_STATUSES } from '../../src/training/body/injury.ts'
+import { isPainScore, PROFILE_FIELDS, type Injury } from './injuries.ts'
+
+export const isStatus = (value: unknown): value is InjuryStatus =>
+  INJURY_TRAINING_STATUSES.some((status) => status.value === value)
+
+const isText = (value: unknown, longest: number) =>
+  value === null || (typeof value === 'string' && value.length <= longest)
+
+/** A code, or a list of codes */
+const isChoice = (options: readonly { value: string }[], value: unknown): boolean =>
+  Array.isArray(value)
+    ? value.every((one) => isChoice(options, one ?? ''))
+    : value === null || options.some((option) => option.value === value)
+
+/** What the client sent, or why it won't do. */
+export function readInjury(body: unknown, today: string) {
+  if (!isRecord(body) || typeof body.bodySite !== 'string') return 'invalid-body-site'
+  if (!body.bodySite.trim() || body.bodySite.length > 40) return 'invalid-body-site'
+  if (!isStatus(body.status) || body.status === 'RECOVERED') return 'invalid-injury-status'
+  const startedOn = body.startedOn ?? today
+  if (!isDateKey(startedOn)) return 'invalid-injury-profile'
+  if (startedOn > today) return 'injury-start-in-future'
+  const { regions, sides, types, painKinds, impacts, timings, onsets, medical, treatments } = INJURY_OPTIONS
+  const areChoices =
+    isChoice(regions, body.bodyRegion) &&
+    isChoice(sides, body.side) &&
+    isChoice(types, body.injuryType) &&
+    isChoice(painKinds, body.painKinds) &&
+    isChoice(impacts, body.impact) &&
+    isChoice(timings, body.painTiming) &&
+    isChoice(onsets, body.onset) &&
+    isChoice(medical, body.medical) &&
+    isChoice(treatments, body.treatments)
+  if (!areChoices || !isPainScore(body.painScore) || !isText(body.note, 200) || !isText(body.diagnosis, 120))
+    return 'invalid-injury-profile'
+  const told = Object.fromEntries(PROFILE_FIELDS.map((field) => [field, body[field]]))
+  return { ...told, status: body.status, startedOn } as InjuryProfile & Pick<Injury, 'status' | 'startedOn'>
+}

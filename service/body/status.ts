@@ -1,0 +1,167 @@
+import type {
+  BodyCheckin,
+  BodyStatus,
+  CheckinOverall,
+  MemberStatus,
+  OpenInjury,
+  RunFeedback,
+} from '../../src/lib/api/status.ts'
+import { sumOf } from '../../src/lib/checks.ts'
+import { mondayOf, shiftDateKey } from '../../src/lib/time.ts'
+import { CHECKIN_OVERALL_OPTIONS, LONGEST_NOTE, PAIN_TREND_OPTIONS } from '../../src/body/status/checkin.ts'
+import { bindingsOf, healthSourcesOf } from '../devices/bindings.ts'
+import { people, sampleId, todayOf } from '../people.ts'
+import { seesActivity, sightOf, type Sight } from '../sight.ts'
+import { worldPart, type World } from '../world.ts'
+import { dayOf, isRun, kilometresOf, type Activity } from '../runs/activity.ts'
+import { diaryOf } from '../training/diary.ts'
+import { feedbackOf } from '../training/feedback.ts'
+import { injuriesOf, injuryDays, injuryWithId, isPainScore, tellOfInjury } from './injuries.ts'
+import { legLoad } from './leg-load.ts'
+import { recoveryOf } from './recovery.ts'
+import { staminaScores } from './stamina.ts'
+
+/** How somebody's body is: what they said of it, and what their runs and nights tell. */
+
+interface Checkin {
+  overall: CheckinOverall
+  at: string
+  note: string | null
+}
+
+const HOUR = 3_600_000
+
+/** The last word of each */
+const checkinOf = worldPart('body-checkins', (world) => {
+  const ago = (hours: number) => new Date(world.now().getTime() - hours * HOUR).toISOString()
+  return new Map<number, Checkin>([
+    [sampleId.runner, { overall: 'GOOD', at: ago(26), note: '睡眠充足' }],
+    [sampleId.veteran, { overall: 'TIRED', at: ago(130), note: null }],
+    [sampleId.member, { overall: 'HURT', at: ago(20), note: '腿沉发酸' }],
+  ])
+})
+
+const openInjuriesOf = (world: World, userId: number): OpenInjury[] =>
+  injuriesOf(world, userId).flatMap((injury) => {
+    const { id, bodySite, status, painScore, events } = injury
+    if (status === 'RECOVERED') return []
+    const trend = events.filter(({ kind }) => kind === 'CHECKIN').at(-1)?.trend
+    return [{ id, bodySite, status, painScore, trend, days: injuryDays(world, injury) }]
+  })
+
+const FEEDBACK_DAYS = 14
+
+/** What was told of the runs, and the latest even when nothing was */
+function recentRunsOf(world: World, runs: readonly Activity[]): RunFeedback[] {
+  return runs.flatMap(({ item: { trainResult, summary } }, place) => {
+    const told = feedbackOf(world).get(trainResult.id)
+    if (!told && place) return []
+    return [
+      {
+        completionFeeling: null,
+        perceivedEffort: null,
+        painPresent: null,
+        painSeverity: null,
+        ...told,
+        painLocations: told?.painLocations ?? [],
+        illnessPresent: told?.illnessPresent ?? false,
+        trainResultId: trainResult.id,
+        date: trainResult.date,
+        activityName: trainResult.name ?? '',
+        distanceKm: summary?.distance ?? null,
+      },
+    ]
+  })
+}
+
+export const bodyStatusOf = (world: World, userId: number): BodyStatus =>
+  bodySeen(world, userId, sightOf(world, userId, userId))
+
+/** Null for who sees nothing of it */
+export function sharedBodyOf(world: World, viewerId: number, userId: number): BodyStatus | null {
+  const sight = sightOf(world, viewerId, userId)
+  return sight.body ? bodySeen(world, userId, sight) : null
+}
+
+function bodySeen(world: World, userId: number, sight: Sight): BodyStatus {
+  const { activities } = diaryOf(world, userId)
+  const seen = activities.filter((activity) => seesActivity(sight, activity))
+  const today = todayOf(world, userId)
+  const runs = seen.filter(isRun).reverse()
+  const since = (day: string) => runs.filter((run) => dayOf(run) >= day)
+  const thisWeek = since(mondayOf(today))
+  const [stamina] = sight.stamina ? staminaScores(world, userId, { from: today, to: today, today }) : []
+  const { recovery, signals } = recoveryOf(world, userId)
+  const missingWearable = recovery.every(({ latestDate }) => (latestDate ?? '') < shiftDateKey(today, -3))
+  const injuries = openInjuriesOf(world, userId)
+  const legs = legLoad(activities, today)
+  const status: MemberStatus = {
+    name: people(world).get(userId)!.nickname,
+    stamina: stamina?.score ?? null,
+    injuries,
+    checkin: checkinOf(world).get(userId) ?? null,
+    recentRuns: recentRunsOf(world, since(shiftDateKey(today, -FEEDBACK_DAYS))),
+    lastActivityAt: seen.at(-1)?.item.trainResult.date ?? null,
+    weekRuns: thisWeek.length,
+    weekKm: sumOf(thisWeek.map(kilometresOf)),
+  }
+  const ledgerSummary = `${stamina?.ledgerSummary}${missingWearable ? '，缺穿戴观测（仅扩把握带）' : ''}`
+  return {
+    status,
+    // The ledger names runs and the last night's sleep.
+    readiness: stamina
+      ? { ...stamina, missingWearable, ledgerSummary: sight.isOwn ? ledgerSummary : null }
+      : null,
+    mechanical: legs && {
+      ...legs,
+      painAccessGranted: sight.injuries,
+      painLinkage: sight.injuries ? painLinkageOf(injuries) : null,
+    },
+    deviceSync: sight.isOwn ? healthSourcesOf(bindingsOf(world, userId)) : [],
+    // Nobody reads a single night out of the summary.
+    recovery: sight.nights
+      ? recovery
+      : recovery.map(({ latest: _, low: _low, high: _high, ...metric }) => metric),
+    signals: sight.nights ? signals : signals.map((signal) => ({ ...signal, evidence: [] })),
+    recoveryFailed: false,
+  }
+}
+
+function painLinkageOf(injuries: readonly OpenInjury[]) {
+  const [worst] = [...injuries].sort((a, b) => (b.painScore ?? 0) - (a.painScore ?? 0))
+  if (!worst) return null
+  return {
+    siteLabel: worst.bodySite,
+    cluster: 'LEG',
+    alertLevel: 'WATCH',
+    summary: '这几天的跑量也压在这里',
+  }
+}
+
+// ---- Telling how one is ----
+
+function checkinFault({ overall, note, injuries }: BodyCheckin, ownIds: readonly number[]): string | null {
+  if (!CHECKIN_OVERALL_OPTIONS.some(({ value }) => value === overall)) return 'status-overall-invalid'
+  if ((note ?? '').length > LONGEST_NOTE) return 'status-note-too-long'
+  for (const { injuryId, painScore, trend } of injuries) {
+    if (!ownIds.includes(injuryId)) return 'injury-not-found'
+    if (!isPainScore(painScore)) return 'status-pain-invalid'
+    if (trend && !PAIN_TREND_OPTIONS.some(({ value }) => value === trend)) return 'status-trend-invalid'
+  }
+  return null
+}
+
+/** Null when it is told, else why not */
+export function tellOfBody(world: World, userId: number, checkin: BodyCheckin): string | null {
+  const { overall, note, injuries } = checkin
+  const ownIds = openInjuriesOf(world, userId).map(({ id }) => id)
+  const fault = checkinFault(checkin, ownIds)
+  if (fault) return fault
+  for (const { injuryId, painScore, trend } of injuries) {
+    const injury = injuryWithId(world, injuryId)!
+    injury.painScore = painScore ?? injury.painScore
+    tellOfInjury(world, injury, { kind: 'CHECKIN', painScore, trend })
+  }
+  checkinOf(world).set(userId, { overall, note, at: world.now().toISOString() })
+  return null
+}

@@ -1,0 +1,133 @@
+import type { FormAnswerEntry } from '../../src/lib/api/chat.ts'
+import type { AnswerDepth } from '../../src/lib/api/chat-stream.ts'
+import { draftCard, isKnown } from './cards.ts'
+import { figure, situations } from './figures/index.ts'
+import { lastRace, lastReps, lastRun, sameWay } from './figures/which-run.ts'
+import type { Glance, Run } from './glance.ts'
+import { markerOf, passageAt, type Passage } from './passages.ts'
+import { dayWithoutRun, whenHurt, type Answer, type Script } from './scripts.ts'
+
+/** From a script to what the coach says to this runner */
+
+export interface Asked {
+  glance: Glance
+  script: Script
+  /** The answers among which he chooses; the script's own, or those that meet a question card */
+  answers?: readonly Answer[]
+  /** The runner's answers to a question card */
+  told?: readonly FormAnswerEntry[]
+  /** He may look at the runner's records. */
+  mayRead: boolean
+  /** How often this script has answered in the conversation */
+  turn?: number
+  /** What he said last that holds for everybody */
+  principle?: string | null
+  depth?: AnswerDepth
+}
+
+export interface Reply {
+  text: string
+  passages: Passage[]
+  card: ReturnType<typeof draftCard>
+  /** Which run he is talking about */
+  run: Run | undefined
+}
+
+// ---- Does it fit? ----
+
+/** hurt=walking and pain>3 of a question card; can=changeMyPlan of himself */
+function isTold(word: string, told: readonly FormAnswerEntry[]): boolean {
+  const [, id, sign, wanted] = /^(\w+)([=>])(.+)$/.exec(word)!
+  if (id === 'can') return isKnown(wanted!)
+  const entry = told.find(({ questionId }) => questionId === id)
+  return sign === '>' ? (entry?.value ?? 0) > Number(wanted) : entry?.optionIds?.includes(wanted!) === true
+}
+
+function holds(word: string, { glance, told = [] }: Asked): boolean {
+  if (/[=>]/.test(word)) return isTold(word, told)
+  const name = word.replace('!', '')
+  return situations[name]!(glance) !== word.startsWith('!')
+}
+
+const FIGURE = /\{(?!book:)([^}]+)\}/g
+const figuresIn = ({ say }: Answer) => [...say.join('\n').matchAll(FIGURE)].map(([, name]) => name!)
+
+const fits = (answer: Answer, asked: Asked) =>
+  (answer.when ?? []).every((word) => holds(word, asked)) &&
+  figuresIn(answer).every((name) => figure(asked.glance, name) !== null)
+
+function choose(asked: Asked) {
+  const { glance, script, answers = script.answers, mayRead, turn = 0, principle = null, told = [] } = asked
+  const last = answers.at(-1)!
+  const withCard = (answer: Answer) => ({
+    answer,
+    card: answer.card ? draftCard(answer.card, { glance, principle, told }) : null,
+  })
+  // The last one says nothing of the runner, so it always holds.
+  const possible = (mayRead ? answers : [last])
+    .filter((answer) => answer === last || fits(answer, asked))
+    .map(withCard)
+    .filter(({ answer, card }) => answer === last || !answer.card || card)
+  return possible[script.inTurn ? turn % possible.length : 0]!
+}
+
+// ---- In words ----
+
+const HAN = /\p{Script=Han}/u
+const LATIN = /[\da-z]/i
+
+/** Between Chinese and a digit or a letter stands a space, and none between anything else; a list keeps its own. */
+function joined(before: string, after: string): string {
+  const [left, right] = [before.replace(/(?<!^|\n|-) +$/, ''), after.replace(/^ +/, '')]
+  const [last = '', first = ''] = [left.at(-1), right[0]]
+  const isSeam = (HAN.test(last) && LATIN.test(first)) || (LATIN.test(last) && HAN.test(first))
+  return left + (isSeam ? ' ' : '') + right
+}
+
+const filled = (text: string, glance: Glance): string =>
+  text
+    .split(FIGURE)
+    .reduce((said, piece, place) => joined(said, place % 2 ? (figure(glance, piece) ?? '') : piece))
+
+/** What a short answer may not leave out */
+const MUST_BE_SAID = /\[[做停]：|医生|医院|急诊|\b1[12]0\b/
+
+/** What is for these days can't be put off until an injury has healed. */
+const SOON = /明天|这周|本周|下周|周末/
+
+function putOff(text: string): string {
+  if (!text.includes('[做：')) return text
+  return text.startsWith('[做：') && !SOON.test(text) ? whenHurt.later + text : whenHurt.instead
+}
+
+function paragraphsFor(answer: Answer, { script, depth, glance, mayRead }: Asked): string[] {
+  const isTooMuch = script.strains && mayRead && situations.injured!(glance)
+  const isShort = depth === 'brief' && !script.id.startsWith('danger-')
+  const say = answer.say
+    .filter((text, place) => !isShort || !place || MUST_BE_SAID.test(text))
+    .map((text) => (isTooMuch ? putOff(text) : text))
+  const isOfOtherDay = script.ofRun && figuresIn(answer).length > 0 && figure(glance, 'asked.day')
+  return isOfOtherDay ? [dayWithoutRun, ...say] : say
+}
+
+/** He talks of the run whose figures he names. */
+function runOf(answer: Answer, glance: Glance): Run | undefined {
+  const groups = figuresIn(answer).map((name) => name.split('.')[0])
+  if (groups.includes('reps')) return lastReps(glance)
+  if (groups.includes('same')) return sameWay(glance)?.run
+  return groups.includes('lastRace') ? lastRace(glance) : lastRun(glance)
+}
+
+export function replyTo(asked: Asked): Reply {
+  const { answer, card } = choose(asked)
+  const passages: Passage[] = []
+  const text = paragraphsFor(answer, asked)
+    .map((paragraph) => filled(paragraph, asked.glance))
+    .join('\n\n')
+    .replaceAll(/\{book:([^}]+)\}/g, (_, place: string) => {
+      const passage = passageAt(place)
+      passages.push(passage)
+      return markerOf(passage)
+    })
+  return { text, passages, card, run: runOf(answer, asked.glance) }
+}

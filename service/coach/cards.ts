@@ -1,0 +1,100 @@
+import { randomUUID } from 'node:crypto'
+import type { FormAnswerEntry } from '../../src/lib/api/chat.ts'
+import type { Glance } from './glance.ts'
+import { canCorrectLaps, hasSuspects, proposeHeartRate, proposeLaps } from './correction-cards.ts'
+import { canChangePlan, changePlan, draftSingle, hasUnwanted, proposeRemoval } from './day-cards.ts'
+import { isPresent } from './figures/body.ts'
+import { hopesForRace, saveGoal } from './goal-cards.ts'
+import { draftInjury, draftInjuryChange, placeNamed } from './injury-cards.ts'
+import { factTold } from './question.ts'
+import { proposeNote, rememberFact, suggestFact } from './memory.ts'
+import { movesShown } from './moves.ts'
+import { draftSessions, hasSessions, startPlan } from './plan-cards.ts'
+import { proposeActivity, proposeStrength, tellsAmount, tellsExercises } from './record-cards.ts'
+import { questionForms, type Answer, type QuestionForm } from './scripts.ts'
+import { canSend, proposeWorkouts } from './watch-cards.ts'
+
+/**
+ * What the coach hands over with an answer. A room that lets him draft something adds its tool here; until then he
+ * takes an answer that does without.
+ */
+interface Card {
+  /** Without it he always can. */
+  isPossible?: (drafting: Drafting) => boolean
+  /** The tool's answer, which the client shows as a card; several for several calls */
+  draft: (drafting: Drafting) => object | object[]
+}
+
+interface Drafting {
+  glance: Glance
+  /** Of a question card */
+  form?: string
+  /** What was said before that holds for everybody, if anything was */
+  principle: string | null
+  /** What the runner answered to a question card */
+  told: readonly FormAnswerEntry[]
+}
+
+/** Whatever the runner answers, there has to be something to say to it. */
+const canMeetAnswers = ({ purpose, then }: QuestionForm) =>
+  purpose === 'READ_TRAINING' || then?.some(({ when, card }) => !when && (!card || isKnown(card))) === true
+
+/** It concerns what stands in the records now; for an earlier question that is another matter. */
+const now = (
+  draft: (glance: Glance) => object,
+  isPossible: (glance: Glance) => boolean = () => true,
+): Card => ({
+  isPossible: ({ glance }) => isPresent(glance) && isPossible(glance),
+  draft: ({ glance }) => draft(glance),
+})
+
+const cards: Record<string, Card | undefined> = {
+  askAthlete: {
+    isPossible: ({ form }) => canMeetAnswers(questionForms[form!]!),
+    draft({ form }) {
+      const { then: _, ...card } = questionForms[form!]!
+      return { status: 'asked', cardId: `card-${randomUUID()}`, ...card }
+    },
+  },
+  draftPlanFromProvidedSessions: {
+    isPossible: ({ glance, told }) => hasSessions(glance, told),
+    draft: ({ glance, told }) => draftSessions(glance, told),
+  },
+  generateTrainingPlan: {
+    draft: ({ glance, told }) => startPlan(glance, told),
+  },
+  changeMyPlan: now(changePlan, canChangePlan),
+  draftSingleSession: now(draftSingle),
+  proposeScheduleRemoval: now(proposeRemoval, hasUnwanted),
+  proposeManualActivity: now(proposeActivity, tellsAmount),
+  proposeStrengthConditioningActivity: now(proposeStrength, tellsExercises),
+  proposeHeartRateCorrection: now(proposeHeartRate, hasSuspects),
+  proposeLapCorrection: now(proposeLaps, canCorrectLaps),
+  recordMyInjury: now(draftInjury, ({ question }) => placeNamed(question) !== null),
+  updateMyInjury: now(draftInjuryChange),
+  proposeCorosWorkouts: now(proposeWorkouts, canSend),
+  saveTrainingGoal: now(saveGoal, hopesForRace),
+  suggestMemory: now((glance) => suggestFact(glance, factTold(glance.question)!)),
+  lookupStrengthMove: { draft: movesShown },
+  rememberFact: {
+    draft: ({ glance }) => rememberFact(glance, factTold(glance.question)!),
+  },
+  suggestCoachNote: {
+    isPossible: ({ principle }) => principle !== null,
+    draft: ({ glance, principle }) => proposeNote(glance, principle!),
+  },
+}
+
+type CardName = NonNullable<Answer['card']>
+
+const toolOf = (card: CardName) => (typeof card === 'string' ? card : card.tool)
+export const isKnown = (card: CardName) => cards[toolOf(card)] !== undefined
+
+/** Null where he can't; what he can is done only when the result is asked for. */
+export function draftCard(card: CardName, drafting: Omit<Drafting, 'form'>) {
+  const tool = toolOf(card)
+  const form = typeof card === 'string' ? undefined : card.questions
+  const known = cards[tool]
+  if (!known || known.isPossible?.({ ...drafting, form }) === false) return null
+  return { tool, form, draft: () => known.draft({ ...drafting, form }) }
+}

@@ -1,0 +1,165 @@
+import { expect, test } from 'vitest'
+import type { CoachContextRef, ConversationRecord, MessageRecord } from '../../src/lib/api/chat.ts'
+import type { ScheduleData, TrainResultItem } from '../../src/lib/api/records.ts'
+import { sumOf } from '../../src/lib/checks.ts'
+import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
+import { activityEntryFromRecord } from '../../src/training/entries/activity-entries.ts'
+import { callsOf } from '../../tests/support/people.ts'
+import { startOwnService } from '../../tests/support/own-service.ts'
+import { sampleId, type SampleName } from '../people.ts'
+import { openSession } from '../sessions.ts'
+import { diaryOf } from '../training/diary.ts'
+
+const ALL = '/langchain/conversations'
+
+async function meet(name: SampleName, manner: object = {}) {
+  const service = await startOwnService()
+  const call = callsOf(service, name)
+  await call('POST', '/sample/coach', { pace: 0, mayRead: true, ...manner })
+  const { token } = openSession(service.world, sampleId[name])
+
+  async function begin(contextRef?: CoachContextRef) {
+    const { data: conversation } = await call<ConversationRecord>('POST', ALL, { contextRef })
+    const one = `${ALL}/${conversation.id}`
+    let asked = 0
+    const questionOf = (content: string) => ({ id: `msg-${asked++}`, role: 'USER', content })
+    const listen = (message: object, more: object = {}) =>
+      fetch(`${service.url}/api${one}/chat-stream`, {
+        method: 'POST',
+        headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' },
+        body: JSON.stringify({ id: conversation.id, title: conversation.title, message, ...more }),
+      })
+    const hear = async (message: object, more?: object) => heardIn(await (await listen(message, more)).text())
+    const ask = (content: string, more?: object) => hear(questionOf(content), more)
+    const messages = async () => (await call<ConversationRecord>('GET', one)).data.messages!
+    return { conversation, one, questionOf, listen, hear, ask, messages }
+  }
+  return { ...service, call, begin, ...(await begin()) }
+}
+
+function heardIn(stream: string) {
+  const events = [...stream.matchAll(/^event: (.+)\ndata: (.+)$/gm)].map(([, name, data]) => ({
+    name: name!,
+    data: data === '[DONE]' ? {} : JSON.parse(data!),
+  }))
+  const of = (wanted: string) => events.filter(({ name }) => name === wanted).map(({ data }) => data)
+  const text = of('message.delta')
+    .map(({ content }) => content)
+    .join('')
+  return { names: events.map(({ name }) => name), of, text }
+}
+
+const isRun = ({ trainResult }: TrainResultItem) => trainResult.activityType === 'RUN'
+
+const textsOf = (messages: readonly MessageRecord[]) =>
+  messages.flatMap(({ role, content }) => (role !== 'TOOL' && content ? [content] : []))
+
+test('he asks once whether he may look, then answers the waiting question with the runner’s own figures', async () => {
+  const { call, ask, messages } = await meet('runner', { mayRead: false })
+  const question = '今年跑了多少'
+  const first = await ask(question)
+  const card = JSON.parse(first.of('tool.result')[0].result)
+  expect(card).toMatchObject({ status: 'asked', purpose: 'READ_TRAINING' })
+
+  const answers = [{ questionId: 'read', optionIds: ['yes'], other: null, value: null, text: null }]
+  const { text } = await ask('可以看', { formAnswer: { cardId: card.cardId, answers } })
+  const [dateFrom, dateTo] = [`${todayKey().slice(0, 4)}-01-01`, todayKey()]
+  const { data } = await call<ScheduleData>('GET', `/schedule/query?dateFrom=${dateFrom}&dateTo=${dateTo}`)
+  const runs = data.trainResults.filter(isRun)
+  const km = sumOf(runs.map((run) => activityEntryFromRecord(run).distanceKm ?? 0))
+  expect(text).toContain(`今年跑了 ${Math.round(km)} 公里，${runs.length} 次`)
+
+  const kept = await messages()
+  expect(kept.filter(({ role }) => role === 'USER').map(({ content }) => content)).toEqual([
+    question,
+    '可以看',
+  ])
+  expect(kept.find(({ formAnswer }) => formAnswer)!.formAnswer).toMatchObject({ purpose: 'READ_TRAINING' })
+  expect((await ask('明天练什么')).of('tool.call')).not.toContainEqual(
+    expect.objectContaining({ name: 'askAthlete' }),
+  )
+})
+
+test('a stream that breaks is told again from its beginning, and nothing is kept twice', async () => {
+  const { call, questionOf, listen, hear, messages } = await meet('veteran')
+  await call('POST', '/sample/cut', { path: '*chat-stream', after: 60, times: 1 })
+  const question = questionOf('轻松跑多慢才对')
+  await expect((await listen(question)).text()).rejects.toThrow('terminated')
+  const { text, names } = await hear(question)
+  expect(names.at(-1)).toBe('done')
+  expect(textsOf(await messages())).toEqual([question.content, text])
+
+  const again = await hear(question, { retry: true })
+  expect(textsOf(await messages())).toEqual([question.content, again.text])
+  expect((await messages()).at(-1)!.sources).toEqual([
+    expect.objectContaining({ title: '先跑慢', digest: expect.any(String) }),
+  ])
+})
+
+test('stopped in the middle, he keeps what he had said', async () => {
+  const { call, one, questionOf, listen, messages } = await meet('runner', { pace: 0.1 })
+  const reader = (await listen(questionOf('跑步伤膝盖吗'))).body!.getReader()
+  const decoder = new TextDecoder()
+  let heard = ''
+  while (!heard.includes('message.delta')) heard += decoder.decode((await reader.read()).value)
+  await call('POST', `${one}/stop`)
+  const last = (await messages()).at(-1)!
+  expect(last).toMatchObject({ role: 'ASSISTANT', stopped: true })
+  expect(last.content).toMatch(/^正/)
+  expect(last.content).not.toContain('力量')
+})
+
+test('an answer that fails leaves the question, and without the app’s consent not even that', async () => {
+  const { ask, messages } = await meet('runner', { failures: ['ai-consent-required', 'agent-loop-failed'] })
+  expect((await ask('你好')).of('error')).toEqual([{ message: 'ai-consent-required' }])
+  expect(await messages()).toEqual([])
+  expect((await ask('你好')).of('error')).toEqual([{ message: 'agent-loop-failed' }])
+  expect(textsOf(await messages())).toEqual(['你好'])
+  expect((await ask('在吗')).names).not.toContain('error')
+
+  const newcomer = await meet('newcomer')
+  const refusal = await newcomer.listen(newcomer.questionOf('你好'))
+  expect(await refusal.json()).toMatchObject({ code: 400, msg: 'ai-consent-required' })
+  expect(await newcomer.messages()).toEqual([])
+})
+
+test('conversations are listed in pages, named after what was asked, renamed and deleted', async () => {
+  const { call, conversation, one, ask } = await meet('runner')
+  await ask('明天练什么')
+  await expect
+    .poll(async () => (await call('GET', `${one}/extras`)).data)
+    .toMatchObject({ title: '明天练什么' })
+  await call('PATCH', one, { id: conversation.id, title: '周末长跑' })
+
+  const { data: all } = await call<ConversationRecord[]>('GET', ALL)
+  expect(all[0]).toMatchObject({ id: conversation.id, title: '周末长跑', titleSource: 'MANUAL' })
+  expect(all.length).toBeGreaterThan(2)
+  const { data: rest } = await call('GET', `${ALL}?limit=2&before=${conversation.id}`)
+  expect(rest).toEqual(all.slice(1, 3))
+
+  await call('DELETE', one)
+  expect((await call('GET', ALL)).data).toEqual(all.slice(1))
+  expect(await call('GET', one)).toMatchObject({ msg: 'conversation-not-found' })
+})
+
+test('begun from a run he speaks of that run, and of nobody else’s', async () => {
+  const { world, url, call, begin } = await meet('runner')
+  const [from, to] = [shiftDateKey(todayKey(), -20), shiftDateKey(todayKey(), -7)]
+  const { data } = await call<ScheduleData>('GET', `/schedule/query?dateFrom=${from}&dateTo=${to}`)
+  const { id, name } = data.trainResults.find(isRun)!.trainResult
+  const { conversation, ask } = await begin({ kind: 'ACTIVITY', trainResultId: id })
+  expect(conversation.contextRef).toMatchObject({ available: true, self: true, label: name })
+  const found = (await ask('这次跑得怎么样')).of('tool.result').map(({ result }) => JSON.parse(result))
+  expect(found).toContainEqual(expect.objectContaining({ activityId: id }))
+  const mentions = `${ALL}/mentions?trainResultId=${id}`
+  expect((await call('GET', mentions)).data).toEqual([
+    expect.objectContaining({ source: 'ANCHOR', conversationId: conversation.id }),
+  ])
+
+  const captain = callsOf({ url }, 'captain')
+  expect((await captain('GET', mentions)).data).toEqual([])
+  expect(await captain('GET', `${ALL}/${conversation.id}`)).toMatchObject({ msg: 'conversation-not-found' })
+  const others = diaryOf(world, sampleId.captain).activities.at(-1)!.item.trainResult
+  const about = await begin({ kind: 'ACTIVITY', trainResultId: others.id, teamId: 501 })
+  expect((await about.ask('这次跑得怎么样')).text).toMatch(/^说的是别人的训练/)
+})

@@ -1,0 +1,65 @@
+import type { CoachContextRef, MessageFeedback, MessageRecord, TitleSource } from '../../src/lib/api/chat.ts'
+import { worldPart, type World } from '../world.ts'
+
+/** A link for people outside, and what it shows them */
+interface Share {
+  token: string
+  isEnabled: boolean
+  createdAt: string
+  updatedAt: string
+  messages: MessageRecord[]
+}
+
+/** A conversation as the service keeps it */
+export interface Conversation {
+  id: number
+  userId: number
+  title: string
+  titleSource: TitleSource
+  titleGeneratedAt: string | null
+  createdAt: string
+  /** Of the last message */
+  updatedAt: string
+  contextRef: CoachContextRef | null
+  messages: MessageRecord[]
+  /** Whether the coach may look at the runner's records; null before he has asked */
+  mayRead: boolean | null
+  /** How often each script has answered */
+  turns: Map<string, number>
+  /** The question cards that he handed over, by their ids, each with the question that led to it */
+  cards: Map<string, { form: string; question: string }>
+  /** What he said last that holds for everybody */
+  principle: string | null
+  feedback: Map<string, MessageFeedback>
+  share: Share | null
+}
+
+const ids = worldPart('coach-ids', () => ({ conversation: 9001, message: 1 }))
+
+export const newMessageId = (world: World) => `coach-${ids(world).message++}`
+
+export function newConversation(
+  world: World,
+  userId: number,
+  given: Partial<Conversation> = {},
+): Conversation {
+  const now = world.now().toISOString()
+  return {
+    id: ids(world).conversation++,
+    userId,
+    title: 'New Conversation',
+    titleSource: 'AUTO_PLACEHOLDER',
+    titleGeneratedAt: null,
+    createdAt: now,
+    updatedAt: now,
+    contextRef: null,
+    messages: [],
+    mayRead: null,
+    turns: new Map(),
+    cards: new Map(),
+    principle: null,
+    feedback: new Map(),
+    share: null,
+    ...given,
+  }
+}

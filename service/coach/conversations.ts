@@ -1,0 +1,83 @@
+import { createHash } from 'node:crypto'
+import type { ActivityMention, ConversationExtras, ConversationRecord } from '../../src/lib/api/chat.ts'
+import { worldPart, type World } from '../world.ts'
+import type { Conversation } from './conversation.ts'
+import { earlierConversations } from './earlier.ts'
+import { subjectOf } from './subject.ts'
+import { tellsOfActivity } from './tools.ts'
+
+const conversations = worldPart('coach-conversations', () => new Map<number, Conversation[]>())
+
+/** A runner's own, the last spoken in first */
+export function conversationsOf(world: World, userId: number): Conversation[] {
+  const all = conversations(world)
+  let own = all.get(userId)
+  if (!own) all.set(userId, (own = earlierConversations(world, userId)))
+  return own.sort((a, b) => (a.updatedAt < b.updatedAt ? 1 : -1))
+}
+
+export const sharedConversation = (world: World, token: string) =>
+  [...conversations(world).values()].flat().find(({ share }) => share?.isEnabled && share.token === token)
+
+// ---- As they are sent ----
+
+/** In lists */
+export function headOf(world: World, conversation: Conversation): ConversationRecord {
+  const { id, userId, title, titleSource, titleGeneratedAt, createdAt, contextRef, share } = conversation
+  return {
+    id,
+    title,
+    titleSource,
+    titleGeneratedAt,
+    createdAt,
+    contextRef: contextRef && { ...contextRef, ...subjectOf(world, userId, contextRef) },
+    shareToken: share?.token ?? null,
+    shareEnabled: share?.isEnabled ?? false,
+    sharedAt: share?.updatedAt ?? null,
+    sourceCount: 0,
+  }
+}
+
+export const recordOf = (world: World, conversation: Conversation): ConversationRecord => ({
+  ...headOf(world, conversation),
+  messages: conversation.messages,
+  sources: [],
+})
+
+export function extrasOf(conversation: Conversation): ConversationExtras {
+  const { id, title, titleSource, titleGeneratedAt, messages } = conversation
+  const reply = messages.filter(({ role, content }) => role === 'ASSISTANT' && content?.trim()).at(-1)
+  return {
+    id,
+    title,
+    titleSource,
+    titleGeneratedAt,
+    replyChips: reply?.replyChips ?? null,
+    lastAssistantMessageId: reply?.id ?? null,
+  }
+}
+
+/** Names this state of it */
+export const tagOf = (record: ConversationRecord) =>
+  `"${createHash('sha1').update(JSON.stringify(record)).digest('base64url')}"`
+
+// ---- Which of them speak of an activity ----
+
+export function mentionsOf(
+  world: World,
+  userId: number,
+  activityId: number,
+): (ActivityMention & Pick<Conversation, 'title' | 'updatedAt'>)[] {
+  const sourceOf = ({ contextRef, messages }: Conversation) => {
+    if (contextRef?.trainResultId === activityId) return 'ANCHOR'
+    const isRead = messages.some(
+      ({ role, content }) => role === 'TOOL' && tellsOfActivity(JSON.parse(content!), activityId),
+    )
+    return isRead ? 'READ' : null
+  }
+  return conversationsOf(world, userId).flatMap((conversation) => {
+    const source = sourceOf(conversation)
+    const { id: conversationId, title, updatedAt } = conversation
+    return source ? [{ conversationId, title, source, updatedAt }] : []
+  })
+}

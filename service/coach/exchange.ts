@@ -1,0 +1,201 @@
+import { randomUUID } from 'node:crypto'
+import type { FormAnswerEntry, MessageRecord, ToolCall } from '../../src/lib/api/chat.ts'
+import type { ChatTurnRequest } from '../../src/lib/api/chat-stream.ts'
+import type { World } from '../world.ts'
+import { replyTo, type Reply } from './answers.ts'
+import { newMessageId, type Conversation } from './conversation.ts'
+import { activitiesOf, glanceAt, type Glance } from './glance.ts'
+import { manner } from './manner.ts'
+import { namesTeammate } from './mentions.ts'
+import { sourceOf } from './passages.ts'
+import {
+  isSameQuestion,
+  questionForms,
+  scriptFor,
+  scriptWithId,
+  type Answer,
+  type Script,
+} from './scripts.ts'
+import { subjectOf } from './subject.ts'
+import { readTools, type Reading } from './tools.ts'
+
+/** What the coach does and says for one question */
+
+export interface Step {
+  thought: string
+  calls: (ToolCall & { result: string; expert: string; progress: string[] })[]
+}
+
+export interface Exchange {
+  /** What he looks at, then what he hands over */
+  steps: Step[]
+  reply: Reply
+  /** All of the text */
+  text: string
+  /** A large question, at which he doesn't look alone */
+  isLarge: boolean
+}
+
+// ---- Which script, and what he may look at ----
+
+type Request = Pick<ChatTurnRequest, 'message' | 'formAnswer' | 'skill' | 'depth' | 'routingMode'>
+
+const KNOWLEDGE = 'retrieveTrainingKnowledge'
+const ONLY_KNOWLEDGE_SKILL = 'library'
+
+const readsRecords = ({ reads = [] }: Script) => reads.some(({ tool }) => tool !== KNOWLEDGE)
+/** Who should see a doctor isn't kept waiting by a question. */
+const cannotWait = ({ answers }: Script) => /医生|医院|急诊|\b120\b/.test(answers.at(-1)!.say.join())
+
+interface Plan {
+  script: Script
+  question: string
+  answers?: readonly Answer[]
+  told?: readonly FormAnswerEntry[]
+  mayRead: boolean
+}
+
+function planFor(conversation: Conversation, request: Request, glance: Glance): Plan {
+  const { message, formAnswer, skill, routingMode } = request
+  const { contextRef } = conversation
+  const card = formAnswer && conversation.cards.get(formAnswer.cardId)
+  const form = card && questionForms[card.form]
+  const told = formAnswer?.answers ?? []
+  if (form?.purpose === 'READ_TRAINING') conversation.mayRead = told[0]?.optionIds?.includes('yes') === true
+
+  const question = card?.question ?? message.content ?? ''
+  const isPicture = !question.trim() && Boolean(message.attachments?.length)
+  const script = isPicture ? scriptWithId('picture') : scriptFor(question)
+  if (form?.then) return { script, question, answers: form.then, told, mayRead: true }
+
+  const isAboutOthers =
+    (contextRef && !subjectOf(glance.world, glance.userId, contextRef).self) ||
+    namesTeammate(glance.world, glance.userId, question)
+  const onlyKnowledge = routingMode === 'TRAINING_KNOWLEDGE' || skill === ONLY_KNOWLEDGE_SKILL
+  const hasRecords = activitiesOf(glance).length > 0
+  if (!hasRecords || !readsRecords(script)) return { script, question, mayRead: !onlyKnowledge }
+  const instead = (id: string) => ({ script: scriptWithId(id), question, told, mayRead: true })
+  if (onlyKnowledge || isAboutOthers) {
+    if (!script.needsRecords) return { script, question, mayRead: false }
+    return instead(isAboutOthers ? 'not-yours' : 'only-knowledge')
+  }
+  // Whoever asks on a run's page wants him to look at it.
+  const mayRead = conversation.mayRead ?? (contextRef || manner(glance.world).mayRead ? true : null)
+  if (mayRead === null && !cannotWait(script)) return instead('may-i-look')
+  if (!mayRead && script.needsRecords) return instead('did-not-look')
+  return { script, question, mayRead: mayRead === true }
+}
+
+// ---- What he looks at ----
+
+const newCallId = () => `call-${randomUUID()}`
+
+function lookUp({ script, mayRead, told }: Plan, reading: Omit<Reading, 'purpose'>): Step {
+  const wanted = told ? [] : (script.reads ?? []).filter(({ tool }) => mayRead || tool === KNOWLEDGE)
+  const aims: string[] = []
+  const calls = wanted.flatMap(({ tool: name, purpose }) => {
+    const tool = readTools[name]
+    const own = { ...reading, purpose: purpose ?? '' }
+    const found = tool?.find(own)
+    if (!tool || found === undefined) return []
+    aims.push(purpose ?? tool.aim)
+    return {
+      id: newCallId(),
+      name,
+      arguments: JSON.stringify({ ...tool.settings?.(own), ...(purpose && { purpose }) }),
+      result: JSON.stringify(found),
+      expert: tool.expert,
+      progress: tool.progress?.(own) ?? [],
+    }
+  })
+  return { thought: aims.length ? `先看${aims.join('，再看')}。` : '', calls }
+}
+
+function handOver({ card }: Reply, question: string, conversation: Conversation): Step[] {
+  if (!card) return []
+  const results = [card.draft()].flat()
+  const [{ cardId }] = results as [{ cardId?: string }]
+  if (card.form && cardId) conversation.cards.set(cardId, { form: card.form, question })
+  const calls = results.map((result) => ({
+    id: newCallId(),
+    name: card.tool,
+    arguments: '{}',
+    result: JSON.stringify(result),
+    expert: '',
+    progress: [],
+  }))
+  return [{ thought: '', calls }]
+}
+
+// ---- All of it ----
+
+const FRESH_MESSAGES = 40
+
+/** Questions that were just asked lead nowhere. */
+function nextBlock({ next = [] }: Script, { messages }: Conversation): string {
+  const asked = messages
+    .slice(-FRESH_MESSAGES)
+    .flatMap(({ role, content }) => (role === 'USER' && content ? [content] : []))
+  const open = next.filter((question) => !asked.some((one) => isSameQuestion(one, question)))
+  return open.length ? `\n\n可以接着问\n${open.map((question) => `- ${question}`).join('\n')}` : ''
+}
+
+export function exchangeFor(
+  world: World,
+  conversation: Conversation,
+  request: Request,
+  now = world.now(),
+): Exchange {
+  const { userId, contextRef, turns } = conversation
+  const activityId = contextRef?.trainResultId ?? null
+  const glanceWith = (question: string) => glanceAt(world, userId, { question, now, activityId })
+  const plan = planFor(conversation, request, glanceWith(''))
+  const { script, question, mayRead } = plan
+  const glance = glanceWith(question)
+
+  const turn = turns.get(script.id) ?? 0
+  turns.set(script.id, turn + 1)
+  const { depth } = request
+  const reply = replyTo({ ...plan, glance, turn, depth, principle: conversation.principle })
+  const [principle] = script.answers.at(-1)!.say
+  if (script.next && !script.inTurn) conversation.principle = principle!
+
+  const look = lookUp({ ...plan, mayRead }, { glance, run: reply.run, passages: reply.passages })
+  const next = reply.card?.form || depth === 'brief' ? '' : nextBlock(script, conversation)
+  return {
+    steps: [...(look.calls.length ? [look] : []), ...handOver(reply, question, conversation)],
+    reply,
+    text: reply.text + next,
+    isLarge: !script.asks && Boolean(script.reads) && mayRead,
+  }
+}
+
+// ---- As it is kept ----
+
+/** The calls of a step and what came of them */
+export const recordsOfStep = (world: World, { calls }: Step, createdAt: string): MessageRecord[] => [
+  {
+    id: newMessageId(world),
+    role: 'ASSISTANT',
+    content: '',
+    createdAt,
+    toolCalls: calls.map(({ id, name, arguments: settings }) => ({ id, name, arguments: settings })),
+  },
+  ...calls.map(({ id, name, result }): MessageRecord => ({
+    id: newMessageId(world),
+    role: 'TOOL',
+    content: result,
+    createdAt,
+    toolCallId: id,
+    toolName: name,
+  })),
+]
+
+export const recordOfReply = (world: World, { reply, text }: Exchange, createdAt: string): MessageRecord => ({
+  id: newMessageId(world),
+  role: 'ASSISTANT',
+  content: text,
+  createdAt,
+  sources: reply.passages.map(sourceOf),
+  replyChips: [],
+})

@@ -1,0 +1,102 @@
+import { amountNamed, factTold } from '../question.ts'
+import { once, type Glance } from '../glance.ts'
+import { hurtsElsewhere } from '../injury-cards.ts'
+import { ableFigures, abilitySituations, meFigures, pacesFigures, toldFigures } from './ability.ts'
+import { bodySituations, checkinFigures, injuryFigures, shoeFigures, sleepFigures } from './body.ts'
+import {
+  askedSession,
+  leftKm,
+  moveFigures,
+  nextFigures,
+  nextHardFigures,
+  nextWeekFigures,
+  plannedForLastRun,
+  planSituations,
+  todayFigures,
+} from './plan.ts'
+import { hopedFigures, raceFigures, raceSituations } from './races.ts'
+import {
+  freshFigures,
+  lastRaceFigures,
+  lastRunFigures,
+  repsFigures,
+  runSituations,
+  sameFigures,
+} from './runs.ts'
+import { dayWithoutRun } from './which-run.ts'
+import {
+  awayFigures,
+  beforeFigures,
+  closestFigures,
+  loadFigures,
+  monthFigures,
+  trendFigures,
+  usualFigures,
+  weekFigures,
+  weekSituations,
+  yearFigures,
+} from './weeks.ts'
+import { shortNumber } from './words.ts'
+
+/** Null and the like for what can't be reckoned */
+type Group = (glance: Glance) => Record<string, string | number | null | undefined>
+
+const groups: Record<string, Group> = {
+  me: meFigures,
+  able: ableFigures,
+  paces: pacesFigures,
+  told: toldFigures,
+  lastRun: (glance) => ({ ...lastRunFigures(glance), planned: plannedForLastRun(glance) }),
+  fresh: freshFigures,
+  same: sameFigures,
+  reps: repsFigures,
+  lastRace: lastRaceFigures,
+  week: (glance) => ({ ...weekFigures(glance), leftKm: shortNumber(leftKm(glance)) }),
+  usual: usualFigures,
+  load: loadFigures,
+  trend: trendFigures,
+  before: beforeFigures,
+  away: awayFigures,
+  month: monthFigures,
+  year: yearFigures,
+  closest: closestFigures,
+  today: todayFigures,
+  next: nextFigures,
+  nextHard: nextHardFigures,
+  nextWeek: nextWeekFigures,
+  move: moveFigures,
+  sleep: sleepFigures,
+  checkin: checkinFigures,
+  injury: injuryFigures,
+  race: raceFigures,
+  hoped: hopedFigures,
+  shoe: shoeFigures,
+  asked: (glance) => ({
+    fact: factTold(glance.question),
+    amount: amountNamed(glance.question),
+    session: askedSession(glance),
+    day: dayWithoutRun(glance),
+  }),
+}
+
+const reckoned = new Map(Object.entries(groups).map(([name, group]) => [name, once(group)]))
+
+/** Null for what has no value; nobody is told of a zero. */
+export function figure(glance: Glance, name: string): string | null {
+  const [group = '', field = ''] = name.split('.')
+  const value = reckoned.get(group)?.(glance)[field]
+  const text = String(value ?? '')
+  return text && text !== '0' && text !== 'NaN' ? text : null
+}
+
+/** What an answer may hang on. `chart` joins them with the first chart that he draws. */
+export const situations: Record<string, (glance: Glance) => boolean> = {
+  ...runSituations,
+  ...weekSituations,
+  ...abilitySituations,
+  ...raceSituations,
+  ...planSituations,
+  ...bodySituations,
+  hurtsElsewhere,
+  chart: () => false,
+}

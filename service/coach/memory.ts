@@ -1,0 +1,111 @@
+import { randomUUID } from 'node:crypto'
+import type {
+  CoachNote,
+  CoachNoteDraftRecord,
+  MemoryFact,
+  MemorySuggestionRecord,
+} from '../../src/lib/api/coach-memory.ts'
+import { sampleId } from '../people.ts'
+import { worldPart, type World } from '../world.ts'
+import type { Glance } from './glance.ts'
+
+/** What the coach keeps about a runner: what they told him, and what he noted himself. */
+
+interface Memory {
+  /** The newest first */
+  facts: MemoryFact[]
+  notes: CoachNote[]
+  drafts: Map<string, CoachNoteDraftRecord>
+  suggestions: Map<string, MemorySuggestionRecord & { text: string }>
+}
+
+const memories = worldPart('coach-memory', (world) => {
+  const daysAgo = (days: number) => new Date(world.now().getTime() - days * 86_400_000).toISOString()
+  const fact = (id: number, text: string, days: number, stale = false): MemoryFact => ({
+    id,
+    text,
+    firstSeenAt: daysAgo(days),
+    stale,
+  })
+  const note = (id: number, text: string, days: number, more: Partial<CoachNote>): CoachNote => ({
+    id,
+    kind: 'JUDGMENT',
+    text,
+    basis: null,
+    hesitation: null,
+    toVerify: null,
+    createdAt: daysAgo(days),
+    confirmCount: 0,
+    editedByAthlete: false,
+    ...more,
+  })
+  const of = new Map<number, Memory>([
+    [
+      sampleId.runner,
+      {
+        facts: [fact(2, '周五晚上练力量，不跑步', 40), fact(1, '喜欢早上跑长距离', 410, true)],
+        notes: [
+          note(2, '间歇的第一组就按平均配速跑', 15, { confirmCount: 2 }),
+          note(1, '右膝连着三天轻下来，再谈强度', 6, { kind: 'PROMISE', toVerify: '早上下床那几步' }),
+        ],
+        drafts: new Map(),
+        suggestions: new Map(),
+      },
+    ],
+  ])
+  return { nextId: 3, of }
+})
+
+export function memoryOf(world: World, userId: number): Memory {
+  const { of } = memories(world)
+  const own = of.get(userId) ?? { facts: [], notes: [], drafts: new Map(), suggestions: new Map() }
+  of.set(userId, own)
+  return own
+}
+
+const newId = (world: World) => memories(world).nextId++
+
+/** Said twice it is remembered once. */
+export function rememberFact({ world, userId }: Pick<Glance, 'world' | 'userId'>, text: string) {
+  const { facts } = memoryOf(world, userId)
+  let fact = facts.find((known) => known.text === text)
+  if (!fact) facts.unshift((fact = factOf(world, text)))
+  return { status: 'remembered', factId: String(fact.id), text, replaced: false }
+}
+
+/** He asks before he remembers what was only said in passing. */
+export function suggestFact({ world, userId }: Glance, text: string) {
+  const suggestionId = randomUUID()
+  memoryOf(world, userId).suggestions.set(suggestionId, { status: 'PENDING', factId: null, text })
+  return { status: 'suggested', suggestionId, text }
+}
+
+const factOf = (world: World, text: string): MemoryFact => ({
+  id: newId(world),
+  text,
+  firstSeenAt: world.now().toISOString(),
+  stale: false,
+})
+
+export function proposeNote({ world, userId }: Pick<Glance, 'world' | 'userId'>, text: string) {
+  const suggestionId = randomUUID()
+  memoryOf(world, userId).drafts.set(suggestionId, { status: 'PENDING', text })
+  return { status: 'suggested', suggestionId, text }
+}
+
+export function keepNote(world: World, userId: number, draft: CoachNoteDraftRecord, text = draft.text) {
+  const id = newId(world)
+  Object.assign(draft, { status: 'APPROVED', text })
+  memoryOf(world, userId).notes.unshift({
+    id,
+    kind: 'JUDGMENT',
+    text,
+    basis: null,
+    hesitation: null,
+    toVerify: null,
+    createdAt: world.now().toISOString(),
+    confirmCount: 0,
+    editedByAthlete: true,
+  })
+  return { noteId: id, text }
+}

@@ -1,0 +1,81 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import type { FormAnswerEntry } from '../../src/lib/api/chat.ts'
+import { sumOf } from '../../src/lib/checks.ts'
+import { startJob } from '../jobs.ts'
+import { notify } from '../notices.ts'
+import { draftPlan } from '../plans/draft.ts'
+import { firstWeek, returnWeek } from '../plans/first-weeks.ts'
+import { nextWeeks } from '../plans/next-weeks.ts'
+import { writtenSessions } from '../plans/written.ts'
+import { thresholdToday } from './figures/ability.ts'
+import { runsOfDays, type Glance } from './glance.ts'
+import { manner } from './manner.ts'
+
+/** Plans that the coach hands over: a week at once, weeks after some work */
+
+type Told = readonly FormAnswerEntry[]
+
+/** From the answers to a question card, or from lines that the runner wrote */
+function sessionsFor(glance: Glance, told: Told) {
+  const { question, today } = glance
+  if (!told.length) return writtenSessions(question, today, thresholdToday(glance) ?? BEGINNER.threshold)
+  return told.some(({ questionId }) => questionId === 'pain')
+    ? returnWeek(told, today)
+    : firstWeek(told, today)
+}
+export const hasSessions = (glance: Glance, told: Told) => sessionsFor(glance, told).length > 0
+
+export function draftSessions(glance: Glance, told: Told) {
+  const { world, userId } = glance
+  const sessions = sessionsFor(glance, told)
+  const generatedPlanId = draftPlan(world, { userId, sessions, isWritten: !told.length })
+  const dayCount = new Set(sessions.map(({ date }) => date)).size
+  return { status: 'draft', generatedPlanId, dayCount, sessionCount: sessions.length }
+}
+
+// ---- Weeks, which take their time ----
+
+const STEPS = [
+  'input_loaded.completed',
+  'training_query_built.completed',
+  'requirements_started.started',
+  'requirements_completed.completed',
+  'candidate_design_started.started',
+  'candidate_design_completed.completed',
+  'final_plan_started.started',
+  'final_plan_completed.completed',
+  'plan_review_started.started',
+  'plan_review_completed.completed',
+  'validation_started.started',
+  'validation_completed.completed',
+]
+const STEP_MS = 1500
+
+/** For somebody of whom nothing is known */
+const BEGINNER = { weekKm: 15, runs: 3, threshold: 390 }
+
+function usualOf(glance: Glance, told: Told) {
+  const runs = runsOfDays(glance, 28)
+  const days = told.find(({ questionId }) => questionId === 'days')?.optionIds?.[0]
+  return {
+    weekKm: sumOf(runs.map(({ entry }) => entry.distanceKm ?? 0)) / 4 || BEGINNER.weekKm,
+    runs: Number(days?.slice(1)) || Math.round(runs.length / 4) || BEGINNER.runs,
+    threshold: thresholdToday(glance) ?? BEGINNER.threshold,
+  }
+}
+
+export function startPlan(glance: Glance, told: Told) {
+  const { world, userId, today } = glance
+  const sessions = nextWeeks(usualOf(glance, told), today)
+  const { id, status } = startJob(world, { type: 'plan_generate', ownerId: userId }, async (tell) => {
+    for (const step of STEPS) {
+      await pause(STEP_MS * manner(world).pace)
+      tell(`plan.engine.${step}`, {})
+    }
+    const resultId = draftPlan(world, { userId, sessions, isWritten: false })
+    tell('plan.generated_plan_saved', {})
+    notify(world, userId, { type: 'PLAN_READY', title: '训练计划排好了', content: {} })
+    return { resultType: 'GENERATED_PLAN', resultId }
+  })
+  return { status, jobType: 'plan_generate', jobId: id }
+}

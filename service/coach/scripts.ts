@@ -1,0 +1,107 @@
+import library from '../../src/coach/starters/training-questions.json'
+import book from './data/scripts.json'
+
+/** What the coach says, and to which question. The texts stand in `data`; nothing here knows their words. */
+
+export interface Answer {
+  /**
+   * All must be so; `!` negates. Of a question card's answer also hurt=walking and pain>3, and can=changeMyPlan once the
+   * coach can draft that card.
+   */
+  when?: string[]
+  /** Paragraphs, with {figures} and {book:intervals/2} */
+  say: string[]
+  /** The tool whose result is shown under the answer */
+  card?: string | { tool: string; questions: string }
+}
+
+export interface Script {
+  id: string
+  /** Pattern of the questions that it answers */
+  asks?: string
+  examples: string[]
+  reads?: { tool: string; purpose?: string }[]
+  chart?: string
+  /** The fitting answers take turns. */
+  inTurn?: boolean
+  /** Nobody can say it who hasn't seen the runner's records. */
+  needsRecords?: boolean
+  /** It speaks of one run, the one that the question names if it can. */
+  ofRun?: boolean
+  /** What it asks for isn't for somebody who is injured. */
+  strains?: boolean
+  answers: Answer[]
+  next?: string[]
+}
+
+export interface QuestionForm {
+  kind: 'CONFIRM' | 'CHOICE' | 'FORM'
+  purpose?: string
+  title?: string
+  footnote?: string
+  questions: {
+    id: string
+    label: string
+    type: 'SINGLE' | 'MULTI' | 'SCALE' | 'TEXT'
+    options?: { id: string; label: string }[]
+    [more: string]: unknown
+  }[]
+  /** What the runner's answers are met with */
+  then?: Answer[]
+}
+
+export const scripts = book.scripts as Script[]
+export const questionForms = book.questionCards as Record<string, QuestionForm>
+export const { whenHurt, dayWithoutRun } = book
+/** Every figure that the texts may name, with an example */
+export const figureExamples: Record<string, string> = book.figures
+
+export const scriptWithId = (id: string): Script => {
+  const script = scripts.find((one) => one.id === id)
+  if (!script) throw new Error(`The coach has no script ${id}`)
+  return script
+}
+
+// ---- From a question to its script ----
+
+const trainingQuestions = library.flatMap(({ questions }) => questions)
+
+const DRAWING_PREFIX = /^画张图看看：/
+/** Names, days, white space and punctuation don't count. */
+const bare = (text: string) =>
+  text.replace(DRAWING_PREFIX, '').replaceAll(/「[^」]*」|\d{4}-\d\d-\d\d|[\s\p{P}]/gu, '')
+export const isSameQuestion = (one: string, other: string) => bare(one) === bare(other)
+
+/** In an example … stands for anything. */
+const patternOf = (example: string) => new RegExp(`^${example.split('…').map(bare).join('.*')}$`, 'u')
+
+const known = scripts.flatMap((script) => {
+  const prompts = trainingQuestions.filter(({ id }) => id === script.id).map(({ prompt }) => prompt)
+  return [...script.examples, ...prompts].map((text) => ({ pattern: patternOf(text), script }))
+})
+const asked = scripts.flatMap((script) =>
+  script.asks ? [{ pattern: new RegExp(script.asks, 'iu'), script }] : [],
+)
+
+/** The texts of the app's own buttons and the examples are known by heart; else the first that feels addressed. */
+export function scriptFor(question: string): Script {
+  const words = bare(question)
+  const text = question.replaceAll(/\s/g, '')
+  return (
+    known.find(({ pattern }) => pattern.test(words)) ??
+    asked.find(({ pattern }) => pattern.test(text)) ??
+    asked.at(-1)!
+  ).script
+}
+
+const LONGEST_TITLE = 16
+
+/** What a conversation is called after its first question. */
+export function titleFor(question: string): string {
+  const fromLibrary = trainingQuestions.find(({ prompt }) => isSameQuestion(prompt, question))
+  if (fromLibrary) return fromLibrary.title.replace(/？$/, '')
+  const text = question.replace(DRAWING_PREFIX, '').replaceAll(/\s+/g, ' ').trim()
+  const [sentence = ''] = text.split(/[。！？!?\n]/)
+  const title = sentence.length > LONGEST_TITLE ? sentence.split(/[，,、：:]/)[0]! : sentence
+  return title.length > LONGEST_TITLE ? `${title.slice(0, LONGEST_TITLE - 1)}…` : title || '图片'
+}

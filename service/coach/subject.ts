@@ -1,0 +1,46 @@
+import type { CoachContextRef } from '../../src/lib/api/chat.ts'
+import { activityEntryFromRecord } from '../../src/training/entries/activity-entries.ts'
+import { people, todayOf } from '../people.ts'
+import { seesActivity, sightOf } from '../sight.ts'
+import { teamsOf } from '../teams.ts'
+import { activityWithId, diaryOf } from '../training/diary.ts'
+import type { World } from '../world.ts'
+import { dayText } from './figures/words.ts'
+
+/** What a conversation is about, as the client shows it above the words */
+type Subject = Required<Pick<CoachContextRef, 'available' | 'self' | 'subjectName' | 'label'>>
+
+const GONE: Subject = { available: false, self: false, subjectName: null, label: null }
+
+function activitySubject(
+  world: World,
+  viewerId: number,
+  { trainResultId, teamId }: CoachContextRef,
+): Subject {
+  const team = teamsOf(world, viewerId).find(({ id }) => id === teamId)
+  for (const ownerId of new Set([viewerId, ...(team?.members.keys() ?? [])])) {
+    const activity = activityWithId(diaryOf(world, ownerId), trainResultId!)
+    if (!activity) continue
+    const available = seesActivity(sightOf(world, viewerId, ownerId), activity)
+    if (!available) return GONE
+    const { name } = activityEntryFromRecord(activity.item)
+    return { available, self: ownerId === viewerId, subjectName: nameOf(world, ownerId), label: name }
+  }
+  return GONE
+}
+
+const nameOf = (world: World, userId: number | undefined) => people(world).get(userId!)?.nickname ?? null
+
+export function subjectOf(world: World, viewerId: number, about: CoachContextRef): Subject {
+  const { kind, teamId, userId, planDate } = about
+  if (kind === 'ACTIVITY') return activitySubject(world, viewerId, about)
+  if (kind === 'PLAN_SESSION') {
+    const label = planDate ? `${dayText(planDate, todayOf(world, viewerId))}的课` : null
+    return { available: true, self: true, subjectName: null, label }
+  }
+  const team = teamsOf(world, viewerId).find(({ id }) => id === teamId)
+  if (!team) return GONE
+  if (kind !== 'TEAM_MEMBER') return { available: true, self: false, subjectName: team.name, label: null }
+  const available = team.members.has(userId!)
+  return { available, self: userId === viewerId, subjectName: nameOf(world, userId), label: team.name }
+}

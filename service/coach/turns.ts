@@ -1,0 +1,187 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import type { MessageRecord } from '../../src/lib/api/chat.ts'
+import type { ChatTurnRequest } from '../../src/lib/api/chat-stream.ts'
+import { worldPart, type World } from '../world.ts'
+import type { Conversation } from './conversation.ts'
+import { exchangeFor, recordOfReply, recordsOfStep } from './exchange.ts'
+import { manner } from './manner.ts'
+import { lookingEvents, openingEvents, readingEvents, spokenEvents, type CoachEvent } from './saying.ts'
+import { questionForms, titleFor } from './scripts.ts'
+import { skillLabel } from './skills.ts'
+
+/** The coach answers to the end, whether somebody listens or not. */
+
+export interface Turn {
+  /** Of the question */
+  messageId: string
+  startedAt: number
+  /** All that he has sent so far */
+  events: CoachEvent[]
+  isOver: boolean
+  /** Called with the next event, and at the end */
+  listeners: Set<() => void>
+  stop: AbortController
+  /** Fulfilled once everything is kept */
+  kept: Promise<void>
+}
+
+/** The last one of each conversation */
+const turns = worldPart('coach-turns', () => new Map<number, Turn>())
+const turnIn = (world: World, { id }: Conversation) => turns(world).get(id)
+
+function ring({ listeners }: Turn) {
+  for (const tell of listeners) tell()
+}
+
+/** False when nothing has come for so long */
+export const nextNews = ({ listeners }: Turn, patience: number) =>
+  new Promise<boolean>((resolve) => {
+    const settle = (isNews: boolean) => {
+      clearTimeout(timer)
+      listeners.delete(hear)
+      resolve(isNews)
+    }
+    const hear = () => settle(true)
+    const timer = setTimeout(settle, patience, false)
+    listeners.add(hear)
+  })
+
+// ---- The question ----
+
+function questionRecord(world: World, { cards }: Conversation, request: ChatTurnRequest): MessageRecord {
+  const { message, formAnswer } = request
+  const createdAt = message.createdAt ?? world.now().toISOString()
+  const form = formAnswer && questionForms[cards.get(formAnswer.cardId)?.form ?? '']
+  return {
+    ...message,
+    role: 'USER',
+    createdAt,
+    ...(form && { formAnswer: { ...formAnswer, kind: form.kind, purpose: form.purpose ?? null } }),
+  }
+}
+
+/** Where it is kept already, what came after it makes room for the new answer. */
+function take({ messages }: Conversation, question: MessageRecord) {
+  const place = messages.findIndex(({ id }) => id === question.id)
+  if (place < 0) messages.push(question)
+  else messages.splice(place + 1)
+}
+
+// ---- The answer ----
+
+const FINDING_A_TITLE = 900
+
+async function nameConversation(conversation: Conversation, question: string, pace: number) {
+  if (conversation.titleSource !== 'AUTO_PLACEHOLDER') return
+  if (pace) await pause(FINDING_A_TITLE * pace)
+  // The runner may have been faster.
+  if (conversation.titleSource !== 'AUTO_PLACEHOLDER') return
+  Object.assign(conversation, {
+    title: titleFor(question),
+    titleSource: 'AUTO_GENERATED',
+    titleGeneratedAt: conversation.updatedAt,
+  })
+}
+
+async function answer(world: World, conversation: Conversation, request: ChatTurnRequest, turn: Turn) {
+  const { pace } = manner(world)
+  const { signal } = turn.stop
+  const { messages } = conversation
+  const now = () => world.now().toISOString()
+  let said = ''
+
+  const send = (event: CoachEvent) => {
+    turn.events.push(event)
+    if (event.event === 'message.delta') said += event.data.content
+    ring(turn)
+  }
+  const tell = async (events: Iterable<readonly [takes: number, event: CoachEvent]>) => {
+    for (const [takes, event] of events) {
+      if (pace) await pause(takes * pace, undefined, { signal })
+      send(event)
+    }
+  }
+
+  const exchange = exchangeFor(world, conversation, request)
+  const reply = () => ({ ...recordOfReply(world, exchange, now()), content: said.trim() })
+  try {
+    await tell(openingEvents(skillLabel(request.skill), request.reasoningEffort, exchange))
+    for (const [place, step] of exchange.steps.entries()) {
+      await tell(lookingEvents(step, place, exchange))
+      messages.push(...recordsOfStep(world, step, now()))
+    }
+    await tell(readingEvents(exchange))
+    await tell(spokenEvents(exchange))
+    messages.push(reply())
+  } catch (failure) {
+    if (!signal.aborted) throw failure
+    messages.push({ ...reply(), stopped: true })
+  }
+  conversation.updatedAt = now()
+}
+
+/** He loses the thread in the middle of a sentence, and nothing of it is kept. */
+function fail(turn: Turn, message: string, words = '') {
+  if (words) turn.events.push({ event: 'message.delta', data: { content: words } })
+  turn.events.push({ event: 'error', data: { message } })
+}
+
+function newTurn(messageId: string): Turn {
+  return {
+    messageId,
+    startedAt: Date.now(),
+    events: [],
+    isOver: false,
+    listeners: new Set(),
+    stop: new AbortController(),
+    kept: Promise.resolve(),
+  }
+}
+
+async function beginTurn(world: World, conversation: Conversation, request: ChatTurnRequest): Promise<Turn> {
+  await stopTurn(world, conversation)
+  const turn = newTurn(request.message.id!)
+  turns(world).set(conversation.id, turn)
+  const { pace, failures } = manner(world)
+  const failure = failures.shift()
+  const work = async () => {
+    if (failure === 'ai-consent-required') return fail(turn, failure)
+    take(conversation, questionRecord(world, conversation, request))
+    conversation.updatedAt = world.now().toISOString()
+    if (failure) return fail(turn, failure, '先看')
+    await answer(world, conversation, request, turn)
+  }
+  turn.kept = work()
+    .catch((reason: unknown) => {
+      console.error('The coach', reason)
+      fail(turn, 'agent-loop-failed')
+    })
+    .then(() => {
+      turn.isOver = true
+      ring(turn)
+      if (!failure) void nameConversation(conversation, request.message.content ?? '', pace)
+    })
+  return turn
+}
+
+/** Asked again after a break, he goes on with the answer that he is giving or has given. */
+export async function turnFor(
+  world: World,
+  conversation: Conversation,
+  request: ChatTurnRequest,
+): Promise<Turn> {
+  const { message, retry } = request
+  const last = turnIn(world, conversation)
+  if (!retry && last && last.messageId === message.id) return last
+  const place = conversation.messages.findIndex(({ id }) => id === message.id)
+  const isAnswered = place >= 0 && place < conversation.messages.length - 1
+  if (!retry && isAnswered) return { ...newTurn(message.id!), isOver: true }
+  return beginTurn(world, conversation, request)
+}
+
+/** What was said until then stays. */
+export async function stopTurn(world: World, conversation: Conversation) {
+  const turn = turnIn(world, conversation)
+  turn?.stop.abort()
+  await turn?.kept
+}

@@ -1,0 +1,34 @@
+import type { CorosWorkoutSendResult } from '../../src/lib/api/coros.ts'
+import { todayOf } from '../people.ts'
+import { diaryOf, trainSetWithId } from '../training/diary.ts'
+import { worldPart, type World } from '../world.ts'
+import { arriveOnWatch, isOnWatch } from './coros-sessions.ts'
+
+/** Single workouts that the coach has made ready. Each is sent once, however often it is asked for. */
+
+interface Workout {
+  draftToken: string
+  userId: number
+  trainSetId: number
+}
+
+const workouts = worldPart('coros-workouts', () => new Map<string, Workout>())
+
+export const draftWorkout = (world: World, workout: Workout) =>
+  workouts(world).set(workout.draftToken, workout)
+
+/** A text is the code of a refusal. */
+export function sendWorkout(
+  world: World,
+  userId: number,
+  draftToken: string,
+): CorosWorkoutSendResult | string {
+  const workout = workouts(world).get(draftToken)
+  if (!workout) return 'coros-draft-expired'
+  if (workout.userId !== userId) return 'coros-draft-not-yours'
+  const trainSet = trainSetWithId(diaryOf(world, userId), workout.trainSetId)
+  if (!trainSet) return 'coros-draft-expired'
+  if (trainSet.date < todayOf(world, userId)) return 'coros-draft-date-passed'
+  if (isOnWatch(world, userId, trainSet.id)) return { alreadyThere: true, onCalendar: true }
+  return { alreadyThere: false, onCalendar: arriveOnWatch(world, userId, trainSet) }
+}

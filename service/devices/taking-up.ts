@@ -1,0 +1,41 @@
+import { bind, bindingsOf, type Vendor } from './bindings.ts'
+import type { Permission } from './permissions.ts'
+import { beginReading, isReading, readWatch } from './watch-runs.ts'
+import type { World } from '../world.ts'
+
+/** What follows when a runner has given a vendor's permission */
+
+export const PARTNERS = ['suunto', 'zepp', 'polar'] as const
+
+const FIRST_DAYS: Record<Vendor, number> = {
+  garmin: 0,
+  polar: 0,
+  coros: 90,
+  huawei: 30,
+  suunto: 30,
+  zepp: 30,
+}
+
+/** Some vendors hand the past over at once, others little by little, and some not at all. */
+export function takeUp(world: World, permission: Permission): number {
+  const { userId, vendor } = permission
+  bind(bindingsOf(world, userId), permission)
+  const isPartner = PARTNERS.some((partner) => partner === vendor)
+  if (isPartner) beginReading(world, userId, vendor, FIRST_DAYS[vendor])
+  return isPartner || !FIRST_DAYS[vendor] ? 0 : readWatch(world, userId, vendor, FIRST_DAYS[vendor]).imported!
+}
+
+/** A vendor that is being read says so until it is done. */
+export function bindingOf(world: World, userId: number, vendor: Exclude<Vendor, 'coros'>) {
+  const bindings = bindingsOf(world, userId)
+  if (vendor === 'garmin' || vendor === 'huawei' || !bindings[vendor].bound) return bindings[vendor]
+  const wasSyncing = bindings[vendor].syncing
+  const syncing = isReading(world, userId, vendor)
+  if (syncing !== Boolean(wasSyncing))
+    bindings[vendor] = {
+      ...bindings[vendor],
+      syncing,
+      ...(!syncing && { lastSyncedAt: world.now().toISOString() }),
+    }
+  return bindings[vendor]
+}

@@ -1,0 +1,94 @@
+import { gzipSync } from 'node:zlib'
+import { expect, test, vi } from 'vitest'
+import { fitFile, zipFile } from '../../tests/support/activity-files.ts'
+import { callsOf } from '../../tests/support/people.ts'
+import { startOwnService } from '../../tests/support/own-service.ts'
+import type { ImportResultItem } from '../../src/lib/api/activity-files.ts'
+import type { JobEvent } from '../../src/lib/api/jobs.ts'
+import type { TrainResultItem } from '../../src/lib/api/records.ts'
+
+const start = new Date('2014-05-01T07:30:00+08:00')
+const lap = (seconds: number, metres: number) =>
+  `<Lap><TotalTimeSeconds>${seconds}</TotalTimeSeconds><Track>
+    <Trackpoint><Time>2014-05-02T00:00:00Z</Time><DistanceMeters>0</DistanceMeters></Trackpoint>
+    <Trackpoint><Time>2014-05-02T00:05:00Z</Time><DistanceMeters>${metres}</DistanceMeters></Trackpoint></Track></Lap>`
+const tcx = (activities: number) =>
+  `<Activities>${`<Activity Sport="Running"><Id/>${lap(300, 1000).replace('<Track>', '<Track>')}</Activity>`.repeat(activities)}</Activities>`
+const list =
+  '活动类型,日期,标题,距离,时间\n跑步,2013-05-01 07:00:00,晨跑,10.5,00:55:10\n跑步,2013-05-03 07:00:00,,5,bad\n'
+
+async function imported(runner: ReturnType<typeof callsOf>, files: Record<string, string | Uint8Array>) {
+  const form = new FormData()
+  for (const [name, content] of Object.entries(files))
+    form.append('files', new File([content as BlobPart], name))
+  const items = Object.keys(files).map((fileName) => ({ fileName, activityType: 'RUN' }))
+  form.append('metadata', new File([JSON.stringify({ items })], 'metadata.json'))
+  const { data } = await runner<{ jobId: string }>('POST', '/statistic/train/import/jobs', form)
+  return vi.waitFor(async () => {
+    const { data: events } = await runner<JobEvent[]>('GET', `/jobs/${data.jobId}/events`)
+    const summary = events.find(({ eventType }) => eventType === 'import_summary')!
+    return JSON.parse(String(summary.payloadJson)).result.items as ImportResultItem[]
+  }, 15_000)
+}
+
+test('each format of a watch’s file becomes a run, and every other file its reason', async () => {
+  const runner = callsOf(await startOwnService(), 'runner')
+  const results = await imported(runner, {
+    'run.fit': fitFile({ start, km: 3 }),
+    'damaged.fit': fitFile({ start, km: 3 }).subarray(0, 400),
+    'run.tcx': tcx(1),
+    'two.tcx': tcx(2),
+    'list.csv': list,
+    'laps.csv': 'Laps,Time,Distance\n1,5:00,1.0\n',
+    'samples.csv': 'Timestamp,Distance\n2014-06-01 07:00:00,0\n2014-06-01 07:05:00,1000\n',
+  })
+  expect(results.map(({ fileName, status, errorMsg }) => [fileName, status, errorMsg ?? ''])).toEqual([
+    ['run.fit', 'success', ''],
+    ['damaged.fit', 'failed', 'invalid-file-content'],
+    ['run.tcx', 'success', ''],
+    ['two.tcx', 'failed', 'tcx-multiple-activities'],
+    ['list.csv', 'success', ''],
+    ['laps.csv', 'failed', 'lap-summary-activity-date-required'],
+    ['samples.csv', 'success', ''],
+  ])
+  expect(results[4]).toMatchObject({ activityCount: 2, importedCount: 1, failedCount: 1 })
+
+  const [again, longer] = await imported(runner, {
+    'again.fit': fitFile({ start, km: 3 }),
+    'longer.fit': fitFile({ start, km: 4 }),
+  })
+  expect([again!.status, longer!.status]).toEqual(['duplicate', 'overwritten'])
+  const { id } = longer!.trainData!.trainResult
+  const { data: detail } = await runner<TrainResultItem>('GET', `/statistic/train/${id}`)
+  expect(detail.summary).toMatchObject({ distance: 4, avgBPM: 142 })
+  expect(detail.trainResult.date).toBe('2014-05-01T07:30:00+08:00')
+  expect(detail.trainResult.data!.at(-1)).toMatchObject({
+    distance: 4000,
+    positionLatitude: expect.closeTo(31.23, 4),
+  })
+})
+
+test('nothing unpacks to more than a file may be, or more than once', async () => {
+  const runner = callsOf(await startOwnService(), 'runner')
+  const member = gzipSync(new Uint8Array(4 * 2 ** 20))
+  const endless = Buffer.concat(Array.from({ length: 100 }, () => member))
+  // The last bytes say how long the content is.
+  endless.writeUInt32LE(1000, endless.length - 4)
+  const nested = gzipSync(gzipSync(gzipSync(fitFile({ start }))))
+  const started = process.memoryUsage.rss()
+  const results = await imported(runner, {
+    'endless.fit': endless,
+    'nested.fit': nested,
+    'run.zip': zipFile({ 'run.fit': fitFile({ start }) }),
+    'run.fit.gz': gzipSync(fitFile({ start })),
+    'packed.fit': gzipSync(fitFile({ start })),
+  })
+  expect(results.map(({ errorMsg, status }) => errorMsg ?? status)).toEqual([
+    'file-too-large',
+    'invalid-file-content',
+    'unsupported-file-type',
+    'unsupported-file-type',
+    'success',
+  ])
+  expect(process.memoryUsage.rss() - started).toBeLessThan(300 * 2 ** 20)
+})

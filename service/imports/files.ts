@@ -1,0 +1,86 @@
+import { gunzip } from 'node:zlib'
+import type { FileNotes, ImportResultItem } from '../../src/lib/api/activity-files.ts'
+import type { Activity } from '../runs/activity.ts'
+import type { Diary } from '../training/diary.ts'
+import { readActivityList, readCsv } from './csv.ts'
+import { readFit } from './fit.ts'
+import { addRecordedRun, type RecordedRun } from './recorded-run.ts'
+import { readTcx } from './tcx.ts'
+
+const LARGEST_CONTENT = 128 * 2 ** 20
+
+/**
+ * Nothing but the content tells that it travelled compressed. It is unpacked once, and never further than it may be
+ * long, whatever it says of its length. Instead of the content a text tells why there is none.
+ */
+export async function contentOf(file: File): Promise<Uint8Array | string> {
+  const bytes = new Uint8Array(await file.arrayBuffer())
+  if (bytes[0] !== 0x1f || bytes[1] !== 0x8b) return bytes
+  return new Promise((resolve) =>
+    gunzip(bytes, { maxOutputLength: LARGEST_CONTENT }, (error: NodeJS.ErrnoException | null, content) => {
+      if (!error) resolve(content)
+      else resolve(error.code === 'ERR_BUFFER_TOO_LARGE' ? 'file-too-large' : 'invalid-file-content')
+    }),
+  )
+}
+
+const typeOf = (name: string) => name.slice(name.lastIndexOf('.') + 1).toLowerCase()
+
+function readRun(type: string, bytes: Uint8Array, notes: FileNotes, day?: string) {
+  if (type === 'fit') return readFit(bytes)
+  const text = new TextDecoder().decode(bytes)
+  if (type === 'tcx') return readTcx(text)
+  if (type !== 'csv') return 'unsupported-file-type'
+  return notes.activityType ? readCsv(text, day) : 'activity-type-required'
+}
+
+/** One run of which the runner has told the rest; a text tells why it isn't there. */
+export async function importRun(
+  diary: Diary,
+  file: File,
+  notes: FileNotes,
+  day: string,
+): Promise<Activity | string> {
+  const bytes = await contentOf(file)
+  const run = typeof bytes === 'string' ? bytes : readRun(typeOf(file.name), bytes, notes, day)
+  if (!run || typeof run === 'string') return run ?? 'invalid-file-content'
+  const { status, activity } = addRecordedRun(diary, run, notes)
+  return status === 'duplicate' ? 'duplicate-activity' : activity
+}
+
+export async function importFile(diary: Diary, file: File, notes: FileNotes = {}): Promise<ImportResultItem> {
+  const type = typeOf(file.name)
+  const item = { fileName: file.name, fileType: type }
+  const bytes = await contentOf(file)
+  if (typeof bytes === 'string') return { ...item, status: 'failed', errorMsg: bytes }
+  try {
+    const list = type === 'csv' && readActivityList(new TextDecoder().decode(bytes))
+    if (list) return { ...item, ...importList(diary, list) }
+    const run = readRun(type, bytes, notes)
+    if (run === 'not-activity-file') return { ...item, status: 'ignored', errorMsg: run }
+    if (!run || typeof run === 'string') {
+      return { ...item, status: 'failed', errorMsg: run ?? 'invalid-file-content' }
+    }
+    const { status, activity } = addRecordedRun(diary, run, notes)
+    if (status === 'duplicate') return { ...item, status, errorMsg: 'duplicate-activity' }
+    return { ...item, status, trainData: { trainResult: activity.item.trainResult } }
+  } catch (error) {
+    console.warn(`${file.name} could not be read`, error)
+    return { ...item, status: 'failed', errorMsg: 'invalid-file-content' }
+  }
+}
+
+function importList(diary: Diary, list: readonly (RecordedRun | null)[]): Omit<ImportResultItem, 'fileName'> {
+  const landings = list.map((run) => run && addRecordedRun(diary, run, {}))
+  const count = (status: string) => landings.filter((landing) => landing?.status === status).length
+  const last = landings.find((landing) => landing && landing.status !== 'duplicate')
+  return {
+    status: last ? 'success' : landings.some(Boolean) ? 'duplicate' : 'failed',
+    errorMsg: last ? null : landings.some(Boolean) ? 'duplicate-activity' : 'invalid-file-content',
+    trainData: last && { trainResult: last.activity.item.trainResult },
+    activityCount: list.length,
+    importedCount: count('success'),
+    overwrittenCount: count('overwritten'),
+    failedCount: landings.filter((landing) => !landing).length,
+  }
+}

@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest'
+import { callsOf } from '../tests/support/people.ts'
+import { startOwnService } from '../tests/support/own-service.ts'
+import { createService, createWorld } from './index.ts'
+
+test('every route needs a runner, except those that visitors need', async () => {
+  const service = createService({ world: createWorld() })
+  const routes = new Set(
+    service.routes
+      .filter(({ method, path }) => method !== 'ALL' && !path.startsWith('/api/sample/'))
+      .map(({ method, path }) => `${method} ${path.slice(4)}`),
+  )
+  const answering: string[] = []
+  for (const route of routes) {
+    const [method, path] = route.split(' ') as [string, string]
+    const address = path.replaceAll(/:\w+(\{[^/]*\})?/g, '1')
+    const { status } = await service.request(`/api${address}`, {
+      method,
+      headers: { 'X-KLVR-Session-Mode': 'bearer' },
+    })
+    if (status !== 401) answering.push(route)
+  }
+  expect(answering.sort()).toEqual([
+    'GET /auth/csrf',
+    'GET /auth/session',
+    'GET /events/config',
+    'GET /map-background',
+    'GET /media/orv-coach/:file',
+    'GET /share-links/:token',
+    'GET /storage/:name{.+}',
+    'GET /vendors/:vendor/answer',
+    'GET /vendors/:vendor/authorize',
+    'POST /device-binding/handoff/complete',
+    'POST /device-binding/handoff/start',
+    'POST /email-verification/code',
+    'POST /events/batch',
+    'POST /login/name',
+    'POST /user',
+    'POST /user/password/reset',
+  ])
+})
+
+test('an unknown address is refused as an envelope, and no answer is kept', async () => {
+  const { url } = await startOwnService()
+  const answer = await fetch(`${url}/api/nowhere`)
+  expect([answer.status, answer.headers.get('Cache-Control')]).toEqual([404, 'no-store'])
+  expect(await answer.json()).toMatchObject({ code: 404, msg: 'not-found' })
+})
+
+test('nobody fills the memory: a body has a largest size, a small one before signing in', async () => {
+  const service = await startOwnService()
+  const body = (bytes: number) => JSON.stringify({ events: [], filling: 'x'.repeat(bytes) })
+  const visit = (content: BodyInit) =>
+    fetch(`${service.url}/api/events/batch`, {
+      method: 'POST',
+      headers: { 'X-KLVR-Session-Mode': 'bearer' },
+      body: content,
+      duplex: 'half',
+    } as RequestInit)
+  expect((await visit(body(1000))).status).toBe(200)
+  expect((await visit(body(2 ** 20))).status).toBe(413)
+  // Without a word of its length
+  expect((await visit(new Blob([body(2 ** 20)]).stream())).status).toBe(413)
+  const runner = callsOf(service, 'runner')
+  expect(await runner('POST', '/events/batch', { events: [], filling: 'x'.repeat(2 ** 20) })).toMatchObject({
+    code: 200,
+  })
+})

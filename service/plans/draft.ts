@@ -1,0 +1,130 @@
+import type { GeneratedPlanRecord, PlanDraftDay } from '../../src/lib/api/generated-plans.ts'
+import type { TrainSet, TrainSetDetails } from '../../src/lib/api/records.ts'
+import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { amountBeside, sessionFacts } from '../../src/training/session/facts.ts'
+import { weekdayName } from '../../src/training/format.ts'
+import { worldPart, type World } from '../world.ts'
+import { diaryOf } from '../training/diary.ts'
+import { removeTrainSets } from '../training/pairing.ts'
+import { planSession } from '../training/sessions.ts'
+import { changeDays, openSessionsOn, type DayChange } from './day-changes.ts'
+import { adjusted } from './single.ts'
+
+/** Plans that the coach has drafted. The runner's calendar knows nothing of them until they are applied. */
+
+export interface DraftedSession {
+  date: DateKey
+  details: TrainSetDetails
+}
+
+/** What may still be changed of a single session before it is put into the calendar */
+export interface Adjustable {
+  reps?: { value: number; min: number; max: number }
+  paceRange?: string
+  recoveryMode?: string
+}
+
+interface PlanDraft {
+  id: number
+  userId: number
+  status: 'DRAFT' | 'APPLIED' | 'REJECTED'
+  /** In the order of their days */
+  sessions: readonly DraftedSession[]
+  /** The runner's own words: it takes nothing else out of the calendar. */
+  isWritten: boolean
+  /** It changes days that are planned already. */
+  changes?: { reason: string; days: readonly DayChange[] }
+  /** A session by itself, which stands beside what is planned unless the runner wants it to replace that */
+  adjustable?: Adjustable
+}
+
+const drafts = worldPart('plan-drafts', () => new Map<number, PlanDraft>())
+const FIRST_ID = 7001
+
+export const planDraftOf = (world: World, userId: number, id: number): PlanDraft | undefined => {
+  const draft = drafts(world).get(id)
+  return draft?.userId === userId ? draft : undefined
+}
+
+export function draftPlan(world: World, given: Omit<PlanDraft, 'id' | 'status'>): number {
+  const id = FIRST_ID + drafts(world).size
+  drafts(world).set(id, { id, status: 'DRAFT', ...given })
+  return id
+}
+
+function changesOf({ reason, days }: NonNullable<PlanDraft['changes']>) {
+  const changed = days.map(({ date, before, after }) => ({
+    date,
+    sessions: after,
+    before: { sessions: before },
+  }))
+  return { dayChanges: { scope: 'PLAN', reason, days: changed } }
+}
+
+export function recordOfDraft(draft: PlanDraft): GeneratedPlanRecord {
+  const { id, status, sessions, isWritten, changes, adjustable } = draft
+  const common = { id, status, scopeType: 'PERSONAL' }
+  if (changes) return { ...common, planResultJson: changesOf(changes) }
+  const days: PlanDraftDay[] = []
+  for (let date = sessions[0]!.date; date <= sessions.at(-1)!.date; date = shiftDateKey(date, 1)) {
+    const own = sessions.filter((session) => session.date === date).map(({ details }) => details)
+    days.push({ date, isRestDay: !own.length, sessions: own })
+  }
+  const planResultJson = {
+    ...(isWritten && { source: 'SELF', transcribed: true }),
+    ...(adjustable && {
+      transcribed: false,
+      adjustable: { date: sessions[0]!.date, ordinal: 0, ...adjustable },
+    }),
+    planStructured: { days },
+  }
+  return { ...common, planResultJson }
+}
+
+/** Sessions that stand on the same days; the runner may want them gone. */
+const othersBeside = (others: readonly TrainSet[]) =>
+  others.map(({ id, date, details }) => {
+    const facts = sessionFacts(details)
+    return {
+      trainSetId: id,
+      date,
+      weekday: weekdayName(date),
+      name: facts.title,
+      amount: amountBeside(facts.title ?? '', facts),
+      past: false,
+    }
+  })
+
+/** What the runner chose before it was applied */
+export interface Choices {
+  /** Of changed days, those that are wanted */
+  dates?: readonly DateKey[]
+  replaceExisting?: boolean
+  sessionOverrides?: readonly { reps?: number; paceRange?: string; recoveryMode?: string }[]
+}
+
+export function applyDraft(world: World, draft: PlanDraft, choices: Choices = {}) {
+  const { userId, sessions, isWritten, changes, adjustable } = draft
+  draft.status = 'APPLIED'
+  if (changes) {
+    const wanted = changes.days.filter(({ date }) => choices.dates?.includes(date) ?? true)
+    changeDays(world, userId, wanted, changes.reason)
+    draft.changes = { ...changes, days: wanted }
+    return { sameDayOthers: [] }
+  }
+  const diary = diaryOf(world, userId)
+  const days = [...new Set(sessions.map(({ date }) => date))]
+  const others = days.flatMap((day) => openSessionsOn(diary, day))
+  const adds = adjustable ? !choices.replaceExisting : isWritten
+  if (!adds)
+    removeTrainSets(
+      diary,
+      others.map(({ id }) => id),
+    )
+  const [override] = choices.sessionOverrides ?? []
+  draft.sessions = override
+    ? sessions.map(({ date, details }) => ({ date, details: adjusted(details, override) }))
+    : sessions
+  for (const session of draft.sessions) planSession(diary, session)
+  return { sameDayOthers: adds ? othersBeside(others) : [] }
+}

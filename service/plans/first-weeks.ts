@@ -1,0 +1,90 @@
+import type { FormAnswerEntry } from '../../src/lib/api/chat.ts'
+import type { TrainSetDetails } from '../../src/lib/api/records.ts'
+import { shiftDateKey, weekdayIndex, type DateKey } from '../../src/lib/time.ts'
+import { sessionDetails } from '../runs/planned.ts'
+import type { Repeats, Session, Step } from '../runs/sessions.ts'
+import type { DraftedSession } from './draft.ts'
+
+/** Weeks for those whose running nobody knows yet, from what they told the coach. */
+
+/** Without paces: nobody knows theirs. */
+const ANY_THRESHOLD = 360
+const EASY = 0.68
+
+type Parts = Session['parts']
+const run = (minutes: number): Step => ({ role: 'WORK', effort: EASY, seconds: minutes * 60 })
+const walk = (minutes: number): Step => ({ role: 'RECOVERY', effort: 0.4, seconds: minutes * 60 })
+const inTurn = (times: number, running: number, walking: number): Repeats => ({
+  times,
+  steps: [run(running), walk(walking)],
+})
+
+function session(name: string, description: string, parts: Parts, activityType = 'RUN'): TrainSetDetails {
+  const made: Session = {
+    kind: 'recovery',
+    sport: 'RUN',
+    name,
+    description,
+    purpose: '恢复',
+    category: '恢复',
+    parts,
+  }
+  return { ...sessionDetails(made, ANY_THRESHOLD, 0), activityType, paceRange: undefined }
+}
+
+const runAndWalk = (parts: Parts) => session('走跑交替', '能说话的速度，喘了就走。', parts)
+const jog = (minutes: number) => session(`慢跑 ${minutes} 分钟`, '全程能说整句话。', [run(minutes)])
+
+/** By how long they can run without a break: a usual day, and the week's longest */
+const LEVELS: Record<string, [usual: TrainSetDetails, longest: TrainSetDetails]> = {
+  short: [runAndWalk([inTurn(8, 1, 2)]), runAndWalk([inTurn(10, 1, 2)])],
+  some: [runAndWalk([inTurn(6, 3, 1)]), runAndWalk([inTurn(7, 4, 1)])],
+  half: [jog(25), jog(35)],
+  long: [jog(40), jog(60)],
+}
+const QUICK = session('慢跑带 6 段快的', '快的那段放开步子，不拼。', [run(15), inTurn(6, 1, 2), run(8)])
+
+const WEEKDAYS = ['mon', 'tue', 'wed', 'thu', 'fri', 'sat', 'sun']
+const FEWEST = 2
+const MOST = 4
+
+const told = (answers: readonly FormAnswerEntry[], id: string) =>
+  answers.find(({ questionId }) => questionId === id)
+
+/** With a day between wherever the runner's own days allow it */
+function spread(days: readonly DateKey[]): DateKey[] {
+  const apart: DateKey[] = []
+  for (const day of days) if (day > shiftDateKey(apart.at(-1) ?? '2000-01-01', 1)) apart.push(day)
+  return (apart.length < FEWEST ? days : apart).slice(0, MOST)
+}
+
+/** The first seven days from tomorrow on */
+export function firstWeek(answers: readonly FormAnswerEntry[], today: DateKey): DraftedSession[] {
+  const wanted = told(answers, 'days')?.optionIds ?? []
+  const days = [1, 2, 3, 4, 5, 6, 7]
+    .map((ahead) => shiftDateKey(today, ahead))
+    .filter((day) => wanted.includes(WEEKDAYS[weekdayIndex(day)]!))
+  const now = told(answers, 'now')?.optionIds?.[0] ?? 'short'
+  const [usual, longest] = LEVELS[now] ?? LEVELS.short!
+  return spread(days).map((date, place, all) => {
+    const isQuick = now === 'long' && place === 1 && all.length > 2
+    return { date, details: isQuick ? QUICK : place === all.length - 1 ? longest : usual }
+  })
+}
+
+const BESIDE: Record<string, [name: string, activityType: string]> = {
+  bike: ['骑车 40 分钟', 'RIDE'],
+  swim: ['游泳 40 分钟', 'SWIM'],
+  walk: ['快走 40 分钟', 'WALK'],
+}
+
+/** Back from an injury: every other day a little running, in between what doesn't hurt */
+export function returnWeek(answers: readonly FormAnswerEntry[], today: DateKey): DraftedSession[] {
+  const [name, sport] = BESIDE[told(answers, 'can')?.optionIds?.find((id) => BESIDE[id]) ?? 'walk']!
+  const beside = session(name, '哪里疼就停。', [run(40)], sport)
+  const running = runAndWalk([inTurn(10, 1, 1)])
+  return [1, 2, 3, 4, 5, 7].map((ahead) => ({
+    date: shiftDateKey(today, ahead),
+    details: ahead % 2 ? running : beside,
+  }))
+}

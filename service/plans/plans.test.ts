@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest'
+import type { ScheduleData } from '../../src/lib/api/records.ts'
+import { startOwnService } from '../../tests/support/own-service.ts'
+import { callsOf } from '../../tests/support/people.ts'
+import { sampleId, todayOf } from '../people.ts'
+import { draftPlan } from './draft.ts'
+import { firstWeek } from './first-weeks.ts'
+import { nextWeeks } from './next-weeks.ts'
+import { writtenSessions } from './written.ts'
+
+const answer = (questionId: string, ...optionIds: string[]) => ({
+  questionId,
+  optionIds,
+  other: null,
+  value: null,
+  text: null,
+})
+
+test.each([
+  [
+    ['mon', 'tue', 'wed', 'fri', 'sat'],
+    ['2026-03-06', '2026-03-09', '2026-03-11'],
+  ],
+  [
+    ['sat', 'sun'],
+    ['2026-03-07', '2026-03-08'],
+  ],
+])('who can run on %j runs with a day between where that is possible', (days, expected) => {
+  const week = firstWeek([answer('days', ...days), answer('now', 'some')], '2026-03-05')
+  expect(week.map(({ date }) => date)).toEqual(expected)
+})
+
+test('an applied plan takes the place of what is still to be run, once', async () => {
+  const service = await startOwnService()
+  const runner = callsOf(service, 'runner')
+  const userId = sampleId.runner
+  const today = todayOf(service.world, userId)
+  const sessions = nextWeeks({ weekKm: 60, runs: 5, threshold: 250 }, today)
+  const [from, to] = [sessions[0]!.date, sessions.at(-1)!.date]
+  const planned = async () =>
+    (
+      await runner<ScheduleData>('GET', `/schedule/query?dateFrom=${from}&dateTo=${to}`)
+    ).data.soloTrainSets.map(({ details }) => details!.name)
+  const before = await planned()
+
+  const written = writtenSessions('录进课表：\n下周二 6 × 1000 米\n哪天都行 慢跑', today, 250)
+  const kept = draftPlan(service.world, { userId, sessions: written, isWritten: true })
+  const { data } = await runner<{ sameDayOthers: object[] }>('POST', `/ai/generated-plans/${kept}/apply`)
+  expect(data.sameDayOthers.length).toBeGreaterThan(0)
+  expect(await planned()).toHaveLength(before.length + 1)
+
+  const id = draftPlan(service.world, { userId, sessions, isWritten: false })
+  const apply = () => runner('POST', `/ai/generated-plans/${id}/apply`)
+  expect(await callsOf(service, 'captain')('POST', `/ai/generated-plans/${id}/apply`)).toMatchObject({
+    msg: 'generated-plan-not-found',
+  })
+  expect(await apply()).toMatchObject({ code: 200, data: { sameDayOthers: [] } })
+  expect(await apply()).toMatchObject({ msg: 'generated-plan-not-draft' })
+  const days = new Set(sessions.map(({ date }) => date))
+  expect(days.size).toBeGreaterThan(15)
+  expect((await planned()).filter((name) => name === '6 × 1000 米').length).toBeLessThan(3)
+  expect(await planned()).toEqual(expect.arrayContaining(sessions.map(({ details }) => details.name)))
+})

@@ -1,0 +1,80 @@
+import type { TrainSetDetails, TrainTaskNode } from '../../src/lib/api/records.ts'
+import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { singleRepeatBlock } from '../../src/training/workout/sport.ts'
+import { sessionDetails } from '../runs/planned.ts'
+import { sessionFor, type SessionKind } from '../runs/sessions.ts'
+import type { Adjustable, DraftedSession } from './draft.ts'
+
+/** One session that a runner asked for, and what they changed of it before it went into the calendar */
+
+const KINDS: [asked: RegExp, kind: SessionKind][] = [
+  [/节奏|阈值/, 'tempo'],
+  [/长距离|长跑/, 'long'],
+  [/恢复|慢跑|轻松/, 'recovery'],
+  [/400|重复/, 'repeats'],
+  [/./, 'intervals'],
+]
+
+interface Wish {
+  question: string
+  today: DateKey
+  date?: DateKey
+  weekKm: number
+  threshold: number
+}
+
+export function singleSession({ question, today, date, weekKm, threshold }: Wish): DraftedSession {
+  const kind = KINDS.find(([asked]) => asked.test(question))![1]
+  const session = sessionFor(kind, { weekKm, week: 1, threshold })
+  return { date: date ?? shiftDateKey(today, 1), details: sessionDetails(session, threshold, 0) }
+}
+
+const RECOVERY_NAMES: Record<string, string> = { 慢跑恢复: '恢复', 走: '走', 原地休息: '原地恢复' }
+
+export function adjustableOf({ details }: DraftedSession): Adjustable {
+  const block = singleRepeatBlock(details.trainTask)
+  const { paceRange } = details
+  const pace = paceRange ? { paceRange: paceRange.replace('-', '–') } : {}
+  if (!block) return pace
+  const { repeats: value } = block
+  return {
+    ...pace,
+    reps: { value, min: Math.max(2, value - 1), max: value + 1 },
+    recoveryMode: block.recovery?.name === '原地恢复' ? '原地休息' : '慢跑恢复',
+  }
+}
+
+const secondsIn = (clock: string) => {
+  const [minutes, seconds] = clock.split(/[':]/).map(Number)
+  return minutes! * 60 + seconds!
+}
+
+interface Override {
+  reps?: number
+  paceRange?: string
+  recoveryMode?: string
+}
+
+export function adjusted(details: TrainSetDetails, { reps, paceRange, recoveryMode }: Override) {
+  const clocks = paceRange?.match(/\d+[':]\d\d/g)?.map(secondsIn)
+  const change = (node: TrainTaskNode, repeats = 1): TrainTaskNode => {
+    const own = node.repeatance ?? 1
+    if (node.children)
+      return {
+        ...node,
+        repeatance: own > 1 ? (reps ?? own) : own,
+        children: node.children.map((child) => change(child, own)),
+      }
+    const value = node.intensityValue
+    if (clocks && value?.mode === 'ABSOLUTE')
+      return { ...node, intensityValue: { ...value, from: clocks[0], to: clocks.at(-1) } }
+    const isRecovery = repeats > 1 && value?.mode === 'ZONE'
+    return isRecovery && recoveryMode ? { ...node, name: RECOVERY_NAMES[recoveryMode] ?? recoveryMode } : node
+  }
+  return {
+    ...details,
+    name: reps ? details.name?.replace(/^\d+(?= ×)/, String(reps)) : details.name,
+    paceRange: paceRange ?? details.paceRange,
+    trainTask: details.trainTask && change(details.trainTask),
+  }
+}

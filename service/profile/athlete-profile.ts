@@ -1,0 +1,167 @@
+import type { AthleteProfile } from '../../src/lib/api/profile.ts'
+import type { TrainResultItem, TrainSet } from '../../src/lib/api/records.ts'
+import { formatClock } from '../../src/lib/durations.ts'
+import { mondayOf, shiftDateKey, weekdayIndex, type DateKey } from '../../src/lib/time.ts'
+import { anchorStateOf, PERSONAL_BESTS, profileFormOf } from '../../src/profile/form.ts'
+import { formatClockDuration } from '../../src/training/format.ts'
+import { RACE_DISTANCE_OPTIONS } from '../../src/training/races/race-goals.ts'
+import { taskDistanceKm } from '../../src/training/workout/targets.ts'
+import { sampleId, todayOf, type SampleName } from '../people.ts'
+import { worldPart, type World } from '../world.ts'
+import { dayOf } from '../runs/activity.ts'
+import { diaryOf } from '../training/diary.ts'
+import { bestEfforts } from '../runs/efforts.ts'
+import { heartRateAt, raceEffortOver } from '../runs/fitness.ts'
+import { RUNNERS, type Runner } from '../runs/runners.ts'
+
+export type StoredGoal = Record<string, unknown>
+export type StoredProfile = AthleteProfile & { raceGoals: StoredGoal[] }
+
+/** What nobody's activities tell */
+const ABOUT: Partial<Record<SampleName, AthleteProfile>> = {
+  runner: {
+    birthDate: '1996-05-18',
+    heightCm: 165,
+    watchBrand: 'coros',
+    lactateThreshold: { source: 'coros_estimated', kind: 'lt2' },
+    strengthMetrics: { squatKg: 55, deadliftKg: 70 },
+    trainingPreferences: { lsdTraining: 'yes', lsdStrategies: ['steady_lsd', 'mixed_marathon_pace'] },
+  },
+  veteran: {
+    birthDate: '1979-10-03',
+    heightCm: 174,
+    watchBrand: 'coros',
+    hrv: '58',
+    lactateThreshold: { source: 'lab_test', kind: 'lt2' },
+    strengthMetrics: { squatKg: 80, deadliftKg: 95 },
+    personalBests: { '400m': '69.4' },
+    trainingPreferences: { lsdTraining: 'yes', lsdStrategies: ['progressive', 'hilly'] },
+  },
+  captain: { birthDate: '1990-02-11', heightCm: 178, watchBrand: 'garmin' },
+  admin: { birthDate: '1993-08-26', heightCm: 162, watchBrand: 'huawei' },
+  // Both go by race times alone, and one has none yet.
+  member: { birthDate: '1998-12-05', heightCm: 181, watchBrand: 'huawei', lactateThreshold: { pace: null } },
+  rentian: { lactateThreshold: { pace: null } },
+  friend: { birthDate: '1995-03-30', heightCm: 160, watchBrand: 'other_or_none' },
+}
+
+export const METRES: Record<string, number> = {
+  '800m': 800,
+  '1000m': 1000,
+  '1500m': 1500,
+  '5k': 5000,
+  '10k': 10_000,
+  halfMarathon: 21_097,
+  marathon: 42_195,
+}
+
+/** So many weeks ago they filled it in, and nobody has written down what was run since; the others keep it up. */
+const WEEKS_UNTOUCHED: Partial<Record<SampleName, number>> = { member: 6, rentian: 2 }
+
+const raceOver = (km: number) => {
+  const option = RACE_DISTANCE_OPTIONS.ROAD.find((known) => Math.abs(known.km - km) < 0.01)
+  return { raceCategory: 'ROAD', raceType: option?.label, distanceKm: option?.km ?? km }
+}
+
+/** What the runner may hope for, to the full minute */
+const hopedFor = (km: number, threshold: number) =>
+  formatClockDuration(Math.ceil((km * threshold) / raceEffortOver(km * 1000, threshold) / 60) * 60)
+
+const goalOfSession =
+  (threshold: number, today: DateKey) =>
+  ({ date, details }: TrainSet): StoredGoal[] => {
+    if (!details?.raceGoalId) return []
+    const km = taskDistanceKm(details.trainTask) ?? 0
+    return [
+      {
+        goalId: details.raceGoalId,
+        planRace: true,
+        targetRaceName: details.name,
+        targetRaceDate: date,
+        scheduledTime: details.scheduledTime,
+        ...raceOver(km),
+        ...(date >= today && { targetResult: hopedFor(km, threshold) }),
+      },
+    ]
+  }
+
+/** Whoever plans by himself has written down only the next one. */
+function nextGoal({ races: { next, metres } }: Runner, threshold: number, today: DateKey): StoredGoal {
+  const km = metres[0]! / 1000
+  return {
+    goalId: 'race-next',
+    targetRaceDate: shiftDateKey(mondayOf(today), next * 7 + 6),
+    ...raceOver(km),
+    targetResult: hopedFor(km, threshold),
+  }
+}
+
+function filledProfile(world: World, userId: number, name: SampleName, runner: Runner): StoredProfile {
+  const diary = diaryOf(world, userId)
+  const today = todayOf(world, userId)
+  const threshold = runner.threshold(1)
+  const weeks = WEEKS_UNTOUCHED[name]
+  const untouched = weeks ? weekdayIndex(today) + weeks * 7 : 12
+  const known = weeks
+    ? diary.activities.filter((activity) => dayOf(activity) < shiftDateKey(today, -untouched))
+    : diary.activities
+  const { distances } = bestEfforts(known, today)
+  const bests = PERSONAL_BESTS.flatMap(({ distance }) => {
+    const seconds = distances.find(({ distanceM }) => distanceM === METRES[distance])?.best?.elapsedSeconds
+    return seconds ? [[distance, formatClockDuration(seconds)]] : []
+  })
+  const goals = diary.trainSets.flatMap(goalOfSession(threshold, today))
+  return {
+    id: userId,
+    userId,
+    updatedAt: new Date(world.now().getTime() - untouched * 86_400_000).toISOString(),
+    ...ABOUT[name],
+    weightKg: runner.body.kilograms,
+    restingHeartRate: runner.body.restingHeartRate,
+    maxHeartRate: runner.body.maxHeartRate,
+    lactateThreshold: {
+      pace: formatClock(threshold),
+      heartRate: Math.round(heartRateAt(1, runner.body)),
+      ...ABOUT[name]?.lactateThreshold,
+    },
+    personalBests: { ...ABOUT[name]?.personalBests, ...Object.fromEntries(bests) },
+    raceGoals: goals.length ? goals : [nextGoal(runner, threshold, today)],
+  }
+}
+
+const profiles = worldPart('athlete-profiles', () => new Map<number, StoredProfile>())
+const sampleNames = new Map(Object.entries(sampleId).map(([name, id]) => [id, name as SampleName]))
+
+/** Nothing but races without `id`: that runner has never saved one. */
+export function profileOf(world: World, userId: number): StoredProfile {
+  let own = profiles(world).get(userId)
+  if (!own) {
+    const name = sampleNames.get(userId)
+    const runner = name && RUNNERS[name]
+    own = runner ? filledProfile(world, userId, name, runner) : { userId, raceGoals: [] }
+    profiles(world).set(userId, own)
+  }
+  return own
+}
+
+export function keepProfile(world: World, userId: number, profile: StoredProfile): StoredProfile {
+  profiles(world).set(userId, profile)
+  return profile
+}
+
+/** From then on the runner has one. */
+export function saveProfile(world: World, userId: number, changes: Partial<StoredProfile>) {
+  const before = profileOf(world, userId)
+  const updatedAt = world.now().toISOString()
+  return keepProfile(world, userId, { ...before, ...changes, id: before.id ?? userId, updatedAt })
+}
+
+/** Without a pace to go by, a runner's loads are rough, and their records say so. */
+export function withLoadSource(world: World, userId: number): (item: TrainResultItem) => TrainResultItem {
+  const today = todayOf(world, userId)
+  if (anchorStateOf(profileFormOf(profileOf(world, userId), today)) !== 'unknown') return (item) => item
+  return (item) =>
+    item.summary?.trainLoadThresholdSource
+      ? { ...item, summary: { ...item.summary, trainLoadThresholdSource: 'missing' } }
+      : item
+}

@@ -1,0 +1,73 @@
+import type { TrainSetDetails } from '../../src/lib/api/records.ts'
+import { isRecord } from '../../src/lib/checks.ts'
+import { isDateKey, type DateKey } from '../../src/lib/time.ts'
+import { raceGoalDistanceKm, raceGoalFormRow } from '../../src/training/races/race-goals.ts'
+import { replace, type Diary } from '../training/diary.ts'
+import type { StoredGoal, StoredProfile } from './athlete-profile.ts'
+
+/** The profile's races in the calendar */
+
+/** A race stands there as a session of its own. */
+function putInCalendar(diary: Diary, goal: StoredGoal) {
+  const session = diary.trainSets.find(({ details }) => details?.raceGoalId === goal.goalId)
+  const date = String(goal.targetRaceDate)
+  const details: TrainSetDetails = {
+    setType: 'SINGLE',
+    activityType: 'RUN',
+    purpose: '比赛',
+    ...session?.details,
+    raceGoalId: String(goal.goalId),
+    name: String(goal.targetRaceName ?? goal.raceType),
+    scheduledTime: goal.scheduledTime ? String(goal.scheduledTime) : null,
+    trainTask: {
+      kind: 'SINGLE',
+      name: '比赛',
+      targetType: 'DISTANCE',
+      targetValue: {
+        targetType: 'DISTANCE',
+        value: raceGoalDistanceKm(raceGoalFormRow(goal)) ?? 0,
+        unit: 'KM',
+      },
+    },
+  }
+  if (session) replace(diary.trainSets, session, { ...session, date, details })
+  else diary.trainSets.push({ id: diary.nextTrainSetId++, ownerId: diary.userId, date, details })
+}
+
+/** Past races stay where they were run, whatever becomes of the goal. */
+export function followGoals(
+  diary: Diary,
+  before: readonly StoredGoal[],
+  now: readonly StoredGoal[],
+  today: DateKey,
+) {
+  const known = new Set(before.map((goal) => JSON.stringify(goal)))
+  for (const goal of now)
+    if (goal.planRace && isDateKey(goal.targetRaceDate) && !known.has(JSON.stringify(goal)))
+      putInCalendar(diary, goal)
+  const kept = new Set(now.map(({ goalId }) => goalId))
+  const given = before.filter(({ goalId }) => !kept.has(goalId)).map(({ goalId }) => goalId)
+  diary.trainSets = diary.trainSets.filter(
+    ({ date, details }) => date < today || !details?.raceGoalId || !given.includes(details.raceGoalId),
+  )
+}
+
+/** One race of the profile, new or changed */
+export function keepGoal(diary: Diary, { raceGoals }: StoredProfile, goal: StoredGoal) {
+  const stored = raceGoals.find(({ goalId }) => goalId === goal.goalId)
+  if (stored) replace(raceGoals, stored, goal)
+  else raceGoals.push(goal)
+  putInCalendar(diary, goal)
+}
+
+/** As it was before the coach changed it; false where it is gone */
+export function undoGoal({ raceGoals }: StoredProfile, goalId: string, previous: unknown): boolean {
+  const stored = raceGoals.find((goal) => goal.goalId === goalId)
+  if (isRecord(previous)) {
+    if (stored) replace(raceGoals, stored, previous)
+    else raceGoals.push(previous)
+    return true
+  }
+  if (stored) raceGoals.splice(raceGoals.indexOf(stored), 1)
+  return stored !== undefined
+}

@@ -1,0 +1,21 @@
+import { ok, refuse, type Routes } from '../answers.ts'
+import { userOf } from '../sessions.ts'
+import { report, reportedAs } from '../training/chat-reported.ts'
+
+const routes: Routes = (api) => {
+  const path = '/statistic/train/chat-reported'
+  api.post(path, async (c) => {
+    const answer = report(c.get('world'), userOf(c), await c.req.json())
+    return answer ? ok(c, answer) : refuse(c, 'chat-activity-invalid')
+  })
+  api.post(`${path}/status`, async (c) => {
+    const draftIds: unknown = await c.req.json()
+    const known = (Array.isArray(draftIds) ? draftIds : []).flatMap((draftId) => {
+      const activityId = reportedAs(c.get('world'), userOf(c), draftId)
+      return activityId ? [[draftId, activityId]] : []
+    })
+    return ok(c, Object.fromEntries(known))
+  })
+}
+
+export default routes

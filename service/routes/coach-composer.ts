@@ -1,0 +1,31 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { COACH_VOICES } from '../../src/coach/voices/coach-voice.ts'
+import { hasAgreed } from '../account/consents.ts'
+import { ok, refuse, type Routes } from '../answers.ts'
+import { manner } from '../coach/manner.ts'
+import { mentionDirectory } from '../coach/mentions.ts'
+import { userOf } from '../sessions.ts'
+
+const LISTENING = 900
+/** More than a minute of speech ever takes */
+const LARGEST_RECORDING = 5 * 2 ** 20
+
+/** What the runner can use for writing to the coach. */
+const routes: Routes = (api) => {
+  api.get('/ai/mention-directory', (c) => ok(c, mentionDirectory(c.get('world'), userOf(c))))
+  api.get('/ai/coach-voices', (c) => ok(c, COACH_VOICES))
+
+  /** Nobody listens here: every recording says what `POST coach {hears}` told. */
+  api.post('/langchain/voice-input', async (c) => {
+    const world = c.get('world')
+    if (!hasAgreed(world, userOf(c), 'AI_DATA_PROCESSING')) return refuse(c, 'ai-consent-required')
+    const { file } = await c.req.parseBody()
+    if (!(file instanceof File) || !file.type.startsWith('audio/')) return refuse(c, 'transcribe-failed')
+    if (file.size > LARGEST_RECORDING) return refuse(c, 'voice-too-long')
+    const { hears, pace } = manner(world)
+    await pause(LISTENING * pace)
+    return file.size && hears ? ok(c, { text: hears }) : refuse(c, 'transcribe-empty')
+  })
+}
+
+export default routes

@@ -1,0 +1,144 @@
+import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { attach, discard, pictureIn } from '../coach/attachments.ts'
+import { newConversation, type Conversation } from '../coach/conversation.ts'
+import { conversationsOf, extrasOf, headOf, mentionsOf, recordOf, tagOf } from '../coach/conversations.ts'
+import { skillsFor } from '../coach/skills.ts'
+import { stopTurn } from '../coach/turns.ts'
+import { uploadedPicture } from '../files.ts'
+import { userOf } from '../sessions.ts'
+
+/**
+ * The conversations with the coach; what he says in them is in `coach-turns.ts`. The list takes `limit`, and `before` with
+ * the id of the last conversation of the page before; without them it is whole.
+ */
+const routes: Routes = (api) => {
+  const all = '/langchain/conversations'
+  const one = `${all}/:id{[0-9]+}`
+  const own = (c: ServiceContext) => conversationsOf(c.get('world'), userOf(c))
+
+  /** Answers for a conversation of the caller's own. */
+  const withConversation =
+    (answer: (c: ServiceContext, conversation: Conversation) => Response | Promise<Response>) =>
+    (c: ServiceContext) => {
+      const conversation = own(c).find(({ id }) => id === Number(c.req.param('id')))
+      return conversation ? answer(c, conversation) : refuse(c, 'conversation-not-found')
+    }
+
+  api.get(all, (c) => {
+    const { before, limit } = c.req.query()
+    const conversations = own(c)
+    const from = before ? conversations.findIndex(({ id }) => id === Number(before)) + 1 : 0
+    const page = conversations.slice(from, limit ? from + Number(limit) : undefined)
+    return ok(
+      c,
+      page.map((conversation) => headOf(c.get('world'), conversation)),
+    )
+  })
+
+  api.post(all, async (c) => {
+    const world = c.get('world')
+    const { contextRef = null } = await c.req.json()
+    const conversation = newConversation(world, userOf(c), { contextRef })
+    own(c).push(conversation)
+    return ok(c, recordOf(world, conversation))
+  })
+
+  api.get(`${all}/mentions`, (c) =>
+    ok(c, mentionsOf(c.get('world'), userOf(c), Number(c.req.query('trainResultId')))),
+  )
+
+  api.get(
+    one,
+    withConversation((c, conversation) => {
+      const record = recordOf(c.get('world'), conversation)
+      const tag = tagOf(record)
+      c.header('ETag', tag)
+      return c.req.header('If-None-Match') === tag ? c.body(null, 304) : ok(c, record)
+    }),
+  )
+  api.get(
+    `${one}/extras`,
+    withConversation((c, conversation) => ok(c, extrasOf(conversation))),
+  )
+
+  api.patch(
+    one,
+    withConversation(async (c, conversation) => {
+      const { title } = await c.req.json()
+      if (typeof title !== 'string' || !title.trim()) return refuse(c, 'invalid-request')
+      Object.assign(conversation, { title: title.trim(), titleSource: 'MANUAL' })
+      return ok(c, headOf(c.get('world'), conversation))
+    }),
+  )
+
+  api.delete(
+    one,
+    withConversation(async (c, conversation) => {
+      const conversations = own(c)
+      conversations.splice(conversations.indexOf(conversation), 1)
+      await stopTurn(c.get('world'), conversation)
+      return ok(c)
+    }),
+  )
+
+  // ---- Pictures ----
+
+  api.post(
+    `${one}/attachments`,
+    withConversation(async (c, conversation) => {
+      const picture = await uploadedPicture(c)
+      if (typeof picture === 'string') return refuse(c, picture)
+      return ok(c, await attach(c.get('world'), conversation, picture))
+    }),
+  )
+  const attachment = `${one}/attachments/:attachmentId{[0-9]+}`
+  const attachmentId = (c: ServiceContext) => Number(c.req.param('attachmentId'))
+  api.delete(
+    attachment,
+    withConversation((c, conversation) => ok(c, discard(c.get('world'), conversation, attachmentId(c)))),
+  )
+  api.get(
+    `${attachment}/content`,
+    withConversation((c, conversation) => {
+      const picture = pictureIn(c.get('world'), conversation, attachmentId(c))
+      if (!picture) return fail(c, 404, 'attachment-not-found')
+      return c.body(picture.bytes, 200, { 'Content-Type': picture.about.contentType! })
+    }),
+  )
+
+  // ---- What the runner thinks of an answer ----
+
+  api.get(
+    `${one}/feedback`,
+    withConversation((c, { feedback }) => ok(c, [...feedback.values()])),
+  )
+  const ofMessage = `${one}/messages/:messageId/feedback`
+  api.put(
+    ofMessage,
+    withConversation(async (c, { id, feedback }) => {
+      const { rating, comment = null, traceId = null, metadata = {} } = await c.req.json()
+      if (rating !== 'UP' && rating !== 'DOWN') return refuse(c, 'invalid-request')
+      const messageId = c.req.param('messageId')!
+      const updatedAt = c.get('world').now().toISOString()
+      const given = { conversationId: id, messageId, rating, comment, traceId, metadata, updatedAt }
+      feedback.set(messageId, given)
+      return ok(c, given)
+    }),
+  )
+  api.delete(
+    ofMessage,
+    withConversation((c, { feedback }) => ok(c, void feedback.delete(c.req.param('messageId')!))),
+  )
+
+  // ---- What he can do ----
+
+  api.get('/ai/skills', (c) => ok(c, skillsFor(c.get('world'), userOf(c))))
+  api.get('/langchain/models', (c) =>
+    ok(c, [
+      { id: 'orv', label: 'Orv', preferred: true },
+      { id: 'orv-swift', label: 'Orv 快答', preferred: false },
+    ]),
+  )
+}
+
+export default routes

@@ -1,0 +1,36 @@
+import { ok, type Routes } from '../answers.ts'
+import { conversationsOf } from '../coach/conversations.ts'
+import { conversationOf } from '../coach/earlier.ts'
+import { manner } from '../coach/manner.ts'
+import { userOf } from '../sessions.ts'
+
+const BETWEEN_QUESTIONS = 60_000
+
+/**
+ * How the coach behaves in the sample world; `sample.ts` tells what else can be switched.
+ *
+ *   POST coach  {pace: 0}                          he answers at once; 1 is as people speak, 0.2 five times as fast
+ *   POST coach  {mayRead: true}                    he looks at the records without asking first
+ *   POST coach  {hears: '…'}                       what he understands of a voice note; '' is silence
+ *   POST coach  {failures: ['agent-loop-failed']}  the next answers break off with these errors, one each
+ *   POST coach  {silences: 1}                      so many of the next streams fall silent after their first event
+ *   POST coach-conversation {questions: ['…']}     the caller has asked all this already, the last just now
+ *
+ * That the app's consent is missing is the failure `ai-consent-required`. A stream breaks after its first event with
+ * `POST cut {path: '*chat-stream', after: 60, times: 1}`, and is refused with `POST refuse`.
+ */
+const routes: Routes = (api) => {
+  api.post('/sample/coach', async (c) => ok(c, Object.assign(manner(c.get('world')), await c.req.json())))
+
+  api.post('/sample/coach-conversation', async (c) => {
+    const world = c.get('world')
+    const { questions } = (await c.req.json()) as { questions: string[] }
+    const at = (place: number) => world.now().getTime() - (questions.length - place) * BETWEEN_QUESTIONS
+    const asked = questions.map((question, place) => ({ at: at(place), question }))
+    const conversation = conversationOf(world, userOf(c), asked)
+    conversationsOf(world, userOf(c)).push(conversation)
+    return ok(c, { id: conversation.id })
+  })
+}
+
+export default routes

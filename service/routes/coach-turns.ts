@@ -1,0 +1,71 @@
+import { hasAgreed } from '../account/consents.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { conversationsOf } from '../coach/conversations.ts'
+import { manner } from '../coach/manner.ts'
+import { nextNews, stopTurn, turnFor, type Turn } from '../coach/turns.ts'
+import { userOf } from '../sessions.ts'
+
+/**
+ * The coach's answers, as server-sent events. Asked again with the same message after a break, he tells the answer from
+ * its beginning: at once what he had said, then as he goes on. Nothing of it is kept twice.
+ */
+const routes: Routes = (api) => {
+  const one = '/langchain/conversations/:id{[0-9]+}'
+  const own = (c: ServiceContext) =>
+    conversationsOf(c.get('world'), userOf(c)).find(({ id }) => id === Number(c.req.param('id')))
+
+  api.post(`${one}/chat-stream`, async (c) => {
+    const world = c.get('world')
+    const conversation = own(c)
+    if (!conversation) return refuse(c, 'conversation-not-found')
+    if (!hasAgreed(world, userOf(c), 'AI_DATA_PROCESSING')) return refuse(c, 'ai-consent-required')
+    const request = await c.req.json()
+    if (!request.message?.id) return refuse(c, 'invalid-request')
+    const turn = await turnFor(world, conversation, request)
+    const fallsSilent = manner(world).silences > 0
+    if (fallsSilent) manner(world).silences--
+    return new Response(streamOf(framesOf(turn, fallsSilent)), {
+      headers: { 'Content-Type': 'text/event-stream', 'X-Accel-Buffering': 'no' },
+    })
+  })
+
+  api.post(`${one}/stop`, async (c) => {
+    const conversation = own(c)
+    if (!conversation) return refuse(c, 'conversation-not-found')
+    return ok(c, await stopTurn(c.get('world'), conversation))
+  })
+}
+
+/** The line would be taken for dead without a word now and then. */
+const HEARTBEAT = 5000
+
+const frame = (event: string, data: object) => `event: ${event}\ndata: ${JSON.stringify(data)}\n\n`
+
+async function* framesOf(turn: Turn, fallsSilent: boolean) {
+  const heartbeat = () => frame('heartbeat', { elapsedMs: Date.now() - turn.startedAt })
+  yield heartbeat()
+  if (fallsSilent) await new Promise(() => {})
+  let told = 0
+  while (!turn.isOver || told < turn.events.length) {
+    const next = turn.events[told]
+    if (next) {
+      told++
+      yield frame(next.event, next.data as object)
+    } else if (!(await nextNews(turn, HEARTBEAT))) yield heartbeat()
+  }
+  yield 'event: done\ndata: [DONE]\n\n'
+}
+
+function streamOf(frames: AsyncGenerator<string, void>): ReadableStream<Uint8Array> {
+  const encoder = new TextEncoder()
+  return new ReadableStream({
+    async pull(controller) {
+      const { value, done } = await frames.next()
+      if (done) controller.close()
+      else controller.enqueue(encoder.encode(value))
+    },
+    cancel: () => void frames.return(),
+  })
+}
+
+export default routes

@@ -1,0 +1,36 @@
+import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { todayOf } from '../people.ts'
+import { userOf } from '../sessions.ts'
+import { isStrengthLog, keepStrengthLog, loggedAs, strengthRecords } from '../strength/logs.ts'
+import { strengthSummary } from '../strength/summary.ts'
+
+const MOST_DAYS = 366
+const daysOf = (c: ServiceContext) =>
+  Math.min(MOST_DAYS, Math.max(1, Math.floor(Number(c.req.query('days'))) || 28))
+
+/** Strength sessions, set by set. Everybody reads and writes their own. */
+const routes: Routes = (api) => {
+  api.get('/strength/records', (c) => ok(c, strengthRecords(c.get('world'), userOf(c), daysOf(c))))
+  api.get('/strength/summary', (c) => {
+    const days = daysOf(c)
+    return ok(c, strengthSummary(strengthRecords(c.get('world'), userOf(c), days), days))
+  })
+  api.get('/strength/draft-status', (c) => {
+    const trainResultId = loggedAs(c.get('world'), userOf(c), c.req.query('draftId'))
+    return ok(c, { recorded: trainResultId !== null, trainResultId })
+  })
+
+  api.post('/strength/log', async (c) => {
+    const log: unknown = await c.req.json()
+    const world = c.get('world')
+    const userId = userOf(c)
+    if (!isStrengthLog(log, todayOf(world, userId))) return refuse(c, 'invalid-request')
+    const stored = loggedAs(world, userId, log.draftId)
+    return ok(c, {
+      trainResultId: stored ?? keepStrengthLog(world, userId, log),
+      alreadyThere: stored !== null,
+    })
+  })
+}
+
+export default routes

@@ -1,0 +1,153 @@
+import type { LoggedExercise, StrengthLogPayload, StrengthRecord } from '../../src/lib/api/strength.ts'
+import { isRecord, sumOf } from '../../src/lib/checks.ts'
+import { isDateKey, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { setFault } from '../../src/strength/log/sets.ts'
+import { STRENGTH_KINDS, strengthCategoryOf, type StrengthKind } from '../../src/strength/model/category.ts'
+import { todayOf } from '../people.ts'
+import { dayOf, type Activity } from '../runs/activity.ts'
+import { addByHand } from '../training/by-hand.ts'
+import { activityWithId, changeActivity, diaryOf, trainSetWithId, type Diary } from '../training/diary.ts'
+import { feedbackOf } from '../training/feedback.ts'
+import { pair } from '../training/pairing.ts'
+import { worldPart, type World } from '../world.ts'
+import { earlierLogs } from './earlier.ts'
+
+/** The sets that somebody wrote down. The activity that holds them is a record like any other. */
+export interface StrengthLog {
+  draftId: string
+  trainResultId: number
+  kind: StrengthKind
+  title: string
+  exercises: LoggedExercise[]
+}
+
+const logs = worldPart('strength-logs', () => new Map<number, StrengthLog[]>())
+
+function logsOf(world: World, userId: number): StrengthLog[] {
+  let own = logs(world).get(userId)
+  if (!own) {
+    own = earlierLogs(diaryOf(world, userId).activities, userId, todayOf(world, userId))
+    logs(world).set(userId, own)
+  }
+  return own
+}
+
+// ---- Reading ----
+
+const volumeOf = (exercises: readonly LoggedExercise[]) =>
+  sumOf(exercises.flatMap(({ sets }) => sets.map(({ weightKg, reps }) => (weightKg ?? 0) * (reps ?? 0))))
+
+/** Of the last days, newest first; what was deleted is gone. */
+export function strengthRecords(world: World, userId: number, days: number): StrengthRecord[] {
+  const diary = diaryOf(world, userId)
+  const from = shiftDateKey(todayOf(world, userId), 1 - days)
+  return logsOf(world, userId)
+    .flatMap(({ draftId: _, ...log }) => {
+      const activity = activityWithId(diary, log.trainResultId)
+      if (!activity || dayOf(activity) < from) return []
+      const totalSets = sumOf(log.exercises.map(({ sets }) => sets.length))
+      return { ...log, date: dayOf(activity), totalSets, volumeKg: volumeOf(log.exercises) }
+    })
+    .sort((a, b) => b.date.localeCompare(a.date) || b.trainResultId - a.trainResultId)
+}
+
+/** The activity that holds what was sent under this id */
+export function loggedAs(world: World, userId: number, draftId: unknown): number | null {
+  const log = logsOf(world, userId).find((one) => one.draftId === draftId)
+  return log && activityWithId(diaryOf(world, userId), log.trainResultId) ? log.trainResultId : null
+}
+
+// ---- Writing ----
+
+const MOST_SETS = 40
+
+const isWithin = (value: unknown, most: number) =>
+  Number.isInteger(value) && Number(value) >= 1 && Number(value) <= most
+const isText = (value: unknown, longest: number) =>
+  typeof value === 'string' && value.trim() !== '' && value.length <= longest
+
+const isExercise = (exercise: unknown): exercise is LoggedExercise =>
+  isRecord(exercise) &&
+  isText(exercise.name, 80) &&
+  Array.isArray(exercise.sets) &&
+  exercise.sets.length > 0 &&
+  exercise.sets.every((set) => isRecord(set) && !setFault(set as never))
+
+export function isStrengthLog(body: unknown, today: DateKey): body is StrengthLogPayload {
+  if (!isRecord(body) || !isDateKey(body.date) || body.date > today) return false
+  const { draftId, title, kind, durationMin, rpe, exercises, startTime } = body
+  return (
+    isText(draftId, 64) &&
+    isText(title, 80) &&
+    (startTime === null || /^([01]\d|2[0-3]):[0-5]\d$/.test(String(startTime))) &&
+    STRENGTH_KINDS.includes(kind as StrengthKind) &&
+    isWithin(durationMin, 240) &&
+    isWithin(rpe, 10) &&
+    Array.isArray(exercises) &&
+    exercises.length > 0 &&
+    exercises.every(isExercise) &&
+    sumOf(exercises.map(({ sets }) => sets.length)) <= MOST_SETS
+  )
+}
+
+/** The watch was on the wrist as well: its recording gets the sets. */
+const recordedByWatch = (world: World, diary: Diary, { date, kind }: StrengthLogPayload) =>
+  diary.activities.find(
+    (activity) =>
+      kind === 'STRENGTH' &&
+      dayOf(activity) === date &&
+      activity.item.trainResult.activityType === 'STRENGTH' &&
+      activity.outings.length > 0 &&
+      !logsOf(world, diary.userId).some(
+        ({ trainResultId }) => trainResultId === activity.item.trainResult.id,
+      ),
+  )
+
+function enter(diary: Diary, log: StrengthLogPayload): Activity {
+  const { date, startTime, title, kind, durationMin, note } = log
+  const activity = addByHand(diary, {
+    date: `${date}T${startTime ?? '00:00'}`,
+    activityType: kind === 'STRENGTH' ? kind : 'OTHER',
+    name: title,
+    ...(note && { description: note }),
+    durationSeconds: durationMin * 60,
+  })
+  return changeActivity(diary, activity, {
+    ...(kind !== 'STRENGTH' && { activitySubType: kind }),
+    ...(!startTime && { nativeMetricsJson: { datePrecision: 'DATE_ONLY', activityDate: date } }),
+  })
+}
+
+/** The session that it was linked to, or the one of its day and kind that nobody has done yet */
+function planFor(diary: Diary, { correspondingTrainSetId, date, kind }: StrengthLogPayload) {
+  const linked = correspondingTrainSetId && trainSetWithId(diary, correspondingTrainSetId)
+  return (
+    linked ||
+    diary.trainSets.find(
+      (plan) => plan.date === date && !plan.correspondingTrainResultId && strengthCategoryOf(plan) === kind,
+    )
+  )
+}
+
+export function keepStrengthLog(world: World, userId: number, log: StrengthLogPayload): number {
+  const diary = diaryOf(world, userId)
+  const activity = recordedByWatch(world, diary, log) ?? enter(diary, log)
+  const { id, correspondingTrainSetId } = activity.item.trainResult
+  const plan = correspondingTrainSetId ? undefined : planFor(diary, log)
+  if (plan) pair(diary, plan.id, [activity])
+  const { draftId, title, exercises, rpe } = log
+  logsOf(world, userId).push({ draftId, trainResultId: id, kind: log.kind as StrengthKind, title, exercises })
+  feedbackOf(world).set(id, {
+    exists: true,
+    completionFeeling: rpe > 8 ? 'HARD' : rpe > 3 ? 'OK' : 'EASY',
+    perceivedEffort: rpe,
+    painPresent: null,
+    painKind: null,
+    painSeverity: null,
+    painLocations: null,
+    painImpact: null,
+    illnessPresent: null,
+    note: null,
+  })
+  return id
+}

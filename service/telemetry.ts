@@ -1,0 +1,24 @@
+import { worldPart } from './world.ts'
+
+interface TelemetryEvent {
+  clientEventId: string
+  name: string
+  [field: string]: unknown
+}
+
+/** What pages report of themselves */
+export const telemetry = worldPart('telemetry', () => ({
+  config: { enabled: true, sampleRate: 1 },
+  /** By the client's id, since a batch whose answer was lost comes again */
+  events: new Map<string, TelemetryEvent>(),
+}))
+
+const MOST_AT_ONCE = 100
+
+const isEvent = (entry: unknown): entry is TelemetryEvent => {
+  const { clientEventId, name } = (entry ?? {}) as Partial<TelemetryEvent>
+  return typeof clientEventId === 'string' && typeof name === 'string'
+}
+
+export const areEvents = (entries: unknown): entries is TelemetryEvent[] =>
+  Array.isArray(entries) && entries.length <= MOST_AT_ONCE && entries.every(isEvent)

@@ -1,0 +1,83 @@
+import type { ActivityFeedback, FeelingPrompt } from '../../src/lib/api/activity-feedback.ts'
+import { isRecord } from '../../src/lib/checks.ts'
+import { parseDurationSeconds } from '../../src/lib/durations.ts'
+import { daysBetween } from '../../src/lib/time.ts'
+import {
+  COMPLETION_FEELINGS,
+  PAIN_IMPACT_OPTIONS,
+  PAIN_KIND_OPTIONS,
+  PAIN_SEVERITY_OPTIONS,
+  PERCEIVED_EFFORT_SCALE,
+} from '../../src/training/body/feedback.ts'
+import { todayOf } from '../people.ts'
+import { dayOf, type Activity } from '../runs/activity.ts'
+import { worldPart, type World } from '../world.ts'
+import { diaryOf } from './diary.ts'
+import { feedbackOf } from './feedback.ts'
+
+/** The question how a run felt, and what is an answer to it */
+
+/** Whether someone is asked, where they or a test ever said so */
+const reminders = worldPart('feeling-reminders', () => new Map<number, boolean>())
+
+export const isAskedOfFeeling = (world: World, userId: number): boolean =>
+  reminders(world).get(userId) ?? true
+
+export const askOfFeeling = (world: World, userId: number, asks: boolean) =>
+  void reminders(world).set(userId, asks)
+
+const RECENT_DAYS = 2
+
+/** The newest run, while it is fresh */
+export function runToAskAbout(world: World, userId: number): Activity | null {
+  const newest = diaryOf(world, userId).activities.at(-1)
+  return newest && daysBetween(dayOf(newest), todayOf(world, userId)) <= RECENT_DAYS ? newest : null
+}
+
+export const feelingPrompt = (
+  world: World,
+  userId: number,
+  { item: { trainResult, summary } }: Activity,
+): FeelingPrompt => ({
+  promptEnabled: isAskedOfFeeling(world, userId),
+  trainResultId: trainResult.id,
+  feedbackExists: feedbackOf(world).has(trainResult.id),
+  startTime: trainResult.date,
+  name: trainResult.name,
+  activityType: trainResult.activityType,
+  distanceKm: summary?.distance ?? null,
+  durationSeconds: parseDurationSeconds(summary?.exerciseTime),
+})
+
+const LONGEST_PLACE = 40
+const LONGEST_NOTE = 2000
+
+const ANSWERS = {
+  completionFeeling: COMPLETION_FEELINGS,
+  perceivedEffort: PERCEIVED_EFFORT_SCALE,
+  painKind: PAIN_KIND_OPTIONS,
+  painSeverity: PAIN_SEVERITY_OPTIONS,
+  painImpact: PAIN_IMPACT_OPTIONS,
+}
+const isText = (value: unknown, longest: number) =>
+  typeof value === 'string' && value.trim() !== '' && value.length <= longest
+
+export function isFeedback(told: unknown): told is ActivityFeedback {
+  if (!isRecord(told)) return false
+  const { painPresent, painLocations, illnessPresent, note } = told
+  const isKnown = Object.entries(ANSWERS).every(
+    ([field, options]) => told[field] === null || options.some(({ value }) => value === told[field]),
+  )
+  const hasPlaces =
+    Array.isArray(painLocations) && painLocations.every((place) => isText(place, LONGEST_PLACE))
+  const tellsOfPain = [told.painKind, told.painSeverity, told.painImpact, painLocations].some(
+    (answer) => answer !== null,
+  )
+  return (
+    isKnown &&
+    [painPresent, illnessPresent].every((answer) => [true, false, null].includes(answer as boolean | null)) &&
+    (painLocations === null || hasPlaces) &&
+    (note === null || isText(note, LONGEST_NOTE)) &&
+    (painPresent === true || !tellsOfPain)
+  )
+}

@@ -1,0 +1,62 @@
+import type { TrainNote } from '../../src/lib/api/schedule.ts'
+import { isAtLeastZero, isRecord } from '../../src/lib/checks.ts'
+import { worldPart, type World } from '../world.ts'
+
+interface StoredNote extends TrainNote {
+  ownerId: number
+  activityId: number
+}
+
+/** What runners wrote on the moments of their activities */
+const notes = worldPart('activity-notes', () => ({ nextId: 1, all: [] as StoredNote[] }))
+
+const LONGEST_NOTE = 2000
+
+export function readNote(body: unknown): Omit<TrainNote, 'id'> | null {
+  if (!isRecord(body) || !isAtLeastZero(body.offsetSeconds)) return null
+  const { offsetSeconds, note = null, metrics = null } = body
+  if (note !== null && (typeof note !== 'string' || note.length > LONGEST_NOTE)) return null
+  if (metrics !== null && !Array.isArray(metrics)) return null
+  const read = (metrics ?? []).filter(
+    (metric) => isRecord(metric) && typeof metric.label === 'string' && Number.isFinite(metric.value),
+  )
+  if (read.length < (metrics?.length ?? 0) || (!note && !read.length)) return null
+  return { offsetSeconds, note, metrics: read.length ? read : null }
+}
+
+const answered = ({ id, offsetSeconds, note, metrics }: StoredNote): TrainNote => ({
+  id,
+  offsetSeconds,
+  note,
+  metrics,
+})
+
+/** In the order of the moments */
+export const notesOn = (world: World, activityId: number): TrainNote[] =>
+  notes(world)
+    .all.filter((note) => note.activityId === activityId)
+    .sort((a, b) => a.offsetSeconds - b.offsetSeconds)
+    .map(answered)
+
+export function addNote(world: World, note: Omit<StoredNote, 'id'>): TrainNote {
+  const book = notes(world)
+  const stored = { ...note, id: book.nextId++ }
+  book.all.push(stored)
+  return answered(stored)
+}
+
+const ownNote = (world: World, ownerId: number, id: number) =>
+  notes(world).all.find((note) => note.id === id && note.ownerId === ownerId)
+
+/** Undefined where the runner has no such note */
+export function changeNote(world: World, ownerId: number, id: number, changes: Omit<TrainNote, 'id'>) {
+  const stored = ownNote(world, ownerId, id)
+  return stored && answered(Object.assign(stored, changes))
+}
+
+export function removeNote(world: World, ownerId: number, id: number): boolean {
+  const stored = ownNote(world, ownerId, id)
+  const { all } = notes(world)
+  if (stored) all.splice(all.indexOf(stored), 1)
+  return stored !== undefined
+}

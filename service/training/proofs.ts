@@ -1,0 +1,41 @@
+import type { TrainProof } from '../../src/lib/api/schedule.ts'
+import { deleteFile, storeFile } from '../files.ts'
+import { worldPart, type World } from '../world.ts'
+
+interface StoredProof extends Omit<TrainProof, 'ordinal'> {
+  ownerId: number
+  activityId: number
+}
+
+/** The photos that show activities: a watch, a treadmill, a race bib. */
+const proofs = worldPart('activity-proofs', () => ({ nextId: 1, all: [] as StoredProof[] }))
+
+const LONGEST_DESCRIPTION = 500
+
+export const isDescription = (text: unknown): text is string =>
+  typeof text === 'string' && text.length <= LONGEST_DESCRIPTION
+
+export const proofsOf = (world: World, activityId: number): TrainProof[] =>
+  proofs(world)
+    .all.filter((proof) => proof.activityId === activityId)
+    .map(({ id, proofObject, description }, ordinal) => ({ id, proofObject, description, ordinal }))
+
+export async function addProof(
+  world: World,
+  picture: Blob,
+  of: Pick<StoredProof, 'ownerId' | 'activityId' | 'description'>,
+): Promise<TrainProof> {
+  const proofObject = await storeFile(world, 'train-proof', picture)
+  const book = proofs(world)
+  book.all.push({ ...of, id: book.nextId++, proofObject })
+  return proofsOf(world, of.activityId).at(-1)!
+}
+
+export function removeProof(world: World, ownerId: number, id: number): boolean {
+  const { all } = proofs(world)
+  const place = all.findIndex((proof) => proof.id === id && proof.ownerId === ownerId)
+  if (place < 0) return false
+  const [proof] = all.splice(place, 1)
+  deleteFile(world, proof!.proofObject)
+  return true
+}

@@ -1,0 +1,175 @@
+import { once } from 'node:events'
+import { request } from 'node:http'
+import { expect, test } from 'vitest'
+import type { ScheduleData, TrainResultItem, TrainSet } from '../../src/lib/api/records.ts'
+import { shiftDateKey, toDateKey } from '../../src/lib/time.ts'
+import { callsOf } from '../../tests/support/people.ts'
+import { startOwnService } from '../../tests/support/own-service.ts'
+import { sampleId } from '../people.ts'
+import { openSession } from '../sessions.ts'
+
+const today = toDateKey()
+const day = (shift: number) => shiftDateKey(today, shift)
+
+type Call = ReturnType<typeof callsOf>
+
+const schedule = async (call: Call, from: number, to: number) =>
+  (await call<ScheduleData>('GET', `/schedule/query?dateFrom=${day(from)}&dateTo=${day(to)}`)).data
+
+test('everybody sees and changes their own training only', async () => {
+  const service = await startOwnService()
+  const [runner, friend] = [callsOf(service, 'runner'), callsOf(service, 'friend')]
+  const { trainResults, soloTrainSets } = await schedule(runner, -14, 7)
+  const activity = `/statistic/train/${trainResults[0]!.trainResult.id}`
+  const session = `/schedule/trainset/${soloTrainSets.at(-1)!.id}`
+
+  expect((await runner('GET', activity)).code).toBe(200)
+  expect(await friend('GET', activity)).toMatchObject({ status: 404, msg: 'train-result-not-found' })
+  expect((await friend('DELETE', activity)).status).toBe(404)
+  expect((await friend('DELETE', session)).status).toBe(404)
+  const asked = `/schedule/query?dateFrom=${today}&dateTo=${today}&userId=${sampleId.runner}`
+  expect((await friend('GET', asked)).status).toBe(402)
+  expect((await fetch(`${service.url}/api${asked}`)).status).toBe(401)
+  expect(await runner('GET', `/schedule/query?dateFrom=${today}&dateTo=${day(-1)}`)).toMatchObject({
+    status: 400,
+    msg: 'range-invalid',
+  })
+  expect(await schedule(callsOf(service, 'newcomer'), -3000, 100)).toEqual({
+    soloTrainSets: [],
+    teamTrainSets: [],
+    trainResults: [],
+  })
+})
+
+test('a session is planned, moved, carried out and let go again', async () => {
+  const call = callsOf(await startOwnService(), 'runner')
+  const details = {
+    activityType: 'RUN',
+    name: '有氧跑',
+    trainTask: {
+      kind: 'SINGLE',
+      targetType: 'DISTANCE',
+      targetValue: { targetType: 'DISTANCE', value: 40, unit: 'KM' },
+    },
+  }
+  const { data: planned } = await call<TrainSet>('POST', '/schedule/trainset', {
+    date: day(3),
+    details,
+    completionPercentage: 100,
+  })
+  expect(planned).toMatchObject({ ownerId: sampleId.runner, completionPercentage: null })
+  const path = `/schedule/trainset/${planned.id}`
+  expect((await call<TrainSet>('PUT', path, { ...planned, date: day(5) })).data.date).toBe(day(5))
+  expect((await call('PUT', path, { ...planned, date: day(-1) })).msg).toBe(
+    'cannot-update-historical-trainset',
+  )
+
+  const stored = async () => (await schedule(call, 5, 5)).soloTrainSets.find(({ id }) => id === planned.id)
+  const { trainResults } = await schedule(call, -30, 0)
+  const [first, second] = trainResults.filter(
+    ({ summary }) => summary!.distance! > 8 && summary!.distance! < 20,
+  )
+  const ids = [first!.trainResult.id, second!.trainResult.id]
+  const earlierPlan = first!.trainResult.correspondingTrainSetId
+  await call('PUT', '/schedule/', { soloTrainSetId: planned.id, trainResultsIds: ids })
+  const share = Math.round(((first!.summary!.distance! + second!.summary!.distance!) / 40) * 100)
+  expect((await stored())!.completionPercentage).toBe(share)
+  const left = (await schedule(call, -30, 0)).soloTrainSets.find(({ id }) => id === earlierPlan)
+  expect(left!.correspondingTrainResultId).toBeNull()
+  expect((await call('PUT', path, planned)).msg).toBe('cannot-update-today-having-result')
+
+  await call('DELETE', `/statistic/train/${ids[0]}`)
+  expect((await stored())!.correspondingTrainResultId).toBe(ids[1])
+  await call('DELETE', '/schedule/match', { soloTrainSetId: planned.id, trainResultsIds: [ids[1]] })
+  expect((await stored())!.completionPercentage).toBeNull()
+  expect((await call('POST', '/schedule/trainset/batch-delete', { ids: [planned.id, 7] })).data).toBe(1)
+  expect(await stored()).toBeUndefined()
+})
+
+test('a change whose body arrives slowly meets what others changed meanwhile', async () => {
+  const service = await startOwnService()
+  const call = callsOf(service, 'runner')
+  const before = (await schedule(call, -30, 0)).trainResults
+  const path = `/statistic/train/${before[0]!.trainResult.id}`
+  const { token } = openSession(service.world, sampleId.runner)
+  const rename = request(`${service.url}/api${path}/name`, {
+    method: 'PATCH',
+    headers: { Authorization: `Bearer ${token}` },
+  })
+  const answered = once(rename, 'response')
+  rename.write('{"name":')
+  await call('PATCH', `${path}/visibility`, { visibility: 'PRIVATE' })
+  rename.end('"晨跑"}')
+  await answered
+
+  const [first, ...others] = (await schedule(call, -30, 0)).trainResults
+  expect(first!.trainResult).toMatchObject({ name: '晨跑', visibility: 'PRIVATE' })
+  expect(others).toEqual(before.slice(1))
+})
+
+test('a warm-up that was recorded by itself joins its race, and leaves it as it was', async () => {
+  const call = callsOf(await startOwnService(), 'runner')
+  const { trainResults } = await schedule(call, -35, 0)
+  const place = trainResults.findIndex(({ trainResult }) => trainResult.name === '赛前热身')
+  const [warmup, race, ...later] = trainResults.slice(place) as TrainResultItem[]
+  const ids = [warmup!.trainResult.id, race!.trainResult.id]
+
+  const refusal = async (...others: number[]) =>
+    (await call('POST', '/statistic/train/merge', { ids: others })).msg
+  const next = (sport: string) =>
+    later.find(({ trainResult }) => trainResult.activityType === sport)!.trainResult.id
+  expect(await refusal(ids[0]!)).toBe('merge-activities-need-two')
+  expect(await refusal(ids[0]!, next('RUN'))).toBe('merge-activities-gap-too-long')
+  expect(await refusal(ids[0]!, next('RIDE'))).toBe('merge-activities-sport-mismatch')
+
+  const { data: merged } = await call<TrainResultItem>('POST', '/statistic/train/merge', { ids })
+  expect(merged.trainResult).toMatchObject({ name: race!.trainResult.name, date: warmup!.trainResult.date })
+  const km = warmup!.summary!.distance! + race!.summary!.distance!
+  expect(merged.summary!.distance).toBeCloseTo(km, 6)
+  const path = `/statistic/train/${merged.trainResult.id}`
+  const { data: detail } = await call<TrainResultItem>('GET', path)
+  expect(detail.trainResult.data!.at(-1)!.distance).toBeCloseTo(km * 1000, 1)
+  const distances = detail.trainResult.data!.map(({ distance }) => distance!)
+  expect(distances).toEqual([...distances].sort((a, b) => a - b))
+  expect((await call('GET', `/statistic/train/${ids[1]}`)).status).toBe(404)
+
+  await call('POST', `${path}/unmerge`)
+  expect((await schedule(call, -35, 0)).trainResults).toEqual(trainResults)
+})
+
+test('an entry by hand counts as training whose load nobody knows', async () => {
+  const call = callsOf(await startOwnService(), 'newcomer')
+  const entry = { date: `${day(-1)}T18:30:00`, activityType: 'RUN', distanceKm: 10, durationSeconds: 3000 }
+  expect((await call('POST', '/statistic/train/manual', { ...entry, distanceKm: 'far' })).msg).toBe(
+    'invalid-request',
+  )
+  const { data } = await call<TrainResultItem>('POST', '/statistic/train/manual', entry)
+  expect(data).toMatchObject({
+    trainResult: { userId: sampleId.newcomer, entrySource: 'MANUAL', date: `${day(-1)}T18:30:00+08:00` },
+    summary: { distance: 10, exerciseTime: 'PT50M', avgSpeed: 12 },
+  })
+  expect((await call('GET', `/statistic/train/${data.trainResult.id}`)).code).toBe(200)
+  expect((await call('GET', '/statistic/train/coverage')).data).toEqual({
+    firstActivityDate: day(-1),
+    lastActivityDate: day(-1),
+  })
+  const days = `dateFrom=${day(-1)}&dateTo=${day(-1)}`
+  expect((await call('GET', `/schedule/half-daily-loads?${days}`)).data).toEqual([
+    { date: day(-1), morning: 0, afternoon: 0, morningUnknown: false, afternoonUnknown: true },
+  ])
+  expect((await call('GET', `/statistic/train/load-trend?${days}`)).data).toMatchObject({
+    days: [{ coverageStatus: 'partial_observed', volumeKm: 10, loadRatio: null }],
+  })
+
+  await call('PUT', `/user/${sampleId.newcomer}`, { timezone: 'Asia/Tokyo' })
+  expect((await call('POST', '/statistic/train/manual', entry)).data).toMatchObject({
+    trainResult: { date: `${day(-1)}T18:30:00+09:00` },
+  })
+})
+
+test('a call that says nothing is at fault itself', async () => {
+  const call = callsOf(await startOwnService(), 'runner')
+  for (const body of [undefined, null]) {
+    expect(await call('POST', '/statistic/train/merge', body)).toMatchObject({ status: 400 })
+  }
+})

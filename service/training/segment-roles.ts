@@ -1,0 +1,25 @@
+import type { SegmentRole } from '../../src/training/zones/segmentation.ts'
+import type { Activity } from '../runs/activity.ts'
+import { divide, ROLES } from '../runs/segmentation.ts'
+import { activityWithId, replace, type Diary } from './diary.ts'
+import { recount } from './pairing.ts'
+
+export const isRole = (value: unknown): value is SegmentRole => ROLES.includes(value as SegmentRole)
+
+/** Undefined where the run is divided otherwise by now */
+export function nameSegment(
+  diary: Diary,
+  activity: Activity,
+  { segmentId, segmentationRevision }: { segmentId?: unknown; segmentationRevision?: unknown },
+  role: SegmentRole | null,
+): Activity | undefined {
+  const segmentation = divide(activity)?.segmentation
+  const segment = segmentation?.segments?.find((one) => one.segmentId === segmentId)
+  if (!segment || segmentation?.revision !== segmentationRevision) return undefined
+
+  const { [segment.roleKey!]: _, ...others } = activity.roles ?? {}
+  const roles = role ? { ...others, [segment.roleKey!]: role } : others
+  replace(diary.activities, activity, { ...activity, roles })
+  recount(diary, activity.item.trainResult.correspondingTrainSetId)
+  return activityWithId(diary, activity.item.trainResult.id)
+}

@@ -1,0 +1,97 @@
+import type { CorrectionWindow, HeartRateCorrectionRecord } from '@/lib/api/corrections'
+
+import { finiteNumberOrNull, isRecord, positiveNumberOrNull } from '@/lib/checks'
+import type { ToolResult } from '../../process/tool-result'
+
+/** A stretch of a run whose heart rate the coach would set right */
+
+interface Change {
+  before: number | null
+  after: number | null
+}
+
+export interface HeartRateDraft {
+  correctionId: number
+  activityId: number | null
+  windows: readonly CorrectionWindow[]
+  minutes: number
+  average: Change
+  highest: Change
+  laps: readonly (Change & { lap: number })[]
+  /** The laps follow the curve. */
+  lapsUpdated: boolean
+}
+
+const listOf = (value: unknown) => (Array.isArray(value) ? value : []).filter(isRecord)
+const change = (before: unknown, after: unknown): Change => ({
+  before: positiveNumberOrNull(before),
+  after: positiveNumberOrNull(after),
+})
+const changeIn = (value: unknown) =>
+  isRecord(value) ? change(value.before, value.after) : change(null, null)
+
+/** 13:05, as the coach writes it */
+const secondsIn = (clock: string) =>
+  clock.split(':').reduce((seconds, part) => seconds * 60 + Number(part), 0)
+
+function windowIn(value: Record<string, unknown>): CorrectionWindow[] {
+  const { from, to } = value
+  if (typeof from !== 'string' || typeof to !== 'string') return []
+  return [
+    {
+      from,
+      to,
+      fromSecond: secondsIn(from),
+      toSecond: secondsIn(to),
+      heartRate: positiveNumberOrNull(value.heartRate),
+      stepRate: positiveNumberOrNull(value.stepRate),
+      referenceHeartRate: positiveNumberOrNull(value.referenceHeartRate),
+    },
+  ]
+}
+
+export function readHeartRateDraft({ record }: ToolResult, tool: string): HeartRateDraft | null {
+  const correctionId = positiveNumberOrNull(Number(record.correctionId))
+  if (tool !== 'proposeHeartRateCorrection' || !correctionId) return null
+  return {
+    correctionId,
+    activityId: positiveNumberOrNull(Number(record.activityId)),
+    windows: listOf(record.windows).flatMap(windowIn),
+    minutes: finiteNumberOrNull(record.excludedMinutes) ?? 0,
+    average: changeIn(record.avgBpm),
+    highest: changeIn(record.maxBpm),
+    laps: listOf(record.laps).flatMap(({ lap, avgBpmBefore, avgBpmAfter }) => {
+      const number = positiveNumberOrNull(lap)
+      return number ? { lap: number, ...change(avgBpmBefore, avgBpmAfter) } : []
+    }),
+    lapsUpdated: record.lapsUpdated !== false,
+  }
+}
+
+/** As the service reckons it now, where it does */
+export function heartRateNow(
+  draft: HeartRateDraft,
+  { preview }: Pick<HeartRateCorrectionRecord, 'preview'> = {},
+): HeartRateDraft {
+  if (!preview) return draft
+  return {
+    ...draft,
+    windows: preview.windows ?? draft.windows,
+    minutes: (preview.excludedSeconds ?? 0) / 60,
+    average: change(preview.avgBpmBefore, preview.avgBpmAfter),
+    highest: change(preview.maxBpmBefore, preview.maxBpmAfter),
+    laps: (preview.laps ?? []).map(({ lapNumber, avgBpmBefore, avgBpmAfter }) => ({
+      lap: lapNumber,
+      ...change(avgBpmBefore, avgBpmAfter),
+    })),
+    lapsUpdated: preview.lapsUpdated ?? draft.lapsUpdated,
+  }
+}
+
+export function reasonText(windows: readonly CorrectionWindow[]): string {
+  const [only, another] = windows
+  const { heartRate, stepRate, referenceHeartRate } = only ?? {}
+  if (another || !heartRate || !stepRate || !referenceHeartRate) return ''
+  const [heart, steps, usual] = [heartRate, stepRate, referenceHeartRate].map(Math.round)
+  return `心率约 ${heart}，接近步频 ${steps}（同配速参考约 ${usual}）。`
+}

@@ -1,0 +1,94 @@
+import { computed } from 'vue'
+import type { CorrectionStatus } from '@/lib/api/corrections'
+import { unwrapEnvelope } from '@/lib/api/envelope'
+import type { ErrorTexts } from '@/lib/api/errors'
+import { holdAnswer, useRead } from '@/lib/api/read'
+import type { ApiEnvelope } from '@/lib/api/records'
+import { TRAINING } from '@/lib/api/schedule'
+import { useWrite } from '@/lib/api/write'
+import { toast } from '@/lib/toast'
+import { withUndo } from '@/training/changing/entry-actions'
+import { trainingChanged } from '@/training/reading'
+import { useMessagePlace } from '../../messages/place'
+
+interface Correction {
+  id: number
+  status?: CorrectionStatus
+}
+
+interface Options<Record extends Correction, More extends unknown[]> {
+  correctionId: number
+  activityId: number | null
+  read: (id: number) => Promise<ApiEnvelope<Record>>
+  apply: (id: number, ...more: More) => Promise<ApiEnvelope<Record>>
+  discard: (id: number) => Promise<ApiEnvelope<Record>>
+  revert: (id: number) => Promise<ApiEnvelope<Record>>
+  failed: string
+  texts: ErrorTexts
+  told: { applied: () => string; reverted: string }
+}
+
+/** What a draft for the card: 待确认, 已应用, 已失效 */
+const STATES = {
+  DRAFT: { stage: 'open', state: '待确认' },
+  APPLIED: { stage: 'done', state: '已应用' },
+  REVERTED: { stage: 'past', state: '已失效' },
+  DISCARDED: { stage: 'past', state: '已放弃' },
+} as const
+
+/**
+ * A run that the coach would set right. Its state is the service's: what was done on another device, or by a try whose
+ * answer got lost, is done here.
+ */
+export function useCorrection<Record extends Correction, More extends unknown[]>(
+  options: Options<Record, More>,
+) {
+  const { correctionId, activityId, failed, texts, told } = options
+  const place = useMessagePlace()
+  const key = [TRAINING, 'coach-correction', correctionId]
+  const { data: record, refetch } = useRead(key, () => options.read(correctionId), {
+    when: () => !place.readOnly,
+  })
+  const known = computed(() => STATES[record.value?.status ?? 'DRAFT'] ?? STATES.DRAFT)
+  const mayAct = computed(() => !place.readOnly && (record.value?.status ?? 'DRAFT') in STATES)
+
+  const findLost = (status: CorrectionStatus) => async () => {
+    const answer = unwrapEnvelope(await options.read(correctionId))
+    return answer.data.status === status ? answer : null
+  }
+  const common = { failed, texts, needsRecord: true as const, onFailed: () => void refetch() }
+  const applying = useWrite(options.apply, { ...common, findLost: findLost('APPLIED') })
+  const discarding = useWrite(options.discard, { ...common, findLost: findLost('DISCARDED') })
+  const reverting = useWrite(options.revert, { ...common, findLost: findLost('REVERTED') })
+
+  async function hold(answer: ApiEnvelope<Record> | null): Promise<boolean> {
+    if (!answer) return false
+    await holdAnswer({ ...record.value, ...answer.data }, ...key)
+    return true
+  }
+  const runChanged = () => trainingChanged(activityId ? { activityId } : {})
+
+  async function revert() {
+    if (!(await hold(await reverting.write(correctionId)))) return
+    toast.success(told.reverted)
+    void runChanged()
+  }
+  async function apply(...more: More) {
+    if (!(await hold(await applying.write(correctionId, ...more)))) return
+    toast.success(told.applied(), withUndo(revert))
+    void runChanged()
+  }
+  async function discard() {
+    if (await hold(await discarding.write(correctionId))) toast.success('已放弃草稿')
+  }
+
+  return {
+    record,
+    known,
+    mayAct,
+    apply,
+    discard,
+    revert,
+    isBusy: computed(() => [applying, discarding, reverting].some(({ isSending }) => isSending.value)),
+  }
+}

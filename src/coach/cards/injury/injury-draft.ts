@@ -1,0 +1,155 @@
+import type { InjuryRecord, InjuryStatus } from '@/lib/api/injuries'
+import { trimmedText } from '@/lib/api/records'
+import { finiteNumberOrNull, isRecord } from '@/lib/checks'
+import { isDateKey, monthDayLabel, type DateKey } from '@/lib/time'
+import { INJURY_TRAINING_STATUSES, injuryStatusLabel } from '@/training/body/injury'
+import type { ToolResult } from '../../process/tool-result'
+
+/** A change of the injury records that the coach has written down, the runner's own or a teammate's */
+
+export interface InjuryFields {
+  bodySite: string
+  status: InjuryStatus | null
+  startedOn: DateKey | null
+  note: string
+  /** Said to the injury, or to the teammate who has it */
+  text: string
+}
+
+const ACTIONS = ['CREATE', 'UPDATE', 'MEMBER_CREATE', 'MEMBER_RESPOND'] as const
+const RESPONSES = ['ACK', 'NOTE', 'STATUS'] as const
+
+export interface InjuryDraft {
+  draftId: string
+  action: (typeof ACTIONS)[number]
+  respond: (typeof RESPONSES)[number] | null
+  injuryId: number | null
+  teamId: number | null
+  memberUserId: number | null
+  member: string
+  changes: InjuryFields
+  /** As it stood when the coach drafted */
+  current: InjuryFields | null
+}
+
+const oneOf = <Value extends string>(values: readonly Value[], value: unknown): Value | null =>
+  values.find((known) => known === value) ?? null
+const STATUSES = INJURY_TRAINING_STATUSES.map(({ value }) => value as InjuryStatus)
+
+function readFields(value: unknown): InjuryFields {
+  const fields = isRecord(value) ? value : {}
+  return {
+    bodySite: trimmedText(fields.bodySite),
+    status: oneOf(STATUSES, fields.status),
+    startedOn: isDateKey(fields.startedOn) ? fields.startedOn : null,
+    note: trimmedText(fields.note),
+    text: trimmedText(fields.text),
+  }
+}
+
+const TOOLS = new Set([
+  'recordMyInjury',
+  'updateMyInjury',
+  'recordTeamMemberInjury',
+  'respondToTeamMemberInjury',
+])
+
+/** Whether it says enough to be carried out */
+function isWhole({ action, changes, injuryId, teamId, memberUserId, respond }: InjuryDraft): boolean {
+  if (action === 'CREATE') return changes.bodySite !== ''
+  if (action === 'MEMBER_CREATE') return changes.bodySite !== '' && Boolean(teamId && memberUserId)
+  return injuryId !== null && (action === 'UPDATE' || respond !== null)
+}
+
+export function readInjuryDraft({ record }: ToolResult, tool: string): InjuryDraft | null {
+  const { status, draftKind, draftId } = record
+  const action = oneOf(ACTIONS, record.action)
+  if (!TOOLS.has(tool) || status !== 'draft' || draftKind !== 'injury' || !action) return null
+  if (typeof draftId !== 'string' || !draftId) return null
+  const draft = {
+    draftId,
+    action,
+    respond: oneOf(RESPONSES, record.respond),
+    injuryId: finiteNumberOrNull(record.injuryId),
+    teamId: finiteNumberOrNull(record.teamId),
+    memberUserId: finiteNumberOrNull(record.memberUserId),
+    member: trimmedText(record.memberName) || '队员',
+    changes: readFields(record.changes),
+    current: record.current ? readFields(record.current) : null,
+  }
+  return isWhole(draft) ? draft : null
+}
+
+// ---- What the card says ----
+
+const siteOf = ({ changes, current }: InjuryDraft) => changes.bodySite || current?.bodySite || '这处伤'
+
+export function titleOf(draft: InjuryDraft): string {
+  const { action, respond, member } = draft
+  if (action === 'CREATE') return '新增伤病'
+  if (action === 'UPDATE') return `更新伤病 · ${siteOf(draft)}`
+  if (action === 'MEMBER_CREATE') return `替${member}记伤病`
+  if (respond === 'STATUS') return `调整${member}状态`
+  return respond === 'ACK' ? `回复${member}：收到` : `回复${member}`
+}
+
+export const isMessage = ({ action, respond }: InjuryDraft): boolean =>
+  action === 'MEMBER_RESPOND' && respond !== 'STATUS'
+
+export function effectOf({ action, member }: InjuryDraft): string {
+  if (action === 'CREATE') return '仅已授权共享的团队教练可见'
+  if (action === 'UPDATE') return '更新后将通知有权限的教练'
+  return action === 'MEMBER_CREATE' ? `保存后将通知${member}，记录归本人` : `发送后将通知${member}`
+}
+
+export interface InjuryRow {
+  label: string
+  before: string | null
+  value: string
+}
+
+const UNTOLD = '未填'
+const dayText = (day: DateKey) => monthDayLabel(day).replace('月', ' 月 ').replace('日', ' 日')
+
+export function rowsOf({ action, changes, current }: InjuryDraft): InjuryRow[] {
+  const { bodySite, status, startedOn, note, text } = changes
+  const [isNew, isReply] = [action.endsWith('CREATE'), action === 'MEMBER_RESPOND']
+  const row = (label: string, value: string, before: string | null | undefined): InjuryRow => ({
+    label,
+    value,
+    before: isNew ? null : before || UNTOLD,
+  })
+  const said = (label: string, value: string): InjuryRow => ({ label, value, before: null })
+  return [
+    ...(isReply ? [said('伤病', current?.bodySite || '伤病记录')] : []),
+    ...(bodySite && !isReply ? [row('部位', bodySite, current?.bodySite)] : []),
+    ...(status
+      ? [row('训练状态', injuryStatusLabel(status), current?.status && injuryStatusLabel(current.status))]
+      : []),
+    ...(startedOn
+      ? [row('开始日期', dayText(startedOn), current?.startedOn && dayText(current.startedOn))]
+      : []),
+    ...(!startedOn && isNew ? [said('开始日期', '今天')] : []),
+    ...(note ? [row('备注', note, current?.note)] : []),
+    ...(text ? [said(isReply ? '回复' : '补充说明', text)] : []),
+  ]
+}
+
+// ---- Is it there already? ----
+
+/** Whether everything that the draft would change of an injury is so */
+export function isReflected({ action, respond, changes }: InjuryDraft, injury: InjuryRecord): boolean {
+  if (action === 'MEMBER_RESPOND' && respond === 'ACK') return injury.acknowledgedByMe === true
+  const { bodySite, status, startedOn, note, text } = changes
+  const isSaid = injury.events?.some((event) => event.kind === 'NOTE' && trimmedText(event.text) === text)
+  return (
+    (!text || isSaid === true) &&
+    (!status || injury.status === status) &&
+    (!bodySite || injury.bodySite.trim() === bodySite) &&
+    (!startedOn || injury.startedOn === startedOn) &&
+    (!note || trimmedText(injury.note) === note)
+  )
+}
+
+export const hasSameSite = ({ changes }: InjuryDraft, injuries: readonly InjuryRecord[]): boolean =>
+  injuries.some(({ bodySite, status }) => bodySite.trim() === changes.bodySite && status !== 'RECOVERED')

@@ -1,0 +1,77 @@
+import { trimmedText } from '@/lib/api/records'
+import { finiteNumberOrNull, isRecord } from '@/lib/checks'
+
+/** What may still be changed of a single session before it goes into the calendar */
+export interface Adjustable {
+  date: string
+  ordinal: number
+  detail: string
+  reps: { value: number; min: number; max: number } | null
+  paceRange: string
+  recoveryMode: string
+}
+
+export interface Adjustment {
+  /** Empty while the field is */
+  reps: number | ''
+  paceRange: string
+  recoveryMode: string
+}
+
+const RECOVERY_MODES = ['慢跑恢复', '走', '原地休息']
+export const recoveryModes = ({ recoveryMode }: Adjustable): string[] => [
+  ...new Set([...(RECOVERY_MODES.includes(recoveryMode) ? [] : [recoveryMode]), ...RECOVERY_MODES]),
+]
+
+function readReps(value: unknown): Adjustable['reps'] {
+  const reps = isRecord(value) ? value : {}
+  const proposed = finiteNumberOrNull(reps.value)
+  if (proposed === null) return null
+  const [min, max] = [reps.min, reps.max].map((limit) => finiteNumberOrNull(limit) ?? proposed)
+  return { value: proposed, min: min!, max: max! }
+}
+
+export function readAdjustable(value: unknown): Adjustable | null {
+  if (!isRecord(value)) return null
+  const adjustable = {
+    date: trimmedText(value.date),
+    ordinal: finiteNumberOrNull(value.ordinal) ?? 0,
+    detail: trimmedText(value.detail),
+    reps: readReps(value.reps),
+    paceRange: trimmedText(value.paceRange),
+    recoveryMode: trimmedText(value.recoveryMode),
+  }
+  // Without its day the service couldn't tell which session is meant.
+  const { date, reps, paceRange, recoveryMode } = adjustable
+  return date && (reps ?? (paceRange || recoveryMode)) ? adjustable : null
+}
+
+export const asProposed = ({ reps, paceRange, recoveryMode }: Adjustable): Adjustment => ({
+  reps: reps?.value ?? '',
+  paceRange,
+  recoveryMode,
+})
+
+const MODE_FAULT = '组数超出可调范围'
+/** Why it can't be sent as it stands; empty where it can */
+export const adjustmentFault = ({ reps: range }: Adjustable, { reps }: Adjustment): string =>
+  range && reps !== '' && !(Number.isInteger(reps) && reps >= range.min && reps <= range.max)
+    ? MODE_FAULT
+    : ''
+
+/** Only what was changed; nothing where nothing was */
+export function sessionOverrides(adjustable: Adjustable | null, chosen: Adjustment) {
+  if (!adjustable) return {}
+  const { date, ordinal, detail, reps, paceRange, recoveryMode } = adjustable
+  const pace = chosen.paceRange.trim()
+  const changes = {
+    ...(reps && chosen.reps !== '' && chosen.reps !== reps.value && { reps: chosen.reps }),
+    ...(paceRange && pace && pace !== paceRange && { paceRange: pace }),
+    ...(recoveryMode &&
+      chosen.recoveryMode !== recoveryMode && {
+        recoveryMode: chosen.recoveryMode,
+        ...(detail && { detail }),
+      }),
+  }
+  return Object.keys(changes).length ? { sessionOverrides: [{ date, ordinal, ...changes }] } : {}
+}

@@ -1,0 +1,84 @@
+import { trimmedText } from '@/lib/api/records'
+import { isRecord } from '@/lib/checks'
+import { isDateKey, type DateKey } from '@/lib/time'
+import { weekdayName } from '@/training/format'
+import { readSessions, type DraftSession } from './draft-session'
+
+/** Days of the plan or the calendar that the coach would change, each as it is and as it will be */
+
+export interface ChangedDay {
+  date: DateKey
+  /** 周六 */
+  name: string
+  before: readonly DraftSession[]
+  /** Empty where it becomes a day of rest */
+  after: readonly DraftSession[]
+}
+
+export type ChangeScope = 'PLAN' | 'CALENDAR' | 'MIXED'
+export interface DayChanges {
+  scope: ChangeScope
+  reason: string
+  days: readonly ChangedDay[]
+}
+
+/** What the card says of them, by where they stand */
+export const SCOPE_TEXTS: Record<
+  ChangeScope,
+  {
+    title: (days: number) => string
+    apply: string
+    question: string
+    effect: (days: number) => string
+    done: string
+  }
+> = {
+  PLAN: {
+    title: (days) => `改课表里的 ${days} 天`,
+    apply: '应用到课表',
+    question: '应用到课表？',
+    effect: (days) => `将替换所选 ${days} 天（原课可换回），已练课程不变。`,
+    done: '课表与日历已同步更新，原课可换回。',
+  },
+  CALENDAR: {
+    title: (days) => `改日历里的 ${days} 天`,
+    apply: '应用到日历',
+    question: '应用到日历？',
+    effect: (days) => `将更新所选 ${days} 天的未练课程，已练与其余日期不变。`,
+    done: '日历上这几天已换成新安排。',
+  },
+  MIXED: {
+    title: (days) => `改课表和日历里的 ${days} 天`,
+    apply: '应用到课表',
+    question: '应用这些调整？',
+    effect: (days) => `将更新所选 ${days} 天对应课表与日历，已练与其余日期不变。`,
+    done: '多周课表和日历上这几天已同步更新。',
+  },
+}
+
+const scopeOf = (value: unknown): ChangeScope => {
+  const scope = trimmedText(value).toUpperCase()
+  return scope === 'CALENDAR' || scope === 'MIXED' ? scope : 'PLAN'
+}
+
+function readDay(value: unknown): ChangedDay[] {
+  const day = isRecord(value) ? value : {}
+  const date = trimmedText(day.date).slice(0, 10)
+  if (!isDateKey(date)) return []
+  const before = isRecord(day.before) ? day.before.sessions : []
+  return [
+    {
+      date,
+      name: weekdayName(date),
+      before: readSessions(before, date),
+      after: readSessions(day.sessions, date),
+    },
+  ]
+}
+
+/** Null where a draft is something else */
+export function readDayChanges(value: unknown): DayChanges | null {
+  if (!isRecord(value) || !Array.isArray(value.days)) return null
+  const days = value.days.flatMap(readDay)
+  return days.length ? { scope: scopeOf(value.scope), reason: trimmedText(value.reason), days } : null
+}

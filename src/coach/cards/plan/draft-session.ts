@@ -1,0 +1,68 @@
+import type { AiPlanSession } from '@/lib/api/plan-sessions'
+import { trimmedText, type TrainSet, type TrainSetDetails } from '@/lib/api/records'
+import { isRecord } from '@/lib/checks'
+import { todayKey, type DateKey } from '@/lib/time'
+import { plannedSession, shapeOf, zoneOf } from '@/training/days/sessions'
+import { planEntryFromSchedule } from '@/training/entries/plan-entries'
+import { sessionProfileBarData, type ProfileBar } from '@/training/session/bars'
+import {
+  sessionMainZone,
+  sessionTotalKm,
+  sessionTypeLabel,
+  sessionVolumeText,
+} from '@/training/session/texts'
+import { intensityColor, zoneIntensityClass } from '@/training/zones/anchors'
+
+/** A session as the coach drafts it: like one of the calendar, or in the words of a plan. */
+export interface DraftSession {
+  name: string
+  /** What the name leaves open */
+  amount: string
+  km: number
+  /** 恢复, 阈值, 力量 */
+  effort: string
+  zone: Record<string, string>
+  bars: readonly ProfileBar[]
+}
+
+type Fields = Record<string, unknown>
+
+const REST = /完全休息|完整休息|不安排训练|无需训练|complete rest|no training/i
+const TEXTS = ['detail', 'description', 'content', 'plan', 'name', 'type'] as const
+const ANY_SESSION = '训练安排'
+
+const textOf = (session: Fields) => TEXTS.map((key) => trimmedText(session[key])).find(Boolean) ?? ANY_SESSION
+const isRest = ({ session, purpose, detail, display_description: shown }: Fields) =>
+  REST.test([session, purpose, detail, shown].map(trimmedText).join(' '))
+
+/** As the calendar will show it */
+function asPlanned(session: Fields, date: DateKey | null): DraftSession {
+  const plan: TrainSet = { id: 0, date: date ?? todayKey(), details: session as TrainSetDetails }
+  const planned = plannedSession(planEntryFromSchedule(plan, todayKey()))
+  const { name, target: amount, km, effort } = planned
+  return { name, amount, km, effort, zone: zoneOf(planned), bars: shapeOf(planned) }
+}
+
+function asWritten(session: Fields): DraftSession {
+  const written = session as AiPlanSession
+  const label = Array.isArray(session.segments) ? sessionTypeLabel(written) : textOf(session)
+  return {
+    name: trimmedText(session.purpose) || label,
+    amount: sessionVolumeText(written),
+    km: sessionTotalKm(written) ?? 0,
+    effort: label,
+    zone: { '--zone': intensityColor(zoneIntensityClass(sessionMainZone(written))) },
+    bars: Array.isArray(written.segments) ? sessionProfileBarData(written.segments) : [],
+  }
+}
+
+/** Without those that only say that there is none */
+export const readSessions = (list: unknown, date: DateKey | null): DraftSession[] =>
+  (Array.isArray(list) ? list : [])
+    .filter(isRecord)
+    .filter((session) => !isRest(session))
+    .map((session) => (isRecord(session.trainTask) ? asPlanned(session, date) : asWritten(session)))
+
+/** 节奏跑 12 公里 · 力量; 休息 */
+export const sessionsText = (sessions: readonly DraftSession[]): string =>
+  sessions.map(({ name, amount }) => [name, amount].filter(Boolean).join(' ')).join(' · ') || '休息'

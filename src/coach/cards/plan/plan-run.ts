@@ -1,0 +1,45 @@
+import type { ToolResult } from '../../process/tool-result'
+
+/** A plan that the coach makes: drafted at once from what was said, or in a job that takes some minutes. */
+export interface PlanRun {
+  jobId: string | null
+  /** Known at once, or when the job is through */
+  planId: string | null
+  /** Feedback on the training instead, which the coach puts into words himself */
+  isAnalysis: boolean
+}
+
+const DRAFTS_AT_ONCE = new Set([
+  'draftPlanFromProvidedSessions',
+  'draftTeamPlanFromProvidedSessions',
+  'draftSingleSession',
+  'proposePlanDayChanges',
+  'changeMyPlan',
+])
+const STARTS_JOB = new Set([
+  'generateTrainingPlan',
+  'adjustTrainingPlan',
+  'generateTeamTrainingPlan',
+  'adjustTeamTrainingPlan',
+  'startTrainingAnalysis',
+])
+const ANALYSIS = 'startTrainingAnalysis'
+/** They are about plans and jobs that have a card already. */
+const MANAGES = /^(apply|reject|get|list)\w{0,40}(GeneratedPlans?|Job\w{0,40})$|^cancelJob$/
+
+const idOf = (value: unknown): string | null =>
+  typeof value === 'string' || typeof value === 'number' ? String(value).trim() || null : null
+
+export function readPlanRun({ record }: ToolResult, tool: string): PlanRun | null {
+  if (MANAGES.test(tool)) return null
+  const planId = idOf(record.generatedPlanId) ?? idOf(record.planId)
+  if (DRAFTS_AT_ONCE.has(tool)) return planId ? { jobId: null, planId, isAnalysis: false } : null
+
+  const type = String(record.jobType ?? record.type ?? '').toLowerCase()
+  const jobId = idOf(record.jobId) ?? idOf(record.id)
+  const isFollowed = STARTS_JOB.has(tool) || /plan_(generate|adjust)|training_analysis/.test(type)
+  if (jobId && isFollowed && type !== 'plan_skeleton')
+    return { jobId, planId, isAnalysis: tool === ANALYSIS || type.includes('training_analysis') }
+  const isDraft = record.status === 'draft' && !record.jobId && !record.jobType
+  return isDraft && idOf(record.generatedPlanId) ? { jobId: null, planId, isAnalysis: false } : null
+}

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { jobSteps, stepTime } from './job-steps'
+import { readPlanDraft } from './plan-draft'
+
+const at = (seconds: number) => new Date(Date.UTC(2026, 0, 1, 8, 0, seconds)).toISOString()
+const event = (eventType: string, seconds: number) => ({ id: seconds, eventType, createdAt: at(seconds) })
+
+test('the steps of a plan, whichever part of the service tells them', () => {
+  const steps = jobSteps([
+    event('plan.someone.input_loaded.completed', 0),
+    event('plan.someone.training_query_built.completed', 12),
+    event('plan.other.plan_review_started.started', 20),
+    event('plan.other.planning_completed.completed', 145),
+    event('plan.generated_plan_saved', 146),
+    event('plan.archive_saved', 147),
+  ])
+  expect(steps.map(({ label, isDone, seconds }) => [label, isDone, seconds])).toEqual([
+    ['准备上下文', true, 12],
+    ['评估修订', true, 125],
+    ['保存草案', true, 1],
+  ])
+  expect(jobSteps([event('plan.x.final_plan_started.started', 3)])).toEqual([
+    { label: '生成计划', isDone: false, seconds: null },
+  ])
+  expect(jobSteps([])).toMatchObject([{ label: '准备上下文', isDone: false }])
+  expect([59.94, 59.96, 125].map(stepTime)).toEqual(['59.9s', '1m00s', '2m05s'])
+})
+
+const day = (date: string, ...sessions: object[]) => ({ date, sessions })
+const read = (planResultJson: object) => readPlanDraft({ id: 1, planResultJson: { ...planResultJson } })
+
+test('a draft reads the same however its writer named things, and never breaks', () => {
+  const easy = { name: '轻松跑', detail: '轻松跑 8 公里' }
+  const days = [
+    day('2026-03-09', easy),
+    day('2026-03-10', { detail: '完全休息，不安排训练' }),
+    { ...day('2026-03-16', easy), isRestDay: true },
+  ]
+  const draft = read({ plan_structured: { days }, warnings: ['先看膝盖', 'Origin plan context lost', 3] })
+  expect(draft).toMatchObject({
+    title: '计划草案',
+    summary: '3 天训练，周一 3/9 – 周一 3/16，1 条注意。',
+    isTranscribed: false,
+    weeks: [
+      { span: '3/9–3/10', days: [{ sessions: [{ name: '轻松跑 8 公里' }] }, { sessions: [] }] },
+      { span: '3/16', days: [{ sessions: [] }] },
+    ],
+  })
+  expect(read({ source: 'coach', planStructured: { days: [null, 'x'] } })).toMatchObject({
+    title: '教练课表草案',
+    isTranscribed: true,
+    weeks: [{ days: [{ label: '第 1 天', sessions: [] }, { label: '第 2 天' }] }],
+  })
+  expect(readPlanDraft({ id: 1 })).toMatchObject({ summary: '训练计划草案。', weeks: [] })
+})

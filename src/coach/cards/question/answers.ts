@@ -1,0 +1,108 @@
+import type { FormAnswer, FormAnswerEntry } from '@/lib/api/chat'
+import type { CardQuestion, QuestionCard } from './question-card'
+
+/** From what was pressed to what the runner says. */
+
+export interface Draft {
+  /** OTHER among them stands for the runner's own words. */
+  optionIds: readonly string[]
+  other: string
+  value: number | null
+  text: string
+}
+export const OTHER = 'other'
+export const emptyDraft = (): Draft => ({ optionIds: [], other: '', value: null, text: '' })
+
+/** By the id of the question */
+export type Drafts = Readonly<Record<string, Draft>>
+
+const plain = (text: string) => text.trim().replaceAll(/\s+/g, ' ')
+const withoutEnd = (label: string) => label.trim().replace(/[?？:：]{1,9}$/, '')
+
+function isAnswered({ type }: CardQuestion, { optionIds, other, value, text }: Draft): boolean {
+  if (type === 'SCALE') return value !== null
+  if (type === 'TEXT') return plain(text) !== ''
+  return optionIds.length > 0 && (!optionIds.includes(OTHER) || plain(other) !== '')
+}
+
+const draftOf = (drafts: Drafts, { id }: CardQuestion) => drafts[id] ?? emptyDraft()
+
+export const firstUnanswered = ({ questions }: QuestionCard, drafts: Drafts): CardQuestion | null =>
+  questions.find((question) => !isAnswered(question, draftOf(drafts, question))) ?? null
+
+const MISSING = { TEXT: '没写', SCALE: '没打分', SINGLE: '没选', MULTI: '没选' }
+/** 还差「今天疼几分」没打分 */
+export const missingText = ({ label, type }: CardQuestion) => `还差「${withoutEnd(label)}」${MISSING[type]}`
+
+/** In the order in which he asked, whatever was pressed first */
+const chosenOptions = ({ options }: CardQuestion, { optionIds }: Draft) =>
+  options.filter(({ id }) => optionIds.includes(id))
+
+function entryOf(question: CardQuestion, draft: Draft): FormAnswerEntry {
+  const entry = { questionId: question.id, optionIds: null, other: null, value: null, text: null }
+  if (question.type === 'SCALE') return { ...entry, value: draft.value }
+  if (question.type === 'TEXT') return { ...entry, text: plain(draft.text) }
+  const ids = chosenOptions(question, draft).map(({ id }) => id)
+  if (!draft.optionIds.includes(OTHER)) return { ...entry, optionIds: ids }
+  return { ...entry, optionIds: [...ids, OTHER], other: plain(draft.other) }
+}
+
+function wordsOf(question: CardQuestion, draft: Draft): string {
+  if (question.type === 'SCALE') return `${draft.value} 分`
+  if (question.type === 'TEXT') return plain(draft.text)
+  const labels = chosenOptions(question, draft).map(({ label }) => label)
+  return [...labels, ...(draft.optionIds.includes(OTHER) ? [plain(draft.other)] : [])].join('、')
+}
+
+export interface CardAnswer {
+  /** What the runner says with it */
+  text: string
+  formAnswer: FormAnswer
+}
+
+/** Null while a question is open */
+export function buildAnswer(card: QuestionCard, drafts: Drafts): CardAnswer | null {
+  if (firstUnanswered(card, drafts)) return null
+  const { cardId, kind, purpose, questions } = card
+  const lines = questions.map((question) => {
+    const words = wordsOf(question, draftOf(drafts, question))
+    return kind === 'FORM' ? `${withoutEnd(question.label)}：${words}` : words
+  })
+  const answers = questions.map((question) => entryOf(question, draftOf(drafts, question)))
+  return { text: lines.join('\n'), formAnswer: { cardId, kind, purpose, answers } }
+}
+
+// ---- What is left of the card afterwards ----
+
+export interface CardSummary {
+  /** Something came of it. */
+  isDone: boolean
+  text: string
+}
+
+const COUNTS = ['', '一', '两', '三']
+
+/** `answer` is null where the runner said something else. */
+export function summaryOf(
+  { kind, purpose, questions }: QuestionCard,
+  answer: FormAnswer | null,
+): CardSummary {
+  const chosen = answer?.answers[0]?.optionIds ?? []
+  if (purpose === 'READ_TRAINING') {
+    return chosen.includes('yes')
+      ? { isDone: true, text: '已同意 · 这段对话里教练可以看你的训练' }
+      : { isDone: false, text: '没有结合训练看' }
+  }
+  const asked = `教练问了${COUNTS[questions.length] ?? ` ${questions.length} `}件事`
+  if (!answer) return { isDone: false, text: kind === 'FORM' ? `${asked} · 跳过了` : '跳过了' }
+  if (kind === 'FORM') return { isDone: true, text: `${asked} · 已回答` }
+  const label = questions[0]!.options.find(({ id }) => chosen.includes(id))?.label
+  if (kind === 'CONFIRM' && chosen.includes('no')) return { isDone: false, text: label ?? '先不用' }
+  return { isDone: true, text: label ? `选了「${label}」` : '已回答' }
+}
+
+/** 轻松跑 5:10–5:40: the word leads, its figure follows small. */
+export function splitLabel(label: string): { main: string; figure: string | null } {
+  const [, main, figure] = /^(\S+)\s+(\d[\d:/.~–-]*)$/.exec(label.trim()) ?? []
+  return main && figure ? { main, figure } : { main: label, figure: null }
+}

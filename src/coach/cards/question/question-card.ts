@@ -1,0 +1,98 @@
+import { finiteNumberOrNull, isRecord } from '@/lib/checks'
+import type { ToolResult } from '../../process/tool-result'
+import { isAskingTool } from '../../process/tools'
+
+/** What the coach asks back, so that the runner answers by pressing. */
+
+export interface QuestionOption {
+  id: string
+  label: string
+}
+
+export interface CardQuestion {
+  id: string
+  label: string
+  type: (typeof TYPES)[number]
+  options: readonly QuestionOption[]
+  /** Among the options may stand the runner's own words. */
+  allowOther: boolean
+  /** The ends of a scale */
+  min: number
+  max: number
+  minLabel: string | null
+  maxLabel: string | null
+}
+
+export interface QuestionCard {
+  cardId: string
+  /** What one press answers is a choice or a confirmation; everything else is a form. */
+  kind: (typeof KINDS)[number]
+  /** READ_TRAINING asks whether he may look at the runner's records. */
+  purpose: string | null
+  title: string | null
+  questions: readonly CardQuestion[]
+  footnote: string | null
+}
+
+const KINDS = ['CONFIRM', 'CHOICE', 'FORM'] as const
+const TYPES = ['SINGLE', 'MULTI', 'SCALE', 'TEXT'] as const
+const MOST_STEPS = 20
+
+const textOrNull = (value: unknown) => (typeof value === 'string' && value.trim() ? value : null)
+const recordsIn = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : [])
+
+const readOption = ({ id, label }: Record<string, unknown>): QuestionOption[] => {
+  const [knownId, knownLabel] = [textOrNull(id), textOrNull(label)]
+  return knownId && knownLabel ? [{ id: knownId, label: knownLabel }] : []
+}
+
+function readQuestion(value: unknown): CardQuestion | null {
+  if (!isRecord(value)) return null
+  const [id, label] = [textOrNull(value.id), textOrNull(value.label)]
+  const type = TYPES.find((known) => known === value.type)
+  if (!id || !label || !type) return null
+  const options = recordsIn(value.options).flatMap(readOption)
+  const [min, max] = [finiteNumberOrNull(value.min) ?? 0, finiteNumberOrNull(value.max) ?? 10]
+  const hasChoice = type === 'SINGLE' || type === 'MULTI' ? options.length > 0 : true
+  const hasSteps = type !== 'SCALE' || (max > min && max - min <= MOST_STEPS)
+  if (!hasChoice || !hasSteps) return null
+  return {
+    id,
+    label,
+    type,
+    options,
+    allowOther: value.allowOther === true,
+    min,
+    max,
+    minLabel: textOrNull(value.minLabel),
+    maxLabel: textOrNull(value.maxLabel),
+  }
+}
+
+/** One press must be able to answer it, else it is asked as a form. */
+function kindOf(told: QuestionCard['kind'], [first, ...more]: readonly CardQuestion[]): QuestionCard['kind'] {
+  if (more.length || first?.type !== 'SINGLE') return 'FORM'
+  const has = (id: string) => first.options.some((option) => option.id === id)
+  if (told === 'CONFIRM') return has('yes') && has('no') ? told : 'CHOICE'
+  return told
+}
+
+export function readQuestionCard({ record }: ToolResult, tool: string): QuestionCard | null {
+  if (!isAskingTool(tool) || record.status !== 'asked') return null
+  const cardId = textOrNull(record.cardId)
+  const told = KINDS.find((known) => known === record.kind)
+  const questions = Array.isArray(record.questions) ? record.questions.map(readQuestion) : []
+  if (!cardId || !told || !questions.length || questions.includes(null)) return null
+  return {
+    cardId,
+    kind: kindOf(told, questions as CardQuestion[]),
+    purpose: textOrNull(record.purpose),
+    title: textOrNull(record.title),
+    questions: questions as CardQuestion[],
+    footnote: textOrNull(record.footnote),
+  }
+}
+
+/** A form, too, when it has only one thing to press */
+export const isAnsweredByOnePress = ({ kind, questions }: QuestionCard) =>
+  kind !== 'FORM' || (questions.length === 1 && questions[0]!.type === 'SINGLE' && !questions[0]!.allowOther)

@@ -1,0 +1,217 @@
+import { trimmedText } from '@/lib/api/records'
+import type { LoggedExercise, StrengthLogPayload, StrengthSet } from '@/lib/api/strength'
+import { finiteNumberOrNull, isRecord, sumOf } from '@/lib/checks'
+import { formatClock, formatHoursClock } from '@/lib/durations'
+import { isDateKey, type DateKey } from '@/lib/time'
+import { setFault } from '@/strength/log/sets'
+import { STRENGTH_KINDS } from '@/strength/model/category'
+import { slashDate, weekdayName } from '@/training/format'
+import { formatPaceMarks } from '@/training/quantities'
+import type { ToolResult } from '../../process/tool-result'
+
+/** Training that the runner told the coach of: nothing of it is a record before they have looked at it. */
+
+interface KnownRecord {
+  startTime: string
+  distanceKm: number | null
+  durationSeconds: number | null
+}
+
+export type StrengthReport = Omit<StrengthLogPayload, 'draftId'>
+
+export interface ReportedItem {
+  draftId: string
+  date: DateKey
+  startTime: string
+  activityType: string
+  label: string
+  distanceKm: number | null
+  durationSeconds: number | null
+  /** The coach reckoned the distance from the time. */
+  isEstimated: boolean
+  note: string
+  sameDay: readonly KnownRecord[]
+  looksDuplicate: boolean
+  strength: StrengthReport | null
+}
+
+export interface Reported {
+  items: readonly ReportedItem[]
+  conversationId: number | null
+  attachmentId: number | null
+}
+
+// ---- What the coach drafted ----
+
+const recordsIn = (value: unknown) => (Array.isArray(value) ? value : []).filter(isRecord)
+const textOrNull = (value: unknown) => trimmedText(value) || null
+
+const readSet = (set: Record<string, unknown>): StrengthSet => ({
+  weightKg: finiteNumberOrNull(set.weightKg),
+  reps: finiteNumberOrNull(set.reps),
+  rpe: finiteNumberOrNull(set.rpe),
+  durationSec: finiteNumberOrNull(set.durationSec),
+  restSec: finiteNumberOrNull(set.restSec),
+  distanceM: finiteNumberOrNull(set.distanceM),
+  rounds: finiteNumberOrNull(set.rounds),
+})
+
+const readExercise = (exercise: Record<string, unknown>): LoggedExercise => ({
+  exerciseId: textOrNull(exercise.exerciseId),
+  name: trimmedText(exercise.name),
+  nameZh: textOrNull(exercise.nameZh),
+  target: textOrNull(exercise.target),
+  bodyPart: textOrNull(exercise.bodyPart),
+  equipment: textOrNull(exercise.equipment),
+  sets: recordsIn(exercise.sets).map(readSet),
+})
+
+const isWithin = (value: number | null, most: number): value is number =>
+  value !== null && value >= 1 && value <= most
+const MOST_SETS = 40
+const isDone = ({ reps, durationSec, distanceM, rounds }: StrengthSet) =>
+  [reps, durationSec, distanceM, rounds].some((amount) => amount !== null)
+
+function readStrength(value: unknown): StrengthReport | null {
+  if (!isRecord(value) || !isDateKey(value.date)) return null
+  const [title, kind] = [trimmedText(value.title), trimmedText(value.kind)]
+  const [durationMin, rpe] = [finiteNumberOrNull(value.durationMin), finiteNumberOrNull(value.rpe)]
+  const exercises = recordsIn(value.exercises).map(readExercise)
+  const isSound =
+    title &&
+    STRENGTH_KINDS.some((known) => known === kind) &&
+    exercises.length > 0 &&
+    exercises.every(({ name, sets }) => name && sets.length && sets.every(isDone)) &&
+    sumOf(exercises.map(({ sets }) => sets.length)) <= MOST_SETS
+  if (!isSound || !isWithin(durationMin, 240) || !isWithin(rpe, 10)) return null
+  const { date } = value
+  const startTime = textOrNull(value.startTime)
+  return { date, startTime, title, kind, durationMin, rpe, note: textOrNull(value.note), exercises }
+}
+
+const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
+
+function readItem(item: Record<string, unknown>, isStrength: boolean): ReportedItem[] {
+  const { draftId, date } = item
+  if (typeof draftId !== 'string' || !draftId || !isDateKey(date)) return []
+  const strength = isStrength ? readStrength(item.strengthSession) : null
+  if (isStrength && !(strength && UUID.test(draftId))) return []
+  return [
+    {
+      draftId,
+      date,
+      startTime: trimmedText(item.startTime),
+      activityType: trimmedText(item.activityType) || 'OTHER',
+      label: trimmedText(item.label) || '训练',
+      distanceKm: finiteNumberOrNull(item.distanceKm),
+      durationSeconds: finiteNumberOrNull(item.durationSeconds) ?? (strength && strength.durationMin * 60),
+      isEstimated: item.distanceEstimated === true,
+      note: trimmedText(item.note),
+      sameDay: recordsIn(item.sameDayRecords).map((record) => ({
+        startTime: trimmedText(record.startTime),
+        distanceKm: finiteNumberOrNull(record.distanceKm),
+        durationSeconds: finiteNumberOrNull(record.durationSeconds),
+      })),
+      looksDuplicate: item.looksDuplicate === true,
+      strength,
+    },
+  ]
+}
+
+const TOOLS: Readonly<Record<string, boolean>> = {
+  proposeManualActivity: false,
+  proposeStrengthConditioningActivity: true,
+}
+
+export function readReported({ record }: ToolResult, tool: string): Reported | null {
+  if (!(tool in TOOLS) || record.status !== 'draft') return null
+  const items = recordsIn(record.items).flatMap((item) => readItem(item, TOOLS[tool]!))
+  const conversationId = finiteNumberOrNull(record.conversationId)
+  return items.length
+    ? { items, conversationId, attachmentId: finiteNumberOrNull(record.attachmentId) }
+    : null
+}
+
+// ---- What the runner types ----
+
+/** 25 is minutes, 44:18 minutes and seconds. */
+export function secondsTyped(text: string): number | null {
+  const typed = text.trim().replaceAll('：', ':')
+  if (/^\d+(\.\d+)?$/.test(typed)) return Math.round(Number(typed) * 60) || null
+  if (!/^\d{1,2}(:\d{1,2}){1,2}$/.test(typed)) return null
+  return typed.split(':').reduce((seconds, part) => seconds * 60 + Number(part), 0) || null
+}
+
+export function kmTyped(text: string): number | null {
+  const km = Number(text.trim().replace('，', ',').replace(',', '.') || Number.NaN)
+  return Number.isFinite(km) && km > 0 ? km : null
+}
+
+export function durationText(seconds: number): string {
+  if (seconds >= 3600) return formatHoursClock(seconds)
+  return seconds % 60 ? formatClock(seconds) : String(seconds / 60)
+}
+
+export interface Typed {
+  distance: string
+  duration: string
+}
+export const asDrafted = ({ distanceKm, durationSeconds }: ReportedItem): Typed => ({
+  distance: distanceKm ? String(distanceKm) : '',
+  duration: durationSeconds ? durationText(durationSeconds) : '',
+})
+
+/** Why it can't be written down as it stands; whatever was typed counts, or is told to be wrong. */
+export function reportFault({ strength }: ReportedItem, { distance, duration }: Typed): string {
+  if (strength) return strength.exercises.flatMap(({ sets }) => sets.map(setFault)).find(Boolean) ?? ''
+  if (duration.trim() && !secondsTyped(duration)) return '时长格式：25 或 44:18'
+  if (distance.trim() && !kmTyped(distance)) return '日期、时长或距离有误'
+  return distance.trim() || duration.trim() ? '' : '时长和距离至少填一项'
+}
+
+// ---- In words ----
+
+/** 3/9 周一 07:00 */
+export const dayOfItem = ({ date, startTime }: ReportedItem): string =>
+  [slashDate(date), weekdayName(date), startTime].filter(Boolean).join(' ')
+
+export const isStillEstimated = (item: ReportedItem, { distance }: Typed): boolean =>
+  item.isEstimated && distance === asDrafted(item).distance
+
+const minutesText = (seconds: number) =>
+  seconds % 60 || seconds >= 3600 ? durationText(seconds) : `${seconds / 60} 分钟`
+
+export function summaryOf(item: ReportedItem, typed: Typed): string {
+  const { strength, activityType } = item
+  const [km, seconds] = [kmTyped(typed.distance), secondsTyped(typed.duration)]
+  if (strength) {
+    const sets = sumOf(strength.exercises.map((exercise) => exercise.sets.length))
+    return `${strength.durationMin} 分钟 · ${strength.exercises.length} 项动作 · ${sets} 组`
+  }
+  const pace =
+    activityType === 'RUN' && km && seconds ? `${formatPaceMarks(Math.round(seconds / km))}/km` : ''
+  const distance = km ? `${isStillEstimated(item, typed) ? '约 ' : ''}${km} 公里` : ''
+  return [distance, seconds && minutesText(seconds), pace].filter(Boolean).join(' · ')
+}
+
+export function hintsFor(item: ReportedItem, typed: Typed): string {
+  if (item.strength) return '不计入跑步负荷'
+  const isRun = item.activityType === 'RUN' && kmTyped(typed.distance) && secondsTyped(typed.duration)
+  return [isStillEstimated(item, typed) && '距离按时长估算，可编辑', !isRun && '不计入负荷']
+    .filter(Boolean)
+    .join('；')
+}
+
+export function duplicateText({ looksDuplicate, sameDay }: ReportedItem): string {
+  if (!looksDuplicate) return ''
+  const records = sameDay.map(({ startTime, distanceKm, durationSeconds }) =>
+    [
+      startTime,
+      distanceKm && `${Math.round(distanceKm * 100) / 100} 公里`,
+      durationSeconds && `${Math.round(durationSeconds / 60)} 分钟`,
+    ]
+      .filter(Boolean)
+      .join(' '),
+  )
+  return `当日已有相似记录：${records.filter(Boolean).join('；')}`
+}

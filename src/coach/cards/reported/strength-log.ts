@@ -1,0 +1,23 @@
+import { newStrengthExerciseDraft, newStrengthLogDraft, type StrengthLogDraft } from '@/strength/log/draft'
+import { freshId } from '@/strength/log/sets'
+import type { StrengthKind } from '@/strength/model/category'
+import type { StrengthReport } from './reported'
+
+/** The same in the form for strength sessions. It keeps its draft's id, by which the card knows it again. */
+export function asStrengthLog(draftId: string, report: StrengthReport): StrengthLogDraft {
+  const { date, startTime, title, kind, durationMin, rpe, note, exercises } = report
+  return {
+    ...newStrengthLogDraft(date, kind as StrengthKind),
+    draftId,
+    startTime: startTime ?? '',
+    title,
+    durationMin,
+    rpe,
+    note: note ?? '',
+    exercises: exercises.map(({ name, nameZh, exerciseId, sets }) => ({
+      ...newStrengthExerciseDraft(nameZh || name, exerciseId ?? ''),
+      mode: sets.some(({ reps }) => reps) ? 'reps' : 'time',
+      sets: sets.map((set) => ({ ...set, id: freshId() })),
+    })),
+  }
+}

@@ -1,0 +1,128 @@
+import { computed, reactive, ref } from 'vue'
+import { chatReportedActivityApi } from '@/lib/api/chat-reported'
+import { unwrapEnvelope } from '@/lib/api/envelope'
+import { useRead } from '@/lib/api/read'
+import { scheduleApi, TRAINING } from '@/lib/api/schedule'
+import { strengthConditioningApi } from '@/lib/api/strength'
+import { useWrite } from '@/lib/api/write'
+import { toast } from '@/lib/toast'
+import { withUndo } from '@/training/changing/entry-actions'
+import { trainingChanged } from '@/training/reading'
+import { asDrafted, isStillEstimated, kmTyped, reportFault, secondsTyped } from './reported'
+import type { Reported, ReportedItem, Typed } from './reported'
+
+/** By draft, the activity that it has become, as far as its id is known */
+async function readWritten(items: readonly ReportedItem[]) {
+  const plain = items.filter(({ strength }) => !strength).map(({ draftId }) => draftId)
+  const written = new Map<string, number | null>()
+  const known = plain.length ? unwrapEnvelope(await chatReportedActivityApi.status(plain)).data : null
+  for (const [draftId, id] of Object.entries(known ?? {})) written.set(draftId, Number(id) || null)
+  const logs = items.filter(({ strength }) => strength)
+  const states = await Promise.all(logs.map(({ draftId }) => strengthConditioningApi.draftStatus(draftId)))
+  for (const [place, state] of states.entries()) {
+    const { recorded, trainResultId } = unwrapEnvelope(state).data
+    if (recorded) written.set(logs[place]!.draftId, trainResultId)
+  }
+  return { code: 200, data: written as ReadonlyMap<string, number | null> }
+}
+
+const TEXTS = { 'chat-activity-invalid': '日期、时长或距离有误' }
+const WRITTEN = '已记入'
+
+/**
+ * What was told becomes a record, one after the other. The service knows each by its draft, so that no second try, tab
+ * or device writes it twice.
+ */
+export function useReporting({ items, conversationId, attachmentId }: Reported) {
+  const { data: written, refetch } = useRead(
+    [TRAINING, 'reported', ...items.map(({ draftId }) => draftId)],
+    () => readWritten(items),
+  )
+  const typed = reactive(new Map<string, Typed>(items.map((item) => [item.draftId, asDrafted(item)])))
+  const typedOf = ({ draftId }: ReportedItem) => typed.get(draftId)!
+  const isWritten = ({ draftId }: ReportedItem) => written.value?.has(draftId) === true
+  const left = ref<readonly string[]>([])
+  const pending = computed(() => items.filter((item) => !isWritten(item)))
+  const chosen = computed(() => pending.value.filter(({ draftId }) => !left.value.includes(draftId)))
+
+  const common = { quiet: true, needsRecord: true as const }
+  const telling = useWrite(chatReportedActivityApi.confirm, {
+    ...common,
+    failed: '保存失败，请重试',
+    texts: TEXTS,
+  })
+  const logging = useWrite(strengthConditioningApi.log, { ...common, failed: '保存失败，请核对动作组' })
+  const removing = useWrite(scheduleApi.deleteTrainData, { failed: '删除失败，请重试' })
+
+  async function takeBack({ date }: ReportedItem, id: number) {
+    if (await removing.write(id)) await trainingChanged({ days: [date] })
+  }
+
+  function send(item: ReportedItem) {
+    const { draftId, date, startTime, activityType, note, strength } = item
+    if (strength) return logging.write({ draftId, ...strength })
+    const { distance, duration } = typedOf(item)
+    return telling.write({
+      draftId,
+      date,
+      startTime: startTime || null,
+      activityType,
+      distanceKm: kmTyped(distance),
+      durationSeconds: secondsTyped(duration),
+      distanceEstimated: isStillEstimated(item, typedOf(item)),
+      note: note || null,
+      conversationId,
+      attachmentId,
+    })
+  }
+
+  /** Why it isn't written; nothing when it is */
+  async function write(item: ReportedItem, tell: boolean): Promise<string> {
+    const fault = reportFault(item, typedOf(item))
+    if (fault) return fault
+    const answer = await send(item)
+    if (!answer) {
+      // Only the answer may have been lost.
+      await refetch()
+      if (!isWritten(item)) return (item.strength ? logging : telling).problem.value
+    }
+    const id = answer?.data.trainResultId
+    const isNew = answer && !answer.data.alreadyThere
+    // What a watch recorded as well is more than this.
+    const undo = isNew && id && !item.strength ? () => takeBack(item, id) : undefined
+    if (tell) toast.success(answer?.data.alreadyThere ? '记录已存在' : WRITTEN, withUndo(undo))
+    return ''
+  }
+
+  const isBusy = ref(false)
+  async function writeAll() {
+    if (isBusy.value) return
+    isBusy.value = true
+    const wanted = chosen.value
+    const isOnly = wanted.length === 1
+    const problems: string[] = []
+    for (const item of wanted) {
+      const problem = await write(item, isOnly)
+      if (problem) problems.push(problem)
+    }
+    await trainingChanged({ days: wanted.map(({ date }) => date) })
+    isBusy.value = false
+    if (problems.length) toast.error(isOnly ? problems[0]! : `${problems.length} 条保存失败，请核对后重试`)
+    else if (!isOnly) toast.success(WRITTEN)
+  }
+
+  return {
+    typedOf,
+    isWritten,
+    activityOf: ({ draftId }: ReportedItem) => written.value?.get(draftId) ?? null,
+    isChosen: ({ draftId }: ReportedItem) => !left.value.includes(draftId),
+    choose({ draftId }: ReportedItem, isWanted: boolean) {
+      const others = left.value.filter((id) => id !== draftId)
+      left.value = isWanted ? others : [...others, draftId]
+    },
+    pending,
+    chosen,
+    isBusy,
+    writeAll,
+  }
+}

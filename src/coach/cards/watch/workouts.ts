@@ -1,0 +1,45 @@
+import { trimmedText } from '@/lib/api/records'
+import { isRecord } from '@/lib/checks'
+import { isDateKey } from '@/lib/time'
+import { slashDate, weekdayName } from '@/training/format'
+import type { ToolResult } from '../../process/tool-result'
+
+/** Workouts that the coach has made ready for the watch */
+
+export interface Workout {
+  /** By which the service knows it */
+  token: string
+  date: string
+  name: string
+  /** Line by line what it consists of */
+  summary: readonly string[]
+}
+
+export interface Workouts {
+  items: readonly Workout[]
+  /** 12/27、12/29: days that were left out */
+  rejected: string
+}
+
+const textsIn = (value: unknown) => (Array.isArray(value) ? value : []).map(trimmedText).filter(Boolean)
+
+function readWorkout(value: unknown): Workout[] {
+  const item = isRecord(value) ? value : {}
+  const token = trimmedText(item.draftToken)
+  const name = trimmedText(item.name) || '训练'
+  return token ? [{ token, date: trimmedText(item.date), name, summary: textsIn(item.summary) }] : []
+}
+
+export function readWorkouts({ record }: ToolResult, tool: string): Workouts | null {
+  const isBatch = tool === 'proposeCorosWorkouts' && record.status === 'draft-batch'
+  if (!isBatch && !(tool === 'proposeCorosWorkout' && record.status === 'draft')) return null
+  const listed = (value: unknown): unknown[] => (isBatch && Array.isArray(value) ? value : [])
+  const items = (isBatch ? listed(record.items) : [record]).flatMap(readWorkout)
+  const rejected = listed(record.rejected).flatMap((one) => (isRecord(one) ? trimmedText(one.date) : []))
+  return items.length ? { items, rejected: rejected.map(shownDay).join('、') } : null
+}
+
+const shownDay = (date: string) => (isDateKey(date) ? slashDate(date) : date)
+/** 12/26 周六 */
+export const workoutDay = ({ date }: Workout): string =>
+  isDateKey(date) ? `${slashDate(date)} ${weekdayName(date)}` : date

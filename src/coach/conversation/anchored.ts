@@ -1,0 +1,16 @@
+import { chatApi } from '@/lib/api/chat'
+import { positiveNumberOrNull } from '@/lib/checks'
+import { wait } from '@/lib/api/transport'
+
+const PATIENCE_MS = 1500
+
+/** The conversation that was begun from an activity's page; null when there is none, or when it takes too long. */
+export async function findAnchoredConversation(activityId: number | undefined): Promise<number | null> {
+  if (!positiveNumberOrNull(activityId)) return null
+  const lookUp = async () => {
+    const { code, data } = await chatApi.getActivityMentions(activityId!)
+    const anchored = code === 200 || code === 0 ? data.find(({ source }) => source === 'ANCHOR') : undefined
+    return positiveNumberOrNull(Number(anchored?.conversationId))
+  }
+  return Promise.race([lookUp().catch(() => null), wait(PATIENCE_MS).then(() => null)])
+}

@@ -1,0 +1,261 @@
+import { mount } from '@vue/test-utils'
+import { createPinia } from 'pinia'
+import { expect, test } from 'vitest'
+import { defineComponent, watch } from 'vue'
+import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { watchRequests } from '../../../tests/support/requests.ts'
+import { startService } from '../../../tests/support/service.ts'
+import { useAiConsent } from '@/lib/account/consent'
+import { post } from '@/lib/api/requests'
+import { enterAccount, leaveAccount, signOutHere } from '@/lib/session'
+import { selectedChatId, useConversationChanges, useConversations } from './conversations'
+import { useMessageFeedback } from './feedback'
+import { useAiChat, type AiChat } from './useAiChat'
+
+/** The coach page without its looks, on the runner's first conversation */
+async function openCoach({ pace = 0.05 } = {}) {
+  await startService()
+  await post('/sample/coach', { pace, mayRead: true })
+  const runner = await signInPage('runner')
+  useAiConsent().setAiConsentUser(runner)
+
+  const asked: { message: { id: string; content: string } }[] = []
+  watchRequests((line, { body }) => {
+    if (line.endsWith('/chat-stream')) asked.push(JSON.parse(String(body)))
+  })
+  let chat!: AiChat
+  let list!: ReturnType<typeof useConversations>
+  let changes!: ReturnType<typeof useConversationChanges>
+  let feedback!: ReturnType<typeof useMessageFeedback>
+  const page = defineComponent({
+    setup() {
+      chat = useAiChat(selectedChatId, { place: 'page' })
+      list = useConversations()
+      changes = useConversationChanges()
+      feedback = useMessageFeedback(() => selectedChatId.value)
+      return () => null
+    },
+  })
+  mount(page, { global: { plugins: [createPinia()] } })
+  await expect.poll(() => list.entries.value?.length).toBeGreaterThan(1)
+  const [first, second] = list.entries.value!.map(({ id }) => id) as [number, number]
+  const select = async (id: number) => {
+    selectedChatId.value = id
+    await expect.poll(() => chat.chat.value?.id).toBe(id)
+  }
+  await select(first)
+  return { chat, list, changes, feedback, asked, first, second, select, runner }
+}
+
+const isStreaming = (chat: AiChat) => chat.streaming.value !== null
+const speaking = (chat: AiChat) =>
+  expect.poll(() => chat.streaming.value?.content.length ?? 0, { interval: 2 }).toBeGreaterThan(3)
+const answered = (chat: AiChat) => expect.poll(() => isStreaming(chat), { interval: 5 }).toBe(false)
+const questions = (chat: AiChat) =>
+  chat.messages.value.flatMap(({ role, content }) => (role === 'user' ? content : []))
+const waiting = (chat: AiChat) => chat.queue.value.items.map(({ text }) => text)
+
+test('an answer grows apart, then stands in the conversation, and nothing else is drawn again', async () => {
+  const { chat, list, first } = await openCoach()
+  const before = [...chat.messages.value]
+  chat.text.value = '现在能跑多快'
+  await expect(chat.send()).resolves.toBe(true)
+  expect(chat.text.value).toBe('')
+  await speaking(chat)
+
+  const lists = new Set<unknown>()
+  const gaps: unknown[] = []
+  const stop = watch(
+    [chat.streaming, chat.messages],
+    ([turn, messages]) => {
+      if (turn) lists.add(messages)
+      if (!turn && messages.at(-1)?.role === 'user') gaps.push(messages)
+    },
+    { immediate: true },
+  )
+  await answered(chat)
+  stop()
+  expect([lists.size, gaps.length]).toEqual([1, 0])
+  before.forEach((message, at) => expect(chat.messages.value[at]).toBe(message))
+  expect(chat.messages.value.at(-1)).toMatchObject({ role: 'assistant', id: expect.any(String) })
+
+  // A conversation without a name gets one.
+  selectedChatId.value = null
+  await chat.send('组间歇多久')
+  expect(selectedChatId.value).not.toBe(first)
+  await answered(chat)
+  const head = () => list.entries.value?.find(({ id }) => id === selectedChatId.value)
+  await expect.poll(() => head()?.titleSource).toBe('AUTO_GENERATED')
+  expect(chat.chat.value?.title).toBe(head()?.title)
+  await signOutPage()
+})
+
+test('an answer that breaks off goes on, and nobody sees it shrink', async () => {
+  const { chat, asked, first } = await openCoach({ pace: 0.02 })
+  const path = `/langchain/conversations/${first}/chat-stream`
+  await post('/sample/cut', { path, after: 6000, times: 1 })
+  const lengths: number[] = []
+  watch(chat.streaming, (turn) => turn && lengths.push(turn.content.length))
+  await chat.send('现在能跑多快')
+  await answered(chat)
+  expect(asked.map(({ message }) => message.id)).toEqual([asked[0]!.message.id, asked[0]!.message.id])
+  expect(lengths).toEqual([...lengths].sort((one, other) => one - other))
+  expect(questions(chat).filter((text) => text === '现在能跑多快')).toHaveLength(1)
+  await signOutPage()
+})
+
+test('what can’t be sent is never lost, whoever looks and wherever the runner is', async () => {
+  const { chat, first, second, select, runner } = await openCoach()
+  await post('/sample/refuse', { path: '*/chat-stream', status: 500 })
+
+  chat.text.value = '一'
+  const sending = chat.send()
+  chat.text.value += '再写'
+  await expect(sending).resolves.toBe(false)
+  expect([chat.text.value, chat.problem.value]).toEqual(['一\n\n再写', '没发出去，请稍后再试'])
+  expect(questions(chat)).not.toContain('一')
+
+  // A question that was pressed, not typed
+  chat.text.value = '明天怎么跑好'
+  await expect(chat.send('明天怎么跑')).resolves.toBe(false)
+  expect(chat.text.value).toBe('明天怎么跑\n\n明天怎么跑好')
+
+  chat.text.value = '二'
+  const left = chat.send()
+  await select(second)
+  await expect(left).resolves.toBe(false)
+  expect(chat.text.value).toBe('')
+  await select(first)
+  expect([waiting(chat), chat.queue.value.held]).toEqual([['二'], true])
+
+  // The session expires while something is on its way; somebody else uses the phone meanwhile.
+  await post('/sample/behave')
+  await post('/sample/delay', { path: '*/chat-stream', ms: 500 })
+  chat.text.value = '三'
+  void chat.send()
+  chat.text.value = '四'
+  leaveAccount()
+  enterAccount(runner + 1)
+  expect([chat.text.value, Object.keys(chat.queue.value.items)]).toEqual(['', []])
+  leaveAccount()
+  enterAccount(runner)
+  await post('/sample/behave')
+  await select(first)
+  await expect.poll(() => [...waiting(chat), ...questions(chat)].sort().join()).toContain('三')
+  expect(waiting(chat)).toContain('二')
+  expect(chat.text.value).toBe('四')
+
+  signOutHere()
+  expect(JSON.stringify(localStorage)).not.toMatch(/[二四]/)
+})
+
+test('questions wait their turn, and one that goes ahead cuts in', async () => {
+  const { chat, asked } = await openCoach({ pace: 0.1 })
+  await chat.send('组间歇多久')
+  for (const text of ['甲', '乙', '丙', '丁', '戊', '己']) {
+    chat.text.value = text
+    expect(chat.enqueue()).toBe(text !== '己')
+  }
+  expect(chat.text.value).toBe('己')
+  await speaking(chat)
+  await chat.sendNow(chat.queue.value.items[2]!.id)
+  const cutOff = chat.messages.value.at(-2)!
+  expect([cutOff.stopped, questions(chat).at(-1), waiting(chat)]).toEqual([
+    true,
+    '丙',
+    ['甲', '乙', '丁', '戊'],
+  ])
+
+  await expect.poll(() => asked.at(-1)?.message.content).toBe('甲')
+  await speaking(chat)
+  const said = chat.streaming.value!.content.trim()
+  chat.stop()
+  expect(chat.messages.value.at(-1)).toMatchObject({ stopped: true, content: said })
+  await expect.poll(() => chat.messages.value.at(-1)?.id).toEqual(expect.any(String))
+  expect([waiting(chat), chat.queue.value.held]).toEqual([['乙', '丁', '戊'], true])
+
+  chat.edit(chat.queue.value.items[1]!.id)
+  expect(chat.text.value).toBe('丁\n\n己')
+  chat.resumeQueue()
+  await expect.poll(() => asked.at(-1)?.message.content).toBe('戊')
+  await answered(chat)
+  expect(questions(chat).slice(-5)).toEqual(['组间歇多久', '丙', '甲', '乙', '戊'])
+  await signOutPage()
+})
+
+test('another conversation goes on meanwhile, and each has its own answer', async () => {
+  const { chat, first, second, select } = await openCoach({ pace: 0.1 })
+  await chat.send('现在能跑多快')
+  await select(second)
+  expect(isStreaming(chat)).toBe(false)
+  await chat.send('组间歇多久')
+  await answered(chat)
+  expect(questions(chat).at(-1)).toBe('组间歇多久')
+  await select(first)
+  await answered(chat)
+  expect(questions(chat).at(-1)).toBe('现在能跑多快')
+  expect(chat.messages.value.at(-1)!.role).toBe('assistant')
+  await signOutPage()
+})
+
+test('a turn that fails says so, and the question can be asked again', async () => {
+  const { chat, asked } = await openCoach()
+  await post('/sample/coach', { failures: ['agent-loop-failed'] })
+  await chat.send('周末怎么安排')
+  await answered(chat)
+  expect(chat.messages.value.at(-1)).toMatchObject({ role: 'assistant', localOnly: true })
+  await post('/sample/refuse', { path: '*/chat-stream', status: 503, times: 1 })
+  await expect(chat.retry()).resolves.toBe(false)
+  expect(chat.messages.value.at(-1)).toMatchObject({ localOnly: true })
+  await expect(chat.retry()).resolves.toBe(true)
+  await answered(chat)
+  expect(asked.at(-1)).toMatchObject({ retry: true })
+  expect(chat.messages.value.at(-1)!.localOnly).toBeUndefined()
+  expect(questions(chat).filter((text) => text === '周末怎么安排')).toHaveLength(1)
+  await signOutPage()
+})
+
+test('a question from another screen gets a conversation, or waits in the composer', async () => {
+  const { chat, first, asked } = await openCoach()
+  chat.text.value = '写到一半'
+  await post('/sample/refuse', { path: '/langchain/conversations', method: 'POST', status: 503 })
+  await chat.takeQuestion('这周怎么安排', { goesAtOnce: true })
+  expect([selectedChatId.value, chat.text.value, asked]).toEqual([first, '这周怎么安排\n\n写到一半', []])
+
+  await post('/sample/behave')
+  chat.text.value = ''
+  const about = { kind: 'ACTIVITY', trainResultId: 1 } as const
+  await chat.takeQuestion('这次跑得怎么样', { about, goesAtOnce: true })
+  expect(selectedChatId.value).not.toBe(first)
+  await expect.poll(() => questions(chat)).toEqual(['这次跑得怎么样'])
+  expect(chat.text.value).toBe('')
+  await answered(chat)
+  await signOutPage()
+})
+
+test('a name and an opinion show at once, and go again where the service refuses them', async () => {
+  const { chat, changes, feedback, first, second, select } = await openCoach()
+  const { title } = chat.chat.value!
+  const { id } = chat.messages.value.at(-1)!
+  const rating = () => feedback.feedbackByMessageId.value[id!]?.rating
+  await post('/sample/refuse', { path: '/langchain/conversations/*', msg: 'not-now' })
+
+  const renamed = changes.rename(first, ' 长跑 ')
+  const rated = feedback.saveFeedback(id!, 'UP')
+  await expect.poll(() => [chat.chat.value?.title, rating()]).toEqual(['长跑', 'UP'])
+  await expect(renamed).resolves.toBe(false)
+  await rated
+  await expect.poll(() => [chat.chat.value?.title, rating()]).toEqual([title, undefined])
+
+  await post('/sample/behave')
+  const stored = feedback.saveFeedback(id!, 'DOWN', '', { reasonTags: ['too_long'] })
+  await select(second)
+  await stored
+  await select(first)
+  await expect.poll(rating).toBe('DOWN')
+  expect(feedback.feedbackByMessageId.value[id!]).toMatchObject({
+    comment: null,
+    metadata: { source: 'ai-chat', reasonTags: ['too_long'] },
+  })
+  await signOutPage()
+})

@@ -1,0 +1,65 @@
+import { computed, shallowReactive } from 'vue'
+import { chatApi, type MessageFeedback, type NewMessageFeedback } from '@/lib/api/chat'
+import { changed, useRead } from '@/lib/api/read'
+import { useWrite } from '@/lib/api/write'
+import { recordedTrace } from './stream'
+
+const keyOf = (chatId: number | null) => ['coach', 'feedback', chatId] as const
+
+/** What the runner thinks of the replies in a conversation: it shows at once, and goes again where it isn't stored. */
+export function useMessageFeedback(chatId: () => number | null) {
+  const { data, error } = useRead(
+    () => keyOf(chatId()),
+    () => chatApi.getConversationFeedback(chatId()!),
+    { when: () => chatId() !== null },
+  )
+  const saving = useWrite(chatApi.upsertMessageFeedback, { failed: '反馈保存失败', parallel: true })
+  const clearing = useWrite(chatApi.deleteMessageFeedback, { failed: '反馈清除失败', parallel: true })
+
+  /** Not stored yet; null is taken back */
+  const unsaved = shallowReactive(new Map<string, MessageFeedback | null>())
+
+  async function show(
+    id: number,
+    messageId: string,
+    feedback: MessageFeedback | null,
+    stored: Promise<unknown>,
+  ) {
+    unsaved.set(messageId, feedback)
+    if (await stored) await changed(...keyOf(id))
+    // The last word stays until it is stored itself.
+    if (unsaved.get(messageId) === feedback) unsaved.delete(messageId)
+  }
+
+  return {
+    error,
+    feedbackByMessageId: computed((): Record<string, MessageFeedback> => {
+      const stored = (data.value ?? []).map((feedback) => [feedback.messageId, feedback] as const)
+      return Object.fromEntries(
+        [...new Map([...stored, ...unsaved])].flatMap(([id, one]) => (one ? [[id, one]] : [])),
+      )
+    }),
+    isSaving: (messageId: string) => unsaved.has(messageId),
+    saveFeedback(
+      messageId: string,
+      rating: MessageFeedback['rating'],
+      comment: string | null = null,
+      more: object = {},
+    ) {
+      const id = chatId()
+      if (id === null) return
+      const feedback: NewMessageFeedback = {
+        rating,
+        comment: comment || null,
+        traceId: recordedTrace(),
+        metadata: { source: 'ai-chat', ...more },
+      }
+      const stored = saving.write(id, messageId, feedback)
+      return show(id, messageId, { ...feedback, conversationId: id, messageId }, stored)
+    },
+    clearFeedback(messageId: string) {
+      const id = chatId()
+      return id === null ? undefined : show(id, messageId, null, clearing.write(id, messageId))
+    },
+  }
+}

@@ -1,0 +1,67 @@
+import type { SourceKind } from '@/lib/api/chat'
+import { isAtLeastZero, isRecord } from '@/lib/checks'
+
+/** What the coach reads in books while it answers. */
+export type ReadingEvent =
+  | {
+      kind: 'source.read'
+      sourceId: number | string | null
+      sourceKind: SourceKind | null
+      bookKey: string | null
+      title: string | null
+      chapterIndex: number | null
+      chapterTitle: string | null
+      chars: number | null
+      summary: string | null
+      /** Scoped: it will be searched. */
+      status: 'read' | 'scoped' | 'skipped'
+      reason: string | null
+    }
+  | { kind: 'retrieval.start'; bookCount: number }
+  | {
+      kind: 'retrieval.result'
+      hits: number
+      books: { title: string; bookKey: string | null; hits: number }[]
+      /** Titles in which nothing was found */
+      abstainedBooks: string[]
+    }
+
+const textOrNull = (value: unknown) => (typeof value === 'string' && value ? value : null)
+const countOrNull = (value: unknown) => (isAtLeastZero(value) && Number.isFinite(value) ? value : null)
+const oneOf = <T extends string>(values: readonly T[], value: unknown) =>
+  values.find((known) => known === value) ?? null
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+
+/** Null for any other event, and for one that says nothing. */
+export function normalizeReadingEvent(name: string, data: Record<string, unknown>): ReadingEvent | null {
+  if (name === 'retrieval.start') return { kind: name, bookCount: countOrNull(data.bookCount) ?? 0 }
+  if (name === 'retrieval.result') {
+    return {
+      kind: name,
+      hits: countOrNull(data.hits) ?? 0,
+      books: listOf(data.books)
+        .filter(isRecord)
+        .map((book) => ({
+          title: textOrNull(book.title) ?? '',
+          bookKey: textOrNull(book.bookKey),
+          hits: countOrNull(book.hits) ?? 0,
+        })),
+      abstainedBooks: listOf(data.abstainedBooks).flatMap((title) => textOrNull(title) ?? []),
+    }
+  }
+  const status = oneOf(['read', 'scoped', 'skipped'], data.status)
+  if (name !== 'source.read' || !status) return null
+  return {
+    kind: name,
+    sourceId: countOrNull(data.sourceId) ?? textOrNull(data.sourceId),
+    sourceKind: oneOf(['LIBRARY', 'UPLOAD', 'MARK'], data.sourceKind),
+    bookKey: textOrNull(data.bookKey),
+    title: textOrNull(data.title),
+    chapterIndex: countOrNull(data.chapterIndex),
+    chapterTitle: textOrNull(data.chapterTitle),
+    chars: countOrNull(data.chars),
+    summary: textOrNull(data.summary),
+    status,
+    reason: textOrNull(data.reason),
+  }
+}

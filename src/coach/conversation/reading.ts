@@ -1,0 +1,101 @@
+import { chatApi, type ConversationRecord } from '@/lib/api/chat'
+import { unwrapEnvelope } from '@/lib/api/envelope'
+import { changed, forget, heldEntries, queryClient, readNow, reviseEntries } from '@/lib/api/read'
+import type { ApiEnvelope } from '@/lib/api/records'
+import { wait } from '@/lib/api/transport'
+import { onAccountChange, runnerId } from '@/lib/session'
+import { normalizeConversation, type Conversation, type ConversationHead } from './records'
+
+/** The conversations as the service holds them, read once for all who show them */
+
+export const CONVERSATIONS = ['coach', 'conversations'] as const
+export const conversationKey = (id: number | null) => ['coach', 'conversation', id] as const
+
+const keyOf = (key: readonly unknown[]) => [runnerId.value, ...key]
+export const heldConversations = () => heldEntries<ConversationHead>(...CONVERSATIONS)
+export const heldConversation = (id: number) =>
+  queryClient.getQueryData<Conversation>(keyOf(conversationKey(id)))
+
+/** Reads of the coach may answer with the code 0. */
+const dataOf = <T>({ code, ...answer }: ApiEnvelope<T>): T =>
+  unwrapEnvelope({ ...answer, code: code === 0 ? 200 : code }).data
+const answer = <T>(data: T): ApiEnvelope<T> => ({ code: 200, data })
+export const readAnswer = async <T>(request: Promise<ApiEnvelope<T>>) => answer(dataOf(await request))
+
+const headOf = ({ messages: _messages, sources: _sources, ...head }: Conversation): ConversationHead => head
+
+export async function loadConversations(before: number | null, limit: number) {
+  const records = dataOf(await chatApi.listConversations({ limit, before: before ?? undefined }))
+  const known = new Map(heldConversations()?.map((head) => [head.id, head]))
+  return answer(
+    records.map(normalizeConversation).map((conversation): ConversationHead => {
+      const { firstUserAt } = conversation
+      // The list doesn't tell when the first question was asked.
+      return {
+        ...headOf(conversation),
+        firstUserAt: firstUserAt ?? known.get(conversation.id)?.firstUserAt ?? null,
+      }
+    }),
+  )
+}
+
+/** They name the state in which each was read last: one that hasn't changed since doesn't travel again. */
+const tags = new Map<number, string | null>()
+onAccountChange(() => tags.clear())
+
+const PAUSE_MS = 600
+
+export async function loadConversation(id: number) {
+  const isHeld = heldConversation(id) !== undefined
+  const read = () => chatApi.getConversationIfChanged(id, isHeld ? tags.get(id) : null)
+  // Whoever has nothing to look at gets a second try.
+  const found = await (isHeld ? read() : read().catch(() => wait(PAUSE_MS).then(read)))
+  if (!found) return answer(heldConversation(id)!)
+  const conversation = { ...normalizeConversation(dataOf(found)), id }
+  tags.set(id, found.tag)
+  reviseList((list) => list.map((head) => (head.id === id ? headOf(conversation) : head)))
+  return answer(conversation)
+}
+
+/** One that is held already will do. */
+export const readConversation = async (id: number) =>
+  heldConversation(id) ?? (await readNow(conversationKey(id), () => loadConversation(id)))
+
+export async function readConversationAgain(id: number) {
+  await changed(...conversationKey(id))
+  return readNow(conversationKey(id), () => loadConversation(id))
+}
+
+// ---- What is known before it is read again ----
+
+const reviseList = (
+  revise: (list: readonly ConversationHead[], page: number) => readonly ConversationHead[],
+) => reviseEntries(CONVERSATIONS, revise)
+
+/** Shows a change everywhere at once. */
+export function revise(id: number, changes: Partial<Conversation>) {
+  queryClient.setQueryData<Conversation>(
+    keyOf(conversationKey(id)),
+    (held) => held && { ...held, ...changes },
+  )
+  reviseList((list) =>
+    list.map((head) => (head.id === id ? headOf({ messages: [], sources: [], ...head, ...changes }) : head)),
+  )
+}
+
+/** A new one stands first in the list, and opens without being read. */
+export function holdNew(record: ConversationRecord): Conversation {
+  const conversation = normalizeConversation(record)
+  const { id } = conversation
+  queryClient.setQueryData<Conversation>(keyOf(conversationKey(id)), conversation)
+  reviseList((list, page) => {
+    const others = list.filter((head) => head.id !== id)
+    return page ? others : [headOf(conversation), ...others]
+  })
+  return conversation
+}
+
+export function dropConversation(id: number) {
+  reviseList((list) => list.filter((head) => head.id !== id))
+  forget(...conversationKey(id))
+}

@@ -1,0 +1,287 @@
+import { API_BASE_URL } from '@/lib/api-base'
+import type {
+  ChatAttachment,
+  ChatMessage,
+  ChatRole,
+  CoachContextRef,
+  ConversationSource,
+  FormAnswer,
+  MessageRecord,
+  MessageSource,
+  ReplyChip,
+  SourceKind,
+  SourceScope,
+  TitleSource,
+  ToolCall,
+} from '@/lib/api/chat'
+import { finiteNumberOrNull, isRecord } from '@/lib/checks'
+import { momentMillis, toDateKey, type DateKey } from '@/lib/time'
+
+/** What the service sends of conversations, in one sound form: whatever is missing or mistaken takes its default. */
+
+type Fields = Record<string, unknown>
+
+const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null)
+const trimmedOrNull = (value: unknown) => textOrNull(value)?.trim() || null
+const asText = (value: unknown) =>
+  typeof value === 'object' ? (value ? JSON.stringify(value) : '') : String(value ?? '')
+const textsOrNull = (value: unknown) =>
+  Array.isArray(value) ? value.filter((text): text is string => typeof text === 'string') : null
+
+const entriesOf = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isRecord) : [])
+/** Null where nothing is left */
+const someOf = <T>(entries: T[]) => (entries.length ? entries : null)
+
+// ---- Messages ----
+
+const ROLES: readonly ChatRole[] = ['user', 'system', 'tool']
+const CHIP_LIMIT = 2
+const SHORTEST_CHIP = 4
+
+const toolCallsOf = (value: unknown): ToolCall[] | null =>
+  Array.isArray(value)
+    ? entriesOf(value)
+        .map(({ id, name, ...call }) => ({
+          id: asText(id),
+          name: asText(name),
+          arguments: asText(call.arguments),
+        }))
+        .filter(({ id, name }) => id && name)
+    : null
+
+export const replyChipsOf = (value: unknown): ReplyChip[] | null =>
+  Array.isArray(value)
+    ? entriesOf(value)
+        .map(({ label, send }) => ({ label: asText(label).trim(), send: asText(send).trim() }))
+        .filter(({ send }) => send.length >= SHORTEST_CHIP)
+        .slice(0, CHIP_LIMIT)
+    : null
+
+export const attachmentsOf = (value: unknown): ChatAttachment[] =>
+  entriesOf(value)
+    .filter(({ id }) => id !== undefined && id !== null && Number.isFinite(Number(id)))
+    .map(({ id, contentType, fileName, sizeBytes }) => ({
+      id: Number(id),
+      contentType: textOrNull(contentType),
+      fileName: textOrNull(fileName),
+      sizeBytes: finiteNumberOrNull(sizeBytes),
+    }))
+
+const sourcesOf = (value: unknown): MessageSource[] =>
+  entriesOf(value).flatMap((source) => {
+    const { cite, title } = source
+    if (typeof cite !== 'string' || typeof title !== 'string') return []
+    return {
+      cite,
+      title,
+      locator: textOrNull(source.locator),
+      sourceType: textOrNull(source.sourceType),
+      planExample: source.planExample === true,
+      digest: textOrNull(source.digest),
+      docTitle: trimmedOrNull(source.docTitle),
+      sourceLine: trimmedOrNull(source.sourceLine),
+      libraryDelisted: source.libraryDelisted === true || null,
+    }
+  })
+
+export function formAnswerOf(value: unknown): FormAnswer | null {
+  if (!isRecord(value) || typeof value.cardId !== 'string' || !value.cardId) return null
+  return {
+    cardId: value.cardId,
+    kind: textOrNull(value.kind),
+    purpose: textOrNull(value.purpose),
+    answers: entriesOf(value.answers).flatMap(({ questionId, optionIds, other, value: given, text }) =>
+      typeof questionId === 'string'
+        ? {
+            questionId,
+            optionIds: textsOrNull(optionIds),
+            other: textOrNull(other),
+            value: finiteNumberOrNull(given),
+            text: textOrNull(text),
+          }
+        : [],
+    ),
+  }
+}
+
+export function normalizeServerMessage(record: unknown): ChatMessage {
+  const message = isRecord(record) ? record : {}
+  const role = asText(message.role).toLowerCase()
+  return {
+    id: message.id === undefined || message.id === null ? undefined : String(message.id),
+    role: ROLES.find((known) => known === role) ?? 'assistant',
+    content: asText(message.content),
+    createdAt: textOrNull(message.createdAt) ?? undefined,
+    toolCalls: toolCallsOf(message.toolCalls),
+    toolCallId: textOrNull(message.toolCallId),
+    toolName: textOrNull(message.toolName),
+    replyChips: replyChipsOf(message.replyChips),
+    attachments: someOf(attachmentsOf(message.attachments)),
+    sources: someOf(sourcesOf(message.sources)),
+    formAnswer: formAnswerOf(message.formAnswer),
+    ...(message.stopped === true && { stopped: true }),
+  }
+}
+
+const EMPTY: Omit<ChatMessage, 'role' | 'content'> = {
+  toolCalls: null,
+  toolCallId: null,
+  toolName: null,
+  replyChips: null,
+  attachments: null,
+  sources: null,
+  formAnswer: null,
+}
+
+/** A message of this page's own making */
+export const newMessage = (
+  role: ChatRole,
+  content: string,
+  more: Partial<ChatMessage> = {},
+): ChatMessage => ({ ...EMPTY, role, content, createdAt: new Date().toISOString(), ...more })
+
+/** Only what is set travels. */
+export function toWireMessage(message: ChatMessage): MessageRecord {
+  const { id, role, content, createdAt, toolCallId, toolName, toolCalls, attachments } = message
+  return {
+    role: role.toUpperCase() as Uppercase<ChatRole>,
+    content,
+    ...(id && { id }),
+    ...(createdAt && { createdAt }),
+    ...(toolCallId && { toolCallId }),
+    ...(toolName && { toolName }),
+    ...(toolCalls?.length && { toolCalls }),
+    ...(attachments?.length && { attachments }),
+  }
+}
+
+export const isUserMessage = ({ role }: ChatMessage) => role === 'user'
+
+const PLUMBING_CHARS = 8
+
+/** What passes between the coach and his tools, which no runner reads */
+export const isToolPlumbingMessage = ({ role, toolCalls, content }: ChatMessage): boolean =>
+  role === 'tool' ||
+  (role === 'assistant' && Boolean(toolCalls?.length) && [...content.trim()].length <= PLUMBING_CHARS)
+
+const lastWhere = <T>(items: readonly T[], is: (item: T) => boolean): T | undefined => {
+  for (let place = items.length - 1; place >= 0; place -= 1) if (is(items[place]!)) return items[place]
+}
+
+export const latestAssistantReply = (messages: readonly ChatMessage[]) =>
+  lastWhere(messages, ({ role, content }) => role === 'assistant' && content.trim() !== '')
+/** Of the runner or the coach */
+export const latestWords = (messages: readonly ChatMessage[]) =>
+  lastWhere(messages, ({ role }) => role === 'user' || role === 'assistant')
+
+/** As long as an answer may be silent */
+const AWAITED_MS = 210_000
+
+/** The last question is new: its answer may be on the way, also where another page asked. */
+export function isAwaited(messages: readonly ChatMessage[]): boolean {
+  const last = latestWords(messages)
+  return last?.role === 'user' && Date.now() - momentMillis(last.createdAt) < AWAITED_MS
+}
+
+// ---- Conversations ----
+
+/** What the list tells of a conversation */
+export interface ConversationHead {
+  id: number
+  title: string
+  titleSource: TitleSource | null
+  titleGeneratedAt: string | null
+  /** Both in ms since 1970; 0 and null while nothing is known */
+  createdAt: number
+  firstUserAt: number | null
+  shareToken: string | null
+  shareUrl: string | null
+  shareEnabled: boolean
+  sharedAt: string | null
+  contextRef: CoachContextRef | null
+  sourceCount: number
+  sourceScope: SourceScope
+}
+
+export interface Conversation extends ConversationHead {
+  messages: readonly ChatMessage[]
+  sources: readonly ConversationSource[]
+}
+
+const SOURCE_KINDS: readonly SourceKind[] = ['LIBRARY', 'UPLOAD', 'MARK']
+const TITLE_SOURCES: readonly TitleSource[] = ['AUTO_PLACEHOLDER', 'AUTO_GENERATED', 'MANUAL']
+const UNTITLED = '未命名会话'
+
+export function normalizeConversationSources(list: unknown): ConversationSource[] {
+  return entriesOf(list).flatMap((source) => {
+    const sourceKind = SOURCE_KINDS.find((kind) => kind === asText(source.sourceKind).toUpperCase())
+    const id = source.id === null ? Number.NaN : Number(source.id)
+    if (!sourceKind || !Number.isFinite(id)) return []
+    return {
+      id,
+      sourceKind,
+      bookKey: textOrNull(source.bookKey),
+      uploadId: finiteNumberOrNull(source.uploadId),
+      markId: finiteNumberOrNull(source.markId),
+      chapterIndex: finiteNumberOrNull(source.chapterIndex),
+      chapterCount: finiteNumberOrNull(source.chapterCount),
+      enabled: source.enabled !== false,
+      title: textOrNull(source.title) ?? '',
+      author: textOrNull(source.author),
+      chapterTitle: textOrNull(source.chapterTitle),
+      format: textOrNull(source.format),
+      privacyLabel: textOrNull(source.privacyLabel),
+      quote: textOrNull(source.quote),
+      note: textOrNull(source.note),
+      fromLabel: textOrNull(source.fromLabel),
+      chapters: textsOrNull(source.chapters),
+      tags: textsOrNull(source.tags),
+      domains: textsOrNull(source.domains),
+      available: source.available !== false,
+    }
+  })
+}
+
+const millisOf = (value: unknown) =>
+  typeof value === 'number' || typeof value === 'string' ? momentMillis(value) || 0 : 0
+
+/** A link opens in any browser, so it carries the whole address. */
+export const shareUrlFor = (token: string) => `${new URL(API_BASE_URL, location.href).origin}/s/${token}`
+
+export function normalizeConversation(record: unknown): Conversation {
+  const fields = isRecord(record) ? record : {}
+  const messages = entriesOf(fields.messages).map(normalizeServerMessage)
+  const shareToken = textOrNull(fields.shareToken)
+  const sources = normalizeConversationSources(fields.sources)
+  return {
+    id: Number(fields.id),
+    title: textOrNull(fields.title) ?? UNTITLED,
+    titleSource: TITLE_SOURCES.find((known) => known === fields.titleSource) ?? null,
+    titleGeneratedAt: textOrNull(fields.titleGeneratedAt),
+    createdAt: millisOf(fields.createdAt),
+    firstUserAt: millisOf(messages.find(isUserMessage)?.createdAt) || null,
+    shareToken,
+    shareUrl: textOrNull(fields.shareUrl) ?? (shareToken && shareUrlFor(shareToken)),
+    shareEnabled: fields.shareEnabled === true,
+    sharedAt: textOrNull(fields.sharedAt),
+    contextRef: isRecord(fields.contextRef) ? (fields.contextRef as unknown as CoachContextRef) : null,
+    sourceCount: finiteNumberOrNull(fields.sourceCount) ?? sources.length,
+    sourceScope: fields.sourceScope === 'STRICT_BOOK' ? 'STRICT_BOOK' : 'BOOK_AND_TRAINING',
+    messages,
+    sources,
+  }
+}
+
+const PLACEHOLDER_TITLE = 'New Conversation'
+
+/** Nobody has named it yet. */
+export const isUntitled = ({ title, titleSource }: Pick<ConversationHead, 'title' | 'titleSource'>) =>
+  titleSource === 'AUTO_PLACEHOLDER' || (!titleSource && title.trim() === PLACEHOLDER_TITLE)
+
+export const conversationTitle = (conversation: Pick<ConversationHead, 'title' | 'titleSource'>) =>
+  isUntitled(conversation) ? '新对话' : conversation.title
+
+export const isConversationToday = (
+  { firstUserAt, createdAt }: Pick<ConversationHead, 'firstUserAt' | 'createdAt'>,
+  today: DateKey,
+): boolean => Boolean(firstUserAt || createdAt) && toDateKey(firstUserAt || createdAt) === today

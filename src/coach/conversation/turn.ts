@@ -1,0 +1,64 @@
+import type { ChatStreamPayloads } from '@/lib/api/chat-stream'
+import type { ReadingEvent } from './reading-event'
+
+/** An answer while it is being given, and what is kept of how it came about. */
+
+export interface StreamingToolCall {
+  id: string
+  name: string
+  /** JSON, like the result */
+  arguments: string
+  status: 'running' | 'complete'
+  result?: string
+  /** The last lines that a running analysis told */
+  progress?: readonly string[]
+}
+
+export interface ReasoningStep {
+  step: number
+  text: string
+}
+
+/** `at` counts milliseconds since the turn began. */
+export type ProcessLogEntry = { at: number } & (
+  | { kind: 'reading'; event: ReadingEvent }
+  | { kind: 'heartbeat'; elapsedMs: number }
+  | { kind: 'note'; title: string | null }
+  | { kind: 'step'; step: number }
+  | { kind: 'think'; step: number; lastAt: number }
+  | { kind: 'answer' }
+  | { kind: 'analysis'; text: string }
+  | ({ kind: 'expert'; id: string } & Pick<ChatStreamPayloads['expert.delta'], 'label' | 'status'>)
+  | { kind: 'tool.call'; id: string; name: string; arguments: string; step: number }
+  | { kind: 'tool.result'; id: string; name: string; result: string }
+)
+
+/** Never changes: each event makes a new one, and what the event doesn't touch stays the same object. */
+export interface StreamingTurn {
+  id: number
+  /** The text so far */
+  content: string
+  /** The stream has ended; the stored reply is about to take its place. */
+  isComplete: boolean
+  toolCalls: readonly StreamingToolCall[]
+  reasoningSteps: readonly ReasoningStep[]
+  process: readonly ProcessLogEntry[]
+  /** In ms since 1970 */
+  startedAt: number
+  /** Goes on after a break */
+  resumed?: true
+  errorMessage?: string
+  reasoningEffort?: Required<ChatStreamPayloads['reasoning.effort']>
+  skillName?: string
+  step?: number
+}
+
+export interface TurnProcessRecord {
+  log: readonly ProcessLogEntry[]
+  durationMs: number
+  outcome: 'done' | 'failed' | 'stopped'
+  /** Some text came. */
+  answered: boolean
+  errorMessage: string | null
+  resumed: boolean
+}

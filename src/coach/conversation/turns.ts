@@ -1,0 +1,386 @@
+import { useEventListener } from '@vueuse/core'
+import { defineStore } from 'pinia'
+import { shallowRef } from 'vue'
+import { useAiConsent } from '@/lib/account/consent'
+import { chatApi, type ChatMessage } from '@/lib/api/chat'
+import type { ChatTurnRequest } from '@/lib/api/chat-stream'
+import { businessCodeOf, RefusedError } from '@/lib/api/envelope'
+import { resolveErrorText, type ErrorTexts } from '@/lib/api/errors'
+import { changed } from '@/lib/api/read'
+import { answerOf } from '@/lib/api/request-error'
+import { onAccountChange, runnerId } from '@/lib/session'
+import { useStored } from '@/lib/storage'
+import { tellChanges } from './changes'
+import { storedAnswer, type Exchange } from './exchanges'
+import { followUp } from './extras'
+import { useGrowingTurns } from './growing'
+import {
+  afterTurn,
+  cameBack,
+  EMPTY_OUTBOX,
+  leaving,
+  messageIdOf,
+  readOutboxes,
+  settleAsked,
+  withOutbox,
+  withoutSend,
+  type Outbox,
+  type Outcome,
+  type QueuedSend,
+} from './outbox'
+import { conversationKey, heldConversation, readConversation, readConversationAgain } from './reading'
+import {
+  isAwaited,
+  isUserMessage,
+  latestWords,
+  newMessage,
+  toWireMessage,
+  type Conversation,
+} from './records'
+import { caughtUp, newTurn, recordTurnProcess, reduceStreamEvent, type ProcessRecords } from './reduce'
+import { answerSettings } from './settings'
+import { ChatStreamIdleError, chatStream } from './stream'
+import type { StreamingTurn } from './turn'
+
+const RESUME_AFTER_MS = 1500
+const RESUME_LIMIT = 3
+const BROKEN_OFF = 'AI 服务连接刚刚中断了。我没有拿到可靠结果，请重试这条问题。'
+const STREAM_TEXTS: ErrorTexts = { 'agent-loop-failed': BROKEN_OFF }
+const CONSENT_REQUIRED = 'ai-consent-required'
+
+/** Among what is kept for a runner's return, so that signing out removes it too. */
+const outboxKey = (runner: number | null) => `klvr.kept.v1.${runner}.ai.sendQueue`
+
+/** The service has said no; asking once more would change nothing. */
+const isRefusal = (failure: unknown) =>
+  failure instanceof RefusedError || Math.floor((answerOf(failure).status ?? 0) / 100) === 4
+
+/** A question that is being answered, or whose answer broke off */
+interface Run {
+  item: QueuedSend
+  exchange: Exchange
+  /** It was asked before; this is what was known of it then. */
+  retried?: { before: Exchange | null }
+  /** Null after a break, until it is resumed */
+  line: AbortController | null
+  /** The service is known to have the question. */
+  isTaken: boolean
+  resumes: number
+  timer?: ReturnType<typeof setTimeout>
+}
+
+interface Asking {
+  resolve: () => void
+  reject: (failure: unknown) => void
+}
+
+function requestOf(conversation: Conversation, { item, exchange, retried, isTaken }: Run): ChatTurnRequest {
+  const { id: _id, text: _text, attachments, formAnswer, ...options } = item
+  const { id, title, sources, sourceScope } = conversation
+  const readsBooks = options.focusSourceId !== undefined || sources.some(({ enabled }) => enabled)
+  return {
+    id,
+    title,
+    message: toWireMessage(exchange.question),
+    ...answerSettings(),
+    ...(attachments.length && { attachmentIds: attachments.map((image) => image.id) }),
+    ...(readsBooks && { sourceScope }),
+    ...options,
+    ...(formAnswer && { formAnswer: { cardId: formAnswer.cardId, answers: formAnswer.answers } }),
+    // After a break it goes on; it doesn't begin anew.
+    ...(retried && !isTaken && { retry: true }),
+  }
+}
+
+/**
+ * What happens between the runner and the coach on this page, in all conversations at once: questions on their way,
+ * answers that grow, and what waits to be sent. Nothing that was typed is forgotten before the service has it.
+ */
+export const useCoachTurns = defineStore('coach-turns', () => {
+  const { turns, turnOf, grow, show, clear } = useGrowingTurns()
+  const exchanges = shallowRef<ReadonlyMap<number, readonly Exchange[]>>(new Map())
+  /** How past answers came about, by the id of their question */
+  const records = shallowRef<ProcessRecords>(new Map())
+  const outboxes = useStored(() => outboxKey(runnerId.value), readOutboxes)
+
+  const runs = new Map<number, Run>()
+  /** The service hears that a turn is stopped before it gets the next question. */
+  const stops = new Map<number, Promise<unknown>>()
+  /** Conversations in which nothing of an earlier page, or of a stopped turn, can still be on its way */
+  const settled = new Set<number>()
+
+  onAccountChange(() => {
+    for (const { line, timer } of runs.values()) {
+      clearTimeout(timer)
+      line?.abort()
+    }
+    for (const known of [runs, stops, settled]) known.clear()
+    clear()
+    exchanges.value = new Map()
+    records.value = new Map()
+  })
+
+  // ---- What waits ----
+
+  const outboxOf = (chatId: number): Outbox => outboxes.value[chatId] ?? EMPTY_OUTBOX
+
+  function change(chatId: number, revise: (box: Outbox) => Outbox) {
+    if (runnerId.value !== null) outboxes.value = withOutbox(outboxes.value, chatId, revise(outboxOf(chatId)))
+  }
+
+  /** The next one goes, unless something is on its way or the runner is to look first. */
+  function release(chatId: number) {
+    const { items, held, asked } = outboxOf(chatId)
+    const isQuiet = !held && !asked.length && !runs.has(chatId)
+    // Where it can't be sent, it stands first again.
+    if (items[0] && isQuiet) ask(chatId, items[0]).catch(() => {})
+  }
+
+  // ---- What only this page knows ----
+
+  const exchangesOf = (chatId: number) => exchanges.value.get(chatId) ?? []
+  const setExchanges = (chatId: number, now: readonly Exchange[]) => {
+    exchanges.value = new Map(exchanges.value).set(chatId, now)
+  }
+
+  /** One for each question: a new try takes the place of the last. */
+  function setExchange(chatId: number, { question }: Exchange, now: Exchange | null) {
+    const stored = heldConversation(chatId)?.messages ?? []
+    const others = exchangesOf(chatId).filter(
+      (one) => one.question.id !== question.id && storedAnswer(stored, one) !== 'whole',
+    )
+    setExchanges(chatId, now ? [...others, now] : others)
+  }
+
+  // ---- Asking ----
+
+  /**
+   * Sends a question; whatever is still being said ends there. Done as soon as the service has the question. Where it
+   * can't be sent, it stands first in the queue and waits.
+   */
+  function ask(chatId: number, item: QueuedSend): Promise<void> {
+    interrupt(chatId)
+    change(chatId, (box) => leaving(box, item))
+    const { text, attachments, formAnswer = null } = item
+    const id = messageIdOf(item)
+    const message = newMessage('user', text, {
+      attachments: attachments.length ? [...attachments] : null,
+      formAnswer,
+    })
+    return begin(chatId, { item, exchange: { question: { ...message, id }, former: [], reply: null } })
+  }
+
+  /** The last question again, in place of the reply that it had. False where there is none, or something runs. */
+  async function askAgain(chatId: number, messages: readonly ChatMessage[]): Promise<boolean> {
+    const place = messages.map(isUserMessage).lastIndexOf(true)
+    const question = messages[place]
+    if (!question?.id || runs.has(chatId)) return false
+    const { id, content: text, attachments, formAnswer } = question
+    const former = messages.slice(place + 1).flatMap((message) => message.id ?? [])
+    await begin(chatId, {
+      item: { id, text, attachments: attachments ?? [], formAnswer },
+      exchange: { question: { ...question, id }, former, reply: null },
+      retried: { before: exchangesOf(chatId).find((one) => one.question.id === id) ?? null },
+    })
+    return true
+  }
+
+  function begin(chatId: number, asked: Pick<Run, 'item' | 'exchange' | 'retried'>): Promise<void> {
+    const run: Run = { ...asked, line: null, isTaken: false, resumes: 0 }
+    runs.set(chatId, run)
+    setExchange(chatId, run.exchange, run.exchange)
+    return new Promise((resolve, reject) => void listen(chatId, run, { resolve, reject }))
+  }
+
+  // ---- Listening ----
+
+  async function listen(chatId: number, run: Run, asking?: Asking) {
+    const line = new AbortController()
+    run.line = line
+    const isCurrent = () => runs.get(chatId) === run && run.line === line
+    const before = asking ? undefined : turnOf(chatId)
+    let turn = newTurn(Date.now(), before)
+    show(chatId, caughtUp(turn, before))
+    try {
+      await stops.get(chatId)
+      const request = requestOf(await readConversation(chatId), run)
+      for await (const event of chatStream(chatId, request, { signal: line.signal })) {
+        if (!isCurrent()) break
+        const isEnd = event.event === 'done'
+        const wasTold = event.rawData !== ''
+        if (!run.isTaken && (!isEnd || wasTold)) {
+          run.isTaken = true
+          change(chatId, (box) => withoutSend(box, run.item))
+          asking?.resolve()
+        }
+        if (isEnd) await finish(chatId, run, caughtUp(turn, before), wasTold)
+        else {
+          turn = reduceStreamEvent(turn, event, Date.now())
+          grow(chatId, caughtUp(turn, before))
+        }
+      }
+    } catch (failure) {
+      if (isCurrent()) breakOff(chatId, run, failure, asking)
+    }
+    // Whoever ended it has said what becomes of the question.
+    asking?.resolve()
+  }
+
+  async function finish(chatId: number, run: Run, turn: StreamingTurn, wasTold: boolean) {
+    show(chatId, { ...turn, isComplete: wasTold })
+    const stored = await readConversationAgain(chatId).catch(() => null)
+    if (runs.get(chatId) !== run) return
+    const isWhole = stored && storedAnswer(stored.messages, run.exchange) === 'whole'
+    // Nobody said that this was all.
+    if (!wasTold && !turn.errorMessage && !isWhole) throw new ChatStreamIdleError()
+    conclude(chatId, run, turn, stored?.messages)
+  }
+
+  /** The service's own record takes the place of what was heard; where it has none, that is kept. */
+  function conclude(chatId: number, run: Run, turn: StreamingTurn, stored: readonly ChatMessage[] = []) {
+    const { errorMessage, content } = turn
+    leave(chatId, run, turn, errorMessage ? 'failed' : 'done')
+    show(chatId, { ...turn, isComplete: true })
+    const answer = storedAnswer(stored, run.exchange)
+    if (answer === 'none' || (errorMessage && answer !== 'whole')) {
+      const reply = errorMessage
+        ? newMessage('assistant', resolveErrorText(errorMessage, BROKEN_OFF, STREAM_TEXTS), {
+            localOnly: true,
+          })
+        : newMessage('assistant', content.trim())
+      if (reply.content) setExchange(chatId, run.exchange, { ...run.exchange, reply })
+      show(chatId, null)
+    }
+    if (errorMessage === CONSENT_REQUIRED) useAiConsent().markAiConsentMissing()
+    change(chatId, (box) => afterTurn(box, errorMessage ? 'failed' : 'completed'))
+    release(chatId)
+    void followUp(chatId, () => !runs.has(chatId)).catch(() => {})
+  }
+
+  function leave(
+    chatId: number,
+    { exchange, timer }: Run,
+    turn: StreamingTurn,
+    how: 'done' | 'failed' | 'stopped',
+  ) {
+    runs.delete(chatId)
+    clearTimeout(timer)
+    records.value = recordTurnProcess(records.value, exchange.question.id, turn, how, Date.now())
+    tellChanges(turn.toolCalls)
+  }
+
+  function breakOff(chatId: number, run: Run, failure: unknown, asking?: Asking) {
+    run.line = null
+    if (businessCodeOf(failure) === CONSENT_REQUIRED) useAiConsent().markAiConsentMissing()
+    if (run.isTaken || !asking || failure instanceof ChatStreamIdleError) {
+      // Where there is nothing to resume, the answer is there by now, or what was heard of it is all.
+      if (isRefusal(failure)) void finish(chatId, run, turnOf(chatId)!, true)
+      else resumeSoon(chatId, run)
+      return
+    }
+    runs.delete(chatId)
+    show(chatId, null)
+    setExchange(chatId, run.exchange, run.retried?.before ?? null)
+    if (!run.retried) change(chatId, (box) => cameBack(box, run.item))
+    asking.reject(failure)
+  }
+
+  // ---- After a break ----
+
+  const canListen = () => !document.hidden && navigator.onLine !== false
+
+  function resumeSoon(chatId: number, run: Run) {
+    if (!canListen()) return
+    // The service may still answer; whoever looks at the conversation reads it until then.
+    if (run.resumes >= RESUME_LIMIT) return void changed(...conversationKey(chatId))
+    run.resumes += 1
+    run.timer = setTimeout(resume, RESUME_AFTER_MS, chatId, run)
+  }
+
+  function resume(chatId: number, run: Run) {
+    clearTimeout(run.timer)
+    if (runs.get(chatId) === run && !run.line) void listen(chatId, run)
+  }
+
+  function resumeAll() {
+    if (canListen()) for (const [chatId, run] of runs) resume(chatId, run)
+  }
+  useEventListener(document, 'visibilitychange', resumeAll)
+  useEventListener(window, 'online', resumeAll)
+
+  // ---- Ending early: what was said stays ----
+
+  function end(chatId: number, outcome: Outcome) {
+    const run = runs.get(chatId)
+    const turn = turnOf(chatId)
+    if (!run || !turn) return
+    const { isComplete, content } = turn
+    leave(chatId, run, turn, isComplete ? 'done' : 'stopped')
+    run.line?.abort()
+    const reply = newMessage('assistant', content.trim(), isComplete ? {} : { stopped: true })
+    setExchange(chatId, run.exchange, { ...run.exchange, reply })
+    show(chatId, null)
+    change(chatId, (box) => afterTurn(box, outcome))
+  }
+
+  /** Another question goes first; one that the service may not have yet waits for its turn. */
+  function interrupt(chatId: number) {
+    const run = runs.get(chatId)
+    end(chatId, 'cut-in')
+    if (!run || run.isTaken || run.retried) return
+    setExchange(chatId, run.exchange, null)
+    change(chatId, (box) => ({ ...cameBack(box, run.item), held: box.held }))
+  }
+
+  function stop(chatId: number) {
+    if (!runs.has(chatId)) return
+    end(chatId, 'canceled')
+    settled.delete(chatId)
+    const runner = runnerId.value
+    const stopped = chatApi.stopTurn(chatId).catch(() => {})
+    stops.set(chatId, stopped)
+    void stopped.then(async () => {
+      if (stops.get(chatId) === stopped) stops.delete(chatId)
+      if (runnerId.value !== runner) return
+      const stored = await readConversationAgain(chatId).catch(() => null)
+      if (stored && runnerId.value === runner) settle(chatId, stored.messages)
+    })
+  }
+
+  /** The service has been read: what it holds by now needs no one here any more, and what never arrived comes back. */
+  function settle(chatId: number, messages: readonly ChatMessage[]) {
+    const run = runs.get(chatId)
+    if (run && !run.line && storedAnswer(messages, run.exchange) === 'whole')
+      conclude(chatId, run, turnOf(chatId)!, messages)
+    if (run || stops.has(chatId)) return
+
+    if (!settled.has(chatId)) {
+      settled.add(chatId)
+      change(chatId, (box) => settleAsked(box, messages))
+      const waiting = new Set(outboxOf(chatId).items.map(messageIdOf))
+      setExchanges(
+        chatId,
+        exchangesOf(chatId).filter(({ question }) => !waiting.has(question.id)),
+      )
+    }
+    if (isAwaited(messages) || !outboxOf(chatId).items.length) return
+    if (latestWords(messages)?.role === 'assistant') release(chatId)
+    else change(chatId, (box) => ({ ...box, held: true }))
+  }
+
+  return {
+    /** The answer that grows in a conversation, or the last one that did */
+    turns,
+    exchanges,
+    records,
+    /** A broken answer is listened to no more. */
+    isListening: (chatId: number) => Boolean(runs.get(chatId)?.line),
+    outboxOf,
+    change,
+    release,
+    ask,
+    askAgain,
+    stop,
+    settle,
+  }
+})

@@ -1,0 +1,31 @@
+import { aiMemoryApi } from '@/lib/api/coach-memory'
+import type { ErrorTexts } from '@/lib/api/errors'
+import { useRead } from '@/lib/api/read'
+import { toDateKey } from '@/lib/time'
+import { slashDate } from '@/training/format'
+
+export const LONGEST_FACT = 160
+export const LONGEST_NOTE = 200
+
+/** Everything that the coach keeps about the runner is held under these keys. */
+export const factsKey = ['coach-memory', 'facts'] as const
+export const notesKey = ['coach-memory', 'notes'] as const
+
+export const FACT_TEXTS: ErrorTexts = {
+  'memory-fact-not-found': '这条记忆已经不在了',
+  'memory-text-required': '内容不能为空',
+  'memory-suggestion-not-found': '记录不存在',
+}
+export const NOTE_TEXTS: ErrorTexts = {
+  'coach-note-not-found': '笔记不存在',
+  'coach-note-text-required': '笔记不能为空',
+  'coach-note-draft-not-found': '这条草稿已过期，请重新点一次「存为教练笔记」',
+}
+
+export const useFacts = (when?: () => boolean) => useRead(factsKey, aiMemoryApi.list, { when })
+
+/** 3/7 记下 */
+export function notedText(moment: string): string {
+  const day = toDateKey(moment)
+  return `${day && `${slashDate(day)} `}记下`
+}

@@ -1,0 +1,84 @@
+import { defineAsyncComponent, type Component } from 'vue'
+import { readShownMove } from '@/strength/demos/shown-move'
+import { readPendingChart } from '../cards/chart/pending-chart'
+import { readHeartRateDraft } from '../cards/corrections/heart-rate-draft'
+import { readLapDraft } from '../cards/corrections/lap-draft'
+import { readInjuryDraft } from '../cards/injury/injury-draft'
+import {
+  readGoalReceipt,
+  readRememberedFact,
+  readSuggestedFact,
+  readSuggestedNote,
+} from '../cards/memory/memory-cards'
+import { readPlanRun } from '../cards/plan/plan-run'
+import { readQuestionCard } from '../cards/question/question-card'
+import { readRemoval } from '../cards/removal/removal'
+import { readReported } from '../cards/reported/reported'
+import { readWorkouts } from '../cards/watch/workouts'
+import type { ToolResult } from '../process/tool-result'
+
+/**
+ * What the coach hands over besides words: a draft, a receipt, a question. Each stands under the answer that it came
+ * with. A card is one line here; its texts, the reader of its data and its component live in its own room.
+ */
+export type CardData = object & {
+  /** What a conversation needs to see only once; a card of the same gets `isRepeated`. */
+  once?: string
+  isRepeated?: boolean
+}
+
+export interface CardKind {
+  /** The card's data, or null where the result is none of its kind */
+  read: (result: ToolResult, tool: string) => CardData | null
+  /** Comes on first use and takes what was read as `data` */
+  card: Component
+  /** It waits for the runner's answer: he offers no other questions beside it, and what he asked last counts. */
+  asks?: true
+  /** He can draw: pictures are offered where they answer better than words. */
+  draws?: true
+}
+
+export const CARDS: readonly CardKind[] = [
+  {
+    read: readQuestionCard,
+    card: defineAsyncComponent(() => import('../cards/question/QuestionCard.vue')),
+    asks: true,
+  },
+  { read: readPlanRun, card: defineAsyncComponent(() => import('../cards/plan/PlanRunCard.vue')) },
+  { read: readReported, card: defineAsyncComponent(() => import('../cards/reported/ReportedCard.vue')) },
+  {
+    read: readHeartRateDraft,
+    card: defineAsyncComponent(() => import('../cards/corrections/HeartRateDraftCard.vue')),
+  },
+  { read: readLapDraft, card: defineAsyncComponent(() => import('../cards/corrections/LapDraftCard.vue')) },
+  { read: readInjuryDraft, card: defineAsyncComponent(() => import('../cards/injury/InjuryDraftCard.vue')) },
+  { read: readWorkouts, card: defineAsyncComponent(() => import('../cards/watch/WorkoutsCard.vue')) },
+  {
+    read: readRememberedFact,
+    card: defineAsyncComponent(() => import('../cards/memory/RememberedCard.vue')),
+  },
+  { read: readGoalReceipt, card: defineAsyncComponent(() => import('../cards/memory/GoalCard.vue')) },
+  {
+    read: readSuggestedFact,
+    card: defineAsyncComponent(() => import('../cards/memory/SuggestedFactCard.vue')),
+  },
+  {
+    read: readSuggestedNote,
+    card: defineAsyncComponent(() => import('../cards/memory/SuggestedNoteCard.vue')),
+  },
+  { read: readRemoval, card: defineAsyncComponent(() => import('../cards/removal/RemovalCard.vue')) },
+  { read: readShownMove, card: defineAsyncComponent(() => import('@/strength/demos/ShownMoveCard.vue')) },
+  { read: readPendingChart, card: defineAsyncComponent(() => import('../cards/chart/PendingChartCard.vue')) },
+]
+
+export const canDraw = CARDS.some(({ draws }) => draws)
+
+/** The first kind that knows what a tool handed over */
+export function findCard(result: ToolResult, tool: string, kinds: readonly CardKind[] = CARDS) {
+  if (result.hasFailed) return null
+  for (const { read, card, asks } of kinds) {
+    const data = read(result, tool)
+    if (data) return { card, asks, data }
+  }
+  return null
+}

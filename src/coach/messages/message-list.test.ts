@@ -1,0 +1,83 @@
+import { mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test } from 'vitest'
+import { newMessage } from '../conversation/records'
+import { newTurn, reduceStreamEvent } from '../conversation/reduce'
+import MessageList from './MessageList.vue'
+
+const question = newMessage('user', '能跑吗？', { id: 'q1' })
+const ANSWER = '先歇两天。\n\n可以接着问\n- 那骑车呢'
+
+function heard(text: string) {
+  const events: [string, object][] = [
+    ['tool.call', { id: 'a', name: 'listMyInjuries', arguments: '{}' }],
+    ['tool.result', { id: 'a', name: 'listMyInjuries', result: '[]' }],
+    ['message.delta', { content: text }],
+  ]
+  return events.reduce(
+    (turn, [event, data]) => reduceStreamEvent(turn, { event, data, rawData: '' }, Date.now()),
+    newTurn(Date.now() - 8000),
+  )
+}
+
+const openList = (props: Partial<InstanceType<typeof MessageList>['$props']> = {}) => {
+  setActivePinia(createPinia())
+  return mount(MessageList, { props: { messages: [question], conversationId: 1, ...props } })
+}
+
+test('an answer stays where it arrived once it is stored, and leads on', async () => {
+  const list = openList({ streaming: heard(ANSWER) })
+  await expect.poll(() => list.text()).toContain('先歇两天。')
+  expect(list.text()).toContain('做了 1 件事 · 用时 8 秒')
+  const paragraph = list.get('[data-message-id="q1"] ~ div section p').element
+
+  const answer = newMessage('assistant', ANSWER, { id: 'a1' })
+  await list.setProps({ messages: [question, answer], streaming: null })
+  expect(list.get('[data-message-id="a1"] p').element).toBe(paragraph)
+  expect(list.text()).toContain('做了 1 件事 · 用时 8 秒')
+
+  await list
+    .findAll('button')
+    .find((button) => button.text() === '那骑车呢')!
+    .trigger('click')
+  expect(list.emitted('sendPrompt')).toEqual([['那骑车呢', { depth: 'deep' }]])
+})
+
+test('an answer can be rated, and why', async () => {
+  const answer = newMessage('assistant', '| 组 | 配速 |\n|---|---|\n| 1 | 3:48 |', { id: 'a1' })
+  const list = openList({ messages: [question, answer] })
+  await list.get('[aria-label$="没有帮助"]').trigger('click')
+  expect(list.emitted('saveFeedback')).toEqual([
+    ['a1', 'DOWN', null, { reasonTags: [], contextKinds: ['table'] }],
+  ])
+
+  const feedback = {
+    conversationId: 1,
+    messageId: 'a1',
+    rating: 'DOWN',
+    comment: null,
+    traceId: null,
+    metadata: { source: 'ai-chat' },
+  } as const
+  await list.setProps({ feedbackByMessageId: { a1: feedback } })
+  const reason = () => list.findAll('button').find((button) => button.text() === '图或表看不懂')
+  await expect.poll(reason).toBeDefined()
+  await reason()!.trigger('click')
+  expect(list.emitted('saveFeedback')!.at(-1)).toEqual([
+    'a1',
+    'DOWN',
+    null,
+    { reasonTags: ['chart_unclear'], contextKinds: ['table'] },
+  ])
+})
+
+test('a question without an answer can be asked again, but not where one only reads', async () => {
+  const list = openList()
+  expect(list.text()).toContain('教练在看你的问题')
+  await list.setProps({ messages: [{ ...question, createdAt: '2026-01-01T08:00:00Z' }] })
+  expect(list.text()).toContain('暂无回答')
+  await list.findAll('button').at(-1)!.trigger('click')
+  expect(list.emitted('retryReply')).toEqual([['empty']])
+  await list.setProps({ readOnly: true })
+  expect(list.text()).not.toContain('重试')
+})

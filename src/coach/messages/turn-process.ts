@@ -1,0 +1,54 @@
+import type { ChatMessage } from '@/lib/api/chat'
+import type { ProcessLogEntry, StreamingTurn, TurnProcessRecord } from '../conversation/turn'
+import type { Outcome } from '../process/shown-steps'
+import { answersInMessages, answersOfCalls } from '../process/tool-result'
+import type { Turn } from './turns'
+
+/** What the receipt above an answer tells, while it arrives and afterwards. */
+
+export const processOfGrowing = (growing: StreamingTurn) => ({
+  log: growing.process,
+  answers: answersOfCalls(growing.toolCalls),
+  thoughts: growing.reasoningSteps,
+  startedAt: growing.startedAt,
+  isTimed: !growing.resumed,
+  isAnswered: Boolean(growing.content.trim() || growing.isComplete || growing.errorMessage),
+})
+
+/** The steps of an answer of which only the messages are left. They have no times. */
+function processLogFromMessages(messages: readonly ChatMessage[]): ProcessLogEntry[] {
+  let step = -1
+  return messages.flatMap((message): ProcessLogEntry[] => {
+    if (message.role === 'tool' && message.toolCallId) {
+      const { toolCallId: id, toolName, content } = message
+      return [{ kind: 'tool.result', at: 0, id, name: toolName ?? '', result: content }]
+    }
+    if (message.role !== 'assistant' || !message.toolCalls?.length) return []
+    step += 1
+    return message.toolCalls.map((call) => ({ kind: 'tool.call', at: 0, ...call, step }))
+  })
+}
+
+function outcomeOf({ replies }: Turn): Outcome {
+  if (replies.some(({ stopped }) => stopped)) return 'stopped'
+  return replies.some(({ localOnly }) => localOnly) ? 'failed' : 'done'
+}
+
+/** Where nothing was heard or recorded, the messages tell what he did, but not how long it took. */
+export function processOfTurn(
+  turn: Turn,
+  record: TurnProcessRecord | null,
+  heard: StreamingTurn | null = null,
+) {
+  const outcome = outcomeOf(turn)
+  const isTimed = heard ? !heard.resumed : record !== null && !record.resumed
+  return {
+    log: heard?.process ?? record?.log ?? processLogFromMessages(turn.work),
+    answers: answersInMessages(turn.work),
+    thoughts: heard?.reasoningSteps,
+    durationMs: record?.durationMs ?? null,
+    isTimed,
+    outcome,
+    isAnswered: outcome !== 'failed' && turn.replies.some(({ content }) => content.trim()),
+  }
+}

@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest'
+import type { ChatMessage } from '@/lib/api/chat'
+import { newMessage } from '../conversation/records'
+import { buildTurns, retryReasonOf } from './turns'
+
+const said = (role: ChatMessage['role'], id: string, content: string, more: Partial<ChatMessage> = {}) =>
+  newMessage(role, content, { id, createdAt: '2026-12-24T08:00:00Z', ...more })
+const tool = (id: string, toolName: string, content: string) =>
+  said('tool', id, content, { toolName, toolCallId: `call-${id}` })
+const calls = [{ id: 'call-t1', name: 'rememberFact', arguments: '' }]
+
+const conversation = () => [
+  said('assistant', 'a0', '早'),
+  said('user', 'q1', '记住周三晚上不能跑'),
+  said('assistant', 's1', '好。', { toolCalls: calls }),
+  tool('t1', 'rememberFact', '{"status":"remembered","text":"周三晚上不能跑"}'),
+  said('assistant', 'a1', '记下了。'),
+  said('user', 'q2', '还有呢'),
+]
+
+const cards = [
+  {
+    read: ({ record }: { record: Record<string, unknown> }) => (record.text ? { text: record.text } : null),
+    card: {},
+  },
+]
+
+test('a question, what was done for it and what was said are one turn', () => {
+  expect(buildTurns(conversation(), [], cards)).toMatchObject([
+    { key: 'a0', question: null, replies: [{ id: 'a0' }] },
+    {
+      key: 'q1',
+      replies: [{ id: 'a1' }],
+      cards: [{ key: 't1', data: { text: '周三晚上不能跑' } }],
+      work: [{ id: 's1' }, { id: 't1' }],
+    },
+    { key: 'q2', replies: [], cards: [] },
+  ])
+})
+
+test('what a conversation has seen already is known as such', () => {
+  const shown = (id: string, once: string) => tool(id, 'lookupStrengthMove', JSON.stringify({ once }))
+  const kinds = [{ read: ({ record }: { record: object }) => record, card: {} }]
+  const messages = [
+    said('user', 'q1', '力量怎么练'),
+    shown('t1', 'squat'),
+    said('user', 'q2', '再说一次'),
+    shown('t2', 'squat'),
+    shown('t3', 'plank'),
+  ]
+  const first = buildTurns(messages.slice(0, 2), [], kinds)
+  const cardsOf = (before: typeof first) =>
+    buildTurns(messages, before, kinds).map(({ cards: own }) => own.map(({ data }) => data.isRepeated))
+  expect(cardsOf([])).toEqual([[undefined], [true, undefined]])
+  expect(cardsOf(first)).toEqual([[undefined], [true, undefined]])
+})
+
+test.each(['{"status":', '[]', '{"error":"gone","text":"x"}', '{"status":"remembered"}'])(
+  'of %s only the coach’s words are left',
+  (content) => {
+    const messages = conversation().map((message) =>
+      message.id === 't1' ? { ...message, content } : message,
+    )
+    expect(buildTurns(messages, [], cards)[1]).toMatchObject({
+      cards: [],
+      replies: [{ content: '记下了。' }],
+    })
+  },
+)
+
+test('a conversation read anew draws only what is new in it', () => {
+  const before = buildTurns(conversation())
+  const after = buildTurns([...conversation(), said('assistant', 'a2', '没有了。')], before)
+  expect(after.map((turn, place) => turn === before[place])).toEqual([true, true, false])
+})
+
+test.each<[string | null, ChatMessage[]]>([
+  [null, [said('user', 'q', '？'), said('assistant', 'a', '好')]],
+  ['empty', [said('user', 'q', '？'), said('assistant', 's', '', { toolCalls: calls })]],
+  ['empty', [said('user', 'q', '？'), said('assistant', 'a', '', { stopped: true })]],
+  ['failed', [said('user', 'q', '？'), newMessage('assistant', '断了', { localOnly: true })]],
+  [null, [newMessage('user', '？')]],
+  [null, conversation().slice(1, 4)],
+])('may be asked again: %s', (reason, messages) => {
+  expect(retryReasonOf(buildTurns(messages, [], cards)[0]!)).toBe(reason)
+})

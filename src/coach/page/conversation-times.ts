@@ -1,0 +1,14 @@
+import { toDateKey, zonedTimeOfDay, type DateKey } from '@/lib/time'
+import { isConversationToday, type ConversationHead } from '../conversation/records'
+
+/** When a conversation was begun, as short as its row allows */
+export function conversationTimeLabel(
+  head: Pick<ConversationHead, 'firstUserAt' | 'createdAt'>,
+  today: DateKey,
+): string {
+  const begun = head.firstUserAt || head.createdAt
+  if (!begun) return '未开始'
+  if (isConversationToday(head, today)) return zonedTimeOfDay(begun).slice(0, 5)
+  const [, month, day] = toDateKey(begun).split('-')
+  return `${Number(month)}/${Number(day)}`
+}

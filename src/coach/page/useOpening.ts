@@ -1,0 +1,51 @@
+import { until } from '@vueuse/core'
+import { ref, watch, type Ref } from 'vue'
+import { businessCodeOf } from '@/lib/api/envelope'
+import type { Pages } from '@/lib/api/read'
+import { keep, readKept } from '@/lib/kept'
+import { selectedChatId } from '../conversation/conversations'
+import type { ConversationHead } from '../conversation/records'
+
+const KEPT = 'coach.chat'
+
+/** The page opens where the runner left it, else with the conversation that was spoken in last. */
+export function useOpening(
+  { entries, error }: Pages<ConversationHead>,
+  /** Why the selected conversation can't be read */
+  chatError: Readonly<Ref<unknown>>,
+) {
+  const left = readKept(KEPT)
+  if (typeof left === 'number') selectedChatId.value ??= left
+  // In time for whoever signs out: it is kept for who was here.
+  watch(selectedChatId, (id) => keep(KEPT, id), { flush: 'sync' })
+
+  const isFinding = ref(selectedChatId.value === null && left !== null)
+  const settle = () => {
+    isFinding.value = false
+  }
+  watch(
+    entries,
+    (list) => {
+      if (!list || !isFinding.value) return
+      selectedChatId.value ??= list[0]?.id ?? null
+      settle()
+    },
+    { immediate: true },
+  )
+
+  /** It was deleted on another device. */
+  watch(chatError, (failure) => {
+    if (businessCodeOf(failure) !== 'conversation-not-found') return
+    const gone = selectedChatId.value
+    selectedChatId.value = entries.value?.find(({ id }) => id !== gone)?.id ?? null
+  })
+
+  return {
+    isFinding,
+    /** The runner has chosen by themselves. */
+    settle,
+    /** Who is faster than the list goes on in the conversation that is about to open. */
+    found: () => until(() => !isFinding.value || error.value !== null).toBe(true),
+  }
+}
+export type Opening = ReturnType<typeof useOpening>

@@ -1,0 +1,215 @@
+import { sourceDisplayTitle } from '@/library/source-titles'
+import type { ReadingEvent } from '../conversation/reading-event'
+
+/** Which books the coach has open while he answers, and what he found in them. */
+
+export const READING_GUIDE_LABEL = 'AI 导读'
+
+type SourceRead = Extract<ReadingEvent, { kind: 'source.read' }>
+
+export interface ReadingBook extends Pick<
+  SourceRead,
+  'bookKey' | 'title' | 'chapterIndex' | 'chapterTitle' | 'summary'
+> {
+  sourceKind: SourceRead['sourceKind']
+  /** Characters of a guide that was read as a whole */
+  chars: number | null
+  state: 'pending' | 'reading' | 'read' | 'skipped'
+  /** Passages found; null until a search has counted them */
+  hits: number | null
+  /** The search found nothing in it. */
+  abstained: boolean
+  skipReason: string | null
+}
+
+export interface ReadingProgress {
+  /** In the order in which he took them up; a book may stand there with several chapters */
+  books: readonly ReadingBook[]
+  phase: 'idle' | 'reading' | 'retrieving' | 'done'
+  /** Of the last search */
+  totalHits: number | null
+}
+
+const markRead = (book: ReadingBook) => {
+  if (book.state !== 'skipped') book.state = 'read'
+}
+
+function takeResult(books: ReadingBook[], event: Extract<ReadingEvent, { kind: 'retrieval.result' }>) {
+  for (const { title, bookKey, hits } of event.books) {
+    let book = books.find(
+      (known) =>
+        known.sourceKind !== 'UPLOAD' &&
+        known.sourceKind !== 'MARK' &&
+        (bookKey && known.bookKey ? known.bookKey === bookKey : known.title === title),
+    )
+    if (!book) {
+      book = { ...NEW_BOOK, sourceKind: 'LIBRARY', title: title || null, bookKey }
+      books.push(book)
+    }
+    book.hits = hits
+    markRead(book)
+  }
+  for (const title of event.abstainedBooks) {
+    const book = books.find((known) => known.title === title && known.chars === null)
+    if (!book) continue
+    Object.assign(book, { abstained: true, hits: book.hits ?? 0 })
+    markRead(book)
+  }
+  for (const book of books) if (book.state === 'reading') book.state = 'read'
+}
+
+const NEW_BOOK: ReadingBook = {
+  sourceKind: null,
+  bookKey: null,
+  title: null,
+  chapterIndex: null,
+  chapterTitle: null,
+  summary: null,
+  chars: null,
+  state: 'pending',
+  hits: null,
+  abstained: false,
+  skipReason: null,
+}
+const STATES = { read: 'read', scoped: 'pending', skipped: 'skipped' } as const
+
+export function buildReadingProgress(events: readonly ReadingEvent[]): ReadingProgress {
+  const books: ReadingBook[] = []
+  let phase: ReadingProgress['phase'] = 'idle'
+  let totalHits: number | null = null
+  for (const event of events) {
+    if (event.kind === 'source.read') {
+      const { sourceKind, bookKey, title, chapterIndex, chapterTitle, summary, status } = event
+      books.push({
+        ...NEW_BOOK,
+        sourceKind,
+        bookKey,
+        title,
+        chapterIndex,
+        chapterTitle,
+        summary,
+        chars: status === 'read' ? event.chars : null,
+        state: STATES[status],
+        skipReason: status === 'skipped' ? event.reason : null,
+      })
+      if (phase === 'idle') phase = 'reading'
+    } else if (event.kind === 'retrieval.start') {
+      for (const book of books) {
+        const isSearched = book.chars === null && book.sourceKind === 'LIBRARY' && book.chapterIndex === null
+        if (book.state === 'pending' && isSearched) book.state = 'reading'
+      }
+      phase = 'retrieving'
+    } else {
+      totalHits = event.hits
+      takeResult(books, event)
+      phase = 'done'
+    }
+  }
+  const isWaiting = books.some(({ state }) => state === 'pending')
+  if (phase === 'reading' && !isWaiting) phase = 'done'
+  return { books, phase, totalHits }
+}
+
+// ---- In words ----
+
+/** Two chapters of a book are one book. */
+const identityOf = ({ bookKey, title }: ReadingBook, place: number) =>
+  bookKey ? `k:${bookKey}` : title ? `t:${title}` : `i:${place}`
+const identitiesOf = (books: readonly ReadingBook[]) => [...new Set(books.map(identityOf))]
+
+export const wasRead = ({ state, abstained }: ReadingBook) => state === 'read' && !abstained
+
+/** 一本书 without a title */
+export const bookName = (title: string | null) => (title && sourceDisplayTitle(title)) || '一本书'
+const bookTitleText = (title: string | null) => (title ? `《${bookName(title)}》` : '一本书')
+
+/** It never breaks between number and 章. */
+export const chapterText = (index: number | null) => (index === null ? '' : `第\u00a0${index}\u00a0章`)
+
+const SKIP_REASONS: Record<string, string> = {
+  'book-removed': '这本书已经不在了',
+  'no-permission': '没有权限读',
+  'not-ready': '还没处理好',
+  'mark-denied': '这段划线读不了',
+  'budget-exhausted': '这一轮读不下了',
+  'chapter-unavailable': '这一章取不到',
+  empty: '里面没有内容',
+}
+export const bookSkipReasonText = (reason: string | null) => SKIP_REASONS[reason ?? ''] ?? '取不到'
+
+const guideOf = ({ title, chapterIndex }: ReadingBook) =>
+  `${bookTitleText(title)}${chapterText(chapterIndex)}的 ${READING_GUIDE_LABEL}`
+
+function doneHeadline(books: readonly ReadingBook[]): string {
+  const read = books.filter(wasRead)
+  const count = identitiesOf(read).length
+  const only = count === 1 && read[0]!.title
+  return `翻了${only ? bookTitleText(only) : ` ${count} 本书`}的 ${READING_GUIDE_LABEL}`
+}
+
+function hitsSummary(books: readonly ReadingBook[], hits: number): string {
+  const isSeveral = identitiesOf(books.filter(wasRead)).length > 1
+  return `${isSeveral ? '共' : ''}命中 ${hits} 段`
+}
+
+export interface StepWords {
+  title: string
+  summary: string | null
+}
+
+/** `searched` is the number of books that the search named. */
+export function readingWords(
+  { books, phase, totalHits }: ReadingProgress,
+  searched: number | null,
+): StepWords {
+  const identities = identitiesOf(books)
+  const placeOf = (book: ReadingBook) =>
+    `第 ${identities.indexOf(identityOf(book, books.indexOf(book))) + 1}/${identities.length} 本`
+  const open = books.filter(({ state }) => state === 'reading')
+  if (open.length === 1) {
+    return { title: `在读${guideOf(open[0]!)}`, summary: identities.length > 1 ? placeOf(open[0]!) : null }
+  }
+  if (open.length) {
+    return {
+      title: `在 ${searched || open.length} 本书的 ${READING_GUIDE_LABEL}里找相关的段落`,
+      summary: null,
+    }
+  }
+  if (phase === 'done' && totalHits !== null) {
+    return { title: doneHeadline(books), summary: hitsSummary(books, totalHits) }
+  }
+  const read = books.filter(({ state }) => state === 'read')
+  const last = read.at(-1)
+  if (!last) return { title: `书桌上挂了 ${identities.length} 本书`, summary: null }
+  if (identities.length === 1) return { title: `读了${guideOf(last)}`, summary: null }
+  return {
+    title: `读了 ${identitiesOf(read).length} 本书的 ${READING_GUIDE_LABEL}`,
+    summary: `最后是${placeOf(last)}${chapterText(last.chapterIndex)}`,
+  }
+}
+
+/** 翻到《…》第 3 章的 AI 导读 · 第 2/3 本, while he still turns pages */
+export function pageBeingRead({ books, phase }: ReadingProgress): string | null {
+  const last = books.filter(({ state, chapterIndex }) => state === 'read' && chapterIndex !== null).at(-1)
+  if (phase !== 'reading' || !last) return null
+  const identities = identitiesOf(books)
+  const place = identities.indexOf(identityOf(last, books.indexOf(last))) + 1
+  return `翻到${guideOf(last)}${identities.length > 1 ? ` · 第 ${place}/${identities.length} 本` : ''}`
+}
+
+export interface BookRead {
+  name: string
+  hits: number | null
+}
+
+/** A book once, with everything found in it */
+export function readBooksSummary(books: readonly ReadingBook[]): BookRead[] {
+  const found = new Map<string, BookRead>()
+  for (const [place, book] of books.entries()) {
+    if (!wasRead(book)) continue
+    const known = found.get(identityOf(book, place))
+    if (!known) found.set(identityOf(book, place), { name: bookName(book.title), hits: book.hits })
+    else if (book.hits !== null) known.hits = (known.hits ?? 0) + book.hits
+  }
+  return [...found.values()]
+}

@@ -1,0 +1,80 @@
+import type { ChatMessage } from '@/lib/api/chat'
+import { isRecord } from '@/lib/checks'
+import type { StreamingToolCall } from '../conversation/turn'
+
+/** What a tool answered, taken apart. A damaged answer says nothing. */
+export interface ToolResult {
+  value: unknown
+  /** Empty where the answer is no record */
+  record: Record<string, unknown>
+  hasFailed: boolean
+}
+
+export function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+export function readToolResult(text: string): ToolResult {
+  const value = parseJson(text)
+  const record = isRecord(value) ? value : {}
+  return { value, record, hasFailed: Boolean(record.error) }
+}
+
+const results = new WeakMap<object, ToolResult>()
+
+/** Of a tool's message, or of a call that has come back. Large answers are read once, however often they are shown. */
+export function toolResultOf(answer: ChatMessage | StreamingToolCall): ToolResult {
+  let result = results.get(answer)
+  if (!result) {
+    result = readToolResult(('role' in answer ? answer.content : answer.result) ?? '')
+    results.set(answer, result)
+  }
+  return result
+}
+
+/** A question to a tool with its answer */
+export interface ToolAnswer {
+  callId: string
+  tool: string
+  /** JSON */
+  arguments: string
+  result: ToolResult
+}
+
+const answersOf = new WeakMap<readonly StreamingToolCall[], ToolAnswer[]>()
+
+/** The same for the same calls: words that arrive meanwhile change nothing here. */
+export function answersOfCalls(calls: readonly StreamingToolCall[]): ToolAnswer[] {
+  let answers = answersOf.get(calls)
+  if (!answers) {
+    answers = calls
+      .filter(({ status }) => status === 'complete')
+      .map((call) => ({
+        callId: call.id,
+        tool: call.name,
+        arguments: call.arguments,
+        result: toolResultOf(call),
+      }))
+    answersOf.set(calls, answers)
+  }
+  return answers
+}
+
+export function answersInMessages(messages: readonly ChatMessage[]): ToolAnswer[] {
+  const calls = new Map(messages.flatMap(({ toolCalls }) => toolCalls ?? []).map((call) => [call.id, call]))
+  return messages.flatMap((message) => {
+    const { role, toolCallId, toolName } = message
+    if (role !== 'tool' || !toolCallId) return []
+    const call = calls.get(toolCallId)
+    return {
+      callId: toolCallId,
+      tool: toolName ?? call?.name ?? '',
+      arguments: call?.arguments ?? '',
+      result: toolResultOf(message),
+    }
+  })
+}

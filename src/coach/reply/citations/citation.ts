@@ -1,0 +1,69 @@
+import type { MessageSource } from '@/lib/api/chat'
+
+/** What stands in the coach's [资料：《书》，第 45 页]: a title, then where in it. */
+export function splitCitation(text: string): { title: string; locator: string } {
+  const [, title, locator = ''] = /^([^，,]*)(?:[，,](.*))?$/s.exec(text.trim())!
+  return { title: title!.trim(), locator: locator.trim() }
+}
+
+const ASCII_NAME = /^[ -~…’]*$/
+const LONGEST_ASCII = 14
+const LONGEST_NAME = 8
+
+function shortName(name: string): string {
+  const signs = Array.from(name)
+  const longest = ASCII_NAME.test(name) ? LONGEST_ASCII : LONGEST_NAME
+  return signs.length > longest ? `${signs.slice(0, longest).join('').trimEnd()}…` : name
+}
+
+/** Short enough to stand between words: 跑步训练入门 p.45 */
+export function citationLabel(text: string): string {
+  const { title, locator } = splitCitation(text)
+  const book = /《([^》]{1,200})》/.exec(title)?.[1]
+  const [, paper, year] = (!book && /^(.*)[（(]\s*(\d{4}[a-z]?)\s*[）)]$/s.exec(title)) || []
+  const page = /第\s*([^\s页，,]{1,12})\s*页/.exec(locator)?.[1]
+  const place = page ? `p.${page}` : /视频\s*(\d{1,2}(?::\d{2}){1,2})/.exec(locator)?.[1]
+  return [shortName((book ?? paper ?? title).trim()), year, place].filter(Boolean).join(' ')
+}
+
+/** Two writings of one citation differ in spaces, widths and quotation marks. */
+export const normalizeCitationText = (text: string): string =>
+  text
+    .replace(/[\s"'“”‘’]/g, '')
+    .replaceAll(',', '，')
+    .replaceAll(':', '：')
+    .replace(/[–—]/g, '-')
+
+export function findCitationSource(
+  text: string,
+  sources: readonly MessageSource[] | null | undefined,
+): MessageSource | null {
+  const cite = normalizeCitationText(text)
+  const title = normalizeCitationText(splitCitation(text).title)
+  return (
+    sources?.find((source) => normalizeCitationText(source.cite) === cite) ??
+    sources?.find((source) => normalizeCitationText(source.title) === title) ??
+    null
+  )
+}
+
+const LIST_MARK = /^(?:[-•·*]|\d{1,2}[.、)）])\s*\S/
+const CJK_END = /[\u3000-\u303f\u3400-\u9fff\uff00-\uffef]$/
+const CJK_START = /^[\u3000-\u303f\u3400-\u9fff\uff00-\uffef]/
+
+function join(paragraph: string, line: string): string {
+  if (/[a-z]-$/i.test(paragraph) && /^[a-z]/.test(line)) return paragraph.slice(0, -1) + line
+  return paragraph + (CJK_END.test(paragraph) && CJK_START.test(line) ? '' : ' ') + line
+}
+
+/** Book text comes with the line ends of its page. */
+export function reflowParagraphs(text: string): string[] {
+  const paragraphs: string[] = []
+  let isOpen = false
+  for (const line of text.split(/\r\n?|\n/).map((part) => part.trim())) {
+    if (!line) isOpen = false
+    else if (!isOpen || LIST_MARK.test(line)) isOpen = paragraphs.push(line) > 0
+    else paragraphs.push(join(paragraphs.pop()!, line))
+  }
+  return paragraphs
+}

@@ -1,0 +1,70 @@
+import { ArrowRight, TriangleAlert } from '@lucide/vue'
+import { h } from 'vue'
+import { prefersReducedMotion } from '@/lib/motion'
+import AiCitationPopover from './citations/AiCitationPopover.vue'
+import PaceLadder from './layout/PaceLadder.vue'
+import LiveNumber from './live/LiveNumber.vue'
+import { markdownDrawings, type Drawing, type Drawings } from './markdown/drawings'
+import type { MarkdownElement } from './markdown/parse'
+import { play } from './markdown/rising'
+import PenLine from './PenLine.vue'
+
+const as =
+  (tag: string, look: string): Drawing =>
+  ({ children }, draw) =>
+    h(tag, { class: look }, draw(children))
+
+const intentIcon = 'mr-1 inline size-[1.1em] align-[-0.2em]'
+const drawDo: Drawing = ({ children }, draw) =>
+  h('span', { class: 'font-semibold' }, [
+    h(ArrowRight, { class: [intentIcon, 'text-brand'] }),
+    ...draw(children),
+  ])
+
+/** How the coach's answer stands on the page */
+export const replyDrawings: Drawings = {
+  ...markdownDrawings,
+  lead: as('p', 'text-xl leading-8 font-medium'),
+  rest: as('span', 'block pt-2 text-base leading-7 font-normal'),
+  'section-title': as('p', 'font-semibold transition-[padding] not-first:pt-5'),
+  reason: as('p', 'transition-[padding] not-first:pt-3'),
+  'reason-lead': as('strong', 'font-semibold'),
+  explanation: as('span', 'block text-muted-foreground'),
+  metric: as('span', 'whitespace-nowrap'),
+  do: drawDo,
+  /** Where the pen goes */
+  'penned-do': (element, draw) => h(PenLine, () => drawDo(element, draw)),
+  stop: ({ children }, draw) =>
+    h(
+      'span',
+      {
+        class: 'box-decoration-clone rounded-xs bg-warning px-1 py-0.5 font-semibold text-warning-foreground',
+      },
+      [h(TriangleAlert, { class: intentIcon }), ...draw(children)],
+    ),
+  'plain-do': as('span', ''),
+  cite: ({ value }) => h(AiCitationPopover, { content: value! }),
+  live: ({ value, children }, draw) => h(LiveNumber, { value: value! }, () => draw(children)),
+  'pace-ladder': ({ children: [table] }, draw) =>
+    h(PaceLadder, { table: table as MarkdownElement }, () => draw([table!])),
+}
+
+const MARKER: Keyframe[] = [
+  { backgroundColor: 'var(--highlight)' },
+  { backgroundColor: 'var(--highlight)', offset: 0.55 },
+  { backgroundColor: 'transparent' },
+]
+
+/** While the coach writes, a marker passes over each figure. */
+export const writingDrawings: Drawings = {
+  ...replyDrawings,
+  metric: ({ children }, draw) =>
+    h(
+      'span',
+      {
+        class: 'whitespace-nowrap',
+        onVnodeMounted: ({ el }) => prefersReducedMotion() || play(el as HTMLElement, MARKER, 900),
+      },
+      draw(children),
+    ),
+}

@@ -1,0 +1,28 @@
+import type { MarkdownElement, MarkdownNode } from '../markdown/parse'
+import { withChildren } from '../markdown/tree'
+
+/** A number, or two of them, with its unit: it never breaks over two lines. */
+const METRIC =
+  /(?:\d{1,6}(?:[.:]\d{1,2})?\s?[–—~×-]\s?)?\d{1,6}(?:[.:]\d{1,2})?(?:\s?(?:bpm|km\s?\/\s?h|\/\s?(?:km|公里)|(?:km|公里)(?!\s?\/)|meters?|米)|%)/gi
+
+/** Words in these stay as they are. */
+export const PROTECTED = new Set(['code', 'pre', 'a', 'cite', 'img'])
+
+export function markMetrics(element: MarkdownElement): MarkdownElement {
+  if (PROTECTED.has(element.tag)) return element
+  const mark = (child: MarkdownNode) =>
+    typeof child === 'string' ? splitMetrics(child) : [markMetrics(child)]
+  return withChildren(element, element.children.flatMap(mark))
+}
+
+function splitMetrics(text: string): MarkdownNode[] {
+  const pieces: MarkdownNode[] = []
+  let end = 0
+  for (const { 0: metric, index } of text.matchAll(METRIC)) {
+    if (index > end) pieces.push(text.slice(end, index))
+    pieces.push({ tag: 'metric', children: [metric] })
+    end = index + metric.length
+  }
+  if (end < text.length || !pieces.length) pieces.push(text.slice(end))
+  return pieces
+}

@@ -1,0 +1,214 @@
+import type { ChatMessage } from '@/lib/api/chat'
+import { isRecord } from '@/lib/checks'
+import { trimmedText } from '@/lib/api/records'
+import { formatClock } from '@/lib/durations'
+import { isDateKey, type DateKey } from '@/lib/time'
+import { PROTECTED } from '../layout/metrics'
+import type { MarkdownElement, MarkdownNode } from '../markdown/parse'
+import { withChildren } from '../markdown/tree'
+
+/**
+ * The figures that the coach's tools read in a turn. One that his answer repeats leads to where it comes from, when that
+ * is certain, and never when it is a target.
+ */
+
+export interface ReadLap {
+  index: number
+  distanceKm: number | null
+  durationSeconds: number | null
+  paceSecPerKm: number | null
+  avgBpm: number | null
+}
+export interface LapOfActivity {
+  lap: ReadLap
+  activity: { id: number; name: string; date: DateKey | null; laps: readonly ReadLap[] }
+}
+export interface LoadDay {
+  date: DateKey
+  /** A day's load, over the last seven and the last 28 */
+  acute: number | null
+  usual: number | null
+  ratio: number | null
+}
+
+export interface LiveNumberIndex {
+  /** The lap behind `duration:4:05`, `pace:3:51` or `bpm:166`; null when two laps share the value */
+  laps: ReadonlyMap<string, LapOfActivity | null>
+  /** Oldest first */
+  loadDays: readonly LoadDay[]
+}
+
+type ToolMessage = Pick<ChatMessage, 'role' | 'toolName' | 'content'>
+
+const numberOf = (value: unknown): number | null => {
+  const number = typeof value === 'string' && value.trim() ? Number(value) : value
+  return typeof number === 'number' && Number.isFinite(number) ? number : null
+}
+
+function resultOf({ content }: ToolMessage): Record<string, unknown> | null {
+  try {
+    const result: unknown = JSON.parse(content)
+    return isRecord(result) && !('error' in result) ? result : null
+  } catch {
+    return null
+  }
+}
+
+const recordsIn = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : [])
+
+const dayOf = (value: unknown): DateKey | null => {
+  const day = String(value ?? '').slice(0, 10)
+  return isDateKey(day) ? day : null
+}
+
+function readActivity(result: Record<string, unknown>): LapOfActivity['activity'] | null {
+  const detail = isRecord(result.detail) ? result.detail : result
+  const summary = isRecord(detail.summary) ? detail.summary : {}
+  const id = numberOf(summary.id ?? result.activityId)
+  const laps = recordsIn(detail.laps).flatMap((lap): ReadLap[] => {
+    const index = numberOf(lap.index)
+    if (index === null) return []
+    return [
+      {
+        index,
+        distanceKm: numberOf(lap.distanceKm),
+        durationSeconds: numberOf(lap.durationSeconds),
+        paceSecPerKm: numberOf(lap.paceSecPerKm),
+        avgBpm: numberOf(lap.avgBpm),
+      },
+    ]
+  })
+  if (!id || !laps.length) return null
+  return { id, name: trimmedText(summary.name), date: dayOf(summary.startTime ?? summary.date), laps }
+}
+
+const readLoadDay = (day: Record<string, unknown>): LoadDay[] => {
+  const date = dayOf(day.date)
+  if (!date) return []
+  const { acuteDailyLoad7d: acute, chronicDailyLoad28d: usual, loadRatio: ratio } = day
+  return [{ date, acute: numberOf(acute), usual: numberOf(usual), ratio: numberOf(ratio) }]
+}
+
+function keysOf({ durationSeconds, paceSecPerKm, avgBpm: bpm }: ReadLap): string[] {
+  const [duration, pace] = [durationSeconds ?? 0, paceSecPerKm ?? 0]
+  return [
+    duration >= 10 && `duration:${formatClock(duration)}`,
+    pace >= 60 && `pace:${formatClock(pace)}`,
+    bpm && `bpm:${Math.round(bpm)}`,
+  ].filter((key): key is string => Boolean(key))
+}
+
+/** From the messages of one turn; null when its tools read nothing of the kind. */
+export function buildLiveNumberIndex(messages: readonly ToolMessage[]): LiveNumberIndex | null {
+  const laps = new Map<string, LapOfActivity | null>()
+  const read = new Set<number>()
+  const days = new Map<DateKey, LoadDay>()
+  for (const message of messages) {
+    const { role, toolName } = message
+    const result = role === 'tool' ? resultOf(message) : null
+    if (!result) continue
+    if (toolName === 'getTrainingActivityDetail' || toolName === 'resolveTrainingActivity') {
+      const activity = readActivity(result)
+      if (!activity || read.has(activity.id)) continue
+      read.add(activity.id)
+      for (const lap of activity.laps) {
+        for (const key of keysOf(lap)) laps.set(key, laps.has(key) ? null : { lap, activity })
+      }
+    } else if (toolName === 'getTrainingLoadTrend') {
+      for (const day of recordsIn(result.days).flatMap(readLoadDay)) days.set(day.date, day)
+    }
+  }
+  const loadDays = [...days.values()].sort((a, b) => a.date.localeCompare(b.date))
+  return laps.size || loadDays.length ? { laps, loadDays } : null
+}
+
+const hundredths = (ratio: number) => Math.round(ratio * 100)
+
+/** The latest day on which the load ratio stood so; `ratio` as the answer wrote it */
+export const loadDayOf = ({ loadDays }: LiveNumberIndex, ratio: string): LoadDay | undefined =>
+  loadDays.filter((day) => day.ratio !== null && hundredths(day.ratio) === hundredths(Number(ratio))).at(-1)
+
+// ---- In the answer ----
+
+const NUMBER =
+  /(\d{1,2}:\d{2})(\s*\/\s*(?:km|公里))?|(\d{2,3})\s*(?:bpm|次\s*\/\s*分)|(\d{1,2}\.\d{1,2})(?!\d)/gi
+
+const lastPiece = (text: string, ends: RegExp) => text.split(ends).pop()!
+const ADVICE = /下次|下回|下一次|建议|目标|争取|控制在|放在|定在|压到|提到|跑到|别超过|不要超过|不超过|以内/
+const isAdvice = (before: string) => ADVICE.test(lastPiece(before, /[。；;！!？?\n]/))
+
+const TIME_OF_DAY = /早上|上午|中午|下午|晚上|明早|今晚/
+const isTimeOfDay = (before: string, after: string) =>
+  TIME_OF_DAY.test(lastPiece(before, /[，,、：。；;！!？?\n]/)) || /^\s*(?:出发|起跑|起床|集合)/.test(after)
+
+const RATIO_BEFORE = /负荷比([^\d。；;！!？?，,、\n]{0,6})$/
+const COMPARED = /超过|高于|低于|大于|小于|不到|不足|突破|[升降][到至]|回到|从|由|比/
+const RATIO_SPAN = /^(?:\.\d|\s*[-–—~～至到]\s*\d|\s*(?:以内|以下|以上|之内|之间|[%％]))/
+
+function keyOf(
+  match: RegExpMatchArray,
+  before: string,
+  after: string,
+  index: LiveNumberIndex,
+): string | null {
+  const [, time, perKm, bpm, ratio] = match
+  if (isAdvice(before)) return null
+  if (ratio) {
+    const words = RATIO_BEFORE.exec(before)?.[1]
+    if (words === undefined || COMPARED.test(words) || RATIO_SPAN.test(after)) return null
+    return loadDayOf(index, ratio) ? `loadRatio:${ratio}` : null
+  }
+  if (time && /[\d:.]$/.test(before)) return null
+  if (time && !perKm && (/^[\d:]/.test(after) || isTimeOfDay(before, after))) return null
+  const key = time ? `${perKm ? 'pace' : 'duration'}:${time}` : `bpm:${bpm}`
+  return index.laps.get(key) ? key : null
+}
+
+const SHIELDED = new Set([...PROTECTED, 'do'])
+const PARAGRAPHS = new Set(['p', 'lead', 'reason', 'section-title', 'li', 'td', 'th'])
+const STARTS_ANEW = new Set([...PARAGRAPHS, 'br', 'blockquote'])
+const MARKS = new Set(['live', 'do', 'stop'])
+const MOST_MARKS = 3
+
+const countMarks = (node: MarkdownNode): number =>
+  typeof node === 'string'
+    ? 0
+    : Number(MARKS.has(node.tag)) + node.children.reduce((sum, child) => sum + countMarks(child), 0)
+
+/** Makes the numbers of a block live that the index knows. */
+export function decorateLiveNumbers(block: MarkdownElement, index: LiveNumberIndex): MarkdownElement {
+  let before = ''
+
+  const readWords = (words: string): MarkdownNode[] => {
+    const pieces: MarkdownNode[] = []
+    let end = 0
+    for (const match of words.matchAll(NUMBER)) {
+      const after = match.index + match[0].length
+      const key = keyOf(match, before + words.slice(0, match.index), words.slice(after), index)
+      if (!key) continue
+      if (match.index > end) pieces.push(words.slice(end, match.index))
+      pieces.push({ tag: 'live', value: key, children: [match[0]] })
+      end = after
+    }
+    before += words
+    if (end < words.length) pieces.push(words.slice(end))
+    return pieces
+  }
+
+  const read = (element: MarkdownElement, isShielded: boolean): MarkdownElement => {
+    if (STARTS_ANEW.has(element.tag)) before = ''
+    const shielded = isShielded || SHIELDED.has(element.tag)
+    const live = withChildren(
+      element,
+      element.children.flatMap((child) => {
+        if (typeof child !== 'string') return [read(child, shielded)]
+        if (!shielded) return readWords(child)
+        before += child
+        return [child]
+      }),
+    )
+    // Where every other word can be pressed, none stands out.
+    return live !== element && PARAGRAPHS.has(element.tag) && countMarks(live) > MOST_MARKS ? element : live
+  }
+  return read(block, false)
+}

@@ -1,0 +1,98 @@
+import { h, type VNode, type VNodeArrayChildren } from 'vue'
+import { isOwnPicture, readLink } from './links'
+import type { MarkdownElement, MarkdownNode } from './parse'
+import { rowsOf, textOf } from './tree'
+
+export type Draw = (nodes: readonly MarkdownNode[]) => VNodeArrayChildren
+export type Drawing = (element: MarkdownElement, draw: Draw) => VNode
+/** By tag; a room adds its own. */
+export type Drawings = Readonly<Record<string, Drawing>>
+
+const as =
+  (tag: string, look: string): Drawing =>
+  ({ children }, draw) =>
+    h(tag, { class: look }, draw(children))
+
+const heading = 'title text-lg not-first:pt-5'
+const smallHeading = 'font-semibold not-first:pt-4'
+const list = 'space-y-1 pl-6 not-first:pt-2 marker:text-muted-foreground'
+
+export const markdownDrawings: Drawings = {
+  p: as('p', 'not-first:pt-2'),
+  h1: as('h3', heading),
+  h2: as('h3', heading),
+  h3: as('h4', smallHeading),
+  h4: as('h4', smallHeading),
+  h5: as('h4', smallHeading),
+  h6: as('h4', smallHeading),
+  ul: as('ul', `list-disc ${list}`),
+  ol: ({ children, start }, draw) => h('ol', { start, class: `list-decimal ${list}` }, draw(children)),
+  li: as('li', 'pl-0.5'),
+  blockquote: as('blockquote', 'border-l border-rule pl-4 not-first:mt-3'),
+  strong: as('strong', 'font-semibold'),
+  // Slanted Chinese is hard to read.
+  em: as('em', 'font-medium not-italic'),
+  s: as('s', ''),
+  br: () => h('br'),
+  hr: () => h('hr', { class: 'my-4 border-border' }),
+  code: as('code', 'rounded-xs bg-muted px-1 text-[0.9em] text-foreground'),
+  pre: as('pre', 'overflow-x-auto bg-muted px-4 py-3 text-sm text-foreground not-first:mt-3'),
+  a: drawLink,
+  img: (element, draw) =>
+    isOwnPicture(element.href!)
+      ? h('img', { src: element.href, alt: textOf(element), loading: 'lazy', class: 'max-h-[60vh]' })
+      : drawLink({ ...element, children: element.children.length ? element.children : ['图片'] }, draw),
+  table: drawTable,
+}
+
+function drawLink({ children, href }: MarkdownElement, draw: Draw) {
+  const link = readLink(href!, children.map(textOf).join(''))
+  if (!link) return h('span', draw(children))
+  const outside = link.isOutside && { target: '_blank', rel: 'noopener noreferrer nofollow' }
+  return h('a', { href: link.href, ...outside, class: 'underline decoration-1 underline-offset-4' }, [
+    ...draw(children),
+    link.place && h('small', { class: 'ml-1 text-sm' }, `(${link.place})`),
+  ])
+}
+
+// ---- Tables are ruled ----
+
+const isFigure = (cell: MarkdownElement | undefined) =>
+  /^(?=.*\d).{1,14}$|^[—–-]?$/.test(cell ? textOf(cell) : '')
+const LONG_CELL = 18
+
+function drawTable(table: MarkdownElement, draw: Draw) {
+  const [head = [], ...rows] = rowsOf(table)
+  const last = head.length - 1
+  // Figures in the last column stand at the right edge, and the table fills its line.
+  const endsInFigures = last > 0 && rows.every((row) => isFigure(row[last]))
+  const look = (cell: MarkdownElement, column: number) => {
+    const align = cell.align ?? (endsInFigures && column === last ? 'right' : 'left')
+    const width = textOf(cell).length > LONG_CELL ? 'min-w-56' : 'whitespace-nowrap'
+    return `${ALIGN[align]} ${width} py-2 pr-4 align-baseline last:pr-0`
+  }
+  const drawRow = (row: MarkdownElement[], rowLook: string, cellLook = '') =>
+    h(
+      'tr',
+      { class: rowLook },
+      row.map((cell, column) => h(cell.tag, { class: [look(cell, column), cellLook] }, draw(cell.children))),
+    )
+  return h(
+    'div',
+    {
+      role: 'group',
+      'aria-label': '可横向滚动的数据表',
+      tabindex: 0,
+      class: 'overflow-x-auto py-2 not-first:mt-2',
+    },
+    h('table', { class: 'w-full border-y border-rule leading-normal' }, [
+      h('thead', drawRow(head, 'text-xs text-muted-foreground', 'font-normal')),
+      h(
+        'tbody',
+        rows.map((row) => drawRow(row, 'border-t border-border')),
+      ),
+    ]),
+  )
+}
+
+const ALIGN: Record<string, string> = { left: 'text-left', center: 'text-center', right: 'text-right' }

@@ -1,0 +1,169 @@
+import MarkdownParser, { type MarkdownIt, type StateCore, type StateInline, type Token } from 'markdown-it'
+import cjkEmphasis from 'markdown-it-cjk-friendly'
+
+/** A text as plain records. No markup of the text itself ever reaches the page. */
+export type MarkdownNode = string | MarkdownElement
+export interface MarkdownElement {
+  /** As in HTML, or what a room adds */
+  tag: string
+  children: readonly MarkdownNode[]
+  /** Of a link or a picture, as it was written: read it with `readLink` */
+  href?: string
+  start?: number
+  align?: string
+  /** What a room's own element holds */
+  value?: string
+}
+
+export interface ParsedBlock {
+  element: MarkdownElement
+  /** The lines that it takes: the first, and the first after it */
+  lines: readonly [number, number]
+}
+
+type LinkMatch = NonNullable<ReturnType<MarkdownIt['linkify']['match']>>[number]
+export type MarkdownPlugin = (markdown: MarkdownIt) => void
+
+/**
+ * A parser with HTML off, bare links found, typographic signs and kept line breaks. With `isGrowing`, what is still open
+ * at the end (half a bold word, a quotation) looks as it will once it is closed.
+ */
+export function createMarkdown(...plugins: MarkdownPlugin[]) {
+  const markdown = new MarkdownParser({ linkify: true, typographer: true })
+    .use(cjkEmphasis)
+    .disable('smartquotes')
+  markdown.core.ruler.before('inline', 'growing_end', findGrowingEnd)
+  markdown.inline.ruler.before('emphasis', 'times', readTimes)
+  markdown.inline.ruler2.after('balance_pairs', 'growing_end', closeEmphasis)
+  endLinksAtChinese(markdown.linkify)
+  for (const plugin of plugins) plugin(markdown)
+
+  return (text: string, isGrowing = false): ParsedBlock[] => {
+    const env = { isGrowing }
+    const tokens = markdown.parse(text, env)
+    const spans = tokens.flatMap(({ level, nesting, map }) =>
+      level === 0 && nesting >= 0 && map ? [map] : [],
+    )
+    return toTree(tokens, env).map((element, index) => ({
+      element: element as MarkdownElement,
+      lines: spans[index]!,
+    }))
+  }
+}
+
+// ---- Rules ----
+
+interface GrowingEnv {
+  isGrowing?: boolean
+  /** The pieces of the last run of words: only there something can still be open. */
+  end?: Token[] | null
+}
+
+function findGrowingEnd({ tokens, env }: StateCore) {
+  const growing = env as GrowingEnv
+  if (!growing.isGrowing) return
+  for (const { type, children } of tokens) if (type === 'inline') growing.end = children
+}
+
+function closeEmphasis({ env, tokens, tokens_meta: meta, delimiters, Token }: StateInline) {
+  if ((env as GrowingEnv).end !== tokens) return
+  let closedUntil = -1
+  const open = delimiters.filter((mark, index) => {
+    closedUntil = Math.max(closedUntil, mark.end)
+    return mark.open && mark.end < 0 && index > closedUntil
+  })
+  for (const mark of open.reverse()) {
+    const closing = new Token('text', '', 0)
+    closing.content = tokens[mark.token]!.content
+    tokens.push(closing)
+    meta.push(undefined)
+    mark.end = delimiters.length
+    delimiters.push({ ...mark, token: tokens.length - 1, end: -1, open: false, close: true })
+  }
+}
+
+const isDigit = (code: number) => code >= 0x30 && code <= 0x39
+
+/** In 5*400 the star multiplies. */
+function readTimes(state: StateInline, silent: boolean) {
+  const { src, pos } = state
+  if (src[pos] !== '*' || !isDigit(src.charCodeAt(pos - 1)) || !isDigit(src.charCodeAt(pos + 1))) return false
+  if (!silent) state.pending += '×'
+  state.pos++
+  return true
+}
+
+/** In 见https://race.example看看 the host ends where Chinese begins. */
+function endLinksAtChinese(finder: MarkdownIt['linkify']) {
+  const find = finder.match.bind(finder)
+  const findAtStart = finder.matchAtStart.bind(finder)
+  finder.match = (text) => find(text)?.map(endAtChinese) ?? null
+  finder.matchAtStart = (text) => {
+    const link = findAtStart(text)
+    return link && endAtChinese(link)
+  }
+}
+
+function endAtChinese(link: LinkMatch): LinkMatch {
+  const text = /^(?:https?:\/\/)?[\w.-]+(?=[\u3400-\u9fff])/i.exec(link.text)?.[0]
+  if (!text) return link
+  const excess = link.text.length - text.length
+  return { ...link, text, url: link.url.slice(0, -excess), lastIndex: link.lastIndex - excess }
+}
+
+// ---- From the parser's flat list to a tree ----
+
+/** Nobody nests so much on purpose; it would only exhaust the stack. */
+const DEEPEST = 50
+
+function toTree(tokens: readonly Token[], env: GrowingEnv): MarkdownNode[] {
+  const root: MarkdownNode[] = []
+  const open = [root]
+  for (const token of tokens) {
+    if (token.hidden || (token.type === 'text' && !token.content)) continue
+    const siblings = open[open.length - 1]!
+    if (token.nesting < 0) open.pop()
+    else if (token.type === 'text') siblings.push(readText(token, env.end === tokens))
+    else {
+      const children = token.children ? toTree(token.children, env) : []
+      if (token.type === 'inline') {
+        for (const child of children) siblings.push(child)
+        continue
+      }
+      const isTooDeep = open.length > DEEPEST
+      if (!isTooDeep) siblings.push(readElement(token, children))
+      if (token.nesting > 0) open.push(isTooDeep ? siblings : children)
+    }
+  }
+  return root
+}
+
+/** Quotation marks of Chinese text have no blanks beside them, and those of 3'51" are none. */
+function readText({ content }: Token, isGrowing: boolean) {
+  const text = content.replace(/(^|[^\d"])"([^"\s][^"]*)"/g, '$1“$2”')
+  return isGrowing ? text.replace(/(^|[^\d"])"(?=[^"\s][^"]*$)/, '$1“') : text
+}
+
+function readElement(token: Token, children: MarkdownNode[]): MarkdownElement {
+  const attribute = (name: string) => token.attrGet(name)?.toString()
+  switch (token.type) {
+    case 'softbreak':
+      return { tag: 'br', children }
+    case 'fence':
+    case 'code_block':
+      return { tag: 'pre', children: [token.content.replace(/\n$/, '')] }
+    case 'code_inline':
+      return { tag: 'code', children: [token.content] }
+    case 'link_open':
+      return { tag: 'a', children, href: attribute('href') }
+    case 'image':
+      return { tag: 'img', children, href: attribute('src') }
+    case 'ordered_list_open':
+      return { tag: 'ol', children, start: Number(attribute('start') ?? 1) }
+    case 'th_open':
+    case 'td_open':
+      return { tag: token.tag, children, align: /(left|center|right)$/.exec(attribute('style') ?? '')?.[0] }
+    default:
+      return { tag: token.tag, children, value: token.content }
+  }
+}

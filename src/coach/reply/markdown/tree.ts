@@ -1,0 +1,16 @@
+import type { MarkdownElement, MarkdownNode } from './parse'
+
+export const textOf = (node: MarkdownNode): string =>
+  typeof node === 'string' ? node : node.tag === 'br' ? ' ' : node.children.map(textOf).join('')
+
+const elementsIn = ({ children }: MarkdownElement) => children.filter((child) => typeof child !== 'string')
+
+/** The cells of a table, its head first */
+export const rowsOf = (table: MarkdownElement) =>
+  elementsIn(table).flatMap((part) => elementsIn(part).map((row) => elementsIn(row)))
+
+/** The same element when nothing in it is different, so that it isn't drawn again. */
+export const withChildren = (element: MarkdownElement, children: readonly MarkdownNode[]): MarkdownElement =>
+  children.length === element.children.length && children.every((child, at) => child === element.children[at])
+    ? element
+    : { ...element, children }

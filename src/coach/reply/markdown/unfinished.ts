@@ -1,0 +1,64 @@
+/** Half a table, a lone bullet, a link without its end: what a text that still grows can't show yet waits here. */
+
+/** What an open bracket at the end will become; null leaves it to Markdown. */
+export type CloseBracket = (end: string) => string | null
+
+const BARE_MARK = /^(?:[-*+>]|--|\d{1,3}[.)]?|#{1,6}|=+)$/
+const DELIMITER_ROW = /^\|?(?:\s*:?-+:?\s*\|)*\s*:?-+:?\s*\|?$/
+
+const isFence = (line: string) => line.trimStart().startsWith('```')
+
+export function holdBack(text: string, closeBracket: CloseBracket = () => null): string {
+  const lines = text.split('\n')
+  if (lines.filter(isFence).length % 2) return text.replace(/\n`{1,2}$/, '')
+
+  let last = lines.length - 1
+  while (last >= 0 && (!lines[last]!.trim() || BARE_MARK.test(lines[last]!.trim()))) last--
+  const isLineEnded = last < lines.length - 1
+  lines.length = last + 1
+  if (!lines.length) return ''
+  if (isFence(lines[last]!)) return lines.join('\n')
+  if (isRow(lines[last]!)) return withWholeRows(lines, isLineEnded).join('\n')
+  if (!isLineEnded) lines[last] = closeLine(lines[last]!, closeBracket)
+
+  const shown = lines.join('\n')
+  const paragraph = shown.slice(shown.lastIndexOf('\n\n') + 1)
+  return paragraph.split('`').length % 2 ? shown : `${shown}\``
+}
+
+// ---- Tables come row by row ----
+
+const isRow = (line: string) => line.trimStart().startsWith('|')
+const cellCount = (row: string) =>
+  row
+    .trim()
+    .replace(/^\||\|$/g, '')
+    .split('|').length
+
+function withWholeRows(lines: string[], isLineEnded: boolean): string[] {
+  let first = lines.length - 1
+  while (first > 0 && isRow(lines[first - 1]!)) first--
+  const [head, delimiters = '', ...rows] = lines.slice(first).map((line) => line.trim())
+  const width = cellCount(head!)
+  const isTable = DELIMITER_ROW.test(delimiters) && cellCount(delimiters) === width
+  const lastRow = rows[rows.length - 1] ?? ''
+  const isWhole = isLineEnded || (lastRow.length > 1 && lastRow.endsWith('|') && cellCount(lastRow) >= width)
+  if (!isTable || rows.length < (isWhole ? 1 : 2)) return lines.slice(0, first)
+  return isWhole ? lines : lines.slice(0, -1)
+}
+
+// ---- The last line ----
+
+function closeLine(line: string, closeBracket: CloseBracket): string {
+  const bracket = line.lastIndexOf('[')
+  const whole = bracket < 0 ? line : line.slice(0, bracket) + closeEnd(line.slice(bracket), closeBracket)
+  // Whether these signs open or close shows with the next word.
+  let end = whole.length
+  while (end > 0 && `*_~\`"' \t`.includes(whole[end - 1]!)) end--
+  return whole.slice(0, end)
+}
+
+const UNFINISHED_LINK = /^\[([^\]]*)(?:\](?:\([^)]*)?)?$/
+
+const closeEnd = (end: string, closeBracket: CloseBracket) =>
+  closeBracket(end) ?? UNFINISHED_LINK.exec(end)?.[1] ?? end

@@ -1,0 +1,63 @@
+import { computed } from 'vue'
+import { useToday } from '@/lib/account/clock'
+import { useRead } from '@/lib/api/read'
+import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
+import { isDateKey, mondayOf, shiftDateKey } from '@/lib/time'
+import { useTraining } from '@/training/reading'
+import { comebackSentence } from '@/training/stamina/coverage'
+import { givenName } from '../process/read-activity'
+import { NEWCOMER_TASKS, starterPicker, tasksFor } from './starter-tasks'
+
+/** What the runner's last two weeks say, and what one could ask about them */
+export function useStarters() {
+  const today = useToday()
+  const week = computed(() => {
+    const dateFrom = mondayOf(today.value)
+    return { dateFrom, dateTo: shiftDateKey(dateFrom, 6) }
+  })
+  const { training, error } = useTraining(() => ({
+    dateFrom: shiftDateKey(week.value.dateFrom, -7),
+    dateTo: week.value.dateTo,
+  }))
+  const count = computed(() => training.value?.trainResults.length)
+  const latest = computed(() => {
+    const results = (training.value?.trainResults ?? []).map(({ trainResult }) => trainResult)
+    const [last] = results.sort((one, other) => other.date.localeCompare(one.date))
+    return last ? { date: last.date.slice(0, 10), name: givenName(last.name) } : null
+  })
+
+  /** Whoever hasn't run for two weeks may have run before. */
+  const coverage = useRead(trainingKeys.coverage, scheduleApi.getActivityCoverage, {
+    when: () => count.value === 0,
+  })
+  const lastDate = computed(() => {
+    const date = coverage.data.value?.lastActivityDate?.slice(0, 10)
+    return isDateKey(date) ? date : null
+  })
+
+  const standing = computed(() => {
+    if (error.value) return 'unread'
+    if (count.value) return 'running'
+    if (count.value === undefined || !coverage.isFetched.value) return 'loading'
+    return lastDate.value ? 'away' : 'new'
+  })
+  const WORDS = {
+    loading: () => ['想从哪儿聊起？', '基于实际记录分析建议。'],
+    unread: () => ['想从哪儿聊起？', '基于实际记录分析建议。'],
+    running: () => [`这两周记录了 ${count.value} 次训练`, '可从近期训练或本周负荷开始。'],
+    away: () => [comebackSentence(lastDate.value!, today.value), '说说现在身体状态，照停练前记录帮你恢复。'],
+    new: () => ['还没有训练记录', '绑定手表或导入记录后可做数据分析，也可直接提问。'],
+  }
+
+  const pick = starterPicker()
+  return {
+    /** Title and introduction */
+    words: computed(() => WORDS[standing.value]()),
+    /** None before it is known which ones fit */
+    tasks: computed(() => {
+      if (standing.value === 'loading') return []
+      if (standing.value === 'new') return pick(NEWCOMER_TASKS)
+      return pick(tasksFor({ today: today.value, week: week.value, latest: latest.value }))
+    }),
+  }
+}

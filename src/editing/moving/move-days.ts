@@ -1,0 +1,13 @@
+import { isDateKey, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
+import { formatWeekdayShortDate } from '@/training/format'
+
+/** The days of its week to which a session may move: those to come on which the runner has planned nothing */
+export function moveCandidateDates(
+  date: DateKey,
+  { plannedDates, today }: { plannedDates: readonly DateKey[]; today: DateKey },
+): { date: DateKey; label: string }[] {
+  if (!isDateKey(date)) return []
+  return Array.from({ length: WEEK_LENGTH }, (_, weekday) => shiftDateKey(mondayOf(date), weekday))
+    .filter((day) => day !== date && day >= today && !plannedDates.includes(day))
+    .map((day) => ({ date: day, label: formatWeekdayShortDate(day) }))
+}

@@ -1,0 +1,53 @@
+import { computed, shallowRef, watch } from 'vue'
+import { STRENGTH_LIMITS, type ChosenExercise } from '@/editing/strength/prescription'
+import { planExercises } from '@/editing/writing'
+import { dropKept, keep, readKept } from '@/lib/kept'
+import { todayKey } from '@/lib/time'
+import type { CoachMove } from '../demos/coach-moves'
+import { exerciseName, type ExerciseLibraryEntry } from '../library/library'
+
+const KEPT = 'strength-cart'
+
+/** The same exercise is written with and without blanks and dashes. */
+export const normalizeExerciseName = (name: string) => name.toLocaleLowerCase().replaceAll(/[\s·\-—]/g, '')
+
+/** What the next strength session is made of; it waits for the runner until that stands in the calendar. */
+export function useStrengthCart(onPlanned: () => unknown) {
+  const exercises = shallowRef((readKept(KEPT) ?? []) as readonly ChosenExercise[])
+  watch(exercises, (chosen) => keep(KEPT, chosen), { flush: 'sync' })
+  const isFull = computed(() => exercises.value.length >= STRENGTH_LIMITS.exercises.max)
+
+  const has = ({ name, exerciseId }: ChosenExercise) =>
+    exercises.value.some(
+      (chosen) =>
+        (exerciseId && chosen.exerciseId === exerciseId) ||
+        normalizeExerciseName(chosen.name) === normalizeExerciseName(name),
+    )
+  function add(exercise: ChosenExercise) {
+    if (!isFull.value && !has(exercise)) exercises.value = [...exercises.value, exercise]
+  }
+  /** The gallery may be gone by then. */
+  function finish() {
+    exercises.value = []
+    dropKept(KEPT)
+    onPlanned()
+  }
+
+  /** The planner sets them up and puts the session into the calendar. */
+  const compose = () =>
+    exercises.value.length && planExercises({ date: todayKey(), exercises: exercises.value, onSaved: finish })
+
+  const ofMove = ({ name, libraryIds: [exerciseId] }: CoachMove): ChosenExercise => ({
+    name,
+    ...(exerciseId && { exerciseId }),
+  })
+  return {
+    exercises,
+    isFull,
+    hasMove: (move: CoachMove) => has(ofMove(move)),
+    /** A second press asks for the planner. */
+    addMove: (move: CoachMove) => (has(ofMove(move)) ? compose() : add(ofMove(move))),
+    addExercise: (entry: ExerciseLibraryEntry) => add({ name: exerciseName(entry), exerciseId: entry.id }),
+    compose,
+  }
+}

@@ -1,0 +1,138 @@
+import { expect, test } from 'vitest'
+import type { TrainSet, TrainTaskNode } from '@/lib/api/records'
+import type { StrengthSet } from '@/lib/api/strength'
+import {
+  exerciseModeOf,
+  joinPlan,
+  logDraftOfPlan,
+  newStrengthExerciseDraft,
+  newStrengthLogDraft,
+  stepLogDuration,
+  type StrengthLogDraft,
+} from './draft'
+import { buildStrengthLogPayload, logFault, verifyExerciseIdentity } from './payload'
+import { newStrengthSetDraft, stepSetField, type SteppedField } from './sets'
+
+const TODAY = '2026-12-24'
+
+function draftWith(changes: Partial<StrengthLogDraft> = {}, set: Partial<StrengthSet> = { reps: 8 }) {
+  const exercise = newStrengthExerciseDraft('深蹲')
+  Object.assign(exercise.sets[0]!, set)
+  const whole = { title: '下肢', durationMin: 40, rpe: 7, exercises: [exercise] }
+  return { ...newStrengthLogDraft(TODAY), ...whole, ...changes }
+}
+
+test.each<[string, Partial<StrengthLogDraft>, Partial<StrengthSet>?]>([
+  ['', { durationMin: 240 }, { weightKg: 0, reps: 10, restSec: 0 }],
+  ['', { kind: 'POWER' }, { distanceM: 0.5 }],
+  // Weights that were typed before the kind changed
+  ['', { kind: 'METCON' }, { weightKg: 60, rounds: 3 }],
+  ['日期不能晚于今天', { date: '2026-12-25' }],
+  ['日期不能晚于今天', { date: '' }],
+  ['请选 1–240 分钟时长', { durationMin: 241 }],
+  ['请选 1–10 整课 RPE', { rpe: null }],
+  ['请填课名', { title: ' ' }],
+  ['请填动作名称', { exercises: [newStrengthExerciseDraft()] }],
+  ['有重量时需选次数', {}, { weightKg: 60 }],
+  ['每组至少填一项完成量', { kind: 'CORE' }, { restSec: 30 }],
+  ['次数/时长/距离/轮次需 > 0，除距离外用整数', {}, { reps: 2.5 }],
+  ['单组超限：重≤10000kg、次≤1000、休≤3600s、距≤100km、轮≤1000、时≤86400s', {}, { reps: 1001 }],
+  [
+    '最多 40 组',
+    { exercises: [{ ...newStrengthExerciseDraft('深蹲'), sets: Array(41).fill(newStrengthSetDraft()) }] },
+  ],
+])('「%s」 %o %o', (text, changes, set) => {
+  expect(logFault(draftWith(changes, set), TODAY)?.text ?? '').toBe(text)
+})
+
+test.each<[SteppedField, number | null, 1 | -1, number | undefined, number | null]>([
+  ['weightKg', null, 1, undefined, 10],
+  ['weightKg', null, -1, undefined, 0],
+  ['weightKg', null, 1, 62.5, 62.5],
+  ['weightKg', 62.5, 1, 60, 65],
+  ['reps', 1, -1, 8, null],
+  ['restSec', 3590, 1, undefined, 3600],
+])('%s %s, a press of %i with %s planned: %s', (field, from, direction, planned, to) => {
+  const set = { ...newStrengthSetDraft(), [field]: from }
+  stepSetField(set, field, direction, planned)
+  expect(set[field]).toBe(to)
+})
+
+test('the time of the whole session is counted in fives', () => {
+  const steps = [
+    stepLogDuration(null, 5),
+    stepLogDuration(null, -5),
+    stepLogDuration(238, 5),
+    stepLogDuration(7, -5),
+  ]
+  expect(steps).toEqual([40, 30, 240, 5])
+})
+
+test.each([
+  ['深蹲', '3 × 8 次 · 休息 90s', 'reps'],
+  ['深蹲', '3 × 8 reps', 'reps'],
+  ['农夫行走', '3 × 30 s', 'time'],
+  ['臀桥', '3 × 45 秒', 'time'],
+  ['侧平板支撑', '', 'time'],
+])('%s, %s is counted by %s', (name, dose, mode) => {
+  expect(exerciseModeOf(name, dose)).toBe(mode)
+})
+
+const exerciseNode = (name: string, targetWeightKg?: number): TrainTaskNode => ({
+  name,
+  repeatance: 4,
+  children: [{ name, targetType: 'REPS', targetValue: { targetType: 'REPS', value: 6 }, targetWeightKg }],
+})
+const plan: TrainSet = {
+  id: 17,
+  date: TODAY,
+  details: {
+    activityType: 'STRENGTH',
+    name: '下肢与核心',
+    planCoach: { durationMin: 40 },
+    trainTask: { repeatance: 1, children: [exerciseNode('深蹲', 60), exerciseNode('臀桥')] },
+  },
+}
+
+test('a log begun from a plan knows what is asked, and one that joins it later loses nothing', async () => {
+  const begun = logDraftOfPlan(plan)!
+  expect(begun).toMatchObject({ title: '下肢与核心', plan: { id: 17, minutes: 40 } })
+  expect(begun.exercises[0]).toMatchObject({
+    plannedDose: '4 × 6 次 · 60 kg',
+    planned: { weightKg: 60, reps: 6 },
+  })
+
+  const typed = draftWith({ title: '', kind: 'STRENGTH' }, { weightKg: 70, reps: 5 })
+  const joined = joinPlan(typed, plan)
+  expect(joined).toMatchObject({ title: '下肢与核心', rpe: 7 })
+  expect(joined.exercises.map(({ name }) => name)).toEqual(['深蹲', '臀桥'])
+  expect(joined.exercises[0]).toMatchObject({
+    plannedDose: '4 × 6 次 · 60 kg',
+    sets: [{ weightKg: 70, reps: 5 }],
+  })
+
+  const identities = await Promise.all(
+    joined.exercises.map((exercise) => verifyExerciseIdentity(exercise, () => Promise.resolve(null))),
+  )
+  expect(buildStrengthLogPayload(joined, identities)).toMatchObject({ correspondingTrainSetId: 17 })
+  const moved = buildStrengthLogPayload({ ...joined, date: '2026-12-23' }, identities)
+  expect(moved).not.toHaveProperty('correspondingTrainSetId')
+})
+
+const squat = {
+  id: '0043',
+  name: 'barbell full squat',
+  name_zh: '杠铃深蹲',
+  target: 'glutes',
+  body_part: 'upper legs',
+}
+test.each([
+  ['杠铃深蹲', '0043', 'glutes'],
+  ['深蹲', null, null],
+])('%s is in the library as %s', async (name, exerciseId, target) => {
+  const lookup = () => Promise.resolve({ ...squat, equipment: 'barbell' } as never)
+  expect(await verifyExerciseIdentity({ name, exerciseId: '0043' }, lookup)).toMatchObject({
+    exerciseId,
+    target,
+  })
+})

@@ -1,0 +1,81 @@
+import type { LoggedExercise, StrengthLogPayload } from '@/lib/api/strength'
+import { isDateKey, type DateKey } from '@/lib/time'
+import type { ExerciseLibraryEntry } from '../library/library'
+import { keepLinkedStrengthPlan, LOG_LIMITS, setCountOf } from './draft'
+import type { StrengthExerciseDraft, StrengthLogDraft } from './draft'
+import { setFault, strengthSetPayload } from './sets'
+
+/** What keeps a log from being sent, and what is sent. */
+
+export interface LogFault {
+  text: string
+  /** Where it is */
+  exercise?: StrengthExerciseDraft
+  setId?: number
+}
+
+const isWholeUpTo = (value: number | null, most: number) =>
+  value !== null && Number.isInteger(value) && value >= 1 && value <= most
+
+/** The first thing that is wrong */
+export function logFault(draft: StrengthLogDraft, today: DateKey): LogFault | null {
+  const { date, durationMin, rpe, title, kind, exercises } = draft
+  if (!isDateKey(date) || date > today) return { text: '日期不能晚于今天' }
+  if (!isWholeUpTo(durationMin, 240)) return { text: '请选 1–240 分钟时长' }
+  if (!isWholeUpTo(rpe, 10)) return { text: '请选 1–10 整课 RPE' }
+  if (!title.trim()) return { text: '请填课名' }
+  if (setCountOf(draft) > LOG_LIMITS.sets) return { text: `最多 ${LOG_LIMITS.sets} 组` }
+  for (const exercise of exercises) {
+    if (!exercise.name.trim()) return { text: '请填动作名称', exercise }
+    for (const set of exercise.sets) {
+      const text = setFault(strengthSetPayload(kind, set))
+      if (text) return { text, exercise, setId: set.id }
+    }
+  }
+  return null
+}
+
+type ExerciseIdentity = Omit<LoggedExercise, 'sets'>
+
+/** What the library knows of an exercise, unless it means another one by that id. */
+export async function verifyExerciseIdentity(
+  { exerciseId, name }: Pick<StrengthExerciseDraft, 'exerciseId' | 'name'>,
+  lookup: (id: string) => Promise<ExerciseLibraryEntry | null>,
+): Promise<ExerciseIdentity> {
+  const free = {
+    exerciseId: null,
+    name: name.trim(),
+    nameZh: null,
+    target: null,
+    bodyPart: null,
+    equipment: null,
+  }
+  const entry = exerciseId ? await lookup(exerciseId).catch(() => null) : null
+  if (!entry || ![entry.name, entry.name_zh].includes(free.name)) return free
+  const { id, name_zh, target, body_part, equipment } = entry
+  return { ...free, exerciseId: id, nameZh: name_zh || null, target, bodyPart: body_part, equipment }
+}
+
+/** Of a draft without faults, whose exercises are known */
+export function buildStrengthLogPayload(
+  draft: StrengthLogDraft,
+  identities: readonly ExerciseIdentity[],
+): StrengthLogPayload {
+  const { draftId, date, startTime, title, kind, durationMin, rpe, note, exercises } = draft
+  const plan = keepLinkedStrengthPlan(draft.plan, date, kind)
+  return {
+    draftId,
+    ...(plan && { correspondingTrainSetId: plan.id }),
+    date,
+    startTime: startTime || null,
+    title: title.trim(),
+    kind,
+    durationMin: durationMin!,
+    rpe: rpe!,
+    note: note.trim() || null,
+    exercises: exercises.map(({ sets }, place) => ({
+      ...identities[place]!,
+      sets: sets.map((set) => strengthSetPayload(kind, set)),
+    })),
+  }
+}

@@ -1,0 +1,40 @@
+import type { StrengthSet } from '@/lib/api/strength'
+
+/** An exercise as blocks on one ground line: a block a set, its width repetitions, its height weight. */
+
+export interface SetBlock {
+  /** Its share of the width */
+  grow: number
+  /** Per cent */
+  height: number
+  /** 60 × 6 */
+  text: string
+}
+
+/** The heaviest leaves room above it. */
+const TALLEST = 82
+const WITHOUT_WEIGHT = 36
+
+const amountOf = ({ reps, durationSec, distanceM, rounds }: StrengthSet) =>
+  reps ?? durationSec ?? distanceM ?? rounds ?? 0
+
+/** What was done, as short as it fits under a block */
+export function setText({ weightKg, reps, durationSec, distanceM, rounds }: StrengthSet): string {
+  if (weightKg !== null && reps) return `${weightKg} × ${reps}`
+  if (reps) return distanceM ? `${reps} × ${distanceM} 米` : `${reps} 次`
+  if (durationSec) return `${durationSec} 秒`
+  if (distanceM) return `${distanceM} 米`
+  return rounds ? `${rounds} 轮` : ''
+}
+
+export function setBlocks(sets: readonly StrengthSet[]): SetBlock[] {
+  const heaviest = Math.max(0, ...sets.map(({ weightKg }) => weightKg ?? 0))
+  const amounts = sets.map(amountOf)
+  const most = Math.max(1, ...amounts)
+  return sets.map((set, place) => ({
+    // What is still empty stands there as wide as the widest.
+    grow: amounts[place] || most,
+    height: heaviest ? Math.max(4, (TALLEST * (set.weightKg ?? 0)) / heaviest) : WITHOUT_WEIGHT,
+    text: setText(set),
+  }))
+}

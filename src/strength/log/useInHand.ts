@@ -1,0 +1,52 @@
+import { computed, ref } from 'vue'
+import {
+  isSetEmpty,
+  newStrengthExerciseDraft,
+  nextSet,
+  type StrengthExerciseDraft,
+  type StrengthLogDraft,
+} from './draft'
+
+/** Of all that is written down, one set of one exercise is being done; the rest waits for a press. */
+export function useInHand(draft: StrengthLogDraft) {
+  const chosen = ref<{ exercise?: number; set?: number }>({})
+  /** Who comes back goes on where he was. */
+  const exercise = computed(
+    () =>
+      draft.exercises.find(({ id }) => id === chosen.value.exercise) ??
+      draft.exercises.filter(({ sets }) => !sets.every(isSetEmpty)).at(-1) ??
+      draft.exercises[0]!,
+  )
+  const set = computed(
+    () => exercise.value.sets.find(({ id }) => id === chosen.value.set) ?? exercise.value.sets.at(-1)!,
+  )
+  const next = computed(() => draft.exercises[draft.exercises.indexOf(exercise.value) + 1])
+
+  const take = ({ id }: StrengthExerciseDraft, setId?: number) => {
+    chosen.value = { exercise: id, set: setId }
+  }
+  return {
+    exercise,
+    set,
+    next,
+    take,
+    addSet() {
+      const added = nextSet(exercise.value.sets.at(-1)!)
+      exercise.value.sets.push(added)
+      take(exercise.value, added.id)
+    },
+    removeSet() {
+      exercise.value.sets = exercise.value.sets.filter((other) => other !== set.value)
+    },
+    addExercise() {
+      const added = newStrengthExerciseDraft()
+      draft.exercises.push(added)
+      take(added)
+    },
+    removeExercise() {
+      const removed = exercise.value
+      take(next.value ?? draft.exercises.at(-2)!)
+      draft.exercises = draft.exercises.filter((other) => other !== removed)
+    },
+  }
+}

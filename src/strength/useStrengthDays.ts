@@ -1,0 +1,70 @@
+import { computed } from 'vue'
+import { useToday } from '@/lib/account/clock'
+import { useRead } from '@/lib/api/read'
+import type { TrainSet } from '@/lib/api/records'
+import { strengthConditioningApi, strengthKeys } from '@/lib/api/strength'
+import { mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
+import { recordActivityDate } from '@/training/entries/activity-entries'
+import { useTraining } from '@/training/reading'
+import { normalizeSportType } from '@/training/workout/sport'
+import { strengthCategoryOf } from './model/category'
+import { strengthDayState, type StrengthDayState } from './model/days'
+
+const WEEKS_BACK = 8
+const WEEKS_AHEAD = 3
+/** As far as the earliest planned session that is shown */
+const RECORDED_DAYS = (WEEKS_BACK + 1) * WEEK_LENGTH
+
+const keyOf = (date: DateKey, kind: string | null) => `${date}|${kind}`
+
+/** The runner's strength sessions around today: which were planned, and which were done, by the log or by the watch. */
+export function useStrengthDays() {
+  const today = useToday()
+  const reading = useTraining(() => {
+    const monday = mondayOf(today.value)
+    return {
+      dateFrom: shiftDateKey(monday, -WEEKS_BACK * WEEK_LENGTH),
+      dateTo: shiftDateKey(monday, (WEEKS_AHEAD + 1) * WEEK_LENGTH - 1),
+    }
+  })
+  const logged = useRead(strengthKeys.records(RECORDED_DAYS), () =>
+    strengthConditioningApi.records(RECORDED_DAYS),
+  )
+  const records = computed(() => logged.data.value ?? [])
+
+  /** What is still to come first, then the past backwards */
+  const plans = computed(() => {
+    const { soloTrainSets = [] } = reading.training.value ?? {}
+    const all = soloTrainSets
+      .filter((plan) => strengthCategoryOf(plan))
+      .sort((a, b) => a.date.localeCompare(b.date) || a.id - b.id)
+    const isAhead = ({ date }: TrainSet) => date >= today.value
+    return [...all.filter(isAhead), ...all.filter((plan) => !isAhead(plan)).reverse()]
+  })
+
+  const watchSessions = computed(() =>
+    (reading.training.value?.trainResults ?? [])
+      .filter(({ trainResult }) => normalizeSportType(trainResult.activityType) === 'STRENGTH')
+      .map(({ trainResult }) => ({
+        id: trainResult.id,
+        date: recordActivityDate(trainResult).slice(0, 10),
+      })),
+  )
+  const done = computed(
+    () =>
+      new Set([
+        ...records.value.map(({ date, kind }) => keyOf(date, kind)),
+        ...watchSessions.value.map(({ date }) => keyOf(date, 'STRENGTH')),
+      ]),
+  )
+  const strengthPlanStatus = (plan: TrainSet): StrengthDayState =>
+    strengthDayState(
+      plan.date,
+      today.value,
+      Boolean(plan.correspondingTrainResultId) || done.value.has(keyOf(plan.date, strengthCategoryOf(plan))),
+    )
+
+  return { today, reading, plans, strengthPlanStatus, logged, records, watchSessions }
+}
+
+export type StrengthDays = ReturnType<typeof useStrengthDays>

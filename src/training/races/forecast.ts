@@ -1,0 +1,24 @@
+import { isRecord, positiveNumberOrNull } from '@/lib/checks'
+import { snakeCase } from '../zones/anchors'
+
+/** What the service expects of the runner over a distance. */
+
+const TOLD: Record<string, number> = { '5k': 5, '10k': 10, halfMarathon: 21.0975, marathon: 42.195 }
+
+const valueOf = (record: unknown, key: string) =>
+  isRecord(record) ? (record[snakeCase(key)] ?? record[key]) : undefined
+
+/** Seconds; between two distances that are told a time grows as a power of the way. Null for who isn't known yet. */
+export function raceForecast(orvPower: unknown, km: number | null): number | null {
+  const predictions = valueOf(orvPower, 'racePredictions')
+  const known = Object.entries(TOLD).flatMap(([key, distance]) => {
+    const seconds = positiveNumberOrNull(valueOf(valueOf(predictions, key), 'timeS'))
+    return seconds ? [{ x: Math.log(distance), y: Math.log(seconds) }] : []
+  })
+  if (known.length < 2 || !positiveNumberOrNull(km)) return null
+  const x = Math.log(km!)
+  const next = known.findIndex((point) => point.x >= x)
+  const after = next < 0 ? known.length - 1 : Math.max(1, next)
+  const [one, other] = [known[after - 1]!, known[after]!]
+  return Math.exp(one.y + ((x - one.x) / (other.x - one.x)) * (other.y - one.y))
+}

@@ -1,0 +1,54 @@
+import { isDateKey, monthDayLabel, type DateKey } from '@/lib/time'
+
+/** How the last week's load stood to what the runner is used to, day by day */
+
+export interface LoadSafetyDay {
+  date: DateKey
+  /** Missing where there is none, and then `reason` says why */
+  ratio?: number
+  load?: number
+  reason?: string
+}
+
+export interface LoadBand {
+  key: string
+  label: string
+  from: number
+  to: number
+}
+
+export interface LoadSafety {
+  kind: 'load_safety'
+  data: {
+    /** Oldest first */
+    days: readonly LoadSafetyDay[]
+    bands: readonly LoadBand[]
+    riskDays: number
+  }
+}
+
+const REASONS: Record<string, string> = {
+  warming_up: '还在攒基线',
+  insufficient_coverage: '记录不够',
+  baseline_too_low: '基线太低',
+  no_data: '没有数据',
+}
+const RISKY_FROM = 1.5
+
+function bandName(ratio: number, bands: readonly LoadBand[]): string {
+  const band = bands.find(({ from, to }) => from <= ratio && ratio < to)
+  return band?.label ?? (ratio >= RISKY_FROM ? '风险' : '')
+}
+
+/** 12月9日 · 急慢比 1.12（合适） · 当天负荷 64 */
+export function safetyReading(
+  { date, ratio, load = 0, reason = '' }: LoadSafetyDay,
+  bands: readonly LoadBand[],
+): string {
+  const state =
+    ratio === undefined
+      ? `暂无：${REASONS[reason] ?? '无数据'}`
+      : `急慢比 ${ratio.toFixed(2)}（${bandName(ratio, bands)}）`
+  const day = isDateKey(date) ? monthDayLabel(date) : date
+  return [day, state, load > 0 && `当天负荷 ${Math.round(load)}`].filter(Boolean).join(' · ')
+}

@@ -1,0 +1,54 @@
+import type { Page } from '@playwright/test'
+import { expect, test } from './support/journey.ts'
+
+/** What stands in the middle of the conversation, and how high */
+async function readingOn(page: Page) {
+  const words = await page.evaluateHandle(() => {
+    const { top, left, width, height } = document.querySelector('[data-coach-area]')!.getBoundingClientRect()
+    return document.elementFromPoint(left + width / 2, top + height / 2)!
+  })
+  return () => words.evaluate((element) => Math.round(element.getBoundingClientRect().top))
+}
+
+test('a long conversation opens at its end, and whoever scrolls back stays where they read', async ({
+  page,
+}) => {
+  await page.goto('/kit#coach')
+  await page.getByRole('button', { name: '三百轮' }).click()
+  const area = page.locator('[data-coach-area]')
+  const turns = area.getByRole('article')
+  const toEnd = () =>
+    area.evaluate((element) => element.scrollHeight - element.clientHeight - element.scrollTop)
+  await expect(turns.last()).toContainText('第 300 个问题')
+  await expect.poll(toEnd).toBeLessThan(2)
+  expect(await turns.count()).toBeLessThan(40)
+
+  // Older turns are drawn above what is read, which moves as far as the wheel does.
+  await area.hover()
+  for (let count = await turns.count(), scrolled = 0; scrolled < 24; scrolled += 1) {
+    const top = await readingOn(page)
+    const before = await top()
+    await page.mouse.wheel(0, -250)
+    await expect.poll(top).toBeGreaterThanOrEqual(before + 249)
+    expect(await top()).toBeLessThanOrEqual(before + 251)
+    if ((await turns.count()) > count + 8) break
+  }
+
+  const newest = page.getByRole('button', { name: '回到最新消息' })
+  await newest.click()
+  await expect.poll(toEnd).toBeLessThan(2)
+  await page.getByRole('button', { name: '问一句' }).click()
+  await expect(turns.last()).toContainText('第一组快了', { timeout: 20_000 })
+  await expect.poll(toEnd).toBeLessThan(60)
+
+  // The answer grows on below.
+  await area.hover()
+  await page.mouse.wheel(0, -150)
+  await expect(newest).toBeVisible()
+  const top = await readingOn(page)
+  const before = await top()
+  await expect(turns.last()).toContainText('心率 176 算不算高？', { timeout: 20_000 })
+  expect(await top()).toBe(before)
+  await newest.click()
+  await expect(newest).toBeHidden()
+})

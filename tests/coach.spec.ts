@@ -1,0 +1,194 @@
+import type { Page } from '@playwright/test'
+import type { SampleName } from '../service/people.ts'
+import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
+
+const SCREENS = { phone: { width: 390, height: 844 }, wide: { width: 1280, height: 800 } }
+
+/** `pace`: 1 is as people speak, 0 at once */
+async function openCoach(page: Page, { person = 'runner' as SampleName, pace = 0 } = {}) {
+  await page.request.post('/api/sample/coach', { data: { pace, mayRead: true } })
+  await arrive(page, person, '/#/ai')
+}
+const composer = (page: Page) => page.getByRole('textbox', { name: '问Orv教练' })
+async function ask(page: Page, question: string) {
+  await composer(page).fill(question)
+  await composer(page).press('Enter')
+}
+async function signIn(page: Page, person: SampleName) {
+  await page.getByLabel('用户名或邮箱').fill(person)
+  await page.getByLabel('密码').fill('strivon-sample')
+  await page.getByRole('checkbox').check()
+  await page.getByRole('button', { name: '登录', exact: true }).click()
+}
+const lastTurn = (page: Page) => page.getByRole('article').last()
+const queue = (page: Page) => page.getByRole('list', { name: '待发队列' }).getByRole('listitem')
+
+for (const [screen, viewport] of Object.entries(SCREENS)) {
+  test(`a question is answered, and the book behind it can be opened: ${screen}`, async ({ page }) => {
+    await page.setViewportSize(viewport)
+    await openCoach(page)
+    await ask(page, '间歇配速定得对吗')
+    await expect(lastTurn(page)).toContainText('间歇配速定得对吗')
+    const source = lastTurn(page).getByRole('button', { name: /组与组之间/ })
+    await expect(source).toBeInViewport()
+    await expect(composer(page)).toHaveValue('')
+    expect(await obstaclesOn(page)).toEqual([])
+
+    await source.click()
+    const passage = page.getByRole('dialog')
+    await expect(passage).toContainText('最后一组定成败')
+    await page.goBack()
+    await expect(passage).toBeHidden()
+    await expect(source).toBeVisible()
+  })
+}
+
+test('an answer is stopped halfway and goes on', async ({ page }) => {
+  await openCoach(page, { pace: 0.4 })
+  await ask(page, '组间歇多久')
+  await expect(lastTurn(page)).toContainText('三到五分钟')
+  await page.getByRole('button', { name: '停止当前 AI 操作' }).click()
+  await expect(lastTurn(page)).toContainText('已停止')
+  await lastTurn(page).getByRole('button', { name: '继续回答' }).click()
+  await expect(lastTurn(page)).not.toContainText('已停止')
+  await expect(page.getByRole('button', { name: '停止当前 AI 操作' })).toBeHidden()
+  await expect(lastTurn(page).getByRole('button', { name: '复制回复' })).toBeVisible()
+})
+
+test('without network an answer breaks off, and afterwards it is whole', async ({ page, context }) => {
+  await openCoach(page, { pace: 0.4 })
+  await ask(page, '组间歇多久')
+  await expect(lastTurn(page)).toContainText('三到五分钟')
+  await context.setOffline(true)
+  await ask(page, '跑前吃什么')
+  await expect(queue(page)).toHaveText(/跑前吃什么/)
+  await context.setOffline(false)
+  await expect(page.getByRole('article').nth(-2)).toContainText('别站着')
+  await expect(lastTurn(page)).toContainText('跑前吃什么')
+  await expect(queue(page)).toHaveCount(0)
+  await expect(page.getByText('组间歇多久')).toHaveCount(2)
+})
+
+test('three questions wait, and one is taken back', async ({ page }) => {
+  await openCoach(page, { pace: 2 })
+  for (const question of ['组间歇多久', '跑前吃什么', '下雨怎么跑', '鞋子什么时候换'])
+    await ask(page, question)
+  await expect(queue(page)).toHaveCount(3)
+  await page.reload()
+  await expect(queue(page)).toHaveCount(3)
+  await composer(page).fill('我刚想到')
+  await page.getByRole('button', { name: '改：下雨怎么跑' }).click()
+  await expect(composer(page)).toHaveValue('下雨怎么跑\n\n我刚想到')
+  await page.request.post('/api/sample/coach', { data: { pace: 0 } })
+  await page.getByRole('button', { name: '现在发：鞋子什么时候换' }).click()
+  await expect(queue(page)).toHaveCount(0)
+  await expect(lastTurn(page)).toContainText('跑前吃什么')
+  await expect(composer(page)).toHaveValue('下雨怎么跑\n\n我刚想到')
+})
+
+test('a second conversation begins while the first is still answered', async ({ page }) => {
+  await page.setViewportSize(SCREENS.wide)
+  await openCoach(page, { pace: 0.5 })
+  const conversations = page.getByRole('navigation', { name: '对话' })
+  await ask(page, '组间歇多久')
+  await expect(lastTurn(page)).toContainText('三到五分钟')
+  await conversations.getByRole('button', { name: '新建' }).click()
+  await expect(page.getByRole('heading', { name: '直接聊' })).toBeVisible()
+  await ask(page, '跑前吃什么')
+  await expect(page.getByRole('article')).toHaveCount(1)
+  await expect(lastTurn(page).getByRole('button', { name: '复制回复' })).toBeVisible()
+  await expect(conversations.getByRole('button', { name: /跑前吃什么/ })).toHaveAttribute('aria-current')
+  await conversations.getByRole('button', { name: /上次间歇/ }).click()
+  await expect(lastTurn(page)).toContainText('组间歇多久')
+  await expect(lastTurn(page)).toContainText('别站着')
+})
+
+test('who uses the same device afterwards sees nothing of it', async ({ page }) => {
+  await openCoach(page, { pace: 2 })
+  for (const question of ['组间歇多久', '跑前吃什么']) await ask(page, question)
+  await composer(page).fill('左膝又疼了')
+  await page.request.post('/api/sample/expire-sessions', { data: { person: 'runner' } })
+  await page.reload()
+
+  await signIn(page, 'newcomer')
+  await expect(page.getByRole('heading', { name: '直接聊' })).toBeVisible()
+  await expect(composer(page)).toHaveValue('')
+  await expect(page.locator('body')).not.toContainText(/组间歇|跑前|左膝/)
+
+  await page.request.post('/api/sample/expire-sessions', { data: { person: 'newcomer' } })
+  await page.reload()
+  await signIn(page, 'runner')
+  await expect(composer(page)).toHaveValue('左膝又疼了')
+  // It waits still, or went when its turn came.
+  await expect(queue(page).or(lastTurn(page)).last()).toContainText('跑前吃什么')
+})
+
+test('nothing is asked before the runner has agreed', async ({ page }) => {
+  await openCoach(page, { person: 'newcomer' })
+  await page.getByRole('button', { name: '同意', exact: true }).click()
+  await ask(page, '组间歇多久')
+  const consent = page.getByRole('dialog', { name: '使用 AI 功能前，需要你单独同意' })
+  await consent.getByRole('button', { name: '暂不使用' }).click()
+  await expect(composer(page)).toHaveValue('组间歇多久')
+  await expect(page.getByRole('article')).toHaveCount(0)
+  // The input method takes this one for itself.
+  await composer(page).dispatchEvent('keydown', { key: 'Enter', keyCode: 229 })
+  await expect(consent).toBeHidden()
+  await composer(page).press('Enter')
+  await consent.getByRole('button', { name: '同意并继续' }).click()
+  await expect(lastTurn(page)).toContainText('三到五分钟')
+})
+
+test('conversations get names and are deleted, here and elsewhere', async ({ page }) => {
+  await openCoach(page)
+  const title = page.getByRole('button', { name: /^选择对话/ })
+  const choose = async (action: string) => {
+    await page.getByRole('button', { name: '会话操作' }).click()
+    await page.getByRole('menuitem', { name: action }).click()
+  }
+  await expect(title).toContainText('上次间歇')
+  await choose('编辑标题')
+  const field = page.getByRole('textbox', { name: '标题' })
+  await expect(field).toBeFocused()
+  await field.fill('膝盖和间歇')
+  await field.press('Enter')
+  await expect(title).toContainText('膝盖和间歇')
+
+  await title.click()
+  const others = page.getByRole('dialog', { name: '切换对话' })
+  await expect(others).toBeVisible()
+  await page.goBack()
+  await expect(others).toBeHidden()
+  await title.click()
+  await others.getByRole('button', { name: /这场比赛/ }).click()
+  await expect(lastTurn(page)).toContainText('赛后怎么恢复')
+  await choose('删除对话')
+  await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).click()
+  await expect(title).toContainText('膝盖和间歇')
+
+  const conversations = '/api/langchain/conversations'
+  const { data } = await (await page.request.get(conversations)).json()
+  const { data: csrf } = await (await page.request.get('/api/auth/csrf')).json()
+  const headers = { 'X-CSRF-TOKEN': csrf.token }
+  expect(await page.request.delete(`${conversations}/${data[0].id}`, { headers })).toBeOK()
+  await page.reload()
+  await expect(title).toContainText('轻松跑')
+})
+
+test('what hangs on the profile asks for it, and goes without it as well', async ({ page }) => {
+  await openCoach(page, { person: 'newcomer' })
+  await page.getByRole('button', { name: '同意', exact: true }).click()
+  await ask(page, '第一次半马怎么准备')
+  await page.getByRole('button', { name: '同意并继续' }).click()
+  const question = page.getByRole('dialog', { name: '补全训练档案' })
+  await question.getByRole('button', { name: '去补全' }).click()
+  const profile = page.getByRole('dialog', { name: '训练档案', exact: true })
+  await profile.getByRole('button', { name: '关闭' }).click()
+  await expect(composer(page)).toHaveValue('第一次半马怎么准备')
+
+  await composer(page).press('Enter')
+  await question.getByRole('button', { name: '暂时继续' }).click()
+  await expect(lastTurn(page).getByRole('button', { name: '复制回复' })).toBeVisible()
+  await ask(page, '要不要报 10k 比赛')
+  await expect(lastTurn(page)).toContainText('要不要报 10k 比赛')
+})

@@ -1,0 +1,124 @@
+import type { Page } from '@playwright/test'
+import type { StrengthRecord } from '../src/lib/api/strength.ts'
+import { arrive, dayAgo, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const form = (page: Page) => page.getByRole('dialog', { name: '记力量与体能' })
+const notice = (page: Page, text: string) => page.locator('[data-sonner-toast]').filter({ hasText: text })
+
+async function openStrength(page: Page) {
+  await page.getByRole('tab', { name: '力量' }).tap()
+  await expect(page.getByRole('heading', { name: /^已排/ })).toBeVisible()
+}
+async function more(page: Page, what: string, times = 1) {
+  for (let press = 0; press < times; press++) await button(page, `${what} 增加`).tap()
+}
+const records = async (page: Page): Promise<StrengthRecord[]> =>
+  (await (await page.request.get('/api/strength/records')).json()).data
+
+async function tellOfWhole(page: Page) {
+  await form(page).getByRole('button', { name: /^7 / }).tap()
+  await form(page).getByRole('button', { name: '45分' }).tap()
+}
+
+test('a session from the gallery is logged set by set, over a reload and without a network', async ({
+  page,
+  context,
+}) => {
+  await arrive(page, 'runner', '/#/records')
+  await openStrength(page)
+  await button(page, '排一节').tap()
+  await page.getByRole('searchbox', { name: '搜索动作' }).fill('深蹲')
+  await button(page, '加入 杠铃深蹲').tap()
+  await page.getByRole('searchbox', { name: '搜索动作' }).fill('')
+  await button(page, '加入 平板支撑').tap()
+  expect(await obstaclesOn(page)).toEqual([])
+  await button(page, '编辑本节 (2)').tap()
+  await button(page, '应用到日历').tap()
+
+  const session = page.locator('[data-plan-status]').filter({ hasText: '杠铃深蹲' }).first()
+  await expect(session).toHaveAttribute('data-plan-status', 'today')
+  await session.getByRole('button', { name: /^记录/ }).tap()
+  await more(page, '第 1 组 重量', 5)
+  await more(page, '第 1 组 次数')
+  await button(page, '再加一组').tap()
+  await more(page, '第 2 组 重量')
+  expect(await obstaclesOn(page)).toEqual([])
+
+  await page.reload()
+  await expect(form(page).getByRole('button', { name: /^02/ })).toContainText('22.5 × 10')
+  await button(page, '再加一组').tap()
+  await button(page, '第 3 组 次数 减少').tap()
+  await button(page, '下一个动作：平板支撑').tap()
+  await more(page, '第 1 组 时长')
+
+  await context.setOffline(true)
+  await button(page, '填整课').tap()
+  await tellOfWhole(page)
+  await button(page, '保存记录').tap()
+  await expect(form(page).getByRole('alert')).toHaveText('暂时连不上，恢复后会自动保存')
+  await context.setOffline(false)
+  await expect(form(page)).toBeHidden()
+  await expect(notice(page, '已保存')).toBeVisible()
+
+  await openStrength(page)
+  await expect(session).toHaveAttribute('data-plan-status', 'done')
+  await button(page, /^力量 · 杠铃深蹲等 2 个动作 .* 4 组/).tap()
+  const sets = page.locator('section').filter({ hasText: '实际完成的逐组记录' }).last()
+  await sets.getByText('杠铃深蹲').first().tap()
+  await expect(sets).toContainText('22.5 kg · 9 次')
+  const today = await trainingOf(page, 'runner', dayAgo(0), dayAgo(0))
+  expect(today.trainResults).toHaveLength(1)
+  expect(today.soloTrainSets.map(({ completionPercentage }) => completionPercentage)).toContain(100)
+})
+
+test('a weight that is corrected after a lost answer stands there once, and corrected', async ({ page }) => {
+  await arrive(page, 'newcomer', '/#/records')
+  await page.getByRole('button', { name: '同意', exact: true }).tap()
+  await openStrength(page)
+  await button(page, '记一次').tap()
+  await form(page).getByLabel('动作名称').fill('硬拉')
+  await more(page, '第 1 组 重量', 2)
+  await more(page, '第 1 组 次数')
+  await form(page).getByLabel('课名').fill('下肢力量')
+  await tellOfWhole(page)
+  await page.request.post('/api/sample/cut', { data: { path: '/strength/log', times: 1 } })
+  await button(page, '保存记录').tap()
+  await expect(form(page).getByRole('alert')).toBeVisible()
+  expect(await records(page)).toHaveLength(1)
+
+  await more(page, '第 1 组 重量')
+  await button(page, '保存记录').tap()
+  await expect(form(page)).toBeHidden()
+  const [log, another] = await records(page)
+  expect(another).toBeUndefined()
+  expect(log!.exercises[0]!.sets[0]).toMatchObject({ weightKg: 15, reps: 10 })
+})
+
+test('what a phone could not send before it went dark is sent at its next start', async ({
+  page,
+  context,
+}) => {
+  await arrive(page, 'runner', '/#/records')
+  await openStrength(page)
+  await page.locator('[data-plan-status="missed"]').getByRole('button', { name: /^记录/ }).first().tap()
+  await more(page, '第 1 组 次数')
+  await context.setOffline(true)
+  await tellOfWhole(page)
+  await button(page, '保存记录').tap()
+  // The plan asked for more than was done.
+  for (let undone = 3; undone; undone--) {
+    await expect(form(page).getByRole('alert')).toHaveText('每组至少填一项完成量')
+    await button(page, '删除动作').tap()
+  }
+  await button(page, '保存记录').tap()
+  await expect(form(page).getByRole('alert')).toHaveText('暂时连不上，恢复后会自动保存')
+  await page.close()
+
+  await context.setOffline(false)
+  const again = await context.newPage()
+  await again.goto('/')
+  await expect(notice(again, '已保存')).toBeVisible()
+  await expect(form(again)).toBeHidden()
+  expect((await records(again))[0]).toMatchObject({ title: '力量', totalSets: 1 })
+})
