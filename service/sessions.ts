@@ -129,11 +129,11 @@ export const identify = createMiddleware<ServiceEnv>(async (c, next) => {
 export const open = createMiddleware<ServiceEnv>((_, next) => next())
 
 /** Switches of the sample world belong to nobody, and what doesn't exist is told to everyone. */
-const isOpen = (c: ServiceContext) => {
-  const routes = matchedRoutes(c).filter(({ method }) => method !== 'ALL')
-  return (
-    c.req.path.startsWith('/api/sample/') || !routes.length || routes.some(({ handler }) => handler === open)
-  )
+function isOpen(c: ServiceContext): boolean {
+  const [route, ...others] = matchedRoutes(c).filter(({ method }) => method !== 'ALL')
+  if (!route || c.req.path.startsWith('/api/sample/')) return true
+  // Another pattern that fits as well has nothing to say.
+  return [route, ...others].some(({ handler, path }) => handler === open && path === route.path)
 }
 
 export const requireUser = createMiddleware<ServiceEnv>(async (c, next) => {

@@ -53,6 +53,25 @@ test('a rep is found on the map, and the way leads back to the same place', asyn
   await expect(record).toBeInViewport()
 })
 
+test('the first look answers the plan, and each tab begins at its beginning', async ({ page }) => {
+  await page.setViewportSize({ width: 390, height: 844 })
+  await arrive(page, 'runner', '/#/records')
+  const run = await latestRun(page, 'runner', /^\d+ × \d+ 米$/)
+  await page.goto(`/#/records/activity/${run.id}`)
+  await expect(page.getByText(`计划 ${run.name}`)).toBeInViewport()
+
+  const top = () => page.evaluate(() => scrollY)
+  await page.mouse.move(200, 600)
+  await page.mouse.wheel(0, 1000)
+  await expect.poll(top).toBe(1000)
+  // The tabs come back with the hand.
+  await page.mouse.wheel(0, -100)
+  await page.getByRole('tab', { name: '状态' }).click()
+  await expect.poll(top).toBe(0)
+  await page.getByRole('tab', { name: '概述' }).click()
+  await expect.poll(top).toBe(900)
+})
+
 test('a day in the mountains opens like a jog', async ({ page }) => {
   await arrive(page, 'veteran', '/#/records')
   const run = await latestRun(page, 'veteran', /越野/)

@@ -82,7 +82,7 @@ for (const [screen, viewport] of Object.entries({
 
       await speak.click()
       await expect(time).toBeVisible()
-      await page.getByRole('button', { name: '主页' }).first().click()
+      await page.evaluate(() => location.assign('#/home'))
       await expect.poll(isListening).toBe(false)
       await page.goBack()
 

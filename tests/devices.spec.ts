@@ -103,7 +103,8 @@ test('a watch is let go, and its runs stay', async ({ page }) => {
   await arrive(page, 'runner', '/#/records')
   await openDevices(page)
   await row(page, 'coros').click()
-  await page.getByRole('button', { name: '解绑' }).click()
+  const letGo = page.getByRole('article').getByRole('button', { name: '解绑' })
+  await letGo.click()
   const question = page.getByRole('alertdialog', { name: '解绑高驰？' })
   // Something on the way answers with nothing: the watch is as bound as before.
   await page.route('**/api/coros/session', (route) =>
@@ -113,7 +114,7 @@ test('a watch is let go, and its runs stay', async ({ page }) => {
   await expect(notice(page, '解绑失败')).toBeVisible()
   await page.unroute('**/api/coros/session')
 
-  await page.getByRole('button', { name: '解绑' }).click()
+  await letGo.click()
   await question.getByRole('button', { name: '解绑' }).click()
   await expect(notice(page, '高驰已解绑')).toBeVisible()
   await page.getByRole('button', { name: '全部设备' }).click()

@@ -6,7 +6,7 @@ import { arrive, expect, pageElsewhere, test } from './support/journey.ts'
 const dialog = (page: Page, name: string) => page.getByRole('dialog', { name })
 
 async function add(page: Page, what: string) {
-  await page.getByRole('button', { name: '录入' }).click()
+  await page.getByRole('button', { name: '录入', exact: true }).click()
   await page.getByRole('menuitem', { name: what }).click()
 }
 async function fromMenu(page: Page, what: string) {

@@ -25,6 +25,11 @@ async function change(page: Page, path: string, data: object) {
   const headers = { 'X-CSRF-TOKEN': csrf.data.token }
   expect(await page.request.patch(`/api${path}`, { data, headers })).toBeOK()
 }
+/** Nobody is asked anything before he has been to another tab. */
+async function lookAround(page: Page) {
+  for (const tab of ['训练', '主页'])
+    await page.getByRole('navigation').getByRole('button', { name: tab }).first().click()
+}
 const dataOf = async (page: Page, path: string) => (await (await page.request.get(`/api${path}`)).json()).data
 
 test('one question comes after the other, and none over what the runner has opened', async ({ page }) => {
@@ -62,6 +67,7 @@ test('settings are confirmed once for all devices, and what was hidden stays hid
   await forgetConfirmation(page)
   await change(page, '/ai/athlete-profile', { shareStaminaWithTeam: false })
   await page.goto('/')
+  await lookAround(page)
   const choice = (name: string) => settingsCheck(page).getByRole('switch', { name })
   await expect(choice('体力')).not.toBeChecked()
   await expect(choice('最快成绩')).toBeChecked()
@@ -80,6 +86,7 @@ test('settings are confirmed once for all devices, and what was hidden stays hid
   const elsewhere = await pageElsewhere(browser, page, { meetsPrompts: true })
   await signIn(elsewhere)
   await elsewhere.goto('/')
+  await lookAround(elsewhere)
   await expect(elsewhere.getByRole('tab', { name: '今日开练' })).toBeVisible()
   await elsewhere.waitForTimeout(CALM_MS)
   await expect(settingsCheck(elsewhere)).toBeHidden()

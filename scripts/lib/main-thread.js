@@ -1,13 +1,13 @@
 /** How long a page's main thread was at work, in time of its own processor: what else the machine does counts little. */
 
-const settle = (page) => page.waitForTimeout(3000)
+const COMES_TO_REST_MS = 3000
 
 /** All tasks while something is done and until the page has come to rest, with the longest of them; milliseconds */
-export async function workDuring(page, act) {
+export async function workDuring(page, act, rest = COMES_TO_REST_MS) {
   const browser = page.context().browser()
   await browser.startTracing(page, { categories: ['disabled-by-default-devtools.timeline'] })
   await act()
-  await settle(page)
+  await page.waitForTimeout(rest)
   const { traceEvents } = JSON.parse((await browser.stopTracing()).toString())
 
   const threads = new Map()
@@ -25,20 +25,18 @@ export async function workDuring(page, act) {
   return works.reduce((most, work) => (work.total > most.total ? work : most))
 }
 
-/** As a page does it: once, with cold code */
-export const parseTime = (page, texts) =>
-  page.evaluate((all) => {
-    const start = performance.now()
-    for (const text of all) if (text) JSON.parse(text)
-    return performance.now() - start
-  }, texts)
+/** What one piece of work takes in the page, done once like everything there */
+const timeOf = async (page, piece) => (await workDuring(page, () => page.evaluate(piece), 50)).longest
+
+export async function parseTime(page, texts) {
+  await page.evaluate((all) => (globalThis.answers = all), texts)
+  return timeOf(page, () => globalThis.answers.forEach((text) => text && JSON.parse(text)))
+}
 
 /** Of everything a little: objects, a sort, texts */
 export const fixedWorkTime = (page) =>
-  page.evaluate(() => {
-    const start = performance.now()
+  timeOf(page, () => {
     const rows = Array.from({ length: 100_000 }, (_, place) => ({ key: (place * 7919) % 100_003, place }))
     rows.sort((one, other) => one.key - other.key)
     rows.map(({ key, place }) => `${key}:${place}`).join()
-    return performance.now() - start
   })

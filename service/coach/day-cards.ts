@@ -73,7 +73,8 @@ export function draftSingle(glance: Glance) {
 // ---- Sessions that may go ----
 
 const SPANS: [asked: RegExp, days: number][] = [
-  [/这(两|几)天/, 3],
+  [/这两天/, 2],
+  [/这几天/, 3],
   [/(这|本)周/, 7],
 ]
 

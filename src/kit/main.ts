@@ -8,9 +8,3 @@ import '@/ui/style.css'
 applyColorMode()
 applyStoredFontScale()
 createApp(KitPage).use(createPinia()).mount('#app')
-
-/** For `npm run bench` */
-Object.assign(globalThis, {
-  benchActivityChart: async (answer: string) =>
-    (await import('@/activity/chart/bench')).benchActivityChart(answer),
-})

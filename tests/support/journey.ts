@@ -25,15 +25,9 @@ export const test = base.extend<{ meetsPrompts: boolean }>({
 /** In the app as one of the sample people. */
 export async function arrive(page: Page, person: SampleName, address = '/') {
   await page.request.post('/api/sample/sign-in', { data: { person } })
-  await page.addInitScript(rememberRunner)
   await page.goto(address)
-}
-
-/** As a browser does in which somebody has signed in: else the page begins as it does for visitors. */
-function rememberRunner() {
-  if (!location.protocol.startsWith('http') || sessionStorage.getItem('journey')) return
-  sessionStorage.setItem('journey', 'began')
-  localStorage.setItem('strivon:opens-for', 'runner')
+  // The first paint shows a picture of a page, whose buttons have the same names.
+  await page.locator('#first-frame').waitFor({ state: 'detached' })
 }
 
 /** A page in another browser, in which nobody is signed in, looking at the same world. */

@@ -14,7 +14,11 @@ import ActivityDetailsView from '../ActivityDetailsView.vue'
 import './ActivityOverview.vue'
 
 const NOON = '2026-12-23T12:00:00+08:00'
-beforeEach(() => void vi.setSystemTime(NOON))
+beforeEach(() => {
+  vi.setSystemTime(NOON)
+  // Without one, all of the page is near the screen.
+  vi.stubGlobal('IntersectionObserver', undefined)
+})
 afterEach(async () => {
   await signOutPage()
   vi.useRealTimers()
@@ -41,6 +45,7 @@ test.each([
     name: '6 × 1000 米',
     shown: [
       '距离',
+      "计划 6 × 1000 米 · 3'",
       '最快一组',
       '组均配速',
       '每组',
@@ -84,6 +89,18 @@ test('a chosen rep stays chosen when the activity is read again', async () => {
   expect(third().attributes('aria-pressed')).toBe('true')
   await third().trigger('click')
   expect(page.find('[aria-pressed=true]').exists()).toBe(false)
+})
+
+test('the load figures open what they are made of', async () => {
+  const { page } = await open('6 × 1000 米')
+  const dialog = () => [...document.querySelectorAll('[role=dialog]')].at(-1)?.textContent ?? ''
+  await page.get('[aria-label=点开看负荷比]').trigger('click')
+  await expect.poll(dialog).toMatch(/急慢比 \d\.\d\d（/)
+  document.querySelector<HTMLElement>('[role=dialog] [aria-label=关闭]')!.click()
+
+  await expect.poll(() => page.find('[data-block=loadTrend] [role=slider]').exists()).toBe(true)
+  await page.get('[aria-label=点开看训练负荷图]').trigger('click')
+  await expect.poll(dialog).toContain('体能曲线')
 })
 
 test('a plan that could not be read leaves a word, and comes when it can', async () => {

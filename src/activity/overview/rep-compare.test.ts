@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { comparisonTitle, formatRepTime, repTimeDelta } from './rep-compare'
+import { comparisonQuestion, comparisonTitle, formatRepTime, repTimeDelta } from './rep-compare'
 
 test.each([
   [42.3, '42.3 秒'],
@@ -24,4 +24,21 @@ test.each([
 ])('reps of %s m', (repDistanceMeters, track, title) => {
   const comparison = { track, repDistanceMeters, previousDate: '2026-03-08', pairs: [], fasterCount: 0 }
   expect(comparisonTitle(comparison)).toBe(title)
+})
+
+test('the coach is asked rep by rep', () => {
+  const pairs = [
+    { index: 1, thisSeconds: 80.2, thisHeartRate: 171, previousSeconds: 82 },
+    { index: 2, thisSeconds: 59, previousSeconds: 61, previousHeartRate: 168 },
+  ]
+  const comparison = {
+    track: true,
+    repDistanceMeters: 400,
+    previousDate: '2026-03-08',
+    pairs,
+    fasterCount: 2,
+  }
+  expect(comparisonQuestion(comparison)).toBe(
+    '这次间歇和 3/8 那次在同一条跑道、同样 400 米 的组逐组比：第 1 组 这次 1:20 心率 171，上次 1:22；第 2 组 这次 59.0 秒，上次 1:01 心率 168。这说明什么？下次这类课怎么跑？',
+  )
 })

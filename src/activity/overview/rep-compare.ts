@@ -1,5 +1,6 @@
 import type { RepComparison } from '@/lib/api/segments'
 import { formatClock } from '@/lib/durations'
+import { slashDate } from '@/training/format'
 
 /** Texts of an interval session beside an earlier one. */
 
@@ -23,11 +24,30 @@ export function repTimeDelta(
   return seconds < 0 ? { text: `−${size}`, tone: 'faster' } : { text: `+${size}`, tone: 'slower' }
 }
 
-/** 对比 11/25 · 同一条跑道 1 公里 */
-export function comparisonTitle({ track, repDistanceMeters, previousDate }: RepComparison): string {
-  const [, month, day] = previousDate.split('-').map(Number)
+function factsOf({ track, repDistanceMeters, previousDate }: RepComparison) {
   const metres = repDistanceMeters ?? 0
   const isWholeKm = metres > 0 && metres % 1000 === 0
-  const distance = isWholeKm ? `${metres / 1000} 公里` : `${Math.round(metres)} 米`
-  return `对比 ${month}/${day} · ${track ? '同一条跑道' : '同一个地方'} ${distance}`
+  return {
+    date: slashDate(previousDate),
+    place: track ? '同一条跑道' : '同一个地方',
+    distance: isWholeKm ? `${metres / 1000} 公里` : `${Math.round(metres)} 米`,
+  }
+}
+
+/** 对比 11/25 · 同一条跑道 1 公里 */
+export function comparisonTitle(comparison: RepComparison): string {
+  const { date, place, distance } = factsOf(comparison)
+  return `对比 ${date} · ${place} ${distance}`
+}
+
+/** For the coach */
+export function comparisonQuestion(comparison: RepComparison): string {
+  const { date, place, distance } = factsOf(comparison)
+  const timeOf = (seconds: number, heartRate: number | null | undefined) =>
+    formatRepTime(seconds) + (heartRate ? ` 心率 ${heartRate}` : '')
+  const pairs = comparison.pairs.map(
+    ({ index, thisSeconds, thisHeartRate, previousSeconds, previousHeartRate }) =>
+      `第 ${index} 组 这次 ${timeOf(thisSeconds, thisHeartRate)}，上次 ${timeOf(previousSeconds, previousHeartRate)}`,
+  )
+  return `这次间歇和 ${date} 那次在${place}、同样 ${distance} 的组逐组比：${pairs.join('；')}。这说明什么？下次这类课怎么跑？`
 }

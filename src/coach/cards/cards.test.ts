@@ -13,6 +13,19 @@ const job = (jobId: string, planId: string | null = null, isAnalysis = false) =>
 })
 const session = { trainSetId: 7, date: '2024-03-05', weekday: '周二', name: '节奏跑' }
 const move = { kind: 'strength_move', matched: 'found', moveKey: 'squat', name: '深蹲', cues: ['慢', ' '] }
+const strength = (more: object = {}) => ({
+  draftId: '0f8fad5b-d9cb-469f-a165-70867728950e',
+  date: '2024-03-05',
+  strengthSession: {
+    date: '2024-03-05',
+    title: '下肢',
+    kind: 'STRENGTH',
+    durationMin: 45,
+    rpe: 7,
+    exercises: [{ name: '深蹲', sets: [{ weightKg: 60, reps: 8 }] }],
+    ...more,
+  },
+})
 const chart = { kind: 'training_visualization_pending', jobId: '0123456789abcdef' }
 
 test.each<[string, unknown, object]>([
@@ -34,6 +47,55 @@ test.each<[string, unknown, object]>([
     { status: 'APPLIED', sameDayOthers: [{ proposalId: 9, date: '2024-03-05', from: '课表', past: true }] },
     { source: 'after-apply', items: [{ proposalId: 9, name: '训练', about: '课表 · 待确认 · 已过去' }] },
   ],
+  [
+    'proposeManualActivity',
+    { status: 'draft', items: [{ draftId: 'a', date: '2024-03-05', distanceKm: 8 }, { draftId: 'b' }] },
+    { items: [{ draftId: 'a', activityType: 'OTHER', label: '训练', distanceKm: 8, strength: null }] },
+  ],
+  [
+    'proposeStrengthConditioningActivity',
+    { status: 'draft', items: [strength(), strength({ rpe: 11 }), { ...strength(), draftId: 'no-uuid' }] },
+    { items: [{ durationSeconds: 2700, strength: { title: '下肢', exercises: [{ name: '深蹲' }] } }] },
+  ],
+  [
+    'proposeLapCorrection',
+    {
+      correctionId: '7',
+      groups: [{ lapNumbers: [4, 5, 6], recordedMeters: 1176, correctedMeters: 1200, factor: 1.02 }],
+    },
+    { isGrouped: true, rows: [{ label: '4–6', deviation: '+2.0%', paceAfter: '-' }], offTrack: '' },
+  ],
+  [
+    'proposeHeartRateCorrection',
+    {
+      correctionId: 8,
+      windows: [
+        { from: '13:05', to: '19:20', heartRate: 'unknown' },
+        { from: 1, to: 2 },
+      ],
+    },
+    { windows: [{ fromSecond: 785, toSecond: 1160, heartRate: null }], average: { before: null } },
+  ],
+  [
+    'updateMyInjury',
+    { status: 'draft', draftKind: 'injury', draftId: 'd', action: 'UPDATE', injuryId: 5 },
+    { action: 'UPDATE', injuryId: 5, changes: { bodySite: '', status: null } },
+  ],
+  [
+    'proposeCorosWorkouts',
+    {
+      status: 'draft-batch',
+      items: [{ draftToken: 't', summary: ['热身', ''] }, {}],
+      rejected: [{ date: '2024-03-05' }],
+    },
+    { items: [{ token: 't', name: '训练', summary: ['热身'] }], rejected: '3/5' },
+  ],
+  [
+    'rememberFact',
+    { status: 'remembered', text: ' 周三没空 ', factId: '' },
+    { text: '周三没空', factId: null },
+  ],
+  ['saveTrainingGoal', { status: 'saved', goalRef: 'g', text: '破三' }, { action: 'saved', previous: null }],
   ['lookupStrengthMove', { demo: move }, { name: '深蹲', cues: ['慢'], once: 'squat' }],
   ['spawnChartBuilder', chart, { jobId: chart.jobId }],
 ])('%s %j', (tool, result, data) => {
@@ -49,6 +111,9 @@ test.each<[string, unknown]>([
   ['lookupStrengthMove', { demo: { ...move, matched: 'none' } }],
   ['spawnChartBuilder', { ...chart, jobId: '0123456789ABCDEF' }],
   ['getWeather', { status: 'fine' }],
+  ['saveTrainingGoal', { status: 'updated', goalRef: 'g', text: '破三' }],
+  ['recordMyInjury', { status: 'draft', draftKind: 'injury', draftId: 'd', action: 'CREATE', changes: {} }],
+  ['proposeCorosWorkouts', { status: 'draft-batch', items: [{}], rejected: [{ date: '2024-03-05' }] }],
   ['proposeScheduleRemoval', '{"status":"draft","items":['],
 ])('only the coach’s words: %s %j', (tool, result) => {
   expect(dataOf(tool, result)).toBeNull()

@@ -1,7 +1,7 @@
 import { strToU8, zipSync, type Zippable } from 'fflate'
 import { expect, test, vi } from 'vitest'
 import { fitFile } from '../../../tests/support/activity-files.ts'
-import { collectFiles } from './collect-files'
+import { collectFiles, skippedArchiveText } from './collect-files'
 
 const run = fitFile({ start: new Date('2024-05-01T07:30:00+08:00'), km: 1 })
 /** The same, but its first record says that it holds settings. */
@@ -14,10 +14,28 @@ const namesIn = async (...picked: File[]) => {
   return { names: activities.map(({ file }) => file.name), ...rest }
 }
 
+/** Where an archive's directory tells of each of its files, and where the directory ends */
+const placesIn = (zip: Uint8Array) =>
+  Array.from(zip.keys()).filter((at) => [0x50, 0x4b, 1, 2].every((byte, next) => zip[at + next] === byte))
+const entriesIn = (zip: Uint8Array) => {
+  const places = [...placesIn(zip), zip.length - 22]
+  return places.slice(1).map((end, index) => zip.slice(places[index], end))
+}
+/** The same archive, but its directory says something else. */
+function withDirectory(zip: Uint8Array, entries: Uint8Array[]) {
+  const [start] = placesIn(zip)
+  const end = zip.slice(-22)
+  const size = entries.reduce((sum, { length }) => sum + length, 0)
+  const view = new DataView(end.buffer)
+  view.setUint16(10, entries.length, true)
+  view.setUint32(12, size, true)
+  return new Blob([zip.slice(0, start), ...entries, end] as BlobPart[])
+}
+
 test('an account’s export gives its runs and its health records, also out of archives inside', async () => {
   const deeper = zipSync({ 'too-deep.fit': run })
   const part = zipSync({ 'b/run.fit': run, 'inner.tcx': strToU8('<x/>'), 'deeper.zip': deeper })
-  const { names, health, extractedCount, ignoredCsvCount } = await namesIn(
+  const { names, health, extractedCount, ignoredCsvCount, skippedArchives } = await namesIn(
     new File([run], 'Run.FIT'),
     archive({
       'a/run.fit': run,
@@ -32,6 +50,9 @@ test('an account’s export gives its runs and its health records, also out of a
   )
   expect(names).toEqual(['Run.FIT', 'a_run.fit', 'b_run.fit', 'inner.tcx', 'samples.csv'])
   expect([extractedCount, ignoredCsvCount]).toEqual([4, 1])
+  expect(skippedArchives.map(skippedArchiveText)).toEqual([
+    '里套了三层压缩包，最里面的没有取出，请解开后再传',
+  ])
   expect(health.map(({ name }) => name)).toEqual(['2024_sleepData.json'])
   expect(await health[0]!.text()).toBe('[1]')
 })
@@ -40,12 +61,15 @@ test('each archive that gives nothing, or not everything, says why', async () =>
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const whole = zipSync({ 'one.fit': run, 'two.fit': run, 'three.fit': run })
   const locked = Uint8Array.from(whole)
-  for (let at = 0; at < locked.length; at++) {
-    const isEntry =
-      locked[at] === 0x50 && locked[at + 1] === 0x4b && locked[at + 2] === 1 && locked[at + 3] === 2
-    if (isEntry) locked[at + 8]! |= 1
-  }
+  for (const at of placesIn(locked)) locked[at + 8]! |= 1
+  // Its directory names one file time and again, or says that next to nothing lies in it.
+  const [first] = entriesIn(whole)
+  const repeated = withDirectory(whole, Array(20_000).fill(first))
+  const understated = Uint8Array.from(zipSync({ 'one.csv': new Uint8Array(4_000_000) }))
+  new DataView(understated.buffer).setUint32(placesIn(understated)[0]! + 24, 1000, true)
   const { names, skippedArchives } = await namesIn(
+    new File([repeated], 'repeated.zip'),
+    new File([understated], 'understated.zip'),
     new File([whole.subarray(0, whole.length * 0.6)], 'broken-off.zip'),
     new File([locked], 'locked.zip'),
     new File([new Uint8Array(9)], 'no-archive.zip'),
@@ -53,6 +77,8 @@ test('each archive that gives nothing, or not everything, says why', async () =>
   )
   expect(names).toEqual(['one.fit'])
   expect(skippedArchives.map(({ fileName, reason }) => `${fileName} ${reason}`)).toEqual([
+    'repeated.zip archive-unreadable',
+    'understated.zip archive-unreadable',
     'broken-off.zip archive-damaged',
     'locked.zip archive-unreadable',
     'no-archive.zip archive-unreadable',

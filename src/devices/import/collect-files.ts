@@ -24,7 +24,12 @@ export interface CollectedFile {
 
 export interface SkippedArchive {
   fileName: string
-  reason: 'archive-empty' | 'archive-unreadable' | 'archive-too-large' | 'archive-damaged'
+  reason:
+    | 'archive-empty'
+    | 'archive-unreadable'
+    | 'archive-too-large'
+    | 'archive-damaged'
+    | 'archive-too-deep'
   extractedCount: number
 }
 
@@ -40,7 +45,9 @@ export async function collectFiles(
   picked: readonly File[],
   onProgress: (progress: CollectProgress) => void = () => {},
 ): Promise<CollectedFiles> {
-  const usedNames = new Set(picked.filter((file) => !isArchive(file)).map(({ name }) => name.toLowerCase()))
+  const usedNames: UsedNames = new Map(
+    picked.filter((file) => !isArchive(file)).map(({ name }) => [name.toLowerCase(), 2]),
+  )
   const collected: CollectedFiles = {
     activities: [],
     health: [],
@@ -65,12 +72,13 @@ export async function collectFiles(
 async function takeArchive(
   archive: File,
   collected: CollectedFiles,
-  usedNames: Set<string>,
+  usedNames: UsedNames,
   onProgress: (progress: CollectProgress) => void,
 ) {
   collected.archiveCount += 1
   let extractedCount = 0
   let isEmpty = true
+  let isTooDeep = false
   let mebibytes = 0
   const tell = () => onProgress({ files: collected.activities.length, mebibytes })
   const allowance = Allowance.forArchive(archive, (count) => {
@@ -86,6 +94,10 @@ async function takeArchive(
         collected.ignoredCsvCount += 1
         continue
       }
+      if (found.kind === 'too-deep') {
+        isTooDeep = true
+        continue
+      }
       const file = found.toFile(uniqueName(found.path, usedNames))
       if (found.kind === 'health') collected.health.push(file)
       else {
@@ -95,6 +107,7 @@ async function takeArchive(
       }
     }
     if (isEmpty) skip('archive-empty')
+    if (isTooDeep) skip('archive-too-deep')
   } catch (error) {
     if (error instanceof ArchiveTooLargeError) skip('archive-too-large')
     else {
@@ -105,13 +118,21 @@ async function takeArchive(
   collected.extractedCount += extractedCount
 }
 
+/** Each with the number that the next file of that name gets */
+type UsedNames = Map<string, number>
+
 /** Folders are left off, as long as that keeps two files apart. */
-function uniqueName(path: string, used: Set<string>): string {
+function uniqueName(path: string, used: UsedNames): string {
   const whole = path.replaceAll(/[/\\]+/g, '_')
   let name = baseNameOf(path)
+  if (used.has(name.toLowerCase())) name = whole
   // The same path may lie in two archives.
-  for (let copy = 1; used.has(name.toLowerCase()); copy++) name = copy === 1 ? whole : `${copy}_${whole}`
-  used.add(name.toLowerCase())
+  while (used.has(name.toLowerCase())) {
+    const copy = used.get(whole.toLowerCase())!
+    used.set(whole.toLowerCase(), copy + 1)
+    name = `${copy}_${whole}`
+  }
+  used.set(name.toLowerCase(), 2)
   return name
 }
 
@@ -141,6 +162,7 @@ function withoutRepeats(files: readonly CollectedFile[]): CollectedFile[] {
 export function skippedArchiveText({ reason, extractedCount }: SkippedArchive): string {
   if (reason === 'archive-empty') return '压缩包里没有 CSV、FIT 或 TCX 文件'
   if (reason === 'archive-unreadable') return '压缩包无法打开，可能已损坏或设了密码'
+  if (reason === 'archive-too-deep') return '里套了三层压缩包，最里面的没有取出，请解开后再传'
   if (reason === 'archive-damaged')
     return `压缩包不完整，已取出前 ${extractedCount} 个文件，其余请重新下载后再传`
   return `压缩包过大，已取出前 ${extractedCount} 个文件，其余请拆开后再传`

@@ -1,8 +1,8 @@
 import { activityFileType, baseNameOf, isActivityCsv, isArchive, isHealthExportFile } from './file-kinds'
 import { ArchiveTooLargeError, unpackArchive, unpackRecord, type Allowance } from './unpack'
 import {
+  ClosedArchiveError,
   entryToFile,
-  LockedArchiveError,
   readCentralDirectory,
   readEntryData,
   type ZipEntry,
@@ -12,6 +12,7 @@ import {
 export type Found =
   | { kind: 'activity' | 'health'; path: string; toFile: (name: string) => File }
   | { kind: 'other-csv' }
+  | { kind: 'too-deep' }
 
 /** Its directory is gone, as after a download that broke off: what came out until there is all there is. */
 export class ArchiveDamagedError extends Error {}
@@ -23,24 +24,37 @@ const BATCH = 64
 
 const isIgnorable = (path: string) => path.startsWith('__MACOSX/') || baseNameOf(path).startsWith('.')
 
-const isWanted = (path: string, depth: number) =>
+const isWanted = (path: string) =>
   !isIgnorable(path) &&
-  (isArchive({ name: path })
-    ? depth + 1 < DEEPEST
-    : activityFileType(path) !== null || isHealthExportFile(path))
+  (isArchive({ name: path }) || activityFileType(path) !== null || isHealthExportFile(path))
+const isTooDeep = (path: string, depth: number) => isArchive({ name: path }) && depth + 1 >= DEEPEST
+
+/** What is compressed may be a little larger, never by this much. */
+const claimsTooLittle = ({ compressedSize, uncompressedSize }: ZipEntry) =>
+  compressedSize > 2 * uncompressedSize + 1024
+
+/** The same bytes named a thousand times, or far more of them than announced, are no runner's training. */
+function mustAddUp(entries: readonly ZipEntry[]) {
+  const places = new Set(entries.map(({ localHeaderOffset }) => localHeaderOffset))
+  if (places.size < entries.length || entries.some(claimsTooLittle))
+    throw new ClosedArchiveError('the directory contradicts the archive')
+}
 
 export async function* readArchive(archive: Blob, allowance: Allowance, depth = 0): AsyncGenerator<Found> {
   let entries: ZipEntry[]
   try {
     entries = await readCentralDirectory(archive)
   } catch (error) {
-    if (error instanceof LockedArchiveError) throw error
+    if (error instanceof ClosedArchiveError) throw error
     yield* readWithoutDirectory(archive, allowance, depth)
     return
   }
   const { compare } = new Intl.Collator()
-  const wanted = entries
-    .filter(({ name }) => isWanted(name, depth))
+  const known = entries.filter(({ name }) => isWanted(name))
+  mustAddUp(known)
+  if (known.some(({ name }) => isTooDeep(name, depth))) yield { kind: 'too-deep' }
+  const wanted = known
+    .filter(({ name }) => !isTooDeep(name, depth))
     .sort((a, b) => compare(a.name, b.name) || a.localHeaderOffset - b.localHeaderOffset)
   for (let at = 0; at < wanted.length; at += BATCH) {
     const batch = wanted.slice(at, at + BATCH)
@@ -80,7 +94,7 @@ async function* readWithoutDirectory(
   const { Unzip, UnzipInflate } = await import('fflate')
   const unpacked: { path: string; content: Blob }[] = []
   const unzip = new Unzip((entry) => {
-    if (!isWanted(entry.name, depth)) return
+    if (!isWanted(entry.name) || isTooDeep(entry.name, depth)) return
     const pieces: Uint8Array<ArrayBuffer>[] = []
     entry.ondata = (error, piece, isLast) => {
       if (error) throw error

@@ -19,8 +19,8 @@ export interface ZipEntry {
 export class ZipFormatError extends Error {
   override name = 'ZipFormatError'
 }
-/** No other way of reading it will help. */
-export class LockedArchiveError extends ZipFormatError {}
+/** Locked, or contradicting itself: no other way of reading it will help. */
+export class ClosedArchiveError extends ZipFormatError {}
 
 const END = { signature: 0x06054b50, size: 22 }
 const ZIP64_LOCATOR = { signature: 0x07064b50, size: 20 }
@@ -86,7 +86,7 @@ export async function readCentralDirectory(archive: Blob): Promise<ZipEntry[]> {
     const entry = readEntry(directory, at)
     if (!entry.name.endsWith('/')) {
       if (short(directory, at + 8) & ENCRYPTED_FLAG) {
-        throw new LockedArchiveError('encrypted entries are not supported')
+        throw new ClosedArchiveError('encrypted entries are not supported')
       }
       if (entry.method !== STORED && entry.method !== DEFLATED) {
         throw new ZipFormatError(`compression method ${entry.method} is not supported`)

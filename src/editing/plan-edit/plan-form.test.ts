@@ -62,4 +62,6 @@ test('a new session takes the suggested name; a changed one keeps every field th
     strengthPrescriptionVersion: 1,
     details: { ...details, source: null, name: null },
   })
+  const ride = changedTrainSet(plan, { form: { ...form, activityType: 'RIDE' }, task: run() }, false)
+  expect(ride.details).toMatchObject({ slot: 'AM', paceRange: null })
 })

@@ -14,6 +14,8 @@ export interface UserInfo {
   createdAt?: string | null
   avatarUrl?: string | null
   avatarObject?: ObjectRef | null
+  /** The voice in which the coach answers */
+  coachTone?: string | null
 }
 
 /** What a sign-in gives: the native shell goes on with the token, a browser with the cookie's id. */

@@ -233,8 +233,11 @@ export interface MentionTeam {
 
 /** A conversation that is about an activity, or was begun from its page: ANCHOR */
 export interface ActivityMention {
+  /** `ANCHOR` where the conversation began with the activity */
   source: string
   conversationId: number | string
+  title?: string | null
+  updatedAt?: string | null
 }
 
 export interface ReadingMark {

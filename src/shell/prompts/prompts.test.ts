@@ -7,6 +7,7 @@ import { startService } from '../../../tests/support/service.ts'
 import { activityPlanMatchApi, type ActivityPlanMatch } from '@/lib/api/plan-match'
 import { trainingReminderPreferencesApi } from '@/lib/api/preferences'
 import { queryClient } from '@/lib/api/read'
+import { pageLeft } from '@/lib/leaving'
 import Prompts from './Prompts.vue'
 
 const NOON = '2026-12-23T12:00:00+08:00'
@@ -40,6 +41,8 @@ async function begin() {
   await trainingReminderPreferencesApi.update(true)
   const pending = async () => (await activityPlanMatchApi.pending()).data
   for (const match of await pending()) if (match.activityId !== activityId) await answer(match, 'DISMISS')
+  // The first look at the app is the runner's own.
+  pageLeft.value = {}
   const prompts = mount(Prompts, { props: { view: 'training', isReading: false } })
   await expect.poll(() => queryClient.isFetching()).toBe(0)
   return { pending, prompts }

@@ -1,8 +1,10 @@
+import { injuryForm, siteOf as writtenSite } from '@/body/injuries/injury-form'
 import type { InjuryRecord, InjuryStatus } from '@/lib/api/injuries'
 import { trimmedText } from '@/lib/api/records'
 import { finiteNumberOrNull, isRecord } from '@/lib/checks'
-import { isDateKey, monthDayLabel, type DateKey } from '@/lib/time'
+import { isDateKey, monthDayLabel, todayKey, type DateKey } from '@/lib/time'
 import { INJURY_TRAINING_STATUSES, injuryStatusLabel } from '@/training/body/injury'
+import { shortSite } from '@/training/body/sites'
 import type { ToolResult } from '../../process/tool-result'
 
 /** A change of the injury records that the coach has written down, the runner's own or a teammate's */
@@ -82,7 +84,8 @@ export function readInjuryDraft({ record }: ToolResult, tool: string): InjuryDra
 
 // ---- What the card says ----
 
-const siteOf = ({ changes, current }: InjuryDraft) => changes.bodySite || current?.bodySite || '这处伤'
+const siteOf = ({ changes, current }: InjuryDraft) =>
+  shortSite(changes.bodySite || current?.bodySite || '这处伤')
 
 export function titleOf(draft: InjuryDraft): string {
   const { action, respond, member } = draft
@@ -137,6 +140,10 @@ export function rowsOf({ action, changes, current }: InjuryDraft): InjuryRow[] {
 
 // ---- Is it there already? ----
 
+/** 左跟腱 is written down as 左踝 · 跟腱. */
+const isSite = (bodySite: string, drafted: string): boolean =>
+  [drafted, writtenSite(injuryForm({ bodySite: drafted }, todayKey()))].includes(bodySite.trim())
+
 /** Whether everything that the draft would change of an injury is so */
 export function isReflected({ action, respond, changes }: InjuryDraft, injury: InjuryRecord): boolean {
   if (action === 'MEMBER_RESPOND' && respond === 'ACK') return injury.acknowledgedByMe === true
@@ -145,11 +152,11 @@ export function isReflected({ action, respond, changes }: InjuryDraft, injury: I
   return (
     (!text || isSaid === true) &&
     (!status || injury.status === status) &&
-    (!bodySite || injury.bodySite.trim() === bodySite) &&
+    (!bodySite || isSite(injury.bodySite, bodySite)) &&
     (!startedOn || injury.startedOn === startedOn) &&
     (!note || trimmedText(injury.note) === note)
   )
 }
 
 export const hasSameSite = ({ changes }: InjuryDraft, injuries: readonly InjuryRecord[]): boolean =>
-  injuries.some(({ bodySite, status }) => bodySite.trim() === changes.bodySite && status !== 'RECOVERED')
+  injuries.some(({ bodySite, status }) => isSite(bodySite, changes.bodySite) && status !== 'RECOVERED')

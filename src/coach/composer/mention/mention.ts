@@ -13,7 +13,8 @@ export type MentionCandidate = MentionMember & Pick<MentionTeam, 'teamId' | 'tea
 const LONGEST_QUERY = 20
 const MOST_CANDIDATES = 8
 /** An at sign inside a word, as in an e-mail address, names nobody. */
-const MENTION = /(?:^|[\s"'()[\]{}，。！？、；：（）「」])[@＠]([^\s@＠]{0,20})$/
+/** Not within a mail address */
+const MENTION = /(?:^|[^\w.%+-])[@＠]([^\s@＠]{0,20})$/
 
 /** The name that is being typed where the caret stands */
 export function findMention(text: string, caret: number): ActiveMention | null {

@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest'
+import {
+  asDrafted,
+  hintsFor,
+  kmTyped,
+  reportFault,
+  secondsTyped,
+  summaryOf,
+  type ReportedItem,
+} from './reported'
+
+test.each([
+  ['25', 1500],
+  ['44:18', 2658],
+  ['1：05：00', 3900],
+  ['0', null],
+  ['1:2:3:4', null],
+  ['半小时', null],
+])('a time typed as %s', (text, seconds) => expect(secondsTyped(text)).toBe(seconds))
+
+const run: ReportedItem = {
+  draftId: 'a',
+  date: '2026-03-09',
+  startTime: '',
+  activityType: 'RUN',
+  label: '跑步',
+  distanceKm: 10,
+  durationSeconds: 3000,
+  isEstimated: true,
+  note: '',
+  sameDay: [],
+  looksDuplicate: false,
+  strength: null,
+}
+
+test('what was guessed is told as such until the runner says otherwise', () => {
+  const typed = asDrafted(run)
+  expect([summaryOf(run, typed), hintsFor(run, typed)]).toEqual([
+    `约 10 公里 · 50 分钟 · 5'00"/km`,
+    '距离按时长估算，可编辑',
+  ])
+  typed.distance = '9,5'
+  expect([kmTyped(typed.distance), hintsFor(run, typed)]).toEqual([9.5, ''])
+})
+
+test.each([
+  [{ distance: '10公里', duration: '50' }, '日期、时长或距离有误'],
+  [{ distance: '10', duration: '半小时' }, '时长格式：25 或 44:18'],
+  [{ distance: ' ', duration: '' }, '时长和距离至少填一项'],
+  [{ distance: '10', duration: '' }, ''],
+])('nothing that was typed is left out in silence: %j', (typed, fault) =>
+  expect(reportFault(run, typed)).toBe(fault),
+)

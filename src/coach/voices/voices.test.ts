@@ -1,0 +1,41 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test } from 'vitest'
+import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { startService } from '../../../tests/support/service.ts'
+import { useUserStore } from '@/lib/account/user'
+import { post } from '@/lib/api/requests'
+import { coachVoiceLabel, normalizeCoachVoice } from './coach-voice'
+import CoachVoicePicker from './CoachVoicePicker.vue'
+
+test('a voice is known however it is written', () => {
+  expect([' DANIELS ', 'nobody', null].map(normalizeCoachVoice)).toEqual(['daniels', '', ''])
+  expect(['canova', 'nobody'].map(coachVoiceLabel)).toEqual(['卡诺瓦式', '暂不指定'])
+})
+
+test('a voice is chosen at once, and taken back where it can’t be saved', async () => {
+  await startService()
+  const id = await signInPage('runner')
+  setActivePinia(createPinia())
+  const user = useUserStore()
+  user.userInfo = { id, name: 'runner' }
+  const picker = mount(CoachVoicePicker, { props: { retryable: true } })
+  const chosen = () => picker.get('[aria-checked="true"]').text()
+  const choose = (name: string) =>
+    picker
+      .findAll('[role="radio"]')
+      .find((voice) => voice.text().includes(name))!
+      .trigger('click')
+
+  await choose('丹尼尔斯式')
+  expect(chosen()).toContain('丹尼尔斯式')
+  await expect.poll(() => picker.emitted('saved')).toEqual([['daniels']])
+  expect(user.userInfo?.coachTone).toBe('daniels')
+
+  await post('/sample/refuse', { path: '/user/*', msg: 'invalid-request', times: 1 })
+  await choose('利迪亚德式')
+  await expect.poll(() => picker.find('[role="alert"]').exists()).toBe(true)
+  expect(chosen()).toContain('丹尼尔斯式')
+  await flushPromises()
+  await signOutPage()
+})

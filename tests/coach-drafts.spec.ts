@@ -1,0 +1,156 @@
+import type { Page } from '@playwright/test'
+import type { InjuryRecord } from '../src/lib/api/injuries.ts'
+import type { MemoryFact } from '../src/lib/api/coach-memory.ts'
+import type { StrengthRecord } from '../src/lib/api/strength.ts'
+import { arrive, callAs, dayAgo, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
+
+/** In a conversation in which the coach has answered these questions */
+async function ask(page: Page, ...questions: string[]) {
+  await arrive(page, 'runner')
+  await page.request.post('/api/sample/coach', { data: { pace: 0, mayRead: true } })
+  await page.request.post('/api/sample/coach-conversation', { data: { questions } })
+  await page.goto('/#/ai')
+  await expect(lastTurn(page)).toContainText(questions.at(-1)!.slice(0, 8))
+}
+const lastTurn = (page: Page) => page.getByRole('article').last()
+const draft = (page: Page, title: string | RegExp) =>
+  lastTurn(page)
+    .locator('section')
+    .filter({ has: page.getByRole('heading', { name: title }) })
+const notice = (page: Page, text: string) => page.locator('[data-sonner-toast]').filter({ hasText: text })
+const press = (page: Page, name: string) => lastTurn(page).getByRole('button', { name, exact: true }).click()
+const dataOf = async <T>(page: Page, path: string): Promise<T> =>
+  (await (await page.request.get(`/api${path}`)).json()).data
+
+test('a session that the coach moves stands in the calendar on its new day, and comes back', async ({
+  page,
+}) => {
+  const plannedNames = async () => {
+    const { soloTrainSets } = await trainingOf(page, 'runner', dayAgo(0), dayAgo(-14))
+    return soloTrainSets.map(({ date, details }) => `${date} ${details!.name}`).sort()
+  }
+  await ask(page, '把长距离换一天')
+  const before = await plannedNames()
+  const card = draft(page, '改课表里的 2 天')
+  await expect(card.getByRole('checkbox')).toHaveCount(2)
+  expect(await obstaclesOn(page)).toEqual([])
+  await press(page, '应用到课表')
+  await page.getByRole('alertdialog').getByRole('button', { name: '应用到课表' }).click()
+  await expect(card).toContainText('已应用')
+  const moved = (await plannedNames()).find((name) => !before.includes(name))!
+  expect(moved).toContain('长距离')
+
+  await press(page, '去课表看')
+  const day = page.locator(`[data-day="${moved.slice(0, 10)}"]`)
+  await expect(day).toContainText('长距离')
+  await page.goBack()
+  await press(page, '撤销')
+  await expect(lastTurn(page)).toContainText('这几天已换回原来的课')
+  expect(await plannedNames()).toEqual(before)
+  // The plan knows it, not only this page.
+  await page.reload()
+  await expect(lastTurn(page)).toContainText('这几天已换回原来的课')
+})
+
+test('laps get their true lengths once the runner has vouched for the one that is far off', async ({
+  page,
+}) => {
+  await arrive(page, 'runner')
+  const { trainResults } = await trainingOf(page, 'runner', dayAgo(60), dayAgo(1))
+  const runs = trainResults.filter(({ trainResult }) => trainResult.name === '8 × 400 米')
+  const states = await Promise.all(
+    runs.map(({ trainResult: { id } }) =>
+      dataOf<{ prominent: boolean }>(page, `/statistic/train/${id}/lap-correction`),
+    ),
+  )
+  const { id, date } = runs[states.findIndex(({ prominent }) => prominent)]!.trainResult
+  const kilometres = async () =>
+    (await dataOf<{ summary: { distance: number } }>(page, `/statistic/train/${id}`)).summary.distance
+  const before = await kilometres()
+
+  await ask(page, `${date.slice(0, 10)} 的圈距不对，跑的是第二道，一圈 407 米`)
+  const card = draft(page, /校正圈距/)
+  const apply = card.getByRole('button', { name: '应用', exact: true })
+  await expect(card).toContainText('标黄分段与目标偏差超 5%')
+  await expect(apply).toBeDisabled()
+  expect(await obstaclesOn(page)).toEqual([])
+  for (const box of await card.getByRole('checkbox').all()) await box.check()
+  await apply.click()
+  await expect(card).toContainText('已应用，圈表、总距离与负荷已更新')
+  expect(await kilometres()).toBeGreaterThan(before)
+  await press(page, '撤销校正')
+  await expect(lastTurn(page)).toContainText('已失效')
+  expect(await kilometres()).toBe(before)
+})
+
+test('an injury is written down once, though the answer gets lost and the runner presses again', async ({
+  page,
+}) => {
+  await ask(page, '我左脚跟腱早上紧')
+  const card = draft(page, '新增伤病')
+  await expect(card).toContainText('左跟腱')
+  const injuries = () => dataOf<InjuryRecord[]>(page, '/injuries?includeRecovered=false')
+  const before = (await injuries()).length
+  // It arrives, and nobody hears what became of it, not even by asking.
+  let isAway = false
+  await page.route(/\/api\/injuries(\?.*)?$/, async (route) => {
+    if (route.request().method() === 'POST') {
+      await route.fetch()
+      isAway = true
+    }
+    return isAway ? route.abort() : route.continue()
+  })
+  await press(page, '保存')
+  await expect(notice(page, '网络')).toBeVisible()
+  expect(await injuries()).toHaveLength(before + 1)
+  await page.unroute(/\/api\/injuries(\?.*)?$/)
+  await press(page, '保存')
+  await expect(card).toContainText('已保存')
+  expect(await injuries()).toHaveLength(before + 1)
+  await page.reload()
+  await expect(card).toContainText('已保存')
+})
+
+test('what the coach remembers is put right, and struck out where it was said once it is gone', async ({
+  page,
+}) => {
+  await ask(page, '我不爱在跑步机上跑')
+  await press(page, '记住')
+  await lastTurn(page).getByRole('button', { name: '不爱在跑步机上跑' }).click()
+  const memory = page.getByRole('dialog', { name: 'Orv教练的记忆' })
+  await memory.getByRole('button', { name: '改：不爱在跑步机上跑' }).click()
+  expect(await obstaclesOn(page)).toEqual([])
+  await memory.getByRole('textbox', { name: '记住的事' }).fill('下雨天可以上跑步机')
+  await memory.getByRole('button', { name: '保存' }).click()
+  await expect(memory.getByRole('button', { name: '改：下雨天可以上跑步机' })).toBeVisible()
+  await memory.getByRole('button', { name: '关闭' }).click()
+  await expect(lastTurn(page)).toContainText('下雨天可以上跑步机')
+
+  const facts = await dataOf<MemoryFact[]>(page, '/ai/memory')
+  const { id } = facts.find(({ text }) => text === '下雨天可以上跑步机')!
+  await press(page, '撤销')
+  await expect(lastTurn(page)).toContainText('已撤销')
+  expect((await dataOf<MemoryFact[]>(page, '/ai/memory')).map((fact) => fact.id)).not.toContain(id)
+})
+
+test('weights that were told become a record, once, also from another device', async ({ page }) => {
+  await ask(page, '昨晚练了力量，深蹲 4 组 8 次 60 公斤，提踵 3 组 15 次，一共 45 分钟')
+  const card = draft(page, '力量/体能记录')
+  expect(await obstaclesOn(page)).toEqual([])
+  const logs = async () =>
+    (await dataOf<StrengthRecord[]>(page, '/strength/records?days=7')).filter(({ title }) =>
+      title.includes('深蹲等 2 项'),
+    )
+  await card.getByRole('button', { name: '记入训练记录' }).dblclick()
+  await expect(card).toContainText('已保存；不计入跑步负荷')
+  expect(await logs()).toMatchObject([{ totalSets: 7, volumeKg: 1920 }])
+  await card.getByRole('button', { name: '查看', exact: true }).click()
+  await expect(page.getByText('实际完成的逐组记录')).toBeVisible()
+  await page.goBack()
+
+  // Deleted elsewhere, it is a draft again.
+  const [log] = await logs()
+  await callAs(page, 'runner', 'DELETE', `/statistic/train/${log!.trainResultId}`)
+  await page.reload()
+  await expect(card.getByRole('button', { name: '记入训练记录' })).toBeEnabled()
+})
