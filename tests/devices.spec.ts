@@ -123,6 +123,25 @@ test('a watch is let go, and its runs stay', async ({ page }) => {
   await expect(page.locator('[data-record^="activity-"]').first()).toBeVisible()
 })
 
+test('while a vendor can’t be asked its watch stays in the list, and the guide leads back to it', async ({
+  page,
+}) => {
+  await arrive(page, 'runner', '/#/records')
+  await page.request.post('/api/sample/refuse', { data: { path: '/coros/session', status: 500 } })
+  await openDevices(page)
+  await expect(row(page, 'coros')).toContainText('暂时取不到状态')
+  await page.request.post('/api/sample/behave')
+  await page.getByRole('button', { name: '重试' }).click()
+  await expect(row(page, 'coros')).toContainText('已授权全部数据')
+
+  await row(page, 'coros').click()
+  await page.getByRole('button', { name: '补绑定前的历史记录' }).click()
+  const guide = page.getByRole('dialog', { name: '绑定之前的训练记录怎么补' })
+  await guide.getByRole('button', { name: '关闭', exact: true }).last().click()
+  await expect(guide).toBeHidden()
+  await expect(page.getByRole('heading', { name: '高驰 COROS' })).toBeVisible()
+})
+
 test('the phone’s browser binds for the mini-program', async ({ page, browser }) => {
   await arrive(page, 'runner', '/?klvr_mp=1&klvr_mpsv=2&fake-host=mini-program')
   await openDevices(page)

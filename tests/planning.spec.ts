@@ -20,7 +20,7 @@ async function begin(page: Page) {
   await page.getByRole('button', { name: '同意', exact: true }).click()
 }
 async function add(page: Page, what: '添加计划' | '添加比赛') {
-  await page.getByRole('button', { name: '录入' }).click()
+  await page.getByRole('button', { name: '录入', exact: true }).click()
   await page.getByRole('menuitem', { name: what }).click()
 }
 

@@ -79,6 +79,20 @@ const planned = (trainSetId: number, day: number, name: string, amount: string) 
   amount,
 })
 
+const told = (day: number, label: string) => ({
+  draftId: `kit-${day}`,
+  date: `2026-03-0${day}`,
+  activityType: 'RUN',
+  label,
+})
+const lap = (number: number, recordedMeters: number, originalPace: string, correctedPace: string) => ({
+  lap: number,
+  recordedMeters,
+  correctedMeters: 1000,
+  originalPace,
+  correctedPace,
+})
+
 export const CARDS: Record<string, ChatMessage[]> = {
   可以看吗: turn('昨天练得怎么样？', '先问一句。', {}, asks(CONSENT)),
   选一个: turn('明天练什么？', '看你想怎么过这一天。', {}, asks(CHOICE)),
@@ -110,6 +124,68 @@ export const CARDS: Record<string, ChatMessage[]> = {
       items: [planned(1, 5, '节奏跑', '12 公里'), planned(2, 7, '长距离', '26 公里')],
     }),
   ),
+  补记: turn(
+    '补两次没带表的',
+    '照你说的写成草稿了。',
+    {},
+    handed('proposeManualActivity', {
+      status: 'draft',
+      items: [
+        { ...told(4, '有氧跑'), startTime: '07:00', distanceKm: 8, durationSeconds: 2640 },
+        { ...told(5, '跑步机'), distanceKm: 5, durationSeconds: 1800, distanceEstimated: true },
+      ],
+    }),
+  ),
+  修正心率: turn(
+    '心率不对',
+    '是有一段不像真的。',
+    {},
+    handed('proposeHeartRateCorrection', {
+      correctionId: 1,
+      windows: [{ from: '13:05', to: '19:20', heartRate: 180, stepRate: 180, referenceHeartRate: 149 }],
+      excludedMinutes: 6.25,
+      avgBpm: { before: 157, after: 152 },
+      maxBpm: { before: 184, after: 166 },
+    }),
+  ),
+  校正圈距: turn(
+    '圈距不对',
+    '手表把圈量短了。',
+    {},
+    handed('proposeLapCorrection', {
+      correctionId: 2,
+      plan: '3 × 1000 米',
+      correctableLapCount: 3,
+      deltaMeters: -117,
+      warningLapNumbers: [3],
+      laps: [lap(1, 1031, '3:46', '3:53'), lap(2, 1028, '3:46', '3:52'), lap(3, 1058, '3:35', '3:47')],
+    }),
+  ),
+  回复队员: turn(
+    '跟小周说一声收到',
+    '写好了，你点了才发。',
+    {},
+    handed('respondToTeamMemberInjury', {
+      status: 'draft',
+      draftKind: 'injury',
+      draftId: 'kit',
+      action: 'MEMBER_RESPOND',
+      respond: 'STATUS',
+      injuryId: 1,
+      memberName: '小周',
+      changes: { status: 'NORMAL' },
+      current: { bodySite: '右膝', status: 'REDUCED' },
+    }),
+  ),
+  记住的: turn('周三晚上我只有 50 分钟', '记下了。', {}, [
+    ...handed('rememberFact', { status: 'remembered', text: '周三晚上只有 50 分钟' }),
+    ...handed('suggestMemory', { status: 'suggested', suggestionId: 'kit', text: '不爱在跑步机上跑' }),
+    ...handed('suggestCoachNote', {
+      status: 'suggested',
+      suggestionId: 'kit',
+      text: '长距离最后 8 公里跑马拉松配速，连着两公里慢于 4:35 就改回轻松跑。',
+    }),
+  ]),
   还在画: turn(
     '画张图看看',
     '图在画，先说结论：没有掉速。',

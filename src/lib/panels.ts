@@ -1,8 +1,19 @@
-import { defineAsyncComponent, hasInjectionContext, inject, provide, shallowRef, type Component } from 'vue'
+import {
+  defineAsyncComponent,
+  hasInjectionContext,
+  inject,
+  provide,
+  ref,
+  shallowRef,
+  watch,
+  type Component,
+} from 'vue'
 import type { InjectionKey, ShallowRef } from 'vue'
 import { dropKept, keep, readKept } from './kept'
 import { isRecord } from './checks'
+import { isNativeApp } from './host/native/platform'
 import { onAccountChange } from './session'
+import { readStored, writeStored } from './storage'
 
 /**
  * What any screen can open over the view. A room defines its panel beside its openers and writes a desk, which gets the
@@ -34,10 +45,28 @@ export function definePanel<Request extends object>(
   }
 }
 
+/** For a desk with one dialog: each request opens it anew, so `opening` is its key. */
+export function useOpening(request: () => object) {
+  const isOpen = ref(false)
+  const opening = ref(0)
+  watch(
+    request,
+    () => {
+      isOpen.value = true
+      opening.value += 1
+    },
+    { immediate: true },
+  )
+  return { isOpen, opening }
+}
+
 // ---- A panel with unsaved work is there again after a reload ----
 
 const OPEN_PANEL: InjectionKey<Panel> = Symbol('panel')
 const KEPT = 'panel'
+/** A browser's other tabs have something else to show. */
+const BUSY_TAB = 'klvr.busy-tab'
+const isBusyTab = () => isNativeApp() || readStored(BUSY_TAB, 'session') !== null
 
 export const providePanel = (panel: Panel) => provide(OPEN_PANEL, panel)
 
@@ -45,8 +74,11 @@ export const providePanel = (panel: Panel) => provide(OPEN_PANEL, panel)
 export function usePanelMemory() {
   const panel = hasInjectionContext() ? inject(OPEN_PANEL, null) : null
   return {
-    remember: (days?: number) =>
-      panel && keep(KEPT, { name: panel.name, request: panel.request.value }, undefined, days),
+    remember(days?: number) {
+      if (!panel) return
+      keep(KEPT, { name: panel.name, request: panel.request.value }, undefined, days)
+      writeStored(BUSY_TAB, '1', 'session')
+    },
     forget: () => panel && dropKept(KEPT),
   }
 }
@@ -54,6 +86,6 @@ export function usePanelMemory() {
 /** Opens what the runner was busy with when the page went away. */
 export function reopenPanel(panels: readonly Panel[]) {
   const kept = readKept(KEPT)
-  if (!isRecord(kept) || !isRecord(kept.request)) return
+  if (!isBusyTab() || !isRecord(kept) || !isRecord(kept.request)) return
   panels.find(({ name }) => name === kept.name)?.open(kept.request)
 }

@@ -14,9 +14,14 @@ const laps = Array.from({ length: 4 }, (_, minute) => ({
 const fewer = laps.slice(0, 2)
 
 test('a heart rate is set right in the laps that were chosen, until they are others', async () => {
-  const choice = mount(WindowChoice, { props: { laps, trainId: 1, modelValue: [] } })
+  const open = () => mount(WindowChoice, { props: { laps, trainId: 1, modelValue: [] } })
+  let choice = open()
   const chosen = () => choice.emitted('update:modelValue')?.at(-1)?.[0]
   await choice.findAll('li button')[3]!.trigger('click')
+  expect(chosen()).toEqual([{ fromSecond: 180, toSecond: 240 }])
+  // What was chosen waits for whoever comes back.
+  choice.unmount()
+  choice = open()
   expect(chosen()).toEqual([{ fromSecond: 180, toSecond: 240 }])
   await choice.setProps({ laps: [...laps] })
   expect(choice.findAll('[aria-pressed=true]').length).toBeGreaterThan(0)

@@ -14,6 +14,7 @@ const warmup = { ...run(2), name: '热身' }
 const jog = { ...run(0.4), name: '恢复' }
 const group = (repeatance: number, ...children: TrainTaskNode[]) => ({ kind: 'GROUP', repeatance, children })
 const intervals = group(1, warmup, group(6, run(1, 229, 233), jog))
+const strides = group(1, run(8, 310, 320), group(6, run(0.1, 183, 187), { ...run(0.1), name: '恢复' }))
 const tempo = group(1, warmup, run(7, 249, 254))
 const result = { km: 10.4, pace: 300, repPace: 232.6, repCount: 6 }
 
@@ -26,14 +27,21 @@ test.each<[string, TrainTaskNode, Partial<RunResult>, string, string]>([
     "6 × 1000 米 · 3'49–3'53",
     "组均 3'46，快 3 秒，少 2 组",
   ],
-  ['a slow tempo run', tempo, { km: 9.1, repPace: 258, repCount: 1 }, "7 公里 · 4'09–4'14", "4'18，慢 4 秒"],
+  [
+    'a slow tempo run',
+    tempo,
+    { km: 9.1, repPace: 258, repCount: 1 },
+    "7 公里 · 4'09–4'14",
+    "跑了 4'18，慢 4 秒",
+  ],
   [
     'a long run cut short',
     run(22, 305, 320),
     { km: 18.4, pace: 310 },
     "22 公里 · 5'05–5'20",
-    "5'10，在计划内，少 3.6 公里",
+    "跑了 5'10，在计划内，少 3.6 公里",
   ],
+  ['strides after a run', strides, { km: 9.5, pace: 317 }, "9.2 公里 · 5'10–5'20", "跑了 5'17，在计划内"],
   ['an easy run without a pace', run(10), { km: 10.2 }, '10 公里', '按计划跑完'],
   ['a run without any distance', run(10), { km: null, pace: null }, '10 公里', ''],
 ])('%s', (_, trainTask, more, plan, outcome) => {

@@ -8,21 +8,25 @@ import type { PaceRange } from '../model/pace-bars'
 
 /** Whether a run went as it was planned, in one line. */
 
-/** What the session is run for: its repeats, or the one stretch between warm-up and cool-down */
-function workOf(task: TrainTaskNode | null | undefined): TrainTaskNode | undefined {
-  const block = singleRepeatBlock(task)
-  if (block) return block.work
-  const steps: TrainTaskNode[] = []
-  walkWorkout(task, ({ node }) => void (isAroundWork(node) || steps.push(node)))
-  return steps.length === 1 ? steps[0] : undefined
-}
-
-/** Of the work; null where only a zone was named */
-export function plannedPace(details: TrainSetDetails | null | undefined): PaceRange | null {
-  const { intensityType, intensityValue } = workOf(details?.trainTask) ?? {}
+/** Null where only a zone was named */
+function paceOf({ intensityType, intensityValue }: TrainTaskNode): PaceRange | null {
   const [from, to] = [positiveNumberOrNull(intensityValue?.from), positiveNumberOrNull(intensityValue?.to)]
   const isPace = intensityType === 'RUNNING_PACE' && intensityValue?.mode === 'ABSOLUTE'
   return isPace && from && to ? [Math.min(from, to), Math.max(from, to)] : null
+}
+
+/** Of the repeats, strides as well, and of the one stretch that is run besides */
+export function plannedPaces(details: TrainSetDetails | null | undefined) {
+  const task = details?.trainTask
+  const block = singleRepeatBlock(task)
+  const stretches: TrainTaskNode[] = []
+  walkWorkout(task, ({ node, isRepeated }) => {
+    if (!isRepeated && !isAroundWork(node)) stretches.push(node)
+  })
+  return {
+    reps: block && paceOf(block.work),
+    stretch: stretches.length === 1 ? paceOf(stretches[0]!) : null,
+  }
 }
 
 /** What was run, as far as it is known */
@@ -59,21 +63,23 @@ export interface PlanOutcome {
 
 export function planOutcome(details: TrainSetDetails | null | undefined, run: RunResult): PlanOutcome {
   const facts = sessionFacts(details)
-  const { reps, stretch, km, pace } = facts
+  const { reps, stretch, whole, pace } = facts
   const amount = reps ? repsText(reps) : leadingFigure(facts)
   const plan = [typeof amount === 'string' ? amount : amount && quantityText(amount), pace?.value]
 
-  const range = pace && plannedPace(details)
-  const isPart = Boolean(reps ?? stretch)
-  const done = isPart ? run.repPace : run.pace
+  const done = (reps ?? stretch) ? run.repPace : run.pace
+  const paces = plannedPaces(details)
+  const range = pace && (reps ? paces.reps : paces.stretch)
   const missing = reps && run.repCount ? reps.count - run.repCount : 0
+  // What is planned by time as well has no length to compare.
+  const km = whole?.unit === '公里' ? facts.km : 0
   const outcome = [
-    done && range && `${reps ? '组均 ' : ''}${paceClockText(done)}，${paceOutcome(done, range)}`,
+    done && pace && `${reps ? '组均' : '跑了'} ${paceClockText(done)}`,
+    done && range && paceOutcome(done, range),
     missing ? `${missing > 0 ? '少' : '多'} ${Math.abs(missing)} 组` : amountOutcome(km, run.km),
   ].filter(Boolean)
-  const isKnown = run.km && km
   return {
     plan: plan.filter(Boolean).join(' · '),
-    outcome: outcome.join('，') || (isKnown ? '按计划跑完' : ''),
+    outcome: outcome.join('，') || (km && run.km ? '按计划跑完' : ''),
   }
 }

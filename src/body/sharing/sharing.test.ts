@@ -39,7 +39,7 @@ test('what can’t be read is no “nobody”, and an answer that was lost no �
   const panel = mount(BodySharingPanel, { attachTo: document.body })
   await expect.poll(() => shown().split('同队能不能看暂时没读到').length).toBe(4)
   expect(shown()).not.toMatch(/还没加入|还没开/)
-  expect(panel.findAll('[role=switch]')).toHaveLength(1)
+  await expect.poll(() => panel.findAll('[role=switch]').length).toBe(1)
 
   await behave()
   for (const retry of panel.findAll('[role=alert] button')) await retry.trigger('click')

@@ -5,6 +5,7 @@ import { slashDate } from '@/training/format'
 import { healthSyncStatusText } from './health-sync'
 import { PARTNERS } from './partners'
 import {
+  appleHealthStatus,
   garminAuthorizationItems,
   huaweiAuthorizationItems,
   huaweiHistoryNote,
@@ -13,7 +14,8 @@ import {
   summarizeAuthorization,
 } from './status'
 import { formatDeviceTime, formatSyncSummary } from './texts'
-import { corosPage } from './useCoros'
+import { appleHealthPage } from './useAppleHealth'
+import { corosPage, corosStatus } from './useCoros'
 import { garminPage, garminStatus } from './useGarmin'
 import { partnerPage } from './usePartner'
 
@@ -44,6 +46,25 @@ test.each<[HuaweiBinding | null | undefined, string]>([
   [{ bound: true, requestedScopes: [] }, '已绑定'],
   [{ bound: true, requestedScopes: [scope('sleep.read')] }, '已授权全部数据'],
 ])('Huawei Health as %o: %s', (binding, text) => expect(huaweiStatus(binding).text).toBe(text))
+
+test('what can’t be read is neither unbound nor closed, and nothing is offered', () => {
+  const [suunto] = PARTNERS
+  const statuses = [
+    garminStatus(null, 'CHINA'),
+    garminStatus(null, 'GLOBAL'),
+    corosStatus(null),
+    partnerStatus(null, []),
+    appleHealthStatus(null),
+  ]
+  expect(new Set(statuses.map(({ text }) => text))).toEqual(new Set(['暂时取不到状态']))
+  const pages = [
+    garminPage(null, 'CHINA', atRest),
+    corosPage(null, null, atRest),
+    partnerPage(suunto!, null, atRest),
+    appleHealthPage(null, true, null, atRest),
+  ]
+  expect(pages.flatMap(({ actions }) => actions)).toEqual([])
+})
 
 test('a refused consent ends Polar’s permission, and nobody else’s', () => {
   const [suunto, , polar] = PARTNERS

@@ -33,7 +33,8 @@ export interface SkippedArchive {
   extractedCount: number
 }
 
-const FIT_FILES_AT_ONCE = 64
+/** More of them opened at once hold up the page, and are no sooner done. */
+const FIT_FILES_AT_ONCE = 8
 
 /** How many files have been found so far, and how much of an archive was unpacked for it */
 export interface CollectProgress {

@@ -20,7 +20,7 @@ export class ArchiveDamagedError extends Error {}
 /** The picked archive and those inside it */
 const DEEPEST = 2
 /** Headers that are read at once */
-const BATCH = 64
+const BATCH = 8
 
 const isIgnorable = (path: string) => path.startsWith('__MACOSX/') || baseNameOf(path).startsWith('.')
 

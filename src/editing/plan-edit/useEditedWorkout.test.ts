@@ -44,6 +44,12 @@ test.each([
   expect(workout.task.value).toEqual(before)
 })
 
+test('a stored session without a workout gets none by being opened', () => {
+  const form = reactive(newPlanForm('2026-12-28'))
+  const workout = useEditedWorkout(form, { stored: null, isNew: false, isOwn: ref(true), exercises: [] })
+  expect([workout.editor.value, workout.task.value]).toEqual(['tree', null])
+})
+
 test('a run that nobody has set yet leaves the ride to begin anew', () => {
   const { workout } = open()
   workout.changeSport('RIDE')

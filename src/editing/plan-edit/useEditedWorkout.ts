@@ -68,9 +68,9 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
     change({ isQuick })
     return isQuick
   }
-  if (stored) {
+  if (!isNew) {
     change({ isQuick: false, tree: normalizedTask(stored) })
-    if (isOwn.value) takeIntoQuickEditor(stored)
+    if (stored && isOwn.value) takeIntoQuickEditor(stored)
   }
 
   /** Which editor shows it */

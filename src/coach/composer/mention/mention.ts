@@ -13,7 +13,6 @@ export type MentionCandidate = MentionMember & Pick<MentionTeam, 'teamId' | 'tea
 const LONGEST_QUERY = 20
 const MOST_CANDIDATES = 8
 /** An at sign inside a word, as in an e-mail address, names nobody. */
-/** Not within a mail address */
 const MENTION = /(?:^|[^\w.%+-])[@＠]([^\s@＠]{0,20})$/
 
 /** The name that is being typed where the caret stands */
