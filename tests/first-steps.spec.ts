@@ -57,3 +57,31 @@ test('who skips the first steps is not asked again', async ({ page }) => {
   await expect(page.getByRole('heading', { name: '本周', exact: true })).toBeVisible()
   await expect(page.getByRole('heading', { name: '填写训练档案' })).toBeHidden()
 })
+
+test('who binds first finds the watch and the best run in the profile, and no notice over its buttons', async ({
+  page,
+}) => {
+  await arrive(page, 'newcomer')
+  await page.getByRole('button', { name: '同意', exact: true }).tap()
+  await step(page, '绑定手表').getByRole('button', { name: '去绑定' }).tap()
+  await page.locator('[data-device-row="coros"]').tap()
+  await page.getByRole('button', { name: '用高驰官方授权绑定', exact: true }).tap()
+  await page.getByRole('button', { name: '同意', exact: true }).tap()
+  const notice = page.locator('[data-sonner-toast]').filter({ hasText: '高驰官方授权已绑定' })
+  await expect(notice).toBeVisible()
+  await dialog(page, '设备管理').getByRole('button', { name: '关闭' }).tap()
+  await page.getByRole('button', { name: '去填写' }).tap()
+
+  const profile = dialog(page, '训练档案')
+  await expect(profile.getByRole('button', { name: '高驰 COROS' })).toHaveAttribute('aria-pressed', 'true')
+  const buttons = await profile.getByRole('button', { name: '继续' }).boundingBox()
+  await expect
+    .poll(async () => {
+      const bottoms = await notice.evaluateAll((all) => all.map((one) => one.getBoundingClientRect().bottom))
+      return bottoms.every((bottom) => bottom <= buttons!.y)
+    })
+    .toBe(true)
+  await profile.getByRole('button', { name: '继续' }).tap()
+  await profile.getByRole('button', { name: /^用 [\d:]+（/ }).tap()
+  await expect(profile.getByRole('list', { name: '训练配速' })).toContainText('"')
+})

@@ -1,5 +1,6 @@
 import type { CoachContextRef, MessageFeedback, MessageRecord, TitleSource } from '../../src/lib/api/chat.ts'
 import { worldPart, type World } from '../world.ts'
+import type { Exchange } from './exchange.ts'
 
 /** A link for people outside, and what it shows them */
 interface Share {
@@ -30,6 +31,8 @@ export interface Conversation {
   cards: Map<string, { form: string; question: string }>
   /** What he said last that holds for everybody */
   principle: string | null
+  /** What he was still going to do and say when he was last stopped */
+  unsaid: Exchange | null
   feedback: Map<string, MessageFeedback>
   share: Share | null
 }
@@ -58,6 +61,7 @@ export function newConversation(
     turns: new Map(),
     cards: new Map(),
     principle: null,
+    unsaid: null,
     feedback: new Map(),
     share: null,
     ...given,

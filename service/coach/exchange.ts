@@ -140,13 +140,23 @@ function nextBlock({ next = [] }: Script, { messages }: Conversation): string {
   return open.length ? `\n\n可以接着问\n${open.map((question) => `- ${question}`).join('\n')}` : ''
 }
 
+const GO_ON = /^(请)?(继续|接着)(说|讲|回答)?[。！!]?$/
+
+/** From the paragraph on in which he was stopped, so that no table or sentence begins in its middle */
+export const restOf = (exchange: Exchange, stepsDone: number, said: string): Exchange => ({
+  ...exchange,
+  steps: exchange.steps.slice(stepsDone),
+  text: exchange.text.slice(said.lastIndexOf('\n\n') + 1).trimStart(),
+})
+
 export function exchangeFor(
   world: World,
   conversation: Conversation,
   request: Request,
   now = world.now(),
 ): Exchange {
-  const { userId, contextRef, turns } = conversation
+  const { userId, contextRef, turns, unsaid } = conversation
+  if (unsaid && GO_ON.test(request.message.content?.trim() ?? '')) return unsaid
   const activityId = contextRef?.trainResultId ?? null
   const glanceWith = (question: string) => glanceAt(world, userId, { question, now, activityId })
   const plan = planFor(conversation, request, glanceWith(''))

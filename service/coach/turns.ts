@@ -3,7 +3,7 @@ import type { MessageRecord } from '../../src/lib/api/chat.ts'
 import type { ChatTurnRequest } from '../../src/lib/api/chat-stream.ts'
 import { worldPart, type World } from '../world.ts'
 import type { Conversation } from './conversation.ts'
-import { exchangeFor, recordOfReply, recordsOfStep } from './exchange.ts'
+import { exchangeFor, recordOfReply, recordsOfStep, restOf } from './exchange.ts'
 import { manner } from './manner.ts'
 import { lookingEvents, openingEvents, readingEvents, spokenEvents, type CoachEvent } from './saying.ts'
 import { questionForms, titleFor } from './scripts.ts'
@@ -103,12 +103,15 @@ async function answer(world: World, conversation: Conversation, request: ChatTur
   }
 
   const exchange = exchangeFor(world, conversation, request)
+  conversation.unsaid = null
+  let stepsDone = 0
   const reply = () => ({ ...recordOfReply(world, exchange, now()), content: said.trim() })
   try {
     await tell(openingEvents(skillLabel(request.skill), request.reasoningEffort, exchange))
     for (const [place, step] of exchange.steps.entries()) {
       await tell(lookingEvents(step, place, exchange))
       messages.push(...recordsOfStep(world, step, now()))
+      stepsDone++
     }
     await tell(readingEvents(exchange))
     await tell(spokenEvents(exchange))
@@ -116,6 +119,7 @@ async function answer(world: World, conversation: Conversation, request: ChatTur
   } catch (failure) {
     if (!signal.aborted) throw failure
     messages.push({ ...reply(), stopped: true })
+    conversation.unsaid = restOf(exchange, stepsDone, said)
   }
   conversation.updatedAt = now()
 }

@@ -1,30 +1,33 @@
 import { computed } from 'vue'
-import type { BestEffort } from '@/lib/api/schedule'
+import type { DateKey } from '@/lib/time'
 import { PB_PACE_FACTORS, type BestTimeKey } from '@/training/ability/estimate'
-import { vdotFromEffort } from '@/training/ability/vdot'
 import { useBestEfforts } from '@/training/ability/useBestEfforts'
+import { vdotFromEffort } from '@/training/ability/vdot'
 
-/** What the recorded runs say of each distance, for who is asked for a time anyway */
+interface FastestRun {
+  key: BestTimeKey
+  seconds: number
+  date: DateKey
+  vdot: number
+}
+
+/** What the recorded runs say of each distance, the latest first, for who is asked for a time anyway */
 export function useFastestRuns() {
   const { efforts } = useBestEfforts()
-  const fastest = computed(
-    () =>
-      new Map<BestTimeKey, BestEffort>(
-        PB_PACE_FACTORS.flatMap(({ key, km }) => {
-          const effort = efforts.value?.distances.find(
-            ({ distanceM }) => Math.floor(distanceM) === Math.floor(km * 1000),
-          )
-          return effort?.best?.trainResultId ? [[key, effort.best] as const] : []
-        }),
-      ),
+  const runs = computed(() =>
+    PB_PACE_FACTORS.flatMap(({ key, km }): FastestRun[] => {
+      const metres = km * 1000
+      const over = efforts.value?.distances.find(({ distanceM }) => Math.abs(distanceM - metres) < 1)
+      const run = over?.recent ?? over?.best
+      if (!run?.trainResultId || !run.date) return []
+      const seconds = Math.round(run.elapsedSeconds)
+      return [{ key, seconds, date: run.date.slice(0, 10), vdot: vdotFromEffort(metres, seconds) ?? 0 }]
+    }),
   )
   return {
-    fastest,
-    /** That of the best run */
-    distance: computed(() => {
-      const worthOf = ([, run]: [BestTimeKey, BestEffort]) =>
-        vdotFromEffort(run.distanceM, run.elapsedSeconds) ?? 0
-      return [...fastest.value].sort((one, other) => worthOf(other) - worthOf(one))[0]?.[0]
-    }),
+    fastestOver: (distance: BestTimeKey) => runs.value.find(({ key }) => key === distance),
+    best: computed(() =>
+      runs.value.reduce<FastestRun | null>((best, run) => (best && best.vdot >= run.vdot ? best : run), null),
+    ),
   }
 }
