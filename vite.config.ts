@@ -14,8 +14,20 @@ export default defineConfig({
   build: {
     // The oldest web views to serve.
     target: 'chrome91',
-    manifest: true,
     chunkSizeWarningLimit: 2000,
-    rolldownOptions: { input: pages },
+    rolldownOptions: {
+      input: pages,
+      output: {
+        codeSplitting: {
+          // What many parts of the app need is one file for each floor, else a view would fetch a hundred scraps. Lower
+          // counts make fewer files that hold more of what a view doesn't need: tests/weight.spec.ts tells.
+          groups: [
+            { name: 'kit', test: /node_modules|src.(lib|ui)\b/, minShareCount: 16 },
+            { name: 'shared', test: /@lucide|src.lib\b/, minShareCount: 3 },
+            { name: 'training', test: /src.(training|home|body)\b/, minShareCount: 5 },
+          ],
+        },
+      },
+    },
   },
 })

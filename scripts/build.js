@@ -1,6 +1,5 @@
-/** Builds the client and holds it to its size budget. */
+/** Builds the client. */
 import { prepare, runTool } from './lib/run.js'
 
 prepare()
 runTool('vite', ['build', '--logLevel', 'warn'])
-await import('./size-budget.js')

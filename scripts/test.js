@@ -25,7 +25,7 @@ const journeys = Promise.all([build, units]).then(([{ code }]) =>
 )
 
 const steps = {
-  'Build and its size': build,
+  Build: build,
   'Format, lint, types': checks,
   'Unit tests': units,
   'Browser journeys': journeys,

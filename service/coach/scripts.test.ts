@@ -94,5 +94,6 @@ test('to each runner he says whole sentences, whatever is known of them', () => 
 test('a conversation is called after its first question', () => {
   expect(titleFor('这场比赛跑得怎么样、从哪公里开始掉')).toBe('这场比赛跑得怎么样')
   expect(titleFor('明天练什么？我有点累')).toBe('明天练什么')
+  expect(titleFor('分析2026-12-23训练「6 × 1000 米」的负荷、完成度，给下次训练建议。')).toBe('6 × 1000 米')
   expect(titleFor(questionLibrary[0]!.questions[0]!.prompt)).toBe('马拉松专项耐力够吗')
 })

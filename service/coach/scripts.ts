@@ -1,5 +1,6 @@
 import library from '../../src/coach/starters/training-questions.json'
 import book from './data/scripts.json'
+import { nameQuoted } from './question.ts'
 
 /** What the coach says, and to which question. The texts stand in `data`; nothing here knows their words. */
 
@@ -103,5 +104,6 @@ export function titleFor(question: string): string {
   const text = question.replace(DRAWING_PREFIX, '').replaceAll(/\s+/g, ' ').trim()
   const [sentence = ''] = text.split(/[。！？!?\n]/)
   const title = sentence.length > LONGEST_TITLE ? sentence.split(/[，,、：:]/)[0]! : sentence
-  return title.length > LONGEST_TITLE ? `${title.slice(0, LONGEST_TITLE - 1)}…` : title || '图片'
+  if (title.length <= LONGEST_TITLE) return title || '图片'
+  return nameQuoted(title) ?? `${title.slice(0, LONGEST_TITLE - 1)}…`
 }

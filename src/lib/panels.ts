@@ -11,9 +11,7 @@ import {
 import type { InjectionKey, ShallowRef } from 'vue'
 import { dropKept, keep, readKept } from './kept'
 import { isRecord } from './checks'
-import { isNativeApp } from './host/native/platform'
 import { onAccountChange } from './session'
-import { readStored, writeStored } from './storage'
 
 /**
  * What any screen can open over the view. A room defines its panel beside its openers and writes a desk, which gets the
@@ -64,9 +62,17 @@ export function useOpening(request: () => object) {
 
 const OPEN_PANEL: InjectionKey<Panel> = Symbol('panel')
 const KEPT = 'panel'
-/** A browser's other tabs have something else to show. */
+
+/** As long as this page lives, the browser's other tabs have something else to show. Older web views have one page. */
 const BUSY_TAB = 'klvr.busy-tab'
-const isBusyTab = () => isNativeApp() || readStored(BUSY_TAB, 'session') !== null
+let isHolding = false
+function holdForThisTab() {
+  if (isHolding) return
+  isHolding = true
+  void navigator.locks?.request(BUSY_TAB, { ifAvailable: true }, () => new Promise(() => {}))
+}
+const isBusyElsewhere = async () =>
+  !isHolding && ((await navigator.locks?.query())?.held?.some(({ name }) => name === BUSY_TAB) ?? false)
 
 export const providePanel = (panel: Panel) => provide(OPEN_PANEL, panel)
 
@@ -77,15 +83,15 @@ export function usePanelMemory() {
     remember(days?: number) {
       if (!panel) return
       keep(KEPT, { name: panel.name, request: panel.request.value }, undefined, days)
-      writeStored(BUSY_TAB, '1', 'session')
+      holdForThisTab()
     },
     forget: () => panel && dropKept(KEPT),
   }
 }
 
 /** Opens what the runner was busy with when the page went away. */
-export function reopenPanel(panels: readonly Panel[]) {
+export async function reopenPanel(panels: readonly Panel[]) {
   const kept = readKept(KEPT)
-  if (!isBusyTab() || !isRecord(kept) || !isRecord(kept.request)) return
+  if (!isRecord(kept) || !isRecord(kept.request) || (await isBusyElsewhere())) return
   panels.find(({ name }) => name === kept.name)?.open(kept.request)
 }

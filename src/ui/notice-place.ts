@@ -5,33 +5,36 @@ import { computed, shallowReactive } from 'vue'
  * never on its buttons.
  */
 
-/** Of a notice with two lines, and the space around it */
-const ROOM = 112
 const GAP = 12
+/** For a notice of two lines */
+const ROOM = 64 + 2 * GAP
 
-/** From the bottom of the screen to where notices may begin, by dialog, the latest last */
-const clearances = shallowReactive(new Map<HTMLElement, number>())
-export const noticeClearance = computed(() => [...clearances.values()].at(-1) ?? 0)
+/** How far from the bottom of the screen notices begin, by dialog, the latest last */
+const places = shallowReactive(new Map<HTMLElement, number | null>())
+/** Null where they may stand as usual */
+export const placeBesideDialog = computed(() => [...places.values()].at(-1) ?? null)
 
-function clearanceOf(panel: HTMLElement): number {
+const keyboardHeight = () =>
+  Number.parseFloat(document.documentElement.style.getPropertyValue('--app-keyboard-height')) || 0
+
+function placeBeside(dialog: HTMLElement): number | null {
   // Where it comes to rest, not where it slides in from.
-  const top = panel.offsetTop
-  const below = innerHeight - top - panel.offsetHeight
-  if (below >= ROOM) return 0
+  const { offsetTop: top, offsetHeight: height } = dialog
+  const keyboard = keyboardHeight()
+  const below = innerHeight - keyboard - top - height
+  if (below >= ROOM) return keyboard + GAP
   if (top >= ROOM) return innerHeight - top + GAP
-  const buttons = panel.querySelector('footer')
-  return buttons ? below + panel.offsetHeight - buttons.offsetTop + GAP : 0
+  const buttons = dialog.querySelector('footer')
+  return buttons && innerHeight - top - buttons.offsetTop + GAP
 }
 
 /** As long as the dialog is open; the answer ends it. */
-export function keepClearOfNotices(panel: HTMLElement): () => void {
-  const measure = () => clearances.set(panel, clearanceOf(panel))
-  measure()
-  if (typeof ResizeObserver === 'undefined') return () => clearances.delete(panel)
-  const sizes = new ResizeObserver(measure)
-  sizes.observe(panel)
+export function keepClearOfNotices(dialog: HTMLElement): () => void {
+  const measure = () => places.set(dialog, placeBeside(dialog))
+  const sizes = typeof ResizeObserver === 'undefined' ? null : new ResizeObserver(measure)
+  sizes?.observe(dialog)
   return () => {
-    sizes.disconnect()
-    clearances.delete(panel)
+    sizes?.disconnect()
+    places.delete(dialog)
   }
 }

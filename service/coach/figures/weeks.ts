@@ -1,5 +1,6 @@
 import { sumOf } from '../../../src/lib/checks.ts'
 import { daysBetween, momentMillis, shiftDateKey, weekdayIndex, type DateKey } from '../../../src/lib/time.ts'
+import { ratioBadge } from '../../../src/home/load/figures.ts'
 import { settledDays } from '../../../src/training/load/training-days.ts'
 import { latestLoadRatio } from '../../../src/training/load/training-weeks.ts'
 import { medianOf } from '../../../src/training/zones/segmentation.ts'
@@ -216,6 +217,8 @@ export const weekSituations = {
   back: (glance: Glance) => lastBreak(glance)?.isOver === true,
   heavy: (glance: Glance) => (loadRatio(glance) ?? 1) > 1.3,
   light: (glance: Glance) => (loadRatio(glance) ?? 1) < 0.8,
+  /** As the load page says */
+  aboveUsual: (glance: Glance) => ratioBadge(loadRatio(glance)) === '偏高',
   fewLong: ofMonth((runs) => !runs.some(isLong)),
   fewHard: ofMonth((runs) => runs.filter(isHard).length <= 1),
   manyHard: ofMonth((runs) => runs.filter(isHard).length / 4 >= 2.5),

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { saveTurnReplyIndex } from './notes'
 import {
   conversationTitle,
+  isAwaited,
   isConversationToday,
   isToolPlumbingMessage,
   newMessage,
@@ -84,6 +85,18 @@ test('what passes between the coach and his tools is told from what he says', ()
     false,
     false,
   ])
+})
+
+test('opened while the coach is still looking things up, a conversation waits for his words', () => {
+  const question = newMessage('user', '下周练什么')
+  const call = newMessage('assistant', '', { toolCalls: [{ id: '1', name: 'any', arguments: '{}' }] })
+  const found = newMessage('tool', '{}', { toolName: 'listPlannedTrainingTasks' })
+  const card = newMessage('tool', '{}', { toolName: 'askAthlete' })
+  const waits = [[question], [question, call], [question, call, found]]
+  const goesOn = [[], [question, call, card], [question, call, found, newMessage('assistant', '慢跑')]]
+  expect(waits.map(isAwaited)).toEqual([true, true, true])
+  expect(goesOn.map(isAwaited)).toEqual([false, false, false])
+  expect(isAwaited([{ ...question, createdAt: '2025-03-04T09:00:00+08:00' }, call])).toBe(false)
 })
 
 test('a conversation counts as of the day of its first question, and is called by its name', () => {

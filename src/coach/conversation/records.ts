@@ -16,6 +16,7 @@ import type {
 } from '@/lib/api/chat'
 import { finiteNumberOrNull, isRecord } from '@/lib/checks'
 import { momentMillis, toDateKey, type DateKey } from '@/lib/time'
+import { onlyLooks } from '../process/tools'
 
 /** What the service sends of conversations, in one sound form: whatever is missing or mistaken takes its default. */
 
@@ -170,17 +171,24 @@ const lastWhere = <T>(items: readonly T[], is: (item: T) => boolean): T | undefi
 
 export const latestAssistantReply = (messages: readonly ChatMessage[]) =>
   lastWhere(messages, ({ role, content }) => role === 'assistant' && content.trim() !== '')
-/** Of the runner or the coach */
+/** Of the runner or the coach; what he calls and finds on the way to an answer is none of them. */
 export const latestWords = (messages: readonly ChatMessage[]) =>
-  lastWhere(messages, ({ role }) => role === 'user' || role === 'assistant')
+  lastWhere(messages, (message) => message.role !== 'system' && !isToolPlumbingMessage(message))
 
 /** As long as an answer may be silent */
 const AWAITED_MS = 210_000
 
-/** The last question is new: its answer may be on the way, also where another page asked. */
-export function isAwaited(messages: readonly ChatMessage[]): boolean {
+/** The last question is new: words may be on the way, also where another page asked. */
+export function areWordsAwaited(messages: readonly ChatMessage[]): boolean {
   const last = latestWords(messages)
   return last?.role === 'user' && Date.now() - momentMillis(last.createdAt) < AWAITED_MS
+}
+
+/** Some answers are only a card, so nobody waits for words behind one. */
+export function isAwaited(messages: readonly ChatMessage[]): boolean {
+  const last = messages.at(-1)
+  const isCard = last?.role === 'tool' && !onlyLooks(last.toolName ?? '')
+  return !isCard && areWordsAwaited(messages)
 }
 
 // ---- Conversations ----

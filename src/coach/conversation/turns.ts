@@ -29,14 +29,7 @@ import {
   type QueuedSend,
 } from './outbox'
 import { conversationKey, heldConversation, readConversation, readConversationAgain } from './reading'
-import {
-  isAwaited,
-  isUserMessage,
-  latestWords,
-  newMessage,
-  toWireMessage,
-  type Conversation,
-} from './records'
+import { isAwaited, isUserMessage, newMessage, toWireMessage, type Conversation } from './records'
 import { caughtUp, newTurn, recordTurnProcess, reduceStreamEvent, type ProcessRecords } from './reduce'
 import { answerSettings } from './settings'
 import { ChatStreamIdleError, chatStream } from './stream'
@@ -364,7 +357,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
       )
     }
     if (isAwaited(messages) || !outboxOf(chatId).items.length) return
-    if (latestWords(messages)?.role === 'assistant') release(chatId)
+    if (messages.length && !isUserMessage(messages.at(-1)!)) release(chatId)
     else change(chatId, (box) => ({ ...box, held: true }))
   }
 

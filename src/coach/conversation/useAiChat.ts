@@ -10,7 +10,7 @@ import { createChat, newChat } from './conversations'
 import { joinMessages, storedAnswer } from './exchanges'
 import { EMPTY_OUTBOX, newSend, QUEUE_LIMIT, withImages, withoutSend, type TurnOptions } from './outbox'
 import { conversationKey, loadConversation } from './reading'
-import { isAwaited, isUserMessage, type Conversation } from './records'
+import { areWordsAwaited, isUserMessage, type Conversation } from './records'
 import { useCoachTurns } from './turns'
 
 const TEXTS: ErrorTexts = {
@@ -53,7 +53,7 @@ export function useAiChat(
     {
       when: () => chatId.value !== null,
       every: (conversation: Conversation | undefined) =>
-        conversation && !turns.isListening(conversation.id) && isAwaited(conversation.messages)
+        conversation && !turns.isListening(conversation.id) && areWordsAwaited(conversation.messages)
           ? LOOK_AGAIN_MS
           : false,
     },

@@ -75,7 +75,7 @@ export function useFollowing(area: Ref<HTMLElement | null>, options: Options = {
     if (!element) return
     const isOpening = performance.now() - pressedAt < OPENING_MS
     if (!isFollowing.value || isOpening) holdPlace(element)
-    else element.scrollTop = options.startsAtTop?.() ? 0 : element.scrollHeight
+    else if (!options.startsAtTop?.()) element.scrollTop = element.scrollHeight
     remember(element)
   }
 
@@ -109,6 +109,7 @@ export function useFollowing(area: Ref<HTMLElement | null>, options: Options = {
   function followNewest() {
     isFollowing.value = true
     pressedAt = Number.NEGATIVE_INFINITY
+    if (area.value && options.startsAtTop?.()) area.value.scrollTop = 0
     settle()
   }
   /** Before the host leads to a place further up */

@@ -9,8 +9,10 @@ export interface ReadActivity {
   /** Of a team member's run */
   teamId: number | null
   date: DateKey | null
-  /** 6 × 1000 米, 有氧跑 12.2 公里 */
+  /** 6 × 1000 米, 有氧跑 */
   title: string
+  /** 12.2 公里; empty where the title says how much it was */
+  amount: string
   kind: SessionKind | null
 }
 
@@ -105,9 +107,8 @@ export function readActivity({
         ? idOf(recordIn({ of: parseJson(callArguments) }, 'of')?.teamId)
         : null,
     date: isDateKey(date) ? date : null,
-    title: [name || (kind ? KIND_NAMES[kind] : '跑步'), km && !/\d/.test(name) ? `${km.toFixed(1)} 公里` : '']
-      .filter(Boolean)
-      .join(' '),
+    title: name || (kind ? KIND_NAMES[kind] : '跑步'),
+    amount: km && !/\d/.test(name) ? `${km.toFixed(1)} 公里` : '',
     kind,
   }
 }
@@ -117,9 +118,10 @@ export const dayWord = (date: DateKey): string =>
   ['今天', '昨天'][daysBetween(date, todayKey())] ?? monthDayLabel(date)
 
 /** 昨天的 6 × 1000 米, 12月3日的有氧跑 12.2 公里 */
-export function activityInWords({ date, title }: ReadActivity): string {
-  if (!date) return title
-  return `${dayWord(date)}的${/^[\da-z]/i.test(title) ? ' ' : ''}${spaced(title)}`
+export function activityInWords({ date, title, amount }: ReadActivity): string {
+  const run = [title, amount].filter(Boolean).join(' ')
+  if (!date) return run
+  return `${dayWord(date)}的${/^[\da-z]/i.test(run) ? ' ' : ''}${spaced(run)}`
 }
 
 /** Each once, in the order in which he looked at them */

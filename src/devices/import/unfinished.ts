@@ -15,10 +15,13 @@ onSignOut(async (runner) => {
 
 /** A new page takes it up by itself. */
 export async function resumeUnfinishedImport() {
-  // From then on they can be forgotten without a network too.
-  const { dropOldFiles } = await loadKeptFiles()
-  void dropOldFiles()
   if (runnerId.value === null || readStored(keyOf(runnerId.value)) === null) return
   const { useImportStore } = await import('./import-store')
   await useImportStore().resume()
+}
+
+/** From then on, kept files can be forgotten without a network too. */
+export async function dropOldImports() {
+  const { dropOldFiles } = await loadKeptFiles()
+  await dropOldFiles()
 }

@@ -1,5 +1,6 @@
-import { OPERATOR_NAME, PRODUCT_SUBTITLE } from '@/lib/host/site'
+import { PRODUCT_SUBTITLE } from '@/lib/host/site'
 import { readStored, writeStored } from '@/lib/storage'
+import { FOOTER_COPY } from '../footer-texts'
 
 /** The landing page and its sign-in card are the only place that speaks two languages. */
 export type LandingLocale = 'zh' | 'en'
@@ -47,18 +48,7 @@ const zh = {
   ] as readonly LandingFeature[],
   registerCta: '注册并连接手表',
   install: { prefix: '手机端：', android: '下载 Android 版', ios: '下载 iPhone 版（TestFlight）' },
-  footer: {
-    product: '产品',
-    android: '下载 Android 版',
-    ios: '下载 iPhone 版（TestFlight）',
-    about: '团队官网',
-    legal: '条款',
-    privacy: '隐私政策',
-    agreement: '服务协议',
-    contact: '联系',
-    contactUs: '联系我们',
-    operator: OPERATOR_NAME,
-  },
+  footer: FOOTER_COPY.zh,
   card: {
     title: { login: '登录', register: '创建账户', forgot: '重置密码' },
     subtitle: { login: '欢迎回来', register: '账号注册', forgot: '输入注册邮箱接收验证码' },
@@ -177,18 +167,7 @@ const en: LandingCopy = {
     android: 'Download for Android',
     ios: 'Download for iPhone (TestFlight)',
   },
-  footer: {
-    product: 'Product',
-    android: 'Android app',
-    ios: 'iPhone app (TestFlight beta)',
-    about: 'About the team',
-    legal: 'Legal',
-    privacy: 'Privacy Policy',
-    agreement: 'Terms of Service',
-    contact: 'Contact',
-    contactUs: 'Contact us',
-    operator: OPERATOR_NAME,
-  },
+  footer: FOOTER_COPY.en,
   card: {
     title: { login: 'Sign in', register: 'Create an account', forgot: 'Reset password' },
     subtitle: {

@@ -1,0 +1,33 @@
+import { gzipSync } from 'node:zlib'
+import type { Page } from '@playwright/test'
+import { arrive, expect, test } from './support/journey.ts'
+
+/** What a visit fetches of the program, also what comes once the page has nothing else to do; the largest first */
+async function scriptsOf(page: Page) {
+  const arriving: Promise<{ name: string; kib: number }>[] = []
+  page.on('response', (response) => {
+    const name = new URL(response.url()).pathname.split('/').at(-1)!
+    if (name.endsWith('.js'))
+      arriving.push(response.body().then((body) => ({ name, kib: gzipSync(body).length / 1024 })))
+  })
+  await page.goto('/')
+  const isBuilt = (await page.locator('script[src="/@vite/client"]').count()) === 0
+  test.skip(!isBuilt, 'only the built program is packed for its way to a phone')
+  await page.waitForLoadState('networkidle')
+  return (await Promise.all(arriving)).sort((one, other) => other.kib - one.kib)
+}
+
+for (const { visit, person, kib, files } of [
+  { visit: 'a first visit', person: null, kib: 189, files: 48 },
+  { visit: "a runner's home", person: 'runner', kib: 250, files: 60 },
+] as const) {
+  test(`${visit} is light on a phone`, async ({ page, context }) => {
+    // The device knows from then on who opens the app.
+    if (person) await arrive(page, person)
+    const scripts = await scriptsOf(await context.newPage())
+    const list = scripts.map((script) => `${script.kib.toFixed(1)} ${script.name}`).join('\n')
+    const weight = scripts.reduce((sum, script) => sum + script.kib, 0)
+    expect(weight, `KiB of scripts:\n${list}\n`).toBeLessThan(kib)
+    expect(scripts.length, `scripts:\n${list}\n`).toBeLessThanOrEqual(files)
+  })
+}
