@@ -29,7 +29,7 @@ const base = values.at ?? `http://127.0.0.1:${server.httpServer.address().port}`
 const browser = await chromium.launch({ executablePath: findChromium() })
 
 /** Once, by somebody who has just opened the app */
-async function walk({ name, as: person, from, viewport = PHONE, begin, go }) {
+async function walk({ name, as: person, from, viewport = PHONE, begin, ready, go }) {
   const context = await browser.newContext({
     baseURL: base,
     viewport,
@@ -44,6 +44,8 @@ async function walk({ name, as: person, from, viewport = PHONE, begin, go }) {
   const page = await context.newPage()
   await page.goto(`/${from}`)
   await page.waitForLoadState('networkidle')
+  // What leads there and isn't asked about, such as an open menu
+  await ready?.(page)
 
   const reads = []
   const listen = (request) => request.url().includes('/api/') && reads.push(request)

@@ -155,3 +155,22 @@ test('weights that were told become a record, once, also from another device', a
   await page.reload()
   await expect(card.getByRole('button', { name: '记入训练记录' })).toBeEnabled()
 })
+
+test('a session that is taken out and put back stands in the card as it stands in the calendar', async ({
+  page,
+}) => {
+  await ask(page, '这两天出差，课都拿掉')
+  const card = draft(page, /^待删课程/)
+  const removals = card.getByRole('button', { name: /^删除/ })
+  await expect(removals.first()).toBeVisible()
+  const count = await removals.count()
+  await removals.first().click()
+  await expect(removals).toHaveCount(count - 1)
+  await notice(page, '已删除').getByRole('button', { name: '撤销' }).click()
+  await expect(removals).toHaveCount(count)
+  await page.reload()
+  await expect(card).toContainText(`待删 ${count} 节`)
+  // Under its new id it can go again.
+  await removals.first().click()
+  await expect(card).toContainText('已删除')
+})

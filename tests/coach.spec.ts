@@ -50,6 +50,7 @@ test('an answer is stopped halfway and goes on', async ({ page }) => {
   await page.getByRole('button', { name: '停止当前 AI 操作' }).click()
   await expect(lastTurn(page)).toContainText('已停止')
   await lastTurn(page).getByRole('button', { name: '继续回答' }).click()
+  await expect(lastTurn(page)).toContainText('别站着')
   await expect(lastTurn(page)).not.toContainText('已停止')
   await expect(page.getByRole('button', { name: '停止当前 AI 操作' })).toBeHidden()
   await expect(lastTurn(page).getByRole('button', { name: '复制回复' })).toBeVisible()
@@ -67,6 +68,16 @@ test('without network an answer breaks off, and afterwards it is whole', async (
   await expect(lastTurn(page)).toContainText('跑前吃什么')
   await expect(queue(page)).toHaveCount(0)
   await expect(page.getByText('组间歇多久')).toHaveCount(2)
+})
+
+test('loaded anew in the middle of an answer, the page waits for the rest of it', async ({ page }) => {
+  await openCoach(page, { pace: 0.6 })
+  await ask(page, '组间歇多久')
+  await expect(lastTurn(page)).toContainText('三到五分钟')
+  await page.reload()
+  await expect(lastTurn(page)).toContainText('教练在看你的问题')
+  await expect(lastTurn(page)).toContainText('别站着')
+  await expect(lastTurn(page).getByRole('button', { name: '复制回复' })).toBeVisible()
 })
 
 test('three questions wait, and one is taken back', async ({ page }) => {

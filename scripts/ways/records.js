@@ -1,6 +1,9 @@
-/** Ten years of records */
+/** Ten years of records, and files of more */
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 
-const way = (name, from, go) => ({ name, as: 'veteran', from, go })
+const way = (name, from, go, ready) => ({ name, as: 'veteran', from, go, ready })
 
 const fiveYearsAgo = (page) =>
   page.locator('input[aria-label="跳到某一天"]').evaluate((input) => {
@@ -8,28 +11,38 @@ const fiveYearsAgo = (page) =>
     input.dispatchEvent(new Event('change', { bubbles: true }))
   })
 
-async function hardSessions(page) {
+async function openFilters(page) {
   await page.locator('[aria-label="筛选"]').click()
-  await page.locator('[role=menuitemcheckbox]', { hasText: '强度课' }).click()
+  await page.locator('[role=menuitemcheckbox]', { hasText: '强度课' }).hover()
 }
+const hardSessions = (page) => page.keyboard.press('Enter')
+
+// ---- Picking files ----
 
 /** As a watch writes it: its first record says that it is an activity. */
 const FIT_HEAD = [14, 32, 0, 0, 0, 0, 0, 0, 46, 70, 73, 84, 0, 0, 64, 0, 0, 0, 0, 1, 0, 1, 0, 0, 4]
-const runFiles = Array.from({ length: 600 }, (_, place) => ({
-  name: `${place}.fit`,
-  mimeType: 'application/octet-stream',
-  buffer: Buffer.concat([Buffer.from(FIT_HEAD), Buffer.alloc(30_000)]),
-}))
 
-async function pickRuns(page) {
+let files
+function runFiles() {
+  if (files) return files
+  const folder = mkdtempSync(join(tmpdir(), 'runs-'))
+  process.on('exit', () => rmSync(folder, { recursive: true }))
+  const content = Buffer.concat([Buffer.from(FIT_HEAD), Buffer.alloc(10_000)])
+  files = Array.from({ length: 600 }, (_, place) => join(folder, `${place}.fit`))
+  for (const file of files) writeFileSync(file, content)
+  return files
+}
+
+async function openImport(page) {
   await page.locator('[aria-label="录入"]').click()
   await page.locator('[role=menuitem]', { hasText: '运动录入' }).click()
-  await page.locator('input[aria-label="选择文件"]').setInputFiles(runFiles)
+  await page.locator('input[aria-label="选择文件"]').waitFor({ state: 'attached' })
 }
+const pickRuns = (page) => page.locator('input[aria-label="选择文件"]').setInputFiles(runFiles())
 
 export const ways = [
   way('Opening the records', '#/home', (page) => page.evaluate(() => (location.hash = '#/records'))),
   way('Records: jumping five years back', '#/records', fiveYearsAgo),
-  way('Records: opening the menu and filtering', '#/records', hardSessions),
-  way('Records: picking 600 files', '#/records', pickRuns),
+  way('Records: filtering', '#/records', hardSessions, openFilters),
+  way('Records: picking 600 files', '#/records', pickRuns, openImport),
 ]

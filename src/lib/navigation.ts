@@ -13,6 +13,7 @@ export interface ViewRequests {
         /** Back leads to the tab that is left. */
         returns?: true
       }
+    | { focus: 'calendar'; day: string }
     | { day: string }
   coach:
     | { focus: 'today' }

@@ -1,6 +1,6 @@
 import type { ChatMessage } from '@/lib/api/chat'
 import type { ErrorTexts } from '@/lib/api/errors'
-import { isRecord } from '@/lib/checks'
+import { toolResultOf } from '../process/tool-result'
 import { isUserMessage } from './records'
 
 /** Notes that the coach keeps of a conversation, once the runner agrees */
@@ -19,15 +19,10 @@ export const coachNoteErrorTexts: ErrorTexts = {
   'coach-note-not-a-save-turn': '这条回复不是「存为教练笔记」那一轮的',
 }
 
-function isSuggestedNote({ role, toolName, content }: ChatMessage): boolean {
-  if (role !== 'tool' || toolName !== 'suggestCoachNote') return false
-  try {
-    const result: unknown = JSON.parse(content)
-    return isRecord(result) && result.status === 'suggested'
-  } catch {
-    return false
-  }
-}
+const isSuggestedNote = (message: ChatMessage) =>
+  message.role === 'tool' &&
+  message.toolName === 'suggestCoachNote' &&
+  toolResultOf(message).record.status === 'suggested'
 
 /** The reply that the runner wanted noted, where the coach offered no draft of his own; -1 without one. */
 export function saveTurnReplyIndex(messages: readonly ChatMessage[], isStreaming: boolean): number {

@@ -1,6 +1,25 @@
+import type { ErrorTexts } from '@/lib/api/errors'
+import type { ApiEnvelope } from '@/lib/api/records'
+
 /** What can be mended of a fact or a note */
 export interface Entry {
   text: string
   /** What a judgment rests on; other entries have none. */
   basis?: string
+}
+
+/** How an entry is mended */
+export interface Mending {
+  /** What is edited, and which one: memory-fact:12 */
+  name: string
+  entry: Entry
+  label: string
+  longest: number
+  save: (entry: Entry) => Promise<ApiEnvelope<unknown>>
+  /** What all changes of such entries have in common */
+  writing: {
+    texts: ErrorTexts
+    touches: () => readonly (readonly unknown[])[]
+    onFailed: () => unknown
+  }
 }

@@ -9,6 +9,9 @@ const UNFINISHED = /(?:^|\n)\s{0,9}(?:#{1,6}\s{0,3})?(?:\*\*|__)?(?:可|可以|�
 const LONGEST = 60
 const MOST = 3
 
+/** The line with the last heading; -1 without one */
+const headingIn = (lines: readonly string[]) => lines.map((line) => HEADING.test(line)).lastIndexOf(true)
+
 export interface AnswerParts {
   body: string
   questions: string[]
@@ -17,7 +20,7 @@ export interface AnswerParts {
 export function extractFollowUpQuestions(text: string): AnswerParts {
   const whole = { body: text, questions: [] }
   const lines = text.split('\n')
-  const heading = lines.map((line) => HEADING.test(line)).lastIndexOf(true)
+  const heading = headingIn(lines)
   if (heading < 0) return whole
 
   const items = lines.slice(heading + 1).filter((line) => line.trim())
@@ -32,6 +35,6 @@ export function extractFollowUpQuestions(text: string): AnswerParts {
 /** Of a text that is still arriving: the questions wait until it is whole. */
 export function growingBody(text: string): string {
   const lines = text.split('\n')
-  const heading = lines.map((line) => HEADING.test(line)).lastIndexOf(true)
+  const heading = headingIn(lines)
   return heading < 0 ? text.replace(UNFINISHED, '') : lines.slice(0, heading).join('\n')
 }

@@ -27,7 +27,9 @@ export function readToolResult(text: string): ToolResult {
 const results = new WeakMap<object, ToolResult>()
 
 /** Of a tool's message, or of a call that has come back. Large answers are read once, however often they are shown. */
-export function toolResultOf(answer: ChatMessage | StreamingToolCall): ToolResult {
+export function toolResultOf(
+  answer: Pick<ChatMessage, 'role' | 'content'> | Pick<StreamingToolCall, 'result'>,
+): ToolResult {
   let result = results.get(answer)
   if (!result) {
     result = readToolResult(('role' in answer ? answer.content : answer.result) ?? '')

@@ -38,6 +38,7 @@ interface Kept<T> {
 }
 
 const KEEP_AFTER_MS = 300
+const KEPT_NOTICE = 'kept-form'
 
 const askToDiscard = () =>
   useConfirmDialog().confirm({
@@ -109,7 +110,7 @@ export function useUnsaved<T>({
     if (!isChanged.value) return
     if (waits) return
     toast.info('接着上次没保存的内容', {
-      id: 'kept-form',
+      id: KEPT_NOTICE,
       action: { label: '重新填', onClick: () => restore(before, read()) },
     })
   }
@@ -132,6 +133,7 @@ export function useUnsaved<T>({
     stored.value = text.value
     lost.value = null
     drop()
+    if (kept) toast.dismiss(KEPT_NOTICE)
   }
   let saving: Promise<unknown> | null = null
   async function duringSave<T>(save: Promise<T>): Promise<T> {

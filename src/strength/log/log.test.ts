@@ -12,6 +12,7 @@ import {
 } from './draft'
 import { buildStrengthLogPayload, logFault, verifyExerciseIdentity } from './payload'
 import { newStrengthSetDraft, stepSetField, type SteppedField } from './sets'
+import { useInHand } from './useInHand'
 
 const TODAY = '2026-12-24'
 
@@ -56,6 +57,17 @@ test.each<[SteppedField, number | null, 1 | -1, number | undefined, number | nul
   const set = { ...newStrengthSetDraft(), [field]: from }
   stepSetField(set, field, direction, planned)
   expect(set[field]).toBe(to)
+})
+
+test('who goes on to the next set has done this one as it stood there, expected values too', () => {
+  const draft = newStrengthLogDraft('2026-03-09')
+  const hand = useInHand(draft)
+  hand.set.value.reps = 6
+  hand.addSet({ weightKg: 45, reps: 8 })
+  expect(draft.exercises[0]!.sets).toMatchObject([
+    { weightKg: 45, reps: 6 },
+    { weightKg: 45, reps: 6 },
+  ])
 })
 
 test('the time of the whole session is counted in fives', () => {

@@ -6,6 +6,7 @@ import {
   type StrengthExerciseDraft,
   type StrengthLogDraft,
 } from './draft'
+import { setFieldColumns, type PlannedSet } from './sets'
 
 /** Of all that is written down, one set of one exercise is being done; the rest waits for a press. */
 export function useInHand(draft: StrengthLogDraft) {
@@ -30,7 +31,10 @@ export function useInHand(draft: StrengthLogDraft) {
     set,
     next,
     take,
-    addSet() {
+    /** Whoever goes on has done this one as it stood there, also where that was only expected. */
+    addSet(expected: PlannedSet) {
+      for (const field of setFieldColumns(exercise.value.mode, draft.kind))
+        set.value[field] ??= expected[field] ?? null
       const added = nextSet(exercise.value.sets.at(-1)!)
       exercise.value.sets.push(added)
       take(exercise.value, added.id)

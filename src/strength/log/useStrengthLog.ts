@@ -105,6 +105,8 @@ export function useStrengthLog(plan: TrainSet | null, onSaved: () => unknown, dr
     const { date } = values
     const answer = await write(buildStrengthLogPayload(values, identities))
     if (!answer) return
+    // The form is still there while it closes.
+    stopWaiting()
     void trainingChanged({ days: [date] })
     toast.success(answer.data.alreadyThere ? '该记录已存在' : '已保存')
     onSaved()
@@ -122,7 +124,7 @@ export function useStrengthLog(plan: TrainSet | null, onSaved: () => unknown, dr
   )
   const sendWaiting = () => values.awaitsNetwork && void submitStrengthLog()
   onMounted(sendWaiting)
-  onNews('training', sendWaiting)
+  const stopWaiting = onNews('training', sendWaiting)
 
   return {
     values,

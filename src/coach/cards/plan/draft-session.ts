@@ -35,9 +35,8 @@ const textOf = (session: Fields) => TEXTS.map((key) => trimmedText(session[key])
 const isRest = ({ session, purpose, detail, display_description: shown }: Fields) =>
   REST.test([session, purpose, detail, shown].map(trimmedText).join(' '))
 
-/** As the calendar will show it */
-function asPlanned(session: Fields, date: DateKey | null): DraftSession {
-  const plan: TrainSet = { id: 0, date: date ?? todayKey(), details: session as TrainSetDetails }
+/** As the calendar shows it */
+export function sessionOfPlan(plan: TrainSet): DraftSession {
   const planned = plannedSession(planEntryFromSchedule(plan, todayKey()))
   const { name, target: amount, km, effort } = planned
   return { name, amount, km, effort, zone: zoneOf(planned), bars: shapeOf(planned) }
@@ -61,8 +60,16 @@ export const readSessions = (list: unknown, date: DateKey | null): DraftSession[
   (Array.isArray(list) ? list : [])
     .filter(isRecord)
     .filter((session) => !isRest(session))
-    .map((session) => (isRecord(session.trainTask) ? asPlanned(session, date) : asWritten(session)))
+    .map((session) =>
+      isRecord(session.trainTask)
+        ? sessionOfPlan({ id: 0, date: date ?? todayKey(), details: session as TrainSetDetails })
+        : asWritten(session),
+    )
 
-/** 节奏跑 12 公里 · 力量; 休息 */
+/** A name with a figure of its own tells the work; the amount is the whole. */
+const sessionText = ({ name, amount }: DraftSession) =>
+  amount && /\d/.test(name) ? `${name}（共 ${amount}）` : [name, amount].filter(Boolean).join(' ')
+
+/** 长距离 24 公里 · 力量; 5 × 1600 米（共 14.5 公里）; 休息 */
 export const sessionsText = (sessions: readonly DraftSession[]): string =>
-  sessions.map(({ name, amount }) => [name, amount].filter(Boolean).join(' ')).join(' · ') || '休息'
+  sessions.map(sessionText).join(' · ') || '休息'

@@ -3,6 +3,7 @@ import { isRecord } from '@/lib/checks'
 import { trimmedText } from '@/lib/api/records'
 import { formatClock } from '@/lib/durations'
 import { isDateKey, type DateKey } from '@/lib/time'
+import { toolResultOf } from '../../process/tool-result'
 import { PROTECTED } from '../layout/metrics'
 import type { MarkdownElement, MarkdownNode } from '../markdown/parse'
 import { withChildren } from '../markdown/tree'
@@ -43,15 +44,6 @@ type ToolMessage = Pick<ChatMessage, 'role' | 'toolName' | 'content'>
 const numberOf = (value: unknown): number | null => {
   const number = typeof value === 'string' && value.trim() ? Number(value) : value
   return typeof number === 'number' && Number.isFinite(number) ? number : null
-}
-
-function resultOf({ content }: ToolMessage): Record<string, unknown> | null {
-  try {
-    const result: unknown = JSON.parse(content)
-    return isRecord(result) && !('error' in result) ? result : null
-  } catch {
-    return null
-  }
 }
 
 const recordsIn = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : [])
@@ -105,8 +97,9 @@ export function buildLiveNumberIndex(messages: readonly ToolMessage[]): LiveNumb
   const days = new Map<DateKey, LoadDay>()
   for (const message of messages) {
     const { role, toolName } = message
-    const result = role === 'tool' ? resultOf(message) : null
-    if (!result) continue
+    if (role !== 'tool') continue
+    const { record: result, hasFailed } = toolResultOf(message)
+    if (hasFailed) continue
     if (toolName === 'getTrainingActivityDetail' || toolName === 'resolveTrainingActivity') {
       const activity = readActivity(result)
       if (!activity || read.has(activity.id)) continue
