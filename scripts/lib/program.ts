@@ -1,6 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import vue from '@vitejs/plugin-vue'
 import { build, type Rolldown } from 'vite'
 
 const root = fileURLToPath(new URL('../..', import.meta.url))
@@ -12,6 +13,8 @@ export async function buildProgram(entry: string): Promise<string> {
     configFile: false,
     logLevel: 'warn',
     publicDir: false,
+    // Plain modules stand beside components; of those nothing stays.
+    plugins: [vue()],
     resolve: { alias: { '@': join(root, 'src') } },
     build: {
       ssr: join(root, entry),

@@ -1,4 +1,5 @@
 import { isDateKey, monthDayLabel, type DateKey } from '@/lib/time'
+import { numberIn, recordsIn, textIn } from '../frame/record'
 
 /** How the last week's load stood to what the runner is used to, day by day */
 
@@ -20,10 +21,31 @@ export interface LoadBand {
 export interface LoadSafety {
   kind: 'load_safety'
   data: {
+    /** Missing where a title says it already */
+    headline?: string
     /** Oldest first */
     days: readonly LoadSafetyDay[]
     bands: readonly LoadBand[]
     riskDays: number
+  }
+}
+
+export function readLoadSafety(data: Readonly<Record<string, unknown>>): LoadSafety['data'] {
+  return {
+    headline: textIn(data.headline),
+    days: recordsIn(data.days).map(({ date, ratio, load, reason }) => ({
+      date: textIn(date),
+      ratio: numberIn(ratio),
+      load: numberIn(load),
+      reason: textIn(reason),
+    })),
+    bands: recordsIn(data.bands).map(({ key, label, from, to }) => ({
+      key: textIn(key),
+      label: textIn(label),
+      from: numberIn(from) ?? 0,
+      to: numberIn(to) ?? 0,
+    })),
+    riskDays: numberIn(data.riskDays) ?? 0,
   }
 }
 

@@ -1,0 +1,40 @@
+import { parseClockTime } from '../../src/training/ability/estimate.ts'
+import { effortSecondsFor, type CriticalSpeed } from '../../src/visuals/capability-curve/pace-model.ts'
+import { sumOf } from '../../src/lib/checks.ts'
+import { worth } from '../coach/figures/ability.ts'
+import type { Glance } from '../coach/glance.ts'
+import { RACES } from '../profile/race-equivalents.ts'
+import { round } from '../runs/numbers.ts'
+
+const LEAST_RESERVE = 60
+
+/** 半马, 全马 */
+const shortName = (race: string) => race.replace('程马拉松', '马')
+
+/** What the runner would race now, as every page has it; the shortest first */
+export function expectedRaces(glance: Glance) {
+  const known = worth(glance)
+  return RACES.flatMap(([name, metres]) => {
+    const seconds = parseClockTime(known?.equivalents.find(({ distance }) => distance === name)?.daniels)
+    return seconds ? [{ name: shortName(name), metres, seconds }] : []
+  })
+}
+
+/** The line through what is expected: as near as can be to all races, and exactly through one. */
+export function criticalSpeedOf(glance: Glance, through: string): CriticalSpeed | null {
+  const races = expectedRaces(glance).map((race) => ({
+    ...race,
+    effort: effortSecondsFor(race.seconds),
+    weight: race.metres ** -2,
+  }))
+  const exact = races.find(({ name }) => name === through)
+  if (!exact) return null
+  const mean = (value: (race: (typeof races)[number]) => number) =>
+    sumOf(races.map((race) => race.weight * value(race))) / sumOf(races.map(({ weight }) => weight))
+  const [effort, metres] = [mean((race) => race.effort), mean((race) => race.metres)]
+  const slope =
+    mean((race) => (race.effort - effort) * (race.metres - metres)) /
+    mean((race) => (race.effort - effort) ** 2)
+  const dPrime = Math.max(LEAST_RESERVE, metres - slope * effort)
+  return { cs: round((exact.metres - dPrime) / exact.effort, 4), dPrime: round(dPrime, 1) }
+}

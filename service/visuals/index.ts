@@ -1,0 +1,65 @@
+import type { Concept } from '../../src/visuals/kinds.ts'
+import type { Glance, Run } from '../coach/glance.ts'
+
+/**
+ * What the coach of the sample world draws, a file each in `kinds`. All are reckoned from the runner's own records;
+ * null where these don't suffice, and then he says so in words.
+ */
+export interface SignaturePicture {
+  kind: string
+  /** The record's `data`, with the message as its `headline` */
+  draw: (glance: Glance) => ({ headline: string } & Record<string, unknown>) | null
+  /** Which run it shows, where that may be another one than the question means */
+  run?: (glance: Glance) => Run | undefined
+}
+
+export interface ConceptPicture {
+  concept: string
+  draw: (glance: Glance) => Omit<Concept, 'id'> | null
+}
+
+/** Charts of metrics and drawings by code, with all that stands around them */
+export interface ChartPicture {
+  chart: string
+  draw: (glance: Glance) => object | null
+  /** The coach has answered before it is drawn. */
+  isSlow?: true
+}
+
+type Picture = SignaturePicture | ConceptPicture | ChartPicture
+
+const files = import.meta.glob<{ default: Picture }>('./kinds/*.ts', { eager: true })
+const nameOf = (picture: Picture) => {
+  if ('kind' in picture) return picture.kind
+  return 'concept' in picture ? picture.concept : picture.chart
+}
+const pictures = new Map(Object.values(files).map(({ default: picture }) => [nameOf(picture), picture]))
+
+export const pictureNames = [...pictures.keys()]
+
+export interface DrawnPicture {
+  /** By which the client knows that something was drawn */
+  tool: string
+  isSlow: boolean
+  result: object
+  run?: Run
+}
+
+/** As the coach's tools hand it over; null where he can't draw it */
+export function drawPicture(name: string, glance: Glance): DrawnPicture | null {
+  const picture = pictures.get(name)
+  const drawn = picture?.draw(glance)
+  if (!picture || !drawn) return null
+  const kind = 'training_visualization'
+  const chartKey = `training-chart-${name}`
+  if ('kind' in picture) {
+    const visual = { kind: name, chartKey, data: drawn }
+    const run = picture.run?.(glance)
+    return { tool: 'buildTrainingChartSpec', isSlow: false, result: { kind, visual }, run }
+  }
+  if ('concept' in picture) {
+    const concept = { id: name, chartKey, ...drawn }
+    return { tool: 'showConceptChart', isSlow: false, result: { kind, concept } }
+  }
+  return { tool: 'spawnChartBuilder', isSlow: picture.isSlow === true, result: { kind, ...drawn } }
+}

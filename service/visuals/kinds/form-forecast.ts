@@ -1,0 +1,65 @@
+import { sumOf } from '../../../src/lib/checks.ts'
+import { weekdayIndex, WEEK_LENGTH } from '../../../src/lib/time.ts'
+import { readFormForecast } from '../../../src/visuals/form-forecast/form-forecast.ts'
+import { MEMORY, nextLoadState, type LoadState } from '../../../src/visuals/form-forecast/load-projection.ts'
+import { planTaper, type TaperOption } from '../../../src/visuals/form-forecast/taper.ts'
+import { nextRace } from '../../coach/figures/races.ts'
+import { activitiesOf } from '../../coach/glance.ts'
+import { round } from '../../runs/numbers.ts'
+import { daysUntil } from '../../training/loads.ts'
+import { injuryContext } from '../injury.ts'
+import type { SignaturePicture } from '../index.ts'
+
+/** So many days of records until the long average means something */
+const FEWEST_DAYS = MEMORY.ctlDays
+const SHOWN_DAYS = 56
+const USUAL_DAYS = 28
+/** Beyond that nobody tapers yet. */
+const RACE_WITHIN = 42
+const AHEAD = 21
+
+function messageOf({ key, startDays, endTsb }: TaperOption, hasRace: boolean): string {
+  if (hasRace) return `减 ${startDays} 天，起跑时${endTsb < 0 ? '还带着累' : '正新鲜'}`
+  return key === 'maintain' ? '照这个节奏练下去正好' : '先轻一周，再往上练'
+}
+
+export default {
+  kind: 'form_forecast',
+  draw(glance) {
+    const days = daysUntil(activitiesOf(glance), glance.today)
+    if (days.length < FEWEST_DAYS) return null
+    let state: LoadState = { ctl: 0, atl: 0 }
+    const history = days.map(({ date, load }) => {
+      state = nextLoadState(state, load, MEMORY)
+      return { date, ctl: round(state.ctl, 1), atl: round(state.atl, 1) }
+    })
+    const usual = days.slice(-USUAL_DAYS)
+    const weekly = Array.from({ length: WEEK_LENGTH }, (_, weekday) => {
+      const loads = usual.filter(({ date }) => weekdayIndex(date) === weekday).map(({ load }) => load)
+      return round(sumOf(loads) / loads.length, 1)
+    })
+    // Nobody knows how somebody will train who doesn't.
+    if (!sumOf(weekly)) return null
+    const next = nextRace(glance)
+    const race = next && next.days > 0 && next.days <= RACE_WITHIN ? next : null
+    const data = {
+      history: history.slice(-SHOWN_DAYS),
+      weekly,
+      today: glance.today,
+      horizonDays: race?.days ?? AHEAD,
+      ...MEMORY,
+      ...(race && { raceDate: race.date }),
+      profileContext: { injury: injuryContext(glance) },
+    }
+    const { options, recommendedKey } = planTaper(readFormForecast(data))
+    const option = options.find(({ key }) => key === recommendedKey)!
+    return {
+      headline: messageOf(option, race !== null),
+      context: `状态预测 · ${race ? `${race.name}还有 ${race.days} 天` : `往后 ${AHEAD} 天`}`,
+      badge: option.name,
+      method:
+        '体能是近 6 周的训练负荷，疲劳是近 7 天的，状态 = 体能 − 疲劳。往后的每一天，按近 4 周同一个星期几的平均负荷推算。',
+      ...data,
+    }
+  },
+} satisfies SignaturePicture

@@ -1,0 +1,102 @@
+import { daysBetween, monthDayLabel } from '../../../src/lib/time.ts'
+import { finalLead, readGhostRace } from '../../../src/visuals/ghost-race/ghost-race.ts'
+import { isEasy, lastRun } from '../../coach/figures/which-run.ts'
+import { latestRun, once, runsOfDays, type Glance, type Run } from '../../coach/glance.ts'
+import { courseName } from '../../runs/courses.ts'
+import { round } from '../../runs/numbers.ts'
+import type { SignaturePicture } from '../index.ts'
+import { kilometresOf, trackOf } from '../run-detail.ts'
+
+const DAYS = 500
+const MOST_RUNS = 8
+/** On the way out and back they turn at nearly the same place. */
+const AS_LONG_KM = 0.4
+
+const routeOf = ({ activity }: Run) => activity.outings[0]?.route
+
+/** The others on its way, oldest first */
+function runsLike(glance: Glance, run: Run): Run[] {
+  const isLikeIt = (other: Run) =>
+    other.day < run.day &&
+    routeOf(other)?.course === routeOf(run)?.course &&
+    isEasy(other) &&
+    Math.abs((other.entry.distanceKm ?? 0) - (run.entry.distanceKm ?? 0)) < AS_LONG_KM
+  return routeOf(run) ? runsOfDays(glance, DAYS).filter(isLikeIt) : []
+}
+
+/** The run that is asked about, or the last one whose way was run before */
+const raceOf = once((glance) => {
+  const asked = lastRun(glance)
+  const run =
+    asked && runsLike(glance, asked).length
+      ? asked
+      : latestRun(glance, (one) => isEasy(one) && runsLike(glance, one).length > 0)
+  return run && { run, others: runsLike(glance, run) }
+})
+
+const paceOf = ({ entry }: Run) => entry.paceSecondsPerKm ?? Infinity
+const YEAR = 365
+
+/** The last one, the fastest, and the one nearest to a year ago */
+function ghostsAmong(others: readonly Run[], run: Run) {
+  const last = others.at(-1)!
+  const fastest = others.reduce((best, one) => (paceOf(one) < paceOf(best) ? one : best))
+  const fromYear = (one: Run) => Math.abs(daysBetween(one.day, run.day) - YEAR)
+  const yearAgo = others.reduce((nearest, one) => (fromYear(one) < fromYear(nearest) ? one : nearest))
+  return [
+    { key: 'last', label: monthDayLabel(last.day), role: '那次', run: last },
+    { key: 'fastest', label: '最快一次', role: '最快那次', run: fastest },
+    { key: 'year', label: '去年同期', role: '去年那次', run: fromYear(yearAgo) < 45 ? yearAgo : last },
+  ].filter(({ run }, place, all) => all.findIndex((one) => one.run === run) === place)
+}
+
+const kilometresOfRun = (run: Run) => {
+  const track = trackOf(run)
+  return track ? kilometresOf(track) : []
+}
+
+export default {
+  kind: 'ghost_race',
+  run: (glance) => raceOf(glance)?.run,
+  draw(glance) {
+    const found = raceOf(glance)
+    if (!found) return null
+    const { run, others } = found
+    const chosen = ghostsAmong(others, run)
+    const compared = [...new Set([...chosen.map((ghost) => ghost.run), ...others.slice(-MOST_RUNS)])]
+    const kilometres = new Map([run, ...compared].map((one) => [one, kilometresOfRun(one)]))
+    const own = kilometres.get(run)!
+    if (own.length < 2) return null
+
+    const effortAt = (one: Run, place: number) => kilometres.get(one)![place]?.effort ?? 0
+    const km = own.map(({ km, seconds, avgHr, ascent, effort }, place) => ({
+      km,
+      pace: seconds,
+      effort: effort && round(effort, 1),
+      avgHr,
+      ascent,
+      rank: 1 + compared.filter((other) => effortAt(other, place) > (effort ?? 0)).length,
+    }))
+    const ghosts = chosen.map(({ run: ghost, ...names }) => {
+      let lead = 0
+      const diff = own.map(({ seconds }, place) => {
+        const other = kilometres.get(ghost)![place]
+        return other ? Math.round((lead += other.seconds - seconds)) : null
+      })
+      return { ...names, diff }
+    })
+    const data = { ghosts, km, runs: compared.length + 1 }
+    const [last] = readGhostRace(data).ghosts
+    const seconds = Number(finalLead(last)!.replace('−', '-'))
+    const name = `比 ${last!.label}那次`
+    return {
+      headline:
+        Math.abs(seconds) < 5
+          ? `和 ${last!.label}那次一样快`
+          : `${name}${seconds > 0 ? '快' : '慢'} ${Math.abs(seconds)} 秒`,
+      context: `${courseName(routeOf(run)!.course)} ${Math.round(run.entry.distanceKm ?? 0)} 公里 · ${monthDayLabel(run.day)}`,
+      method: '只比同一条路、差不多长的轻松跑。吃力程度看每公里后半段的心率，排名是和这条路上的其他几次比。',
+      ...data,
+    }
+  },
+} satisfies SignaturePicture

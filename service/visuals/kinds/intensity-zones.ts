@@ -1,0 +1,23 @@
+import { thresholdToday } from '../../coach/figures/ability.ts'
+import { bandsOf } from '../../plans/maker/paces.ts'
+import type { ConceptPicture } from '../index.ts'
+
+export default {
+  concept: 'intensity_zones',
+  draw(glance) {
+    const threshold = thresholdToday(glance)
+    if (!threshold) return { data: {} }
+    return {
+      data: {
+        paceBands: bandsOf(threshold).map(({ key, zone, name, fast, slow }) => ({
+          key,
+          zone,
+          name,
+          // An open band is all that is slower, or faster, than its one limit.
+          fast: slow && (fast ?? slow),
+          slow: fast && (slow ?? fast),
+        })),
+      },
+    }
+  },
+} satisfies ConceptPicture

@@ -1,0 +1,13 @@
+import { meFigures, thresholdToday } from '../../coach/figures/ability.ts'
+import type { ConceptPicture } from '../index.ts'
+
+export default {
+  concept: 'lactate_curve',
+  draw(glance) {
+    const { thresholdPace, thresholdHr } = meFigures(glance)
+    const pace = thresholdToday(glance)
+    if (!pace) return { markers: [] }
+    const source = thresholdPace ? '训练档案' : '近 90 天的最快一段'
+    return { markers: [{ key: 'lt2', paceSecPerKm: pace, heartRate: thresholdHr, source }] }
+  },
+} satisfies ConceptPicture

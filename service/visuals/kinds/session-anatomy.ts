@@ -1,0 +1,148 @@
+import { peakLine } from '../../../src/activity/chart/bins.ts'
+import { samplesBetween } from '../../../src/activity/chart/samples.ts'
+import { spanOfRep } from '../../../src/activity/overview/stretches.ts'
+import { monthDayLabel } from '../../../src/lib/time.ts'
+import type { ActivityTrack, SampleSpan } from '../../../src/training/track.ts'
+import type { RepBout } from '../../../src/training/zones/segmentation.ts'
+import { readAnatomy } from '../../../src/visuals/session-anatomy/anatomy.ts'
+import { EVEN_SECONDS, repsFigures, runSituations } from '../../coach/figures/runs.ts'
+import { lastReps, lastRun, repsOf } from '../../coach/figures/which-run.ts'
+import type { Glance, Run } from '../../coach/glance.ts'
+import { round } from '../../runs/numbers.ts'
+import { divide } from '../../runs/segmentation.ts'
+import type { SignaturePicture } from '../index.ts'
+import { kilometresOf, trackOf } from '../run-detail.ts'
+
+/** Who asks for the reps means the last session that had some. */
+const OF_REPS = /组|间歇|重复跑|强度课|[堂节]课/
+
+const runAsked = (glance: Glance): Run | undefined =>
+  OF_REPS.test(glance.question) ? (lastReps(glance) ?? lastRun(glance)) : lastRun(glance)
+
+// ---- The heart ----
+
+type Beats = [seconds: number, beats: number | null]
+
+/** As many as a drawing can show, counted from a moment */
+const beatsWithin = ({ seconds, heartRate }: ActivityTrack, from: number, to: number): Beats[] =>
+  peakLine(seconds, heartRate, { min: from, max: to }, true)
+    .filter(([time]) => !(time < from || time > to))
+    .map(([time, beats]) => [round(time - from), Number.isNaN(beats) ? null : beats])
+
+/** Seconds until two thirds of a change are done; undefined where nothing changed */
+function lagOf({ seconds, heartRate }: ActivityTrack, { from, to }: SampleSpan): number | undefined {
+  const change = heartRate[to]! - heartRate[from]!
+  if (!(Math.abs(change) > 10)) return undefined
+  const within = heartRate.subarray(from, to + 1)
+  const place = within.findIndex((beats) => (beats - heartRate[from]!) / change >= 0.63)
+  return place < 0 ? undefined : Math.round(seconds[from + place]! - seconds[from]!)
+}
+
+/** After a rep nobody waits longer to see whether it comes down. */
+const LONGEST_RECOVERY = 180
+
+function heartOfRep(track: ActivityTrack, span: SampleSpan, next: SampleSpan | undefined) {
+  const { seconds, heartRate } = track
+  const end = seconds[span.to]!
+  const until = Math.min(next ? seconds[next.from]! : end, end + LONGEST_RECOVERY)
+  const recovery = next && samplesBetween(seconds, end, until)
+  const drop = recovery && heartRate[recovery.from]! - heartRate[recovery.to]!
+  const peak = Math.max(...heartRate.subarray(span.from, span.to + 1).filter((beats) => beats > 0))
+  return {
+    ...(Number.isFinite(peak) && { peakBpm: peak }),
+    riseTau: lagOf(track, span),
+    ...(recovery &&
+      drop! > 0 && {
+        recoveryDrop: Math.round(drop!),
+        recoverySeconds: Math.round(until - end),
+        recoveryTau: lagOf(track, recovery),
+      }),
+    curve: beatsWithin(track, seconds[span.from]!, end),
+  }
+}
+
+// ---- Reps ----
+
+const ROLES: Record<string, string> = {
+  WARMUP: 'warmup',
+  WORK: 'work',
+  RECOVERY: 'recovery',
+  COOLDOWN: 'cooldown',
+}
+
+export function repsIn(run: Run, track: ActivityTrack, bouts: readonly RepBout[]) {
+  const { segmentation } = divide(run.activity)!
+  const spans = bouts.map((rep) => spanOfRep(rep, segmentation, track))
+  const reps = bouts.flatMap((rep, place) => {
+    const span = spans[place]
+    return span
+      ? [
+          {
+            n: place + 1,
+            pace: round(rep.paceSecPerKm!, 1),
+            start: track.seconds[span.from]!,
+            end: track.seconds[span.to]!,
+            ...heartOfRep(track, span, spans[place + 1] ?? undefined),
+          },
+        ]
+      : []
+  })
+  const timeline = (segmentation.segments ?? []).map(({ role, elapsedStartS, elapsedEndS }) => ({
+    role: ROLES[role ?? ''],
+    start: elapsedStartS,
+    end: elapsedEndS,
+  }))
+  return { mode: 'reps', reps, timeline }
+}
+
+/** As his answer judges them */
+function repsMessage(glance: Glance, reps: ReturnType<typeof repsIn>['reps']): string {
+  const { steady, faded, rising } = runSituations
+  const drops = reps.flatMap(({ recoveryDrop }) => recoveryDrop ?? [])
+  const heart = drops.length && drops.every((drop) => drop >= 28) ? '，心率降得下来' : ''
+  if (steady(glance)) return `每组一样快${heart}`
+  if (faded(glance)) return '第一组快了，后面在还'
+  return rising(glance) ? `越跑越快${heart}` : `第 ${repsFigures(glance).slowest} 组最慢${heart}`
+}
+
+// ---- Kilometres ----
+
+function kmMessage(data: { splits: object[] }): string {
+  const { halves } = readAnatomy({ mode: 'km', ...data })
+  const change = halves ? Math.round(halves.second - halves.first) : 0
+  if (Math.abs(change) <= EVEN_SECONDS) return '前后半程一样稳'
+  return change < 0 ? `后半程每公里快了 ${-change} 秒` : `后半程每公里慢了 ${change} 秒`
+}
+
+export default {
+  kind: 'session_anatomy',
+  draw(glance) {
+    const run = runAsked(glance)
+    const track = run && trackOf(run)
+    if (!track) return null
+    const durationS = track.seconds.at(-1)!
+    const context = `${monthDayLabel(run.day)} · ${run.entry.name}`
+    const hr = beatsWithin(track, 0, durationS)
+    const bouts = repsOf(run)
+    if (bouts.length) {
+      const data = repsIn(run, track, bouts)
+      return {
+        headline: repsMessage(glance, data.reps),
+        context,
+        method:
+          '组间降幅是一组结束到下一组开始（最多 3 分钟）心率降了多少。时间常数是心率走完变化的三分之二要几秒。',
+        ...data,
+        hr,
+        durationS,
+      }
+    }
+    const splits = kilometresOf(track).map(({ km, seconds, avgHr }) => ({
+      index: km,
+      pace: seconds,
+      seconds,
+      avgHr,
+    }))
+    if (splits.length < 2) return null
+    return { headline: kmMessage({ splits }), context, mode: 'km', splits, hr, durationS }
+  },
+} satisfies SignaturePicture

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { secondsOver } from '../coach/figures/ability.ts'
+import { glanceAt } from '../coach/glance.ts'
+import { bodyStatusOf } from '../body/status.ts'
+import { sampleId } from '../people.ts'
+import { createWorld } from '../world.ts'
+import { readCapability } from '../../src/visuals/capability-curve/capability.ts'
+import { capabilityDecision } from '../../src/visuals/capability-curve/goal-tiers.ts'
+import { readReadiness } from '../../src/visuals/readiness/readiness.ts'
+import capabilityCurve from './kinds/capability-curve.ts'
+import readinessPicture from './kinds/readiness.ts'
+
+test('a picture shows the figures that every page shows', () => {
+  const world = createWorld()
+  const glance = glanceAt(world, sampleId.veteran)
+  const capability = readCapability(capabilityCurve.draw(glance)!)
+  const race = capability.predictions[capability.firstRace]!
+  const { predictedSeconds } = capabilityDecision(race, capability, {})
+  expect(predictedSeconds / secondsOver(glance, race.meters / 1000)!).toBeCloseTo(1, 3)
+
+  const { score } = readReadiness(readinessPicture.draw(glance)!)
+  expect(score!.value).toBe(Math.round(bodyStatusOf(world, glance.userId).readiness!.score!))
+})

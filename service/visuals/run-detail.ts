@@ -1,0 +1,46 @@
+import { kmSplitsFromSamples } from '../../src/activity/model/km-splits.ts'
+import {
+  cadenceMultiplier,
+  readTrack,
+  type ActivityTrack,
+  type SampleSpan,
+} from '../../src/training/track.ts'
+import type { Run } from '../coach/glance.ts'
+import { round } from '../runs/numbers.ts'
+import { detailOf } from '../training/diary.ts'
+
+/** A single run as its own page has it */
+
+export function trackOf({ activity }: Run): ActivityTrack | null {
+  const { trainResult } = detailOf(activity)
+  return readTrack(trainResult, cadenceMultiplier(trainResult))
+}
+
+/** Of what was recorded there; null where nothing was */
+export function meanWithin(values: Float64Array, { from, to }: SampleSpan): number | null {
+  const known = values.subarray(from, to + 1).filter((value) => !Number.isNaN(value))
+  return known.length ? known.reduce((sum, value) => sum + value, 0) / known.length : null
+}
+
+function climbWithin(heights: Float64Array, { from, to }: SampleSpan): number {
+  let climb = 0
+  for (let place = from + 1; place <= to; place += 1)
+    climb += Math.max(0, heights[place]! - heights[place - 1]!) || 0
+  return climb
+}
+
+/** The full ones */
+export function kilometresOf(track: ActivityTrack) {
+  return kmSplitsFromSamples(track).map(({ km, seconds, fromIndex, toIndex }) => {
+    const span = { from: fromIndex, to: toIndex }
+    const heartRate = meanWithin(track.heartRate, span)
+    return {
+      /** Its beats once the heart has followed */
+      effort: meanWithin(track.heartRate, { from: (fromIndex + toIndex) >> 1, to: toIndex }),
+      km,
+      seconds: round(seconds, 1),
+      avgHr: heartRate && Math.round(heartRate),
+      ascent: track.has.elevation ? Math.round(climbWithin(track.elevation, span)) : null,
+    }
+  })
+}

@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest'
+import type { TurnCard } from '../../messages/turns'
+import { cardsUnder, chartKeyOf, chartWithKey } from './placed'
+
+test.each([
+  ['training-chart-7', 'training-chart-7'],
+  ['/app/training-chart-7?wide', 'training-chart-7'],
+  ['chart:training-chart-load', 'training-chart-load'],
+  ['"training-chart-7"', 'training-chart-7'],
+  ['training-chart-', null],
+  ['/training-chart-7/more.png', null],
+  ['https://a.example/my-training-chart-7', null],
+])('%s leads to the chart %s', (target, key) => {
+  expect(chartKeyOf(target)).toBe(key)
+})
+
+const drawn = {
+  key: 'm1',
+  data: {
+    title: '两张',
+    keys: ['training-chart-1', 'training-chart-2'],
+    figures: [{ key: 'km' }],
+    charts: [
+      { key: 'training-chart-1', title: '配速' },
+      { key: 'training-chart-2', title: '' },
+    ],
+  },
+} as unknown as TurnCard
+const draft = { key: 'm2', data: {} } as TurnCard
+const under = (content: string) => cardsUnder([drawn, draft], [{ content }])
+
+test('what the words have placed doesn’t stand under them as well', () => {
+  expect(under('看图 ![](training-chart-1) 和 [图](/a/training-chart-2?x "负荷")')).toEqual([draft])
+  expect(under('看图 ![](training-chart-1) 和 ![](training-chart-21)')).toEqual([drawn, draft])
+})
+
+test('each of several charts stands alone in its place, and what tells of all with the first', () => {
+  expect(chartWithKey([draft, drawn], 'training-chart-1')).toMatchObject({
+    title: '配速',
+    figures: [{ key: 'km' }],
+  })
+  expect(chartWithKey([draft, drawn], 'training-chart-2')).toMatchObject({ title: '两张', figures: [] })
+  expect(chartWithKey([draft, drawn], 'training-chart-3')).toBeNull()
+})

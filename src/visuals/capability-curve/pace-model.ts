@@ -1,0 +1,43 @@
+/**
+ * How fast a runner can go for how long: at the critical speed for about an hour, faster only as far as the metres that
+ * can be run above it reach. Speeds in metres a second, paces in seconds per kilometre.
+ */
+
+export interface CriticalSpeed {
+  cs: number
+  /** Metres that can be run above the critical speed */
+  dPrime: number
+}
+
+const HOUR = 3600
+const LONG_RACE_COST = 0.06
+const SLOWEST = 0.5
+
+export const criticalPace = (cs: number): number => 1000 / Math.max(SLOWEST, cs)
+
+/** Beyond an hour nobody holds it: 1 until then, 1.06 from three hours on. */
+export const longRaceSlowdown = (seconds: number): number =>
+  1 + LONG_RACE_COST * Math.min(1, Math.max(0, seconds - HOUR) / (2 * HOUR))
+
+export const paceAtDuration = ({ cs, dPrime }: CriticalSpeed, seconds: number): number =>
+  criticalPace(cs + dPrime / Math.max(1, seconds)) * longRaceSlowdown(seconds)
+
+export function timeForDistance({ cs, dPrime }: CriticalSpeed, metres: number): number {
+  const seconds = (metres - dPrime) / Math.max(SLOWEST, cs)
+  return seconds * longRaceSlowdown(seconds)
+}
+
+const HALVINGS = 28
+
+/** Without the slowdown: the effort that a time stands for */
+export function effortSecondsFor(seconds: number): number {
+  if (seconds <= HOUR) return seconds
+  let [low, high] = [0, seconds]
+  let middle = seconds
+  for (let halving = 0; halving < HALVINGS; halving += 1) {
+    middle = (low + high) / 2
+    if (middle * longRaceSlowdown(middle) < seconds) low = middle
+    else high = middle
+  }
+  return middle
+}

@@ -1,0 +1,31 @@
+import type { CapabilityPaceBand } from './pace-zones'
+
+/** What else is known of the runner beside the curve; every part may be missing. */
+export interface CapabilityProfileContext {
+  vdot?: number
+  vdotSource?: string
+  speedReserve?: {
+    label?: string
+    pb200Sec?: number
+    pb400Sec?: number
+    pb800Sec?: number
+    pb1500Sec?: number
+    /** How much slower the second half is, in seconds */
+    fade400Sec?: number
+    fade800Sec?: number
+  }
+  goalRace?: { name?: string; type?: string; daysToRace?: number }
+  injury?: InjuryContext
+  /** Over the last 8 weeks */
+  enduranceBase?: { weeklyAvgKm?: number; longestKm?: number }
+  paceBands?: CapabilityPaceBand[]
+}
+
+export interface InjuryContext {
+  active?: boolean
+  site?: string
+  statusLabel?: string
+  /** Seconds per kilometre */
+  recoveryPaceCeilingSec?: number
+  summary?: string
+}

@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest'
+import { sanitizeChartSvg } from './clean-svg'
+
+const SVG = 'xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink"'
+const cleaned = (inside: string, root = '') =>
+  sanitizeChartSvg(`<svg ${SVG} ${root}>${inside}</svg>`)?.innerHTML.replaceAll(/ xmlns(:\w+)?="[^"]*"/g, '')
+
+test.each([
+  ['a script', '<script>alert(1)</script>'],
+  ['a page in the drawing', '<foreignObject><iframe src="https://a.example"/></foreignObject>'],
+  ['a style sheet', '<style>@import "https://a.example/x.css"</style>'],
+  ['a picture from elsewhere', '<image href="https://a.example/x.png"/>'],
+  ['a link', '<a href="https://a.example"><rect/></a>'],
+  ['a change of an address', '<set attributeName="href" to="javascript:alert(1)"/>'],
+  ['an element of the page', '<div xmlns="http://www.w3.org/1999/xhtml"/>'],
+  ['a comment', '<!-- <script/> -->'],
+])('%s has to go, and its neighbours stay', (_, hostile) => {
+  expect(cleaned(`<g>${hostile}<text>4:51</text></g>`)).toBe('<g><text>4:51</text></g>')
+})
+
+test.each([
+  'onload="alert(1)"',
+  'ONCLICK="alert(1)"',
+  'class="fixed inset-0"',
+  'tabindex="0"',
+  'style="fill: url(https://a.example/#x)"',
+  `fill="URL( 'https://a.example/#x')"`,
+  String.raw`style="fill: u\72l(https://a.example)"`,
+  `style="mask: image-set('https://a.example/x.png' 1x)"`,
+  'style="width: expression(alert(1))"',
+  'style="fill: JavaScript:alert(1)"',
+])('%s has to go, and the shape stays', (attribute) => {
+  expect(cleaned(`<rect ${attribute} width="4"/>`)).toMatch(/^<rect width="4"\s*(\/>|><\/rect>)$/)
+})
+
+test('what leads to another place of the drawing stays', () => {
+  const drawing = cleaned(
+    '<defs><path id="a"/></defs><use href="#a"/><use xlink:href="#a"/><use href="b.svg#a"/><rect fill="url(#a)" style="fill: url( \'#a\' )"/>',
+  )
+  expect(drawing?.match(/#a/g)).toHaveLength(4)
+  expect(drawing).not.toContain('b.svg')
+})
+
+test('nothing repeats what itself repeats', () => {
+  const doubled = Array.from(
+    { length: 30 },
+    (_, place) => `<g id="n${place + 1}"><use href="#n${place}"/><use href="#n${place}"/></g>`,
+  )
+  const drawing = cleaned(`<path id="n0"/>${doubled.join('')}<use href="#n30"/>`)
+  expect(drawing?.match(/<use/g)).toHaveLength(2)
+})
+
+test('it is as wide as its place, and covers nothing', () => {
+  const drawing = sanitizeChartSvg(
+    `<svg ${SVG} width="9000" height="9000" viewBox="0 0 4 3" onload="alert(1)" style="position: fixed; inset: 0"/>`,
+  )!
+  expect(drawing.ownerDocument).toBe(document)
+  expect(drawing.getAttribute('viewBox')).toBe('0 0 4 3')
+  expect(drawing.getAttribute('style')).toBe('display: block; width: 100%; height: auto')
+  expect(drawing.getAttributeNames().filter((name) => /^on|width|height/.test(name))).toEqual([])
+})
+
+test.each([
+  ['nothing', ''],
+  ['an entity', `<!DOCTYPE svg [<!ENTITY a "a">]><svg ${SVG}/>`],
+  ['half a drawing', `<svg ${SVG}><g>`],
+  ['another root', '<SVG xmlns="http://www.w3.org/2000/svg"/>'],
+  ['a root of no drawing', '<svg/>'],
+  ['a root of the page', '<svg xmlns="http://www.w3.org/1999/xhtml"/>'],
+  ['one that is too long', `<svg ${SVG}>${' '.repeat(400_000)}</svg>`],
+])('%s is no drawing', (_, text) => {
+  expect(sanitizeChartSvg(text)).toBeNull()
+})

@@ -1,0 +1,95 @@
+import { expect, test } from 'vitest'
+import { readChart } from './chart'
+import { formatAxisTick, formatMetricValue, metricFormat, type MetricFormat } from './formats'
+import { fitLinesOf, panelsOf, recencyOf, weekAverage } from './panels'
+
+const day = (place: number) => `2026-12-${String(place + 1).padStart(2, '0')}`
+const daily = (values: (object | null)[], more: object = {}) =>
+  readChart({ series: values.map((given, place) => ({ date: day(place), values: given })), ...more }, 0)
+
+test('a day without a value stays a gap in its place', () => {
+  const chart = daily([{ avgBpm: 150 }, {}, { avgBpm: null }, { avgBpm: '' }, { avgBpm: '152' }], {
+    yFields: ['avgBpm'],
+  })
+  expect(panelsOf(chart)[0]!.series[0]!.points).toEqual([
+    [0, 150],
+    [1, null],
+    [2, null],
+    [3, null],
+    [4, 152],
+  ])
+})
+
+test('each unit has a lane of its own, and in a lane of paces the faster stands higher', () => {
+  const values = [
+    { avgPaceSecPerKm: 290, avgBpm: 150, maxBpm: 171 },
+    { avgPaceSecPerKm: 320, avgBpm: 148 },
+  ]
+  const chart = daily(values, {
+    yFields: ['avgPaceSecPerKm', 'avgBpm', 'maxBpm'],
+    yAxisFormat: 'pace_sec_per_km',
+  })
+  const [paces, beats, ...others] = panelsOf(chart)
+  expect(paces!.scale.low).toBeGreaterThan(paces!.scale.high)
+  expect(beats!.series.map(({ label }) => label)).toEqual(['平均心率', '最高心率'])
+  expect(others).toEqual([])
+})
+
+test('a speed is drawn as a pace, and who stands still doesn’t flatten it', () => {
+  const speeds = [3.7, 3.6, 0, 0.1, 3.8].map((enhancedSpeed) => ({ enhancedSpeed }))
+  const [panel] = panelsOf(daily(speeds, { yFields: ['enhancedSpeed'] }))
+  expect(panel!.series[0]!.points[2]![1]).toBeNaN()
+  expect(panel!.scale.low).toBeLessThan(700)
+  expect(panel!.scale.high).toBeLessThan(265)
+})
+
+test('lines that leave the chart are none of its own', () => {
+  const line = (x1: number) => ({ kind: 'fit_line', x1, y1: 150, x2: 400, y2: 140 })
+  const chart = readChart(
+    {
+      xField: 'paceSecPerKm',
+      series: [300, 400].map((paceSecPerKm) => ({ values: { paceSecPerKm } })),
+      annotations: [line(289), line(290), { ...line(300), y1: null }],
+    },
+    0,
+  )
+  expect(fitLinesOf(chart).map(({ annotation }) => annotation)).toEqual([1])
+})
+
+test('the average of a week counts days without training, and only for single days', () => {
+  const ten = Array.from({ length: 10 }, (_, place) => ({ distanceKm: place % 2 ? 7 : null }))
+  const more = { chartType: 'bar', yFields: ['distanceKm'] }
+  expect(weekAverage(daily(ten, more))?.slice(-2)).toEqual([
+    [8, 3],
+    [9, 4],
+  ])
+  expect(weekAverage(daily(ten.slice(1), more))).toBeNull()
+  expect(weekAverage(daily(ten, { ...more, chartType: 'line' }))).toBeNull()
+})
+
+test('the newer a dot, the darker', () => {
+  const chart = daily([{}, {}, {}])
+  expect(chart.points.map(recencyOf(chart))).toEqual([0.28, 0.64, 1])
+})
+
+test.each<[string, string, MetricFormat]>([
+  ['paceSecPerKm', '', 'pace_sec_per_km'],
+  ['enhancedSpeed', 'km_per_hour', 'meters_per_second'],
+  ['maxElevationMeters', '', 'meters'],
+  ['own', 'bpm', 'bpm'],
+  ['own', 'spm', 'number'],
+])('%s on an axis of %s is measured in %s', (key, axis, format) => {
+  expect(metricFormat(key, axis)).toBe(format)
+})
+
+test.each<[MetricFormat, number, string, string]>([
+  ['pace_sec_per_km', 270.3, '4:30', '4:30/公里'],
+  ['meters_per_second', 3.7, '4:30', '4:30/公里'],
+  ['meters_per_second', 0, '', '—'],
+  ['km', 9.96, '10.0', '9.96 公里'],
+  ['km', 12.34, '12', '12.3 公里'],
+  ['seconds', 59.6, '60', '1 分 0 秒'],
+  ['number', 1.25, '1', '1.3'],
+])('as %s, %d is %s at the axis and reads %s', (format, value, tick, text) => {
+  expect([formatAxisTick(value, format), formatMetricValue(value, format)]).toEqual([tick, text])
+})

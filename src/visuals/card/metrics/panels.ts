@@ -1,0 +1,275 @@
+import {
+  CLOCK_STEPS,
+  DECIMAL_STEPS,
+  roundScale,
+  ticksWithin,
+  type Point,
+  type Scale,
+  type Span,
+  type Tick,
+} from '@/charts/plot'
+import { sumOf } from '@/lib/checks'
+import { isDateKey, monthDayLabel, shiftDateKey } from '@/lib/time'
+import { slashDate } from '@/training/format'
+import type { ChartPoint, MetricChart } from './chart'
+import {
+  formatAxisTick,
+  formatMetricValue,
+  isKnownMetric,
+  metricColorVar,
+  metricFormat,
+  metricLabel,
+  metricUnitLabel,
+  type MetricFormat,
+} from './formats'
+
+/** A chart as it is drawn: one to four lanes over one axis, each with a unit of its own */
+export interface MetricPanel {
+  format: MetricFormat
+  unit: string
+  scale: Scale
+  series: readonly MetricSeries[]
+  /** As it stands in the lane */
+  valueOf: (value: number) => number
+}
+
+export interface MetricSeries {
+  key: string
+  label: string
+  color: string
+  points: readonly Point[]
+  /** Of four values or more */
+  mean: number | null
+}
+
+// ---- Along ----
+
+const isNumeric = ({ xField, points }: MetricChart) =>
+  xField !== '' && points.some(({ x }) => typeof x === 'number')
+
+/** Days and names stand a step apart. */
+export function placesOf(chart: MetricChart): (number | null)[] {
+  if (!isNumeric(chart)) return chart.points.map((_, place) => place)
+  return chart.points.map(({ x }) => (typeof x === 'number' ? x : null))
+}
+
+export function spanOf(chart: MetricChart): Span {
+  if (!isNumeric(chart)) {
+    // A column needs half a step on each side.
+    const edge = chart.type === 'bar' || chart.points.length < 2 ? 0.5 : 0
+    return { from: -edge, to: chart.points.length - 1 + edge }
+  }
+  const places = placesOf(chart).filter((place) => place !== null)
+  const [from, to] = extentOf(places)
+  return from === to ? { from: from - 0.5, to: to + 0.5 } : { from, to }
+}
+
+const dayOf = (text: unknown) => String(text).slice(0, 10)
+const nameOf = ({ x }: ChartPoint) => (isDateKey(dayOf(x)) ? slashDate(dayOf(x)) : String(x))
+const formatAlong = ({ xField }: MetricChart) => metricFormat(xField)
+
+export function ticksOf(chart: MetricChart, { from, to }: Span, most: number): Tick[] {
+  if (isNumeric(chart)) {
+    const format = formatAlong(chart)
+    const steps = format === 'seconds' || isPace(format) ? CLOCK_STEPS : DECIMAL_STEPS
+    const round = ticksWithin({ min: from, max: to }, steps, (to - from) / most)
+    return round.map((at) => ({ at, text: formatAxisTick(at, format) }))
+  }
+  const apart = Math.max(1, Math.ceil((to - from + 1) / most))
+  return chart.points.flatMap((point, at) =>
+    at % apart || at < from || at > to ? [] : { at, text: nameOf(point) },
+  )
+}
+
+/** 距离（公里） under the axis; days need no name. */
+export function axisName(chart: MetricChart): string {
+  if (!isNumeric(chart)) return ''
+  const unit = metricUnitLabel(formatAlong(chart))
+  return metricLabel(chart.xField) + (unit && `（${unit}）`)
+}
+
+/** 12月3日 · 距离 5.20 公里 */
+export function pointName(chart: MetricChart, { date, x }: ChartPoint): string {
+  const day = isDateKey(dayOf(date)) ? monthDayLabel(dayOf(date)) : ''
+  if (!isNumeric(chart)) return day || String(x)
+  const along =
+    typeof x === 'number' && `${metricLabel(chart.xField)} ${formatMetricValue(x, formatAlong(chart))}`
+  return [day, along].filter(Boolean).join(' · ')
+}
+
+// ---- Up ----
+
+const isPace = (format: MetricFormat) => format === 'pace_sec_per_km' || format === 'meters_per_second'
+/** A speed is drawn as the pace that it is read as. */
+const toPace = (speed: number) => (speed > 0 ? 1000 / speed : NaN)
+
+interface Group {
+  format: MetricFormat
+  fields: readonly string[]
+  min: number | null
+  max: number | null
+  inverse: boolean
+}
+
+const MOST_PANELS = 4
+
+/** Metrics of one unit share a lane, unless the coach says where each belongs. */
+function groupsOf({ axes, yFields, yAxisFormat, seriesBindings }: MetricChart): Group[] {
+  const [first] = axes
+  if (first) {
+    const axisOf = (field: string) =>
+      Object.hasOwn(seriesBindings, field) ? seriesBindings[field] : first.id
+    return axes.flatMap((axis) => {
+      const fields = yFields.filter((field) => axisOf(field) === axis.id)
+      return fields.length ? { ...axis, fields, format: metricFormat(fields[0]!, axis.format) } : []
+    })
+  }
+  const formatOf = (field: string) => metricFormat(field, isKnownMetric(field) ? '' : yAxisFormat)
+  return [...new Set(yFields.map(formatOf))].slice(0, MOST_PANELS).map((format) => ({
+    format,
+    fields: yFields.filter((field) => formatOf(field) === format),
+    min: null,
+    max: null,
+    inverse: format === 'pace_sec_per_km',
+  }))
+}
+
+function extentOf(values: readonly number[]): [lowest: number, highest: number] {
+  let [lowest, highest] = [Infinity, -Infinity]
+  for (const value of values) {
+    if (value < lowest) lowest = value
+    if (value > highest) highest = value
+  }
+  return lowest > highest ? [0, 1] : [lowest, highest]
+}
+
+/** Who stops at a crossing doesn't flatten the whole run. */
+const SLOWEST = 2
+const medianOf = (values: readonly number[]) =>
+  [...values].sort((one, other) => one - other)[values.length >> 1]!
+
+function scaleOf(group: Group, values: readonly number[], hasGround: boolean): Scale {
+  const { format } = group
+  const isSpeed = format === 'meters_per_second'
+  const [lowest, highest] = extentOf(values)
+  const least = group.min ?? (hasGround && !isPace(format) ? Math.min(0, lowest) : lowest)
+  const most = isSpeed && values.length ? Math.min(highest, SLOWEST * medianOf(values)) : highest
+  const steps = format === 'seconds' || isPace(format) ? CLOCK_STEPS : DECIMAL_STEPS
+  const round = roundScale(least, group.max ?? most, steps, 3)
+  const low = group.min ?? round.low
+  const high = group.max ?? round.high
+  const ticks = round.ticks
+    .filter((at) => at >= low && at <= high)
+    .map((at) => ({ at, text: formatAxisTick(at, isSpeed ? 'pace_sec_per_km' : format) }))
+  // The faster, the higher: for a pace that is the smaller number.
+  return group.inverse === isSpeed ? { low, high, ticks } : { low: high, high: low, ticks }
+}
+
+const FEWEST_FOR_MEAN = 4
+
+export function panelsOf(chart: MetricChart): MetricPanel[] {
+  const places = placesOf(chart)
+  return groupsOf(chart).map((group) => {
+    const valueOf = group.format === 'meters_per_second' ? toPace : (value: number) => value
+    const series = group.fields.map((key): MetricSeries => {
+      const points = chart.points.flatMap(({ values }, place): Point[] => {
+        const value = values[key] ?? null
+        const at = places[place]!
+        return at === null ? [] : [[at, value === null ? null : valueOf(value)]]
+      })
+      const known = knownIn(points)
+      return {
+        key,
+        label: metricLabel(key),
+        color: metricColorVar(key),
+        points,
+        mean: known.length >= FEWEST_FOR_MEAN ? sumOf(known) / known.length : null,
+      }
+    })
+    const values = series.flatMap(({ points }) => knownIn(points))
+    return {
+      format: group.format,
+      unit: metricUnitLabel(group.format),
+      scale: scaleOf(group, values, chart.type === 'bar'),
+      series,
+      valueOf,
+    }
+  })
+}
+
+const knownIn = (points: readonly Point[]) =>
+  points.flatMap(([, value]) => (value !== null && Number.isFinite(value) ? value : []))
+
+// ---- What lies over it ----
+
+export interface XBand extends Span {
+  /** By which the story points at it */
+  annotation: number
+  label: string
+}
+
+export function bandsOf(chart: MetricChart): XBand[] {
+  if (!isNumeric(chart)) return []
+  return chart.annotations
+    .filter(({ kind }) => kind === 'x_band')
+    .flatMap(({ from, to, label }, annotation) =>
+      from === null || to === null ? [] : { from, to, label, annotation },
+    )
+}
+
+export interface FitLine {
+  annotation: number
+  label: string
+  points: readonly [Point, Point]
+}
+
+const BEYOND = 0.1
+
+/** Straight lines through the points; those that leave the chart are none of its own. */
+export function fitLinesOf(chart: MetricChart): FitLine[] {
+  if (!isNumeric(chart)) return []
+  const [from, to] = extentOf(placesOf(chart).filter((place) => place !== null))
+  const room = Math.max((to - from) * BEYOND, Number.EPSILON)
+  const isNear = (x: number) => x >= from - room && x <= to + room
+  return chart.annotations.flatMap(({ kind, x1, y1, x2, y2, label }, annotation) => {
+    if (kind !== 'fit_line' || x1 === null || y1 === null || x2 === null || y2 === null) return []
+    if (!isNear(x1) || !isNear(x2)) return []
+    return {
+      annotation,
+      label,
+      points: [
+        [x1, y1],
+        [x2, y2],
+      ],
+    }
+  })
+}
+
+const FEWEST_FOR_WEEK = 10
+
+/** What a day came to on average in the week until then, over single days; null where the chart isn't of days */
+export function weekAverage(chart: MetricChart): Point[] | null {
+  const [field, another] = chart.yFields
+  const days = chart.points.map(({ date, x }) => dayOf(date || x))
+  const isWeekly = days.length > 1 && days.every((day, place) => !place || day === nextWeek(days[place - 1]!))
+  const isDaily = chart.type === 'bar' && !isNumeric(chart) && field && !another && !isWeekly
+  if (!isDaily || days.length < FEWEST_FOR_WEEK) return null
+  const sums = new Map<string, number>()
+  chart.points.forEach(({ values }, place) => {
+    const day = days[place]!
+    sums.set(day, (sums.get(day) ?? 0) + (values[field] ?? 0))
+  })
+  return days.map((day, place) => {
+    if (!isDateKey(day)) return [place, null]
+    const week = Array.from({ length: 7 }, (_, back) => sums.get(shiftDateKey(day, -back)) ?? 0)
+    return [place, Math.round((sumOf(week) / 7) * 10) / 10]
+  })
+}
+const nextWeek = (day: string) => (isDateKey(day) ? shiftDateKey(day, 7) : '')
+
+/** The newer, the darker: the oldest day has 0.28, the latest 1. */
+export function recencyOf({ points }: MetricChart): (point: ChartPoint) => number {
+  const dates = [...new Set(points.map(({ date }) => date))].sort()
+  const ranks = new Map(dates.map((date, rank) => [date, rank]))
+  return ({ date }) => (dates.length < 2 ? 1 : 0.28 + (0.72 * ranks.get(date)!) / (dates.length - 1))
+}

@@ -1,0 +1,99 @@
+import { isRecord } from '@/lib/checks'
+import { listIn, textIn } from '../../frame/record'
+
+/** A chart told in a few beats, and the reasoning that led to it. Half a story is none. */
+export interface Story {
+  headline: string
+  beats: readonly StoryBeat[]
+  /** Five steps, or none */
+  chain: readonly ReasoningStep[]
+  isRefuted: boolean
+}
+
+const BEAT_KINDS = ['draw', 'focus', 'compare', 'reveal'] as const
+const CHAIN_ROLES = ['question', 'clarify', 'hypothesis', 'evidence', 'conclusion'] as const
+
+export interface StoryBeat {
+  kind: (typeof BEAT_KINDS)[number]
+  caption: string
+  /** annotation:1, figure:pace, or nothing in particular */
+  target: string
+}
+
+export interface ReasoningStep {
+  role: (typeof CHAIN_ROLES)[number]
+  label: string
+  text: string
+}
+
+function readBeat(value: unknown): StoryBeat | null {
+  if (!isRecord(value)) return null
+  const kind = BEAT_KINDS.find((known) => known === value.kind)
+  const caption = typeof value.caption === 'string' ? value.caption : ''
+  return kind && caption.trim() ? { kind, caption, target: textIn(value.target) } : null
+}
+
+function readStep(value: unknown, place: number): ReasoningStep | null {
+  const role = CHAIN_ROLES[place]
+  if (!isRecord(value) || !role || value.role !== role) return null
+  const [label, text] = [textIn(value.label), textIn(value.text)]
+  return label && text ? { role, label, text } : null
+}
+
+const allOrNone = <T>(values: readonly (T | null)[]): readonly T[] =>
+  values.includes(null) ? [] : (values as readonly T[])
+
+export function readStory(value: unknown): Story | null {
+  if (!isRecord(value)) return null
+  const beats = allOrNone(listIn(value.beats).map(readBeat))
+  if (beats.length < 2) return null
+  const chain = allOrNone(listIn(value.chain).map(readStep))
+  return {
+    headline: textIn(value.headline),
+    beats,
+    chain: chain.length === CHAIN_ROLES.length ? chain : [],
+    isRefuted: value.verdict === 'refutes',
+  }
+}
+
+// ---- What a moment of the story shows ----
+
+/** Null is after the end, or without motion: everything stands. */
+export type Moment = number | null
+
+const CHARACTERS_A_SECOND = 6
+/** As long as it takes to read */
+export function beatDwellMs({ caption }: Pick<StoryBeat, 'caption'>, place: number): number {
+  const ms = Math.round((caption.length / CHARACTERS_A_SECOND) * 1000)
+  return Math.min(3200, Math.max(place === 0 ? 2000 : 1600, ms))
+}
+
+export type Emphasis = 'hidden' | 'strong' | 'normal'
+
+/** Of a band or a line: pointed at in its own beat, and not there before */
+export function bandEmphasis(beats: readonly StoryBeat[], now: Moment, annotation: number): Emphasis {
+  const beat = now === null ? undefined : beats[now]
+  if (!beat) return 'normal'
+  const own = beats.findIndex(({ target }) => {
+    const [, digits] = /^annotation:(\d+)$/.exec(target) ?? []
+    return digits !== undefined && Number(digits) === annotation
+  })
+  if (own < 0) return beat.kind === 'draw' ? 'hidden' : 'normal'
+  if (now! < own) return 'hidden'
+  return now === own ? 'strong' : 'normal'
+}
+
+export function figureRevealed(beats: readonly StoryBeat[], now: Moment, key: string): boolean {
+  if (now === null || !key) return true
+  const own = beats.findIndex(({ target }) => target === `figure:${key}`)
+  return own < 0 || now >= own
+}
+
+/** Of how many steps are lit; null is all. */
+export function chainStepState(lit: number | null, place: number): 'lit' | 'dim' | 'current' {
+  if (lit === null) return 'lit'
+  if (place >= lit) return 'dim'
+  return place === lit - 1 && lit < CHAIN_ROLES.length ? 'current' : 'lit'
+}
+
+export const isLastStep = (place: number) => place === CHAIN_ROLES.length - 1

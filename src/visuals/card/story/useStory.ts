@@ -1,0 +1,111 @@
+import { useIntersectionObserver } from '@vueuse/core'
+import { computed, onBeforeUnmount, reactive, ref, type Ref } from 'vue'
+import { prefersStillCharts } from '@/charts/context'
+import { beatDwellMs, type Moment, type Story } from './story'
+
+const CHAIN_STEP_MS = 950
+const BEFORE_EVIDENCE = 3
+const WHOLE_CHAIN = 5
+const REVEAL_MS = 900
+
+/**
+ * Tells a chart's story once it comes into view: first the reasoning, step by step, then beat after beat. What is drawn
+ * only changes its look; nothing is drawn anew.
+ */
+export function useStory(
+  story: () => Story | null,
+  card: Readonly<Ref<HTMLElement | null>>,
+  drawAgain: () => void,
+) {
+  const beats = computed(() => story()?.beats ?? [])
+  const hasChain = computed(() => Boolean(story()?.chain.length))
+  const isStill = prefersStillCharts() || typeof IntersectionObserver === 'undefined'
+
+  const now = ref<Moment>(isStill || !beats.value.length ? null : 0)
+  const lit = ref<number | null>(isStill || !hasChain.value ? null : 1)
+  /** How far the figure of the last beat has been counted up */
+  const revealed = ref(1)
+
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let frame = 0
+  function stop() {
+    clearTimeout(timer)
+    cancelAnimationFrame(frame)
+  }
+  onBeforeUnmount(stop)
+
+  function countUp() {
+    const start = performance.now()
+    revealed.value = 0
+    const step = () => {
+      revealed.value = Math.min(1, (performance.now() - start) / REVEAL_MS)
+      if (revealed.value < 1) frame = requestAnimationFrame(step)
+    }
+    frame = requestAnimationFrame(step)
+  }
+
+  const isLast = (place: number) => place === beats.value.length - 1
+  function goTo(place: number, goesOn = false) {
+    stop()
+    const beat = beats.value[place]
+    if (!beat) return
+    now.value = place
+    revealed.value = 1
+    // Without a beat that reveals anything the last one tells how it ends.
+    if (hasChain.value) lit.value = beat.kind === 'reveal' || isLast(place) ? WHOLE_CHAIN : WHOLE_CHAIN - 1
+    if (beat.kind === 'reveal') countUp()
+    if (goesOn && !isLast(place)) timer = setTimeout(() => goTo(place + 1, true), beatDwellMs(beat, place))
+  }
+
+  function tell() {
+    drawAgain()
+    goTo(0, true)
+  }
+  function reason(step: number) {
+    lit.value = step
+    timer = setTimeout(() => (step < BEFORE_EVIDENCE ? reason(step + 1) : tell()), CHAIN_STEP_MS)
+  }
+  function play() {
+    if (isStill || !beats.value.length) return
+    stop()
+    now.value = 0
+    revealed.value = 1
+    if (hasChain.value) reason(1)
+    else tell()
+  }
+
+  if (!isStill && beats.value.length) {
+    const { stop: leave } = useIntersectionObserver(
+      card,
+      ([entry]) => {
+        if (!entry?.isIntersecting) return
+        leave()
+        play()
+      },
+      { rootMargin: '0px 0px -25% 0px' },
+    )
+  }
+
+  const isOver = computed(() => now.value === null || isLast(now.value))
+  return reactive({
+    isStill,
+    now,
+    lit,
+    revealed,
+    beats,
+    isOver,
+    caption: computed(() => (beats.value[now.value ?? beats.value.length - 1] ?? { caption: '' }).caption),
+    headline: computed(() => {
+      const beat = now.value === null ? undefined : beats.value[now.value]
+      return isOver.value || beat?.kind === 'reveal' ? (story()?.headline ?? '') : ''
+    }),
+    hasConcluded: computed(() => lit.value === null || lit.value === WHOLE_CHAIN),
+    /** The evidence comes later: until then the chart steps back. */
+    isWaiting: computed(() => lit.value !== null && lit.value <= BEFORE_EVIDENCE),
+    play,
+    /** To a beat of the runner's choice, where the story rests */
+    goTo: (place: number) => !isStill && goTo(place),
+  })
+}
+
+export type StoryTelling = ReturnType<typeof useStory>

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { bucketReading, changeAt, climbingPlot, isWithin, middleOf, readDirection } from './climbing'
+
+const data = {
+  up: {
+    now: {
+      dots: [
+        [4, 9],
+        [13, 30],
+        ['x', 3],
+      ],
+      slope: 2,
+      intercept: 1,
+      buckets: [
+        { label: '1–3%', paceCost: 9, count: 6 },
+        { label: '3–6%', count: 1 },
+      ],
+    },
+    before: { slope: '3', buckets: [{ label: '1–3%', paceCost: 11, count: 4 }] },
+  },
+}
+
+test('a slope is held against three months ago as far as both are known', () => {
+  const up = readDirection(data, 'up')
+  expect(bucketReading(up, 'up', 0)).toEqual({
+    title: '1–3% 上坡（6 段）',
+    text: '平均掉速 9 秒/公里（3 个月前 11）；拟合心率多涨约 5 次/分（3 个月前 6）。',
+  })
+  expect(bucketReading(up, 'up', 1).text).toBe('拟合心率多涨约 10 次/分（3 个月前 14）。')
+  expect(changeAt(up, middleOf(null))).toEqual({ grade: 6, now: 13, before: 18 })
+  expect(changeAt(readDirection(data, 'down'), 6)).toBeNull()
+})
+
+test('what is steeper than the axis stands at its end, and still counts as steep', () => {
+  const { dots, scale } = climbingPlot(readDirection(data, 'up'))
+  expect(dots.map(({ grade, own }) => [grade, isWithin(own, 3)])).toEqual([
+    [4, false],
+    [12, true],
+  ])
+  expect(scale.high).toBe(40)
+  expect(climbingPlot(readDirection({}, 'up')).scale.high).toBe(20)
+})

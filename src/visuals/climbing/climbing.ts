@@ -1,0 +1,142 @@
+import { ticksWithin, type Point } from '@/charts/plot'
+import { fieldsIn, listIn, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
+
+/** What slopes cost the runner, now and three months ago */
+
+interface Bucket {
+  /** 3–6% */
+  label: string
+  /** Seconds per kilometre that it costs or gives; null where there were too few stretches */
+  paceCost: number | null
+  /** Stretches */
+  count: number
+}
+
+interface Era {
+  /** [grade in per cent, cost], a stretch each */
+  dots: [grade: number, cost: number][]
+  fit: { slope: number; intercept: number } | null
+  buckets: Bucket[]
+}
+
+export interface Direction {
+  now: Era
+  before: Era
+}
+
+export type Way = 'up' | 'down'
+
+function eraIn(value: unknown): Era {
+  const { dots, slope, intercept, buckets } = fieldsIn(value)
+  const known = numberIn(slope)
+  return {
+    dots: listIn(dots).flatMap((dot) => {
+      const [grade, cost] = listIn(dot).map(numberIn)
+      return grade === undefined || cost === undefined ? [] : [[grade, cost]]
+    }),
+    fit: known === undefined ? null : { slope: known, intercept: numberIn(intercept) ?? 0 },
+    buckets: recordsIn(buckets).map(({ label, paceCost, count }) => ({
+      label: textIn(label),
+      paceCost: numberIn(paceCost) ?? null,
+      count: numberIn(count) ?? 0,
+    })),
+  }
+}
+
+export function readDirection(data: Fields, way: Way): Direction {
+  const { now, before } = fieldsIn(data[way])
+  return { now: eraIn(now), before: eraIn(before) }
+}
+
+// ---- Grades ----
+
+/** In per cent; all that is steeper stands at the end. */
+export const STEEPEST = 12
+const GRADES = [
+  [1, 3],
+  [3, 6],
+  [6, 9],
+  [9, 100],
+] as const
+
+export const gradesOf = (bucket: number | null) => (bucket === null ? undefined : GRADES[bucket])
+
+export function isWithin(grade: number, bucket: number | null): boolean {
+  const [low, high] = gradesOf(bucket) ?? [-Infinity, Infinity]
+  return low <= grade && grade < high
+}
+
+/** Where what is chosen is held against the time before */
+export function middleOf(bucket: number | null): number {
+  const [low, high] = gradesOf(bucket) ?? [0, STEEPEST]
+  return (low + Math.min(STEEPEST, high)) / 2
+}
+
+const costAt = ({ fit }: Era, grade: number): number | null => fit && fit.intercept + fit.slope * grade
+
+/** How much less the same slope costs, or more; null without both lines */
+export function changeAt({ now, before }: Direction, grade: number) {
+  const [after, earlier] = [costAt(now, grade), costAt(before, grade)]
+  return after === null || earlier === null ? null : { grade, now: after, before: earlier }
+}
+
+// ---- Words ----
+
+export const WORDS = {
+  up: { name: '上坡', cost: '心率比平路多涨（次/分）', paces: '各档坡掉速（秒/公里）' },
+  down: { name: '下坡', cost: '比平路快多少（秒/公里）', paces: '各档坡加速（秒/公里）' },
+}
+
+const earlierText = (value: number | null | undefined) =>
+  typeof value === 'number' ? `（3 个月前 ${Math.round(Math.abs(value))}）` : ''
+
+export function bucketReading({ now, before }: Direction, way: Way, place: number) {
+  const { label, count, paceCost } = now.buckets[place]!
+  const [fitted, earlier] = [now, before].map((era) => costAt(era, middleOf(place)))
+  const isUp = way === 'up'
+  const pace =
+    paceCost !== null &&
+    `平均${isUp ? '掉速' : '加速'} ${Math.abs(paceCost)} 秒/公里${earlierText(before.buckets[place]?.paceCost)}`
+  const fit =
+    typeof fitted === 'number' &&
+    `拟合${isUp ? '心率多涨约' : '比平路快约'} ${Math.round(fitted)} ${isUp ? '次/分' : '秒/公里'}${earlierText(earlier)}`
+  return {
+    title: `${label} ${WORDS[way].name}（${count} 段）`,
+    text: [pace, fit].filter(Boolean).join('；') + (pace || fit ? '。' : ''),
+  }
+}
+
+// ---- Places ----
+
+const LEAST_RANGE = 20
+const LOWEST = -5
+
+export function climbingPlot({ now, before }: Direction) {
+  const ends = [now, before].flatMap((era) => costAt(era, STEEPEST) ?? [])
+  const top = Math.max(LEAST_RANGE, ...now.dots.map(([, cost]) => cost), ...ends)
+  const high = Math.ceil(top / 10) * 10
+  const lineOf = (era: Era): Point[] => [0, STEEPEST].map((grade): Point => [grade, costAt(era, grade)])
+  return {
+    span: { from: 0, to: STEEPEST },
+    scale: { low: LOWEST, high, ticks: ticksWithin({ min: 0, max: high }, [10, 20, 50], high / 3) },
+    dots: now.dots.map(([grade, cost]) => ({
+      grade: Math.min(STEEPEST, Math.max(0, grade)),
+      cost,
+      own: grade,
+    })),
+    now: lineOf(now),
+    before: lineOf(before),
+  }
+}
+
+/** Per cent of the longest bar */
+export function bucketBars({ now, before }: Direction) {
+  const costs = [...now.buckets, ...before.buckets].map(({ paceCost }) => Math.abs(paceCost ?? 0))
+  const longest = Math.max(10, ...costs)
+  const widthOf = (cost: number | null | undefined) => `${(100 * Math.abs(cost ?? 0)) / longest}%`
+  return now.buckets.map((bucket, place) => ({
+    ...bucket,
+    now: widthOf(bucket.paceCost),
+    before: widthOf(before.buckets[place]?.paceCost),
+  }))
+}

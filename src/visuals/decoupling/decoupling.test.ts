@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { decouplingPlot, isShown, readDecoupling, runReading } from './decoupling'
+
+const readRuns = (...runs: object[]) => readDecoupling({ runs, spanDays: 112 })
+
+test.each([
+  [5, '后半程心率基本没漂。'],
+  [7.9, '略有漂移。'],
+  [8, '后半程明显吃力。'],
+])('a drift of %s %% means: %s', (decoupling, verdict) => {
+  const [run] = readRuns({ day: 3, date: '2026-03-07', decoupling, km: 21.1 }).runs
+  expect(runReading(run!, 5)).toEqual({
+    title: '3月7日',
+    text: `21.1 公里 · — 分钟。解耦 ${decoupling}%，${verdict}`,
+  })
+})
+
+test('the scale takes in the worst and the best run, and a run without a value is left out', () => {
+  const scaleOf = (...values: (number | null)[]) => {
+    const { low, high } = decouplingPlot(
+      readRuns(...values.map((decoupling) => ({ day: 1, decoupling }))),
+    ).scale
+    return [low, high]
+  }
+  expect(scaleOf(1, 6, null)).toEqual([0, 10])
+  expect(scaleOf(13.1, -1.3)).toEqual([-2, 14])
+  expect(decouplingPlot(readRuns({ day: 1, decoupling: null })).dots).toEqual([])
+})
+
+test('dots grow with the time, and a filter fades the others', () => {
+  const told = readRuns(
+    ...[40, 100, 180].map((minutes, place) => ({ day: 55 + place, decoupling: 3, minutes, km: 19 + place })),
+  )
+  expect(decouplingPlot(told).dots.map(({ radius }) => radius)).toEqual([3, 5, 7])
+  expect(told.runs.map((run) => isShown(run, 'recent', told))).toEqual([false, true, true])
+  expect(told.runs.map((run) => isShown(run, 'long', told))).toEqual([false, true, true])
+})

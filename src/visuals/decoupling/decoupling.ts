@@ -1,0 +1,131 @@
+import type { Point } from '@/charts/plot'
+import { isDateKey, monthDayLabel, type DateKey } from '@/lib/time'
+import { numberIn, recordsIn, textIn, type Fields } from '../frame/record'
+
+/** How far the heart drifts from the pace on long runs, and whether it does so less by now */
+
+interface LongRun {
+  /** Since the first day of the window */
+  day: number
+  date: DateKey
+  /** Per cent */
+  decoupling: number
+  km: number | null
+  minutes: number | null
+  pace: string
+}
+
+export interface Decoupling {
+  /** Oldest first */
+  runs: LongRun[]
+  trend: { day: number; low: number; middle: number; high: number }[]
+  spanDays: number
+  /** Per cent, up to which the runner's endurance is good */
+  good: number
+  from: DateKey
+  to: DateKey
+}
+
+const dayIn = (value: unknown): DateKey => {
+  const day = textIn(value).slice(0, 10)
+  return isDateKey(day) ? day : ''
+}
+
+export function readDecoupling(data: Fields): Decoupling {
+  return {
+    runs: recordsIn(data.runs).flatMap((run) => {
+      const [day, decoupling] = [numberIn(run.day), numberIn(run.decoupling)]
+      if (day === undefined || decoupling === undefined) return []
+      return [
+        {
+          day,
+          date: dayIn(run.date),
+          decoupling,
+          km: numberIn(run.km) ?? null,
+          minutes: numberIn(run.minutes) ?? null,
+          pace: textIn(run.pace),
+        },
+      ]
+    }),
+    trend: recordsIn(data.trend).flatMap(({ day, lo, mid, hi }) => {
+      const [at, low, middle, high] = [day, lo, mid, hi].map(numberIn)
+      return at === undefined || low === undefined || middle === undefined || high === undefined
+        ? []
+        : [{ day: at, low, middle, high }]
+    }),
+    spanDays: Math.max(1, numberIn(data.spanDays) ?? 112),
+    good: numberIn(data.goodPercent) ?? 5,
+    from: dayIn(data.from),
+    to: dayIn(data.to),
+  }
+}
+
+// ---- Which runs ----
+
+export type Filter = 'all' | 'long' | 'recent'
+export const FILTERS: readonly { key: Filter; label: string }[] = [
+  { key: 'all', label: '全部' },
+  { key: 'long', label: '20 公里以上' },
+  { key: 'recent', label: '最近 8 周' },
+]
+
+const LONG_KM = 20
+const EIGHT_WEEKS = 56
+export function isShown({ km, day }: LongRun, filter: Filter, { spanDays }: Decoupling): boolean {
+  if (filter === 'long') return (km ?? 0) >= LONG_KM
+  return filter === 'all' || day >= spanDays - EIGHT_WEEKS
+}
+
+// ---- Words ----
+
+export const dayText = (date: DateKey): string => (date ? monthDayLabel(date) : '')
+
+const MUCH = 8
+function verdictOf(decoupling: number, good: number): string {
+  if (decoupling <= good) return '后半程心率基本没漂。'
+  return decoupling >= MUCH ? '后半程明显吃力。' : '略有漂移。'
+}
+
+export function runReading({ date, decoupling, km, minutes, pace }: LongRun, good: number) {
+  const average = pace ? ` · 均配 ${pace}/公里` : ''
+  return {
+    title: dayText(date),
+    text: `${km ?? '—'} 公里 · ${minutes ?? '—'} 分钟${average}。解耦 ${decoupling}%，${verdictOf(decoupling, good)}`,
+  }
+}
+
+// ---- Places ----
+
+/** The further, the warmer */
+export const DISTANCES: readonly { from: number; label: string; color: string }[] = [
+  { from: 0, label: '<14', color: '--intensity-recovery' },
+  { from: 14, label: '14+', color: '--metric-speed' },
+  { from: 18, label: '18+', color: '--intensity-threshold' },
+  { from: 24, label: '24+', color: '--intensity-interval' },
+]
+const colorOf = (km: number | null) => DISTANCES.filter(({ from }) => (km ?? 0) >= from).at(-1)!.color
+
+/** In pixels: an hour and less is small, two and a half hours are as large as it gets. */
+const radiusOf = (minutes: number | null) => 3 + Math.min(4, Math.max(0, ((minutes ?? 60) - 50) / 25))
+
+export function decouplingPlot({ runs, trend, spanDays, good }: Decoupling) {
+  const values = [
+    ...runs.map(({ decoupling }) => decoupling),
+    ...trend.flatMap(({ low, high }) => [low, high]),
+  ]
+  const high = Math.max(10, 2 * Math.ceil(Math.max(0, ...values) / 2))
+  const low = Math.min(0, Math.floor(Math.min(0, ...values)))
+  const lineOf = (read: (place: (typeof trend)[number]) => number) =>
+    trend.map((place): Point => [place.day, read(place)])
+  return {
+    span: { from: 0, to: spanDays },
+    scale: { low, high, ticks: [...new Set([0, good, high])].map((at) => ({ at, text: `${at}%` })) },
+    stops: runs.map(({ day }) => day),
+    dots: runs.map((run) => ({ run, radius: radiusOf(run.minutes), color: colorOf(run.km) })),
+    middle: lineOf((place) => place.middle),
+    upper: lineOf((place) => place.high),
+    lower: lineOf((place) => place.low),
+    /** Where it has come to */
+    now: trend.at(-1)?.middle ?? null,
+  }
+}

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { aerobicShareAt, curve, EVEN_AT, goalIn, usualSeconds } from './energy-systems'
+
+test('the longer it takes, the more of it is aerobic', () => {
+  const shares = [NaN, 5, 60, 75, 5400, 14_400].map((seconds) => Math.round(aerobicShareAt(seconds)))
+  expect(shares).toEqual([6, 6, 45, 51, 98, 99])
+  expect(aerobicShareAt(Math.exp(EVEN_AT))).toBeCloseTo(50, 1)
+  expect(curve.map(([, share]) => share)).toEqual(curve.map(([, share]) => share).sort((a, b) => a! - b!))
+})
+
+test.each([
+  ['半程马拉松', 5400],
+  ['Half Marathon', 5400],
+  ['上海马拉松', 10_800],
+  ['42.195 公里', 10_800],
+  ['10 km', 2500],
+  ['10公里 42分', 2500],
+  ['5000米', 1200],
+  ['1 mile', 260],
+  ['15公里', undefined],
+  ['1.5公里', undefined],
+  ['8000米', undefined],
+  ['3公里', undefined],
+])('%s usually takes %s seconds', (name, seconds) => {
+  expect(usualSeconds(name)).toBe(seconds)
+})
+
+test('a goal stands where its own time is, or where its race usually is', () => {
+  expect(goalIn({ goalEvent: '半马' })?.share).toBeCloseTo(98.4, 1)
+  expect(goalIn({ goalEvent: '3公里', goalSeconds: 600 })?.share).toBe(90)
+  expect(goalIn({ goalEvent: '3公里' })).toBeNull()
+})

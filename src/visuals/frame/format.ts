@@ -1,0 +1,47 @@
+import { formatClock } from '@/lib/durations'
+import { formatClockDuration } from '@/training/format'
+
+/** Colours and words that several pictures share. What records show everywhere stands in `lib` and `training`. */
+
+/** Variables of the theme: the nth of several things takes the nth, and after the last the first again. */
+export const SIGNATURE_SERIES_COLORS = [
+  '--intensity-interval',
+  '--intensity-recovery',
+  '--metric-speed',
+  '--phase-4',
+  '--intensity-threshold',
+  '--chart-2',
+  '--metric-vital',
+  '--brand',
+  '--muted-foreground',
+] as const
+
+/** Of what the coach says about a thing */
+export const SIGNATURE_TONE_COLORS: Readonly<Record<string, string>> = {
+  good: '--success-foreground',
+  warn: '--warning-foreground',
+  bad: '--destructive-foreground',
+  info: '--info-foreground',
+  brand: '--brand',
+  purple: '--phase-4',
+  teal: '--chart-2',
+}
+
+/** 12.3 秒, 1:15, 1:15.5, 10:00 */
+export function formatRaceGap(time: number): string {
+  const tenths = Math.round(Math.abs(time) * 10)
+  if (tenths < 600) return `${(tenths / 10).toFixed(1)} 秒`
+  if (tenths >= 6000) return formatClockDuration(tenths / 10)
+  const clock = formatClock(Math.floor(tenths / 10))
+  return tenths % 10 ? `${clock}.${tenths % 10}` : clock
+}
+
+/** 84.0 秒/圈, for who runs on a track */
+export const formatLapPace = (secondsPerKm: number): string => `${(0.4 * secondsPerKm).toFixed(1)} 秒/圈`
+
+/** +12, −14 with a real minus, 0 */
+export function formatSignedDelta(value: number): string {
+  const whole = Math.round(value)
+  if (!whole) return '0'
+  return whole > 0 ? `+${whole}` : `−${-whole}`
+}

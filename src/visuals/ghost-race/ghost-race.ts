@@ -1,0 +1,128 @@
+import type { Point } from '@/charts/plot'
+import { formatClock } from '@/lib/durations'
+import { formatSignedDelta } from '../frame/format'
+import { listIn, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
+
+/** A run against another one on the same route */
+
+export interface Ghost {
+  key: string
+  /** 11月15日 */
+  label: string
+  /** As it is called within a sentence */
+  role: string
+  /** Seconds ahead of it at the end of each kilometre; null where nobody knows */
+  lead: (number | null)[]
+}
+
+interface Kilometre {
+  km: number
+  pace: number | null
+  /** The more, the harder */
+  effort: number | null
+  avgHr?: number
+  ascent?: number
+  /** 1 was the hardest of all runs there. */
+  rank?: number
+}
+
+export interface GhostRace {
+  ghosts: Ghost[]
+  kilometres: Kilometre[]
+  runs: number
+}
+
+export const readGhostRace = (data: Fields): GhostRace => ({
+  ghosts: recordsIn(data.ghosts).map(({ key, label, role, diff }, place) => ({
+    key: textIn(key) || String(place),
+    label: textIn(label),
+    role: textIn(role) || textIn(label),
+    lead: listIn(diff).map((seconds) => numberIn(seconds) ?? null),
+  })),
+  kilometres: recordsIn(data.km).map(({ km, pace, effort, avgHr, ascent, rank }, place) => ({
+    km: numberIn(km) ?? place + 1,
+    pace: numberIn(pace) || null,
+    effort: numberIn(effort) ?? null,
+    avgHr: numberIn(avgHr) || undefined,
+    ascent: numberIn(ascent),
+    rank: numberIn(rank),
+  })),
+  runs: numberIn(data.runs) ?? 2,
+})
+
+const lastLead = ({ lead }: Ghost) => lead.filter((seconds) => seconds !== null).at(-1) ?? 0
+
+/** +48 */
+export const finalLead = (ghost: Ghost | undefined) => ghost && formatSignedDelta(lastLead(ghost))
+
+// ---- Words ----
+
+/** Seconds won in one kilometre; null where either end of it is unknown */
+function wonIn(ghost: Ghost | undefined, km: number): number | null {
+  const [before, after] = [km === 1 ? 0 : ghost?.lead[km - 2], ghost?.lead[km - 1]]
+  return typeof before === 'number' && typeof after === 'number' ? Math.round(after - before) : null
+}
+
+export function kilometreReading({ runs }: GhostRace, ghost: Ghost | undefined, kilometre: Kilometre) {
+  const { km, pace, avgHr, ascent, rank } = kilometre
+  const won = wonIn(ghost, km)
+  const facts = [
+    won !== null && `这一公里比${ghost!.role}${won < 0 ? '慢' : '快'} ${Math.abs(won)} 秒`,
+    avgHr && `心率 ${avgHr}`,
+    ascent !== undefined && `爬升 ${ascent} 米`,
+  ].filter(Boolean)
+  const effort = rank ? `吃力程度排第 ${rank}/${runs}（1 最吃力）` : ''
+  return {
+    title: `第 ${km} 公里${pace ? ` · ${formatClock(pace)}/公里` : ''}`,
+    text: `${[facts.join('，'), effort].filter(Boolean).join('；')}。`,
+  }
+}
+
+// ---- Places ----
+
+/** A few seconds are no lead to speak of. */
+const NEAREST = 20
+
+/** From the start to the end of each kilometre, with the places where one overtook the other */
+function leadLine({ lead }: Ghost): Point[] {
+  return [0, ...lead].flatMap((seconds, km, all): Point[] => {
+    const before = all[km - 1]
+    const isOvertaking = seconds !== null && typeof before === 'number' && before * seconds < 0
+    const overtaking: Point[] = isOvertaking ? [[km - 1 + before / (before - seconds), 0]] : []
+    return [...overtaking, [km, seconds]]
+  })
+}
+
+export function ghostPlot({ kilometres }: GhostRace, ghost: Ghost | undefined) {
+  const line = ghost ? leadLine(ghost) : []
+  const known = line.flatMap(([, seconds]) => seconds ?? [])
+  const clamped = (clamp: (seconds: number) => number) =>
+    line.map(([km, seconds]): Point => [km, seconds === null ? null : clamp(seconds)])
+  return {
+    span: { from: 0, to: Math.max(1, kilometres.length, ghost?.lead.length ?? 0) },
+    stops: kilometres.map(({ km }) => km - 0.5),
+    scale: { low: Math.min(-NEAREST, ...known), high: Math.max(NEAREST, ...known), ticks: [] },
+    line,
+    ahead: clamped((seconds) => Math.max(0, seconds)),
+    behind: clamped((seconds) => Math.min(0, seconds)),
+    end: line.filter((point): point is [number, number] => point[1] !== null).at(-1),
+    colors: effortColors(kilometres),
+  }
+}
+
+const EFFORTS = [
+  'fill-intensity-recovery',
+  'fill-intensity-aerobic',
+  'fill-intensity-threshold',
+  'fill-intensity-interval',
+]
+
+function effortColors(kilometres: readonly Kilometre[]): string[] {
+  const efforts = kilometres.flatMap(({ effort }) => effort ?? [])
+  const [low, high] = [Math.min(...efforts), Math.max(...efforts)]
+  return kilometres.map(({ effort }) => {
+    if (effort === null) return 'fill-muted'
+    const share = (effort - low) / Math.max(0.01, high - low)
+    return EFFORTS[Math.min(3, Math.floor(share * 4))]!
+  })
+}

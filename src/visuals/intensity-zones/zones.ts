@@ -1,0 +1,79 @@
+import { placer } from '@/charts/plot/scale'
+import { formatClockDuration } from '@/training/format'
+import { zoneCssVar } from '@/training/workout/sport'
+import { numberIn, recordsIn, textIn, type Fields } from '../frame/record'
+
+/** What each intensity is good for, and at which paces this runner runs it. A larger pace is a slower one. */
+
+const NAMES = ['恢复强度', '有氧基础', '阈值强度', '临界速度', '最大摄氧量', '重复跑', '冲刺']
+
+const USES: Readonly<Record<string, string>> = {
+  Z1: '恢复，几乎不攒疲劳',
+  Z2: '心肺与脂肪供能，跑量主体',
+  Z3: '节奏跑、阈值课',
+  Z3_AER: '长距离、马拉松配速',
+  Z3_ANA: '节奏跑、阈值课',
+  Z4: '长间歇，耐乳酸',
+  Z5: '3–5 分钟间歇',
+  Z6: '速度与跑姿',
+  Z7: '激活神经肌肉',
+}
+
+interface Band {
+  key: string
+  zone: string
+  name: string
+  /** Seconds per kilometre; with only one of them the band is all that is faster, or slower. */
+  fast?: number
+  slow?: number
+}
+
+const bandsIn = (data: Fields): Band[] =>
+  recordsIn(data.paceBands)
+    .map(({ key, zone, name, fast, slow }) => ({
+      key: textIn(key),
+      zone: textIn(zone),
+      name: textIn(name),
+      fast: numberIn(fast),
+      slow: numberIn(slow),
+    }))
+    .filter(({ name }) => name)
+
+function paceText({ fast, slow }: Band): string {
+  const [quick, easy] = [fast, slow].map((pace) => (pace === undefined ? '' : formatClockDuration(pace)))
+  if (quick && easy) return `${quick === easy ? quick : `${easy}–${quick}`}/公里`
+  if (quick) return `快于 ${quick}/公里`
+  return easy ? `慢于 ${easy}/公里` : ''
+}
+
+const NARROWEST = 3
+
+/** Where each lies, in per cent between the slowest pace at the left and the fastest */
+function barsOf(bands: readonly Band[]) {
+  const paces = bands.flatMap(({ fast, slow }) => [fast, slow].filter((pace) => pace !== undefined))
+  const [fastest, slowest] = [Math.min(...paces), Math.max(...paces)]
+  const margin = Math.max(10, (slowest - fastest) * 0.08)
+  const placeOf = placer(slowest + margin, fastest - margin, 0, 100)
+  return bands.map(({ fast, slow }) => {
+    const isOpen = fast === undefined || slow === undefined
+    const left = isOpen ? (fast === undefined ? 0 : placeOf(fast)) : placeOf(slow)
+    const right = isOpen ? (slow === undefined ? 100 : placeOf(slow)) : placeOf(fast)
+    return { left, width: Math.max(NARROWEST, right - left) }
+  })
+}
+
+/** Slowest first; without the runner's own paces only what each is good for */
+export function zoneRows(data: Fields) {
+  const own = bandsIn(data)
+  const bars = barsOf(own)
+  const bands = own.length ? own : NAMES.map((name, place) => ({ key: `Z${place + 1}`, zone: '', name }))
+  return bands.map((band, place) => ({
+    key: band.key || band.zone || band.name,
+    name: band.name,
+    use: USES[band.key] ?? USES[band.zone] ?? '',
+    /** A variable of the theme */
+    color: zoneCssVar(band.zone || band.key),
+    pace: paceText(band),
+    bar: bars[place],
+  }))
+}

@@ -1,0 +1,40 @@
+import { sumOf } from '@/lib/checks'
+
+/** Whether a race was begun too fast, and what a calmer start would have given back. Paces in seconds per kilometre. */
+
+interface Split {
+  pace: number
+}
+
+const EARLY = 5
+
+const early = (count: number) => Math.max(1, Math.round(count))
+
+/** Faster than the reference at first, and slower afterwards by more than that */
+export function detectFastStart(splits: readonly Split[], reference: number, earlyCount = EARLY): boolean {
+  const count = early(earlyCount)
+  const isLong = count >= EARLY
+  const fewest = isLong ? 8 : Math.max(4, 2 * count)
+  if (splits.length < fewest || !Number.isFinite(reference) || reference <= 0) return false
+  const [first, rest] = [splits.slice(0, count), splits.slice(count)]
+  const gained = -sumOf(first.map(({ pace }) => pace - reference))
+  const lost = sumOf(rest.map(({ pace }) => Math.max(0, pace - reference)))
+  return isLong
+    ? gained >= 10 && lost >= 20
+    : gained >= Math.max(4, 2 * count) && lost >= Math.max(6, 3 * count)
+}
+
+/** Each split as it might have been: what the start costs comes back where the runner faded. */
+export function simulateEvenStart(
+  splits: readonly Split[],
+  reference: number,
+  { slowerBy, payback, earlyCount = EARLY }: { slowerBy: number; payback: number; earlyCount?: number },
+): number[] {
+  const paces = splits.map(({ pace }) => pace)
+  if (slowerBy <= 0) return paces
+  const count = Math.max(1, Math.min(paces.length, early(earlyCount)))
+  const fadeOf = (pace: number) => Math.max(0, pace - reference)
+  const fade = sumOf(paces.slice(count).map(fadeOf))
+  const share = fade > 0 ? Math.min(1, (count * slowerBy * payback) / fade) : 0
+  return paces.map((pace, place) => (place < count ? pace + slowerBy : pace - fadeOf(pace) * share))
+}

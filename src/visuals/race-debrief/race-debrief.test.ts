@@ -1,0 +1,75 @@
+import { mount } from '@vue/test-utils'
+import { expect, test } from 'vitest'
+import { defineComponent, h, ref } from 'vue'
+import { provideVisualActionHost } from '../frame/action'
+import { racePlot, readRace } from './race'
+import RaceDebriefVisual from './RaceDebriefVisual.vue'
+
+const splitsOf = (...paces: number[]) =>
+  paces.map((pace, place) => ({ index: place + 1, pace, seconds: pace, avgHr: 160 + place }))
+const fastStart = splitsOf(290, 292, 291, 293, 292, 300, 305, 312, 318, 320)
+
+test('what is no full split counts nowhere, and who runs laps is held against the race itself', () => {
+  const race = readRace({
+    splits: [...fastStart, { index: 11, pace: 200, partial: true }],
+    predictedPace: '300',
+  })
+  expect(race).toMatchObject({ isFastStart: true, reference: 300, referenceName: '赛前预测', early: 5 })
+  expect(race.splits).toHaveLength(10)
+  const laps = readRace({ splits: splitsOf(240, 250), splitUnit: 'lap', predictedPace: 300 })
+  expect(laps).toMatchObject({ reference: 245, referenceName: '全程平均', early: 1 })
+})
+
+test('the ring takes in what was lost beside the worst split, and the heart has a gap where none was measured', () => {
+  const splits = fastStart.map((split) => (split.index === 3 ? { ...split, avgHr: 0 } : split))
+  const plot = racePlot(readRace({ splits, predictedPace: 300, wallSplit: 10 }), null)
+  expect(plot.ring).toEqual({ from: 7, to: 10, slowest: 320 })
+  expect(plot.heart?.slice(1, 4)).toEqual([
+    [1.5, 161],
+    [2.5, null],
+    [3.5, 163],
+  ])
+})
+
+test('the coach is asked about the split, the calmer start or the whole race, whatever was looked at last', async () => {
+  const sent: string[] = []
+  const data = ref<Record<string, unknown>>({
+    splits: fastStart,
+    predictedPace: 300,
+    totalSeconds: 3013,
+    wallSplit: 9,
+  })
+  const host = defineComponent(() => {
+    provideVisualActionHost({
+      enabled: () => true,
+      busy: () => false,
+      isOpen: () => true,
+      surface: () => 'ai_page',
+      onSend: (text) => sent.push(text),
+    })
+    return () => h(RaceDebriefVisual, { visual: { kind: 'race_debrief', data: data.value } })
+  })
+  const page = mount(host)
+  const press = (text: string) =>
+    page
+      .findAll('button')
+      .find((button) => button.text().includes(text))!
+      .trigger('click')
+  expect(page.text()).toContain('第 9 公里 · 5:18/公里（掉速最明显）比赛前预测慢 18 秒/km，心率 168。')
+
+  await press('前 5 公里慢 5 秒')
+  expect(page.text()).toMatch(/估算完赛 49:58.*预计快 15 秒/s)
+  await press('按前 5 公里慢 5 秒问')
+  expect(sent[0]).toContain('每公里压慢 5 秒，估算完赛 49:58')
+
+  await page.get('[role=slider]').trigger('keydown', { key: 'Home' })
+  await page.get('[role=slider]').trigger('keyup', { key: 'Home' })
+  await press('复盘第 1 公里')
+  expect(sent[1]).toContain('第 1 公里（配速 4:50/公里，心率 160）')
+
+  data.value = { ...data.value, splits: splitsOf(300, 300, 300, 300), wallSplit: undefined }
+  await page.vm.$nextTick()
+  expect(page.text()).not.toContain('估算完赛')
+  await press('总结下场配速策略')
+  expect(sent[2]).toContain('总结这场比赛的节奏分配')
+})

@@ -1,0 +1,248 @@
+import type { Point, Tick } from '@/charts/plot'
+import { sumOf } from '@/lib/checks'
+import { formatClock } from '@/lib/durations'
+import { formatClockDuration } from '@/training/format'
+import { formatRaceGap } from '../frame/format'
+import { numberIn, recordsIn, textIn, type Fields } from '../frame/record'
+import { detectFastStart, simulateEvenStart } from './pacing'
+
+/** A race split by split: where time was lost, and what a calmer start would have given. */
+
+interface RaceSplit {
+  /** From 1, as the record counts them */
+  index: number
+  /** Seconds per kilometre, on a track too */
+  pace: number
+  km: number
+  seconds: number
+  heartRate: number | null
+  /** 第 17 公里, or what a lap is called */
+  name: string
+}
+
+export interface Race {
+  splits: RaceSplit[]
+  inLaps: boolean
+  /** So many count as the start. */
+  early: number
+  averageKm: number
+  /** Seconds per kilometre that the splits are held against */
+  reference: number
+  referenceName: string
+  isFastStart: boolean
+  payback: number
+  totalSeconds: number
+  /** Index of the split with the worst fade, and of the one to look at first */
+  worst: number | null
+  wall: number | null
+}
+
+const positive = (value: unknown) => {
+  const number = numberIn(value)
+  return number !== undefined && number > 0 ? number : null
+}
+
+const averageOf = (values: readonly number[]) => (values.length ? sumOf(values) / values.length : 0)
+
+function splitIn(fields: Fields, place: number, inLaps: boolean): RaceSplit[] {
+  const pace = positive(fields.pace)
+  const index = numberIn(fields.index) ?? place + 1
+  if (!pace || fields.partial === true) return []
+  const km = positive(fields.km) ?? 1
+  return [
+    {
+      index,
+      pace,
+      km,
+      seconds: positive(fields.seconds) ?? pace * km,
+      heartRate: positive(fields.avgHr),
+      name: (inLaps && textIn(fields.label)) || `第 ${index} ${inLaps ? '圈' : '公里'}`,
+    },
+  ]
+}
+
+export function readRace(data: Fields): Race {
+  const inLaps = data.splitUnit === 'lap'
+  const splits = recordsIn(data.splits).flatMap((fields, place) => splitIn(fields, place, inLaps))
+  const predicted = inLaps ? null : positive(data.predictedPace)
+  const reference = predicted ?? averageOf(splits.map(({ pace }) => pace))
+  const usual = inLaps ? Math.floor(splits.length / 2) : 5
+  const early = Math.max(1, Math.round(numberIn(data.earlyWindow) ?? usual))
+  const worst = positive(data.wallSplit) ?? positive(data.wallKm)
+  return {
+    splits,
+    inLaps,
+    early,
+    averageKm: averageOf(splits.map(({ km }) => km)) || 1,
+    reference,
+    referenceName: predicted ? '赛前预测' : '全程平均',
+    isFastStart: detectFastStart(splits, reference, early),
+    payback: numberIn(data.payback) ?? 1.6,
+    totalSeconds: numberIn(data.totalSeconds) ?? 0,
+    worst,
+    wall: worst ?? positive(data.fadeStartKm),
+  }
+}
+
+// ---- The start as it might have been ----
+
+interface EvenStart {
+  paces: number[]
+  /** The time in which it would have ended */
+  finish: string
+  /** Seconds, to a tenth */
+  saved: number
+}
+
+/** So many seconds slower per kilometre at first */
+export function evenStart(race: Race, slowerBy: number): EvenStart {
+  const { splits, reference, payback, early, totalSeconds, inLaps } = race
+  const paces = simulateEvenStart(splits, reference, { slowerBy, payback, earlyCount: early })
+  const change = sumOf(splits.map(({ pace, km }, place) => (paces[place]! - pace) * km))
+  const seconds = totalSeconds + change
+  return {
+    paces,
+    finish: inLaps ? formatRaceGap(seconds) : formatClockDuration(seconds),
+    saved: Math.round(-change * 10) / 10,
+  }
+}
+
+/** Seconds that each lap of the start takes longer */
+const perLap = ({ averageKm }: Race, slowerBy: number) => (slowerBy * averageKm).toFixed(1)
+
+const STEPS = [5, 10]
+export function startOptions(race: Race) {
+  const { early, inLaps } = race
+  const tags = inLaps ? ['温和留出末圈余力', '明显保守压节奏'] : ['温和压住起步', '明显保守开跑']
+  return [
+    inLaps
+      ? { key: '0', title: '实测分圈', tag: '本场实际圈速', lines: [] }
+      : { key: '0', title: '实际跑法', tag: '本场实测配速', lines: [] },
+    ...STEPS.map((step, place) => ({
+      key: String(step),
+      title: inLaps ? `前 ${early} 圈每圈稳 ${perLap(race, step)}s` : `前 ${early} 公里慢 ${step} 秒`,
+      tag: tags[place]!,
+      lines: [],
+    })),
+  ]
+}
+
+// ---- Words ----
+
+export function splitReading({ reference, referenceName, inLaps, worst }: Race, split: RaceSplit) {
+  const { index, pace, seconds, heartRate, name } = split
+  const away = Math.round(pace - reference)
+  const heart = heartRate ? `，心率 ${heartRate}` : ''
+  return {
+    title: inLaps
+      ? `${name} · ${formatRaceGap(seconds)}（等效 ${formatClock(pace)}/km）`
+      : `${name} · ${formatClock(pace)}/公里${index === worst ? '（掉速最明显）' : ''}`,
+    text: `比${referenceName}${away > 0 ? '慢' : '快'} ${Math.abs(away)} 秒/km${heart}。`,
+  }
+}
+
+interface RaceRequest {
+  label: string
+  question: string
+  actionKind: string
+  optionKey: string
+}
+
+function splitRequest({ inLaps }: Race, { index, pace, seconds, heartRate, name }: RaceSplit): RaceRequest {
+  const heart = heartRate ? `，心率 ${heartRate}` : ''
+  const time = inLaps ? `耗时 ${formatRaceGap(seconds)}，等效` : '配速'
+  return {
+    label: `让 Orv教练复盘第 ${index} ${inLaps ? '圈' : '公里'}`,
+    question: `复盘这场比赛的${name}（${time} ${formatClock(pace)}/公里${heart}），帮我看看这里掉速或吃力的主要原因，以及下一场怎么调整。`,
+    actionKind: inLaps ? 'lap_debrief' : 'km_debrief',
+    optionKey: `${inLaps ? 'lap' : 'km'}_${index}`,
+  }
+}
+
+function startRequest(race: Race, slowerBy: number): RaceRequest {
+  const { early, inLaps } = race
+  const { finish } = evenStart(race, slowerBy)
+  const more = perLap(race, slowerBy)
+  return {
+    actionKind: 'simulate_pacing',
+    optionKey: `slow_${slowerBy}`,
+    ...(inLaps
+      ? {
+          label: `按前 ${early} 圈稳 ${more}s 问 Orv教练`,
+          question: `结合这张按圈复盘图，如果我下一场把前 ${early} 圈每圈稳慢 ${more} 秒，估算完赛 ${finish}，帮我评估节奏控得住吗。`,
+        }
+      : {
+          label: `按前 ${early} 公里慢 ${slowerBy} 秒问 Orv教练`,
+          question: `结合这张赛事复盘图，如果我下一场把前 ${early} 公里每公里压慢 ${slowerBy} 秒，估算完赛 ${finish}，帮我评估这个前慢后稳策略可不可行、训练该怎么配合。`,
+        }),
+  }
+}
+
+/** What the coach is asked: about the split that is looked at, the other start, or all of the race */
+export function raceRequest(race: Race, split: RaceSplit | undefined, slowerBy: number): RaceRequest {
+  if (split) return splitRequest(race, split)
+  if (slowerBy) return startRequest(race, slowerBy)
+  return {
+    label: '让 Orv教练总结下场配速策略',
+    question: '结合这张赛事复盘图，帮我总结这场比赛的节奏分配，以及下一场前半程和后半程该怎么跑。',
+    actionKind: 'race_summary',
+    optionKey: 'slow_0',
+  }
+}
+
+// ---- Places ----
+
+/** Seconds per kilometre behind the reference that hurt */
+const LOST = 10
+const ROOM = 4
+const FEW = 8
+/** So many leave no room for the unit. */
+const MANY = 25
+
+const isLost = ({ reference }: Race, { pace }: RaceSplit) => pace - reference > LOST
+
+/** The worst split with its neighbours that were as bad */
+function lostAround(race: Race) {
+  const { splits, wall } = race
+  const place = splits.findIndex(({ index }) => index === wall)
+  if (place < 0 || !isLost(race, splits[place]!)) return null
+  let [from, to] = [place, place + 1]
+  while (from > 0 && isLost(race, splits[from - 1]!)) from -= 1
+  while (to < splits.length && isLost(race, splits[to]!)) to += 1
+  return { from, to, slowest: Math.max(...splits.slice(from, to).map(({ pace }) => pace)) }
+}
+
+export function racePlot(race: Race, simulated: readonly number[] | null) {
+  const { splits, reference, inLaps } = race
+  const paces = [...splits.map(({ pace }) => pace), ...(simulated ?? []), reference]
+  const beats = splits.flatMap(({ heartRate }) => heartRate ?? [])
+  const unit = inLaps ? '圈' : '公里'
+  const isNumbered = ({ index }: RaceSplit, place: number) =>
+    splits.length <= FEW || !place || index % 5 === 0
+  return {
+    span: { from: 0, to: Math.max(1, splits.length) },
+    stops: splits.map((_, place) => place + 0.5),
+    /** The faster, the higher */
+    scale: { low: Math.max(...paces) + ROOM, high: Math.min(...paces) - ROOM, ticks: [] },
+    heartScale: { low: Math.min(...beats, 150), high: Math.max(...beats, 190), ticks: [] },
+    heart: beats.length ? splits.map(({ heartRate }, place): Point => [place + 0.5, heartRate]) : null,
+    /** The name of its line stands above its first part. */
+    earlyHeart: Math.max(
+      0,
+      ...splits.slice(0, Math.ceil(splits.length / 6)).map(({ heartRate }) => heartRate ?? 0),
+    ),
+    simulated: simulated?.map((pace, place): Point => [place + 0.5, pace]) ?? null,
+    numbers: splits.flatMap((split, place): Tick[] =>
+      isNumbered(split, place)
+        ? [
+            {
+              at: place + 0.5,
+              text: place || splits.length > MANY ? `${split.index}` : `${split.index} ${unit}`,
+            },
+          ]
+        : [],
+    ),
+    lost: splits.map((split) => isLost(race, split)),
+    ring: lostAround(race),
+  }
+}

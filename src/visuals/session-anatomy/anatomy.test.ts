@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest'
+import { readAnatomy, repBars, repReading, splitPlot, splitReading } from './anatomy'
+
+const kilometres = (...paces: number[]) =>
+  paces.map((pace, place) => ({ index: place + 1, pace, seconds: pace }))
+
+test('a kilometre with a stop is set apart: it moves neither the halves nor the heart of the others', () => {
+  const anatomy = readAnatomy({
+    mode: 'km',
+    splits: kilometres(240, 242, 241, 450, 243),
+    hr: [
+      [0, 100],
+      [120, 140],
+      [null, null],
+      [948, 150],
+      [1300, 145],
+      [9999, 90],
+    ],
+  })
+  expect([...anatomy.outliers]).toEqual([4])
+  expect(anatomy.halves).toEqual({ first: 241, second: 242, secondStartsAt: 3 })
+  const { bars, heart } = splitPlot(anatomy)
+  expect(bars.map(({ isOutlier }) => isOutlier)).toEqual([false, false, false, true, false])
+  expect(heart).toEqual([
+    [0, 100],
+    [0.5, 140],
+    [0.5, null],
+    [3.5, 150],
+    [4 + 127 / 243, 145],
+    [5, null],
+  ])
+  expect(splitReading(anatomy.splits[3]!, anatomy.outliers).text).toBe(
+    '用时 7:30。显著偏慢（停下或失真），未计入前后半程。',
+  )
+})
+
+test('a slow kilometre is no stop, and too few are not judged', () => {
+  expect(readAnatomy({ splits: kilometres(300, 300, 300, 330) }).outliers.size).toBe(0)
+  expect(readAnatomy({ splits: kilometres(300, 300, 600) }).outliers.size).toBe(0)
+})
+
+test('reps redden as they slow against the first, and tell only what was measured', () => {
+  const { isReps, reps } = readAnatomy({
+    reps: [240, 242, 243, 249, 251, undefined].map((pace, place) => ({
+      n: place + 1,
+      pace,
+      recoveryDrop: 30,
+    })),
+  })
+  expect(isReps).toBe(true)
+  expect(repBars(reps).map(({ color }) => color.replace('fill-intensity-', ''))).toEqual([
+    'threshold',
+    'threshold',
+    'critical',
+    'interval',
+    'speed',
+  ])
+  expect(repReading({ ...reps[5]!, recoverySeconds: 90 })).toEqual({
+    title: '第 6 组',
+    text: '之后 1.5 分钟降了 30 次。',
+  })
+})

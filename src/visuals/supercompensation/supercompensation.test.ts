@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { messageOf, placeOf, readSupercompensation, supercompensationAt } from './supercompensation'
+
+test('one falls, rises above where one was, and comes back', () => {
+  const course = [0, 1, 2, 2.2, 3.8, 7.5].map((day) => Number(supercompensationAt(day).toFixed(2)))
+  expect(course).toEqual([0, -0.93, -0.1, 0.06, 0.55, 0])
+})
+
+test.each([
+  [0, '刚练完，能力先往下掉', '今天刚练完大课', 0],
+  [4, '这两天，比练之前更强', '大课后第 4 天', 4],
+  [6.5, '多出来的，正在退回去', '大课后第 6.5 天', 6.5],
+  [10, '回到原来的水平了', '上次大课 10 天前，已回原水平附近', null],
+  [-1, '练完先掉，歇好了才涨', undefined, undefined],
+])('%d days after a hard session: %s', (lastHardDaysAgo, message, text, day) => {
+  const runner = readSupercompensation({ lastHardDaysAgo })
+  const place = placeOf(runner)
+  expect(messageOf(runner)).toBe(message)
+  expect(place && place.text + place.figure).toBe(text ?? null)
+  expect(place?.day).toBe(day)
+})
+
+test('only the last two weeks are drawn, but the heaviest day of all sets their height', () => {
+  const days = Array.from({ length: 16 }, (_, place) => ({ load: 160 - place, hard: place === 15 }))
+  const read = readSupercompensation({ days: [...days, { load: null }] }).days!
+  expect([read.shown.length, read.heaviest, read.shown.at(-1)]).toEqual([
+    14,
+    160,
+    { load: 145, isHard: true },
+  ])
+})

@@ -1,0 +1,85 @@
+import type { Point, Scale } from '@/charts/plot'
+import { numberIn, recordsIn, type Fields } from '../frame/record'
+
+/** What a hard session does to what one can do: first less, then more than before, then as before. A model. */
+
+const bell = (days: number, centre: number, width: number) => Math.exp(-(((days - centre) / width) ** 2) / 2)
+
+/** So many days afterwards, against the level before it: 0 */
+export function supercompensationAt(days: number): number {
+  if (days <= 0) return 0
+  const sinks = 1 - Math.exp(-3 * days)
+  return sinks * (0.55 * bell(days, 3.8, 1.1) - bell(days, 1, 0.6))
+}
+
+/** Later than this nothing is left of it. */
+const LAST_DAY = 7.5
+export const SPAN = { from: -0.6, to: LAST_DAY }
+export const SCALE: Scale = { low: -1.3, high: 0.85, ticks: [] }
+/** When the next one counts most */
+export const WINDOW = { from: 3, to: 4.7 }
+const STEPS = 90
+
+export const curve: readonly Point[] = [
+  [SPAN.from, 0],
+  ...Array.from({ length: STEPS + 1 }, (_, step): Point => {
+    const day = (step / STEPS) * LAST_DAY
+    return [day, supercompensationAt(day)]
+  }),
+]
+const clamped = (clamp: (value: number) => number) => curve.map(([day, value]): Point => [day, clamp(value!)])
+export const below = clamped((value) => Math.min(0, value))
+export const above = clamped((value) => Math.max(0, value))
+
+// ---- The runner ----
+
+const DAYS_SHOWN = 14
+
+interface Day {
+  load: number
+  isHard: boolean
+}
+
+export interface Supercompensation {
+  /** Days since the last hard session; null where nobody knows of one */
+  lastHard: number | null
+  /** Oldest first; null where none has a load */
+  days: { shown: readonly Day[]; heaviest: number } | null
+}
+
+export function readSupercompensation(data: Fields): Supercompensation {
+  const lastHard = numberIn(data.lastHardDaysAgo) ?? -1
+  const days = recordsIn(data.days).flatMap(({ load, hard }): Day[] => {
+    const known = numberIn(load)
+    return known === undefined ? [] : [{ load: known, isHard: hard === true }]
+  })
+  return {
+    lastHard: lastHard >= 0 ? lastHard : null,
+    days: days.some(({ load }) => load > 0)
+      ? { shown: days.slice(-DAYS_SHOWN), heaviest: Math.max(1, ...days.map(({ load }) => load)) }
+      : null,
+  }
+}
+
+/** Where the curve is back at its old level */
+const RECOVERED_AFTER = 2.1
+const STAGES: readonly (readonly [until: number, message: string])[] = [
+  [0, '刚练完，能力先往下掉'],
+  [RECOVERED_AFTER, '还没补回来'],
+  [WINDOW.from, '补回来了，还在往上走'],
+  [WINDOW.to, '这两天，比练之前更强'],
+  [LAST_DAY, '多出来的，正在退回去'],
+  [Infinity, '回到原来的水平了'],
+]
+
+export const messageOf = ({ lastHard }: Supercompensation): string =>
+  lastHard === null ? '练完先掉，歇好了才涨' : STAGES.find(([until]) => lastHard <= until)![1]
+
+/** Where the runner stands: in words, and the day as a figure of its own */
+export function placeOf({ lastHard }: Supercompensation) {
+  if (lastHard === null) return null
+  if (lastHard > LAST_DAY) return { text: `上次大课 ${lastHard} 天前，已回原水平附近`, figure: '', day: null }
+  return lastHard
+    ? { text: '大课后', figure: `第 ${lastHard} 天`, day: lastHard }
+    : { text: '今天刚练完大课', figure: '', day: 0 }
+}

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { comparison, readTeamSession, sessionPlot } from './team-session'
+
+const { people, ranks } = readTeamSession({
+  people: [
+    { name: '我', self: true, pace: [240, null, 236], hr: [], recovery: [34, 36] },
+    { name: '高明', pace: [250, 252, 254], hr: [170], recovery: [] },
+  ],
+  ranks: [1, 3, 4, 6, 7, 9].map((rank) => ({ label: `第 ${rank}`, rank })),
+  total: 9,
+})
+
+test('a missing rep is a gap, in the line and in the mean', () => {
+  const { lines, scale, names } = sessionPlot(people, 'pace')
+  expect(lines.map(({ person }) => person.name)).toEqual(['高明', '我'])
+  expect(lines[1]!.points).toEqual([
+    [0, 240],
+    [1, null],
+    [2, 236],
+  ])
+  expect([scale.low, scale.high, names.length]).toEqual([254, 236, 3])
+  expect(comparison(people[0]!, people[1]!).text).toBe('平均配速 3:58 vs 4:12；组间恢复 −35 vs —。')
+})
+
+test('a third of the team each is ahead, in the middle and behind', () => {
+  const tones = ranks.map(({ color }) => /success|warning|destructive/.exec(color)![0])
+  expect(tones).toEqual(['success', 'success', 'warning', 'warning', 'destructive', 'destructive'])
+  expect([ranks[0]!.width, Math.round(ranks[5]!.width)]).toEqual([100, 11])
+})

@@ -1,0 +1,119 @@
+import type { Tick } from '@/charts/plot'
+import { isDateKey, monthDayLabel, type DateKey } from '@/lib/time'
+import { SIGNATURE_SERIES_COLORS } from '../frame/format'
+import { numberIn, recordsIn, textIn, type Fields } from '../frame/record'
+
+/** The kinds of sessions that make up the last weeks, and what has been missing of late */
+
+export interface SessionKind {
+  id: number
+  name: string
+  count: number
+  /** Such as 8 × 60 秒上坡 */
+  typical: string
+  last: DateKey
+  /** Sessions a week, oldest first, this week last */
+  weekly: number[]
+  /** A variable of the theme */
+  color: string
+}
+
+export interface Portrait {
+  kinds: SessionKind[]
+  sessions: { minutes: number; effort: number; kind: SessionKind | undefined }[]
+  weeks: number
+  /** So many weeks count as of late. */
+  gapWeeks: number
+  from: DateKey
+}
+
+const INTENSITIES = new Set(['recovery', 'aerobic', 'threshold', 'critical', 'interval', 'speed', 'sprint'])
+
+/** As hard as its sessions are, where that is told; else one colour after the other */
+const colorOf = (intensity: string, place: number): string =>
+  INTENSITIES.has(intensity)
+    ? `--intensity-${intensity}`
+    : SIGNATURE_SERIES_COLORS[place % SIGNATURE_SERIES_COLORS.length]!
+
+/** The last so many, and zeros for weeks that nobody told of */
+function weeksOf(counts: unknown, weeks: number): number[] {
+  const known = Array.isArray(counts) ? counts.map((count) => numberIn(count) ?? 0) : []
+  return Array.from({ length: weeks }, (_, week) => known[known.length - weeks + week] ?? 0)
+}
+
+const atLeastOne = (value: unknown, usual: number) => Math.max(1, Math.round(numberIn(value) ?? usual))
+
+export function readPortrait(data: Fields): Portrait {
+  const weeks = atLeastOne(data.weeks, 16)
+  const kinds = recordsIn(data.clusters).map((cluster, place): SessionKind => ({
+    id: numberIn(cluster.id) ?? place,
+    name: textIn(cluster.name),
+    count: numberIn(cluster.count) ?? 0,
+    typical: textIn(cluster.typical),
+    last: textIn(cluster.last).slice(0, 10),
+    weekly: weeksOf(cluster.weekly, weeks),
+    color: colorOf(textIn(cluster.intensity), place),
+  }))
+  return {
+    kinds,
+    sessions: recordsIn(data.points).flatMap(({ minutes, effort, c }) => {
+      const [time, weight] = [numberIn(minutes), numberIn(effort)]
+      return time === undefined || weight === undefined
+        ? []
+        : [{ minutes: time, effort: weight, kind: kinds.find(({ id }) => id === numberIn(c)) }]
+    }),
+    weeks,
+    gapWeeks: Math.min(weeks, atLeastOne(data.gapWeeks, 6)),
+    from: textIn(data.from).slice(0, 10),
+  }
+}
+
+export const isIdle = ({ weekly }: SessionKind, gapWeeks: number): boolean =>
+  weekly.slice(-gapWeeks).every((count) => !count)
+
+const dayText = (date: DateKey) => (isDateKey(date) ? monthDayLabel(date) : '—')
+
+export const kindReading = ({ name, count, typical, last }: SessionKind) => ({
+  title: `${name} · ${count} 次`,
+  text: `典型：${typical} · 最近 ${dayText(last)}`,
+})
+
+/** What the coach is asked about a kind: to bring it back, or how much of it is right */
+export function kindRequest(kind: SessionKind, { weeks, gapWeeks }: Portrait) {
+  const { name, count, typical } = kind
+  return isIdle(kind, gapWeeks)
+    ? {
+        label: `让 Orv教练下周补一节「${name}」`,
+        actionKind: 'balance_cluster',
+        question: `我看训练画像里「${name}」最近几周基本空着，下周帮我合理补一节这类训练，并说说怎么和现有跑量搭配。`,
+      }
+    : {
+        label: `让 Orv教练评估「${name}」分配`,
+        actionKind: 'review_cluster',
+        question: `我看训练画像里「${name}」（近 ${weeks} 周共 ${count} 次，典型：${typical}），帮我评估这类训练现在的比例和配速安排，下周怎么延续更稳。`,
+      }
+}
+
+// ---- Single sessions ----
+
+const SHORTEST = 10
+const LONGEST = 240
+
+/** Each time is as far from its double as any other. */
+const placeOfMinutes = (minutes: number) => Math.log(Math.max(SHORTEST, minutes))
+
+export function sessionPlot({ sessions }: Portrait) {
+  const efforts = sessions.map(({ effort }) => effort)
+  const low = Math.min(...efforts)
+  return {
+    span: { from: placeOfMinutes(SHORTEST), to: placeOfMinutes(LONGEST) },
+    ticks: [
+      [10, '10 分钟'],
+      [30, '30 分钟'],
+      [60, '1 小时'],
+      [LONGEST, '4 小时'],
+    ].map(([minutes, text]): Tick => ({ at: placeOfMinutes(Number(minutes)), text: String(text) })),
+    scale: { low, high: Math.max(low + 0.01, ...efforts), ticks: [] },
+    placeOf: ({ minutes }: { minutes: number }) => placeOfMinutes(minutes),
+  }
+}

@@ -1,0 +1,52 @@
+import { sumOf } from '@/lib/checks'
+import { isDateKey, monthDayLabel } from '@/lib/time'
+import { SIGNATURE_SERIES_COLORS, SIGNATURE_TONE_COLORS } from '../frame/format'
+import { numberIn, recordsIn, textIn, type Fields } from '../frame/record'
+
+/** A year of running: in figures, month by month, its best moments, and the ways that were run most */
+
+const toneColor = (tone: unknown) => SIGNATURE_TONE_COLORS[textIn(tone)]
+
+export function readYear(data: Fields) {
+  const months = recordsIn(data.months).flatMap(({ month, km }) => {
+    const number = numberIn(month)
+    return number === undefined ? [] : [{ month: number, km: numberIn(km) ?? 0 }]
+  })
+  return {
+    stats: recordsIn(data.stats).map(({ label, value, sub, tone }) => ({
+      label: textIn(label),
+      value: textIn(value),
+      sub: textIn(sub),
+      color: toneColor(tone),
+    })),
+    months,
+    km: sumOf(months.map(({ km }) => km)),
+    moments: recordsIn(data.moments).map(({ date, what, note, tone }) => {
+      const day = textIn(date).slice(0, 10)
+      return {
+        day: isDateKey(day) ? monthDayLabel(day) : day,
+        what: textIn(what),
+        note: textIn(note),
+        color: toneColor(tone),
+      }
+    }),
+    routes: recordsIn(data.routes).map(({ name, count, km }, place) => ({
+      name: textIn(name),
+      count: numberIn(count) ?? 0,
+      km: numberIn(km) ?? 0,
+      color: SIGNATURE_SERIES_COLORS[place % SIGNATURE_SERIES_COLORS.length]!,
+    })),
+  }
+}
+
+export type Year = ReturnType<typeof readYear>
+
+/** Variables of the theme, by season; winter begins in December. */
+const SEASONS = ['--intensity-recovery', '--metric-speed', '--intensity-threshold', '--intensity-interval']
+export const seasonColor = (month: number) => SEASONS[Math.floor((month % 12) / 3)]!
+
+/** Of the one in which most was run; the first of several */
+export function bestMonth(months: Year['months']): number {
+  const most = Math.max(...months.map(({ km }) => km))
+  return months.findIndex(({ km }) => km === most)
+}

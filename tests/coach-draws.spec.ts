@@ -1,0 +1,108 @@
+import type { Page } from '@playwright/test'
+import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
+
+/** In a conversation in which this has just been asked */
+async function openAnswer(page: Page, question: string, pace = 0) {
+  await openConversation(page, [question], pace)
+  const answer = page.getByRole('article').first()
+  await expect(answer).toContainText(question)
+  return answer
+}
+
+async function openConversation(page: Page, questions: string[], pace = 0) {
+  await arrive(page, 'veteran')
+  await page.request.post('/api/sample/coach', { data: { pace, mayRead: true } })
+  await page.request.post('/api/sample/coach-conversation', { data: { questions } })
+  await page.goto('/#/ai')
+}
+
+const PICTURES = {
+  最近是不是练多了: 'load_safety',
+  赛前怎么减量: 'form_forecast',
+  今天恢复得怎么样: 'readiness',
+  最近缺什么课: 'training_portrait',
+  现在能跑多快: 'capability_curve',
+  '这场比赛跑得怎么样、从哪公里开始掉': 'race_debrief',
+  上次间歇跑得怎么样: 'session_anatomy',
+  和同一条路的上次比快了还是慢了: 'ghost_race',
+  爬坡和下坡能力怎么样: 'climbing',
+  有氧耐力有没有进步: 'aerobic_decoupling',
+  团课里和队友比练得怎么样: 'team_session',
+  '今年跑了多少、年度总结': 'year_review',
+  'VDOT 是什么': 'race_equivalents',
+  超量恢复是什么: 'supercompensation',
+  有氧和无氧有什么区别: 'energy_systems',
+  阈值是什么: 'lactate_curve',
+  心率区间怎么看: 'intensity_zones',
+}
+
+test('each question gets the picture that answers it', async ({ page }) => {
+  const errors: string[] = []
+  page.on('pageerror', ({ message }) => errors.push(message))
+  await openConversation(page, Object.keys(PICTURES))
+  for (const [question, picture] of Object.entries(PICTURES).reverse()) {
+    const answer = page.getByRole('article').filter({ hasText: question })
+    const drawn = answer.locator(`[data-visual=${picture}]`)
+    // What is out of sight isn't drawn, and the thread moves while it comes.
+    await expect(async () => {
+      await answer.scrollIntoViewIfNeeded({ timeout: 1000 })
+      await expect(drawn.getByRole('heading').first()).toBeVisible({ timeout: 1000 })
+    }).toPass()
+  }
+  expect(await obstaclesOn(page)).toEqual([])
+  expect(errors).toEqual([])
+})
+
+test('a chart tells its story, rests at any moment of it, and opens large', async ({ page }) => {
+  const answer = await openAnswer(page, '同样的配速，心率降了吗')
+  const conclusion = answer.locator('[data-chain-role=conclusion]')
+  await expect(conclusion).toContainText('…')
+
+  await answer.getByRole('button', { name: /^第 2 拍/ }).click()
+  const lineNamed = (text: string) =>
+    answer.locator('g', { has: page.getByText(text, { exact: true }) }).last()
+  await expect(lineNamed('前五周')).toHaveCSS('opacity', '1')
+  await expect(lineNamed('近五周')).toHaveCSS('opacity', '0')
+
+  await answer.getByRole('button', { name: '重播' }).click()
+  await expect(conclusion).toContainText('…')
+  await answer.getByRole('button', { name: /^第 4 拍/ }).click()
+  await expect(answer.getByRole('heading', { name: '同样的配速' })).toBeVisible()
+  await expect(conclusion).not.toContainText('…')
+  await expect(lineNamed('近五周')).not.toHaveCSS('opacity', '0')
+
+  const chart = answer.getByRole('slider', { name: '训练图表' })
+  await chart.press('Home')
+  await expect(chart).toHaveAttribute('aria-valuetext', /配速 \d:\d\d\/公里，平均心率 \d+ 次\/分/)
+  expect(await obstaclesOn(page)).toEqual([])
+
+  await answer.getByRole('button', { name: '放大训练图表' }).click()
+  const large = page.getByRole('dialog', { name: '训练图表' })
+  await expect(large.getByRole('slider', { name: '开始时刻' })).toBeVisible()
+  await page.goBack()
+  await expect(large).toBeHidden()
+})
+
+test('what code draws comes after the answer, and opens large', async ({ page }) => {
+  const answer = await openAnswer(page, '我一般几点跑步', 0.5)
+  await expect(answer.getByRole('img', { name: /^一天 24 小时/ }).locator('svg')).toBeVisible()
+  await answer.getByRole('button', { name: '放大查看' }).click()
+  const large = page.getByRole('dialog')
+  await expect(large.locator('svg text').last()).toHaveText(/点$/)
+  await large.getByRole('button', { name: '关闭大图' }).click()
+  await expect(large).toBeHidden()
+})
+
+test('a picture plays again, and asks the coach as long as it is in his latest answer', async ({ page }) => {
+  const answer = await openAnswer(page, '是不是练多了、比赛前该怎么减量')
+  const picture = answer.getByRole('figure')
+  await picture.getByRole('button', { name: '重播动画' }).click()
+  await expect(picture.locator('[data-entrance=plays]')).toBeAttached()
+  await expect(picture.locator('[data-entrance]')).toHaveCount(0)
+
+  const asks = picture.getByRole('button', { name: /Orv教练/ })
+  await asks.first().click()
+  await expect(page.getByRole('article')).toHaveCount(2)
+  await expect(asks).toHaveCount(0)
+  await expect(picture).toContainText('仅保留当时方案供查看')
+})
