@@ -82,6 +82,11 @@ test('loaded anew in the middle of an answer, the page waits for the rest of it'
 
 test('three questions wait, and one is taken back', async ({ page }) => {
   await openCoach(page, { pace: 2 })
+  // Who is faster than the service is heard too.
+  await page.request.post('/api/sample/delay', {
+    data: { path: '/langchain/conversations*', ms: 700 },
+  })
+  await page.reload()
   for (const question of ['组间歇多久', '跑前吃什么', '下雨怎么跑', '鞋子什么时候换'])
     await ask(page, question)
   await expect(queue(page)).toHaveCount(3)

@@ -1,11 +1,19 @@
 import type { FormAnswerEntry } from '../../src/lib/api/chat.ts'
 import type { AnswerDepth } from '../../src/lib/api/chat-stream.ts'
 import { draftCard, isKnown } from './cards.ts'
+import { pictureFor } from './drawing.ts'
 import { figure, situations } from './figures/index.ts'
 import { lastRace, lastReps, lastRun, sameWay } from './figures/which-run.ts'
 import type { Glance, Run } from './glance.ts'
 import { markerOf, passageAt, type Passage } from './passages.ts'
-import { dayWithoutRun, whenHurt, type Answer, type Script } from './scripts.ts'
+import {
+  asksForPicture,
+  dayWithoutRun,
+  tooFewForPicture,
+  whenHurt,
+  type Answer,
+  type Script,
+} from './scripts.ts'
 
 /** From a script to what the coach says to this runner */
 
@@ -107,15 +115,18 @@ function paragraphsFor(answer: Answer, { script, depth, glance, mayRead }: Asked
     .filter((text, place) => !isShort || !place || MUST_BE_SAID.test(text))
     .map((text) => (isTooMuch ? putOff(text) : text))
   const isOfOtherDay = script.ofRun && figuresIn(answer).length > 0 && figure(glance, 'asked.day')
-  return isOfOtherDay ? [dayWithoutRun, ...say] : say
+  const lacksPicture =
+    script.chart && mayRead && asksForPicture(glance.question) && !situations.chart!(glance)
+  return [...(isOfOtherDay ? [dayWithoutRun] : []), ...say, ...(lacksPicture ? [tooFewForPicture] : [])]
 }
 
-/** He talks of the run whose figures he names. */
+/** He talks of the run whose figures he names, or that he draws. */
 function runOf(answer: Answer, glance: Glance): Run | undefined {
   const groups = figuresIn(answer).map((name) => name.split('.')[0])
   if (groups.includes('reps')) return lastReps(glance)
   if (groups.includes('same')) return sameWay(glance)?.run
-  return groups.includes('lastRace') ? lastRace(glance) : lastRun(glance)
+  if (groups.includes('lastRace')) return lastRace(glance)
+  return pictureFor(glance)?.run ?? lastRun(glance)
 }
 
 export function replyTo(asked: Asked): Reply {

@@ -9,7 +9,7 @@ import { draftInjury, draftInjuryChange, placeNamed } from './injury-cards.ts'
 import { factTold } from './question.ts'
 import { proposeNote, rememberFact, suggestFact } from './memory.ts'
 import { movesShown } from './moves.ts'
-import { draftSessions, hasSessions, startPlan } from './plan-cards.ts'
+import { canGrowPlan, draftSessions, growPlan, hasSessions, startPlan } from './plan-cards.ts'
 import { proposeActivity, proposeStrength, tellsAmount, tellsExercises } from './record-cards.ts'
 import { questionForms, type Answer, type QuestionForm } from './scripts.ts'
 import { canSend, proposeWorkouts } from './watch-cards.ts'
@@ -63,6 +63,7 @@ const cards: Record<string, Card | undefined> = {
   generateTrainingPlan: {
     draft: ({ glance, told }) => startPlan(glance, told),
   },
+  generateRacePlan: now(growPlan, canGrowPlan),
   changeMyPlan: now(changePlan, canChangePlan),
   draftSingleSession: now(draftSingle),
   proposeScheduleRemoval: now(proposeRemoval, hasUnwanted),

@@ -3,6 +3,7 @@ import type { FormAnswerEntry, MessageRecord, ToolCall } from '../../src/lib/api
 import type { ChatTurnRequest } from '../../src/lib/api/chat-stream.ts'
 import type { World } from '../world.ts'
 import { replyTo, type Reply } from './answers.ts'
+import { handOverPicture } from './drawing.ts'
 import { newMessageId, type Conversation } from './conversation.ts'
 import { activitiesOf, glanceAt, type Glance } from './glance.ts'
 import { manner } from './manner.ts'
@@ -47,6 +48,9 @@ const readsRecords = ({ reads = [] }: Script) => reads.some(({ tool }) => tool !
 /** Who should see a doctor isn't kept waiting by a question. */
 const cannotWait = ({ answers }: Script) => /医生|医院|急诊|\b120\b/.test(answers.at(-1)!.say.join())
 
+/** A question that says what he is to go by */
+const INVITES = /^请结合我的/
+
 interface Plan {
   script: Script
   question: string
@@ -80,7 +84,8 @@ function planFor(conversation: Conversation, request: Request, glance: Glance): 
     return instead(isAboutOthers ? 'not-yours' : 'only-knowledge')
   }
   // Whoever asks on a run's page wants him to look at it.
-  const mayRead = conversation.mayRead ?? (contextRef || manner(glance.world).mayRead ? true : null)
+  const isInvited = contextRef || INVITES.test(question) || manner(glance.world).mayRead
+  const mayRead = conversation.mayRead ?? (isInvited ? true : null)
   if (mayRead === null && !cannotWait(script)) return instead('may-i-look')
   if (!mayRead && script.needsRecords) return instead('did-not-look')
   return { script, question, mayRead: mayRead === true }
@@ -125,6 +130,14 @@ function handOver({ card }: Reply, question: string, conversation: Conversation)
     progress: [],
   }))
   return [{ thought: '', calls }]
+}
+
+function draw({ script, mayRead }: Plan, { card }: Reply, glance: Glance): Step[] {
+  const picture = script.chart && mayRead && !card?.form ? handOverPicture(glance) : null
+  if (!picture) return []
+  const { tool: name, result } = picture
+  const call = { id: newCallId(), name, arguments: '{}', result: JSON.stringify(result) }
+  return [{ thought: '画出来更清楚。', calls: [{ ...call, expert: '', progress: [] }] }]
 }
 
 // ---- All of it ----
@@ -173,7 +186,11 @@ export function exchangeFor(
   const look = lookUp({ ...plan, mayRead }, { glance, run: reply.run, passages: reply.passages })
   const next = reply.card?.form || depth === 'brief' ? '' : nextBlock(script, conversation)
   return {
-    steps: [...(look.calls.length ? [look] : []), ...handOver(reply, question, conversation)],
+    steps: [
+      ...(look.calls.length ? [look] : []),
+      ...draw(plan, reply, glance),
+      ...handOver(reply, question, conversation),
+    ],
     reply,
     text: reply.text + next,
     isLarge: !script.asks && Boolean(script.reads) && mayRead,

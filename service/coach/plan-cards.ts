@@ -1,13 +1,17 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { FormAnswerEntry } from '../../src/lib/api/chat.ts'
 import { sumOf } from '../../src/lib/checks.ts'
-import { startJob } from '../jobs.ts'
+import { isAtWork, startJob } from '../jobs.ts'
 import { notify } from '../notices.ts'
+import { requestFault } from '../plans/asked.ts'
 import { draftPlan } from '../plans/draft.ts'
 import { firstWeek, returnWeek } from '../plans/first-weeks.ts'
+import { AIMS } from '../plans/maker/aims.ts'
+import { PLAN_JOB, startPlanSkeleton } from '../plans/making.ts'
 import { nextWeeks } from '../plans/next-weeks.ts'
 import { writtenSessions } from '../plans/written.ts'
 import { thresholdToday } from './figures/ability.ts'
+import { nextRace } from './figures/races.ts'
 import { runsOfDays, type Glance } from './glance.ts'
 import { manner } from './manner.ts'
 
@@ -78,4 +82,33 @@ export function startPlan(glance: Glance, told: Told) {
     return { resultType: 'GENERATED_PLAN', resultId }
   })
   return { status, jobType: 'plan_generate', jobId: id }
+}
+
+// ---- The way to a race, week after week ----
+
+const LONGEST_DAYS = 84
+
+function racePlanRequest(glance: Glance) {
+  const race = nextRace(glance)
+  const project = race && Object.keys(AIMS).find((name) => Math.abs((AIMS[name]!.km ?? 0) - race.km) < 0.1)
+  if (!project || race.days > LONGEST_DAYS) return null
+  return {
+    startDate: glance.today,
+    raceDate: race.date,
+    raceProject: project,
+    weeklyTrainableDays: Math.min(7, Math.max(3, Math.round(runsOfDays(glance, 28).length / 4))),
+    ...(race.wanted > 0 && { targetPaceSecPerKm: Math.round(race.wanted / race.km) }),
+  }
+}
+
+export function canGrowPlan(glance: Glance): boolean {
+  const { world, userId, today } = glance
+  const request = racePlanRequest(glance)
+  return request !== null && !requestFault(request, today) && !isAtWork(world, PLAN_JOB, userId)
+}
+
+export function growPlan(glance: Glance) {
+  const request = racePlanRequest(glance)!
+  const { id, type, status } = startPlanSkeleton(glance.world, glance.userId, request)
+  return { status, jobType: type, jobId: id, startDate: request.startDate, raceDate: request.raceDate }
 }

@@ -53,7 +53,7 @@ export interface QuestionForm {
 
 export const scripts = book.scripts as Script[]
 export const questionForms = book.questionCards as Record<string, QuestionForm>
-export const { whenHurt, dayWithoutRun } = book
+export const { whenHurt, dayWithoutRun, tooFewForPicture } = book
 /** Every figure that the texts may name, with an example */
 export const figureExamples: Record<string, string> = book.figures
 
@@ -68,6 +68,7 @@ export const scriptWithId = (id: string): Script => {
 const trainingQuestions = library.flatMap(({ questions }) => questions)
 
 const DRAWING_PREFIX = /^画张图看看：/
+export const asksForPicture = (question: string) => DRAWING_PREFIX.test(question)
 /** Names, days, white space and punctuation don't count. */
 const bare = (text: string) =>
   text.replace(DRAWING_PREFIX, '').replaceAll(/「[^」]*」|\d{4}-\d\d-\d\d|[\s\p{P}]/gu, '')

@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { MessageRecord } from '../../src/lib/api/chat.ts'
 import type { ChatTurnRequest } from '../../src/lib/api/chat-stream.ts'
+import { ring, type Heard } from '../streams.ts'
 import { worldPart, type World } from '../world.ts'
 import type { Conversation } from './conversation.ts'
 import { exchangeFor, recordOfReply, recordsOfStep, restOf } from './exchange.ts'
@@ -11,15 +12,13 @@ import { skillLabel } from './skills.ts'
 
 /** The coach answers to the end, whether somebody listens or not. */
 
-export interface Turn {
+export interface Turn extends Heard {
   /** Of the question */
   messageId: string
   startedAt: number
   /** All that he has sent so far */
   events: CoachEvent[]
   isOver: boolean
-  /** Called with the next event, and at the end */
-  listeners: Set<() => void>
   stop: AbortController
   /** Fulfilled once everything is kept */
   kept: Promise<void>
@@ -28,23 +27,6 @@ export interface Turn {
 /** The last one of each conversation */
 const turns = worldPart('coach-turns', () => new Map<number, Turn>())
 const turnIn = (world: World, { id }: Conversation) => turns(world).get(id)
-
-function ring({ listeners }: Turn) {
-  for (const tell of listeners) tell()
-}
-
-/** False when nothing has come for so long */
-export const nextNews = ({ listeners }: Turn, patience: number) =>
-  new Promise<boolean>((resolve) => {
-    const settle = (isNews: boolean) => {
-      clearTimeout(timer)
-      listeners.delete(hear)
-      resolve(isNews)
-    }
-    const hear = () => settle(true)
-    const timer = setTimeout(settle, patience, false)
-    listeners.add(hear)
-  })
 
 // ---- The question ----
 

@@ -1,8 +1,11 @@
 import { amountNamed, factTold } from '../question.ts'
 import { once, type Glance } from '../glance.ts'
+import { pictureFor } from '../drawing.ts'
 import { hurtsElsewhere } from '../injury-cards.ts'
 import { ableFigures, abilitySituations, meFigures, pacesFigures, toldFigures } from './ability.ts'
 import { bodySituations, checkinFigures, injuryFigures, shoeFigures, sleepFigures } from './body.ts'
+import { beatsFigures } from './easy-heart.ts'
+import { hoursFigures } from './hours.ts'
 import {
   askedSession,
   leftKm,
@@ -55,6 +58,8 @@ const groups: Record<string, Group> = {
   usual: usualFigures,
   load: loadFigures,
   trend: trendFigures,
+  beats: beatsFigures,
+  hours: hoursFigures,
   before: beforeFigures,
   away: awayFigures,
   month: monthFigures,
@@ -89,7 +94,7 @@ export function figure(glance: Glance, name: string): string | null {
   return text && text !== '0' && text !== 'NaN' ? text : null
 }
 
-/** What an answer may hang on. `chart` joins them with the first chart that he draws. */
+/** What an answer may hang on */
 export const situations: Record<string, (glance: Glance) => boolean> = {
   ...runSituations,
   ...weekSituations,
@@ -98,5 +103,6 @@ export const situations: Record<string, (glance: Glance) => boolean> = {
   ...planSituations,
   ...bodySituations,
   hurtsElsewhere,
-  chart: () => false,
+  /** What the question asks for can be drawn. */
+  chart: (glance) => pictureFor(glance) !== null,
 }

@@ -38,7 +38,7 @@ function stretch(pieces: readonly Piece[], from: number, to: number): Half {
 }
 
 /** Null for entries by hand */
-function halvesOf({ activity }: Run) {
+export function halvesOf({ activity }: Run) {
   const pieces = piecesOfAll(activity.outings).filter(
     ({ metres, seconds }) => metres && metres <= seconds * FASTEST_RUN,
   )
@@ -108,7 +108,7 @@ export function repsFigures(glance: Glance) {
 }
 
 /** A watch runs on over the finish. */
-function raceSeconds({ activity, entry }: Run): number | null {
+export function raceSeconds({ activity, entry }: Run): number | null {
   const metres = (entry.distanceKm ?? 0) * 1000
   const place = EFFORT_DISTANCES.findIndex((distance) => Math.abs(metres / distance - 1) < 0.03)
   return activity.bestTimes[place] || entry.durationSeconds

@@ -100,16 +100,21 @@ const isFlat = ({ entry }: Run) => (entry.elevationMeters ?? 0) < FLAT * (entry.
 const isRidden = ({ activity }: Run) =>
   piecesOfAll(activity.outings).some(({ metres, seconds }) => metres > seconds * FASTEST_RUN)
 
-/** Seconds per kilometre at the usual heart rate of easy runs, two months ago and now */
-const trend = once((glance) => {
-  const easy = runsOfDays(glance, EIGHT_WEEKS + 14).filter(
+/** Of ten weeks, as far as they can be compared */
+export const easyFlatRuns = once((glance) =>
+  runsOfDays(glance, EIGHT_WEEKS + 14).filter(
     (run) =>
       run.entry.intensity === 'aerobic' &&
       run.entry.heartRate &&
       run.activity.outings.length &&
       isFlat(run) &&
       !isRidden(run),
-  )
+  ),
+)
+
+/** Seconds per kilometre at the usual heart rate of easy runs, two months ago and now */
+const trend = once((glance) => {
+  const easy = easyFlatRuns(glance)
   const usual = medianOf(easy.map(({ entry }) => entry.heartRate!)) ?? 0
   const paceBetween = (from: number, to: number) => {
     const paces = easy

@@ -4,6 +4,7 @@ import { classifyRunIntensityByName, isRaceRun } from '../../../src/training/ent
 import { buildRepStructure, type RepBout } from '../../../src/training/zones/segmentation.ts'
 import type { Activity } from '../../runs/activity.ts'
 import { courseName } from '../../runs/courses.ts'
+import { round } from '../../runs/numbers.ts'
 import { divide } from '../../runs/segmentation.ts'
 import { latestRun, once, runsOfDays, type Glance, type Run } from '../glance.ts'
 import { daysNamed, nameQuoted } from '../question.ts'
@@ -45,10 +46,15 @@ const courseOf = ({ activity }: Run) => activity.outings[0]?.route?.course
 
 /** The ways of the last weeks, the one that was run most often first */
 export function waysRun(glance: Glance, days: number) {
-  const counts = new Map<string, number>()
-  for (const course of runsOfDays(glance, days).flatMap((run) => courseOf(run) ?? []))
-    counts.set(courseName(course), (counts.get(courseName(course)) ?? 0) + 1)
-  return [...counts].sort((a, b) => b[1] - a[1]).map(([name, runs]) => ({ name, runs }))
+  const ways = new Map<string, { name: string; runs: number; km: number }>()
+  for (const run of runsOfDays(glance, days)) {
+    const course = courseOf(run)
+    if (!course) continue
+    const name = courseName(course)
+    const { runs, km } = ways.get(name) ?? { runs: 0, km: 0 }
+    ways.set(name, { name, runs: runs + 1, km: round(km + (run.entry.distanceKm ?? 0), 1) })
+  }
+  return [...ways.values()].sort((a, b) => b.runs - a.runs)
 }
 
 // ---- Which run ----

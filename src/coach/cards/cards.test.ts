@@ -98,14 +98,15 @@ test.each<[string, unknown, object]>([
   ['saveTrainingGoal', { status: 'saved', goalRef: 'g', text: '破三' }, { action: 'saved', previous: null }],
   ['lookupStrengthMove', { demo: move }, { name: '深蹲', cues: ['慢'], once: 'squat' }],
   ['spawnChartBuilder', chart, { jobId: chart.jobId }],
+  ['someNewTool', { jobType: 'PLAN_SKELETON', jobId: 3 }, { jobId: '3', raceDate: null }],
 ])('%s %j', (tool, result, data) => {
   expect(dataOf(tool, result)).toMatchObject(data)
 })
 
 test.each<[string, unknown]>([
-  ['someNewTool', { jobType: 'plan_skeleton', jobId: 'a3' }],
   // Whoever asks how far the plan is has its card already.
   ['getJobStatus', { jobType: 'plan_generate', jobId: 'a1' }],
+  ['getJobResult', { jobType: 'plan_skeleton', jobId: 'a3' }],
   ['generateTrainingPlan', { error: 'busy', jobId: 'a1' }],
   ['applyGeneratedPlan', { status: 'APPLIED', sameDayOthers: [] }],
   ['lookupStrengthMove', { demo: { ...move, matched: 'none' } }],

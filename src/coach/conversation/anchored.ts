@@ -1,14 +1,15 @@
-import { chatApi } from '@/lib/api/chat'
+import { chatApi, type CoachContextRef } from '@/lib/api/chat'
 import { positiveNumberOrNull } from '@/lib/checks'
 import { wait } from '@/lib/api/transport'
 
 const PATIENCE_MS = 1500
 
-/** The conversation that was begun from an activity's page; null when there is none, or when it takes too long. */
-export async function findAnchoredConversation(activityId: number | undefined): Promise<number | null> {
-  if (!positiveNumberOrNull(activityId)) return null
+/** The conversation that an activity has already; null when there is none, or when it takes too long. */
+export async function findAnchoredConversation(about: CoachContextRef | null): Promise<number | null> {
+  const activityId = about?.kind === 'ACTIVITY' && positiveNumberOrNull(about.trainResultId)
+  if (!activityId) return null
   const lookUp = async () => {
-    const { code, data } = await chatApi.getActivityMentions(activityId!)
+    const { code, data } = await chatApi.getActivityMentions(activityId)
     const anchored = code === 200 || code === 0 ? data.find(({ source }) => source === 'ANCHOR') : undefined
     return positiveNumberOrNull(Number(anchored?.conversationId))
   }

@@ -215,20 +215,28 @@ test('a turn that fails says so, and the question can be asked again', async () 
   await signOutPage()
 })
 
-test('a question from another screen gets a conversation, or waits in the composer', async () => {
-  const { chat, first, asked } = await openCoach()
+test('a question from another screen goes to the conversation it belongs to, or waits in the composer', async () => {
+  const { chat, first, asked, select } = await openCoach()
   chat.text.value = '写到一半'
   await post('/sample/refuse', { path: '/langchain/conversations', method: 'POST', status: 503 })
-  await chat.takeQuestion('这周怎么安排', { goesAtOnce: true })
+  await chat.takeQuestion('这周怎么安排')
   expect([selectedChatId.value, chat.text.value, asked]).toEqual([first, '这周怎么安排\n\n写到一半', []])
 
   await post('/sample/behave')
   chat.text.value = ''
   const about = { kind: 'ACTIVITY', trainResultId: 1 } as const
-  await chat.takeQuestion('这次跑得怎么样', { about, goesAtOnce: true })
+  await chat.takeQuestion('这次跑得怎么样', about)
   expect(selectedChatId.value).not.toBe(first)
   await expect.poll(() => questions(chat)).toEqual(['这次跑得怎么样'])
   expect(chat.text.value).toBe('')
+  await answered(chat)
+
+  const aboutRun = selectedChatId.value
+  await select(first)
+  chat.text.value = '写到一半'
+  await chat.takeQuestion('下次呢', about)
+  expect([selectedChatId.value, chat.text.value]).toEqual([aboutRun, '写到一半'])
+  await expect.poll(() => questions(chat)).toEqual(['这次跑得怎么样', '下次呢'])
   await answered(chat)
   await signOutPage()
 })

@@ -1,3 +1,4 @@
+import { alarm } from '@/lib/alarm'
 import { API_BASE_URL } from '@/lib/api-base'
 import type { ChatTurnRequest } from '@/lib/api/chat-stream'
 import { RefusedError, toEnvelope } from '@/lib/api/envelope'
@@ -33,18 +34,6 @@ export class ChatStreamIdleError extends Error {
 export function recordedTrace(): string | null {
   const trace = readStored('klvr.ai.harness.traceId')?.trim() ?? ''
   return /^[\w.:-]{1,96}$/.test(trace) ? trace : null
-}
-
-/** Rings after so long without a `restart`. */
-function alarm(ms: number, ring: (ms: number) => void) {
-  let timer = setTimeout(ring, ms, ms)
-  return {
-    restart() {
-      clearTimeout(timer)
-      timer = setTimeout(ring, ms, ms)
-    },
-    stop: () => clearTimeout(timer),
-  }
 }
 
 function parsed(text: string): unknown {

@@ -11,6 +11,7 @@ import { joinMessages, storedAnswer } from './exchanges'
 import { EMPTY_OUTBOX, newSend, QUEUE_LIMIT, withImages, withoutSend, type TurnOptions } from './outbox'
 import { conversationKey, loadConversation } from './reading'
 import { areWordsAwaited, isUserMessage, type Conversation } from './records'
+import { isSameSubject } from './subject'
 import { useCoachTurns } from './turns'
 
 const TEXTS: ErrorTexts = {
@@ -110,11 +111,14 @@ export function useAiChat(
     if (!item.formAnswer) text.value = joinTexts(item.text, text.value)
   }
 
+  /** What is asked about a run goes on where it was asked about before. */
+  const begin = async (about: CoachContextRef | null) =>
+    (await findAnchoredConversation(about)) ?? (await createChat(about))
   let beginning: Promise<number> | null = null
   /** Null when it could not be begun; everything typed stays where it is. */
   async function ensureChat(): Promise<number | null> {
     if (chatId.value !== null) return chatId.value
-    beginning ??= createChat(contextRef()).finally(() => {
+    beginning ??= begin(contextRef()).finally(() => {
       beginning = null
     })
     try {
@@ -129,14 +133,23 @@ export function useAiChat(
 
   /** The composer holds the words, alone or before others. */
   const isTyped = (words: string) => text.value === words || text.value.startsWith(`${words}\n\n`)
+  /** What else was typed stays. */
+  function takeOut(words: string, isOwn: boolean) {
+    if (isOwn ? text.value.startsWith(words) : isTyped(words))
+      text.value = text.value.slice(words.length).trimStart()
+  }
 
   /**
-   * Sends what stands in the composer, or the words given, unless the coach is speaking. True once the service has them;
-   * else `problem` says why, and they stand in the composer, or in the queue of a conversation that was left meanwhile.
+   * Sends what was typed, or the words given, unless the coach is speaking. True once the service has them; else `problem`
+   * says why, and they stand in the composer, or in the queue of a conversation that was left meanwhile.
    */
-  async function send(given?: string, options: TurnOptions = {}): Promise<boolean> {
-    const words = given ?? text.value
-    const mayBeEmpty = !options.formAnswer && outbox.value.images.length > 0
+  async function send(
+    given?: string,
+    options: TurnOptions = {},
+    typed: string = text.value,
+  ): Promise<boolean> {
+    const words = given ?? typed
+    const mayBeEmpty = given === undefined && outbox.value.images.length > 0
     if (isSending.value || isAnswering.value || (!words.trim() && !mayBeEmpty)) return false
     problem.value = ''
     // The runner may look at another conversation by the time it goes.
@@ -149,12 +162,11 @@ export function useAiChat(
           text.value = joinTexts(given, text.value)
         return false
       }
-      const item = newSend(words, options.formAnswer ? [] : turns.outboxOf(id).images, options)
+      // Pictures belong to what the runner is writing.
+      const item = newSend(words, given === undefined ? turns.outboxOf(id).images : [], options)
       if (item.attachments.length) turns.change(id, (box) => ({ ...box, images: [] }))
       const sent = turns.ask(id, item)
-      // What was typed since stays.
-      if (given === undefined ? text.value.startsWith(words) : isTyped(given))
-        text.value = text.value.slice(words.length).trimStart()
+      takeOut(words, given === undefined)
       try {
         await sent
         return true
@@ -171,14 +183,22 @@ export function useAiChat(
   // ---- What waits until the coach has finished ----
 
   /** False when the queue is full: then the text stays. */
-  function enqueue(options: TurnOptions = {}): boolean {
+  function enqueue(given?: string): boolean {
     const id = chatId.value
-    const { items, images } = outbox.value
+    const { items } = outbox.value
+    const images = given === undefined ? outbox.value.images : []
+    const words = given ?? text.value
     if (id === null || items.length >= QUEUE_LIMIT) return false
-    if (!text.value.trim() && !images.length) return true
-    const item = newSend(text.value.trim(), images, options)
-    turns.change(id, (box) => ({ ...box, images: [], items: [...box.items, item] }))
-    text.value = ''
+    if (!words.trim() && !images.length) return true
+    const item = newSend(words.trim(), images)
+    turns.change(id, (box) => ({
+      ...box,
+      images: given === undefined ? [] : box.images,
+      items: [...box.items, item],
+    }))
+    takeOut(words, given === undefined)
+    // The coach may have finished just now.
+    turns.release(id)
     return true
   }
 
@@ -225,31 +245,25 @@ export function useAiChat(
 
   let lastTaken = 0
   /**
-   * A question from another screen gets a conversation of its own, or the one that its activity has already. It stands
-   * in the composer, or goes at once; where no conversation could be made it stays there, unsent.
+   * A question from another screen goes at once: into the conversation that its subject has already, or into one of its
+   * own. Where none could be made it stands in the composer, before whatever was typed there.
    */
-  async function takeQuestion(
-    question: string,
-    { about = null, goesAtOnce = false }: { about?: CoachContextRef | null; goesAtOnce?: boolean } = {},
-  ) {
+  async function takeQuestion(question: string, about: CoachContextRef | null = null) {
     const taken = (lastTaken += 1)
     const words = question.trim()
     if (!words) return
-    const anchored =
-      about?.kind === 'ACTIVITY' && !goesAtOnce ? await findAnchoredConversation(about.trainResultId) : null
-    if (taken !== lastTaken) return
-    if (anchored !== null) {
-      chatId.value = anchored
-      return
-    }
     text.value = joinTexts(words, text.value)
-    const id = await newChat(about)
+    const subject = chat.value?.contextRef
+    const isHere = about && subject && isSameSubject(about, subject)
+    const id = isHere ? chatId.value : ((await findAnchoredConversation(about)) ?? (await newChat(about)))
     if (id === null || taken !== lastTaken) return
     chatId.value = id
-    if (goesAtOnce) await send(words)
+    if (isAnswering.value) enqueue(words)
+    else await send(words)
   }
 
   return {
+    id: chatId,
     /** The stored conversation with its title, books and subject; undefined while it is read */
     chat,
     error,

@@ -1,6 +1,7 @@
 import { defineAsyncComponent, type Component } from 'vue'
 import { readShownMove } from '@/strength/demos/shown-move'
 import { readPendingChart } from '../cards/chart/pending-chart'
+import { readTrainingChart } from '../cards/chart/training-chart'
 import { readHeartRateDraft } from '../cards/corrections/heart-rate-draft'
 import { readLapDraft } from '../cards/corrections/lap-draft'
 import { readInjuryDraft } from '../cards/injury/injury-draft'
@@ -10,7 +11,7 @@ import {
   readSuggestedFact,
   readSuggestedNote,
 } from '../cards/memory/memory-cards'
-import { readPlanRun } from '../cards/plan/plan-run'
+import { readGrowingPlan, readPlanRun } from '../cards/plan/plan-run'
 import { readQuestionCard } from '../cards/question/question-card'
 import { readRemoval } from '../cards/removal/removal'
 import { readReported } from '../cards/reported/reported'
@@ -45,6 +46,7 @@ export const CARDS: readonly CardKind[] = [
     asks: true,
   },
   { read: readPlanRun, card: defineAsyncComponent(() => import('../cards/plan/PlanRunCard.vue')) },
+  { read: readGrowingPlan, card: defineAsyncComponent(() => import('../cards/plan/GrowingPlanCard.vue')) },
   { read: readReported, card: defineAsyncComponent(() => import('../cards/reported/ReportedCard.vue')) },
   {
     read: readHeartRateDraft,
@@ -68,6 +70,11 @@ export const CARDS: readonly CardKind[] = [
   },
   { read: readRemoval, card: defineAsyncComponent(() => import('../cards/removal/RemovalCard.vue')) },
   { read: readShownMove, card: defineAsyncComponent(() => import('@/strength/demos/ShownMoveCard.vue')) },
+  {
+    read: readTrainingChart,
+    card: defineAsyncComponent(() => import('../cards/chart/TrainingChartCard.vue')),
+    draws: true,
+  },
   { read: readPendingChart, card: defineAsyncComponent(() => import('../cards/chart/PendingChartCard.vue')) },
 ]
 

@@ -41,6 +41,7 @@ const LABELS = new Map(
   Object.entries({
     ...LOOKING,
     generateTrainingPlan: '生成训练计划',
+    generateRacePlan: '生成备赛课表',
     listTraining: '查训练',
     getTrainingDetail: '看训练分段',
     drawChart: '画图',

@@ -1,6 +1,7 @@
 import { ArrowRight, TriangleAlert } from '@lucide/vue'
-import { h } from 'vue'
+import { defineAsyncComponent, h } from 'vue'
 import { prefersReducedMotion } from '@/lib/motion'
+import { chartKeyOf } from '../cards/chart/placed'
 import AiCitationPopover from './citations/AiCitationPopover.vue'
 import PaceLadder from './layout/PaceLadder.vue'
 import LiveNumber from './live/LiveNumber.vue'
@@ -21,9 +22,20 @@ const drawDo: Drawing = ({ children }, draw) =>
     ...draw(children),
   ])
 
+const ChartInWords = defineAsyncComponent(() => import('../cards/chart/ChartInWords.vue'))
+/** What leads to a chart is the chart itself. */
+const drawTarget =
+  (otherwise: Drawing): Drawing =>
+  (element, draw) => {
+    const chartKey = chartKeyOf(element.href!)
+    return chartKey ? h(ChartInWords, { chartKey }) : otherwise(element, draw)
+  }
+
 /** How the coach's answer stands on the page */
 export const replyDrawings: Drawings = {
   ...markdownDrawings,
+  a: drawTarget(markdownDrawings.a!),
+  img: drawTarget(markdownDrawings.img!),
   lead: as('p', 'text-xl leading-8 font-medium'),
   rest: as('span', 'block pt-2 text-base leading-7 font-normal'),
   'section-title': as('p', 'font-semibold transition-[padding] not-first:pt-5'),

@@ -1,5 +1,7 @@
 export { normalizePetAccessory, PET_ACCESSORIES, useCoachAccessory, type PetAccessory } from './accessory'
+export { default as CoachActionPill } from './CoachActionPill.vue'
 export { default as CoachAvatar } from './CoachAvatar.vue'
 export { default as CoachMark } from './CoachMark.vue'
 export { default as CoachPipo } from './CoachPipo.vue'
 export { default as PipoIcon } from './PipoIcon.vue'
+export { default as StillPipo } from './StillPipo.vue'

@@ -4,26 +4,10 @@ import { isRecord } from '@/lib/checks'
 import { todayKey, type DateKey } from '@/lib/time'
 import { plannedSession, shapeOf, zoneOf } from '@/training/days/sessions'
 import { planEntryFromSchedule } from '@/training/entries/plan-entries'
-import { sessionProfileBarData, type ProfileBar } from '@/training/session/bars'
-import {
-  sessionMainZone,
-  sessionTotalKm,
-  sessionTypeLabel,
-  sessionVolumeText,
-} from '@/training/session/texts'
-import { intensityColor, zoneIntensityClass } from '@/training/zones/anchors'
+import { writtenSession, type SessionRow } from '@/training/session/written'
 
 /** A session as the coach drafts it: like one of the calendar, or in the words of a plan. */
-export interface DraftSession {
-  name: string
-  /** What the name leaves open */
-  amount: string
-  km: number
-  /** 恢复, 阈值, 力量 */
-  effort: string
-  zone: Record<string, string>
-  bars: readonly ProfileBar[]
-}
+export type DraftSession = SessionRow
 
 type Fields = Record<string, unknown>
 
@@ -42,18 +26,8 @@ export function sessionOfPlan(plan: TrainSet): DraftSession {
   return { name, amount, km, effort, zone: zoneOf(planned), bars: shapeOf(planned) }
 }
 
-function asWritten(session: Fields): DraftSession {
-  const written = session as AiPlanSession
-  const label = Array.isArray(session.segments) ? sessionTypeLabel(written) : textOf(session)
-  return {
-    name: trimmedText(session.purpose) || label,
-    amount: sessionVolumeText(written),
-    km: sessionTotalKm(written) ?? 0,
-    effort: label,
-    zone: { '--zone': intensityColor(zoneIntensityClass(sessionMainZone(written))) },
-    bars: Array.isArray(written.segments) ? sessionProfileBarData(written.segments) : [],
-  }
-}
+const asWritten = (session: Fields): DraftSession =>
+  writtenSession(session as AiPlanSession, Array.isArray(session.segments) ? undefined : textOf(session))
 
 /** Without those that only say that there is none */
 export const readSessions = (list: unknown, date: DateKey | null): DraftSession[] =>

@@ -43,3 +43,19 @@ export function readPlanRun({ record }: ToolResult, tool: string): PlanRun | nul
   const isDraft = record.status === 'draft' && !record.jobId && !record.jobType
   return isDraft && idOf(record.generatedPlanId) ? { jobId: null, planId, isAnalysis: false } : null
 }
+
+/** A plan of many weeks, which grows while they talk of other things */
+export interface GrowingPlan {
+  jobId: string
+  startDate: string | null
+  raceDate: string | null
+}
+
+const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null)
+
+export function readGrowingPlan({ record }: ToolResult, tool: string): GrowingPlan | null {
+  const { jobType, startDate, raceDate } = record
+  const jobId = idOf(record.jobId)
+  if (!jobId || String(jobType).toLowerCase() !== 'plan_skeleton' || MANAGES.test(tool)) return null
+  return { jobId, startDate: textOrNull(startDate), raceDate: textOrNull(raceDate) }
+}

@@ -1,5 +1,6 @@
 import { onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { followJob, jobEnd } from '@/lib/api/follow-jobs'
+import { mergeJobEvents } from '@/lib/api/job-events'
 import { jobApi, type JobEvent } from '@/lib/api/jobs'
 import { useWrite } from '@/lib/api/write'
 import { useShown } from '@/lib/shown'
@@ -7,6 +8,8 @@ import { useShown } from '@/lib/shown'
 /** A job of the coach, followed until it has ended */
 export function useJob(id: string | null) {
   const events = shallowRef<readonly JobEvent[]>([])
+  /** QUEUED, RUNNING …; empty until it is known */
+  const status = ref('')
   /** Null while he is at it; `lost` when the service no longer knows it */
   const end = ref<ReturnType<typeof jobEnd> | 'lost'>(null)
   /** Why it ended so */
@@ -21,7 +24,10 @@ export function useJob(id: string | null) {
     events.value = []
     stop = followJob(id, {
       onEvents(more) {
-        events.value = [...events.value, ...more]
+        events.value = mergeJobEvents(events.value, more)
+      },
+      onStatus(now) {
+        status.value = now.status ?? ''
       },
       onEnd(last) {
         end.value = last ? jobEnd(last.status) : 'lost'
@@ -36,5 +42,5 @@ export function useJob(id: string | null) {
   async function cancel() {
     if (id && (await stopping.write(id))) follow()
   }
-  return { events, end, reason, cancel, isCanceling: stopping.isSending }
+  return { events, status, end, reason, cancel, isCanceling: stopping.isSending }
 }

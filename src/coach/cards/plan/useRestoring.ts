@@ -1,21 +1,14 @@
 import { computed } from 'vue'
-import { businessCodeOf, unwrapEnvelope } from '@/lib/api/envelope'
-import { aiPlanApi, planSkeletonApi } from '@/lib/api/generated-plans'
-import { useRead } from '@/lib/api/read'
 import { trimmedText } from '@/lib/api/records'
-import { TRAINING } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/api/write'
 import { isRecord } from '@/lib/checks'
 import type { DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
+import { restoreDays } from '@/plans/calendar/restore-days'
+import { useNewestPlan } from '@/plans/shown'
 import { trainingChanged } from '@/training/reading'
 import type { DayChanges } from './day-changes'
 import { readSessions, sessionsText } from './draft-session'
-
-async function newestPlan() {
-  const { data: versions } = unwrapEnvelope(await planSkeletonApi.listVersions(1))
-  return versions?.[0] ? aiPlanApi.getGeneratedPlan(versions[0].id) : { code: 200, data: null }
-}
 
 interface LastChange {
   isRestored: boolean
@@ -44,10 +37,8 @@ function lastChanges(adjustments: unknown): Map<DateKey, LastChange> {
  * reload, offers nothing twice.
  */
 export function useRestoring(changes: () => DayChanges | null) {
-  const { data: plan } = useRead([TRAINING, 'plan-adjustments'], newestPlan, {
-    when: () => changes()?.scope === 'PLAN',
-  })
-  const last = computed(() => lastChanges(plan.value?.planResultJson?.adjustments))
+  const { newestId, newestPlan } = useNewestPlan({ when: () => changes()?.scope === 'PLAN' })
+  const last = computed(() => lastChanges(newestPlan.value?.adjustments))
   const days = computed(() => changes()?.days ?? [])
   /** Those that still hold what the draft put there */
   const changed = computed(() =>
@@ -60,18 +51,7 @@ export function useRestoring(changes: () => DayChanges | null) {
     () => days.value.length > 0 && days.value.every(({ date }) => last.value.get(date)?.isRestored),
   )
 
-  async function restoreAll(planId: number, dates: readonly DateKey[]) {
-    for (const date of dates) {
-      try {
-        unwrapEnvelope(await planSkeletonApi.restoreDay(planId, date))
-      } catch (failure) {
-        // It is as planned already.
-        if (businessCodeOf(failure) !== 'plan-day-not-adjusted') throw failure
-      }
-    }
-    return { code: 200, data: null }
-  }
-  const { write, isSending } = useWrite(restoreAll, {
+  const { write, isSending } = useWrite(restoreDays, {
     failed: '恢复失败，请重试',
     // Some of the days may be back.
     onFailed: () => trainingChanged(),
@@ -79,7 +59,7 @@ export function useRestoring(changes: () => DayChanges | null) {
 
   async function restore() {
     const dates = changed.value.map(({ date }) => date)
-    if (!plan.value || !(await write(plan.value.id, dates))) return
+    if (newestId.value === null || !(await write(newestId.value, dates))) return
     toast.success('已恢复，课表同步更新')
     await trainingChanged({ days: dates })
   }

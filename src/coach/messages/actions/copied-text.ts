@@ -1,8 +1,9 @@
+import { chartKeyOf } from '../../cards/chart/placed'
+
 /** What the coach marked to do or to stop; followed by "(" it is a link. */
 const INTENT = /\[(?:做|停)[：:]([^[\]\n]+)\](?!\()/g
 const REFERENCE = /(!?)\[[^[\]]*\]\(([^)\s]{1,500})(?:\s+(?:"[^"]*"|'[^']*'))?\s*\)/g
 
-const isChart = (target: string) => /(?:^|[/:])["']?training-chart-[^/]+$/.test(target.replace(/[?#].*$/, ''))
 /** A picture without an address, a link to a bare word */
 const leadsNowhere = (target: string, isPicture: boolean) =>
   isPicture ? !/^["']?(?:data:|https?:|\/)/i.test(target) : /^[a-z][\w-]*$/i.test(target)
@@ -12,7 +13,7 @@ export const textToCopy = (text: string): string =>
   text
     .replace(INTENT, (_, words: string) => words.trim())
     .replace(REFERENCE, (reference, picture: string, target: string) =>
-      isChart(target) || leadsNowhere(target, picture === '!') ? '' : reference,
+      chartKeyOf(target) || leadsNowhere(target, picture === '!') ? '' : reference,
     )
     .replace(/\n{3,}/g, '\n\n')
     .trim()

@@ -1,0 +1,54 @@
+import { randomUUID } from 'node:crypto'
+import { daysBetween } from '../../src/lib/time.ts'
+import { todayOf } from '../people.ts'
+import { drawPicture } from '../visuals/index.ts'
+import { worldPart, type World } from '../world.ts'
+import { once, type Glance } from './glance.ts'
+import { manner } from './manner.ts'
+import { scriptFor } from './scripts.ts'
+
+/** What the coach draws for a question. */
+
+/** He hasn't drawn for longer than this, so that years of conversations are there at once. */
+const DRAWN_DAYS = 45
+
+/** Null where words are enough or the records don't suffice. */
+export const pictureFor = once((glance) => {
+  const { chart } = scriptFor(glance.question)
+  const isLongAgo = daysBetween(glance.today, todayOf(glance.world, glance.userId)) > DRAWN_DAYS
+  return chart && !isLongAgo ? drawPicture(chart, glance) : null
+})
+
+// ---- What takes longer than the answer ----
+
+interface Job {
+  userId: number
+  /** By the machine's clock */
+  readyAt: number
+  result: string
+}
+
+const jobs = worldPart('coach-drawings', () => new Map<string, Job>())
+const TAKES_MS = 6000
+
+/** The picture, or the promise of one */
+export function handOverPicture(glance: Glance): { tool: string; result: object } | null {
+  const picture = pictureFor(glance)
+  if (!picture?.isSlow) return picture
+  const { world, userId } = glance
+  const jobId = randomUUID().replaceAll('-', '').slice(0, 16)
+  jobs(world).set(jobId, {
+    userId,
+    readyAt: Date.now() + TAKES_MS * manner(world).pace,
+    result: JSON.stringify(picture.result),
+  })
+  return { tool: picture.tool, result: { kind: 'training_visualization_pending', jobId } }
+}
+
+export function drawingWithId(world: World, userId: number, jobId: string) {
+  const job = jobs(world).get(jobId)
+  if (job?.userId !== userId) return null
+  return job.readyAt <= Date.now()
+    ? { status: 'done', result: job.result }
+    : { status: 'running', result: null }
+}

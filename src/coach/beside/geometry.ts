@@ -1,0 +1,60 @@
+/** Where the coach and his panel may be on the screen, in CSS pixels. */
+
+export interface Point {
+  x: number
+  y: number
+}
+
+export interface Bounds {
+  top: number
+  bottom: number
+  left: number
+  right: number
+}
+
+/** To every side */
+export const MARGIN = 12
+
+/** What header, tab bar, keyboard and the device's own edges leave of the screen */
+export function floatingViewportBounds(screen: {
+  viewportWidth: number
+  viewportHeight: number
+  safeTop: number
+  headerBottom: number
+  safeBottom: number
+  bottomBarTop?: number
+  visualBottom?: number
+}): Bounds {
+  const height = Math.max(0, screen.viewportHeight)
+  const top = Math.min(height, Math.max(0, screen.safeTop, screen.headerBottom))
+  const lowest = height - Math.max(0, screen.safeBottom)
+  // One that lies above everything belongs to another layout.
+  const edges = [screen.bottomBarTop, screen.visualBottom].filter((edge) => edge !== undefined && edge > top)
+  const bottom = Math.min(lowest, ...(edges as number[]))
+  return { top, bottom: Math.max(top, bottom), left: 0, right: Math.max(0, screen.viewportWidth) }
+}
+
+/** Where there is no room for it, the upper or left end holds. */
+export const clampWithin = (value: number, before: number, after: number, from: number, to: number) =>
+  Math.max(from + before, Math.min(value, to - after))
+
+/** `above`: how far he reaches up from his middle */
+export const clampBubblePosition = ({ x, y }: Point, bounds: Bounds, size: number, above: number): Point => ({
+  x: clampWithin(x, size / 2 + MARGIN, size / 2 + MARGIN, bounds.left, bounds.right),
+  y: clampWithin(y, above + MARGIN, size / 2 + MARGIN, bounds.top, bounds.bottom),
+})
+
+/** The panel's lower right corner: his own, as far as all of the panel is to be seen */
+export function floatingPanelCorner(
+  centre: Point,
+  width: number,
+  height: number,
+  bounds: Bounds,
+  size: number,
+) {
+  const shown = Math.min(height, bounds.bottom - bounds.top - 2 * MARGIN)
+  return {
+    right: clampWithin(centre.x + size / 2, width, 0, bounds.left + MARGIN, bounds.right - MARGIN),
+    bottom: clampWithin(centre.y + size / 2, shown, 0, bounds.top + MARGIN, bounds.bottom - MARGIN),
+  }
+}

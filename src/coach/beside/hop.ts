@@ -1,0 +1,32 @@
+import type { Point } from './geometry'
+
+export interface Hop {
+  from: Point
+  to: Point
+  controlY: number
+}
+
+/** From one edge to the other, noticeably higher or lower than before */
+export function planBubbleHop(
+  from: Point,
+  toX: number,
+  minY: number,
+  maxY: number,
+  random = Math.random,
+): Hop {
+  const range = Math.max(0, maxY - minY)
+  let y = minY + range * random()
+  if (Math.abs(y - from.y) < Math.min(40, range / 5)) y = from.y < (minY + maxY) / 2 ? maxY : minY
+  const controlY = (from.y + y) / 2 + (random() - 0.5) * range * 0.65
+  return { from, to: { x: toX, y }, controlY: Math.max(minY, Math.min(controlY, maxY)) }
+}
+
+/** `share` of the time that it takes, from 0 to 1 */
+export function bubbleHopPoint({ from, to, controlY }: Hop, share: number): Point {
+  const done = (1 - Math.cos(Math.PI * Math.max(0, Math.min(1, share)))) / 2
+  const left = 1 - done
+  return {
+    x: from.x * left + to.x * done,
+    y: left ** 2 * from.y + 2 * left * done * controlY + done ** 2 * to.y,
+  }
+}

@@ -1,0 +1,19 @@
+import { useEventListener } from '@vueuse/core'
+import type { Ref } from 'vue'
+import { isForInputMethod } from '@/lib/input-method'
+
+const OTHERS = '[role="dialog"], [role="alertdialog"], [role="menu"], [role="listbox"]'
+
+/** Escape closes a panel that lets the page live on; whatever else is open goes first. */
+export function useEscape(
+  panel: Readonly<Ref<HTMLElement | null>>,
+  isOpen: Readonly<Ref<boolean>>,
+  close: () => void,
+) {
+  function onEscape(event: KeyboardEvent) {
+    if (event.key !== 'Escape' || !isOpen.value || isForInputMethod(event)) return
+    const isOver = [...document.querySelectorAll(OTHERS)].some((layer) => layer !== panel.value)
+    if (!isOver) close()
+  }
+  useEventListener(window, 'keydown', onEscape, { capture: true })
+}

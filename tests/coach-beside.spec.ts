@@ -1,0 +1,203 @@
+import type { Page } from '@playwright/test'
+import { arrive, dayAgo, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
+
+const WIDE = { width: 1280, height: 800 }
+
+/** `pace`: 1 is as people speak, 0 at once */
+async function openApp(page: Page, address = '/', pace = 0) {
+  await page.request.post('/api/sample/coach', { data: { pace, mayRead: true } })
+  await arrive(page, 'runner', address)
+}
+const coach = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+const panel = (page: Page) => page.getByRole('dialog', { name: '训练助手' })
+const docked = (page: Page) => page.getByRole('dialog', { name: '问Orv教练' })
+const composer = (page: Page) => page.getByRole('textbox', { name: '问Orv教练' })
+const lastTurn = (page: Page) => page.getByRole('article').last()
+
+/** A run whose reps can be compared with earlier ones */
+async function openComparedRun(page: Page) {
+  const { trainResults } = await trainingOf(page, 'runner', dayAgo(40), dayAgo(1))
+  for (const { trainResult } of trainResults.reverse()) {
+    const answer = await page.request.get(`/api/segments/rep-compare?trainResultId=${trainResult.id}`)
+    if (!(await answer.json()).data?.pairs.length) continue
+    await page.goto(`/#/records/activity/${trainResult.id}`)
+    await page.getByText(/组里 \d+ 组更快/).click()
+    return
+  }
+}
+
+test('on a phone a run is asked about twice, in one conversation, and what was typed stays', async ({
+  page,
+}) => {
+  await openApp(page)
+  await openComparedRun(page)
+  const ask = page.getByRole('main').getByText('问Orv教练')
+  await ask.click()
+  await expect(lastTurn(page).getByRole('button', { name: '复制回复' })).toBeVisible()
+  await expect(docked(page)).toContainText(/我 · \d+月\d+日/)
+  expect(await obstaclesOn(page)).toEqual([])
+
+  const turns = await page.getByRole('article').count()
+  await composer(page).fill('另外，膝盖')
+  await page.goBack()
+  await expect(docked(page)).toBeHidden()
+  await ask.click()
+  await expect(page.getByRole('article')).toHaveCount(turns + 1)
+  await expect(lastTurn(page).getByRole('button', { name: '复制回复' })).toBeVisible()
+  await expect(composer(page)).toHaveValue('另外，膝盖')
+})
+
+test('beside a run there is room for both, and what was asked is found again at the run', async ({
+  page,
+}) => {
+  await page.setViewportSize({ width: 1024, height: 768 })
+  await openApp(page, '/#/records')
+  await page.locator('[data-record^="activity"]').first().click()
+  await coach(page, '问Orv教练').click()
+  await expect(composer(page)).toBeFocused()
+  expect(await obstaclesOn(page)).toEqual([])
+
+  /** What can't be reached because it lies beyond the page's edge or under the panel */
+  const lost = () =>
+    page.evaluate(() => {
+      const edge = document.querySelector('[data-ai-context-panel]')!.getBoundingClientRect().left
+      const isLost = (element: Element) => {
+        const { right, width } = element.getBoundingClientRect()
+        return width > 0 && right > edge + 1 && !element.closest('.overflow-x-auto')
+      }
+      return [...document.querySelectorAll('main :is(button, .figure, h2)')]
+        .filter(isLost)
+        .map(({ outerHTML }) => outerHTML.slice(0, 80))
+    })
+  for (const tab of ['统计', '间歇训练', '状态', '概述']) {
+    await page.getByRole('tab', { name: tab }).click()
+    await expect.poll(lost).toEqual([])
+  }
+
+  await coach(page, '这次练得怎么样').click()
+  await expect(lastTurn(page)).toContainText('/公里')
+  await expect(lastTurn(page).getByRole('button', { name: '复制回复' })).toBeVisible()
+  const words = await lastTurn(page).locator('[data-message-id]').allTextContents()
+  await page.keyboard.press('Escape')
+  await expect(docked(page)).toBeHidden()
+  await page.getByRole('button', { name: /从这里问/ }).click()
+  await expect(lastTurn(page).locator('[data-message-id]')).toHaveText(words)
+
+  // Another page has its own width again.
+  await coach(page, '去Orv教练页').click()
+  await expect(docked(page)).toBeHidden()
+  await expect(lastTurn(page).locator('[data-message-id]')).toHaveText(words)
+  await expect(page.getByRole('navigation', { name: '对话' })).toBeVisible()
+})
+
+test('a session of the plan is asked about beside the plan, twice in one conversation', async ({ page }) => {
+  await page.setViewportSize(WIDE)
+  await openApp(page, '/#/plan')
+  const ask = async () => {
+    await page.locator('[data-day]').getByRole('button').first().click()
+    await coach(page, '问 Orv 教练').click()
+  }
+  await ask()
+  await expect(lastTurn(page).getByRole('button', { name: '复制回复' })).toBeVisible()
+  const turns = await page.getByRole('article').count()
+  await ask()
+  await expect(page.getByRole('article')).toHaveCount(turns + 1)
+  await page.getByRole('button', { name: '主页', exact: true }).click()
+  await expect(docked(page)).toBeHidden()
+})
+
+test('a plan from elsewhere is pasted to him, behind what was being written', async ({ page }) => {
+  await openApp(page, '/#/ai')
+  await composer(page).fill('另外，膝盖')
+  await page.goto('/#/calendar')
+  await coach(page, '更多操作').click()
+  await page.getByRole('menuitem', { name: '粘贴录入' }).click()
+  await expect(composer(page)).toHaveValue(/^另外，膝盖\s+帮我把下面这些课原样录进课表，不要改动内容：\n$/)
+})
+
+test('the answer comes while the panel is closed, is found, and goes on word for word on his page', async ({
+  page,
+}) => {
+  await openApp(page, '/', 0.5)
+  await coach(page, '打开训练助手').click()
+  await expect(panel(page)).toBeVisible()
+  expect(await obstaclesOn(page)).toEqual([])
+  await coach(page, '今天怎么练？').click()
+  await expect(lastTurn(page)).toContainText('今天适合练什么')
+  await coach(page, '收起Orv教练').click()
+  await expect(coach(page, '训练助手正在回答')).toBeVisible()
+  await page.getByRole('button', { name: '训练', exact: true }).click()
+  await coach(page, '训练助手已回复').click()
+  await expect(lastTurn(page).getByRole('button', { name: '复制回复' })).toBeVisible()
+  const words = await lastTurn(page).locator('[data-message-id]').allTextContents()
+  await composer(page).fill('那明天')
+
+  await coach(page, '去Orv教练页').click()
+  await expect(panel(page)).toBeHidden()
+  await expect(lastTurn(page).locator('[data-message-id]')).toHaveText(words)
+  await expect(composer(page)).toHaveValue('那明天')
+
+  const turns = await page.getByRole('article').count()
+  await page.getByRole('list', { name: '可以接着问' }).getByRole('button').first().click()
+  await expect(page.getByRole('article')).toHaveCount(turns + 1)
+  await expect(composer(page)).toHaveValue('那明天')
+})
+
+for (const viewport of [{ width: 390, height: 844 }, WIDE]) {
+  test(`he stands in nobody’s way: ${viewport.width}`, async ({ page }) => {
+    await page.setViewportSize(viewport)
+    await openApp(page, '/#/records')
+    await expect(coach(page, '打开训练助手')).toBeInViewport()
+    /** Figures that he hides, and buttons whose middle he takes */
+    const covered = () =>
+      page.evaluate(() => {
+        const bird = document.querySelector('[data-coach-bubble]')!
+        const { left, top, bottom } = bird.querySelector('svg')!.getBoundingClientRect()
+        const isHidden = (figure: Element) => {
+          const box = figure.getBoundingClientRect()
+          return box.right > left + 20 && box.bottom > top + 8 && box.top < bottom - 16
+        }
+        const isTaken = (button: Element) => {
+          const box = button.getBoundingClientRect()
+          return bird.contains(
+            document.elementFromPoint((box.left + box.right) / 2, (box.top + box.bottom) / 2),
+          )
+        }
+        return [
+          ...[...document.querySelectorAll('main .figure')].filter(isHidden),
+          ...[...document.querySelectorAll('main :is(button, a)')].filter(isTaken),
+        ].map(({ outerHTML }) => outerHTML.slice(0, 80))
+      })
+    for (const distance of [0, 350, 700, 100_000]) {
+      await page.mouse.wheel(0, distance)
+      await expect.poll(covered).toEqual([])
+    }
+  })
+}
+
+test('he stays where the runner puts him, and gives way to what lies over the page', async ({ page }) => {
+  await page.setViewportSize(WIDE)
+  await openApp(page)
+  const bird = coach(page, '打开训练助手')
+  await bird.hover()
+  await page.mouse.down()
+  await page.mouse.move(600, 380, { steps: 5 })
+  await page.mouse.up()
+  await expect(panel(page)).toBeHidden()
+  const place = async () => {
+    const { x, y } = (await bird.boundingBox())!
+    return { x: Math.round(x), y: Math.round(y) }
+  }
+  const put = await place()
+  expect(Math.abs(put.x + 36 - 600)).toBeLessThan(60)
+  await page.reload()
+  await expect.poll(place).toEqual(put)
+
+  await bird.click()
+  await coach(page, '训练助手设置').click()
+  await page.keyboard.press('Escape')
+  await expect(panel(page)).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(panel(page)).toBeHidden()
+  await expect(bird).toBeFocused()
+})
