@@ -131,7 +131,7 @@ const phoneAnswers: Record<string, Answers> = {
     queryWorkoutDetail: () => ({ workout: null }),
     queryDailyHealth: () => ({}),
   },
-  Filesystem: { writeFile: ({ path }) => ({ uri: `file:///cache/${path}` }) },
+  Filesystem: { writeFile: ({ path }) => ({ uri: `file:///cache/${path}` }), appendFile: done, rmdir: done },
   Share: { share: () => ({}) },
   PhotoAlbum: { getAlbumsPath: () => ({ path: '/albums' }), createAlbum: done, savePhoto: () => ({}) },
   LiveUpdate: {

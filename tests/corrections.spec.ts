@@ -25,7 +25,7 @@ test('the drive home is cut off a run, and comes back', async ({ page }) => {
   const run = await wrongRun(page, '长距离', async () => true)
   const record = recordOf(page, run.id)
   await page.getByLabel('跳到某一天').fill(run.date.slice(0, 10))
-  await expect(record).toContainText('20.79')
+  await expect(record).toContainText('29.66')
   await record.getByRole('button', { name: `${run.name}，` }).click()
   await page.getByRole('button', { name: '更多操作' }).last().click()
   await page.getByRole('menuitem', { name: '裁剪首尾…' }).click()
@@ -33,7 +33,7 @@ test('the drive home is cut off a run, and comes back', async ({ page }) => {
   // The drive is chosen already; the start is set by hand.
   const dialog = page.getByRole('dialog', { name: '裁剪首尾' })
   const save = dialog.getByRole('button', { name: '裁剪', exact: true })
-  await expect(dialog.getByText(/^18\.19/)).toBeVisible()
+  await expect(dialog.getByText(/^27\.\d\d/)).toBeVisible()
   await dialog.getByRole('slider', { name: '开头位置' }).press('ArrowRight')
   await dialog.getByRole('button', { name: '开头去掉多 5 秒' }).click()
   await expect(dialog.getByText('0:06', { exact: true })).toBeVisible()
@@ -50,10 +50,10 @@ test('the drive home is cut off a run, and comes back', async ({ page }) => {
   await page.goBack()
   await expect(dialog).toBeHidden()
   await page.getByRole('button', { name: '返回上一页' }).click()
-  await expect(record).toContainText('18.1')
+  await expect(record).toContainText('27.')
   await notice(page, '已裁剪').getByRole('button', { name: '撤销' }).click()
   await expect(notice(page, '已撤销裁剪')).toBeVisible()
-  await expect(record).toContainText('20.79')
+  await expect(record).toContainText('29.66')
 })
 
 test('a track session gets its true laps, and its new paces stand in the records', async ({ page }) => {

@@ -36,7 +36,7 @@ test('who has just registered gets paces from a 10 km time, binds a watch, and i
   // The one behind is gone.
   await expect(page.locator('[role=dialog]')).toHaveCount(1)
   expect(await obstaclesOn(page)).toEqual([])
-  await done.getByRole('button', { name: '绑定手表' }).tap()
+  await done.getByRole('button', { name: '去绑定' }).tap()
   await expect(step(page, '填写训练档案')).toContainText('已完成')
 
   await page.locator('[data-device-row="coros"]').tap()

@@ -11,8 +11,8 @@ test('from the score to the run that explains it', async ({ page }) => {
   const form = page.getByRole('region', { name: /^体力 \d+ 分，当前状态：/ })
   await expect(form.getByRole('img')).toHaveAccessibleName(/^体力 \d+ \/ 100，把握区间 \d+ 到 \d+$/)
   expect(await obstaclesOn(page)).toEqual([])
-  await form.getByRole('button', { name: /^昨日间歇 [\d.]+ 公里$/ }).click()
-  await expect(page.getByRole('heading', { name: /× 1000 米/ }).first()).toBeVisible()
+  await form.getByRole('button', { name: /^昨日(间歇|节奏跑) [\d.]+ 公里$/ }).click()
+  await expect(page.getByRole('heading', { name: /× \d+ 米/ }).first()).toBeVisible()
 })
 
 test('who comes back after two months is met there', async ({ page }) => {

@@ -21,13 +21,15 @@ test('the session of the day leads, and the week stands around it', async ({ pag
   await expect(page.getByRole('tab', { name: '日历' })).toHaveAttribute('aria-selected', 'true')
 })
 
-test('a run that has just come in is offered once, and leads to its page', async ({ page }) => {
+test('a run that has just come in is offered once, and the coach speaks of it', async ({ page }) => {
   await arrive(page, 'runner')
   const offer = page.locator('section').filter({ has: page.getByRole('heading', { name: '新训练已同步' }) })
   const run = await offer.locator('p').first().innerText()
   await offer.getByRole('button', { name: '复盘这次训练' }).click()
-  await expect(page.getByRole('heading', { level: 1 })).toContainText(run)
-  await page.getByRole('button', { name: '返回上一页' }).click()
+  const coach = page.getByRole('dialog', { name: '问Orv教练' })
+  await expect(coach.getByRole('article')).toContainText('给出下次训练建议')
+  await expect(coach).toContainText(run)
+  await coach.getByRole('button', { name: '关闭' }).click()
   await expect(offer.getByText(run, { exact: true })).toBeHidden()
   await page.reload()
   const week = page

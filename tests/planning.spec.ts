@@ -149,7 +149,7 @@ test('next week is written by thumb, and a session goes to another day', async (
 
 test('a session reaches the watch at the second try', async ({ page }) => {
   await arrive(page, 'runner', '/#/records')
-  const session = page.locator('[data-record^="personal-plan"]').filter({ hasText: '节奏跑' }).first()
+  const session = page.locator('[data-record^="personal-plan"]').filter({ hasText: '恢复跑' }).first()
   await session.click()
   await page.request.post('/api/sample/refuse', {
     data: { path: '/coros/*', method: 'POST', status: 503, times: 1 },

@@ -120,5 +120,5 @@ test('what a phone could not send before it went dark is sent at its next start'
   await again.goto('/')
   await expect(notice(again, '已保存')).toBeVisible()
   await expect(form(again)).toBeHidden()
-  expect((await records(again))[0]).toMatchObject({ title: '力量', totalSets: 1 })
+  expect(await records(again)).toContainEqual(expect.objectContaining({ title: '力量', totalSets: 1 }))
 })

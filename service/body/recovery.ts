@@ -12,7 +12,12 @@ import { round } from '../runs/numbers.ts'
 
 type Measure = Exclude<keyof Night, 'date'>
 
-const METRICS: readonly { key: Measure; label: string; unit: string; signals: Record<string, string> }[] = [
+export const METRICS: readonly {
+  key: Measure
+  label: string
+  unit: string
+  signals: Record<string, string>
+}[] = [
   { key: 'sleep', label: '睡眠', unit: '小时', signals: { BELOW: '连着两晚睡得少' } },
   { key: 'hrv', label: 'HRV', unit: 'ms', signals: { BELOW: 'HRV 连着两晚偏低' } },
   { key: 'resting-heart-rate', label: '静息心率', unit: 'bpm', signals: { ABOVE: '静息心率连着两晚偏高' } },
@@ -61,7 +66,7 @@ function lastNightOf(state: string, now: Date, zone: string): DateKey {
   return shiftDateKey(toDateKey(now, zone), state === 'REAUTH_NEEDED' ? -LOCKED_OUT_DAYS : isNew ? 0 : -1)
 }
 
-function metricOf(world: World, userId: number, { key, label, unit }: (typeof METRICS)[number]) {
+export function metricOf(world: World, userId: number, { key, label, unit }: (typeof METRICS)[number]) {
   const sources = healthSourcesOf(bindingsOf(world, userId))
   const able = sources.filter(({ provider }) => delivers(provider, key))
   const metric = { key, label, unit, providers: able.map(({ provider }) => provider) }

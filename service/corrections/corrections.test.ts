@@ -68,7 +68,8 @@ test('a trimmed run is shorter everywhere, and comes back whole', async () => {
   const window = { keepFromSeconds: 120, keepToSeconds: 3720 }
   expect(await call('POST', `/statistic/train/${id}/trim`, window)).toMatchObject({ code: 200 })
   const { detail, metres, summary } = await figuresOf(id)
-  expect(detail.trainResult.data).toHaveLength(3601)
+  // One for each second, but for those at a red light
+  expect(3601 - detail.trainResult.data!.length).toBeLessThan(90)
   expect(metres.laps).toBeCloseTo(metres.list, 0)
   expect(metres.samples).toBeCloseTo(metres.list, 0)
   expect(Date.parse(detail.trainResult.date) - Date.parse(before.detail.trainResult.date)).toBe(120_000)
@@ -125,14 +126,14 @@ test('steps that were taken for heartbeats are found and repaired', async () => 
 })
 
 const lap = (distanceMeters: number) => ({ groups: [{ lapNumbers: [2], distanceMeters }] })
-test.each<[code: string, path: string, body: object | ((end: number) => object)]>([
+test.each<[code: string, path: string, body: object | ((end: number, secondLap: number) => object)]>([
   ['trim-range-nothing', 'trim', (end) => ({ keepFromSeconds: 0, keepToSeconds: end })],
   ['trim-range-too-short', 'trim', { keepFromSeconds: 30, keepToSeconds: 89 }],
   ['trim-range-invalid', 'trim', { keepFromSeconds: 30, keepToSeconds: 9000 }],
   ['train-result-not-trimmed', 'untrim', {}],
   ['lap-correction-stale', 'lap-corrections', { ...lap(400), sourceFingerprint: 'of yesterday' }],
   ['lap-correction-invalid-spec', 'lap-corrections', lap(500)],
-  ['lap-correction-nothing-to-correct', 'lap-corrections', lap(388)],
+  ['lap-correction-nothing-to-correct', 'lap-corrections', (_, secondLap) => lap(secondLap)],
   ['lap-correction-warnings-unacknowledged', 'lap-corrections', lap(420)],
   ['total-distance-unacknowledged', 'lap-corrections', { totalDistanceMeters: 8000 }],
   ['heart-rate-correction-nothing-detected', 'heart-rate-corrections', {}],
@@ -149,7 +150,8 @@ test.each<[code: string, path: string, body: object | ((end: number) => object)]
 ])('refuses with %s', async (code, path, body) => {
   const id = latest('8 × 400 米')
   const end = (await activity(id)).trainResult.data!.length - 1
-  const sent = typeof body === 'function' ? body(end) : body
+  const { originalLaps } = await lapState(id)
+  const sent = typeof body === 'function' ? body(end, originalLaps![1]!.totalDistanceMeters!) : body
   expect(await call('POST', `/statistic/train/${id}/${path}`, sent)).toMatchObject({ code: 400, msg: code })
 })
 

@@ -7,7 +7,8 @@ import { worldPart, type World } from '../world.ts'
 import { diaryOf } from '../training/diary.ts'
 import { removeTrainSets } from '../training/pairing.ts'
 import { planSession } from '../training/sessions.ts'
-import { changeDays, openSessionsOn, type DayChange } from './day-changes.ts'
+import { changeDays, followCalendar, openSessionsOn, type DayChange } from './day-changes.ts'
+import { newPlanId } from './library.ts'
 import { adjusted } from './single.ts'
 
 /** Plans that the coach has drafted. The runner's calendar knows nothing of them until they are applied. */
@@ -39,7 +40,6 @@ interface PlanDraft {
 }
 
 const drafts = worldPart('plan-drafts', () => new Map<number, PlanDraft>())
-const FIRST_ID = 7001
 
 export const planDraftOf = (world: World, userId: number, id: number): PlanDraft | undefined => {
   const draft = drafts(world).get(id)
@@ -47,7 +47,7 @@ export const planDraftOf = (world: World, userId: number, id: number): PlanDraft
 }
 
 export function draftPlan(world: World, given: Omit<PlanDraft, 'id' | 'status'>): number {
-  const id = FIRST_ID + drafts(world).size
+  const id = newPlanId(world)
   drafts(world).set(id, { id, status: 'DRAFT', ...given })
   return id
 }
@@ -108,7 +108,7 @@ export function applyDraft(world: World, draft: PlanDraft, choices: Choices = {}
   draft.status = 'APPLIED'
   if (changes) {
     const wanted = changes.days.filter(({ date }) => choices.dates?.includes(date) ?? true)
-    changeDays(world, userId, wanted, changes.reason)
+    changeDays(world, userId, wanted, { source: 'CHAT', reason: changes.reason })
     draft.changes = { ...changes, days: wanted }
     return { sameDayOthers: [] }
   }
@@ -126,5 +126,6 @@ export function applyDraft(world: World, draft: PlanDraft, choices: Choices = {}
     ? sessions.map(({ date, details }) => ({ date, details: adjusted(details, override) }))
     : sessions
   for (const session of draft.sessions) planSession(diary, session)
+  followCalendar(world, userId, { source: 'CHAT' })
   return { sameDayOthers: adds ? othersBeside(others) : [] }
 }

@@ -6,7 +6,7 @@ import { formatPaceFromTotals } from '../../src/training/quantities.ts'
 
 /** What a time is worth: the same ability over other distances, and the paces that train it. */
 
-const RACES: [name: string, metres: number][] = [
+export const RACES: [name: string, metres: number][] = [
   ['800 米', 800],
   ['1500 米', 1500],
   ['3000 米', 3000],

@@ -10,7 +10,7 @@ import { detailOf } from '../training/diary.ts'
 
 /** How many jobs of one runner wait here before the next is sent away */
 const LONGEST_QUEUE = 40
-const MS_EACH = 60
+const MS_EACH = 300
 
 async function formOf(c: ServiceContext) {
   const form = await c.req.formData()
@@ -38,9 +38,9 @@ const routes: Routes = (api) => {
       for (const [place, file] of files.entries()) {
         await pause(MS_EACH)
         items.push(await importFile(ownDiary(c), file, notes[place]))
-        tell('import_progress', { totalCount: files.length, doneCount: items.length })
+        tell('import_progress', JSON.stringify({ totalCount: files.length, doneCount: items.length }))
       }
-      tell('import_summary', { result: { totalCount: files.length, items } })
+      tell('import_summary', JSON.stringify({ result: { totalCount: files.length, items } }))
     })
     return ok(c, { jobId: job.id })
   })

@@ -1,9 +1,11 @@
 import { hasAgreed } from '../account/consents.ts'
-import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
 import { conversationsOf } from '../coach/conversations.ts'
+import { drawingWithId } from '../coach/drawing.ts'
 import { manner } from '../coach/manner.ts'
-import { nextNews, stopTurn, turnFor, type Turn } from '../coach/turns.ts'
+import { stopTurn, turnFor, type Turn } from '../coach/turns.ts'
 import { userOf } from '../sessions.ts'
+import { eventStream, HEARTBEAT, nextNews } from '../streams.ts'
 
 /**
  * The coach's answers, as server-sent events. Asked again with the same message after a break, he tells the answer from
@@ -24,9 +26,7 @@ const routes: Routes = (api) => {
     const turn = await turnFor(world, conversation, request)
     const fallsSilent = manner(world).silences > 0
     if (fallsSilent) manner(world).silences--
-    return new Response(streamOf(framesOf(turn, fallsSilent)), {
-      headers: { 'Content-Type': 'text/event-stream', 'X-Accel-Buffering': 'no' },
-    })
+    return eventStream(framesOf(turn, fallsSilent))
   })
 
   api.post(`${one}/stop`, async (c) => {
@@ -34,10 +34,12 @@ const routes: Routes = (api) => {
     if (!conversation) return refuse(c, 'conversation-not-found')
     return ok(c, await stopTurn(c.get('world'), conversation))
   })
-}
 
-/** The line would be taken for dead without a word now and then. */
-const HEARTBEAT = 5000
+  api.get(`${one}/background-charts/:jobId`, (c) => {
+    const drawing = drawingWithId(c.get('world'), userOf(c), c.req.param('jobId')!)
+    return drawing ? ok(c, drawing) : fail(c, 404, 'chart-not-found')
+  })
+}
 
 const frame = (event: string, data: object) => `event: ${event}\ndata: ${JSON.stringify(data)}\n\n`
 
@@ -54,18 +56,6 @@ async function* framesOf(turn: Turn, fallsSilent: boolean) {
     } else if (!(await nextNews(turn, HEARTBEAT))) yield heartbeat()
   }
   yield 'event: done\ndata: [DONE]\n\n'
-}
-
-function streamOf(frames: AsyncGenerator<string, void>): ReadableStream<Uint8Array> {
-  const encoder = new TextEncoder()
-  return new ReadableStream({
-    async pull(controller) {
-      const { value, done } = await frames.next()
-      if (done) controller.close()
-      else controller.enqueue(encoder.encode(value))
-    },
-    cancel: () => void frames.return(),
-  })
 }
 
 export default routes

@@ -1,46 +1,82 @@
-import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
-import { adjustmentsOf, restoreDay } from '../plans/day-changes.ts'
+import type { Context } from 'hono'
+import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../answers.ts'
+import { applyPlan, withdrawPlan } from '../plans/calendar.ts'
 import { applyDraft, planDraftOf, recordOfDraft } from '../plans/draft.ts'
-import { generatedPlanOf } from '../profile/generated-plan.ts'
-import { personOf, userOf } from '../sessions.ts'
+import { planWithId, plansOf, recordOfPlan, type KeptPlan } from '../plans/library.ts'
+import { confirmDays, propose, takeBackPlan } from '../plans/proposals.ts'
+import { userOf } from '../sessions.ts'
 
+/** Plans that the coach made: long ones, and the days that he drafts in a conversation */
 const routes: Routes = (api) => {
-  api.get('/ai/plan-skeletons', (c) => {
-    const plan = generatedPlanOf(personOf(c))
-    return ok(c, plan ? [{ id: plan.id }] : [])
-  })
-
   const one = '/ai/generated-plans/:id{[0-9]+}'
-  const draftIn = (c: ServiceContext) => planDraftOf(c.get('world'), userOf(c), Number(c.req.param('id')))
+  const idIn = (c: ServiceContext) => Number(c.req.param('id'))
+  const draftIn = (c: ServiceContext) => planDraftOf(c.get('world'), userOf(c), idIn(c))
+  const unknown = (c: ServiceContext) => fail(c, 404, 'generated-plan-not-found')
+
+  const withPlan =
+    (answer: (c: Context<ServiceEnv, '/:id'>, kept: KeptPlan) => Response | Promise<Response>) =>
+    (c: Context<ServiceEnv, '/:id'>) => {
+      const kept = planWithId(c.get('world'), userOf(c), idIn(c))
+      return kept ? answer(c, kept) : unknown(c)
+    }
+  const withOpenPlan = (answer: (c: Context<ServiceEnv, '/:id'>, kept: KeptPlan) => unknown) =>
+    withPlan((c, kept) =>
+      kept.status === 'DRAFT' ? ok(c, answer(c, kept)) : refuse(c, 'generated-plan-not-draft'),
+    )
 
   api.get(one, (c) => {
     const draft = draftIn(c)
-    if (draft) return ok(c, recordOfDraft(draft))
-    const plan = generatedPlanOf(personOf(c))
-    if (plan?.id !== Number(c.req.param('id'))) return fail(c, 404, 'generated-plan-not-found')
-    const adjustments = adjustmentsOf(c.get('world'), userOf(c))
-    return ok(c, { ...plan, planResultJson: { ...plan.planResultJson, adjustments } })
+    return draft ? ok(c, recordOfDraft(draft)) : withPlan((_, kept) => ok(c, recordOfPlan(kept)))(c)
   })
-  api.post('/ai/plan-skeletons/:id{[0-9]+}/days/:date/restore', (c) => {
-    const plan = generatedPlanOf(personOf(c))
-    if (plan?.id !== Number(c.req.param('id'))) return fail(c, 404, 'generated-plan-not-found')
-    const isRestored = restoreDay(c.get('world'), userOf(c), c.req.param('date'))
-    return isRestored ? ok(c, plan) : refuse(c, 'plan-day-not-adjusted')
-  })
+
   api.post(`${one}/apply`, async (c) => {
     const draft = draftIn(c)
-    if (!draft) return fail(c, 404, 'generated-plan-not-found')
+    if (!draft) return withOpenPlan((_, kept) => applyPlan(c.get('world'), kept))(c)
     if (draft.status !== 'DRAFT') return refuse(c, 'generated-plan-not-draft')
     const choices = JSON.parse((await c.req.text()) || '{}')
     return ok(c, applyDraft(c.get('world'), draft, choices))
   })
   api.post(`${one}/reject`, (c) => {
-    const draft = draftIn(c)
-    if (!draft) return fail(c, 404, 'generated-plan-not-found')
+    const draft = draftIn(c) ?? planWithId(c.get('world'), userOf(c), idIn(c))
+    if (!draft) return unknown(c)
     if (draft.status !== 'DRAFT') return refuse(c, 'generated-plan-not-draft')
     draft.status = 'REJECTED'
     return ok(c)
   })
+
+  api.post(
+    `${one}/propose`,
+    withOpenPlan((c, kept) => ({ written: propose(c.get('world'), kept) })),
+  )
+  api.post(
+    `${one}/confirm`,
+    withPlan((c, kept) => {
+      const { dateFrom, dateTo } = c.req.query()
+      return ok(c, { confirmed: confirmDays(c.get('world'), kept, dateFrom, dateTo) })
+    }),
+  )
+  api.delete(
+    `${one}/proposals`,
+    withPlan((c, kept) => ok(c, { deleted: takeBackPlan(c.get('world'), kept) })),
+  )
+  api.delete(
+    one,
+    withPlan((c, kept) => {
+      const world = c.get('world')
+      takeBackPlan(world, kept)
+      withdrawPlan(world, kept)
+      const plans = plansOf(world, kept.userId)
+      plans.splice(plans.indexOf(kept), 1)
+      return ok(c)
+    }),
+  )
+  api.post(
+    `${one}/satisfaction`,
+    withPlan((c, kept) => {
+      kept.isRated = true
+      return ok(c)
+    }),
+  )
 }
 
 export default routes

@@ -1,17 +1,28 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import type { Context } from 'hono'
 import { fail, ok, type Routes, type ServiceEnv } from '../answers.ts'
-import { isOver, jobs, type Job } from '../jobs.ts'
+import { changeJob, isOver, jobs, type Job } from '../jobs.ts'
 import { userOf } from '../sessions.ts'
+import { eventStream, HEARTBEAT, nextNews } from '../streams.ts'
+
+const statusOf = ({ status, queue, result, updatedReason }: Job) => ({
+  status,
+  queue,
+  resultId: result?.resultId ?? null,
+  updatedReason,
+})
 
 /** How far the caller's own jobs are */
 const routes: Routes = (api) => {
   const withJob =
-    (answer: (job: Job, c: Context<ServiceEnv>) => unknown) => (c: Context<ServiceEnv, '/:id'>) => {
+    (answer: (c: Context<ServiceEnv, '/:id'>, job: Job) => Response) => (c: Context<ServiceEnv, '/:id'>) => {
       const job = jobs(c.get('world')).all.find(
         ({ id, ownerId }) => id === c.req.param('id') && ownerId === userOf(c),
       )
-      return job ? ok(c, answer(job, c)) : fail(c, 404, 'job-not-found')
+      return job ? answer(c, job) : fail(c, 404, 'job-not-found')
     }
+  const tellOf = (read: (job: Job, c: Context<ServiceEnv>) => unknown) =>
+    withJob((c, job) => ok(c, read(job, c)))
 
   api.get('/jobs', (c) => {
     const { jobType, limit = '5' } = c.req.query()
@@ -20,28 +31,59 @@ const routes: Routes = (api) => {
     )
     return ok(
       c,
-      own.slice(0, Number(limit)).map(({ id, status }) => ({ jobId: id, status })),
+      own.slice(0, Number(limit)).map((job) => ({ jobId: job.id, jobType, ...statusOf(job) })),
     )
   })
-  api.get(
-    '/jobs/:id/status',
-    withJob(({ status, updatedReason }) => ({ status, updatedReason })),
-  )
+  api.get('/jobs/:id/status', tellOf(statusOf))
   api.get(
     '/jobs/:id/events',
-    withJob(({ events }, c) => events.filter(({ id }) => id > Number(c.req.query('afterSeq') ?? 0))),
+    tellOf(({ events }, c) => events.filter(({ id }) => id > Number(c.req.query('afterSeq') ?? 0))),
   )
   api.get(
     '/jobs/:id/result',
-    withJob(({ result }) => result),
+    tellOf(({ result }) => result),
+  )
+  api.get(
+    '/jobs/:id/error',
+    tellOf(({ error }) => ({ errorJson: error })),
   )
   api.put(
     '/jobs/:id/cancel',
-    withJob((job) => {
-      if (!isOver(job)) job.status = 'CANCELED'
+    tellOf((job) => {
+      if (!isOver(job)) changeJob(job, { status: 'CANCELED', queue: null })
       return { status: job.status }
     }),
   )
+  api.get(
+    '/jobs/:id/stream',
+    withJob((c, job) => {
+      const book = jobs(c.get('world'))
+      const silentMs = book.silentSeconds * 1000
+      book.silentSeconds = 0
+      const seen = c.req.query('afterSeq') ?? c.req.header('Last-Event-ID')
+      return eventStream(framesOf(job, Number(seen) || 0, silentMs))
+    }),
+  )
+}
+
+const frame = (event: string, data: string, id?: number) =>
+  `${id ? `id: ${id}\n` : ''}event: ${event}\ndata: ${data}\n\n`
+
+/** What the client hasn't seen yet, then all as it happens */
+async function* framesOf(job: Job, seen: number, silentMs: number) {
+  let known = ''
+  if (silentMs) await pause(silentMs)
+  for (;;) {
+    const event = job.events.find(({ id }) => id > seen)
+    const status = JSON.stringify(statusOf(job))
+    if (event) {
+      seen = event.id
+      yield frame('progress', JSON.stringify(event), event.id)
+    } else if (isOver(job)) break
+    else if (status !== known) yield frame('status', (known = status))
+    else if (!(await nextNews(job, HEARTBEAT))) yield ': still at it\n\n'
+  }
+  yield frame('done', JSON.stringify({ ...statusOf(job), errorJson: job.error ?? undefined }))
 }
 
 export default routes

@@ -3,6 +3,7 @@ import type { TrainResult } from '../../src/lib/api/records.ts'
 import { isDateKey, type DateKey } from '../../src/lib/time.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../answers.ts'
 import { people, todayOf } from '../people.ts'
+import { followCalendar } from '../plans/day-changes.ts'
 import { userOf } from '../sessions.ts'
 import type { Activity } from '../runs/activity.ts'
 import { withLoadSource } from '../profile/athlete-profile.ts'
@@ -45,6 +46,10 @@ const idsIn = (value: unknown): number[] =>
   Array.isArray(value) ? [...new Set(value)].filter((id): id is number => Number.isSafeInteger(id)) : []
 
 const planned: Routes = (api) => {
+  api.use('/schedule/trainset/*', async (c, next) => {
+    await next()
+    followCalendar(c.get('world'), userOf(c))
+  })
   api.post('/schedule/trainset', async (c) => {
     const trainSet = planSession(ownDiary(c), await c.req.json())
     return trainSet ? ok(c, trainSet) : refuse(c, 'invalid-request')

@@ -54,7 +54,7 @@ export const loadPerMinute = lineThrough(
 )
 
 /** What a race of so many minutes allows. */
-const raceEffort = lineThrough(
+export const raceEffort = lineThrough(
   [2.5, 1.33],
   [5, 1.2],
   [11, 1.116],

@@ -13,6 +13,7 @@ const COURSES: Partial<Record<SessionKind, CourseName[]>> = {
   long: ['longBridges', 'wholeRiver', 'lake'],
   strides: ['riverside', 'northBank'],
   intervals: ['bridges', 'riverside'],
+  together: ['track'],
   cruise: ['riverside'],
   repeats: ['track'],
   shortRepeats: ['track'],

@@ -92,7 +92,7 @@ test('the runner trains like one who knows what she does', () => {
   expect(inOrder).toEqual([...inOrder].sort((a, b) => a - b))
   // The hardest stretch counts, however long the jogs around it.
   const hardestOf = (name: string) => named(name).at(-1)!.effortScore!
-  expect(hardestOf('有氧跑')).toBeLessThan(0.52)
+  expect(hardestOf('恢复跑')).toBeLessThan(0.52)
   expect(hardestOf('6 × 1000 米')).toBeGreaterThan(0.72)
 
   const runs = activities.filter(({ item }) => item.trainResult.activityType === 'RUN')

@@ -1,4 +1,6 @@
 import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import type { MadePlan } from '../plans/maker/plan.ts'
+import { planFollowed, sessionsOn } from '../plans/standing.ts'
 import { seededRandom, type Random } from '../random.ts'
 import { utcOffsetOn } from './clock.ts'
 import { HABITS, PHASE_KM, phaseOf, raceIn, type Outcome, type Runner } from './runners.ts'
@@ -65,7 +67,14 @@ function raceName(metres: number, date: DateKey): string {
 /** Nobody puts these on a plan. */
 const SPONTANEOUS = new Set<SessionKind>(['warmup', 'ride', 'parkRace'])
 
-function* weekOf(runner: Runner, week: number, monday: DateKey, form: number, setback?: Setback) {
+function* weekOf(
+  runner: Runner,
+  week: number,
+  monday: DateKey,
+  form: number,
+  setback: Setback | undefined,
+  plan: MadePlan | undefined,
+) {
   const life = Math.min(1, (week + runner.weeks - 1) / (runner.weeks - 1))
   const threshold = Number((runner.threshold(life) * (1.05 - 0.05 * form)).toFixed(1))
   const phase = setback === 'injured' ? 'injured' : phaseOf(runner, week)
@@ -74,11 +83,11 @@ function* weekOf(runner: Runner, week: number, monday: DateKey, form: number, se
   for (const [weekday, day] of HABITS[runner.habit][phase].entries()) {
     const date = shiftDateKey(monday, weekday)
     const race = raceMetres ? { metres: raceMetres, name: raceName(raceMetres, date) } : undefined
-    const kinds = [runner.adventures?.[`${week}:${weekday}`] ?? day ?? []].flat()
-    for (const kind of kinds) {
-      const session = sessionFor(kind, { weekKm, week, threshold, race })
-      yield { date, weekday, session, threshold, isDouble: kinds.length > 1 }
-    }
+    const instead = runner.adventures?.[`${week}:${weekday}`]
+    const kinds: SessionKind[] = [instead ?? day ?? []].flat()
+    const asked = instead || kinds.includes('race') ? undefined : sessionsOn(plan, date)
+    const sessions = asked ?? kinds.map((kind) => sessionFor(kind, { weekKm, week, threshold, race }))
+    for (const session of sessions) yield { date, weekday, session, threshold, isDouble: sessions.length > 1 }
   }
 }
 
@@ -91,6 +100,7 @@ export function* occasionsOf(
 ): Generator<Occasion> {
   const setbacks = setbacksOf(runner, seededRandom(userId))
   const { from: firstPlanned = Infinity, to: lastWeek = runner.until ?? 0 } = runner.planned ?? {}
+  const plan = planFollowed(runner, monday)
   /** 1 for whoever trained steadily; weeks without training cost it, and it takes as many to come back. */
   let form = 1
   for (let week = 1 - runner.weeks; week <= lastWeek; week++) {
@@ -99,11 +109,12 @@ export function* occasionsOf(
     form = setback ? Math.max(0, form - 0.2) : form + (1 - form) * 0.18
     const weekStart = shiftDateKey(monday, week * 7)
     const utcOffset = utcOffsetOn(weekStart, zone)
-    for (const { weekday, ...meant } of weekOf(runner, week, weekStart, form, setback)) {
+    for (const { weekday, ...meant } of weekOf(runner, week, weekStart, form, setback, plan)) {
       const { kind } = meant.session
       const chance = outcomeOf(kind, meant.date, setback, random)
-      const outcome = runner.lately?.[`${week}:${weekday}`] ?? chance
-      const watch = runner.watches?.[`${week}:${weekday}`] ?? {}
+      const day = `${week}:${weekday}`
+      const outcome = runner.lately?.[`${day}:${kind}`] ?? runner.lately?.[day] ?? chance
+      const watch = runner.watches?.[day] ?? {}
       const isPlanned = week >= firstPlanned && !SPONTANEOUS.has(kind)
       yield { ...meant, utcOffset, isPlanned, outcome, watch, random }
     }

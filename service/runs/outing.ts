@@ -126,9 +126,27 @@ function effortOf(outing: Outing, step: OutingStep, metres: number, random: Rand
 const isSteadyRun = ({ sport, steps }: Outing) =>
   sport === 'RUN' && steps.every(({ continues }, place) => !place || continues) && steps[0]!.effort < 0.9
 
+const LONG_RACE_METRES = 15_000
+
+/** Who races far begins a little too fast, and pays for it before the end, at the same effort. */
+function paceOfRace(outing: Outing, metres: number): number {
+  const [race, ...others] = outing.steps
+  if (outing.sport !== 'RUN' || others.length || isSteadyRun(outing) || race!.metres < LONG_RACE_METRES)
+    return 1
+  const share = metres / race!.metres
+  if (share < 0.24) return 1.02
+  return share > 0.74 && share < 0.9 ? 0.96 : 1
+}
+
 /** What a slope does to the pace: climbing costs more than descending gives back. */
 export const slopeFactor = (ascent: number, descent: number, metres: number) =>
   1 + (3.3 * (ascent - 0.55 * descent)) / metres
+
+/** Beats that a slope costs, for each per cent that is felt: more in the heat, and less is given back. */
+export function slopeBeats(rise: number, heat: number): number {
+  const felt = Math.max(0, 100 * Math.abs(rise) - 1)
+  return rise > 0 ? felt * (2 + heat) : -felt
+}
 
 /** Metres a second; whoever is faster sits in a car. */
 export const FASTEST_RUN = 8
@@ -178,7 +196,7 @@ export function piecesOf(outing: Outing): Piece[] {
     const slope = metres ? slopeFactor(ascent, descent, metres) : 1
     const effort = effortOf(outing, step, from, random)
 
-    const speed = (effort * 1000 * (sport === 'RIDE' ? RIDE_SPEED : 1)) / threshold
+    const speed = (effort * paceOfRace(outing, from) * 1000 * (sport === 'RIDE' ? RIDE_SPEED : 1)) / threshold
     const heatFactor = 1 + 0.03 * heat * Math.min(1, elapsed / 1800)
     exactSeconds += step.seconds
       ? step.seconds * (metres / step.metres || 1)
@@ -186,7 +204,8 @@ export function piecesOf(outing: Outing): Piece[] {
     const seconds = Math.max(1, Math.round(exactSeconds) - timed)
 
     const drift = 5 * heat + (8 + 5 * heat) * (elapsed / 3600) * effort
-    const heartTo = Math.min(body.maxHeartRate - 2, heartRateAt(effort, body) + drift)
+    const climb = metres ? slopeBeats((ascent - descent) / metres, heat) : 0
+    const heartTo = Math.min(body.maxHeartRate - 2, heartRateAt(effort, body) + drift + climb)
     const pause = canPause && !step.seconds && to < total && random.chance(0.06) ? random.whole(18, 55) : 0
     const piece: Piece = {
       lap,

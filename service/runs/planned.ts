@@ -20,7 +20,8 @@ import {
 /** A session as the plan holds it: its workout as a tree, with paces from the runner's threshold. */
 
 /** Work is held to a few seconds, everything easier has room. */
-function paceBand(effort: number, threshold: number) {
+function paceBand({ effort, pace: planned }: Step, threshold: number) {
+  if (planned) return planned
   const pace = threshold / effort
   if (effort > 0.9) return { from: Math.round(pace * 0.99), to: Math.round(pace * 1.01) }
   const toFive = (seconds: number) => Math.round(seconds / 5) * 5
@@ -35,13 +36,14 @@ const STEP_NAMES = { WARMUP: '热身', RECOVERY: '恢复', COOLDOWN: '放松' }
 function stepNode(step: Step, threshold: number, { inRepeats = false } = {}): TrainTaskNode {
   const { role, effort, metres = 0, seconds = 0 } = step
   const zone = zoneOf(step, threshold)
-  const isPaced = role === 'WORK' && zone !== 'Z1'
+  const isByFeel = role === 'WORK' && step.pace === null
+  const isPaced = role === 'WORK' && zone !== 'Z1' && !isByFeel
   const intensity: TaskIntensityValue = isPaced
-    ? { intensityType: 'RUNNING_PACE', mode: 'ABSOLUTE', ...paceBand(effort, threshold) }
+    ? { intensityType: 'RUNNING_PACE', mode: 'ABSOLUTE', ...paceBand(step, threshold) }
     : {
         intensityType: 'RUNNING_PACE',
         mode: 'ZONE',
-        zone: role === 'WARMUP' || role === 'COOLDOWN' ? 'Z2' : 'Z1',
+        zone: isByFeel ? zone : role === 'WARMUP' || role === 'COOLDOWN' ? 'Z2' : 'Z1',
       }
   const workName = () => {
     if (inRepeats) return '训练'
@@ -115,7 +117,7 @@ const metresOf = (part: Step | Repeats) =>
 function paceRangeOf({ parts }: Session, threshold: number): string {
   const longest = parts.reduce((best, part) => (metresOf(part) > metresOf(best) ? part : best))
   const step = isRepeats(longest) ? longest.steps[0]! : longest
-  const { from, to } = paceBand(step.effort, threshold)
+  const { from, to } = paceBand(step, threshold)
   const isLimit = zoneOf(step, threshold) === 'Z1'
   return isLimit ? `慢于 ${formatClock(from)}` : `${formatClock(from)}-${formatClock(to)}`
 }
@@ -137,6 +139,7 @@ export const sessionDetails = (session: Session, threshold: number, trainSetId: 
   ...(session.exercises
     ? { planCoach: { durationMin: STRENGTH_MINUTES } }
     : { paceRange: paceRangeOf(session, threshold) }),
+  ...session.planned,
   ...(session.kind === 'race' && { raceGoalId: raceGoalId(trainSetId), scheduledTime: '07:30' }),
 })
 

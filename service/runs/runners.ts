@@ -18,11 +18,13 @@ export interface Runner {
   until?: number
   /** From which to which week sessions were planned ahead */
   planned?: { from: number; to: number }
-  /** In place of a day's usual session, by week and weekday */
-  adventures?: Record<string, SessionKind>
+  /** They follow one for the next race: how long it is, and what they ran when they asked for it. */
+  plan?: { weeks: number; usualKm: number; longestKm: number }
+  /** In place of a day's usual or planned session, by week and weekday */
+  adventures?: Record<string, SessionKind | SessionKind[]>
   /** Sessions that the watch recorded in a way of its own, by week and weekday */
   watches?: Record<string, Watch>
-  /** What became of sessions of late, by week and weekday; the rest is left to chance. */
+  /** What became of sessions of late, by week and weekday, or of one kind then; the rest is left to chance. */
   lately?: Record<string, Outcome>
 }
 
@@ -38,10 +40,30 @@ export const RUNNERS: Partial<Record<SampleName, Runner>> = {
     habit: 'keen',
     races: { next: 12, every: 14, metres: [42_195, 21_097, 10_000, 5000] },
     planned: { from: -58, to: 12 },
-    adventures: { '-5:6': 'parkRace' },
+    plan: { weeks: 18, usualKm: 62, longestKm: 24 },
+    // Since her knee hurts she runs easily where the plan asks for more.
+    adventures: {
+      '-5:6': 'parkRace',
+      '-4:2': 'together',
+      '-3:2': 'repeats',
+      '-1:0': ['ride', 'strength'],
+      '-1:4': 'easy',
+      '-1:5': 'strides',
+    },
     // What she can set right: a drive home, steps for heartbeats, short laps on the track
     watches: { '-1:6': { drivesHome: true }, '-1:4': { countsSteps: [3000, 6000] }, '-3:2': { reach: 0.97 } },
-    lately: { '-5:6': 'done', '-1:2': 'cut short', '-1:3': 'missed', '-1:5': 'made up', '0:3': 'made up' },
+    lately: {
+      '-5:6': 'done',
+      '-3:2': 'done',
+      '-1:0': 'done',
+      '-1:0:strength': 'missed',
+      '-1:2': 'cut short',
+      '-1:3': 'missed',
+      '-1:4': 'done',
+      '-1:5': 'made up',
+      '-1:6': 'done',
+      '0:3': 'made up',
+    },
   },
   veteran: {
     weeks: 525,
@@ -50,7 +72,13 @@ export const RUNNERS: Partial<Record<SampleName, Runner>> = {
     body: { restingHeartRate: 44, maxHeartRate: 176, kilograms: 66 },
     habit: 'devoted',
     races: { next: 4, every: 12, metres: [21_097, 42_195, 5000, 10_000] },
-    adventures: { '-2:5': 'cruise', '-3:2': 'shortRepeats', '-4:6': 'ultra', '-55:6': 'ultra' },
+    adventures: {
+      '-2:5': 'cruise',
+      '-3:2': 'shortRepeats',
+      '-4:2': 'together',
+      '-4:6': 'ultra',
+      '-55:6': 'ultra',
+    },
     watches: { '-1:6': { every: 8 }, '-1:3': { every: 35 }, '-3:3': { stumbles: true } },
     lately: {
       '-4:6': 'done',
@@ -92,6 +120,25 @@ export const RUNNERS: Partial<Record<SampleName, Runner>> = {
     body: { restingHeartRate: 52, maxHeartRate: 188, kilograms: 52 },
     habit: 'casual',
     races: { next: 9, every: 15, metres: [10_000, 21_097] },
+    adventures: { '-4:2': 'together', '-4:3': 'recovery' },
+  },
+  gaoming: {
+    weeks: 30,
+    threshold: lineThrough([0, 262], [1, 252]),
+    weekKm: lineThrough([0, 36], [1, 44]),
+    body: { restingHeartRate: 50, maxHeartRate: 184, kilograms: 70 },
+    habit: 'casual',
+    races: { next: 10, every: 18, metres: [21_097, 10_000] },
+    adventures: { '-4:2': 'together', '-4:3': 'recovery' },
+  },
+  tangguo: {
+    weeks: 24,
+    threshold: lineThrough([0, 298], [1, 278]),
+    weekKm: lineThrough([0, 22], [1, 34]),
+    body: { restingHeartRate: 55, maxHeartRate: 193, kilograms: 51 },
+    habit: 'casual',
+    races: { next: 11, every: 18, metres: [10_000, 5000] },
+    adventures: { '-4:2': 'together', '-4:3': 'recovery' },
   },
   // Hasn't run for two months
   luoyi: {

@@ -2,7 +2,15 @@ import type { TrainSample } from '../../src/lib/api/records.ts'
 import { seededRandom, type Random } from '../random.ts'
 import { toPosition } from './city.ts'
 import { follow } from './courses.ts'
-import { HEART_LAG, piecesOf, type Outing, type Piece, type Watch } from './outing.ts'
+import {
+  HEART_LAG,
+  piecesOf,
+  slopeBeats,
+  slopeFactor,
+  type Outing,
+  type Piece,
+  type Watch,
+} from './outing.ts'
 
 /** The second-by-second record of an outing. It is lifelike, yet each piece adds up to its figures exactly. */
 
@@ -28,18 +36,26 @@ function wholeWithSum(values: number[], total: number): number[] {
   return rounded(low)
 }
 
-/** Speeds that cover the piece's distance: they follow on from the last one and are never quite even. */
-function speedsOf({ metres, seconds }: Piece, speedBefore: number, sway: () => number): number[] {
+/** Speeds that cover the piece's distance: they follow on from the last one, and give way on slopes. */
+function speedsOf(
+  { startM, metres, seconds }: Piece,
+  speedBefore: number,
+  sway: () => number,
+  riseAt: (metres: number) => number,
+): number[] {
   if (!metres) return Array<number>(seconds).fill(0)
   const speed = metres / seconds
-  const speeds = Array.from(
-    { length: seconds },
-    (_, second) =>
-      Math.max(0.3, speed + (speedBefore - speed) * Math.exp(-(second + 1) / 2.5)) * (1 + sway()),
-  )
+  const speeds = Array.from({ length: seconds }, (_, second) => {
+    const rise = riseAt(startM + speed * second)
+    const even = Math.max(0.3, speed + (speedBefore - speed) * Math.exp(-(second + 1) / 2.5))
+    return (even * (1 + sway())) / slopeFactor(Math.max(0, rise), Math.max(0, -rise), 1)
+  })
   const scale = metres / speeds.reduce((sum, value) => sum + value, 0)
   return speeds.map((value) => value * scale)
 }
+
+const STRIDES = 20
+const STEEPEST = 0.25
 
 export function samplesOf(outing: Outing, distanceBefore = 0): TrainSample[] {
   if (outing.recorded) {
@@ -50,6 +66,11 @@ export function samplesOf(outing: Outing, distanceBefore = 0): TrainSample[] {
   }
   const random = seededRandom(outing.seed ^ 0x5eed)
   const way = outing.route && follow(outing.route)
+  /** Metres up for each metre on */
+  const riseAt = (metres: number) => {
+    const rise = way ? (way.height(metres) - way.height(Math.max(0, metres - STRIDES))) / STRIDES : 0
+    return Math.min(STEEPEST, Math.max(-STEEPEST, rise))
+  }
   const sway = wander(random, 0.025, 0.9)
   const pulse = wander(random, 1.3, 0.95)
   const rhythm = wander(random, 0.8, 0.6)
@@ -76,13 +97,18 @@ export function samplesOf(outing: Outing, distanceBefore = 0): TrainSample[] {
 
   record(0, 0, 0, Math.round(outing.body.restingHeartRate + 28), 0)
   let speed = 0
+  let climb = 0
   for (const piece of piecesOf(outing)) {
-    const speeds = speedsOf(piece, speed, sway)
+    const speeds = speedsOf(piece, speed, sway, riseAt)
     const seconds = Array.from(speeds, (_, second) => second)
+    const evenClimb = slopeBeats((piece.ascent - piece.descent) / (piece.metres || 1), outing.heat)
     const heartRates = wholeWithSum(
-      seconds.map(
-        (second) => piece.heartTo + (piece.heartFrom - piece.heartTo) * HEART_LAG ** (second + 1) + pulse(),
-      ),
+      seconds.map((second) => {
+        const rise = riseAt(piece.startM + (piece.metres * second) / piece.seconds)
+        climb += (slopeBeats(rise, outing.heat) - climb) * (1 - HEART_LAG)
+        const even = piece.heartTo + (piece.heartFrom - piece.heartTo) * HEART_LAG ** (second + 1)
+        return even + climb - evenClimb + pulse()
+      }),
       piece.heartSum,
     )
     const evenCadence = piece.cadenceSum / piece.seconds

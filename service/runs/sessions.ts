@@ -1,4 +1,5 @@
 import type { PlanAuxiliaryItem } from '../../src/lib/api/plan-sessions.ts'
+import type { TrainSetDetails } from '../../src/lib/api/records.ts'
 import type { SegmentRole } from '../../src/training/zones/segmentation.ts'
 import type { CourseName } from './courses.ts'
 import { raceEffortOver } from './fitness.ts'
@@ -11,6 +12,8 @@ export interface Step {
   effort: number
   metres?: number
   seconds?: number
+  /** Where the plan names it, seconds per kilometre; null where only the feel counts */
+  pace?: { from: number; to: number } | null
 }
 
 export interface Repeats {
@@ -39,6 +42,8 @@ export interface Session {
   drills?: PlanAuxiliaryItem[]
   /** Where it has to be */
   course?: CourseName
+  /** What a plan says of it: its week, and the coach's reasons */
+  planned?: TrainSetDetails
 }
 
 export const isRepeats = (part: Step | Repeats): part is Repeats => 'times' in part
@@ -90,6 +95,16 @@ function intervals({ weekKm, week }: Occasion): Made {
     ],
   })
 }
+
+/** The same for everybody, each at their own pace */
+const together = () =>
+  run({
+    name: '6 × 1000 米',
+    purpose: '最大摄氧量间歇',
+    description: '跑团一起练，按配速分组，每组之间慢跑 400 米。',
+    category: '无氧阈值',
+    parts: [warmup(2500), { times: 6, steps: [work(1000, 1.07), jog(400)] }, cooldown(2000)],
+  })
 
 function repeats({ weekKm }: Occasion): Made {
   const times = Math.max(6, Math.round(weekKm / 15) * 2)
@@ -214,6 +229,7 @@ const catalogue = {
       ],
     }),
   intervals,
+  together,
   repeats,
   shortRepeats,
   cruise,
@@ -290,6 +306,7 @@ export const USUAL_START: Record<SessionKind, number> = {
   long: 385,
   strides: 1110,
   intervals: 1122,
+  together: 1140,
   repeats: 1130,
   shortRepeats: 1130,
   cruise: 440,

@@ -94,7 +94,7 @@ test.each<[string, (diary: Diary, sessionId: number) => Partial<PlanMatchAction>
   ['plan-match-invalid-plan', (_, planId) => ({ action: 'SELECT', planId, teamId: 3 })],
   [
     'plan-match-invalid-plan',
-    (diary) => ({ action: 'CONFIRM', planId: nextSession(diary, '6 × 1000 米').id }),
+    (diary) => ({ action: 'CONFIRM', planId: nextSession(diary, '4 × 2500 米').id }),
   ],
   [
     'plan-match-outside-date-window',

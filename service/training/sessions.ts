@@ -1,15 +1,23 @@
-import type { TrainSet } from '../../src/lib/api/records.ts'
+import type { TrainSet, TrainSetDetails } from '../../src/lib/api/records.ts'
 import { isRecord } from '../../src/lib/checks.ts'
 import { isDateKey, type DateKey } from '../../src/lib/time.ts'
 import { replace, trainSetWithId, type Diary } from './diary.ts'
 
 /** Planned sessions as runners write and change them */
 
+const workoutText = (details: TrainSetDetails | null | undefined) =>
+  JSON.stringify({ ...details, planSkipped: undefined })
+
 /** A session as the runner wrote it; whose it is and how much of it is done stands here. */
 function trainSetFrom(body: unknown, stored: Pick<TrainSet, 'id' | 'ownerId'> & Partial<TrainSet>) {
   if (!isRecord(body) || !isDateKey(body.date) || !isRecord(body.details)) return null
   const { id, ownerId, correspondingTrainResultId = null, completionPercentage = null } = stored
-  const { date, details } = body
+  const { date } = body
+  // Only moved or left out: then it is still the session that was planned.
+  const { planSkipped } = body.details as TrainSetDetails
+  const isSame = workoutText(body.details) === workoutText(stored.details)
+  const isAsBefore = isSame && planSkipped === stored.details?.planSkipped
+  const details = isAsBefore ? stored.details : isSame ? { ...stored.details, planSkipped } : body.details
   const trainSet: TrainSet = {
     ...stored,
     ...body,

@@ -15,7 +15,8 @@ import {
 } from '@/lib/time'
 import { datesFrom } from '@/training/load/training-weeks'
 import { blockAt, blocksIn, trainingWithin, useTrainingBlocks } from '@/training/reading'
-import { openDayBook, unknownDay, type CalendarDay, type DayBook } from '@/training/days/day-book'
+import { openDayBook, unknownDay, type DayBook } from '@/training/days/day-book'
+import { useCoachDesk } from './proposals/useCoachDesk'
 
 export const WEEKS_BACK = 12
 export const WEEKS_AHEAD = 8
@@ -75,8 +76,11 @@ function createCalendar(chosen: Ref<DateKey | null>) {
     }
     return opened
   })
-  const dayAt = (date: DateKey): CalendarDay =>
-    books.value.get(blockAt(date).dateFrom)?.day(date) ?? unknownDay(date, today.value)
+  const coach = useCoachDesk(
+    today,
+    (date) => books.value.get(blockAt(date).dateFrom)?.day(date) ?? unknownDay(date, today.value),
+  )
+  const { dayAt } = coach
 
   const sources = computed<readonly ScheduleData[]>(() =>
     Array.from(books.value.values(), ({ source }) => source),
@@ -85,6 +89,7 @@ function createCalendar(chosen: Ref<DateKey | null>) {
 
   return {
     today,
+    coach,
     thisMonday,
     bounds,
     week,

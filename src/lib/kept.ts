@@ -58,3 +58,15 @@ onSignOut((runner) => {
   }
   globalThis.caches?.delete(PICTURES).catch(() => {})
 })
+
+/** The account is gone, and with it whatever this device was set to for its runner. */
+export function forgetRunner(runner: number) {
+  const isTheirs = (key: string) => key.split(/[.:]/).includes(String(runner))
+  try {
+    for (const store of [localStorage, sessionStorage]) {
+      for (const key of Object.keys(store).filter(isTheirs)) store.removeItem(key)
+    }
+  } catch {
+    // A blocked store has kept nothing.
+  }
+}

@@ -1,6 +1,7 @@
 import { shallowRef } from 'vue'
 import type { CoachContextRef } from './api/chat'
 import type { TrainResultItem } from './api/records'
+import type { DateKey } from './time'
 
 /** How a room opens another view, or a page over it: it asks here, and the root view answers. */
 
@@ -9,7 +10,16 @@ export interface ViewRequests {
   home: { focus: 'today' }
   training:
     | {
-        focus: 'today' | 'calendar' | 'training' | 'statistics' | 'strength' | 'load' | 'quality' | 'upcoming'
+        focus:
+          | 'today'
+          | 'calendar'
+          | 'plan'
+          | 'training'
+          | 'statistics'
+          | 'strength'
+          | 'load'
+          | 'quality'
+          | 'upcoming'
         /** Back leads to the tab that is left. */
         returns?: true
       }
@@ -18,7 +28,14 @@ export interface ViewRequests {
   coach:
     | { focus: 'today' }
     | { question: string; about?: CoachContextRef }
-    | { chatId: number; messageId?: string }
+    /** Begins what the runner goes on writing. */
+    | { draft: string }
+    | {
+        chatId: number
+        messageId?: string
+        /** Hands over what the runner was writing elsewhere. */
+        takeTyped?: () => string
+      }
 }
 export type ViewKey = keyof ViewRequests
 
@@ -30,6 +47,14 @@ export interface PageRequests {
     known?: TrainResultItem
     /** The runner was asked how it felt: that place comes into view. */
     asksFeeling?: boolean
+  }
+  /** Where the runner asks for a plan; what is known of it already goes into the form. */
+  planRequest: {
+    noRace?: boolean
+    raceDate?: DateKey
+    /** As plans name it: 半程马拉松 */
+    raceProject?: string
+    weeklyTrainableDays?: number
   }
 }
 export type PageKey = keyof PageRequests
@@ -43,8 +68,17 @@ export function openView<View extends ViewKey>(view: View, request?: ViewRequest
   requestedView.value = { view, request } as ViewRequest
 }
 
-/** The question goes at once, in a conversation of its own. */
-export const askCoach = (question: string, about?: CoachContextRef) => openView('coach', { question, about })
+interface CoachQuestion {
+  question: string
+  about?: CoachContextRef
+  /** What it is called; an activity is known by its own name. */
+  label?: string
+}
+export const askedCoach = shallowRef<CoachQuestion | null>(null)
+/** The coach answers at once, beside what is on the screen. */
+export function askCoach(question: string, about?: CoachContextRef, label?: string) {
+  askedCoach.value = { question, about, label }
+}
 
 export const requestedPage = shallowRef<PageRequest | null>(null)
 export function openPage<Page extends PageKey>(page: Page, request: PageRequests[Page]) {

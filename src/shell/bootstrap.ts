@@ -13,6 +13,8 @@ import {
 } from '@/lib/host/native'
 import { loadDisplayPreferences } from '@/lib/account/preferences'
 import { sessionFetchQuiet } from '@/lib/api/session-fetch'
+import { onNews } from '@/lib/news'
+import { onSignOut } from '@/lib/session'
 import { installStaleChunkReload, reloadOnStaleChunk } from './stale-chunk'
 import { connectTelemetry, flushAnalytics, setAnalyticsUserId } from '@/lib/telemetry'
 import { useUserStore } from '@/lib/account/user'
@@ -41,6 +43,7 @@ export async function bootstrapApp() {
   if (await arriveByLink()) return
   const renewal = isNativeApp() ? await import('./renewal') : null
   await renewal?.initLiveUpdate()
+  if (renewal) onSignOut(async () => (await import('@/export/capture/hand-over')).forgetFiles())
 
   const app = createApp(App)
   app.config.errorHandler = (error) => {
@@ -58,6 +61,10 @@ export async function bootstrapApp() {
     },
     { immediate: true },
   )
+  onNews('profile', () => {
+    void user.refreshCurrentUser()
+    if (!readReviewContext()) void loadDisplayPreferences(user.currentUserId)
+  })
   void configureStatusBar()
   app.mount('#app')
 

@@ -1,13 +1,13 @@
 import type { Component } from 'vue'
-import type { PageKey, PageRequests } from '@/lib/navigation'
+import type { PageKey, PageRequest } from '@/lib/navigation'
 import { lazyView } from './lazy'
 
 interface PageRow {
   load: () => Promise<{ default: Component }>
   /** As the telemetry knows it */
   visit: string
-  /** What follows the page's name in the address; without the groups of a pattern */
-  id: string
+  /** What follows the page's name in the address, without the groups of a pattern; nothing where there is only one */
+  id?: string
 }
 
 /** Every page over a view is one row. Its component gets the request as props and says `back` when it is done. */
@@ -17,6 +17,7 @@ export const PAGES: Readonly<Record<PageKey, PageRow>> = {
     visit: 'activity-details',
     id: String.raw`\d{1,15}`,
   },
+  planRequest: { load: () => import('@/plans/request/PlanRequestPage.vue'), visit: 'plan-create-form' },
 }
 
 export const PAGE_KEYS = Object.keys(PAGES) as PageKey[]
@@ -27,8 +28,11 @@ export const pageComponents = Object.fromEntries(
 
 export interface OpenPage {
   page: PageKey
-  id: PageRequests[PageKey]['id']
+  id?: number
 }
+
+export const openPageOf = ({ page, request }: PageRequest): OpenPage =>
+  'id' in request ? { page, id: request.id } : { page }
 
 export const isSamePage = (one: OpenPage | null, other: OpenPage | null) =>
   one?.page === other?.page && one?.id === other?.id

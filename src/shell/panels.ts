@@ -4,9 +4,13 @@ import { memoryPanel } from '@/coach/memory/open'
 import { devicesPanel } from '@/devices/open'
 import { pastePanel } from '@/editing/copying/plan-clipboard'
 import { writingPanel } from '@/editing/writing'
+import { calendarExportPanel } from '@/export/calendar/open'
 import { useAiConsent } from '@/lib/account/consent'
 import { definePanel, type Panel } from '@/lib/panels'
+import { planChangesPanel } from '@/plans/changes/open'
+import { planSessionPanel } from '@/plans/session/open'
 import { profilePanel } from '@/profile/open'
+import { settingsPanel } from '@/settings/open'
 import { strengthLogPanel } from '@/strength/log/open'
 import { systemUpdatesPanel } from './renewal/open'
 
@@ -22,6 +26,10 @@ export const PANELS = [
   bodyPanel,
   strengthLogPanel,
   memoryPanel,
+  planSessionPanel,
+  calendarExportPanel,
+  planChangesPanel,
   systemUpdatesPanel,
+  settingsPanel,
   aiConsentPanel,
 ] as readonly Panel[]

@@ -10,6 +10,8 @@ test.each([
   ['#/calendar', { view: 'training', request: { focus: 'calendar' }, over: null }],
   ['#/records/activity/12/', { view: 'training', over: run(12) }],
   ['#/home/activity/0012', { view: 'home', over: run(12) }],
+  ['#/records/planRequest', { view: 'training', over: { page: 'planRequest' } }],
+  ['#/records/planRequest/12', null],
   ['#/activity/12', null],
   ['#/Home', null],
   ['#/home/activity/0', null],

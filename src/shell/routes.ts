@@ -10,7 +10,7 @@ export interface Place {
 
 /** `#/records`, `#/records/activity/42` */
 export const placeToHash = ({ view, over }: Place): string =>
-  `#/${VIEWS[view].address}${over ? `/${over.page}/${over.id}` : ''}`
+  ['#', VIEWS[view].address, over?.page, over?.id].filter(Boolean).join('/')
 
 interface NamedView {
   view: ViewKey
@@ -28,7 +28,7 @@ function viewNamed(address: string): NamedView | null {
 }
 
 const ADDRESS = new RegExp(
-  `^#/([a-z/-]*?)(?:/(${PAGE_KEYS.map((page) => `${page}/${PAGES[page].id}`).join('|')}))?/?$`,
+  `^#/([a-z/-]*?)(?:/(${PAGE_KEYS.map((page) => [page, PAGES[page].id].filter(Boolean).join('/')).join('|')}))?/?$`,
 )
 
 /** Null when the text is no address of ours. */
@@ -37,6 +37,7 @@ export function hashToPlace(hash = ''): (Place & NamedView) | null {
   const named = read && viewNamed(read[1] || VIEWS.home.address)
   if (!named) return null
   if (!read[2]) return { ...named, over: null }
-  const [page, id] = read[2].split('/') as [OpenPage['page'], string]
+  const [page, id] = read[2].split('/') as [OpenPage['page'], string?]
+  if (id === undefined) return { ...named, over: { page } }
   return Number(id) > 0 ? { ...named, over: { page, id: Number(id) } } : null
 }

@@ -9,6 +9,7 @@ import {
   type ViewRequests,
 } from '@/lib/navigation'
 import { runnerId } from '@/lib/session'
+import { openPageOf } from './pages'
 import { hashToPlace, placeToHash, type Place } from './routes'
 import { START_VIEW } from './views'
 
@@ -40,9 +41,16 @@ export function usePlace() {
     if (wanted.request) Object.assign(requests, { [wanted.view]: wanted.request })
   })
   watch(requestedPage, async (wanted) => {
-    if (!wanted || !(await go({ over: { page: wanted.page, id: wanted.request.id } }))) return
+    if (!wanted || !(await go({ over: openPageOf(wanted) }))) return
     opened.page = wanted
   })
+  // What its opener knew is of that opening alone.
+  watch(
+    () => place.over,
+    (over) => {
+      if (!over) opened.page = null
+    },
+  )
 
   // ---- Whoever's session ran out goes on where he was ----
 

@@ -28,7 +28,7 @@ export const VIEWS: { readonly [View in ViewKey]: ViewRow<View> } = {
   training: {
     load: () => import('@/records/RecordsView.vue'),
     address: 'records',
-    also: { calendar: { focus: 'calendar' }, schedule: { focus: 'upcoming' } },
+    also: { calendar: { focus: 'calendar' }, plan: { focus: 'plan' }, schedule: { focus: 'upcoming' } },
     tab: ['训练', CalendarDays],
     pullsToRefresh: true,
   },

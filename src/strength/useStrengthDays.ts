@@ -11,7 +11,7 @@ import { strengthCategoryOf } from './model/category'
 import { strengthDayState, type StrengthDayState } from './model/days'
 
 const WEEKS_BACK = 8
-const WEEKS_AHEAD = 3
+export const WEEKS_AHEAD = 3
 /** As far as the earliest planned session that is shown */
 const RECORDED_DAYS = (WEEKS_BACK + 1) * WEEK_LENGTH
 

@@ -1,4 +1,4 @@
-import { computed, shallowReactive } from 'vue'
+import { computed, shallowReactive, watch, type Ref } from 'vue'
 
 /**
  * Notices outlive the page that raised them. Over an open dialog they stand where there is room below or above it, and
@@ -37,4 +37,15 @@ export function keepClearOfNotices(dialog: HTMLElement): () => void {
     sizes?.disconnect()
     places.delete(dialog)
   }
+}
+
+/** For a bar of buttons that stands where notices would, as long as it is there */
+export function useClearOfNotices(bar: Readonly<Ref<HTMLElement | null>>) {
+  watch(
+    bar,
+    (element, _before, onCleanup) => {
+      if (element) onCleanup(keepClearOfNotices(element))
+    },
+    { flush: 'post' },
+  )
 }

@@ -45,3 +45,9 @@ export const activityLayoutNonRun: LayoutDefinition<OverviewBlock> = {
   ...activityLayout,
   key: 'activityLayoutNonRun',
 }
+
+/** Who talks about the figures has them on the screen; the map follows. */
+export const figuresFirst = ({ mobileOrder, ...layout }: LayoutDefinition<OverviewBlock>) => ({
+  ...layout,
+  mobileOrder: [...mobileOrder.filter((block) => block !== 'map'), 'map' as const],
+})

@@ -1,6 +1,6 @@
 import type { LoadTrendDay } from '@/lib/api/schedule'
 import { finiteNumberOrNull, sumOf } from '@/lib/checks'
-import type { LoadSafety } from '@/visuals/load-safety'
+import type { LoadSafety } from '@/visuals/load-safety/load-safety'
 
 /** An activity's load beside that of the days before it. */
 

@@ -1,12 +1,6 @@
 import { trimmedText, type TrainSetDetails } from '@/lib/api/records'
 import { monthDayLabel } from '@/lib/time'
-
-const GOALS: Record<string, string | undefined> = {
-  FASTER: '跑得更快',
-  FARTHER: '跑得更远',
-  BASE: '打基础',
-  MAINTAIN: '保持状态',
-}
+import { planGoalLabel } from '@/plans/goals'
 
 /** 第 3 周 / 共 12 周 · 基础期 · 城市马拉松 11月8日; empty where the session belongs to no plan */
 export function planWeekLabel(details: TrainSetDetails | null | undefined): string {
@@ -15,7 +9,7 @@ export function planWeekLabel(details: TrainSetDetails | null | undefined): stri
   const phase = trimmedText(details?.planPhase)
   const race = trimmedText(details?.planRace)
   const [raceDate] = /^\d{4}-\d\d-\d\d/.exec(trimmedText(details?.planRaceDate)) ?? []
-  const goal = race ? [race, raceDate && monthDayLabel(raceDate)] : [GOALS[details?.planGoal ?? '']]
+  const goal = race ? [race, raceDate && monthDayLabel(raceDate)] : [planGoalLabel(details?.planGoal)]
   return [
     week && week > 0 ? `第 ${week} 周${ofAll}` : '',
     // 基础期：打有氧底子

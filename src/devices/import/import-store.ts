@@ -353,7 +353,7 @@ export const useImportStore = defineStore('activity-import', () => {
     const recent = await jobApi.listRecentJobs('train_import').catch(() => null)
     if (runnerId.value !== runner) return
     for (const { jobId, status } of recent?.data ?? []) {
-      if (!jobEnd(status)) unfinished.add(jobId)
+      if (!jobEnd(status)) unfinished.add(String(jobId))
     }
     follow(...unfinished)
     if (waiting.value.some(({ isWanted, file }) => isWanted && file)) void send()

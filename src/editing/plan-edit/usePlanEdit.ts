@@ -1,6 +1,7 @@
 import { computed, reactive } from 'vue'
 import { useToday } from '@/lib/account/clock'
 import { resolveErrorText } from '@/lib/api/errors'
+import { planProposalApi } from '@/lib/api/generated-plans'
 import type { TrainSet, TrainTaskNode } from '@/lib/api/records'
 import { scheduleApi } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/api/write'
@@ -29,11 +30,14 @@ const EDIT_TEXTS = {
 export function usePlanEdit(
   plan: TrainSet | null,
   {
+    proposalId,
     date,
     slot,
     exercises,
     treeEditor,
   }: {
+    /** The plan is only proposed yet. */
+    proposalId?: number
     /** Of a new session, as what follows */
     date?: DateKey
     slot?: string
@@ -58,7 +62,9 @@ export function usePlanEdit(
     workout.editor.value === 'tree' ? (treeEditor()?.getCurrentTask() ?? null) : workout.task.value
 
   const unsaved = useUnsaved({
-    name: ['session', plan?.id ?? 'new', ...exercises.map(({ name }) => name)].join(':'),
+    name: [proposalId ? 'proposal' : 'session', plan?.id ?? 'new', ...exercises.map(({ name }) => name)].join(
+      ':',
+    ),
     read: () => ({
       form,
       run: workout.run.value,
@@ -91,7 +97,14 @@ export function usePlanEdit(
     needsRecord: true,
     form: unsaved,
   })
-  const isSaving = computed(() => creation.isSending.value || change.isSending.value)
+  const revision = useWrite(planProposalApi.update, {
+    failed: '更新失败，请重试',
+    texts: { '*': '更新失败' },
+    quiet: true,
+    form: unsaved,
+  })
+  const writes = [creation, change, revision]
+  const isSaving = computed(() => writes.some(({ isSending }) => isSending.value))
 
   const isEmptyStrength = () =>
     workout.editor.value === 'strength' && !workout.strength.value.exercises.length
@@ -116,15 +129,19 @@ export function usePlanEdit(
     return change.write(opened.id, changed, runnerId.value)
   }
 
-  /** Answers the saved session, or null when it stays open. */
-  async function save(): Promise<TrainSet | null> {
+  const propose = (proposed: TrainSet, task: TrainTaskNode) =>
+    revision.write(proposed.id, changedTrainSet(proposed, { form, task }, false).details!)
+
+  /** Answers whether it was saved; else it stays open. */
+  async function save(): Promise<boolean> {
     const task = currentTask()
-    if (!task || !form.date || workout.isLocked.value || workoutFault(task)) return null
-    const answer = await (plan ? saveOver(plan, task) : saveNew(task))
-    if (!answer) return null
+    if (!task || !form.date || workout.isLocked.value || workoutFault(task)) return false
+    const saveChanged = proposalId ? propose : saveOver
+    if (!(await (plan ? saveChanged(plan, task) : saveNew(task)))) return false
     void trainingChanged({ days: [form.date, ...(plan ? [plan.date.slice(0, 10)] : [])] })
-    if (!plan) sayWritten(isLate.value ? '历史训练计划已补录' : '训练计划已创建')
-    return answer.data
+    if (proposalId) sayWritten('已更新')
+    else if (!plan) sayWritten(isLate.value ? '历史训练计划已补录' : '训练计划已创建')
+    return true
   }
 
   /** Takes over the workout of another session, and with it what it is called. */
@@ -143,7 +160,7 @@ export function usePlanEdit(
     isNew: !plan,
     isLate,
     hint,
-    problem: computed(() => creation.problem.value || change.problem.value),
+    problem: computed(() => writes.find(({ problem }) => problem.value)?.problem.value ?? ''),
     isSaving,
     save,
     reuse,

@@ -46,7 +46,7 @@ test('6 × 1 km with 90 s of jogging takes five presses', async () => {
     '热身 10 分钟 · 6 × 1000 米 / 慢跑 1 分 30 秒 · 放松 10 分钟',
   )
   // What the zone means for this runner stands there already.
-  expect(named('工作段配速：3:42–3:58，点一下选')).toBeTruthy()
+  expect(named('工作段配速：3:43–3:58，点一下选')).toBeTruthy()
   expect(editor.text()).toContain('重复 6 组')
 })
 

@@ -48,7 +48,7 @@ export const fitnessDays = (days: readonly LoadTrendDay[], stamina: readonly Sta
       date: day.date.slice(0, 10),
       load: isKnown(day) ? finiteNumberOrNull(day.acuteDailyLoad7d) : null,
       longLoad: isKnown(day) ? finiteNumberOrNull(day.baselineDailyLoad21d) : null,
-      ratio: finiteNumberOrNull(day.loadRatio),
+      ratio: isKnown(day) ? finiteNumberOrNull(day.loadRatio) : null,
       isWarmingUp: day.ratioUnavailableReason === 'warming_up',
       stamina: isScored ? known.score : null,
       halfWidth: isScored ? known.bandHalfWidth : null,

@@ -5,7 +5,7 @@ import { useRead } from '@/lib/api/read'
 import { scheduleApi, TRAINING, trainingKeys } from '@/lib/api/schedule'
 import { measureCompute } from '@/lib/telemetry'
 import { shiftDateKey, type DateKey } from '@/lib/time'
-import { settledDays } from '@/training/load/training-days'
+import { lastSettledDay, settledDays } from '@/training/load/training-days'
 import { loadTrendOfYear, yearBack } from '@/training/load/useOlderDays'
 import { useTraining } from '@/training/reading'
 import type { StaminaInput } from '@/training/stamina/stamina-days'
@@ -36,13 +36,18 @@ export function useLoads(day: () => DateKey) {
   const loads = computed(
     () => data.value && settledDays(data.value).filter(({ date }) => date >= from.value && date <= day()),
   )
-  return { from, loads, error, refetch }
+  /** The last day that is summed up, where later ones are still to come */
+  const settledUntil = computed(() => {
+    const last = data.value && lastSettledDay(data.value)
+    return last && last < day() ? last : null
+  })
+  return { from, loads, settledUntil, error, refetch }
 }
 
 /** The same with what strength it left */
 export function useFitness(day: () => DateKey) {
   const { now } = useNowClock()
-  const { from, loads, error, refetch } = useLoads(day)
+  const { from, loads, settledUntil, error, refetch } = useLoads(day)
 
   const scores = useStaminaScores(() => from.value, day)
   /** Where the service has no score, the model makes one of half a year before. */
@@ -73,5 +78,5 @@ export function useFitness(day: () => DateKey) {
     )
   })
   const days = computed(() => loads.value && fitnessDays(loads.value, stamina.value))
-  return { days, error, refetch }
+  return { days, settledUntil, error, refetch }
 }

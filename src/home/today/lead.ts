@@ -13,7 +13,7 @@ interface SessionLead {
 const known = (facts: readonly (readonly [label: string, value: Quantity | null])[]) =>
   facts.flatMap(([label, value]) => (value ? [{ label, value }] : []))
 
-export function sessionLead({ name, facts }: PlannedSession): SessionLead {
+export function sessionLead({ name, facts }: Pick<PlannedSession, 'name' | 'facts'>): SessionLead {
   const { reps, whole, exerciseCount, warmup, cooldown } = facts
   const figure = leadingFigure(facts)
   return {

@@ -4,6 +4,7 @@ import { ACCOUNT_ERROR_TEXTS, LOGIN_ERROR_TEXTS, RECORD_ERROR_TEXTS } from './er
 import { authApi, type EmailState, type Registration, type SessionGrant, type UserInfo } from '../api/account'
 import { fillAvatarUrl } from '../api/objects'
 import { syncUserTimeZone } from './clock'
+import { forgetRunner } from '../kept'
 import { readBrowserSessionRecord } from '../api/browser-session'
 import { resolveErrorText } from '../api/errors'
 import { AuthExpiredError, businessCodeOf, unwrapEnvelope } from '../api/http'
@@ -28,6 +29,7 @@ import {
   signOutHere,
 } from '../session'
 import { setSessionKeeper } from '../api/session-expiry'
+import { dropEvents } from '../telemetry'
 
 export type { UserInfo } from '../api/account'
 
@@ -243,6 +245,8 @@ export const useUserStore = defineStore('user', () => {
         // The browser's other tabs hear of it as of any goodbye.
         const goodbye = await preparePendingLogout().catch(() => null)
         signOutHere()
+        forgetRunner(id)
+        dropEvents()
         if (goodbye !== null) await completePendingLogout(goodbye)
         await clearStoredSession()
       },

@@ -1,5 +1,6 @@
 import type { DateKey } from '../time'
-import { download, get, post, upload } from './requests'
+import type { RequestOptions } from './http'
+import { background, download, get, post, upload } from './requests'
 
 /** A training calendar that the runner saved as a file. */
 export interface SavedCalendarExport {
@@ -13,7 +14,7 @@ export interface SavedCalendarExport {
   createdAt?: string | null
 }
 
-export interface CalendarExportFile {
+export interface CalendarExportFile extends Pick<RequestOptions, 'signal'> {
   blob: Blob
   fileName: string
   dateFrom: DateKey
@@ -23,18 +24,23 @@ export interface CalendarExportFile {
 }
 
 const path = '/statistic/training-calendar/exports'
+export const calendarExportsKey = ['calendar-exports']
 
 export const trainingCalendarExportApi = {
   list: () => get<SavedCalendarExport[]>(path),
-  save({ blob, fileName, title, ...range }: CalendarExportFile) {
+  save({ blob, fileName, title, signal, ...range }: CalendarExportFile) {
     const form = new FormData()
     form.append('file', blob, fileName)
-    return upload<SavedCalendarExport>(path, form, { params: { ...range, title: title || undefined } })
+    return upload<SavedCalendarExport>(path, form, {
+      signal,
+      params: { ...range, title: title || undefined },
+    })
   },
   suggestName: (dateFrom: DateKey, dateTo: DateKey) =>
     post<{ withNickname: string; withoutNickname: string }>(`${path}/name-suggestion`, undefined, {
       params: { dateFrom, dateTo },
       timeout: 15_000,
+      ...background,
     }),
   /** The file itself. */
   download: (id: number) => download(`${path}/${id}/content`, { mayBePage: true }),

@@ -3,7 +3,7 @@ import { watchRequests } from '../../../tests/support/requests.ts'
 import { followJob } from './follow-jobs'
 
 /** What the service answers by now, and what it was asked */
-let job: { status: Response | object; events: Response | object[] }
+let job: { status: Response | object; events: Response | object[]; stream?: Response }
 let asked: string[]
 const told = vi.fn<(news: unknown) => void>()
 
@@ -16,12 +16,18 @@ beforeEach(() => {
   told.mockClear()
   watchRequests((line) => {
     asked.push(line)
+    if (line.includes('/stream')) return job.stream ?? new Response(null, { status: 404 })
     return answerWith(line.endsWith('/status') ? job.status : job.events)
   })
 })
 afterEach(() => void vi.useRealTimers())
 
-const follow = () => followJob('7', { onEvents: told, onEnd: told })
+const follow = () =>
+  followJob('7', {
+    onEvents: (events) => told(events.map(({ id }) => id)),
+    onStatus: ({ status }) => told(status),
+    onEnd: told,
+  })
 const nextRound = () => vi.advanceTimersByTimeAsync(3000)
 const news = () => told.mock.calls.splice(0).map(([what]) => what)
 
@@ -29,7 +35,7 @@ test('events are told once, and the end only after the last of them', async () =
   job = { status: { status: 'RUNNING' }, events: [{ id: 3 }, { id: 4 }] }
   follow()
   await vi.advanceTimersByTimeAsync(0)
-  expect(news()).toEqual([[{ id: 3 }, { id: 4 }]])
+  expect(news()).toEqual([[3, 4], 'RUNNING'])
 
   job = { status: { status: 'finished' }, events: new Response(null, { status: 500 }) }
   await nextRound()
@@ -37,7 +43,7 @@ test('events are told once, and the end only after the last of them', async () =
   job.events = [{ id: 5 }]
   await nextRound()
   expect(asked.at(-1)).toBe('GET /jobs/7/events?afterSeq=4')
-  expect(news()).toEqual([[{ id: 5 }], { status: 'finished' }])
+  expect(news()).toEqual([[5], { status: 'finished' }])
   const count = asked.length
   await nextRound()
   expect(asked).toHaveLength(count)
@@ -55,4 +61,68 @@ test('a job that is gone has ended, one out of reach has not, and a hidden page 
   job.status = new Response(null, { status: 404 })
   await nextRound()
   expect(news()).toEqual([null])
+})
+
+/** A stream that says what the test says */
+function openStream() {
+  let line!: ReadableStreamDefaultController<Uint8Array>
+  const body = new ReadableStream<Uint8Array>({
+    start: (controller) => {
+      line = controller
+    },
+  })
+  job.stream = new Response(body, { headers: { 'Content-Type': 'text/event-stream' } })
+  return {
+    close: () => line.close(),
+    say: async (frame: string) => {
+      line.enqueue(new TextEncoder().encode(`${frame}\n\n`))
+      await vi.advanceTimersByTimeAsync(0)
+      return news()
+    },
+  }
+}
+
+test('what the stream says is heard at once, in every form that services give it', async () => {
+  job = { status: { status: 'QUEUED' }, events: [{ id: 3 }] }
+  const { say } = openStream()
+  follow()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(news()).toEqual([[3], 'QUEUED'])
+  expect(asked.at(-1)).toBe('GET /jobs/7/stream?afterSeq=3')
+
+  expect(await say(': still there')).toEqual([])
+  expect(await say('event: ping\ndata: {"stage":"x"}')).toEqual([])
+  expect(await say('data: no json')).toEqual([])
+  expect(await say('id: 4\nevent: progress\ndata: {"stage":"x"}')).toEqual([[4], 'RUNNING'])
+  // Without a number of its own it isn't the one before.
+  expect(await say('event: progress\ndata: {"eventType":"a.b.c","status":"FINISHED"}')).toEqual([[null]])
+  expect(await say('event: status\ndata: {"status":"queued"}')).toEqual([])
+  expect(await say('data: [{"id":5},{"eventId":"6"},7]')).toEqual([[5, 6]])
+  expect(await say('data: {"status":"CANCEL_REQUESTED","events":[{"id":8}]}')).toEqual([
+    [8],
+    'CANCEL_REQUESTED',
+  ])
+
+  job = { status: { status: 'SUCCEEDED', resultId: 9 }, events: [] }
+  expect(await say('event: failed\ndata: {}')).toEqual([{ status: 'SUCCEEDED', resultId: 9 }])
+})
+
+test.each([
+  ['closes without a word of the end', (stream: ReturnType<typeof openStream>) => stream.close()],
+  ['reports an error', ({ say }: ReturnType<typeof openStream>) => say('event: error\ndata: {"msg":"busy"}')],
+  ['says it is done', ({ say }: ReturnType<typeof openStream>) => say('data: [DONE]')],
+  ['falls silent', () => vi.advanceTimersByTimeAsync(42_000)],
+])('a stream that %s leaves the job to be asked until it has ended', async (_, breakOff) => {
+  job = { status: { status: 'RUNNING' }, events: [] }
+  const stream = openStream()
+  follow()
+  await nextRound()
+  expect(asked).toHaveLength(3)
+  await breakOff(stream)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(asked).toHaveLength(5)
+  news()
+  job.status = { status: 'CANCELLED' }
+  await nextRound()
+  expect(news()).toEqual([{ status: 'CANCELLED' }])
 })

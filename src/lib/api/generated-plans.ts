@@ -1,5 +1,11 @@
 import type { DateKey } from '../time'
-import { get, post, remove } from './requests'
+import type { JobQueue } from './jobs'
+import type { AiPlanSession } from './plan-sessions'
+import type { TrainSetDetails } from './records'
+import { background, get, patch, post, put, remove } from './requests'
+import { TRAINING } from './schedule'
+
+/** Plans that the coach makes: asked for, put into the calendar, changed, followed as the runner trains. */
 
 /** A day of a plan that the coach has drafted. Coaches write them: a field may be missing or hold anything. */
 export interface PlanDraftDay {
@@ -14,15 +20,141 @@ export interface GeneratedPlanRecord {
   id: number
   /** DRAFT, also where it is missing; APPLIED or REJECTED */
   status?: string | null
+  /** PERSONAL, also where it is missing, or TEAM */
   scopeType?: string | null
+  /** Of a team's plan: whether the runner may act on it */
+  canManage?: boolean | null
   planResultJson?: Record<string, unknown> | null
+  satisfactionSubmitted?: boolean | null
 }
 
-/** Plans that the coach made; the newest stands first. */
+/** One row of the runner's plans. Ids grow with time. */
+export interface PlanVersion {
+  id: number
+  /** Shared by all versions of one long plan that is made block by block */
+  arcKey?: string | null
+  /** Weeks of that long plan; missing means 1 */
+  firstWeekNumber?: number | null
+  lastWeekNumber?: number | null
+  weekCount?: number | null
+  arcWeeks?: number | null
+  startDate?: DateKey | null
+  raceDate?: DateKey | null
+  raceProject?: string | null
+  /** Of a plan without a race */
+  goal?: string | null
+  createdAt?: string | null
+  applied?: boolean | null
+  latest?: boolean | null
+  latestInSegment?: boolean | null
+  satisfactionSubmitted?: boolean | null
+}
+
+/** What a weekday allows */
+export interface PlanDayProfile {
+  trainable: boolean
+  maxSessions: number
+  preferredTags?: string[]
+  interSessionGapHours?: number
+  venue?: string
+  maxDurationMin?: number
+}
+
+/** What the runner wants of a plan; a next block adds what the last one leaves behind. */
+export interface PlanRequest {
+  startDate: DateKey
+  raceDate?: DateKey
+  raceProject?: string
+  goal?: string
+  goalWeeks?: number
+  weeklyTrainableDays: number
+  reasoningEffort?: string
+  targetPaceSecPerKm?: number
+  availableWeekdays?: number[]
+  qualityWeekdays?: number[]
+  dayProfiles?: Record<number, PlanDayProfile>
+  analyzeHistory?: boolean
+  wantsEliteCasebook?: boolean
+  wantsCrossTraining?: boolean
+  wantsPlyometric?: boolean
+  wantsCore?: boolean
+  wantsStrength?: boolean
+  wantsTechnique?: boolean
+  wantsMetcon?: boolean
+  wantsMobility?: boolean
+  [ofNextBlock: string]: unknown
+}
+
+/** How the block went that a plan covers, and what would come after it */
+export interface BlockCompletion {
+  raceInThisBlock?: boolean
+  blockEnded?: boolean
+  /** 0 to 1 */
+  completionRate?: number | null
+  plannedDays?: number
+  completedDays?: number
+  firstWeekNumber?: number | null
+  weekCount?: number
+  days?: unknown[]
+  nextBlockStartDate?: DateKey | null
+  nextFirstWeekNumber?: number | null
+  nextBlockWeeks?: number | null
+  nextStageName?: string | null
+  arcDesign?: unknown
+  inheritedConstraints?: Partial<PlanRequest> | null
+}
+
+/** What the runner thinks of a plan, 0 to 5 each */
+export type PlanScores = Record<'volume' | 'intensity' | 'rhythm' | 'overall', number>
+
+/** A session as it is changed: what isn't named stays. */
+export interface PlanSessionChange {
+  date: DateKey
+  /** Its place in the day */
+  index: number
+  restoreCoach?: boolean
+  [change: string]: unknown
+}
+
 export const planSkeletonApi = {
-  listVersions: (limit?: number) => get<{ id: number }[]>('/ai/plan-skeletons', { params: { limit } }),
+  /** Answers the job that makes it */
+  create: (request: PlanRequest) =>
+    post<{ jobId?: string | number; status?: string | null; queue?: JobQueue | null }>(
+      '/ai/plan-skeletons/jobs',
+      request,
+    ),
+  queueEstimate: (reasoningEffort: string) =>
+    get<JobQueue>('/ai/plan-skeletons/queue-estimate', { params: { reasoningEffort }, ...background }),
+  /** The newest first */
+  listVersions: (limit?: number) => get<PlanVersion[]>('/ai/plan-skeletons', { params: { limit } }),
+  blockCompletion: (planId: number) =>
+    get<BlockCompletion>('/ai/plan-skeletons/block-completion', { params: { planId } }),
+  /** Answers the plan as it stands now, as a record or as its JSON text, and how many sessions of the calendar followed */
+  editSession: (planId: number, change: PlanSessionChange) =>
+    put<{ planResultJson?: unknown; pendingRefreshed?: number | null } | null>(
+      `/ai/plan-skeletons/${planId}/sessions`,
+      change,
+    ),
   /** The day as it was planned */
   restoreDay: (planId: number, date: DateKey) => post(`/ai/plan-skeletons/${planId}/days/${date}/restore`),
+  /** Where in its plan a session of the calendar comes from */
+  calendarSession: (trainSetId: number) =>
+    get<{ planId: number; date: DateKey; index: number } | null>(
+      `/ai/plan-skeletons/calendar-session/${trainSetId}`,
+    ),
+}
+
+/** Under training: whatever changes a session changes its plan too. */
+export const planKeys = {
+  all: [TRAINING, 'plans'] as const,
+  versions: [TRAINING, 'plans', 'versions'] as const,
+  plan: (planId: number | null) => [TRAINING, 'plans', 'plan', planId] as const,
+  /** What waits in the calendar to be confirmed, of all plans */
+  proposals: [TRAINING, 'plans', 'proposals'] as const,
+  adaptive: [TRAINING, 'plans', 'adaptive'] as const,
+  completion: (planId: number | null) => [TRAINING, 'plans', 'completion', planId] as const,
+  /** Where in a plan a session of the calendar comes from */
+  origin: (trainSetId: number | null) => [TRAINING, 'plans', 'origin', trainSetId] as const,
 }
 
 const pathOf = (planId: number | string) => `/ai/generated-plans/${planId}`
@@ -30,11 +162,81 @@ const pathOf = (planId: number | string) => `/ai/generated-plans/${planId}`
 export const aiPlanApi = {
   getGeneratedPlan: (planId: number | string) => get<GeneratedPlanRecord>(pathOf(planId)),
   applyGeneratedPlan: (planId: number | string, body?: object) =>
-    post<{ sameDayOthers?: unknown } | null>(`${pathOf(planId)}/apply`, body),
+    post<{ sameDayOthers?: unknown; createdTrainSets?: unknown[]; skipped?: { reason?: string }[] } | null>(
+      `${pathOf(planId)}/apply`,
+      body,
+    ),
+  /** Its days become proposals in the calendar. */
+  proposeGeneratedPlan: (planId: number) => post<{ written?: number }>(`${pathOf(planId)}/propose`),
+  confirmGeneratedPlan: (planId: number, range?: { dateFrom: DateKey; dateTo: DateKey }) =>
+    post<{ confirmed?: number }>(`${pathOf(planId)}/confirm`, {}, { params: range }),
   rejectGeneratedPlan: (planId: number | string) => post(`${pathOf(planId)}/reject`),
+  discardPlanProposals: (planId: number) => remove<{ deleted?: number }>(`${pathOf(planId)}/proposals`),
+  deleteGeneratedPlan: (planId: number) => remove(pathOf(planId)),
+  ratePlan: (planId: number, scores: PlanScores) => post(`${pathOf(planId)}/satisfaction`, scores),
 }
 
-/** Sessions that the coach proposes, as the calendar shows them */
+/** Why the days to come should change */
+export interface AdaptiveSignal {
+  code: string
+  title: string
+  detail?: string | null
+}
+
+/** One day as it would become */
+export interface AdaptivePreviewDay {
+  date: DateKey
+  afterSummary?: string | null
+  beforeSummary?: string | null
+  restDay?: boolean | null
+}
+
+export interface AdaptivePlanState {
+  trigger?: {
+    /** A change may be worked out now. */
+    eligible: boolean
+    planId?: number | null
+    summaryLine?: string | null
+    signals?: AdaptiveSignal[] | null
+  } | null
+  pending?: {
+    planId: number
+    /** PENDING waits for the runner; with NO_CHANGE all stays as it is. */
+    status: string
+    headline?: string | null
+    coachRationale?: string | null
+    signals?: AdaptiveSignal[] | null
+    days?: AdaptivePreviewDay[] | null
+  } | null
+}
+
+/** How the plan would follow what the runner really trained */
+export const adaptivePlanApi = {
+  current: () => get<AdaptivePlanState | null>('/ai/plan-adaptive/current', background),
+  generate: () => post<AdaptivePlanState | null>('/ai/plan-adaptive/generate'),
+  accept: (planId: number) =>
+    post<{ changedDates?: DateKey[] | null } | null>(`/ai/plan-adaptive/${planId}/accept`),
+  dismiss: (planId: number) => post(`/ai/plan-adaptive/${planId}/dismiss`),
+}
+
+/** A session of a plan that waits in the calendar for the runner's yes */
+export interface PlanProposal {
+  id: number
+  generatedPlanId: number
+  /** More may follow the day. */
+  date: string
+  /** Its place among the day's sessions */
+  ordinal?: number | null
+  details: TrainSetDetails
+  /** As the plan holds it */
+  planSession?: AiPlanSession | null
+}
+
 export const planProposalApi = {
+  list: (range: { dateFrom: DateKey; dateTo: DateKey }) =>
+    get<PlanProposal[]>('/ai/plan-proposals', { params: range, ...background }),
+  confirm: (proposalId: number) => post(`/ai/plan-proposals/${proposalId}/confirm`),
   discard: (proposalId: number) => remove(`/ai/plan-proposals/${proposalId}`),
+  update: (proposalId: number, details: TrainSetDetails) =>
+    patch(`/ai/plan-proposals/${proposalId}`, details),
 }

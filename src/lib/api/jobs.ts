@@ -1,15 +1,27 @@
 import { background, get, put } from './requests'
 
+/** Where a job stands in the service's queue */
+export interface JobQueue {
+  aheadCount?: number | null
+  runningCount?: number | null
+  estimatedStartAt?: string | null
+  estimatedFinishAt?: string | null
+  /** It takes longer than usual. */
+  overdue?: boolean | null
+}
+
 /** Work that the service does on its own time. */
 export interface JobStatus {
   status?: string | null
+  queue?: JobQueue | null
+  resultId?: number | string | null
   /** Why it ended so */
   updatedReason?: string | null
 }
 
 export interface JobEvent {
-  /** Rising */
-  id: number
+  /** Rising; some services give none. */
+  id?: number | null
   eventType: string
   createdAt?: string | null
   /** JSON text in newer records, the thing itself in older ones */
@@ -25,7 +37,7 @@ export interface JobResult {
 }
 
 export interface RecentJob {
-  jobId: string
+  jobId: string | number
   status?: string | null
 }
 
@@ -34,6 +46,8 @@ export const jobApi = {
   listJobEvents: (jobId: string, afterSeq?: number) =>
     get<JobEvent[]>(`/jobs/${jobId}/events`, { params: { afterSeq }, ...background }),
   getJobResult: (jobId: string) => get<JobResult>(`/jobs/${jobId}/result`, background),
+  /** Why it failed; some services send the record itself. */
+  getJobError: (jobId: string) => get<{ errorJson?: unknown } | null>(`/jobs/${jobId}/error`, background),
   cancelJob: (jobId: string) => put<JobStatus>(`/jobs/${jobId}/cancel`),
   listRecentJobs: (jobType: string, limit = 5) => get<RecentJob[]>('/jobs', { params: { jobType, limit } }),
 }

@@ -132,7 +132,7 @@ function saveQueue() {
   if (!writeStored(QUEUE_KEY, JSON.stringify(queue))) replaceQueue(queue.slice(-KEPT_WITHOUT_ROOM))
 }
 
-function emptyQueue() {
+export function emptyQueue() {
   replaceQueue([])
   clearTimeout(saveTimer)
   clearTimeout(flushTimer)

@@ -4,6 +4,7 @@ import { flushViewComputeSummaries, watchLongTasks } from './performance'
 export { ANALYTICS_EVENT_SCHEMA, type AnalyticsEventName } from './schema'
 export {
   analyticsSwitchOn,
+  emptyQueue as dropEvents,
   flushAnalytics,
   setAnalyticsAppVersion,
   setAnalyticsEnabled,

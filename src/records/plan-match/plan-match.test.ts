@@ -48,7 +48,7 @@ async function openPanel() {
 
 test('the runner says that it was this session', async () => {
   const { page, press, linkOf, sessionId } = await openPanel()
-  await expect.poll(() => page.text()).toContain('结构识别：连续训练')
+  await expect.poll(() => page.text()).toContain('结构识别：6 × 100 米')
   await press('是这节，连起来')
   await expect.poll(() => page.text()).toContain('已关联')
   expect(await linkOf()).toBe(sessionId)
@@ -62,13 +62,13 @@ test('what was decided elsewhere meanwhile is read again, and the runner is told
 
   await press('换一节计划')
   expect(document.activeElement?.textContent).toBe('选择计划')
-  await press('6 × 1000 米')
+  await press('4 × 2500 米')
   await expect.poll(() => page.find('[role=alert]').text()).toBe('匹配已更新，请重选')
   await expect.poll(() => page.text()).not.toContain('选择计划')
   expect(await linkOf()).toBeUndefined()
 
   await press('换一节计划')
-  await press('6 × 1000 米')
+  await press('4 × 2500 米')
   await expect.poll(() => page.text()).toContain('已关联')
   expect(page.find('[role=alert]').exists()).toBe(false)
 })

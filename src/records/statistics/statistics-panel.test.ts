@@ -25,12 +25,16 @@ test('a day with one run opens it, a week with several asks which', async () => 
   const today = todayKey()
   const range = `dateFrom=${shiftDateKey(today, -60)}&dateTo=${today}`
   const { days } = (await runner<LoadTrend>('GET', `/statistic/train/load-trend?${range}`)).data!
+  const openedActivity = () => {
+    const asked = requestedPage.value
+    return asked?.page === 'activity' ? asked.request.id : null
+  }
   const idsOf = (date: string) =>
     days.find((day) => day.date === date)!.intensityContributions!.map(({ activityId }) => activityId)
 
   const { date } = days.find(({ intensityContributions: runs, volumeKm }) => runs?.length === 1 && volumeKm)!
   await panel.get(`button[aria-label*=" ${monthDayLabel(date)} "][aria-label$="公里"]`).trigger('click')
-  expect(requestedPage.value?.request.id).toBe(idsOf(date)[0])
+  expect(openedActivity()).toBe(idsOf(date)[0])
 
   const week = weeklyLoadBuckets(days, today, 4).find(({ daysTrained }) => daysTrained > 2)!
   await panel.get(`[aria-label="打开 ${weekLabel(week.start)} 的训练"]`).trigger('click')
@@ -41,7 +45,7 @@ test('a day with one run opens it, a week with several asks which', async () => 
   last.click()
   await flushPromises()
   const chosen = days.find((day) => last.textContent!.includes(monthDayLabel(day.date)))!
-  expect(idsOf(chosen.date)).toContain(requestedPage.value?.request.id)
+  expect(idsOf(chosen.date)).toContain(openedActivity())
   expect(document.querySelector('[role=dialog]')).toBeNull()
 })
 

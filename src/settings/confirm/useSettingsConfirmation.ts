@@ -1,8 +1,7 @@
 import { computed, ref } from 'vue'
-import { loadDisplayPreferences, useDisplayPreferences } from '@/lib/account/preferences'
+import { useDisplayPreferences } from '@/lib/account/preferences'
 import { settingsKey, type DisplayPreferences } from '@/lib/api/preferences'
 import { useRead } from '@/lib/api/read'
-import { onNews } from '@/lib/news'
 import { runnerId } from '@/lib/session'
 import { readStored, writeStored } from '@/lib/storage'
 import { readSettings } from './settings'
@@ -21,9 +20,6 @@ export function useSettingsConfirmation() {
   const isNeeded = computed(
     () => !isPutOff.value && needsSettingsConfirmation(preferences.value, syncedUserId.value === userId),
   )
-
-  /** It may have been done elsewhere meanwhile. */
-  onNews('profile', () => isNeeded.value && loadDisplayPreferences(userId))
 
   /** Without all of them there is nothing to say yes to. */
   const { data: settings } = useRead(settingsKey, readSettings, { when: isNeeded })

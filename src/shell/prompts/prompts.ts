@@ -2,6 +2,7 @@ import { defineAsyncComponent, type Component, type Ref } from 'vue'
 import { useFeelingCheck } from '@/activity/feeling/useFeelingCheck'
 import { useNewBest } from '@/home/bests/useNewBest'
 import type { ViewKey } from '@/lib/navigation'
+import { useRatingPrompt } from '@/plans/rating/rating'
 import { useProfileReview } from '@/profile/review/useProfileReview'
 import { usePlanMatchPrompt } from '@/records/plan-match/usePlanMatchPrompt'
 import { useSettingsConfirmation } from '@/settings/confirm/useSettingsConfirmation'
@@ -46,5 +47,9 @@ export const PROMPTS: readonly PromptRow[] = [
     usePrompt: useProfileReview,
     dialog: defineAsyncComponent(() => import('@/profile/review/TrainingReminderDialog.vue')),
     view: 'home',
+  },
+  {
+    usePrompt: useRatingPrompt,
+    dialog: defineAsyncComponent(() => import('@/plans/rating/PlanRatingDialog.vue')),
   },
 ]

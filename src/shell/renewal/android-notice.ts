@@ -12,7 +12,7 @@ import { remoteShellVersion, WEB_BUNDLE_SHELL } from './live-update'
 import { ANDROID_UPDATE_TOAST_ID } from './release-notes'
 import ReleaseNotesToastBody from './ReleaseNotesToastBody.vue'
 
-const TIME_TO_READ_MS = 15_000
+export const TIME_TO_READ_MS = 15_000
 
 /** What every notice of a newer app has in common; a later one takes its place. */
 export const androidUpdateToast = (manifest: AndroidUpdateManifest): ToastOptions => ({

@@ -4,6 +4,7 @@ import type { StrengthRecord } from '@/lib/api/strength'
 import { monthDayLabel, type DateKey } from '@/lib/time'
 import { strengthPlanOf, type StrengthExercise } from '@/training/workout/targets'
 import { strengthCategoryOf, strengthKindLabel, type StrengthKind } from '../model/category'
+import type { AiStrengthSession } from '../model/ai-sessions'
 import { keyOfName, plannedStrengthExercises } from '../model/exercises'
 import {
   freshId,
@@ -151,6 +152,13 @@ export function logDraftOfPlan(plan: TrainSet): StrengthLogDraft | null {
     exercises: exercises.length ? exercises : draft.exercises,
     plan: { id: plan.id, date, kind, minutes: planCoach?.durationMin ?? null },
   }
+}
+
+/** One that the coach's plan holds and the calendar doesn't */
+export const logDraftOfCoach = ({ date, kind, title, exercises }: AiStrengthSession): StrengthLogDraft => {
+  const draft = newStrengthLogDraft(date, kind)
+  const planned = exercises.map(({ name, dose }) => newStrengthExerciseDraft(name, '', dose))
+  return { ...draft, title, exercises: planned.length ? planned : draft.exercises }
 }
 
 const isBegun = ({ name, sets }: StrengthExerciseDraft) => Boolean(name.trim()) || !sets.every(isSetEmpty)

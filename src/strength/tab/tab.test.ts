@@ -1,11 +1,14 @@
 import { mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { SampleName } from '../../../service/people.ts'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { callsOf } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
+import type { PlanVersion } from '@/lib/api/generated-plans'
 import type { ScheduleData } from '@/lib/api/records'
 import type { StrengthRecord } from '@/lib/api/strength'
+import { trainingChanged } from '@/training/reading'
 import StrengthConditioningSection from './StrengthConditioningSection.vue'
 
 beforeEach(() => void vi.setSystemTime('2026-12-23T12:00:00+08:00'))
@@ -14,19 +17,22 @@ afterEach(async () => {
   vi.useRealTimers()
 })
 
-async function open() {
-  const call = callsOf(await startService(), 'runner')
-  await signInPage('runner')
+type Call = ReturnType<typeof callsOf>
+
+async function open(person: SampleName = 'runner', prepare?: (call: Call) => Promise<unknown>) {
+  const call = callsOf(await startService(), person)
+  await prepare?.(call)
+  await signInPage(person)
   const tab = mount(StrengthConditioningSection, {
     global: { plugins: [createPinia()] },
     attachTo: document.body,
   })
-  await expect.poll(() => tab.findAll('[data-plan-status]').length).toBeGreaterThan(0)
   return { call, tab }
 }
 
 test('what was done stays done as far as the list reaches, by the log or only by the watch', async () => {
   const { call, tab } = await open()
+  await expect.poll(() => tab.findAll('[data-plan-status]').length).toBeGreaterThan(0)
   const days = 'dateFrom=2026-10-26&dateTo=2026-12-22'
   const { soloTrainSets, trainResults } = (await call<ScheduleData>('GET', `/schedule/query?${days}`)).data
   const done = trainResults
@@ -39,9 +45,31 @@ test('what was done stays done as far as the list reaches, by the log or only by
   expect(expected.slice(-2)).toContain('done')
   const shown = () =>
     tab.findAll('details [data-plan-status]').map((row) => row.attributes('data-plan-status'))
+  await tab
+    .findAll('details button')
+    .find((button) => button.text().startsWith('展开其余'))!
+    .trigger('click')
   expect(shown()).toEqual(expected)
 
   const { data: records } = await call<StrengthRecord[]>('GET', '/strength/records?days=28')
   const watchOnly = done.filter((day) => day > '2026-11-25' && !records.some(({ date }) => date === day))
   await expect.poll(() => tab.text()).toContain(`课次${records.length + watchOnly.length}`)
+})
+
+test('strength that the coach has planned is offered until the calendar holds it', async () => {
+  const wanted = { startDate: '2026-12-23', raceDate: '2027-03-07', raceProject: '半程马拉松' }
+  const { call, tab } = await open('weilai', async (ask) => {
+    await ask('POST', '/sample/plans', { pace: 0 })
+    await ask('POST', '/ai/plan-skeletons/jobs', { ...wanted, weeklyTrainableDays: 6, wantsStrength: true })
+    await expect.poll(async () => (await ask<object[]>('GET', '/ai/plan-skeletons')).data).toHaveLength(1)
+  })
+  const offered = () => tab.findAll('[aria-label="AI 力量安排"] li').length
+  await expect.poll(offered).toBeGreaterThan(0)
+  const count = offered()
+  const [{ id }] = (await call<[PlanVersion]>('GET', '/ai/plan-skeletons')).data
+  await call('POST', `/ai/generated-plans/${id}/apply`)
+  await trainingChanged()
+  await expect.poll(offered).toBe(0)
+  expect(tab.text()).toContain(`已排 ${count} 节`)
+  expect(tab.text()).toMatch(/AI 第 \d+ 周/)
 })

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import type { ScheduleData } from '@/lib/api/records'
 import { activity, plan, runner, today } from '../test-records'
-import { openDayBook } from './day-book'
+import { openDayBook, withProposals } from './day-book'
 import { summaryOf } from './day-text'
+import { proposedSession } from './sessions'
 
 const DAY = '2026-03-10'
 const at = (clock: string) => ({ date: `${DAY}T${clock}:00+08:00` })
@@ -32,6 +33,21 @@ test('a team’s session that the runner has declined is not to run', () => {
   }
   expect(totals([])).toEqual([8, expect.stringContaining('8')])
   expect(totals([runner])).toEqual([0, '未安排'])
+})
+
+test('what is left out is not to run, and what is proposed says so', () => {
+  const details = {
+    name: '有氧跑',
+    trainTask: { targetType: 'DISTANCE', targetValue: { value: 8, unit: 'KM' } },
+  }
+  const skipped = dayOf(
+    { soloTrainSets: [plan(5, { date: today, details: { ...details, planSkipped: true } })] },
+    today,
+  )
+  expect([skipped.plannedKm, summaryOf(skipped)]).toEqual([0, '不练 · 有氧跑'])
+  const proposal = { id: 3, generatedPlanId: 9, date: `${today}T00:00:00`, details }
+  const both = withProposals(skipped, [proposedSession(proposal, today)])
+  expect([both.plannedKm, summaryOf(both)]).toEqual([8, '待确认 · 有氧跑 · 8 公里'])
 })
 
 test.each([

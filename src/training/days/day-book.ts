@@ -12,6 +12,7 @@ import {
   plannedSession,
   type CalendarSession,
   type DoneSession,
+  type PlannedSession,
 } from './sessions'
 
 export interface CalendarDay extends DayCell {
@@ -122,6 +123,12 @@ export function openDayBook(source: ScheduleData, today: DateKey, runner: Runner
       return day
     },
   }
+}
+
+/** The day with what waits on it for the runner's yes */
+export function withProposals(day: CalendarDay, proposed: readonly PlannedSession[]): CalendarDay {
+  const sessions = [...day.sessions, ...proposed]
+  return { ...day, sessions, plannedKm: sumOf(openPlans(sessions).map(({ km }) => km)) }
 }
 
 export const unknownDay = (date: DateKey, today: DateKey): CalendarDay =>

@@ -1,4 +1,14 @@
-import { isDone, openPlans, type CalendarSession, type DoneSession, type PlannedSession } from './sessions'
+import {
+  isDone,
+  isPlanned,
+  isProposed,
+  isSkipped,
+  openPlans,
+  stateText,
+  type CalendarSession,
+  type DoneSession,
+  type PlannedSession,
+} from './sessions'
 import type { CalendarDay } from './day-book'
 import { distance, pace, paceInRow } from '../quantities'
 import { summarizeIntervals, type IntervalSummary } from './intervals'
@@ -55,8 +65,14 @@ export function summaryOf(day: CalendarDay): string {
     ]
     return facts.filter(Boolean).join(' · ')
   }
-  const [plan] = openPlans(day.sessions).sort((a, b) => b.km - a.km)
-  return plan ? [plan.name, plan.target].filter(Boolean).join(' · ') : emptyText(day)
+  const [plan] = openPlans(day.sessions).sort(
+    (a, b) => Number(isProposed(a)) - Number(isProposed(b)) || b.km - a.km,
+  )
+  if (!plan) {
+    const skipped = day.sessions.filter(isPlanned).find(isSkipped)
+    return skipped ? `${stateText(skipped)} · ${skipped.name}` : emptyText(day)
+  }
+  return [plan.proposal && stateText(plan), plan.name, plan.target].filter(Boolean).join(' · ')
 }
 
 export function totalOf({ doneKm, plannedKm }: CalendarDay): string {
@@ -72,5 +88,5 @@ export function dayLabel(day: CalendarDay): string {
 }
 
 /** 计划：1月5日 有氧跑 8 公里 */
-export const planLabel = ({ isRace, name, target }: PlannedSession, day: string): string =>
-  `${isRace ? '比赛' : '计划'}：${day} ${name.trim().startsWith('{') ? '这节课' : name}${target && ` ${target}`}`
+export const planLabel = ({ isRace, name, target, proposal }: PlannedSession, day: string): string =>
+  `${proposal ? '待确认' : isRace ? '比赛' : '计划'}：${day} ${name.trim().startsWith('{') ? '这节课' : name}${target && ` ${target}`}`

@@ -1,11 +1,13 @@
 import { trimmedText, type TrainSet, type TrainSetDetails } from '@/lib/api/records'
+import type { PlanProposal } from '@/lib/api/generated-plans'
 import { finiteNumberOrNull } from '@/lib/checks'
+import type { DateKey } from '@/lib/time'
 import { PURPOSE_LABELS } from '../load/training-days'
 import { classifyRunIntensityByName } from '../entries/entry-effort'
 import type { ActivityEntry, PlanEntry } from '../entries/entries'
 import { activityShape } from '../entries/activity-shape'
-import { maxZoneOfTree } from '../entries/plan-entries'
-import type { ProfileBar } from '../session/bars'
+import { maxZoneOfTree, planEntryFromSchedule } from '../entries/plan-entries'
+import { INTENSITY_HEIGHTS, type ProfileBar } from '../session/bars'
 import { amountBeside, type SessionFacts } from '../session/facts'
 import { plannedShape } from '../session/planned-shape'
 import { trainingKindOf } from '../workout/sport'
@@ -46,6 +48,8 @@ export interface PlannedSession extends CommonSession {
   target: string
   /** 0 to 100; null where nothing was done for it */
   completion: number | null
+  /** It still waits for the runner's yes. */
+  proposal?: PlanProposal
 }
 
 export type CalendarSession = DoneSession | PlannedSession
@@ -53,9 +57,17 @@ export type CalendarSession = DoneSession | PlannedSession
 export const isDone = (session: CalendarSession): session is DoneSession => session.kind === 'done'
 export const isPlanned = (session: CalendarSession): session is PlannedSession => session.kind === 'planned'
 
+export const isProposed = (session: CalendarSession): boolean =>
+  isPlanned(session) && session.proposal !== undefined
+
+/** The runner leaves it out, and may still take it up again. */
+export const isSkipped = ({ plan }: PlannedSession): boolean => plan.details?.planSkipped === true
+
 /** What is still to do; a team's session that the runner has declined is none. */
 export const openPlans = (sessions: readonly CalendarSession[]): PlannedSession[] =>
-  sessions.filter(isPlanned).filter(({ completion, entry }) => completion !== 100 && !entry.declined)
+  sessions
+    .filter(isPlanned)
+    .filter((session) => session.completion !== 100 && !session.entry.declined && !isSkipped(session))
 
 const NOON = 12 * 60
 
@@ -153,8 +165,18 @@ export function plannedSession(entry: PlanEntry): PlannedSession {
   }
 }
 
-/** 比赛, 计划, 完成 40% */
-export function stateText({ isRace, completion }: PlannedSession): string {
+/** What the coach proposes looks like any other plan, and says that it is none yet. */
+export function proposedSession(proposal: PlanProposal, today: DateKey): PlannedSession {
+  const { id, date, ordinal, details } = proposal
+  const plan: TrainSet = { id, date: date.slice(0, 10), ordinal, details }
+  return { ...plannedSession(planEntryFromSchedule(plan, today)), key: `proposal-${id}`, proposal }
+}
+
+/** 比赛, 计划, 待确认, 不练, 完成 40% */
+export function stateText(session: PlannedSession): string {
+  const { isRace, completion, proposal } = session
+  if (proposal) return '待确认'
+  if (isSkipped(session)) return '不练'
   if (isRace) return completion === 100 ? '比赛 · 已完成' : '比赛'
   if (completion === 100) return '已完成'
   return completion ? `完成 ${completion}%` : '计划'
@@ -179,7 +201,9 @@ export function shapeOf(session: CalendarSession): ProfileBar[] {
       ? activityShape(session.entry.raw, session.entry.intensity)
       : plannedShape(session.entry.details.trainTask)
     if (shape.length <= 1 || session.isRace) {
-      shape = [{ key: '0', grow: 1, height: shape[0]?.height ?? 40, color, rest: false }]
+      shape = [
+        { key: '0', grow: 1, height: shape[0]?.height ?? INTENSITY_HEIGHTS.unknown, color, rest: false },
+      ]
     }
     shapes.set(session, shape)
   }

@@ -16,7 +16,7 @@ type PlansById = ReadonlyMap<number, TrainSet>
 
 // ---- Intensity, as the service codes it ----
 
-const DOMAINS: Record<string, { intensity: IntensityClass; name: string }> = {
+export const DOMAINS: Record<string, { intensity: IntensityClass; name: string }> = {
   RECOVERY: { intensity: 'recovery', name: '恢复强度' },
   AEROBIC_BASE: { intensity: 'aerobic', name: '有氧基础' },
   THRESHOLD_OR_STEADY: { intensity: 'threshold', name: '阈值强度' },

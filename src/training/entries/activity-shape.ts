@@ -1,20 +1,9 @@
 import type { TrainResultItem } from '@/lib/api/records'
 import { intensityColor, type IntensityClass } from '../zones/anchors'
 import { lapIntensities, segmentationLaps, segmentationOf, type SegmentRole } from '../zones/segmentation'
-import type { ProfileBar } from '../session/bars'
+import { INTENSITY_HEIGHTS, type ProfileBar } from '../session/bars'
 
 /** What a finished activity looked like: how far at which effort. */
-
-const HEIGHTS: Record<IntensityClass, number> = {
-  recovery: 26,
-  aerobic: 40,
-  threshold: 56,
-  critical: 68,
-  interval: 82,
-  speed: 92,
-  sprint: 100,
-  unknown: 40,
-}
 
 const EASY_ROLES = new Set<SegmentRole | null | undefined>(['WARMUP', 'RECOVERY', 'COOLDOWN'])
 
@@ -27,7 +16,7 @@ export const shapeBar = (
 ): ProfileBar => ({
   key,
   grow,
-  height: HEIGHTS[intensity],
+  height: INTENSITY_HEIGHTS[intensity],
   color: intensityColor(intensity),
   rest,
 })

@@ -80,11 +80,15 @@ export function trainingDays(days: readonly LoadTrendDay[]): TrainingDays {
 /** How deep a colour is, given a part of the most there is: the least is still to be seen. */
 export const shadeOf = (share: number): number => 0.35 + 0.65 * Math.min(1, share)
 
-/** While the newest days are still being summed up, nobody knows them. */
-export function settledDays({ days, stale, computedThrough }: LoadTrend): LoadTrendDay[] {
-  const lastSettled = stale ? computedThrough?.slice(0, 10) : null
-  if (!lastSettled) return days
-  return days.map((day) =>
+/** Null unless newer days are still being summed up */
+export const lastSettledDay = ({ stale, computedThrough }: LoadTrend): DateKey | null =>
+  (stale && computedThrough?.slice(0, 10)) || null
+
+/** What is still being summed up, nobody knows. */
+export function settledDays(trend: LoadTrend): LoadTrendDay[] {
+  const lastSettled = lastSettledDay(trend)
+  if (!lastSettled) return trend.days
+  return trend.days.map((day) =>
     day.date.slice(0, 10) > lastSettled ? { ...day, coverageStatus: 'missing_day' } : day,
   )
 }

@@ -2,10 +2,10 @@ import { computed } from 'vue'
 import { useToday } from '@/lib/account/clock'
 import { useRead } from '@/lib/api/read'
 import type { LoadTrend } from '@/lib/api/schedule'
-import { settledDays } from './training-days'
+import { lastSettledDay, settledDays } from './training-days'
 import { loadTrendOfYear } from './useOlderDays'
 
-const isUnsettled = (answer?: LoadTrend) => Boolean(answer?.stale && answer.computedThrough)
+const isUnsettled = (answer?: LoadTrend) => Boolean(answer && lastSettledDay(answer))
 
 /** The runner's load of the last year, the same for every view */
 export function useLoadTrend() {

@@ -1,5 +1,6 @@
 import type { PlanSegment } from '@/lib/api/plan-sessions'
-import { zoneCssVar, zoneNumber } from '../workout/sport'
+import { zoneCssVar } from '../workout/sport'
+import { zoneIntensityClass, type IntensityClass } from '../zones/anchors'
 
 export interface ProfileBar {
   key: string
@@ -13,7 +14,18 @@ export interface ProfileBar {
 
 const MOST_REPEATS = 20
 
-const heightOf = (zone: number) => (zone > 0 ? Math.round(22 + ((Math.min(zone, 7) - 1) / 6) * 78) : 30)
+/** How tall an effort stands, planned or run, in per cent of the hardest there is */
+export const INTENSITY_HEIGHTS: Readonly<Record<IntensityClass, number>> = {
+  recovery: 22,
+  aerobic: 35,
+  threshold: 48,
+  critical: 61,
+  interval: 74,
+  speed: 87,
+  sprint: 100,
+  unknown: 30,
+}
+export const effortHeight = (zone: string | null | undefined) => INTENSITY_HEIGHTS[zoneIntensityClass(zone)]
 
 const bar = (
   key: string,
@@ -23,7 +35,7 @@ const bar = (
 ): ProfileBar => ({
   key,
   grow: km ?? 0,
-  height: heightOf(zoneNumber(zone)),
+  height: effortHeight(zone),
   color: `var(${zoneCssVar(zone)})`,
   rest,
 })

@@ -10,11 +10,11 @@ test('work stands out between what surrounds it, on one scale for distance and t
   const sets = { name: '重复跑', repeatance: 2, children: [work, rest] }
   const bars = plannedShape({ children: [warmup, sets] })
   expect(bars.map(({ grow, height, rest: isEasy }) => [grow, height, isEasy])).toEqual([
-    [0.2, 40, true],
-    [0.4, 92, false],
-    [0.2, 26, true],
-    [0.4, 92, false],
-    [0.2, 26, true],
+    [0.2, 35, true],
+    [0.4, 87, false],
+    [0.2, 22, true],
+    [0.4, 87, false],
+    [0.2, 22, true],
   ])
 })
 

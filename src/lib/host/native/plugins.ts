@@ -97,9 +97,15 @@ export interface HealthWorkout {
   source?: { bundleId?: string } | null
 }
 
+interface CacheFile {
+  path: string
+  directory: 'CACHE'
+}
 interface FilesystemPlugin {
   /** `data` in base64; the answer names the file for the share sheet. */
-  writeFile(options: { path: string; data: string; directory: 'CACHE' }): Promise<{ uri: string }>
+  writeFile(options: CacheFile & { data: string; recursive: true }): Promise<{ uri: string }>
+  appendFile(options: CacheFile & { data: string }): Promise<void>
+  rmdir(options: CacheFile & { recursive: true }): Promise<void>
 }
 
 interface SharePlugin {

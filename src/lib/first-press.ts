@@ -1,5 +1,5 @@
 import { useEventListener } from '@vueuse/core'
-import { whenIdle } from '@/lib/when-idle'
+import { whenIdle } from './when-idle'
 
 /** A piece of the program that doesn't arrive would have the page loaded anew. */
 const whenOnline = (run: () => void) =>

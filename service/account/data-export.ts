@@ -1,0 +1,107 @@
+import { setImmediate as othersTurn } from 'node:timers/promises'
+import { strToU8, Zip, ZipDeflate } from 'fflate'
+import type { TrainSample } from '../../src/lib/api/records.ts'
+import { conversationsOf, recordOf } from '../coach/conversations.ts'
+import { dayOf } from '../runs/activity.ts'
+import { detailOf, diaryOf } from '../training/diary.ts'
+import { strengthRecords } from '../strength/logs.ts'
+import { feedbackOf } from '../training/feedback.ts'
+import { worldPart, type World } from '../world.ts'
+
+/** All that is held of a person, to take along */
+
+type File = [name: string, text: string]
+
+/** What the client reads of its runner, by the name under which it is taken along */
+const RECORDS = {
+  设置: '/user/display-preferences',
+  同意记录: '/user/consents',
+  团队可见性: '/user/team-sharing',
+  训练档案: '/ai/athlete-profile',
+  训练与课表: '/schedule/query?dateFrom=1970-01-01&dateTo=9999-12-31',
+  训练计划: '/ai/plan-skeletons',
+  伤病记录: '/injuries',
+  身体状况: '/status/me/body',
+  跑鞋: '/shoes',
+  'AI 记忆': '/ai/memory',
+  教练笔记: '/ai/coach-notes',
+}
+
+/** More than anybody has trained */
+const MOST_DAYS = 36_500
+
+const COLUMNS: [field: keyof TrainSample, name: string][] = [
+  ['timestamp', '时间'],
+  ['distance', '距离（米）'],
+  ['heartRate', '心率'],
+  ['cadence', '步频（单脚）'],
+  ['enhancedSpeed', '速度（米/秒）'],
+  ['elevationMeters', '海拔（米）'],
+  ['positionLatitude', '纬度'],
+  ['positionLongitude', '经度'],
+  ['power', '功率（瓦）'],
+]
+const tableOf = (samples: readonly TrainSample[]) =>
+  [
+    COLUMNS.map(([, name]) => name).join(','),
+    ...samples.map((sample) => COLUMNS.map(([field]) => sample[field] ?? '').join(',')),
+  ].join('\n')
+
+const asFile = (name: string, record: unknown): File => [`${name}.json`, JSON.stringify(record, null, 1)]
+
+/** `read` asks the service as the person. */
+export async function* filesOf(
+  world: World,
+  userId: number,
+  read: (path: string) => Promise<unknown>,
+): AsyncGenerator<File, void> {
+  yield asFile('账号', await read(`/user/${userId}`))
+  // oxlint-disable-next-line no-await-in-loop -- one after the other, as they are sent
+  for (const [name, path] of Object.entries(RECORDS)) yield asFile(name, await read(path))
+  yield asFile('力量训练', strengthRecords(world, userId, MOST_DAYS))
+  for (const conversation of conversationsOf(world, userId)) {
+    yield asFile(`AI 对话/${conversation.id}`, recordOf(world, conversation))
+  }
+  const { activities } = diaryOf(world, userId)
+  const idOf = ({ item }: (typeof activities)[number]) => item.trainResult.id
+  const told = activities.map((activity) => [idOf(activity), feedbackOf(world).get(idOf(activity))])
+  yield asFile('训练感受', Object.fromEntries(told.filter(([, feedback]) => feedback)))
+  for (const activity of activities) {
+    const samples = detailOf(activity).trainResult.data
+    if (samples?.length) yield [`逐秒数据/${dayOf(activity)} ${idOf(activity)}.csv`, tableOf(samples)]
+  }
+}
+
+/** Whose data is being packed at the moment */
+export const packing = worldPart('data-export', () => new Set<number>())
+
+/** Packed while it is sent: ten years never stand in memory at once. */
+export function zipStream(files: AsyncGenerator<File, void>, ended: () => void): ReadableStream<Uint8Array> {
+  let zip: Zip
+  return new ReadableStream({
+    start(controller) {
+      zip = new Zip((error, piece, isLast) => {
+        if (error) return controller.error(error)
+        controller.enqueue(piece)
+        if (isLast) controller.close()
+      })
+    },
+    async pull() {
+      try {
+        await othersTurn()
+        const { value: file, done } = await files.next()
+        if (done) {
+          ended()
+          return zip.end()
+        }
+        const entry = new ZipDeflate(file[0], { level: 1 })
+        zip.add(entry)
+        entry.push(strToU8(file[1]), true)
+      } catch (failure) {
+        ended()
+        throw failure
+      }
+    },
+    cancel: ended,
+  })
+}

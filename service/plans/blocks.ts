@@ -1,0 +1,55 @@
+import type { BlockCompletion, PlanRequest } from '../../src/lib/api/generated-plans.ts'
+import { todayOf } from '../people.ts'
+import { dayOf } from '../runs/activity.ts'
+import { diaryOf } from '../training/diary.ts'
+import type { World } from '../world.ts'
+import { daysOf, type KeptPlan } from './library.ts'
+
+/** How a block of a long plan went, and what the next one starts from */
+
+const INHERITED = [
+  'availableWeekdays',
+  'qualityWeekdays',
+  'analyzeHistory',
+  'wantsEliteCasebook',
+  'wantsCrossTraining',
+  'wantsPlyometric',
+  'wantsCore',
+  'wantsStrength',
+  'wantsTechnique',
+  'wantsMetcon',
+  'wantsMobility',
+] satisfies (keyof PlanRequest)[]
+
+export function completionOf(world: World, kept: KeptPlan): BlockCompletion {
+  const { userId, arc, firstWeekNumber, plan, nextBlock, request } = kept
+  const today = todayOf(world, userId)
+  const days = daysOf(kept)
+  const { trainSets, activities } = diaryOf(world, userId)
+  const trained = new Set([
+    ...activities.map(dayOf),
+    ...trainSets.filter((one) => one.correspondingTrainResultId).map(({ date }) => date),
+  ])
+  const due = days.filter(({ date, isRestDay }) => !isRestDay && date < today)
+  const done = due.filter(({ date }) => trained.has(date))
+  return {
+    raceInThisBlock: days.some(({ date }) => date === plan.raceDate),
+    blockEnded: days.at(-1)!.date < today,
+    completionRate: due.length ? done.length / due.length : null,
+    plannedDays: due.length,
+    completedDays: done.length,
+    firstWeekNumber,
+    weekCount: plan.weeks.length,
+    days,
+    arcDesign: arc,
+    inheritedConstraints: Object.fromEntries(
+      INHERITED.flatMap((wish) => (request[wish] === undefined ? [] : [[wish, request[wish]]])),
+    ),
+    ...(nextBlock && {
+      nextBlockStartDate: nextBlock.startDate,
+      nextFirstWeekNumber: nextBlock.firstWeekNumber,
+      nextBlockWeeks: nextBlock.weeks,
+      nextStageName: nextBlock.stageName,
+    }),
+  }
+}

@@ -1,0 +1,147 @@
+import { expect, test } from 'vitest'
+import type { GeneratedPlanRecord, PlanProposal, PlanVersion } from '../../src/lib/api/generated-plans.ts'
+import { parsePlanSkeleton, type PlanDay } from '../../src/lib/api/plan-skeleton.ts'
+import type { ScheduleData, TrainSet } from '../../src/lib/api/records.ts'
+import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { startOwnService } from '../../tests/support/own-service.ts'
+import { callsOf } from '../../tests/support/people.ts'
+import { sampleId, todayOf } from '../people.ts'
+import type { adaptiveState } from './adaptive.ts'
+
+/** The runner follows a plan; another version of it lies beside. */
+async function begin() {
+  const service = await startOwnService()
+  const call = callsOf(service, 'runner')
+  const today = todayOf(service.world, sampleId.runner)
+  const versions = async () => (await call<PlanVersion[]>('GET', '/ai/plan-skeletons')).data
+  const [followed, other] = (await versions()).map(({ id }) => id)
+  const daysOf = async (id = followed!): Promise<PlanDay[]> => {
+    const { data } = await call<GeneratedPlanRecord>('GET', `/ai/generated-plans/${id}`)
+    return parsePlanSkeleton(data.planResultJson)!.weeks.flatMap(({ days }) => days)
+  }
+  const dayOf = async (date: DateKey) => (await daysOf()).find((day) => day.date === date)!
+  const calendar = async (from = today, to = shiftDateKey(today, 200)) =>
+    (await call<ScheduleData>('GET', `/schedule/query?dateFrom=${from}&dateTo=${to}`)).data.soloTrainSets
+  const hard = (await calendar(shiftDateKey(today, 1))).find(
+    ({ details }) => details?.name?.includes(' × ') && details.planKeySession,
+  )!
+  return { call, today, followed: followed!, other: other!, versions, daysOf, dayOf, calendar, hard }
+}
+
+type AdaptiveState = ReturnType<typeof adaptiveState>
+
+const datesOf = (days: readonly { date: DateKey }[]) => [...new Set(days.map(({ date }) => date))].sort()
+const trained = ({ isRestDay }: PlanDay) => !isRestDay
+
+test('page and calendar hold the same sessions, whichever of them is changed', async () => {
+  const { call, followed, dayOf, calendar, hard, daysOf, today } = await begin()
+  const coming = (await daysOf()).filter((day) => trained(day) && day.date >= today)
+  const planned = (await calendar()).filter(({ details }) => details?.planWeek)
+  expect(datesOf(planned)).toEqual(datesOf(coming))
+
+  // An edit of the plan
+  const before = await dayOf(hard.date)
+  const place = await call<{ index: number }>('GET', `/ai/plan-skeletons/calendar-session/${hard.id}`)
+  const change = { date: hard.date, index: place.data.index }
+  const segments = before.sessions![change.index]!.segments!.map((one) =>
+    one.repeat ? { ...one, repeat: 2 } : one,
+  )
+  const edit = (more: object) =>
+    call('PUT', `/ai/plan-skeletons/${followed}/sessions`, { ...change, ...more })
+  expect(await edit({ segments })).toMatchObject({ data: { pendingRefreshed: 1 } })
+  const now = async () => (await calendar()).find(({ id }) => id === hard.id)?.details?.name
+  expect(await now()).toMatch(/\b2 × /)
+  expect((await dayOf(hard.date)).sessions![change.index]).toMatchObject({ userEdited: true })
+  expect(await edit({ segments: [{ zone: 'Z2', distanceKm: -1 }] })).toMatchObject({
+    msg: 'plan-session-invalid',
+  })
+  await edit({ restoreCoach: true })
+  expect([await now(), await dayOf(hard.date)]).toEqual([hard.details!.name, before])
+
+  // A move in the calendar
+  const to = shiftDateKey(hard.date, 1)
+  const moved: TrainSet = { ...(await calendar()).find(({ id }) => id === hard.id)!, date: to }
+  await call('PUT', `/schedule/trainset/${hard.id}`, moved)
+  expect(await dayOf(to)).toMatchObject({ adjustment: { source: 'CALENDAR' } })
+  const restore = (date: DateKey) => call('POST', `/ai/plan-skeletons/${followed}/days/${date}/restore`)
+  expect(await restore(hard.date)).toMatchObject({ code: 200 })
+  expect(await restore(hard.date)).toMatchObject({ msg: 'plan-day-not-adjusted' })
+  expect([await dayOf(hard.date), (await dayOf(to)).adjustment]).toEqual([before, undefined])
+})
+
+test('another version takes the place of what is still to be run, and gives it back', async () => {
+  const { call, today, followed, other, versions, calendar, daysOf } = await begin()
+  const before = await calendar()
+  const race = before.find(({ details }) => details?.raceGoalId)!
+  const answer = await call<{ createdTrainSets: object[]; skipped: object[] }>(
+    'POST',
+    `/ai/generated-plans/${other}/apply`,
+  )
+  const days = (await daysOf(other)).filter(trained)
+  expect(answer.data.createdTrainSets).toHaveLength(days.filter(({ date }) => date >= today).length)
+  expect(answer.data.skipped).toHaveLength(days.filter(({ date }) => date < today).length)
+  const applied = async () => (await versions()).filter(({ applied: isIn }) => isIn).map(({ id }) => id)
+  expect(await applied()).toEqual([other, expect.any(Number)])
+  expect(await calendar()).toContainEqual(race)
+
+  await call('POST', `/ai/generated-plans/${followed}/apply`)
+  const namesOf = (sessions: TrainSet[]) =>
+    sessions.map(({ date, details }) => `${date} ${details!.name}`).sort()
+  expect(namesOf(await calendar())).toEqual(namesOf(before))
+  expect(await call('POST', `/ai/generated-plans/${followed}/apply`)).toMatchObject({
+    msg: 'generated-plan-not-draft',
+  })
+})
+
+test('days that are proposed wait until they are confirmed or taken back', async () => {
+  const { call, today, other, calendar } = await begin()
+  const before = (await calendar()).length
+  const waiting = async () =>
+    (
+      await call<PlanProposal[]>(
+        'GET',
+        `/ai/plan-proposals?dateFrom=${today}&dateTo=${shiftDateKey(today, 366)}&generatedPlanId=${other}`,
+      )
+    ).data
+  const { data } = await call<{ written: number }>('POST', `/ai/generated-plans/${other}/propose`)
+  const proposals = await waiting()
+  expect(datesOf(proposals)).toHaveLength(data.written)
+  expect(await calendar()).toHaveLength(before)
+
+  const [first] = proposals
+  expect(await call('POST', `/ai/plan-proposals/${first!.id}/confirm`)).toMatchObject({ code: 200 })
+  expect(await call('POST', `/ai/plan-proposals/${first!.id}/confirm`)).toMatchObject({
+    msg: 'plan-proposal-not-found',
+  })
+  const to = shiftDateKey(today, 7)
+  const week = (await waiting()).filter(({ date }) => date <= to)
+  const range = `dateFrom=${today}&dateTo=${to}`
+  expect(await call('POST', `/ai/generated-plans/${other}/confirm?${range}`, {})).toMatchObject({
+    data: { confirmed: week.length },
+  })
+  expect(await calendar()).toHaveLength(before + 1 + week.length)
+  await call('DELETE', `/ai/generated-plans/${other}/proposals`)
+  expect(await waiting()).toEqual([])
+})
+
+test('a hurting knee eases the hard days to come, and the runner decides', async () => {
+  const { call, followed, dayOf, calendar, hard } = await begin()
+  const state = async (method: string, path: string) =>
+    (await call<AdaptiveState>(method, `/ai/plan-adaptive/${path}`)).data
+  expect(await state('GET', 'current')).toMatchObject({
+    trigger: {
+      eligible: true,
+      planId: followed,
+      signals: expect.arrayContaining([expect.objectContaining({ code: 'INJURY' })]),
+    },
+    pending: null,
+  })
+  const { pending } = await state('POST', 'generate')
+  expect(pending!.days.map(({ date }) => date)).toContain(hard.date)
+  const { data } = await call<{ changedDates: DateKey[] }>('POST', `/ai/plan-adaptive/${followed}/accept`)
+  expect(data.changedDates).toEqual(pending!.days.map(({ date }) => date))
+  expect(await dayOf(hard.date)).toMatchObject({ adjustment: { source: 'ADAPTIVE' } })
+  const now = (await calendar()).filter(({ date }) => data.changedDates.includes(date))
+  expect(now.filter(({ details }) => details?.planKeySession)).toEqual([])
+  expect(await state('GET', 'current')).toMatchObject({ trigger: null, pending: null })
+})

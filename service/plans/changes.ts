@@ -1,0 +1,90 @@
+import type { TrainSet } from '../../src/lib/api/records.ts'
+import { sumOf } from '../../src/lib/checks.ts'
+import type { DateKey } from '../../src/lib/time.ts'
+import type { KeptPlan } from './library.ts'
+import type { PlanDay, PlanSession } from './maker/records.ts'
+import { asTold, plannedAs } from './sessions.ts'
+
+/** A plan remembers every day that became another one: what it held, who changed it, and why. */
+
+export interface Change {
+  source: 'CHAT' | 'CALENDAR' | 'SELF' | 'RESTORE' | 'ADAPTIVE'
+  reason?: string
+  at: string
+}
+
+const kmOf = (days: readonly PlanDay[]) =>
+  sumOf(
+    days.flatMap(({ sessions }) =>
+      sessions.map((one) => (one.activityType === 'RUN' ? (one.distanceKm ?? 0) : 0)),
+    ),
+  )
+
+const isSame = (one: readonly PlanSession[], other: readonly PlanSession[]) =>
+  one.length === other.length && one.every((session, place) => session === other[place])
+
+export const dayIn = ({ weeks }: KeptPlan['plan'], date: DateKey): PlanDay | undefined =>
+  weeks.flatMap(({ days }) => days).find((day) => day.date === date)
+
+/** The runner's own edits stand with the session, all others with the day. */
+function dayAfter(
+  before: PlanDay,
+  first: PlanDay,
+  sessions: PlanSession[],
+  { source, reason = '', at }: Change,
+): PlanDay {
+  if (isSame(sessions, first.sessions)) return first
+  const day = { ...before, sessions, isRestDay: !sessions.length }
+  return source === 'SELF' || source === 'RESTORE'
+    ? day
+    : { ...day, originalDay: first, adjustment: { source, reason, at } }
+}
+
+/** Only days that become other ones are changed; answers whether there were any. */
+export function rewrite(
+  kept: KeptPlan,
+  sessionsOn: ReadonlyMap<DateKey, PlanSession[]>,
+  change: Change,
+): boolean {
+  const { plan, first } = kept
+  const days = [...sessionsOn].flatMap(([date, sessions]) => {
+    const before = dayIn(plan, date)
+    if (!before || isSame(before.sessions, sessions)) return []
+    return [{ before, after: dayAfter(before, dayIn(first, date)!, sessions, change) }]
+  })
+  if (!days.length) return false
+  const { source, reason = '', at } = change
+  const adjustment = {
+    id: plan.adjustments.length + 1,
+    source,
+    at,
+    reason,
+    days: days.map(({ before, after }) => ({
+      date: after.date,
+      before: { sessions: before.sessions.map(asTold) },
+      after: { sessions: after.sessions.map(asTold) },
+    })),
+  }
+  const weeks = plan.weeks.map((week) => {
+    const now = week.days.map((day) => days.find(({ before }) => before === day)?.after ?? day)
+    const km = week.targetKm + kmOf(now) - kmOf(week.days)
+    return now.some((day, place) => day !== week.days[place])
+      ? { ...week, days: now, targetKm: Math.round(km * 10) / 10 }
+      : week
+  })
+  kept.plan = { ...plan, weeks, adjustments: [...plan.adjustments, adjustment] }
+  return true
+}
+
+/** Its days become what the calendar holds of it. */
+export const follow = (
+  kept: KeptPlan,
+  trainSets: readonly TrainSet[],
+  dates: readonly DateKey[],
+  change: Change,
+) => {
+  const own = trainSets.filter(({ id }) => kept.trainSetIds.has(id))
+  const sessionsOn = (day: DateKey) =>
+    own.flatMap(({ date, details }) => (date === day && details ? [plannedAs(details)] : []))
+  return rewrite(kept, new Map(dates.map((date) => [date, sessionsOn(date)])), change)
+}

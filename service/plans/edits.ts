@@ -1,0 +1,72 @@
+import { isRecord, sumOf } from '../../src/lib/checks.ts'
+import { parseClockTime } from '../../src/training/ability/estimate.ts'
+import { todayOf } from '../people.ts'
+import type { World } from '../world.ts'
+import { refreshSession } from './calendar.ts'
+import { dayIn, rewrite } from './changes.ts'
+import type { KeptPlan } from './library.ts'
+import type { PlanSegment, PlanSession } from './maker/records.ts'
+import { partsOf } from './maker/runs.ts'
+import { refreshProposal } from './proposals.ts'
+
+/** A run of a plan, as the runner changes its stretches */
+
+const LIMITS = { km: 60, repeats: 50 }
+
+function pacesOf({ pace, workPaceRange, zone }: PlanSegment, { plan }: KeptPlan) {
+  if (workPaceRange?.text === pace) return workPaceRange
+  const ends = pace?.match(/\d+:\d\d/g)?.map((clock) => parseClockTime(clock)!)
+  if (ends) return { fast: ends[0]!, slow: ends.at(-1)!, text: pace! }
+  const band = plan.paceBandTable.find((one) => one.zone === zone)
+  return band?.fast && band.slow ? { fast: band.fast, slow: band.slow, text: band.text } : undefined
+}
+
+function segmentFrom(value: unknown, kept: KeptPlan): PlanSegment | null {
+  if (!isRecord(value)) return null
+  const segment = value as PlanSegment
+  if (segment.kind === 'technique') return segment
+  const { distanceKm, repeat = 1 } = segment
+  const isRight =
+    Number(distanceKm) > 0 && distanceKm! <= LIMITS.km && repeat >= 1 && repeat <= LIMITS.repeats
+  return isRight ? { ...segment, workPaceRange: pacesOf(segment, kept) } : null
+}
+
+/** Null where its distances or repeats can't be run */
+function edited(session: PlanSession, change: Record<string, unknown>, kept: KeptPlan): PlanSession | null {
+  const [only] = session.segments ?? []
+  const asked = Array.isArray(change.segments)
+    ? change.segments
+    : [{ ...only, distanceKm: change.distanceKm }]
+  const segments = asked.flatMap((segment) => segmentFrom(segment, kept) ?? [])
+  const run = segments.filter(({ kind }) => kind !== 'technique')
+  if (segments.length < asked.length || !run.length) return null
+  const parts = partsOf(run, kept)
+  return {
+    ...session,
+    segments,
+    distanceKm: Math.round(sumOf(parts.map(({ km }) => km)) * 100) / 100,
+    durationMin: Math.round(sumOf(parts.map(({ minutes }) => minutes))),
+    userEdited: true,
+  }
+}
+
+/** How many sessions of the calendar followed, or why it stays as it was */
+export function editSession(world: World, kept: KeptPlan, change: Record<string, unknown>): number | string {
+  const date = String(change.date)
+  const place = Number(change.index)
+  const day = dayIn(kept.plan, date)
+  const session = day?.sessions[place]
+  if (!day || !session) return 'plan-session-not-found'
+  if (date < todayOf(world, kept.userId)) return 'plan-day-in-past'
+  if (session.activityType !== 'RUN' || session.purpose === '比赛') return 'plan-session-not-editable'
+  const isRestored = change.restoreCoach === true
+  const after = isRestored ? dayIn(kept.first, date)?.sessions[place] : edited(session, change, kept)
+  if (!after) return isRestored ? 'plan-session-not-found' : 'plan-session-invalid'
+  const refreshed =
+    refreshSession(world, kept, date, session, after) + refreshProposal(world, kept, date, place, after)
+  rewrite(kept, new Map([[date, day.sessions.map((one, at) => (at === place ? after : one))]]), {
+    source: isRestored ? 'RESTORE' : 'SELF',
+    at: world.now().toISOString(),
+  })
+  return refreshed
+}

@@ -1,0 +1,134 @@
+import type { GeneratedPlanRecord, PlanVersion } from '../../src/lib/api/generated-plans.ts'
+import { mondayOf, type DateKey } from '../../src/lib/time.ts'
+import { people, todayOf, type SampleName } from '../people.ts'
+import { RUNNERS } from '../runs/runners.ts'
+import { diaryOf } from '../training/diary.ts'
+import { worldPart, type World } from '../world.ts'
+import { follow } from './changes.ts'
+import type { MadePlan } from './maker/plan.ts'
+import type { PlanRequest } from './maker/records.ts'
+import { plansAskedBefore } from './standing.ts'
+
+/** The plans that runners asked for. What was asked again for the same weeks stands beside the first. */
+
+export interface KeptPlan extends MadePlan {
+  id: number
+  userId: number
+  createdAt: string
+  status: 'DRAFT' | 'APPLIED' | 'REJECTED'
+  request: PlanRequest
+  /** As it was written at first; `plan` is how it stands now. */
+  first: MadePlan['plan']
+  /** The calendar's sessions that come from it, each with the day that it was written for */
+  trainSetIds: Map<number, DateKey>
+  isRated: boolean
+}
+
+const FIRST_ID = 7001
+const nextId = worldPart('plan-ids', () => ({ id: FIRST_ID }))
+/** The coach's drafts have theirs from here as well. */
+export const newPlanId = (world: World) => nextId(world).id++
+
+const keptPlan = (
+  world: World,
+  userId: number,
+  request: PlanRequest,
+  made: MadePlan,
+  createdAt = world.now().toISOString(),
+): KeptPlan => ({
+  ...made,
+  id: newPlanId(world),
+  userId,
+  createdAt,
+  status: 'DRAFT',
+  request,
+  first: made.plan,
+  trainSetIds: new Map(),
+  isRated: false,
+})
+
+export const daysOf = ({ plan }: Pick<KeptPlan, 'plan'>) => plan.weeks.flatMap(({ days }) => days)
+
+function plansBefore(world: World, userId: number): KeptPlan[] {
+  const runner = RUNNERS[people(world).get(userId)?.name as SampleName]
+  const monday = mondayOf(todayOf(world, userId))
+  const asked = runner ? plansAskedBefore(runner, monday) : []
+  return asked.map(({ request, made, createdOn, wasApplied }, place) => {
+    const kept = keptPlan(world, userId, request, made, `${createdOn}T12:20:00.000Z`)
+    if (wasApplied) kept.status = 'APPLIED'
+    // Of earlier plans only the activities are left.
+    if (place < asked.length - 1) return kept
+    const dates = daysOf(kept).map(({ date }) => date)
+    const own = diaryOf(world, userId).trainSets.filter(({ date }) => dates.includes(date))
+    for (const { id, date } of own) kept.trainSetIds.set(id, date)
+    // A race, a session moved: weeks never stay quite as they were planned.
+    follow(kept, own, dates, { source: 'CALENDAR', at: world.now().toISOString() })
+    return kept
+  })
+}
+
+const libraries = worldPart('plan-library', () => new Map<number, KeptPlan[]>())
+
+/** The oldest first */
+export function plansOf(world: World, userId: number): KeptPlan[] {
+  let own = libraries(world).get(userId)
+  if (!own) libraries(world).set(userId, (own = plansBefore(world, userId)))
+  return own
+}
+
+export const planWithId = (world: World, userId: number, id: number): KeptPlan | undefined =>
+  plansOf(world, userId).find((plan) => plan.id === id)
+
+export function keepPlan(world: World, userId: number, request: PlanRequest, made: MadePlan): KeptPlan {
+  const kept = keptPlan(world, userId, request, made)
+  plansOf(world, userId).push(kept)
+  return kept
+}
+
+/** The plan in the calendar that a day belongs to, the newest where several do */
+export const planOn = (world: World, userId: number, day: DateKey): KeptPlan | undefined =>
+  [...plansOf(world, userId)]
+    .reverse()
+    .find((kept) => kept.status === 'APPLIED' && daysOf(kept).some(({ date }) => date === day))
+
+// ---- As the client reads them ----
+
+/** One long way, in however many blocks and versions */
+const arcKeyOf = ({ arc, plan }: KeptPlan) =>
+  [plan.raceProject ?? plan.goal, plan.raceDate ?? arc.weeks, arc.startDate].join(' ')
+
+const segmentOf = (plan: KeptPlan) => `${arcKeyOf(plan)} ${plan.firstWeekNumber}`
+
+/** The newest first */
+export function versionsOf(plans: readonly KeptPlan[]): PlanVersion[] {
+  const newestFirst = [...plans].reverse()
+  return newestFirst.map((kept) => {
+    const { id, arc, plan, firstWeekNumber, lastWeekNumber, createdAt, status, isRated } = kept
+    const { raceDate = null, raceProject = null, goal, weeks } = plan
+    return {
+      id,
+      arcKey: arcKeyOf(kept),
+      firstWeekNumber,
+      lastWeekNumber,
+      weekCount: weeks.length,
+      arcWeeks: arc.weeks,
+      startDate: weeks[0]!.days[0]!.date,
+      raceDate,
+      raceProject,
+      goal,
+      createdAt,
+      applied: status === 'APPLIED',
+      latest: kept === newestFirst[0],
+      latestInSegment: kept === newestFirst.find((other) => segmentOf(other) === segmentOf(kept)),
+      satisfactionSubmitted: isRated,
+    }
+  })
+}
+
+export const recordOfPlan = ({ id, status, plan, isRated }: KeptPlan): GeneratedPlanRecord => ({
+  id,
+  status,
+  scopeType: 'PERSONAL',
+  planResultJson: plan,
+  satisfactionSubmitted: isRated,
+})

@@ -1,0 +1,171 @@
+import { expect, test } from 'vitest'
+import { sumOf } from '../../../src/lib/checks.ts'
+import { daysBetween, shiftDateKey } from '../../../src/lib/time.ts'
+import { seededRandom, type Random } from '../../random.ts'
+import { AIMS } from './aims.ts'
+import { openDaysOf, weekdayOf } from './days.ts'
+import { makePlan, type MadePlan } from './plan.ts'
+import type { PlanRequest, Runner } from './records.ts'
+
+const RUNNERS = 120
+const WISHES = ['Strength', 'Core', 'Plyometric', 'Metcon', 'Mobility', 'Technique', 'CrossTraining']
+
+function profiles(random: Random): PlanRequest['dayProfiles'] {
+  const tags = [['EASY'], ['QUALITY'], ['LSD'], ['DOUBLE_THRESHOLD']]
+  return Object.fromEntries(
+    [1, 2, 3, 4, 5, 6, 7].map((day) => [
+      day,
+      {
+        trainable: day === 7 || random.chance(0.6),
+        maxSessions: random.whole(1, 2),
+        preferredTags: random.pick(tags),
+        ...(random.chance(0.25) && { maxDurationMin: random.pick([45, 60, 90, 120]) }),
+      },
+    ]),
+  )
+}
+
+function someone(random: Random): { request: PlanRequest; runner: Runner } {
+  const weekKm = random.chance(0.3) ? random.whole(10, 25) : random.whole(20, 120)
+  const thresholdPace = Math.round(400 - weekKm * 1.5 + random.between(-20, 40))
+  const startDate = shiftDateKey('2026-01-05', random.whole(0, 60))
+  const races = Object.keys(AIMS).filter((aim) => AIMS[aim]!.km)
+  const days = [1, 2, 3, 4, 5, 6, 7].filter(() => random.chance(0.6))
+  return {
+    runner: {
+      weekKm,
+      longestKm: Math.max(3, Math.round(weekKm * random.between(0.25, 0.4))),
+      thresholdPace,
+      ...(random.chance(0.6) && { age: random.whole(18, 70) }),
+      ...(random.chance(0.15) && {
+        injury: { site: '左小腿', status: random.pick(['NORMAL', 'REDUCED', 'STOPPED'] as const) },
+      }),
+    },
+    request: {
+      startDate,
+      ...(random.chance(0.7)
+        ? { raceProject: random.pick(races), raceDate: shiftDateKey(startDate, random.whole(28, 160)) }
+        : {
+            goal: random.pick(['FASTER', 'FARTHER', 'BASE', 'MAINTAIN']),
+            goalWeeks: random.pick([4, 6, 8]),
+          }),
+      weeklyTrainableDays: random.whole(1, 7),
+      ...(days.length && random.chance(0.4) && { availableWeekdays: days, weeklyTrainableDays: days.length }),
+      ...(random.chance(0.3) && { dayProfiles: profiles(random) }),
+      ...Object.fromEntries(
+        WISHES.filter(() => random.chance(0.4)).map((wish) => [`wants${wish}`, random.chance(0.7)]),
+      ),
+    },
+  }
+}
+
+/** What a coach would strike out */
+function faultsOf(request: PlanRequest, runner: Runner, { plan, arc }: MadePlan): string[] {
+  const faults: string[] = []
+  const need = (holds: boolean, fault: string) => holds || faults.push(fault)
+  const open = openDaysOf(request)
+  const hardDays: string[] = []
+  const mix = { easy: 0, all: 0 }
+  let [longestKm, usualKm] = [runner.longestKm, runner.weekKm]
+  for (const { week, days, targetKm, intensityKeySessions, weekDoseNote } of plan.weeks) {
+    const isRaceWeek = days.some(({ date }) => date === plan.raceDate)
+    let [hardKm, allKm] = [0, 0]
+    for (const { date, sessions } of days) {
+      const isRace = date === plan.raceDate
+      const profile = open.get(weekdayOf(date))
+      if (!isRace) {
+        need(!sessions.length || profile !== undefined, `${date}: trained on a closed day`)
+        need(sessions.length <= Math.max(2, profile?.maxSessions ?? 0), `${date}: too many sessions`)
+      }
+      if (isRace || sessions.some(({ sessionRole }) => sessionRole === 'KEY')) hardDays.push(date)
+      for (const {
+        activityType,
+        segments = [],
+        distanceKm = 0,
+        durationMin,
+        purpose,
+        designKeyId,
+      } of sessions) {
+        need(durationMin > 0, `${date}: ${purpose} takes no time`)
+        need(
+          !designKeyId || intensityKeySessions.some(({ id, note }) => id === designKeyId && /\d/.test(note)),
+          `${date}: ${purpose} without a reason`,
+        )
+        if (activityType !== 'RUN' || isRace) continue
+        const run = segments.filter(({ kind }) => kind !== 'technique')
+        const km = sumOf(
+          run.map(
+            ({ distanceKm: each = 0, repeat = 1, recovery }) =>
+              each * repeat + (recovery?.distanceKm ?? 0) * (repeat - 1),
+          ),
+        )
+        need(Math.abs(km - distanceKm) < 0.011, `${date}: ${purpose} doesn't add up`)
+        need(
+          distanceKm <= longestKm + Math.max(2, longestKm * 0.12),
+          `${date}: ${distanceKm} km after ${longestKm}`,
+        )
+        need(durationMin <= 190, `${date}: ${durationMin} minutes`)
+        for (const { zone, distanceKm: each = 0, repeat = 1, workPaceRange: pace } of run) {
+          const band = plan.paceBandTable.find((one) => one.zone === zone)
+          const fits = !pace || (pace.fast >= (band?.fast ?? 0) && pace.slow <= (band?.slow ?? Infinity))
+          need(band !== undefined && fits, `${date}: ${pace?.text} in ${zone}`)
+          allKm += each * repeat
+          if (Number(zone?.[1]) > 2) hardKm += each * repeat
+        }
+      }
+      const kms = isRace
+        ? []
+        : sessions.map(({ distanceKm = 0, activityType }) => (activityType === 'RUN' ? distanceKm : 0))
+      longestKm = Math.max(longestKm, ...kms)
+    }
+    need(!/undefined|NaN|null|\{/.test(weekDoseNote), `week ${week}: ${weekDoseNote}`)
+    const isTest = intensityKeySessions.some(({ id }) => id.endsWith('-test'))
+    const mostHard = isTest || open.size < 4 ? 0.42 : 0.32
+    need(
+      allKm < 12 || (isTest && open.size < 3) || hardKm <= allKm * mostHard + 0.8,
+      `week ${week}: ${hardKm} of ${allKm} km are hard`,
+    )
+    mix.easy += allKm - hardKm
+    mix.all += allKm
+
+    const runKm = targetKm - (isRaceWeek ? AIMS[plan.raceProject!]!.km! : 0)
+    need(runKm <= usualKm + Math.max(usualKm * 0.12, 2.5), `week ${week}: ${runKm} km after ${usualKm}`)
+    if (days.length === 7) usualKm = Math.max(usualKm, runKm)
+  }
+  need(
+    hardDays.every((date, place) => !place || daysBetween(hardDays[place - 1]!, date) > 1),
+    `hard days in a row: ${hardDays.join()}`,
+  )
+  need(mix.easy >= mix.all * (open.size < 4 ? 0.65 : 0.72), `only ${mix.easy} of ${mix.all} km are easy`)
+  const ends = [0, ...arc.lightWeeks]
+  need(
+    ends.every((end, place) => !place || end - ends[place - 1]! <= 4),
+    `lighter weeks: ${ends.join()}`,
+  )
+  return faults
+}
+
+test('whoever asks gets a plan that a coach would sign, and a next block that goes on from it', () => {
+  const random = seededRandom(7)
+  for (let index = 0; index < RUNNERS; index++) {
+    const { request, runner } = someone(random)
+    const who = `runner ${index}: ${JSON.stringify({ request, runner })}`
+    const made = makePlan({ blockWeeks: 8, ...request }, runner)
+    expect([who, ...faultsOf(request, runner, made)]).toEqual([who])
+    if (!made.nextBlock) continue
+    const days = made.plan.weeks.flatMap((week) => week.days)
+    const now: Runner = {
+      ...runner,
+      injury: undefined,
+      weekKm: Math.max(10, ...made.plan.weeks.slice(-4).map(({ targetKm }) => targetKm)),
+      longestKm: Math.max(
+        3,
+        ...days.flatMap(({ sessions }) => sessions.map(({ distanceKm = 0 }) => distanceKm)),
+      ),
+    }
+    const { startDate, firstWeekNumber } = made.nextBlock
+    const next = { ...request, startDate, firstWeekNumber, arcDesign: made.arc, previousBlockPlan: days }
+    const going = makePlan({ blockWeeks: 8, ...next }, now)
+    expect([who, ...faultsOf(next, now, going)]).toEqual([who])
+  }
+})

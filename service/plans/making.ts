@@ -1,0 +1,191 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { sumOf } from '../../src/lib/checks.ts'
+import { formatClock } from '../../src/lib/durations.ts'
+import { formatClockDuration } from '../../src/training/format.ts'
+import { changeJob, isOver, startJob, type Job } from '../jobs.ts'
+import { notify } from '../notices.ts'
+import { worldPart, type World } from '../world.ts'
+import { conflictIn } from './asked.ts'
+import { keepPlan } from './library.ts'
+import { AIMS, GOAL_AIMS } from './maker/aims.ts'
+import { distanceName } from './maker/paces.ts'
+import { makePlan, type MadePlan } from './maker/plan.ts'
+import type { PlanRequest, Runner } from './maker/records.ts'
+import { runnerFor, weeksOfLate } from './runner.ts'
+
+/** A plan is written while the runner watches: what is known of her, the phases, one week after the other. */
+
+export const PLAN_JOB = 'plan_skeleton'
+
+/** How plans are made in this world; `routes/plan-skeletons.ts` tells how to change it. */
+export const planPace = worldPart('plan-making', () => ({
+  /** 1 takes some 25 seconds, 0 none */
+  pace: 1,
+  /** Others' plans that go before the next one */
+  ahead: 0,
+  /** With what the next one fails */
+  failure: '',
+}))
+
+/** At the usual pace: until the next one's turn, and of one plan */
+const SECONDS_EACH = 6
+const SECONDS_WHOLE = 25
+/** A plan asked for is written so far at once; the rest of the way follows as a next block. */
+const BLOCK_WEEKS = 8
+
+const inTime = (world: World, seconds: number) =>
+  new Date(world.now().getTime() + seconds * 1000).toISOString()
+
+/** What somebody would wait who asked now */
+export const estimateQueue = (world: World, ahead = planPace(world).ahead) => {
+  const { pace } = planPace(world)
+  return {
+    aheadCount: ahead,
+    runningCount: ahead ? 1 : 0,
+    estimatedStartAt: inTime(world, ahead * SECONDS_EACH * pace),
+    estimatedFinishAt: inTime(world, (ahead * SECONDS_EACH + SECONDS_WHOLE) * pace),
+    overdue: false,
+  }
+}
+
+async function standInLine(world: World, job: Job) {
+  const manner = planPace(world)
+  let { ahead } = manner
+  manner.ahead = 0
+  for (; ahead > 0 && !isOver(job); ahead--) {
+    changeJob(job, { queue: estimateQueue(world, ahead) })
+    await pause(SECONDS_EACH * 1000 * manner.pace)
+  }
+}
+
+// ---- What the runner reads of herself ----
+
+const LITERATURE = 12
+
+function factsOn(request: PlanRequest, runner: Runner, weeks: readonly number[], { plan }: MadePlan) {
+  const { raceProject, goal, targetPaceSecPerKm: pace } = request
+  const { weekKm, longestKm, thresholdPace, bests = [], injury } = runner
+  const km = AIMS[raceProject ?? '']?.km
+  const aim = raceProject ?? GOAL_AIMS[goal!]!
+  const facts: [label: string, value: string | number | false | undefined][] = [
+    ['平时每周跑量', `${weekKm} 公里/周`],
+    ['阈值配速', thresholdPace && `${formatClock(thresholdPace)}/公里`],
+    ['最长一次', `${longestKm} 公里`],
+    ['目标', km && pace ? `${aim} 目标 ${formatClockDuration(km * pace)}` : aim],
+    ['近几周跑量', weeks.length > 1 && `${weeks.map(Math.round).reverse().join(' / ')} km`],
+    [
+      '最好成绩',
+      bests.map(({ km: far, seconds }) => `${distanceName(far)} ${formatClockDuration(seconds)}`).join(' · '),
+    ],
+    ['轻松跑配速', plan.paceAnchor.z2Text],
+    ['伤病', injury && `${injury.site}还在恢复`],
+  ]
+  return facts.flatMap(([label, value]) => (value ? [{ label, value: String(value) }] : []))
+}
+
+// ---- The steps, as they are told ----
+
+interface Step {
+  name: string
+  /** Before it, at the usual pace */
+  seconds: number
+  payload: { summary: string; progress: number; [more: string]: unknown }
+}
+
+const KEYS = { seconds: 4, from: 32, to: 40 }
+const DAYS = { seconds: 12, from: 40, to: 95 }
+const partOf = ({ from, to }: typeof KEYS, done: number, all: number) =>
+  Math.round(from + ((to - from) * done) / all)
+
+function* stepsOf(
+  { plan, arc, firstWeekNumber, lastWeekNumber, nextBlock }: MadePlan,
+  facts: object[],
+): Generator<Step> {
+  const { weeks, raceDate, raceProject, raceModel, paceBandTable } = plan
+  const total = weeks.length
+  const scope = { arcWeeks: arc.weeks, weeks: total, firstWeekNumber }
+  const step = (name: string, seconds: number, progress: number, summary: string, more = {}): Step => ({
+    name,
+    seconds,
+    payload: { summary, progress, ...more },
+  })
+  yield step('profile_ready', 2, 8, '看完了你的训练档案', { profileFacts: facts, paceBandTable })
+  const ofRace = raceDate ? { raceDate, raceProject, raceModel } : {}
+  yield step('period_computed', 1.5, 14, `${raceDate ? '到比赛' : '这份计划'}共 ${arc.weeks} 周`, {
+    ...scope,
+    ...ofRace,
+  })
+  yield step('knowledge_ready', 1.5, 20, `挑了 ${LITERATURE} 条相关的训练资料`, {
+    knowledgeCount: LITERATURE,
+  })
+  yield step('periodization_started', 0.5, 22, '正在划分训练阶段')
+  if (nextBlock || firstWeekNumber > 1) {
+    const span = `第 ${firstWeekNumber}–${lastWeekNumber} 周`
+    yield step('stage_window', 1, 25, `周期较长，这次先排${span}`, scope)
+  }
+  const phases = arc.phases.map((phase) => ({
+    ...phase,
+    inScope: phase.startWeek <= lastWeekNumber && phase.endWeek >= firstWeekNumber,
+  }))
+  yield step(
+    'periodization_ready',
+    1.5,
+    30,
+    phases.map(({ name, weeks: long }) => `${name} ${long} 周`).join('，'),
+    {
+      ...scope,
+      blocks: phases.length,
+      phases,
+    },
+  )
+  yield step('intensity_started', 0.5, KEYS.from, '正在定每周的关键课')
+  for (const place of weeks.keys()) {
+    const structuredWeeks = place + 1
+    const text = `已定下 ${structuredWeeks} 周的关键课`
+    const progress = partOf(KEYS, structuredWeeks, total)
+    yield step('structure_week_ready', KEYS.seconds / total, progress, text, {
+      structuredWeeks,
+      weeks: total,
+    })
+  }
+  const keys = sumOf(weeks.map(({ intensityKeySessions }) => intensityKeySessions.length))
+  yield step('intensity_ready', 0.5, DAYS.from, `${keys} 节关键课都定好了`)
+  yield step('drafting', 0, DAYS.from, '开始排每天的课', { week: 0, weeks: total })
+  for (const [place, week] of weeks.entries()) {
+    const done = place + 1
+    const progress = partOf(DAYS, done, total)
+    yield step('week_ready', DAYS.seconds / total, progress, `第 ${week.week} 周排好了`, {
+      week: done,
+      weeks: total,
+      newWeeks: [week],
+    })
+  }
+  yield step('validated', 1, 98, '日期和天数都核对过了')
+}
+
+/** Found once the phases stand */
+const FAILS_AT = 'intensity_started'
+
+export function startPlanSkeleton(world: World, userId: number, request: PlanRequest): Job {
+  const manner = planPace(world)
+  const { failure } = manner
+  manner.failure = ''
+  const inLine = (job: Job) => standInLine(world, job)
+  return startJob(world, { type: PLAN_JOB, ownerId: userId, inLine }, async (tell) => {
+    const runner = runnerFor(world, userId, request)
+    const made = makePlan({ blockWeeks: BLOCK_WEEKS, ...request }, runner)
+    const weeks = request.analyzeHistory === false ? [] : weeksOfLate(world, userId)
+    const conflict = failure ? { code: failure } : conflictIn(request)
+    for (const { name, seconds, payload } of stepsOf(made, factsOn(request, runner, weeks, made))) {
+      await pause(seconds * 1000 * manner.pace)
+      if (conflict && name === FAILS_AT) {
+        tell(`plan.skeleton.${name}.failed`, { stage: name })
+        throw new Error(conflict.code, { cause: conflict })
+      }
+      tell(`plan.skeleton.${name}`, payload)
+    }
+    const { id } = keepPlan(world, userId, request, made)
+    notify(world, userId, { type: 'PLAN_READY', title: '训练计划排好了', content: { generatedPlanId: id } })
+    return { resultType: 'GENERATED_PLAN', resultId: id }
+  })
+}

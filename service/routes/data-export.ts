@@ -1,0 +1,25 @@
+import { filesOf, packing, zipStream } from '../account/data-export.ts'
+import { refuse, type Routes } from '../answers.ts'
+import { userOf } from '../sessions.ts'
+
+const WHO = ['Cookie', 'Authorization', 'X-KLVR-Session-Mode', 'X-Sample-World']
+
+/** Everything of the caller as one file */
+const routes: Routes = (api) => {
+  api.get('/user/data-export', (c) => {
+    const [world, userId] = [c.get('world'), userOf(c)]
+    if (packing(world).has(userId)) return refuse(c, 'data-export-in-progress')
+    packing(world).add(userId)
+
+    const headers = Object.fromEntries(WHO.flatMap((name) => [[name, c.req.header(name) ?? '']]))
+    async function read(path: string) {
+      const { code, msg, data } = await (await api.request(`/api${path}`, { headers })).json()
+      if (code !== 200) throw new Error(`${path}: ${msg}`)
+      return data
+    }
+    const body = zipStream(filesOf(world, userId, read), () => packing(world).delete(userId))
+    return c.body(body, 200, { 'Content-Type': 'application/zip' })
+  })
+}
+
+export default routes

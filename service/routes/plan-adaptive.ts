@@ -1,0 +1,21 @@
+import { ok, refuse, type Routes } from '../answers.ts'
+import { adaptiveState, answerEasing, proposeEasing } from '../plans/adaptive.ts'
+import { userOf } from '../sessions.ts'
+
+/** The plan as it would follow what was really run */
+const routes: Routes = (api) => {
+  const path = '/ai/plan-adaptive'
+  api.get(`${path}/current`, (c) => ok(c, adaptiveState(c.get('world'), userOf(c))))
+  api.post(`${path}/generate`, (c) => ok(c, proposeEasing(c.get('world'), userOf(c))))
+
+  api.post(`${path}/:planId{[0-9]+}/accept`, (c) => {
+    const changedDates = answerEasing(c.get('world'), userOf(c), true)
+    return changedDates.length ? ok(c, { changedDates }) : refuse(c, 'plan-day-changes-stale')
+  })
+  api.post(`${path}/:planId{[0-9]+}/dismiss`, (c) => {
+    answerEasing(c.get('world'), userOf(c), false)
+    return ok(c)
+  })
+}
+
+export default routes

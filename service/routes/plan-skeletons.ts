@@ -1,0 +1,76 @@
+import { hasAgreed } from '../account/consents.ts'
+import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { isAtWork, jobs } from '../jobs.ts'
+import { todayOf } from '../people.ts'
+import { requestFault } from '../plans/asked.ts'
+import { completionOf } from '../plans/blocks.ts'
+import { placeOf, restoreDay } from '../plans/calendar.ts'
+import { editSession } from '../plans/edits.ts'
+import { plansOf, planWithId, versionsOf } from '../plans/library.ts'
+import { estimateQueue, PLAN_JOB, planPace, startPlanSkeleton } from '../plans/making.ts'
+import { toldProfile } from '../profile/told.ts'
+import { userOf } from '../sessions.ts'
+
+const routes: Routes = (api) => {
+  /**
+   * POST plans {pace: 0}                        plans are there at once; 1 takes some 25 seconds
+   * POST plans {ahead: 3}                       three others go before the next plan
+   * POST plans {failure: 'CONSTRAINT_CONFLICT'} the next one fails with this code
+   * POST plans {silence: 60}                    the next stream of any job says nothing for so many seconds
+   */
+  api.post('/sample/plans', async (c) => {
+    const { silence, ...manner } = await c.req.json()
+    const world = c.get('world')
+    if (silence !== undefined) jobs(world).silentSeconds = silence
+    return ok(c, Object.assign(planPace(world), manner))
+  })
+
+  api.post('/ai/plan-skeletons/jobs', async (c) => {
+    const world = c.get('world')
+    const userId = userOf(c)
+    const request = await c.req.json()
+    if (!hasAgreed(world, userId, 'AI_DATA_PROCESSING')) return refuse(c, 'ai-consent-required')
+    if (isAtWork(world, PLAN_JOB, userId)) return refuse(c, 'plan-skeleton-already-running')
+    const fault = requestFault(request, todayOf(world, userId))
+    if (fault) return refuse(c, fault)
+    if (!toldProfile(world, userId).planPaceAnchorReady) return refuse(c, 'athlete-profile-not-completed')
+    const { id: jobId, status, queue } = startPlanSkeleton(world, userId, request)
+    return ok(c, { jobId, status, queue })
+  })
+  api.get('/ai/plan-skeletons/queue-estimate', (c) => ok(c, estimateQueue(c.get('world'))))
+
+  api.get('/ai/plan-skeletons', (c) => {
+    const limit = Number(c.req.query('limit')) || undefined
+    return ok(c, versionsOf(plansOf(c.get('world'), userOf(c))).slice(0, limit))
+  })
+
+  // ---- One of them ----
+
+  const planIn = (c: ServiceContext, id: unknown) => planWithId(c.get('world'), userOf(c), Number(id))
+  const unknown = (c: ServiceContext) => fail(c, 404, 'plan-skeleton-not-found')
+
+  api.get('/ai/plan-skeletons/block-completion', (c) => {
+    const kept = planIn(c, c.req.query('planId'))
+    return kept ? ok(c, completionOf(c.get('world'), kept)) : unknown(c)
+  })
+  api.put('/ai/plan-skeletons/:id{[0-9]+}/sessions', async (c) => {
+    const kept = planIn(c, c.req.param('id'))
+    if (!kept) return unknown(c)
+    const edited = editSession(c.get('world'), kept, await c.req.json())
+    if (typeof edited === 'string') return refuse(c, edited)
+    return ok(c, { planResultJson: JSON.stringify(kept.plan), pendingRefreshed: edited })
+  })
+  api.post('/ai/plan-skeletons/:id{[0-9]+}/days/:date/restore', (c) => {
+    const kept = planIn(c, c.req.param('id'))
+    if (!kept) return unknown(c)
+    const fault = restoreDay(c.get('world'), kept, c.req.param('date'))
+    return fault ? refuse(c, fault) : ok(c, kept.plan)
+  })
+  /** Where in its plan a session of the calendar stands */
+  api.get('/ai/plan-skeletons/calendar-session/:trainSetId{[0-9]+}', (c) => {
+    const place = placeOf(c.get('world'), userOf(c), Number(c.req.param('trainSetId')))
+    return place ? ok(c, place) : fail(c, 404, 'plan-session-not-found')
+  })
+}
+
+export default routes

@@ -1,0 +1,20 @@
+import { ok, type Routes } from '../answers.ts'
+import { glanceAt } from '../coach/glance.ts'
+import { personNamed } from '../people.ts'
+import { drawPicture, pictureNames } from '../visuals/index.ts'
+
+const routes: Routes = (api) => {
+  /** GET visuals?person=veteran   everything that the coach can draw of them, as his tools hand it over */
+  api.get('/sample/visuals', (c) => {
+    const world = c.get('world')
+    const person = personNamed(world, c.req.query('person') ?? 'veteran')
+    if (!person) return c.notFound()
+    const glance = glanceAt(world, person.id)
+    return ok(
+      c,
+      pictureNames.map((name) => ({ name, spec: drawPicture(name, glance)?.result ?? null })),
+    )
+  })
+}
+
+export default routes

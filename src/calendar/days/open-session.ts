@@ -1,0 +1,19 @@
+import { openPlanSession } from '@/plans/session/open'
+import { standsInPlan } from '@/plans/session/place'
+import { useRecordActions } from '@/records/actions/record-actions'
+import { isPlanned, type CalendarSession } from '@/training/days/sessions'
+import { useCalendar } from '../calendar'
+
+/** What was run opens its page, what waits asks, and what comes from a plan tells its place there. */
+export function useSessionOpening() {
+  const { open, isReadOnly } = useRecordActions()
+  const { openedProposal } = useCalendar().coach
+  return (session: CalendarSession) => {
+    if (!isPlanned(session)) return open(session.entry)
+    const { proposal, entry, plan } = session
+    if (proposal) return openedProposal.show(proposal)
+    const isFromPlan = entry.source === 'personal' && standsInPlan(plan) && !isReadOnly
+    if (!isFromPlan) return open(entry)
+    openPlanSession({ trainSetId: plan.id, openDetail: () => open(entry) })
+  }
+}

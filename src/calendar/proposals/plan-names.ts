@@ -1,0 +1,15 @@
+import type { PlanVersion } from '@/lib/api/generated-plans'
+import { isDateKey } from '@/lib/time'
+import { isGoalOnlyPlan, planGoalText } from '@/plans/goals'
+import { slashDate } from '@/training/format'
+
+const UNNAMED = 'Orv教练排的课表'
+
+/** What a plan is called among others: 半程马拉松 · 3/15 比赛 */
+export function waitingPlanName(version: PlanVersion | undefined): string {
+  if (!version) return UNNAMED
+  const { goal, weekCount, raceDate, raceProject } = version
+  if (isGoalOnlyPlan(version)) return planGoalText(goal, weekCount) || UNNAMED
+  const day = isDateKey(raceDate) ? slashDate(raceDate) : ''
+  return [raceProject || UNNAMED, day && `${day} 比赛`].filter(Boolean).join(' · ')
+}

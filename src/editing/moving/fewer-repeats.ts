@@ -1,0 +1,41 @@
+import type { TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
+import { repeatCountOf } from '@/training/workout/sport'
+
+/** With fewer it is no workout of repeats any more. */
+const FEWEST = 2
+
+const isBlock = (node: TrainTaskNode): boolean =>
+  repeatCountOf(node) > 1 &&
+  Boolean(node.children?.length) &&
+  node.children!.every(({ children }) => !Array.isArray(children))
+
+function findBlock(node: TrainTaskNode): TrainTaskNode | null {
+  if (isBlock(node)) return node
+  for (const child of node.children ?? []) {
+    const found = findBlock(child)
+    if (found) return found
+  }
+  return null
+}
+
+const replaced = (node: TrainTaskNode, old: TrainTaskNode, next: TrainTaskNode): TrainTaskNode => {
+  if (node === old) return next
+  const children = node.children?.map((child) => replaced(child, old, next))
+  return children?.some((child, place) => child !== node.children![place]) ? { ...node, children } : node
+}
+
+/** One round less of the first repeats, and how many are left; null where none can be spared */
+export function withFewerRepeats({
+  trainTask,
+  name,
+  ...details
+}: TrainSetDetails): { details: TrainSetDetails; left: number } | null {
+  const block = trainTask && findBlock(trainTask)
+  const count = repeatCountOf(block)
+  if (!block || count <= FEWEST) return null
+  const left = count - 1
+  const eased = replaced(trainTask, block, { ...block, repeatance: left })
+  // 6 × 1000 米 is five of them now.
+  const renamed = name?.replace(new RegExp(`(?<!\\d)${count}(?=\\s*[×x*])`, 'i'), String(left))
+  return { details: { ...details, name: renamed, trainTask: eased }, left }
+}

@@ -1,0 +1,34 @@
+import type { TrainSet } from '@/lib/api/records'
+import { scheduleApi } from '@/lib/api/schedule'
+import { useWrite } from '@/lib/api/write'
+import { runnerId } from '@/lib/session'
+import { SCHEDULE_ERROR_TEXTS } from '@/training/changing/schedule-errors'
+import { trainingChanged } from '@/training/reading'
+import { sayWritten } from '../notice'
+import { asStoredNow } from '../plan-edit/latest'
+import { hasPlannedWeights } from '../plan-edit/plan-form'
+
+/** A change of a session in one press, made of the session as it stands now. Answers whether it was done. */
+export function useQuickChange() {
+  const { write, isSending } = useWrite(
+    async (plan: TrainSet, change: (stored: TrainSet) => TrainSet) => {
+      const changed = change(await asStoredNow(plan))
+      // What holds planned weights is only taken from those who know of them.
+      const version = hasPlannedWeights(changed.details?.trainTask) && { strengthPrescriptionVersion: 1 }
+      return scheduleApi.updateTrainSet(plan.id, { ...changed, ...version }, runnerId.value)
+    },
+    { failed: '修改失败，请重试', texts: SCHEDULE_ERROR_TEXTS },
+  )
+  async function apply(
+    plan: TrainSet,
+    change: (stored: TrainSet) => TrainSet,
+    said: string | (() => string),
+    days = [plan.date.slice(0, 10)],
+  ): Promise<boolean> {
+    if (!(await write(plan, change))) return false
+    sayWritten(typeof said === 'string' ? said : said())
+    void trainingChanged({ days })
+    return true
+  }
+  return { apply, isSending }
+}

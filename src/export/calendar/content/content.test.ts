@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest'
+import { activity } from '@/training/test-records'
+import type { IntensityClass } from '@/training/zones/anchors'
+import { layoutProblem } from '../pages/layouts'
+import { doneTraining, type Lap } from './done'
+import { labelDoubt } from './doubt'
+import { rangeText } from './words'
+
+const at = (time: string) => `2026-03-10T${time}:00+08:00`
+const halfHour = { distance: 5, exerciseTime: 'PT30M', dominantPurpose: 'AEROBIC_BASE' }
+
+test.each([
+  ['a pause of a quarter of an hour', activity(2, { date: at('07:15') }, halfHour), 1],
+  ['a longer one', activity(2, { date: at('07:16') }, halfHour), 2],
+  ['another sport', activity(2, { date: at('07:05'), activityType: 'RIDE' }, halfHour), 2],
+])('recordings of one session are one again: %s', (_, second, count) => {
+  const done = doneTraining([second, activity(1, { date: at('06:30'), name: '晨跑' }, halfHour)])
+  expect(done).toHaveLength(count)
+  expect(done[0]).toMatchObject({ id: '1', name: '晨跑', km: count === 1 ? 10 : 5, pace: 360 })
+})
+
+test('an edited label counts for what is taken along, unless nobody knows it', () => {
+  const runs = [activity(1, {}, halfHour), activity(2, { date: at('18:00') }, halfHour)]
+  const [first, second] = doneTraining(runs, { 1: 'THRESHOLD_OR_STEADY', 2: 'constructor' })
+  expect(first).toMatchObject({ label: '阈值强度', intensity: 'threshold', isEdited: true })
+  expect(second).toMatchObject({ label: '有氧基础', isEdited: false })
+})
+
+const lap = (metres: number, intensity: IntensityClass, isWalk = false): Lap => ({
+  metres,
+  seconds: 300,
+  pace: 300,
+  isWalk,
+  isCorrected: false,
+  intensity,
+  label: intensity,
+})
+
+test.each([
+  ['', [lap(1000, 'aerobic')], '系统没有判出强度'],
+  ['AEROBIC_BASE', [lap(1000, 'aerobic'), lap(3000, 'threshold')], ''],
+  ['AEROBIC_BASE', [lap(900, 'aerobic'), lap(3100, 'threshold')], '分圈里 78% 是阈值强度，标签却是有氧基础'],
+  ['AEROBIC_BASE+ACTIVATION', [lap(300, 'recovery'), lap(700, 'interval')], ''],
+  ['AEROBIC_BASE', [lap(3000, 'threshold', true)], ''],
+])('a label of %s is doubted by its laps', (purpose, laps, doubt) => {
+  expect(labelDoubt(purpose, laps)).toBe(doubt)
+})
+
+// ---- Days ----
+
+test.each([
+  ['2026-03-04', '2026-03-04', '3月4日'],
+  ['2026-03-04', '2026-03-10', '3月4日 – 10日'],
+  ['2026-03-28', '2026-04-03', '3月28日 – 4月3日'],
+  ['2024-12-30', '2025-01-05', '2024年12月30日 – 2025年1月5日'],
+])('%s to %s', (dateFrom, dateTo, text) => expect(rangeText({ dateFrom, dateTo })).toBe(text))
+
+test.each([
+  // From a Monday on
+  ['week', '2026-05-03', ''],
+  ['week', '2026-05-04', '课表单最多 8 周'],
+  ['month', '2026-06-30', ''],
+  ['month', '2026-07-01', '月历最多 4 个月'],
+  ['cards', '2026-06-29', '卡片最多 16 周'],
+  ['summary', '2027-03-08', ''],
+] as const)('a page of the layout %s reaches until %s', (layout, dateTo, problem) => {
+  const found = layoutProblem(layout, { dateFrom: '2026-03-09', dateTo })
+  expect(problem ? found.startsWith(problem) : found === '').toBe(true)
+})

@@ -1,0 +1,204 @@
+import type { TrainResultItem } from '@/lib/api/records'
+import { sumOf } from '@/lib/checks'
+import { formatClock } from '@/lib/durations'
+import type { DateKey } from '@/lib/time'
+import {
+  activityEntryFromRecord,
+  domainIntensityClass,
+  domainIntensityLabel,
+  DOMAINS,
+  isDateOnlyRecord,
+} from '@/training/entries/activity-entries'
+import type { ActivityEntry } from '@/training/entries/entries'
+import type { IntensityClass } from '@/training/zones/anchors'
+import { lapDistanceMeters, lapPaceSecPerKm, recordedLapSeconds } from '@/training/zones/lap-pace'
+import { lapIntensities, segmentationLaps, segmentationOf } from '@/training/zones/segmentation'
+import { labelDoubt } from './doubt'
+import { kmText, paceText } from './words'
+
+/** What was trained, session by session: one that the watch recorded in pieces is one again. */
+
+export interface Lap {
+  metres: number
+  seconds: number
+  /** Seconds per kilometre; null where nobody moved */
+  pace: number | null
+  isWalk: boolean
+  /** It was given its true distance since. */
+  isCorrected: boolean
+  /** `unknown` where the service says nothing */
+  intensity: IntensityClass
+  /** Empty where it says nothing */
+  label: string
+}
+
+export interface DoneTraining {
+  /** Of its first recording; edits of its label go by it. */
+  id: string
+  date: DateKey
+  isAfternoon: boolean
+  name: string
+  sport: string
+  isRun: boolean
+  km: number
+  seconds: number
+  pace: number | null
+  /** How many recordings it was */
+  parts: number
+  /** The service's code for what it trained, or the runner's in its place */
+  purpose: string
+  ownPurpose: string
+  /** 有氧基础; empty where nobody knows */
+  label: string
+  intensity: IntensityClass
+  isEdited: boolean
+  /** Why the label may be wrong; empty where nothing speaks against it */
+  doubt: string
+  /** Reckoned without the runner's threshold */
+  isRough: boolean
+  laps: readonly Lap[]
+}
+
+/** Codes that the runner gave sessions for what is taken along, by the session's id */
+export type LabelEdits = Readonly<Record<string, string>>
+
+// ---- Laps ----
+
+const WALKING_PACE = 480
+
+function lapsOf({ raw, isRun }: ActivityEntry): Lap[] {
+  const segmentation = segmentationOf(raw.trainResult)
+  const laps = segmentationLaps(segmentation)
+  const intensities = lapIntensities(laps, raw.trainingLoadSegments, segmentation)
+  return laps.map((lap, place) => {
+    const pace = lapPaceSecPerKm(lap)
+    return {
+      metres: lapDistanceMeters(lap),
+      seconds: recordedLapSeconds(lap) ?? 0,
+      pace,
+      isWalk: isRun && pace !== null && pace >= WALKING_PACE,
+      isCorrected: Boolean(lap.originalDistanceMeters),
+      intensity: intensities[place]?.intensity ?? 'unknown',
+      label: intensities[place]?.label ?? '',
+    }
+  })
+}
+
+// ---- One session of several recordings ----
+
+const LONGEST_BREAK_MS = 15 * 60_000
+
+const secondsOf = ({ raw, durationSeconds }: ActivityEntry) =>
+  durationSeconds ?? sumOf((raw.trainingLoadSegments ?? []).map(({ durationS }) => durationS ?? 0))
+
+function goesOn(session: readonly ActivityEntry[], next: ActivityEntry): boolean {
+  const [first] = session
+  if (next.date !== first!.date || next.activityType !== first!.activityType) return false
+  if ([...session, next].some(({ raw }) => isDateOnlyRecord(raw.trainResult))) return false
+  const end = Math.max(...session.map((entry) => entry.startedAt + secondsOf(entry) * 1000))
+  return next.startedAt <= end + LONGEST_BREAK_MS
+}
+
+function joined(entries: readonly ActivityEntry[]): ActivityEntry[][] {
+  const sessions: ActivityEntry[][] = []
+  for (const entry of [...entries].sort((a, b) => a.startedAt - b.startedAt)) {
+    const last = sessions.at(-1)
+    if (last && goesOn(last, entry)) last.push(entry)
+    else sessions.push([entry])
+  }
+  return sessions
+}
+
+const kmOf = ({ distanceKm }: ActivityEntry) => distanceKm ?? 0
+
+function trainingOf(entries: readonly ActivityEntry[], edits: LabelEdits): DoneTraining {
+  const first = entries[0]!
+  const longest = entries.reduce((one, other) => (kmOf(other) > kmOf(one) ? other : one))
+  const id = String(first.id)
+  const ownPurpose = longest.raw.summary?.dominantPurpose ?? ''
+  const edit = edits[id] ?? ''
+  const isEdited = first.isRun && Object.hasOwn(DOMAINS, edit)
+  const purpose = isEdited ? edit : ownPurpose
+  const km = sumOf(entries.map(kmOf))
+  const seconds = sumOf(entries.map(secondsOf))
+  const laps = entries.flatMap(lapsOf)
+  return {
+    id,
+    date: first.date,
+    isAfternoon: first.clock >= '12',
+    name: first.name,
+    sport: first.activityLabel,
+    isRun: first.isRun,
+    km,
+    seconds,
+    pace: km && seconds ? seconds / km : null,
+    parts: entries.length,
+    purpose,
+    ownPurpose,
+    label: domainIntensityLabel(purpose) ?? '',
+    intensity: domainIntensityClass(purpose),
+    isEdited,
+    doubt: first.isRun && !isEdited ? labelDoubt(ownPurpose, laps) : '',
+    isRough: entries.some(({ load }) => load.unanchored),
+    laps,
+  }
+}
+
+/** The earliest first */
+export const doneTraining = (records: readonly TrainResultItem[], edits: LabelEdits = {}): DoneTraining[] =>
+  joined(records.map((record) => activityEntryFromRecord(record))).map((entries) =>
+    trainingOf(entries, edits),
+  )
+
+// ---- Sums and stretches ----
+
+/** Only runs add up. */
+export const runKm = (sessions: readonly DoneTraining[]): number =>
+  sumOf(sessions.filter(({ isRun }) => isRun).map(({ km }) => km))
+
+/** Laps in a row of one effort */
+export interface Stretch extends Pick<
+  Lap,
+  'metres' | 'seconds' | 'pace' | 'isWalk' | 'intensity' | 'label'
+> {}
+
+export function stretchesOf(laps: readonly Lap[]): Stretch[] {
+  const stretches: Stretch[] = []
+  for (const { metres, seconds, pace, isWalk, intensity, label } of laps) {
+    const last = stretches.at(-1)
+    if (last && last.isWalk === isWalk && (isWalk || last.intensity === intensity)) {
+      last.metres += metres
+      last.seconds += seconds
+      last.pace = last.metres ? (last.seconds * 1000) / last.metres : null
+    } else {
+      stretches.push({ metres, seconds, pace, isWalk, intensity, label })
+    }
+  }
+  return stretches
+}
+
+const MOST_STRETCHES = 6
+
+/** 有氧基础 2.0 公里，5:30/公里 → … */
+export function stretchTexts({ laps }: DoneTraining): string[] {
+  const stretches = stretchesOf(laps)
+  if (stretches.length < 2 || stretches.length > MOST_STRETCHES) return []
+  return stretches.map(({ isWalk, label, metres, seconds, pace }) =>
+    isWalk
+      ? `走路休息 ${formatClock(seconds)}`
+      : [`${label || '强度未知'} ${kmText(metres / 1000)} 公里`, paceText(pace)].filter(Boolean).join('，'),
+  )
+}
+
+const HARD: readonly IntensityClass[] = ['threshold', 'critical', 'interval', 'speed', 'sprint']
+const MOST_KEY_SESSIONS = 6
+
+/** The hard ones and the longest, the earliest first */
+export function keySessions(sessions: readonly DoneTraining[]): DoneTraining[] {
+  const runs = sessions.filter(({ isRun, km }) => isRun && km > 0)
+  const longest = runs.reduce<DoneTraining | undefined>(
+    (one, run) => (one && one.km >= run.km ? one : run),
+    undefined,
+  )
+  return runs.filter((run) => run === longest || HARD.includes(run.intensity)).slice(0, MOST_KEY_SESSIONS)
+}

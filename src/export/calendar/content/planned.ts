@@ -1,0 +1,89 @@
+import type { PlanSkeleton } from '@/lib/api/plan-skeleton'
+import type { AiPlanSession } from '@/lib/api/plan-sessions'
+import type { ScheduleData, TrainSet } from '@/lib/api/records'
+import { isDateKey, type DateKey } from '@/lib/time'
+import { planDayKey } from '@/plans/weeks'
+import { plannedSession } from '@/training/days/sessions'
+import { planEntryFromSchedule } from '@/training/entries/plan-entries'
+import { personalTrainSetIdOf } from '@/training/entries/plan-match'
+import { buildSessionDisplay } from '@/training/session/display'
+import { writtenSession } from '@/training/session/written'
+import { formatPaceText, SLOT_TEXTS } from '@/training/workout/sport'
+
+/** What is planned, from the calendar or from a plan alone, in the words that the app has for it. */
+export interface PlannedTraining {
+  date: DateKey
+  name: string
+  /** What the name leaves open: 6 × 1000 米 */
+  amount: string
+  pace: string
+  /** 上午, 下午; empty where only the day is known */
+  half: string
+  isAfternoon: boolean
+  isDone: boolean
+  km: number
+  color: string
+  /** What to do in it, and why */
+  session: AiPlanSession
+}
+
+const halfOf = (isAfternoon: boolean, isKnown: boolean) =>
+  isKnown || isAfternoon ? SLOT_TEXTS[isAfternoon ? 'PM' : 'AM']! : ''
+
+function fromCalendar(trainSet: TrainSet, today: DateKey, isDone: boolean): PlannedTraining {
+  const planned = plannedSession(planEntryFromSchedule(trainSet, today, isDone))
+  const { name, target, km, color, isAfternoon, startMinute, entry } = planned
+  const session = buildSessionDisplay(entry.details)
+  return {
+    date: trainSet.date.slice(0, 10),
+    name,
+    amount: target,
+    pace: formatPaceText(entry.details.paceRange),
+    half: halfOf(isAfternoon, startMinute !== null || Boolean(session.slot)),
+    isAfternoon,
+    isDone,
+    km,
+    color,
+    session,
+  }
+}
+
+const byDay = (a: PlannedTraining, b: PlannedTraining) =>
+  a.date.localeCompare(b.date) || Number(a.isAfternoon) - Number(b.isAfternoon)
+
+/** The runner's own sessions, the earliest first */
+export function plannedTraining(
+  { soloTrainSets, trainResults }: ScheduleData,
+  today: DateKey,
+): PlannedTraining[] {
+  const done = new Set(trainResults.map(({ trainResult }) => personalTrainSetIdOf(trainResult)))
+  return [...soloTrainSets]
+    .sort((a, b) => (a.ordinal ?? 0) - (b.ordinal ?? 0))
+    .map((trainSet) => fromCalendar(trainSet, today, done.has(trainSet.id)))
+    .sort(byDay)
+}
+
+export const plannedInPlan = ({ weeks }: PlanSkeleton): PlannedTraining[] =>
+  weeks
+    .flatMap(({ days }) => days)
+    .flatMap((day) => {
+      const date = planDayKey(day)
+      if (!isDateKey(date) || day.isRestDay) return []
+      return (day.sessions ?? []).map((session): PlannedTraining => {
+        const { name, amount, km, zone } = writtenSession(session)
+        const isAfternoon = session.slot === 'PM'
+        return {
+          date,
+          name,
+          amount,
+          pace: formatPaceText(session.pace),
+          half: halfOf(isAfternoon, Boolean(session.slot)),
+          isAfternoon,
+          isDone: false,
+          km,
+          color: zone['--zone']!,
+          session,
+        }
+      })
+    })
+    .sort(byDay)

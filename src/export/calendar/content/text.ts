@@ -1,0 +1,61 @@
+import { monthDayLabel } from '@/lib/time'
+import { weekdayName } from '@/training/format'
+import { kmAndCount, trainingOf, type TrainingCalendar } from './calendar'
+import { runKm, stretchTexts, type DoneTraining } from './done'
+import type { PlannedTraining } from './planned'
+import { daysOf, kmText, paceText, rangeText, timeText, weeksOf, within } from './words'
+
+/** The training as lines to paste into a conversation */
+
+export interface TextOptions {
+  /** What each session consisted of */
+  withStretches: boolean
+  /** Paces and times */
+  withPaces: boolean
+}
+
+const said = (...parts: unknown[]) => parts.filter(Boolean).join('，')
+
+function doneLine(run: DoneTraining, { withStretches, withPaces }: TextOptions): string {
+  const { label, name, km, pace, seconds, isRun } = run
+  const stretches = withStretches ? stretchTexts(run) : []
+  const line = said(
+    label || name,
+    km > 0 && `${kmText(km)} 公里`,
+    withPaces && isRun && paceText(pace),
+    withPaces && timeText(seconds),
+  )
+  return line + (stretches.length ? `。分段：${stretches.join(' → ')}` : '')
+}
+
+function plannedLine(plan: PlannedTraining, today: string, { withPaces }: TextOptions): string {
+  const { date, name, amount, pace, isDone } = plan
+  // What is still to come has missed nothing.
+  const state = isDone ? '（已练）' : date < today ? '（没有记录）' : ''
+  return said(`计划${state} ${name}`, amount, withPaces && pace)
+}
+
+const INDENT = ' '.repeat(10)
+
+export function trainingText(calendar: TrainingCalendar, options: TextOptions): string {
+  const { title, done, today } = calendar
+  const weeks = weeksOf(calendar).map((week) => within(week, calendar))
+  const lines = [title, `${rangeText(calendar)} · ${kmAndCount(runKm(done), done.length)}`].filter(Boolean)
+  for (const week of weeks) {
+    const { done: run, summary } = trainingOf(week, calendar)
+    if (!summary) continue
+    if (weeks.length > 1) lines.push('', `【${rangeText(week)}】${kmAndCount(runKm(run), run.length)}`)
+    for (const date of daysOf(week)) {
+      const day = trainingOf({ dateFrom: date, dateTo: date }, calendar)
+      const sessions = [
+        ...day.done.map((run) => doneLine(run, options)),
+        ...day.planned.map((plan) => plannedLine(plan, today, options)),
+      ]
+      const head = `${weekdayName(date)} ${monthDayLabel(date)}`
+      lines.push(...sessions.map((session, place) => `${place ? INDENT : head}  ${session}`))
+    }
+  }
+  const others = done.filter(({ isRun }) => !isRun).length
+  if (others) lines.push('', `另有 ${others} 次非跑步，没有计入跑量。`)
+  return lines.join('\n')
+}

@@ -1,0 +1,86 @@
+import { formatClock } from '@/lib/durations'
+import { daysBetween, mondayOf, monthDayLabel, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
+import { quantityText, timeSpan } from '@/training/quantities'
+import type { IntensityClass } from '@/training/zones/anchors'
+import { ZONE_KEYS, zoneCssVar, zoneName } from '@/training/workout/sport'
+
+/** Days, weeks and figures as every page, table and text says them */
+
+// ---- Intensity ----
+
+const classOf = (zone: string) => zoneCssVar(zone).replace('--intensity-', '') as IntensityClass
+
+/** From easy to hard; what isn't known has no name. */
+export const ZONE_LABELS = Object.fromEntries(
+  ZONE_KEYS.map((zone) => [classOf(zone), zoneName(zone, 'RUNNING_PACE')]),
+) as Partial<Record<IntensityClass, string>>
+
+export const INTENSITIES = Object.keys(ZONE_LABELS) as IntensityClass[]
+
+// ---- Days ----
+
+export interface DayRange {
+  dateFrom: DateKey
+  dateTo: DateKey
+}
+
+export const countDays = ({ dateFrom, dateTo }: DayRange): number => daysBetween(dateFrom, dateTo) + 1
+
+export const daysOf = (range: DayRange): DateKey[] =>
+  Array.from({ length: Math.max(0, countDays(range)) }, (_, place) => shiftDateKey(range.dateFrom, place))
+
+/** Whole weeks, from Monday on, that hold the days */
+export function weeksOf({ dateFrom, dateTo }: DayRange): DayRange[] {
+  const first = mondayOf(dateFrom)
+  const count = Math.floor(daysBetween(first, dateTo) / WEEK_LENGTH) + 1
+  return Array.from({ length: Math.max(0, count) }, (_, place) => {
+    const monday = shiftDateKey(first, place * WEEK_LENGTH)
+    return { dateFrom: monday, dateTo: shiftDateKey(monday, WEEK_LENGTH - 1) }
+  })
+}
+
+const monthOf = (date: DateKey) => date.slice(0, 7)
+
+/** The months that the days touch, each as far as they reach */
+export function monthsOf(range: DayRange): DayRange[] {
+  const months = new Map<string, DayRange>()
+  for (const date of daysOf(range)) {
+    const month = months.get(monthOf(date))
+    if (month) month.dateTo = date
+    else months.set(monthOf(date), { dateFrom: date, dateTo: date })
+  }
+  return [...months.values()]
+}
+
+export const within = ({ dateFrom, dateTo }: DayRange, other: DayRange): DayRange => ({
+  dateFrom: dateFrom > other.dateFrom ? dateFrom : other.dateFrom,
+  dateTo: dateTo < other.dateTo ? dateTo : other.dateTo,
+})
+
+export const isWithin =
+  ({ dateFrom, dateTo }: DayRange) =>
+  ({ date }: { date: DateKey }) =>
+    date >= dateFrom && date <= dateTo
+
+/** 3月4日 – 10日, 3月28日 – 4月3日, 2024年12月30日 – 2025年1月5日 */
+export function rangeText({ dateFrom, dateTo }: DayRange): string {
+  const isOneYear = dateFrom.slice(0, 4) === dateTo.slice(0, 4)
+  const withYear = (date: DateKey) => (isOneYear ? '' : `${date.slice(0, 4)}年`) + monthDayLabel(date)
+  if (dateFrom === dateTo) return withYear(dateFrom)
+  const end = monthOf(dateFrom) === monthOf(dateTo) ? `${Number(dateTo.slice(8))}日` : withYear(dateTo)
+  return `${withYear(dateFrom)} – ${end}`
+}
+
+// ---- Figures ----
+
+/** 12.3, and 0.85 below a kilometre */
+export const kmText = (km: number): string => km.toFixed(km > 0 && km < 1 ? 2 : 1)
+
+/** 5:07/公里; empty where nobody moved */
+export const paceText = (pace: number | null): string => (pace ? `${formatClock(pace)}/公里` : '')
+
+/** 55 分钟, 1 小时 5 分钟 */
+export const timeText = (seconds: number): string =>
+  seconds > 0 ? quantityText(timeSpan(60 * Math.max(1, Math.round(seconds / 60)))) : ''
+
+export const joined = (...parts: unknown[]): string => parts.filter(Boolean).join(' · ')

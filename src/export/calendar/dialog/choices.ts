@@ -1,0 +1,37 @@
+import { isRecord } from '@/lib/checks'
+import { useStored } from '@/lib/storage'
+import { DOMAINS } from '@/training/entries/activity-entries'
+import type { LabelEdits } from '../content/done'
+import { LAYOUTS, POSTER_STYLES, type Layout, type PageLook, type PosterStyle } from '../pages/layouts'
+
+/** What a device remembers of how its runner takes training along */
+
+const oneOf = <T extends string>(choices: readonly { value: T }[], value: unknown): T | undefined =>
+  choices.find((choice) => choice.value === value)?.value
+
+export const THEMES = [
+  { value: 'auto', label: '跟随设备' },
+  { value: 'light', label: '浅色' },
+  { value: 'dark', label: '深色' },
+] as const satisfies readonly { value: PageLook['theme']; label: string }[]
+
+/** Without a favourite layout, each choice of days has its own. */
+export const useLookChoice = () =>
+  useStored<{ format?: Layout; style: PosterStyle }>('klvr.calendarExport.view.v1', (stored) => {
+    const { format, style } = isRecord(stored) ? stored : {}
+    return { format: oneOf(LAYOUTS, format), style: oneOf(POSTER_STYLES, style) ?? 'journal' }
+  })
+
+export const useThemeChoice = () =>
+  useStored<{ html: PageLook['theme'] }>('klvr.calendarExport.theme.v1', (stored) => ({
+    html: oneOf(THEMES, isRecord(stored) && stored.html) ?? 'auto',
+  }))
+
+export const useLabelEdits = () =>
+  useStored<LabelEdits>('klvr.calendarExport.labelEdits.v1', (stored) =>
+    Object.fromEntries(
+      Object.entries(isRecord(stored) ? stored : {}).filter(
+        (edit): edit is [string, string] => typeof edit[1] === 'string' && Object.hasOwn(DOMAINS, edit[1]),
+      ),
+    ),
+  )

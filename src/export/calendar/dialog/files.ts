@@ -1,0 +1,62 @@
+import { safeFileName } from '@/export/capture/hand-over'
+import type { LongWork } from '@/export/capture/page'
+import { trainingCalendarExportApi, type SavedCalendarExport } from '@/lib/api/calendar-exports'
+import { unwrapEnvelope } from '@/lib/api/envelope'
+import type { TrainingCalendar } from '../content/calendar'
+import { writePage, type Layout, type PageLook } from '../pages/layouts'
+
+/** The training as a file, which is kept in the runner's library before it goes anywhere. */
+
+export type FileFormat = 'PNG' | 'HTML' | 'XLSX'
+
+export interface TakenFile {
+  file: Blob
+  name: string
+  saved: SavedCalendarExport
+}
+
+interface Asked {
+  calendar: TrainingCalendar
+  layout: Layout
+  look: PageLook
+  /** As the app looks now: a picture can't follow its reader's device. */
+  isDark: boolean
+}
+
+const pageLayout = (layout: Layout) => (layout === 'text' ? 'table' : layout)
+
+async function write(format: FileFormat, { calendar, layout, look, isDark }: Asked, work: LongWork) {
+  if (format === 'XLSX') return (await import('../table/training-table')).trainingTable(calendar)
+  if (format === 'HTML') {
+    const { page } = writePage(pageLayout(layout), calendar, look, { isFile: true })
+    return new Blob([page], { type: 'text/html;charset=utf-8' })
+  }
+  const theme = look.theme === 'auto' ? (isDark ? 'dark' : 'light') : look.theme
+  const { page, width } = writePage(pageLayout(layout), calendar, { ...look, theme })
+  return (await import('@/export/capture/page')).pictureOfPage(page, { width, ...work })
+}
+
+const LOADED_SHARE = 0.1
+/** The rest is its way to the library. */
+const WRITING_SHARE = 0.7
+
+export async function makeFile(
+  format: FileFormat,
+  asked: Asked,
+  { signal, onProgress }: LongWork,
+): Promise<TakenFile> {
+  const { title, dateFrom, dateTo } = asked.calendar
+  const { rest, stopWhenAsked } = await import('@/export/capture/page')
+  onProgress?.(LOADED_SHARE, 1)
+  await rest()
+  const tellWritten = (done: number, total: number) =>
+    onProgress?.(LOADED_SHARE + (WRITING_SHARE * done) / total, 1)
+  const file = await write(format, asked, { signal, onProgress: tellWritten })
+  stopWhenAsked(signal)
+  tellWritten(1, 1)
+  const name = `${safeFileName(title || `训练日历_${dateFrom}_${dateTo}`)}.${format.toLowerCase()}`
+  const kept = { blob: file, fileName: name, format, dateFrom, dateTo, title, signal }
+  const { data: saved } = unwrapEnvelope(await trainingCalendarExportApi.save(kept))
+  if (!saved) throw new Error('保存失败，请重试')
+  return { file, name, saved }
+}

@@ -1,0 +1,110 @@
+import { ref } from 'vue'
+import { saveFile, savePicture, type HandedOver } from '@/export/capture/hand-over'
+import type { LongWork } from '@/export/capture/page'
+import { useExport } from '@/export/capture/useExport'
+import { calendarExportsKey } from '@/lib/api/calendar-exports'
+import { unwrapEnvelope } from '@/lib/api/envelope'
+import { resolveErrorText } from '@/lib/api/errors'
+import { changed } from '@/lib/api/read'
+import { shareApi } from '@/lib/api/shares'
+import { teamApi, type OwnTeam } from '@/lib/api/team'
+import { PUBLIC_SITE_ORIGIN } from '@/lib/host/links'
+import { copyText } from '@/lib/host/native'
+import { randomUuidV4 } from '@/lib/random-uuid'
+import { trackEvent } from '@/lib/telemetry'
+import { toast } from '@/lib/toast'
+import type { FileFormat, TakenFile } from './files'
+
+type MakeFile = (format: FileFormat, work: LongWork, isPublic?: boolean) => Promise<TakenFile>
+
+const tell = (method: string, subjectId?: number) =>
+  trackEvent('share_completed', { kind: 'calendar', method, subjectId })
+
+const ARRIVALS: Partial<Record<NonNullable<HandedOver>, string>> = {
+  album: '图片已保存到相册',
+  download: '已下载',
+  'mini-program': '已发送至小程序',
+}
+
+/** Every way out of the app, one at a time. `done` is told when one has come to its end. */
+export function useTaking(make: MakeFile, done: () => void) {
+  const { isRunning, progress, run, stop } = useExport()
+  const problem = ref('')
+
+  async function take<T>(work: (asked: LongWork) => Promise<T>): Promise<T | null> {
+    problem.value = ''
+    try {
+      return await run(work)
+    } catch (failure) {
+      console.error('The calendar cannot be taken along', failure)
+      problem.value = resolveErrorText(failure, '导出失败，请重试')
+      return null
+    } finally {
+      void changed(...calendarExportsKey)
+    }
+  }
+
+  async function save(format: FileFormat) {
+    const taken = await take((work) => make(format, work))
+    if (!taken) return
+    const { file, name, saved } = taken
+    const way = await take(() => (format === 'PNG' ? savePicture : saveFile)(file, name))
+    tell(way ?? 'native', saved.id)
+    if (!way || way === 'refused') return
+    if (ARRIVALS[way]) toast.success(ARRIVALS[way])
+    done()
+  }
+
+  /** The text, or a picture of the page */
+  async function post(team: OwnTeam, text: string | null, title: string) {
+    const posted = await take(async (work) => {
+      const message = { body: text ?? (title || null), clientRequestId: randomUuidV4() }
+      if (text !== null) {
+        if (!text) throw new Error('该范围暂无内容')
+        unwrapEnvelope(await teamApi.createDiscussionMessage(team.id, message))
+        return { id: undefined }
+      }
+      const { file, name, saved } = await make('PNG', work)
+      const picture = new File([file], name, { type: 'image/png' })
+      const { data } = unwrapEnvelope(await teamApi.uploadDiscussionAttachment(team.id, picture))
+      unwrapEnvelope(await teamApi.createDiscussionMessage(team.id, { ...message, attachmentIds: [data.id] }))
+      return saved
+    })
+    if (!posted) return
+    tell('team', posted.id)
+    toast.success(`已发到「${team.name}」`)
+    done()
+  }
+
+  const link = ref('')
+  async function publish() {
+    const made = await take(async (work) => {
+      const { saved } = await make('HTML', work, true)
+      const { data } = unwrapEnvelope(await shareApi.createOrRefresh('calendar', saved.id))
+      if (!data?.shareToken) throw new Error('获取链接失败，请重试')
+      tell('copy-link', saved.id)
+      return `${PUBLIC_SITE_ORIGIN}/s/${data.shareToken}`
+    })
+    if (!made) return
+    link.value = made
+    // Where it can't be copied, it stands there to be copied by hand.
+    await copyText(made).then(
+      () => toast.success('链接已复制'),
+      () => {},
+    )
+  }
+
+  async function copy(text: string) {
+    problem.value = ''
+    try {
+      await copyText(text)
+    } catch {
+      problem.value = '复制失败，请手动全选复制'
+      return
+    }
+    tell('copy-text')
+    toast.success('文字已复制')
+  }
+
+  return { isRunning, progress, stop, problem, save, post, publish, link, copy }
+}

@@ -1,0 +1,100 @@
+import { html, type Markup } from '@/export/capture/html'
+import { monthDayLabel, type DateKey } from '@/lib/time'
+import { weekdayName } from '@/training/format'
+import { intensityColor } from '@/training/zones/anchors'
+import { trainingOf, type PageContent } from '../content/calendar'
+import type { DoneTraining } from '../content/done'
+import type { PlannedTraining } from '../content/planned'
+import { daysOf, joined, rangeText, timeText, weeksOf, within } from '../content/words'
+import { colored, footOf, headOf, lapStrip, legendOf, runDetail } from './pieces'
+import { planDetail } from './plan-detail'
+
+/** For the phone during training: weeks and cards that open, sets that are ticked off. */
+
+interface Card {
+  kind: string
+  color: string
+  half: string
+  title: string
+  chip: string
+  facts: string
+  strip?: Markup | false
+  detail: Markup | false
+}
+
+const cardOf = ({ kind, color, half, title, chip, facts, strip, detail }: Card): Markup =>
+  html`<details class="card ${kind}" style="${colored(color)}">
+    <summary>
+      <p>
+        <small>${half}</small> <b>${title}</b> ${chip && html`<small class="chip">${chip}</small>`}
+        <span class="quiet">${facts}</span>
+      </p>
+      ${strip}
+    </summary>
+    ${detail}
+  </details>`
+
+const doneCard = (run: DoneTraining, calendar: PageContent): Markup =>
+  cardOf({
+    kind: 'run',
+    color: intensityColor(run.intensity),
+    half: run.isAfternoon ? '下午' : '上午',
+    title: run.label || run.name,
+    chip: run.isRun ? '' : '非跑步',
+    facts: joined(run.km > 0 && `${run.km.toFixed(2)} 公里`, timeText(run.seconds)),
+    strip: lapStrip(run),
+    detail: runDetail(run, calendar),
+  })
+
+const plannedCard = (plan: PlannedTraining, calendar: PageContent): Markup =>
+  cardOf({
+    kind: 'planned',
+    color: plan.color,
+    half: plan.half,
+    title: plan.name,
+    chip: plan.isDone ? '已练' : '计划',
+    facts: joined(plan.amount, plan.pace),
+    detail: planDetail(plan, calendar),
+  })
+
+function dayOf(date: DateKey, calendar: PageContent): Markup | false {
+  const { done, planned, summary } = trainingOf({ dateFrom: date, dateTo: date }, calendar)
+  return (
+    summary !== '' &&
+    html`<section class="day">
+      <h3>${monthDayLabel(date)} ${weekdayName(date)}</h3>
+      ${done.map((run) => doneCard(run, calendar))} ${planned.map((plan) => plannedCard(plan, calendar))}
+    </section>`
+  )
+}
+
+export function cardsPage(calendar: PageContent): Markup {
+  const weeks = weeksOf(calendar)
+    .map((week) => within(week, calendar))
+    .flatMap((days) => {
+      const { summary } = trainingOf(days, calendar)
+      return summary ? { days, summary } : []
+    })
+  return html`${headOf(calendar.title || '训练日历', rangeText(calendar), trainingOf(calendar, calendar).summary)}
+    <p class="tools" data-tool hidden>
+      <button type="button" data-open="1">全部展开</button>
+      <button type="button" data-open="">全部收起</button>
+      <button type="button" data-theme-switch>深色</button>
+      <small>圆圈勾选仅保存在本机浏览器，不上传。</small>
+    </p>
+    ${legendOf(calendar)}
+    ${
+      weeks.length
+        ? weeks.map(
+            ({ days, summary }, place) =>
+              html`<details class="week" open>
+                <summary>
+                  <h2>第 ${place + 1} 周 <small>${rangeText(days)}</small> <small>${summary}</small></h2>
+                </summary>
+                ${daysOf(days).map((date) => dayOf(date, calendar))}
+              </details>`,
+          )
+        : html`<p class="quiet">这段时间没有训练和排课。</p>`
+    }
+    ${footOf(calendar)}`
+}

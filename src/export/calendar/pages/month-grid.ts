@@ -1,0 +1,99 @@
+import { html, type Markup } from '@/export/capture/html'
+import { monthDayLabel, WEEKDAY_SHORT_LABELS, type DateKey } from '@/lib/time'
+import { weekdayName } from '@/training/format'
+import { intensityColor } from '@/training/zones/anchors'
+import { plannedKm, trainingOf, type TrainingCalendar } from '../content/calendar'
+import { keySessions, runKm, type DoneTraining } from '../content/done'
+import {
+  daysOf,
+  INTENSITIES,
+  isWithin,
+  joined,
+  kmText,
+  monthsOf,
+  paceText,
+  timeText,
+  type DayRange,
+  weeksOf,
+} from '../content/words'
+import { colored, footOf, headOf, labelOf } from './pieces'
+import { stretchLine } from './week-sheet'
+
+/** A month at a glance: how far on each day, underlined with its effort. */
+
+const longestOf = (done: readonly DoneTraining[]) =>
+  done.reduce((one, other) => (other.km > one.km ? other : one))
+
+function cell(date: DateKey, month: string, calendar: TrainingCalendar): Markup {
+  if (date.slice(0, 7) !== month) return html`<li></li>`
+  const number = html`<small>${Number(date.slice(8))}</small>`
+  const isToday = isWithin({ dateFrom: date, dateTo: date })
+  if (!isWithin(calendar)({ date })) return html`<li class="outside">${number}</li>`
+  const done = calendar.done.filter(isToday)
+  if (done.length) {
+    const longest = longestOf(done)
+    const km = runKm(done) || longest.km
+    return html`<li style="${colored(intensityColor(longest.intensity))}">
+      ${number}<b>${km ? kmText(km) : html`<small>${longest.sport}</small>`}</b><i></i>
+    </li>`
+  }
+  const planned = calendar.planned.filter(isToday)
+  if (!planned.length) return html`<li>${number}</li>`
+  const km = plannedKm(planned)
+  return html`<li class="planned" style="${colored(planned[0]!.color)}">
+    ${number}<span>${km ? kmText(km) : '计划'}</span>
+  </li>`
+}
+
+function monthOf(days: DayRange, calendar: TrainingCalendar): Markup {
+  const month = days.dateFrom.slice(0, 7)
+  const name = `${Number(month.slice(5))}月`
+  return html`<section class="month">
+    <h2>${name} <small>${trainingOf(days, calendar).summary}</small></h2>
+    <ol class="grid" aria-label="${name}月历，每天的距离，下划线颜色是强度">
+      ${WEEKDAY_SHORT_LABELS.map((day) => html`<li class="head">${day}</li>`)}
+      ${weeksOf(days)
+        .flatMap(daysOf)
+        .map((date) => cell(date, month, calendar))}
+    </ol>
+  </section>`
+}
+
+export const keySession = (run: DoneTraining): Markup =>
+  html`<li>
+    <small>${monthDayLabel(run.date)}<br />${weekdayName(run.date)}</small>
+    <div>
+      <p>
+        <b>${kmText(run.km)} 公里</b> ${labelOf(run)}
+        <small>${joined(paceText(run.pace), timeText(run.seconds))}</small>
+      </p>
+      ${stretchLine(run)}
+    </div>
+  </li>`
+
+export const keySessionsOf = ({ done }: TrainingCalendar): Markup | false => {
+  const found = keySessions(done)
+  return (
+    found.length > 0 &&
+    html`<section>
+      <h2>重点课</h2>
+      <ol class="keys">
+        ${found.map(keySession)}
+      </ol>
+    </section>`
+  )
+}
+
+/** The underlines, in the words of the sessions' own labels */
+function labelsOf({ done }: TrainingCalendar): Markup {
+  const first = INTENSITIES.flatMap(
+    (intensity) => done.find((run) => run.intensity === intensity && run.label) ?? [],
+  )
+  return html`<ul class="legend">
+    ${first.map(({ label, intensity }) => html`<li style="${colored(intensityColor(intensity))}">${label}</li>`)}
+  </ul>`
+}
+
+export const monthGrid = (calendar: TrainingCalendar): Markup =>
+  html`${headOf(calendar.title || '训练月历')} ${monthsOf(calendar).map((days) => monthOf(days, calendar))}
+  ${labelsOf(calendar)} ${keySessionsOf(calendar)} ${footOf(calendar)}`

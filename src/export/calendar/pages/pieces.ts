@@ -1,0 +1,117 @@
+import { html, type Markup } from '@/export/capture/html'
+import { formatClock } from '@/lib/durations'
+import { sumOf } from '@/lib/checks'
+import { monthDayLabel } from '@/lib/time'
+import { intensityColor } from '@/training/zones/anchors'
+import type { PageContent, TrainingCalendar } from '../content/calendar'
+import { notesOf } from '../content/calendar'
+import type { DoneTraining, Lap } from '../content/done'
+import { INTENSITIES, joined, paceText, ZONE_LABELS } from '../content/words'
+
+/** What several pages show, drawn once */
+
+/** The colour of what lies within, and the deeper one of its words */
+export const colored = (color: string): string =>
+  `--zone: ${color}; --zone-deep: ${color.replace(')', '-deep)')}`
+
+export const labelOf = ({ label, intensity, isEdited }: DoneTraining): Markup | false =>
+  label !== '' &&
+  html`<span class="label" style="${colored(intensityColor(intensity))}"
+    >${label}${isEdited && html` <i title="你核对过">✎</i>`}</span
+  >`
+
+// ---- Laps ----
+
+const LONGEST_PIECE = 48
+/** How much room a lap takes; one of many kilometres leaves some to the others. */
+const widthOf = ({ metres, isWalk }: Lap) =>
+  Math.round(Math.max(isWalk ? 3 : 2, Math.min(LONGEST_PIECE, (metres / 1000) * 12)))
+
+/** One drawing for all laps: a year of single ones would be too much for a phone. */
+export function lapStrip({ laps }: DoneTraining): Markup | false {
+  if (laps.length < 2) return false
+  const whole = sumOf(laps.map(widthOf))
+  let end = 0
+  const parts = laps.flatMap((lap) => {
+    const start = end
+    end += (100 * widthOf(lap)) / whole
+    const color = lap.isWalk ? 'var(--border)' : intensityColor(lap.intensity)
+    const edge = `calc(${end.toFixed(1)}% - 1px)`
+    return [`${color} ${start.toFixed(1)}% ${edge}`, `transparent ${edge} ${end.toFixed(1)}%`]
+  })
+  return html`<i
+    class="strip"
+    role="img"
+    aria-label="这堂课按圈的强度"
+    style="background: linear-gradient(90deg, ${parts.join(', ')})"
+  ></i>`
+}
+
+const FASTEST = 150
+const SLOWEST = 480
+const speedOf = (pace: number) =>
+  Math.round(Math.max(6, Math.min(100, (100 * (SLOWEST - pace)) / (SLOWEST - FASTEST))))
+
+const lapRow = (lap: Lap, place: number): Markup =>
+  html`<li style="${colored(intensityColor(lap.intensity))}">
+    <small>${place + 1}</small>
+    <span>${lap.isWalk ? `${Math.round(lap.metres)} 米` : `${(lap.metres / 1000).toFixed(2)} 公里`}</span>
+    <span>${lap.pace !== null && !lap.isWalk && html`<i style="width: ${speedOf(lap.pace)}%"></i>`}</span>
+    <span>${lap.isWalk ? formatClock(lap.seconds) : formatClock(lap.pace)}</span>
+    <small>${lap.isWalk ? '走路休息' : lap.label || '强度未知'}${lap.isCorrected && ' · 校'}</small>
+  </li>`
+
+export function runDetail(run: DoneTraining, { opens }: PageContent): Markup | false {
+  if (!opens) return false
+  const { laps, parts, name } = run
+  const paces = laps.flatMap(({ pace, isWalk }) => (pace && !isWalk ? pace : []))
+  const walks = sumOf(laps.filter(({ isWalk }) => isWalk).map(({ seconds }) => seconds))
+  const corrected = laps.filter(({ isCorrected }) => isCorrected).length
+  const facts = [
+    name,
+    laps.length > 0 && `${laps.length} 圈`,
+    run.pace && `均 ${paceText(run.pace)}`,
+    paces.length > 1 && `最快 ${formatClock(Math.min(...paces))} · 最慢 ${formatClock(Math.max(...paces))}`,
+    walks > 0 && `走路休息 ${formatClock(walks)}`,
+    parts > 1 && `由 ${parts} 条记录合并`,
+    corrected > 0 && `标「校」的 ${corrected} 圈按场地标准距离校正过`,
+  ].filter(Boolean)
+  return html`<div class="detail">
+    <p class="facts">${facts.map((fact) => html`<span>${fact}</span>`)}</p>
+    ${
+      laps.length > 0 &&
+      html`<ol class="laps">
+        ${laps.map(lapRow)}
+      </ol>`
+    }
+  </div>`
+}
+
+// ---- Around the days ----
+
+/** The efforts of the laps on the page, from easy to hard */
+export function legendOf({ done }: TrainingCalendar): Markup | false {
+  const known = new Set(done.flatMap(({ laps }) => laps.map(({ intensity }) => intensity)))
+  const shown = INTENSITIES.filter((intensity) => known.has(intensity))
+  return (
+    shown.length > 0 &&
+    html`<ul class="legend">
+      ${shown.map(
+        (intensity) => html`<li style="${colored(intensityColor(intensity))}">${ZONE_LABELS[intensity]}</li>`,
+      )}
+    </ul>`
+  )
+}
+
+export const headOf = (title: string, ...facts: unknown[]): Markup =>
+  html`<header>
+    <p>Strivon 训练日历</p>
+    <h1>${title}</h1>
+    <p class="quiet">${joined(...facts)}</p>
+  </header>`
+
+export const footOf = (calendar: TrainingCalendar): Markup =>
+  html`<footer class="notes">
+    ${notesOf(calendar).join('')}
+    <p>导出于 ${monthDayLabel(calendar.today)}</p>
+  </footer>`

@@ -1,0 +1,134 @@
+import { html, type Markup } from '@/export/capture/html'
+import { reasonsOf } from '@/plans/session/reasons'
+import { describePacePosition, firstPaceRange, layoutPaceRuler } from '@/plans/session/pace-ruler'
+import { runSegments, stretchRoles } from '@/plans/session/segments'
+import { runSteps } from '@/plans/session/steps'
+import { isPlanRunSession } from '@/plans/session/words'
+import { sumOf } from '@/lib/checks'
+import { sessionAuxBlocks, type AuxItem } from '@/training/session/blocks'
+import { zoneCssVar } from '@/training/workout/sport'
+import type { PageContent, TrainingCalendar } from '../content/calendar'
+import type { PlannedTraining } from '../content/planned'
+import { joined } from '../content/words'
+import { colored } from './pieces'
+
+/** What to do in a planned session, and why. Whoever carries the page ticks off the sets. */
+
+const MOST_ROUNDS = 12
+const roundsOf = ({ sets = 0, repsLabel }: AuxItem) =>
+  repsLabel && sets > 1 && sets <= MOST_ROUNDS ? Array.from({ length: sets }, (_, place) => place + 1) : []
+
+function reasons({ session }: PlannedTraining): Markup | false {
+  const found = reasonsOf(session)
+  return (
+    found !== null &&
+    html`<section class="why">
+      <h4>教练的思路</h4>
+      <p>${found.lead}</p>
+      ${found.more.map(({ label, text }) => html`<p><small>${label}</small> ${text}</p>`)}
+    </section>`
+  )
+}
+
+function paceRuler({ session }: PlannedTraining, { paces }: TrainingCalendar): Markup | false {
+  if (!isPlanRunSession(session)) return false
+  const run = runSegments(session)
+  const roles = stretchRoles(run)
+  const pace = firstPaceRange([...run.filter((_, at) => roles[at] === '主课'), session])
+  const position = describePacePosition(pace, paces)
+  if (!position) return false
+  const { parts, marker } = layoutPaceRuler(position, paces)
+  return html`<h4>这节的配速</h4>
+    <div class="ruler" aria-hidden="true">
+      <u style="left: ${marker.left}%; width: ${marker.width}%"></u>
+      ${parts.map(
+        ({ band, isRelated, width }) =>
+          html`<span
+            class="${isRelated && 'here'}"
+            style="width: ${width}%; ${band && colored(`var(${zoneCssVar(band.zone)})`)}"
+            >${band?.name}</span
+          >`,
+      )}
+    </div>
+    <p>${position.sentence}。</p>`
+}
+
+function steps({ session }: PlannedTraining, { paces }: TrainingCalendar): Markup | false {
+  const found = isPlanRunSession(session) ? runSteps(session, { table: paces }) : []
+  return (
+    found.length > 0 &&
+    html`<h4>怎么安排</h4>
+      <ol class="steps">
+        ${found.map(
+          ({ role, name, amount, pace, notes }) =>
+            html`<li>
+              <small>${role}</small>
+              <span><b>${amount}</b> ${joined(name, pace)} <small>${joined(...notes)}</small></span>
+            </li>`,
+        )}
+      </ol>`
+  )
+}
+
+function exerciseOf(item: AuxItem, key: string): Markup {
+  const { name, dose, load, rest, cue } = item
+  return html`<li>
+    <div>
+      <b>${name || '动作'}</b> ${joined(dose, load, rest && `组间 ${rest}`)}
+      ${cue && html`<p><small>${cue}</small></p>`}
+      <div class="rounds">
+        ${roundsOf(item).map(
+          (round) =>
+            html`<label
+              ><input
+                type="checkbox"
+                data-key="${key}|${round}"
+                aria-label="第 ${round} 组：${item.repsLabel}"
+              /><span>${item.repsLabel}</span></label
+            >`,
+        )}
+      </div>
+    </div>
+  </li>`
+}
+
+function exercises(plan: PlannedTraining, calendar: TrainingCalendar): Markup | false {
+  const blocks = sessionAuxBlocks(plan.session)
+  const items = blocks.flatMap((block) => [...(block.exercises ?? []), ...(block.items ?? [])])
+  const rounds = sumOf(items.map((item) => roundsOf(item).length))
+  // The same page written again finds its ticks.
+  const key = [calendar.title || '训练日历', plan.date, calendar.planned.indexOf(plan)].join('|')
+  return (
+    blocks.length > 0 &&
+    html`<section data-rounds>
+      ${
+        rounds > 1 &&
+        html`<p data-tool hidden>
+          已做完 <output>0</output> / ${rounds} 组 <progress max="${rounds}" value="0"></progress>
+        </p>`
+      }
+      ${blocks.map(
+        ({ title, meta, note, exercises = [], items: drills = [], blocks: lines = [] }) =>
+          html`<h4>${joined(title, meta)}</h4>
+            <ol class="steps">
+              ${[...exercises, ...drills].map((item) => exerciseOf(item, `${key}|${items.indexOf(item)}`))}
+              ${lines.map((line) => html`<li>${line}</li>`)}
+            </ol>
+            ${note && html`<p class="quiet">${note}</p>`}`,
+      )}
+    </section>`
+  )
+}
+
+export function planDetail(plan: PlannedTraining, calendar: PageContent): Markup | false {
+  if (!calendar.opens) return false
+  const parts = [
+    reasons(plan),
+    paceRuler(plan, calendar),
+    steps(plan, calendar),
+    exercises(plan, calendar),
+  ].filter(Boolean)
+  return html`<div class="detail">
+    ${parts.length ? parts : html`<p class="quiet">这节没有更细的说明</p>`}
+  </div>`
+}

@@ -1,0 +1,129 @@
+import { html, type Markup } from '@/export/capture/html'
+import { sumOf } from '@/lib/checks'
+import { domainIntensityLabel, DOMAINS } from '@/training/entries/activity-entries'
+import { slashDate } from '@/training/format'
+import { intensityColor, type IntensityClass } from '@/training/zones/anchors'
+import { plannedKm, type TrainingCalendar } from '../content/calendar'
+import { runKm, type DoneTraining } from '../content/done'
+import { INTENSITIES, isWithin, kmText, monthsOf, rangeText, weeksOf, within } from '../content/words'
+import { colored, footOf, headOf } from './pieces'
+import { keySessionsOf } from './month-grid'
+
+/** What all the days add up to */
+
+// ---- How much ----
+
+const MOST_WEEKS = 12
+const TALLEST = 112
+
+interface Bar {
+  label: string
+  km: number
+  isPlanned: boolean
+}
+
+export function volumeBars(calendar: TrainingCalendar): Bar[] {
+  const weeks = weeksOf(calendar)
+  const isByWeek = weeks.length <= MOST_WEEKS
+  const periods = isByWeek ? weeks.map((week) => within(week, calendar)) : monthsOf(calendar)
+  return periods.map((days) => {
+    const done = calendar.done.filter(isWithin(days))
+    const planned = plannedKm(calendar.planned.filter(isWithin(days)))
+    const isPlanned = !done.length && planned > 0 && days.dateFrom > calendar.today
+    const label = isByWeek ? slashDate(days.dateFrom) : `${Number(days.dateFrom.slice(5, 7))}月`
+    return { label, km: isPlanned ? planned : runKm(done), isPlanned }
+  })
+}
+
+function volume(calendar: TrainingCalendar): Markup {
+  const bars = volumeBars(calendar)
+  const most = Math.max(1, ...bars.map(({ km }) => km))
+  const isByWeek = weeksOf(calendar).length <= MOST_WEEKS
+  return html`<section>
+    <h2>
+      ${isByWeek ? '每周' : '每月'}跑量
+      <small>单位：公里${bars.some(({ isPlanned }) => isPlanned) && ' · 虚线为计划'}</small>
+    </h2>
+    <ol class="bars ${bars.length > 6 && 'many'}">
+      ${bars.map(
+        ({ label, km, isPlanned }) =>
+          html`<li class="${isPlanned && 'planned'}">
+            <b>${kmText(km)}</b><i style="height: ${Math.max(2, Math.round((TALLEST * km) / most))}px"></i
+            ><small>${label}</small>
+          </li>`,
+      )}
+    </ol>
+  </section>`
+}
+
+// ---- How hard ----
+
+const codesOf = ({ purpose }: DoneTraining) =>
+  purpose
+    .split(/[+,]/)
+    .map((code) => code.trim().toUpperCase())
+    .filter((code) => Object.hasOwn(DOMAINS, code))
+
+/** The time of each session, shared among what it trained */
+export function timeByIntensity(done: readonly DoneTraining[]) {
+  const seconds = new Map<IntensityClass, { label: string; seconds: number }>()
+  for (const session of done) {
+    const codes = codesOf(session)
+    for (const code of codes) {
+      const { intensity } = DOMAINS[code]!
+      const row = seconds.get(intensity) ?? { label: domainIntensityLabel(code)!, seconds: 0 }
+      row.seconds += session.seconds / codes.length
+      seconds.set(intensity, row)
+    }
+  }
+  const whole = sumOf([...seconds.values()].map((row) => row.seconds))
+  const rows = INTENSITIES.flatMap((intensity) => {
+    const row = seconds.get(intensity)
+    return row && whole > 0 ? { intensity, label: row.label, share: row.seconds / whole } : []
+  })
+  return { rows, unlabelled: done.filter((session) => !codesOf(session).length || !session.seconds).length }
+}
+
+function intensities({ done }: TrainingCalendar): Markup | false {
+  const { rows, unlabelled } = timeByIntensity(done)
+  const hint = [
+    '按时长统计',
+    done.some(({ isEdited }) => isEdited) && '含核对标签',
+    unlabelled > 0 && `${unlabelled} 次未标未计`,
+  ]
+  return (
+    rows.length > 0 &&
+    html`<section>
+      <h2>强度分布 <small>${hint.filter(Boolean).join(' · ')}</small></h2>
+      <div class="mix">
+        ${rows.map(
+          ({ intensity, share }) =>
+            html`<i
+              style="flex: ${Math.max(1, Math.round(share * 1000))} 1 0; ${colored(intensityColor(intensity))}"
+            ></i>`,
+        )}
+      </div>
+      <ul class="shares">
+        ${rows.map(
+          ({ intensity, label, share }) =>
+            html`<li style="${colored(intensityColor(intensity))}">
+              <span class="label">${label}</span> <b>${Math.round(share * 100)}%</b>
+            </li>`,
+        )}
+      </ul>
+    </section>`
+  )
+}
+
+// ---- The page ----
+
+export function summaryPage(calendar: TrainingCalendar): Markup {
+  const { title, done } = calendar
+  const longest = Math.max(0, ...done.filter(({ isRun }) => isRun).map(({ km }) => km))
+  return html`${headOf(title || '训练总览', rangeText(calendar))}
+    <div class="total">
+      <b>${kmText(runKm(done))}</b>
+      <p>公里<br />${done.length} 次训练${longest > 0 && html`<br />最长 ${kmText(longest)} 公里`}</p>
+    </div>
+    ${volume(calendar)} ${intensities(calendar)} ${keySessionsOf(calendar)} ${footOf(calendar)}`
+}

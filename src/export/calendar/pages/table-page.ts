@@ -1,0 +1,122 @@
+import { html, type Markup } from '@/export/capture/html'
+import { WEEKDAY_SHORT_LABELS, weekdayIndex, type DateKey } from '@/lib/time'
+import { slashDate, weekdayName } from '@/training/format'
+import { plannedKm, trainingOf, type PageContent } from '../content/calendar'
+import { runKm, type DoneTraining } from '../content/done'
+import type { PlannedTraining } from '../content/planned'
+import {
+  daysOf,
+  isWithin,
+  joined,
+  kmText,
+  paceText,
+  rangeText,
+  weeksOf,
+  type DayRange,
+} from '../content/words'
+import { colored, footOf, headOf, labelOf, lapStrip, legendOf, runDetail } from './pieces'
+import { planDetail } from './plan-detail'
+
+/** A row a week, a column a day. What is pressed opens with all that is known of it. */
+
+const openable = (kind: string, zone: string, head: Markup, title: string, detail: Markup | false): Markup =>
+  html`<details class="session ${kind}" style="${zone}">
+    <summary>${head}<i class="close" aria-hidden="true">✕</i></summary>
+    ${
+      detail &&
+      html`<div class="sheet">
+        <h3>${title}</h3>
+        ${detail}
+      </div>`
+    }
+  </details>`
+
+function plannedBox(plan: PlannedTraining, calendar: PageContent): Markup {
+  const { name, amount, pace, half, isDone, color } = plan
+  const head = html`<b>${isDone && '✓ '}${name}</b><small>${joined(half, amount, pace)}</small>`
+  const title = joined(name, amount)
+  return openable(isDone ? 'plan done' : 'plan', colored(color), head, title, planDetail(plan, calendar))
+}
+
+function doneBox(run: DoneTraining, calendar: PageContent): Markup {
+  const { km, pace, parts, name, sport, isRun } = run
+  const figure = km ? html`<b>${km.toFixed(2)}</b> 公里 ` : html`<b>${sport}</b> `
+  const head = html`<span
+      >${figure}<small>${isRun && paceText(pace)}${parts > 1 && ` ${parts} 条`}</small></span
+    >
+    ${labelOf(run) || html`<small>${isRun ? name : sport}</small>`}${lapStrip(run)}`
+  return openable(
+    'run',
+    '',
+    head,
+    joined(run.label || name, km && `${km.toFixed(2)} 公里`),
+    runDetail(run, calendar),
+  )
+}
+
+const HALVES = [
+  { name: '上午', isAfternoon: false },
+  { name: '下午', isAfternoon: true },
+]
+
+function halfDays(done: readonly DoneTraining[], calendar: PageContent): Markup[] {
+  return HALVES.flatMap(({ name, isAfternoon }) => {
+    const sessions = done.filter((session) => session.isAfternoon === isAfternoon)
+    if (!sessions.length) return []
+    return html`<h4 class="${isAfternoon ? 'pm' : 'am'}">${name}</h4>
+      ${sessions.map((session) => doneBox(session, calendar))}`
+  })
+}
+
+function dayCell(date: DateKey, calendar: PageContent): Markup {
+  const day = { dateFrom: date, dateTo: date }
+  const { done, planned, summary } = trainingOf(day, calendar)
+  const isOutside = !isWithin(calendar)({ date })
+  const isFree = !done.length && !planned.length
+  const kind = [isOutside && 'outside', weekdayIndex(date) > 4 && 'weekend', isFree && 'free']
+  return html`<div class="day ${kind.filter(Boolean).join(' ')}">
+    <h3><b>${Number(date.slice(8))}</b> <small>${Number(date.slice(5, 7))}月 ${weekdayName(date)}</small></h3>
+    ${isFree && !isOutside && html`<p class="quiet">休息</p>`}
+    ${planned.map((plan) => plannedBox(plan, calendar))}
+    ${done.length > 1 && html`<p class="quiet">${summary}</p>`} ${halfDays(done, calendar)}
+  </div>`
+}
+
+function weekRow(week: DayRange, calendar: PageContent, startsMonth: boolean): Markup {
+  const { done, planned } = trainingOf(week, calendar)
+  const km = plannedKm(planned)
+  return html`<section class="week ${startsMonth && 'month'}">
+    <div class="sum">
+      <small>${slashDate(week.dateFrom)} 那周</small>
+      ${
+        done.length || !km
+          ? html`<b>${kmText(runKm(done))}</b
+              ><small>公里</small> ${km > 0 && html`<small>计划 ${kmText(km)}</small>`}`
+          : html`<b class="quiet">${kmText(km)}</b><small>公里计划</small>`
+      }
+    </div>
+    ${daysOf(week).map((date) => dayCell(date, calendar))}
+  </section>`
+}
+
+const monthOf = ({ dateFrom }: DayRange) => dateFrom.slice(0, 7)
+
+export function tablePage(calendar: PageContent): Markup {
+  const { title, done, planned } = calendar
+  const weeks = weeksOf(calendar)
+  const isOnlyPlanned = !done.length && planned.length > 0
+  return html`${headOf(
+      title || '训练日历',
+      rangeText(calendar),
+      trainingOf(calendar, calendar).summary,
+      isOnlyPlanned && `${kmText(plannedKm(planned))} 公里`,
+    )}
+    ${legendOf(calendar)}
+    <div class="weekdays" aria-hidden="true">
+      <span></span>${WEEKDAY_SHORT_LABELS.map((day) => html`<span>周${day}</span>`)}
+    </div>
+    ${weeks.map((week, place) =>
+      weekRow(week, calendar, place > 0 && monthOf(week) !== monthOf(weeks[place - 1]!)),
+    )}
+    ${footOf(calendar)}`
+}

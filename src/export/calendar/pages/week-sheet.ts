@@ -1,0 +1,107 @@
+import { html, type Markup } from '@/export/capture/html'
+import type { DateKey } from '@/lib/time'
+import { weekdayName } from '@/training/format'
+import { trainingOf, type TrainingCalendar } from '../content/calendar'
+import { runKm, stretchTexts, type DoneTraining } from '../content/done'
+import type { PlannedTraining } from '../content/planned'
+import {
+  daysOf,
+  isWithin,
+  joined,
+  kmText,
+  paceText,
+  rangeText,
+  timeText,
+  weeksOf,
+  within,
+} from '../content/words'
+import { colored, footOf, headOf, labelOf, lapStrip, legendOf } from './pieces'
+
+/** Day by day, all bars on one scale: ink for what was run, an outline for what is planned. */
+
+export function stretchLine(run: DoneTraining): Markup | false {
+  const texts = stretchTexts(run)
+  return texts.length > 0 && html`<p class="quiet">${texts.join('　→　')}</p>`
+}
+
+const LEAST = 6
+const shareOf = (km: number, most: number) => Math.max(LEAST, Math.min(100, Math.round((100 * km) / most)))
+
+const doneBlock = (run: DoneTraining, most: number): Markup =>
+  html`<div>
+    ${
+      run.km > 0 &&
+      html`<p class="length">
+        <i style="width: ${shareOf(run.km, most)}%"></i> <b>${kmText(run.km)}</b> <small>公里</small>
+      </p>`
+    }
+    <p>
+      ${labelOf(run) || run.name}
+      <small>${joined(run.isRun && paceText(run.pace), timeText(run.seconds))}</small>
+    </p>
+    ${lapStrip(run)} ${stretchLine(run)}
+  </div>`
+
+/** The bar says it already. */
+const isDistance = (amount: string) => /^[\d.]+ 公里$/.test(amount)
+
+const plannedBlock = (
+  { km, name, amount, pace, half, isDone, color }: PlannedTraining,
+  most: number,
+): Markup =>
+  html`<div class="planned" style="${colored(color)}">
+    ${
+      km > 0 &&
+      html`<p class="length">
+        <i style="width: ${shareOf(km, most)}%"></i> ${kmText(km)} <small>公里</small>
+      </p>`
+    }
+    <p>
+      ${isDone && '✓ '}${joined(half, name)}
+      <small>${joined(!(km > 0 && isDistance(amount)) && amount, pace)}</small>
+    </p>
+  </div>`
+
+function dayRow(date: DateKey, { done, planned }: TrainingCalendar, most: number): Markup {
+  const isToday = isWithin({ dateFrom: date, dateTo: date })
+  const blocks = [
+    ...planned.filter(isToday).map((plan) => plannedBlock(plan, most)),
+    ...done.filter(isToday).map((run) => doneBlock(run, most)),
+  ]
+  return html`<li>
+    <small>${weekdayName(date)}<b>${Number(date.slice(8))}</b></small>
+    <div>${blocks.length ? blocks : html`<p class="quiet">休息</p>`}</div>
+  </li>`
+}
+
+const daysWith = (sessions: readonly { date: DateKey }[]) => new Set(sessions.map(({ date }) => date)).size
+
+const figure = (name: string, value: unknown, unit: string): Markup =>
+  html`<li>
+    <small>${name}</small>
+    <p><b>${value}</b> <small>${unit}</small></p>
+  </li>`
+
+export function weekSheet(calendar: TrainingCalendar): Markup {
+  const { title, done, planned } = calendar
+  const most = Math.max(1, ...done.map(({ km }) => km), ...planned.map(({ km }) => km))
+  return html`${headOf(title || '训练课表', rangeText(calendar))}
+    <ul class="figures">
+      ${figure('距离', kmText(runKm(done)), '公里')} ${figure('训练', done.length, '次')}
+      ${
+        planned.length
+          ? figure('计划完成', daysWith(planned.filter(({ isDone }) => isDone)), `/ ${daysWith(planned)} 天`)
+          : figure('训练天数', daysWith(done), '天')
+      }
+    </ul>
+    ${weeksOf(calendar).map((week) => {
+      const days = within(week, calendar)
+      return html`<section class="week">
+        <h2>${rangeText(days)} <small>${trainingOf(days, calendar).summary}</small></h2>
+        <ol class="days">
+          ${daysOf(days).map((date) => dayRow(date, calendar, most))}
+        </ol>
+      </section>`
+    })}
+    ${legendOf(calendar)} ${footOf(calendar)}`
+}

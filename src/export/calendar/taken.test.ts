@@ -1,0 +1,90 @@
+import readExcelFile from 'read-excel-file/node'
+import { expect, test } from 'vitest'
+import { activity, plan, today } from '@/training/test-records'
+import type { TrainingCalendar } from './content/calendar'
+import { doneTraining } from './content/done'
+import { plannedTraining } from './content/planned'
+import { trainingText } from './content/text'
+import { LAYOUTS, writePage } from './pages/layouts'
+import { trainingTable } from './table/training-table'
+
+/** What people wrote, in everything that is made of it; its colours come from the document around. */
+
+const HOSTILE = '=1+1 </script><img src=x onerror=alert(1)> "\' & 跑步\u000b🏃'
+
+const calendar: TrainingCalendar = {
+  dateFrom: '2026-03-09',
+  dateTo: '2026-03-15',
+  title: HOSTILE,
+  today,
+  done: doneTraining([activity(1, { name: HOSTILE }, { distance: 5, exerciseTime: 'PT30M' })]),
+  planned: plannedTraining(
+    {
+      soloTrainSets: ['2026-03-10', '2026-03-13'].map((date, place) =>
+        plan(place, {
+          date,
+          details: {
+            name: HOSTILE,
+            description: HOSTILE,
+            paceRange: HOSTILE,
+            planCoach: { detail: { why: HOSTILE } },
+            planAuxiliary: [{ name: HOSTILE, sets: 3, reps: 10, cue: HOSTILE }],
+          },
+        }),
+      ),
+      teamTrainSets: [],
+      trainResults: [],
+    },
+    today,
+  ),
+  paces: [],
+}
+
+test.each(LAYOUTS.filter(({ value }) => value !== 'text'))(
+  'words stay words on the page $label',
+  ({ value }) => {
+    const { page } = writePage(
+      value as 'week',
+      calendar,
+      { theme: 'auto', style: 'journal' },
+      { isFile: true },
+    )
+    const read = new DOMParser().parseFromString(page, 'text/html')
+    expect(read.querySelectorAll('img, [onerror]')).toHaveLength(0)
+    expect(read.querySelectorAll('script')).toHaveLength(1)
+    expect(read.querySelector('h1')!.textContent).toBe(HOSTILE)
+  },
+)
+
+test('a spreadsheet program reads days, times and distances, and every word as text', async () => {
+  const [weeks, sessions] = await readExcelFile(Buffer.from(await trainingTable(calendar).arrayBuffer()))
+  const written = HOSTILE.replace('\u000b', '')
+  expect([weeks!.sheet, sessions!.sheet]).toEqual(['周日历', '训练明细'])
+  expect(weeks!.data[0]![0]).toBe(written)
+  expect(weeks!.data[5]![1]).toContain(written)
+
+  const [run, past, coming] = sessions!.data.slice(4)
+  const day = new Date('2026-03-10')
+  expect(run!.slice(0, 8)).toEqual([
+    day,
+    '训练',
+    written,
+    5,
+    expect.anything(),
+    expect.anything(),
+    '强度未知',
+    '是',
+  ])
+  expect(past!.slice(0, 3)).toEqual([day, '计划', written])
+  expect([past![10], coming![10]]).toEqual(['未关联训练', null])
+})
+
+test('in words, only what is past can have been missed', () => {
+  const text = trainingText({ ...calendar, title: '' }, { withPaces: true, withStretches: true })
+  const lines = text.split('\n')
+  expect(lines[0]).toBe('3月9日 – 15日 · 5.0 公里 · 1 次')
+  expect(lines[1]).toContain('周二 3月10日  ')
+  expect(lines[1]).toContain('5.0 公里，6:00/公里，30 分钟')
+  expect(lines[2]).toContain('计划（没有记录）')
+  expect(lines[3]).toMatch(/^周五 3月13日 {2}计划 /)
+})

@@ -1,0 +1,134 @@
+import { saveFileInMiniProgram } from '@/lib/api/mini-program-files'
+import { isAndroidApp, isInMiniProgram, isNativeApp, nativePlugins } from '@/lib/host/native'
+
+/** Files leave the app by whatever way the host around it has. */
+
+/** `refused`: the mini-program couldn't take it, and has said so. Null: the runner closed the sheet. */
+export type HandedOver = 'native' | 'web-share' | 'download' | 'album' | 'mini-program' | 'refused' | null
+
+const LINK_LIFE_MS = 1000
+
+function download(file: Blob, name: string): 'download' {
+  const address = URL.createObjectURL(file)
+  const link = Object.assign(document.createElement('a'), { href: address, download: name, hidden: true })
+  document.body.append(link)
+  link.click()
+  link.remove()
+  setTimeout(() => URL.revokeObjectURL(address), LINK_LIFE_MS)
+  return 'download'
+}
+
+const saveInMiniProgram = async (file: Blob, name: string) =>
+  (await saveFileInMiniProgram(file, name)) ? 'mini-program' : 'refused'
+
+// ---- The phone's own sheet ----
+
+/** Files of the runner wait here for the apps that they were handed to, until the next one or the sign-out. */
+const FOLDER = { path: 'exports', directory: 'CACHE' } as const
+/** Divisible by 3, so that the pieces' base64 can stand one after the other */
+const PIECE_BYTES = 3 * 2 ** 18
+
+const dataUrlOf = (file: Blob) =>
+  new Promise<string>((resolve, reject) => {
+    const reader = new FileReader()
+    reader.addEventListener('load', () => resolve(reader.result as string))
+    reader.addEventListener('error', () => reject(reader.error))
+    reader.readAsDataURL(file)
+  })
+const base64Of = async (file: Blob) => (await dataUrlOf(file)).split(',')[1] ?? ''
+
+export async function forgetFiles() {
+  const { Filesystem } = await nativePlugins()
+  // There may be none.
+  await Filesystem.rmdir({ ...FOLDER, recursive: true }).catch(() => {})
+}
+
+async function writeToCache(file: Blob, name: string): Promise<string> {
+  await forgetFiles()
+  const { Filesystem } = await nativePlugins()
+  const place = { path: `${FOLDER.path}/${name}`, directory: FOLDER.directory }
+  const first = await base64Of(file.slice(0, PIECE_BYTES))
+  const { uri } = await Filesystem.writeFile({ ...place, data: first, recursive: true })
+  for (let from = PIECE_BYTES; from < file.size; from += PIECE_BYTES) {
+    // oxlint-disable-next-line no-await-in-loop -- one piece after the other
+    await Filesystem.appendFile({ ...place, data: await base64Of(file.slice(from, from + PIECE_BYTES)) })
+  }
+  return uri
+}
+
+async function openPhoneSheet(file: Blob, name: string, title: string): Promise<'native'> {
+  const uri = await writeToCache(file, name)
+  const { Share } = await nativePlugins()
+  await Share.share({ title, files: [uri] })
+  return 'native'
+}
+
+const isClosedByRunner = (failure: unknown) => {
+  const { name, message } = (failure ?? {}) as Partial<Error>
+  return name === 'AbortError' || /cancel/i.test(message ?? '')
+}
+
+async function unlessClosed<T>(way: Promise<T>): Promise<T | null> {
+  try {
+    return await way
+  } catch (failure) {
+    if (isClosedByRunner(failure)) return null
+    throw failure
+  }
+}
+
+async function openBrowserSheet(file: Blob, name: string, title: string): Promise<HandedOver> {
+  const files = [new File([file], name, { type: file.type })]
+  if (!navigator.canShare?.({ files })) return download(file, name)
+  try {
+    await navigator.share({ files, title })
+    return 'web-share'
+  } catch (failure) {
+    // The press that asked for it may be too long ago for the browser.
+    if ((failure as Error).name === 'NotAllowedError') return download(file, name)
+    throw failure
+  }
+}
+
+// ---- The ways out ----
+
+export async function shareFile(file: Blob, name: string, title: string): Promise<HandedOver> {
+  if (isInMiniProgram()) return saveInMiniProgram(file, name)
+  return unlessClosed((isNativeApp() ? openPhoneSheet : openBrowserSheet)(file, name, title))
+}
+
+/** To the device's files. The phone's shell knows no downloads: there its sheet has an entry for them. */
+export async function saveFile(file: Blob, name: string): Promise<HandedOver> {
+  return isNativeApp() || isInMiniProgram() ? shareFile(file, name, name) : download(file, name)
+}
+
+const ALBUM = 'Strivon'
+
+async function saveToAlbum(picture: Blob, name: string): Promise<'album'> {
+  const { PhotoAlbum } = await nativePlugins()
+  const path = await dataUrlOf(picture)
+  if (!isAndroidApp()) {
+    await PhotoAlbum.savePhoto({ path })
+    return 'album'
+  }
+  const { path: albums } = await PhotoAlbum.getAlbumsPath()
+  // It may be there already.
+  await PhotoAlbum.createAlbum({ name: ALBUM }).catch(() => {})
+  const fileName = safeFileName(name.replace(/\.[^.\\/]+$/, ''))
+  await PhotoAlbum.savePhoto({ path, albumIdentifier: `${albums}/${ALBUM}`, fileName })
+  return 'album'
+}
+
+/** To the phone's photos, where there are some. */
+export async function savePicture(picture: Blob, name: string): Promise<HandedOver> {
+  if (!isNativeApp()) return saveFile(picture, name)
+  try {
+    return await saveToAlbum(picture, name)
+  } catch (failure) {
+    console.warn('The photo album cannot be reached', failure)
+    return shareFile(picture, name, '训练分享')
+  }
+}
+
+/** Without what some file system doesn't take */
+export const safeFileName = (text: string) => text.replaceAll(/[\\/:*?"<>|\p{Cc}]/gu, '_')

@@ -1,0 +1,183 @@
+import { blocksOnSheets, pdfOfJpegs, SHEET_HEIGHT, SHEET_WIDTH } from './jpeg-pdf'
+
+/** Lays out a page of its own where nobody sees it, and takes pictures of it and a PDF. */
+
+const PATIENCE_MS = 3000
+
+/** No script runs in it: what it says was written by many people. */
+export async function withPage<T>(
+  page: string,
+  width: number,
+  work: (body: HTMLElement) => T | Promise<T>,
+): Promise<T> {
+  const frame = document.createElement('iframe')
+  frame.setAttribute('sandbox', 'allow-same-origin')
+  frame.setAttribute('aria-hidden', 'true')
+  // A scroll bar would make it narrower.
+  frame.setAttribute('scrolling', 'no')
+  frame.tabIndex = -1
+  frame.style.cssText = `position: fixed; top: 0; left: -99999px; width: ${width}px; height: 900px; border: 0`
+  frame.srcdoc = page
+  const loaded = new Promise<void>((resolve) => {
+    frame.addEventListener('load', () => resolve())
+    setTimeout(resolve, PATIENCE_MS)
+  })
+  document.body.append(frame)
+  try {
+    await loaded
+    const body = frame.contentDocument?.body
+    if (!body) throw new Error('page-empty')
+    return await work(body)
+  } finally {
+    frame.remove()
+  }
+}
+
+export const rest = () => new Promise<void>((resolve) => void setTimeout(resolve))
+
+export function stopWhenAsked(signal: AbortSignal | undefined) {
+  if (signal?.aborted) throw new DOMException('stopped', 'AbortError')
+}
+
+// ---- Pictures ----
+
+interface Place {
+  left: number
+  top: number
+  width: number
+  height: number
+}
+
+export interface PictureOptions extends LongWork {
+  background?: string
+  type?: 'image/png' | 'image/jpeg'
+}
+
+const SHARPNESS = 2
+const JPEG_QUALITY = 0.92
+/** So much of a picture is drawn at a time, in CSS pixels. */
+const BAND = 1024
+
+const isAppleTouch = () =>
+  /iP(hone|ad|od)/.test(navigator.userAgent) ||
+  (/Macintosh/.test(navigator.userAgent) && navigator.maxTouchPoints > 1)
+
+/** Beyond these a canvas stays blank without a word. */
+const LONGEST_SIDE = 16_384
+const MOST_PIXELS = 10_000 ** 2
+const MOST_PIXELS_OF_APPLE = 4096 ** 2
+
+/** How many dots a CSS pixel gets: fewer where the picture would be too large for the device. */
+export function sharpnessFor({ width, height }: Pick<Place, 'width' | 'height'>, onApple = isAppleTouch()) {
+  const most = onApple ? MOST_PIXELS_OF_APPLE : MOST_PIXELS
+  return Math.min(SHARPNESS, LONGEST_SIDE / Math.max(width, height), Math.sqrt(most / (width * height)))
+}
+
+/** XML knows no control characters and no halves of characters, and one of them spoils the whole picture. */
+const NOT_IN_XML = /[^\t\n\r\u0020-\uD7FF\uE000-\uFFFD\u{10000}-\u{10FFFF}]/gu
+
+/** The page as a drawing that shows only the one place */
+function drawingOf({ documentElement: root }: Document, { left, top, width, height }: Place): string {
+  const page = new XMLSerializer()
+    .serializeToString(root)
+    .replaceAll(NOT_IN_XML, '')
+    // Within a drawing the page isn't the root.
+    .replaceAll(/<style[^]*?<\/style>/g, (styles) => styles.replaceAll(':root', 'html'))
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="${left} ${top} ${width} ${height}"><foreignObject width="${root.clientWidth}" height="${root.scrollHeight}">${page}</foreignObject></svg>`
+}
+
+async function pictureOfPlace(
+  page: Document,
+  place: Place,
+  { background = '#ffffff', type = 'image/png', signal, onProgress }: PictureOptions,
+): Promise<Blob> {
+  const drawing = new Image()
+  drawing.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(drawingOf(page, place))}`
+  await drawing.decode()
+  stopWhenAsked(signal)
+  onProgress?.(1, 2)
+  const sharpness = sharpnessFor(place)
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.floor(place.width * sharpness)
+  canvas.height = Math.floor(place.height * sharpness)
+  const pen = canvas.getContext('2d')!
+  pen.fillStyle = background
+  pen.fillRect(0, 0, canvas.width, canvas.height)
+  const band = Math.floor(BAND * sharpness)
+  async function draw(onBand?: (done: number, total: number) => void) {
+    for (let top = 0; top < canvas.height; top += band) {
+      // A year in one go would hold up the page.
+      const [from, height] = [top / sharpness, band / sharpness]
+      pen.drawImage(drawing, 0, from, place.width, height, 0, top, canvas.width, band)
+      onBand?.(canvas.height + Math.min(top + band, canvas.height), 2 * canvas.height)
+      // oxlint-disable-next-line no-await-in-loop -- one band after the other
+      await rest()
+      stopWhenAsked(signal)
+    }
+  }
+  // The first time its web view leaves out pictures within the drawing.
+  if (isAppleTouch()) await draw()
+  await draw(onProgress)
+  const picture = await new Promise<Blob | null>((resolve) => {
+    canvas.toBlob(resolve, type, JPEG_QUALITY)
+  })
+  // Its memory is given back at once, not some time later.
+  canvas.width = 0
+  if (!picture) throw new Error('picture-empty')
+  return picture
+}
+
+/** Of an element in a laid-out page. */
+export function pictureOf(element: HTMLElement, options: PictureOptions = {}): Promise<Blob> {
+  const page = element.ownerDocument
+  const { left, top, width, height } = element.getBoundingClientRect()
+  const { scrollLeft, scrollTop } = page.documentElement
+  return pictureOfPlace(page, { left: left + scrollLeft, top: top + scrollTop, width, height }, options)
+}
+
+export const pictureOfPage = (page: string, { width, ...options }: PictureOptions & { width: number }) =>
+  withPage(page, width, ({ ownerDocument }) => {
+    const { scrollHeight: height } = ownerDocument.documentElement
+    return pictureOfPlace(ownerDocument, { left: 0, top: 0, width, height }, options)
+  })
+
+// ---- On paper ----
+
+export interface LongWork {
+  signal?: AbortSignal
+  onProgress?: (done: number, total: number) => void
+}
+
+const stayWithNext = /^(?:header|h2)$/i
+
+/**
+ * Each child of the body stays in one piece. A `header` stands on the sheet of what follows it, the class `month-page`
+ * ends a sheet, and what is taller than one is made smaller.
+ */
+export const pdfOfPage = (page: string, { title, signal, onProgress }: LongWork & { title: string }) =>
+  withPage(page, SHEET_WIDTH, async (body) => {
+    const blocks = Array.from(body.children) as HTMLElement[]
+    const tops = [...blocks.map((block) => block.getBoundingClientRect().top), body.scrollHeight]
+    const sheets = blocksOnSheets(
+      blocks.map(({ tagName, classList }, index) => ({
+        height: tops[index + 1]! - tops[index]!,
+        keepWithNext: stayWithNext.test(tagName),
+        breakAfter: classList.contains('month-page'),
+      })),
+      SHEET_HEIGHT,
+    )
+    const pictures: Uint8Array[] = []
+    for (const sheet of sheets) {
+      stopWhenAsked(signal)
+      const top = tops[sheet[0]!]!
+      const height = blocks[sheet.at(-1)!]!.getBoundingClientRect().bottom - top
+      // Of a sheet's shape at least, so that what is made smaller stands in the middle.
+      const width = Math.max(SHEET_WIDTH, (height * SHEET_WIDTH) / SHEET_HEIGHT)
+      const place = { left: (SHEET_WIDTH - width) / 2, top, width, height }
+      const picture = await pictureOfPlace(body.ownerDocument, place, { type: 'image/jpeg', signal })
+      pictures.push(new Uint8Array(await picture.arrayBuffer()))
+      onProgress?.(pictures.length, sheets.length)
+      await rest()
+    }
+    return pdfOfJpegs(pictures, title)
+  })

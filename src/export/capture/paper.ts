@@ -1,0 +1,10 @@
+/** The app's colours as they are on white or at night, whatever the app shows: declarations for a page's `:root` */
+export function paperColors(variables: readonly string[], look: 'paper' | 'dark' = 'paper'): string {
+  const paper = document.createElement('i')
+  paper.className = look
+  document.body.append(paper)
+  const values = getComputedStyle(paper)
+  const declarations = variables.map((name) => `${name}: ${values.getPropertyValue(name)};`).join(' ')
+  paper.remove()
+  return declarations
+}

@@ -1,0 +1,33 @@
+import { onScopeDispose, ref } from 'vue'
+import type { LongWork } from './page'
+
+/** One piece of long work at a time, with its progress. It stops when asked, and when its view is gone. */
+export function useExport() {
+  const isRunning = ref(false)
+  /** 0 to 1 */
+  const progress = ref(0)
+  let stopping: AbortController | null = null
+
+  /** Null when it was stopped, or while another one runs. */
+  async function run<T>(work: (asked: Required<LongWork>) => Promise<T>): Promise<T | null> {
+    if (isRunning.value) return null
+    const { signal } = (stopping = new AbortController())
+    isRunning.value = true
+    progress.value = 0
+    try {
+      const result = await work({
+        signal,
+        onProgress: (done, total) => (progress.value = total ? done / total : 0),
+      })
+      return signal.aborted ? null : result
+    } catch (failure) {
+      if (signal.aborted) return null
+      throw failure
+    } finally {
+      isRunning.value = false
+    }
+  }
+  const stop = () => stopping?.abort()
+  onScopeDispose(stop)
+  return { isRunning, progress, run, stop }
+}

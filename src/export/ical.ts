@@ -1,0 +1,39 @@
+/** Lines of an iCalendar file, as every calendar reads them */
+
+const LINE_END = '\r\n'
+const MOST_OCTETS = 75
+
+const escaped = (text: string): string =>
+  text
+    .replaceAll(/[\\;,]/g, String.raw`\$&`)
+    .replaceAll(/\r\n|[\r\n\u2028\u2029]/g, String.raw`\n`)
+    // No calendar takes them.
+    .replaceAll(/[\p{Cc}\p{Surrogate}]/gu, '')
+
+const octetsOf = (character: string) => {
+  const code = character.codePointAt(0)!
+  if (code < 0x80) return 1
+  if (code < 0x800) return 2
+  return code < 0x10000 ? 3 : 4
+}
+
+/** A long line goes on in the next one, after a blank; a character is never cut. */
+function folded(line: string): string {
+  let octets = 0
+  return Array.from(line, (character) => {
+    const size = octetsOf(character)
+    const isFull = octets + size > MOST_OCTETS
+    octets = isFull ? 1 + size : octets + size
+    return isFull ? `${LINE_END} ${character}` : character
+  }).join('')
+}
+
+export const textLine = (name: string, text: string) => `${name}:${escaped(text)}`
+
+/** 20270104, 20270104T061500Z */
+export const compactDate = (text: string) => text.replaceAll(/[-:]|\.\d+/g, '')
+
+export const calendarText = (lines: readonly string[]): string =>
+  ['BEGIN:VCALENDAR', 'VERSION:2.0', 'CALSCALE:GREGORIAN', 'METHOD:PUBLISH', ...lines, 'END:VCALENDAR']
+    .map((line) => folded(line) + LINE_END)
+    .join('')

@@ -1,0 +1,11 @@
+/** Rings after so long without a `restart`. */
+export function alarm(ms: number, ring: (ms: number) => void) {
+  let timer = setTimeout(ring, ms, ms)
+  return {
+    restart() {
+      clearTimeout(timer)
+      timer = setTimeout(ring, ms, ms)
+    },
+    stop: () => clearTimeout(timer),
+  }
+}

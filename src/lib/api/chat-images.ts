@@ -1,0 +1,33 @@
+import { ref, shallowRef, watch } from 'vue'
+import { chatApi } from './chat'
+
+/** An image of a conversation, as long as it is shown. The service keeps it for a while only. */
+export function useChatImage(ids: () => readonly [conversationId: number, attachmentId: number] | null) {
+  const address = shallowRef<string | null>(null)
+  const isGone = ref(false)
+
+  watch(
+    () => ids()?.join('/'),
+    async (_now, _before, onCleanup) => {
+      const wanted = ids()
+      let isShown = true
+      let own: string | null = null
+      onCleanup(() => {
+        isShown = false
+        if (own) URL.revokeObjectURL(own)
+      })
+      address.value = null
+      isGone.value = !wanted
+      if (!wanted) return
+      try {
+        own = await chatApi.fetchChatAttachmentObjectUrl(...wanted)
+        if (isShown) address.value = own
+        else URL.revokeObjectURL(own)
+      } catch {
+        if (isShown) isGone.value = true
+      }
+    },
+    { immediate: true },
+  )
+  return { address, isGone }
+}

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { parsePlanSkeleton } from './plan-skeleton'
+
+test('a plan without weeks is none; a malformed field voids nothing but itself', () => {
+  expect(parsePlanSkeleton({ weeks: { week: 1 } })).toBeNull()
+  expect(parsePlanSkeleton('no plan')).toBeNull()
+  const plan = parsePlanSkeleton(
+    JSON.stringify({
+      plan_skeleton: [{ week: 1, days: [] }],
+      goalWeeks: 0,
+      targetPaceSecPerKm: 0,
+      raceDate: 20260101,
+      raceModel: { segments: 'none' },
+      paceAnchor: { tier: 'unknown' },
+      paceBandTable: [{ key: 'Z2', name: '有氧', fast: '5:00', slow: 330 }, { name: '没有键' }, null],
+      planNotes: [
+        { code: ' x ', text: ' y ' },
+        { code: 'z', text: '' },
+      ],
+    }),
+  )
+  expect(plan).toEqual({
+    weeks: [{ week: 1, days: [] }],
+    goal: null,
+    goalWeeks: null,
+    raceModel: null,
+    paceAnchor: null,
+    paceBandTable: [{ key: 'Z2', zone: 'Z2', name: '有氧', fast: null, slow: 330, text: '' }],
+    planNotes: [{ code: 'x', text: 'y', week: null, date: null, editable: false }],
+    referencedCases: [],
+    adjustments: [],
+  })
+})

@@ -1,0 +1,180 @@
+import { isRecord, positiveNumberOrNull } from '../checks'
+import {
+  normalizePlanWeeks,
+  toReferencedCases,
+  type AiPlanSession,
+  type CasebookSource,
+} from './plan-sessions'
+import { trimmedText } from './records'
+
+/** A plan as views read it: weeks of days of sessions, and what the coach noted beside them. */
+
+export interface PlanDay {
+  date: string
+  isRestDay?: boolean | null
+  sessions?: AiPlanSession[] | null
+  /** Who changed it last, since the coach planned it */
+  adjustment?: { source?: string | null; at?: string | null; reason?: string | null } | null
+  /** As it was planned */
+  originalDay?: PlanDay | null
+}
+
+/** What a week wants of one of its hard sessions, which names it by `designKeyId` */
+export interface PlanKeySession {
+  id: string
+  purpose?: string | null
+  note?: string | null
+  /** required or optional */
+  priority?: string | null
+  /** Against the weeks before */
+  progression?: string | null
+}
+
+export interface PlanWeek {
+  /** From 1 */
+  week: number
+  block?: string | null
+  theme?: string | null
+  targetKm?: number | null
+  keySession?: string | null
+  intensityKeySessions?: PlanKeySession[] | null
+  loadPerception?: {
+    weekTotalLoad?: number | null
+    weekPlannedLoad?: number | null
+    weekRaceLoad?: number | null
+    /** Of the runner's last weeks before the plan */
+    baselineLoad?: number | null
+  } | null
+  /** Why the week is as much as it is */
+  weekDoseNote?: string | null
+  days: PlanDay[]
+  [more: string]: unknown
+}
+
+/** Ends in seconds per km; a band may be open at one. */
+export interface PaceBandRow {
+  key: string
+  zone: string
+  name: string
+  fast: number | null
+  slow: number | null
+  text: string
+}
+
+export interface PlanNote {
+  code: string
+  text: string
+  week: number | null
+  date: string | null
+  editable: boolean
+}
+
+const TIERS = ['race_or_test', 'daily_only', 'insufficient'] as const
+
+/** What the plan's paces stand on */
+export interface PaceAnchor {
+  tier: (typeof TIERS)[number]
+  tierLabel: string
+  source: string
+  z2Text: string | null
+  habitEasyText: string | null
+  habitFasterSec: number | null
+  reminder: string | null
+}
+
+/** The course's parts and their demands, as `readRaceModel` reads them */
+export type RaceModelRecord = Record<string, unknown> & { segments: unknown[] }
+
+export interface PlanSkeleton {
+  weeks: PlanWeek[]
+  raceDate?: string
+  raceProject?: string
+  goal: string | null
+  goalWeeks: number | null
+  targetPaceSecPerKm?: number
+  raceModel: RaceModelRecord | null
+  paceAnchor: PaceAnchor | null
+  paceBandTable: PaceBandRow[]
+  planNotes: PlanNote[]
+  referencedCases: CasebookSource[]
+  /** What the runner or the coach changed since; the page's own reader takes them apart. */
+  adjustments: unknown[]
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
+const textOrNull = (value: unknown) => (trimmedText(value) ? (value as string) : null)
+const finiteOrNull = (value: unknown) => (Number.isFinite(value) ? (value as number) : null)
+const recordsOf = (value: unknown) => (Array.isArray(value) ? value : []).filter(isRecord)
+
+export const readPaceBands = (rows: unknown): PaceBandRow[] =>
+  recordsOf(rows).flatMap(({ key, zone, name, fast, slow, text }) =>
+    typeof key === 'string' && typeof name === 'string' && name
+      ? [
+          {
+            key,
+            zone: typeof zone === 'string' ? zone : key,
+            name,
+            fast: finiteOrNull(fast),
+            slow: finiteOrNull(slow),
+            text: textOf(text),
+          },
+        ]
+      : [],
+  )
+
+const readNotes = (notes: unknown): PlanNote[] =>
+  recordsOf(notes).flatMap((note) => {
+    const [code, text] = [trimmedText(note.code), trimmedText(note.text)]
+    if (!code || !text) return []
+    const date = textOf(note.date) || null
+    return [{ code, text, week: finiteOrNull(note.week), date, editable: note.editable === true }]
+  })
+
+function readAnchor(value: unknown): PaceAnchor | null {
+  if (!isRecord(value)) return null
+  const tier = TIERS.find((known) => known === value.tier)
+  if (!tier) return null
+  return {
+    tier,
+    tierLabel: textOf(value.tierLabel),
+    source: textOf(value.source),
+    z2Text: textOrNull(value.z2Text),
+    habitEasyText: textOrNull(value.habitEasyText),
+    habitFasterSec: finiteOrNull(value.habitFasterSec),
+    reminder: textOrNull(value.reminder),
+  }
+}
+
+function fromJson(value: unknown): unknown {
+  if (typeof value !== 'string') return value
+  try {
+    return JSON.parse(value)
+  } catch {
+    return null
+  }
+}
+
+/** Null for what holds no weeks. Each other field falls back on its own. An edit answers the plan as JSON text. */
+export function parsePlanSkeleton(result: unknown): PlanSkeleton | null {
+  const plan = fromJson(result)
+  if (!isRecord(plan)) return null
+  const weeks = [plan.weeks, plan.plan_skeleton, plan.planSkeleton].find(Array.isArray)
+  if (!weeks) return null
+  const { raceDate, raceProject, raceModel } = plan
+  const targetPaceSecPerKm = positiveNumberOrNull(plan.targetPaceSecPerKm)
+  return {
+    weeks: normalizePlanWeeks(weeks) as PlanWeek[],
+    ...(typeof raceDate === 'string' && { raceDate }),
+    ...(typeof raceProject === 'string' && { raceProject }),
+    ...(targetPaceSecPerKm && { targetPaceSecPerKm }),
+    goal: textOf(plan.goal) || null,
+    goalWeeks: positiveNumberOrNull(plan.goalWeeks),
+    raceModel:
+      isRecord(raceModel) && Array.isArray(raceModel.segments) ? (raceModel as RaceModelRecord) : null,
+    paceAnchor: readAnchor(plan.paceAnchor),
+    paceBandTable: readPaceBands(plan.paceBandTable),
+    planNotes: readNotes(plan.planNotes),
+    referencedCases: toReferencedCases(plan.referencedCases ?? plan.referenced_cases),
+    adjustments: Array.isArray(plan.adjustments) ? plan.adjustments : [],
+  }
+}

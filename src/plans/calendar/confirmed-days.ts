@@ -1,0 +1,15 @@
+import { shallowRef } from 'vue'
+import type { DateKey } from '@/lib/time'
+
+/** The days whose sessions have just come into the calendar, in their order; soon there are none again. */
+export const confirmedDays = shallowRef<readonly DateKey[]>([])
+
+const SHOWN_MS = 2400
+
+export function markConfirmed(dates: readonly DateKey[]) {
+  const marked = [...new Set(dates)].sort()
+  confirmedDays.value = marked
+  setTimeout(() => {
+    if (confirmedDays.value === marked) confirmedDays.value = []
+  }, SHOWN_MS)
+}

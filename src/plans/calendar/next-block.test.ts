@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest'
+import type { BlockCompletion } from '@/lib/api/generated-plans'
+import { parsePlanSkeleton } from '@/lib/api/plan-skeleton'
+import { nextBlockRequest, nextBlockText, unfinishedText } from './next-block'
+
+const block: BlockCompletion = {
+  blockEnded: true,
+  completionRate: 0.7,
+  plannedDays: 20,
+  completedDays: 14,
+  firstWeekNumber: 1,
+  weekCount: 8,
+  days: [{ date: '2027-01-04' }],
+  nextBlockStartDate: '2027-03-01',
+  nextFirstWeekNumber: 9,
+  nextBlockWeeks: 4,
+  nextStageName: '专项',
+  arcDesign: { phases: 3 },
+  inheritedConstraints: { availableWeekdays: [2, 4, 6, 7], wantsStrength: false, analyzeHistory: true },
+}
+const plan = parsePlanSkeleton({
+  raceDate: '2027-03-28',
+  raceProject: '全程马拉松',
+  weeks: [
+    {
+      week: 1,
+      days: [
+        { date: '2027-01-04', sessions: [{}] },
+        { date: '2027-01-05', sessions: [{}] },
+      ],
+    },
+  ],
+})!
+
+test('the next block builds on how the last one went, and says so first', () => {
+  expect(nextBlockText(block)).toBe('下一阶段：专项（约第 9–12 周）')
+  expect(unfinishedText(block)).toBe(
+    '第 1–8 周有 6 节课没有训练记录，完成率 70%，下一阶段按原计划的安排往下排。',
+  )
+  expect(unfinishedText({ ...block, blockEnded: false })).toBe(
+    '第 1–8 周还没结束，下一阶段按原计划的安排往下排。',
+  )
+  expect(nextBlockRequest(plan, block, '2027-02-28')).toEqual({
+    startDate: '2027-03-01',
+    raceDate: '2027-03-28',
+    raceProject: '全程马拉松',
+    weeklyTrainableDays: 4,
+    availableWeekdays: [2, 4, 6, 7],
+    wantsStrength: false,
+    reasoningEffort: 'low',
+    arcDesign: { phases: 3 },
+    firstWeekNumber: 9,
+    previousBlockCompletion: 0.7,
+    previousBlockPlan: [{ date: '2027-01-04' }],
+    assumeCompleted: true,
+  })
+})
+
+test('a block that was trained as planned needs no word', () => {
+  const done = { ...block, completionRate: 1 }
+  expect(unfinishedText(done)).toBe('')
+  expect(nextBlockRequest(plan, done, '2027-02-28')).not.toHaveProperty('assumeCompleted')
+})

@@ -1,0 +1,63 @@
+import type { BlockCompletion, PlanRequest } from '@/lib/api/generated-plans'
+import type { PlanSkeleton } from '@/lib/api/plan-skeleton'
+import { WEEK_LENGTH, type DateKey } from '@/lib/time'
+import { weekSpanText } from '../weeks'
+
+/** A long plan is made block by block; each next one builds on how the last one went. */
+
+export const hasNextBlock = (block: BlockCompletion | null | undefined): block is BlockCompletion =>
+  Boolean(block && !block.raceInThisBlock && block.nextFirstWeekNumber)
+
+/** 下一阶段：专项（约第 13–18 周） */
+export function nextBlockText({
+  nextFirstWeekNumber: first,
+  nextBlockWeeks: weeks,
+  nextStageName,
+}: BlockCompletion): string {
+  if (!first || !weeks) return '可继续排后续周课表'
+  const span = `约${weekSpanText(first, first + weeks - 1)}`
+  const name = nextStageName?.trim()
+  return `下一阶段：${name ? `${name}（${span}）` : span}`
+}
+
+/** What the runner should know before it goes on all the same; empty for a block that was trained as planned */
+export function unfinishedText(block: BlockCompletion): string {
+  const { blockEnded, completionRate, plannedDays = 0, completedDays = 0, weekCount = 1 } = block
+  if (blockEnded && (completionRate ?? 0) >= 1) return ''
+  const first = block.firstWeekNumber ?? 1
+  const span = weekSpanText(first, first + weekCount - 1)
+  if (!blockEnded) return `${span}还没结束，下一阶段按原计划的安排往下排。`
+  const rate = typeof completionRate === 'number' ? `，完成率 ${Math.round(completionRate * 100)}%` : ''
+  return `${span}有 ${plannedDays - completedDays} 节课没有训练记录${rate}，下一阶段按原计划的安排往下排。`
+}
+
+const daysToTrain = ({ weeks }: PlanSkeleton) =>
+  Math.max(1, ...weeks.map(({ days }) => days.filter(({ sessions }) => sessions?.length).length))
+
+/** What the runner wished for the last block holds for the next. */
+export function nextBlockRequest(plan: PlanSkeleton, block: BlockCompletion, today: DateKey): PlanRequest {
+  const { availableWeekdays, qualityWeekdays, analyzeHistory, ...wishes } = block.inheritedConstraints ?? {}
+  const trainable = Math.max(daysToTrain(plan), availableWeekdays?.length ?? 0, qualityWeekdays?.length ?? 0)
+  const aim = plan.raceDate
+    ? {
+        raceDate: plan.raceDate,
+        ...(plan.raceProject && { raceProject: plan.raceProject }),
+        ...(plan.targetPaceSecPerKm && { targetPaceSecPerKm: plan.targetPaceSecPerKm }),
+      }
+    : { ...(plan.goal && { goal: plan.goal }), ...(plan.goalWeeks && { goalWeeks: plan.goalWeeks }) }
+  return {
+    reasoningEffort: 'low',
+    ...Object.fromEntries(Object.entries(wishes).filter(([, wish]) => typeof wish === 'boolean')),
+    ...aim,
+    startDate: block.nextBlockStartDate ?? today,
+    weeklyTrainableDays: Math.min(WEEK_LENGTH, trainable),
+    ...(availableWeekdays?.length && { availableWeekdays }),
+    ...(qualityWeekdays?.length && { qualityWeekdays }),
+    ...(analyzeHistory === false && { analyzeHistory }),
+    arcDesign: block.arcDesign,
+    firstWeekNumber: block.nextFirstWeekNumber,
+    previousBlockCompletion: block.completionRate ?? undefined,
+    previousBlockPlan: block.days,
+    ...(unfinishedText(block) && { assumeCompleted: true }),
+  }
+}

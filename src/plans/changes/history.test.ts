@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest'
+import { planHistory } from './history'
+
+test('the record tells each changed day before and after, the newest change first', () => {
+  const run = (distanceKm: number) => ({ sessions: [{ activityType: 'RUN', zone: 'Z2', distanceKm }] })
+  const history = planHistory([
+    {
+      source: 'ADAPTIVE',
+      at: '2026-12-15T13:05:00Z',
+      days: [{ date: '2026-12-16', before: run(12), after: { sessions: [] } }],
+    },
+    {
+      source: 'CHAT',
+      at: '2026-12-21T22:40:00Z',
+      reason: ' 腿还沉 ',
+      days: [{ date: '2026-12-26T00:00:00', after: run(8) }],
+    },
+    { source: 'SELF', at: '2026-12-23T22:40:00Z', days: [] },
+  ])
+  expect(history).toEqual([
+    {
+      source: '对话里改的',
+      time: '12月22日 06:40',
+      reason: '腿还沉',
+      days: [{ date: '2026-12-26', before: '休息', after: '有氧基础 8 公里' }],
+    },
+    {
+      source: '状态微调',
+      time: '12月15日 21:05',
+      reason: '',
+      days: [{ date: '2026-12-16', before: '有氧基础 12 公里', after: '休息' }],
+    },
+  ])
+})

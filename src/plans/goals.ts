@@ -1,0 +1,123 @@
+import type { PlanVersion } from '@/lib/api/generated-plans'
+import {
+  isDateKey,
+  mondayOf,
+  shiftDateKey,
+  toDateKey,
+  todayKey,
+  WEEK_LENGTH,
+  zonedTimeOfDay,
+  type DateKey,
+} from '@/lib/time'
+import { slashDate } from '@/training/format'
+import type { RaceTimeDistance } from '@/training/inputs/time-parts'
+
+/** What a plan can aim at, and what is said of plans, their versions and their days in the calendar. */
+
+/** Each under the name that plans carry */
+export const PLAN_RACES: readonly {
+  project: string
+  km: number
+  wheel: RaceTimeDistance
+  /** Nobody has run it faster; seconds per kilometre */
+  fastest: number
+}[] = [
+  { project: '800 米', km: 0.8, wheel: '800m', fastest: 120 },
+  { project: '1500 米', km: 1.5, wheel: '1500m', fastest: 132 },
+  { project: '5 公里', km: 5, wheel: '5k', fastest: 146 },
+  { project: '10 公里', km: 10, wheel: '10k', fastest: 152 },
+  { project: '半程马拉松', km: 21.0975, wheel: 'halfMarathon', fastest: 158 },
+  { project: '全程马拉松', km: 42.195, wheel: 'marathon', fastest: 166 },
+]
+export const planRace = (project: unknown) => PLAN_RACES.find((race) => race.project === project)
+
+export const PLAN_GOALS = [
+  { value: 'FASTER', label: '跑得更快', hint: '5 公里、10 公里提速' },
+  { value: 'FARTHER', label: '跑得更远', hint: '逐步拉长长距离' },
+  { value: 'BASE', label: '打基础', hint: '轻松跑为主，稳步加量' },
+  { value: 'MAINTAIN', label: '保持状态', hint: '忙碌期稳住水平' },
+] as const
+
+/** Empty for what is no goal */
+export const planGoalLabel = (goal: unknown): string =>
+  PLAN_GOALS.find(({ value }) => value === goal)?.label ?? ''
+
+/** 打基础 · 6 周 */
+export function planGoalText(goal: unknown, weeks?: number | null): string {
+  const label = planGoalLabel(goal)
+  return label && weeks && weeks > 0 ? `${label} · ${weeks} 周` : label
+}
+
+interface Aimed {
+  goal?: string | null
+  raceDate?: string | null
+}
+
+/** It works towards a goal, without a race. */
+export const isGoalOnlyPlan = (plan: Aimed | null | undefined): boolean =>
+  Boolean(planGoalLabel(plan?.goal)) && !plan?.raceDate?.trim()
+
+// ---- Its days ----
+
+/** Of a plan that begins on that day */
+export const planEndDateKey = (start: DateKey, weeks: number): DateKey =>
+  shiftDateKey(start, weeks * WEEK_LENGTH - 1)
+
+export const isPlanEnded = (
+  { startDate, weekCount }: Pick<PlanVersion, 'startDate' | 'weekCount'>,
+  today = todayKey(),
+): boolean => {
+  const start = startDate?.slice(0, 10)
+  return isDateKey(start) && Number(weekCount) > 0 && planEndDateKey(start, weekCount!) < today
+}
+
+// ---- Its versions ----
+
+function weeksText({ firstWeekNumber: first, lastWeekNumber: last, weekCount, arcWeeks }: PlanVersion) {
+  if (!first || !last) return weekCount ? `${weekCount} 周` : ''
+  const ofAll = arcWeeks && arcWeeks > last ? ` / 共 ${arcWeeks} 周` : ''
+  return `第 ${first === last ? first : `${first}–${last}`} 周${ofAll}`
+}
+
+/** 第 5–8 周 / 共 12 周 · 03-03 07:05 · 10 公里（最新，已应用） */
+export function planVersionLabel(version: PlanVersion): string {
+  const { id, createdAt, goal, raceProject, latest, latestInSegment, applied } = version
+  const made = zonedTimeOfDay(createdAt ?? '').slice(0, 5)
+  const facts = [
+    weeksText(version),
+    made && `${toDateKey(createdAt!).slice(5)} ${made}`,
+    isGoalOnlyPlan(version) ? planGoalLabel(goal) : raceProject,
+  ].filter(Boolean)
+  const flags = [(latestInSegment ?? latest) && '最新', applied && '已应用'].filter(Boolean)
+  return (facts.join(' · ') || `第 ${id} 版`) + (flags.length ? `（${flags.join('，')}）` : '')
+}
+
+/** The one that was asked for, else the latest */
+export const pickDefaultPlanVersion = (
+  versions: readonly PlanVersion[],
+  preferred?: number | null,
+): number | null =>
+  (versions.find(({ id }) => id === preferred) ?? versions.find(({ latest }) => latest) ?? versions[0])?.id ??
+  null
+
+// ---- In the calendar ----
+
+const sortedDays = (days: readonly unknown[]) => [...new Set(days.filter(isDateKey))].sort()
+
+/** 3/2–3/8; empty without a day */
+export function dateSpanText(days: readonly unknown[]): string {
+  const sorted = sortedDays(days)
+  return [...new Set([sorted[0], sorted.at(-1)])].flatMap((day) => (day ? slashDate(day) : [])).join('–')
+}
+
+/** The first week, from today on, that holds one of the days, and which of them */
+export function firstProposalWeek(
+  days: readonly unknown[],
+  today = todayKey(),
+): { from: DateKey; to: DateKey; dates: DateKey[] } | null {
+  const coming = sortedDays(days).filter((day) => day >= today)
+  if (!coming[0]) return null
+  const from = mondayOf(coming[0])
+  const to = shiftDateKey(from, WEEK_LENGTH - 1)
+  return { from, to, dates: coming.filter((day) => day <= to) }
+}

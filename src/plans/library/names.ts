@@ -1,0 +1,45 @@
+import type { PlanVersion } from '@/lib/api/generated-plans'
+import { isDateKey, toDateKey, todayKey, zonedTimeOfDay } from '@/lib/time'
+import { slashDate } from '@/training/format'
+import { isGoalOnlyPlan, planGoalText } from '../goals'
+import { arcWeeksOf } from '../versions'
+
+/** What the runner's plans are called, from what they were made for. */
+
+const BADGES: readonly [RegExp, string][] = [
+  [/半程|半马/, '半马'],
+  [/全程|全马/, '全马'],
+  [/10\s*公里|10000\s*米|10k/i, '10K'],
+  [/5\s*公里|5000\s*米|5k/i, '5K'],
+]
+
+/** 半马, 10K, 800m */
+export function planBadge(version: PlanVersion): string {
+  if (isGoalOnlyPlan(version)) return '目标'
+  const project = version.raceProject?.trim()
+  if (!project) return '课表'
+  const metres = /^(\d+)\s*米$/.exec(project)?.[1]
+  const known = BADGES.find(([pattern]) => pattern.test(project))?.[1]
+  return known ?? (metres ? `${metres}m` : project.slice(0, 4))
+}
+
+/** 3/21, and 2027/3/21 where that is another year */
+export function raceDayText(raceDate: string | null | undefined, today = todayKey()): string {
+  const day = raceDate?.slice(0, 10)
+  if (!isDateKey(day)) return ''
+  return day.slice(0, 4) === today.slice(0, 4) ? slashDate(day) : `${day.slice(0, 4)}/${slashDate(day)}`
+}
+
+/** 2027/3/21 · 全程马拉松 · 18 周 */
+export function planName(versions: readonly PlanVersion[], version: PlanVersion): string {
+  const weeks = arcWeeksOf(versions, version)
+  if (isGoalOnlyPlan(version)) return planGoalText(version.goal, weeks)
+  const facts = [raceDayText(version.raceDate), version.raceProject?.trim(), weeks && `${weeks} 周`]
+  return facts.filter(Boolean).join(' · ') || `课表 #${version.id}`
+}
+
+/** 12-23 07:05 生成; empty where nobody knows */
+export function planMadeText({ createdAt }: PlanVersion): string {
+  const time = zonedTimeOfDay(createdAt ?? '').slice(0, 5)
+  return time && `${toDateKey(createdAt!).slice(5)} ${time} 生成`
+}

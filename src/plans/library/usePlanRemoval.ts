@@ -1,0 +1,42 @@
+import { businessCodeOf, unwrapEnvelope } from '@/lib/api/envelope'
+import { aiPlanApi, planKeys, type PlanVersion } from '@/lib/api/generated-plans'
+import { holdAnswer } from '@/lib/api/read'
+import { useWrite } from '@/lib/api/write'
+import { toast } from '@/lib/toast'
+import { trainingChanged } from '@/training/reading'
+import { leavePlan } from '../shown'
+import { versionsOfArc } from '../versions'
+
+async function removeAll(versions: readonly PlanVersion[]) {
+  for (const { id } of versions) {
+    try {
+      unwrapEnvelope(await aiPlanApi.deleteGeneratedPlan(id))
+    } catch (failure) {
+      // Another device was quicker.
+      if (businessCodeOf(failure) !== 'generated-plan-not-found') throw failure
+    }
+  }
+  return { code: 200, data: null }
+}
+
+/** A long plan goes with all its blocks and versions, and with what waits of it in the calendar. */
+export function usePlanRemoval() {
+  const { write, isSending } = useWrite(removeAll, {
+    failed: '删除失败，请重试',
+    // Some of it may be gone.
+    onFailed: () => trainingChanged(),
+  })
+  async function removePlan(version: PlanVersion, all: readonly PlanVersion[], shownId: number | null) {
+    const removed = versionsOfArc(all, version)
+    if (!(await write(removed))) return
+    // Before anybody reads one of them again
+    await holdAnswer(
+      all.filter((one) => !removed.includes(one)),
+      ...planKeys.versions,
+    )
+    if (removed.some(({ id }) => id === shownId)) leavePlan()
+    void trainingChanged()
+    toast.success('已删除；日历里这份计划还没练的课一并撤掉了，练过的保留')
+  }
+  return { removePlan, isRemoving: isSending }
+}

@@ -1,0 +1,85 @@
+import type { PlanDay, PlanWeek } from '@/lib/api/plan-skeleton'
+import { isDateKey, WEEKDAY_SHORT_LABELS, weekdayIndex } from '@/lib/time'
+import { effortHeight } from '@/training/session/bars'
+import { sessionMainZone, sessionTypeLabel } from '@/training/session/texts'
+import { zoneCssVar } from '@/training/workout/sport'
+import { planDayKey } from '../weeks'
+import type { PlanProgress } from './progress'
+
+/** The weeks of the plan, which fill as they are drafted. */
+
+export interface BoardWeek {
+  number: number
+  theme: string
+  state: 'placed' | 'working' | 'pending'
+  /** 已排好 ✓ */
+  status: string
+  days: BoardDay[]
+}
+
+interface BoardDay {
+  /** 一 while nothing is planned, then what is */
+  label: string
+  /** Null for a day of rest, and while nothing is planned */
+  drawn: { zone: string; height: string } | null
+}
+
+/** More than that is no picture any more. */
+const MOST_WEEKS = 24
+
+/** Some themes end in a name that only the coach's books use: 专项强化（SPECIFIC）. */
+export const themeOf = ({ theme }: Pick<PlanWeek, 'theme'>): string =>
+  (theme ?? '').replace(/\s*[（(][A-Za-z_\s-]+[)）]\s*$/, '').trim()
+
+function boardDay(day: PlanDay): BoardDay {
+  const session = day.isRestDay ? undefined : day.sessions?.[0]
+  if (!session) return { label: '休息', drawn: null }
+  const zone = sessionMainZone(session)
+  return {
+    label: sessionTypeLabel(session),
+    drawn: { zone: `var(${zoneCssVar(zone)})`, height: `${effortHeight(zone)}%` },
+  }
+}
+
+const EMPTY_DAYS = WEEKDAY_SHORT_LABELS.map((label): BoardDay => ({ label, drawn: null }))
+
+/** A first week may begin in its middle: each day stands under its weekday. */
+function daysOf({ days }: PlanWeek): BoardDay[] {
+  const keys = days.map(planDayKey)
+  if (!keys.every(isDateKey)) return days.slice(0, 7).map(boardDay)
+  return EMPTY_DAYS.map((empty, weekday) => {
+    const day = days[keys.findIndex((key) => weekdayIndex(key) === weekday)]
+    return day ? boardDay(day) : { ...empty, label: '' }
+  })
+}
+
+/** Empty while nobody knows how many weeks there will be. */
+export function weekBoard({ stages, arc }: PlanProgress, live: readonly PlanWeek[]): BoardWeek[] {
+  const drafting = stages.find(({ key }) => key === 'drafting')!
+  const count = drafting.totalWeeks ?? arc?.scopeWeeks ?? 0
+  if (count > MOST_WEEKS) return []
+  const first = arc?.firstWeek ?? 1
+  const isDrafting = drafting.state === 'active' && drafting.draftedWeeks !== null
+  const waits =
+    drafting.state === 'active' && !isDrafting ? '定关键课…' : arc?.isSettled ? '骨架展开' : '待排'
+
+  // Some blocks count their weeks from their own first one.
+  const before = live.some(({ week }) => week < first) ? first - 1 : 0
+  const weeks = Array.from({ length: count }, (_, place) => {
+    const number = first + place
+    return { number, draft: live.find(({ week }) => week + before === number) }
+  })
+  const next = weeks.findIndex(({ draft }) => !draft)
+  return weeks.map(({ number, draft }, place): BoardWeek => {
+    if (draft)
+      return { number, theme: themeOf(draft), state: 'placed', status: '已排好 ✓', days: daysOf(draft) }
+    const isNext = isDrafting && place === next
+    return {
+      number,
+      theme: '',
+      state: isNext ? 'working' : 'pending',
+      status: isNext ? '排课中…' : waits,
+      days: EMPTY_DAYS,
+    }
+  })
+}

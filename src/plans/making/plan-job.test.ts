@@ -1,0 +1,79 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, expect, test } from 'vitest'
+import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { callsOf } from '../../../tests/support/people.ts'
+import { startService } from '../../../tests/support/service.ts'
+import type { PlanRequest } from '@/lib/api/generated-plans'
+import type { RecentJob } from '@/lib/api/jobs'
+import { shiftDateKey, todayKey } from '@/lib/time'
+import { usePlanJob } from './plan-job'
+
+afterEach(signOutPage)
+
+const request: PlanRequest = {
+  startDate: todayKey(),
+  raceDate: shiftDateKey(todayKey(), 70),
+  raceProject: '10 公里',
+  weeklyTrainableDays: 5,
+}
+
+async function open(manner: object) {
+  const call = callsOf(await startService(), 'runner')
+  await call('POST', '/user/consents', { consentType: 'AI_DATA_PROCESSING', granted: true })
+  await call('POST', '/sample/plans', { pace: 0, ...manner })
+  await signInPage('runner')
+  return { call, job: newPage() }
+}
+const recentJobs = async (call: ReturnType<typeof callsOf>) =>
+  (await call<RecentJob[]>('GET', '/jobs?jobType=plan_skeleton')).data
+/** What a reload leaves */
+function newPage() {
+  setActivePinia(createPinia())
+  return usePlanJob()
+}
+
+test('whoever can mend it may try again at once, whoever can’t waits a minute', async () => {
+  const { call, job } = await open({})
+  expect(await job.start({ ...request, availableWeekdays: [1, 2, 3, 4, 5], qualityWeekdays: [2, 3] })).toBe(
+    true,
+  )
+  await expect.poll(() => job.error).toMatch(/\S/)
+  expect([job.isGenerating, job.retrySecondsLeft]).toEqual([false, 0])
+
+  await call('POST', '/sample/plans', { failure: 'model-timeout' })
+  expect(await job.start(request)).toBe(true)
+  await expect.poll(() => job.error).toMatch(/^这次没排出来.*（60 秒后才能再试）$/)
+  expect(await job.start(request)).toBe(false)
+})
+
+test('a plan whose answer was lost, or that another device asked for, is taken up', async () => {
+  const { call, job } = await open({ ahead: 1, pace: 0.2 })
+  await call('POST', '/sample/cut', { path: '/ai/plan-skeletons/jobs', times: 1 })
+  expect(await job.start(request)).toBe(true)
+  expect(await newPage().start(request)).toBe(true)
+  expect(await recentJobs(call)).toHaveLength(1)
+})
+
+test('a failure that nobody saw is told to whoever comes back, and only once', async () => {
+  const { call, job } = await open({ failure: 'model-timeout', pace: 0.01 })
+  await job.start(request)
+  job.$dispose()
+  await expect.poll(async () => (await recentJobs(call))[0]?.status).toBe('FAILED')
+  const later = newPage()
+  await later.resume()
+  await expect.poll(() => later.error).toBe('这次没排出来，是我们这边的问题，可以再试一次。')
+  const evenLater = newPage()
+  expect(await evenLater.resume()).toBe(false)
+  expect(evenLater.error).toBe('')
+})
+
+test('what couldn’t be canceled goes on', async () => {
+  const { call, job } = await open({ ahead: 1, pace: 0.2 })
+  await job.start(request)
+  await call('POST', '/sample/refuse', { path: '*/cancel', msg: 'busy', times: 1 })
+  await job.cancel()
+  expect([job.isGenerating, job.notice]).toEqual([true, ''])
+  await job.cancel()
+  expect(job.isGenerating).toBe(false)
+  expect(job.notice).toMatch(/^已取消生成/)
+})

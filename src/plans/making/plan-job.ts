@@ -1,0 +1,216 @@
+import { defineStore } from 'pinia'
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { unwrapEnvelope } from '@/lib/api/envelope'
+import { resolveErrorText } from '@/lib/api/errors'
+import { followJob, jobEnd } from '@/lib/api/follow-jobs'
+import { planSkeletonApi, type PlanRequest } from '@/lib/api/generated-plans'
+import { mergeJobEvents } from '@/lib/api/job-events'
+import { jobApi, type JobEvent, type JobQueue, type JobStatus } from '@/lib/api/jobs'
+import { trimmedText } from '@/lib/api/records'
+import { isUnanswered } from '@/lib/api/unanswered'
+import { useWrite } from '@/lib/api/write'
+import { isRecord } from '@/lib/checks'
+import { useCountdown } from '@/lib/countdown'
+import { dropKept, keep, readKept } from '@/lib/kept'
+import { onAccountChange } from '@/lib/session'
+import { planFormErrorText } from '../plan-errors'
+import { showPlan } from '../shown'
+import { draftedWeeks, planContext, readPlanEvents } from './plan-events'
+import { planMessages, planProgress } from './progress'
+
+const JOB_TYPE = 'plan_skeleton'
+const PAUSE_MS = 3000
+
+const OUR_FAULT = '这次没排出来，是我们这边的问题，可以再试一次。'
+const CANCELED = '已取消生成'
+
+/** What waits for the runner's return: the plan that was asked for here */
+const KEPT = 'plan-job'
+const KEPT_DAYS = 3
+
+function readAsked(): { jobId: string; request: PlanRequest } | null {
+  const kept = readKept(KEPT)
+  const isSound = isRecord(kept) && trimmedText(kept.jobId) && isRecord(kept.request)
+  return isSound ? (kept as { jobId: string; request: PlanRequest }) : null
+}
+
+const idOf = (id: unknown) => (typeof id === 'number' ? String(id) : trimmedText(id))
+
+/** The one that the service is at, whoever asked for it, and on whatever device */
+async function findRunning() {
+  const { data } = unwrapEnvelope(await jobApi.listRecentJobs(JOB_TYPE))
+  return data?.find(({ status }) => status && !jobEnd(status) && status.toUpperCase() !== 'CANCEL_REQUESTED')
+}
+
+/**
+ * The plan that the coach is making. It goes on at the service whether this page is open or not; here is what is known
+ * of it, for every view that shows it.
+ */
+export const usePlanJob = defineStore('plan-job', () => {
+  const jobId = ref<string | null>(null)
+  /** QUEUED, RUNNING …, FINISHED until the plan is here; null while none is in the making */
+  const status = ref<string | null>(null)
+  const queue = shallowRef<JobQueue | null>(null)
+  const jobEvents = shallowRef<readonly JobEvent[]>([])
+  const request = shallowRef<PlanRequest | null>(null)
+  const failure = ref('')
+  const notice = ref('')
+  const rest = useCountdown('plan-job')
+  let stopFollowing = () => {}
+  onScopeDispose(() => stopFollowing())
+
+  const events = computed(() => readPlanEvents(jobEvents.value))
+  const progress = computed(() => planProgress(events.value))
+
+  const creating = useWrite(planSkeletonApi.create, {
+    failed: '课表生成没起来，请重试。',
+    quiet: true,
+    needsRecord: true,
+  })
+  const canceling = useWrite(jobApi.cancelJob, { failed: '没能取消，请重试' })
+
+  /** Answers whether a plan is in the making. */
+  async function start(wanted: PlanRequest): Promise<boolean> {
+    if (creating.isSending.value) return false
+    if (rest.isCounting.value) {
+      if (!notice.value) failure.value ||= '刚失败过一次'
+      return false
+    }
+    failure.value = ''
+    notice.value = ''
+    const answer = await creating.write(wanted)
+    const id = idOf(answer?.data.jobId)
+    if (id) {
+      keep(KEPT, { jobId: id, request: wanted }, undefined, KEPT_DAYS)
+      follow(id, answer?.data.status ?? 'QUEUED')
+    }
+    // Perhaps the answer was lost, or another device was quicker: then one is running all the same.
+    else if (!(await resume())) failure.value = creating.problem.value || OUR_FAULT
+    return status.value !== null
+  }
+
+  /** Takes up what is under way: after a reload, or when it was asked for elsewhere. */
+  async function resume(): Promise<boolean> {
+    if (jobId.value) return true
+    const running = await findRunning().catch(() => undefined)
+    // What was asked for here may have ended meanwhile, and how is to be told.
+    const id = idOf(running?.jobId) || readAsked()?.jobId
+    if (id && !jobId.value) follow(id, running?.status?.toUpperCase() ?? null)
+    return Boolean(running)
+  }
+
+  function follow(id: string, known: string | null) {
+    forget()
+    jobId.value = id
+    status.value = known
+    const asked = readAsked()
+    request.value = asked?.jobId === id ? asked.request : null
+    stopFollowing = followJob(id, {
+      onEvents(more) {
+        jobEvents.value = mergeJobEvents(jobEvents.value, more)
+      },
+      onStatus(now) {
+        status.value = now.status ?? 'RUNNING'
+        queue.value = now.queue ?? null
+      },
+      onEnd: (last) => void end(id, last),
+    })
+  }
+
+  async function end(id: string, last: JobStatus | null) {
+    queue.value = null
+    // Of a plan from days ago, which the service has forgotten, there is nothing to tell.
+    if (!last && status.value === null) return leave()
+    const how = last && jobEnd(last.status)
+    if (how === 'finished') return showMade(id, last!)
+    const reason = how === 'failed' ? await reasonOf(id) : { message: OUR_FAULT, isUserConflict: false }
+    if (jobId.value === id) fail(how === 'canceled' ? CANCELED : reason.message, !reason.isUserConflict)
+  }
+
+  async function reasonOf(id: string) {
+    const { data } = await jobApi.getJobError(id).catch(() => ({ data: null }))
+    return planFormErrorText(data?.errorJson ?? data, OUR_FAULT)
+  }
+
+  /** Until the plan itself is on the screen, it is in the making. */
+  async function showMade(id: string, { resultId }: JobStatus) {
+    if (status.value) status.value = 'FINISHED'
+    while (jobId.value === id) {
+      try {
+        const planId = idOf(resultId) || idOf(unwrapEnvelope(await jobApi.getJobResult(id)).data?.resultId)
+        if (!planId) return fail('课表尚未就绪，请重试')
+        await showPlan(Number(planId))
+        if (jobId.value === id) leave()
+        return
+      } catch (reason) {
+        if (!isUnanswered(reason)) return fail(resolveErrorText(reason, '课表加载失败，请重试'))
+        // It is made, only the network is away.
+        await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
+      }
+    }
+  }
+
+  /** What the runner can mend may be tried again at once, and so may what failed while nobody looked. */
+  function fail(text: string, needsRest = true) {
+    const wasWatched = status.value !== null
+    leave()
+    failure.value = text
+    if (needsRest && wasWatched) rest.start()
+    else rest.stop()
+  }
+
+  async function cancel() {
+    const id = jobId.value
+    const answer = id && (await canceling.write(id))
+    // It may have been through already.
+    if (!answer || jobId.value !== id || jobEnd(answer.data?.status) === 'finished') return
+    leave()
+    notice.value = '已取消生成。改一改条件，可以再排一次。'
+    rest.start()
+  }
+
+  function forget() {
+    stopFollowing()
+    jobId.value = null
+    status.value = null
+    queue.value = null
+    jobEvents.value = []
+    request.value = null
+    failure.value = ''
+    notice.value = ''
+  }
+  function leave() {
+    forget()
+    dropKept(KEPT)
+  }
+  onAccountChange(() => {
+    forget()
+    rest.stop()
+  })
+
+  return {
+    status,
+    queue,
+    /** What was asked for, where this device knows it */
+    request,
+    isGenerating: computed(() => status.value !== null),
+    isStarting: creating.isSending,
+    isCanceling: canceling.isSending,
+    progress,
+    stages: computed(() => progress.value.stages),
+    messages: computed(() => planMessages(events.value)),
+    liveWeeks: computed(() => draftedWeeks(events.value)),
+    context: computed(() => planContext(jobEvents.value)),
+    /** Why there is no new plan; it counts down until another try is welcome. */
+    error: computed(() =>
+      failure.value && rest.isCounting.value
+        ? `${failure.value}（${rest.remaining.value} 秒后才能再试）`
+        : failure.value,
+    ),
+    notice,
+    retrySecondsLeft: rest.remaining,
+    start,
+    cancel,
+    resume,
+  }
+})

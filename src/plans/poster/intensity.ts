@@ -1,0 +1,10 @@
+import type { IntensityBucket } from '@/training/zones/intensity-distribution'
+import type { IntensityClass } from '@/training/zones/anchors'
+
+/** The colour in which each part of a plan's intensity is drawn */
+export const BUCKET_INTENSITY: Readonly<Record<IntensityBucket, IntensityClass>> = {
+  easy: 'aerobic',
+  threshold: 'threshold',
+  vo2: 'interval',
+  high: 'sprint',
+}

@@ -1,0 +1,73 @@
+import type { CasebookSource } from '@/lib/api/plan-sessions'
+import type { PlanNote } from '@/lib/api/plan-skeleton'
+import { trimmedText } from '@/lib/api/records'
+import { slashDate, weekdayName } from '@/training/format'
+import { findIntensityKeySession } from '@/training/session/texts'
+import type { PlanSessionPlace } from '../session/place'
+import { sessionTitle } from '../session/words'
+import type { OwnedWeek } from '../versions'
+import { planDayKey } from '../weeks'
+
+/** What the coach noted on how a plan came about. */
+
+const CASES = 'CASEBOOK_ATTRIBUTION'
+const SUBJECTS: Record<string, string | undefined> = {
+  FEWER_DAYS_THAN_ALLOWED: '排了几天',
+  STRENGTH_AFTER_RUN: '力量放在哪',
+  HABIT_FASTER_THAN_ESTIMATE: '配速比你平时慢',
+  LIBRARY_MISS_DEGRADED: '资料没查到',
+  [CASES]: '案例参考',
+}
+
+/** 第 2 周 · 力量放在哪 */
+export const noteTag = ({ week, code }: PlanNote): string =>
+  [week && `第 ${week} 周`, SUBJECTS[code] ?? '说明'].filter(Boolean).join(' · ')
+
+export interface NamedCase {
+  name: string
+  badge: string
+  weeks: number[]
+}
+
+/** Public runners whose training the plan follows, each once */
+export function namedCases(cases: readonly CasebookSource[]): NamedCase[] {
+  const found = new Map<string, NamedCase>()
+  for (const { visibilityTier, displayName, athleteBadge, weeks = [] } of cases) {
+    const [name, badge] = [trimmedText(displayName), trimmedText(athleteBadge)]
+    if (visibilityTier !== 'named_public' || !name) continue
+    const key = `${name}|${badge}`
+    const all = new Set([...(found.get(key)?.weeks ?? []), ...weeks])
+    found.set(key, { name, badge, weeks: [...all].sort((a, b) => a - b) })
+  }
+  return [...found.values()]
+}
+
+/** Who is named needs no note that somebody was followed. */
+export const visibleNotes = (notes: readonly PlanNote[], cases: readonly NamedCase[]) =>
+  notes.filter(({ code }) => code !== CASES || !cases.length)
+
+export interface NotedSession {
+  place: PlanSessionPlace
+  /** 周三 11/18 · 阈值间歇 */
+  text: string
+}
+
+/** What a note speaks of: the sessions of its day, else the key ones of its week */
+export function noteSessions(note: PlanNote, weeks: readonly OwnedWeek[]): NotedSession[] {
+  const noted = note.date?.slice(0, 10)
+  const found: NotedSession[] = []
+  for (const week of weeks) {
+    if (!noted && week.week !== note.week) continue
+    for (const day of week.days) {
+      const date = planDayKey(day)
+      if (noted && date !== noted) continue
+      for (const [index, session] of (day.sessions ?? []).entries()) {
+        if (!noted && session.sessionRole !== 'KEY') continue
+        const name = sessionTitle(session, findIntensityKeySession(week, session))
+        const text = `${weekdayName(date)} ${slashDate(date)} · ${name}`
+        found.push({ place: { planId: week.planId, date, index }, text })
+      }
+    }
+  }
+  return found
+}

@@ -1,0 +1,226 @@
+import type { AiPlanSession } from '@/lib/api/plan-sessions'
+import type { PlanDay, PlanSkeleton, PlanWeek } from '@/lib/api/plan-skeleton'
+import { sumOf } from '@/lib/checks'
+import type { DateKey } from '@/lib/time'
+import type { CalendarDay } from '@/training/days/day-book'
+import { doneKmText, mainSession, plannedKmText } from '@/training/days/day-text'
+import { isDone, shapeOf } from '@/training/days/sessions'
+import type { ProfileBar } from '@/training/session/bars'
+import { amountBeside, type SessionFacts } from '@/training/session/facts'
+import { plannedShape } from '@/training/session/planned-shape'
+import { findIntensityKeySession, sessionMainZone, sessionTypeLabel } from '@/training/session/texts'
+import { STRENGTH_CATEGORY_LABELS, strengthSessionCategories } from '@/training/zones/intensity-distribution'
+import { dayAdjustmentLabel } from '../adjustments'
+import { runKmOf } from './run-km'
+import type { PlanSessionPlace } from '../session/place'
+import { reasonsOf } from '../session/reasons'
+import { isPlanRunSession, isRaceSession, raceTitle, sessionTitle } from '../session/words'
+import { planSessionFacts, workoutOf } from '../session/workout'
+import { zoneStyle } from '../session/zone'
+import type { OwnedWeek } from '../versions'
+import { planDayKey } from '../weeks'
+
+/** A week of a plan as it hangs on the wall: a column a day, pencil until it is run, and each session in words. */
+
+export interface PosterSession {
+  session: AiPlanSession
+  place: PlanSessionPlace
+  name: string
+  /** What the name leaves open */
+  amount: string
+  facts: SessionFacts
+  bars: readonly ProfileBar[]
+  isRun: boolean
+  /** Its colour, and the deeper one for words */
+  zone: Record<string, string>
+  /** 关键课, 激活; empty for what doesn't make the week */
+  key: string
+  /** 必做, 可舍弃 */
+  priority: string
+  why: string
+  /** 力量, 技术, 骑行: what it trains beside running */
+  beside: string
+}
+
+/** A part of a column */
+export interface Block {
+  color: string
+  /** Warm-up, jogs, cool-down */
+  rest: boolean
+  km: number
+}
+
+export interface PosterDay {
+  date: DateKey
+  plan: PlanDay
+  /** What the journal holds of it */
+  journal: CalendarDay
+  sessions: PosterSession[]
+  /** Of what makes the day */
+  name: string
+  /** Kilometres, or 力 and 休 where there are none */
+  figure: string
+  doneKm: number
+  hasTrained: boolean
+  /** What is left of it won't be run. */
+  isOver: boolean
+  isMissed: boolean
+  /** From the ground up: what was run, and what is still to run or never was */
+  ink: Block[]
+  pencil: Block[]
+  /** Who changed it */
+  changed: string | null
+}
+
+// ---- Sessions ----
+
+const KEY_WORDS: Record<string, string | undefined> = {
+  KEY: '关键课',
+  ACTIVATION: '激活',
+  RECOVERY: '恢复',
+  SUPPORT: '辅助',
+  TECHNIQUE: '技术',
+}
+const PRIORITIES: Record<string, string | undefined> = { required: '必做', optional: '可舍弃' }
+const SPORTS: Record<string, string | undefined> = { RIDE: '骑行', SWIM: '游泳' }
+
+/** The runs that the week is built around; where the plan names none, its first intervals */
+function keySessionsOf(week: PlanWeek): ReadonlySet<AiPlanSession> {
+  const runs = week.days.flatMap(({ sessions }) => sessions ?? []).filter(isPlanRunSession)
+  const keys = runs.filter(
+    (session) => session.sessionRole === 'KEY' || findIntensityKeySession(week, session),
+  )
+  if (keys.length) return new Set(keys)
+  return new Set(runs.filter((session) => planSessionFacts(session).reps).slice(0, 1))
+}
+
+function besideRunning(session: AiPlanSession): string {
+  const [category] = strengthSessionCategories(session)
+  if (category) return STRENGTH_CATEGORY_LABELS[category]
+  if (isPlanRunSession(session)) return ''
+  return SPORTS[session.activityType ?? ''] ?? sessionTypeLabel(session)
+}
+
+const RACE_ZONE = { '--zone': 'var(--race-ink)', '--zone-deep': 'var(--race-ink)' }
+/** Nobody draws a race in steps. */
+const RACE = [{ key: '0', grow: 1, height: 100, color: RACE_ZONE['--zone'], rest: false }]
+
+type Race = Pick<PlanSkeleton, 'raceDate' | 'raceProject'>
+
+function sessionsOf(week: OwnedWeek, day: PlanDay, keys: ReadonlySet<AiPlanSession>, race: Race) {
+  const date = planDayKey(day)
+  return (day.sessions ?? []).map((session, index): PosterSession => {
+    const design = findIntensityKeySession(week, session)
+    const isRace = isRaceSession(session, date, race.raceDate)
+    const name = isRace ? raceTitle(race.raceProject) : sessionTitle(session, design)
+    const facts = planSessionFacts(session)
+    const isRun = isPlanRunSession(session)
+    return {
+      session,
+      place: { planId: week.planId, date, index },
+      name,
+      amount: amountBeside(name, facts),
+      facts,
+      bars: isRace ? RACE : isRun ? plannedShape(workoutOf(session).trainTask) : [],
+      isRun,
+      zone: isRace ? RACE_ZONE : zoneStyle(sessionMainZone(session)),
+      key: keys.has(session) ? (KEY_WORDS[session.sessionRole ?? ''] ?? '间歇') : '',
+      priority: PRIORITIES[design?.priority ?? ''] ?? '',
+      why: reasonsOf(session, design)?.lead ?? '',
+      beside: besideRunning(session),
+    }
+  })
+}
+
+// ---- Columns ----
+
+/** Easy running below, the work on top */
+function stackOf(bars: readonly ProfileBar[], km: number): Block[] {
+  const length = sumOf(bars.map(({ grow }) => grow))
+  const blocks = new Map<string, Block & { height: number }>()
+  for (const { color, rest = false, height, grow } of bars) {
+    const name = `${color} ${rest}`
+    const block = blocks.get(name) ?? { color, rest, height, km: 0 }
+    // What is planned by time is as high as an easy run of that long.
+    block.km += km ? (grow / length) * km : grow
+    blocks.set(name, block)
+  }
+  return Array.from(blocks.values()).sort((a, b) => a.height - b.height)
+}
+
+const kmOf = (blocks: readonly Block[]) => sumOf(blocks.map(({ km }) => km))
+
+/** Nobody runs to the metre. */
+const SHORTFALL = 0.1
+
+function leftOf(planned: Block[], doneKm: number): Block[] {
+  const km = kmOf(planned) - doneKm
+  if (!doneKm) return planned
+  return km > SHORTFALL * kmOf(planned) ? [{ ...planned.at(-1)!, rest: false, km }] : []
+}
+
+const mainOf = (sessions: readonly PosterSession[]) =>
+  sessions.find(({ key }) => key) ?? [...sessions].sort((a, b) => b.facts.km - a.facts.km)[0]
+
+function figureOf(doneKm: number, plannedKm: number, main: PosterSession | undefined): string {
+  if (doneKm) return doneKmText(doneKm)
+  if (plannedKm) return plannedKmText(plannedKm)
+  if (!main) return '休'
+  return main.isRun ? '练' : main.beside.slice(0, 1)
+}
+
+export function posterDays(
+  week: OwnedWeek,
+  race: Race,
+  journalOf: (date: DateKey) => CalendarDay,
+): PosterDay[] {
+  const keys = keySessionsOf(week)
+  return week.days.map((plan) => {
+    const date = planDayKey(plan)
+    const journal = journalOf(date)
+    const sessions = sessionsOf(week, plan, keys, race)
+    const runs = sessions.filter(({ isRun }) => isRun)
+    const done = journal.sessions.filter(isDone)
+    const doneKm = runKmOf(journal)
+    const main = mainOf(sessions)
+    const hasTrained = done.length > 0
+    const isOver = journal.isKnown && !journal.isToday && !journal.isFuture
+    return {
+      date,
+      plan,
+      journal,
+      sessions,
+      name: main?.bars === RACE ? '比赛' : (main?.name ?? mainSession(done)?.effort ?? ''),
+      figure: figureOf(doneKm, sumOf(runs.map(({ facts }) => facts.km)), main),
+      doneKm,
+      hasTrained,
+      isOver,
+      isMissed: isOver && sessions.length > 0 && !hasTrained,
+      ink: done.filter(({ isRun }) => isRun).flatMap((session) => stackOf(shapeOf(session), session.km)),
+      pencil: leftOf(
+        runs.flatMap(({ bars, facts }) => stackOf(bars, facts.km)),
+        doneKm,
+      ),
+      changed: dayAdjustmentLabel(plan),
+    }
+  })
+}
+
+// ---- The common scale ----
+
+/** Longer names stand in two columns. */
+const LONGEST_COLUMN = 5
+/** Of the poster's height: a letter, and the air between name and column */
+const LETTER = 0.075
+const AIR = 0.06
+const SHORTEST_SCALE = 10
+
+/** The kilometres of the whole height, so that each name has its place above its column */
+export const posterScale = (days: readonly PosterDay[]): number =>
+  Math.max(
+    SHORTEST_SCALE,
+    ...days.map(({ name, ink, pencil }) => {
+      const letters = Math.min(name.length, LONGEST_COLUMN)
+      return kmOf([...ink, ...pencil]) / (1 - AIR - letters * LETTER)
+    }),
+  )

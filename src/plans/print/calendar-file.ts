@@ -1,0 +1,80 @@
+import { calendarText, compactDate, textLine } from '@/export/ical'
+import type { PlanDay, PlanSkeleton } from '@/lib/api/plan-skeleton'
+import type { AiPlanSession } from '@/lib/api/plan-sessions'
+import { trimmedText } from '@/lib/api/records'
+import { PUBLIC_SITE_ORIGIN } from '@/lib/host/links'
+import { isDateKey, shiftDateKey, type DateKey } from '@/lib/time'
+import { sessionSetCount, sessionStructureText, sessionTypeLabel } from '@/training/session/texts'
+import { planDayKey } from '../weeks'
+import { planName } from './words'
+
+/** The plan as an iCalendar file: a day with sessions is one event of the whole day, the same day in every zone. */
+
+// ---- What it says ----
+
+function amountOf({ distanceKm, durationMin }: AiPlanSession): string {
+  if (distanceKm) return `${distanceKm}km`
+  return durationMin ? `${durationMin}分钟` : ''
+}
+
+const summaryOf = (session: AiPlanSession): string =>
+  [session.slot, trimmedText(session.purpose) || sessionTypeLabel(session), amountOf(session)]
+    .filter(Boolean)
+    .join(' ')
+
+function detailOf(session: AiPlanSession): string {
+  const { activityType, exercises, segments } = session
+  if (activityType !== 'STRENGTH' || !exercises?.length)
+    return segments?.length ? sessionStructureText(session) : ''
+  const sets = sessionSetCount(session)
+  const names = exercises.flatMap(({ name }) => name || []).join('、')
+  return `${exercises.length} 个动作${sets > 0 ? ` · 共 ${sets} 组` : ''}${names && `：${names}`}`
+}
+
+const descriptionOf = (session: AiPlanSession): string =>
+  [
+    summaryOf(session),
+    detailOf(session),
+    session.pace && `配速 ${session.pace}`,
+    session.paceBand && `区间 ${session.paceBand}`,
+    session.coachIntent,
+  ]
+    .filter(Boolean)
+    .join('；')
+
+// ---- The file ----
+
+function eventOf(day: PlanDay, { planId, name, stamp }: { planId: number; name: string; stamp: string }) {
+  const date = planDayKey(day)
+  const sessions = day.sessions ?? []
+  if (!sessions.length || !isDateKey(date)) return []
+  return [
+    'BEGIN:VEVENT',
+    `UID:plan-${planId}-${date}@${new URL(PUBLIC_SITE_ORIGIN).hostname}`,
+    `DTSTAMP:${stamp}`,
+    `DTSTART;VALUE=DATE:${compactDate(date)}`,
+    `DTEND;VALUE=DATE:${compactDate(shiftDateKey(date, 1))}`,
+    textLine('SUMMARY', sessions.map(summaryOf).join(' + ')),
+    textLine('DESCRIPTION', sessions.map(descriptionOf).join('\n')),
+    textLine('CATEGORIES', name),
+    'END:VEVENT',
+  ]
+}
+
+const raceDay = ({ raceDate }: PlanSkeleton): DateKey => raceDate?.slice(0, 10) ?? ''
+
+/** The same plan always names its days the same: a second import doubles none. */
+export function planCalendar(plan: PlanSkeleton, planId: number): string {
+  const name = planName(plan) || '训练课表'
+  const about = { planId, name, stamp: compactDate(new Date().toISOString()) }
+  const events = plan.weeks.flatMap(({ days }) => days.flatMap((day) => eventOf(day, about)))
+  return calendarText(['PRODID:-//Strivon//Run Plan//CN', textLine('X-WR-CALNAME', name), ...events])
+}
+
+const fileNameOf = (plan: PlanSkeleton): string =>
+  `${['课表', raceDay(plan), planName(plan).replaceAll(/[\\/:*?"<>|\s\p{Cc}]/gu, '')].filter(Boolean).join('-')}.ics`
+
+export const planCalendarFile = (plan: PlanSkeleton, planId: number) => ({
+  file: new Blob([planCalendar(plan, planId)], { type: 'text/calendar;charset=utf-8' }),
+  name: fileNameOf(plan),
+})

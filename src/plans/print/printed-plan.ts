@@ -1,0 +1,29 @@
+import { html, wholePage } from '@/export/capture/html'
+import { paperColors } from '@/export/capture/paper'
+import type { PlanSkeleton } from '@/lib/api/plan-skeleton'
+import { pdfOfPage, type LongWork } from '@/export/capture/page'
+import type { DateKey } from '@/lib/time'
+import { INTENSITY_LABELS } from '@/training/zones/anchors'
+import { PLAN_PHASE_COLOR_VARS } from '../weeks'
+import { coverPage } from './cover'
+import { PRINT_STYLES } from './styles'
+import { weekPage } from './week-page'
+import { planFileName, planTitle } from './words'
+
+const COLORS = [
+  ...Object.keys(INTENSITY_LABELS).map((intensity) => `--intensity-${intensity}`),
+  ...Object.values(PLAN_PHASE_COLOR_VARS),
+]
+
+/** A cover and a page for each week */
+export const printedPlan = (plan: PlanSkeleton, today: DateKey): string =>
+  wholePage({
+    title: planTitle(plan),
+    styles: `:root { ${paperColors(COLORS)} }${PRINT_STYLES}`,
+    body: html`${coverPage(plan, today)}${plan.weeks.map((week) => weekPage(week, plan))}`,
+  })
+
+export const planPdf = async (plan: PlanSkeleton, today: DateKey, asked: LongWork) => ({
+  file: await pdfOfPage(printedPlan(plan, today), { title: planTitle(plan), ...asked }),
+  name: planFileName(plan, '训练月历.pdf'),
+})

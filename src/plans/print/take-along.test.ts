@@ -1,0 +1,101 @@
+import ICAL from 'ical.js'
+import { expect, test } from 'vitest'
+import type { PlanSkeleton } from '@/lib/api/plan-skeleton'
+import { parsePlanSkeleton } from '@/lib/api/plan-skeleton'
+import type { AiPlanSession } from '@/lib/api/plan-sessions'
+import { shiftDateKey } from '@/lib/time'
+import { planCalendarFile } from './calendar-file'
+import { printedPlan } from './printed-plan'
+
+const HOSTILE = 'A, B; C:\\ 家"<img src=x onerror=alert(1)>\r\nEND:VEVENT'
+const key: AiPlanSession = {
+  activityType: 'RUN',
+  purpose: '阈值间歇',
+  zone: 'Z3',
+  distanceKm: 12,
+  sessionRole: 'KEY',
+  segments: [{ zone: 'Z3', distanceKm: 1, repeat: 5, pace: '4:14-4:08', recovery: { distanceKm: 0.2 } }],
+  coachIntent: `${'稳住节奏，最后一组仍有余力。'.repeat(6)}${HOSTILE}`,
+}
+
+/** From Monday, 4 January 2027: over the end of winter time and the longest day */
+function planOf(weeks: number, race: Partial<PlanSkeleton> = { raceProject: '全程马拉松' }): PlanSkeleton {
+  const dayOf = (place: number) => shiftDateKey('2027-01-04', place)
+  return parsePlanSkeleton({
+    raceDate: dayOf(weeks * 7 - 1),
+    ...race,
+    weeks: Array.from({ length: weeks }, (_, week) => ({
+      week: week + 1,
+      theme: '有氧积累（BASE_BUILD）',
+      targetKm: 40 + week,
+      keySession: '01-06 阈值间歇 12km',
+      days: [
+        { date: dayOf(week * 7 + 6), sessions: [{ activityType: 'RUN', zone: 'Z4', distanceKm: 42.2 }] },
+        { date: dayOf(week * 7), sessions: [{ activityType: 'STRENGTH', durationMin: 30 }] },
+        { date: dayOf(week * 7 + 2), sessions: [key, { ...key, slot: 'PM' }] },
+        { date: dayOf(week * 7 + 3), isRestDay: true, sessions: [] },
+      ],
+    })),
+  })!
+}
+
+test('any calendar reads thirty weeks: whole days, every text as it was, no day twice', async () => {
+  const { file, name } = planCalendarFile(planOf(30), 7)
+  const text = await file.text()
+  expect(name).toBe('课表-2027-08-01-全程马拉松.ics')
+  const lengths = text.split('\r\n').map((line) => new TextEncoder().encode(line).length)
+  expect(Math.max(...lengths)).toBeLessThanOrEqual(75)
+
+  const events = new ICAL.Component(ICAL.parse(text))
+    .getAllSubcomponents('vevent')
+    .map((event) => new ICAL.Event(event))
+  expect(events).toHaveLength(90)
+  expect(new Set(events.map(({ uid }) => uid)).size).toBe(90)
+  for (const { startDate, duration } of events) {
+    expect([startDate.isDate, duration.toString()]).toEqual([true, 'P1D'])
+  }
+  const wednesday = events.find(({ startDate }) => startDate.toString() === '2027-03-31')!
+  expect(wednesday.summary).toBe('阈值间歇 12km + PM 阈值间歇 12km')
+  expect(wednesday.description).toContain(HOSTILE.replace('\r\n', '\n'))
+  expect(events.find(({ startDate }) => startDate.toString() === '2027-03-29')!.summary).toBe('力量 30分钟')
+})
+
+const print = (plan: PlanSkeleton, today = '2027-01-01') =>
+  new DOMParser().parseFromString(printedPlan(plan, today), 'text/html')
+const textsOf = (page: Document, places: string) =>
+  Array.from(page.querySelectorAll(places), ({ textContent }) => textContent.replaceAll(/\s+/g, ' ').trim())
+
+test('every week has a page, and what people wrote stands there as letters', () => {
+  const page = print(planOf(30))
+  expect(textsOf(page, '.week h2')).toEqual(Array.from({ length: 30 }, (_, week) => `第 ${week + 1} 周`))
+  expect(page.querySelector('img, script')).toBeNull()
+  expect(textsOf(page, 'article p')[0]).toContain('C:\\ 家"<img src=x onerror=alert(1)>')
+  expect(textsOf(page, '.countdown')).toEqual(['距比赛212 天'])
+  expect(textsOf(page, '.point')[0]).toBe('第 1 周 有氧积累 重点课：1/6 阈值间歇 12 公里 40 公里')
+})
+
+test('a week reads from Monday on, with its rest, its key sessions and the race', () => {
+  const page = print(planOf(1))
+  expect(textsOf(page, '.week li')).toEqual([
+    '周一 1/4 力量30 分钟',
+    '周二 —',
+    expect.stringMatching(/^周三 1\/6 .*关键课$/),
+    '周四 1/7 休息',
+    '周五 —',
+    '周六 —',
+    '周日 1/10 比赛 · 全程马拉松42.2 公里',
+  ])
+  expect(textsOf(page, 'article h3')[1]).toBe('周三 · 阈值间歇 关键课 5.8 公里')
+  expect(textsOf(page, 'article:nth-of-type(2) dd')).toEqual([
+    `5 × 1000 米 · 阈值强度 · 4'08"–4'14" /公里`,
+    '恢复 200 米',
+  ])
+})
+
+test('a plan without race or sessions prints as well', () => {
+  const page = print(planOf(1, { raceDate: '', raceProject: '', goal: 'BASE' }))
+  expect(textsOf(page, 'h1, .countdown')).toEqual(['打基础 · 1 周'])
+  const empty = planOf(1)
+  empty.weeks[0]!.days = []
+  expect(textsOf(print(empty, '2027-03-01'), '.countdown, .week > p')).toEqual(['这一周没有排课。'])
+})

@@ -1,0 +1,49 @@
+import type { PlanSkeleton, PlanWeek } from '@/lib/api/plan-skeleton'
+import { trimmedText } from '@/lib/api/records'
+import { isDateKey, type DateKey } from '@/lib/time'
+import { slashDate } from '@/training/format'
+import { localizeUnits } from '@/training/workout/sport'
+import { isGoalOnlyPlan, planGoalLabel } from '../goals'
+import { classifyPlanWeekPhase, planDayKey, planPhaseLabel } from '../weeks'
+
+/** What a plan is called where it leaves the app; empty where nothing names it */
+export const planName = (plan: Pick<PlanSkeleton, 'goal' | 'raceDate' | 'raceProject'>): string =>
+  isGoalOnlyPlan(plan) ? planGoalLabel(plan.goal) : trimmedText(plan.raceProject)
+
+/** What its pages and files are headed with */
+export const planTitle = (plan: PlanSkeleton): string => `${planName(plan) || '训练课表'} · 训练课表`
+
+/** 全程马拉松-2027-03-21-训练月历.pdf */
+export const planFileName = (plan: PlanSkeleton, fileName: string): string =>
+  [planName(plan), plan.raceDate?.slice(0, 10), fileName]
+    .filter(Boolean)
+    .join('-')
+    .replaceAll(/[\\/:*?"<>|\s\p{Cc}]+/gu, '-')
+
+export const daysOf = (weeks: readonly PlanWeek[]): DateKey[] =>
+  weeks
+    .flatMap(({ days }) => days.map(planDayKey))
+    .filter(isDateKey)
+    .sort()
+
+/** 6/8 — 6/14 */
+export const spanText = (days: readonly DateKey[]): string =>
+  [...new Set([days[0], days.at(-1)])].flatMap((day) => (day ? [slashDate(day)] : [])).join(' — ')
+
+/** A theme ends in the name that the planner has for it: 有氧积累（BASE_BUILD） */
+const PLANNERS_NAME = /[(（][A-Za-z_\s-]+[)）]\s*$/
+
+export const weekTheme = (week: PlanWeek, raceDate: string | undefined): string =>
+  trimmedText(week.theme).replace(PLANNERS_NAME, '').trim() ||
+  planPhaseLabel(classifyPlanWeekPhase(week, raceDate))
+
+const WRITTEN_DATE = /\b(0\d|1[0-2])-([0-3]\d)\b(?!\s*(?::|km|公里))/gi
+
+/** 06-08 阈值跑 12km becomes 6/8 阈值跑 12 公里 */
+export const keySessionText = ({ keySession }: PlanWeek): string =>
+  localizeUnits(
+    trimmedText(keySession).replace(
+      WRITTEN_DATE,
+      (_, month: string, day: string) => `${Number(month)}/${Number(day)}`,
+    ),
+  )

@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest'
+import type { RaceModelRecord } from '@/lib/api/plan-skeleton'
+import { raceAim } from './race-aim'
+import { raceSplits } from './splits'
+import { staleReason, strategyAge, type KeptStrategy } from './strategy'
+
+const marathon = { raceDate: '2027-03-21', raceProject: '全程马拉松' }
+const goal = { targetRaceDate: '2027-03-21', raceType: '全程马拉松', targetResult: '3:05:00' }
+
+test.each([
+  ['a pace in whole seconds stands for a round time', { targetPaceSecPerKm: 263 }, [], 263, 11_100],
+  ['the runner’s goal for that day is exact', { targetPaceSecPerKm: 263 }, [goal], 11_100 / 42.195, 11_100],
+  ['a plan that names none goes by the runner’s goal', {}, [goal], 11_100 / 42.195, 11_100],
+  ['the plan’s own target counts for more', { targetPaceSecPerKm: 270 }, [goal], 270, 11_400],
+  ['another day’s goal is none', {}, [{ ...goal, targetRaceDate: '2027-03-14' }], null, null],
+  ['nor is another distance', {}, [{ ...goal, raceType: '半程马拉松' }], null, null],
+])('%s', (_, plan, raceGoals, pace, time) => {
+  expect(raceAim({ ...marathon, ...plan }, { raceGoals }, '2026-12-24')).toEqual({ pace, time })
+})
+
+const model = (...segments: object[]): RaceModelRecord => ({ segments, decisiveSegment: 'hold' })
+const start = { id: 'start', fromM: 0, toM: 5000, paceOffsetSecPerKm: 5 }
+const hold = { id: 'hold', from_m: '5000', to_m: 10_000, demand: '步频不掉' }
+
+test('the parts of a race stand in their order, with the time at the end of each', () => {
+  const splits = raceSplits(model(hold, start), 240)
+  expect(splits.map(({ label, pace, elapsed }) => [label, pace, elapsed])).toEqual([
+    ['start', 245, 1225],
+    ['hold', null, 2425],
+  ])
+  expect(splits.map(({ isDecisive }) => isDecisive)).toEqual([false, true])
+  expect(raceSplits(model(start), null)).toMatchObject([{ pace: null, elapsed: null, offset: 5 }])
+  expect(raceSplits(model(start, { ...hold, to_m: 5000 }), 240)).toEqual([])
+})
+
+const kept = { generatedAt: '2027-03-01T01:00:00Z', completedRunsCount: 30 } as KeptStrategy
+
+test.each([
+  ['2027-03-01T02:40:00Z', '2 小时前'],
+  ['2027-03-02T02:00:00Z', '昨天'],
+  ['2027-03-03T00:00:00Z', '2 天前'],
+])('a strategy of Monday morning is at %s from %s', (now, age) => {
+  expect(strategyAge(kept.generatedAt, Date.parse(now))).toBe(age)
+})
+
+test.each([
+  ['one new run shortly before the race', '2027-03-07', 31, '2027-03-21', '距比赛 14 天，新增 1 次训练'],
+  ['the same run a day earlier', '2027-03-06', 31, '2027-03-21', ''],
+  ['a week without a run', '2027-03-08', 30, '2027-04-21', '已过 7 天，可按最新状态重算'],
+  ['runs that were deleted', '2027-03-08', 12, '2027-03-21', '已过 7 天，可按最新状态重算'],
+  ['a race that is over', '2027-03-22', 40, '2027-03-21', ''],
+])('whether a strategy is to be written anew after %s', (_, day, runs, raceDate, reason) => {
+  expect(staleReason(kept, { runs, raceDate, now: Date.parse(`${day}T02:00:00Z`) })).toBe(reason)
+})

@@ -1,0 +1,59 @@
+import { isRecord } from '@/lib/checks'
+import { trimmedText } from '@/lib/api/records'
+import { daysBetween, formatRelativeTime, momentMillis, toDateKey, type DateKey } from '@/lib/time'
+
+/** The coach's words on how to run the race, kept on this device with what they rest on. */
+export interface KeptStrategy {
+  cacheKey: string
+  generatedAt: string
+  completedRunsCount: number
+  actualTotalKm: number
+  summaryText: string
+  promptUsed: string
+  raceProject?: string
+  raceDate?: string
+  targetPace?: string
+}
+
+export const strategyKey = (planId: number) => `plan:${planId}`
+export const storedStrategyKey = (planId: number) => `strivon.plan.raceAiStrategy.v1:${strategyKey(planId)}`
+
+export function readStrategy(stored: unknown): KeptStrategy | null {
+  if (!isRecord(stored) || !trimmedText(stored.generatedAt) || !trimmedText(stored.summaryText)) return null
+  const { completedRunsCount: runs } = stored
+  const completedRunsCount = Number.isFinite(runs) ? Math.max(0, Math.floor(runs as number)) : 0
+  return { ...(stored as unknown as KeptStrategy), completedRunsCount }
+}
+
+// ---- Its age ----
+
+const HOUR = 3_600_000
+const DAY = 24 * HOUR
+/** From here on hours would round to a day. */
+const HOURS_END = 23.5 * HOUR
+
+/** 3 小时前, 昨天, 4 天前 */
+export function strategyAge(at: string, now: number): string {
+  const age = now - momentMillis(at)
+  if (!(age >= HOURS_END)) return formatRelativeTime(at, now) || '刚刚'
+  const days = daysBetween(toDateKey(at), toDateKey(now))
+  return days > 1 ? `${days} 天前` : '昨天'
+}
+
+const TAPER_DAYS = 14
+const STALE_DAYS = 7
+
+/** Why it should be written anew; empty as long as it holds */
+export function staleReason(
+  { generatedAt, completedRunsCount }: KeptStrategy,
+  { runs, raceDate, now }: { runs: number; raceDate: DateKey; now: number },
+): string {
+  const newRuns = Math.max(0, runs - completedRunsCount)
+  const toRace = daysBetween(toDateKey(now), raceDate)
+  const ran = `新增 ${newRuns} 次训练`
+  if (toRace < 0) return ''
+  if (newRuns && toRace <= TAPER_DAYS) return `距比赛 ${toRace} 天，${ran}`
+  const age = Math.floor((now - momentMillis(generatedAt)) / DAY)
+  if (!(age >= STALE_DAYS)) return ''
+  return `已过 ${age} 天，${newRuns ? ran : '可按最新状态重算'}`
+}

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { startService } from '../../../tests/support/service.ts'
+import { chatApi } from '@/lib/api/chat'
+import { post } from '@/lib/api/requests'
+import { writeStrategy } from './write-strategy'
+
+const conversations = async () => (await chatApi.listConversations()).data.map(({ id }) => id)
+
+async function meetCoach(manner: object) {
+  await startService()
+  await post('/sample/coach', manner)
+  await signInPage('runner')
+  return conversations()
+}
+
+test('the conversation is gone after an answer, a failure and a change of mind', async () => {
+  const before = await meetCoach({ pace: 0 })
+  const said: string[] = []
+  const listener = { onStatus: () => {}, onText: (text: string) => said.push(text) }
+  const write = (signal = new AbortController().signal) =>
+    writeStrategy('请结合我的最新成绩档案，写比赛日策略。', { ...listener, signal })
+
+  const strategy = await write()
+  expect(strategy).toContain('分三段跑')
+  expect(strategy).not.toContain('可以接着问')
+  expect(said.at(-1)!.trim()).toBe(strategy)
+  await expect.poll(conversations).toEqual(before)
+
+  await post('/sample/coach', { failures: ['ai-consent-required'] })
+  await expect(write()).rejects.toThrow('ai-consent-required')
+  await expect.poll(conversations).toEqual(before)
+
+  await post('/sample/coach', { pace: 1 })
+  const stop = new AbortController()
+  const stopped = write(stop.signal)
+  await expect.poll(conversations).not.toEqual(before)
+  stop.abort()
+  await expect(stopped).rejects.toThrow()
+  await expect.poll(conversations).toEqual(before)
+  await signOutPage()
+})

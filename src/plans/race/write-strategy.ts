@@ -1,0 +1,64 @@
+import { chatStream } from '@/coach/conversation/stream'
+import { extractFollowUpQuestions, growingBody } from '@/coach/messages/next-questions'
+import { chatApi } from '@/lib/api/chat'
+import { RefusedError } from '@/lib/api/envelope'
+import { trimmedText } from '@/lib/api/records'
+import { isRecord, positiveNumberOrNull } from '@/lib/checks'
+import { newClientId } from '@/lib/telemetry/view-load'
+
+interface Listener {
+  signal: AbortSignal
+  /** What he is doing */
+  onStatus: (status: string) => void
+  /** All that he has said so far */
+  onText: (text: string) => void
+}
+
+/** An event may also be plain text. */
+const contentOf = (data: unknown) => {
+  const content = isRecord(data) ? data.content : data
+  return typeof content === 'string' ? content : ''
+}
+
+async function ask(id: number, prompt: string, { signal, onStatus, onText }: Listener): Promise<string> {
+  const message = {
+    id: `race-strategy-${newClientId()}`,
+    role: 'USER' as const,
+    content: prompt,
+    createdAt: new Date().toISOString(),
+  }
+  let text = ''
+  let complaint = ''
+  for await (const { event, data } of chatStream(id, { id, title: '比赛日策略分析', message }, { signal })) {
+    if (event === 'message.delta') {
+      text += contentOf(data)
+      if (text.trim()) onText(growingBody(text))
+    } else if (event === 'error')
+      complaint = trimmedText(isRecord(data) && data.message) || contentOf(data) || '分析中断，请重试'
+    else if (event === 'tool.call') onStatus('正在调取成绩与训练记录…')
+    else if (text) continue
+    else if (event === 'reasoning.delta') onStatus('正在推演配速与策略…')
+    else if (event === 'analysis.progress' && contentOf(data).trim()) onStatus(contentOf(data).trim())
+  }
+  if (!text.trim()) {
+    const { data } = await chatApi.getConversation(id)
+    const said = data?.messages?.filter(({ role, content }) => role === 'ASSISTANT' && content?.trim())
+    text = said?.at(-1)?.content ?? ''
+  }
+  const { body } = extractFollowUpQuestions(text.trim())
+  if (!body) throw new RefusedError(complaint || '未生成策略正文，请重试')
+  return body
+}
+
+/** The coach writes it in a conversation of its own, which is gone afterwards however it went. */
+export async function writeStrategy(prompt: string, listener: Listener): Promise<string> {
+  listener.onStatus('正在读取档案与课表…')
+  const { code, msg, data } = await chatApi.createConversation()
+  const id = positiveNumberOrNull(data?.id)
+  if ((code !== 200 && code !== 0) || !id) throw new RefusedError(msg || '创建分析失败，请稍后重试')
+  try {
+    return await ask(id, prompt, listener)
+  } finally {
+    chatApi.deleteConversation(id).catch(() => {})
+  }
+}

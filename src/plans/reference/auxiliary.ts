@@ -1,0 +1,46 @@
+import type { AiPlanSession } from '@/lib/api/plan-sessions'
+import { sumOf } from '@/lib/checks'
+import type { DateKey } from '@/lib/time'
+import { sessionAuxBlocks } from '@/training/session/blocks'
+import { strengthSessionCategories, type StrengthWorkCategory } from '@/training/zones/intensity-distribution'
+import type { PlanSessionPlace } from '../session/place'
+import type { OwnedWeek } from '../versions'
+import { planDayKey } from '../weeks'
+
+/** What a plan trains beside the run */
+
+export interface AuxiliarySession {
+  week: number
+  place: PlanSessionPlace
+  session: AiPlanSession
+}
+
+/** The next one first; those that are over follow on the last. */
+export function sessionsOfCategory(
+  weeks: readonly OwnedWeek[],
+  category: StrengthWorkCategory,
+  today: DateKey,
+): AuxiliarySession[] {
+  const sessions = weeks.flatMap(({ week, planId, days }) =>
+    days.flatMap((day) =>
+      (day.sessions ?? [])
+        .map((session, index) => ({ week, place: { planId, date: planDayKey(day), index }, session }))
+        .filter(({ session }) => strengthSessionCategories(session).includes(category)),
+    ),
+  )
+  const isOver = ({ place }: AuxiliarySession) => place.date < today
+  return [...sessions.filter((session) => !isOver(session)), ...sessions.filter(isOver)]
+}
+
+/** 5 个动作 · 15 组 · 35 分钟 */
+export function auxiliaryFigures(session: AiPlanSession): string {
+  const exercises = sessionAuxBlocks(session).flatMap((block) => block.exercises ?? [])
+  const sets = sumOf(exercises.map((exercise) => exercise.sets ?? 0))
+  return [
+    exercises.length && `${exercises.length} 个动作`,
+    sets && `${sets} 组`,
+    session.durationMin && `${session.durationMin} 分钟`,
+  ]
+    .filter(Boolean)
+    .join(' · ')
+}

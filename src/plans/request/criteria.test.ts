@@ -1,0 +1,152 @@
+import { beforeEach, expect, test } from 'vitest'
+import { ref } from 'vue'
+import { enterAccount } from '@/lib/session'
+import {
+  obstacleOf,
+  planRequestOf,
+  switchMatrix,
+  USUAL_CRITERIA,
+  withDays,
+  type PlanCriteria,
+} from './criteria'
+import { turnSlot } from './day-matrix'
+import { nextRaceIn, usualDays } from './known'
+import { useCriteria } from './useCriteria'
+
+const TODAY = '2026-12-24'
+const marathon = { raceDate: '2027-03-14', raceProject: '全程马拉松', goalTime: '3:05:00' }
+const given = (choices: Partial<PlanCriteria>): PlanCriteria => ({ ...USUAL_CRITERIA, ...choices })
+
+test('a race, its time and her days make the request', () => {
+  const days = { weekdays: [2, 4, 7], qualityWeekdays: [4] }
+  expect(planRequestOf(given({ ...marathon, ...days, core: true, metcon: false }), TODAY)).toEqual({
+    startDate: TODAY,
+    raceDate: '2027-03-14',
+    raceProject: '全程马拉松',
+    targetPaceSecPerKm: 263,
+    weeklyTrainableDays: 3,
+    availableWeekdays: [2, 4, 7],
+    qualityWeekdays: [4],
+    reasoningEffort: 'low',
+    wantsEliteCasebook: false,
+    wantsCore: true,
+    wantsMetcon: false,
+  })
+})
+
+test('a goal begins on the next Monday and knows of no race', () => {
+  const { startDate, ...rest } = planRequestOf(
+    given({ ...marathon, noRace: true, goal: 'BASE' }),
+    '2026-12-28',
+  )
+  expect(startDate).toBe('2027-01-04')
+  expect(rest).toEqual({
+    goal: 'BASE',
+    goalWeeks: 6,
+    weeklyTrainableDays: 4,
+    reasoningEffort: 'low',
+    wantsEliteCasebook: false,
+  })
+})
+
+test('the detailed week grows out of the simple one, and gives back what that can say', () => {
+  const simple = given({ ...marathon, weekdays: [2, 6], qualityWeekdays: [6] })
+  const detailed = { ...simple, ...switchMatrix(simple) }
+  const twice = [6, 6].reduce((matrix, day) => turnSlot(matrix, day, 'pm'), detailed.dailyMatrix)
+  const dailyMatrix = turnSlot(twice, 4, 'pm')
+  const criteria = { ...detailed, dailyMatrix }
+  expect(planRequestOf(criteria, TODAY)).toMatchObject({
+    weeklyTrainableDays: 3,
+    qualityWeekdays: [6],
+    dayProfiles: {
+      1: { trainable: false, maxSessions: 0 },
+      2: { trainable: true, maxSessions: 1, preferredTags: ['EASY'] },
+      4: { trainable: true, maxSessions: 2, preferredTags: ['EASY'], interSessionGapHours: 7 },
+      6: { maxSessions: 2, preferredTags: ['DOUBLE_THRESHOLD'] },
+    },
+  })
+  expect(switchMatrix(criteria)).toEqual({
+    dailyMatrixEnabled: false,
+    weekdays: [2, 4, 6],
+    weeklyDays: 3,
+    qualityWeekdays: [6],
+  })
+})
+
+test.each<[string, Partial<PlanCriteria>, string | undefined]>([
+  ['nothing', marathon, undefined],
+  ['no day', { ...marathon, raceDate: '' }, '先选比赛日'],
+  ['the last day that fits', { ...marathon, raceDate: '2027-03-18' }, undefined],
+  ['the day after it', { ...marathon, raceDate: '2027-03-19' }, '最多排 12 周，请换近一点的日期'],
+  ['a world record', { ...marathon, goalTime: '1:50:00' }, '目标配速异常，请修改或清空'],
+  ['no direction', { noRace: true }, '先选一个方向'],
+  ['a week of rest', { ...marathon, dailyMatrixEnabled: true, dailyMatrix: {} }, '按天定制至少选 1 天'],
+])('in the way stands %s', (_, choices, text) => {
+  const { dailyMatrix } = choices
+  const rest = { am: 'rest', pm: 'rest', gapHours: 7, venue: 'any', maxDurationMin: null } as const
+  const empty = dailyMatrix && Object.fromEntries([1, 2, 3, 4, 5, 6, 7].map((day) => [day, rest]))
+  expect(obstacleOf(given({ ...choices, ...(empty && { dailyMatrix: empty }) }), TODAY)?.text).toBe(text)
+})
+
+test('hard sessions stay within the days that are left', () => {
+  const criteria = given({ weeklyDays: 2, qualityWeekdays: [2, 4] })
+  expect(withDays(criteria, { weeklyDays: 1 }).qualityWeekdays).toEqual([2])
+  expect(withDays(criteria, { weekdays: [4, 6] }).qualityWeekdays).toEqual([4])
+})
+
+// ---- What is known, and what she has chosen ----
+
+test('the next race on the road and the days she runs on are known', () => {
+  const race = (targetRaceDate: string, distanceKm: number, more = {}) => ({
+    targetRaceDate,
+    distanceKm,
+    ...more,
+  })
+  const raceGoals = [
+    race('2026-11-01', 42.195),
+    race('2027-01-10', 10, { raceCategory: 'TRAIL' }),
+    race('2027-02-07', 21.1, { targetResult: '4:10', targetMode: 'pace' }),
+  ]
+  expect(nextRaceIn({ raceGoals }, TODAY)).toEqual({
+    raceDate: '2027-02-07',
+    raceProject: '半程马拉松',
+    goalTime: '1:27:54',
+  })
+  const habit = ['2026-12-01', '2026-12-03', '2026-12-06', '2026-12-08', '2026-12-10', '2026-12-13']
+  expect(usualDays([...habit, habit[0]!])).toEqual({ weeklyDays: 3, weekdays: [2, 4, 7] })
+  expect(usualDays(['2026-12-01', '2026-12-10'])).toEqual({ weeklyDays: 1, weekdays: [] })
+  expect(usualDays([])).toEqual({})
+})
+
+beforeEach(() => {
+  localStorage.clear()
+  enterAccount(1001)
+})
+
+test('what she chose outlives the page and what is known, but not the race', () => {
+  const today = ref(TODAY)
+  const known = ref<Partial<PlanCriteria>>({ ...marathon, weeklyDays: 5 })
+  useCriteria(known, today).change({ raceDate: '2027-01-31', core: true })
+  known.value = { raceDate: '2027-05-02', raceProject: '10 公里', weeklyDays: 6 }
+  const { criteria } = useCriteria(known, today)
+  expect(criteria.value).toMatchObject({ ...marathon, raceDate: '2027-01-31', core: true, weeklyDays: 6 })
+  today.value = '2027-02-01'
+  expect(criteria.value).toMatchObject({ raceDate: '2027-05-02', raceProject: '10 公里', core: true })
+})
+
+test('what she told the coach counts for more than the last plan, and less than her hand', () => {
+  const { criteria, change, prefill } = useCriteria(ref(marathon), ref(TODAY))
+  change({ noRace: true, goal: 'BASE' })
+  const again = useCriteria(ref(marathon), ref(TODAY))
+  again.prefill({ raceDate: '2027-02-07', raceProject: '半程马拉松', weeklyTrainableDays: 5 })
+  expect(again.criteria.value).toMatchObject({
+    noRace: false,
+    raceDate: '2027-02-07',
+    raceProject: '半程马拉松',
+    goalTime: '',
+    weeklyDays: 5,
+  })
+  change({ raceProject: '10 公里' })
+  prefill({ raceProject: '全程马拉松', raceDate: '2026-01-01' })
+  expect(criteria.value.raceProject).toBe('10 公里')
+})

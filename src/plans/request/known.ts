@@ -1,0 +1,76 @@
+import { computed, type Ref } from 'vue'
+import type { AthleteProfile } from '@/lib/api/profile'
+import type { TrainResultItem } from '@/lib/api/records'
+import { mondayOf, shiftDateKey, WEEK_LENGTH, weekdayIndex, type DateKey } from '@/lib/time'
+import { secondsToTimeParts, timePartsText } from '@/training/inputs/time-parts'
+import {
+  raceCategoryOf,
+  raceGoalDistanceKm,
+  raceGoalsFromProfile,
+  targetResultSeconds,
+  type RaceGoalForm,
+} from '@/training/races/race-goals'
+import { useTraining } from '@/training/reading'
+import { normalizeSportType } from '@/training/workout/sport'
+import { PLAN_RACES } from '../goals'
+import type { PlanCriteria } from './criteria'
+import { WEEKDAYS } from './day-matrix'
+
+/** What nobody needs to be asked: the next race, and the days on which she runs anyway. */
+
+const WEEKS = 4
+
+/** Courses are measured to the metre, and typed to a hundred. */
+const isOver = (goal: RaceGoalForm, km: number) => Math.abs((raceGoalDistanceKm(goal) ?? 0) - km) < 0.11
+
+export function nextRaceIn(profile: AthleteProfile, today: DateKey): Partial<PlanCriteria> {
+  for (const goal of raceGoalsFromProfile(profile.raceGoals, today)) {
+    const { targetRaceDate: raceDate, targetMode } = goal
+    const race = PLAN_RACES.find(({ km }) => isOver(goal, km))
+    if (!race || raceDate <= today || raceCategoryOf(goal) === 'TRAIL') continue
+    const target = targetResultSeconds(goal) * (targetMode === 'pace' ? race.km : 1)
+    return {
+      raceDate,
+      raceProject: race.project,
+      goalTime: timePartsText(secondsToTimeParts(target), 'duration'),
+    }
+  }
+  return {}
+}
+
+/** From the days of her runs; weeks without any were no usual ones. */
+export function usualDays(runDays: readonly DateKey[]): Partial<PlanCriteria> {
+  const days = [...new Set(runDays)]
+  const weeks = new Set(days.map(mondayOf)).size
+  if (!weeks) return {}
+  const weeklyDays = Math.round(days.length / weeks)
+  const times = WEEKDAYS.map((weekday) => ({
+    weekday,
+    count: days.filter((day) => weekdayIndex(day) + 1 === weekday).length,
+  })).sort((one, other) => other.count - one.count)
+  const last = times[weeklyDays - 1]!.count
+  // Else it is a matter of the week which days she runs.
+  const isHabit = weeks > 1 && last * 2 > weeks && last > (times[weeklyDays]?.count ?? 0)
+  const weekdays = isHabit ? times.slice(0, weeklyDays).map(({ weekday }) => weekday) : []
+  return { weeklyDays, weekdays: weekdays.sort() }
+}
+
+const isRun = ({ trainResult }: TrainResultItem) => normalizeSportType(trainResult.activityType) === 'RUN'
+
+export function useKnownCriteria(
+  profile: Readonly<Ref<AthleteProfile | null | undefined>>,
+  today: Readonly<Ref<DateKey>>,
+) {
+  const { training } = useTraining(() => {
+    const monday = mondayOf(today.value)
+    return { dateFrom: shiftDateKey(monday, -WEEKS * WEEK_LENGTH), dateTo: shiftDateKey(monday, -1) }
+  })
+  return computed<Partial<PlanCriteria>>(() => ({
+    ...(profile.value && nextRaceIn(profile.value, today.value)),
+    ...usualDays(
+      (training.value?.trainResults ?? [])
+        .filter(isRun)
+        .map(({ trainResult }) => trainResult.date.slice(0, 10)),
+    ),
+  }))
+}

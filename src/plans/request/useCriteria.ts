@@ -1,0 +1,57 @@
+import { computed, type Ref } from 'vue'
+import type { PageRequests } from '@/lib/navigation'
+import { runnerId } from '@/lib/session'
+import { useStored } from '@/lib/storage'
+import type { DateKey } from '@/lib/time'
+import { daysPerWeek, readChoices, USUAL_CRITERIA, withDays, type PlanCriteria } from './criteria'
+
+const RACE_FIELDS = ['raceDate', 'raceProject', 'goalTime'] as const
+const DAY_FIELDS = ['weeklyDays', 'weekdays', 'qualityWeekdays'] as const
+/** Who changes one of them has looked at the others: from then on nothing that is known moves them. */
+const TOGETHER: readonly (readonly (keyof PlanCriteria)[])[] = [RACE_FIELDS, DAY_FIELDS]
+
+const without = (choices: Partial<PlanCriteria>, fields: readonly string[]): Partial<PlanCriteria> =>
+  Object.fromEntries(Object.entries(choices).filter(([field]) => !fields.includes(field)))
+
+/**
+ * What the runner has chosen, today or for an earlier plan, over what is known of her. It is written down with every
+ * press, so that she may stop anywhere.
+ */
+export function useCriteria(known: Readonly<Ref<Partial<PlanCriteria>>>, today: Readonly<Ref<DateKey>>) {
+  const choices = useStored(() => `klvr.plan.criteria.${runnerId.value}`, readChoices)
+  const criteria = computed<PlanCriteria>(() => {
+    const { raceDate } = choices.value
+    const isOver = raceDate && raceDate < today.value
+    return {
+      ...USUAL_CRITERIA,
+      ...known.value,
+      ...(isOver ? without(choices.value, RACE_FIELDS) : choices.value),
+    }
+  })
+
+  const touched = new Set<string>()
+  function put(changes: Partial<PlanCriteria>) {
+    const group = TOGETHER.find((fields) => fields.some((field) => field in changes)) ?? []
+    const beside = Object.fromEntries(group.map((field) => [field, criteria.value[field]]))
+    choices.value = { ...choices.value, ...beside, ...changes }
+  }
+  function change(changes: Partial<PlanCriteria>) {
+    for (const field of Object.keys(changes)) touched.add(field)
+    put(changes)
+  }
+
+  /** What whoever opened the form knew; the runner's own hand counts for more. */
+  function prefill({ noRace, raceDate, raceProject, weeklyTrainableDays }: PageRequests['planRequest']) {
+    const read = readChoices({ raceDate, raceProject, weeklyDays: weeklyTrainableDays })
+    const { weeklyDays, ...race } = without(read, [...touched])
+    if (race.raceDate && race.raceDate < today.value) delete race.raceDate
+    const isOtherRace = race.raceProject && race.raceProject !== criteria.value.raceProject
+    if (noRace) put({ noRace })
+    else if (race.raceDate && !touched.has('noRace')) put({ noRace: false })
+    if (race.raceDate || race.raceProject) put(isOtherRace ? { ...race, goalTime: '' } : race)
+    if (weeklyDays && weeklyDays !== daysPerWeek(criteria.value))
+      put(withDays(criteria.value, { weeklyDays, weekdays: [] }))
+  }
+
+  return { criteria, change, prefill }
+}

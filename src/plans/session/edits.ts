@@ -1,0 +1,143 @@
+import type { AiPlanSession, PlanSegment, SegmentRecovery } from '@/lib/api/plan-sessions'
+import { sessionTotalKm } from '@/training/session/texts'
+import { paceRangeText, type PaceRange } from '@/training/inputs/wheels'
+import { zoneNumber } from '@/training/workout/sport'
+import { isTechnique, repeatsOf, runSegments } from './segments'
+
+/** A run of the plan, changed by hand: repeats, distances, a stretch more or less. */
+
+export type Way = 1 | -1
+
+interface Limits {
+  min: number
+  max: number
+}
+export const REPEATS: Limits = { min: 2, max: 50 }
+/** Kilometres */
+export const REP_DISTANCE: Limits = { min: 0.1, max: 5 }
+export const DISTANCE: Limits = { min: 0.5, max: 60 }
+
+const within = ({ min, max }: Limits, value: number) => Math.min(max, Math.max(min, value))
+
+export const stepRepeats = (count: number, way: Way) => within(REPEATS, Math.round(count) + way)
+
+/** What repeats are usually as long as, in metres */
+const REP_METRES = [
+  100, 150, 200, 300, 400, 500, 600, 800, 1000, 1200, 1500, 1600, 2000, 2500, 3000, 4000, 5000,
+]
+export function stepRepDistance(km: number, way: Way): number {
+  const metres = Math.round(km * 1000)
+  const next =
+    way > 0 ? REP_METRES.find((other) => other > metres) : REP_METRES.filter((other) => other < metres).at(-1)
+  return next === undefined ? within(REP_DISTANCE, km) : next / 1000
+}
+
+/** Half kilometres up to three, then whole ones */
+export function stepDistance(km: number, way: Way): number {
+  const step = way > 0 ? (km >= 3 ? 1 : 0.5) : km > 3 ? 1 : 0.5
+  const steps = km / step
+  const next = way > 0 ? Math.floor(steps + 1e-9) + 1 : Math.ceil(steps - 1e-9) - 1
+  return Number(within(DISTANCE, next * step).toFixed(2))
+}
+
+// ---- What is edited ----
+
+export interface SessionEdit {
+  /** Empty for a run that is planned by its distance alone */
+  segments: PlanSegment[]
+  distanceKm: number
+}
+
+export const editOf = ({ segments, distanceKm }: AiPlanSession): SessionEdit => ({
+  segments: [...(segments ?? [])],
+  distanceKm: distanceKm ?? 0,
+})
+
+export const editedKm = ({ segments, distanceKm }: SessionEdit): number =>
+  segments.length ? (sessionTotalKm({ segments }) ?? 0) : distanceKm
+
+/** Only what was changed goes to the service. */
+export const changesOf = ({ segments, distanceKm }: SessionEdit) =>
+  segments.length ? { segments } : { distanceKm }
+
+/** Paces that were set for each repeat describe it no longer. */
+export const changeSegment = (
+  segments: readonly PlanSegment[],
+  place: number,
+  change: Pick<PlanSegment, 'repeat' | 'distanceKm'>,
+): PlanSegment[] =>
+  segments.map((segment, at) => {
+    if (at !== place) return segment
+    const { repPaces: _, repSummary: __, ...rest } = segment as PlanSegment & { repSummary?: unknown }
+    return { ...rest, ...change }
+  })
+
+// ---- A stretch more ----
+
+export interface NewStretch {
+  kind: 'repeat' | 'steady'
+  zone: string
+  repeat: number
+  repKm: number
+  steadyKm: number
+  recovery: number
+  pace: PaceRange | null
+}
+
+export const ADDED_ZONES = ['Z2', 'Z3', 'Z4', 'Z5', 'Z6', 'Z7'] as const
+
+export const RECOVERIES: readonly { label: string; recovery: SegmentRecovery }[] = [
+  { label: '慢跑 200 米', recovery: { mode: 'jog', distanceKm: 0.2 } },
+  { label: '慢跑 400 米', recovery: { mode: 'jog', distanceKm: 0.4 } },
+  { label: '站着歇 60 秒', recovery: { mode: 'stand', durationS: 60 } },
+  { label: '站着歇 90 秒', recovery: { mode: 'stand', durationS: 90 } },
+]
+
+/** As hard as the session's work */
+function usualZone({ segments }: SessionEdit, session: AiPlanSession): string {
+  const run = runSegments({ segments })
+  const hardest = run.reduce<PlanSegment | undefined>(
+    (best, segment) => (zoneNumber(segment.zone) > zoneNumber(best?.zone) ? segment : best),
+    undefined,
+  )
+  const repeated = run.find((segment) => repeatsOf(segment) > 1)
+  return repeated?.zone || hardest?.zone || session.zone || 'Z2'
+}
+
+export const newStretch = (edit: SessionEdit, session: AiPlanSession): NewStretch => ({
+  kind: 'repeat',
+  zone: usualZone(edit, session),
+  repeat: 6,
+  repKm: 0.2,
+  steadyKm: 1,
+  recovery: 0,
+  pace: null,
+})
+
+function segmentOf({ kind, zone, repeat, repKm, steadyKm, recovery, pace }: NewStretch): PlanSegment {
+  return {
+    zone,
+    ...(kind === 'repeat'
+      ? { distanceKm: repKm, repeat, recovery: { ...RECOVERIES[recovery]!.recovery } }
+      : { distanceKm: steadyKm }),
+    ...(pace && { pace: `${paceRangeText(pace)}/km` }),
+  }
+}
+
+const isWork = (segment: PlanSegment) => repeatsOf(segment) > 1 || segment.segmentRole === 'work'
+
+/** Before the cool-down, else at the end */
+function placeForNew(segments: readonly PlanSegment[]): number {
+  const run = segments.filter((segment) => !isTechnique(segment))
+  const last = run.at(-1)
+  const isCooldown = last?.segmentRole === 'cooldown' || (last && !isWork(last) && run.some(isWork))
+  return run.length > 1 && isCooldown ? segments.indexOf(last!) : segments.length
+}
+
+export function addStretch(edit: SessionEdit, session: AiPlanSession, stretch: NewStretch): PlanSegment[] {
+  const { zone, pace } = session
+  const whole = { zone: zone || 'Z2', distanceKm: edit.distanceKm, ...(pace && { pace }) }
+  const segments = edit.segments.length ? edit.segments : [whole]
+  const place = placeForNew(segments)
+  return [...segments.slice(0, place), segmentOf(stretch), ...segments.slice(place)]
+}

@@ -1,0 +1,56 @@
+import type { AiPlanSession, PlanSegment } from '@/lib/api/plan-sessions'
+import { sumOf } from '@/lib/checks'
+import { isWarmup } from '@/training/session/texts'
+import { KEY_REP_MIN_KM, zoneNumber } from '@/training/workout/sport'
+
+/** What each stretch of a planned run is there for. */
+
+export type StretchRole = '热身' | '主课' | '放松' | '过渡' | ''
+
+export const isTechnique = ({ kind }: PlanSegment) => kind === 'technique'
+
+/** Without the drills, which stand beside the run */
+export const runSegments = ({ segments }: Pick<AiPlanSession, 'segments'>): PlanSegment[] =>
+  (segments ?? []).filter((segment) => !isTechnique(segment))
+
+export const repeatsOf = ({ repeat }: PlanSegment) => Math.max(1, repeat ?? 1)
+
+const lengthOf = (segment: PlanSegment) => repeatsOf(segment) * (segment.distanceKm ?? 0)
+
+const STRIDES_SHARE = 0.1
+
+/** An easy run that ends with six fast hundreds is an easy run, and no interval session after a long warm-up. */
+function withoutStrides(segments: readonly PlanSegment[]): readonly PlanSegment[] {
+  const isStrides = (segment: PlanSegment) =>
+    repeatsOf(segment) > 1 &&
+    segment.segmentRole !== 'work' &&
+    lengthOf(segment) > 0 &&
+    segment.distanceKm! < KEY_REP_MIN_KM &&
+    lengthOf(segment) < STRIDES_SHARE * sumOf(segments.map(lengthOf))
+  return segments.filter((segment) => !isStrides(segment))
+}
+
+/** A run that names no work has one all the same where a single stretch is harder than all others. */
+function workOf(all: readonly PlanSegment[]): readonly PlanSegment[] {
+  const segments = withoutStrides(all)
+  const named = segments.filter((segment) => repeatsOf(segment) > 1 || segment.segmentRole === 'work')
+  if (named.length || segments.length < 2) return named
+  const hardest = Math.max(...segments.map(({ zone }) => zoneNumber(zone)))
+  const those = segments.filter(({ zone }) => zoneNumber(zone) === hardest)
+  return hardest > 0 && those.length === 1 ? those : []
+}
+
+/** One for each segment, in their order */
+export function stretchRoles(segments: readonly PlanSegment[]): StretchRole[] {
+  const work = workOf(segments)
+  const [first, last] = [segments.indexOf(work[0]!), segments.indexOf(work.at(-1)!)]
+  return segments.map((segment, place) => {
+    if (segment.kind === 'ordered-work' || segment.kind === 'recovery') return ''
+    if (isWarmup(segment)) return '热身'
+    if (segment.segmentRole === 'cooldown') return '放松'
+    if (!work.length) return ''
+    if (work.includes(segment)) return '主课'
+    if (place < first) return '热身'
+    return place > last ? '放松' : '过渡'
+  })
+}

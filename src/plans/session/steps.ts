@@ -1,0 +1,108 @@
+import type { AiPlanSession, PlanSegment } from '@/lib/api/plan-sessions'
+import type { PaceBandRow } from '@/lib/api/plan-skeleton'
+import { formatDistanceKm, formatSecondsText } from '@/lib/durations'
+import { paceInRow } from '@/training/quantities'
+import {
+  firstRepPaces,
+  paceOutsideBandNote,
+  recoveryStepText,
+  warmupDrillsText,
+} from '@/training/session/texts'
+import { paceFromText } from '@/training/workout/sport'
+import { describePacePosition, firstPaceRange } from './pace-ruler'
+import { repeatsOf, runSegments, stretchRoles, type StretchRole } from './segments'
+import { runningZone } from './zone'
+
+/** A planned run step by step, each with what it asks for. */
+export interface RunStep {
+  role: StretchRole
+  /** 有氧基础; of repeats, which their amount tells, only when they are no main work */
+  name: string
+  zone: string | null
+  /** 3 × 2.5 公里 */
+  amount: string
+  pace: string
+  /** Recoveries, drills, paces of single repeats */
+  notes: string[]
+}
+
+/** 4'08"–4'14" /公里 */
+export function paceInWords(text: string | null | undefined): string {
+  const pace = paceFromText(text)
+  return pace ? paceInRow(pace) : ''
+}
+
+/** Runners count repeats in metres. */
+const REPEATS_IN_METRES = 3
+
+export function amountText(segment: PlanSegment): string {
+  const { distanceKm, durationS } = segment
+  const isInMetres = repeatsOf(segment) > 1 && distanceKm && distanceKm < REPEATS_IN_METRES
+  return isInMetres
+    ? `${Math.round(distanceKm * 1000)} 米`
+    : formatDistanceKm(distanceKm) || formatSecondsText(durationS)
+}
+
+/** The segment's own words, else those of the only band of its zone */
+function paceOf(segment: PlanSegment, table: readonly PaceBandRow[]): string {
+  const { pace, workPaceRange, paceBand, zone } = segment
+  const own = [pace, workPaceRange?.text, paceBand].find((text) => text?.trim())
+  const bands = table.filter((band) => zone && band.zone.toUpperCase() === zone.toUpperCase())
+  return paceInWords(own ?? (bands.length === 1 ? bands[0]!.text : null))
+}
+
+/** A stretch that names no zone has the one that its pace lies in. */
+const zoneOf = (segment: PlanSegment, table: readonly PaceBandRow[]) =>
+  segment.zone?.trim() || describePacePosition(firstPaceRange([segment]), table)?.related[0]?.zone || null
+
+/** 每组 3'50" where all ask for the same, else one after the other */
+function repTargets(segment: PlanSegment, repPaces: PlanSegment['repPaces']): string {
+  const texts = Array.from(
+    { length: repeatsOf(segment) },
+    (_, place) => repPaces?.find(({ rep }) => rep === place + 1)?.repText ?? '',
+  )
+  const [first] = texts
+  if (first && texts.every((text) => text === first)) return `每组 ${first}`
+  const known = texts.filter(Boolean)
+  return known.length ? `逐组 ${known.join(' · ')}` : ''
+}
+
+function notesOf(segment: PlanSegment, session: AiPlanSession, isFirstBlock: boolean, repsDone: number) {
+  if (repeatsOf(segment) > 1) {
+    const repPaces = segment.repPaces?.length ? segment.repPaces : isFirstBlock && firstRepPaces(session)
+    return [
+      recoveryStepText(segment.recovery),
+      repTargets(segment, repPaces || null),
+      isFirstBlock && repsDone > 0 ? `已跑 ${repsDone}/${repeatsOf(segment)} 组` : '',
+    ]
+  }
+  const drills = warmupDrillsText(session, segment)
+  return [drills.text, ...drills.cues.map(({ name, cue }) => `${name}：${cue}`)]
+}
+
+export function runSteps(
+  session: AiPlanSession,
+  {
+    table = [],
+    isRace = false,
+    repsDone = 0,
+  }: { table?: readonly PaceBandRow[]; isRace?: boolean; repsDone?: number } = {},
+): RunStep[] {
+  const segments = runSegments(session)
+  const roles = stretchRoles(segments)
+  const firstBlock = segments.findIndex((segment) => repeatsOf(segment) > 1)
+  return segments.map((segment, place) => {
+    const repeats = repeatsOf(segment)
+    const amount = amountText(segment)
+    const known = segment.name?.trim() || runningZone(segment.zone) || '训练'
+    const notes = notesOf(segment, session, place === firstBlock, repsDone)
+    return {
+      role: roles[place]!,
+      name: segment.kind === 'recovery' ? '恢复' : isRace ? '比赛配速' : known,
+      zone: zoneOf(segment, table),
+      amount: repeats > 1 ? `${repeats} × ${amount}` : amount,
+      pace: paceOf(segment, table) || (repeats > 1 ? paceInWords(session.pace) : ''),
+      notes: [...notes, paceOutsideBandNote(segment)].filter(Boolean),
+    }
+  })
+}

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import type { PlanDay, PlanWeek } from '@/lib/api/plan-skeleton'
+import { sessionInQuestion, usualDay, usualSession } from './tweak'
+
+const run = { activityType: 'RUN', purpose: '轻松跑' }
+const key = { ...run, purpose: '间歇', sessionRole: 'KEY' }
+const strength = { activityType: 'STRENGTH', purpose: '力量' }
+const day = (date: string, ...sessions: PlanDay['sessions'] & object): PlanDay => ({ date, sessions })
+const week: PlanWeek = {
+  week: 6,
+  days: [
+    day('2026-12-21', key),
+    day('2026-12-22', strength, run),
+    day('2026-12-23', run, key),
+    day('2026-12-24', strength),
+    day('2026-12-27', key),
+  ],
+}
+
+test.each([
+  ['2026-12-20', '2026-12-21', 0],
+  ['2026-12-22', '2026-12-23', 1],
+  // The race is run as it is, and what is past stays.
+  ['2026-12-24', '2026-12-24', 0],
+])('on %s a change begins with what is still to come: %s', (today, date, index) => {
+  const limits = { today, raceDate: '2026-12-27' }
+  const usual = usualDay(week, limits)!
+  expect([usual.date, usualSession(usual, limits)]).toEqual([date, index])
+})
+
+test('the coach is asked about the chosen session, else about the week’s hardest', () => {
+  const [, tuesday] = week.days
+  expect(sessionInQuestion(week, { day: tuesday!, index: 1 })?.session).toBe(run)
+  const rest = day('2026-12-25')
+  expect(sessionInQuestion(week, { day: rest, index: 0 })?.session).toBe(key)
+  expect(sessionInQuestion({ week: 7, days: [rest] }, null)).toBeUndefined()
+})

@@ -1,0 +1,54 @@
+import type { AiPlanSession } from '@/lib/api/plan-sessions'
+import type { PlanDay, PlanWeek } from '@/lib/api/plan-skeleton'
+import type { DateKey } from '@/lib/time'
+import { planDayKey } from '../weeks'
+import { isPlanRunSession, isRaceSession } from './words'
+
+/** A week of the plan, about to be changed: by hand, one run after the other, or by the coach. */
+
+interface Limits {
+  today: DateKey
+  raceDate: string | null | undefined
+}
+
+const isKey = ({ sessionRole }: AiPlanSession) => sessionRole === 'KEY'
+
+/** Runs that are still to come; a race is run as it is. */
+export function isEditable(day: PlanDay, session: AiPlanSession, { today, raceDate }: Limits): boolean {
+  const date = planDayKey(day)
+  return date >= today && isPlanRunSession(session) && !isRaceSession(session, date, raceDate)
+}
+
+/** The day's hard run, else its first that can be changed */
+export function usualSession(day: PlanDay, limits: Limits): number {
+  const sessions = day.sessions ?? []
+  const editable = sessions.filter((session) => isEditable(day, session, limits))
+  return Math.max(0, sessions.indexOf(editable.find(isKey) ?? editable[0]!))
+}
+
+export function usualDay({ days }: PlanWeek, limits: Limits): PlanDay | undefined {
+  const editable = (day: PlanDay) =>
+    (day.sessions ?? []).filter((session) => isEditable(day, session, limits))
+  return (
+    days.find((day) => editable(day).some(isKey)) ??
+    days.find((day) => editable(day).length) ??
+    days.find((day) => planDayKey(day) === limits.today) ??
+    days[0]
+  )
+}
+
+// ---- By the coach ----
+
+export const WISHES = ['本周跑量降 10%', '关键课配速放慢 5"/km', '把关键课挪一天', '这周改为恢复周']
+
+export const tweakQuestion = (week: number | null | undefined, wish: string): string =>
+  `帮我调整这份课表${week ? `第 ${week} 周` : '本周'}：${wish}。请直接给我一份课表修改草案，方便我确认后应用到课表。`
+
+/** What the coach is asked about: the chosen session, else the week's hardest */
+export function sessionInQuestion({ days }: PlanWeek, chosen: { day: PlanDay; index: number } | null) {
+  const sessionOf = (day: PlanDay, index: number) => ({ day, session: day.sessions?.[index] })
+  if (chosen?.day.sessions?.[chosen.index]) return sessionOf(chosen.day, chosen.index)
+  const day =
+    days.find(({ sessions }) => sessions?.some(isKey)) ?? days.find(({ sessions }) => sessions?.length)
+  return day && sessionOf(day, Math.max(0, day.sessions!.findIndex(isKey)))
+}

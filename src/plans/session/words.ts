@@ -1,0 +1,93 @@
+import type { CoachContextRef } from '@/lib/api/chat'
+import type { AiPlanSession } from '@/lib/api/plan-sessions'
+import { trimmedText } from '@/lib/api/records'
+import { isDateKey, type DateKey } from '@/lib/time'
+import { formatWeekdayShortDate } from '@/training/format'
+import { sessionAuxBlocks } from '@/training/session/blocks'
+import { plainSessionText } from '@/training/session/display'
+import { recoveryStepText, sessionSegmentText, sessionTypeLabel } from '@/training/session/texts'
+import { formatPaceText, normalizeSportType, SLOT_TEXTS } from '@/training/workout/sport'
+import type { PlanSessionPlace } from './place'
+import { isTechnique, repeatsOf } from './segments'
+import { amountText } from './steps'
+import { runningZone } from './zone'
+
+/** What a session of a plan is called, to the runner and to the coach. */
+
+/** A plan's session that names no sport is a run. */
+export const isPlanRunSession = (session: AiPlanSession | null | undefined): boolean =>
+  session != null && normalizeSportType(session.activityType || 'RUN') === 'RUN'
+
+export const isRaceSession = (session: AiPlanSession, date: DateKey, raceDate: string | null | undefined) =>
+  date !== '' && date === raceDate?.slice(0, 10) && isPlanRunSession(session)
+
+const LONGEST_TITLE = 18
+
+export function sessionTitle(session: AiPlanSession, design?: { purpose?: string | null } | null): string {
+  const purpose = plainSessionText(session.purpose)
+  return (
+    trimmedText(design?.purpose) || (purpose.length <= LONGEST_TITLE && purpose) || sessionTypeLabel(session)
+  )
+}
+
+export const raceTitle = (project: string | null | undefined) =>
+  ['比赛', trimmedText(project)].filter(Boolean).join(' · ')
+
+export const slotText = (slot: string | null | undefined) => SLOT_TEXTS[slot ?? ''] ?? trimmedText(slot)
+
+/** 周三 5/6 */
+export const dayText = (date: string) => (isDateKey(date) ? formatWeekdayShortDate(date) : date)
+
+// ---- To take along ----
+
+function lineOf(session: AiPlanSession) {
+  return (segment: NonNullable<AiPlanSession['segments']>[number]): string[] => {
+    if (isTechnique(segment)) return [`技术：${sessionSegmentText(segment, session.activityType)}`]
+    const { pace, zone, kind, recovery } = segment
+    const amount = amountText(segment)
+    const at = (text: string) => (text ? ` @ ${text}` : '')
+    if (repeatsOf(segment) > 1) {
+      const repeats = `${segment.repeat} × ${amount}${at(pace || formatPaceText(session.pace))}`
+      return [repeats, recoveryStepText(recovery)]
+    }
+    const name = kind === 'recovery' ? '恢复' : runningZone(zone) || '训练'
+    return [`${name} ${amount}${at(pace ?? '')}`.trim()]
+  }
+}
+
+const auxiliaryLines = (session: AiPlanSession) =>
+  sessionAuxBlocks(session).flatMap(({ title, meta, exercises }) => [
+    meta ? `${title}：${meta}` : '',
+    ...(exercises ?? []).map(({ name, dose, load, rest }) =>
+      [name, dose, load, rest && `组间 ${rest}`].filter(Boolean).join(' · '),
+    ),
+  ])
+
+export function sessionCopyText(session: AiPlanSession, date: DateKey, title: string): string {
+  const head = [[dayText(date), slotText(session.slot)].filter(Boolean).join(' '), title].join(' · ')
+  const isRun = isPlanRunSession(session)
+  return [
+    head,
+    ...(session.segments ?? []).flatMap(lineOf(session)),
+    ...(isRun ? [] : auxiliaryLines(session)),
+  ]
+    .filter(Boolean)
+    .join('\n')
+}
+
+// ---- To ask the coach ----
+
+export const sessionQuestion = (session: AiPlanSession, date: DateKey, title: string): string =>
+  `请分析我 ${date} 这节课「${title}」：结合我最近的训练和恢复，这节课该${isPlanRunSession(session) ? '怎么跑' : '怎么练'}、要注意什么。`
+
+/** 周三 5/6 · 下午 · 5 × 1000 米 */
+export const sessionLabel = ({ slot }: AiPlanSession, date: DateKey, title: string): string =>
+  [dayText(date), slotText(slot), title].filter(Boolean).join(' · ')
+
+export function sessionContext(
+  { planId, date }: Pick<PlanSessionPlace, 'planId' | 'date'>,
+  { slot }: Pick<AiPlanSession, 'slot'>,
+): CoachContextRef {
+  const planSlot = trimmedText(slot)
+  return { kind: 'PLAN_SESSION', generatedPlanId: planId, planDate: date, ...(planSlot && { planSlot }) }
+}

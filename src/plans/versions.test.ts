@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import type { PlanVersion } from '@/lib/api/generated-plans'
+import { arcWeeksOf, blocksOf, isOver, joinBlocks, plansOf, versionsOfBlock } from './versions'
+
+const arcKey = 'marathon'
+const versions: PlanVersion[] = [
+  { id: 6, arcKey, firstWeekNumber: 5, lastWeekNumber: 8, latestInSegment: true },
+  { id: 5, arcKey, firstWeekNumber: 5, lastWeekNumber: 8 },
+  { id: 4, arcKey, firstWeekNumber: 1, lastWeekNumber: 4, arcWeeks: 12, latestInSegment: true },
+  { id: 3, arcKey, firstWeekNumber: 1, lastWeekNumber: 4 },
+  { id: 2, weekCount: 6 },
+  { id: 1, weekCount: 4 },
+]
+const byId = (id: number) => versions.find((version) => version.id === id)!
+const idsOf = (list: readonly PlanVersion[]) => list.map(({ id }) => id)
+
+test('a long plan is one plan, with a version for each of its blocks', () => {
+  expect(idsOf(plansOf(versions, 3))).toEqual([3, 2, 1])
+  expect(idsOf(plansOf(versions, 2))).toEqual([6, 2, 1])
+  expect(idsOf(blocksOf(versions, byId(3)))).toEqual([3, 6])
+  expect(idsOf(blocksOf(versions, byId(5)))).toEqual([4, 5])
+  expect(idsOf(versionsOfBlock(versions, byId(5)))).toEqual([6, 5])
+  expect([3, 2].map((id) => arcWeeksOf(versions, byId(id)))).toEqual([12, 6])
+})
+
+test('blocks are joined week by week; days that two of them hold belong to the earlier one', () => {
+  const week = (...days: string[]) => ({ week: 1, days: days.map((date) => ({ date: `${date}T00:00:00` })) })
+  const joined = joinBlocks([
+    { version: byId(4), weeks: [week('2027-01-04', '2027-01-05'), week('2027-01-11')] },
+    { version: byId(6), weeks: [week('2027-01-11', '2027-01-12'), week('2027-01-18')] },
+  ])
+  expect(joined.map(({ week: number, planId }) => [number, planId])).toEqual([
+    [1, 4],
+    [2, 4],
+    [6, 6],
+  ])
+})
+
+test.each([
+  ['the day of the race', { raceDate: '2027-03-21' }, false],
+  ['the day after it', { raceDate: '2027-03-20' }, true],
+  ['the last day of a plan without one', { goal: 'BASE', startDate: '2027-03-15', weekCount: 1 }, false],
+  ['the day after that', { goal: 'BASE', startDate: '2027-03-14', weekCount: 1 }, true],
+  ['a plan of which no end is known', {}, false],
+])('%s', (_, version, over) => {
+  expect(isOver({ id: 1, ...version }, '2027-03-21')).toBe(over)
+})

@@ -1,0 +1,91 @@
+import type { PlanVersion } from '@/lib/api/generated-plans'
+import type { PlanWeek } from '@/lib/api/plan-skeleton'
+import type { DateKey } from '@/lib/time'
+import { isPlanEnded } from './goals'
+import { planDayKey } from './weeks'
+
+/**
+ * How the runner's plans belong together. A long one is made block by block, and each block may have been made more
+ * than once.
+ */
+
+function groups<Key>(versions: readonly PlanVersion[], keyOf: (version: PlanVersion) => Key) {
+  const found = new Map<Key, PlanVersion[]>()
+  for (const version of versions) {
+    const key = keyOf(version)
+    found.set(key, [...(found.get(key) ?? []), version])
+  }
+  return found
+}
+
+const firstWeekOf = ({ firstWeekNumber }: PlanVersion) => firstWeekNumber ?? 1
+
+/** Shared by all blocks of one long plan */
+const arcOf = ({ arcKey, id }: PlanVersion) => arcKey || `plan:${id}`
+
+export const versionsOfArc = (versions: readonly PlanVersion[], one: PlanVersion) =>
+  versions.filter((version) => arcOf(version) === arcOf(one))
+
+const newestOf = (versions: readonly PlanVersion[]) =>
+  versions.find(({ latestInSegment }) => latestInSegment) ?? versions[0]!
+
+/** One for each long plan: the one on show, else the newest of its last block */
+export function plansOf(versions: readonly PlanVersion[], shownId: number | null): PlanVersion[] {
+  return Array.from(groups(versions, arcOf).values(), (arc) => {
+    const last = Math.max(...arc.map(firstWeekOf))
+    return (
+      arc.find(({ id }) => id === shownId) ?? newestOf(arc.filter((version) => firstWeekOf(version) === last))
+    )
+  })
+}
+
+/** Of the whole long plan; null where nobody knows */
+export function arcWeeksOf(versions: readonly PlanVersion[], one: PlanVersion): number | null {
+  const lengths = versionsOfArc(versions, one).flatMap(({ lastWeekNumber, weekCount, arcWeeks }) => [
+    lastWeekNumber ?? weekCount ?? 0,
+    arcWeeks ?? 0,
+  ])
+  return Math.max(0, ...lengths) || null
+}
+
+// ---- Blocks ----
+
+/** The blocks of the plan on show, each as the version that stands for it */
+export function blocksOf(versions: readonly PlanVersion[], shown: PlanVersion): PlanVersion[] {
+  const blocks = groups(versionsOfArc(versions, shown), firstWeekOf)
+  return Array.from(blocks)
+    .sort(([one], [other]) => one - other)
+    .map(([first, block]) => (first === firstWeekOf(shown) ? shown : newestOf(block)))
+}
+
+/** Other versions of the same weeks, the shown one among them */
+export const versionsOfBlock = (versions: readonly PlanVersion[], shown: PlanVersion) =>
+  versionsOfArc(versions, shown).filter((version) => firstWeekOf(version) === firstWeekOf(shown))
+
+/** A week of the whole plan, and whose it is: a change of its days goes there. */
+export interface OwnedWeek extends PlanWeek {
+  planId: number
+}
+
+/** All weeks in a row, counted through. Where two blocks hold the same days, the earlier one keeps them. */
+export function joinBlocks(
+  blocks: readonly { version: PlanVersion; weeks: readonly PlanWeek[] }[],
+): OwnedWeek[] {
+  const taken = new Set<DateKey>()
+  return blocks.flatMap(({ version, weeks }) =>
+    weeks.flatMap((week, place) => {
+      const days = week.days.map(planDayKey)
+      if (days.some((day) => taken.has(day))) return []
+      for (const day of days) taken.add(day)
+      return [{ ...week, week: firstWeekOf(version) + place, planId: version.id }]
+    }),
+  )
+}
+
+// ---- Days ----
+
+/** Nothing of it is ahead: its race was run, or its last week is over. */
+export function isOver(version: PlanVersion, today: DateKey): boolean {
+  const race = version.raceDate?.slice(0, 10)
+  return race ? race < today : isPlanEnded(version, today)
+}

@@ -1,0 +1,77 @@
+import type { PlanDay, PlanWeek } from '@/lib/api/plan-skeleton'
+import type { DateKey, WeekRange } from '@/lib/time'
+
+/** The words in which everything speaks of a plan's weeks: their phases, numbers and days. */
+
+export type PlanPhase = 'accumulation' | 'transformation' | 'taper' | 'race' | 'other'
+
+export const PLAN_PHASE_LABELS: Readonly<Record<PlanPhase, string>> = {
+  accumulation: '累积',
+  transformation: '转化',
+  taper: '减量',
+  race: '比赛',
+  other: '训练',
+}
+
+export const PLAN_PHASE_COLOR_VARS: Readonly<Record<PlanPhase, string>> = {
+  accumulation: '--intensity-aerobic',
+  transformation: '--intensity-threshold',
+  taper: '--intensity-recovery',
+  race: '--plan-bar-race',
+  other: '--intensity-unknown',
+}
+
+/** Where nothing names the phase, nothing is said. */
+export const planPhaseLabel = (phase: PlanPhase): string =>
+  phase === 'other' ? '' : PLAN_PHASE_LABELS[phase]
+
+/** The first that a week's words match */
+const PHASE_WORDS: readonly [PlanPhase, RegExp][] = [
+  ['taper', /减量|taper|realization|比赛周/i],
+  ['transformation', /转化|transformation|transmutation|peak|specific|专项|强化/i],
+  ['accumulation', /累积|积累|accumulation|base|build|基础/i],
+]
+
+const dayOfText = (text: string | null | undefined): DateKey => (text ?? '').slice(0, 10)
+
+export const planDayKey = ({ date }: Pick<PlanDay, 'date'>): DateKey => dayOfText(date)
+
+const holdsDay = ({ days }: Pick<PlanWeek, 'days'>, date: DateKey) =>
+  date !== '' && days.some((day) => planDayKey(day) === date)
+
+export function classifyPlanWeekPhase(week: PlanWeek, raceDate: string | null | undefined): PlanPhase {
+  if (holdsDay(week, dayOfText(raceDate))) return 'race'
+  const words = `${week.block ?? ''} ${week.theme ?? ''}`
+  return PHASE_WORDS.find(([, pattern]) => pattern.test(words))?.[0] ?? 'other'
+}
+
+/** The week that holds the day, else the first */
+export const weekAt = <Week extends PlanWeek>(weeks: readonly Week[], date: DateKey): Week | undefined =>
+  weeks.find((week) => holdsDay(week, date)) ?? weeks[0]
+
+/** Where in the plan a day lies: 累积 W6/12 */
+export function phaseLine(weeks: readonly PlanWeek[], raceDate: string | null | undefined, date: DateKey) {
+  const week = weekAt(weeks, date)
+  if (!week) return ''
+  return `${planPhaseLabel(classifyPlanWeekPhase(week, raceDate))} W${week.week}/${weeks.at(-1)!.week}`.trim()
+}
+
+/** Its days that have come; null before the first */
+export function daysSoFar(weeks: readonly PlanWeek[], today: DateKey): WeekRange | null {
+  const dates = weeks.flatMap(({ days }) => days.map(planDayKey))
+  const [dateFrom, last] = [dates[0], dates.at(-1)]
+  if (!dateFrom || !last || dateFrom > today) return null
+  return { dateFrom, dateTo: last < today ? last : today }
+}
+
+/** 第 6 周, 第 1–12 周 */
+export const weekSpanText = (first: number, last: number): string =>
+  first === last ? `第 ${first} 周` : `第 ${first}–${last} 周`
+
+/** The pace that a plan counts with, as the runner reads it: 按近期半马成绩推算 */
+export function paceSourceText(source: string | null | undefined): string {
+  const [first = ''] = (source ?? '').split('、')
+  const known = first.trim()
+  if (!known) return ''
+  return /外推$|推算$/.test(known) ? `按${known}` : `按${known}推算`
+}

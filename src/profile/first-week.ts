@@ -1,0 +1,38 @@
+import { daysBetween, WEEK_LENGTH, type DateKey } from '@/lib/time'
+import { raceGoalStatusGroup, type RaceGoalForm } from '@/training/races/race-goals'
+
+/** What a new profile leads to, and the first question to the coach that follows from it */
+
+export interface Aim {
+  name: string
+  isRace: boolean
+  /** Null without a day ahead */
+  weeks: number | null
+}
+
+/** The goals come in their order, the next race first. */
+export function aimOf(goals: readonly RaceGoalForm[], today: DateKey): Aim {
+  const race = goals.find((goal) => raceGoalStatusGroup(goal, today) < 2)
+  if (!race) return { name: '提升体能', isRace: false, weeks: null }
+  const days = race.targetRaceDate ? daysBetween(today, race.targetRaceDate) : 0
+  return {
+    name: race.raceType || race.targetRaceName || '目标赛事',
+    isRace: true,
+    weeks: days > 0 ? Math.max(1, Math.round(days / WEEK_LENGTH)) : null,
+  }
+}
+
+export const aimText = ({ name, weeks }: Aim) =>
+  weeks ? `距「${name}」约 ${weeks} 周` : `当前目标「${name}」`
+
+export function firstWeekQuestion({ name, isRace, weeks }: Aim, vdot: number | undefined, hasRuns: boolean) {
+  const facts = [
+    '我刚建好了训练档案',
+    vdot && `参考跑力约 ${vdot}`,
+    isRace && `目标是${weeks ? ` ${weeks} 周后的` : ''}${name}`,
+  ]
+  const wish = hasRuns
+    ? '请结合我最近的训练记录和这份配速档案，给我接下来第一周的训练建议。'
+    : '请按我刚校准的 5 档配速，帮我安排接下来第一周的训练建议。'
+  return `${facts.filter(Boolean).join('，')}。${wish}`
+}

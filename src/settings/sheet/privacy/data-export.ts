@@ -1,0 +1,36 @@
+import { ref } from 'vue'
+import { rawErrorMessage } from '@/lib/api/envelope'
+import { personalDataExportApi } from '@/lib/api/preferences'
+import { isCanceled } from '@/lib/api/request-error'
+import { notifyFailure } from '@/lib/api/transport'
+import { isNativeApp } from '@/lib/host/native'
+import { onAccountChange } from '@/lib/session'
+import { todayKey } from '@/lib/time'
+
+/** Ten years take minutes to pack: that goes on when the sheet is closed. */
+export const isExporting = ref(false)
+onAccountChange(() => {
+  isExporting.value = false
+})
+
+const textOf = (failure: unknown) =>
+  rawErrorMessage(failure).includes('data-export-in-progress')
+    ? '上一次导出还没完成，稍等一会儿再试'
+    : '导出失败，请稍后重试'
+
+export async function exportMyData() {
+  if (isExporting.value) return
+  isExporting.value = true
+  try {
+    const [file, { saveFile, shareFile }] = await Promise.all([
+      personalDataExportApi.download(),
+      import('@/export/capture/hand-over'),
+    ])
+    const name = `Strivon-我的数据-${todayKey()}.zip`
+    await (isNativeApp() ? shareFile(file, name, 'Strivon 我的数据') : saveFile(file, name))
+  } catch (failure) {
+    if (!isCanceled(failure)) notifyFailure(failure, textOf(failure))
+  } finally {
+    isExporting.value = false
+  }
+}

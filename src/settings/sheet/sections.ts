@@ -1,0 +1,16 @@
+import { Bell, Bird, CircleUserRound, Footprints, Monitor, ShieldCheck } from '@lucide/vue'
+
+/** What a phone shows one at a time, with the line that tells what is found there */
+export const SECTIONS = {
+  account: { label: '账号', summary: '昵称、头像、接入、删除账号', icon: CircleUserRound },
+  display: { label: '显示', summary: '主题模式、界面字号、江湖称呼、地图、日历时区', icon: Monitor },
+  pet: { label: '宠物', summary: '皮波配饰', icon: Bird },
+  training: {
+    label: '训练',
+    summary: '训练档案、伤病记录、跑鞋、AI 记忆、心率自动矫正',
+    icon: Footprints,
+  },
+  notify: { label: '通知', summary: '打开 App 时的两张卡', icon: Bell },
+  privacy: { label: '隐私', summary: '谁能看到、AI 数据处理、导出我的数据、协议', icon: ShieldCheck },
+}
+export type SectionKey = keyof typeof SECTIONS

@@ -1,0 +1,30 @@
+import { computed } from 'vue'
+import { settingsKey } from '@/lib/api/preferences'
+import { holdAnswer, useRead } from '@/lib/api/read'
+import type { ApiEnvelope } from '@/lib/api/records'
+import { useWrite } from '@/lib/api/write'
+
+/** A switch that the service holds: it turns once that is stored there, and is on unless it was turned off. */
+export function useHeldSwitch<Field extends string>(
+  field: Field,
+  api: {
+    get: () => Promise<ApiEnvelope<{ [field in Field]?: boolean }>>
+    update: (isOn: boolean) => Promise<ApiEnvelope<{ [field in Field]?: boolean }>>
+  },
+  failed: string,
+) {
+  const key = [...settingsKey, field]
+  const { data, error, refetch } = useRead(key, api.get)
+  const { write, isSending } = useWrite(api.update, { failed, needsRecord: true, onFailed: () => refetch() })
+  return {
+    /** Undefined while nobody knows */
+    isOn: computed(() => data.value && data.value[field] !== false),
+    error,
+    refetch,
+    isSending,
+    async turn(isOn: boolean) {
+      const answer = await write(isOn)
+      if (answer) await holdAnswer(answer.data, ...key)
+    },
+  }
+}

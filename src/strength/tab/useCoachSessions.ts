@@ -1,0 +1,34 @@
+import { computed } from 'vue'
+import { mondayOf, shiftDateKey, WEEK_LENGTH } from '@/lib/time'
+import { usePlanCalendar } from '@/plans/calendar/usePlanCalendar'
+import { usePlans } from '@/plans/shown'
+import { planDayKey } from '@/plans/weeks'
+import { aiStrengthSessions, matchStrengthPlans } from '../model/ai-sessions'
+import { WEEKS_AHEAD, type StrengthDays } from '../useStrengthDays'
+
+/** The strength sessions of the plan on show: those in the calendar, and those that aren't there yet */
+export function useCoachSessions({ today, plans, reading }: StrengthDays) {
+  const { plan, shownId, versions } = usePlans()
+  const isApplied = computed(() => versions.value?.find(({ id }) => id === shownId.value)?.applied === true)
+  const calendar = usePlanCalendar(
+    () => shownId.value,
+    () => (plan.value?.weeks ?? []).flatMap(({ days }) => days.map(planDayKey)),
+  )
+  const match = computed(() => matchStrengthPlans(aiStrengthSessions(plan.value), plans.value))
+  return {
+    /** By the id of the session in the calendar */
+    matched: computed(() => match.value.matchedByPlanId),
+    /** Of this week and those whose calendar is known */
+    open: computed(() => {
+      const monday = mondayOf(today.value)
+      const end = shiftDateKey(monday, (WEEKS_AHEAD + 1) * WEEK_LENGTH)
+      if (!reading.training.value) return []
+      return match.value.unappliedAiSessions.filter(({ date }) => date >= monday && date < end)
+    }),
+    planId: shownId,
+    isApplied,
+    calendar,
+  }
+}
+
+export type CoachStrength = ReturnType<typeof useCoachSessions>

@@ -1,0 +1,30 @@
+import type { AiPlanSession } from '@/lib/api/plan-sessions'
+import { trimmedText } from '@/lib/api/records'
+import { intensityColor, zoneIntensityClass } from '../zones/anchors'
+import { sessionProfileBarData, type ProfileBar } from './bars'
+import { sessionMainZone, sessionTotalKm, sessionTypeLabel, sessionVolumeText } from './texts'
+
+/** A session as rows of a plan show it */
+export interface SessionRow {
+  name: string
+  /** What the name leaves open */
+  amount: string
+  km: number
+  /** 恢复, 阈值, 力量 */
+  effort: string
+  zone: Record<string, string>
+  bars: readonly ProfileBar[]
+}
+
+/** One that is written in the words of a plan. `label` stands for what its segments would tell. */
+export function writtenSession(session: AiPlanSession, label = sessionTypeLabel(session)): SessionRow {
+  const color = intensityColor(zoneIntensityClass(sessionMainZone(session)))
+  return {
+    name: trimmedText(session.purpose) || label,
+    amount: sessionVolumeText(session),
+    km: sessionTotalKm(session) ?? 0,
+    effort: label,
+    zone: { '--zone': color, '--zone-deep': color.replace(')', '-deep)') },
+    bars: Array.isArray(session.segments) ? sessionProfileBarData(session.segments) : [],
+  }
+}

@@ -1,0 +1,140 @@
+import { readFile } from 'node:fs/promises'
+import type { Page } from '@playwright/test'
+import ICAL from 'ical.js'
+import readExcelFile from 'read-excel-file/node'
+import { arrive, callAs, dayAgo, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
+
+const dialog = (page: Page) => page.getByRole('dialog', { name: '分享 / 导出日历' })
+
+async function openMenu(page: Page, entry: string) {
+  await page.getByRole('button', { name: '更多操作' }).tap()
+  await page.getByRole('menuitem', { name: entry }).tap()
+}
+
+/** The last two months, on the page of that name */
+async function lookAt(page: Page, layout: string) {
+  await openMenu(page, '分享 / 导出日历')
+  await dialog(page).getByRole('button', { name: '自选…' }).tap()
+  await dialog(page).getByLabel('开始日期').fill(dayAgo(59))
+  await dialog(page).getByLabel('结束日期').fill(dayAgo(0))
+  await dialog(page).getByRole('button', { name: layout, exact: true }).tap()
+  await dialog(page).getByLabel('日历名称').fill('两个月')
+}
+const preview = (page: Page) => dialog(page).frameLocator('iframe').locator('body')
+
+async function take(page: Page, way: '保存图片' | '导出 Excel' | '导出 HTML') {
+  const downloading = page.waitForEvent('download')
+  if (way !== '保存图片') {
+    await dialog(page).getByRole('button', { name: '分享 / 导出' }).tap()
+    await page.getByRole('menuitem', { name: way }).tap()
+  } else {
+    await dialog(page).getByRole('button', { name: way }).tap()
+  }
+  const file = await downloading
+  await expect(dialog(page)).toBeHidden()
+  return { name: file.suggestedFilename(), path: await file.path() }
+}
+
+test('two months of training leave the app as they are seen: as a table, as a page, as pictures', async ({
+  page,
+  context,
+}) => {
+  await arrive(page, 'runner', '/#/calendar')
+  const { trainResults } = await trainingOf(page, 'runner', dayAgo(59), dayAgo(0))
+  const kilometres = trainResults
+    .filter(({ trainResult }) => trainResult.activityType === 'RUN')
+    .reduce((sum, { summary }) => sum + (summary?.distance ?? 0), 0)
+
+  await lookAt(page, '原表格')
+  await expect(preview(page)).toContainText(`${kilometres.toFixed(1)} 公里`)
+  expect(await obstaclesOn(page)).toEqual([])
+  const table = await take(page, '导出 Excel')
+  expect(table.name).toBe('两个月.xlsx')
+  const [, sessions] = await readExcelFile(await readFile(table.path))
+  const runs = sessions!.data.slice(4).filter((row) => row[7] === '是')
+  expect(runs.reduce((sum, row) => sum + Number(row[3]), 0)).toBeCloseTo(kilometres, 5)
+
+  await lookAt(page, '原表格')
+  const seen = await preview(page).innerText()
+  const { path } = await take(page, '导出 HTML')
+  const saved = await context.newPage()
+  await saved.setContent(await readFile(path, 'utf8'))
+  expect(await saved.locator('body').innerText()).toBe(seen)
+  await saved.locator('.run > summary').first().click()
+  await expect(saved.locator('.sheet').filter({ visible: true })).toContainText('圈')
+  await saved.keyboard.press('Escape')
+  await expect(saved.locator('.sheet').filter({ visible: true })).toHaveCount(0)
+
+  for (const layout of ['月历', '卡片']) {
+    await lookAt(page, layout)
+    await expect(preview(page)).toContainText('两个月')
+    const [width, height] = await preview(page).evaluate(({ ownerDocument: { documentElement: root } }) => [
+      root.clientWidth,
+      root.scrollHeight,
+    ])
+    const picture = await readFile((await take(page, '保存图片')).path)
+    // Twice as sharp as the page
+    expect([picture.readUInt32BE(16), picture.readUInt32BE(20)]).toEqual([2 * width!, 2 * height!])
+    expect(picture.length, 'an empty picture is small').toBeGreaterThan(100_000)
+  }
+
+  await openMenu(page, '我的日历库')
+  await expect(page.getByRole('button', { name: '预览 两个月' })).toHaveCount(4)
+  await page.getByRole('button', { name: '预览 两个月' }).nth(2).tap()
+  await expect(page.frameLocator('iframe').locator('h1')).toHaveText('两个月')
+})
+
+test('an export stopped halfway leaves nothing behind', async ({ page }) => {
+  await arrive(page, 'runner', '/#/calendar')
+  const downloads: string[] = []
+  page.on('download', (file) => downloads.push(file.suggestedFilename()))
+  await openMenu(page, '分享 / 导出日历')
+  await dialog(page).getByRole('button', { name: '今年' }).tap()
+  await dialog(page).getByRole('button', { name: '原表格' }).tap()
+  await expect(preview(page)).toContainText('1月')
+
+  const device = await page.context().newCDPSession(page)
+  await device.send('Emulation.setCPUThrottlingRate', { rate: 6 })
+  await dialog(page).getByRole('button', { name: '保存图片' }).tap()
+  await expect(dialog(page).getByRole('status')).toHaveText(/正在生成 [1-9]\d?%/)
+  await dialog(page).getByRole('button', { name: '停止' }).tap()
+  await expect(dialog(page).getByRole('button', { name: '保存图片' })).toBeVisible()
+  await device.send('Emulation.setCPUThrottlingRate', { rate: 1 })
+
+  await page.keyboard.press('Escape')
+  await openMenu(page, '我的日历库')
+  await expect(page.getByText('暂无已保存的日历')).toBeVisible()
+  expect(downloads).toEqual([])
+})
+
+test('the phone’s calendar follows the plan, and an old address tells nothing more', async ({ page }) => {
+  await arrive(page, 'runner', '/#/calendar')
+  await openMenu(page, '订阅到手机日历')
+  const subscription = page.getByRole('dialog', { name: '订阅到手机日历' })
+  await subscription.getByRole('button', { name: '生成订阅链接' }).tap()
+  const address = (await subscription.getByText('/calendar/').textContent())!.trim()
+  await expect(subscription.getByRole('link', { name: '加到日历' })).toHaveAttribute(
+    'href',
+    address.replace(/^http/, 'webcal').replace('webcals', 'webcal'),
+  )
+
+  async function readFeed() {
+    const answer = await page.request.get(address)
+    const events = new ICAL.Component(ICAL.parse(await answer.text())).getAllSubcomponents('vevent')
+    return events.map((event) => new ICAL.Event(event))
+  }
+  const before = await readFeed()
+  const { soloTrainSets } = await trainingOf(page, 'runner', dayAgo(-1), dayAgo(-14))
+  const session = soloTrainSets[0]!
+  await callAs(page, 'runner', 'PUT', `/schedule/trainset/${session.id}`, { ...session, date: dayAgo(-20) })
+  const after = await readFeed()
+  expect(after.map(({ uid }) => uid).sort()).toEqual(before.map(({ uid }) => uid).sort())
+  expect(new Set(after.map(({ uid }) => uid)).size).toBe(after.length)
+  const moved = after.filter(({ uid }) => uid.includes(String(session.id)))
+  expect(moved.map(({ startDate }) => startDate.toString())).toEqual([dayAgo(-20)])
+
+  await subscription.getByRole('button', { name: '更换链接' }).tap()
+  await subscription.getByRole('button', { name: '确认更换' }).tap()
+  await expect(subscription.getByText(address)).toBeHidden()
+  expect((await page.request.get(address)).status()).toBe(404)
+})

@@ -1,0 +1,122 @@
+import type { Page } from '@playwright/test'
+import { daysBetween, mondayOf, shiftDateKey, todayKey } from '../src/lib/time.ts'
+import { arrive, callAs, dayAgo, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
+
+const today = todayKey()
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).tap()
+const day = (page: Page, date: string) => page.locator(`[data-day="${date}"]`)
+const notice = (page: Page, text: string | RegExp) =>
+  page.locator('[data-sonner-toast]').filter({ hasText: text })
+const waiting = (page: Page) => page.getByRole('region', { name: /^待确认 \d+ 天$/ })
+
+async function unfold(page: Page, date: string) {
+  const closed = day(page, date).getByRole('button', { name: /，展开$/ })
+  if (await closed.count()) await closed.tap()
+}
+/** The runner's sessions to come, as the calendar holds them */
+async function planned(page: Page) {
+  const { soloTrainSets } = await trainingOf(page, 'runner', dayAgo(0), dayAgo(-21))
+  return soloTrainSets.map(({ id, date, details }) => ({ id, date, name: details!.name!, details }))
+}
+const textsOf = (sessions: { date: string; name: string }[]) =>
+  sessions.map(({ date, name }) => `${date} ${name}`).sort()
+
+test('a plan comes into the calendar week by week, and a week goes back to wait', async ({ page }) => {
+  await arrive(page, 'weilai')
+  await callAs(page, 'weilai', 'POST', '/sample/plans', { pace: 0 })
+  const raceDate = shiftDateKey(today, 70)
+  const wanted = { startDate: today, raceDate, raceProject: '半程马拉松', weeklyTrainableDays: 7 }
+  await callAs(page, 'weilai', 'POST', '/ai/plan-skeletons/jobs', wanted)
+  await page.goto('/#/plan')
+  await press(page, /^放进日历/)
+  await press(page, /^去日历确认/)
+
+  const proposal = day(page, today)
+    .getByRole('button', { name: /^待确认/ })
+    .first()
+  await expect(proposal).toBeVisible()
+  expect(await obstaclesOn(page)).toEqual([])
+  const title = (await waiting(page).getByRole('heading').textContent())!
+  await press(page, /^确认这一周/)
+  await expect(day(page, today).getByRole('button', { name: /^计划/ }).first()).toBeVisible()
+  await expect(proposal).toBeHidden()
+  await notice(page, /^已确认 \d+ 节课/)
+    .getByRole('button', { name: '撤销' })
+    .tap()
+  await expect(proposal).toBeVisible()
+  await expect(waiting(page).getByRole('heading')).toHaveText(title)
+
+  // One of them is written anew before it is taken.
+  await proposal.tap()
+  await page.getByRole('dialog').getByRole('button', { name: '编辑' }).tap()
+  const form = page.getByRole('dialog', { name: '编辑训练' })
+  await form.getByLabel('名称', { exact: true }).last().fill('江边慢跑')
+  await form.getByRole('button', { name: '保存' }).tap()
+  await expect(form).toBeHidden()
+  await expect(proposal).toContainText('江边慢跑')
+  await day(page, today)
+    .getByRole('button', { name: /^确认 待确认.*江边慢跑/ })
+    .tap()
+  await expect(day(page, today).getByRole('button', { name: /^计划.*江边慢跑/ })).toBeVisible()
+
+  await waiting(page).getByRole('button', { name: '撤销' }).tap()
+  await waiting(page)
+    .getByRole('button', { name: /^确认撤销 \d+ 天$/ })
+    .tap()
+  await expect(waiting(page)).toBeHidden()
+  await expect(day(page, today)).toContainText('江边慢跑')
+})
+
+test('a repeat less in the calendar is one less in the plan, and what the plan gives back stands in the calendar', async ({
+  page,
+}) => {
+  await arrive(page, 'runner', '/#/records')
+  const { date, name } = (await planned(page)).find(
+    (one) => one.date > today && one.details?.planKeySession && / × /.test(one.name),
+  )!
+  const count = Number(/(\d+) × /.exec(name)![1])
+  const weeks = daysBetween(mondayOf(today), mondayOf(date)) / 7
+  await page.getByRole('tab', { name: '课表日历' }).tap()
+  for (let week = 0; week < weeks; week += 1) await press(page, '往后七天')
+  await expect(day(page, date)).toContainText(`${count} × `)
+  await unfold(page, date)
+  await day(page, date)
+    .getByRole('button', { name: /^计划.* × / })
+    .tap()
+  await press(page, '今天练不了？')
+  expect(await obstaclesOn(page)).toEqual([])
+  await press(page, '少一组')
+  await expect(notice(page, `改成 ${count - 1} 组了`)).toBeVisible()
+  await expect(day(page, date)).toContainText(`${count - 1} × `)
+
+  await press(page, '周期课表')
+  for (let week = 0; week < weeks; week += 1) await press(page, '下一周')
+  await expect(day(page, date)).toContainText(`${count - 1} ×`)
+  await day(page, date).getByRole('button').first().tap()
+  await press(page, '恢复原版')
+  await expect(notice(page, '已还原')).toBeVisible()
+  await page.getByRole('dialog').getByRole('button', { name: '关闭' }).tap()
+  await press(page, '活日历')
+  await expect(day(page, date)).toContainText(`${count} × `)
+})
+
+test('the coach is asked for a lighter week, which is accepted and taken back', async ({ page }) => {
+  await arrive(page, 'runner', '/#/records')
+  const before = textsOf(await planned(page))
+  await page.getByRole('tab', { name: '课表日历' }).tap()
+  const bar = page.getByRole('region', { name: '课表自适应微调提醒' })
+  await bar.getByRole('button', { name: '生成微调建议' }).tap()
+  await page
+    .getByRole('button', { name: /^微调：/ })
+    .first()
+    .tap()
+  expect(await obstaclesOn(page)).toEqual([])
+  await page.getByRole('dialog', { name: '微调建议' }).getByRole('button', { name: '应用微调' }).tap()
+  const done = notice(page, '已同步日历与课表')
+  await expect(done).toBeVisible()
+  await expect(bar).toBeHidden()
+  expect(textsOf(await planned(page))).not.toEqual(before)
+  await done.getByRole('button', { name: '撤销' }).tap()
+  await expect(notice(page, '已恢复，课表同步更新')).toBeVisible()
+  expect(textsOf(await planned(page))).toEqual(before)
+})

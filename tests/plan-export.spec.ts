@@ -1,0 +1,86 @@
+import { readFile } from 'node:fs/promises'
+import type { Page } from '@playwright/test'
+import ICAL from 'ical.js'
+import { PDFDocument, PDFRawStream } from 'pdf-lib'
+import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
+
+async function choose(page: Page, way: string) {
+  await page.getByRole('button', { name: '分享与导出' }).tap()
+  await page.getByRole('menuitem', { name: way }).tap()
+}
+
+async function take(page: Page, way: string) {
+  const downloading = page.waitForEvent('download')
+  await choose(page, way)
+  const file = await downloading
+  return { name: file.suggestedFilename(), bytes: await readFile(await file.path()) }
+}
+
+test('a plan is printed, a page for each week, and put into the phone’s calendar', async ({ page }) => {
+  await arrive(page, 'runner', '/#/plan')
+  const printed = await take(page, '下载打印版')
+  await expect(page.getByText('课表 PDF 已下载')).toBeVisible()
+  expect(printed.name).toMatch(/^全程马拉松-\d{4}-\d\d-\d\d-训练月历\.pdf$/)
+  const pdf = await PDFDocument.load(printed.bytes, { throwOnInvalidObject: true })
+  // A cover and twelve weeks
+  expect(pdf.getPageCount()).toBe(13)
+  const pictures = pdf.context
+    .enumerateIndirectObjects()
+    .flatMap(([, object]) => (object instanceof PDFRawStream ? [object.getContentsSize()] : []))
+    .filter((size) => size > 1000)
+  // An empty sheet weighs a tenth of it.
+  expect(Math.min(...pictures)).toBeGreaterThan(100_000)
+
+  const saved = await take(page, '下载课表文件')
+  expect(saved.name).toMatch(/^课表-.*-全程马拉松\.ics$/)
+  const calendar = new ICAL.Component(ICAL.parse(saved.bytes.toString()))
+  expect(calendar.getFirstPropertyValue('x-wr-calname')).toBe('全程马拉松')
+  const days = calendar.getAllSubcomponents('vevent').map((event) => new ICAL.Event(event))
+  expect(days.length).toBeGreaterThan(50)
+  expect(days[0]!.summary).toMatch(/[\d.]+km/)
+})
+
+test('a plan goes to friends as a picture and opens as a page; the calendar can follow it', async ({
+  page,
+}) => {
+  await arrive(page, 'runner', '/#/plan')
+  const picture = await take(page, '分享课表')
+  await expect(page.getByText('图片已下载')).toBeVisible()
+  expect(picture.name).toMatch(/-课表\.png$/)
+  expect(picture.bytes.readUInt32BE(16)).toBe(2240)
+
+  const { name, bytes } = await take(page, '导出训练日历')
+  await expect(page.getByText('已导出并存至日历库')).toBeVisible()
+  expect(name).toMatch(/-训练日历\.html$/)
+  const opened = await page.context().newPage()
+  await opened.setContent(bytes.toString())
+  await expect(opened.getByRole('heading', { level: 1 })).toHaveText('全程马拉松 · 训练课表')
+  await opened.close()
+
+  await choose(page, '订阅到手机日历')
+  await expect(page.getByRole('dialog', { name: '订阅到手机日历' })).toBeVisible()
+})
+
+test('printing says how far it is, and stops when asked', async ({ page }) => {
+  await arrive(page, 'runner', '/#/plan')
+  const downloads: string[] = []
+  page.on('download', (file) => downloads.push(file.suggestedFilename()))
+  const device = await page.context().newCDPSession(page)
+  await device.send('Emulation.setCPUThrottlingRate', { rate: 6 })
+  await choose(page, '下载打印版')
+  const stop = page.getByRole('button', { name: /^停止生成，已完成 [1-9]\d?%$/ })
+  await expect(stop).toBeVisible()
+  await stop.tap()
+  await expect(stop).toBeHidden()
+  await device.send('Emulation.setCPUThrottlingRate', { rate: 1 })
+
+  await take(page, '下载课表文件')
+  expect(downloads).toEqual([expect.stringMatching(/\.ics$/)])
+})
+
+test('who has no plan looks at a week of one', async ({ page }) => {
+  await arrive(page, 'weilai', '/#/plan')
+  await page.getByText('查看课表示例').tap()
+  await expect(page.getByRole('figure', { name: '课表示例' })).toContainText('确认后排入日历')
+  expect(await obstaclesOn(page)).toEqual([])
+})

@@ -1,0 +1,90 @@
+import type { Page } from '@playwright/test'
+import { shiftDateKey, todayKey } from '../src/lib/time.ts'
+import { arrive, callAs, expect, obstaclesOn, pageElsewhere, test } from './support/journey.ts'
+
+const FORM = '/#/records/planRequest'
+const making = (page: Page) => page.locator('[data-plan-making]')
+const drafted = (page: Page) => page.locator('[data-plan-live-weeks]')
+
+/** On another device */
+async function askForPlan(page: Page, manner: object, wishes: object = {}) {
+  await callAs(page, 'runner', 'POST', '/sample/plans', manner)
+  await callAs(page, 'runner', 'POST', '/ai/plan-skeletons/jobs', {
+    startDate: todayKey(),
+    raceDate: shiftDateKey(todayKey(), 80),
+    raceProject: '全程马拉松',
+    weeklyTrainableDays: 6,
+    ...wishes,
+  })
+}
+
+test('a plan grows whether she watches, leaves or loses the line, and every device shows it', async ({
+  page,
+  browser,
+}) => {
+  await arrive(page, 'runner')
+  await page.request.post('/api/sample/cut', { data: { path: '/jobs/*/stream', after: 3000, times: 1 } })
+  await askForPlan(page, { pace: 0.7, ahead: 1 })
+  await page.goto(FORM)
+  await expect(making(page)).toContainText('排队中，前面还有 1 份')
+  const way = making(page).getByRole('group', { name: '整条计划共 12 周，本次排 8 周' })
+  await expect(way).toBeVisible({ timeout: 20_000 })
+
+  // A week can be read as soon as it stands.
+  await drafted(page).getByRole('button', { name: '公里' }).nth(1).tap()
+  const sheet = page.getByRole('dialog')
+  await expect(sheet).toContainText('第 1 周')
+  await page.goBack()
+  await expect(sheet).toBeHidden()
+  expect(await obstaclesOn(page)).toEqual([])
+
+  await page.goto('/#/home')
+  await page.reload()
+  await page.goto(FORM)
+  const elsewhere = await pageElsewhere(browser, page)
+  await arrive(elsewhere, 'runner', FORM)
+  for (const device of [page, elsewhere])
+    await expect(making(device)).toContainText(/已排好 ?[3-8] 周 \/ 共 8 周/)
+  for (const device of [page, elsewhere]) {
+    await expect(device).toHaveURL(/#\/records$/)
+    await expect(device.getByRole('region', { name: '制定课表页' })).toContainText('全程马拉松')
+  }
+})
+
+test('a plan that fails says what to change, and one that is called off leaves the form', async ({
+  page,
+}) => {
+  await arrive(page, 'runner')
+  await askForPlan(page, { pace: 0.5 }, { availableWeekdays: [1, 2, 3, 6, 7], qualityWeekdays: [2, 3] })
+  await page.goto(FORM)
+  await expect(making(page)).toBeVisible()
+  await expect(page.getByRole('alert').first()).toContainText('请回到第 2 步调整「强度课哪几天跑」')
+
+  await askForPlan(page, { pace: 0.5 })
+  await page.reload()
+  await page.getByRole('button', { name: '取消生成' }).tap()
+  await expect(page.getByText('已取消生成。改一改条件，可以再排一次。')).toBeVisible()
+})
+
+test('in a conversation a plan grows beside the talk', async ({ page }) => {
+  await arrive(page, 'veteran')
+  await page.request.post('/api/sample/plans', { data: { pace: 0.4 } })
+  await page.request.post('/api/sample/coach', { data: { pace: 0, mayRead: true } })
+  await page.request.post('/api/sample/coach-conversation', { data: { questions: ['组间歇多久'] } })
+  await page.goto('/#/ai')
+  const composer = page.getByRole('textbox', { name: '问Orv教练' })
+  await composer.fill('帮我做个备赛计划')
+  await composer.press('Enter')
+
+  const card = page.locator('[data-plan-skeleton-chat-card]')
+  await expect(card).toContainText(/已排好 [1-5] \/ 5 周/)
+  await card.getByRole('button', { name: '先看第 1 周' }).tap()
+  await expect(drafted(page)).toContainText('第 1 周')
+  await expect(page).toHaveURL(/#\/records$/)
+  await page.goBack()
+  await page.goto('/#/ai')
+  await expect(card).toContainText('课表已生成')
+  expect(await obstaclesOn(page)).toEqual([])
+  await card.getByRole('button', { name: '查看课表' }).tap()
+  await expect(page.getByRole('region', { name: '制定课表页' })).toContainText('半程马拉松')
+})

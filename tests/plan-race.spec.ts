@@ -1,0 +1,74 @@
+import type { Page } from '@playwright/test'
+import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
+
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).tap()
+const sheet = (page: Page, name: string | RegExp) => page.getByRole('dialog', { name })
+const close = (page: Page) => page.getByRole('dialog').getByRole('button', { name: '关闭' }).tap()
+
+test('how far the race is and how it is run; the coach’s strategy stays, its conversation doesn’t', async ({
+  page,
+}) => {
+  await arrive(page, 'runner', '/#/plan')
+  await press(page, /全程马拉松.*还有 \d+ 天/)
+  await expect(sheet(page, /^全程马拉松/)).toContainText(/第 \d+ 周 \/ 共 12 周.*3:05:00/)
+  expect(await obstaclesOn(page)).toEqual([])
+  await close(page)
+
+  await page.getByRole('tab', { name: '比赛与配速' }).tap()
+  await press(page, /^目标成绩/)
+  await expect(sheet(page, '分段配速').getByRole('listitem').last()).toContainText('3:05:00 完赛')
+  expect(await obstaclesOn(page)).toEqual([])
+  await close(page)
+
+  const strategy = page.getByRole('region', { name: 'AI 动态比赛日策略' })
+  await press(page, '让 Orv 教练分析比赛策略')
+  await expect(strategy.getByRole('status')).toBeVisible()
+  await press(page, '停止')
+  await page.request.post('/api/sample/coach', { data: { pace: 0 } })
+  await strategy.getByRole('button').tap()
+  await expect(strategy).toContainText('刚刚 · 基于已练')
+  await page.reload()
+  await page.getByRole('tab', { name: '比赛与配速' }).tap()
+  await expect(strategy).toContainText('分三段跑')
+  expect(await obstaclesOn(page)).toEqual([])
+
+  const listed = await (await page.request.get('/api/langchain/conversations')).text()
+  expect(listed).not.toContain('比赛日策略')
+})
+
+test('a changed day is found in the record, and opens as the session it has become', async ({ page }) => {
+  await arrive(page, 'runner', '/#/plan')
+  const changed = page.getByRole('button', { name: /^已调 \d 天$/ })
+  const earlier = page.getByRole('button', { name: '上一周' })
+  await expect(earlier).toBeEnabled()
+  while (!(await changed.isVisible())) await earlier.tap()
+  await changed.tap()
+  const record = sheet(page, '调整记录')
+  const day = record.getByRole('button', { name: /公里$/ }).first()
+  await expect(day.getByRole('deletion')).toBeVisible()
+  expect(await obstaclesOn(page)).toEqual([])
+  await day.tap()
+  await expect(record).toHaveCount(0)
+  await expect(page.getByRole('dialog')).toContainText('日历里改的')
+})
+
+test('what stands beside the run, and the course for beginners', async ({ page }) => {
+  await arrive(page, 'runner', '/#/plan')
+  await press(page, '看看')
+  const course = sheet(page, '新手训练课')
+  await press(page, '下一节：轻松跑')
+  await expect(course.getByRole('heading', { name: '轻松跑' })).toBeVisible()
+  expect(await obstaclesOn(page)).toEqual([])
+  await close(page)
+  await expect(page.getByRole('button', { name: '新手训练课 →' })).toBeVisible()
+
+  await page.getByRole('tab', { name: '比赛与配速' }).tap()
+  await press(page, /^有氧基础，4'/)
+  await expect(sheet(page, '配速对照').locator('[aria-current]')).toContainText('有氧基础')
+  await close(page)
+  await press(page, /^力量 \d+ 次/)
+  await expect(sheet(page, '力量')).toContainText('个动作')
+  expect(await obstaclesOn(page)).toEqual([])
+  await press(page, '整节课 ›')
+  await expect(page.getByRole('dialog')).toContainText('力量')
+})

@@ -1,0 +1,90 @@
+import type { Page } from '@playwright/test'
+import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
+
+const FORM = '/#/records/planRequest'
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).tap()
+const atPace = (page: Page, pace: number) => page.request.post('/api/sample/plans', { data: { pace } })
+const newestPlan = async (page: Page) =>
+  (await (await page.request.get('/api/ai/plan-skeletons')).json()).data[0]
+
+test('a marathon plan is asked for with a thumb', async ({ page }) => {
+  await arrive(page, 'runner', FORM)
+  await atPace(page, 0.1)
+  // Her next race stands there already; this one is sooner.
+  await expect(page.getByRole('combobox')).toHaveText('全程马拉松')
+  await expect(page.getByText("目标配速约 4'23/公里")).toBeVisible()
+  await press(page, /^比赛日：/)
+  const day = page.getByRole('dialog', { name: '比赛日' }).locator('[data-day]:enabled').last()
+  const raceDate = await day.getAttribute('data-day')
+  await day.tap()
+  await press(page, '下一步')
+  await expect(page.getByText(/^练 6 天/)).toBeVisible()
+  expect(await obstaclesOn(page)).toEqual([])
+  await press(page, '下一步')
+  await expect(page.getByText(/^全马 \d:/)).toBeVisible()
+  await press(page, '力量：不限')
+  expect(await obstaclesOn(page)).toEqual([])
+  await press(page, '生成课表')
+
+  await expect(page.getByText(/全程马拉松 · .*每周 6 天/)).toBeVisible()
+  await expect(page).toHaveURL(/#\/records$/)
+  await expect(page.getByRole('button', { name: '周期课表' })).toHaveAttribute('aria-pressed', 'true')
+  expect(await newestPlan(page)).toMatchObject({ raceDate, raceProject: '全程马拉松' })
+})
+
+test('who begins gets a plan without a race, once one time is known', async ({ page }) => {
+  await arrive(page, 'newcomer', FORM)
+  await atPace(page, 0)
+  await press(page, '同意')
+  await press(page, '没有比赛')
+  await expect(page.getByText('先选一个方向')).toBeVisible()
+  await press(page, /^打基础/)
+  await press(page, '4 周')
+  expect(await obstaclesOn(page)).toEqual([])
+  await press(page, '下一步')
+  await press(page, '3 天')
+  await press(page, '下一步')
+  await press(page, '生成课表')
+  await press(page, '同意并继续')
+
+  const profile = page.getByRole('dialog', { name: '训练档案' })
+  await profile.getByRole('button', { name: '调快' }).tap()
+  await profile.getByRole('button', { name: '继续' }).tap()
+  await profile.getByRole('button', { name: '保存' }).tap()
+  await expect(page).toHaveURL(/#\/records$/)
+  expect(await newestPlan(page)).toMatchObject({ goal: 'BASE', weekCount: 4 })
+})
+
+test('what no week can hold is explained, and mended where it was chosen', async ({ page }) => {
+  await arrive(page, 'veteran', FORM)
+  await atPace(page, 0)
+  const before = await newestPlan(page)
+  await press(page, '下一步')
+  const hardDays = page.getByRole('group', { name: '强度课星期' })
+  await hardDays.getByRole('button', { name: /^周三/ }).tap()
+  await hardDays.getByRole('button', { name: /^周四/ }).tap()
+  await press(page, '下一步')
+  await press(page, '生成课表')
+  await expect(page.getByRole('alert')).toContainText('请回到第 2 步调整「强度课哪几天跑」')
+  await press(page, '去改')
+  await hardDays.getByRole('button', { name: '周四，强度日' }).tap()
+  await press(page, '下一步')
+  await press(page, '生成课表')
+  await expect(page).toHaveURL(/#\/records$/)
+  expect((await newestPlan(page)).id).not.toBe(before?.id)
+})
+
+test('whoever stops halfway finds everything as it was', async ({ page }) => {
+  await arrive(page, 'veteran', FORM)
+  await press(page, '下一步')
+  await page.getByRole('switch').tap()
+  await press(page, '周二下午：不排，点击切换')
+  await expect(page.getByText('（1 天两练）')).toBeVisible()
+  await press(page, '返回课表')
+  await page.goto(FORM)
+  await page.reload()
+  await expect(page.getByRole('heading', { name: '每周训练日' })).toBeVisible()
+  await expect(page.getByText('（1 天两练）')).toBeVisible()
+  await press(page, '上一步')
+  await expect(page.getByRole('combobox')).toHaveText('半程马拉松')
+})

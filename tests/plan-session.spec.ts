@@ -1,0 +1,54 @@
+import type { Page } from '@playwright/test'
+import type { GeneratedPlanRecord, PlanVersion } from '../src/lib/api/generated-plans.ts'
+import type { PlanDay, PlanWeek } from '../src/lib/api/plan-skeleton.ts'
+import { todayKey } from '../src/lib/time.ts'
+import { arrive, callAs, expect, obstaclesOn, test } from './support/journey.ts'
+
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).tap()
+const day = (page: Page, { date }: PlanDay) => page.locator(`[data-day="${date}"]`)
+
+const hasRepeats = ({ sessions }: PlanDay) =>
+  sessions?.some(
+    ({ sessionRole, segments }) => sessionRole === 'KEY' && segments?.some(({ repeat }) => (repeat ?? 1) > 1),
+  )
+
+/** The next day of repeats that isn't today, and how many weeks away it is */
+async function nextRepeats(page: Page) {
+  const asked = async <T>(path: string) => (await callAs(page, 'runner', 'GET', path)).data as T
+  const [{ id }] = await asked<[PlanVersion]>('/ai/plan-skeletons')
+  const { planResultJson } = await asked<GeneratedPlanRecord>(`/ai/generated-plans/${id}`)
+  const weeks = planResultJson!.weeks as PlanWeek[]
+  const now = weeks.findIndex(({ days }) => days.some(({ date }) => date === todayKey()))
+  const next = weeks.findIndex(({ days }) => days.some((one) => one.date > todayKey() && hasRepeats(one)))
+  const found = weeks[next]!.days.find((one) => one.date > todayKey() && hasRepeats(one))!
+  return { found, weeksAway: next - now }
+}
+
+test('a session of the plan gets a repeat more, also over a reload, and the calendar follows', async ({
+  page,
+}) => {
+  await arrive(page, 'runner', '/#/plan')
+  const { found, weeksAway } = await nextRepeats(page)
+  for (let week = 0; week < weeksAway; week += 1) await press(page, '下一周')
+  await day(page, found).getByRole('button').first().tap()
+  const sheet = page.getByRole('dialog')
+  await expect(sheet.getByRole('region', { name: '教练的思路' })).toBeVisible()
+  expect(await obstaclesOn(page)).toEqual([])
+
+  await press(page, '调整分段')
+  const count = sheet.getByRole('group', { name: '组数' }).getByRole('status')
+  const repeats = parseInt((await count.textContent())!, 10) + 1
+  await press(page, '组数增加')
+  await expect(sheet.getByRole('deletion')).toHaveCount(2)
+  expect(await obstaclesOn(page)).toEqual([])
+  await page.reload()
+  await expect(count).toHaveText(new RegExp(`^${repeats}`))
+  await press(page, '保存改动')
+  await expect(page.getByText('已修改，日历已同步')).toBeVisible()
+  await expect(sheet).toContainText(`${repeats} ×`)
+  await sheet.getByRole('button', { name: '关闭' }).tap()
+
+  await page.getByRole('tab', { name: '课表日历' }).tap()
+  for (let week = 0; week < weeksAway; week += 1) await press(page, '往后七天')
+  await expect(day(page, found)).toContainText(`${repeats} ×`)
+})
