@@ -47,7 +47,6 @@ test('two months of training leave the app as they are seen: as a table, as a pa
 
   await lookAt(page, '原表格')
   await expect(preview(page)).toContainText(`${kilometres.toFixed(1)} 公里`)
-  expect(await obstaclesOn(page)).toEqual([])
   const table = await take(page, '导出 Excel')
   expect(table.name).toBe('两个月.xlsx')
   const [, sessions] = await readExcelFile(await readFile(table.path))
@@ -55,28 +54,38 @@ test('two months of training leave the app as they are seen: as a table, as a pa
   expect(runs.reduce((sum, row) => sum + Number(row[3]), 0)).toBeCloseTo(kilometres, 5)
 
   await lookAt(page, '原表格')
+  await expect(preview(page)).toContainText('两个月')
   const seen = await preview(page).innerText()
   const { path } = await take(page, '导出 HTML')
   const saved = await context.newPage()
+  await saved.setViewportSize({ width: 1120, height: 800 })
   await saved.setContent(await readFile(path, 'utf8'))
   expect(await saved.locator('body').innerText()).toBe(seen)
   await saved.locator('.run > summary').first().click()
   await expect(saved.locator('.sheet').filter({ visible: true })).toContainText('圈')
   await saved.keyboard.press('Escape')
   await expect(saved.locator('.sheet').filter({ visible: true })).toHaveCount(0)
+  await saved.close()
 
-  for (const layout of ['月历', '卡片']) {
+  for (const layout of ['月历', '月度总览']) {
     await lookAt(page, layout)
     await expect(preview(page)).toContainText('两个月')
     const [width, height] = await preview(page).evaluate(({ ownerDocument: { documentElement: root } }) => [
       root.clientWidth,
-      root.scrollHeight,
+      Math.ceil(root.getBoundingClientRect().height),
     ])
     const picture = await readFile((await take(page, '保存图片')).path)
     // Twice as sharp as the page
     expect([picture.readUInt32BE(16), picture.readUInt32BE(20)]).toEqual([2 * width!, 2 * height!])
     expect(picture.length, 'an empty picture is small').toBeGreaterThan(100_000)
   }
+
+  await lookAt(page, '文字')
+  await expect(dialog(page).getByLabel('训练文字（可编辑）')).toHaveValue(
+    new RegExp(`^两个月\n.*${kilometres.toFixed(1)} 公里`),
+  )
+  expect(await obstaclesOn(page)).toEqual([])
+  await page.keyboard.press('Escape')
 
   await openMenu(page, '我的日历库')
   await expect(page.getByRole('button', { name: '预览 两个月' })).toHaveCount(4)
@@ -137,4 +146,25 @@ test('the phone’s calendar follows the plan, and an old address tells nothing 
   await subscription.getByRole('button', { name: '确认更换' }).tap()
   await expect(subscription.getByText(address)).toBeHidden()
   expect((await page.request.get(address)).status()).toBe(404)
+})
+
+test('a team sees the month as a picture, everybody else by a link', async ({ page, context }) => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write'])
+  await arrive(page, 'runner', '/#/calendar')
+  await openMenu(page, '分享 / 导出日历')
+  await dialog(page).getByRole('button', { name: '本月' }).tap()
+  await dialog(page).getByLabel('日历名称').fill('这个月')
+  await expect(preview(page)).toContainText('这个月')
+  await dialog(page).getByRole('button', { name: '分享 / 导出' }).tap()
+  await page.getByRole('menuitem', { name: '复制公开链接' }).tap()
+  await expect(page.getByText('链接已复制')).toBeVisible()
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toMatch(/\/s\/[\w-]{20,}$/)
+
+  await dialog(page).getByRole('button', { name: '分享 / 导出' }).tap()
+  await page.getByRole('menuitem', { name: '发到「周三夜跑」' }).tap()
+  await expect(page.getByText('已发到「周三夜跑」')).toBeVisible()
+  const { data } = await callAs(page, 'friend', 'GET', '/team/502/discussion/messages')
+  expect(data).toEqual([
+    expect.objectContaining({ body: '这个月', attachments: [expect.objectContaining({ teamId: 502 })] }),
+  ])
 })

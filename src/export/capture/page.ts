@@ -137,7 +137,8 @@ export function pictureOf(element: HTMLElement, options: PictureOptions = {}): P
 
 export const pictureOfPage = (page: string, { width, ...options }: PictureOptions & { width: number }) =>
   withPage(page, width, ({ ownerDocument }) => {
-    const { scrollHeight: height } = ownerDocument.documentElement
+    // A short page is no taller than what stands on it.
+    const height = Math.ceil(ownerDocument.documentElement.getBoundingClientRect().height)
     return pictureOfPlace(ownerDocument, { left: 0, top: 0, width, height }, options)
   })
 

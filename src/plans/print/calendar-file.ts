@@ -64,7 +64,7 @@ function eventOf(day: PlanDay, { planId, name, stamp }: { planId: number; name: 
 const raceDay = ({ raceDate }: PlanSkeleton): DateKey => raceDate?.slice(0, 10) ?? ''
 
 /** The same plan always names its days the same: a second import doubles none. */
-export function planCalendar(plan: PlanSkeleton, planId: number): string {
+function planCalendar(plan: PlanSkeleton, planId: number): string {
   const name = planName(plan) || '训练课表'
   const about = { planId, name, stamp: compactDate(new Date().toISOString()) }
   const events = plan.weeks.flatMap(({ days }) => days.flatMap((day) => eventOf(day, about)))

@@ -4,8 +4,8 @@ import { formatDistanceKm } from '@/lib/durations'
 import { daysBetween, isDateKey, monthDayLabel, type DateKey } from '@/lib/time'
 import { isGoalOnlyPlan, planGoalText } from '../goals'
 import { classifyPlanWeekPhase, PLAN_PHASE_COLOR_VARS, PLAN_PHASE_LABELS } from '../weeks'
-import { zonePacesOf } from '../zone-paces'
-import { daysOf, keySessionText, planName, weekTheme } from './words'
+import { zonePacesOf } from '../reference/zone-paces'
+import { daysOf, keySessionText, planName, weekPurpose } from './words'
 
 /** The first page: what it is about, how the weeks grow, which paces count, and what each week is there for. */
 
@@ -83,7 +83,7 @@ function keyPoints({ weeks, raceDate }: PlanSkeleton): Markup {
   const rows = weeks.map((week) => {
     const key = keySessionText(week)
     return html`<b>第 ${week.week} 周</b>
-      <span>${weekTheme(week, raceDate)}</span>
+      <span>${weekPurpose(week, raceDate)}</span>
       <span>${key && `重点课：${key}`}</span>
       <span>${formatDistanceKm(week.targetKm)}</span>`
   })

@@ -16,7 +16,7 @@ import { isTechnique, repeatsOf } from '../session/segments'
 import { amountText, paceInWords } from '../session/steps'
 import { isRaceSession, raceTitle } from '../session/words'
 import { PLAN_PHASE_COLOR_VARS, planDayKey } from '../weeks'
-import { daysOf, spanText, weekTheme } from './words'
+import { daysOf, spanText, weekPurpose } from './words'
 
 /** One week on one page: seven days to glance at, and below them what each session consists of. */
 
@@ -132,7 +132,7 @@ export function weekPage(week: PlanWeek, race: Race): Markup {
   return html`<section class="week month-page">
     <div class="head">
       <h2>第 ${week.week} 周</h2>
-      <span class="quiet">${joined(weekTheme(week, race.raceDate), spanText(daysOf([week])))}</span>
+      <span class="quiet">${joined(weekPurpose(week, race.raceDate), spanText(daysOf([week])))}</span>
       <b>${formatDistanceKm(week.targetKm)}</b>
     </div>
     <ol>

@@ -4,7 +4,7 @@ import { isDateKey, type DateKey } from '@/lib/time'
 import { slashDate } from '@/training/format'
 import { localizeUnits } from '@/training/workout/sport'
 import { isGoalOnlyPlan, planGoalLabel } from '../goals'
-import { classifyPlanWeekPhase, planDayKey, planPhaseLabel } from '../weeks'
+import { classifyPlanWeekPhase, planDayKey, planPhaseLabel, weekTheme } from '../weeks'
 
 /** What a plan is called where it leaves the app; empty where nothing names it */
 export const planName = (plan: Pick<PlanSkeleton, 'goal' | 'raceDate' | 'raceProject'>): string =>
@@ -30,12 +30,9 @@ export const daysOf = (weeks: readonly PlanWeek[]): DateKey[] =>
 export const spanText = (days: readonly DateKey[]): string =>
   [...new Set([days[0], days.at(-1)])].flatMap((day) => (day ? [slashDate(day)] : [])).join(' — ')
 
-/** A theme ends in the name that the planner has for it: 有氧积累（BASE_BUILD） */
-const PLANNERS_NAME = /[(（][A-Za-z_\s-]+[)）]\s*$/
-
-export const weekTheme = (week: PlanWeek, raceDate: string | undefined): string =>
-  trimmedText(week.theme).replace(PLANNERS_NAME, '').trim() ||
-  planPhaseLabel(classifyPlanWeekPhase(week, raceDate))
+/** What a week is there for */
+export const weekPurpose = (week: PlanWeek, raceDate: string | undefined): string =>
+  weekTheme(week) || planPhaseLabel(classifyPlanWeekPhase(week, raceDate))
 
 const WRITTEN_DATE = /\b(0\d|1[0-2])-([0-3]\d)\b(?!\s*(?::|km|公里))/gi
 

@@ -37,7 +37,7 @@ export function lapStrip({ laps }: DoneTraining): Markup | false {
     end += (100 * widthOf(lap)) / whole
     const color = lap.isWalk ? 'var(--border)' : intensityColor(lap.intensity)
     const edge = `calc(${end.toFixed(1)}% - 1px)`
-    return [`${color} ${start.toFixed(1)}% ${edge}`, `transparent ${edge} ${end.toFixed(1)}%`]
+    return [`${color} ${start.toFixed(1)}% ${edge}`, `var(--background) ${edge} ${end.toFixed(1)}%`]
   })
   return html`<i
     class="strip"

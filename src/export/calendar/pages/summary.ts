@@ -22,7 +22,7 @@ interface Bar {
   isPlanned: boolean
 }
 
-export function volumeBars(calendar: TrainingCalendar): Bar[] {
+function volumeBars(calendar: TrainingCalendar): Bar[] {
   const weeks = weeksOf(calendar)
   const isByWeek = weeks.length <= MOST_WEEKS
   const periods = isByWeek ? weeks.map((week) => within(week, calendar)) : monthsOf(calendar)
@@ -65,7 +65,7 @@ const codesOf = ({ purpose }: DoneTraining) =>
     .filter((code) => Object.hasOwn(DOMAINS, code))
 
 /** The time of each session, shared among what it trained */
-export function timeByIntensity(done: readonly DoneTraining[]) {
+function timeByIntensity(done: readonly DoneTraining[]) {
   const seconds = new Map<IntensityClass, { label: string; seconds: number }>()
   for (const session of done) {
     const codes = codesOf(session)

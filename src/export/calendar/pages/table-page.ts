@@ -1,7 +1,7 @@
 import { html, type Markup } from '@/export/capture/html'
 import { WEEKDAY_SHORT_LABELS, weekdayIndex, type DateKey } from '@/lib/time'
 import { slashDate, weekdayName } from '@/training/format'
-import { plannedKm, trainingOf, type PageContent } from '../content/calendar'
+import { kmAndCount, plannedKm, trainingOf, type PageContent } from '../content/calendar'
 import { runKm, type DoneTraining } from '../content/done'
 import type { PlannedTraining } from '../content/planned'
 import {
@@ -70,7 +70,7 @@ function halfDays(done: readonly DoneTraining[], calendar: PageContent): Markup[
 
 function dayCell(date: DateKey, calendar: PageContent): Markup {
   const day = { dateFrom: date, dateTo: date }
-  const { done, planned, summary } = trainingOf(day, calendar)
+  const { done, planned } = trainingOf(day, calendar)
   const isOutside = !isWithin(calendar)({ date })
   const isFree = !done.length && !planned.length
   const kind = [isOutside && 'outside', weekdayIndex(date) > 4 && 'weekend', isFree && 'free']
@@ -78,14 +78,15 @@ function dayCell(date: DateKey, calendar: PageContent): Markup {
     <h3><b>${Number(date.slice(8))}</b> <small>${Number(date.slice(5, 7))}月 ${weekdayName(date)}</small></h3>
     ${isFree && !isOutside && html`<p class="quiet">休息</p>`}
     ${planned.map((plan) => plannedBox(plan, calendar))}
-    ${done.length > 1 && html`<p class="quiet">${summary}</p>`} ${halfDays(done, calendar)}
+    ${done.length > 1 && html`<p class="quiet">${kmAndCount(runKm(done), done.length)}</p>`}
+    ${halfDays(done, calendar)}
   </div>`
 }
 
-function weekRow(week: DayRange, calendar: PageContent, startsMonth: boolean): Markup {
+function weekRow(week: DayRange, calendar: PageContent): Markup {
   const { done, planned } = trainingOf(week, calendar)
   const km = plannedKm(planned)
-  return html`<section class="week ${startsMonth && 'month'}">
+  return html`<section class="week">
     <div class="sum">
       <small>${slashDate(week.dateFrom)} 那周</small>
       ${
@@ -99,11 +100,8 @@ function weekRow(week: DayRange, calendar: PageContent, startsMonth: boolean): M
   </section>`
 }
 
-const monthOf = ({ dateFrom }: DayRange) => dateFrom.slice(0, 7)
-
 export function tablePage(calendar: PageContent): Markup {
   const { title, done, planned } = calendar
-  const weeks = weeksOf(calendar)
   const isOnlyPlanned = !done.length && planned.length > 0
   return html`${headOf(
       title || '训练日历',
@@ -115,8 +113,5 @@ export function tablePage(calendar: PageContent): Markup {
     <div class="weekdays" aria-hidden="true">
       <span></span>${WEEKDAY_SHORT_LABELS.map((day) => html`<span>周${day}</span>`)}
     </div>
-    ${weeks.map((week, place) =>
-      weekRow(week, calendar, place > 0 && monthOf(week) !== monthOf(weeks[place - 1]!)),
-    )}
-    ${footOf(calendar)}`
+    ${weeksOf(calendar).map((week) => weekRow(week, calendar))} ${footOf(calendar)}`
 }
