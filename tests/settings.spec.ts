@@ -94,6 +94,19 @@ test('what is hidden is read by no teammate, and a switch that isn’t stored tu
   expect(await obstaclesOn(page)).toEqual([])
 })
 
+test('a setting that can’t be read offers no switch, but another try', async ({ page }) => {
+  await arrive(page, 'runner')
+  const path = '/user/heart-rate-auto-correction'
+  await callAs(page, 'runner', 'PUT', path, { heartRateAutoCorrectionEnabled: false })
+  await page.request.post('/api/sample/refuse', { data: { path, status: 500, times: 1 } })
+  await openSettings(page, '训练')
+  const training = sheet(page, '训练')
+  await expect(training.getByText('暂时没读到，再试一次')).toBeVisible()
+  await expect(training.getByRole('switch')).toHaveCount(0)
+  await training.getByRole('button', { name: '重试' }).click()
+  await expect(training.getByRole('switch', { name: '心率自动矫正' })).not.toBeChecked()
+})
+
 test('by another zone’s clock it is yesterday, on the open page and at once', async ({ page }) => {
   const morning = `${todayKey()}T09:00:00+08:00`
   await page.request.post('/api/sample/clock', { data: { to: morning } })

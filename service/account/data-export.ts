@@ -1,16 +1,20 @@
 import { setImmediate as othersTurn } from 'node:timers/promises'
 import { strToU8, Zip, ZipDeflate } from 'fflate'
 import type { TrainSample } from '../../src/lib/api/records.ts'
+import { METRICS, metricOf } from '../body/recovery.ts'
 import { conversationsOf, recordOf } from '../coach/conversations.ts'
 import { dayOf } from '../runs/activity.ts'
 import { detailOf, diaryOf } from '../training/diary.ts'
 import { strengthRecords } from '../strength/logs.ts'
 import { feedbackOf } from '../training/feedback.ts'
+import { notesOn } from '../training/notes.ts'
 import { worldPart, type World } from '../world.ts'
 
 /** All that is held of a person, to take along */
 
 type File = [name: string, text: string]
+
+const ALL_DAYS = 'dateFrom=1970-01-01&dateTo=9999-12-31'
 
 /** What the client reads of its runner, by the name under which it is taken along */
 const RECORDS = {
@@ -18,9 +22,10 @@ const RECORDS = {
   同意记录: '/user/consents',
   团队可见性: '/user/team-sharing',
   训练档案: '/ai/athlete-profile',
-  训练与课表: '/schedule/query?dateFrom=1970-01-01&dateTo=9999-12-31',
+  训练与课表: `/schedule/query?${ALL_DAYS}`,
   训练计划: '/ai/plan-skeletons',
   伤病记录: '/injuries',
+  每日感受: `/statistic/feedback/query?${ALL_DAYS}`,
   身体状况: '/status/me/body',
   跑鞋: '/shoes',
   'AI 记忆': '/ai/memory',
@@ -58,14 +63,22 @@ export async function* filesOf(
   yield asFile('账号', await read(`/user/${userId}`))
   // oxlint-disable-next-line no-await-in-loop -- one after the other, as they are sent
   for (const [name, path] of Object.entries(RECORDS)) yield asFile(name, await read(path))
+  const nights = METRICS.map((kind) => [kind.label, metricOf(world, userId, kind).nights ?? []])
+  yield asFile('每晚恢复', Object.fromEntries(nights))
   yield asFile('力量训练', strengthRecords(world, userId, MOST_DAYS))
   for (const conversation of conversationsOf(world, userId)) {
     yield asFile(`AI 对话/${conversation.id}`, recordOf(world, conversation))
   }
   const { activities } = diaryOf(world, userId)
   const idOf = ({ item }: (typeof activities)[number]) => item.trainResult.id
-  const told = activities.map((activity) => [idOf(activity), feedbackOf(world).get(idOf(activity))])
-  yield asFile('训练感受', Object.fromEntries(told.filter(([, feedback]) => feedback)))
+  const told = activities.map((activity) => {
+    const id = idOf(activity)
+    return { id, feeling: feedbackOf(world).get(id), notes: notesOn(world, id) }
+  })
+  yield asFile(
+    '训练感受与笔记',
+    told.filter(({ feeling, notes }) => feeling || notes.length),
+  )
   for (const activity of activities) {
     const samples = detailOf(activity).trainResult.data
     if (samples?.length) yield [`逐秒数据/${dayOf(activity)} ${idOf(activity)}.csv`, tableOf(samples)]

@@ -1,4 +1,4 @@
-import { isAcceptablePassword } from './passwords.ts'
+import { isAcceptablePassword } from '../../src/lib/account/password.ts'
 import { isEmail, type Person } from '../people.ts'
 
 /** What an account may be told of its person. */

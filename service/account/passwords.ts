@@ -34,7 +34,3 @@ export async function isPasswordOf(world: World, userId: number, password: unkno
 export function setPassword(world: World, userId: number, password: string) {
   hashes(world).set(userId, hashOf(password))
 }
-
-/** 8 to 128 characters */
-export const isAcceptablePassword = (password: unknown): password is string =>
-  typeof password === 'string' && password.length >= 8 && password.length <= 128

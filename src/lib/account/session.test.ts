@@ -228,3 +228,23 @@ test('an answer about the runner that is older than a change of theirs is droppe
   await late
   expect(user.userInfo!.avatarUrl).toBe(avatarUrl)
 })
+
+test.each<[answer: string, disturbance: string, settings: object]>([
+  ['late', 'delay', { ms: 500 }],
+  ['lost', 'cut', { after: 0 }],
+])(
+  'a new password ends every other session, but not this one, though the answer is %s',
+  async (_, disturbance, settings) => {
+    const { user, authApi } = await openPage()
+    await user.login(runner)
+    await sample(disturbance, { path: '/user/password/change', times: 1, ...settings })
+    const change = user.changePassword({ currentPassword: SAMPLE_PASSWORD, newPassword: 'another-secret' })
+    // What the page asks for meanwhile belongs to the session that has just ended.
+    await expect.poll(() => authApi.getUser(sampleId.runner).catch(() => null)).toBeNull()
+    expect(await change).toMatchObject({ code: 200 })
+
+    expect(user.currentUserId).toBe(sampleId.runner)
+    expect(await authApi.verifyPassword('another-secret')).toMatchObject({ code: 200 })
+    expect(noticesShown()).toEqual([])
+  },
+)

@@ -8,6 +8,7 @@ import { forgetRunner } from '../kept'
 import { readBrowserSessionRecord } from '../api/browser-session'
 import { resolveErrorText } from '../api/errors'
 import { AuthExpiredError, businessCodeOf, unwrapEnvelope } from '../api/http'
+import { readAllAgain } from '../api/read'
 import { isCanceled } from '../api/request-error'
 import {
   clearStoredSession,
@@ -29,6 +30,7 @@ import {
   signOutHere,
 } from '../session'
 import { setSessionKeeper } from '../api/session-expiry'
+import { isUnanswered } from '../api/unanswered'
 import { dropEvents } from '../telemetry'
 
 export type { UserInfo } from '../api/account'
@@ -61,6 +63,8 @@ export const useUserStore = defineStore('user', () => {
   const actionsRunning = ref(0)
   /** Sign-ins and sign-outs of this page; while one runs nothing else decides over the session. */
   let transitionsRunning = 0
+  /** The password is being changed: this session ends, and its successor is on the way. */
+  let isReplacing = false
 
   const isLoggedIn = computed(() => runnerId.value !== null)
 
@@ -72,7 +76,11 @@ export const useUserStore = defineStore('user', () => {
       authRecoveryPending.value = false
     }),
   )
-  setSessionKeeper({ isSettling: () => transitionsRunning > 0 || authRestoring.value, restore: initAuth })
+  setSessionKeeper({
+    isSettling: () => transitionsRunning > 0 || authRestoring.value,
+    isReplacing: () => isReplacing,
+    restore: initAuth,
+  })
 
   /** An action's failure is a text, never an exception. */
   async function attempt<T>(
@@ -190,6 +198,32 @@ export const useUserStore = defineStore('user', () => {
       attemptBusily(signIn, (failure) => resolveErrorText(failure, '登录失败', LOGIN_ERROR_TEXTS)),
     )
   }
+
+  /** Ends every other session; this device goes on with the one that the answer brings. */
+  const changePassword = (change: { currentPassword: string; newPassword: string }) =>
+    settle(async () => {
+      const epoch = getSessionEpoch()
+      isReplacing = true
+      try {
+        const answer = await authApi.changePassword(change).catch(async (failure) => {
+          // It may have been changed all the same: then the new password opens the door.
+          const name = userInfo.value?.name
+          if (!name || !isUnanswered(failure)) throw failure
+          const signIn = await authApi.loginByName({ name, password: change.newPassword }).catch(() => null)
+          if (signIn?.code !== 200) throw failure
+          return signIn
+        })
+        if (answer.code !== 200) return answer
+        await adoptSession(answer.data, epoch, true).catch((failure: unknown) => {
+          console.warn('The new session is not kept on this device', failure)
+        })
+        // What was on its way ended with the old session.
+        void readAllAgain()
+        return answer
+      } finally {
+        isReplacing = false
+      }
+    })
 
   // ---- Going ----
 
@@ -358,6 +392,7 @@ export const useUserStore = defineStore('user', () => {
     initAuth,
     adoptSession,
     login,
+    changePassword,
     logout,
     deleteAccount,
     register,

@@ -1,0 +1,8 @@
+import { definePanel } from '@/lib/panels'
+
+/** How the runner signs in, and who else may read what is theirs. */
+export const securityPanel = definePanel('security', () => import('./security/SecurityDesk.vue'))
+export const openSecurity = () => securityPanel.open()
+
+export const apiKeysPanel = definePanel('api-keys', () => import('./keys/ApiKeysDesk.vue'))
+export const openApiKeys = () => apiKeysPanel.open()
