@@ -75,19 +75,26 @@ test('beside a run there is room for both, and what was asked is found again at 
   }
 
   await coach(page, '这次练得怎么样').click()
-  await expect(lastTurn(page)).toContainText('/公里')
+  await expect(lastTurn(page).locator('[data-message-id]').last()).toContainText('公里')
   await expect(lastTurn(page).getByRole('button', { name: '复制回复' })).toBeVisible()
   const words = await lastTurn(page).locator('[data-message-id]').allTextContents()
+  await composer(page).focus()
   await page.keyboard.press('Escape')
   await expect(docked(page)).toBeHidden()
+  await expect(coach(page, '问Orv教练')).toBeFocused()
   await page.getByRole('button', { name: /从这里问/ }).click()
   await expect(lastTurn(page).locator('[data-message-id]')).toHaveText(words)
 
-  // Another page has its own width again.
+  await composer(page).fill('那明天')
   await coach(page, '去Orv教练页').click()
   await expect(docked(page)).toBeHidden()
+  await expect(composer(page)).toHaveValue('那明天')
   await expect(lastTurn(page).locator('[data-message-id]')).toHaveText(words)
-  await expect(page.getByRole('navigation', { name: '对话' })).toBeVisible()
+  // That page has the whole width, and nothing stays behind.
+  await expect(page.getByRole('navigation', { name: '对话' })).toBeInViewport({ ratio: 1 })
+  await page.goBack()
+  await coach(page, '问Orv教练').click()
+  await expect(composer(page)).toHaveValue('')
 })
 
 test('a session of the plan is asked about beside the plan, twice in one conversation', async ({ page }) => {

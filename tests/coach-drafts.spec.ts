@@ -1,12 +1,15 @@
 import type { Page } from '@playwright/test'
 import type { InjuryRecord } from '../src/lib/api/injuries.ts'
+import type { ScheduleData, TrainSet } from '../src/lib/api/records.ts'
 import type { MemoryFact } from '../src/lib/api/coach-memory.ts'
 import type { StrengthRecord } from '../src/lib/api/strength.ts'
+import { sampleId, type SampleName } from '../service/people.ts'
 import { arrive, callAs, dayAgo, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
 
 /** In a conversation in which the coach has answered these questions */
-async function ask(page: Page, ...questions: string[]) {
-  await arrive(page, 'runner')
+const ask = (page: Page, ...questions: string[]) => askAs(page, 'runner', ...questions)
+async function askAs(page: Page, person: SampleName, ...questions: string[]) {
+  await arrive(page, person)
   await page.request.post('/api/sample/coach', { data: { pace: 0, mayRead: true } })
   await page.request.post('/api/sample/coach-conversation', { data: { questions } })
   await page.goto('/#/ai')
@@ -173,4 +176,111 @@ test('a session that is taken out and put back stands in the card as it stands i
   // Under its new id it can go again.
   await removals.first().click()
   await expect(card).toContainText('已删除')
+
+  // What went elsewhere may have been moved or replaced.
+  const { soloTrainSets } = await trainingOf(page, 'runner', dayAgo(0), dayAgo(-1))
+  for (const { id } of soloTrainSets) await callAs(page, 'runner', 'DELETE', `/schedule/trainset/${id}`)
+  await page.reload()
+  await expect(card.getByRole('listitem').last()).toContainText('课表已改过')
+})
+
+test('a session goes into the calendar in place of another, and the other comes back, also after a reload', async ({
+  page,
+}) => {
+  await arrive(page, 'runner')
+  const [{ date }] = (await trainingOf(page, 'runner', dayAgo(-1), dayAgo(-7))).soloTrainSets as [TrainSet]
+  const planned = async () => (await trainingOf(page, 'runner', date, date)).soloTrainSets
+  const before = await planned()
+  await ask(page, `${date} 给我来一节慢跑`)
+  await lastTurn(page).getByRole('switch', { name: '替换这天的课' }).click()
+  await press(page, '应用到课表')
+  await page.getByRole('alertdialog').getByRole('button', { name: '应用到课表' }).click()
+  await expect(draft(page, /^周.的课$/)).toContainText('已应用')
+  const [instead, ...others] = await planned()
+  expect(before.map(({ id }) => id)).not.toContain(instead!.id)
+  expect(others).toEqual([])
+
+  await page.reload()
+  await press(page, '撤销')
+  await expect(lastTurn(page)).toContainText('这节课已从日历里拿掉。')
+  expect((await planned()).map(({ details }) => details)).toEqual(before.map(({ details }) => details))
+  await page.reload()
+  await expect(lastTurn(page)).toContainText('已撤销')
+})
+
+test('a session that was trained since can’t be taken back', async ({ page }) => {
+  await askAs(page, 'veteran', '今天给我来一节慢跑')
+  const today = async () => (await trainingOf(page, 'veteran', dayAgo(0), dayAgo(0))).soloTrainSets
+  const before = (await today()).map(({ id }) => id)
+  await press(page, '应用到课表')
+  await page.getByRole('alertdialog').getByRole('button', { name: '应用到课表' }).click()
+  await expect(lastTurn(page).getByRole('button', { name: '撤销' })).toBeVisible()
+
+  const session = (await today()).find(({ id }) => !before.includes(id))!
+  const run = { date: `${dayAgo(0)}T00:10`, activityType: 'RUN', distanceKm: 8, durationSeconds: 2700 }
+  const { data } = await callAs(page, 'veteran', 'POST', '/statistic/train/manual', run)
+  const pair = { soloTrainSetId: session.id, trainResultsIds: [data.trainResult.id] }
+  await callAs(page, 'veteran', 'PUT', '/schedule/', pair)
+  // This page doesn't know it yet.
+  await press(page, '撤销')
+  await expect(notice(page, '这节课已经练了')).toBeVisible()
+  await expect(lastTurn(page).getByRole('button', { name: '撤销' })).toBeHidden()
+  expect((await today()).map(({ id }) => id)).toContain(session.id)
+})
+
+test('a run that was only told is taken back after a reload, and may be told again', async ({ page }) => {
+  await ask(page, '昨天跑了 10 公里忘了带表')
+  const card = draft(page, '补记训练')
+  const told = async () =>
+    (await trainingOf(page, 'runner', dayAgo(1), dayAgo(1))).trainResults.filter(
+      ({ trainResult }) => trainResult.manualDistanceKm === 10,
+    )
+  await press(page, '记入训练记录')
+  await expect(card).toContainText('已记入')
+  expect(await told()).toHaveLength(1)
+  await page.reload()
+  await press(page, '撤销')
+  await expect(card.getByRole('button', { name: '记入训练记录' })).toBeEnabled()
+  expect(await told()).toEqual([])
+})
+
+test('the captain chooses who trains, and exactly those find it in their calendar', async ({ page }) => {
+  await askAs(page, 'captain', '给江湾跑团排这周的课')
+  await press(page, '应用到团队日历')
+  const review = page.getByRole('dialog')
+  const sessions = review.getByRole('listitem').filter({ hasText: /周. \d/ })
+  await expect(sessions).toHaveCount(3)
+  // Two have told the team of an injury.
+  await expect(sessions.filter({ hasText: '6 × 800 米' })).toContainText('专项分配 · 22 人')
+  expect(await obstaclesOn(page)).toEqual([])
+
+  await review.getByRole('button', { name: '清空' }).click()
+  await expect(review.getByRole('alert')).toHaveText('每项至少需 1 名参与人')
+  await expect(review.getByRole('button', { name: '应用 3 项' })).toBeDisabled()
+  await review.getByRole('button', { name: '竞速组', exact: true }).click()
+  await review.getByRole('button', { name: '＋ 存为标签' }).click()
+  await page.keyboard.type('竞速组')
+  await page.keyboard.press('Enter')
+  await expect(notice(page, '标签名已存在')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await sessions.filter({ hasText: '慢跑' }).getByRole('button', { name: '单独设置' }).click()
+  await review.getByRole('checkbox', { name: '苏小北' }).check()
+  await review.getByRole('button', { name: '完成' }).click()
+  await review.getByRole('button', { name: '应用 3 项' }).click()
+  await expect(draft(page, '江湾跑团的课')).toContainText('已同步至群组与队员计划。')
+
+  const sessionsOf = async (person: SampleName) => {
+    const query = `dateFrom=${dayAgo(0)}&dateTo=${dayAgo(-7)}&userId=${sampleId[person]}`
+    const { data } = await callAs(page, person, 'GET', `/schedule/query?${query}`)
+    return (data as ScheduleData).teamTrainSets
+  }
+  const namesFor = async (person: SampleName) =>
+    (await sessionsOf(person)).map(({ details }) => details!.name).sort()
+  expect(await namesFor('member')).toEqual(['慢跑 8 公里', '长距离 16 公里'])
+  expect(await namesFor('suxiaobei')).toEqual(['6 × 800 米', '慢跑 8 公里'])
+  expect(await namesFor('runner')).toEqual([])
+
+  const [first] = await sessionsOf('captain')
+  await press(page, '去日历查看')
+  await expect(page.locator(`[data-day="${first!.date}"]`)).toContainText(first!.details!.name!)
 })

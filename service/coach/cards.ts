@@ -12,6 +12,7 @@ import { movesShown } from './moves.ts'
 import { canGrowPlan, draftSessions, growPlan, hasSessions, startPlan } from './plan-cards.ts'
 import { proposeActivity, proposeStrength, tellsAmount, tellsExercises } from './record-cards.ts'
 import { questionForms, type Answer, type QuestionForm } from './scripts.ts'
+import { canWriteForTeam, draftForTeam, looksAfterTeam, startTeamWeek } from './team-cards.ts'
 import { canSend, proposeWorkouts } from './watch-cards.ts'
 
 /**
@@ -63,6 +64,8 @@ const cards: Record<string, Card | undefined> = {
   generateTrainingPlan: {
     draft: ({ glance, told }) => startPlan(glance, told),
   },
+  generateTeamTrainingPlan: now(startTeamWeek, looksAfterTeam),
+  draftTeamPlanFromProvidedSessions: now(draftForTeam, canWriteForTeam),
   generateRacePlan: now(growPlan, canGrowPlan),
   changeMyPlan: now(changePlan, canChangePlan),
   draftSingleSession: now(draftSingle),

@@ -1,6 +1,7 @@
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
 import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { weekdayName } from '../../src/training/format.ts'
+import { easierDays } from '../plans/adaptive.ts'
 import { openSessionsOn, type DayChange } from '../plans/day-changes.ts'
 import { draftPlan } from '../plans/draft.ts'
 import { adjustableOf, singleSession } from '../plans/single.ts'
@@ -26,7 +27,13 @@ const easyRun = (glance: Glance) =>
     0,
   )
 
+const ASKS_FOR_LESS = /跑量降|配速放慢|恢复周/
+
 function changesFor(glance: Glance): { reason: string; days: DayChange[] } | null {
+  if (ASKS_FOR_LESS.test(glance.question)) {
+    const days = easierDays(glance.world, glance.userId)
+    return days.length ? { reason: '这几天收一收。', days } : null
+  }
   const move = plannedMove(glance)
   if (!move) return null
   const { world, userId } = glance

@@ -68,21 +68,26 @@ function usualOf(glance: Glance, told: Told) {
   }
 }
 
-export function startPlan(glance: Glance, told: Told) {
-  const { world, userId, today } = glance
-  const sessions = nextWeeks(usualOf(glance, told), today)
+export function draftInJob({ world, userId }: Glance, draft: Parameters<typeof draftPlan>[1]) {
   const { id, status } = startJob(world, { type: 'plan_generate', ownerId: userId }, async (tell) => {
     for (const step of STEPS) {
       await pause(STEP_MS * manner(world).pace)
       tell(`plan.engine.${step}`, {})
     }
-    const resultId = draftPlan(world, { userId, sessions, isWritten: false })
+    const resultId = draftPlan(world, draft)
     tell('plan.generated_plan_saved', {})
     notify(world, userId, { type: 'PLAN_READY', title: '训练计划排好了', content: {} })
     return { resultType: 'GENERATED_PLAN', resultId }
   })
   return { status, jobType: 'plan_generate', jobId: id }
 }
+
+export const startPlan = (glance: Glance, told: Told) =>
+  draftInJob(glance, {
+    userId: glance.userId,
+    sessions: nextWeeks(usualOf(glance, told), glance.today),
+    isWritten: false,
+  })
 
 // ---- The way to a race, week after week ----
 

@@ -1,4 +1,4 @@
-import { ref, watch, type Ref } from 'vue'
+import { computed, ref, watch, type Ref } from 'vue'
 import { dropKept, keep, readKept } from '@/lib/kept'
 import { runnerId } from '@/lib/session'
 
@@ -11,17 +11,22 @@ const keptText = (name: string) => {
 export function useComposerText(place: string): Ref<string> {
   const name = `coach.${place}`
   const text = ref(keptText(name))
-  watch(text, (typed) => (typed ? keep(name, typed) : dropKept(name)), { flush: 'sync' })
   watch(
     runnerId,
     (runner) => {
       // Nothing is dropped: it waits for whoever left.
-      if (runner === null) text.value = ''
-      else text.value = keptText(name)
+      text.value = runner === null ? '' : keptText(name)
     },
     { flush: 'sync' },
   )
-  return text
+  return computed({
+    get: () => text.value,
+    set(typed) {
+      text.value = typed
+      if (typed) keep(name, typed)
+      else dropKept(name)
+    },
+  })
 }
 
 /** Both stay, what was written first in front. */

@@ -31,6 +31,7 @@ export const SCOPE_TEXTS: Record<
     question: string
     effect: (days: number) => string
     done: string
+    link: string
   }
 > = {
   PLAN: {
@@ -39,6 +40,7 @@ export const SCOPE_TEXTS: Record<
     question: '应用到课表？',
     effect: (days) => `将替换所选 ${days} 天（原课可换回），已练课程不变。`,
     done: '课表与日历已同步更新，原课可换回。',
+    link: '去课表看',
   },
   CALENDAR: {
     title: (days) => `改日历里的 ${days} 天`,
@@ -46,6 +48,7 @@ export const SCOPE_TEXTS: Record<
     question: '应用到日历？',
     effect: (days) => `将更新所选 ${days} 天的未练课程，已练与其余日期不变。`,
     done: '日历上这几天已换成新安排。',
+    link: '去日历查看',
   },
   MIXED: {
     title: (days) => `改课表和日历里的 ${days} 天`,
@@ -53,6 +56,7 @@ export const SCOPE_TEXTS: Record<
     question: '应用这些调整？',
     effect: (days) => `将更新所选 ${days} 天对应课表与日历，已练与其余日期不变。`,
     done: '多周课表和日历上这几天已同步更新。',
+    link: '去日历查看',
   },
 }
 

@@ -2,10 +2,11 @@ import type { GeneratedPlanRecord } from '@/lib/api/generated-plans'
 import { trimmedText } from '@/lib/api/records'
 import { isRecord, sumOf } from '@/lib/checks'
 import { daysBetween, isDateKey, mondayOf, type DateKey } from '@/lib/time'
-import { formatWeekdayShortDate, slashDate } from '@/training/format'
+import { formatWeekdayShortDate, slashDate, weekdayName } from '@/training/format'
 import { readAdjustable, type Adjustable } from './adjustments'
 import { readDayChanges, SCOPE_TEXTS, type DayChanges } from './day-changes'
 import { readSessions, type DraftSession } from './draft-session'
+import { readProposal, type Proposal } from './team/participants'
 
 /** What stands in a drafted plan. Coaches write drafts: whatever is missing or mistaken reads as nothing. */
 
@@ -25,8 +26,19 @@ export interface DraftWeek {
   days: readonly DraftDay[]
 }
 
+/** A plan for a team */
+export interface TeamPlan {
+  id: number
+  name: string
+  mayDecide: boolean
+  proposal: Proposal
+}
+
 export interface PlanDraft {
   title: string
+  /** What it is called once it is no draft any more */
+  appliedTitle: string
+  texts: PlanTexts
   summary: string
   warnings: readonly string[]
   weeks: readonly DraftWeek[]
@@ -39,6 +51,8 @@ export interface PlanDraft {
   /** One session by itself: it stands beside what is planned for its day, or replaces that. */
   single: DraftSession | null
   adjustable: Adjustable | null
+  /** Null where it is for the runner alone */
+  team: TeamPlan | null
 }
 
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
@@ -76,12 +90,33 @@ function toWeeks(days: readonly DraftDay[]): DraftWeek[] {
 
 // ---- The whole ----
 
+/** What the card says, by where the plan goes */
+interface PlanTexts {
+  apply: string
+  done: string
+  /** Leads to where it stands */
+  link: string
+}
+const PLAN_TEXTS: PlanTexts = { apply: '应用到课表', done: '可在日历和记录中查看。', link: '去日历查看' }
+const TEAM_TEXTS: PlanTexts = {
+  apply: '应用到团队日历',
+  done: '已同步至群组与队员计划。',
+  link: '去日历查看',
+}
+
 /** Words between the coach's own tools */
 const INTERNAL = /adjust_plan|origin plan context/i
 const STRUCTURES = ['planStructured', 'plan_structured', 'structuredPlan', 'plan'] as const
 
-export function readPlanDraft({ planResultJson }: GeneratedPlanRecord): PlanDraft {
-  const draft = planResultJson ?? {}
+function readTeam(record: GeneratedPlanRecord, plan: Record<string, unknown>): TeamPlan | null {
+  const { scopeType, teamId, teamName, canManage } = record
+  if (scopeType?.toUpperCase() !== 'TEAM' || !teamId) return null
+  const name = teamName || `团队 ${teamId}`
+  return { id: teamId, name, mayDecide: canManage === true, proposal: readProposal(plan) }
+}
+
+export function readPlanDraft(record: GeneratedPlanRecord): PlanDraft {
+  const draft = record.planResultJson ?? {}
   const structure = STRUCTURES.map((key) => draft[key]).find(isRecord) ?? draft
   const days = listOf(structure.days).map(readDay)
   const warnings = listOf(draft.warnings)
@@ -91,22 +126,29 @@ export function readPlanDraft({ planResultJson }: GeneratedPlanRecord): PlanDraf
   const isTranscribed = draft.transcribed === true || source === 'COACH' || source === 'SELF'
   const changes = readDayChanges(draft.dayChanges)
   const [only, another] = days
-  const isSingle = draft.transcribed === false && !isTranscribed && !changes && !another
+  const team = readTeam(record, structure)
+  const isSingle = draft.transcribed === false && !isTranscribed && !changes && !another && !team
+  const single = (isSingle && only?.sessions[0]) || null
+  const ofWhat = team?.name ?? (single && only?.date && weekdayName(only.date))
+  const name = changes ? SCOPE_TEXTS[changes.scope].title(changes.days.length) : nameOf(source, isTranscribed)
   return {
-    title: changes ? SCOPE_TEXTS[changes.scope].title(changes.days.length) : titleOf(source, isTranscribed),
+    title: changes ? name : `${name}草案`,
+    appliedTitle: ofWhat ? `${ofWhat}的课` : name,
+    texts: changes ? SCOPE_TEXTS[changes.scope] : team ? TEAM_TEXTS : PLAN_TEXTS,
     summary: trimmedText(draft.summary) || summaryOf(days, warnings.length),
     warnings,
     weeks: toWeeks(days),
     isTranscribed,
     origin: isTranscribed ? originOf(source, trimmedText(draft.sourceNote)) : '',
     changes,
-    single: (isSingle && only?.sessions[0]) || null,
+    single,
     adjustable: readAdjustable(draft.adjustable),
+    team,
   }
 }
 
-const titleOf = (source: string, isTranscribed: boolean) =>
-  source === 'COACH' ? '教练课表草案' : isTranscribed ? '录入的课表草案' : '计划草案'
+const nameOf = (source: string, isTranscribed: boolean) =>
+  source === 'COACH' ? '教练课表' : isTranscribed ? '录入的课表' : '计划'
 
 const originOf = (source: string, note: string) =>
   `${source === 'COACH' ? '按教练原文录入' : '照你发的内容录入'}${note && `（${note}）`}；应用只加不删。`

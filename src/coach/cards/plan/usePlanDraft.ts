@@ -13,6 +13,7 @@ import { readSameDaySessions, type SameDaySession } from '../removal/removal'
 import { adjustmentFault, asProposed, sessionOverrides, type Adjustment } from './adjustments'
 import { SCOPE_TEXTS } from './day-changes'
 import { readPlanDraft, type PlanDraft } from './plan-draft'
+import { openSessionsOn, useTakingBack } from './useTakingBack'
 
 const ADDS = '确认后，这几节课会加进课表。同一天已经排好的课不会被改动或删掉，新的课排在它后面。'
 const REPLACES =
@@ -91,13 +92,29 @@ export function usePlanDraft(planId: () => number | string) {
   /** Sessions that stand beside those of the plan since it was applied */
   const others = shallowRef<readonly SameDaySession[]>([])
 
+  const takingBack = useTakingBack(planId())
+
   async function apply() {
     if (!draft.value || !(await confirm(choices.questionFor(draft.value)))) return
+    const day = draft.value.single && draft.value.weeks[0]?.days[0]?.date
+    const replaced = day && choices.replaces.value ? await openSessionsOn(day).catch(() => null) : []
     const answer = await applying.write(planId(), choices.bodyOf(draft.value))
     if (!answer) return
     others.value = readSameDaySessions(answer.data?.sameDayOthers)
-    toast.success('训练计划已应用到课表')
-    trackEvent('ai_plan_applied', { planId: String(planId()), source: 'personal' })
+    // Without knowing what it replaced there is no way back.
+    if (day && replaced) takingBack.remember(day, answer.data?.createdTrainSets, replaced)
+    await tellOfApplied('训练计划已应用到课表')
+  }
+
+  /** For those whom its team's keeper has chosen */
+  async function applyForTeam(participants: object) {
+    if (await applying.write(planId(), participants)) await tellOfApplied('团队训练计划已应用到课表')
+  }
+
+  const source = () => (draft.value?.team ? 'team' : 'personal')
+  async function tellOfApplied(text: string) {
+    toast.success(text)
+    trackEvent('ai_plan_applied', { planId: String(planId()), source: source() })
     await trainingChanged()
   }
 
@@ -110,7 +127,7 @@ export function usePlanDraft(planId: () => number | string) {
     })
     if (!isAgreed || !(await rejecting.write(planId()))) return
     toast.success('已放弃计划草案')
-    trackEvent('ai_plan_rejected', { planId: String(planId()), source: 'personal' })
+    trackEvent('ai_plan_rejected', { planId: String(planId()), source: source() })
     await refetch()
   }
 
@@ -122,7 +139,9 @@ export function usePlanDraft(planId: () => number | string) {
     others,
     choices,
     apply,
+    applyForTeam,
     reject,
+    takingBack,
     isBusy: computed(() => applying.isSending.value || rejecting.isSending.value),
     problem: computed(() => applying.problem.value || rejecting.problem.value),
   }

@@ -16,26 +16,37 @@ import type { SameDaySession } from './removal'
 
 const GONE = ['trainset-not-found', 'plan-proposal-not-found']
 
-/** Sessions that were put back are there under a new id, by which this device knows them also after a reload. */
-const PUT_BACK = 'sessions-put-back'
-const PUT_BACK_DAYS = 30
-function readPutBack(): Record<string, unknown> {
-  const kept = readKept(PUT_BACK)
+/**
+ * What became of sessions here, which this device knows also after a reload: 0 for those that were deleted, and for
+ * those that were put back the new id under which they stand.
+ */
+const DELETED = 0
+const CHANGED = 'sessions-deleted'
+const CHANGED_DAYS = 30
+function readChanged(): Record<string, unknown> {
+  const kept = readKept(CHANGED)
   return isRecord(kept) ? kept : {}
 }
+const keyOf = ({ trainSetId, proposalId }: SameDaySession) => trainSetId ?? `proposal ${proposalId}`
 
 /** Sessions go one by one, and come back as they were. What is gone elsewhere is gone here. */
 export function useRemoval(sessions: readonly SameDaySession[]) {
-  const putBack = reactive(readPutBack())
+  const changed = reactive(readChanged())
+  function remember(item: SameDaySession, id: number) {
+    changed[keyOf(item)] = id
+    keep(CHANGED, { ...readChanged(), [keyOf(item)]: id }, undefined, CHANGED_DAYS)
+  }
   const trainSetIdOf = ({ trainSetId }: SameDaySession) =>
-    trainSetId && (positiveNumberOrNull(putBack[trainSetId]) ?? trainSetId)
+    trainSetId && (positiveNumberOrNull(changed[trainSetId]) ?? trainSetId)
   const trainSetIds = () => sessions.flatMap((item) => trainSetIdOf(item) ?? [])
   const proposalIds = sessions.flatMap(({ proposalId }) => proposalId ?? [])
   const { data: remaining } = useRead(
     () => [TRAINING, 'removal', ...trainSetIds(), 'proposals', ...proposalIds],
     () => scheduleApi.removalRemaining(trainSetIds(), proposalIds),
   )
+  const isDeleted = (item: SameDaySession) => changed[keyOf(item)] === DELETED
   function isGone(item: SameDaySession) {
+    if (isDeleted(item)) return true
     if (!remaining.value) return false
     const trainSetId = trainSetIdOf(item)
     return trainSetId
@@ -73,11 +84,10 @@ export function useRemoval(sessions: readonly SameDaySession[]) {
     texts: PLAN_CHANGE_TEXTS,
     needsRecord: true,
   })
-  async function restore({ trainSetId }: SameDaySession, { date, details }: TrainSet) {
+  async function restore(item: SameDaySession, { date, details }: TrainSet) {
     const answer = await restoring.write({ date, details }, runnerId.value)
     if (!answer) return
-    putBack[trainSetId!] = answer.data.id
-    keep(PUT_BACK, { ...readPutBack(), [trainSetId!]: answer.data.id }, undefined, PUT_BACK_DAYS)
+    remember(item, answer.data.id)
     await trainingChanged({ days: [date] })
   }
 
@@ -88,6 +98,7 @@ export function useRemoval(sessions: readonly SameDaySession[]) {
     // Nobody has to wait for a way back.
     const stored = await storedSession(item).catch(() => undefined)
     if (await removing.write(item)) {
+      remember(item, DELETED)
       toast.success(`已删除${item.name}`, withUndo(stored && (() => restore(item, stored))))
       await trainingChanged({ days: [item.date] })
     }
@@ -96,7 +107,13 @@ export function useRemoval(sessions: readonly SameDaySession[]) {
 
   return {
     items: computed(() =>
-      sessions.map((item) => ({ item, isGone: isGone(item), isDeleting: deleting.has(item) })),
+      sessions.map((item) => ({
+        item,
+        isGone: isGone(item),
+        /** Else it was moved, replaced or taken up: nobody here knows which. */
+        isDeleted: isDeleted(item),
+        isDeleting: deleting.has(item),
+      })),
     ),
     remove,
   }

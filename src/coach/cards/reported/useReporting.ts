@@ -1,13 +1,12 @@
 import { computed, reactive, ref } from 'vue'
 import { chatReportedActivityApi } from '@/lib/api/chat-reported'
-import { unwrapEnvelope } from '@/lib/api/envelope'
+import { businessCodeOf, unwrapEnvelope } from '@/lib/api/envelope'
 import { useRead } from '@/lib/api/read'
 import { scheduleApi, TRAINING } from '@/lib/api/schedule'
 import { strengthConditioningApi } from '@/lib/api/strength'
 import { useWrite } from '@/lib/api/write'
 import { toast } from '@/lib/toast'
-import { withUndo } from '@/training/changing/entry-actions'
-import { trainingChanged } from '@/training/reading'
+import { trainingChanged, useTraining } from '@/training/reading'
 import { asDrafted, isStillEstimated, kmTyped, reportFault, secondsTyped } from './reported'
 import type { Reported, ReportedItem, Typed } from './reported'
 
@@ -28,6 +27,17 @@ async function readWritten(items: readonly ReportedItem[]) {
 
 const TEXTS = { 'chat-activity-invalid': '日期、时长或距离有误' }
 const WRITTEN = '已记入'
+
+async function removeActivities(ids: readonly number[]) {
+  for (const id of ids) {
+    try {
+      unwrapEnvelope(await scheduleApi.deleteTrainData(id))
+    } catch (failure) {
+      if (businessCodeOf(failure) !== 'train-result-not-found') throw failure
+    }
+  }
+  return { code: 200, data: null }
+}
 
 /**
  * What was told becomes a record, one after the other. The service knows each by its draft, so that no second try, tab
@@ -52,11 +62,6 @@ export function useReporting({ items, conversationId, attachmentId }: Reported) 
     texts: TEXTS,
   })
   const logging = useWrite(strengthConditioningApi.log, { ...common, failed: '保存失败，请核对动作组' })
-  const removing = useWrite(scheduleApi.deleteTrainData, { failed: '删除失败，请重试' })
-
-  async function takeBack({ date }: ReportedItem, id: number) {
-    if (await removing.write(id)) await trainingChanged({ days: [date] })
-  }
 
   function send(item: ReportedItem) {
     const { draftId, date, startTime, activityType, note, strength } = item
@@ -86,11 +91,7 @@ export function useReporting({ items, conversationId, attachmentId }: Reported) 
       await refetch()
       if (!isWritten(item)) return (item.strength ? logging : telling).problem.value
     }
-    const id = answer?.data.trainResultId
-    const isNew = answer && !answer.data.alreadyThere
-    // What a watch recorded as well is more than this.
-    const undo = isNew && id && !item.strength ? () => takeBack(item, id) : undefined
-    if (tell) toast.success(answer?.data.alreadyThere ? '记录已存在' : WRITTEN, withUndo(undo))
+    if (tell) toast.success(answer?.data.alreadyThere ? '记录已存在' : WRITTEN)
     return ''
   }
 
@@ -111,6 +112,23 @@ export function useReporting({ items, conversationId, attachmentId }: Reported) 
     else if (!isOnly) toast.success(WRITTEN)
   }
 
+  const days = items.map(({ date }) => date).sort()
+  const { training } = useTraining({ dateFrom: days[0]!, dateTo: days.at(-1)! })
+  /** What a watch has recorded as well is more than what was told. */
+  const told = computed(() => {
+    const ids = [...(written.value?.values() ?? [])]
+    return (training.value?.trainResults ?? [])
+      .filter(({ trainResult: { id, entrySource } }) => entrySource === 'MANUAL' && ids.includes(id))
+      .map(({ trainResult }) => trainResult.id)
+  })
+  const removing = useWrite(removeActivities, {
+    failed: '撤销失败，请重试',
+    onFailed: () => trainingChanged({ days }),
+  })
+  async function takeBack() {
+    if (await removing.write(told.value)) await trainingChanged({ days })
+  }
+
   return {
     typedOf,
     isWritten,
@@ -124,5 +142,8 @@ export function useReporting({ items, conversationId, attachmentId }: Reported) 
     chosen,
     isBusy,
     writeAll,
+    canTakeBack: computed(() => told.value.length > 0),
+    isTakingBack: removing.isSending,
+    takeBack,
   }
 }

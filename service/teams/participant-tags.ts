@@ -1,0 +1,40 @@
+import type { ParticipantTag } from '../../src/lib/api/team.ts'
+import { isRecord } from '../../src/lib/checks.ts'
+import { sampleId } from '../people.ts'
+import { worldPart, type World } from '../world.ts'
+
+/** Members who often train together, under a name */
+
+const tags = worldPart('participant-tags', () => ({
+  all: [
+    {
+      id: 1,
+      teamId: 501,
+      name: '竞速组',
+      userIds: [sampleId.captain, sampleId.member, sampleId.gaoming, sampleId.liangdong, sampleId.qinchuan],
+    },
+  ] as (ParticipantTag & { teamId: number })[],
+  nextId: 2,
+}))
+
+export const tagsOf = (world: World, teamId: number): ParticipantTag[] =>
+  tags(world)
+    .all.filter((tag) => tag.teamId === teamId)
+    .map(({ id, name, userIds }) => ({ id, name, userIds }))
+
+/** The new one, or why there is none */
+export function addTag(world: World, teamId: number, body: unknown): ParticipantTag | string {
+  const { name, userIds } = isRecord(body) ? body : {}
+  if (typeof name !== 'string' || !name.trim() || !Array.isArray(userIds) || !userIds.length)
+    return 'invalid-request'
+  if (tagsOf(world, teamId).some((tag) => tag.name === name.trim())) return 'participant-tag-duplicated'
+  const book = tags(world)
+  const tag = { id: book.nextId++, name: name.trim(), userIds: userIds.map(Number) }
+  book.all.push({ ...tag, teamId })
+  return tag
+}
+
+export function removeTag(world: World, teamId: number, id: number) {
+  const book = tags(world)
+  book.all = book.all.filter((tag) => tag.teamId !== teamId || tag.id !== id)
+}

@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest'
+import type { GeneratedPlanRecord } from '../../src/lib/api/generated-plans.ts'
+import type { ScheduleData, TrainResultItem } from '../../src/lib/api/records.ts'
+import { shiftDateKey } from '../../src/lib/time.ts'
+import { callsOf } from '../../tests/support/people.ts'
+import { startOwnService } from '../../tests/support/own-service.ts'
+import { sampleId, todayOf } from '../people.ts'
+import { draftPlan } from '../plans/draft.ts'
+import { teamWeek } from '../plans/team-week.ts'
+
+test('a team’s draft is seen by its members, decided by who looks after it, and planned for its members only', async () => {
+  const service = await startOwnService()
+  const userId = sampleId.captain
+  const sessions = teamWeek(todayOf(service.world, userId), [userId], [userId])
+  const id = draftPlan(service.world, { userId, teamId: 501, sessions, isWritten: false })
+  const one = `/ai/generated-plans/${id}`
+  const [member, admin, friend] = [
+    callsOf(service, 'member'),
+    callsOf(service, 'admin'),
+    callsOf(service, 'friend'),
+  ]
+  const apply = (...ids: number[]) => ({ defaultEngagedUsers: ids, participantOverrides: [] })
+
+  expect((await friend('GET', one)).status).toBe(404)
+  expect((await member<GeneratedPlanRecord>('GET', one)).data).toMatchObject({ canManage: false })
+  expect((await member('POST', `${one}/apply`, apply(sampleId.member))).status).toBe(402)
+  expect((await member('POST', `${one}/reject`)).status).toBe(402)
+  expect((await member('GET', '/team/501/participant-tags')).status).toBe(402)
+
+  expect((await admin<GeneratedPlanRecord>('GET', one)).data).toMatchObject({ canManage: true })
+  expect(await admin('POST', `${one}/apply`, apply())).toMatchObject({
+    msg: 'generated-plan-participants-required',
+  })
+  expect(await admin('POST', `${one}/apply`, apply(sampleId.friend))).toMatchObject({
+    msg: 'participant-not-in-team',
+  })
+  expect(await admin('POST', `${one}/apply`, apply(sampleId.member))).toMatchObject({ code: 200 })
+  expect(await admin('POST', `${one}/apply`, apply(sampleId.member))).toMatchObject({
+    msg: 'generated-plan-not-draft',
+  })
+
+  // What was run with the team is linked like any other session.
+  const today = todayOf(service.world, userId)
+  const range = `dateFrom=${today}&dateTo=${shiftDateKey(today, 7)}&userId=${sampleId.member}`
+  const training = async () => (await member<ScheduleData>('GET', `/schedule/query?${range}`)).data
+  const { id: teamTrainSetId } = (await training()).teamTrainSets[0]!
+  const run = { date: `${today}T06:00`, activityType: 'RUN', distanceKm: 8 }
+  const { trainResult } = (await member<TrainResultItem>('POST', '/statistic/train/manual', run)).data
+  const linked = async () =>
+    (await training()).trainResults.find((item) => item.trainResult.id === trainResult.id)!.trainResult
+      .correspondingTeamTrainSetId
+  await member('PUT', '/schedule/', {
+    soloTrainSetId: null,
+    teamTrainSetId,
+    trainResultsIds: [trainResult.id],
+  })
+  expect(await linked()).toBe(teamTrainSetId)
+  await member('DELETE', '/schedule/match', {
+    soloTrainSetId: teamTrainSetId,
+    trainResultsIds: [trainResult.id],
+  })
+  expect(await linked()).toBeNull()
+})

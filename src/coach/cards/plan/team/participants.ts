@@ -1,0 +1,96 @@
+import { computed, reactive, ref } from 'vue'
+import { trimmedText } from '@/lib/api/records'
+import type { TeamMember } from '@/lib/api/team'
+import { isRecord } from '@/lib/checks'
+import { isDateKey } from '@/lib/time'
+import { formatWeekdayShortDate } from '@/training/format'
+
+/** Who takes part in the sessions of a team's plan: everybody who is chosen, and for single sessions others. */
+
+export interface TeamSession {
+  key: string
+  date: string
+  /** Its place in the day */
+  ordinal: number
+  /** 周二 12/29 */
+  day: string
+  name: string
+  /** Why the coach wants these */
+  reason: string
+  /** Those whom he wants; nobody where it is for the same as the others */
+  proposed: readonly number[]
+}
+
+export interface Proposal {
+  sessions: readonly TeamSession[]
+  /** For all that have none of their own */
+  everybody: readonly number[]
+}
+
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+const idsIn = (value: unknown) =>
+  listOf(value)
+    .map(Number)
+    .filter((id) => id > 0)
+
+function sessionsOn(day: Record<string, unknown>): TeamSession[] {
+  const date = trimmedText(day.date)
+  return listOf(day.sessions)
+    .filter(isRecord)
+    .map((session, ordinal) => ({
+      key: `${date}:${ordinal}`,
+      date,
+      ordinal,
+      day: isDateKey(date) ? formatWeekdayShortDate(date) : date,
+      name: trimmedText(session.session) || trimmedText(session.name) || '训练安排',
+      reason: trimmedText(session.participantReason) || trimmedText(session.participant_reason),
+      proposed: idsIn(session.engagedUsers),
+    }))
+}
+
+export const readProposal = (plan: Record<string, unknown>): Proposal => ({
+  sessions: listOf(plan.days).filter(isRecord).flatMap(sessionsOn),
+  everybody: idsIn(plan.defaultEngagedUsers ?? plan.default_engaged_users),
+})
+
+/** What isn't chosen is as the coach proposes it; whoever has left the team is nowhere among them. */
+export function useParticipants({ sessions, everybody }: Proposal, members: () => readonly TeamMember[]) {
+  const ofTeam = (ids: readonly number[]) => ids.filter((id) => members().some(({ userId }) => userId === id))
+  const chosen = ref<readonly number[]>()
+  const byDefault = computed({
+    get() {
+      if (chosen.value) return ofTeam(chosen.value)
+      const proposed = ofTeam(everybody)
+      return proposed.length ? proposed : members().map(({ userId }) => userId)
+    },
+    set(ids: readonly number[]) {
+      chosen.value = ids
+    },
+  })
+
+  /** Null where a session was told to follow the others */
+  const own = reactive(new Map<string, readonly number[] | null>())
+  function ownOf({ key, proposed }: TeamSession): readonly number[] | null {
+    const ids = own.has(key) ? own.get(key)! : proposed.length ? proposed : null
+    return ids && ofTeam(ids)
+  }
+  const participantsOf = (session: TeamSession) => ownOf(session) ?? byDefault.value
+
+  return {
+    byDefault,
+    ownOf,
+    participantsOf,
+    choose: ({ key }: TeamSession, ids: readonly number[] | null) => own.set(key, ids),
+    isComplete: computed(
+      () => byDefault.value.length > 0 && sessions.every((session) => participantsOf(session).length),
+    ),
+    /** As the plan is applied */
+    choices: () => ({
+      defaultEngagedUsers: byDefault.value,
+      participantOverrides: sessions.flatMap((session) => {
+        const engagedUsers = ownOf(session)
+        return engagedUsers ? [{ date: session.date, ordinal: session.ordinal, engagedUsers }] : []
+      }),
+    }),
+  }
+}

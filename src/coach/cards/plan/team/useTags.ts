@@ -1,0 +1,37 @@
+import { computed, ref, type Ref } from 'vue'
+import { useRead } from '@/lib/api/read'
+import { teamApi } from '@/lib/api/team'
+import { useWrite } from '@/lib/api/write'
+import { toast } from '@/lib/toast'
+
+/** Members who often train together, under a name */
+export function useTags(teamId: number, isWanted: Ref<boolean>) {
+  const key = ['team', teamId, 'participant-tags']
+  const { data } = useRead(key, () => teamApi.getParticipantTags(teamId), { when: isWanted })
+  const saving = useWrite(teamApi.createParticipantTag, {
+    failed: '标签名已存在',
+    needsRecord: true,
+    touches: () => [key],
+  })
+  const removing = useWrite(teamApi.deleteParticipantTag, {
+    failed: '标签没删掉，请重试',
+    touches: () => [key],
+  })
+
+  const name = ref('')
+  async function save(userIds: readonly number[]): Promise<boolean> {
+    const tag = { name: name.value.trim(), userIds: [...userIds] }
+    if (!tag.name || !(await saving.write(teamId, tag))) return false
+    name.value = ''
+    toast.success('标签已保存')
+    return true
+  }
+
+  return {
+    tags: computed(() => data.value ?? []),
+    name,
+    save,
+    isSaving: saving.isSending,
+    remove: removing.write,
+  }
+}
