@@ -23,6 +23,7 @@ test('every route needs a runner, except those that visitors need', async () => 
   expect(answering.sort()).toEqual([
     'GET /auth/csrf',
     'GET /auth/session',
+    String.raw`GET /calendar/:file{.+\.ics}`,
     'GET /events/config',
     'GET /map-background',
     'GET /media/orv-coach/:file',

@@ -2,7 +2,7 @@ import type { TeamSharingLevel } from '../src/lib/api/preferences.ts'
 import { sharingOf } from './health-sharing.ts'
 import { profileOf } from './profile/athlete-profile.ts'
 import type { Activity } from './runs/activity.ts'
-import { teamsShared } from './teams.ts'
+import { looksAfter, teamsShared } from './teams.ts'
 import { sharingLevel } from './training-sharing.ts'
 import type { World } from './world.ts'
 
@@ -36,10 +36,9 @@ export function sightOf(
   const areTeammates = teams.length > 0
   const body = isOwn || (areTeammates && summary)
   const levels = teams.map(({ id }) => sharingLevel(world, ownerId, id))
-  const looksAfter = ({ members }: (typeof teams)[number]) => members.get(viewerId) !== 'MEMBER'
   const seeingInjuries = teams.filter((team) => {
     const scope = injuries.get(team.id)
-    return scope === 'TEAM' || (scope === 'ADMINS' && looksAfter(team))
+    return scope === 'TEAM' || (scope === 'ADMINS' && looksAfter(team, viewerId))
   })
   const { shareFitnessWithTeam, shareStaminaWithTeam, shareBestEffortsWithTeam } = profileOf(world, ownerId)
   const isShown = (choice: unknown) => isOwn || (areTeammates && choice !== false)
@@ -48,7 +47,7 @@ export function sightOf(
     body,
     nights: isOwn || (body && teams.some(({ id }) => nights.has(id))),
     injuries: isOwn || seeingInjuries.length > 0,
-    mayRespond: !isOwn && seeingInjuries.some(looksAfter),
+    mayRespond: !isOwn && seeingInjuries.some((team) => looksAfter(team, viewerId)),
     training: isOwn
       ? 'FULL'
       : ((['FULL', 'MATCHED'] as const).find((level) => levels.includes(level)) ?? 'NONE'),

@@ -37,6 +37,10 @@ export const teamsOf = (world: World, userId: number): Team[] =>
 export const teamsShared = (world: World, one: number, other: number): Team[] =>
   teamsOf(world, one).filter(({ members }) => members.has(other))
 
+/** Captain and admins */
+export const looksAfter = ({ members }: Team, userId: number): boolean =>
+  members.has(userId) && members.get(userId) !== 'MEMBER'
+
 /** Who looks after the others: the captain, then the admins */
 export const keepersOf = (world: World, { members }: Team) =>
   [...members].flatMap(([id, role]) =>

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { shiftDateKey, todayKey } from '../src/lib/time.ts'
-import { arrive, callAs, expect, obstaclesOn, test } from './support/journey.ts'
+import { arrive, callAs, dayAgo, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).tap()
 const plan = (page: Page) => page.getByRole('region', { name: '制定课表页' })
@@ -27,6 +27,14 @@ test('the plan stands on its page, and another version of it is looked at', asyn
   // The week that was chosen stays.
   await page.getByRole('tab', { name: '本周课表' }).tap()
   await expect(next).toBeVisible()
+
+  // Nobody runs two plans on top of each other.
+  await press(page, /^放进日历/)
+  await press(page, '换成这份')
+  await expect(page.getByText(/^已写入 \d+ 天/)).toBeVisible()
+  const { soloTrainSets } = await trainingOf(page, 'runner', dayAgo(0), dayAgo(-30))
+  const keyDays = soloTrainSets.filter(({ details }) => details?.planKeySession).map(({ date }) => date)
+  expect(keyDays).toEqual([...new Set(keyDays)])
 })
 
 test('a plan is put into the calendar, its first week is confirmed there, the rest taken back', async ({

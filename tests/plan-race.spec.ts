@@ -28,6 +28,7 @@ test('how far the race is and how it is run; the coach’s strategy stays, its c
   await strategy.getByRole('button').tap()
   await expect(strategy).toContainText('刚刚 · 基于已练')
   await page.reload()
+  await page.goto('/#/plan')
   await page.getByRole('tab', { name: '比赛与配速' }).tap()
   await expect(strategy).toContainText('分三段跑')
   expect(await obstaclesOn(page)).toEqual([])

@@ -52,3 +52,18 @@ test('a session of the plan gets a repeat more, also over a reload, and the cale
   for (let week = 0; week < weeksAway; week += 1) await press(page, '往后七天')
   await expect(day(page, found)).toContainText(`${repeats} ×`)
 })
+
+test('the coach makes the week lighter when the runner asks for less', async ({ page }) => {
+  await arrive(page, 'runner', '/#/plan')
+  await page.request.post('/api/sample/coach', { data: { pace: 0, mayRead: true } })
+  await press(page, '微调')
+  await page.getByText('让 Orv 教练调').tap()
+  await press(page, '本周跑量降 10%')
+  await press(page, '生成修改草案')
+  await press(page, '应用到课表')
+  await page.getByRole('alertdialog').getByRole('button', { name: '应用到课表' }).tap()
+  await expect(page.getByText('训练计划已应用到课表')).toBeVisible()
+  await page.goto('/#/plan')
+  await page.reload()
+  await expect(page.getByRole('button', { name: /^已调 \d 天$/ })).toBeVisible()
+})

@@ -1,13 +1,13 @@
 import { sumOf } from '../../src/lib/checks.ts'
 import { monthDayLabel, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
-import { describeDaySessions } from '../../src/plans/adjustments.ts'
+import { describeDaySessions } from '../../src/plans/changes/adjustments.ts'
 import { injuriesOf } from '../body/injuries.ts'
 import { glanceAt, runsOfDays } from '../coach/glance.ts'
 import { todayOf } from '../people.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
 import { weekOf } from './calendar.ts'
-import { changeDays } from './day-changes.ts'
+import { changeDays, openSessionsOn, type DayChange } from './day-changes.ts'
 import { daysOf, planOn, type KeptPlan } from './library.ts'
 import type { PlanDay, PlanSession } from './maker/records.ts'
 import { easyStretch, runOf } from './maker/runs.ts'
@@ -83,6 +83,30 @@ function eased(session: PlanSession, { plan, threshold }: KeptPlan): PlanSession
   })
 }
 
+const easedSessions = (kept: KeptPlan, { sessions }: PlanDay) =>
+  sessions.map((session) => (isKey(session) ? eased(session, kept) : session))
+
+const inCalendar = (kept: KeptPlan, date: DateKey, sessions: readonly PlanSession[]) =>
+  sessions.map((session) => detailsOf(kept, weekOf(kept, date), session))
+
+function hardDaysAhead(kept: KeptPlan, today: DateKey): PlanDay[] {
+  const last = shiftDateKey(today, DAYS_AHEAD)
+  return daysOf(kept).filter(({ date, sessions }) => date > today && date <= last && sessions.some(isKey))
+}
+
+/** What the coach offers when the runner herself asks for less */
+export function easierDays(world: World, userId: number): DayChange[] {
+  const today = todayOf(world, userId)
+  const kept = planOn(world, userId, today)
+  if (!kept) return []
+  const diary = diaryOf(world, userId)
+  return hardDaysAhead(kept, today).map((day) => ({
+    date: day.date,
+    before: openSessionsOn(diary, day.date).flatMap(({ details }) => details ?? []),
+    after: inCalendar(kept, day.date, easedSessions(kept, day)),
+  }))
+}
+
 interface EasedDay {
   before: PlanDay
   sessions: PlanSession[]
@@ -99,11 +123,7 @@ function situationOf(world: World, userId: number) {
   const kept = planOn(world, userId, today)
   if (!kept || (book && today < book.quietUntil)) return null
   const signals = signalsFor(world, kept, today)
-  const last = shiftDateKey(today, DAYS_AHEAD)
-  const hard = daysOf(kept).filter(
-    ({ date, sessions }) => date > today && date <= last && sessions.some(isKey),
-  )
-  return { kept, signals, hard, days: book?.days ?? null }
+  return { kept, signals, hard: hardDaysAhead(kept, today), days: book?.days ?? null }
 }
 
 export function adaptiveState(world: World, userId: number) {
@@ -132,10 +152,7 @@ export function adaptiveState(world: World, userId: number) {
 export function proposeEasing(world: World, userId: number) {
   const situation = situationOf(world, userId)
   const days = situation?.signals.length
-    ? situation.hard.map((before) => ({
-        before,
-        sessions: before.sessions.map((one) => (isKey(one) ? eased(one, situation.kept) : one)),
-      }))
+    ? situation.hard.map((before) => ({ before, sessions: easedSessions(situation.kept, before) }))
     : []
   books(world).set(userId, { days, quietUntil: '' })
   return adaptiveState(world, userId)
@@ -148,7 +165,7 @@ export function answerEasing(world: World, userId: number, isWanted: boolean): D
     const { kept, signals } = situation
     const changes = days.map(({ before: { date }, sessions }) => ({
       date,
-      after: sessions.map((session) => detailsOf(kept, weekOf(kept, date), session)),
+      after: inCalendar(kept, date, sessions),
     }))
     const reason = signals.map(({ title }) => title).join('，')
     changeDays(world, userId, changes, { source: 'ADAPTIVE', reason })

@@ -17,11 +17,7 @@ export const weekOf = ({ plan }: KeptPlan, date: string) =>
 
 const isRace = ({ details }: TrainSet) => Boolean(details?.raceGoalId)
 
-export function writeDay(
-  world: World,
-  kept: KeptPlan,
-  { date, sessions }: Pick<PlanDay, 'date' | 'sessions'>,
-) {
+function writeDay(world: World, kept: KeptPlan, { date, sessions }: Pick<PlanDay, 'date' | 'sessions'>) {
   const diary = diaryOf(world, kept.userId)
   for (const session of sessions) {
     const details = detailsOf(kept, weekOf(kept, date), session)

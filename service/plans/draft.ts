@@ -3,10 +3,12 @@ import type { TrainSet, TrainSetDetails } from '../../src/lib/api/records.ts'
 import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { amountBeside, sessionFacts } from '../../src/training/session/facts.ts'
 import { weekdayName } from '../../src/training/format.ts'
-import { worldPart, type World } from '../world.ts'
+import { looksAfter, teams, teamsOf } from '../teams.ts'
+import { planForTeam, type Participants } from '../teams/sessions.ts'
 import { diaryOf } from '../training/diary.ts'
 import { removeTrainSets } from '../training/pairing.ts'
 import { planSession } from '../training/sessions.ts'
+import { worldPart, type World } from '../world.ts'
 import { changeDays, followCalendar, openSessionsOn, type DayChange } from './day-changes.ts'
 import { newPlanId } from './library.ts'
 import { adjusted } from './single.ts'
@@ -16,6 +18,8 @@ import { adjusted } from './single.ts'
 export interface DraftedSession {
   date: DateKey
   details: TrainSetDetails
+  /** Of a team's: for whom it is, where that isn't everybody, and why */
+  participants?: { userIds: number[]; reason: string }
 }
 
 /** What may still be changed of a single session before it is put into the calendar */
@@ -25,9 +29,11 @@ export interface Adjustable {
   recoveryMode?: string
 }
 
-interface PlanDraft {
+export interface PlanDraft {
   id: number
   userId: number
+  /** For whose calendar it is, where that isn't the runner's own */
+  teamId?: number
   status: 'DRAFT' | 'APPLIED' | 'REJECTED'
   /** In the order of their days */
   sessions: readonly DraftedSession[]
@@ -41,9 +47,21 @@ interface PlanDraft {
 
 const drafts = worldPart('plan-drafts', () => new Map<number, PlanDraft>())
 
+const teamOfDraft = (world: World, userId: number, { teamId }: PlanDraft) =>
+  teamsOf(world, userId).find(({ id }) => id === teamId)
+
+/** The runner's own, and those of their teams */
 export const planDraftOf = (world: World, userId: number, id: number): PlanDraft | undefined => {
   const draft = drafts(world).get(id)
-  return draft?.userId === userId ? draft : undefined
+  if (!draft) return undefined
+  const isTheirs = draft.teamId ? teamOfDraft(world, userId, draft) : draft.userId === userId
+  return isTheirs ? draft : undefined
+}
+
+/** A team's is for whoever looks after it. */
+export function mayDecide(world: World, userId: number, draft: PlanDraft): boolean {
+  const team = teamOfDraft(world, userId, draft)
+  return team ? looksAfter(team, userId) : draft.userId === userId
 }
 
 export function draftPlan(world: World, given: Omit<PlanDraft, 'id' | 'status'>): number {
@@ -61,13 +79,30 @@ function changesOf({ reason, days }: NonNullable<PlanDraft['changes']>) {
   return { dayChanges: { scope: 'PLAN', reason, days: changed } }
 }
 
-export function recordOfDraft(draft: PlanDraft): GeneratedPlanRecord {
+function scopeOf(world: World, viewerId: number, draft: PlanDraft) {
+  const team = teamOfDraft(world, viewerId, draft)
+  return team
+    ? {
+        scopeType: 'TEAM',
+        teamId: team.id,
+        teamName: team.name,
+        canManage: mayDecide(world, viewerId, draft),
+      }
+    : { scopeType: 'PERSONAL' }
+}
+
+const asDrafted = ({ details, participants }: DraftedSession) =>
+  participants
+    ? { ...details, engagedUsers: participants.userIds, participantReason: participants.reason }
+    : details
+
+export function recordOfDraft(world: World, viewerId: number, draft: PlanDraft): GeneratedPlanRecord {
   const { id, status, sessions, isWritten, changes, adjustable } = draft
-  const common = { id, status, scopeType: 'PERSONAL' }
+  const common = { id, status, ...scopeOf(world, viewerId, draft) }
   if (changes) return { ...common, planResultJson: changesOf(changes) }
   const days: PlanDraftDay[] = []
   for (let date = sessions[0]!.date; date <= sessions.at(-1)!.date; date = shiftDateKey(date, 1)) {
-    const own = sessions.filter((session) => session.date === date).map(({ details }) => details)
+    const own = sessions.filter((session) => session.date === date).map(asDrafted)
     days.push({ date, isRestDay: !own.length, sessions: own })
   }
   const planResultJson = {
@@ -96,14 +131,24 @@ const othersBeside = (others: readonly TrainSet[]) =>
   })
 
 /** What the runner chose before it was applied */
-export interface Choices {
+interface Choices extends Participants {
   /** Of changed days, those that are wanted */
   dates?: readonly DateKey[]
   replaceExisting?: boolean
   sessionOverrides?: readonly { reps?: number; paceRange?: string; recoveryMode?: string }[]
 }
 
+function applyForTeam(world: World, draft: PlanDraft, choices: Participants) {
+  const team = teams(world).find(({ id }) => id === draft.teamId)!
+  const createdTrainSets = planForTeam(world, team, draft.sessions, choices)
+  if (typeof createdTrainSets === 'string') return createdTrainSets
+  draft.status = 'APPLIED'
+  return { sameDayOthers: [], createdTrainSets }
+}
+
+/** What it left in the calendar, or why it stays a draft */
 export function applyDraft(world: World, draft: PlanDraft, choices: Choices = {}) {
+  if (draft.teamId) return applyForTeam(world, draft, choices)
   const { userId, sessions, isWritten, changes, adjustable } = draft
   draft.status = 'APPLIED'
   if (changes) {
@@ -125,7 +170,7 @@ export function applyDraft(world: World, draft: PlanDraft, choices: Choices = {}
   draft.sessions = override
     ? sessions.map(({ date, details }) => ({ date, details: adjusted(details, override) }))
     : sessions
-  for (const session of draft.sessions) planSession(diary, session)
+  const createdTrainSets = draft.sessions.map((session) => planSession(diary, session))
   followCalendar(world, userId, { source: 'CHAT' })
-  return { sameDayOthers: adds ? othersBeside(others) : [] }
+  return { sameDayOthers: adds ? othersBeside(others) : [], createdTrainSets }
 }

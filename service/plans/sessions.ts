@@ -107,8 +107,8 @@ export function calendarNotes(
   return {
     source: 'AI',
     ...(slot && { slot }),
-    // Repeats count, however long the way to them is; uphill nobody's pace does.
-    ...(planned.sessionRole === 'KEY' && { paceRange: planned.pace?.replace(/^(.*)–(.*)\/.*/, '$1-$2') }),
+    // As the plan says it: of repeats, however long the way to them is, and none uphill
+    ...(planned.activityType === 'RUN' && { paceRange: planned.pace?.replace(/^(.*)–(.*)\/.*/, '$1-$2') }),
     ...(conditioningKind && { activityType: planned.activityType, conditioningKind }),
     planCoach,
     planWeek: week,

@@ -7,7 +7,7 @@ import { calendarNotes, runnable } from './sessions.ts'
 
 /** The plans that a sample runner asked for before this world began */
 
-export interface AskedBefore {
+interface AskedBefore {
   request: PlanRequest
   made: MadePlan
   createdOn: DateKey

@@ -1,5 +1,6 @@
+import { isAcceptablePassword } from '../../src/lib/account/password.ts'
 import { redeemCode, sendCode } from '../account/codes.ts'
-import { isAcceptablePassword, setPassword } from '../account/passwords.ts'
+import { setPassword } from '../account/passwords.ts'
 import { forgetFailedSignIns, personSigningIn } from '../account/sign-in.ts'
 import { fail, ok, refuse, type Routes } from '../answers.ts'
 import { personNamed } from '../people.ts'

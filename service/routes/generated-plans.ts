@@ -1,7 +1,7 @@
 import type { Context } from 'hono'
 import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../answers.ts'
 import { applyPlan, withdrawPlan } from '../plans/calendar.ts'
-import { applyDraft, planDraftOf, recordOfDraft } from '../plans/draft.ts'
+import { applyDraft, mayDecide, planDraftOf, recordOfDraft } from '../plans/draft.ts'
 import { planWithId, plansOf, recordOfPlan, type KeptPlan } from '../plans/library.ts'
 import { confirmDays, propose, takeBackPlan } from '../plans/proposals.ts'
 import { userOf } from '../sessions.ts'
@@ -26,19 +26,25 @@ const routes: Routes = (api) => {
 
   api.get(one, (c) => {
     const draft = draftIn(c)
-    return draft ? ok(c, recordOfDraft(draft)) : withPlan((_, kept) => ok(c, recordOfPlan(kept)))(c)
+    return draft
+      ? ok(c, recordOfDraft(c.get('world'), userOf(c), draft))
+      : withPlan((_, kept) => ok(c, recordOfPlan(kept)))(c)
   })
 
   api.post(`${one}/apply`, async (c) => {
     const draft = draftIn(c)
     if (!draft) return withOpenPlan((_, kept) => applyPlan(c.get('world'), kept))(c)
+    if (!mayDecide(c.get('world'), userOf(c), draft)) return fail(c, 402, 'unauthorized')
     if (draft.status !== 'DRAFT') return refuse(c, 'generated-plan-not-draft')
     const choices = JSON.parse((await c.req.text()) || '{}')
-    return ok(c, applyDraft(c.get('world'), draft, choices))
+    const applied = applyDraft(c.get('world'), draft, choices)
+    return typeof applied === 'string' ? refuse(c, applied) : ok(c, applied)
   })
   api.post(`${one}/reject`, (c) => {
-    const draft = draftIn(c) ?? planWithId(c.get('world'), userOf(c), idIn(c))
+    const drafted = draftIn(c)
+    const draft = drafted ?? planWithId(c.get('world'), userOf(c), idIn(c))
     if (!draft) return unknown(c)
+    if (drafted && !mayDecide(c.get('world'), userOf(c), drafted)) return fail(c, 402, 'unauthorized')
     if (draft.status !== 'DRAFT') return refuse(c, 'generated-plan-not-draft')
     draft.status = 'REJECTED'
     return ok(c)

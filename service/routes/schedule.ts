@@ -7,6 +7,7 @@ import { followCalendar } from '../plans/day-changes.ts'
 import { userOf } from '../sessions.ts'
 import type { Activity } from '../runs/activity.ts'
 import { withLoadSource } from '../profile/athlete-profile.ts'
+import { takesPartIn, teamSessionsOf } from '../teams/sessions.ts'
 import { bestEffortsOf } from '../training/best-efforts.ts'
 import { bodyStatusOf } from '../body/status.ts'
 import { addByHand, isHandEntry } from '../training/by-hand.ts'
@@ -22,7 +23,7 @@ import { effortsOver } from '../runs/efforts.ts'
 import { coverageOf, halfDailyLoads, loadTrend, summingUp, type DateRange } from '../training/loads.ts'
 import { merge, mergeFault, unmerge } from '../training/merging.ts'
 import { ownDiary } from '../training/caller.ts'
-import { pair, removeActivity, removeTrainSets, unpair } from '../training/pairing.ts'
+import { pair, pairWithTeam, removeActivity, removeTrainSets, unpair } from '../training/pairing.ts'
 import { changeSession, planSession } from '../training/sessions.ts'
 import { staminaScores } from '../body/stamina.ts'
 
@@ -83,8 +84,11 @@ const planned: Routes = (api) => {
 
   const link = (change: typeof pair) => async (c: ServiceContext) => {
     const diary = ownDiary(c)
-    const { soloTrainSetId, trainResultsIds } = await c.req.json()
+    const { soloTrainSetId, teamTrainSetId, trainResultsIds } = await c.req.json()
     const activities = idsIn(trainResultsIds).flatMap((id) => activityWithId(diary, id) ?? [])
+    const ofTeam = teamTrainSetId ?? soloTrainSetId
+    if (takesPartIn(c.get('world'), diary.userId, ofTeam))
+      return ok(c, pairWithTeam(diary, change === pair ? ofTeam : null, activities))
     if (!trainSetWithId(diary, soloTrainSetId)) return fail(c, 404, 'trainset-not-found')
     if (!activities.length) return fail(c, 404, 'train-result-not-found')
     return ok(c, change(diary, soloTrainSetId, activities))
@@ -182,7 +186,11 @@ const routes: Routes = (api) => {
     forDays((diary, { from, to }, c) => {
       const training = scheduleBetween(diary, from, to)
       const trainResults = training.trainResults.map(withLoadSource(c.get('world'), diary.userId))
-      return { ...training, trainResults }
+      return {
+        ...training,
+        teamTrainSets: teamSessionsOf(c.get('world'), diary.userId, from, to),
+        trainResults,
+      }
     }),
   )
   api.get(

@@ -31,6 +31,16 @@ export function pair(diary: Diary, trainSetId: number, activities: readonly Acti
   for (const id of new Set([...earlier, trainSetId])) recount(diary, id)
 }
 
+/** What was run with a team is no session of one's own; null lets it go again. */
+export function pairWithTeam(diary: Diary, trainSetId: number | null, activities: readonly Activity[]) {
+  for (const activity of activities) {
+    const { correspondingTrainSetId: earlier } = activity.item.trainResult
+    const changes = { correspondingTeamTrainSetId: trainSetId, correspondingTrainSetId: null }
+    changeActivity(diary, activity, changes)
+    recount(diary, earlier)
+  }
+}
+
 export function unpair(diary: Diary, trainSetId: number, activities: readonly Activity[]) {
   for (const activity of activities.filter(carriesOut(trainSetId))) {
     const { trainResult, summary } = activity.item

@@ -9,7 +9,7 @@ import { pickDefaultPlanVersion } from './goals'
 
 /** The runner's plans, and the one of them that is on show wherever plans are. */
 
-export interface ReadPlan {
+interface ReadPlan {
   skeleton: PlanSkeleton
   /** The runner has said what it is worth. */
   isRated: boolean

@@ -1,7 +1,7 @@
 import type { PlanVersion } from '@/lib/api/generated-plans'
 import type { PlanWeek } from '@/lib/api/plan-skeleton'
 import type { DateKey } from '@/lib/time'
-import { isPlanEnded } from './goals'
+import { isPlanEnded, planEndDateKey } from './goals'
 import { planDayKey } from './weeks'
 
 /**
@@ -83,6 +83,14 @@ export function joinBlocks(
 }
 
 // ---- Days ----
+
+/** Another plan stands in the calendar on some of these days; both would be run on top of each other. */
+export const isTaken = (days: readonly DateKey[], versions: readonly PlanVersion[], planId: number) =>
+  versions.some(({ id, applied, startDate, weekCount }) => {
+    const start = startDate?.slice(0, 10)
+    if (!applied || id === planId || !start || !weekCount) return false
+    return days.some((day) => day >= start && day <= planEndDateKey(start, weekCount))
+  })
 
 /** Nothing of it is ahead: its race was run, or its last week is over. */
 export function isOver(version: PlanVersion, today: DateKey): boolean {

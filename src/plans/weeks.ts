@@ -32,6 +32,10 @@ const PHASE_WORDS: readonly [PlanPhase, RegExp][] = [
   ['accumulation', /累积|积累|accumulation|base|build|基础/i],
 ]
 
+/** Some themes end in a name that only the coach's books use: 专项强化（SPECIFIC）. */
+export const weekTheme = ({ theme }: Pick<PlanWeek, 'theme'>): string =>
+  (theme ?? '').replace(/\s*[（(][A-Za-z_\s-]+[)）]\s*$/, '').trim()
+
 const dayOfText = (text: string | null | undefined): DateKey => (text ?? '').slice(0, 10)
 
 export const planDayKey = ({ date }: Pick<PlanDay, 'date'>): DateKey => dayOfText(date)

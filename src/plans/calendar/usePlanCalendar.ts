@@ -1,6 +1,6 @@
 import { computed, inject, provide, type InjectionKey } from 'vue'
 import { useToday } from '@/lib/account/clock'
-import { aiPlanApi } from '@/lib/api/generated-plans'
+import { aiPlanApi, type PlanVersion } from '@/lib/api/generated-plans'
 import { useWrite } from '@/lib/api/write'
 import { useConfirmDialog } from '@/lib/confirm'
 import { trackEvent } from '@/lib/telemetry'
@@ -8,9 +8,18 @@ import type { DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import { trainingChanged } from '@/training/reading'
 import { dateSpanText } from '../goals'
+import { isTaken } from '../versions'
 import { NOTHING_WRITTEN, useProposals } from './useProposals'
 
 const ALL_PAST = '这份课表的日子都已经过去，无可用安排。'
+
+const TAKEN = {
+  title: '日历里已有另一份课表',
+  description:
+    '两份一起练，量会叠在一起。换成这份，还没练的课会被它换掉，已经练过的不会动；先放在旁边，就一周一周比着确认。',
+  confirmText: '换成这份',
+  cancelText: '先放在旁边',
+}
 
 const applyText = (span: string) =>
   `确认后，${span ? `${span} 的课` : '这份计划'}会排进课表，日历和记录页里都能看到。这几天里还没练的课会被这份计划换掉——包括其他版本生成的 AI 课程，你自己排的也一样；已经练过的不会动。`
@@ -19,7 +28,11 @@ const applyText = (span: string) =>
  * A plan's way into the calendar. Its days first wait there in light pencil and are confirmed week by week or taken
  * back; or all of them are put in at once.
  */
-export function usePlanCalendar(planId: () => number | null, days: () => readonly DateKey[]) {
+export function usePlanCalendar(
+  planId: () => number | null,
+  days: () => readonly DateKey[],
+  versions: () => readonly PlanVersion[],
+) {
   const today = useToday()
   const { confirm } = useConfirmDialog()
   const { daysOf, isBusy, confirmWeek, discard } = useProposals('library')
@@ -36,6 +49,8 @@ export function usePlanCalendar(planId: () => number | null, days: () => readonl
 
   async function propose() {
     const id = planId()!
+    const coming = days().filter((day) => day >= today.value)
+    if (isTaken(coming, versions(), id) && (await confirm(TAKEN))) return putIn()
     const answer = await proposing.write(id)
     if (!answer) return
     void trainingChanged({ days: days() })
@@ -51,7 +66,10 @@ export function usePlanCalendar(planId: () => number | null, days: () => readonl
       description: applyText(dateSpanText(days())),
       confirmText: '应用课表',
     })
-    if (!isAgreed) return
+    if (isAgreed) await putIn()
+  }
+
+  async function putIn() {
     const answer = await applying.write(planId()!)
     if (!answer) return
     void trainingChanged({ days: days() })

@@ -149,5 +149,3 @@ export function useProposals(source: 'library' | 'calendar') {
     },
   }
 }
-
-export type Proposals = ReturnType<typeof useProposals>

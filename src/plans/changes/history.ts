@@ -2,10 +2,10 @@ import type { PlanDay } from '@/lib/api/plan-skeleton'
 import { trimmedText } from '@/lib/api/records'
 import { isRecord } from '@/lib/checks'
 import { isDateKey, momentMillis, type DateKey } from '@/lib/time'
-import { adjustmentSourceLabel, describeDaySessions, formatAdjustmentTime } from '../adjustments'
+import { adjustmentSourceLabel, describeDaySessions, formatAdjustmentTime } from './adjustments'
 
 /** One change of a plan: who made it, when and why, and what each of its days held before. */
-export interface PlanChange {
+interface PlanChange {
   source: string
   time: string
   reason: string

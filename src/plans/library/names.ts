@@ -24,7 +24,7 @@ export function planBadge(version: PlanVersion): string {
 }
 
 /** 3/21, and 2027/3/21 where that is another year */
-export function raceDayText(raceDate: string | null | undefined, today = todayKey()): string {
+function raceDayText(raceDate: string | null | undefined, today = todayKey()): string {
   const day = raceDate?.slice(0, 10)
   if (!isDateKey(day)) return ''
   return day.slice(0, 4) === today.slice(0, 4) ? slashDate(day) : `${day.slice(0, 4)}/${slashDate(day)}`

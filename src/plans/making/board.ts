@@ -1,9 +1,10 @@
 import type { PlanDay, PlanWeek } from '@/lib/api/plan-skeleton'
 import { isDateKey, WEEKDAY_SHORT_LABELS, weekdayIndex } from '@/lib/time'
 import { effortHeight } from '@/training/session/bars'
-import { sessionMainZone, sessionTypeLabel } from '@/training/session/texts'
+import { findIntensityKeySession, sessionMainZone } from '@/training/session/texts'
 import { zoneCssVar } from '@/training/workout/sport'
-import { planDayKey } from '../weeks'
+import { sessionTitle } from '../session/words'
+import { planDayKey, weekTheme } from '../weeks'
 import type { PlanProgress } from './progress'
 
 /** The weeks of the plan, which fill as they are drafted. */
@@ -27,16 +28,12 @@ interface BoardDay {
 /** More than that is no picture any more. */
 const MOST_WEEKS = 24
 
-/** Some themes end in a name that only the coach's books use: 专项强化（SPECIFIC）. */
-export const themeOf = ({ theme }: Pick<PlanWeek, 'theme'>): string =>
-  (theme ?? '').replace(/\s*[（(][A-Za-z_\s-]+[)）]\s*$/, '').trim()
-
-function boardDay(day: PlanDay): BoardDay {
+function boardDay(week: PlanWeek, day: PlanDay): BoardDay {
   const session = day.isRestDay ? undefined : day.sessions?.[0]
   if (!session) return { label: '休息', drawn: null }
   const zone = sessionMainZone(session)
   return {
-    label: sessionTypeLabel(session),
+    label: sessionTitle(session, findIntensityKeySession(week, session)),
     drawn: { zone: `var(${zoneCssVar(zone)})`, height: `${effortHeight(zone)}%` },
   }
 }
@@ -44,12 +41,13 @@ function boardDay(day: PlanDay): BoardDay {
 const EMPTY_DAYS = WEEKDAY_SHORT_LABELS.map((label): BoardDay => ({ label, drawn: null }))
 
 /** A first week may begin in its middle: each day stands under its weekday. */
-function daysOf({ days }: PlanWeek): BoardDay[] {
+function daysOf(week: PlanWeek): BoardDay[] {
+  const { days } = week
   const keys = days.map(planDayKey)
-  if (!keys.every(isDateKey)) return days.slice(0, 7).map(boardDay)
+  if (!keys.every(isDateKey)) return days.slice(0, 7).map((day) => boardDay(week, day))
   return EMPTY_DAYS.map((empty, weekday) => {
     const day = days[keys.findIndex((key) => weekdayIndex(key) === weekday)]
-    return day ? boardDay(day) : { ...empty, label: '' }
+    return day ? boardDay(week, day) : { ...empty, label: '' }
   })
 }
 
@@ -72,7 +70,7 @@ export function weekBoard({ stages, arc }: PlanProgress, live: readonly PlanWeek
   const next = weeks.findIndex(({ draft }) => !draft)
   return weeks.map(({ number, draft }, place): BoardWeek => {
     if (draft)
-      return { number, theme: themeOf(draft), state: 'placed', status: '已排好 ✓', days: daysOf(draft) }
+      return { number, theme: weekTheme(draft), state: 'placed', status: '已排好 ✓', days: daysOf(draft) }
     const isNext = isDrafting && place === next
     return {
       number,

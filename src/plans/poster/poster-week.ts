@@ -10,8 +10,8 @@ import { amountBeside, type SessionFacts } from '@/training/session/facts'
 import { plannedShape } from '@/training/session/planned-shape'
 import { findIntensityKeySession, sessionMainZone, sessionTypeLabel } from '@/training/session/texts'
 import { STRENGTH_CATEGORY_LABELS, strengthSessionCategories } from '@/training/zones/intensity-distribution'
-import { dayAdjustmentLabel } from '../adjustments'
-import { runKmOf } from './run-km'
+import { dayAdjustmentLabel } from '../changes/adjustments'
+import { runKmOf } from '../journal'
 import type { PlanSessionPlace } from '../session/place'
 import { reasonsOf } from '../session/reasons'
 import { isPlanRunSession, isRaceSession, raceTitle, sessionTitle } from '../session/words'
@@ -61,6 +61,8 @@ export interface PosterDay {
   /** Kilometres, or 力 and 休 where there are none */
   figure: string
   doneKm: number
+  /** The shape of its longest run */
+  ran: readonly ProfileBar[] | null
   hasTrained: boolean
   /** What is left of it won't be run. */
   isOver: boolean
@@ -183,6 +185,7 @@ export function posterDays(
     const done = journal.sessions.filter(isDone)
     const doneKm = runKmOf(journal)
     const main = mainOf(sessions)
+    const longest = mainSession(done)
     const hasTrained = done.length > 0
     const isOver = journal.isKnown && !journal.isToday && !journal.isFuture
     return {
@@ -190,9 +193,10 @@ export function posterDays(
       plan,
       journal,
       sessions,
-      name: main?.bars === RACE ? '比赛' : (main?.name ?? mainSession(done)?.effort ?? ''),
+      name: main?.bars === RACE ? '比赛' : (main?.name ?? longest?.effort ?? ''),
       figure: figureOf(doneKm, sumOf(runs.map(({ facts }) => facts.km)), main),
       doneKm,
+      ran: longest?.isRun ? shapeOf(longest) : null,
       hasTrained,
       isOver,
       isMissed: isOver && sessions.length > 0 && !hasTrained,

@@ -1,7 +1,7 @@
 import type { PlanSegment } from '@/lib/api/plan-sessions'
 
 /** A short course for somebody who has never followed a plan. */
-export interface PrimerSection {
+interface PrimerSection {
   id: string
   title: string
   /** The intensity in whose colour the plan shows such a session */

@@ -4,7 +4,12 @@ import type { PlanSkeleton } from '@/lib/api/plan-skeleton'
 import { athleteProfileApi, profileKey, type AthleteProfile } from '@/lib/api/profile'
 import { useRead } from '@/lib/api/read'
 import type { DateKey } from '@/lib/time'
-import { raceGoalDistanceKm, raceGoalsFromProfile, targetResultSeconds } from '@/training/races/race-goals'
+import {
+  raceGoalDistanceKm,
+  raceGoalsFromProfile,
+  targetResultSeconds,
+  type RaceGoalForm,
+} from '@/training/races/race-goals'
 import { planRace } from '../goals'
 
 /** What the plan's race is to become */
@@ -16,7 +21,11 @@ export interface RaceAim {
 }
 
 /** Courses are measured to the metre, and typed to a hundred. */
-const MEASURED_KM = 0.11
+export const isOverDistance = (goal: RaceGoalForm, km: number) =>
+  Math.abs((raceGoalDistanceKm(goal) ?? 0) - km) < 0.11
+/** In seconds; 0 where none was named */
+export const wantedTime = (goal: RaceGoalForm, km: number) =>
+  targetResultSeconds(goal) * (goal.targetMode === 'pace' ? km : 1)
 /** A pace in whole seconds leaves the time open by a second a kilometre; runners aim at round ones. */
 const ROUND_SECONDS = [1, 2, 5, 10, 30, 60]
 
@@ -39,11 +48,9 @@ export function raceAim(
   const km = planRace(raceProject?.trim())?.km
   if (!km) return { pace, time: null }
   const goal = raceGoalsFromProfile(profile?.raceGoals, today).find(
-    (one) =>
-      one.targetRaceDate === raceDate?.slice(0, 10) &&
-      Math.abs((raceGoalDistanceKm(one) ?? 0) - km) < MEASURED_KM,
+    (one) => one.targetRaceDate === raceDate?.slice(0, 10) && isOverDistance(one, km),
   )
-  const wanted = goal ? targetResultSeconds(goal) * (goal.targetMode === 'pace' ? km : 1) : 0
+  const wanted = goal ? wantedTime(goal, km) : 0
   if (wanted && (!pace || Math.abs(wanted / km - pace) < 1)) return { pace: wanted / km, time: wanted }
   return { pace, time: pace && roundTime(pace, km) }
 }

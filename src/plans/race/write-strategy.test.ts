@@ -36,7 +36,7 @@ test('the conversation is gone after an answer, a failure and a change of mind',
   const stopped = write(stop.signal)
   await expect.poll(conversations).not.toEqual(before)
   stop.abort()
-  await expect(stopped).rejects.toThrow()
+  await expect(stopped).rejects.toMatchObject({ name: 'AbortError' })
   await expect.poll(conversations).toEqual(before)
   await signOutPage()
 })

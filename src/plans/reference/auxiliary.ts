@@ -9,7 +9,7 @@ import { planDayKey } from '../weeks'
 
 /** What a plan trains beside the run */
 
-export interface AuxiliarySession {
+interface AuxiliarySession {
   week: number
   place: PlanSessionPlace
   session: AiPlanSession

@@ -8,10 +8,5 @@ test('an open band reaches a little beyond the others, and one without a pace ha
     { slow: null, fast: null },
     { slow: 300, fast: 299 },
   ])
-  expect(bars).toEqual([
-    { left: 0, width: 25 },
-    { left: 87.5, width: 12.5 },
-    null,
-    { left: 25, width: 2 },
-  ])
+  expect(bars).toEqual([{ left: 0, width: 25 }, { left: 87.5, width: 12.5 }, null, { left: 25, width: 2 }])
 })

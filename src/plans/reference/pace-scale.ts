@@ -1,4 +1,4 @@
-import type { ZonePaces } from '../zone-paces'
+import type { ZonePaces } from './zone-paces'
 
 type Band = Pick<ZonePaces, 'fast' | 'slow'>
 

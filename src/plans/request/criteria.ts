@@ -138,21 +138,23 @@ export function goalWindowText(today: DateKey, weeks: number): string {
 interface Obstacle {
   step: 1 | 2
   text: string
+  /** The field in question says it too, on its own step. */
+  isAtField?: boolean
 }
 
 export function obstacleOf(criteria: PlanCriteria, today: DateKey): Obstacle | null {
   const { noRace, goal, raceDate, raceProject, dailyMatrixEnabled, dailyMatrix } = criteria
-  const aim: [isInTheWay: unknown, text: string][] = noRace
+  const aim: [isInTheWay: unknown, text: string, isAtField?: true][] = noRace
     ? [[!goal, '先选一个方向']]
     : [
         [!raceDate, '先选比赛日'],
-        [raceDate < today, '比赛日不能早于今天'],
-        [raceDate > latestRaceDay(today), '最多排 12 周，请换近一点的日期'],
+        [raceDate < today, '比赛日不能早于今天', true],
+        [raceDate > latestRaceDay(today), '最多排 12 周，请换近一点的日期', true],
         [!raceProject, '先选比赛项目'],
-        [goalPaceOf(criteria)?.isOff, '目标配速异常，请修改或清空'],
+        [goalPaceOf(criteria)?.isOff, '目标配速异常，请修改或清空', true],
       ]
   const inAim = aim.find(([isInTheWay]) => isInTheWay)
-  if (inAim) return { step: 1, text: inAim[1] }
+  if (inAim) return { step: 1, text: inAim[1], isAtField: inAim[2] }
   const isEmpty = dailyMatrixEnabled && !trainingDaysOf(dailyMatrix).length
   return isEmpty ? { step: 2, text: '按天定制至少选 1 天' } : null
 }

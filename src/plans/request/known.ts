@@ -3,16 +3,11 @@ import type { AthleteProfile } from '@/lib/api/profile'
 import type { TrainResultItem } from '@/lib/api/records'
 import { mondayOf, shiftDateKey, WEEK_LENGTH, weekdayIndex, type DateKey } from '@/lib/time'
 import { secondsToTimeParts, timePartsText } from '@/training/inputs/time-parts'
-import {
-  raceCategoryOf,
-  raceGoalDistanceKm,
-  raceGoalsFromProfile,
-  targetResultSeconds,
-  type RaceGoalForm,
-} from '@/training/races/race-goals'
+import { raceCategoryOf, raceGoalsFromProfile } from '@/training/races/race-goals'
 import { useTraining } from '@/training/reading'
 import { normalizeSportType } from '@/training/workout/sport'
 import { PLAN_RACES } from '../goals'
+import { isOverDistance, wantedTime } from '../race/race-aim'
 import type { PlanCriteria } from './criteria'
 import { WEEKDAYS } from './day-matrix'
 
@@ -20,19 +15,15 @@ import { WEEKDAYS } from './day-matrix'
 
 const WEEKS = 4
 
-/** Courses are measured to the metre, and typed to a hundred. */
-const isOver = (goal: RaceGoalForm, km: number) => Math.abs((raceGoalDistanceKm(goal) ?? 0) - km) < 0.11
-
 export function nextRaceIn(profile: AthleteProfile, today: DateKey): Partial<PlanCriteria> {
   for (const goal of raceGoalsFromProfile(profile.raceGoals, today)) {
-    const { targetRaceDate: raceDate, targetMode } = goal
-    const race = PLAN_RACES.find(({ km }) => isOver(goal, km))
+    const { targetRaceDate: raceDate } = goal
+    const race = PLAN_RACES.find(({ km }) => isOverDistance(goal, km))
     if (!race || raceDate <= today || raceCategoryOf(goal) === 'TRAIL') continue
-    const target = targetResultSeconds(goal) * (targetMode === 'pace' ? race.km : 1)
     return {
       raceDate,
       raceProject: race.project,
-      goalTime: timePartsText(secondsToTimeParts(target), 'duration'),
+      goalTime: timePartsText(secondsToTimeParts(wantedTime(goal, race.km)), 'duration'),
     }
   }
   return {}

@@ -42,7 +42,7 @@ export function stepDistance(km: number, way: Way): number {
 
 // ---- What is edited ----
 
-export interface SessionEdit {
+interface SessionEdit {
   /** Empty for a run that is planned by its distance alone */
   segments: PlanSegment[]
   distanceKm: number

@@ -29,7 +29,7 @@ export function firstPaceRange(
 
 // ---- In words ----
 
-export interface PacePosition {
+interface PacePosition {
   kind: 'inside' | 'straddle' | 'faster' | 'slower' | 'between'
   pace: PaceRange
   /** The bands that the sentence names */

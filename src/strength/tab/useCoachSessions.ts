@@ -13,6 +13,7 @@ export function useCoachSessions({ today, plans, reading }: StrengthDays) {
   const calendar = usePlanCalendar(
     () => shownId.value,
     () => (plan.value?.weeks ?? []).flatMap(({ days }) => days.map(planDayKey)),
+    () => versions.value ?? [],
   )
   const match = computed(() => matchStrengthPlans(aiStrengthSessions(plan.value), plans.value))
   return {

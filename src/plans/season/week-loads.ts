@@ -45,9 +45,11 @@ const kmOf = ({ targetKm, days }: PlanWeek): number =>
         ),
   )
 
-function changeAt(values: readonly number[], place: number): number | null {
+function changeAt(weeks: readonly PlanWeek[], values: readonly number[], place: number): number | null {
   const before = values[place - 1]
-  return before && before > 0 ? Math.round(((values[place]! - before) / before) * 100) : null
+  // A plan that begins on a Thursday has no whole first week.
+  const isShort = place > 0 && weeks[place - 1]!.days.length < weeks[place]!.days.length
+  return before && before > 0 && !isShort ? Math.round(((values[place]! - before) / before) * 100) : null
 }
 
 export function weekLoads(weeks: readonly PlanWeek[], raceDate: string | null | undefined): WeekLoad[] {
@@ -74,8 +76,8 @@ export function weekLoads(weeks: readonly PlanWeek[], raceDate: string | null | 
       load: hasLoads ? Math.round(loads[place]!) : null,
       raceLoad: raceLoads[place]!,
       isRace,
-      kmChange: isRace || areRaces[place - 1] ? null : changeAt(kms, place),
-      loadChange: isRace || !hasLoads ? null : changeAt(training, place),
+      kmChange: isRace || areRaces[place - 1] ? null : changeAt(weeks, kms, place),
+      loadChange: isRace || !hasLoads ? null : changeAt(weeks, training, place),
       isPeak: most > 0 && training[place] === most,
       mix: planIntensityDistribution([week], race),
     }

@@ -23,7 +23,7 @@ const SUBJECTS: Record<string, string | undefined> = {
 export const noteTag = ({ week, code }: PlanNote): string =>
   [week && `第 ${week} 周`, SUBJECTS[code] ?? '说明'].filter(Boolean).join(' · ')
 
-export interface NamedCase {
+interface NamedCase {
   name: string
   badge: string
   weeks: number[]
@@ -46,7 +46,7 @@ export function namedCases(cases: readonly CasebookSource[]): NamedCase[] {
 export const visibleNotes = (notes: readonly PlanNote[], cases: readonly NamedCase[]) =>
   notes.filter(({ code }) => code !== CASES || !cases.length)
 
-export interface NotedSession {
+interface NotedSession {
   place: PlanSessionPlace
   /** 周三 11/18 · 阈值间歇 */
   text: string

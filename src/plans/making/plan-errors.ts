@@ -4,7 +4,7 @@ import { constraintConflictText, sharedErrorText } from '@/lib/api/errors'
 
 /** Why a plan could not be made: the job leaves a record of its own, sometimes as JSON text, with the codes deep inside. */
 
-export interface ErrorResolution {
+interface ErrorResolution {
   message: string
   /** The runner can mend it in the form and try again at once. */
   isUserConflict: boolean
@@ -42,7 +42,7 @@ function parsed(value: unknown): unknown {
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
 /** What may be a code, the most telling first. */
-export function collectErrorCodes(record: Record<string, unknown>): unknown[] {
+function collectErrorCodes(record: Record<string, unknown>): unknown[] {
   const details = parsed(record.details)
   const inner = isRecord(details) ? details : {}
   const issues = [inner, record]

@@ -4,9 +4,9 @@ import { trimmedText } from '@/lib/api/records'
 import { sessionTypeLabel } from '@/training/session/texts'
 import { zoneCssVar, zoneName, zoneNumber } from '@/training/workout/sport'
 import { parsePaceRange } from '@/training/zones/intensity-distribution'
-import { paceInWords } from './session/steps'
-import { isPlanRunSession } from './session/words'
-import { planDayKey } from './weeks'
+import { paceInWords } from '../session/steps'
+import { isPlanRunSession } from '../session/words'
+import { planDayKey } from '../weeks'
 
 /** How fast a plan wants each intensity run, and where it uses it. */
 

@@ -1,0 +1,30 @@
+import { confirmQqBot, hearInGroup, makeBindingCode, qqBotOf, unbindQqBot } from '../account/qq-bot.ts'
+import { ok, refuse, type Routes } from '../answers.ts'
+import { userOf } from '../sessions.ts'
+
+/**
+ * The team's QQ bot and the accounts it takes trainings from. A sample switch says something in the team's group:
+ *
+ *   POST sample/qq-group  {words: '@Bot 绑定 12345678', qqNumber: '2837461', team: '江湾跑团'}
+ */
+const routes: Routes = (api) => {
+  const path = '/user/qq-bot'
+  api.get(path, (c) => ok(c, qqBotOf(c.get('world'), userOf(c))))
+  api.post(`${path}/binding-codes`, (c) => {
+    const made = makeBindingCode(c.get('world'), userOf(c))
+    return typeof made === 'string' ? refuse(c, made) : ok(c, made)
+  })
+  api.post(`${path}/confirm`, async (c) => {
+    const { attemptId } = await c.req.json()
+    const fault = confirmQqBot(c.get('world'), userOf(c), attemptId)
+    return fault ? refuse(c, fault) : ok(c, qqBotOf(c.get('world'), userOf(c)))
+  })
+  api.delete(path, (c) => ok(c, unbindQqBot(c.get('world'), userOf(c))))
+
+  api.post('/sample/qq-group', async (c) => {
+    const { words, qqNumber, team = '江湾跑团' } = await c.req.json()
+    return ok(c, hearInGroup(c.get('world'), qqNumber, team, words))
+  })
+}
+
+export default routes

@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest'
+import type { AiPlanSession } from '@/lib/api/plan-sessions'
+import type { PlanNote, PlanWeek } from '@/lib/api/plan-skeleton'
+import { shiftDateKey } from '@/lib/time'
+import { namedCases, noteSessions } from './notes'
+import { changeText, weekLoads } from './week-loads'
+
+const MONDAY = '2026-03-09'
+const run = (km: number, more: AiPlanSession = {}): AiPlanSession => ({
+  activityType: 'RUN',
+  purpose: '有氧跑',
+  zone: 'Z2',
+  distanceKm: km,
+  ...more,
+})
+const weekOf = (...days: AiPlanSession[][]) => ({
+  week: 1,
+  planId: 7,
+  days: days.map((sessions, place) => ({ date: shiftDateKey(MONDAY, place), sessions })),
+})
+
+test('weeks grow in load where the plan says it of all, else in kilometres; nobody is compared with a race', () => {
+  const week = (targetKm: number, weekTotalLoad?: number, weekRaceLoad?: number): PlanWeek => ({
+    ...weekOf([]),
+    targetKm,
+    loadPerception: { weekTotalLoad, weekRaceLoad },
+  })
+  const changes = (weeks: PlanWeek[]) =>
+    weekLoads(weeks, null).map(({ load, kmChange, loadChange }) => [
+      load,
+      changeText(kmChange),
+      changeText(loadChange),
+    ])
+  expect(changes([week(50, 300), week(45, 330), week(30, 280, 200), week(40, 100)])).toEqual([
+    [300, '', ''],
+    [330, '−10%', '+10%'],
+    [280, '', ''],
+    [100, '', '+25%'],
+  ])
+  expect(changes([week(40, 300), week(40)])).toEqual([
+    [null, '', ''],
+    [null, '±0%', ''],
+  ])
+  // A plan that begins on a Thursday
+  expect(changes([week(23, 150), { ...week(47, 300), ...weekOf([], [], [], [], []) }])).toEqual([
+    [150, '', ''],
+    [300, '', ''],
+  ])
+})
+
+test('a note leads to its day or to the hard sessions of its week; a runner is named once', () => {
+  const weeks = [weekOf([run(6)], [run(8, { sessionRole: 'KEY', purpose: '节奏跑' })])]
+  const textsOf = (note: Partial<PlanNote>) =>
+    noteSessions({ code: '', text: '', week: null, date: null, editable: false, ...note }, weeks).map(
+      ({ text }) => text,
+    )
+  expect(textsOf({ date: MONDAY })).toEqual(['周一 3/9 · 有氧跑'])
+  expect(textsOf({ week: 1 })).toEqual(['周二 3/10 · 节奏跑'])
+  expect(textsOf({})).toEqual([])
+
+  const named = { visibilityTier: 'named_public', displayName: '阿岚 ' }
+  const cases = [
+    { caseId: 'a', ...named, weeks: [3, 1] },
+    { caseId: 'b', ...named, weeks: [1, 5] },
+    { caseId: 'c', displayName: '某人', weeks: [2] },
+  ]
+  expect(namedCases(cases)).toEqual([{ name: '阿岚', badge: '', weeks: [1, 3, 5] }])
+})
