@@ -13,7 +13,6 @@ import {
 } from '@/lib/host/native'
 import { loadDisplayPreferences } from '@/lib/account/preferences'
 import { sessionFetchQuiet } from '@/lib/api/session-fetch'
-import { onNews } from '@/lib/news'
 import { onSignOut } from '@/lib/session'
 import { installStaleChunkReload, reloadOnStaleChunk } from './stale-chunk'
 import { connectTelemetry, flushAnalytics, setAnalyticsUserId } from '@/lib/telemetry'
@@ -61,10 +60,6 @@ export async function bootstrapApp() {
     },
     { immediate: true },
   )
-  onNews('profile', () => {
-    void user.refreshCurrentUser()
-    if (!readReviewContext()) void loadDisplayPreferences(user.currentUserId)
-  })
   void configureStatusBar()
   app.mount('#app')
 

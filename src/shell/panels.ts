@@ -10,6 +10,7 @@ import { definePanel, type Panel } from '@/lib/panels'
 import { planChangesPanel } from '@/plans/changes/open'
 import { planSessionPanel } from '@/plans/session/open'
 import { profilePanel } from '@/profile/open'
+import { apiKeysPanel, securityPanel } from '@/settings/access/open'
 import { settingsPanel } from '@/settings/open'
 import { strengthLogPanel } from '@/strength/log/open'
 import { systemUpdatesPanel } from './renewal/open'
@@ -31,5 +32,7 @@ export const PANELS = [
   planChangesPanel,
   systemUpdatesPanel,
   settingsPanel,
+  securityPanel,
+  apiKeysPanel,
   aiConsentPanel,
 ] as readonly Panel[]

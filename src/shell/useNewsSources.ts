@@ -1,7 +1,9 @@
 import { onBeforeUnmount, watch } from 'vue'
-import { useToday } from '@/lib/account/clock'
+import { readReviewContext, useToday } from '@/lib/account/clock'
+import { loadDisplayPreferences } from '@/lib/account/preferences'
+import { useUserStore } from '@/lib/account/user'
 import { useAppViewport } from '@/lib/host/viewport'
-import { news } from '@/lib/news'
+import { news, onNews } from '@/lib/news'
 import { useReturn } from '@/lib/returning'
 import { runnerId } from '@/lib/session'
 import { listenToOtherTabs } from '@/training/reading'
@@ -14,6 +16,7 @@ export function useNewsSources() {
   useReturn(anew, AWAY_MS)
   watch(useToday(), anew)
   watch(isOnline, (isBack) => isBack && anew())
+  followRunner()
   onBeforeUnmount(
     listenToOtherTabs(
       () => runnerId.value,
@@ -26,4 +29,13 @@ export function useNewsSources() {
 function anew() {
   news('training', 'recent')
   news('profile', 'any')
+}
+
+/** What the runner is called, by which clock they live and how they like it is read by the whole app. */
+function followRunner() {
+  const user = useUserStore()
+  onNews('profile', () => {
+    void user.refreshCurrentUser()
+    if (!readReviewContext()) void loadDisplayPreferences(user.currentUserId)
+  })
 }

@@ -41,7 +41,8 @@ export function useRoutes({ place, requests, go }: Omit<ReturnType<typeof usePla
     const wanted = hashToPlace(location.hash)
     if (!wanted && location.hash.startsWith('#/')) toast.info('没有这个页面', { id: 'no-such-page' })
     const { view, over } = wanted ?? START
-    if (wanted?.request) Object.assign(requests, { [view]: wanted.request })
+    // A copy: the same address may ask again for what has been left since.
+    if (wanted?.request) Object.assign(requests, { [view]: { ...wanted.request } })
     Object.assign(place, { view, over: isSamePage(over, place.over) ? place.over : over })
     await nextTick()
     isApplying = false

@@ -1,16 +1,53 @@
 import { get, post, remove } from './requests'
 
+export type ApiScope = 'user:read' | 'team:read'
+
+export interface PublicApiKey {
+  id: number
+  name: string
+  /** How the key begins: the rest is known only to whoever copied it. */
+  keyPrefix: string
+  scopes: ApiScope[]
+  /** False once it was withdrawn */
+  active: boolean
+  createdAt?: string | null
+}
+
+export const apiKeysKey = ['public-api-keys']
+/** Scripts send their key in it. */
+export const ACCESS_KEY_HEADER = 'X-KLVR-Access-Key'
+
 /** Keys with which the runner's own scripts read the public API. */
 export const publicApiKeyApi = {
-  list: () => get('/public-api/keys'),
-  create: (name: string, scopes: string[]) => post('/public-api/keys', { name, scopes }),
+  list: () => get<PublicApiKey[] | null>('/public-api/keys'),
+  /** The only answer that holds the key itself */
+  create: (name: string, scopes: ApiScope[]) => post<{ key: string }>('/public-api/keys', { name, scopes }),
   revoke: (keyId: number) => remove(`/public-api/keys/${keyId}`),
 }
 
-/** The runner's own QQ bot. */
+/** Whether the team's QQ bot takes trainings from the runner's QQ account. */
+export interface QqBotBinding {
+  enabled: boolean
+  status: 'UNBOUND' | 'PENDING_CONFIRMATION' | 'BOUND'
+  /** By which the runner knows the QQ account */
+  identityHint?: string | null
+  /** In whose group the code was sent */
+  teamName?: string | null
+  /** While somebody waits to be confirmed */
+  attemptId?: string | null
+}
+
+export interface QqBotCode {
+  /** To be sent in the team's group as it stands */
+  bindCommand: string
+  expiresAt: string
+}
+
+export const qqBotKey = ['qq-bot']
+
 export const qqBotPersonalApi = {
-  status: () => get('/user/qq-bot'),
-  createCode: () => post('/user/qq-bot/binding-codes'),
-  confirm: (attemptId: string) => post('/user/qq-bot/confirm', { attemptId }),
+  status: () => get<QqBotBinding>('/user/qq-bot'),
+  createCode: () => post<QqBotCode>('/user/qq-bot/binding-codes'),
+  confirm: (attemptId: string) => post<QqBotBinding>('/user/qq-bot/confirm', { attemptId }),
   unbind: () => remove('/user/qq-bot'),
 }

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { RefusedError } from './envelope'
 import { resolveErrorText } from './errors'
 import { RequestError } from './request-error'
-import { planFormErrorText } from '@/plans/plan-errors'
+import { planFormErrorText } from '@/plans/making/plan-errors'
 
 const refusal = (msg: string) => ({ code: 400, msg, data: null })
 const answered = (status: number, body?: unknown) =>

@@ -22,7 +22,9 @@ export interface GeneratedPlanRecord {
   status?: string | null
   /** PERSONAL, also where it is missing, or TEAM */
   scopeType?: string | null
-  /** Of a team's plan: whether the runner may act on it */
+  /** Of a team's plan: whose it is, and whether the runner may act on it */
+  teamId?: number | null
+  teamName?: string | null
   canManage?: boolean | null
   planResultJson?: Record<string, unknown> | null
   satisfactionSubmitted?: boolean | null

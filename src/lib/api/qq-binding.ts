@@ -6,6 +6,8 @@ export interface QqBinding {
   verified: boolean
 }
 
+export const qqBindingKey = ['qq-binding']
+
 export const qqBindingApi = {
   status: () => get<QqBinding>('/user/qq/binding'),
   /** The code goes to the number's QQ mailbox. */

@@ -16,6 +16,8 @@ import { toast } from '../toast'
 interface SessionKeeper {
   /** It is signing in, signing out or restoring, and settles the session itself. */
   isSettling: () => boolean
+  /** The service is ending the session itself, and gives another one. */
+  isReplacing: () => boolean
   restore: () => Promise<void>
 }
 
@@ -32,6 +34,7 @@ export function signOutExpiredSession(
   notify = true,
   isGoodbye = saidGoodbyeElsewhere(),
 ): Promise<void> {
+  if (keeper?.isReplacing() && !isGoodbye) return Promise.resolve()
   signOut ??= endSession(message, notify, isGoodbye).finally(() => {
     signOut = null
   })

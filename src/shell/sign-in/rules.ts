@@ -1,3 +1,4 @@
+import { isAcceptablePassword } from '@/lib/account/password'
 import type { SignInMode } from './useSignIn'
 
 export interface SignInForm {
@@ -10,21 +11,19 @@ export interface SignInForm {
   newPassword: string
 }
 
-const isPassword = (text: string) => text.length >= 8 && text.length <= 128
-
 /** The first thing that is missing or wrong, by the key of its text; null when the form may be sent. */
 export function findMistake(mode: SignInMode, form: SignInForm, agreed: boolean) {
   const email = form.email.trim()
   if (mode === 'forgot') {
     if (!email.includes('@')) return 'badEmail'
     if (form.verificationCode.length !== 6) return 'needCode'
-    return isPassword(form.newPassword) ? null : 'passwordLength'
+    return isAcceptablePassword(form.newPassword) ? null : 'passwordLength'
   }
   if (!form.name.trim() || !form.password.trim()) {
     return mode === 'login' ? 'needAccountAndPassword' : 'needNameAndPassword'
   }
   if (mode === 'register') {
-    if (!isPassword(form.password)) return 'passwordLength'
+    if (!isAcceptablePassword(form.password)) return 'passwordLength'
     if (form.name.length > 128) return 'nameLength'
     if (!form.nickname.trim()) return 'needNickname'
     if (!email) return 'needEmail'
