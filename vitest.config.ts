@@ -29,7 +29,7 @@ const common = {
 } as const
 
 export default defineConfig({
-  ...vite,
+  ...(await vite({ command: 'serve', mode: 'test' })),
   test: {
     projects: [
       {
