@@ -90,6 +90,7 @@ test('three questions wait, and one is taken back', async ({ page }) => {
   for (const question of ['组间歇多久', '跑前吃什么', '下雨怎么跑', '鞋子什么时候换'])
     await ask(page, question)
   await expect(queue(page)).toHaveCount(3)
+  await expect(lastTurn(page)).toContainText('三到五分钟')
   await page.reload()
   await expect(queue(page)).toHaveCount(3)
   await composer(page).fill('我刚想到')

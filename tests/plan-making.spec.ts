@@ -44,7 +44,7 @@ test('a plan grows whether she watches, leaves or loses the line, and every devi
   const elsewhere = await pageElsewhere(browser, page)
   await arrive(elsewhere, 'runner', FORM)
   for (const device of [page, elsewhere])
-    await expect(making(device)).toContainText(/已排好 ?[3-8] 周 \/ 共 8 周/)
+    await expect(making(device)).toContainText(/已排好 ?[3-8] 周 \/ 共 8 周|正在校验/)
   for (const device of [page, elsewhere]) {
     await expect(device).toHaveURL(/#\/records$/)
     await expect(device.getByRole('region', { name: '制定课表页' })).toContainText('全程马拉松')

@@ -192,7 +192,7 @@ test('who declines the current terms is signed out', async ({ page }) => {
 })
 
 test('a page whose program does not arrive says so, and tries again', async ({ page }) => {
-  const pieces = '**/assets/LandingPage*.js'
+  const pieces = '**/assets/landing*.js'
   await page.route(pieces, (route) => route.abort())
   await page.goto('/#/home')
   const retry = page.getByRole('button', { name: '重试' })

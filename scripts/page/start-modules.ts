@@ -48,6 +48,8 @@ export async function startModules(
     Set<string>,
   ]
   return (id) => {
+    // They begin the app: no other page may load them.
+    if (/(index.html|src.main.ts)$/.test(id)) return null
     if (always.has(id) || (signedOut.has(id) && signedIn.has(id))) return 'page'
     return signedOut.has(id) ? 'landing' : signedIn.has(id) ? 'home' : null
   }

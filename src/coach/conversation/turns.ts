@@ -246,7 +246,9 @@ export const useCoachTurns = defineStore('coach-turns', () => {
     }
     if (errorMessage === CONSENT_REQUIRED) useAiConsent().markAiConsentMissing()
     change(chatId, (box) => afterTurn(box, errorMessage ? 'failed' : 'completed'))
-    release(chatId)
+    // A question cut in before anybody knew what had become of an earlier page's.
+    if (stored.length && !settled.has(chatId)) settle(chatId, stored)
+    else release(chatId)
     void followUp(chatId, () => !runs.has(chatId)).catch(() => {})
   }
 
