@@ -39,6 +39,11 @@ export interface ViewRequests {
 }
 export type ViewKey = keyof ViewRequests
 
+/** The training view holds several pages, each with an address of its own; null is the records. */
+export type InnerPage = 'calendar' | 'plan' | 'statistics' | 'strength'
+/** Which of them it shows, or will when it is on the screen again */
+export const innerPage = shallowRef<InnerPage | null>(null)
+
 /** The pages that lie over a view. Each gets its request as props. */
 export interface PageRequests {
   activity: {

@@ -2,15 +2,17 @@ import { expect, test } from 'vitest'
 import { hashToPlace, placeToHash } from './routes'
 
 const run = (id: number) => ({ page: 'activity', id })
+const records = { view: 'training', inner: null, request: { focus: 'training' } }
 
 test.each([
   ['#/', { view: 'home', over: null }],
   ['#//', { view: 'home', over: null }],
-  ['#/records/', { view: 'training', over: null }],
-  ['#/calendar', { view: 'training', request: { focus: 'calendar' }, over: null }],
-  ['#/records/activity/12/', { view: 'training', over: run(12) }],
+  ['#/records/', { ...records, over: null }],
+  ['#/calendar', { view: 'training', inner: 'calendar', request: { focus: 'calendar' }, over: null }],
+  ['#/schedule', { view: 'training', request: { focus: 'upcoming' }, over: null }],
+  ['#/records/activity/12/', { ...records, over: run(12) }],
   ['#/home/activity/0012', { view: 'home', over: run(12) }],
-  ['#/records/planRequest', { view: 'training', over: { page: 'planRequest' } }],
+  ['#/records/planRequest', { ...records, over: { page: 'planRequest' } }],
   ['#/records/planRequest/12', null],
   ['#/activity/12', null],
   ['#/Home', null],
@@ -27,5 +29,5 @@ test.each([
 
 test('an address leads back to where it was taken', () => {
   const place = { view: 'training', over: { page: 'activity', id: 12 } } as const
-  expect(hashToPlace(placeToHash(place))).toEqual(place)
+  expect(hashToPlace(placeToHash(place))).toMatchObject(place)
 })

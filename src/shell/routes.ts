@@ -1,4 +1,4 @@
-import type { ViewKey, ViewRequests } from '@/lib/navigation'
+import { innerPage, type InnerPage, type ViewKey, type ViewRequests } from '@/lib/navigation'
 import { PAGE_KEYS, PAGES, type OpenPage } from './pages'
 import { VIEW_KEYS, VIEWS } from './views'
 
@@ -8,21 +8,30 @@ export interface Place {
   over: OpenPage | null
 }
 
-/** `#/records`, `#/records/activity/42` */
-export const placeToHash = ({ view, over }: Place): string =>
-  ['#', VIEWS[view].address, over?.page, over?.id].filter(Boolean).join('/')
+/** `#/records`, `#/calendar/activity/42` */
+export function placeToHash({ view, over }: Place): string {
+  const { address, pages } = VIEWS[view]
+  const shown = pages?.find((page) => page === innerPage.value) ?? address
+  return ['#', shown, over?.page, over?.id].filter(Boolean).join('/')
+}
 
 interface NamedView {
   view: ViewKey
+  /** Where the view has several pages */
+  inner?: InnerPage | null
   /** What the view shows first */
   request?: ViewRequests[ViewKey]
 }
+/** What an address names */
+export type NamedPlace = Place & NamedView
 
 function viewNamed(address: string): NamedView | null {
   for (const view of VIEW_KEYS) {
-    const row = VIEWS[view]
-    if (row.address === address) return { view }
-    if (row.also && Object.hasOwn(row.also, address)) return { view, request: row.also[address] }
+    const { address: plain, pages, also } = VIEWS[view]
+    if (plain === address) return pages ? { view, inner: null, request: { focus: 'training' } } : { view }
+    const inner = pages?.find((page) => page === address)
+    if (inner) return { view, inner, request: { focus: inner } }
+    if (also && Object.hasOwn(also, address)) return { view, request: also[address] }
   }
   return null
 }
@@ -32,7 +41,7 @@ const ADDRESS = new RegExp(
 )
 
 /** Null when the text is no address of ours. */
-export function hashToPlace(hash = ''): (Place & NamedView) | null {
+export function hashToPlace(hash = ''): NamedPlace | null {
   const read = ADDRESS.exec(hash)
   const named = read && viewNamed(read[1] || VIEWS.home.address)
   if (!named) return null

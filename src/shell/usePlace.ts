@@ -2,6 +2,7 @@ import { onBeforeUnmount, onMounted, reactive, shallowReactive, watch } from 'vu
 import { dropKept, keep, readKept } from '@/lib/kept'
 import { mayLeavePage, pageLeft } from '@/lib/leaving'
 import {
+  innerPage,
   requestedPage,
   requestedView,
   type PageRequest,
@@ -9,8 +10,8 @@ import {
   type ViewRequests,
 } from '@/lib/navigation'
 import { runnerId } from '@/lib/session'
-import { openPageOf } from './pages'
-import { hashToPlace, placeToHash, type Place } from './routes'
+import { isSamePage, openPageOf } from './pages'
+import { hashToPlace, placeToHash, type NamedPlace, type Place } from './routes'
 import { START_VIEW } from './views'
 
 const KEPT = 'place'
@@ -36,6 +37,16 @@ export function usePlace() {
     return may === true ? move() : may.then((leaves) => leaves && move())
   }
 
+  /** Where an address leads */
+  function arrive({ view, over, inner, request }: NamedPlace) {
+    // What the view shows already stays as the runner left it.
+    const isShown = inner !== undefined && inner === innerPage.value
+    // A copy: the same address may ask again for what has been left since.
+    if (request && !isShown) Object.assign(requests, { [view]: { ...request } })
+    if (inner !== undefined) innerPage.value = inner
+    Object.assign(place, { view, over: isSamePage(over, place.over) ? place.over : over })
+  }
+
   watch(requestedView, async (wanted) => {
     if (!wanted || !(await go({ view: wanted.view, over: null }))) return
     if (wanted.request) Object.assign(requests, { [wanted.view]: wanted.request })
@@ -57,11 +68,11 @@ export function usePlace() {
   const runner = runnerId.value
   onBeforeUnmount(() => keep(KEPT, placeToHash(place), runner))
   onMounted(() => {
-    const left = readKept(KEPT)
+    const kept = readKept(KEPT)
     dropKept(KEPT)
-    const isPlain = place.view === START_VIEW && !place.over
-    if (isPlain && typeof left === 'string') void go(hashToPlace(left) ?? {})
+    const left = typeof kept === 'string' && hashToPlace(kept)
+    if (left && place.view === START_VIEW && !place.over) arrive(left)
   })
 
-  return { place, requests, opened, go }
+  return { place, requests, opened, go, arrive }
 }

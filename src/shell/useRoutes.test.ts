@@ -3,7 +3,7 @@ import { defineComponent, h } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { registerBackHandler } from '@/lib/host/layers'
 import { holdPage } from '@/lib/leaving'
-import { openPage, type ViewKey } from '@/lib/navigation'
+import { innerPage, openPage, type ViewKey } from '@/lib/navigation'
 import { usePlace } from './usePlace'
 import { useRoutes } from './useRoutes'
 
@@ -33,6 +33,7 @@ const step = async (go: () => void) => {
 }
 
 beforeEach(() => {
+  innerPage.value = null
   window.happyDOM?.setURL('http://localhost:3000/')
 })
 
@@ -60,6 +61,28 @@ test.each([
   const { place } = openApp(`/${hash}`)
   await flushPromises()
   expect(place).toEqual({ view, over })
+})
+
+test('a page within a view has its own address, and turning it is no step for Back', async () => {
+  const shell = openApp('/#/plan/activity/42')
+  const { place, requests, returnTo } = shell
+  await flushPromises()
+  expect([place.over, requests.training, location.hash]).toEqual([
+    run(42),
+    { focus: 'plan' },
+    '#/plan/activity/42',
+  ])
+  returnTo({ view: 'training', over: null })
+  await flushPromises()
+  const entries = history.length
+  innerPage.value = 'statistics'
+  await flushPromises()
+  expect([location.hash, history.length]).toEqual(['#/statistics', entries])
+  await show(shell, 'home')
+  delete requests.training
+  await step(() => history.back())
+  // Nothing is asked of what is there already.
+  expect([place.view, location.hash, requests.training]).toEqual(['training', '#/statistics', undefined])
 })
 
 test('an activity has an address over its view, and closing it is one step back', async () => {

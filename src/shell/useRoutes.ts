@@ -1,8 +1,8 @@
 import { nextTick, onBeforeUnmount, watch } from 'vue'
 import { hasOpenLayer, runTopBackHandler } from '@/lib/host/layers'
 import { mayLeavePage } from '@/lib/leaving'
+import { innerPage } from '@/lib/navigation'
 import { toast } from '@/lib/toast'
-import { isSamePage } from './pages'
 import { hashToPlace, placeToHash, type Place } from './routes'
 import type { usePlace } from './usePlace'
 import { START_VIEW } from './views'
@@ -22,7 +22,11 @@ const isMarked = (key: string) => key in entryState()
  * Mirrors the signed-in place in the address, so that reloads, shared addresses, Back and Forward work. Lives as long as
  * somebody is signed in; afterwards the address carries no view.
  */
-export function useRoutes({ place, requests, go }: Omit<ReturnType<typeof usePlace>, 'opened'>) {
+export function useRoutes({
+  place,
+  go,
+  arrive,
+}: Pick<ReturnType<typeof usePlace>, 'place' | 'go' | 'arrive'>) {
   let isApplying = false
 
   function syncHashRoute(mode: 'push' | 'replace') {
@@ -40,10 +44,7 @@ export function useRoutes({ place, requests, go }: Omit<ReturnType<typeof usePla
     isApplying = true
     const wanted = hashToPlace(location.hash)
     if (!wanted && location.hash.startsWith('#/')) toast.info('没有这个页面', { id: 'no-such-page' })
-    const { view, over } = wanted ?? START
-    // A copy: the same address may ask again for what has been left since.
-    if (wanted?.request) Object.assign(requests, { [view]: { ...wanted.request } })
-    Object.assign(place, { view, over: isSamePage(over, place.over) ? place.over : over })
+    arrive(wanted ?? START)
     await nextTick()
     isApplying = false
   }
@@ -83,7 +84,14 @@ export function useRoutes({ place, requests, go }: Omit<ReturnType<typeof usePla
   }
 
   void applyAddress().then(() => syncHashRoute('replace'))
-  watch(place, () => !isApplying && syncHashRoute('push'), { flush: 'post' })
+  /** Turning a page within the view is no step of its own. */
+  watch(
+    [() => place.view, () => place.over, innerPage],
+    ([view, over], [viewBefore, overBefore]) => {
+      if (!isApplying) syncHashRoute(view === viewBefore && over === overBefore ? 'replace' : 'push')
+    },
+    { flush: 'post' },
+  )
   watch(hasOpenLayer, holdEntryForLayer, { flush: 'sync' })
   // The browser would scroll before the view is there; each view returns to its own place.
   history.scrollRestoration = 'manual'

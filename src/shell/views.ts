@@ -1,13 +1,15 @@
 import { CalendarDays, House, MessageCircle } from '@lucide/vue'
 import type { Component } from 'vue'
 import { readReviewContext } from '@/lib/account/clock'
-import type { ViewKey, ViewRequests } from '@/lib/navigation'
+import type { InnerPage, ViewKey, ViewRequests } from '@/lib/navigation'
 import { lazyView } from './lazy'
 
 interface ViewRow<View extends ViewKey = ViewKey> {
   load: () => Promise<{ default: Component }>
   /** In the browser's address, behind #/ */
   address: string
+  /** Those of its pages that have an address of their own */
+  pages?: readonly InnerPage[]
   /** Other addresses that lead here, and what they show first */
   also?: Readonly<Record<string, ViewRequests[View]>>
   tab?: readonly [label: string, icon: Component]
@@ -28,7 +30,8 @@ export const VIEWS: { readonly [View in ViewKey]: ViewRow<View> } = {
   training: {
     load: () => import('@/records/RecordsView.vue'),
     address: 'records',
-    also: { calendar: { focus: 'calendar' }, plan: { focus: 'plan' }, schedule: { focus: 'upcoming' } },
+    pages: ['calendar', 'plan', 'statistics', 'strength'],
+    also: { schedule: { focus: 'upcoming' } },
     tab: ['训练', CalendarDays],
     pullsToRefresh: true,
   },
