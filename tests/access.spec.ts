@@ -87,6 +87,32 @@ test('neither a wrong digit nor a closed panel costs a second mail', async ({ pa
   await expect(panel.getByText('未绑定')).toBeVisible()
 })
 
+test('after a lost answer the code that was mailed still counts, and so does what it did', async ({
+  page,
+}) => {
+  await arrive(page, 'runner')
+  await openMenu(page, '安全设置')
+  const panel = await unlock(page)
+  const loseAnswer = (path: string) =>
+    page.request.post('/api/sample/cut', { data: { path, method: 'POST', times: 1 } })
+  const address = 'lin@strivon.example'
+  const field = panel.getByLabel('更改邮箱')
+  const cells = panel.getByLabel('输入新邮箱收到的 6 位验证码')
+
+  await loseAnswer('/user/email/change-code')
+  await field.fill(address)
+  await field.press('Enter')
+  await expect(panel.getByRole('alert')).toBeVisible()
+  await field.press('Enter')
+  await cells.fill(await codeTo(page, address))
+  await loseAnswer('/user/email/change')
+  await cells.press('Enter')
+  await expect(panel.getByRole('alert')).toContainText('网络')
+  await cells.press('Enter')
+  await expect(notice(page, '邮箱已更新')).toBeVisible()
+  await expect(panel.getByText(address)).toBeVisible()
+})
+
 test('a script reads with a key that is shown once, until it is withdrawn', async ({ page }) => {
   await arrive(page, 'runner')
   await openMenu(page, '个人设置')
@@ -115,7 +141,11 @@ test('a script reads with a key that is shown once, until it is withdrawn', asyn
     expect.objectContaining({ userId: sampleId.runner, activityType: 'RUN' }),
   )
 
+  // Neither a slip beside the dialog nor the next key takes away one that nobody has copied.
   await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: '返回', exact: true }).last().click()
+  await panel.getByPlaceholder('名称，如：每日播报').fill('周报')
+  await panel.getByRole('button', { name: '创建 key' }).click()
   await page.getByRole('button', { name: '返回', exact: true }).last().click()
   await panel.getByRole('button', { name: '复制 key' }).click()
   await expect(notice(page, 'key 已复制')).toBeVisible()

@@ -62,6 +62,11 @@ test('what Pipo carries and how maps look follows the runner; letters and theme 
   await expect(all.getByRole('radio', { name: '驿传绶带' })).toBeChecked()
   expect(await look(tablet)).toEqual(['15px', false])
   expect(await obstaclesOn(tablet)).toEqual([])
+
+  await all.getByRole('button', { name: '关闭' }).click()
+  await tablet.getByRole('button', { name: '训练', exact: true }).click()
+  await tablet.getByText('卡片', { exact: true }).click()
+  await expect(tablet.locator('[data-route-satellite-ready]').first()).toBeVisible()
 })
 
 test('what is hidden is read by no teammate, and a switch that isn’t stored turns back', async ({ page }) => {

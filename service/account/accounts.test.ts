@@ -88,12 +88,19 @@ test('a deleted account is gone everywhere', async () => {
     callsOf(service, 'captain'),
   ]
   const me = `/user/${sampleId.runner}`
+  const { data: feed } = await phone<{ token: string }>('POST', '/schedule/calendar-feed')
+  const { data: conversations } = await phone<{ id: number }[]>('GET', '/langchain/conversations')
+  const share = `/shares/conversation/${conversations[0]!.id}`
+  const { data: shared } = await phone<{ shareToken: string }>('POST', share)
   expect(await phone('DELETE', `${me}?userID=${sampleId.runner}`)).toMatchObject({ code: 200 })
   expect(await tablet('GET', me)).toMatchObject({ status: 401 })
   expect(await captain('GET', me)).toMatchObject({ status: 404 })
   expect(await captain('POST', '/login/name', { name: 'runner', password: currentPassword })).toMatchObject({
     msg: 'user-not-found',
   })
+  // Whoever was given an address finds nothing there any more.
+  expect(await captain('GET', `/calendar/${feed.token}.ics`)).toMatchObject({ status: 404 })
+  expect(await captain('GET', `/share-links/${shared.shareToken}`)).toMatchObject({ msg: 'share-not-found' })
 })
 
 test('changing the password keeps this device signed in and ends every other session', async () => {

@@ -1,18 +1,24 @@
 import { strFromU8, unzipSync } from 'fflate'
 import { expect, test } from 'vitest'
+import { callsOf } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
+import { createService } from '../index.ts'
 import { sampleId, type SampleName } from '../people.ts'
 import { openSession } from '../sessions.ts'
 
 async function begin(person: SampleName) {
-  const { url, world } = await startOwnService()
-  const { token } = openSession(world, sampleId[person])
-  return (signal?: AbortSignal) =>
-    fetch(`${url}/api/user/data-export`, { signal, headers: { Authorization: `Bearer ${token}` } })
+  const service = await startOwnService()
+  const { token } = openSession(service.world, sampleId[person])
+  const ask = (signal?: AbortSignal) =>
+    fetch(`${service.url}/api/user/data-export`, { signal, headers: { Authorization: `Bearer ${token}` } })
+  return { ask, service }
 }
 
-test('all that was run is there, second by second', async () => {
-  const ask = await begin('rentian')
+test('all that was run is there, second by second, and the pictures too', async () => {
+  const { ask, service } = await begin('rentian')
+  const picture = new FormData()
+  picture.append('file', new Blob(['a face'], { type: 'image/png' }), 'face.png')
+  await callsOf(service, 'rentian')('POST', `/user/${sampleId.rentian}/avatar`, picture)
   const files = unzipSync(new Uint8Array(await (await ask()).arrayBuffer()))
   const read = (name: string) => JSON.parse(strFromU8(files[`${name}.json`]!))
   expect(read('账号')).toMatchObject({ name: 'rentian', email: 'rentian@strivon.example' })
@@ -23,10 +29,26 @@ test('all that was run is there, second by second', async () => {
   const tables = Object.keys(files).filter((name) => name.endsWith('.csv'))
   expect(tables.length).toBeGreaterThan(0)
   expect(tables).toHaveLength(recorded.length)
+  const [face] = Object.entries(files).filter(([name]) => name.startsWith('图片/avatar/'))
+  expect(strFromU8(face![1])).toBe('a face')
+})
+
+test('a visitor who names no world takes home what is theirs in the common one', async () => {
+  const service = createService()
+  const signIn = {
+    method: 'POST',
+    body: '{"person":"newcomer"}',
+    headers: { 'X-KLVR-Session-Mode': 'bearer' },
+  }
+  const { data } = await (await service.request('/api/sample/sign-in', signIn)).json()
+  const headers = { Authorization: `Bearer ${data.token}` }
+  const answer = await service.request('/api/user/data-export', { headers })
+  const files = unzipSync(new Uint8Array(await answer.arrayBuffer()))
+  expect(JSON.parse(strFromU8(files['账号.json']!))).toMatchObject({ name: 'newcomer' })
 })
 
 test('ten years are packed once at a time, and a torn line leaves the way free', async () => {
-  const ask = await begin('veteran')
+  const { ask } = await begin('veteran')
   const isFile = async (signal?: AbortSignal) =>
     (await ask(signal)).headers.get('Content-Type') === 'application/zip'
   const [first, second] = [new AbortController(), new AbortController()]

@@ -3,16 +3,18 @@ import { strToU8, Zip, ZipDeflate } from 'fflate'
 import type { TrainSample } from '../../src/lib/api/records.ts'
 import { METRICS, metricOf } from '../body/recovery.ts'
 import { conversationsOf, recordOf } from '../coach/conversations.ts'
+import { files } from '../files.ts'
 import { dayOf } from '../runs/activity.ts'
 import { detailOf, diaryOf } from '../training/diary.ts'
 import { strengthRecords } from '../strength/logs.ts'
 import { feedbackOf } from '../training/feedback.ts'
 import { notesOn } from '../training/notes.ts'
+import { proofsOf } from '../training/proofs.ts'
 import { worldPart, type World } from '../world.ts'
 
 /** All that is held of a person, to take along */
 
-type File = [name: string, text: string]
+type File = [name: string, content: string | Uint8Array]
 
 const ALL_DAYS = 'dateFrom=1970-01-01&dateTo=9999-12-31'
 
@@ -52,14 +54,20 @@ const tableOf = (samples: readonly TrainSample[]) =>
     ...samples.map((sample) => COLUMNS.map(([field]) => sample[field] ?? '').join(',')),
   ].join('\n')
 
-const asFile = (name: string, record: unknown): File => [`${name}.json`, JSON.stringify(record, null, 1)]
-
 /** `read` asks the service as the person. */
 export async function* filesOf(
   world: World,
   userId: number,
   read: (path: string) => Promise<unknown>,
 ): AsyncGenerator<File, void> {
+  /** Whatever the records name */
+  const pictures = new Set<string>()
+  function asFile(name: string, record: unknown): File {
+    const text = JSON.stringify(record, null, 1)
+    for (const [, objectName] of text.matchAll(/"objectName": "([^"]+)"/g)) pictures.add(objectName!)
+    return [`${name}.json`, text]
+  }
+
   yield asFile('账号', await read(`/user/${userId}`))
   // oxlint-disable-next-line no-await-in-loop -- one after the other, as they are sent
   for (const [name, path] of Object.entries(RECORDS)) yield asFile(name, await read(path))
@@ -73,12 +81,16 @@ export async function* filesOf(
   const idOf = ({ item }: (typeof activities)[number]) => item.trainResult.id
   const told = activities.map((activity) => {
     const id = idOf(activity)
-    return { id, feeling: feedbackOf(world).get(id), notes: notesOn(world, id) }
+    return { id, feeling: feedbackOf(world).get(id), notes: notesOn(world, id), photos: proofsOf(world, id) }
   })
   yield asFile(
     '训练感受与笔记',
-    told.filter(({ feeling, notes }) => feeling || notes.length),
+    told.filter(({ feeling, notes, photos }) => feeling || notes.length || photos.length),
   )
+  for (const objectName of pictures) {
+    const { bytes, type } = files(world).get(objectName) ?? {}
+    if (bytes) yield [`图片/${objectName}.${type!.replace('image/', '')}`, new Uint8Array(bytes)]
+  }
   for (const activity of activities) {
     const samples = detailOf(activity).trainResult.data
     if (samples?.length) yield [`逐秒数据/${dayOf(activity)} ${idOf(activity)}.csv`, tableOf(samples)]
@@ -109,7 +121,7 @@ export function zipStream(files: AsyncGenerator<File, void>, ended: () => void):
         }
         const entry = new ZipDeflate(file[0], { level: 1 })
         zip.add(entry)
-        entry.push(strToU8(file[1]), true)
+        entry.push(typeof file[1] === 'string' ? strToU8(file[1]) : file[1], true)
       } catch (failure) {
         ended()
         throw failure

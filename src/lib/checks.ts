@@ -12,4 +12,15 @@ export const positiveNumberOrNull = (value: unknown): number | null =>
 export const isAtLeastZero = (value: unknown): value is number =>
   typeof value === 'number' && Number.isFinite(value) && value >= 0
 
+/** As counts, ids and versions are */
+export const isWhole = (value: unknown, least = 1, most = Number.MAX_SAFE_INTEGER): value is number =>
+  typeof value === 'number' && Number.isInteger(value) && value >= least && value <= most
+
 export const sumOf = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0)
+
+export function medianOf(values: ArrayLike<number>): number | null {
+  if (!values.length) return null
+  const sorted = Float64Array.from(values).sort()
+  const middle = sorted.length >> 1
+  return sorted.length % 2 ? sorted[middle]! : (sorted[middle - 1]! + sorted[middle]!) / 2
+}

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { TrackPoint } from './polyline'
-import { lngLatToWorldPixel, routeTileLayout, satelliteTileUrl, satelliteViewOf } from './satellite-tiles'
+import { routeTileLayout, satelliteTileUrl, satelliteViewOf } from './satellite-tiles'
+import { lngLatToWorldPixel } from './world-pixels'
 
 vi.hoisted(() =>
   vi.stubEnv('VITE_SATELLITE_TILE_URLS', 'https://t1.test https://t2.test https://t3.test https://t4.test'),

@@ -1,8 +1,8 @@
 import { gcj02OffsetPoints } from './coordinates'
 import { boundsOf, lengthOf, toTenth, type TrackPoint } from './polyline'
 import { routeOutline } from './route-outline'
+import { lngLatToWorldPixel, TILE_SIZE } from './world-pixels'
 
-export const TILE_SIZE = 256
 const HIGHEST_ZOOM = 17
 const LOWEST_ZOOM = 3
 /** What a route may span at the chosen zoom, in pixels of the map */
@@ -10,8 +10,9 @@ const LARGEST_SPAN = 150
 /** Shorter routes aren't blown up further. */
 const SMALLEST_SPAN = 24
 
-/** Without them there are no satellite pictures. */
-const tileServers: string[] = (import.meta.env.VITE_SATELLITE_TILE_URLS ?? '').split(/\s+/).filter(Boolean)
+/** Without them there are no satellite pictures; the local service has its own. */
+const { VITE_API_BASE, VITE_SATELLITE_TILE_URLS = VITE_API_BASE ? '' : '/api/satellite' } = import.meta.env
+const tileServers: string[] = VITE_SATELLITE_TILE_URLS.split(/\s+/).filter(Boolean)
 export const hasSatelliteTiles = tileServers.length > 0
 
 /** A route on satellite tiles; every place and length is in pixels of the map at the chosen zoom. */
@@ -23,16 +24,6 @@ export interface TileLayout {
   start: { x: number; y: number }
   startRadius: number
   length: number
-}
-
-/** Where a place lies on the whole world drawn at that zoom. */
-export function lngLatToWorldPixel(longitude: number, latitude: number, zoom: number): [number, number] {
-  const worldSize = TILE_SIZE * 2 ** zoom
-  const sine = Math.max(-0.9999, Math.min(0.9999, Math.sin((latitude * Math.PI) / 180)))
-  return [
-    ((longitude + 180) / 360) * worldSize,
-    (0.5 - Math.log((1 + sine) / (1 - sine)) / (4 * Math.PI)) * worldSize,
-  ]
 }
 
 export const satelliteTileUrl = (x: number, y: number, zoom: number) =>

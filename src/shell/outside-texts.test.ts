@@ -9,7 +9,12 @@ import { decodePolyline } from '@/maps/polyline'
 import { matchCoachMove } from '@/strength/library/match-move'
 import { strengthRowsFromDescription } from '@/strength/session/rows'
 import { emptyRaceGoal, raceCategoryOf, raceGoalDistanceKm } from '@/training/races/race-goals'
-import { formatPaceText, localizeUnits, paceFromText, trailingRepeatCount } from '@/training/workout/sport'
+import {
+  formatPaceText,
+  localizeUnits,
+  paceFromText,
+  trailingRepeatCount,
+} from '@/training/workout/coach-words'
 import { parsePaceRange } from '@/training/zones/intensity-distribution'
 import { extractShareLink } from './share-links'
 

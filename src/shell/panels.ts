@@ -1,5 +1,6 @@
 import { watch } from 'vue'
 import { bodyPanel } from '@/body/open'
+import { draftSessionPanel } from '@/coach/cards/plan/session-sheet'
 import { memoryPanel } from '@/coach/memory/open'
 import { devicesPanel } from '@/devices/open'
 import { pastePanel } from '@/editing/copying/plan-clipboard'
@@ -28,6 +29,7 @@ export const PANELS = [
   strengthLogPanel,
   memoryPanel,
   planSessionPanel,
+  draftSessionPanel,
   calendarExportPanel,
   planChangesPanel,
   systemUpdatesPanel,

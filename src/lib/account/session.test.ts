@@ -206,15 +206,20 @@ test('a restore that meets a changed session does not wait for itself', async ()
   expect(user.currentUserId).toBe(sampleId.veteran)
 })
 
-test('deleting the account forgets everything of it', async () => {
-  const { user, session } = await openPage()
-  await user.login({ ...runner, name: 'stranger' })
-  const reset = vi.fn<() => void>()
-  session.onAccountChange(reset)
-  expect(await user.deleteAccount(sampleId.stranger, sampleId.stranger)).toMatchObject({ success: true })
-  expect(reset).toHaveBeenCalledOnce()
-  expect(user.isLoggedIn).toBe(false)
-})
+test.each([{ times: 0 }, { times: 1 }])(
+  'deleting the account forgets all of it; answers lost: %j',
+  async (lost) => {
+    const { user, session } = await openPage()
+    await user.login({ ...runner, name: 'stranger' })
+    if (lost.times) await sample('cut', { path: '/user/*', method: 'DELETE', ...lost })
+    const reset = vi.fn<() => void>()
+    session.onAccountChange(reset)
+    expect(await user.deleteAccount(sampleId.stranger, sampleId.stranger)).toMatchObject({ success: true })
+    expect(reset).toHaveBeenCalledOnce()
+    expect(user.isLoggedIn).toBe(false)
+    expect(noticesShown()).toEqual([])
+  },
+)
 
 test('an answer about the runner that is older than a change of theirs is dropped', async () => {
   const { user } = await openPage()

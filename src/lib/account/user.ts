@@ -199,6 +199,12 @@ export const useUserStore = defineStore('user', () => {
     )
   }
 
+  /** Tells whether a change whose answer was lost has been made: then the password opens the door. */
+  async function trySignIn(name: string, password: string) {
+    const answer = await authApi.loginByName({ name, password }).catch(() => null)
+    return answer?.code === 200 ? answer : null
+  }
+
   /** Ends every other session; this device goes on with the one that the answer brings. */
   const changePassword = (change: { currentPassword: string; newPassword: string }) =>
     settle(async () => {
@@ -206,11 +212,9 @@ export const useUserStore = defineStore('user', () => {
       isReplacing = true
       try {
         const answer = await authApi.changePassword(change).catch(async (failure) => {
-          // It may have been changed all the same: then the new password opens the door.
           const name = userInfo.value?.name
-          if (!name || !isUnanswered(failure)) throw failure
-          const signIn = await authApi.loginByName({ name, password: change.newPassword }).catch(() => null)
-          if (signIn?.code !== 200) throw failure
+          const signIn = name && isUnanswered(failure) && (await trySignIn(name, change.newPassword))
+          if (!signIn) throw failure
           return signIn
         })
         if (answer.code !== 200) return answer
@@ -267,15 +271,22 @@ export const useUserStore = defineStore('user', () => {
     }
   }
 
-  /** Also when the account was gone already. */
+  /** Also when the account was gone already: after a lost answer its session, which ended with it, tells. */
+  async function endAccount(id: number, actingId?: number | null, again = false): Promise<void> {
+    try {
+      unwrapEnvelope(await authApi.deleteUser(id, actingId, again))
+    } catch (failure) {
+      const hasEnded = again && failure instanceof AuthExpiredError
+      if (hasEnded || businessCodeOf(failure) === 'user-not-found') return
+      if (again || !isUnanswered(failure)) throw failure
+      await endAccount(id, actingId, true)
+    }
+  }
+
   const deleteAccount = (id: number, actingId?: number | null) =>
     attemptBusily(
       async () => {
-        try {
-          unwrapEnvelope(await authApi.deleteUser(id, actingId))
-        } catch (failure) {
-          if (businessCodeOf(failure) !== 'user-not-found') throw failure
-        }
+        await endAccount(id, actingId)
         // The browser's other tabs hear of it as of any goodbye.
         const goodbye = await preparePendingLogout().catch(() => null)
         signOutHere()
@@ -294,9 +305,21 @@ export const useUserStore = defineStore('user', () => {
 
   // ---- An account before anybody is signed in ----
 
+  /** The name of an account that may have been made: its answer never came. */
+  let lostName: string | null = null
   const register = (registration: Registration) =>
     attemptBusily(
-      async () => void unwrapEnvelope(await authApi.createUser(registration)),
+      async () => {
+        const { name, password } = registration
+        try {
+          unwrapEnvelope(await authApi.createUser(registration))
+        } catch (failure) {
+          if (isUnanswered(failure)) lostName = name
+          // If it was, the password opens it; else the name is somebody else's.
+          const isKnown = name === lostName && businessCodeOf(failure) === 'name-duplicated'
+          if (!isKnown || !(await trySignIn(name, password))) throw failure
+        }
+      },
       (failure) => resolveErrorText(failure, '注册失败', ACCOUNT_ERROR_TEXTS),
     )
 

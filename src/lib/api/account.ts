@@ -1,6 +1,6 @@
 import { onAccountChange } from '../session'
 import type { ObjectRef } from './records'
-import { actingAs, get, post, put, remove, upload } from './requests'
+import { actingAs, background, get, post, put, remove, upload } from './requests'
 
 /** The signed-in runner's own record; of others the service tells less. */
 export interface UserInfo {
@@ -65,14 +65,21 @@ export const authApi = {
 
   createUser: (registration: Registration) => post<UserInfo>('/user', registration),
   getUser: (id: number) => get<UserInfo>(`/user/${id}`),
+  // Whoever sends one of these tells the runner themselves when it fails.
   updateUser: (id: number, changes: Partial<UserInfo>, actingId?: number | null) =>
-    put<UserInfo>(`/user/${id}`, changes, actingAs(actingId)),
-  deleteUser: (id: number, actingId?: number | null) =>
-    remove(`/user/${id}`, { ...actingAs(actingId), timeout: DELETION_TIMEOUT_MS }),
+    put<UserInfo>(`/user/${id}`, changes, { ...actingAs(actingId), ...background }),
+  /** The session ends with the account: asked `again`, that is a plain failure. */
+  deleteUser: (id: number, actingId?: number | null, again = false) =>
+    remove(`/user/${id}`, {
+      ...actingAs(actingId),
+      ...background,
+      timeout: DELETION_TIMEOUT_MS,
+      klvrEndsSession: again,
+    }),
   uploadAvatar(id: number, image: File, actingId?: number | null) {
     const form = new FormData()
     form.append('file', image)
-    return upload<UserInfo>(`/user/${id}/avatar`, form, actingAs(actingId))
+    return upload<UserInfo>(`/user/${id}/avatar`, form, { ...actingAs(actingId), ...background })
   },
 }
 

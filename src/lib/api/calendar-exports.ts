@@ -34,6 +34,8 @@ export const trainingCalendarExportApi = {
     return upload<SavedCalendarExport>(path, form, {
       signal,
       params: { ...range, title: title || undefined },
+      // Its view says what went wrong.
+      ...background,
     })
   },
   suggestName: (dateFrom: DateKey, dateTo: DateKey) =>

@@ -26,6 +26,8 @@ export interface GeneratedPlanRecord {
   teamId?: number | null
   teamName?: string | null
   canManage?: boolean | null
+  /** Applied, and nothing of it was trained or changed since */
+  canUndo?: boolean | null
   planResultJson?: Record<string, unknown> | null
   satisfactionSubmitted?: boolean | null
 }
@@ -172,6 +174,8 @@ export const aiPlanApi = {
   proposeGeneratedPlan: (planId: number) => post<{ written?: number }>(`${pathOf(planId)}/propose`),
   confirmGeneratedPlan: (planId: number, range?: { dateFrom: DateKey; dateTo: DateKey }) =>
     post<{ confirmed?: number }>(`${pathOf(planId)}/confirm`, {}, { params: range }),
+  /** It leaves the calendar as it was, and is a draft again. */
+  undoGeneratedPlan: (planId: number | string) => post(`${pathOf(planId)}/undo`),
   rejectGeneratedPlan: (planId: number | string) => post(`${pathOf(planId)}/reject`),
   discardPlanProposals: (planId: number) => remove<{ deleted?: number }>(`${pathOf(planId)}/proposals`),
   deleteGeneratedPlan: (planId: number) => remove(pathOf(planId)),

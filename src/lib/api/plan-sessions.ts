@@ -26,6 +26,8 @@ export interface SegmentRecovery {
   durationS?: number | null
   /** jog, walk or stand */
   mode?: string | null
+  /** It follows the last repeat too, as in every workout of the calendar. */
+  afterLast?: boolean
 }
 
 /** Seconds per km */

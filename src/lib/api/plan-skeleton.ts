@@ -1,4 +1,4 @@
-import { isRecord, positiveNumberOrNull } from '../checks'
+import { finiteNumberOrNull, isRecord, positiveNumberOrNull } from '../checks'
 import {
   normalizePlanWeeks,
   toReferencedCases,
@@ -103,7 +103,6 @@ export interface PlanSkeleton {
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 const textOrNull = (value: unknown) => (trimmedText(value) ? (value as string) : null)
-const finiteOrNull = (value: unknown) => (Number.isFinite(value) ? (value as number) : null)
 const recordsOf = (value: unknown) => (Array.isArray(value) ? value : []).filter(isRecord)
 
 export const readPaceBands = (rows: unknown): PaceBandRow[] =>
@@ -114,8 +113,8 @@ export const readPaceBands = (rows: unknown): PaceBandRow[] =>
             key,
             zone: typeof zone === 'string' ? zone : key,
             name,
-            fast: finiteOrNull(fast),
-            slow: finiteOrNull(slow),
+            fast: finiteNumberOrNull(fast),
+            slow: finiteNumberOrNull(slow),
             text: textOf(text),
           },
         ]
@@ -127,7 +126,7 @@ const readNotes = (notes: unknown): PlanNote[] =>
     const [code, text] = [trimmedText(note.code), trimmedText(note.text)]
     if (!code || !text) return []
     const date = textOf(note.date) || null
-    return [{ code, text, week: finiteOrNull(note.week), date, editable: note.editable === true }]
+    return [{ code, text, week: finiteNumberOrNull(note.week), date, editable: note.editable === true }]
   })
 
 function readAnchor(value: unknown): PaceAnchor | null {
@@ -140,7 +139,7 @@ function readAnchor(value: unknown): PaceAnchor | null {
     source: textOf(value.source),
     z2Text: textOrNull(value.z2Text),
     habitEasyText: textOrNull(value.habitEasyText),
-    habitFasterSec: finiteOrNull(value.habitFasterSec),
+    habitFasterSec: finiteNumberOrNull(value.habitFasterSec),
     reminder: textOrNull(value.reminder),
   }
 }

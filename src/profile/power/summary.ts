@@ -1,7 +1,7 @@
 import { isRecord } from '@/lib/checks'
 import { paceClockText } from '@/training/quantities'
 import { formatClockDuration } from '@/training/format'
-import { ZONE_KEYS, zoneNameForSport } from '@/training/workout/sport'
+import { ZONE_KEYS, zoneNameForSport } from '@/training/workout/zone-names'
 import { intensityColor, snakeCase, zoneIntensityClass } from '@/training/zones/anchors'
 
 /** How the service rates the runner's running: a score, what it rests on, and the paces that follow from it. */

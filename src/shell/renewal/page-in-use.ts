@@ -6,8 +6,8 @@ type Field = HTMLInputElement | HTMLTextAreaElement
 const isField = (target: unknown): target is Field =>
   target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement
 
-/** Where the runner has written, and what stood there before */
-const written = new Map<Field, string>()
+/** Where the runner has written, and what stood there before. A field that is gone takes its words along. */
+let written: { field: WeakRef<Field>; before: string }[] = []
 
 /** A view that is kept while another is shown waits in a bare box off the page. */
 function isStillThere(field: Field): boolean {
@@ -16,21 +16,24 @@ function isStillThere(field: Field): boolean {
 }
 
 function forgetGoneFields() {
-  for (const field of written.keys()) if (!isStillThere(field)) written.delete(field)
+  written = written.filter(({ field }) => {
+    const held = field.deref()
+    return held && isStillThere(held)
+  })
 }
 
 export function watchWriting() {
   const remember = ({ target }: Event) => {
-    if (!isField(target) || written.has(target)) return
+    if (!isField(target) || written.some(({ field }) => field.deref() === target)) return
     forgetGoneFields()
-    written.set(target, target.value)
+    written.push({ field: new WeakRef(target), before: target.value })
   }
   window.addEventListener('beforeinput', remember, { capture: true })
 }
 
 function hasUnsavedWords(): boolean {
   forgetGoneFields()
-  return [...written].some(([field, before]) => field.value !== before)
+  return written.some(({ field, before }) => field.deref()?.value !== before)
 }
 
 let tasks = 0

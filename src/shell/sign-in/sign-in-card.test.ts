@@ -2,6 +2,7 @@ import { mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
 import { dropCsrfToken } from '@/lib/api/csrf'
+import { post } from '@/lib/api/requests'
 import { useUserStore } from '@/lib/account/user'
 import { leaveAccount } from '@/lib/session'
 import { startService } from '../../../tests/support/service.ts'
@@ -40,6 +41,21 @@ test('an account that is being created is signed in to, also when the card turns
   await card.setProps({ mode: 'login' })
   await expect.poll(() => user.isLoggedIn).toBe(true)
   expect(await user.refreshCurrentUser()).toMatchObject({ data: { nickname: '小禾' } })
+})
+
+test('an account that was made though nobody heard of it is signed in to at the next try', async () => {
+  const { card, user } = await openCard('register', {
+    用户名: 'xiaohe',
+    密码: 'a-long-secret',
+    昵称: '小禾',
+    邮箱: 'xiaohe@example.com',
+    性别: 'FEMALE',
+  })
+  await post('/sample/cut', { path: '/user', method: 'POST', times: 1 })
+  await card.get('form').trigger('submit')
+  await expect.poll(() => card.find('[role=alert]').exists()).toBe(true)
+  await card.get('form').trigger('submit')
+  await expect.poll(() => user.isLoggedIn).toBe(true)
 })
 
 test('what is missing now is said, not what the service refused before', async () => {

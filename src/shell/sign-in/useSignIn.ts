@@ -125,15 +125,17 @@ export function useSignIn(mode: Ref<SignInMode>, text: Ref<LandingCopy['card']>)
   const canSendCode = computed(
     () => form.email.trim().includes('@') && !countdown.isCounting.value && !isSendingCode.value,
   )
+  /** Answers whether it is on its way. */
   async function sendCode() {
-    if (!canSendCode.value) return
+    if (!canSendCode.value) return false
     isSendingCode.value = true
     clearMessages()
     const { success } = await user.sendVerificationCode(form.email.trim(), 'PASSWORD_RESET')
     isSendingCode.value = false
-    if (!success) return
+    if (!success) return false
     notice.value = text.value.notice.codeSent
     countdown.start()
+    return true
   }
 
   return {

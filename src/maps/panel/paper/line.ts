@@ -1,5 +1,5 @@
 import type { LngLatPoint } from '../../coordinates'
-import { lngLatToWorldPixel } from '../../satellite-tiles'
+import { lngLatToWorldPixel } from '../../world-pixels'
 import { frameOf, type Camera } from './camera'
 import { weigh } from '../../thinning'
 

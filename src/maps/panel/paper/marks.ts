@@ -1,5 +1,5 @@
 import type { LngLatPoint } from '../../coordinates'
-import { lngLatToWorldPixel } from '../../satellite-tiles'
+import { lngLatToWorldPixel } from '../../world-pixels'
 import type { MapMarker } from '../map'
 import type { Box } from './camera'
 import type { Ink } from './ink'

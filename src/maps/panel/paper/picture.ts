@@ -1,5 +1,5 @@
 import { gcj02OffsetPoints, type LngLatPoint } from '../../coordinates'
-import { lngLatToWorldPixel } from '../../satellite-tiles'
+import { lngLatToWorldPixel } from '../../world-pixels'
 import type { MapBackground } from '../background'
 import type { MapType } from '../map'
 import { resolveThemeColor, type MapScene } from '../scene'

@@ -1,4 +1,5 @@
-import { satelliteTileUrl, TILE_SIZE } from '../../satellite-tiles'
+import { satelliteTileUrl } from '../../satellite-tiles'
+import { TILE_SIZE } from '../../world-pixels'
 import { frameOf, type Camera } from './camera'
 
 const LOWEST_ZOOM = 3

@@ -5,53 +5,113 @@ import type { ApiEnvelope } from '@/lib/api/records'
 import { useWrite } from '@/lib/api/write'
 import { useCountdown } from '@/lib/countdown'
 import { onAccountChange, runnerId } from '@/lib/session'
+import { toast } from '@/lib/toast'
 
 /** Where the last code of each kind went. It still holds when the runner comes back from the mailbox. */
 const mailedTo = reactive(new Map<string, string>())
 onAccountChange(() => mailedTo.clear())
 
-/** A code that is mailed to an address and typed in here. Neither a wrong digit nor a closed dialog costs another mail. */
-export function useMailedCode(
-  kind: string,
-  address: () => string,
-  send: () => Promise<ApiEnvelope>,
-  texts: ErrorTexts,
-) {
+interface Proof<Answer> {
+  kind: string
+  address: () => string
+  /** The code of a refusal that needs no asking, or nothing */
+  faultOf?: () => string | false
+  texts: ErrorTexts
+  mail: () => Promise<ApiEnvelope>
+  mailed: () => string
+  /** A refusal for haste starts the countdown, too. */
+  restsWhenRefused?: true
+  redeem: (code: string) => Promise<ApiEnvelope<Answer>>
+  failed: string
+  /** What the service holds after an answer that never came; null while the code has not done its work. */
+  findDone: () => Promise<ApiEnvelope<Answer> | null>
+  done: (answer: Answer) => unknown
+}
+
+/**
+ * An address is the runner's when a code that is mailed there is typed in here. Neither a wrong digit, a closed dialog
+ * nor a lost answer costs another mail.
+ */
+export function useMailedCode<Answer>({
+  kind,
+  address,
+  faultOf = () => false,
+  texts,
+  mail,
+  mailed,
+  restsWhenRefused,
+  redeem,
+  failed,
+  findDone,
+  done,
+}: Proof<Answer>) {
   const { remaining, isCounting, start } = useCountdown(`${kind}:${runnerId.value}`)
   const code = ref('')
-  const { write, isSending, problem } = useWrite(send, {
-    failed: '验证码发送失败',
+  const mailsSent = ref(0)
+
+  const mailing = useWrite(
+    async () => {
+      const fault = faultOf()
+      return fault ? { code: 400, msg: fault, data: null } : mail()
+    },
+    {
+      failed: '验证码发送失败',
+      texts,
+      quiet: true,
+      onFailed(failure) {
+        if (businessCodeOf(failure) !== 'verification-code-cooldown') return
+        // The mail before this one is there, though nobody here heard that it left.
+        mailedTo.set(kind, address())
+        if (restsWhenRefused) start()
+      },
+    },
+  )
+  async function send() {
+    if (isCounting.value || !(await mailing.write())) return
+    code.value = ''
+    mailedTo.set(kind, address())
+    mailsSent.value += 1
+    start()
+    toast.success(mailed())
+  }
+
+  const redeeming = useWrite((_address: string, digits: string) => redeem(digits), {
+    failed,
     texts,
     quiet: true,
-    onFailed: (failure) => businessCodeOf(failure) === 'verification-code-cooldown' && start(),
+    needsRecord: true,
+    findLost: async ([sentFor], [wanted]) => (sentFor === wanted ? findDone() : null),
   })
+  async function confirm() {
+    mailing.problem.value = ''
+    const answer = await redeeming.write(address(), code.value)
+    if (!answer) return
+    code.value = ''
+    mailedTo.delete(kind)
+    done(answer.data)
+  }
+
   watch(address, () => {
     code.value = ''
-    problem.value = ''
+    mailing.problem.value = ''
+    redeeming.problem.value = ''
   })
 
+  const isBusy = computed(() => mailing.isSending.value || redeeming.isSending.value)
   return {
     code,
-    isSending,
-    problem,
-    isCounting,
+    isBusy,
+    mailProblem: mailing.problem,
+    codeProblem: redeeming.problem,
     secondsToResend: remaining,
+    canSend: computed(() => !faultOf() && !isCounting.value && !isBusy.value),
+    send,
+    /** Grows with each mail */
+    mailsSent,
     /** The address as it stands has a code. */
     isSent: computed(() => address() !== '' && mailedTo.get(kind) === address()),
-    /** Answers whether it is on its way. */
-    async sendCode() {
-      const to = address()
-      if (isCounting.value || !(await write())) return false
-      code.value = ''
-      mailedTo.set(kind, to)
-      start()
-      return true
-    },
-    /** The code has done its work. */
-    end() {
-      code.value = ''
-      mailedTo.delete(kind)
-    },
+    confirm,
+    isConfirming: redeeming.isSending,
   }
 }
 export type MailedCode = ReturnType<typeof useMailedCode>

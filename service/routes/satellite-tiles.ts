@@ -1,0 +1,18 @@
+import { refuse, type Routes } from '../answers.ts'
+import { drawSatelliteTile } from '../maps/sample-satellite.ts'
+import { open } from '../sessions.ts'
+
+/** Satellite pictures, asked for as of a map's own servers */
+const routes: Routes = (api) => {
+  api.get('/satellite/appmaptile', open, (c) => {
+    const [x, y, z] = ['x', 'y', 'z'].map((name) => Number(c.req.query(name)))
+    const isTile = [x, y, z].every(Number.isInteger) && z! >= 0 && z! <= 18 && Math.min(x!, y!) >= 0
+    if (!isTile || Math.max(x!, y!) >= 2 ** z!) return refuse(c, 'invalid-request')
+    return c.body(drawSatelliteTile(x!, y!, z!), 200, {
+      'Content-Type': 'image/png',
+      'Cache-Control': 'public, max-age=86400',
+    })
+  })
+}
+
+export default routes

@@ -1,0 +1,11 @@
+import { authApi, type EmailState } from '@/lib/api/account'
+import { unwrapEnvelope } from '@/lib/api/envelope'
+import type { ApiEnvelope } from '@/lib/api/records'
+import { runnerId } from '@/lib/session'
+
+/** What the account holds, if this address is the one to sign in with, and verified. */
+export async function findVerified(address: string): Promise<ApiEnvelope<EmailState> | null> {
+  const { code, data } = unwrapEnvelope(await authApi.getUser(runnerId.value!))
+  if (data.email !== address || !data.emailVerified) return null
+  return { code, data: { email: address, emailVerified: true } }
+}
