@@ -3,6 +3,7 @@ import { shiftDateKey, toDateKey } from '../src/lib/time.ts'
 import { calendarText, compactDate, textLine } from '../src/export/ical.ts'
 import { amountBeside, sessionFacts } from '../src/training/session/facts.ts'
 import { planEntryDescription } from '../src/training/entries/plan-entries.ts'
+import { people } from './people.ts'
 import { diaryOf } from './training/diary.ts'
 import { worldPart, type World } from './world.ts'
 
@@ -32,7 +33,7 @@ function eventOf({ id, date, details }: TrainSet, stamp: string): string[] {
 /** Null for an address that nobody has, or has no more */
 export function feedWithToken(world: World, token: string): string | null {
   const [userId] = [...calendarFeeds(world)].find(([, current]) => current === token) ?? []
-  if (userId === undefined) return null
+  if (userId === undefined || !people(world).has(userId)) return null
   const { trainSets, zone } = diaryOf(world, userId)
   const since = shiftDateKey(toDateKey(world.now(), zone), -DAYS_BACK)
   const stamp = compactDate(world.now().toISOString())

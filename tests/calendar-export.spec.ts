@@ -20,7 +20,7 @@ async function lookAt(page: Page, layout: string) {
   await dialog(page).getByRole('button', { name: layout, exact: true }).tap()
   await dialog(page).getByLabel('日历名称').fill('两个月')
 }
-const preview = (page: Page) => dialog(page).frameLocator('iframe').locator('body')
+const preview = (page: Page) => dialog(page).frameLocator('iframe[title]').locator('body')
 
 async function take(page: Page, way: '保存图片' | '导出 Excel' | '导出 HTML') {
   const downloading = page.waitForEvent('download')
@@ -116,6 +116,16 @@ test('an export stopped halfway leaves nothing behind', async ({ page }) => {
   expect(downloads).toEqual([])
 })
 
+test('a refused export says so where it was asked for', async ({ page }) => {
+  await arrive(page, 'runner', '/#/calendar')
+  const refusal = { path: '/statistic/training-calendar/exports', method: 'post', times: 1 }
+  await page.request.post('/api/sample/refuse', { data: { ...refusal, msg: 'calendar-export-too-large' } })
+  await openMenu(page, '分享 / 导出日历')
+  await dialog(page).getByRole('button', { name: '保存图片' }).tap()
+  await expect(dialog(page).getByRole('alert')).toBeInViewport({ ratio: 1 })
+  await expect(dialog(page).getByRole('alert')).toHaveText('导出的范围太大了，缩短日期范围再试')
+})
+
 test('the phone’s calendar follows the plan, and an old address tells nothing more', async ({ page }) => {
   await arrive(page, 'runner', '/#/calendar')
   await openMenu(page, '订阅到手机日历')
@@ -146,6 +156,11 @@ test('the phone’s calendar follows the plan, and an old address tells nothing 
   await subscription.getByRole('button', { name: '确认更换' }).tap()
   await expect(subscription.getByText(address)).toBeHidden()
   expect((await page.request.get(address)).status()).toBe(404)
+
+  await page.keyboard.press('Escape')
+  const { data } = await callAs(page, 'runner', 'POST', '/schedule/calendar-feed')
+  await openMenu(page, '订阅到手机日历')
+  await expect(subscription.getByText(data.token)).toBeVisible()
 })
 
 test('a team sees the month as a picture, everybody else by a link', async ({ page, context }) => {

@@ -16,14 +16,21 @@ async function take(page: Page, way: string) {
   return { name: file.suggestedFilename(), bytes: await readFile(await file.path()) }
 }
 
-test('a plan is printed, a page for each week, and put into the phone’s calendar', async ({ page }) => {
+test('a plan of two blocks is printed, a page for each week, and put into the phone’s calendar', async ({
+  page,
+}) => {
   await arrive(page, 'runner', '/#/plan')
+  await page.request.post('/api/sample/plans', { data: { pace: 0 } })
+  await page.getByRole('button', { name: /生成下一阶段/ }).tap()
+  await page.getByRole('button', { name: '继续生成' }).tap()
+  await expect(page.getByText('已排 1–18 周')).toBeVisible()
+
   const printed = await take(page, '下载打印版')
   await expect(page.getByText('课表 PDF 已下载')).toBeVisible()
   expect(printed.name).toMatch(/^全程马拉松-\d{4}-\d\d-\d\d-训练月历\.pdf$/)
   const pdf = await PDFDocument.load(printed.bytes, { throwOnInvalidObject: true })
-  // A cover and twelve weeks
-  expect(pdf.getPageCount()).toBe(13)
+  // A cover and eighteen weeks
+  expect(pdf.getPageCount()).toBe(19)
   const pictures = pdf.context
     .enumerateIndirectObjects()
     .flatMap(([, object]) => (object instanceof PDFRawStream ? [object.getContentsSize()] : []))
@@ -36,7 +43,7 @@ test('a plan is printed, a page for each week, and put into the phone’s calend
   const calendar = new ICAL.Component(ICAL.parse(saved.bytes.toString()))
   expect(calendar.getFirstPropertyValue('x-wr-calname')).toBe('全程马拉松')
   const days = calendar.getAllSubcomponents('vevent').map((event) => new ICAL.Event(event))
-  expect(days.length).toBeGreaterThan(50)
+  expect(days.length).toBeGreaterThan(90)
   expect(days[0]!.summary).toMatch(/[\d.]+km/)
 })
 

@@ -56,6 +56,17 @@ test.each(LAYOUTS.filter(({ value }) => value !== 'text'))(
   },
 )
 
+test('a page that opens tells what the runner wrote beside a session, line by line', () => {
+  const description = '第一行：=SUM(A1)\n第二行'
+  const soloTrainSets = [plan(1, { date: calendar.dateFrom, details: { name: '长距离', description } })]
+  const planned = plannedTraining({ soloTrainSets, teamTrainSets: [], trainResults: [] }, today)
+  const look = { theme: 'light', style: 'plain' } as const
+  const { page } = writePage('cards', { ...calendar, planned }, look, { isFile: true })
+  expect(new DOMParser().parseFromString(page, 'text/html').querySelector('.note')!.textContent).toBe(
+    description,
+  )
+})
+
 test('a spreadsheet program reads days, times and distances, and every word as text', async () => {
   const [weeks, sessions] = await readExcelFile(Buffer.from(await trainingTable(calendar).arrayBuffer()))
   const written = HOSTILE.replace('\u000b', '')

@@ -98,8 +98,8 @@ export async function shareFile(file: Blob, name: string, title: string): Promis
 }
 
 /** To the device's files. The phone's shell knows no downloads: there its sheet has an entry for them. */
-export async function saveFile(file: Blob, name: string): Promise<HandedOver> {
-  return isNativeApp() || isInMiniProgram() ? shareFile(file, name, name) : download(file, name)
+export async function saveFile(file: Blob, name: string, title = name): Promise<HandedOver> {
+  return isNativeApp() || isInMiniProgram() ? shareFile(file, name, title) : download(file, name)
 }
 
 const ALBUM = 'Strivon'

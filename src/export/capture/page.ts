@@ -2,10 +2,15 @@ import { blocksOnSheets, pdfOfJpegs, SHEET_HEIGHT, SHEET_WIDTH } from './jpeg-pd
 
 /** Lays out a page of its own where nobody sees it, and takes pictures of it and a PDF. */
 
+export interface LongWork {
+  signal?: AbortSignal
+  onProgress?: (done: number, total: number) => void
+}
+
 const PATIENCE_MS = 3000
 
 /** No script runs in it: what it says was written by many people. */
-export async function withPage<T>(
+async function withPage<T>(
   page: string,
   width: number,
   work: (body: HTMLElement) => T | Promise<T>,
@@ -48,11 +53,6 @@ interface Place {
   height: number
 }
 
-export interface PictureOptions extends LongWork {
-  background?: string
-  type?: 'image/png' | 'image/jpeg'
-}
-
 const SHARPNESS = 2
 const JPEG_QUALITY = 0.92
 /** So much of a picture is drawn at a time, in CSS pixels. */
@@ -89,7 +89,8 @@ function drawingOf({ documentElement: root }: Document, { left, top, width, heig
 async function pictureOfPlace(
   page: Document,
   place: Place,
-  { background = '#ffffff', type = 'image/png', signal, onProgress }: PictureOptions,
+  type: 'image/png' | 'image/jpeg',
+  { signal, onProgress }: LongWork,
 ): Promise<Blob> {
   const drawing = new Image()
   drawing.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(drawingOf(page, place))}`
@@ -101,7 +102,7 @@ async function pictureOfPlace(
   canvas.width = Math.floor(place.width * sharpness)
   canvas.height = Math.floor(place.height * sharpness)
   const pen = canvas.getContext('2d')!
-  pen.fillStyle = background
+  pen.fillStyle = '#ffffff'
   pen.fillRect(0, 0, canvas.width, canvas.height)
   const band = Math.floor(BAND * sharpness)
   async function draw(onBand?: (done: number, total: number) => void) {
@@ -127,27 +128,14 @@ async function pictureOfPlace(
   return picture
 }
 
-/** Of an element in a laid-out page. */
-export function pictureOf(element: HTMLElement, options: PictureOptions = {}): Promise<Blob> {
-  const page = element.ownerDocument
-  const { left, top, width, height } = element.getBoundingClientRect()
-  const { scrollLeft, scrollTop } = page.documentElement
-  return pictureOfPlace(page, { left: left + scrollLeft, top: top + scrollTop, width, height }, options)
-}
-
-export const pictureOfPage = (page: string, { width, ...options }: PictureOptions & { width: number }) =>
+export const pictureOfPage = (page: string, { width, ...work }: LongWork & { width: number }) =>
   withPage(page, width, ({ ownerDocument }) => {
     // A short page is no taller than what stands on it.
     const height = Math.ceil(ownerDocument.documentElement.getBoundingClientRect().height)
-    return pictureOfPlace(ownerDocument, { left: 0, top: 0, width, height }, options)
+    return pictureOfPlace(ownerDocument, { left: 0, top: 0, width, height }, 'image/png', work)
   })
 
 // ---- On paper ----
-
-export interface LongWork {
-  signal?: AbortSignal
-  onProgress?: (done: number, total: number) => void
-}
 
 const stayWithNext = /^(?:header|h2)$/i
 
@@ -170,12 +158,15 @@ export const pdfOfPage = (page: string, { title, signal, onProgress }: LongWork 
     const pictures: Uint8Array[] = []
     for (const sheet of sheets) {
       stopWhenAsked(signal)
-      const top = tops[sheet[0]!]!
-      const height = blocks[sheet.at(-1)!]!.getBoundingClientRect().bottom - top
+      const shown = sheet.map((place) => blocks[place]!)
+      // Else each sheet would be drawn with all the others around it.
+      body.replaceChildren(...shown)
+      const { top } = shown[0]!.getBoundingClientRect()
+      const height = shown.at(-1)!.getBoundingClientRect().bottom - top
       // Of a sheet's shape at least, so that what is made smaller stands in the middle.
       const width = Math.max(SHEET_WIDTH, (height * SHEET_WIDTH) / SHEET_HEIGHT)
       const place = { left: (SHEET_WIDTH - width) / 2, top, width, height }
-      const picture = await pictureOfPlace(body.ownerDocument, place, { type: 'image/jpeg', signal })
+      const picture = await pictureOfPlace(body.ownerDocument, place, 'image/jpeg', { signal })
       pictures.push(new Uint8Array(await picture.arrayBuffer()))
       onProgress?.(pictures.length, sheets.length)
       await rest()

@@ -1,12 +1,13 @@
 import { calendarText, compactDate, textLine } from '@/export/ical'
-import type { PlanDay, PlanSkeleton } from '@/lib/api/plan-skeleton'
+import type { PlanDay } from '@/lib/api/plan-skeleton'
 import type { AiPlanSession } from '@/lib/api/plan-sessions'
 import { trimmedText } from '@/lib/api/records'
 import { PUBLIC_SITE_ORIGIN } from '@/lib/host/links'
 import { isDateKey, shiftDateKey, type DateKey } from '@/lib/time'
 import { sessionSetCount, sessionStructureText, sessionTypeLabel } from '@/training/session/texts'
+import { slotText } from '../session/words'
 import { planDayKey } from '../weeks'
-import { planName } from './words'
+import { planName, type WholePlan } from './words'
 
 /** The plan as an iCalendar file: a day with sessions is one event of the whole day, the same day in every zone. */
 
@@ -18,7 +19,7 @@ function amountOf({ distanceKm, durationMin }: AiPlanSession): string {
 }
 
 const summaryOf = (session: AiPlanSession): string =>
-  [session.slot, trimmedText(session.purpose) || sessionTypeLabel(session), amountOf(session)]
+  [slotText(session.slot), trimmedText(session.purpose) || sessionTypeLabel(session), amountOf(session)]
     .filter(Boolean)
     .join(' ')
 
@@ -31,16 +32,20 @@ function detailOf(session: AiPlanSession): string {
   return `${exercises.length} 个动作${sets > 0 ? ` · 共 ${sets} 组` : ''}${names && `：${names}`}`
 }
 
-const descriptionOf = (session: AiPlanSession): string =>
-  [
+function descriptionOf(session: AiPlanSession): string {
+  const { pace, paceBand, coachIntent } = session
+  const detail = detailOf(session)
+  const untold = (text: string | null | undefined) => text && !detail.includes(text)
+  return [
     summaryOf(session),
-    detailOf(session),
-    session.pace && `配速 ${session.pace}`,
-    session.paceBand && `区间 ${session.paceBand}`,
-    session.coachIntent,
+    detail,
+    untold(pace) && `配速 ${pace}`,
+    untold(paceBand) && `区间 ${paceBand}`,
+    coachIntent,
   ]
     .filter(Boolean)
     .join('；')
+}
 
 // ---- The file ----
 
@@ -61,20 +66,22 @@ function eventOf(day: PlanDay, { planId, name, stamp }: { planId: number; name: 
   ]
 }
 
-const raceDay = ({ raceDate }: PlanSkeleton): DateKey => raceDate?.slice(0, 10) ?? ''
+const raceDay = ({ raceDate }: WholePlan): DateKey => raceDate?.slice(0, 10) ?? ''
 
 /** The same plan always names its days the same: a second import doubles none. */
-function planCalendar(plan: PlanSkeleton, planId: number): string {
+function planCalendar(plan: WholePlan): string {
   const name = planName(plan) || '训练课表'
-  const about = { planId, name, stamp: compactDate(new Date().toISOString()) }
-  const events = plan.weeks.flatMap(({ days }) => days.flatMap((day) => eventOf(day, about)))
+  const stamp = compactDate(new Date().toISOString())
+  const events = plan.weeks.flatMap(({ days, planId }) =>
+    days.flatMap((day) => eventOf(day, { planId, name, stamp })),
+  )
   return calendarText(['PRODID:-//Strivon//Run Plan//CN', textLine('X-WR-CALNAME', name), ...events])
 }
 
-const fileNameOf = (plan: PlanSkeleton): string =>
+const fileNameOf = (plan: WholePlan): string =>
   `${['课表', raceDay(plan), planName(plan).replaceAll(/[\\/:*?"<>|\s\p{Cc}]/gu, '')].filter(Boolean).join('-')}.ics`
 
-export const planCalendarFile = (plan: PlanSkeleton, planId: number) => ({
-  file: new Blob([planCalendar(plan, planId)], { type: 'text/calendar;charset=utf-8' }),
+export const planCalendarFile = (plan: WholePlan) => ({
+  file: new Blob([planCalendar(plan)], { type: 'text/calendar;charset=utf-8' }),
   name: fileNameOf(plan),
 })

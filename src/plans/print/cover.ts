@@ -1,33 +1,34 @@
 import { html, type Markup } from '@/export/capture/html'
-import type { PlanSkeleton, PlanWeek } from '@/lib/api/plan-skeleton'
+import type { PlanWeek } from '@/lib/api/plan-skeleton'
 import { formatDistanceKm } from '@/lib/durations'
 import { daysBetween, isDateKey, monthDayLabel, type DateKey } from '@/lib/time'
 import { isGoalOnlyPlan, planGoalText } from '../goals'
-import { classifyPlanWeekPhase, PLAN_PHASE_COLOR_VARS, PLAN_PHASE_LABELS } from '../weeks'
+import { classifyPlanWeekPhase, PLAN_PHASE_COLOR_VARS, PLAN_PHASE_LABELS, weekSpanText } from '../weeks'
 import { zonePacesOf } from '../reference/zone-paces'
-import { daysOf, keySessionText, planName, weekPurpose } from './words'
+import { daysOf, keySessionText, planName, weekPurpose, type WholePlan } from './words'
 
 /** The first page: what it is about, how the weeks grow, which paces count, and what each week is there for. */
 
 const phaseStyle = (week: PlanWeek, raceDate: string | undefined) =>
   `--zone: var(${PLAN_PHASE_COLOR_VARS[classifyPlanWeekPhase(week, raceDate)]})`
 
-function titleOf(plan: PlanSkeleton): string {
-  const count = plan.weeks.length
-  if (isGoalOnlyPlan(plan)) return planGoalText(plan.goal, count || plan.goalWeeks)
-  return `${planName(plan) || '训练课表'} · ${count} 周`
-}
+const titleOf = (plan: WholePlan): string =>
+  isGoalOnlyPlan(plan)
+    ? planGoalText(plan.goal, plan.weekCount)
+    : `${planName(plan) || '训练课表'} · ${plan.weekCount} 周`
 
-function head(plan: PlanSkeleton, today: DateKey): Markup {
+function head(plan: WholePlan, today: DateKey): Markup {
   const days = daysOf(plan.weeks)
   const span = [days[0], days.at(-1)].flatMap((day) => (day ? [monthDayLabel(day)] : [])).join(' — ')
   const race = plan.raceDate?.slice(0, 10)
   const daysLeft = isDateKey(race) ? daysBetween(today, race) : -1
-  const dates = [span, isDateKey(race) && `比赛日 ${monthDayLabel(race)}`].filter(Boolean).join(' · ')
+  const [first, last] = [plan.weeks[0]?.week, plan.weeks.at(-1)?.week]
+  const drafted = first && last && last < plan.weekCount && `已排${weekSpanText(first, last)}`
+  const facts = [span, drafted, isDateKey(race) && `比赛日 ${monthDayLabel(race)}`].filter(Boolean)
   return html`<header class="cover">
     <div>
       <h1>${titleOf(plan)}</h1>
-      <p class="quiet">${dates}</p>
+      <p class="quiet">${facts.join(' · ')}</p>
     </div>
     ${daysLeft >= 0 && html`<p class="countdown"><small>距比赛</small><b>${daysLeft}</b> 天</p>`}
   </header>`
@@ -38,7 +39,7 @@ const LOWEST_BAR = 4
 /** With more of them a bar has only room for its number. */
 const MOST_NAMED_BARS = 14
 
-function volume({ weeks, raceDate }: PlanSkeleton): Markup {
+function volume({ weeks, raceDate }: WholePlan): Markup {
   const kmOf = ({ targetKm }: PlanWeek) => Math.max(0, Math.round(Number(targetKm) * 10) / 10 || 0)
   const most = Math.max(1, ...weeks.map(kmOf))
   const phases = [...new Set(weeks.map((week) => classifyPlanWeekPhase(week, raceDate)))]
@@ -67,7 +68,7 @@ function volume({ weeks, raceDate }: PlanSkeleton): Markup {
   </section>`
 }
 
-function paces({ weeks, raceDate }: PlanSkeleton): Markup | false {
+function paces({ weeks, raceDate }: WholePlan): Markup | false {
   const known = zonePacesOf(weeks, raceDate).filter(({ label, pace }) => label && pace)
   return (
     known.length > 0 &&
@@ -79,7 +80,7 @@ function paces({ weeks, raceDate }: PlanSkeleton): Markup | false {
 }
 
 /** Each week by itself, so that a long plan goes on on the next sheet. */
-function keyPoints({ weeks, raceDate }: PlanSkeleton): Markup {
+function keyPoints({ weeks, raceDate }: WholePlan): Markup {
   const rows = weeks.map((week) => {
     const key = keySessionText(week)
     return html`<b>第 ${week.week} 周</b>
@@ -95,5 +96,5 @@ function keyPoints({ weeks, raceDate }: PlanSkeleton): Markup {
     </section>`
 }
 
-export const coverPage = (plan: PlanSkeleton, today: DateKey): Markup =>
+export const coverPage = (plan: WholePlan, today: DateKey): Markup =>
   html`${head(plan, today)}${volume(plan)}${paces(plan)}${keyPoints(plan)}`

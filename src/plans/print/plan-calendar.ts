@@ -1,29 +1,29 @@
 import type { TrainingCalendar } from '@/export/calendar/content/calendar'
 import { plannedInPlan } from '@/export/calendar/content/planned'
 import { writePage } from '@/export/calendar/pages/layouts'
-import { pictureOfPage, type LongWork } from '@/export/capture/page'
+import { pictureOfPage } from '@/export/capture/page'
 import { trainingCalendarExportApi } from '@/lib/api/calendar-exports'
 import { unwrapEnvelope } from '@/lib/api/envelope'
-import type { PlanSkeleton } from '@/lib/api/plan-skeleton'
 import { trackEvent } from '@/lib/telemetry'
 import type { DateKey } from '@/lib/time'
-import { planFileName, planTitle } from './words'
+import type { Asked } from './ways'
+import { planFileName, planTitle, type WholePlan } from './words'
 
 /** The plan on the pages of the training calendar, with nothing done yet. */
-function calendarOf(plan: PlanSkeleton, today: DateKey): TrainingCalendar {
-  const planned = plannedInPlan(plan)
+function calendarOf(plan: WholePlan, today: DateKey): TrainingCalendar {
+  const planned = plannedInPlan(plan.weeks)
   const [dateFrom, dateTo] = [planned[0]!.date, planned.at(-1)!.date]
   return { title: planTitle(plan), today, dateFrom, dateTo, done: [], planned, paces: plan.paceBandTable }
 }
 
-export async function planPicture(plan: PlanSkeleton, today: DateKey, isDark: boolean, asked: LongWork) {
+export async function planPicture(plan: WholePlan, { today, isDark, ...asked }: Asked) {
   const look = { theme: isDark ? 'dark' : 'light', style: 'plain' } as const
   const { page, width } = writePage('table', calendarOf(plan, today), look)
   return { file: await pictureOfPage(page, { width, ...asked }), name: planFileName(plan, '课表.png') }
 }
 
 /** It also goes into the runner's library; without it the page is no worse. */
-export async function planPage(plan: PlanSkeleton, planId: number, today: DateKey, { signal }: LongWork) {
+export async function planPage(plan: WholePlan, { today, signal }: Asked) {
   const calendar = calendarOf(plan, today)
   const { page } = writePage('table', calendar, { theme: 'auto', style: 'plain' }, { isFile: true })
   const file = new Blob([page], { type: 'text/html;charset=utf-8' })
@@ -37,6 +37,6 @@ export async function planPage(plan: PlanSkeleton, planId: number, today: DateKe
       () => true,
       () => false,
     )
-  trackEvent('plan_calendar_exported', { planId, sessions: planned.length, saved })
+  trackEvent('plan_calendar_exported', { planId: plan.id, sessions: planned.length, saved })
   return { file, name, told: saved ? '已导出并存至日历库' : '已导出训练日历（未存至日历库）' }
 }

@@ -1,14 +1,14 @@
 import { html, wholePage } from '@/export/capture/html'
 import { paperColors } from '@/export/capture/paper'
-import type { PlanSkeleton } from '@/lib/api/plan-skeleton'
-import { pdfOfPage, type LongWork } from '@/export/capture/page'
+import { pdfOfPage } from '@/export/capture/page'
 import type { DateKey } from '@/lib/time'
 import { INTENSITY_LABELS } from '@/training/zones/anchors'
 import { PLAN_PHASE_COLOR_VARS } from '../weeks'
 import { coverPage } from './cover'
 import { PRINT_STYLES } from './styles'
+import type { Asked } from './ways'
 import { weekPage } from './week-page'
-import { planFileName, planTitle } from './words'
+import { planFileName, planTitle, type WholePlan } from './words'
 
 const COLORS = [
   ...Object.keys(INTENSITY_LABELS).map((intensity) => `--intensity-${intensity}`),
@@ -16,14 +16,14 @@ const COLORS = [
 ]
 
 /** A cover and a page for each week */
-export const printedPlan = (plan: PlanSkeleton, today: DateKey): string =>
+export const printedPlan = (plan: WholePlan, today: DateKey): string =>
   wholePage({
     title: planTitle(plan),
     styles: `:root { ${paperColors(COLORS)} }${PRINT_STYLES}`,
     body: html`${coverPage(plan, today)}${plan.weeks.map((week) => weekPage(week, plan))}`,
   })
 
-export const planPdf = async (plan: PlanSkeleton, today: DateKey, asked: LongWork) => ({
+export const planPdf = async (plan: WholePlan, { today, ...asked }: Asked) => ({
   file: await pdfOfPage(printedPlan(plan, today), { title: planTitle(plan), ...asked }),
   name: planFileName(plan, '训练月历.pdf'),
 })

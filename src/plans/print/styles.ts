@@ -4,7 +4,7 @@ export const PRINT_STYLES = `
 body {
   background: #fff;
   color: #1d1a14;
-  font: 13px/1.5 -apple-system, 'PingFang SC', 'HarmonyOS Sans SC', 'Microsoft YaHei', 'Noto Sans CJK SC', sans-serif;
+  font: 13px/1.5 Inter, -apple-system, 'Segoe UI', Roboto, 'Liberation Sans', 'PingFang SC', 'HarmonyOS Sans SC', 'Microsoft YaHei', 'Noto Sans CJK SC', sans-serif;
   font-variant-numeric: tabular-nums;
 }
 body > * { margin-bottom: 14px; }
@@ -65,21 +65,23 @@ li, article { overflow-wrap: anywhere; }
 .week li { display: flex; flex-direction: column; min-width: 0; min-height: 104px; padding: 6px 7px; border: 1px solid #e2ded5; }
 .week li.active { border-color: var(--zone); }
 .week li.key { border: 2px dashed var(--zone); }
-.week li b { margin-top: 4px; font-size: 14px; line-height: 1.25; }
+.week li b { margin-top: 5px; font-size: 15px; line-height: 1.25; word-break: keep-all; }
 .week li.race, .week li.race small { color: #fff; }
 .week li.race::before { opacity: 1; }
-.week li span { font-size: 15px; }
+.week li span { font-size: 12px; line-height: 1.25; }
+.week li strong { font-size: 22px; }
 .week li em { margin: auto -7px -6px; padding: 2px 7px; }
 
-article { padding: 9px 12px; margin-top: 8px; border: 1px solid #e2ded5; background: #fffdfa; }
+article { padding: 7px 12px; margin-top: 7px; border: 1px solid #e2ded5; background: #fffdfa; }
 article.key { border: 1.5px solid #1d1a14; }
 h3 { display: flex; align-items: center; gap: 8px; font-size: 14px; }
 h3::before { content: ''; flex: none; width: 9px; height: 9px; border-radius: 50%; background: var(--zone); }
 h3 em { padding: 1px 9px; border-radius: 99px; }
 h3 span { margin-left: auto; }
-dl { display: grid; grid-template-columns: 44px 1fr; gap: 1px 8px; margin-top: 4px; }
+dl { display: grid; grid-template-columns: 44px 1fr; gap: 0 8px; margin-top: 2px; }
 dt { color: #67635a; }
+dd span:not(.dots) { display: inline-block; margin-right: 16px; }
 .dots { margin-left: 6px; }
 .dots i { display: inline-block; width: 9px; height: 9px; margin-right: 3px; border: 1.5px dashed var(--zone); border-radius: 50%; }
-article p { margin-top: 6px; padding-top: 5px; border-top: 1px solid #e2ded5; font-size: 12px; color: #67635a; }
+article p { margin-top: 4px; padding-top: 4px; border-top: 1px solid #e2ded5; font-size: 12px; color: #67635a; }
 `

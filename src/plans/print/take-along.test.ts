@@ -1,11 +1,11 @@
 import ICAL from 'ical.js'
 import { expect, test } from 'vitest'
-import type { PlanSkeleton } from '@/lib/api/plan-skeleton'
-import { parsePlanSkeleton } from '@/lib/api/plan-skeleton'
+import { parsePlanSkeleton, type PlanSkeleton } from '@/lib/api/plan-skeleton'
 import type { AiPlanSession } from '@/lib/api/plan-sessions'
 import { shiftDateKey } from '@/lib/time'
 import { planCalendarFile } from './calendar-file'
 import { printedPlan } from './printed-plan'
+import type { WholePlan } from './words'
 
 const HOSTILE = 'A, B; C:\\ 家"<img src=x onerror=alert(1)>\r\nEND:VEVENT'
 const key: AiPlanSession = {
@@ -18,10 +18,19 @@ const key: AiPlanSession = {
   coachIntent: `${'稳住节奏，最后一组仍有余力。'.repeat(6)}${HOSTILE}`,
 }
 
+const strength: AiPlanSession = {
+  activityType: 'STRENGTH',
+  durationMin: 30,
+  exercises: [
+    { name: '分腿蹲', sets: 3, reps: 10 },
+    { name: '平板支撑', sets: 2, durationS: 40 },
+  ],
+}
+
 /** From Monday, 4 January 2027: over the end of winter time and the longest day */
-function planOf(weeks: number, race: Partial<PlanSkeleton> = { raceProject: '全程马拉松' }): PlanSkeleton {
+function planOf(weeks: number, race: Partial<PlanSkeleton> = { raceProject: '全程马拉松' }): WholePlan {
   const dayOf = (place: number) => shiftDateKey('2027-01-04', place)
-  return parsePlanSkeleton({
+  const plan = parsePlanSkeleton({
     raceDate: dayOf(weeks * 7 - 1),
     ...race,
     weeks: Array.from({ length: weeks }, (_, week) => ({
@@ -31,16 +40,17 @@ function planOf(weeks: number, race: Partial<PlanSkeleton> = { raceProject: '全
       keySession: '01-06 阈值间歇 12km',
       days: [
         { date: dayOf(week * 7 + 6), sessions: [{ activityType: 'RUN', zone: 'Z4', distanceKm: 42.2 }] },
-        { date: dayOf(week * 7), sessions: [{ activityType: 'STRENGTH', durationMin: 30 }] },
+        { date: dayOf(week * 7), sessions: [strength] },
         { date: dayOf(week * 7 + 2), sessions: [key, { ...key, slot: 'PM' }] },
         { date: dayOf(week * 7 + 3), isRestDay: true, sessions: [] },
       ],
     })),
   })!
+  return { ...plan, id: 7, weeks: plan.weeks.map((week) => ({ ...week, planId: 7 })), weekCount: weeks }
 }
 
 test('any calendar reads thirty weeks: whole days, every text as it was, no day twice', async () => {
-  const { file, name } = planCalendarFile(planOf(30), 7)
+  const { file, name } = planCalendarFile(planOf(30))
   const text = await file.text()
   expect(name).toBe('课表-2027-08-01-全程马拉松.ics')
   const lengths = text.split('\r\n').map((line) => new TextEncoder().encode(line).length)
@@ -55,12 +65,12 @@ test('any calendar reads thirty weeks: whole days, every text as it was, no day 
     expect([startDate.isDate, duration.toString()]).toEqual([true, 'P1D'])
   }
   const wednesday = events.find(({ startDate }) => startDate.toString() === '2027-03-31')!
-  expect(wednesday.summary).toBe('阈值间歇 12km + PM 阈值间歇 12km')
+  expect(wednesday.summary).toBe('阈值间歇 12km + 下午 阈值间歇 12km')
   expect(wednesday.description).toContain(HOSTILE.replace('\r\n', '\n'))
   expect(events.find(({ startDate }) => startDate.toString() === '2027-03-29')!.summary).toBe('力量 30分钟')
 })
 
-const print = (plan: PlanSkeleton, today = '2027-01-01') =>
+const print = (plan: WholePlan, today = '2027-01-01') =>
   new DOMParser().parseFromString(printedPlan(plan, today), 'text/html')
 const textsOf = (page: Document, places: string) =>
   Array.from(page.querySelectorAll(places), ({ textContent }) => textContent.replaceAll(/\s+/g, ' ').trim())
@@ -85,11 +95,24 @@ test('a week reads from Monday on, with its rest, its key sessions and the race'
     '周六 —',
     '周日 1/10 比赛 · 全程马拉松42.2 公里',
   ])
+  expect(textsOf(page, 'article:first-of-type dd > span')).toEqual([
+    '分腿蹲 3 组 × 10 次',
+    '平板支撑 2 组 × 40 秒',
+  ])
   expect(textsOf(page, 'article h3')[1]).toBe('周三 · 阈值间歇 关键课 5.8 公里')
   expect(textsOf(page, 'article:nth-of-type(2) dd')).toEqual([
     `5 × 1000 米 · 阈值强度 · 4'08"–4'14" /公里`,
     '恢复 200 米',
   ])
+})
+
+test('what was changed since is no key point any more', () => {
+  const plan = planOf(2)
+  const [cleared, moved] = plan.weeks.map(({ days }) => days[2]!)
+  Object.assign(cleared!, { originalDay: { ...cleared }, sessions: [] })
+  Object.assign(moved!, { originalDay: { ...moved }, sessions: [{ activityType: 'RUN', purpose: '恢复跑' }] })
+  for (const week of plan.weeks) week.keySession = `${week.days[2]!.date.slice(5)} 阈值间歇 12km`
+  expect(textsOf(print(plan), '.point > :nth-child(3)')).toEqual(['', '重点课：1/13 恢复跑'])
 })
 
 test('a plan without race or sessions prints as well', () => {

@@ -5,16 +5,14 @@ import { trimmedText } from '@/lib/api/records'
 import { formatDistanceKm } from '@/lib/durations'
 import { WEEKDAY_SHORT_LABELS, weekdayIndex } from '@/lib/time'
 import { slashDate, weekdayName } from '@/training/format'
-import {
-  recoveryStepText,
-  sessionMainZone,
-  sessionTypeLabel,
-  sessionVolumeText,
-} from '@/training/session/texts'
-import { zoneCssVar, zoneNameForSport, zoneNumber } from '@/training/workout/sport'
+import { quantityText, type Quantity } from '@/training/quantities'
+import { sessionAuxBlocks } from '@/training/session/blocks'
+import { findIntensityKeySession, recoveryStepText, sessionMainZone } from '@/training/session/texts'
+import { zoneCssVar, zoneNameForSport, zoneNumber } from '@/training/workout/zone-names'
 import { isTechnique, repeatsOf } from '../session/segments'
 import { amountText, paceInWords } from '../session/steps'
-import { isRaceSession, raceTitle } from '../session/words'
+import { isRaceSession, raceTitle, sessionTitle, slotText } from '../session/words'
+import { planSessionFacts } from '../session/workout'
 import { PLAN_PHASE_COLOR_VARS, planDayKey } from '../weeks'
 import { daysOf, spanText, weekPurpose } from './words'
 
@@ -24,9 +22,11 @@ type Race = Pick<PlanSkeleton, 'raceDate' | 'raceProject'>
 
 interface PrintedSession {
   session: AiPlanSession
-  weekday: string
+  /** 周一, 周一下午 where the day has another one */
+  time: string
   name: string
-  volume: string
+  /** The whole way or time */
+  whole: Quantity | null
   isKey: boolean
   isRace: boolean
   color: string
@@ -35,20 +35,22 @@ interface PrintedSession {
 const joined = (...parts: unknown[]) => parts.filter(Boolean).join(' · ')
 const colored = (variable: string) => `--zone: var(${variable})`
 
-const sessionsOf = (day: PlanDay, { raceDate, raceProject }: Race): PrintedSession[] =>
-  (day.sessions ?? []).map((session) => {
-    const date = planDayKey(day)
+function sessionsOf(week: PlanWeek, day: PlanDay, { raceDate, raceProject }: Race): PrintedSession[] {
+  const date = planDayKey(day)
+  const sessions = day.sessions ?? []
+  return sessions.map((session) => {
     const isRace = isRaceSession(session, date, raceDate)
     return {
       session,
-      weekday: weekdayName(date),
-      name: isRace ? raceTitle(raceProject) : sessionTypeLabel(session),
-      volume: sessionVolumeText(session, { technique: false }),
+      time: weekdayName(date) + (sessions.length > 1 ? slotText(session.slot) : ''),
+      name: isRace ? raceTitle(raceProject) : sessionTitle(session, findIntensityKeySession(week, session)),
+      whole: planSessionFacts(session).whole,
       isKey: !isRace && trimmedText(session.sessionRole).toUpperCase() === 'KEY',
       isRace,
       color: colored(isRace ? PLAN_PHASE_COLOR_VARS.race : zoneCssVar(sessionMainZone(session))),
     }
   })
+}
 
 // ---- The seven days ----
 
@@ -60,7 +62,10 @@ function dayCell(weekday: string, day: PlanDay | undefined, sessions: readonly P
     style="${sessions[0]?.color}"
   >
     <small>周${weekday} ${day && slashDate(planDayKey(day))}</small>
-    ${sessions.map(({ name, volume }) => html`<b>${name}</b><span>${volume}</span>`)}
+    ${sessions.map(
+      ({ name, whole }) =>
+        html`<b>${name}</b>${whole && html`<span><strong>${whole.value}</strong> ${whole.unit}</span>`}`,
+    )}
     ${!sessions.length && html`<span class="quiet">${day ? '休息' : '—'}</span>`}
     ${hasKey && html`<em>关键课</em>`}
   </li>`
@@ -101,10 +106,17 @@ function segmentRows(segment: PlanSegment, sport: AiPlanSession['activityType'])
   return [row(roleOf(segment), segmentText(segment, sport)), ...(rest ? [row('组间', rest)] : [])]
 }
 
+const exercisesOf = (session: AiPlanSession): string[] =>
+  sessionAuxBlocks(session).flatMap(({ meta, exercises }) =>
+    exercises ? [meta ?? [], exercises.map(({ name, dose }) => `${name} ${dose}`)].flat() : [],
+  )
+
 function sessionRows(session: AiPlanSession): Markup[] {
   const { distanceKm, pace, paceBand, activityType } = session
   const segments = (session.segments ?? []).filter(({ zone, kind }) => zone || kind)
   if (segments.length) return segments.flatMap((segment) => segmentRows(segment, activityType))
+  const exercises = exercisesOf(session)
+  if (exercises.length) return [row('动作', html`${exercises.map((one) => html`<span>${one}</span>`)}`)]
   const content = joined(formatDistanceKm(distanceKm), paceInWords(pace || paceBand))
   return content ? [row('内容', content)] : []
 }
@@ -112,12 +124,12 @@ function sessionRows(session: AiPlanSession): Markup[] {
 const intentOf = ({ coachIntent, workShape, detail }: AiPlanSession): string =>
   trimmedText(coachIntent) || trimmedText(workShape?.doseWhy) || trimmedText(detail?.why)
 
-function card({ session, weekday, name, volume, isKey, color }: PrintedSession): Markup {
+function card({ session, time, name, whole, isKey, color }: PrintedSession): Markup {
   const intent = intentOf(session)
   return html`<article class="${isKey && 'key'}" style="${color}">
     <h3>
-      ${joined(weekday, name)} ${isKey && html`<em>关键课</em>`}
-      <span>${volume}</span>
+      ${joined(time, name)} ${isKey && html`<em>关键课</em>`}
+      <span>${whole && quantityText(whole)}</span>
     </h3>
     <dl>${sessionRows(session)}</dl>
     ${intent && html`<p>教练：${intent}</p>`}
@@ -127,7 +139,7 @@ function card({ session, weekday, name, volume, isKey, color }: PrintedSession):
 export function weekPage(week: PlanWeek, race: Race): Markup {
   const days = [...week.days]
     .sort((a, b) => planDayKey(a).localeCompare(planDayKey(b)))
-    .map((day) => ({ day, weekday: weekdayIndex(planDayKey(day)), sessions: sessionsOf(day, race) }))
+    .map((day) => ({ day, weekday: weekdayIndex(planDayKey(day)), sessions: sessionsOf(week, day, race) }))
   const cards = days.flatMap(({ sessions }) => sessions.map(card))
   return html`<section class="week month-page">
     <div class="head">

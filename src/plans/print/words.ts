@@ -2,19 +2,25 @@ import type { PlanSkeleton, PlanWeek } from '@/lib/api/plan-skeleton'
 import { trimmedText } from '@/lib/api/records'
 import { isDateKey, type DateKey } from '@/lib/time'
 import { slashDate } from '@/training/format'
-import { localizeUnits } from '@/training/workout/sport'
+import { localizeUnits } from '@/training/workout/coach-words'
 import { isGoalOnlyPlan, planGoalLabel } from '../goals'
+import type { PlanOnShow } from '../page/plan-on-show'
+import { sessionTitle } from '../session/words'
 import { classifyPlanWeekPhase, planDayKey, planPhaseLabel, weekTheme } from '../weeks'
+
+/** What leaves the app is what the plan's page shows: the weeks of all blocks, in a row. */
+export type WholePlan = Omit<PlanSkeleton, 'weeks'> & Pick<PlanOnShow, 'id' | 'weeks' | 'weekCount'>
 
 /** What a plan is called where it leaves the app; empty where nothing names it */
 export const planName = (plan: Pick<PlanSkeleton, 'goal' | 'raceDate' | 'raceProject'>): string =>
   isGoalOnlyPlan(plan) ? planGoalLabel(plan.goal) : trimmedText(plan.raceProject)
 
 /** What its pages and files are headed with */
-export const planTitle = (plan: PlanSkeleton): string => `${planName(plan) || '训练课表'} · 训练课表`
+export const planTitle = (plan: Parameters<typeof planName>[0]): string =>
+  `${planName(plan) || '训练课表'} · 训练课表`
 
 /** 全程马拉松-2027-03-21-训练月历.pdf */
-export const planFileName = (plan: PlanSkeleton, fileName: string): string =>
+export const planFileName = (plan: WholePlan, fileName: string): string =>
   [planName(plan), plan.raceDate?.slice(0, 10), fileName]
     .filter(Boolean)
     .join('-')
@@ -36,11 +42,15 @@ export const weekPurpose = (week: PlanWeek, raceDate: string | undefined): strin
 
 const WRITTEN_DATE = /\b(0\d|1[0-2])-([0-3]\d)\b(?!\s*(?::|km|公里))/gi
 
-/** 06-08 阈值跑 12km becomes 6/8 阈值跑 12 公里 */
-export const keySessionText = ({ keySession }: PlanWeek): string =>
-  localizeUnits(
-    trimmedText(keySession).replace(
-      WRITTEN_DATE,
-      (_, month: string, day: string) => `${Number(month)}/${Number(day)}`,
-    ),
+/** 06-08 阈值跑 12km becomes 6/8 阈值跑 12 公里. A day that was changed since tells what it holds now. */
+export function keySessionText({ keySession, days }: PlanWeek): string {
+  const text = trimmedText(keySession)
+  const changed = days.find((day) => day.originalDay && text.startsWith(planDayKey(day).slice(5)))
+  if (changed) {
+    const names = (changed.sessions ?? []).map((session) => sessionTitle(session))
+    return names.length ? `${slashDate(planDayKey(changed))} ${names.join('、')}` : ''
+  }
+  return localizeUnits(
+    text.replace(WRITTEN_DATE, (_, month: string, day: string) => `${Number(month)}/${Number(day)}`),
   )
+}

@@ -3,7 +3,7 @@ import { sumOf } from '@/lib/checks'
 import type { DateKey } from '@/lib/time'
 import { runKm, type DoneTraining } from './done'
 import type { PlannedTraining } from './planned'
-import { isWithin, joined, kmText, type DayRange } from './words'
+import { isWithin, kmText, type DayRange } from './words'
 
 /** Some days of training, as they are taken along: every page, table, picture and text is made of this one record. */
 export interface TrainingCalendar extends DayRange {
@@ -26,17 +26,20 @@ export interface PageContent extends TrainingCalendar {
 
 export const plannedKm = (planned: readonly PlannedTraining[]): number => sumOf(planned.map(({ km }) => km))
 
-export const kmAndCount = (km: number, count: number): string => joined(`${kmText(km)} 公里`, `${count} 次`)
+export const kmAndCount = (done: readonly DoneTraining[]): string[] => [
+  `${kmText(runKm(done))} 公里`,
+  `${done.length} 次`,
+]
 
-/** What lies within some of its days, and in short: 45.2 公里 · 5 次 · 计划 6 节 */
+/** What lies within some of its days, and in short: 45.2 公里, 5 次, 计划 6 节 */
 export function trainingOf(days: DayRange, { done, planned }: TrainingCalendar) {
   const isThen = isWithin(days)
   const found = { done: done.filter(isThen), planned: planned.filter(isThen) }
-  const summary = joined(
-    found.done.length > 0 && kmAndCount(runKm(found.done), found.done.length),
-    found.planned.length > 0 && `计划 ${found.planned.length} 节`,
-  )
-  return { ...found, summary }
+  const facts = [
+    ...(found.done.length ? kmAndCount(found.done) : []),
+    ...(found.planned.length ? [`计划 ${found.planned.length} 节`] : []),
+  ]
+  return { ...found, facts }
 }
 
 /** What wants to be said below every page; empty sentences are left out. */

@@ -12,7 +12,8 @@ import {
 import type { ActivityEntry } from '@/training/entries/entries'
 import type { IntensityClass } from '@/training/zones/anchors'
 import { lapDistanceMeters, lapPaceSecPerKm, recordedLapSeconds } from '@/training/zones/lap-pace'
-import { lapIntensities, segmentationLaps, segmentationOf } from '@/training/zones/segmentation'
+import { lapIntensities } from '@/training/zones/lap-zones'
+import { segmentationLaps, segmentationOf } from '@/training/zones/segmentation'
 import { labelDoubt } from './doubt'
 import { kmText, paceText } from './words'
 

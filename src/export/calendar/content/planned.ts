@@ -1,4 +1,4 @@
-import type { PlanSkeleton } from '@/lib/api/plan-skeleton'
+import type { PlanWeek } from '@/lib/api/plan-skeleton'
 import type { AiPlanSession } from '@/lib/api/plan-sessions'
 import type { ScheduleData, TrainSet } from '@/lib/api/records'
 import { isDateKey, type DateKey } from '@/lib/time'
@@ -8,7 +8,8 @@ import { planEntryFromSchedule } from '@/training/entries/plan-entries'
 import { personalTrainSetIdOf } from '@/training/entries/plan-match'
 import { buildSessionDisplay } from '@/training/session/display'
 import { writtenSession } from '@/training/session/written'
-import { formatPaceText, SLOT_TEXTS } from '@/training/workout/sport'
+import { formatPaceText } from '@/training/workout/coach-words'
+import { SLOT_TEXTS } from '@/training/workout/time-place'
 
 /** What is planned, from the calendar or from a plan alone, in the words that the app has for it. */
 export interface PlannedTraining {
@@ -63,7 +64,7 @@ export function plannedTraining(
     .sort(byDay)
 }
 
-export const plannedInPlan = ({ weeks }: PlanSkeleton): PlannedTraining[] =>
+export const plannedInPlan = (weeks: readonly PlanWeek[]): PlannedTraining[] =>
   weeks
     .flatMap(({ days }) => days)
     .flatMap((day) => {

@@ -1,9 +1,9 @@
 import { monthDayLabel } from '@/lib/time'
 import { weekdayName } from '@/training/format'
 import { kmAndCount, trainingOf, type TrainingCalendar } from './calendar'
-import { runKm, stretchTexts, type DoneTraining } from './done'
+import { stretchTexts, type DoneTraining } from './done'
 import type { PlannedTraining } from './planned'
-import { daysOf, kmText, paceText, rangeText, timeText, weeksOf, within } from './words'
+import { daysOf, joined, kmText, paceText, rangeText, timeText, weeksOf, within } from './words'
 
 /** The training as lines to paste into a conversation */
 
@@ -40,11 +40,11 @@ const INDENT = ' '.repeat(10)
 export function trainingText(calendar: TrainingCalendar, options: TextOptions): string {
   const { title, done, today } = calendar
   const weeks = weeksOf(calendar).map((week) => within(week, calendar))
-  const lines = [title, `${rangeText(calendar)} · ${kmAndCount(runKm(done), done.length)}`].filter(Boolean)
+  const lines = [title, joined(rangeText(calendar), ...kmAndCount(done))].filter(Boolean)
   for (const week of weeks) {
-    const { done: run, summary } = trainingOf(week, calendar)
-    if (!summary) continue
-    if (weeks.length > 1) lines.push('', `【${rangeText(week)}】${kmAndCount(runKm(run), run.length)}`)
+    const { done: run, facts } = trainingOf(week, calendar)
+    if (!facts.length) continue
+    if (weeks.length > 1) lines.push('', `【${rangeText(week)}】${joined(...kmAndCount(run))}`)
     for (const date of daysOf(week)) {
       const day = trainingOf({ dateFrom: date, dateTo: date }, calendar)
       const sessions = [

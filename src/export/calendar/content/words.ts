@@ -2,7 +2,7 @@ import { formatClock } from '@/lib/durations'
 import { daysBetween, mondayOf, monthDayLabel, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
 import { quantityText, timeSpan } from '@/training/quantities'
 import type { IntensityClass } from '@/training/zones/anchors'
-import { ZONE_KEYS, zoneCssVar, zoneName } from '@/training/workout/sport'
+import { ZONE_KEYS, zoneCssVar, zoneName } from '@/training/workout/zone-names'
 
 /** Days, weeks and figures as every page, table and text says them */
 

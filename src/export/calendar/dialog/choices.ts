@@ -1,3 +1,4 @@
+import { computed, type Ref } from 'vue'
 import { isRecord } from '@/lib/checks'
 import { useStored } from '@/lib/storage'
 import { DOMAINS } from '@/training/entries/activity-entries'
@@ -15,17 +16,27 @@ export const THEMES = [
   { value: 'dark', label: '深色' },
 ] as const satisfies readonly { value: PageLook['theme']; label: string }[]
 
-/** Without a favourite layout, each choice of days has its own. */
-export const useLookChoice = () =>
-  useStored<{ format?: Layout; style: PosterStyle }>('klvr.calendarExport.view.v1', (stored) => {
+const fieldOf = <T extends object, Key extends keyof T>(record: Ref<T>, key: Key) =>
+  computed<T[Key]>({
+    get: () => record.value[key],
+    set: (value) => (record.value = { ...record.value, [key]: value }),
+  })
+
+export function usePageChoices() {
+  const view = useStored<{ format?: Layout; style: PosterStyle }>('klvr.calendarExport.view.v1', (stored) => {
     const { format, style } = isRecord(stored) ? stored : {}
     return { format: oneOf(LAYOUTS, format), style: oneOf(POSTER_STYLES, style) ?? 'journal' }
   })
-
-export const useThemeChoice = () =>
-  useStored<{ html: PageLook['theme'] }>('klvr.calendarExport.theme.v1', (stored) => ({
+  const themes = useStored<{ html: PageLook['theme'] }>('klvr.calendarExport.theme.v1', (stored) => ({
     html: oneOf(THEMES, isRecord(stored) && stored.html) ?? 'auto',
   }))
+  return {
+    /** Without a favourite layout, each choice of days has its own. */
+    favourite: fieldOf(view, 'format'),
+    style: fieldOf(view, 'style'),
+    theme: fieldOf(themes, 'html'),
+  }
+}
 
 export const useLabelEdits = () =>
   useStored<LabelEdits>('klvr.calendarExport.labelEdits.v1', (stored) =>

@@ -9,7 +9,7 @@ import { changed } from '@/lib/api/read'
 import { shareApi } from '@/lib/api/shares'
 import { teamApi, type OwnTeam } from '@/lib/api/team'
 import { PUBLIC_SITE_ORIGIN } from '@/lib/host/links'
-import { copyText } from '@/lib/host/native'
+import { copyText, isInMiniProgram, isNativeApp } from '@/lib/host/native'
 import { randomUuidV4 } from '@/lib/random-uuid'
 import { trackEvent } from '@/lib/telemetry'
 import { toast } from '@/lib/toast'
@@ -19,6 +19,8 @@ type MakeFile = (format: FileFormat, work: LongWork, isPublic?: boolean) => Prom
 
 const tell = (method: string, subjectId?: number) =>
   trackEvent('share_completed', { kind: 'calendar', method, subjectId })
+
+const HOST = isInMiniProgram() ? 'mini-program' : isNativeApp() ? 'native' : 'download'
 
 const ARRIVALS: Partial<Record<NonNullable<HandedOver>, string>> = {
   album: '图片已保存到相册',
@@ -45,20 +47,26 @@ export function useTaking(make: MakeFile, done: () => void) {
   }
 
   async function save(format: FileFormat) {
-    const taken = await take((work) => make(format, work))
+    const taken = await take(async (work) => {
+      const { file, name, saved } = await make(format, work)
+      return { saved, way: await (format === 'PNG' ? savePicture : saveFile)(file, name) }
+    })
     if (!taken) return
-    const { file, name, saved } = taken
-    const way = await take(() => (format === 'PNG' ? savePicture : saveFile)(file, name))
-    tell(way ?? 'native', saved.id)
+    const { saved, way } = taken
+    tell(HOST, saved.id)
     if (!way || way === 'refused') return
     if (ARRIVALS[way]) toast.success(ARRIVALS[way])
     done()
   }
 
+  /** By team: a second try, after an answer that never came, is the same message. */
+  const requestIds = new Map<number, string>()
   /** The text, or a picture of the page */
   async function post(team: OwnTeam, text: string | null, title: string) {
     const posted = await take(async (work) => {
-      const message = { body: text ?? (title || null), clientRequestId: randomUuidV4() }
+      const clientRequestId = requestIds.get(team.id) ?? randomUuidV4()
+      requestIds.set(team.id, clientRequestId)
+      const message = { body: text ?? (title || null), clientRequestId }
       if (text !== null) {
         if (!text) throw new Error('该范围暂无内容')
         unwrapEnvelope(await teamApi.createDiscussionMessage(team.id, message))
@@ -87,12 +95,14 @@ export function useTaking(make: MakeFile, done: () => void) {
     })
     if (!made) return
     link.value = made
-    // Where it can't be copied, it stands there to be copied by hand.
-    await copyText(made).then(
+    await copyLink()
+  }
+  /** Where it can't be copied, it stands there to be copied by hand. */
+  const copyLink = () =>
+    copyText(link.value).then(
       () => toast.success('链接已复制'),
       () => {},
     )
-  }
 
   async function copy(text: string) {
     problem.value = ''
@@ -106,5 +116,11 @@ export function useTaking(make: MakeFile, done: () => void) {
     toast.success('文字已复制')
   }
 
-  return { isRunning, progress, stop, problem, save, post, publish, link, copy }
+  /** What is taken along is no longer what it was. */
+  function startAnew() {
+    problem.value = link.value = ''
+    requestIds.clear()
+  }
+
+  return { isRunning, progress, stop, startAnew, problem, save, post, publish, link, copyLink, copy }
 }

@@ -5,8 +5,8 @@ import { intensityColor } from '@/training/zones/anchors'
 import { trainingOf, type PageContent } from '../content/calendar'
 import type { DoneTraining } from '../content/done'
 import type { PlannedTraining } from '../content/planned'
-import { daysOf, joined, rangeText, timeText, weeksOf, within } from '../content/words'
-import { colored, footOf, headOf, lapStrip, legendOf, runDetail } from './pieces'
+import { daysOf, rangeText, timeText, weeksOf, within } from '../content/words'
+import { colored, factsOf, footOf, headOf, lapStrip, legendOf, runDetail } from './pieces'
 import { planDetail } from './plan-detail'
 
 /** For the phone during training: weeks and cards that open, sets that are ticked off. */
@@ -17,7 +17,7 @@ interface Card {
   half: string
   title: string
   chip: string
-  facts: string
+  facts: readonly unknown[]
   strip?: Markup | false
   detail: Markup | false
 }
@@ -26,8 +26,9 @@ const cardOf = ({ kind, color, half, title, chip, facts, strip, detail }: Card):
   html`<details class="card ${kind}" style="${colored(color)}">
     <summary>
       <p>
-        <small>${half}</small> <b>${title}</b> ${chip && html`<small class="chip">${chip}</small>`}
-        <span class="quiet">${facts}</span>
+        ${half && html`<small>${half}</small>`} <b>${title}</b>
+        ${chip && html`<small class="chip">${chip}</small>`}
+        <span class="quiet">${factsOf(...facts)}</span>
       </p>
       ${strip}
     </summary>
@@ -41,7 +42,7 @@ const doneCard = (run: DoneTraining, calendar: PageContent): Markup =>
     half: run.isAfternoon ? '下午' : '上午',
     title: run.label || run.name,
     chip: run.isRun ? '' : '非跑步',
-    facts: joined(run.km > 0 && `${run.km.toFixed(2)} 公里`, timeText(run.seconds)),
+    facts: [run.km > 0 && `${run.km.toFixed(2)} 公里`, timeText(run.seconds)],
     strip: lapStrip(run),
     detail: runDetail(run, calendar),
   })
@@ -53,14 +54,14 @@ const plannedCard = (plan: PlannedTraining, calendar: PageContent): Markup =>
     half: plan.half,
     title: plan.name,
     chip: plan.isDone ? '已练' : '计划',
-    facts: joined(plan.amount, plan.pace),
+    facts: [plan.amount, plan.pace],
     detail: planDetail(plan, calendar),
   })
 
 function dayOf(date: DateKey, calendar: PageContent): Markup | false {
-  const { done, planned, summary } = trainingOf({ dateFrom: date, dateTo: date }, calendar)
+  const { done, planned, facts } = trainingOf({ dateFrom: date, dateTo: date }, calendar)
   return (
-    summary !== '' &&
+    facts.length > 0 &&
     html`<section class="day">
       <h3>${monthDayLabel(date)} ${weekdayName(date)}</h3>
       ${done.map((run) => doneCard(run, calendar))} ${planned.map((plan) => plannedCard(plan, calendar))}
@@ -72,10 +73,10 @@ export function cardsPage(calendar: PageContent): Markup {
   const weeks = weeksOf(calendar)
     .map((week) => within(week, calendar))
     .flatMap((days) => {
-      const { summary } = trainingOf(days, calendar)
-      return summary ? { days, summary } : []
+      const { facts } = trainingOf(days, calendar)
+      return facts.length ? { days, facts } : []
     })
-  return html`${headOf(calendar.title || '训练日历', rangeText(calendar), trainingOf(calendar, calendar).summary)}
+  return html`${headOf(calendar.title || '训练日历', rangeText(calendar), ...trainingOf(calendar, calendar).facts)}
     <p class="tools" data-tool hidden>
       <button type="button" data-open="1">全部展开</button>
       <button type="button" data-open="">全部收起</button>
@@ -86,10 +87,12 @@ export function cardsPage(calendar: PageContent): Markup {
     ${
       weeks.length
         ? weeks.map(
-            ({ days, summary }, place) =>
+            ({ days, facts }, place) =>
               html`<details class="week" open>
                 <summary>
-                  <h2>第 ${place + 1} 周 <small>${rangeText(days)}</small> <small>${summary}</small></h2>
+                  <h2>
+                    第 ${place + 1} 周 <small>${rangeText(days)}</small> <small>${factsOf(...facts)}</small>
+                  </h2>
                 </summary>
                 ${daysOf(days).map((date) => dayOf(date, calendar))}
               </details>`,

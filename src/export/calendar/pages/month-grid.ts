@@ -8,7 +8,6 @@ import {
   daysOf,
   INTENSITIES,
   isWithin,
-  joined,
   kmText,
   monthsOf,
   paceText,
@@ -16,7 +15,7 @@ import {
   type DayRange,
   weeksOf,
 } from '../content/words'
-import { colored, footOf, headOf, labelOf } from './pieces'
+import { colored, factsOf, footOf, headOf, labelOf } from './pieces'
 import { stretchLine } from './week-sheet'
 
 /** A month at a glance: how far on each day, underlined with its effort. */
@@ -49,7 +48,7 @@ function monthOf(days: DayRange, calendar: TrainingCalendar): Markup {
   const month = days.dateFrom.slice(0, 7)
   const name = `${Number(month.slice(5))}月`
   return html`<section class="month">
-    <h2>${name} <small>${trainingOf(days, calendar).summary}</small></h2>
+    <h2>${name} <small>${factsOf(...trainingOf(days, calendar).facts)}</small></h2>
     <ol class="grid" aria-label="${name}月历，每天的距离，下划线颜色是强度">
       ${WEEKDAY_SHORT_LABELS.map((day) => html`<li class="head">${day}</li>`)}
       ${weeksOf(days)
@@ -65,7 +64,7 @@ export const keySession = (run: DoneTraining): Markup =>
     <div>
       <p>
         <b>${kmText(run.km)} 公里</b> ${labelOf(run)}
-        <small>${joined(paceText(run.pace), timeText(run.seconds))}</small>
+        <small>${factsOf(paceText(run.pace), timeText(run.seconds))}</small>
       </p>
       ${stretchLine(run)}
     </div>

@@ -6,9 +6,13 @@ import { intensityColor } from '@/training/zones/anchors'
 import type { PageContent, TrainingCalendar } from '../content/calendar'
 import { notesOf } from '../content/calendar'
 import type { DoneTraining, Lap } from '../content/done'
-import { INTENSITIES, joined, paceText, ZONE_LABELS } from '../content/words'
+import { INTENSITIES, paceText, ZONE_LABELS } from '../content/words'
 
 /** What several pages show, drawn once */
+
+/** In a row with dots between, where a line may end; never within one of them */
+export const factsOf = (...facts: unknown[]): Markup[] =>
+  facts.filter(Boolean).map((fact, place) => html`${place > 0 && ' · '}<span class="fact">${fact}</span>`)
 
 /** The colour of what lies within, and the deeper one of its words */
 export const colored = (color: string): string =>
@@ -63,12 +67,12 @@ const lapRow = (lap: Lap, place: number): Markup =>
 
 export function runDetail(run: DoneTraining, { opens }: PageContent): Markup | false {
   if (!opens) return false
-  const { laps, parts, name } = run
+  const { laps, parts, name, label } = run
   const paces = laps.flatMap(({ pace, isWalk }) => (pace && !isWalk ? pace : []))
   const walks = sumOf(laps.filter(({ isWalk }) => isWalk).map(({ seconds }) => seconds))
   const corrected = laps.filter(({ isCorrected }) => isCorrected).length
   const facts = [
-    name,
+    label && name,
     laps.length > 0 && `${laps.length} 圈`,
     run.pace && `均 ${paceText(run.pace)}`,
     paces.length > 1 && `最快 ${formatClock(Math.min(...paces))} · 最慢 ${formatClock(Math.max(...paces))}`,
@@ -77,7 +81,9 @@ export function runDetail(run: DoneTraining, { opens }: PageContent): Markup | f
     corrected > 0 && `标「校」的 ${corrected} 圈按场地标准距离校正过`,
   ].filter(Boolean)
   return html`<div class="detail">
-    <p class="facts">${facts.map((fact) => html`<span>${fact}</span>`)}</p>
+    <p class="facts">
+      ${facts.length ? facts.map((fact) => html`<span>${fact}</span>`) : '这节没有更细的说明'}
+    </p>
     ${
       laps.length > 0 &&
       html`<ol class="laps">
@@ -107,7 +113,7 @@ export const headOf = (title: string, ...facts: unknown[]): Markup =>
   html`<header>
     <p>Strivon 训练日历</p>
     <h1>${title}</h1>
-    <p class="quiet">${joined(...facts)}</p>
+    <p class="quiet">${factsOf(...facts)}</p>
   </header>`
 
 export const footOf = (calendar: TrainingCalendar): Markup =>

@@ -6,11 +6,11 @@ import { runSteps } from '@/plans/session/steps'
 import { isPlanRunSession } from '@/plans/session/words'
 import { sumOf } from '@/lib/checks'
 import { sessionAuxBlocks, type AuxItem } from '@/training/session/blocks'
-import { zoneCssVar } from '@/training/workout/sport'
+import { zoneCssVar } from '@/training/workout/zone-names'
 import type { PageContent, TrainingCalendar } from '../content/calendar'
 import type { PlannedTraining } from '../content/planned'
 import { joined } from '../content/words'
-import { colored } from './pieces'
+import { colored, factsOf } from './pieces'
 
 /** What to do in a planned session, and why. Whoever carries the page ticks off the sets. */
 
@@ -18,16 +18,20 @@ const MOST_ROUNDS = 12
 const roundsOf = ({ sets = 0, repsLabel }: AuxItem) =>
   repsLabel && sets > 1 && sets <= MOST_ROUNDS ? Array.from({ length: sets }, (_, place) => place + 1) : []
 
-function reasons({ session }: PlannedTraining): Markup | false {
+/** What was written beside the session, and why the coach has it there */
+function words({ session }: PlannedTraining): unknown[] {
+  const { note } = session
   const found = reasonsOf(session)
-  return (
-    found !== null &&
-    html`<section class="why">
-      <h4>教练的思路</h4>
-      <p>${found.lead}</p>
-      ${found.more.map(({ label, text }) => html`<p><small>${label}</small> ${text}</p>`)}
-    </section>`
-  )
+  const reasons = found ? [found.lead, ...found.more.map(({ text }) => text)] : []
+  return [
+    note && !reasons.includes(note) && html`<p class="note">${note}</p>`,
+    found &&
+      html`<section class="why">
+        <h4>教练的思路</h4>
+        <p>${found.lead}</p>
+        ${found.more.map(({ label, text }) => html`<p><small>${label}</small> ${text}</p>`)}
+      </section>`,
+  ]
 }
 
 function paceRuler({ session }: PlannedTraining, { paces }: TrainingCalendar): Markup | false {
@@ -53,17 +57,24 @@ function paceRuler({ session }: PlannedTraining, { paces }: TrainingCalendar): M
     <p>${position.sentence}。</p>`
 }
 
+/** 4'40" as all else on the page is written: 4:40 */
+const asClocks = (pace: string) => pace.replaceAll(/(\d+)'(\d\d)" ?/g, '$1:$2')
+
 function steps({ session }: PlannedTraining, { paces }: TrainingCalendar): Markup | false {
   const found = isPlanRunSession(session) ? runSteps(session, { table: paces }) : []
+  // One even stretch is told above.
   return (
-    found.length > 0 &&
+    (found.length > 1 || Boolean(found[0]?.notes.length)) &&
     html`<h4>怎么安排</h4>
       <ol class="steps">
         ${found.map(
           ({ role, name, amount, pace, notes }) =>
             html`<li>
               <small>${role}</small>
-              <span><b>${amount}</b> ${joined(name, pace)} <small>${joined(...notes)}</small></span>
+              <span
+                ><b>${amount}</b> ${factsOf(name, asClocks(pace))}
+                <small>${factsOf(...notes.map(asClocks))}</small></span
+              >
             </li>`,
         )}
       </ol>`
@@ -123,7 +134,7 @@ function exercises(plan: PlannedTraining, calendar: TrainingCalendar): Markup | 
 export function planDetail(plan: PlannedTraining, calendar: PageContent): Markup | false {
   if (!calendar.opens) return false
   const parts = [
-    reasons(plan),
+    ...words(plan),
     paceRuler(plan, calendar),
     steps(plan, calendar),
     exercises(plan, calendar),

@@ -1,5 +1,5 @@
 import { html, type Markup } from '@/export/capture/html'
-import { WEEKDAY_SHORT_LABELS, weekdayIndex, type DateKey } from '@/lib/time'
+import { weekdayIndex, type DateKey } from '@/lib/time'
 import { slashDate, weekdayName } from '@/training/format'
 import { kmAndCount, plannedKm, trainingOf, type PageContent } from '../content/calendar'
 import { runKm, type DoneTraining } from '../content/done'
@@ -11,10 +11,11 @@ import {
   kmText,
   paceText,
   rangeText,
+  timeText,
   weeksOf,
   type DayRange,
 } from '../content/words'
-import { colored, footOf, headOf, labelOf, lapStrip, legendOf, runDetail } from './pieces'
+import { colored, factsOf, footOf, headOf, labelOf, lapStrip, legendOf, runDetail } from './pieces'
 import { planDetail } from './plan-detail'
 
 /** A row a week, a column a day. What is pressed opens with all that is known of it. */
@@ -33,18 +34,19 @@ const openable = (kind: string, zone: string, head: Markup, title: string, detai
 
 function plannedBox(plan: PlannedTraining, calendar: PageContent): Markup {
   const { name, amount, pace, half, isDone, color } = plan
-  const head = html`<b>${isDone && '✓ '}${name}</b><small>${joined(half, amount, pace)}</small>`
+  const head = html`<b>${isDone && '✓ '}${name}</b><small>${factsOf(half, amount)}</small
+    ><small>${pace}</small>`
   const title = joined(name, amount)
   return openable(isDone ? 'plan done' : 'plan', colored(color), head, title, planDetail(plan, calendar))
 }
 
 function doneBox(run: DoneTraining, calendar: PageContent): Markup {
   const { km, pace, parts, name, sport, isRun } = run
-  const figure = km ? html`<b>${km.toFixed(2)}</b> 公里 ` : html`<b>${sport}</b> `
+  const figure = km ? html`<b>${km.toFixed(2)}</b> 公里 ` : html`<b>${timeText(run.seconds) || sport}</b> `
   const head = html`<span
       >${figure}<small>${isRun && paceText(pace)}${parts > 1 && ` ${parts} 条`}</small></span
     >
-    ${labelOf(run) || html`<small>${isRun ? name : sport}</small>`}${lapStrip(run)}`
+    ${labelOf(run) || html`<small>${name}</small>`}${lapStrip(run)}`
   return openable(
     'run',
     '',
@@ -75,10 +77,13 @@ function dayCell(date: DateKey, calendar: PageContent): Markup {
   const isFree = !done.length && !planned.length
   const kind = [isOutside && 'outside', weekdayIndex(date) > 4 && 'weekend', isFree && 'free']
   return html`<div class="day ${kind.filter(Boolean).join(' ')}">
-    <h3><b>${Number(date.slice(8))}</b> <small>${Number(date.slice(5, 7))}月 ${weekdayName(date)}</small></h3>
+    <h3>
+      <b>${Number(date.slice(8))}</b> <small>${weekdayName(date)}</small>
+      <small>${Number(date.slice(5, 7))}月</small>
+    </h3>
     ${isFree && !isOutside && html`<p class="quiet">休息</p>`}
     ${planned.map((plan) => plannedBox(plan, calendar))}
-    ${done.length > 1 && html`<p class="quiet">${kmAndCount(runKm(done), done.length)}</p>`}
+    ${done.length > 1 && html`<p class="quiet">${factsOf(...kmAndCount(done))}</p>`}
     ${halfDays(done, calendar)}
   </div>`
 }
@@ -104,14 +109,10 @@ export function tablePage(calendar: PageContent): Markup {
   const { title, done, planned } = calendar
   const isOnlyPlanned = !done.length && planned.length > 0
   return html`${headOf(
-      title || '训练日历',
-      rangeText(calendar),
-      trainingOf(calendar, calendar).summary,
-      isOnlyPlanned && `${kmText(plannedKm(planned))} 公里`,
-    )}
-    ${legendOf(calendar)}
-    <div class="weekdays" aria-hidden="true">
-      <span></span>${WEEKDAY_SHORT_LABELS.map((day) => html`<span>周${day}</span>`)}
-    </div>
-    ${weeksOf(calendar).map((week) => weekRow(week, calendar))} ${footOf(calendar)}`
+    title || '训练日历',
+    rangeText(calendar),
+    ...trainingOf(calendar, calendar).facts,
+    isOnlyPlanned && `${kmText(plannedKm(planned))} 公里`,
+  )}
+  ${legendOf(calendar)} ${weeksOf(calendar).map((week) => weekRow(week, calendar))} ${footOf(calendar)}`
 }

@@ -15,13 +15,18 @@ import {
   weeksOf,
   within,
 } from '../content/words'
-import { colored, footOf, headOf, labelOf, lapStrip, legendOf } from './pieces'
+import { colored, factsOf, footOf, headOf, labelOf, lapStrip, legendOf } from './pieces'
 
 /** Day by day, all bars on one scale: ink for what was run, an outline for what is planned. */
 
 export function stretchLine(run: DoneTraining): Markup | false {
   const texts = stretchTexts(run)
-  return texts.length > 0 && html`<p class="quiet">${texts.join('　→　')}</p>`
+  return (
+    texts.length > 0 &&
+    html`<p class="quiet">
+      ${texts.map((text, place) => html`<span class="fact">${place > 0 && '→　'}${text}　</span>`)}
+    </p>`
+  )
 }
 
 const LEAST = 6
@@ -37,7 +42,7 @@ const doneBlock = (run: DoneTraining, most: number): Markup =>
     }
     <p>
       ${labelOf(run) || run.name}
-      <small>${joined(run.isRun && paceText(run.pace), timeText(run.seconds))}</small>
+      <small>${factsOf(run.isRun && paceText(run.pace), timeText(run.seconds))}</small>
     </p>
     ${lapStrip(run)} ${stretchLine(run)}
   </div>`
@@ -53,12 +58,12 @@ const plannedBlock = (
     ${
       km > 0 &&
       html`<p class="length">
-        <i style="width: ${shareOf(km, most)}%"></i> ${kmText(km)} <small>公里</small>
+        <i style="width: ${shareOf(km, most)}%"></i> <span>${kmText(km)}</span> <small>公里</small>
       </p>`
     }
     <p>
       ${isDone && '✓ '}${joined(half, name)}
-      <small>${joined(!(km > 0 && isDistance(amount)) && amount, pace)}</small>
+      <small>${factsOf(!(km > 0 && isDistance(amount)) && amount, pace)}</small>
     </p>
   </div>`
 
@@ -97,7 +102,7 @@ export function weekSheet(calendar: TrainingCalendar): Markup {
     ${weeksOf(calendar).map((week) => {
       const days = within(week, calendar)
       return html`<section class="week">
-        <h2>${rangeText(days)} <small>${trainingOf(days, calendar).summary}</small></h2>
+        <h2>${rangeText(days)} <small>${factsOf(...trainingOf(days, calendar).facts)}</small></h2>
         <ol class="days">
           ${daysOf(days).map((date) => dayRow(date, calendar, most))}
         </ol>

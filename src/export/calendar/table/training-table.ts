@@ -1,10 +1,11 @@
 import { paperColors } from '@/export/capture/paper'
+import { formatClock } from '@/lib/durations'
 import { daysBetween, WEEKDAY_SHORT_LABELS, type DateKey } from '@/lib/time'
 import { INTENSITY_LABELS, type IntensityClass } from '@/training/zones/anchors'
 import { trainingOf, type TrainingCalendar } from '../content/calendar'
 import { runKm, stretchesOf, type DoneTraining } from '../content/done'
 import type { PlannedTraining } from '../content/planned'
-import { daysOf, isWithin, joined, paceText, weeksOf, type DayRange } from '../content/words'
+import { daysOf, isWithin, joined, timeText, weeksOf, type DayRange } from '../content/words'
 import { workbook, type Cell, type CellKind, type Row, type Sheet } from './workbook'
 
 /** The training in two sheets: the weeks to look at, and a row a session to sort and add up. */
@@ -16,6 +17,7 @@ const INTENSITIES = Object.keys(INTENSITY_LABELS) as IntensityClass[]
 const dayNumber = (date: DateKey): number => daysBetween('1899-12-30', date)
 const ofADay = (seconds: number | null): number | null => (seconds ? seconds / 86_400 : null)
 const kilometres = (km: number) => `${km.toFixed(1)} km`
+const perKilometre = (pace: number | null) => pace !== null && `${formatClock(pace)}/km`
 
 const LINE = 16
 const TALLEST = 409
@@ -33,12 +35,12 @@ const textCell = (value: string, kind?: CellKind): Cell => ({ value, kind })
 const headRows = (
   { title, dateFrom, dateTo }: TrainingCalendar,
   note: string,
-  heads: readonly string[],
+  heads: readonly Cell[],
 ): Row[] => [
   { cells: [textCell(title || '训练日历', 'title')], height: 34 },
   { cells: [textCell(`${dateFrom} — ${dateTo}`)], height: 24 },
   { cells: [textCell(note)], height: 24 },
-  { cells: heads.map((head) => textCell(head, 'head')), height: 30 },
+  { cells: heads, height: 30 },
 ]
 const HEAD_ROWS = 4
 
@@ -48,12 +50,12 @@ const DAY_LETTERS = 25
 const LEAST_BOX = 76
 
 function doneBox(run: DoneTraining): Cell {
-  const { name, label, isEdited, km, pace, isRun, intensity } = run
+  const { name, label, isEdited, km, seconds, pace, isRun, intensity } = run
   const lines = [
     name,
     `${label || '强度未知'}${isEdited ? '（已核对）' : ''}`,
-    joined(kilometres(km), isRun && paceText(pace)),
-  ]
+    joined(km > 0 ? kilometres(km) : timeText(seconds), isRun && perKilometre(pace)),
+  ].filter(Boolean)
   return textCell(lines.join('\n'), `zone${INTENSITIES.indexOf(intensity)}`)
 }
 
@@ -86,7 +88,10 @@ function weekRows(week: DayRange, calendar: TrainingCalendar): Row[] {
 function weekSheet(calendar: TrainingCalendar): Sheet {
   const { done } = calendar
   const note = `跑步 ${kilometres(runKm(done))} · ${done.length} 次训练；计划单独列出，不计入实际跑量。`
-  const heads = [...WEEKDAY_SHORT_LABELS.map((day) => `周${day}`), '本周跑量 (km)']
+  const heads = [
+    ...WEEKDAY_SHORT_LABELS.map((day) => textCell(`周${day}`, 'head')),
+    textCell('本周跑量 (km)', 'figureHead'),
+  ]
   return {
     name: '周日历',
     widths: [...WEEKDAY_SHORT_LABELS.map(() => 27), 19],
@@ -119,7 +124,7 @@ const COLUMNS: readonly [head: string, width: number, kind?: CellKind][] = [
 const stretchLines = ({ laps }: DoneTraining) =>
   stretchesOf(laps)
     .map(({ isWalk, label, metres, pace }) =>
-      joined(`${isWalk ? '走路休息' : label || '强度未知'} ${kilometres(metres / 1000)}`, paceText(pace)),
+      joined(`${isWalk ? '走路休息' : label || '强度未知'} ${kilometres(metres / 1000)}`, perKilometre(pace)),
     )
     .join('\n')
 
@@ -177,7 +182,7 @@ function sessionSheet(calendar: TrainingCalendar): Sheet {
       ...headRows(
         calendar,
         note,
-        COLUMNS.map(([head]) => head),
+        COLUMNS.map(([head, , kind]) => textCell(head, kind && kind !== 'day' ? 'figureHead' : 'head')),
       ),
       ...rows.sort((a, b) => Number(a[0]) - Number(b[0])).map(sessionRow),
     ],

@@ -7,6 +7,7 @@ export type CellKind =
   | 'text'
   | 'title'
   | 'head'
+  | 'figureHead'
   | 'day'
   | 'km'
   | 'time'
@@ -51,17 +52,20 @@ interface Look {
   font: number
   fill?: number
   format?: keyof typeof FORMATS
+  /** Without it, texts stand at the left and numbers at the right. */
+  align?: 'left' | 'right'
 }
 const HEAD = { font: 2, fill: 2 }
 const LOOKS: Record<string, Look> = {
   text: { font: 0 },
   title: { font: 1 },
   head: HEAD,
-  day: { font: 0, format: 'day' },
+  figureHead: { ...HEAD, align: 'right' },
+  day: { font: 0, format: 'day', align: 'left' },
   km: { font: 0, format: 'km' },
   time: { font: 0, format: 'time' },
   pace: { font: 0, format: 'pace' },
-  dayHead: { ...HEAD, format: 'day' },
+  dayHead: { ...HEAD, format: 'day', align: 'left' },
 }
 const KINDS = Object.keys(LOOKS)
 const styleOf = (kind: CellKind = 'text') =>
@@ -70,8 +74,8 @@ const styleOf = (kind: CellKind = 'text') =>
 const counted = (name: string, items: readonly string[]) =>
   `<${name} count="${items.length}">${items.join('')}</${name}>`
 
-const formatOf = ({ font, fill = 0, format }: Look) =>
-  `<xf numFmtId="${format ? formatId(format) : 0}" fontId="${font}" fillId="${fill}" borderId="1" xfId="0" applyNumberFormat="1" applyFont="1" applyFill="1" applyBorder="1" applyAlignment="1"><alignment vertical="top" wrapText="1"/></xf>`
+const formatOf = ({ font, fill = 0, format, align }: Look) =>
+  `<xf numFmtId="${format ? formatId(format) : 0}" fontId="${font}" fillId="${fill}" borderId="1" xfId="0" applyNumberFormat="1" applyFont="1" applyFill="1" applyBorder="1" applyAlignment="1"><alignment ${align ? `horizontal="${align}" ` : ''}vertical="top" wrapText="1"/></xf>`
 
 /** `zoneColors`: six digits each; a cell of the kind `zone3` has the fourth. */
 function styles(zoneColors: readonly string[]): string {

@@ -1,0 +1,35 @@
+import { computed, ref, toValue, type MaybeRefOrGetter } from 'vue'
+import { trainingCalendarExportApi } from '@/lib/api/calendar-exports'
+import { useRead } from '@/lib/api/read'
+import type { DayRange } from '../content/words'
+
+const LONGEST = 40
+
+/** What the calendar is called: as the runner types it, until then as its month, or as the service suggests. */
+export function useCalendarName(days: MaybeRefOrGetter<DayRange | null>, isOfMonth: () => boolean) {
+  const { data: suggestion } = useRead(
+    () => ['calendar-name', toValue(days)?.dateFrom, toValue(days)?.dateTo],
+    () => trainingCalendarExportApi.suggestName(toValue(days)!.dateFrom, toValue(days)!.dateTo),
+    { when: () => toValue(days) !== null },
+  )
+  const suggested = () =>
+    isOfMonth()
+      ? `${Number(toValue(days)!.dateFrom.slice(5, 7))}月训练`
+      : (suggestion.value?.withNickname ?? '')
+
+  const typed = ref<string | null>(null)
+  const name = computed({
+    get: () => typed.value ?? suggested(),
+    set: (text) => (typed.value = text),
+  })
+  const problem = computed(() =>
+    Array.from(name.value.trim()).length > LONGEST ? `名称最多 ${LONGEST} 字` : '',
+  )
+  /** Outside, nobody has to know who it is. */
+  const publicName = () => {
+    const { withNickname, withoutNickname = '' } = suggestion.value ?? {}
+    const own = name.value.trim()
+    return own === withNickname ? withoutNickname : own
+  }
+  return { name, problem, publicName }
+}
