@@ -11,7 +11,7 @@ test('the plan stands on its page, and another version of it is looked at', asyn
   await page.getByRole('tab', { name: '课表日历' }).tap()
   await press(page, '周期课表')
   await expect(
-    plan(page).getByRole('button', { name: /全程马拉松 · 累积 W\d+\/12，还有 \d+ 天/ }),
+    plan(page).getByRole('button', { name: /全程马拉松 · 累积 W\d+\/18，还有 \d+ 天/ }),
   ).toBeVisible()
   await expect(day(page, todayKey())).toContainText('今天')
   expect(await obstaclesOn(page)).toEqual([])
@@ -74,6 +74,8 @@ test('the next block follows on the last, and last year’s plan is looked at an
   await press(page, /生成下一阶段/)
   await press(page, '继续生成')
   await expect(plan(page)).toContainText('已排 1–18 周')
+  // A knee that hurts now holds nothing back in two months.
+  await expect(plan(page).getByRole('button', { name: /^第 13 周，计划 [78]\d/ })).toBeVisible()
   await expect(plan(page).getByRole('button', { name: '放进日历 · 第 13–18 周' }).first()).toBeVisible()
 
   const library = page.getByRole('dialog', { name: '备战档案' })

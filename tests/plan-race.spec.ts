@@ -10,7 +10,7 @@ test('how far the race is and how it is run; the coach’s strategy stays, its c
 }) => {
   await arrive(page, 'runner', '/#/plan')
   await press(page, /全程马拉松.*还有 \d+ 天/)
-  await expect(sheet(page, /^全程马拉松/)).toContainText(/第 \d+ 周 \/ 共 12 周.*3:05:00/)
+  await expect(sheet(page, /^全程马拉松/)).toContainText(/第 \d+ 周 \/ 共 18 周.*3:05:00/)
   expect(await obstaclesOn(page)).toEqual([])
   await close(page)
 

@@ -33,7 +33,10 @@ const isKey = ({ sessionRole, activityType }: PlanSession) => sessionRole === 'K
 
 function signalsFor(world: World, kept: KeptPlan, today: DateKey): Signal[] {
   const { userId } = kept
-  const since = shiftDateKey(today, -DAYS_BACK)
+  const weekAgo = shiftDateKey(today, -DAYS_BACK)
+  const first = daysOf(kept)[0]!.date
+  /** Before it began, nothing spoke against it. */
+  const since = first > weekAgo ? first : weekAgo
   const isRecent = ({ date }: { date: DateKey }) => date >= since && date < today
   const planned = daysOf(kept)
     .filter(isRecent)
@@ -41,7 +44,9 @@ function signalsFor(world: World, kept: KeptPlan, today: DateKey): Signal[] {
   const missed = diaryOf(world, userId).trainSets.filter(
     (one) => isRecent(one) && kept.trainSetIds.has(one.id) && !one.correspondingTrainResultId,
   )
-  const runs = runsOfDays(glanceAt(world, userId), DAYS_BACK + 1).filter(({ day }) => day < today)
+  const runs = runsOfDays(glanceAt(world, userId), DAYS_BACK + 1).filter(
+    ({ day }) => day >= since && day < today,
+  )
   const km = Math.round(sumOf(runs.map(({ entry }) => entry.distanceKm ?? 0)))
   const plannedKm = sumOf(
     planned.map(({ activityType, distanceKm = 0 }) => (activityType === 'RUN' ? distanceKm : 0)),

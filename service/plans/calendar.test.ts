@@ -120,6 +120,17 @@ test('days that are proposed wait until they are confirmed or taken back', async
     data: { confirmed: week.length },
   })
   expect(await calendar()).toHaveLength(before + 1 + week.length)
+
+  // The rest was confirmed too early: what is taken out again waits as before.
+  const rest = await waiting()
+  const standing = new Set((await calendar()).map(({ id }) => id))
+  await call('POST', `/ai/generated-plans/${other}/confirm`, {})
+  expect(await waiting()).toEqual([])
+  const ids = (await calendar()).map(({ id }) => id).filter((id) => !standing.has(id))
+  await call('POST', '/schedule/trainset/batch-delete', { ids })
+  await call('POST', `/ai/generated-plans/${other}/propose`)
+  expect(datesOf(await waiting())).toEqual(datesOf(rest))
+
   await call('DELETE', `/ai/generated-plans/${other}/proposals`)
   expect(await waiting()).toEqual([])
 })

@@ -16,6 +16,12 @@ export interface DayChange {
   after: readonly TrainSetDetails[]
 }
 
+/** What came into the calendar, and what went for it */
+export interface Exchange {
+  created: readonly TrainSet[]
+  replaced: readonly TrainSet[]
+}
+
 /** What was trained stays as it is. */
 export const openSessionsOn = ({ trainSets }: Diary, day: DateKey) =>
   trainSets.filter(({ date, correspondingTrainResultId }) => date === day && !correspondingTrainResultId)
@@ -34,6 +40,13 @@ function daysInCalendar({ status, trainSetIds, first }: KeptPlan, trainSets: rea
     .map(({ date }) => date)
 }
 
+/** Who takes out at once what was confirmed last wants it to wait again. */
+function reopen(kept: KeptPlan, trainSets: readonly TrainSet[]) {
+  const { confirmedLast } = kept
+  kept.confirmedLast = []
+  if (confirmedLast.length && !trainSets.some(({ id }) => confirmedLast.includes(id))) kept.status = 'DRAFT'
+}
+
 /** After anything that changed the calendar */
 export function followCalendar(
   world: World,
@@ -42,8 +55,10 @@ export function followCalendar(
 ) {
   const { trainSets } = diaryOf(world, userId)
   const change = { source, reason, at: world.now().toISOString() }
-  for (const kept of plansOf(world, userId))
+  for (const kept of plansOf(world, userId)) {
+    reopen(kept, trainSets)
     if (kept.trainSetIds.size) follow(kept, trainSets, daysInCalendar(kept, trainSets), change)
+  }
 }
 
 export function changeDays(
@@ -51,18 +66,17 @@ export function changeDays(
   userId: number,
   changes: readonly Pick<DayChange, 'date' | 'after'>[],
   change: Pick<Change, 'source' | 'reason'>,
-) {
+): Exchange {
   const diary = diaryOf(world, userId)
-  for (const { date, after } of changes) {
-    removeTrainSets(
-      diary,
-      openSessionsOn(diary, date).map(({ id }) => id),
-    )
-    const kept = planOn(world, userId, date)
-    for (const details of after) {
-      const { id } = planSession(diary, { date, details })!
-      kept?.trainSetIds.set(id, date)
-    }
-  }
+  const replaced = changes.flatMap(({ date }) => openSessionsOn(diary, date))
+  removeTrainSets(
+    diary,
+    replaced.map(({ id }) => id),
+  )
+  const created = changes.flatMap(({ date, after }) =>
+    after.map((details) => planSession(diary, { date, details })!),
+  )
+  for (const { id, date } of created) planOn(world, userId, date)?.trainSetIds.set(id, date)
   followCalendar(world, userId, change)
+  return { created, replaced }
 }

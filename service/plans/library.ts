@@ -21,6 +21,8 @@ export interface KeptPlan extends MadePlan {
   first: MadePlan['plan']
   /** The calendar's sessions that come from it, each with the day that it was written for */
   trainSetIds: Map<number, DateKey>
+  /** Those with which the last of it came into the calendar; none once anything else has changed there */
+  confirmedLast: readonly number[]
   isRated: boolean
 }
 
@@ -44,6 +46,7 @@ const keptPlan = (
   request,
   first: made.plan,
   trainSetIds: new Map(),
+  confirmedLast: [],
   isRated: false,
 })
 

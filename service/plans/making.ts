@@ -36,24 +36,28 @@ const BLOCK_WEEKS = 8
 const inTime = (world: World, seconds: number) =>
   new Date(world.now().getTime() + seconds * 1000).toISOString()
 
+/** How long each way of making one takes, against the usual */
+const EFFORTS: Record<string, number> = { none: 0.7, low: 1, high: 2, max: 2.7 }
+const effortOf = (effort = 'low') => EFFORTS[effort] ?? 1
+
 /** What somebody would wait who asked now */
-export const estimateQueue = (world: World, ahead = planPace(world).ahead) => {
+export const estimateQueue = (world: World, effort?: string, ahead = planPace(world).ahead) => {
   const { pace } = planPace(world)
   return {
     aheadCount: ahead,
     runningCount: ahead ? 1 : 0,
     estimatedStartAt: inTime(world, ahead * SECONDS_EACH * pace),
-    estimatedFinishAt: inTime(world, (ahead * SECONDS_EACH + SECONDS_WHOLE) * pace),
+    estimatedFinishAt: inTime(world, (ahead * SECONDS_EACH + SECONDS_WHOLE * effortOf(effort)) * pace),
     overdue: false,
   }
 }
 
-async function standInLine(world: World, job: Job) {
+async function standInLine(world: World, job: Job, effort?: string) {
   const manner = planPace(world)
   let { ahead } = manner
   manner.ahead = 0
   for (; ahead > 0 && !isOver(job); ahead--) {
-    changeJob(job, { queue: estimateQueue(world, ahead) })
+    changeJob(job, { queue: estimateQueue(world, effort, ahead) })
     await pause(SECONDS_EACH * 1000 * manner.pace)
   }
 }
@@ -170,14 +174,14 @@ export function startPlanSkeleton(world: World, userId: number, request: PlanReq
   const manner = planPace(world)
   const { failure } = manner
   manner.failure = ''
-  const inLine = (job: Job) => standInLine(world, job)
+  const inLine = (job: Job) => standInLine(world, job, request.reasoningEffort)
   return startJob(world, { type: PLAN_JOB, ownerId: userId, inLine }, async (tell) => {
     const runner = runnerFor(world, userId, request)
     const made = makePlan({ blockWeeks: BLOCK_WEEKS, ...request }, runner)
     const weeks = request.analyzeHistory === false ? [] : weeksOfLate(world, userId)
     const conflict = failure ? { code: failure } : conflictIn(request)
     for (const { name, seconds, payload } of stepsOf(made, factsOn(request, runner, weeks, made))) {
-      await pause(seconds * 1000 * manner.pace)
+      await pause(seconds * 1000 * manner.pace * effortOf(request.reasoningEffort))
       if (conflict && name === FAILS_AT) {
         tell(`plan.skeleton.${name}.failed`, { stage: name })
         throw new Error(conflict.code, { cause: conflict })

@@ -63,11 +63,14 @@ export function propose(world: World, kept: KeptPlan): number {
 }
 
 export function confirm(world: World, kept: KeptPlan, proposals: readonly Proposal[]): number {
-  for (const { date, details } of proposals) {
-    kept.trainSetIds.set(planSession(diaryOf(world, kept.userId), { date, details })!.id, date)
-  }
+  const diary = diaryOf(world, kept.userId)
+  const written = proposals.map(({ date, details }) => planSession(diary, { date, details })!)
+  for (const { id, date } of written) kept.trainSetIds.set(id, date)
   takeBack(world, proposals)
-  if (proposals.length && !ofPlan(world, kept).length) kept.status = 'APPLIED'
+  if (proposals.length && !ofPlan(world, kept).length) {
+    kept.status = 'APPLIED'
+    kept.confirmedLast = written.map(({ id }) => id)
+  }
   return proposals.length
 }
 

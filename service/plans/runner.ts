@@ -16,24 +16,30 @@ const USUAL_WEEKS = 4
 /** Whose running nobody knows, for each day that they want to train */
 const UNKNOWN = { kmADay: 5, longestShare: 0.35 }
 
-const kmOf = (runs: readonly Run[]) => sumOf(runs.map(({ entry }) => entry.distanceKm ?? 0))
+interface Way {
+  day: DateKey
+  km: number
+}
+
+const waysOf = (runs: readonly Run[]): Way[] =>
+  runs.map(({ day, entry }) => ({ day, km: entry.distanceKm ?? 0 }))
 
 /** Kilometres of the whole weeks before that day's, the newest first */
-function weeksBefore(runs: readonly Run[], day: DateKey): number[] {
+function weeksBefore(ways: readonly Way[], day: DateKey): number[] {
   const monday = mondayOf(day)
   return Array.from({ length: WEEKS_BACK }, (_, back) => {
     const [from, to] = [shiftDateKey(monday, -7 * (back + 1)), shiftDateKey(monday, -7 * back)]
-    return kmOf(runs.filter((run) => run.day >= from && run.day < to))
+    return sumOf(ways.filter((way) => way.day >= from && way.day < to).map(({ km }) => km))
   })
 }
 
 export function weeksOfLate(world: World, userId: number): number[] {
   const glance = glanceAt(world, userId)
-  return weeksBefore(runsOfDays(glance, 7 * (WEEKS_BACK + 1)), glance.today)
+  return weeksBefore(waysOf(runsOfDays(glance, 7 * (WEEKS_BACK + 1))), glance.today)
 }
 
-function usualWeekOf(runs: readonly Run[], day: DateKey): number {
-  const fullest = weeksBefore(runs, day)
+function usualWeekOf(ways: readonly Way[], day: DateKey): number {
+  const fullest = weeksBefore(ways, day)
     .filter(Boolean)
     .sort((one, other) => other - one)
     .slice(0, USUAL_WEEKS)
@@ -48,19 +54,41 @@ function easyPaceOf(runs: readonly Run[]): number | undefined {
   return paces[Math.floor(paces.length / 2)]
 }
 
+/** What is still to run of the block before counts as run. */
+const waysAhead = ({ previousBlockPlan = [] }: Partial<PlanRequest>, today: DateKey): Way[] =>
+  previousBlockPlan
+    .filter(({ date }) => date >= today)
+    .flatMap(({ date, sessions }) =>
+      sessions
+        .filter(({ activityType }) => activityType === 'RUN')
+        .map(({ distanceKm = 0 }) => ({ day: date, km: distanceKm })),
+    )
+
+/** An injury of today says nothing of a block that begins later. */
+const DAYS_TO_HEAL = 28
+
 export function runnerFor(
   world: World,
   userId: number,
-  { analyzeHistory = true, weeklyTrainableDays }: Pick<PlanRequest, 'analyzeHistory' | 'weeklyTrainableDays'>,
+  request: Pick<PlanRequest, 'weeklyTrainableDays'> & Partial<PlanRequest>,
 ): Runner {
+  const { analyzeHistory = true, weeklyTrainableDays, startDate } = request
   const glance = glanceAt(world, userId)
   const { today } = glance
-  const injury = injuriesOf(world, userId).find(({ status }) => status !== 'RECOVERED')
+  const isLater = startDate !== undefined && startDate > shiftDateKey(today, DAYS_TO_HEAL)
+  const injury = isLater ? undefined : injuriesOf(world, userId).find(({ status }) => status !== 'RECOVERED')
   const runs = analyzeHistory ? runsOfDays(glance, 7 * (WEEKS_BACK * 2 + 1)) : []
-  const weekKm = usualWeekOf(runs, injury?.startedOn ?? today)
+  const ahead = waysAhead(request, today)
+  /** The last day that is known, run or planned */
+  const now = ahead.length ? startDate! : today
+  const ways = [...waysOf(runs), ...ahead]
+  const weekKm = usualWeekOf(ways, injury?.startedOn ?? now)
   const form = profileFormOf(profileOf(world, userId), today)
   const recent = runs.filter(({ day }) => day >= shiftDateKey(today, -7 * WEEKS_BACK))
-  const longestKm = Math.max(0, ...recent.map(({ entry }) => entry.distanceKm ?? 0))
+  const longestKm = Math.max(
+    0,
+    ...ways.filter(({ day }) => day >= shiftDateKey(now, -7 * WEEKS_BACK)).map(({ km }) => km),
+  )
   const born = form.birthDate.slice(0, 4)
   return {
     weekKm: Math.round(weekKm) || UNKNOWN.kmADay * weeklyTrainableDays,

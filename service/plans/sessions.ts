@@ -1,6 +1,7 @@
 import type { PlanCoachNotes } from '../../src/lib/api/plan-sessions.ts'
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
 import { buildSessionDisplay } from '../../src/training/session/display.ts'
+import { sessionTotalKm } from '../../src/training/session/texts.ts'
 import { sessionDetails } from '../runs/planned.ts'
 import type { Repeats, Session, SessionKind, Step } from '../runs/sessions.ts'
 import type { MadePlan } from './maker/plan.ts'
@@ -39,11 +40,18 @@ function partOf(segment: Segment, threshold: number, hasRepeats: boolean): Step 
   return { times: repeat, steps: [step, { role: 'RECOVERY', ...rest }] }
 }
 
-/** A workout jogs after its last repeat too: so much of the way home is run by then. */
-const afterJog = (segment: Segment, before: Segment | undefined): Segment => {
-  const jogKm = before && isRepeated(before) ? (before.recovery?.distanceKm ?? 0) : 0
-  const left = segment.distanceKm - jogKm
-  return segment.segmentRole === 'cooldown' && left > 0 ? { ...segment, distanceKm: left } : segment
+/** A workout jogs after its last repeat too: so much less is left of the way home, or else of the way there. */
+function withLastJogs(run: readonly Segment[]): Segment[] {
+  const kilometres = run.map(({ distanceKm }) => distanceKm)
+  for (const [at, segment] of run.entries()) {
+    const { distanceKm: jogKm = 0, afterLast } = segment.recovery ?? {}
+    if (!isRepeated(segment) || afterLast) continue
+    const beside = [at + 1, at - 1].find(
+      (place) => run[place] && !isRepeated(run[place]) && kilometres[place]! > jogKm,
+    )
+    if (beside !== undefined) kilometres[beside]! -= jogKm
+  }
+  return run.map((segment, at) => ({ ...segment, distanceKm: kilometres[at]! }))
 }
 
 const WORDS: Record<string, { kind: SessionKind; name?: string }> = {
@@ -53,6 +61,7 @@ const WORDS: Record<string, { kind: SessionKind; name?: string }> = {
   长距离: { kind: 'long' },
   长距离带比赛配速: { kind: 'long' },
   赛前激活: { kind: 'activation' },
+  比赛: { kind: 'race' },
   有氧骑行: { kind: 'ride', name: '骑行' },
   上坡跑: { kind: 'repeats', name: '上坡' },
   重复跑: { kind: 'repeats' },
@@ -131,7 +140,7 @@ export function runnable(planned: PlanSession, threshold: number): Session {
     description: coachIntent ?? task?.focus ?? null,
     category: CATEGORIES[zone ?? ''] ?? null,
     parts: run.length
-      ? run.map((segment, at) => partOf(afterJog(segment, run[at - 1]), threshold, run.some(isRepeated)))
+      ? withLastJogs(run).map((segment) => partOf(segment, threshold, run.some(isRepeated)))
       : [{ role: 'WORK', effort: isStrength ? 0.4 : 0.74, seconds: durationMin * 60 }],
     ...(exercises && {
       exercises: exercises.map(({ name, sets, reps, durationS, restS }) => ({
@@ -152,7 +161,12 @@ export const detailsOf = (
   planned: PlanSession,
 ) =>
   sessionDetails(
-    { ...runnable(planned, made.threshold), planned: calendarNotes(made, week, planned) },
+    {
+      ...runnable(planned, made.threshold),
+      // A race is called by its distance.
+      ...(planned.purpose === '比赛' && { name: made.plan.raceProject! }),
+      planned: calendarNotes(made, week, planned),
+    },
     made.threshold,
     0,
   )
@@ -163,8 +177,12 @@ const forms = new WeakMap<PlanSession, TrainSetDetails>()
 /** A session of the calendar as a plan holds it; the same one each time */
 export function plannedAs(details: TrainSetDetails): PlanSession {
   let planned = origins.get(details.planCoach ?? details) ?? read.get(details)
-  // What was written by hand has the same fields, some of them less strict.
-  if (!planned) read.set(details, (planned = buildSessionDisplay(details) as PlanSession))
+  if (!planned) {
+    const session = buildSessionDisplay(details)
+    // What was written by hand has the same fields, some of them less strict. A plan counts its jogs.
+    planned = { ...session, distanceKm: sessionTotalKm(session) ?? undefined } as PlanSession
+    read.set(details, planned)
+  }
   forms.set(planned, details)
   return planned
 }

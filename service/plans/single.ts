@@ -1,6 +1,6 @@
 import type { TrainSetDetails, TrainTaskNode } from '../../src/lib/api/records.ts'
 import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
-import { singleRepeatBlock } from '../../src/training/workout/sport.ts'
+import { singleRepeatBlock } from '../../src/training/workout/tree.ts'
 import { sessionDetails } from '../runs/planned.ts'
 import { sessionFor, type SessionKind } from '../runs/sessions.ts'
 import type { Adjustable, DraftedSession } from './draft.ts'
@@ -49,7 +49,7 @@ const secondsIn = (clock: string) => {
   return minutes! * 60 + seconds!
 }
 
-interface Override {
+export interface Override {
   reps?: number
   paceRange?: string
   recoveryMode?: string
@@ -73,7 +73,7 @@ export function adjusted(details: TrainSetDetails, { reps, paceRange, recoveryMo
   }
   return {
     ...details,
-    name: reps ? details.name?.replace(/^\d+(?= ×)/, String(reps)) : details.name,
+    name: reps ? details.name?.replace(/\d+(?= ×)/, String(reps)) : details.name,
     paceRange: paceRange ?? details.paceRange,
     trainTask: details.trainTask && change(details.trainTask),
   }

@@ -53,13 +53,6 @@ export function classifyPlanWeekPhase(week: PlanWeek, raceDate: string | null | 
 export const weekAt = <Week extends PlanWeek>(weeks: readonly Week[], date: DateKey): Week | undefined =>
   weeks.find((week) => holdsDay(week, date)) ?? weeks[0]
 
-/** Where in the plan a day lies: 累积 W6/12 */
-export function phaseLine(weeks: readonly PlanWeek[], raceDate: string | null | undefined, date: DateKey) {
-  const week = weekAt(weeks, date)
-  if (!week) return ''
-  return `${planPhaseLabel(classifyPlanWeekPhase(week, raceDate))} W${week.week}/${weeks.at(-1)!.week}`.trim()
-}
-
 /** Its days that have come; null before the first */
 export function daysSoFar(weeks: readonly PlanWeek[], today: DateKey): WeekRange | null {
   const dates = weeks.flatMap(({ days }) => days.map(planDayKey))

@@ -2,6 +2,7 @@ import type { PlanDayProfile } from '../../../src/lib/api/generated-plans.ts'
 import { daysBetween, weekdayIndex, type DateKey } from '../../../src/lib/time.ts'
 import { lineThrough } from '../../runs/fitness.ts'
 import type { Frame, Week } from './frame.ts'
+import { isNarrow } from './places.ts'
 import type { PlanRequest, PlanSession } from './records.ts'
 import { clamp } from './texts.ts'
 
@@ -54,8 +55,8 @@ const isApart = (one: number, other: number) => Math.abs(one - other) > 1 && Mat
 /** Days after the long run, the best first; the next one and the one before are never for hard work. */
 const QUALITY_AFTER_LONG = [2, 4, 5, 3]
 const EASY_AFTER_LONG = [4, 6, 3, 5, 2, 1]
-/** What speaks for a day's long run: the runner's wish, room for other hard days, time, and the weekend */
-const WORTH = { wished: 100, quality: 10, hour: 3, laterWeekday: 0.25, takenFromQuality: -8 }
+/** What speaks for a day's long run: the runner's wish, room for other hard days, time, the weekend, and the place */
+const WORTH = { wished: 100, quality: 10, hour: 3, laterWeekday: 0.25, takenFromQuality: -8, narrow: -15 }
 
 /** The day of the long run and up to two for quality, a day apart at least */
 export function hardDaysOf(open: Map<number, PlanDayProfile>): {
@@ -74,7 +75,8 @@ export function hardDaysOf(open: Map<number, PlanDayProfile>): {
     const profile = open.get(long)!
     const wish = hasTag(profile, 'LSD') ? WORTH.wished : wished.includes(long) ? WORTH.takenFromQuality : 0
     const hours = Math.min(profile.maxDurationMin ?? 180, 180) / 60
-    const worth = wish + quality.length * WORTH.quality + hours * WORTH.hour + long * WORTH.laterWeekday
+    const place = (isNarrow(profile.venue) ? WORTH.narrow : 0) + long * WORTH.laterWeekday
+    const worth = wish + quality.length * WORTH.quality + hours * WORTH.hour + place
     return { long, quality, worth }
   })
   return choices.reduce((best, choice) => (choice.worth > best.worth ? choice : best))

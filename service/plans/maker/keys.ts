@@ -53,7 +53,8 @@ export function asKey(
   }
   const keeping = KEEPING[isEasing(week.phase) ? 'taper' : 'light'][isLong ? 0 : 1]!
   const keepsOnly = week.isLighter && kind !== 'test'
-  const id = `w${week.number}-${kind}`
+  const before = week.designs.filter((design) => design.id.endsWith(`-${kind}`)).length
+  const id = `w${week.number}${before ? `.${before + 1}` : ''}-${kind}`
   week.designs.push({
     id,
     purpose,
@@ -67,14 +68,17 @@ export function asKey(
   }
   const example = frame.request.wantsEliteCasebook ? CASES[kind] : undefined
   const raceSegment = frame.aim.km ? PART_TRAINED[kind] : undefined
+  const isBrief = frame.request.reasoningEffort === 'none'
   return {
     ...session,
     purpose,
     sessionRole: 'KEY',
     designKeyId: id,
     task: { focus, ...(raceSegment && { raceSegment }) },
-    workShape: { stimulus },
-    detail: { dose: `这周 {weekKm}，这里占 ${workKm}`, expected, invalidation },
+    ...(!isBrief && {
+      workShape: { stimulus },
+      detail: { dose: `这周 {weekKm}，这里占 ${workKm}`, expected, invalidation },
+    }),
     ...(example && { casebookSource: caseOf(kind, example) }),
   }
 }

@@ -20,6 +20,7 @@ function profiles(random: Random): PlanRequest['dayProfiles'] {
         maxSessions: random.whole(1, 2),
         preferredTags: random.pick(tags),
         ...(random.chance(0.25) && { maxDurationMin: random.pick([45, 60, 90, 120]) }),
+        ...(random.chance(0.3) && { venue: random.pick(['track', 'treadmill', 'trail']) }),
       },
     ]),
   )
@@ -76,6 +77,8 @@ function faultsOf(request: PlanRequest, runner: Runner, { plan, arc }: MadePlan)
       if (!isRace) {
         need(!sessions.length || profile !== undefined, `${date}: trained on a closed day`)
         need(sessions.length <= Math.max(2, profile?.maxSessions ?? 0), `${date}: too many sessions`)
+        const isHilly = sessions.some(({ purpose }) => purpose === '上坡跑')
+        need(!isHilly || profile?.venue !== 'track', `${date}: hills on a track`)
       }
       if (isRace || sessions.some(({ sessionRole }) => sessionRole === 'KEY')) hardDays.push(date)
       for (const {

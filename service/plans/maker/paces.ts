@@ -1,5 +1,5 @@
 import { formatClock } from '../../../src/lib/durations.ts'
-import { ZONE_KEYS, zoneName } from '../../../src/training/workout/sport.ts'
+import { ZONE_KEYS, zoneName } from '../../../src/training/workout/zone-names.ts'
 import { readPaceAnchors, zone2PaceLimit } from '../../../src/training/zones/anchors.ts'
 import { loadProfile, raceEffort, raceEffortOver } from '../../runs/fitness.ts'
 import type { Runner } from './records.ts'

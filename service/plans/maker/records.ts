@@ -52,7 +52,7 @@ export interface PlanSegment {
   pace?: string
   paceBand?: string
   workPaceRange?: Range & { text: string }
-  recovery?: { zone?: string; mode: string; distanceKm?: number; durationS?: number }
+  recovery?: { zone?: string; mode: string; distanceKm?: number; durationS?: number; afterLast?: boolean }
   drills?: string[]
   name?: string
   category?: string

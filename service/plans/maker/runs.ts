@@ -1,4 +1,5 @@
 import { sumOf } from '../../../src/lib/checks.ts'
+import { recoveriesOf } from '../../../src/training/session/texts.ts'
 import { lineThrough, loadPerMinute } from '../../runs/fitness.ts'
 import { runDaysAt } from './days.ts'
 import type { Frame } from './frame.ts'
@@ -47,9 +48,9 @@ export const workKmOf = ({ distanceKm = 0, repeat = 1 }: PlanSegment) => distanc
 /** Work and jogs of a run, each with its minutes and its pace */
 export const partsOf = (segments: readonly PlanSegment[], { threshold }: Pick<Frame, 'threshold'>) =>
   segments.flatMap((segment) => {
-    const { workPaceRange, recovery, repeat = 1 } = segment
+    const { workPaceRange, recovery } = segment
     const pace = workPaceRange ? middleOf(workPaceRange) : threshold * HILL_SHARE
-    const [km, jogKm] = [workKmOf(segment), (recovery?.distanceKm ?? 0) * (repeat - 1)]
+    const [km, jogKm] = [workKmOf(segment), (recovery?.distanceKm ?? 0) * recoveriesOf(segment)]
     const jogPace = threshold * JOG_SHARE
     return [
       { km, pace, minutes: (km * pace) / 60 },

@@ -7,6 +7,7 @@ import { fillWithEasy } from './easy.ts'
 import type { Course, Frame, Week } from './frame.ts'
 import { asKey, filled } from './keys.ts'
 import { EASY_SHARE } from './paces.ts'
+import { kindAt, runAt } from './places.ts'
 import { kindsOf, themeOf } from './purpose.ts'
 import { qualityRun } from './quality.ts'
 import type { PlanDay, PlanSession } from './records.ts'
@@ -34,7 +35,7 @@ function addQuality(slots: Slot[], longKm: number, raceKm: number, week: Week, f
   const days = slots.filter(({ role }) => role === 'quality')
   days.forEach(({ profile, sessions }, place) => {
     const isDouble = hasTag(profile, 'DOUBLE_THRESHOLD') && km >= DOUBLE_THRESHOLD.fromKm && !isLighter
-    const kind = isDouble ? 'threshold' : kinds[place]!
+    const kind = kindAt(profile?.venue, isDouble ? 'threshold' : kinds[place]!)
     const dosing = {
       // A lighter week repeats the last session with fewer repeats.
       count: Math.max(0, (course.counts[kind] ?? 0) - (isLighter ? 1 : 0)),
@@ -93,6 +94,8 @@ export function makeWeek(week: Week, frame: Frame, course: Course) {
   for (const { sessions } of slots.filter((slot) => slot.sessions.length > 1)) {
     sessions.forEach((session, place) => (session.slot = place ? 'PM' : 'AM'))
   }
+  for (const slot of slots)
+    slot.sessions = slot.sessions.map((session) => runAt(slot.profile?.venue, session))
 
   const runKm = kmIn(trained)
   const known = { weekKm: kmText(Math.round(runKm)) }

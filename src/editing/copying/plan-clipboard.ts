@@ -1,7 +1,7 @@
 import type { TrainSet, TrainSetDetails } from '@/lib/api/records'
 import { definePanel } from '@/lib/panels'
 import type { DateKey } from '@/lib/time'
-import { isPlaceholderSessionName } from '@/training/workout/sport'
+import { isPlaceholderSessionName } from '@/training/workout/coach-words'
 
 /** One copied session, as long as the page lives; it can be pasted onto day after day. */
 

@@ -7,7 +7,7 @@ import {
   weekdayIndex,
   type DateKey,
 } from '@/lib/time'
-import { SLOT_TEXTS } from '@/training/workout/sport'
+import { SLOT_TEXTS } from '@/training/workout/time-place'
 
 /** When a session is: its day on a month's page, its time on a dial of twelve hours. */
 

@@ -1,5 +1,5 @@
 import type { TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
-import { repeatCountOf } from '@/training/workout/sport'
+import { repeatCountOf } from '@/training/workout/tree'
 
 /** With fewer it is no workout of repeats any more. */
 const FEWEST = 2

@@ -5,16 +5,10 @@ import { weekdayName } from '@/training/format'
 import { plainSessionText } from '@/training/session/display'
 import { quantityText, type Quantity } from '@/training/quantities'
 import { recoveryLabel, repsFigure, repsText, sessionFacts, tellsReps } from '@/training/session/facts'
-import {
-  formatPaceText,
-  hasTrainingTarget,
-  isPlaceholderSessionName,
-  localizeUnits,
-  normalizeSportType,
-  sessionTimeAndPlace,
-  sportTypeLabel,
-  strengthCategoryLabel,
-} from '@/training/workout/sport'
+import { formatPaceText, isPlaceholderSessionName, localizeUnits } from '@/training/workout/coach-words'
+import { hasTrainingTarget } from '@/training/workout/tree'
+import { normalizeSportType, sportTypeLabel, strengthCategoryLabel } from '@/training/workout/sport'
+import { sessionTimeAndPlace } from '@/training/workout/time-place'
 
 /** What the page of a planned session says about it. */
 

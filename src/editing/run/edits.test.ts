@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { TrainTaskNode } from '@/lib/api/records'
-import { childrenOf } from '@/training/workout/sport'
+import { childrenOf } from '@/training/workout/tree'
 import * as nodes from './node-edits'
 import { defaultIntervalSegment, worksOf, type QuickRunSegment, type Recovery } from './quick-run'
 import * as segments from './segment-edits'

@@ -1,6 +1,7 @@
 import type { IntensityZone, TaskTrainingTarget, TrainTaskNode } from '@/lib/api/records'
 import type { PaceRange } from '@/training/inputs/wheels'
-import { childrenOf, zoneFromRunningName } from '@/training/workout/sport'
+import { childrenOf } from '@/training/workout/tree'
+import { zoneFromRunningName } from '@/training/workout/zone-names'
 import { primaryTarget, taskDistanceKm, taskDurationSeconds } from '@/training/workout/targets'
 import { MOST_WORKS, reorderWorks, type Recovery, type RunTarget } from './quick-run'
 import {

@@ -1,6 +1,7 @@
 import type { IntensityZone, TrainTaskNode } from '@/lib/api/records'
 import { parseDurationSeconds } from '@/lib/durations'
-import { childrenOf, isGroupNode, zoneFromRunningName } from '@/training/workout/sport'
+import { childrenOf, isGroupNode } from '@/training/workout/tree'
+import { zoneFromRunningName } from '@/training/workout/zone-names'
 import {
   defaultIntervalSegment,
   defaultQuickRun,

@@ -1,7 +1,7 @@
 import type { IntensityZone, TrainTaskNode } from '@/lib/api/records'
 import { formatKm2 } from '@/lib/durations'
 import { formatPaceSpan, formatRestDuration, type PaceRange } from '@/training/inputs/wheels'
-import { childrenOf } from '@/training/workout/sport'
+import { childrenOf } from '@/training/workout/tree'
 import {
   isValidQuickRun,
   recoveryOf,

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { seededRandom, type Random } from '../../../service/random.ts'
 import type { TrainTaskNode } from '@/lib/api/records'
-import { childrenOf, isGroupNode, ZONE_KEYS } from '@/training/workout/sport'
+import { childrenOf, isGroupNode } from '@/training/workout/tree'
+import { ZONE_KEYS } from '@/training/workout/zone-names'
 import * as nodes from './node-edits'
 import {
   defaultIntervalSegment,

@@ -1,6 +1,6 @@
 import type { IntensityZone, TrainTaskNode } from '@/lib/api/records'
 import { WORKOUT_VALUE_LIMITS as limits, type PaceRange } from '@/training/inputs/wheels'
-import { ZONE_KEYS } from '@/training/workout/sport'
+import { ZONE_KEYS } from '@/training/workout/zone-names'
 
 /** A run as the quick editor sets it: one steady run, or segments of repeated works with recoveries between them. */
 

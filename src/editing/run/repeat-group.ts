@@ -2,7 +2,8 @@ import type { IntensityZone, TaskIntensityValue, TaskTrainingTarget, TrainTaskNo
 import { trimmedText } from '@/lib/api/records'
 import { isRecord } from '@/lib/checks'
 import type { PaceRange } from '@/training/inputs/wheels'
-import { childrenOf, isGroupNode, ZONE_KEYS } from '@/training/workout/sport'
+import { childrenOf, isGroupNode } from '@/training/workout/tree'
+import { ZONE_KEYS } from '@/training/workout/zone-names'
 import { taskDistanceKm, taskDurationSeconds } from '@/training/workout/targets'
 import {
   absolutePaceIntensity,

@@ -1,5 +1,5 @@
 import type { TrainTaskNode } from '@/lib/api/records'
-import { zoneFromRunningName } from '@/training/workout/sport'
+import { zoneFromRunningName } from '@/training/workout/zone-names'
 import { childrenWithoutTrailingRecovery, recoveryOfNode, targetKindOf, withRecovery } from './node-edits'
 import {
   MOST_WORKS,

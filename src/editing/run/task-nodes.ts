@@ -1,7 +1,8 @@
 import type { IntensityZone, TaskIntensityValue, TrainTaskNode } from '@/lib/api/records'
 import { buildIsoDuration, parseDurationSeconds } from '@/lib/durations'
 import { formatRestDuration, type PaceRange } from '@/training/inputs/wheels'
-import { childrenOf, isGroupNode, isRecoveryStep, ZONE_KEYS, zoneName } from '@/training/workout/sport'
+import { childrenOf, isGroupNode, isRecoveryStep } from '@/training/workout/tree'
+import { ZONE_KEYS, zoneName } from '@/training/workout/zone-names'
 import { taskDistanceKm, taskDurationSeconds } from '@/training/workout/targets'
 
 /** The steps of a stored run: how they are written, read and compared. */

@@ -1,9 +1,9 @@
 import { trimmedText, type TrainTaskNode } from '@/lib/api/records'
 import { sumOf } from '@/lib/checks'
-import { zoneCssVar } from '@/training/workout/sport'
+import { zoneCssVar } from '@/training/workout/zone-names'
 import { taskDistanceKm, taskDurationSeconds } from '@/training/workout/targets'
 import { walkWorkout, type WalkedStep } from '@/training/workout/walk'
-import { SEGMENT_ROLE_COLORS } from '@/training/zones/segmentation'
+import { SEGMENT_ROLE_COLORS } from '@/training/zones/segment-colors'
 import { isRecoveryLeaf, paceOfNode, zoneOfNode } from './task-nodes'
 
 /** A run as blocks of time. */

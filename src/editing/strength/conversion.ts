@@ -1,6 +1,6 @@
 import { trimmedText, type TrainTaskNode } from '@/lib/api/records'
 import { parseDurationSeconds } from '@/lib/durations'
-import { childrenOf, isGroupNode } from '@/training/workout/sport'
+import { childrenOf, isGroupNode } from '@/training/workout/tree'
 import { trainTaskShape } from '@/training/workout/targets'
 import { isSameTrainTask, timeTarget, withoutEchoes, zoneIntensity } from '../run/task-nodes'
 import {

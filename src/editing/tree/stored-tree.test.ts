@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { seededRandom, type Random } from '../../../service/random.ts'
 import type { TrainTaskNode } from '@/lib/api/records'
-import { intensityText } from '@/training/workout/sport'
+import { intensityText } from '@/training/workout/tree'
 import { primaryTarget } from '@/training/workout/targets'
 import { trainTaskTotals, walkWorkout } from '@/training/workout/walk'
 import { newStep } from './nodes'

@@ -1,7 +1,7 @@
 import { trimmedText, type TrainTaskNode } from '@/lib/api/records'
 import { isRecord } from '@/lib/checks'
 import { detachedCopy } from '@/lib/api/http'
-import { childrenOf, isGroupNode } from '@/training/workout/sport'
+import { childrenOf, isGroupNode } from '@/training/workout/tree'
 import { primaryTarget } from '@/training/workout/targets'
 import { newNodeId, type EditorNode, type TaskGroup, type TaskStep, type TrainingTargetEntry } from './nodes'
 import { readEntry, targetFieldsOf } from './targets'

@@ -1,6 +1,6 @@
 import { trimmedText } from '@/lib/api/records'
 import { plainSessionText } from '@/training/session/display'
-import { intensityText } from '@/training/workout/sport'
+import { intensityText } from '@/training/workout/tree'
 import { structureText, taskTargetText } from '@/training/workout/targets'
 import { isGroup, type EditorNode } from './nodes'
 

@@ -1,6 +1,6 @@
 import type { TaskIntensityValue, TaskTargetValue } from '@/lib/api/records'
 import { finiteNumberOrNull, isRecord } from '@/lib/checks'
-import { ZONE_KEYS, type ZoneTable } from '@/training/workout/sport'
+import { ZONE_KEYS, type ZoneTable } from '@/training/workout/zone-names'
 import { normalizeTrainTarget } from '@/training/workout/targets'
 
 /**

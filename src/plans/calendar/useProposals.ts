@@ -15,6 +15,7 @@ import { dateSpanText, firstProposalWeek } from '../goals'
 import { markConfirmed } from './confirmed-days'
 
 const DAYS_AHEAD = 366
+const CONFIRMED_NOTICE = 'plan-confirmed'
 export const NOTHING_WRITTEN = '未写入安排，请稍后再试。'
 const CONFIRM_TEXTS: ErrorTexts = {
   'historical-trainset': '日期已过，无法排入',
@@ -32,7 +33,7 @@ async function sessionsOn(dates: readonly DateKey[]): Promise<number[]> {
 
 /**
  * The days of the coach's plans that wait in the calendar in light pencil: confirmed week by week, one by one or all at
- * once, or taken back. As long as others of the plan wait, a press is enough, and it can be undone.
+ * once, or taken back. A press is enough, and it can be undone.
  */
 export function useProposals(source: 'library' | 'calendar') {
   const today = useToday()
@@ -88,11 +89,10 @@ export function useProposals(source: 'library' | 'calendar') {
     markConfirmed(dates)
     const now = before && (await sessionsOn(dates).catch(() => null))
     const written = now?.filter((id) => !before!.includes(id)) ?? []
-    // A plan that is wholly in the calendar doesn't wait there again.
-    const canUndo = written.length > 0 && daysOf(planId).length > 0
     const action = { label: '撤销', onClick: () => void undo(planId, dates, written) }
     if (said === NOTHING_WRITTEN) toast.error(said)
-    else toast.success(said, canUndo ? { action } : undefined)
+    // Only what was confirmed last is taken back.
+    else toast.success(said, { id: CONFIRMED_NOTICE, ...(written.length && { action }) })
   }
 
   const confirmDays = (planId: number, dates: readonly DateKey[], week?: { from: DateKey; to: DateKey }) =>

@@ -1,6 +1,6 @@
 import { parseDurationSeconds } from '@/lib/durations'
 import { pace, type Quantity } from '@/training/quantities'
-import { paceFromText } from '@/training/workout/sport'
+import { paceFromText } from '@/training/workout/coach-words'
 import { PLAN_RACES } from '../goals'
 import type { ProfileFact } from './progress'
 

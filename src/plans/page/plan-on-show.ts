@@ -2,8 +2,10 @@ import { computed } from 'vue'
 import { planKeys, type PlanVersion } from '@/lib/api/generated-plans'
 import type { PlanSkeleton } from '@/lib/api/plan-skeleton'
 import { useReads } from '@/lib/api/read'
+import type { DateKey } from '@/lib/time'
 import { loadPlan, usePlans } from '../shown'
-import { arcWeeksOf, blocksOf, joinBlocks, type OwnedWeek } from '../versions'
+import { arcWeeksOf, blocksOf, isOver, joinBlocks, type OwnedWeek } from '../versions'
+import { classifyPlanWeekPhase, planPhaseLabel, weekAt } from '../weeks'
 
 /** The plan as every section of its page gets it. */
 export interface PlanOnShow {
@@ -14,10 +16,24 @@ export interface PlanOnShow {
   skeleton: PlanSkeleton
   /** Of all blocks, in a row */
   weeks: readonly OwnedWeek[]
-  /** Of the long plan: nobody has drafted them yet. */
-  openWeeks: number
+  /** How long all of it is, the weeks that nobody has drafted yet among them */
+  weekCount: number
   isRated: boolean
 }
+
+/** Where in the plan a day lies: 累积 W6/18 */
+export function phaseLine({ weeks, weekCount, skeleton }: PlanOnShow, date: DateKey): string {
+  const week = weekAt(weeks, date)
+  if (!week) return ''
+  const phase = planPhaseLabel(classifyPlanWeekPhase(week, skeleton.raceDate))
+  return `${phase} W${week.week}/${weekCount}`.trim()
+}
+
+/** Its race was run, or the last of all its weeks: what comes next is another plan. */
+export const hasEnded = ({ version, skeleton, weeks, weekCount }: PlanOnShow, today: DateKey): boolean =>
+  version !== null &&
+  isOver(version, today) &&
+  (Boolean(skeleton.raceDate) || weeks.at(-1)?.week === weekCount)
 
 export function usePlanOnShow() {
   const plans = usePlans()
@@ -37,9 +53,9 @@ export function usePlanOnShow() {
     return (plan.value?.weeks ?? []).map((week) => ({ ...week, planId: shownId.value! }))
   })
 
-  const openWeeks = computed(() => {
+  const weekCount = computed(() => {
     const all = version.value && arcWeeksOf(versions.value!, version.value)
-    return Math.max(0, (all ?? 0) - (weeks.value.at(-1)?.week ?? 0))
+    return Math.max(all ?? 0, weeks.value.at(-1)?.week ?? 0)
   })
 
   const shown = computed<PlanOnShow | null>(() =>
@@ -49,7 +65,7 @@ export function usePlanOnShow() {
           version: version.value,
           skeleton: plan.value,
           weeks: weeks.value,
-          openWeeks: openWeeks.value,
+          weekCount: weekCount.value,
           isRated: isRated.value || version.value?.satisfactionSubmitted === true,
         }
       : null,

@@ -4,7 +4,7 @@ import { sumOf } from '@/lib/checks'
 import type { DateKey } from '@/lib/time'
 import type { CalendarDay } from '@/training/days/day-book'
 import { doneKmText, mainSession, plannedKmText } from '@/training/days/day-text'
-import { isDone, shapeOf } from '@/training/days/sessions'
+import { isDone, isPlanned, isSkipped, shapeOf } from '@/training/days/sessions'
 import type { ProfileBar } from '@/training/session/bars'
 import { amountBeside, type SessionFacts } from '@/training/session/facts'
 import { plannedShape } from '@/training/session/planned-shape'
@@ -40,6 +40,8 @@ export interface PosterSession {
   why: string
   /** 力量, 技术, 骑行: what it trains beside running */
   beside: string
+  /** The runner leaves it out. */
+  isSkipped: boolean
 }
 
 /** A part of a column */
@@ -109,7 +111,20 @@ const RACE = [{ key: '0', grow: 1, height: 100, color: RACE_ZONE['--zone'], rest
 
 type Race = Pick<PlanSkeleton, 'raceDate' | 'raceProject'>
 
-function sessionsOf(week: OwnedWeek, day: PlanDay, keys: ReadonlySet<AiPlanSession>, race: Race) {
+/** Two runs of a day differ in length. */
+const isLeftOut = ({ sessions }: CalendarDay, isRun: boolean, km: number) =>
+  sessions
+    .filter(isPlanned)
+    .filter(isSkipped)
+    .some((one) => one.isRun === isRun && Math.abs(one.km - km) < 0.1)
+
+function sessionsOf(
+  week: OwnedWeek,
+  day: PlanDay,
+  journal: CalendarDay,
+  keys: ReadonlySet<AiPlanSession>,
+  race: Race,
+) {
   const date = planDayKey(day)
   return (day.sessions ?? []).map((session, index): PosterSession => {
     const design = findIntensityKeySession(week, session)
@@ -130,6 +145,7 @@ function sessionsOf(week: OwnedWeek, day: PlanDay, keys: ReadonlySet<AiPlanSessi
       priority: PRIORITIES[design?.priority ?? ''] ?? '',
       why: reasonsOf(session, design)?.lead ?? '',
       beside: besideRunning(session),
+      isSkipped: isLeftOut(journal, isRun, facts.km),
     }
   })
 }
@@ -180,14 +196,15 @@ export function posterDays(
   return week.days.map((plan) => {
     const date = planDayKey(plan)
     const journal = journalOf(date)
-    const sessions = sessionsOf(week, plan, keys, race)
+    const sessions = sessionsOf(week, plan, journal, keys, race)
     const runs = sessions.filter(({ isRun }) => isRun)
     const done = journal.sessions.filter(isDone)
     const doneKm = runKmOf(journal)
     const main = mainOf(sessions)
     const longest = mainSession(done)
     const hasTrained = done.length > 0
-    const isOver = journal.isKnown && !journal.isToday && !journal.isFuture
+    const isPast = journal.isKnown && !journal.isToday && !journal.isFuture
+    const isOver = isPast || (sessions.length > 0 && sessions.every((session) => session.isSkipped))
     return {
       date,
       plan,

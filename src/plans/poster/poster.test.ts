@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { AiPlanSession, PlanSegment } from '@/lib/api/plan-sessions'
 import { shiftDateKey } from '@/lib/time'
 import { openDayBook } from '@/training/days/day-book'
-import { activity, runner, today } from '@/training/test-records'
+import { activity, plan, runner, today } from '@/training/test-records'
 import { posterDays, posterScale } from './poster-week'
 
 const MONDAY = '2026-03-09'
@@ -80,4 +80,17 @@ test.each([
 ])('the week is built around %s', (_, sessions, keys) => {
   const days = posterDays(weekOf(...sessions.map((session) => [session])), {}, journal)
   expect(days.flatMap((day) => day.sessions.map(({ key }) => key))).toEqual(keys)
+})
+
+test('a session that the runner leaves out is told from the rest of its day', () => {
+  const skipped = { activityType: 'STRENGTH', planSkipped: true }
+  const { day } = openDayBook(
+    { soloTrainSets: [plan(1, { date: MONDAY, details: skipped })], teamTrainSets: [], trainResults: [] },
+    MONDAY,
+    { id: runner, joined: '' },
+  )
+  const strength = { activityType: 'STRENGTH', purpose: '下肢力量', durationMin: 40 }
+  const [monday] = posterDays(weekOf([run(8), strength]), {}, day)
+  expect(monday!.sessions.map(({ isSkipped }) => isSkipped)).toEqual([false, true])
+  expect(monday!.isOver).toBe(false)
 })

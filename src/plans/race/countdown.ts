@@ -1,18 +1,14 @@
-import type { PlanWeek } from '@/lib/api/plan-skeleton'
 import type { DateKey } from '@/lib/time'
-import {
-  classifyPlanWeekPhase,
-  PLAN_PHASE_COLOR_VARS,
-  planDayKey,
-  planPhaseLabel,
-  type PlanPhase,
-} from '../weeks'
+import type { PlanOnShow } from '../page/plan-on-show'
+import { classifyPlanWeekPhase, PLAN_PHASE_COLOR_VARS, planDayKey, planPhaseLabel } from '../weeks'
 
 /** The weeks to a race, one after the other */
 export interface CountdownWeek {
   week: number
+  /** Empty for a week that nobody has drafted yet */
   first: DateKey
-  phase: PlanPhase
+  /** 累积 */
+  phase: string
   color: string
   state: 'done' | 'now' | 'later'
   isRace: boolean
@@ -23,33 +19,42 @@ function stateOf(first: DateKey, last: DateKey, today: DateKey): CountdownWeek['
   return last < today ? 'done' : 'now'
 }
 
-export const countdownWeeks = (
-  weeks: readonly PlanWeek[],
+const UNDRAFTED = { first: '', phase: '待生成', color: 'var(--input)', state: 'later' } as const
+
+export function countdownWeeks(
+  { weeks, weekCount }: Pick<PlanOnShow, 'weeks' | 'weekCount'>,
   raceDate: DateKey,
   today: DateKey,
-): CountdownWeek[] =>
-  weeks.map((week) => {
+): CountdownWeek[] {
+  const drafted = weeks.map((week): CountdownWeek => {
     const dates = week.days.map(planDayKey)
     const [first = '', last = ''] = [dates[0], dates.at(-1)]
     const phase = classifyPlanWeekPhase(week, raceDate)
     return {
       week: week.week,
       first,
-      phase,
+      phase: planPhaseLabel(phase),
       color: `var(${PLAN_PHASE_COLOR_VARS[phase]})`,
       state: stateOf(first, last, today),
       isRace: dates.includes(raceDate),
     }
   })
+  const isRaceAhead = !drafted.some(({ isRace }) => isRace)
+  const next = (weeks.at(-1)?.week ?? 0) + 1
+  const undrafted = Array.from({ length: weekCount - next + 1 }, (_, place) => {
+    const week = next + place
+    return { ...UNDRAFTED, week, isRace: isRaceAhead && week === weekCount }
+  })
+  return [...drafted, ...undrafted]
+}
 
 /** Weeks in a row that belong to one phase */
 export function phaseStretches(weeks: readonly CountdownWeek[]) {
-  const stretches: { label: string; color: string; length: number }[] = []
+  const stretches: { phase: string; color: string; length: number }[] = []
   for (const { phase, color } of weeks) {
-    const label = planPhaseLabel(phase)
     const before = stretches.at(-1)
-    if (before?.label === label) before.length += 1
-    else stretches.push({ label, color, length: 1 })
+    if (before?.phase === phase) before.length += 1
+    else stretches.push({ phase, color, length: 1 })
   }
   return stretches
 }

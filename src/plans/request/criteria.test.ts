@@ -6,6 +6,7 @@ import {
   planRequestOf,
   switchMatrix,
   USUAL_CRITERIA,
+  wayToFarRace,
   withDays,
   type PlanCriteria,
 } from './criteria'
@@ -86,6 +87,14 @@ test.each<[string, Partial<PlanCriteria>, string | undefined]>([
   const rest = { am: 'rest', pm: 'rest', gapHours: 7, venue: 'any', maxDurationMin: null } as const
   const empty = dailyMatrix && Object.fromEntries([1, 2, 3, 4, 5, 6, 7].map((day) => [day, rest]))
   expect(obstacleOf(given({ ...choices, ...(empty && { dailyMatrix: empty }) }), TODAY)?.text).toBe(text)
+})
+
+test.each([
+  ['2027-03-18', null],
+  ['2027-03-21', { from: '2026-12-27', baseWeeks: null }],
+  ['2027-05-23', { from: '2027-02-28', baseWeeks: 8 }],
+])('the way to a race on %s leaves time for base training first', (raceDate, way) => {
+  expect(wayToFarRace(raceDate, TODAY)).toEqual(way)
 })
 
 test('hard sessions stay within the days that are left', () => {

@@ -1,6 +1,6 @@
 import type { PlanRequest } from '@/lib/api/generated-plans'
 import { isRecord } from '@/lib/checks'
-import { isDateKey, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
+import { daysBetween, isDateKey, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
 import { splitTimeText, timePartsSeconds } from '@/training/inputs/time-parts'
 import { PLAN_GOALS, planEndDateKey, planRace } from '../goals'
 import {
@@ -125,6 +125,14 @@ export function goalPaceOf({ goalTime, raceProject }: PlanCriteria): GoalPace | 
 
 const MOST_WEEKS = 12
 export const latestRaceDay = (today: DateKey) => shiftDateKey(today, MOST_WEEKS * WEEK_LENGTH)
+
+/** For a race beyond a plan's reach: the day on which it can be planned, and the weeks of base training until then */
+export function wayToFarRace(raceDate: DateKey | '', today: DateKey) {
+  if (raceDate <= latestRaceDay(today)) return null
+  const from = shiftDateKey(raceDate, -MOST_WEEKS * WEEK_LENGTH)
+  const weeks = daysBetween(today, from) / WEEK_LENGTH
+  return { from, baseWeeks: GOAL_WEEKS.filter((each) => each <= weeks).at(-1) ?? null }
+}
 
 const nextMonday = (today: DateKey) => shiftDateKey(mondayOf(today), WEEK_LENGTH)
 

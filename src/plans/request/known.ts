@@ -8,7 +8,7 @@ import { useTraining } from '@/training/reading'
 import { normalizeSportType } from '@/training/workout/sport'
 import { PLAN_RACES } from '../goals'
 import { isOverDistance, wantedTime } from '../race/race-aim'
-import { latestRaceDay, type PlanCriteria } from './criteria'
+import type { PlanCriteria } from './criteria'
 import { WEEKDAYS } from './day-matrix'
 
 /** What nobody needs to be asked: the next race, and the days on which she runs anyway. */
@@ -21,8 +21,7 @@ export function nextRaceIn(profile: AthleteProfile, today: DateKey): Partial<Pla
     const race = PLAN_RACES.find(({ km }) => isOverDistance(goal, km))
     if (!race || raceDate <= today || raceCategoryOf(goal) === 'TRAIL') continue
     return {
-      // A day beyond a plan's reach is hers to choose nearer.
-      raceDate: raceDate > latestRaceDay(today) ? '' : raceDate,
+      raceDate,
       raceProject: race.project,
       goalTime: timePartsText(secondsToTimeParts(wantedTime(goal, race.km)), 'duration'),
     }

@@ -1,7 +1,7 @@
 import type { AiPlanSession, PlanSegment, SegmentRecovery } from '@/lib/api/plan-sessions'
 import { sessionTotalKm } from '@/training/session/texts'
 import { paceRangeText, type PaceRange } from '@/training/inputs/wheels'
-import { zoneNumber } from '@/training/workout/sport'
+import { zoneNumber } from '@/training/workout/zone-names'
 import { isTechnique, repeatsOf, runSegments } from './segments'
 
 /** A run of the plan, changed by hand: repeats, distances, a stretch more or less. */

@@ -7,7 +7,8 @@ import type { DateKey } from '@/lib/time'
 import { EASY_PACE } from '@/training/quantities'
 import { useTraining } from '@/training/reading'
 import { trainingKindOf } from '@/training/workout/sport'
-import { buildRepStructure, segmentationOf, type RepBout } from '@/training/zones/segmentation'
+import { buildRepStructure, type RepBout } from '@/training/zones/reps'
+import { segmentationOf } from '@/training/zones/segmentation'
 import { repeatsOf, runSegments } from './segments'
 
 /** How many of the planned repeats the day's run already has. */

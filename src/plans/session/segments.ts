@@ -1,7 +1,7 @@
 import type { AiPlanSession, PlanSegment } from '@/lib/api/plan-sessions'
 import { sumOf } from '@/lib/checks'
 import { isWarmup } from '@/training/session/texts'
-import { KEY_REP_MIN_KM, zoneNumber } from '@/training/workout/sport'
+import { KEY_REP_MIN_KM, zoneNumber } from '@/training/workout/zone-names'
 
 /** What each stretch of a planned run is there for. */
 

@@ -8,7 +8,7 @@ import {
   recoveryStepText,
   warmupDrillsText,
 } from '@/training/session/texts'
-import { paceFromText } from '@/training/workout/sport'
+import { paceFromText } from '@/training/workout/coach-words'
 import { describePacePosition, firstPaceRange } from './pace-ruler'
 import { repeatsOf, runSegments, stretchRoles, type StretchRole } from './segments'
 import { runningZone } from './zone'

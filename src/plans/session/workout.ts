@@ -4,7 +4,7 @@ import { distance } from '@/training/quantities'
 import { plainSessionText } from '@/training/session/display'
 import { sessionFacts, type SessionFacts } from '@/training/session/facts'
 import { sessionTotalKm } from '@/training/session/texts'
-import { zoneName } from '@/training/workout/sport'
+import { zoneName } from '@/training/workout/zone-names'
 import { firstPaceRange } from './pace-ruler'
 import { repeatsOf, runSegments, stretchRoles } from './segments'
 
@@ -76,7 +76,7 @@ export function workoutOf(session: AiPlanSession): TrainSetDetails {
   }
 }
 
-/** A plan adds up its sessions as it tells them: without a recovery after the last repeat. */
+/** A plan adds up its sessions as it tells them: mostly without a recovery after the last repeat. */
 export function planSessionFacts(session: AiPlanSession): SessionFacts {
   const facts = sessionFacts(workoutOf(session))
   const km = sessionTotalKm(session)

@@ -1,4 +1,4 @@
-import { zoneCssVar, zoneName } from '@/training/workout/sport'
+import { zoneCssVar, zoneName } from '@/training/workout/zone-names'
 
 type MaybeZone = string | null | undefined
 

@@ -65,6 +65,6 @@ test('under the finger stands one day, and a day without a value says so', async
   await slider.trigger('keydown', { key: 'End' })
   expect(page.text()).toMatch(/12月20日 · 预计状态 −?\d+/)
   expect(slider.attributes('aria-valuetext')).toContain('预计状态')
-  for (const key of ['Home', 'PageDown', 'ArrowRight', 'ArrowRight']) await slider.trigger('keydown', { key })
+  for (const key of ['Home', 'PageUp', 'ArrowRight', 'ArrowRight']) await slider.trigger('keydown', { key })
   expect(page.text()).toContain('11月13日 · 暂无')
 })

@@ -1,6 +1,6 @@
 import { placer } from '@/charts/plot/scale'
 import { formatClockDuration } from '@/training/format'
-import { zoneCssVar } from '@/training/workout/sport'
+import { zoneCssVar } from '@/training/workout/zone-names'
 import { numberIn, recordsIn, textIn, type Fields } from '../frame/record'
 
 /** What each intensity is good for, and at which paces this runner runs it. A larger pace is a slower one. */

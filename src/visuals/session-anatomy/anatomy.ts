@@ -1,9 +1,8 @@
 import { paceHeights } from '@/activity/model/pace-bars'
 import { ticksWithin, type Point } from '@/charts/plot'
-import { sumOf } from '@/lib/checks'
+import { medianOf, sumOf } from '@/lib/checks'
 import { formatClock } from '@/lib/durations'
 import { formatClockDuration } from '@/training/format'
-import { medianOf } from '@/training/zones/segmentation'
 import { fieldsIn, listIn, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
 
 /** What one session was made of: its repetitions and what the heart did between them, or its kilometres */

@@ -8,7 +8,7 @@ import {
   type Span,
   type Tick,
 } from '@/charts/plot'
-import { sumOf } from '@/lib/checks'
+import { medianOf, sumOf } from '@/lib/checks'
 import { isDateKey, monthDayLabel, shiftDateKey } from '@/lib/time'
 import { slashDate } from '@/training/format'
 import type { ChartPoint, MetricChart } from './chart'
@@ -145,15 +145,13 @@ function extentOf(values: readonly number[]): [lowest: number, highest: number] 
 
 /** Who stops at a crossing doesn't flatten the whole run. */
 const SLOWEST = 2
-const medianOf = (values: readonly number[]) =>
-  [...values].sort((one, other) => one - other)[values.length >> 1]!
 
 function scaleOf(group: Group, values: readonly number[], hasGround: boolean): Scale {
   const { format } = group
   const isSpeed = format === 'meters_per_second'
   const [lowest, highest] = extentOf(values)
   const least = group.min ?? (hasGround && !isPace(format) ? Math.min(0, lowest) : lowest)
-  const most = isSpeed && values.length ? Math.min(highest, SLOWEST * medianOf(values)) : highest
+  const most = isSpeed ? Math.min(highest, SLOWEST * (medianOf(values) ?? highest)) : highest
   const steps = format === 'seconds' || isPace(format) ? CLOCK_STEPS : DECIMAL_STEPS
   const round = roundScale(least, group.max ?? most, steps, 3)
   const low = group.min ?? round.low

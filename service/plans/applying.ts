@@ -1,0 +1,153 @@
+import type { TrainSet } from '../../src/lib/api/records.ts'
+import type { DateKey } from '../../src/lib/time.ts'
+import { weekdayName } from '../../src/training/format.ts'
+import { amountBeside, sessionFacts } from '../../src/training/session/facts.ts'
+import { todayOf } from '../people.ts'
+import { teams } from '../teams.ts'
+import { cancelForTeam, isUntouched, planForTeam, type Participants } from '../teams/sessions.ts'
+import { diaryOf, type Diary } from '../training/diary.ts'
+import { removeTrainSets } from '../training/pairing.ts'
+import { planSession } from '../training/sessions.ts'
+import type { World } from '../world.ts'
+import { changeDays, followCalendar, openSessionsOn, type Exchange } from './day-changes.ts'
+import type { DraftedSession, PlanDraft } from './draft.ts'
+import { plannedAs } from './sessions.ts'
+import { adjusted, type Override } from './single.ts'
+
+/** A draft goes into the calendar, and out of it again as if it had never been there. */
+
+/** What the runner chose before it was applied */
+interface Choices extends Participants {
+  /** Of changed days, those that are wanted */
+  dates?: readonly DateKey[]
+  replaceExisting?: boolean
+  sessionOverrides?: readonly Override[]
+}
+
+const isRace = ({ details }: TrainSet) => Boolean(details?.raceGoalId)
+
+/** No draft is about races. */
+const othersOn = (diary: Diary, sessions: readonly { date: DateKey }[]) =>
+  [...new Set(sessions.map(({ date }) => date))]
+    .flatMap((day) => openSessionsOn(diary, day))
+    .filter((session) => !isRace(session))
+
+function addSessions(
+  world: World,
+  userId: number,
+  sessions: readonly DraftedSession[],
+  isInstead: boolean,
+): Exchange {
+  const diary = diaryOf(world, userId)
+  const replaced = isInstead ? othersOn(diary, sessions) : []
+  removeTrainSets(
+    diary,
+    replaced.map(({ id }) => id),
+  )
+  const created = sessions.map((session) => planSession(diary, session)!)
+  followCalendar(world, userId, { source: 'CHAT' })
+  return { created, replaced }
+}
+
+/** Sessions that stand on the same days; the runner may want them gone. */
+const sessionsBeside = (diary: Diary, created: readonly TrainSet[]) =>
+  othersOn(diary, created)
+    .filter((session) => !created.includes(session))
+    .map(({ id, date, details }) => {
+      const facts = sessionFacts(details)
+      return {
+        trainSetId: id,
+        date,
+        weekday: weekdayName(date),
+        name: facts.title,
+        amount: amountBeside(facts.title ?? '', facts),
+        past: false,
+      }
+    })
+
+type Content = Pick<PlanDraft, 'sessions' | 'changes'>
+
+/** What has passed stays as it was. */
+function wantedOf({ sessions, changes }: Content, today: DateKey, choices: Choices): Content {
+  const { dates, sessionOverrides: [override] = [] } = choices
+  const isWanted = ({ date }: { date: DateKey }) => date >= today && (dates?.includes(date) ?? true)
+  return {
+    sessions: sessions
+      .filter(isWanted)
+      .map((session) => (override ? { ...session, details: adjusted(session.details, override) } : session)),
+    changes: changes && { ...changes, days: changes.days.filter(isWanted) },
+  }
+}
+
+/** What it left in the calendar, or why it stays a draft */
+export function applyDraft(world: World, draft: PlanDraft, choices: Choices = {}) {
+  const { userId, teamId, isWritten, adjustable } = draft
+  const drafted: Content = { sessions: draft.sessions, changes: draft.changes }
+  const wanted = wantedOf(drafted, todayOf(world, userId), choices)
+  const { sessions, changes } = wanted
+  if (!sessions.length && !changes?.days.length) return 'generated-plan-outdated'
+
+  const isInstead = adjustable ? choices.replaceExisting === true : !isWritten
+  const team = teams(world).find(({ id }) => id === teamId)
+  const exchange = team
+    ? planForTeam(world, team, sessions, choices)
+    : changes
+      ? changeDays(world, userId, changes.days, { source: 'CHAT', reason: changes.reason })
+      : addSessions(world, userId, sessions, isInstead)
+  if (typeof exchange === 'string') return exchange
+  Object.assign(draft, { ...wanted, status: 'APPLIED', applied: { ...exchange, drafted } })
+  const { created } = exchange
+  const isBeside = !team && !changes && !isInstead
+  return {
+    createdTrainSets: created,
+    sameDayOthers: isBeside ? sessionsBeside(diaryOf(world, userId), created) : [],
+  }
+}
+
+/** As long as all that it touched stands as it left it: nothing trained, moved or written anew, no day gone by */
+export function canUndo(world: World, { userId, teamId, applied }: PlanDraft): boolean {
+  if (!applied) return false
+  const { created, replaced } = applied
+  const today = todayOf(world, userId)
+  if ([...created, ...replaced].some(({ date }) => date < today)) return false
+  if (teamId) return created.every((session) => isUntouched(world, session))
+  const diary = diaryOf(world, userId)
+  const emptied = replaced.filter(({ date }) => !created.some((session) => session.date === date))
+  return (
+    created.every((session) => diary.trainSets.includes(session)) &&
+    emptied.every(({ date }) => !openSessionsOn(diary, date).length)
+  )
+}
+
+const backToDraft = (draft: PlanDraft) =>
+  Object.assign(draft, { ...draft.applied?.drafted, status: 'DRAFT', applied: undefined })
+
+export function undoDraft(world: World, draft: PlanDraft) {
+  const { userId, teamId, applied } = draft
+  const { created, replaced } = applied!
+  if (teamId) cancelForTeam(world, created)
+  else {
+    const diary = diaryOf(world, userId)
+    removeTrainSets(
+      diary,
+      created.map(({ id }) => id),
+    )
+    diary.trainSets.push(...replaced)
+    followCalendar(world, userId, { source: 'RESTORE' })
+  }
+  backToDraft(draft)
+}
+
+/** Days that were restored one by one in their plan make a draft of it again, too. */
+export function noticeRestored(world: World, draft: PlanDraft) {
+  const { userId, changes, applied } = draft
+  if (!changes || !applied) return
+  const diary = diaryOf(world, userId)
+  const sessionsIn = (list: readonly TrainSet[]) => list.map(({ details }) => plannedAs(details!))
+  const isAsBefore = changes.days.every(({ date }) => {
+    const now = sessionsIn(openSessionsOn(diary, date))
+    const before = sessionsIn(applied.replaced.filter((session) => session.date === date))
+    return now.length === before.length && now.every((session, place) => session === before[place])
+  })
+  if (isAsBefore) backToDraft(draft)
+}
