@@ -4,7 +4,16 @@ import type { ScheduleData, TrainSet } from '../src/lib/api/records.ts'
 import type { MemoryFact } from '../src/lib/api/coach-memory.ts'
 import type { StrengthRecord } from '../src/lib/api/strength.ts'
 import { sampleId, type SampleName } from '../service/people.ts'
-import { arrive, callAs, dayAgo, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
+import {
+  arrive,
+  callAs,
+  dayAgo,
+  expect,
+  obstaclesOn,
+  pageElsewhere,
+  test,
+  trainingOf,
+} from './support/journey.ts'
 
 /** In a conversation in which the coach has answered these questions */
 const ask = (page: Page, ...questions: string[]) => askAs(page, 'runner', ...questions)
@@ -20,6 +29,7 @@ const draft = (page: Page, title: string | RegExp) =>
   lastTurn(page)
     .locator('section')
     .filter({ has: page.getByRole('heading', { name: title }) })
+const dayOf = (planned: string) => planned.slice(0, 10)
 const notice = (page: Page, text: string) => page.locator('[data-sonner-toast]').filter({ hasText: text })
 const press = (page: Page, name: string) => lastTurn(page).getByRole('button', { name, exact: true }).click()
 const dataOf = async <T>(page: Page, path: string): Promise<T> =>
@@ -36,6 +46,9 @@ test('a session that the coach moves stands in the calendar on its new day, and 
   const before = await plannedNames()
   const card = draft(page, '改课表里的 2 天')
   await expect(card.getByRole('checkbox')).toHaveCount(2)
+  await card.getByRole('button', { name: '长距离' }).click()
+  await expect(page.getByRole('dialog', { name: /长距离/ })).toContainText('草案')
+  await page.keyboard.press('Escape')
   expect(await obstaclesOn(page)).toEqual([])
   await press(page, '应用到课表')
   await page.getByRole('alertdialog').getByRole('button', { name: '应用到课表' }).click()
@@ -44,15 +57,22 @@ test('a session that the coach moves stands in the calendar on its new day, and 
   expect(moved).toContain('长距离')
 
   await press(page, '去课表看')
-  const day = page.locator(`[data-day="${moved.slice(0, 10)}"]`)
+  const day = page.locator(`[data-day="${dayOf(moved)}"]`)
   await expect(day).toContainText('长距离')
   await page.goBack()
   await press(page, '撤销')
-  await expect(lastTurn(page)).toContainText('这几天已换回原来的课')
+  await expect(card).toContainText('待确认，还没写进课表')
   expect(await plannedNames()).toEqual(before)
-  // The plan knows it, not only this page.
+
+  // What is restored where the plan stands is no applied draft either.
+  await press(page, '应用到课表')
+  await page.getByRole('alertdialog').getByRole('button', { name: '应用到课表' }).click()
+  await expect(card).toContainText('已应用')
+  const [plan] = await dataOf<{ id: number }[]>(page, '/ai/plan-skeletons')
+  for (const changed of [dayOf(moved), dayOf(before.find((name) => name.includes('长距离'))!)])
+    await callAs(page, 'runner', 'POST', `/ai/plan-skeletons/${plan!.id}/days/${changed}/restore`)
   await page.reload()
-  await expect(lastTurn(page)).toContainText('这几天已换回原来的课')
+  await expect(card).toContainText('待确认，还没写进课表')
 })
 
 test('laps get their true lengths once the runner has vouched for the one that is far off', async ({
@@ -159,6 +179,32 @@ test('weights that were told become a record, once, also from another device', a
   await expect(card.getByRole('button', { name: '记入训练记录' })).toBeEnabled()
 })
 
+test('sets that the runner mends are written as they stand there, and so the card tells them', async ({
+  page,
+}) => {
+  await ask(page, '昨晚练了力量，深蹲 4 组 8 次 60 公斤，提踵 3 组 15 次，一共 45 分钟')
+  await press(page, '编辑')
+  const form = page.getByRole('dialog', { name: '记力量与体能' })
+  // There was a weight the last time; today there was none.
+  await form.getByRole('button', { name: '再加一组' }).click()
+  await form.getByRole('button', { name: '60分' }).click()
+  await form.getByRole('button', { name: '保存记录' }).click()
+  const card = draft(page, '力量/体能记录')
+  await expect(card).toContainText('60 分钟 · 2 项动作 · 8 组')
+  await expect(card).toContainText('4 组 × 15 次')
+})
+
+test('of two activities the one that was left out still waits, and the card says so', async ({ page }) => {
+  await ask(page, '补记：昨天慢跑 8 公里，前天游泳 40 分钟')
+  const card = draft(page, '补记训练 · 2 条')
+  await card.getByRole('checkbox', { name: /游泳/ }).uncheck()
+  await press(page, '记入（1 条）')
+  await expect(card).toContainText('还有 1 条没写进训练记录')
+  await page.reload()
+  await press(page, '记入（1 条）')
+  await expect(card).toContainText('手表记录同步后将自动替换')
+})
+
 test('a session that is taken out and put back stands in the card as it stands in the calendar', async ({
   page,
 }) => {
@@ -169,7 +215,7 @@ test('a session that is taken out and put back stands in the card as it stands i
   const count = await removals.count()
   await removals.first().click()
   await expect(removals).toHaveCount(count - 1)
-  await notice(page, '已删除').getByRole('button', { name: '撤销' }).click()
+  await card.getByRole('button', { name: /^撤销删除/ }).click()
   await expect(removals).toHaveCount(count)
   await page.reload()
   await expect(card).toContainText(`待删 ${count} 节`)
@@ -184,8 +230,9 @@ test('a session that is taken out and put back stands in the card as it stands i
   await expect(card.getByRole('listitem').last()).toContainText('课表已改过')
 })
 
-test('a session goes into the calendar in place of another, and the other comes back, also after a reload', async ({
+test('a session goes into the calendar in place of another, and the other comes back, also from another device', async ({
   page,
+  browser,
 }) => {
   await arrive(page, 'runner')
   const [{ date }] = (await trainingOf(page, 'runner', dayAgo(-1), dayAgo(-7))).soloTrainSets as [TrainSet]
@@ -195,17 +242,19 @@ test('a session goes into the calendar in place of another, and the other comes 
   await lastTurn(page).getByRole('switch', { name: '替换这天的课' }).click()
   await press(page, '应用到课表')
   await page.getByRole('alertdialog').getByRole('button', { name: '应用到课表' }).click()
-  await expect(draft(page, /^周.的课$/)).toContainText('已应用')
+  const card = draft(page, /^周.的课$|^计划草案$/)
+  await expect(card).toContainText('已应用')
   const [instead, ...others] = await planned()
   expect(before.map(({ id }) => id)).not.toContain(instead!.id)
   expect(others).toEqual([])
 
+  const elsewhere = await pageElsewhere(browser, page)
+  await arrive(elsewhere, 'runner', '/#/ai')
+  await press(elsewhere, '撤销')
+  await expect(elsewhere.getByText('已撤销，课表换回原样')).toBeVisible()
+  expect(await planned()).toEqual(before)
   await page.reload()
-  await press(page, '撤销')
-  await expect(lastTurn(page)).toContainText('这节课已从日历里拿掉。')
-  expect((await planned()).map(({ details }) => details)).toEqual(before.map(({ details }) => details))
-  await page.reload()
-  await expect(lastTurn(page)).toContainText('已撤销')
+  await expect(card).toContainText('待确认，还没写进课表')
 })
 
 test('a session that was trained since can’t be taken back', async ({ page }) => {
@@ -223,7 +272,7 @@ test('a session that was trained since can’t be taken back', async ({ page }) 
   await callAs(page, 'veteran', 'PUT', '/schedule/', pair)
   // This page doesn't know it yet.
   await press(page, '撤销')
-  await expect(notice(page, '这节课已经练了')).toBeVisible()
+  await expect(notice(page, '有课练过或改过了')).toBeVisible()
   await expect(lastTurn(page).getByRole('button', { name: '撤销' })).toBeHidden()
   expect((await today()).map(({ id }) => id)).toContain(session.id)
 })
@@ -235,10 +284,14 @@ test('a run that was only told is taken back after a reload, and may be told aga
     (await trainingOf(page, 'runner', dayAgo(1), dayAgo(1))).trainResults.filter(
       ({ trainResult }) => trainResult.manualDistanceKm === 10,
     )
+  await press(page, '编辑')
+  await card.getByRole('textbox', { name: '用时' }).fill('52:30')
   await press(page, '记入训练记录')
   await expect(card).toContainText('已记入')
   expect(await told()).toHaveLength(1)
+  // It tells of the record, not of what was drafted.
   await page.reload()
+  await expect(card).toContainText('52:30')
   await press(page, '撤销')
   await expect(card.getByRole('button', { name: '记入训练记录' })).toBeEnabled()
   expect(await told()).toEqual([])
@@ -283,4 +336,9 @@ test('the captain chooses who trains, and exactly those find it in their calenda
   const [first] = await sessionsOf('captain')
   await press(page, '去日历查看')
   await expect(page.locator(`[data-day="${first!.date}"]`)).toContainText(first!.details!.name!)
+
+  await page.goBack()
+  await press(page, '撤销')
+  await expect(draft(page, '计划草案')).toContainText('待确认，还没写进课表')
+  expect(await namesFor('member')).toEqual([])
 })

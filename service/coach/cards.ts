@@ -1,19 +1,25 @@
 import { randomUUID } from 'node:crypto'
 import type { FormAnswerEntry } from '../../src/lib/api/chat.ts'
 import type { Glance } from './glance.ts'
-import { canCorrectLaps, hasSuspects, proposeHeartRate, proposeLaps } from './correction-cards.ts'
+import { canCorrectLaps, canRepairHeart, proposeHeartRate, proposeLaps } from './correction-cards.ts'
 import { canChangePlan, changePlan, draftSingle, hasUnwanted, proposeRemoval } from './day-cards.ts'
 import { isPresent } from './figures/body.ts'
 import { hopesForRace, saveGoal } from './goal-cards.ts'
-import { draftInjury, draftInjuryChange, placeNamed } from './injury-cards.ts'
-import { factTold } from './question.ts'
+import {
+  answerTeammate,
+  canAnswerTeammate,
+  draftInjury,
+  draftInjuryChange,
+  placeNamed,
+} from './injury-cards.ts'
+import { factTold, noteTold } from './question.ts'
 import { proposeNote, rememberFact, suggestFact } from './memory.ts'
 import { movesShown } from './moves.ts'
 import { canGrowPlan, draftSessions, growPlan, hasSessions, startPlan } from './plan-cards.ts'
 import { proposeActivity, proposeStrength, tellsAmount, tellsExercises } from './record-cards.ts'
 import { questionForms, type Answer, type QuestionForm } from './scripts.ts'
 import { canWriteForTeam, draftForTeam, looksAfterTeam, startTeamWeek } from './team-cards.ts'
-import { canSend, proposeWorkouts } from './watch-cards.ts'
+import { canSend, canSendOne, proposeWorkout, proposeWorkouts } from './watch-cards.ts'
 
 /**
  * What the coach hands over with an answer. A room that lets him draft something adds its tool here; until then he
@@ -72,20 +78,22 @@ const cards: Record<string, Card | undefined> = {
   proposeScheduleRemoval: now(proposeRemoval, hasUnwanted),
   proposeManualActivity: now(proposeActivity, tellsAmount),
   proposeStrengthConditioningActivity: now(proposeStrength, tellsExercises),
-  proposeHeartRateCorrection: now(proposeHeartRate, hasSuspects),
+  proposeHeartRateCorrection: now(proposeHeartRate, canRepairHeart),
   proposeLapCorrection: now(proposeLaps, canCorrectLaps),
   recordMyInjury: now(draftInjury, ({ question }) => placeNamed(question) !== null),
   updateMyInjury: now(draftInjuryChange),
+  respondToTeamMemberInjury: now(answerTeammate, canAnswerTeammate),
+  proposeCorosWorkout: now(proposeWorkout, canSendOne),
   proposeCorosWorkouts: now(proposeWorkouts, canSend),
   saveTrainingGoal: now(saveGoal, hopesForRace),
   suggestMemory: now((glance) => suggestFact(glance, factTold(glance.question)!)),
-  lookupStrengthMove: { draft: movesShown },
+  lookupStrengthMove: { draft: ({ glance }) => movesShown(glance) },
   rememberFact: {
     draft: ({ glance }) => rememberFact(glance, factTold(glance.question)!),
   },
   suggestCoachNote: {
-    isPossible: ({ principle }) => principle !== null,
-    draft: ({ glance, principle }) => proposeNote(glance, principle!),
+    isPossible: ({ glance, principle }) => (noteTold(glance.question) ?? principle) !== null,
+    draft: ({ glance, principle }) => proposeNote(glance, (noteTold(glance.question) ?? principle)!),
   },
 }
 

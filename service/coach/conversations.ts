@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import type { ActivityMention, ConversationExtras, ConversationRecord } from '../../src/lib/api/chat.ts'
+import { people } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
 import type { Conversation } from './conversation.ts'
 import { earlierConversations } from './earlier.ts'
@@ -17,7 +18,9 @@ export function conversationsOf(world: World, userId: number): Conversation[] {
 }
 
 export const sharedConversation = (world: World, token: string) =>
-  [...conversations(world).values()].flat().find(({ share }) => share?.isEnabled && share.token === token)
+  [...conversations(world).values()]
+    .flat()
+    .find(({ share, userId }) => share?.isEnabled && share.token === token && people(world).has(userId))
 
 // ---- As they are sent ----
 

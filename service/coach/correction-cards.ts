@@ -1,7 +1,8 @@
+import type { CorrectionWindow } from '../../src/lib/api/corrections.ts'
 import { formatCorrectionOffset } from '../../src/activity/corrections/heart-rate/texts.ts'
 import { lapGroupsText, lapPaceText } from '../../src/activity/corrections/laps/lap-correction.ts'
 import { draftCorrection, heartRateChanges } from '../corrections/drafts.ts'
-import { heartRateState } from '../corrections/heart-rates.ts'
+import { heartRateState, previewHeartRate } from '../corrections/heart-rates.ts'
 import { lapCorrectionState, matchLaps, previewLaps } from '../corrections/lap-distances.ts'
 import { diaryOf } from '../training/diary.ts'
 import { lastRun } from './figures/which-run.ts'
@@ -11,22 +12,34 @@ import type { Glance } from './glance.ts'
 
 // ---- Heart rate ----
 
-const suspectedIn = (glance: Glance) => {
-  const run = lastRun(glance)
-  return run ? (heartRateState(run.activity).suspected ?? []) : []
+/** 前十分钟, in seconds */
+function stretchTold({ question }: Glance): CorrectionWindow[] {
+  const [, minutes] = /前\s*(\d+|十|五|两|三)\s*分钟/.exec(question) ?? []
+  const known: Record<string, number> = { 两: 2, 三: 3, 五: 5, 十: 10 }
+  return minutes ? [{ fromSecond: 0, toSecond: (known[minutes] ?? Number(minutes)) * 60 }] : []
 }
-export const hasSuspects = (glance: Glance) => suspectedIn(glance).length > 0
+
+/** Where the watch took steps for heartbeats, else what the runner says */
+function wrongStretches(glance: Glance): CorrectionWindow[] {
+  const run = lastRun(glance)
+  if (!run) return []
+  const { suspected } = heartRateState(run.activity)
+  const windows = suspected?.length ? suspected : stretchTold(glance)
+  return typeof previewHeartRate(run.activity, windows) === 'string' ? [] : windows
+}
+export const canRepairHeart = (glance: Glance) => wrongStretches(glance).length > 0
+export const namesStretch = (glance: Glance) => stretchTold(glance).length > 0
 
 export function proposeHeartRate(glance: Glance) {
   const { activity } = lastRun(glance)!
-  const windows = suspectedIn(glance)
+  const windows = wrongStretches(glance)
   const preview = heartRateChanges(activity, windows)
   const correctionId = draftCorrection(glance.world, activity, { kind: 'heartRate', windows, preview })
   return {
     status: 'draft',
     correctionId,
     activityId: activity.item.trainResult.id,
-    source: 'DETECTED',
+    source: windows[0]!.heartRate ? 'DETECTED' : 'ATHLETE',
     windows: windows.map(({ fromSecond, toSecond, ...rates }) => ({
       from: formatCorrectionOffset(fromSecond),
       to: formatCorrectionOffset(toSecond),

@@ -1,5 +1,5 @@
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
-import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import type { DateKey } from '../../src/lib/time.ts'
 import { weekdayName } from '../../src/training/format.ts'
 import { easierDays } from '../plans/adaptive.ts'
 import { openSessionsOn, type DayChange } from '../plans/day-changes.ts'
@@ -10,9 +10,10 @@ import { sessionFor } from '../runs/sessions.ts'
 import { diaryOf } from '../training/diary.ts'
 import { thresholdToday } from './figures/ability.ts'
 import { situations } from './figures/index.ts'
-import { ahead, plannedMove } from './figures/plan.ts'
+import { lessOfIt, plannedMove, sessionsMeant, swappedDays } from './figures/which-session.ts'
 import type { Glance } from './glance.ts'
 import { daysNamed } from './question.ts'
+import { scriptFor } from './scripts.ts'
 
 /** What the coach hands over about single days: sessions that move, one more, some that go */
 
@@ -27,32 +28,38 @@ const easyRun = (glance: Glance) =>
     0,
   )
 
-const ASKS_FOR_LESS = /跑量降|配速放慢|恢复周/
-
 function changesFor(glance: Glance): { reason: string; days: DayChange[] } | null {
-  if (ASKS_FOR_LESS.test(glance.question)) {
-    const days = easierDays(glance.world, glance.userId)
+  const { world, userId, question } = glance
+  if (scriptFor(question).id === 'lighten-week') {
+    const days = easierDays(world, userId)
     return days.length ? { reason: '这几天收一收。', days } : null
+  }
+  const on = (day: DateKey) => openSessionsOn(diaryOf(world, userId), day)
+  const detailsOn = (day: DateKey): TrainSetDetails[] => on(day).flatMap(({ details }) => details ?? [])
+  const change = (date: DateKey, after: readonly TrainSetDetails[]): DayChange => ({
+    date,
+    before: detailsOn(date),
+    after,
+  })
+  const changed = (reason: string, ...days: DayChange[]) => ({
+    reason,
+    days: days.sort((a, b) => a.date.localeCompare(b.date)),
+  })
+
+  const swapped = swappedDays(glance)
+  if (swapped) {
+    const [one, other] = swapped
+    return changed('', change(one, detailsOn(other)), change(other, detailsOn(one)))
   }
   const move = plannedMove(glance)
   if (!move) return null
-  const { world, userId } = glance
-  const on = (day: DateKey) => openSessionsOn(diaryOf(world, userId), day)
-  const detailsOn = (day: DateKey): TrainSetDetails[] => on(day).flatMap(({ details }) => details ?? [])
-  const rest = on(move.day).flatMap(({ id, details }) => (id === move.session.plan.id ? [] : (details ?? [])))
-  const before = detailsOn(move.day)
+  const { day, to, session } = move
+  const rest = on(day).flatMap(({ id, details }) => (id === session.plan.id ? [] : (details ?? [])))
   if (move.isHard && situations.injured!(glance))
-    return {
-      reason: '伤好以前不上强度。',
-      days: [{ date: move.day, before, after: [easyRun(glance), ...rest] }],
-    }
-  if (!move.to) return null
-  const there = detailsOn(move.to)
-  const days = [
-    { date: move.day, before, after: rest },
-    { date: move.to, before: there, after: [move.session.plan.details!, ...there] },
-  ]
-  return { reason: '', days: days.sort((a, b) => a.date.localeCompare(b.date)) }
+    return changed('伤好以前不上强度。', change(day, [easyRun(glance), ...rest]))
+  const less = lessOfIt(glance)
+  if (less) return changed('', change(day, [less, ...rest]))
+  return to ? changed('', change(day, rest), change(to, [session.plan.details!, ...detailsOn(to)])) : null
 }
 export const canChangePlan = (glance: Glance) => changesFor(glance) !== null
 
@@ -79,24 +86,11 @@ export function draftSingle(glance: Glance) {
 
 // ---- Sessions that may go ----
 
-const SPANS: [asked: RegExp, days: number][] = [
-  [/这两天/, 2],
-  [/这几天/, 3],
-  [/(这|本)周/, 7],
-]
-
-function unwanted(glance: Glance) {
-  const { question, today } = glance
-  const named = daysNamed(question, today, 'future')
-  const span = SPANS.find(([asked]) => asked.test(question))?.[1] ?? 0
-  const isMeant = (day: DateKey) => named.includes(day) || day < shiftDateKey(today, span)
-  return ahead(glance).filter(({ day }) => isMeant(day))
-}
-export const hasUnwanted = (glance: Glance) => unwanted(glance).length > 0
+export const hasUnwanted = (glance: Glance) => sessionsMeant(glance).length > 0
 
 export const proposeRemoval = (glance: Glance) => ({
   status: 'draft',
-  items: unwanted(glance).map(({ day, session }) => ({
+  items: sessionsMeant(glance).map(({ day, session }) => ({
     trainSetId: session.plan.id,
     date: day,
     weekday: weekdayName(day),

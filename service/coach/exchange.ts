@@ -2,17 +2,17 @@ import { randomUUID } from 'node:crypto'
 import type { FormAnswerEntry, MessageRecord, ToolCall } from '../../src/lib/api/chat.ts'
 import type { ChatTurnRequest } from '../../src/lib/api/chat-stream.ts'
 import type { World } from '../world.ts'
-import { replyTo, type Reply } from './answers.ts'
+import { replyTo, type Asked, type Reply } from './answers.ts'
 import { handOverPicture } from './drawing.ts'
 import { newMessageId, type Conversation } from './conversation.ts'
 import { activitiesOf, glanceAt, type Glance } from './glance.ts'
 import { manner } from './manner.ts'
 import { namesTeammate } from './mentions.ts'
-import { sourceOf } from './passages.ts'
+import { citedIn, sourceOf } from './passages.ts'
 import {
   isSameQuestion,
   questionForms,
-  scriptFor,
+  scriptsFor,
   scriptWithId,
   type Answer,
   type Script,
@@ -53,6 +53,8 @@ const INVITES = /^请结合我的/
 
 interface Plan {
   script: Script
+  /** Answers another question that was asked with it */
+  also?: Script
   question: string
   answers?: readonly Answer[]
   told?: readonly FormAnswerEntry[]
@@ -69,7 +71,7 @@ function planFor(conversation: Conversation, request: Request, glance: Glance): 
 
   const question = card?.question ?? message.content ?? ''
   const isPicture = !question.trim() && Boolean(message.attachments?.length)
-  const script = isPicture ? scriptWithId('picture') : scriptFor(question)
+  const { script, also } = isPicture ? { script: scriptWithId('picture') } : scriptsFor(question)
   if (form?.then) return { script, question, answers: form.then, told, mayRead: true }
 
   const isAboutOthers =
@@ -77,7 +79,7 @@ function planFor(conversation: Conversation, request: Request, glance: Glance): 
     namesTeammate(glance.world, glance.userId, question)
   const onlyKnowledge = routingMode === 'TRAINING_KNOWLEDGE' || skill === ONLY_KNOWLEDGE_SKILL
   const hasRecords = activitiesOf(glance).length > 0
-  if (!hasRecords || !readsRecords(script)) return { script, question, mayRead: !onlyKnowledge }
+  if (!hasRecords || !readsRecords(script)) return { script, also, question, mayRead: !onlyKnowledge }
   const instead = (id: string) => ({ script: scriptWithId(id), question, told, mayRead: true })
   if (onlyKnowledge || isAboutOthers) {
     if (!script.needsRecords) return { script, question, mayRead: false }
@@ -88,15 +90,16 @@ function planFor(conversation: Conversation, request: Request, glance: Glance): 
   const mayRead = conversation.mayRead ?? (isInvited ? true : null)
   if (mayRead === null && !cannotWait(script)) return instead('may-i-look')
   if (!mayRead && script.needsRecords) return instead('did-not-look')
-  return { script, question, mayRead: mayRead === true }
+  return { script, also, question, mayRead: mayRead === true }
 }
 
 // ---- What he looks at ----
 
 const newCallId = () => `call-${randomUUID()}`
 
-function lookUp({ script, mayRead, told }: Plan, reading: Omit<Reading, 'purpose'>): Step {
-  const wanted = told ? [] : (script.reads ?? []).filter(({ tool }) => mayRead || tool === KNOWLEDGE)
+function lookUp({ script, also, mayRead, told }: Plan, reading: Omit<Reading, 'purpose'>): Step {
+  const reads = new Map([...(also?.reads ?? []), ...(script.reads ?? [])].map((read) => [read.tool, read]))
+  const wanted = told ? [] : [...reads.values()].filter(({ tool }) => mayRead || tool === KNOWLEDGE)
   const aims: string[] = []
   const calls = wanted.flatMap(({ tool: name, purpose }) => {
     const tool = readTools[name]
@@ -142,6 +145,15 @@ function draw({ script, mayRead }: Plan, { card }: Reply, glance: Glance): Step[
 
 // ---- All of it ----
 
+/** Another question gets a sentence, and of the runner's own what he has looked at for the first. */
+function replyToAll({ also, ...plan }: Plan, asked: Omit<Asked, 'script' | 'mayRead'>): Reply {
+  const reply = replyTo({ ...plan, ...asked })
+  if (!also) return reply
+  const mayRead = plan.mayRead && readsRecords(plan.script)
+  const { text, passages } = replyTo({ ...asked, script: also, mayRead, depth: 'brief' })
+  return { ...reply, text: `${reply.text}\n\n${text}`, passages: [...reply.passages, ...passages] }
+}
+
 const FRESH_MESSAGES = 40
 
 /** Questions that were just asked lead nowhere. */
@@ -171,7 +183,8 @@ export function exchangeFor(
   const { userId, contextRef, turns, unsaid } = conversation
   if (unsaid && GO_ON.test(request.message.content?.trim() ?? '')) return unsaid
   const activityId = contextRef?.trainResultId ?? null
-  const glanceWith = (question: string) => glanceAt(world, userId, { question, now, activityId })
+  const cited = citedIn(conversation.messages)
+  const glanceWith = (question: string) => glanceAt(world, userId, { question, now, activityId, cited })
   const plan = planFor(conversation, request, glanceWith(''))
   const { script, question, mayRead } = plan
   const glance = glanceWith(question)
@@ -179,7 +192,7 @@ export function exchangeFor(
   const turn = turns.get(script.id) ?? 0
   turns.set(script.id, turn + 1)
   const { depth } = request
-  const reply = replyTo({ ...plan, glance, turn, depth, principle: conversation.principle })
+  const reply = replyToAll(plan, { glance, turn, depth, principle: conversation.principle })
   const [principle] = script.answers.at(-1)!.say
   if (script.next && !script.inTurn) conversation.principle = principle!
 

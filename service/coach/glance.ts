@@ -5,6 +5,7 @@ import { people } from '../people.ts'
 import { dayOf, isRun, type Activity } from '../runs/activity.ts'
 import { diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
+import type { Passage } from './passages.ts'
 
 /** What the coach sees of a runner when a question comes; of an earlier question, what there was then. */
 export interface Glance {
@@ -15,15 +16,22 @@ export interface Glance {
   today: DateKey
   /** The run that the conversation was begun from */
   activityId: number | null
+  /** What the coach quoted last, and only by its name */
+  cited: Passage | null
 }
 
 export function glanceAt(
   world: World,
   userId: number,
-  { question = '', now = world.now(), activityId = null }: Partial<Omit<Glance, 'world' | 'userId'>> = {},
+  {
+    question = '',
+    now = world.now(),
+    activityId = null,
+    cited = null,
+  }: Partial<Omit<Glance, 'world' | 'userId'>> = {},
 ): Glance {
   const today = toDateKey(now, people(world).get(userId)!.timezone)
-  return { world, userId, question, now, today, activityId }
+  return { world, userId, question, now, today, activityId, cited }
 }
 
 /** Several figures and situations hang on one reckoning; each glance does it once. */

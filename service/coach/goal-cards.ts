@@ -13,6 +13,9 @@ export function hopesForRace(glance: Glance): boolean {
   return hoped(glance) !== null && race !== null && Math.abs(race.km - km!) < 0.1
 }
 
+/** A time over a distance for which no race is in the calendar */
+export const hopesElsewhere = (glance: Glance) => hoped(glance) !== null && !hopesForRace(glance)
+
 export function saveGoal(glance: Glance) {
   const { raceGoals } = profileOf(glance.world, glance.userId)
   const { goalId, name } = nextRace(glance)!

@@ -1,10 +1,13 @@
 import { randomUUID } from 'node:crypto'
+import type { InjuryStatus } from '../../src/lib/api/injuries.ts'
 import { injurySpots } from '../../src/training/body/sites.ts'
-import { isSamePlace } from '../body/injuries.ts'
+import { injuriesOf, isSamePlace } from '../body/injuries.ts'
 import { injuryStatusLabel } from '../../src/training/body/injury.ts'
 import { openInjuries } from './figures/body.ts'
+import { sightOf } from '../sight.ts'
 import type { Glance } from './glance.ts'
-import { withoutDays } from './question.ts'
+import { mentionDirectory } from './mentions.ts'
+import { daysNamed, withoutDays } from './question.ts'
 
 /** What the coach hands over about an injury: a new one, or what has changed with one */
 
@@ -25,19 +28,44 @@ const ofPlace = (glance: Glance) => {
 /** Another place than those that hurt already */
 export const hurtsElsewhere = (glance: Glance) => placeNamed(glance.question) !== null && !ofPlace(glance)
 
-const told = ({ question }: Glance) => withoutDays(question).trim().slice(0, 200)
+/** Without what the draft has a line for: 帮我记个伤：左小腿拉伤，前天开始的 */
+const told = ({ question }: Glance) =>
+  question
+    .replace(/^(帮我|请)?(记|补)[^：:，,]{0,6}[：:]/, '')
+    .split(/[，,。；;]/)
+    .map((part) => withoutDays(part).trim())
+    .filter((part) => part && !/^(就|才)?开始|^(帮我|请)?记(一下|下来)/.test(part))
+    .join('，')
+    .slice(0, 200)
 
-export const draftInjury = (glance: Glance) => ({
-  status: 'draft',
-  draftKind: 'injury',
-  draftId: randomUUID(),
-  action: 'CREATE',
-  changes: { bodySite: placeNamed(glance.question), status: 'REDUCED', note: told(glance) },
-})
+const CANNOT_RUN = /停跑|停练|跑不了|不能跑|走不了/
+
+export function draftInjury(glance: Glance) {
+  const { question, today } = glance
+  const [startedOn] = daysNamed(question, today, 'past').filter((day) => day < today)
+  const status = CANNOT_RUN.test(question) ? 'STOPPED' : 'REDUCED'
+  return {
+    status: 'draft',
+    draftKind: 'injury',
+    draftId: randomUUID(),
+    action: 'CREATE',
+    changes: { bodySite: placeNamed(question), status, startedOn, note: told(glance) },
+  }
+}
+
+const BETTER = /不疼了|好多了|没事了|(?<!没)好了|痊愈/
+const HEALED = /(已经|完全|全|彻底)好了|痊愈/
+export const feelsBetter = ({ question }: Glance) => BETTER.test(question)
+
+function statusTold({ question }: Glance, status: InjuryStatus): InjuryStatus {
+  if (HEALED.test(question)) return 'RECOVERED'
+  if (BETTER.test(question)) return 'NORMAL'
+  return CANNOT_RUN.test(question) ? 'STOPPED' : status
+}
 
 export function draftInjuryChange(glance: Glance) {
   const { id, bodySite, status, startedOn, note } = ofPlace(glance) ?? openInjuries(glance)[0]!
-  const isBetter = /不疼了|好多了|没事了/.test(glance.question) && status !== 'NORMAL'
+  const next = statusTold(glance, status)
   return {
     status: 'draft',
     draftKind: 'injury',
@@ -45,9 +73,48 @@ export function draftInjuryChange(glance: Glance) {
     action: 'UPDATE',
     injuryId: id,
     changes: {
-      ...(isBetter && { status: 'NORMAL', statusLabel: injuryStatusLabel('NORMAL') }),
+      ...(next !== status && { status: next, statusLabel: injuryStatusLabel(next) }),
       text: told(glance),
     },
+    current: { bodySite, status, statusLabel: injuryStatusLabel(status), startedOn, note },
+  }
+}
+
+// ---- A teammate's ----
+
+/** The one whom the question names, with an injury to which the asking one may answer */
+function hurtTeammate({ world, userId, question }: Glance) {
+  const named = mentionDirectory(world, userId)
+    .flatMap(({ members }) => members)
+    .find(({ self, displayName }) => !self && question.includes(displayName))
+  if (!named || !sightOf(world, userId, named.userId).mayRespond) return null
+  const injury = injuriesOf(world, named.userId).find(({ status }) => status !== 'RECOVERED')
+  return injury ? { name: named.displayName, injury } : null
+}
+export const canAnswerTeammate = (glance: Glance) => hurtTeammate(glance) !== null
+
+const STATUSES: [asked: RegExp, status: InjuryStatus][] = [
+  [/停练|停跑/, 'STOPPED'],
+  [/减量/, 'REDUCED'],
+  [/照常/, 'NORMAL'],
+]
+
+export function answerTeammate(glance: Glance) {
+  const { name, injury } = hurtTeammate(glance)!
+  const { id, bodySite, status, startedOn, note } = injury
+  const [, text = ''] = /[：:，,]\s*(.+)$/.exec(glance.question) ?? []
+  const next = STATUSES.find(([asked]) => asked.test(glance.question))?.[1]
+  const isHeard = !text || /^(收到|知道了)[。！]?$/.test(text)
+  return {
+    status: 'draft',
+    draftKind: 'injury',
+    draftId: randomUUID(),
+    action: 'MEMBER_RESPOND',
+    respond: next ? 'STATUS' : isHeard ? 'ACK' : 'NOTE',
+    injuryId: id,
+    memberUserId: injury.userId,
+    memberName: name,
+    changes: next ? { status: next, statusLabel: injuryStatusLabel(next) } : isHeard ? {} : { text },
     current: { bodySite, status, statusLabel: injuryStatusLabel(status), startedOn, note },
   }
 }

@@ -1,4 +1,6 @@
-/** The movements that the coach shows, in the order in which he names them */
+import type { Glance } from './glance.ts'
+
+/** The movements that the coach can show, in the order in which he names them */
 const MOVES = [
   {
     moveKey: 'bodyweight-squat',
@@ -21,7 +23,35 @@ const MOVES = [
     bodyPart: '小腿',
     cues: ['前脚掌踩实，慢慢踮到顶', '停一秒，再慢慢放到台阶以下'],
   },
+  {
+    moveKey: 'glute-bridge',
+    name: '臀桥',
+    equipment: '徒手',
+    bodyPart: '臀',
+    cues: ['脚跟踩在膝盖下面', '先夹臀再抬，肩、髋、膝一条线', '腰发酸就放低一点'],
+  },
+  {
+    moveKey: 'plank',
+    name: '平板支撑',
+    equipment: '徒手',
+    bodyPart: '躯干',
+    cues: ['手肘在肩膀正下方', '肋骨往下收，腰不塌', '一抖就停，别硬撑'],
+  },
+  {
+    moveKey: 'forward-lunge',
+    name: '弓步',
+    equipment: '徒手',
+    bodyPart: '大腿、臀',
+    cues: ['步子迈大一点，身子直着往下', '前脚跟踩住地，把自己推回来'],
+  },
 ]
+const USUAL = 3
 
-export const movesShown = () =>
-  MOVES.map((move) => ({ demo: { kind: 'strength_move', matched: 'found', ...move } }))
+const movesNamed = ({ question }: Glance) => MOVES.filter(({ name }) => question.includes(name))
+
+/** Those that the question names, else what every runner needs */
+export function movesShown(glance: Glance) {
+  const named = movesNamed(glance)
+  const shown = named.length ? named : MOVES.slice(0, USUAL)
+  return shown.map((move) => ({ demo: { kind: 'strength_move', matched: 'found', ...move } }))
+}

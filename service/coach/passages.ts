@@ -1,4 +1,4 @@
-import type { MessageSource } from '../../src/lib/api/chat.ts'
+import type { MessageRecord, MessageSource } from '../../src/lib/api/chat.ts'
 import shelf from './data/passages.json'
 
 /** The books from which the coach quotes */
@@ -27,6 +27,9 @@ export function passageAt(place: string): Passage {
   }
 }
 
+/** As `{book:…}` names it */
+export const placeOf = ({ bookKey, chapter }: Passage) => `${bookKey}/${chapter}`
+
 const locatorOf = ({ chapter, chapterTitle }: Passage) => `第 ${chapter} 章 ${chapterTitle}`
 const citeOf = (passage: Passage) => `《${passage.title}》，${locatorOf(passage)}`
 
@@ -44,3 +47,11 @@ export const sourceOf = (passage: Passage): MessageSource => ({
   sourceLine: null,
   libraryDelisted: null,
 })
+
+/** What the last answer quoted, unless it told all of it */
+export function citedIn(messages: readonly MessageRecord[]): Passage | null {
+  const last = messages.filter(({ role, content }) => role === 'ASSISTANT' && content).at(-1)
+  const source = last?.sources?.find(({ digest }) => digest && !last.content!.includes(digest))
+  const found = source && shelf.passages.find(({ text }) => text === source.digest)
+  return found ? passageAt(`${found.book}/${found.chapter}`) : null
+}

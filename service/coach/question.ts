@@ -62,9 +62,11 @@ export const daysNamed = (question: string, today: DateKey, toward: 'past' | 'fu
 
 export const withoutDays = (text: string): string => text.replaceAll(NAMED_DAY, '')
 
-/** This one, unless it says 上个月 */
-export const monthNamed = (question: string, today: DateKey): string =>
-  addMonths(today.slice(0, 7), /上个?月/.test(question) ? -1 : 0)
+/** This one and the last, as far as they are named and in that order; by default this one */
+export function monthsNamed(question: string, today: DateKey): string[] {
+  const named = [...question.matchAll(/([上这本])个?月/g)].map(([, which]) => (which === '上' ? -1 : 0))
+  return [...new Set(named.length ? named : [0])].map((months) => addMonths(today.slice(0, 7), months))
+}
 
 /** 「江湾公园晨跑」 */
 export const nameQuoted = (question: string): string | null => /「([^」]+)」/.exec(question)?.[1] ?? null
@@ -73,6 +75,20 @@ export const nameQuoted = (question: string): string | null => /「([^」]+)」/
 export function amountNamed(question: string): string | null {
   const [, amount, unit] = /(\d+(?:\.\d+)?)\s*(公里|千米|km|分钟)/i.exec(question) ?? []
   return amount ? `${amount} ${unit === '分钟' ? unit : '公里'}` : null
+}
+
+const HOURS = ['', '一', '二', '三', '四', '五', '六', '七', '八', '九', '十', '十一', '十二']
+
+/** 06:00 in 早上六点, 18:30 in 晚上 6 点半 */
+export function clockNamed(question: string): string | null {
+  const [, part = '', told, half] =
+    /(早上?|上午|中午|下午|傍晚|晚上?)?\s*(\d{1,2}|十[一二]?|[一二三四五六七八九])\s*点(半)?/.exec(
+      question,
+    ) ?? []
+  if (!told) return null
+  const hour = Number(told) || HOURS.indexOf(told)
+  const isLate = /下午|傍晚|晚/.test(part) && hour < 12
+  return `${String(isLate ? hour + 12 : hour).padStart(2, '0')}:${half ? '30' : '00'}`
 }
 
 const NUMBERS = ['', '一', '二', '三', '四', '五', '六']
@@ -88,10 +104,19 @@ export function timeNamed(question: string): number | null {
   }
   const [, hours, more, rest] = /([1-6一二两三四五六])\s*个?小时\s*(半|(\d+)\s*分?)?/.exec(question) ?? []
   if (hours) return numberIn(hours) * 3600 + (more === '半' ? 30 : Number(rest ?? 0)) * 60
+  if (/半个?小时/.test(question)) return 1800
   const [, minutes] = /(\d+)\s*分钟/.exec(question) ?? []
   if (minutes) return Number(minutes) * 60
   const [, whole] = /[破进]\s*([2-6二三四五六])(?![\d十分])/.exec(question) ?? []
   return whole ? numberIn(whole) * 3600 : null
+}
+
+/** Seconds per kilometre in 5 分半配速 and 配速 5:30 */
+export function paceNamed(question: string): number | null {
+  const clock = String.raw`(\d)\s*(?:[:：](\d\d)|分(半|\d\d)?)`
+  const told = new RegExp(`${clock}\\s*的?配速|配速\\s*${clock}`).exec(question)?.slice(1)
+  const [minutes, ...rest] = told?.filter(Boolean) ?? []
+  return minutes ? Number(minutes) * 60 + (rest[0] === '半' ? 30 : Number(rest[0] ?? 0)) : null
 }
 
 /** Kilometres of the race that it names */
@@ -100,6 +125,12 @@ export function raceNamed(question: string): number | null {
   if (/马拉松|全马|破/.test(question)) return 42.195
   const [, km] = /\b(5|10)\s*(公里|k)/i.exec(question) ?? []
   return km ? Number(km) : null
+}
+
+/** What stands after 【存为教练笔记】, unless it only asks to keep what was said */
+export function noteTold(question: string): string | null {
+  const text = question.replace(/^.*教练笔记】?[：:\s]*/, '').trim()
+  return text && !/^(请|帮|把|存|整理)/.test(text) ? text : null
 }
 
 const REMEMBER = /^(请|帮我|你)*(要)?(记住|记一下|记下|记着|记得|别忘了)[，,：:\s]*/

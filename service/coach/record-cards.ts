@@ -1,12 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import type { LoggedExercise, StrengthSet } from '../../src/lib/api/strength.ts'
-import { normalizeSportType, sportTypeLabel } from '../../src/training/workout/sport.ts'
+import { normalizeSportType } from '../../src/training/workout/sport.ts'
 import { parseDurationSeconds } from '../../src/lib/durations.ts'
+import type { DateKey } from '../../src/lib/time.ts'
 import { dayOf } from '../runs/activity.ts'
 import { round } from '../runs/numbers.ts'
 import { thresholdToday } from './figures/ability.ts'
 import { activitiesOf, type Glance } from './glance.ts'
-import { amountNamed, daysNamed, withoutDays } from './question.ts'
+import { clockNamed, daysNamed, timeNamed, withoutDays } from './question.ts'
 
 /** What the coach writes down of training that no device recorded. The runner looks at it before it is a record. */
 
@@ -25,23 +26,43 @@ const SPORTS: [asked: RegExp, type: string, label: string][] = [
 /** An easy run as a share of the threshold's speed */
 const EASY = 0.8
 
-const amountsTold = (question: string) => {
-  const texts = question.split(/[，,、；;]/).flatMap((part) => amountNamed(part)?.split(' ') ?? [])
-  const valueOf = (unit: string) => Number(texts[texts.indexOf(unit) - 1]) || null
-  const minutes = valueOf('分钟')
-  return { km: valueOf('公里'), seconds: minutes && minutes * 60 }
+/** Each with its day, in the order in which they are told */
+interface Told {
+  date: DateKey
+  words: string
+  km: number | null
+  seconds: number | null
 }
 
-export const tellsAmount = ({ question }: Glance) => amountNamed(question) !== null
+const KILOMETRES = /(\d+(?:\.\d+)?)\s*(?:公里|千米|km)/i
 
-export function proposeActivity(glance: Glance) {
-  const { question } = glance
-  const date = dayTold(glance)
-  const [, activityType, label] = SPORTS.find(([asked]) => asked.test(question))!
-  const { km, seconds } = amountsTold(question)
-  const threshold = thresholdToday(glance)
-  const guessed = !km && seconds && activityType === 'RUN' && threshold ? (seconds * EASY) / threshold : null
-  const sameDayRecords = activitiesOf(glance)
+/** What has neither a day nor a sport of its own belongs to what was told before it: 昨天跑了 8 公里，42 分钟 */
+function activitiesTold({ question, today }: Glance): Told[] {
+  const parts: string[] = []
+  for (const part of question.split(/[，,、；;。\n]/)) {
+    const isAnother = daysNamed(part, today, 'past').length > 0 || /跑|骑|游|走/.test(part)
+    if (isAnother || !parts.length) parts.push(part)
+    else parts.push(`${parts.pop()} ${part}`)
+  }
+  let date = today
+  return parts
+    .map((words) => {
+      date = daysNamed(words, today, 'past').find((day) => day <= today) ?? date
+      return { date, words, km: Number(KILOMETRES.exec(words)?.[1]) || null, seconds: timeNamed(words) }
+    })
+    .filter(({ km, seconds }) => km || seconds)
+}
+
+export const tellsAmount = (glance: Glance) => activitiesTold(glance).length > 0
+
+/** 8 公里、40 分钟 */
+export const amountsTold = (glance: Glance): string | null =>
+  activitiesTold(glance)
+    .map(({ km, seconds }) => (km ? `${km} 公里` : `${Math.round(seconds! / 60)} 分钟`))
+    .join('、') || null
+
+const recordsOn = (glance: Glance, date: DateKey) =>
+  activitiesOf(glance)
     .filter((activity) => dayOf(activity) === date)
     .map(({ item: { trainResult, summary } }) => ({
       id: trainResult.id,
@@ -51,28 +72,34 @@ export function proposeActivity(glance: Glance) {
       durationSeconds: parseDurationSeconds(summary?.exerciseTime) || null,
       source: trainResult.entrySource ?? null,
     }))
+
+function draftActivity(glance: Glance, { date, words, km, seconds }: Told) {
+  const [, activityType, label] = SPORTS.find(([asked]) => asked.test(words))!
+  const threshold = thresholdToday(glance)
+  const guessed = !km && seconds && activityType === 'RUN' && threshold ? (seconds * EASY) / threshold : null
+  const sameDayRecords = recordsOn(glance, date)
   const isAlike = ({ distanceKm, activityType: sport }: (typeof sameDayRecords)[number]) =>
     normalizeSportType(sport) === activityType && Math.abs((distanceKm ?? 0) - (km ?? 0)) < 0.5
   return {
-    status: 'draft',
-    items: [
-      {
-        draftId: randomUUID(),
-        date,
-        startTime: null,
-        activityType,
-        label: label || sportTypeLabel(activityType),
-        distanceKm: km ?? (guessed && round(guessed, 1)),
-        durationSeconds: seconds,
-        distanceEstimated: guessed !== null,
-        note: null,
-        countsTowardLoad: activityType === 'RUN',
-        sameDayRecords,
-        looksDuplicate: sameDayRecords.some(isAlike),
-      },
-    ],
+    draftId: randomUUID(),
+    date,
+    startTime: clockNamed(words),
+    activityType,
+    label,
+    distanceKm: km ?? (guessed && round(guessed, 1)),
+    durationSeconds: seconds,
+    distanceEstimated: guessed !== null,
+    note: null,
+    countsTowardLoad: activityType === 'RUN',
+    sameDayRecords,
+    looksDuplicate: sameDayRecords.some(isAlike),
   }
 }
+
+export const proposeActivity = (glance: Glance) => ({
+  status: 'draft',
+  items: activitiesTold(glance).map((told) => draftActivity(glance, told)),
+})
 
 // ---- Strength, set by set ----
 
@@ -86,17 +113,21 @@ const EMPTY_SET: StrengthSet = {
   rounds: null,
 }
 
+const WEIGHT = /\d+(\.\d+)?\s*(公斤|千克|kg)/i
+
 /** 深蹲 4 组 8 次 60 公斤 */
 function exerciseIn(text: string): LoggedExercise[] {
-  const [, words = '', sets] = /([\p{Script=Han}a-z]+)\s*(\d+)\s*组/iu.exec(text) ?? []
-  const name = words.replace(/^.*?(做了|练了|练的是|还有|再加)/, '')
+  const [, words = '', sets] =
+    /([\p{Script=Han}a-z]+)\s*(\d+)\s*(?:组|[x×*])/iu.exec(text.replace(WEIGHT, '')) ?? []
+  const name = words.replace(/^.*?(做了|练了|练的是|还有|再加|力量[：:]?)/, '')
   const numberBefore = (unit: string) =>
     Number(new RegExp(String.raw`(\d+(?:\.\d+)?)\s*(?:${unit})`, 'i').exec(text)?.[1]) || null
+  const minutes = /[次下个]/.test(text) ? null : numberBefore('分钟')
   const set = {
     ...EMPTY_SET,
     weightKg: numberBefore('公斤|千克|kg'),
-    reps: numberBefore('次|下|个'),
-    durationSec: numberBefore('秒'),
+    reps: numberBefore('次|下|个') ?? (Number(/\d\s*[x×*]\s*(\d+)/i.exec(text)?.[1]) || null),
+    durationSec: numberBefore('秒') ?? (minutes && minutes * 60),
   }
   if (!name || !sets || !(set.reps ?? set.durationSec)) return []
   return [
@@ -111,10 +142,8 @@ function exerciseIn(text: string): LoggedExercise[] {
     },
   ]
 }
-const exercisesTold = (question: string) =>
-  withoutDays(question)
-    .split(/[，,、；;。\n]/)
-    .flatMap(exerciseIn)
+const partsOf = (question: string) => withoutDays(question).split(/[，,、；;。\n]|还有|再加|然后/)
+const exercisesTold = (question: string) => partsOf(question).flatMap(exerciseIn)
 export const tellsExercises = ({ question }: Glance) => exercisesTold(question).length > 0
 
 const USUAL_MINUTES = 40
@@ -124,7 +153,8 @@ export function proposeStrength(glance: Glance) {
   const { question } = glance
   const date = dayTold(glance)
   const exercises = exercisesTold(question)
-  const durationMin = Number(/(\d+)\s*分钟/.exec(question)?.[1]) || USUAL_MINUTES
+  const others = partsOf(question).filter((part) => !exerciseIn(part).length)
+  const durationMin = Number(/(\d+)\s*分钟/.exec(others.join())?.[1]) || USUAL_MINUTES
   const session = {
     date,
     startTime: null,

@@ -12,6 +12,7 @@ import {
   questionForms,
   scriptFor,
   scripts,
+  scriptsFor,
   titleFor,
   whenHurt,
   dayWithoutRun,
@@ -30,16 +31,48 @@ test('every question that the app or a text offers finds its answer, and so do t
     ['我左脚跟腱早上紧', 'pain'],
     ['给我讲讲乳酸阈值', 'threshold'],
     ['腿酸得很', 'sore'],
+    ['补记：周一慢跑 8 公里，周三游泳 40 分钟', 'log-activity'],
+    ['早上六点跑了 8 公里，42 分钟，表没电了', 'log-activity'],
+    ['昨天去健身房练了 40 分钟力量，帮我记一下', 'log-strength'],
+    ['右膝好多了', 'pain'],
+    ['臀桥怎么练', 'show-move'],
     ['最近睡得不好，要不要减量', 'sleep'],
     ['春季马拉松能跑进三小时吗', 'now-able'],
     ['6×1000 米第四组心率多少', 'reps'],
     ['三周后比赛怎么安排', 'taper'],
     ['教练你觉得我有天赋吗', 'fallback'],
+    ['把周日的长距离拿掉', 'clear-days'],
+    ['周六的长跑不想跑了，能删吗', 'clear-days'],
+    ['帮我把周五改成休息', 'clear-days'],
+    ['下周要出差三天，课咋弄', 'clear-days'],
+    ['这周六我有事，长距离提前到周五行吗', 'move-session'],
+    ['把周四和周六对调', 'move-session'],
+    ['把周日的长距离放到周六', 'move-session'],
+    ['硬拉 80 公斤 5 组 5 次', 'log-strength'],
+    ['今天做了深蹲 60kg 4x8', 'log-strength'],
+    ['心律带没电了，昨天心率不准', 'wrong-hr'],
+    ['跑完 10k 52分钟，算快吗', 'my-result'],
+    ['半马1小时40能破吗', 'now-able'],
+    ['我最近是不是跑太多了啊', 'load'],
+    ['跑步时候喘不上气', 'easy-pace'],
+    ['你说得不对，我没受伤', 'complaint'],
+    ['课表太满了 帮我减点', 'lighten-week'],
   ] as const
   expect(expected.map(([text]) => [text, scriptFor(text).id])).toEqual(expected)
 
   const offered = [...scripts.flatMap(({ next = [] }) => next), ...library.skills.map(({ label }) => label)]
   expect(offered.filter((text) => scriptFor(text).id === 'fallback')).toEqual([])
+})
+
+test('of two questions both are answered, of one and what led to it only the one', () => {
+  const answering = (question: string) => {
+    const { script, also } = scriptsFor(question)
+    return [script.id, ...(also ? [also.id] : [])]
+  }
+  expect(answering('明早几点跑合适 要吃东西吗')).toEqual(['when-to-run', 'before-run'])
+  expect(answering('下次比赛是什么时候？目标配速多少')).toEqual(['race-countdown', 'pace-for-race'])
+  expect(answering('今天膝盖有点疼 明天还能跑间歇吗')).toEqual(['pain-limit'])
+  expect(answering('跑着跑着胸口疼 明天跑多少')).toEqual(['danger-heart'])
 })
 
 test('the texts name nothing that doesn’t exist', () => {
@@ -64,12 +97,20 @@ test('each figure can be reckoned for somebody on some day', () => {
   const world = createWorld()
   const unknown = new Set(Object.keys(figureExamples))
   const people: SampleName[] = ['runner', 'veteran', 'member', 'luoyi']
-  const questions = ['上周三那次，5 公里 25 分钟', '记住我前天不能跑 8 公里', '这节课换一天']
+  const questions = [
+    '上周三那次，5 公里 25 分钟',
+    '记住我前天不能跑 8 公里',
+    '这节课换一天',
+    '长距离提前到周三，短一点',
+    '这个月比上个月多吗，周四和周六对调',
+    '周日练什么',
+    '5 分半配速全马多久，一小时能跑多远',
+  ]
   for (let daysAgo = 0; unknown.size && daysAgo < 28; daysAgo++) {
     const now = new Date(world.now().getTime() - daysAgo * 86_400_000)
     for (const name of people) {
       for (const question of questions) {
-        const glance = glanceAt(world, sampleId[name], { question, now })
+        const glance = glanceAt(world, sampleId[name], { question, now, cited: passageAt('injury/1') })
         for (const figureName of unknown) if (figure(glance, figureName) !== null) unknown.delete(figureName)
       }
     }

@@ -18,7 +18,7 @@ export interface Answer {
 
 export interface Script {
   id: string
-  /** Pattern of the questions that it answers */
+  /** Pattern of the questions that it answers; {课} stands for what the book's `words` have under that name */
   asks?: string
   examples: string[]
   reads?: { tool: string; purpose?: string }[]
@@ -81,19 +81,51 @@ const known = scripts.flatMap((script) => {
   const prompts = trainingQuestions.filter(({ id }) => id === script.id).map(({ prompt }) => prompt)
   return [...script.examples, ...prompts].map((text) => ({ pattern: patternOf(text), script }))
 })
-const asked = scripts.flatMap((script) =>
-  script.asks ? [{ pattern: new RegExp(script.asks, 'iu'), script }] : [],
-)
+const words: Record<string, string> = book.words
+const asked = scripts.flatMap((script) => {
+  const pattern = script.asks?.replaceAll(/\{(\p{Script=Han}+)\}/gu, (_, name: string) => `(${words[name]})`)
+  return pattern ? [{ pattern: new RegExp(pattern, 'iu'), script }] : []
+})
+
+/** The patterns know one form of what is typed in several. */
+const plain = (question: string) =>
+  question
+    .replaceAll(/\s/g, '')
+    .replaceAll('咋', '怎么')
+    .replaceAll('啥', '什么')
+    .replaceAll(/(?<=\d)km?(?![a-z])/gi, '公里')
 
 /** The texts of the app's own buttons and the examples are known by heart; else the first that feels addressed. */
 export function scriptFor(question: string): Script {
-  const words = bare(question)
-  const text = question.replaceAll(/\s/g, '')
+  const [byHeart, text] = [bare(question), plain(question)]
   return (
-    known.find(({ pattern }) => pattern.test(words)) ??
+    known.find(({ pattern }) => pattern.test(byHeart)) ??
     asked.find(({ pattern }) => pattern.test(text)) ??
     asked.at(-1)!
   ).script
+}
+
+const ASKS = /[吗呢几哪]|多少|多久|什么|啥|怎么|咋|如何|(要|能|行|是)不\1/
+/** 明早几点跑合适 and 要吃东西吗; what only leads up to a question belongs to it. */
+function questionsIn(text: string): string[] {
+  const questions = ['']
+  for (const part of text.split(/(?<=[？?！!。；;\n])|(?<=\p{Script=Han})(?= +\p{Script=Han})/u)) {
+    if (ASKS.test(questions.at(-1)!)) questions.push('')
+    questions.push(questions.pop() + part)
+  }
+  return questions.filter((question) => ASKS.test(question))
+}
+
+const isFallback = (script: Script) => script === asked.at(-1)!.script
+
+/** What answers a question, and in a few words the one that was asked with it, if that stands by itself. */
+export function scriptsFor(question: string): { script: Script; also?: Script } {
+  const whole = scriptFor(question)
+  const isKnown = known.some(({ pattern }) => pattern.test(bare(question)))
+  const [script, also, more] = isKnown ? [] : questionsIn(question).map(scriptFor)
+  const isOwn = also && !more && !also.ofRun && !also.answers.some(({ card }) => card)
+  const areTwo = script && isOwn && script !== also && !script.ofRun && ![script, also].some(isFallback)
+  return areTwo && !whole.id.startsWith('danger-') ? { script, also } : { script: whole }
 }
 
 const LONGEST_TITLE = 16

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { shiftDateKey } from '../../src/lib/time.ts'
 import { quantityText } from '../../src/training/quantities.ts'
 import { repsText } from '../../src/training/session/facts.ts'
 import type { PlannedSession } from '../../src/training/days/sessions.ts'
@@ -7,15 +7,21 @@ import { bindingsOf } from '../devices/bindings.ts'
 import { draftWorkout } from '../devices/coros-workouts.ts'
 import { ahead } from './figures/plan.ts'
 import type { Glance } from './glance.ts'
+import { daysNamed } from './question.ts'
 
 /** Sessions that the coach has made ready for the watch */
 
 const DAYS = 7
 
-const dueFor = (glance: Glance) =>
-  ahead(glance).filter(
-    ({ day, session }) => session.isRun && !session.isRace && day < shiftDateKey(glance.today, DAYS),
+/** Those of the days that the question names, else those of a week */
+function dueFor(glance: Glance) {
+  const { question, today } = glance
+  const due = ahead(glance).filter(
+    ({ day, session }) => session.isRun && !session.isRace && day < shiftDateKey(today, DAYS),
   )
+  const named = daysNamed(question, today, 'future')
+  return named.length ? due.filter(({ day }) => named.includes(day)) : due
+}
 
 export function canSend(glance: Glance) {
   const { connected, needsReauth } = bindingsOf(glance.world, glance.userId).coros
@@ -33,12 +39,16 @@ function summaryOf({ facts }: PlannedSession): string[] {
   ].filter((line) => typeof line === 'string' && line !== '') as string[]
 }
 
-export function proposeWorkouts(glance: Glance) {
+export const canSendOne = (glance: Glance) => canSend(glance) && dueFor(glance).length === 1
+
+function draftsFor(glance: Glance) {
   const { world, userId } = glance
-  const itemOf = (date: DateKey, session: PlannedSession) => {
+  return dueFor(glance).map(({ day: date, session }) => {
     const draftToken = randomUUID()
     draftWorkout(world, { draftToken, userId, trainSetId: session.plan.id })
     return { status: 'draft', draftToken, date, name: session.name, summary: summaryOf(session) }
-  }
-  return { status: 'draft-batch', items: dueFor(glance).map(({ day, session }) => itemOf(day, session)) }
+  })
 }
+
+export const proposeWorkout = (glance: Glance) => draftsFor(glance)[0]!
+export const proposeWorkouts = (glance: Glance) => ({ status: 'draft-batch', items: draftsFor(glance) })

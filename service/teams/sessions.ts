@@ -1,6 +1,8 @@
 import type { TrainSet, TrainSetDetails } from '../../src/lib/api/records.ts'
 import type { DateKey } from '../../src/lib/time.ts'
+import type { Exchange } from '../plans/day-changes.ts'
 import type { Team } from '../teams.ts'
+import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
 
 /** Sessions that a team trains together; they stand in the calendar of whoever takes part. */
@@ -27,7 +29,7 @@ export function planForTeam(
   { id: teamId, members }: Team,
   sessions: readonly { date: DateKey; details: TrainSetDetails }[],
   { defaultEngagedUsers = [], participantOverrides = [] }: Participants,
-): TrainSet[] | string {
+): Exchange | string {
   const participantsOf = (date: DateKey, place: number) => {
     const ordinal = sessions.slice(0, place).filter((earlier) => earlier.date === date).length
     const own = participantOverrides.find((one) => one.date === date && one.ordinal === ordinal)
@@ -37,7 +39,7 @@ export function planForTeam(
   if (!chosen.every((userIds) => userIds.length)) return 'generated-plan-participants-required'
   if (!chosen.flat().every((userId) => members.has(userId))) return 'participant-not-in-team'
   const book = planned(world)
-  const added = sessions.map(({ date, details }, place): TrainSet => ({
+  const created = sessions.map(({ date, details }, place): TrainSet => ({
     id: book.nextId++,
     teamId,
     date,
@@ -45,6 +47,19 @@ export function planForTeam(
     engagedUsers: chosen[place],
     declinedUsers: [],
   }))
-  book.all.push(...added)
-  return added
+  book.all.push(...created)
+  return { created, replaced: [] }
+}
+
+const hasBeenRun = (world: World, { id, engagedUsers = [] }: TrainSet): boolean =>
+  engagedUsers!.some((userId) =>
+    diaryOf(world, userId).activities.some(({ item }) => item.trainResult.correspondingTeamTrainSetId === id),
+  )
+/** As it was planned, and run by nobody */
+export const isUntouched = (world: World, session: TrainSet): boolean =>
+  planned(world).all.includes(session) && !hasBeenRun(world, session)
+
+export function cancelForTeam(world: World, sessions: readonly TrainSet[]) {
+  const book = planned(world)
+  book.all = book.all.filter((session) => !sessions.includes(session))
 }

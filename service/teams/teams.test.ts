@@ -55,9 +55,15 @@ test('a team’s draft is seen by its members, decided by who looks after it, an
     trainResultsIds: [trainResult.id],
   })
   expect(await linked()).toBe(teamTrainSetId)
+  expect(await admin('POST', `${one}/undo`)).toMatchObject({ msg: 'generated-plan-changed-since' })
   await member('DELETE', '/schedule/match', {
     soloTrainSetId: teamTrainSetId,
     trainResultsIds: [trainResult.id],
   })
   expect(await linked()).toBeNull()
+
+  expect((await member('POST', `${one}/undo`)).status).toBe(402)
+  expect(await admin('POST', `${one}/undo`)).toMatchObject({ code: 200 })
+  expect((await training()).teamTrainSets).toEqual([])
+  expect((await admin<GeneratedPlanRecord>('GET', one)).data.status).toBe('DRAFT')
 })

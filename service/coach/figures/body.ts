@@ -1,15 +1,12 @@
 import { daysBetween, toDateKey } from '../../../src/lib/time.ts'
 import { checkinOverallLabel } from '../../../src/body/status/checkin.ts'
-import { heartRateState } from '../../corrections/heart-rates.ts'
-import { lapCorrectionState } from '../../corrections/lap-distances.ts'
 import { injuriesOf, injuryDays } from '../../body/injuries.ts'
 import { recoveryOf } from '../../body/recovery.ts'
 import { bodyStatusOf } from '../../body/status.ts'
 import { people, todayOf } from '../../people.ts'
-import { diaryOf } from '../../training/diary.ts'
 import { shoesOf } from '../../training/shoes.ts'
 import { once, type Glance } from '../glance.ts'
-import { lastRun } from './which-run.ts'
+import { hasWrongHeart, hasWrongLaps, lastRun } from './which-run.ts'
 import { dayText } from './words.ts'
 
 /** How the body is, as its own pages tell it, and what the runner wears */
@@ -92,10 +89,10 @@ export const bodySituations = {
   },
   hrSuspect(glance: Glance) {
     const run = lastRun(glance)
-    return Boolean(run && heartRateState(run.activity).suspected?.length)
+    return run !== undefined && hasWrongHeart(run)
   },
   lapsOff(glance: Glance) {
     const run = lastRun(glance)
-    return Boolean(run && lapCorrectionState(diaryOf(glance.world, glance.userId), run.activity).prominent)
+    return run !== undefined && hasWrongLaps(run, glance)
   },
 }

@@ -1,15 +1,17 @@
-import { amountNamed, factTold } from '../question.ts'
+import { factTold } from '../question.ts'
 import { once, type Glance } from '../glance.ts'
 import { pictureFor } from '../drawing.ts'
-import { hurtsElsewhere } from '../injury-cards.ts'
+import { namesStretch } from '../correction-cards.ts'
+import { hopesElsewhere } from '../goal-cards.ts'
+import { feelsBetter, hurtsElsewhere } from '../injury-cards.ts'
+import { placeOf } from '../passages.ts'
+import { amountsTold } from '../record-cards.ts'
 import { ableFigures, abilitySituations, meFigures, pacesFigures, toldFigures } from './ability.ts'
 import { bodySituations, checkinFigures, injuryFigures, shoeFigures, sleepFigures } from './body.ts'
 import { beatsFigures } from './easy-heart.ts'
 import { hoursFigures } from './hours.ts'
 import {
-  askedSession,
   leftKm,
-  moveFigures,
   nextFigures,
   nextHardFigures,
   nextWeekFigures,
@@ -17,7 +19,7 @@ import {
   planSituations,
   todayFigures,
 } from './plan.ts'
-import { hopedFigures, raceFigures, raceSituations } from './races.ts'
+import { hopedFigures, raceFigures, raceSituations, sumFigures } from './races.ts'
 import {
   freshFigures,
   lastRaceFigures,
@@ -28,9 +30,17 @@ import {
 } from './runs.ts'
 import { dayWithoutRun } from './which-run.ts'
 import {
+  askedSession,
+  dayFigures,
+  moveFigures,
+  swapFigures,
+  whichSessionSituations,
+} from './which-session.ts'
+import {
   awayFigures,
   beforeFigures,
   closestFigures,
+  lastWeekFigures,
   loadFigures,
   monthFigures,
   trendFigures,
@@ -62,6 +72,7 @@ const groups: Record<string, Group> = {
   hours: hoursFigures,
   before: beforeFigures,
   away: awayFigures,
+  lastWeek: lastWeekFigures,
   month: monthFigures,
   year: yearFigures,
   closest: closestFigures,
@@ -69,16 +80,20 @@ const groups: Record<string, Group> = {
   next: nextFigures,
   nextHard: nextHardFigures,
   nextWeek: nextWeekFigures,
+  day: dayFigures,
   move: moveFigures,
+  swap: swapFigures,
   sleep: sleepFigures,
   checkin: checkinFigures,
   injury: injuryFigures,
   race: raceFigures,
   hoped: hopedFigures,
+  sum: sumFigures,
   shoe: shoeFigures,
+  cited: ({ cited }) => (cited ? { text: `${cited.text}{book:${placeOf(cited)}}` } : {}),
   asked: (glance) => ({
     fact: factTold(glance.question),
-    amount: amountNamed(glance.question),
+    amount: amountsTold(glance),
     session: askedSession(glance),
     day: dayWithoutRun(glance),
   }),
@@ -101,8 +116,12 @@ export const situations: Record<string, (glance: Glance) => boolean> = {
   ...abilitySituations,
   ...raceSituations,
   ...planSituations,
+  ...whichSessionSituations,
   ...bodySituations,
   hurtsElsewhere,
+  feelsBetter,
+  namesStretch,
+  hopesElsewhere,
   /** What the question asks for can be drawn. */
   chart: (glance) => pictureFor(glance) !== null,
 }

@@ -13,7 +13,6 @@ import { datesFrom } from '../../../src/training/load/training-weeks.ts'
 import { weekdayName } from '../../../src/training/format.ts'
 import { diaryOf, scheduleBetween } from '../../training/diary.ts'
 import { activitiesOfDays, once, runsOfDays, type Glance } from '../glance.ts'
-import { daysNamed, nameQuoted } from '../question.ts'
 import { lastRun } from './which-run.ts'
 import { dayText, shortNumber, tableOf } from './words.ts'
 
@@ -38,12 +37,12 @@ const dayBook = once((glance) => {
 })
 
 /** What is still to do on a day; a run before anything else, the longest first */
-const plansOn = (glance: Glance, day: DateKey): PlannedSession[] =>
+export const plansOn = (glance: Glance, day: DateKey): PlannedSession[] =>
   openPlans(dayBook(glance).day(day).sessions).sort(
     (a, b) => Number(b.isRun) - Number(a.isRun) || b.km - a.km,
   )
 
-interface Due {
+export interface Due {
   day: DateKey
   session: PlannedSession
 }
@@ -60,7 +59,7 @@ export const inWords = ({ name, target, isRun, isRace }: PlannedSession) =>
 const HARD = new Set(
   (['threshold', 'critical', 'interval', 'speed', 'sprint'] as const).map((effort) => PURPOSE_LABELS[effort]),
 )
-const isHard = ({ isRun, isRace, effort, name }: PlannedSession) =>
+export const isHard = ({ isRun, isRace, effort, name }: PlannedSession) =>
   isRun && !isRace && (HARD.has(effort) || name.includes('坡'))
 
 // ---- Today, next ----
@@ -116,76 +115,7 @@ export function nextWeekFigures(glance: Glance) {
   }
 }
 
-// ---- The session that a question means ----
-
-const KIND_WORDS: [asked: RegExp, name: RegExp][] = [
-  [/长距离|长跑/, /长距离|长跑/],
-  [/间歇|重复跑/, /×/],
-  [/节奏|阈值|乳酸/, /节奏|阈值|乳酸/],
-  [/强度课/, /×|节奏|阈值|乳酸|坡/],
-  [/力量/, /力量/],
-]
-
-/** By its day, its name or its kind; else the next one */
-const meant = once((glance): Due | undefined => {
-  const { question, today } = glance
-  const dues = ahead(glance)
-  const [day] = daysNamed(question.replace(/到.*/, ''), today, 'future')
-  const name = nameQuoted(question)
-  const kind = KIND_WORDS.find(([asked]) => asked.test(question))?.[1]
-  const onDay = day ? dues.filter((due) => due.day === day) : []
-  return (
-    onDay.find(({ session }) => session.name === name) ??
-    onDay[0] ??
-    (kind && dues.find(({ session }) => kind.test(session.name))) ??
-    (day ? undefined : dues[0])
-  )
-})
-
-export const askedSession = (glance: Glance) => {
-  const due = meant(glance)
-  return due && inWords(due.session)
-}
-
-const REACH = [1, -1, 2, -2, 3, -3]
-
-/** 周四 in 把周三的间歇挪到周四, nearest to the day that it stands on now */
-function wantedDay({ question, today }: Glance, from: DateKey): DateKey | undefined {
-  const [, place = ''] = /到(.+)/.exec(question) ?? []
-  const [day] = daysNamed(place, today, 'future')
-  const isOfAnyWeek = /^(周|星期|礼拜)/.test(place)
-  return day && isOfAnyWeek && daysBetween(day, from) > 3 ? shiftDateKey(day, 7) : day
-}
-
-/** A hard session wants easy days around it, any other one a day without a run. */
-function newDayFor(glance: Glance, { day, session }: Due): DateKey | undefined {
-  const othersOn = (other: DateKey) => plansOn(glance, other).filter((plan) => plan !== session)
-  const isFree = (other: DateKey) =>
-    isHard(session)
-      ? [-1, 0, 1].every((distance) => !othersOn(shiftDateKey(other, distance)).some(isHard))
-      : !othersOn(other).some(({ isRun }) => isRun)
-  const nearest = REACH.map((days) => shiftDateKey(day, days))
-  return [wantedDay(glance, day), ...nearest].find(
-    (other) => other && other !== day && other >= glance.today && isFree(other),
-  )
-}
-
-/** The session that the question means, and where it would go */
-export const plannedMove = once((glance) => {
-  const due = meant(glance)
-  return due ? { ...due, isHard: isHard(due.session), to: newDayFor(glance, due) } : null
-})
-
-export function moveFigures(glance: Glance) {
-  const due = plannedMove(glance)
-  if (!due) return {}
-  const { to } = due
-  return {
-    session: inWords(due.session),
-    from: dayText(due.day, glance.today),
-    to: to && dayText(to, glance.today),
-  }
-}
+// ---- Behind ----
 
 /** The session that the last run carried out */
 export function plannedForLastRun(glance: Glance): string | undefined {
@@ -205,8 +135,6 @@ export const planSituations = {
     const session = todays(glance)
     return session !== undefined && session.isRun && !session.isRace && !isHard(session)
   },
-  /** The session that the question means */
-  movesHard: (glance: Glance) => plannedMove(glance)?.isHard === true,
   restToday: (glance: Glance) => !todays(glance) && !runsOfDays(glance, 1).length,
   /** Unless it was made up for on another day */
   missed(glance: Glance) {

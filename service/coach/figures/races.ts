@@ -7,12 +7,12 @@ import {
   targetResultSeconds,
   type RaceGoalForm,
 } from '../../../src/training/races/race-goals.ts'
-import { localizeUnits } from '../../../src/training/workout/sport.ts'
+import { localizeUnits } from '../../../src/training/workout/coach-words.ts'
 import { profileOf } from '../../profile/athlete-profile.ts'
 import { once, type Glance } from '../glance.ts'
-import { raceNamed, timeNamed } from '../question.ts'
+import { paceNamed, raceNamed, timeNamed } from '../question.ts'
 import { secondsOver } from './ability.ts'
-import { paceText, tableOf } from './words.ts'
+import { paceText, shortNumber, tableOf } from './words.ts'
 
 /** The next race: what it is, what the runner wants of it, and what the best run of late says. */
 
@@ -48,7 +48,7 @@ export const hoped = once((glance) => {
   const wanted = timeNamed(glance.question)
   const km = raceNamed(glance.question) ?? nextRace(glance)?.km
   const forecast = km && secondsOver(glance, km)
-  return wanted && forecast ? { wanted, forecast } : null
+  return wanted && forecast ? { wanted, forecast, pace: wanted / km } : null
 })
 
 const TIER_SECONDS = 5
@@ -110,9 +110,31 @@ export function raceFigures(glance: Glance) {
 
 export function hopedFigures(glance: Glance) {
   const found = hoped(glance)
-  return found
-    ? { time: formatClockDuration(found.wanted), forecast: formatClockDuration(found.forecast) }
-    : {}
+  if (!found) return {}
+  const { wanted, forecast, pace } = found
+  return {
+    time: formatClockDuration(wanted),
+    forecast: formatClockDuration(forecast),
+    pace: paceText(pace),
+  }
+}
+
+const DISTANCES = new Map([
+  [42.195, '全马'],
+  [21.0975, '半马'],
+])
+
+/** What a pace comes to that the question names */
+export function sumFigures({ question }: Glance) {
+  const pace = paceNamed(question)
+  if (!pace) return {}
+  const km = raceNamed(question)
+  const seconds = timeNamed(question.replace(/配速\s*\d[:：]\d\d|\d[:：]\d\d\s*的?配速/, ''))
+  return {
+    pace: paceText(pace),
+    ...(km && { race: DISTANCES.get(km) ?? `${km} 公里`, time: formatClockDuration(pace * km) }),
+    ...(seconds && { minutes: Math.round(seconds / 60), km: shortNumber(seconds / pace) }),
+  }
 }
 
 // ---- Situations ----

@@ -1,7 +1,7 @@
 import { sumOf } from '../../../src/lib/checks.ts'
 import { formatClock } from '../../../src/lib/durations.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
-import { paceOf, type RepBout } from '../../../src/training/zones/segmentation.ts'
+import { paceOf, type RepBout } from '../../../src/training/zones/reps.ts'
 import { piecesOfAll } from '../../runs/activity.ts'
 import { EFFORT_DISTANCES } from '../../runs/efforts.ts'
 import { FASTEST_RUN, type Piece } from '../../runs/outing.ts'

@@ -1,9 +1,15 @@
-import { sumOf } from '../../../src/lib/checks.ts'
-import { daysBetween, momentMillis, shiftDateKey, weekdayIndex, type DateKey } from '../../../src/lib/time.ts'
+import { medianOf, sumOf } from '../../../src/lib/checks.ts'
+import {
+  daysBetween,
+  mondayOf,
+  momentMillis,
+  shiftDateKey,
+  weekdayIndex,
+  type DateKey,
+} from '../../../src/lib/time.ts'
 import { ratioBadge } from '../../../src/home/load/figures.ts'
 import { settledDays } from '../../../src/training/load/training-days.ts'
 import { latestLoadRatio } from '../../../src/training/load/training-weeks.ts'
-import { medianOf } from '../../../src/training/zones/segmentation.ts'
 import { dayOf, isRun, kilometresOf, piecesOfAll } from '../../runs/activity.ts'
 import { FASTEST_RUN } from '../../runs/outing.ts'
 import { loadTrend } from '../../training/loads.ts'
@@ -16,7 +22,7 @@ import {
   type Glance,
   type Run,
 } from '../glance.ts'
-import { monthNamed } from '../question.ts'
+import { monthsNamed } from '../question.ts'
 import { EVEN_SECONDS } from './runs.ts'
 import { isEasy, isHard, isLong } from './which-run.ts'
 import { dayText, paceText, shortNumber } from './words.ts'
@@ -172,10 +178,17 @@ const totalOf = (runs: readonly Run[]) => ({
 const runsSince = (glance: Glance, day: DateKey) => runsOfDays(glance, daysBetween(day, glance.today) + 1)
 
 export function monthFigures(glance: Glance) {
-  const month = monthNamed(glance.question, glance.today)
-  const isThis = glance.today.startsWith(month)
-  const runs = runsSince(glance, `${month}-01`).filter(({ day }) => day.startsWith(month))
-  return { name: isThis ? '这个月' : '上个月', ...totalOf(runs) }
+  const [month, other] = monthsNamed(glance.question, glance.today).map((named) => ({
+    name: glance.today.startsWith(named) ? '这个月' : '上个月',
+    ...totalOf(runsSince(glance, `${named}-01`).filter(({ day }) => day.startsWith(named))),
+  }))
+  return { ...month, otherName: other?.name, otherKm: other?.km }
+}
+
+export function lastWeekFigures(glance: Glance) {
+  const monday = mondayOf(glance.today)
+  const runs = runsSince(glance, shiftDateKey(monday, -7)).filter(({ day }) => day < monday)
+  return { ...totalOf(runs), km: shortNumber(kmOf(runs)), hard: runs.filter(isHard).length }
 }
 
 export function yearFigures(glance: Glance) {

@@ -1,11 +1,14 @@
 import { sumOf } from '../../../src/lib/checks.ts'
-import { daysBetween } from '../../../src/lib/time.ts'
+import { daysBetween, shiftDateKey } from '../../../src/lib/time.ts'
 import { classifyRunIntensityByName, isRaceRun } from '../../../src/training/entries/entry-effort.ts'
-import { buildRepStructure, type RepBout } from '../../../src/training/zones/segmentation.ts'
+import { buildRepStructure, type RepBout } from '../../../src/training/zones/reps.ts'
+import { heartRateState } from '../../corrections/heart-rates.ts'
+import { lapCorrectionState } from '../../corrections/lap-distances.ts'
 import type { Activity } from '../../runs/activity.ts'
 import { courseName } from '../../runs/courses.ts'
 import { round } from '../../runs/numbers.ts'
 import { divide } from '../../runs/segmentation.ts'
+import { diaryOf } from '../../training/diary.ts'
 import { latestRun, once, runsOfDays, type Glance, type Run } from '../glance.ts'
 import { daysNamed, nameQuoted } from '../question.ts'
 import { dayText } from './words.ts'
@@ -78,7 +81,24 @@ export function dayWithoutRun(glance: Glance): string | undefined {
 const LONG_SECONDS = 80 * 60
 export const isLong = ({ entry }: Run) => (entry.durationSeconds ?? 0) > LONG_SECONDS
 
-const KINDS: [asked: RegExp, is: (run: Run) => boolean][] = [
+/** The watch took steps for heartbeats. */
+export const hasWrongHeart = ({ activity }: Run) => Boolean(heartRateState(activity).suspected?.length)
+/** The watch measured the rounds of a track wrong. */
+export const hasWrongLaps = ({ activity }: Run, { world, userId }: Glance) =>
+  lapCorrectionState(diaryOf(world, userId), activity).prominent === true
+
+const LOOKED_THROUGH_DAYS = 28
+const ofLate =
+  (is: (run: Run, glance: Glance) => boolean) =>
+  (run: Run, glance: Glance): boolean =>
+    run.day > shiftDateKey(glance.today, -LOOKED_THROUGH_DAYS) && is(run, glance)
+
+const KINDS: [asked: RegExp, is: (run: Run, glance: Glance) => boolean][] = [
+  [/心率.{0,8}(不准|不对|错|乱|假|偏)|(修|改|校).{0,4}心率/, ofLate(hasWrongHeart)],
+  [
+    /(圈|分段|距离|GPS).{0,8}(不准|不对|错|短|长|漂)|(改|校正|修).{0,4}(圈|距离)|记成|量成/,
+    ofLate(hasWrongLaps),
+  ],
   [/长距离|长跑/, isLong],
   [/间歇|重复跑/, (run) => repsOf(run).length > 0],
   [/节奏跑|阈值/, (run) => isHard(run) && !isRace(run) && !repsOf(run).length],
@@ -98,7 +118,7 @@ export const lastRun = once((glance): Run | undefined => {
     mainOf(onDay) ??
     (name ? latestRun(glance, ({ entry }) => entry.name === name) : undefined) ??
     (activityId ? latestRun(glance, ({ entry }) => entry.id === activityId) : undefined) ??
-    (isOfKind && latestRun(glance, isOfKind)) ??
+    (isOfKind && latestRun(glance, (run) => isOfKind(run, glance))) ??
     (latest && mainOf(runsOn(glance, latest.day)))
   )
 })

@@ -12,7 +12,10 @@ export function useEscape(
 ) {
   function onEscape(event: KeyboardEvent) {
     if (event.key !== 'Escape' || !isOpen.value || isForInputMethod(event)) return
-    const isOver = [...document.querySelectorAll(OTHERS)].some((layer) => layer !== panel.value)
+    // Some stay on the page while they are closed.
+    const isOver = [...document.querySelectorAll(OTHERS)].some(
+      (layer) => layer !== panel.value && layer.getClientRects().length > 0,
+    )
     if (!isOver) close()
   }
   useEventListener(window, 'keydown', onEscape, { capture: true })

@@ -9,7 +9,6 @@ import { resolveErrorText, type ErrorTexts } from '@/lib/api/errors'
 import { changed } from '@/lib/api/read'
 import { answerOf } from '@/lib/api/request-error'
 import { onAccountChange, runnerId } from '@/lib/session'
-import { useStored } from '@/lib/storage'
 import { tellChanges } from './changes'
 import { storedAnswer, type Exchange } from './exchanges'
 import { followUp } from './extras'
@@ -17,32 +16,28 @@ import { useGrowingTurns } from './growing'
 import {
   afterTurn,
   cameBack,
-  EMPTY_OUTBOX,
   leaving,
   messageIdOf,
-  readOutboxes,
   settleAsked,
-  withOutbox,
   withoutSend,
   type Outbox,
   type Outcome,
   type QueuedSend,
 } from './outbox'
 import { conversationKey, heldConversation, readConversation, readConversationAgain } from './reading'
-import { isAwaited, isUserMessage, newMessage, toWireMessage, type Conversation } from './records'
+import { areWordsAwaited, isAwaited, isUserMessage, newMessage, toWireMessage, type Conversation } from './records'
 import { caughtUp, newTurn, recordTurnProcess, reduceStreamEvent, type ProcessRecords } from './reduce'
 import { answerSettings } from './settings'
 import { ChatStreamIdleError, chatStream } from './stream'
 import type { StreamingTurn } from './turn'
+import { useExchanges } from './useExchanges'
+import { useOutboxes } from './useOutboxes'
 
 const RESUME_AFTER_MS = 1500
 const RESUME_LIMIT = 3
 const BROKEN_OFF = 'AI 服务连接刚刚中断了。我没有拿到可靠结果，请重试这条问题。'
 const STREAM_TEXTS: ErrorTexts = { 'agent-loop-failed': BROKEN_OFF }
 const CONSENT_REQUIRED = 'ai-consent-required'
-
-/** Among what is kept for a runner's return, so that signing out removes it too. */
-const outboxKey = (runner: number | null) => `klvr.kept.v1.${runner}.ai.sendQueue`
 
 /** The service has said no; asking once more would change nothing. */
 const isRefusal = (failure: unknown) =>
@@ -86,15 +81,19 @@ function requestOf(conversation: Conversation, { item, exchange, retried, isTake
 }
 
 /**
- * What happens between the runner and the coach on this page, in all conversations at once: questions on their way,
- * answers that grow, and what waits to be sent. Nothing that was typed is forgotten before the service has it.
+ * What happens between the runner and the coach on this page, in all conversations at once. Nothing that was typed is
+ * forgotten before the service has it. The way of a question, which is a run as long as nobody knows its whole answer:
+ *
+ *   ask, askAgain → listen → finish → conclude → release, which asks the next one that waits
+ *                     ↑ breakOff → resume ↓        settle, when the service turns out to hold the answer
+ *   interrupt, stop → end
  */
 export const useCoachTurns = defineStore('coach-turns', () => {
   const { turns, turnOf, grow, show, clear } = useGrowingTurns()
-  const exchanges = shallowRef<ReadonlyMap<number, readonly Exchange[]>>(new Map())
+  const { exchanges, exchangesOf, setExchange, dropExchanges, clearExchanges } = useExchanges()
+  const { outboxOf, change } = useOutboxes()
   /** How past answers came about, by the id of their question */
   const records = shallowRef<ProcessRecords>(new Map())
-  const outboxes = useStored(() => outboxKey(runnerId.value), readOutboxes)
 
   const runs = new Map<number, Run>()
   /** The service hears that a turn is stopped before it gets the next question. */
@@ -109,41 +108,9 @@ export const useCoachTurns = defineStore('coach-turns', () => {
     }
     for (const known of [runs, stops, settled]) known.clear()
     clear()
-    exchanges.value = new Map()
+    clearExchanges()
     records.value = new Map()
   })
-
-  // ---- What waits ----
-
-  const outboxOf = (chatId: number): Outbox => outboxes.value[chatId] ?? EMPTY_OUTBOX
-
-  function change(chatId: number, revise: (box: Outbox) => Outbox) {
-    if (runnerId.value !== null) outboxes.value = withOutbox(outboxes.value, chatId, revise(outboxOf(chatId)))
-  }
-
-  /** The next one goes, unless something is on its way or the runner is to look first. */
-  function release(chatId: number) {
-    const { items, held, asked } = outboxOf(chatId)
-    const isQuiet = !held && !asked.length && !runs.has(chatId)
-    // Where it can't be sent, it stands first again.
-    if (items[0] && isQuiet) ask(chatId, items[0]).catch(() => {})
-  }
-
-  // ---- What only this page knows ----
-
-  const exchangesOf = (chatId: number) => exchanges.value.get(chatId) ?? []
-  const setExchanges = (chatId: number, now: readonly Exchange[]) => {
-    exchanges.value = new Map(exchanges.value).set(chatId, now)
-  }
-
-  /** One for each question: a new try takes the place of the last. */
-  function setExchange(chatId: number, { question }: Exchange, now: Exchange | null) {
-    const stored = heldConversation(chatId)?.messages ?? []
-    const others = exchangesOf(chatId).filter(
-      (one) => one.question.id !== question.id && storedAnswer(stored, one) !== 'whole',
-    )
-    setExchanges(chatId, now ? [...others, now] : others)
-  }
 
   // ---- Asking ----
 
@@ -183,6 +150,14 @@ export const useCoachTurns = defineStore('coach-turns', () => {
     runs.set(chatId, run)
     setExchange(chatId, run.exchange, run.exchange)
     return new Promise((resolve, reject) => void listen(chatId, run, { resolve, reject }))
+  }
+
+  /** The next one goes, unless something is on its way or the runner is to look first. */
+  function release(chatId: number) {
+    const { items, held, asked } = outboxOf(chatId)
+    const isQuiet = !held && !asked.length && !runs.has(chatId)
+    // Where it can't be sent, it stands first again.
+    if (items[0] && isQuiet) ask(chatId, items[0]).catch(() => {})
   }
 
   // ---- Listening ----
@@ -249,6 +224,8 @@ export const useCoachTurns = defineStore('coach-turns', () => {
     // A question cut in before anybody knew what had become of an earlier page's.
     if (stored.length && !settled.has(chatId)) settle(chatId, stored)
     else release(chatId)
+    // Another page has asked meanwhile; from now on this one looks for the answer.
+    if (areWordsAwaited(stored)) void changed(...conversationKey(chatId))
     void followUp(chatId, () => !runs.has(chatId)).catch(() => {})
   }
 
@@ -352,11 +329,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
     if (!settled.has(chatId)) {
       settled.add(chatId)
       change(chatId, (box) => settleAsked(box, messages))
-      const waiting = new Set(outboxOf(chatId).items.map(messageIdOf))
-      setExchanges(
-        chatId,
-        exchangesOf(chatId).filter(({ question }) => !waiting.has(question.id)),
-      )
+      dropExchanges(chatId, outboxOf(chatId).items.map(messageIdOf))
     }
     if (isAwaited(messages) || !outboxOf(chatId).items.length) return
     if (messages.length && !isUserMessage(messages.at(-1)!)) release(chatId)

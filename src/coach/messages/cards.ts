@@ -46,7 +46,10 @@ export const CARDS: readonly CardKind[] = [
     asks: true,
   },
   { read: readPlanRun, card: defineAsyncComponent(() => import('../cards/plan/PlanRunCard.vue')) },
-  { read: readGrowingPlan, card: defineAsyncComponent(() => import('../cards/plan/GrowingPlanCard.vue')) },
+  {
+    read: readGrowingPlan,
+    card: defineAsyncComponent(() => import('../cards/plan/making/GrowingPlanCard.vue')),
+  },
   { read: readReported, card: defineAsyncComponent(() => import('../cards/reported/ReportedCard.vue')) },
   {
     read: readHeartRateDraft,

@@ -85,8 +85,8 @@ export function useFollowing(area: Ref<HTMLElement | null>, options: Options = {
     const element = area.value!
     const toEnd = toEndOf(element)
     const isUp = element.scrollTop < scrollTop
-    // What shrinks pulls the page up by itself.
-    if (isUp && element.scrollHeight >= height && toEnd > SLIGHT) leave()
+    // What shrinks pulls the page up by itself, even if more stands there by now.
+    if (isUp && element.scrollHeight === height && toEnd > SLIGHT) leave()
     else if (toEnd <= (element.scrollTop > scrollTop ? BACK_AT_END : AT_END)) isFollowing.value = true
     if (element.scrollHeight === height) remember(element)
     else settle()

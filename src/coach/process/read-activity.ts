@@ -1,5 +1,5 @@
 import { spaced } from '@/lib/account/vendors'
-import { isRecord, positiveNumberOrNull } from '@/lib/checks'
+import { isRecord, isWhole, positiveNumberOrNull } from '@/lib/checks'
 import { daysBetween, isDateKey, monthDayLabel, todayKey, type DateKey } from '@/lib/time'
 import { parseJson, type ToolAnswer } from './tool-result'
 
@@ -73,7 +73,7 @@ const recordIn = (value: unknown, key: string) =>
 /** Ids also come as text. */
 const idOf = (value: unknown): number | null => {
   const id = typeof value === 'string' && value.trim() ? Number(value) : value
-  return Number.isInteger(id) && (id as number) > 0 ? (id as number) : null
+  return isWhole(id) ? id : null
 }
 
 function kindOf(summary: Record<string, unknown>, name: string): SessionKind | null {

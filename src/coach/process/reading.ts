@@ -169,7 +169,8 @@ export function readingWords(
   if (open.length === 1) {
     return { title: `在读${guideOf(open[0]!)}`, summary: identities.length > 1 ? placeOf(open[0]!) : null }
   }
-  if (open.length) {
+  // Which books they are is known only with the first passage.
+  if (open.length || (!books.length && searched)) {
     return {
       title: `在 ${searched || open.length} 本书的 ${READING_GUIDE_LABEL}里找相关的段落`,
       summary: null,

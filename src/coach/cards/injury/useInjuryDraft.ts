@@ -108,29 +108,31 @@ export function useInjuryDraft(draft: InjuryDraft) {
   })
   const removing = useWrite(injuryApi.remove, { ...common, failed: '删除失败' })
 
-  async function takeBack(id: number) {
-    if (!(await removing.write(id))) return
+  const createdId = ref<number>()
+  async function takeBack() {
+    if (!createdId.value || !(await removing.write(createdId.value))) return
+    createdId.value = undefined
     remember(null)
     toast.success('已撤销，伤病记录已删除')
   }
 
   const isBusy = ref(false)
   /** It may have been written on another device, or by a try that was never answered: nothing goes before that is known. */
-  async function saveOnce(): Promise<number | undefined> {
+  async function saveOnce(): Promise<void> {
     const before = await refetch()
     if (before.error) throw before.error
     if (before.data) return
     const answer = await saving.write()
     if (!answer && (await refetch()).data !== true) throw new Error(saving.problem.value)
-    return action === 'CREATE' ? (answer?.data as InjuryRecord | undefined)?.id : undefined
+    if (action === 'CREATE') createdId.value = (answer?.data as InjuryRecord | undefined)?.id
   }
   async function save() {
     if (isBusy.value) return
     isBusy.value = true
     try {
-      const id = await saveOnce()
+      await saveOnce()
       remember('saved')
-      toast.success(doneWord, withUndo(id ? () => takeBack(id) : undefined))
+      toast.success(doneWord, withUndo(createdId.value ? takeBack : undefined))
     } catch (failure) {
       toast.error(saving.problem.value || resolveErrorText(failure, '网络异常，请重试', INJURY_ERROR_TEXTS))
     } finally {
@@ -138,5 +140,14 @@ export function useInjuryDraft(draft: InjuryDraft) {
     }
   }
 
-  return { phase, doneWord, save, dismiss: () => remember('dismissed'), isBusy }
+  return {
+    phase,
+    doneWord,
+    save,
+    dismiss: () => remember('dismissed'),
+    isBusy,
+    canTakeBack: computed(() => createdId.value !== undefined),
+    isTakingBack: removing.isSending,
+    takeBack,
+  }
 }

@@ -46,17 +46,16 @@ export function readAdjustable(value: unknown): Adjustable | null {
   return date && (reps ?? (paceRange || recoveryMode)) ? adjustable : null
 }
 
-export const asProposed = ({ reps, paceRange, recoveryMode }: Adjustable): Adjustment => ({
-  reps: reps?.value ?? '',
-  paceRange,
-  recoveryMode,
+export const asProposed = (adjustable: Adjustable | null): Adjustment => ({
+  reps: adjustable?.reps?.value ?? '',
+  paceRange: adjustable?.paceRange ?? '',
+  recoveryMode: adjustable?.recoveryMode ?? '',
 })
 
-const MODE_FAULT = '组数超出可调范围'
 /** Why it can't be sent as it stands; empty where it can */
 export const adjustmentFault = ({ reps: range }: Adjustable, { reps }: Adjustment): string =>
   range && reps !== '' && !(Number.isInteger(reps) && reps >= range.min && reps <= range.max)
-    ? MODE_FAULT
+    ? `组数在 ${range.min}–${range.max} 之间`
     : ''
 
 /** Only what was changed; nothing where nothing was */

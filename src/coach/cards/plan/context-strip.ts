@@ -48,12 +48,13 @@ export const sessionTag = ({ name, effort }: { name: string; effort: string }): 
   (effort || name).slice(0, LONGEST)
 
 export function contextStrip(
+  anchor: DateKey,
   changes: readonly ChangedDay[],
   schedule: ScheduleData,
   today: DateKey,
 ): StripDay[] {
   const book = openDayBook(schedule, today, { id: null, joined: '' })
-  const { dateFrom } = stripRange(changes[0]!.date)
+  const { dateFrom } = stripRange(anchor)
   return Array.from({ length: 2 * AROUND + 1 }, (_, ahead) => {
     const date = shiftDateKey(dateFrom, ahead)
     const change = changes.find((day) => day.date === date)

@@ -4,10 +4,14 @@ import { isRecord } from '@/lib/checks'
 import { todayKey, type DateKey } from '@/lib/time'
 import { plannedSession, shapeOf, zoneOf } from '@/training/days/sessions'
 import { planEntryFromSchedule } from '@/training/entries/plan-entries'
+import { buildSessionDisplay } from '@/training/session/display'
 import { writtenSession, type SessionRow } from '@/training/session/written'
 
 /** A session as the coach drafts it: like one of the calendar, or in the words of a plan. */
-export type DraftSession = SessionRow
+export interface DraftSession extends SessionRow {
+  /** Null where a few words are all there is of it */
+  workout: AiPlanSession | null
+}
 
 type Fields = Record<string, unknown>
 
@@ -23,11 +27,15 @@ const isRest = ({ session, purpose, detail, display_description: shown }: Fields
 export function sessionOfPlan(plan: TrainSet): DraftSession {
   const planned = plannedSession(planEntryFromSchedule(plan, todayKey()))
   const { name, target: amount, km, effort } = planned
-  return { name, amount, km, effort, zone: zoneOf(planned), bars: shapeOf(planned) }
+  const workout = buildSessionDisplay(plan.details)
+  return { name, amount, km, effort, zone: zoneOf(planned), bars: shapeOf(planned), workout }
 }
 
-const asWritten = (session: Fields): DraftSession =>
-  writtenSession(session as AiPlanSession, Array.isArray(session.segments) ? undefined : textOf(session))
+function asWritten(session: Fields): DraftSession {
+  const workout = Array.isArray(session.segments) ? (session as AiPlanSession) : null
+  const label = workout ? undefined : textOf(session)
+  return { ...writtenSession(session as AiPlanSession, label), workout }
+}
 
 /** Without those that only say that there is none */
 export const readSessions = (list: unknown, date: DateKey | null): DraftSession[] =>
@@ -41,7 +49,7 @@ export const readSessions = (list: unknown, date: DateKey | null): DraftSession[
     )
 
 /** A name with a figure of its own tells the work; the amount is the whole. */
-const sessionText = ({ name, amount }: DraftSession) =>
+export const sessionText = ({ name, amount }: DraftSession) =>
   amount && /\d/.test(name) ? `${name}（共 ${amount}）` : [name, amount].filter(Boolean).join(' ')
 
 /** 长距离 24 公里 · 力量; 5 × 1600 米（共 14.5 公里）; 休息 */

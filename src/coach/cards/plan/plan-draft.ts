@@ -1,30 +1,17 @@
 import type { GeneratedPlanRecord } from '@/lib/api/generated-plans'
+import { toReferencedCases } from '@/lib/api/plan-sessions'
 import { trimmedText } from '@/lib/api/records'
-import { isRecord, sumOf } from '@/lib/checks'
-import { daysBetween, isDateKey, mondayOf, type DateKey } from '@/lib/time'
-import { formatWeekdayShortDate, slashDate, weekdayName } from '@/training/format'
+import { isRecord } from '@/lib/checks'
+import type { DateKey } from '@/lib/time'
+import { weekdayName } from '@/training/format'
+import { casebookBadge } from '@/training/session/display'
 import { readAdjustable, type Adjustable } from './adjustments'
 import { readDayChanges, SCOPE_TEXTS, type DayChanges } from './day-changes'
-import { readSessions, type DraftSession } from './draft-session'
+import type { DraftSession } from './draft-session'
+import { readDay, toWeeks, type DraftDay, type DraftWeek } from './draft-weeks'
 import { readProposal, type Proposal } from './team/participants'
 
 /** What stands in a drafted plan. Coaches write drafts: whatever is missing or mistaken reads as nothing. */
-
-export interface DraftDay {
-  /** 周六 12/26 */
-  label: string
-  date: DateKey | null
-  /** None on a day of rest */
-  sessions: readonly DraftSession[]
-}
-
-export interface DraftWeek {
-  key: string
-  /** 12/28–1/3 */
-  span: string
-  km: number
-  days: readonly DraftDay[]
-}
 
 /** A plan for a team */
 export interface TeamPlan {
@@ -41,11 +28,15 @@ export interface PlanDraft {
   texts: PlanTexts
   summary: string
   warnings: readonly string[]
+  /** Those that it names, in their order */
+  dates: readonly DateKey[]
   weeks: readonly DraftWeek[]
   /** Made from what the runner or their coach wrote: it takes no other session out of the calendar. */
   isTranscribed: boolean
-  /** 按教练原文录入；应用只加不删。 */
-  origin: string
+  /** Whose plan it is and what it rests on: 江湾跑团; 按教练原文录入；应用只加不删。 */
+  about: readonly string[]
+  /** Where no days can be read from it: the plan in the coach's words, as Markdown */
+  text: string
   /** Days that are planned already, where it changes those */
   changes: DayChanges | null
   /** One session by itself: it stands beside what is planned for its day, or replaces that. */
@@ -56,39 +47,6 @@ export interface PlanDraft {
 }
 
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
-
-// ---- Days ----
-
-function readDay(value: unknown, place: number): DraftDay {
-  const day = isRecord(value) ? value : {}
-  const date = isDateKey(day.date) ? day.date : null
-  const isResting = day.isRestDay === true || day.is_rest_day === true
-  return {
-    label: date ? formatWeekdayShortDate(date) : trimmedText(day.date) || `第 ${place + 1} 天`,
-    date,
-    sessions: isResting ? [] : readSessions(day.sessions, date),
-  }
-}
-
-// ---- Weeks ----
-
-function toWeeks(days: readonly DraftDay[]): DraftWeek[] {
-  const weeks = new Map<string, DraftDay[]>()
-  const first = days[0]?.date
-  const isShort = first && days.every(({ date }) => date && daysBetween(first, date) < 7)
-  for (const day of days) {
-    const key = isShort || !day.date ? '' : mondayOf(day.date)
-    weeks.set(key, [...(weeks.get(key) ?? []), day])
-  }
-  return [...weeks].map(([key, own]) => ({
-    key,
-    span: [...new Set([own[0]!, own.at(-1)!].flatMap(({ date }) => (date ? slashDate(date) : [])))].join('–'),
-    km: sumOf(own.flatMap(({ sessions }) => sessions.map(({ km }) => km))),
-    days: own,
-  }))
-}
-
-// ---- The whole ----
 
 /** What the card says, by where the plan goes */
 interface PlanTexts {
@@ -127,6 +85,7 @@ export function readPlanDraft(record: GeneratedPlanRecord): PlanDraft {
   const changes = readDayChanges(draft.dayChanges)
   const [only, another] = days
   const team = readTeam(record, structure)
+  const dates = (changes?.days ?? days).flatMap(({ date }) => date ?? []).sort()
   const isSingle = draft.transcribed === false && !isTranscribed && !changes && !another && !team
   const single = (isSingle && only?.sessions[0]) || null
   const ofWhat = team?.name ?? (single && only?.date && weekdayName(only.date))
@@ -137,9 +96,15 @@ export function readPlanDraft(record: GeneratedPlanRecord): PlanDraft {
     texts: changes ? SCOPE_TEXTS[changes.scope] : team ? TEAM_TEXTS : PLAN_TEXTS,
     summary: trimmedText(draft.summary) || summaryOf(days, warnings.length),
     warnings,
+    dates,
     weeks: toWeeks(days),
     isTranscribed,
-    origin: isTranscribed ? originOf(source, trimmedText(draft.sourceNote)) : '',
+    about: [
+      team?.name ?? '',
+      isTranscribed ? originOf(source, trimmedText(draft.sourceNote)) : '',
+      casesText(draft.referencedCases ?? draft.referenced_cases),
+    ].filter(Boolean),
+    text: trimmedText(draft.planText) || trimmedText(draft.plan_text),
     changes,
     single,
     adjustable: readAdjustable(draft.adjustable),
@@ -153,8 +118,21 @@ const nameOf = (source: string, isTranscribed: boolean) =>
 const originOf = (source: string, note: string) =>
   `${source === 'COACH' ? '按教练原文录入' : '照你发的内容录入'}${note && `（${note}）`}；应用只加不删。`
 
+/** 案例参考：@李明（全马 2:40）、匿名高水平范式 */
+function casesText(list: unknown): string {
+  const labels = toReferencedCases(list).flatMap((source) => {
+    const badge = casebookBadge(source)
+    if (!badge) return []
+    const { isNamedPublic, displayName, athleteBadge } = badge
+    if (!isNamedPublic) return athleteBadge || '匿名高水平范式'
+    return `@${displayName}${athleteBadge && `（${athleteBadge}）`}`
+  })
+  return labels.length ? `案例参考：${[...new Set(labels)].join('、')}` : ''
+}
+
 /** 5 天训练，周一 3/9 – 周五 3/13，2 条注意。 */
-function summaryOf(days: readonly DraftDay[], warnings: number): string {
+function summaryOf(all: readonly DraftDay[], warnings: number): string {
+  const days = all.filter(({ sessions }) => sessions.length)
   const [first, last] = [days[0], days.at(-1)]
   const isSpan = first?.date && last?.date && first !== last
   const parts = [

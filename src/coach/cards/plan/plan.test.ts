@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { jobSteps, stepTime } from './job-steps'
+import { jobSteps, stepTime } from './making/job-steps'
 import { readPlanDraft } from './plan-draft'
 
 const at = (seconds: number) => new Date(Date.UTC(2026, 0, 1, 8, 0, seconds)).toISOString()
@@ -31,16 +31,26 @@ const read = (planResultJson: object) => readPlanDraft({ id: 1, planResultJson: 
 
 test('a draft reads the same however its writer named things, and never breaks', () => {
   const easy = { name: '轻松跑', detail: '轻松跑 8 公里' }
+  const cases = [
+    { case_id: 'a', visibilityTier: 'named_public', displayName: '李明', athleteBadge: '全马 2:40' },
+    { case_id: 'b', athlete_badge: '半马 75 分' },
+    { case_id: 'c', athleteBadge: '半马 75 分' },
+  ]
   const days = [
     day('2026-03-09', easy),
     day('2026-03-10', { detail: '完全休息，不安排训练' }),
     { ...day('2026-03-16', easy), isRestDay: true },
   ]
-  const draft = read({ plan_structured: { days }, warnings: ['先看膝盖', 'Origin plan context lost', 3] })
+  const draft = read({
+    plan_structured: { days },
+    warnings: ['先看膝盖', 'Origin plan context lost', 3],
+    referenced_cases: cases,
+  })
   expect(draft).toMatchObject({
     title: '计划草案',
-    summary: '3 天训练，周一 3/9 – 周一 3/16，1 条注意。',
+    summary: '1 天训练，1 条注意。',
     isTranscribed: false,
+    about: ['案例参考：@李明（全马 2:40）、半马 75 分'],
     weeks: [
       { span: '3/9–3/10', days: [{ sessions: [{ name: '轻松跑 8 公里' }] }, { sessions: [] }] },
       { span: '3/16', days: [{ sessions: [] }] },

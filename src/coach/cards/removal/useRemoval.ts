@@ -1,120 +1,104 @@
-import { computed, reactive } from 'vue'
+import { computed, reactive, watch } from 'vue'
+import { takeUpSent } from '@/editing/plan-edit/latest'
+import { useToday } from '@/lib/account/clock'
 import { businessCodeOf, unwrapEnvelope } from '@/lib/api/envelope'
 import { planProposalApi } from '@/lib/api/generated-plans'
 import { useRead } from '@/lib/api/read'
 import type { TrainSet } from '@/lib/api/records'
 import { scheduleApi, TRAINING } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/api/write'
-import { isRecord, positiveNumberOrNull } from '@/lib/checks'
-import { keep, readKept } from '@/lib/kept'
 import { runnerId } from '@/lib/session'
-import { toast } from '@/lib/toast'
-import { withUndo } from '@/training/changing/entry-actions'
 import { PLAN_CHANGE_TEXTS } from '@/training/changing/schedule-errors'
 import { readTraining, trainingChanged } from '@/training/reading'
+import { useFates } from './fates'
 import type { SameDaySession } from './removal'
 
 const GONE = ['trainset-not-found', 'plan-proposal-not-found']
 
-/**
- * What became of sessions here, which this device knows also after a reload: 0 for those that were deleted, and for
- * those that were put back the new id under which they stand.
- */
-const DELETED = 0
-const CHANGED = 'sessions-deleted'
-const CHANGED_DAYS = 30
-function readChanged(): Record<string, unknown> {
-  const kept = readKept(CHANGED)
-  return isRecord(kept) ? kept : {}
+async function deleteSession(trainSetId: number | null, proposalId: number | null) {
+  try {
+    return unwrapEnvelope(
+      await (trainSetId
+        ? scheduleApi.deleteTrainSet(trainSetId, runnerId.value)
+        : planProposalApi.discard(proposalId!)),
+    )
+  } catch (failure) {
+    if (GONE.includes(businessCodeOf(failure))) return { code: 200, data: null }
+    throw failure
+  }
 }
-const keyOf = ({ trainSetId, proposalId }: SameDaySession) => trainSetId ?? `proposal ${proposalId}`
+
+/** Once, also when the answer to an earlier try was lost */
+async function putBack({ date, details }: TrainSet) {
+  const session = { date, details }
+  return (await takeUpSent([session], [session])) ?? scheduleApi.createTrainSet(session, runnerId.value)
+}
 
 /** Sessions go one by one, and come back as they were. What is gone elsewhere is gone here. */
 export function useRemoval(sessions: readonly SameDaySession[]) {
-  const changed = reactive(readChanged())
-  function remember(item: SameDaySession, id: number) {
-    changed[keyOf(item)] = id
-    keep(CHANGED, { ...readChanged(), [keyOf(item)]: id }, undefined, CHANGED_DAYS)
-  }
-  const trainSetIdOf = ({ trainSetId }: SameDaySession) =>
-    trainSetId && (positiveNumberOrNull(changed[trainSetId]) ?? trainSetId)
-  const trainSetIds = () => sessions.flatMap((item) => trainSetIdOf(item) ?? [])
+  const { isDeleted, deletedOf, trainSetIdOf, remember, readAgain } = useFates()
+  const trainSetIds = () => sessions.flatMap((session) => trainSetIdOf(session) ?? [])
   const proposalIds = sessions.flatMap(({ proposalId }) => proposalId ?? [])
   const { data: remaining } = useRead(
     () => [TRAINING, 'removal', ...trainSetIds(), 'proposals', ...proposalIds],
     () => scheduleApi.removalRemaining(trainSetIds(), proposalIds),
   )
-  const isDeleted = (item: SameDaySession) => changed[keyOf(item)] === DELETED
-  function isGone(item: SameDaySession) {
-    if (isDeleted(item)) return true
+  watch(remaining, readAgain)
+
+  function isGone(session: SameDaySession) {
+    if (isDeleted(session)) return true
     if (!remaining.value) return false
-    const trainSetId = trainSetIdOf(item)
+    const trainSetId = trainSetIdOf(session)
     return trainSetId
       ? !remaining.value.trainSetIds.includes(trainSetId)
-      : !remaining.value.proposalIds.includes(item.proposalId!)
+      : !remaining.value.proposalIds.includes(session.proposalId!)
   }
 
-  async function send(item: SameDaySession) {
-    const trainSetId = trainSetIdOf(item)
-    try {
-      return unwrapEnvelope(
-        await (trainSetId
-          ? scheduleApi.deleteTrainSet(trainSetId, runnerId.value)
-          : planProposalApi.discard(item.proposalId!)),
-      )
-    } catch (failure) {
-      if (GONE.includes(businessCodeOf(failure))) return { code: 200, data: null }
-      throw failure
-    }
-  }
-  const removing = useWrite(send, {
-    failed: '删除失败，请稍后重试',
-    texts: PLAN_CHANGE_TEXTS,
-    parallel: true,
-  })
+  const common = { texts: PLAN_CHANGE_TEXTS, parallel: true }
+  const removing = useWrite(deleteSession, { failed: '删除失败，请稍后重试', ...common })
+  const restoring = useWrite(putBack, { failed: '恢复失败，请重试', needsRecord: true, ...common })
 
   /** As the calendar has it until now */
-  async function storedSession(item: SameDaySession): Promise<TrainSet | undefined> {
-    const { date } = item
+  async function storedSession(session: SameDaySession): Promise<TrainSet | undefined> {
+    const { date } = session
     const { soloTrainSets } = await readTraining({ dateFrom: date, dateTo: date })
-    return soloTrainSets.find(({ id }) => id === trainSetIdOf(item))
-  }
-  const restoring = useWrite(scheduleApi.createTrainSet, {
-    failed: '恢复失败，请重试',
-    texts: PLAN_CHANGE_TEXTS,
-    needsRecord: true,
-  })
-  async function restore(item: SameDaySession, { date, details }: TrainSet) {
-    const answer = await restoring.write({ date, details }, runnerId.value)
-    if (!answer) return
-    remember(item, answer.data.id)
-    await trainingChanged({ days: [date] })
+    return soloTrainSets.find(({ id }) => id === trainSetIdOf(session))
   }
 
-  const deleting = reactive(new Set<SameDaySession>())
-  async function remove(item: SameDaySession) {
-    if (deleting.has(item)) return
-    deleting.add(item)
+  const busy = reactive(new Set<SameDaySession>())
+  /** A second press on the same row does nothing. */
+  const once = (change: (session: SameDaySession) => Promise<void>) => async (session: SameDaySession) => {
+    if (busy.has(session)) return
+    busy.add(session)
+    await change(session).finally(() => busy.delete(session))
+  }
+  const remove = once(async (session) => {
     // Nobody has to wait for a way back.
-    const stored = await storedSession(item).catch(() => undefined)
-    if (await removing.write(item)) {
-      remember(item, DELETED)
-      toast.success(`已删除${item.name}`, withUndo(stored && (() => restore(item, stored))))
-      await trainingChanged({ days: [item.date] })
-    }
-    deleting.delete(item)
-  }
+    const stored = await storedSession(session).catch(() => undefined)
+    if (!(await removing.write(trainSetIdOf(session), session.proposalId))) return
+    remember(session, stored ?? 'deleted')
+    await trainingChanged({ days: [session.date] })
+  })
+  const restore = once(async (session) => {
+    const answer = await restoring.write(deletedOf(session)!)
+    if (!answer) return
+    remember(session, answer.data.id)
+    await trainingChanged({ days: [session.date] })
+  })
 
+  const today = useToday()
   return {
-    items: computed(() =>
-      sessions.map((item) => ({
-        item,
-        isGone: isGone(item),
+    rows: computed(() =>
+      sessions.map((session) => ({
+        session,
+        isGone: isGone(session),
         /** Else it was moved, replaced or taken up: nobody here knows which. */
-        isDeleted: isDeleted(item),
-        isDeleting: deleting.has(item),
+        isDeleted: isDeleted(session),
+        canRestore: deletedOf(session) !== null && session.date >= today.value,
+        isBusy: busy.has(session),
       })),
     ),
     remove,
+    restore,
   }
 }

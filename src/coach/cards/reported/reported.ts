@@ -1,10 +1,11 @@
 import { trimmedText } from '@/lib/api/records'
-import type { LoggedExercise, StrengthLogPayload, StrengthSet } from '@/lib/api/strength'
+import type { LoggedExercise, StrengthLogPayload, StrengthRecord, StrengthSet } from '@/lib/api/strength'
 import { finiteNumberOrNull, isRecord, sumOf } from '@/lib/checks'
 import { formatClock, formatHoursClock } from '@/lib/durations'
 import { isDateKey, type DateKey } from '@/lib/time'
 import { setFault } from '@/strength/log/sets'
 import { STRENGTH_KINDS } from '@/strength/model/category'
+import type { ActivityEntry } from '@/training/entries/entries'
 import { slashDate, weekdayName } from '@/training/format'
 import { formatPaceMarks } from '@/training/quantities'
 import type { ToolResult } from '../../process/tool-result'
@@ -161,6 +162,24 @@ export const asDrafted = ({ distanceKm, durationSeconds }: ReportedItem): Typed 
   duration: durationSeconds ? durationText(durationSeconds) : '',
 })
 
+/** As it stands in the records: the runner may have mended it before or since. */
+export function asRecorded(
+  item: ReportedItem,
+  { date, distanceKm, durationSeconds }: Pick<ActivityEntry, 'date' | 'distanceKm' | 'durationSeconds'>,
+  log?: StrengthRecord,
+): ReportedItem {
+  const durationMin = Math.round((durationSeconds ?? 0) / 60)
+  const strength = item.strength && { ...item.strength, durationMin }
+  return {
+    ...item,
+    date,
+    distanceKm,
+    durationSeconds,
+    isEstimated: item.isEstimated && distanceKm === item.distanceKm,
+    strength: strength && log ? { ...strength, title: log.title, exercises: log.exercises } : strength,
+  }
+}
+
 /** Why it can't be written down as it stands; whatever was typed counts, or is told to be wrong. */
 export function reportFault({ strength }: ReportedItem, { distance, duration }: Typed): string {
   if (strength) return strength.exercises.flatMap(({ sets }) => sets.map(setFault)).find(Boolean) ?? ''
@@ -202,8 +221,7 @@ export function hintsFor(item: ReportedItem, typed: Typed): string {
     .join('；')
 }
 
-export function duplicateText({ looksDuplicate, sameDay }: ReportedItem): string {
-  if (!looksDuplicate) return ''
+export function duplicateText({ sameDay }: ReportedItem): string {
   const records = sameDay.map(({ startTime, distanceKm, durationSeconds }) =>
     [
       startTime,

@@ -1,56 +1,26 @@
 import { computed, reactive, ref } from 'vue'
 import { chatReportedActivityApi } from '@/lib/api/chat-reported'
-import { businessCodeOf, unwrapEnvelope } from '@/lib/api/envelope'
-import { useRead } from '@/lib/api/read'
-import { scheduleApi, TRAINING } from '@/lib/api/schedule'
 import { strengthConditioningApi } from '@/lib/api/strength'
 import { useWrite } from '@/lib/api/write'
 import { toast } from '@/lib/toast'
-import { trainingChanged, useTraining } from '@/training/reading'
+import { trainingChanged } from '@/training/reading'
 import { asDrafted, isStillEstimated, kmTyped, reportFault, secondsTyped } from './reported'
 import type { Reported, ReportedItem, Typed } from './reported'
-
-/** By draft, the activity that it has become, as far as its id is known */
-async function readWritten(items: readonly ReportedItem[]) {
-  const plain = items.filter(({ strength }) => !strength).map(({ draftId }) => draftId)
-  const written = new Map<string, number | null>()
-  const known = plain.length ? unwrapEnvelope(await chatReportedActivityApi.status(plain)).data : null
-  for (const [draftId, id] of Object.entries(known ?? {})) written.set(draftId, Number(id) || null)
-  const logs = items.filter(({ strength }) => strength)
-  const states = await Promise.all(logs.map(({ draftId }) => strengthConditioningApi.draftStatus(draftId)))
-  for (const [place, state] of states.entries()) {
-    const { recorded, trainResultId } = unwrapEnvelope(state).data
-    if (recorded) written.set(logs[place]!.draftId, trainResultId)
-  }
-  return { code: 200, data: written as ReadonlyMap<string, number | null> }
-}
+import type { useRecorded } from './useRecorded'
 
 const TEXTS = { 'chat-activity-invalid': '日期、时长或距离有误' }
 const WRITTEN = '已记入'
-
-async function removeActivities(ids: readonly number[]) {
-  for (const id of ids) {
-    try {
-      unwrapEnvelope(await scheduleApi.deleteTrainData(id))
-    } catch (failure) {
-      if (businessCodeOf(failure) !== 'train-result-not-found') throw failure
-    }
-  }
-  return { code: 200, data: null }
-}
 
 /**
  * What was told becomes a record, one after the other. The service knows each by its draft, so that no second try, tab
  * or device writes it twice.
  */
-export function useReporting({ items, conversationId, attachmentId }: Reported) {
-  const { data: written, refetch } = useRead(
-    [TRAINING, 'reported', ...items.map(({ draftId }) => draftId)],
-    () => readWritten(items),
-  )
+export function useReporting(
+  { items, conversationId, attachmentId }: Reported,
+  { isWritten, lookAgain }: Pick<ReturnType<typeof useRecorded>, 'isWritten' | 'lookAgain'>,
+) {
   const typed = reactive(new Map<string, Typed>(items.map((item) => [item.draftId, asDrafted(item)])))
   const typedOf = ({ draftId }: ReportedItem) => typed.get(draftId)!
-  const isWritten = ({ draftId }: ReportedItem) => written.value?.has(draftId) === true
   const left = ref<readonly string[]>([])
   const pending = computed(() => items.filter((item) => !isWritten(item)))
   const chosen = computed(() => pending.value.filter(({ draftId }) => !left.value.includes(draftId)))
@@ -88,7 +58,7 @@ export function useReporting({ items, conversationId, attachmentId }: Reported) 
     const answer = await send(item)
     if (!answer) {
       // Only the answer may have been lost.
-      await refetch()
+      await lookAgain()
       if (!isWritten(item)) return (item.strength ? logging : telling).problem.value
     }
     if (tell) toast.success(answer?.data.alreadyThere ? '记录已存在' : WRITTEN)
@@ -112,27 +82,8 @@ export function useReporting({ items, conversationId, attachmentId }: Reported) 
     else if (!isOnly) toast.success(WRITTEN)
   }
 
-  const days = items.map(({ date }) => date).sort()
-  const { training } = useTraining({ dateFrom: days[0]!, dateTo: days.at(-1)! })
-  /** What a watch has recorded as well is more than what was told. */
-  const told = computed(() => {
-    const ids = [...(written.value?.values() ?? [])]
-    return (training.value?.trainResults ?? [])
-      .filter(({ trainResult: { id, entrySource } }) => entrySource === 'MANUAL' && ids.includes(id))
-      .map(({ trainResult }) => trainResult.id)
-  })
-  const removing = useWrite(removeActivities, {
-    failed: '撤销失败，请重试',
-    onFailed: () => trainingChanged({ days }),
-  })
-  async function takeBack() {
-    if (await removing.write(told.value)) await trainingChanged({ days })
-  }
-
   return {
     typedOf,
-    isWritten,
-    activityOf: ({ draftId }: ReportedItem) => written.value?.get(draftId) ?? null,
     isChosen: ({ draftId }: ReportedItem) => !left.value.includes(draftId),
     choose({ draftId }: ReportedItem, isWanted: boolean) {
       const others = left.value.filter((id) => id !== draftId)
@@ -142,8 +93,5 @@ export function useReporting({ items, conversationId, attachmentId }: Reported) 
     chosen,
     isBusy,
     writeAll,
-    canTakeBack: computed(() => told.value.length > 0),
-    isTakingBack: removing.isSending,
-    takeBack,
   }
 }

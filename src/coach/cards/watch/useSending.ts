@@ -22,37 +22,39 @@ export function useSending(items: readonly Workout[]) {
   const pending = computed(() => items.filter((item) => stateOf(item) !== 'sent'))
   const isBusy = ref(false)
 
-  const { write, problem } = useWrite(corosApi.sendScheduledWorkout, {
-    failed: '发送失败，请重试',
-    texts: COROS_IMPORT_ERROR_TEXTS,
-    needsRecord: true,
-    quiet: true,
-  })
+  const common = { failed: '发送失败，请重试', texts: COROS_IMPORT_ERROR_TEXTS, needsRecord: true as const }
+  const alone = useWrite(corosApi.sendScheduledWorkout, common)
+  /** One notice tells of all. */
+  const inTurn = useWrite(corosApi.sendScheduledWorkout, { ...common, quiet: true })
 
-  /** What became of it, in words */
-  async function sendOne(item: Workout): Promise<{ isThere: boolean; text: string }> {
+  /** Null where the service didn't take it */
+  async function sendOne(item: Workout, { write }: typeof alone) {
     states.set(item.token, 'sending')
     const answer = await write(item.token)
-    const result = answer?.data
-      ? corosSendResultText(answer.data)
-      : { landed: false, text: problem.value || '发送失败，请重试' }
-    states.set(item.token, result.landed ? 'sent' : 'failed')
-    if (result.landed) writeStored(markOf(item), '1')
-    return { isThere: result.landed, text: result.text }
+    const result = answer?.data && corosSendResultText(answer.data)
+    states.set(item.token, result?.landed ? 'sent' : 'failed')
+    if (result?.landed) writeStored(markOf(item), '1')
+    return result
+  }
+
+  async function sendAll(wanted: readonly Workout[]) {
+    let failed = 0
+    for (const item of wanted) if (!(await sendOne(item, inTurn))?.landed) failed++
+    if (failed) toast.error(`${failed} 节发送失败，可单独重试`)
+    else toast.success('已全部发到高驰日历')
   }
 
   async function send(wanted: readonly Workout[]) {
-    if (isBusy.value || !wanted.length) return
+    const [first, another] = wanted
+    if (isBusy.value || !first) return
     isBusy.value = true
-    const results = []
-    for (const item of wanted) results.push(await sendOne(item))
+    if (another) await sendAll(wanted)
+    else {
+      const result = await sendOne(first, alone)
+      if (result) toast[result.landed ? 'success' : 'warning'](result.text)
+    }
     isBusy.value = false
     void changed('coros')
-    const [only, another] = results
-    const failed = results.filter(({ isThere }) => !isThere).length
-    if (!another) toast[only!.isThere ? 'success' : 'error'](only!.text)
-    else if (failed) toast.error(`${failed} 节发送失败，可单独重试`)
-    else toast.success('已全部发到高驰日历')
   }
 
   return { stateOf, pending, isBusy, send }

@@ -2,7 +2,7 @@ import type { JobEvent } from '@/lib/api/jobs'
 import { isDateKey } from '@/lib/time'
 import { draftedWeeks, readPlanEvents } from '@/plans/making/plan-events'
 import { planMessages, planProgress } from '@/plans/making/progress'
-import type { GrowingPlan } from './plan-run'
+import type { GrowingPlan } from '../plan-run'
 
 /** What is said of a plan that grows. */
 

@@ -1,0 +1,124 @@
+import { computed, effectScope, shallowRef, watch, type Ref } from 'vue'
+import { isPageCovered } from '@/lib/host/layers'
+import { isNativeApp } from '@/lib/host/native'
+import { clampBubblePosition, MARGIN, type Point } from './geometry'
+import { findStand, LEAST_ROOM, type Stand } from './standing'
+import { useAiFloatingStore } from './store'
+import { useDragging } from './useDragging'
+import type { useFlights } from './useFlights'
+import { useFreeScreen } from './useFreeScreen'
+
+const FROM_BELOW = 104
+
+type Side = 'left' | 'right'
+
+/** Where the coach is on the screen: in a free place that he has found, where the runner has put him, or on his way */
+export function usePlace({
+  safeArea,
+  isShown,
+  mayFly,
+}: {
+  safeArea: Readonly<Ref<HTMLElement | null>>
+  isShown: () => boolean
+  mayFly: () => boolean
+}) {
+  const [size, height] = isNativeApp() ? [56, 70] : [72, 90]
+  const store = useAiFloatingStore()
+
+  // ---- At rest ----
+
+  /** Where he flew to by himself; else he stands where the runner has put him, or where there is room. */
+  const landed = shallowRef<{ side: Side; bottom: number } | null>(null)
+  const stand = shallowRef<Stand>({ bottom: innerHeight - FROM_BELOW, room: LEAST_ROOM, isOnLine: false })
+  const standsByHimself = computed(() => landed.value !== null || store.position === null)
+
+  const { bounds, isScrolling, rest } = useFreeScreen(safeArea, () => {
+    if (!standsByHimself.value || !isShown() || isPageCovered()) return
+    const { side, bottom } = landed.value ?? { side: 'right', bottom: innerHeight - FROM_BELOW }
+    const lowest = Math.min(bottom, bounds.value.bottom - MARGIN)
+    stand.value = findStand(side, lowest, height, bounds.value)
+  })
+
+  const clamp = (point: Point) => clampBubblePosition(point, bounds.value, size, height - size / 2)
+  const atEdge = (side: Side) =>
+    side === 'left' ? bounds.value.left + size / 2 : bounds.value.right - size / 2
+  const sideOf = ({ x }: Point): Side => (x < (bounds.value.left + bounds.value.right) / 2 ? 'left' : 'right')
+
+  const resting = computed((): Point => {
+    if (!standsByHimself.value) return clamp(store.position!)
+    return { x: atEdge(landed.value?.side ?? 'right'), y: stand.value.bottom - size / 2 }
+  })
+  const side = computed(() => sideOf(resting.value))
+
+  // ---- On his way ----
+
+  const { dragged, orbitFacing, isPressed, isClick, grip } = useDragging({
+    store,
+    bounds,
+    size,
+    clamp,
+    onPress: () => {
+      flights.value?.stop()
+      flights.value?.waitForNext()
+    },
+    onDropped: () => {
+      landed.value = null
+    },
+  })
+
+  /** Most runners never ask for them. */
+  const flights = shallowRef<ReturnType<typeof useFlights>>()
+  const scope = effectScope()
+  async function learnToFly() {
+    const { useFlights } = await import('./useFlights')
+    flights.value ??= scope.run(() =>
+      useFlights({
+        isWanted: () => store.patrolEnabled && store.collapsed,
+        mayFly: () => !isPressed() && isShown() && rests.value && mayFly(),
+        plan: () => {
+          const toX = atEdge(side.value === 'left' ? 'right' : 'left')
+          const highest = clamp({ x: toX, y: bounds.value.top }).y
+          return { from: at.value, toX, minY: highest, maxY: clamp({ x: toX, y: bounds.value.bottom }).y }
+        },
+        onLanded: (place) => {
+          landed.value = { side: sideOf(place), bottom: place.y + size / 2 }
+          rest()
+        },
+      }),
+    )
+  }
+  watch(
+    () => store.patrolEnabled,
+    (isWanted) => isWanted && void learnToFly(),
+    { immediate: true },
+  )
+  const flying = computed(() => flights.value?.flight.value ?? null)
+
+  const moving = computed(() => dragged.value ?? flying.value)
+  const rests = computed(() => !moving.value && (standsByHimself.value || !store.hovering))
+  const at = computed(
+    () => moving.value ?? (rests.value ? { x: atEdge(side.value), y: resting.value.y } : resting.value),
+  )
+
+  return {
+    size,
+    bounds,
+    /** How the bubble is drawn there */
+    bubble: computed(() => ({
+      height,
+      at: at.value,
+      side: side.value,
+      rests: rests.value,
+      room: standsByHimself.value ? (isScrolling.value ? LEAST_ROOM : stand.value.room) : null,
+      facing: orbitFacing.value ?? flying.value?.facing ?? (side.value === 'left' ? 'right' : 'left'),
+      isOnLine: standsByHimself.value && stand.value.isOnLine,
+    })),
+    /** Null: the panel stands in its corner. */
+    panelAt: computed(() => dragged.value ?? (standsByHimself.value ? null : resting.value)),
+    isInAir: computed(() => orbitFacing.value !== null || flying.value !== null),
+    grip,
+    isClick,
+    /** Looks for the best place once more */
+    rest,
+  }
+}

@@ -1,0 +1,57 @@
+import { computed } from 'vue'
+import { unwrapEnvelope } from '@/lib/api/envelope'
+import { aiPlanApi } from '@/lib/api/generated-plans'
+import { useWrite } from '@/lib/api/write'
+import { trackEvent } from '@/lib/telemetry'
+import { toast } from '@/lib/toast'
+import { trainingChanged } from '@/training/reading'
+import { readSameDaySessions, type SameDaySession } from '../removal/removal'
+
+/** After a lost answer the service knows what became of the draft. */
+export const becameOf = (status: string) => async (sent: readonly [number | string, ...unknown[]]) => {
+  const { data: record } = unwrapEnvelope(await aiPlanApi.getGeneratedPlan(sent[0]))
+  return record.status?.toUpperCase() === status ? { code: 200, data: null } : null
+}
+
+const TEXTS = { 'generated-plan-outdated': '这些日子已经过去了' }
+
+/** What is said last of a draft stands in place of what was said before. */
+export const noticeOf = (planId: number | string) => ({ id: `draft-${planId}` })
+
+/** The draft goes into the calendar, or nowhere. */
+export function useDecision(planId: number | string, isForTeam: boolean) {
+  // Whoever decided elsewhere, or just before the line broke, finds the card as it really stands.
+  const common = { texts: TEXTS, quiet: true, onFailed: () => trainingChanged() }
+  const applying = useWrite(aiPlanApi.applyGeneratedPlan, {
+    failed: '应用失败，请重试。',
+    findLost: becameOf('APPLIED'),
+    ...common,
+  })
+  const rejecting = useWrite(aiPlanApi.rejectGeneratedPlan, {
+    failed: '放弃失败，请重试。',
+    findLost: becameOf('REJECTED'),
+    ...common,
+  })
+  const about = { planId: String(planId), source: isForTeam ? 'team' : 'personal' }
+
+  return {
+    /** Answers what stands beside it in the calendar, or null where it came to nothing. */
+    async apply(choices: object | undefined): Promise<SameDaySession[] | null> {
+      const answer = await applying.write(planId, choices)
+      if (!answer) return null
+      const text = isForTeam ? '团队训练计划已应用到课表' : '训练计划已应用到课表'
+      toast.success(text, noticeOf(planId))
+      trackEvent('ai_plan_applied', about)
+      void trainingChanged()
+      return readSameDaySessions(answer.data?.sameDayOthers)
+    },
+    async reject() {
+      if (!(await rejecting.write(planId))) return
+      toast.success('已放弃计划草案', noticeOf(planId))
+      trackEvent('ai_plan_rejected', about)
+      void trainingChanged()
+    },
+    isBusy: computed(() => applying.isSending.value || rejecting.isSending.value),
+    problem: computed(() => applying.problem.value || rejecting.problem.value),
+  }
+}

@@ -1,0 +1,35 @@
+import { shallowRef } from 'vue'
+import { storedAnswer, type Exchange } from './exchanges'
+import { heldConversation } from './reading'
+
+/** What only this page knows of its questions, by conversation */
+export function useExchanges() {
+  const exchanges = shallowRef<ReadonlyMap<number, readonly Exchange[]>>(new Map())
+  const exchangesOf = (chatId: number) => exchanges.value.get(chatId) ?? []
+  const put = (chatId: number, now: readonly Exchange[]) => {
+    exchanges.value = new Map(exchanges.value).set(chatId, now)
+  }
+
+  return {
+    exchanges,
+    exchangesOf,
+    /** One for each question: a new try takes the place of the last, and null of all. */
+    setExchange(chatId: number, { question }: Exchange, now: Exchange | null) {
+      const stored = heldConversation(chatId)?.messages ?? []
+      const others = exchangesOf(chatId).filter(
+        (one) => one.question.id !== question.id && storedAnswer(stored, one) !== 'whole',
+      )
+      put(chatId, now ? [...others, now] : others)
+    },
+    /** They wait to be asked again, and are shown there. */
+    dropExchanges(chatId: number, questionIds: readonly string[]) {
+      put(
+        chatId,
+        exchangesOf(chatId).filter(({ question }) => !questionIds.includes(question.id)),
+      )
+    },
+    clearExchanges() {
+      exchanges.value = new Map()
+    },
+  }
+}
