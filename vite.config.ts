@@ -15,6 +15,7 @@ export default defineConfig(async ({ command, isPreview }) => {
   const startOf = command === 'build' && !isPreview ? await startModules(alias, pages) : () => null
   const start = (name: string) => ({
     name: (id: string) => (startOf(id) === name ? name : null),
+    debugName: name,
     priority: name === 'page' ? 2 : 1,
   })
   return {

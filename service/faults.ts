@@ -69,6 +69,7 @@ function cutOff(answer: Response, after: number): Response {
       }
       // What came before must have left, or the server answers with it as if it were whole.
       await pause(50)
+      void reader?.cancel()
       controller.error(brokenOff())
     },
     cancel: (reason) => reader?.cancel(reason),

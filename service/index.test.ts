@@ -27,6 +27,7 @@ test('every route needs a runner, except those that visitors need', async () => 
     'GET /events/config',
     'GET /map-background',
     'GET /media/orv-coach/:file',
+    'GET /satellite/appmaptile',
     'GET /share-links/:token',
     'GET /storage/:name{.+}',
     'GET /vendors/:vendor/answer',

@@ -4,7 +4,8 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { promisify } from 'node:util'
 import vue from '@vitejs/plugin-vue'
-import { build, type HtmlTagDescriptor, type Plugin } from 'vite'
+import { build } from 'vite'
+import { pageTags } from './page-tags.ts'
 
 const root = fileURLToPath(new URL('../..', import.meta.url))
 /** Runs in the page before its program. */
@@ -27,23 +28,12 @@ async function drawFrames(mode: string): Promise<Record<string, string>> {
 }
 
 /** Writes into the built page what it shows until its program is there, and the choice between visitor and runner. */
-export function firstFrames(): Plugin {
-  let mode = 'production'
-  return {
-    name: 'strivon-first-frames',
-    apply: 'build',
-    configResolved(config) {
-      mode = config.mode
-    },
-    async transformIndexHtml(_, { path }): Promise<HtmlTagDescriptor[]> {
-      if (path !== '/index.html') return []
-      const frames = Object.entries(await drawFrames(mode))
-      const tags = [
-        ...frames.map(([name, children]) => ({ tag: 'template', attrs: { 'data-frame': name }, children })),
-        { tag: 'div', attrs: { id: 'first-frame' } },
-        { tag: 'script', children: await readFile(CHOICE, 'utf8') },
-      ]
-      return tags.map((tag) => ({ ...tag, injectTo: 'body' }))
-    },
-  }
-}
+export const firstFrames = () =>
+  pageTags('strivon-first-frames', async (mode) => {
+    const frames = Object.entries(await drawFrames(mode))
+    return [
+      ...frames.map(([name, children]) => ({ tag: 'template', attrs: { 'data-frame': name }, children })),
+      { tag: 'div', attrs: { id: 'first-frame' } },
+      { tag: 'script', children: await readFile(CHOICE, 'utf8') },
+    ].map((tag) => ({ ...tag, injectTo: 'body' }))
+  })

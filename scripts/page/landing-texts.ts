@@ -1,18 +1,18 @@
-import type { HtmlTagDescriptor, Plugin } from 'vite'
 import { createLoader } from '../lib/loader.ts'
+import { pageTags } from './page-tags.ts'
+
+type Landing = typeof import('../../src/shell/landing/texts.ts')
+type Site = typeof import('../../src/lib/host/site.ts')
+type Links = typeof import('../../src/lib/host/links.ts')
 
 async function readTexts(mode: string) {
   const loader = await createLoader(mode)
+  const load = <Module>(file: string) => loader.ssrLoadModule(file) as Promise<Module>
   try {
-    const { LANDING_COPY } = await loader.ssrLoadModule('/src/shell/landing/texts.ts')
     return {
-      copy: (LANDING_COPY as (typeof import('../../src/shell/landing/texts.ts'))['LANDING_COPY']).zh,
-      site: (await loader.ssrLoadModule(
-        '/src/lib/host/site.ts',
-      )) as typeof import('../../src/lib/host/site.ts'),
-      links: (await loader.ssrLoadModule(
-        '/src/lib/host/links.ts',
-      )) as typeof import('../../src/lib/host/links.ts'),
+      copy: (await load<Landing>('/src/shell/landing/texts.ts')).LANDING_COPY.zh,
+      site: await load<Site>('/src/lib/host/site.ts'),
+      links: await load<Links>('/src/lib/host/links.ts'),
     }
   } finally {
     await loader.close()
@@ -64,26 +64,16 @@ function structuredData({ copy, site, links }: Texts): string {
 }
 
 /** Writes the landing page's texts into the built page for whoever does not run its program. */
-export function landingTexts(): Plugin {
-  let mode = 'production'
-  return {
-    name: 'strivon-landing-texts',
-    apply: 'build',
-    configResolved(config) {
-      mode = config.mode
-    },
-    async transformIndexHtml(_, { path }): Promise<HtmlTagDescriptor[]> {
-      if (path !== '/index.html') return []
-      const texts = await readTexts(mode)
-      return [
-        {
-          tag: 'script',
-          attrs: { type: 'application/ld+json' },
-          children: structuredData(texts),
-          injectTo: 'head',
-        },
-        { tag: 'noscript', children: plainPage(texts), injectTo: 'body-prepend' },
-      ]
-    },
-  }
-}
+export const landingTexts = () =>
+  pageTags('strivon-landing-texts', async (mode) => {
+    const texts = await readTexts(mode)
+    return [
+      {
+        tag: 'script',
+        attrs: { type: 'application/ld+json' },
+        children: structuredData(texts),
+        injectTo: 'head',
+      },
+      { tag: 'noscript', children: plainPage(texts), injectTo: 'body-prepend' },
+    ]
+  })

@@ -12,7 +12,7 @@ import type {
 import { isRecord, sumOf } from '../../src/lib/checks.ts'
 import { isValidLapGroupDraft } from '../../src/activity/corrections/laps/lap-correction.ts'
 import { validateLapGroups } from '../../src/activity/corrections/laps/lap-edits.ts'
-import { singleRepeatBlock } from '../../src/training/workout/sport.ts'
+import { singleRepeatBlock } from '../../src/training/workout/tree.ts'
 import { taskDistanceKm } from '../../src/training/workout/targets.ts'
 import type { Activity } from '../runs/activity.ts'
 import { trainSetWithId, type Diary } from '../training/diary.ts'

@@ -11,7 +11,11 @@ const routes: Routes = (api) => {
     if (packing(world).has(userId)) return refuse(c, 'data-export-in-progress')
     packing(world).add(userId)
 
-    const headers = Object.fromEntries(WHO.flatMap((name) => [[name, c.req.header(name) ?? '']]))
+    // An empty one would name another world.
+    const headers = WHO.flatMap((name): [string, string][] => {
+      const value = c.req.header(name)
+      return value === undefined ? [] : [[name, value]]
+    })
     async function read(path: string) {
       const { code, msg, data } = await (await api.request(`/api${path}`, { headers })).json()
       if (code !== 200) throw new Error(`${path}: ${msg}`)

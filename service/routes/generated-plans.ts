@@ -1,7 +1,8 @@
 import type { Context } from 'hono'
 import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../answers.ts'
+import { applyDraft, canUndo, undoDraft } from '../plans/applying.ts'
 import { applyPlan, withdrawPlan } from '../plans/calendar.ts'
-import { applyDraft, mayDecide, planDraftOf, recordOfDraft } from '../plans/draft.ts'
+import { mayDecide, planDraftOf, recordOfDraft } from '../plans/draft.ts'
 import { planWithId, plansOf, recordOfPlan, type KeptPlan } from '../plans/library.ts'
 import { confirmDays, propose, takeBackPlan } from '../plans/proposals.ts'
 import { userOf } from '../sessions.ts'
@@ -39,6 +40,16 @@ const routes: Routes = (api) => {
     const choices = JSON.parse((await c.req.text()) || '{}')
     const applied = applyDraft(c.get('world'), draft, choices)
     return typeof applied === 'string' ? refuse(c, applied) : ok(c, applied)
+  })
+  api.post(`${one}/undo`, (c) => {
+    const draft = draftIn(c)
+    if (!draft) return unknown(c)
+    const world = c.get('world')
+    if (!mayDecide(world, userOf(c), draft)) return fail(c, 402, 'unauthorized')
+    if (draft.status !== 'APPLIED') return refuse(c, 'generated-plan-not-applied')
+    if (!canUndo(world, draft)) return refuse(c, 'generated-plan-changed-since')
+    undoDraft(world, draft)
+    return ok(c)
   })
   api.post(`${one}/reject`, (c) => {
     const drafted = draftIn(c)

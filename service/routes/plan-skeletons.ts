@@ -37,7 +37,9 @@ const routes: Routes = (api) => {
     const { id: jobId, status, queue } = startPlanSkeleton(world, userId, request)
     return ok(c, { jobId, status, queue })
   })
-  api.get('/ai/plan-skeletons/queue-estimate', (c) => ok(c, estimateQueue(c.get('world'))))
+  api.get('/ai/plan-skeletons/queue-estimate', (c) =>
+    ok(c, estimateQueue(c.get('world'), c.req.query('reasoningEffort'))),
+  )
 
   api.get('/ai/plan-skeletons', (c) => {
     const limit = Number(c.req.query('limit')) || undefined

@@ -14,7 +14,7 @@ export type Spot = readonly [along: number, across: number]
 const CENTRE: Position = [117.42, 30.86]
 const METRES_PER_DEGREE = 111_320
 const METRES_PER_LONGITUDE = METRES_PER_DEGREE * Math.cos((CENTRE[1] * Math.PI) / 180)
-const DOWNSTREAM = (16 * Math.PI) / 180
+export const DOWNSTREAM = (16 * Math.PI) / 180
 
 export const toPosition = ([east, north]: Point): Position => [
   CENTRE[0] + east / METRES_PER_LONGITUDE,

@@ -7,7 +7,7 @@ import type {
 } from '../../src/training/zones/segmentation.ts'
 import { sumOf } from '../../src/lib/checks.ts'
 import { formatMetres } from '../../src/lib/durations.ts'
-import { zoneName } from '../../src/training/workout/sport.ts'
+import { zoneName } from '../../src/training/workout/zone-names.ts'
 import { lapZone, piecesOfAll, TRAINING_CLASSES, type Activity } from './activity.ts'
 import { loadProfile } from './fitness.ts'
 import { round } from './numbers.ts'

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import type { ScheduleData, TrainResultItem } from '../../src/lib/api/records.ts'
 import type { RepComparison } from '../../src/lib/api/segments.ts'
-import { buildRepStructure, segmentationOf } from '../../src/training/zones/segmentation.ts'
+import { buildRepStructure } from '../../src/training/zones/reps.ts'
+import { segmentationOf } from '../../src/training/zones/segmentation.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 

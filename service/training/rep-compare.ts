@@ -1,5 +1,6 @@
+import { medianOf } from '../../src/lib/checks.ts'
 import type { RepComparison } from '../../src/lib/api/segments.ts'
-import { buildRepStructure, medianOf } from '../../src/training/zones/segmentation.ts'
+import { buildRepStructure } from '../../src/training/zones/reps.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
 import { divide } from '../runs/segmentation.ts'
 import type { Diary } from './diary.ts'

@@ -1,14 +1,13 @@
 import { mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { defineComponent, h, ref } from 'vue'
-import { darkenColor, parseCssColor, withAlpha } from './colors'
+import { parseCssColor, withAlpha } from './colors'
 import {
   prefersStillCharts,
   provideChartRenderContext,
   useDarkMode,
   type ChartRenderContext,
 } from './context'
-import { staggerDelay } from './motion'
 import { withPlainTooltip } from './tooltip'
 
 test.each([
@@ -27,7 +26,7 @@ test.each(['#abcde', 'teal', 'var(--brand)', 'rgb(10%, 20%, 30%)', '', null])(
   (text) => expect(parseCssColor(text)).toBeNull(),
 )
 
-test('colours get transparent and darker, and what is none stays as it is', () => {
+test('colours get transparent, and what is none stays as it is', () => {
   expect(withAlpha('#ff8800', 0.5678)).toBe('rgba(255, 136, 0, 0.568)')
   expect([2, -1, NaN].map((alpha) => withAlpha('#000', alpha))).toEqual([
     'rgba(0, 0, 0, 1)',
@@ -35,13 +34,6 @@ test('colours get transparent and darker, and what is none stays as it is', () =
     'rgba(0, 0, 0, 1)',
   ])
   expect(withAlpha(' var(--brand) ', 0.5)).toBe('var(--brand)')
-  expect(darkenColor('rgba(100, 200, 50, 0.5)', 0.16)).toBe('rgba(84, 168, 42, 0.5)')
-  expect(darkenColor('#000', 0.5)).toBe('rgb(0, 0, 0)')
-  expect(darkenColor(' teal', 0.5)).toBe(' teal')
-})
-
-test('later bars wait longer, but never long', () => {
-  expect([2.7, -3, NaN, 100].map(staggerDelay)).toEqual([36, 0, 0, 320])
 })
 
 test('whatever people wrote stands in a tooltip as they wrote it', () => {

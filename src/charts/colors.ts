@@ -32,52 +32,15 @@ export function withAlpha(color: string | null | undefined, alpha = 1): string {
   return parsed ? `rgba(${parsed.channels.join(', ')}, ${Number(clampShare(alpha, 1).toFixed(3))})` : text
 }
 
-export function darkenColor(color: string, amount: number): string {
-  const parsed = parseCssColor(color)
-  if (!parsed) return color
-  const factor = 1 - clampShare(amount, 0)
-  const channels = parsed.channels.map((channel) => Math.round(channel * factor)).join(', ')
-  return parsed.alpha < 1 ? `rgba(${channels}, ${parsed.alpha})` : `rgb(${channels})`
-}
-
-const downwards = (top: string, bottom: string) => ({
+/** Fades downwards. */
+export const areaGradient = (color: string, { topAlpha = 0.22, bottomAlpha = 0 } = {}) => ({
   type: 'linear' as const,
   x: 0,
   y: 0,
   x2: 0,
   y2: 1,
   colorStops: [
-    { offset: 0, color: top },
-    { offset: 1, color: bottom },
+    { offset: 0, color: withAlpha(color, topAlpha) },
+    { offset: 1, color: withAlpha(color, bottomAlpha) },
   ],
-})
-
-export const areaGradient = (color: string, { topAlpha = 0.22, bottomAlpha = 0 } = {}) =>
-  downwards(withAlpha(color, topAlpha), withAlpha(color, bottomAlpha))
-
-export const barGradient = (color: string, { bottomDarken = 0.16 } = {}) =>
-  downwards(color, darkenColor(color, bottomDarken))
-
-/** Axes, grid and tooltip of charts whose theme need not be the page's. */
-export const chartPalette = (dark: boolean) => ({
-  dark,
-  ...(dark
-    ? {
-        axisLabel: '#aeaaa4',
-        splitLine: 'rgba(174,170,164,0.1)',
-        baseline: 'rgba(174,170,164,0.28)',
-        surface: '#151410',
-        tooltipBg: '#151410',
-        tooltipBorder: '#3b3831',
-        tooltipText: '#eae8e3',
-      }
-    : {
-        axisLabel: '#67635a',
-        splitLine: 'rgba(102,99,92,0.1)',
-        baseline: 'rgba(102,99,92,0.28)',
-        surface: '#fffdfa',
-        tooltipBg: '#fffdfa',
-        tooltipBorder: '#e2ded5',
-        tooltipText: '#1d1a14',
-      }),
 })

@@ -6,4 +6,3 @@ export const EChart = defineAsyncComponent(() => import('./EChart.vue'))
 export type { Chart, ChartOption, LineSeriesOption } from './echarts'
 export * from './colors'
 export * from './context'
-export * from './motion'

@@ -5,7 +5,6 @@ import {
   momentMillis,
   monthDayLabel,
   toDateKey,
-  todayKey,
   WEEKDAY_SHORT_LABELS,
   weekdayIndex,
   zonedDateParts,
@@ -60,8 +59,6 @@ export function formatShortDateTime(text: string | null | undefined): string {
   const time = zonedTimeOfDay(text ?? '').slice(0, 5)
   return time && `${slashDate(toDateKey(text!))} ${time}`
 }
-
-export const todayLocalDate = todayKey
 
 /** The runner's day on which something happened. */
 export const localDateOf = (text: string | null | undefined): DateKey =>

@@ -4,7 +4,6 @@ import { isDateOnlyRecord } from './entries/activity-entries'
 import { weigh } from '@/maps/thinning'
 import { finiteNumberOrNull, isAtLeastZero, positiveNumberOrNull } from '@/lib/checks'
 import { normalizeSportType } from './workout/sport'
-import { isUsableTrackPosition } from './zones/segmentation'
 
 /**
  * An activity's samples in columns: read once when the answer arrives, kept out of deep reactivity, shared by every
@@ -130,6 +129,13 @@ export function wayOf(distance: Float64Array, seconds: Float64Array): Float64Arr
     last = index
   }
   return way.fill(reached, last)
+}
+
+/** Devices without a fix write 0, 0. */
+function isUsableTrackPosition(sample: TrainSample): boolean {
+  const { positionLatitude: latitude, positionLongitude: longitude } = sample
+  if (typeof latitude !== 'number' || typeof longitude !== 'number') return false
+  return Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180 && (latitude !== 0 || longitude !== 0)
 }
 
 /** Null where only the day is known, and without samples. A sample that holds nothing is left out. */

@@ -1,5 +1,5 @@
+import { medianOf } from '../../../src/lib/checks.ts'
 import { mondayOf, daysBetween, shiftDateKey, WEEK_LENGTH } from '../../../src/lib/time.ts'
-import { medianOf } from '../../../src/training/zones/segmentation.ts'
 import { isIdle, readPortrait, type SessionKind } from '../../../src/visuals/training-portrait/portrait.ts'
 import { isHard, isLong, isRace, repsOf } from '../../coach/figures/which-run.ts'
 import { runsOfDays, type Run } from '../../coach/glance.ts'

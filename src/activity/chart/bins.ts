@@ -64,7 +64,7 @@ export function peakLine(x: Float64Array, values: Float64Array, visible: Bounds,
 const isKnown = (value: number) => value > 0
 
 /** Neither the steps in which a runner gets going nor a lost signal count in it. A few dozen values tell as much. */
-function medianOf(values: Float64Array): number {
+function usualOf(values: Float64Array): number {
   const stride = Math.ceil(values.length / 40)
   const some = stride > 1 ? values.filter((_, place) => place % stride === 0) : values
   const known = some.filter(isKnown).sort()
@@ -123,7 +123,7 @@ export function outlineOf(
     while (place < last && partAt(place) === part && !isPause(place))
     // A sample tells of the way to it.
     const held = values.subarray(first + 1, place + 1)
-    const usual = medianOf(held)
+    const usual = usualOf(held)
     const best = held.length < 2 * STEADY_SAMPLES ? usual : bestOf(held)
     for (const end of place === last || isPause(place) ? [first, place] : [first]) {
       outline.usual.push([x[end]!, usual])

@@ -1,12 +1,8 @@
 import type { LoadSegment } from '@/lib/api/records'
 import { zoneIntensityClass, type IntensityClass } from '@/training/zones/anchors'
 import { isAtLeastZero } from '@/lib/checks'
-import {
-  lapIntensities,
-  type ActivitySegment,
-  type ActivitySegmentation,
-  type SegmentRole,
-} from '@/training/zones/segmentation'
+import { lapIntensities } from '@/training/zones/lap-zones'
+import type { ActivitySegment, ActivitySegmentation, SegmentRole } from '@/training/zones/segmentation'
 import type { ActivityTrack, SampleSpan } from '@/training/track'
 import { samplesBetween, segmentSampleSpans } from './samples'
 

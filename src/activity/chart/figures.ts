@@ -4,15 +4,14 @@ import type { ActivitySegmentation, LapRecord } from '@/training/zones/segmentat
 import type { ActivityTrack, SampleSpan } from '@/training/track'
 import { effortsOf, type Effort } from './efforts'
 import { equivalentPaceSeries, lapLevels, type Level } from './levels'
-import { kmPerHour, minutesPerKm, seriesOf, type Series } from './series'
+import { kmPerHour, minutesPerKm, seriesOf, type Averages, type Series } from './series'
 
-export interface ChartedActivity {
+export interface ChartedActivity extends Averages {
   track: ActivityTrack
   laps: readonly LapRecord[]
   trainingLoadSegments: readonly LoadSegment[]
   segmentation: ActivitySegmentation | null
   isRide: boolean
-  avgSpeedKmh?: number | null
 }
 
 /** All that the charts of one activity show: derived once, drawn small on its page and large when opened. */
@@ -34,13 +33,13 @@ export interface PaceLevel {
 }
 
 export function readFigures(activity: ChartedActivity): ChartFigures {
-  const { track, laps, trainingLoadSegments, segmentation, isRide, avgSpeedKmh } = activity
+  const { track, laps, trainingLoadSegments, segmentation, isRide } = activity
   const toPaceAxis = isRide ? kmPerHour : minutesPerKm
   const onAxis = (levels: Level[]) =>
     levels.map(({ span, secondsPerKm }) => ({ span, value: toPaceAxis(1000 / secondsPerKm) }))
   return {
     track,
-    series: seriesOf(track, isRide, avgSpeedKmh),
+    series: seriesOf(track, isRide, activity),
     efforts: effortsOf(track, segmentation, trainingLoadSegments),
     laps: onAxis(lapLevels(laps, track)),
     equivalents: isRide ? [] : onAxis(equivalentPaceSeries(track, trainingLoadSegments)),

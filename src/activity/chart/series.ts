@@ -111,11 +111,24 @@ export function valueText({ values, write, unit }: Series, sample: number): stri
   return Number.isNaN(value) ? '—' : write(value) + unit
 }
 
-/** What was recorded, in the order of the lanes. The average speed is the activity's own, where it is known. */
-export function seriesOf(track: ActivityTrack, isRide: boolean, avgSpeedKmh?: number | null): Series[] {
+/** As the activity's own record has them */
+export interface Averages {
+  avgSpeedKmh?: number | null
+  avgHeartRate?: number | null
+}
+
+/** What was recorded, in the order of the lanes */
+export function seriesOf(
+  track: ActivityTrack,
+  isRide: boolean,
+  { avgSpeedKmh, avgHeartRate }: Averages = {},
+): Series[] {
   const { has } = track
   const shown: Series[] = []
-  if (has.heartRate) shown.push(seriesFrom(heartRate, track.heartRate, track))
+  if (has.heartRate) {
+    const series = seriesFrom(heartRate, track.heartRate, track)
+    shown.push({ ...series, average: avgHeartRate ?? series.average })
+  }
   if (has.cadence) shown.push(seriesFrom(isRide ? turns : steps, track.cadence, track))
   if (has.pace) {
     const toAxis = isRide ? kmPerHour : minutesPerKm

@@ -1,3 +1,4 @@
+import { medianOf } from '@/lib/checks'
 import type { SampleSpan } from '@/training/track'
 
 /** The climbs and descents of an activity that are long and steady enough to matter. */
@@ -74,12 +75,6 @@ function gradesOf({ way, elevation }: HeightProfile): Float64Array {
   })
 }
 
-function medianOf(values: Float64Array): number {
-  const sorted = values.slice().sort()
-  const middle = sorted.length >> 1
-  return sorted.length % 2 ? sorted[middle]! : (sorted[middle - 1]! + sorted[middle]!) / 2
-}
-
 /** 1 while climbing, −1 while descending, else 0. A slope ends later than it begins, so that it doesn't fall apart. */
 function directionAfter(direction: number, grade: number): number {
   if (!(Math.abs(grade) <= STEEPEST_POINT)) return direction
@@ -124,7 +119,7 @@ export function findSlopeSegments(track: HeightProfile | null | undefined): Slop
   const profile = { way, elevation: movingAverageByDistance(track, SMOOTHED_OVER_M) }
   const grades = gradesOf(profile)
   const noise = medianOf(grades.filter((grade) => !Number.isNaN(grade)).map(Math.abs))
-  if (noise > MOST_NOISE) return unavailableSlopeResult('too_noisy')
+  if (noise !== null && noise > MOST_NOISE) return unavailableSlopeResult('too_noisy')
 
   const spans: SlopeSpan[] = []
   let [direction, from] = [0, 0]

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { LoadSegment } from '@/lib/api/records'
-import { buildRepStructure, segmentationLaps, type ActivitySegmentation } from '@/training/zones/segmentation'
+import { buildRepStructure } from '@/training/zones/reps'
+import { segmentationLaps, type ActivitySegmentation } from '@/training/zones/segmentation'
 import { buildIntervalDetailRows, equivalentPaceOfSegments } from './detail-rows'
 
 const load = (ids: string[], changes: Partial<LoadSegment> = {}): LoadSegment => ({

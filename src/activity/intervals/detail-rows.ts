@@ -1,15 +1,8 @@
 import type { LoadSegment } from '@/lib/api/records'
 import { positiveNumberOrNull, sumOf } from '@/lib/checks'
-import {
-  meanOverTime,
-  paceOf,
-  segmentIdsOf,
-  type ActivitySegment,
-  type ActivitySegmentation,
-  type LapRecord,
-  type RepBout,
-  type RepStructure,
-} from '@/training/zones/segmentation'
+import { meanOverTime, paceOf, type RepBout, type RepStructure } from '@/training/zones/reps'
+import { segmentIdsOf } from '@/training/zones/lap-zones'
+import type { ActivitySegment, ActivitySegmentation, LapRecord } from '@/training/zones/segmentation'
 import { repRows, type LapRow } from '../model/rep-rows'
 import { segmentZoneOf, type SegmentZone, type SegmentZones } from '../model/segment-zones'
 
@@ -98,10 +91,9 @@ interface DetailSources {
   showRoles: boolean
 }
 
-export function buildIntervalDetailRows(sources: DetailSources): IntervalDetailRow[] {
-  const { snapshot, structure, laps, loads, roleZones, boutZones, showRoles } = sources
-
-  const segmentRows = (snapshot?.segments ?? []).map((segment, index): IntervalDetailRow => {
+const segmentRow =
+  ({ loads, roleZones, showRoles }: DetailSources) =>
+  (segment: ActivitySegment, index: number): IntervalDetailRow => {
     const { segmentId, distanceM = null, durationS = null, metrics } = segment
     return {
       id: segmentId,
@@ -119,7 +111,11 @@ export function buildIntervalDetailRows(sources: DetailSources): IntervalDetailR
       avgCadence: positiveNumberOrNull(metrics?.avgCadence),
       children: [],
     }
-  })
+  }
+
+export function buildIntervalDetailRows(sources: DetailSources): IntervalDetailRow[] {
+  const { snapshot, structure, laps, loads, boutZones } = sources
+  const segmentRows = (snapshot?.segments ?? []).map(segmentRow(sources))
   const rowOf = new Map(segmentRows.map((row) => [row.id, row]))
   const rowsOf = (ids: readonly string[]) => ids.flatMap((id) => rowOf.get(id) ?? [])
   const numbers = new Map(snapshot?.structure?.workBouts?.map(([first], place) => [first, String(place + 1)]))

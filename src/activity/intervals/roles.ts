@@ -5,12 +5,8 @@ import {
   type IntensityClass,
   type LoadProfile,
 } from '@/training/zones/anchors'
-import {
-  segmentRoleColor,
-  type ActivitySegment,
-  type ActivitySegmentation,
-  type SegmentRole,
-} from '@/training/zones/segmentation'
+import { segmentRoleColor } from '@/training/zones/segment-colors'
+import type { ActivitySegment, ActivitySegmentation, SegmentRole } from '@/training/zones/segmentation'
 import type { SegmentZone } from '../model/segment-zones'
 import type { IntervalDetailRow } from './detail-rows'
 

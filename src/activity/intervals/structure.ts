@@ -1,11 +1,6 @@
 import { trimmedText } from '@/lib/api/records'
 import { splitMinutesSeconds } from '@/lib/durations'
-import {
-  groupRepsByDistance,
-  recoveryBoutIds,
-  type RepGroup,
-  type RepStructure,
-} from '@/training/zones/segmentation'
+import { groupRepsByDistance, recoveryBoutIds, type RepGroup, type RepStructure } from '@/training/zones/reps'
 import { summarizeReps, type RepSummary } from '../model/rep-rows'
 import { clockText, countText, lengthText } from './measures'
 

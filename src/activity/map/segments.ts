@@ -1,6 +1,7 @@
 import { zoneIntensityClass } from '@/training/zones/anchors'
 import { isAtLeastZero } from '@/lib/checks'
-import { segmentIdsOf, type ActivitySegment } from '@/training/zones/segmentation'
+import { segmentIdsOf } from '@/training/zones/lap-zones'
+import type { ActivitySegment } from '@/training/zones/segmentation'
 import { repNumbers, spanOf } from '../chart/efforts'
 import type { ChartedActivity } from '../chart/figures'
 import { segmentSampleSpans } from '../chart/samples'

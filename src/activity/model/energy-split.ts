@@ -1,7 +1,7 @@
 import type { LoadSegment } from '@/lib/api/records'
 import { zoneIntensityClass, type IntensityClass } from '@/training/zones/anchors'
 import { positiveNumberOrNull, sumOf } from '@/lib/checks'
-import { ZONE_KEYS } from '@/training/workout/sport'
+import { ZONE_KEYS } from '@/training/workout/zone-names'
 
 /** The anaerobic share of the energy at each effort. */
 export const EFFORT_CLASS_WEIGHTS: Readonly<Record<IntensityClass, number>> = {

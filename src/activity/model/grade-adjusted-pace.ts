@@ -1,6 +1,7 @@
 import type { LoadSegment } from '@/lib/api/records'
 import { positiveNumberOrNull, sumOf } from '@/lib/checks'
-import { revisionOf, segmentIdsOf, type RepBout } from '@/training/zones/segmentation'
+import { revisionOf, segmentIdsOf } from '@/training/zones/lap-zones'
+import type { RepBout } from '@/training/zones/reps'
 
 /** What the pace would have been on level ground, beside the one that was run; seconds per kilometre. */
 export interface GradeAdjustedPace {

@@ -1,5 +1,5 @@
 import { distance, pace, quantityText, type Quantity } from '@/training/quantities'
-import type { RepBout } from '@/training/zones/segmentation'
+import type { RepBout } from '@/training/zones/reps'
 import { summarizeReps } from './rep-rows'
 import type { ActivityViewModel } from './view-model'
 

@@ -1,6 +1,6 @@
 import type { IntensityClass } from '@/training/zones/anchors'
 import { sumOf } from '@/lib/checks'
-import type { RepBout } from '@/training/zones/segmentation'
+import type { RepBout } from '@/training/zones/reps'
 import { segmentZoneOf, type SegmentZone, type SegmentZones } from './segment-zones'
 
 const INTENSITY_ORDER: readonly IntensityClass[] = [

@@ -8,7 +8,7 @@ import {
   type LoadProfile,
 } from '@/training/zones/anchors'
 import { paceClockText } from '@/training/quantities'
-import { zoneLabel } from '@/training/workout/sport'
+import { zoneName } from '@/training/workout/zone-names'
 
 /** Seconds per kilometre, the fastest and the slowest that was meant */
 export type PaceRange = readonly [fastest: number, slowest: number]
@@ -65,7 +65,7 @@ export function paceBar(pace: number, height: number, profile: LoadProfile | nul
     paceText: paceClockText(pace) ?? '',
     height,
     zone,
-    zoneName: zoneLabel(zone, 'RUNNING_PACE'),
+    zoneName: zoneName(zone, 'RUNNING_PACE'),
     intensity,
     color: intensityColor(intensity),
   }

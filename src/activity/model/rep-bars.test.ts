@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { RepBout } from '@/training/zones/segmentation'
+import type { RepBout } from '@/training/zones/reps'
 import { repBarsHeading, repPaceBars, repReadout, repTooltipRows } from './rep-bars'
 import { rep } from './test-reps'
 

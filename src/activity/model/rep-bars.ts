@@ -1,6 +1,6 @@
 import { formatClock, formatMetres } from '@/lib/durations'
 import type { LoadProfile } from '@/training/zones/anchors'
-import type { RepBout } from '@/training/zones/segmentation'
+import type { RepBout } from '@/training/zones/reps'
 import { paceBar, paceHeights, type PaceBar } from './pace-bars'
 import { summarizeReps } from './rep-rows'
 

@@ -1,6 +1,7 @@
 import { positiveNumberOrNull, sumOf } from '@/lib/checks'
 import { lapDistanceMeters, lapPaceSecPerKm, recordedLapSeconds } from '@/training/zones/lap-pace'
-import type { LapMetrics, LapRecord, RepBout } from '@/training/zones/segmentation'
+import type { LapMetrics, LapRecord } from '@/training/zones/segmentation'
+import type { RepBout } from '@/training/zones/reps'
 
 /** The repetitions of an interval session and the device's laps that they were recorded as. */
 

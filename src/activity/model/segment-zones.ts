@@ -1,11 +1,7 @@
 import type { LoadSegment } from '@/lib/api/records'
-import {
-  isContinuousStructure,
-  lapIntensities,
-  type ActivitySegmentation,
-  type LapIntensity,
-  type RepBout,
-} from '@/training/zones/segmentation'
+import { isContinuousStructure, type RepBout } from '@/training/zones/reps'
+import { lapIntensities, type LapIntensity } from '@/training/zones/lap-zones'
+import type { ActivitySegmentation, MaybeSegmentation } from '@/training/zones/segmentation'
 
 /** How hard the bouts and segments of an activity were. */
 
@@ -19,8 +15,6 @@ export const segmentKey = ({ kind, fromIndex }: Bout) => `${kind}:${fromIndex}`
 
 export const segmentZoneOf = (zones: SegmentZones, bout: Bout): SegmentZone | null =>
   zones.get(segmentKey(bout)) ?? null
-
-type MaybeSegmentation = ActivitySegmentation | null | undefined
 
 /** Of a bout whose segments differ: the zone in which most of its time was spent. */
 export function dominantSegmentZone(

@@ -1,4 +1,4 @@
-import type { RepBout } from '@/training/zones/segmentation'
+import type { RepBout } from '@/training/zones/reps'
 
 /** A rep for tests: so far in so many seconds. */
 export const rep = (distanceM: number, durationS: number, more: Partial<RepBout> = {}): RepBout => ({

@@ -2,13 +2,9 @@ import { computed, toValue, type MaybeRefOrGetter } from 'vue'
 import type { ActivityPlanMatch } from '@/lib/api/plan-match'
 import { measureCompute } from '@/lib/telemetry'
 import type { Activity } from '@/training/reading'
-import {
-  buildRepStructure,
-  lapIntensities,
-  matchSegmentationRevision,
-  segmentationLaps,
-  segmentationOf,
-} from '@/training/zones/segmentation'
+import { buildRepStructure } from '@/training/zones/reps'
+import { lapIntensities, matchSegmentationRevision } from '@/training/zones/lap-zones'
+import { segmentationLaps, segmentationOf } from '@/training/zones/segmentation'
 import { normalizeSportType } from '@/training/workout/sport'
 import { canTrim, NO_CUTS, proposedCuts, trimTrackSamples } from '../corrections/trim/trim'
 import { elevationProfileBins } from './elevation-profile'

@@ -88,7 +88,7 @@ test('a chosen rep stays chosen when the activity is read again', async () => {
   await flushPromises()
   expect(third().attributes('aria-pressed')).toBe('true')
   await third().trigger('click')
-  expect(page.find('[aria-pressed=true]').exists()).toBe(false)
+  expect(third().attributes('aria-pressed')).toBe('false')
 })
 
 test('the load figures open what they are made of', async () => {

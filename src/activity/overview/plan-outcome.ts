@@ -2,7 +2,7 @@ import type { TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
 import { positiveNumberOrNull } from '@/lib/checks'
 import { leadingFigure, repsText, sessionFacts } from '@/training/session/facts'
 import { distance, paceClockText, quantityText } from '@/training/quantities'
-import { isAroundWork, singleRepeatBlock } from '@/training/workout/sport'
+import { isAroundWork, singleRepeatBlock } from '@/training/workout/tree'
 import { walkWorkout } from '@/training/workout/walk'
 import type { PaceRange } from '../model/pace-bars'
 

@@ -1,4 +1,5 @@
-import type { ActivitySegmentation, RepBout } from '@/training/zones/segmentation'
+import type { ActivitySegmentation } from '@/training/zones/segmentation'
+import type { RepBout } from '@/training/zones/reps'
 import { samplesBetween } from '../chart/samples'
 import type { KmBar } from '../model/km-bars'
 import type { KmSplit } from '../model/km-splits'

@@ -32,7 +32,7 @@ test('arrow keys go from stop to stop, and each is read out', async () => {
     ['ArrowLeft', '第 3 天'],
     ['Home', '第 1 天'],
     ['ArrowLeft', '第 1 天'],
-    ['PageDown', '第 4 天'],
+    ['PageUp', '第 4 天'],
   ]) {
     await slider.trigger('keydown', { key })
     expect(slider.attributes('aria-valuetext')).toBe(text)

@@ -80,4 +80,16 @@ export interface Doing {
   arrived?: number
 }
 export const isDoing = (doing: Doing) => doing.isBinding || doing.isSyncing || doing.isUnbinding
+export const syncAction = (doing: Doing): DeviceAction => ({
+  does: 'sync',
+  text: doing.isSyncing ? '同步中...' : '立即同步',
+  isBusy: doing.isSyncing,
+  disabled: isDoing(doing),
+})
+export const unbindAction = (doing: Doing): DeviceAction => ({
+  does: 'unbind',
+  text: '解绑',
+  isBusy: doing.isUnbinding,
+  disabled: isDoing(doing),
+})
 export const arrivedLine = ({ arrived }: Doing) => Boolean(arrived) && `已导入 ${arrived} 条新活动`

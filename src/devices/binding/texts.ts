@@ -20,6 +20,24 @@ export function formatSyncSummary({ imported, revised, failed, deferred }: Devic
   return (imported === 0 ? '没有新活动：' : '') + parts.join('，')
 }
 
+export const lastSyncLine = ({
+  fetched,
+  imported,
+  revised,
+  skipped,
+  failed,
+  deferred,
+}: DeviceSyncResult): string =>
+  [
+    `最近一次同步：查询 ${fetched ?? 0} 条，新增 ${imported ?? 0} 条`,
+    revised && `修正 ${revised} 条`,
+    `跳过 ${skipped ?? 0} 条`,
+    failed && `失败 ${failed} 条`,
+    deferred && `待补 ${deferred} 条`,
+  ]
+    .filter(Boolean)
+    .join('，')
+
 export const HUAWEI_BINDING_PAUSED_TEXT =
   '华为运动健康的连接正在重新申请，暂时不能新绑定，开放后可以在这里绑定。'
 

@@ -12,7 +12,16 @@ import {
   type AppleHealthSyncResult,
 } from '../apple-health/sync'
 import { bindingChanged, useBinding, type Heard } from '../binding-reads'
-import { isDoing, unreadPage, type Device, type DeviceDeed, type DevicePage, type Doing } from './device'
+import {
+  isDoing,
+  syncAction,
+  unbindAction,
+  unreadPage,
+  type Device,
+  type DeviceDeed,
+  type DevicePage,
+  type Doing,
+} from './device'
 import { appleHealthStatus } from './status'
 import { formatDeviceTime } from './texts'
 import { useUnbinding } from './useUnbinding'
@@ -33,7 +42,6 @@ export function appleHealthPage(
 ): DevicePage {
   if (binding === null) return unreadPage('Apple 健康')
   const isBound = binding?.bound === true
-  const disabled = isDoing(doing) || binding === undefined
   const page: DevicePage = {
     lines: [
       '同步「健康」里的训练、睡眠、静息心率与 HRV。',
@@ -53,16 +61,10 @@ export function appleHealthPage(
       does: 'bind',
       text: doing.isBinding ? '绑定中...' : '绑定 Apple 健康',
       isBusy: doing.isBinding,
-      disabled,
+      disabled: isDoing(doing) || binding === undefined,
     })
-  if (isHere && isBound)
-    page.actions.push({
-      does: 'sync',
-      text: doing.isSyncing ? '同步中...' : '立即同步',
-      isBusy: doing.isSyncing,
-      disabled,
-    })
-  if (isBound) page.actions.push({ does: 'unbind', text: '解绑', isBusy: doing.isUnbinding, disabled })
+  if (isHere && isBound) page.actions.push(syncAction(doing))
+  if (isBound) page.actions.push(unbindAction(doing))
   return page
 }
 

@@ -1,16 +1,15 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed } from 'vue'
 import { corosApi, type CorosSession } from '@/lib/api/coros'
 import type { DeviceSyncResult } from '@/lib/api/devices'
-import { businessCodeOf } from '@/lib/api/envelope'
 import { background } from '@/lib/api/requests'
-import { useWrite } from '@/lib/api/write'
 import { toast } from '@/lib/toast'
 import { trainingChanged } from '@/training/reading'
-import { bindingChanged, useBinding, type Heard } from '../binding-reads'
-import { countWhile } from './arrivals'
+import { useBinding, type Heard } from '../binding-reads'
 import {
   arrivedLine,
   isDoing,
+  syncAction,
+  unbindAction,
   unreadPage,
   type Device,
   type DeviceDeed,
@@ -28,8 +27,9 @@ import {
   summarizeAuthorization,
   type DeviceStatus,
 } from './status'
-import { COROS_ERROR_TEXTS, formatSyncSummary } from './texts'
+import { COROS_ERROR_TEXTS, formatSyncSummary, lastSyncLine } from './texts'
 import { useAuthorization } from './useAuthorization'
+import { useCountedSync } from './useCountedSync'
 import { useUnbinding } from './useUnbinding'
 
 const EVERYTHING = summarizeAuthorization(COROS_AUTHORIZATION_ITEMS)
@@ -52,18 +52,6 @@ function stateLine(session: CorosSession): string {
 
 const GUIDE = { brand: 'coros', text: '补绑定前的历史记录' } as const
 
-/** The last sync of this sitting */
-const syncLine = ({ fetched, imported, revised, skipped, failed, deferred }: DeviceSyncResult) =>
-  [
-    `最近一次同步：查询 ${fetched ?? 0} 条，新增 ${imported ?? 0} 条`,
-    revised && `修正 ${revised} 条`,
-    `跳过 ${skipped ?? 0} 条`,
-    failed && `失败 ${failed} 条`,
-    deferred && `待补 ${deferred} 条`,
-  ]
-    .filter(Boolean)
-    .join('，')
-
 export function corosPage(
   session: Heard<CorosSession>,
   lastSync: DeviceSyncResult | null,
@@ -73,13 +61,13 @@ export function corosPage(
   const isConnected = session?.connected === true
   const needsReauth = isConnected && session.needsReauth === true
   const isOpen = session?.mcpEnabled === true
-  const { isBinding, isSyncing, isUnbinding } = doing
+  const { isBinding } = doing
   const isBusy = isDoing(doing)
   const page: DevicePage = {
     lines: [
       session && stateLine(session),
       session?.email && `高驰昵称：${session.email}`,
-      doing.isSyncing ? arrivedLine(doing) : lastSync && syncLine(lastSync),
+      doing.isSyncing ? arrivedLine(doing) : lastSync && lastSyncLine(lastSync),
     ],
     authorization: isConnected && !needsReauth && { summary: EVERYTHING },
     actions: [],
@@ -96,13 +84,7 @@ export function corosPage(
       isBusy: isBinding,
       disabled: isBusy || !isOpen,
     })
-  else if (isConnected)
-    page.actions.push({
-      does: 'sync',
-      text: isSyncing ? '同步中...' : '立即同步',
-      isBusy: isSyncing,
-      disabled: isBusy,
-    })
+  else if (isConnected) page.actions.push(syncAction(doing))
   else if (isOpen)
     page.actions.push({
       does: 'bind',
@@ -110,16 +92,12 @@ export function corosPage(
       isBusy: isBinding,
       disabled: isBusy,
     })
-  if (isConnected) page.actions.push({ does: 'unbind', text: '解绑', isBusy: isUnbinding, disabled: isBusy })
+  if (isConnected) page.actions.push(unbindAction(doing))
   return page
 }
 
-const LAPSED = ['coros-oauth-expired', 'coros-oauth-required']
-
 export function useCoros() {
   const { binding: session, isUnread } = useBinding('coros', () => corosApi.getSessionStatus(background))
-  const lastSync = shallowRef<DeviceSyncResult | null>(null)
-  const arrived = ref(0)
 
   const { authorize, isLeaving } = useAuthorization({
     vendor: 'coros',
@@ -129,15 +107,12 @@ export function useCoros() {
     texts: COROS_ERROR_TEXTS,
     leavesPage: true,
   })
-  const { write: sync, isSending: isSyncing } = useWrite(
-    () => countWhile(corosApi.sync, (runs) => (arrived.value = runs)),
-    {
-      failed: '同步失败，请稍后重试',
-      texts: COROS_ERROR_TEXTS,
-      needsRecord: true,
-      onFailed: (failure) => LAPSED.includes(businessCodeOf(failure)) && bindingChanged('coros'),
-    },
-  )
+  const { sync, isSyncing, arrived, lastSync } = useCountedSync({
+    service: 'coros',
+    send: corosApi.sync,
+    texts: COROS_ERROR_TEXTS,
+    stateCodes: ['coros-oauth-expired', 'coros-oauth-required'],
+  })
   const { unbind, isUnbinding } = useUnbinding({
     service: 'coros',
     send: corosApi.disconnect,
@@ -156,10 +131,9 @@ export function useCoros() {
       if (await unbind()) lastSync.value = null
       return
     }
-    const answer = await sync()
-    if (!answer) return
-    lastSync.value = answer.data
-    toast.success(formatSyncSummary(answer.data))
+    const result = await sync()
+    if (!result) return
+    toast.success(formatSyncSummary(result))
     await trainingChanged()
   }
 

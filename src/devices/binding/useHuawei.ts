@@ -1,14 +1,13 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref } from 'vue'
 import { huaweiApi, type DeviceSyncResult, type HuaweiBinding } from '@/lib/api/devices'
-import { businessCodeOf } from '@/lib/api/envelope'
 import { useWrite } from '@/lib/api/write'
 import { toast } from '@/lib/toast'
 import { trainingChanged } from '@/training/reading'
 import { bindingChanged, isLetGo, useBinding, type Heard } from '../binding-reads'
-import { countWhile } from './arrivals'
 import {
   arrivedLine,
-  isDoing,
+  syncAction,
+  unbindAction,
   unreadPage,
   type Device,
   type DeviceDeed,
@@ -17,8 +16,15 @@ import {
   type Doing,
 } from './device'
 import { huaweiAuthorizationItems, huaweiHistoryNote, huaweiStatus, summarizeAuthorization } from './status'
-import { formatDeviceTime, formatSyncSummary, HUAWEI_BINDING_PAUSED_TEXT, HUAWEI_ERROR_TEXTS } from './texts'
+import {
+  formatDeviceTime,
+  formatSyncSummary,
+  HUAWEI_BINDING_PAUSED_TEXT,
+  HUAWEI_ERROR_TEXTS,
+  lastSyncLine,
+} from './texts'
 import { useAuthorization } from './useAuthorization'
+import { useCountedSync } from './useCountedSync'
 
 const PROBLEMS = new Map<unknown, DeviceProblem>([
   [
@@ -51,9 +57,6 @@ const PROBLEMS = new Map<unknown, DeviceProblem>([
 ])
 const GUIDE = { brand: 'huawei', text: '手动导入华为运动健康历史记录' } as const
 
-const syncLine = ({ fetched, imported, skipped, failed }: DeviceSyncResult) =>
-  `最近一次同步：查询 ${fetched ?? 0} 条，新增 ${imported ?? 0} 条，跳过 ${skipped ?? 0} 条${failed ? `，失败 ${failed} 条` : ''}`
-
 function stateLine({ bound, authState }: HuaweiBinding): string {
   if (!bound) return HUAWEI_BINDING_PAUSED_TEXT
   return PROBLEMS.has(authState) ? '原因和恢复办法见下方。' : '可随时同步最新数据，访问令牌到期会自动续期。'
@@ -68,13 +71,12 @@ export function huaweiPage(
   if (binding && !binding.available && !binding.bound)
     return { lines: ['华为运动健康的连接暂未开放，开放后可以在这里绑定。'], actions: [], guide: GUIDE }
   const { bound, authState, authorizedUntil, requestedScopes } = binding ?? {}
-  const disabled = isDoing(doing)
   return {
     lines: [
       '同步锻炼记录（含心率、配速与轨迹）。',
       binding && stateLine(binding),
       authorizedUntil && `授权有效期至：${formatDeviceTime(authorizedUntil)}`,
-      doing.isSyncing ? arrivedLine(doing) : lastSync && syncLine(lastSync),
+      doing.isSyncing ? arrivedLine(doing) : lastSync && lastSyncLine(lastSync),
     ],
     problem: Boolean(bound) && PROBLEMS.get(authState),
     authorization: Boolean(bound) &&
@@ -84,15 +86,7 @@ export function huaweiPage(
         hint: '点「重新授权」补勾对应权限即可，不用先解绑，已有记录不受影响。',
       },
     actions: bound
-      ? [
-          {
-            does: 'sync',
-            text: doing.isSyncing ? '同步中...' : '立即同步',
-            isBusy: doing.isSyncing,
-            disabled,
-          },
-          { does: 'unbind', text: '解绑', isBusy: doing.isUnbinding, disabled },
-        ]
+      ? [syncAction(doing), unbindAction(doing)]
       : binding
         ? [{ does: 'bind', text: '暂时不可用', disabled: true }]
         : [],
@@ -103,13 +97,9 @@ export function huaweiPage(
   }
 }
 
-const STATE_CODES = ['huawei-authorization-expired', 'huawei-permission-denied', 'huawei-beta-user-limit']
-
 /** New accounts can't be bound for now; who is bound keeps everything. */
 export function useHuawei() {
   const { binding, isUnread } = useBinding('huawei', huaweiApi.getBindStatus)
-  const lastSync = shallowRef<DeviceSyncResult | null>(null)
-  const arrived = ref(0)
 
   const { authorize, isLeaving } = useAuthorization({
     vendor: 'huawei',
@@ -118,30 +108,26 @@ export function useHuawei() {
     failed: '无法连接华为运动健康，请稍后重试',
     texts: HUAWEI_ERROR_TEXTS,
   })
-  const { write: send, isSending: isSyncing } = useWrite(
-    () => countWhile(huaweiApi.sync, (runs) => (arrived.value = runs)),
-    {
-      failed: '同步失败，请稍后重试',
-      texts: HUAWEI_ERROR_TEXTS,
-      needsRecord: true,
-      onFailed: (failure) => STATE_CODES.includes(businessCodeOf(failure)) && bindingChanged('huawei'),
-    },
-  )
+  const { sync, isSyncing, arrived, lastSync } = useCountedSync({
+    service: 'huawei',
+    send: huaweiApi.sync,
+    texts: HUAWEI_ERROR_TEXTS,
+    stateCodes: ['huawei-authorization-expired', 'huawei-permission-denied', 'huawei-beta-user-limit'],
+  })
   const { write: sendUnbinding, isSending: isUnbinding } = useWrite(huaweiApi.unbind, {
     failed: '解绑失败，请稍后重试',
     texts: HUAWEI_ERROR_TEXTS,
     isDone: () => isLetGo(huaweiApi.getBindStatus),
   })
 
-  async function sync() {
-    const answer = await send()
-    if (!answer) return
-    lastSync.value = answer.data
-    if (answer.data.activityRecordsNotGranted)
+  async function syncAndTell() {
+    const result = await sync()
+    if (!result) return
+    if (result.activityRecordsNotGranted)
       toast.info(
         '没有授权「锻炼记录」，锻炼记录同步不了；授权了的睡眠、心率等照常同步。点「重新授权」勾上就能同步',
       )
-    else toast.success(formatSyncSummary(answer.data))
+    else toast.success(formatSyncSummary(result))
     await Promise.all([trainingChanged(), bindingChanged('huawei')])
   }
 
@@ -158,7 +144,7 @@ export function useHuawei() {
   }
 
   function act(deed: DeviceDeed) {
-    if (deed === 'sync') return sync()
+    if (deed === 'sync') return syncAndTell()
     if (deed === 'unbind') {
       asksUnbinding.value = true
       return

@@ -6,6 +6,7 @@ import { bindingChanged, useBinding, type Heard } from '../binding-reads'
 import {
   arrivedLine,
   isDoing,
+  unbindAction,
   unreadPage,
   type Device,
   type DeviceDeed,
@@ -51,7 +52,7 @@ export function partnerPage(partner: Partner, binding: Heard<PartnerBinding>, do
       isBusy: Boolean(syncing) || doing.isSyncing,
       disabled: disabled || Boolean(syncing),
     })
-  page.actions.push({ does: 'unbind', text: '解绑', isBusy: doing.isUnbinding, disabled })
+  page.actions.push(unbindAction(doing))
   return page
 }
 

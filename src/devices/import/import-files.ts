@@ -1,7 +1,9 @@
 import type { FileNotes, ImportResultItem, ImportStatus } from '@/lib/api/activity-files'
 import { originalFileSize } from '@/lib/gzip-member'
+import { isDateKey } from '@/lib/time'
 import type { CollectedFile } from './collect-files'
 import { activityFileType, type ActivityFileType } from './file-kinds'
+import { importErrorText, isWorthAnotherTry, needsActivityDate } from './result-texts'
 
 /** A picked file on its way into the records: waiting, in a job of the service, or through. */
 export interface ImportFile {
@@ -48,9 +50,20 @@ export function importFileOf({ file, archive }: CollectedFile): ImportFile {
   }
 }
 
+export type FileAtHand = ImportFile & { file: File }
+export const isAtHand = (file: ImportFile): file is FileAtHand => file.file !== null
 export const isWaiting = ({ jobId, result }: ImportFile) => !jobId && !result
 export const needsSportType = ({ fileType, activityCount, notes }: ImportFile) =>
   fileType === 'CSV' && activityCount === undefined && !notes.activityType
+
+/** What the runner has yet to tell of them */
+export function missingIn(files: readonly ImportFile[]): string {
+  const untyped = files.filter(needsSportType)
+  if (untyped.length > 1) return `${untyped.length} 个 CSV 未选运动类型`
+  if (untyped[0]) return `请为「${untyped[0].fileName}」选择运动类型`
+  const isUndated = files.some(({ needsDate, activityDate }) => needsDate && !isDateKey(activityDate))
+  return isUndated ? '请选择有效训练日期' : ''
+}
 
 export function resultOf(item: ImportResultItem): ImportResult {
   const { status, errorMsg, trainData, activityCount } = item
@@ -63,6 +76,21 @@ export function resultOf(item: ImportResultItem): ImportResult {
     date: trainData?.trainResult.date ?? '',
     ...(typeof activityCount === 'number' && { list: { importedCount, overwrittenCount, failedCount } }),
   }
+}
+
+export const backOnList = (file: ImportFile, reason: string): ImportFile => ({
+  ...file,
+  jobId: undefined,
+  isWanted: false,
+  problem: reason,
+})
+
+/** Through, or back on the list where another try may help */
+export function withResult(file: ImportFile, item: ImportResultItem): ImportFile {
+  const { errorMsg, status } = item
+  const comesBack = status === 'failed' && (needsActivityDate(errorMsg) || isWorthAnotherTry(errorMsg))
+  if (!comesBack) return { ...file, result: resultOf(item) }
+  return { ...backOnList(file, importErrorText(errorMsg)), needsDate: needsActivityDate(errorMsg) }
 }
 
 /** Of a job that another page or device began */

@@ -13,34 +13,35 @@ import { jobApi } from '@/lib/api/jobs'
 import { isCanceled } from '@/lib/api/request-error'
 import { openPage, openView } from '@/lib/navigation'
 import { getSessionEpoch, onAccountChange, runnerId } from '@/lib/session'
-import { isDateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import { trainingChanged } from '@/training/reading'
 import { collectFiles, emptyChoiceText, type CollectedFiles, type CollectProgress } from './collect-files'
 import { countGarminActivityList } from './file-kinds'
 import {
+  backOnList,
   foreignFile,
   importFileOf,
+  isAtHand,
   isWaiting,
+  missingIn,
   needsSportType,
   resultOf,
+  withResult,
+  type FileAtHand,
   type ImportFile,
 } from './import-files'
+import { useImportList } from './import-list'
 import { startImportAttempt, type ImportAttempt } from './import-events'
 import { useJobFollowing } from './job-following'
-import { canKeepContent, dropFiles, keepFiles, keptFiles } from './kept-files'
+import { canKeepContent } from './kept-files'
 import {
   healthImportSummaryLines,
   importErrorText,
-  isWorthAnotherTry,
   latestLandedActivityId,
-  needsActivityDate,
   summarizeImportResult,
 } from './result-texts'
-import { markUnfinished } from './unfinished'
 import { clearOldArchives } from './unpack'
 
-const INTERRUPTED = '页面关闭时还没上传'
 const TELL_EVERY_MS = 10_000
 
 /**
@@ -48,7 +49,8 @@ const TELL_EVERY_MS = 10_000
  * picked file stays on the list until it is through or taken off.
  */
 export const useImportStore = defineStore('activity-import', () => {
-  const files = shallowRef<readonly ImportFile[]>([])
+  const { files, waiting, underWay, ended, keepsContent, put, change, drop, restore, forget } =
+    useImportList()
   const health = shallowRef<readonly File[]>([])
   const healthLines = shallowRef<readonly string[]>([])
   /** What the last choice held beside the files */
@@ -60,14 +62,8 @@ export const useImportStore = defineStore('activity-import', () => {
   const isQueueFull = ref(false)
   const isPanelOpen = ref(false)
   let attempt: ImportAttempt | null = null
-  let keepsContent = true
   let loadedFor: number | null = null
 
-  const waiting = computed(() => files.value.filter(isWaiting))
-  const underWay = computed(() => files.value.filter(({ jobId, result }) => jobId && !result))
-  const ended = computed(() =>
-    files.value.flatMap((file) => (file.result ? [{ ...file, result: file.result }] : [])),
-  )
   const resultsIn = (list: typeof ended.value) =>
     list.map(({ fileName, result }) => ({ fileName, ...result }))
   const results = computed(() => resultsIn(ended.value))
@@ -81,36 +77,13 @@ export const useImportStore = defineStore('activity-import', () => {
     forgetJobs()
     loadedFor = null
     attempt = null
-    files.value = []
+    forget()
     health.value = []
     healthLines.value = []
     choice.value = null
     problem.value = ''
     isReading.value = isSending.value = isQueueFull.value = false
   })
-
-  // ---- The list ----
-
-  function keep(changed: readonly ImportFile[]) {
-    if (runnerId.value === null) return
-    void keepFiles(runnerId.value, changed, keepsContent)
-    markUnfinished(
-      runnerId.value,
-      files.value.some(({ result, isWanted }) => !result && isWanted),
-    )
-  }
-  function change(changed: readonly ImportFile[]) {
-    const byId = new Map(changed.map((file) => [file.id, file]))
-    files.value = files.value.map((file) => byId.get(file.id) ?? file)
-    keep(changed)
-  }
-  function drop(dropped: readonly ImportFile[]) {
-    const ids = new Set(dropped.map(({ id }) => id))
-    files.value = files.value.filter(({ id }) => !ids.has(id))
-    if (runnerId.value === null) return
-    void dropFiles(runnerId.value, [...ids])
-    keep([])
-  }
 
   // ---- Picking ----
 
@@ -155,9 +128,8 @@ export const useImportStore = defineStore('activity-import', () => {
 
     const first = taken.filter(needsSportType)
     const rest = taken.filter((file) => !needsSportType(file))
-    files.value = [...first, ...rest, ...files.value.filter(({ id }) => !takenIds.has(id))]
-    keepsContent = canKeepContent(taken)
-    keep(taken)
+    keepsContent.value = canKeepContent(taken)
+    put([...first, ...rest])
     health.value = collected.health
     choice.value = collected
     if (!chosen.length && !collected.health.length) problem.value = emptyChoiceText(collected)
@@ -175,8 +147,9 @@ export const useImportStore = defineStore('activity-import', () => {
 
   async function send() {
     if (isSending.value || isReading.value) return
-    const ready = waiting.value.filter(({ file }) => file)
-    problem.value = findObstacle(ready)
+    const ready = waiting.value.filter(isAtHand)
+    problem.value =
+      ready.length || health.value.length ? missingIn(ready) : '请选择 CSV、FIT、TCX 或 ZIP 文件'
     if (problem.value) return
     const userId = runnerId.value!
     const epoch = getSessionEpoch()
@@ -191,7 +164,7 @@ export const useImportStore = defineStore('activity-import', () => {
       for (const file of ready.filter(({ needsDate }) => needsDate)) await sendDated(file, userId)
       const rest = ready.filter(({ needsDate }) => !needsDate)
       await submitTrainImportJobs(
-        rest as (ImportFile & { file: File })[],
+        rest,
         { userId },
         {
           accepted(jobId, sent) {
@@ -219,7 +192,6 @@ export const useImportStore = defineStore('activity-import', () => {
     } finally {
       if (getSessionEpoch() === epoch) {
         isSending.value = false
-        keep([])
         if (!isFollowing.value) settle()
       }
     }
@@ -228,23 +200,14 @@ export const useImportStore = defineStore('activity-import', () => {
   /** What is too large to be kept goes with the page. */
   const askBeforeLeaving = (event: BeforeUnloadEvent) => event.preventDefault()
   watch(isSending, (sends) => {
-    if (sends && !keepsContent) addEventListener('beforeunload', askBeforeLeaving)
+    if (sends && !keepsContent.value) addEventListener('beforeunload', askBeforeLeaving)
     else removeEventListener('beforeunload', askBeforeLeaving)
   })
 
-  function findObstacle(ready: readonly ImportFile[]): string {
-    if (!ready.length && !health.value.length) return '请选择 CSV、FIT、TCX 或 ZIP 文件'
-    const untyped = ready.filter(needsSportType)
-    if (untyped.length > 1) return `${untyped.length} 个 CSV 未选运动类型`
-    if (untyped[0]) return `请为「${untyped[0].fileName}」选择运动类型`
-    const isUndated = ready.some(({ needsDate, activityDate }) => needsDate && !isDateKey(activityDate))
-    return isUndated ? '请选择有效训练日期' : ''
-  }
-
-  async function sendDated(file: ImportFile, userId: number) {
+  async function sendDated(file: FileAtHand, userId: number) {
     const { notes, activityDate } = file
     const { data } = unwrapEnvelope(
-      await uploadTrainDataFromCsv(file.file!, { userId, ...notes, activityDate: activityDate! }),
+      await uploadTrainDataFromCsv(file.file, { userId, ...notes, activityDate: activityDate! }),
     )
     change([{ ...file, result: resultOf({ fileName: file.fileName, status: 'success', trainData: data }) }])
     void trainingChanged()
@@ -280,27 +243,10 @@ export const useImportStore = defineStore('activity-import', () => {
       else foreign.push(foreignFile(jobId, item))
     }
     const unread = sent.map((file) => backOnList(file, reason || '这次没处理到，可以再传一次'))
-    if (foreign.length) {
-      files.value = [...foreign, ...files.value]
-      keep(foreign)
-    }
+    put(foreign)
     change([...through, ...unread])
     if (through.some(({ result }) => result?.activityId)) void tellViews()
     if (!isFollowing.value && !isSending.value) settle()
-  }
-
-  const backOnList = (file: ImportFile, reason: string): ImportFile => ({
-    ...file,
-    jobId: undefined,
-    isWanted: false,
-    problem: reason,
-  })
-
-  function withResult(file: ImportFile, item: ImportResultItem): ImportFile {
-    const { errorMsg, status } = item
-    const comesBack = status === 'failed' && (needsActivityDate(errorMsg) || isWorthAnotherTry(errorMsg))
-    if (!comesBack) return { ...file, result: resultOf(item) }
-    return { ...backOnList(file, importErrorText(errorMsg)), needsDate: needsActivityDate(errorMsg) }
   }
 
   function settle() {
@@ -339,16 +285,8 @@ export const useImportStore = defineStore('activity-import', () => {
     if (runner === null || loadedFor === runner) return
     loadedFor = runner
     void clearOldArchives()
-    const kept = await keptFiles(runner)
+    await restore(runner)
     if (runnerId.value !== runner) return
-    keepsContent = canKeepContent(kept)
-    const isHere = new Set(files.value.map(({ id }) => id))
-    files.value = [
-      ...files.value,
-      ...kept
-        .filter(({ id }) => !isHere.has(id))
-        .map((file) => (isWaiting(file) && !file.file ? { ...file, problem: INTERRUPTED } : file)),
-    ]
     const unfinished = new Set(underWay.value.map(({ jobId }) => jobId!))
     const recent = await jobApi.listRecentJobs('train_import').catch(() => null)
     if (runnerId.value !== runner) return

@@ -59,3 +59,11 @@ test('twelve weeks show what was run in ink and what is planned in pencil', () =
     '3 月 15 日 周日，还没到',
   ])
 })
+
+test('a week is summed before it is rounded, as everywhere else', () => {
+  const trainResults = [6.68, 9.1, 15.46].map((distance, place) =>
+    activity(place + 1, { date: ['2026-03-09', '2026-03-10', today][place]! }, { distance }),
+  )
+  const weeks = buildWeekHeatmap({ soloTrainSets: [], teamTrainSets: [], trainResults }, today)
+  expect(weeks.at(-1)!.km).toBe(31.2)
+})

@@ -3,7 +3,8 @@ import { positiveNumberOrNull, sumOf } from '@/lib/checks'
 import { mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey, type WeekRange } from '@/lib/time'
 import { datesFrom, mondaysUntil } from '@/training/load/training-weeks'
 import { slashDate, weekdayName } from '@/training/format'
-import { isTrainingType, normalizeSportType, zoneLabel } from '@/training/workout/sport'
+import { isTrainingType, normalizeSportType } from '@/training/workout/sport'
+import { zoneName } from '@/training/workout/zone-names'
 import { zoneFromText } from '@/training/zones/intensity-distribution'
 import { personalTrainSetIdOf } from '@/training/entries/plan-match'
 
@@ -91,14 +92,15 @@ export function buildWeekHeatmap(training: ScheduleData, today: DateKey): HeatWe
     future: date > today,
   })
   return mondaysUntil(today, WEEKS).map((monday) => {
-    const cells = datesFrom(monday).map(cellOn)
-    return { monday, cells, km: tenth(sumOf(cells.map(({ km }) => km))) }
+    const dates = datesFrom(monday)
+    const km = tenth(sumOf(dates.map((date) => distances.get(date) ?? 0)))
+    return { monday, cells: dates.map(cellOn), km }
   })
 }
 
 // ---- Texts ----
 
-export const zoneText = (zone: IntensityZone | null): string => zoneLabel(zone, 'RUNNING_PACE') || '强度未知'
+export const zoneText = (zone: IntensityZone | null): string => zoneName(zone, 'RUNNING_PACE') || '强度未知'
 
 /** 12 月 23 日 周三，跑了 12.5 公里，最大摄氧量强度 */
 export function heatCellTitle({ date, km, zone, state, today, future }: HeatCell): string {

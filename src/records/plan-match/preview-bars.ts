@@ -2,7 +2,7 @@ import type { TrainResultItem } from '@/lib/api/records'
 import { parseDurationSeconds } from '@/lib/durations'
 import { intensityColor } from '@/training/zones/anchors'
 import { positiveNumberOrNull } from '@/lib/checks'
-import { isContinuousStructure } from '@/training/zones/segmentation'
+import { isContinuousStructure } from '@/training/zones/reps'
 import {
   boutAggregate,
   effortOf,

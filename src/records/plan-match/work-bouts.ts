@@ -1,15 +1,15 @@
 import type { TrainResultItem } from '@/lib/api/records'
 import { paceZoneOf } from '@/training/zones/anchors'
 import { isAtLeastZero, sumOf } from '@/lib/checks'
+import { isContinuousStructure } from '@/training/zones/reps'
+import { lapIntensities } from '@/training/zones/lap-zones'
 import {
-  isContinuousStructure,
-  lapIntensities,
   segmentationOf,
-  segmentRoleColor,
   type ActivitySegment,
   type ActivitySegmentation,
 } from '@/training/zones/segmentation'
-import { zoneName } from '@/training/workout/sport'
+import { segmentRoleColor } from '@/training/zones/segment-colors'
+import { zoneName } from '@/training/workout/zone-names'
 
 /** The repetitions of a finished run: what each came to, and how hard it was. */
 

@@ -1,3 +1,4 @@
+import { sumOf } from '@/lib/checks'
 import {
   TRAIT_KINDS,
   type ExerciseLibrary,
@@ -5,7 +6,6 @@ import {
   type LabelKind,
   type TraitKind,
 } from './library'
-import { loadExerciseLibrary } from './load'
 import {
   indexOf,
   normalizeSearchText,
@@ -32,10 +32,6 @@ export interface ExerciseSearchResult {
   exercises: ExerciseLibraryEntry[]
 }
 
-export async function searchExercises(options?: ExerciseSearchOptions) {
-  return searchExerciseLibrary(await loadExerciseLibrary(), options)
-}
-
 export function searchExerciseLibrary(
   library: ExerciseLibrary,
   { query = '', muscle = '', equipment = '', offset = 0, limit = 24, ...traits }: ExerciseSearchOptions = {},
@@ -55,7 +51,7 @@ export function searchExerciseLibrary(
     if (kinds.some((kind) => exercise.traits?.[kind] !== traits[kind])) continue
     const found = scores.map((scoreOf) => scoreOf(entry))
     if (found.includes(0)) continue
-    matches.push({ exercise, score: found.reduce((sum, score) => sum + score, 0) })
+    matches.push({ exercise, score: sumOf(found) })
   }
   // Equal ones stay in the order of the index.
   if (scores.length) matches.sort((one, other) => other.score - one.score)

@@ -1,5 +1,5 @@
 import { trimmedText, type TrainSet, type TrainSetDetails, type TrainTaskNode } from '@/lib/api/records'
-import { childrenOf, isGroupNode } from '@/training/workout/sport'
+import { childrenOf, isGroupNode } from '@/training/workout/tree'
 import { strengthRowsOfSession, type StrengthRow } from '../session/rows'
 import type { AiStrengthSession } from './ai-sessions'
 

@@ -2,7 +2,7 @@ import { trimmedText, type TrainSetDetails, type TrainTaskNode } from '@/lib/api
 import { positiveNumberOrNull } from '@/lib/checks'
 import { withoutOuter } from '@/lib/typed-text'
 import { plainSessionText } from '@/training/session/display'
-import { childrenOf } from '@/training/workout/sport'
+import { childrenOf } from '@/training/workout/tree'
 import { isNonDistanceLeaf, taskDurationSeconds, taskReps } from '@/training/workout/targets'
 import type { CoachMove } from '../demos/coach-moves'
 import { moveOf } from './move-of'

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ScheduleData } from '@/lib/api/records'
 import { activity, plan, runner, today } from '../test-records'
-import { openDayBook, withProposals } from './day-book'
+import { kmLeft, openDayBook, withProposals } from './day-book'
 import { summaryOf } from './day-text'
 import { proposedSession } from './sessions'
 
@@ -48,6 +48,11 @@ test('what is left out is not to run, and what is proposed says so', () => {
   const proposal = { id: 3, generatedPlanId: 9, date: `${today}T00:00:00`, details }
   const both = withProposals(skipped, [proposedSession(proposal, today)])
   expect([both.plannedKm, summaryOf(both)]).toEqual([8, '待确认 · 有氧跑 · 8 公里'])
+
+  // A week still has to bring only what is sure, and not what was missed.
+  const missed = dayOf({ soloTrainSets: [plan(6, { details })] })
+  const open = dayOf({ soloTrainSets: [plan(7, { date: today, details })] }, today)
+  expect([missed.plannedKm, kmLeft([missed, both, open])]).toEqual([8, 8])
 })
 
 test.each([

@@ -2,12 +2,13 @@ import type { ScheduleData, TrainResultItem, TrainSet } from '@/lib/api/records'
 import { finiteNumberOrNull, sumOf } from '@/lib/checks'
 import { buildDayStrip, type DateKey, type DayCell } from '@/lib/time'
 import { activityEntryFromRecord } from '../entries/activity-entries'
-import { planEntryFromSchedule, planEntryFromTeamPlan } from '../entries/plan-entries'
+import { planEntryFromSchedule, planEntryFromTeamPlan, standsForRace } from '../entries/plan-entries'
 import { personalTrainSetIdOf, teamTrainSetIdOf } from '../entries/plan-match'
 import { findClaimPairs, type ClaimPair } from './claims'
 import {
   doneSession,
   isDone,
+  isProposed,
   openPlans,
   plannedSession,
   type CalendarSession,
@@ -78,7 +79,7 @@ interface Runner {
 function drawUp(date: DateKey, today: DateKey, records: Records | null, { id, joined }: Runner): CalendarDay {
   const { results, own, teams } = records ?? NOTHING
   const byStart = [...results].sort((a, b) => (a.trainResult.date < b.trainResult.date ? -1 : 1))
-  const races = new Set<number | null>(own.filter(({ details }) => details?.raceGoalId).map(({ id }) => id))
+  const races = new Set<number | null>(own.filter(standsForRace).map(({ id }) => id))
   const waiting = waitingPlans({ results, own, teams })
   const sessions = [
     ...markMinor(
@@ -130,6 +131,16 @@ export function withProposals(day: CalendarDay, proposed: readonly PlannedSessio
   const sessions = [...day.sessions, ...proposed]
   return { ...day, sessions, plannedKm: sumOf(openPlans(sessions).map(({ km }) => km)) }
 }
+
+/** Still to run of some days. What was missed is not made up for, and what waits for a yes is no plan yet. */
+export const kmLeft = (days: readonly CalendarDay[]): number =>
+  sumOf(
+    days
+      .filter(({ isToday, isFuture }) => isToday || isFuture)
+      .flatMap(({ sessions }) => openPlans(sessions))
+      .filter((plan) => !isProposed(plan))
+      .map(({ km }) => km),
+  )
 
 export const unknownDay = (date: DateKey, today: DateKey): CalendarDay =>
   drawUp(date, today, null, { id: null, joined: '' })

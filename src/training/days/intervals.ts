@@ -1,5 +1,7 @@
 import type { TrainResult } from '@/lib/api/records'
-import { buildRepStructure, medianOf, segmentationOf } from '../zones/segmentation'
+import { medianOf } from '@/lib/checks'
+import { buildRepStructure } from '../zones/reps'
+import { segmentationOf } from '../zones/segmentation'
 
 /** What a day tells of an interval session: how many, how fast, how long the rests, and which stand out. */
 export interface IntervalSummary {

@@ -6,7 +6,7 @@ import { PURPOSE_LABELS } from '../load/training-days'
 import { classifyRunIntensityByName } from '../entries/entry-effort'
 import type { ActivityEntry, PlanEntry } from '../entries/entries'
 import { activityShape } from '../entries/activity-shape'
-import { maxZoneOfTree, planEntryFromSchedule } from '../entries/plan-entries'
+import { maxZoneOfTree, planEntryFromSchedule, standsForRace } from '../entries/plan-entries'
 import { INTENSITY_HEIGHTS, type ProfileBar } from '../session/bars'
 import { amountBeside, type SessionFacts } from '../session/facts'
 import { plannedShape } from '../session/planned-shape'
@@ -144,7 +144,7 @@ export function plannedSession(entry: PlanEntry): PlannedSession {
   const name = (entry.raw && facts.title) || entry.name || '有计划'
   const startMinute = minuteOfClock(trimmedText(details.scheduledTime))
   const isRun = trainingKindOf(details.activityType || 'RUN', details.conditioningKind) === 'running'
-  const isRace = Boolean(details.raceGoalId)
+  const isRace = standsForRace(plan)
   const intensity = isRun ? plannedIntensity(entry, details, name) : 'unknown'
   return {
     kind: 'planned',

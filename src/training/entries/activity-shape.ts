@@ -1,6 +1,7 @@
 import type { TrainResultItem } from '@/lib/api/records'
 import { intensityColor, type IntensityClass } from '../zones/anchors'
-import { lapIntensities, segmentationLaps, segmentationOf, type SegmentRole } from '../zones/segmentation'
+import { lapIntensities } from '../zones/lap-zones'
+import { segmentationLaps, segmentationOf, type SegmentRole } from '../zones/segmentation'
 import { INTENSITY_HEIGHTS, type ProfileBar } from '../session/bars'
 
 /** What a finished activity looked like: how far at which effort. */

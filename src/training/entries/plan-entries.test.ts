@@ -43,6 +43,9 @@ describe('what a plan asks for', () => {
     }
     expect(labels({ category: ' 无氧阈值 ' })).toEqual(['interval', '无氧阈值 / 间歇'])
     expect(labels({ category: '有氧', raceGoalId: 3 })).toEqual(['aerobic', '比赛'])
+    const { date } = plan(1)
+    expect(labels({ planRaceDate: date })).toEqual(['unknown', '比赛'])
+    expect(labels({ planRaceDate: date, activityType: 'STRENGTH' })).toEqual(['unknown', '未分类'])
     expect(labels({ activityType: 'OTHER', conditioningKind: 'CORE', category: '力量' })).toEqual([
       'unknown',
       '核心',

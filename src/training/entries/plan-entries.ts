@@ -10,17 +10,11 @@ import { zoneFromText } from '../zones/intensity-distribution'
 import { finiteNumberOrNull } from '@/lib/checks'
 import { plainSessionText } from '../session/display'
 import { sessionFacts } from '../session/facts'
-import {
-  childrenOf,
-  formatPaceText,
-  isPlaceholderSessionName,
-  normalizeSportType,
-  SLOT_TEXTS,
-  sportTypeLabel,
-  strengthCategoryLabel,
-  zoneFromRunningName,
-  zoneNumber,
-} from '../workout/sport'
+import { childrenOf } from '../workout/tree'
+import { formatPaceText, isPlaceholderSessionName } from '../workout/coach-words'
+import { normalizeSportType, sportTypeLabel, strengthCategoryLabel } from '../workout/sport'
+import { SLOT_TEXTS } from '../workout/time-place'
+import { zoneFromRunningName, zoneNumber } from '../workout/zone-names'
 import { primaryTarget } from '../workout/targets'
 import { measuredTotals } from '../workout/walk'
 import { assignedPlanVariant } from './team-plans'
@@ -112,6 +106,11 @@ const CATEGORY_INTENSITIES: Record<string, IntensityClass> = {
   速度: 'speed',
 }
 
+/** It is a race that the runner has entered, or the one that the plan leads to. */
+export const standsForRace = ({ date, details }: TrainSet): boolean =>
+  Boolean(details?.raceGoalId) ||
+  (details?.planRaceDate?.slice(0, 10) === date.slice(0, 10) && (details.activityType || 'RUN') === 'RUN')
+
 export function planEntryFromSchedule(plan: TrainSet, today: DateKey, linked = false): PlanEntry {
   const details = plan.details ?? {}
   const category = trimmedText(details.category)
@@ -123,7 +122,7 @@ export function planEntryFromSchedule(plan: TrainSet, today: DateKey, linked = f
     source: 'personal',
     name: planEntryName(details),
     intensity,
-    intensityLabel: details.raceGoalId
+    intensityLabel: standsForRace(plan)
       ? '比赛'
       : intensity === 'unknown'
         ? ownLabel

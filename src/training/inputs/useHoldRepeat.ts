@@ -1,9 +1,11 @@
 import { onBeforeUnmount } from 'vue'
 import { STEPPER_HOLD_DELAY_MS, STEPPER_SLOW_REPEATS } from './time-parts'
 
-/** Acts at once, and again and again while the button is held: slowly at first, then fast. */
+/** Listeners for a button that acts at once, and again and again while it is held: slowly at first, then fast. */
 export function useHoldRepeat() {
   let timer: ReturnType<typeof setTimeout> | undefined
+  const stop = () => clearTimeout(timer)
+  onBeforeUnmount(stop)
 
   function start(act: () => void) {
     stop()
@@ -16,8 +18,14 @@ export function useHoldRepeat() {
     }
     timer = setTimeout(repeat, STEPPER_HOLD_DELAY_MS)
   }
-  const stop = () => clearTimeout(timer)
 
-  onBeforeUnmount(stop)
-  return { start, stop }
+  return (act: () => void) => ({
+    pointerdown: ({ button }: PointerEvent) => button || start(act),
+    pointerup: stop,
+    pointerleave: stop,
+    pointercancel: stop,
+    contextmenu: (event: Event) => event.preventDefault(),
+    /** Keys and screen readers press without a pointer; what a pointer holds has acted already. */
+    click: ({ detail }: MouseEvent) => detail || act(),
+  })
 }

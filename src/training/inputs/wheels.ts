@@ -1,6 +1,6 @@
 import { formatClock, formatSecondsText } from '@/lib/durations'
 import { toHalfWidth } from '@/lib/typed-text'
-import { ZONE_KEYS } from '../workout/sport'
+import { ZONE_KEYS } from '../workout/zone-names'
 
 /** What the wheels offer: the values of a planned run, from fine steps near zero to coarse ones further out. */
 
@@ -60,9 +60,13 @@ export function valueLadder(runs: readonly LadderRun[]): number[] {
   return values
 }
 
-const twoDigits = (value: number) => String(value).padStart(2, '0')
-const range = (from: number, to: number, step = 1, text: (value: number) => string = String): WheelOption[] =>
-  valueLadder([[from, to, step]]).map((value) => ({ value, label: text(value) }))
+export const twoDigits = (value: number) => String(value).padStart(2, '0')
+export const wheelOptions = (
+  from: number,
+  to: number,
+  step = 1,
+  text: (value: number) => string = String,
+): WheelOption[] => valueLadder([[from, to, step]]).map((value) => ({ value, label: text(value) }))
 
 function ladderWheel(
   key: string,
@@ -133,33 +137,41 @@ export const WORKOUT_WHEELS = {
   ]),
 }
 
+/** Minutes and seconds, as of a pace */
+export const CLOCK_WHEEL: WheelSpec = {
+  columns: [
+    { key: 'minutes', label: '分', options: wheelOptions(0, 59, 1, twoDigits) },
+    { key: 'seconds', label: '秒', options: wheelOptions(0, 59, 1, twoDigits) },
+  ],
+  separators: ['', ':'],
+}
 export const MINUTE_SECOND_WHEEL: WheelSpec = {
   columns: [
-    { key: 'minutes', label: '分', options: range(0, 600) },
-    { key: 'seconds', label: '秒', options: range(0, 59, 1, twoDigits) },
+    { key: 'minutes', label: '分', options: wheelOptions(0, 600) },
+    { key: 'seconds', label: '秒', options: wheelOptions(0, 59, 1, twoDigits) },
   ],
   separators: ['', ':'],
 }
 export const SHORT_MINUTE_SECOND_WHEEL: WheelSpec = {
   columns: [
-    { key: 'minutes', label: '分', options: range(0, 30) },
-    { key: 'seconds', label: '秒', options: range(0, 55, 5, twoDigits) },
+    { key: 'minutes', label: '分', options: wheelOptions(0, 30) },
+    { key: 'seconds', label: '秒', options: wheelOptions(0, 55, 5, twoDigits) },
   ],
   separators: ['', ':'],
 }
 export const DISTANCE_PARTS_WHEEL: WheelSpec = {
   columns: [
-    { key: 'thousands', label: '千米', options: range(0, 99) },
-    { key: 'hundreds', label: '百米', options: range(0, 9) },
-    { key: 'tens', label: '米', options: range(0, 90, 10, twoDigits) },
+    { key: 'thousands', label: '千米', options: wheelOptions(0, 99) },
+    { key: 'hundreds', label: '百米', options: wheelOptions(0, 9) },
+    { key: 'tens', label: '米', options: wheelOptions(0, 90, 10, twoDigits) },
   ],
 }
 export const PACE_RANGE_WHEEL: WheelSpec = {
   columns: [
-    { key: 'fastMin', label: '快', options: range(2, 9) },
-    { key: 'fastSec', options: range(0, 58, 2, twoDigits) },
-    { key: 'slowMin', label: '慢', options: range(2, 9) },
-    { key: 'slowSec', options: range(0, 58, 2, twoDigits) },
+    { key: 'fastMin', label: '快', options: wheelOptions(2, 9) },
+    { key: 'fastSec', options: wheelOptions(0, 58, 2, twoDigits) },
+    { key: 'slowMin', label: '慢', options: wheelOptions(2, 9) },
+    { key: 'slowSec', options: wheelOptions(0, 58, 2, twoDigits) },
   ],
   separators: ['', ':', '–', ':'],
 }

@@ -1,5 +1,5 @@
 import type { PlanSegment } from '@/lib/api/plan-sessions'
-import { zoneCssVar } from '../workout/sport'
+import { zoneCssVar } from '../workout/zone-names'
 import { zoneIntensityClass, type IntensityClass } from '../zones/anchors'
 
 export interface ProfileBar {

@@ -1,10 +1,11 @@
 import type { AiPlanSession, PlanSegment, SessionExercise } from '@/lib/api/plan-sessions'
 import { trimmedText } from '@/lib/api/records'
-import { isRecord } from '@/lib/checks'
+import { isRecord, isWhole } from '@/lib/checks'
 import { formatSecondsText } from '@/lib/durations'
 import { present } from './display'
 import { drillsOf, isWarmup } from './texts'
-import { isCrossTrainingKind, trailingRepeatCount } from '../workout/sport'
+import { isCrossTrainingKind } from '../workout/sport'
+import { trailingRepeatCount } from '../workout/coach-words'
 
 /** What a session holds beside its run: exercises, drills, cross training, and the coach's reasons. */
 
@@ -46,8 +47,7 @@ const textOf = (value: unknown): string | undefined => {
   return typeof value === 'string' && value.trim() ? value : undefined
 }
 
-const countOf = (value: unknown): number | undefined =>
-  Number.isInteger(value) && (value as number) > 0 ? (value as number) : undefined
+const countOf = (value: unknown): number | undefined => (isWhole(value) ? value : undefined)
 
 const keyOf = (value: unknown): string => textOf(value)?.trim().toLowerCase() ?? ''
 

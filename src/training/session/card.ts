@@ -1,5 +1,5 @@
 import type { TrainSetDetails } from '@/lib/api/records'
-import { paceRangeFromText, parseWhyField } from '../workout/sport'
+import { paceRangeFromText, parseWhyField } from '../workout/coach-words'
 import { trainTaskShape } from '../workout/targets'
 import { sessionFacts } from './facts'
 import { taskAmountText } from './texts'

@@ -46,7 +46,7 @@ describe('the segments of a planned session', () => {
           distanceKm: 0.4,
           repeat: 6,
           pace: '4:00–4:10/公里',
-          recovery: { zone: 'Z1', distanceKm: 0.2 },
+          recovery: { zone: 'Z1', distanceKm: 0.2, afterLast: true },
         },
       ],
     })

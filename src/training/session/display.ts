@@ -8,18 +8,9 @@ import type {
 import { toPlanCasebookSource } from '@/lib/api/plan-sessions'
 import { trimmedText, type TrainSetDetails, type TrainTaskNode } from '@/lib/api/records'
 import { isRecord } from '@/lib/checks'
-import {
-  childrenOf,
-  formatPaceText,
-  isAroundWork,
-  isGroupNode,
-  isPlaceholderSessionName,
-  isRecoveryStep,
-  KEY_REP_MIN_KM,
-  localizeUnits,
-  repeatCountOf,
-  zoneFromRunningName,
-} from '../workout/sport'
+import { childrenOf, isAroundWork, isGroupNode, isRecoveryStep, repeatCountOf } from '../workout/tree'
+import { formatPaceText, isPlaceholderSessionName, localizeUnits } from '../workout/coach-words'
+import { KEY_REP_MIN_KM, zoneFromRunningName } from '../workout/zone-names'
 import { strengthExercisesFromTask, taskDistanceKm, taskDurationSeconds } from '../workout/targets'
 import { trainTaskTotals, walkWorkout, type WalkedStep } from '../workout/walk'
 
@@ -65,7 +56,7 @@ function recoveryOf(step: TrainTaskNode | undefined): PlanSegment['recovery'] | 
   const durationS = aboveZero(step && taskDurationSeconds(step))
   const distanceKm = aboveZero(step && taskDistanceKm(step))
   if (!durationS && !distanceKm) return undefined
-  return present({ zone: step?.intensityValue?.zone || 'Z1', durationS, distanceKm })
+  return present({ zone: step?.intensityValue?.zone || 'Z1', durationS, distanceKm, afterLast: true })
 }
 
 /** A repeated step with at most a recovery after it reads as one segment; null for any other group. */

@@ -1,16 +1,10 @@
 import { trimmedText, type TrainSetDetails, type TrainTaskNode } from '@/lib/api/records'
 import { sumOf } from '@/lib/checks'
 import { distance, EASY_PACE, paceClockText, quantityText, timeSpan, type Quantity } from '../quantities'
-import {
-  isAroundWork,
-  isPlaceholderSessionName,
-  KEY_REP_MIN_KM,
-  normalizeSportType,
-  paceFromText,
-  parseWhyField,
-  singleRepeatBlock,
-  strengthCategoryLabel,
-} from '../workout/sport'
+import { isAroundWork, singleRepeatBlock } from '../workout/tree'
+import { isPlaceholderSessionName, paceFromText, parseWhyField } from '../workout/coach-words'
+import { KEY_REP_MIN_KM } from '../workout/zone-names'
+import { normalizeSportType, strengthCategoryLabel } from '../workout/sport'
 import {
   primaryTarget,
   strengthPlanOf,

@@ -1,5 +1,6 @@
 import type { AiPlanSession, PlanSegment, SegmentRecovery } from '@/lib/api/plan-sessions'
 import { trimmedText, type TrainTaskNode } from '@/lib/api/records'
+import { isWhole } from '@/lib/checks'
 import {
   formatDecimal1,
   formatDistanceKm,
@@ -11,14 +12,13 @@ import {
 import {
   KEY_REP_MIN_KM,
   rewriteZoneNames,
-  sportTypeLabel,
-  strengthCategoryLabel,
   ZONE_KEYS,
   ZONE_TABLE_BY_SPORT,
   zoneName,
   zoneNameForSport,
   zoneNumber,
-} from '../workout/sport'
+} from '../workout/zone-names'
+import { sportTypeLabel, strengthCategoryLabel } from '../workout/sport'
 import { taskTargetText, trainTaskShape } from '../workout/targets'
 import { trainTaskTotals } from '../workout/walk'
 
@@ -110,16 +110,19 @@ export function sessionTypeLabel(session: AiPlanSession): string {
 
 // ---- Volume ----
 
-/** Work and the recoveries between its repeats. */
+/** How often it recovers */
+export const recoveriesOf = (segment: PlanSegment): number =>
+  Math.max(0, repeatOf(segment) - (segment.recovery?.afterLast ? 0 : 1))
+
+/** Work and its recoveries */
 export function sessionTotalKm(
   session: Pick<AiPlanSession, 'segments' | 'segmentsTruncated' | 'distanceKm'>,
 ): number | null {
   const { segments, segmentsTruncated, distanceKm } = session
   if (!segments?.length || segmentsTruncated) return distanceKm && distanceKm > 0 ? distanceKm : null
   const km = segments.reduce((sum, segment) => {
-    const repeat = repeatOf(segment)
-    const recoveryKm = (segment.recovery?.distanceKm ?? 0) * Math.max(0, repeat - 1)
-    return sum + (segment.distanceKm ?? 0) * repeat + recoveryKm
+    const recoveryKm = (segment.recovery?.distanceKm ?? 0) * recoveriesOf(segment)
+    return sum + (segment.distanceKm ?? 0) * repeatOf(segment) + recoveryKm
   }, 0)
   return km > 0 ? Math.round(km * 100) / 100 : null
 }
@@ -264,17 +267,14 @@ export function auxiliarySummaryText(session: AiPlanSession): string {
     .join('；')
 }
 
-const isWholeWithin = (value: unknown, least: number, most: number): value is number =>
-  Number.isInteger(value) && (value as number) >= least && (value as number) <= most
-
 export function sessionSetCount(session: AiPlanSession): number {
   const { activityType, rounds, exercises, segments } = session
   const repeat = segments?.find((segment) => repeatOf(segment) > 1)?.repeat
-  if (isWholeWithin(repeat, 2, 12)) return repeat
+  if (isWhole(repeat, 2, 12)) return repeat
   if (activityType !== 'STRENGTH' && activityType !== 'OTHER') return 0
-  if (isWholeWithin(rounds, 2, 12)) return rounds
+  if (isWhole(rounds, 2, 12)) return rounds
   const sets = (exercises ?? []).reduce(
-    (sum, exercise) => sum + (isWholeWithin(exercise.sets, 1, 12) ? exercise.sets : 0),
+    (sum, exercise) => sum + (isWhole(exercise.sets, 1, 12) ? exercise.sets : 0),
     0,
   )
   return sets <= 24 ? sets : 0

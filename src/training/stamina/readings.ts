@@ -1,3 +1,4 @@
+import { trimmedText } from '@/lib/api/records'
 import type { BodyStatus } from '@/lib/api/status'
 import { finiteNumberOrNull, isAtLeastZero } from '@/lib/checks'
 import type { DateKey } from '@/lib/time'
@@ -7,7 +8,6 @@ import type { StaminaScore } from './stamina-days'
 /** The service's estimates, made ready to be drawn: how rested the body is, and what the legs still carry. */
 
 const clamp = (value: number, highest: number) => Math.min(highest, Math.max(0, value))
-const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
 
 // ---- Readiness, 0 to 100 ----
 
@@ -33,7 +33,7 @@ export function normalizeReadiness(
     score: Math.round(known),
     bandHalfWidth: isAtLeastZero(estimate?.bandHalfWidth) ? estimate.bandHalfWidth : null,
     confidenceLevel: normalizeConfidence(estimate?.confidenceLevel),
-    ledgerSummary: textOf(estimate?.ledgerSummary) || null,
+    ledgerSummary: trimmedText(estimate?.ledgerSummary) || null,
     missingWearable: estimate?.missingWearable === true,
     fromTwoStateEngine: score !== null,
   }
@@ -104,10 +104,10 @@ export function normalizeMechanicalLoad(
   const { bandHalfWidth, peakDeltaPct, painLinkage } = mechanical
   const painAccessGranted = mechanical.painAccessGranted === true
   const linkage = {
-    siteLabel: textOf(painLinkage?.siteLabel),
-    cluster: textOf(painLinkage?.cluster),
-    alertLevel: textOf(painLinkage?.alertLevel).toUpperCase(),
-    summary: textOf(painLinkage?.summary),
+    siteLabel: trimmedText(painLinkage?.siteLabel),
+    cluster: trimmedText(painLinkage?.cluster),
+    alertLevel: trimmedText(painLinkage?.alertLevel).toUpperCase(),
+    summary: trimmedText(painLinkage?.summary),
   }
   const tellsOfPain = painAccessGranted && Boolean(linkage.siteLabel || linkage.summary)
   return {

@@ -2,28 +2,17 @@ import { describe, expect, it } from 'vitest'
 import type { TrainTaskNode } from '@/lib/api/records'
 import {
   formatPaceText,
-  hasTrainingTarget,
-  intensityText,
   isPlaceholderSessionName,
-  isRecoveryStep,
   localizeUnits,
-  normalizeSportType,
   paceRangeFromText,
   paceFromText,
   parseWhyField,
-  rewriteZoneNames,
-  sessionTimePlaceText,
-  singleRepeatBlock,
-  sortTeamPlansByClock,
-  sportLabel,
-  strengthSubSportLabel,
   trailingRepeatCount,
-  trainingKindOf,
-  zoneCssVar,
-  zoneFromRunningName,
-  zoneNameForSport,
-  zoneNumber,
-} from './sport'
+} from './coach-words'
+import { hasTrainingTarget, intensityText, isRecoveryStep, singleRepeatBlock } from './tree'
+import { normalizeSportType, sportLabel, strengthSubSportLabel, trainingKindOf } from './sport'
+import { rewriteZoneNames, zoneCssVar, zoneFromRunningName, zoneNameForSport, zoneNumber } from './zone-names'
+import { sessionTimePlaceText, sortTeamPlansByClock } from './time-place'
 
 const textsOf = (write: (text: string) => unknown, texts: object) =>
   Object.fromEntries(Object.keys(texts).map((text) => [text, write(text)]))

@@ -5,11 +5,11 @@ import {
   childrenOf,
   isGroupNode,
   isRecoveryStep,
-  localizeUnits,
   repeatCountOf,
   singleRepeatBlock,
   type RepeatBlock,
-} from './sport'
+} from './tree'
+import { localizeUnits } from './coach-words'
 
 /** What the steps of a workout ask for, and what the workout as a whole looks like. */
 

@@ -3,15 +3,9 @@ import { isRecord } from '@/lib/checks'
 import { formatHoursMinutes, formatIsoDurationClock, formatMetres } from '@/lib/durations'
 import { zoneIntensityClass, type IntensityClass } from '../zones/anchors'
 import { plainSessionText } from '../session/display'
-import {
-  childrenOf,
-  isPlaceholderSessionName,
-  isRecoveryStep,
-  localizeUnits,
-  zoneFromRunningName,
-  zoneLabel,
-  intensityText,
-} from './sport'
+import { childrenOf, isRecoveryStep, intensityText } from './tree'
+import { isPlaceholderSessionName, localizeUnits } from './coach-words'
+import { zoneFromRunningName, zoneName } from './zone-names'
 import { normalizeTrainTarget, trainTargetText } from './targets'
 
 /** A workout as a flat list: its groups, and what each step asks for. */
@@ -74,7 +68,7 @@ type TargetFields = Pick<TaskTrainingTarget, 'duration' | 'value' | 'unit'>
 function zoneOrPace({ intensityValue, zone, value }: TaskTrainingTarget): string {
   const intensity = isRecord(intensityValue) ? intensityValue : {}
   const type = trimmedText(intensity.intensityType)
-  const name = zoneLabel(trimmedText(intensity.zone ?? zone), type)
+  const name = zoneName(trimmedText(intensity.zone ?? zone), type)
   return (
     name || intensityText({ intensityType: type, intensityValue }) || String(intensity.from ?? value ?? '')
   )

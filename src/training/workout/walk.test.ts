@@ -13,11 +13,11 @@ const reps = { name: '主训练', repeatance: 6, children: [run('训练', 400), 
 const open = { name: '放松', targetType: 'FREE' }
 
 test.each<[string, TrainTaskNode[], (number | undefined)[]]>([
-  ['repeats with their recoveries', [run('热身', 2000), reps], [5.6, 5.6, 5.4, 4.4]],
-  ['a step without an amount', [run('热身', 2000), reps, open], [5.6, undefined, 5.4, 4.4]],
+  ['repeats with their recoveries', [run('热身', 2000), reps], [5.6, 5.6, 5.6, 4.4]],
+  ['a step without an amount', [run('热身', 2000), reps, open], [5.6, undefined, 5.6, 4.4]],
   ['a group without steps', [run('热身', 2000), { repeatance: 3, children: [] }], [2, undefined, 2, 2]],
   ['repeats within repeats', [{ repeatance: 2, children: [reps] }], [7.2, 7.2, 7.2, 7.2]],
-])('the kilometres of %s: planned, measured, up to the last repetition, at work', (_, children, km) => {
+])('the kilometres of %s: planned, measured, told as a session, at work', (_, children, km) => {
   const task = { children }
   const session = buildSessionDisplay({ trainTask: task })
   const counted = [

@@ -1,11 +1,11 @@
 import type { IntensityZone, TrainTaskNode } from '@/lib/api/records'
-import { childrenOf, repeatCountOf, zoneFromRunningName } from './sport'
+import { childrenOf, repeatCountOf } from './tree'
+import { zoneFromRunningName } from './zone-names'
 import { taskDistanceKm, taskDurationSeconds } from './targets'
 
 /**
  * The one way through a workout's tree, and what it adds up to. A workout counts every round whole, with the recovery
- * after the last one: it is planned and run. Only a session told in segments (`sessionTotalKm`) ends with its last
- * repetition.
+ * after the last one: it is planned and run.
  */
 
 export interface WalkedStep {

@@ -1,7 +1,8 @@
+import { sumOf } from '@/lib/checks'
 import type { AiPlanSession, PlanSegment } from '@/lib/api/plan-sessions'
 import { trimmedText, type ActivitySummary, type IntensityZone } from '@/lib/api/records'
 import type { DateKey } from '@/lib/time'
-import { zoneNumber } from '../workout/sport'
+import { zoneNumber } from '../workout/zone-names'
 
 /** What a plan asks for as a whole, and how an activity's load came about. */
 
@@ -48,7 +49,7 @@ export function planIntensityDistribution(
     }
   }
 
-  const total = Object.values(km).reduce((sum, distance) => sum + distance, 0)
+  const total = sumOf(Object.values(km))
   if (!total) return []
   const shares = INTENSITY_BUCKETS.map((bucket) => {
     const share = (km[bucket.key] / total) * 100

@@ -1,18 +1,14 @@
 import { describe, expect, it } from 'vitest'
 import type { LoadSegment } from '@/lib/api/records'
+import { buildRepStructure, groupRepsByDistance, type RepBout } from './reps'
+import { lapIntensities, matchSegmentationRevision } from './lap-zones'
 import {
-  buildRepStructure,
-  groupRepsByDistance,
-  lapIntensities,
-  matchSegmentationRevision,
   segmentationLaps,
-  segmentRoleChoices,
-  segmentRoleColor,
   type ActivitySegment,
   type ActivitySegmentation,
-  type RepBout,
   type SegmentRole,
 } from './segmentation'
+import { segmentRoleChoices, segmentRoleColor } from './segment-colors'
 
 const id = (number: number) => `seg-${String(number).padStart(64, '0')}`
 

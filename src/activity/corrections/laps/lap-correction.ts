@@ -32,10 +32,16 @@ export const lapGroupsText = (reps: readonly LapRepGroup[] | null | undefined): 
 
 const signOf = (value: number) => (value > 0 ? '+' : value < 0 ? '−' : '')
 
+/** +88; empty where nothing changes */
+export function signedMetres(change: Measure): string {
+  const metres = Math.round(Number(change)) || 0
+  return metres ? `${signOf(metres)}${Math.abs(metres)}` : ''
+}
+
 /** 总距离 +88 米 */
 export function totalDistanceDeltaText(change: Measure): string {
-  const metres = Math.round(Number(change)) || 0
-  return metres ? `总距离 ${signOf(metres)}${Math.abs(metres)} 米` : '总距离不变'
+  const metres = signedMetres(change)
+  return metres ? `总距离 ${metres} 米` : '总距离不变'
 }
 
 const isPositive = (value: Measure): value is number => Number(value) > 0

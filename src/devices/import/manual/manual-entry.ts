@@ -1,6 +1,6 @@
 import { formatClock } from '@/lib/durations'
 import { momentMillis, toDateKey, zonedTimeOfDay } from '@/lib/time'
-import { DISTANCE_PARTS_WHEEL, type WheelSpec } from '@/training/inputs/wheels'
+import { CLOCK_WHEEL, DISTANCE_PARTS_WHEEL, wheelOptions, type WheelSpec } from '@/training/inputs/wheels'
 import type { SportType } from '@/training/workout/sport'
 
 /** An activity that nothing recorded, as the runner tells it. */
@@ -81,22 +81,10 @@ export const durationText = (seconds: number) =>
 
 // ---- The wheels ----
 
-const numbers = (last: number) =>
-  Array.from({ length: last + 1 }, (_, value) => ({ value, label: String(value).padStart(2, '0') }))
-
 /** Some races last for six days. */
-const MOST_HOURS = 144
-
+const hours = { key: 'hours', label: '时', options: wheelOptions(0, 144) }
 export const DURATION_WHEEL: WheelSpec = {
-  columns: [
-    {
-      key: 'hours',
-      label: '时',
-      options: numbers(MOST_HOURS).map(({ value }) => ({ value, label: String(value) })),
-    },
-    { key: 'minutes', label: '分', options: numbers(59) },
-    { key: 'seconds', label: '秒', options: numbers(59) },
-  ],
+  columns: [hours, ...CLOCK_WHEEL.columns],
   separators: ['', ':', ':'],
 }
 export const durationValues = (seconds: number) => [
@@ -112,7 +100,7 @@ export const DISTANCE_WHEEL: WheelSpec = {
   columns: [
     {
       ...DISTANCE_PARTS_WHEEL.columns[0]!,
-      options: numbers(400).map(({ value }) => ({ value, label: String(value) })),
+      options: wheelOptions(0, 400),
     },
     ...DISTANCE_PARTS_WHEEL.columns.slice(1),
   ],

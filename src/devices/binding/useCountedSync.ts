@@ -1,0 +1,38 @@
+import { ref, shallowRef } from 'vue'
+import type { DeviceSyncResult } from '@/lib/api/devices'
+import { businessCodeOf } from '@/lib/api/envelope'
+import type { ErrorTexts } from '@/lib/api/errors'
+import type { ApiEnvelope } from '@/lib/api/records'
+import { useWrite } from '@/lib/api/write'
+import { bindingChanged, type BoundService } from '../binding-reads'
+import { countWhile } from './arrivals'
+
+/** A sync that the runner waits for, while the runs come in */
+export function useCountedSync({
+  service,
+  send,
+  texts,
+  stateCodes,
+}: {
+  service: BoundService
+  send: () => Promise<ApiEnvelope<DeviceSyncResult>>
+  texts: ErrorTexts
+  /** Refusals that tell how the binding stands */
+  stateCodes: readonly string[]
+}) {
+  const arrived = ref(0)
+  /** Of this sitting */
+  const lastSync = shallowRef<DeviceSyncResult | null>(null)
+  const { write, isSending: isSyncing } = useWrite(() => countWhile(send, (runs) => (arrived.value = runs)), {
+    failed: '同步失败，请稍后重试',
+    texts,
+    needsRecord: true,
+    onFailed: (failure) => stateCodes.includes(businessCodeOf(failure)) && bindingChanged(service),
+  })
+  async function sync(): Promise<DeviceSyncResult | undefined> {
+    const answer = await write()
+    if (answer) lastSync.value = answer.data
+    return answer?.data
+  }
+  return { sync, isSyncing, arrived, lastSync }
+}

@@ -1,0 +1,68 @@
+import { computed, ref, shallowRef } from 'vue'
+import { runnerId } from '@/lib/session'
+import { isWaiting, type ImportFile } from './import-files'
+import { canKeepContent, dropFiles, keepFiles, keptFiles } from './kept-files'
+import { markUnfinished } from './unfinished'
+
+const INTERRUPTED = '页面关闭时还没上传'
+
+/** The files of an import, on the screen and kept for the next page. */
+export function useImportList() {
+  const files = shallowRef<readonly ImportFile[]>([])
+  /** What is too large to be kept goes with the page. */
+  const keepsContent = ref(true)
+
+  function keep(changed: readonly ImportFile[]) {
+    if (runnerId.value === null) return
+    void keepFiles(runnerId.value, changed, keepsContent.value)
+    markUnfinished(
+      runnerId.value,
+      files.value.some(({ result, isWanted }) => !result && isWanted),
+    )
+  }
+  const without = (some: readonly ImportFile[]) => {
+    const ids = new Set(some.map(({ id }) => id))
+    return files.value.filter(({ id }) => !ids.has(id))
+  }
+
+  return {
+    files,
+    keepsContent,
+    waiting: computed(() => files.value.filter(isWaiting)),
+    underWay: computed(() => files.value.filter(({ jobId, result }) => jobId && !result)),
+    ended: computed(() =>
+      files.value.flatMap((file) => (file.result ? [{ ...file, result: file.result }] : [])),
+    ),
+    /** On top of the list */
+    put(added: readonly ImportFile[]) {
+      files.value = [...added, ...without(added)]
+      keep(added)
+    },
+    change(changed: readonly ImportFile[]) {
+      const byId = new Map(changed.map((file) => [file.id, file]))
+      files.value = files.value.map((file) => byId.get(file.id) ?? file)
+      keep(changed)
+    },
+    drop(dropped: readonly ImportFile[]) {
+      files.value = without(dropped)
+      if (runnerId.value === null) return
+      const ids = dropped.map(({ id }) => id)
+      void dropFiles(runnerId.value, ids)
+      keep([])
+    },
+    /** Takes up what an earlier page left. */
+    async restore(runner: number) {
+      const kept = await keptFiles(runner)
+      if (runnerId.value !== runner) return
+      keepsContent.value = canKeepContent(kept)
+      const isHere = new Set(files.value.map(({ id }) => id))
+      const earlier = kept
+        .filter(({ id }) => !isHere.has(id))
+        .map((file) => (isWaiting(file) && !file.file ? { ...file, problem: INTERRUPTED } : file))
+      files.value = [...files.value, ...earlier]
+    },
+    forget() {
+      files.value = []
+    },
+  }
+}

@@ -1,0 +1,88 @@
+import { trimmedText, type TrainTaskNode } from '@/lib/api/records'
+import { formatClock, formatClockWithUnit } from '@/lib/durations'
+import { zoneName } from './zone-names'
+
+/** The steps of a workout, and the blocks that repeat them. */
+
+type MaybeNode = TrainTaskNode | null | undefined
+
+export const isGroupNode = (node: MaybeNode): boolean => Array.isArray(node?.children)
+
+export const childrenOf = (node: MaybeNode): TrainTaskNode[] =>
+  Array.isArray(node?.children) ? node.children : []
+
+export function repeatCountOf(node: MaybeNode): number {
+  const count = node?.repeatance
+  return Number.isFinite(count) && count! >= 1 ? Math.round(count!) : 1
+}
+
+const RECOVERY_NAME = /恢复|休息|间歇慢跑|^歇$/
+
+/** 恢复强度 is a zone to run in, not a rest. */
+export function isRecoveryStep(node: MaybeNode): boolean {
+  const name = trimmedText(node?.name)
+  return !isGroupNode(node) && name !== '恢复强度' && RECOVERY_NAME.test(name)
+}
+
+/** Warm-up, cool-down and recoveries */
+export const isAroundWork = (step: MaybeNode): boolean =>
+  isRecoveryStep(step) || ['热身', '放松'].includes(trimmedText(step?.name))
+
+export interface RepeatBlock {
+  repeats: number
+  work: TrainTaskNode
+  recovery: TrainTaskNode | null
+  steps: TrainTaskNode[]
+}
+
+function outermostRepeats(node: MaybeNode): TrainTaskNode[] {
+  const children = childrenOf(node)
+  return node && children.length && repeatCountOf(node) > 1 ? [node] : children.flatMap(outermostRepeats)
+}
+
+/** The one block of repeats that a workout is built around; null when it has none or several. */
+export function singleRepeatBlock(tree: MaybeNode): RepeatBlock | null {
+  const [block, another] = outermostRepeats(tree)
+  if (!block || another) return null
+  const steps = childrenOf(block)
+  const last = steps.at(-1)!
+  return {
+    repeats: repeatCountOf(block),
+    work: steps[0]!,
+    recovery: steps.length > 1 && isRecoveryStep(last) ? last : null,
+    steps,
+  }
+}
+
+// ---- The intensity of a step ----
+
+const isPercentage = (value: number | undefined) => Number.isFinite(value) && value! >= 1 && value! <= 100
+
+/** A pace as clocks, a power in watts, or a percentage of the runner's threshold; empty when there is none. */
+export function intensityText(
+  step: Pick<TrainTaskNode, 'intensityType' | 'intensityValue'> | null | undefined,
+): string {
+  const { intensityType: type, intensityValue: value } = step ?? {}
+  if (!value || type === 'NO_SET') return ''
+  const { mode, zone, from, to } = value
+  if (type === 'MAXIMUM_HEART_RATE') {
+    return isPercentage(from) && isPercentage(to) ? `最大心率 ${from}-${to}%` : ''
+  }
+  if (!mode) return ''
+  if (mode === 'ZONE' && zone) return zoneName(zone, type)
+  if (typeof from !== 'number' || typeof to !== 'number') return ''
+
+  const isAbsolute = mode === 'ABSOLUTE'
+  if (type === 'CYCLING_POWER') return isAbsolute ? `${from}-${to} W` : `FTP ${from}-${to}%`
+  const { unit, threshold } =
+    type === 'RUNNING_PACE' ? { unit: '公里', threshold: '阈值配速' } : { unit: '100 米', threshold: 'CSS' }
+  if (!isAbsolute) return `${threshold} ${from}-${to}%`
+  const upper = formatClockWithUnit(to, unit)
+  return from === to && type === 'RUNNING_PACE' ? upper : `${formatClock(from)}–${upper}`
+}
+
+/** Whether any step says how hard it is, so that the pace of the whole session need not. */
+export const hasTrainingTarget = (node: MaybeNode): boolean =>
+  isGroupNode(node)
+    ? childrenOf(node).some(hasTrainingTarget)
+    : node?.targetType !== undefined && intensityText(node) !== ''
