@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { shiftDateKey, todayKey } from '../src/lib/time.ts'
+import { mondayOf, shiftDateKey, todayKey } from '../src/lib/time.ts'
 import { arrive, callAs, expect, obstaclesOn, pageElsewhere, test } from './support/journey.ts'
 
 const FORM = '/#/records/planRequest'
@@ -11,7 +11,8 @@ async function askForPlan(page: Page, manner: object, wishes: object = {}) {
   await callAs(page, 'runner', 'POST', '/sample/plans', manner)
   await callAs(page, 'runner', 'POST', '/ai/plan-skeletons/jobs', {
     startDate: todayKey(),
-    raceDate: shiftDateKey(todayKey(), 80),
+    // The Sunday of the twelfth week, whatever day it is
+    raceDate: shiftDateKey(mondayOf(todayKey()), 83),
     raceProject: '全程马拉松',
     weeklyTrainableDays: 6,
     ...wishes,
@@ -46,7 +47,7 @@ test('a plan grows whether she watches, leaves or loses the line, and every devi
   for (const device of [page, elsewhere])
     await expect(making(device)).toContainText(/已排好 ?[3-8] 周 \/ 共 8 周|正在校验/)
   for (const device of [page, elsewhere]) {
-    await expect(device).toHaveURL(/#\/records$/)
+    await expect(device).toHaveURL(/#\/plan$/)
     await expect(device.getByRole('region', { name: '制定课表页' })).toContainText('全程马拉松')
   }
 })
@@ -80,7 +81,7 @@ test('in a conversation a plan grows beside the talk', async ({ page }) => {
   await expect(card).toContainText(/已排好 [1-5] \/ 5 周/)
   await card.getByRole('button', { name: '先看第 1 周' }).tap()
   await expect(drafted(page)).toContainText('第 1 周')
-  await expect(page).toHaveURL(/#\/records$/)
+  await expect(page).toHaveURL(/#\/plan$/)
   await page.goBack()
   await page.goto('/#/ai')
   await expect(card).toContainText('课表已生成')

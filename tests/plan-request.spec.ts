@@ -27,7 +27,7 @@ test('a marathon plan is asked for with a thumb', async ({ page }) => {
   await press(page, '生成课表')
 
   await expect(page.getByText(/全程马拉松 · .*每周 6 天/)).toBeVisible()
-  await expect(page).toHaveURL(/#\/records$/)
+  await expect(page).toHaveURL(/#\/plan$/)
   await expect(page.getByRole('button', { name: '周期课表' })).toHaveAttribute('aria-pressed', 'true')
   expect(await newestPlan(page)).toMatchObject({ raceDate, raceProject: '全程马拉松' })
 })
@@ -51,8 +51,24 @@ test('who begins gets a plan without a race, once one time is known', async ({ p
   await profile.getByRole('button', { name: '调快' }).tap()
   await profile.getByRole('button', { name: '继续' }).tap()
   await profile.getByRole('button', { name: '保存' }).tap()
-  await expect(page).toHaveURL(/#\/records$/)
+  await expect(page).toHaveURL(/#\/plan$/)
   expect(await newestPlan(page)).toMatchObject({ goal: 'BASE', weekCount: 4 })
+})
+
+test('a race that was named before the form is not asked for again, but may be changed', async ({ page }) => {
+  await arrive(page, 'newcomer', '/#/plan')
+  await press(page, '同意')
+  await press(page, '半马')
+  await expect(page.getByText('先填比赛日')).toBeVisible()
+  await press(page, /^比赛日：/)
+  await page.getByRole('dialog', { name: '比赛日' }).locator('[data-day]:enabled').last().tap()
+  await press(page, '下一步')
+  const form = page.getByRole('article', { name: '制定课表页' })
+  await expect(form).toContainText('半程马拉松')
+  await expect(form.getByText('目标完赛时间')).toBeVisible()
+  await expect(form.getByRole('combobox')).toBeHidden()
+  await press(page, '改比赛')
+  await expect(form.getByRole('combobox')).toHaveText('半程马拉松')
 })
 
 test('what no week can hold is explained, and mended where it was chosen', async ({ page }) => {
@@ -70,7 +86,7 @@ test('what no week can hold is explained, and mended where it was chosen', async
   await hardDays.getByRole('button', { name: '周四，强度日' }).tap()
   await press(page, '下一步')
   await press(page, '生成课表')
-  await expect(page).toHaveURL(/#\/records$/)
+  await expect(page).toHaveURL(/#\/plan$/)
   expect((await newestPlan(page)).id).not.toBe(before?.id)
 })
 

@@ -1,12 +1,16 @@
 import { expect, test } from 'vitest'
 import type { GeneratedPlanRecord, PlanProposal, PlanVersion } from '../../src/lib/api/generated-plans.ts'
-import { parsePlanSkeleton, type PlanDay } from '../../src/lib/api/plan-skeleton.ts'
+import { parsePlanSkeleton, type PlanDay, type PlanWeek } from '../../src/lib/api/plan-skeleton.ts'
 import type { ScheduleData, TrainSet } from '../../src/lib/api/records.ts'
+import { sumOf } from '../../src/lib/checks.ts'
 import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { sessionTotalKm } from '../../src/training/session/texts.ts'
+import { treeDistanceKm } from '../../src/training/workout/walk.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { sampleId, todayOf } from '../people.ts'
 import type { adaptiveState } from './adaptive.ts'
+import { writtenSessions } from './written.ts'
 
 /** The runner follows a plan; another version of it lies beside. */
 async function begin() {
@@ -15,17 +19,18 @@ async function begin() {
   const today = todayOf(service.world, sampleId.runner)
   const versions = async () => (await call<PlanVersion[]>('GET', '/ai/plan-skeletons')).data
   const [followed, other] = (await versions()).map(({ id }) => id)
-  const daysOf = async (id = followed!): Promise<PlanDay[]> => {
+  const weeksOf = async (id = followed!): Promise<PlanWeek[]> => {
     const { data } = await call<GeneratedPlanRecord>('GET', `/ai/generated-plans/${id}`)
-    return parsePlanSkeleton(data.planResultJson)!.weeks.flatMap(({ days }) => days)
+    return parsePlanSkeleton(data.planResultJson)!.weeks
   }
+  const daysOf = async (id?: number): Promise<PlanDay[]> => (await weeksOf(id)).flatMap(({ days }) => days)
   const dayOf = async (date: DateKey) => (await daysOf()).find((day) => day.date === date)!
   const calendar = async (from = today, to = shiftDateKey(today, 200)) =>
     (await call<ScheduleData>('GET', `/schedule/query?dateFrom=${from}&dateTo=${to}`)).data.soloTrainSets
   const hard = (await calendar(shiftDateKey(today, 1))).find(
     ({ details }) => details?.name?.includes(' × ') && details.planKeySession,
   )!
-  return { call, today, followed: followed!, other: other!, versions, daysOf, dayOf, calendar, hard }
+  return { call, today, followed: followed!, other: other!, versions, weeksOf, daysOf, dayOf, calendar, hard }
 }
 
 type AdaptiveState = ReturnType<typeof adaptiveState>
@@ -67,6 +72,37 @@ test('page and calendar hold the same sessions, whichever of them is changed', a
   expect(await restore(hard.date)).toMatchObject({ code: 200 })
   expect(await restore(hard.date)).toMatchObject({ msg: 'plan-day-not-adjusted' })
   expect([await dayOf(hard.date), (await dayOf(to)).adjustment]).toEqual([before, undefined])
+})
+
+test('a week is as long as its sessions, in the plan and in the calendar', async () => {
+  const { call, today, followed, weeksOf, calendar, hard } = await begin()
+  const isRun = ({ activityType }: { activityType?: string | null }) => activityType === 'RUN'
+  const checkWeeks = async () => {
+    const written = (await calendar()).filter(({ details }) => isRun(details!))
+    for (const { days, targetKm } of await weeksOf()) {
+      const runs = days.flatMap(({ sessions }) => sessions!).filter(isRun)
+      const km = sumOf(runs.map((session) => sessionTotalKm(session)!))
+      expect(Math.abs(km - targetKm!)).toBeLessThan(0.06)
+      if (days[0]!.date < today) continue
+      const own = written.filter(({ date }) => days.some((day) => day.date === date))
+      expect(sumOf(own.map(({ details }) => treeDistanceKm(details!.trainTask)))).toBeCloseTo(km)
+    }
+  }
+  await checkWeeks()
+
+  // By the runner, in the calendar, then in the plan
+  const [own] = writtenSessions(`录进课表：\n${hard.date} 6 × 1000 米`, today, 250)
+  await call('PUT', `/schedule/trainset/${hard.id}`, { ...hard, details: own!.details })
+  await checkWeeks()
+  const place = await call<{ index: number; day: PlanDay }>(
+    'GET',
+    `/ai/plan-skeletons/calendar-session/${hard.id}`,
+  )
+  const { index, day } = place.data
+  const segments = day.sessions![index]!.segments!.map((segment) => ({ ...segment, repeat: 4 }))
+  const edit = { date: hard.date, index, segments }
+  expect(await call('PUT', `/ai/plan-skeletons/${followed}/sessions`, edit)).toMatchObject({ code: 200 })
+  await checkWeeks()
 })
 
 test('another version takes the place of what is still to be run, and gives it back', async () => {

@@ -67,9 +67,8 @@ export function rewrite(
   }
   const weeks = plan.weeks.map((week) => {
     const now = week.days.map((day) => days.find(({ before }) => before === day)?.after ?? day)
-    const km = week.targetKm + kmOf(now) - kmOf(week.days)
     return now.some((day, place) => day !== week.days[place])
-      ? { ...week, days: now, targetKm: Math.round(km * 10) / 10 }
+      ? { ...week, days: now, targetKm: Math.round(kmOf(now) * 10) / 10 }
       : week
   })
   kept.plan = { ...plan, weeks, adjustments: [...plan.adjustments, adjustment] }

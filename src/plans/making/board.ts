@@ -1,9 +1,9 @@
 import type { PlanDay, PlanWeek } from '@/lib/api/plan-skeleton'
 import { isDateKey, WEEKDAY_SHORT_LABELS, weekdayIndex } from '@/lib/time'
 import { effortHeight } from '@/training/session/bars'
-import { findIntensityKeySession, sessionMainZone } from '@/training/session/texts'
+import { sessionMainZone } from '@/training/session/texts'
 import { zoneCssVar } from '@/training/workout/zone-names'
-import { sessionTitle } from '../session/words'
+import { shortTitle } from '../session/words'
 import { planDayKey, weekTheme } from '../weeks'
 import type { PlanProgress } from './progress'
 
@@ -28,12 +28,12 @@ interface BoardDay {
 /** More than that is no picture any more. */
 const MOST_WEEKS = 24
 
-function boardDay(week: PlanWeek, day: PlanDay): BoardDay {
+function boardDay(day: PlanDay): BoardDay {
   const session = day.isRestDay ? undefined : day.sessions?.[0]
   if (!session) return { label: '休息', drawn: null }
   const zone = sessionMainZone(session)
   return {
-    label: sessionTitle(session, findIntensityKeySession(week, session)),
+    label: shortTitle(session),
     drawn: { zone: `var(${zoneCssVar(zone)})`, height: `${effortHeight(zone)}%` },
   }
 }
@@ -44,10 +44,10 @@ const EMPTY_DAYS = WEEKDAY_SHORT_LABELS.map((label): BoardDay => ({ label, drawn
 function daysOf(week: PlanWeek): BoardDay[] {
   const { days } = week
   const keys = days.map(planDayKey)
-  if (!keys.every(isDateKey)) return days.slice(0, 7).map((day) => boardDay(week, day))
+  if (!keys.every(isDateKey)) return days.slice(0, 7).map(boardDay)
   return EMPTY_DAYS.map((empty, weekday) => {
     const day = days[keys.findIndex((key) => weekdayIndex(key) === weekday)]
-    return day ? boardDay(week, day) : { ...empty, label: '' }
+    return day ? boardDay(day) : { ...empty, label: '' }
   })
 }
 

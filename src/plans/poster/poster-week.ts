@@ -8,13 +8,12 @@ import { isDone, isPlanned, isSkipped, shapeOf } from '@/training/days/sessions'
 import type { ProfileBar } from '@/training/session/bars'
 import { amountBeside, type SessionFacts } from '@/training/session/facts'
 import { plannedShape } from '@/training/session/planned-shape'
-import { findIntensityKeySession, sessionMainZone, sessionTypeLabel } from '@/training/session/texts'
-import { STRENGTH_CATEGORY_LABELS, strengthSessionCategories } from '@/training/zones/intensity-distribution'
+import { findIntensityKeySession, sessionMainZone } from '@/training/session/texts'
 import { dayAdjustmentLabel } from '../changes/adjustments'
 import { runKmOf } from '../journal'
 import type { PlanSessionPlace } from '../session/place'
 import { reasonsOf } from '../session/reasons'
-import { isPlanRunSession, isRaceSession, raceTitle, sessionTitle } from '../session/words'
+import { besideRunning, isPlanRunSession, isRaceSession, raceTitle, sessionTitle } from '../session/words'
 import { planSessionFacts, workoutOf } from '../session/workout'
 import { zoneStyle } from '../session/zone'
 import type { OwnedWeek } from '../versions'
@@ -86,7 +85,6 @@ const KEY_WORDS: Record<string, string | undefined> = {
   TECHNIQUE: '技术',
 }
 const PRIORITIES: Record<string, string | undefined> = { required: '必做', optional: '可舍弃' }
-const SPORTS: Record<string, string | undefined> = { RIDE: '骑行', SWIM: '游泳' }
 
 /** The runs that the week is built around; where the plan names none, its first intervals */
 function keySessionsOf(week: PlanWeek): ReadonlySet<AiPlanSession> {
@@ -96,13 +94,6 @@ function keySessionsOf(week: PlanWeek): ReadonlySet<AiPlanSession> {
   )
   if (keys.length) return new Set(keys)
   return new Set(runs.filter((session) => planSessionFacts(session).reps).slice(0, 1))
-}
-
-function besideRunning(session: AiPlanSession): string {
-  const [category] = strengthSessionCategories(session)
-  if (category) return STRENGTH_CATEGORY_LABELS[category]
-  if (isPlanRunSession(session)) return ''
-  return SPORTS[session.activityType ?? ''] ?? sessionTypeLabel(session)
 }
 
 const RACE_ZONE = { '--zone': 'var(--race-ink)', '--zone-deep': 'var(--race-ink)' }

@@ -4,7 +4,7 @@ import type { TrainResult } from '@/lib/api/records'
 import { repsDone, repsOfDay, shareRun } from './rep-match'
 import { stretchRoles } from './segments'
 import { runSteps } from './steps'
-import { sessionCopyText, sessionTitle } from './words'
+import { sessionCopyText, sessionTitle, shortTitle } from './words'
 import { planSessionFacts } from './workout'
 
 const stretch = (zone: string, distanceKm: number, more: PlanSegment = {}): PlanSegment => ({
@@ -127,4 +127,15 @@ test('a session has the name that the calendar gives it, and its figures', () =>
     whole: { value: '13.75', unit: '公里' },
     warmup: { value: '2' },
   })
+})
+
+test.each([
+  [{ purpose: '变速跑', zone: 'Z3' }, '变速跑'],
+  [{ purpose: '最大摄氧量间歇', zone: 'Z5' }, '间歇'],
+  [{ purpose: '有氧基础', zone: 'Z2' }, '有氧'],
+  [{ purpose: '赛前激活', zone: 'Z2', sessionRole: 'ACTIVATION' }, '激活'],
+  [{ purpose: '有氧骑行', activityType: 'RIDE' }, '骑行'],
+  [{ purpose: '按感觉跑一跑' }, '跑'],
+])('%j is short for a narrow column: %s', (session, title) => {
+  expect(shortTitle(session)).toBe(title)
 })

@@ -4,11 +4,19 @@ import { trimmedText } from '@/lib/api/records'
 import { isDateKey, type DateKey } from '@/lib/time'
 import { formatWeekdayShortDate } from '@/training/format'
 import { sessionAuxBlocks } from '@/training/session/blocks'
+import { PURPOSE_LABELS } from '@/training/load/training-days'
 import { plainSessionText } from '@/training/session/display'
-import { recoveryStepText, sessionSegmentText, sessionTypeLabel } from '@/training/session/texts'
+import {
+  recoveryStepText,
+  sessionMainZone,
+  sessionSegmentText,
+  sessionTypeLabel,
+} from '@/training/session/texts'
 import { formatPaceText } from '@/training/workout/coach-words'
 import { normalizeSportType } from '@/training/workout/sport'
 import { SLOT_TEXTS } from '@/training/workout/time-place'
+import { zoneIntensityClass } from '@/training/zones/anchors'
+import { STRENGTH_CATEGORY_LABELS, strengthSessionCategories } from '@/training/zones/intensity-distribution'
 import type { PlanSessionPlace } from './place'
 import { isTechnique, repeatsOf } from './segments'
 import { amountText } from './steps'
@@ -30,6 +38,28 @@ export function sessionTitle(session: AiPlanSession, design?: { purpose?: string
   return (
     trimmedText(design?.purpose) || (purpose.length <= LONGEST_TITLE && purpose) || sessionTypeLabel(session)
   )
+}
+
+const SPORTS: Record<string, string | undefined> = { RIDE: '骑行', SWIM: '游泳' }
+
+/** What it trains beside running: 力量, 技术, 骑行 */
+export function besideRunning(session: AiPlanSession): string {
+  const [category] = strengthSessionCategories(session)
+  if (category) return STRENGTH_CATEGORY_LABELS[category]
+  if (isPlanRunSession(session)) return ''
+  return SPORTS[session.activityType ?? ''] ?? sessionTypeLabel(session)
+}
+
+const SHORT_TITLE = 3
+const EFFORTS = { ...PURPOSE_LABELS, interval: '间歇', unknown: '跑' }
+
+/** Where a column leaves room for three letters: 有氧跑, 间歇, 骑行 */
+export function shortTitle(session: AiPlanSession): string {
+  const title = sessionTitle(session)
+  if (title.length <= SHORT_TITLE) return title
+  if (!isPlanRunSession(session)) return besideRunning(session)
+  if (session.sessionRole === 'ACTIVATION') return '激活'
+  return EFFORTS[zoneIntensityClass(sessionMainZone(session))]
 }
 
 export const raceTitle = (project: string | null | undefined) =>

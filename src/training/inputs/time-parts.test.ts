@@ -62,12 +62,12 @@ test('a time that a wheel cannot show starts it afresh, any other comes back unc
   expect(timeWheelText([4, 5], timeWheelSpec('pace'))).toBe('4:05')
 })
 
-test.each<[string, TimeMode, boolean, boolean, string]>([
-  ['5:3', 'pace', false, false, '5:03'],
-  ['45', 'duration', false, false, '45'],
-  ['1:02:03.456', 'duration', true, false, '1:02:03.45'],
-  ['22:07', 'duration', false, true, '0:22:07'],
-  ['', 'duration', false, true, ''],
-])('%s as %s reads well', (text, mode, withFraction, withHours, expected) => {
-  expect(formatTimeText(text, mode, withFraction, withHours)).toBe(expected)
+test.each<[string, TimeMode, boolean, string]>([
+  ['5:3', 'pace', false, '5:03'],
+  ['45', 'duration', false, '45'],
+  ['1:02:03.456', 'duration', true, '1:02:03.45'],
+  ['0:40:58', 'duration', false, '40:58'],
+  ['', 'duration', false, ''],
+])('%s as %s reads well', (text, mode, withFraction, expected) => {
+  expect(formatTimeText(text, mode, withFraction)).toBe(expected)
 })
