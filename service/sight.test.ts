@@ -47,16 +47,21 @@ test('a team reads an injury, its captain answers, and only the runner takes it 
   const { runner, captain, member, stranger } = await begin()
   const { data: injuries } = await runner<InjuryRecord[]>('GET', '/injuries')
   const injury = `/injuries/${injuries[0]!.id}`
+  const all = `/team/${RIVER}/members/${sampleId.runner}/injuries`
+  const reported = { ...injuries[0], bodySite: '左跟腱', status: 'STOPPED' }
   expect(await member('GET', injury)).toMatchObject({ data: { canEdit: false, canRespond: false } })
   expect(await member('POST', `${injury}/notes`, { text: '慢慢来' })).toMatchObject({
     msg: 'injury-view-only',
   })
   expect(await captain('POST', `${injury}/notes`, { text: '慢慢来' })).toMatchObject({ code: 200 })
   expect(await captain('DELETE', injury)).toMatchObject({ msg: 'not-authorized' })
+  expect(await member('POST', all, reported)).toMatchObject({ msg: 'injury-view-only' })
+  expect(await captain('POST', all, reported)).toMatchObject({ data: { userId: sampleId.runner } })
   expect(await stranger('GET', injury)).toMatchObject({ msg: 'health-not-shared', data: null })
 
   await runner('PUT', `/team/${RIVER}/health-sharing?shared=true&scope=ADMINS`)
   expect(await member('GET', injury)).toMatchObject({ msg: 'health-not-shared' })
+  expect(await member('GET', all)).toMatchObject({ msg: 'health-not-shared', data: null })
   expect(await captain('GET', injury)).toMatchObject({ data: { canRespond: true } })
 })
 

@@ -52,6 +52,9 @@ test('beside a run there is room for both, and what was asked is found again at 
 }) => {
   await page.setViewportSize({ width: 1024, height: 768 })
   await openApp(page, '/#/records')
+  // His panel waits on the page; nothing that is closed may take the other's Escape.
+  await coach(page, '打开训练助手').click()
+  await coach(page, '收起Orv教练').click()
   await page.locator('[data-record^="activity"]').first().click()
   await coach(page, '问Orv教练').click()
   await expect(composer(page)).toBeFocused()

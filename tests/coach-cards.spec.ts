@@ -81,10 +81,13 @@ test('sessions that the runner wrote are put into the calendar, and what stood t
 
   const others = lastTurn(page).getByRole('button', { name: /^删除/ })
   await expect(others).toHaveCount(before.length)
-  await others.first().click()
-  await expect(lastTurn(page)).toContainText(`待删 ${before.length - 1} 节`)
+  for (let left = before.length - 1; left > 0; left -= 1) {
+    await others.first().click()
+    await expect(lastTurn(page)).toContainText(`待删 ${left} 节`)
+  }
   // Gone on another device
-  for (const { id } of before.slice(1)) await callAs(page, 'runner', 'DELETE', `/schedule/trainset/${id}`)
+  const last = (await planned()).find(({ id }) => before.some((one) => one.id === id))!
+  await callAs(page, 'runner', 'DELETE', `/schedule/trainset/${last.id}`)
   await others.first().click()
   await expect(lastTurn(page)).toContainText('已删完')
   expect(await planned()).toHaveLength(3)

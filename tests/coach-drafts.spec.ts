@@ -42,7 +42,8 @@ test('a session that the coach moves stands in the calendar on its new day, and 
     const { soloTrainSets } = await trainingOf(page, 'runner', dayAgo(0), dayAgo(-14))
     return soloTrainSets.map(({ date, details }) => `${date} ${details!.name}`).sort()
   }
-  await ask(page, '把长距离换一天')
+  // On a Sunday no day is left for this week's.
+  await ask(page, '把下周日的长距离换一天')
   const before = await plannedNames()
   const card = draft(page, '改课表里的 2 天')
   await expect(card.getByRole('checkbox')).toHaveCount(2)
@@ -53,8 +54,10 @@ test('a session that the coach moves stands in the calendar on its new day, and 
   await press(page, '应用到课表')
   await page.getByRole('alertdialog').getByRole('button', { name: '应用到课表' }).click()
   await expect(card).toContainText('已应用')
-  const moved = (await plannedNames()).find((name) => !before.includes(name))!
+  const after = await plannedNames()
+  const moved = after.find((name) => !before.includes(name))!
   expect(moved).toContain('长距离')
+  const left = before.find((name) => !after.includes(name))!
 
   await press(page, '去课表看')
   const day = page.locator(`[data-day="${dayOf(moved)}"]`)
@@ -69,7 +72,7 @@ test('a session that the coach moves stands in the calendar on its new day, and 
   await page.getByRole('alertdialog').getByRole('button', { name: '应用到课表' }).click()
   await expect(card).toContainText('已应用')
   const [plan] = await dataOf<{ id: number }[]>(page, '/ai/plan-skeletons')
-  for (const changed of [dayOf(moved), dayOf(before.find((name) => name.includes('长距离'))!)])
+  for (const changed of [dayOf(moved), dayOf(left)])
     await callAs(page, 'runner', 'POST', `/ai/plan-skeletons/${plan!.id}/days/${changed}/restore`)
   await page.reload()
   await expect(card).toContainText('待确认，还没写进课表')
@@ -341,4 +344,31 @@ test('the captain chooses who trains, and exactly those find it in their calenda
   await press(page, '撤销')
   await expect(draft(page, '计划草案')).toContainText('待确认，还没写进课表')
   expect(await namesFor('member')).toEqual([])
+})
+
+test('injuries are written down and put back with the keys alone, a teammate’s too', async ({ page }) => {
+  const injuries = async () => (await callAs(page, 'member', 'GET', '/injuries')).data as InjuryRecord[]
+  const pressKey = async (name: string) => {
+    await lastTurn(page).getByRole('button', { name, exact: true }).focus()
+    await page.keyboard.press('Enter')
+  }
+  const card = (name: string) => lastTurn(page).getByRole('group', { name })
+
+  await askAs(page, 'captain', '替陈一鸣记个伤：左跟腱疼，先停练')
+  await pressKey('保存')
+  // It says what has become of it, and the keyboard goes on from there.
+  await expect(card('替陈一鸣记伤病，已保存')).toBeFocused()
+  const [reported] = await injuries()
+  expect(reported).toMatchObject({ bodySite: '左踝 · 跟腱', status: 'STOPPED' })
+  expect(reported!.events![0]!.authorName).toBe('周遥')
+
+  await ask(page, '右膝好多了')
+  const statusNow = async () => (await dataOf<InjuryRecord[]>(page, '/injuries'))[0]!.status
+  await pressKey('保存')
+  await expect(card('更新伤病 · 右膝，已保存')).toBeFocused()
+  expect(await statusNow()).toBe('NORMAL')
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
+  await expect(card('更新伤病 · 右膝，待确认')).toBeFocused()
+  expect(await statusNow()).toBe('REDUCED')
 })

@@ -80,6 +80,19 @@ test('loaded anew in the middle of an answer, the page waits for the rest of it'
   await expect(lastTurn(page).getByRole('button', { name: '复制回复' })).toBeVisible()
 })
 
+test('what another tab asks meanwhile is answered in both', async ({ page, context }) => {
+  await openCoach(page, { pace: 0.4 })
+  const other = await context.newPage()
+  await other.goto('/#/ai')
+  await ask(other, '组间歇多久')
+  await expect(lastTurn(other)).toContainText('三到五分钟')
+  await ask(page, '跑前吃什么')
+  for (const tab of [page, other]) {
+    await expect(lastTurn(tab)).toContainText('跑前吃什么')
+    await expect(lastTurn(tab).getByRole('button', { name: '复制回复' })).toBeVisible()
+  }
+})
+
 test('three questions wait, and one is taken back', async ({ page }) => {
   await openCoach(page, { pace: 2 })
   // Who is faster than the service is heard too.

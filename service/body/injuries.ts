@@ -182,6 +182,7 @@ export function openInjury(
   world: World,
   userId: number,
   { status, startedOn, ...profile }: InjuryProfile & Pick<Injury, 'status' | 'startedOn'>,
+  authorId = userId,
 ): Injury {
   const book = injuries(world)
   const injury: Injury = {
@@ -194,7 +195,7 @@ export function openInjury(
     events: [],
   }
   book.all.push(injury)
-  tellOfInjury(world, injury, { kind: 'OPENED', toStatus: status, text: profile.note, authorId: userId })
+  tellOfInjury(world, injury, { kind: 'OPENED', toStatus: status, text: profile.note, authorId })
   return injury
 }
 

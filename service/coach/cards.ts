@@ -8,9 +8,11 @@ import { hopesForRace, saveGoal } from './goal-cards.ts'
 import {
   answerTeammate,
   canAnswerTeammate,
+  canReportTeammate,
   draftInjury,
   draftInjuryChange,
   placeNamed,
+  reportTeammate,
 } from './injury-cards.ts'
 import { factTold, noteTold } from './question.ts'
 import { proposeNote, rememberFact, suggestFact } from './memory.ts'
@@ -82,6 +84,7 @@ const cards: Record<string, Card | undefined> = {
   proposeLapCorrection: now(proposeLaps, canCorrectLaps),
   recordMyInjury: now(draftInjury, ({ question }) => placeNamed(question) !== null),
   updateMyInjury: now(draftInjuryChange),
+  recordTeamMemberInjury: now(reportTeammate, canReportTeammate),
   respondToTeamMemberInjury: now(answerTeammate, canAnswerTeammate),
   proposeCorosWorkout: now(proposeWorkout, canSendOne),
   proposeCorosWorkouts: now(proposeWorkouts, canSend),

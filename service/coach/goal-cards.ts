@@ -3,14 +3,13 @@ import { replace } from '../training/diary.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
 import { hoped, nextRace } from './figures/races.ts'
 import type { Glance } from './glance.ts'
-import { raceNamed } from './question.ts'
 
 /** A time that the runner wants of the next race. It is kept at once, and the receipt takes it back. */
 
 export function hopesForRace(glance: Glance): boolean {
   const race = nextRace(glance)
-  const km = raceNamed(glance.question) ?? race?.km
-  return hoped(glance) !== null && race !== null && Math.abs(race.km - km!) < 0.1
+  const km = hoped(glance)?.km
+  return Boolean(race && km && Math.abs(race.km - km) < 0.1)
 }
 
 /** A time over a distance for which no race is in the calendar */

@@ -28,10 +28,14 @@ const ofPlace = (glance: Glance) => {
 /** Another place than those that hurt already */
 export const hurtsElsewhere = (glance: Glance) => placeNamed(glance.question) !== null && !ofPlace(glance)
 
-/** Without what the draft has a line for: 帮我记个伤：左小腿拉伤，前天开始的 */
+/** 左小腿紧 按摩有用吗 */
+const ASKS = /(^|[\s，,。；;])[^\s，,。；;]*(吗|呢|怎么办|[?？])[?？]*$/
+
+/** Without what the draft has a line for, or the coach an answer: 帮我记个伤：左小腿拉伤，前天开始的 */
 const told = ({ question }: Glance) =>
   question
-    .replace(/^(帮我|请)?(记|补)[^：:，,]{0,6}[：:]/, '')
+    .replace(ASKS, '')
+    .replace(/^(帮我|请)?((替|给).{1,12})?(记|补)[^：:，,]{0,6}[：:]/, '')
     .split(/[，,。；;]/)
     .map((part) => withoutDays(part).trim())
     .filter((part) => part && !/^(就|才)?开始|^(帮我|请)?记(一下|下来)/.test(part))
@@ -82,13 +86,25 @@ export function draftInjuryChange(glance: Glance) {
 
 // ---- A teammate's ----
 
-/** The one whom the question names, with an injury to which the asking one may answer */
-function hurtTeammate({ world, userId, question }: Glance) {
+/** The one whom the question names, if the asking one looks after their injuries */
+function teammateNamed({ world, userId, question }: Glance) {
   const named = mentionDirectory(world, userId)
-    .flatMap(({ members }) => members)
+    .flatMap(({ teamId, members }) => members.map((member) => ({ teamId, ...member })))
     .find(({ self, displayName }) => !self && question.includes(displayName))
-  if (!named || !sightOf(world, userId, named.userId).mayRespond) return null
-  const injury = injuriesOf(world, named.userId).find(({ status }) => status !== 'RECOVERED')
+  return named && sightOf(world, userId, named.userId).mayRespond ? named : null
+}
+
+export const canReportTeammate = (glance: Glance) =>
+  placeNamed(glance.question) !== null && teammateNamed(glance) !== null
+
+export function reportTeammate(glance: Glance) {
+  const { teamId, userId: memberUserId, displayName: memberName } = teammateNamed(glance)!
+  return { ...draftInjury(glance), action: 'MEMBER_CREATE', teamId, memberUserId, memberName }
+}
+
+function hurtTeammate(glance: Glance) {
+  const named = teammateNamed(glance)
+  const injury = named && injuriesOf(glance.world, named.userId).find(({ status }) => status !== 'RECOVERED')
   return injury ? { name: named.displayName, injury } : null
 }
 export const canAnswerTeammate = (glance: Glance) => hurtTeammate(glance) !== null

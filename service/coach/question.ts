@@ -133,7 +133,7 @@ export function noteTold(question: string): string | null {
   return text && !/^(请|帮|把|存|整理)/.test(text) ? text : null
 }
 
-const REMEMBER = /^(请|帮我|你)*(要)?(记住|记一下|记下|记着|记得|别忘了)[，,：:\s]*/
+const REMEMBER = /^(请|帮我|你)*(要)?(记住|记一下|记下来?|记着|记得|别忘了)[，,：:\s]*/
 
 /** 周三晚上不能跑; null where nothing follows */
 export const factTold = (question: string): string | null =>

@@ -47,9 +47,11 @@ test('every question that the app or a text offers finds its answer, and so do t
     ['下周要出差三天，课咋弄', 'clear-days'],
     ['这周六我有事，长距离提前到周五行吗', 'move-session'],
     ['把周四和周六对调', 'move-session'],
+    ['周日的长跑 改成20公里行不', 'shorter-session'],
     ['把周日的长距离放到周六', 'move-session'],
     ['硬拉 80 公斤 5 组 5 次', 'log-strength'],
     ['今天做了深蹲 60kg 4x8', 'log-strength'],
+    ['周一慢跑 8 公里，周三跑崩了。周末长距离还要不要跑满', 'long-run'],
     ['心律带没电了，昨天心率不准', 'wrong-hr'],
     ['跑完 10k 52分钟，算快吗', 'my-result'],
     ['半马1小时40能破吗', 'now-able'],
@@ -71,7 +73,12 @@ test('of two questions both are answered, of one and what led to it only the one
   }
   expect(answering('明早几点跑合适 要吃东西吗')).toEqual(['when-to-run', 'before-run'])
   expect(answering('下次比赛是什么时候？目标配速多少')).toEqual(['race-countdown', 'pace-for-race'])
+  expect(answering('周一跑了 8 公里。周末长距离还要不要跑满，下周间歇要不要减组')).toEqual([
+    'long-run',
+    'interval-pace',
+  ])
   expect(answering('今天膝盖有点疼 明天还能跑间歇吗')).toEqual(['pain-limit'])
+  expect(answering('膝盖疼，怎么办，还能跑吗')).toEqual(['pain'])
   expect(answering('跑着跑着胸口疼 明天跑多少')).toEqual(['danger-heart'])
 })
 

@@ -29,6 +29,8 @@ export interface Script {
   needsRecords?: boolean
   /** It speaks of one run, the one that the question names if it can. */
   ofRun?: boolean
+  /** It takes down what the runner tells. */
+  isReport?: boolean
   /** What it asks for isn't for somebody who is injured. */
   strains?: boolean
   answers: Answer[]
@@ -95,37 +97,44 @@ const plain = (question: string) =>
     .replaceAll('啥', '什么')
     .replaceAll(/(?<=\d)km?(?![a-z])/gi, '公里')
 
-/** The texts of the app's own buttons and the examples are known by heart; else the first that feels addressed. */
-export function scriptFor(question: string): Script {
-  const [byHeart, text] = [bare(question), plain(question)]
-  return (
-    known.find(({ pattern }) => pattern.test(byHeart)) ??
-    asked.find(({ pattern }) => pattern.test(text)) ??
-    asked.at(-1)!
-  ).script
-}
+/** The texts of the app's own buttons, and the examples */
+const knownByHeart = (question: string) => known.find(({ pattern }) => pattern.test(bare(question)))?.script
+const fallback = asked.at(-1)!.script
+const feelsAddressed = (question: string) =>
+  asked.find(({ pattern }) => pattern.test(plain(question)))?.script ?? fallback
 
 const ASKS = /[吗呢几哪]|多少|多久|什么|啥|怎么|咋|如何|(要|能|行|是)不\1/
+
+/** What is known by heart; else the first that feels addressed */
+export function scriptFor(question: string): Script {
+  const script = knownByHeart(question) ?? feelsAddressed(question)
+  // Who tells of a run and asks something wants an answer.
+  const asking = question.split(/[\s，,。！!；;：:]/).filter((part) => ASKS.test(part))
+  if (!script.isReport || !asking.length) return script
+  const answering = feelsAddressed(asking.join('，'))
+  return answering === fallback ? script : answering
+}
+
 /** 明早几点跑合适 and 要吃东西吗; what only leads up to a question belongs to it. */
 function questionsIn(text: string): string[] {
   const questions = ['']
-  for (const part of text.split(/(?<=[？?！!。；;\n])|(?<=\p{Script=Han})(?= +\p{Script=Han})/u)) {
+  for (const part of text.split(/(?<=[？?！!。；;，,\n])|(?<=\p{Script=Han})(?= +\p{Script=Han})/u)) {
     if (ASKS.test(questions.at(-1)!)) questions.push('')
     questions.push(questions.pop() + part)
   }
   return questions.filter((question) => ASKS.test(question))
 }
 
-const isFallback = (script: Script) => script === asked.at(-1)!.script
-
 /** What answers a question, and in a few words the one that was asked with it, if that stands by itself. */
 export function scriptsFor(question: string): { script: Script; also?: Script } {
   const whole = scriptFor(question)
-  const isKnown = known.some(({ pattern }) => pattern.test(bare(question)))
-  const [script, also, more] = isKnown ? [] : questionsIn(question).map(scriptFor)
-  const isOwn = also && !more && !also.ofRun && !also.answers.some(({ card }) => card)
-  const areTwo = script && isOwn && script !== also && !script.ofRun && ![script, also].some(isFallback)
-  return areTwo && !whole.id.startsWith('danger-') ? { script, also } : { script: whole }
+  const [script, also, more] = questionsIn(question).map(scriptFor)
+  const isOneQuestion = !script || !also || more || script === also || knownByHeart(question)
+  if (isOneQuestion || whole.id.startsWith('danger-') || [script, also].includes(fallback))
+    return { script: whole }
+  // After a run's name the other question may be about that run, and two cards are one too many.
+  const standsAlone = !script.ofRun && !also.ofRun && !also.answers.some(({ card }) => card)
+  return standsAlone ? { script, also } : { script: whole }
 }
 
 const LONGEST_TITLE = 16

@@ -7,19 +7,18 @@ import { round } from '../runs/numbers.ts'
 /** A planned session as the runner would rather have it: fewer repeats, or fewer kilometres */
 
 const ASKS_FOR_LESS =
-  /(减|砍|缩|少(跑|做|练))(掉|到|成)?.{0,3}(组|公里|点|一半)|(?<!最)短(一)?(点|些)|只(跑|做).{0,3}(组|公里)/
+  /(减|砍|缩|少(跑|做|练))(掉|到|成)?.{0,3}(组|公里|点|一半)|(?<!最)短(一)?(点|些)|(只[跑做]|[改换]成).{0,3}(组|公里)/
 
 const NUMBERS = '零一二三四五六七八九十'
 const numberIn = (text: string) => (text === '两' ? 2 : Number(text) || NUMBERS.indexOf(text))
 
 /** 少跑 5 公里 is so much less, 减到 4 组 so much. */
 function wanted(question: string, unit: string, now: number): number | null {
-  const told = [
-    ...question.matchAll(new RegExp(`(.?)\\s*(\\d+|[一两二三四五六七八九十])\\s*${unit}`, 'g')),
-  ].at(-1)
-  if (!told) return null
-  const amount = numberIn(told[2]!)
-  return /[减少砍掉跑]/.test(told[1]!) && !/只跑|到/.test(question) ? now - amount : amount
+  const amount = String.raw`(\d+|[一两二三四五六七八九十])${unit}`
+  const less = new RegExp(String.raw`(?:[减砍]掉?|少[跑做练]?)${amount}`).exec(question)
+  if (less) return now - numberIn(less[1]!)
+  const told = [...question.matchAll(new RegExp(amount, 'g'))].at(-1)
+  return told ? numberIn(told[1]!) : null
 }
 
 /** All that is taken off goes off the longest stretch. */
@@ -36,8 +35,9 @@ function withKm(task: TrainTaskNode, km: number): TrainTaskNode {
 const USUAL_SHARE = 0.8
 
 /** Null where the question doesn't ask for less of it */
-export function shorter(details: TrainSetDetails, question: string): TrainSetDetails | null {
+export function shorter(details: TrainSetDetails, asked: string): TrainSetDetails | null {
   const { trainTask, name } = details
+  const question = asked.replaceAll(/\s/g, '')
   if (!trainTask || !ASKS_FOR_LESS.test(question)) return null
   const repeats = singleRepeatBlock(trainTask)?.repeats
   if (repeats && !/公里/.test(question)) {

@@ -94,7 +94,8 @@ const lapsIn = ({ activity }: Run) =>
       distanceKm: metres / 1000,
       durationSeconds: seconds,
       paceSecPerKm: round((seconds * 1000) / metres, 1),
-      avgBpm: round(heartSum / seconds),
+      // As the run's page has it, so that both round the same
+      avgBpm: round(heartSum / seconds, 1),
     }))
 
 const settingsOfRun = ({ run }: Reading) => (run ? { activityId: run.entry.id } : {})

@@ -15,6 +15,7 @@ import {
 import { todayOf } from '../people.ts'
 import { userOf } from '../sessions.ts'
 import { sightOf, type Sight } from '../sight.ts'
+import { teamsOf } from '../teams.ts'
 import { ownActivity } from '../training/caller.ts'
 
 type Action = (c: ServiceContext, injury: Injury, body: unknown) => string | void
@@ -22,22 +23,42 @@ type Action = (c: ServiceContext, injury: Injury, body: unknown) => string | voi
 const routes: Routes = (api) => {
   const answer = (c: ServiceContext, injury: Injury) => ok(c, injuryRecord(c.get('world'), injury, userOf(c)))
 
-  api.get('/injuries', (c) => {
+  function list(c: ServiceContext, ownerId: number) {
     const world = c.get('world')
     const wantsAll = c.req.query('includeRecovered') !== 'false'
-    const found = injuriesOf(world, userOf(c)).filter(({ status }) => wantsAll || status !== 'RECOVERED')
+    const found = injuriesOf(world, ownerId).filter(({ status }) => wantsAll || status !== 'RECOVERED')
     return ok(
       c,
       found.map((injury) => injuryRecord(world, injury, userOf(c))),
     )
-  })
-
-  api.post('/injuries', async (c) => {
+  }
+  async function open(c: ServiceContext, ownerId: number) {
     const world = c.get('world')
-    const told = readInjury(await c.req.json(), todayOf(world, userOf(c)))
+    const told = readInjury(await c.req.json(), todayOf(world, ownerId))
     if (typeof told === 'string') return refuse(c, told)
-    return answer(c, openInjury(world, userOf(c), told))
-  })
+    return answer(c, openInjury(world, ownerId, told, userOf(c)))
+  }
+  api.get('/injuries', (c) => list(c, userOf(c)))
+  api.post('/injuries', (c) => open(c, userOf(c)))
+
+  const withMember =
+    (mayCall: (sight: Sight) => boolean, call: typeof list | typeof open) => (c: ServiceContext) => {
+      const [world, memberId] = [c.get('world'), Number(c.req.param('userId'))]
+      const team = teamsOf(world, userOf(c)).find(({ id }) => id === Number(c.req.param('teamId')))
+      if (!team?.members.has(memberId)) return refuse(c, 'member-not-in-team')
+      const sight = sightOf(world, userOf(c), memberId, [team])
+      if (!sight.injuries) return refuse(c, 'health-not-shared')
+      return mayCall(sight) ? call(c, memberId) : refuse(c, 'injury-view-only')
+    }
+  const ofMember = '/team/:teamId{[0-9]+}/members/:userId{[0-9]+}/injuries'
+  api.get(
+    ofMember,
+    withMember(() => true, list),
+  )
+  api.post(
+    ofMember,
+    withMember(({ mayRespond }) => mayRespond, open),
+  )
 
   api.get('/injuries/suggestion', (c) => {
     const world = c.get('world')

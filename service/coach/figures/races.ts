@@ -43,12 +43,19 @@ function nameOf({ targetRaceName, raceType }: RaceGoalForm): string {
 
 type Race = NonNullable<ReturnType<typeof nextRace>>
 
+const MARATHON = 42.195
+/** Seconds a kilometre: nobody hopes for less. */
+const WALKING = 480
+
 /** A time that the question hopes for, and what the best run of late says to it; by default over the next race */
 export const hoped = once((glance) => {
   const wanted = timeNamed(glance.question)
-  const km = raceNamed(glance.question) ?? nextRace(glance)?.km
+  if (!wanted) return null
+  // Three hours are a marathon's, also before a half.
+  const km =
+    raceNamed(glance.question) ?? [nextRace(glance)?.km, MARATHON].find((km) => km && wanted / km < WALKING)
   const forecast = km && secondsOver(glance, km)
-  return wanted && forecast ? { wanted, forecast, pace: wanted / km } : null
+  return forecast ? { km, wanted, forecast, pace: wanted / km } : null
 })
 
 const TIER_SECONDS = 5
@@ -120,7 +127,7 @@ export function hopedFigures(glance: Glance) {
 }
 
 const DISTANCES = new Map([
-  [42.195, '全马'],
+  [MARATHON, '全马'],
   [21.0975, '半马'],
 ])
 

@@ -32,3 +32,10 @@ export function useComposerText(place: string): Ref<string> {
 /** Both stay, what was written first in front. */
 export const joinTexts = (first: string, then: string) =>
   !then.trim() || then.trim() === first.trim() ? first : first.trim() ? `${first}\n\n${then}` : then
+
+/** The composer holds the words, alone or before others. */
+export const isTyped = (words: string, text: string) => text === words || text.startsWith(`${words}\n\n`)
+
+/** What is left of it once the words have gone. Words from elsewhere may only look like its beginning. */
+export const takeOut = (words: string, text: string, isOwn: boolean) =>
+  (isOwn ? text.startsWith(words) : isTyped(words, text)) ? text.slice(words.length).trimStart() : text

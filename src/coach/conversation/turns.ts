@@ -3,7 +3,6 @@ import { defineStore } from 'pinia'
 import { shallowRef } from 'vue'
 import { useAiConsent } from '@/lib/account/consent'
 import { chatApi, type ChatMessage } from '@/lib/api/chat'
-import type { ChatTurnRequest } from '@/lib/api/chat-stream'
 import { businessCodeOf, RefusedError } from '@/lib/api/envelope'
 import { resolveErrorText, type ErrorTexts } from '@/lib/api/errors'
 import { changed } from '@/lib/api/read'
@@ -20,14 +19,13 @@ import {
   messageIdOf,
   settleAsked,
   withoutSend,
-  type Outbox,
   type Outcome,
   type QueuedSend,
 } from './outbox'
-import { conversationKey, heldConversation, readConversation, readConversationAgain } from './reading'
-import { areWordsAwaited, isAwaited, isUserMessage, newMessage, toWireMessage, type Conversation } from './records'
+import { conversationKey, readConversation, readConversationAgain } from './reading'
+import { areWordsAwaited, isAwaited, isUserMessage, newMessage } from './records'
 import { caughtUp, newTurn, recordTurnProcess, reduceStreamEvent, type ProcessRecords } from './reduce'
-import { answerSettings } from './settings'
+import { requestOf } from './request'
 import { ChatStreamIdleError, chatStream } from './stream'
 import type { StreamingTurn } from './turn'
 import { useExchanges } from './useExchanges'
@@ -62,31 +60,13 @@ interface Asking {
   reject: (failure: unknown) => void
 }
 
-function requestOf(conversation: Conversation, { item, exchange, retried, isTaken }: Run): ChatTurnRequest {
-  const { id: _id, text: _text, attachments, formAnswer, ...options } = item
-  const { id, title, sources, sourceScope } = conversation
-  const readsBooks = options.focusSourceId !== undefined || sources.some(({ enabled }) => enabled)
-  return {
-    id,
-    title,
-    message: toWireMessage(exchange.question),
-    ...answerSettings(),
-    ...(attachments.length && { attachmentIds: attachments.map((image) => image.id) }),
-    ...(readsBooks && { sourceScope }),
-    ...options,
-    ...(formAnswer && { formAnswer: { cardId: formAnswer.cardId, answers: formAnswer.answers } }),
-    // After a break it goes on; it doesn't begin anew.
-    ...(retried && !isTaken && { retry: true }),
-  }
-}
-
 /**
  * What happens between the runner and the coach on this page, in all conversations at once. Nothing that was typed is
- * forgotten before the service has it. The way of a question, which is a run as long as nobody knows its whole answer:
+ * forgotten before the service has it. The way of a question:
  *
- *   ask, askAgain → listen → finish → conclude → release, which asks the next one that waits
- *                     ↑ breakOff → resume ↓        settle, when the service turns out to hold the answer
- *   interrupt, stop → end
+ *   ask → listen → finish → conclude → release: the next one that waits is asked
+ *           ↑ resume ← breakOff
+ *   stop, or another question → end
  */
 export const useCoachTurns = defineStore('coach-turns', () => {
   const { turns, turnOf, grow, show, clear } = useGrowingTurns()
@@ -171,7 +151,9 @@ export const useCoachTurns = defineStore('coach-turns', () => {
     show(chatId, caughtUp(turn, before))
     try {
       await stops.get(chatId)
-      const request = requestOf(await readConversation(chatId), run)
+      // After a break it goes on; it doesn't begin anew.
+      const isRetry = run.retried !== undefined && !run.isTaken
+      const request = requestOf(await readConversation(chatId), run.exchange.question, run.item, isRetry)
       for await (const event of chatStream(chatId, request, { signal: line.signal })) {
         if (!isCurrent()) break
         const isEnd = event.event === 'done'

@@ -13,7 +13,7 @@ export function useExchanges() {
   return {
     exchanges,
     exchangesOf,
-    /** One for each question: a new try takes the place of the last, and null of all. */
+    /** One for each question: a new try takes the place of the last. Null takes it away. */
     setExchange(chatId: number, { question }: Exchange, now: Exchange | null) {
       const stored = heldConversation(chatId)?.messages ?? []
       const others = exchangesOf(chatId).filter(

@@ -7,9 +7,9 @@ import type { ApiEnvelope } from '@/lib/api/records'
 import { TRAINING } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/api/write'
 import { toast } from '@/lib/toast'
-import { withUndo } from '@/training/changing/entry-actions'
 import { trainingChanged } from '@/training/reading'
 import { useMessagePlace } from '../../messages/place'
+import { noticeOf } from '../notice'
 
 interface Correction {
   id: number
@@ -17,6 +17,8 @@ interface Correction {
 }
 
 interface Options<Record extends Correction, More extends unknown[]> {
+  /** Each kind counts its own. */
+  kind: 'laps' | 'heart-rate'
   correctionId: number
   activityId: number | null
   read: (id: number) => Promise<ApiEnvelope<Record>>
@@ -43,9 +45,10 @@ const STATES = {
 export function useCorrection<Record extends Correction, More extends unknown[]>(
   options: Options<Record, More>,
 ) {
-  const { correctionId, activityId, failed, texts, told } = options
+  const { kind, correctionId, activityId, failed, texts, told } = options
   const place = useMessagePlace()
-  const key = [TRAINING, 'coach-correction', correctionId]
+  const key = [TRAINING, 'coach-correction', kind, correctionId]
+  const notice = key.join('-')
   const { data: record, refetch } = useRead(key, () => options.read(correctionId), {
     when: () => !place.readOnly,
   })
@@ -70,12 +73,12 @@ export function useCorrection<Record extends Correction, More extends unknown[]>
 
   async function revert() {
     if (!(await hold(await reverting.write(correctionId)))) return
-    toast.success(told.reverted)
+    toast.success(told.reverted, noticeOf(notice))
     void runChanged()
   }
   async function apply(...more: More) {
     if (!(await hold(await applying.write(correctionId, ...more)))) return
-    toast.success(told.applied(), withUndo(revert))
+    toast.success(told.applied(), noticeOf(notice, revert))
     void runChanged()
   }
   async function discard() {

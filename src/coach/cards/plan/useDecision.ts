@@ -5,6 +5,7 @@ import { useWrite } from '@/lib/api/write'
 import { trackEvent } from '@/lib/telemetry'
 import { toast } from '@/lib/toast'
 import { trainingChanged } from '@/training/reading'
+import { noticeOf } from '../notice'
 import { readSameDaySessions, type SameDaySession } from '../removal/removal'
 
 /** After a lost answer the service knows what became of the draft. */
@@ -14,9 +15,6 @@ export const becameOf = (status: string) => async (sent: readonly [number | stri
 }
 
 const TEXTS = { 'generated-plan-outdated': '这些日子已经过去了' }
-
-/** What is said last of a draft stands in place of what was said before. */
-export const noticeOf = (planId: number | string) => ({ id: `draft-${planId}` })
 
 /** The draft goes into the calendar, or nowhere. */
 export function useDecision(planId: number | string, isForTeam: boolean) {
@@ -40,14 +38,14 @@ export function useDecision(planId: number | string, isForTeam: boolean) {
       const answer = await applying.write(planId, choices)
       if (!answer) return null
       const text = isForTeam ? '团队训练计划已应用到课表' : '训练计划已应用到课表'
-      toast.success(text, noticeOf(planId))
+      toast.success(text, noticeOf(`plan-${planId}`))
       trackEvent('ai_plan_applied', about)
       void trainingChanged()
       return readSameDaySessions(answer.data?.sameDayOthers)
     },
     async reject() {
       if (!(await rejecting.write(planId))) return
-      toast.success('已放弃计划草案', noticeOf(planId))
+      toast.success('已放弃计划草案', noticeOf(`plan-${planId}`))
       trackEvent('ai_plan_rejected', about)
       void trainingChanged()
     },

@@ -1,0 +1,71 @@
+import { computed, type Ref } from 'vue'
+import { useAiConsent } from '@/lib/account/consent'
+import { joinTexts, takeOut } from './composer-text'
+import { EMPTY_OUTBOX, newSend, QUEUE_LIMIT, withImages, withoutSend } from './outbox'
+import { useCoachTurns } from './turns'
+
+/** What waits until the coach has finished, and what the runner can do with it. */
+export function useQueue(
+  chatId: Ref<number | null>,
+  text: Ref<string>,
+  /** False when it failed, after telling why */
+  attempt: (work: () => Promise<unknown>) => Promise<boolean>,
+) {
+  const turns = useCoachTurns()
+  const { ensureAiConsent } = useAiConsent()
+  const queue = computed(() => (chatId.value === null ? EMPTY_OUTBOX : turns.outboxOf(chatId.value)))
+  const find = (itemId: string) => queue.value.items.find(({ id }) => id === itemId)
+
+  /** False when the queue is full: then the text stays. */
+  function enqueue(given?: string): boolean {
+    const id = chatId.value
+    const { items, images } = queue.value
+    const words = given ?? text.value
+    if (id === null || items.length >= QUEUE_LIMIT) return false
+    // Pictures belong to what the runner is writing.
+    const isOwn = given === undefined
+    if (!words.trim() && !(isOwn && images.length)) return true
+    const item = newSend(words.trim(), isOwn ? images : [])
+    turns.change(id, (box) => ({
+      ...box,
+      images: isOwn ? [] : box.images,
+      items: [...box.items, item],
+    }))
+    text.value = takeOut(words, text.value, isOwn)
+    // The coach may have finished just now.
+    turns.release(id)
+    return true
+  }
+
+  /** Out of the queue; its pictures go to those of the next question. */
+  function removeQueued(itemId: string) {
+    const item = find(itemId)
+    if (chatId.value === null || !item) return
+    turns.change(chatId.value, (box) => withImages(withoutSend(box, item), item.attachments))
+  }
+
+  /** Out of the queue again, and into the composer */
+  function edit(itemId: string) {
+    const item = find(itemId)
+    removeQueued(itemId)
+    // A question card keeps its answers itself.
+    if (item && !item.formAnswer) text.value = joinTexts(item.text, text.value)
+  }
+
+  /** Before the others, and before the coach has finished */
+  async function sendNow(itemId: string): Promise<boolean> {
+    const id = chatId.value
+    const item = find(itemId)
+    if (id === null || !item || !(await ensureAiConsent())) return false
+    turns.change(id, (box) => ({ ...box, held: false }))
+    return attempt(() => turns.ask(id, item))
+  }
+
+  function resumeQueue() {
+    if (chatId.value === null) return
+    turns.change(chatId.value, (box) => ({ ...box, held: false }))
+    turns.release(chatId.value)
+  }
+
+  return { queue, enqueue, edit, sendNow, removeQueued, resumeQueue }
+}

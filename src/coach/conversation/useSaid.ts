@@ -1,0 +1,67 @@
+import { computed, watch, type Ref } from 'vue'
+import { changed, useRead } from '@/lib/api/read'
+import { useReturn } from '@/lib/returning'
+import { joinMessages, storedAnswer } from './exchanges'
+import { conversationKey, loadConversation } from './reading'
+import { areWordsAwaited, type Conversation } from './records'
+import { useCoachTurns } from './turns'
+
+const LOOK_AGAIN_MS = 4000
+
+/** What was said in a conversation: as the service holds it, and what only this page has heard. */
+export function useSaid(chatId: Ref<number | null>) {
+  const turns = useCoachTurns()
+  const {
+    data: chat,
+    error,
+    refetch,
+    dataUpdatedAt,
+  } = useRead(
+    () => conversationKey(chatId.value),
+    () => loadConversation(chatId.value!),
+    {
+      when: () => chatId.value !== null,
+      every: (conversation: Conversation | undefined) =>
+        conversation && !turns.isListening(conversation.id) && areWordsAwaited(conversation.messages)
+          ? LOOK_AGAIN_MS
+          : false,
+    },
+  )
+  watch(
+    dataUpdatedAt,
+    () => {
+      if (chat.value) turns.settle(chat.value.id, chat.value.messages)
+    },
+    { immediate: true },
+  )
+  useReturn(() => {
+    if (chatId.value !== null && !turns.isListening(chatId.value))
+      void changed(...conversationKey(chatId.value))
+  })
+
+  const stored = computed(() => chat.value?.messages ?? [])
+  const exchanges = computed(() => turns.exchanges.get(chatId.value!) ?? [])
+  /** The answer that grows; it stands apart until the service's own record of it is here. */
+  const streaming = computed(() => {
+    const turn = turns.turns.get(chatId.value!)
+    const exchange = exchanges.value.at(-1)
+    return turn && exchange && !(turn.isComplete && storedAnswer(stored.value, exchange) !== 'none')
+      ? turn
+      : null
+  })
+
+  // By itself, so that the messages stay the same while the answer grows.
+  const isOpen = computed(() => streaming.value !== null)
+
+  return {
+    /** The stored conversation with its title, books and subject; undefined while it is read */
+    chat,
+    error,
+    refetch,
+    messages: computed(() =>
+      joinMessages(stored.value, exchanges.value, isOpen.value ? exchanges.value.at(-1) : undefined),
+    ),
+    streaming,
+    isAnswering: computed(() => streaming.value?.isComplete === false),
+  }
+}
