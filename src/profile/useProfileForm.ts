@@ -95,7 +95,7 @@ export function useProfileForm() {
       if (!field && code.startsWith('invalid-personal-best-')) problem.value = '该项目成绩不合理'
       if (!field) return
       const value = form[field]
-      const shown = personalBestOf(field) && formatTimeText(value, 'duration', true, false)
+      const shown = personalBestOf(field) && formatTimeText(value, 'duration', true)
       const message = shown ? `${problem.value}：现在是「${shown}」，请重新填` : problem.value
       refusal.value = { field, value, message }
       problem.value = ''

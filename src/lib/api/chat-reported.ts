@@ -1,5 +1,5 @@
 import type { DateKey } from '../time'
-import { post } from './requests'
+import { background, post } from './requests'
 
 /** Training that the runner told the coach of. The same draft is never written down twice. */
 export interface ReportedActivity {
@@ -20,7 +20,7 @@ const PATH = '/statistic/train/chat-reported'
 export const chatReportedActivityApi = {
   /** By draft, the activity that it has become */
   status: (draftIds: readonly string[]) =>
-    post<Record<string, number | string> | null>(`${PATH}/status`, draftIds),
+    post<Record<string, number | string> | null>(`${PATH}/status`, draftIds, background),
   confirm: (activity: ReportedActivity) =>
-    post<{ trainResultId?: number | null; alreadyThere?: boolean }>(PATH, activity),
+    post<{ trainResultId?: number | null; alreadyThere?: boolean }>(PATH, activity, background),
 }

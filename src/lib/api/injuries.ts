@@ -146,9 +146,11 @@ export const injuryApi = {
 
   teamBoard: (teamId: number) => get(`/team/${teamId}/injuries`),
   listForMember: (teamId: number, userId: number, includeRecovered = true) =>
-    get(`/team/${teamId}/members/${userId}/injuries`, { params: { includeRecovered } }),
+    get<InjuryRecord[] | null>(`/team/${teamId}/members/${userId}/injuries`, {
+      params: { includeRecovered },
+    }),
   createForMember: (teamId: number, userId: number, injury: InjuryPayload) =>
-    post(`/team/${teamId}/members/${userId}/injuries`, injury),
+    post<InjuryRecord>(`/team/${teamId}/members/${userId}/injuries`, injury),
   healthAccess: (teamId: number) => get(`/team/${teamId}/health-access`),
   setHealthAccess: (teamId: number, userId: number, allowed: boolean) =>
     put(`/team/${teamId}/health-access/${userId}`, undefined, { params: { allowed } }),

@@ -49,7 +49,7 @@ export async function download(
   throw new RefusedError(msg || 'data-export-failed', data)
 }
 
-/** For reads that nobody waits for: a failure shows no notice and is not tried again. */
+/** Nobody waits for it, or whoever does tells of a failure: no general notice, and no second try. */
 export const background = { klvrBackground: true }
 
 /** Who acts, for callers that know it. */

@@ -1,5 +1,5 @@
 import type { DateKey } from '../time'
-import { get, post } from './requests'
+import { background, get, post } from './requests'
 import { TRAINING } from './schedule'
 
 export interface StrengthSet {
@@ -65,7 +65,7 @@ const FOUR_WEEKS = 28
 
 export const strengthConditioningApi = {
   log: (entry: StrengthLogPayload) =>
-    post<{ trainResultId?: number; alreadyThere?: boolean }>('/strength/log', entry),
+    post<{ trainResultId?: number; alreadyThere?: boolean }>('/strength/log', entry, background),
   summary: (days = FOUR_WEEKS) => get<StrengthSummary>('/strength/summary', { params: { days } }),
   records: (days = FOUR_WEEKS) => get<StrengthRecord[]>('/strength/records', { params: { days } }),
   /** Whether what was sent under this id has been logged. */

@@ -1,5 +1,5 @@
 import type { ApiEnvelope } from './records'
-import { get, post, remove, upload } from './requests'
+import { background, get, post, remove, upload } from './requests'
 
 export interface OwnTeam {
   id: number
@@ -47,10 +47,10 @@ export const teamApi = {
   uploadDiscussionAttachment(teamId: number, file: File) {
     const form = new FormData()
     form.append('file', file, file.name)
-    return upload<{ id: number }>(`/team/${teamId}/discussion/attachments`, form)
+    return upload<{ id: number }>(`/team/${teamId}/discussion/attachments`, form, background)
   },
   createDiscussionMessage: (
     teamId: number,
     message: { body: string | null; clientRequestId: string; attachmentIds?: number[] },
-  ) => post(`/team/${teamId}/discussion/messages`, message),
+  ) => post(`/team/${teamId}/discussion/messages`, message, background),
 }
