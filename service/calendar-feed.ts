@@ -41,6 +41,8 @@ export function feedWithToken(world: World, token: string): string | null {
     'PRODID:-//Strivon//Training//CN',
     textLine('X-WR-CALNAME', 'Strivon 课表'),
     'REFRESH-INTERVAL;VALUE=DURATION:PT30M',
-    ...trainSets.filter(({ date }) => date >= since).flatMap((trainSet) => eventOf(trainSet, stamp)),
+    ...trainSets
+      .filter(({ date, details }) => date >= since && !details?.planSkipped)
+      .flatMap((trainSet) => eventOf(trainSet, stamp)),
   ])
 }

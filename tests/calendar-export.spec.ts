@@ -151,6 +151,9 @@ test('the phone’s calendar follows the plan, and an old address tells nothing 
   expect(new Set(after.map(({ uid }) => uid)).size).toBe(after.length)
   const moved = after.filter(({ uid }) => uid.includes(String(session.id)))
   expect(moved.map(({ startDate }) => startDate.toString())).toEqual([dayAgo(-20)])
+  const details = { ...session.details, planSkipped: true }
+  await callAs(page, 'runner', 'PUT', `/schedule/trainset/${session.id}`, { ...session, details })
+  expect(await readFeed()).toHaveLength(after.length - 1)
 
   await subscription.getByRole('button', { name: '更换链接' }).tap()
   await subscription.getByRole('button', { name: '确认更换' }).tap()

@@ -72,7 +72,8 @@ test('beside a run there is room for both, and what was asked is found again at 
         .filter(isLost)
         .map(({ outerHTML }) => outerHTML.slice(0, 80))
     })
-  for (const tab of ['统计', '间歇训练', '状态', '概述']) {
+  // The laps of a run without repeats are called otherwise.
+  for (const tab of ['统计', /间歇训练|分段/, '状态', '概述']) {
     await page.getByRole('tab', { name: tab }).click()
     await expect.poll(lost).toEqual([])
   }

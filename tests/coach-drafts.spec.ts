@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { Page, Route } from '@playwright/test'
 import type { InjuryRecord } from '../src/lib/api/injuries.ts'
 import type { ScheduleData, TrainSet } from '../src/lib/api/records.ts'
 import type { MemoryFact } from '../src/lib/api/coach-memory.ts'
@@ -211,11 +211,17 @@ test('of two activities the one that was left out still waits, and the card says
 test('a session that is taken out and put back stands in the card as it stands in the calendar', async ({
   page,
 }) => {
-  await ask(page, '这两天出差，课都拿掉')
+  await ask(page, '下周出差，课都拿掉')
   const card = draft(page, /^待删课程/)
   const removals = card.getByRole('button', { name: /^删除/ })
   await expect(removals.first()).toBeVisible()
   const count = await removals.count()
+  // It goes, and the answer gets lost.
+  const loseAnswer = async (route: Route) => {
+    await route.fetch()
+    await route.abort()
+  }
+  await page.route('**/api/schedule/trainset/*', loseAnswer, { times: 1 })
   await removals.first().click()
   await expect(removals).toHaveCount(count - 1)
   await card.getByRole('button', { name: /^撤销删除/ }).click()
@@ -227,7 +233,7 @@ test('a session that is taken out and put back stands in the card as it stands i
   await expect(card).toContainText('已删除')
 
   // What went elsewhere may have been moved or replaced.
-  const { soloTrainSets } = await trainingOf(page, 'runner', dayAgo(0), dayAgo(-1))
+  const { soloTrainSets } = await trainingOf(page, 'runner', dayAgo(0), dayAgo(-13))
   for (const { id } of soloTrainSets) await callAs(page, 'runner', 'DELETE', `/schedule/trainset/${id}`)
   await page.reload()
   await expect(card.getByRole('listitem').last()).toContainText('课表已改过')

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
+import { arrive, callAs, dayAgo, expect, obstaclesOn, test } from './support/journey.ts'
 
 const dialog = (page: Page, name: string | RegExp) => page.getByRole('dialog', { name })
 const step = (page: Page, name: string) =>
@@ -56,6 +56,17 @@ test('who skips the first steps is not asked again', async ({ page }) => {
   await page.reload()
   await expect(page.getByRole('heading', { name: '本周', exact: true })).toBeVisible()
   await expect(page.getByRole('heading', { name: '填写训练档案' })).toBeHidden()
+})
+
+test('who has a plan finds it at home, with or without a watch', async ({ page }) => {
+  await arrive(page, 'newcomer')
+  await page.getByRole('button', { name: '同意', exact: true }).tap()
+  await expect(page.getByRole('heading', { name: '绑定手表' })).toBeVisible()
+  const details = { activityType: 'RUN', name: '江边慢跑' }
+  await callAs(page, 'newcomer', 'POST', '/schedule/trainset', { date: dayAgo(0), details })
+  await page.reload()
+  await expect(page.getByText('江边慢跑').first()).toBeVisible()
+  await expect(page.getByRole('heading', { name: '绑定手表' })).toBeHidden()
 })
 
 test('who binds first finds the watch and the best run in the profile, and no notice over its buttons', async ({

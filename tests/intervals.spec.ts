@@ -34,7 +34,7 @@ test.describe('on a phone', () => {
     const slip = page.getByRole('status').filter({ hasText: '第 2 段' })
     await panel.getByRole('region', { name: '设备原始分段' }).getByRole('row').nth(2).tap()
     await expect(slip).toContainText('步频')
-    await page.mouse.wheel(0, 60)
+    await page.mouse.wheel(0, -60)
     await expect(slip).toBeHidden()
     expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(390)
     expect(await obstaclesOn(page)).toEqual([])

@@ -31,14 +31,19 @@ test('a plan comes into the calendar week by week, and a week goes back to wait'
   await press(page, /^放进日历/)
   await press(page, /^去日历确认/)
 
-  const proposal = day(page, today)
+  // The plan may begin with a day of rest.
+  const isProposed = page.getByRole('button', { name: /^待确认/ }).or(page.getByText(/^待确认 ·/))
+  const firstDay = page.locator('[data-day]').filter({ has: isProposed }).first()
+  const date = (await firstDay.getAttribute('data-day'))!
+  await unfold(page, date)
+  const proposal = day(page, date)
     .getByRole('button', { name: /^待确认/ })
     .first()
   await expect(proposal).toBeVisible()
   expect(await obstaclesOn(page)).toEqual([])
   const title = (await waiting(page).getByRole('heading').textContent())!
   await press(page, /^确认这一周/)
-  await expect(day(page, today).getByRole('button', { name: /^计划/ }).first()).toBeVisible()
+  await expect(day(page, date).getByRole('button', { name: /^计划/ }).first()).toBeVisible()
   await expect(proposal).toBeHidden()
   await notice(page, /^已确认 \d+ 节课/)
     .getByRole('button', { name: '撤销' })
@@ -54,17 +59,17 @@ test('a plan comes into the calendar week by week, and a week goes back to wait'
   await form.getByRole('button', { name: '保存' }).tap()
   await expect(form).toBeHidden()
   await expect(proposal).toContainText('江边慢跑')
-  await day(page, today)
+  await day(page, date)
     .getByRole('button', { name: /^确认 待确认.*江边慢跑/ })
     .tap()
-  await expect(day(page, today).getByRole('button', { name: /^计划.*江边慢跑/ })).toBeVisible()
+  await expect(day(page, date).getByRole('button', { name: /^计划.*江边慢跑/ })).toBeVisible()
 
   await waiting(page).getByRole('button', { name: '撤销' }).tap()
   await waiting(page)
     .getByRole('button', { name: /^确认撤销 \d+ 天$/ })
     .tap()
   await expect(waiting(page)).toBeHidden()
-  await expect(day(page, today)).toContainText('江边慢跑')
+  await expect(day(page, date)).toContainText('江边慢跑')
 })
 
 test('a repeat less in the calendar is one less in the plan, and what the plan gives back stands in the calendar', async ({

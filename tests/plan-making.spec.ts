@@ -39,15 +39,19 @@ test('a plan grows whether she watches, leaves or loses the line, and every devi
   await expect(sheet).toBeHidden()
   expect(await obstaclesOn(page)).toEqual([])
 
+  // However slow the machine is, both are there before it is done.
+  const goOnAt = (pace: number) => page.request.post('/api/sample/plans', { data: { pace } })
+  await goOnAt(6)
   await page.goto('/#/home')
   await page.reload()
   await page.goto(FORM)
   const elsewhere = await pageElsewhere(browser, page)
   await arrive(elsewhere, 'runner', FORM)
   for (const device of [page, elsewhere])
-    await expect(making(device)).toContainText(/已排好 ?[3-8] 周 \/ 共 8 周|正在校验/)
+    await expect(making(device)).toContainText(/已排好 ?[2-8] 周 \/ 共 8 周/)
+  await goOnAt(0)
   for (const device of [page, elsewhere]) {
-    await expect(device).toHaveURL(/#\/plan$/)
+    await expect(device).toHaveURL(/#\/plan$/, { timeout: 20_000 })
     await expect(device.getByRole('region', { name: '制定课表页' })).toContainText('全程马拉松')
   }
 })

@@ -49,7 +49,7 @@ test('a plan is put into the calendar, its first week is confirmed there, the re
   await page.goto('/#/plan')
 
   const planned = plan(page)
-    .locator('[data-day]', { has: page.getByRole('button') })
+    .locator('[data-day]', { has: page.getByRole('button'), hasText: /\d (公里|米)/ })
     .first()
   await expect(planned).toBeVisible()
   const date = (await planned.getAttribute('data-day'))!

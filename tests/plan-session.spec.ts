@@ -48,7 +48,7 @@ test('a session of the plan gets a repeat more, also over a reload, and the cale
   await expect(sheet).toContainText(`${repeats} ×`)
   await sheet.getByRole('button', { name: '关闭' }).tap()
 
-  await page.getByRole('tab', { name: '课表日历' }).tap()
+  await press(page, '活日历')
   for (let week = 0; week < weeksAway; week += 1) await press(page, '往后七天')
   await expect(day(page, found)).toContainText(`${repeats} ×`)
 })

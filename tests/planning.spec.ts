@@ -155,9 +155,13 @@ test('a session reaches the watch at the second try', async ({ page }) => {
     data: { path: '/coros/*', method: 'POST', status: 503, times: 1 },
   })
   await page.getByRole('button', { name: '发到高驰' }).click()
-  const watch = dialog(page, '导入高驰手表')
-  await watch.getByRole('button', { name: '导入', exact: true }).click()
+  // Other sessions may stand on the same day.
+  const send = dialog(page, '导入高驰手表')
+    .getByRole('listitem')
+    .filter({ hasText: '恢复跑' })
+    .getByRole('button', { name: '导入', exact: true })
+  await send.click()
   await expect(notice(page, /启动导入失败|升级/)).toBeVisible()
-  await watch.getByRole('button', { name: '导入', exact: true }).click()
-  await expect(watch.getByText('已导入')).toBeVisible()
+  await send.click()
+  await expect(dialog(page, '导入高驰手表').getByText('已导入')).toBeVisible()
 })

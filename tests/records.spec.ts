@@ -127,11 +127,10 @@ test('the first screen tells what to run today and how the week was; the future 
   await expect(page.getByRole('button', { name: /^后续/ })).not.toBeInViewport()
 
   await page.getByRole('button', { name: /^后续/ }).scrollIntoViewIfNeeded()
-  const nearest = page.getByText('明天', { exact: true })
-  const before = (await nearest.boundingBox())!.y
+  const before = (await nextDay.boundingBox())!.y
   await page.getByRole('button', { name: /^后续/ }).click()
   await expect(page.getByRole('button', { name: '收起后续计划' })).toBeInViewport()
-  expect(Math.abs((await nearest.boundingBox())!.y - before)).toBeLessThan(1)
+  expect(Math.abs((await nextDay.boundingBox())!.y - before)).toBeLessThan(1)
 
   await page.getByLabel('跳到某一天').fill(dayAgo(900))
   await expect(today).not.toBeInViewport()

@@ -1,26 +1,21 @@
 import { randomUUID } from 'node:crypto'
-import { shiftDateKey } from '../../src/lib/time.ts'
 import { quantityText } from '../../src/training/quantities.ts'
 import { repsText } from '../../src/training/session/facts.ts'
 import type { PlannedSession } from '../../src/training/days/sessions.ts'
+import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { bindingsOf } from '../devices/bindings.ts'
 import { draftWorkout } from '../devices/coros-workouts.ts'
 import { ahead } from './figures/plan.ts'
+import { daysMeant } from './figures/which-session.ts'
 import type { Glance } from './glance.ts'
-import { daysNamed } from './question.ts'
 
 /** Sessions that the coach has made ready for the watch */
 
-const DAYS = 7
-
-/** Those of the days that the question names, else those of a week */
+/** Those of the days that the question names, else those of the next seven */
 function dueFor(glance: Glance) {
-  const { question, today } = glance
-  const due = ahead(glance).filter(
-    ({ day, session }) => session.isRun && !session.isRace && day < shiftDateKey(today, DAYS),
-  )
-  const named = daysNamed(question, today, 'future')
-  return named.length ? due.filter(({ day }) => named.includes(day)) : due
+  const meant = daysMeant(glance)
+  const days = meant.length ? meant : datesFrom(glance.today)
+  return ahead(glance).filter(({ day, session }) => session.isRun && !session.isRace && days.includes(day))
 }
 
 export function canSend(glance: Glance) {

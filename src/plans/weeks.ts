@@ -70,5 +70,6 @@ export function paceSourceText(source: string | null | undefined): string {
   const [first = ''] = (source ?? '').split('、')
   const known = first.trim()
   if (!known) return ''
-  return /外推$|推算$/.test(known) ? `按${known}` : `按${known}推算`
+  const basis = /^\d/.test(known) ? `按 ${known}` : `按${known}`
+  return /外推$|推算$/.test(known) ? basis : `${basis}推算`
 }

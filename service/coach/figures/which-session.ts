@@ -26,7 +26,7 @@ const SPANS: [asked: RegExp, days: (today: DateKey) => DateKey[]][] = [
 /** 周五 in 提前到周五 is where a session goes, not where it stands. */
 const WHERE_TO = /(?<=[挪换改移调前迟延推放])到(.+)/
 
-function daysMeant({ question, today }: Glance): DateKey[] {
+export function daysMeant({ question, today }: Glance): DateKey[] {
   const words = question.replace(WHERE_TO, '')
   const named = daysNamed(words, today, 'future')
   const [first, last] = named

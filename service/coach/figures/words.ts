@@ -16,11 +16,13 @@ export const shortNumber = (value: number): string => String(Math.round(value * 
 
 const NEAR_DAYS: Record<number, string> = { [-1]: '昨天', 0: '今天', 1: '明天' }
 
-/** 昨天, 周三 within a week, 12 月 3 日 */
+const HALF_YEAR = 182
+
+/** 昨天, 周三 within a week, 12 月 3 日; in January December needs no year */
 export function dayText(day: DateKey, today: DateKey): string {
   const distance = daysBetween(today, day)
   if (Math.abs(distance) < 7) return NEAR_DAYS[distance] ?? weekdayName(day)
-  return coverageDateText(day, today)
+  return coverageDateText(day, Math.abs(distance) < HALF_YEAR ? day : today)
 }
 
 export const tableOf = (head: readonly string[], rows: readonly (readonly (string | number)[])[]): string =>

@@ -113,7 +113,7 @@ export function layOut(
     toRace === 2 ? Infinity : EASY_AFTER_LONG.findIndex((later) => daysAfter(hard.long, later) === weekday)
   const easy = slots.filter(({ role }) => role === 'easy').sort((one, other) => rank(one) - rank(other))
   const others = slots.filter(({ role }) => ['long', 'quality', 'activation'].includes(role)).length
-  easy.slice(Math.max(0, Math.floor(runDaysAt(km)) - others)).forEach((slot) => (slot.role = 'free'))
+  easy.slice(Math.max(0, Math.round(runDaysAt(km)) - others)).forEach((slot) => (slot.role = 'free'))
   for (const slot of slots) {
     const isAfterHard = [hard.long, ...quality].includes(daysAfter(slot.weekday, 6))
     if (slot.role === 'easy' && isAfterHard && km >= RECOVERY_FROM_KM) slot.role = 'recovery'

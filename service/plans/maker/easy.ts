@@ -9,7 +9,7 @@ const LEAST_RUN_KM = 3
 const MOST_EASY_KM = 18
 const SHARE_OF_LONG = 0.75
 const SECOND_RUN_FROM_KM = 60
-const STRIDES_FROM_KM = 20
+const STRIDES_FROM_KM = { week: 20, run: 5 }
 
 /** What is left of the week's kilometres, on fewer days rather than in runs that aren't worth the shoes */
 export function fillWithEasy(slots: Slot[], leftKm: number, longKm: number, week: Week, frame: Frame) {
@@ -39,7 +39,11 @@ export function fillWithEasy(slots: Slot[], leftKm: number, longKm: number, week
     if (slot.role === 'easy') {
       const km = kmOf(1)
       const hasStrides =
-        slot === lastEasy && week.km >= STRIDES_FROM_KM && !frame.runner.injury && week.phase !== '比赛'
+        slot === lastEasy &&
+        week.km >= STRIDES_FROM_KM.week &&
+        km >= STRIDES_FROM_KM.run &&
+        !frame.runner.injury &&
+        week.phase !== '比赛'
       const segments = hasStrides ? withStrides(km, 6, frame) : [easyStretch(km, frame)]
       const coachIntent = hasStrides ? '轻松跑完，放开步子快跑 6 组 100 米，快而不拼' : '全程能聊天，宁慢勿快'
       slot.sessions.push(runOf(segments, frame, { sessionRole: 'SUPPORT', coachIntent }))

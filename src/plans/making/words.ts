@@ -110,7 +110,8 @@ const LINES: Partial<Record<PlanEventName, string | ((told: Told) => string)>> =
   profile_ready: '已看完你的训练档案。',
   period_computed: ({ text }) => {
     const weeks = countIn(text, /共\s*(\d+)\s*周/)
-    return weeks ? `距比赛共 ${weeks} 周，先整体盘一遍。` : '先整体盘一遍赛前时间。'
+    const whole = text.includes('比赛') ? '距比赛共' : '一共'
+    return weeks ? `${whole} ${weeks} 周，先整体盘一遍。` : '先整体盘一遍赛前时间。'
   },
   knowledge_ready: ({ text }) => {
     const items = countIn(text, /(\d+)\s*条/)

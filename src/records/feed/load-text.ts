@@ -12,5 +12,5 @@ export const loadKind = ({ kind }: EntryLoad): string => KINDS[kind] ?? ''
 /** 负荷 74, 负荷 31 心率 */
 export function loadText(load: EntryLoad): string {
   if (load.kind === 'pending') return '负荷计算中…'
-  return load.value === null ? '' : ['负荷', load.value, loadKind(load)].join(' ').trim()
+  return load.value === null ? '' : ['负荷', Math.round(load.value), loadKind(load)].join(' ').trim()
 }

@@ -35,7 +35,7 @@ export function plannedRest(
 
   for (const plan of entries) {
     if (isActivityEntry(plan) || plan.date < today || plan.date > until) continue
-    if (plan.declined || plan.details.planSkipped) continue
+    if (plan.declined) continue
     const open = plan.partial ? 1 - Math.min(100, plan.completionPercentage ?? 0) / 100 : 1
     const km = (plan.targetKm ?? 0) * open
     const { seconds = 0 } = measuredTotals(plan.details.trainTask) ?? {}

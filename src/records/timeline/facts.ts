@@ -36,7 +36,7 @@ export function factsOf(activity: ActivityEntry): Fact[] {
     },
     {
       label: '负荷',
-      value: load.kind === 'pending' ? '…' : load.value ? String(load.value) : '',
+      value: load.kind === 'pending' ? '…' : String(Math.round(load.value ?? 0) || ''),
       column: 'lg:col-start-9',
       isNamed: true,
       kind: loadKind(load),

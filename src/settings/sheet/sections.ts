@@ -7,7 +7,7 @@ export const SECTIONS = {
   pet: { label: '宠物', summary: '皮波配饰', icon: Bird },
   training: {
     label: '训练',
-    summary: '训练档案、伤病记录、跑鞋、AI 记忆、心率自动矫正',
+    summary: '训练档案、伤病记录、跑鞋、AI\u00A0记忆、心率自动矫正',
     icon: Footprints,
   },
   notify: { label: '通知', summary: '打开 App 时的两张卡', icon: Bell },

@@ -63,11 +63,9 @@ export const isProposed = (session: CalendarSession): boolean =>
 /** The runner leaves it out, and may still take it up again. */
 export const isSkipped = ({ plan }: PlannedSession): boolean => plan.details?.planSkipped === true
 
-/** What is still to do; a team's session that the runner has declined is none. */
+/** What is still to do; a session that the runner has declined or leaves out is none. */
 export const openPlans = (sessions: readonly CalendarSession[]): PlannedSession[] =>
-  sessions
-    .filter(isPlanned)
-    .filter((session) => session.completion !== 100 && !session.entry.declined && !isSkipped(session))
+  sessions.filter(isPlanned).filter((session) => session.completion !== 100 && !session.entry.declined)
 
 const NOON = 12 * 60
 

@@ -55,7 +55,7 @@ describe('an activity', () => {
     [{ trainLoadMethod: 'manual' }, { kind: 'none', value: null }],
     [
       { trainLoadMethod: 'manual', avgTrainLoad: 41.5 },
-      { kind: 'manual', value: 42, unit: '手动' },
+      { kind: 'manual', value: 41.5, unit: '手动' },
     ],
     [
       { trainLoadMethod: 'hr-trimp-v1', avgTrainLoad: 30 },

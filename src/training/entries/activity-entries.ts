@@ -92,9 +92,8 @@ const UNKNOWN_LOAD: LoadWords = {
 function loadOf(summary: TrainResultItem['summary']): EntryLoad {
   const none = { value: null, unit: '', unanchored: false }
   if (isLoadPending(summary)) return { kind: 'pending', hint: '负荷计算中，暂非 0', ...none }
-  const exact = finiteNumberOrNull(summary?.avgTrainLoad)
-  if (exact === null) return { kind: 'none', hint: '', ...none }
-  const value = Math.round(exact)
+  const value = finiteNumberOrNull(summary?.avgTrainLoad)
+  if (value === null) return { kind: 'none', hint: '', ...none }
   const method = summary?.trainLoadMethod
   if (method !== PACE_LOAD_METHOD) {
     return { value, unanchored: false, ...(LOADS_OF_THEIR_OWN[method ?? ''] ?? UNKNOWN_LOAD) }

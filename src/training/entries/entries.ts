@@ -26,6 +26,7 @@ interface CommonEntry {
 
 export interface EntryLoad {
   kind: 'pending' | 'none' | 'manual' | 'hr' | 'unknown-method' | 'pace'
+  /** Exact: a week is rounded once, as everywhere. */
   value: number | null
   unit: string
   unanchored: boolean
@@ -87,9 +88,10 @@ export interface PlanEntry extends CommonEntry {
   participantCount: number | null
   raw: TrainSet | null
   rawTeam: TrainSet | null
+  /** The runner takes no part in it, or leaves it out. */
+  declined?: boolean
   // Of team plans
   trainingGroupName?: string | null
-  declined?: boolean
   canMatchTeamPlan?: boolean
 }
 

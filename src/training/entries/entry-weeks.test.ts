@@ -4,7 +4,7 @@ import { groupEntriesByWeek } from './entry-weeks'
 import { activity, plan, today } from '../test-records'
 
 describe('weeks', () => {
-  const paceLoad = { trainLoadMethod: 'external-pace-load-v1.6.0', avgTrainLoad: 50 }
+  const paceLoad = { trainLoadMethod: 'external-pace-load-v1.6.0', avgTrainLoad: 50.4 }
   const entries = buildTrainingEntries(
     [
       activity(1, {}, { ...paceLoad, distance: 10, caloricExpenditure: 600.4 }),
@@ -22,7 +22,7 @@ describe('weeks', () => {
     expect(groupEntriesByWeek(entries, '2026-03-09')[1]!.totals).toEqual({
       distanceKm: 20.5,
       runCount: 3,
-      load: 100,
+      load: 101,
       calories: 600,
       exclusions: ['另有 1 次骑行', '1 次负荷未计入'],
       plannedRemaining: 1,

@@ -132,6 +132,7 @@ export function planEntryFromSchedule(plan: TrainSet, today: DateKey, linked = f
     participantCount: null,
     raw: plan,
     rawTeam: null,
+    declined: details.planSkipped === true,
     ...describePlan(plan, details, today),
   }
 }
@@ -201,7 +202,7 @@ export function planEntryFromTeamPlan(
 }
 
 export function planEntryStatusText(entry: PlanEntry): string {
-  if (entry.declined) return '已不参加'
+  if (entry.declined) return entry.source === 'team' ? '已不参加' : '不练'
   if (entry.partial && entry.completionPercentage !== null)
     return `已完成 ${Math.round(entry.completionPercentage)}%`
   return entry.overdue ? '未完成' : '待完成'

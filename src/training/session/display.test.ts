@@ -61,6 +61,11 @@ describe('the segments of a planned session', () => {
     ],
     ['repeats after an easy run', [metres(2000), reps], [false, true]],
     ['a run with strides', [metres(8000), group(6, [metres(100)])], [true, false]],
+    [
+      'strides on a long way',
+      [metres(7000, { name: '热身' }), group(6, [metres(100)]), metres(1000, { name: '放松' })],
+      [true, false, true],
+    ],
     ['strides alone', [seconds(600, { name: '热身' }), group(6, [metres(100)])], [false, true]],
     [
       'repeats within repeats',

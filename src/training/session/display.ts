@@ -7,10 +7,10 @@ import type {
 } from '@/lib/api/plan-sessions'
 import { toPlanCasebookSource } from '@/lib/api/plan-sessions'
 import { trimmedText, type TrainSetDetails, type TrainTaskNode } from '@/lib/api/records'
-import { isRecord } from '@/lib/checks'
+import { isRecord, sumOf } from '@/lib/checks'
 import { childrenOf, isAroundWork, isGroupNode, isRecoveryStep, repeatCountOf } from '../workout/tree'
 import { formatPaceText, isPlaceholderSessionName, localizeUnits } from '../workout/coach-words'
-import { KEY_REP_MIN_KM, zoneFromRunningName } from '../workout/zone-names'
+import { KEY_REP_MIN_KM, STRIDES_SHARE, zoneFromRunningName } from '../workout/zone-names'
 import { strengthExercisesFromTask, taskDistanceKm, taskDurationSeconds } from '../workout/targets'
 import { trainTaskTotals, walkWorkout, type WalkedStep } from '../workout/walk'
 
@@ -88,12 +88,22 @@ function segmentOf({ node, zone, isRepeated }: WalkedStep): PlanSegment | null {
   })
 }
 
-/** What the pace of a session is meant for: its repeats, unless they are strides after a run. */
-function pacedWork(work: readonly PlanSegment[]): readonly PlanSegment[] {
+const kmOf = (segments: readonly PlanSegment[]) =>
+  sumOf(segments.map(({ distanceKm, repeat }) => distanceKm! * repeat!))
+
+/**
+ * What the pace of a session is meant for: its repeats, unless they are strides after a run. A long way to them is that
+ * run, whatever it is called.
+ */
+function pacedWork(work: readonly PlanSegment[], segments: readonly PlanSegment[]): readonly PlanSegment[] {
+  if (segments.length === 1) return segments
   const isRep = ({ repeat, kind }: PlanSegment) => repeat! > 1 || kind === 'ordered-work'
   const [reps, runs] = [work.filter(isRep), work.filter((segment) => !isRep(segment))]
   const areStrides = reps.every(({ distanceKm }) => distanceKm! > 0 && distanceKm! < KEY_REP_MIN_KM)
-  return areStrides && runs.length ? runs : reps
+  if (!areStrides) return reps
+  if (runs.length) return runs
+  const isWayRun = kmOf(reps) < kmOf(segments) * STRIDES_SHARE
+  return isWayRun ? segments.filter((segment) => !isRep(segment)) : reps
 }
 
 function segmentsOf(task: TrainTaskNode | null | undefined, pace: string | undefined) {
@@ -110,8 +120,10 @@ function segmentsOf(task: TrainTaskNode | null | undefined, pace: string | undef
     },
     { everyRound: true, whole: isFoldable },
   )
-  if (pace) for (const segment of segments.length > 1 ? pacedWork(work) : segments) segment.pace = pace
-  return { segments, truncated: !isWhole }
+  const paced = pacedWork(work, segments)
+  if (pace) for (const segment of paced) segment.pace = pace
+  const main = paced.find(({ repeat }) => repeat! > 1) ?? segments[0]
+  return { segments, main, truncated: !isWhole }
 }
 
 // ---- The record ----
@@ -167,9 +179,8 @@ export function buildSessionDisplay(source: TrainSetDetails | null | undefined):
   const isAuxiliary = activityType === 'STRENGTH' || activityType === 'OTHER'
   const pace = formatPaceText(details.paceRange) || undefined
 
-  const { segments, truncated } = segmentsOf(activityType === 'STRENGTH' ? null : task, pace)
-  const main = segments.find((segment) => segment.repeat! > 1) ?? segments[0]
-  const workKm = segments.reduce((km, segment) => km + segment.distanceKm! * segment.repeat!, 0)
+  const { segments, main, truncated } = segmentsOf(activityType === 'STRENGTH' ? null : task, pace)
+  const workKm = kmOf(segments)
   const totals = truncated || isAuxiliary ? trainTaskTotals(task) : null
   const taskSeconds = isAuxiliary && task ? totals?.seconds || taskDurationSeconds(task) : null
   const allSegments = [...segments, ...techniqueSegments(details)]

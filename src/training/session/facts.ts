@@ -3,7 +3,7 @@ import { sumOf } from '@/lib/checks'
 import { distance, EASY_PACE, paceClockText, quantityText, timeSpan, type Quantity } from '../quantities'
 import { isAroundWork, singleRepeatBlock } from '../workout/tree'
 import { isPlaceholderSessionName, paceFromText, parseWhyField } from '../workout/coach-words'
-import { KEY_REP_MIN_KM } from '../workout/zone-names'
+import { KEY_REP_MIN_KM, STRIDES_SHARE } from '../workout/zone-names'
 import { normalizeSportType, strengthCategoryLabel } from '../workout/sport'
 import {
   primaryTarget,
@@ -81,8 +81,6 @@ function stepsOf(task: MaybeTask) {
   })
   return { warmup: around['热身'], cooldown: around['放松'], own, length }
 }
-
-const STRIDES_SHARE = 0.1
 
 function repsOf(task: MaybeTask, length: number) {
   const block = singleRepeatBlock(task)

@@ -7,7 +7,7 @@ import type { ChangedDay } from './day-changes'
 
 /** Five days around the first one that changes, so that its neighbours are in sight */
 
-export interface StripDay {
+interface StripDay {
   date: DateKey
   /** 周六·改 */
   name: string
@@ -43,7 +43,7 @@ const TAGS: readonly [words: RegExp, tag: string][] = [
 const LONGEST = 4
 
 /** What a name leaves open, its effort says: 6 × 1000 米 is 间歇. */
-export const sessionTag = ({ name, effort }: { name: string; effort: string }): string =>
+const sessionTag = ({ name, effort }: { name: string; effort: string }): string =>
   [name, effort].flatMap((text) => TAGS.find(([words]) => words.test(text))?.[1] ?? [])[0] ??
   (effort || name).slice(0, LONGEST)
 

@@ -15,7 +15,7 @@ export interface ChangedDay {
   after: readonly DraftSession[]
 }
 
-export type ChangeScope = 'PLAN' | 'CALENDAR' | 'MIXED'
+type ChangeScope = 'PLAN' | 'CALENDAR' | 'MIXED'
 export interface DayChanges {
   scope: ChangeScope
   reason: string

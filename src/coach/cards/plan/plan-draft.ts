@@ -14,7 +14,7 @@ import { readProposal, type Proposal } from './team/participants'
 /** What stands in a drafted plan. Coaches write drafts: whatever is missing or mistaken reads as nothing. */
 
 /** A plan for a team */
-export interface TeamPlan {
+interface TeamPlan {
   id: number
   name: string
   mayDecide: boolean

@@ -6,6 +6,7 @@ import { planProposalApi } from '@/lib/api/generated-plans'
 import { useRead } from '@/lib/api/read'
 import type { TrainSet } from '@/lib/api/records'
 import { scheduleApi, TRAINING } from '@/lib/api/schedule'
+import { mayHaveArrived } from '@/lib/api/unanswered'
 import { useWrite } from '@/lib/api/write'
 import { runnerId } from '@/lib/session'
 import { PLAN_CHANGE_TEXTS } from '@/training/changing/schedule-errors'
@@ -15,7 +16,14 @@ import type { SameDaySession } from './removal'
 
 const GONE = ['trainset-not-found', 'plan-proposal-not-found']
 
+async function isThere(trainSetId: number | null, proposalId: number | null) {
+  const asked = scheduleApi.removalRemaining(trainSetId ? [trainSetId] : [], proposalId ? [proposalId] : [])
+  const { trainSetIds, proposalIds } = unwrapEnvelope(await asked).data
+  return trainSetIds.length + proposalIds.length > 0
+}
+
 async function deleteSession(trainSetId: number | null, proposalId: number | null) {
+  const isDone = { code: 200, data: null }
   try {
     return unwrapEnvelope(
       await (trainSetId
@@ -23,7 +31,9 @@ async function deleteSession(trainSetId: number | null, proposalId: number | nul
         : planProposalApi.discard(proposalId!)),
     )
   } catch (failure) {
-    if (GONE.includes(businessCodeOf(failure))) return { code: 200, data: null }
+    if (GONE.includes(businessCodeOf(failure))) return isDone
+    // Only the answer may have been lost.
+    if (mayHaveArrived(failure) && !(await isThere(trainSetId, proposalId).catch(() => true))) return isDone
     throw failure
   }
 }

@@ -5,8 +5,10 @@ import { useRead } from '@/lib/api/read'
 import { scheduleApi, TRAINING } from '@/lib/api/schedule'
 import { strengthConditioningApi, strengthKeys } from '@/lib/api/strength'
 import { useWrite } from '@/lib/api/write'
+import { toast } from '@/lib/toast'
 import { activityEntryFromRecord } from '@/training/entries/activity-entries'
 import { trainingChanged, useTraining } from '@/training/reading'
+import { noticeOf } from '../notice'
 import { asRecorded, type ReportedItem } from './reported'
 
 /** By draft, the activity that it has become, as far as its id is known */
@@ -44,6 +46,7 @@ export function useRecorded(items: readonly ReportedItem[]) {
   const isWritten = ({ draftId }: ReportedItem) => written.value?.has(draftId) === true
   const idOf = ({ draftId }: ReportedItem) => written.value?.get(draftId) ?? null
 
+  const notice = noticeOf(key.join('-'))
   const days = items.map(({ date }) => date).sort()
   const { training } = useTraining({ dateFrom: days[0]!, dateTo: days.at(-1)! })
   const { data: logs } = useRead(strengthKeys.records(YEAR), () => strengthConditioningApi.records(YEAR), {
@@ -71,7 +74,9 @@ export function useRecorded(items: readonly ReportedItem[]) {
     onFailed: () => trainingChanged({ days }),
   })
   async function takeBack() {
-    if (await removing.write(told.value)) await trainingChanged({ days })
+    if (!(await removing.write(told.value))) return
+    toast.success('已撤销，训练记录已删除', notice)
+    await trainingChanged({ days })
   }
 
   return {
@@ -79,6 +84,7 @@ export function useRecorded(items: readonly ReportedItem[]) {
     idOf,
     recordOf,
     lookAgain,
+    notice,
     canTakeBack: computed(() => told.value.length > 0),
     isTakingBack: removing.isSending,
     takeBack,

@@ -17,7 +17,11 @@ const WRITTEN = '已记入'
  */
 export function useReporting(
   { items, conversationId, attachmentId }: Reported,
-  { isWritten, lookAgain }: Pick<ReturnType<typeof useRecorded>, 'isWritten' | 'lookAgain'>,
+  {
+    isWritten,
+    lookAgain,
+    notice,
+  }: Pick<ReturnType<typeof useRecorded>, 'isWritten' | 'lookAgain' | 'notice'>,
 ) {
   const typed = reactive(new Map<string, Typed>(items.map((item) => [item.draftId, asDrafted(item)])))
   const typedOf = ({ draftId }: ReportedItem) => typed.get(draftId)!
@@ -61,7 +65,7 @@ export function useReporting(
       await lookAgain()
       if (!isWritten(item)) return (item.strength ? logging : telling).problem.value
     }
-    if (tell) toast.success(answer?.data.alreadyThere ? '记录已存在' : WRITTEN)
+    if (tell) toast.success(answer?.data.alreadyThere ? '记录已存在' : WRITTEN, notice)
     return ''
   }
 
@@ -78,8 +82,9 @@ export function useReporting(
     }
     await trainingChanged({ days: wanted.map(({ date }) => date) })
     isBusy.value = false
-    if (problems.length) toast.error(isOnly ? problems[0]! : `${problems.length} 条保存失败，请核对后重试`)
-    else if (!isOnly) toast.success(WRITTEN)
+    if (problems.length)
+      toast.error(isOnly ? problems[0]! : `${problems.length} 条保存失败，请核对后重试`, notice)
+    else if (!isOnly) toast.success(WRITTEN, notice)
   }
 
   return {

@@ -52,13 +52,14 @@ function fromCalendar(trainSet: TrainSet, today: DateKey, isDone: boolean): Plan
 const byDay = (a: PlannedTraining, b: PlannedTraining) =>
   a.date.localeCompare(b.date) || Number(a.isAfternoon) - Number(b.isAfternoon)
 
-/** The runner's own sessions, the earliest first */
+/** The runner's own sessions, the earliest first, without those that are left out */
 export function plannedTraining(
   { soloTrainSets, trainResults }: ScheduleData,
   today: DateKey,
 ): PlannedTraining[] {
   const done = new Set(trainResults.map(({ trainResult }) => personalTrainSetIdOf(trainResult)))
-  return [...soloTrainSets]
+  return soloTrainSets
+    .filter(({ details }) => !details?.planSkipped)
     .sort((a, b) => (a.ordinal ?? 0) - (b.ordinal ?? 0))
     .map((trainSet) => fromCalendar(trainSet, today, done.has(trainSet.id)))
     .sort(byDay)

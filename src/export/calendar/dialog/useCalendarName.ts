@@ -1,3 +1,4 @@
+import { refDebounced } from '@vueuse/core'
 import { computed, ref, toValue, type MaybeRefOrGetter } from 'vue'
 import { trainingCalendarExportApi } from '@/lib/api/calendar-exports'
 import { useRead } from '@/lib/api/read'
@@ -7,7 +8,7 @@ const LONGEST = 40
 
 /** What the calendar is called: as the runner types it, until then as its month, or as the service suggests. */
 export function useCalendarName(days: MaybeRefOrGetter<DayRange | null>, isOfMonth: () => boolean) {
-  const { data: suggestion } = useRead(
+  const { data: suggestion, error } = useRead(
     () => ['calendar-name', toValue(days)?.dateFrom, toValue(days)?.dateTo],
     () => trainingCalendarExportApi.suggestName(toValue(days)!.dateFrom, toValue(days)!.dateTo),
     { when: () => toValue(days) !== null },
@@ -22,6 +23,12 @@ export function useCalendarName(days: MaybeRefOrGetter<DayRange | null>, isOfMon
     get: () => typed.value ?? suggested(),
     set: (text) => (typed.value = text),
   })
+  const isAwaited = () => !isOfMonth() && !suggestion.value && !error.value
+  const settled = refDebounced(typed, 250)
+  /** As the page has it: not letter by letter, and null until there is a first name */
+  const title = computed<string | null>((before = null) =>
+    settled.value === null && isAwaited() ? before : (settled.value ?? suggested()).trim(),
+  )
   const problem = computed(() =>
     Array.from(name.value.trim()).length > LONGEST ? `名称最多 ${LONGEST} 字` : '',
   )
@@ -31,5 +38,5 @@ export function useCalendarName(days: MaybeRefOrGetter<DayRange | null>, isOfMon
     const own = name.value.trim()
     return own === withNickname ? withoutNickname : own
   }
-  return { name, problem, publicName }
+  return { name, title, problem, publicName }
 }

@@ -10,7 +10,8 @@ import type { DayRange } from '../content/words'
 interface Wanted {
   /** Null while no such days can be taken along */
   days: MaybeRefOrGetter<DayRange | null>
-  title: MaybeRefOrGetter<string>
+  /** Null until it is known */
+  title: MaybeRefOrGetter<string | null>
   withPlans: MaybeRefOrGetter<boolean>
   edits: MaybeRefOrGetter<LabelEdits>
 }
@@ -24,11 +25,11 @@ export function useTakenTraining({ days, title, withPlans, edits }: Wanted) {
   const done = computed(() => training.value && doneTraining(training.value.trainResults, toValue(edits)))
   const planned = computed(() => training.value && plannedTraining(training.value, today.value))
   const calendar = computed<TrainingCalendar | null>(() => {
-    const range = toValue(days)
-    if (!range || !done.value || !planned.value) return null
+    const [range, name] = [toValue(days), toValue(title)]
+    if (!range || name === null || !done.value || !planned.value) return null
     return {
       ...range,
-      title: toValue(title),
+      title: name,
       today: today.value,
       done: done.value,
       planned: toValue(withPlans) ? planned.value : [],

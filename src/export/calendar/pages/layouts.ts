@@ -1,8 +1,9 @@
 import { wholePage, type Markup } from '@/export/capture/html'
 import { paperColors } from '@/export/capture/paper'
+import { WEEK_LENGTH } from '@/lib/time'
 import { INTENSITY_LABELS } from '@/training/zones/anchors'
 import type { PageContent, TrainingCalendar } from '../content/calendar'
-import { monthsOf, weeksOf, type DayRange } from '../content/words'
+import { countDays, monthsOf, type DayRange } from '../content/words'
 import baseStyles from './base.css?raw'
 import cardsStyles from './cards.css?raw'
 import { cardsPage } from './cards-page'
@@ -64,7 +65,8 @@ export const hasStyles = (layout: Layout): boolean =>
 
 /** Why the days don't fit; empty where they do */
 export function layoutProblem(layout: Layout, days: DayRange): string {
-  const weeks = weeksOf(days).length
+  // Eight weeks from a Thursday on touch nine.
+  const weeks = Math.ceil(countDays(days) / WEEK_LENGTH)
   if (layout === 'week' && weeks > 8) return '课表单最多 8 周，请缩短范围或选月历、月度总览。'
   if (layout === 'month' && monthsOf(days).length > 4) return '月历最多 4 个月，请缩短范围或选月度总览。'
   return layout === 'cards' && weeks > 16 ? '卡片最多 16 周，请缩短范围或选月度总览。' : ''

@@ -2,7 +2,7 @@ import type { JobEvent } from '@/lib/api/jobs'
 import { momentMillis } from '@/lib/time'
 
 /** How far the coach is with a plan */
-export interface JobStep {
+interface JobStep {
   label: string
   isDone: boolean
   /** Null where nobody noted it */
