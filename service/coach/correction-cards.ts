@@ -7,6 +7,7 @@ import { lapCorrectionState, matchLaps, previewLaps } from '../corrections/lap-d
 import { diaryOf } from '../training/diary.ts'
 import { lastRun } from './figures/which-run.ts'
 import type { Glance } from './glance.ts'
+import { numberIn } from './question.ts'
 
 /** What the coach hands over to set a run right */
 
@@ -15,8 +16,7 @@ import type { Glance } from './glance.ts'
 /** 前十分钟, in seconds */
 function stretchTold({ question }: Glance): CorrectionWindow[] {
   const [, minutes] = /前\s*(\d+|十|五|两|三)\s*分钟/.exec(question) ?? []
-  const known: Record<string, number> = { 两: 2, 三: 3, 五: 5, 十: 10 }
-  return minutes ? [{ fromSecond: 0, toSecond: (known[minutes] ?? Number(minutes)) * 60 }] : []
+  return minutes ? [{ fromSecond: 0, toSecond: numberIn(minutes) * 60 }] : []
 }
 
 /** Where the watch took steps for heartbeats, else what the runner says */

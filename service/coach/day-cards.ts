@@ -18,7 +18,7 @@ import { scriptFor } from './scripts.ts'
 /** What the coach hands over about single days: sessions that move, one more, some that go */
 
 const ANY_THRESHOLD = 330
-const thresholdOf = (glance: Glance) => thresholdToday(glance) ?? ANY_THRESHOLD
+export const thresholdOf = (glance: Glance) => thresholdToday(glance) ?? ANY_THRESHOLD
 
 /** Twenty minutes and a little: what an injured leg takes */
 const easyRun = (glance: Glance) =>

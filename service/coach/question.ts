@@ -77,7 +77,8 @@ export function amountNamed(question: string): string | null {
   return amount ? `${amount} ${unit === '分钟' ? unit : '公里'}` : null
 }
 
-const HOURS = ['', '一', '二', '三', '四', '五', '六', '七', '八', '九', '十', '十一', '十二']
+const NUMBERS = ['', '一', '二', '三', '四', '五', '六', '七', '八', '九', '十', '十一', '十二']
+export const numberIn = (text: string) => (text === '两' ? 2 : Number(text) || NUMBERS.indexOf(text))
 
 /** 06:00 in 早上六点, 18:30 in 晚上 6 点半 */
 export function clockNamed(question: string): string | null {
@@ -86,13 +87,10 @@ export function clockNamed(question: string): string | null {
       question,
     ) ?? []
   if (!told) return null
-  const hour = Number(told) || HOURS.indexOf(told)
+  const hour = numberIn(told)
   const isLate = /下午|傍晚|晚/.test(part) && hour < 12
   return `${String(isLate ? hour + 12 : hour).padStart(2, '0')}:${half ? '30' : '00'}`
 }
-
-const NUMBERS = ['', '一', '二', '三', '四', '五', '六']
-const numberIn = (text: string) => (text === '两' ? 2 : Number(text) || NUMBERS.indexOf(text))
 
 /** Seconds in 1:23, 19:30, 三小时, 3 小时 30 分, 90 分钟, 破四 */
 export function timeNamed(question: string): number | null {

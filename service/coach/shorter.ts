@@ -3,14 +3,12 @@ import { singleRepeatBlock } from '../../src/training/workout/tree.ts'
 import { treeDistanceKm } from '../../src/training/workout/walk.ts'
 import { adjusted } from '../plans/single.ts'
 import { round } from '../runs/numbers.ts'
+import { numberIn } from './question.ts'
 
 /** A planned session as the runner would rather have it: fewer repeats, or fewer kilometres */
 
 const ASKS_FOR_LESS =
   /(减|砍|缩|少(跑|做|练))(掉|到|成)?.{0,3}(组|公里|点|一半)|(?<!最)短(一)?(点|些)|(只[跑做]|[改换]成).{0,3}(组|公里)/
-
-const NUMBERS = '零一二三四五六七八九十'
-const numberIn = (text: string) => (text === '两' ? 2 : Number(text) || NUMBERS.indexOf(text))
 
 /** 少跑 5 公里 is so much less, 减到 4 组 so much. */
 function wanted(question: string, unit: string, now: number): number | null {

@@ -4,7 +4,7 @@ import { teamWeek } from '../plans/team-week.ts'
 import { writtenSessions } from '../plans/written.ts'
 import { sightOf } from '../sight.ts'
 import { looksAfter, teamsOf, type Team } from '../teams.ts'
-import { thresholdToday } from './figures/ability.ts'
+import { thresholdOf } from './day-cards.ts'
 import type { Glance } from './glance.ts'
 import { draftInJob } from './plan-cards.ts'
 
@@ -32,9 +32,8 @@ export function startTeamWeek(glance: Glance) {
   return draftInJob(glance, { userId, teamId, sessions, isWritten: false })
 }
 
-const ANY_THRESHOLD = 330
 const sessionsWritten = (glance: Glance) =>
-  writtenSessions(glance.question, glance.today, thresholdToday(glance) ?? ANY_THRESHOLD)
+  writtenSessions(glance.question, glance.today, thresholdOf(glance))
 
 export const canWriteForTeam = (glance: Glance) =>
   looksAfterTeam(glance) && sessionsWritten(glance).length > 0

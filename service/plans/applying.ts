@@ -9,7 +9,7 @@ import { diaryOf, type Diary } from '../training/diary.ts'
 import { removeTrainSets } from '../training/pairing.ts'
 import { planSession } from '../training/sessions.ts'
 import type { World } from '../world.ts'
-import { changeDays, followCalendar, openSessionsOn, type Exchange } from './day-changes.ts'
+import { changeDays, followCalendar, openSessionsOn, replaceableOn, type Exchange } from './day-changes.ts'
 import type { DraftedSession, PlanDraft } from './draft.ts'
 import { plannedAs } from './sessions.ts'
 import { adjusted, type Override } from './single.ts'
@@ -24,14 +24,6 @@ interface Choices extends Participants {
   sessionOverrides?: readonly Override[]
 }
 
-const isRace = ({ details }: TrainSet) => Boolean(details?.raceGoalId)
-
-/** No draft is about races. */
-const othersOn = (diary: Diary, sessions: readonly { date: DateKey }[]) =>
-  [...new Set(sessions.map(({ date }) => date))]
-    .flatMap((day) => openSessionsOn(diary, day))
-    .filter((session) => !isRace(session))
-
 function addSessions(
   world: World,
   userId: number,
@@ -39,11 +31,8 @@ function addSessions(
   isInstead: boolean,
 ): Exchange {
   const diary = diaryOf(world, userId)
-  const replaced = isInstead ? othersOn(diary, sessions) : []
-  removeTrainSets(
-    diary,
-    replaced.map(({ id }) => id),
-  )
+  const replaced = isInstead ? replaceableOn(diary, sessions) : []
+  removeTrainSets(diary, replaced)
   const created = sessions.map((session) => planSession(diary, session)!)
   followCalendar(world, userId, { source: 'CHAT' })
   return { created, replaced }
@@ -51,7 +40,7 @@ function addSessions(
 
 /** Sessions that stand on the same days; the runner may want them gone. */
 const sessionsBeside = (diary: Diary, created: readonly TrainSet[]) =>
-  othersOn(diary, created)
+  replaceableOn(diary, created)
     .filter((session) => !created.includes(session))
     .map(({ id, date, details }) => {
       const facts = sessionFacts(details)
@@ -128,10 +117,7 @@ export function undoDraft(world: World, draft: PlanDraft) {
   if (teamId) cancelForTeam(world, created)
   else {
     const diary = diaryOf(world, userId)
-    removeTrainSets(
-      diary,
-      created.map(({ id }) => id),
-    )
+    removeTrainSets(diary, created)
     diary.trainSets.push(...replaced)
     followCalendar(world, userId, { source: 'RESTORE' })
   }

@@ -1,11 +1,10 @@
-import type { TrainSet } from '../../src/lib/api/records.ts'
 import { todayOf } from '../people.ts'
 import { diaryOf, replace } from '../training/diary.ts'
 import { removeTrainSets } from '../training/pairing.ts'
 import { planSession } from '../training/sessions.ts'
 import type { World } from '../world.ts'
 import { dayIn, rewrite } from './changes.ts'
-import { followCalendar, openSessionsOn } from './day-changes.ts'
+import { followCalendar, isRace, replaceableOn } from './day-changes.ts'
 import { daysOf, plansOf, type KeptPlan } from './library.ts'
 import type { PlanDay, PlanSession } from './maker/records.ts'
 import { detailsOf, plannedAs } from './sessions.ts'
@@ -14,8 +13,6 @@ import { detailsOf, plannedAs } from './sessions.ts'
 
 export const weekOf = ({ plan }: KeptPlan, date: string) =>
   plan.weeks.find(({ days }) => days.some((day) => day.date === date))!
-
-const isRace = ({ details }: TrainSet) => Boolean(details?.raceGoalId)
 
 function writeDay(world: World, kept: KeptPlan, { date, sessions }: Pick<PlanDay, 'date' | 'sessions'>) {
   const diary = diaryOf(world, kept.userId)
@@ -50,11 +47,7 @@ export function applyPlan(world: World, kept: KeptPlan) {
   const days = daysOf(kept)
   const coming = days.filter(({ date }) => date >= today)
   const diary = diaryOf(world, kept.userId)
-  const replaced = coming.flatMap(({ date }) => openSessionsOn(diary, date)).filter((one) => !isRace(one))
-  removeTrainSets(
-    diary,
-    replaced.map(({ id }) => id),
-  )
+  removeTrainSets(diary, replaceableOn(diary, coming))
   for (const day of coming) writeDay(world, kept, day)
   for (const other of plansOf(world, kept.userId))
     if (other.status === 'APPLIED' && isReplaced(world, other)) other.status = 'DRAFT'
@@ -77,10 +70,7 @@ const openOnes = (world: World, kept: KeptPlan) =>
 
 /** What was trained of it stays. */
 export const withdrawPlan = (world: World, kept: KeptPlan) =>
-  removeTrainSets(
-    diaryOf(world, kept.userId),
-    openOnes(world, kept).map(({ id }) => id),
-  )
+  removeTrainSets(diaryOf(world, kept.userId), openOnes(world, kept))
 
 /** Why a day can't be as it was planned; null when it is so again */
 export function restoreDay(world: World, kept: KeptPlan, date: string): string | null {
@@ -92,10 +82,7 @@ export function restoreDay(world: World, kept: KeptPlan, date: string): string |
     const open = openOnes(world, kept).filter(
       (one) => one.date === date || kept.trainSetIds.get(one.id) === date,
     )
-    removeTrainSets(
-      diaryOf(world, kept.userId),
-      open.map(({ id }) => id),
-    )
+    removeTrainSets(diaryOf(world, kept.userId), open)
     writeDay(world, kept, first)
     followCalendar(world, kept.userId, { source: 'RESTORE' })
   } else

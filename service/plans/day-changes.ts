@@ -26,6 +26,14 @@ export interface Exchange {
 export const openSessionsOn = ({ trainSets }: Diary, day: DateKey) =>
   trainSets.filter(({ date, correspondingTrainResultId }) => date === day && !correspondingTrainResultId)
 
+export const isRace = ({ details }: TrainSet) => Boolean(details?.raceGoalId)
+
+/** What a plan may take the place of; none is about the runner's own races. */
+export const replaceableOn = (diary: Diary, days: readonly { date: DateKey }[]) =>
+  [...new Set(days.map(({ date }) => date))]
+    .flatMap((day) => openSessionsOn(diary, day))
+    .filter((session) => !isRace(session))
+
 /**
  * As long as some of a plan waits, only what was confirmed of it, and the days of rest to which that may move. What is
  * taken out of the calendar then waits with the others.
@@ -69,10 +77,7 @@ export function changeDays(
 ): Exchange {
   const diary = diaryOf(world, userId)
   const replaced = changes.flatMap(({ date }) => openSessionsOn(diary, date))
-  removeTrainSets(
-    diary,
-    replaced.map(({ id }) => id),
-  )
+  removeTrainSets(diary, replaced)
   const created = changes.flatMap(({ date, after }) =>
     after.map((details) => planSession(diary, { date, details })!),
   )

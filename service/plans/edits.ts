@@ -1,5 +1,6 @@
 import { isRecord, sumOf } from '../../src/lib/checks.ts'
-import { parseClockTime } from '../../src/training/ability/estimate.ts'
+import { DISTANCE, REPEATS } from '../../src/plans/session/edits.ts'
+import { paceSecondsInText } from '../../src/training/zones/intensity-distribution.ts'
 import { todayOf } from '../people.ts'
 import type { World } from '../world.ts'
 import { refreshSession } from './calendar.ts'
@@ -11,12 +12,10 @@ import { refreshProposal } from './proposals.ts'
 
 /** A run of a plan, as the runner changes its stretches */
 
-const LIMITS = { km: 60, repeats: 50 }
-
 function pacesOf({ pace, workPaceRange, zone }: PlanSegment, { plan }: KeptPlan) {
   if (workPaceRange?.text === pace) return workPaceRange
-  const ends = pace?.match(/\d+:\d\d/g)?.map((clock) => parseClockTime(clock)!)
-  if (ends) return { fast: ends[0]!, slow: ends.at(-1)!, text: pace! }
+  const ends = paceSecondsInText(pace)
+  if (ends.length) return { fast: ends[0]!, slow: ends.at(-1)!, text: pace! }
   const band = plan.paceBandTable.find((one) => one.zone === zone)
   return band?.fast && band.slow ? { fast: band.fast, slow: band.slow, text: band.text } : undefined
 }
@@ -27,7 +26,7 @@ function segmentFrom(value: unknown, kept: KeptPlan): PlanSegment | null {
   if (segment.kind === 'technique') return segment
   const { distanceKm, repeat = 1 } = segment
   const isRight =
-    Number(distanceKm) > 0 && distanceKm! <= LIMITS.km && repeat >= 1 && repeat <= LIMITS.repeats
+    Number(distanceKm) > 0 && distanceKm! <= DISTANCE.max && repeat >= 1 && repeat <= REPEATS.max
   return isRight ? { ...segment, workPaceRange: pacesOf(segment, kept) } : null
 }
 

@@ -15,7 +15,7 @@ import {
 import { todayOf } from '../people.ts'
 import { userOf } from '../sessions.ts'
 import { sightOf, type Sight } from '../sight.ts'
-import { teamsOf } from '../teams.ts'
+import { ownTeam } from '../teams/caller.ts'
 import { ownActivity } from '../training/caller.ts'
 
 type Action = (c: ServiceContext, injury: Injury, body: unknown) => string | void
@@ -44,7 +44,7 @@ const routes: Routes = (api) => {
   const withMember =
     (mayCall: (sight: Sight) => boolean, call: typeof list | typeof open) => (c: ServiceContext) => {
       const [world, memberId] = [c.get('world'), Number(c.req.param('userId'))]
-      const team = teamsOf(world, userOf(c)).find(({ id }) => id === Number(c.req.param('teamId')))
+      const team = ownTeam(c)
       if (!team?.members.has(memberId)) return refuse(c, 'member-not-in-team')
       const sight = sightOf(world, userOf(c), memberId, [team])
       if (!sight.injuries) return refuse(c, 'health-not-shared')

@@ -65,13 +65,14 @@ const planned: Routes = (api) => {
   })
 
   api.delete('/schedule/trainset/:id{[0-9]+}', (c) => {
-    const removed = removeTrainSets(ownDiary(c), [Number(c.req.param('id'))])
+    const removed = removeTrainSets(ownDiary(c), [{ id: Number(c.req.param('id')) }])
     return removed ? ok(c) : fail(c, 404, 'trainset-not-found')
   })
 
   api.post('/schedule/trainset/batch-delete', async (c) => {
     const { ids } = await c.req.json()
-    return ok(c, removeTrainSets(ownDiary(c), idsIn(ids)))
+    const doomed = idsIn(ids).map((id) => ({ id }))
+    return ok(c, removeTrainSets(ownDiary(c), doomed))
   })
 
   /** Which of these sessions still stand */

@@ -1,8 +1,9 @@
 import type { ObjectRef } from '../../src/lib/api/records.ts'
-import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { fail, ok, refuse, type Routes } from '../answers.ts'
 import { storeFile, uploadedPicture } from '../files.ts'
 import { userOf } from '../sessions.ts'
 import { teamsOf } from '../teams.ts'
+import { ownTeam } from '../teams/caller.ts'
 import { worldPart } from '../world.ts'
 
 /** What a team says to each other */
@@ -36,8 +37,6 @@ const routes: Routes = (api) => {
   })
 
   const path = '/team/:teamId{[0-9]+}/discussion'
-  const ownTeam = (c: ServiceContext) =>
-    teamsOf(c.get('world'), userOf(c)).find(({ id }) => id === Number(c.req.param('teamId')))
   api.use(`${path}/*`, async (c, next) => (ownTeam(c) ? next() : refuse(c, 'member-not-in-team')))
 
   api.get(`${path}/messages`, (c) => {

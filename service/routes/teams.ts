@@ -1,15 +1,14 @@
 import { createMiddleware } from 'hono/factory'
-import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../answers.ts'
+import { fail, ok, refuse, type Routes, type ServiceEnv } from '../answers.ts'
 import { people, personCard } from '../people.ts'
 import { userOf } from '../sessions.ts'
-import { looksAfter, teamsOf } from '../teams.ts'
+import { looksAfter } from '../teams.ts'
+import { ownTeam } from '../teams/caller.ts'
 import { addTag, removeTag, tagsOf } from '../teams/participant-tags.ts'
 
 /** Who belongs to a team, and who of them trains together */
 const routes: Routes = (api) => {
   const path = '/team/:teamId{[0-9]+}'
-  const ownTeam = (c: ServiceContext) =>
-    teamsOf(c.get('world'), userOf(c)).find(({ id }) => id === Number(c.req.param('teamId')))
 
   api.get(`${path}/members`, (c) => {
     const team = ownTeam(c)

@@ -56,7 +56,8 @@ export function unpair(diary: Diary, trainSetId: number, activities: readonly Ac
 }
 
 /** The activities stay; they only lose their plan. */
-export function removeTrainSets(diary: Diary, ids: readonly number[]): number {
+export function removeTrainSets(diary: Diary, trainSets: readonly { id: number }[]): number {
+  const ids = trainSets.map(({ id }) => id)
   const removed = diary.trainSets.filter(({ id }) => ids.includes(id))
   for (const { id } of removed) unpair(diary, id, diary.activities)
   diary.trainSets = diary.trainSets.filter(({ id }) => !ids.includes(id))

@@ -3,6 +3,13 @@
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
+export const listIn = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : [])
+export const recordsIn = (value: unknown) => listIn(value).filter(isRecord)
+
+/** Null for any other value */
+export const oneOf = <Known extends string>(known: readonly Known[], value: unknown): Known | null =>
+  known.find((one) => one === value) ?? null
+
 export const finiteNumberOrNull = (value: unknown): number | null =>
   typeof value === 'number' && Number.isFinite(value) ? value : null
 
@@ -17,6 +24,12 @@ export const isWhole = (value: unknown, least = 1, most = Number.MAX_SAFE_INTEGE
   typeof value === 'number' && Number.isInteger(value) && value >= least && value <= most
 
 export const sumOf = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0)
+
+/** Of those that are known */
+export function meanOf(values: readonly (number | null | undefined)[]): number | null {
+  const known = values.filter((value) => typeof value === 'number')
+  return known.length ? sumOf(known) / known.length : null
+}
 
 export function medianOf(values: ArrayLike<number>): number | null {
   if (!values.length) return null

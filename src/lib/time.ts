@@ -333,6 +333,10 @@ export function dragStepCount(velocity: number, stepWidth: number, projection = 
 export const monthDayLabel = (key: DateKey): string =>
   `${Number(key.slice(5, 7))}月${Number(key.slice(8, 10))}日`
 
+/** 3 月 7 日, as it reads in a sentence */
+export const dayInWords = (key: DateKey): string =>
+  `${Number(key.slice(5, 7))} 月 ${Number(key.slice(8, 10))} 日`
+
 /** 3-07 */
 export const shortMonthDay = (key: DateKey): string => `${Number(key.slice(5, 7))}-${key.slice(8, 10)}`
 

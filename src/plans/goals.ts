@@ -105,9 +105,9 @@ export const pickDefaultPlanVersion = (
 const sortedDays = (days: readonly unknown[]) => [...new Set(days.filter(isDateKey))].sort()
 
 /** 3/2–3/8; empty without a day */
-export function dateSpanText(days: readonly unknown[]): string {
+export function dateSpanText(days: readonly unknown[], dash = '–'): string {
   const sorted = sortedDays(days)
-  return [...new Set([sorted[0], sorted.at(-1)])].flatMap((day) => (day ? slashDate(day) : [])).join('–')
+  return [...new Set([sorted[0], sorted.at(-1)])].flatMap((day) => (day ? slashDate(day) : [])).join(dash)
 }
 
 /** The first week, from today on, that holds one of the days, and which of them */

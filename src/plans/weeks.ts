@@ -40,7 +40,7 @@ const dayOfText = (text: string | null | undefined): DateKey => (text ?? '').sli
 
 export const planDayKey = ({ date }: Pick<PlanDay, 'date'>): DateKey => dayOfText(date)
 
-const holdsDay = ({ days }: Pick<PlanWeek, 'days'>, date: DateKey) =>
+export const holdsDay = ({ days }: Pick<PlanWeek, 'days'>, date: DateKey) =>
   date !== '' && days.some((day) => planDayKey(day) === date)
 
 export function classifyPlanWeekPhase(week: PlanWeek, raceDate: string | null | undefined): PlanPhase {

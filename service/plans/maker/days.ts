@@ -1,5 +1,6 @@
 import type { PlanDayProfile } from '../../../src/lib/api/generated-plans.ts'
 import { daysBetween, weekdayIndex, type DateKey } from '../../../src/lib/time.ts'
+import { USUAL_DAYS } from '../../../src/plans/request/day-matrix.ts'
 import { lineThrough } from '../../runs/fitness.ts'
 import type { Frame, Week } from './frame.ts'
 import { isNarrow } from './places.ts'
@@ -22,20 +23,9 @@ export interface Slot {
   sessions: PlanSession[]
 }
 
-/** Proposed for one to seven days a week, as the form proposes it */
-const USUAL_WEEKDAYS = [
-  [7],
-  [3, 7],
-  [2, 4, 7],
-  [2, 4, 6, 7],
-  [2, 3, 4, 6, 7],
-  [2, 3, 4, 5, 6, 7],
-  [1, 2, 3, 4, 5, 6, 7],
-]
-
 export function openDaysOf(request: PlanRequest): Map<number, PlanDayProfile> {
   const { dayProfiles, availableWeekdays, qualityWeekdays, weeklyTrainableDays } = request
-  const usual = USUAL_WEEKDAYS[clamp(weeklyTrainableDays, 1, 7) - 1]!
+  const usual = USUAL_DAYS[clamp(weeklyTrainableDays, 1, 7) - 1]!
   const simple = (availableWeekdays?.length ? availableWeekdays : usual).map(
     (day): [string, PlanDayProfile] => [
       String(day),

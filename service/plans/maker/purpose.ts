@@ -12,7 +12,7 @@ const ONE_QUALITY_AGE = 60
 const CALM_WEEKS_OF_BEGINNERS = 2
 const FEWEST_DAYS_FOR_QUALITY = 5
 const LONG_RACE_FROM_KM = 35
-/** What the week is for, before any day of it is written */
+
 export function weekOf(
   number: number,
   first: number,

@@ -1,4 +1,4 @@
-import { sumOf } from '../../../src/lib/checks.ts'
+import { meanOf, sumOf } from '../../../src/lib/checks.ts'
 import { formatClock } from '../../../src/lib/durations.ts'
 import { daysBetween, shiftDateKey } from '../../../src/lib/time.ts'
 import { halvesOf } from '../../coach/figures/runs.ts'
@@ -28,10 +28,7 @@ type Drift = { day: number; decoupling: number }
 /** A line through all runs, and how far it may be off */
 function trendOf(runs: readonly Drift[]) {
   const count = runs.length
-  const [x, y] = [
-    sumOf(runs.map(({ day }) => day)) / count,
-    sumOf(runs.map(({ decoupling }) => decoupling)) / count,
-  ]
+  const [x, y] = [meanOf(runs.map(({ day }) => day))!, meanOf(runs.map(({ decoupling }) => decoupling))!]
   const spread = sumOf(runs.map(({ day }) => (day - x) ** 2)) || 1
   const slope = sumOf(runs.map(({ day, decoupling }) => (day - x) * (decoupling - y))) / spread
   const lineAt = (day: number) => y + slope * (day - x)

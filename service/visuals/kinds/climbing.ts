@@ -1,6 +1,6 @@
 import { splitByDistance } from '../../../src/activity/map/splits.ts'
 import { findSlopeSegments } from '../../../src/activity/chart/slopes.ts'
-import { sumOf } from '../../../src/lib/checks.ts'
+import { meanOf, sumOf } from '../../../src/lib/checks.ts'
 import { daysBetween } from '../../../src/lib/time.ts'
 import type { ActivityTrack, SampleSpan } from '../../../src/training/track.ts'
 import { changeAt, isWithin, middleOf, readDirection } from '../../../src/visuals/climbing/climbing.ts'
@@ -39,11 +39,6 @@ function flatSpans({ count, seconds }: ActivityTrack, slopes: readonly SampleSpa
     .filter(({ from, to }) => seconds[to]! - seconds[from]! > 3 * HEART_LAG_SECONDS)
 }
 
-const averageOf = (values: readonly (number | null)[]) => {
-  const known = values.filter((value) => value !== null)
-  return known.length ? sumOf(known) / known.length : null
-}
-
 const slopesBefore = new WeakMap<Activity, Slope[]>()
 function slopesOf(run: Run): Slope[] {
   const known = slopesBefore.get(run.activity)
@@ -65,7 +60,7 @@ function slopesIn(track: ActivityTrack): Slope[] {
     return begun >= 0 && begun < to ? meanWithin(heartRate, { from: begun, to }) : null
   }
   const level = flatSpans(track, spans)
-  const [levelBeats, levelPace] = [averageOf(level.map(beatsOf)), averageOf(level.map(paceOf))]
+  const [levelBeats, levelPace] = [meanOf(level.map(beatsOf)), meanOf(level.map(paceOf))]
   if (!levelBeats || !levelPace) return []
   return spans.flatMap(({ from, to, distanceM }) =>
     splitByDistance(way.subarray(from, to + 1), Math.ceil(distanceM / PIECE_METRES)).flatMap((part) => {
@@ -88,7 +83,7 @@ const LEAST_SPREAD = 3
 function fitOf(dots: readonly [number, number][]) {
   const grades = dots.map(([grade]) => grade)
   if (dots.length < FEWEST_FOR_LINE || Math.max(...grades) - Math.min(...grades) < LEAST_SPREAD) return null
-  const [x, y] = [averageOf(grades)!, averageOf(dots.map(([, cost]) => cost))!]
+  const [x, y] = [meanOf(grades)!, meanOf(dots.map(([, cost]) => cost))!]
   const spread = sumOf(dots.map(([grade]) => (grade - x) ** 2))
   const slope = sumOf(dots.map(([grade, cost]) => (grade - x) * (cost - y))) / spread
   return { slope: round(slope, 3), intercept: round(y - slope * x, 2) }
@@ -107,7 +102,7 @@ function eraOf(slopes: readonly Slope[], isUp: boolean) {
     ...fitOf(dots),
     buckets: LABELS.map((label, place) => {
       const within = own.filter(({ grade }) => isWithin(grade, place))
-      const pace = averageOf(within.map(({ pace }) => pace))
+      const pace = meanOf(within.map(({ pace }) => pace))
       return {
         label,
         count: within.length,

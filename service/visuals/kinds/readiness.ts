@@ -1,5 +1,4 @@
 import { finiteNumberOrNull } from '../../../src/lib/checks.ts'
-import { daysBetween, shiftDateKey } from '../../../src/lib/time.ts'
 import { providerName } from '../../../src/training/stamina/labels.ts'
 import { normalizeReadiness, readinessLedgerText } from '../../../src/training/stamina/readings.ts'
 import { tierOf } from '../../../src/training/stamina/stamina-model.ts'
@@ -70,9 +69,7 @@ export default {
       readiness: readiness && { ...readiness, ledgerSummary: readinessLedgerText(readiness) },
       metrics,
       loads: daysUntil(activitiesOf(glance), today)
-        .filter(
-          ({ date }) => daysBetween(date, today) < SHOWN_DAYS && date >= shiftDateKey(today, -SHOWN_DAYS),
-        )
+        .slice(-SHOWN_DAYS)
         .map(({ date, load }) => ({ date, load: round(load, 1) })),
       today,
     }

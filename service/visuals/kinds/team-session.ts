@@ -1,4 +1,4 @@
-import { sumOf } from '../../../src/lib/checks.ts'
+import { meanOf } from '../../../src/lib/checks.ts'
 import { monthDayLabel } from '../../../src/lib/time.ts'
 import { repsOf } from '../../coach/figures/which-run.ts'
 import { glanceAt, latestRun, once, runsOfDays, type Glance, type Run } from '../../coach/glance.ts'
@@ -58,17 +58,12 @@ function memberOf(glance: Glance, id: number, run: Run) {
 }
 type Member = ReturnType<typeof memberOf>
 
-const meanOf = (values: readonly (number | null)[]) => {
-  const known = values.filter((value) => value !== null)
-  return sumOf(known) / known.length
-}
-
 /** The less, the better */
 const MEASURES: readonly (readonly [label: string, of: (member: Member) => number])[] = [
-  ['配速', ({ pace }) => meanOf(pace)],
+  ['配速', ({ pace }) => meanOf(pace) ?? Infinity],
   ['最后一组', ({ pace }) => pace.at(-1)!],
   ['稳定', ({ pace }) => Math.max(...pace) - Math.min(...pace)],
-  ['恢复', ({ recovery }) => -meanOf(recovery)],
+  ['恢复', ({ recovery }) => -(meanOf(recovery) ?? 0)],
 ]
 
 export default {

@@ -35,7 +35,7 @@ export function floatingViewportBounds(screen: {
 }
 
 /** Where there is no room for it, the upper or left end holds. */
-export const clampWithin = (value: number, before: number, after: number, from: number, to: number) =>
+const clampWithin = (value: number, before: number, after: number, from: number, to: number) =>
   Math.max(from + before, Math.min(value, to - after))
 
 /** `above`: how far he reaches up from his middle */

@@ -1,4 +1,4 @@
-import { daysBetween, isDateKey, shiftDateKey, type DateKey } from '@/lib/time'
+import { dayInWords, daysBetween, isDateKey, shiftDateKey, type DateKey } from '@/lib/time'
 
 /** What the runner has told of a race to be planned for; only what they said once and clearly */
 export interface PlanRequirements {
@@ -90,8 +90,6 @@ export function extractPlanRequirements(text: string, today: DateKey): PlanRequi
 
 export const hasPlanRequirements = ({ raceDate, raceProject }: PlanRequirements) =>
   Boolean(raceDate && raceProject)
-
-const dayInWords = (key: DateKey) => `${Number(key.slice(5, 7))} 月 ${Number(key.slice(8))} 日`
 
 export const planRequirementsSummary = ({ raceDate, raceProject, weeklyTrainableDays }: PlanRequirements) =>
   [raceDate && dayInWords(raceDate), raceProject, weeklyTrainableDays && `每周 ${weeklyTrainableDays} 天`]

@@ -1,8 +1,7 @@
-import { computed, ref } from 'vue'
-import { chatApi, type CoachContextRef, type NewConversationSource } from '@/lib/api/chat'
+import { ref } from 'vue'
+import { chatApi, type CoachContextRef } from '@/lib/api/chat'
 import { unwrapEnvelope } from '@/lib/api/envelope'
 import { changed, usePages } from '@/lib/api/read'
-import { shareApi } from '@/lib/api/shares'
 import { useWrite } from '@/lib/api/write'
 import { useReturn } from '@/lib/returning'
 import { onAccountChange } from '@/lib/session'
@@ -17,7 +16,7 @@ import {
   revise,
 } from './reading'
 import { useCoachTurns } from './turns'
-import { isUntitled, isUserMessage, shareUrlFor, type ConversationHead } from './records'
+import { isUntitled, isUserMessage, type ConversationHead } from './records'
 
 /** The conversation that the coach page shows; a panel keeps its own. */
 export const selectedChatId = ref<number | null>(null)
@@ -53,10 +52,6 @@ export async function newChat(contextRef: CoachContextRef | null = null): Promis
   }
 }
 
-export async function newChatWithSources(sources: NewConversationSource[]): Promise<number> {
-  return holdNew(unwrapEnvelope(await chatApi.createConversationWithSources(sources)).data).id
-}
-
 /** All of them, the last spoken in first */
 export function useConversations() {
   useReturn(() => changed(...CONVERSATIONS))
@@ -88,41 +83,4 @@ export function useConversationChanges() {
   }
 
   return { rename, remove }
-}
-
-/** The public link of a conversation */
-export function useShareLink(conversation: () => ConversationHead | null | undefined) {
-  const share = (id: number) => shareApi.createOrRefresh('conversation', id)
-  const sharing = useWrite(share, { failed: '分享失败' })
-  const refreshing = useWrite(share, { failed: '刷新失败' })
-  const closing = useWrite((id: number) => shareApi.disable('conversation', id), { failed: '关闭失败' })
-
-  async function take(id: number, answer: ReturnType<typeof sharing.write>): Promise<string | null> {
-    const shareToken = (await answer)?.data?.shareToken
-    if (!shareToken) return null
-    const shareUrl = shareUrlFor(shareToken)
-    revise(id, { shareToken, shareUrl, shareEnabled: true, sharedAt: new Date().toISOString() })
-    return shareUrl
-  }
-
-  return {
-    isBusy: computed(() => [sharing, refreshing, closing].some(({ isSending }) => isSending.value)),
-    /** The link that there is, or a new one; null when none could be made. */
-    async link(): Promise<string | null> {
-      const { id, shareEnabled, shareUrl } = conversation() ?? {}
-      if (shareEnabled && shareUrl) return shareUrl
-      return id === undefined ? null : take(id, sharing.write(id))
-    },
-    /** The same link shows what was said since, too. */
-    async refreshLink(): Promise<string | null> {
-      const id = conversation()?.id
-      return id === undefined ? null : take(id, refreshing.write(id))
-    },
-    async closeLink(): Promise<boolean> {
-      const id = conversation()?.id
-      if (id === undefined || !(await closing.write(id))) return false
-      revise(id, { shareEnabled: false, shareUrl: null })
-      return true
-    },
-  }
 }

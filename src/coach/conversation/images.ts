@@ -57,7 +57,7 @@ async function shrink(file: File, address: string): Promise<File> {
 }
 
 /** As it is where nothing is gained, or where this web view can't read it. */
-export async function prepareImageForUpload(file: File): Promise<File> {
+async function prepareImageForUpload(file: File): Promise<File> {
   if (file.type === 'image/gif') return file
   const address = URL.createObjectURL(file)
   try {

@@ -1,6 +1,6 @@
 import type { ChatAttachment, ChatMessage } from '@/lib/api/chat'
 import type { ChatTurnRequest } from '@/lib/api/chat-stream'
-import { isRecord } from '@/lib/checks'
+import { isRecord, recordsIn } from '@/lib/checks'
 import { newClientId } from '@/lib/telemetry/view-load'
 import { attachmentsOf } from './records'
 
@@ -92,16 +92,12 @@ export function settleAsked(box: Outbox, messages: readonly ChatMessage[]): Outb
 
 // ---- Stored ----
 
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
-
 const sendsOf = (value: unknown): QueuedSend[] =>
-  listOf(value)
-    .filter(isRecord)
-    .flatMap((item) =>
-      typeof item.id === 'string' && typeof item.text === 'string' && Array.isArray(item.attachments)
-        ? { ...item, id: item.id, text: item.text, attachments: attachmentsOf(item.attachments) }
-        : [],
-    )
+  recordsIn(value).flatMap((item) =>
+    typeof item.id === 'string' && typeof item.text === 'string' && Array.isArray(item.attachments)
+      ? { ...item, id: item.id, text: item.text, attachments: attachmentsOf(item.attachments) }
+      : [],
+  )
 
 export type Outboxes = Readonly<Record<string, Outbox>>
 

@@ -1,5 +1,5 @@
 import type { SourceKind } from '@/lib/api/chat'
-import { isAtLeastZero, isRecord } from '@/lib/checks'
+import { isAtLeastZero, listIn, oneOf, recordsIn } from '@/lib/checks'
 
 /** What the coach reads in books while it answers. */
 export type ReadingEvent =
@@ -28,9 +28,6 @@ export type ReadingEvent =
 
 const textOrNull = (value: unknown) => (typeof value === 'string' && value ? value : null)
 const countOrNull = (value: unknown) => (isAtLeastZero(value) && Number.isFinite(value) ? value : null)
-const oneOf = <T extends string>(values: readonly T[], value: unknown) =>
-  values.find((known) => known === value) ?? null
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
 /** Null for any other event, and for one that says nothing. */
 export function normalizeReadingEvent(name: string, data: Record<string, unknown>): ReadingEvent | null {
@@ -39,14 +36,12 @@ export function normalizeReadingEvent(name: string, data: Record<string, unknown
     return {
       kind: name,
       hits: countOrNull(data.hits) ?? 0,
-      books: listOf(data.books)
-        .filter(isRecord)
-        .map((book) => ({
-          title: textOrNull(book.title) ?? '',
-          bookKey: textOrNull(book.bookKey),
-          hits: countOrNull(book.hits) ?? 0,
-        })),
-      abstainedBooks: listOf(data.abstainedBooks).flatMap((title) => textOrNull(title) ?? []),
+      books: recordsIn(data.books).map((book) => ({
+        title: textOrNull(book.title) ?? '',
+        bookKey: textOrNull(book.bookKey),
+        hits: countOrNull(book.hits) ?? 0,
+      })),
+      abstainedBooks: listIn(data.abstainedBooks).flatMap((title) => textOrNull(title) ?? []),
     }
   }
   const status = oneOf(['read', 'scoped', 'skipped'], data.status)

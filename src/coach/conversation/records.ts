@@ -14,13 +14,11 @@ import type {
   TitleSource,
   ToolCall,
 } from '@/lib/api/chat'
-import { finiteNumberOrNull, isRecord } from '@/lib/checks'
+import { finiteNumberOrNull, isRecord, oneOf, recordsIn } from '@/lib/checks'
 import { momentMillis, toDateKey, type DateKey } from '@/lib/time'
 import { onlyLooks } from '../process/tools'
 
 /** What the service sends of conversations, in one sound form: whatever is missing or mistaken takes its default. */
-
-type Fields = Record<string, unknown>
 
 const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null)
 const trimmedOrNull = (value: unknown) => textOrNull(value)?.trim() || null
@@ -29,7 +27,6 @@ const asText = (value: unknown) =>
 const textsOrNull = (value: unknown) =>
   Array.isArray(value) ? value.filter((text): text is string => typeof text === 'string') : null
 
-const entriesOf = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isRecord) : [])
 /** Null where nothing is left */
 const someOf = <T>(entries: T[]) => (entries.length ? entries : null)
 
@@ -41,7 +38,7 @@ const SHORTEST_CHIP = 4
 
 const toolCallsOf = (value: unknown): ToolCall[] | null =>
   Array.isArray(value)
-    ? entriesOf(value)
+    ? recordsIn(value)
         .map(({ id, name, ...call }) => ({
           id: asText(id),
           name: asText(name),
@@ -52,14 +49,14 @@ const toolCallsOf = (value: unknown): ToolCall[] | null =>
 
 export const replyChipsOf = (value: unknown): ReplyChip[] | null =>
   Array.isArray(value)
-    ? entriesOf(value)
+    ? recordsIn(value)
         .map(({ label, send }) => ({ label: asText(label).trim(), send: asText(send).trim() }))
         .filter(({ send }) => send.length >= SHORTEST_CHIP)
         .slice(0, CHIP_LIMIT)
     : null
 
 export const attachmentsOf = (value: unknown): ChatAttachment[] =>
-  entriesOf(value)
+  recordsIn(value)
     .filter(({ id }) => id !== undefined && id !== null && Number.isFinite(Number(id)))
     .map(({ id, contentType, fileName, sizeBytes }) => ({
       id: Number(id),
@@ -69,7 +66,7 @@ export const attachmentsOf = (value: unknown): ChatAttachment[] =>
     }))
 
 const sourcesOf = (value: unknown): MessageSource[] =>
-  entriesOf(value).flatMap((source) => {
+  recordsIn(value).flatMap((source) => {
     const { cite, title } = source
     if (typeof cite !== 'string' || typeof title !== 'string') return []
     return {
@@ -85,13 +82,13 @@ const sourcesOf = (value: unknown): MessageSource[] =>
     }
   })
 
-export function formAnswerOf(value: unknown): FormAnswer | null {
+function formAnswerOf(value: unknown): FormAnswer | null {
   if (!isRecord(value) || typeof value.cardId !== 'string' || !value.cardId) return null
   return {
     cardId: value.cardId,
     kind: textOrNull(value.kind),
     purpose: textOrNull(value.purpose),
-    answers: entriesOf(value.answers).flatMap(({ questionId, optionIds, other, value: given, text }) =>
+    answers: recordsIn(value.answers).flatMap(({ questionId, optionIds, other, value: given, text }) =>
       typeof questionId === 'string'
         ? {
             questionId,
@@ -110,7 +107,7 @@ export function normalizeServerMessage(record: unknown): ChatMessage {
   const role = asText(message.role).toLowerCase()
   return {
     id: message.id === undefined || message.id === null ? undefined : String(message.id),
-    role: ROLES.find((known) => known === role) ?? 'assistant',
+    role: oneOf(ROLES, role) ?? 'assistant',
     content: asText(message.content),
     createdAt: textOrNull(message.createdAt) ?? undefined,
     toolCalls: toolCallsOf(message.toolCalls),
@@ -220,9 +217,9 @@ const SOURCE_KINDS: readonly SourceKind[] = ['LIBRARY', 'UPLOAD', 'MARK']
 const TITLE_SOURCES: readonly TitleSource[] = ['AUTO_PLACEHOLDER', 'AUTO_GENERATED', 'MANUAL']
 const UNTITLED = '未命名会话'
 
-export function normalizeConversationSources(list: unknown): ConversationSource[] {
-  return entriesOf(list).flatMap((source) => {
-    const sourceKind = SOURCE_KINDS.find((kind) => kind === asText(source.sourceKind).toUpperCase())
+function normalizeConversationSources(list: unknown): ConversationSource[] {
+  return recordsIn(list).flatMap((source) => {
+    const sourceKind = oneOf(SOURCE_KINDS, asText(source.sourceKind).toUpperCase())
     const id = source.id === null ? Number.NaN : Number(source.id)
     if (!sourceKind || !Number.isFinite(id)) return []
     return {
@@ -254,17 +251,17 @@ const millisOf = (value: unknown) =>
   typeof value === 'number' || typeof value === 'string' ? momentMillis(value) || 0 : 0
 
 /** A link opens in any browser, so it carries the whole address. */
-export const shareUrlFor = (token: string) => `${new URL(API_BASE_URL, location.href).origin}/s/${token}`
+const shareUrlFor = (token: string) => `${new URL(API_BASE_URL, location.href).origin}/s/${token}`
 
 export function normalizeConversation(record: unknown): Conversation {
   const fields = isRecord(record) ? record : {}
-  const messages = entriesOf(fields.messages).map(normalizeServerMessage)
+  const messages = recordsIn(fields.messages).map(normalizeServerMessage)
   const shareToken = textOrNull(fields.shareToken)
   const sources = normalizeConversationSources(fields.sources)
   return {
     id: Number(fields.id),
     title: textOrNull(fields.title) ?? UNTITLED,
-    titleSource: TITLE_SOURCES.find((known) => known === fields.titleSource) ?? null,
+    titleSource: oneOf(TITLE_SOURCES, fields.titleSource),
     titleGeneratedAt: textOrNull(fields.titleGeneratedAt),
     createdAt: millisOf(fields.createdAt),
     firstUserAt: millisOf(messages.find(isUserMessage)?.createdAt) || null,

@@ -1,5 +1,5 @@
 import type { ReasoningEffort } from '@/lib/api/chat-stream'
-import { finiteNumberOrNull, isRecord } from '@/lib/checks'
+import { finiteNumberOrNull, isRecord, oneOf } from '@/lib/checks'
 import { normalizeReadingEvent } from './reading-event'
 import type { ChatStreamEvent } from './stream'
 import type { ProcessLogEntry, StreamingToolCall, StreamingTurn, TurnProcessRecord } from './turn'
@@ -45,8 +45,6 @@ const textOf = (value: unknown) =>
   typeof value === 'string' ? value : typeof value === 'number' ? String(value) : ''
 const withItem = <T>(items: readonly T[], place: number, item: T) =>
   place < 0 ? [...items, item] : items.map((old, at) => (at === place ? item : old))
-const knownOf = <T extends string>(known: readonly T[], value: unknown) =>
-  known.find((one) => one === value) ?? null
 
 // ---- The log ----
 
@@ -107,8 +105,8 @@ function withToolCall(turn: StreamingTurn, call: StreamingToolCall): StreamingTu
 
 const REDUCE: Record<string, Reduce> = {
   'reasoning.effort'(turn, payload) {
-    const requestedEffort = knownOf(EFFORTS, payload.requestedEffort)
-    const effectiveEffort = knownOf(EFFORTS, payload.effectiveEffort)
+    const requestedEffort = oneOf(EFFORTS, payload.requestedEffort)
+    const effectiveEffort = oneOf(EFFORTS, payload.effectiveEffort)
     if (!requestedEffort || !effectiveEffort) return turn
     return {
       ...turn,
@@ -165,7 +163,7 @@ const REDUCE: Record<string, Reduce> = {
 
   'expert.delta'(turn, payload, now) {
     const id = textOf(payload.name)
-    const status = knownOf(EXPERT_STATES, payload.status)
+    const status = oneOf(EXPERT_STATES, payload.status)
     if (!id || !status) return turn
     return withEntry(turn, { kind: 'expert', id, label: textOf(payload.label), status }, now)
   },

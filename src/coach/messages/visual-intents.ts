@@ -8,7 +8,7 @@ export interface VisualIntent {
 }
 
 /** The first that fits counts. */
-export const VISUAL_INTENTS: readonly VisualIntent[] = [
+const VISUAL_INTENTS: readonly VisualIntent[] = [
   {
     id: 'race_debrief',
     question: '这场比赛跑得怎么样、从哪公里开始掉',

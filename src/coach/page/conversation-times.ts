@@ -1,4 +1,5 @@
 import { toDateKey, zonedTimeOfDay, type DateKey } from '@/lib/time'
+import { slashDate } from '@/training/format'
 import { isConversationToday, type ConversationHead } from '../conversation/records'
 
 /** When a conversation was begun, as short as its row allows */
@@ -8,7 +9,5 @@ export function conversationTimeLabel(
 ): string {
   const begun = head.firstUserAt || head.createdAt
   if (!begun) return '未开始'
-  if (isConversationToday(head, today)) return zonedTimeOfDay(begun).slice(0, 5)
-  const [, month, day] = toDateKey(begun).split('-')
-  return `${Number(month)}/${Number(day)}`
+  return isConversationToday(head, today) ? zonedTimeOfDay(begun).slice(0, 5) : slashDate(toDateKey(begun))
 }

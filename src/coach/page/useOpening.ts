@@ -48,4 +48,3 @@ export function useOpening(
     found: () => until(() => !isFinding.value || error.value !== null).toBe(true),
   }
 }
-export type Opening = ReturnType<typeof useOpening>

@@ -1,4 +1,4 @@
-import { finiteNumberOrNull, isRecord } from '@/lib/checks'
+import { finiteNumberOrNull, isRecord, listIn, recordsIn } from '@/lib/checks'
 import type { ToolResult } from './tool-result'
 
 /** How a deep analysis came to its figures */
@@ -11,17 +11,15 @@ export interface AnalysisMethod {
 }
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
 export function readAnalysisMethod({ record }: ToolResult): AnalysisMethod | null {
   const analysis = isRecord(record['深入分析']) ? record['深入分析'] : record
   const method = analysis['怎么算的']
   if (!isRecord(method)) return null
-  const queries = listOf(method['查询'])
-    .filter(isRecord)
+  const queries = recordsIn(method['查询'])
     .filter((query) => !('报错' in query))
     .map((query) => ({ purpose: textOf(query['目的']), rows: finiteNumberOrNull(query['行数']) }))
-  const plan = listOf(method['计划']).map((step) => ({ purpose: String(step), rows: null }))
+  const plan = listIn(method['计划']).map((step) => ({ purpose: String(step), rows: null }))
   const steps = queries.length ? queries : plan
   if (!steps.length) return null
   return { question: textOf(method['问题']), steps, retried: finiteNumberOrNull(method['改写重查']) ?? 0 }

@@ -1,4 +1,4 @@
-import { isRecord, positiveNumberOrNull } from '@/lib/checks'
+import { isRecord, positiveNumberOrNull, recordsIn } from '@/lib/checks'
 import { activityInWords, readActivity } from './read-activity'
 import { parseJson, type ToolResult } from './tool-result'
 import { toolLabel } from './tools'
@@ -128,9 +128,7 @@ function lapLine({ record }: ToolResult): string {
 
 function heartRateLine({ record }: ToolResult): string {
   if (!record.correctionId) return '心率修正未拟成'
-  const windows = (Array.isArray(record.windows) ? record.windows : [])
-    .filter(isRecord)
-    .map(({ from, to }) => `${textOf(from)}–${textOf(to)}`)
+  const windows = recordsIn(record.windows).map(({ from, to }) => `${textOf(from)}–${textOf(to)}`)
   return `已拟心率修正草稿${windows.length ? `（开跑后 ${windows.join('、')}）` : ''}，还没改数据`
 }
 

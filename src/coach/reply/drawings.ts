@@ -5,15 +5,10 @@ import { chartKeyOf } from '../cards/chart/placed'
 import AiCitationPopover from './citations/AiCitationPopover.vue'
 import PaceLadder from './layout/PaceLadder.vue'
 import LiveNumber from './live/LiveNumber.vue'
-import { markdownDrawings, type Drawing, type Drawings } from './markdown/drawings'
+import { as, markdownDrawings, type Drawing, type Drawings } from './markdown/drawings'
 import type { MarkdownElement } from './markdown/parse'
 import { play } from './markdown/rising'
 import PenLine from './PenLine.vue'
-
-const as =
-  (tag: string, look: string): Drawing =>
-  ({ children }, draw) =>
-    h(tag, { class: look }, draw(children))
 
 const intentIcon = 'mr-1 inline size-[1.1em] align-[-0.2em]'
 const drawDo: Drawing = ({ children }, draw) =>

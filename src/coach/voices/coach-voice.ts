@@ -1,10 +1,7 @@
 import type { CoachVoice } from '../../lib/api/chat.ts'
 import type { ApiEnvelope } from '../../lib/api/records.ts'
 
-/** The schools of training in whose manner the coach can answer */
-
-/** Nothing leads to the choice yet. */
-export const coachVoiceEnabled: boolean = false
+/** The schools of training in whose manner the coach can answer. Nothing leads to the choice yet. */
 
 export const COACH_VOICES: readonly CoachVoice[] = [
   {

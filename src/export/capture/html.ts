@@ -11,6 +11,10 @@ const ENTITIES: Record<string, string> = {
 export const escapeHtml = (value: unknown): string =>
   String(value ?? '').replaceAll(/[&<>"']/g, (character) => ENTITIES[character]!)
 
+/** XML knows no control characters and no halves of characters, and one of them spoils the whole file. */
+export const fitForXml = (text: string): string =>
+  text.replaceAll(/[^\t\n\r\u0020-\uD7FF\uE000-\uFFFD\u{10000}-\u{10FFFF}]/gu, '')
+
 /** A class, as no record that came as JSON can pass for it */
 class Markup {
   constructor(readonly text: string) {}

@@ -1,3 +1,4 @@
+import { fitForXml } from './html'
 import { blocksOnSheets, pdfOfJpegs, SHEET_HEIGHT, SHEET_WIDTH } from './jpeg-pdf'
 
 /** Lays out a page of its own where nobody sees it, and takes pictures of it and a PDF. */
@@ -40,10 +41,6 @@ async function withPage<T>(
 
 export const rest = () => new Promise<void>((resolve) => void setTimeout(resolve))
 
-export function stopWhenAsked(signal: AbortSignal | undefined) {
-  if (signal?.aborted) throw new DOMException('stopped', 'AbortError')
-}
-
 // ---- Pictures ----
 
 interface Place {
@@ -73,14 +70,9 @@ export function sharpnessFor({ width, height }: Pick<Place, 'width' | 'height'>,
   return Math.min(SHARPNESS, LONGEST_SIDE / Math.max(width, height), Math.sqrt(most / (width * height)))
 }
 
-/** XML knows no control characters and no halves of characters, and one of them spoils the whole picture. */
-const NOT_IN_XML = /[^\t\n\r\u0020-\uD7FF\uE000-\uFFFD\u{10000}-\u{10FFFF}]/gu
-
 /** The page as a drawing that shows only the one place */
 function drawingOf({ documentElement: root }: Document, { left, top, width, height }: Place): string {
-  const page = new XMLSerializer()
-    .serializeToString(root)
-    .replaceAll(NOT_IN_XML, '')
+  const page = fitForXml(new XMLSerializer().serializeToString(root))
     // Within a drawing the page isn't the root.
     .replaceAll(/<style[^]*?<\/style>/g, (styles) => styles.replaceAll(':root', 'html'))
   return `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="${left} ${top} ${width} ${height}"><foreignObject width="${root.clientWidth}" height="${root.scrollHeight}">${page}</foreignObject></svg>`
@@ -95,7 +87,7 @@ async function pictureOfPlace(
   const drawing = new Image()
   drawing.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(drawingOf(page, place))}`
   await drawing.decode()
-  stopWhenAsked(signal)
+  signal?.throwIfAborted()
   onProgress?.(1, 2)
   const sharpness = sharpnessFor(place)
   const canvas = document.createElement('canvas')
@@ -113,7 +105,7 @@ async function pictureOfPlace(
       onBand?.(canvas.height + Math.min(top + band, canvas.height), 2 * canvas.height)
       // oxlint-disable-next-line no-await-in-loop -- one band after the other
       await rest()
-      stopWhenAsked(signal)
+      signal?.throwIfAborted()
     }
   }
   // The first time its web view leaves out pictures within the drawing.
@@ -157,7 +149,7 @@ export const pdfOfPage = (page: string, { title, signal, onProgress }: LongWork 
     )
     const pictures: Uint8Array[] = []
     for (const sheet of sheets) {
-      stopWhenAsked(signal)
+      signal?.throwIfAborted()
       const shown = sheet.map((place) => blocks[place]!)
       // Else each sheet would be drawn with all the others around it.
       body.replaceChildren(...shown)

@@ -1,5 +1,5 @@
 import type { BestEffort, DistanceEfforts } from '@/lib/api/schedule'
-import { finiteNumberOrNull, positiveNumberOrNull, sumOf } from '@/lib/checks'
+import { finiteNumberOrNull, meanOf, positiveNumberOrNull } from '@/lib/checks'
 import { formatClockDuration } from '@/training/format'
 import { vdotFromEffort } from '@/training/ability/vdot'
 
@@ -72,13 +72,9 @@ export const bestEffortAxes = (distances: readonly DistanceEfforts[]): BestEffor
 
 /** Above 0 for who is better over long distances, below for who is fast over short ones; null without either. */
 export function vdotLean(axes: readonly BestEffortAxis[], which: 'best' | 'recent' = 'best'): number | null {
-  const meanOf = (isWanted: (metres: number) => boolean) => {
-    const values = axes
-      .filter(({ distanceM }) => isWanted(distanceM))
-      .flatMap((axis) => axis[`${which}Vdot`] ?? [])
-    return values.length ? sumOf(values) / values.length : null
-  }
-  const [short, long] = [meanOf((metres) => metres <= 1500), meanOf((metres) => metres >= 5000)]
+  const meanVdot = (isWanted: (metres: number) => boolean) =>
+    meanOf(axes.filter(({ distanceM }) => isWanted(distanceM)).map((axis) => axis[`${which}Vdot`]))
+  const [short, long] = [meanVdot((metres) => metres <= 1500), meanVdot((metres) => metres >= 5000)]
   return short === null || long === null ? null : long - short
 }
 

@@ -1,6 +1,6 @@
 import { feedbackApi } from '@/lib/api/daily-feedback'
 import type { ApiEnvelope } from '@/lib/api/records'
-import { sumOf } from '@/lib/checks'
+import { meanOf } from '@/lib/checks'
 import { daysBetween, type DateKey } from '@/lib/time'
 import { feedbackItemsOf, groupFeedbackByDate, type DailyFeedback } from '@/training/body/feedback'
 import type { TrendBucket } from './buckets'
@@ -19,9 +19,9 @@ export interface SubjectiveBucket {
   filledDays: number
 }
 
-const meanOf = (scores: (number | null | undefined)[]): number | null => {
-  const known = scores.filter((score) => typeof score === 'number')
-  return known.length ? Math.round((sumOf(known) / known.length) * 10) / 10 : null
+const meanScore = (scores: (number | null | undefined)[]): number | null => {
+  const mean = meanOf(scores)
+  return mean && Math.round(mean * 10) / 10
 }
 
 export function subjectiveOf(
@@ -30,8 +30,8 @@ export function subjectiveOf(
 ): SubjectiveBucket {
   const days = Array.from({ length: to - from }, (_, day) => feelings.get(from + day) ?? []).flat()
   return {
-    fatigue: meanOf(days.map(({ fatigueScore }) => fatigueScore)),
-    sleepQuality: meanOf(days.map(({ sleepQualityScore }) => sleepQualityScore)),
+    fatigue: meanScore(days.map(({ fatigueScore }) => fatigueScore)),
+    sleepQuality: meanScore(days.map(({ sleepQualityScore }) => sleepQualityScore)),
     flaggedDays: days.filter(({ painPresent, illnessPresent }) => painPresent || illnessPresent).length,
     filledDays: days.length,
   }

@@ -197,7 +197,6 @@ export const usePlanJob = defineStore('plan-job', () => {
     isStarting: creating.isSending,
     isCanceling: canceling.isSending,
     progress,
-    stages: computed(() => progress.value.stages),
     messages: computed(() => planMessages(events.value)),
     liveWeeks: computed(() => draftedWeeks(events.value)),
     context: computed(() => planContext(jobEvents.value)),

@@ -1,6 +1,6 @@
 import type { PlanRequest } from '@/lib/api/generated-plans'
 import type { JobQueue } from '@/lib/api/jobs'
-import { isDateKey, shiftDateKey, toDateKey, todayKey, zonedTimeOfDay } from '@/lib/time'
+import { dayInWords, isDateKey, shiftDateKey, toDateKey, todayKey, zonedTimeOfDay } from '@/lib/time'
 import { pace, quantityText } from '@/training/quantities'
 import { planGoalText } from '../goals'
 import type { PlanEventName } from './plan-events'
@@ -173,11 +173,10 @@ export function requestText(request: PlanRequest): string {
   const { goal, goalWeeks, raceDate = '', raceProject, targetPaceSecPerKm, weeklyTrainableDays } = request
   const days = `每周 ${weeklyTrainableDays} 天`
   if (goal) return `${planGoalText(goal, goalWeeks) || '没有比赛'} · ${days}`
-  const [, month, day] = isDateKey(raceDate) ? raceDate.split('-').map(Number) : []
   const target = pace(targetPaceSecPerKm)
   return [
     raceProject,
-    `${day ? `${month} 月 ${day} 日` : raceDate}比赛`,
+    `${isDateKey(raceDate) ? dayInWords(raceDate) : raceDate}比赛`,
     days,
     target && `目标配速 ${quantityText(target)}`,
   ]

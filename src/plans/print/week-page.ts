@@ -9,12 +9,13 @@ import { quantityText, type Quantity } from '@/training/quantities'
 import { sessionAuxBlocks } from '@/training/session/blocks'
 import { findIntensityKeySession, recoveryStepText, sessionMainZone } from '@/training/session/texts'
 import { zoneCssVar, zoneNameForSport, zoneNumber } from '@/training/workout/zone-names'
+import { dateSpanText } from '../goals'
 import { isTechnique, repeatsOf } from '../session/segments'
 import { amountText, paceInWords } from '../session/steps'
 import { isRaceSession, raceTitle, sessionTitle, slotText } from '../session/words'
 import { planSessionFacts } from '../session/workout'
 import { PLAN_PHASE_COLOR_VARS, planDayKey } from '../weeks'
-import { daysOf, spanText, weekPurpose } from './words'
+import { weekPurpose } from './words'
 
 /** One week on one page: seven days to glance at, and below them what each session consists of. */
 
@@ -140,11 +141,12 @@ export function weekPage(week: PlanWeek, race: Race): Markup {
   const days = [...week.days]
     .sort((a, b) => planDayKey(a).localeCompare(planDayKey(b)))
     .map((day) => ({ day, weekday: weekdayIndex(planDayKey(day)), sessions: sessionsOf(week, day, race) }))
+  const span = dateSpanText(week.days.map(planDayKey), ' — ')
   const cards = days.flatMap(({ sessions }) => sessions.map(card))
   return html`<section class="week month-page">
     <div class="head">
       <h2>第 ${week.week} 周</h2>
-      <span class="quiet">${joined(weekPurpose(week, race.raceDate), spanText(daysOf([week])))}</span>
+      <span class="quiet">${joined(weekPurpose(week, race.raceDate), span)}</span>
       <b>${formatDistanceKm(week.targetKm)}</b>
     </div>
     <ol>

@@ -32,10 +32,6 @@ export const daysOf = (weeks: readonly PlanWeek[]): DateKey[] =>
     .filter(isDateKey)
     .sort()
 
-/** 6/8 — 6/14 */
-export const spanText = (days: readonly DateKey[]): string =>
-  [...new Set([days[0], days.at(-1)])].flatMap((day) => (day ? [slashDate(day)] : [])).join(' — ')
-
 /** What a week is there for */
 export const weekPurpose = (week: PlanWeek, raceDate: string | undefined): string =>
   weekTheme(week) || planPhaseLabel(classifyPlanWeekPhase(week, raceDate))

@@ -1,6 +1,14 @@
 import type { PlanRequest } from '@/lib/api/generated-plans'
 import { isRecord } from '@/lib/checks'
-import { daysBetween, isDateKey, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
+import {
+  dayInWords,
+  daysBetween,
+  isDateKey,
+  mondayOf,
+  shiftDateKey,
+  WEEK_LENGTH,
+  type DateKey,
+} from '@/lib/time'
 import { splitTimeText, timePartsSeconds } from '@/training/inputs/time-parts'
 import { PLAN_GOALS, planEndDateKey, planRace } from '../goals'
 import {
@@ -9,6 +17,7 @@ import {
   qualityDaysOf,
   readMatrix,
   trainingDaysOf,
+  WEEKDAYS,
   type DayMatrix,
 } from './day-matrix'
 
@@ -137,8 +146,8 @@ export function wayToFarRace(raceDate: DateKey | '', today: DateKey) {
 const nextMonday = (today: DateKey) => shiftDateKey(mondayOf(today), WEEK_LENGTH)
 
 export function goalWindowText(today: DateKey, weeks: number): string {
-  const [, month, day] = planEndDateKey(nextMonday(today), weeks).split('-').map(Number)
-  return `从下周一开始，排到 ${month} 月 ${day} 日。最后一周教练可能安排一次自测，看看练得怎么样。`
+  const last = planEndDateKey(nextMonday(today), weeks)
+  return `从下周一开始，排到 ${dayInWords(last)}。最后一周教练可能安排一次自测，看看练得怎么样。`
 }
 
 // ---- What stands in the way ----
@@ -220,7 +229,7 @@ const flag = oneOf([true, false])
 const wish = oneOf<Wish>([true, false, null])
 const text: Read<string> = (stored) => (typeof stored === 'string' ? stored : undefined)
 const weekdays: Read<number[]> = (stored) =>
-  Array.isArray(stored) ? [1, 2, 3, 4, 5, 6, 7].filter((day) => stored.includes(day)) : undefined
+  Array.isArray(stored) ? WEEKDAYS.filter((day) => stored.includes(day)) : undefined
 
 const READERS: { readonly [Field in keyof PlanCriteria]: Read<PlanCriteria[Field]> } = {
   noRace: flag,
@@ -229,7 +238,7 @@ const READERS: { readonly [Field in keyof PlanCriteria]: Read<PlanCriteria[Field
   goalTime: text,
   goal: oneOf<string>(PLAN_GOALS.map(({ value }) => value)),
   goalWeeks: oneOf(GOAL_WEEKS),
-  weeklyDays: (stored) => [1, 2, 3, 4, 5, 6, 7].find((count) => count === Number(stored)),
+  weeklyDays: (stored) => WEEKDAYS.find((count) => count === Number(stored)),
   weekdays,
   qualityWeekdays: weekdays,
   dailyMatrixEnabled: flag,

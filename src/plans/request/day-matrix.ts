@@ -31,7 +31,8 @@ const matrixOf = (dayOf: (weekday: number) => MatrixDay): DayMatrix =>
 
 // ---- Where nobody has said which days ----
 
-const USUAL_DAYS = [
+/** Of one to seven days a week */
+export const USUAL_DAYS = [
   [7],
   [3, 7],
   [2, 4, 7],

@@ -1,8 +1,8 @@
 import type { PlanSegment } from '@/lib/api/plan-sessions'
 import type { PaceBandRow } from '@/lib/api/plan-skeleton'
 import { sumOf } from '@/lib/checks'
-import { parseDurationSeconds } from '@/lib/durations'
 import type { PaceRange } from '@/training/inputs/wheels'
+import { paceSecondsInText } from '@/training/zones/intensity-distribution'
 
 /** Where a session's pace lies among the runner's own. Bands stand from the slowest to the fastest. */
 
@@ -13,15 +13,12 @@ const rangeOf = (paces: readonly (number | null | undefined)[]): PaceRange | nul
   return known.length ? { fast: Math.min(...known), slow: Math.max(...known) } : null
 }
 
-const paceRangeInText = (text: string | null | undefined): PaceRange | null =>
-  rangeOf((text ?? '').match(/\d{1,2}:\d{2}/g)?.map(parseDurationSeconds) ?? [])
-
 /** Of the first that has a pace */
 export function firstPaceRange(
   items: readonly Pick<PlanSegment, 'workPaceRange' | 'pace'>[],
 ): PaceRange | null {
   for (const { workPaceRange, pace } of items) {
-    const range = rangeOf([workPaceRange?.fast, workPaceRange?.slow]) ?? paceRangeInText(pace)
+    const range = rangeOf([workPaceRange?.fast, workPaceRange?.slow]) ?? rangeOf(paceSecondsInText(pace))
     if (range) return range
   }
   return null

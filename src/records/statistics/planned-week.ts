@@ -34,8 +34,7 @@ export function plannedRest(
   const trainedToday = entries.some((entry) => isActivityEntry(entry) && entry.date === today)
 
   for (const plan of entries) {
-    if (isActivityEntry(plan) || plan.date < today || plan.date > until) continue
-    if (plan.declined) continue
+    if (isActivityEntry(plan) || plan.declined || plan.date < today || plan.date > until) continue
     const open = plan.partial ? 1 - Math.min(100, plan.completionPercentage ?? 0) / 100 : 1
     const km = (plan.targetKm ?? 0) * open
     const { seconds = 0 } = measuredTotals(plan.details.trainTask) ?? {}

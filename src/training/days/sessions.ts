@@ -11,7 +11,7 @@ import { INTENSITY_HEIGHTS, type ProfileBar } from '../session/bars'
 import { amountBeside, type SessionFacts } from '../session/facts'
 import { plannedShape } from '../session/planned-shape'
 import { trainingKindOf } from '../workout/sport'
-import { intensityColor, zoneIntensityClass, type IntensityClass } from '../zones/anchors'
+import { intensityColor, zoneColors, zoneIntensityClass, type IntensityClass } from '../zones/anchors'
 import { zoneFromText } from '../zones/intensity-distribution'
 
 /** What a day of the calendar holds: what was done stands in ink, what is still to come in pencil. */
@@ -180,11 +180,7 @@ export function stateText(session: PlannedSession): string {
   return completion ? `完成 ${completion}%` : '计划'
 }
 
-/** Its colour for what is drawn, and the deeper one of the same name for words */
-export const zoneOf = ({ color }: CalendarSession) => ({
-  '--zone': color,
-  '--zone-deep': color.replace(')', '-deep)'),
-})
+export const zoneOf = ({ color }: CalendarSession) => zoneColors(color)
 
 // ---- Shapes ----
 

@@ -27,7 +27,7 @@ export const DOMAINS: Record<string, { intensity: IntensityClass; name: string }
 }
 
 /** The domains of a code such as AEROBIC_BASE+ACTIVATION. */
-const domainsOf = (code: string | null | undefined) =>
+export const domainsOf = (code: string | null | undefined) =>
   trimmedText(code)
     .split(/[+,]/)
     .flatMap((part) => DOMAINS[part.trim().toUpperCase()] ?? [])

@@ -1,6 +1,6 @@
 import type { AiPlanSession } from '@/lib/api/plan-sessions'
 import { trimmedText } from '@/lib/api/records'
-import { intensityColor, zoneIntensityClass } from '../zones/anchors'
+import { intensityColor, zoneColors, zoneIntensityClass } from '../zones/anchors'
 import { sessionProfileBarData, type ProfileBar } from './bars'
 import { sessionMainZone, sessionTotalKm, sessionTypeLabel, sessionVolumeText } from './texts'
 
@@ -18,13 +18,12 @@ export interface SessionRow {
 
 /** One that is written in the words of a plan. `label` stands for what its segments would tell. */
 export function writtenSession(session: AiPlanSession, label = sessionTypeLabel(session)): SessionRow {
-  const color = intensityColor(zoneIntensityClass(sessionMainZone(session)))
   return {
     name: trimmedText(session.purpose) || label,
     amount: sessionVolumeText(session),
     km: sessionTotalKm(session) ?? 0,
     effort: label,
-    zone: { '--zone': color, '--zone-deep': color.replace(')', '-deep)') },
+    zone: zoneColors(intensityColor(zoneIntensityClass(sessionMainZone(session)))),
     bars: Array.isArray(session.segments) ? sessionProfileBarData(session.segments) : [],
   }
 }

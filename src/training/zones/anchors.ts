@@ -154,6 +154,12 @@ export function zoneIntensityClass(
 
 export const intensityColor = (intensity: IntensityClass): string => `var(--intensity-${intensity})`
 
+/** The colour that what lies within is drawn in, and the deeper one of the same name for its words */
+export const zoneColors = (color: string) => ({
+  '--zone': color,
+  '--zone-deep': color.replace(')', '-deep)'),
+})
+
 /** Whether the anchors are trustworthy enough to colour by intensity. */
 export function intensityColoursUsable(profile: LoadProfile | null | undefined): boolean {
   const confidence = recordOrNull(profile?.threshold_anchor)?.confidence ?? profile?.profile_confidence

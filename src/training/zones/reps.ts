@@ -1,4 +1,4 @@
-import { isAtLeastZero, medianOf, positiveNumberOrNull, sumOf } from '@/lib/checks'
+import { isAtLeastZero, meanOf, medianOf, positiveNumberOrNull, sumOf } from '@/lib/checks'
 import {
   usableRevision,
   type ActivitySegmentation,
@@ -200,11 +200,6 @@ export function buildRepStructure(segmentation: MaybeSegmentation, canBeStructur
     reps: work,
     repRecoveries,
   }
-}
-
-const meanOf = (values: readonly (number | null)[]): number | null => {
-  const known = values.filter((value) => value !== null)
-  return known.length ? sumOf(known) / known.length : null
 }
 
 const bestPaceOf = (reps: readonly RepBout[]): number | null =>

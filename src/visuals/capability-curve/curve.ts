@@ -12,7 +12,7 @@ const GRID_SECONDS = 30
 /** The names of the times stand below. */
 const LAST_ROOM = 5
 
-export const placeOfTime = (seconds: number): number => Math.log(seconds)
+const placeOfTime = (seconds: number): number => Math.log(seconds)
 
 const DURATIONS: readonly (readonly [seconds: number, text: string])[] = [
   [60, '1 分'],

@@ -1,16 +1,12 @@
 import { formatClockDuration } from '@/training/format'
+import type { Reading } from '../frame/frame-texts'
 import type { Effort, Era } from './capability'
 import type { CapabilityDecision, CapabilityOption } from './goal-tiers'
 import { timeForDistance } from './pace-model'
-import { isSprintRace, raceTimeText, type CapabilityRace } from './race'
+import { isShortRace, isSprintRace, raceTimeText, type CapabilityRace } from './race'
 import { formatClock } from '@/lib/durations'
 
 /** What the picture says in two lines */
-
-export interface Reading {
-  title: string
-  text: string
-}
 
 export function effortReading({ t, pace, best }: Effort): Reading {
   return {
@@ -53,7 +49,8 @@ export const warningsOf = (
 ) => [speedReserveNote, modeNote, baseWarning].filter((note) => typeof note === 'string')
 
 /** What the coach is asked to do with a goal */
-export function goalRequest(race: CapabilityRace, option: CapabilityOption, isShort: boolean): string {
+export function goalRequest(race: CapabilityRace, option: CapabilityOption): string {
+  const isShort = isShortRace(race.meters)
   const { displayTime, subMetric, targetPace, name, zone } = option
   const what = isShort
     ? `${displayTime}，${subMetric}，落在${zone.label}`

@@ -1,6 +1,7 @@
 import type { Point } from '@/charts/plot'
-import { isDateKey, monthDayLabel, type DateKey } from '@/lib/time'
-import { numberIn, recordsIn, textIn, type Fields } from '../frame/record'
+import type { DateKey } from '@/lib/time'
+import { formatSignatureDate } from '../frame/format'
+import { dayIn, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
 
 /** How far the heart drifts from the pace on long runs, and whether it does so less by now */
 
@@ -24,11 +25,6 @@ export interface Decoupling {
   good: number
   from: DateKey
   to: DateKey
-}
-
-const dayIn = (value: unknown): DateKey => {
-  const day = textIn(value).slice(0, 10)
-  return isDateKey(day) ? day : ''
 }
 
 export function readDecoupling(data: Fields): Decoupling {
@@ -78,8 +74,6 @@ export function isShown({ km, day }: LongRun, filter: Filter, { spanDays }: Deco
 
 // ---- Words ----
 
-export const dayText = (date: DateKey): string => (date ? monthDayLabel(date) : '')
-
 const MUCH = 8
 function verdictOf(decoupling: number, good: number): string {
   if (decoupling <= good) return '后半程心率基本没漂。'
@@ -89,7 +83,7 @@ function verdictOf(decoupling: number, good: number): string {
 export function runReading({ date, decoupling, km, minutes, pace }: LongRun, good: number) {
   const average = pace ? ` · 均配 ${pace}/公里` : ''
   return {
-    title: dayText(date),
+    title: formatSignatureDate(date),
     text: `${km ?? '—'} 公里 · ${minutes ?? '—'} 分钟${average}。解耦 ${decoupling}%，${verdictOf(decoupling, good)}`,
   }
 }

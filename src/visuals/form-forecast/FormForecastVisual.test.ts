@@ -1,7 +1,6 @@
-import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
-import { defineComponent, h, ref } from 'vue'
-import { provideVisualActionHost } from '../frame/action'
+import { ref } from 'vue'
+import { openPicture } from '../../../tests/support/picture.ts'
 import FormForecastVisual from './FormForecastVisual.vue'
 
 const history = Array.from({ length: 30 }, (_, day) => ({
@@ -11,31 +10,14 @@ const history = Array.from({ length: 30 }, (_, day) => ({
 }))
 
 function openForecast(raceDate?: string) {
-  const sent: string[] = []
-  const data = ref({
+  const data = ref<Record<string, unknown>>({
     headline: '起跑时正新鲜',
     history,
     weekly: Array(7).fill(90),
     horizonDays: 20,
     raceDate,
   })
-  const host = defineComponent(() => {
-    provideVisualActionHost({
-      enabled: () => true,
-      busy: () => false,
-      isOpen: () => true,
-      surface: () => 'ai_page',
-      onSend: (text) => sent.push(text),
-    })
-    return () => h(FormForecastVisual, { visual: { kind: 'form_forecast', data: data.value } })
-  })
-  const page = mount(host)
-  const press = (text: string) =>
-    page
-      .findAll('button')
-      .find((button) => button.text().includes(text))!
-      .trigger('click')
-  return { page, press, sent, data }
+  return { ...openPicture(FormForecastVisual, 'form_forecast', data), data }
 }
 
 test('a way through the last weeks goes to the coach as it is chosen', async () => {

@@ -1,7 +1,7 @@
 import type { Point } from '@/charts/plot'
-import { isDateKey, monthDayLabel, shiftDateKey, type DateKey } from '@/lib/time'
-import { fieldsIn, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
-import { formatSignedDelta } from '../frame/format'
+import { shiftDateKey, type DateKey } from '@/lib/time'
+import { dayIn, fieldsIn, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
+import { formatSignatureDate, formatSignedDelta } from '../frame/format'
 import { MEMORY, type LoadPoint } from './load-projection'
 import type { TaperOption, TaperPlan, TaperRequest } from './taper'
 
@@ -22,8 +22,6 @@ export interface FormForecast extends TaperRequest {
 }
 
 const HORIZON_DAYS = 21
-const dayIn = (value: unknown) => textIn(value).slice(0, 10)
-const dayText = (date: DateKey) => (isDateKey(date) ? monthDayLabel(date) : '')
 
 export function readFormForecast(data: Fields): FormForecast {
   const days = recordsIn(data.history).map(({ date, ctl, atl }) => ({
@@ -45,7 +43,7 @@ export function readFormForecast(data: Fields): FormForecast {
     ctlDays: numberIn(data.ctlDays) ?? MEMORY.ctlDays,
     atlDays: numberIn(data.atlDays) ?? MEMORY.atlDays,
     hasRaceDate: raceDate !== '',
-    raceLabel: raceDate ? `比赛日 ${dayText(raceDate)}` : `${horizonDays} 天后`,
+    raceLabel: raceDate ? `比赛日 ${formatSignatureDate(raceDate)}` : `${horizonDays} 天后`,
     injury: injury.active === true ? { active: true } : null,
     injurySite: textIn(injury.site) || '当前伤病部位',
     injuryStatus: textIn(injury.statusLabel) || '恢复期',
@@ -122,7 +120,7 @@ export function dayReading({ days, todayIso }: FormForecast, { points }: TaperOp
   const known = days[place]
   const ahead = place - days.length + 1
   const { ctl, atl } = known ?? points[ahead - 1] ?? { ctl: null, atl: null }
-  const date = dayText(known?.date ?? shiftDateKey(todayIso, ahead))
+  const date = formatSignatureDate(known?.date ?? shiftDateKey(todayIso, ahead))
   if (ctl === null || atl === null) return { title: `${date} · 暂无`, text: '' }
   return {
     title: `${date} · ${known ? '' : '预计'}状态 ${formatSignedDelta(ctl - atl)}`,

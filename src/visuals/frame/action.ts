@@ -8,10 +8,8 @@ import { trackEvent } from '@/lib/telemetry'
 export interface VisualActionContext {
   /** The coach would take a question now. */
   readonly canSend: boolean
-  readonly hasInteractiveHost: boolean
   /** The runner has asked something else since. */
   readonly isHistoryLocked: boolean
-  readonly surface: string
   /** As the runner's next words; false where nobody takes them */
   send: (text: string, meta?: VisualActionMeta) => boolean
   trackOption: (kind: string, optionKey: string) => void
@@ -27,9 +25,7 @@ export interface VisualActionMeta {
 
 const READ_ONLY: VisualActionContext = {
   canSend: false,
-  hasInteractiveHost: false,
   isHistoryLocked: false,
-  surface: 'readonly',
   send: () => false,
   trackOption() {},
   trackMethodToggle() {},
@@ -55,14 +51,8 @@ export function provideVisualActionHost({ enabled, busy, isOpen, surface, onSend
     get canSend() {
       return enabled() && isOpen() && !busy()
     },
-    get hasInteractiveHost() {
-      return enabled()
-    },
     get isHistoryLocked() {
       return enabled() && !isOpen()
-    },
-    get surface() {
-      return surface()
     },
     send(text, meta) {
       const words = text.trim()

@@ -1,4 +1,5 @@
 import { formatClock } from '@/lib/durations'
+import { isDateKey, monthDayLabel } from '@/lib/time'
 import { formatClockDuration } from '@/training/format'
 
 /** Colours and words that several pictures share. What records show everywhere stands in `lib` and `training`. */
@@ -38,6 +39,12 @@ export function formatRaceGap(time: number): string {
 
 /** 84.0 秒/圈, for who runs on a track */
 export const formatLapPace = (secondsPerKm: number): string => `${(0.4 * secondsPerKm).toFixed(1)} 秒/圈`
+
+/** 12月9日; empty for what is no day */
+export function formatSignatureDate(text: string): string {
+  const day = text.slice(0, 10)
+  return isDateKey(day) ? monthDayLabel(day) : ''
+}
 
 /** +12, −14 with a real minus, 0 */
 export function formatSignedDelta(value: number): string {

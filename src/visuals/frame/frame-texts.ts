@@ -3,6 +3,15 @@ import { recordsIn, textIn } from './record'
 
 /** What stands around a picture; the coach wrote it, so any of it may be missing or something else. */
 
+/** What is chosen in a drawing, and a second line about it */
+export interface Reading {
+  title: string
+  text: string
+}
+
+/** In one breath, for who hears it */
+export const spoken = ({ title, text }: Reading): string => `${title}，${text}`
+
 const MOST_STICKERS = 3
 const TILTS = [-4, 3, -2]
 

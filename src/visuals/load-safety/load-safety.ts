@@ -1,4 +1,5 @@
-import { isDateKey, monthDayLabel, type DateKey } from '@/lib/time'
+import type { DateKey } from '@/lib/time'
+import { formatSignatureDate } from '../frame/format'
 import { numberIn, recordsIn, textIn } from '../frame/record'
 
 /** How the last week's load stood to what the runner is used to, day by day */
@@ -71,6 +72,7 @@ export function safetyReading(
     ratio === undefined
       ? `暂无：${REASONS[reason] ?? '无数据'}`
       : `急慢比 ${ratio.toFixed(2)}（${bandName(ratio, bands)}）`
-  const day = isDateKey(date) ? monthDayLabel(date) : date
-  return [day, state, load > 0 && `当天负荷 ${Math.round(load)}`].filter(Boolean).join(' · ')
+  return [formatSignatureDate(date) || date, state, load > 0 && `当天负荷 ${Math.round(load)}`]
+    .filter(Boolean)
+    .join(' · ')
 }

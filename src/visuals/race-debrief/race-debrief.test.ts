@@ -1,7 +1,6 @@
-import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
-import { defineComponent, h, ref } from 'vue'
-import { provideVisualActionHost } from '../frame/action'
+import { ref } from 'vue'
+import { openPicture } from '../../../tests/support/picture.ts'
 import { racePlot, readRace } from './race'
 import RaceDebriefVisual from './RaceDebriefVisual.vue'
 
@@ -32,29 +31,13 @@ test('the ring takes in what was lost beside the worst split, and the heart has 
 })
 
 test('the coach is asked about the split, the calmer start or the whole race, whatever was looked at last', async () => {
-  const sent: string[] = []
   const data = ref<Record<string, unknown>>({
     splits: fastStart,
     predictedPace: 300,
     totalSeconds: 3013,
     wallSplit: 9,
   })
-  const host = defineComponent(() => {
-    provideVisualActionHost({
-      enabled: () => true,
-      busy: () => false,
-      isOpen: () => true,
-      surface: () => 'ai_page',
-      onSend: (text) => sent.push(text),
-    })
-    return () => h(RaceDebriefVisual, { visual: { kind: 'race_debrief', data: data.value } })
-  })
-  const page = mount(host)
-  const press = (text: string) =>
-    page
-      .findAll('button')
-      .find((button) => button.text().includes(text))!
-      .trigger('click')
+  const { page, press, sent } = openPicture(RaceDebriefVisual, 'race_debrief', data)
   expect(page.text()).toContain('第 9 公里 · 5:18/公里（掉速最明显）比赛前预测慢 18 秒/km，心率 168。')
 
   await press('前 5 公里慢 5 秒')

@@ -1,5 +1,5 @@
 import type { Point, Tick } from '@/charts/plot'
-import { sumOf } from '@/lib/checks'
+import { meanOf, sumOf } from '@/lib/checks'
 import { formatClock } from '@/lib/durations'
 import { formatClockDuration } from '@/training/format'
 import { formatRaceGap } from '../frame/format'
@@ -42,8 +42,6 @@ const positive = (value: unknown) => {
   return number !== undefined && number > 0 ? number : null
 }
 
-const averageOf = (values: readonly number[]) => (values.length ? sumOf(values) / values.length : 0)
-
 function splitIn(fields: Fields, place: number, inLaps: boolean): RaceSplit[] {
   const pace = positive(fields.pace)
   const index = numberIn(fields.index) ?? place + 1
@@ -65,7 +63,7 @@ export function readRace(data: Fields): Race {
   const inLaps = data.splitUnit === 'lap'
   const splits = recordsIn(data.splits).flatMap((fields, place) => splitIn(fields, place, inLaps))
   const predicted = inLaps ? null : positive(data.predictedPace)
-  const reference = predicted ?? averageOf(splits.map(({ pace }) => pace))
+  const reference = predicted ?? meanOf(splits.map(({ pace }) => pace)) ?? 0
   const usual = inLaps ? Math.floor(splits.length / 2) : 5
   const early = Math.max(1, Math.round(numberIn(data.earlyWindow) ?? usual))
   const worst = positive(data.wallSplit) ?? positive(data.wallKm)
@@ -73,7 +71,7 @@ export function readRace(data: Fields): Race {
     splits,
     inLaps,
     early,
-    averageKm: averageOf(splits.map(({ km }) => km)) || 1,
+    averageKm: meanOf(splits.map(({ km }) => km)) || 1,
     reference,
     referenceName: predicted ? '赛前预测' : '全程平均',
     isFastStart: detectFastStart(splits, reference, early),

@@ -1,8 +1,8 @@
-import { shiftDateKey, daysBetween, isDateKey, monthDayLabel, todayKey, type DateKey } from '@/lib/time'
+import { shiftDateKey, daysBetween, monthDayLabel, todayKey, type DateKey } from '@/lib/time'
 import { withMinus } from '@/training/format'
 import { normalizeConfidence, staminaConfidenceLabel } from '@/training/stamina/labels'
 import { readinessBand } from '@/training/stamina/readings'
-import { fieldsIn, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
+import { dayIn, fieldsIn, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
 
 /** Whether the body is ready for a hard session, and what the nights say to it */
 
@@ -31,11 +31,6 @@ export interface Readiness {
   metrics: NightMetric[]
   loads: { date: DateKey; load: number }[]
   today: DateKey
-}
-
-const dayIn = (value: unknown): DateKey => {
-  const day = textIn(value).slice(0, 10)
-  return isDateKey(day) ? day : ''
 }
 
 // ---- The score ----

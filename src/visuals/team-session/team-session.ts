@@ -1,5 +1,5 @@
 import type { Point } from '@/charts/plot'
-import { sumOf } from '@/lib/checks'
+import { meanOf } from '@/lib/checks'
 import { formatClock } from '@/lib/durations'
 import { SIGNATURE_SERIES_COLORS } from '../frame/format'
 import { listIn, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
@@ -62,8 +62,8 @@ export const valueText = (metric: Metric, value: number): string => {
 }
 
 function meanText(metric: Metric, person: Teammate): string {
-  const known = person[metric].filter((value) => value !== null)
-  return known.length ? valueText(metric, sumOf(known) / known.length) : '—'
+  const mean = meanOf(person[metric])
+  return mean === null ? '—' : valueText(metric, mean)
 }
 
 export function comparison(self: Teammate, other: Teammate) {
@@ -100,7 +100,6 @@ export function sessionPlot(people: readonly Teammate[], metric: Metric) {
       .map((person) => ({
         person,
         points: person[metric].map((value, slot): Point => [slot, value]),
-        last: person[metric].filter((value) => value !== null).at(-1),
       })),
   }
 }

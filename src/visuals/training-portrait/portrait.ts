@@ -1,7 +1,7 @@
 import type { Tick } from '@/charts/plot'
-import { isDateKey, monthDayLabel, type DateKey } from '@/lib/time'
-import { SIGNATURE_SERIES_COLORS } from '../frame/format'
-import { numberIn, recordsIn, textIn, type Fields } from '../frame/record'
+import type { DateKey } from '@/lib/time'
+import { formatSignatureDate, SIGNATURE_SERIES_COLORS } from '../frame/format'
+import { dayIn, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
 
 /** The kinds of sessions that make up the last weeks, and what has been missing of late */
 
@@ -50,7 +50,7 @@ export function readPortrait(data: Fields): Portrait {
     name: textIn(cluster.name),
     count: numberIn(cluster.count) ?? 0,
     typical: textIn(cluster.typical),
-    last: textIn(cluster.last).slice(0, 10),
+    last: dayIn(cluster.last),
     weekly: weeksOf(cluster.weekly, weeks),
     color: colorOf(textIn(cluster.intensity), place),
   }))
@@ -64,18 +64,16 @@ export function readPortrait(data: Fields): Portrait {
     }),
     weeks,
     gapWeeks: Math.min(weeks, atLeastOne(data.gapWeeks, 6)),
-    from: textIn(data.from).slice(0, 10),
+    from: dayIn(data.from),
   }
 }
 
 export const isIdle = ({ weekly }: SessionKind, gapWeeks: number): boolean =>
   weekly.slice(-gapWeeks).every((count) => !count)
 
-const dayText = (date: DateKey) => (isDateKey(date) ? monthDayLabel(date) : '—')
-
 export const kindReading = ({ name, count, typical, last }: SessionKind) => ({
   title: `${name} · ${count} 次`,
-  text: `典型：${typical} · 最近 ${dayText(last)}`,
+  text: `典型：${typical} · 最近 ${formatSignatureDate(last) || '—'}`,
 })
 
 /** What the coach is asked about a kind: to bring it back, or how much of it is right */

@@ -1,6 +1,5 @@
 import { sumOf } from '@/lib/checks'
-import { isDateKey, monthDayLabel } from '@/lib/time'
-import { SIGNATURE_SERIES_COLORS, SIGNATURE_TONE_COLORS } from '../frame/format'
+import { formatSignatureDate, SIGNATURE_SERIES_COLORS, SIGNATURE_TONE_COLORS } from '../frame/format'
 import { numberIn, recordsIn, textIn, type Fields } from '../frame/record'
 
 /** A year of running: in figures, month by month, its best moments, and the ways that were run most */
@@ -21,15 +20,12 @@ export function readYear(data: Fields) {
     })),
     months,
     km: sumOf(months.map(({ km }) => km)),
-    moments: recordsIn(data.moments).map(({ date, what, note, tone }) => {
-      const day = textIn(date).slice(0, 10)
-      return {
-        day: isDateKey(day) ? monthDayLabel(day) : day,
-        what: textIn(what),
-        note: textIn(note),
-        color: toneColor(tone),
-      }
-    }),
+    moments: recordsIn(data.moments).map(({ date, what, note, tone }) => ({
+      day: formatSignatureDate(textIn(date)),
+      what: textIn(what),
+      note: textIn(note),
+      color: toneColor(tone),
+    })),
     routes: recordsIn(data.routes).map(({ name, count, km }, place) => ({
       name: textIn(name),
       count: numberIn(count) ?? 0,

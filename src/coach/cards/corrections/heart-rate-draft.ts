@@ -1,6 +1,5 @@
 import type { CorrectionWindow, HeartRateCorrectionRecord } from '@/lib/api/corrections'
-
-import { finiteNumberOrNull, isRecord, positiveNumberOrNull } from '@/lib/checks'
+import { finiteNumberOrNull, isRecord, positiveNumberOrNull, recordsIn } from '@/lib/checks'
 import type { ToolResult } from '../../process/tool-result'
 
 /** A stretch of a run whose heart rate the coach would set right */
@@ -22,7 +21,6 @@ export interface HeartRateDraft {
   lapsUpdated: boolean
 }
 
-const listOf = (value: unknown) => (Array.isArray(value) ? value : []).filter(isRecord)
 const change = (before: unknown, after: unknown): Change => ({
   before: positiveNumberOrNull(before),
   after: positiveNumberOrNull(after),
@@ -56,11 +54,11 @@ export function readHeartRateDraft({ record }: ToolResult, tool: string): HeartR
   return {
     correctionId,
     activityId: positiveNumberOrNull(Number(record.activityId)),
-    windows: listOf(record.windows).flatMap(windowIn),
+    windows: recordsIn(record.windows).flatMap(windowIn),
     minutes: finiteNumberOrNull(record.excludedMinutes) ?? 0,
     average: changeIn(record.avgBpm),
     highest: changeIn(record.maxBpm),
-    laps: listOf(record.laps).flatMap(({ lap, avgBpmBefore, avgBpmAfter }) => {
+    laps: recordsIn(record.laps).flatMap(({ lap, avgBpmBefore, avgBpmAfter }) => {
       const number = positiveNumberOrNull(lap)
       return number ? { lap: number, ...change(avgBpmBefore, avgBpmAfter) } : []
     }),

@@ -1,7 +1,7 @@
 import { lapDeviationPercentText, lapPaceText } from '@/activity/corrections/laps/lap-correction'
 import type { LapCorrectionPreview } from '@/lib/api/corrections'
 import { trimmedText } from '@/lib/api/records'
-import { finiteNumberOrNull, isRecord, positiveNumberOrNull } from '@/lib/checks'
+import { finiteNumberOrNull, listIn, positiveNumberOrNull, recordsIn } from '@/lib/checks'
 import { formatDecimal1 } from '@/lib/durations'
 import type { ToolResult } from '../../process/tool-result'
 
@@ -36,9 +36,10 @@ export interface LapDraft {
 }
 
 type Fields = Record<string, unknown>
-const listOf = (value: unknown): Fields[] => (Array.isArray(value) ? value : []).filter(isRecord)
 const numbersIn = (value: unknown): number[] =>
-  (Array.isArray(value) ? value : []).map(Number).filter((number) => number > 0)
+  listIn(value)
+    .map(Number)
+    .filter((number) => number > 0)
 
 const metresText = (value: unknown) => {
   const metres = positiveNumberOrNull(value)
@@ -101,12 +102,12 @@ function offTrackText(looksLikeTrack: unknown, extent: unknown): string {
 export function readLapDraft({ record }: ToolResult, tool: string): LapDraft | null {
   const correctionId = positiveNumberOrNull(Number(record.correctionId))
   if (tool !== 'proposeLapCorrection' || !correctionId) return null
-  const groups = listOf(record.groups)
+  const groups = recordsIn(record.groups)
   return {
     correctionId,
     activityId: positiveNumberOrNull(Number(record.activityId)),
     plan: trimmedText(record.plan),
-    rows: (groups.length ? groups : listOf(record.laps)).flatMap(toldRow),
+    rows: (groups.length ? groups : recordsIn(record.laps)).flatMap(toldRow),
     isGrouped: groups.length > 0,
     lapCount: finiteNumberOrNull(Number(record.correctableLapCount)) ?? 0,
     deltaMeters: finiteNumberOrNull(Number(record.deltaMeters)) ?? 0,

@@ -1,8 +1,8 @@
 import { injuryForm, siteOf as writtenSite } from '@/body/injuries/injury-form'
 import type { InjuryRecord, InjuryStatus } from '@/lib/api/injuries'
 import { trimmedText } from '@/lib/api/records'
-import { finiteNumberOrNull, isRecord } from '@/lib/checks'
-import { isDateKey, monthDayLabel, todayKey, type DateKey } from '@/lib/time'
+import { finiteNumberOrNull, isRecord, oneOf } from '@/lib/checks'
+import { dayInWords, isDateKey, todayKey, type DateKey } from '@/lib/time'
 import { INJURY_TRAINING_STATUSES, injuryStatusLabel } from '@/training/body/injury'
 import { shortSite } from '@/training/body/sites'
 import type { ToolResult } from '../../process/tool-result'
@@ -34,8 +34,6 @@ export interface InjuryDraft {
   current: InjuryFields | null
 }
 
-const oneOf = <Value extends string>(values: readonly Value[], value: unknown): Value | null =>
-  values.find((known) => known === value) ?? null
 const STATUSES = INJURY_TRAINING_STATUSES.map(({ value }) => value as InjuryStatus)
 
 function readFields(value: unknown): InjuryFields {
@@ -112,7 +110,6 @@ export interface InjuryRow {
 }
 
 const UNTOLD = '未填'
-const dayText = (day: DateKey) => monthDayLabel(day).replace('月', ' 月 ').replace('日', ' 日')
 
 export function rowsOf({ action, changes, current }: InjuryDraft): InjuryRow[] {
   const { bodySite, status, startedOn, note, text } = changes
@@ -130,7 +127,7 @@ export function rowsOf({ action, changes, current }: InjuryDraft): InjuryRow[] {
       ? [row('训练状态', injuryStatusLabel(status), current?.status && injuryStatusLabel(current.status))]
       : []),
     ...(startedOn
-      ? [row('开始日期', dayText(startedOn), current?.startedOn && dayText(current.startedOn))]
+      ? [row('开始日期', dayInWords(startedOn), current?.startedOn && dayInWords(current.startedOn))]
       : []),
     ...(!startedOn && isNew ? [said('开始日期', '今天')] : []),
     ...(note ? [row('备注', note, current?.note)] : []),

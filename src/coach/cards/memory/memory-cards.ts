@@ -1,5 +1,5 @@
 import { trimmedText } from '@/lib/api/records'
-import { isRecord } from '@/lib/checks'
+import { isRecord, oneOf } from '@/lib/checks'
 import type { ToolResult } from '../../process/tool-result'
 
 /** What the coach has remembered or would: each is a line of its own under the answer. */
@@ -28,7 +28,7 @@ export interface GoalReceipt {
 const ACTIONS = ['saved', 'updated', 'removed'] as const
 
 export function readGoalReceipt({ record }: ToolResult, tool: string): GoalReceipt | null {
-  const action = ACTIONS.find((known) => known === record.status)
+  const action = oneOf(ACTIONS, record.status)
   const [goalId, text] = [trimmedText(record.goalRef), trimmedText(record.text)]
   const previous = isRecord(record.previous) ? record.previous : null
   if (!/^(save|remove)TrainingGoal$/.test(tool) || !action || !goalId || !text) return null

@@ -1,6 +1,6 @@
 import type { AiPlanSession } from '@/lib/api/plan-sessions'
 import { trimmedText, type TrainSet, type TrainSetDetails } from '@/lib/api/records'
-import { isRecord } from '@/lib/checks'
+import { isRecord, recordsIn } from '@/lib/checks'
 import { todayKey, type DateKey } from '@/lib/time'
 import { plannedSession, shapeOf, zoneOf } from '@/training/days/sessions'
 import { planEntryFromSchedule } from '@/training/entries/plan-entries'
@@ -39,8 +39,7 @@ function asWritten(session: Fields): DraftSession {
 
 /** Without those that only say that there is none */
 export const readSessions = (list: unknown, date: DateKey | null): DraftSession[] =>
-  (Array.isArray(list) ? list : [])
-    .filter(isRecord)
+  recordsIn(list)
     .filter((session) => !isRest(session))
     .map((session) =>
       isRecord(session.trainTask)

@@ -1,7 +1,7 @@
 import type { GeneratedPlanRecord } from '@/lib/api/generated-plans'
 import { toReferencedCases } from '@/lib/api/plan-sessions'
 import { trimmedText } from '@/lib/api/records'
-import { isRecord } from '@/lib/checks'
+import { isRecord, listIn } from '@/lib/checks'
 import type { DateKey } from '@/lib/time'
 import { weekdayName } from '@/training/format'
 import { casebookBadge } from '@/training/session/display'
@@ -46,8 +46,6 @@ export interface PlanDraft {
   team: TeamPlan | null
 }
 
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
-
 /** What the card says, by where the plan goes */
 interface PlanTexts {
   apply: string
@@ -76,8 +74,8 @@ function readTeam(record: GeneratedPlanRecord, plan: Record<string, unknown>): T
 export function readPlanDraft(record: GeneratedPlanRecord): PlanDraft {
   const draft = record.planResultJson ?? {}
   const structure = STRUCTURES.map((key) => draft[key]).find(isRecord) ?? draft
-  const days = listOf(structure.days).map(readDay)
-  const warnings = listOf(draft.warnings)
+  const days = listIn(structure.days).map(readDay)
+  const warnings = listIn(draft.warnings)
     .map(trimmedText)
     .filter((text) => text && !INTERNAL.test(text))
   const source = trimmedText(draft.source).toUpperCase()

@@ -1,4 +1,4 @@
-import { finiteNumberOrNull, isRecord } from '@/lib/checks'
+import { finiteNumberOrNull, isRecord, oneOf, recordsIn } from '@/lib/checks'
 import type { ToolResult } from '../../process/tool-result'
 import { isAskingTool } from '../../process/tools'
 
@@ -39,7 +39,6 @@ const TYPES = ['SINGLE', 'MULTI', 'SCALE', 'TEXT'] as const
 const MOST_STEPS = 20
 
 const textOrNull = (value: unknown) => (typeof value === 'string' && value.trim() ? value : null)
-const recordsIn = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : [])
 
 const readOption = ({ id, label }: Record<string, unknown>): QuestionOption[] => {
   const [knownId, knownLabel] = [textOrNull(id), textOrNull(label)]
@@ -49,7 +48,7 @@ const readOption = ({ id, label }: Record<string, unknown>): QuestionOption[] =>
 function readQuestion(value: unknown): CardQuestion | null {
   if (!isRecord(value)) return null
   const [id, label] = [textOrNull(value.id), textOrNull(value.label)]
-  const type = TYPES.find((known) => known === value.type)
+  const type = oneOf(TYPES, value.type)
   if (!id || !label || !type) return null
   const options = recordsIn(value.options).flatMap(readOption)
   const [min, max] = [finiteNumberOrNull(value.min) ?? 0, finiteNumberOrNull(value.max) ?? 10]
@@ -80,7 +79,7 @@ function kindOf(told: QuestionCard['kind'], [first, ...more]: readonly CardQuest
 export function readQuestionCard({ record }: ToolResult, tool: string): QuestionCard | null {
   if (!isAskingTool(tool) || record.status !== 'asked') return null
   const cardId = textOrNull(record.cardId)
-  const told = KINDS.find((known) => known === record.kind)
+  const told = oneOf(KINDS, record.kind)
   const questions = Array.isArray(record.questions) ? record.questions.map(readQuestion) : []
   if (!cardId || !told || !questions.length || questions.includes(null)) return null
   return {

@@ -1,4 +1,4 @@
-import { isRecord, positiveNumberOrNull } from '@/lib/checks'
+import { positiveNumberOrNull, recordsIn } from '@/lib/checks'
 import { trimmedText } from '@/lib/api/records'
 import { isDateKey, type DateKey } from '@/lib/time'
 import { slashDate } from '@/training/format'
@@ -26,7 +26,7 @@ export interface Removal {
 }
 
 export function readSameDaySessions(list: unknown): SameDaySession[] {
-  return (Array.isArray(list) ? list : []).filter(isRecord).flatMap((session) => {
+  return recordsIn(list).flatMap((session) => {
     const trainSetId = positiveNumberOrNull(session.trainSetId)
     const proposalId = trainSetId ? null : positiveNumberOrNull(session.proposalId)
     const { date } = session

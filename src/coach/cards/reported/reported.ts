@@ -1,6 +1,6 @@
 import { trimmedText } from '@/lib/api/records'
 import type { LoggedExercise, StrengthLogPayload, StrengthRecord, StrengthSet } from '@/lib/api/strength'
-import { finiteNumberOrNull, isRecord, sumOf } from '@/lib/checks'
+import { finiteNumberOrNull, isRecord, recordsIn, sumOf } from '@/lib/checks'
 import { formatClock, formatHoursClock } from '@/lib/durations'
 import { isDateKey, type DateKey } from '@/lib/time'
 import { setFault } from '@/strength/log/sets'
@@ -44,7 +44,6 @@ export interface Reported {
 
 // ---- What the coach drafted ----
 
-const recordsIn = (value: unknown) => (Array.isArray(value) ? value : []).filter(isRecord)
 const textOrNull = (value: unknown) => trimmedText(value) || null
 
 const readSet = (set: Record<string, unknown>): StrengthSet => ({

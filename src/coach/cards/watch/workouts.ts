@@ -1,5 +1,5 @@
 import { trimmedText } from '@/lib/api/records'
-import { isRecord } from '@/lib/checks'
+import { isRecord, listIn } from '@/lib/checks'
 import { isDateKey } from '@/lib/time'
 import { slashDate, weekdayName } from '@/training/format'
 import type { ToolResult } from '../../process/tool-result'
@@ -21,7 +21,7 @@ export interface Workouts {
   rejected: string
 }
 
-const textsIn = (value: unknown) => (Array.isArray(value) ? value : []).map(trimmedText).filter(Boolean)
+const textsIn = (value: unknown) => listIn(value).map(trimmedText).filter(Boolean)
 
 function readWorkout(value: unknown): Workout[] {
   const item = isRecord(value) ? value : {}

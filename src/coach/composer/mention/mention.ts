@@ -24,7 +24,7 @@ export function findMention(text: string, caret: number): ActiveMention | null {
 }
 
 /** Each sign of a name may be typed whole, as its first letter, or at the end of the query in part. */
-export function matchesPinyin(query: string, signs: readonly (readonly string[])[] | null): boolean {
+function matchesPinyin(query: string, signs: readonly (readonly string[])[] | null): boolean {
   if (!signs?.length) return false
   let reached = new Set([0])
   for (const spellings of signs) {

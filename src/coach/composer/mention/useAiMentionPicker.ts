@@ -11,11 +11,7 @@ const STEPS: Partial<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 }
 const LIST_KEYS = new Set(['Escape', 'ArrowUp', 'ArrowDown', 'Enter', 'Tab'])
 
 /** Offers teammates while an at sign and a name are typed into a field. */
-export function useAiMentionPicker(
-  field: Readonly<Ref<HTMLTextAreaElement | null>>,
-  text: Ref<string>,
-  onApplied?: () => void,
-) {
+export function useAiMentionPicker(field: Readonly<Ref<HTMLTextAreaElement | null>>, text: Ref<string>) {
   const isAsked = ref(false)
   const {
     data: directory,
@@ -57,7 +53,6 @@ export function useAiMentionPicker(
     await nextTick()
     field.value?.focus()
     field.value?.setSelectionRange(before.length, before.length)
-    onApplied?.()
   }
 
   /** True when the key was for the list: then it does nothing else. */
@@ -83,8 +78,6 @@ export function useAiMentionPicker(
   }
 
   return {
-    mentionTeams,
-    activeMention,
     mentionIndex,
     mentionCandidates,
     mentionOpen,

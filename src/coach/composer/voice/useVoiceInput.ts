@@ -10,7 +10,7 @@ import { canRecordVoice, VOICE_MAX_MS, voiceFileName, VoiceRecorder, type VoiceR
 
 export type VoiceState = 'idle' | 'recording' | 'transcribing'
 
-export const VOICE_ERROR_TEXTS: ErrorTexts = {
+const VOICE_ERROR_TEXTS: ErrorTexts = {
   'ai-consent-required': '要先同意「AI 数据处理」，语音才能交给模型转成字',
   'transcribe-failed': '这段没转出来，再说一次，或者直接打字',
   'transcribe-empty': '没听到说话，靠近一点再说一次',

@@ -1,4 +1,4 @@
-import { isRecord } from '@/lib/checks'
+import { isRecord, listIn } from '@/lib/checks'
 import { readStored, readStoredJson, writeStored } from '@/lib/storage'
 
 /** Why an answer was good or not. */
@@ -16,7 +16,7 @@ interface Reason {
   needs?: readonly RatedKind[]
 }
 
-export const FEEDBACK_REASONS: readonly Reason[] = [
+const FEEDBACK_REASONS: readonly Reason[] = [
   { id: 'data_wrong', label: '数据不对', rating: 'DOWN' },
   { id: 'missed_question', label: '没回答问题', rating: 'DOWN' },
   { id: 'unsolicited_advice', label: '没问却给建议', rating: 'DOWN' },
@@ -58,8 +58,7 @@ interface Vote {
 const isRecent = (at: number) => Date.now() - at < REMEMBERED_MS
 
 const readVotes = (): Vote[] => {
-  const stored = readStoredJson(VOTES)
-  return (Array.isArray(stored) ? stored : []).filter(
+  return listIn(readStoredJson(VOTES)).filter(
     (vote): vote is Vote =>
       isRecord(vote) &&
       typeof vote.messageId === 'string' &&

@@ -27,7 +27,7 @@ export function citationLabel(text: string): string {
 }
 
 /** Two writings of one citation differ in spaces, widths and quotation marks. */
-export const normalizeCitationText = (text: string): string =>
+const normalizeCitationText = (text: string): string =>
   text
     .replace(/[\s"'“”‘’]/g, '')
     .replaceAll(',', '，')

@@ -1,5 +1,5 @@
 import type { ChatMessage } from '@/lib/api/chat'
-import { isRecord } from '@/lib/checks'
+import { isRecord, recordsIn } from '@/lib/checks'
 import { trimmedText } from '@/lib/api/records'
 import { formatClock } from '@/lib/durations'
 import { isDateKey, type DateKey } from '@/lib/time'
@@ -45,8 +45,6 @@ const numberOf = (value: unknown): number | null => {
   const number = typeof value === 'string' && value.trim() ? Number(value) : value
   return typeof number === 'number' && Number.isFinite(number) ? number : null
 }
-
-const recordsIn = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : [])
 
 const dayOf = (value: unknown): DateKey | null => {
   const day = String(value ?? '').slice(0, 10)

@@ -8,7 +8,7 @@ export type Drawing = (element: MarkdownElement, draw: Draw) => VNode
 /** By tag; a room adds its own. */
 export type Drawings = Readonly<Record<string, Drawing>>
 
-const as =
+export const as =
   (tag: string, look: string): Drawing =>
   ({ children }, draw) =>
     h(tag, { class: look }, draw(children))

@@ -42,9 +42,14 @@ export function trainingOf(days: DayRange, { done, planned }: TrainingCalendar) 
   return { ...found, facts }
 }
 
+/** Empty where there were only runs */
+export function othersNote(done: readonly DoneTraining[]): string {
+  const others = done.filter(({ isRun }) => !isRun).length
+  return others ? `另有 ${others} 次非跑步，没有计入跑量。` : ''
+}
+
 /** What wants to be said below every page; empty sentences are left out. */
 export function notesOf({ done, planned }: TrainingCalendar): string[] {
-  const others = done.filter(({ isRun }) => !isRun).length
   const runs = done.filter(({ isRun }) => isRun)
   const isRough = runs.length > 0 && runs.every((run) => run.isRough)
   return [
@@ -54,6 +59,6 @@ export function notesOf({ done, planned }: TrainingCalendar): string[] {
       ? '无分圈数据，按整堂估算强度。'
       : '',
     isRough ? '未填阈值配速，强度为粗略估算。' : '',
-    others ? `另有 ${others} 次非跑步，没有计入跑量。` : '',
+    othersNote(done),
   ].filter(Boolean)
 }

@@ -1,5 +1,5 @@
 import { sumOf } from '@/lib/checks'
-import { domainIntensityLabel, DOMAINS } from '@/training/entries/activity-entries'
+import { domainIntensityLabel, domainsOf } from '@/training/entries/activity-entries'
 import type { IntensityClass } from '@/training/zones/anchors'
 import type { Lap } from './done'
 import { ZONE_LABELS } from './words'
@@ -8,12 +8,9 @@ import { ZONE_LABELS } from './words'
 
 const ENOUGH = 0.25
 
-const intensitiesOf = (purpose: string): IntensityClass[] =>
-  purpose.split(/[+,]/).flatMap((code) => DOMAINS[code.trim().toUpperCase()]?.intensity ?? [])
-
 /** 分圈里 80% 是阈值强度，标签却是有氧基础; empty where nothing speaks against the label */
 export function labelDoubt(purpose: string, laps: readonly Lap[]): string {
-  const intensities = intensitiesOf(purpose)
+  const intensities = domainsOf(purpose).map(({ intensity }) => intensity)
   if (!intensities.length) return '系统没有判出强度'
   const metres = new Map<IntensityClass, number>()
   for (const lap of laps) {

@@ -1,6 +1,6 @@
 import { monthDayLabel } from '@/lib/time'
 import { weekdayName } from '@/training/format'
-import { kmAndCount, trainingOf, type TrainingCalendar } from './calendar'
+import { kmAndCount, othersNote, trainingOf, type TrainingCalendar } from './calendar'
 import { stretchTexts, type DoneTraining } from './done'
 import type { PlannedTraining } from './planned'
 import { daysOf, joined, kmText, paceText, rangeText, timeText, weeksOf, within } from './words'
@@ -55,7 +55,7 @@ export function trainingText(calendar: TrainingCalendar, options: TextOptions): 
       lines.push(...sessions.map((session, place) => `${place ? INDENT : head}  ${session}`))
     }
   }
-  const others = done.filter(({ isRun }) => !isRun).length
-  if (others) lines.push('', `另有 ${others} 次非跑步，没有计入跑量。`)
+  const note = othersNote(done)
+  if (note) lines.push('', note)
   return lines.join('\n')
 }

@@ -46,13 +46,13 @@ export async function makeFile(
   { signal, onProgress }: LongWork,
 ): Promise<TakenFile> {
   const { title, dateFrom, dateTo } = asked.calendar
-  const { rest, stopWhenAsked } = await import('@/export/capture/page')
+  const { rest } = await import('@/export/capture/page')
   onProgress?.(LOADED_SHARE, 1)
   await rest()
   const tellWritten = (done: number, total: number) =>
     onProgress?.(LOADED_SHARE + (WRITING_SHARE * done) / total, 1)
   const file = await write(format, asked, { signal, onProgress: tellWritten })
-  stopWhenAsked(signal)
+  signal?.throwIfAborted()
   tellWritten(1, 1)
   const name = `${safeFileName(title || `训练日历_${dateFrom}_${dateTo}`)}.${format.toLowerCase()}`
   const kept = { blob: file, fileName: name, format, dateFrom, dateTo, title, signal }

@@ -58,7 +58,7 @@ function monthOf(days: DayRange, calendar: TrainingCalendar): Markup {
   </section>`
 }
 
-export const keySession = (run: DoneTraining): Markup =>
+const keySession = (run: DoneTraining): Markup =>
   html`<li>
     <small>${monthDayLabel(run.date)}<br />${weekdayName(run.date)}</small>
     <div>

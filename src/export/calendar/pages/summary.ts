@@ -1,6 +1,6 @@
 import { html, type Markup } from '@/export/capture/html'
 import { sumOf } from '@/lib/checks'
-import { domainIntensityLabel, DOMAINS } from '@/training/entries/activity-entries'
+import { domainsOf } from '@/training/entries/activity-entries'
 import { slashDate } from '@/training/format'
 import { intensityColor, type IntensityClass } from '@/training/zones/anchors'
 import { plannedKm, type TrainingCalendar } from '../content/calendar'
@@ -58,21 +58,14 @@ function volume(calendar: TrainingCalendar): Markup {
 
 // ---- How hard ----
 
-const codesOf = ({ purpose }: DoneTraining) =>
-  purpose
-    .split(/[+,]/)
-    .map((code) => code.trim().toUpperCase())
-    .filter((code) => Object.hasOwn(DOMAINS, code))
-
 /** The time of each session, shared among what it trained */
 function timeByIntensity(done: readonly DoneTraining[]) {
   const seconds = new Map<IntensityClass, { label: string; seconds: number }>()
   for (const session of done) {
-    const codes = codesOf(session)
-    for (const code of codes) {
-      const { intensity } = DOMAINS[code]!
-      const row = seconds.get(intensity) ?? { label: domainIntensityLabel(code)!, seconds: 0 }
-      row.seconds += session.seconds / codes.length
+    const domains = domainsOf(session.purpose)
+    for (const { intensity, name } of domains) {
+      const row = seconds.get(intensity) ?? { label: name, seconds: 0 }
+      row.seconds += session.seconds / domains.length
       seconds.set(intensity, row)
     }
   }
@@ -81,7 +74,8 @@ function timeByIntensity(done: readonly DoneTraining[]) {
     const row = seconds.get(intensity)
     return row && whole > 0 ? { intensity, label: row.label, share: row.seconds / whole } : []
   })
-  return { rows, unlabelled: done.filter((session) => !codesOf(session).length || !session.seconds).length }
+  const isLabelled = ({ purpose, seconds }: DoneTraining) => domainsOf(purpose).length > 0 && seconds > 0
+  return { rows, unlabelled: done.filter((session) => !isLabelled(session)).length }
 }
 
 function intensities({ done }: TrainingCalendar): Markup | false {

@@ -1,4 +1,5 @@
 import { paperColors } from '@/export/capture/paper'
+import { sumOf } from '@/lib/checks'
 import { formatClock } from '@/lib/durations'
 import { daysBetween, WEEKDAY_SHORT_LABELS, type DateKey } from '@/lib/time'
 import { INTENSITY_LABELS, type IntensityClass } from '@/training/zones/anchors'
@@ -26,7 +27,7 @@ const roomOf = (text: string) => text.replaceAll(/[^\0-\xff]/gu, '..').length
 
 function heightFor(text: string, letters: number): number {
   const lines = text.split('\n').map((line) => Math.max(1, Math.ceil(roomOf(line) / letters)))
-  return LINE * lines.reduce((sum, count) => sum + count, 0) + 10
+  return LINE * sumOf(lines) + 10
 }
 
 const textCell = (value: string, kind?: CellKind): Cell => ({ value, kind })

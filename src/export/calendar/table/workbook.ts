@@ -1,5 +1,5 @@
 import { strToU8, zipSync } from 'fflate'
-import { escapeHtml } from '@/export/capture/html'
+import { escapeHtml, fitForXml } from '@/export/capture/html'
 
 /** A spreadsheet of texts, numbers and days. Whatever was written by people stands in it as text, never as a formula. */
 
@@ -108,16 +108,13 @@ function styles(zoneColors: readonly string[]): string {
 const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
 const RELATIONS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 
-/** XML knows no control characters and no halves of characters. */
-const NOT_IN_XML = /[^\t\n\r\u0020-\uD7FF\uE000-\uFFFD\u{10000}-\u{10FFFF}]/gu
-
 const letter = (column: number) => String.fromCodePoint(65 + column)
 
 function cell({ value, kind }: Cell, place: string): string {
   const open = `<c r="${place}" s="${styleOf(kind)}"`
   if (value === null || value === undefined || value === '') return `${open}/>`
   if (typeof value === 'number') return Number.isFinite(value) ? `${open}><v>${value}</v></c>` : `${open}/>`
-  const text = escapeHtml(value.replaceAll(NOT_IN_XML, ''))
+  const text = escapeHtml(fitForXml(value))
   return `${open} t="inlineStr"><is><t xml:space="preserve">${text}</t></is></c>`
 }
 

@@ -3,7 +3,6 @@ import { rawErrorMessage } from '@/lib/api/envelope'
 import { personalDataExportApi } from '@/lib/api/preferences'
 import { isCanceled } from '@/lib/api/request-error'
 import { notifyFailure } from '@/lib/api/transport'
-import { isNativeApp } from '@/lib/host/native'
 import { onAccountChange } from '@/lib/session'
 import { todayKey } from '@/lib/time'
 
@@ -22,12 +21,11 @@ export async function exportMyData() {
   if (isExporting.value) return
   isExporting.value = true
   try {
-    const [file, { saveFile, shareFile }] = await Promise.all([
+    const [file, { saveFile }] = await Promise.all([
       personalDataExportApi.download(),
       import('@/export/capture/hand-over'),
     ])
-    const name = `Strivon-我的数据-${todayKey()}.zip`
-    await (isNativeApp() ? shareFile(file, name, 'Strivon 我的数据') : saveFile(file, name))
+    await saveFile(file, `Strivon-我的数据-${todayKey()}.zip`, 'Strivon 我的数据')
   } catch (failure) {
     if (!isCanceled(failure)) notifyFailure(failure, textOf(failure))
   } finally {

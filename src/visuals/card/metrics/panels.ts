@@ -9,8 +9,9 @@ import {
   type Tick,
 } from '@/charts/plot'
 import { medianOf, sumOf } from '@/lib/checks'
-import { isDateKey, monthDayLabel, shiftDateKey } from '@/lib/time'
+import { isDateKey, shiftDateKey } from '@/lib/time'
 import { slashDate } from '@/training/format'
+import { formatSignatureDate } from '../../frame/format'
 import type { ChartPoint, MetricChart } from './chart'
 import {
   formatAxisTick,
@@ -90,7 +91,7 @@ export function axisName(chart: MetricChart): string {
 
 /** 12月3日 · 距离 5.20 公里 */
 export function pointName(chart: MetricChart, { date, x }: ChartPoint): string {
-  const day = isDateKey(dayOf(date)) ? monthDayLabel(dayOf(date)) : ''
+  const day = formatSignatureDate(date)
   if (!isNumeric(chart)) return day || String(x)
   const along =
     typeof x === 'number' && `${metricLabel(chart.xField)} ${formatMetricValue(x, formatAlong(chart))}`

@@ -1,6 +1,6 @@
 import { useIntersectionObserver } from '@vueuse/core'
 import { computed, onBeforeUnmount, reactive, ref, type Ref } from 'vue'
-import { prefersStillCharts } from '@/charts/context'
+import type { useEntrance } from '../../frame/useEntrance'
 import { beatDwellMs, type Moment, type Story } from './story'
 
 const CHAIN_STEP_MS = 950
@@ -15,11 +15,10 @@ const REVEAL_MS = 900
 export function useStory(
   story: () => Story | null,
   card: Readonly<Ref<HTMLElement | null>>,
-  drawAgain: () => void,
+  { play: drawAgain, isStill }: ReturnType<typeof useEntrance>,
 ) {
   const beats = computed(() => story()?.beats ?? [])
   const hasChain = computed(() => Boolean(story()?.chain.length))
-  const isStill = prefersStillCharts() || typeof IntersectionObserver === 'undefined'
 
   const now = ref<Moment>(isStill || !beats.value.length ? null : 0)
   const lit = ref<number | null>(isStill || !hasChain.value ? null : 1)
@@ -58,7 +57,7 @@ export function useStory(
   }
 
   function tell() {
-    drawAgain()
+    void drawAgain()
     goTo(0, true)
   }
   function reason(step: number) {

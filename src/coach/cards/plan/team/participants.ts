@@ -1,7 +1,7 @@
 import { computed, reactive, ref } from 'vue'
 import { trimmedText } from '@/lib/api/records'
 import type { TeamMember } from '@/lib/api/team'
-import { isRecord } from '@/lib/checks'
+import { listIn, recordsIn } from '@/lib/checks'
 import { isDateKey } from '@/lib/time'
 import { formatWeekdayShortDate } from '@/training/format'
 
@@ -27,29 +27,26 @@ export interface Proposal {
   everybody: readonly number[]
 }
 
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 const idsIn = (value: unknown) =>
-  listOf(value)
+  listIn(value)
     .map(Number)
     .filter((id) => id > 0)
 
 function sessionsOn(day: Record<string, unknown>): TeamSession[] {
   const date = trimmedText(day.date)
-  return listOf(day.sessions)
-    .filter(isRecord)
-    .map((session, ordinal) => ({
-      key: `${date}:${ordinal}`,
-      date,
-      ordinal,
-      day: isDateKey(date) ? formatWeekdayShortDate(date) : date,
-      name: trimmedText(session.session) || trimmedText(session.name) || '训练安排',
-      reason: trimmedText(session.participantReason) || trimmedText(session.participant_reason),
-      proposed: idsIn(session.engagedUsers),
-    }))
+  return recordsIn(day.sessions).map((session, ordinal) => ({
+    key: `${date}:${ordinal}`,
+    date,
+    ordinal,
+    day: isDateKey(date) ? formatWeekdayShortDate(date) : date,
+    name: trimmedText(session.session) || trimmedText(session.name) || '训练安排',
+    reason: trimmedText(session.participantReason) || trimmedText(session.participant_reason),
+    proposed: idsIn(session.engagedUsers),
+  }))
 }
 
 export const readProposal = (plan: Record<string, unknown>): Proposal => ({
-  sessions: listOf(plan.days).filter(isRecord).flatMap(sessionsOn),
+  sessions: recordsIn(plan.days).flatMap(sessionsOn),
   everybody: idsIn(plan.defaultEngagedUsers ?? plan.default_engaged_users),
 })
 

@@ -1,0 +1,25 @@
+import { mount } from '@vue/test-utils'
+import { defineComponent, h, type Component, type Ref } from 'vue'
+import { provideVisualActionHost } from '@/visuals/frame/action'
+
+/** A picture for tests, in the latest answer of a coach who can be asked */
+export function openPicture(picture: Component, kind: string, data: Ref<Record<string, unknown>>) {
+  const sent: string[] = []
+  const host = defineComponent(() => {
+    provideVisualActionHost({
+      enabled: () => true,
+      busy: () => false,
+      isOpen: () => true,
+      surface: () => 'ai_page',
+      onSend: (text) => sent.push(text),
+    })
+    return () => h(picture, { visual: { kind, data: data.value } })
+  })
+  const page = mount(host)
+  const press = (text: string) =>
+    page
+      .findAll('button')
+      .find((button) => button.text().includes(text))!
+      .trigger('click')
+  return { page, press, sent }
+}
