@@ -27,7 +27,7 @@ function typeConfig() {
 
 const checks = await Promise.all([
   runToolQuietly('oxfmt', ['--check', ...rooms]),
-  runToolQuietly('oxlint', ['--deny-warnings', ...rooms]),
+  runToolQuietly('oxlint', ['-c', 'oxlint.config.js', '--deny-warnings', ...rooms]),
   runToolQuietly('vue-tsc', ['--noEmit', '-p', typeConfig()]),
 ])
 for (const { code, output } of checks) if (code !== 0) console.log(output)

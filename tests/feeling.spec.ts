@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { RunningShoe } from '../src/lib/api/shoes.ts'
-import { formatShoeKm } from '../src/settings/shoes/shoes.ts'
+import { formatShoeKm } from '../src/training/shoes.ts'
 import { arrive, dayAgo, expect, test, trainingOf } from './support/journey.ts'
 
 /** On the evening of the runner's latest run, who is asked how it was. */

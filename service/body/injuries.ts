@@ -8,7 +8,7 @@ import type {
 import { injurySpots } from '../../src/training/body/sites.ts'
 import { daysBetween, mondayOf, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { people, sampleId, todayOf } from '../people.ts'
-import { sightOf } from '../sight.ts'
+import { sightOf } from '../sight/sight.ts'
 import { worldPart, type World } from '../world.ts'
 import { dayOf } from '../runs/activity.ts'
 import { diaryOf } from '../training/diary.ts'

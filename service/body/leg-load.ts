@@ -3,7 +3,7 @@ import { sumOf } from '../../src/lib/checks.ts'
 import { daysBetween, type DateKey } from '../../src/lib/time.ts'
 import { MOST_MECHANICAL_LOAD } from '../../src/training/stamina/readings.ts'
 import { dayOf, isRun, kilometresOf, type Activity } from '../runs/activity.ts'
-import { round } from '../runs/numbers.ts'
+import { round } from '../numbers.ts'
 
 /** What muscles and tendons still carry of the runs: every kilometre counts, more of it downhill and at speed. */
 

@@ -6,7 +6,7 @@ import { people, todayOf } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
 import { diaryOf } from '../training/diary.ts'
 import { nightsUntil, type Night } from './nights.ts'
-import { round } from '../runs/numbers.ts'
+import { round } from '../numbers.ts'
 
 /** The nights of a person as their watches tell them, beside what is usual for them. */
 

@@ -2,9 +2,9 @@ import type { FormAnswerEntry } from '../../src/lib/api/chat.ts'
 import type { AnswerDepth } from '../../src/lib/api/chat-stream.ts'
 import { draftCard, isKnown } from './cards.ts'
 import { pictureFor } from './drawing.ts'
-import { figure, situations } from './figures/index.ts'
-import { lastRace, lastReps, lastRun, sameWay } from './figures/which-run.ts'
-import type { Glance, Run } from './glance.ts'
+import { figure, situations } from './figures.ts'
+import { lastRace, lastReps, lastRun, sameWay } from '../figures/which-run.ts'
+import type { Glance, Run } from '../figures/glance.ts'
 import { markerOf, passageAt, type Passage } from './passages.ts'
 import {
   asksForPicture,

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import type { FormAnswerEntry } from '../../src/lib/api/chat.ts'
-import type { Glance } from './glance.ts'
+import type { Glance } from '../figures/glance.ts'
 import { canCorrectLaps, canRepairHeart, proposeHeartRate, proposeLaps } from './correction-cards.ts'
 import { canChangePlan, changePlan, draftSingle, hasUnwanted, proposeRemoval } from './day-cards.ts'
-import { isPresent } from './figures/body.ts'
+import { isPresent } from '../figures/body.ts'
 import { hopesForRace, saveGoal } from './goal-cards.ts'
 import {
   answerTeammate,
@@ -14,7 +14,7 @@ import {
   placeNamed,
   reportTeammate,
 } from './injury-cards.ts'
-import { factTold, noteTold } from './question.ts'
+import { factTold, noteTold } from '../figures/question.ts'
 import { proposeNote, rememberFact, suggestFact } from './memory.ts'
 import { movesShown } from './moves.ts'
 import { canGrowPlan, draftSessions, growPlan, hasSessions, startPlan } from './plan-cards.ts'

@@ -5,9 +5,9 @@ import { draftCorrection, heartRateChanges } from '../corrections/drafts.ts'
 import { heartRateState, previewHeartRate } from '../corrections/heart-rates.ts'
 import { lapCorrectionState, matchLaps, previewLaps } from '../corrections/lap-distances.ts'
 import { diaryOf } from '../training/diary.ts'
-import { lastRun } from './figures/which-run.ts'
-import type { Glance } from './glance.ts'
-import { numberIn } from './question.ts'
+import { lastRun } from '../figures/which-run.ts'
+import type { Glance } from '../figures/glance.ts'
+import { numberIn } from '../figures/question.ts'
 
 /** What the coach hands over to set a run right */
 

@@ -3,7 +3,7 @@ import { daysBetween } from '../../src/lib/time.ts'
 import { todayOf } from '../people.ts'
 import { drawPicture } from '../visuals/index.ts'
 import { worldPart, type World } from '../world.ts'
-import { once, type Glance } from './glance.ts'
+import { once, type Glance } from '../figures/glance.ts'
 import { manner } from './manner.ts'
 import { scriptFor } from './scripts.ts'
 

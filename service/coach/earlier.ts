@@ -4,8 +4,8 @@ import { parseDurationSeconds } from '../../src/lib/durations.ts'
 import type { World } from '../world.ts'
 import { newConversation, newMessageId, type Conversation } from './conversation.ts'
 import { exchangeFor, recordOfReply, recordsOfStep } from './exchange.ts'
-import { isRace, repsOf } from './figures/which-run.ts'
-import { glanceAt, latestRun, runsOfDays, type Run } from './glance.ts'
+import { isRace, repsOf } from '../figures/which-run.ts'
+import { glanceAt, latestRun, runsOfDays, type Run } from '../figures/glance.ts'
 import { scriptWithId, titleFor } from './scripts.ts'
 
 /** What the sample runners had asked before this world began. The coach answers from what he could see then. */

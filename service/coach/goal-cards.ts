@@ -1,8 +1,8 @@
 import { formatClockDuration } from '../../src/training/format.ts'
 import { replace } from '../training/diary.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
-import { hoped, nextRace } from './figures/races.ts'
-import type { Glance } from './glance.ts'
+import { hoped, nextRace } from '../figures/races.ts'
+import type { Glance } from '../figures/glance.ts'
 
 /** A time that the runner wants of the next race. It is kept at once, and the receipt takes it back. */
 

@@ -3,11 +3,11 @@ import type { InjuryStatus } from '../../src/lib/api/injuries.ts'
 import { injurySpots } from '../../src/training/body/sites.ts'
 import { injuriesOf, isSamePlace } from '../body/injuries.ts'
 import { injuryStatusLabel } from '../../src/training/body/injury.ts'
-import { openInjuries } from './figures/body.ts'
-import { sightOf } from '../sight.ts'
-import type { Glance } from './glance.ts'
+import { openInjuries } from '../figures/body.ts'
+import { sightOf } from '../sight/sight.ts'
+import type { Glance } from '../figures/glance.ts'
 import { mentionDirectory } from './mentions.ts'
-import { daysNamed, withoutDays } from './question.ts'
+import { daysNamed, withoutDays } from '../figures/question.ts'
 
 /** What the coach hands over about an injury: a new one, or what has changed with one */
 

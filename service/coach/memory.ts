@@ -7,7 +7,7 @@ import type {
 } from '../../src/lib/api/coach-memory.ts'
 import { sampleId } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
-import type { Glance } from './glance.ts'
+import type { Glance } from '../figures/glance.ts'
 
 /** What the coach keeps about a runner: what they told him, and what he noted himself. */
 

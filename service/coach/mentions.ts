@@ -1,6 +1,6 @@
 import type { MentionMember, MentionTeam } from '../../src/lib/api/chat.ts'
 import { people, sampleId, type Person } from '../people.ts'
-import { teamsOf } from '../teams.ts'
+import { teamsOf } from '../teams/teams.ts'
 import { worldPart, type World } from '../world.ts'
 
 /** Whom a runner can name to the coach */

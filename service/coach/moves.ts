@@ -1,4 +1,4 @@
-import type { Glance } from './glance.ts'
+import type { Glance } from '../figures/glance.ts'
 
 /** The movements that the coach can show, in the order in which he names them */
 const MOVES = [

@@ -4,10 +4,10 @@ import { normalizeSportType } from '../../src/training/workout/sport.ts'
 import { parseDurationSeconds } from '../../src/lib/durations.ts'
 import type { DateKey } from '../../src/lib/time.ts'
 import { dayOf } from '../runs/activity.ts'
-import { round } from '../runs/numbers.ts'
-import { thresholdToday } from './figures/ability.ts'
-import { activitiesOf, type Glance } from './glance.ts'
-import { clockNamed, daysNamed, timeNamed, withoutDays } from './question.ts'
+import { round } from '../numbers.ts'
+import { thresholdToday } from '../figures/ability.ts'
+import { activitiesOf, type Glance } from '../figures/glance.ts'
+import { clockNamed, daysNamed, timeNamed, withoutDays } from '../figures/question.ts'
 
 /** What the coach writes down of training that no device recorded. The runner looks at it before it is a record. */
 

@@ -4,8 +4,8 @@ import { sampleId, type SampleName } from '../people.ts'
 import questionLibrary from '../../src/coach/starters/training-questions.json'
 import library from './data/questions.json'
 import { replyTo } from './answers.ts'
-import { figure, situations } from './figures/index.ts'
-import { glanceAt } from './glance.ts'
+import { figure, situations } from './figures.ts'
+import { glanceAt } from '../figures/glance.ts'
 import { passageAt } from './passages.ts'
 import {
   figureExamples,
@@ -102,6 +102,8 @@ test('the texts name nothing that doesn’t exist', () => {
 
 test('each figure can be reckoned for somebody on some day', () => {
   const world = createWorld()
+  // In the small hours nobody has slept yet.
+  world.clockOffset = new Date().setHours(12, 0, 0, 0) - Date.now()
   const unknown = new Set(Object.keys(figureExamples))
   const people: SampleName[] = ['runner', 'veteran', 'member', 'luoyi']
   const questions = [

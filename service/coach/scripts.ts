@@ -1,6 +1,6 @@
 import library from '../../src/coach/starters/training-questions.json'
 import book from './data/scripts.json'
-import { nameQuoted } from './question.ts'
+import { nameQuoted } from '../figures/question.ts'
 
 /** What the coach says, and to which question. The texts stand in `data`; nothing here knows their words. */
 

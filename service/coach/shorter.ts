@@ -2,8 +2,8 @@ import type { TrainSetDetails, TrainTaskNode } from '../../src/lib/api/records.t
 import { singleRepeatBlock } from '../../src/training/workout/tree.ts'
 import { treeDistanceKm } from '../../src/training/workout/walk.ts'
 import { adjusted } from '../plans/single.ts'
-import { round } from '../runs/numbers.ts'
-import { numberIn } from './question.ts'
+import { round } from '../numbers.ts'
+import { numberIn } from '../figures/question.ts'
 
 /** A planned session as the runner would rather have it: fewer repeats, or fewer kilometres */
 

@@ -2,10 +2,10 @@ import type { AiSkill } from '../../src/lib/api/chat.ts'
 import { shiftDateKey } from '../../src/lib/time.ts'
 import { toldProfile } from '../profile/told.ts'
 import { dayOf } from '../runs/activity.ts'
-import { teamsOf } from '../teams.ts'
+import { teamsOf } from '../teams/teams.ts'
 import type { World } from '../world.ts'
 import library from './data/questions.json'
-import { activitiesOf, glanceAt, type Glance } from './glance.ts'
+import { activitiesOf, glanceAt, type Glance } from '../figures/glance.ts'
 
 /** What the coach can be asked to do, and why he sometimes can't. */
 

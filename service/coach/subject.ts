@@ -1,11 +1,11 @@
 import type { CoachContextRef } from '../../src/lib/api/chat.ts'
 import { activityEntryFromRecord } from '../../src/training/entries/activity-entries.ts'
 import { people, todayOf } from '../people.ts'
-import { seesActivity, sightOf } from '../sight.ts'
-import { teamsOf } from '../teams.ts'
+import { seesActivity, sightOf } from '../sight/sight.ts'
+import { teamsOf } from '../teams/teams.ts'
 import { activityWithId, diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
-import { dayText } from './figures/words.ts'
+import { dayText } from '../figures/words.ts'
 
 /** What a conversation is about, as the client shows it above the words */
 type Subject = Required<Pick<CoachContextRef, 'available' | 'self' | 'subjectName' | 'label'>>

@@ -2,10 +2,10 @@ import { injuriesOf } from '../body/injuries.ts'
 import { draftPlan } from '../plans/draft.ts'
 import { teamWeek } from '../plans/team-week.ts'
 import { writtenSessions } from '../plans/written.ts'
-import { sightOf } from '../sight.ts'
-import { looksAfter, teamsOf, type Team } from '../teams.ts'
+import { sightOf } from '../sight/sight.ts'
+import { looksAfter, teamsOf, type Team } from '../teams/teams.ts'
 import { thresholdOf } from './day-cards.ts'
-import type { Glance } from './glance.ts'
+import type { Glance } from '../figures/glance.ts'
 import { draftInJob } from './plan-cards.ts'
 
 /** Plans for a team, which only those who look after it may have drafted */

@@ -5,9 +5,9 @@ import type { PlannedSession } from '../../src/training/days/sessions.ts'
 import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { bindingsOf } from '../devices/bindings.ts'
 import { draftWorkout } from '../devices/coros-workouts.ts'
-import { ahead } from './figures/plan.ts'
-import { daysMeant } from './figures/which-session.ts'
-import type { Glance } from './glance.ts'
+import { ahead } from '../figures/plan.ts'
+import { daysMeant } from './which-session.ts'
+import type { Glance } from '../figures/glance.ts'
 
 /** Sessions that the coach has made ready for the watch */
 

@@ -6,7 +6,7 @@ import type {
   LapCorrectionSpec,
 } from '../../src/lib/api/corrections.ts'
 import { sumOf } from '../../src/lib/checks.ts'
-import { round } from '../runs/numbers.ts'
+import { round } from '../numbers.ts'
 import type { Activity } from '../runs/activity.ts'
 import { lapsOf } from '../runs/outing.ts'
 import { activityWithId, diaryOf } from '../training/diary.ts'

@@ -1,8 +1,8 @@
 import type { CorrectionWindow } from '../../src/lib/api/corrections.ts'
 import { sumOf } from '../../src/lib/checks.ts'
 import { firstSampleFrom } from '../../src/activity/chart/samples.ts'
-import { heartRateAt, type Body } from '../runs/fitness.ts'
-import { round } from '../runs/numbers.ts'
+import { heartRateAt, type Body } from '../fitness.ts'
+import { round } from '../numbers.ts'
 import type { Recording } from './recording.ts'
 
 /** Stretches in which the watch took the runner's steps for heartbeats. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { COACH_LOOP_MOVES, coachMoveFrameUrls } from '@/strength/demos/coach-moves'
+import { COACH_LOOP_MOVES, coachMoveFrameUrls } from '@/training/strength/coach-moves'
 import { createService } from '../index.ts'
 import { bodyOf, measures } from './body.ts'
 import { silhouette } from './figure.ts'

@@ -6,8 +6,8 @@ import type { World } from '../world.ts'
 import { dayIn, rewrite } from './changes.ts'
 import { followCalendar, isRace, replaceableOn } from './day-changes.ts'
 import { daysOf, plansOf, type KeptPlan } from './library.ts'
-import type { PlanDay, PlanSession } from './maker/records.ts'
-import { detailsOf, plannedAs } from './sessions.ts'
+import type { PlanDay, PlanSession } from '../maker/records.ts'
+import { detailsOf, plannedAs } from '../runs/plan-sessions.ts'
 
 /** A plan in the calendar: all of it at once, single days as they were planned, sessions as the runner edits them */
 

@@ -2,8 +2,8 @@ import type { TrainSet } from '../../src/lib/api/records.ts'
 import { sumOf } from '../../src/lib/checks.ts'
 import type { DateKey } from '../../src/lib/time.ts'
 import type { KeptPlan } from './library.ts'
-import type { PlanDay, PlanSession } from './maker/records.ts'
-import { asTold, plannedAs } from './sessions.ts'
+import type { PlanDay, PlanSession } from '../maker/records.ts'
+import { asTold, plannedAs } from '../runs/plan-sessions.ts'
 
 /** A plan remembers every day that became another one: what it held, who changed it, and why. */
 

@@ -1,7 +1,7 @@
 import type { GeneratedPlanRecord, PlanDraftDay } from '../../src/lib/api/generated-plans.ts'
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
 import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
-import { looksAfter, teamsOf } from '../teams.ts'
+import { looksAfter, teamsOf } from '../teams/teams.ts'
 import { worldPart, type World } from '../world.ts'
 import { canUndo, noticeRestored } from './applying.ts'
 import type { DayChange, Exchange } from './day-changes.ts'

@@ -6,8 +6,8 @@ import type { World } from '../world.ts'
 import { refreshSession } from './calendar.ts'
 import { dayIn, rewrite } from './changes.ts'
 import type { KeptPlan } from './library.ts'
-import type { PlanSegment, PlanSession } from './maker/records.ts'
-import { partsOf } from './maker/runs.ts'
+import type { PlanSegment, PlanSession } from '../maker/records.ts'
+import { partsOf } from '../maker/runs.ts'
 import { refreshProposal } from './proposals.ts'
 
 /** A run of a plan, as the runner changes its stretches */

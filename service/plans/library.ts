@@ -5,9 +5,9 @@ import { RUNNERS } from '../runs/runners.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
 import { follow } from './changes.ts'
-import type { MadePlan } from './maker/plan.ts'
-import type { PlanRequest } from './maker/records.ts'
-import { plansAskedBefore } from './standing.ts'
+import type { MadePlan } from '../maker/plan.ts'
+import type { PlanRequest } from '../maker/records.ts'
+import { plansAskedBefore } from '../runs/standing.ts'
 
 /** The plans that runners asked for. What was asked again for the same weeks stands beside the first. */
 

@@ -8,8 +8,8 @@ import { worldPart, type World } from '../world.ts'
 import { weekOf } from './calendar.ts'
 import { dayIn, rewrite } from './changes.ts'
 import { daysOf, type KeptPlan } from './library.ts'
-import type { PlanSession } from './maker/records.ts'
-import { detailsOf, plannedAs, writtenAs } from './sessions.ts'
+import type { PlanSession } from '../maker/records.ts'
+import { detailsOf, plannedAs, writtenAs } from '../runs/plan-sessions.ts'
 
 /** Sessions of a plan that wait in the calendar for the runner's yes */
 

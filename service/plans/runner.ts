@@ -3,10 +3,10 @@ import { mondayOf, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { PERSONAL_BESTS, profileFormOf } from '../../src/profile/form.ts'
 import { parseClockTime } from '../../src/training/ability/estimate.ts'
 import { injuriesOf } from '../body/injuries.ts'
-import { glanceAt, runsOfDays, type Run } from '../coach/glance.ts'
+import { glanceAt, runsOfDays, type Run } from '../figures/glance.ts'
 import { METRES, profileOf } from '../profile/athlete-profile.ts'
 import type { World } from '../world.ts'
-import type { PlanRequest, Runner } from './maker/records.ts'
+import type { PlanRequest, Runner } from '../maker/records.ts'
 
 /** What a plan is made from: how much somebody has run of late, and how fast they can. */
 

@@ -1,5 +1,5 @@
 import type { DateKey } from '../../src/lib/time.ts'
-import { amountNamed, daysNamed, withoutDays } from '../coach/question.ts'
+import { amountNamed, daysNamed, withoutDays } from '../figures/question.ts'
 import { sessionDetails } from '../runs/planned.ts'
 import type { Session } from '../runs/sessions.ts'
 import type { DraftedSession } from './draft.ts'

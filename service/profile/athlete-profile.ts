@@ -11,7 +11,7 @@ import { worldPart, type World } from '../world.ts'
 import { dayOf } from '../runs/activity.ts'
 import { diaryOf } from '../training/diary.ts'
 import { bestEfforts } from '../runs/efforts.ts'
-import { heartRateAt, raceEffortOver } from '../runs/fitness.ts'
+import { heartRateAt, raceEffortOver } from '../fitness.ts'
 import { RUNNERS, type Runner } from '../runs/runners.ts'
 
 export type StoredGoal = Record<string, unknown>

@@ -4,8 +4,8 @@ import type { DateKey } from '../../src/lib/time.ts'
 import { estimateThresholdPace, PB_PACE_FACTORS } from '../../src/training/ability/estimate.ts'
 import { profileFormOf, type ProfileTexts } from '../../src/profile/form.ts'
 import { ARCHETYPES, type Archetype } from '../../src/profile/power/summary.ts'
-import { lineThrough, loadProfile, raceEffortOver } from '../runs/fitness.ts'
-import { round } from '../runs/numbers.ts'
+import { lineThrough, loadProfile, raceEffortOver } from '../fitness.ts'
+import { round } from '../numbers.ts'
 
 /** How the service rates a runner: one score for the threshold speed, and what follows from it for three kinds. */
 

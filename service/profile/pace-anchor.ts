@@ -10,7 +10,7 @@ import { dayOf, isRun, type Activity } from '../runs/activity.ts'
 import { profileOf } from './athlete-profile.ts'
 import { diaryOf } from '../training/diary.ts'
 import { EFFORT_DISTANCES } from '../runs/efforts.ts'
-import { round } from '../runs/numbers.ts'
+import { round } from '../numbers.ts'
 
 /** Runs of late that say more of a runner's pace than the profile does */
 

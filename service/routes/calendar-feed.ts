@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { fail, ok, type Routes } from '../answers.ts'
-import { calendarFeeds, feedWithToken } from '../calendar-feed.ts'
+import { calendarFeeds, feedWithToken } from '../training/calendar-feed.ts'
 import { open, userOf } from '../sessions.ts'
 
 /** The address under which the runner's phone reads the plan; whoever knows it may. */

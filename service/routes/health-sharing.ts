@@ -1,8 +1,8 @@
 import type { Context } from 'hono'
 import { ok, refuse, type Routes, type ServiceEnv } from '../answers.ts'
-import { injurySharing, nightSharing, sharingOf } from '../health-sharing.ts'
+import { injurySharing, nightSharing, sharingOf } from '../sight/health-sharing.ts'
 import { userOf } from '../sessions.ts'
-import { teamsOf } from '../teams.ts'
+import { teamsOf } from '../teams/teams.ts'
 
 type OfTeam = Context<ServiceEnv, '/:teamId'>
 

@@ -14,7 +14,7 @@ import {
 } from '../body/injuries.ts'
 import { todayOf } from '../people.ts'
 import { userOf } from '../sessions.ts'
-import { sightOf, type Sight } from '../sight.ts'
+import { sightOf, type Sight } from '../sight/sight.ts'
 import { ownTeam } from '../teams/caller.ts'
 import { ownActivity } from '../training/caller.ts'
 

@@ -8,7 +8,7 @@ import { userOf } from '../sessions.ts'
 import type { Activity } from '../runs/activity.ts'
 import { withLoadSource } from '../profile/athlete-profile.ts'
 import { takesPartIn, teamSessionsOf } from '../teams/sessions.ts'
-import { bestEffortsOf } from '../training/best-efforts.ts'
+import { bestEffortsOf } from '../profile/best-efforts.ts'
 import { bodyStatusOf } from '../body/status.ts'
 import { addByHand, isHandEntry } from '../training/by-hand.ts'
 import {

@@ -2,7 +2,7 @@ import type { ObjectRef } from '../../src/lib/api/records.ts'
 import { fail, ok, refuse, type Routes } from '../answers.ts'
 import { storeFile, uploadedPicture } from '../files.ts'
 import { userOf } from '../sessions.ts'
-import { teamsOf } from '../teams.ts'
+import { teamsOf } from '../teams/teams.ts'
 import { ownTeam } from '../teams/caller.ts'
 import { worldPart } from '../world.ts'
 

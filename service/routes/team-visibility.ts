@@ -2,7 +2,7 @@ import { isRecord } from '../../src/lib/checks.ts'
 import { ok, refuse, type Routes } from '../answers.ts'
 import { keepProfile, profileOf } from '../profile/athlete-profile.ts'
 import { userOf } from '../sessions.ts'
-import { isSharingLevel, setSharingLevel, trainingSharing } from '../training-sharing.ts'
+import { isSharingLevel, setSharingLevel, trainingSharing } from '../sight/training-sharing.ts'
 
 const CURVES = ['shareFitnessWithTeam', 'shareStaminaWithTeam', 'shareBestEffortsWithTeam']
 

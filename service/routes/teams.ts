@@ -2,7 +2,7 @@ import { createMiddleware } from 'hono/factory'
 import { fail, ok, refuse, type Routes, type ServiceEnv } from '../answers.ts'
 import { people, personCard } from '../people.ts'
 import { userOf } from '../sessions.ts'
-import { looksAfter } from '../teams.ts'
+import { looksAfter } from '../teams/teams.ts'
 import { ownTeam } from '../teams/caller.ts'
 import { addTag, removeTag, tagsOf } from '../teams/participant-tags.ts'
 

@@ -5,7 +5,7 @@ import { fail, ok, refuse, type Routes, type ServiceEnv } from '../answers.ts'
 import { deleteFile, storeFile, uploadedPicture } from '../files.ts'
 import { addPerson, people, personCard, personNamed } from '../people.ts'
 import { endSessions, forgetSessionCookie, open, personOf, userOf } from '../sessions.ts'
-import { teamsOf } from '../teams.ts'
+import { teamsOf } from '../teams/teams.ts'
 
 /** Nobody changes or deletes someone else. */
 const ownAccount = createMiddleware<ServiceEnv, '/:id'>(async (c, next) => {

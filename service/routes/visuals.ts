@@ -1,5 +1,5 @@
 import { ok, type Routes } from '../answers.ts'
-import { glanceAt } from '../coach/glance.ts'
+import { glanceAt } from '../figures/glance.ts'
 import { personNamed } from '../people.ts'
 import { drawPicture, pictureNames } from '../visuals/index.ts'
 

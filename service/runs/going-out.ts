@@ -1,6 +1,6 @@
 import type { Random } from '../random.ts'
 import type { CourseName } from './courses.ts'
-import type { Body } from './fitness.ts'
+import type { Body } from '../fitness.ts'
 import type { Occasion } from './occasions.ts'
 import type { Outing, OutingStep, Watch } from './outing.ts'
 import { isRepeats, USUAL_START, type Session, type SessionKind } from './sessions.ts'

@@ -2,7 +2,7 @@ import type { TrainSample } from '../../src/lib/api/records.ts'
 import type { SegmentRole } from '../../src/training/zones/segmentation.ts'
 import { seededRandom, type Random } from '../random.ts'
 import { follow, type Route } from './courses.ts'
-import { heartRateAt, loadPerMinute, stepsAt, type Body } from './fitness.ts'
+import { heartRateAt, loadPerMinute, stepsAt, type Body } from '../fitness.ts'
 import type { Session } from './sessions.ts'
 
 /**

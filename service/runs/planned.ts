@@ -6,7 +6,7 @@ import { trainTaskTotals } from '../../src/training/workout/walk.ts'
 import { singleRepeatBlock } from '../../src/training/workout/tree.ts'
 import { zoneName } from '../../src/training/workout/zone-names.ts'
 import { isoDuration, kilometresOf, type Activity } from './activity.ts'
-import { loadProfile } from './fitness.ts'
+import { loadProfile } from '../fitness.ts'
 import { repCountOf } from './segmentation.ts'
 import {
   isRepeats,

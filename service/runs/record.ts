@@ -1,11 +1,11 @@
 import type { ActivitySummary, IntensityZone, TrainResult } from '../../src/lib/api/records.ts'
 import { PACE_LOAD_METHOD } from '../../src/training/zones/intensity-distribution.ts'
 import { isoDuration, lapZone, LOAD_BANDS, piecesOfAll, TRAINING_CLASSES, type Activity } from './activity.ts'
-import { localTime } from './clock.ts'
+import { localTime } from '../clock.ts'
 import { heightsOf, routePolyline, type CourseName, type Route } from './courses.ts'
 import { bestTimes, EFFORT_DISTANCES } from './efforts.ts'
-import { lineThrough, loadProfile, type Body } from './fitness.ts'
-import { round } from './numbers.ts'
+import { lineThrough, loadProfile, type Body } from '../fitness.ts'
+import { round } from '../numbers.ts'
 import { heartRateAfter, stretchOf, type Outing, type Piece } from './outing.ts'
 
 /** An activity's record as lists hold it, from what was done. Samples are not needed for it. */

@@ -2,7 +2,7 @@ import type { ActivitySummary, TrainResult, TrainSample } from '../../src/lib/ap
 import { sumOf } from '../../src/lib/checks.ts'
 import type { Activity } from './activity.ts'
 import { encodePolyline } from './courses.ts'
-import { round } from './numbers.ts'
+import { round } from '../numbers.ts'
 import type { Outing, Piece } from './outing.ts'
 import { recordOf } from './record.ts'
 

@@ -1,5 +1,5 @@
 import type { SampleName } from '../people.ts'
-import { lineThrough, type Body } from './fitness.ts'
+import { lineThrough, type Body } from '../fitness.ts'
 import type { Watch } from './outing.ts'
 import type { SessionKind } from './sessions.ts'
 

@@ -9,8 +9,8 @@ import { sumOf } from '../../src/lib/checks.ts'
 import { formatMetres } from '../../src/lib/durations.ts'
 import { zoneName } from '../../src/training/workout/zone-names.ts'
 import { lapZone, piecesOfAll, TRAINING_CLASSES, type Activity } from './activity.ts'
-import { loadProfile } from './fitness.ts'
-import { round } from './numbers.ts'
+import { loadProfile } from '../fitness.ts'
+import { round } from '../numbers.ts'
 import { lapsOf, slopeFactor, type Outing, type Piece, type Stretch } from './outing.ts'
 
 /** How the service divides an activity: the watch's laps as segments with roles, and the workout they make up. */

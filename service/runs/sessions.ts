@@ -2,7 +2,7 @@ import type { PlanAuxiliaryItem } from '../../src/lib/api/plan-sessions.ts'
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
 import type { SegmentRole } from '../../src/training/zones/segmentation.ts'
 import type { CourseName } from './courses.ts'
-import { raceEffortOver } from './fitness.ts'
+import { raceEffortOver } from '../fitness.ts'
 
 /** The sessions that runners do, each by what it asks for. */
 

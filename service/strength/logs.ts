@@ -1,8 +1,12 @@
 import type { LoggedExercise, StrengthLogPayload, StrengthRecord } from '../../src/lib/api/strength.ts'
 import { isRecord, sumOf } from '../../src/lib/checks.ts'
 import { isDateKey, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
-import { setFault } from '../../src/strength/log/sets.ts'
-import { STRENGTH_KINDS, strengthCategoryOf, type StrengthKind } from '../../src/strength/model/category.ts'
+import { setFault } from '../../src/training/strength/sets.ts'
+import {
+  STRENGTH_KINDS,
+  strengthCategoryOf,
+  type StrengthKind,
+} from '../../src/training/strength/category.ts'
 import { todayOf } from '../people.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
 import { addByHand } from '../training/by-hand.ts'

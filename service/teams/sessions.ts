@@ -1,7 +1,7 @@
 import type { TrainSet, TrainSetDetails } from '../../src/lib/api/records.ts'
 import type { DateKey } from '../../src/lib/time.ts'
 import type { Exchange } from '../plans/day-changes.ts'
-import type { Team } from '../teams.ts'
+import type { Team } from './teams.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
 

@@ -3,7 +3,7 @@ import { isDateKey } from '../../src/lib/time.ts'
 import { isAtLeastZero } from '../../src/lib/checks.ts'
 import { normalizeSportType } from '../../src/training/workout/sport.ts'
 import { isoDuration, type Activity } from '../runs/activity.ts'
-import { offsetText, utcOffsetOn } from '../runs/clock.ts'
+import { offsetText, utcOffsetOn } from '../clock.ts'
 import { addActivity, type Diary } from './diary.ts'
 
 /** What the runner types in for a training that no watch recorded. */

@@ -3,7 +3,7 @@ import { sampleId, type SampleName } from '../people.ts'
 import { worldPart } from '../world.ts'
 import { isRun, type Activity } from '../runs/activity.ts'
 import { diaryOf } from './diary.ts'
-import { round } from '../runs/numbers.ts'
+import { round } from '../numbers.ts'
 import { RUNNERS } from '../runs/runners.ts'
 
 /** Of ten: how hard the heart worked, and how much longer than usual it all took. */

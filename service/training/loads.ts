@@ -5,7 +5,7 @@ import { daysBetween, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { PACE_LOAD_METHOD } from '../../src/training/zones/intensity-distribution.ts'
 import { sumOf } from '../../src/lib/checks.ts'
 import { dayOf, isRun, kilometresOf, LOAD_BANDS, type Activity } from '../runs/activity.ts'
-import { round } from '../runs/numbers.ts'
+import { round } from '../numbers.ts'
 import { worldPart, type World } from '../world.ts'
 
 /** Training load by day, as a trend, and by half-day. */

@@ -6,7 +6,7 @@ import { sampleId, todayOf } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
 import { dayOf, isRun, kilometresOf, type Activity } from '../runs/activity.ts'
 import { diaryOf } from './diary.ts'
-import { round } from '../runs/numbers.ts'
+import { round } from '../numbers.ts'
 
 /** What is known of a shoe itself; its kilometres are those of its runs. */
 export type Shoe = Omit<RunningShoe, 'totalKm' | 'runCount' | 'lastRunAt'>

@@ -1,10 +1,10 @@
 import { parseClockTime } from '../../src/training/ability/estimate.ts'
 import { effortSecondsFor, type CriticalSpeed } from '../../src/visuals/capability-curve/pace-model.ts'
 import { sumOf } from '../../src/lib/checks.ts'
-import { worth } from '../coach/figures/ability.ts'
-import type { Glance } from '../coach/glance.ts'
+import { worth } from '../figures/ability.ts'
+import type { Glance } from '../figures/glance.ts'
 import { RACES } from '../profile/race-equivalents.ts'
-import { round } from '../runs/numbers.ts'
+import { round } from '../numbers.ts'
 
 const LEAST_RESERVE = 60
 

@@ -1,5 +1,5 @@
 import type { Concept } from '../../src/visuals/kinds.ts'
-import type { Glance, Run } from '../coach/glance.ts'
+import type { Glance, Run } from '../figures/glance.ts'
 
 /**
  * What the coach of the sample world draws, a file each in `kinds`. All are reckoned from the runner's own records;

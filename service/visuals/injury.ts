@@ -1,8 +1,8 @@
 import { injuryStatusLabel, worstInjury } from '../../src/training/body/injury.ts'
 import { zone2PaceLimit } from '../../src/training/zones/anchors.ts'
-import { thresholdToday } from '../coach/figures/ability.ts'
-import { openInjuries } from '../coach/figures/body.ts'
-import type { Glance } from '../coach/glance.ts'
+import { thresholdToday } from '../figures/ability.ts'
+import { openInjuries } from '../figures/body.ts'
+import type { Glance } from '../figures/glance.ts'
 
 /** What holds the runner back; null while they train as usual */
 export function injuryContext(glance: Glance) {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { secondsOver } from '../coach/figures/ability.ts'
-import { glanceAt } from '../coach/glance.ts'
+import { secondsOver } from '../figures/ability.ts'
+import { glanceAt } from '../figures/glance.ts'
 import { bodyStatusOf } from '../body/status.ts'
 import { sampleId } from '../people.ts'
 import { createWorld } from '../world.ts'

@@ -5,8 +5,8 @@ import {
   type ActivityTrack,
   type SampleSpan,
 } from '../../src/training/track.ts'
-import type { Run } from '../coach/glance.ts'
-import { round } from '../runs/numbers.ts'
+import type { Run } from '../figures/glance.ts'
+import { round } from '../numbers.ts'
 import { detailOf } from '../training/diary.ts'
 
 /** A single run as its own page has it */

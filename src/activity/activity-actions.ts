@@ -5,11 +5,11 @@ import {
   CHANGE_FAILED,
   TRAIN_RESULT_ERROR_TEXTS,
 } from '@/training/changing/schedule-errors'
-import { businessCodeOf } from '@/lib/api/envelope'
-import { forget } from '@/lib/api/read'
+import { businessCodeOf } from '@/lib/requests/envelope'
+import { forget } from '@/lib/requests/read'
 import type { TrainResultItem } from '@/lib/api/records'
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
-import { useWrite } from '@/lib/api/write'
+import { useWrite } from '@/lib/requests/write'
 import { useConfirmDialog } from '@/lib/confirm'
 import { toast } from '@/lib/toast'
 import { dayOfActivity, trainingChanged } from '@/training/reading'

@@ -1,7 +1,7 @@
 import { computed } from 'vue'
-import { unwrapEnvelope } from '@/lib/api/envelope'
-import type { ApiEnvelope } from '@/lib/api/records'
-import { changed, useRead } from '@/lib/api/read'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
+import type { ApiEnvelope } from '@/lib/requests/envelope'
+import { changed, useRead } from '@/lib/requests/read'
 import { statusApi } from '@/lib/api/status'
 
 /** What is bound is read once for every view. */

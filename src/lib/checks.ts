@@ -6,6 +6,9 @@ export const isRecord = (value: unknown): value is Record<string, unknown> =>
 export const listIn = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : [])
 export const recordsIn = (value: unknown) => listIn(value).filter(isRecord)
 
+/** The text of a field, trimmed. People, coaches and devices write records: where it holds anything else, it is empty. */
+export const trimmedText = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
+
 /** Null for any other value */
 export const oneOf = <Known extends string>(known: readonly Known[], value: unknown): Known | null =>
   known.find((one) => one === value) ?? null
@@ -22,6 +25,8 @@ export const isAtLeastZero = (value: unknown): value is number =>
 /** As counts, ids and versions are */
 export const isWhole = (value: unknown, least = 1, most = Number.MAX_SAFE_INTEGER): value is number =>
   typeof value === 'number' && Number.isInteger(value) && value >= least && value <= most
+
+export const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
 
 export const sumOf = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0)
 

@@ -1,6 +1,6 @@
 import type { TeamRecommendItem } from '@/lib/api/library'
-import type { ApiEnvelope } from '@/lib/api/records'
-import { queryClient } from '@/lib/api/read'
+import type { ApiEnvelope } from '@/lib/requests/envelope'
+import { queryClient } from '@/lib/requests/read'
 
 /** What a teammate says for a book that the coach cites. */
 export interface TeammateRecommendation {

@@ -1,4 +1,4 @@
-import { wait } from '@/lib/api/transport'
+import { wait } from '@/lib/requests/transport'
 
 const TIMEOUT_MS = 10_000
 const RETRY_DELAYS_MS = [700, 1400, 2800]

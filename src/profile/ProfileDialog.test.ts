@@ -6,7 +6,7 @@ import { signInPage } from '../../tests/support/client.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { startService } from '../../tests/support/service.ts'
 import { profileKey, type AthleteProfile } from '@/lib/api/profile'
-import { changed } from '@/lib/api/read'
+import { changed } from '@/lib/requests/read'
 import ProfileDialog from './ProfileDialog.vue'
 
 async function open(props: InstanceType<typeof ProfileDialog>['$props'] = {}) {

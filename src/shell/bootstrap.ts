@@ -1,7 +1,7 @@
 import { createPinia } from 'pinia'
 import { createApp, watch } from 'vue'
 import { installReviewClock, readReviewContext } from '@/lib/account/clock'
-import { API_BASE_URL } from '@/lib/api/http'
+import { API_BASE_URL } from '@/lib/requests/http'
 import {
   applyIosViewportFix,
   captureMiniProgramEntryFlag,
@@ -12,7 +12,7 @@ import {
   rerouteExternalLinkClicks,
 } from '@/lib/host/native'
 import { loadDisplayPreferences } from '@/lib/account/preferences'
-import { sessionFetchQuiet } from '@/lib/api/session-fetch'
+import { sessionFetchQuiet } from '@/lib/requests/session-fetch'
 import { onSignOut } from '@/lib/session'
 import { installStaleChunkReload, reloadOnStaleChunk } from './stale-chunk'
 import { connectTelemetry, flushAnalytics, setAnalyticsUserId } from '@/lib/telemetry'
@@ -42,7 +42,7 @@ export async function bootstrapApp() {
   if (await arriveByLink()) return
   const renewal = isNativeApp() ? await import('./renewal') : null
   await renewal?.initLiveUpdate()
-  if (renewal) onSignOut(async () => (await import('@/export/capture/hand-over')).forgetFiles())
+  if (renewal) onSignOut(async () => (await import('@/capture/hand-over')).forgetFiles())
 
   const app = createApp(App)
   app.config.errorHandler = (error) => {

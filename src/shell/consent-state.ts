@@ -1,7 +1,7 @@
 import { ref } from 'vue'
-import { businessCodeOf } from '@/lib/api/envelope'
-import type { ApiEnvelope } from '@/lib/api/records'
-import { useWrite } from '@/lib/api/write'
+import { businessCodeOf } from '@/lib/requests/envelope'
+import type { ApiEnvelope } from '@/lib/requests/envelope'
+import { useWrite } from '@/lib/requests/write'
 import { isNativeApp } from '@/lib/host/native'
 
 /** True once nothing about consent is open any more; what must not show before it waits for this. */

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
-import { extractFollowUpQuestions, growingBody } from '@/coach/messages/next-questions'
+import { extractFollowUpQuestions, growingBody } from '@/lib/coach/next-questions'
 import { textToCopy } from '@/coach/messages/actions/copied-text'
 import { citationLabel } from '@/coach/reply/citations/citation'
 import { coachReading } from '@/coach/reply/coach-marks'
 import { parseLedgerSummary } from '@/home/form/status-texts'
 import { formatIsoDurationClock } from '@/lib/durations'
 import { decodePolyline } from '@/maps/polyline'
-import { matchCoachMove } from '@/strength/library/match-move'
-import { strengthRowsFromDescription } from '@/strength/session/rows'
+import { matchCoachMove } from '@/training/strength/match-move'
+import { strengthRowsFromDescription } from '@/training/strength/rows'
 import { emptyRaceGoal, raceCategoryOf, raceGoalDistanceKm } from '@/training/races/race-goals'
 import {
   formatPaceText,

@@ -1,6 +1,6 @@
 import { readStored, writeStored } from '@/lib/storage'
 import { toast } from '@/lib/toast'
-import { wait } from '@/lib/api/transport'
+import { wait } from '@/lib/requests/transport'
 import { isPageInUse } from './renewal/page-in-use'
 
 /**

@@ -1,6 +1,6 @@
 import { onBeforeUnmount, watch, type Ref } from 'vue'
-import { readAllAgain } from '@/lib/api/read'
-import { wait } from '@/lib/api/transport'
+import { readAllAgain } from '@/lib/requests/read'
+import { wait } from '@/lib/requests/transport'
 import { endNativeRefresh, NATIVE_REFRESH_EVENT, setNativeRefreshEnabled } from '@/lib/host/layers'
 
 const LONGEST_MS = 10_000

@@ -1,14 +1,14 @@
 import { computed } from 'vue'
 import { useToday } from '@/lib/account/clock'
-import { useRead } from '@/lib/api/read'
+import { useRead } from '@/lib/requests/read'
 import type { TrainSet } from '@/lib/api/records'
 import { strengthConditioningApi, strengthKeys } from '@/lib/api/strength'
 import { mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
 import { recordActivityDate } from '@/training/entries/activity-entries'
 import { useTraining } from '@/training/reading'
 import { normalizeSportType } from '@/training/workout/sport'
-import { strengthCategoryOf } from './model/category'
-import { strengthDayState, type StrengthDayState } from './model/days'
+import { strengthCategoryOf } from '@/training/strength/category'
+import { strengthDayState, type StrengthDayState } from '@/training/strength/days'
 
 const WEEKS_BACK = 8
 export const WEEKS_AHEAD = 3

@@ -1,10 +1,10 @@
 import { sampleId, type SampleName } from '../../service/people.ts'
-import { dropCsrfToken } from '../../src/lib/api/csrf.ts'
+import { dropCsrfToken } from '../../src/lib/requests/csrf.ts'
 import type { SessionGrant } from '../../src/lib/api/account.ts'
-import { post } from '../../src/lib/api/requests.ts'
-import { saveStoredSession } from '../../src/lib/api/stored-session.ts'
+import { post } from '../../src/lib/requests/requests.ts'
+import { saveStoredSession } from '../../src/lib/requests/stored-session.ts'
 import { enterAccount, leaveAccount } from '@/lib/session'
-import { queryClient } from '@/lib/api/read'
+import { queryClient } from '@/lib/requests/read'
 import { vi } from 'vitest'
 
 /** Signs the test's page itself in, so that the client's own requests are a sample person's. */

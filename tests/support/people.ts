@@ -1,5 +1,5 @@
 import type { SampleName } from '../../service/people.ts'
-import type { ApiEnvelope } from '../../src/lib/api/records.ts'
+import type { ApiEnvelope } from '../../src/lib/requests/envelope'
 
 /**
  * Calls a test's service as one of the sample people, the way the native shell does:

@@ -2,10 +2,10 @@ import { expect, test } from 'vitest'
 import { sumOf } from '../../../src/lib/checks.ts'
 import { daysBetween, shiftDateKey } from '../../../src/lib/time.ts'
 import { seededRandom, type Random } from '../../random.ts'
-import { AIMS } from './aims.ts'
-import { openDaysOf, weekdayOf } from './days.ts'
-import { makePlan, type MadePlan } from './plan.ts'
-import type { PlanRequest, Runner } from './records.ts'
+import { AIMS } from '../../maker/aims.ts'
+import { openDaysOf, weekdayOf } from '../../maker/days.ts'
+import { makePlan, type MadePlan } from '../../maker/plan.ts'
+import type { PlanRequest, Runner } from '../../maker/records.ts'
 
 const RUNNERS = 120
 const WISHES = ['Strength', 'Core', 'Plyometric', 'Metcon', 'Mobility', 'Technique', 'CrossTraining']

@@ -1,10 +1,10 @@
 import { meanOf, sumOf } from '../../../src/lib/checks.ts'
 import { formatClock } from '../../../src/lib/durations.ts'
 import { daysBetween, shiftDateKey } from '../../../src/lib/time.ts'
-import { halvesOf } from '../../coach/figures/runs.ts'
-import { isEasy, repsOf } from '../../coach/figures/which-run.ts'
-import { runsOfDays, type Run } from '../../coach/glance.ts'
-import { round } from '../../runs/numbers.ts'
+import { halvesOf } from '../../figures/runs.ts'
+import { isEasy, repsOf } from '../../figures/which-run.ts'
+import { runsOfDays, type Run } from '../../figures/glance.ts'
+import { round } from '../../numbers.ts'
 import type { SignaturePicture } from '../index.ts'
 
 const SPAN_DAYS = 112

@@ -1,5 +1,5 @@
 import { formatClock } from '../../../src/lib/durations.ts'
-import { easyHeart, hasChanged } from '../../coach/figures/easy-heart.ts'
+import { easyHeart, hasChanged } from '../../figures/easy-heart.ts'
 import type { ChartPicture } from '../index.ts'
 
 /** Ten weeks of easy runs: what the heart does at the same pace */

@@ -1,4 +1,4 @@
-import { nextRace } from '../../coach/figures/races.ts'
+import { nextRace } from '../../figures/races.ts'
 import type { ConceptPicture } from '../index.ts'
 
 export default {

@@ -1,9 +1,9 @@
 import { daysBetween, monthDayLabel } from '../../../src/lib/time.ts'
 import { finalLead, readGhostRace } from '../../../src/visuals/ghost-race/ghost-race.ts'
-import { isEasy, lastRun } from '../../coach/figures/which-run.ts'
-import { latestRun, once, runsOfDays, type Glance, type Run } from '../../coach/glance.ts'
+import { isEasy, lastRun } from '../../figures/which-run.ts'
+import { latestRun, once, runsOfDays, type Glance, type Run } from '../../figures/glance.ts'
 import { courseName } from '../../runs/courses.ts'
-import { round } from '../../runs/numbers.ts'
+import { round } from '../../numbers.ts'
 import type { SignaturePicture } from '../index.ts'
 import { kilometresOf, trackOf } from '../run-detail.ts'
 

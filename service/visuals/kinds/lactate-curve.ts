@@ -1,4 +1,4 @@
-import { meFigures, thresholdToday } from '../../coach/figures/ability.ts'
+import { meFigures, thresholdToday } from '../../figures/ability.ts'
 import type { ConceptPicture } from '../index.ts'
 
 export default {

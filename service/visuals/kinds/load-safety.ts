@@ -1,6 +1,6 @@
 import { loadSafetyOf } from '../../../src/activity/overview/load-days.ts'
 import { shiftDateKey } from '../../../src/lib/time.ts'
-import { activitiesOf } from '../../coach/glance.ts'
+import { activitiesOf } from '../../figures/glance.ts'
 import { loadTrend } from '../../training/loads.ts'
 import type { SignaturePicture } from '../index.ts'
 

@@ -1,8 +1,8 @@
 import { parseClockTime } from '../../../src/training/ability/estimate.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
 import { formatPaceFromTotals } from '../../../src/training/quantities.ts'
-import { worth } from '../../coach/figures/ability.ts'
-import { raceNamed, timeNamed } from '../../coach/question.ts'
+import { worth } from '../../figures/ability.ts'
+import { raceNamed, timeNamed } from '../../figures/question.ts'
 import { raceEquivalents, RACES } from '../../profile/race-equivalents.ts'
 import type { ConceptPicture } from '../index.ts'
 

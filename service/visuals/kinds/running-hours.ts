@@ -1,4 +1,4 @@
-import { hourName, startHours } from '../../coach/figures/hours.ts'
+import { hourName, startHours } from '../../figures/hours.ts'
 import type { ChartPicture } from '../index.ts'
 
 const SIZE = 320

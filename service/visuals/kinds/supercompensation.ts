@@ -1,7 +1,7 @@
 import type { LoadTrendDay } from '../../../src/lib/api/schedule.ts'
 import { daysBetween, shiftDateKey } from '../../../src/lib/time.ts'
-import { isHard } from '../../coach/figures/which-run.ts'
-import { activitiesOf, runsOfDays } from '../../coach/glance.ts'
+import { isHard } from '../../figures/which-run.ts'
+import { activitiesOf, runsOfDays } from '../../figures/glance.ts'
 import { loadTrend } from '../../training/loads.ts'
 import type { ConceptPicture } from '../index.ts'
 

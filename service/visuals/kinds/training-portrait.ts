@@ -1,9 +1,9 @@
 import { medianOf } from '../../../src/lib/checks.ts'
 import { mondayOf, daysBetween, shiftDateKey, WEEK_LENGTH } from '../../../src/lib/time.ts'
 import { isIdle, readPortrait, type SessionKind } from '../../../src/visuals/training-portrait/portrait.ts'
-import { isHard, isLong, isRace, repsOf } from '../../coach/figures/which-run.ts'
-import { runsOfDays, type Run } from '../../coach/glance.ts'
-import { round } from '../../runs/numbers.ts'
+import { isHard, isLong, isRace, repsOf } from '../../figures/which-run.ts'
+import { runsOfDays, type Run } from '../../figures/glance.ts'
+import { round } from '../../numbers.ts'
 import type { SignaturePicture } from '../index.ts'
 
 const WEEKS = 16

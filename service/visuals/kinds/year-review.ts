@@ -1,9 +1,9 @@
 import { sumOf } from '../../../src/lib/checks.ts'
 import { daysBetween, mondayOf, monthDayLabel } from '../../../src/lib/time.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
-import { yearFigures } from '../../coach/figures/weeks.ts'
-import { isRace, waysRun } from '../../coach/figures/which-run.ts'
-import { runsOfDays, type Run } from '../../coach/glance.ts'
+import { yearFigures } from '../../figures/weeks.ts'
+import { isRace, waysRun } from '../../figures/which-run.ts'
+import { runsOfDays, type Run } from '../../figures/glance.ts'
 import { effortsOver } from '../../runs/efforts.ts'
 import type { SignaturePicture } from '../index.ts'
 

@@ -1,5 +1,5 @@
 import type { SampleSpan } from '@/training/track'
-import type { Bounds } from './axis-range'
+import type { Bounds } from '@/charts/axis-range'
 import { firstSampleFrom } from './samples'
 
 /** What is drawn of the samples in sight: some hundred points a lane, however long the activity was. */

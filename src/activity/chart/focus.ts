@@ -1,6 +1,6 @@
 import { shallowReactive } from 'vue'
 import type { SampleSpan } from '@/training/track'
-import type { Bounds } from './axis-range'
+import type { Bounds } from '@/charts/axis-range'
 import type { SlopeSpan } from './slopes'
 
 /** What the large chart and the map beside it look at; each may change it. */

@@ -1,7 +1,7 @@
 import { areaGradient, type ChartInk, type ChartOption, type LineSeriesOption } from '@/charts'
 import { ticksWithin } from '@/charts/plot/scale'
 import type { Along } from './along'
-import type { Bounds } from './axis-range'
+import type { Bounds } from '@/charts/axis-range'
 import { BREAK, outlineOf, peakLine, type Outline, type Point } from './bins'
 import type { ChartFigures, PaceLevel } from './figures'
 import type { Series } from './series'

@@ -3,8 +3,8 @@ import { PACE_STEPS, ticksWithin } from '@/charts/plot/scale'
 import { formatClock } from '@/lib/durations'
 import { positiveNumberOrNull } from '@/lib/checks'
 import type { IntensityClass } from '@/training/zones/anchors'
-import type { PaceRange } from '../model/pace-bars'
-import { boundsOf, type Bounds } from './axis-range'
+import type { PaceRange } from '@/training/activity/pace-bars'
+import { boundsOf, type Bounds } from '@/charts/axis-range'
 
 /** The repetitions of a session side by side, each as tall as it was fast */
 

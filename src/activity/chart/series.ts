@@ -1,7 +1,7 @@
 import { DECIMAL_STEPS, PACE_STEPS } from '@/charts/plot/scale'
 import { paceClockText } from '@/training/quantities'
 import type { ActivityTrack } from '@/training/track'
-import { autoAxisRange, type AxisRange, type AxisRules } from './axis-range'
+import { autoAxisRange, type AxisRange, type AxisRules } from '@/charts/axis-range'
 
 /** What a watch records along the way, as the chart shows it. */
 

@@ -8,7 +8,7 @@ import {
   NOT_SET,
   type Bounds,
   type ManualBounds,
-} from './axis-range'
+} from '@/charts/axis-range'
 import type { HeartRateDoubts } from '../corrections/heart-rate/texts'
 import type { ChartFigures } from './figures'
 import { stackLanes, type Lane, type LanesView } from './lanes-option'

@@ -1,5 +1,5 @@
 import type { MaybeRefOrGetter } from 'vue'
-import { useRead } from '@/lib/api/read'
+import { useRead } from '@/lib/requests/read'
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
 
 /** What the service makes of a run's laps and heart rate. Read with the run, so that nothing moves where it is shown. */

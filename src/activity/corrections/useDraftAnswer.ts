@@ -1,7 +1,7 @@
 import { refDebounced } from '@vueuse/core'
 import { computed } from 'vue'
-import { useRead } from '@/lib/api/read'
-import type { ApiEnvelope } from '@/lib/api/records'
+import { useRead } from '@/lib/requests/read'
+import type { ApiEnvelope } from '@/lib/requests/envelope'
 
 /** The runner may still be choosing. */
 const REST_MS = 250

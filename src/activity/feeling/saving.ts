@@ -1,9 +1,9 @@
 import { activityFeedbackApi, type ActivityFeedback } from '@/lib/api/activity-feedback'
 import { injuriesKey } from '@/lib/api/injuries'
-import { holdAnswer, useRead } from '@/lib/api/read'
+import { holdAnswer, useRead } from '@/lib/requests/read'
 import { TRAINING, trainingKeys } from '@/lib/api/schedule'
 import { bodyKey } from '@/lib/api/status'
-import { useWrite } from '@/lib/api/write'
+import { useWrite } from '@/lib/requests/write'
 
 /** What was told of a run. Whoever shows it, or asks for it, follows when it changes. */
 

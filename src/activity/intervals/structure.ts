@@ -1,4 +1,4 @@
-import { trimmedText } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { splitMinutesSeconds } from '@/lib/durations'
 import { groupRepsByDistance, recoveryBoutIds, type RepGroup, type RepStructure } from '@/training/zones/reps'
 import { summarizeReps, type RepSummary } from '../model/rep-rows'

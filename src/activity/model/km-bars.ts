@@ -1,7 +1,7 @@
 import type { LoadProfile } from '@/training/zones/anchors'
 import { sumOf } from '@/lib/checks'
 import type { KmSplit } from './km-splits'
-import { paceBar, paceHeights, type PaceBar } from './pace-bars'
+import { paceBar, paceHeights, type PaceBar } from '@/training/activity/pace-bars'
 
 export interface KmBar extends PaceBar {
   firstKm: number

@@ -1,7 +1,7 @@
 import { formatClock, formatMetres } from '@/lib/durations'
 import type { LoadProfile } from '@/training/zones/anchors'
 import type { RepBout } from '@/training/zones/reps'
-import { paceBar, paceHeights, type PaceBar } from './pace-bars'
+import { paceBar, paceHeights, type PaceBar } from '@/training/activity/pace-bars'
 import { summarizeReps } from './rep-rows'
 
 /** The paces of an interval session's reps beside each other. */

@@ -7,7 +7,7 @@ import { startService } from '../../../tests/support/service.ts'
 import type { ScheduleData } from '@/lib/api/records'
 import type { TrainProof } from '@/lib/api/schedule'
 import { useConfirmDialog } from '@/lib/confirm'
-import { queryClient } from '@/lib/api/read'
+import { queryClient } from '@/lib/requests/read'
 import { trainingChanged } from '@/training/reading'
 import ActivityDetailsView from '../ActivityDetailsView.vue'
 // The page loads it lazily, which takes its time on a busy machine.

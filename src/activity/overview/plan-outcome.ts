@@ -4,7 +4,7 @@ import { leadingFigure, repsText, sessionFacts } from '@/training/session/facts'
 import { distance, paceClockText, quantityText } from '@/training/quantities'
 import { isAroundWork, singleRepeatBlock } from '@/training/workout/tree'
 import { walkWorkout } from '@/training/workout/walk'
-import type { PaceRange } from '../model/pace-bars'
+import type { PaceRange } from '@/training/activity/pace-bars'
 
 /** Whether a run went as it was planned, in one line. */
 

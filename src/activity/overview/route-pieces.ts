@@ -1,7 +1,7 @@
 import { intensityColor, zoneIntensityClass, type LoadProfile } from '@/training/zones/anchors'
 import type { Effort } from '../chart/efforts'
 import type { KmSplit } from '../model/km-splits'
-import { stretchZoneOf } from '../model/pace-bars'
+import { stretchZoneOf } from '@/training/activity/pace-bars'
 import type { SampleSpan } from '@/training/track'
 
 /** A stretch of the route on the map, in the colour of its effort; without one in that of any track. */

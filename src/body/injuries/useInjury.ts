@@ -8,11 +8,11 @@ import {
   type InjuryPayload,
   type InjuryRecord,
 } from '@/lib/api/injuries'
-import { unwrapEnvelope } from '@/lib/api/envelope'
-import { changed, holdAnswer, useRead } from '@/lib/api/read'
-import type { ApiEnvelope } from '@/lib/api/records'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { changed, holdAnswer, useRead } from '@/lib/requests/read'
+import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { bodyKey } from '@/lib/api/status'
-import { useWrite } from '@/lib/api/write'
+import { useWrite } from '@/lib/requests/write'
 import type { Unsaved } from '@/lib/form'
 import { INJURY_ERROR_TEXTS } from '@/training/body/error-texts'
 

@@ -1,6 +1,6 @@
 import type { InjurySharingTeam } from '@/lib/api/injuries'
 import type { RawRecoverySharing } from '@/lib/api/preferences'
-import type { SectTermKey } from '@/teams/vocabulary'
+import type { SectTermKey } from '@/training/teams/vocabulary'
 
 type NameOf = (key: SectTermKey) => string
 

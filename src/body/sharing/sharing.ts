@@ -1,8 +1,8 @@
 import { computed } from 'vue'
-import type { ApiEnvelope } from '@/lib/api/records'
+import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { injuryApi, injurySharingKey, SHARING, type InjurySharingTeam } from '@/lib/api/injuries'
 import { memberStatusSharingApi, rawRecoverySharingApi, type RawRecoverySharing } from '@/lib/api/preferences'
-import { useRead } from '@/lib/api/read'
+import { useRead } from '@/lib/requests/read'
 
 /** Who sees what of the runner's body right now: other devices and the team change it too. */
 const FRESH_MS = 10 * 60_000

@@ -1,4 +1,4 @@
-import type { ErrorTexts } from '@/lib/api/errors'
+import type { ErrorTexts } from '@/lib/requests/errors'
 import type { BodyCheckin, CheckinOverall, MemberStatus, OpenInjury, PainTrend } from '@/lib/api/status'
 import { momentMillis } from '@/lib/time'
 import { PAIN_TREND_LABELS } from '@/training/body/feedback'

@@ -1,5 +1,5 @@
 import { openPlanSession } from '@/plans/session/open'
-import { standsInPlan } from '@/plans/session/place'
+import { standsInPlan } from '@/training/plan/place'
 import { useRecordActions } from '@/records/actions/record-actions'
 import { isPlanned, type CalendarSession } from '@/training/days/sessions'
 import { useCalendar } from '../calendar'

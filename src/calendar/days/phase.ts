@@ -1,6 +1,7 @@
-import { trimmedText, type TrainSetDetails } from '@/lib/api/records'
+import { type TrainSetDetails } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { monthDayLabel } from '@/lib/time'
-import { planGoalLabel } from '@/plans/goals'
+import { planGoalLabel } from '@/training/plan/goals'
 
 /** 第 3 周 / 共 12 周 · 基础期 · 城市马拉松 11月8日; empty where the session belongs to no plan */
 export function planWeekLabel(details: TrainSetDetails | null | undefined): string {

@@ -1,6 +1,6 @@
 import type { PlanVersion } from '@/lib/api/generated-plans'
 import { isDateKey } from '@/lib/time'
-import { isGoalOnlyPlan, planGoalText } from '@/plans/goals'
+import { isGoalOnlyPlan, planGoalText } from '@/training/plan/goals'
 import { slashDate } from '@/training/format'
 
 const UNNAMED = 'Orv教练排的课表'

@@ -1,7 +1,7 @@
 import { computed, type Ref } from 'vue'
 import type { PlanProposal } from '@/lib/api/generated-plans'
 import type { DateKey } from '@/lib/time'
-import { proposalDay, useProposals } from '@/plans/calendar/useProposals'
+import { proposalDay, useProposals } from '@/training/plan/useProposals'
 import { dialogSubject } from '@/records/actions/dialog-subject'
 import { withProposals, type CalendarDay } from '@/training/days/day-book'
 import { proposedSession } from '@/training/days/sessions'

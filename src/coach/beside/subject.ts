@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { activityTitle } from '@/activity/title'
+import { activityTitle } from '@/training/activity/title'
 import type { CoachContextRef } from '@/lib/api/chat'
 import { useActivity } from '@/training/reading'
 

@@ -1,6 +1,6 @@
 import { chatApi, type CoachContextRef } from '@/lib/api/chat'
 import { positiveNumberOrNull } from '@/lib/checks'
-import { wait } from '@/lib/api/transport'
+import { wait } from '@/lib/requests/transport'
 
 const PATIENCE_MS = 1500
 

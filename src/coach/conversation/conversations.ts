@@ -1,8 +1,8 @@
 import { ref } from 'vue'
 import { chatApi, type CoachContextRef } from '@/lib/api/chat'
-import { unwrapEnvelope } from '@/lib/api/envelope'
-import { changed, usePages } from '@/lib/api/read'
-import { useWrite } from '@/lib/api/write'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { changed, usePages } from '@/lib/requests/read'
+import { useWrite } from '@/lib/requests/write'
 import { useReturn } from '@/lib/returning'
 import { onAccountChange } from '@/lib/session'
 import { EMPTY_OUTBOX } from './outbox'
@@ -16,7 +16,8 @@ import {
   revise,
 } from './reading'
 import { useCoachTurns } from './turns'
-import { isUntitled, isUserMessage, type ConversationHead } from './records'
+import { isUserMessage, type ConversationHead } from './records'
+import { isUntitled } from '@/lib/coach/conversation-title'
 
 /** The conversation that the coach page shows; a panel keeps its own. */
 export const selectedChatId = ref<number | null>(null)

@@ -1,8 +1,9 @@
 import { chatApi, type ConversationExtras } from '@/lib/api/chat'
-import { answerOf } from '@/lib/api/request-error'
-import { wait } from '@/lib/api/transport'
+import { answerOf } from '@/lib/requests/request-error'
+import { wait } from '@/lib/requests/transport'
 import { heldConversation, readConversationAgain, revise } from './reading'
-import { isUntitled, latestAssistantReply, replyChipsOf, type Conversation } from './records'
+import { latestAssistantReply, replyChipsOf, type Conversation } from './records'
+import { isUntitled } from '@/lib/coach/conversation-title'
 
 /** A moment after an answer the service finds a title and the questions that follow from it. */
 

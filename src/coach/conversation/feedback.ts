@@ -1,8 +1,8 @@
 import { computed, shallowReactive } from 'vue'
 import { chatApi, type MessageFeedback, type NewMessageFeedback } from '@/lib/api/chat'
-import { changed, useRead } from '@/lib/api/read'
-import { useWrite } from '@/lib/api/write'
-import { recordedTrace } from './stream'
+import { changed, useRead } from '@/lib/requests/read'
+import { useWrite } from '@/lib/requests/write'
+import { recordedTrace } from '@/lib/coach/stream'
 
 const keyOf = (chatId: number | null) => ['coach', 'feedback', chatId] as const
 

@@ -1,8 +1,8 @@
 import { chatApi, type ConversationRecord } from '@/lib/api/chat'
-import { unwrapEnvelope } from '@/lib/api/envelope'
-import { changed, forget, heldEntries, queryClient, readNow, reviseEntries } from '@/lib/api/read'
-import type { ApiEnvelope } from '@/lib/api/records'
-import { wait } from '@/lib/api/transport'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { changed, forget, heldEntries, queryClient, readNow, reviseEntries } from '@/lib/requests/read'
+import type { ApiEnvelope } from '@/lib/requests/envelope'
+import { wait } from '@/lib/requests/transport'
 import { onAccountChange, runnerId } from '@/lib/session'
 import { normalizeConversation, type Conversation, type ConversationHead } from './records'
 

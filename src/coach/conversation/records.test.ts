@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { saveTurnReplyIndex } from './notes'
 import {
-  conversationTitle,
   isAwaited,
   isConversationToday,
   isToolPlumbingMessage,
@@ -10,6 +9,7 @@ import {
   normalizeServerMessage,
   toWireMessage,
 } from './records'
+import { conversationTitle } from '@/lib/coach/conversation-title'
 
 test('a message takes a sound form, whatever the service sends', () => {
   expect(normalizeServerMessage(null)).toMatchObject({ role: 'assistant', content: '', toolCalls: null })

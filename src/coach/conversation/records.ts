@@ -1,4 +1,4 @@
-import { API_BASE_URL } from '@/lib/api-base'
+import { API_BASE_URL } from '@/lib/requests/api-base'
 import type {
   ChatAttachment,
   ChatMessage,
@@ -276,15 +276,6 @@ export function normalizeConversation(record: unknown): Conversation {
     sources,
   }
 }
-
-const PLACEHOLDER_TITLE = 'New Conversation'
-
-/** Nobody has named it yet. */
-export const isUntitled = ({ title, titleSource }: Pick<ConversationHead, 'title' | 'titleSource'>) =>
-  titleSource === 'AUTO_PLACEHOLDER' || (!titleSource && title.trim() === PLACEHOLDER_TITLE)
-
-export const conversationTitle = (conversation: Pick<ConversationHead, 'title' | 'titleSource'>) =>
-  isUntitled(conversation) ? '新对话' : conversation.title
 
 export const isConversationToday = (
   { firstUserAt, createdAt }: Pick<ConversationHead, 'firstUserAt' | 'createdAt'>,

@@ -1,7 +1,7 @@
 import type { ReasoningEffort } from '@/lib/api/chat-stream'
 import { finiteNumberOrNull, isRecord, oneOf } from '@/lib/checks'
 import { normalizeReadingEvent } from './reading-event'
-import type { ChatStreamEvent } from './stream'
+import type { ChatStreamEvent } from '@/lib/coach/stream'
 import type { ProcessLogEntry, StreamingToolCall, StreamingTurn, TurnProcessRecord } from './turn'
 
 /** How an answer grows, event by event. */

@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { chatApi, type ChatModel } from '@/lib/api/chat'
 import type { AnswerDepth, ChatTurnRequest, ReasoningEffort } from '@/lib/api/chat-stream'
-import { queryClient, useRead } from '@/lib/api/read'
+import { queryClient, useRead } from '@/lib/requests/read'
 import { runnerId } from '@/lib/session'
 import { readStored, writeStored } from '@/lib/storage'
 

@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, ref, shallowReactive, type Ref } from 'vue'
 import { useAiConsent } from '@/lib/account/consent'
 import type { CoachContextRef } from '@/lib/api/chat'
-import { resolveErrorText, type ErrorTexts } from '@/lib/api/errors'
+import { resolveErrorText, type ErrorTexts } from '@/lib/requests/errors'
 import { findAnchoredConversation } from './anchored'
 import { isTyped, joinTexts, takeOut, useComposerText } from './composer-text'
 import { createChat, newChat } from './conversations'

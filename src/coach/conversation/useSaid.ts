@@ -1,5 +1,5 @@
 import { computed, watch, type Ref } from 'vue'
-import { changed, useRead } from '@/lib/api/read'
+import { changed, useRead } from '@/lib/requests/read'
 import { useReturn } from '@/lib/returning'
 import { joinMessages, storedAnswer } from './exchanges'
 import { conversationKey, loadConversation } from './reading'

@@ -1,10 +1,10 @@
 import { computed } from 'vue'
 import { isStrengthConditioning } from '@/activity/model/view-model'
-import { activityTitle } from '@/activity/title'
+import { activityTitle } from '@/training/activity/title'
 import type { CoachContextRef } from '@/lib/api/chat'
 import { monthDayLabel } from '@/lib/time'
 import { dayOfActivity, useActivity, type Activity } from '@/training/reading'
-import type { DockRequest } from './dock'
+import type { DockRequest } from './open'
 
 const TEXTS: Partial<Record<CoachContextRef['kind'], { intro: string; placeholder: string }>> = {
   ACTIVITY: { intro: '直接问这次训练', placeholder: '问这次训练…' },

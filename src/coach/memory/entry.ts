@@ -1,5 +1,5 @@
-import type { ErrorTexts } from '@/lib/api/errors'
-import type { ApiEnvelope } from '@/lib/api/records'
+import type { ErrorTexts } from '@/lib/requests/errors'
+import type { ApiEnvelope } from '@/lib/requests/envelope'
 
 /** What can be mended of a fact or a note */
 export interface Entry {

@@ -1,6 +1,6 @@
 import { aiMemoryApi } from '@/lib/api/coach-memory'
-import type { ErrorTexts } from '@/lib/api/errors'
-import { useRead } from '@/lib/api/read'
+import type { ErrorTexts } from '@/lib/requests/errors'
+import { useRead } from '@/lib/requests/read'
 import { toDateKey } from '@/lib/time'
 import { slashDate } from '@/training/format'
 

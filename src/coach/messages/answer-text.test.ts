@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { textToCopy } from './actions/copied-text'
-import { extractFollowUpQuestions, growingBody } from './next-questions'
+import { extractFollowUpQuestions, growingBody } from '@/lib/coach/next-questions'
 import { visualIntentOf } from './visual-intents'
 
 const ANSWER = '先歇两天。\n\n## 可以接着问：\n1. 膝盖怎么办\n• **还能骑车吗**'

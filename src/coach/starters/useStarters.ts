@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { useToday } from '@/lib/account/clock'
-import { useRead } from '@/lib/api/read'
+import { useRead } from '@/lib/requests/read'
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
 import { isDateKey, mondayOf, shiftDateKey } from '@/lib/time'
 import { useTraining } from '@/training/reading'

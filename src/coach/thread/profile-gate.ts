@@ -1,4 +1,4 @@
-import { readNow } from '@/lib/api/read'
+import { readNow } from '@/lib/requests/read'
 import { athleteProfileApi, profileKey } from '@/lib/api/profile'
 
 const ABOUT_PLANS =

@@ -1,5 +1,5 @@
 import type { CoachVoice } from '../../lib/api/chat.ts'
-import type { ApiEnvelope } from '../../lib/api/records.ts'
+import type { ApiEnvelope } from '@/lib/requests/envelope'
 
 /** The schools of training in whose manner the coach can answer. Nothing leads to the choice yet. */
 

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { useUserStore } from '@/lib/account/user'
-import { post } from '@/lib/api/requests'
+import { post } from '@/lib/requests/requests'
 import { coachVoiceLabel, normalizeCoachVoice } from './coach-voice'
 import CoachVoicePicker from './CoachVoicePicker.vue'
 

@@ -3,8 +3,8 @@ import { startService } from '../../../tests/support/service.ts'
 import '../../../service/fake-host.ts'
 import { appleHealthApi } from '@/lib/api/devices'
 import type { SessionGrant } from '@/lib/api/account'
-import { post } from '@/lib/api/requests'
-import { saveStoredSession } from '@/lib/api/stored-session'
+import { post } from '@/lib/requests/requests'
+import { saveStoredSession } from '@/lib/requests/stored-session'
 import { autoSyncAppleHealth, isAppleHealthAutoSyncDue } from './auto-sync'
 import {
   appleHealthDailyWindow,

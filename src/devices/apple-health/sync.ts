@@ -1,5 +1,5 @@
 import { appleHealthApi } from '@/lib/api/devices'
-import { unwrapEnvelope } from '@/lib/api/envelope'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { isIosApp, nativePlugins } from '@/lib/host/native'
 import type { HealthRange } from '@/lib/host/native/plugins'
 

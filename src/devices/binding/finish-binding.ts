@@ -7,11 +7,11 @@ import {
   zeppApi,
   type AuthorizationAnswer,
 } from '@/lib/api/devices'
-import { businessCodeOf, unwrapEnvelope } from '@/lib/api/envelope'
-import { resolveErrorText } from '@/lib/api/errors'
-import type { ApiEnvelope } from '@/lib/api/records'
-import { isCanceled } from '@/lib/api/request-error'
-import type { OAuthVendor } from '@/lib/api/session-values'
+import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
+import { resolveErrorText } from '@/lib/requests/errors'
+import type { ApiEnvelope } from '@/lib/requests/envelope'
+import { isCanceled } from '@/lib/requests/request-error'
+import type { OAuthVendor } from '@/lib/requests/session-values'
 import { isNativeApp } from '@/lib/host/native'
 import { toast } from '@/lib/toast'
 import { trainingChanged } from '@/training/reading'

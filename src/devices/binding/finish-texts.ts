@@ -1,5 +1,5 @@
-import type { ErrorTexts } from '@/lib/api/errors'
-import type { OAuthVendor } from '@/lib/api/session-values'
+import type { ErrorTexts } from '@/lib/requests/errors'
+import type { OAuthVendor } from '@/lib/requests/session-values'
 
 /** What the runner reads when they come back from a vendor's page. */
 interface FinishTexts {

@@ -4,7 +4,7 @@ import {
   removeSessionValue,
   writeSessionValue,
   type OAuthVendor,
-} from '@/lib/api/session-values'
+} from '@/lib/requests/session-values'
 import { readStored, writeStored } from '@/lib/storage'
 
 /**

@@ -1,5 +1,5 @@
 import type { DeviceSyncResult } from '@/lib/api/devices'
-import type { ErrorTexts } from '@/lib/api/errors'
+import type { ErrorTexts } from '@/lib/requests/errors'
 
 /** What the runner reads of a sync, and of what went wrong at a service. */
 

@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { appleHealthApi, type AppleHealthBinding } from '@/lib/api/devices'
-import { useWrite } from '@/lib/api/write'
+import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { trainingChanged } from '@/training/reading'
 import {

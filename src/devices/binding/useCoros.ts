@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { corosApi, type CorosSession } from '@/lib/api/coros'
 import type { DeviceSyncResult } from '@/lib/api/devices'
-import { background } from '@/lib/api/requests'
+import { background } from '@/lib/requests/requests'
 import { toast } from '@/lib/toast'
 import { trainingChanged } from '@/training/reading'
 import { useBinding, type Heard } from '../binding-reads'

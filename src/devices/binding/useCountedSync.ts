@@ -1,9 +1,9 @@
 import { ref, shallowRef } from 'vue'
 import type { DeviceSyncResult } from '@/lib/api/devices'
-import { businessCodeOf } from '@/lib/api/envelope'
-import type { ErrorTexts } from '@/lib/api/errors'
-import type { ApiEnvelope } from '@/lib/api/records'
-import { useWrite } from '@/lib/api/write'
+import { businessCodeOf } from '@/lib/requests/envelope'
+import type { ErrorTexts } from '@/lib/requests/errors'
+import type { ApiEnvelope } from '@/lib/requests/envelope'
+import { useWrite } from '@/lib/requests/write'
 import { bindingChanged, type BoundService } from '../binding-reads'
 import { countWhile } from './arrivals'
 

@@ -1,6 +1,6 @@
 import { computed, watch } from 'vue'
 import { garminApi, type GarminBinding, type GarminRegion } from '@/lib/api/devices'
-import { businessCodeOf, unwrapEnvelope } from '@/lib/api/envelope'
+import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { useBinding, type Heard } from '../binding-reads'
 import { trackConnect, trackConnectFailed } from './connect-attempt'
 import { unreadPage, type Device, type DeviceDeed, type DevicePage } from './device'

@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { huaweiApi, type DeviceSyncResult, type HuaweiBinding } from '@/lib/api/devices'
-import { useWrite } from '@/lib/api/write'
+import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { trainingChanged } from '@/training/reading'
 import { bindingChanged, isLetGo, useBinding, type Heard } from '../binding-reads'

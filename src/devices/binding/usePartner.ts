@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import type { PartnerBinding } from '@/lib/api/devices'
-import { useWrite } from '@/lib/api/write'
+import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { bindingChanged, useBinding, type Heard } from '../binding-reads'
 import {

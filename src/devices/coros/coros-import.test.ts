@@ -4,7 +4,7 @@ import { defineComponent } from 'vue'
 import { signInPage } from '../../../tests/support/client.ts'
 import { callsOf } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
-import { queryClient } from '@/lib/api/read'
+import { queryClient } from '@/lib/requests/read'
 import { bindingChanged } from '../binding-reads'
 import { corosSendResultText, loadCorosOAuthReady } from './coros-import'
 

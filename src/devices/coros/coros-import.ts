@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { corosApi, type CorosImportState, type CorosWorkoutSendResult } from '@/lib/api/coros'
-import type { ErrorTexts } from '@/lib/api/errors'
-import { background } from '@/lib/api/requests'
+import type { ErrorTexts } from '@/lib/requests/errors'
+import { background } from '@/lib/requests/requests'
 import { useBinding } from '../binding-reads'
 
 /** What every view that sends training to the watch has in common. */

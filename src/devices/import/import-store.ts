@@ -7,10 +7,10 @@ import {
   uploadTrainDataFromCsv,
   type ImportResultItem,
 } from '@/lib/api/activity-files'
-import { unwrapEnvelope } from '@/lib/api/envelope'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { jobEnd } from '@/lib/api/follow-jobs'
 import { jobApi } from '@/lib/api/jobs'
-import { isCanceled } from '@/lib/api/request-error'
+import { isCanceled } from '@/lib/requests/request-error'
 import { openPage, openView } from '@/lib/navigation'
 import { getSessionEpoch, onAccountChange, runnerId } from '@/lib/session'
 import { toast } from '@/lib/toast'

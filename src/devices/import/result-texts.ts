@@ -1,5 +1,5 @@
 import type { HealthImportResult, ImportResultItem, ImportStatus } from '@/lib/api/activity-files'
-import { resolveErrorText, type ErrorTexts } from '@/lib/api/errors'
+import { resolveErrorText, type ErrorTexts } from '@/lib/requests/errors'
 import type { ImportResult } from './import-files'
 import { isNativeApp } from '@/lib/host/native'
 import {

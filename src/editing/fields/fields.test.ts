@@ -7,7 +7,7 @@ import type { DateKey } from '@/lib/time'
 import PlanDateField from './PlanDateField.vue'
 import PlanLocationField from './PlanLocationField.vue'
 import PlanTimeField from './PlanTimeField.vue'
-import type { PlanSlot } from './plan-pickers'
+import type { PlanSlot } from '@/training/plan/plan-pickers'
 
 const nameOf = (button: Element) => button.getAttribute('aria-label') ?? button.textContent!.trim()
 const named = (name: string) =>

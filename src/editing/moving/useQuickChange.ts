@@ -1,6 +1,6 @@
 import type { TrainSet } from '@/lib/api/records'
 import { scheduleApi } from '@/lib/api/schedule'
-import { useWrite } from '@/lib/api/write'
+import { useWrite } from '@/lib/requests/write'
 import { runnerId } from '@/lib/session'
 import { SCHEDULE_ERROR_TEXTS } from '@/training/changing/schedule-errors'
 import { trainingChanged } from '@/training/reading'

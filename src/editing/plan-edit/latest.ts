@@ -1,4 +1,4 @@
-import { unwrapEnvelope } from '@/lib/api/envelope'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
 import type { TrainSet, TrainTaskNode } from '@/lib/api/records'
 import { scheduleApi } from '@/lib/api/schedule'
 import { askToOverwrite, conflictsOf, mergeFields } from '@/lib/form'

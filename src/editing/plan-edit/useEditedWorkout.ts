@@ -10,7 +10,7 @@ import {
   newPrescribedExercise,
   type ChosenExercise,
   type StrengthPrescription,
-} from '../strength/prescription'
+} from '@/training/strength/prescription'
 import { normalizedTask } from '../tree/stored-tree'
 import { hasPlannedWeights, withoutForeignTargets, withoutWeights, type PlanForm } from './plan-form'
 

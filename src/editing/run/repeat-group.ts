@@ -1,5 +1,5 @@
 import type { IntensityZone, TaskIntensityValue, TaskTrainingTarget, TrainTaskNode } from '@/lib/api/records'
-import { trimmedText } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { isRecord } from '@/lib/checks'
 import type { PaceRange } from '@/training/inputs/wheels'
 import { childrenOf, isGroupNode } from '@/training/workout/tree'

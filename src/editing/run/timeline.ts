@@ -1,4 +1,5 @@
-import { trimmedText, type TrainTaskNode } from '@/lib/api/records'
+import { type TrainTaskNode } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { sumOf } from '@/lib/checks'
 import { zoneCssVar } from '@/training/workout/zone-names'
 import { taskDistanceKm, taskDurationSeconds } from '@/training/workout/targets'

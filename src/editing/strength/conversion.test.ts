@@ -9,7 +9,7 @@ import {
   prescribedExerciseSummary,
   validatePrescribedExercise,
   type PrescribedExercise,
-} from './prescription'
+} from '@/training/strength/prescription'
 
 const squats = (changes: Partial<PrescribedExercise> = {}) => ({
   ...newPrescribedExercise('深蹲'),

@@ -1,4 +1,5 @@
-import { trimmedText, type TrainTaskNode } from '@/lib/api/records'
+import { type TrainTaskNode } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { parseDurationSeconds } from '@/lib/durations'
 import { childrenOf, isGroupNode } from '@/training/workout/tree'
 import { trainTaskShape } from '@/training/workout/targets'
@@ -9,7 +10,7 @@ import {
   validatePrescribedExercise,
   type PrescribedExercise,
   type StrengthPrescription,
-} from './prescription'
+} from '@/training/strength/prescription'
 
 /** Between the exercises of the quick editor and the workout tree that is stored. */
 

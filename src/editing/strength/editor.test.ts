@@ -4,7 +4,7 @@ import { defineComponent, h, ref } from 'vue'
 import ExerciseLibraryDialog from '@/strength/library/ExerciseLibraryDialog.vue'
 import WheelField from '@/training/inputs/WheelField.vue'
 import { strengthToTrainTask } from './conversion'
-import { newPrescribedExercise, type PrescribedExercise } from './prescription'
+import { newPrescribedExercise, type PrescribedExercise } from '@/training/strength/prescription'
 import QuickStrengthWorkoutEditor from './QuickStrengthWorkoutEditor.vue'
 
 function write({ isPersonal = true, exercises = [] as PrescribedExercise[] } = {}) {

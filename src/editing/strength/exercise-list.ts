@@ -4,7 +4,7 @@ import {
   STRENGTH_LIMITS,
   type PrescribedExercise,
   type StrengthPrescription,
-} from './prescription'
+} from '@/training/strength/prescription'
 
 /** The exercises of a session and what can be done with them; each change makes a new prescription. */
 export function useExerciseList(prescription: Ref<StrengthPrescription>) {

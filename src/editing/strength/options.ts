@@ -1,6 +1,6 @@
 import { formatHoursMinutes } from '@/lib/durations'
 import type { WheelSpec } from '@/training/inputs/wheels'
-import { COMMON_EXERCISE_NAMES, STRENGTH_LIMITS } from './prescription'
+import { COMMON_EXERCISE_NAMES, STRENGTH_LIMITS } from '@/training/strength/prescription'
 
 /** What the quick editor offers for one press, and the ranges for what is set by hand. */
 

@@ -1,4 +1,4 @@
-import { trimmedText } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { plainSessionText } from '@/training/session/display'
 import { intensityText } from '@/training/workout/tree'
 import { structureText, taskTargetText } from '@/training/workout/targets'

@@ -1,7 +1,7 @@
 import { onScopeDispose, ref, watchEffect } from 'vue'
 import { readReviewContext, useToday } from '@/lib/account/clock'
 import { useUserStore } from '@/lib/account/user'
-import { useRead } from '@/lib/api/read'
+import { useRead } from '@/lib/requests/read'
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
 import { runnerId } from '@/lib/session'
 import { trackEvent } from '@/lib/telemetry'

@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { useNowClock, useToday } from '@/lib/account/clock'
 import { athleteProfileApi, profileKey } from '@/lib/api/profile'
-import { useRead } from '@/lib/api/read'
+import { useRead } from '@/lib/requests/read'
 import { scheduleApi, TRAINING, trainingKeys } from '@/lib/api/schedule'
 import { measureCompute } from '@/lib/telemetry'
 import { shiftDateKey, type DateKey } from '@/lib/time'

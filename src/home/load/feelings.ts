@@ -1,5 +1,5 @@
 import { feedbackApi } from '@/lib/api/daily-feedback'
-import type { ApiEnvelope } from '@/lib/api/records'
+import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { meanOf } from '@/lib/checks'
 import { daysBetween, type DateKey } from '@/lib/time'
 import { feedbackItemsOf, groupFeedbackByDate, type DailyFeedback } from '@/training/body/feedback'

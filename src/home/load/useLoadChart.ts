@@ -1,7 +1,7 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { scheduleApi } from '@/lib/api/schedule'
 import { weeklyLoadBuckets } from '@/training/load/training-weeks'
-import { usePlannedRest } from '@/records/statistics/usePlannedRest'
+import { usePlannedRest } from '@/training/plan/usePlannedRest'
 import type { LoadBand } from '@/training/zones/load-bands'
 import type { Metric } from './buckets'
 import { feelingsByDay, readFeelings } from './feelings'

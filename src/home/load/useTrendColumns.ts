@@ -1,7 +1,7 @@
 import { whenever } from '@vueuse/core'
 import { computed } from 'vue'
 import { bucketKeyOf, shiftBucketKey } from '@/charts/plot/days'
-import { useRead } from '@/lib/api/read'
+import { useRead } from '@/lib/requests/read'
 import { scheduleApi, trainingKeys, type LoadTrendDay } from '@/lib/api/schedule'
 import { measureCompute } from '@/lib/telemetry'
 import { daysBetween, shiftDateKey } from '@/lib/time'

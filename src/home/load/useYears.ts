@@ -1,6 +1,6 @@
 import { computed, toValue, type MaybeRefOrGetter } from 'vue'
-import { useReads } from '@/lib/api/read'
-import type { ApiEnvelope } from '@/lib/api/records'
+import { useReads } from '@/lib/requests/read'
+import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { TRAINING } from '@/lib/api/schedule'
 import type { DateKey } from '@/lib/time'
 import { yearBack } from '@/training/load/useOlderDays'

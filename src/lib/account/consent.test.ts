@@ -8,7 +8,7 @@ import {
   takeLegalConsentPending,
   useAiConsent,
 } from './consent'
-import { get } from '../api/requests'
+import { get } from '../requests/requests'
 import { leaveAccount } from '../session'
 
 const consent = useAiConsent()

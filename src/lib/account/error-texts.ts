@@ -1,4 +1,4 @@
-import type { ErrorTexts } from '../api/errors'
+import type { ErrorTexts } from '../requests/errors'
 
 /** Signing in, registering and forgotten passwords name their failures more closely than the rest of the client. */
 

@@ -20,7 +20,7 @@ async function openPage() {
   const session = await import('../session')
   const { useUserStore } = await import('./user')
   const { authApi } = await import('../api/account')
-  const { AuthExpiredError } = await import('../api/http')
+  const { AuthExpiredError } = await import('../requests/http')
   const { markToastHostReady } = await import('../toast')
   const heard = listening.mock.calls
   listening.mockRestore()

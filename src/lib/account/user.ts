@@ -5,11 +5,11 @@ import { authApi, type EmailState, type Registration, type SessionGrant, type Us
 import { fillAvatarUrl } from '../api/objects'
 import { syncUserTimeZone } from './clock'
 import { forgetRunner } from '../kept'
-import { readBrowserSessionRecord } from '../api/browser-session'
-import { resolveErrorText } from '../api/errors'
-import { AuthExpiredError, businessCodeOf, unwrapEnvelope } from '../api/http'
-import { readAllAgain } from '../api/read'
-import { isCanceled } from '../api/request-error'
+import { readBrowserSessionRecord } from '../requests/browser-session'
+import { resolveErrorText } from '../requests/errors'
+import { AuthExpiredError, businessCodeOf, unwrapEnvelope } from '../requests/http'
+import { readAllAgain } from '../requests/read'
+import { isCanceled } from '../requests/request-error'
 import {
   clearStoredSession,
   completePendingLogout,
@@ -20,7 +20,7 @@ import {
   saveStoredSession,
   saveStoredUserInfo,
   usesBearerSession,
-} from '../api/stored-session'
+} from '../requests/stored-session'
 import {
   beginSessionTransition,
   enterAccount,
@@ -29,8 +29,8 @@ import {
   runnerId,
   signOutHere,
 } from '../session'
-import { setSessionKeeper } from '../api/session-expiry'
-import { isUnanswered } from '../api/unanswered'
+import { setSessionKeeper } from '../requests/session-expiry'
+import { isUnanswered } from '../requests/unanswered'
 import { dropEvents } from '../telemetry'
 
 export type { UserInfo } from '../api/account'

@@ -1,4 +1,4 @@
-import type { OAuthVendor } from '../api/session-values'
+import type { OAuthVendor } from '../requests/session-values'
 
 /** The vendors as the runner calls them. Garmin's accounts of the China region are their own. */
 export type HandoffVendor = OAuthVendor | 'garmin-cn'

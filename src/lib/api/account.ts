@@ -1,6 +1,6 @@
 import { onAccountChange } from '../session'
 import type { ObjectRef } from './records'
-import { actingAs, background, get, post, put, remove, upload } from './requests'
+import { actingAs, background, get, post, put, remove, upload } from '../requests/requests'
 
 /** The signed-in runner's own record; of others the service tells less. */
 export interface UserInfo {

@@ -1,4 +1,4 @@
-import { background, get, put } from './requests'
+import { background, get, put } from '../requests/requests'
 
 /** How a run felt, as the runner told it. What wasn't answered is null, which is not a no. */
 export interface ActivityFeedback {

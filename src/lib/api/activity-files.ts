@@ -1,9 +1,9 @@
 import { gunzipFile, isGzipMemberFile, originalFileSize } from '../gzip-member'
 import { getSessionEpoch } from '../session'
-import { rawErrorMessage, unwrapEnvelope } from './envelope'
+import { rawErrorMessage, unwrapEnvelope } from '../requests/envelope'
 import type { TrainResultItem } from './records'
-import { upload } from './requests'
-import { wait } from './transport'
+import { upload } from '../requests/requests'
+import { wait } from '../requests/transport'
 
 /** Files of runs on their way to the service: one job takes a few, and the service reads them on its own time. */
 

@@ -1,4 +1,4 @@
-import { get } from './requests'
+import { get } from '../requests/requests'
 
 /** How the coach came to its answers, for the people who may review that. */
 export const aiTraceReviewApi = {

@@ -1,6 +1,6 @@
 import type { DateKey } from '../time'
-import type { RequestOptions } from './http'
-import { background, download, get, post, upload } from './requests'
+import type { RequestOptions } from '../requests/http'
+import { background, download, get, post, upload } from '../requests/requests'
 
 /** A training calendar that the runner saved as a file. */
 export interface SavedCalendarExport {

@@ -1,5 +1,5 @@
 import type { DateKey } from '../time'
-import { background, post } from './requests'
+import { background, post } from '../requests/requests'
 
 /** Training that the runner told the coach of. The same draft is never written down twice. */
 export interface ReportedActivity {

@@ -1,9 +1,10 @@
-import { API_BASE_URL } from '../api-base'
-import { toEnvelope } from './envelope'
-import type { ApiEnvelope, ObjectRef } from './records'
-import { RequestError } from './request-error'
-import { actingAs, background, download, get, patch, post, put, remove, upload } from './requests'
-import { sessionFetch } from './session-fetch'
+import { API_BASE_URL } from '../requests/api-base'
+import { toEnvelope } from '../requests/envelope'
+import type { ObjectRef } from './records'
+import type { ApiEnvelope } from '../requests/envelope'
+import { RequestError } from '../requests/request-error'
+import { actingAs, background, download, get, patch, post, put, remove, upload } from '../requests/requests'
+import { sessionFetch } from '../requests/session-fetch'
 
 // ---- Messages ----
 

@@ -1,4 +1,4 @@
-import { get, post, put, remove } from './requests'
+import { get, post, put, remove } from '../requests/requests'
 
 type SuggestionStatus = 'PENDING' | 'APPROVED' | 'DISMISSED'
 

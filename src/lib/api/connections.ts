@@ -1,4 +1,4 @@
-import { get, post, remove } from './requests'
+import { get, post, remove } from '../requests/requests'
 
 export type ApiScope = 'user:read' | 'team:read'
 

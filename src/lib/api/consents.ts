@@ -1,4 +1,4 @@
-import { background, get, post } from './requests'
+import { background, get, post } from '../requests/requests'
 
 export type ConsentType = 'USER_AGREEMENT' | 'PRIVACY_POLICY' | 'AI_DATA_PROCESSING'
 export type ConsentClient = 'ANDROID' | 'IOS' | 'MINIPROGRAM' | 'WEB'

@@ -5,9 +5,9 @@ import {
   type AuthorizationStart,
   type DeviceSyncResult,
 } from './devices'
-import { toEnvelope } from './envelope'
-import type { RequestOptions } from './http'
-import { get, post, remove } from './requests'
+import { toEnvelope } from '../requests/envelope'
+import type { RequestOptions } from '../requests/http'
+import { get, post, remove } from '../requests/requests'
 
 /** The runner's account at the maker of the watch. */
 export interface CorosSession {

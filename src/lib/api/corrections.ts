@@ -1,4 +1,4 @@
-import { get, post } from './requests'
+import { get, post } from '../requests/requests'
 
 /** What the runner sets right of a recorded run. The watch's own record stays, and comes back with a revert. */
 

@@ -1,5 +1,5 @@
 import type { DateKey } from '../time'
-import { background, get } from './requests'
+import { background, get } from '../requests/requests'
 
 /** How the runner's days felt; the answer is read by `feedbackItemsOf`. */
 export const feedbackApi = {

@@ -1,7 +1,7 @@
 import type { DateKey } from '../time'
-import { toEnvelope } from './envelope'
-import type { ApiEnvelope } from './records'
-import { get, post, remove } from './requests'
+import { toEnvelope } from '../requests/envelope'
+import type { ApiEnvelope } from '../requests/envelope'
+import { get, post, remove } from '../requests/requests'
 
 /** Watches and health services that send the runner's training by themselves. */
 

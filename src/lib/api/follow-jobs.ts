@@ -1,11 +1,11 @@
 import { alarm } from '../alarm'
-import { API_BASE_URL } from '../api-base'
-import { unwrapEnvelope } from './envelope'
-import { readEvents } from './events'
+import { API_BASE_URL } from '../requests/api-base'
+import { unwrapEnvelope } from '../requests/envelope'
+import { readEvents } from '../requests/events'
 import { readJobEvents, readJobNews } from './job-events'
 import { jobApi, type JobEvent, type JobStatus } from './jobs'
-import { answerOf } from './request-error'
-import { sessionFetchQuiet } from './session-fetch'
+import { answerOf } from '../requests/request-error'
+import { sessionFetchQuiet } from '../requests/session-fetch'
 
 const PAUSE_MS = 3000
 const MOST_MISSED = 5

@@ -2,7 +2,7 @@ import type { DateKey } from '../time'
 import type { JobQueue } from './jobs'
 import type { AiPlanSession } from './plan-sessions'
 import type { TrainSetDetails } from './records'
-import { background, get, patch, post, put, remove } from './requests'
+import { background, get, patch, post, put, remove } from '../requests/requests'
 import { TRAINING } from './schedule'
 
 /** Plans that the coach makes: asked for, put into the calendar, changed, followed as the runner trains. */

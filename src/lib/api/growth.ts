@@ -1,4 +1,4 @@
-import { get, post, put } from './requests'
+import { get, post, put } from '../requests/requests'
 
 export const growthApi = {
   me: () => get('/growth/me'),

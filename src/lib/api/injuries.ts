@@ -1,5 +1,5 @@
 import type { DateKey } from '../time'
-import { get, post, put, remove } from './requests'
+import { get, post, put, remove } from '../requests/requests'
 import type { PainTrend } from './status'
 
 // ---- The records ----

@@ -1,7 +1,7 @@
 import { isAtLeastZero, isRecord } from '../checks'
-import type { StreamedEvent } from './events'
+import type { StreamedEvent } from '../requests/events'
 import type { JobEvent, JobStatus } from './jobs'
-import { trimmedText } from './records'
+import { trimmedText } from '../checks'
 
 /** What a job tells of itself, asked for or streamed. */
 

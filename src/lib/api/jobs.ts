@@ -1,4 +1,4 @@
-import { background, get, put } from './requests'
+import { background, get, put } from '../requests/requests'
 
 /** Where a job stands in the service's queue */
 export interface JobQueue {

@@ -1,6 +1,6 @@
-import { toEnvelope } from './envelope'
+import { toEnvelope } from '../requests/envelope'
 import type { ObjectRef } from './records'
-import { background, get } from './requests'
+import { background, get } from '../requests/requests'
 
 /** One recommendation of a book, or of one of its chapters, by a teammate. */
 export interface TeamRecommendItem {

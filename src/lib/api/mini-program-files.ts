@@ -1,7 +1,7 @@
 import { openMiniProgramSavePage } from '../host/native'
 import { toast } from '../toast'
-import { businessCodeOf, toEnvelope, unwrapEnvelope } from './envelope'
-import { upload } from './requests'
+import { businessCodeOf, toEnvelope, unwrapEnvelope } from '../requests/envelope'
+import { upload } from '../requests/requests'
 
 /** Stores a file where the mini-program's save page finds it by the id in the answer. */
 async function store(file: Blob, name: string): Promise<string> {

@@ -1,4 +1,4 @@
-import { actingAs, get, post } from './requests'
+import { actingAs, get, post } from '../requests/requests'
 
 /** A notice in the inbox. */
 export interface AppNotification {

@@ -1,4 +1,4 @@
-import { get, post, put, remove } from './requests'
+import { get, post, put, remove } from '../requests/requests'
 
 /** Reports and blocks. */
 export const moderationApi = {

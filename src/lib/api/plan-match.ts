@@ -1,6 +1,6 @@
 import type { TrainSetDetails } from './records'
 import type { DateKey } from '../time'
-import { background, get, post } from './requests'
+import { background, get, post } from '../requests/requests'
 
 export interface MatchPlan {
   id: number

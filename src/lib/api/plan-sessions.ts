@@ -1,4 +1,4 @@
-import { trimmedText } from './records'
+import { trimmedText } from '../checks'
 import { isRecord } from '../checks'
 
 /** What a plan says about one session: its segments, its exercises and the coach's reasons. */

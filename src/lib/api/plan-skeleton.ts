@@ -5,7 +5,7 @@ import {
   type AiPlanSession,
   type CasebookSource,
 } from './plan-sessions'
-import { trimmedText } from './records'
+import { trimmedText } from '../checks'
 
 /** A plan as views read it: weeks of days of sessions, and what the coach noted beside them. */
 

@@ -1,4 +1,4 @@
-import { background, download, get, patch, put } from './requests'
+import { background, download, get, patch, put } from '../requests/requests'
 
 /**
  * Small choices of display that follow the runner from device to device, by key. An absent key means the default of

@@ -1,5 +1,5 @@
-import { detachedCopy, sharedRead } from './http'
-import { get, patch, post, put } from './requests'
+import { detachedCopy, sharedRead } from '../requests/http'
+import { get, patch, post, put } from '../requests/requests'
 
 /** A part of the profile; its keys have changed over the years, see `src/profile/form.ts`. */
 type ProfileSection = Record<string, unknown>

@@ -1,4 +1,4 @@
-import { get, post } from './requests'
+import { get, post } from '../requests/requests'
 
 /** The QQ number that is bound to the account, once its mailbox has been verified. */
 export interface QqBinding {

@@ -5,16 +5,6 @@ import type { PlanAuxiliaryItem, PlanCoachNotes } from './plan-sessions'
 
 export type IntensityZone = 'Z1' | 'Z2' | 'Z3' | 'Z4' | 'Z5' | 'Z6' | 'Z7'
 
-/** The text of a field, trimmed. People, coaches and devices write records: where it holds anything else, it is empty. */
-export const trimmedText = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
-
-export interface ApiEnvelope<T = unknown> {
-  code: number
-  msg?: string
-  message?: string
-  data: T
-}
-
 /** A stored file; `objectAccessUrl` gives its address. */
 export interface ObjectRef {
   objectName: string

@@ -1,8 +1,8 @@
 import type { ObjectRef, ScheduleData, TrainResult, TrainResultItem, TrainSet } from './records'
 import type { DateKey, WeekRange } from '../time'
 import { corrections, type TrimWindow } from './corrections'
-import type { RequestOptions } from './http'
-import { actingAs, background, get, patch, post, put, remove, upload } from './requests'
+import type { RequestOptions } from '../requests/http'
+import { actingAs, background, get, patch, post, put, remove, upload } from '../requests/requests'
 
 export interface ScheduleRange {
   dateFrom: DateKey

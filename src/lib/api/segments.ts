@@ -1,5 +1,5 @@
 import type { DateKey } from '../time'
-import { get } from './requests'
+import { get } from '../requests/requests'
 
 /** A named stretch of a real route, on which runners compare themselves. */
 export interface TrainingSegment {

@@ -1,5 +1,5 @@
-import { toEnvelope } from './envelope'
-import { get, post, remove } from './requests'
+import { toEnvelope } from '../requests/envelope'
+import { get, post, remove } from '../requests/requests'
 
 export type ShareKind = 'activity' | 'calendar' | 'solo_plan' | 'team_plan' | 'conversation'
 

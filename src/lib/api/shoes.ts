@@ -1,6 +1,6 @@
 import type { DateKey } from '../time'
 import type { ObjectRef } from './records'
-import { get, post, put, remove, upload } from './requests'
+import { get, post, put, remove, upload } from '../requests/requests'
 import { TRAINING } from './schedule'
 
 export interface RunningShoe {

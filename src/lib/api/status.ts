@@ -1,7 +1,7 @@
 import type { DateKey } from '../time'
 import type { HealthSyncStatus } from './devices'
 import type { InjuryStatus } from './injuries'
-import { get, post, put } from './requests'
+import { get, post, put } from '../requests/requests'
 import { TRAINING } from './schedule'
 
 // ---- A person as their team sees them ----

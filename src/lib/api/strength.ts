@@ -1,5 +1,5 @@
 import type { DateKey } from '../time'
-import { background, get, post } from './requests'
+import { background, get, post } from '../requests/requests'
 import { TRAINING } from './schedule'
 
 export interface StrengthSet {

@@ -1,5 +1,5 @@
-import type { ApiEnvelope } from './records'
-import { background, get, post, remove, upload } from './requests'
+import type { ApiEnvelope } from '../requests/envelope'
+import { background, get, post, remove, upload } from '../requests/requests'
 
 export interface OwnTeam {
   id: number

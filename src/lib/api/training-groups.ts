@@ -1,4 +1,4 @@
-import { get, post, put, remove } from './requests'
+import { get, post, put, remove } from '../requests/requests'
 
 /** A team's groups by level; each follows its own version of the team's sessions. */
 export const trainingGroupApi = {

@@ -1,7 +1,7 @@
 import type { BlockCompletion, PlanRequest } from '@/lib/api/generated-plans'
 import type { PlanSkeleton } from '@/lib/api/plan-skeleton'
 import { WEEK_LENGTH, type DateKey } from '@/lib/time'
-import { weekSpanText } from '../weeks'
+import { weekSpanText } from '@/training/plan/weeks'
 
 /** A long plan is made block by block; each next one builds on how the last one went. */
 

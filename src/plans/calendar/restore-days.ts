@@ -1,4 +1,4 @@
-import { businessCodeOf, unwrapEnvelope } from '@/lib/api/envelope'
+import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { planSkeletonApi } from '@/lib/api/generated-plans'
 import type { DateKey } from '@/lib/time'
 

@@ -1,8 +1,8 @@
 import type { PlanVersion } from '@/lib/api/generated-plans'
 import { isDateKey, toDateKey, todayKey, zonedTimeOfDay } from '@/lib/time'
 import { slashDate } from '@/training/format'
-import { isGoalOnlyPlan, planGoalText } from '../goals'
-import { arcWeeksOf } from '../versions'
+import { isGoalOnlyPlan, planGoalText } from '@/training/plan/goals'
+import { arcWeeksOf } from '@/training/plan/versions'
 
 /** What the runner's plans are called, from what they were made for. */
 

@@ -1,11 +1,11 @@
-import { businessCodeOf, unwrapEnvelope } from '@/lib/api/envelope'
+import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { aiPlanApi, planKeys, type PlanVersion } from '@/lib/api/generated-plans'
-import { holdAnswer } from '@/lib/api/read'
-import { useWrite } from '@/lib/api/write'
+import { holdAnswer } from '@/lib/requests/read'
+import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { trainingChanged } from '@/training/reading'
-import { leavePlan } from '../shown'
-import { versionsOfArc } from '../versions'
+import { leavePlan } from '@/training/plan/shown'
+import { versionsOfArc } from '@/training/plan/versions'
 
 async function removeAll(versions: readonly PlanVersion[]) {
   for (const { id } of versions) {

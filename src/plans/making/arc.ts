@@ -1,5 +1,5 @@
 import { isRecord } from '@/lib/checks'
-import { weekSpanText } from '../weeks'
+import { weekSpanText } from '@/training/plan/weeks'
 import { countIn, numberIn, textIn } from './plan-events'
 
 /** The whole way to the race, of which one job plans a part. */

@@ -3,8 +3,8 @@ import { isDateKey, WEEKDAY_SHORT_LABELS, weekdayIndex } from '@/lib/time'
 import { effortHeight } from '@/training/session/bars'
 import { sessionMainZone } from '@/training/session/texts'
 import { zoneCssVar } from '@/training/workout/zone-names'
-import { shortTitle } from '../session/words'
-import { planDayKey, weekTheme } from '../weeks'
+import { shortTitle } from '@/training/plan/words'
+import { planDayKey, weekTheme } from '@/training/plan/weeks'
 import type { PlanProgress } from './progress'
 
 /** The weeks of the plan, which fill as they are drafted. */

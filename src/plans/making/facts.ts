@@ -1,7 +1,7 @@
 import { parseDurationSeconds } from '@/lib/durations'
 import { pace, type Quantity } from '@/training/quantities'
 import { paceFromText } from '@/training/workout/coach-words'
-import { PLAN_RACES } from '../goals'
+import { PLAN_RACES } from '@/training/plan/goals'
 import type { ProfileFact } from './progress'
 
 /** What the coach read of the runner, in his own words, as figures and small drawings. */

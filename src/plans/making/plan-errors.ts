@@ -1,6 +1,6 @@
 import { isRecord } from '@/lib/checks'
-import { USER_FIXABLE_PLAN_CODES } from '@/lib/api/error-texts'
-import { constraintConflictText, sharedErrorText } from '@/lib/api/errors'
+import { USER_FIXABLE_PLAN_CODES } from '@/lib/requests/error-texts'
+import { constraintConflictText, sharedErrorText } from '@/lib/requests/errors'
 
 /** Why a plan could not be made: the job leaves a record of its own, sometimes as JSON text, with the codes deep inside. */
 

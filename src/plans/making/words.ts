@@ -2,7 +2,7 @@ import type { PlanRequest } from '@/lib/api/generated-plans'
 import type { JobQueue } from '@/lib/api/jobs'
 import { dayInWords, isDateKey, shiftDateKey, toDateKey, todayKey, zonedTimeOfDay } from '@/lib/time'
 import { pace, quantityText } from '@/training/quantities'
-import { planGoalText } from '../goals'
+import { planGoalText } from '@/training/plan/goals'
 import type { PlanEventName } from './plan-events'
 import type { PlanMessage, PlanProgress, PlanStage } from './progress'
 

@@ -1,11 +1,11 @@
 import { computed } from 'vue'
 import { planKeys, type PlanVersion } from '@/lib/api/generated-plans'
 import type { PlanSkeleton } from '@/lib/api/plan-skeleton'
-import { useReads } from '@/lib/api/read'
+import { useReads } from '@/lib/requests/read'
 import type { DateKey } from '@/lib/time'
-import { loadPlan, usePlans } from '../shown'
-import { arcWeeksOf, blocksOf, isOver, joinBlocks, type OwnedWeek } from '../versions'
-import { classifyPlanWeekPhase, planPhaseLabel, weekAt } from '../weeks'
+import { loadPlan, usePlans } from '@/training/plan/shown'
+import { arcWeeksOf, blocksOf, isOver, joinBlocks, type OwnedWeek } from '@/training/plan/versions'
+import { classifyPlanWeekPhase, planPhaseLabel, weekAt } from '@/training/plan/weeks'
 
 /** The plan as every section of its page gets it. */
 export interface PlanOnShow {

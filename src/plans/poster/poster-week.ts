@@ -11,13 +11,19 @@ import { plannedShape } from '@/training/session/planned-shape'
 import { findIntensityKeySession, sessionMainZone } from '@/training/session/texts'
 import { dayAdjustmentLabel } from '../changes/adjustments'
 import { runKmOf } from '../journal'
-import type { PlanSessionPlace } from '../session/place'
-import { reasonsOf } from '../session/reasons'
-import { besideRunning, isPlanRunSession, isRaceSession, raceTitle, sessionTitle } from '../session/words'
+import type { PlanSessionPlace } from '@/training/plan/place'
+import { reasonsOf } from '@/training/plan/reasons'
+import {
+  besideRunning,
+  isPlanRunSession,
+  isRaceSession,
+  raceTitle,
+  sessionTitle,
+} from '@/training/plan/words'
 import { planSessionFacts, workoutOf } from '../session/workout'
-import { zoneStyle } from '../session/zone'
-import type { OwnedWeek } from '../versions'
-import { planDayKey } from '../weeks'
+import { zoneStyle } from '@/training/plan/zone'
+import type { OwnedWeek } from '@/training/plan/versions'
+import { planDayKey } from '@/training/plan/weeks'
 
 /** A week of a plan as it hangs on the wall: a column a day, pencil until it is run, and each session in words. */
 

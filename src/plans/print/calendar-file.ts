@@ -1,12 +1,12 @@
-import { calendarText, compactDate, textLine } from '@/export/ical'
+import { calendarText, compactDate, textLine } from '@/capture/ical'
 import type { PlanDay } from '@/lib/api/plan-skeleton'
 import type { AiPlanSession } from '@/lib/api/plan-sessions'
-import { trimmedText } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { PUBLIC_SITE_ORIGIN } from '@/lib/host/links'
 import { isDateKey, shiftDateKey, type DateKey } from '@/lib/time'
 import { sessionSetCount, sessionStructureText, sessionTypeLabel } from '@/training/session/texts'
-import { slotText } from '../session/words'
-import { planDayKey } from '../weeks'
+import { slotText } from '@/training/plan/words'
+import { planDayKey } from '@/training/plan/weeks'
 import { planName, type WholePlan } from './words'
 
 /** The plan as an iCalendar file: a day with sessions is one event of the whole day, the same day in every zone. */

@@ -1,9 +1,14 @@
-import { html, type Markup } from '@/export/capture/html'
+import { html, type Markup } from '@/capture/html'
 import type { PlanWeek } from '@/lib/api/plan-skeleton'
 import { formatDistanceKm } from '@/lib/durations'
 import { daysBetween, isDateKey, monthDayLabel, type DateKey } from '@/lib/time'
-import { isGoalOnlyPlan, planGoalText } from '../goals'
-import { classifyPlanWeekPhase, PLAN_PHASE_COLOR_VARS, PLAN_PHASE_LABELS, weekSpanText } from '../weeks'
+import { isGoalOnlyPlan, planGoalText } from '@/training/plan/goals'
+import {
+  classifyPlanWeekPhase,
+  PLAN_PHASE_COLOR_VARS,
+  PLAN_PHASE_LABELS,
+  weekSpanText,
+} from '@/training/plan/weeks'
 import { zonePacesOf } from '../reference/zone-paces'
 import { daysOf, keySessionText, planName, weekPurpose, type WholePlan } from './words'
 

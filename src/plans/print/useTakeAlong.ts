@@ -1,12 +1,12 @@
 import { computed } from 'vue'
-import type { HandedOver } from '@/export/capture/hand-over'
-import { useExport } from '@/export/capture/useExport'
+import type { HandedOver } from '@/capture/hand-over'
+import { useExport } from '@/capture/useExport'
 import { useToday } from '@/lib/account/clock'
 import { daysBetween, isDateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import { isDark } from '@/ui'
 import type { PlanOnShow } from '../page/plan-on-show'
-import { planDayKey } from '../weeks'
+import { planDayKey } from '@/training/plan/weeks'
 import type { Way } from './ways'
 import { planTitle } from './words'
 
@@ -48,7 +48,7 @@ export function useTakeAlong(plan: () => PlanOnShow) {
         way.make(whole, { today: today.value, isDark: isDark.value, ...asked }),
       )
       if (!made) return
-      const { saveFile, shareFile } = await import('@/export/capture/hand-over')
+      const { saveFile, shareFile } = await import('@/capture/hand-over')
       const handOver = way.isShared ? shareFile : saveFile
       tell(await handOver(made.file, made.name, planTitle(skeleton)), way, made.told)
     } catch (failure) {

@@ -1,6 +1,6 @@
 import { CalendarDays, CalendarPlus, Image, Printer } from '@lucide/vue'
 import type { Component } from 'vue'
-import type { LongWork } from '@/export/capture/page'
+import type { LongWork } from '@/capture/page'
 import type { DateKey } from '@/lib/time'
 import type { WholePlan } from './words'
 

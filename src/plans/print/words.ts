@@ -1,12 +1,12 @@
 import type { PlanSkeleton, PlanWeek } from '@/lib/api/plan-skeleton'
-import { trimmedText } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { isDateKey, type DateKey } from '@/lib/time'
 import { slashDate } from '@/training/format'
 import { localizeUnits } from '@/training/workout/coach-words'
-import { isGoalOnlyPlan, planGoalLabel } from '../goals'
+import { isGoalOnlyPlan, planGoalLabel } from '@/training/plan/goals'
 import type { PlanOnShow } from '../page/plan-on-show'
-import { sessionTitle } from '../session/words'
-import { classifyPlanWeekPhase, planDayKey, planPhaseLabel, weekTheme } from '../weeks'
+import { sessionTitle } from '@/training/plan/words'
+import { classifyPlanWeekPhase, planDayKey, planPhaseLabel, weekTheme } from '@/training/plan/weeks'
 
 /** What leaves the app is what the plan's page shows: the weeks of all blocks, in a row. */
 export type WholePlan = Omit<PlanSkeleton, 'weeks'> & Pick<PlanOnShow, 'id' | 'weeks' | 'weekCount'>

@@ -1,6 +1,11 @@
 import type { DateKey } from '@/lib/time'
 import type { PlanOnShow } from '../page/plan-on-show'
-import { classifyPlanWeekPhase, PLAN_PHASE_COLOR_VARS, planDayKey, planPhaseLabel } from '../weeks'
+import {
+  classifyPlanWeekPhase,
+  PLAN_PHASE_COLOR_VARS,
+  planDayKey,
+  planPhaseLabel,
+} from '@/training/plan/weeks'
 
 /** The weeks to a race, one after the other */
 export interface CountdownWeek {

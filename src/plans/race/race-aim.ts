@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import { useToday } from '@/lib/account/clock'
 import type { PlanSkeleton } from '@/lib/api/plan-skeleton'
 import { athleteProfileApi, profileKey, type AthleteProfile } from '@/lib/api/profile'
-import { useRead } from '@/lib/api/read'
+import { useRead } from '@/lib/requests/read'
 import type { DateKey } from '@/lib/time'
 import {
   raceGoalDistanceKm,
@@ -10,7 +10,7 @@ import {
   targetResultSeconds,
   type RaceGoalForm,
 } from '@/training/races/race-goals'
-import { planRace } from '../goals'
+import { planRace } from '@/training/plan/goals'
 
 /** What the plan's race is to become */
 export interface RaceAim {

@@ -1,13 +1,13 @@
 import type { PlanSkeleton } from '@/lib/api/plan-skeleton'
-import { trimmedText } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { formatDecimal1 } from '@/lib/durations'
 import { daysBetween, type DateKey } from '@/lib/time'
 import { formatClockDuration } from '@/training/format'
 import { pace, quantityText } from '@/training/quantities'
 import { sessionTypeLabel } from '@/training/session/texts'
-import { isPlanRunSession } from '../session/words'
-import type { OwnedWeek } from '../versions'
-import { classifyPlanWeekPhase, paceSourceText, planDayKey, planPhaseLabel } from '../weeks'
+import { isPlanRunSession } from '@/training/plan/words'
+import type { OwnedWeek } from '@/training/plan/versions'
+import { classifyPlanWeekPhase, paceSourceText, planDayKey, planPhaseLabel } from '@/training/plan/weeks'
 import type { RaceAim } from './race-aim'
 
 /** What the coach is told, and asked, when he is to write down how the race is to be run. */

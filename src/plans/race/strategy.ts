@@ -1,5 +1,5 @@
 import { isRecord } from '@/lib/checks'
-import { trimmedText } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { daysBetween, formatRelativeTime, momentMillis, toDateKey, type DateKey } from '@/lib/time'
 
 /** The coach's words on how to run the race, kept on this device with what they rest on. */

@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { useAiConsent } from '@/lib/account/consent'
-import { resolveErrorText } from '@/lib/api/errors'
+import { resolveErrorText } from '@/lib/requests/errors'
 import { useStored } from '@/lib/storage'
 import { readStrategy, storedStrategyKey, strategyKey, type KeptStrategy } from './strategy'
 import { writeStrategy } from './write-strategy'

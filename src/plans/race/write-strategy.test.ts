@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { chatApi } from '@/lib/api/chat'
-import { post } from '@/lib/api/requests'
+import { post } from '@/lib/requests/requests'
 import { writeStrategy } from './write-strategy'
 
 const conversations = async () => (await chatApi.listConversations()).data.map(({ id }) => id)

@@ -1,8 +1,8 @@
-import { chatStream } from '@/coach/conversation/stream'
-import { extractFollowUpQuestions, growingBody } from '@/coach/messages/next-questions'
+import { chatStream } from '@/lib/coach/stream'
+import { extractFollowUpQuestions, growingBody } from '@/lib/coach/next-questions'
 import { chatApi } from '@/lib/api/chat'
-import { RefusedError } from '@/lib/api/envelope'
-import { trimmedText } from '@/lib/api/records'
+import { RefusedError } from '@/lib/requests/envelope'
+import { trimmedText } from '@/lib/checks'
 import { isRecord, positiveNumberOrNull } from '@/lib/checks'
 import { newClientId } from '@/lib/telemetry/view-load'
 

@@ -3,9 +3,9 @@ import { sumOf } from '@/lib/checks'
 import type { DateKey } from '@/lib/time'
 import { sessionAuxBlocks } from '@/training/session/blocks'
 import { strengthSessionCategories, type StrengthWorkCategory } from '@/training/zones/intensity-distribution'
-import type { PlanSessionPlace } from '../session/place'
-import type { OwnedWeek } from '../versions'
-import { planDayKey } from '../weeks'
+import type { PlanSessionPlace } from '@/training/plan/place'
+import type { OwnedWeek } from '@/training/plan/versions'
+import { planDayKey } from '@/training/plan/weeks'
 
 /** What a plan trains beside the run */
 

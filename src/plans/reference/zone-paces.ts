@@ -1,12 +1,12 @@
 import type { AiPlanSession } from '@/lib/api/plan-sessions'
 import type { PaceBandRow, PlanWeek } from '@/lib/api/plan-skeleton'
-import { trimmedText } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { sessionTypeLabel } from '@/training/session/texts'
 import { zoneCssVar, zoneName, zoneNumber } from '@/training/workout/zone-names'
 import { parsePaceRange } from '@/training/zones/intensity-distribution'
-import { paceInWords } from '../session/steps'
-import { isPlanRunSession } from '../session/words'
-import { planDayKey } from '../weeks'
+import { paceInWords } from '@/training/plan/steps'
+import { isPlanRunSession } from '@/training/plan/words'
+import { planDayKey } from '@/training/plan/weeks'
 
 /** How fast a plan wants each intensity run, and where it uses it. */
 

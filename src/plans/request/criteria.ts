@@ -10,7 +10,7 @@ import {
   type DateKey,
 } from '@/lib/time'
 import { splitTimeText, timePartsSeconds } from '@/training/inputs/time-parts'
-import { PLAN_GOALS, planEndDateKey, planRace } from '../goals'
+import { PLAN_GOALS, planEndDateKey, planRace } from '@/training/plan/goals'
 import {
   matrixFromDays,
   matrixRequest,

@@ -1,4 +1,4 @@
-import { sharedErrorText } from '@/lib/api/errors'
+import { sharedErrorText } from '@/lib/requests/errors'
 
 /** Which step holds what the service could not meet */
 

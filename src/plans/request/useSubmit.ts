@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { useAiConsent } from '@/lib/account/consent'
 import type { PlanRequest } from '@/lib/api/generated-plans'
 import { athleteProfileApi, profileKey, type AthleteProfile } from '@/lib/api/profile'
-import { readNow } from '@/lib/api/read'
+import { readNow } from '@/lib/requests/read'
 import { trackEvent } from '@/lib/telemetry'
 import { usePlanJob } from '../making/plan-job'
 

@@ -1,12 +1,12 @@
 import type { CasebookSource } from '@/lib/api/plan-sessions'
 import type { PlanNote } from '@/lib/api/plan-skeleton'
-import { trimmedText } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { slashDate, weekdayName } from '@/training/format'
 import { findIntensityKeySession } from '@/training/session/texts'
-import type { PlanSessionPlace } from '../session/place'
-import { sessionTitle } from '../session/words'
-import type { OwnedWeek } from '../versions'
-import { planDayKey } from '../weeks'
+import type { PlanSessionPlace } from '@/training/plan/place'
+import { sessionTitle } from '@/training/plan/words'
+import type { OwnedWeek } from '@/training/plan/versions'
+import { planDayKey } from '@/training/plan/weeks'
 
 /** What the coach noted on how a plan came about. */
 

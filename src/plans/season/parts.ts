@@ -1,6 +1,6 @@
 import { daysBetween, type DateKey } from '@/lib/time'
-import type { OwnedWeek } from '../versions'
-import { classifyPlanWeekPhase, planDayKey, type PlanPhase } from '../weeks'
+import type { OwnedWeek } from '@/training/plan/versions'
+import { classifyPlanWeekPhase, planDayKey, type PlanPhase } from '@/training/plan/weeks'
 
 /** A season on its way to the race: a block for each phase, as wide as its weeks. */
 

@@ -3,8 +3,8 @@ import { finiteNumberOrNull, sumOf } from '@/lib/checks'
 import type { DateKey } from '@/lib/time'
 import { sessionTotalKm } from '@/training/session/texts'
 import { planIntensityDistribution } from '@/training/zones/intensity-distribution'
-import { isPlanRunSession } from '../session/words'
-import { classifyPlanWeekPhase, planDayKey, type PlanPhase } from '../weeks'
+import { isPlanRunSession } from '@/training/plan/words'
+import { classifyPlanWeekPhase, planDayKey, type PlanPhase } from '@/training/plan/weeks'
 
 /** How the weeks of a plan grow, in kilometres and, where the plan says it of every week, in load. */
 

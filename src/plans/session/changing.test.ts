@@ -7,7 +7,7 @@ import { startService } from '../../../tests/support/service.ts'
 import type { GeneratedPlanRecord, PlanVersion } from '@/lib/api/generated-plans'
 import { parsePlanSkeleton, type PlanSkeleton } from '@/lib/api/plan-skeleton'
 import { useConfirmDialog } from '@/lib/confirm'
-import { sessionAt, type PlanSessionPlace } from './place'
+import { sessionAt, type PlanSessionPlace } from '@/training/plan/place'
 // The sheet loads it lazily, which takes its time on a busy machine.
 import './PlanSessionEditor.vue'
 import PlanSessionDesk from './PlanSessionDesk.vue'

@@ -2,7 +2,7 @@ import type { AiPlanSession, PlanSegment, SegmentRecovery } from '@/lib/api/plan
 import { sessionTotalKm } from '@/training/session/texts'
 import { paceRangeText, type PaceRange } from '@/training/inputs/wheels'
 import { zoneNumber } from '@/training/workout/zone-names'
-import { isTechnique, repeatsOf, runSegments } from './segments'
+import { isTechnique, repeatsOf, runSegments } from '@/training/plan/segments'
 
 /** A run of the plan, changed by hand: repeats, distances, a stretch more or less. */
 

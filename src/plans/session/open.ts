@@ -1,5 +1,5 @@
 import { definePanel } from '@/lib/panels'
-import type { PlanSessionPlace } from './place'
+import type { PlanSessionPlace } from '@/training/plan/place'
 
 /** Any screen opens a session of a plan by its place, or one of the calendar that comes from a plan. */
 export type PlanSessionRequest =

@@ -9,7 +9,7 @@ import { useTraining } from '@/training/reading'
 import { trainingKindOf } from '@/training/workout/sport'
 import { buildRepStructure, type RepBout } from '@/training/zones/reps'
 import { segmentationOf } from '@/training/zones/segmentation'
-import { repeatsOf, runSegments } from './segments'
+import { repeatsOf, runSegments } from '@/training/plan/segments'
 
 /** How many of the planned repeats the day's run already has. */
 

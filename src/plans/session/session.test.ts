@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import type { AiPlanSession, PlanSegment } from '@/lib/api/plan-sessions'
 import type { TrainResult } from '@/lib/api/records'
 import { repsDone, repsOfDay, shareRun } from './rep-match'
-import { stretchRoles } from './segments'
-import { runSteps } from './steps'
-import { sessionCopyText, sessionTitle, shortTitle } from './words'
+import { stretchRoles } from '@/training/plan/segments'
+import { runSteps } from '@/training/plan/steps'
+import { sessionCopyText, sessionTitle, shortTitle } from '@/training/plan/words'
 import { planSessionFacts } from './workout'
 
 const stretch = (zone: string, distanceKm: number, more: PlanSegment = {}): PlanSegment => ({

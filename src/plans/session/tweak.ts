@@ -1,8 +1,8 @@
 import type { AiPlanSession } from '@/lib/api/plan-sessions'
 import type { PlanDay, PlanWeek } from '@/lib/api/plan-skeleton'
 import type { DateKey } from '@/lib/time'
-import { planDayKey } from '../weeks'
-import { isPlanRunSession, isRaceSession } from './words'
+import { planDayKey } from '@/training/plan/weeks'
+import { isPlanRunSession, isRaceSession } from '@/training/plan/words'
 
 /** A week of the plan, about to be changed: by hand, one run after the other, or by the coach. */
 

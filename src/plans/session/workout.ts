@@ -5,8 +5,8 @@ import { plainSessionText } from '@/training/session/display'
 import { sessionFacts, type SessionFacts } from '@/training/session/facts'
 import { sessionTotalKm } from '@/training/session/texts'
 import { zoneName } from '@/training/workout/zone-names'
-import { firstPaceRange } from './pace-ruler'
-import { repeatsOf, runSegments, stretchRoles } from './segments'
+import { firstPaceRange } from '@/training/plan/pace-ruler'
+import { repeatsOf, runSegments, stretchRoles } from '@/training/plan/segments'
 
 /** A plan's session as the calendar would hold it, so that it looks and reads the same in both. */
 

@@ -1,8 +1,8 @@
 import { computed } from 'vue'
 import { athleteProfileApi, profileKey } from '@/lib/api/profile'
-import { changed, useRead } from '@/lib/api/read'
+import { changed, useRead } from '@/lib/requests/read'
 import { TRAINING } from '@/lib/api/schedule'
-import { useWrite } from '@/lib/api/write'
+import { useWrite } from '@/lib/requests/write'
 import { normalizeThresholdState } from '@/training/zones/anchors'
 
 /** Another run may say more. */

@@ -1,5 +1,5 @@
 import { computed, toRaw, type Ref } from 'vue'
-import { newRaceGoal } from '@/editing/race-goal/race-goal'
+import { newRaceGoal } from '@/training/races/race-goal'
 import { daysBetween, shiftDateKey, type DateKey } from '@/lib/time'
 import {
   raceCategoryOf,

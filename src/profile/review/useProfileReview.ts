@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { useNowClock } from '@/lib/account/clock'
 import { athleteProfileApi, profileKey } from '@/lib/api/profile'
-import { useRead } from '@/lib/api/read'
+import { useRead } from '@/lib/requests/read'
 import { onNews } from '@/lib/news'
 import { runnerId } from '@/lib/session'
 import { isProfileReminderDismissed, isProfileReviewDue, markProfileReminderDismissed } from './review'

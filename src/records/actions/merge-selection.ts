@@ -1,5 +1,6 @@
 import { computed, shallowRef } from 'vue'
-import { trimmedText, type NativeMetrics } from '@/lib/api/records'
+import { type NativeMetrics } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { parseDurationSeconds } from '@/lib/durations'
 import { isDateOnlyRecord } from '@/training/entries/activity-entries'
 import type { ActivityEntry } from '@/training/entries/entries'

@@ -1,6 +1,6 @@
 import { computed, reactive, watch, type Ref } from 'vue'
 import { activityPlanMatchApi, type ActivityPlanMatch } from '@/lib/api/plan-match'
-import { useRead } from '@/lib/api/read'
+import { useRead } from '@/lib/requests/read'
 import { TRAINING } from '@/lib/api/schedule'
 import { runnerId } from '@/lib/session'
 import { todayKey } from '@/lib/time'

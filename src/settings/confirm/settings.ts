@@ -1,5 +1,5 @@
 import { useAiConsent } from '@/lib/account/consent'
-import { unwrapEnvelope } from '@/lib/api/envelope'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { injuryApi } from '@/lib/api/injuries'
 import {
   heartRateAutoCorrectionApi,
@@ -7,7 +7,7 @@ import {
   trainingReminderPreferencesApi,
 } from '@/lib/api/preferences'
 import { teamVisibilityApi } from '@/lib/api/profile'
-import type { ApiEnvelope } from '@/lib/api/records'
+import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { runnerId } from '@/lib/session'
 import { analyticsSwitchOn, setAnalyticsEnabled } from '@/lib/telemetry'
 

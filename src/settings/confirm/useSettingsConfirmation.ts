@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { useDisplayPreferences } from '@/lib/account/preferences'
 import { settingsKey, type DisplayPreferences } from '@/lib/api/preferences'
-import { useRead } from '@/lib/api/read'
+import { useRead } from '@/lib/requests/read'
 import { runnerId } from '@/lib/session'
 import { readStored, writeStored } from '@/lib/storage'
 import { readSettings } from './settings'

@@ -1,8 +1,8 @@
 import { computed } from 'vue'
 import { settingsKey } from '@/lib/api/preferences'
-import { holdAnswer, useRead } from '@/lib/api/read'
-import type { ApiEnvelope } from '@/lib/api/records'
-import { useWrite } from '@/lib/api/write'
+import { holdAnswer, useRead } from '@/lib/requests/read'
+import type { ApiEnvelope } from '@/lib/requests/envelope'
+import { useWrite } from '@/lib/requests/write'
 
 /** A switch that the service holds: it turns once that is stored there, and is on unless it was turned off. */
 export function useHeldSwitch<Field extends string>(

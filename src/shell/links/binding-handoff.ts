@@ -7,7 +7,7 @@ import {
   type HandoffVendor,
 } from '@/lib/account/vendors'
 import { deviceBindingHandoffApi } from '@/lib/api/devices'
-import { businessCodeOf, RefusedError, unwrapEnvelope } from '@/lib/api/envelope'
+import { businessCodeOf, RefusedError, unwrapEnvelope } from '@/lib/requests/envelope'
 import { isRecord } from '@/lib/checks'
 import { isInMiniProgram } from '@/lib/host/native'
 import { readStoredJson, writeStored } from '@/lib/storage'

@@ -1,5 +1,5 @@
 import type { VendorAnswer } from '@/devices/binding/finish-binding'
-import { OAUTH_VENDORS } from '@/lib/api/session-values'
+import { OAUTH_VENDORS } from '@/lib/requests/session-values'
 
 /** Reads a vendor's answer from the address to which it sent the runner; null for any other address. */
 export function readVendorAnswer({ pathname, searchParams, hash }: URL): VendorAnswer | null {

@@ -6,7 +6,7 @@ import { callsOf } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { activityPlanMatchApi, type ActivityPlanMatch } from '@/lib/api/plan-match'
 import { trainingReminderPreferencesApi } from '@/lib/api/preferences'
-import { queryClient } from '@/lib/api/read'
+import { queryClient } from '@/lib/requests/read'
 import { pageLeft } from '@/lib/leaving'
 import Prompts from './Prompts.vue'
 

@@ -1,5 +1,5 @@
 import { watch } from 'vue'
-import { wait } from '@/lib/api/transport'
+import { wait } from '@/lib/requests/transport'
 import { nativePlugins, onAppStateChange } from '@/lib/host/native'
 import { runnerId } from '@/lib/session'
 import { isPageInUse } from './page-in-use'

@@ -1,8 +1,8 @@
 import { computed } from 'vue'
 import { useUserStore } from '@/lib/account/user'
 import { systemUpdateApi } from '@/lib/api/notifications'
-import { holdAnswer, useRead } from '@/lib/api/read'
-import { useWrite } from '@/lib/api/write'
+import { holdAnswer, useRead } from '@/lib/requests/read'
+import { useWrite } from '@/lib/requests/write'
 import { SYSTEM_UPDATES, systemUpdatesWithReadState } from './system-updates'
 
 const KEY = ['system-updates', 'read']

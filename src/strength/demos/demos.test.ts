@@ -1,7 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { coachMoveNameIndex } from './coach-moves'
+import { coachMoveNameIndex } from '@/training/strength/coach-moves'
 import ExerciseClipDialog from './ExerciseClipDialog.vue'
 import ExerciseDemoName from './ExerciseDemoName.vue'
 import OrvCoachLoop from './OrvCoachLoop.vue'

@@ -1,5 +1,5 @@
 import { isRecord } from '@/lib/checks'
-import { trimmedText } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 
 /** A movement that the coach shows in an answer */
 export interface ShownMove {

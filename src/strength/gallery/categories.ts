@@ -1,4 +1,4 @@
-import type { CoachMove } from '../demos/coach-moves'
+import type { CoachMove } from '@/training/strength/coach-moves'
 
 export const GALLERY_CATEGORIES = [
   { id: 'all', label: '全部类型' },

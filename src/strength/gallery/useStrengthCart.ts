@@ -1,10 +1,10 @@
 import { computed, shallowRef, watch } from 'vue'
-import { STRENGTH_LIMITS, type ChosenExercise } from '@/editing/strength/prescription'
-import { planExercises } from '@/editing/writing'
+import { STRENGTH_LIMITS, type ChosenExercise } from '@/training/strength/prescription'
+import { planExercises } from '@/editing/open'
 import { dropKept, keep, readKept } from '@/lib/kept'
 import { todayKey } from '@/lib/time'
-import type { CoachMove } from '../demos/coach-moves'
-import { exerciseName, type ExerciseLibraryEntry } from '../library/library'
+import type { CoachMove } from '@/training/strength/coach-moves'
+import { exerciseName, type ExerciseLibraryEntry } from '@/training/strength/library'
 
 const KEPT = 'strength-cart'
 

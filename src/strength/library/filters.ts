@@ -5,7 +5,7 @@ import {
   traitLabel,
   type ExerciseLibrary,
   type TraitKind,
-} from './library'
+} from '@/training/strength/library'
 
 export const TRAIT_TITLES: Record<TraitKind, string> = {
   mechanism: '机制',

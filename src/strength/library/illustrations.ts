@@ -1,4 +1,4 @@
-import type { ExerciseLibraryEntry } from './library'
+import type { ExerciseLibraryEntry } from '@/training/strength/library'
 
 export interface IllustrationCredit {
   /** Below the page's own address */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { joinLibrary, type LibraryFiles } from './join'
-import type { ExerciseLibraryEntry } from './library'
+import type { ExerciseLibraryEntry } from '@/training/strength/library'
 
 const exercise = (id: string, name: string, more: Partial<ExerciseLibraryEntry> = {}) => ({
   id,

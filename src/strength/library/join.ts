@@ -1,4 +1,9 @@
-import type { ExerciseLibrary, ExerciseLibraryEntry, ExerciseTraits, TraitLabels } from './library'
+import type {
+  ExerciseLibrary,
+  ExerciseLibraryEntry,
+  ExerciseTraits,
+  TraitLabels,
+} from '@/training/strength/library'
 
 export interface LibraryFiles {
   library: Omit<ExerciseLibrary, 'trait_labels'>

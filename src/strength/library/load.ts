@@ -3,7 +3,7 @@ import libraryFile from './data/exercise-library.json?url'
 import namesFile from './data/exercise-names-zh.json?url'
 import traitsFile from './data/exercise-traits.json?url'
 import { joinLibrary, type LibraryFiles } from './join'
-import type { ExerciseLibrary, ExerciseLibraryEntry } from './library'
+import type { ExerciseLibrary, ExerciseLibraryEntry } from '@/training/strength/library'
 
 interface LoadedLibrary {
   library: ExerciseLibrary

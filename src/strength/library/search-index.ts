@@ -1,4 +1,4 @@
-import type { ExerciseLibrary, ExerciseLibraryEntry, LabelKind } from './library'
+import type { ExerciseLibrary, ExerciseLibraryEntry, LabelKind } from '@/training/strength/library'
 
 export const normalizeSearchText = (text: string) => text.trim().toLocaleLowerCase().normalize('NFKC')
 

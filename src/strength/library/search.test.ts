@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest'
-import type { ExerciseLibrary } from './library'
+import type { ExerciseLibrary } from '@/training/strength/library'
 import { loadExerciseLibrary } from './load'
 import { searchExerciseLibrary, searchTokens, type ExerciseSearchOptions } from './search'
 

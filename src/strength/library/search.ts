@@ -5,7 +5,7 @@ import {
   type ExerciseLibraryEntry,
   type LabelKind,
   type TraitKind,
-} from './library'
+} from '@/training/strength/library'
 import {
   indexOf,
   normalizeSearchText,

@@ -1,6 +1,6 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import type { FilterKind } from './filters'
-import type { ExerciseLibrary } from './library'
+import type { ExerciseLibrary } from '@/training/strength/library'
 import { loadExerciseLibrary } from './load'
 import { searchExerciseLibrary, type ExerciseSearchResult } from './search'
 

@@ -1,6 +1,6 @@
 import { computed, nextTick, shallowRef, watch, type Ref } from 'vue'
-import { coachMoveFrameUrls, type CoachMove } from '../demos/coach-moves'
-import { exerciseName, type ExerciseLibraryEntry } from './library'
+import { coachMoveFrameUrls, type CoachMove } from '@/training/strength/coach-moves'
+import { exerciseName, type ExerciseLibraryEntry } from '@/training/strength/library'
 import type { ExerciseSearch } from './useExerciseSearch'
 
 /** The page that is open in the library: an exercise, or a move that has none. Null shows the index. */

@@ -1,18 +1,18 @@
-import { COMMON_EXERCISE_NAMES } from '@/editing/strength/prescription'
+import { COMMON_EXERCISE_NAMES } from '@/training/strength/prescription'
 import type { TrainSet } from '@/lib/api/records'
 import type { StrengthRecord } from '@/lib/api/strength'
 import { monthDayLabel, type DateKey } from '@/lib/time'
 import { strengthPlanOf, type StrengthExercise } from '@/training/workout/targets'
-import { strengthCategoryOf, strengthKindLabel, type StrengthKind } from '../model/category'
-import type { AiStrengthSession } from '../model/ai-sessions'
-import { keyOfName, plannedStrengthExercises } from '../model/exercises'
+import { strengthCategoryOf, strengthKindLabel, type StrengthKind } from '@/training/strength/category'
+import type { AiStrengthSession } from '@/training/strength/ai-sessions'
+import { keyOfName, plannedStrengthExercises } from '@/training/strength/exercises'
 import {
   freshId,
   newStrengthSetDraft,
   type ExerciseMode,
   type PlannedSet,
   type StrengthSetDraft,
-} from './sets'
+} from '@/training/strength/sets'
 
 /** A finished strength session while it is written down: empty, or begun from the day's plan. */
 

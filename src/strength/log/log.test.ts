@@ -11,7 +11,7 @@ import {
   type StrengthLogDraft,
 } from './draft'
 import { buildStrengthLogPayload, logFault, verifyExerciseIdentity } from './payload'
-import { newStrengthSetDraft, stepSetField, type SteppedField } from './sets'
+import { newStrengthSetDraft, stepSetField, type SteppedField } from '@/training/strength/sets'
 import { useInHand } from './useInHand'
 
 const TODAY = '2026-12-24'

@@ -6,7 +6,7 @@ import {
   type StrengthExerciseDraft,
   type StrengthLogDraft,
 } from './draft'
-import { setFieldColumns, type PlannedSet } from './sets'
+import { setFieldColumns, type PlannedSet } from '@/training/strength/sets'
 
 /** Of all that is written down, one set of one exercise is being done; the rest waits for a press. */
 export function useInHand(draft: StrengthLogDraft) {

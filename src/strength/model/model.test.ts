@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import type { AiPlanSession } from '@/lib/api/plan-sessions'
 import type { TrainSet, TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
-import { aiStrengthSessions, matchStrengthPlans } from './ai-sessions'
-import { strengthCategoryOf } from './category'
-import { plannedStrengthExercises, trainTaskExercises } from './exercises'
+import { aiStrengthSessions, matchStrengthPlans } from '@/training/strength/ai-sessions'
+import { strengthCategoryOf } from '@/training/strength/category'
+import { plannedStrengthExercises, trainTaskExercises } from '@/training/strength/exercises'
 
 const planOf = (details: TrainSetDetails, date = '2026-12-24', id = 1): TrainSet => ({ id, date, details })
 

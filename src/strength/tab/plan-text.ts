@@ -1,6 +1,6 @@
 import type { TrainSet } from '@/lib/api/records'
 import { sessionHeadline } from '@/training/session/texts'
-import { strengthCategoryOf, strengthKindLabel } from '../model/category'
+import { strengthCategoryOf, strengthKindLabel } from '@/training/strength/category'
 
 export const planKind = (plan: TrainSet) => strengthCategoryOf(plan) ?? 'STRENGTH'
 

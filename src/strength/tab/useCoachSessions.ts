@@ -1,9 +1,9 @@
 import { computed } from 'vue'
 import { mondayOf, shiftDateKey, WEEK_LENGTH } from '@/lib/time'
-import { usePlanCalendar } from '@/plans/calendar/usePlanCalendar'
-import { usePlans } from '@/plans/shown'
-import { planDayKey } from '@/plans/weeks'
-import { aiStrengthSessions, matchStrengthPlans } from '../model/ai-sessions'
+import { usePlanCalendar } from '@/training/plan/usePlanCalendar'
+import { usePlans } from '@/training/plan/shown'
+import { planDayKey } from '@/training/plan/weeks'
+import { aiStrengthSessions, matchStrengthPlans } from '@/training/strength/ai-sessions'
 import { WEEKS_AHEAD, type StrengthDays } from '../useStrengthDays'
 
 /** The strength sessions of the plan on show: those in the calendar, and those that aren't there yet */

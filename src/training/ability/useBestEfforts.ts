@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { useRead } from '@/lib/api/read'
+import { useRead } from '@/lib/requests/read'
 import { scheduleApi, trainingKeys, type BestEffortsData } from '@/lib/api/schedule'
 import { onAccountChange } from '@/lib/session'
 

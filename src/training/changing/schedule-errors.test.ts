@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { RefusedError } from '@/lib/api/envelope'
-import { resolveErrorText } from '@/lib/api/errors'
-import { AuthExpiredError } from '@/lib/api/http'
-import { RequestError } from '@/lib/api/request-error'
+import { RefusedError } from '@/lib/requests/envelope'
+import { resolveErrorText } from '@/lib/requests/errors'
+import { AuthExpiredError } from '@/lib/requests/http'
+import { RequestError } from '@/lib/requests/request-error'
 import { ACTIVITY_CHANGE_TEXTS, CHANGE_FAILED, PLAN_CHANGE_TEXTS } from './schedule-errors'
 
 const refused = (msg?: string) => ({ code: 500, msg, data: null })

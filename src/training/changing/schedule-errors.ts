@@ -1,4 +1,4 @@
-import type { ErrorTexts } from '@/lib/api/errors'
+import type { ErrorTexts } from '@/lib/requests/errors'
 
 /** Why a change of training was refused. */
 

@@ -1,4 +1,5 @@
-import { trimmedText, type TrainSet, type TrainSetDetails } from '@/lib/api/records'
+import { type TrainSet, type TrainSetDetails } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import type { PlanProposal } from '@/lib/api/generated-plans'
 import { finiteNumberOrNull } from '@/lib/checks'
 import type { DateKey } from '@/lib/time'

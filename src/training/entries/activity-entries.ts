@@ -1,4 +1,4 @@
-import { trimmedText } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import type { TrainResult, TrainResultItem, TrainSet } from '@/lib/api/records'
 import { parseDurationSeconds } from '@/lib/durations'
 import { momentMillis } from '@/lib/time'

@@ -1,4 +1,4 @@
-import { trimmedText } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import type { TrainSet, TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
 import type { DateKey } from '@/lib/time'
 import { momentMillis } from '@/lib/time'

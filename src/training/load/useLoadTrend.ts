@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { useToday } from '@/lib/account/clock'
-import { useRead } from '@/lib/api/read'
+import { useRead } from '@/lib/requests/read'
 import type { LoadTrend } from '@/lib/api/schedule'
 import { lastSettledDay, settledDays } from './training-days'
 import { loadTrendOfYear } from './useOlderDays'

@@ -1,7 +1,7 @@
 import { computed, ref, watchEffect, type Ref } from 'vue'
 import type { DateKey } from '@/lib/time'
 import { scheduleApi, TRAINING, type LoadTrendDay } from '@/lib/api/schedule'
-import { useReads } from '@/lib/api/read'
+import { useReads } from '@/lib/requests/read'
 import { daysBetween, shiftDateKey } from '@/lib/time'
 import { settledDays } from './training-days'
 

@@ -1,4 +1,4 @@
-import { exchange, type Parcel } from '@/lib/api/exchange'
+import { exchange, type Parcel } from '@/lib/requests/exchange'
 import { isRecord } from '@/lib/checks'
 import { setUserTimeZone } from '@/lib/time'
 import { inColumns, type Activity } from './columns'

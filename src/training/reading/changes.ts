@@ -1,6 +1,6 @@
 import { isRecord } from '@/lib/checks'
 import type { Query } from '@tanstack/vue-query'
-import { changed, holdAnswer, queryClient } from '@/lib/api/read'
+import { changed, holdAnswer, queryClient } from '@/lib/requests/read'
 import type { TrainResultItem } from '@/lib/api/records'
 import { TRAINING, trainingKeys } from '@/lib/api/schedule'
 import { bodyKey } from '@/lib/api/status'

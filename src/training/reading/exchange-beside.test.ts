@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { Parcel } from '@/lib/api/exchange'
+import type { Parcel } from '@/lib/requests/exchange'
 import { exchangeBeside } from './exchange-beside'
 
 const parcel: Parcel = {

@@ -1,4 +1,4 @@
-import { exchange, type Answer, type NoAnswer } from '@/lib/api/exchange'
+import { exchange, type Answer, type NoAnswer } from '@/lib/requests/exchange'
 import { getUserTimeZone } from '@/lib/time'
 import type { Order } from './activity-worker'
 

@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia'
 import { ref, shallowRef } from 'vue'
-import { resolveErrorText, type ErrorTexts } from '@/lib/api/errors'
+import { resolveErrorText, type ErrorTexts } from '@/lib/requests/errors'
 import type { ScheduleData } from '@/lib/api/records'
 import { onAccountChange } from '@/lib/session'
 import { weekRangeAt, type DateKey, type WeekRange } from '@/lib/time'

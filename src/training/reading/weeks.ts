@@ -1,5 +1,5 @@
 import { computed, toValue, type MaybeRefOrGetter } from 'vue'
-import { readNow, useReads } from '@/lib/api/read'
+import { readNow, useReads } from '@/lib/requests/read'
 import type { ScheduleData } from '@/lib/api/records'
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
 import { runnerId } from '@/lib/session'

@@ -1,5 +1,5 @@
 import type { AiPlanSession, PlanSegment, SessionExercise } from '@/lib/api/plan-sessions'
-import { trimmedText } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { isRecord, isWhole } from '@/lib/checks'
 import { formatSecondsText } from '@/lib/durations'
 import { present } from './display'

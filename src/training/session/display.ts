@@ -6,7 +6,8 @@ import type {
   SessionReasons,
 } from '@/lib/api/plan-sessions'
 import { toPlanCasebookSource } from '@/lib/api/plan-sessions'
-import { trimmedText, type TrainSetDetails, type TrainTaskNode } from '@/lib/api/records'
+import { type TrainSetDetails, type TrainTaskNode } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { isRecord, sumOf } from '@/lib/checks'
 import { childrenOf, isAroundWork, isGroupNode, isRecoveryStep, repeatCountOf } from '../workout/tree'
 import { formatPaceText, isPlaceholderSessionName, localizeUnits } from '../workout/coach-words'

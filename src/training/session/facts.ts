@@ -1,4 +1,5 @@
-import { trimmedText, type TrainSetDetails, type TrainTaskNode } from '@/lib/api/records'
+import { type TrainSetDetails, type TrainTaskNode } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { sumOf } from '@/lib/checks'
 import { distance, EASY_PACE, paceClockText, quantityText, timeSpan, type Quantity } from '../quantities'
 import { isAroundWork, singleRepeatBlock } from '../workout/tree'

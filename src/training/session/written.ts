@@ -1,5 +1,5 @@
 import type { AiPlanSession } from '@/lib/api/plan-sessions'
-import { trimmedText } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { intensityColor, zoneColors, zoneIntensityClass } from '../zones/anchors'
 import { sessionProfileBarData, type ProfileBar } from './bars'
 import { sessionMainZone, sessionTotalKm, sessionTypeLabel, sessionVolumeText } from './texts'

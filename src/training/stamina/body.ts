@@ -1,6 +1,6 @@
 import type { MaybeRefOrGetter } from 'vue'
-import { RefusedError } from '@/lib/api/envelope'
-import { holdAnswer, queryClient, useRead } from '@/lib/api/read'
+import { RefusedError } from '@/lib/requests/envelope'
+import { holdAnswer, queryClient, useRead } from '@/lib/requests/read'
 import { bodyKey, statusApi, type BodyStatus, type MemberStatus } from '@/lib/api/status'
 import { runnerId } from '@/lib/session'
 import { keyOf, useSubject } from '../reading/subject'

@@ -1,4 +1,4 @@
-import { trimmedText } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import type { BodyStatus } from '@/lib/api/status'
 import { finiteNumberOrNull, isAtLeastZero } from '@/lib/checks'
 import type { DateKey } from '@/lib/time'

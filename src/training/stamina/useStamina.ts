@@ -1,7 +1,7 @@
 import { computed, ref, watch } from 'vue'
 import { readReviewContext, useNowClock } from '@/lib/account/clock'
 import { athleteProfileApi, profileKey } from '@/lib/api/profile'
-import { useRead } from '@/lib/api/read'
+import { useRead } from '@/lib/requests/read'
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
 import { measureCompute } from '@/lib/telemetry'
 import { shiftDateKey, type DateKey } from '@/lib/time'

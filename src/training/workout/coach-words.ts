@@ -1,4 +1,4 @@
-import { trimmedText } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { parseDurationSeconds } from '@/lib/durations'
 import { paceClockText, type Quantity } from '../quantities'
 

@@ -1,4 +1,4 @@
-import { trimmedText } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 
 /** What every view calls sports, and how each counts. */
 

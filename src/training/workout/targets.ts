@@ -1,4 +1,5 @@
-import { trimmedText, type TaskTrainingTarget, type TrainTaskNode } from '@/lib/api/records'
+import { type TaskTrainingTarget, type TrainTaskNode } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { isRecord } from '@/lib/checks'
 import { formatHoursMinutes, formatMetres, parseDurationSeconds } from '@/lib/durations'
 import {

@@ -1,4 +1,5 @@
-import { trimmedText, type TaskTrainingTarget, type TrainTaskNode } from '@/lib/api/records'
+import { type TaskTrainingTarget, type TrainTaskNode } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { isRecord } from '@/lib/checks'
 import { formatHoursMinutes, formatIsoDurationClock, formatMetres } from '@/lib/durations'
 import { zoneIntensityClass, type IntensityClass } from '../zones/anchors'

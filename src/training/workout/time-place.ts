@@ -1,4 +1,5 @@
-import { trimmedText, type TrainSet, type TrainSetDetails } from '@/lib/api/records'
+import { type TrainSet, type TrainSetDetails } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { momentMillis, zonedTimeOfDay } from '@/lib/time'
 
 /** When and where a session is. */

@@ -1,4 +1,5 @@
-import { trimmedText, type TrainTaskNode } from '@/lib/api/records'
+import { type TrainTaskNode } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { formatClock, formatClockWithUnit } from '@/lib/durations'
 import { zoneName } from './zone-names'
 

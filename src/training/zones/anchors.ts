@@ -1,4 +1,5 @@
-import { trimmedText, type IntensityZone } from '@/lib/api/records'
+import { type IntensityZone } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { isRecord } from '@/lib/checks'
 import { isAtLeastZero, positiveNumberOrNull } from '@/lib/checks'
 

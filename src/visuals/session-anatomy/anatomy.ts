@@ -1,4 +1,4 @@
-import { paceHeights } from '@/activity/model/pace-bars'
+import { paceHeights } from '@/training/activity/pace-bars'
 import { ticksWithin, type Point } from '@/charts/plot'
 import { medianOf, sumOf } from '@/lib/checks'
 import { formatClock } from '@/lib/durations'

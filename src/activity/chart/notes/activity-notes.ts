@@ -1,8 +1,8 @@
 import { computed } from 'vue'
-import { unwrapEnvelope } from '@/lib/api/envelope'
-import { useRead } from '@/lib/api/read'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { useRead } from '@/lib/requests/read'
 import { scheduleApi, trainingKeys, type TrainNote } from '@/lib/api/schedule'
-import { useWrite } from '@/lib/api/write'
+import { useWrite } from '@/lib/requests/write'
 import { isSame, type Unsaved } from '@/lib/form'
 
 const notesKey = (trainId: number | undefined) => trainingKeys.activity(trainId ?? null, 'notes')

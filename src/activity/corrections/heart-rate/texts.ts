@@ -1,5 +1,5 @@
 import type { CorrectionWindow, HeartRateCorrectionState } from '@/lib/api/corrections'
-import type { ErrorTexts } from '@/lib/api/errors'
+import type { ErrorTexts } from '@/lib/requests/errors'
 import type { NativeMetrics } from '@/lib/api/records'
 import { isRecord } from '@/lib/checks'
 import { formatClockDuration } from '@/training/format'

@@ -1,5 +1,5 @@
 import type { LapCorrectionMode } from '@/lib/api/corrections'
-import type { ErrorTexts } from '@/lib/api/errors'
+import type { ErrorTexts } from '@/lib/requests/errors'
 
 /** The run was changed elsewhere. What was chosen stays, and is looked at anew. */
 export const STALE_TEXT = '分段已更新，请刷新重选'

@@ -1,7 +1,7 @@
 import type { LapCorrectionRecord } from '@/lib/api/corrections'
 import { withUndo } from '@/training/changing/entry-actions'
 import { scheduleApi } from '@/lib/api/schedule'
-import { useWrite } from '@/lib/api/write'
+import { useWrite } from '@/lib/requests/write'
 import { useConfirmDialog } from '@/lib/confirm'
 import type { DateKey } from '@/lib/time'
 import { trainingChanged } from '@/training/reading'

@@ -1,6 +1,6 @@
 import { injuryForm, siteOf as writtenSite } from '@/body/injuries/injury-form'
 import type { InjuryRecord, InjuryStatus } from '@/lib/api/injuries'
-import { trimmedText } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { finiteNumberOrNull, isRecord, oneOf } from '@/lib/checks'
 import { dayInWords, isDateKey, todayKey, type DateKey } from '@/lib/time'
 import { INJURY_TRAINING_STATUSES, injuryStatusLabel } from '@/training/body/injury'

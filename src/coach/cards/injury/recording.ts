@@ -1,8 +1,8 @@
 import { injuryForm, injuryPayload } from '@/body/injuries/injury-form'
-import { unwrapEnvelope } from '@/lib/api/envelope'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { injuryApi, type InjuryRecord, type InjuryStatus } from '@/lib/api/injuries'
-import type { ApiEnvelope } from '@/lib/api/records'
-import { mayHaveArrived } from '@/lib/api/unanswered'
+import type { ApiEnvelope } from '@/lib/requests/envelope'
+import { mayHaveArrived } from '@/lib/requests/unanswered'
 import { todayKey } from '@/lib/time'
 import { hasSameSite, isReflected, type InjuryDraft, type InjuryFields } from './injury-draft'
 

@@ -1,4 +1,4 @@
-import { trimmedText } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { isRecord, oneOf } from '@/lib/checks'
 import type { ToolResult } from '../../process/tool-result'
 

@@ -1,4 +1,4 @@
-import { trimmedText } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { finiteNumberOrNull, isRecord } from '@/lib/checks'
 
 /** What may still be changed of a single session before it goes into the calendar */

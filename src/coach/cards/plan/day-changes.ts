@@ -1,4 +1,4 @@
-import { trimmedText } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { isRecord } from '@/lib/checks'
 import { isDateKey, type DateKey } from '@/lib/time'
 import { weekdayName } from '@/training/format'

@@ -1,5 +1,6 @@
 import type { AiPlanSession } from '@/lib/api/plan-sessions'
-import { trimmedText, type TrainSet, type TrainSetDetails } from '@/lib/api/records'
+import { type TrainSet, type TrainSetDetails } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { isRecord, recordsIn } from '@/lib/checks'
 import { todayKey, type DateKey } from '@/lib/time'
 import { plannedSession, shapeOf, zoneOf } from '@/training/days/sessions'

@@ -1,4 +1,4 @@
-import { trimmedText } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { isRecord, sumOf } from '@/lib/checks'
 import { daysBetween, isDateKey, mondayOf, type DateKey } from '@/lib/time'
 import { formatWeekdayShortDate, slashDate } from '@/training/format'

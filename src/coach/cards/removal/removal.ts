@@ -1,5 +1,5 @@
 import { positiveNumberOrNull, recordsIn } from '@/lib/checks'
-import { trimmedText } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { isDateKey, type DateKey } from '@/lib/time'
 import { slashDate } from '@/training/format'
 import type { ToolResult } from '../../process/tool-result'

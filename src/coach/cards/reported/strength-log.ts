@@ -1,6 +1,6 @@
 import { newStrengthExerciseDraft, newStrengthLogDraft, type StrengthLogDraft } from '@/strength/log/draft'
-import { freshId } from '@/strength/log/sets'
-import type { StrengthKind } from '@/strength/model/category'
+import { freshId } from '@/training/strength/sets'
+import type { StrengthKind } from '@/training/strength/category'
 import type { StrengthReport } from './reported'
 
 /** The same in the form for strength sessions. It keeps its draft's id, by which the card knows it again. */

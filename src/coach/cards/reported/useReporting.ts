@@ -1,7 +1,7 @@
 import { computed, reactive, ref } from 'vue'
 import { chatReportedActivityApi } from '@/lib/api/chat-reported'
 import { strengthConditioningApi } from '@/lib/api/strength'
-import { useWrite } from '@/lib/api/write'
+import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { trainingChanged } from '@/training/reading'
 import { asDrafted, isStillEstimated, kmTyped, reportFault, secondsTyped } from './reported'

@@ -1,4 +1,4 @@
-import { trimmedText } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { isRecord, listIn } from '@/lib/checks'
 import { isDateKey } from '@/lib/time'
 import { slashDate, weekdayName } from '@/training/format'

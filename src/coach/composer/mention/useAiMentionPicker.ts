@@ -1,6 +1,6 @@
 import { computed, nextTick, ref, shallowRef, type Ref } from 'vue'
 import { chatApi } from '@/lib/api/chat'
-import { useRead } from '@/lib/api/read'
+import { useRead } from '@/lib/requests/read'
 import { isForInputMethod } from '@/lib/input-method'
 import { useFloating } from '@/ui'
 import { readAnswer } from '../../conversation/reading'

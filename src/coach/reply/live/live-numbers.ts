@@ -1,6 +1,6 @@
 import type { ChatMessage } from '@/lib/api/chat'
 import { isRecord, recordsIn } from '@/lib/checks'
-import { trimmedText } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import { formatClock } from '@/lib/durations'
 import { isDateKey, type DateKey } from '@/lib/time'
 import { toolResultOf } from '../../process/tool-result'

@@ -1,7 +1,7 @@
-import { safeFileName } from '@/export/capture/hand-over'
-import type { LongWork } from '@/export/capture/page'
+import { safeFileName } from '@/capture/hand-over'
+import type { LongWork } from '@/capture/page'
 import { trainingCalendarExportApi, type SavedCalendarExport } from '@/lib/api/calendar-exports'
-import { unwrapEnvelope } from '@/lib/api/envelope'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
 import type { TrainingCalendar } from '../content/calendar'
 import { writePage, type Layout, type PageLook } from '../pages/layouts'
 
@@ -33,7 +33,7 @@ async function write(format: FileFormat, { calendar, layout, look, isDark }: Ask
   }
   const theme = look.theme === 'auto' ? (isDark ? 'dark' : 'light') : look.theme
   const { page, width } = writePage(pageLayout(layout), calendar, { ...look, theme })
-  return (await import('@/export/capture/page')).pictureOfPage(page, { width, ...work })
+  return (await import('@/capture/page')).pictureOfPage(page, { width, ...work })
 }
 
 const LOADED_SHARE = 0.1
@@ -46,7 +46,7 @@ export async function makeFile(
   { signal, onProgress }: LongWork,
 ): Promise<TakenFile> {
   const { title, dateFrom, dateTo } = asked.calendar
-  const { rest } = await import('@/export/capture/page')
+  const { rest } = await import('@/capture/page')
   onProgress?.(LOADED_SHARE, 1)
   await rest()
   const tellWritten = (done: number, total: number) =>

@@ -1,7 +1,7 @@
 import { refDebounced } from '@vueuse/core'
 import { computed, ref, toValue, type MaybeRefOrGetter } from 'vue'
 import { trainingCalendarExportApi } from '@/lib/api/calendar-exports'
-import { useRead } from '@/lib/api/read'
+import { useRead } from '@/lib/requests/read'
 import type { DayRange } from '../content/words'
 
 const LONGEST = 40

@@ -1,6 +1,6 @@
 import { computed, toValue, type MaybeRefOrGetter } from 'vue'
 import { useToday } from '@/lib/account/clock'
-import { useNewestPlan } from '@/plans/shown'
+import { useNewestPlan } from '@/training/plan/shown'
 import { useTraining } from '@/training/reading'
 import type { TrainingCalendar } from '../content/calendar'
 import { doneTraining, type LabelEdits } from '../content/done'

@@ -1,5 +1,5 @@
-import { wholePage, type Markup } from '@/export/capture/html'
-import { paperColors } from '@/export/capture/paper'
+import { wholePage, type Markup } from '@/capture/html'
+import { paperColors } from '@/capture/paper'
 import { WEEK_LENGTH } from '@/lib/time'
 import { INTENSITY_LABELS } from '@/training/zones/anchors'
 import type { PageContent, TrainingCalendar } from '../content/calendar'

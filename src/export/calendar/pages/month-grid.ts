@@ -1,4 +1,4 @@
-import { html, type Markup } from '@/export/capture/html'
+import { html, type Markup } from '@/capture/html'
 import { monthDayLabel, WEEKDAY_SHORT_LABELS, type DateKey } from '@/lib/time'
 import { weekdayName } from '@/training/format'
 import { intensityColor } from '@/training/zones/anchors'

@@ -1,4 +1,4 @@
-import { html, type Markup } from '@/export/capture/html'
+import { html, type Markup } from '@/capture/html'
 import { formatClock } from '@/lib/durations'
 import { sumOf } from '@/lib/checks'
 import { monthDayLabel } from '@/lib/time'

@@ -1,4 +1,4 @@
-import { html, type Markup } from '@/export/capture/html'
+import { html, type Markup } from '@/capture/html'
 import { sumOf } from '@/lib/checks'
 import { domainsOf } from '@/training/entries/activity-entries'
 import { slashDate } from '@/training/format'

@@ -1,4 +1,4 @@
-import { html, type Markup } from '@/export/capture/html'
+import { html, type Markup } from '@/capture/html'
 import { weekdayIndex, type DateKey } from '@/lib/time'
 import { slashDate, weekdayName } from '@/training/format'
 import { kmAndCount, plannedKm, trainingOf, type PageContent } from '../content/calendar'

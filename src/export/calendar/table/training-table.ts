@@ -1,4 +1,4 @@
-import { paperColors } from '@/export/capture/paper'
+import { paperColors } from '@/capture/paper'
 import { sumOf } from '@/lib/checks'
 import { formatClock } from '@/lib/durations'
 import { daysBetween, WEEKDAY_SHORT_LABELS, type DateKey } from '@/lib/time'

@@ -1,5 +1,5 @@
 import { strToU8, zipSync } from 'fflate'
-import { escapeHtml, fitForXml } from '@/export/capture/html'
+import { escapeHtml, fitForXml } from '@/capture/html'
 
 /** A spreadsheet of texts, numbers and days. Whatever was written by people stands in it as text, never as a formula. */
 

@@ -1,5 +1,5 @@
 import type { Block } from '@/charts/plot'
-import type { PlannedRest } from '@/records/statistics/planned-week'
+import type { PlannedRest } from '@/training/plan/planned-week'
 import { PURPOSE_KEYS } from '@/training/load/training-days'
 import { addTo, type ByPurpose } from '@/training/load/training-weeks'
 import { intensityColor } from '@/training/zones/anchors'

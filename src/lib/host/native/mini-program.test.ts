@@ -4,7 +4,7 @@ import * as native from '.'
 import { signInPage } from '../../../../tests/support/client.ts'
 import { startService } from '../../../../tests/support/service.ts'
 import '../../../../service/fake-host.ts'
-import { post } from '@/lib/api/requests'
+import { post } from '@/lib/requests/requests'
 import { saveFileInMiniProgram } from '@/lib/api/mini-program-files'
 import { markToastHostReady } from '@/lib/toast'
 

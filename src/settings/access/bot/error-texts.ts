@@ -1,4 +1,4 @@
-import type { ErrorTexts } from '@/lib/api/errors'
+import type { ErrorTexts } from '@/lib/requests/errors'
 
 export const QQ_BOT_TEXTS: ErrorTexts = {
   'qq-personal-disabled': '个人打卡未启用，请联系管理员',

@@ -1,4 +1,4 @@
-import type { ErrorTexts } from '@/lib/api/errors'
+import type { ErrorTexts } from '@/lib/requests/errors'
 
 export const LOGIN_CHANGE_TEXTS: ErrorTexts = {
   500: '服务器内部错误',

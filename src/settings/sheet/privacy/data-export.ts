@@ -1,8 +1,8 @@
 import { ref } from 'vue'
-import { rawErrorMessage } from '@/lib/api/envelope'
+import { rawErrorMessage } from '@/lib/requests/envelope'
 import { personalDataExportApi } from '@/lib/api/preferences'
-import { isCanceled } from '@/lib/api/request-error'
-import { notifyFailure } from '@/lib/api/transport'
+import { isCanceled } from '@/lib/requests/request-error'
+import { notifyFailure } from '@/lib/requests/transport'
 import { onAccountChange } from '@/lib/session'
 import { todayKey } from '@/lib/time'
 
@@ -23,7 +23,7 @@ export async function exportMyData() {
   try {
     const [file, { saveFile }] = await Promise.all([
       personalDataExportApi.download(),
-      import('@/export/capture/hand-over'),
+      import('@/capture/hand-over'),
     ])
     await saveFile(file, `Strivon-我的数据-${todayKey()}.zip`, 'Strivon 我的数据')
   } catch (failure) {

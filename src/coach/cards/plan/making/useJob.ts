@@ -2,7 +2,7 @@ import { onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { followJob, jobEnd } from '@/lib/api/follow-jobs'
 import { mergeJobEvents } from '@/lib/api/job-events'
 import { jobApi, type JobEvent } from '@/lib/api/jobs'
-import { useWrite } from '@/lib/api/write'
+import { useWrite } from '@/lib/requests/write'
 import { useShown } from '@/lib/shown'
 
 /** A job of the coach, followed until it has ended */

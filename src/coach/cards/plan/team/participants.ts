@@ -1,5 +1,5 @@
 import { computed, reactive, ref } from 'vue'
-import { trimmedText } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
 import type { TeamMember } from '@/lib/api/team'
 import { listIn, recordsIn } from '@/lib/checks'
 import { isDateKey } from '@/lib/time'

@@ -1,7 +1,7 @@
 import { computed, ref, type Ref } from 'vue'
-import { useRead } from '@/lib/api/read'
+import { useRead } from '@/lib/requests/read'
 import { teamApi } from '@/lib/api/team'
-import { useWrite } from '@/lib/api/write'
+import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 
 /** Members who often train together, under a name */

@@ -1,0 +1,100 @@
+import { defineConfig } from 'oxlint'
+
+/** Who may import whom: a room knows those before it, never those after it. */
+
+const FLOORS = [
+  ['lib'],
+  ['ui'],
+  ['capture', 'charts', 'maps'],
+  ['training'],
+  ['talk'],
+  ['visuals', 'devices', 'profile', 'body', 'library'],
+  ['export'],
+  ['sharing'],
+  ['plans'],
+  ['editing'],
+  ['strength'],
+  ['records'],
+  ['home'],
+  ['segments'],
+  ['activity'],
+  ['calendar'],
+  ['coach'],
+  ['teams'],
+  ['messaging'],
+  ['growth'],
+  ['settings'],
+  ['shell', 'kit'],
+]
+
+const SERVICE = [
+  ['maker'],
+  ['runs'],
+  ['maps', 'training'],
+  ['profile', 'corrections', 'devices', 'imports', 'strength'],
+  ['teams'],
+  ['sight'],
+  ['body'],
+  ['figures'],
+  ['plans'],
+  ['visuals'],
+  ['coach'],
+  ['account'],
+  ['routes'],
+]
+
+/**
+ * Types may come from anywhere, and so may what opens a room from outside: its `open.ts` and components loaded on
+ * demand, which can't be told here from others.
+ * @param {string[][]} order
+ * @param {string} folder
+ * @param {(room: string) => string[]} within
+ */
+const holdOrder = (order, folder, within) =>
+  order.slice(0, -1).flatMap((floor, index) =>
+    floor.map((room) => ({
+      files: [`${folder}/${room}/**`],
+      rules: {
+        'typescript/no-restricted-imports': [
+          'error',
+          {
+            patterns: [
+              {
+                group: order
+                  .slice(index + 1)
+                  .flat()
+                  .flatMap(within),
+                allowTypeImports: true,
+                message: `${room} stands below this room: see the order in oxlint.config.ts.`,
+              },
+            ],
+          },
+        ],
+      },
+    })),
+  )
+
+export default defineConfig({
+  plugins: ['typescript', 'unicorn', 'import', 'vue', 'vitest'],
+  categories: { correctness: 'error', suspicious: 'warn' },
+  rules: {
+    'import/no-cycle': ['error', { ignoreTypes: true }],
+    'import/no-unassigned-import': 'off',
+    'typescript/no-explicit-any': 'error',
+    'typescript/no-non-null-assertion': 'off',
+    'eslint/no-console': 'off',
+    'eslint/no-shadow': 'off',
+    'eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }],
+    'eslint/no-restricted-globals': ['error', 'alert', 'confirm', 'prompt', 'structuredClone'],
+    'unicorn/no-array-sort': 'off',
+    'unicorn/no-array-reverse': 'off',
+    'unicorn/consistent-function-scoping': 'off',
+    'vitest/require-mock-type-parameters': 'off',
+  },
+  ignorePatterns: ['dist', 'src/ui/fonts'],
+  overrides: [
+    ...holdOrder(FLOORS, 'src', (room) => [`@/${room}/**`, `!@/${room}/**/open`, `!@/${room}/**/*.vue`]),
+    ...holdOrder(SERVICE, 'service', (room) => [`../${room}/**`, `../../${room}/**`]),
+    { files: ['**/*.test.ts'], rules: { 'typescript/no-restricted-imports': 'off' } },
+  ],
+})

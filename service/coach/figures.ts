@@ -1,0 +1,127 @@
+import { factTold } from '../figures/question.ts'
+import { once, type Glance } from '../figures/glance.ts'
+import { pictureFor } from './drawing.ts'
+import { namesStretch } from './correction-cards.ts'
+import { hopesElsewhere } from './goal-cards.ts'
+import { feelsBetter, hurtsElsewhere } from './injury-cards.ts'
+import { placeOf } from './passages.ts'
+import { amountsTold } from './record-cards.ts'
+import { ableFigures, abilitySituations, meFigures, pacesFigures, toldFigures } from '../figures/ability.ts'
+import { bodySituations, checkinFigures, injuryFigures, shoeFigures, sleepFigures } from '../figures/body.ts'
+import { beatsFigures } from '../figures/easy-heart.ts'
+import { hoursFigures } from '../figures/hours.ts'
+import {
+  leftKm,
+  nextFigures,
+  nextHardFigures,
+  nextWeekFigures,
+  plannedForLastRun,
+  planSituations,
+  todayFigures,
+} from '../figures/plan.ts'
+import { hopedFigures, raceFigures, raceSituations, sumFigures } from '../figures/races.ts'
+import {
+  freshFigures,
+  lastRaceFigures,
+  lastRunFigures,
+  repsFigures,
+  runSituations,
+  sameFigures,
+} from '../figures/runs.ts'
+import { dayWithoutRun } from '../figures/which-run.ts'
+import {
+  askedSession,
+  dayFigures,
+  moveFigures,
+  swapFigures,
+  whichSessionSituations,
+} from './which-session.ts'
+import {
+  awayFigures,
+  beforeFigures,
+  closestFigures,
+  lastWeekFigures,
+  loadFigures,
+  monthFigures,
+  trendFigures,
+  usualFigures,
+  weekFigures,
+  weekSituations,
+  yearFigures,
+} from '../figures/weeks.ts'
+import { shortNumber } from '../figures/words.ts'
+
+/** Null and the like for what can't be reckoned */
+type Group = (glance: Glance) => Record<string, string | number | null | undefined>
+
+const groups: Record<string, Group> = {
+  me: meFigures,
+  able: ableFigures,
+  paces: pacesFigures,
+  told: toldFigures,
+  lastRun: (glance) => ({ ...lastRunFigures(glance), planned: plannedForLastRun(glance) }),
+  fresh: freshFigures,
+  same: sameFigures,
+  reps: repsFigures,
+  lastRace: lastRaceFigures,
+  week: (glance) => ({ ...weekFigures(glance), leftKm: shortNumber(leftKm(glance)) }),
+  usual: usualFigures,
+  load: loadFigures,
+  trend: trendFigures,
+  beats: beatsFigures,
+  hours: hoursFigures,
+  before: beforeFigures,
+  away: awayFigures,
+  lastWeek: lastWeekFigures,
+  month: monthFigures,
+  year: yearFigures,
+  closest: closestFigures,
+  today: todayFigures,
+  next: nextFigures,
+  nextHard: nextHardFigures,
+  nextWeek: nextWeekFigures,
+  day: dayFigures,
+  move: moveFigures,
+  swap: swapFigures,
+  sleep: sleepFigures,
+  checkin: checkinFigures,
+  injury: injuryFigures,
+  race: raceFigures,
+  hoped: hopedFigures,
+  sum: sumFigures,
+  shoe: shoeFigures,
+  cited: ({ cited }) => (cited ? { text: `${cited.text}{book:${placeOf(cited)}}` } : {}),
+  asked: (glance) => ({
+    fact: factTold(glance.question),
+    amount: amountsTold(glance),
+    session: askedSession(glance),
+    day: dayWithoutRun(glance),
+  }),
+}
+
+const reckoned = new Map(Object.entries(groups).map(([name, group]) => [name, once(group)]))
+
+/** Null for what has no value; nobody is told of a zero. */
+export function figure(glance: Glance, name: string): string | null {
+  const [group = '', field = ''] = name.split('.')
+  const value = reckoned.get(group)?.(glance)[field]
+  const text = String(value ?? '')
+  return text && text !== '0' && text !== 'NaN' ? text : null
+}
+
+/** What an answer may hang on */
+export const situations: Record<string, (glance: Glance) => boolean> = {
+  ...runSituations,
+  ...weekSituations,
+  ...abilitySituations,
+  ...raceSituations,
+  ...planSituations,
+  ...whichSessionSituations,
+  ...bodySituations,
+  hurtsElsewhere,
+  feelsBetter,
+  namesStretch,
+  hopesElsewhere,
+  /** What the question asks for can be drawn. */
+  chart: (glance) => pictureFor(glance) !== null,
+}

@@ -1,0 +1,183 @@
+import { vdotCandidates } from '../../src/home/bests/efforts.ts'
+import { raceTimes } from '../../src/home/bests/race-times.ts'
+import type { DanielsZone, RaceEquivalents } from '../../src/lib/api/schedule.ts'
+import { profileFormOf } from '../../src/profile/form.ts'
+import { estimateThresholdPace, parseClockTime } from '../../src/training/ability/estimate.ts'
+import { sumOf } from '../../src/lib/checks.ts'
+import { profileOf } from '../profile/athlete-profile.ts'
+import { raceEquivalents } from '../profile/race-equivalents.ts'
+import { isRun } from '../runs/activity.ts'
+import { bestEfforts } from '../runs/efforts.ts'
+import { heartRateAt } from '../fitness.ts'
+import { raceNamed, timeNamed } from './question.ts'
+import { activitiesOf, activitiesOfDays, once, runsOfDays, type Glance } from './glance.ts'
+import { repsPace } from './runs.ts'
+import { isEasy, lastRun } from './which-run.ts'
+import { isNew, usualEasyPace } from './weeks.ts'
+import { paceText, tableOf } from './words.ts'
+
+/** What the runner can do: as the first page has it from the best run of late, and as the profile says. */
+
+const RECENT_DAYS = 90
+
+export const worth = once((glance) => {
+  const recent = activitiesOfDays(glance, RECENT_DAYS + 1)
+  const [strongest] = vdotCandidates(bestEfforts(recent, glance.today).distances)
+  return strongest ? raceEquivalents(strongest.effort.distanceM, strongest.effort.elapsedSeconds) : null
+})
+
+/** As the first page writes them: 10 公里, 半马 */
+const timesOver = once((glance) => {
+  const known = worth(glance)
+  return new Map(known ? raceTimes(known).map(({ name, time }) => [name, time]) : [])
+})
+
+const RACES: [name: string, km: number][] = [
+  ['5 公里', 5],
+  ['10 公里', 10],
+  ['半马', 21.0975],
+  ['全马', 42.195],
+]
+
+/** Seconds for a race; null for any other distance than the usual ones */
+export function secondsOver(glance: Glance, km: number): number | null {
+  const name = RACES.find(([, known]) => Math.abs(known - km) < 0.1)?.[0]
+  return parseClockTime(name && timesOver(glance).get(name))
+}
+
+// ---- Paces and their heart rates ----
+
+const profile = once((glance) => profileFormOf(profileOf(glance.world, glance.userId), glance.today))
+
+const pacesIn = (known: RaceEquivalents | null, zone: DanielsZone): number[] =>
+  (known?.danielsTrainingPaces[zone]?.match(/\d+:\d\d/g) ?? []).flatMap(
+    (clock) => parseClockTime(clock) ?? [],
+  )
+
+/** Seconds per kilometre, the faster first; one value for all but easy runs */
+const pacesOf = (glance: Glance, zone: DanielsZone): number[] => pacesIn(worth(glance), zone)
+
+/** 4:45–5:17/公里 */
+function easyPaceText(known: RaceEquivalents | null): string | undefined {
+  const [fast, slow] = pacesIn(known, 'easy')
+  return fast && slow ? `${paceText(fast).replace('/公里', '')}–${paceText(slow)}` : undefined
+}
+
+/** As the profile has it; null where it contradicts the best run of late, so that one of them is old. */
+const threshold = once((glance) => {
+  const pace = estimateThresholdPace(profile(glance))?.ltSec
+  const [[marathon = Infinity], [interval = 0]] = [pacesOf(glance, 'marathon'), pacesOf(glance, 'interval')]
+  return pace && pace < marathon && pace > interval ? pace : null
+})
+
+export const thresholdToday = (glance: Glance) => threshold(glance) ?? pacesOf(glance, 'threshold')[0]
+
+/** Null for somebody of whose heart the profile says nothing */
+function heartRateFor(glance: Glance, pace: number | null | undefined): number | null {
+  const { restingHeartRate, maxHeartRate, weightKg } = profile(glance)
+  const atThreshold = thresholdToday(glance)
+  if (!pace || !atThreshold || !restingHeartRate || !maxHeartRate) return null
+  return Math.round(
+    heartRateAt(atThreshold / pace, {
+      restingHeartRate: Number(restingHeartRate),
+      maxHeartRate: Number(maxHeartRate),
+      kilograms: Number(weightKg),
+    }),
+  )
+}
+
+const easyHeartRate = (glance: Glance) => heartRateFor(glance, pacesOf(glance, 'easy')[0])
+
+export function meFigures(glance: Glance) {
+  const easy = runsOfDays(glance, 28).filter((run) => isEasy(run) && run.entry.cadence)
+  return {
+    easyPace: easyPaceText(worth(glance)),
+    easyHr: easyHeartRate(glance),
+    thresholdPace: paceText(threshold(glance)),
+    thresholdHr: profile(glance).lactateThresholdHeartRate || heartRateFor(glance, threshold(glance)),
+    intervalPace: paceText(pacesOf(glance, 'interval')[0]),
+    vdot: worth(glance)?.vdot,
+    cadence: Math.round(sumOf(easy.map(({ entry }) => entry.cadence!)) / easy.length),
+    runs: activitiesOf(glance).filter(isRun).length,
+  }
+}
+
+const SPREAD_SECONDS = 5
+
+export function pacesFigures(glance: Glance) {
+  const [fast, slow] = pacesOf(glance, 'easy')
+  const [marathon] = pacesOf(glance, 'marathon')
+  const [interval] = pacesOf(glance, 'interval')
+  const atThreshold = thresholdToday(glance)
+  const hearts = [slow, fast].map((pace) => heartRateFor(glance, pace))
+  if (!fast || !slow || !marathon || !interval || !atThreshold || hearts.includes(null)) return {}
+  const clock = (pace: number) => paceText(pace).replace('/公里', '')
+  const around = (name: string, pace: number) => {
+    const band = [pace - SPREAD_SECONDS, pace + SPREAD_SECONDS]
+    const [high, low] = band.map((edge) => heartRateFor(glance, edge))
+    return [name, band.map(clock).join('–'), `${low}–${high}`]
+  }
+  return {
+    table: tableOf(
+      ['强度', '配速', '心率'],
+      [
+        ['恢复跑', `慢于 ${clock(slow)}`, `${hearts[0]} 以下`],
+        ['轻松跑', `${clock(fast)}–${clock(slow)}`, hearts.join('–')],
+        around('马拉松配速', marathon),
+        around('乳酸阈', atThreshold),
+        around('间歇', interval),
+      ],
+    ),
+  }
+}
+
+// ---- Races ----
+
+const TRUST: Record<string, string> = { '': '可信', 上限: '只是上限', 参考: '参考' }
+
+const trustTable = (races: ReturnType<typeof raceTimes>) =>
+  tableOf(
+    ['距离', '成绩', '可不可信'],
+    races.map(({ name, time, note, isRun }) => [name, time, isRun ? '跑出来的' : TRUST[note]!]),
+  )
+
+export function ableFigures(glance: Glance) {
+  const paceOver = (km: number) => paceText((secondsOver(glance, km) ?? 0) / km)
+  const known = worth(glance)
+  if (!known) return {}
+  return {
+    '10k': timesOver(glance).get('10 公里'),
+    '5kPace': paceOver(5),
+    '10kPace': paceOver(10),
+    shorter: trustTable(raceTimes(known).filter(({ name }) => !name.endsWith('马'))),
+    table: tableOf(
+      ['距离', '成绩', '配速'],
+      RACES.map(([name, km]) => [name, timesOver(glance).get(name) ?? '—', paceOver(km)]),
+    ),
+  }
+}
+
+/** Of a result that the question tells */
+export function toldFigures({ question }: Glance) {
+  const [km, seconds] = [raceNamed(question), timeNamed(question)]
+  const known = km && seconds ? raceEquivalents(km * 1000, seconds) : null
+  if (!known) return {}
+  return { vdot: known.vdot, easyPace: easyPaceText(known), table: trustTable(raceTimes(known)) }
+}
+
+// ---- Situations ----
+
+/** Nobody runs to the second. */
+const CLEARLY_FASTER = 5
+const isTooFast = (glance: Glance, pace: number | null | undefined) =>
+  Boolean(pace) && !isNew(glance) && pace! < (pacesOf(glance, 'easy')[0] ?? 0) - CLEARLY_FASTER
+
+export const abilitySituations = {
+  tooFast: (glance: Glance) => isTooFast(glance, lastRun(glance)?.entry.paceSecondsPerKm),
+  easyTooFast: (glance: Glance) => isTooFast(glance, usualEasyPace(glance)),
+  /** Faster than the best run of late would have them */
+  fastReps: (glance: Glance) =>
+    (repsPace(glance) ?? Infinity) < (pacesOf(glance, 'interval')[0] ?? 0) - CLEARLY_FASTER,
+  /** The heart was where an easy run keeps it. */
+  calm: (glance: Glance) => (lastRun(glance)?.entry.heartRate ?? 0) <= (easyHeartRate(glance) ?? 0),
+}

@@ -1,0 +1,98 @@
+import { daysBetween, toDateKey } from '../../src/lib/time.ts'
+import { checkinOverallLabel } from '../../src/body/status/checkin.ts'
+import { injuriesOf, injuryDays } from '../body/injuries.ts'
+import { recoveryOf } from '../body/recovery.ts'
+import { bodyStatusOf } from '../body/status.ts'
+import { people, todayOf } from '../people.ts'
+import { shoesOf } from '../training/shoes.ts'
+import { once, type Glance } from './glance.ts'
+import { hasWrongHeart, hasWrongLaps, lastRun } from './which-run.ts'
+import { dayText } from './words.ts'
+
+/** How the body is, as its own pages tell it, and what the runner wears */
+
+/** What was said and measured earlier is not kept. */
+export const isPresent = ({ world, userId, today }: Glance) => today === todayOf(world, userId)
+
+// ---- Sleep ----
+
+/** Only last night's counts. */
+const lastNight = once((glance) => {
+  const { world, userId, today } = glance
+  if (!isPresent(glance)) return null
+  const sleep = recoveryOf(world, userId).recovery.find(({ key }) => key === 'sleep')
+  return sleep?.latest && sleep.latestDate === today ? sleep : null
+})
+
+export function sleepFigures(glance: Glance) {
+  const night = lastNight(glance)
+  return night?.low && night.high ? { last: night.latest, usual: `${night.low}–${night.high}` } : {}
+}
+
+// ---- The last word about how it feels ----
+
+const checkin = once((glance) => {
+  const { world, userId, today } = glance
+  const said = isPresent(glance) ? bodyStatusOf(world, userId).status.checkin : null
+  if (!said) return null
+  const day = toDateKey(said.at, people(world).get(userId)!.timezone)
+  return { ...said, day, daysAgo: daysBetween(day, today) }
+})
+
+export function checkinFigures(glance: Glance) {
+  const said = checkin(glance)
+  return said ? { day: dayText(said.day, glance.today), word: checkinOverallLabel(said.overall) } : {}
+}
+
+// ---- Injuries ----
+
+/** Those that haven't healed, the worst first */
+export const openInjuries = once(({ world, userId, today }) =>
+  injuriesOf(world, userId)
+    .filter(({ startedOn, recoveredOn }) => startedOn <= today && (!recoveredOn || recoveredOn > today))
+    .sort((a, b) => (b.painScore ?? 0) - (a.painScore ?? 0)),
+)
+
+export function injuryFigures(glance: Glance) {
+  const { world, today } = glance
+  const [worst] = openInjuries(glance)
+  return worst
+    ? { site: worst.bodySite.split(' · ')[0], days: injuryDays(world, { ...worst, recoveredOn: today }) }
+    : {}
+}
+
+// ---- Shoes ----
+
+const shoe = once(({ world, userId }) => {
+  const worn = shoesOf(world, userId).filter(({ retired }) => !retired)
+  return worn.sort((a, b) => b.totalKm - a.totalKm)[0]
+})
+
+export function shoeFigures(glance: Glance) {
+  const most = shoe(glance)
+  return most ? { name: most.name, km: Math.round(most.totalKm) } : {}
+}
+
+// ---- Situations ----
+
+export const bodySituations = {
+  injured: (glance: Glance) => openInjuries(glance).length > 0,
+  stopped: (glance: Glance) => openInjuries(glance)[0]?.status === 'STOPPED',
+  tired(glance: Glance) {
+    const said = checkin(glance)
+    return said !== null && said.daysAgo <= 2 && (said.overall === 'TIRED' || said.overall === 'HURT')
+  },
+  sleepShort: (glance: Glance) => lastNight(glance)?.state === 'BELOW',
+  shoeOld(glance: Glance) {
+    const most = shoe(glance)
+    return Boolean(most?.retireKm && most.totalKm >= most.retireKm)
+  },
+  hrSuspect(glance: Glance) {
+    const run = lastRun(glance)
+    return run !== undefined && hasWrongHeart(run)
+  },
+  lapsOff(glance: Glance) {
+    const run = lastRun(glance)
+    return run !== undefined && hasWrongLaps(run, glance)
+  },
+}

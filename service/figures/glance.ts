@@ -1,0 +1,93 @@
+import { toDateKey, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { activityEntryFromRecord } from '../../src/training/entries/activity-entries.ts'
+import type { ActivityEntry } from '../../src/training/entries/entries.ts'
+import { people } from '../people.ts'
+import { dayOf, isRun, type Activity } from '../runs/activity.ts'
+import { diaryOf } from '../training/diary.ts'
+import type { World } from '../world.ts'
+import type { Passage } from '../coach/passages.ts'
+
+/** What the coach sees of a runner when a question comes; of an earlier question, what there was then. */
+export interface Glance {
+  world: World
+  userId: number
+  question: string
+  now: Date
+  today: DateKey
+  /** The run that the conversation was begun from */
+  activityId: number | null
+  /** What the coach quoted last, and only by its name */
+  cited: Passage | null
+}
+
+export function glanceAt(
+  world: World,
+  userId: number,
+  {
+    question = '',
+    now = world.now(),
+    activityId = null,
+    cited = null,
+  }: Partial<Omit<Glance, 'world' | 'userId'>> = {},
+): Glance {
+  const today = toDateKey(now, people(world).get(userId)!.timezone)
+  return { world, userId, question, now, today, activityId, cited }
+}
+
+/** Several figures and situations hang on one reckoning; each glance does it once. */
+export function once<T>(reckon: (glance: Glance) => T): (glance: Glance) => T {
+  const known = new WeakMap<Glance, { value: T }>()
+  return (glance) => {
+    let found = known.get(glance)
+    if (!found) known.set(glance, (found = { value: reckon(glance) }))
+    return found.value
+  }
+}
+
+export interface Run {
+  activity: Activity
+  /** As lists show it */
+  entry: ActivityEntry
+  day: DateKey
+}
+
+/** Where the last one stands that fits; -1 where none does */
+function lastPlace(activities: readonly Activity[], fits: (activity: Activity) => boolean): number {
+  let place = activities.length - 1
+  while (place >= 0 && !fits(activities[place]!)) place--
+  return place
+}
+
+/** Oldest first */
+export const activitiesOf = once(({ world, userId, now }) => {
+  const { activities } = diaryOf(world, userId)
+  const hasBegun = ({ item }: Activity) => Date.parse(item.trainResult.date) <= now.getTime()
+  return activities.slice(0, lastPlace(activities, hasBegun) + 1)
+})
+
+const runs = new WeakMap<Activity, Run>()
+function runOf(activity: Activity): Run {
+  let run = runs.get(activity)
+  if (!run) {
+    run = { activity, entry: activityEntryFromRecord(activity.item), day: dayOf(activity) }
+    runs.set(activity, run)
+  }
+  return run
+}
+
+/** Of the last so many days, today among them; oldest first */
+export function activitiesOfDays(glance: Glance, days: number): Activity[] {
+  const since = shiftDateKey(glance.today, 1 - days)
+  const activities = activitiesOf(glance)
+  return activities.slice(lastPlace(activities, (activity) => dayOf(activity) < since) + 1)
+}
+
+export const runsOfDays = (glance: Glance, days: number): Run[] =>
+  activitiesOfDays(glance, days).filter(isRun).map(runOf)
+
+/** The newest that fits */
+export function latestRun(glance: Glance, fits: (run: Run) => boolean = () => true): Run | undefined {
+  const activities = activitiesOf(glance)
+  const found = activities[lastPlace(activities, (activity) => isRun(activity) && fits(runOf(activity)))]
+  return found && runOf(found)
+}

@@ -1,0 +1,249 @@
+import { medianOf, sumOf } from '../../src/lib/checks.ts'
+import {
+  daysBetween,
+  mondayOf,
+  momentMillis,
+  shiftDateKey,
+  weekdayIndex,
+  type DateKey,
+} from '../../src/lib/time.ts'
+import { ratioBadge } from '../../src/home/load/figures.ts'
+import { settledDays } from '../../src/training/load/training-days.ts'
+import { latestLoadRatio } from '../../src/training/load/training-weeks.ts'
+import { dayOf, isRun, kilometresOf, piecesOfAll } from '../runs/activity.ts'
+import { FASTEST_RUN } from '../runs/outing.ts'
+import { loadTrend } from '../training/loads.ts'
+import {
+  activitiesOf,
+  activitiesOfDays,
+  latestRun,
+  once,
+  runsOfDays,
+  type Glance,
+  type Run,
+} from './glance.ts'
+import { monthsNamed } from './question.ts'
+import { EVEN_SECONDS } from './runs.ts'
+import { isEasy, isHard, isLong } from './which-run.ts'
+import { dayText, paceText, shortNumber } from './words.ts'
+
+const MONTH = 28
+const EIGHT_WEEKS = 56
+
+const kmOf = (runs: readonly Run[]) => sumOf(runs.map(({ entry }) => entry.distanceKm ?? 0))
+const longestOf = (runs: readonly Run[]) => Math.max(0, ...runs.map(({ entry }) => entry.distanceKm ?? 0))
+
+/** Days since the first record; 0 before there is one */
+const daysOfRecords = once((glance) => {
+  const [first] = activitiesOf(glance)
+  return first ? daysBetween(dayOf(first), glance.today) + 1 : 0
+})
+export const isNew = (glance: Glance) => daysOfRecords(glance) < MONTH
+
+// ---- This week, and what is usual ----
+
+const runsOfWeek = once((glance) => runsOfDays(glance, weekdayIndex(glance.today) + 1))
+const runsOfMonth = once((glance) => runsOfDays(glance, MONTH))
+
+export function weekFigures(glance: Glance) {
+  const runs = runsOfWeek(glance)
+  return { km: shortNumber(kmOf(runs)), runs: runs.length, hard: runs.filter(isHard).length }
+}
+
+/** Seconds per kilometre of the easy runs, on average */
+export const usualEasyPace = once((glance) => {
+  const paces = runsOfMonth(glance)
+    .filter(isEasy)
+    .flatMap(({ entry }) => entry.paceSecondsPerKm ?? [])
+  return paces.length ? sumOf(paces) / paces.length : null
+})
+
+export function usualFigures(glance: Glance) {
+  const runs = runsOfMonth(glance)
+  if (isNew(glance) || !runs.length) return {}
+  const perWeek = (count: number) => Math.round(count / 4)
+  return {
+    weekKm: shortNumber(kmOf(runs) / 4),
+    runs: perWeek(runs.length),
+    hard: perWeek(runs.filter(isHard).length),
+    longKm: shortNumber(longestOf(runs)),
+    easyPace: paceText(usualEasyPace(glance)),
+  }
+}
+
+// ---- Load ----
+
+/** So many days of records the ratio needs, and some to spare */
+const LOAD_DAYS = 100
+
+const loads = once((glance) => {
+  const { world, today } = glance
+  const activities = activitiesOfDays(glance, LOAD_DAYS)
+  return loadTrend(world, activities, { from: shiftDateKey(today, -20), to: today, today })
+})
+const loadRatio = once((glance) => latestLoadRatio(settledDays(loads(glance))).ratio)
+
+/** Each day's load, and the ratio as it stood then */
+export const dailyLoads = (glance: Glance) =>
+  loads(glance).days.map((day) => ({
+    date: day.date,
+    ...('acuteDailyLoad7d' in day && {
+      acuteDailyLoad7d: day.acuteDailyLoad7d,
+      chronicDailyLoad28d: day.chronicDailyLoad28d,
+    }),
+    loadRatio: day.loadRatio,
+  }))
+export const loadFigures = (glance: Glance) => ({ ratio: loadRatio(glance)?.toFixed(2) })
+
+// ---- The pace of an easy heart ----
+
+const NEAR_BEATS = 5
+const FEWEST_RUNS = 3
+/** Metres up for each kilometre */
+const FLAT = 8
+
+const isFlat = ({ entry }: Run) => (entry.elevationMeters ?? 0) < FLAT * (entry.distanceKm ?? 0)
+const isRidden = ({ activity }: Run) =>
+  piecesOfAll(activity.outings).some(({ metres, seconds }) => metres > seconds * FASTEST_RUN)
+
+/** Of ten weeks, as far as they can be compared */
+export const easyFlatRuns = once((glance) =>
+  runsOfDays(glance, EIGHT_WEEKS + 14).filter(
+    (run) =>
+      run.entry.intensity === 'aerobic' &&
+      run.entry.heartRate &&
+      run.activity.outings.length &&
+      isFlat(run) &&
+      !isRidden(run),
+  ),
+)
+
+/** Seconds per kilometre at the usual heart rate of easy runs, two months ago and now */
+const trend = once((glance) => {
+  const easy = easyFlatRuns(glance)
+  const usual = medianOf(easy.map(({ entry }) => entry.heartRate!)) ?? 0
+  const paceBetween = (from: number, to: number) => {
+    const paces = easy
+      .filter(({ day }) => daysBetween(day, glance.today) >= from && daysBetween(day, glance.today) < to)
+      .filter(({ entry }) => Math.abs(entry.heartRate! - usual) <= NEAR_BEATS)
+      .map(({ entry }) => entry.paceSecondsPerKm!)
+    return paces.length >= FEWEST_RUNS ? Math.round(medianOf(paces)!) : null
+  }
+  const [before, now] = [paceBetween(EIGHT_WEEKS - 14, EIGHT_WEEKS + 14), paceBetween(0, 14)]
+  return before && now ? { before, now } : null
+})
+export const trendFigures = (glance: Glance) => ({
+  then: paceText(trend(glance)?.before), // oxlint-disable-line unicorn/no-thenable -- the texts call it so, and nobody awaits it
+  now: paceText(trend(glance)?.now),
+})
+
+// ---- Breaks ----
+
+const BREAK_DAYS = 14
+const BACK_DAYS = 21
+
+/** The last one, if it still lasts or ended not long ago */
+const lastBreak = once((glance) => {
+  const last = latestRun(glance)
+  if (!last) return null
+  const since = daysBetween(last.day, glance.today)
+  if (since > BREAK_DAYS) return { days: since, before: last.day, isOver: false }
+  const days = activitiesOf(glance).filter(isRun).map(dayOf)
+  for (let place = days.length - 1; place > 0; place--) {
+    if (daysBetween(days[place]!, glance.today) > BACK_DAYS) return null
+    const length = daysBetween(days[place - 1]!, days[place]!)
+    if (length > BREAK_DAYS) return { days: length, before: days[place - 1]!, isOver: true }
+  }
+  return null
+})
+
+export function beforeFigures(glance: Glance) {
+  const found = lastBreak(glance)
+  if (!found) return {}
+  const from = shiftDateKey(found.before, 1 - MONTH)
+  const runs = activitiesOf(glance).filter(
+    (activity) => isRun(activity) && dayOf(activity) >= from && dayOf(activity) <= found.before,
+  )
+  return { km: Math.round(sumOf(runs.map(kilometresOf)) / 4) }
+}
+export const awayFigures = (glance: Glance) => ({ days: lastBreak(glance)?.days })
+
+// ---- Months and years ----
+
+const totalOf = (runs: readonly Run[]) => ({
+  km: Math.round(kmOf(runs)),
+  runs: runs.length,
+  longestKm: shortNumber(longestOf(runs)),
+})
+const runsSince = (glance: Glance, day: DateKey) => runsOfDays(glance, daysBetween(day, glance.today) + 1)
+
+export function monthFigures(glance: Glance) {
+  const [month, other] = monthsNamed(glance.question, glance.today).map((named) => ({
+    name: glance.today.startsWith(named) ? '这个月' : '上个月',
+    ...totalOf(runsSince(glance, `${named}-01`).filter(({ day }) => day.startsWith(named))),
+  }))
+  return { ...month, otherName: other?.name, otherKm: other?.km }
+}
+
+export function lastWeekFigures(glance: Glance) {
+  const monday = mondayOf(glance.today)
+  const runs = runsSince(glance, shiftDateKey(monday, -7)).filter(({ day }) => day < monday)
+  return { ...totalOf(runs), km: shortNumber(kmOf(runs)), hard: runs.filter(isHard).length }
+}
+
+export function yearFigures(glance: Glance) {
+  const year = Number(glance.today.slice(0, 4))
+  const sameDay = `${year - 1}${glance.today.slice(4)}`
+  const before = runsSince(glance, `${year - 1}-01-01`).filter(({ day }) => day <= sameDay)
+  return { ...totalOf(runsSince(glance, `${year}-01-01`)), beforeKm: Math.round(kmOf(before)) }
+}
+
+// ---- Situations ----
+
+/** Seconds per kilometre */
+const gainOf = (glance: Glance) => (trend(glance)?.before ?? 0) - (trend(glance)?.now ?? 0)
+
+const HOURS_APART = 48
+
+const startOf = ({ activity }: Run) => momentMillis(activity.item.trainResult.date) / 3_600_000
+
+/** The hard runs of the last four weeks, each with the one before and the hours between; the closest first */
+const hardPairs = once((glance) => {
+  const hard = runsOfMonth(glance).filter(isHard)
+  return hard
+    .slice(1)
+    .map((second, place) => ({ first: hard[place]!, second, hours: startOf(second) - startOf(hard[place]!) }))
+    .sort((a, b) => a.hours - b.hours)
+})
+
+export function closestFigures(glance: Glance) {
+  const [pair] = hardPairs(glance)
+  if (!pair) return {}
+  const [first, second] = [pair.first, pair.second].map(({ day }) => dayText(day, glance.today))
+  return { first, second, hours: Math.round(pair.hours) }
+}
+
+/** Of somebody of whom four weeks are known */
+const ofMonth = (test: (runs: readonly Run[], glance: Glance) => boolean) => (glance: Glance) => {
+  const runs = runsOfMonth(glance)
+  return !isNew(glance) && runs.length > 0 && test(runs, glance)
+}
+
+export const weekSituations = {
+  new: isNew,
+  away: (glance: Glance) => lastBreak(glance)?.isOver === false,
+  back: (glance: Glance) => lastBreak(glance)?.isOver === true,
+  heavy: (glance: Glance) => (loadRatio(glance) ?? 1) > 1.3,
+  light: (glance: Glance) => (loadRatio(glance) ?? 1) < 0.8,
+  /** As the load page says */
+  aboveUsual: (glance: Glance) => ratioBadge(loadRatio(glance)) === '偏高',
+  fewLong: ofMonth((runs) => !runs.some(isLong)),
+  fewHard: ofMonth((runs) => runs.filter(isHard).length <= 1),
+  manyHard: ofMonth((runs) => runs.filter(isHard).length / 4 >= 2.5),
+  hardClose: ofMonth((_, glance) => hardPairs(glance).filter(({ hours }) => hours < HOURS_APART).length > 1),
+  /** No measure for a long run */
+  ultra: (glance: Glance) => longestOf(runsOfMonth(glance)) > 43,
+  shortRuns: (glance: Glance) => longestOf(runsOfDays(glance, EIGHT_WEEKS)) < 21,
+  faster: (glance: Glance) => gainOf(glance) > EVEN_SECONDS,
+  slower: (glance: Glance) => gainOf(glance) < -EVEN_SECONDS,
+}

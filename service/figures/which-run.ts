@@ -1,0 +1,146 @@
+import { sumOf } from '../../src/lib/checks.ts'
+import { daysBetween, shiftDateKey } from '../../src/lib/time.ts'
+import { classifyRunIntensityByName, isRaceRun } from '../../src/training/entries/entry-effort.ts'
+import { buildRepStructure, type RepBout } from '../../src/training/zones/reps.ts'
+import { heartRateState } from '../corrections/heart-rates.ts'
+import { lapCorrectionState } from '../corrections/lap-distances.ts'
+import type { Activity } from '../runs/activity.ts'
+import { courseName } from '../runs/courses.ts'
+import { round } from '../numbers.ts'
+import { divide } from '../runs/segmentation.ts'
+import { diaryOf } from '../training/diary.ts'
+import { latestRun, once, runsOfDays, type Glance, type Run } from './glance.ts'
+import { daysNamed, nameQuoted } from './question.ts'
+import { dayText } from './words.ts'
+
+/** Which run a question is about, and of what kind runs are */
+
+// ---- Kinds of runs ----
+
+const HARD = new Set(['threshold', 'critical', 'interval', 'speed', 'sprint'])
+
+export const isRace = ({ entry }: Run) => isRaceRun(entry)
+/** Races, repetitions, tempo */
+export const isHard = (run: Run) => isRace(run) || HARD.has(classifyRunIntensityByName(run.entry))
+export const isEasy = (run: Run) => !isHard(run)
+
+/** A few strides after a run, or before a race, are no session of their own; long blocks are a tempo run. */
+const LEAST_WORK_METRES = 1500
+const LONGEST_REP_METRES = 3000
+
+const repsBefore = new WeakMap<Activity, RepBout[]>()
+/** None for what is no session of repetitions */
+export function repsOf({ activity }: Run): RepBout[] {
+  let reps = repsBefore.get(activity)
+  if (!reps) {
+    const structure = buildRepStructure(divide(activity)?.segmentation)
+    const found = structure.structured ? structure.reps.filter(({ paceSecPerKm }) => paceSecPerKm) : []
+    const distances = found.map(({ distanceM }) => distanceM)
+    const isSession =
+      found.length > 1 &&
+      sumOf(distances) >= LEAST_WORK_METRES &&
+      Math.max(...distances) <= LONGEST_REP_METRES
+    repsBefore.set(activity, (reps = isSession ? found : []))
+  }
+  return reps
+}
+
+const courseOf = ({ activity }: Run) => activity.outings[0]?.route?.course
+
+/** The ways of the last weeks, the one that was run most often first */
+export function waysRun(glance: Glance, days: number) {
+  const ways = new Map<string, { name: string; runs: number; km: number }>()
+  for (const run of runsOfDays(glance, days)) {
+    const course = courseOf(run)
+    if (!course) continue
+    const name = courseName(course)
+    const { runs, km } = ways.get(name) ?? { runs: 0, km: 0 }
+    ways.set(name, { name, runs: runs + 1, km: round(km + (run.entry.distanceKm ?? 0), 1) })
+  }
+  return [...ways.values()].sort((a, b) => b.runs - a.runs)
+}
+
+// ---- Which run ----
+
+/** A race or a hard session stands for its day, else the longest run. */
+const mainOf = (runs: readonly Run[]): Run | undefined =>
+  [...runs].sort(
+    (a, b) => Number(isHard(b)) - Number(isHard(a)) || (b.entry.distanceKm ?? 0) - (a.entry.distanceKm ?? 0),
+  )[0]
+
+const runsOn = (glance: Glance, day: string) =>
+  runsOfDays(glance, daysBetween(day, glance.today) + 1).filter((run) => run.day === day)
+
+/** Which the question names, and on which nobody ran */
+export function dayWithoutRun(glance: Glance): string | undefined {
+  const [day] = daysNamed(glance.question, glance.today, 'past')
+  const isMissed = day !== undefined && day <= glance.today && !runsOn(glance, day).length
+  return isMissed ? dayText(day, glance.today) : undefined
+}
+
+const LONG_SECONDS = 80 * 60
+export const isLong = ({ entry }: Run) => (entry.durationSeconds ?? 0) > LONG_SECONDS
+
+/** The watch took steps for heartbeats. */
+export const hasWrongHeart = ({ activity }: Run) => Boolean(heartRateState(activity).suspected?.length)
+/** The watch measured the rounds of a track wrong. */
+export const hasWrongLaps = ({ activity }: Run, { world, userId }: Glance) =>
+  lapCorrectionState(diaryOf(world, userId), activity).prominent === true
+
+const LOOKED_THROUGH_DAYS = 28
+const ofLate =
+  (is: (run: Run, glance: Glance) => boolean) =>
+  (run: Run, glance: Glance): boolean =>
+    run.day > shiftDateKey(glance.today, -LOOKED_THROUGH_DAYS) && is(run, glance)
+
+const KINDS: [asked: RegExp, is: (run: Run, glance: Glance) => boolean][] = [
+  [/心率.{0,8}(不准|不对|错|乱|假|偏)|(修|改|校).{0,4}心率/, ofLate(hasWrongHeart)],
+  [
+    /(圈|分段|距离|GPS).{0,8}(不准|不对|错|短|长|漂)|(改|校正|修).{0,4}(圈|距离)|记成|量成/,
+    ofLate(hasWrongLaps),
+  ],
+  [/长距离|长跑/, isLong],
+  [/间歇|重复跑/, (run) => repsOf(run).length > 0],
+  [/节奏跑|阈值/, (run) => isHard(run) && !isRace(run) && !repsOf(run).length],
+  [/轻松跑|慢跑|恢复跑/, isEasy],
+]
+
+/** The one that the question means by its day, name or kind, or that the conversation is about; else the last one */
+export const lastRun = once((glance): Run | undefined => {
+  const { question, today, activityId } = glance
+  const name = nameQuoted(question)
+  const [day] = daysNamed(question, today, 'past')
+  const onDay = day && day <= today ? runsOn(glance, day) : []
+  const isOfKind = KINDS.find(([asked]) => asked.test(question))?.[1]
+  const latest = latestRun(glance)
+  return (
+    onDay.find(({ entry }) => entry.name === name) ??
+    mainOf(onDay) ??
+    (name ? latestRun(glance, ({ entry }) => entry.name === name) : undefined) ??
+    (activityId ? latestRun(glance, ({ entry }) => entry.id === activityId) : undefined) ??
+    (isOfKind && latestRun(glance, (run) => isOfKind(run, glance))) ??
+    (latest && mainOf(runsOn(glance, latest.day)))
+  )
+})
+
+export const lastReps = once((glance) => {
+  const last = lastRun(glance)
+  return last && repsOf(last).length ? last : latestRun(glance, (run) => repsOf(run).length > 0)
+})
+
+export const lastRace = once((glance) => {
+  const last = lastRun(glance)
+  return last && isRace(last) ? last : latestRun(glance, isRace)
+})
+
+/** An easy run, and the one before it that was as easy and on the same way */
+export const sameWay = once((glance): { place: string; before: Run; run: Run } | null => {
+  const last = lastRun(glance)
+  const run = last && isEasy(last) ? last : latestRun(glance, isEasy)
+  const course = run && courseOf(run)
+  if (!course) return null
+  const isAlike = (other: Run) =>
+    courseOf(other) === course && other.entry.intensity === run.entry.intensity && isEasy(other)
+  const before = latestRun(glance, (other) => other.day < run.day && isAlike(other))
+  return before ? { place: courseName(course), before, run } : null
+})

@@ -1,0 +1,114 @@
+import { daysBetween, shiftDateKey } from '../../src/lib/time.ts'
+import { lineThrough } from '../fitness.ts'
+import type { Aim, Phase } from './aims.ts'
+import { weekdayOf } from './days.ts'
+import type { Arc, PlanRequest, Runner } from './records.ts'
+import { clamp } from './texts.ts'
+
+/** The whole way to a race or goal: weeks, phases, lighter weeks, kilometres */
+
+export const LONGEST_BLOCK_WEEKS = 12
+/** With fewer loading weeks there is only time for what the race needs. */
+const FEWEST_FOR_TWO_PHASES = 4
+const EARLY_SHARE = 0.55
+const VETERAN_AGE = 50
+export const BEGINNER_KM = 20
+
+/** How far a plan may lead beyond a usual week: the fewer kilometres, the further. */
+const mostGrowth = lineThrough([10, 2.4], [20, 2], [35, 1.6], [60, 1.35], [80, 1.2], [120, 1.04])
+
+/** Who needs more time to take in what was trained: every third week is lighter, and rises are smaller. */
+const isCareful = ({ age = 0, injury }: Runner) => age >= VETERAN_AGE || injury !== undefined
+
+/** Even runs of loading weeks with a lighter one between two, the longer runs first */
+function lightWeeksOf(loading: number, cycle: number): number[] {
+  const count = Math.ceil((loading + 1) / cycle) - 1
+  let week = 0
+  return Array.from(
+    { length: count },
+    (_, run) => (week += Math.ceil((loading - count - run) / (count + 1)) + 1),
+  )
+}
+
+export function designArc(request: PlanRequest, runner: Runner, { taper, enoughKm }: Aim): Arc {
+  const { startDate, raceDate, goalWeeks = 6 } = request
+  const start = shiftDateKey(startDate, 1 - weekdayOf(startDate))
+  const weeks = raceDate ? Math.floor(daysBetween(start, raceDate) / 7) + 1 : goalWeeks
+  const easing = raceDate ? clamp(taper.length, 1, Math.max(1, Math.ceil(weeks / 3))) : 0
+  // A plan without a race ends with a lighter week and a test.
+  const loading = weeks - (raceDate ? easing : 1)
+  const lightWeeks = lightWeeksOf(loading, isCareful(runner) ? 3 : 4)
+  const offMiddle = (week: number) => Math.abs(week - loading * EARLY_SHARE)
+  const borders = lightWeeks.length ? lightWeeks : [Math.round(loading * EARLY_SHARE)]
+  const nearest = borders.reduce((best, week) => (offMiddle(week) < offMiddle(best) ? week : best))
+  const early = loading >= FEWEST_FOR_TWO_PHASES ? nearest : raceDate ? 0 : weeks
+  const lengths = {
+    累积: early,
+    转化: weeks - easing - early,
+    减量: Math.max(0, easing - 1),
+    比赛: Math.min(1, easing),
+  }
+  let endWeek = 0
+  const phases = (Object.keys(lengths) as Phase[]).map((name) => {
+    const startWeek = endWeek + 1
+    endWeek += lengths[name]
+    return { name, weeks: lengths[name], startWeek, endWeek }
+  })
+  const { weekKm } = runner
+  const peakKm = Math.max(weekKm, Math.min(enoughKm, weekKm * mostGrowth(weekKm)))
+  return { startDate: start, weeks, phases: phases.filter((phase) => phase.weeks), lightWeeks, peakKm }
+}
+
+export const phaseOf = ({ phases }: Arc, week: number) => phases.find(({ endWeek }) => week <= endWeek)!
+
+export const isEasing = (phase: Phase) => phase === '减量' || phase === '比赛'
+
+/** What doesn't fit into one block is cut after a lighter week, or where a phase ends. */
+export function lastWeekOfBlock({ weeks, phases, lightWeeks }: Arc, first: number, longest: number): number {
+  if (weeks - first < longest) return weeks
+  const ends = [...phases.map(({ endWeek }) => endWeek), ...lightWeeks]
+  return Math.max(...ends.filter((week) => week >= first && week < first + longest))
+}
+
+/** From one loading week to the next; as much as the peak asks for, within these */
+const RISE = { least: 0.05, most: 0.07, careful: 0.05 }
+/** A tenth of ten kilometres is no step worth taking. */
+export const LEAST_RISE_KM = 1.5
+export const LIGHT_SHARE = 0.75
+/** The way back after an injury: shares of the usual week, and how long nothing is fast */
+export const RETURNS = {
+  NORMAL: { shares: [1], calmWeeks: 1 },
+  REDUCED: { shares: [0.6, 0.7, 0.8, 0.9], calmWeeks: 3 },
+  STOPPED: { shares: [0, 0, 0.35, 0.5, 0.65, 0.8], calmWeeks: 6 },
+}
+
+/** From the block's first week to the end: kilometres, or a share of the usual week. A race comes on top. */
+export function dosesOf(
+  arc: Arc,
+  first: number,
+  runner: Runner,
+  { taper }: Aim,
+): { km: number; share?: number }[] {
+  const { weekKm, injury } = runner
+  const weeks = Array.from({ length: arc.weeks - first + 1 }, (_, index) => first + index)
+  const shareOf = (week: number) => {
+    if (isEasing(phaseOf(arc, week).name)) return taper[arc.weeks - week]
+    return arc.lightWeeks.includes(week) || week === arc.weeks ? LIGHT_SHARE : undefined
+  }
+  const steps = weeks.filter((week) => !shareOf(week)).length - 1
+  const needed = (arc.peakKm / weekKm) ** (1 / Math.max(1, steps)) - 1
+  const rise = clamp(needed, RISE.least, isCareful(runner) ? RISE.careful : RISE.most)
+  let usual = weekKm
+  return weeks.map((week, index) => {
+    const back = injury && RETURNS[injury.status].shares[index]
+    const share = shareOf(week)
+    if (back !== undefined) {
+      usual = weekKm * back
+      return { km: usual * (isEasing(phaseOf(arc, week).name) ? share! : 1) }
+    }
+    if (share) return { km: usual * share, share }
+    const km = usual
+    usual = Math.max(km, Math.min(arc.peakKm, km + Math.max(km * rise, LEAST_RISE_KM)))
+    return { km }
+  })
+}

@@ -1,0 +1,30 @@
+import type { BestEffort, BestEffortsData } from '../../src/lib/api/schedule.ts'
+import type { DateKey } from '../../src/lib/time.ts'
+import { parseClockTime } from '../../src/training/ability/estimate.ts'
+import { PERSONAL_BESTS, profileFormOf } from '../../src/profile/form.ts'
+import type { World } from '../world.ts'
+import { METRES, profileOf } from './athlete-profile.ts'
+import { diaryOf } from '../training/diary.ts'
+import { bestEfforts, EFFORT_DISTANCES } from '../runs/efforts.ts'
+
+/** The fastest runs, and where the runner's own word is faster, that. */
+export function bestEffortsOf(world: World, userId: number, today: DateKey): BestEffortsData {
+  const fromRuns = bestEfforts(diaryOf(world, userId).activities, today)
+  const profile = profileFormOf(profileOf(world, userId), today)
+  const told = new Map(
+    PERSONAL_BESTS.map(({ distance, field }) => [METRES[distance], parseClockTime(profile[field])]),
+  )
+  const distances = EFFORT_DISTANCES.flatMap((distanceM) => {
+    const run = fromRuns.distances.find((known) => known.distanceM === distanceM)
+    const seconds = told.get(distanceM)
+    if (!seconds || (run?.best && run.best.elapsedSeconds <= seconds)) return run ?? []
+    const best: BestEffort = {
+      distanceM,
+      elapsedSeconds: seconds,
+      trainResultId: null,
+      source: 'PROFILE',
+    }
+    return { distanceM, best, recent: run?.recent ?? null }
+  })
+  return { ...fromRuns, distances }
+}

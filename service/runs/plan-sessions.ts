@@ -1,0 +1,194 @@
+import type { PlanCoachNotes } from '../../src/lib/api/plan-sessions.ts'
+import type { TrainSetDetails } from '../../src/lib/api/records.ts'
+import { buildSessionDisplay } from '../../src/training/session/display.ts'
+import { sessionTotalKm } from '../../src/training/session/texts.ts'
+import { sessionDetails } from './planned.ts'
+import type { Repeats, Session, SessionKind, Step } from './sessions.ts'
+import type { MadePlan } from '../maker/plan.ts'
+import type { PlanSegment, PlanSession } from '../maker/records.ts'
+import type { PlanWeek } from '../maker/week.ts'
+
+/** A plan's session as it can be run, and as it stands in the calendar */
+
+type Segment = PlanSegment & { distanceKm: number }
+
+const isRun = (segment: PlanSegment): segment is Segment =>
+  segment.kind !== 'technique' && !!segment.distanceKm
+
+const ROLES = { warmup: 'WARMUP', work: 'WORK', cooldown: 'COOLDOWN' } as const
+const isRepeated = ({ repeat = 1 }: PlanSegment) => repeat > 1
+const JOG = 0.7
+/** On a hill the effort counts, not the pace. */
+const BY_FEEL = 1.06
+
+/** What leads to repeats is the way to them. */
+function partOf(segment: Segment, threshold: number, hasRepeats: boolean): Step | Repeats {
+  const { segmentRole, distanceKm, repeat = 1, workPaceRange: range, recovery } = segment
+  const usualRole = hasRepeats && !isRepeated(segment) ? 'warmup' : 'work'
+  const metres = Math.round(distanceKm * 1000)
+  const step: Step = {
+    role: ROLES[segmentRole ?? usualRole],
+    effort: range ? (2 * threshold) / (range.fast + range.slow) : BY_FEEL,
+    metres,
+    pace: range ? { from: range.fast, to: range.slow } : null,
+  }
+  if (repeat === 1) return step
+  const { distanceKm: jogKm = 0, durationS } = recovery ?? {}
+  const rest = durationS
+    ? { effort: 0, seconds: durationS }
+    : { effort: JOG, metres: Math.round(jogKm * 1000) }
+  return { times: repeat, steps: [step, { role: 'RECOVERY', ...rest }] }
+}
+
+/** A workout jogs after its last repeat too: so much less is left of the way home, or else of the way there. */
+function withLastJogs(run: readonly Segment[]): Segment[] {
+  const kilometres = run.map(({ distanceKm }) => distanceKm)
+  for (const [at, segment] of run.entries()) {
+    const { distanceKm: jogKm = 0, afterLast } = segment.recovery ?? {}
+    if (!isRepeated(segment) || afterLast) continue
+    const beside = [at + 1, at - 1].find(
+      (place) => run[place] && !isRepeated(run[place]) && kilometres[place]! > jogKm,
+    )
+    if (beside !== undefined) kilometres[beside]! -= jogKm
+  }
+  return run.map((segment, at) => ({ ...segment, distanceKm: kilometres[at]! }))
+}
+
+const WORDS: Record<string, { kind: SessionKind; name?: string }> = {
+  有氧跑: { kind: 'easy' },
+  恢复跑: { kind: 'recovery' },
+  第二练: { kind: 'recovery', name: '恢复跑' },
+  长距离: { kind: 'long' },
+  长距离带比赛配速: { kind: 'long' },
+  赛前激活: { kind: 'activation' },
+  比赛: { kind: 'race' },
+  有氧骑行: { kind: 'ride', name: '骑行' },
+  上坡跑: { kind: 'repeats', name: '上坡' },
+  重复跑: { kind: 'repeats' },
+}
+
+const CATEGORIES: Record<string, string> = {
+  Z1: '恢复',
+  Z2: '有氧',
+  Z3: '有氧阈值',
+  Z4: '无氧阈值',
+  Z5: '无氧阈值',
+  Z6: '速度',
+  Z7: '速度',
+}
+
+function nameOf({ purpose, segments = [] }: PlanSession): string {
+  const repeats = segments.find(isRepeated)
+  const known = WORDS[purpose]?.name ?? purpose
+  if (!repeats) return known
+  const text = `${repeats.repeat} × ${Math.round(repeats.distanceKm! * 1000)} 米`
+  if (repeats.segmentRole !== 'work') return `${known} + ${text}`
+  return purpose === '上坡跑' ? `${known} ${text}` : text
+}
+
+/** As it would arrive */
+const known = <T extends object>(fields: T) =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as T
+
+/** By the coach's notes, which stay with a session as long as nobody rewrites it */
+const origins = new WeakMap<object, PlanSession>()
+
+/** Where in the plan it stands, and what the coach said of it */
+export function calendarNotes(
+  { plan, arc }: Pick<MadePlan, 'plan' | 'arc'>,
+  { week, block, intensityKeySessions }: PlanWeek,
+  planned: PlanSession,
+): TrainSetDetails {
+  const { raceProject, raceDate, goal } = plan
+  const { durationMin, detail, task, workShape, designKeyId, casebookSource, slot, conditioningKind } =
+    planned
+  const design = intensityKeySessions.find(({ id }) => id === designKeyId)
+  const planCoach: PlanCoachNotes = known({
+    durationMin,
+    task,
+    workShape,
+    designKeyId,
+    casebookSource,
+    detail: design ? { ...detail, why: design.note } : detail,
+    progression: design?.progression,
+  })
+  origins.set(planCoach, planned)
+  return {
+    source: 'AI',
+    ...(slot && { slot }),
+    // As the plan says it: of repeats, however long the way to them is, and none uphill
+    ...(planned.activityType === 'RUN' && { paceRange: planned.pace?.replace(/^(.*)–(.*)\/.*/, '$1-$2') }),
+    ...(conditioningKind && { activityType: planned.activityType, conditioningKind }),
+    planCoach,
+    planWeek: week,
+    planTotalWeeks: arc.weeks,
+    planPhase: block,
+    ...(raceDate ? { planRace: raceProject, planRaceDate: raceDate } : { planGoal: goal }),
+    ...(planned.sessionRole === 'KEY' && { planKeySession: true }),
+  }
+}
+
+export function runnable(planned: PlanSession, threshold: number): Session {
+  const { purpose, activityType, coachIntent, segments = [], exercises, durationMin, zone, task } = planned
+  const isStrength = exercises !== undefined
+  const run = segments.filter(isRun)
+  return {
+    kind: isStrength ? 'strength' : (WORDS[purpose]?.kind ?? 'intervals'),
+    sport: isStrength ? 'STRENGTH' : (activityType as 'RUN'),
+    name: activityType === 'STRENGTH' ? '力量' : nameOf(planned),
+    purpose,
+    description: coachIntent ?? task?.focus ?? null,
+    category: CATEGORIES[zone ?? ''] ?? null,
+    parts: run.length
+      ? withLastJogs(run).map((segment) => partOf(segment, threshold, run.some(isRepeated)))
+      : [{ role: 'WORK', effort: isStrength ? 0.4 : 0.74, seconds: durationMin * 60 }],
+    ...(exercises && {
+      exercises: exercises.map(({ name, sets, reps, durationS, restS }) => ({
+        name,
+        sets,
+        reps,
+        holdSeconds: durationS,
+        restSeconds: restS,
+      })),
+    }),
+    ...(segments.length > run.length && { drills: segments.filter(({ kind }) => kind === 'technique') }),
+  }
+}
+
+export const detailsOf = (
+  made: Pick<MadePlan, 'plan' | 'arc' | 'threshold'>,
+  week: PlanWeek,
+  planned: PlanSession,
+) =>
+  sessionDetails(
+    {
+      ...runnable(planned, made.threshold),
+      // A race is called by its distance.
+      ...(planned.purpose === '比赛' && { name: made.plan.raceProject! }),
+      planned: calendarNotes(made, week, planned),
+    },
+    made.threshold,
+    0,
+  )
+
+const read = new WeakMap<TrainSetDetails, PlanSession>()
+const forms = new WeakMap<PlanSession, TrainSetDetails>()
+
+/** A session of the calendar as a plan holds it; the same one each time */
+export function plannedAs(details: TrainSetDetails): PlanSession {
+  let planned = origins.get(details.planCoach ?? details) ?? read.get(details)
+  if (!planned) {
+    const session = buildSessionDisplay(details)
+    // What was written by hand has the same fields, some of them less strict. A plan counts its jogs.
+    planned = { ...session, distanceKm: sessionTotalKm(session) ?? undefined } as PlanSession
+    read.set(details, planned)
+  }
+  forms.set(planned, details)
+  return planned
+}
+
+/** What the calendar holds or has held of it */
+export const writtenAs = (planned: PlanSession): TrainSetDetails | undefined => forms.get(planned)
+
+/** With the workout that the calendar holds, where it has come from there */
+export const asTold = (planned: PlanSession) => ({ ...writtenAs(planned), ...planned })

@@ -1,0 +1,58 @@
+import type { InjurySharing } from '../../src/lib/api/injuries.ts'
+import { sampleId } from '../people.ts'
+import { keepersOf, teamsOf } from '../teams/teams.ts'
+import { worldPart, type World } from '../world.ts'
+
+/** What of their body people let their teams see. */
+interface Sharing {
+  /** The summary, for all teams */
+  summary: boolean
+  /** Every night's values, by team */
+  nights: Set<number>
+  /** Injuries, by team; a team that isn't there was never asked about. */
+  injuries: Map<number, 'TEAM' | 'ADMINS' | 'NONE'>
+}
+
+const everyones = worldPart('health-sharing', (world) => {
+  const [first] = teamsOf(world, sampleId.runner)
+  const open = (): Sharing => ({
+    summary: true,
+    nights: new Set([first!.id]),
+    injuries: new Map([[first!.id, 'TEAM']]),
+  })
+  return new Map<number, Sharing>([
+    [sampleId.runner, open()],
+    [sampleId.member, open()],
+    [sampleId.alexander, { summary: false, nights: new Set(), injuries: new Map() }],
+  ])
+})
+
+export function sharingOf(world: World, userId: number): Sharing {
+  const all = everyones(world)
+  const own = all.get(userId) ?? { summary: true, nights: new Set(), injuries: new Map() }
+  all.set(userId, own)
+  return own
+}
+
+export const nightSharing = (world: World, userId: number) => ({
+  teams: teamsOf(world, userId).map(({ id, name }) => ({
+    teamId: id,
+    teamName: name,
+    shared: sharingOf(world, userId).nights.has(id),
+  })),
+})
+
+export const injurySharing = (world: World, userId: number): InjurySharing => ({
+  teams: teamsOf(world, userId).map((team) => {
+    const scope = sharingOf(world, userId).injuries.get(team.id)
+    return {
+      teamId: team.id,
+      teamName: team.name,
+      teammateCount: team.members.size - 1,
+      viewers: keepersOf(world, team),
+      shared: scope === 'TEAM' || scope === 'ADMINS',
+      scope: scope ?? null,
+      needsAsk: !scope,
+    }
+  }),
+})

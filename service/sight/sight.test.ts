@@ -1,0 +1,89 @@
+import { expect, test } from 'vitest'
+import type { InjuryRecord } from '../../src/lib/api/injuries.ts'
+import type { TrainResult } from '../../src/lib/api/records.ts'
+import type { BodyStatus } from '../../src/lib/api/status.ts'
+import { callsOf } from '../../tests/support/people.ts'
+import { startOwnService } from '../../tests/support/own-service.ts'
+import { sampleId, type SampleName } from '../people.ts'
+import type { Activity } from '../runs/activity.ts'
+import { seesActivity, sightOf } from './sight.ts'
+import { diaryOf } from '../training/diary.ts'
+
+const RIVER = 501
+
+async function begin() {
+  const service = await startOwnService()
+  const as = (name: SampleName) => callsOf(service, name)
+  const body = (call: ReturnType<typeof as>) =>
+    call<BodyStatus>('GET', `/status/users/${sampleId.runner}/body`)
+  const people = { runner: as('runner'), captain: as('captain'), member: as('member') }
+  return { ...service, ...people, stranger: as('stranger'), body }
+}
+
+test('teammates see of a body what its runner shares, and nobody else does', async () => {
+  const { runner, member, stranger, body } = await begin()
+  expect(await body(stranger)).toMatchObject({ msg: 'status-not-shared' })
+  const open = (await body(member)).data
+  expect(open.recovery).toContainEqual(expect.objectContaining({ key: 'sleep', latest: expect.any(Number) }))
+  expect(open.readiness).toMatchObject({ score: open.status.stamina, ledgerSummary: null })
+
+  await runner('PUT', `/team/${RIVER}/raw-recovery-sharing?shared=false`)
+  await runner('PUT', `/team/${RIVER}/health-sharing?shared=false`)
+  await runner('PATCH', '/ai/athlete-profile', { shareStaminaWithTeam: false })
+  for (const teamId of [RIVER, 502]) await runner('PUT', `/user/team-sharing/${teamId}`, { level: 'NONE' })
+  const summary = (await body(member)).data
+  expect(JSON.stringify(summary)).not.toMatch(/"(latest|low|high|value)":/)
+  expect(summary).toMatchObject({
+    status: { stamina: null, recentRuns: [], lastActivityAt: null, weekRuns: 0, weekKm: 0 },
+    readiness: null,
+    mechanical: { painAccessGranted: false, painLinkage: null },
+  })
+
+  await runner('PUT', '/user/member-status-sharing', { memberStatusShared: false })
+  expect(await body(member)).toMatchObject({ msg: 'status-not-shared', data: null })
+})
+
+test('a team reads an injury, its captain answers, and only the runner takes it away', async () => {
+  const { runner, captain, member, stranger } = await begin()
+  const { data: injuries } = await runner<InjuryRecord[]>('GET', '/injuries')
+  const injury = `/injuries/${injuries[0]!.id}`
+  const all = `/team/${RIVER}/members/${sampleId.runner}/injuries`
+  const reported = { ...injuries[0], bodySite: '左跟腱', status: 'STOPPED' }
+  expect(await member('GET', injury)).toMatchObject({ data: { canEdit: false, canRespond: false } })
+  expect(await member('POST', `${injury}/notes`, { text: '慢慢来' })).toMatchObject({
+    msg: 'injury-view-only',
+  })
+  expect(await captain('POST', `${injury}/notes`, { text: '慢慢来' })).toMatchObject({ code: 200 })
+  expect(await captain('DELETE', injury)).toMatchObject({ msg: 'not-authorized' })
+  expect(await member('POST', all, reported)).toMatchObject({ msg: 'injury-view-only' })
+  expect(await captain('POST', all, reported)).toMatchObject({ data: { userId: sampleId.runner } })
+  expect(await stranger('GET', injury)).toMatchObject({ msg: 'health-not-shared', data: null })
+
+  await runner('PUT', `/team/${RIVER}/health-sharing?shared=true&scope=ADMINS`)
+  expect(await member('GET', injury)).toMatchObject({ msg: 'health-not-shared' })
+  expect(await member('GET', all)).toMatchObject({ msg: 'health-not-shared', data: null })
+  expect(await captain('GET', injury)).toMatchObject({ data: { canRespond: true } })
+})
+
+test('private runs are nobody else’s, and a level shows all others or those of the team’s plan', async () => {
+  const { world, runner } = await begin()
+  const { activities } = diaryOf(world, sampleId.runner)
+  const [first] = activities as [Activity]
+  const trainResult: TrainResult = {
+    ...first.item.trainResult,
+    visibility: 'TEAM',
+    correspondingTeamTrainSetId: 7,
+  }
+  const ofPlan: Activity = { ...first, item: { ...first.item, trainResult } }
+  const seen = (viewer: keyof typeof sampleId) => {
+    const sight = sightOf(world, sampleId[viewer], sampleId.runner)
+    return [...activities, ofPlan].filter((activity) => seesActivity(sight, activity))
+  }
+  const shared = activities.filter(({ item }) => item.trainResult.visibility === 'TEAM')
+  expect(shared.length).toBeLessThan(activities.length)
+  expect(seen('runner')).toHaveLength(activities.length + 1)
+  expect(seen('member')).toEqual([...shared, ofPlan])
+  await runner('PUT', `/user/team-sharing/${RIVER}`, { level: 'MATCHED' })
+  expect(seen('member')).toEqual([ofPlan])
+  expect(seen('stranger')).toEqual([])
+})

@@ -1,0 +1,65 @@
+import type { TeamSharingLevel } from '../../src/lib/api/preferences.ts'
+import { sharingOf } from './health-sharing.ts'
+import { profileOf } from '../profile/athlete-profile.ts'
+import type { Activity } from '../runs/activity.ts'
+import { looksAfter, teamsShared } from '../teams/teams.ts'
+import { sharingLevel } from './training-sharing.ts'
+import type { World } from '../world.ts'
+
+/** What one person sees of another. Every answer with somebody's figures is cut to it before it leaves. */
+export interface Sight {
+  isOwn: boolean
+  /** How the body is, in short */
+  body: boolean
+  /** The same night by night */
+  nights: boolean
+  /** Injuries with all that was said of them */
+  injuries: boolean
+  /** Who looks after a team also answers to the injuries that it sees, and changes their status. */
+  mayRespond: boolean
+  /** Activities that aren't private: all, only those of a team's plan, or none */
+  training: TeamSharingLevel
+  fitness: boolean
+  stamina: boolean
+  bestEfforts: boolean
+}
+
+/** By what `ownerId` decided for the teams that both are in, or for those given. */
+export function sightOf(
+  world: World,
+  viewerId: number,
+  ownerId: number,
+  teams = teamsShared(world, viewerId, ownerId),
+): Sight {
+  const isOwn = viewerId === ownerId
+  const { summary, nights, injuries } = sharingOf(world, ownerId)
+  const areTeammates = teams.length > 0
+  const body = isOwn || (areTeammates && summary)
+  const levels = teams.map(({ id }) => sharingLevel(world, ownerId, id))
+  const seeingInjuries = teams.filter((team) => {
+    const scope = injuries.get(team.id)
+    return scope === 'TEAM' || (scope === 'ADMINS' && looksAfter(team, viewerId))
+  })
+  const { shareFitnessWithTeam, shareStaminaWithTeam, shareBestEffortsWithTeam } = profileOf(world, ownerId)
+  const isShown = (choice: unknown) => isOwn || (areTeammates && choice !== false)
+  return {
+    isOwn,
+    body,
+    nights: isOwn || (body && teams.some(({ id }) => nights.has(id))),
+    injuries: isOwn || seeingInjuries.length > 0,
+    mayRespond: !isOwn && seeingInjuries.some((team) => looksAfter(team, viewerId)),
+    training: isOwn
+      ? 'FULL'
+      : ((['FULL', 'MATCHED'] as const).find((level) => levels.includes(level)) ?? 'NONE'),
+    fitness: isShown(shareFitnessWithTeam),
+    stamina: isShown(shareStaminaWithTeam),
+    bestEfforts: isShown(shareBestEffortsWithTeam),
+  }
+}
+
+export function seesActivity({ isOwn, training }: Sight, { item }: Activity): boolean {
+  const { visibility, correspondingTeamTrainSetId } = item.trainResult
+  if (isOwn) return true
+  if (visibility === 'PRIVATE' || training === 'NONE') return false
+  return training === 'FULL' || Boolean(correspondingTeamTrainSetId)
+}

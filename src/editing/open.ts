@@ -1,0 +1,49 @@
+import type { PlanProposal } from '@/lib/api/generated-plans'
+import type { TrainSet } from '@/lib/api/records'
+import { openView } from '@/lib/navigation'
+import { definePanel } from '@/lib/panels'
+import type { DateKey } from '@/lib/time'
+import type { ChosenExercise } from '@/training/strength/prescription'
+
+/** Any room has a session or a race written; the frame shows the dialog for it. */
+
+export interface Writing {
+  what: 'session' | 'race'
+  /** What is changed; null for a new one */
+  plan: TrainSet | null
+  /** It is no session yet: this one waits in the calendar for the runner's yes. */
+  proposalId?: number
+  /** The race that is changed */
+  goalId?: string | number | null
+  /** The day that a new one is for; without it today */
+  date?: DateKey
+  /** Its half of the day, where that was pressed */
+  slot?: 'AM' | 'PM'
+  /** What a new strength session is made of */
+  exercises?: readonly ChosenExercise[]
+  onSaved?: () => unknown
+}
+
+export const writingPanel = definePanel<Writing>('writing', () => import('./WritingDesk.vue'))
+
+export const addPlan = (date?: DateKey, slot?: Writing['slot']) =>
+  writingPanel.open({ what: 'session', plan: null, date, slot })
+export const planExercises = (chosen: Required<Pick<Writing, 'date' | 'exercises' | 'onSaved'>>) =>
+  writingPanel.open({ what: 'session', plan: null, ...chosen })
+/** The runner has a plan elsewhere, and pastes it to the coach. */
+export const transcribePlan = () =>
+  openView('coach', { draft: '帮我把下面这些课原样录进课表，不要改动内容：\n' })
+export const addRace = (date?: DateKey) => writingPanel.open({ what: 'race', plan: null, date })
+export const editRace = (goalId: string | number) => writingPanel.open({ what: 'race', plan: null, goalId })
+export const editProposal = ({ id, date, ordinal, details }: PlanProposal) =>
+  writingPanel.open({
+    what: 'session',
+    plan: { id, date: date.slice(0, 10), ordinal, details },
+    proposalId: id,
+  })
+/** A session that stands for a race is changed as that race. */
+export function editPlan(plan: TrainSet) {
+  const goalId = plan.details?.raceGoalId
+  if (goalId) editRace(goalId)
+  else writingPanel.open({ what: 'session', plan })
+}

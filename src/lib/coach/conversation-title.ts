@@ -1,0 +1,13 @@
+interface Titled {
+  title: string
+  titleSource?: string | null
+}
+
+const PLACEHOLDER_TITLE = 'New Conversation'
+
+/** Nobody has named it yet. */
+export const isUntitled = ({ title, titleSource }: Titled) =>
+  titleSource === 'AUTO_PLACEHOLDER' || (!titleSource && title.trim() === PLACEHOLDER_TITLE)
+
+export const conversationTitle = (conversation: Titled) =>
+  isUntitled(conversation) ? '新对话' : conversation.title

@@ -1,0 +1,42 @@
+import { API_BASE_URL } from './api-base'
+import { RequestError } from './request-error'
+
+/** The proof that a browser's write comes from this page. Writes that start together share one fetch of it. */
+const TIMEOUT_MS = 10_000
+
+let token: Promise<string> | null = null
+
+export function csrfToken(): Promise<string> {
+  if (token) return token
+  const fetched = fetchToken()
+  token = fetched
+  fetched.catch(() => {
+    if (token === fetched) token = null
+  })
+  return fetched
+}
+
+/** After a refusal the next write fetches a new one. */
+export function dropCsrfToken() {
+  token = null
+}
+
+async function fetchToken(): Promise<string> {
+  const controller = new AbortController()
+  const late = setTimeout(() => controller.abort(), TIMEOUT_MS)
+  try {
+    const answer = await fetch(`${API_BASE_URL}/auth/csrf`, {
+      credentials: 'include',
+      cache: 'no-store',
+      signal: controller.signal,
+    })
+    const body = answer.ok ? ((await answer.json()) as { token?: unknown; data?: { token?: unknown } }) : null
+    const found = body?.data ? body.data.token : body?.token
+    if (typeof found === 'string' && found) return found
+  } catch {
+    // Offline, too slow or unreadable.
+  } finally {
+    clearTimeout(late)
+  }
+  throw new RequestError('network', 'csrf-unavailable')
+}

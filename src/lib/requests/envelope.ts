@@ -1,0 +1,51 @@
+import { isRecord } from '../checks'
+import { answerOf } from './request-error'
+
+/** What the service answers, and the code or text by which a failure tells what went wrong. */
+
+export interface ApiEnvelope<T = unknown> {
+  code: number
+  msg?: string
+  message?: string
+  data: T
+}
+
+export class RefusedError extends Error {
+  override name = 'RefusedError'
+  constructor(
+    public code: string,
+    /** What the service adds to the code, such as a way out. */
+    public data?: unknown,
+  ) {
+    super(code)
+  }
+}
+
+/** A refusal comes as an answer; where it should be a failure, unwrap it. */
+export function unwrapEnvelope<T>(envelope: ApiEnvelope<T>): ApiEnvelope<T> {
+  if (envelope.code === 200) return envelope
+  throw new RefusedError(envelope.msg || envelope.message || 'request-failed', envelope.data)
+}
+
+export const isEnvelope = (body: unknown): body is ApiEnvelope =>
+  isRecord(body) &&
+  'code' in body &&
+  ('data' in body ||
+    (typeof body.code === 'number' && body.code !== 200 && ('msg' in body || 'message' in body)))
+
+/** For addresses that may answer with the bare thing. */
+export const toEnvelope = <T>(body: unknown): ApiEnvelope<T> =>
+  isEnvelope(body) ? (body as ApiEnvelope<T>) : { code: 200, msg: 'success', data: body as T }
+
+/** The most telling text of a failure: the service's word comes before the network's. */
+export function rawErrorMessage(error: unknown): string {
+  if (typeof error === 'string') return error
+  if (!isRecord(error)) return ''
+  const { body } = answerOf(error)
+  const answered = isRecord(body) ? [body.msg, body.message] : []
+  const texts = [...answered, error.msg, error.code, error.message]
+  return texts.find((text): text is string => typeof text === 'string' && text !== '') ?? ''
+}
+
+/** To compare with single codes, such as `plan-skeleton-already-running`. */
+export const businessCodeOf = (error: unknown): string => rawErrorMessage(error).trim()

@@ -1,0 +1,166 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { signInPage } from '../../../tests/support/client.ts'
+import { watchRequests } from '../../../tests/support/requests.ts'
+import { startService } from '../../../tests/support/service.ts'
+import { authApi } from '../api/account'
+import { trainingCalendarExportApi } from '../api/calendar-exports'
+import { dropCsrfToken } from './csrf'
+import { resolveErrorText } from './errors'
+import { setAiConsentRequiredHandler, sharedRead } from './http'
+import { background, download, get, post, remove, uploadTimeoutMs } from './requests'
+import { beginSessionTransition, runnerId } from '../session'
+
+let id: number
+const sample = (path: string, settings: object = {}) => post(`/sample/${path}`, settings)
+const rename = (nickname: string) => authApi.updateUser(id, { nickname })
+
+/** What leaves the page, as "GET /user/1001". */
+let sent: string[]
+/** Stands in for the service's answer */
+let answer: ((request: RequestInit) => Response) | undefined
+
+beforeEach(async () => {
+  await startService()
+  id = await signInPage('runner')
+  sent = []
+  answer = undefined
+  watchRequests((line, request) => {
+    sent.push(line)
+    return answer?.(request)
+  })
+})
+
+test('a read that failed on the way is tried once more, a write never', async () => {
+  await sample('refuse', { path: '/user/*', status: 503, times: 1 })
+  expect(await authApi.getUser(id)).toMatchObject({ code: 200 })
+
+  await sample('refuse', { path: '/user/*', status: 503, times: 1 })
+  await expect(rename('新名字')).rejects.toMatchObject({ status: 503 })
+  expect(sent).toEqual([`GET /user/${id}`, `GET /user/${id}`, `PUT /user/${id}`])
+})
+
+test('signing out during the pause before a second try ends the read', async () => {
+  await sample('refuse', { path: '/user/*', status: 503, times: 1 })
+  const read = authApi.getUser(id)
+  setTimeout(beginSessionTransition, 300)
+  await expect(read).rejects.toThrow('stale-session-request')
+  expect(sent).toHaveLength(1)
+})
+
+test('a caller can still give up during the second try', async () => {
+  await sample('refuse', { path: '/user/*', status: 503, times: 1 })
+  await sample('delay', { path: '/user/*', ms: 200 })
+  const caller = new AbortController()
+  const read = get(`/user/${id}`, { signal: caller.signal })
+  await expect.poll(() => sent).toHaveLength(2)
+  caller.abort()
+  await expect(read).rejects.toMatchObject({ kind: 'canceled' })
+})
+
+test('writes share one CSRF token, and get a new one after a refusal', async () => {
+  dropCsrfToken()
+  const fetched = vi.spyOn(globalThis, 'fetch')
+  const tokens = () => fetched.mock.calls.filter(([url]) => String(url).endsWith('/auth/csrf')).length
+  await Promise.all([rename('甲'), rename('乙')])
+  expect(tokens()).toBe(1)
+  await sample('stale-csrf')
+  await expect(rename('丙')).rejects.toMatchObject({ status: 403 })
+  expect(await rename('丁')).toMatchObject({ data: { nickname: '丁' } })
+  expect(tokens()).toBe(2)
+})
+
+test('a CSRF token that never comes fails the write as a network failure after ten seconds', async () => {
+  vi.useFakeTimers()
+  vi.spyOn(globalThis, 'fetch').mockImplementation(
+    (_, init) =>
+      new Promise((_resolve, reject) =>
+        init!.signal!.addEventListener('abort', () => reject(new Error('aborted'))),
+      ),
+  )
+  dropCsrfToken()
+  const write = rename('甲').catch((error: unknown) => error)
+  await vi.advanceTimersByTimeAsync(15_000)
+  vi.useRealTimers()
+  expect(await write).toMatchObject({ message: 'csrf-unavailable', kind: 'network' })
+})
+
+test('a refusal for want of consent is answered to the caller and told to whoever asks the runner', async () => {
+  const ask = vi.fn<() => void>()
+  setAiConsentRequiredHandler(ask)
+  await sample('refuse', { path: '/user/*', msg: 'ai-consent-required' })
+  expect(await authApi.getUser(id)).toMatchObject({ msg: 'ai-consent-required' })
+  expect(ask).toHaveBeenCalledOnce()
+})
+
+test('identical reads are joined until something is written', async () => {
+  const read = () => sharedRead('user', id, () => authApi.getUser(id))
+  const early = [read(), read()]
+  const write = rename('甲')
+  await expect.poll(() => sent).toHaveLength(2)
+  await Promise.all([...early, write, read()])
+  expect(sent).toEqual([`GET /user/${id}`, `PUT /user/${id}`, `GET /user/${id}`])
+})
+
+test('a read that began during a write is not joined after it', async () => {
+  await sample('delay', { path: '/user/*', ms: 200 })
+  const write = rename('甲')
+  await expect.poll(() => sent).toHaveLength(1)
+  void sharedRead('user', id, () => new Promise(() => {}))
+  await write
+  expect(await sharedRead('user', id, async () => 'read anew')).toBe('read anew')
+})
+
+test('a refused download is a failure, not a file', async () => {
+  await sample('refuse', { path: '/statistic/*', msg: 'training-calendar-export-not-found' })
+  await expect(trainingCalendarExportApi.download(5)).rejects.toThrow('training-calendar-export-not-found')
+
+  // A 401 that says why is no expired session.
+  const body = { code: 401, msg: 'not-authorized', data: null }
+  await sample('behave')
+  await sample('refuse', { path: '/*/content', status: 401, body })
+  await expect(trainingCalendarExportApi.download(5)).rejects.toMatchObject({ body })
+  expect(runnerId.value).toBe(id)
+})
+
+const webPage = (type = 'text/html') => new Response('<html>欢迎入住', { headers: { 'Content-Type': type } })
+
+test.each([
+  ['a page where JSON was asked for', () => get('/a', background), () => webPage()],
+  ['a page that calls itself JSON', () => get('/a', background), () => webPage('application/json')],
+  ['nothing where a record was asked for', () => get('/a', background), () => new Response()],
+  ['nothing where a change answers the record', () => post('/a', {}), () => new Response()],
+  ['a page where a file was asked for', () => download('/a', background), () => webPage()],
+])('%s is no answer of the service', async (_, ask, foreign) => {
+  answer = foreign
+  const failure: unknown = await ask().catch((error: unknown) => error)
+  expect(failure).toMatchObject({ kind: 'foreign', status: undefined })
+  expect(resolveErrorText(failure, '保存失败')).toBe('网络不可用，请恢复连接后重试')
+})
+
+test('a removal may be answered with nothing, and a saved calendar may be a page', async () => {
+  answer = () => new Response(null, { status: 204 })
+  expect(await remove('/garmin/unbind')).toEqual({ code: 200, data: undefined })
+  answer = () => webPage()
+  expect(await (await trainingCalendarExportApi.download(5)).text()).toBe('<html>欢迎入住')
+})
+
+test('the time for a request covers the last byte of its answer', async () => {
+  answer = ({ signal }) =>
+    new Response(
+      new ReadableStream({
+        start(controller) {
+          controller.enqueue(new TextEncoder().encode('{"code":'))
+          signal!.addEventListener('abort', () => controller.error(new Error('aborted')))
+        },
+      }),
+    )
+  await expect(get('/a', { ...background, timeout: 50 })).rejects.toMatchObject({ kind: 'timeout' })
+})
+
+test.each([
+  [1, 180_000, 180_000],
+  [20_481, undefined, 62_000],
+  [24 * 1024 * 1024, undefined, 1_289_000],
+])('%i bytes get time to arrive', (bytes, minimum, expected) => {
+  expect(uploadTimeoutMs(bytes, minimum)).toBe(expected)
+})

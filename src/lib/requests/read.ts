@@ -1,0 +1,218 @@
+import {
+  QueryClient,
+  useInfiniteQuery,
+  useIsFetching,
+  useQueries,
+  useQuery,
+  type InfiniteData,
+} from '@tanstack/vue-query'
+import { computed, toValue, watch, type MaybeRefOrGetter } from 'vue'
+import type { ApiEnvelope } from './envelope'
+import { unwrapEnvelope } from './envelope'
+import { onAccountChange, runnerId } from '../session'
+import { useShown } from '../shown'
+import { isUnanswered } from './unanswered'
+
+export const queryClient = new QueryClient()
+/** From now on it notices when the network or the page comes back. */
+queryClient.mount()
+onAccountChange(() => queryClient.clear())
+
+/** What every read has in common. */
+const readOptions = {
+  // The HTTP client retries by itself, and offline is an answer too.
+  retry: false,
+  networkMode: 'always',
+  // What failed for want of network is tried again when it is back.
+  refetchOnReconnect: true,
+  // A year of samples is no deep proxy. What an answer tells again stays the same object, so nothing of it is redrawn.
+  shallow: true,
+} as const
+
+const answerOf =
+  <T>(load: () => Promise<ApiEnvelope<T>>) =>
+  async () =>
+    unwrapEnvelope(await load()).data
+
+/**
+ * Reads once, again after `changed(…key)`, every so many ms, or by `refetch`. A hidden kept-alive view stands still
+ * and catches up when it returns.
+ */
+export function useRead<T>(
+  key: MaybeRefOrGetter<readonly unknown[]>,
+  load: () => Promise<ApiEnvelope<T>>,
+  {
+    every,
+    when = true,
+  }: {
+    /** Milliseconds, or what the last answer makes of them; false rests */
+    every?: number | ((answer: T | undefined) => number | false)
+    when?: MaybeRefOrGetter<boolean>
+  } = {},
+) {
+  const isShown = useShown()
+  return useQuery(
+    {
+      queryKey: computed(() => [runnerId.value, ...toValue(key)]),
+      queryFn: answerOf(load),
+      enabled: computed(() => isShown.value && runnerId.value !== null && toValue(when)),
+      staleTime: typeof every === 'number' ? every : Infinity,
+      refetchInterval:
+        typeof every === 'function' ? ({ state }: { state: { data?: T } }) => every(state.data) : every,
+      ...readOptions,
+    },
+    queryClient,
+  )
+}
+
+/** The same for a list of parts that grows: each is read once, and again by itself. */
+export function useReads<T>(
+  parts: MaybeRefOrGetter<readonly { key: readonly unknown[]; load: () => Promise<ApiEnvelope<T>> }[]>,
+) {
+  const isShown = useShown()
+  return useQueries(
+    {
+      queries: computed(() =>
+        toValue(parts).map(({ key, load }) => ({
+          queryKey: [runnerId.value, ...key],
+          queryFn: answerOf(load),
+          enabled: isShown.value && runnerId.value !== null,
+          staleTime: Infinity,
+          ...readOptions,
+        })),
+      ),
+      shallow: true,
+    },
+    queryClient,
+  )
+}
+
+// ---- Lists that go on ----
+
+const PAGE_SIZE = 30
+
+interface Entry {
+  id: number
+}
+interface Page<T> {
+  entries: readonly T[]
+  isLast: boolean
+}
+
+/**
+ * A list that comes in pages: `load` gets the id of the last entry that is here, or null for the first page. Read again,
+ * it has what is new above and goes on as far as before.
+ */
+export function usePages<T extends Entry>(
+  key: readonly unknown[],
+  load: (after: number | null, limit: number) => Promise<ApiEnvelope<readonly T[]>>,
+) {
+  const isShown = useShown()
+  const query = useInfiniteQuery(
+    {
+      queryKey: computed(() => [runnerId.value, ...key]),
+      queryFn: async ({ pageParam: after }): Promise<Page<T>> => {
+        const entries = await answerOf(() => load(after, PAGE_SIZE))()
+        // A service that knows of no pages gives the same whole list each time.
+        return { entries, isLast: entries.length < PAGE_SIZE || entries.at(-1)!.id === after }
+      },
+      initialPageParam: null as number | null,
+      getNextPageParam: ({ entries, isLast }) => (isLast ? undefined : entries.at(-1)?.id),
+      enabled: computed(() => isShown.value && runnerId.value !== null),
+      staleTime: Infinity,
+      ...readOptions,
+    },
+    queryClient,
+  )
+  return {
+    /** Undefined until the first page is here */
+    entries: computed(() => query.data.value && joinPages(query.data.value)),
+    error: query.error,
+    refetch: () => void query.refetch(),
+    hasMore: query.hasNextPage,
+    isLoadingMore: query.isFetchingNextPage,
+    /** The last failure concerns what follows, not what is here. */
+    isEndFailed: query.isFetchNextPageError,
+    loadMore: () => void query.fetchNextPage(),
+  }
+}
+export type Pages<T extends Entry> = ReturnType<typeof usePages<T>>
+
+/** What has moved up since its page was read comes twice. */
+const joinPages = <T extends Entry>({ pages }: InfiniteData<Page<T>>): readonly T[] => [
+  ...new Map(pages.flatMap(({ entries }) => entries.map((entry) => [entry.id, entry] as const))).values(),
+]
+
+/** What is held of such a list */
+export function heldEntries<T extends Entry>(...key: unknown[]): readonly T[] | undefined {
+  const held = queryClient.getQueryData<InfiniteData<Page<T>>>([runnerId.value, ...key])
+  return held && joinPages(held)
+}
+
+/** Shows a change of the list at once, page by page. */
+export const reviseEntries = <T>(
+  key: readonly unknown[],
+  revise: (entries: readonly T[], page: number) => readonly T[],
+) =>
+  void queryClient.setQueryData<InfiniteData<Page<T>>>(
+    [runnerId.value, ...key],
+    (held) =>
+      held && {
+        ...held,
+        pages: held.pages.map((page, at) => ({ ...page, entries: revise(page.entries, at) })),
+      },
+  )
+
+/** The same without a view: an answer that is held already will do. */
+export const readNow = <T>(key: readonly unknown[], load: () => Promise<ApiEnvelope<T>>): Promise<T> =>
+  queryClient.fetchQuery({
+    queryKey: [runnerId.value, ...key],
+    queryFn: answerOf(load),
+    staleTime: Infinity,
+    retry: false,
+    networkMode: 'always',
+  })
+
+/** Call after a write: whatever was read under this key, or one that begins with it, is read again. */
+export const changed = (...key: unknown[]) =>
+  queryClient.invalidateQueries({ queryKey: [runnerId.value, ...key] })
+
+/** Everything that is on show, for the runner who asks for it */
+export const readAllAgain = () => queryClient.refetchQueries({ type: 'active' })
+
+// ---- After an outage, what failed is read again as soon as anything is answered ----
+
+const readUnanswered = () =>
+  queryClient.refetchQueries({ type: 'active', predicate: ({ state }) => isUnanswered(state.error) })
+
+let isServiceAway = false
+queryClient.getQueryCache().subscribe((event) => {
+  if (event.type !== 'updated') return
+  const { action } = event
+  if (action.type === 'error') isServiceAway ||= isUnanswered(action.error)
+  else if (action.type === 'success' && !action.manual && isServiceAway) {
+    isServiceAway = false
+    void readUnanswered()
+  }
+})
+
+/** Calls back once, when everything on show has been read. */
+export function whenRead(then: () => void) {
+  const reading = useIsFetching({}, queryClient)
+  const stop = watch(reading, (count, before) => {
+    if (count || !before) return
+    stop()
+    then()
+  })
+}
+
+/** After a write that leaves nothing to read: whoever asks once more asks the service. */
+export const forget = (...key: unknown[]) => queryClient.removeQueries({ queryKey: [runnerId.value, ...key] })
+
+/** After a write that answers with the new record: every view of it shows that, without asking again. */
+export async function holdAnswer<T>(answer: T, ...key: unknown[]) {
+  const queryKey = [runnerId.value, ...key]
+  // An answer on its way is from before.
+  await queryClient.cancelQueries({ queryKey, exact: true })
+  queryClient.setQueryData<T>(queryKey, answer)
+}

@@ -1,0 +1,56 @@
+import { RefusedError } from './envelope'
+import { send, type RequestOptions } from './http'
+import type { ApiEnvelope } from './envelope'
+
+/**
+ * What the groups are made of: each call sends one request and answers the envelope, a refusal's too. Of a removal that
+ * the service answers with nothing, `data` is undefined.
+ */
+type Answer<T> = Promise<ApiEnvelope<T>>
+
+export const get = <T = unknown>(path: string, options?: RequestOptions) =>
+  send({ ...options, method: 'GET', path }) as Answer<T>
+
+export const post = <T = unknown>(path: string, data?: unknown, options?: RequestOptions) =>
+  send({ ...options, method: 'POST', path, data }) as Answer<T>
+
+export const put = <T = unknown>(path: string, data?: unknown, options?: RequestOptions) =>
+  send({ ...options, method: 'PUT', path, data }) as Answer<T>
+
+export const patch = <T = unknown>(path: string, data?: unknown, options?: RequestOptions) =>
+  send({ ...options, method: 'PATCH', path, data }) as Answer<T>
+
+export const remove = <T = unknown>(path: string, options?: RequestOptions & { data?: unknown }) =>
+  send({ ...options, method: 'DELETE', path }) as Answer<T>
+
+const UPLOAD_TIMEOUT_MS = 60_000
+const BYTES_PER_SECOND = 20 * 1024
+
+/** A second for every started 20 KiB, on top of the usual minute. */
+export const uploadTimeoutMs = (bytes: number, minimum = UPLOAD_TIMEOUT_MS) =>
+  Math.max(minimum, UPLOAD_TIMEOUT_MS + 1000 * Math.ceil(bytes / BYTES_PER_SECOND))
+
+/** Files, which get time by their size. */
+export function upload<T = unknown>(path: string, form: FormData, options: RequestOptions = {}): Answer<T> {
+  let bytes = 0
+  for (const part of form.values()) if (typeof part !== 'string') bytes += part.size
+  return post<T>(path, form, { ...options, timeout: uploadTimeoutMs(bytes, options.timeout) })
+}
+
+/** A file; a refusal comes in its place and is thrown with its code. */
+export async function download(
+  path: string,
+  { mayBePage, ...options }: RequestOptions & { mayBePage?: boolean } = {},
+): Promise<Blob> {
+  const expects = mayBePage ? 'file-or-page' : 'file'
+  const answer = await send({ ...options, method: 'GET', path, expects })
+  if (answer instanceof Blob) return answer
+  const { msg, data } = answer as ApiEnvelope
+  throw new RefusedError(msg || 'data-export-failed', data)
+}
+
+/** Nobody waits for it, or whoever does tells of a failure: no general notice, and no second try. */
+export const background = { klvrBackground: true }
+
+/** Who acts, for callers that know it. */
+export const actingAs = (userId?: number | null) => ({ params: { userID: userId || undefined } })

@@ -1,0 +1,192 @@
+import { API_BASE_URL } from './api-base'
+import { isRecord } from '../checks'
+import { trackEvent } from '../telemetry'
+import { toast } from '../toast'
+import { answerOf, isCanceled, RequestError, type AskedRequest } from './request-error'
+
+/** What a failed request means: try once more, the service is being upgraded, or the network is gone. */
+
+export const SERVICE_UPGRADING_TEXT = '应用正在升级，请稍后重试。'
+export const NETWORK_UNAVAILABLE_TEXT = '网络不可用，请恢复连接后重试'
+export const REQUEST_TIMEOUT_TEXT = '请求超时，请稍后重试'
+
+/** The client's own time-out. Whoever asks for a longer one expects a slow answer, which no retry makes faster. */
+export const USUAL_TIMEOUT_MS = 10_000
+
+const GATEWAY_STATUSES = [502, 503, 504]
+const POLLED = /^(\/notification\/(unread-count|list)|\/team\/discussion\/unread-summary|\/jobs\/.*)$/
+const POLLED_IN_BACKGROUND = /^(\/notification\/unread-count|\/team\/discussion\/unread-summary|\/jobs\/.*)$/
+
+export interface RequestFailure {
+  method: string
+  endpoint: string
+  timeoutMs?: number
+  background: boolean
+  retried: boolean
+  status: number | null
+  timedOut: boolean
+  networkError: boolean
+  offline: boolean
+  canceled: boolean
+}
+
+/** Where a web page answers for the service, it is no better than a missing network. */
+export const isOutOfReach = (error: unknown) =>
+  error instanceof RequestError && (error.kind === 'network' || error.kind === 'foreign')
+
+export const isTimeout = (error: { message?: unknown }) =>
+  error instanceof RequestError ? error.kind === 'timeout' : /timeout/i.test(String(error.message ?? ''))
+
+const isOffline = () => navigator.onLine === false
+
+/** The route of a path, so that failures of one kind count together and no id or token is reported. */
+export function requestRoutePattern(path: string | undefined): string {
+  if (!path) return 'unknown'
+  return path
+    .split('?')[0]!
+    .replace(/(\/(?:ai\/share|share-links)\/)[^/]+/, '$1:token')
+    .replaceAll(/\/(?:\d+|[\da-f]{8}-[\da-f-]{27,})(?=\/|$)/gi, '/:id')
+    .slice(0, 160)
+}
+
+export function describeRequestFailure(error: RequestError): RequestFailure {
+  const { status = null, request } = error
+  return {
+    method: request?.method ?? 'GET',
+    endpoint: requestRoutePattern(request?.path),
+    timeoutMs: request?.timeout,
+    background: request !== undefined && isBackgroundRequest(request),
+    retried: Boolean(request?.klvrRetried),
+    status,
+    timedOut: isTimeout(error),
+    networkError: isOutOfReach(error),
+    offline: isOffline(),
+    canceled: isCanceled(error),
+  }
+}
+
+const isRead = (method: string) => method.toUpperCase() === 'GET'
+const isUsualWait = ({ timeoutMs }: RequestFailure) => (timeoutMs ?? USUAL_TIMEOUT_MS) <= USUAL_TIMEOUT_MS
+const isDiagnostic = ({ endpoint }: RequestFailure) => endpoint.startsWith('/internal/')
+
+export const isBackgroundRequest = ({ method, path, klvrBackground }: AskedRequest) =>
+  klvrBackground === true || (isRead(method) && POLLED_IN_BACKGROUND.test(requestRoutePattern(path)))
+
+export function shouldRetryRequest(failure: RequestFailure): boolean {
+  if (failure.retried || failure.canceled || failure.offline || failure.background) return false
+  if (!isRead(failure.method) || !isUsualWait(failure) || isDiagnostic(failure)) return false
+  return failure.timedOut || failure.networkError || GATEWAY_STATUSES.includes(failure.status ?? 0)
+}
+
+/** Failures that the probe, or the wait for an answer, put down to an upgrade. */
+const upgradeFailures = new WeakSet<object>()
+
+/** A gateway that answers in place of the service sends no code of its own. */
+export function isServiceUpgrading(error: unknown): boolean {
+  const { status = 0, body } = answerOf(error)
+  const code = isRecord(body) && body.msg
+  const hasCode = typeof code === 'string' && code !== ''
+  return upgradeFailures.has(error as object) || (GATEWAY_STATUSES.includes(status) && !hasCode)
+}
+
+/** Nobody waits for these: polls of a hidden page, and the client's own diagnostics. */
+const isUnheard = (failure: RequestFailure) =>
+  isDiagnostic(failure) || (document.visibilityState === 'hidden' && POLLED.test(failure.endpoint))
+
+/** Marks the failure when it means that the service is being upgraded. */
+export async function classifyTransportFailure(error: RequestError) {
+  const failure = describeRequestFailure(error)
+  if (isUnheard(failure) || failure.offline || failure.canceled || failure.background) return
+  if (failure.timedOut ? isUsualWait(failure) : failure.networkError && (await probeServiceUpgrade())) {
+    upgradeFailures.add(error)
+  }
+}
+
+// ---- The probe: two requests tell a gateway without a service from a missing network ----
+
+const PROBE_KEPT_MS = 5000
+let probe: { verdict: Promise<boolean>; finishedAt: number } | null = null
+
+/** Failures of one moment share a probe, and those of the next seconds its verdict. */
+export function probeServiceUpgrade(): Promise<boolean> {
+  if (probe && Date.now() - probe.finishedAt < PROBE_KEPT_MS) return probe.verdict
+  const started = { verdict: findVerdict().catch(() => false), finishedAt: Infinity }
+  probe = started
+  void started.verdict.then(() => {
+    started.finishedAt = Date.now()
+  })
+  return started.verdict
+}
+
+async function findVerdict(): Promise<boolean> {
+  await wait(500)
+  if (isOffline() || document.visibilityState === 'hidden') return false
+  const [open, opaque] = await Promise.all([knock('cors'), knock('no-cors')])
+  return isGatewayAlone(open, opaque) && !isOffline()
+}
+
+type Knock = Response | 'late' | 'failed'
+
+function isGatewayAlone(open: Knock, opaque: Knock): boolean {
+  if (open instanceof Response) return GATEWAY_STATUSES.includes(open.status)
+  if (opaque instanceof Response) return opaque.type === 'opaque' || GATEWAY_STATUSES.includes(opaque.status)
+  return open === 'failed' && opaque === 'failed'
+}
+
+async function knock(mode: RequestMode): Promise<Knock> {
+  const controller = new AbortController()
+  const late = setTimeout(() => controller.abort(), 2500)
+  try {
+    return await fetch(`${API_BASE_URL}/events/config`, {
+      mode,
+      cache: 'no-store',
+      credentials: 'omit',
+      signal: controller.signal,
+    })
+  } catch {
+    return controller.signal.aborted ? 'late' : 'failed'
+  } finally {
+    clearTimeout(late)
+  }
+}
+
+export const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
+
+// ---- Notices: one for a burst of failures ----
+
+export function notifyTransportError(error: RequestError, willRetry = false) {
+  const failure = describeRequestFailure(error)
+  if (isUnheard(failure)) return
+  const isNetwork = failure.networkError || (failure.offline && failure.status === null)
+  trackEvent('api_request_failed', {
+    endpoint: failure.endpoint,
+    method: failure.method.toUpperCase(),
+    status: failure.status,
+    reason: isNetwork ? 'network' : failure.timedOut ? 'timeout' : 'transport',
+    ...(willRetry && { willRetry }),
+  })
+  // That there is no network stands over the page already.
+  if (willRetry || failure.offline || failure.background) return
+  if (isServiceUpgrading(error)) showTransportNotice(error, 'network', SERVICE_UPGRADING_TEXT)
+  else if (isNetwork) showTransportNotice(error, 'network', NETWORK_UNAVAILABLE_TEXT)
+  else if (failure.timedOut) showTransportNotice(error, 'timeout', REQUEST_TIMEOUT_TEXT)
+}
+
+/** Failures that the runner has just read about. */
+const noticed = new WeakSet<object>()
+
+/** Says that a change failed, unless a notice of the network has said so. */
+export function notifyFailure(error: unknown, text: string) {
+  if (!noticed.has(error as object)) toast.error(text)
+}
+
+const NOTICE_PAUSE_MS = 5000
+const lastNotice = { network: -Infinity, timeout: -Infinity }
+
+function showTransportNotice(error: object, kind: 'network' | 'timeout', text: string) {
+  if (Date.now() - lastNotice[kind] < NOTICE_PAUSE_MS) return
+  lastNotice[kind] = Date.now()
+  noticed.add(error)
+  if (kind === 'network') toast.warning(text, { id: 'network-request-error' })
+  else toast.error(text, { id: 'request-timeout-error' })
+}

@@ -1,0 +1,57 @@
+import { expect, test, vi } from 'vitest'
+import { toast as notices } from 'vue-sonner'
+import { markToastHostReady } from '../toast'
+import { RefusedError } from './envelope'
+import type { ApiEnvelope } from './envelope'
+import { RequestError } from './request-error'
+import { useWrite } from './write'
+
+markToastHostReady()
+const done = { code: 200, data: 'kept' }
+const refused = { code: 403, msg: 'note-too-long', data: '' }
+
+test('a second press sends nothing, and a refusal is a failure with its own text', async () => {
+  let answer!: (envelope: ApiEnvelope<string>) => void
+  const send = vi.fn((_text: string) => new Promise<ApiEnvelope<string>>((resolve) => (answer = resolve)))
+  const onFailed = vi.fn<(failure: unknown, text: string) => void>()
+  const texts = { 'note-too-long': '太长了' }
+  const { write, isSending, problem } = useWrite(send, { failed: '保存失败', texts, quiet: true, onFailed })
+
+  const first = write('a')
+  expect([isSending.value, await write('a'), send.mock.calls.length]).toEqual([true, null, 1])
+  answer(refused)
+  expect([await first, isSending.value, problem.value]).toEqual([null, false, '太长了'])
+  expect(onFailed).toHaveBeenCalledWith(new RefusedError('note-too-long', ''), 'a')
+
+  const second = write('b')
+  expect(problem.value).toBe('')
+  answer(done)
+  expect(await second).toEqual(done)
+})
+
+test('who has signed out meanwhile reads nothing of a change that ended with the session', async () => {
+  const error = vi.spyOn(notices, 'error')
+  const { write, problem } = useWrite(() => Promise.reject(new RequestError('canceled')), {
+    failed: '保存失败',
+  })
+  expect([await write(), problem.value, error.mock.calls.length]).toEqual([null, '', 0])
+})
+
+test('an answer with nothing in it is no success: a removal is looked up, a lost record is looked for', async () => {
+  const nothing = { code: 200, data: undefined }
+  let isStored = true
+  const removal = useWrite(async () => nothing, {
+    failed: '删除失败',
+    quiet: true,
+    isDone: async () => !isStored,
+  })
+  expect([await removal.write(), removal.problem.value]).toEqual([null, '删除失败'])
+  isStored = false
+  expect(await removal.write()).toEqual(nothing)
+
+  const send = vi.fn(async (_text: string): Promise<ApiEnvelope<string | undefined>> => nothing)
+  const findLost = vi.fn(async ([sent]: [string]) => ({ code: 200, data: sent }))
+  const creation = useWrite(send, { failed: '保存失败', quiet: true, needsRecord: true, findLost })
+  expect([await creation.write('a'), creation.problem.value]).toEqual([null, '保存失败'])
+  expect([await creation.write('b'), send.mock.calls]).toEqual([{ code: 200, data: 'a' }, [['a']]])
+})

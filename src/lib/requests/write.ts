@@ -1,0 +1,106 @@
+import { computed, ref, shallowRef, toValue, type MaybeRefOrGetter } from 'vue'
+import type { Unsaved } from '../form/unsaved'
+import { RefusedError, unwrapEnvelope } from './envelope'
+import { resolveErrorText, type ErrorTexts } from './errors'
+import { changed } from './read'
+import type { ApiEnvelope } from './envelope'
+import { isCanceled } from './request-error'
+import { notifyFailure } from './transport'
+import { mayHaveArrived } from './unanswered'
+
+interface WriteOptions<Input extends unknown[], Answer> {
+  /** What the runner reads when nothing tells more: 保存失败 */
+  failed: string
+  /** Codes that read differently here */
+  texts?: MaybeRefOrGetter<ErrorTexts>
+  /** The keys of what the service answers differently now; it is read again. */
+  touches?: (answer: Answer, ...input: Input) => readonly (readonly unknown[])[]
+  /** The form shows `problem` itself, so no notice does. */
+  quiet?: boolean
+  /** Rows of a list: one doesn't wait for the other. */
+  parallel?: boolean
+  /** The answer must hold the record; one without it is a failure, with this code if it has a text of its own. */
+  needsRecord?: true | string
+  /**
+   * Where no record is promised, as for a removal: an answer with nothing in it may be anybody's, and then what is
+   * stored tells whether it was done.
+   */
+  isDone?: (input: NoInfer<Input>) => Promise<boolean>
+  /** What was typed; once it is saved, nothing holds the page. */
+  form?: Pick<Unsaved, 'lost' | 'duringSave'>
+  /**
+   * For whatever creates something: after a try that was never answered it looks whether what was sent then is there,
+   * and brings it up to date, before a second one is made. Null when it isn't.
+   */
+  findLost?: (sent: NoInfer<Input>, input: NoInfer<Input>) => Promise<ApiEnvelope<Answer> | null>
+  /** For a failure that calls for more than a text */
+  onFailed?: (failure: unknown, ...input: Input) => unknown
+}
+
+/**
+ * One change at the service. A second press waits for nothing and sends nothing, a refusal is a failure, and whatever
+ * was typed stays where it is.
+ */
+export function useWrite<Input extends unknown[], Answer>(
+  send: (...input: Input) => Promise<ApiEnvelope<Answer>>,
+  {
+    failed,
+    texts,
+    touches,
+    quiet,
+    parallel,
+    needsRecord,
+    isDone,
+    form,
+    findLost,
+    onFailed,
+  }: WriteOptions<Input, Answer>,
+) {
+  const running = ref(0)
+  const isSending = computed(() => running.value > 0)
+  /** Why the last one failed; empty while nothing is wrong. */
+  const problem = ref('')
+  const lost = form?.lost ?? shallowRef<readonly unknown[] | null>(null)
+
+  async function sendOnce(...input: Input): Promise<ApiEnvelope<Answer>> {
+    const found = findLost && lost.value ? await findLost(lost.value as Input, input) : null
+    // Until the answer is here: the page may be gone before it.
+    lost.value = input
+    let answer: ApiEnvelope<Answer>
+    try {
+      answer = unwrapEnvelope(found ?? (await send(...input)))
+    } catch (failure) {
+      if (!mayHaveArrived(failure)) lost.value = null
+      throw failure
+    }
+    // Nobody has said what became of it: the next try looks first.
+    if (needsRecord && !answer.data) throw new RefusedError(needsRecord === true ? '' : needsRecord)
+    if (answer.data === undefined && isDone && !(await isDone(input))) throw new RefusedError('')
+    lost.value = null
+    return answer
+  }
+
+  /** Answers what the service answered, or null. */
+  async function write(...input: Input): Promise<ApiEnvelope<Answer> | null> {
+    if (isSending.value && !parallel) return null
+    running.value += 1
+    problem.value = ''
+    try {
+      const sending = sendOnce(...input)
+      const answer = await (form?.duringSave(sending) ?? sending)
+      for (const key of touches?.(answer.data, ...input) ?? []) void changed(...key)
+      return answer
+    } catch (failure) {
+      // The runner has signed out meanwhile.
+      if (isCanceled(failure)) return null
+      problem.value = resolveErrorText(failure, failed, toValue(texts))
+      if (!quiet) notifyFailure(failure, problem.value)
+      onFailed?.(failure, ...input)
+      return null
+    } finally {
+      running.value -= 1
+    }
+  }
+
+  return { write, isSending, problem }
+}

@@ -1,0 +1,33 @@
+import type { AiPlanSession } from '@/lib/api/plan-sessions'
+import type { PlanDay, PlanWeek } from '@/lib/api/plan-skeleton'
+import type { TrainSet } from '@/lib/api/records'
+import type { DateKey } from '@/lib/time'
+import { planDayKey } from './weeks'
+
+/** Where a session stands among the runner's plans */
+export interface PlanSessionPlace {
+  planId: number
+  date: DateKey
+  /** Among the day's sessions */
+  index: number
+}
+
+/** Under this name an unfinished change of it waits. */
+export const editName = ({ planId, date, index }: PlanSessionPlace) =>
+  `plan-session:${planId}:${date}:${index}`
+
+/** A session of the calendar that was written from a plan */
+export const standsInPlan = ({ details }: TrainSet): boolean =>
+  Boolean(details?.planWeek || details?.planRace || details?.planGoal)
+
+export function sessionAt(
+  { weeks }: { weeks: readonly PlanWeek[] },
+  { date, index }: PlanSessionPlace,
+): { week: PlanWeek; day: PlanDay; session: AiPlanSession } | null {
+  for (const week of weeks) {
+    const day = week.days.find((one) => planDayKey(one) === date)
+    const session = day?.sessions?.[index]
+    if (session) return { week, day, session }
+  }
+  return null
+}

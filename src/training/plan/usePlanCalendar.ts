@@ -1,0 +1,103 @@
+import { computed, inject, provide, type InjectionKey } from 'vue'
+import { useToday } from '@/lib/account/clock'
+import { aiPlanApi, type PlanVersion } from '@/lib/api/generated-plans'
+import { useWrite } from '@/lib/requests/write'
+import { useConfirmDialog } from '@/lib/confirm'
+import { trackEvent } from '@/lib/telemetry'
+import type { DateKey } from '@/lib/time'
+import { toast } from '@/lib/toast'
+import { trainingChanged } from '@/training/reading'
+import { dateSpanText } from './goals'
+import { isTaken } from './versions'
+import { NOTHING_WRITTEN, useProposals } from './useProposals'
+
+const ALL_PAST = '这份课表的日子都已经过去，无可用安排。'
+
+const TAKEN = {
+  title: '日历里已有另一份课表',
+  description:
+    '两份一起练，量会叠在一起。换成这份，还没练的课会被它换掉，已经练过的不会动；先放在旁边，就一周一周比着确认。',
+  confirmText: '换成这份',
+  cancelText: '先放在旁边',
+}
+
+const applyText = (span: string) =>
+  `确认后，${span ? `${span} 的课` : '这份计划'}会排进课表，日历和记录页里都能看到。这几天里还没练的课会被这份计划换掉——包括其他版本生成的 AI 课程，你自己排的也一样；已经练过的不会动。`
+
+/**
+ * A plan's way into the calendar. Its days first wait there in light pencil and are confirmed week by week or taken
+ * back; or all of them are put in at once.
+ */
+export function usePlanCalendar(
+  planId: () => number | null,
+  days: () => readonly DateKey[],
+  versions: () => readonly PlanVersion[],
+) {
+  const today = useToday()
+  const { confirm } = useConfirmDialog()
+  const { daysOf, isBusy, confirmWeek, discard } = useProposals('library')
+  /** Days that still have to be confirmed */
+  const waiting = computed(() => daysOf(planId() ?? 0))
+  const tellNothing = () => toast.error(days().every((day) => day < today.value) ? ALL_PAST : NOTHING_WRITTEN)
+
+  const proposing = useWrite(aiPlanApi.proposeGeneratedPlan, { failed: '放入日历失败，请重试' })
+  const applying = useWrite(aiPlanApi.applyGeneratedPlan, {
+    failed: '应用失败，请重试',
+    // It was applied before: the list will tell.
+    onFailed: () => trainingChanged(),
+  })
+
+  async function propose() {
+    const id = planId()!
+    const coming = days().filter((day) => day >= today.value)
+    if (isTaken(coming, versions(), id) && (await confirm(TAKEN))) return putIn()
+    const answer = await proposing.write(id)
+    if (!answer) return
+    void trainingChanged({ days: days() })
+    const written = answer.data?.written ?? 0
+    if (!written) return tellNothing()
+    trackEvent('plan_proposed', { planId: id, source: 'library' })
+    toast.success(`已放入日历，${written} 天待确认`)
+  }
+
+  async function apply() {
+    const isAgreed = await confirm({
+      title: '应用这份课表？',
+      description: applyText(dateSpanText(days())),
+      confirmText: '应用课表',
+    })
+    if (isAgreed) await putIn()
+  }
+
+  async function putIn() {
+    const answer = await applying.write(planId()!)
+    if (!answer) return
+    void trainingChanged({ days: days() })
+    const written = answer.data?.createdTrainSets?.length ?? 0
+    const past = (answer.data?.skipped ?? []).filter(({ reason }) => reason === 'historical-date').length
+    if (!written) return void toast.error(past ? ALL_PAST : NOTHING_WRITTEN)
+    toast.success(past ? `已写入 ${written} 天，${past} 天已经过去，跳过了` : '课表已应用到训练日历')
+  }
+
+  return {
+    waiting,
+    isBusy: computed(() => isBusy.value || proposing.isSending.value || applying.isSending.value),
+    isProposing: proposing.isSending,
+    propose,
+    confirmWeek: () => confirmWeek(planId()!),
+    discard: () => discard(planId()!),
+    apply,
+  }
+}
+type PlanCalendar = ReturnType<typeof usePlanCalendar>
+
+const KEY: InjectionKey<PlanCalendar> = Symbol('plan-calendar')
+
+/** One for a page, so that nothing is sent twice from two of its buttons. */
+export function providePlanCalendar(...plan: Parameters<typeof usePlanCalendar>) {
+  const calendar = usePlanCalendar(...plan)
+  provide(KEY, calendar)
+  return calendar
+}
+
+export const useOwnPlanCalendar = (): PlanCalendar => inject(KEY)!

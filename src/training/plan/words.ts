@@ -1,0 +1,125 @@
+import type { CoachContextRef } from '@/lib/api/chat'
+import type { AiPlanSession } from '@/lib/api/plan-sessions'
+import { trimmedText } from '@/lib/checks'
+import { isDateKey, type DateKey } from '@/lib/time'
+import { formatWeekdayShortDate } from '@/training/format'
+import { sessionAuxBlocks } from '@/training/session/blocks'
+import { PURPOSE_LABELS } from '@/training/load/training-days'
+import { plainSessionText } from '@/training/session/display'
+import {
+  recoveryStepText,
+  sessionMainZone,
+  sessionSegmentText,
+  sessionTypeLabel,
+} from '@/training/session/texts'
+import { formatPaceText } from '@/training/workout/coach-words'
+import { normalizeSportType } from '@/training/workout/sport'
+import { SLOT_TEXTS } from '@/training/workout/time-place'
+import { zoneIntensityClass } from '@/training/zones/anchors'
+import { STRENGTH_CATEGORY_LABELS, strengthSessionCategories } from '@/training/zones/intensity-distribution'
+import type { PlanSessionPlace } from './place'
+import { isTechnique, repeatsOf } from './segments'
+import { amountText } from './steps'
+import { runningZone } from './zone'
+
+/** What a session of a plan is called, to the runner and to the coach. */
+
+/** A plan's session that names no sport is a run. */
+export const isPlanRunSession = (session: AiPlanSession | null | undefined): boolean =>
+  session != null && normalizeSportType(session.activityType || 'RUN') === 'RUN'
+
+export const isRaceSession = (session: AiPlanSession, date: DateKey, raceDate: string | null | undefined) =>
+  date !== '' && date === raceDate?.slice(0, 10) && isPlanRunSession(session)
+
+const LONGEST_TITLE = 18
+
+export function sessionTitle(session: AiPlanSession, design?: { purpose?: string | null } | null): string {
+  const purpose = plainSessionText(session.purpose)
+  return (
+    trimmedText(design?.purpose) || (purpose.length <= LONGEST_TITLE && purpose) || sessionTypeLabel(session)
+  )
+}
+
+const SPORTS: Record<string, string | undefined> = { RIDE: '骑行', SWIM: '游泳' }
+
+/** What it trains beside running: 力量, 技术, 骑行 */
+export function besideRunning(session: AiPlanSession): string {
+  const [category] = strengthSessionCategories(session)
+  if (category) return STRENGTH_CATEGORY_LABELS[category]
+  if (isPlanRunSession(session)) return ''
+  return SPORTS[session.activityType ?? ''] ?? sessionTypeLabel(session)
+}
+
+const SHORT_TITLE = 3
+const EFFORTS = { ...PURPOSE_LABELS, interval: '间歇', unknown: '跑' }
+
+/** Where a column leaves room for three letters: 有氧跑, 间歇, 骑行 */
+export function shortTitle(session: AiPlanSession): string {
+  const title = sessionTitle(session)
+  if (title.length <= SHORT_TITLE) return title
+  if (!isPlanRunSession(session)) return besideRunning(session)
+  if (session.sessionRole === 'ACTIVATION') return '激活'
+  return EFFORTS[zoneIntensityClass(sessionMainZone(session))]
+}
+
+export const raceTitle = (project: string | null | undefined) =>
+  ['比赛', trimmedText(project)].filter(Boolean).join(' · ')
+
+export const slotText = (slot: string | null | undefined) => SLOT_TEXTS[slot ?? ''] ?? trimmedText(slot)
+
+/** 周三 5/6 */
+export const dayText = (date: string) => (isDateKey(date) ? formatWeekdayShortDate(date) : date)
+
+// ---- To take along ----
+
+function lineOf(session: AiPlanSession) {
+  return (segment: NonNullable<AiPlanSession['segments']>[number]): string[] => {
+    if (isTechnique(segment)) return [`技术：${sessionSegmentText(segment, session.activityType)}`]
+    const { pace, zone, kind, recovery } = segment
+    const amount = amountText(segment)
+    const at = (text: string) => (text ? ` @ ${text}` : '')
+    if (repeatsOf(segment) > 1) {
+      const repeats = `${segment.repeat} × ${amount}${at(pace || formatPaceText(session.pace))}`
+      return [repeats, recoveryStepText(recovery)]
+    }
+    const name = kind === 'recovery' ? '恢复' : runningZone(zone) || '训练'
+    return [`${name} ${amount}${at(pace ?? '')}`.trim()]
+  }
+}
+
+const auxiliaryLines = (session: AiPlanSession) =>
+  sessionAuxBlocks(session).flatMap(({ title, meta, exercises }) => [
+    meta ? `${title}：${meta}` : '',
+    ...(exercises ?? []).map(({ name, dose, load, rest }) =>
+      [name, dose, load, rest && `组间 ${rest}`].filter(Boolean).join(' · '),
+    ),
+  ])
+
+export function sessionCopyText(session: AiPlanSession, date: DateKey, title: string): string {
+  const head = [[dayText(date), slotText(session.slot)].filter(Boolean).join(' '), title].join(' · ')
+  const isRun = isPlanRunSession(session)
+  return [
+    head,
+    ...(session.segments ?? []).flatMap(lineOf(session)),
+    ...(isRun ? [] : auxiliaryLines(session)),
+  ]
+    .filter(Boolean)
+    .join('\n')
+}
+
+// ---- To ask the coach ----
+
+export const sessionQuestion = (session: AiPlanSession, date: DateKey, title: string): string =>
+  `请分析我 ${date} 这节课「${title}」：结合我最近的训练和恢复，这节课该${isPlanRunSession(session) ? '怎么跑' : '怎么练'}、要注意什么。`
+
+/** 周三 5/6 · 下午 · 5 × 1000 米 */
+export const sessionLabel = ({ slot }: AiPlanSession, date: DateKey, title: string): string =>
+  [dayText(date), slotText(slot), title].filter(Boolean).join(' · ')
+
+export function sessionContext(
+  { planId, date }: Pick<PlanSessionPlace, 'planId' | 'date'>,
+  { slot }: Pick<AiPlanSession, 'slot'>,
+): CoachContextRef {
+  const planSlot = trimmedText(slot)
+  return { kind: 'PLAN_SESSION', generatedPlanId: planId, planDate: date, ...(planSlot && { planSlot }) }
+}

@@ -1,0 +1,110 @@
+import { mount } from '@vue/test-utils'
+import { createPinia } from 'pinia'
+import { expect, test } from 'vitest'
+import { nextTick } from 'vue'
+import { signInPage } from '../../../tests/support/client.ts'
+import { callsOf } from '../../../tests/support/people.ts'
+import { startService } from '../../../tests/support/service.ts'
+import type { ScheduleData } from '@/lib/api/records'
+import { useConfirmDialog } from '@/lib/confirm'
+import { shiftDateKey, todayKey } from '@/lib/time'
+import { newRaceGoalId } from './race-goal'
+import RaceEditDialog from '@/editing/race-goal/RaceEditDialog.vue'
+
+async function begin() {
+  const call = callsOf(await startService(), 'runner')
+  await signInPage('runner')
+  const range = `dateFrom=${todayKey()}&dateTo=${shiftDateKey(todayKey(), 200)}`
+  const races = async () =>
+    (await call<ScheduleData>('GET', `/schedule/query?${range}`)).data.soloTrainSets.filter(
+      ({ details }) => details?.raceGoalId,
+    )
+  return { call, races }
+}
+
+type Props = InstanceType<typeof RaceEditDialog>['$props']
+function open(props: Props) {
+  const dialog = mount(RaceEditDialog, {
+    props: { open: true, 'onUpdate:open': (isOpen) => dialog.setProps({ open: isOpen }), ...props },
+    global: { plugins: [createPinia()] },
+    attachTo: document.body,
+  })
+  return dialog
+}
+const field = (id: string) => document.querySelector<HTMLInputElement>(`#race-dialog-${id}`)!
+async function write(id: string, text: string) {
+  field(id).value = text
+  field(id).dispatchEvent(new Event('input'))
+  await nextTick()
+}
+const save = () => document.querySelector('form')!.dispatchEvent(new Event('submit', { cancelable: true }))
+const page = () => document.body.textContent!
+
+test('a race is moved and renamed, and its session with it', async () => {
+  const { races } = await begin()
+  const [race] = await races()
+  const dialog = open({ goalId: race!.details!.raceGoalId })
+  await expect.poll(() => field('name')?.value).toBe(race!.details!.name)
+  const day = shiftDateKey(race!.date, 7)
+  await write('date', day)
+  await write('name', '江城马拉松')
+  save()
+  await expect.poll(() => dialog.emitted('saved')).toHaveLength(1)
+  expect(dialog.props('open')).toBe(false)
+  const [moved, another] = await races()
+  expect(another).toBeUndefined()
+  expect(moved).toMatchObject({ id: race!.id, date: day, details: { name: '江城马拉松' } })
+})
+
+test('what is missing or refused keeps the dialog open with everything as it was written', async () => {
+  const { call, races } = await begin()
+  const before = (await races()).length
+  const dialog = open({ defaultDate: '' })
+  await nextTick()
+  await write('name', '越野')
+  save()
+  await nextTick()
+  expect(page()).toContain('请选择比赛距离')
+
+  await dialog.setProps({ open: false })
+  await dialog.setProps({ open: true })
+  // Nobody gave it up.
+  expect(field('name').value).toBe('越野')
+  expect(page()).not.toContain('请选择比赛距离')
+  expect(await races()).toHaveLength(before)
+
+  const [race] = await races()
+  await dialog.setProps({ open: false })
+  await dialog.setProps({ goalId: race!.details!.raceGoalId, open: true })
+  await expect.poll(() => field('name')?.value).toBe(race!.details!.name)
+  await call('POST', '/sample/refuse', {
+    path: '/ai/athlete-profile/races/*',
+    msg: '本周不能再改比赛',
+    times: 1,
+  })
+  await write('name', '改名')
+  save()
+  await expect.poll(() => page()).toContain('本周不能再改比赛')
+  expect([dialog.props('open'), field('name').value]).toEqual([true, '改名'])
+
+  const closing = document.querySelector<HTMLElement>('[aria-label="关闭"]')!
+  closing.click()
+  await expect.poll(() => useConfirmDialog().confirmState.open).toBe(true)
+  useConfirmDialog().handleCancel()
+  await nextTick()
+  expect(dialog.props('open')).toBe(true)
+})
+
+test('a session whose race is gone can be read again, not saved', async () => {
+  await begin()
+  open({ goalId: newRaceGoalId() })
+  await expect.poll(() => page()).toContain('读取失败，请重试')
+  expect(document.querySelector<HTMLButtonElement>('[type=submit]')!.disabled).toBe(true)
+})
+
+test('every new race has an id of its own', () => {
+  const ids = [newRaceGoalId(), newRaceGoalId()]
+  expect(new Set(ids).size).toBe(2)
+  for (const id of ids)
+    expect(id).toMatch(/^race-[\da-f]{8}-[\da-f]{4}-4[\da-f]{3}-[89ab][\da-f]{3}-[\da-f]{12}$/)
+})

@@ -1,0 +1,55 @@
+import { type TrainSet } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
+import {
+  isStrengthCategory,
+  STRENGTH_CATEGORIES,
+  strengthCategoryLabel,
+  type StrengthCategory,
+} from '@/training/workout/sport'
+import type { AuxKind } from '@/training/session/blocks'
+
+/** Weights, or one of the categories of conditioning */
+export type StrengthKind = 'STRENGTH' | StrengthCategory
+
+export const STRENGTH_KINDS: readonly StrengthKind[] = [
+  'STRENGTH',
+  ...STRENGTH_CATEGORIES.map(({ key }) => key),
+]
+
+/** An unknown one stands for itself. */
+export const strengthKindLabel = (kind: string): string =>
+  kind === 'STRENGTH' ? '力量' : (strengthCategoryLabel(kind) ?? kind)
+
+/** What the blocks of a planned session count as */
+export const CONDITIONING_KIND_CATEGORY: Readonly<Record<AuxKind, StrengthKind>> = {
+  strength: 'STRENGTH',
+  plyometric: 'POWER',
+  technique: 'AGILITY',
+  core: 'CORE',
+  mobility: 'MOBILITY',
+  metcon: 'METCON',
+  cross: 'STRENGTH',
+}
+
+/** How plans of other sports tell what they train, where no category says it; the first that fits counts. */
+const MARKS: readonly [kind: StrengthKind, types: readonly string[], words: RegExp][] = [
+  ['METCON', ['metcon', 'tabata'], /代谢|tabata/i],
+  ['CORE', ['core'], /核心/],
+  ['POWER', ['plyometric', 'ssc', 'power'], /爆发|增强式/],
+  ['MOBILITY', ['mobility', 'flexibility'], /灵活|拉伸|柔韧/],
+  ['AGILITY', ['agility', 'technique', 'drill'], /技术|敏捷/],
+  ['STRENGTH', ['strength'], /力量/],
+]
+
+/** Null for what is no strength training. */
+export function strengthCategoryOf({ details }: Pick<TrainSet, 'details'>): StrengthKind | null {
+  const { activityType, conditioningKind, planCoach, name } = details ?? {}
+  if (activityType === 'STRENGTH') return 'STRENGTH'
+  if (activityType !== 'OTHER') return null
+  if (isStrengthCategory(conditioningKind)) return conditioningKind
+  const type = trimmedText(planCoach?.auxType).toLowerCase()
+  const isTabata = trimmedText(planCoach?.format).toLowerCase() === 'tabata'
+  const isMarked = ([kind, types, words]: (typeof MARKS)[number]) =>
+    types.includes(type) || (kind === 'METCON' && isTabata) || words.test(name ?? '')
+  return MARKS.find(isMarked)?.[0] ?? null
+}

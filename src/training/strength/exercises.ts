@@ -1,0 +1,69 @@
+import { type TrainSet, type TrainSetDetails, type TrainTaskNode } from '@/lib/api/records'
+import { trimmedText } from '@/lib/checks'
+import { childrenOf, isGroupNode } from '@/training/workout/tree'
+import { strengthRowsOfSession, type StrengthRow } from './rows'
+import type { AiStrengthSession } from './ai-sessions'
+
+/** An exercise of a planned session; the library knows it by its id. */
+export interface TaskExerciseIdentity {
+  exerciseId: string | null
+  name: string
+}
+
+export interface PlannedStrengthExercise extends TaskExerciseIdentity {
+  /** 3 × 12 次 · 20 kg · 休息 60s */
+  dose?: string
+}
+
+// ---- Which exercises the workout names ----
+
+const idOf = ({ exerciseId }: TrainTaskNode): string | null => trimmedText(exerciseId) || null
+
+function exercisesIn(node: TrainTaskNode, isRoot: boolean): TaskExerciseIdentity[] {
+  const name = trimmedText(node.name)
+  if (!isGroupNode(node)) return name ? [{ exerciseId: null, name }] : []
+  const children = childrenOf(node)
+  const [step, another] = children
+  const setName = step && !another && !isGroupNode(step) ? trimmedText(step.name) : ''
+  const exerciseId = idOf(node)
+  // One exercise with its sets, whatever its one step is called
+  const ownName = exerciseId ? name || setName : !isRoot && name === setName ? name : ''
+  return ownName ? [{ exerciseId, name: ownName }] : children.flatMap((child) => exercisesIn(child, false))
+}
+
+export const trainTaskExercises = ({ details }: Pick<TrainSet, 'details'>): TaskExerciseIdentity[] =>
+  details?.trainTask ? exercisesIn(details.trainTask, true) : []
+
+// ---- With what is asked of them ----
+
+/** Names are compared without their case. */
+export const keyOfName = (name: string) => name.trim().toLowerCase()
+
+const doseOf = ({ prescription, dose, weight, note }: StrengthRow): string =>
+  weight ? [dose, weight, note].filter(Boolean).join(' · ') : prescription
+
+const withDose = (exercise: TaskExerciseIdentity, dose: string | undefined): PlannedStrengthExercise => ({
+  ...exercise,
+  ...(dose && { dose }),
+})
+
+/** The exercises of a session in the calendar; the coach's plan behind it fills in what it leaves open. */
+export function plannedStrengthExercises(
+  entry: { details?: TrainSetDetails | null },
+  aiSession: Pick<AiStrengthSession, 'exercises'> | null = null,
+): PlannedStrengthExercise[] {
+  const rows = strengthRowsOfSession(entry.details)
+  const planned = aiSession?.exercises ?? []
+  const doses = new Map([
+    ...[...planned].reverse().map(({ name, dose }) => [keyOfName(name), dose] as const),
+    ...rows.flatMap((row) => (doseOf(row) ? [[keyOfName(row.name), doseOf(row)] as const] : [])),
+  ])
+  const identities = trainTaskExercises(entry)
+  if (identities.length)
+    return identities.map((exercise) => withDose(exercise, doses.get(keyOfName(exercise.name))))
+  if (rows.length)
+    return rows.map((row) =>
+      withDose({ name: row.name, exerciseId: row.move?.libraryIds[0] ?? null }, doseOf(row)),
+    )
+  return planned.map(({ name, dose }) => withDose({ name, exerciseId: null }, dose))
+}

@@ -1,0 +1,126 @@
+import type { StrengthSet } from '@/lib/api/strength'
+import type { StrengthKind } from './category'
+
+/** One set of an exercise: its values, how a press changes them, and which of them count. */
+
+export type SetField = keyof StrengthSet
+export interface StrengthSetDraft extends StrengthSet {
+  id: number
+}
+
+/** Later than any that an earlier page gave */
+let lastId = Date.now()
+export const freshId = () => (lastId += 1)
+
+export const newStrengthSetDraft = (): StrengthSetDraft => ({
+  id: freshId(),
+  weightKg: null,
+  reps: null,
+  rpe: null,
+  durationSec: null,
+  restSec: null,
+  distanceM: null,
+  rounds: null,
+})
+
+// ---- One press more or less ----
+
+export const SET_FIELD_STEPS = {
+  weightKg: { label: '重量', unit: 'kg', step: 2.5, first: 10, min: 0, max: 10_000 },
+  reps: { label: '次数', unit: '次', step: 1, first: 10, min: 1, max: 1000 },
+  durationSec: { label: '时长', unit: '秒', step: 5, first: 30, min: 1, max: 86_400 },
+  restSec: { label: '休息', unit: '秒', step: 15, first: 60, min: 0, max: 3600 },
+  distanceM: { label: '距离', unit: '米', step: 5, first: 20, min: 1, max: 100_000 },
+  rounds: { label: '轮次', unit: '轮', step: 1, first: 3, min: 1, max: 1000 },
+} as const
+export type SteppedField = keyof typeof SET_FIELD_STEPS
+
+/** What the plan asks of each set */
+export type PlannedSet = Partial<Record<SteppedField, number>>
+
+/** The first press takes over what is planned; below its least a field is empty again. */
+export function stepSetField(
+  set: StrengthSet,
+  field: SteppedField,
+  direction: 1 | -1,
+  planned?: number,
+): void {
+  const { step, first, min, max } = SET_FIELD_STEPS[field]
+  const value = set[field]
+  if (value === null) {
+    set[field] = planned ?? (direction > 0 ? first : min)
+    return
+  }
+  const next = Math.round((value + direction * step) * 10) / 10
+  set[field] = next < min ? null : Math.min(next, max)
+}
+
+// ---- What a kind of training counts ----
+
+const OF_KIND: Readonly<Record<StrengthKind, readonly SetField[]>> = {
+  STRENGTH: ['weightKg', 'reps', 'rpe', 'durationSec', 'restSec'],
+  POWER: ['reps', 'durationSec', 'restSec', 'distanceM'],
+  AGILITY: ['reps', 'durationSec', 'restSec', 'distanceM'],
+  METCON: ['reps', 'durationSec', 'restSec', 'distanceM', 'rounds'],
+  CORE: ['reps', 'durationSec', 'restSec'],
+  MOBILITY: ['reps', 'durationSec', 'restSec'],
+}
+
+/** What was typed for another kind stays in the draft and isn't sent. */
+export function strengthSetPayload(kind: StrengthKind, set: StrengthSet): StrengthSet {
+  const kept = (field: SetField) => (OF_KIND[kind].includes(field) ? set[field] : null)
+  return {
+    weightKg: kept('weightKg'),
+    reps: kept('reps'),
+    rpe: kept('rpe'),
+    durationSec: kept('durationSec'),
+    restSec: kept('restSec'),
+    distanceM: kept('distanceM'),
+    rounds: kept('rounds'),
+  }
+}
+
+export type ExerciseMode = 'reps' | 'time'
+
+const COLUMNS: Readonly<Record<StrengthKind, readonly [SteppedField, SteppedField]>> = {
+  STRENGTH: ['weightKg', 'reps'],
+  POWER: ['reps', 'distanceM'],
+  AGILITY: ['reps', 'distanceM'],
+  METCON: ['reps', 'rounds'],
+  CORE: ['reps', 'restSec'],
+  MOBILITY: ['reps', 'restSec'],
+}
+
+/** The two values that lead */
+export const setFieldColumns = (mode: ExerciseMode, kind: StrengthKind): readonly SteppedField[] =>
+  mode === 'time' ? ['durationSec', 'restSec'] : COLUMNS[kind]
+
+/** What else a set may tell */
+export function furtherFields(mode: ExerciseMode, kind: StrengthKind): SteppedField[] {
+  const columns = setFieldColumns(mode, kind)
+  return (['restSec', 'durationSec', 'distanceM', 'rounds'] as const).filter(
+    (field) => OF_KIND[kind].includes(field) && !columns.includes(field),
+  )
+}
+
+// ---- What is wrong with a set ----
+
+const isWhole = (value: number | null) => value === null || (Number.isInteger(value) && value > 0)
+
+/** Empty when nothing is; the set is as it would be sent. */
+export function setFault(set: StrengthSet): string {
+  const { weightKg, reps, rpe, durationSec, restSec, distanceM, rounds } = set
+  const isSound =
+    [weightKg, restSec].every((value) => value === null || (Number.isFinite(value) && value >= 0)) &&
+    [reps, durationSec, rounds].every(isWhole) &&
+    (distanceM === null || (Number.isFinite(distanceM) && distanceM > 0)) &&
+    (rpe === null || (isWhole(rpe) && rpe <= 10))
+  if (!isSound) return '次数/时长/距离/轮次需 > 0，除距离外用整数'
+  const isTooMuch = Object.entries(SET_FIELD_STEPS).some(
+    ([field, { max }]) => (set[field as SteppedField] ?? 0) > max,
+  )
+  if (isTooMuch) return '单组超限：重≤10000kg、次≤1000、休≤3600s、距≤100km、轮≤1000、时≤86400s'
+  if (weightKg !== null && reps === null) return '有重量时需选次数'
+  // Rest alone is no work.
+  return reps || durationSec || distanceM || rounds ? '' : '每组至少填一项完成量'
+}
