@@ -30,7 +30,7 @@ const FLOORS = [
 const SERVICE = [
   ['maker'],
   ['runs'],
-  ['maps', 'training'],
+  ['maps', 'training', 'library'],
   ['profile', 'corrections', 'devices', 'imports', 'strength'],
   ['teams'],
   ['sight'],

@@ -1,5 +1,5 @@
 import type { MessageRecord, MessageSource } from '../../src/lib/api/chat.ts'
-import shelf from './data/passages.json'
+import shelf from '../library/data/passages.json'
 
 /** The books from which the coach quotes */
 
@@ -48,10 +48,14 @@ export const sourceOf = (passage: Passage): MessageSource => ({
   libraryDelisted: null,
 })
 
+export function citedPassage({ digest }: Pick<MessageSource, 'digest'>): Passage | null {
+  const found = shelf.passages.find(({ text }) => text === digest)
+  return found ? passageAt(`${found.book}/${found.chapter}`) : null
+}
+
 /** What the last answer quoted, unless it told all of it */
 export function citedIn(messages: readonly MessageRecord[]): Passage | null {
   const last = messages.filter(({ role, content }) => role === 'ASSISTANT' && content).at(-1)
   const source = last?.sources?.find(({ digest }) => digest && !last.content!.includes(digest))
-  const found = source && shelf.passages.find(({ text }) => text === source.digest)
-  return found ? passageAt(`${found.book}/${found.chapter}`) : null
+  return source ? citedPassage(source) : null
 }

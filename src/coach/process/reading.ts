@@ -1,4 +1,4 @@
-import { sourceDisplayTitle } from '@/library/source-titles'
+import { sourceDisplayTitle } from '@/lib/source-titles'
 import type { ReadingEvent } from '../conversation/reading-event'
 
 /** Which books the coach has open while he answers, and what he found in them. */

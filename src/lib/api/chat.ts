@@ -1,4 +1,5 @@
 import { API_BASE_URL } from '../requests/api-base'
+import type { CitationShelfBook } from './library'
 import { toEnvelope } from '../requests/envelope'
 import type { ObjectRef } from './records'
 import type { ApiEnvelope } from '../requests/envelope'
@@ -249,18 +250,6 @@ export interface ReadingMark {
   chapterTitle: string | null
   tags: string[]
   domains: string[]
-}
-
-export interface CitationShelfBook {
-  title: string
-  sourceType: string
-  uploadId?: number | null
-  /** READY, PENDING, WRITING */
-  library?: string | null
-  progress?: { readAt: string; percent: number; chapter: number } | null
-  citeCount: number
-  added?: boolean
-  summary?: string | null
 }
 
 export interface BackgroundChartResult {

@@ -1,4 +1,4 @@
-import { RefusedError } from './envelope'
+import { RefusedError, toEnvelope } from './envelope'
 import { send, type RequestOptions } from './http'
 import type { ApiEnvelope } from './envelope'
 
@@ -48,6 +48,9 @@ export async function download(
   const { msg, data } = answer as ApiEnvelope
   throw new RefusedError(msg || 'data-export-failed', data)
 }
+
+/** Of addresses that may answer with the bare thing */
+export const wrapped = async <T = unknown>(answer: Promise<unknown>) => toEnvelope<T>(await answer)
 
 /** Nobody waits for it, or whoever does tells of a failure: no general notice, and no second try. */
 export const background = { klvrBackground: true }

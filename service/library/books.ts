@@ -1,0 +1,132 @@
+import type {
+  LibraryBookSummary,
+  LibraryHotTopic,
+  LibrarySourceType,
+  LibraryTopicCard,
+} from '../../src/lib/api/library.ts'
+import shelf from './data/books.json'
+import { topics as asked } from './data/passages.json'
+import { terms, topics as cards } from './data/terms.json'
+
+/** The books themselves: what stands in them for everybody */
+
+export interface Chapter {
+  title: string
+  summary: string
+  text: string
+}
+
+export interface Book {
+  /** As the data and the coach's passages name it; the service's callers know its title only. */
+  id: string
+  title: string
+  byline: string
+  sourceLine: string
+  sourceType: LibrarySourceType
+  domains: string[]
+  events: string[]
+  summary: string
+  overview: string
+  chapters: Chapter[]
+}
+
+const files = import.meta.glob<string>('./data/chapters/*.md', {
+  query: '?raw',
+  import: 'default',
+  eager: true,
+})
+
+/** What stands below the head of a chapter's file */
+const textOf = (id: string, number: number) =>
+  files[`./data/chapters/${id}-${number}.md`]!.replace(/^---[^]*?\n---\n/, '').trim()
+
+export const books: Book[] = shelf.books.map((book) => ({
+  ...book,
+  sourceType: book.sourceType as LibrarySourceType,
+  overview: `${book.overview}\n\n${shelf.note}`,
+  chapters: book.chapters.map(({ title, summary }, place) => ({
+    title,
+    summary,
+    text: textOf(book.id, place + 1),
+  })),
+}))
+
+export const bookTitled = (title: string) => books.find((book) => book.title === title)
+
+/** `place` is a book and its chapter, counted from 1: intervals/2 */
+export function chapterAt(place: string) {
+  const [id, number] = place.split('/')
+  const book = books.find((one) => one.id === id)
+  const index = Number(number) - 1
+  const chapter = book?.chapters[index]
+  if (!book || !chapter) throw new Error(`The library has no chapter ${place}`)
+  return { book, index, chapter }
+}
+
+// ---- Looking for something ----
+
+const bare = (text: string) => text.replaceAll(/\s+/g, '').toLowerCase()
+
+/** Nothing when the book has nothing to do with the text; else the chapters that match by their titles. */
+export function matchOf(book: Book, text: string): string[] | null {
+  const sought = bare(text)
+  const chapters = book.chapters.map(({ title }) => title).filter((title) => bare(title).includes(sought))
+  const isFound =
+    chapters.length || [book.title, book.byline, book.summary].some((one) => bare(one).includes(sought))
+  return isFound ? chapters : null
+}
+
+export const summaryOf = (book: Book): LibraryBookSummary => {
+  const { title, byline, sourceLine, sourceType, summary, domains, events } = book
+  return {
+    title,
+    byline,
+    sourceLine,
+    sourceType,
+    summary,
+    domains,
+    events,
+    chapterCount: book.chapters.length,
+  }
+}
+
+/** A term by one of the words that beginners type for it; its own name needs no question. */
+export const termMeant = (text: string) =>
+  terms.find(
+    ({ name, phrases }) => bare(name) !== bare(text) && phrases.some((one) => bare(one) === bare(text)),
+  )
+
+// ---- Topics: one question, several books ----
+
+/** The most asked first */
+export const hotTopics: LibraryHotTopic[] = asked.map(({ key, question }, place) => ({
+  key,
+  question,
+  questionCount: 214 - 23 * place,
+  titles: [...new Set(cards.find((card) => card.key === key)!.sources.map((at) => chapterAt(at).book.title))],
+}))
+
+const sourceAt = (place: string) => {
+  const { book, index, chapter } = chapterAt(place)
+  return { title: book.title, chapter: index, chapterTitle: chapter.title }
+}
+const titleOf = (id: string) => books.find((book) => book.id === id)!.title
+
+export function topicCard(key: string): LibraryTopicCard | null {
+  const card = cards.find((one) => one.key === key)
+  if (card) {
+    const disputes = card.disputes.map(({ sides, ...dispute }) => ({
+      ...dispute,
+      sides: sides.map(({ book, says }) => ({ title: titleOf(book), says })),
+    }))
+    return { body: card.body.join('\n'), disputes, sources: card.sources.map(sourceAt) }
+  }
+  const term = terms.find((one) => one.key === key)
+  return term ? { body: term.explanation, disputes: [], sources: term.chapters.map(sourceAt) } : null
+}
+
+/** The topics whose card compares this chapter */
+export const topicsAt = (book: Book, index: number) =>
+  hotTopics
+    .filter(({ key }) => cards.find((card) => card.key === key)!.sources.includes(`${book.id}/${index + 1}`))
+    .map(({ key, question }) => ({ key, question }))

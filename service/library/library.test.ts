@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest'
+import type {
+  LibraryBookDetail,
+  LibraryBookSummary,
+  LibraryHotTopic,
+  LibraryTopicCard,
+} from '../../src/lib/api/library.ts'
+import { startOwnService } from '../../tests/support/own-service.ts'
+import { callsOf } from '../../tests/support/people.ts'
+
+test('a book is found by what stands on it, and its place and marks belong to whoever reads', async () => {
+  const service = await startOwnService()
+  const runner = callsOf(service, 'runner')
+  const friend = callsOf(service, 'friend')
+  const listed = async (text: string) => {
+    const { data } = await runner<{ books: LibraryBookSummary[] }>('GET', `/library?q=${text}`)
+    return data.books.map(({ title, matchedChapters }) => [title, matchedChapters])
+  }
+  expect(await listed('停了以后')).toEqual([['先跑慢', ['停了以后掉多少']]])
+  expect(await listed('划船')).toEqual([])
+
+  const title = '口袋里的胶'
+  await runner('POST', '/library/progress', { title, chapter: 2, anchor: '4', percent: 41.6 })
+  await runner('POST', '/library/shelf', { title })
+  const bookOf = async (who: typeof runner) =>
+    (await who<LibraryBookDetail>('GET', `/library/book?title=${title}`)).data
+  expect(await bookOf(runner)).toMatchObject({
+    added: true,
+    progress: { chapter: 2, anchor: '4', percent: 42 },
+  })
+  expect(await bookOf(friend)).toMatchObject({ added: null, progress: null })
+
+  const mark = { target: 'library:k:0', kind: 'BOLD', quote: '一小时以内' }
+  await runner('POST', '/reading/marks', mark)
+  await runner('POST', '/reading/marks', mark)
+  expect((await runner('POST', '/reading/marks/batch', { targets: [mark.target] })).data).toEqual([mark])
+  expect((await friend('GET', `/reading/marks?target=${mark.target}`)).data).toEqual([])
+})
+
+test('every topic leads into chapters that exist', async () => {
+  const call = callsOf(await startOwnService(), 'runner')
+  const { data: topics } = await call<LibraryHotTopic[]>('GET', '/library/topics')
+  expect(topics).toHaveLength(8)
+  for (const { key } of topics) {
+    const { sources } = (await call<LibraryTopicCard>('GET', `/library/topic?key=${key}`)).data
+    for (const { title, chapter } of sources) {
+      const { data } = await call<{ analysis: string }>(
+        'GET',
+        `/library/chapter?title=${title}&index=${chapter}`,
+      )
+      expect(data.analysis.length).toBeGreaterThan(500)
+    }
+  }
+})

@@ -1,0 +1,133 @@
+import type {
+  BookProgress,
+  CitationShelfBook,
+  LibraryBookDetail,
+  LibraryBookSummary,
+} from '../../src/lib/api/library.ts'
+import { clamp } from '../../src/lib/checks.ts'
+import { sampleId } from '../people.ts'
+import { worldPart, type World } from '../world.ts'
+import { bookTitled, books, summaryOf, topicsAt, type Book } from './books.ts'
+
+/** What a runner has on the shelf, how far each book is read, and what she thought of its chapters */
+
+interface Shelf {
+  /** By title, the newest last */
+  added: Set<string>
+  progress: Map<string, BookProgress>
+  /** By title and chapter */
+  votes: Map<string, 1 | -1>
+}
+
+const DAY = 86_400_000
+
+const shelves = worldPart('bookshelves', (world) => {
+  const read = (chapter: number, percent: number, daysAgo: number): BookProgress => ({
+    chapter,
+    anchor: '3',
+    percent,
+    readAt: new Date(world.now().getTime() - daysAgo * DAY).toISOString(),
+  })
+  const runners: Shelf = {
+    added: new Set(['停下来那几周', '三十二公里以后']),
+    progress: new Map([
+      ['先跑慢', read(4, 100, 19)],
+      ['三十二公里以后', read(2, 38, 1)],
+    ]),
+    votes: new Map(),
+  }
+  return new Map<number, Shelf>([[sampleId.runner, runners]])
+})
+
+export function shelfOf(world: World, userId: number): Shelf {
+  const all = shelves(world)
+  if (!all.has(userId)) all.set(userId, { added: new Set(), progress: new Map(), votes: new Map() })
+  return all.get(userId)!
+}
+
+// ---- Books, as one runner sees them ----
+
+export function summaryFor(world: World, userId: number, book: Book): LibraryBookSummary {
+  const { added, progress } = shelfOf(world, userId)
+  return {
+    ...summaryOf(book),
+    percent: progress.get(book.title)?.percent ?? null,
+    added: added.has(book.title) || null,
+  }
+}
+
+const voteKey = (title: string, chapter: number | null) => `${title}|${chapter ?? 'overview'}`
+
+export function detailFor(world: World, userId: number, book: Book): LibraryBookDetail {
+  const { added, progress, votes } = shelfOf(world, userId)
+  const { title, chapters } = book
+  const { chapterCount: _, events: __, ...summary } = summaryOf(book)
+  return {
+    ...summary,
+    overview: book.overview,
+    myVote: votes.get(voteKey(title, null)) ?? null,
+    added: added.has(title) || null,
+    progress: progress.get(title) ?? null,
+    chapters: chapters.map((chapter, index) => ({
+      index,
+      title: chapter.title,
+      summary: chapter.summary,
+      chars: chapter.text.length,
+      myVote: votes.get(voteKey(title, index)) ?? null,
+      topics: topicsAt(book, index),
+    })),
+  }
+}
+
+// ---- What changes it ----
+
+export function putOnShelf(world: World, userId: number, title: string, isOn: boolean) {
+  const { added } = shelfOf(world, userId)
+  added.delete(title)
+  if (isOn) added.add(title)
+}
+
+export function keepProgress(
+  world: World,
+  userId: number,
+  title: string,
+  { chapter, anchor, percent }: Omit<BookProgress, 'readAt'>,
+) {
+  shelfOf(world, userId).progress.set(title, {
+    chapter,
+    anchor,
+    percent: clamp(Math.round(percent), 0, 100),
+    readAt: world.now().toISOString(),
+  })
+}
+
+export function vote(world: World, userId: number, title: string, chapter: number | null, value: 1 | 0 | -1) {
+  const { votes } = shelfOf(world, userId)
+  if (value) votes.set(voteKey(title, chapter), value)
+  else votes.delete(voteKey(title, chapter))
+}
+
+// ---- The training bookshelf: what the coach cited, what was added, what was begun ----
+
+/** `cited` tells how often the coach quoted a book, by title. */
+export function trainingShelf(
+  world: World,
+  userId: number,
+  cited: ReadonlyMap<string, number>,
+): CitationShelfBook[] {
+  const { added, progress } = shelfOf(world, userId)
+  return books
+    .filter(({ title }) => cited.has(title) || added.has(title) || progress.has(title))
+    .map(({ title, sourceType, summary }) => ({
+      title,
+      sourceType,
+      summary,
+      library: 'READY',
+      progress: progress.get(title) ?? null,
+      citeCount: cited.get(title) ?? 0,
+      added: added.has(title),
+    }))
+}
+
+export const isInLibrary = (title: unknown): title is string =>
+  typeof title === 'string' && Boolean(bookTitled(title))

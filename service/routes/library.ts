@@ -1,0 +1,86 @@
+import type { BookProgress } from '../../src/lib/api/library.ts'
+import { asksOf, citedBy } from '../coach/cited-books.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { books, bookTitled, hotTopics, matchOf, termMeant, topicCard } from '../library/books.ts'
+import {
+  detailFor,
+  isInLibrary,
+  keepProgress,
+  putOnShelf,
+  summaryFor,
+  trainingShelf,
+  vote,
+} from '../library/shelf.ts'
+import { userOf } from '../sessions.ts'
+
+/** Books, chapters, topics, and the runner's own shelf */
+const routes: Routes = (api) => {
+  const caller = (c: ServiceContext) => [c.get('world'), userOf(c)] as const
+
+  api.get('/library', (c) => {
+    const text = c.req.query('q')?.trim() ?? ''
+    const isMine = c.req.query('mine') === 'true'
+    const found = books.flatMap((book) => {
+      const matchedChapters = text ? matchOf(book, text) : []
+      return matchedChapters ? [{ ...summaryFor(...caller(c), book), matchedChapters }] : []
+    })
+    const listed = isMine ? found.filter(({ added, percent }) => added || percent) : found
+    return ok(c, { books: listed, total: listed.length })
+  })
+
+  api.get('/library/book', (c) => {
+    const book = bookTitled(c.req.query('title') ?? '')
+    return book ? ok(c, detailFor(...caller(c), book)) : refuse(c, 'library-book-not-found')
+  })
+
+  api.get('/library/chapter', (c) => {
+    const chapter = bookTitled(c.req.query('title') ?? '')?.chapters[Number(c.req.query('index'))]
+    return chapter ? ok(c, { analysis: chapter.text }) : refuse(c, 'library-chapter-not-found')
+  })
+
+  api.get('/library/book/asks', (c) => ok(c, asksOf(...caller(c), c.req.query('title') ?? '')))
+
+  for (const isOn of [true, false]) {
+    api.post(`/library/shelf${isOn ? '' : '/remove'}`, async (c) => {
+      const { title } = await c.req.json<{ title?: unknown }>()
+      if (!isInLibrary(title)) return refuse(c, 'library-book-not-found')
+      putOnShelf(...caller(c), title, isOn)
+      return ok(c, { title, added: isOn })
+    })
+  }
+
+  api.post('/library/progress', async (c) => {
+    const { title, ...progress } = await c.req.json<BookProgress & { title?: unknown }>()
+    if (!isInLibrary(title)) return refuse(c, 'library-book-not-found')
+    keepProgress(...caller(c), title, progress)
+    return ok(c)
+  })
+
+  api.post('/library/vote', async (c) => {
+    const { title, chapter, vote: value } = await c.req.json()
+    if (!isInLibrary(title) || ![1, 0, -1].includes(value)) return refuse(c, 'library-book-not-found')
+    vote(...caller(c), title, chapter ?? null, value)
+    return ok(c, { rewriting: false })
+  })
+
+  api.get('/library/topics', (c) => ok(c, hotTopics))
+  api.get('/library/topic', (c) => {
+    const card = topicCard(c.req.query('key') ?? '')
+    return card ? ok(c, card) : refuse(c, 'library-topic-not-found')
+  })
+  api.get('/library/crowd/term', (c) => {
+    const phrase = c.req.query('q')?.trim() ?? ''
+    const term = termMeant(phrase)
+    return ok(c, term ? { phrase, topicKey: term.topic ?? term.key, topicName: term.name } : null)
+  })
+  api.post('/library/crowd/term', async (c) => {
+    const { yes } = await c.req.json<{ yes?: boolean }>()
+    return ok(c, { learned: yes === true })
+  })
+
+  api.get('/langchain/citation-shelf', (c) =>
+    ok(c, { books: trainingShelf(...caller(c), citedBy(...caller(c))) }),
+  )
+}
+
+export default routes

@@ -1,0 +1,51 @@
+import { post, get, wrapped } from '../requests/requests'
+
+/** What a reader marks in a text of the library, and what the coach explains there. */
+
+export type MarkKind = 'HIGHLIGHT' | 'BOLD' | 'EXPLAIN'
+
+export interface ReadingMark {
+  kind: MarkKind
+  quote: string
+  /** The explanation, as Markdown */
+  note?: string | null
+  /** The text that holds it, in answers that cover several */
+  target?: string | null
+}
+
+export interface PersonalExplanation {
+  explanation: string
+  contextSummary?: string | null
+}
+
+/** One citation within one answer of the coach */
+export interface CitationKey {
+  conversationId: number
+  messageId: string
+  cite: string
+}
+
+export type UploadText = 'text' | 'overview' | 'analysis'
+
+type SentMark = Pick<ReadingMark, 'kind' | 'quote'> & { target: string }
+
+const EXPLAINED = { timeout: 90_000 }
+const PERSONAL = { timeout: 60_000 }
+const explain = (passage: object) => wrapped<ReadingMark | null>(post('/reading/explain', passage, EXPLAINED))
+const personalExplain = (passage: object) =>
+  wrapped<PersonalExplanation | null>(post('/reading/personal-explain', passage, PERSONAL))
+
+export const readingApi = {
+  marks: (target: string) => wrapped<ReadingMark[] | null>(get('/reading/marks', { params: { target } })),
+  marksIn: (targets: string[]) => wrapped<ReadingMark[] | null>(post('/reading/marks/batch', { targets })),
+  addMark: (mark: SentMark) => wrapped<ReadingMark | null>(post('/reading/marks', mark)),
+  removeMark: (mark: SentMark) => wrapped(post('/reading/marks/remove', mark)),
+  explainLibrary: (book: string, chapter: number | null, quote: string) => explain({ book, chapter, quote }),
+  explainUpload: (uploadId: number, chapter: number | null, part: UploadText, quote: string) =>
+    explain({ uploadId, chapter, part, quote }),
+  explainCitation: (citation: CitationKey, quote: string) => explain({ ...citation, quote }),
+  personalExplainLibrary: (book: string, chapter: number | null, quote: string) =>
+    personalExplain({ book, chapter, quote }),
+  personalExplainUpload: (uploadId: number, chapter: number, part: UploadText, quote: string) =>
+    personalExplain({ uploadId, chapter, part, quote }),
+}
