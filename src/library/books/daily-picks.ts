@@ -1,0 +1,80 @@
+import type { LibraryBookSummary, LibraryHotTopic } from '@/lib/api/library'
+import {
+  bookDomainShortName,
+  bookEventZones,
+  bookTitleOf,
+  groupBooksByDomain,
+  LIBRARY_EVENT_ZONES,
+  LIBRARY_SOURCE_SHELVES,
+  type EventZoneKey,
+} from './shelves'
+
+export interface DailyPick {
+  book: LibraryBookSummary
+  topic: LibraryHotTopic | null
+  reason: string
+}
+
+const TOPICS_ASKED = 8
+
+/** One book of each kind for today, if possible one that answers what runners ask; the same for everybody. */
+export function pickDailyBooks(
+  books: readonly LibraryBookSummary[],
+  topics: readonly LibraryHotTopic[],
+  seed: number,
+): DailyPick[] {
+  const byTitle = new Map(books.map((book) => [book.title, book]))
+  const taken = new Set<string>()
+  return LIBRARY_SOURCE_SHELVES.flatMap(({ type, unit }, place) => {
+    const isFree = (book: LibraryBookSummary | undefined) =>
+      book !== undefined && book.sourceType === type && !taken.has(book.title)
+    const answering = topics.slice(0, TOPICS_ASKED).flatMap((topic) =>
+      topic.titles
+        .map((title) => byTitle.get(title))
+        .filter(isFree)
+        .map((book): DailyPick => {
+          const reason = `跑者问了 ${topic.questionCount} 次「${topic.question}」，这${unit}讲到了`
+          return { book: book!, topic, reason }
+        }),
+    )
+    const others = books.filter(isFree)
+    const other = others[(seed + 7 * place) % others.length]
+    const pick =
+      answering[(seed + place) % answering.length] ??
+      (other && { book: other, topic: null, reason: other.summary || bookTitleOf(other.title) })
+    if (pick) taken.add(pick.book.title)
+    return pick ?? []
+  })
+}
+
+export interface EventProjectSummary {
+  key: EventZoneKey
+  name: string
+  total: number
+  /** 书 12 · 论文 3 */
+  parts: string
+  /** Of the general one only */
+  domains: string[]
+}
+
+const DOMAINS_TOLD = 5
+
+export const summarizeEventProjects = (books: readonly LibraryBookSummary[]): EventProjectSummary[] =>
+  LIBRARY_EVENT_ZONES.flatMap(({ key, name }) => {
+    const own = books.filter((book) => bookEventZones(book).includes(key))
+    if (!own.length) return []
+    const counts = LIBRARY_SOURCE_SHELVES.map(({ type, short }) => ({
+      short,
+      count: own.filter(({ sourceType }) => sourceType === type).length,
+    }))
+    const domains = groupBooksByDomain(key === 'general' ? own : []).filter(
+      ({ domain }) => domain !== 'other',
+    )
+    return {
+      key,
+      name,
+      total: own.length,
+      parts: counts.flatMap(({ short, count }) => (count ? `${short} ${count}` : [])).join(' · '),
+      domains: domains.slice(0, DOMAINS_TOLD).map(({ domain }) => bookDomainShortName(domain!)),
+    }
+  })

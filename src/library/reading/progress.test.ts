@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import {
+  estimateReadingMinutes,
+  guessPartLanguage,
+  readingPercentAcrossParts,
+  readingProgressText,
+  shelfItemStatusText,
+} from './progress'
+
+test.each([
+  [[1000, 3000], 1, 0.5, 63],
+  [[0, 0, 0], 1, 0.5, 50],
+  [[10, 10], 7, 1, 100],
+  [[], 0, 1, 0],
+])('of %s, part %i at %f is %i %%', (sizes, part, fraction, percent) =>
+  expect(readingPercentAcrossParts(sizes, part, fraction)).toBe(percent),
+)
+
+test('what is left is told in minutes, by the language it is written in', () => {
+  expect(estimateReadingMinutes(2000, 0.5)).toBe(3)
+  expect(estimateReadingMinutes(1200, 0, 'en')).toBe(1)
+  expect(estimateReadingMinutes(10, 0)).toBe(1)
+  const language = (letters: number, characters: number) =>
+    guessPartLanguage('a'.repeat(letters) + '跑'.repeat(characters))
+  expect([language(39, 0), language(100, 40), language(100, 50)]).toEqual(['zh', 'en', 'zh'])
+})
+
+test.each([
+  [{ library: 'READY' }, '还没读'],
+  [{ library: 'READY', progress: { percent: 0.3 } }, '读到 1%'],
+  [{ library: 'READY', progress: { percent: 99 } }, '读完了'],
+  [{ library: 'PENDING' }, 'AI 解析还在写'],
+  [{}, '还没有 AI 解析'],
+  [{ uploadId: 1, library: 'WRITING' }, '正在整理目录'],
+  [{ uploadId: 1, library: 'PENDING' }, '这份文件读不了'],
+])('%j reads %s', (book, text) => expect(shelfItemStatusText(book)).toBe(text))
+
+test('a book without a state counts as ready', () => expect(readingProgressText(98.6)).toBe('读到 99%'))

@@ -1,0 +1,68 @@
+import type { BookProgress, CitationShelfBook } from '@/lib/api/library'
+import { clamp, sumOf } from '@/lib/checks'
+
+/** How far a book is read, in figures and words. */
+
+export const libraryReadyState = (status: string | null | undefined) => {
+  if (status === 'READY') return 'ready'
+  return status === 'PENDING' || status === 'WRITING' ? 'writing' : 'none'
+}
+
+const READ = 99
+
+/** Without a state the book counts as ready. */
+export function readingProgressText(
+  percent: number | null | undefined,
+  state: ReturnType<typeof libraryReadyState> = 'ready',
+): string {
+  if (state === 'writing') return 'AI 解析还在写'
+  if (state === 'none') return '还没有 AI 解析'
+  if (percent == null) return '还没读'
+  return percent >= READ ? '读完了' : `读到 ${Math.max(1, Math.round(percent))}%`
+}
+
+type Shelved = Pick<CitationShelfBook, 'uploadId' | 'library'> & {
+  progress?: Pick<BookProgress, 'percent'> | null
+}
+
+export function shelfItemStatusText({ uploadId, library, progress }: Shelved): string {
+  if (!uploadId) return readingProgressText(progress?.percent, libraryReadyState(library))
+  if (library === 'WRITING') return '正在整理目录'
+  return library === 'READY' ? readingProgressText(progress?.percent) : '这份文件读不了'
+}
+
+export const isFinished = (percent: number | null | undefined) => (percent ?? 0) >= READ
+
+/** `sizes` are the characters of each part; an empty book counts its parts. */
+export function readingPercentAcrossParts(sizes: readonly number[], part: number, fraction: number): number {
+  if (!sizes.length) return 0
+  const known = sizes.map((size) => Math.max(0, size))
+  const weights = sumOf(known) ? known : known.map(() => 1)
+  const at = clamp(part, 0, sizes.length - 1)
+  const read = sumOf(weights.slice(0, at)) + clamp(fraction, 0, 1) * weights[at]!
+  return Math.round((read / sumOf(weights)) * 100)
+}
+
+export type ReadingLanguage = 'zh' | 'en'
+
+const CHARACTERS_A_MINUTE: Record<ReadingLanguage, number> = { zh: 400, en: 1200 }
+
+/** What is left of a text */
+export const estimateReadingMinutes = (chars: number, fraction: number, language: ReadingLanguage = 'zh') =>
+  Math.max(1, Math.round((Math.max(0, chars) * (1 - clamp(fraction, 0, 1))) / CHARACTERS_A_MINUTE[language]))
+
+export function guessPartLanguage(text: string | null | undefined): ReadingLanguage {
+  const start = (text ?? '').slice(0, 1200)
+  const letters = start.match(/[A-Za-z]/g)?.length ?? 0
+  const characters = start.match(/[\u4E00-\u9FFF]/g)?.length ?? 0
+  return letters >= 40 && letters > 2 * characters ? 'en' : 'zh'
+}
+
+/** The service has nothing to say on it yet. */
+export const isMissingAiExplain = (text: string | null | undefined) =>
+  !text || text.startsWith('这一章暂时没有 AI 解析')
+
+// ---- Parts and chapters: the guide of a library book is its part 0, an upload has none ----
+
+export const partOfChapter = (chapter: number | null, isUpload = false) =>
+  isUpload ? (chapter ?? 0) : chapter === null ? 0 : chapter + 1
