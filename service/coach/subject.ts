@@ -41,6 +41,8 @@ export function subjectOf(world: World, viewerId: number, about: CoachContextRef
   const team = teamsOf(world, viewerId).find(({ id }) => id === teamId)
   if (!team) return GONE
   if (kind !== 'TEAM_MEMBER') return { available: true, self: false, subjectName: team.name, label: null }
-  const available = team.members.has(userId!)
+  const isMember = team.members.has(userId!)
+  const sight = isMember && sightOf(world, viewerId, userId!, [team])
+  const available = sight && (sight.body || sight.training !== 'NONE')
   return { available, self: userId === viewerId, subjectName: nameOf(world, userId), label: team.name }
 }

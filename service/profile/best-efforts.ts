@@ -5,11 +5,17 @@ import { PERSONAL_BESTS, profileFormOf } from '../../src/profile/form.ts'
 import type { World } from '../world.ts'
 import { METRES, profileOf } from './athlete-profile.ts'
 import { diaryOf } from '../training/diary.ts'
+import type { Activity } from '../runs/activity.ts'
 import { bestEfforts, EFFORT_DISTANCES } from '../runs/efforts.ts'
 
 /** The fastest runs, and where the runner's own word is faster, that. */
-export function bestEffortsOf(world: World, userId: number, today: DateKey): BestEffortsData {
-  const fromRuns = bestEfforts(diaryOf(world, userId).activities, today)
+export function bestEffortsOf(
+  world: World,
+  userId: number,
+  today: DateKey,
+  activities: readonly Activity[] = diaryOf(world, userId).activities,
+): BestEffortsData {
+  const fromRuns = bestEfforts(activities, today)
   const profile = profileFormOf(profileOf(world, userId), today)
   const told = new Map(
     PERSONAL_BESTS.map(({ distance, field }) => [METRES[distance], parseClockTime(profile[field])]),

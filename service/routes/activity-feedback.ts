@@ -1,6 +1,10 @@
 import { fail, ok, refuse, type Routes } from '../answers.ts'
+import { people } from '../people.ts'
+import { runnerOfActivity } from '../runs/lives.ts'
 import { userOf } from '../sessions.ts'
+import { seesActivity, sightOf } from '../sight/sight.ts'
 import { ownActivity } from '../training/caller.ts'
+import { activityWithId, diaryOf } from '../training/diary.ts'
 import { feedbackOf } from '../training/feedback.ts'
 import {
   askOfFeeling,
@@ -31,10 +35,15 @@ const routes: Routes = (api) => {
   })
 
   const ofActivity = '/statistic/activity-feedback/:id{[0-9]+}'
+  /** Of others it tells of the body: who answers for them may read it. */
   api.get(ofActivity, (c) => {
-    const activity = ownActivity(c)
-    if (!activity) return fail(c, 404, 'train-result-not-found')
-    return ok(c, feedbackOf(c.get('world')).get(activity.item.trainResult.id) ?? null)
+    const [world, id] = [c.get('world'), Number(c.req.param('id'))]
+    const ownerId = runnerOfActivity(id)
+    const activity = people(world).has(ownerId) && activityWithId(diaryOf(world, ownerId), id)
+    const sight = sightOf(world, userOf(c), ownerId)
+    if (!activity || !seesActivity(sight, activity)) return fail(c, 404, 'train-result-not-found')
+    if (!sight.isOwn && !sight.mayRespond) return refuse(c, 'health-not-shared')
+    return ok(c, feedbackOf(world).get(id) ?? null)
   })
   api.put(ofActivity, async (c) => {
     const told: unknown = await c.req.json()

@@ -19,6 +19,8 @@ export interface Life {
 
 /** One person's activities and sessions have ids of their own, which never meet. */
 export const firstActivityId = (userId: number) => userId * 100_000 + 1
+/** Whose an activity is, or would be */
+export const runnerOfActivity = (activityId: number) => Math.floor(activityId / 100_000)
 export const firstTrainSetId = (userId: number) => userId * 100_000 + 50_001
 
 const PLAIN_RUNS = new Set<SessionKind>(['recovery', 'easy', 'long'])

@@ -1,7 +1,8 @@
 import type { InjurySharing } from '../../src/lib/api/injuries.ts'
 import { sampleId } from '../people.ts'
-import { keepersOf, teamsOf } from '../teams/teams.ts'
+import { teamsOf } from '../teams/teams.ts'
 import { worldPart, type World } from '../world.ts'
+import { healthAccess } from './health-access.ts'
 
 /** What of their body people let their teams see. */
 interface Sharing {
@@ -49,7 +50,9 @@ export const injurySharing = (world: World, userId: number): InjurySharing => ({
       teamId: team.id,
       teamName: team.name,
       teammateCount: team.members.size - 1,
-      viewers: keepersOf(world, team),
+      viewers: healthAccess(world, team).flatMap(({ allowed, name, role }) =>
+        allowed ? { name, role } : [],
+      ),
       shared: scope === 'TEAM' || scope === 'ADMINS',
       scope: scope ?? null,
       needsAsk: !scope,

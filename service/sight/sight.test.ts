@@ -16,7 +16,12 @@ async function begin() {
   const as = (name: SampleName) => callsOf(service, name)
   const body = (call: ReturnType<typeof as>) =>
     call<BodyStatus>('GET', `/status/users/${sampleId.runner}/body`)
-  const people = { runner: as('runner'), captain: as('captain'), member: as('member') }
+  const people = {
+    runner: as('runner'),
+    captain: as('captain'),
+    admin: as('admin'),
+    member: as('member'),
+  }
   return { ...service, ...people, stranger: as('stranger'), body }
 }
 
@@ -44,7 +49,7 @@ test('teammates see of a body what its runner shares, and nobody else does', asy
 })
 
 test('a team reads an injury, its captain answers, and only the runner takes it away', async () => {
-  const { runner, captain, member, stranger } = await begin()
+  const { runner, captain, admin, member, stranger } = await begin()
   const { data: injuries } = await runner<InjuryRecord[]>('GET', '/injuries')
   const injury = `/injuries/${injuries[0]!.id}`
   const all = `/team/${RIVER}/members/${sampleId.runner}/injuries`
@@ -63,6 +68,15 @@ test('a team reads an injury, its captain answers, and only the runner takes it 
   expect(await member('GET', injury)).toMatchObject({ msg: 'health-not-shared' })
   expect(await member('GET', all)).toMatchObject({ msg: 'health-not-shared', data: null })
   expect(await captain('GET', injury)).toMatchObject({ data: { canRespond: true } })
+
+  const access = `/team/${RIVER}/health-access`
+  const adminsSight = `${access}/${sampleId.admin}?allowed`
+  expect(await admin('GET', injury)).toMatchObject({ data: { canRespond: true } })
+  expect(await admin('PUT', `${adminsSight}=true`)).toMatchObject({ status: 402 })
+  expect((await captain('PUT', `${adminsSight}=false`)).data).toContainEqual(
+    expect.objectContaining({ userId: sampleId.admin, role: 'ADMIN', allowed: false }),
+  )
+  expect(await admin('GET', injury)).toMatchObject({ msg: 'health-not-shared' })
 })
 
 test('private runs are nobody else’s, and a level shows all others or those of the team’s plan', async () => {

@@ -1,8 +1,9 @@
 import type { TeamSharingLevel } from '../../src/lib/api/preferences.ts'
+import { mayReadHealth } from './health-access.ts'
 import { sharingOf } from './health-sharing.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
 import type { Activity } from '../runs/activity.ts'
-import { looksAfter, teamsShared } from '../teams/teams.ts'
+import { looksAfter, teamsShared, type Team } from '../teams/teams.ts'
 import { sharingLevel } from './training-sharing.ts'
 import type { World } from '../world.ts'
 
@@ -24,21 +25,25 @@ export interface Sight {
   bestEfforts: boolean
 }
 
-/** By what `ownerId` decided for the teams that both are in, or for those given. */
+/** Friends see nothing of each other until somebody allows it. */
+export const AS_FRIEND: readonly Team[] = []
+
+/** By what `ownerId` decided for the teams that both are in, or for those through which he is looked at. */
 export function sightOf(
   world: World,
   viewerId: number,
   ownerId: number,
-  teams = teamsShared(world, viewerId, ownerId),
+  teams: readonly Team[] = teamsShared(world, viewerId, ownerId),
 ): Sight {
   const isOwn = viewerId === ownerId
   const { summary, nights, injuries } = sharingOf(world, ownerId)
   const areTeammates = teams.length > 0
   const body = isOwn || (areTeammates && summary)
   const levels = teams.map(({ id }) => sharingLevel(world, ownerId, id))
+  const answersFor = (team: Team) => looksAfter(team, viewerId) && mayReadHealth(world, team, viewerId)
   const seeingInjuries = teams.filter((team) => {
     const scope = injuries.get(team.id)
-    return scope === 'TEAM' || (scope === 'ADMINS' && looksAfter(team, viewerId))
+    return scope === 'TEAM' || (scope === 'ADMINS' && answersFor(team))
   })
   const { shareFitnessWithTeam, shareStaminaWithTeam, shareBestEffortsWithTeam } = profileOf(world, ownerId)
   const isShown = (choice: unknown) => isOwn || (areTeammates && choice !== false)
@@ -47,7 +52,7 @@ export function sightOf(
     body,
     nights: isOwn || (body && teams.some(({ id }) => nights.has(id))),
     injuries: isOwn || seeingInjuries.length > 0,
-    mayRespond: !isOwn && seeingInjuries.some((team) => looksAfter(team, viewerId)),
+    mayRespond: !isOwn && seeingInjuries.some(answersFor),
     training: isOwn
       ? 'FULL'
       : ((['FULL', 'MATCHED'] as const).find((level) => levels.includes(level)) ?? 'NONE'),

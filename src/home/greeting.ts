@@ -1,6 +1,7 @@
 import { computed } from 'vue'
 import { useNowClock } from '@/lib/account/clock'
 import { useUserStore } from '@/lib/account/user'
+import { personName } from '@/lib/person-name'
 
 /** The greeting for an hour from 0 to 23. */
 export function greetingForHour(hour: number): string {
@@ -14,7 +15,5 @@ export function greetingForHour(hour: number): string {
 export function useGreeting() {
   const user = useUserStore()
   const { hour } = useNowClock()
-  return computed(() =>
-    [greetingForHour(hour.value), user.userInfo?.nickname || user.userInfo?.name].filter(Boolean),
-  )
+  return computed(() => [greetingForHour(hour.value), personName(user.userInfo)].filter(Boolean))
 }

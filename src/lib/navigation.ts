@@ -52,6 +52,8 @@ export interface PageRequests {
     known?: TrainResultItem
     /** The runner was asked how it felt: that place comes into view. */
     asksFeeling?: boolean
+    /** A teammate's, seen through this team */
+    teamId?: number | null
   }
   /** Where the runner asks for a plan; what is known of it already goes into the form. */
   planRequest: {

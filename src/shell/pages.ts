@@ -15,7 +15,8 @@ export const PAGES: Readonly<Record<PageKey, PageRow>> = {
   activity: {
     load: () => import('@/activity/ActivityDetailsView.vue'),
     visit: 'activity-details',
-    id: String.raw`\d{1,15}`,
+    // Another's is seen through a team.
+    id: String.raw`\d{1,15}(?:/team/\d{1,15})?`,
   },
   planRequest: { load: () => import('@/plans/request/PlanRequestPage.vue'), visit: 'plan-create-form' },
 }
@@ -29,10 +30,14 @@ export const pageComponents = Object.fromEntries(
 export interface OpenPage {
   page: PageKey
   id?: number
+  teamId?: number
 }
 
-export const openPageOf = ({ page, request }: PageRequest): OpenPage =>
-  'id' in request ? { page, id: request.id } : { page }
+export function openPageOf({ page, request }: PageRequest): OpenPage {
+  if (!('id' in request)) return { page }
+  const { id, teamId } = request
+  return { page, id, ...(teamId && { teamId }) }
+}
 
 export const isSamePage = (one: OpenPage | null, other: OpenPage | null) =>
-  one?.page === other?.page && one?.id === other?.id
+  one?.page === other?.page && one?.id === other?.id && one?.teamId === other?.teamId

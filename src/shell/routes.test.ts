@@ -12,6 +12,8 @@ test.each([
   ['#/schedule', { view: 'training', request: { focus: 'upcoming' }, over: null }],
   ['#/records/activity/12/', { ...records, over: run(12) }],
   ['#/home/activity/0012', { view: 'home', over: run(12) }],
+  ['#/home/activity/12/team/501', { view: 'home', over: { ...run(12), teamId: 501 } }],
+  ['#/home/activity/12/team', null],
   ['#/records/planRequest', { ...records, over: { page: 'planRequest' } }],
   ['#/records/planRequest/12', null],
   ['#/activity/12', null],
@@ -28,6 +30,9 @@ test.each([
 })
 
 test('an address leads back to where it was taken', () => {
-  const place = { view: 'training', over: { page: 'activity', id: 12 } } as const
-  expect(hashToPlace(placeToHash(place))).toMatchObject(place)
+  for (const over of [
+    { page: 'activity', id: 12 },
+    { page: 'activity', id: 12, teamId: 501 },
+  ] as const)
+    expect(hashToPlace(placeToHash({ view: 'training', over }))).toMatchObject({ view: 'training', over })
 })

@@ -8,11 +8,12 @@ export interface Place {
   over: OpenPage | null
 }
 
-/** `#/records`, `#/calendar/activity/42` */
+/** `#/records`, `#/calendar/activity/42`, `#/records/activity/42/team/501` */
 export function placeToHash({ view, over }: Place): string {
   const { address, pages } = VIEWS[view]
   const shown = pages?.find((page) => page === innerPage.value) ?? address
-  return ['#', shown, over?.page, over?.id].filter(Boolean).join('/')
+  const through = over?.teamId && `team/${over.teamId}`
+  return ['#', shown, over?.page, over?.id, through].filter(Boolean).join('/')
 }
 
 interface NamedView {
@@ -46,7 +47,8 @@ export function hashToPlace(hash = ''): NamedPlace | null {
   const named = read && viewNamed(read[1] || VIEWS.home.address)
   if (!named) return null
   if (!read[2]) return { ...named, over: null }
-  const [page, id] = read[2].split('/') as [OpenPage['page'], string?]
+  const [page, id, , team] = read[2].split('/') as [OpenPage['page'], ...(string | undefined)[]]
   if (id === undefined) return { ...named, over: { page } }
-  return Number(id) > 0 ? { ...named, over: { page, id: Number(id) } } : null
+  const teamId = Number(team)
+  return Number(id) > 0 ? { ...named, over: { page, id: Number(id), ...(teamId > 0 && { teamId }) } } : null
 }

@@ -95,6 +95,24 @@ test('an activity has an address over its view, and closing it is one step back'
   expect([place.view, place.over, location.hash]).toEqual(['home', null, ''])
 })
 
+test('runs opened one from another close at once, and Back does not return to them', async () => {
+  const shell = openApp('/')
+  const { place, go, returnTo } = shell
+  await flushPromises()
+  await show(shell, 'training')
+  for (const id of [42, 43]) {
+    void go({ over: run(id) })
+    await flushPromises()
+  }
+  await step(() => history.back())
+  expect(place.over).toEqual(run(42))
+  await step(() => history.forward())
+  await step(() => returnTo({ view: 'training', over: null }))
+  expect([place.over, location.hash]).toEqual([null, '#/records'])
+  await step(() => history.back())
+  expect([place.view, place.over]).toEqual(['home', null])
+})
+
 test('an activity that was opened by its address closes to the view below', async () => {
   const { place, returnTo } = openApp('/#/records/activity/42')
   await flushPromises()

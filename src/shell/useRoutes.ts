@@ -7,7 +7,10 @@ import { hashToPlace, placeToHash, type Place } from './routes'
 import type { usePlace } from './usePlace'
 import { START_VIEW } from './views'
 
-/** On an entry pushed for a change of view: the hash that was there before. */
+/**
+ * On an entry pushed for a change of view: the hash that was there before. Where a page was opened from another over the
+ * same view, also those before it, down to the view's own.
+ */
 const CAME_FROM_STATE_KEY = 'klvrCameFrom'
 /** On an entry pushed for an open layer */
 const PANEL_STATE_KEY = 'klvrPanel'
@@ -17,6 +20,11 @@ const START: Place = { view: START_VIEW, over: null }
 const pathAndQuery = () => location.pathname + location.search
 const entryState = () => (history.state as Record<string, unknown> | null) ?? {}
 const isMarked = (key: string) => key in entryState()
+
+function wayHere(): string[] {
+  const way = entryState()[CAME_FROM_STATE_KEY]
+  return Array.isArray(way) ? way : []
+}
 
 /**
  * Mirrors the signed-in place in the address, so that reloads, shared addresses, Back and Forward work. Lives as long as
@@ -33,7 +41,10 @@ export function useRoutes({
     const hash = placeToHash(place)
     if (hash === location.hash) return
     if (mode === 'push') {
-      history.pushState({ [CAME_FROM_STATE_KEY]: location.hash }, '', pathAndQuery() + hash)
+      const left = hashToPlace(location.hash)
+      const isNextPage = left?.over && place.over && left.view === place.view
+      const way = [...(isNextPage ? wayHere() : []), location.hash]
+      history.pushState({ [CAME_FROM_STATE_KEY]: way }, '', pathAndQuery() + hash)
       layerEntry = null
     } else if (location.hash || place.over || place.view !== START_VIEW) {
       history.replaceState(history.state, '', pathAndQuery() + hash)
@@ -101,12 +112,13 @@ export function useRoutes({
     if (location.hash) history.replaceState(history.state, '', pathAndQuery())
   })
 
-  /** Where the runner came from there, as one step back */
+  /** Where the runner came from there, as steps back: nothing that is left so lies behind the next Back. */
   function returnTo(next: Place) {
-    const cameFrom = entryState()[CAME_FROM_STATE_KEY]
-    const isPlainStart = cameFrom === '' && next.view === START_VIEW && !next.over
-    if (cameFrom === placeToHash(next) || isPlainStart) history.back()
-    else void go(next)
+    const way = wayHere()
+    const isStart = next.view === START_VIEW && !next.over
+    const at = Math.max(way.lastIndexOf(placeToHash(next)), isStart ? way.lastIndexOf('') : -1)
+    if (at < 0) void go(next)
+    else history.go(at - way.length)
   }
   return { returnTo }
 }

@@ -5,7 +5,7 @@ import type { TrainSet } from '@/lib/api/records'
 import { strengthConditioningApi, strengthKeys } from '@/lib/api/strength'
 import { mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
 import { recordActivityDate } from '@/training/entries/activity-entries'
-import { useTraining } from '@/training/reading'
+import { useSubject, useTraining } from '@/training/reading'
 import { normalizeSportType } from '@/training/workout/sport'
 import { strengthCategoryOf } from '@/training/strength/category'
 import { strengthDayState, type StrengthDayState } from '@/training/strength/days'
@@ -17,9 +17,13 @@ const RECORDED_DAYS = (WEEKS_BACK + 1) * WEEK_LENGTH
 
 const keyOf = (date: DateKey, kind: string | null) => `${date}|${kind}`
 
-/** The runner's strength sessions around today: which were planned, and which were done, by the log or by the watch. */
+/**
+ * The strength sessions around today, of whom the page is about: which were planned, and which were done, by the log or
+ * by the watch. Nobody else's log is told.
+ */
 export function useStrengthDays() {
   const today = useToday()
+  const { isOwn } = useSubject()
   const reading = useTraining(() => {
     const monday = mondayOf(today.value)
     return {
@@ -27,10 +31,12 @@ export function useStrengthDays() {
       dateTo: shiftDateKey(monday, (WEEKS_AHEAD + 1) * WEEK_LENGTH - 1),
     }
   })
-  const logged = useRead(strengthKeys.records(RECORDED_DAYS), () =>
-    strengthConditioningApi.records(RECORDED_DAYS),
+  const logged = useRead(
+    strengthKeys.records(RECORDED_DAYS),
+    () => strengthConditioningApi.records(RECORDED_DAYS),
+    { when: isOwn },
   )
-  const records = computed(() => logged.data.value ?? [])
+  const records = computed(() => (isOwn.value && logged.data.value) || [])
 
   /** What is still to come first, then the past backwards */
   const plans = computed(() => {

@@ -1,17 +1,12 @@
 import { useIntersectionObserver } from '@vueuse/core'
 import { computed, nextTick, ref, watch, type Ref } from 'vue'
+import { scrollerOf } from '@/lib/host/scroller'
 import type { Turn } from './turns'
 
 /** As many as fill a screen, so that a long conversation opens like a short one */
 const AT_FIRST = 4
 const MORE = 8
 const NEAR = '1500px 0px'
-
-function scrollerOf(element: HTMLElement): HTMLElement | null {
-  const parent = element.parentElement
-  if (!parent || /auto|scroll/.test(getComputedStyle(parent).overflowY)) return parent
-  return scrollerOf(parent)
-}
 
 /**
  * The newest turns are drawn at once, older ones when `edge` comes near the screen. It stands above the oldest one drawn,

@@ -1,10 +1,21 @@
-import { scheduleApi } from '@/lib/api/schedule'
-import { shiftDateKey, type DateKey } from '@/lib/time'
+import { useToday } from '@/lib/account/clock'
+import { trainingKeys } from '@/lib/api/schedule'
+import { useRead } from '@/lib/requests/read'
+import { shiftDateKey } from '@/lib/time'
+import { askedOf, keyOf, useSubject } from '@/training/reading'
 
 const YEARS = 10
 
 /** All efforts over a distance that a trend goes back to */
-export function readHistory(distanceM: number, today: DateKey) {
-  const sameDay = `${Number(today.slice(0, 4)) - YEARS}${today.slice(4)}`
-  return scheduleApi.getBestEffortHistory(distanceM, shiftDateKey(sameDay, 1), today)
+export function useEffortHistory(distanceM: () => number) {
+  const today = useToday()
+  const subject = useSubject()
+  return useRead(
+    () => keyOf(trainingKeys.effortHistory(distanceM()), subject),
+    () => {
+      const sameDay = `${Number(today.value.slice(0, 4)) - YEARS}${today.value.slice(4)}`
+      const days = { dateFrom: shiftDateKey(sameDay, 1), dateTo: today.value }
+      return askedOf(subject).effortHistory(distanceM(), days)
+    },
+  )
 }

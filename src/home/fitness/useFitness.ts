@@ -1,13 +1,11 @@
 import { computed } from 'vue'
 import { useNowClock, useToday } from '@/lib/account/clock'
-import { athleteProfileApi, profileKey } from '@/lib/api/profile'
 import { useRead } from '@/lib/requests/read'
-import { scheduleApi, TRAINING, trainingKeys } from '@/lib/api/schedule'
 import { measureCompute } from '@/lib/telemetry'
 import { shiftDateKey, type DateKey } from '@/lib/time'
 import { lastSettledDay, settledDays } from '@/training/load/training-days'
-import { loadTrendOfYear, yearBack } from '@/training/load/useOlderDays'
-import { useTraining } from '@/training/reading'
+import { loadTrendBetween, loadTrendOfYear, yearBack } from '@/training/load/useOlderDays'
+import { useCoverage, useProfile, useSubject, useTraining } from '@/training/reading'
 import type { StaminaInput } from '@/training/stamina/stamina-days'
 import { HISTORY_DAYS, STAMINA_CUTOVER_DATE } from '@/training/stamina/stamina-model'
 import { useStaminaScores } from '@/training/stamina/useStamina'
@@ -16,18 +14,16 @@ import { fitnessDays, mergeStaminaSeries } from './fitness-summary'
 const SHOWN_DAYS = 90
 const HOUR = 3_600_000
 
-/** What the runner's training weighed until a day */
+/** What the training weighed until a day, of whom the page is about */
 export function useLoads(day: () => DateKey) {
   const today = useToday()
+  const subject = useSubject()
   const from = computed(() => shiftDateKey(day(), 1 - SHOWN_DAYS))
   /** What the statistics hold of the last year will do. */
   const wanted = computed(() =>
     from.value >= yearBack(today.value, 0).from
-      ? loadTrendOfYear(today.value)
-      : {
-          key: [TRAINING, 'load-trend', from.value, day()],
-          load: () => scheduleApi.getTrainingLoadTrend(from.value, day()),
-        },
+      ? loadTrendOfYear(subject, today.value)
+      : loadTrendBetween(subject, from.value, day()),
   )
   const { data, error, refetch } = useRead(
     () => wanted.value.key,
@@ -60,10 +56,8 @@ export function useFitness(day: () => DateKey) {
   const { training } = useTraining(() =>
     needsReplay.value ? { dateFrom: shiftDateKey(from.value, -HISTORY_DAYS), dateTo: day() } : null,
   )
-  const { data: coverage } = useRead(trainingKeys.coverage, scheduleApi.getActivityCoverage, {
-    when: needsReplay,
-  })
-  const { data: profile } = useRead(profileKey, athleteProfileApi.getCurrentProfile, { when: needsReplay })
+  const { data: coverage } = useCoverage({ when: needsReplay })
+  const { data: profile } = useProfile({ when: needsReplay })
 
   /** A night is over at a full hour, so the minutes between change nothing. */
   const thisHour = computed(() => Math.floor(now.value.getTime() / HOUR) * HOUR)

@@ -1,7 +1,7 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
-import { scheduleApi } from '@/lib/api/schedule'
 import { weeklyLoadBuckets } from '@/training/load/training-weeks'
 import { usePlannedRest } from '@/training/plan/usePlannedRest'
+import { askedOf, useSubject } from '@/training/reading'
 import type { LoadBand } from '@/training/zones/load-bands'
 import type { Metric } from './buckets'
 import { feelingsByDay, readFeelings } from './feelings'
@@ -11,8 +11,9 @@ import { useTrendColumns } from './useTrendColumns'
 import { useTrendCursor } from './useTrendCursor'
 import { useYears } from './useYears'
 
-/** The runner's load as far back as there is any, and what of it is shown. */
+/** The load as far back as there is any, of whom the page is about, and what of it is shown. */
 export function useLoadChart() {
+  const subject = useSubject()
   const columns = useTrendColumns()
   const { today, older, lastDay, lastYear, buckets, placeAt } = columns
 
@@ -24,11 +25,17 @@ export function useLoadChart() {
   })
 
   const years = () => older.yearsBack.value + 1
-  const halves = useYears('half-days', scheduleApi.getHalfDailyLoads, today, () =>
-    metric.value === 'halves' ? years() : 0,
+  const halves = useYears(
+    'half-days',
+    (dateFrom, dateTo) => askedOf(subject).halfDailyLoads({ dateFrom, dateTo }),
+    today,
+    () => (metric.value === 'halves' ? years() : 0),
   )
   const showsFeelings = ref(false)
-  const feedback = useYears('feelings', readFeelings, today, () => (showsFeelings.value ? years() : 1))
+  /** Nobody else's are told. */
+  const feedback = useYears('feelings', readFeelings, today, () =>
+    subject.isOwn.value ? (showsFeelings.value ? years() : 1) : 0,
+  )
 
   const planned = usePlannedRest(
     today,

@@ -1,13 +1,13 @@
 import { whenever } from '@vueuse/core'
 import { computed } from 'vue'
 import { bucketKeyOf, shiftBucketKey } from '@/charts/plot/days'
-import { useRead } from '@/lib/requests/read'
-import { scheduleApi, trainingKeys, type LoadTrendDay } from '@/lib/api/schedule'
+import type { LoadTrendDay } from '@/lib/api/schedule'
 import { measureCompute } from '@/lib/telemetry'
 import { daysBetween, shiftDateKey } from '@/lib/time'
 import { datesFrom } from '@/training/load/training-weeks'
 import { useLoadTrend } from '@/training/load/useLoadTrend'
 import { useOlderDays } from '@/training/load/useOlderDays'
+import { useCoverage } from '@/training/reading'
 import { aggregateBuckets, dayBuckets } from './buckets'
 import { useTrendView } from './useTrendView'
 import { periodReaching, spanOf, type View } from './view'
@@ -18,7 +18,7 @@ const LOT = 64
 /** Every day from the runner's first to the end of this month, as columns, and the part of them that is in sight. */
 export function useTrendColumns() {
   const { today, trend, days: lastYear, error, refetch } = useLoadTrend()
-  const { data: coverage } = useRead(trainingKeys.coverage, scheduleApi.getActivityCoverage)
+  const { data: coverage } = useCoverage()
 
   const firstDay = computed(() =>
     bucketKeyOf(coverage.value?.firstActivityDate ?? lastYear.value[0]?.date ?? today.value, 'month'),

@@ -4,6 +4,7 @@ import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { TRAINING } from '@/lib/api/schedule'
 import type { DateKey } from '@/lib/time'
 import { yearBack } from '@/training/load/useOlderDays'
+import { keyOf, useSubject } from '@/training/reading'
 
 /** Reads something of the last years, each by itself. */
 export function useYears<T>(
@@ -12,10 +13,11 @@ export function useYears<T>(
   today: MaybeRefOrGetter<DateKey>,
   count: () => number,
 ) {
+  const subject = useSubject()
   const answers = useReads(() =>
     Array.from({ length: count() }, (_, back) => {
       const { from, to } = yearBack(toValue(today), back)
-      return { key: [TRAINING, kind, from, to], load: () => load(from, to) }
+      return { key: keyOf([TRAINING, kind, from, to], subject), load: () => load(from, to) }
     }),
   )
   return {

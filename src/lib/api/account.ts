@@ -1,3 +1,4 @@
+import { personName } from '../person-name'
 import { onAccountChange } from '../session'
 import type { ObjectRef } from './records'
 import { actingAs, background, get, post, put, remove, upload } from '../requests/requests'
@@ -103,7 +104,7 @@ export async function getUserDisplayName(id: number): Promise<string> {
   try {
     const { code, data } = await authApi.getUser(id)
     if (code !== 200 || !data) return placeholder
-    const name = data.nickname || data.name || placeholder
+    const name = personName(data) || placeholder
     if (displayNames.size >= MAX_KEPT_NAMES) displayNames.delete(displayNames.keys().next().value!)
     displayNames.set(id, name)
     return name

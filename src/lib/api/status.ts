@@ -129,7 +129,7 @@ export interface BodyCheckin {
 }
 
 /**
- * The runner's body status is held here, a teammate's with their id behind it. It follows every change of the training;
+ * The runner's body status is held here, a teammate's with who it is behind it. It follows every change of the training;
  * call `changed(...bodyKey)` after one of injuries or feedback.
  */
 export const bodyKey = [TRAINING, 'body'] as const

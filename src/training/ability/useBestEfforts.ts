@@ -1,7 +1,7 @@
-import { computed } from 'vue'
 import { useRead } from '@/lib/requests/read'
-import { scheduleApi, trainingKeys, type BestEffortsData } from '@/lib/api/schedule'
+import { trainingKeys } from '@/lib/api/schedule'
 import { onAccountChange } from '@/lib/session'
+import { askedOf, keyOf, lastKnown, useSubject, type Subject } from '../reading'
 
 const SOON = 1200
 const LATER = 30_000
@@ -12,19 +12,23 @@ let unfinished = 0
 onAccountChange(() => {
   unfinished = 0
 })
-async function load() {
-  const answer = await scheduleApi.getBestEfforts()
+async function load(subject: Subject) {
+  const answer = await askedOf(subject).bestEfforts()
   unfinished = answer.data?.complete ? 0 : unfinished + 1
   return answer
 }
 
-/** The runner's fastest times, the same for every view. While new runs are looked through, the last ones stay. */
+/**
+ * The fastest times of whom the page is about, the same for every view. While new runs are looked through, the last ones
+ * stay.
+ */
 export function useBestEfforts() {
-  const { data, error, refetch } = useRead(trainingKeys.bestEfforts, load, {
-    every: (answer) => answer?.complete === false && (unfinished < MOST_SOON ? SOON : LATER),
-  })
-  const efforts = computed<BestEffortsData | undefined>((before) =>
-    data.value?.complete ? data.value : before,
+  const subject = useSubject()
+  const { data, error, refetch } = useRead(
+    () => keyOf(trainingKeys.bestEfforts, subject),
+    () => load(subject),
+    { every: (answer) => answer?.complete === false && (unfinished < MOST_SOON ? SOON : LATER) },
   )
+  const efforts = lastKnown(subject, () => (data.value?.complete ? data.value : undefined))
   return { efforts, error, refetch }
 }

@@ -3,21 +3,23 @@ import { useToday } from '@/lib/account/clock'
 import { useRead } from '@/lib/requests/read'
 import type { LoadTrend } from '@/lib/api/schedule'
 import { lastSettledDay, settledDays } from './training-days'
+import { lastKnown, useSubject } from '../reading'
 import { loadTrendOfYear } from './useOlderDays'
 
 const isUnsettled = (answer?: LoadTrend) => Boolean(answer && lastSettledDay(answer))
 
-/** The runner's load of the last year, the same for every view */
+/** The load of the last year of whom the page is about, the same for every view */
 export function useLoadTrend() {
   const today = useToday()
+  const subject = useSubject()
   const { data, error, refetch } = useRead(
-    () => loadTrendOfYear(today.value).key,
-    () => loadTrendOfYear(today.value).load(),
+    () => loadTrendOfYear(subject, today.value).key,
+    () => loadTrendOfYear(subject, today.value).load(),
     // What is still being summed up is asked for again.
     { every: (answer) => isUnsettled(answer) && 60_000 },
   )
   /** At midnight another year is read; until it is here, the last one stays. */
-  const trend = computed<LoadTrend | undefined>((last) => data.value ?? last)
+  const trend = lastKnown(subject, () => data.value)
   return {
     today,
     trend,

@@ -1,8 +1,9 @@
 import { computed, ref, watchEffect, type Ref } from 'vue'
 import type { DateKey } from '@/lib/time'
-import { scheduleApi, TRAINING, type LoadTrendDay } from '@/lib/api/schedule'
+import { TRAINING, type LoadTrendDay } from '@/lib/api/schedule'
 import { useReads } from '@/lib/requests/read'
 import { daysBetween, shiftDateKey } from '@/lib/time'
+import { askedOf, keyOf, useSubject, type Subject } from '../reading'
 import { settledDays } from './training-days'
 
 const YEAR = 365
@@ -13,12 +14,14 @@ export function yearBack(today: DateKey, yearsBack: number) {
   return { from: shiftDateKey(to, 1 - YEAR), to }
 }
 
-export function loadTrendOfYear(today: DateKey, yearsBack = 0) {
+export const loadTrendBetween = (subject: Subject, dateFrom: DateKey, dateTo: DateKey) => ({
+  key: keyOf([TRAINING, 'load-trend', dateFrom, dateTo], subject),
+  load: () => askedOf(subject).loadTrend({ dateFrom, dateTo }),
+})
+
+export function loadTrendOfYear(subject: Subject, today: DateKey, yearsBack = 0) {
   const { from, to } = yearBack(today, yearsBack)
-  return {
-    key: [TRAINING, 'load-trend', from, to],
-    load: () => scheduleApi.getTrainingLoadTrend(from, to),
-  }
+  return loadTrendBetween(subject, from, to)
 }
 
 /** Goes on before the last year as far as the first day that is to be seen, and keeps what it has. */
@@ -27,13 +30,14 @@ export function useOlderDays(
   today: () => DateKey,
   firstDay: Readonly<Ref<DateKey>>,
 ) {
+  const subject = useSubject()
   const yearsBack = ref(0)
   watchEffect(() => {
     const needed = Math.floor(daysBetween(firstDay.value, today()) / YEAR)
     yearsBack.value = Math.max(yearsBack.value, needed)
   })
   const answers = useReads(() =>
-    Array.from({ length: yearsBack.value }, (_, index) => loadTrendOfYear(today(), index + 1)),
+    Array.from({ length: yearsBack.value }, (_, index) => loadTrendOfYear(subject, today(), index + 1)),
   )
   const older = computed(() =>
     answers.value.flatMap(({ data }) => (data ? [settledDays(data)] : [])).reverse(),

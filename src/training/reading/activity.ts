@@ -2,16 +2,17 @@ import { toValue, type MaybeRefOrGetter } from 'vue'
 import { activityPlanMatchApi, type ActivityPlanMatch } from '@/lib/api/plan-match'
 import { holdAnswer, useRead } from '@/lib/requests/read'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
-import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
+import { trainingKeys } from '@/lib/api/schedule'
 import { startViewBlock } from '@/lib/telemetry'
+import { askedOf } from './asked'
 import { inColumns, type Activity } from './columns'
 import { exchangeBeside } from './exchange-beside'
-import { keyOf, useSubject } from './subject'
+import { activityKeyOf, useSubject, type Subject } from './subject'
 
-async function readActivity(id: number): Promise<ApiEnvelope<Activity>> {
+async function readActivity(subject: Subject, id: number): Promise<ApiEnvelope<Activity>> {
   const span = startViewBlock('activity_detail', { cacheStatus: 'network' })
   try {
-    const answer = await scheduleApi.getTrainResultById(id, { exchange: exchangeBeside })
+    const answer = await askedOf(subject).activity(id, { exchange: exchangeBeside })
     const activity = answer.data && inColumns(answer.data)
     span.end(activity ? 'ready' : 'error', { inputCount: activity?.track?.count ?? 0 })
     return { ...answer, data: activity }
@@ -25,8 +26,8 @@ async function readActivity(id: number): Promise<ApiEnvelope<Activity>> {
 export function useActivity(id: MaybeRefOrGetter<number | null>) {
   const subject = useSubject()
   return useRead(
-    () => keyOf(trainingKeys.activity(toValue(id)), subject),
-    () => readActivity(toValue(id)!),
+    () => activityKeyOf(trainingKeys.activity(toValue(id)), subject),
+    () => readActivity(subject, toValue(id)!),
     { when: () => toValue(id) !== null },
   )
 }

@@ -8,6 +8,7 @@ import { onNews } from '@/lib/news'
 import { runnerId } from '@/lib/session'
 import { shiftDateKey, todayKey, type DateKey } from '@/lib/time'
 import { inColumns } from './columns'
+import { isAnothers } from './subject'
 import { tellOtherTabs } from './tabs'
 
 export interface TrainingChange {
@@ -53,16 +54,21 @@ export async function trainingChanged({ record, ...change }: TrainingChange = {}
 
 const RECENT_DAYS = 7
 
-/** Only the current weeks and the body are asked for. What is reckoned from training follows if a run has come. */
+/** Of the runner's own only the current weeks and the body are asked for. What is reckoned from training follows if a run has come. */
 async function lookForRecent() {
   const today = todayKey()
   const days = [shiftDateKey(today, 1 - RECENT_DAYS), today]
-  const isRecent = ({ queryKey: [, , kind, first, last] }: Query) =>
-    kind === 'weeks' && days.some((day) => day >= String(first) && day <= String(last))
+  const isRecent = ({ queryKey: [, , kind, first, last, another] }: Query) =>
+    kind === 'weeks' && !another && days.some((day) => day >= String(first) && day <= String(last))
   const weeks = queryClient
     .getQueryCache()
     .findAll({ queryKey: [runnerId.value, TRAINING], predicate: isRecent })
   const before = weeks.map(({ state }) => state.data)
+  // Others may have hidden meanwhile what is on show.
+  void queryClient.invalidateQueries({
+    queryKey: [runnerId.value, TRAINING],
+    predicate: ({ queryKey }) => isAnothers(queryKey),
+  })
   await Promise.all([changed(...bodyKey), ...weeks.map(({ queryKey }) => changed(...queryKey.slice(1)))])
   if (weeks.some(({ state }, place) => state.data !== before[place])) await readAgain({ days })
 }

@@ -1,20 +1,18 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
-import { defineComponent, h, ref } from 'vue'
-import { sampleId } from '../../../service/people.ts'
+import { defineComponent, ref } from 'vue'
 import { signInPage } from '../../../tests/support/client.ts'
 import { watchRequests } from '../../../tests/support/requests.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { post } from '@/lib/requests/requests'
 import { leaveAccount } from '@/lib/session'
 import { shiftDateKey, todayKey, weekRangeAt, type WeekRange } from '@/lib/time'
-import { blockAt, listenToOtherTabs, provideSubject, trainingChanged, useTraining } from '.'
+import { blockAt, listenToOtherTabs, trainingChanged, useTraining } from '.'
 import { useScheduleStore } from './schedule'
 
 /** The days that the service was asked for, in order. */
 let asked: string[] = []
-let whose: number[] = []
 
 beforeEach(async () => {
   leaveAccount()
@@ -22,11 +20,9 @@ beforeEach(async () => {
   setActivePinia(createPinia())
   await signInPage('runner')
   asked = []
-  whose = []
   watchRequests((line) => {
     if (!line.startsWith('GET /schedule/query')) return
     asked.push(/dateFrom=([\d-]+)/.exec(line)![1]!)
-    whose.push(Number(/userId=(\d+)/.exec(line)![1]))
   })
 })
 
@@ -59,17 +55,6 @@ test('blocks of weeks are the same whoever asks, and views share them', async ()
   await second.isThere()
   expect(second.days().length).toBeGreaterThan(first.days().length)
   expect(asked).toHaveLength(2)
-})
-
-test('a page about somebody else reads their weeks, and mixes them with nobody’s', async () => {
-  const Weeks = defineComponent(() => (useTraining(thisBlock), () => null))
-  const PageOf = defineComponent(
-    ({ userId }: { userId: number | null }) => (provideSubject(() => userId), () => h(Weeks)),
-    { props: ['userId'] },
-  )
-  for (const userId of [null, sampleId.member, sampleId.runner]) mount(PageOf, { props: { userId } })
-  await flushPromises()
-  expect(whose).toEqual([sampleId.runner, sampleId.member])
 })
 
 test('a change reads only its own weeks again', async () => {

@@ -1,9 +1,9 @@
 import { computed, toValue, type MaybeRefOrGetter } from 'vue'
 import { readNow, useReads } from '@/lib/requests/read'
 import type { ScheduleData } from '@/lib/api/records'
-import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
-import { runnerId } from '@/lib/session'
+import { trainingKeys } from '@/lib/api/schedule'
 import { startViewBlock } from '@/lib/telemetry'
+import { askedOf } from './asked'
 import { keyOf, useSubject, type Subject } from './subject'
 import { daysBetween, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey, type WeekRange } from '@/lib/time'
 
@@ -28,10 +28,10 @@ export function blocksIn({ dateFrom, dateTo }: WeekRange): WeekRange[] {
   return Array.from({ length: count }, (_, place) => blockAt(shiftDateKey(first, place * BLOCK_DAYS)))
 }
 
-async function loadBlock(range: WeekRange, userId: number) {
+async function loadBlock(range: WeekRange, subject: Subject) {
   const span = startViewBlock('schedule_date_range', { cacheStatus: 'network', rangeDays: BLOCK_DAYS })
   try {
-    const answer = await scheduleApi.querySchedule({ ...range, userId })
+    const answer = await askedOf(subject).weeks(range)
     span.end(answer.code === 200 ? 'ready' : 'error', {
       inputCount: answer.data?.trainResults.length ?? 0,
       outputCount: answer.data?.soloTrainSets.length ?? 0,
@@ -45,7 +45,7 @@ async function loadBlock(range: WeekRange, userId: number) {
 
 const partOf = (subject: Subject) => (block: WeekRange) => ({
   key: keyOf(trainingKeys.weeks(block), subject),
-  load: () => loadBlock(block, subject.userId.value ?? runnerId.value!),
+  load: () => loadBlock(block, subject),
 })
 
 export function useTrainingBlocks(blocks: MaybeRefOrGetter<readonly WeekRange[]>) {

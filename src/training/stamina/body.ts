@@ -14,8 +14,8 @@ export function useBody(when: MaybeRefOrGetter<boolean> = true) {
   return useRead(
     () => keyOf(bodyKey, subject),
     async () => {
-      const { value: teammateId } = subject.userId
-      const answer = await (teammateId ? statusApi.bodyOf(teammateId) : statusApi.body())
+      const { value: seen } = subject.seen
+      const answer = await (seen ? statusApi.bodyOf(seen.userId!) : statusApi.body())
       if (answer.code === 200 && !answer.data?.status) throw new RefusedError('body-status-missing')
       return answer
     },

@@ -1,11 +1,10 @@
 import { computed, ref, watch } from 'vue'
 import { readReviewContext, useNowClock } from '@/lib/account/clock'
-import { athleteProfileApi, profileKey } from '@/lib/api/profile'
 import { useRead } from '@/lib/requests/read'
-import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
+import { trainingKeys } from '@/lib/api/schedule'
 import { measureCompute } from '@/lib/telemetry'
 import { shiftDateKey, type DateKey } from '@/lib/time'
-import { useTraining } from '../reading'
+import { askedOf, keyOf, useCoverage, useProfile, useSubject, useTraining } from '../reading'
 import { useBody } from './body'
 import { COVERAGE_DAYS } from './coverage'
 import { scoreOfBody } from './readings'
@@ -13,13 +12,14 @@ import { computeStaminaDays, evaluateStamina, type StaminaInput, type StaminaSco
 import { HISTORY_DAYS, RECOVERY_HOUR } from './stamina-model'
 
 /**
- * The service's scores of some days. Today's is the one that the body has, wherever it is shown; the days before are
- * kept. The night that ends today counts when it is over.
+ * The service's scores of some days. The runner's own of today is the one that the body has, wherever it is shown; all
+ * others are kept. The night that ends today counts when it is over.
  */
 export function useStaminaScores(from: () => DateKey, to: () => DateKey) {
   const { today, hour } = useNowClock()
+  const subject = useSubject()
   // Under review today is a day of the past, and the body knows only how it is now.
-  const endsToday = computed(() => to() >= today.value && !readReviewContext())
+  const endsToday = computed(() => subject.isOwn.value && to() >= today.value && !readReviewContext())
   const body = useBody(endsToday)
   watch(
     () => hour.value >= RECOVERY_HOUR.kept,
@@ -29,8 +29,8 @@ export function useStaminaScores(from: () => DateKey, to: () => DateKey) {
   const lastKept = computed(() => (endsToday.value ? shiftDateKey(today.value, -1) : to()))
   const hasKept = computed(() => from() <= lastKept.value)
   const kept = useRead(
-    () => trainingKeys.stamina(from(), lastKept.value),
-    () => scheduleApi.getDailyStaminaScores(from(), lastKept.value),
+    () => keyOf(trainingKeys.stamina(from(), lastKept.value), subject),
+    () => askedOf(subject).staminaScores({ dateFrom: from(), dateTo: lastKept.value }),
     { when: hasKept },
   )
 
@@ -53,7 +53,7 @@ export function useStaminaScores(from: () => DateKey, to: () => DateKey) {
 
 const MOST_QUESTIONS = 10
 
-/** How much strength the runner has today. The service's score will do; only where it has none, training is read. */
+/** How much strength is there today, of whom the page is about. The service's score will do; only where it has none, training is read. */
 export function useStamina() {
   const { now, today } = useNowClock()
   const scores = useStaminaScores(
@@ -71,15 +71,10 @@ export function useStamina() {
       ? { dateFrom: shiftDateKey(today.value, 1 - neededDays.value), dateTo: today.value }
       : null,
   )
-  const { data: coverage, isLoading: isCoverageLoading } = useRead(
-    trainingKeys.coverage,
-    scheduleApi.getActivityCoverage,
-  )
-  const { data: profile, isLoading: isProfileLoading } = useRead(
-    profileKey,
-    athleteProfileApi.getCurrentProfile,
-    { when: () => neededDays.value === HISTORY_DAYS },
-  )
+  const { data: coverage, isLoading: isCoverageLoading } = useCoverage()
+  const { data: profile, isLoading: isProfileLoading } = useProfile({
+    when: () => neededDays.value === HISTORY_DAYS,
+  })
 
   const input = computed<StaminaInput | null>(() => {
     const isReady = neededDays.value

@@ -4,14 +4,16 @@ import { useRead } from '@/lib/requests/read'
 import { scheduleApi, trainingKeys, type TrainNote } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/requests/write'
 import { isSame, type Unsaved } from '@/lib/form'
+import { activityKeyOf, askedOf, useSubject } from '@/training/reading'
 
 const notesKey = (trainId: number | undefined) => trainingKeys.activity(trainId ?? null, 'notes')
 
 /** What stands at the moments of one activity; nothing for one that isn't stored. */
 export function useActivityNotes(trainId: () => number | undefined) {
+  const subject = useSubject()
   const { data } = useRead(
-    () => notesKey(trainId()),
-    () => scheduleApi.listTrainNotes(trainId()!),
+    () => activityKeyOf(notesKey(trainId()), subject),
+    () => askedOf(subject).notes(trainId()!),
     { when: () => trainId() !== undefined },
   )
   return computed(() => data.value?.content ?? [])

@@ -1,11 +1,12 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { useUserStore } from '@/lib/account/user'
 import { useForm } from '@/lib/form'
+import { personName } from '@/lib/person-name'
 
 /** What the runner is called and looks like. It alone waits for 保存. */
 export function useOwnRecord() {
   const user = useUserStore()
-  const displayName = computed(() => (user.userInfo?.nickname || user.userInfo?.name || '').trim())
+  const displayName = computed(() => personName(user.userInfo))
   const stored = () => ({
     nickname: displayName.value,
     gender: (user.userInfo?.gender ?? '').trim().toUpperCase(),

@@ -1,0 +1,191 @@
+import type { SharedActivities, SharedProfile, SharedStamina } from '../../src/lib/api/member-training.ts'
+import { isDateKey, type DateKey } from '../../src/lib/time.ts'
+import { ageOnDate } from '../../src/training/stamina/stamina-model.ts'
+import { normalizeSportType } from '../../src/training/workout/sport.ts'
+import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { staminaScores } from '../body/stamina.ts'
+import { people, personCard, todayOf } from '../people.ts'
+import { profileOf, withLoadSource } from '../profile/athlete-profile.ts'
+import { bestEffortsOf } from '../profile/best-efforts.ts'
+import type { Activity } from '../runs/activity.ts'
+import { effortsOver } from '../runs/efforts.ts'
+import { runnerOfActivity } from '../runs/lives.ts'
+import { userOf } from '../sessions.ts'
+import { AS_FRIEND, seesActivity, sightOf, type Sight } from '../sight/sight.ts'
+import { ownTeam } from '../teams/caller.ts'
+import { teamSessionsOf } from '../teams/sessions.ts'
+import type { Team } from '../teams/teams.ts'
+import { activityWithId, detailOf, diaryOf, scheduleBetween } from '../training/diary.ts'
+import { coverageOf, halfDailyLoads, loadTrend, type DateRange } from '../training/loads.ts'
+import { notesOn } from '../training/notes.ts'
+import { proofsOf } from '../training/proofs.ts'
+
+/** Somebody else, as the caller sees him through a team or as a friend; the same records as his own, cut to that */
+interface SeenRunner {
+  userId: number
+  team?: Team
+  sight: Sight
+  /** What the caller may see of them, the oldest first */
+  activities: readonly Activity[]
+  today: DateKey
+}
+
+function seenRunner(c: ServiceContext, userId: number, team?: Team): SeenRunner {
+  const world = c.get('world')
+  const sight = sightOf(world, userOf(c), userId, team ? [team] : AS_FRIEND)
+  const activities = diaryOf(world, userId).activities.filter((activity) => seesActivity(sight, activity))
+  return { userId, team, sight, activities, today: todayOf(world, userId) }
+}
+
+/** Null for who isn't in the team that the address names, or isn't there at all */
+function runnerSeen(c: ServiceContext, userId: number): SeenRunner | null {
+  const isInTeam = c.req.param('teamId') !== undefined
+  const team = isInTeam ? ownTeam(c) : undefined
+  const isThere = isInTeam ? team?.members.has(userId) : people(c.get('world')).has(userId)
+  return isThere ? seenRunner(c, userId, team) : null
+}
+
+type Answer = (c: ServiceContext, runner: SeenRunner) => Response
+
+const ofRunner = (answer: Answer) => (c: ServiceContext) => {
+  const runner = runnerSeen(c, Number(c.req.param('userId')))
+  return runner ? answer(c, runner) : fail(c, 404, 'member-not-in-team')
+}
+
+// ---- Who, and which activities ----
+
+const profile: Answer = (c, { userId, team }) => {
+  const world = c.get('world')
+  const card = personCard(people(world).get(userId)!)
+  const { shareFitnessWithTeam, shareStaminaWithTeam, shareBestEffortsWithTeam } = profileOf(world, userId)
+  return ok<SharedProfile>(c, {
+    username: card.nickname,
+    avatarObject: card.avatarObject,
+    privilege: team?.members.get(userId) ?? null,
+    shareFitnessWithTeam,
+    shareStaminaWithTeam,
+    shareBestEffortsWithTeam,
+  })
+}
+
+const activities: Answer = (c, { userId, sight, activities: seen }) => {
+  const { page = '1', size = '20', dateFrom = '', dateTo = '9999-12-31', activityType } = c.req.query()
+  const ids = new Set(seen.map(({ item }) => item.trainResult.id))
+  const found = scheduleBetween(diaryOf(c.get('world'), userId), dateFrom, dateTo).trainResults.filter(
+    ({ trainResult }) =>
+      ids.has(trainResult.id) &&
+      (!activityType || normalizeSportType(trainResult.activityType) === activityType),
+  )
+  const first = (Number(page) - 1) * Number(size)
+  const content = found.reverse().slice(first, first + Number(size))
+  return ok<SharedActivities>(c, {
+    content: content.map(withLoadSource(c.get('world'), userId)),
+    total: found.length,
+    shared: sight.training !== 'NONE',
+    level: sight.training,
+  })
+}
+
+const plans: Answer = (c, { userId, team }) =>
+  ok(
+    c,
+    teamSessionsOf(c.get('world'), userId, '0000-01-01', '9999-12-31').filter(
+      ({ teamId }) => teamId === team?.id,
+    ),
+  )
+
+// ---- What is reckoned from all of them ----
+
+/** Who shows only some runs, or none, shows nothing that tells of all. */
+const reckoned =
+  (part: 'fitness' | 'stamina' | 'bestEfforts', answer: Answer): Answer =>
+  (c, runner) =>
+    runner.sight.training === 'FULL' && runner.sight[part]
+      ? answer(c, runner)
+      : refuse(c, 'training-not-shared')
+
+const forDays =
+  (answer: (c: ServiceContext, runner: SeenRunner, days: DateRange) => unknown): Answer =>
+  (c, runner) => {
+    const { dateFrom: from, dateTo: to } = c.req.query()
+    if (!isDateKey(from) || !isDateKey(to) || to < from) return fail(c, 400, 'range-invalid')
+    return ok(c, answer(c, runner, { from, to, today: runner.today }))
+  }
+
+const stamina = (c: ServiceContext, { userId, activities: seen, today }: SeenRunner, days: DateRange) => {
+  const world = c.get('world')
+  return {
+    halfDailyLoads: halfDailyLoads(seen, days),
+    staminaScores: staminaScores(world, userId, days),
+    timezone: people(world).get(userId)!.timezone,
+    age: ageOnDate(profileOf(world, userId), today),
+    firstActivityDate: coverageOf(seen).firstActivityDate,
+  } satisfies SharedStamina
+}
+
+const history = forDays((c, { activities: seen }, { from, to }) =>
+  effortsOver(seen, Number(c.req.param('distance') ?? c.req.query('distanceM'))).filter(
+    ({ date }) => date.slice(0, 10) >= from && date.slice(0, 10) <= to,
+  ),
+)
+
+const READINGS: Record<string, Answer> = {
+  activities,
+  'load-trend': reckoned(
+    'fitness',
+    forDays((c, runner, days) => loadTrend(c.get('world'), runner.activities, days)),
+  ),
+  'half-daily-loads': reckoned(
+    'fitness',
+    forDays((_, runner, days) => halfDailyLoads(runner.activities, days)),
+  ),
+  'stamina-inputs': reckoned('stamina', forDays(stamina)),
+  'best-efforts': reckoned('bestEfforts', (c, { userId, today, activities: seen }) =>
+    ok(c, bestEffortsOf(c.get('world'), userId, today, seen)),
+  ),
+}
+
+// ---- One activity ----
+
+/** One that is hidden is refused with the same words as one that doesn't exist. */
+const ofActivity =
+  (answer: (c: ServiceContext, activity: Activity, userId: number) => unknown) => (c: ServiceContext) => {
+    const id = Number(c.req.param('id'))
+    const runner = runnerSeen(c, runnerOfActivity(id))
+    const isAsked = runner && [undefined, String(runner.userId)].includes(c.req.param('userId'))
+    const activity = isAsked && activityWithId(diaryOf(c.get('world'), runner.userId), id)
+    if (!activity || !seesActivity(runner.sight, activity)) return fail(c, 404, 'train-result-not-found')
+    return ok(c, answer(c, activity, runner.userId))
+  }
+
+/** What others see of somebody's training. */
+const routes: Routes = (api) => {
+  const member = '/team/:teamId{[0-9]+}/members/:userId{[0-9]+}'
+  const friend = '/friends/:userId{[0-9]+}'
+  api.get(`${member}/profile`, ofRunner(profile))
+  api.get(`${friend}/training-profile`, ofRunner(profile))
+  api.get(`${member}/plans`, ofRunner(plans))
+  for (const [name, answer] of Object.entries(READINGS)) {
+    api.get(`${member}/${name}`, ofRunner(answer))
+    api.get(`${friend}/${name}`, ofRunner(answer))
+  }
+  api.get(`${member}/best-efforts/:distance{[0-9]+}/history`, ofRunner(reckoned('bestEfforts', history)))
+  api.get(`${friend}/best-efforts/history`, ofRunner(reckoned('bestEfforts', history)))
+
+  for (const path of ['/team/:teamId{[0-9]+}/activities/:id{[0-9]+}', `${friend}/activities/:id{[0-9]+}`]) {
+    const withSource = ofActivity((c, activity, userId) =>
+      withLoadSource(c.get('world'), userId)(detailOf(activity)),
+    )
+    api.get(path, withSource)
+    api.get(
+      `${path}/proofs`,
+      ofActivity((c, { item }) => ({ content: proofsOf(c.get('world'), item.trainResult.id) })),
+    )
+    api.get(
+      `${path}/notes`,
+      ofActivity((c, { item }) => ({ content: notesOn(c.get('world'), item.trainResult.id) })),
+    )
+  }
+}
+
+export default routes

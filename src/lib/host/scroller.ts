@@ -1,0 +1,5 @@
+/** The layer in which an element scrolls; null where the page itself does */
+export function scrollerOf({ parentElement: parent }: HTMLElement): HTMLElement | null {
+  if (!parent || parent === document.body) return null
+  return /auto|scroll/.test(getComputedStyle(parent).overflowY) ? parent : scrollerOf(parent)
+}

@@ -1,0 +1,98 @@
+import { mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { defineComponent, h, nextTick, ref } from 'vue'
+import { sampleId } from '../../../service/people.ts'
+import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { callsOf } from '../../../tests/support/people.ts'
+import { watchRequests } from '../../../tests/support/requests.ts'
+import { startService } from '../../../tests/support/service.ts'
+import { useEffortHistory } from '@/home/bests/history'
+import { useFitness } from '@/home/fitness/useFitness'
+import { useLoadChart } from '@/home/load/useLoadChart'
+import { news } from '@/lib/news'
+import { queryClient } from '@/lib/requests/read'
+import { shiftDateKey, todayKey } from '@/lib/time'
+import { useStrengthDays } from '@/strength/useStrengthDays'
+import { useBestEfforts } from '../ability/useBestEfforts'
+import { useLoadTrend } from '../load/useLoadTrend'
+import { useStamina } from '../stamina/useStamina'
+import { provideSubject, useCoverage, usePerson, useProfile, useTraining, type Seen } from '.'
+
+let service: Awaited<ReturnType<typeof startService>>
+beforeEach(async () => {
+  service = await startService()
+  setActivePinia(createPinia())
+  await signInPage('runner')
+})
+
+const today = todayKey()
+
+/** Everything that stands on pages about a runner, read at once */
+async function readAll(who: Seen | null) {
+  const asked = new Set<string>()
+  const watching = watchRequests((line) => void asked.add(line))
+  const read = { distances: '', loads: 0, runs: 0, stamina: 0, name: '' }
+  const All = defineComponent(() => {
+    const { training } = useTraining({ dateFrom: shiftDateKey(today, -27), dateTo: today })
+    const { efforts } = useBestEfforts()
+    const { trend } = useLoadTrend()
+    const { status } = useStamina()
+    const { data: person } = usePerson()
+    const others = [useCoverage(), useProfile(), useFitness(() => today), useEffortHistory(() => 5000)]
+    const charts = [useLoadChart(), useStrengthDays()]
+    return () => {
+      read.runs = training.value?.trainResults.length ?? 0
+      read.distances = JSON.stringify(efforts.value?.distances)
+      read.loads = trend.value?.days.filter(({ dailyLoad }) => dailyLoad).length ?? 0
+      read.stamina = status.value?.score ?? 0
+      read.name = person.value?.username ?? ''
+      return h('p', others.length + charts.length)
+    }
+  })
+  const page = mount(defineComponent(() => (provideSubject(who), () => h(All))))
+  await vi.waitUntil(() => asked.size > 5 && !queryClient.isFetching(), { timeout: 20_000 })
+  page.unmount()
+  watching.mockRestore()
+  return { read: { ...read }, asked: [...asked] }
+}
+
+test('a page about somebody else asks for nothing of the runner’s own, and shows none of it', async () => {
+  const own = await readAll(null)
+  expect(own.asked.filter((line) => /team|friends/.test(line))).toEqual([])
+
+  const mate = await readAll({ userId: sampleId.captain, teamId: 501 })
+  const his = `GET /team/501/members/${sampleId.captain}/`
+  expect(mate.asked.filter((line) => !line.startsWith(his))).toEqual([])
+  expect(mate.read).toMatchObject({ name: '周遥' })
+  for (const [part, value] of Object.entries(mate.read)) {
+    expect(value, part).toBeTruthy()
+    expect(value, part).not.toEqual(own.read[part as keyof typeof own.read])
+  }
+
+  const friend = await readAll({ userId: sampleId.captain })
+  expect(friend.asked.filter((line) => !line.startsWith(`GET /friends/${sampleId.captain}/`))).toEqual([])
+  expect(friend.read).toMatchObject({ runs: 0, loads: 0, stamina: 0 })
+  await signOutPage()
+})
+
+test('what a mate hides while it is on show is gone when the page comes back', async () => {
+  const captain = callsOf(service, 'captain')
+  const View = defineComponent(() => {
+    const { efforts, error } = useBestEfforts()
+    return () => h('p', error.value ? 'hidden' : efforts.value && 'shown')
+  })
+  const who = ref<Seen>({ userId: sampleId.captain, teamId: 501 })
+  const page = mount(defineComponent(() => (provideSubject(who), () => h(View))))
+  await expect.poll(() => page.text()).toBe('shown')
+  await captain('PUT', '/user/team-sharing/501', { level: 'MATCHED' })
+  news('training', 'recent')
+  await expect.poll(() => page.text()).toBe('hidden')
+
+  // Nor does it stand under the next one's name.
+  await captain('PUT', '/user/team-sharing/501', { level: 'FULL' })
+  who.value = { userId: sampleId.admin, teamId: 501 }
+  await nextTick()
+  expect(page.text()).toBe('')
+  await signOutPage()
+})
