@@ -14,10 +14,13 @@ interface StoredFile {
 export const files = worldPart('files', () => new Map<string, StoredFile>())
 
 /** Keeps an upload; `caseName` says what it belongs to, such as `avatar`. */
-export async function storeFile(world: World, caseName: string, file: Blob): Promise<ObjectRef> {
+export const storeFile = async (world: World, caseName: string, file: Blob): Promise<ObjectRef> =>
+  storeBytes(world, caseName, await file.arrayBuffer(), file.type)
+
+export function storeBytes(world: World, caseName: string, bytes: ArrayBuffer, type: string): ObjectRef {
   const objectName = `${caseName}/${randomUUID()}`
   const accessKey = randomUUID()
-  files(world).set(objectName, { bytes: await file.arrayBuffer(), type: file.type, caseName, accessKey })
+  files(world).set(objectName, { bytes, type, caseName, accessKey })
   return { objectName, caseName, accessKey }
 }
 

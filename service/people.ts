@@ -53,6 +53,11 @@ const cast = {
   duruo: ['杜若', 'FEMALE', 870],
   rentian: ['任天', 'MALE', 95],
   mengxia: ['孟夏', 'FEMALE', 1080],
+  // Captains of other teams
+  baiye: ['白野', 'MALE', 940],
+  jixiaotang: ['季小棠', 'FEMALE', 510],
+  fangwen: ['方文', 'FEMALE', 760],
+  luke: ['陆可', 'MALE', 430],
 } satisfies Record<string, [nickname: string, gender: Person['gender'], days: number]>
 
 export type SampleName = keyof typeof cast

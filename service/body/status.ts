@@ -11,6 +11,7 @@ import { mondayOf, shiftDateKey } from '../../src/lib/time.ts'
 import { CHECKIN_OVERALL_OPTIONS, LONGEST_NOTE, PAIN_TREND_OPTIONS } from '../../src/body/status/checkin.ts'
 import { bindingsOf, healthSourcesOf } from '../devices/bindings.ts'
 import { people, sampleId, todayOf } from '../people.ts'
+import type { Team } from '../teams/teams.ts'
 import { seesActivity, sightOf, type Sight } from '../sight/sight.ts'
 import { worldPart, type World } from '../world.ts'
 import { dayOf, isRun, kilometresOf, type Activity } from '../runs/activity.ts'
@@ -77,9 +78,14 @@ function recentRunsOf(world: World, runs: readonly Activity[]): RunFeedback[] {
 export const bodyStatusOf = (world: World, userId: number): BodyStatus =>
   bodySeen(world, userId, sightOf(world, userId, userId))
 
-/** Null for who sees nothing of it */
-export function sharedBodyOf(world: World, viewerId: number, userId: number): BodyStatus | null {
-  const sight = sightOf(world, viewerId, userId)
+/** Null for who sees nothing of it; with `teams` only through these */
+export function sharedBodyOf(
+  world: World,
+  viewerId: number,
+  userId: number,
+  teams?: readonly Team[],
+): BodyStatus | null {
+  const sight = sightOf(world, viewerId, userId, teams)
   return sight.body ? bodySeen(world, userId, sight) : null
 }
 

@@ -59,7 +59,7 @@ const profile: Answer = (c, { userId, team }) => {
   const card = personCard(people(world).get(userId)!)
   const { shareFitnessWithTeam, shareStaminaWithTeam, shareBestEffortsWithTeam } = profileOf(world, userId)
   return ok<SharedProfile>(c, {
-    username: card.nickname,
+    username: team?.nicknames.get(userId) ?? card.nickname,
     avatarObject: card.avatarObject,
     privilege: team?.members.get(userId) ?? null,
     shareFitnessWithTeam,

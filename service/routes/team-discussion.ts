@@ -1,8 +1,7 @@
 import type { ObjectRef } from '../../src/lib/api/records.ts'
-import { fail, ok, refuse, type Routes } from '../answers.ts'
+import { ok, refuse, type Routes } from '../answers.ts'
 import { storeFile, uploadedPicture } from '../files.ts'
 import { userOf } from '../sessions.ts'
-import { teamsOf } from '../teams/teams.ts'
 import { ownTeam } from '../teams/caller.ts'
 import { worldPart } from '../world.ts'
 
@@ -28,14 +27,6 @@ const discussions = worldPart('team-discussions', () => ({
 }))
 
 const routes: Routes = (api) => {
-  api.get('/user/:userId{[0-9]+}/teams', (c) => {
-    if (Number(c.req.param('userId')) !== userOf(c)) return fail(c, 402, 'unauthorized')
-    return ok(
-      c,
-      teamsOf(c.get('world'), userOf(c)).map(({ id, name }) => ({ id, name })),
-    )
-  })
-
   const path = '/team/:teamId{[0-9]+}/discussion'
   api.use(`${path}/*`, async (c, next) => (ownTeam(c) ? next() : refuse(c, 'member-not-in-team')))
 

@@ -1,24 +1,191 @@
 import { createMiddleware } from 'hono/factory'
-import { fail, ok, refuse, type Routes, type ServiceEnv } from '../answers.ts'
+import { isRecord, trimmedText } from '../../src/lib/checks.ts'
+import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../answers.ts'
+import { deleteFile, storeFile, uploadedPicture } from '../files.ts'
 import { people, personCard } from '../people.ts'
 import { userOf } from '../sessions.ts'
-import { looksAfter } from '../teams/teams.ts'
-import { ownTeam } from '../teams/caller.ts'
+import { endSharing } from '../sight/health-sharing.ts'
+import { captain, keepers, members, ownTeam } from '../teams/caller.ts'
 import { addTag, removeTag, tagsOf } from '../teams/participant-tags.ts'
+import {
+  dissolve,
+  foundTeam,
+  handOver,
+  leaveTeam,
+  looksAfter,
+  outranks,
+  ownsTeam,
+  teamsOf,
+  type Team,
+} from '../teams/teams.ts'
 
-/** Who belongs to a team, and who of them trains together */
+const LONGEST = { name: 20, description: 140, city: 20, contact: 50, nickname: 30, remark: 50 }
+
+const idsIn = (value: unknown): number[] => (Array.isArray(value) ? value.map(Number) : [])
+
+/** What a team is, who belongs to it under which name, and who leads it */
 const routes: Routes = (api) => {
   const path = '/team/:teamId{[0-9]+}'
+  const told = async (c: ServiceContext) => {
+    const body: unknown = JSON.parse((await c.req.text()) || 'null')
+    return isRecord(body) ? body : {}
+  }
 
-  api.get(`${path}/members`, (c) => {
-    const team = ownTeam(c)
-    if (!team) return refuse(c, 'member-not-in-team')
-    const content = [...team.members].flatMap(([id, role]) => {
+  api.get('/user/:userId{[0-9]+}/teams', (c) => {
+    const userId = userOf(c)
+    if (Number(c.req.param('userId')) !== userId) return fail(c, 402, 'unauthorized')
+    return ok(
+      c,
+      teamsOf(c.get('world'), userId).map((team) => ({
+        id: team.id,
+        name: team.name,
+        avatarObject: team.avatarObject,
+        role: team.members.get(userId),
+        groupNickname: team.nicknames.get(userId) ?? null,
+      })),
+    )
+  })
+
+  // ---- The team itself ----
+
+  const detailOf = ({ id, name, description, contact, avatarObject, recruitment }: Team) => ({
+    id,
+    name,
+    description,
+    contact,
+    avatarObject,
+    openForJoinRequests: recruitment.open,
+  })
+
+  api.post('/team', async (c) => {
+    const body = await told(c)
+    const [name, description, city, contact] = ['name', 'description', 'city', 'contact'].map((field) =>
+      trimmedText(body[field]),
+    ) as [string, string, string, string]
+    const isShort = Object.entries({ name, description, city, contact }).every(
+      ([field, text]) => text.length <= LONGEST[field as keyof typeof LONGEST],
+    )
+    if (!name || !contact || !isShort) return refuse(c, 'invalid-request')
+    return ok(c, detailOf(foundTeam(c.get('world'), userOf(c), { name, description, city, contact })))
+  })
+
+  api.get(path, members, (c) => ok(c, detailOf(ownTeam(c)!)))
+
+  api.put(path, keepers, async (c) => {
+    const { name, description } = await told(c)
+    const team = ownTeam(c)!
+    const wanted = {
+      name: trimmedText(name ?? team.name),
+      description: trimmedText(description ?? team.description),
+    }
+    if (!wanted.name || wanted.name.length > LONGEST.name || wanted.description.length > LONGEST.description)
+      return refuse(c, 'invalid-request')
+    return ok(c, detailOf(Object.assign(team, wanted)))
+  })
+
+  api.delete(path, captain, (c) => {
+    const team = ownTeam(c)!
+    if (team.members.size > 1) return refuse(c, 'team-not-empty')
+    endSharing(c.get('world'), userOf(c), team.id)
+    dissolve(c.get('world'), team)
+    return ok(c)
+  })
+
+  api.post(`${path}/avatar`, keepers, async (c) => {
+    const picture = await uploadedPicture(c)
+    if (typeof picture === 'string') return refuse(c, picture)
+    const team = ownTeam(c)!
+    deleteFile(c.get('world'), team.avatarObject)
+    team.avatarObject = await storeFile(c.get('world'), 'team-avatar', picture)
+    return ok(c, detailOf(team))
+  })
+  api.delete(`${path}/avatar`, keepers, (c) => {
+    const team = ownTeam(c)!
+    deleteFile(c.get('world'), team.avatarObject)
+    team.avatarObject = null
+    return ok(c, detailOf(team))
+  })
+
+  // ---- Its members ----
+
+  api.get(`${path}/members`, members, (c) => {
+    const { members: everybody, nicknames } = ownTeam(c)!
+    const content = [...everybody].flatMap(([id, role]) => {
       const person = people(c.get('world')).get(id)
-      return person ? [{ user: personCard(person), role, groupNickname: null }] : []
+      return person ? [{ user: personCard(person), role, groupNickname: nicknames.get(id) ?? null }] : []
     })
     return ok(c, { content })
   })
+
+  /** Everybody may go, but the captain; the others are sent away by who stands above them. */
+  api.delete(`${path}/member`, members, async (c) => {
+    const team = ownTeam(c)!
+    const userIds = idsIn((await told(c)).userIds)
+    const userId = userOf(c)
+    if (!userIds.length) return refuse(c, 'invalid-request')
+    if (!userIds.every((id) => team.members.has(id))) return refuse(c, 'member-not-found')
+    if (ownsTeam(team, userId) && userIds.includes(userId)) return refuse(c, 'owner-cannot-delete-self')
+    if (!userIds.every((id) => id === userId || outranks(team, userId, id)))
+      return refuse(c, 'not-authorized')
+    for (const id of userIds) {
+      endSharing(c.get('world'), id, team.id)
+      leaveTeam(c.get('world'), team, id)
+    }
+    return ok(c)
+  })
+
+  api.put(`${path}/member/privilege`, captain, async (c) => {
+    const team = ownTeam(c)!
+    const changes = [(await told(c)).ids].flat().filter(isRecord)
+    for (const { id, privilege } of changes) {
+      if (privilege !== 'ADMIN' && privilege !== 'MEMBER') return refuse(c, 'invalid-privilege')
+      if (!team.members.has(Number(id))) return refuse(c, 'member-not-found')
+      if (ownsTeam(team, Number(id))) return refuse(c, 'cannot-change-owner-role')
+    }
+    for (const { id, privilege } of changes) {
+      team.members.set(Number(id), privilege as 'ADMIN' | 'MEMBER')
+      // A new admin answers to injuries only once the captain lets them.
+      if (privilege === 'MEMBER') team.carers.delete(Number(id))
+    }
+    return ok(c)
+  })
+
+  api.put(`${path}/owner`, captain, async (c) => {
+    const successor = Number((await told(c)).userId)
+    const team = ownTeam(c)!
+    if (successor === userOf(c)) return refuse(c, 'cannot-transfer-to-self')
+    if (!team.members.has(successor)) return refuse(c, 'member-not-found')
+    handOver(team, userOf(c), successor)
+    return ok(c)
+  })
+
+  api.put(`${path}/my-group-nickname`, members, async (c) => {
+    const groupNickname = trimmedText((await told(c)).groupNickname)
+    if (groupNickname.length > LONGEST.nickname) return refuse(c, 'group-nickname-too-long')
+    const { nicknames } = ownTeam(c)!
+    if (groupNickname) nicknames.set(userOf(c), groupNickname)
+    else nicknames.delete(userOf(c))
+    return ok(c, { groupNickname: groupNickname || null })
+  })
+
+  api.get(`${path}/member-remarks`, keepers, (c) =>
+    ok(
+      c,
+      [...ownTeam(c)!.remarks].map(([userId, remark]) => ({ userId, remark })),
+    ),
+  )
+  api.put(`${path}/members/:userId{[0-9]+}/remark`, keepers, async (c) => {
+    const remark = trimmedText((await told(c)).remark)
+    const userId = Number(c.req.param('userId'))
+    const { members: everybody, remarks } = ownTeam(c)!
+    if (!everybody.has(userId)) return refuse(c, 'member-not-found')
+    if (remark.length > LONGEST.remark) return refuse(c, 'remark-too-long')
+    if (remark) remarks.set(userId, remark)
+    else remarks.delete(userId)
+    return ok(c, { remark: remark || null })
+  })
+
+  // ---- Who of them often trains together ----
 
   const tags = `${path}/participant-tags`
   const forKeepers = createMiddleware<ServiceEnv>(async (c, next) => {

@@ -5,7 +5,7 @@ import { fail, ok, refuse, type Routes, type ServiceEnv } from '../answers.ts'
 import { deleteFile, storeFile, uploadedPicture } from '../files.ts'
 import { addPerson, people, personCard, personNamed } from '../people.ts'
 import { endSessions, forgetSessionCookie, open, personOf, userOf } from '../sessions.ts'
-import { teamsOf } from '../teams/teams.ts'
+import { leaveTeam, teamsOf } from '../teams/teams.ts'
 
 /** Nobody changes or deletes someone else. */
 const ownAccount = createMiddleware<ServiceEnv, '/:id'>(async (c, next) => {
@@ -62,7 +62,7 @@ const routes: Routes = (api) => {
     const teams = teamsOf(world, person.id)
     if (teams.some(({ members }) => members.get(person.id) === 'OWNER' && members.size > 1))
       return refuse(c, 'owned-team-not-empty')
-    for (const { members } of teams) members.delete(person.id)
+    for (const team of teams) leaveTeam(world, team, person.id)
     deleteFile(world, person.avatarObject)
     people(world).delete(person.id)
     endSessions(world, { userId: person.id })

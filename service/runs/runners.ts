@@ -1,3 +1,4 @@
+import written from '../data/people.json'
 import type { SampleName } from '../people.ts'
 import { lineThrough, type Body } from '../fitness.ts'
 import type { Watch } from './outing.ts'
@@ -31,7 +32,30 @@ export interface Runner {
 /** Made up: run on another day, so that nobody knows for sure which session it was. */
 export type Outcome = 'done' | 'cut short' | 'missed' | 'made up'
 
+/** Teammates run as much and as fast all the time. */
+interface SteadyRunner extends Pick<Runner, 'weeks' | 'body' | 'races'> {
+  threshold: number
+  weekKm: number
+}
+
+/** They ran together once. */
+const together: Partial<Record<string, Runner['adventures']>> = {
+  gaoming: { '-4:2': 'together', '-4:3': 'recovery' },
+  tangguo: { '-4:2': 'together', '-4:3': 'recovery' },
+}
+
+const steadyRunners = Object.fromEntries(
+  written.people.flatMap(({ name, trains }) => {
+    if (!trains) return []
+    const { threshold, weekKm, ...rest }: SteadyRunner = trains
+    const habit = trains.habit as Runner['habit']
+    const runner = { ...rest, habit, threshold: () => threshold, weekKm: () => weekKm }
+    return [[name, { ...runner, adventures: together[name] }]]
+  }),
+) as Partial<Record<SampleName, Runner>>
+
 export const RUNNERS: Partial<Record<SampleName, Runner>> = {
+  ...steadyRunners,
   runner: {
     weeks: 161,
     threshold: lineThrough([0, 322], [0.15, 296], [0.4, 272], [0.7, 256], [1, 247]),
@@ -120,24 +144,6 @@ export const RUNNERS: Partial<Record<SampleName, Runner>> = {
     body: { restingHeartRate: 52, maxHeartRate: 188, kilograms: 52 },
     habit: 'casual',
     races: { next: 9, every: 15, metres: [10_000, 21_097] },
-    adventures: { '-4:2': 'together', '-4:3': 'recovery' },
-  },
-  gaoming: {
-    weeks: 30,
-    threshold: lineThrough([0, 262], [1, 252]),
-    weekKm: lineThrough([0, 36], [1, 44]),
-    body: { restingHeartRate: 50, maxHeartRate: 184, kilograms: 70 },
-    habit: 'casual',
-    races: { next: 10, every: 18, metres: [21_097, 10_000] },
-    adventures: { '-4:2': 'together', '-4:3': 'recovery' },
-  },
-  tangguo: {
-    weeks: 24,
-    threshold: lineThrough([0, 298], [1, 278]),
-    weekKm: lineThrough([0, 22], [1, 34]),
-    body: { restingHeartRate: 55, maxHeartRate: 193, kilograms: 51 },
-    habit: 'casual',
-    races: { next: 11, every: 18, metres: [10_000, 5000] },
     adventures: { '-4:2': 'together', '-4:3': 'recovery' },
   },
   // Hasn't run for two months

@@ -1,8 +1,7 @@
 import type { InjurySharing } from '../../src/lib/api/injuries.ts'
 import { sampleId } from '../people.ts'
-import { teamsOf } from '../teams/teams.ts'
+import { answersToInjuries, keepersOf, teamsOf } from '../teams/teams.ts'
 import { worldPart, type World } from '../world.ts'
-import { healthAccess } from './health-access.ts'
 
 /** What of their body people let their teams see. */
 interface Sharing {
@@ -35,6 +34,13 @@ export function sharingOf(world: World, userId: number): Sharing {
   return own
 }
 
+/** Whoever comes back to a team is asked anew. */
+export function endSharing(world: World, userId: number, teamId: number) {
+  const { nights, injuries } = sharingOf(world, userId)
+  nights.delete(teamId)
+  injuries.delete(teamId)
+}
+
 export const nightSharing = (world: World, userId: number) => ({
   teams: teamsOf(world, userId).map(({ id, name }) => ({
     teamId: id,
@@ -50,9 +56,9 @@ export const injurySharing = (world: World, userId: number): InjurySharing => ({
       teamId: team.id,
       teamName: team.name,
       teammateCount: team.members.size - 1,
-      viewers: healthAccess(world, team).flatMap(({ allowed, name, role }) =>
-        allowed ? { name, role } : [],
-      ),
+      viewers: keepersOf(world, team)
+        .filter((keeper) => answersToInjuries(team, keeper.userId))
+        .map(({ name, role }) => ({ name, role })),
       shared: scope === 'TEAM' || scope === 'ADMINS',
       scope: scope ?? null,
       needsAsk: !scope,

@@ -72,7 +72,7 @@ test('a team reads an injury, its captain answers, and only the runner takes it 
   const access = `/team/${RIVER}/health-access`
   const adminsSight = `${access}/${sampleId.admin}?allowed`
   expect(await admin('GET', injury)).toMatchObject({ data: { canRespond: true } })
-  expect(await admin('PUT', `${adminsSight}=true`)).toMatchObject({ status: 402 })
+  expect(await admin('PUT', `${adminsSight}=true`)).toMatchObject({ code: 400 })
   expect((await captain('PUT', `${adminsSight}=false`)).data).toContainEqual(
     expect.objectContaining({ userId: sampleId.admin, role: 'ADMIN', allowed: false }),
   )

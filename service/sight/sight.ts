@@ -1,9 +1,8 @@
 import type { TeamSharingLevel } from '../../src/lib/api/preferences.ts'
-import { mayReadHealth } from './health-access.ts'
 import { sharingOf } from './health-sharing.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
 import type { Activity } from '../runs/activity.ts'
-import { looksAfter, teamsShared, type Team } from '../teams/teams.ts'
+import { answersToInjuries, teamsShared, type Team } from '../teams/teams.ts'
 import { sharingLevel } from './training-sharing.ts'
 import type { World } from '../world.ts'
 
@@ -16,7 +15,7 @@ export interface Sight {
   nights: boolean
   /** Injuries with all that was said of them */
   injuries: boolean
-  /** Who looks after a team also answers to the injuries that it sees, and changes their status. */
+  /** The captain, and whom he lets, also answers to the injuries that the team sees, and changes their status. */
   mayRespond: boolean
   /** Activities that aren't private: all, only those of a team's plan, or none */
   training: TeamSharingLevel
@@ -40,10 +39,9 @@ export function sightOf(
   const areTeammates = teams.length > 0
   const body = isOwn || (areTeammates && summary)
   const levels = teams.map(({ id }) => sharingLevel(world, ownerId, id))
-  const answersFor = (team: Team) => looksAfter(team, viewerId) && mayReadHealth(world, team, viewerId)
   const seeingInjuries = teams.filter((team) => {
     const scope = injuries.get(team.id)
-    return scope === 'TEAM' || (scope === 'ADMINS' && answersFor(team))
+    return scope === 'TEAM' || (scope === 'ADMINS' && answersToInjuries(team, viewerId))
   })
   const { shareFitnessWithTeam, shareStaminaWithTeam, shareBestEffortsWithTeam } = profileOf(world, ownerId)
   const isShown = (choice: unknown) => isOwn || (areTeammates && choice !== false)
@@ -52,7 +50,7 @@ export function sightOf(
     body,
     nights: isOwn || (body && teams.some(({ id }) => nights.has(id))),
     injuries: isOwn || seeingInjuries.length > 0,
-    mayRespond: !isOwn && seeingInjuries.some(answersFor),
+    mayRespond: !isOwn && seeingInjuries.some((team) => answersToInjuries(team, viewerId)),
     training: isOwn
       ? 'FULL'
       : ((['FULL', 'MATCHED'] as const).find((level) => levels.includes(level)) ?? 'NONE'),

@@ -1,48 +1,137 @@
+import type { ObjectRef } from '../../src/lib/api/records.ts'
+import type { TeamRecruitment } from '../../src/lib/api/team.ts'
+import writtenPeople from '../data/people.json'
+import writtenTeams from '../data/teams.json'
 import { people, sampleId, type SampleName } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
+
+export type Role = 'OWNER' | 'ADMIN' | 'MEMBER'
 
 /** Who runs with whom. */
 export interface Team {
   id: number
   name: string
-  /** By person's id; the first is the captain. */
-  members: Map<number, 'OWNER' | 'ADMIN' | 'MEMBER'>
+  description: string
+  contact: string
+  avatarObject: ObjectRef | null
+  /** By person's id; the first founded it, the others stand as they came. */
+  members: Map<number, Role>
+  /** How many more belong to it than the sample world has people for */
+  unseen: number
+  recruitment: TeamRecruitment
+  /** Why it would suit somebody who runs here */
+  reasons: readonly string[]
+  /** What members call themselves here, and what those who look after the team call them */
+  nicknames: Map<number, string>
+  remarks: Map<number, string>
+  /** Admins whom the captain lets answer to injuries */
+  carers: Set<number>
 }
 
-const outsiders = new Set<SampleName>(['veteran', 'newcomer', 'friend', 'stranger'])
+const ROLES: Record<string, Role> = { 队长: 'OWNER', 管理员: 'ADMIN' }
+const RANKS: Record<Role, number> = { OWNER: 2, ADMIN: 1, MEMBER: 0 }
 
-function teamOf(id: number, name: string, [captain, admin, ...others]: SampleName[]): Team {
-  const members: [number, 'OWNER' | 'ADMIN' | 'MEMBER'][] = [
-    [sampleId[captain!], 'OWNER'],
-    [sampleId[admin!], 'ADMIN'],
-    ...others.map((other): [number, 'MEMBER'] => [sampleId[other], 'MEMBER']),
-  ]
-  return { id, name, members: new Map(members) }
+/** Captain, admins, members */
+const membersWritten = (teamId: number) =>
+  writtenPeople.people
+    .flatMap(({ id, teams: own }) => {
+      const place = own.find((text) => text.startsWith(String(teamId)))
+      return place ? [[id, ROLES[place.split(' ')[1] ?? ''] ?? 'MEMBER'] as const] : []
+    })
+    .sort(([, one], [, other]) => RANKS[other] - RANKS[one])
+
+function teamWritten(written: (typeof writtenTeams.teams)[number]): Team {
+  const { id, name, city, description, contact, recruitment, reasons, memberCount, nicknames = {} } = written
+  const members = new Map(membersWritten(id))
+  return {
+    id,
+    name,
+    description,
+    contact,
+    avatarObject: null,
+    members,
+    unseen: Math.max(0, (memberCount ?? 0) - members.size),
+    recruitment: { ...recruitment, tags: [...recruitment.tags], city, contact },
+    reasons,
+    nicknames: new Map(
+      Object.entries<string>(nicknames).map(([who, text]) => [sampleId[who as SampleName], text]),
+    ),
+    remarks: new Map(),
+    carers: new Set([...members].flatMap(([userId, role]) => (role === 'ADMIN' ? [userId] : []))),
+  }
 }
 
-export const teams = worldPart('teams', () => {
-  const others = (Object.keys(sampleId) as SampleName[]).filter(
-    (name) => !outsiders.has(name) && name !== 'captain' && name !== 'admin',
-  )
-  return [
-    teamOf(501, '江湾跑团', ['captain', 'admin', ...others]),
-    teamOf(502, '周三夜跑', ['friend', 'veteran', 'runner', 'gaoming', 'tangguo']),
-  ]
-})
+export const teams = worldPart('teams', () => writtenTeams.teams.map(teamWritten))
 
-/** The person's own, in the order in which they joined */
+/** The person's own */
 export const teamsOf = (world: World, userId: number): Team[] =>
   teams(world).filter(({ members }) => members.has(userId))
 
 export const teamsShared = (world: World, one: number, other: number): Team[] =>
   teamsOf(world, one).filter(({ members }) => members.has(other))
 
+export const ownsTeam = ({ members }: Team, userId: number): boolean => members.get(userId) === 'OWNER'
+
 /** Captain and admins */
 export const looksAfter = ({ members }: Team, userId: number): boolean =>
   members.has(userId) && members.get(userId) !== 'MEMBER'
 
-/** Who looks after the others: the captain, then the admins */
+/** Who may answer to the injuries that members show: the captain, and admins whom the captain lets */
+export const answersToInjuries = (team: Team, userId: number): boolean =>
+  ownsTeam(team, userId) || (looksAfter(team, userId) && team.carers.has(userId))
+
+export const outranks = ({ members }: Team, one: number, other: number): boolean =>
+  RANKS[members.get(one) ?? 'MEMBER'] > RANKS[members.get(other) ?? 'MEMBER']
+
+export const sizeOf = ({ members, unseen }: Team): number => members.size + unseen
+
+/** The captain, then the admins */
 export const keepersOf = (world: World, { members }: Team) =>
-  [...members].flatMap(([id, role]) =>
-    role === 'MEMBER' ? [] : [{ name: people(world).get(id)?.nickname ?? '', role }],
+  [...members].flatMap(([userId, role]) =>
+    role === 'MEMBER' ? [] : [{ userId, name: people(world).get(userId)?.nickname ?? '', role }],
   )
+
+// ---- Founding, leaving ----
+
+const nextId = worldPart('next-team-id', () => ({ id: 601 }))
+
+export function foundTeam(
+  world: World,
+  userId: number,
+  { name, description, city, contact }: { name: string; description: string; city: string; contact: string },
+): Team {
+  const team: Team = {
+    id: nextId(world).id++,
+    name,
+    description,
+    contact,
+    avatarObject: null,
+    members: new Map([[userId, 'OWNER']]),
+    unseen: 0,
+    recruitment: { open: false, pitch: null, city: city || null, contact: contact || null, tags: [] },
+    reasons: [],
+    nicknames: new Map(),
+    remarks: new Map(),
+    carers: new Set(),
+  }
+  teams(world).push(team)
+  return team
+}
+
+export function dissolve(world: World, team: Team) {
+  const all = teams(world)
+  all.splice(all.indexOf(team), 1)
+}
+
+/** What the team knew of them goes with them; a team without anybody is none. */
+export function leaveTeam(world: World, team: Team, userId: number) {
+  for (const known of [team.members, team.nicknames, team.remarks, team.carers]) known.delete(userId)
+  if (!team.members.size) dissolve(world, team)
+}
+
+/** The new captain takes over, the old one stays as an admin. */
+export function handOver({ members, carers }: Team, from: number, to: number) {
+  members.set(to, 'OWNER')
+  members.set(from, 'ADMIN')
+  carers.add(from)
+}

@@ -1,9 +1,10 @@
 import type { ActivityFeedback } from '../../src/lib/api/activity-feedback.ts'
-import { sampleId, type SampleName } from '../people.ts'
+import { people, sampleId, type SampleName } from '../people.ts'
 import { worldPart } from '../world.ts'
 import { isRun, type Activity } from '../runs/activity.ts'
 import { diaryOf } from './diary.ts'
 import { round } from '../numbers.ts'
+import { runnerOfActivity } from '../runs/lives.ts'
 import { RUNNERS } from '../runs/runners.ts'
 
 /** Of ten: how hard the heart worked, and how much longer than usual it all took. */
@@ -54,10 +55,22 @@ function tellOfRuns(name: SampleName, runs: readonly Activity[], told: Map<numbe
 /** How runs felt, by the activity's id. What is told of a painful run is read by injuries and the body's status too. */
 export const feedbackOf = worldPart('activity-feedback', (world) => {
   const told = new Map<number, ActivityFeedback>()
-  for (const name of Object.keys(RUNNERS) as SampleName[]) {
-    const runs = diaryOf(world, sampleId[name]).activities.filter(isRun)
-    // The newest waits to be told of.
-    tellOfRuns(name, runs.slice(-RUNS_TOLD_OF, -1), told)
+  const known = new Set<SampleName>()
+  /** What somebody told of their runs is thought of when the first of them is asked for. */
+  function withOwners(activityId: number) {
+    const ownerId = runnerOfActivity(activityId)
+    const name = people(world).get(ownerId)?.name as SampleName
+    if (sampleId[name] === ownerId && RUNNERS[name] && !known.has(name)) {
+      known.add(name)
+      const runs = diaryOf(world, ownerId).activities.filter(isRun)
+      // The newest waits to be told of.
+      tellOfRuns(name, runs.slice(-RUNS_TOLD_OF, -1), told)
+    }
+    return told
   }
-  return told
+  return {
+    get: (activityId: number) => withOwners(activityId).get(activityId),
+    has: (activityId: number) => withOwners(activityId).has(activityId),
+    set: (activityId: number, feedback: ActivityFeedback) => withOwners(activityId).set(activityId, feedback),
+  }
 })

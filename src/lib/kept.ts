@@ -44,6 +44,7 @@ const OF_LAST_RUNNER = [
   'klvr.apple-health.last-auto-sync-at',
   'klvr.oauth.last-answered',
   'klvr.onboarding.pending-registration',
+  'klvr_pending_app_url',
 ]
 /** Of the service worker; satellite pictures show where somebody runs. */
 const PICTURES = 'klvr-static-images'

@@ -1,4 +1,4 @@
-import { shallowRef } from 'vue'
+import { shallowReactive, shallowRef } from 'vue'
 import type { CoachContextRef } from './api/chat'
 import type { TrainResultItem } from './api/records'
 import type { DateKey } from './time'
@@ -25,6 +25,8 @@ export interface ViewRequests {
       }
     | { focus: 'calendar'; day: string }
     | { day: string }
+  /** `today` stays with what was open last. */
+  groups: { focus: 'today' | InnerPages['groups'] }
   coach:
     | { focus: 'today' }
     | { question: string; about?: CoachContextRef }
@@ -39,10 +41,15 @@ export interface ViewRequests {
 }
 export type ViewKey = keyof ViewRequests
 
-/** The training view holds several pages, each with an address of its own; null is the records. */
-export type InnerPage = 'calendar' | 'plan' | 'statistics' | 'strength'
-/** Which of them it shows, or will when it is on the screen again */
-export const innerPage = shallowRef<InnerPage | null>(null)
+/** Some views hold several pages, each with an address of its own. */
+export interface InnerPages {
+  /** None of them is the records. */
+  training: 'calendar' | 'plan' | 'statistics' | 'strength'
+  /** Where teams are found, or a team's page: `501/members` */
+  groups: 'find' | `${number}/${string}`
+}
+/** Which of them each view shows, or will when it is on the screen again */
+export const innerPages = shallowReactive<{ [View in keyof InnerPages]?: InnerPages[View] | null }>({})
 
 /** The pages that lie over a view. Each gets its request as props. */
 export interface PageRequests {

@@ -10,6 +10,8 @@ export interface News {
   training: 'recent' | 'any'
   /** The runner's own words about themselves, and their settings */
   profile: 'any'
+  /** Who belongs to the runner's teams, and what became of a wish to join one */
+  teams: 'any'
 }
 type Subject = keyof News
 type Reader = (what: never) => unknown

@@ -45,8 +45,9 @@ const texts = [' ', '\n', '0', '(', '[', '《', '[](', '<a', 'x1', '1:23 ', '3×
   .flatMap((run) => [run, `深蹲 x1 ${run}!`])
 
 test.each(Object.entries(readers))('%s reads sixty thousand signs at once', (_, read) => {
-  const started = performance.now()
+  // Time of the processor, whatever else it is doing
+  const started = process.cpuUsage()
   for (const text of texts) read(text)
   // One pattern that begins anew at every sign takes longer than this by itself.
-  expect(performance.now() - started).toBeLessThan(1000)
+  expect(process.cpuUsage(started).user / 1000).toBeLessThan(1000)
 })

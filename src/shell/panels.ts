@@ -14,6 +14,7 @@ import { profilePanel } from '@/profile/open'
 import { apiKeysPanel, securityPanel } from '@/settings/access/open'
 import { settingsPanel } from '@/settings/open'
 import { strengthLogPanel } from '@/strength/log/open'
+import { joinTeamPanel } from '@/teams/open'
 import { systemUpdatesPanel } from './renewal/open'
 
 const aiConsentPanel = definePanel('ai-consent', () => import('./AiConsentDialog.vue'))
@@ -32,6 +33,7 @@ export const PANELS = [
   draftSessionPanel,
   calendarExportPanel,
   planChangesPanel,
+  joinTeamPanel,
   systemUpdatesPanel,
   settingsPanel,
   securityPanel,

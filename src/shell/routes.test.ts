@@ -9,6 +9,12 @@ test.each([
   ['#//', { view: 'home', over: null }],
   ['#/records/', { ...records, over: null }],
   ['#/calendar', { view: 'training', inner: 'calendar', request: { focus: 'calendar' }, over: null }],
+  ['#/groups', { view: 'groups', inner: null, request: { focus: 'today' }, over: null }],
+  [
+    '#/groups/501/members/activity/12',
+    { view: 'groups', inner: '501/members', request: { focus: '501/members' }, over: run(12) },
+  ],
+  ['#/groups/0/members', null],
   ['#/schedule', { view: 'training', request: { focus: 'upcoming' }, over: null }],
   ['#/records/activity/12/', { ...records, over: run(12) }],
   ['#/home/activity/0012', { view: 'home', over: run(12) }],

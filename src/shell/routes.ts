@@ -1,4 +1,4 @@
-import { innerPage, type InnerPage, type ViewKey, type ViewRequests } from '@/lib/navigation'
+import { innerPages, type ViewKey, type ViewRequests } from '@/lib/navigation'
 import { PAGE_KEYS, PAGES, type OpenPage } from './pages'
 import { VIEW_KEYS, VIEWS } from './views'
 
@@ -8,18 +8,24 @@ export interface Place {
   over: OpenPage | null
 }
 
-/** `#/records`, `#/calendar/activity/42`, `#/records/activity/42/team/501` */
+/** The page that a view shows, where it has several */
+export const innerPageOf = (view: ViewKey): string | null =>
+  (innerPages as Record<string, string>)[view] ?? null
+
+/** `#/records`, `#/groups/501/members`, `#/records/activity/42/team/501` */
 export function placeToHash({ view, over }: Place): string {
-  const { address, pages } = VIEWS[view]
-  const shown = pages?.find((page) => page === innerPage.value) ?? address
+  const { address, pages, pagesWithin } = VIEWS[view]
+  const inner = innerPageOf(view) ?? ''
+  const shown = pages?.includes(inner) ? inner : address
+  const within = pagesWithin?.test(inner) ? inner : null
   const through = over?.teamId && `team/${over.teamId}`
-  return ['#', shown, over?.page, over?.id, through].filter(Boolean).join('/')
+  return ['#', shown, within, over?.page, over?.id, through].filter(Boolean).join('/')
 }
 
 interface NamedView {
   view: ViewKey
   /** Where the view has several pages */
-  inner?: InnerPage | null
+  inner?: string | null
   /** What the view shows first */
   request?: ViewRequests[ViewKey]
 }
@@ -28,17 +34,18 @@ export type NamedPlace = Place & NamedView
 
 function viewNamed(address: string): NamedView | null {
   for (const view of VIEW_KEYS) {
-    const { address: plain, pages, also } = VIEWS[view]
-    if (plain === address) return pages ? { view, inner: null, request: { focus: 'training' } } : { view }
-    const inner = pages?.find((page) => page === address)
-    if (inner) return { view, inner, request: { focus: inner } }
+    const { address: plain, pages, pagesWithin, begins, also } = VIEWS[view]
+    if (plain === address) return begins ? { view, inner: null, request: begins } : { view }
+    const within = address.startsWith(`${plain}/`) ? address.slice(plain.length + 1) : ''
+    const inner = pages?.includes(address) ? address : pagesWithin?.test(within) ? within : null
+    if (inner) return { view, inner, request: { focus: inner } as ViewRequests[ViewKey] }
     if (also && Object.hasOwn(also, address)) return { view, request: also[address] }
   }
   return null
 }
 
 const ADDRESS = new RegExp(
-  `^#/([a-z/-]*?)(?:/(${PAGE_KEYS.map((page) => [page, PAGES[page].id].filter(Boolean).join('/')).join('|')}))?/?$`,
+  `^#/([a-z\\d/-]*?)(?:/(${PAGE_KEYS.map((page) => [page, PAGES[page].id].filter(Boolean).join('/')).join('|')}))?/?$`,
 )
 
 /** Null when the text is no address of ours. */

@@ -29,6 +29,7 @@ export function useNewsSources() {
 function anew() {
   news('training', 'recent')
   news('profile', 'any')
+  news('teams', 'any')
 }
 
 /** What the runner is called, by which clock they live and how they like it is read by the whole app. */

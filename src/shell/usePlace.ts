@@ -2,7 +2,7 @@ import { onBeforeUnmount, onMounted, reactive, shallowReactive, watch } from 'vu
 import { dropKept, keep, readKept } from '@/lib/kept'
 import { mayLeavePage, pageLeft } from '@/lib/leaving'
 import {
-  innerPage,
+  innerPages,
   requestedPage,
   requestedView,
   type PageRequest,
@@ -11,7 +11,7 @@ import {
 } from '@/lib/navigation'
 import { runnerId } from '@/lib/session'
 import { isSamePage, openPageOf } from './pages'
-import { hashToPlace, placeToHash, type NamedPlace, type Place } from './routes'
+import { hashToPlace, innerPageOf, placeToHash, type NamedPlace, type Place } from './routes'
 import { START_VIEW } from './views'
 
 const KEPT = 'place'
@@ -40,10 +40,10 @@ export function usePlace() {
   /** Where an address leads */
   function arrive({ view, over, inner, request }: NamedPlace) {
     // What the view shows already stays as the runner left it.
-    const isShown = inner !== undefined && inner === innerPage.value
+    const isShown = inner !== undefined && inner === innerPageOf(view)
     // A copy: the same address may ask again for what has been left since.
     if (request && !isShown) Object.assign(requests, { [view]: { ...request } })
-    if (inner !== undefined) innerPage.value = inner
+    if (inner !== undefined) Object.assign(innerPages, { [view]: inner })
     Object.assign(place, { view, over: isSamePage(over, place.over) ? place.over : over })
   }
 

@@ -3,7 +3,7 @@ import { defineComponent, h } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { registerBackHandler } from '@/lib/host/layers'
 import { holdPage } from '@/lib/leaving'
-import { innerPage, openPage, type ViewKey } from '@/lib/navigation'
+import { innerPages, openPage, type ViewKey } from '@/lib/navigation'
 import { usePlace } from './usePlace'
 import { useRoutes } from './useRoutes'
 
@@ -33,7 +33,7 @@ const step = async (go: () => void) => {
 }
 
 beforeEach(() => {
-  innerPage.value = null
+  innerPages.training = null
   window.happyDOM?.setURL('http://localhost:3000/')
 })
 
@@ -75,7 +75,7 @@ test('a page within a view has its own address, and turning it is no step for Ba
   returnTo({ view: 'training', over: null })
   await flushPromises()
   const entries = history.length
-  innerPage.value = 'statistics'
+  innerPages.training = 'statistics'
   await flushPromises()
   expect([location.hash, history.length]).toEqual(['#/statistics', entries])
   await show(shell, 'home')

@@ -1,7 +1,6 @@
 import { nextTick, onBeforeUnmount, watch } from 'vue'
 import { hasOpenLayer, runTopBackHandler } from '@/lib/host/layers'
 import { mayLeavePage } from '@/lib/leaving'
-import { innerPage } from '@/lib/navigation'
 import { toast } from '@/lib/toast'
 import { hashToPlace, placeToHash, type Place } from './routes'
 import type { usePlace } from './usePlace'
@@ -97,7 +96,7 @@ export function useRoutes({
   void applyAddress().then(() => syncHashRoute('replace'))
   /** Turning a page within the view is no step of its own. */
   watch(
-    [() => place.view, () => place.over, innerPage],
+    [() => place.view, () => place.over, () => placeToHash(place)],
     ([view, over], [viewBefore, overBefore]) => {
       if (!isApplying) syncHashRoute(view === viewBefore && over === overBefore ? 'replace' : 'push')
     },

@@ -1,7 +1,7 @@
-import { CalendarDays, House, MessageCircle } from '@lucide/vue'
+import { CalendarDays, House, MessageCircle, UsersRound } from '@lucide/vue'
 import type { Component } from 'vue'
 import { readReviewContext } from '@/lib/account/clock'
-import type { InnerPage, ViewKey, ViewRequests } from '@/lib/navigation'
+import type { ViewKey, ViewRequests } from '@/lib/navigation'
 import { lazyView } from './lazy'
 
 interface ViewRow<View extends ViewKey = ViewKey> {
@@ -9,7 +9,11 @@ interface ViewRow<View extends ViewKey = ViewKey> {
   /** In the browser's address, behind #/ */
   address: string
   /** Those of its pages that have an address of their own */
-  pages?: readonly InnerPage[]
+  pages?: readonly string[]
+  /** Or those whose address follows the view's: `#/groups/501/members` */
+  pagesWithin?: RegExp
+  /** What the plain address asks a view with pages for */
+  begins?: ViewRequests[View]
   /** Other addresses that lead here, and what they show first */
   also?: Readonly<Record<string, ViewRequests[View]>>
   tab?: readonly [label: string, icon: Component]
@@ -31,8 +35,17 @@ export const VIEWS: { readonly [View in ViewKey]: ViewRow<View> } = {
     load: () => import('@/records/RecordsView.vue'),
     address: 'records',
     pages: ['calendar', 'plan', 'statistics', 'strength'],
+    begins: { focus: 'training' },
     also: { schedule: { focus: 'upcoming' } },
     tab: ['训练', CalendarDays],
+    pullsToRefresh: true,
+  },
+  groups: {
+    load: () => import('@/teams/GroupsView.vue'),
+    address: 'groups',
+    pagesWithin: /^(find|[1-9]\d{0,14}\/[a-z]+)$/,
+    begins: { focus: 'today' },
+    tab: ['群组', UsersRound],
     pullsToRefresh: true,
   },
   coach: {

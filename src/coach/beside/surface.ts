@@ -1,10 +1,10 @@
-import { innerPage, type InnerPage, type PageKey, type ViewKey } from '@/lib/navigation'
+import { innerPages, type InnerPages, type PageKey, type ViewKey } from '@/lib/navigation'
 
 /** What the coach stands beside */
-export type Surface = ViewKey | PageKey | InnerPage
+export type Surface = ViewKey | PageKey | InnerPages['training']
 
 /** He has questions of their own for what is planned. */
 export function surfaceOf(place: ViewKey | PageKey): Surface {
-  const isPlanning = innerPage.value === 'calendar' || innerPage.value === 'plan'
-  return place === 'training' && isPlanning ? innerPage.value! : place
+  const { training: page } = innerPages
+  return place === 'training' && (page === 'calendar' || page === 'plan') ? page : place
 }

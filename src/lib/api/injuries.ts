@@ -91,6 +91,32 @@ export interface InjurySuggestion {
   injuryId?: number | null
 }
 
+// ---- Those of a team ----
+
+export interface TeamInjury {
+  /** `awaitingResponse`: nobody who looks after the team has answered yet. */
+  injury: InjuryRecord & { awaitingResponse?: boolean | null }
+  trainingGroupName?: string | null
+  raceName?: string | null
+  raceInDays?: number | null
+}
+
+export interface TeamInjuryBoard {
+  canView: boolean
+  sharedMemberCount: number
+  memberCount: number
+  items: TeamInjury[]
+  recentlyRecovered: TeamInjury[]
+}
+
+/** Who of those that look after a team may read its injuries */
+export interface HealthAccessGrant {
+  userId: number
+  name: string
+  role: string
+  allowed: boolean
+}
+
 /** Everything about injuries is held under this key. */
 export const injuriesKey = ['injuries'] as const
 export const ownInjuriesKey = [...injuriesKey, 'mine'] as const
@@ -144,14 +170,14 @@ export const injuryApi = {
       params: { shared, scope: scope || undefined },
     }),
 
-  teamBoard: (teamId: number) => get(`/team/${teamId}/injuries`),
+  teamBoard: (teamId: number) => get<TeamInjuryBoard>(`/team/${teamId}/injuries`),
   listForMember: (teamId: number, userId: number, includeRecovered = true) =>
     get<InjuryRecord[] | null>(`/team/${teamId}/members/${userId}/injuries`, {
       params: { includeRecovered },
     }),
   createForMember: (teamId: number, userId: number, injury: InjuryPayload) =>
     post<InjuryRecord>(`/team/${teamId}/members/${userId}/injuries`, injury),
-  healthAccess: (teamId: number) => get(`/team/${teamId}/health-access`),
+  healthAccess: (teamId: number) => get<HealthAccessGrant[]>(`/team/${teamId}/health-access`),
   setHealthAccess: (teamId: number, userId: number, allowed: boolean) =>
-    put(`/team/${teamId}/health-access/${userId}`, undefined, { params: { allowed } }),
+    put<HealthAccessGrant[]>(`/team/${teamId}/health-access/${userId}`, undefined, { params: { allowed } }),
 }

@@ -50,6 +50,36 @@ export interface MemberStatus {
   weekKm: number
 }
 
+/** One of a team's members */
+export interface MemberStatusEntry extends MemberStatus {
+  userId: number
+}
+
+export interface MemberStatusBoard {
+  canView: boolean
+  memberCount: number
+  sharedMemberCount: number
+  /** Those who let the team see how they are */
+  members: MemberStatusEntry[]
+}
+
+/** What the coach makes of somebody's last weeks */
+export interface BodyReading {
+  level?: string | null
+  headline: string
+  points?: readonly string[] | null
+  advice?: string | null
+  seeDoctor?: boolean | null
+}
+
+export interface StatusAnalysis {
+  status: MemberStatusEntry
+  ai: { status: string; result?: BodyReading | null }
+  painSeries: { injuryId: number; bodySite: string; points: { date: DateKey; value: number }[] }[]
+  staminaSeries: { date: DateKey; value: number }[]
+  recoverySignals: { key: string; text: string }[]
+}
+
 // ---- How rested the body is, as the service reckons it ----
 
 export interface ReadinessEstimate {
@@ -148,8 +178,8 @@ export const statusApi = {
 
   of: (userId: number) => get<MemberStatus>(`/status/users/${userId}`),
   bodyOf: (userId: number) => get<BodyStatus>(`/status/users/${userId}/body`),
-  analysis: (userId: number) => get(`/status/users/${userId}/analysis`),
+  analysis: (userId: number) => get<StatusAnalysis>(`/status/users/${userId}/analysis`),
   analyze: (userId: number) =>
-    post(`/status/users/${userId}/analysis`, undefined, { timeout: ANALYSIS_TIMEOUT_MS }),
-  teamBoard: (teamId: number) => get(`/team/${teamId}/member-status`),
+    post<StatusAnalysis>(`/status/users/${userId}/analysis`, undefined, { timeout: ANALYSIS_TIMEOUT_MS }),
+  teamBoard: (teamId: number) => get<MemberStatusBoard>(`/team/${teamId}/member-status`),
 }

@@ -1,15 +1,49 @@
+import { personName } from '../person-name'
 import type { ApiEnvelope } from '../requests/envelope'
-import { background, get, post, remove, upload } from '../requests/requests'
+import { background, get, patch, post, put, remove, upload, uploadTimeoutMs } from '../requests/requests'
+import { fillAvatarUrl, objectAccessUrl } from './objects'
+import type { ObjectRef } from './records'
 
+/** Everything about a team is held under this key and its id. */
+export const TEAM = 'team'
+export const ownTeamsKey = ['own-teams'] as const
+export const teamKey = (teamId: number, ...part: unknown[]) => [TEAM, teamId, ...part] as const
+/** Teams that look for runners, and what became of the runner's wish to join */
+export const foundTeamsKey = ['found-teams'] as const
+
+// ---- The records ----
+
+export type TeamPrivilege = 'OWNER' | 'ADMIN' | 'MEMBER' | 'VIEWER'
+
+/** A team that the runner belongs to */
 export interface OwnTeam {
   id: number
   name: string
+  avatarUrl?: string
+  privilege: TeamPrivilege
+  /** What the runner is called there */
+  groupNickname?: string | null
+}
+
+export interface TeamDetail {
+  id: number
+  name: string
+  description?: string | null
+  contact?: string | null
+  avatarObject?: ObjectRef | null
+  avatarUrl?: string | null
+  openForJoinRequests?: boolean
 }
 
 export interface TeamMember {
   userId: number
+  accountName: string
+  groupNickname: string | null
   /** As the team calls them */
   username: string
+  avatarUrl?: string
+  avatarObject?: ObjectRef | null
+  privilege: TeamPrivilege
 }
 
 /** Members who often train together */
@@ -19,36 +53,234 @@ export interface ParticipantTag {
   userIds: number[]
 }
 
+export interface TeamPhoto {
+  id: number
+  description?: string | null
+  photoObject?: ObjectRef | null
+}
+
+/** What a team says of itself to whoever looks for one */
+export interface TeamRecruitment {
+  open: boolean
+  pitch: string | null
+  city: string | null
+  contact: string | null
+  tags: string[]
+}
+
+export interface RecruitingTeam extends Partial<Omit<TeamRecruitment, 'open'>> {
+  id: number
+  name: string
+  avatarObject?: ObjectRef | null
+  coverPhotoObject?: ObjectRef | null
+  description?: string | null
+  memberCount?: number | null
+  /** Why it is recommended */
+  reasons?: string[]
+  joinRequestStatus?: 'PENDING' | 'MEMBER' | null
+}
+
+export interface JoinRequest {
+  id: number
+  requesterId: number
+  requesterName: string | null
+  intro?: string | null
+  note?: string | null
+}
+
+export interface TeamInvitation {
+  id: number
+  teamId: number
+  invitor: number
+  invitee: number
+  status: string
+}
+
+/** With it anybody is in at once. */
+export interface TeamInviteCode {
+  code: string | null
+  useCount: number
+}
+
+export interface InvitingTeam {
+  teamId: number
+  name: string
+  memberCount: number
+  description?: string | null
+  avatarObject?: ObjectRef | null
+  alreadyMember: boolean
+}
+
+export interface FoundUser {
+  id: number
+  username?: string | null
+  name?: string | null
+  nickname?: string | null
+}
+
+// ---- Read as the service writes them ----
+
 interface Membership {
-  user: { id: number; name?: string | null; nickname?: string | null }
+  user?: {
+    id: number
+    name?: string | null
+    nickname?: string | null
+    avatarUrl?: string
+    avatarObject?: ObjectRef | null
+  }
+  role?: string | null
   groupNickname?: string | null
 }
 
-const memberFrom = ({ user, groupNickname }: Membership): TeamMember => ({
-  userId: user.id,
-  username: groupNickname?.trim() || user.nickname || user.name || `用户${user.id}`,
+export function privilegeOf(role: string | null | undefined): TeamPrivilege {
+  const text = (role ?? '').toUpperCase()
+  if (/OWNER|LEADER/.test(text) || text === '群主') return 'OWNER'
+  if (text.includes('ADMIN') || text === '管理员') return 'ADMIN'
+  return text.includes('VIEWER') ? 'VIEWER' : 'MEMBER'
+}
+
+export function memberFrom({ user, role, groupNickname }: Membership): TeamMember {
+  const { id, name, nickname, avatarUrl, avatarObject } = user ?? ({} as Partial<NonNullable<typeof user>>)
+  const accountName = personName({ nickname, name }) || `用户${id}`
+  const ofTeam = groupNickname?.trim() || null
+  return {
+    userId: id!,
+    accountName,
+    groupNickname: ofTeam,
+    username: ofTeam ?? accountName,
+    avatarUrl: avatarUrl || objectAccessUrl(avatarObject) || undefined,
+    avatarObject,
+    privilege: privilegeOf(role),
+  }
+}
+
+/** A list stands by itself or as a page. */
+const listOf = <T>(data: readonly T[] | { content?: readonly T[] } | null | undefined): readonly T[] =>
+  Array.isArray(data) ? data : ((data as { content?: readonly T[] } | null)?.content ?? [])
+
+const mapped = async <From, To>(answer: Promise<ApiEnvelope<From>>, read: (data: From) => To) => {
+  const envelope = await answer
+  // A refusal has no record.
+  return { ...envelope, data: envelope.code === 200 ? read(envelope.data) : (undefined as To) }
+}
+
+type OwnTeamRecord = Pick<TeamDetail, 'id' | 'name' | 'avatarObject'> & {
+  role?: string | null
+  groupNickname?: string | null
+}
+const ownTeamFrom = ({ id, name, avatarObject, role, groupNickname }: OwnTeamRecord): OwnTeam => ({
+  id,
+  name,
+  avatarUrl: objectAccessUrl(avatarObject) || undefined,
+  privilege: privilegeOf(role),
+  groupNickname,
 })
 
-async function getTeamMembers(teamId: number): Promise<ApiEnvelope<TeamMember[]>> {
-  const answer = await get<TeamMember[] | { content: Membership[] } | null>(`/team/${teamId}/members`)
-  const { data } = answer
-  return { ...answer, data: Array.isArray(data) ? data : (data?.content ?? []).map(memberFrom) }
+const withAvatar = (answer: Promise<ApiEnvelope<TeamDetail>>) =>
+  mapped(answer, (team) => {
+    fillAvatarUrl(team)
+    return team
+  })
+
+function photoForm(metadata: object, file?: File | null) {
+  const form = new FormData()
+  form.append('metadata', new Blob([JSON.stringify(metadata)], { type: 'application/json' }), 'metadata.json')
+  if (file) form.append('file', file, file.name)
+  return form
+}
+function fileForm(file: File) {
+  const form = new FormData()
+  form.append('file', file, file.name)
+  return form
 }
 
 const tagsOf = (teamId: number) => `/team/${teamId}/participant-tags`
 
 export const teamApi = {
-  getUserTeams: (userId: number) => get<OwnTeam[]>(`/user/${userId}/teams`),
-  getTeamMembers,
+  // ---- Teams ----
+  getUserTeams: (userId: number) =>
+    mapped(get<OwnTeamRecord[]>(`/user/${userId}/teams`), (teams) =>
+      listOf(teams)
+        .filter(({ id, name }) => Number.isFinite(id) && name?.trim())
+        .map(ownTeamFrom),
+    ),
+  createTeam: (team: { name: string; contact: string; description?: string; city?: string }) =>
+    post<TeamDetail>('/team', team),
+  getTeam: (teamId: number) => withAvatar(get<TeamDetail>(`/team/${teamId}`)),
+  updateTeam: (teamId: number, changes: { name: string; description: string }) =>
+    put(`/team/${teamId}`, changes),
+  deleteTeam: (teamId: number) => remove(`/team/${teamId}`),
+  uploadTeamAvatar: (teamId: number, file: File) =>
+    upload<TeamDetail>(`/team/${teamId}/avatar`, fileForm(file)),
+  deleteTeamAvatar: (teamId: number) => remove(`/team/${teamId}/avatar`),
+
+  getTeamPhotos: (teamId: number) =>
+    mapped(get<{ content: TeamPhoto[] }>(`/team/${teamId}/photos`), listOf<TeamPhoto>),
+  uploadTeamPhoto: (teamId: number, file: File, description?: string) =>
+    upload('/team/photo', photoForm({ teamId, description }, file)),
+  updateTeamPhoto: (photoId: number, description: string, file?: File) =>
+    put('/team/photo', photoForm({ photoId, description }, file), {
+      timeout: uploadTimeoutMs(file?.size ?? 0),
+    }),
+  deleteTeamPhoto: (photoId: number) => remove(`/team/photo/${photoId}`),
+
+  // ---- Members ----
+  getTeamMembers: (teamId: number) =>
+    mapped(get<{ content: Membership[] }>(`/team/${teamId}/members`), (page) => listOf(page).map(memberFrom)),
+  batchUpdatePrivilege: (teamId: number, ids: { id: number; privilege: TeamPrivilege }[]) =>
+    put(`/team/${teamId}/member/privilege`, { ids }),
+  transferOwnership: (teamId: number, userId: number) => put(`/team/${teamId}/owner`, { userId }),
+  batchDeleteMembers: (teamId: number, userIds: number[]) =>
+    remove(`/team/${teamId}/member`, { data: { userIds } }),
+  getTeamMemberRemarks: (teamId: number) =>
+    get<{ userId: number; remark: string }[]>(`/team/${teamId}/member-remarks`),
+  updateTeamMemberRemark: (teamId: number, userId: number, remark: string) =>
+    put(`/team/${teamId}/members/${userId}/remark`, { remark }),
+  updateMyGroupNickname: (teamId: number, groupNickname: string) =>
+    put(`/team/${teamId}/my-group-nickname`, { groupNickname }),
   getParticipantTags: (teamId: number) => get<ParticipantTag[]>(tagsOf(teamId)),
   createParticipantTag: (teamId: number, tag: Omit<ParticipantTag, 'id'>) =>
     post<ParticipantTag>(tagsOf(teamId), tag),
   deleteParticipantTag: (teamId: number, tagId: number) => remove(`${tagsOf(teamId)}/${tagId}`),
-  uploadDiscussionAttachment(teamId: number, file: File) {
-    const form = new FormData()
-    form.append('file', file, file.name)
-    return upload<{ id: number }>(`/team/${teamId}/discussion/attachments`, form, background)
-  },
+
+  // ---- Finding and joining ----
+  recommendTeams: (limit?: number) => get<RecruitingTeam[]>('/teams/recommendations', { params: { limit } }),
+  searchOpenTeams: (keyword: string) => get<RecruitingTeam[]>('/teams/search', { params: { keyword } }),
+  getTeamRecruitment: (teamId: number) => get<TeamRecruitment>(`/team/${teamId}/recruitment`),
+  saveTeamRecruitment: (teamId: number, notice: TeamRecruitment) =>
+    put<TeamRecruitment>(`/team/${teamId}/recruitment`, notice),
+  submitJoinRequest: (teamId: number, request: { intro?: string; note?: string } = {}) =>
+    post(`/team/${teamId}/join-requests`, request),
+  getJoinRequests: (teamId: number) => get<JoinRequest[]>(`/team/${teamId}/join-requests`),
+  approveJoinRequest: (requestId: number) => patch(`/team/join-request/${requestId}/approve`),
+  rejectJoinRequest: (requestId: number) => patch(`/team/join-request/${requestId}/reject`),
+
+  getTeamInviteCode: (teamId: number) => get<TeamInviteCode>(`/team/${teamId}/invite-code`),
+  resetTeamInviteCode: (teamId: number) => post<TeamInviteCode>(`/team/${teamId}/invite-code`),
+  disableTeamInviteCode: (teamId: number) => remove(`/team/${teamId}/invite-code`),
+  previewTeamInviteCode: (code: string) => post<InvitingTeam>('/team/invite-code/preview', { code }),
+  joinTeamByInviteCode: (code: string) =>
+    post<Pick<InvitingTeam, 'teamId' | 'name' | 'alreadyMember'>>('/team/invite-code/join', { code }),
+
+  searchUserByUsername: (username: string) => get<FoundUser[]>('/user/search', { params: { username } }),
+  sendTeamInvite: (teamId: number, invitee: number) =>
+    post(`/team/${teamId}/invitations`, { content: [{ invitee }] }),
+  getTeamInvitations: (teamId: number) =>
+    mapped(get<{ content: TeamInvitation[] }>(`/team/${teamId}/invitations`), listOf<TeamInvitation>),
+  acceptInvitation: (invitationId: number) => patch(`/team/invitation/${invitationId}/accept`, {}),
+  rejectInvitation: (invitationId: number) => patch(`/team/invitation/${invitationId}/reject`, {}),
+  withdrawInvitation: (invitationId: number) => patch(`/team/invitation/${invitationId}/withdraw`),
+
+  // ---- The team's bot in QQ groups ----
+  getQqBotAuthorizationStatus: (teamId: number) =>
+    get<{ activeAuthorizationCount: number }>(`/teams/${teamId}/qq-bot`),
+  createQqBotBindingCode: (teamId: number) =>
+    post<{ code: string; bindCommand: string; expiresAt: string }>(`/teams/${teamId}/qq-bot/binding-codes`),
+  revokeAllQqBotAuthorizations: (teamId: number) => remove(`/teams/${teamId}/qq-bot/authorizations`),
+
+  // ---- What is said ----
+  uploadDiscussionAttachment: (teamId: number, file: File) =>
+    upload<{ id: number }>(`/team/${teamId}/discussion/attachments`, fileForm(file), background),
   createDiscussionMessage: (
     teamId: number,
     message: { body: string | null; clientRequestId: string; attachmentIds?: number[] },

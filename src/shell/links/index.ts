@@ -1,16 +1,23 @@
 import { watch } from 'vue'
 import { useUserStore } from '@/lib/account/user'
 import { isNativeApp } from '@/lib/host/native'
+import { holdLink } from './held-link'
 import { uninterrupted } from '../renewal/page-in-use'
 
 /** Links that lead to something else than a view: a vendor's answer, or a binding for the mini-program. */
 
 const LEADS_ELSEWHERE = /^\/+(bind|app\/+oauth\/.+)\/*$/
+const INVITES = /^\/+app\/+join\/*$/
 
 let finish: (() => unknown) | null = null
 
 /** True when the address has a page of its own, and the app doesn't start. */
 export async function arriveByLink(): Promise<boolean> {
+  if (!isNativeApp() && INVITES.test(location.pathname)) {
+    holdLink(location.href)
+    // The app stands at its plain address.
+    history.replaceState(null, '', '/')
+  }
   if (isNativeApp() || !LEADS_ELSEWHERE.test(location.pathname)) return false
   const { arrive } = await import('./arrival')
   finish = await arrive()

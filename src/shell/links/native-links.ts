@@ -3,7 +3,11 @@ import { finishBinding } from '@/devices/binding/finish-binding'
 import { nativeUrlToWebUrl } from '@/lib/host/links'
 import { closeInAppBrowser, getLaunchUrl, onAppUrlOpen } from '@/lib/host/native'
 import { readStoredJson, writeStored } from '@/lib/storage'
+import { runnerId } from '@/lib/session'
+import { consentSettled } from '../consent-state'
 import { uninterrupted } from '../renewal/page-in-use'
+import { holdLink } from './held-link'
+import { followTeamLink, readTeamLink } from './team-links'
 import { readVendorAnswer } from './vendor-answer'
 
 /** Inside the shell links come through the phone: while the app runs, or as the reason why it was opened. */
@@ -12,6 +16,11 @@ async function follow(link: string) {
   try {
     address = nativeUrlToWebUrl(link)
   } catch {
+    return
+  }
+  if (readTeamLink(address)) {
+    holdLink(address.href)
+    if (runnerId.value !== null && consentSettled.value) followTeamLink()
     return
   }
   const answer = readVendorAnswer(address)

@@ -65,10 +65,9 @@ test('a page about somebody else asks for nothing of the runner’s own, and sho
   const his = `GET /team/501/members/${sampleId.captain}/`
   expect(mate.asked.filter((line) => !line.startsWith(his))).toEqual([])
   expect(mate.read).toMatchObject({ name: '周遥' })
-  for (const [part, value] of Object.entries(mate.read)) {
-    expect(value, part).toBeTruthy()
-    expect(value, part).not.toEqual(own.read[part as keyof typeof own.read])
-  }
+  const isTheSame = ([part, value]: [string, unknown]) =>
+    !value || value === own.read[part as keyof typeof own.read]
+  expect(Object.entries(mate.read).filter(isTheSame)).toEqual([])
 
   const friend = await readAll({ userId: sampleId.captain })
   expect(friend.asked.filter((line) => !line.startsWith(`GET /friends/${sampleId.captain}/`))).toEqual([])

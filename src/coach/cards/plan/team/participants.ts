@@ -51,7 +51,10 @@ export const readProposal = (plan: Record<string, unknown>): Proposal => ({
 })
 
 /** What isn't chosen is as the coach proposes it; whoever has left the team is nowhere among them. */
-export function useParticipants({ sessions, everybody }: Proposal, members: () => readonly TeamMember[]) {
+export function useParticipants(
+  { sessions, everybody }: Proposal,
+  members: () => readonly Pick<TeamMember, 'userId'>[],
+) {
   const ofTeam = (ids: readonly number[]) => ids.filter((id) => members().some(({ userId }) => userId === id))
   const chosen = ref<readonly number[]>()
   const byDefault = computed({

@@ -1,0 +1,80 @@
+import type { BodyReading, StatusAnalysis } from '../../src/lib/api/status.ts'
+import { shiftDateKey } from '../../src/lib/time.ts'
+import { todayOf } from '../people.ts'
+import { sightOf } from '../sight/sight.ts'
+import { worldPart, type World } from '../world.ts'
+import { injuriesOf } from './injuries.ts'
+import { staminaScores } from './stamina.ts'
+import { sharedBodyOf } from './status.ts'
+
+/** What the coach makes of somebody's last weeks, for whoever sees them */
+
+const PAIN_DAYS = 30
+const STAMINA_DAYS = 14
+
+/** By reader and runner: each reads no more than they see. */
+const readings = worldPart('body-readings', () => new Map<string, BodyReading>())
+
+/** Null for who sees nothing of it */
+export function analysisOf(world: World, viewerId: number, userId: number): StatusAnalysis | null {
+  const body = sharedBodyOf(world, viewerId, userId)
+  if (!body) return null
+  const sight = sightOf(world, viewerId, userId)
+  const today = todayOf(world, userId)
+  const since = shiftDateKey(today, 1 - PAIN_DAYS)
+  const painSeries = (sight.injuries ? injuriesOf(world, userId) : [])
+    .filter(({ status }) => status !== 'RECOVERED')
+    .map(({ id: injuryId, bodySite, events }) => {
+      const worst = new Map<string, number>()
+      for (const { createdAt, painScore } of events) {
+        const date = String(createdAt).slice(0, 10)
+        if (typeof painScore === 'number' && date >= since)
+          worst.set(date, Math.max(painScore, worst.get(date) ?? 0))
+      }
+      return { injuryId, bodySite, points: [...worst].map(([date, value]) => ({ date, value })) }
+    })
+  const range = { from: shiftDateKey(today, 1 - STAMINA_DAYS), to: today, today }
+  const result = readings(world).get(`${viewerId} ${userId}`)
+  return {
+    status: { userId, ...body.status },
+    ai: result ? { status: 'READY', result } : { status: 'NONE', result: null },
+    painSeries,
+    staminaSeries: sight.stamina
+      ? staminaScores(world, userId, range).flatMap(({ date, score }) =>
+          typeof score === 'number' ? [{ date, value: score }] : [],
+        )
+      : [],
+    recoverySignals: (body.signals ?? []).map(({ key, text }) => ({ key, text })),
+  }
+}
+
+export function analyse(world: World, viewerId: number, userId: number): StatusAnalysis | null {
+  const analysis = analysisOf(world, viewerId, userId)
+  if (!analysis) return null
+  const { stamina, injuries, weekRuns, weekKm } = analysis.status
+  const [injury] = injuries
+  const isWorse = injuries.some(({ status, trend }) => status === 'STOPPED' || trend === 'WORSE')
+  const isTired = typeof stamina === 'number' && stamina < 45
+  const level = isWorse ? 'CONCERN' : injury || isTired ? 'WATCH' : 'GOOD'
+  const headlines = {
+    CONCERN: `${injury?.bodySite}先好起来，跑步放一放`,
+    WATCH: injury ? `${injury.bodySite}还没好透，别急着加量` : '恢复跟不上，这两天放轻',
+    GOOD: '恢复跟得上，按计划练',
+  }
+  const points = [
+    weekRuns ? `本周跑了 ${weekRuns} 次，${Math.round(weekKm * 10) / 10} 公里` : '本周还没跑',
+    ...(typeof stamina === 'number' ? [`今天体力 ${Math.round(stamina)}`] : []),
+    ...injuries.flatMap(({ bodySite, painScore }) =>
+      typeof painScore === 'number' ? [`${bodySite}疼痛 ${painScore} 分`] : [],
+    ),
+  ]
+  const advice = {
+    CONCERN: '停跑到走路不疼，再从 20 分钟轻松跑开始。',
+    WATCH: '接下来两天只跑轻松跑，质量课往后放。',
+    GOOD: '下一次质量课照常，跑完说一声感觉。',
+  }
+  const seeDoctor = injuries.some(({ painScore }) => (painScore ?? 0) >= 7)
+  const result = { level, headline: headlines[level], points, advice: advice[level], seeDoctor } as const
+  readings(world).set(`${viewerId} ${userId}`, result)
+  return { ...analysis, ai: { status: 'READY', result } }
+}

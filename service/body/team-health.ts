@@ -1,0 +1,89 @@
+import type { TeamInjury, TeamInjuryBoard } from '../../src/lib/api/injuries.ts'
+import type { MemberStatusBoard } from '../../src/lib/api/status.ts'
+import { daysBetween, isDateKey, shiftDateKey } from '../../src/lib/time.ts'
+import { todayOf } from '../people.ts'
+import { profileOf } from '../profile/athlete-profile.ts'
+import { sightOf } from '../sight/sight.ts'
+import { answersToInjuries, type Team } from '../teams/teams.ts'
+import { groupNameOf } from '../teams/training-groups.ts'
+import type { World } from '../world.ts'
+import { injuriesOf, injuryRecord, type Injury } from './injuries.ts'
+import { sharedBodyOf } from './status.ts'
+
+/** How a team's members are, as far as each lets it see */
+
+export function memberStatuses(world: World, team: Team, viewerId: number): MemberStatusBoard {
+  const everybody = [...team.members.keys()]
+  const members = everybody.flatMap((userId) => {
+    const shared = sharedBodyOf(world, viewerId, userId, [team])
+    return shared ? [{ userId, ...shared.status }] : []
+  })
+  return {
+    canView: true,
+    memberCount: everybody.length,
+    // One’s own is always seen; it counts only where the others see it, too.
+    sharedMemberCount: members.filter(({ userId }) => userId !== viewerId || isShown(world, team, userId))
+      .length,
+    members: members.filter(({ userId }) => userId !== viewerId || isShown(world, team, userId)),
+  }
+}
+
+/** Somebody who only belongs to the same team */
+const ANYBODY = -1
+const isShown = (world: World, team: Team, userId: number) => sightOf(world, ANYBODY, userId, [team]).body
+
+const RECENT_DAYS = 7
+
+/** Whoever is hurt has said something since somebody last answered. */
+function awaitsAnswer({ userId, events }: Injury): boolean {
+  const [last] = [...events]
+    .reverse()
+    .filter(
+      ({ kind, authorId, trend }) =>
+        authorId !== userId ||
+        kind === 'OPENED' ||
+        kind === 'NOTE' ||
+        (kind === 'CHECKIN' && trend === 'WORSE'),
+    )
+  return last?.authorId === userId
+}
+
+function nextRaceOf(world: World, userId: number) {
+  const today = todayOf(world, userId)
+  const [next] = profileOf(world, userId)
+    .raceGoals.filter(({ targetRaceDate }) => isDateKey(targetRaceDate) && targetRaceDate >= today)
+    .sort((one, other) => (String(one.targetRaceDate) < String(other.targetRaceDate) ? -1 : 1))
+  return next
+    ? {
+        raceName: String(next.targetRaceName ?? next.raceType ?? '比赛'),
+        raceInDays: daysBetween(today, String(next.targetRaceDate)),
+      }
+    : { raceName: null, raceInDays: null }
+}
+
+export function teamInjuries(world: World, team: Team, viewerId: number): TeamInjuryBoard {
+  const memberCount = team.members.size
+  if (!answersToInjuries(team, viewerId))
+    return { canView: false, sharedMemberCount: 0, memberCount, items: [], recentlyRecovered: [] }
+  const sharing = [...team.members.keys()].filter(
+    (userId) => userId !== viewerId && sightOf(world, viewerId, userId, [team]).injuries,
+  )
+  const boardItem = (injury: Injury): TeamInjury => ({
+    injury: { ...injuryRecord(world, injury, viewerId), awaitingResponse: awaitsAnswer(injury) },
+    trainingGroupName: groupNameOf(world, team, injury.userId),
+    ...nextRaceOf(world, injury.userId),
+  })
+  const all = sharing.flatMap((userId) => injuriesOf(world, userId))
+  const isRecent = ({ userId, recoveredOn }: Injury) =>
+    recoveredOn !== null && recoveredOn > shiftDateKey(todayOf(world, userId), -RECENT_DAYS)
+  return {
+    canView: true,
+    sharedMemberCount: sharing.length,
+    memberCount,
+    items: all.filter(({ status }) => status !== 'RECOVERED').map(boardItem),
+    recentlyRecovered: all
+      .filter(({ status }) => status === 'RECOVERED')
+      .filter(isRecent)
+      .map(boardItem),
+  }
+}

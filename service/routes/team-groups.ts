@@ -1,0 +1,57 @@
+import { isRecord } from '../../src/lib/checks.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { userOf } from '../sessions.ts'
+import { keepers, members, ownTeam } from '../teams/caller.ts'
+import {
+  assign,
+  createGroup,
+  groupsSeen,
+  removeGroup,
+  renameGroup,
+  showGroups,
+} from '../teams/training-groups.ts'
+import type { Team } from '../teams/teams.ts'
+import type { World } from '../world.ts'
+
+/** Who trains at which level */
+const routes: Routes = (api) => {
+  const path = '/team/:teamId{[0-9]+}/training-groups'
+  const answer = (c: ServiceContext) => ok(c, groupsSeen(c.get('world'), ownTeam(c)!, userOf(c)))
+  api.get(path, members, answer)
+
+  type Change = (world: World, team: Team, told: Record<string, unknown>, groupId: number) => string | null
+  const change = (make: Change) => async (c: ServiceContext) => {
+    const told: unknown = JSON.parse((await c.req.text()) || 'null')
+    const groupId = Number(c.req.param('groupId'))
+    const fault = make(c.get('world'), ownTeam(c)!, isRecord(told) ? told : {}, groupId)
+    return fault ? refuse(c, fault) : answer(c)
+  }
+  api.post(
+    path,
+    keepers,
+    change((world, team, { name, userIds }) => createGroup(world, team, name, userIds)),
+  )
+  api.put(
+    `${path}/assignment`,
+    keepers,
+    change((world, team, { groupId, userIds }) => assign(world, team, groupId, userIds)),
+  )
+  api.put(
+    `${path}/visibility`,
+    keepers,
+    change((world, team, { visibleToMembers }) => showGroups(world, team, visibleToMembers)),
+  )
+  const single = `${path}/:groupId{[0-9]+}`
+  api.put(
+    single,
+    keepers,
+    change((world, team, { name }, groupId) => renameGroup(world, team, groupId, name)),
+  )
+  api.delete(
+    single,
+    keepers,
+    change((world, team, _, groupId) => removeGroup(world, team, groupId)),
+  )
+}
+
+export default routes

@@ -1,0 +1,57 @@
+import { hasAgreed } from '../account/consents.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { analyse, analysisOf } from '../body/analysis.ts'
+import { memberStatuses, teamInjuries } from '../body/team-health.ts'
+import { people } from '../people.ts'
+import { userOf } from '../sessions.ts'
+import { captain, members, ownTeam } from '../teams/caller.ts'
+import { answersToInjuries, keepersOf } from '../teams/teams.ts'
+
+/** How a team's members are, and who of those that look after it may read their injuries */
+const routes: Routes = (api) => {
+  const path = '/team/:teamId{[0-9]+}'
+  api.get(`${path}/member-status`, members, (c) =>
+    ok(c, memberStatuses(c.get('world'), ownTeam(c)!, userOf(c))),
+  )
+  api.get(`${path}/injuries`, members, (c) => ok(c, teamInjuries(c.get('world'), ownTeam(c)!, userOf(c))))
+
+  const access = (c: ServiceContext) => {
+    const team = ownTeam(c)!
+    const keepers = keepersOf(c.get('world'), team)
+    return ok(
+      c,
+      keepers.map((keeper) => ({ ...keeper, allowed: answersToInjuries(team, keeper.userId) })),
+    )
+  }
+  api.get(`${path}/health-access`, captain, access)
+  api.put(`${path}/health-access/:userId{[0-9]+}`, captain, (c) => {
+    const userId = Number(c.req.param('userId'))
+    const { members: everybody, carers } = ownTeam(c)!
+    const allowed = c.req.query('allowed')
+    if (allowed !== 'true' && allowed !== 'false') return refuse(c, 'invalid-request')
+    if (everybody.get(userId) !== 'ADMIN') return refuse(c, 'member-not-found')
+    if (allowed === 'true') carers.add(userId)
+    else carers.delete(userId)
+    return access(c)
+  })
+
+  // ---- What the coach makes of it ----
+
+  const analysis = '/status/users/:id{[0-9]+}/analysis'
+  const answer = (c: ServiceContext, read: typeof analysisOf) => {
+    const userId = Number(c.req.param('id'))
+    const found = people(c.get('world')).has(userId) ? read(c.get('world'), userOf(c), userId) : null
+    return found ? ok(c, found) : refuse(c, 'status-not-shared')
+  }
+  api.get(analysis, (c) => answer(c, analysisOf))
+  api.post(analysis, (c) => {
+    const [world, userId] = [c.get('world'), Number(c.req.param('id'))]
+    if (!hasAgreed(world, userOf(c), 'AI_DATA_PROCESSING')) return refuse(c, 'ai-consent-required')
+    // Who shows nothing tells nobody what they agreed to.
+    if (analysisOf(world, userOf(c), userId) && !hasAgreed(world, userId, 'AI_DATA_PROCESSING'))
+      return refuse(c, 'subject-ai-consent-required')
+    return answer(c, analyse)
+  })
+}
+
+export default routes

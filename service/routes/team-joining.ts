@@ -1,0 +1,165 @@
+import { isRecord, listIn, trimmedText } from '../../src/lib/checks.ts'
+import { TEAM_RECRUITMENT_LIMITS as LIMITS } from '../../src/training/teams/recruitment.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { people, personCard } from '../people.ts'
+import { userOf } from '../sessions.ts'
+import { keepers, ownTeam } from '../teams/caller.ts'
+import {
+  answerInvitation,
+  askToJoin,
+  decideRequest,
+  doors,
+  invite,
+  isFoundBy,
+  joinByCode,
+  newCode,
+  recruitingTeams,
+  requestsTo,
+  teamFound,
+  teamWithCode,
+} from '../teams/joining.ts'
+import { looksAfter, sizeOf, teams, teamsOf, type Team } from '../teams/teams.ts'
+import { diaryOf } from '../training/diary.ts'
+
+/** How somebody finds a team and comes into it. */
+const routes: Routes = (api) => {
+  const path = '/team/:teamId{[0-9]+}'
+  const told = async (c: ServiceContext) => {
+    const body: unknown = JSON.parse((await c.req.text()) || 'null')
+    return isRecord(body) ? body : {}
+  }
+  const done = (c: ServiceContext, fault: string | null) => (fault ? refuse(c, fault) : ok(c))
+
+  // ---- Finding ----
+
+  const found = (c: ServiceContext, those: readonly Team[]) => {
+    const [world, userId] = [c.get('world'), userOf(c)]
+    const knowsRunner = diaryOf(world, userId).activities.length > 0
+    return ok(
+      c,
+      those.map((team) => teamFound(world, team, userId, knowsRunner)),
+    )
+  }
+  api.get('/teams/recommendations', (c) => {
+    const others = recruitingTeams(c.get('world')).filter(({ members }) => !members.has(userOf(c)))
+    return found(c, others.slice(0, Number(c.req.query('limit')) || 6))
+  })
+  api.get('/teams/search', (c) => {
+    const words = (c.req.query('keyword') ?? '').trim().toLowerCase()
+    if (!words) return refuse(c, 'invalid-request')
+    return found(
+      c,
+      recruitingTeams(c.get('world')).filter((team) => isFoundBy(team, words)),
+    )
+  })
+
+  api.get(`${path}/recruitment`, keepers, (c) => ok(c, ownTeam(c)!.recruitment))
+  api.put(`${path}/recruitment`, keepers, async (c) => {
+    const { open, tags, ...texts } = await told(c)
+    const [pitch, city, contact] = [texts.pitch, texts.city, texts.contact].map(trimmedText) as [
+      string,
+      string,
+      string,
+    ]
+    const chosen = listIn(tags).map(trimmedText).filter(Boolean)
+    const isShort =
+      pitch.length <= LIMITS.pitch && city.length <= LIMITS.city && contact.length <= LIMITS.contact
+    const areFew = chosen.length <= LIMITS.tagCount && chosen.every((tag) => tag.length <= LIMITS.tag)
+    if (typeof open !== 'boolean' || !isShort || !areFew) return refuse(c, 'invalid-request')
+    const recruitment = {
+      open,
+      pitch: pitch || null,
+      city: city || null,
+      contact: contact || null,
+      tags: chosen,
+    }
+    return ok(c, (ownTeam(c)!.recruitment = recruitment))
+  })
+
+  // ---- Asking ----
+
+  api.post(`${path}/join-requests`, async (c) => {
+    const team = teams(c.get('world')).find(({ id }) => id === Number(c.req.param('teamId')))
+    if (!team) return refuse(c, 'team-not-found')
+    return done(c, askToJoin(c.get('world'), team, userOf(c), await told(c)))
+  })
+  api.get(`${path}/join-requests`, keepers, (c) => ok(c, requestsTo(c.get('world'), ownTeam(c)!.id)))
+
+  const decide = (isWelcome: boolean) => (c: ServiceContext) => {
+    const world = c.get('world')
+    const request = doors(world).requests.find(({ id }) => id === Number(c.req.param('id')))
+    const team = teamsOf(world, userOf(c)).find(({ id }) => id === request?.teamId)
+    if (!request || !team) return refuse(c, 'join-request-not-found')
+    if (!looksAfter(team, userOf(c))) return refuse(c, 'team-admin-required')
+    return done(c, decideRequest(world, team, request, isWelcome))
+  }
+  api.patch('/team/join-request/:id{[0-9]+}/approve', decide(true))
+  api.patch('/team/join-request/:id{[0-9]+}/reject', decide(false))
+
+  // ---- Being asked ----
+
+  /** By the whole account name: nobody reads a list of who is here. */
+  api.get('/user/search', (c) => {
+    const wanted = (c.req.query('username') ?? '').trim().toLowerCase()
+    const person = [...people(c.get('world')).values()].find(({ name }) => name.toLowerCase() === wanted)
+    return ok(c, person ? [{ ...personCard(person), username: person.name }] : [])
+  })
+  api.get(`${path}/invitations`, keepers, (c) => {
+    const { id } = ownTeam(c)!
+    const content = doors(c.get('world')).invitations.filter(({ teamId }) => teamId === id)
+    return ok(c, { content: content.reverse() })
+  })
+  api.post(`${path}/invitations`, keepers, async (c) => {
+    const invitees = listIn((await told(c)).content)
+      .filter(isRecord)
+      .map(({ invitee }) => Number(invitee))
+    if (!invitees.length) return refuse(c, 'invalid-request')
+    for (const invitee of invitees) {
+      const fault = invite(c.get('world'), ownTeam(c)!, userOf(c), invitee)
+      if (fault) return refuse(c, fault)
+    }
+    return ok(c)
+  })
+  const answer = (kind: 'ACCEPT' | 'REJECT' | 'WITHDRAW') => (c: ServiceContext) => {
+    const world = c.get('world')
+    const invitation = doors(world).invitations.find(({ id }) => id === Number(c.req.param('id')))
+    const isTheirs =
+      kind === 'WITHDRAW'
+        ? teamsOf(world, userOf(c)).some(
+            (team) => team.id === invitation?.teamId && looksAfter(team, userOf(c)),
+          )
+        : invitation?.invitee === userOf(c)
+    if (!invitation || !isTheirs) return refuse(c, 'invitation-not-found')
+    return done(c, answerInvitation(world, invitation, kind))
+  }
+  api.patch('/team/invitation/:id{[0-9]+}/accept', answer('ACCEPT'))
+  api.patch('/team/invitation/:id{[0-9]+}/reject', answer('REJECT'))
+  api.patch('/team/invitation/:id{[0-9]+}/withdraw', answer('WITHDRAW'))
+
+  // ---- A code ----
+
+  const codes = `${path}/invite-code`
+  const none = { code: null, useCount: 0 }
+  api.get(codes, keepers, (c) => ok(c, doors(c.get('world')).codes.get(ownTeam(c)!.id) ?? none))
+  api.post(codes, keepers, (c) => ok(c, newCode(c.get('world'), ownTeam(c)!)))
+  api.delete(codes, keepers, (c) => {
+    doors(c.get('world')).codes.delete(ownTeam(c)!.id)
+    return ok(c)
+  })
+  api.post('/team/invite-code/preview', async (c) => {
+    const team = teamWithCode(c.get('world'), (await told(c)).code)
+    if (!team) return refuse(c, 'invite-code-invalid')
+    const { id: teamId, name, description, avatarObject, members } = team
+    const alreadyMember = members.has(userOf(c))
+    return ok(c, { teamId, name, memberCount: sizeOf(team), description, avatarObject, alreadyMember })
+  })
+  api.post('/team/invite-code/join', async (c) => {
+    const team = teamWithCode(c.get('world'), (await told(c)).code)
+    if (!team) return refuse(c, 'invite-code-invalid')
+    const alreadyMember = team.members.has(userOf(c))
+    if (!alreadyMember) joinByCode(c.get('world'), team, userOf(c))
+    return ok(c, { teamId: team.id, name: team.name, alreadyMember })
+  })
+}
+
+export default routes

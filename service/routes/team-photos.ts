@@ -1,0 +1,63 @@
+import { isRecord, trimmedText } from '../../src/lib/checks.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { deleteFile, storeFile, uploadedPicture } from '../files.ts'
+import { userOf } from '../sessions.ts'
+import { members, ownTeam } from '../teams/caller.ts'
+import { addPhoto, photosOf, photoWithId, removePhoto } from '../teams/photos.ts'
+import { looksAfter, teamsOf } from '../teams/teams.ts'
+
+const LONGEST_TEXT = 140
+
+/** What a team shows of itself; who looks after it keeps the album. */
+const routes: Routes = (api) => {
+  api.get('/team/:teamId{[0-9]+}/photos', members, (c) =>
+    ok(c, { content: photosOf(c.get('world'), ownTeam(c)!.id) }),
+  )
+
+  const isKeeper = (c: ServiceContext, teamId: unknown) =>
+    teamsOf(c.get('world'), userOf(c)).some((team) => team.id === teamId && looksAfter(team, userOf(c)))
+  async function metadataOf(c: ServiceContext): Promise<Record<string, unknown>> {
+    const { metadata } = await c.req.parseBody()
+    const told: unknown = JSON.parse(metadata instanceof Blob ? await metadata.text() : (metadata ?? 'null'))
+    return isRecord(told) ? told : {}
+  }
+  const stored = async (c: ServiceContext) => {
+    const picture = await uploadedPicture(c)
+    return typeof picture === 'string' ? picture : storeFile(c.get('world'), 'team-photo', picture)
+  }
+
+  api.post('/team/photo', async (c) => {
+    const { teamId, description } = await metadataOf(c)
+    if (!isKeeper(c, teamId)) return refuse(c, 'team-admin-required')
+    const text = trimmedText(description)
+    const photoObject = text.length <= LONGEST_TEXT ? await stored(c) : 'invalid-request'
+    if (typeof photoObject === 'string') return refuse(c, photoObject)
+    return ok(c, addPhoto(c.get('world'), { teamId: Number(teamId), description: text, photoObject }))
+  })
+
+  /** A text that isn't told stays; an empty one takes it away. */
+  api.put('/team/photo', async (c) => {
+    const { photoId, description } = await metadataOf(c)
+    const photo = photoWithId(c.get('world'), Number(photoId))
+    if (!photo || !isKeeper(c, photo.teamId)) return refuse(c, 'photo-not-found')
+    if (trimmedText(description).length > LONGEST_TEXT) return refuse(c, 'invalid-request')
+    if ((await c.req.parseBody()).file) {
+      const photoObject = await stored(c)
+      if (typeof photoObject === 'string') return refuse(c, photoObject)
+      deleteFile(c.get('world'), photo.photoObject)
+      photo.photoObject = photoObject
+    }
+    if (typeof description === 'string') photo.description = description.trim()
+    return ok(c, photo)
+  })
+
+  api.delete('/team/photo/:id{[0-9]+}', (c) => {
+    const photo = photoWithId(c.get('world'), Number(c.req.param('id')))
+    if (!photo || !isKeeper(c, photo.teamId)) return refuse(c, 'photo-not-found')
+    deleteFile(c.get('world'), photo.photoObject)
+    removePhoto(c.get('world'), photo)
+    return ok(c)
+  })
+}
+
+export default routes

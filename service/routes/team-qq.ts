@@ -1,0 +1,28 @@
+import { randomInt } from 'node:crypto'
+import { ok, type Routes } from '../answers.ts'
+import { keepers, ownTeam } from '../teams/caller.ts'
+import { worldPart } from '../world.ts'
+
+const CODE_VALID_FOR = 10 * 60_000
+
+/** In how many QQ groups the team's bot may read what the team plans; one of the sample team's has been there long. */
+const groupsReading = worldPart('team-qq-groups', () => new Map([[501, 1]]))
+
+const routes: Routes = (api) => {
+  const path = '/teams/:teamId{[0-9]+}/qq-bot'
+  api.get(path, keepers, (c) =>
+    ok(c, { activeAuthorizationCount: groupsReading(c.get('world')).get(ownTeam(c)!.id) ?? 0 }),
+  )
+  // Who redeems it is the bot, which the sample world doesn't have: nothing to keep.
+  api.post(`${path}/binding-codes`, keepers, (c) => {
+    const code = String(randomInt(10_000_000, 100_000_000))
+    const expiresAt = new Date(c.get('world').now().getTime() + CODE_VALID_FOR).toISOString()
+    return ok(c, { code, bindCommand: `@Orv教练 绑定团队 ${code}`, expiresAt })
+  })
+  api.delete(`${path}/authorizations`, keepers, (c) => {
+    groupsReading(c.get('world')).delete(ownTeam(c)!.id)
+    return ok(c)
+  })
+}
+
+export default routes

@@ -1,0 +1,196 @@
+import { randomInt } from 'node:crypto'
+import type { JoinRequest, RecruitingTeam } from '../../src/lib/api/team.ts'
+import { isRecord } from '../../src/lib/checks.ts'
+import writtenTeams from '../data/teams.json'
+import { notify } from '../notices.ts'
+import { people, sampleId, type SampleName } from '../people.ts'
+import { worldPart, type World } from '../world.ts'
+import { photosOf } from './photos.ts'
+import { keepersOf, sizeOf, teams, type Team } from './teams.ts'
+
+/** The ways into a team: asking, being asked, or a code that lets in at once. */
+
+export interface Asking extends JoinRequest {
+  teamId: number
+  status: 'PENDING' | 'APPROVED' | 'REJECTED'
+}
+export interface Invitation {
+  id: number
+  teamId: number
+  invitor: number
+  invitee: number
+  status: 'SEND' | 'ACCEPT' | 'REJECT' | 'WITHDRAW'
+}
+
+interface Doors {
+  requests: Asking[]
+  invitations: Invitation[]
+  codes: Map<number, { code: string; useCount: number }>
+  nextId: number
+}
+
+export const doors = worldPart('team-doors', (): Doors => {
+  let nextId = 1
+  const requests = writtenTeams.teams.flatMap(({ id: teamId, joinRequests = [] }) =>
+    joinRequests.map(({ from, intro, note }): Asking => {
+      const requesterId = sampleId[from as SampleName]
+      return { id: nextId++, teamId, requesterId, requesterName: null, intro, note, status: 'PENDING' }
+    }),
+  )
+  return { requests, invitations: [], codes: new Map(), nextId }
+})
+
+const join = ({ members }: Team, userId: number) => void members.set(userId, 'MEMBER')
+
+/** Whoever is in, however they came, waits for nothing any more. */
+function letIn(world: World, team: Team, userId: number) {
+  join(team, userId)
+  const { requests, invitations } = doors(world)
+  for (const request of requests)
+    if (request.teamId === team.id && request.requesterId === userId && request.status === 'PENDING')
+      request.status = 'APPROVED'
+  for (const invitation of invitations)
+    if (invitation.teamId === team.id && invitation.invitee === userId && invitation.status === 'SEND')
+      invitation.status = 'ACCEPT'
+}
+
+// ---- Asking ----
+
+export const requestsTo = (world: World, teamId: number): Asking[] =>
+  doors(world)
+    .requests.filter((request) => request.teamId === teamId && request.status === 'PENDING')
+    .map((request) => ({
+      ...request,
+      requesterName: people(world).get(request.requesterId)?.nickname ?? null,
+    }))
+
+const LONGEST_WORDS = 200
+
+/** Null when it is done, else why not */
+export function askToJoin(world: World, team: Team, userId: number, said: unknown): string | null {
+  const { intro = '', note = '' } = isRecord(said) ? said : {}
+  const isShort = (text: unknown): text is string => typeof text === 'string' && text.length <= LONGEST_WORDS
+  if (!isShort(intro) || !isShort(note)) return 'invalid-request'
+  if (team.members.has(userId)) return 'member-in-team'
+  if (!team.recruitment.open) return 'team-join-requests-closed'
+  if (requestsTo(world, team.id).some(({ requesterId }) => requesterId === userId))
+    return 'join-request-pending'
+  const book = doors(world)
+  const request: Asking = {
+    id: book.nextId++,
+    teamId: team.id,
+    requesterId: userId,
+    requesterName: null,
+    intro,
+    note,
+    status: 'PENDING',
+  }
+  book.requests.push(request)
+  const { nickname: requesterName } = people(world).get(userId)!
+  for (const keeper of keepersOf(world, team))
+    notify(world, keeper.userId, {
+      type: 'TEAM_JOIN_REQUEST',
+      title: '团队加入申请',
+      content: {
+        requestId: request.id,
+        teamId: team.id,
+        teamName: team.name,
+        requesterId: userId,
+        requesterName,
+      },
+      senderId: userId,
+    })
+  return null
+}
+
+/** Null when it is done, else why not */
+export function decideRequest(world: World, team: Team, request: Asking, isWelcome: boolean): string | null {
+  if (request.status !== 'PENDING') return 'join-request-not-pending'
+  request.status = isWelcome ? 'APPROVED' : 'REJECTED'
+  if (isWelcome && people(world).has(request.requesterId)) letIn(world, team, request.requesterId)
+  return null
+}
+
+// ---- Being asked ----
+
+/** Null when it is done, else why not */
+export function invite(world: World, team: Team, invitor: number, invitee: number): string | null {
+  if (!people(world).has(invitee)) return 'user-not-found'
+  if (team.members.has(invitee)) return 'member-in-team'
+  const book = doors(world)
+  const isOpen = ({ teamId, invitee: other, status }: Invitation) =>
+    teamId === team.id && other === invitee && status === 'SEND'
+  if (book.invitations.some(isOpen)) return 'previous-invitation-proceeding'
+  const invitation: Invitation = { id: book.nextId++, teamId: team.id, invitor, invitee, status: 'SEND' }
+  book.invitations.push(invitation)
+  const { nickname: invitorName } = people(world).get(invitor)!
+  const content = { id: invitation.id, teamId: team.id, teamName: team.name, invitor, invitorName }
+  notify(world, invitee, { type: 'TEAM_INVITATION', title: '团队邀请', content, senderId: invitor })
+  return null
+}
+
+/** Null when it is done, else why not */
+export function answerInvitation(
+  world: World,
+  invitation: Invitation,
+  answer: 'ACCEPT' | 'REJECT' | 'WITHDRAW',
+): string | null {
+  const team = teams(world).find(({ id }) => id === invitation.teamId)
+  if (!team) return 'invitation-not-found'
+  if (invitation.status !== 'SEND') return 'invitation-not-pending'
+  invitation.status = answer
+  if (answer === 'ACCEPT') letIn(world, team, invitation.invitee)
+  return null
+}
+
+// ---- A code ----
+
+/** None that reads like another: no 0, 1, I and O */
+const SIGNS = '23456789ABCDEFGHJKLMNPQRSTUVWXYZ'
+
+export function newCode(world: World, team: Team) {
+  const code = Array.from({ length: 8 }, () => SIGNS[randomInt(SIGNS.length)]).join('')
+  const made = { code, useCount: 0 }
+  doors(world).codes.set(team.id, made)
+  return made
+}
+
+export function teamWithCode(world: World, code: unknown): Team | undefined {
+  const wanted = String(code ?? '')
+    .replaceAll(/[^a-z\d]/gi, '')
+    .toUpperCase()
+  const [teamId] = [...doors(world).codes].find(([, known]) => known.code === wanted) ?? []
+  return teams(world).find(({ id }) => id === teamId)
+}
+
+export function joinByCode(world: World, team: Team, userId: number) {
+  doors(world).codes.get(team.id)!.useCount += 1
+  letIn(world, team, userId)
+}
+
+// ---- Finding ----
+
+/** A team as those see it who don't belong to it */
+export function teamFound(world: World, team: Team, userId: number, knowsRunner: boolean): RecruitingTeam {
+  const { id, name, avatarObject, description, recruitment, reasons, members } = team
+  const isWaiting = requestsTo(world, id).some(({ requesterId }) => requesterId === userId)
+  return {
+    id,
+    name,
+    avatarObject,
+    coverPhotoObject: photosOf(world, id)[0]?.photoObject ?? null,
+    pitch: recruitment.pitch,
+    description,
+    city: recruitment.city,
+    memberCount: sizeOf(team),
+    contact: recruitment.contact,
+    tags: recruitment.tags,
+    reasons: knowsRunner ? [...reasons] : [],
+    joinRequestStatus: members.has(userId) ? 'MEMBER' : isWaiting ? 'PENDING' : null,
+  }
+}
+
+export const recruitingTeams = (world: World) => teams(world).filter(({ recruitment }) => recruitment.open)
+
+export const isFoundBy = ({ name, recruitment: { city, tags } }: Team, words: string): boolean =>
+  [name, city, ...tags].some((text) => text?.toLowerCase().includes(words))

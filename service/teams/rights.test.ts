@@ -1,0 +1,134 @@
+import { expect, test } from 'vitest'
+import type { HealthAccessGrant, InjuryRecord, TeamInjuryBoard } from '../../src/lib/api/injuries.ts'
+import type { MemberStatusBoard } from '../../src/lib/api/status.ts'
+import type { JoinRequest, TeamInviteCode } from '../../src/lib/api/team.ts'
+import type { TrainingGroups } from '../../src/lib/api/training-groups.ts'
+import { startOwnService } from '../../tests/support/own-service.ts'
+import { callsOf } from '../../tests/support/people.ts'
+import { sampleId, type SampleName } from '../people.ts'
+
+const TEAM = '/team/501'
+const everybody = ['captain', 'admin', 'member', 'stranger'] as const
+
+async function begin() {
+  const service = await startOwnService()
+  const as = (name: SampleName) => callsOf(service, name)
+  return { as, ...Object.fromEntries(everybody.map((name) => [name, as(name)])) } as Record<
+    (typeof everybody)[number],
+    ReturnType<typeof as>
+  > & { as: typeof as }
+}
+
+const details = { name: '江湾跑团', description: '周三见' }
+const notice = { open: true, pitch: '来', city: '青江市', contact: '周遥', tags: [] }
+const privilege = { ids: [{ id: sampleId.hanxue, privilege: 'ADMIN' }] }
+
+test.each<[method: string, path: string, body: unknown, lowest: 'captain' | 'admin' | 'member']>([
+  ['GET', TEAM, undefined, 'member'],
+  ['GET', `${TEAM}/members`, undefined, 'member'],
+  ['GET', `${TEAM}/photos`, undefined, 'member'],
+  ['GET', `${TEAM}/member-status`, undefined, 'member'],
+  ['GET', `${TEAM}/training-groups`, undefined, 'member'],
+  ['PUT', TEAM, details, 'admin'],
+  ['GET', `${TEAM}/recruitment`, undefined, 'admin'],
+  ['PUT', `${TEAM}/recruitment`, notice, 'admin'],
+  ['GET', `${TEAM}/join-requests`, undefined, 'admin'],
+  ['GET', `${TEAM}/invite-code`, undefined, 'admin'],
+  ['POST', `${TEAM}/invite-code`, undefined, 'admin'],
+  ['GET', `${TEAM}/invitations`, undefined, 'admin'],
+  ['GET', `${TEAM}/member-remarks`, undefined, 'admin'],
+  ['PUT', `${TEAM}/members/${sampleId.member}/remark`, { remark: '周三组' }, 'admin'],
+  ['PUT', `${TEAM}/training-groups/visibility`, { visibleToMembers: false }, 'admin'],
+  ['GET', '/teams/501/qq-bot', undefined, 'admin'],
+  ['GET', `${TEAM}/health-access`, undefined, 'captain'],
+  ['PUT', `${TEAM}/member/privilege`, privilege, 'captain'],
+])('%s %s', async (method, path, body, lowest) => {
+  const people = await begin()
+  const may = []
+  for (const name of everybody) if ((await people[name](method, path, body)).code === 200) may.push(name)
+  expect(may).toEqual(everybody.slice(0, everybody.indexOf(lowest) + 1))
+})
+
+test('who leads a team can go only after handing it over, and sends nobody away who stands as high', async () => {
+  const { captain, admin, member, as } = await begin()
+  const remove = (...names: SampleName[]) =>
+    ['DELETE', `${TEAM}/member`, { userIds: names.map((name) => sampleId[name]) }] as const
+  expect(await member(...remove('hanxue'))).toMatchObject({ msg: 'not-authorized' })
+  expect(await admin(...remove('captain'))).toMatchObject({ msg: 'not-authorized' })
+  expect(await admin(...remove('hanxue'))).toMatchObject({ code: 200 })
+  expect(await captain(...remove('captain'))).toMatchObject({ msg: 'owner-cannot-delete-self' })
+  expect(await captain('DELETE', TEAM)).toMatchObject({ msg: 'team-not-empty' })
+  expect(await captain('DELETE', `/user/${sampleId.captain}`)).toMatchObject({ msg: 'owned-team-not-empty' })
+
+  expect(await admin('PUT', `${TEAM}/owner`, { userId: sampleId.admin })).toMatchObject({
+    msg: 'not-authorized',
+  })
+  expect(await captain('PUT', `${TEAM}/owner`, { userId: sampleId.member })).toMatchObject({ code: 200 })
+  expect(await as('captain')('PUT', `${TEAM}/member/privilege`, privilege)).toMatchObject({
+    msg: 'not-authorized',
+  })
+  expect(await captain(...remove('captain'))).toMatchObject({ code: 200 })
+  expect(await captain('GET', `${TEAM}/members`)).toMatchObject({ msg: 'member-not-in-team' })
+})
+
+test('a wish to join is asked once, decided once, and only by who looks after the team', async () => {
+  const { captain, admin, member, stranger } = await begin()
+  const ask = () => stranger('POST', `${TEAM}/join-requests`, { intro: '周三有空', note: '' })
+  expect(await ask()).toMatchObject({ code: 200 })
+  expect(await ask()).toMatchObject({ msg: 'join-request-pending' })
+  const { data: waiting } = await admin<JoinRequest[]>('GET', `${TEAM}/join-requests`)
+  const { id } = waiting.find(({ requesterId }) => requesterId === sampleId.stranger)!
+  const approve = `/team/join-request/${id}/approve`
+  expect(await member('PATCH', approve)).toMatchObject({ msg: 'team-admin-required' })
+  expect(await stranger('PATCH', approve)).toMatchObject({ msg: 'join-request-not-found' })
+  expect(await admin('PATCH', approve)).toMatchObject({ code: 200 })
+  expect(await captain('PATCH', approve)).toMatchObject({ msg: 'join-request-not-pending' })
+  expect(await stranger('GET', TEAM)).toMatchObject({ code: 200 })
+
+  // A code that was replaced opens nothing any more.
+  const code = async () => (await captain<TeamInviteCode>('POST', `${TEAM}/invite-code`)).data.code
+  const old = await code()
+  await code()
+  expect(await stranger('POST', '/team/invite-code/preview', { code: old })).toMatchObject({
+    msg: 'invite-code-invalid',
+  })
+})
+
+test('an admin reads injuries as long as the captain lets them; who leaves takes everything along', async () => {
+  const { captain, admin, member, stranger } = await begin()
+  const board = async () => (await admin<TeamInjuryBoard>('GET', `${TEAM}/injuries`)).data
+  const shown = await board()
+  const hurt = shown.items.find(({ injury }) => injury.userId === sampleId.member)!
+  expect(hurt.injury).toMatchObject({ awaitingResponse: true, canRespond: true })
+  expect(await member<TeamInjuryBoard>('GET', `${TEAM}/injuries`)).toMatchObject({
+    data: { canView: false, items: [] },
+  })
+
+  const grant = `${TEAM}/health-access/${sampleId.admin}`
+  const { data: grants } = await captain<HealthAccessGrant[]>('PUT', `${grant}?allowed=false`)
+  expect(grants.find(({ userId }) => userId === sampleId.admin)).toMatchObject({ allowed: false })
+  expect(await board()).toMatchObject({ canView: false, items: [] })
+  const note = await admin<InjuryRecord>('POST', `/injuries/${hurt.injury.id}/notes`, { text: '歇着' })
+  expect(note).toMatchObject({ msg: 'injury-view-only' })
+
+  const statuses = async () => (await captain<MemberStatusBoard>('GET', `${TEAM}/member-status`)).data
+  expect((await statuses()).members.some(({ userId }) => userId === sampleId.member)).toBe(true)
+  await member('DELETE', `${TEAM}/member`, { userIds: [sampleId.member] })
+  expect((await statuses()).members.some(({ userId }) => userId === sampleId.member)).toBe(false)
+  const left = (await captain<TeamInjuryBoard>('GET', `${TEAM}/injuries`)).data
+  expect(left.items.some(({ injury }) => injury.userId === sampleId.member)).toBe(false)
+  expect(await stranger('GET', `/status/users/${sampleId.member}/analysis`)).toMatchObject({
+    msg: 'status-not-shared',
+  })
+})
+
+test('where groups are hidden, a member sees only their own and nobody else in it', async () => {
+  const { admin, member } = await begin()
+  await admin('PUT', `${TEAM}/training-groups/visibility`, { visibleToMembers: false })
+  const { data } = await member<TrainingGroups>('GET', `${TEAM}/training-groups`)
+  expect(data).toMatchObject({
+    canManage: false,
+    ungroupedUserIds: [],
+    groups: [{ name: '中组', userIds: [sampleId.member] }],
+  })
+})

@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest'
+import { readTeamLink } from './team-links'
+
+test.each([
+  ['/app/join?code=ab-cd2345', { code: 'ABCD2345' }],
+  ['/app//join/?code=ABCD2345&teamId=7', { code: 'ABCD2345' }],
+  ['/app/join?code=--&teamId=501', { teamId: 501 }],
+  ['/app/join?teamId=0', null],
+  ['/app/join?teamId=5e1x', null],
+  ['/app/joined?code=ABCD2345', null],
+])('%s', (address, expected) => {
+  expect(readTeamLink(new URL(address, 'https://strivon.example'))).toEqual(expected)
+})

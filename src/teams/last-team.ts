@@ -1,0 +1,23 @@
+import { isWhole } from '@/lib/checks'
+import { runnerId } from '@/lib/session'
+import { readStored, useStored, writeStored } from '@/lib/storage'
+import { TEAM_PAGES } from './pages'
+
+/** Which team the runner had open, and each team's page as long as the browser's tab lives */
+
+export const useLastTeam = () =>
+  useStored(
+    () => `klvr.team-workspace.${runnerId.value}.last-team-id`,
+    (stored) => (isWhole(stored) ? stored : null),
+  )
+
+const pageKey = (teamId: number) => `klvr.team-workspace.${teamId}.section`
+const isPage = (key: string | null) => TEAM_PAGES.some((page) => page.key === key)
+
+export function lastPageOf(teamId: number): string {
+  const stored = readStored(pageKey(teamId), 'session')
+  return stored !== null && isPage(stored) ? stored : TEAM_PAGES[0]!.key
+}
+export const keepPageOf = (teamId: number, page: string) => writeStored(pageKey(teamId), page, 'session')
+export const pageNamed = (teamId: number, page: string | undefined) =>
+  page !== undefined && isPage(page) ? page : lastPageOf(teamId)

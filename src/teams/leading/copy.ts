@@ -1,0 +1,18 @@
+import { ref } from 'vue'
+import { copyText } from '@/lib/host/native'
+import { toast } from '@/lib/toast'
+
+/** Several things to copy; the last one shows that it was. */
+export function useCopying<Kind extends string>(failed: string) {
+  const copied = ref<Kind | null>(null)
+  async function copy(kind: Kind, text: string, done: string) {
+    try {
+      await copyText(text)
+      copied.value = kind
+      toast.success(done)
+    } catch {
+      toast.error(failed)
+    }
+  }
+  return { copied, copy }
+}

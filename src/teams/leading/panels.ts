@@ -1,0 +1,18 @@
+import { defineAsyncComponent } from 'vue'
+
+/** What those who lead a team do about who belongs to it */
+export const ADMINISTRATION = [
+  {
+    key: 'members',
+    title: '权限与成员管理',
+    panel: defineAsyncComponent(() => import('./MembersPanel.vue')),
+  },
+  {
+    key: 'joinRequests',
+    title: '团队申请',
+    panel: defineAsyncComponent(() => import('./JoinRequestsPanel.vue')),
+  },
+  { key: 'invite', title: '邀请用户', panel: defineAsyncComponent(() => import('./InvitePanel.vue')) },
+  { key: 'qqBot', title: 'QQ 群机器人', panel: defineAsyncComponent(() => import('./QqBotPanel.vue')) },
+] as const
+export type AdministrationPanel = (typeof ADMINISTRATION)[number]['key']

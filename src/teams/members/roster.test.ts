@@ -1,0 +1,92 @@
+import { expect, test } from 'vitest'
+import type { MemberStatusEntry } from '@/lib/api/status'
+import type { NamedMember } from '../useTeam'
+import { detailText, rosterOf, staminaOf, weekText, type RosterWish } from './roster'
+
+const now = Date.parse('2026-05-20T08:00:00Z')
+const hoursAgo = (hours: number) => new Date(now - hours * 3_600_000).toISOString()
+
+const member = (userId: number, username: string, more: Partial<NamedMember> = {}): NamedMember => ({
+  userId,
+  username,
+  shownName: username,
+  accountName: username,
+  groupNickname: null,
+  privilege: 'MEMBER',
+  remark: null,
+  ...more,
+})
+const status = (userId: number, more: Partial<MemberStatusEntry> = {}): MemberStatusEntry => ({
+  userId,
+  name: '',
+  stamina: 70,
+  injuries: [],
+  recentRuns: [],
+  lastActivityAt: hoursAgo(userId),
+  weekRuns: 2,
+  weekKm: 12.34,
+  ...more,
+})
+const calf = { id: 1, bodySite: '右小腿', status: 'STOPPED', painScore: 6, trend: 'SAME' } as const
+
+const members = [
+  member(2, '高明', { shownName: '老高（周三）', remark: '老高（周三）' }),
+  member(3, '何苗'),
+  member(4, '秦叔', { groupNickname: '秦叔', accountName: '秦川' }),
+  member(5, '罗一'),
+  member(6, 'Alexander'),
+  member(1, '林越'),
+]
+const statuses = new Map(
+  [
+    status(1, { lastActivityAt: null }),
+    status(2, { stamina: 30 }),
+    status(3),
+    status(4, { injuries: [calf] }),
+    status(5, { lastActivityAt: hoursAgo(24 * 20), stamina: 90 }),
+  ].map((one) => [one.userId, one]),
+)
+const groups = {
+  groups: [{ id: 9, name: '快组', userIds: [2, 1] }],
+  ungroupedUserIds: [3, 4, 5, 6],
+  canManage: true,
+  visibleToMembers: true,
+  myGroupId: 9,
+}
+const ids = (wish: Partial<RosterWish>) => {
+  const all = { search: '', filter: 'all', sort: 'attention', isChoosing: false, ...wish } as const
+  const { awake, dormant } = rosterOf(members, { statuses, groups, ownId: 1, now }, all)
+  return [awake, dormant].map((list) => list.map(({ userId }) => userId))
+}
+
+test.each<[what: string, wish: Partial<RosterWish>, awake: number[], dormant: number[]]>([
+  ['the runner, however long away, then who needs a look, last who shares nothing', {}, [1, 4, 2, 3, 6], [5]],
+  ['the most tired first', { sort: 'stamina' }, [1, 2, 3, 4, 6], [5]],
+  ['the last to run first', { sort: 'recent' }, [1, 2, 3, 4, 6], [5]],
+  ['nobody is folded while members are chosen', { isChoosing: true }, [1, 4, 5, 2, 3, 6], []],
+  ['who needs a look', { filter: 'care' }, [4], []],
+  ['a group', { filter: 9 }, [1, 2], []],
+  ['who is in none', { filter: 'none' }, [4, 3, 6], [5]],
+  ['by the remark', { search: ' 周三 ' }, [2], []],
+  ['by the account’s name', { search: '秦川' }, [4], []],
+  ['in any letters', { search: 'aLEX' }, [6], []],
+])('%s', (_, wish, awake, dormant) => {
+  expect(ids(wish)).toEqual([awake, dormant])
+})
+
+test('a row says what hurts before anything else, and invents no figures', () => {
+  const say = (id: number) =>
+    detailText(
+      members.find(({ userId }) => userId === id)!,
+      statuses.get(id),
+      now,
+    )
+  expect([2, 3, 4].map(say)).toEqual(['昵称 高明', '', '右小腿 · 疼痛 6 分 · 差不多'])
+  expect(detailText(members[2]!, status(4), now)).toBe('账号昵称 秦川')
+  expect([undefined, status(1), status(1, { weekRuns: 0 })].map(weekText)).toEqual([
+    '—',
+    '2 次 · 12.3 公里',
+    '没跑',
+  ])
+  expect([104.6, -3, null].map((stamina) => staminaOf(status(1, { stamina })))).toEqual([100, 0, null])
+})

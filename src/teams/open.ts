@@ -1,0 +1,39 @@
+import { businessCodeOf } from '@/lib/requests/envelope'
+import { changed } from '@/lib/requests/read'
+import { definePanel } from '@/lib/panels'
+import { foundTeamsKey, ownTeamsKey } from '@/lib/api/team'
+import { openView } from '@/lib/navigation'
+import { trackEvent } from '@/lib/telemetry'
+import { toast } from '@/lib/toast'
+import { readOwnTeams } from '@/training/teams/own-teams'
+
+/** How any room leads into a team. */
+
+export interface JoinRequest {
+  code?: string
+}
+export const joinTeamPanel = definePanel<JoinRequest>('join-team', () => import('./joining/JoinDesk.vue'))
+export const openJoinByCode = (code?: string) => joinTeamPanel.open({ code })
+
+/** Without a page it opens where the runner left it. */
+export const openTeam = (teamId: number, page = 'last') => openView('groups', { focus: `${teamId}/${page}` })
+export const openTeamSearch = () => openView('groups', { focus: 'find' })
+
+/** The runner's teams are others now: joined, founded, left or deleted. */
+export const ownTeamsChanged = () =>
+  Promise.all([changed(...ownTeamsKey), changed(...foundTeamsKey), changed('health-sharing')])
+
+/** A link that names a team lets nobody in. */
+export async function openTeamFromInvite(teamId: number) {
+  trackEvent('team_invite_opened', { teamId })
+  try {
+    await changed(...ownTeamsKey)
+    const team = (await readOwnTeams()).find(({ id }) => id === teamId)
+    if (team) openTeam(teamId)
+    else openTeamSearch()
+    toast.success(team ? `已打开团队「${team.name}」` : '已打开团队入口，请确认邀请')
+  } catch (failure) {
+    console.warn('Failed to refresh team list for deep link', businessCodeOf(failure))
+    openTeamSearch()
+  }
+}

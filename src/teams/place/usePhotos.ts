@@ -1,0 +1,29 @@
+import { reactive } from 'vue'
+import { teamApi, teamKey } from '@/lib/api/team'
+import { useRead } from '@/lib/requests/read'
+import { useWrite } from '@/lib/requests/write'
+import { toast } from '@/lib/toast'
+import { useTeam } from '../useTeam'
+
+/** A team's album, and adding to it */
+export function usePhotos() {
+  const { teamId } = useTeam()
+  const key = () => teamKey(teamId.value, 'photos')
+  const { data, error, refetch } = useRead(key, () => teamApi.getTeamPhotos(teamId.value))
+  const touches = () => [key()]
+  const { write, isSending } = useWrite(teamApi.uploadTeamPhoto, { failed: '上传失败', touches })
+  return {
+    photos: data,
+    error,
+    refetch: () => void refetch(),
+    touches,
+    /** Pictures that can't be shown any more */
+    broken: reactive(new Set<number>()),
+    isAdding: isSending,
+    async add([picture]: File[], description = '') {
+      const answer = await write(teamId.value, picture!, description.trim() || undefined)
+      if (answer) toast.success('上传成功')
+      return answer !== null
+    },
+  }
+}

@@ -1,0 +1,149 @@
+import type { Page } from '@playwright/test'
+import { arrive, callAs, expect, obstaclesOn, pageElsewhere, test } from './support/journey.ts'
+
+const dialog = (page: Page, name: string | RegExp) => page.getByRole('dialog', { name })
+const notice = (page: Page, text: string) => page.locator('[data-sonner-toast]').filter({ hasText: text })
+const openedTeam = (page: Page, name: string) => page.getByRole('button', { name: `当前团队：${name}` })
+const sure = (page: Page, name: string) =>
+  page.getByRole('alertdialog').getByRole('button', { name, exact: true }).click()
+
+async function chooseIn(page: Page, menu: string, entry: string) {
+  await page.getByRole('button', { name: menu, exact: true }).click()
+  await page.getByRole('menuitem', { name: entry, exact: true }).click()
+}
+
+test('a runner finds a team, is let in and made an admin, takes it over, and its founder can go', async ({
+  page,
+  browser,
+}) => {
+  test.slow()
+  const founders = await pageElsewhere(browser, page)
+  await arrive(page, 'stranger', '/#/groups')
+  await page.getByRole('searchbox', { name: /搜索名称/ }).fill('半马')
+  await page.getByRole('button', { name: '搜索', exact: true }).click()
+  await page.getByRole('button', { name: '申请加入' }).click()
+  await dialog(page, '申请加入「江湾跑团」').getByLabel('进群介绍').fill('在柏林跑，年底回来')
+  await page.getByRole('button', { name: '提交申请' }).click()
+  await expect(page.getByRole('button', { name: '已申请' })).toBeDisabled()
+
+  await arrive(founders, 'captain', '/#/groups')
+  await founders.getByRole('button', { name: /条加入申请待处理/ }).click()
+  const request = dialog(founders, '团队申请').getByRole('listitem').filter({ hasText: '在柏林跑' })
+  await request.getByRole('button', { name: '同意' }).click()
+  await expect(request).toBeHidden()
+  await founders.keyboard.press('Escape')
+
+  // Whoever looks on sees it without doing anything.
+  await expect(openedTeam(page, '江湾跑团')).toBeVisible({ timeout: 30_000 })
+  await expect(page.getByText('顾平（我）')).toBeVisible()
+  await expect(page.getByRole('button', { name: '邀请', exact: true })).toBeHidden()
+  expect(await obstaclesOn(page)).toEqual([])
+
+  await chooseIn(founders, '管理工具', '权限与成员管理')
+  const members = dialog(founders, '权限与成员管理')
+  await members.getByRole('checkbox', { name: '选择顾平' }).check()
+  await members.getByRole('button', { name: '批量修改' }).click()
+  await sure(founders, '确认')
+  await expect(members.getByRole('listitem').filter({ hasText: '顾平' })).toContainText('管理员')
+  expect(await obstaclesOn(founders)).toEqual([])
+  await founders.keyboard.press('Escape')
+  await expect(members).toBeHidden()
+  expect(await obstaclesOn(founders)).toEqual([])
+  await page.reload()
+  await expect(page.getByRole('button', { name: '邀请', exact: true })).toBeVisible()
+
+  await founders.getByRole('button', { name: '团队资料' }).click()
+  const place = dialog(founders, '团队资料与设置')
+  await chooseIn(founders, '团队设置', '转让群主')
+  await founders.getByRole('radio', { name: /顾平/ }).check()
+  await founders.getByRole('button', { name: '转让', exact: true }).click()
+  await sure(founders, '转让')
+  await expect(place.getByText('管理员 · 团队资料')).toBeVisible()
+  await expect(dialog(founders, '转让群主')).toBeHidden()
+  expect(await obstaclesOn(founders)).toEqual([])
+  await chooseIn(founders, '团队设置', '退出团队')
+  await sure(founders, '退出团队')
+  await expect(notice(founders, '已退出团队')).toBeVisible()
+  await expect(founders.getByText('暂未加入团队')).toBeVisible()
+
+  await chooseIn(founders, 'menu', '个人设置')
+  await founders.getByRole('button', { name: /删除账号/ }).click()
+  await founders.getByRole('region', { name: '删除账号' }).getByRole('button', { name: '删除' }).click()
+  await founders.getByPlaceholder('删除账号').fill('删除账号')
+  await founders.getByRole('button', { name: '确认删除' }).click()
+  await expect(founders.getByLabel('用户名或邮箱')).toBeVisible()
+})
+
+test('an invitation opened by somebody without an account ends in the team', async ({ page }) => {
+  await page.goto('/')
+  const { data } = await callAs(page, 'captain', 'POST', '/team/501/invite-code')
+  await page.goto(`/app/join?code=${data.code}`)
+  await page.getByRole('button', { name: '注册并连接手表' }).click()
+  await page.getByLabel('用户名').fill('xiaohe')
+  await page.getByLabel('密码').fill('a-long-secret')
+  await page.getByLabel('昵称').fill('小禾')
+  await page.getByLabel('邮箱').fill('xiaohe@example.com')
+  await page.getByLabel('性别').selectOption('女')
+  await page.getByRole('checkbox').check()
+  await page.getByRole('button', { name: '注册', exact: true }).click()
+
+  const joining = dialog(page, '用邀请码加入团队')
+  await expect(joining).toContainText('江湾跑团')
+  expect(await obstaclesOn(page)).toEqual([])
+  await joining.getByRole('button', { name: '加入团队' }).click()
+  await expect(openedTeam(page, '江湾跑团')).toBeVisible()
+  await expect(page.getByText('小禾（我）')).toBeVisible()
+  await page.reload()
+  await expect(page.getByText('小禾（我）')).toBeVisible()
+  await expect(joining).toBeHidden()
+})
+
+test('whoever is invited by name answers where teams are found; what was taken back asks no more', async ({
+  page,
+}) => {
+  await arrive(page, 'stranger')
+  const invite = (captain: 'captain' | 'friend', teamId: number) =>
+    callAs(page, captain, 'POST', `/team/${teamId}/invitations`, { content: [{ invitee: 1008 }] })
+  await invite('captain', 501)
+  await invite('friend', 502)
+  const { data } = await callAs(page, 'friend', 'GET', '/team/502/invitations')
+  await page.goto('/app/join?teamId=501')
+  await expect(notice(page, '已打开团队入口，请确认邀请')).toBeVisible()
+  const invitation = (team: string) => page.getByRole('listitem').filter({ hasText: `邀请你加入「${team}」` })
+  await expect(invitation('周三夜跑')).toBeVisible()
+  await callAs(page, 'friend', 'PATCH', `/team/invitation/${data.content[0].id}/withdraw`)
+  await invitation('周三夜跑').getByRole('button', { name: '接受' }).click()
+  await expect(invitation('周三夜跑')).toBeHidden()
+  await invitation('江湾跑团').getByRole('button', { name: '接受' }).click()
+  await expect(openedTeam(page, '江湾跑团')).toBeVisible()
+})
+
+test('what did not come is no fact, and nothing is written over it', async ({ page }) => {
+  await arrive(page, 'captain')
+  const refuse = (path: string) => page.request.post('/api/sample/refuse', { data: { path, status: 503 } })
+  const behave = () => page.request.post('/api/sample/behave')
+  await refuse('/team/501/*')
+  await page.getByRole('navigation').getByRole('button', { name: '群组' }).filter({ visible: true }).click()
+  await expect(page.getByText('加载成员失败')).toBeVisible()
+  await expect(page.getByText(/全部 0|暂无成员/)).toBeHidden()
+  await chooseIn(page, '管理工具', '团队申请')
+  const requests = dialog(page, '团队申请')
+  await expect(requests.getByText('加载失败', { exact: true })).toBeVisible()
+  await expect(requests.getByRole('button', { name: '保存' })).toBeHidden()
+  await behave()
+  await requests.getByRole('button', { name: '重试' }).last().click()
+  await expect(requests.getByLabel('招新宣传')).toHaveValue(/二十来个人/)
+})
+
+test('another team is another place', async ({ page }) => {
+  await arrive(page, 'runner', '/#/groups/501/members')
+  await expect(page.getByText('陈一鸣（两分钟）')).toBeVisible()
+  await expect(page.getByRole('button', { name: /陈一鸣（两分钟）体力/ })).toBeVisible()
+  await page.request.post('/api/sample/delay', { data: { path: '/team/502/*', ms: 1500 } })
+  await openedTeam(page, '江湾跑团').click()
+  await page.getByRole('button', { name: /周三夜跑/ }).click()
+  await expect(openedTeam(page, '周三夜跑')).toBeVisible()
+  expect(await page.getByText(/陈一鸣|体力/).count()).toBe(0)
+  await expect(page.getByText('老程')).toBeVisible()
+  expect(page.url()).toContain('#/groups/502/members')
+})
