@@ -143,7 +143,7 @@ const BREAK_DAYS = 14
 const BACK_DAYS = 21
 
 /** The last one, if it still lasts or ended not long ago */
-const lastBreak = once((glance) => {
+export const lastBreak = once((glance) => {
   const last = latestRun(glance)
   if (!last) return null
   const since = daysBetween(last.day, glance.today)

@@ -1,7 +1,8 @@
+import type { InjuryRegion } from '../../src/training/body/injury.ts'
 import { weekdayName } from '../../src/training/format.ts'
 import { daysAfter, type Slot } from './days.ts'
 import type { Frame, Week } from './frame.ts'
-import type { PlanSession, Wish } from './records.ts'
+import type { PlanSession, Runner, Wish } from './records.ts'
 
 /** Strength, mobility and cross training beside the runs */
 
@@ -73,11 +74,32 @@ const AUXILIARY: Record<Wish, Auxiliary> = {
 }
 const LIGHT_WISHES: Wish[] = ['wantsCore', 'wantsMobility']
 
+/** What loads a hurt place; what such a place needs itself, a physiotherapist says. */
+const LOADED: Partial<Record<InjuryRegion, string[]>> = {
+  SHIN: ['single-leg-calf-raise', 'ankle-band'],
+  ANKLE: ['single-leg-calf-raise', 'ankle-band', 'single-leg-balance'],
+  FOOT: ['single-leg-calf-raise', 'ankle-band', 'single-leg-balance'],
+  KNEE: ['split-squat'],
+  THIGH: ['split-squat', 'rdl', 'glute-bridge'],
+  HIP: ['split-squat', 'rdl', 'single-leg-balance'],
+  BACK: ['split-squat', 'rdl', 'thoracic-open-book'],
+  UPPER: ['plank', 'side-plank', 'thoracic-open-book'],
+}
+/** Lying or on all fours: harmless in their stead */
+const SPARING = ['死虫 dead-bug 3×10', '鸟狗 bird-dog 3×10', '侧桥 side-plank 3×30s']
+
+function movesFor(moves: readonly string[], injury: Runner['injury']): string[] {
+  const loaded = (injury?.region && LOADED[injury.region]) ?? []
+  const isSparing = (move: string) => !loaded.includes(move.split(' ')[1]!)
+  const spare = SPARING.filter((move) => !moves.includes(move) && isSparing(move))
+  return moves.flatMap((move) => (isSparing(move) ? move : (spare.shift() ?? [])))
+}
+
 const MOBILITY_AGE = 45
 
-function auxiliaryOf(wish: Wish, { isLighter }: Week): PlanSession {
+function auxiliaryOf(wish: Wish, { isLighter, isCalm }: Week, { injury }: Runner): PlanSession {
   const { purpose, kind, minutes, restS, intent, moves } = AUXILIARY[wish]
-  const exercises = moves.map((move) => {
+  const exercises = movesFor(moves, isCalm ? injury : undefined).map((move) => {
     const [name, moveKey, dose] = move.split(' ') as [string, string, string]
     const [sets, amount] = dose.split('×').map((part) => Number.parseInt(part, 10)) as [number, number]
     const work = dose.endsWith('s') ? { durationS: amount } : { reps: amount }
@@ -107,8 +129,8 @@ const ride = (): PlanSession => ({
 
 /** What the runner wants beside running; without a word, the strength that every runner needs */
 export function besideRunning(slots: Slot[], week: Week, frame: Frame) {
-  const { isReturning } = week
   const { request, runner, hard, notes } = frame
+  const isHealing = runner.injury !== undefined && week.backShare !== undefined
   const hasRoom = ({ role, toRace, profile, sessions }: Slot) =>
     role !== 'rest' && toRace > 2 && sessions.length < (request.dayProfiles ? profile!.maxSessions : 2)
   const isBeforeHard = ({ weekday }: Slot) => [hard.long, ...hard.quality].includes(daysAfter(weekday, 1))
@@ -123,9 +145,9 @@ export function besideRunning(slots: Slot[], week: Week, frame: Frame) {
     best?.sessions.push(session)
     return best
   }
-  const wantsRide = request.wantsCrossTraining ?? isReturning
+  const wantsRide = request.wantsCrossTraining ?? isHealing
   if (wantsRide && week.phase !== '比赛')
-    for (let rides = isReturning ? 2 : 1; rides > 0; rides--) place(ride(), true)
+    for (let rides = isHealing ? 2 : 1; rides > 0; rides--) place(ride(), true)
 
   const usual: Partial<Record<Wish, boolean>> = {
     wantsStrength: true,
@@ -135,8 +157,8 @@ export function besideRunning(slots: Slot[], week: Week, frame: Frame) {
     const isLight = LIGHT_WISHES.includes(wish)
     const isWise = isLight ? week.phase !== '比赛' : ['累积', '转化'].includes(week.phase)
     const isJumping = wish === 'wantsPlyometric' || wish === 'wantsMetcon'
-    if (!(request[wish] ?? usual[wish]) || !isWise || (isJumping && runner.injury)) continue
-    const slot = place(auxiliaryOf(wish, week), isLight)
+    if (!(request[wish] ?? usual[wish]) || !isWise || (isJumping && (runner.injury || week.isCalm))) continue
+    const slot = place(auxiliaryOf(wish, week, runner), isLight)
     if (
       wish !== 'wantsStrength' ||
       !slot ||

@@ -76,14 +76,14 @@ const LONG_BEFORE_RACE = 7
 const QUALITY_BEFORE_RACE = 4
 export const runDaysAt = lineThrough([6, 2], [10, 3], [25, 4], [40, 5], [55, 6], [75, 7])
 const RECOVERY_FROM_KM = 45
-/** Of the usual week, on the way back from an injury */
+/** Of the usual week, on the way back */
 const LEAST_SHARE_WITH_LONG = 0.6
 
 export function layOut(
-  { dates, km, wholeKm, qualities, isReturning }: Week,
-  { open, hard, request, runner }: Frame,
+  { dates, km, qualities, backShare = 1 }: Week,
+  { open, hard, request }: Frame,
 ): Slot[] {
-  const hasLong = !isReturning || wholeKm >= runner.weekKm * LEAST_SHARE_WITH_LONG
+  const hasLong = backShare >= LEAST_SHARE_WITH_LONG
   const quality = hard.quality.slice(0, qualities)
   const roleOf = (weekday: number, toRace: number): Role => {
     if (toRace === 0) return 'race'
@@ -104,9 +104,11 @@ export function layOut(
   const easy = slots.filter(({ role }) => role === 'easy').sort((one, other) => rank(one) - rank(other))
   const others = slots.filter(({ role }) => ['long', 'quality', 'activation'].includes(role)).length
   easy.slice(Math.max(0, Math.round(runDaysAt(km)) - others)).forEach((slot) => (slot.role = 'free'))
+  // A week's only easy day has more to hold than a recovery run.
+  const hasOthers = slots.filter(({ role }) => role === 'easy').length > 1
   for (const slot of slots) {
     const isAfterHard = [hard.long, ...quality].includes(daysAfter(slot.weekday, 6))
-    if (slot.role === 'easy' && isAfterHard && km >= RECOVERY_FROM_KM) slot.role = 'recovery'
+    if (slot.role === 'easy' && hasOthers && isAfterHard && km >= RECOVERY_FROM_KM) slot.role = 'recovery'
   }
   return slots
 }

@@ -1,6 +1,7 @@
 import type { PlanDayProfile } from '../../src/lib/api/generated-plans.ts'
 import type { DateKey } from '../../src/lib/time.ts'
 import type { Aim, Phase } from './aims.ts'
+import type { WayBack } from './back.ts'
 import { bandsOf } from './paces.ts'
 import type { Arc, PlanNote, PlanRequest, PlanSegment, Runner } from './records.ts'
 import type { Kind } from './words.ts'
@@ -14,6 +15,9 @@ export interface Frame {
   /** As sentences name it */
   aimText: string
   arc: Arc
+  /** Number of the block's first week */
+  first: number
+  back: WayBack
   threshold: number
   racePace: number
   bands: ReturnType<typeof bandsOf>
@@ -24,9 +28,16 @@ export interface Frame {
 
 /** What the plan has asked for so far */
 export interface Course {
-  longestKm: number
-  /** Of the last week that wasn't a lighter one */
-  usualKm: number
+  /** Ever, as far as it is known: what notes quote */
+  longestKm?: number
+  /** Lately, which after a break or an injury is since the plan began: what runs grow from */
+  reachedKm: number
+  /** Of the fullest whole week so far; on the way back, of the last one */
+  usualKm?: number
+  /** Of the last whole week that wasn't a lighter one */
+  lastKm?: number
+  /** Since the last lighter week */
+  hasGrown: boolean
   counts: Partial<Record<Kind, number>>
   last: Partial<Record<Kind, PlanSegment>>
 }
@@ -42,8 +53,10 @@ export interface Week {
   /** Repeats what was trained, with less of it */
   isLighter: boolean
   isTest: boolean
-  /** From an injury */
-  isReturning: boolean
+  /** Of a usual week, on the way back from a break or an injury */
+  backShare?: number
+  /** Nothing in it is fast. */
+  isCalm: boolean
   /** The long run holds race pace. */
   isLongRace: boolean
   qualities: 0 | 1 | 2

@@ -26,9 +26,8 @@ function progressionOf(work: PlanSegment, last: PlanSegment | undefined): string
   return moreKm > 0 ? `上次 ${before}，这次再长一点。` : `上次 ${before}，这次短一些，让腿缓一缓。`
 }
 
-/** A place without its figure stays: the week's kilometres are known only when all its days are. */
-export const filled = (text: string, figures: Record<string, string>) =>
-  text.replace(/\{(\w+)\}/g, (place, name: string) => figures[name] ?? place)
+const filled = (text: string, figures: Record<string, string>) =>
+  text.replace(/\{(\w+)\}/g, (_place, name: string) => figures[name]!)
 
 /** Gives a run its part in the week: why it stands there, in the runner's own figures, and how it follows the last. */
 export function asKey(
@@ -47,18 +46,21 @@ export function asKey(
     workKm,
     pace: paceMarks(part.workPaceRange),
     threshold: paceClockText(frame.threshold)!,
-    longestKm: kmText(course.longestKm),
+    ...(course.longestKm && { longestKm: kmText(course.longestKm) }),
     aim: frame.aimText,
     racePace: paceClockText(frame.racePace)!,
   }
+  // What isn't known of the runner isn't spoken of.
+  const isKnown = (text: string) => course.longestKm !== undefined || !text.includes('{longestKm}')
+  const known = reasons.filter(isKnown)
   const keeping = KEEPING[isEasing(week.phase) ? 'taper' : 'light'][isLong ? 0 : 1]!
-  const keepsOnly = week.isLighter && kind !== 'test'
+  const keepsOnly = week.isLighter && kind !== 'test' && isKnown(keeping)
   const before = week.designs.filter((design) => design.id.endsWith(`-${kind}`)).length
   const id = `w${week.number}${before ? `.${before + 1}` : ''}-${kind}`
   week.designs.push({
     id,
     purpose,
-    note: filled(keepsOnly ? keeping : reasons[week.number % reasons.length]!, figures),
+    note: filled(keepsOnly ? keeping : known[week.number % known.length]!, figures),
     progression: progressionOf(part, course.last[kind]),
     priority: week.designs.length && !isLong && kind !== 'test' ? 'optional' : 'required',
   })
@@ -77,7 +79,7 @@ export function asKey(
     task: { focus, ...(raceSegment && { raceSegment }) },
     ...(!isBrief && {
       workShape: { stimulus },
-      detail: { dose: `这周 {weekKm}，这里占 ${workKm}`, expected, invalidation },
+      detail: { dose: `这节课占 ${workKm}`, expected, invalidation },
     }),
     ...(example && { casebookSource: caseOf(kind, example) }),
   }

@@ -2,13 +2,14 @@ import { formatClock } from '../../src/lib/durations.ts'
 import { shiftDateKey } from '../../src/lib/time.ts'
 import { paceClockText } from '../../src/training/quantities.ts'
 import { AIMS, GOAL_AIMS, type Aim } from './aims.ts'
+import { wayBackOf } from './back.ts'
 import { hardDaysOf, openDaysOf, weekdayOf } from './days.ts'
 import type { Course, Frame } from './frame.ts'
-import { notesOn, roomOf } from './notes.ts'
+import { notesOn } from './notes.ts'
 import { anchorOf, bandsOf, racePaceOver } from './paces.ts'
 import { weekOf } from './purpose.ts'
 import type { PlanAdjustment, PlanDay, PlanRequest, Runner } from './records.ts'
-import { designArc, dosesOf, lastWeekOfBlock, LONGEST_BLOCK_WEEKS, phaseOf } from './way.ts'
+import { designArc, lastWeekOfBlock, LONGEST_BLOCK_WEEKS, phaseOf } from './way.ts'
 import { makeWeek } from './week.ts'
 import { caseOf, CASES, RACE_PARTS, type Kind } from './words.ts'
 
@@ -74,6 +75,8 @@ export function makePlan(request: PlanRequest, runner: Runner) {
   const { threshold } = anchor
   const able = racePaceOver(aim.km ?? 10, threshold)
   const arc = request.arcDesign ?? designArc(request, runner, aim)
+  const first = request.firstWeekNumber ?? 1
+  const last = lastWeekOfBlock(arc, first, request.blockWeeks ?? LONGEST_BLOCK_WEEKS)
   const open = openDaysOf(request)
   const bands = bandsOf(threshold)
   const frame: Frame = {
@@ -82,6 +85,8 @@ export function makePlan(request: PlanRequest, runner: Runner) {
     aim,
     aimText: request.raceProject ?? GOAL_AIMS[request.goal!]!,
     arc,
+    first,
+    back: wayBackOf(runner, first === 1),
     threshold,
     racePace: Math.max(request.targetPaceSecPerKm ?? able, able * MOST_AHEAD),
     bands,
@@ -89,20 +94,22 @@ export function makePlan(request: PlanRequest, runner: Runner) {
     hard: hardDaysOf(open),
     notes: [],
   }
-  const first = request.firstWeekNumber ?? 1
-  const last = lastWeekOfBlock(arc, first, request.blockWeeks ?? LONGEST_BLOCK_WEEKS)
-  const roomKm = roomOf(open)
   const course: Course = {
-    longestKm: runner.longestKm,
-    usualKm: Math.min(runner.weekKm, roomKm),
+    longestKm: runner.isAssumed ? undefined : runner.longestKm,
+    reachedKm: runner.longestKm * (frame.back.shares.at(-1) ?? 1),
+    usualKm: first > 1 ? runner.weekKm : undefined,
+    hasGrown: false,
     ...trainedBefore(request.previousBlockPlan),
   }
-  const weeks = dosesOf(arc, first, runner, aim)
-    .slice(0, last - first + 1)
-    .map((dose, index) => makeWeek(weekOf(first + index, first, dose, frame, course), frame, course))
+  // Only the whole way tells how far the runner gets until the race; the block is its beginning.
+  const way = Array.from({ length: arc.weeks - first + 1 }, (_, index) =>
+    makeWeek(weekOf(first + index, frame, course), frame, course),
+  )
+  const weeks = way.slice(0, last - first + 1)
+  frame.notes = frame.notes.filter(({ week }) => week === null || week <= last)
 
   const paceAnchor = paceAnchorOf(runner, anchor, bands[1]!)
-  notesOn(frame, weeks, paceAnchor.reminder)
+  notesOn(frame, weeks, way, paceAnchor.reminder)
   const cases = (Object.keys(CASES) as Kind[]).flatMap((kind) => {
     const numbers = weeks
       .filter(({ intensityKeySessions: keys }) => keys.some(({ id }) => id.endsWith(`-${kind}`)))

@@ -37,6 +37,8 @@ const LADDER: { dose: number; length: 0 | 1 | 2; isFaster?: boolean }[] = [
 const REPEAT_KM = [0.2, 0.3, 0.4, 0.6, 0.8, 1, 1.2, 1.6, 2, 2.5, 3, 4, 5]
 const FEWEST_REPEATS = 3
 const MOST_REPEATS = 10
+/** Where a day has no time for more */
+const FEWEST_IN_SHORT = 2
 const SHORT_REPEAT_KM = 0.5
 /** What warm-up and cool-down take of a quality day, so that it carries its part of the week */
 const AROUND = { leastKm: 2, leastShare: 0.06, mostKm: 6, warmup: 0.6 }
@@ -68,9 +70,9 @@ export function qualityRun(kind: Kind, dosing: Dosing, frame: Frame) {
   const workKm = Math.min(Math.min(usualKm * share, mostKm) * step.dose * dosage, roomKm)
   const longestKm = (minutes[length] * 60) / middleOf(range)
   const fits = (known: number) => known <= longestKm && known * FEWEST_REPEATS <= workKm * 1.2
-  const distanceKm = REPEAT_KM.filter(fits).at(-1) ?? REPEAT_KM[0]!
+  const usualKmEach = REPEAT_KM.filter(fits).at(-1) ?? REPEAT_KM[0]!
   const drills = frame.request.wantsTechnique === false ? [] : DRILLS
-  const make = (repeat: number, isShort = false) => {
+  const make = (repeat: number, distanceKm: number, isShort = false) => {
     const target = isFaster ? { fast: range.fast, slow: middleOf(range) } : range
     const paced = stretch(distanceKm, target, frame, {
       segmentRole: 'work',
@@ -94,10 +96,15 @@ export function qualityRun(kind: Kind, dosing: Dosing, frame: Frame) {
     const work = kind === 'hills' ? byFeel : paced
     return runOf([warmup, work, around(1 - AROUND.warmup, 'cooldown'), ...techniques], frame, {})
   }
-  const fewest = distanceKm < SHORT_REPEAT_KM ? FEWEST_REPEATS + 1 : FEWEST_REPEATS
-  let repeat = clamp(Math.round(workKm / distanceKm), fewest, MOST_REPEATS)
-  const whole = make(repeat)
+  const fewest = usualKmEach < SHORT_REPEAT_KM ? FEWEST_REPEATS + 1 : FEWEST_REPEATS
+  const repeats = clamp(Math.round(workKm / usualKmEach), fewest, MOST_REPEATS)
+  const whole = make(repeats, usualKmEach)
   if (whole.durationMin <= mostMinutes) return whole
-  while (repeat > 2 && make(repeat, true).durationMin > mostMinutes) repeat--
-  return make(repeat, true)
+  // Where fewer repeats don't fit into the day, shorter ones do.
+  for (const distanceKm of REPEAT_KM.filter((known) => known <= usualKmEach).reverse())
+    for (let repeat = repeats; repeat >= FEWEST_IN_SHORT; repeat--) {
+      const short = make(repeat, distanceKm, true)
+      if (short.durationMin <= mostMinutes) return short
+    }
+  return make(FEWEST_IN_SHORT, REPEAT_KM[0]!, true)
 }

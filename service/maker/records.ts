@@ -1,7 +1,8 @@
 import type { PlanRequest as AskedPlan } from '../../src/lib/api/generated-plans.ts'
 import type { DateKey } from '../../src/lib/time.ts'
+import type { InjuryRegion } from '../../src/training/body/injury.ts'
 import type { Phase } from './aims.ts'
-import type { RETURNS } from './way.ts'
+import type { AFTER_INJURY } from './back.ts'
 import type { ReferenceCase } from './words.ts'
 
 /** What a plan is made from, and the plan itself as it is stored. Weekdays are 1 (Monday) to 7. */
@@ -19,10 +20,14 @@ export interface PlanRequest extends AskedPlan {
 }
 
 export interface Runner {
-  /** A usual week of late; for the injured, the last one before it hurt */
+  /** A usual week of late; after a break or for the injured, of the weeks before */
   weekKm: number
-  /** The longest run of the last six weeks */
+  /** The longest run of those weeks */
   longestKm: number
+  /** Nobody knows how much they run: both are careful guesses, and nothing quotes them. */
+  isAssumed?: boolean
+  /** Without a run until today, or until they began again some weeks ago */
+  pause?: { weeks: number; weeksSince: number }
   thresholdPace?: number
   bests?: { km: number; seconds: number }[]
   /** What they run on an easy day */
@@ -30,7 +35,7 @@ export interface Runner {
   /** A usual week's training load */
   weekLoad?: number
   age?: number
-  injury?: { site: string; status: keyof typeof RETURNS }
+  injury?: { site: string; region?: InjuryRegion | null; status: keyof typeof AFTER_INJURY }
 }
 
 /** The whole way to a race or goal, of which a plan may hold one block */
@@ -39,8 +44,12 @@ export interface Arc {
   weeks: number
   phases: { name: Phase; weeks: number; startWeek: number; endWeek: number }[]
   lightWeeks: number[]
+  /** Of the weeks before it */
+  usualKm: number
   /** Kilometres of its fullest weeks */
   peakKm: number
+  /** Of the kilometres, from one loading week to the next */
+  rise: number
 }
 
 export interface PlanSegment {

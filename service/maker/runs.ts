@@ -1,8 +1,9 @@
 import { sumOf } from '../../src/lib/checks.ts'
 import { recoveriesOf } from '../../src/training/session/texts.ts'
 import { lineThrough, loadPerMinute } from '../fitness.ts'
+import { BEGINNER_KM } from './back.ts'
 import { runDaysAt } from './days.ts'
-import type { Frame } from './frame.ts'
+import type { Course, Frame, Week } from './frame.ts'
 import { EASY_SHARE, racePaceOver } from './paces.ts'
 import type { PlanSegment, PlanSession, Range } from './records.ts'
 import { paceSpan, roundTo } from './texts.ts'
@@ -58,7 +59,7 @@ export const partsOf = (segments: readonly PlanSegment[], { threshold }: Pick<Fr
     ]
   })
 
-export const loadOf = (sessions: readonly PlanSession[], frame: Frame) =>
+export const loadOf = (sessions: readonly PlanSession[], frame: Pick<Frame, 'threshold'>) =>
   Math.round(
     sumOf(
       sessions.flatMap(({ segments = [] }) =>
@@ -90,26 +91,38 @@ export function runOf(
 export const longShareAt = lineThrough([1, 1], [2, 0.6], [3, 0.5], [4, 0.42], [5, 0.36], [6, 0.32], [7, 0.29])
 export const runDaysOf = (km: number, { open }: Frame) => Math.min(open.size, runDaysAt(km))
 
-/** A marathon needs the distance, even on few days. */
-const MARATHON_LONG = 1.2
+/** What is shorter isn't worth the shoes. */
+export const LEAST_RUN_KM = 3
 const LONGER_BY = { km: 1.5, share: 0.1 }
-const WHOLE_KM_FROM = 12
+/** Of a long run, where the week is a lighter one */
+const LONGEST_IN_RACE_WEEK = 0.6
 
-/** Bound by the week, by the longest run of late, and by the time on one's legs */
-export function longKmOf(km: number, isLighter: boolean, longestSoFar: number, frame: Frame): number {
-  const { aim, open, hard, threshold } = frame
-  const needsDistance = (aim.km ?? 0) > 40 && !isLighter
-  const minutes = Math.min(aim.longestMinutes, open.get(hard.long)!.maxDurationMin ?? Infinity)
-  const most = Math.min(
-    km * longShareAt(runDaysOf(km, frame)) * (needsDistance ? MARATHON_LONG : 1),
-    (isLighter ? LIGHT_SHARE : 1) *
-      Math.min(
-        longestSoFar + (isLighter ? 0 : Math.max(LONGER_BY.km, longestSoFar * LONGER_BY.share)),
-        (minutes * 60) / (EASY_SHARE * threshold),
-        aim.longestKm,
-      ),
-  )
-  return most < WHOLE_KM_FROM ? Math.max(2, Math.floor(most * 2) / 2) : Math.floor(most)
+/** No run of the week is longer: it comes back as the week does, or grows from the longest of late. */
+export function mostKmOf(week: Week, { aim, runner, threshold }: Frame, { reachedKm }: Course): number {
+  const { backShare, isLighter, phase } = week
+  const enoughKm = Math.min(aim.longestKm, (aim.longestMinutes * 60) / (EASY_SHARE * threshold))
+  const easing = phase === '比赛' ? LONGEST_IN_RACE_WEEK : isLighter ? LIGHT_SHARE : 1
+  if (backShare !== undefined)
+    return Math.max(LEAST_RUN_KM, Math.min(runner.longestKm, enoughKm) * backShare * easing)
+  const grownKm = isLighter ? reachedKm : reachedKm + Math.max(LONGER_BY.km, reachedKm * LONGER_BY.share)
+  return Math.min(enoughKm, grownKm) * easing
+}
+
+/** Half and full marathons need the distance, on many days and on few kilometres too. */
+const LONG_RACE_FROM_KM = 20
+const longRaceShareAt = lineThrough([40, 0.48], [60, 0.39], [85, 0.37], [120, 0.3])
+const WHOLE_KM_FROM = 12
+/** Rounded where half a kilometre more or less is no matter */
+export const wholeRun = (km: number) => roundTo(km, km < WHOLE_KM_FROM ? 0.5 : 1)
+
+/** As much of the week as its days ask for */
+export function longKmOf({ km, wholeKm, isLighter, backShare }: Week, frame: Frame): number {
+  // On the way back only the days count that the week still has.
+  const isReturning = backShare !== undefined
+  const weekKm = isReturning ? km : wholeKm
+  const share = longShareAt(runDaysOf(weekKm, frame))
+  const needsDistance = (frame.aim.km ?? 0) > LONG_RACE_FROM_KM && !isLighter && !isReturning
+  return weekKm * (needsDistance ? Math.max(share, longRaceShareAt(weekKm)) : share)
 }
 
 export function longRun(km: number, raceKm: number, frame: Frame): PlanSession {
@@ -123,8 +136,9 @@ export function longRun(km: number, raceKm: number, frame: Frame): PlanSession {
 }
 
 export function testRun(frame: Frame): PlanSession {
-  const isShort = (frame.open.get(frame.hard.long)!.maxDurationMin ?? Infinity) < 60
-  const km = frame.runner.weekKm < 25 || isShort ? 3 : 5
+  const { open, hard, runner } = frame
+  const isShort = (open.get(hard.long)!.maxDurationMin ?? Infinity) < 60 || runner.weekKm < BEGINNER_KM
+  const km = runner.weekKm < 25 || isShort ? 3 : 5
   const range = rangeOf(racePaceOver(km, frame.threshold), RACE_LEEWAY)
   const test = stretch(km, range, frame, { segmentRole: 'work' })
   return runOf(

@@ -2,6 +2,7 @@ import { daysBetween, shiftDateKey } from '../../src/lib/time.ts'
 import { lineThrough } from '../fitness.ts'
 import type { Aim, Phase } from './aims.ts'
 import { weekdayOf } from './days.ts'
+import type { Course, Frame } from './frame.ts'
 import type { Arc, PlanRequest, Runner } from './records.ts'
 import { clamp } from './texts.ts'
 
@@ -12,10 +13,9 @@ export const LONGEST_BLOCK_WEEKS = 12
 const FEWEST_FOR_TWO_PHASES = 4
 const EARLY_SHARE = 0.55
 const VETERAN_AGE = 50
-export const BEGINNER_KM = 20
 
 /** How far a plan may lead beyond a usual week: the fewer kilometres, the further. */
-const mostGrowth = lineThrough([10, 2.4], [20, 2], [35, 1.6], [60, 1.35], [80, 1.2], [120, 1.04])
+const mostGrowth = lineThrough([5, 4], [10, 2.4], [20, 2], [35, 1.6], [60, 1.35], [80, 1.2], [120, 1.04])
 
 /** Who needs more time to take in what was trained: every third week is lighter, and rises are smaller. */
 const isCareful = ({ age = 0, injury }: Runner) => age >= VETERAN_AGE || injury !== undefined
@@ -56,10 +56,14 @@ export function designArc(request: PlanRequest, runner: Runner, { taper, enoughK
   })
   const { weekKm } = runner
   const peakKm = Math.max(weekKm, Math.min(enoughKm, weekKm * mostGrowth(weekKm)))
-  return { startDate: start, weeks, phases: phases.filter((phase) => phase.weeks), lightWeeks, peakKm }
+  const arc = { startDate: start, weeks, phases: phases.filter((phase) => phase.weeks), lightWeeks }
+  return { ...arc, usualKm: weekKm, peakKm, rise: riseTo(peakKm, arc, runner) }
 }
 
-export const phaseOf = ({ phases }: Arc, week: number) => phases.find(({ endWeek }) => week <= endWeek)!
+type Weeks = Pick<Arc, 'weeks' | 'phases' | 'lightWeeks'>
+
+export const phaseOf = ({ phases }: Pick<Arc, 'phases'>, week: number) =>
+  phases.find(({ endWeek }) => week <= endWeek)!
 
 export const isEasing = (phase: Phase) => phase === '减量' || phase === '比赛'
 
@@ -72,43 +76,39 @@ export function lastWeekOfBlock({ weeks, phases, lightWeeks }: Arc, first: numbe
 
 /** From one loading week to the next; as much as the peak asks for, within these */
 const RISE = { least: 0.05, most: 0.07, careful: 0.05 }
+/** What somebody has run before comes back faster than what is new. */
+const REGAIN = 0.1
 /** A tenth of ten kilometres is no step worth taking. */
-export const LEAST_RISE_KM = 1.5
+const LEAST_RISE_KM = 1.5
 export const LIGHT_SHARE = 0.75
-/** The way back after an injury: shares of the usual week, and how long nothing is fast */
-export const RETURNS = {
-  NORMAL: { shares: [1], calmWeeks: 1 },
-  REDUCED: { shares: [0.6, 0.7, 0.8, 0.9], calmWeeks: 3 },
-  STOPPED: { shares: [0, 0, 0.35, 0.5, 0.65, 0.8], calmWeeks: 6 },
+/** Two runs, where a week held little more: a single one would be a break. */
+const LEAST_LIGHT = { km: 6, share: 0.9 }
+
+/** A plan without a race ends with a lighter week. */
+export const isLighterWeek = (arc: Weeks, week: number) =>
+  isEasing(phaseOf(arc, week).name) || arc.lightWeeks.includes(week) || week === arc.weeks
+
+function riseTo(peakKm: number, arc: Weeks, runner: Runner): number {
+  const weeks = Array.from({ length: arc.weeks }, (_, index) => index + 1)
+  const steps = weeks.filter((week) => !isLighterWeek(arc, week)).length - 1
+  const needed = (peakKm / runner.weekKm) ** (1 / Math.max(1, steps)) - 1
+  return clamp(needed, RISE.least, isCareful(runner) ? RISE.careful : RISE.most)
 }
 
-/** From the block's first week to the end: kilometres, or a share of the usual week. A race comes on top. */
-export function dosesOf(
-  arc: Arc,
-  first: number,
-  runner: Runner,
-  { taper }: Aim,
-): { km: number; share?: number }[] {
-  const { weekKm, injury } = runner
-  const weeks = Array.from({ length: arc.weeks - first + 1 }, (_, index) => first + index)
-  const shareOf = (week: number) => {
-    if (isEasing(phaseOf(arc, week).name)) return taper[arc.weeks - week]
-    return arc.lightWeeks.includes(week) || week === arc.weeks ? LIGHT_SHARE : undefined
-  }
-  const steps = weeks.filter((week) => !shareOf(week)).length - 1
-  const needed = (arc.peakKm / weekKm) ** (1 / Math.max(1, steps)) - 1
-  const rise = clamp(needed, RISE.least, isCareful(runner) ? RISE.careful : RISE.most)
-  let usual = weekKm
-  return weeks.map((week, index) => {
-    const back = injury && RETURNS[injury.status].shares[index]
-    const share = shareOf(week)
-    if (back !== undefined) {
-      usual = weekKm * back
-      return { km: usual * (isEasing(phaseOf(arc, week).name) ? share! : 1) }
-    }
-    if (share) return { km: usual * share, share }
-    const km = usual
-    usual = Math.max(km, Math.min(arc.peakKm, km + Math.max(km * rise, LEAST_RISE_KM)))
-    return { km }
-  })
+/** What a whole week should hold, from the last normal one on; a race comes on top. */
+export function kmOfWeek(
+  number: number,
+  { arc, aim, runner, first, back }: Frame,
+  { usualKm }: Pick<Course, 'usualKm'>,
+): number {
+  const share = back.shares[number - first]
+  const reachedKm = usualKm || runner.weekKm * (back.shares.find(Boolean) ?? 1)
+  if (isEasing(phaseOf(arc, number).name)) return reachedKm * aim.taper[arc.weeks - number]!
+  if (share !== undefined) return runner.weekKm * share
+  if (isLighterWeek(arc, number))
+    return Math.max(reachedKm * LIGHT_SHARE, Math.min(reachedKm * LEAST_LIGHT.share, LEAST_LIGHT.km))
+  if (usualKm === undefined) return runner.weekKm
+  const grownKm = Math.min(arc.peakKm, usualKm + Math.max(usualKm * arc.rise, LEAST_RISE_KM))
+  const regainedKm = Math.min(arc.usualKm, usualKm * (1 + REGAIN))
+  return Math.max(usualKm, grownKm, regainedKm)
 }

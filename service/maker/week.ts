@@ -1,22 +1,36 @@
 import { sumOf } from '../../src/lib/checks.ts'
 import { loadPerMinute } from '../fitness.ts'
 import type { Phase } from './aims.ts'
+import { BEGINNER_KM } from './back.ts'
 import { besideRunning } from './beside.ts'
 import { hasTag, layOut, type Slot } from './days.ts'
 import { fillWithEasy } from './easy.ts'
 import type { Course, Frame, Week } from './frame.ts'
-import { asKey, filled } from './keys.ts'
+import { asKey } from './keys.ts'
 import { EASY_SHARE } from './paces.ts'
 import { kindAt, runAt } from './places.ts'
 import { kindsOf, themeOf } from './purpose.ts'
 import { qualityRun } from './quality.ts'
 import type { PlanDay, PlanSession } from './records.ts'
-import { loadOf, longKmOf, longRun, raceRun, runOf, testRun, withStrides } from './runs.ts'
+import {
+  LEAST_RUN_KM,
+  loadOf,
+  longKmOf,
+  longRun,
+  mostKmOf,
+  raceRun,
+  runOf,
+  testRun,
+  wholeRun,
+  withStrides,
+} from './runs.ts'
 import { kmText, roundTo } from './texts.ts'
-import { BEGINNER_KM } from './way.ts'
+import { weekNoteOf } from './week-note.ts'
 
 /** A week with its days, runs and reasons */
 
+/** What is less isn't felt. */
+const GROWN_FROM = 1.02
 const BESIDE_LONG_RACE = 0.75
 /** Of a week's kilometres */
 const MOST_HARD = 0.25
@@ -39,7 +53,7 @@ function addQuality(slots: Slot[], longKm: number, raceKm: number, week: Week, f
     const dosing = {
       // A lighter week repeats the last session with fewer repeats.
       count: Math.max(0, (course.counts[kind] ?? 0) - (isLighter ? 1 : 0)),
-      usualKm: isLighter ? course.usualKm : km,
+      usualKm: (isLighter && course.usualKm) || km,
       dosage: isDouble ? DOUBLE_THRESHOLD.first : usualDosage,
       weekKm: km,
       longKm,
@@ -59,29 +73,61 @@ function addQuality(slots: Slot[], longKm: number, raceKm: number, week: Week, f
 const kmIn = (sessions: readonly PlanSession[]) => sumOf(sessions.map(({ distanceKm = 0 }) => distanceKm))
 
 const ACTIVATION_KM = 3
+
+function addActivation(slots: readonly Slot[], { isCalm }: Week, frame: Frame) {
+  const { runner } = frame
+  const day = slots.find(({ role }) => role === 'activation')
+  if (!day || isCalm || runner.weekKm < BEGINNER_KM || runner.injury) return
+  const words = { purpose: '赛前激活', coachIntent: '把腿叫醒就收，别练' }
+  const segments = withStrides(ACTIVATION_KM, 4, frame)
+  day.sessions.push(runOf(segments, frame, { sessionRole: 'ACTIVATION', ...words }))
+}
+
+/** Of the long run as the week would have it, of its part at race pace, and what it and any run may reach */
+function lengthsIn(week: Week, frame: Frame, course: Course) {
+  const { aim, open, hard, threshold } = frame
+  const mostKm = mostKmOf(week, frame, course)
+  const minutes = open.get(hard.long)!.maxDurationMin ?? Infinity
+  const mostLongKm = Math.min(mostKm, (minutes * 60) / (EASY_SHARE * threshold))
+  const longKm = wholeRun(Math.min(mostLongKm, longKmOf(week, frame)))
+  if (!week.isLongRace) return { mostKm, mostLongKm, longKm, raceKm: 0 }
+  const shorterKm = roundTo(longKm * LONG_RACE_SHORTER, 0.5)
+  const raceKm = Math.min(shorterKm * (aim.longRace ?? LONG_RACE_INSTEAD), week.km * MOST_HARD_IN_LONG)
+  return { mostKm, mostLongKm: shorterKm, longKm: shorterKm, raceKm: Math.round(raceKm) }
+}
+
 /** The hard days first, then the easy kilometres that are left, then what stands beside running */
 function fillDays(slots: Slot[], week: Week, frame: Frame, course: Course) {
-  const { aim, request, runner } = frame
-  const { km, isTest, isLongRace } = week
   const long = slots.find(({ role }) => role === 'long')
-  const longestKm = longKmOf(week.wholeKm, week.isLighter, course.longestKm, frame)
-  const longKm = roundTo(longestKm * (isLongRace ? LONG_RACE_SHORTER : 1), 0.5)
-  const atRacePace = Math.min(longKm * (aim.longRace ?? LONG_RACE_INSTEAD), km * MOST_HARD_IN_LONG)
-  const raceKm = isLongRace ? Math.round(atRacePace) : 0
+  const { mostKm, mostLongKm, longKm, raceKm } = lengthsIn(week, frame, course)
   addQuality(slots, longKm, raceKm, week, frame, course)
-  if (long) {
-    const kind = isTest && request.goal !== 'FARTHER' ? 'test' : isLongRace ? 'longRace' : 'long'
-    const session = kind === 'test' ? testRun(frame) : longRun(longKm, raceKm, frame)
-    long.sessions.push(asKey(kind, session, week, frame, course))
+  addActivation(slots, week, frame)
+  const hasTest = long !== undefined && week.isTest
+  if (hasTest) long.sessions.push(asKey('test', testRun(frame), week, frame, course))
+
+  const leftKm = week.km - kmIn(slots.flatMap(({ sessions }) => sessions))
+  const hasLong = long !== undefined && !hasTest
+  const restKm = fillWithEasy(slots, leftKm, { longKm: hasLong ? longKm : 0, mostKm }, week, frame)
+  if (hasLong) {
+    const km = wholeRun(Math.min(mostLongKm, Math.max(restKm, LEAST_RUN_KM)))
+    const kind = week.isLongRace ? 'longRace' : 'long'
+    long.sessions.push(asKey(kind, longRun(km, raceKm, frame), week, frame, course))
   }
-  const activation = slots.find(({ role }) => role === 'activation')
-  if (activation && runner.weekKm >= BEGINNER_KM && !runner.injury) {
-    const words = { purpose: '赛前激活', coachIntent: '把腿叫醒就收，别练' }
-    const segments = withStrides(ACTIVATION_KM, 4, frame)
-    activation.sessions.push(runOf(segments, frame, { sessionRole: 'ACTIVATION', ...words }))
-  }
-  fillWithEasy(slots, km - kmIn(slots.flatMap(({ sessions }) => sessions)), longKm, week, frame)
   besideRunning(slots, week, frame)
+}
+
+/** What the next weeks grow from, and their notes speak of */
+function remember({ dates, isLighter, backShare }: Week, trained: readonly PlanSession[], course: Course) {
+  const runKm = kmIn(trained)
+  const longestKm = Math.max(0, ...trained.map(({ distanceKm = 0 }) => distanceKm))
+  course.longestKm = Math.max(course.longestKm ?? 0, longestKm) || undefined
+  if (isLighter) course.hasGrown = false
+  if (isLighter || dates.length < 7) return
+  const isReturning = backShare !== undefined
+  course.reachedKm = Math.max(isReturning ? 0 : course.reachedKm, longestKm)
+  course.usualKm = Math.max(isReturning ? 0 : (course.usualKm ?? 0), runKm)
+  course.hasGrown ||= runKm > (course.lastKm ?? Infinity) * GROWN_FROM
+  course.lastKm = runKm
 }
 
 export function makeWeek(week: Week, frame: Frame, course: Course) {
@@ -98,14 +144,8 @@ export function makeWeek(week: Week, frame: Frame, course: Course) {
     slot.sessions = slot.sessions.map((session) => runAt(slot.profile?.venue, session))
 
   const runKm = kmIn(trained)
-  const known = { weekKm: kmText(Math.round(runKm)) }
-  for (const design of week.designs) design.note = filled(design.note, known)
-  for (const { detail } of trained) if (detail) detail.dose = filled(detail.dose, known)
-  const weekDoseNote = weekNoteOf(week, runKm, race !== undefined, frame, course)
-  if (!week.isLighter && week.dates.length === 7) {
-    course.usualKm = Math.max(week.isReturning ? 0 : course.usualKm, runKm)
-  }
-  course.longestKm = Math.max(course.longestKm, ...trained.map(({ distanceKm = 0 }) => distanceKm))
+  const weekDoseNote = weekNoteOf(week, trained, race !== undefined, frame, course)
+  remember(week, trained, course)
 
   const isHard = ({ role }: Slot) => role === 'long' || role === 'quality'
   const keySlot = race ?? slots.filter(isHard).at(-1)
@@ -132,22 +172,3 @@ export function makeWeek(week: Week, frame: Frame, course: Course) {
 }
 
 export type PlanWeek = ReturnType<typeof makeWeek>
-/** The coach's word on the week's dose */
-function weekNoteOf(week: Week, runKm: number, hasRace: boolean, frame: Frame, course: Course): string {
-  const km = kmText(runKm)
-  const { injury, weekKm } = frame.runner
-  const more = Math.round((runKm / course.usualKm - 1) * 100)
-  if (hasRace)
-    return `赛前一共只跑 ${km}，保持腿感就够，力气都留给${/^\d/.test(frame.aimText) ? ' ' : ''}${frame.aimText}。`
-  if (week.isReturning && !runKm) return `${injury!.site}先养好，这周不跑，用骑行和力量把体能留住。`
-  if (week.isReturning) return `${injury!.site}刚恢复，这周跑 ${km}，不到疼的程度；一疼就停，第二天再看。`
-  if (week.phase === '减量') return `离比赛近了，跑量降到 ${km}，快的部分还在，腿会一天比一天轻。`
-  if (week.isLighter) return `前面加上去的量，这周用 ${km}来消化，变强就发生在这样的周里。`
-  if (week.dates.length < 7)
-    return `这周还剩 ${week.dates.length} 天，跑 ${km}，先把节奏找到，下周再按整周来。`
-  if (week.number === 1) return `从你平时每周 ${kmText(weekKm)}的量起步，这周 ${km}，先把节奏稳下来。`
-  if (more <= 1) return `跑量停在 ${km}，这周的进步放在重点课上。`
-  return week.number % 2
-    ? `这周 ${km}，比上一个正常周多 ${more}%，多出来的几乎都是轻松跑。`
-    : `跑量加到 ${km}，多了 ${more}%；要是累，先砍轻松跑，别砍睡觉。`
-}

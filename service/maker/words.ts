@@ -29,7 +29,7 @@ export const KINDS: Record<Kind, KeyKind> = {
     expected: '最后一组和第一组一样快，跑完还能聊天',
     invalidation: '快段要咬牙才跟得上，就改成轻松跑',
     reasons: [
-      '你这周跑 {weekKm}，还不急着上硬课：{work}快慢交替，先让腿认识 {pace} 这个速度。',
+      '现在还不急着上硬课：{work}快慢交替，先让腿认识 {pace} 这个速度。',
       '快段一共 {workKm}，比你 {threshold} 的阈值配速还留着一口气，练的是换速不慌，第二天照样能跑。',
     ],
   },
@@ -41,7 +41,7 @@ export const KINDS: Record<Kind, KeyKind> = {
     expected: '每一趟用时差不多，到坡顶还站得直',
     invalidation: '跟腱或小腿发紧，就改平路轻松跑',
     reasons: [
-      '这周 {weekKm}，拿出 {workKm}跑上坡，练到蹬地的力量，落地冲击却比平地冲刺小。',
+      '拿 {workKm}来跑上坡，练的是蹬地的力量，落地冲击却比平地冲刺小。',
       '坡道逼你抬腿蹬伸，{work}跑扎实了，回到平路守 {threshold} 的阈值配速会更省力。',
     ],
   },
@@ -56,7 +56,7 @@ export const KINDS: Record<Kind, KeyKind> = {
     invalidation: '第二组就掉速 5 秒以上，剩下的改轻松跑',
     reasons: [
       '你的阈值配速是 {threshold}，{work}压在 {pace}，刚好在稳得住的那条线上，练的是同样的速度更省力。',
-      '这周 {weekKm}，只有 {workKm}跑到 {pace}，量不大，却最能把你 {threshold} 的阈值往前推。',
+      '只有 {workKm}跑到 {pace}，量不大，却最能把你 {threshold} 的阈值往前推。',
       '{aim}要靠稳：{work}都守在 {pace}，快过 {threshold} 就成了另一种课，反而练不到点上。',
     ],
   },
@@ -71,7 +71,7 @@ export const KINDS: Record<Kind, KeyKind> = {
     invalidation: '连着两组掉出配速区间，就停下来慢跑回去',
     reasons: [
       '{work}跑到 {pace}，比你 {threshold} 的阈值再快一档，把心肺的上限顶高，平时的配速就显得轻。',
-      '这周 {weekKm}，快跑只占 {workKm}，够刺激心肺，又不耽误后面的长距离。',
+      '快跑一共 {workKm}，够刺激心肺，又不耽误后面的长距离。',
     ],
   },
   reps: {
@@ -84,7 +84,7 @@ export const KINDS: Record<Kind, KeyKind> = {
     invalidation: '大腿后侧发紧就收，不硬拼最后几组',
     reasons: [
       '{work}跑到 {pace}，比你 {threshold} 的阈值快出一大截，练的是快起来还放松。',
-      '这周 {weekKm}，挑 {workKm}跑快，组间歇够，把步子跑开，速度才有富余。',
+      '挑 {workKm}跑快，组间歇够，把步子跑开，速度才有富余。',
     ],
   },
   race: {
@@ -109,7 +109,7 @@ export const KINDS: Record<Kind, KeyKind> = {
     reasons: [
       '你近来最长跑过 {longestKm}，这次 {work}，配速放在 {pace}，要的是在路上的时间，不是速度。',
       '{aim}少不了耐力：{work}用 {pace} 慢慢跑完，比快跑一半更有用。',
-      '这周 {weekKm}，{work}这一次最长，跑完它，其余几天都可以放轻松。',
+      '{work}是这周最长的一次，跑完它，其余几天都可以放轻松。',
     ],
   },
   longRace: {

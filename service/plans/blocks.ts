@@ -10,6 +10,7 @@ import { daysOf, type KeptPlan } from './library.ts'
 const INHERITED = [
   'availableWeekdays',
   'qualityWeekdays',
+  'dayProfiles',
   'analyzeHistory',
   'wantsEliteCasebook',
   'wantsCrossTraining',

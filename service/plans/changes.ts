@@ -1,9 +1,9 @@
 import type { TrainSet } from '../../src/lib/api/records.ts'
-import { sumOf } from '../../src/lib/checks.ts'
 import type { DateKey } from '../../src/lib/time.ts'
 import type { KeptPlan } from './library.ts'
 import type { PlanDay, PlanSession } from '../maker/records.ts'
 import { asTold, plannedAs } from '../runs/plan-sessions.ts'
+import { reckoned } from './reckoning.ts'
 
 /** A plan remembers every day that became another one: what it held, who changed it, and why. */
 
@@ -12,13 +12,6 @@ export interface Change {
   reason?: string
   at: string
 }
-
-const kmOf = (days: readonly PlanDay[]) =>
-  sumOf(
-    days.flatMap(({ sessions }) =>
-      sessions.map((one) => (one.activityType === 'RUN' ? (one.distanceKm ?? 0) : 0)),
-    ),
-  )
 
 const isSame = (one: readonly PlanSession[], other: readonly PlanSession[]) =>
   one.length === other.length && one.every((session, place) => session === other[place])
@@ -65,11 +58,10 @@ export function rewrite(
       after: { sessions: after.sessions.map(asTold) },
     })),
   }
-  const weeks = plan.weeks.map((week) => {
+  const weeks = plan.weeks.map((week, place) => {
     const now = week.days.map((day) => days.find(({ before }) => before === day)?.after ?? day)
-    return now.some((day, place) => day !== week.days[place])
-      ? { ...week, days: now, targetKm: Math.round(kmOf(now) * 10) / 10 }
-      : week
+    const isChanged = now.some((day, at) => day !== week.days[at])
+    return isChanged ? reckoned({ ...week, days: now }, first.weeks[place]!, kept) : week
   })
   kept.plan = { ...plan, weeks, adjustments: [...plan.adjustments, adjustment] }
   return true

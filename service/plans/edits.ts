@@ -1,6 +1,5 @@
 import { isRecord, sumOf } from '../../src/lib/checks.ts'
 import { DISTANCE, REPEATS } from '../../src/plans/session/edits.ts'
-import { paceSecondsInText } from '../../src/training/zones/intensity-distribution.ts'
 import { todayOf } from '../people.ts'
 import type { World } from '../world.ts'
 import { refreshSession } from './calendar.ts'
@@ -9,16 +8,9 @@ import type { KeptPlan } from './library.ts'
 import type { PlanSegment, PlanSession } from '../maker/records.ts'
 import { partsOf } from '../maker/runs.ts'
 import { refreshProposal } from './proposals.ts'
+import { pacesOf } from './reckoning.ts'
 
 /** A run of a plan, as the runner changes its stretches */
-
-function pacesOf({ pace, workPaceRange, zone }: PlanSegment, { plan }: KeptPlan) {
-  if (workPaceRange?.text === pace) return workPaceRange
-  const ends = paceSecondsInText(pace)
-  if (ends.length) return { fast: ends[0]!, slow: ends.at(-1)!, text: pace! }
-  const band = plan.paceBandTable.find((one) => one.zone === zone)
-  return band?.fast && band.slow ? { fast: band.fast, slow: band.slow, text: band.text } : undefined
-}
 
 function segmentFrom(value: unknown, kept: KeptPlan): PlanSegment | null {
   if (!isRecord(value)) return null

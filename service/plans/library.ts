@@ -54,7 +54,8 @@ export const daysOf = ({ plan }: Pick<KeptPlan, 'plan'>) => plan.weeks.flatMap((
 
 function plansBefore(world: World, userId: number): KeptPlan[] {
   const runner = RUNNERS[people(world).get(userId)?.name as SampleName]
-  const monday = mondayOf(todayOf(world, userId))
+  const today = todayOf(world, userId)
+  const monday = mondayOf(today)
   const asked = runner ? plansAskedBefore(runner, monday) : []
   return asked.map(({ request, made, createdOn, wasApplied }, place) => {
     const kept = keptPlan(world, userId, request, made, `${createdOn}T12:20:00.000Z`)
@@ -65,7 +66,11 @@ function plansBefore(world: World, userId: number): KeptPlan[] {
     const own = diaryOf(world, userId).trainSets.filter(({ date }) => dates.includes(date))
     for (const { id, date } of own) kept.trainSetIds.set(id, date)
     // A race, a session moved: weeks never stay quite as they were planned.
-    follow(kept, own, dates, { source: 'CALENDAR', at: world.now().toISOString() })
+    const isOver = (date: DateKey) => date < today
+    for (const date of dates.filter(isOver))
+      follow(kept, own, [date], { source: 'CALENDAR', at: `${date}T00:00:00.000Z` })
+    const coming = dates.filter((date) => !isOver(date))
+    follow(kept, own, coming, { source: 'CALENDAR', at: `${monday}T00:00:00.000Z` })
     return kept
   })
 }

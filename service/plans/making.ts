@@ -68,15 +68,15 @@ const LITERATURE = 12
 
 function factsOn(request: PlanRequest, runner: Runner, weeks: readonly number[], { plan }: MadePlan) {
   const { raceProject, goal, targetPaceSecPerKm: pace } = request
-  const { weekKm, longestKm, thresholdPace, bests = [], injury } = runner
+  const { weekKm, longestKm, isAssumed, thresholdPace, bests = [], injury } = runner
   const km = AIMS[raceProject ?? '']?.km
   const aim = raceProject ?? GOAL_AIMS[goal!]!
   const facts: [label: string, value: string | number | false | undefined][] = [
-    ['平时每周跑量', `${weekKm} 公里/周`],
+    ['平时每周跑量', !isAssumed && `${weekKm} 公里/周`],
     ['阈值配速', thresholdPace && `${formatClock(thresholdPace)}/公里`],
-    ['最长一次', `${longestKm} 公里`],
+    ['最长一次', !isAssumed && `${longestKm} 公里`],
     ['目标', km && pace ? `${aim} 目标 ${formatClockDuration(km * pace)}` : aim],
-    ['近几周跑量', weeks.length > 1 && `${weeks.map(Math.round).reverse().join(' / ')} km`],
+    ['近几周跑量', weeks.some(Boolean) && `${weeks.map(Math.round).reverse().join(' / ')} km`],
     [
       '最好成绩',
       bests.map(({ km: far, seconds }) => `${distanceName(far)} ${formatClockDuration(seconds)}`).join(' · '),

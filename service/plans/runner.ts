@@ -1,20 +1,23 @@
 import { sumOf } from '../../src/lib/checks.ts'
-import { mondayOf, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { daysBetween, mondayOf, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { PERSONAL_BESTS, profileFormOf } from '../../src/profile/form.ts'
 import { parseClockTime } from '../../src/training/ability/estimate.ts'
+import { injuryRegionOf, shortSite } from '../../src/training/body/sites.ts'
 import { injuriesOf } from '../body/injuries.ts'
-import { glanceAt, runsOfDays, type Run } from '../figures/glance.ts'
+import { glanceAt, runsOfDays, type Glance, type Run } from '../figures/glance.ts'
+import { lastBreak } from '../figures/weeks.ts'
 import { METRES, profileOf } from '../profile/athlete-profile.ts'
 import type { World } from '../world.ts'
 import type { PlanRequest, Runner } from '../maker/records.ts'
+import { roundTo } from '../maker/texts.ts'
 
 /** What a plan is made from: how much somebody has run of late, and how fast they can. */
 
 const WEEKS_BACK = 6
 /** Of those weeks; the lighter ones and the missed ones say little of a usual one. */
 const USUAL_WEEKS = 4
-/** Whose running nobody knows, for each day that they want to train */
-const UNKNOWN = { kmADay: 5, longestShare: 0.35 }
+/** Somebody who hasn't run for months was a runner all the same. */
+const WEEKS_KNOWN = 26
 
 interface Way {
   day: DateKey
@@ -54,15 +57,49 @@ function easyPaceOf(runs: readonly Run[]): number | undefined {
   return paces[Math.floor(paces.length / 2)]
 }
 
-/** What is still to run of the block before counts as run. */
-const waysAhead = ({ previousBlockPlan = [] }: Partial<PlanRequest>, today: DateKey): Way[] =>
-  previousBlockPlan
-    .filter(({ date }) => date >= today)
-    .flatMap(({ date, sessions }) =>
-      sessions
-        .filter(({ activityType }) => activityType === 'RUN')
-        .map(({ distanceKm = 0 }) => ({ day: date, km: distanceKm })),
-    )
+/** What a next block goes on from: its runner is taken to have trained as planned. */
+const waysPlanned = ({ previousBlockPlan = [] }: Partial<PlanRequest>): Way[] =>
+  previousBlockPlan.flatMap(({ date, sessions }) =>
+    sessions
+      .filter(({ activityType }) => activityType === 'RUN')
+      .map(({ distanceKm = 0 }) => ({ day: date, km: distanceKm })),
+  )
+
+function fullestWeekOf(ways: readonly Way[]): number {
+  const weeks = new Map<DateKey, number>()
+  for (const { day, km } of ways) weeks.set(mondayOf(day), (weeks.get(mondayOf(day)) ?? 0) + km)
+  return Math.max(0, ...weeks.values())
+}
+
+type Volume = Pick<Runner, 'weekKm' | 'longestKm' | 'isAssumed'>
+
+const longestOf = (ways: readonly Way[]) => Math.max(0, ...ways.map(({ km }) => km))
+
+/** Of the weeks before a day */
+function volumeBefore(ways: readonly Way[], day: DateKey): Volume {
+  const since = shiftDateKey(day, -7 * WEEKS_BACK)
+  return {
+    weekKm: Math.round(usualWeekOf(ways, day)),
+    longestKm: longestOf(ways.filter((way) => way.day >= since && way.day <= day)),
+  }
+}
+
+/** Whose running nobody knows may never have run. */
+const ASSUMED = { kmADay: 5, mostKm: 15, longestKm: 3.5 }
+
+const assumedVolume = (days: number): Volume => ({
+  weekKm: Math.min(ASSUMED.mostKm, ASSUMED.kmADay * days),
+  longestKm: ASSUMED.longestKm,
+  isAssumed: true,
+})
+
+function pauseOf(glance: Glance): (NonNullable<Runner['pause']> & { lastDay: DateKey }) | undefined {
+  const found = lastBreak(glance)
+  if (!found) return undefined
+  const { days, before } = found
+  const weeksSince = Math.floor(daysBetween(shiftDateKey(before, days), glance.today) / 7)
+  return { weeks: Math.floor(days / 7), weeksSince, lastDay: before }
+}
 
 /** An injury of today says nothing of a block that begins later. */
 const DAYS_TO_HEAL = 28
@@ -77,22 +114,24 @@ export function runnerFor(
   const { today } = glance
   const isLater = startDate !== undefined && startDate > shiftDateKey(today, DAYS_TO_HEAL)
   const injury = isLater ? undefined : injuriesOf(world, userId).find(({ status }) => status !== 'RECOVERED')
-  const runs = analyzeHistory ? runsOfDays(glance, 7 * (WEEKS_BACK * 2 + 1)) : []
-  const ahead = waysAhead(request, today)
-  /** The last day that is known, run or planned */
-  const now = ahead.length ? startDate! : today
-  const ways = [...waysOf(runs), ...ahead]
-  const weekKm = usualWeekOf(ways, injury?.startedOn ?? now)
+  const runs = analyzeHistory ? runsOfDays(glance, 7 * WEEKS_KNOWN) : []
+  const planned = waysPlanned(request)
+  const isGoingOn = planned.some(({ day }) => day >= today)
+  const pause = analyzeHistory && !isGoingOn ? pauseOf(glance) : undefined
+  const volumes = planned.length
+    ? [{ weekKm: fullestWeekOf(planned), longestKm: longestOf(planned) }]
+    : [injury?.startedOn, pause?.lastDay, today].flatMap((day) =>
+        day ? volumeBefore(waysOf(runs), day) : [],
+      )
+  const volume = volumes.find(({ weekKm }) => weekKm) ?? assumedVolume(weeklyTrainableDays)
   const form = profileFormOf(profileOf(world, userId), today)
   const recent = runs.filter(({ day }) => day >= shiftDateKey(today, -7 * WEEKS_BACK))
-  const longestKm = Math.max(
-    0,
-    ...ways.filter(({ day }) => day >= shiftDateKey(now, -7 * WEEKS_BACK)).map(({ km }) => km),
-  )
   const born = form.birthDate.slice(0, 4)
   return {
-    weekKm: Math.round(weekKm) || UNKNOWN.kmADay * weeklyTrainableDays,
-    longestKm: Math.round(longestKm * 10) / 10 || UNKNOWN.kmADay * weeklyTrainableDays * UNKNOWN.longestShare,
+    weekKm: roundTo(volume.weekKm, 0.1),
+    longestKm: roundTo(volume.longestKm, 0.1),
+    isAssumed: volume.isAssumed,
+    pause: volume.isAssumed ? undefined : pause,
     thresholdPace: parseClockTime(form.lactateThresholdPace) ?? undefined,
     bests: PERSONAL_BESTS.flatMap(({ field, distance }) => {
       const seconds = parseClockTime(form[field])
@@ -101,6 +140,10 @@ export function runnerFor(
     }),
     easyPace: easyPaceOf(recent),
     age: Number(form.age) || (born ? Number(today.slice(0, 4)) - Number(born) : undefined),
-    injury: injury && { site: injury.bodySite.split(' · ')[0]!, status: injury.status as 'NORMAL' },
+    injury: injury && {
+      site: shortSite(injury.bodySite),
+      region: injuryRegionOf(injury),
+      status: injury.status as 'NORMAL',
+    },
   }
 }

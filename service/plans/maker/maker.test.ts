@@ -6,6 +6,7 @@ import { AIMS } from '../../maker/aims.ts'
 import { openDaysOf, weekdayOf } from '../../maker/days.ts'
 import { makePlan, type MadePlan } from '../../maker/plan.ts'
 import type { PlanRequest, Runner } from '../../maker/records.ts'
+import { reckoned } from '../reckoning.ts'
 
 const RUNNERS = 120
 const WISHES = ['Strength', 'Core', 'Plyometric', 'Metcon', 'Mobility', 'Technique', 'CrossTraining']
@@ -171,4 +172,61 @@ test('whoever asks gets a plan that a coach would sign, and a next block that go
     const going = makePlan({ blockWeeks: 8, ...next }, now)
     expect([who, ...faultsOf(next, now, going)]).toEqual([who])
   }
+})
+
+const usual: Runner = { weekKm: 50, longestKm: 20, thresholdPace: 290 }
+const marathon = {
+  startDate: '2026-01-05',
+  raceDate: '2026-03-29',
+  raceProject: '全程马拉松',
+  weeklyTrainableDays: 5,
+  blockWeeks: 8,
+}
+const runsOf = ({ days }: MadePlan['plan']['weeks'][number]) =>
+  days.flatMap(({ sessions }) => sessions.filter(({ activityType }) => activityType === 'RUN'))
+
+test.each<[string, Partial<Runner>, { firstKm: number; longestKm: number; calmWeeks: number }]>([
+  ['five weeks off', { pause: { weeks: 5, weeksSince: 0 } }, { firstKm: 26, longestKm: 11, calmWeeks: 2 }],
+  [
+    'a hurt knee',
+    { injury: { site: '右膝', region: 'KNEE', status: 'REDUCED' } },
+    { firstKm: 31, longestKm: 13, calmWeeks: 3 },
+  ],
+])('after %s the first weeks are short and calm', (_, fate, { firstKm, longestKm, calmWeeks }) => {
+  const { weeks } = makePlan(marathon, { ...usual, ...fate }).plan
+  const first = runsOf(weeks[0]!)
+  expect(weeks[0]!.targetKm).toBeLessThanOrEqual(firstKm)
+  expect(Math.max(...first.map(({ distanceKm }) => distanceKm!))).toBeLessThanOrEqual(longestKm)
+  const calm = weeks.slice(0, calmWeeks)
+  expect(calm.flatMap(runsOf).flatMap(({ segments }) => segments!.map(({ zone }) => zone))).not.toContain(
+    'Z3',
+  )
+  const moves = calm.flatMap(({ days }) =>
+    days.flatMap(({ sessions }) => sessions.flatMap(({ exercises = [] }) => exercises)),
+  )
+  expect(moves.some(({ moveKey }) => moveKey === 'split-squat')).toBe(!fate.injury)
+})
+
+test('a beginner grows week by week, and hears at once which race is out of reach', () => {
+  const beginner = { weekKm: 10, longestKm: 4, thresholdPace: 400 }
+  const codesFor = (raceProject: string) =>
+    makePlan({ ...marathon, raceProject }, beginner).plan.planNotes.map(({ code }) => code)
+  expect(codesFor('全程马拉松')).toContain('OUT_OF_REACH')
+  expect(codesFor('5 公里')).not.toContain('OUT_OF_REACH')
+  const { weeks } = makePlan({ ...marathon, raceProject: '10 公里', blockWeeks: 12 }, beginner).plan
+  expect(Math.max(...weeks.slice(0, -2).map(({ targetKm }) => targetKm))).toBeGreaterThan(18)
+})
+
+test('a changed week has the load and the word of what is left in it', () => {
+  const made = makePlan(marathon, usual)
+  const first = made.plan.weeks[1]!
+  const withoutKey = first.days.map((day) =>
+    day.date === first.keySessionDate ? { ...day, sessions: [] } : day,
+  )
+  const changed = reckoned({ ...first, days: withoutKey }, first, made)
+  expect(changed.weekDoseNote).toContain(`现在跑 ${changed.targetKm} 公里`)
+  const loadAKm = ({ loadPerception, targetKm }: typeof first) => loadPerception.weekPlannedLoad / targetKm
+  expect(loadAKm(changed) / loadAKm(first)).toBeCloseTo(1, 0)
+  expect(changed.targetKm).toBeLessThan(first.targetKm)
+  expect(reckoned(first, first, made)).toEqual(first)
 })

@@ -3,6 +3,8 @@ import type { BlockCompletion } from '@/lib/api/generated-plans'
 import { parsePlanSkeleton } from '@/lib/api/plan-skeleton'
 import { nextBlockRequest, nextBlockText, unfinishedText } from './next-block'
 
+/** Tuesdays are short. */
+const dayProfiles = { 2: { trainable: true, maxSessions: 1, maxDurationMin: 45 } }
 const block: BlockCompletion = {
   blockEnded: true,
   completionRate: 0.7,
@@ -16,7 +18,12 @@ const block: BlockCompletion = {
   nextBlockWeeks: 4,
   nextStageName: '专项',
   arcDesign: { phases: 3 },
-  inheritedConstraints: { availableWeekdays: [2, 4, 6, 7], wantsStrength: false, analyzeHistory: true },
+  inheritedConstraints: {
+    availableWeekdays: [2, 4, 6, 7],
+    dayProfiles,
+    wantsStrength: false,
+    analyzeHistory: true,
+  },
 }
 const plan = parsePlanSkeleton({
   raceDate: '2027-03-28',
@@ -46,6 +53,7 @@ test('the next block builds on how the last one went, and says so first', () => 
     raceProject: '全程马拉松',
     weeklyTrainableDays: 4,
     availableWeekdays: [2, 4, 6, 7],
+    dayProfiles,
     wantsStrength: false,
     reasoningEffort: 'low',
     arcDesign: { phases: 3 },

@@ -36,7 +36,8 @@ const daysToTrain = ({ weeks }: PlanSkeleton) =>
 
 /** What the runner wished for the last block holds for the next. */
 export function nextBlockRequest(plan: PlanSkeleton, block: BlockCompletion, today: DateKey): PlanRequest {
-  const { availableWeekdays, qualityWeekdays, analyzeHistory, ...wishes } = block.inheritedConstraints ?? {}
+  const { availableWeekdays, qualityWeekdays, dayProfiles, analyzeHistory, ...wishes } =
+    block.inheritedConstraints ?? {}
   const trainable = Math.max(daysToTrain(plan), availableWeekdays?.length ?? 0, qualityWeekdays?.length ?? 0)
   const aim = plan.raceDate
     ? {
@@ -53,6 +54,7 @@ export function nextBlockRequest(plan: PlanSkeleton, block: BlockCompletion, tod
     weeklyTrainableDays: Math.min(WEEK_LENGTH, trainable),
     ...(availableWeekdays?.length && { availableWeekdays }),
     ...(qualityWeekdays?.length && { qualityWeekdays }),
+    ...(dayProfiles && { dayProfiles }),
     ...(analyzeHistory === false && { analyzeHistory }),
     arcDesign: block.arcDesign,
     firstWeekNumber: block.nextFirstWeekNumber,
