@@ -26,6 +26,23 @@ test('a run comes in from its file, and opens', async ({ page }) => {
   await expect(page.getByText('8.00').first()).toBeVisible()
 })
 
+test('a run that is picked without a network comes in when there is one', async ({ page, context }) => {
+  await arrive(page, 'runner', '/#/records')
+  const panel = await openPanel(page)
+  const buffer = Buffer.from(fitFile({ start: morning(4000), km: 8 }))
+  await panel
+    .getByLabel('选择文件')
+    .setInputFiles({ name: 'lake.fit', mimeType: 'application/octet-stream', buffer })
+  await context.setOffline(true)
+  await panel.getByRole('button', { name: '上传 1 个文件' }).click()
+  await expect(panel.getByRole('alert')).toHaveText('暂时连不上，恢复后会自动上传')
+  await panel.getByRole('button', { name: '关闭' }).click()
+  await context.setOffline(false)
+  await expect(page.locator('[data-sonner-toast]').filter({ hasText: '导入完成' })).toBeVisible()
+  const { trainResults } = await trainingOf(page, 'runner', dayAgo(4001), dayAgo(3999))
+  expect(trainResults).toHaveLength(1)
+})
+
 const ways: Record<string, (page: Page) => Promise<unknown>> = {
   'a reload': (page) => page.reload(),
   async 'a sign-out'(page) {

@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { expect, obstaclesOn, test } from './support/journey.ts'
 
 test('layers close from the top, and a notice over them stays pressable', async ({ page }) => {
@@ -88,3 +89,39 @@ for (const colorScheme of ['light', 'dark'] as const) {
     expect(await obstaclesOn(page)).toEqual([])
   })
 }
+
+test('a poster is saved as it is seen, the same in both themes and on every screen', async ({ page }) => {
+  await page.goto('/kit#posters')
+  const save = page.getByRole('button', { name: '保存海报' })
+  /** Its size, and the colours in four places: ground, paper, the name's plate and the ink of the code */
+  async function look() {
+    const downloading = page.waitForEvent('download')
+    await save.click()
+    const picture = readFileSync(await (await downloading).path()).toString('base64')
+    return page.evaluate(async (data) => {
+      const image = new Image()
+      image.src = `data:image/png;base64,${data}`
+      await image.decode()
+      const canvas = new OffscreenCanvas(image.width, image.height)
+      const pen = canvas.getContext('2d')!
+      pen.drawImage(image, 0, 0)
+      const places = [
+        [4, 1210],
+        [20, 1780],
+        [100, 110],
+        [806, 1290],
+      ] as const
+      return {
+        size: [image.width, image.height],
+        colors: places.map(([x, y]) => [...pen.getImageData(x, y, 1, 1).data].slice(0, 3)),
+      }
+    }, picture)
+  }
+  await page.emulateMedia({ colorScheme: 'light' })
+  const first = await look()
+  expect(first.size).toEqual([1200, 1800])
+  expect(new Set(first.colors.map(String)).size).toBe(4)
+  await page.emulateMedia({ colorScheme: 'dark' })
+  await page.setViewportSize({ width: 1280, height: 800 })
+  expect(await look()).toEqual(first)
+})

@@ -4,6 +4,7 @@ import { arrive, dayAgo, expect, obstaclesOn, test, trainingOf } from './support
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const form = (page: Page) => page.getByRole('dialog', { name: '记力量与体能' })
+const unsent = (page: Page) => page.getByRole('list', { name: '待上传的力量记录' })
 const notice = (page: Page, text: string) => page.locator('[data-sonner-toast]').filter({ hasText: text })
 
 async function openStrength(page: Page) {
@@ -56,10 +57,12 @@ test('a session from the gallery is logged set by set, over a reload and without
   await button(page, '填整课').tap()
   await tellOfWhole(page)
   await button(page, '保存记录').tap()
-  await expect(form(page).getByRole('alert')).toHaveText('暂时连不上，恢复后会自动保存')
-  await context.setOffline(false)
+  await expect(notice(page, '恢复后会自动保存')).toBeVisible()
   await expect(form(page)).toBeHidden()
+  await expect(unsent(page)).toContainText('4 组')
+  await context.setOffline(false)
   await expect(notice(page, '已保存')).toBeVisible()
+  await expect(unsent(page)).toBeHidden()
 
   await openStrength(page)
   await expect(session).toHaveAttribute('data-plan-status', 'done')
@@ -83,13 +86,19 @@ test('a weight that is corrected after a lost answer stands there once, and corr
   await form(page).getByLabel('课名').fill('下肢力量')
   await tellOfWhole(page)
   await page.request.post('/api/sample/cut', { data: { path: '/strength/log', times: 1 } })
-  await button(page, '保存记录').tap()
-  await expect(form(page).getByRole('alert')).toBeVisible()
-  expect(await records(page)).toHaveLength(1)
-
-  await more(page, '第 1 组 重量')
+  await page.request.post('/api/sample/refuse', { data: { path: '/strength/draft-status', status: 503 } })
   await button(page, '保存记录').tap()
   await expect(form(page)).toBeHidden()
+  expect(await records(page)).toHaveLength(1)
+
+  await unsent(page)
+    .getByRole('button', { name: /^下肢力量/ })
+    .tap()
+  await more(page, '第 1 组 重量')
+  await page.request.post('/api/sample/behave')
+  await button(page, '保存记录').tap()
+  await expect(form(page)).toBeHidden()
+  await expect(unsent(page)).toBeHidden()
   const [log, another] = await records(page)
   expect(another).toBeUndefined()
   expect(log!.exercises[0]!.sets[0]).toMatchObject({ weightKg: 15, reps: 10 })
@@ -112,13 +121,19 @@ test('what a phone could not send before it went dark is sent at its next start'
     await button(page, '删除动作').tap()
   }
   await button(page, '保存记录').tap()
-  await expect(form(page).getByRole('alert')).toHaveText('暂时连不上，恢复后会自动保存')
+  await expect(unsent(page)).toContainText('1 组')
   await page.close()
 
+  // Two tabs are opened upstairs, and one of them sends it.
   await context.setOffline(false)
   const again = await context.newPage()
-  await again.goto('/')
-  await expect(notice(again, '已保存')).toBeVisible()
+  const beside = await context.newPage()
+  await Promise.all([again.goto('/'), beside.goto('/#/records')])
+  await expect
+    .poll(() => records(again))
+    .toContainEqual(expect.objectContaining({ title: '力量', totalSets: 1 }))
   await expect(form(again)).toBeHidden()
-  expect(await records(again)).toContainEqual(expect.objectContaining({ title: '力量', totalSets: 1 }))
+  await openStrength(beside)
+  await expect(beside.getByRole('button', { name: /^力量 .* 1 组/ })).toHaveCount(1)
+  await expect(unsent(beside)).toBeHidden()
 })

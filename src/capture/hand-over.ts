@@ -28,7 +28,7 @@ const FOLDER = { path: 'exports', directory: 'CACHE' } as const
 /** Divisible by 3, so that the pieces' base64 can stand one after the other */
 const PIECE_BYTES = 3 * 2 ** 18
 
-const dataUrlOf = (file: Blob) =>
+export const dataUrlOf = (file: Blob) =>
   new Promise<string>((resolve, reject) => {
     const reader = new FileReader()
     reader.addEventListener('load', () => resolve(reader.result as string))

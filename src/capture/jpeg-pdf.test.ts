@@ -54,6 +54,11 @@ test('a PDF reader finds the sheets, the title and each picture as large as the 
   expect(pdf.getPage(2).getSize()).toEqual({ width: 595.28, height: 841.89 })
 })
 
+test('a sheet may have a colour, which lies under the picture', async () => {
+  const text = await pdfOfJpegs([jpeg(1436, 2092)], '', [28, 58, 300]).text()
+  expect(text).toContain('stream\n0.11 0.23 1 rg 0 0 595.28 841.89 re f\nq 538.58 0 0 784.62')
+})
+
 test.each([
   ['pdf-no-pages', []],
   ['not-a-jpeg', [new Uint8Array([0x89, 0x50, 0x4e, 0x47])]],

@@ -1,3 +1,5 @@
+import { clamp } from '@/lib/checks'
+
 /** A PDF of pictures: each sheet of A4 shows one JPEG, whose bytes go in as they are. */
 
 /** A sheet in CSS pixels, as pages are laid out for it */
@@ -98,7 +100,13 @@ function placed({ width, height }: Frame): string {
   return `q ${matrix} cm /Im0 Do Q\n`
 }
 
-export function pdfOfJpegs(pictures: readonly Uint8Array[], title = ''): Blob {
+export type Rgb = readonly [red: number, green: number, blue: number]
+
+/** The whole sheet, margins too */
+const filled = (color: Rgb) =>
+  `${color.map((channel) => numberText(clamp(channel, 0, 255) / 255)).join(' ')} rg 0 0 ${PAPER.width} ${PAPER.height} re f\n`
+
+export function pdfOfJpegs(pictures: readonly Uint8Array[], title = '', pageColor?: Rgb): Blob {
   if (!pictures.length) throw new Error('pdf-no-pages')
   const frames = pictures.map(frameOf)
 
@@ -126,7 +134,7 @@ export function pdfOfJpegs(pictures: readonly Uint8Array[], title = ''): Blob {
   for (const [index, bytes] of pictures.entries()) {
     const page = pageNumbers[index]!
     const frame = frames[index]!
-    const content = placed(frame)
+    const content = (pageColor ? filled(pageColor) : '') + placed(frame)
     writeObject(
       `<< /Type /Page /Parent ${PAGE_TREE} 0 R /MediaBox [0 0 ${PAPER.width} ${PAPER.height}] `,
       `/Resources << /XObject << /Im0 ${page + 2} 0 R >> >> /Contents ${page + 1} 0 R >>\n`,

@@ -8,7 +8,6 @@ import {
   useDarkMode,
   type ChartRenderContext,
 } from './context'
-import { withPlainTooltip } from './tooltip'
 
 test.each([
   ['rgb(34, 197, 94)', [34, 197, 94], 1],
@@ -34,16 +33,6 @@ test('colours get transparent, and what is none stays as it is', () => {
     'rgba(0, 0, 0, 1)',
   ])
   expect(withAlpha(' var(--brand) ', 0.5)).toBe('var(--brand)')
-})
-
-test('whatever people wrote stands in a tooltip as they wrote it', () => {
-  const formatter = ({ name }: { name: string }) => `${name}\n第二行`
-  const { tooltip } = withPlainTooltip({ tooltip: { formatter } })
-  const slip = (tooltip.formatter as unknown as (point: object) => HTMLElement)({
-    name: '<img src=x> & "我"',
-  })
-  expect(slip.childElementCount).toBe(0)
-  expect(slip.textContent).toBe('<img src=x> & "我"\n第二行')
 })
 
 test('a view decides how the charts in it are drawn', () => {

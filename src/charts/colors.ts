@@ -1,3 +1,5 @@
+import { clamp } from '@/lib/checks'
+
 /** Colours of charts: canvases know no theme variables, so a colour is read as text and changed here. */
 
 interface ParsedColor {
@@ -9,7 +11,7 @@ const FUNCTIONAL = /^rgba?\(\s*(\d+)[\s,]+(\d+)[\s,]+(\d+)(?:[\s,/]+([\d.]+))?\s
 const HEXADECIMAL = /^#(?:[\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i
 
 const clampShare = (value: number, otherwise: number) =>
-  Number.isFinite(value) ? Math.min(1, Math.max(0, value)) : otherwise
+  Number.isFinite(value) ? clamp(value, 0, 1) : otherwise
 
 /** Null for everything but rgb(…) and hexadecimal colours: names and variables stay as they are. */
 export function parseCssColor(value: unknown): ParsedColor | null {

@@ -1,3 +1,4 @@
+import { defineOutboxKind } from '@/lib/outbox'
 import { definePanel } from '@/lib/panels'
 
 /** Any room opens the dialog of the bound watches, or the one that takes run files; the frame shows it. */
@@ -17,3 +18,9 @@ export const devicesPanel = definePanel<DevicesRequest>('devices', () => import(
 export const openDevices = () => devicesPanel.open({ what: 'devices' })
 export const openImport = (request: Omit<DevicesRequest, 'what'> = {}) =>
   devicesPanel.open({ what: 'import', ...request })
+
+/** Picked files go when there is a network, whether their list is open or not. */
+export const activityImports = defineOutboxKind(
+  'activity-import',
+  async () => (await import('./import/delivery')).default,
+)

@@ -15,13 +15,26 @@ const areaOf = (runner: number | null) => (runner === null ? 'session' : 'local'
 /** Pages that close after the goodbye must leave nothing. */
 let saidGoodbye: number | null = null
 
-export function keep(name: string, value: unknown, runner = runnerId.value, days = 1) {
-  if (runner !== null && runner === saidGoodbye && runner !== runnerId.value) return
-  writeStored(keyOf(runner, name), JSON.stringify({ at: Date.now(), days, value }), areaOf(runner))
+/** Answers whether it is kept. */
+export function keep(name: string, value: unknown, runner = runnerId.value, days = 1): boolean {
+  if (runner !== null && runner === saidGoodbye && runner !== runnerId.value) return false
+  return writeStored(keyOf(runner, name), JSON.stringify({ at: Date.now(), days, value }), areaOf(runner))
 }
 
 export const dropKept = (name: string, runner = runnerId.value) =>
   writeStored(keyOf(runner, name), null, areaOf(runner))
+
+/** What is kept under names that begin like this */
+export function keptNames(beginning: string): string[] {
+  const start = keyOf(runnerId.value, beginning)
+  const past = start.length - beginning.length
+  try {
+    const store = runnerId.value === null ? sessionStorage : localStorage
+    return Object.keys(store).flatMap((key) => (key.startsWith(start) ? [key.slice(past)] : []))
+  } catch {
+    return []
+  }
+}
 
 /** Undefined when nothing waits. */
 export function readKept(name: string): unknown {

@@ -1,3 +1,4 @@
+import { clamp } from '@/lib/checks'
 import { onAccountChange } from '@/lib/session'
 import { boundsOf, decodePolyline, everyFew, type TrackPoint } from './polyline'
 
@@ -44,7 +45,7 @@ function simplify(track: TrackPoint[]): TrackPoint[] {
     for (let at = from + 1; at < to; at++) {
       const offX = x[at]! - x[from]!
       const offY = y[at]! - y[from]!
-      const along = wayLength && Math.max(0, Math.min(1, (offX * wayX + offY * wayY) / wayLength))
+      const along = wayLength && clamp((offX * wayX + offY * wayY) / wayLength, 0, 1)
       const off = (offX - along * wayX) ** 2 + (offY - along * wayY) ** 2
       if (off > most) [farthest, most] = [at, off]
     }

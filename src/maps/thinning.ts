@@ -1,3 +1,5 @@
+import { clamp } from '@/lib/checks'
+
 /**
  * How far a line would move without each of its points: every stretch is split at the point farthest from its chord,
  * which then weighs that distance.
@@ -35,7 +37,7 @@ export function distanceToStretch(
   const width = toX - fromX
   const height = toY - fromY
   const length = width * width + height * height
-  const along = length && Math.max(0, Math.min(1, ((x - fromX) * width + (y - fromY) * height) / length))
+  const along = length && clamp(((x - fromX) * width + (y - fromY) * height) / length, 0, 1)
   const east = x - fromX - along * width
   const south = y - fromY - along * height
   return Math.sqrt(east * east + south * south)

@@ -1,9 +1,21 @@
 import { toast } from '@/lib/toast'
 import { flushAnalytics } from '@/lib/telemetry'
 import { useUserStore } from '@/lib/account/user'
+import { useConfirmDialog } from '@/lib/confirm'
+import { outbox } from '@/lib/outbox'
+
+const askToLose = () =>
+  useConfirmDialog().confirm({
+    title: '还有记录没上传，仍要退出？',
+    description: '退出后，这台设备上等待上传的内容会被清除。',
+    confirmText: '退出并清除',
+    cancelText: '先不退出',
+    variant: 'destructive',
+  })
 
 /** Signing out as the menu and the consent gate ask for it. Offline it is finished with the service later. */
 export async function logoutFromShell() {
+  if (outbox.holdsWork() && !(await askToLose())) return
   flushAnalytics('manual')
   const { error } = await useUserStore().logout()
   if (error) toast.warning(error)

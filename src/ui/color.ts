@@ -1,3 +1,21 @@
+let pen: CanvasRenderingContext2D | null = null
+/** Painting and reading back is slow, and a theme has few colours. */
+const painted = new Map<string, string>()
+
+function paint(value: string): string {
+  pen ??= Object.assign(document.createElement('canvas'), { width: 1, height: 1 }).getContext('2d', {
+    willReadFrequently: true,
+  })
+  if (!pen) return ''
+  pen.clearRect(0, 0, 1, 1)
+  // Whatever can't be read leaves what was there.
+  pen.fillStyle = '#000'
+  pen.fillStyle = value
+  pen.fillRect(0, 0, 1, 1)
+  const [red, green, blue] = pen.getImageData(0, 0, 1, 1).data
+  return red || green || blue ? `rgb(${red}, ${green}, ${blue})` : ''
+}
+
 /**
  * The colour that a theme variable has right now, as plain `rgb(…)` for charts and canvases; '' when it has none
  * (black and transparent read as none too, since that is what an unreadable value paints).
@@ -6,15 +24,8 @@ export function resolveCssColor(variable: string): string {
   try {
     const value = getComputedStyle(document.documentElement).getPropertyValue(variable).trim()
     if (!value) return ''
-    const canvas = document.createElement('canvas')
-    canvas.width = canvas.height = 1
-    const pen = canvas.getContext('2d', { willReadFrequently: true })
-    if (!pen) return ''
-    pen.clearRect(0, 0, 1, 1)
-    pen.fillStyle = value
-    pen.fillRect(0, 0, 1, 1)
-    const [red, green, blue] = pen.getImageData(0, 0, 1, 1).data
-    return red || green || blue ? `rgb(${red}, ${green}, ${blue})` : ''
+    if (!painted.has(value)) painted.set(value, paint(value))
+    return painted.get(value)!
   } catch {
     return ''
   }

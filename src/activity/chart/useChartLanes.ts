@@ -11,7 +11,7 @@ import {
 } from '@/charts/axis-range'
 import type { HeartRateDoubts } from '../corrections/heart-rate/texts'
 import type { ChartFigures } from './figures'
-import { stackLanes, type Lane, type LanesView } from './lanes-option'
+import { stackLanes, type Lane, type LanesView } from './lanes'
 import type { Series, SeriesKey } from './series'
 
 const MOST_MARKS = 24

@@ -50,10 +50,12 @@ export function useImportList() {
       void dropFiles(runnerId.value, ids)
       keep([])
     },
-    /** Takes up what an earlier page left. */
+    /** Takes up what an earlier page left, and what another one has sent meanwhile. */
     async restore(runner: number) {
       const kept = await keptFiles(runner)
       if (runnerId.value !== runner) return
+      const gone = new Map(kept.filter((file) => !isWaiting(file)).map((file) => [file.id, file]))
+      files.value = files.value.map((file) => (isWaiting(file) && gone.get(file.id)) || file)
       keepsContent.value = canKeepContent(kept)
       const isHere = new Set(files.value.map(({ id }) => id))
       const earlier = kept

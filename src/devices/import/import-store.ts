@@ -12,9 +12,12 @@ import { jobEnd } from '@/lib/api/follow-jobs'
 import { jobApi } from '@/lib/api/jobs'
 import { isCanceled } from '@/lib/requests/request-error'
 import { openPage, openView } from '@/lib/navigation'
+import { outbox } from '@/lib/outbox'
+import { isUnanswered } from '@/lib/requests/unanswered'
 import { getSessionEpoch, onAccountChange, runnerId } from '@/lib/session'
 import { toast } from '@/lib/toast'
 import { trainingChanged } from '@/training/reading'
+import { activityImports } from '../open'
 import { collectFiles, emptyChoiceText, type CollectedFiles, type CollectProgress } from './collect-files'
 import { countGarminActivityList } from './file-kinds'
 import {
@@ -43,6 +46,7 @@ import {
 import { clearOldArchives } from './unpack'
 
 const TELL_EVERY_MS = 10_000
+const WAITS_FOR_NETWORK = '暂时连不上，恢复后会自动上传'
 
 /**
  * The runner's import, whether its panel is open or not: what was picked, what is under way and what came of it. Every
@@ -62,7 +66,7 @@ export const useImportStore = defineStore('activity-import', () => {
   const isQueueFull = ref(false)
   const isPanelOpen = ref(false)
   let attempt: ImportAttempt | null = null
-  let loadedFor: number | null = null
+  let takingUp: Promise<void> | null = null
 
   const resultsIn = (list: typeof ended.value) =>
     list.map(({ fileName, result }) => ({ fileName, ...result }))
@@ -75,7 +79,7 @@ export const useImportStore = defineStore('activity-import', () => {
 
   onAccountChange(() => {
     forgetJobs()
-    loadedFor = null
+    takingUp = null
     attempt = null
     forget()
     health.value = []
@@ -145,19 +149,41 @@ export const useImportStore = defineStore('activity-import', () => {
 
   // ---- Sending ----
 
+  // Without a network nothing can be fetched any more.
+  void activityImports.load()
+
+  /** They go as soon as there is a way, whether this page is still there or not. */
   async function send() {
     if (isSending.value || isReading.value) return
     const ready = waiting.value.filter(isAtHand)
     problem.value =
       ready.length || health.value.length ? missingIn(ready) : '请选择 CSV、FIT、TCX 或 ZIP 文件'
     if (problem.value) return
+    change(ready.map((file) => ({ ...file, isWanted: true, problem: undefined })))
+    isSending.value = true
+    const { state } = await outbox.send(activityImports, null, { id: activityImports.name })
+    isSending.value = false
+    if (state !== 'waiting') return
+    problem.value = WAITS_FOR_NETWORK
+    if (!isPanelOpen.value) toast.message(WAITS_FOR_NETWORK)
+  }
+
+  /** Fails only where nobody answers. */
+  async function deliver() {
     const userId = runnerId.value!
     const epoch = getSessionEpoch()
+    await takenUp()
+    // Another page may have picked them, and closed since.
+    await restore(userId)
+    if (getSessionEpoch() !== epoch) return
+    const ready = waiting.value.filter(isAtHand).filter(({ isWanted }) => isWanted)
+    if (!ready.length && !health.value.length) return
     attempt ??= startImportAttempt()
     attempt.sending(ready)
     if (!isFollowing.value) told = new Set(ended.value.map(({ id }) => id))
     isSending.value = true
-    change(ready.map((file) => ({ ...file, isWanted: true, problem: undefined })))
+    problem.value = ''
+    let isWaitingForNetwork = false
     let healthSent: Promise<void> | null = null
     const sendHealth = () => (healthSent ??= uploadHealth())
     try {
@@ -182,20 +208,29 @@ export const useImportStore = defineStore('activity-import', () => {
       await sendHealth()
     } catch (error) {
       if (getSessionEpoch() !== epoch || isCanceled(error)) return
-      problem.value = importErrorText(error, '导入提交失败，请重试')
+      isWaitingForNetwork = isUnanswered(error)
+      problem.value = isWaitingForNetwork ? WAITS_FOR_NETWORK : importErrorText(error, '导入提交失败，请重试')
       change(
         waiting.value.filter(({ isWanted }) => isWanted).map((file) => ({ ...file, problem: problem.value })),
       )
+      if (isWaitingForNetwork) throw error
       attempt?.failed('submit-failed')
       // Without jobs the end comes at once, and says it.
       if (!isPanelOpen.value && isFollowing.value) toast.error(problem.value, { duration: 10_000 })
     } finally {
       if (getSessionEpoch() === epoch) {
         isSending.value = false
-        if (!isFollowing.value) settle()
+        if (!isFollowing.value && !isWaitingForNetwork) settle()
       }
     }
   }
+
+  // Another tab has sent them: its jobs are followed here too.
+  watch(outbox.waiting(activityImports), async ({ length }) => {
+    if (length || isSending.value || runnerId.value === null || !waiting.value.length) return
+    await restore(runnerId.value)
+    follow(...new Set(underWay.value.map(({ jobId }) => jobId!)))
+  })
 
   /** What is too large to be kept goes with the page. */
   const askBeforeLeaving = (event: BeforeUnloadEvent) => event.preventDefault()
@@ -279,11 +314,8 @@ export const useImportStore = defineStore('activity-import', () => {
 
   // ---- Another page ----
 
-  /** What an earlier page, or another device, left under way goes on. */
-  async function resume() {
-    const runner = runnerId.value
-    if (runner === null || loadedFor === runner) return
-    loadedFor = runner
+  /** What an earlier page, or another device, left under way is followed. */
+  async function takeUp(runner: number) {
     void clearOldArchives()
     await restore(runner)
     if (runnerId.value !== runner) return
@@ -294,6 +326,13 @@ export const useImportStore = defineStore('activity-import', () => {
       if (!jobEnd(status)) unfinished.add(String(jobId))
     }
     follow(...unfinished)
+  }
+  const takenUp = () => (takingUp ??= takeUp(runnerId.value!))
+
+  async function resume() {
+    if (runnerId.value === null || takingUp) return
+    await takenUp()
+    // Signing out has emptied the outbox, and left them here.
     if (waiting.value.some(({ isWanted, file }) => isWanted && file)) void send()
   }
 
@@ -332,6 +371,7 @@ export const useImportStore = defineStore('activity-import', () => {
     drop,
     clearChoice,
     send,
+    deliver,
     resume,
     dismissResults,
     showLatest,

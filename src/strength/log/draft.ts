@@ -49,8 +49,6 @@ export interface StrengthLogDraft {
   note: string
   exercises: StrengthExerciseDraft[]
   plan: LinkedStrengthPlan | null
-  /** Sent in vain for want of a network, and not changed since */
-  awaitsNetwork: boolean
 }
 
 export const LOG_LIMITS = { exercises: 12, sets: 40, name: 80, note: 2000 } as const
@@ -120,7 +118,6 @@ export const newStrengthLogDraft = (date: DateKey, kind: StrengthKind = 'STRENGT
   note: '',
   exercises: [newStrengthExerciseDraft()],
   plan: null,
-  awaitsNetwork: false,
 })
 
 function plannedSetOf({ reps, durationS, restS, load }: StrengthExercise): PlannedSet {

@@ -1,18 +1,11 @@
-import { computed, onMounted, ref, watch } from 'vue'
+import { computed, getCurrentInstance, ref, watch } from 'vue'
 import { useToday } from '@/lib/account/clock'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
 import type { TrainSet } from '@/lib/api/records'
-import { scheduleApi } from '@/lib/api/schedule'
-import { strengthConditioningApi, type StrengthLogPayload } from '@/lib/api/strength'
-import { isUnanswered } from '@/lib/requests/unanswered'
-import { useWrite } from '@/lib/requests/write'
 import { useConfirmDialog } from '@/lib/confirm'
-import { isSame, useForm } from '@/lib/form'
-import { onNews } from '@/lib/news'
+import { useForm } from '@/lib/form'
+import { outbox } from '@/lib/outbox'
 import { randomUuidV4 } from '@/lib/random-uuid'
 import { toast } from '@/lib/toast'
-import { trainingChanged } from '@/training/reading'
-import { findLibraryExercise } from '../library/load'
 import {
   joinPlan,
   keepLinkedStrengthPlan,
@@ -20,7 +13,8 @@ import {
   newStrengthLogDraft,
   type StrengthLogDraft,
 } from './draft'
-import { buildStrengthLogPayload, logFault, verifyExerciseIdentity } from './payload'
+import { strengthLogs, type LogRequest } from './open'
+import { logFault } from './payload'
 
 const askToDiscard = () =>
   useConfirmDialog().confirm({
@@ -34,16 +28,35 @@ const askToDiscard = () =>
 /** Who trains twice a week opens the app no more often. */
 const KEPT_DAYS = 14
 
-/** One session while it is written down, set by set, and its way to the service. */
-export function useStrengthLog(plan: TrainSet | null, onSaved: () => unknown, draft?: StrengthLogDraft) {
+/** One session while it is written down, set by set, until it is sent off. */
+export function useStrengthLog({ plan, draft, unsent }: LogRequest, onSaved: () => unknown) {
   const today = useToday()
   const form = useForm(
-    `strength-log:${draft?.draftId ?? plan?.id ?? 'new'}`,
+    `strength-log:${unsent?.id ?? draft?.draftId ?? plan?.id ?? 'new'}`,
     draft ?? (plan && logDraftOfPlan(plan)) ?? newStrengthLogDraft(today.value),
     // What was begun yesterday was done yesterday.
     { merge: (typed) => typed, days: KEPT_DAYS, ask: askToDiscard },
   )
   const { values } = form
+  const blank = JSON.parse(JSON.stringify(values)) as StrengthLogDraft
+  /** Out of the outbox: from now on it lies here, and nowhere else. */
+  async function takeBack(id: string) {
+    const entry = await outbox.take(strengthLogs, id)
+    if (!entry) return false
+    form.settle(blank)
+    values.draftId = entry.payload.draftId
+    form.lost.value = entry.lost && [entry.lost]
+    return true
+  }
+  // After a reload it is here already, with what was typed since.
+  if (unsent && !form.isChanged.value) {
+    Object.assign(values, JSON.parse(JSON.stringify(unsent.payload)))
+    void takeBack(unsent.id).then((isHere) => {
+      if (isHere) return
+      form.end()
+      onSaved()
+    })
+  }
 
   watch(
     () => [values.date, values.kind] as const,
@@ -55,76 +68,35 @@ export function useStrengthLog(plan: TrainSet | null, onSaved: () => unknown, dr
 
   // ---- Saving ----
 
-  /**
-   * An earlier try was stored, and the runner has gone on correcting: it makes way for what stands here now, unless a
-   * watch recorded more than these sets.
-   */
-  async function replaceStored(id: number | null, wanted: StrengthLogPayload) {
-    const stored = id === null ? null : unwrapEnvelope(await scheduleApi.getTrainResultById(id)).data
-    wanted.draftId = values.draftId = randomUuidV4()
-    if (stored?.trainResult.data?.length) {
-      form.lost.value = null
-      throw new Error('该记录已存在')
-    }
-    if (stored) unwrapEnvelope(await scheduleApi.deleteTrainData(stored.trainResult.id))
-  }
+  // In a basement nothing can be fetched any more.
+  void strengthLogs.load()
 
-  const { write, isSending, problem } = useWrite(strengthConditioningApi.log, {
-    failed: '记录失败，请重试',
-    quiet: true,
-    needsRecord: true,
-    form,
-    async findLost([sent], [wanted]) {
-      const { recorded, trainResultId } = unwrapEnvelope(
-        await strengthConditioningApi.draftStatus(sent.draftId),
-      ).data
-      if (!recorded) return null
-      if (isSame(sent, wanted)) return { code: 200, data: { alreadyThere: false } }
-      await replaceStored(trainResultId, wanted)
-      return null
-    },
-    onFailed(failure) {
-      values.awaitsNetwork = isUnanswered(failure)
-    },
-  })
-
-  const isChecking = ref(false)
+  const isBusy = ref(false)
+  const problem = ref('')
   const hasTried = ref(false)
   /** Tells what is missing from the first try on, and nothing that is no longer missing. */
   const fault = computed(() => (hasTried.value ? logFault(values, today.value) : null))
+  const component = getCurrentInstance()
+
   async function submitStrengthLog() {
-    if (isChecking.value || isSending.value) return
+    if (isBusy.value) return
     hasTried.value = true
     if (fault.value) return
-    isChecking.value = true
-    const identities = await Promise.all(
-      values.exercises.map((exercise) => verifyExerciseIdentity(exercise, findLibraryExercise)),
-    )
-    isChecking.value = false
+    isBusy.value = true
+    problem.value = ''
     values.draftId ||= randomUuidV4()
-    const { date } = values
-    const answer = await write(buildStrengthLogPayload(values, identities))
-    if (!answer) return
-    // The form is still there while it closes.
-    stopWaiting()
-    void trainingChanged({ days: [date] })
-    toast.success(answer.data.alreadyThere ? '该记录已存在' : '已保存')
-    onSaved()
+    const [lost = null] = (form.lost.value ?? []) as StrengthLogDraft[]
+    const sending = outbox.send(strengthLogs, { ...values }, { id: values.draftId, lost })
+    // From here on it is safe, and the form may close.
+    form.end()
+    const { state, id, problem: refusal } = await sending
+    isBusy.value = false
+    if (state === 'waiting') toast.message('暂时连不上，恢复后会自动保存')
+    if (state !== 'refused') return onSaved()
+    if (component?.isUnmounted) return toast.error(refusal)
+    problem.value = refusal
+    await takeBack(id)
   }
-
-  // ---- Without a network it waits, and goes by itself as soon as there is one ----
-
-  const content = computed(() => JSON.stringify({ ...values, draftId: '', awaitsNetwork: false }))
-  watch(
-    content,
-    () => {
-      values.awaitsNetwork = false
-    },
-    { flush: 'sync' },
-  )
-  const sendWaiting = () => values.awaitsNetwork && void submitStrengthLog()
-  onMounted(sendWaiting)
-  const stopWaiting = onNews('training', sendWaiting)
 
   return {
     values,
@@ -132,8 +104,7 @@ export function useStrengthLog(plan: TrainSet | null, onSaved: () => unknown, dr
     hasTried,
     fault,
     problem,
-    isBusy: computed(() => isChecking.value || isSending.value),
-    isChecking,
+    isBusy,
     submitStrengthLog,
     join(session: TrainSet) {
       const joined = joinPlan(values, session)

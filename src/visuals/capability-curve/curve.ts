@@ -1,3 +1,4 @@
+import { clamp } from '@/lib/checks'
 import type { Point, Scale, Tick } from '@/charts/plot'
 import { formatClock } from '@/lib/durations'
 import type { Capability } from './capability'
@@ -61,6 +62,6 @@ export function capabilityPlot({ efforts, eras, ...speed }: Capability, goal: Cu
         return [at, share * paceAtDuration(known, Math.exp(at))]
       }),
     /** What was too short to be drawn stands at the edge. */
-    placeOf: (seconds: number) => Math.min(to, Math.max(from, placeOfTime(Math.max(1, seconds)))),
+    placeOf: (seconds: number) => clamp(placeOfTime(Math.max(1, seconds)), from, to),
   }
 }

@@ -1,3 +1,4 @@
+import { clamp } from '@/lib/checks'
 import { ticksWithin, type Point } from '@/charts/plot'
 import { fieldsIn, listIn, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
 
@@ -120,7 +121,7 @@ export function climbingPlot({ now, before }: Direction) {
     span: { from: 0, to: STEEPEST },
     scale: { low: LOWEST, high, ticks: ticksWithin({ min: 0, max: high }, [10, 20, 50], high / 3) },
     dots: now.dots.map(([grade, cost]) => ({
-      grade: Math.min(STEEPEST, Math.max(0, grade)),
+      grade: clamp(grade, 0, STEEPEST),
       cost,
       own: grade,
     })),

@@ -1,3 +1,4 @@
+import { clamp } from '@/lib/checks'
 import type { Point } from '@/charts/plot'
 import type { DateKey } from '@/lib/time'
 import { formatSignatureDate } from '../frame/format'
@@ -100,7 +101,7 @@ export const DISTANCES: readonly { from: number; label: string; color: string }[
 const colorOf = (km: number | null) => DISTANCES.filter(({ from }) => (km ?? 0) >= from).at(-1)!.color
 
 /** In pixels: an hour and less is small, two and a half hours are as large as it gets. */
-const radiusOf = (minutes: number | null) => 3 + Math.min(4, Math.max(0, ((minutes ?? 60) - 50) / 25))
+const radiusOf = (minutes: number | null) => 3 + clamp(((minutes ?? 60) - 50) / 25, 0, 4)
 
 export function decouplingPlot({ runs, trend, spanDays, good }: Decoupling) {
   const values = [

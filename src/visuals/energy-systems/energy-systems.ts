@@ -1,3 +1,4 @@
+import { clamp } from '@/lib/checks'
 import type { Point, Tick } from '@/charts/plot'
 import { numberIn, textIn, type Fields } from '../frame/record'
 
@@ -24,7 +25,7 @@ const [SHORTEST, LONGEST] = [SHARES[0]![0], SHARES.at(-1)![0]]
 
 /** In per cent */
 export function aerobicShareAt(seconds: number): number {
-  const time = Math.min(LONGEST, Math.max(SHORTEST, seconds || 0))
+  const time = clamp(seconds || 0, SHORTEST, LONGEST)
   const next = Math.max(
     1,
     SHARES.findIndex(([known]) => known >= time),
@@ -80,5 +81,5 @@ export function goalIn(data: Fields) {
   const seconds = told > 0 ? told : usualSeconds(name)
   if (!name || !seconds) return null
   const share = aerobicShareAt(seconds)
-  return { name, share, at: placeOfTime(Math.min(LONGEST, Math.max(SHORTEST, seconds))) }
+  return { name, share, at: placeOfTime(clamp(seconds, SHORTEST, LONGEST)) }
 }

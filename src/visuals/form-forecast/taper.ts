@@ -1,3 +1,4 @@
+import { clamp } from '@/lib/checks'
 import { formatSignedDelta } from '../frame/format'
 import { projectTrainingLoad, type LoadChange, type LoadPoint, type Prospect } from './load-projection'
 
@@ -48,8 +49,6 @@ export interface TaperPlan {
   options: TaperOption[]
   recommendedKey: string
 }
-
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 
 export function freshnessLabel(tsb: number, fitnessKeepPct: number): { label: string; tone: TaperTone } {
   if (tsb < 0) return { label: '仍带疲劳 · 减量少', tone: 'warn' }

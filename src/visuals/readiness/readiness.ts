@@ -1,3 +1,4 @@
+import { clamp } from '@/lib/checks'
 import { shiftDateKey, daysBetween, monthDayLabel, todayKey, type DateKey } from '@/lib/time'
 import { withMinus } from '@/training/format'
 import { normalizeConfidence, staminaConfidenceLabel } from '@/training/stamina/labels'
@@ -44,7 +45,7 @@ function confidenceText(level: string | null, missingWearable: boolean): string 
 function scoreIn(data: Fields) {
   const told = fieldsIn(data.readiness)
   if (typeof told.score !== 'number' || !Number.isFinite(told.score)) return null
-  const value = Math.min(100, Math.max(0, Math.round(told.score)))
+  const value = clamp(Math.round(told.score), 0, 100)
   const halfWidth = numberIn(told.bandHalfWidth)
   const band = readinessBand(value, halfWidth !== undefined && halfWidth >= 0 ? halfWidth : null)
   const width = band && Math.max(NARROWEST_BAND, band.high - band.low)
@@ -104,7 +105,7 @@ export function deviationText(z: number | null): string {
 }
 
 /** Along a ruler from two deviations below the usual to two above, in percent */
-export const needlePlace = (z: number): number => ((Math.min(2, Math.max(-2, z)) + 2) / 4) * 100
+export const needlePlace = (z: number): number => ((clamp(z, -2, 2) + 2) / 4) * 100
 
 export const nightValueText = ({ key }: Pick<NightMetric, 'key'>, value: number): string =>
   value.toFixed(key === 'sleep' ? 1 : 0)

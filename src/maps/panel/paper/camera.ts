@@ -1,3 +1,5 @@
+import { clamp } from '@/lib/checks'
+
 /** Where the map looks. Places are those of the flat world, 256 wide at zoom 0; pixels are the page's. */
 export interface Camera {
   x: number
@@ -26,12 +28,12 @@ export function toPixels(camera: Camera, x: number, y: number): [right: number, 
   return [(x - left) * scale, (y - top) * scale]
 }
 
-const clampZoom = (zoom: number) => Math.max(LEAST_ZOOM, Math.min(MOST_ZOOM, zoom))
+const clampZoom = (zoom: number) => clamp(zoom, LEAST_ZOOM, MOST_ZOOM)
 
 export function moveBy(camera: Camera, right: number, down: number) {
   const { scale } = frameOf(camera)
-  camera.x = Math.max(0, Math.min(256, camera.x - right / scale))
-  camera.y = Math.max(0, Math.min(256, camera.y - down / scale))
+  camera.x = clamp(camera.x - right / scale, 0, 256)
+  camera.y = clamp(camera.y - down / scale, 0, 256)
 }
 
 /** What lies at that pixel stays there. */

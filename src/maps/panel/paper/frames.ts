@@ -1,3 +1,4 @@
+import { clamp } from '@/lib/checks'
 import type { Motion } from './motion'
 
 /** Draws at most once a frame, only when something changed, and on and on while the map moves by itself. */
@@ -10,7 +11,7 @@ export function createFrames(draw: () => void) {
     waiting ||= requestAnimationFrame((now) => {
       waiting = 0
       // A page that was hidden for a while doesn't leap.
-      const elapsed = Math.max(0, Math.min(50, now - drawnAt))
+      const elapsed = clamp(now - drawnAt, 0, 50)
       drawnAt = now
       if (motion && !motion(elapsed)) motion = null
       draw()

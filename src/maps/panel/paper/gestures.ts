@@ -1,3 +1,4 @@
+import { clamp } from '@/lib/checks'
 import { holdNativeRefreshBlock } from '@/lib/host/layers'
 import { LEAST_ZOOM, MOST_ZOOM, moveBy, zoomTo, type Camera } from './camera'
 import { flyTo, slide, zoomTowards, type Motion } from './motion'
@@ -185,7 +186,7 @@ function followWheel({ element, camera, onMove, onScroll }: Hands, listen: Liste
     // Two fingers on a touchpad arrive as small turns with the control key.
     const turn = -pixels * (Math.abs(pixels) < 40 ? 0.01 : 0.0025)
     const from = event.timeStamp < wanted.until ? wanted.zoom : camera.zoom
-    const zoom = Math.max(LEAST_ZOOM, Math.min(MOST_ZOOM, from + Math.max(-1, Math.min(1, turn))))
+    const zoom = clamp(from + clamp(turn, -1, 1), LEAST_ZOOM, MOST_ZOOM)
     wanted = { zoom, until: event.timeStamp + 200 }
     onMove(zoomTowards(camera, zoom, ...placeIn(element, event)))
   })

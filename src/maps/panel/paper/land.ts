@@ -1,3 +1,4 @@
+import { clamp } from '@/lib/checks'
 import type { MapBackground } from '../background'
 import { frameOf, unitsPerMetre, type Camera } from './camera'
 import { engrave, type Water } from './engraving'
@@ -42,8 +43,7 @@ function prepareLand(background: MapBackground): Land {
 type Pen = CanvasRenderingContext2D
 
 /** From 0 to 1 between two values, so that nothing appears at a stroke */
-const rise = (value: number, from: number, to: number) =>
-  Math.max(0, Math.min(1, (value - from) / (to - from)))
+const rise = (value: number, from: number, to: number) => clamp((value - from) / (to - from), 0, 1)
 
 export function drawLand(pen: Pen, camera: Camera, land: Land, ink: Ink) {
   const { zoom } = camera

@@ -1,3 +1,4 @@
+import { clamp } from '@/lib/checks'
 import { satelliteTileUrl } from '../../satellite-tiles'
 import { TILE_SIZE } from '../../world-pixels'
 import { frameOf, type Camera } from './camera'
@@ -28,7 +29,7 @@ export function createSatellite(onLoad: () => void) {
   }
 
   return (pen: CanvasRenderingContext2D, camera: Camera) => {
-    const zoom = Math.max(LOWEST_ZOOM, Math.min(HIGHEST_ZOOM, Math.round(camera.zoom)))
+    const zoom = clamp(Math.round(camera.zoom), LOWEST_ZOOM, HIGHEST_ZOOM)
     const { scale, left, top } = frameOf(camera)
     const count = 2 ** zoom
     const side = TILE_SIZE / count

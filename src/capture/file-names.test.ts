@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest'
+import { aiEvidenceZipName, sanitizeFileNamePart } from './file-names'
+
+test.each([
+  [123, '配速 训练：周六', 'abc', 'ai-evidence-chat-123-配速-训练-周六-abc.zip'],
+  [null, '', 'abc', 'ai-evidence-chat-untitled-abc.zip'],
+  ['../', '「」', null, 'ai-evidence-chat-..-untitled-trace.zip'],
+])('the archive of %s, %s, %s is %s', (conversationId, conversationTitle, traceId, name) => {
+  expect(aiEvidenceZipName({ conversationId, conversationTitle, traceId })).toBe(name)
+})
+
+test('a long part is cut, wherever that is', () => {
+  expect(sanitizeFileNamePart(`${'a'.repeat(47)} b`)).toBe(`${'a'.repeat(47)}-`)
+})

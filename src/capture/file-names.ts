@@ -1,0 +1,29 @@
+/** Names of files that are made of what people wrote */
+
+const RESERVED = /[\\/:*?"<>|#%{}^~[\]`\u3000-\u303F\uFF00-\uFF65]+/g
+const LONGEST_PART = 48
+
+/** What every file system, address and archive takes, a hyphen in place of the rest */
+export function sanitizeFileNamePart(value: unknown, fallback = 'untitled'): string {
+  const part = String(value ?? '')
+    .trim()
+    .replaceAll(RESERVED, '-')
+    .replaceAll(/\s+/g, '-')
+    .replaceAll(/-+/g, '-')
+    .replaceAll(/^-|-$/g, '')
+  return (part || fallback).slice(0, LONGEST_PART)
+}
+
+/** How an answer of the coach came about, as one archive */
+export function aiEvidenceZipName({
+  traceId,
+  conversationId,
+  conversationTitle,
+}: {
+  traceId?: string | null
+  conversationId?: string | number | null
+  conversationTitle?: string | null
+}): string {
+  const chat = conversationId == null ? 'chat' : `chat-${sanitizeFileNamePart(conversationId, 'unknown')}`
+  return `ai-evidence-${chat}-${sanitizeFileNamePart(conversationTitle)}-${sanitizeFileNamePart(traceId, 'trace')}.zip`
+}

@@ -1,0 +1,46 @@
+import { nextTick, ref } from 'vue'
+import { capture, type CaptureOptions } from './element'
+import { savePicture, shareFile, type HandedOver } from './hand-over'
+
+/** One element of a view as a picture that is shared or saved; `exporting` holds its buttons meanwhile. */
+export function useShareCapture() {
+  const exporting = ref(false)
+
+  /** What was just put on the page is laid out first. */
+  async function renderCard(element: () => HTMLElement | null, options?: CaptureOptions): Promise<Blob> {
+    await nextTick()
+    const card = element()
+    if (!card) throw new Error('card-not-ready')
+    return capture(card, options)
+  }
+
+  async function hold<T>(work: () => Promise<T>): Promise<T> {
+    exporting.value = true
+    try {
+      return await work()
+    } finally {
+      exporting.value = false
+    }
+  }
+
+  return {
+    exporting,
+    renderCard,
+    /** Null for a second press too */
+    shareImage: async (
+      element: () => HTMLElement | null,
+      name: string,
+      title: string,
+      options?: CaptureOptions,
+    ): Promise<HandedOver> =>
+      exporting.value ? null : hold(async () => shareFile(await renderCard(element, options), name, title)),
+    saveImage: async (
+      element: () => HTMLElement | null,
+      name: string,
+      options?: CaptureOptions,
+    ): Promise<HandedOver> => {
+      if (exporting.value) throw new Error('export-in-progress')
+      return hold(async () => savePicture(await renderCard(element, options), name))
+    },
+  }
+}

@@ -1,0 +1,134 @@
+import { computed, watch, type ComputedRef } from 'vue'
+import { useAppViewport } from '../host/viewport'
+import { randomUuidV4 } from '../random-uuid'
+import { unwrapEnvelope, type ApiEnvelope } from '../requests/envelope'
+import { resolveErrorText } from '../requests/errors'
+import { isCanceled } from '../requests/request-error'
+import { isUnanswered, mayHaveArrived } from '../requests/unanswered'
+import { useReturn } from '../returning'
+import { runnerId } from '../session'
+import { toast } from '../toast'
+import { dropEntry, entries, readEntries, readEntry, writeEntry, type OutboxEntry } from './entries'
+import type { Delivery, OutboxKind } from './kinds'
+import { inTurn } from './turns'
+
+export { defineOutboxKind, type Delivery, type OutboxKind } from './kinds'
+export type { OutboxEntry } from './entries'
+
+/**
+ * What may wait for the network. It lies with the account from the moment it is sent, outlives form, page and crash,
+ * and goes when there is a way, whatever is on the screen: once, also after an answer that was lost, and from one tab.
+ */
+
+/** Whoever sent it is there to read of a refusal. */
+const attended = new Set<string>()
+
+export const outbox = {
+  /**
+   * Answers what became of the first try. After a refusal, whose text stands in `problem`, the entry waits for the
+   * runner; a form that is still open takes it back.
+   */
+  async send<Payload>(
+    kind: OutboxKind<Payload>,
+    payload: Payload,
+    /** `lost`: an earlier try of the same that nobody has answered */
+    { id = randomUuidV4(), lost = null }: { id?: string; lost?: Payload | null } = {},
+  ): Promise<{ state: 'arrived' | 'waiting' | 'refused'; id: string; problem: string }> {
+    const runner = runnerId.value
+    writeEntry({ id, kind: kind.name, at: Date.now(), payload, lost, problem: '' }, runner)
+    attended.add(id)
+    try {
+      await deliver(kind)
+    } finally {
+      attended.delete(id)
+    }
+    const left = runnerId.value === runner ? readEntry(id) : undefined
+    const state = left ? (left.problem ? 'refused' : 'waiting') : 'arrived'
+    return { state, id, problem: left?.problem ?? '' }
+  },
+
+  /** Back to whoever corrects or deletes it. Undefined when it has gone meanwhile. */
+  take: <Payload>(kind: OutboxKind<Payload>, id: string): Promise<OutboxEntry<Payload> | undefined> =>
+    inTurnOf(kind, async () => {
+      const entry = readEntry(id) as OutboxEntry<Payload> | undefined
+      dropEntry(id, runnerId.value)
+      return entry
+    }),
+
+  /** For the list where they will stand, the oldest first */
+  waiting: <Payload>(kind: OutboxKind<Payload>): ComputedRef<readonly OutboxEntry<Payload>[]> =>
+    computed(() => entries.value.filter((entry) => entry.kind === kind.name) as OutboxEntry<Payload>[]),
+
+  /** Something lies here and nowhere else. An entry without a payload only says that its room has something to send. */
+  holdsWork: () => entries.value.some(({ payload }) => payload !== null),
+}
+
+const inTurnOf = <T>(kind: OutboxKind<never>, work: () => Promise<T>) =>
+  inTurn(`outbox.${runnerId.value}.${kind.name}`, work)
+
+// ---- On the way ----
+
+const PAUSE_MS = 10_000
+const pauses = new Map<string, ReturnType<typeof setTimeout>>()
+
+/** One after the other, so that they arrive as they were sent. */
+function deliver(kind: OutboxKind<never>): Promise<void> {
+  clearTimeout(pauses.get(kind.name))
+  const runner = runnerId.value
+  return inTurnOf(kind, async () => {
+    // What came before it in the queue may have taken a while.
+    const isOurs = () => runner !== null && runnerId.value === runner
+    if (!isOurs()) return
+    readEntries()
+    const queue = entries.value.filter((entry) => entry.kind === kind.name && !entry.problem)
+    if (!queue.length) return
+    try {
+      const delivery = (await kind.load()) as Delivery<unknown>
+      for (const entry of queue) if (isOurs()) await deliverEntry(delivery, entry, runner)
+    } catch {
+      // The network says when it is back, a service that is away says nothing.
+      if (isOurs())
+        pauses.set(
+          kind.name,
+          setTimeout(() => void deliver(kind), PAUSE_MS),
+        )
+    }
+  })
+}
+
+/** Throws only if it may go by itself later. */
+async function deliverEntry(delivery: Delivery<unknown>, entry: OutboxEntry, runner: number | null) {
+  const { id, payload } = entry
+  let { lost } = entry
+  let answer: ApiEnvelope<unknown>
+  try {
+    const found = lost === null ? null : await delivery.findLost(lost, payload)
+    // Until the answer is here: the page may be gone before it.
+    lost = payload
+    writeEntry({ ...entry, lost }, runner)
+    answer = unwrapEnvelope(found ?? (await delivery.send(payload)))
+  } catch (failure) {
+    if (!mayHaveArrived(failure)) lost = null
+    if (isUnanswered(failure) || isCanceled(failure)) {
+      // Looking for it may have changed what is sent next.
+      writeEntry({ ...entry, lost }, runner)
+      throw failure
+    }
+    const problem = resolveErrorText(failure, delivery.failed, delivery.texts)
+    writeEntry({ ...entry, lost, problem }, runner)
+    if (attended.has(id) || runnerId.value !== runner) return
+    const description = problem === delivery.failed ? undefined : problem
+    toast.error(delivery.failed, { description, duration: 10_000 })
+    return
+  }
+  dropEntry(id, runner)
+  delivery.onArrived(answer.data, payload)
+}
+
+/** For the frame of a signed-in runner: whatever waits goes at the start, with the network, and when he is back. */
+export function useOutboxDelivery(kinds: readonly OutboxKind<never>[]) {
+  const { isOnline } = useAppViewport()
+  const goOn = () => kinds.forEach((kind) => void deliver(kind))
+  watch([isOnline, runnerId], goOn, { immediate: true })
+  useReturn(goOn)
+}

@@ -1,0 +1,27 @@
+import type { ApiEnvelope } from '../requests/envelope'
+import type { ErrorTexts } from '../requests/errors'
+
+/** How one kind of thing is sent. A room defines it beside its forms; the shell lists it, so that it goes at any time. */
+export interface Delivery<Payload, Answer = unknown> {
+  send: (payload: Payload) => Promise<ApiEnvelope<Answer>>
+  /**
+   * Looks, after a try that was never answered, whether what was sent then is there, and brings it up to date. Null
+   * when it isn't, and then it is sent.
+   */
+  findLost: (sent: Payload, wanted: Payload) => Promise<ApiEnvelope<Answer> | null>
+  /** Has read again whatever shows it, and tells the runner if nothing on the screen does. */
+  onArrived: (answer: Answer, payload: Payload) => unknown
+  /** Says what was refused, whatever is on the screen: 力量记录没存上 */
+  failed: string
+  texts?: ErrorTexts
+}
+
+export interface OutboxKind<Payload = unknown> {
+  name: string
+  load: () => Promise<Delivery<Payload>>
+}
+
+export const defineOutboxKind = <Payload, Answer>(
+  name: string,
+  load: () => Promise<Delivery<Payload, Answer>>,
+): OutboxKind<Payload> => ({ name, load: load as OutboxKind<Payload>['load'] })

@@ -1,0 +1,80 @@
+import { mount } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { ApiEnvelope } from '../requests/envelope'
+import { RequestError } from '../requests/request-error'
+import { enterAccount, leaveAccount, signOutHere } from '../session'
+import { readEntries } from './entries'
+import { defineOutboxKind, outbox, useOutboxDelivery, type OutboxKind } from '.'
+
+/** A service that stores notes, and whose answers may be lost on the way */
+let stored: string[]
+let answers: 'arrive' | 'are lost' | 'are refusals'
+const done: ApiEnvelope<null> = { code: 200, data: null }
+const onArrived = vi.fn<(answer: null, text: string) => void>()
+const notes = defineOutboxKind<string, null>('note', async () => ({
+  async send(text) {
+    if (answers === 'are refusals') return { code: 400, msg: '太长了', data: null }
+    stored.push(text)
+    if (answers === 'are lost') throw new RequestError('network')
+    return done
+  },
+  async findLost(sent) {
+    if (answers === 'are lost') throw new RequestError('network')
+    return stored.includes(sent) ? done : null
+  },
+  onArrived,
+  failed: '没存上',
+}))
+const waiting = outbox.waiting(notes)
+const textsWaiting = () => waiting.value.map(({ payload }) => payload)
+const openPage = () =>
+  mount({ setup: () => (useOutboxDelivery([notes] as unknown as OutboxKind<never>[]), () => null) })
+
+beforeEach(() => {
+  stored = []
+  answers = 'arrive'
+  onArrived.mockClear()
+  leaveAccount()
+  enterAccount(7)
+  readEntries()
+})
+
+test('what nobody answered waits for the next page, which looks before it sends', async () => {
+  answers = 'are lost'
+  expect(await outbox.send(notes, 'first')).toMatchObject({ state: 'waiting' })
+  expect(await outbox.send(notes, 'second')).toMatchObject({ state: 'waiting' })
+  expect(textsWaiting()).toEqual(['first', 'second'])
+  // The page is gone, the session with it; the runner signs in again.
+  leaveAccount()
+  expect(textsWaiting()).toEqual([])
+  enterAccount(7)
+
+  answers = 'arrive'
+  openPage()
+  openPage()
+  await expect.poll(() => onArrived.mock.calls.map(([, text]) => text)).toEqual(['first', 'second'])
+  expect(stored).toEqual(['first', 'second'])
+  expect(textsWaiting()).toEqual([])
+})
+
+test('what was refused stays until the runner takes it back, and isn’t sent again by itself', async () => {
+  answers = 'are refusals'
+  const { state, id, problem } = await outbox.send(notes, 'long')
+  expect([state, problem]).toEqual(['refused', '太长了'])
+  answers = 'arrive'
+  expect(await outbox.send(notes, 'short')).toMatchObject({ state: 'arrived' })
+  expect(stored).toEqual(['short'])
+  expect(await outbox.take(notes, id)).toMatchObject({ payload: 'long', lost: null })
+  expect(await outbox.take(notes, id)).toBeUndefined()
+})
+
+test('signing out leaves nothing behind', async () => {
+  answers = 'are lost'
+  await outbox.send(notes, 'mine')
+  expect(outbox.holdsWork()).toBe(true)
+  signOutHere()
+  enterAccount(7)
+  readEntries()
+  expect(outbox.holdsWork()).toBe(false)
+  expect(Object.keys(localStorage).filter((key) => key.includes('outbox'))).toEqual([])
+})
