@@ -42,10 +42,11 @@ test('every route needs a runner, except those that visitors need', async () => 
   ])
 })
 
-test('an unknown address is refused as an envelope, and no answer is kept', async () => {
+test('an unknown address is refused as an envelope, and no answer is kept or runs anything', async () => {
   const { url } = await startOwnService()
   const answer = await fetch(`${url}/api/nowhere`)
   expect([answer.status, answer.headers.get('Cache-Control')]).toEqual([404, 'no-store'])
+  expect(answer.headers.get('Content-Security-Policy')).toContain("default-src 'none'")
   expect(await answer.json()).toMatchObject({ code: 404, msg: 'not-found' })
 })
 

@@ -10,6 +10,9 @@ import { createWorld, worldNamed, type World } from './world.ts'
 
 const routeFiles = import.meta.glob<{ default: Routes }>('./routes/*.ts', { eager: true })
 
+/** Whoever opens an answer as a page sees what people wrote and uploaded. */
+const NOTHING_RUNS = "default-src 'none'; frame-ancestors 'none'"
+
 /**
  * One service; with `world` it answers always from that one, else from the one that the visitor's cookie names.
  * Calls without cookies, such as the native shell's, name theirs in the header `X-Sample-World`.
@@ -25,6 +28,7 @@ export function createService({ world }: { world?: World } = {}): Hono<ServiceEn
     c.header('X-Request-Id', randomUUID())
     c.header('X-KLVR-Release', 'sample')
     if (!c.res.headers.has('Cache-Control')) c.header('Cache-Control', 'no-store')
+    if (!c.res.headers.has('Content-Security-Policy')) c.header('Content-Security-Policy', NOTHING_RUNS)
   })
   api.use(misbehave, identify, limitBody, requireUserUnlessOpen)
   for (const path of Object.keys(routeFiles).sort()) routeFiles[path]!.default(api)

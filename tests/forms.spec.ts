@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test'
-import { arrive, expect, pageElsewhere, test } from './support/journey.ts'
+import { arrive, callAs, expect, pageElsewhere, test } from './support/journey.ts'
 
 /** What holds for every form, whichever room it stands in. */
 
@@ -99,6 +99,91 @@ for (const { what, address, open, field, text } of FORMS) {
     await expect(field(page)).toBeHidden()
   })
 }
+
+/** Nobody asks about these: what was typed is there when the runner comes back. */
+const talk = async (page: Page, question: string) => {
+  await page.request.post('/api/sample/coach', { data: { pace: 0, mayRead: true } })
+  await page.request.post('/api/sample/coach-conversation', { data: { questions: [question] } })
+  await page.goto('/#/ai')
+}
+const reported = (page: Page) => page.getByRole('article').last()
+const showText = (page: Page) =>
+  dialog(page, '分享 / 导出日历').getByRole('button', { name: '文字', exact: true }).click()
+/** `reopen`: its dialog is there again by itself. */
+const WAITING: (FormCase & Partial<Record<'reopen', FormCase['open']>>)[] = [
+  {
+    what: 'own words in the coach’s question',
+    address: '/',
+    async open(page) {
+      const other = page
+        .getByRole('region', { name: '教练提问' })
+        .getByRole('button', { name: '其他，写一下' })
+      if (!page.url().includes('#/ai')) await talk(page, '帮我排一周')
+      if ((await other.getAttribute('aria-pressed')) !== 'true') await other.click()
+    },
+    field: (page) => page.getByRole('textbox', { name: /：其他$/ }),
+    text: '椭圆机',
+  },
+  {
+    what: 'a told run that is mended',
+    address: '/',
+    async open(page) {
+      if (!page.url().includes('#/ai')) await talk(page, '补记：昨天慢跑 8 公里')
+      await reported(page).getByRole('button', { name: '编辑', exact: true }).click()
+    },
+    field: (page) => reported(page).getByLabel('用时'),
+    text: '44:18',
+  },
+  {
+    what: 'a wish for the week',
+    address: '/#/plan',
+    async open(page) {
+      await page.getByRole('button', { name: '微调', exact: true }).click()
+      await page.getByText('让 Orv 教练调').click()
+    },
+    field: (page) => page.getByLabel('输入调整要求'),
+    text: '周三出差，换到周四',
+  },
+  {
+    what: 'an exported text',
+    address: '/#/calendar',
+    async open(page) {
+      await page.getByRole('button', { name: '更多操作' }).click()
+      await page.getByRole('menuitem', { name: '分享 / 导出日历' }).click()
+      await showText(page)
+    },
+    reopen: (page) => showText(page),
+    field: (page) => page.getByLabel('训练文字（可编辑）'),
+    text: '这个月跑得不错',
+  },
+]
+
+for (const { what, address, open, reopen = open, field, text } of WAITING) {
+  test(`${what}: it waits over a reload, and nobody asks`, async ({ page }) => {
+    await arrive(page, 'runner', address)
+    await open(page)
+    await field(page).fill(text)
+    await page.reload()
+    await expect(page.getByRole('main')).not.toBeEmpty()
+    await reopen(page)
+    await expect(field(page)).toHaveValue(text)
+    await expect(page.getByRole('alertdialog')).toBeHidden()
+  })
+}
+
+test('a session as it was really run waits over a reload, and isn’t given up unasked', async ({ page }) => {
+  await arrive(page, 'runner')
+  const [{ activityId }] = (await callAs(page, 'runner', 'GET', '/statistic/train/plan-match/pending')).data
+  await page.goto(`/#/records/activity/${activityId}`)
+  const name = page.getByLabel('课名')
+  await page.getByRole('button', { name: '临时改课' }).click()
+  await name.fill('改成了慢跑')
+  await page.reload()
+  await page.getByRole('button', { name: '临时改课' }).click()
+  await expect(name).toHaveValue('改成了慢跑')
+  await page.getByRole('button', { name: '取消' }).last().click()
+  await expect(page.getByRole('alertdialog', { name: '放弃这次修改？' })).toBeVisible()
+})
 
 const answered = (page: Page, method: string) =>
   page.waitForResponse((answer) => answer.request().method() === method && answer.url().includes('/api/'))

@@ -42,6 +42,9 @@ test('a plan comes into the calendar week by week, and a week goes back to wait'
   await expect(proposal).toBeVisible()
   expect(await obstaclesOn(page)).toEqual([])
   const title = (await waiting(page).getByRole('heading').textContent())!
+  // What the phone adds meanwhile is none of the plan's.
+  const written = { date, details: { name: '手机上加的', activityType: 'RUN' } }
+  await callAs(page, 'weilai', 'POST', '/schedule/trainset', written)
   await press(page, /^确认这一周/)
   await expect(day(page, date).getByRole('button', { name: /^计划/ }).first()).toBeVisible()
   await expect(proposal).toBeHidden()
@@ -50,6 +53,8 @@ test('a plan comes into the calendar week by week, and a week goes back to wait'
     .tap()
   await expect(proposal).toBeVisible()
   await expect(waiting(page).getByRole('heading')).toHaveText(title)
+  const { soloTrainSets } = await trainingOf(page, 'weilai', date, shiftDateKey(date, 7))
+  expect(soloTrainSets.map(({ details }) => details!.name)).toEqual(['手机上加的'])
 
   // One of them is written anew before it is taken.
   await proposal.tap()

@@ -9,7 +9,15 @@ import { diaryOf, type Diary } from '../training/diary.ts'
 import { removeTrainSets } from '../training/pairing.ts'
 import { planSession } from '../training/sessions.ts'
 import type { World } from '../world.ts'
-import { changeDays, followCalendar, openSessionsOn, replaceableOn, type Exchange } from './day-changes.ts'
+import {
+  changeDays,
+  followCalendar,
+  isAsLeft,
+  openSessionsOn,
+  replaceableOn,
+  takeOut,
+  type Exchange,
+} from './day-changes.ts'
 import type { DraftedSession, PlanDraft } from './draft.ts'
 import { plannedAs } from '../runs/plan-sessions.ts'
 import { adjusted, type Override } from './single.ts'
@@ -93,19 +101,11 @@ export function applyDraft(world: World, draft: PlanDraft, choices: Choices = {}
   }
 }
 
-/** As long as all that it touched stands as it left it: nothing trained, moved or written anew, no day gone by */
 export function canUndo(world: World, { userId, teamId, applied }: PlanDraft): boolean {
   if (!applied) return false
-  const { created, replaced } = applied
+  if (!teamId) return isAsLeft(world, userId, applied)
   const today = todayOf(world, userId)
-  if ([...created, ...replaced].some(({ date }) => date < today)) return false
-  if (teamId) return created.every((session) => isUntouched(world, session))
-  const diary = diaryOf(world, userId)
-  const emptied = replaced.filter(({ date }) => !created.some((session) => session.date === date))
-  return (
-    created.every((session) => diary.trainSets.includes(session)) &&
-    emptied.every(({ date }) => !openSessionsOn(diary, date).length)
-  )
+  return applied.created.every((session) => session.date >= today && isUntouched(world, session))
 }
 
 const backToDraft = (draft: PlanDraft) =>
@@ -113,14 +113,8 @@ const backToDraft = (draft: PlanDraft) =>
 
 export function undoDraft(world: World, draft: PlanDraft) {
   const { userId, teamId, applied } = draft
-  const { created, replaced } = applied!
-  if (teamId) cancelForTeam(world, created)
-  else {
-    const diary = diaryOf(world, userId)
-    removeTrainSets(diary, created)
-    diary.trainSets.push(...replaced)
-    followCalendar(world, userId, { source: 'RESTORE' })
-  }
+  if (teamId) cancelForTeam(world, applied!.created)
+  else takeOut(world, userId, applied!)
   backToDraft(draft)
 }
 

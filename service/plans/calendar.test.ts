@@ -144,7 +144,8 @@ test('days that are proposed wait until they are confirmed or taken back', async
   expect(datesOf(proposals)).toHaveLength(data.written)
   expect(await calendar()).toHaveLength(before)
 
-  const [first] = proposals
+  const [first, refused] = proposals
+  await call('DELETE', `/ai/plan-proposals/${refused!.id}`)
   expect(await call('POST', `/ai/plan-proposals/${first!.id}/confirm`)).toMatchObject({ code: 200 })
   expect(await call('POST', `/ai/plan-proposals/${first!.id}/confirm`)).toMatchObject({
     msg: 'plan-proposal-not-found',
@@ -152,20 +153,36 @@ test('days that are proposed wait until they are confirmed or taken back', async
   const to = shiftDateKey(today, 7)
   const week = (await waiting()).filter(({ date }) => date <= to)
   const range = `dateFrom=${today}&dateTo=${to}`
-  expect(await call('POST', `/ai/generated-plans/${other}/confirm?${range}`, {})).toMatchObject({
-    data: { confirmed: week.length },
-  })
+  const confirm = async (query = '') =>
+    (
+      await call<{ confirmed: number; trainSetIds: number[] }>(
+        'POST',
+        `/ai/generated-plans/${other}/confirm?${query}`,
+        {},
+      )
+    ).data
+  const { confirmed, trainSetIds } = await confirm(range)
+  expect(confirmed).toBe(week.length)
   expect(await calendar()).toHaveLength(before + 1 + week.length)
 
-  // The rest was confirmed too early: what is taken out again waits as before.
+  // The rest was confirmed too early: it alone waits again, and what has come to the calendar since stays there.
   const rest = await waiting()
-  const standing = new Set((await calendar()).map(({ id }) => id))
-  await call('POST', `/ai/generated-plans/${other}/confirm`, {})
+  const late = await confirm()
   expect(await waiting()).toEqual([])
-  const ids = (await calendar()).map(({ id }) => id).filter((id) => !standing.has(id))
-  await call('POST', '/schedule/trainset/batch-delete', { ids })
-  await call('POST', `/ai/generated-plans/${other}/propose`)
-  expect(datesOf(await waiting())).toEqual(datesOf(rest))
+  const written = { date: rest[0]!.date, details: { name: '在手机上写的' } }
+  await call('POST', '/schedule/trainset', written)
+  const undo = (ids?: number[]) =>
+    call('POST', `/ai/generated-plans/${other}/undo`, ids && { trainSetIds: ids })
+  expect(await undo(late.trainSetIds)).toMatchObject({ code: 200 })
+  expect(await waiting()).toEqual(rest)
+  expect(await calendar()).toHaveLength(before + 2 + week.length)
+
+  // A session that was changed since holds all that came with it.
+  const changed = (await calendar()).find(({ id }) => id === trainSetIds[0])!
+  await call('PUT', `/schedule/trainset/${changed.id}`, { ...changed, details: { name: '慢一点' } })
+  for (const refusal of [await undo(trainSetIds), await undo()])
+    expect(refusal).toMatchObject({ msg: 'generated-plan-changed-since' })
+  expect(await calendar()).toHaveLength(before + 2 + week.length)
 
   await call('DELETE', `/ai/generated-plans/${other}/proposals`)
   expect(await waiting()).toEqual([])

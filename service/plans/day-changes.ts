@@ -1,5 +1,6 @@
 import type { TrainSet, TrainSetDetails } from '../../src/lib/api/records.ts'
 import type { DateKey } from '../../src/lib/time.ts'
+import { todayOf } from '../people.ts'
 import { diaryOf, type Diary } from '../training/diary.ts'
 import { removeTrainSets } from '../training/pairing.ts'
 import { planSession } from '../training/sessions.ts'
@@ -48,13 +49,6 @@ function daysInCalendar({ status, trainSetIds, first }: KeptPlan, trainSets: rea
     .map(({ date }) => date)
 }
 
-/** Who takes out at once what was confirmed last wants it to wait again. */
-function reopen(kept: KeptPlan, trainSets: readonly TrainSet[]) {
-  const { confirmedLast } = kept
-  kept.confirmedLast = []
-  if (confirmedLast.length && !trainSets.some(({ id }) => confirmedLast.includes(id))) kept.status = 'DRAFT'
-}
-
 /** After anything that changed the calendar */
 export function followCalendar(
   world: World,
@@ -63,10 +57,8 @@ export function followCalendar(
 ) {
   const { trainSets } = diaryOf(world, userId)
   const change = { source, reason, at: world.now().toISOString() }
-  for (const kept of plansOf(world, userId)) {
-    reopen(kept, trainSets)
+  for (const kept of plansOf(world, userId))
     if (kept.trainSetIds.size) follow(kept, trainSets, daysInCalendar(kept, trainSets), change)
-  }
 }
 
 export function changeDays(
@@ -84,4 +76,24 @@ export function changeDays(
   for (const { id, date } of created) planOn(world, userId, date)?.trainSetIds.set(id, date)
   followCalendar(world, userId, change)
   return { created, replaced }
+}
+
+/** All that it touched stands as it left it: nothing trained, moved or written anew, no day gone by. */
+export function isAsLeft(world: World, userId: number, { created, replaced }: Exchange): boolean {
+  const today = todayOf(world, userId)
+  const diary = diaryOf(world, userId)
+  const emptied = replaced.filter(({ date }) => !created.some((session) => session.date === date))
+  return (
+    [...created, ...replaced].every(({ date }) => date >= today) &&
+    created.every((session) => diary.trainSets.includes(session)) &&
+    emptied.every(({ date }) => !openSessionsOn(diary, date).length)
+  )
+}
+
+/** Nothing else that came into the calendar since is touched. */
+export function takeOut(world: World, userId: number, { created, replaced }: Exchange) {
+  const diary = diaryOf(world, userId)
+  removeTrainSets(diary, created)
+  diary.trainSets.push(...replaced)
+  followCalendar(world, userId, { source: 'RESTORE' })
 }

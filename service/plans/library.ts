@@ -5,6 +5,7 @@ import { RUNNERS } from '../runs/runners.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
 import { follow } from './changes.ts'
+import type { Confirmation } from './proposals.ts'
 import type { MadePlan } from '../maker/plan.ts'
 import type { PlanRequest } from '../maker/records.ts'
 import { plansAskedBefore } from '../runs/standing.ts'
@@ -21,8 +22,8 @@ export interface KeptPlan extends MadePlan {
   first: MadePlan['plan']
   /** The calendar's sessions that come from it, each with the day that it was written for */
   trainSetIds: Map<number, DateKey>
-  /** Those with which the last of it came into the calendar; none once anything else has changed there */
-  confirmedLast: readonly number[]
+  /** What of it was confirmed at once, and can wait again */
+  confirmations: readonly Confirmation[]
   isRated: boolean
 }
 
@@ -46,7 +47,7 @@ const keptPlan = (
   request,
   first: made.plan,
   trainSetIds: new Map(),
-  confirmedLast: [],
+  confirmations: [],
   isRated: false,
 })
 
@@ -133,10 +134,14 @@ export function versionsOf(plans: readonly KeptPlan[]): PlanVersion[] {
   })
 }
 
-export const recordOfPlan = ({ id, status, plan, isRated }: KeptPlan): GeneratedPlanRecord => ({
+export const recordOfPlan = (
+  { id, status, plan, isRated }: KeptPlan,
+  canUndo: boolean,
+): GeneratedPlanRecord => ({
   id,
   status,
   scopeType: 'PERSONAL',
+  canUndo,
   planResultJson: plan,
   satisfactionSubmitted: isRated,
 })

@@ -7,6 +7,7 @@ import { planSession } from '../training/sessions.ts'
 import { worldPart, type World } from '../world.ts'
 import { weekOf } from './calendar.ts'
 import { dayIn, rewrite } from './changes.ts'
+import { isAsLeft, takeOut, type Exchange } from './day-changes.ts'
 import { daysOf, type KeptPlan } from './library.ts'
 import type { PlanSession } from '../maker/records.ts'
 import { detailsOf, plannedAs, writtenAs } from '../runs/plan-sessions.ts'
@@ -62,19 +63,45 @@ export function propose(world: World, kept: KeptPlan): number {
   return daysIn(ofPlan(world, kept))
 }
 
-export function confirm(world: World, kept: KeptPlan, proposals: readonly Proposal[]): number {
+export interface Confirmation extends Exchange {
+  /** What they were until then */
+  proposals: readonly Proposal[]
+}
+const idsOf = ({ created }: Exchange) => created.map(({ id }) => id)
+
+/** Answers the sessions that came of it: by these it can be taken back. */
+export function confirm(world: World, kept: KeptPlan, proposals: readonly Proposal[]) {
   const diary = diaryOf(world, kept.userId)
-  const written = proposals.map(({ date, details }) => planSession(diary, { date, details })!)
-  for (const { id, date } of written) kept.trainSetIds.set(id, date)
+  const created = proposals.map(({ date, details }) => planSession(diary, { date, details })!)
+  for (const { id, date } of created) kept.trainSetIds.set(id, date)
   takeBack(world, proposals)
-  if (proposals.length && !ofPlan(world, kept).length) {
-    kept.status = 'APPLIED'
-    kept.confirmedLast = written.map(({ id }) => id)
-  }
-  return proposals.length
+  if (proposals.length) kept.confirmations = [...kept.confirmations, { created, replaced: [], proposals }]
+  if (proposals.length && !ofPlan(world, kept).length) kept.status = 'APPLIED'
+  return { confirmed: proposals.length, trainSetIds: created.map(({ id }) => id) }
 }
 
-export function confirmDays(world: World, kept: KeptPlan, from = '', to = '9999-12-31'): number {
+/** The one from which these sessions came; without any, all of the plan */
+const confirmationsOf = ({ confirmations }: KeptPlan, trainSetIds?: readonly number[]) =>
+  trainSetIds ? confirmations.filter((one) => String(idsOf(one)) === String(trainSetIds)) : confirmations
+
+export function canTakeBack(world: World, kept: KeptPlan, trainSetIds?: readonly number[]): boolean {
+  const meant = confirmationsOf(kept, trainSetIds)
+  return meant.length > 0 && meant.every((one) => isAsLeft(world, kept.userId, one))
+}
+
+/** They wait again as they did; what was refused stays so, and what else has come to these days as well. */
+export function takeBackConfirmed(world: World, kept: KeptPlan, trainSetIds?: readonly number[]) {
+  const meant = confirmationsOf(kept, trainSetIds)
+  kept.confirmations = kept.confirmations.filter((one) => !meant.includes(one))
+  kept.status = 'DRAFT'
+  for (const one of meant) {
+    for (const id of idsOf(one)) kept.trainSetIds.delete(id)
+    takeOut(world, kept.userId, one)
+    waiting(world).all.push(...one.proposals)
+  }
+}
+
+export function confirmDays(world: World, kept: KeptPlan, from = '', to = '9999-12-31') {
   const today = todayOf(world, kept.userId)
   const meant = ofPlan(world, kept).filter(({ date }) => date >= today && date >= from && date <= to)
   return confirm(world, kept, meant)

@@ -46,7 +46,9 @@ const answerAddress = (
 const vendorSide: Routes = (api) => {
   api.get('/vendors/:vendor/authorize', open, (c) => {
     const permission = permissionAsked(c.get('world'), c.req.query('state'))
-    return permission ? c.html(consentPage(permission)) : fail(c, 404, 'authorization-not-found')
+    if (!permission) return fail(c, 404, 'authorization-not-found')
+    const policy = "default-src 'none'; style-src 'unsafe-inline'"
+    return c.html(consentPage(permission), 200, { 'Content-Security-Policy': policy })
   })
   api.get('/vendors/:vendor/answer', open, (c) => {
     const { state, decision } = c.req.query()

@@ -4,7 +4,7 @@ import { applyDraft, canUndo, undoDraft } from '../plans/applying.ts'
 import { applyPlan, withdrawPlan } from '../plans/calendar.ts'
 import { mayDecide, planDraftOf, recordOfDraft } from '../plans/draft.ts'
 import { planWithId, plansOf, recordOfPlan, type KeptPlan } from '../plans/library.ts'
-import { confirmDays, propose, takeBackPlan } from '../plans/proposals.ts'
+import { canTakeBack, confirmDays, propose, takeBackConfirmed, takeBackPlan } from '../plans/proposals.ts'
 import { userOf } from '../sessions.ts'
 
 /** Plans that the coach made: long ones, and the days that he drafts in a conversation */
@@ -29,21 +29,33 @@ const routes: Routes = (api) => {
     const draft = draftIn(c)
     return draft
       ? ok(c, recordOfDraft(c.get('world'), userOf(c), draft))
-      : withPlan((_, kept) => ok(c, recordOfPlan(kept)))(c)
+      : withPlan((_, kept) => ok(c, recordOfPlan(kept, canTakeBack(c.get('world'), kept))))(c)
   })
 
   api.post(`${one}/apply`, async (c) => {
     const draft = draftIn(c)
-    if (!draft) return withOpenPlan((_, kept) => applyPlan(c.get('world'), kept))(c)
+    if (!draft)
+      return withOpenPlan((_, kept) => {
+        takeBackPlan(c.get('world'), kept)
+        return applyPlan(c.get('world'), kept)
+      })(c)
     if (!mayDecide(c.get('world'), userOf(c), draft)) return fail(c, 402, 'unauthorized')
     if (draft.status !== 'DRAFT') return refuse(c, 'generated-plan-not-draft')
     const choices = JSON.parse((await c.req.text()) || '{}')
     const applied = applyDraft(c.get('world'), draft, choices)
     return typeof applied === 'string' ? refuse(c, applied) : ok(c, applied)
   })
+  /** What was confirmed of a plan: all of it, or the sessions that are named */
+  const undoConfirmed = withPlan(async (c, kept) => {
+    const world = c.get('world')
+    const { trainSetIds } = JSON.parse((await c.req.text()) || '{}')
+    if (!canTakeBack(world, kept, trainSetIds)) return refuse(c, 'generated-plan-changed-since')
+    takeBackConfirmed(world, kept, trainSetIds)
+    return ok(c)
+  })
   api.post(`${one}/undo`, (c) => {
     const draft = draftIn(c)
-    if (!draft) return unknown(c)
+    if (!draft) return undoConfirmed(c)
     const world = c.get('world')
     if (!mayDecide(world, userOf(c), draft)) return fail(c, 402, 'unauthorized')
     if (draft.status !== 'APPLIED') return refuse(c, 'generated-plan-not-applied')
@@ -69,7 +81,7 @@ const routes: Routes = (api) => {
     `${one}/confirm`,
     withPlan((c, kept) => {
       const { dateFrom, dateTo } = c.req.query()
-      return ok(c, { confirmed: confirmDays(c.get('world'), kept, dateFrom, dateTo) })
+      return ok(c, confirmDays(c.get('world'), kept, dateFrom, dateTo))
     }),
   )
   api.delete(

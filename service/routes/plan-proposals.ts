@@ -29,7 +29,7 @@ const routes: Routes = (api) => {
       const world = c.get('world')
       if (proposal.date < todayOf(world, userOf(c))) return refuse(c, 'historical-trainset')
       const kept = planWithId(world, userOf(c), proposal.generatedPlanId)!
-      return ok(c, { confirmed: confirm(world, kept, [proposal]) })
+      return ok(c, confirm(world, kept, [proposal]))
     }),
   )
   api.delete(

@@ -47,7 +47,11 @@ function withLastJogs(run: readonly Segment[]): Segment[] {
     const { distanceKm: jogKm = 0, afterLast } = segment.recovery ?? {}
     if (!isRepeated(segment) || afterLast) continue
     const beside = [at + 1, at - 1].find(
-      (place) => run[place] && !isRepeated(run[place]) && kilometres[place]! > jogKm,
+      (place) =>
+        run[place] &&
+        !isRepeated(run[place]) &&
+        run[place].segmentRole !== 'work' &&
+        kilometres[place]! > jogKm,
     )
     if (beside !== undefined) kilometres[beside]! -= jogKm
   }

@@ -46,10 +46,12 @@ export function readKept(name: string): unknown {
 }
 
 /**
- * Tells of whoever was signed in, though the key doesn't say so. What this device was asked or set to (`…dismissed…`,
- * text size, consents) tells nothing of a person and stays.
+ * So begin the keys that tell of whoever was signed in, though they don't say who. What this device was asked or set to
+ * (`…dismissed…`, text size, consents) tells nothing of a person and stays.
  */
 const OF_LAST_RUNNER = [
+  'strivon.plan.raceAiStrategy.v1:',
+  'klvr.calendarExport.labelEdits.v1',
   'garmin_device_bound',
   'klvr_garmin_analytics_attempt_v1',
   'klvr.ai.feedback.briefNudgeDismissedAt',
@@ -64,7 +66,10 @@ const PICTURES = 'klvr-static-images'
 
 onSignOut((runner) => {
   saidGoodbye = runner
-  const isTheirs = (key: string) => key.startsWith(keyOf(runner, '')) || OF_LAST_RUNNER.includes(key)
+  const theirs = [`klvr.plan.criteria.${runner}`, `klvr.import.unfinished.${runner}`]
+  const beginnings = [keyOf(runner, ''), ...OF_LAST_RUNNER]
+  const isTheirs = (key: string) =>
+    theirs.includes(key) || beginnings.some((beginning) => key.startsWith(beginning))
   try {
     for (const key of Object.keys(localStorage).filter(isTheirs)) localStorage.removeItem(key)
   } catch {

@@ -1,9 +1,12 @@
-import { activityFeedbackApi, type ActivityFeedback } from '@/lib/api/activity-feedback'
+import { activityFeedbackApi } from '@/lib/api/activity-feedback'
 import { injuriesKey } from '@/lib/api/injuries'
+import { mergeFields, type Form } from '@/lib/form'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { holdAnswer, useRead } from '@/lib/requests/read'
 import { TRAINING, trainingKeys } from '@/lib/api/schedule'
 import { bodyKey } from '@/lib/api/status'
 import { useWrite } from '@/lib/requests/write'
+import { feedbackFromForm, formOf, type FeedbackForm } from './answers'
 
 /** What was told of a run. Whoever shows it, or asks for it, follows when it changes. */
 
@@ -24,16 +27,41 @@ export const useFeelingPrompt = (trainResultId: () => number | null, every?: num
     { every },
   )
 
-export function useFeedbackSaving(failed = '保存失败，请重试') {
-  const { write, isSending, problem } = useWrite(activityFeedbackApi.save, {
-    failed,
-    quiet: true,
-    needsRecord: true,
-    touches: () => [promptsKey, bodyKey, injuriesKey],
-  })
+const FIELD_NAMES: Partial<Record<keyof FeedbackForm, string>> = {
+  completionFeeling: '完成感受',
+  perceivedEffort: '体感强度',
+  painPresent: '有没有疼痛',
+  note: '备注',
+}
+
+/** What was told elsewhere meanwhile stays where nothing else was answered here. */
+export function useFeedbackSaving({
+  failed = '保存失败，请重试',
+  form,
+}: {
+  failed?: string
+  /** Where the runner sees what was told before: it asks if both changed the same. */
+  form?: Form<FeedbackForm>
+} = {}) {
+  const { write, isSending, problem } = useWrite(
+    (trainResultId: number, answers: FeedbackForm) =>
+      activityFeedbackApi.save(trainResultId, feedbackFromForm(answers)),
+    {
+      failed,
+      quiet: true,
+      form,
+      needsRecord: true,
+      touches: () => [promptsKey, bodyKey, injuriesKey],
+      async overLatest(trainResultId, answers) {
+        const told = formOf(unwrapEnvelope(await activityFeedbackApi.get(trainResultId)).data)
+        if (!form) return [trainResultId, mergeFields(answers, formOf(), told)]
+        return (await form.settleWith(told, FIELD_NAMES)) ? [trainResultId, form.values] : null
+      },
+    },
+  )
   /** Answers whether it arrived. */
-  async function save(trainResultId: number, feedback: Omit<ActivityFeedback, 'exists'>): Promise<boolean> {
-    const answer = await write(trainResultId, feedback)
+  async function save(trainResultId: number, answers: FeedbackForm): Promise<boolean> {
+    const answer = await write(trainResultId, answers)
     if (answer) await holdAnswer(answer.data, ...answersKey(trainResultId))
     return answer !== null
   }

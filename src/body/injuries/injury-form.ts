@@ -28,6 +28,17 @@ export interface InjuryForm {
   note: string
 }
 
+/** What the runner reads when a field was changed elsewhere, too */
+export const FIELD_NAMES: Partial<Record<keyof InjuryForm, string>> = {
+  region: '受伤部位',
+  part: '受伤部位',
+  ownSite: '受伤部位',
+  status: '当前状态',
+  painScore: '痛感',
+  startedOn: '开始日期',
+  note: '备注',
+}
+
 /** How the runner trains with it; that it has healed is said elsewhere. */
 export const FORM_STATUS_CHOICES = [
   { value: 'NORMAL', label: '照常练', zone: '--info-foreground' },

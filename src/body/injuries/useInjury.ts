@@ -12,9 +12,11 @@ import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { changed, holdAnswer, useRead } from '@/lib/requests/read'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { bodyKey } from '@/lib/api/status'
-import { useWrite } from '@/lib/requests/write'
-import type { Unsaved } from '@/lib/form'
+import { isGoneFrom, useWrite } from '@/lib/requests/write'
+import type { Form } from '@/lib/form'
+import { todayKey } from '@/lib/time'
 import { INJURY_ERROR_TEXTS } from '@/training/body/error-texts'
+import { FIELD_NAMES, injuryForm, injuryPayload, type InjuryForm } from './injury-form'
 
 /** What every change of an injury has in common. The injury itself is in the answer. */
 export const injuryWrite = (failed: string) => ({
@@ -29,14 +31,26 @@ export const injuryWrite = (failed: string) => ({
 export const holdInjury = (injury: InjuryRecord) => holdAnswer(injury, ...injuryKey(injury.id))
 
 /** Writes a new injury down, or one that is there anew. */
-export const useInjurySaving = (form?: Unsaved, injuryId?: number) =>
-  useWrite(
-    (injury: InjuryPayload) =>
-      injuryId ? injuryApi.updateDetails(injuryId, injury) : injuryApi.create(injury),
+export function useInjurySaving(form?: Form<InjuryForm>, injuryId?: number) {
+  /** Found so, and nothing else was said here: details alone don't open it again. */
+  let isHealed = false
+  async function change(id: number, injury: InjuryPayload) {
+    const saved = await injuryApi.updateDetails(id, injury)
+    return isHealed ? injuryApi.updateStatus(id, 'RECOVERED') : saved
+  }
+  return useWrite(
+    (injury: InjuryPayload) => (injuryId ? change(injuryId, injury) : injuryApi.create(injury)),
     {
       ...injuryWrite('保存失败，请重试'),
       form,
       needsRecord: true,
+      async overLatest(injury) {
+        if (!injuryId || !form) return [injury]
+        const now = unwrapEnvelope(await injuryApi.detail(injuryId)).data
+        if (!(await form.settleWith(injuryForm(now, todayKey()), FIELD_NAMES))) return null
+        isHealed = now.status === 'RECOVERED' && !form.changed().includes('status')
+        return [injuryPayload(form.values)]
+      },
       async findLost([sent], [injury]) {
         if (injuryId) return null
         const open = unwrapEnvelope(await injuryApi.listMine(false)).data
@@ -47,6 +61,7 @@ export const useInjurySaving = (form?: Unsaved, injuryId?: number) =>
       },
     },
   )
+}
 
 /** One injury and what can be done about it; one thing at a time. Each answers whether it was done. */
 export function useInjury(injuryId: () => number, onChanged: (injury: InjuryRecord) => void) {
@@ -62,7 +77,10 @@ export function useInjury(injuryId: () => number, onChanged: (injury: InjuryReco
   const status = useWrite(injuryApi.updateStatus, injuryWrite('修改失败'))
   const acknowledgement = useWrite(injuryApi.acknowledge, injuryWrite('发送失败'))
   const note = useWrite(injuryApi.addNote, injuryWrite('发送失败'))
-  const removal = useWrite(injuryApi.remove, injuryWrite('删除失败'))
+  const removal = useWrite(injuryApi.remove, {
+    ...injuryWrite('删除失败'),
+    isDone: isGoneFrom(injuryApi.listMine),
+  })
   const all = [status, acknowledgement, note, removal]
   const isBusy = computed(() => all.some(({ isSending }) => isSending.value))
 

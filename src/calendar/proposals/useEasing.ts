@@ -1,6 +1,9 @@
 import { computed } from 'vue'
-import { adaptivePlanApi, planKeys } from '@/lib/api/generated-plans'
-import { holdAnswer, readNow, useRead } from '@/lib/requests/read'
+import { adaptivePlanApi, planKeys, UNDO_TEXTS } from '@/lib/api/generated-plans'
+import type { PlanDay } from '@/lib/api/plan-skeleton'
+import { isSame } from '@/lib/form'
+import { RefusedError } from '@/lib/requests/envelope'
+import { holdAnswer, useRead } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import type { DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
@@ -9,15 +12,21 @@ import { markConfirmed } from '@/training/plan/confirmed-days'
 import { restoreDays } from '@/plans/calendar/restore-days'
 import { loadPlan } from '@/training/plan/shown'
 import { planDayKey } from '@/training/plan/weeks'
+import { withUndo } from '@/training/changing/entry-actions'
 import { trainingChanged } from '@/training/reading'
 
-/** Whether the coach's own version of these days is what stands there, so that restoring it undoes nothing else */
-async function areAsPlanned(planId: number, dates: readonly DateKey[]): Promise<boolean> {
-  const { skeleton } = await readNow(planKeys.plan(planId), () => loadPlan(planId))
-  return skeleton.weeks
-    .flatMap(({ days }) => days)
-    .filter((day) => dates.includes(planDayKey(day)))
-    .every((day) => dayAdjustmentLabel(day) === null)
+/** These days as the service has them at this moment */
+async function daysNow(planId: number, dates: readonly DateKey[]): Promise<PlanDay[]> {
+  const { skeleton } = (await loadPlan(planId)).data
+  return skeleton.weeks.flatMap(({ days }) => days).filter((day) => dates.includes(planDayKey(day)))
+}
+/** Restoring them undoes nothing else. */
+const areAsPlanned = (days: readonly PlanDay[]) => days.every((day) => dayAdjustmentLabel(day) === null)
+
+/** Back to what was planned, unless somebody has changed these days since. */
+async function takeBack(planId: number, dates: readonly DateKey[], eased: readonly PlanDay[]) {
+  if (!isSame(await daysNow(planId, dates), eased)) throw new RefusedError('generated-plan-changed-since')
+  return restoreDays(planId, dates)
 }
 
 /** What the coach would change in the days to come, because of what was really run */
@@ -40,7 +49,11 @@ export function useEasing() {
   const generating = useWrite(adaptivePlanApi.generate, { failed: '生成失败，请重试', needsRecord: true })
   const accepting = useWrite(adaptivePlanApi.accept, { failed: '同步失败，请重试', needsRecord: true })
   const dismissing = useWrite(adaptivePlanApi.dismiss, { failed: '操作失败，请重试' })
-  const undoing = useWrite(restoreDays, { failed: '恢复失败，请重试', onFailed: () => trainingChanged() })
+  const undoing = useWrite(takeBack, {
+    failed: '恢复失败，请重试',
+    texts: UNDO_TEXTS,
+    onFailed: () => trainingChanged(),
+  })
 
   async function generate() {
     const answer = await generating.write()
@@ -49,21 +62,21 @@ export function useEasing() {
     if (!pending.value) toast.message(answer.data?.pending?.coachRationale || '当前安排合适，暂无需调整')
   }
 
-  async function undo(id: number, dates: readonly DateKey[]) {
-    if (!(await undoing.write(id, dates))) return
+  async function undo(id: number, dates: readonly DateKey[], eased: readonly PlanDay[]) {
+    if (!(await undoing.write(id, dates, eased))) return
     void trainingChanged({ days: dates })
     toast.success('已恢复，课表同步更新')
   }
   async function accept() {
     const id = planId.value!
-    const canUndo = await areAsPlanned(id, [...days.value.keys()]).catch(() => false)
+    const canUndo = await daysNow(id, [...days.value.keys()]).then(areAsPlanned, () => false)
     const answer = await accepting.write(id)
     if (!answer) return
     const dates = answer.data?.changedDates ?? []
+    const eased = canUndo && (await daysNow(id, dates).catch(() => null))
     await trainingChanged({ days: dates })
     markConfirmed(dates)
-    const action = { label: '撤销', onClick: () => void undo(id, dates) }
-    toast.success('已同步日历与课表', canUndo ? { action } : undefined)
+    toast.success('已同步日历与课表', withUndo(eased ? () => undo(id, dates, eased) : undefined))
   }
 
   async function dismiss() {

@@ -48,11 +48,15 @@ test('what others wrote runs nothing, loads nothing and says where it leads', ()
         '<img src=x onerror=alert(1)> [跑](javascript:alert(1)) ![图](https://spy.example/?q=secret)',
         '[strivon.example](https://evil.example/a) [章程](//race.example/x) 见https://race.example看看',
         '![](/logo.png) [这里](/app/t/3)',
+        '![](/api/storage/run.jpg?access_key=1) ![](/api/user/data-export) ![](/api/storage/../user/data-export)',
       ].join('\n\n'),
     },
   })
   expect(page.text()).toContain('<img src=x onerror=alert(1)> [跑](javascript:alert(1))')
-  expect(page.findAll('img').map((image) => image.attributes('src'))).toEqual(['/logo.png'])
+  expect(page.findAll('img').map((image) => image.attributes('src'))).toEqual([
+    '/logo.png',
+    '/api/storage/run.jpg?access_key=1',
+  ])
   expect(page.findAll('a').map((link) => [link.attributes('href'), link.text()])).toEqual([
     ['https://spy.example/?q=secret', '图(spy.example)'],
     ['https://evil.example/a', 'strivon.example(evil.example)'],

@@ -5,6 +5,7 @@ import { askToOverwrite, conflictsOf, mergeFields } from '@/lib/form'
 import { runnerId } from '@/lib/session'
 import { shiftDateKey, type DateKey } from '@/lib/time'
 import { isSameTrainTask } from '../run/task-nodes'
+import { normalizedTask } from '../tree/stored-tree'
 import { planFormOf, type PlanForm } from './plan-form'
 
 /** The session may have been changed on another device since it was opened, or stand already. */
@@ -16,6 +17,10 @@ async function ownSessions(dateFrom: DateKey, dateTo = dateFrom): Promise<TrainS
   const range = { dateFrom, dateTo, userId: runnerId.value! }
   return unwrapEnvelope(await scheduleApi.querySchedule(range)).data.soloTrainSets
 }
+
+/** Undefined when it isn't there */
+export const sessionNow = async (id: number, date: DateKey): Promise<TrainSet | undefined> =>
+  (await ownSessions(date)).find((session) => session.id === id)
 
 /** One that is gone is refused by the service, in its own words. */
 export async function asStoredNow(opened: TrainSet): Promise<TrainSet> {
@@ -31,6 +36,10 @@ const LABELS: Partial<Record<keyof PlanForm | 'task', string>> = {
   description: '说明',
   task: '训练内容',
 }
+
+/** The tree editor writes a workout in a way of its own, also one that nobody has touched. */
+const isSameWorkout = (one: unknown, other: unknown) =>
+  isSameTrainTask(normalizedTask(one), normalizedTask(other))
 
 interface Edited {
   form: PlanForm
@@ -48,10 +57,10 @@ export async function overLatest(
   const plan = await asStoredNow(opened)
   const [before, now] = [planFormOf(opened), planFormOf(plan)]
   const task = { before: opened.details?.trainTask, now: plan.details?.trainTask }
-  const isTaskMine = !isSameTrainTask(edited.task, task.before)
-  const isTaskTheirs = !isSameTrainTask(task.before, task.now) && task.now != null
+  const isTaskMine = !isSameWorkout(edited.task, task.before)
+  const isTaskTheirs = !isSameWorkout(task.before, task.now) && task.now != null
   const conflicts: (keyof PlanForm | 'task')[] = conflictsOf(edited.form, before, now)
-  if (isTaskMine && isTaskTheirs && !isSameTrainTask(edited.task, task.now)) conflicts.push('task')
+  if (isTaskMine && isTaskTheirs && !isSameWorkout(edited.task, task.now)) conflicts.push('task')
   if (conflicts.length && !(await askToOverwrite(conflicts.map((field) => LABELS[field])))) return null
   return {
     plan,
@@ -74,5 +83,5 @@ const findSent = async ({ date, details }: Partial<TrainSet>): Promise<TrainSet 
     (set) =>
       set.details?.name === details?.name &&
       set.details?.activityType === details?.activityType &&
-      isSameTrainTask(set.details?.trainTask, details?.trainTask),
+      isSameWorkout(set.details?.trainTask, details?.trainTask),
   )

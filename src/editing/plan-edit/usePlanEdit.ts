@@ -58,8 +58,11 @@ export function usePlanEdit(
   })
 
   /** What stands on the screen, also in the middle of an edit */
-  const currentTask = () =>
-    workout.editor.value === 'tree' ? (treeEditor()?.getCurrentTask() ?? null) : workout.task.value
+  function currentTask() {
+    const editor = workout.editor.value === 'tree' ? treeEditor() : null
+    // Until the editor is there, it is what that will begin with.
+    return editor ? editor.getCurrentTask() : workout.task.value
+  }
 
   const unsaved = useUnsaved({
     name: [proposalId ? 'proposal' : 'session', plan?.id ?? 'new', ...exercises.map(({ name }) => name)].join(

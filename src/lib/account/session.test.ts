@@ -221,6 +221,15 @@ test.each([{ times: 0 }, { times: 1 }])(
   },
 )
 
+test('an answer with nothing in it closes no account', async () => {
+  const { user } = await openPage()
+  await user.login({ ...runner, name: 'stranger' })
+  await sample('refuse', { path: '/user/*', method: 'DELETE', status: 204 })
+  expect(await user.deleteAccount(sampleId.stranger, sampleId.stranger)).toMatchObject({ success: false })
+  expect(user.isLoggedIn).toBe(true)
+  await sample('behave')
+})
+
 test('an answer about the runner that is older than a change of theirs is dropped', async () => {
   const { user } = await openPage()
   await user.login(runner)

@@ -161,6 +161,15 @@ export const planKeys = {
   origin: (trainSetId: number | null) => [TRAINING, 'plans', 'origin', trainSetId] as const,
 }
 
+export interface ConfirmedSessions {
+  confirmed?: number
+  /** What came into the calendar by it, and by which it can be taken back */
+  trainSetIds?: readonly number[]
+}
+
+/** Why a plan, or a part of it, can't leave the calendar again */
+export const UNDO_TEXTS = { 'generated-plan-changed-since': '有课练过或改过了，撤销不了' }
+
 const pathOf = (planId: number | string) => `/ai/generated-plans/${planId}`
 
 export const aiPlanApi = {
@@ -173,9 +182,13 @@ export const aiPlanApi = {
   /** Its days become proposals in the calendar. */
   proposeGeneratedPlan: (planId: number) => post<{ written?: number }>(`${pathOf(planId)}/propose`),
   confirmGeneratedPlan: (planId: number, range?: { dateFrom: DateKey; dateTo: DateKey }) =>
-    post<{ confirmed?: number }>(`${pathOf(planId)}/confirm`, {}, { params: range }),
-  /** It leaves the calendar as it was, and is a draft again. */
-  undoGeneratedPlan: (planId: number | string) => post(`${pathOf(planId)}/undo`),
+    post<ConfirmedSessions>(`${pathOf(planId)}/confirm`, {}, { params: range }),
+  /**
+   * It leaves the calendar as it was, and is a draft again; with the sessions of one confirmation, only that is taken
+   * back. Refused once somebody has trained or changed any of it.
+   */
+  undoGeneratedPlan: (planId: number | string, trainSetIds?: readonly number[]) =>
+    post(`${pathOf(planId)}/undo`, trainSetIds && { trainSetIds }),
   rejectGeneratedPlan: (planId: number | string) => post(`${pathOf(planId)}/reject`),
   discardPlanProposals: (planId: number) => remove<{ deleted?: number }>(`${pathOf(planId)}/proposals`),
   deleteGeneratedPlan: (planId: number) => remove(pathOf(planId)),
@@ -241,7 +254,7 @@ export interface PlanProposal {
 export const planProposalApi = {
   list: (range: { dateFrom: DateKey; dateTo: DateKey }) =>
     get<PlanProposal[]>('/ai/plan-proposals', { params: range, ...background }),
-  confirm: (proposalId: number) => post(`/ai/plan-proposals/${proposalId}/confirm`),
+  confirm: (proposalId: number) => post<ConfirmedSessions>(`/ai/plan-proposals/${proposalId}/confirm`),
   discard: (proposalId: number) => remove(`/ai/plan-proposals/${proposalId}`),
   update: (proposalId: number, details: TrainSetDetails) =>
     patch(`/ai/plan-proposals/${proposalId}`, details),

@@ -2,6 +2,7 @@ import { flushPromises, mount, type VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
 import { useConfirmDialog } from '@/lib/confirm'
+import { keep, readKept } from '@/lib/kept'
 import { mayLeavePage } from '@/lib/leaving'
 import { enterAccount, leaveAccount, signOutHere } from '@/lib/session'
 import { useForm, type Form } from '.'
@@ -78,6 +79,28 @@ test.each([
   vi.useRealTimers()
 })
 
+test('signing out leaves what the device was set to, and nothing of the runner', () => {
+  const stays = ['klvr.display.fontScale', 'klvr.plan.criteria.10011']
+  const theirs = [
+    'klvr.plan.criteria.1001',
+    'strivon.plan.raceAiStrategy.v1:plan:7',
+    'klvr.calendarExport.labelEdits.v1',
+  ]
+  for (const key of [...stays, ...theirs]) localStorage.setItem(key, '{}')
+  signOutHere()
+  expect(Object.keys(localStorage).sort()).toEqual(stays)
+})
+
+test('what was asked to wait for days does so', () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  keep('plan', '全马', undefined, 3)
+  vi.setSystemTime(Date.now() + 2 * 24 * 3_600_000)
+  expect(readKept('plan')).toBe('全马')
+  vi.setSystemTime(Date.now() + 2 * 24 * 3_600_000)
+  expect(readKept('plan')).toBeUndefined()
+  vi.useRealTimers()
+})
+
 test('a password is never kept', async () => {
   await type(open(null), 'geheim')
   close()
@@ -103,9 +126,12 @@ test('saving asks only where a field was changed here and elsewhere', async () =
   const form = open()
   await type(form, '疼')
   expect(await form.settleWith({ title: '右膝', words: '' })).toBe(true)
-  expect(form.values).toEqual({ title: '右膝', words: '疼' })
+  // Both have typed the same.
+  expect(await form.settleWith({ title: '右膝', words: '疼' })).toBe(true)
+  await type(form, '疼得轻了')
+  expect(form.values).toEqual({ title: '右膝', words: '疼得轻了' })
   const settled = form.settleWith({ title: '右膝', words: '好了' }, { words: '备注' })
   expect(confirmState.description).toContain('「备注」')
   handleCancel()
-  expect([await settled, form.values.words]).toEqual([false, '疼'])
+  expect([await settled, form.values.words]).toEqual([false, '疼得轻了'])
 })

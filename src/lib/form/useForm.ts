@@ -5,7 +5,7 @@ import { useUnsaved, type Unsaved } from './unsaved'
 
 /** Something was changed here and on another device: whose words count? */
 export const askToOverwrite = (names: readonly (string | undefined)[]) => {
-  const known = names.filter(Boolean)
+  const known = [...new Set(names.filter(Boolean))]
   const what = known.length ? `「${known.join('」「')}」` : '这条记录'
   return useConfirmDialog().confirm({
     title: '别处也改过',

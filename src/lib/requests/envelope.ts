@@ -1,5 +1,5 @@
 import { isRecord } from '../checks'
-import { answerOf } from './request-error'
+import { answerOf, RequestError } from './request-error'
 
 /** What the service answers, and the code or text by which a failure tells what went wrong. */
 
@@ -21,8 +21,12 @@ export class RefusedError extends Error {
   }
 }
 
-/** A refusal comes as an answer; where it should be a failure, unwrap it. */
+/** Stands for a removal that was answered with nothing: that may be anybody's word, such as a proxy's. */
+export const NOTHING: ApiEnvelope<undefined> = Object.freeze({ code: 200, data: undefined })
+
+/** A refusal comes as an answer; where it should be a failure, unwrap it. Nothing is no answer either. */
 export function unwrapEnvelope<T>(envelope: ApiEnvelope<T>): ApiEnvelope<T> {
+  if ((envelope as ApiEnvelope) === NOTHING) throw new RequestError('foreign')
   if (envelope.code === 200) return envelope
   throw new RefusedError(envelope.msg || envelope.message || 'request-failed', envelope.data)
 }

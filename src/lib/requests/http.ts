@@ -2,7 +2,7 @@ import { API_BASE_URL } from './api-base'
 import { getSessionEpoch } from '../session'
 import { beginApiAttempt, recordApiAttempt } from '../telemetry'
 import { dropCsrfToken } from './csrf'
-import { rawErrorMessage } from './envelope'
+import { NOTHING, rawErrorMessage } from './envelope'
 import { exchange, type Answer, type Parcel } from './exchange'
 import { isCanceled, RequestError } from './request-error'
 import { recoverSessionAfterAuthFailure, signOutExpiredSession } from './session-expiry'
@@ -168,7 +168,7 @@ async function takeAnswer(answer: Answer, request: ApiRequest, { klvrPerformance
   const isRefused = code !== undefined && code !== 200
   const outcome = isRefused ? 'business_error' : 'success'
   recordApiAttempt(klvrPerformance, { ...answer, businessCode: code, outcome })
-  if (body === undefined) return { code: 200, data: undefined }
+  if (body === undefined) return NOTHING
   if (!isRefused) return body
   const refusal = rawErrorMessage(body)
   if (refusal === CONSENT_REQUIRED) askForAiConsent()

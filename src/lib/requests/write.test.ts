@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { toast as notices } from 'vue-sonner'
 import { markToastHostReady } from '../toast'
-import { RefusedError } from './envelope'
+import { NOTHING, RefusedError } from './envelope'
 import type { ApiEnvelope } from './envelope'
 import { RequestError } from './request-error'
 import { useWrite } from './write'
@@ -38,18 +38,17 @@ test('who has signed out meanwhile reads nothing of a change that ended with the
 })
 
 test('an answer with nothing in it is no success: a removal is looked up, a lost record is looked for', async () => {
-  const nothing = { code: 200, data: undefined }
   let isStored = true
-  const removal = useWrite(async () => nothing, {
+  const removal = useWrite(async () => NOTHING, {
     failed: '删除失败',
     quiet: true,
     isDone: async () => !isStored,
   })
   expect([await removal.write(), removal.problem.value]).toEqual([null, '删除失败'])
   isStored = false
-  expect(await removal.write()).toEqual(nothing)
+  expect(await removal.write()).toBe(NOTHING)
 
-  const send = vi.fn(async (_text: string): Promise<ApiEnvelope<string | undefined>> => nothing)
+  const send = vi.fn(async (_text: string): Promise<ApiEnvelope<string | undefined>> => NOTHING)
   const findLost = vi.fn(async ([sent]: [string]) => ({ code: 200, data: sent }))
   const creation = useWrite(send, { failed: '保存失败', quiet: true, needsRecord: true, findLost })
   expect([await creation.write('a'), creation.problem.value]).toEqual([null, '保存失败'])

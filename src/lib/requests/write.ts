@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef, toValue, type MaybeRefOrGetter } from 'vue'
 import type { Unsaved } from '../form/unsaved'
-import { RefusedError, unwrapEnvelope } from './envelope'
+import { NOTHING, RefusedError, unwrapEnvelope } from './envelope'
 import { resolveErrorText, type ErrorTexts } from './errors'
 import { changed } from './read'
 import type { ApiEnvelope } from './envelope'
@@ -8,7 +8,14 @@ import { isCanceled } from './request-error'
 import { notifyFailure } from './transport'
 import { mayHaveArrived } from './unanswered'
 
-interface WriteOptions<Input extends unknown[], Answer> {
+/** `isDone` for a removal from a list that can be read */
+export const isGoneFrom =
+  (list: () => Promise<ApiEnvelope<readonly { id: number }[] | null>>) =>
+  async ([id]: readonly [number, ...unknown[]]) =>
+    !unwrapEnvelope(await list()).data?.some((one) => one.id === id)
+
+/** `[] |` has literal lists in its place taken for inputs. */
+interface WriteOptions<Input extends [] | unknown[], Answer> {
   /** What the runner reads when nothing tells more: 保存失败 */
   failed: string
   /** Codes that read differently here */
@@ -21,11 +28,13 @@ interface WriteOptions<Input extends unknown[], Answer> {
   parallel?: boolean
   /** The answer must hold the record; one without it is a failure, with this code if it has a text of its own. */
   needsRecord?: true | string
-  /**
-   * Where no record is promised, as for a removal: an answer with nothing in it may be anybody's, and then what is
-   * stored tells whether it was done.
-   */
+  /** For a removal that was answered with nothing: what is stored tells whether it was done. Else it counts as failed. */
   isDone?: (input: NoInfer<Input>) => Promise<boolean>
+  /**
+   * For whatever changes a record: reads it as it stands now and answers what is to be sent over that, so that nothing
+   * from elsewhere is lost. Null leaves everything as it is.
+   */
+  overLatest?: (...input: Input) => Promise<Input | null>
   /** What was typed; once it is saved, nothing holds the page. */
   form?: Pick<Unsaved, 'lost' | 'duringSave'>
   /**
@@ -41,7 +50,7 @@ interface WriteOptions<Input extends unknown[], Answer> {
  * One change at the service. A second press waits for nothing and sends nothing, a refusal is a failure, and whatever
  * was typed stays where it is.
  */
-export function useWrite<Input extends unknown[], Answer>(
+export function useWrite<Input extends [] | unknown[], Answer>(
   send: (...input: Input) => Promise<ApiEnvelope<Answer>>,
   {
     failed,
@@ -51,6 +60,7 @@ export function useWrite<Input extends unknown[], Answer>(
     parallel,
     needsRecord,
     isDone,
+    overLatest,
     form,
     findLost,
     onFailed,
@@ -68,14 +78,15 @@ export function useWrite<Input extends unknown[], Answer>(
     lost.value = input
     let answer: ApiEnvelope<Answer>
     try {
-      answer = unwrapEnvelope(found ?? (await send(...input)))
+      answer = found ?? (await send(...input))
+      if ((answer as ApiEnvelope) !== NOTHING) unwrapEnvelope(answer)
     } catch (failure) {
       if (!mayHaveArrived(failure)) lost.value = null
       throw failure
     }
     // Nobody has said what became of it: the next try looks first.
     if (needsRecord && !answer.data) throw new RefusedError(needsRecord === true ? '' : needsRecord)
-    if (answer.data === undefined && isDone && !(await isDone(input))) throw new RefusedError('')
+    if ((answer as ApiEnvelope) === NOTHING && !(await isDone?.(input))) throw new RefusedError('')
     lost.value = null
     return answer
   }
@@ -86,9 +97,11 @@ export function useWrite<Input extends unknown[], Answer>(
     running.value += 1
     problem.value = ''
     try {
-      const sending = sendOnce(...input)
+      const latest = overLatest ? await overLatest(...input) : input
+      if (!latest) return null
+      const sending = sendOnce(...latest)
       const answer = await (form?.duringSave(sending) ?? sending)
-      for (const key of touches?.(answer.data, ...input) ?? []) void changed(...key)
+      for (const key of touches?.(answer.data, ...latest) ?? []) void changed(...key)
       return answer
     } catch (failure) {
       // The runner has signed out meanwhile.

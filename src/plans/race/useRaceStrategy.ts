@@ -18,6 +18,8 @@ export function useRaceStrategy(planId: () => number) {
     run?.abort()
     run = null
     status.value = ''
+    // The last whole one counts for more than the beginning of another.
+    if (kept.value) text.value = ''
   }
   watch(planId, () => {
     stop()

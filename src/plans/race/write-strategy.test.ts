@@ -2,7 +2,9 @@ import { expect, test } from 'vitest'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { chatApi } from '@/lib/api/chat'
+import { keep, readKept } from '@/lib/kept'
 import { post } from '@/lib/requests/requests'
+import { removeLeftConversation } from './left-conversation'
 import { writeStrategy } from './write-strategy'
 
 const conversations = async () => (await chatApi.listConversations()).data.map(({ id }) => id)
@@ -31,6 +33,13 @@ test('the conversation is gone after an answer, a failure and a change of mind',
   await expect(write()).rejects.toThrow('ai-consent-required')
   await expect.poll(conversations).toEqual(before)
 
+  // Its beginning alone is no strategy, whether the coach broke down or the line.
+  await post('/sample/coach', { failures: ['agent-loop-failed'] })
+  await expect(write()).rejects.toThrow('agent-loop-failed')
+  await post('/sample/cut', { path: '*chat-stream', after: 2000, times: 1 })
+  await expect(write()).rejects.toThrow('aborted')
+  await expect.poll(conversations).toEqual(before)
+
   await post('/sample/coach', { pace: 1 })
   const stop = new AbortController()
   const stopped = write(stop.signal)
@@ -38,5 +47,12 @@ test('the conversation is gone after an answer, a failure and a change of mind',
   stop.abort()
   await expect(stopped).rejects.toMatchObject({ name: 'AbortError' })
   await expect.poll(conversations).toEqual(before)
+
+  // The page has closed before that: the next one does it.
+  const { id } = (await chatApi.createConversation()).data
+  keep('strategy-conversation', id)
+  await removeLeftConversation()
+  expect(await conversations()).toEqual(before)
+  expect(readKept('strategy-conversation')).toBeUndefined()
   await signOutPage()
 })

@@ -5,6 +5,7 @@ import { RefusedError } from '@/lib/requests/envelope'
 import { trimmedText } from '@/lib/checks'
 import { isRecord, positiveNumberOrNull } from '@/lib/checks'
 import { newClientId } from '@/lib/telemetry/view-load'
+import { inPassing } from './left-conversation'
 
 interface Listener {
   signal: AbortSignal
@@ -20,6 +21,8 @@ const contentOf = (data: unknown) => {
   return typeof content === 'string' ? content : ''
 }
 
+const BROKEN_OFF = '分析中断，请重试'
+
 async function ask(id: number, prompt: string, { signal, onStatus, onText }: Listener): Promise<string> {
   const message = {
     id: `race-strategy-${newClientId()}`,
@@ -28,25 +31,28 @@ async function ask(id: number, prompt: string, { signal, onStatus, onText }: Lis
     createdAt: new Date().toISOString(),
   }
   let text = ''
-  let complaint = ''
+  let isToldToEnd = false
   for await (const { event, data } of chatStream(id, { id, title: '比赛日策略分析', message }, { signal })) {
     if (event === 'message.delta') {
       text += contentOf(data)
       if (text.trim()) onText(growingBody(text))
     } else if (event === 'error')
-      complaint = trimmedText(isRecord(data) && data.message) || contentOf(data) || '分析中断，请重试'
+      throw new RefusedError(trimmedText(isRecord(data) && data.message) || contentOf(data) || BROKEN_OFF)
+    else if (event === 'done') isToldToEnd = data !== ''
     else if (event === 'tool.call') onStatus('正在调取成绩与训练记录…')
     else if (text) continue
     else if (event === 'reasoning.delta') onStatus('正在推演配速与策略…')
     else if (event === 'analysis.progress' && contentOf(data).trim()) onStatus(contentOf(data).trim())
   }
+  // Its beginning alone is no strategy.
+  if (!isToldToEnd) throw new RefusedError(BROKEN_OFF)
   if (!text.trim()) {
     const { data } = await chatApi.getConversation(id)
     const said = data?.messages?.filter(({ role, content }) => role === 'ASSISTANT' && content?.trim())
     text = said?.at(-1)?.content ?? ''
   }
   const { body } = extractFollowUpQuestions(text.trim())
-  if (!body) throw new RefusedError(complaint || '未生成策略正文，请重试')
+  if (!body) throw new RefusedError('未生成策略正文，请重试')
   return body
 }
 
@@ -56,9 +62,5 @@ export async function writeStrategy(prompt: string, listener: Listener): Promise
   const { code, msg, data } = await chatApi.createConversation()
   const id = positiveNumberOrNull(data?.id)
   if ((code !== 200 && code !== 0) || !id) throw new RefusedError(msg || '创建分析失败，请稍后重试')
-  try {
-    return await ask(id, prompt, listener)
-  } finally {
-    chatApi.deleteConversation(id).catch(() => {})
-  }
+  return inPassing(id, () => ask(id, prompt, listener))
 }

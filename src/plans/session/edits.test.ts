@@ -67,6 +67,11 @@ describe('a stretch more', () => {
     })
   })
 
+  test('is work where it is fast, repeated or not', () => {
+    expect(added(intervals, { kind: 'steady', zone: 'Z5' })[2]).toMatchObject({ segmentRole: 'work' })
+    expect(added(intervals, { kind: 'steady', zone: 'Z2' })[2]).not.toHaveProperty('segmentRole')
+  })
+
   test('ends a run of steady stretches, with the pace that was picked', () => {
     const steady = { kind: 'steady', pace: { fast: 250, slow: 260 } }
     expect(added({ segments: [warmup, cooldown] }, steady).at(-1)).toEqual({

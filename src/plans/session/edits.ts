@@ -114,12 +114,18 @@ export const newStretch = (edit: SessionEdit, session: AiPlanSession): NewStretc
   pace: null,
 })
 
+/** From here on a stretch is work, also where it isn't repeated. */
+const FIRST_WORK_ZONE = 3
+
 function segmentOf({ kind, zone, repeat, repKm, steadyKm, recovery, pace }: NewStretch): PlanSegment {
   return {
     zone,
     ...(kind === 'repeat'
       ? { distanceKm: repKm, repeat, recovery: { ...RECOVERIES[recovery]!.recovery } }
-      : { distanceKm: steadyKm }),
+      : {
+          distanceKm: steadyKm,
+          ...(zoneNumber(zone) >= FIRST_WORK_ZONE && { segmentRole: 'work' }),
+        }),
     ...(pace && { pace: `${paceRangeText(pace)}/km` }),
   }
 }

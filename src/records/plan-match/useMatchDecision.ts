@@ -32,11 +32,12 @@ export function useMatchDecision(match: () => ActivityPlanMatch) {
   /** A problem stands with the match that it is about, and goes with it. */
   const failedOn = ref('')
 
+  /** Answers whether it was done. */
   async function decide(
     action: 'CONFIRM' | 'SELECT' | 'UNPLANNED' | 'CHANGE',
     plan?: MatchPlan,
     details?: TrainSetDetails,
-  ) {
+  ): Promise<boolean> {
     const { activityId, revision, band, confirmed } = match()
     failedOn.value = keyOf(match())
     const body = {
@@ -48,9 +49,10 @@ export function useMatchDecision(match: () => ActivityPlanMatch) {
       ...(action === 'CHANGE' && band === 'REVIEW' && !confirmed && { afterReject: true }),
     }
     const answer = await write(activityId, body)
-    if (!answer) return
+    if (!answer) return false
     void trainingChanged()
     await holdPlanMatch(answer.data)
+    return true
   }
 
   return {

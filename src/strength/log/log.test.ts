@@ -128,7 +128,8 @@ test('a log begun from a plan knows what is asked, and one that joins it later l
   )
   expect(buildStrengthLogPayload(joined, identities)).toMatchObject({ correspondingTrainSetId: 17 })
   const moved = buildStrengthLogPayload({ ...joined, date: '2026-12-23' }, identities)
-  expect(moved).not.toHaveProperty('correspondingTrainSetId')
+  const ofAnotherKind = buildStrengthLogPayload({ ...joined, kind: 'CORE' }, identities)
+  for (const payload of [moved, ofAnotherKind]) expect(payload).not.toHaveProperty('correspondingTrainSetId')
 })
 
 const squat = {

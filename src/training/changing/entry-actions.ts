@@ -72,7 +72,14 @@ export function useCalendarEntryActions() {
   })
   const { write: removeSessions } = useWrite(scheduleApi.deleteTrainSets, ofPlan)
   const { write: link } = useWrite(scheduleApi.matchTrainTaskWithRecords, ofPlan)
-  const { write: unlink } = useWrite(scheduleApi.unmatchTrainTaskWithRecords, ofPlan)
+  const { write: unlink } = useWrite(scheduleApi.unmatchTrainTaskWithRecords, {
+    ...ofPlan,
+    async isDone([planId, [activityId]]) {
+      const { trainResult } = unwrapEnvelope(await scheduleApi.getTrainResultById(activityId!)).data
+      const { correspondingTrainSetId, correspondingTeamTrainSetId } = trainResult
+      return ![correspondingTrainSetId, correspondingTeamTrainSetId].includes(planId)
+    },
+  })
   const { write: removeActivity } = useWrite(scheduleApi.deleteTrainData, {
     ...ofActivity,
     isDone: ([id]) => isActivityGone(id),

@@ -38,7 +38,8 @@ export function usePlanCalendar(
   const { daysOf, isBusy, confirmWeek, discard } = useProposals('library')
   /** Days that still have to be confirmed */
   const waiting = computed(() => daysOf(planId() ?? 0))
-  const tellNothing = () => toast.error(days().every((day) => day < today.value) ? ALL_PAST : NOTHING_WRITTEN)
+  const tellNothing = (itsDays: readonly DateKey[]) =>
+    toast.error(itsDays.every((day) => day < today.value) ? ALL_PAST : NOTHING_WRITTEN)
 
   const proposing = useWrite(aiPlanApi.proposeGeneratedPlan, { failed: '放入日历失败，请重试' })
   const applying = useWrite(aiPlanApi.applyGeneratedPlan, {
@@ -47,15 +48,15 @@ export function usePlanCalendar(
     onFailed: () => trainingChanged(),
   })
 
-  async function propose() {
-    const id = planId()!
-    const coming = days().filter((day) => day >= today.value)
-    if (isTaken(coming, versions(), id) && (await confirm(TAKEN))) return putIn()
+  /** The plan on show, or another block of it */
+  async function propose(id = planId()!, itsDays = days()) {
+    const coming = itsDays.filter((day) => day >= today.value)
+    if (isTaken(coming, versions(), id) && (await confirm(TAKEN))) return putIn(id, itsDays)
     const answer = await proposing.write(id)
     if (!answer) return
-    void trainingChanged({ days: days() })
+    void trainingChanged({ days: itsDays })
     const written = answer.data?.written ?? 0
-    if (!written) return tellNothing()
+    if (!written) return tellNothing(itsDays)
     trackEvent('plan_proposed', { planId: id, source: 'library' })
     toast.success(`已放入日历，${written} 天待确认`)
   }
@@ -66,13 +67,13 @@ export function usePlanCalendar(
       description: applyText(dateSpanText(days())),
       confirmText: '应用课表',
     })
-    if (isAgreed) await putIn()
+    if (isAgreed) await putIn(planId()!, days())
   }
 
-  async function putIn() {
-    const answer = await applying.write(planId()!)
+  async function putIn(id: number, itsDays: readonly DateKey[]) {
+    const answer = await applying.write(id)
     if (!answer) return
-    void trainingChanged({ days: days() })
+    void trainingChanged({ days: itsDays })
     const written = answer.data?.createdTrainSets?.length ?? 0
     const past = (answer.data?.skipped ?? []).filter(({ reason }) => reason === 'historical-date').length
     if (!written) return void toast.error(past ? ALL_PAST : NOTHING_WRITTEN)
@@ -81,6 +82,8 @@ export function usePlanCalendar(
 
   return {
     waiting,
+    /** The same of any plan */
+    waitingOf: daysOf,
     isBusy: computed(() => isBusy.value || proposing.isSending.value || applying.isSending.value),
     isProposing: proposing.isSending,
     propose,

@@ -2,15 +2,22 @@ import { computed } from 'vue'
 import { useToday } from '@/lib/account/clock'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import type { ErrorTexts } from '@/lib/requests/errors'
-import { aiPlanApi, planKeys, planProposalApi, type PlanProposal } from '@/lib/api/generated-plans'
+import {
+  aiPlanApi,
+  planKeys,
+  planProposalApi,
+  UNDO_TEXTS,
+  type ConfirmedSessions,
+  type PlanProposal,
+} from '@/lib/api/generated-plans'
 import { useRead } from '@/lib/requests/read'
-import { scheduleApi } from '@/lib/api/schedule'
-import { useWrite } from '@/lib/requests/write'
+import { isGoneFrom, useWrite } from '@/lib/requests/write'
 import { useConfirmDialog } from '@/lib/confirm'
 import { trackEvent } from '@/lib/telemetry'
 import { shiftDateKey, todayKey, type DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
-import { readTraining, trainingChanged } from '@/training/reading'
+import { withUndo } from '@/training/changing/entry-actions'
+import { trainingChanged } from '@/training/reading'
 import { dateSpanText, firstProposalWeek } from './goals'
 import { markConfirmed } from './confirmed-days'
 
@@ -25,11 +32,8 @@ const CONFIRM_TEXTS: ErrorTexts = {
 
 export const proposalDay = ({ date }: PlanProposal): DateKey => date.slice(0, 10)
 
-/** The runner's own sessions on these days */
-async function sessionsOn(dates: readonly DateKey[]): Promise<number[]> {
-  const { soloTrainSets } = await readTraining({ dateFrom: dates[0]!, dateTo: dates.at(-1)! })
-  return soloTrainSets.map(({ id }) => id)
-}
+const loadProposals = () =>
+  planProposalApi.list({ dateFrom: todayKey(), dateTo: shiftDateKey(todayKey(), DAYS_AHEAD) })
 
 /**
  * The days of the coach's plans that wait in the calendar in light pencil: confirmed week by week, one by one or all at
@@ -38,9 +42,7 @@ async function sessionsOn(dates: readonly DateKey[]): Promise<number[]> {
 export function useProposals(source: 'library' | 'calendar') {
   const today = useToday()
   const { confirm } = useConfirmDialog()
-  const { data } = useRead(planKeys.proposals, () =>
-    planProposalApi.list({ dateFrom: todayKey(), dateTo: shiftDateKey(todayKey(), DAYS_AHEAD) }),
-  )
+  const { data } = useRead(planKeys.proposals, loadProposals)
   const proposals = computed(() => (data.value ?? []).filter((one) => proposalDay(one) >= today.value))
   const daysOf = (planId: number): DateKey[] => {
     const own = proposals.value.filter(({ generatedPlanId }) => generatedPlanId === planId)
@@ -59,52 +61,61 @@ export function useProposals(source: 'library' | 'calendar') {
     texts: CONFIRM_TEXTS,
     onFailed,
   })
-  const discarding = useWrite(aiPlanApi.discardPlanProposals, { failed: '撤销失败，请重试', onFailed })
-  const discardingOne = useWrite(planProposalApi.discard, { failed: '撤销失败，请重试', onFailed })
-  const undoing = useWrite(
-    async (planId: number, written: number[]) => {
-      unwrapEnvelope(await scheduleApi.deleteTrainSets(written))
-      return aiPlanApi.proposeGeneratedPlan(planId)
-    },
-    { failed: '撤销失败，请重试', onFailed },
-  )
+  const discarding = useWrite(aiPlanApi.discardPlanProposals, {
+    failed: '撤销失败，请重试',
+    isDone: async ([planId]) =>
+      unwrapEnvelope(await loadProposals()).data.every((one) => one.generatedPlanId !== planId),
+    onFailed,
+  })
+  const discardingOne = useWrite(planProposalApi.discard, {
+    failed: '撤销失败，请重试',
+    isDone: isGoneFrom(loadProposals),
+    onFailed,
+  })
+  const undoing = useWrite(aiPlanApi.undoGeneratedPlan, {
+    failed: '撤销失败，请重试',
+    texts: UNDO_TEXTS,
+    onFailed,
+  })
   const writes = [confirming, confirmingOne, discarding, discardingOne, undoing]
 
-  async function undo(planId: number, dates: readonly DateKey[], written: number[]) {
-    if (!(await undoing.write(planId, written))) return
+  async function undo(planId: number, dates: readonly DateKey[], trainSetIds: readonly number[]) {
+    if (!(await undoing.write(planId, trainSetIds))) return
     void trainingChanged({ days: dates })
     toast.success('已撤销')
   }
 
-  /** `send` brings the days into the calendar and answers what is said of that; null when it has failed. */
-  async function bringIn(
+  /** They stand in the calendar now. Only what was confirmed last can be taken back here. */
+  async function sayConfirmed(
+    said: string,
     planId: number,
     dates: readonly DateKey[],
-    send: () => Promise<string | null>,
-  ): Promise<void> {
-    const before = await sessionsOn(dates).catch(() => null)
-    const said = await send()
-    if (said === null) return
+    confirmed: ConfirmedSessions | null,
+  ) {
     await trainingChanged({ days: dates })
     markConfirmed(dates)
-    const now = before && (await sessionsOn(dates).catch(() => null))
-    const written = now?.filter((id) => !before!.includes(id)) ?? []
-    const action = { label: '撤销', onClick: () => void undo(planId, dates, written) }
-    if (said === NOTHING_WRITTEN) toast.error(said)
-    // Only what was confirmed last is taken back.
-    else toast.success(said, { id: CONFIRMED_NOTICE, ...(written.length && { action }) })
+    const { trainSetIds = [] } = confirmed ?? {}
+    const undoIt = withUndo(trainSetIds.length ? () => undo(planId, dates, trainSetIds) : undefined)
+    toast.success(said, { id: CONFIRMED_NOTICE, ...undoIt })
   }
 
-  const confirmDays = (planId: number, dates: readonly DateKey[], week?: { from: DateKey; to: DateKey }) =>
-    bringIn(planId, dates, async () => {
-      const answer = await confirming.write(planId, week && { dateFrom: week.from, dateTo: week.to })
-      if (!answer) return null
-      const count = answer.data?.confirmed ?? 0
-      if (!count) return NOTHING_WRITTEN
-      const scope = week ? 'week' : 'all'
-      trackEvent('plan_proposals_confirmed', { planId, count, source, scope })
-      return source === 'library' ? `已确认 ${dateSpanText(dates)} 课表` : `已确认 ${count} 节课`
-    })
+  async function confirmDays(
+    planId: number,
+    dates: readonly DateKey[],
+    week?: { from: DateKey; to: DateKey },
+  ) {
+    const answer = await confirming.write(planId, week && { dateFrom: week.from, dateTo: week.to })
+    if (!answer) return
+    const count = answer.data?.confirmed ?? 0
+    if (!count) {
+      toast.error(NOTHING_WRITTEN)
+      return trainingChanged({ days: dates })
+    }
+    const scope = week ? 'week' : 'all'
+    trackEvent('plan_proposals_confirmed', { planId, count, source, scope })
+    const said = source === 'library' ? `已确认 ${dateSpanText(dates)} 课表` : `已确认 ${count} 节课`
+    await sayConfirmed(said, planId, dates, answer.data)
+  }
 
   const weekOf = (planId: number) => firstProposalWeek(daysOf(planId), today.value)
 
@@ -128,12 +139,13 @@ export function useProposals(source: 'library' | 'calendar') {
       })
       if (isAgreed) await confirmDays(planId, dates)
     },
-    confirmOne: (proposal: PlanProposal) =>
-      bringIn(proposal.generatedPlanId, [proposalDay(proposal)], async () => {
-        if (!(await confirmingOne.write(proposal.id))) return null
-        trackEvent('plan_proposal_day_confirmed', { planId: proposal.generatedPlanId })
-        return '已排入日历'
-      }),
+    async confirmOne(proposal: PlanProposal) {
+      const { id, generatedPlanId: planId } = proposal
+      const answer = await confirmingOne.write(id)
+      if (!answer) return
+      trackEvent('plan_proposal_day_confirmed', { planId })
+      await sayConfirmed('已排入日历', planId, [proposalDay(proposal)], answer.data)
+    },
 
     async discard(planId: number) {
       const days = daysOf(planId)

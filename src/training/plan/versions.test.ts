@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { PlanVersion } from '@/lib/api/generated-plans'
-import { arcWeeksOf, blocksOf, isOver, joinBlocks, plansOf, versionsOfBlock } from './versions'
+import { arcWeeksOf, blocksOf, blockToPutIn, isOver, joinBlocks, plansOf, versionsOfBlock } from './versions'
 
 const arcKey = 'marathon'
 const versions: PlanVersion[] = [
@@ -21,6 +21,22 @@ test('a long plan is one plan, with a version for each of its blocks', () => {
   expect(idsOf(blocksOf(versions, byId(5)))).toEqual([4, 5])
   expect(idsOf(versionsOfBlock(versions, byId(5)))).toEqual([6, 5])
   expect([3, 2].map((id) => arcWeeksOf(versions, byId(id)))).toEqual([12, 6])
+})
+
+test('the earliest block that is not in the calendar comes next, whichever is on show', () => {
+  const dated = versions.map((one) => ({
+    ...one,
+    startDate: one.id > 4 ? '2027-02-01' : '2027-01-04',
+    weekCount: 4,
+  }))
+  const next = (today: string, ...applied: number[]) => {
+    const list = dated.map((one) => ({ ...one, applied: applied.includes(one.id) }))
+    return blockToPutIn(list, list[0]!, today)?.id
+  }
+  expect(next('2027-01-05')).toBe(4)
+  expect(next('2027-01-05', 3)).toBe(6)
+  expect(next('2027-01-05', 4, 6)).toBeUndefined()
+  expect(next('2027-02-01')).toBe(6)
 })
 
 test('blocks are joined week by week; days that two of them hold belong to the earlier one', () => {

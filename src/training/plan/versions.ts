@@ -67,6 +67,13 @@ export interface OwnedWeek extends PlanWeek {
   planId: number
 }
 
+/** What comes into the calendar next: the earliest block that isn't there in any version and has days to come */
+export const blockToPutIn = (versions: readonly PlanVersion[], shown: PlanVersion, today: DateKey) =>
+  blocksOf(versions, shown).find((block) => {
+    const made = block === shown ? [block] : versionsOfBlock(versions, block)
+    return !isPlanEnded(block, today) && !made.some(({ applied }) => applied)
+  }) ?? null
+
 /** All weeks in a row, counted through. Where two blocks hold the same days, the earlier one keeps them. */
 export function joinBlocks(
   blocks: readonly { version: PlanVersion; weeks: readonly PlanWeek[] }[],

@@ -1,5 +1,5 @@
 import { computed, reactive, watch } from 'vue'
-import { takeUpSent } from '@/editing/plan-edit/latest'
+import { sessionNow, takeUpSent } from '@/editing/plan-edit/latest'
 import { useToday } from '@/lib/account/clock'
 import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { planProposalApi } from '@/lib/api/generated-plans'
@@ -10,7 +10,7 @@ import { mayHaveArrived } from '@/lib/requests/unanswered'
 import { useWrite } from '@/lib/requests/write'
 import { runnerId } from '@/lib/session'
 import { PLAN_CHANGE_TEXTS } from '@/training/changing/schedule-errors'
-import { readTraining, trainingChanged } from '@/training/reading'
+import { trainingChanged } from '@/training/reading'
 import { useFates } from './fates'
 import type { SameDaySession } from './removal'
 
@@ -68,13 +68,6 @@ export function useRemoval(sessions: readonly SameDaySession[]) {
   const removing = useWrite(deleteSession, { failed: '删除失败，请稍后重试', ...common })
   const restoring = useWrite(putBack, { failed: '恢复失败，请重试', needsRecord: true, ...common })
 
-  /** As the calendar has it until now */
-  async function storedSession(session: SameDaySession): Promise<TrainSet | undefined> {
-    const { date } = session
-    const { soloTrainSets } = await readTraining({ dateFrom: date, dateTo: date })
-    return soloTrainSets.find(({ id }) => id === trainSetIdOf(session))
-  }
-
   const busy = reactive(new Set<SameDaySession>())
   /** A second press on the same row does nothing. */
   const once = (change: (session: SameDaySession) => Promise<void>) => async (session: SameDaySession) => {
@@ -83,9 +76,10 @@ export function useRemoval(sessions: readonly SameDaySession[]) {
     await change(session).finally(() => busy.delete(session))
   }
   const remove = once(async (session) => {
+    const id = trainSetIdOf(session)
     // Nobody has to wait for a way back.
-    const stored = await storedSession(session).catch(() => undefined)
-    if (!(await removing.write(trainSetIdOf(session), session.proposalId))) return
+    const stored = id ? await sessionNow(id, session.date).catch(() => undefined) : undefined
+    if (!(await removing.write(id, session.proposalId))) return
     remember(session, stored ?? 'deleted')
     await trainingChanged({ days: [session.date] })
   })

@@ -1,6 +1,7 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, ref } from 'vue'
 import { chatReportedActivityApi } from '@/lib/api/chat-reported'
 import { strengthConditioningApi } from '@/lib/api/strength'
+import { useForm } from '@/lib/form'
 import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { trainingChanged } from '@/training/reading'
@@ -22,9 +23,14 @@ export function useReporting(
     lookAgain,
     notice,
   }: Pick<ReturnType<typeof useRecorded>, 'isWritten' | 'lookAgain' | 'notice'>,
+  isMine: boolean,
 ) {
-  const typed = reactive(new Map<string, Typed>(items.map((item) => [item.draftId, asDrafted(item)])))
-  const typedOf = ({ draftId }: ReportedItem) => typed.get(draftId)!
+  const { values: typed, ...unsaved } = useForm<Record<string, Typed>>(
+    isMine ? `reported:${items.map(({ draftId }) => draftId).join()}` : null,
+    Object.fromEntries(items.map((item) => [item.draftId, asDrafted(item)])),
+    { waits: true },
+  )
+  const typedOf = ({ draftId }: ReportedItem) => typed[draftId]!
   const left = ref<readonly string[]>([])
   const pending = computed(() => items.filter((item) => !isWritten(item)))
   const chosen = computed(() => pending.value.filter(({ draftId }) => !left.value.includes(draftId)))
@@ -81,6 +87,7 @@ export function useReporting(
       if (problem) problems.push(problem)
     }
     await trainingChanged({ days: wanted.map(({ date }) => date) })
+    if (!pending.value.length) unsaved.end()
     isBusy.value = false
     if (problems.length)
       toast.error(isOnly ? problems[0]! : `${problems.length} 条保存失败，请核对后重试`, notice)

@@ -38,5 +38,5 @@ export function useCalendarName(days: MaybeRefOrGetter<DayRange | null>, isOfMon
     const own = name.value.trim()
     return own === withNickname ? withoutNickname : own
   }
-  return { name, title, problem, publicName }
+  return { typed, name, title, problem, publicName }
 }

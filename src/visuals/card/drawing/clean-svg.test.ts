@@ -50,6 +50,31 @@ test('nothing repeats what itself repeats', () => {
   expect(drawing?.match(/<use/g)).toHaveLength(2)
 })
 
+test.each([
+  ['pattern', (id: string) => `<rect fill="url(#${id})"/>`],
+  ['mask', (id: string) => `<rect mask="url( '#${id}' )"/>`],
+  ['clipPath', (id: string) => `<rect style="clip-path: url(#${id})"/>`],
+  ['marker', (id: string) => `<path marker-mid="url(#${id})"/>`],
+  ['pattern', (id: string) => `<use href="#shape-${id}"/>`],
+])('a %s stands in no other one', (name, paintedWith) => {
+  const levels = Array.from({ length: 30 }, (_, level) => {
+    const inside = paintedWith(`n${level}`)
+    const shape = `<rect id="shape-n${level}" fill="url(#n${level})"/>`
+    return `<${name} id="n${level + 1}">${inside}${inside}</${name}>${shape}`
+  })
+  const drawing = cleaned(`<${name} id="n0"><rect/></${name}>${levels.join('')}${paintedWith('n30')}`)!
+  const stencils = new RegExp(`<${name}.*?</${name}>`, 'g')
+  expect(drawing.match(stencils)).toHaveLength(31)
+  expect(drawing.match(stencils)!.join('')).not.toMatch(/#n\d/)
+  expect(drawing.replaceAll(stencils, '')).toContain('n30')
+})
+
+test('a small thing may be drawn often, a large one not', () => {
+  const drawn = (shapes: number, times: number) =>
+    cleaned(`<g id="a">${'<path/>'.repeat(shapes)}</g>${'<use href="#a"/>'.repeat(times)}`) !== undefined
+  expect([drawn(3, 5000), drawn(5000, 3), drawn(5000, 5000)]).toEqual([true, true, false])
+})
+
 test('it is as wide as its place, and covers nothing', () => {
   const drawing = sanitizeChartSvg(
     `<svg ${SVG} width="9000" height="9000" viewBox="0 0 4 3" onload="alert(1)" style="position: fixed; inset: 0"/>`,

@@ -1,3 +1,5 @@
+import { sumOf } from '@/lib/checks'
+
 /**
  * A drawing that code of the coach's made is nobody's word. What passes here can neither load anything nor run, and
  * nothing of the text reaches the page in any other way.
@@ -55,6 +57,59 @@ function cutRepetitions(root: Element) {
   for (const use of uses) if ([...use.attributes].some(repeats)) use.remove()
 }
 
+/** Each is drawn again wherever something is painted with it. */
+const STENCILS = 'pattern, mask, clipPath, marker'
+const INSIDE = /url\(\s*["']?\s*#([^"')\s]+)/gi
+
+/** Of what an element is painted with or repeats */
+const linksOf = (element: Element): string[] =>
+  [...element.attributes].flatMap(({ localName, value }) =>
+    localName === 'href' ? value.slice(1) : Array.from(value.matchAll(INSIDE), ([, id]) => id!),
+  )
+
+/** One within another, and again in that, takes a browser hours. */
+function cutStencils(root: Element) {
+  const stencils = new Set(Array.from(root.querySelectorAll(STENCILS), ({ id }) => id))
+  const isPainted = (element: Element) =>
+    element.localName !== 'use' && linksOf(element).some((id) => stencils.has(id))
+  const painted = new Set<string>()
+  for (const element of [...root.querySelectorAll('*')].filter(isPainted)) {
+    for (let around: Element | null = element; around; around = around.parentElement) painted.add(around.id)
+  }
+  for (const element of root.querySelectorAll(`:is(${STENCILS}), :is(${STENCILS}) *`)) {
+    if (element.localName === 'use' && linksOf(element).some((id) => painted.has(id))) element.remove()
+    const paints = [...element.attributes].filter(({ value }) =>
+      Array.from(value.matchAll(INSIDE)).some(([, id]) => stencils.has(id!)),
+    )
+    for (const attribute of paints) element.removeAttributeNode(attribute)
+  }
+}
+
+/** More than any drawing needs */
+const MOST_DRAWN = 100_000
+/** What is repeated may be painted, and the paint repeat something. */
+const LINKS_DEEP = 3
+
+/** Counts what is drawn, again and again where it is repeated. */
+function isEndless(root: Element): boolean {
+  const elements = [root, ...root.querySelectorAll('*')].reverse()
+  const byId = new Map(elements.map((element) => [element.id, element]))
+  const linked = elements.map((element) => linksOf(element).flatMap((id) => byId.get(id) ?? []))
+  let drawn = new Map<Element, number>()
+  for (let depth = 0; depth <= LINKS_DEEP; depth += 1) {
+    const next = new Map<Element, number>()
+    for (const [place, element] of elements.entries()) {
+      const own = 1 + sumOf(linked[place]!.map((target) => drawn.get(target) ?? 0))
+      const all = own + (next.get(element) ?? 0)
+      next.set(element, all)
+      const around = element.parentElement
+      if (around) next.set(around, all + (next.get(around) ?? 0))
+    }
+    drawn = next
+  }
+  return drawn.get(root)! > MOST_DRAWN
+}
+
 /** As wide as its place; null for what is no drawing */
 export function sanitizeChartSvg(text: string): Element | null {
   if (!text || text.length > LONGEST || /<!(DOCTYPE|ENTITY)/i.test(text)) return null
@@ -63,6 +118,8 @@ export function sanitizeChartSvg(text: string): Element | null {
   if (parsed.querySelector('parsererror') || root?.localName !== 'svg' || !isAllowed(root)) return null
   clean(root)
   cutRepetitions(root)
+  cutStencils(root)
+  if (isEndless(root)) return null
   const drawing = document.importNode(root, true)
   drawing.removeAttribute('width')
   drawing.removeAttribute('height')

@@ -1,7 +1,7 @@
 import { computed, ref, type Ref } from 'vue'
 import { useRead } from '@/lib/requests/read'
 import { teamApi } from '@/lib/api/team'
-import { useWrite } from '@/lib/requests/write'
+import { isGoneFrom, useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 
 /** Members who often train together, under a name */
@@ -15,6 +15,7 @@ export function useTags(teamId: number, isWanted: Ref<boolean>) {
   })
   const removing = useWrite(teamApi.deleteParticipantTag, {
     failed: '标签没删掉，请重试',
+    isDone: ([, tagId]) => isGoneFrom(() => teamApi.getParticipantTags(teamId))([tagId]),
     touches: () => [key],
   })
 

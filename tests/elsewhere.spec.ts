@@ -1,0 +1,128 @@
+import type { Page } from '@playwright/test'
+import type { ActivityFeedback } from '../src/lib/api/activity-feedback.ts'
+import type { InjuryRecord } from '../src/lib/api/injuries.ts'
+import type { TrainSet } from '../src/lib/api/records.ts'
+import type { RunningShoe } from '../src/lib/api/shoes.ts'
+import { daysBetween, mondayOf, todayKey } from '../src/lib/time.ts'
+import { arrive, callAs, dayAgo, expect, test, trainingOf } from './support/journey.ts'
+
+/** A form is open here while the phone changes the same record: nobody's words are lost, and nobody is asked. */
+
+interface Edited<T> {
+  /** Opens the form; answers where the record is read and changed. */
+  open: (page: Page) => Promise<string>
+  /** On the phone */
+  change: (record: T) => [path: string, body: object]
+  edit: (page: Page) => Promise<unknown>
+  /** Of the record afterwards */
+  holds: object
+}
+const phone = (page: Page, method: string, path: string, body?: unknown) =>
+  callAs(page, 'runner', method, path, body)
+const save = (page: Page) => page.getByRole('button', { name: /^保存/ }).last().click()
+
+const injury: Edited<InjuryRecord> = {
+  async open(page) {
+    const { data } = await phone(page, 'GET', '/injuries')
+    const [{ id, bodySite }] = data
+    await page.getByRole('tab', { name: '身体' }).click()
+    await page.getByRole('button', { name: '伤病管理' }).click()
+    const book = page.getByRole('dialog', { name: '我的伤病' })
+    await book.getByRole('button').filter({ hasText: bodySite }).first().click()
+    await book.getByRole('button', { name: '编辑详情' }).click()
+    return `/injuries/${id}`
+  },
+  change: ({ id }) => [`/injuries/${id}/status`, { status: 'STOPPED' }],
+  edit: (page) => page.getByLabel('备注').fill('换了鞋好些'),
+  holds: expect.objectContaining({ status: 'STOPPED', note: '换了鞋好些' }),
+}
+
+const feeling: Edited<ActivityFeedback> = {
+  async open(page) {
+    const { data } = await phone(page, 'GET', '/status/me/body')
+    const { trainResultId } = data.status.recentRuns[1]
+    await page.goto(`/#/records/activity/${trainResultId}`)
+    await page.getByRole('tab', { name: '状态' }).click()
+    return `/statistic/activity-feedback/${trainResultId}`
+  },
+  change: (told) => ['', { ...told, perceivedEffort: 9 }],
+  edit: (page) => page.getByLabel('备注').fill('风很大'),
+  holds: expect.objectContaining({ perceivedEffort: 9, note: '风很大' }),
+}
+
+const shoe: Edited<[RunningShoe]> = {
+  async open(page) {
+    const { data } = await phone(page, 'GET', '/shoes')
+    const { trainResults } = await trainingOf(page, 'runner', dayAgo(14), dayAgo(0))
+    const run = trainResults.find(({ trainResult }) => trainResult.activityType === 'RUN')!
+    await page.goto(`/#/records/activity/${run.trainResult.id}`)
+    await page.getByRole('button', { name: '管理' }).click()
+    await page.getByRole('dialog', { name: '我的跑鞋' }).getByRole('button', { name: data[0].name }).click()
+    return '/shoes'
+  },
+  change: ([{ id, name, startedOn, defaultShoe }]) => [
+    `/shoes/${id}`,
+    { name, startedOn, makeDefault: defaultShoe, retireKm: 650 },
+  ],
+  edit: (page) => page.getByLabel('跑鞋名称').fill('雨天那双'),
+  holds: expect.arrayContaining([expect.objectContaining({ retireKm: 650, name: '雨天那双' })]),
+}
+
+for (const [what, form] of Object.entries({ injury, feeling, shoe })) {
+  const { open, change, edit, holds } = form as Edited<never>
+  test(`${what}: a change on the phone stays beside what is written here`, async ({ page }) => {
+    await arrive(page, 'runner')
+    const path = await open(page)
+    const read = async () => (await phone(page, 'GET', path)).data
+    const [where, body] = change((await read()) as never)
+    expect(await phone(page, 'PUT', where || path, body)).toMatchObject({ code: 200 })
+    await edit(page)
+    await save(page)
+    await expect.poll(read).toEqual(holds)
+  })
+}
+
+test('a session keeps the repeats that the phone gave it when it only gets another name here', async ({
+  page,
+}) => {
+  await arrive(page, 'runner', '/#/records')
+  const { soloTrainSets } = await trainingOf(page, 'runner', dayAgo(-1), dayAgo(-21))
+  const planned = soloTrainSets.find(({ details }) => /上坡|× .* 米/.test(details!.name!))!
+  const stored = async () => {
+    const { soloTrainSets: now } = await trainingOf(page, 'runner', planned.date, planned.date)
+    return now.find(({ id }) => id === planned.id)!
+  }
+  const repeats = ({ details }: TrainSet) => JSON.stringify(details!.trainTask).match(/"repeatance":\d+/g)
+  await page.getByRole('tab', { name: '课表日历' }).tap()
+  const weeks = daysBetween(mondayOf(todayKey()), mondayOf(planned.date)) / 7
+  for (let week = 0; week < weeks; week += 1) await page.getByRole('button', { name: '往后七天' }).tap()
+  const day = page.locator(`[data-day="${planned.date}"]`)
+  await expect(day).toContainText(' × ')
+  const closed = day.getByRole('button', { name: /，展开$/ })
+  if (await closed.count()) await closed.tap()
+  const form = page.getByRole('dialog', { name: '编辑训练' })
+  const edit = async () => {
+    await day.getByRole('button', { name: /^计划.* × / }).tap()
+    await page.getByRole('button', { name: '去日历编辑/删除' }).tap()
+    await page.getByRole('button', { name: '编辑', exact: true }).tap()
+    await expect(form).toBeVisible()
+  }
+  // A look is no change.
+  await edit()
+  await form.getByRole('button', { name: '取消' }).tap()
+  await expect(form).toBeHidden()
+  await edit()
+
+  const task = JSON.parse(
+    JSON.stringify(planned.details!.trainTask).replace(/"repeatance":([2-9]|\d\d)\b/, '"repeatance":3'),
+  )
+  const changed = { ...planned, details: { ...planned.details, trainTask: task } }
+  await phone(page, 'PUT', `/schedule/trainset/${planned.id}`, changed)
+  const now = repeats(await stored())
+  expect(now).not.toEqual(repeats(planned))
+  await form.getByLabel('名称', { exact: true }).last().fill('江边的坡')
+  await form.getByRole('button', { name: '保存' }).tap()
+  await expect(form).toBeHidden()
+  expect((await stored()).details!.name).toBe('江边的坡')
+  expect(repeats(await stored())).toEqual(now)
+})
