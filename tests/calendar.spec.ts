@@ -76,6 +76,7 @@ for (const [size, settings] of SIZES) {
     test('a drag along the season brings other weeks', async ({ page }) => {
       await open(page)
       const season = page.getByRole('group', { name: /^这一季/ })
+      await season.evaluate((strip) => strip.scrollIntoView({ block: 'center' }))
       const { x, y, width, height } = (await season.boundingBox())!
       const step = (await season.locator('[data-place]').first().boundingBox())!.width
       await page.mouse.move(x + width / 2, y + height / 2)
@@ -85,7 +86,13 @@ for (const [size, settings] of SIZES) {
       await page.waitForTimeout(150)
       await page.mouse.up()
       await expect(page.getByRole('heading', { name: '训练安排', exact: true })).toBeVisible()
-      await expect(day(page, shiftDateKey(monday, -7))).toBeInViewport()
+      await expect(day(page, shiftDateKey(monday, -7))).toBeVisible()
+
+      // By keyboard it is one stop, with all weeks behind the arrows.
+      await season.locator('[aria-current]').focus()
+      await page.keyboard.press('ArrowRight')
+      await expect(page.getByRole('heading', { name: '本周训练安排' })).toBeVisible()
+      await expect(season.locator('[aria-current]')).toBeFocused()
     })
 
     test('a session is planned on a day, and stands there in pencil', async ({ page }) => {

@@ -61,7 +61,7 @@ test('a plan goes to friends as a picture and opens as a page; the calendar can 
   expect(name).toMatch(/-训练日历\.html$/)
   const opened = await page.context().newPage()
   await opened.setContent(bytes.toString())
-  await expect(opened.getByRole('heading', { level: 1 })).toHaveText('全程马拉松 · 训练课表')
+  await expect(opened.getByRole('heading', { level: 1 })).toHaveText(/^全程马拉松 · .*比赛 · 课表$/)
   await opened.close()
 
   await choose(page, '订阅到手机日历')

@@ -145,6 +145,9 @@ test('next week is written by thumb, and a session goes to another day', async (
   await expect(notice(page, '挪好了')).toBeVisible()
   await expect(day(5)).toContainText('25 公里')
   await expect(day(6)).toContainText('未安排')
+  await page.getByRole('button', { name: '撤销', exact: true }).tap()
+  await expect(day(6)).toContainText('25 公里')
+  await expect(day(5)).toContainText('未安排')
 })
 
 test('a session reaches the watch at the second try', async ({ page }) => {

@@ -5,9 +5,9 @@ import { toast } from '@/lib/toast'
 const ID = 'written'
 let isShown = false
 
-export function sayWritten(text: string) {
+export function sayWritten(text: string, undo?: () => void) {
   isShown = true
-  toast.success(text, { id: ID })
+  toast.success(text, { id: ID, action: undo && { label: '撤销', onClick: undo } })
 }
 export function makeRoom() {
   if (isShown) toast.dismiss(ID)

@@ -48,9 +48,12 @@ const ADDRESS = new RegExp(
   `^#/([a-z\\d/-]*?)(?:/(${PAGE_KEYS.map((page) => [page, PAGES[page].id].filter(Boolean).join('/')).join('|')}))?/?$`,
 )
 
+/** Pages that had another address once */
+const OLD_ADDRESSES: Readonly<Record<string, string>> = { '#/schedule/new': '#/schedule/planRequest' }
+
 /** Null when the text is no address of ours. */
 export function hashToPlace(hash = ''): NamedPlace | null {
-  const read = ADDRESS.exec(hash)
+  const read = ADDRESS.exec(OLD_ADDRESSES[hash] ?? hash)
   const named = read && viewNamed(read[1] || VIEWS.home.address)
   if (!named) return null
   if (!read[2]) return { ...named, over: null }

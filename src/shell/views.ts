@@ -36,7 +36,7 @@ export const VIEWS: { readonly [View in ViewKey]: ViewRow<View> } = {
     address: 'records',
     pages: ['calendar', 'plan', 'statistics', 'strength'],
     begins: { focus: 'training' },
-    also: { schedule: { focus: 'upcoming' } },
+    also: { schedule: { focus: 'plan' } },
     tab: ['训练', CalendarDays],
     pullsToRefresh: true,
   },

@@ -162,12 +162,15 @@ export function useStrip(options: {
   // ---- The screen ----
 
   const isMeasured = ref(false)
+  /** Whole columns on the screen */
+  const visible = ref(1)
   function measure() {
     const { clientWidth = 0 } = viewport.value ?? {}
     // A hidden view has no width; it comes back as it was.
     if (!clientWidth) return
     width = clientWidth
     layout.value = layoutFor(width, Number.parseFloat(getComputedStyle(document.documentElement).fontSize))
+    visible.value = Math.max(1, Math.round(width / layout.value.step))
     isMeasured.value = true
     rest(front())
   }
@@ -187,6 +190,7 @@ export function useStrip(options: {
 
   return {
     layout,
+    visible,
     columns,
     isMeasured,
     hands: on,

@@ -2,6 +2,7 @@ import type { TrainSet } from '@/lib/api/records'
 import { scheduleApi } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/requests/write'
 import { runnerId } from '@/lib/session'
+import type { DateKey } from '@/lib/time'
 import { SCHEDULE_ERROR_TEXTS } from '@/training/changing/schedule-errors'
 import { trainingChanged } from '@/training/reading'
 import { sayWritten } from '../notice'
@@ -23,10 +24,10 @@ export function useQuickChange() {
     plan: TrainSet,
     change: (stored: TrainSet) => TrainSet,
     said: string | (() => string),
-    days = [plan.date.slice(0, 10)],
+    { days = [plan.date.slice(0, 10)], undo }: { days?: DateKey[]; undo?: () => void } = {},
   ): Promise<boolean> {
     if (!(await write(plan, change))) return false
-    sayWritten(typeof said === 'string' ? said : said())
+    sayWritten(typeof said === 'string' ? said : said(), undo)
     void trainingChanged({ days })
     return true
   }

@@ -105,21 +105,25 @@ const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 const textOrNull = (value: unknown) => (trimmedText(value) ? (value as string) : null)
 const recordsOf = (value: unknown) => (Array.isArray(value) ? value : []).filter(isRecord)
 
+const firstText = (...values: unknown[]) => values.map(trimmedText).find(Boolean) ?? ''
+const firstNumber = (...values: unknown[]) =>
+  values.map(finiteNumberOrNull).find((value) => value !== null) ?? null
+
+/** Their fields have had several names. */
 export const readPaceBands = (rows: unknown): PaceBandRow[] =>
-  recordsOf(rows).flatMap(({ key, zone, name, fast, slow, text }) =>
-    typeof key === 'string' && typeof name === 'string' && name
-      ? [
-          {
-            key,
-            zone: typeof zone === 'string' ? zone : key,
-            name,
-            fast: finiteNumberOrNull(fast),
-            slow: finiteNumberOrNull(slow),
-            text: textOf(text),
-          },
-        ]
-      : [],
-  )
+  recordsOf(rows).flatMap((row) => {
+    const key = firstText(row.key, row.zone)
+    if (!key) return []
+    const zone = firstText(row.zone, key)
+    return {
+      key,
+      zone,
+      name: firstText(row.name, row.label, zone),
+      fast: firstNumber(row.fast, row.fastSecPerKm, row.fast_sec_per_km),
+      slow: firstNumber(row.slow, row.slowSecPerKm, row.slow_sec_per_km),
+      text: firstText(row.text, row.paceText, row.pace_text),
+    }
+  })
 
 const readNotes = (notes: unknown): PlanNote[] =>
   recordsOf(notes).flatMap((note) => {

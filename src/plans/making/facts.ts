@@ -106,8 +106,9 @@ function goalPaceIn(text: string): Quantity | null {
   const time = /目标\s*(\d{1,3}(?::\d{1,2}){0,2})/.exec(text)?.[1]
   const race = PLAN_RACES.find(({ project }) => text.includes(project))
   if (!time || !race) return null
-  // 3:05 is three hours, 45:30 is not.
-  const seconds = parseDurationSeconds(/^\d:\d+$/.test(time) ? `${time}:00` : time)
+  // 3:05 is three hours, 45:30 is not; and nobody runs for hours on the track.
+  const isHours = race.km > 5 && /^\d:\d+$/.test(time)
+  const seconds = parseDurationSeconds(isHours ? `${time}:00` : time)
   return pace(seconds / race.km)
 }
 

@@ -127,6 +127,7 @@ test.each([
     { series: { unit: '公里', bars: [{ percent: 78 }, {}, { isPeak: true }, {}] } },
   ],
   ['目标', '全程马拉松 目标 3:30:00', { goalPace: { value: "4'59", unit: '/公里' } }],
+  ['目标', '1500 米 目标 4:20', { goalPace: { value: "2'53", unit: '/公里' } }],
   ['目标', '目标 3:30:00', { goalPace: null }],
   [
     '最好成绩',

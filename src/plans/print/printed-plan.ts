@@ -8,19 +8,25 @@ import { coverPage } from './cover'
 import { PRINT_STYLES } from './styles'
 import type { Asked } from './ways'
 import { weekPage } from './week-page'
-import { planFileName, planTitle, type WholePlan } from './words'
+import { daysOf, planFileName, planTitle, type WholePlan } from './words'
 
 const COLORS = [
   ...Object.keys(INTENSITY_LABELS).map((intensity) => `--intensity-${intensity}`),
   ...Object.values(PLAN_PHASE_COLOR_VARS),
 ]
 
+/** On the fridge hangs what is still to come: the weeks that are over follow at the end. */
+function weeksFrom(today: DateKey, weeks: WholePlan['weeks']): WholePlan['weeks'] {
+  const isOver = (week: WholePlan['weeks'][number]) => (daysOf([week]).at(-1) ?? today) < today
+  return [...weeks.filter((week) => !isOver(week)), ...weeks.filter(isOver)]
+}
+
 /** A cover and a page for each week */
 export const printedPlan = (plan: WholePlan, today: DateKey): string =>
   wholePage({
     title: planTitle(plan),
     styles: `:root { ${paperColors(COLORS)} }${PRINT_STYLES}`,
-    body: html`${coverPage(plan, today)}${plan.weeks.map((week) => weekPage(week, plan))}`,
+    body: html`${coverPage(plan, today)}${weeksFrom(today, plan.weeks).map((week) => weekPage(week, plan))}`,
   })
 
 export const planPdf = async (plan: WholePlan, { today, ...asked }: Asked) => ({

@@ -84,6 +84,12 @@ test('every week has a page, and what people wrote stands there as letters', () 
   expect(textsOf(page, '.point')[0]).toBe('第 1 周 有氧积累 重点课：1/6 阈值间歇 12 公里 40 公里')
 })
 
+test('paper begins with the running week, and is told apart from another plan for such a race', () => {
+  const page = print(planOf(4), '2027-01-18')
+  expect(textsOf(page, '.week h2')).toEqual(['第 3 周', '第 4 周', '第 1 周', '第 2 周'])
+  expect(page.title).toBe('全程马拉松 · 1 月 31 日比赛 · 课表')
+})
+
 test('a week reads from Monday on, with its rest, its key sessions and the race', () => {
   const page = print(planOf(1))
   expect(textsOf(page, '.week li')).toEqual([

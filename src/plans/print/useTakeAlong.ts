@@ -50,7 +50,7 @@ export function useTakeAlong(plan: () => PlanOnShow) {
       if (!made) return
       const { saveFile, shareFile } = await import('@/capture/hand-over')
       const handOver = way.isShared ? shareFile : saveFile
-      tell(await handOver(made.file, made.name, planTitle(skeleton)), way, made.told)
+      tell(await handOver(made.file, made.name, planTitle(whole)), way, made.told)
     } catch (failure) {
       console.error('The plan cannot be taken along', failure)
       toast.error(way.failed)

@@ -1,9 +1,9 @@
 import type { PlanSkeleton, PlanWeek } from '@/lib/api/plan-skeleton'
 import { trimmedText } from '@/lib/checks'
-import { isDateKey, type DateKey } from '@/lib/time'
+import { dayInWords, isDateKey, type DateKey } from '@/lib/time'
 import { slashDate } from '@/training/format'
 import { localizeUnits } from '@/training/workout/coach-words'
-import { isGoalOnlyPlan, planGoalLabel } from '@/training/plan/goals'
+import { isGoalOnlyPlan, planGoalLabel, planGoalText } from '@/training/plan/goals'
 import type { PlanOnShow } from '../page/plan-on-show'
 import { sessionTitle } from '@/training/plan/words'
 import { classifyPlanWeekPhase, planDayKey, planPhaseLabel, weekTheme } from '@/training/plan/weeks'
@@ -15,9 +15,15 @@ export type WholePlan = Omit<PlanSkeleton, 'weeks'> & Pick<PlanOnShow, 'id' | 'w
 export const planName = (plan: Pick<PlanSkeleton, 'goal' | 'raceDate' | 'raceProject'>): string =>
   isGoalOnlyPlan(plan) ? planGoalLabel(plan.goal) : trimmedText(plan.raceProject)
 
-/** What its pages and files are headed with */
-export const planTitle = (plan: Parameters<typeof planName>[0]): string =>
-  `${planName(plan) || '训练课表'} · 训练课表`
+const LONGEST_TITLE = 40
+
+/** What its pages and files are headed with, so that two plans over one distance are told apart: 半程马拉松 · 3 月 21 日比赛 · 课表 */
+export function planTitle(plan: WholePlan): string {
+  const [name, race] = [trimmedText(plan.raceProject), plan.raceDate?.slice(0, 10)]
+  if (isGoalOnlyPlan(plan)) return `${planGoalText(plan.goal, plan.weekCount)} · 课表`.slice(0, LONGEST_TITLE)
+  if (!name || !isDateKey(race)) return '训练课表'
+  return `${name} · ${dayInWords(race)}比赛 · 课表`.slice(0, LONGEST_TITLE)
+}
 
 /** 全程马拉松-2027-03-21-训练月历.pdf */
 export const planFileName = (plan: WholePlan, fileName: string): string =>

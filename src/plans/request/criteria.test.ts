@@ -11,7 +11,7 @@ import {
   type PlanCriteria,
 } from './criteria'
 import { turnSlot } from './day-matrix'
-import { nextRaceIn, usualDays } from './known'
+import { nextRaceOf, usualDays } from './known'
 import { useCriteria } from './useCriteria'
 
 const TODAY = '2026-12-24'
@@ -116,7 +116,8 @@ test('the next race on the road and the days she runs on are known', () => {
     race('2027-01-10', 10, { raceCategory: 'TRAIL' }),
     race('2027-02-07', 21.1, { targetResult: '4:10', targetMode: 'pace' }),
   ]
-  expect(nextRaceIn({ raceGoals }, TODAY)).toEqual({
+  expect(nextRaceOf({ raceGoals }, TODAY)).toEqual({
+    name: '半程马拉松',
     raceDate: '2027-02-07',
     raceProject: '半程马拉松',
     goalTime: '1:27:54',

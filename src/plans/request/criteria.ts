@@ -143,6 +143,12 @@ export function wayToFarRace(raceDate: DateKey | '', today: DateKey) {
   return { from, baseWeeks: GOAL_WEEKS.filter((each) => each <= weeks).at(-1) ?? null }
 }
 
+/** How many weeks the plan will have; the running one counts for a race. */
+export function weeksOf({ noRace, goalWeeks, raceDate }: PlanCriteria, today: DateKey): number {
+  if (noRace || !raceDate) return goalWeeks
+  return daysBetween(mondayOf(today), mondayOf(raceDate)) / WEEK_LENGTH + 1
+}
+
 const nextMonday = (today: DateKey) => shiftDateKey(mondayOf(today), WEEK_LENGTH)
 
 export function goalWindowText(today: DateKey, weeks: number): string {

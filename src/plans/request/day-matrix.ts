@@ -1,10 +1,14 @@
 import type { PlanDayProfile } from '@/lib/api/generated-plans'
 import { isRecord } from '@/lib/checks'
+import { WEEKDAY_SHORT_LABELS } from '@/lib/time'
 
 /** What each weekday holds: a session in the morning, perhaps another in the afternoon, and what that day allows. */
 
 /** Monday first */
 export const WEEKDAYS = [1, 2, 3, 4, 5, 6, 7] as const
+/** 周二、周四 */
+export const weekdayNames = (days: readonly number[]) =>
+  days.map((day) => `周${WEEKDAY_SHORT_LABELS[day - 1]}`).join('、')
 
 const MORNINGS = ['rest', 'easy', 'quality', 'lsd'] as const
 const AFTERNOONS = ['rest', 'easy', 'quality'] as const

@@ -2,7 +2,9 @@ import { computed, type Ref } from 'vue'
 import type { AthleteProfile } from '@/lib/api/profile'
 import type { TrainResultItem } from '@/lib/api/records'
 import { mondayOf, shiftDateKey, WEEK_LENGTH, weekdayIndex, type DateKey } from '@/lib/time'
+import { parseClockTime, PB_PACE_FACTORS } from '@/training/ability/estimate'
 import { secondsToTimeParts, timePartsText } from '@/training/inputs/time-parts'
+import { personalBestOf, profileFormOf } from '@/profile/form'
 import { raceCategoryOf, raceGoalsFromProfile } from '@/training/races/race-goals'
 import { useTraining } from '@/training/reading'
 import { normalizeSportType } from '@/training/workout/sport'
@@ -15,18 +17,40 @@ import { WEEKDAYS } from './day-matrix'
 
 const WEEKS = 4
 
-export function nextRaceIn(profile: AthleteProfile, today: DateKey): Partial<PlanCriteria> {
+export interface KnownRace {
+  /** Its own name, else its distance */
+  name: string
+  raceProject: string
+  raceDate: DateKey
+  /** Empty where no time was named */
+  goalTime: string
+}
+
+/** The next race in the calendar that a plan can lead to */
+export function nextRaceOf(profile: AthleteProfile, today: DateKey): KnownRace | null {
   for (const goal of raceGoalsFromProfile(profile.raceGoals, today)) {
-    const { targetRaceDate: raceDate } = goal
+    const { targetRaceDate: raceDate, targetRaceName } = goal
     const race = PLAN_RACES.find(({ km }) => isOverDistance(goal, km))
     if (!race || raceDate <= today || raceCategoryOf(goal) === 'TRAIL') continue
     return {
-      raceDate,
+      name: targetRaceName || race.project,
       raceProject: race.project,
+      raceDate,
       goalTime: timePartsText(secondsToTimeParts(wantedTime(goal, race.km)), 'duration'),
     }
   }
-  return {}
+  return null
+}
+
+/** Her best times, the shortest way first */
+export function bestTimesOf(profile: AthleteProfile, today: DateKey) {
+  const form = profileFormOf(profile, today)
+  return [...PB_PACE_FACTORS]
+    .sort((one, other) => one.km - other.km)
+    .flatMap(({ key, km }) => {
+      const seconds = parseClockTime(form[key])
+      return seconds ? { km, seconds, label: personalBestOf(key)!.label, time: form[key] } : []
+    })
 }
 
 /** From the days of her runs; weeks without any were no usual ones. */
@@ -56,12 +80,11 @@ export function useKnownCriteria(
     const monday = mondayOf(today.value)
     return { dateFrom: shiftDateKey(monday, -WEEKS * WEEK_LENGTH), dateTo: shiftDateKey(monday, -1) }
   })
-  return computed<Partial<PlanCriteria>>(() => ({
-    ...(profile.value && nextRaceIn(profile.value, today.value)),
-    ...usualDays(
-      (training.value?.trainResults ?? [])
-        .filter(isRun)
-        .map(({ trainResult }) => trainResult.date.slice(0, 10)),
-    ),
-  }))
+  return computed<Partial<PlanCriteria>>(() => {
+    const { name: _, ...race } = (profile.value && nextRaceOf(profile.value, today.value)) ?? {}
+    const runDays = (training.value?.trainResults ?? [])
+      .filter(isRun)
+      .map(({ trainResult }) => trainResult.date.slice(0, 10))
+    return { ...race, ...usualDays(runDays) }
+  })
 }

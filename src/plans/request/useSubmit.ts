@@ -1,35 +1,22 @@
-import { ref } from 'vue'
 import { useAiConsent } from '@/lib/account/consent'
 import type { PlanRequest } from '@/lib/api/generated-plans'
-import { athleteProfileApi, profileKey, type AthleteProfile } from '@/lib/api/profile'
+import { athleteProfileApi, profileKey } from '@/lib/api/profile'
 import { readNow } from '@/lib/requests/read'
 import { trackEvent } from '@/lib/telemetry'
 import { usePlanJob } from '../making/plan-job'
+import { isAnchored } from './usePaceResult'
 
-const isAnchored = (profile: AthleteProfile | null) =>
-  profile?.planPaceAnchorReady ?? profile?.paceAnchorSource !== 'missing'
-
-/** Asks for the plan once nothing stands in its way: her consent, and a time that all paces hang on. */
+/** Asks for the plan once she agrees; false when the time that all paces hang on is gone from her profile. */
 export function useSubmit(request: () => PlanRequest) {
   const job = usePlanJob()
   const { ensureAiConsent } = useAiConsent()
-  const needsAnchor = ref(false)
-  /** The profile lies open; what was asked for goes on by itself when it is saved. */
-  const fillsProfile = ref(false)
 
-  async function submit() {
-    if (!(await ensureAiConsent())) return
-    // An unread profile holds nobody up.
-    const profile = readNow(profileKey, athleteProfileApi.getCurrentProfile)
-    await goOn(await profile.catch(() => ({ planPaceAnchorReady: true })))
-    fillsProfile.value = needsAnchor.value
-  }
-
-  async function goOn(profile: AthleteProfile | null) {
-    needsAnchor.value = !isAnchored(profile)
-    if (needsAnchor.value) return
+  return async function submit(): Promise<boolean> {
+    if (!(await ensureAiConsent())) return true
+    const profile = await readNow(profileKey, athleteProfileApi.getCurrentProfile).catch(() => undefined)
+    if (profile !== undefined && !isAnchored(profile)) return false
     const wanted = request()
-    if (!(await job.start(wanted))) return
+    if (!(await job.start(wanted))) return true
     trackEvent('plan_submitted', {
       raceProject: wanted.raceProject,
       raceDate: wanted.raceDate,
@@ -40,7 +27,6 @@ export function useSubmit(request: () => PlanRequest) {
       hasTargetPace: wanted.targetPaceSecPerKm !== undefined,
       effort: wanted.reasoningEffort,
     })
+    return true
   }
-
-  return { submit, goOn, needsAnchor, fillsProfile }
 }

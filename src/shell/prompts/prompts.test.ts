@@ -61,6 +61,8 @@ test('one question waits for the other, and both for hands that are free', async
   dispatchEvent(new Event('pointerdown'))
   await vi.advanceTimersByTimeAsync(CALM)
   await expect.poll(dialogText).toContain('训练计划匹配')
+  press('结构识别')
+  await expect.poll(dialogText).toContain('关联后日历记为已完成')
   press('完成')
   dispatchEvent(new Event('pointerdown'))
   await expect.poll(pending).toEqual([])

@@ -10,7 +10,7 @@ import {
   type PlannedSession,
 } from './sessions'
 import type { CalendarDay } from './day-book'
-import { distance, pace, paceInRow } from '../quantities'
+import { pace, paceInRow } from '../quantities'
 import { summarizeIntervals, type IntervalSummary } from './intervals'
 
 /** What the rows of a week say in words. */
@@ -77,7 +77,7 @@ export function summaryOf(day: CalendarDay): string {
 
 export function totalOf({ doneKm, plannedKm }: CalendarDay): string {
   if (doneKm > 0) return doneKmText(doneKm)
-  return plannedKm > 0 ? distance(plannedKm).value : ''
+  return plannedKm > 0 ? plannedKmText(plannedKm) : ''
 }
 
 /** 今天，计划 12.5 公里 */

@@ -41,6 +41,8 @@ export interface DoneSession extends CommonSession {
 
 export interface PlannedSession extends CommonSession {
   kind: 'planned'
+  /** Null where only the day is known */
+  half: 'AM' | 'PM' | null
   entry: PlanEntry
   plan: TrainSet
   isRace: boolean
@@ -116,11 +118,11 @@ function halfFromText(text: string | null | undefined): 'AM' | 'PM' | null {
   return words.search(AFTERNOON) === 0 ? 'PM' : null
 }
 
-function isAfternoonPlan(details: TrainSetDetails, startMinute: number | null): boolean {
-  if (startMinute !== null) return startMinute >= NOON
+function halfOfPlan(details: TrainSetDetails, startMinute: number | null): 'AM' | 'PM' | null {
+  if (startMinute !== null) return startMinute >= NOON ? 'PM' : 'AM'
   const slot = trimmedText(details.slot).toUpperCase()
-  if (slot === 'AM' || slot === 'PM') return slot === 'PM'
-  return (halfFromText(details.name) ?? halfFromText(details.description)) === 'PM'
+  if (slot === 'AM' || slot === 'PM') return slot
+  return halfFromText(details.name) ?? halfFromText(details.description)
 }
 
 /** What its category doesn't say, its hardest step does, or else its words. */
@@ -145,6 +147,7 @@ export function plannedSession(entry: PlanEntry): PlannedSession {
   const isRun = trainingKindOf(details.activityType || 'RUN', details.conditioningKind) === 'running'
   const isRace = standsForRace(plan)
   const intensity = isRun ? plannedIntensity(entry, details, name) : 'unknown'
+  const half = halfOfPlan(details, startMinute)
   return {
     kind: 'planned',
     key: `${entry.source}-plan-${entry.id}`,
@@ -154,7 +157,8 @@ export function plannedSession(entry: PlanEntry): PlannedSession {
     km: facts.km,
     isRun,
     isRace,
-    isAfternoon: isAfternoonPlan(details, startMinute),
+    half,
+    isAfternoon: half === 'PM',
     startMinute,
     color: isRace ? 'var(--race-ink)' : isRun ? intensityColor(intensity) : 'var(--muted-foreground)',
     effort: isRace ? '比赛' : isRun ? PURPOSE_LABELS[intensity] : entry.activityLabel,

@@ -1,5 +1,7 @@
 import {
+  daysBetween,
   isDateKey,
+  mondayOf,
   monthWeekStarts,
   shiftDateKey,
   WEEK_LENGTH,
@@ -37,14 +39,24 @@ export interface MonthCell {
   outside: boolean
 }
 
+const weekCells = (monday: DateKey, isOutside: (date: DateKey) => boolean): MonthCell[] =>
+  Array.from({ length: WEEK_LENGTH }, (_, weekday) => {
+    const date = shiftDateKey(monday, weekday)
+    return { date, day: Number(date.slice(8)), outside: isOutside(date) }
+  })
+
 /** The weeks that touch the month, from Monday */
 export const monthGrid = (month: string): MonthCell[][] =>
-  monthWeekStarts(month).map((monday) =>
-    Array.from({ length: WEEK_LENGTH }, (_, weekday) => {
-      const date = shiftDateKey(monday, weekday)
-      return { date, day: Number(date.slice(8)), outside: monthOf(date) !== month }
-    }),
+  monthWeekStarts(month).map((monday) => weekCells(monday, (date) => monthOf(date) !== month))
+
+/** All weeks from one day to another */
+export function weekGrid(first: DateKey, last: DateKey): MonthCell[][] {
+  const monday = mondayOf(first)
+  const count = Math.floor(daysBetween(monday, last) / WEEK_LENGTH) + 1
+  return Array.from({ length: count }, (_, week) =>
+    weekCells(shiftDateKey(monday, week * WEEK_LENGTH), () => false),
   )
+}
 
 // ---- The time ----
 

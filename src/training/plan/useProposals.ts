@@ -42,7 +42,7 @@ const loadProposals = () =>
 export function useProposals(source: 'library' | 'calendar') {
   const today = useToday()
   const { confirm } = useConfirmDialog()
-  const { data } = useRead(planKeys.proposals, loadProposals)
+  const { data, isFetched } = useRead(planKeys.proposals, loadProposals)
   const proposals = computed(() => (data.value ?? []).filter((one) => proposalDay(one) >= today.value))
   const daysOf = (planId: number): DateKey[] => {
     const own = proposals.value.filter(({ generatedPlanId }) => generatedPlanId === planId)
@@ -122,6 +122,7 @@ export function useProposals(source: 'library' | 'calendar') {
   return {
     /** From today on */
     proposals,
+    isKnown: isFetched,
     daysOf,
     /** The first week in which something of the plan waits */
     weekOf,

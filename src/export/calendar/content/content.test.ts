@@ -4,7 +4,7 @@ import type { IntensityClass } from '@/training/zones/anchors'
 import { layoutProblem } from '../pages/layouts'
 import { doneTraining, type Lap } from './done'
 import { labelDoubt } from './doubt'
-import { rangeText } from './words'
+import { rangeText, timeText } from './words'
 
 const at = (time: string) => `2026-03-10T${time}:00+08:00`
 const halfHour = { distance: 5, exerciseTime: 'PT30M', dominantPurpose: 'AEROBIC_BASE' }
@@ -67,3 +67,11 @@ test.each([
   const found = layoutProblem(layout, { dateFrom: '2026-03-09', dateTo })
   expect(problem ? found.startsWith(problem) : found === '').toBe(true)
 })
+
+test.each([
+  [10, '1 分钟'],
+  [59 * 60 + 30, '1 小时'],
+  [3600, '1 小时 0 分'],
+  [3900, '1 小时 5 分'],
+  [0, ''],
+])('%d seconds are said as "%s"', (seconds, text) => expect(timeText(seconds)).toBe(text))

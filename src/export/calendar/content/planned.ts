@@ -28,24 +28,20 @@ export interface PlannedTraining {
   session: AiPlanSession
 }
 
-const halfOf = (isAfternoon: boolean, isKnown: boolean) =>
-  isKnown || isAfternoon ? SLOT_TEXTS[isAfternoon ? 'PM' : 'AM']! : ''
-
 function fromCalendar(trainSet: TrainSet, today: DateKey, isDone: boolean): PlannedTraining {
   const planned = plannedSession(planEntryFromSchedule(trainSet, today, isDone))
-  const { name, target, km, color, isAfternoon, startMinute, entry } = planned
-  const session = buildSessionDisplay(entry.details)
+  const { name, target, km, color, isAfternoon, half, entry } = planned
   return {
     date: trainSet.date.slice(0, 10),
     name,
     amount: target,
     pace: formatPaceText(entry.details.paceRange),
-    half: halfOf(isAfternoon, startMinute !== null || Boolean(session.slot)),
+    half: (half && SLOT_TEXTS[half]) ?? '',
     isAfternoon,
     isDone,
     km,
     color,
-    session,
+    session: buildSessionDisplay(entry.details),
   }
 }
 
@@ -73,14 +69,13 @@ export const plannedInPlan = (weeks: readonly PlanWeek[]): PlannedTraining[] =>
       if (!isDateKey(date) || day.isRestDay) return []
       return (day.sessions ?? []).map((session): PlannedTraining => {
         const { name, amount, km, zone } = writtenSession(session)
-        const isAfternoon = session.slot === 'PM'
         return {
           date,
           name,
           amount,
           pace: formatPaceText(session.pace),
-          half: halfOf(isAfternoon, Boolean(session.slot)),
-          isAfternoon,
+          half: (session.slot && SLOT_TEXTS[session.slot]) ?? '',
+          isAfternoon: session.slot === 'PM',
           isDone: false,
           km,
           color: zone['--zone']!,

@@ -44,9 +44,12 @@ export function trainingText(calendar: TrainingCalendar, options: TextOptions): 
   for (const week of weeks) {
     const { done: run, facts } = trainingOf(week, calendar)
     if (!facts.length) continue
-    if (weeks.length > 1) lines.push('', `【${rangeText(week)}】${joined(...kmAndCount(run))}`)
-    for (const date of daysOf(week)) {
-      const day = trainingOf({ dateFrom: date, dateTo: date }, calendar)
+    const days = daysOf(week)
+      .map((date) => ({ date, day: trainingOf({ dateFrom: date, dateTo: date }, calendar) }))
+      .filter(({ day }) => day.facts.length)
+    const shown = { dateFrom: days[0]!.date, dateTo: week.dateTo }
+    if (weeks.length > 1) lines.push('', `【${rangeText(shown)}】${joined(...kmAndCount(run))}`)
+    for (const { date, day } of days) {
       const sessions = [
         ...day.done.map((run) => doneLine(run, options)),
         ...day.planned.map((plan) => plannedLine(plan, today, options)),

@@ -1,6 +1,5 @@
 import { formatClock } from '@/lib/durations'
 import { daysBetween, mondayOf, monthDayLabel, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
-import { quantityText, timeSpan } from '@/training/quantities'
 import type { IntensityClass } from '@/training/zones/anchors'
 import { ZONE_KEYS, zoneCssVar, zoneName } from '@/training/workout/zone-names'
 
@@ -79,8 +78,13 @@ export const kmText = (km: number): string => km.toFixed(km > 0 && km < 1 ? 2 : 
 /** 5:07/公里; empty where nobody moved */
 export const paceText = (pace: number | null): string => (pace ? `${formatClock(pace)}/公里` : '')
 
-/** 55 分钟, 1 小时 5 分钟 */
-export const timeText = (seconds: number): string =>
-  seconds > 0 ? quantityText(timeSpan(60 * Math.max(1, Math.round(seconds / 60)))) : ''
+/** 55 分钟, 1 小时 5 分; an hour to the second is 1 小时 0 分 */
+export function timeText(seconds: number): string {
+  const whole = Math.round(seconds)
+  if (whole <= 0) return ''
+  const [hours, minutes] = [Math.floor(whole / 3600), Math.round((whole % 3600) / 60)]
+  if (minutes === 60) return `${hours + 1} 小时`
+  return hours ? `${hours} 小时 ${minutes} 分` : `${Math.max(1, minutes)} 分钟`
+}
 
 export const joined = (...parts: unknown[]): string => parts.filter(Boolean).join(' · ')

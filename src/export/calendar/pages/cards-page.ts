@@ -91,7 +91,7 @@ export function cardsPage(calendar: PageContent): Markup {
               html`<details class="week" open>
                 <summary>
                   <h2>
-                    第 ${place + 1} 周 <small>${rangeText(days)}</small> <small>${factsOf(...facts)}</small>
+                    ${rangeText(days)} <small>第 ${place + 1} 周</small> <small>${factsOf(...facts)}</small>
                   </h2>
                 </summary>
                 ${daysOf(days).map((date) => dayOf(date, calendar))}

@@ -1,0 +1,37 @@
+import { computed } from 'vue'
+import { useCalendar } from '../calendar'
+import { easedDay } from './eased-day'
+
+/** What the coach would change and why, in the words of the week's line and of its sheet */
+export function useEasedWeek() {
+  const { coach, dayAt, week, pick } = useCalendar()
+  const { easing } = coach
+  const { pending, trigger, days } = easing
+
+  const changes = computed(() =>
+    Array.from(days.value, ([date, preview]) => {
+      const day = dayAt(date)
+      return { day, ...easedDay(day, preview) }
+    }),
+  )
+  const reason = computed(() => trigger.value?.summaryLine || '近期训练或恢复有波动')
+  const headline = computed(() => {
+    if (!pending.value) return reason.value
+    return pending.value.headline || trigger.value?.summaryLine || `建议微调 ${changes.value.length} 天安排`
+  })
+  const signals = computed(() => {
+    const own = pending.value?.signals
+    const told = own?.length ? own : (trigger.value?.signals ?? [])
+    return told.map(({ code, detail, title }) => ({ code, text: detail || title }))
+  })
+
+  async function propose() {
+    await easing.generate()
+    const dates = [...days.value.keys()]
+    const { dateFrom, dateTo } = week.value
+    // On a Sunday all of it lies in the week that follows.
+    if (dates[0] && !dates.some((date) => date >= dateFrom && date <= dateTo)) pick(dates[0])
+  }
+
+  return { easing, changes, reason, headline, signals, propose }
+}

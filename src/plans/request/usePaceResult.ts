@@ -1,0 +1,82 @@
+import { computed, reactive, watch, type Ref } from 'vue'
+import { athleteProfileApi, profileKey, type AthleteProfile } from '@/lib/api/profile'
+import { isRecord } from '@/lib/checks'
+import { dropKept, keep, readKept } from '@/lib/kept'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { holdAnswer } from '@/lib/requests/read'
+import { useWrite } from '@/lib/requests/write'
+import type { DateKey } from '@/lib/time'
+import { buildProfilePayload, profileFormOf } from '@/profile/form'
+import { PROFILE_ERROR_TEXTS } from '@/profile/rules'
+import { estimateThresholdPace, PB_PACE_FACTORS, type BestTimeKey } from '@/training/ability/estimate'
+import { formatClockDuration } from '@/training/format'
+import { trainingChanged } from '@/training/reading'
+
+/** All paces hang on one time. An unread profile holds nobody up. */
+export const isAnchored = (profile: AthleteProfile | null | undefined) =>
+  profile?.planPaceAnchorReady ?? profile?.paceAnchorSource !== 'missing'
+
+const KEPT = 'plan-request-result'
+
+/** The one result that a first plan needs: in pencil until a key is pressed, then saved to the profile. */
+export function usePaceResult(
+  profile: Readonly<Ref<AthleteProfile | null | undefined>>,
+  today: Readonly<Ref<DateKey>>,
+) {
+  const kept = readKept(KEPT)
+  const result = reactive<{ distance: BestTimeKey | null; seconds: number | null }>({
+    distance: null,
+    seconds: null,
+  })
+  if (isRecord(kept) && typeof kept.seconds === 'number') {
+    result.distance = PB_PACE_FACTORS.find(({ key }) => key === kept.distance)?.key ?? null
+    result.seconds = result.distance && kept.seconds
+  }
+  watch(result, (typed) => keep(KEPT, typed))
+
+  const isAsked = computed(() => !isAnchored(profile.value))
+  const isMissing = computed(() => isAsked.value && !result.seconds)
+
+  const { write, isSending, problem } = useWrite(
+    async (distance: BestTimeKey, time: string) => {
+      // Whatever else stands there by now stays.
+      const { data } = unwrapEnvelope(await athleteProfileApi.getCurrentProfile())
+      const stored = data ?? {}
+      const form = { ...profileFormOf(stored, today.value), [distance]: time }
+      return athleteProfileApi.upsertCurrentProfile(buildProfilePayload(form, stored))
+    },
+    {
+      failed: '训练档案保存失败',
+      texts: PROFILE_ERROR_TEXTS,
+      quiet: true,
+      needsRecord: 'empty-athlete-profile-response',
+    },
+  )
+
+  /** True once the paces are known. */
+  async function save(): Promise<boolean> {
+    if (!isAsked.value) return true
+    const { distance, seconds } = result
+    const answer = distance && seconds && (await write(distance, formatClockDuration(seconds)))
+    if (!answer) return false
+    await holdAnswer(answer.data, ...profileKey)
+    dropKept(KEPT)
+    void trainingChanged()
+    return true
+  }
+
+  return {
+    result,
+    isAsked,
+    isMissing,
+    isSending,
+    problem,
+    save,
+    estimate: computed(() =>
+      result.distance && result.seconds
+        ? estimateThresholdPace({ [result.distance]: formatClockDuration(result.seconds) })
+        : null,
+    ),
+  }
+}
+export type PaceResult = ReturnType<typeof usePaceResult>
