@@ -56,7 +56,8 @@ async function walk({ name, as: person, from, viewport = PHONE, begin, ready, go
   const again = reads
     .filter((request) => request.method() === 'GET')
     .map((request) => context.request.get(request.url()))
-  const texts = await Promise.all((await Promise.all(again)).map((answer) => answer.text()))
+  const isData = (answer) => answer.headers()['content-type']?.includes('json')
+  const texts = await Promise.all((await Promise.all(again)).filter(isData).map((answer) => answer.text()))
   const times = { ...work, parse: await parseTime(page, texts), fixed: await fixedWorkTime(page) }
   await context.close()
   return times

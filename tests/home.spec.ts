@@ -27,7 +27,9 @@ test('a run that has just come in is offered once, and the coach speaks of it', 
   const run = await offer.locator('p').first().innerText()
   await offer.getByRole('button', { name: '复盘这次训练' }).click()
   const coach = page.getByRole('dialog', { name: '问Orv教练' })
-  await expect(coach.getByRole('article')).toContainText('给出下次训练建议')
+  // What is written for the coach alone isn't put into the runner's mouth.
+  await expect(coach.getByRole('article')).toContainText('复盘这次训练')
+  await expect(coach.getByRole('article')).not.toContainText('活动 ID')
   await expect(coach).toContainText(run)
   await coach.getByRole('button', { name: '关闭' }).click()
   await expect(offer.getByText(run, { exact: true })).toBeHidden()

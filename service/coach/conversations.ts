@@ -1,5 +1,10 @@
 import { createHash } from 'node:crypto'
-import type { ActivityMention, ConversationExtras, ConversationRecord } from '../../src/lib/api/chat.ts'
+import type {
+  ActivityMention,
+  ConversationExtras,
+  ConversationRecord,
+  MessagePage,
+} from '../../src/lib/api/chat.ts'
 import { people } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
 import type { Conversation } from './conversation.ts'
@@ -41,11 +46,35 @@ export function headOf(world: World, conversation: Conversation): ConversationRe
   }
 }
 
-export const recordOf = (world: World, conversation: Conversation): ConversationRecord => ({
-  ...headOf(world, conversation),
-  messages: conversation.messages,
-  sources: [],
-})
+/** With its last messages, or all of them */
+export function recordOf(world: World, conversation: Conversation, limit = Infinity): ConversationRecord {
+  const { messages, hasMoreBefore } = pageOf(conversation, { limit })
+  return { ...headOf(world, conversation), messages, hasMoreBefore, sources: [] }
+}
+
+/** Some messages at its end, or beside one of them; none begins with half an answer. */
+export function pageOf(
+  { messages }: Conversation,
+  {
+    before,
+    after,
+    around,
+    limit,
+  }: Partial<Record<'before' | 'after' | 'around', string>> & { limit: number },
+): MessagePage {
+  const placeOf = (id: string) => messages.findIndex((message) => message.id === id)
+  const roles = messages.map(({ role }) => role)
+  const questionAt = (place: number) =>
+    Math.max(0, roles.slice(0, Math.max(0, place) + 1).lastIndexOf('USER'))
+  const [from, to] = after
+    ? [placeOf(after) + 1, placeOf(after) + 1 + limit]
+    : around
+      ? [questionAt(placeOf(around) - limit / 2), placeOf(around) + limit / 2]
+      : before
+        ? [questionAt(placeOf(before) - limit), placeOf(before)]
+        : [questionAt(messages.length - limit), messages.length]
+  return { messages: messages.slice(from, to), hasMoreBefore: from > 0, hasMoreAfter: to < messages.length }
+}
 
 export function extrasOf(conversation: Conversation): ConversationExtras {
   const { id, title, titleSource, titleGeneratedAt, messages } = conversation

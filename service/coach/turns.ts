@@ -98,6 +98,7 @@ async function answer(world: World, conversation: Conversation, request: ChatTur
     await tell(readingEvents(exchange))
     await tell(spokenEvents(exchange))
     messages.push(reply())
+    send({ event: 'turn.stored', data: { messages: untold(messages, request.message.id!) } })
   } catch (failure) {
     if (!signal.aborted) throw failure
     messages.push({ ...reply(), stopped: true })
@@ -105,6 +106,14 @@ async function answer(world: World, conversation: Conversation, request: ChatTur
   }
   conversation.updatedAt = now()
 }
+
+/** A turn without what its stream has told already */
+const untold = (messages: readonly MessageRecord[], questionId: string): MessageRecord[] =>
+  messages.slice(messages.findIndex(({ id }) => id === questionId)).map((message) => {
+    const { content, ...record } = message
+    const isTold = message.role === 'TOOL' || (message.role === 'ASSISTANT' && !message.toolCalls?.length)
+    return isTold ? record : { ...record, content }
+  })
 
 /** He loses the thread in the middle of a sentence, and nothing of it is kept. */
 function fail(turn: Turn, message: string, words = '') {
@@ -145,7 +154,8 @@ async function beginTurn(world: World, conversation: Conversation, request: Chat
     .then(() => {
       turn.isOver = true
       ring(turn)
-      if (!failure) void nameConversation(conversation, request.message.content ?? '', pace)
+      const { label, content = '' } = request.message
+      if (!failure) void nameConversation(conversation, label ?? content, pace)
     })
   return turn
 }

@@ -1,7 +1,15 @@
 import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
 import { attach, discard, pictureIn } from '../coach/attachments.ts'
 import { newConversation, type Conversation } from '../coach/conversation.ts'
-import { conversationsOf, extrasOf, headOf, mentionsOf, recordOf, tagOf } from '../coach/conversations.ts'
+import {
+  conversationsOf,
+  extrasOf,
+  headOf,
+  mentionsOf,
+  pageOf,
+  recordOf,
+  tagOf,
+} from '../coach/conversations.ts'
 import { skillsFor } from '../coach/skills.ts'
 import { stopTurn } from '../coach/turns.ts'
 import { uploadedPicture } from '../files.ts'
@@ -50,10 +58,17 @@ const routes: Routes = (api) => {
   api.get(
     one,
     withConversation((c, conversation) => {
-      const record = recordOf(c.get('world'), conversation)
+      const record = recordOf(c.get('world'), conversation, Number(c.req.query('limit')) || undefined)
       const tag = tagOf(record)
       c.header('ETag', tag)
       return c.req.header('If-None-Match') === tag ? c.body(null, 304) : ok(c, record)
+    }),
+  )
+  api.get(
+    `${one}/messages`,
+    withConversation((c, conversation) => {
+      const { limit, ...place } = c.req.query()
+      return ok(c, pageOf(conversation, { ...place, limit: Number(limit) || Infinity }))
     }),
   )
   api.get(

@@ -32,7 +32,10 @@ export const planExercises = (chosen: Required<Pick<Writing, 'date' | 'exercises
   writingPanel.open({ what: 'session', plan: null, ...chosen })
 /** The runner has a plan elsewhere, and pastes it to the coach. */
 export const transcribePlan = () =>
-  openView('coach', { draft: '帮我把下面这些课原样录进课表，不要改动内容：\n' })
+  openView('coach', {
+    draft: '帮我把下面这些课原样录进课表，不要改动内容：\n',
+    hint: '把课贴在后面，或发张截图。',
+  })
 export const addRace = (date?: DateKey) => writingPanel.open({ what: 'race', plan: null, date })
 export const editRace = (goalId: string | number) => writingPanel.open({ what: 'race', plan: null, goalId })
 export const editProposal = ({ id, date, ordinal, details }: PlanProposal) =>

@@ -1,5 +1,6 @@
 import { shallowReactive, shallowRef } from 'vue'
 import type { CoachContextRef } from './api/chat'
+import type { QuotedSource } from './api/chat-stream'
 import type { TrainResultItem } from './api/records'
 import type { DateKey } from './time'
 
@@ -29,9 +30,9 @@ export interface ViewRequests {
   groups: { focus: 'today' | InnerPages['groups'] }
   coach:
     | { focus: 'today' }
-    | { question: string; about?: CoachContextRef }
-    /** Begins what the runner goes on writing. */
-    | { draft: string }
+    | ({ question: string; about?: CoachContextRef } & AskedWith)
+    /** Begins what the runner goes on writing; the hint says what is still missing. */
+    | { draft: string; hint?: string }
     | {
         chatId: number
         messageId?: string
@@ -82,7 +83,14 @@ export function openView<View extends ViewKey>(view: View, request?: ViewRequest
   requestedView.value = { view, request } as ViewRequest
 }
 
-interface CoachQuestion {
+export interface AskedWith {
+  /** What the runner pressed, where the question itself is written for the coach */
+  words?: string
+  /** The passage that it is about */
+  quoted?: QuotedSource
+}
+
+interface CoachQuestion extends AskedWith {
   question: string
   about?: CoachContextRef
   /** What it is called; an activity is known by its own name. */
@@ -90,8 +98,8 @@ interface CoachQuestion {
 }
 export const askedCoach = shallowRef<CoachQuestion | null>(null)
 /** The coach answers at once, beside what is on the screen. */
-export function askCoach(question: string, about?: CoachContextRef, label?: string) {
-  askedCoach.value = { question, about, label }
+export function askCoach(question: string, about?: CoachContextRef, label?: string, asked?: AskedWith) {
+  askedCoach.value = { question, about, label, ...asked }
 }
 
 export const requestedPage = shallowRef<PageRequest | null>(null)

@@ -75,6 +75,8 @@ export async function trainingOf(
 
 /** What keeps someone from using the page as it stands, each with the first place. */
 export async function obstaclesOn(page: Page) {
+  // Far from the screen nothing moves on, and nothing that fades in there would ever have come.
+  const drawn = await page.addStyleTag({ content: '* { content-visibility: visible !important }' })
   // What is still fading in has no contrast yet.
   await page.evaluate(() => {
     const moving = document
@@ -83,6 +85,7 @@ export async function obstaclesOn(page: Page) {
     return Promise.allSettled(moving.map(({ finished }) => finished))
   })
   const { violations } = await new AxeBuilder({ page }).analyze()
+  await drawn.evaluate((style) => (style as Element).remove())
   return violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`)
 }
 

@@ -2,12 +2,13 @@ import { mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { defineComponent, watch } from 'vue'
+import { useAiConsent } from '@/lib/account/consent'
+import { chatApi } from '@/lib/api/chat'
+import { post } from '@/lib/requests/requests'
+import { enterAccount, leaveAccount, signOutHere } from '@/lib/session'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { watchRequests } from '../../../tests/support/requests.ts'
 import { startService } from '../../../tests/support/service.ts'
-import { useAiConsent } from '@/lib/account/consent'
-import { post } from '@/lib/requests/requests'
-import { enterAccount, leaveAccount, signOutHere } from '@/lib/session'
 import { selectedChatId, useConversationChanges, useConversations } from './conversations'
 import { useMessageFeedback } from './feedback'
 import { useAiChat, type AiChat } from './useAiChat'
@@ -149,6 +150,47 @@ test('what can’t be sent is never lost, whoever looks and wherever the runner 
   expect(JSON.stringify(localStorage)).not.toMatch(/[二四]/)
 })
 
+test('a question is asked once, whatever becomes of its answer', async () => {
+  const { chat, asked, first } = await openCoach()
+  const times = (text: string) => questions(chat).filter((one) => one === text).length
+  const path = `/langchain/conversations/${first}/chat-stream`
+
+  // The service has it, and the line breaks before the first word.
+  await post('/sample/cut', { path, after: 0, times: 1 })
+  await expect(chat.send('跑前吃什么')).resolves.toBe(true)
+  await answered(chat)
+  expect([times('跑前吃什么'), new Set(asked.map(({ message }) => message.id)).size]).toEqual([1, 1])
+
+  // Nobody knows whether it arrived: sent again, it is the same.
+  await post('/sample/refuse', { path, status: 503, times: 1 })
+  chat.text.value = '跑鞋多久换'
+  await expect(chat.send()).resolves.toBe(false)
+  await expect(chat.send()).resolves.toBe(true)
+  await answered(chat)
+  const [again, before] = [asked.at(-1)!, asked.at(-2)!]
+  expect([times('跑鞋多久换'), again.message.id, chat.text.value]).toEqual([1, before.message.id, ''])
+
+  // One card, answered in two tabs
+  const formAnswer = { cardId: 'card-1', kind: null, purpose: null, answers: [] }
+  await chat.send('好', { formAnswer })
+  await answered(chat)
+  await chat.send('好', { formAnswer })
+  await answered(chat)
+  expect(times('好')).toBe(1)
+  await signOutPage()
+})
+
+test('where a conversation was deleted on another device, the next question begins a new one', async () => {
+  const { chat, first } = await openCoach()
+  await chatApi.deleteConversation(first)
+  chat.text.value = '组间歇多久'
+  await expect(chat.send()).resolves.toBe(true)
+  await answered(chat)
+  expect(selectedChatId.value).not.toBe(first)
+  expect([questions(chat), chat.text.value, chat.problem.value]).toEqual([['组间歇多久'], '', ''])
+  await signOutPage()
+})
+
 test('questions wait their turn, and one that goes ahead cuts in', async () => {
   const { chat, asked } = await openCoach({ pace: 0.1 })
   await chat.send('组间歇多久')
@@ -170,7 +212,10 @@ test('questions wait their turn, and one that goes ahead cuts in', async () => {
   await speaking(chat)
   const said = chat.streaming.value!.content.trim()
   chat.stop()
-  expect(chat.messages.value.at(-1)).toMatchObject({ stopped: true, content: said })
+  expect(chat.messages.value.at(-1)).toMatchObject({
+    stopped: true,
+    content: expect.stringContaining(said),
+  })
   await expect.poll(() => chat.messages.value.at(-1)?.id).toEqual(expect.any(String))
   expect([waiting(chat), chat.queue.value.held]).toEqual([['乙', '丁', '戊'], true])
 

@@ -1,11 +1,12 @@
 import { ref } from 'vue'
 import { chatApi, type CoachContextRef } from '@/lib/api/chat'
+import { isUntitled } from '@/lib/coach/conversation-title'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { changed, usePages } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { useReturn } from '@/lib/returning'
 import { onAccountChange } from '@/lib/session'
-import { EMPTY_OUTBOX } from './outbox'
+import { EMPTY_OUTBOX } from '@/talk/composer/outbox'
 import {
   CONVERSATIONS,
   dropConversation,
@@ -17,7 +18,6 @@ import {
 } from './reading'
 import { useCoachTurns } from './turns'
 import { isUserMessage, type ConversationHead } from './records'
-import { isUntitled } from '@/lib/coach/conversation-title'
 
 /** The conversation that the coach page shows; a panel keeps its own. */
 export const selectedChatId = ref<number | null>(null)

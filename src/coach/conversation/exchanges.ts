@@ -1,4 +1,5 @@
 import type { ChatMessage } from '@/lib/api/chat'
+import { withUnsent } from '@/talk/log/stretch'
 import { isUserMessage } from './records'
 
 /** What this page knows of a question beyond the service: it was asked here, and perhaps something was said. */
@@ -51,7 +52,7 @@ export function joinMessages(
     const reply = exchange === open ? null : exchange.reply
     const said = reply ? [reply] : []
     const turn = turnOf(messages, exchange)
-    if (!turn) messages = [...messages, question, ...said]
+    if (!turn) messages = [...withUnsent(messages, [question]), ...said]
     else if (exchange === open || (reply && storedAnswer(messages, exchange) !== 'whole'))
       messages = [...messages.slice(0, turn.start + 1), ...said, ...messages.slice(turn.end)]
   }

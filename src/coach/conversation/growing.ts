@@ -1,14 +1,17 @@
 import { shallowRef } from 'vue'
 import type { StreamingTurn } from './turn'
 
-/** The answers that are being given, by conversation. What grows reaches the views at most once a frame. */
+/** Each drawing lays the page out anew: more often than one reads, it only costs battery. */
+const DRAWN_EVERY_MS = 120
+
+/** The answers that are being given, by conversation. What grows reaches the views in pieces. */
 export function useGrowingTurns() {
   const turns = shallowRef<ReadonlyMap<number, StreamingTurn>>(new Map())
   const grown = new Map<number, StreamingTurn>()
-  let frame = 0
+  let nextDrawing: ReturnType<typeof setTimeout> | undefined
 
   function showGrown() {
-    frame = 0
+    nextDrawing = undefined
     turns.value = new Map([...turns.value, ...grown])
     grown.clear()
   }
@@ -18,7 +21,7 @@ export function useGrowingTurns() {
     turnOf: (chatId: number) => grown.get(chatId) ?? turns.value.get(chatId),
     grow(chatId: number, turn: StreamingTurn) {
       grown.set(chatId, turn)
-      frame ||= requestAnimationFrame(showGrown)
+      nextDrawing ??= setTimeout(showGrown, DRAWN_EVERY_MS)
     },
     /** At once; null takes it away. */
     show(chatId: number, turn: StreamingTurn | null) {

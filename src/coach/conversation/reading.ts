@@ -1,10 +1,26 @@
-import { chatApi, type ConversationRecord } from '@/lib/api/chat'
+import { chatApi, type ChatMessage, type ConversationRecord } from '@/lib/api/chat'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
-import { changed, forget, heldEntries, queryClient, readNow, reviseEntries } from '@/lib/requests/read'
+import {
+  changed,
+  forget,
+  heldEntries,
+  holdAnswer,
+  queryClient,
+  readNow,
+  reviseEntries,
+} from '@/lib/requests/read'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { wait } from '@/lib/requests/transport'
 import { onAccountChange, runnerId } from '@/lib/session'
-import { normalizeConversation, type Conversation, type ConversationHead } from './records'
+import { withNews, withOlder, type Stretch } from '@/talk/log/stretch'
+import type { Place } from '@/talk/log/useLog'
+import {
+  firstUserAt,
+  normalizeConversation,
+  normalizeServerMessage,
+  type Conversation,
+  type ConversationHead,
+} from './records'
 
 /** The conversations as the service holds them, read once for all who show them */
 
@@ -22,7 +38,12 @@ const dataOf = <T>({ code, ...answer }: ApiEnvelope<T>): T =>
 const answer = <T>(data: T): ApiEnvelope<T> => ({ code: 200, data })
 export const readAnswer = async <T>(request: Promise<ApiEnvelope<T>>) => answer(dataOf(await request))
 
-const headOf = ({ messages: _messages, sources: _sources, ...head }: Conversation): ConversationHead => head
+const headOf = ({
+  messages: _messages,
+  hasOlder: _hasOlder,
+  sources: _sources,
+  ...head
+}: Conversation): ConversationHead => head
 
 export async function loadConversations(before: number | null, limit: number) {
   const records = dataOf(await chatApi.listConversations({ limit, before: before ?? undefined }))
@@ -51,10 +72,19 @@ export async function loadConversation(id: number) {
   // Whoever has nothing to look at gets a second try.
   const found = await (isHeld ? read() : read().catch(() => wait(PAUSE_MS).then(read)))
   if (!found) return answer(heldConversation(id)!)
-  const conversation = { ...normalizeConversation(dataOf(found)), id }
+  const conversation = withOlder(heldConversation(id), { ...normalizeConversation(dataOf(found)), id })
   tags.set(id, found.tag)
   reviseList((list) => list.map((head) => (head.id === id ? headOf(conversation) : head)))
   return answer(conversation)
+}
+
+export async function loadMessages(id: number, place: Place) {
+  const { messages, hasMoreBefore, hasMoreAfter } = dataOf(await chatApi.getMessages(id, place))
+  return answer<Stretch<ChatMessage>>({
+    messages: messages.map(normalizeServerMessage),
+    hasOlder: hasMoreBefore,
+    hasNewer: hasMoreAfter,
+  })
 }
 
 /** One that is held already will do. */
@@ -68,6 +98,17 @@ export async function readConversationAgain(id: number) {
 
 // ---- What is known before it is read again ----
 
+/** An answer was heard whole. `former` are the messages of an earlier try. */
+export async function holdAnswered(id: number, turn: readonly ChatMessage[], former: readonly string[]) {
+  const held = heldConversation(id)
+  if (!held) return readConversationAgain(id)
+  const before = held.messages.filter((message) => !former.includes(message.id ?? ''))
+  const messages = withNews(before, turn)
+  await holdAnswer({ ...held, messages }, ...conversationKey(id))
+  revise(id, { firstUserAt: held.firstUserAt ?? firstUserAt({ ...held, messages }) })
+  return { ...held, messages }
+}
+
 const reviseList = (
   revise: (list: readonly ConversationHead[], page: number) => readonly ConversationHead[],
 ) => reviseEntries(CONVERSATIONS, revise)
@@ -79,7 +120,9 @@ export function revise(id: number, changes: Partial<Conversation>) {
     (held) => held && { ...held, ...changes },
   )
   reviseList((list) =>
-    list.map((head) => (head.id === id ? headOf({ messages: [], sources: [], ...head, ...changes }) : head)),
+    list.map((head) =>
+      head.id === id ? headOf({ messages: [], hasOlder: false, sources: [], ...head, ...changes }) : head,
+    ),
   )
 }
 

@@ -85,6 +85,8 @@ test('what passes between the coach and his tools is told from what he says', ()
     false,
     false,
   ])
+  // What he notes for himself is no step, so his words stay.
+  expect(isPlumbing('好，记下了。', [{ ...toolCalls[0]!, name: 'notePromise' }])).toBe(false)
 })
 
 test('opened while the coach is still looking things up, a conversation waits for his words', () => {

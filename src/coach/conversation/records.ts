@@ -1,6 +1,5 @@
 import { API_BASE_URL } from '@/lib/requests/api-base'
 import type {
-  ChatAttachment,
   ChatMessage,
   ChatRole,
   CoachContextRef,
@@ -16,7 +15,9 @@ import type {
 } from '@/lib/api/chat'
 import { finiteNumberOrNull, isRecord, oneOf, recordsIn } from '@/lib/checks'
 import { momentMillis, toDateKey, type DateKey } from '@/lib/time'
-import { onlyLooks } from '../process/tools'
+import type { Stretch } from '@/talk/log/stretch'
+import { attachmentsOf } from '@/talk/composer/attachments'
+import { isPrivateTool, onlyLooks } from '../process/tools'
 
 /** What the service sends of conversations, in one sound form: whatever is missing or mistaken takes its default. */
 
@@ -54,16 +55,6 @@ export const replyChipsOf = (value: unknown): ReplyChip[] | null =>
         .filter(({ send }) => send.length >= SHORTEST_CHIP)
         .slice(0, CHIP_LIMIT)
     : null
-
-export const attachmentsOf = (value: unknown): ChatAttachment[] =>
-  recordsIn(value)
-    .filter(({ id }) => id !== undefined && id !== null && Number.isFinite(Number(id)))
-    .map(({ id, contentType, fileName, sizeBytes }) => ({
-      id: Number(id),
-      contentType: textOrNull(contentType),
-      fileName: textOrNull(fileName),
-      sizeBytes: finiteNumberOrNull(sizeBytes),
-    }))
 
 const sourcesOf = (value: unknown): MessageSource[] =>
   recordsIn(value).flatMap((source) => {
@@ -118,6 +109,7 @@ export function normalizeServerMessage(record: unknown): ChatMessage {
     sources: someOf(sourcesOf(message.sources)),
     formAnswer: formAnswerOf(message.formAnswer),
     ...(message.stopped === true && { stopped: true }),
+    ...(trimmedOrNull(message.label) && { label: trimmedOrNull(message.label)! }),
   }
 }
 
@@ -140,11 +132,12 @@ export const newMessage = (
 
 /** Only what is set travels. */
 export function toWireMessage(message: ChatMessage): MessageRecord {
-  const { id, role, content, createdAt, toolCallId, toolName, toolCalls, attachments } = message
+  const { id, role, content, label, createdAt, toolCallId, toolName, toolCalls, attachments } = message
   return {
     role: role.toUpperCase() as Uppercase<ChatRole>,
     content,
     ...(id && { id }),
+    ...(label && { label }),
     ...(createdAt && { createdAt }),
     ...(toolCallId && { toolCallId }),
     ...(toolName && { toolName }),
@@ -158,9 +151,12 @@ export const isUserMessage = ({ role }: ChatMessage) => role === 'user'
 const PLUMBING_CHARS = 8
 
 /** What passes between the coach and his tools, which no runner reads */
-export const isToolPlumbingMessage = ({ role, toolCalls, content }: ChatMessage): boolean =>
-  role === 'tool' ||
-  (role === 'assistant' && Boolean(toolCalls?.length) && [...content.trim()].length <= PLUMBING_CHARS)
+export function isToolPlumbingMessage({ role, toolCalls, content }: ChatMessage): boolean {
+  if (role !== 'assistant' || !toolCalls?.length) return role === 'tool'
+  const { length } = [...content.trim()]
+  // What he notes for himself leaves his words alone.
+  return length === 0 || (length <= PLUMBING_CHARS && toolCalls.some(({ name }) => !isPrivateTool(name)))
+}
 
 const lastWhere = <T>(items: readonly T[], is: (item: T) => boolean): T | undefined => {
   for (let place = items.length - 1; place >= 0; place -= 1) if (is(items[place]!)) return items[place]
@@ -208,8 +204,8 @@ export interface ConversationHead {
   sourceScope: SourceScope
 }
 
-export interface Conversation extends ConversationHead {
-  messages: readonly ChatMessage[]
+/** With the end of what was said, or all of it */
+export interface Conversation extends ConversationHead, Stretch<ChatMessage> {
   sources: readonly ConversationSource[]
 }
 
@@ -250,6 +246,10 @@ function normalizeConversationSources(list: unknown): ConversationSource[] {
 const millisOf = (value: unknown) =>
   typeof value === 'number' || typeof value === 'string' ? momentMillis(value) || 0 : 0
 
+/** Null while nobody has asked, and where only the end is known */
+export const firstUserAt = ({ messages, hasOlder }: Stretch<ChatMessage>): number | null =>
+  (!hasOlder && millisOf(messages.find(isUserMessage)?.createdAt)) || null
+
 /** A link opens in any browser, so it carries the whole address. */
 const shareUrlFor = (token: string) => `${new URL(API_BASE_URL, location.href).origin}/s/${token}`
 
@@ -258,13 +258,14 @@ export function normalizeConversation(record: unknown): Conversation {
   const messages = recordsIn(fields.messages).map(normalizeServerMessage)
   const shareToken = textOrNull(fields.shareToken)
   const sources = normalizeConversationSources(fields.sources)
+  const hasOlder = fields.hasMoreBefore === true
   return {
     id: Number(fields.id),
     title: textOrNull(fields.title) ?? UNTITLED,
     titleSource: oneOf(TITLE_SOURCES, fields.titleSource),
     titleGeneratedAt: textOrNull(fields.titleGeneratedAt),
     createdAt: millisOf(fields.createdAt),
-    firstUserAt: millisOf(messages.find(isUserMessage)?.createdAt) || null,
+    firstUserAt: firstUserAt({ messages, hasOlder }),
     shareToken,
     shareUrl: textOrNull(fields.shareUrl) ?? (shareToken && shareUrlFor(shareToken)),
     shareEnabled: fields.shareEnabled === true,
@@ -273,6 +274,7 @@ export function normalizeConversation(record: unknown): Conversation {
     sourceCount: finiteNumberOrNull(fields.sourceCount) ?? sources.length,
     sourceScope: fields.sourceScope === 'STRICT_BOOK' ? 'STRICT_BOOK' : 'BOOK_AND_TRAINING',
     messages,
+    hasOlder,
     sources,
   }
 }

@@ -1,14 +1,32 @@
 import type { ChatMessage } from '@/lib/api/chat'
 import type { ChatTurnRequest } from '@/lib/api/chat-stream'
-import type { QueuedSend } from './outbox'
+import type { AskedWith } from '@/lib/navigation'
+import type { Send } from '@/talk/composer/outbox'
 import { toWireMessage, type Conversation } from './records'
 import { answerSettings } from './settings'
+
+/** What goes with a question beside its text */
+export type TurnOptions = Partial<
+  Pick<
+    ChatTurnRequest,
+    'skill' | 'depth' | 'quotedSource' | 'routingMode' | 'originVisualKind' | 'sourceScope' | 'focusSourceId'
+  > &
+    Pick<ChatMessage, 'formAnswer' | 'label'>
+>
+
+export type Question = Send & TurnOptions
+
+/** What another room has said about its question */
+export const optionsOf = ({ words, quoted }: AskedWith): TurnOptions => ({
+  ...(words && { label: words }),
+  ...(quoted && { quotedSource: quoted }),
+})
 
 /** What the service is told with a question */
 export function requestOf(
   { id, title, sources, sourceScope }: Conversation,
   question: ChatMessage,
-  { id: _id, text: _text, attachments, formAnswer, ...options }: QueuedSend,
+  { id: _id, text: _text, label: _label, isTried: _isTried, attachments, formAnswer, ...options }: Question,
   isRetry: boolean,
 ): ChatTurnRequest {
   const readsBooks = options.focusSourceId !== undefined || sources.some(({ enabled }) => enabled)

@@ -3,33 +3,34 @@ import { defineStore } from 'pinia'
 import { shallowRef } from 'vue'
 import { useAiConsent } from '@/lib/account/consent'
 import { chatApi, type ChatMessage } from '@/lib/api/chat'
+import { ChatStreamIdleError, chatStream } from '@/lib/coach/stream'
 import { businessCodeOf, RefusedError } from '@/lib/requests/envelope'
 import { resolveErrorText, type ErrorTexts } from '@/lib/requests/errors'
 import { changed } from '@/lib/requests/read'
 import { answerOf } from '@/lib/requests/request-error'
 import { onAccountChange, runnerId } from '@/lib/session'
-import { tellChanges } from './changes'
-import { storedAnswer, type Exchange } from './exchanges'
-import { followUp } from './extras'
-import { useGrowingTurns } from './growing'
 import {
   afterTurn,
   cameBack,
   leaving,
   messageIdOf,
   settleAsked,
+  settleReturned,
   withoutSend,
   type Outcome,
-  type QueuedSend,
-} from './outbox'
-import { conversationKey, readConversation, readConversationAgain } from './reading'
+} from '@/talk/composer/outbox'
+import { useOutboxes } from '@/talk/composer/useOutboxes'
+import { tellChanges } from './changes'
+import { storedAnswer, type Exchange } from './exchanges'
+import { followUp } from './extras'
+import { useGrowingTurns } from './growing'
+import { conversationKey, holdAnswered, readConversation, readConversationAgain } from './reading'
 import { areWordsAwaited, isAwaited, isUserMessage, newMessage } from './records'
 import { caughtUp, newTurn, recordTurnProcess, reduceStreamEvent, type ProcessRecords } from './reduce'
-import { requestOf } from './request'
-import { ChatStreamIdleError, chatStream } from '@/lib/coach/stream'
+import { requestOf, type Question } from './request'
+import { storedMessages } from './stored'
 import type { StreamingTurn } from './turn'
 import { useExchanges } from './useExchanges'
-import { useOutboxes } from './useOutboxes'
 
 const RESUME_AFTER_MS = 1500
 const RESUME_LIMIT = 3
@@ -43,7 +44,7 @@ const isRefusal = (failure: unknown) =>
 
 /** A question that is being answered, or whose answer broke off */
 interface Run {
-  item: QueuedSend
+  item: Question
   exchange: Exchange
   /** It was asked before; this is what was known of it then. */
   retried?: { before: Exchange | null }
@@ -51,6 +52,8 @@ interface Run {
   line: AbortController | null
   /** The service is known to have the question. */
   isTaken: boolean
+  /** All of the turn as the service keeps it, once it has told */
+  stored?: readonly ChatMessage[]
   resumes: number
   timer?: ReturnType<typeof setTimeout>
 }
@@ -71,7 +74,7 @@ interface Asking {
 export const useCoachTurns = defineStore('coach-turns', () => {
   const { turns, turnOf, grow, show, clear } = useGrowingTurns()
   const { exchanges, exchangesOf, setExchange, dropExchanges, clearExchanges } = useExchanges()
-  const { outboxOf, change } = useOutboxes()
+  const { outboxOf, change } = useOutboxes<Question>('ai.sendQueue')
   /** How past answers came about, by the id of their question */
   const records = shallowRef<ProcessRecords>(new Map())
 
@@ -98,14 +101,15 @@ export const useCoachTurns = defineStore('coach-turns', () => {
    * Sends a question; whatever is still being said ends there. Done as soon as the service has the question. Where it
    * can't be sent, it stands first in the queue and waits.
    */
-  function ask(chatId: number, item: QueuedSend): Promise<void> {
+  function ask(chatId: number, item: Question): Promise<void> {
     interrupt(chatId)
     change(chatId, (box) => leaving(box, item))
-    const { text, attachments, formAnswer = null } = item
+    const { text, attachments, label, formAnswer = null } = item
     const id = messageIdOf(item)
     const message = newMessage('user', text, {
       attachments: attachments.length ? [...attachments] : null,
       formAnswer,
+      ...(label && { label }),
     })
     return begin(chatId, { item, exchange: { question: { ...message, id }, former: [], reply: null } })
   }
@@ -164,13 +168,14 @@ export const useCoachTurns = defineStore('coach-turns', () => {
           asking?.resolve()
         }
         if (isEnd) await finish(chatId, run, caughtUp(turn, before), wasTold)
+        else if (event.event === 'turn.stored') run.stored = storedMessages(turn, event.data)
         else {
           turn = reduceStreamEvent(turn, event, Date.now())
           grow(chatId, caughtUp(turn, before))
         }
       }
     } catch (failure) {
-      if (isCurrent()) breakOff(chatId, run, failure, asking)
+      if (isCurrent()) await breakOff(chatId, run, failure, asking)
     }
     // Whoever ended it has said what becomes of the question.
     asking?.resolve()
@@ -178,7 +183,9 @@ export const useCoachTurns = defineStore('coach-turns', () => {
 
   async function finish(chatId: number, run: Run, turn: StreamingTurn, wasTold: boolean) {
     show(chatId, { ...turn, isComplete: wasTold })
-    const stored = await readConversationAgain(chatId).catch(() => null)
+    const stored = await (
+      run.stored ? holdAnswered(chatId, run.stored, run.exchange.former) : readConversationAgain(chatId)
+    ).catch(() => null)
     if (runs.get(chatId) !== run) return
     const isWhole = stored && storedAnswer(stored.messages, run.exchange) === 'whole'
     // Nobody said that this was all.
@@ -223,9 +230,21 @@ export const useCoachTurns = defineStore('coach-turns', () => {
     tellChanges(turn.toolCalls)
   }
 
-  function breakOff(chatId: number, run: Run, failure: unknown, asking?: Asking) {
+  /** Perhaps only the answer was lost. */
+  async function hasArrived(chatId: number, { exchange, retried }: Run): Promise<boolean> {
+    if (retried) return false
+    const stored = await readConversationAgain(chatId).catch(() => null)
+    return stored?.messages.some(({ id }) => id === exchange.question.id) ?? false
+  }
+
+  async function breakOff(chatId: number, run: Run, failure: unknown, asking?: Asking) {
     run.line = null
     if (businessCodeOf(failure) === CONSENT_REQUIRED) useAiConsent().markAiConsentMissing()
+    if (!run.isTaken && asking && !isRefusal(failure) && (await hasArrived(chatId, run))) {
+      run.isTaken = true
+      change(chatId, (box) => withoutSend(box, run.item))
+    }
+    if (runs.get(chatId) !== run) return
     if (run.isTaken || !asking || failure instanceof ChatStreamIdleError) {
       // Where there is nothing to resume, the answer is there by now, or what was heard of it is all.
       if (isRefusal(failure)) void finish(chatId, run, turnOf(chatId)!, true)
@@ -306,6 +325,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
     const run = runs.get(chatId)
     if (run && !run.line && storedAnswer(messages, run.exchange) === 'whole')
       conclude(chatId, run, turnOf(chatId)!, messages)
+    change(chatId, (box) => settleReturned(box, messages))
     if (run || stops.has(chatId)) return
 
     if (!settled.has(chatId)) {

@@ -1,11 +1,14 @@
-import { computed, onScopeDispose, ref, shallowReactive, type Ref } from 'vue'
+import { computed, onScopeDispose, ref, shallowReactive, shallowRef, watch, type Ref } from 'vue'
 import { useAiConsent } from '@/lib/account/consent'
-import type { CoachContextRef } from '@/lib/api/chat'
+import type { AiSkill, CoachContextRef } from '@/lib/api/chat'
+import { businessCodeOf } from '@/lib/requests/envelope'
 import { resolveErrorText, type ErrorTexts } from '@/lib/requests/errors'
+import { isTyped, joinTexts, takeOut, useDraft } from '@/talk/composer/draft'
+import { EMPTY_OUTBOX, newSend } from '@/talk/composer/outbox'
 import { findAnchoredConversation } from './anchored'
-import { isTyped, joinTexts, takeOut, useComposerText } from './composer-text'
 import { createChat, newChat } from './conversations'
-import { newSend, type TurnOptions } from './outbox'
+import { dropConversation } from './reading'
+import type { Question, TurnOptions } from './request'
 import { isSameSubject } from './subject'
 import { useCoachTurns } from './turns'
 import { useQueue } from './useQueue'
@@ -37,7 +40,7 @@ export function useAiChat(
   const { ensureAiConsent } = useAiConsent()
   const said = useSaid(chatId)
   const { chat, messages, isAnswering } = said
-  const text = useComposerText(place)
+  const text = useDraft(() => `coach.${place}`)
 
   const problem = ref('')
   async function attempt(work: () => Promise<unknown>): Promise<boolean> {
@@ -51,6 +54,21 @@ export function useAiChat(
   }
   const waiting = useQueue(chatId, text, attempt)
   const { queue, edit, enqueue } = waiting
+
+  /** Words that had arrived after all, or that another tab has sent meanwhile, don't wait in this composer. */
+  watch([chatId, () => queue.value.returned] as const, ([id, returned], [idBefore, before]) => {
+    if (id !== idBefore) return
+    for (const item of before)
+      if (returned.every((one) => one.id !== item.id)) text.value = takeOut(item.text, text.value, false)
+  })
+
+  // ---- What goes with the next question ----
+
+  /** What the coach is asked to do: with the words, or by itself */
+  const skill = shallowRef<AiSkill | null>(null)
+  watch(chatId, (_now, before) => {
+    if (before !== null) skill.value = null
+  })
 
   // ---- A conversation to ask in ----
 
@@ -82,6 +100,27 @@ export function useAiChat(
     isLeft = true
   })
 
+  /** Where the conversation was deleted on another device, the question begins a new one. */
+  async function ask(id: number, item: Question) {
+    try {
+      await turns.ask(id, item)
+    } catch (failure) {
+      if (businessCodeOf(failure) !== 'conversation-not-found') throw failure
+      const next = await createChat(contextRef())
+      turns.change(id, () => EMPTY_OUTBOX)
+      dropConversation(id)
+      if (chatId.value === id) chatId.value = next
+      // Its pictures are gone with it.
+      await turns.ask(next, { ...item, attachments: [] })
+    }
+  }
+
+  /** The same card, answered in two tabs, is one answer. */
+  const questionOf = (id: number, item: Omit<Question, 'id'>): Question =>
+    item.formAnswer
+      ? { ...item, id: `q_${item.formAnswer.cardId}` }
+      : newSend<Question>(turns.outboxOf(id), item)
+
   /**
    * Sends what was typed, or the words given, unless the coach is speaking. True once the service has them; else `problem`
    * says why, and they stand in the composer, or in the queue of a conversation that was left meanwhile.
@@ -92,7 +131,8 @@ export function useAiChat(
     typed: string = text.value,
   ): Promise<boolean> {
     const isOwn = given === undefined
-    const words = given ?? typed
+    const pinned = isOwn ? skill.value : null
+    const words = given ?? (typed.trim() || !pinned ? typed : pinned.label)
     const isEmpty = !words.trim() && !(isOwn && queue.value.images.length)
     if (isSending.value || isAnswering.value || isEmpty) return false
     problem.value = ''
@@ -107,11 +147,18 @@ export function useAiChat(
         return false
       }
       // Pictures belong to what the runner is writing.
-      const item = newSend(words, isOwn ? turns.outboxOf(id).images : [], options)
-      if (item.attachments.length) turns.change(id, (box) => ({ ...box, images: [] }))
-      const asked = turns.ask(id, item)
+      const attachments = isOwn ? turns.outboxOf(id).images : []
+      const item = questionOf(id, {
+        ...(pinned && { skill: pinned.id }),
+        ...options,
+        text: words,
+        attachments,
+      })
+      if (attachments.length) turns.change(id, (box) => ({ ...box, images: [] }))
+      const asked = ask(id, item)
       text.value = takeOut(words, text.value, isOwn)
       const isSent = await attempt(() => asked)
+      if (isSent) skill.value = null
       if (!isSent && !isLeft && chatId.value === id) edit(item.id)
       return isSent
     } finally {
@@ -127,18 +174,27 @@ export function useAiChat(
    * A question from another screen goes at once: into the conversation that its subject has already, or into one of its
    * own. Where none could be made it stands in the composer, before whatever was typed there.
    */
-  async function takeQuestion(question: string, about: CoachContextRef | null = null) {
+  async function takeQuestion(
+    question: string,
+    about: CoachContextRef | null = null,
+    options: TurnOptions = {},
+  ) {
     const taken = (lastTaken += 1)
     const words = question.trim()
     if (!words) return
-    text.value = joinTexts(words, text.value)
+    // What is written for the coach alone shows only if it can't go.
+    if (!options.label) text.value = joinTexts(words, text.value)
     const subject = chat.value?.contextRef
     const isHere = about && subject && isSameSubject(about, subject)
     const id = isHere ? chatId.value : ((await findAnchoredConversation(about)) ?? (await newChat(about)))
-    if (id === null || taken !== lastTaken) return
+    if (taken !== lastTaken) return
+    if (id === null) {
+      text.value = isTyped(words, text.value) ? text.value : joinTexts(words, text.value)
+      return
+    }
     chatId.value = id
-    if (isAnswering.value) enqueue(words)
-    else await send(words)
+    if (isAnswering.value) enqueue(words, options)
+    else await send(words, options)
   }
 
   return {
@@ -151,6 +207,7 @@ export function useAiChat(
     isAnchorGone: computed(() => chat.value?.contextRef?.available === false),
 
     text,
+    skill,
     problem,
     isSending,
     ensureChat,

@@ -1,7 +1,15 @@
 import { computed, type Ref } from 'vue'
 import { useAiConsent } from '@/lib/account/consent'
-import { joinTexts, takeOut } from './composer-text'
-import { EMPTY_OUTBOX, newSend, QUEUE_LIMIT, withImages, withoutSend } from './outbox'
+import { joinTexts, takeOut } from '@/talk/composer/draft'
+import {
+  EMPTY_OUTBOX,
+  newSend,
+  QUEUE_LIMIT,
+  takenBack,
+  withImages,
+  withoutSend,
+} from '@/talk/composer/outbox'
+import type { Question, TurnOptions } from './request'
 import { useCoachTurns } from './turns'
 
 /** What waits until the coach has finished, and what the runner can do with it. */
@@ -17,7 +25,7 @@ export function useQueue(
   const find = (itemId: string) => queue.value.items.find(({ id }) => id === itemId)
 
   /** False when the queue is full: then the text stays. */
-  function enqueue(given?: string): boolean {
+  function enqueue(given?: string, options: TurnOptions = {}): boolean {
     const id = chatId.value
     const { items, images } = queue.value
     const words = given ?? text.value
@@ -25,7 +33,11 @@ export function useQueue(
     // Pictures belong to what the runner is writing.
     const isOwn = given === undefined
     if (!words.trim() && !(isOwn && images.length)) return true
-    const item = newSend(words.trim(), isOwn ? images : [])
+    const item = newSend<Question>(queue.value, {
+      ...options,
+      text: words.trim(),
+      attachments: isOwn ? images : [],
+    })
     turns.change(id, (box) => ({
       ...box,
       images: isOwn ? [] : box.images,
@@ -47,9 +59,11 @@ export function useQueue(
   /** Out of the queue again, and into the composer */
   function edit(itemId: string) {
     const item = find(itemId)
-    removeQueued(itemId)
+    if (chatId.value === null || !item) return
     // A question card keeps its answers itself.
-    if (item && !item.formAnswer) text.value = joinTexts(item.text, text.value)
+    if (item.formAnswer) return removeQueued(itemId)
+    turns.change(chatId.value, (box) => takenBack(box, item))
+    text.value = joinTexts(item.text, text.value)
   }
 
   /** Before the others, and before the coach has finished */

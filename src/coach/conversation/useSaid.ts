@@ -1,8 +1,9 @@
 import { computed, watch, type Ref } from 'vue'
-import { changed, useRead } from '@/lib/requests/read'
+import { changed } from '@/lib/requests/read'
 import { useReturn } from '@/lib/returning'
+import { useLog } from '@/talk/log/useLog'
 import { joinMessages, storedAnswer } from './exchanges'
-import { conversationKey, loadConversation } from './reading'
+import { conversationKey, loadConversation, loadMessages } from './reading'
 import { areWordsAwaited, type Conversation } from './records'
 import { useCoachTurns } from './turns'
 
@@ -11,22 +12,16 @@ const LOOK_AGAIN_MS = 4000
 /** What was said in a conversation: as the service holds it, and what only this page has heard. */
 export function useSaid(chatId: Ref<number | null>) {
   const turns = useCoachTurns()
-  const {
-    data: chat,
-    error,
-    refetch,
-    dataUpdatedAt,
-  } = useRead(
-    () => conversationKey(chatId.value),
-    () => loadConversation(chatId.value!),
-    {
-      when: () => chatId.value !== null,
-      every: (conversation: Conversation | undefined) =>
-        conversation && !turns.isListening(conversation.id) && areWordsAwaited(conversation.messages)
-          ? LOOK_AGAIN_MS
-          : false,
-    },
-  )
+  const log = useLog({
+    key: () => (chatId.value === null ? null : conversationKey(chatId.value)),
+    load: () => loadConversation(chatId.value!),
+    loadAt: (place) => loadMessages(chatId.value!, place),
+    every: (conversation: Conversation | undefined) =>
+      conversation && !turns.isListening(conversation.id) && areWordsAwaited(conversation.messages)
+        ? LOOK_AGAIN_MS
+        : false,
+  })
+  const { data: chat, error, refetch, dataUpdatedAt } = log
   watch(
     dataUpdatedAt,
     () => {
@@ -58,9 +53,12 @@ export function useSaid(chatId: Ref<number | null>) {
     chat,
     error,
     refetch,
+    /** Up to the last word */
     messages: computed(() =>
       joinMessages(stored.value, exchanges.value, isOpen.value ? exchanges.value.at(-1) : undefined),
     ),
+    /** Where the runner reads, which may be far from the end */
+    log,
     streaming,
     isAnswering: computed(() => streaming.value?.isComplete === false),
   }

@@ -1,9 +1,10 @@
 import { defineStore } from 'pinia'
 import { shallowRef } from 'vue'
 import type { CoachContextRef } from '@/lib/api/chat'
+import type { AskedWith } from '@/lib/navigation'
 import { onAccountChange } from '@/lib/session'
 
-export interface DockRequest {
+export interface DockRequest extends AskedWith {
   about: CoachContextRef
   /** What it is called; an activity is known by its own name. */
   label?: string

@@ -1,8 +1,8 @@
 import { inject, type InjectionKey } from 'vue'
 import type { ChatMessage, MessageFeedback } from '@/lib/api/chat'
-import type { TurnOptions } from '../conversation/outbox'
+import type { TurnOptions } from '../conversation/request'
 import type { Rating } from './actions/rating'
-import type { RetryReason, TurnCard } from './turns'
+import type { RetryReason, Turn, TurnCard } from './turns'
 
 /** The list that a message stands in: whose conversation it is, and what the runner can do there. */
 export interface MessagePlace {
@@ -17,6 +17,7 @@ export interface MessagePlace {
   /** Leads to where the runner writes. */
   write: () => void
   retry: (reason: RetryReason) => void
+  cardsBefore: (turn: Turn) => readonly TurnCard[]
   feedbackOf: (message: ChatMessage) => MessageFeedback | null
   isSavingFeedback: (message: ChatMessage) => boolean
   rate: (message: ChatMessage, rating: Rating, comment: string | null, more: object) => void
@@ -34,6 +35,8 @@ export interface TurnPlace {
   /** What the runner said next */
   readonly next: ChatMessage | null
   readonly cards: readonly TurnCard[]
+  /** Of all turns before it, the last one first */
+  readonly earlierCards: readonly TurnCard[]
 }
 
 export const TURN_PLACE: InjectionKey<TurnPlace> = Symbol('turn')

@@ -37,6 +37,8 @@ function cardOf(message: ChatMessage, kinds: readonly CardKind[]): TurnCard | nu
   return found && { key: message.id ?? message.toolCallId ?? tool, ...found }
 }
 
+const keyOf = ([first]: readonly ChatMessage[], place: number) => first?.id ?? `turn-${place}`
+
 function toTurn(
   messages: readonly ChatMessage[],
   place: number,
@@ -45,7 +47,7 @@ function toTurn(
 ): Turn {
   const first = messages[0]!
   return {
-    key: first.id ?? `turn-${place}`,
+    key: keyOf(messages, place),
     question: isUserMessage(first) ? first : null,
     replies: messages.filter(isReply),
     cards: messages
@@ -84,8 +86,11 @@ export function buildTurns(
     groups.at(-1)!.push(message)
   }
   const shown = new Set<string>()
+  // Older ones may have come before them.
+  const known = new Map(before.map((turn) => [turn.key, turn]))
   return groups.map((group, place) => {
-    const turn = isUnchanged(before[place], group) ? before[place] : toTurn(group, place, kinds, shown)
+    const former = known.get(keyOf(group, place))
+    const turn = isUnchanged(former, group) ? former : toTurn(group, place, kinds, shown)
     for (const { data } of turn.cards) if (data.once) shown.add(data.once)
     return turn
   })

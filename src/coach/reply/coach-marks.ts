@@ -1,6 +1,6 @@
 import type { StateInline } from 'markdown-it'
-import { createMarkdown, type MarkdownPlugin } from './markdown/parse'
-import type { Reading } from './markdown/reader'
+import { createMarkdown, type MarkdownPlugin } from '@/talk/markdown/parse'
+import type { Reading } from '@/talk/markdown/reader'
 
 /** The coach's own signs: [做：…] to do, [停：…] to stop, [资料：…] for a source. */
 

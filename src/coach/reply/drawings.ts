@@ -1,14 +1,15 @@
 import { ArrowRight, TriangleAlert } from '@lucide/vue'
-import { defineAsyncComponent, h } from 'vue'
+import { Comment, defineAsyncComponent, h } from 'vue'
 import { prefersReducedMotion } from '@/lib/motion'
+import { play } from '@/talk/markdown/arriving'
+import { as, markdownDrawings, type Drawing, type Drawings } from '@/talk/markdown/drawings'
+import type { MarkdownElement } from '@/talk/markdown/parse'
 import { chartKeyOf } from '../cards/chart/placed'
 import AiCitationPopover from './citations/AiCitationPopover.vue'
 import PaceLadder from './layout/PaceLadder.vue'
 import LiveNumber from './live/LiveNumber.vue'
-import { as, markdownDrawings, type Drawing, type Drawings } from './markdown/drawings'
-import type { MarkdownElement } from './markdown/parse'
-import { play } from './markdown/rising'
 import PenLine from './PenLine.vue'
+import { leadsNowhere } from './references'
 
 const intentIcon = 'mr-1 inline size-[1.1em] align-[-0.2em]'
 const drawDo: Drawing = ({ children }, draw) =>
@@ -18,12 +19,14 @@ const drawDo: Drawing = ({ children }, draw) =>
   ])
 
 const ChartInWords = defineAsyncComponent(() => import('../cards/chart/ChartInWords.vue'))
-/** What leads to a chart is the chart itself. */
+/** What leads to a chart is the chart itself, and what leads nowhere is nothing. */
 const drawTarget =
   (otherwise: Drawing): Drawing =>
   (element, draw) => {
-    const chartKey = chartKeyOf(element.href!)
-    return chartKey ? h(ChartInWords, { chartKey }) : otherwise(element, draw)
+    const { href, tag } = element
+    const chartKey = chartKeyOf(href!)
+    if (chartKey) return h(ChartInWords, { chartKey })
+    return leadsNowhere(href!, tag === 'img') ? h(Comment) : otherwise(element, draw)
   }
 
 /** How the coach's answer stands on the page */

@@ -1,9 +1,9 @@
 import { describe, expect, test } from 'vitest'
+import type { MarkdownNode } from '@/talk/markdown/parse'
+import { createMarkdownReader } from '@/talk/markdown/reader'
+import { textOf } from '@/talk/markdown/tree'
 import { coachReading } from './coach-marks'
 import { findNextStep, layoutBlock } from './layout/layout'
-import type { MarkdownNode } from './markdown/parse'
-import { createMarkdownReader } from './markdown/reader'
-import { textOf } from './markdown/tree'
 
 const ANSWER = `能跑进 3:05，差的是最后 10 公里。别的都够。
 

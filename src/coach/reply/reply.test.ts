@@ -1,9 +1,9 @@
 import { mount } from '@vue/test-utils'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { requestedPage } from '@/lib/navigation'
+import MarkdownText from '@/talk/markdown/MarkdownText.vue'
 import { citationLabel, findCitationSource, reflowParagraphs } from './citations/citation'
 import { buildLiveNumberIndex } from './live/live-numbers'
-import MarkdownText from './markdown/MarkdownText.vue'
 import MarkdownMessage from './MarkdownMessage.vue'
 
 const source = {
@@ -64,6 +64,13 @@ test('what others wrote runs nothing, loads nothing and says where it leads', ()
     ['https://race.example/', 'https://race.example'],
     ['https://strivon.example/app/t/3', '这里'],
   ])
+})
+
+test('what the coach refers to and never drew is left out', () => {
+  const content = '看[图表](chart)和![截图](screenshot)，再看[这里](https://race.example/a)。'
+  const page = mount(MarkdownMessage, { props: { content } })
+  expect(page.text()).toBe('看和，再看这里(race.example)。')
+  expect(page.findAll('a, img')).toHaveLength(1)
 })
 
 describe('live numbers', () => {

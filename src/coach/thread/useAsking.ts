@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { useAiConsent } from '@/lib/account/consent'
-import { joinTexts } from '../conversation/composer-text'
-import type { TurnOptions } from '../conversation/outbox'
+import { joinTexts } from '@/talk/composer/draft'
+import type { TurnOptions } from '../conversation/request'
 import type { AiChat } from '../conversation/useAiChat'
 import { needsProfile } from './profile-gate'
 

@@ -67,6 +67,8 @@ export interface ChatStreamPayloads {
   }
   /** The stream goes on to its end all the same. */
   error: { message: string }
+  /** What the service has kept of the turn; the text and results that were streamed are left out. */
+  'turn.stored': { messages: MessageRecord[] }
   /** Or the data [DONE] under any name: the end of the turn */
   done: unknown
 }

@@ -75,6 +75,8 @@ export interface ChatMessage {
   attachments: ChatAttachment[] | null
   sources: MessageSource[] | null
   formAnswer: FormAnswer | null
+  /** What the runner pressed to ask it; the question itself is written for the coach. */
+  label?: string
   /** The runner cut the reply off. */
   stopped?: true
   /** The client's own word about a turn that failed; the service knows nothing of it. */
@@ -164,6 +166,15 @@ export interface ConversationRecord {
   sources?: Partial<ConversationSource>[]
   sourceCount?: number
   sourceScope?: SourceScope
+  /** Only the end of it came. */
+  hasMoreBefore?: boolean
+}
+
+/** A stretch of a conversation */
+export interface MessagePage {
+  messages: MessageRecord[]
+  hasMoreBefore: boolean
+  hasMoreAfter: boolean
 }
 
 /** What comes a moment after an answer: the title that the service found, and the follow-up questions */
@@ -279,14 +290,16 @@ export interface TaggedConversation extends ApiEnvelope<ConversationRecord> {
 }
 
 const READ_MS = 20_000
+/** A screenful and a little more; a service that knows of no pages gives all of them. */
+const PAGE_SIZE = 24
 
-/** Null when it is still as it was under that tag: then nothing but that travels. */
+/** With its last messages; null when it is still as it was under that tag: then nothing but that travels. */
 async function getConversationIfChanged(id: number, tag?: string | null): Promise<TaggedConversation | null> {
   const request = new AbortController()
   const clock = setTimeout(() => request.abort(), READ_MS)
   try {
     const headers = tag ? { 'If-None-Match': tag } : undefined
-    const response = await sessionFetch(API_BASE_URL + pathOf(id), {
+    const response = await sessionFetch(`${API_BASE_URL}${pathOf(id)}?limit=${PAGE_SIZE}`, {
       headers,
       // The browser's own copy may be from before the last answer.
       cache: 'no-store',
@@ -318,6 +331,8 @@ export const chatApi = {
   getConversation: (id: number | string, userId?: number) =>
     wrapped<ConversationRecord>(get(pathOf(id), { timeout: READ_MS, ...actingAs(userId) })),
   getConversationIfChanged,
+  getMessages: (id: number, place: Partial<Record<'before' | 'after' | 'around', string>>) =>
+    wrapped<MessagePage>(get(`${pathOf(id)}/messages`, { params: { ...place, limit: PAGE_SIZE } })),
   getConversationExtras: (id: number) => wrapped<ConversationExtras>(get(`${pathOf(id)}/extras`, background)),
   updateConversationTitle: (id: number, title: string, userId?: number) =>
     wrapped(patch(pathOf(id), { id, title }, actingAs(userId))),

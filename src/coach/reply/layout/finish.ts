@@ -1,6 +1,6 @@
+import type { MarkdownElement } from '@/talk/markdown/parse'
+import { withChildren } from '@/talk/markdown/tree'
 import { decorateLiveNumbers, type LiveNumberIndex } from '../live/live-numbers'
-import type { MarkdownElement } from '../markdown/parse'
-import { withChildren } from '../markdown/tree'
 
 const holds = (element: MarkdownElement, tag: string): boolean =>
   element.tag === tag || element.children.some((child) => typeof child !== 'string' && holds(child, tag))

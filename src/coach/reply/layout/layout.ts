@@ -1,6 +1,6 @@
-import { textOf } from '../markdown/tree'
-import type { MarkdownElement, MarkdownNode } from '../markdown/parse'
-import type { MarkdownBlockRecord } from '../markdown/reader'
+import { textOf } from '@/talk/markdown/tree'
+import type { MarkdownElement, MarkdownNode } from '@/talk/markdown/parse'
+import type { MarkdownBlockRecord } from '@/talk/markdown/reader'
 import { markMetrics } from './metrics'
 import { readPaceBands } from './pace-ladder'
 

@@ -1,5 +1,5 @@
-import type { MarkdownElement, MarkdownNode } from '../markdown/parse'
-import { withChildren } from '../markdown/tree'
+import type { MarkdownElement, MarkdownNode } from '@/talk/markdown/parse'
+import { withChildren } from '@/talk/markdown/tree'
 
 /** A number, or two of them, with its unit: it never breaks over two lines. */
 const METRIC =

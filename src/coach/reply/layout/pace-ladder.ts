@@ -1,5 +1,5 @@
-import { rowsOf, textOf } from '../markdown/tree'
-import type { MarkdownElement } from '../markdown/parse'
+import { rowsOf, textOf } from '@/talk/markdown/tree'
+import type { MarkdownElement } from '@/talk/markdown/parse'
 import type { IntensityClass } from '@/training/zones/anchors'
 
 /** A table of pace bands becomes a ruler: slow at the left, fast at the right. */

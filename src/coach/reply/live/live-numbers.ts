@@ -3,10 +3,10 @@ import { isRecord, recordsIn } from '@/lib/checks'
 import { trimmedText } from '@/lib/checks'
 import { formatClock } from '@/lib/durations'
 import { isDateKey, type DateKey } from '@/lib/time'
+import type { MarkdownElement, MarkdownNode } from '@/talk/markdown/parse'
+import { withChildren } from '@/talk/markdown/tree'
 import { toolResultOf } from '../../process/tool-result'
 import { PROTECTED } from '../layout/metrics'
-import type { MarkdownElement, MarkdownNode } from '../markdown/parse'
-import { withChildren } from '../markdown/tree'
 
 /**
  * The figures that the coach's tools read in a turn. One that his answer repeats leads to where it comes from, when that

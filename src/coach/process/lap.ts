@@ -1,0 +1,35 @@
+/** The track of the coach's emblem, drawn on 64 by 40, and his bird's way around it */
+
+export const LANE = 'M32 7H44a13 13 0 0 1 0 26H20a13 13 0 0 1 0-26H32'
+/** At the start, over the finishing line */
+export const BIRD =
+  'M18 3.5 24.6-.6C25-5 28.2-7.4 32-7.2 33-10 36-11.6 38.8-10.6 40.6-10 41.6-8.6 41.9-7L47-5.2 41.8-3.6C41.2 2 37.5 5.6 32.2 5.6 29 5.6 26.4 4.6 24.8 2.6Z'
+
+const [WIDTH, HEIGHT] = [64, 40]
+const START = [32, 7] as const
+/** The point of the bird that runs along the lane */
+const FEET = [32, 5] as const
+const [RADIUS, MIDDLE] = [13, 20]
+const [LEFT, RIGHT] = [20, 44]
+/** So many straight pieces make half a circle. */
+const BEND = 10
+
+/** From one end of a bend to the other, beginning at `from` degrees */
+const bend = (x: number, from: number) =>
+  Array.from({ length: BEND + 1 }, (_, place) => {
+    const angle = ((from + (place * 180) / BEND) * Math.PI) / 180
+    return [x + RADIUS * Math.cos(angle), MIDDLE + RADIUS * Math.sin(angle)] as const
+  })
+
+const points = [START, ...bend(RIGHT, -90), ...bend(LEFT, 90), START]
+const ways = points.map(([x, y], at) => {
+  const [beforeX, beforeY] = points[Math.max(0, at - 1)]!
+  return Math.hypot(x - beforeX, y - beforeY)
+})
+const lap = ways.reduce((sum, way) => sum + way, 0)
+
+/** Once around at an even pace. Shares of his own drawing, so that they fit at any size. */
+export const LAP: Keyframe[] = points.map(([x, y], at) => ({
+  offset: Math.min(1, ways.slice(0, at + 1).reduce((sum, way) => sum + way, 0) / lap),
+  transform: `translate(${(((x - FEET[0]) / WIDTH) * 100).toFixed(2)}%, ${(((y - FEET[1]) / HEIGHT) * 100).toFixed(2)}%)`,
+}))

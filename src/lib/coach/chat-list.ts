@@ -1,0 +1,13 @@
+import { shallowRef } from 'vue'
+
+/** The coach's conversations, for the phone's menu */
+export interface ChatList {
+  /** Today's first */
+  chats: readonly { id: number; title: string; time: string; today: boolean }[]
+  selectedId: number | null
+  select: (id: number) => void
+  create: () => void
+}
+
+/** Null unless his page is on the screen */
+export const aiChatListBridge = shallowRef<ChatList | null>(null)

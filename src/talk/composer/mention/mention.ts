@@ -1,0 +1,68 @@
+import type { MentionMember, MentionTeam } from '@/lib/api/chat'
+
+/** Naming a teammate with the at sign, so that everybody knows who is meant */
+
+export interface ActiveMention {
+  /** Of the at sign in the text */
+  start: number
+  query: string
+}
+
+export type MentionCandidate = MentionMember & Pick<MentionTeam, 'teamId' | 'teamName'>
+
+const LONGEST_QUERY = 20
+const MOST_CANDIDATES = 8
+/** An at sign inside a word, as in an e-mail address, names nobody. */
+const MENTION = /(?:^|[^\w.%+-])[@＠]([^\s@＠]{0,20})$/
+
+/** The name that is being typed where the caret stands */
+export function findMention(text: string, caret: number): ActiveMention | null {
+  // A sign before it and the at sign itself
+  const before = text.slice(Math.max(0, caret - LONGEST_QUERY - 2), caret)
+  const query = MENTION.exec(before)?.[1]
+  return query === undefined ? null : { start: caret - query.length - 1, query }
+}
+
+/** Each sign of a name may be typed whole, as its first letter, or at the end of the query in part. */
+function matchesPinyin(query: string, signs: readonly (readonly string[])[] | null): boolean {
+  if (!signs?.length) return false
+  let reached = new Set([0])
+  for (const spellings of signs) {
+    const next = new Set<number>()
+    for (const at of reached) {
+      const rest = query.slice(at)
+      for (const spelling of spellings) {
+        if (spelling.startsWith(rest)) return true
+        if (rest.startsWith(spelling)) next.add(at + spelling.length)
+        if (rest[0] === spelling[0]) next.add(at + 1)
+      }
+    }
+    reached = next
+  }
+  return reached.has(query.length)
+}
+
+/** 0 fits best; undefined doesn't fit at all. */
+function fitOf(member: MentionMember, query: string): number | undefined {
+  const { displayName, remark, accountName, namePinyin, remarkPinyin, accountNamePinyin } = member
+  const names = [displayName, remark, accountName].map((name) => name?.toLowerCase() ?? '')
+  if (names.some((name) => name.startsWith(query))) return 0
+  if ([namePinyin, remarkPinyin, accountNamePinyin].some((signs) => matchesPinyin(query, signs))) return 1
+  return names.some((name) => name.includes(query)) ? 2 : undefined
+}
+
+export function rankMentions(teams: readonly MentionTeam[], typed: string): MentionCandidate[] {
+  const query = typed.trim().toLowerCase()
+  const ranked: MentionCandidate[][] = [[], [], []]
+  const taken = new Set<number>()
+  for (const { teamId, teamName, members } of teams) {
+    for (const member of members) {
+      if (member.self || !member.displayName || taken.has(member.userId)) continue
+      const fit = fitOf(member, query)
+      if (fit === undefined) continue
+      taken.add(member.userId)
+      ranked[fit]!.push({ ...member, teamId, teamName })
+    }
+  }
+  return ranked.flat().slice(0, MOST_CANDIDATES)
+}

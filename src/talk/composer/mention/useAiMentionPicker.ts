@@ -1,0 +1,104 @@
+import { computed, nextTick, ref, shallowRef, type Ref } from 'vue'
+import type { MentionTeam } from '@/lib/api/chat'
+import type { ApiEnvelope } from '@/lib/requests/envelope'
+import { useRead } from '@/lib/requests/read'
+import { isForInputMethod } from '@/lib/input-method'
+import { useFloating } from '@/ui'
+import { findMention, rankMentions, type ActiveMention, type MentionCandidate } from './mention'
+
+const STEPS: Partial<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 }
+/** They work on the list; any other key may have moved the caret. */
+const LIST_KEYS = new Set(['Escape', 'ArrowUp', 'ArrowDown', 'Enter', 'Tab'])
+
+/** Whom one can name in a conversation */
+export interface MentionDirectory {
+  /** Above those that fit */
+  title: string
+  /** For whoever hears the page */
+  label: string
+  key: readonly unknown[]
+  load: () => Promise<ApiEnvelope<MentionTeam[]>>
+}
+
+/** Offers teammates while an at sign and a name are typed into a field. */
+export function useAiMentionPicker(
+  field: Readonly<Ref<HTMLTextAreaElement | null>>,
+  text: Ref<string>,
+  people: MentionDirectory | undefined,
+) {
+  const isAsked = ref(false)
+  const {
+    data: directory,
+    error,
+    refetch,
+  } = useRead(people?.key ?? [], () => people!.load(), { when: isAsked })
+  const mentionTeams = computed(() => directory.value ?? [])
+
+  const activeMention = shallowRef<ActiveMention | null>(null)
+  const mentionIndex = ref(0)
+  const mentionCandidates = computed(() =>
+    activeMention.value ? rankMentions(mentionTeams.value, activeMention.value.query) : [],
+  )
+  const mentionOpen = computed(() => mentionCandidates.value.length > 0)
+
+  const closeMention = () => {
+    activeMention.value = null
+  }
+  useFloating(() => mentionOpen.value, { onBack: closeMention })
+
+  function syncMentionState() {
+    const caret = field.value?.selectionStart ?? text.value.length
+    const found = field.value && findMention(field.value.value, caret)
+    if (found?.query !== activeMention.value?.query) mentionIndex.value = 0
+    activeMention.value = found
+    if (!found || !people) return
+    isAsked.value = true
+    if (error.value) void refetch()
+  }
+
+  async function chooseMention({ displayName }: MentionCandidate) {
+    const mention = activeMention.value
+    if (!mention) return
+    const before = `${text.value.slice(0, mention.start)}@${displayName} `
+    text.value = before + text.value.slice(mention.start + 1 + mention.query.length)
+    closeMention()
+    await nextTick()
+    field.value?.focus()
+    field.value?.setSelectionRange(before.length, before.length)
+  }
+
+  /** True when the key was for the list: then it does nothing else. */
+  function handleMentionKeydown(event: KeyboardEvent): boolean {
+    if (isForInputMethod(event)) return true
+    if (!mentionOpen.value) return false
+    const { key } = event
+    const { length } = mentionCandidates.value
+    const step = STEPS[key]
+    const isChoice = key === 'Tab' || (key === 'Enter' && !event.metaKey && !event.ctrlKey)
+    if (step) mentionIndex.value = (mentionIndex.value + step + length) % length
+    else if (isChoice) void chooseMention(mentionCandidates.value[mentionIndex.value]!)
+    else if (key === 'Escape') {
+      event.stopPropagation()
+      closeMention()
+    } else return false
+    event.preventDefault()
+    return true
+  }
+
+  function handleMentionKeyup({ key }: KeyboardEvent) {
+    if (!LIST_KEYS.has(key)) syncMentionState()
+  }
+
+  return {
+    mentionIndex,
+    mentionCandidates,
+    mentionOpen,
+    /** Who is in several teams may know two people of one name. */
+    showMentionTeamName: computed(() => mentionTeams.value.length > 1),
+    syncMentionState,
+    chooseMention,
+    closeMention,
+    handleMentionKeydown,
+    handleMentionKeyup,
+  }
+}

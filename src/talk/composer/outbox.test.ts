@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest'
+import {
+  afterTurn,
+  cameBack,
+  EMPTY_OUTBOX,
+  leaving,
+  messageIdOf,
+  newSend,
+  readOutboxes,
+  settleAsked,
+  settleReturned,
+  takenBack,
+  withoutSend,
+  withOutbox,
+  type Outbox,
+  type Send,
+} from './outbox'
+
+const asked = (id: string) => ({ id })
+const item = (id: string) => ({ id: `q_${id}`, text: id, attachments: [] })
+const box = (...ids: string[]): Outbox => ({ ...EMPTY_OUTBOX, items: ids.map(item) })
+
+test('what was typed is always somewhere', () => {
+  const [a, b] = [item('a'), item('b')]
+  const away = leaving(box('a', 'b'), a)
+  expect(away).toMatchObject({ items: [b], asked: [a], held: false })
+  expect(cameBack(away, a)).toEqual({ ...box('b'), items: [{ ...a, isTried: true }, b], held: true })
+
+  const both = leaving(away, b)
+  expect(settleAsked(both, [asked(messageIdOf(b))])).toMatchObject({ items: [a], asked: [], held: true })
+  expect(settleAsked(both, [asked(messageIdOf(a)), asked(messageIdOf(b))])).toEqual(EMPTY_OUTBOX)
+})
+
+test('a queue waits for the runner after whatever went wrong', () => {
+  expect(
+    ['completed', 'failed', 'canceled', 'cut-in'].map((how) => afterTurn(box('a'), how as never).held),
+  ).toEqual([false, true, true, false])
+  expect(afterTurn(EMPTY_OUTBOX, 'failed').held).toBe(false)
+  expect(withoutSend({ ...box('a'), held: true }, item('a')).held).toBe(false)
+})
+
+test('it is there again after a reload, as far as it can be read', () => {
+  const question: Send = Object.assign(item('问'), { skill: 'plan' })
+  const full = { ...box('a'), asked: [question], held: true }
+  const boxes = withOutbox(withOutbox({}, 7, full), 8, EMPTY_OUTBOX)
+  expect(readOutboxes(JSON.parse(JSON.stringify(boxes)))).toEqual({ 7: full })
+
+  const items = [...'1234567'].map(item)
+  const stored = { 1: { items: [{ id: 'x', text: 'y' }, ...items], held: 1 }, 3: 'no' }
+  expect(readOutboxes(stored)).toEqual({ 1: { ...EMPTY_OUTBOX, items: items.slice(0, 5) } })
+  expect(readOutboxes(null)).toEqual({})
+})
+
+test('whatever is sent once more after a lost answer is the same message', () => {
+  const lost = cameBack(box(), item('a')).items[0]!
+  const typed = takenBack({ ...EMPTY_OUTBOX, items: [lost] }, lost)
+  expect(typed).toMatchObject({ items: [], returned: [lost] })
+  expect(newSend(typed, { text: ' a ', attachments: [] }).id).toBe(lost.id)
+  expect(newSend(typed, { text: 'a, please', attachments: [] }).id).not.toBe(lost.id)
+  expect(leaving(typed, lost)).toMatchObject({ asked: [lost], returned: [] })
+  expect(settleReturned(typed, [asked(messageIdOf(lost))]).returned).toEqual([])
+
+  // What only waited has never left.
+  expect(takenBack(box('a'), item('a')).returned).toEqual([])
+})

@@ -1,0 +1,93 @@
+import { mount } from '@vue/test-utils'
+import { expect, test } from 'vitest'
+import { nextTick } from 'vue'
+import { enterAccount } from '@/lib/session'
+import { changed } from '@/lib/requests/read'
+import { withNews, withOlder, withUnsent, type Stretch } from './stretch'
+import { useLog, type Place } from './useLog'
+
+const PAGE = 10
+const message = (id: number, text = '') => ({ id, text })
+const stretch = (from: number, to: number, total: number): Stretch<ReturnType<typeof message>> => ({
+  messages: Array.from({ length: to - from }, (_, at) => message(from + at)),
+  hasOlder: from > 0,
+  ...(to < total && { hasNewer: true }),
+})
+
+/** A conversation of a hundred messages, to which others may add */
+function openTalk() {
+  let total = 100
+  const key = ['talk', Math.random()]
+  let log!: ReturnType<typeof useLog<{ id: number; text: string }, Stretch<{ id: number; text: string }>>>
+  const loadAt = async ({ before, after, around }: Place) => {
+    const from = before
+      ? Number(before) - PAGE
+      : after
+        ? Number(after) + 1
+        : Math.max(0, Number(around) - PAGE / 2)
+    return {
+      code: 200,
+      data: stretch(Math.max(0, from), Math.min(total, before ? Number(before) : from + PAGE), total),
+    }
+  }
+  enterAccount(7)
+  mount({
+    setup() {
+      const load = async () => {
+        await nextTick()
+        return { code: 200, data: withOlder(log.data.value, stretch(total - PAGE, total, total)) }
+      }
+      log = useLog({ key: () => key, load, loadAt })
+      return () => null
+    },
+  })
+  const range = () => [log.messages.value[0]?.id, log.messages.value.at(-1)?.id]
+  const say = (count: number) => {
+    total += count
+    return changed(...key)
+  }
+  return { log, range, say }
+}
+
+test('it opens at its end, and what was read further up stays when more is said', async () => {
+  const { log, range, say } = openTalk()
+  await expect.poll(range).toEqual([90, 99])
+  await log.older.load()
+  await log.older.load()
+  expect(range()).toEqual([70, 99])
+  await say(3)
+  expect(range()).toEqual([70, 102])
+  // More than one page: what lies between isn't here.
+  await say(20)
+  expect([range(), log.hasOlder.value]).toEqual([[113, 122], true])
+})
+
+test('it opens at any message, and leads on to the end from there', async () => {
+  const { log, range, say } = openTalk()
+  await expect.poll(range).toEqual([90, 99])
+  expect(await log.openAt(70)).toBe(true)
+  expect([range(), log.isApart.value]).toEqual([[65, 74], true])
+  await log.older.load()
+  await say(1)
+  expect(range()).toEqual([55, 74])
+
+  await log.newer.load()
+  await log.newer.load()
+  expect([range(), log.isApart.value]).toEqual([[55, 100], false])
+
+  expect(await log.openAt(20)).toBe(true)
+  log.toNewest()
+  expect(range()).toEqual([55, 100])
+  expect(await log.openAt(4000)).toBe(false)
+})
+
+test('what comes takes the place of what is known, and what isn’t sent stands last', () => {
+  const known = [message(1), message(2)]
+  expect(withNews(known, [message(2, 'changed'), message(3)])).toEqual([
+    message(1),
+    message(2, 'changed'),
+    message(3),
+  ])
+  expect(withUnsent(known, [message(2), message(9)])).toEqual([message(1), message(2), message(9)])
+  expect(withUnsent(known, [message(2)])).toBe(known)
+})

@@ -1,0 +1,49 @@
+/** What is here of a conversation: messages in their order, without a gap. */
+export interface Stretch<M extends Message = Message> {
+  messages: readonly M[]
+  /** The service has older ones. */
+  hasOlder: boolean
+  /** Absent where it reaches to the last word */
+  hasNewer?: boolean
+}
+
+export interface Message {
+  id?: string | number
+}
+
+const idsOf = (messages: readonly Message[]) => new Set(messages.map(({ id }) => id))
+
+/** One after the other; what stands in both is taken from the later one. */
+export function joinStretches<M extends Message>(older: Stretch<M>, newer: Stretch<M>): Stretch<M> {
+  const known = idsOf(newer.messages)
+  return {
+    messages: [...older.messages.filter(({ id }) => !known.has(id)), ...newer.messages],
+    hasOlder: older.hasOlder,
+    hasNewer: newer.hasNewer,
+  }
+}
+
+/** The end was read again: what had been read before it stays, unless so much was said that a gap would be between. */
+export function withOlder<M extends Message, T extends Stretch<M>>(held: T | undefined, end: T): T {
+  const [first] = end.messages
+  const place = end.hasOlder && first ? (held?.messages.findIndex(({ id }) => id === first.id) ?? -1) : -1
+  if (place <= 0) return end
+  return { ...end, ...joinStretches({ ...held!, messages: held!.messages.slice(0, place) }, end) }
+}
+
+/** What came since, by a poll or at the end of a stream: it takes the place of what is known, or stands last. */
+export function withNews<M extends Message>(messages: readonly M[], news: readonly M[]): readonly M[] {
+  const changed = new Map(news.map((message) => [message.id, message]))
+  const known = idsOf(messages)
+  return [
+    ...messages.map((message) => changed.get(message.id) ?? message),
+    ...news.filter(({ id }) => !known.has(id)),
+  ]
+}
+
+/** What isn't at the service yet stands last, each under the id that it will have there. */
+export const withUnsent = <M extends Message>(messages: readonly M[], unsent: readonly M[]): readonly M[] => {
+  const known = idsOf(messages)
+  const missing = unsent.filter(({ id }) => !known.has(id))
+  return missing.length ? [...messages, ...missing] : messages
+}

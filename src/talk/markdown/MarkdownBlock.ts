@@ -1,0 +1,20 @@
+import { defineComponent, h } from 'vue'
+import type { Draw, Drawings } from './drawings'
+import type { MarkdownElement } from './parse'
+import { createArrivingWords } from './arriving'
+
+/** One block of a text. It is drawn again only when it changed. */
+export const MarkdownBlock = defineComponent(
+  (props: { element: MarkdownElement; drawings: Drawings; arrives?: boolean }) => {
+    const beginWriting = createArrivingWords()
+    return () => {
+      const write = props.arrives ? beginWriting() : (words: string) => [words]
+      const draw: Draw = (nodes) =>
+        nodes.flatMap((node) => (typeof node === 'string' ? write(node) : [drawOne(node)]))
+      const drawOne = (element: MarkdownElement) =>
+        props.drawings[element.tag]?.(element, draw) ?? h('span', draw(element.children))
+      return drawOne(props.element)
+    }
+  },
+  { props: ['element', 'drawings', 'arrives'] },
+)

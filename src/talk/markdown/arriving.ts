@@ -1,0 +1,46 @@
+import { h, type VNodeArrayChildren } from 'vue'
+import { prefersReducedMotion } from '@/lib/motion'
+
+const FADE_MS = 180
+/** Whatever moves them would lay the page out anew in every frame. */
+const FADE: Keyframe[] = [{ opacity: 0 }, { opacity: 1 }]
+
+/**
+ * New words fade in. Only they stand in pieces of their own, for as long as they do; then they join the text before
+ * them.
+ */
+export function createArrivingWords() {
+  let arrivals: { from: number; at: number }[] = []
+  let written = 0
+
+  /** Begins a drawing of the text; the result writes its next words. */
+  return () => {
+    const now = performance.now()
+    arrivals = arrivals.filter(({ at }) => now - at < FADE_MS)
+    if (!prefersReducedMotion()) arrivals.push({ from: written, at: now })
+    written = 0
+
+    return (words: string): VNodeArrayChildren => {
+      const start = written
+      written += words.length
+      const firstArriving = arrivals[0]?.from ?? Infinity
+      if (written <= firstArriving) return [words]
+      const settled = words.slice(0, Math.max(0, firstArriving - start))
+      const arriving = arrivals.flatMap(({ from, at }, index) => {
+        const first = Math.max(from, start)
+        const piece = words.slice(first - start, Math.max(0, (arrivals[index + 1]?.from ?? Infinity) - start))
+        return piece ? [fadeIn(piece, first, at)] : []
+      })
+      return settled ? [settled, ...arriving] : arriving
+    }
+  }
+}
+
+const fadeIn = (words: string, key: number, at: number) =>
+  h('span', { key, onVnodeMounted: ({ el }) => play(el as HTMLElement, FADE, FADE_MS, at) }, words)
+
+/** Words may be written anew while they arrive: what began `at` goes on from where it was. */
+export function play(element: HTMLElement, frames: Keyframe[], duration: number, at = performance.now()) {
+  const animation = element.animate?.(frames, { duration, easing: 'cubic-bezier(0.2, 0.7, 0.2, 1)' })
+  if (animation) animation.currentTime = performance.now() - at
+}

@@ -1,0 +1,11 @@
+import { computed } from 'vue'
+import { createMarkdownReader, type Reading } from './reader'
+
+/** The blocks of a text that may still be arriving */
+export function useMarkdownBlocks(content: () => string, isGrowing: () => boolean, reading: Reading) {
+  const read = createMarkdownReader(reading)
+  return computed(() => read(content(), isGrowing()))
+}
+
+/** Where words may still be arriving */
+export const isNearEnd = (index: number, blocks: readonly unknown[]) => index >= blocks.length - 2
