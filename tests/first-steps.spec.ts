@@ -4,6 +4,7 @@ import { arrive, callAs, dayAgo, expect, obstaclesOn, test } from './support/jou
 const dialog = (page: Page, name: string | RegExp) => page.getByRole('dialog', { name })
 const step = (page: Page, name: string) =>
   page.getByRole('listitem').filter({ has: page.getByRole('heading', { name }) })
+const profileRow = (page: Page) => page.getByRole('button', { name: /^填写训练档案/ })
 
 async function register(page: Page) {
   await page.goto('/#/home')
@@ -24,7 +25,7 @@ test('who has just registered gets paces from a 10 km time, binds a watch, and i
 }) => {
   await register(page)
   expect(await obstaclesOn(page)).toEqual([])
-  await step(page, '填写训练档案').getByRole('button', { name: '去填写' }).tap()
+  await profileRow(page).tap()
   const profile = dialog(page, '训练档案')
   await profile.getByRole('button', { name: '继续' }).tap()
   await profile.getByRole('button', { name: '调慢' }).tap()
@@ -37,7 +38,7 @@ test('who has just registered gets paces from a 10 km time, binds a watch, and i
   await expect(page.locator('[role=dialog]')).toHaveCount(1)
   expect(await obstaclesOn(page)).toEqual([])
   await done.getByRole('button', { name: '去绑定' }).tap()
-  await expect(step(page, '填写训练档案')).toContainText('已完成')
+  await expect(profileRow(page)).toBeHidden()
 
   await page.locator('[data-device-row="coros"]').tap()
   await page.getByRole('button', { name: '用高驰官方授权绑定', exact: true }).tap()
@@ -48,14 +49,37 @@ test('who has just registered gets paces from a 10 km time, binds a watch, and i
   await expect(page.getByRole('heading', { name: '绑定手表' })).toBeHidden()
 })
 
-test('who skips the first steps is not asked again', async ({ page }) => {
+test('without a watch the way leads on to the first run, and from there to the first week', async ({
+  page,
+}) => {
   await arrive(page, 'newcomer')
   await page.getByRole('button', { name: '同意', exact: true }).tap()
-  await page.getByRole('button', { name: '先手动记录 / 稍后绑定' }).tap()
-  await expect(page.getByRole('heading', { name: '本周', exact: true })).toBeVisible()
+  const skip = page.getByRole('button', { name: '先手动记录 / 稍后绑定' })
+  await skip.tap()
+  await expect(skip).toBeHidden()
   await page.reload()
-  await expect(page.getByRole('heading', { name: '本周', exact: true })).toBeVisible()
-  await expect(page.getByRole('heading', { name: '填写训练档案' })).toBeHidden()
+  await expect(page.getByRole('heading', { name: '今天没排课' })).toBeVisible()
+  await expect(step(page, '绑定手表').getByRole('button', { name: '去绑定' })).toBeVisible()
+  await expect(skip).toBeHidden()
+
+  await page.goto('/#/records')
+  await expect(page.getByRole('heading', { name: '暂无训练记录' })).toBeVisible()
+  await expect(page.getByLabel('跳到某一天')).toBeHidden()
+  expect(await obstaclesOn(page)).toEqual([])
+  const run = { date: `${dayAgo(0)}T00:05`, setType: 'SINGLE', activityType: 'RUN', name: '第一次跑步' }
+  await callAs(page, 'newcomer', 'POST', '/statistic/train/manual', {
+    ...run,
+    distanceKm: 5,
+    durationSeconds: 1800,
+  })
+  await page.reload()
+  await expect(page.getByText('5.00', { exact: false }).first()).toBeVisible()
+  await expect(page.getByRole('button', { name: /^再往前/ })).toBeHidden()
+
+  await page.goto('/#/home')
+  await expect(page.getByRole('button', { name: '打开今天的第一次跑步' })).toBeVisible()
+  await expect(page.getByRole('heading', { name: '本周还没排训练' })).toBeVisible()
+  expect(await obstaclesOn(page)).toEqual([])
 })
 
 test('who has a plan finds it at home, with or without a watch', async ({ page }) => {

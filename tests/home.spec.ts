@@ -41,9 +41,24 @@ test('a run that has just come in is offered once, and the coach speaks of it', 
   await expect(offer.getByText(run, { exact: true })).toBeHidden()
 })
 
+test('nothing moves under the thumb while the answers arrive', async ({ page }) => {
+  await page.addInitScript(() => {
+    const shifts = ((window as unknown as { shifts: number[] }).shifts = [] as number[])
+    new PerformanceObserver((list) => {
+      for (const entry of list.getEntries()) shifts.push((entry as unknown as { value: number }).value)
+    }).observe({ type: 'layout-shift', buffered: true })
+  })
+  await page.request.post('/api/sample/delay', { data: { path: '*', ms: 700 } })
+  await arrive(page, 'runner')
+  await expect(page.getByRole('heading', { name: '本周', exact: true })).toBeVisible()
+  await expect(page.getByRole('button', { name: '状态管理' })).toBeVisible()
+  const moved = await page.evaluate(() => (window as unknown as { shifts: number[] }).shifts)
+  expect(moved.reduce((sum, shift) => sum + shift, 0)).toBeLessThan(0.05)
+})
+
 test('who has stopped for an injury is not asked to run', async ({ page }) => {
   await arrive(page, 'runner')
-  await page.getByRole('button', { name: /右膝/ }).click()
+  await page.getByRole('button', { name: '右膝 · 减量练', exact: true }).click()
   const injury = page.getByRole('dialog')
   await injury.getByRole('button', { name: '停练', exact: true }).click()
   await injury.getByRole('button', { name: '关闭' }).click()

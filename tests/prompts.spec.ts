@@ -32,7 +32,7 @@ async function lookAround(page: Page) {
 }
 const dataOf = async (page: Page, path: string) => (await (await page.request.get(`/api${path}`)).json()).data
 
-test('one question comes after the other, and none over what the runner has opened', async ({ page }) => {
+test('one question a visit, and none over what the runner has opened', async ({ page }) => {
   await signIn(page, { isAsked: true })
   await forgetConfirmation(page)
   const { trainResults } = await trainingOf(page, 'runner', dayAgo(14), dayAgo(0))
@@ -53,6 +53,11 @@ test('one question comes after the other, and none over what the runner has open
   await expect(settingsCheck(page)).toBeHidden()
   await feelingCheck(page).getByRole('button', { name: '较吃力' }).click()
   await expect(feelingCheck(page)).toBeHidden()
+  await page.waitForTimeout(CALM_MS)
+  await expect(settingsCheck(page)).toBeHidden()
+
+  await page.reload()
+  await lookAround(page)
   await expect(settingsCheck(page)).toBeVisible()
   await page.goBack()
   await expect(settingsCheck(page)).toBeHidden()

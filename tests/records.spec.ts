@@ -138,13 +138,14 @@ test('the first screen tells what to run today and how the week was; the future 
   for (const part of [today, records(page).first()]) await expect(part).toBeInViewport()
 })
 
-test('of years without a run only what is near the screen is read', async ({ page }) => {
+test('the list ends at the first run, and only what is near the screen is read', async ({ page }) => {
   await arrive(page, 'runner', '/#/records')
   await expect(records(page).first()).toBeVisible()
   let reads = 0
   page.on('request', (request) => (reads += Number(request.url().includes('/schedule/query'))))
   await page.getByLabel('跳到某一天').fill('2010-03-05')
-  await expect(page.getByText('没有记录').first()).toBeVisible()
+  await expect(page.getByRole('button', { name: /^再往前/ })).toHaveCount(0)
+  await expect(records(page).last()).toBeInViewport()
   await page.waitForLoadState('networkidle')
   expect(reads).toBeLessThan(12)
 })

@@ -9,8 +9,7 @@ const sheet = (page: Page, name = '个人设置') => page.getByRole('dialog', { 
 const notice = (page: Page, text: string) => page.locator('[data-sonner-toast]').filter({ hasText: text })
 
 async function openSettings(page: Page, section?: string) {
-  await page.getByRole('button', { name: /的菜单$/ }).click()
-  await page.getByRole('menuitem', { name: '个人设置' }).click()
+  await page.getByRole('button', { name: '个人设置', exact: true }).click()
   if (section) await sheet(page).getByRole('button', { name: section }).click()
 }
 const goBack = (page: Page) => page.getByRole('button', { name: '返回', exact: true }).click()

@@ -207,11 +207,15 @@ const ofLastRun = (test: (run: Run, glance: Glance) => boolean) => (glance: Glan
   return run !== undefined && test(run, glance)
 }
 
+/** In per cent of what was planned; the rest is a watch that was stopped early. */
+const MET = 95
+
 export const runSituations = {
   noRuns: (glance: Glance) => !latestRun(glance),
   wasRace: ofLastRun(isRace),
   wasReps: ofLastRun((run) => !isRace(run) && repsOf(run).length > 0),
   wasEasy: ofLastRun(isEasy),
+  metPlan: ofLastRun(({ activity }) => (activity.item.summary?.completePercentage ?? 0) >= MET),
   drifted: ofLastRun((run) => isEasy(run) && drifted(run)),
   doneToday: (glance: Glance) => runsOfDays(glance, 1).length > 0,
   afterHard: (glance: Glance) => runsOfDays(glance, 2).some((run) => isDemanding(run, glance)),

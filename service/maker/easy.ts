@@ -79,7 +79,7 @@ function sessionOf({ slot, kind, km }: EasyRun, hasStrides: boolean, frame: Fram
     return runOf(segments, frame, { sessionRole: 'SUPPORT', coachIntent })
   }
   const words = {
-    recovery: { purpose: '恢复跑', coachIntent: '昨天练得重，今天只让腿活动开' },
+    recovery: { purpose: '恢复跑', coachIntent: '重课后的一天，只让腿活动开' },
     second: {
       purpose: '第二练',
       coachIntent: `和第一练隔 ${slot.profile?.interSessionGapHours ?? 7} 小时，跑得比早上更慢`,

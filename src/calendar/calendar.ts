@@ -86,6 +86,14 @@ function createCalendar(chosen: Ref<DateKey | null>) {
     Array.from(books.value.values(), ({ source }) => source),
   )
   const days = computed(() => datesFrom(from.value).map(dayAt))
+  /** Nothing was ever run or planned: sums and seasons have nothing to say yet. */
+  const isBlank = computed(() => {
+    if (!sources.value.length) return Boolean(runner.joined) && runner.joined >= thisMonday.value
+    return sources.value.every(
+      ({ trainResults, soloTrainSets, teamTrainSets }) =>
+        !trainResults.length && !soloTrainSets.length && !teamTrainSets.length,
+    )
+  })
 
   return {
     today,
@@ -96,6 +104,7 @@ function createCalendar(chosen: Ref<DateKey | null>) {
     isThisWeek,
     isAhead,
     days,
+    isBlank,
     dayAt,
     daysFrom: (first: DateKey, count?: number) => datesFrom(first, count).map(dayAt),
     sources,
@@ -119,7 +128,9 @@ function createCalendar(chosen: Ref<DateKey | null>) {
       picked.value = { date }
     },
     pageBy: (weeks: number) => goTo(shiftDateKey(from.value, weeks * WEEK_LENGTH)),
-    canGoBack: computed(() => from.value > bounds.value.earliest),
+    canGoBack: computed(
+      () => from.value > bounds.value.earliest && !(isBlank.value && from.value <= runner.joined),
+    ),
     canGoOn: computed(() => from.value < bounds.value.latest),
     /** Places on a strip are counted from the first day that the calendar reaches. */
     placeOf: (day: DateKey) => daysBetween(bounds.value.earliest, day),

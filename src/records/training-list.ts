@@ -1,4 +1,7 @@
 import { computed, inject, provide, ref, shallowRef, watch, type InjectionKey } from 'vue'
+import { useUserStore } from '@/lib/account/user'
+import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
+import { useRead } from '@/lib/requests/read'
 import type { DateKey } from '@/lib/time'
 import type { ViewRequests } from '@/lib/navigation'
 import { toast } from '@/lib/toast'
@@ -9,6 +12,7 @@ import {
   monthLabel,
   monthWeekStarts,
   shiftDateKey,
+  toDateKey,
   weekOffsetOf,
 } from '@/lib/time'
 import { filterTrainingEntries, type RecordFilterKey } from '@/training/entries/record-filters'
@@ -39,9 +43,29 @@ function createTrainingList() {
       ? entries.value.filter(({ date }) => date.startsWith(`${selectedMonth.value}-`))
       : entries.value,
   )
+  // ---- Where the list ends ----
+
+  const { data: coverage } = useRead(trainingKeys.coverage, scheduleApi.getActivityCoverage)
+  const joined = toDateKey(useUserStore().userInfo?.createdAt ?? '')
+  /** The first record, or the day of the account; empty while nobody knows, and then there may always be more. */
+  const firstDay = computed(() => {
+    if (!coverage.value) return ''
+    const first = coverage.value.firstActivityDate ?? joined
+    const oldest = entries.value.at(-1)?.date
+    return oldest && oldest < first ? oldest : first
+  })
+  const isWhole = computed(() => Boolean(firstDay.value) && blocks.value.at(-1)!.dateFrom <= firstDay.value)
+  /** Before there is anything to find, nothing helps to find it. */
+  const hasLittle = computed(
+    () =>
+      isWhole.value &&
+      entries.value.length < 2 &&
+      blocks.value.every(({ isLoaded, dateTo }) => isLoaded || dateTo < firstDay.value),
+  )
+
   const shown = computed(() => filterTrainingEntries(inRange.value, filterKey.value))
   const shownBlocks = computed(() => {
-    if (!showsMonth.value) return blocks.value
+    if (!showsMonth.value) return blocks.value.filter(({ dateTo }) => dateTo >= firstDay.value)
     const mondays = monthWeekStarts(selectedMonth.value)
     return blocks.value.filter(({ dateFrom, dateTo }) =>
       mondays.some((monday) => monday >= dateFrom && monday <= dateTo),
@@ -83,12 +107,14 @@ function createTrainingList() {
   const foundDay = computed(() =>
     soughtDay.value && mondayOf(soughtDay.value) === weekInSight.value ? soughtDay.value : '',
   )
-  function jumpToDate(date: string) {
-    if (!isRealDay(date)) return
-    if (weekOffsetOf(date) < 0) {
+  function jumpToDate(wanted: string) {
+    if (!isRealDay(wanted)) return
+    if (weekOffsetOf(wanted) < 0) {
       toast.info('未来日期暂无记录')
       return
     }
+    // Before the first record there is nothing to see.
+    const date = wanted < firstDay.value ? firstDay.value : wanted
     weeks.reach(date)
     soughtDay.value = date
     selectedMonth.value = date.slice(0, 7)
@@ -134,6 +160,8 @@ function createTrainingList() {
     showsMonth,
     shown,
     shownBlocks,
+    isWhole,
+    hasLittle,
     isRace,
     emptyText,
     goal,

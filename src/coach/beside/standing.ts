@@ -64,7 +64,9 @@ export function findStand(
   function roomAt(y: number): number | null {
     for (const [place, column] of COLUMNS.entries()) {
       const x = side === 'left' ? left + column : right - column
-      const element = document.elementFromPoint(x, y)
+      // His own place is free for him.
+      const element =
+        document.elementsFromPoint(x, y).find((one) => !one.closest('[data-coach-bubble]')) ?? null
       if (element && element !== document.documentElement && isTaken(element, x, y))
         return Math.max(LEAST_ROOM, (COLUMNS[place - 1] ?? 0) + STEP)
       if (column === COLUMNS.at(-1)) for (const line of linesOf(element)) lines.add(line)

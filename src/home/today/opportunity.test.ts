@@ -64,7 +64,7 @@ test.each<[string, TrainResultItem[], TrainSet[], string]>([
     [],
     '今天 06:00 跑步 · 12.2 公里',
   ],
-  ['an empty week', [], [], '2026-12-21 至 2026-12-27 · 可排一周或录入已有安排'],
+  ['an empty week', [], [], '可排一周或录入已有安排'],
   ['a week before the next one', [], [plan('2026-12-30')], '本周余下无安排'],
 ])('%s has its line', (_, activities, plans, line) => {
   expect(opportunityLine(offerOf(activities, plans)!, TODAY)).toBe(line)

@@ -29,6 +29,9 @@ interface OpportunityInput {
   isDismissed: (key: string) => boolean
 }
 
+/** Later in the week there is too little left of it to plan. */
+export const isWeekYoung = (today: DateKey): boolean => weekdayIndex(today) <= THURSDAY
+
 /** So many days a run that came in is news. */
 export const NEWS_DAYS = 3
 const NEWS_LASTS_MS = NEWS_DAYS * 24 * 3_600_000
@@ -53,7 +56,7 @@ export function pickOpportunity(input: OpportunityInput): Opportunity | null {
   if (activity) return { type: 'activity_analysis', key: `activity:${activity.trainResult.id}`, activity }
 
   const isThisWeek = ({ date }: TrainSet) => date >= week.dateFrom && date <= week.dateTo
-  if (weekdayIndex(today) > THURSDAY || plans.some(isThisWeek)) return null
+  if (!isWeekYoung(today) || plans.some(isThisWeek)) return null
   const nextMonday = shiftDateKey(week.dateTo, 1)
   const nextDates = plans.map(({ date }) => date).filter((date) => date >= nextMonday)
   const offer: Opportunity = nextDates.length
@@ -92,5 +95,5 @@ export const opportunityTitle = (offer: Opportunity): string => {
 export function opportunityLine(offer: Opportunity, today: DateKey): string {
   if (offer.type === 'activity_analysis') return arrivedActivityText(offer.activity, today)
   if (offer.type === 'next_week_ready') return '本周余下无安排'
-  return `${offer.week.dateFrom} 至 ${offer.week.dateTo} · 可排一周或录入已有安排`
+  return '可排一周或录入已有安排'
 }

@@ -10,6 +10,9 @@ export const isPageShared = computed(() => taken.value > 0)
 /** For `useMediaQuery`: where the layouts of `lg:` begin */
 export const widePage = computed(() => `(min-width: ${1024 + taken.value}px)`)
 
+/** A page that has two columns on an upright tablet too, where nothing else takes its width */
+export const tabletPage = '(min-width: 48rem)'
+
 /** In rem; below it the frame around the page is another one. */
 const WIDE = 64
 /** Of media queries, whatever size the page gives its text */

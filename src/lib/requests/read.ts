@@ -6,7 +6,8 @@ import {
   useQuery,
   type InfiniteData,
 } from '@tanstack/vue-query'
-import { computed, toValue, watch, type MaybeRefOrGetter } from 'vue'
+import { useTimeoutFn } from '@vueuse/core'
+import { computed, ref, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import type { ApiEnvelope } from './envelope'
 import { unwrapEnvelope } from './envelope'
 import { onAccountChange, runnerId } from '../session'
@@ -196,14 +197,43 @@ queryClient.getQueryCache().subscribe((event) => {
   }
 })
 
-/** Calls back once, when everything on show has been read. */
+const CALM_MS = 100
+
+/** Calls back once, when everything on show has been read: one answer may be the question for the next. */
 export function whenRead(then: () => void) {
   const reading = useIsFetching({}, queryClient)
+  const calm = useTimeoutFn(
+    () => {
+      stop()
+      then()
+    },
+    CALM_MS,
+    { immediate: false },
+  )
   const stop = watch(reading, (count, before) => {
-    if (count || !before) return
-    stop()
-    then()
+    if (count) calm.stop()
+    else if (before) calm.start()
   })
+}
+
+const LONGEST_WAIT_MS = 5000
+
+/**
+ * For a page of several parts that would push each other down as they come: false until all that is on show has been
+ * read, so that they appear together. Not for ever: what hangs holds up nothing else.
+ */
+export function useReadTogether(isHere: () => boolean) {
+  const isReady = ref(isHere())
+  if (isReady.value) return isReady
+  const reading = useIsFetching({}, queryClient)
+  const wait = useTimeoutFn(() => (isReady.value = true), LONGEST_WAIT_MS)
+  const stop = watch([reading, isHere], ([count, isThere]) => {
+    if (count || !isThere) return
+    isReady.value = true
+    wait.stop()
+    stop()
+  })
+  return isReady
 }
 
 /** After a write that leaves nothing to read: whoever asks once more asks the service. */

@@ -6,13 +6,16 @@ import { callsOf } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { activityPlanMatchApi, type ActivityPlanMatch } from '@/lib/api/plan-match'
 import { trainingReminderPreferencesApi } from '@/lib/api/preferences'
+import type { ViewKey } from '@/lib/navigation'
 import { queryClient } from '@/lib/requests/read'
+import { isTodayShown } from '@/home/today-shown'
 import { pageLeft } from '@/lib/leaving'
 import Prompts from './Prompts.vue'
 
 const NOON = '2026-12-23T12:00:00+08:00'
 const CALM = 3000
 const LOOK_EVERY = 30_000
+const HALF_AN_HOUR = 30 * 60_000
 
 beforeEach(() => {
   vi.useFakeTimers({
@@ -33,7 +36,7 @@ const press = (text: string) =>
     .click()
 
 /** One run waits for its session, and how it felt is a question as well. */
-async function begin() {
+async function begin(view: ViewKey = 'home') {
   const runner = callsOf(await startService(), 'runner')
   const { activityId } = (await runner<{ activityId: number }>('POST', '/sample/put-off-run')).data
   setActivePinia(createPinia())
@@ -43,35 +46,50 @@ async function begin() {
   for (const match of await pending()) if (match.activityId !== activityId) await answer(match, 'DISMISS')
   // The first look at the app is the runner's own.
   pageLeft.value = {}
-  const prompts = mount(Prompts, { props: { view: 'training', isReading: false } })
+  isTodayShown.value = true
+  const prompts = mount(Prompts, { props: { view, isReading: false } })
   await expect.poll(() => queryClient.isFetching()).toBe(0)
   return { pending, prompts }
 }
 const answer = ({ activityId, revision }: ActivityPlanMatch, action: 'DISMISS' | 'UNPLANNED') =>
   activityPlanMatchApi.act(activityId, { action, revision })
 
-test('one question waits for the other, and both for hands that are free', async () => {
+/** The app goes out of sight, and comes back after so long. */
+function leaveFor(ms: number) {
+  const state = vi.spyOn(document, 'visibilityState', 'get')
+  state.mockReturnValue('hidden')
+  document.dispatchEvent(new Event('visibilitychange'))
+  vi.setSystemTime(Date.now() + ms)
+  state.mockRestore()
+  document.dispatchEvent(new Event('visibilitychange'))
+}
+
+test('one question a visit: at home, when hands are free, and the next one another time', async () => {
   const field = document.body.appendChild(document.createElement('input'))
   field.focus()
-  const { pending, prompts } = await begin()
+  const { pending, prompts } = await begin('training')
   await vi.advanceTimersByTimeAsync(LOOK_EVERY)
+  await prompts.setProps({ view: 'home' })
+  await vi.advanceTimersByTimeAsync(CALM)
   expect(dialogText()).toBeUndefined()
 
   field.blur()
+  await prompts.setProps({ view: 'training' })
   dispatchEvent(new Event('pointerdown'))
   await vi.advanceTimersByTimeAsync(CALM)
+  expect(dialogText()).toBeUndefined()
+  await prompts.setProps({ view: 'home' })
   await expect.poll(dialogText).toContain('训练计划匹配')
   press('结构识别')
   await expect.poll(dialogText).toContain('关联后日历记为已完成')
   press('完成')
-  dispatchEvent(new Event('pointerdown'))
   await expect.poll(pending).toEqual([])
   await expect.poll(dialogText).toBeUndefined()
 
-  await prompts.setProps({ isReading: true })
-  await vi.advanceTimersByTimeAsync(CALM)
+  await vi.advanceTimersByTimeAsync(LOOK_EVERY)
   expect(dialogText()).toBeUndefined()
-  await prompts.setProps({ isReading: false })
+  leaveFor(HALF_AN_HOUR)
+  await vi.advanceTimersByTimeAsync(CALM)
   await expect.poll(dialogText).toContain('练完感觉如何？')
 })
 
@@ -81,5 +99,5 @@ test('a question that was answered elsewhere makes way by itself', async () => {
   await expect.poll(dialogText).toContain('是这节，连起来')
   await answer((await pending())[0]!, 'UNPLANNED')
   await vi.advanceTimersByTimeAsync(LOOK_EVERY)
-  await expect.poll(dialogText).toContain('练完感觉如何？')
+  await expect.poll(dialogText).toBeUndefined()
 })

@@ -1,7 +1,6 @@
 import { defineAsyncComponent, type Component, type Ref } from 'vue'
 import { useFeelingCheck } from '@/activity/feeling/useFeelingCheck'
 import { useNewBest } from '@/home/bests/useNewBest'
-import type { ViewKey } from '@/lib/navigation'
 import { useRatingPrompt } from '@/plans/rating/rating'
 import { useProfileReview } from '@/profile/review/useProfileReview'
 import { usePlanMatchPrompt } from '@/records/plan-match/usePlanMatchPrompt'
@@ -20,11 +19,11 @@ interface PromptRow {
   usePrompt: (isEngaged: Readonly<Ref<boolean>>) => Prompt
   /** Open while its `prompt`, which is what is due, isn't null; tells `engaged` and `close`. */
   dialog: Component
-  /** Asked nowhere else */
-  view?: ViewKey
 }
 
-/** What the app asks or tells by itself, the most urgent at the head: a room adds its line here. */
+/**
+ * What the app asks or tells by itself, on the first page alone, the most urgent at the head: a room adds its line here.
+ */
 export const PROMPTS: readonly PromptRow[] = [
   {
     usePrompt: useNewBest,
@@ -41,12 +40,10 @@ export const PROMPTS: readonly PromptRow[] = [
   {
     usePrompt: useSettingsConfirmation,
     dialog: defineAsyncComponent(() => import('@/settings/confirm/SettingsConfirmDialog.vue')),
-    view: 'home',
   },
   {
     usePrompt: useProfileReview,
     dialog: defineAsyncComponent(() => import('@/profile/review/TrainingReminderDialog.vue')),
-    view: 'home',
   },
   {
     usePrompt: useRatingPrompt,

@@ -25,6 +25,14 @@ export const emptyText = (day: CalendarDay): string => {
 export const plannedKmText = (km: number): string => String(Math.round(km * 10) / 10)
 export const doneKmText = (km: number): string => km.toFixed(1)
 
+/** 含骑行 beside kilometres that weren't all run */
+export function otherSportsNote(days: readonly CalendarDay[]): string {
+  const others = days
+    .flatMap(({ sessions }) => sessions.filter(isDone))
+    .filter(({ isRun, km }) => !isRun && km > 0)
+  return others.length ? `含${[...new Set(others.map(({ entry }) => entry.activityLabel))].join('、')}` : ''
+}
+
 export const clockText = (minutes: number): string =>
   `${Math.floor(minutes / 60)}:${String(minutes % 60).padStart(2, '0')}`
 
@@ -37,12 +45,18 @@ export const mainSession = (sessions: readonly CalendarSession[]): DoneSession |
     .filter(isDone)
     .reduce<DoneSession | null>((main, session) => (main && main.km >= session.km ? main : session), null)
 
-const summaries = new WeakMap<DoneSession, IntervalSummary | null>()
-export function intervalsOf(session: DoneSession | null): IntervalSummary | null {
+/** With the colour of their effort */
+export type DayIntervals = IntervalSummary & Pick<DoneSession, 'color'>
+
+const summaries = new WeakMap<DoneSession, DayIntervals | null>()
+export function intervalsOf(session: DoneSession | null): DayIntervals | null {
   if (!session?.isRun) return null
   let summary = summaries.get(session)
-  if (summary === undefined)
-    summaries.set(session, (summary = summarizeIntervals(session.entry.raw.trainResult)))
+  if (summary === undefined) {
+    const found = summarizeIntervals(session.entry.raw.trainResult)
+    summary = found && { ...found, color: session.color }
+    summaries.set(session, summary)
+  }
   return summary
 }
 

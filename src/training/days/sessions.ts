@@ -83,10 +83,9 @@ function minuteOfClock(clock: string): number | null {
 export function doneSession(entry: ActivityEntry, isRace: boolean): DoneSession {
   const startMinute = minuteOfClock(entry.clock)
   const intensity = classifyRunIntensityByName(entry)
-  const isGraded = entry.isRun && intensity !== 'strength' && intensity !== 'unknown'
-  const [color, effort] = isGraded
-    ? [intensityColor(intensity), PURPOSE_LABELS[intensity]]
-    : ['var(--muted-foreground)', entry.activityLabel]
+  const isRunning = entry.isRun && intensity !== 'strength'
+  const color = isRunning ? intensityColor(intensity) : 'var(--muted-foreground)'
+  const effort = isRunning && intensity !== 'unknown' ? PURPOSE_LABELS[intensity] : entry.activityLabel
   return {
     kind: 'done',
     key: `activity-${entry.id}`,
@@ -208,3 +207,6 @@ export function shapeOf(session: CalendarSession): ProfileBar[] {
   }
   return shape
 }
+
+/** One effort from beginning to end */
+export const isEven = (session: CalendarSession): boolean => shapeOf(session).length === 1

@@ -62,12 +62,13 @@ test('a time that a wheel cannot show starts it afresh, any other comes back unc
   expect(timeWheelText([4, 5], timeWheelSpec('pace'))).toBe('4:05')
 })
 
-test.each<[string, TimeMode, boolean, string]>([
+test.each<[string, TimeMode, boolean, string, hours?: true]>([
   ['5:3', 'pace', false, '5:03'],
   ['45', 'duration', false, '45'],
   ['1:02:03.456', 'duration', true, '1:02:03.45'],
   ['0:40:58', 'duration', false, '40:58'],
+  ['28:05', 'duration', false, '0:28:05', true],
   ['', 'duration', false, ''],
-])('%s as %s reads well', (text, mode, withFraction, expected) => {
-  expect(formatTimeText(text, mode, withFraction)).toBe(expected)
+])('%s as %s reads well', (text, mode, withFraction, expected, withHours) => {
+  expect(formatTimeText(text, mode, withFraction, withHours)).toBe(expected)
 })

@@ -160,11 +160,16 @@ export function timePartsSeconds(parts: TimeParts, mode: TimeMode): number {
   return Number.isFinite(total) ? total : 0
 }
 
-/** 3:05:09, 40:58, 12.25 */
-export function formatTimeText(text: string, mode: TimeMode, withFraction: boolean): string {
+/** 3:05:09, 40:58, 12.25; with hours also 0:40:58 */
+export function formatTimeText(
+  text: string,
+  mode: TimeMode,
+  withFraction: boolean,
+  withHours = false,
+): string {
   const parts = splitTimeText(text, withFraction)
   if (!parts.hours && !parts.minutes && !parts.seconds) return ''
-  if (mode !== 'pace' && Number(parts.hours) > 0) {
+  if (mode !== 'pace' && (withHours || Number(parts.hours) > 0)) {
     return `${Number(parts.hours)}:${padTimePart(parts.minutes)}:${padTimePart(parts.seconds)}`
   }
   if (mode === 'pace' || Number(parts.minutes) > 0) {

@@ -138,7 +138,7 @@ interface Known extends StatusOffers {
   today: DateKey
 }
 
-function waysOn({ offerDeviceLink, offerImportLink }: Known, tail: string): StatusSentencePart[] {
+function waysOn({ offerDeviceLink, offerImportLink }: StatusOffers, tail: string): StatusSentencePart[] {
   if (!offerImportLink) return [{ text: `再练几次或同步设备后，${tail}` }]
   return [
     offerDeviceLink ? { text: '连上手表', link: 'device' } : { text: '再练几次' },
@@ -148,10 +148,11 @@ function waysOn({ offerDeviceLink, offerImportLink }: Known, tail: string): Stat
   ]
 }
 
-function emptyDetail(known: Known): StatusSentencePart[] {
-  const { garminBound, offerDeviceLink, offerImportLink } = known
+/** Before the first run */
+export function emptyDetail(offers: StatusOffers): StatusSentencePart[] {
+  const { garminBound, offerDeviceLink, offerImportLink } = offers
   if (offerImportLink && garminBound) return [{ text: '佳明已绑定，新训练会自动同步；旧记录需手动导入。' }]
-  if (!offerImportLink || offerDeviceLink) return waysOn(known, '即可显示。')
+  if (!offerImportLink || offerDeviceLink) return waysOn(offers, '即可显示。')
   return [
     { text: '手表已绑定，新训练会自动同步，也可' },
     { text: '导入旧记录', link: 'import' },

@@ -11,6 +11,8 @@ export interface LayoutBlock<Id extends string = string> {
   column: LayoutColumn
   /** Can't be hidden */
   fixed?: boolean
+  /** Takes the height that its column has left */
+  fills?: boolean
 }
 
 export interface LayoutDefinition<Id extends string = string> {

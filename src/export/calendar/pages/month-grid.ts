@@ -1,9 +1,10 @@
 import { html, type Markup } from '@/capture/html'
+import { sumOf } from '@/lib/checks'
 import { monthDayLabel, WEEKDAY_SHORT_LABELS, type DateKey } from '@/lib/time'
 import { weekdayName } from '@/training/format'
 import { intensityColor } from '@/training/zones/anchors'
-import { plannedKm, trainingOf, type TrainingCalendar } from '../content/calendar'
-import { keySessions, runKm, type DoneTraining } from '../content/done'
+import { notesOf, othersNote, plannedKm, trainingOf, type TrainingCalendar } from '../content/calendar'
+import { keySessions, type DoneTraining } from '../content/done'
 import {
   daysOf,
   INTENSITIES,
@@ -31,7 +32,7 @@ function cell(date: DateKey, month: string, calendar: TrainingCalendar): Markup 
   const done = calendar.done.filter(isToday)
   if (done.length) {
     const longest = longestOf(done)
-    const km = runKm(done) || longest.km
+    const km = sumOf(done.map((session) => session.km))
     return html`<li style="${colored(intensityColor(longest.intensity))}">
       ${number}<b>${km ? kmText(km) : html`<small>${longest.sport}</small>`}</b><i></i>
     </li>`
@@ -44,11 +45,20 @@ function cell(date: DateKey, month: string, calendar: TrainingCalendar): Markup 
   </li>`
 }
 
+/** As the calendar counts, whose picture this is: whatever went any distance, by its name if it was no run */
+function wayOf(done: readonly DoneTraining[]): string {
+  const others = new Set(done.filter(({ isRun, km }) => !isRun && km > 0).map(({ sport }) => sport))
+  return [`${kmText(sumOf(done.map(({ km }) => km)))} 公里`, others.size && `含${[...others].join('、')}`]
+    .filter(Boolean)
+    .join(' ')
+}
+
 function monthOf(days: DayRange, calendar: TrainingCalendar): Markup {
   const month = days.dateFrom.slice(0, 7)
   const name = `${Number(month.slice(5))}月`
+  const { done, facts } = trainingOf(days, calendar)
   return html`<section class="month">
-    <h2>${name} <small>${factsOf(...trainingOf(days, calendar).facts)}</small></h2>
+    <h2>${name} <small>${factsOf(...(done.length ? [wayOf(done), ...facts.slice(1)] : facts))}</small></h2>
     <ol class="grid" aria-label="${name}月历，每天的距离，下划线颜色是强度">
       ${WEEKDAY_SHORT_LABELS.map((day) => html`<li class="head">${day}</li>`)}
       ${weeksOf(days)
@@ -95,4 +105,8 @@ function labelsOf({ done }: TrainingCalendar): Markup {
 
 export const monthGrid = (calendar: TrainingCalendar): Markup =>
   html`${headOf(calendar.title || '训练月历')} ${monthsOf(calendar).map((days) => monthOf(days, calendar))}
-  ${labelsOf(calendar)} ${keySessionsOf(calendar)} ${footOf(calendar)}`
+  ${labelsOf(calendar)} ${keySessionsOf(calendar)}
+  ${footOf(
+    calendar,
+    notesOf(calendar).filter((note) => note !== othersNote(calendar.done)),
+  )}`

@@ -116,8 +116,8 @@ export const headOf = (title: string, ...facts: unknown[]): Markup =>
     <p class="quiet">${factsOf(...facts)}</p>
   </header>`
 
-export const footOf = (calendar: TrainingCalendar): Markup =>
+export const footOf = (calendar: TrainingCalendar, notes = notesOf(calendar)): Markup =>
   html`<footer class="notes">
-    ${notesOf(calendar).join('')}
+    ${notes.join('')}
     <p>导出于 ${monthDayLabel(calendar.today)}</p>
   </footer>`
