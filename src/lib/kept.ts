@@ -66,10 +66,10 @@ const PICTURES = 'klvr-static-images'
 
 onSignOut((runner) => {
   saidGoodbye = runner
-  const theirs = [`klvr.plan.criteria.${runner}`, `klvr.import.unfinished.${runner}`]
+  const criteria = `klvr.plan.criteria.${runner}`
   const beginnings = [keyOf(runner, ''), ...OF_LAST_RUNNER]
   const isTheirs = (key: string) =>
-    theirs.includes(key) || beginnings.some((beginning) => key.startsWith(beginning))
+    key === criteria || beginnings.some((beginning) => key.startsWith(beginning))
   try {
     for (const key of Object.keys(localStorage).filter(isTheirs)) localStorage.removeItem(key)
   } catch {
