@@ -44,7 +44,9 @@ test('a rep is found on the map, and the way leads back to the same place', asyn
 
   await openChart(page)
   await page.getByRole('button', { name: '放大图表' }).click()
-  await expect(page.getByRole('dialog', { name: '训练图表' }).getByRole('img', { name: '详细数据' })).toBeInViewport()
+  await expect(
+    page.getByRole('dialog', { name: '训练图表' }).getByRole('img', { name: '详细数据' }),
+  ).toBeInViewport()
   await page.getByRole('button', { name: '关闭图表' }).click()
   await page.goBack()
   await expect(page.getByRole('dialog')).toHaveCount(0)

@@ -23,11 +23,14 @@ test('a plan grows whether she watches, leaves or loses the line, and every devi
   page,
   browser,
 }) => {
+  // However slow the machine is, each thing stands until it was seen.
+  const waitAt = (waitsAt: string) => page.request.post('/api/sample/plans', { data: { waitsAt } })
   await arrive(page, 'runner')
   await page.request.post('/api/sample/cut', { data: { path: '/jobs/*/stream', after: 3000, times: 1 } })
-  await askForPlan(page, { pace: 0.7, ahead: 1 })
+  await askForPlan(page, { pace: 0.1, ahead: 1, waitsAt: 'queue' })
   await page.goto(FORM)
   await expect(making(page)).toContainText('排队中，前面还有 1 份')
+  await waitAt('validated')
   const way = making(page).getByRole('group', { name: '整条计划共 12 周，本次排 8 周' })
   await expect(way).toBeVisible({ timeout: 20_000 })
 
@@ -39,9 +42,6 @@ test('a plan grows whether she watches, leaves or loses the line, and every devi
   await expect(sheet).toBeHidden()
   expect(await obstaclesOn(page)).toEqual([])
 
-  // However slow the machine is, both are there before it is done.
-  const goOnAt = (pace: number) => page.request.post('/api/sample/plans', { data: { pace } })
-  await goOnAt(6)
   await page.goto('/#/home')
   await page.reload()
   await page.goto(FORM)
@@ -49,7 +49,7 @@ test('a plan grows whether she watches, leaves or loses the line, and every devi
   await arrive(elsewhere, 'runner', FORM)
   for (const device of [page, elsewhere])
     await expect(making(device)).toContainText(/已排好 ?[2-8] 周 \/ 共 8 周/)
-  await goOnAt(0)
+  await waitAt('')
   for (const device of [page, elsewhere]) {
     await expect(device).toHaveURL(/#\/plan$/, { timeout: 20_000 })
     await expect(device.getByRole('region', { name: '制定课表页' })).toContainText('全程马拉松')

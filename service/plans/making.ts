@@ -25,7 +25,13 @@ export const planPace = worldPart('plan-making', () => ({
   ahead: 0,
   /** With what the next one fails */
   failure: '',
+  /** Nobody gets past this step, or out of the line (`queue`), before it is told otherwise. */
+  waitsAt: '',
 }))
+
+async function passed(world: World, step: string) {
+  while (planPace(world).waitsAt === step) await pause(50)
+}
 
 /** At the usual pace: until the next one's turn, and of one plan */
 const SECONDS_EACH = 6
@@ -58,6 +64,7 @@ async function standInLine(world: World, job: Job, effort?: string) {
   manner.ahead = 0
   for (; ahead > 0 && !isOver(job); ahead--) {
     changeJob(job, { queue: estimateQueue(world, effort, ahead) })
+    await passed(world, 'queue')
     await pause(SECONDS_EACH * 1000 * manner.pace)
   }
 }
@@ -182,6 +189,7 @@ export function startPlanSkeleton(world: World, userId: number, request: PlanReq
     const conflict = failure ? { code: failure } : conflictIn(request)
     for (const { name, seconds, payload } of stepsOf(made, factsOn(request, runner, weeks, made))) {
       await pause(seconds * 1000 * manner.pace * effortOf(request.reasoningEffort))
+      await passed(world, name)
       if (conflict && name === FAILS_AT) {
         tell(`plan.skeleton.${name}.failed`, { stage: name })
         throw new Error(conflict.code, { cause: conflict })

@@ -16,6 +16,7 @@ const routes: Routes = (api) => {
    * POST plans {pace: 0}                        plans are there at once; 1 takes some 25 seconds
    * POST plans {ahead: 3}                       three others go before the next plan
    * POST plans {failure: 'CONSTRAINT_CONFLICT'} the next one fails with this code
+   * POST plans {waitsAt: 'validated'}           nobody gets past this step, or out of the `queue`, until it is another
    * POST plans {silence: 60}                    the next stream of any job says nothing for so many seconds
    */
   api.post('/sample/plans', async (c) => {
