@@ -5,6 +5,7 @@ import type {
   LibraryTopicCard,
 } from '../../src/lib/api/library.ts'
 import shelf from './data/books.json'
+import { leaves } from './data/leaves.json'
 import { topics as asked } from './data/passages.json'
 import { terms, topics as cards } from './data/terms.json'
 
@@ -40,7 +41,8 @@ const files = import.meta.glob<string>('./data/chapters/*.md', {
 const textOf = (id: string, number: number) =>
   files[`./data/chapters/${id}-${number}.md`]!.replace(/^---[^]*?\n---\n/, '').trim()
 
-export const books: Book[] = shelf.books.map((book) => ({
+/** Books, then papers and articles, which have one chapter each */
+export const books: Book[] = [...shelf.books, ...leaves].map((book) => ({
   ...book,
   sourceType: book.sourceType as LibrarySourceType,
   overview: `${book.overview}\n\n${shelf.note}`,
@@ -67,10 +69,13 @@ export function chapterAt(place: string) {
 
 const bare = (text: string) => text.replaceAll(/\s+/g, '').toLowerCase()
 
-/** Nothing when the book has nothing to do with the text; else the chapters that match by their titles. */
+/** Nothing when the book has nothing to do with the text; else the chapters that match by their titles or explain it. */
 export function matchOf(book: Book, text: string): string[] | null {
   const sought = bare(text)
-  const chapters = book.chapters.map(({ title }) => title).filter((title) => bare(title).includes(sought))
+  const explaining = termMeant(text)?.chapters ?? []
+  const chapters = book.chapters
+    .map(({ title }) => title)
+    .filter((title, index) => bare(title).includes(sought) || explaining.includes(`${book.id}/${index + 1}`))
   const isFound =
     chapters.length || [book.title, book.byline, book.summary].some((one) => bare(one).includes(sought))
   return isFound ? chapters : null

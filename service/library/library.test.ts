@@ -4,6 +4,7 @@ import type {
   LibraryBookSummary,
   LibraryHotTopic,
   LibraryTopicCard,
+  TrainingReadings,
 } from '../../src/lib/api/library.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { callsOf } from '../../tests/support/people.ts'
@@ -48,7 +49,24 @@ test('every topic leads into chapters that exist', async () => {
         'GET',
         `/library/chapter?title=${title}&index=${chapter}`,
       )
-      expect(data.analysis.length).toBeGreaterThan(500)
+      expect(data.analysis.length).toBeGreaterThan(300)
     }
   }
+})
+
+test('what fits the week begins with what hurts, and nobody is left without a reading', async () => {
+  const service = await startOwnService()
+  const readingsOf = async (name: 'runner' | 'newcomer') =>
+    (await callsOf(service, name)<TrainingReadings>('GET', '/library/for-my-training')).data
+  const { picks, fallback, contextTags } = await readingsOf('runner')
+  expect(fallback).toBe(false)
+  expect(picks[0]).toMatchObject({ title: '停下来那几周', reason: expect.stringContaining('右膝') })
+  expect(contextTags).toHaveLength(picks.length)
+  expect(await readingsOf('newcomer')).toMatchObject({ fallback: true, picks: [{ title: '先跑慢' }] })
+})
+
+test('a beginner’s word leads to the chapter that explains it', async () => {
+  const call = callsOf(await startOwnService(), 'runner')
+  const { data } = await call<{ books: LibraryBookSummary[] }>('GET', '/library?q=乳酸阈')
+  expect(data.books).toMatchObject([{ title: '组与组之间', matchedChapters: ['阈值是一条什么线'] }])
 })

@@ -36,13 +36,31 @@ const shelves = worldPart('bookshelves', (world) => {
     ]),
     votes: new Map(),
   }
-  return new Map<number, Shelf>([[sampleId.runner, runners]])
+  /** What others have begun; nobody sees more of it than their number. */
+  const begun = (...titles: string[]): Shelf => ({
+    added: new Set(),
+    progress: new Map(titles.map((title, place) => [title, read(1, 30, place + 1)])),
+    votes: new Map(),
+  })
+  return new Map<number, Shelf>([
+    [sampleId.runner, runners],
+    [sampleId.captain, begun('三十二公里以后', '减量两周，能快多少')],
+    [sampleId.member, begun('先跑慢', '三十二公里以后')],
+    [sampleId.ouyang, begun('口袋里的胶', '三十二公里以后')],
+    [sampleId.suxiaobei, begun('先跑慢', '第一次进田径场')],
+  ])
 })
 
 export function shelfOf(world: World, userId: number): Shelf {
   const all = shelves(world)
   if (!all.has(userId)) all.set(userId, { added: new Set(), progress: new Map(), votes: new Map() })
   return all.get(userId)!
+}
+
+/** How many of them have begun a book and not finished it */
+export function countReading(world: World, userIds: Iterable<number>, title: string): number {
+  const percents = [...userIds].map((userId) => shelves(world).get(userId)?.progress.get(title)?.percent ?? 0)
+  return percents.filter((percent) => percent > 0 && percent < 100).length
 }
 
 // ---- Books, as one runner sees them ----

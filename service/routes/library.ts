@@ -1,8 +1,11 @@
 import type { BookProgress } from '../../src/lib/api/library.ts'
 import { asksOf, citedBy } from '../coach/cited-books.ts'
+import { glanceAt } from '../figures/glance.ts'
+import { readingsFor } from '../figures/readings.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
 import { books, bookTitled, hotTopics, matchOf, termMeant, topicCard } from '../library/books.ts'
 import {
+  countReading,
   detailFor,
   isInLibrary,
   keepProgress,
@@ -12,6 +15,7 @@ import {
   vote,
 } from '../library/shelf.ts'
 import { userOf } from '../sessions.ts'
+import { teammatesOf } from '../teams/teams.ts'
 
 /** Books, chapters, topics, and the runner's own shelf */
 const routes: Routes = (api) => {
@@ -20,9 +24,14 @@ const routes: Routes = (api) => {
   api.get('/library', (c) => {
     const text = c.req.query('q')?.trim() ?? ''
     const isMine = c.req.query('mine') === 'true'
+    const [world, userId] = caller(c)
+    const teammates = teammatesOf(world, userId)
     const found = books.flatMap((book) => {
       const matchedChapters = text ? matchOf(book, text) : []
-      return matchedChapters ? [{ ...summaryFor(...caller(c), book), matchedChapters }] : []
+      const teammatesReading = countReading(world, teammates, book.title)
+      return matchedChapters
+        ? [{ ...summaryFor(world, userId, book), matchedChapters, teammatesReading }]
+        : []
     })
     const listed = isMine ? found.filter(({ added, percent }) => added || percent) : found
     return ok(c, { books: listed, total: listed.length })
@@ -62,6 +71,8 @@ const routes: Routes = (api) => {
     vote(...caller(c), title, chapter ?? null, value)
     return ok(c, { rewriting: false })
   })
+
+  api.get('/library/for-my-training', (c) => ok(c, readingsFor(glanceAt(...caller(c)))))
 
   api.get('/library/topics', (c) => ok(c, hotTopics))
   api.get('/library/topic', (c) => {

@@ -70,6 +70,12 @@ export const teamsOf = (world: World, userId: number): Team[] =>
 export const teamsShared = (world: World, one: number, other: number): Team[] =>
   teamsOf(world, one).filter(({ members }) => members.has(other))
 
+/** Everybody else in the person's teams, each once */
+export const teammatesOf = (world: World, userId: number): Set<number> =>
+  new Set(
+    teamsOf(world, userId).flatMap(({ members }) => [...members.keys()].filter((other) => other !== userId)),
+  )
+
 export const ownsTeam = ({ members }: Team, userId: number): boolean => members.get(userId) === 'OWNER'
 
 /** Captain and admins */

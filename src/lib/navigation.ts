@@ -8,7 +8,7 @@ import type { DateKey } from './time'
 
 /** The views, and what each can be asked to show first. */
 export interface ViewRequests {
-  home: { focus: 'today' }
+  home: { focus: 'today' | InnerPages['home'] }
   training:
     | {
         focus:
@@ -44,6 +44,8 @@ export type ViewKey = keyof ViewRequests
 
 /** Some views hold several pages, each with an address of its own. */
 export interface InnerPages {
+  /** The other tabs have no address. */
+  home: 'library'
   /** None of them is the records. */
   training: 'calendar' | 'plan' | 'statistics' | 'strength'
   /** Where teams are found, or a team's page: `501/members` */

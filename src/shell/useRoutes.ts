@@ -2,7 +2,7 @@ import { nextTick, onBeforeUnmount, watch } from 'vue'
 import { hasOpenLayer, runTopBackHandler } from '@/lib/host/layers'
 import { mayLeavePage } from '@/lib/leaving'
 import { toast } from '@/lib/toast'
-import { hashToPlace, placeToHash, type Place } from './routes'
+import { hashToPlace, innerPageOf, placeToHash, type Place } from './routes'
 import type { usePlace } from './usePlace'
 import { START_VIEW } from './views'
 
@@ -45,7 +45,7 @@ export function useRoutes({
       const way = [...(isNextPage ? wayHere() : []), location.hash]
       history.pushState({ [CAME_FROM_STATE_KEY]: way }, '', pathAndQuery() + hash)
       layerEntry = null
-    } else if (location.hash || place.over || place.view !== START_VIEW) {
+    } else if (location.hash || place.over || place.view !== START_VIEW || innerPageOf(place.view)) {
       history.replaceState(history.state, '', pathAndQuery() + hash)
     }
   }

@@ -28,6 +28,7 @@ export const VIEWS: { readonly [View in ViewKey]: ViewRow<View> } = {
   home: {
     load: () => import('@/home/HomeView.vue'),
     address: 'home',
+    pages: ['library'],
     tab: ['主页', House],
     pullsToRefresh: true,
   },

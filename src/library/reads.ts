@@ -1,0 +1,63 @@
+import { computed, toValue, type MaybeRefOrGetter } from 'vue'
+import { chatApi } from '@/lib/api/chat'
+import { libraryApi } from '@/lib/api/library'
+import { useRead } from '@/lib/requests/read'
+import { useWrite } from '@/lib/requests/write'
+import { toast } from '@/lib/toast'
+import { trackEvent } from '@/lib/telemetry'
+
+/** What the library's pages read. Each key begins with `library`: who changes a book there reads that again. */
+
+export function useLibraryBooks(
+  text: MaybeRefOrGetter<string> = '',
+  isMine = false,
+  when: MaybeRefOrGetter<boolean> = true,
+) {
+  const { data, error, refetch, isFetching } = useRead(
+    () => ['library', 'books', toValue(text), isMine],
+    () => libraryApi.books(toValue(text), isMine),
+    { when },
+  )
+  return {
+    /** Undefined until the list is here */
+    books: computed(() => data.value?.books),
+    total: computed(() => data.value?.total ?? 0),
+    error,
+    refetch,
+    isFetching,
+  }
+}
+
+export const useHotTopics = () => useRead(['library', 'topics'], libraryApi.topics)
+
+export const useBookDetail = (title: MaybeRefOrGetter<string>) =>
+  useRead(
+    () => ['library', 'book', toValue(title)],
+    () => libraryApi.book(toValue(title)),
+    { when: () => toValue(title) !== '' },
+  )
+
+/** What the coach quoted, what was put on the shelf, and what was begun */
+export function useTrainingShelf() {
+  const { data, error, refetch } = useRead(['library', 'training-shelf'], () => chatApi.getCitationShelf())
+  return { books: computed(() => data.value?.books), error, refetch }
+}
+
+/** Puts a book on the runner's shelf, or takes it off. */
+export function useShelving() {
+  const touches = () => [['library']]
+  const add = useWrite((title: string) => libraryApi.setShelf(title, true), {
+    failed: '加入失败，请重试',
+    touches,
+  })
+  const remove = useWrite((title: string) => libraryApi.setShelf(title, false), {
+    failed: '移出失败，请重试',
+    touches,
+  })
+  async function put(title: string, isOn: boolean) {
+    if (!(await (isOn ? add : remove).write(title))) return
+    toast.success(isOn ? '已加入书架' : '已移出书架')
+    trackEvent('library_shelf_changed', { added: isOn })
+  }
+  return { put, isSending: computed(() => add.isSending.value || remove.isSending.value) }
+}

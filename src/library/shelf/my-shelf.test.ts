@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest'
+import type { CitationShelfBook, LibraryBookSummary } from '@/lib/api/library'
+import { bookToGoOn, SHELF_FILTERS, shelfRows } from './my-shelf'
+
+const own = (title: string, added: boolean | null = true): LibraryBookSummary => ({
+  title,
+  sourceType: '书籍',
+  chapterCount: 4,
+  byline: '沈知远',
+  added,
+})
+const quoted = (title: string, known: Partial<CitationShelfBook> = {}): CitationShelfBook => ({
+  title,
+  sourceType: '书籍',
+  library: 'READY',
+  citeCount: 2,
+  ...known,
+})
+const readOn = (readAt: string, percent: number) => ({ progress: { readAt, percent, chapter: 1 } })
+
+test('a book that was quoted and taken home stands once, with both', () => {
+  const rows = shelfRows(
+    [own('先跑慢'), own('组与组之间', null)],
+    [quoted('先跑慢'), quoted('减量', { library: 'WRITING' }), quoted('减量')],
+  )
+  expect(rows.map(({ title, facts, citeCount, isReady }) => [title, facts, citeCount, isReady])).toEqual([
+    ['先跑慢', '书籍 · 4 章解析 · 沈知远', 2, true],
+    ['组与组之间', '书籍 · 4 章解析 · 沈知远', 0, true],
+    ['减量', '书籍 · 还没读', 2, true],
+  ])
+  expect(SHELF_FILTERS.map(({ holds }) => rows.filter(holds).length)).toEqual([3, 2, 1])
+})
+
+test('one goes on with what was read last, unless it is finished or not written yet', () => {
+  const books = [
+    quoted('昨天', readOn('2026-03-02T08:00:00Z', 40)),
+    quoted('上周', readOn('2026-02-25T08:00:00+08:00', 80)),
+    quoted('读完了', readOn('2026-03-03T08:00:00Z', 99)),
+    quoted('还在写', { ...readOn('2026-03-04T08:00:00Z', 10), library: 'WRITING' }),
+    quoted('没翻开'),
+  ]
+  expect(bookToGoOn(books)?.title).toBe('昨天')
+  expect(bookToGoOn(books.slice(2))).toBeNull()
+})

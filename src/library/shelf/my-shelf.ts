@@ -1,0 +1,72 @@
+import type { CitationShelfBook, LibraryBookSummary } from '@/lib/api/library'
+import { isFinished, libraryReadyState, shelfItemStatusText } from '../reading/progress'
+import { bookFacts } from '../books/facts'
+
+/** What belongs to the runner: books put on the shelf or begun, and those that the coach quoted. */
+
+export interface ShelfRow {
+  title: string
+  sourceType: string
+  facts: string
+  summary?: string | null
+  /** What is known of a library book */
+  book: LibraryBookSummary | null
+  citeCount: number
+  isSaved: boolean
+  isReady: boolean
+}
+
+export function shelfRows(
+  own: readonly LibraryBookSummary[],
+  quoted: readonly CitationShelfBook[],
+): ShelfRow[] {
+  const byTitle = new Map(quoted.map((entry) => [entry.title, entry]))
+  const titles = new Set(own.map(({ title }) => title))
+  return [
+    ...own.map((book) => ({
+      title: book.title,
+      sourceType: book.sourceType,
+      facts: bookFacts(book),
+      summary: book.summary,
+      book,
+      citeCount: byTitle.get(book.title)?.citeCount ?? 0,
+      isSaved: Boolean(book.added),
+      isReady: true,
+    })),
+    ...[...byTitle.values()]
+      .filter(({ title }) => !titles.has(title))
+      .map((entry) => ({
+        title: entry.title,
+        sourceType: entry.sourceType,
+        facts: [entry.sourceType, shelfItemStatusText(entry)].filter(Boolean).join(' · '),
+        summary: entry.summary,
+        book: null,
+        citeCount: entry.citeCount,
+        isSaved: Boolean(entry.added),
+        isReady: libraryReadyState(entry.library) === 'ready',
+      })),
+  ]
+}
+
+export const SHELF_FILTERS = [
+  { key: 'all', label: '全部', holds: () => true },
+  { key: 'cited', label: '教练引用', holds: ({ citeCount }: ShelfRow) => citeCount > 0 },
+  { key: 'saved', label: '我收藏的', holds: ({ isSaved }: ShelfRow) => isSaved },
+] as const
+export type ShelfFilter = (typeof SHELF_FILTERS)[number]['key']
+
+/** The book that was read last and isn't finished */
+export const bookToGoOn = (books: readonly CitationShelfBook[]): CitationShelfBook | null =>
+  books
+    .filter(({ library, progress }) => libraryReadyState(library) === 'ready' && progress?.readAt)
+    .filter(({ progress }) => !isFinished(progress!.percent))
+    .sort((a, b) => Date.parse(b.progress!.readAt) - Date.parse(a.progress!.readAt))[0] ?? null
+
+/** What can be read stands first. */
+export const readyFirst = (books: readonly CitationShelfBook[]) => {
+  const isWaiting = ({ library }: CitationShelfBook) => Number(libraryReadyState(library) !== 'ready')
+  return [...books].sort((a, b) => isWaiting(a) - isWaiting(b))
+}
+
+export const shelfSourceOf = ({ uploadId, title }: Pick<CitationShelfBook, 'uploadId' | 'title'>) =>
+  uploadId ? ({ kind: 'upload', id: uploadId, title } as const) : ({ kind: 'library', title } as const)

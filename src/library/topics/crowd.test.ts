@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { crowdTermKey, isCrowdDismissed, isCrowdPhrase, rememberCrowdDismissed } from './crowd'
+
+test.each([
+  ['5 公里', true],
+  ['跑', false],
+  ['节奏：跑', true],
+  ['a@b.cn', false],
+  ['10/20', false],
+  ['长'.repeat(20), true],
+  ['长'.repeat(21), false],
+])('%s may be asked about: %s', (text, mayAsk) => {
+  expect(isCrowdPhrase(text)).toBe(mayAsk)
+})
+
+test('what was answered is not asked again, however it is typed, until 400 others were', () => {
+  localStorage.setItem('klvr.libraryCrowd.dismissed.v1', '{broken')
+  rememberCrowdDismissed(crowdTermKey('LSD 长跑'))
+  expect(isCrowdDismissed(crowdTermKey(' lsd长跑'))).toBe(true)
+  for (let count = 0; count < 400; count++) rememberCrowdDismissed(crowdTermKey(`词${count}`))
+  expect(isCrowdDismissed(crowdTermKey('LSD长跑'))).toBe(false)
+  expect(isCrowdDismissed(crowdTermKey('词0'))).toBe(true)
+})

@@ -1,0 +1,87 @@
+import type { Page } from '@playwright/test'
+import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
+
+const search = (page: Page) => page.getByRole('searchbox', { name: '搜书名、作者、章名' })
+const enterLibrary = async (page: Page) => {
+  await arrive(page, 'runner')
+  await page.getByRole('tab', { name: '书馆' }).click()
+}
+
+test('a book is found by a word, taken home, and there again the next time', async ({ page }) => {
+  await enterLibrary(page)
+  await search(page).fill('步频')
+  const found = page.getByRole('list', { name: '搜到的书' }).getByRole('button')
+  await expect(found).toContainText(['章节：步频没有标准数'])
+  await found.first().click()
+
+  const book = page.getByRole('dialog', { name: '脚落在哪儿' })
+  await page.request.post('/api/sample/refuse', { data: { path: '*/library/shelf', times: 1 } })
+  await book.getByRole('button', { name: '加入书架' }).click()
+  await expect(page.getByText('加入失败，请重试')).toBeVisible()
+  await book.getByRole('button', { name: '加入书架' }).click()
+  await expect(book.getByRole('button', { name: '已在书架' })).toBeVisible()
+  expect(await obstaclesOn(page)).toEqual([])
+  await book.getByRole('button', { name: '关闭' }).click()
+  await expect(found.first()).toContainText('在书架')
+
+  // The address leads back into the library.
+  await page.reload()
+  await page.getByRole('button', { name: '我的书架', exact: true }).click()
+  const mine = page.getByRole('list', { name: '我的书' })
+  await expect(mine.getByRole('button', { name: /脚落在哪儿/ })).toContainText('在书架')
+  await page.getByRole('button', { name: /^我收藏的/ }).click()
+  await expect(mine.getByRole('button')).toHaveCount(3)
+
+  await page.getByRole('tab', { name: '今日开练' }).click()
+  const card = page.getByRole('region', { name: '训练书架' })
+  await page.getByRole('heading', { name: '本周', exact: true }).scrollIntoViewIfNeeded()
+  await page.mouse.wheel(0, 2000)
+  await card.getByRole('button', { name: /^全部 \d+ 本$/ }).click()
+  const shelf = page.getByRole('dialog', { name: '训练书架' })
+  await expect(shelf.getByRole('button', { name: '脚落在哪儿，还没读，书馆加的' })).toBeVisible()
+  expect(await obstaclesOn(page)).toEqual([])
+  await page.goBack()
+  await card.getByRole('button', { name: '逛书馆' }).click()
+  await expect(page.getByRole('tab', { name: '书馆' })).toHaveAttribute('aria-selected', 'true')
+})
+
+test('a reader walks along the shelves and leafs through one', async ({ page }) => {
+  await enterLibrary(page)
+  await expect(page.getByRole('region', { name: '训练伴读推荐' })).toContainText('右膝')
+  expect(await obstaclesOn(page)).toEqual([])
+  await page.getByRole('region', { name: '三个区' }).getByRole('button', { name: /书区/ }).click()
+  const aisle = page.getByRole('dialog', { name: '书馆' })
+  expect(await obstaclesOn(page)).toEqual([])
+
+  const shelf = aisle.getByRole('region', { name: '马拉松 · 半马' })
+  // It stays in sight under the sheet.
+  const spine = page.locator('[role=dialog] button[aria-label^="三十二公里以后，"]')
+  await spine.click()
+  await expect(spine).toHaveAttribute('aria-expanded', 'true')
+  await page.goBack()
+  await expect(spine).toHaveAttribute('aria-expanded', 'false')
+
+  await shelf.getByRole('button', { name: '随手翻这一层' }).click()
+  const pile = page.getByRole('dialog', { name: '随手翻' })
+  const [first, second] = ['口袋里的胶', '三十二公里以后'].map((name) => pile.getByRole('heading', { name }))
+  await expect(first!).toBeVisible()
+  const chapter = await pile.getByRole('region', { name: '随手翻到' }).getByRole('heading').innerText()
+  await pile.getByRole('button', { name: '下一本' }).click()
+  await expect(second!).toBeVisible()
+  await pile.getByRole('button', { name: '上一本' }).click()
+  await expect(pile.getByRole('heading', { name: chapter })).toBeVisible()
+})
+
+test('the library asks once what a word means', async ({ page }) => {
+  await enterLibrary(page)
+  await search(page).fill('乳酸阈')
+  const question = page.getByRole('region', { name: '帮书馆认识你的说法' })
+  await expect(question).toContainText('你说的「乳酸阈」是指「阈值」吗？')
+  await question.getByRole('button', { name: '是', exact: true }).click()
+  await expect(page.getByText('已记录，谢谢')).toBeVisible()
+  await search(page).fill('慢跑')
+  await expect(question).toContainText('慢跑')
+  await search(page).fill('乳酸 阈')
+  await expect(page.getByRole('list', { name: '搜到的书' })).toContainText('组与组之间')
+  await expect(question).toBeHidden()
+})
