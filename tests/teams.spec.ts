@@ -26,7 +26,7 @@ test('a runner finds a team, is let in and made an admin, takes it over, and its
   await page.getByRole('button', { name: '提交申请' }).click()
   await expect(page.getByRole('button', { name: '已申请' })).toBeDisabled()
 
-  await arrive(founders, 'captain', '/#/groups')
+  await arrive(founders, 'captain', '/#/groups/501/members')
   await founders.getByRole('button', { name: /条加入申请待处理/ }).click()
   const request = dialog(founders, '团队申请').getByRole('listitem').filter({ hasText: '在柏林跑' })
   await request.getByRole('button', { name: '同意' }).click()
@@ -35,6 +35,7 @@ test('a runner finds a team, is let in and made an admin, takes it over, and its
 
   // Whoever looks on sees it without doing anything.
   await expect(openedTeam(page, '江湾跑团')).toBeVisible({ timeout: 30_000 })
+  await page.getByRole('tab', { name: '成员' }).click()
   await expect(page.getByText('顾平（我）')).toBeVisible()
   await expect(page.getByRole('button', { name: '邀请', exact: true })).toBeHidden()
   expect(await obstaclesOn(page)).toEqual([])
@@ -92,6 +93,7 @@ test('an invitation opened by somebody without an account ends in the team', asy
   expect(await obstaclesOn(page)).toEqual([])
   await joining.getByRole('button', { name: '加入团队' }).click()
   await expect(openedTeam(page, '江湾跑团')).toBeVisible()
+  await page.getByRole('tab', { name: '成员' }).click()
   await expect(page.getByText('小禾（我）')).toBeVisible()
   await page.reload()
   await expect(page.getByText('小禾（我）')).toBeVisible()
@@ -124,6 +126,7 @@ test('what did not come is no fact, and nothing is written over it', async ({ pa
   const behave = () => page.request.post('/api/sample/behave')
   await refuse('/team/501/*')
   await page.getByRole('navigation').getByRole('button', { name: '群组' }).filter({ visible: true }).click()
+  await page.getByRole('tab', { name: '成员' }).click()
   await expect(page.getByText('加载成员失败')).toBeVisible()
   await expect(page.getByText(/全部 0|暂无成员/)).toBeHidden()
   await chooseIn(page, '管理工具', '团队申请')
@@ -144,6 +147,6 @@ test('another team is another place', async ({ page }) => {
   await page.getByRole('button', { name: /周三夜跑/ }).click()
   await expect(openedTeam(page, '周三夜跑')).toBeVisible()
   expect(await page.getByText(/陈一鸣|体力/).count()).toBe(0)
-  await expect(page.getByText('老程')).toBeVisible()
-  expect(page.url()).toContain('#/groups/502/members')
+  await expect(page.getByText('老程').first()).toBeVisible()
+  expect(page.url()).toContain('#/groups/502/overview')
 })

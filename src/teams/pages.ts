@@ -2,6 +2,7 @@ import { defineAsyncComponent, type Component } from 'vue'
 import { LoadingBlock } from '@/ui'
 
 const loads = {
+  overview: () => import('./overview/TeamOverviewView.vue'),
   members: () => import('./members/TeamMembersView.vue'),
 } satisfies Record<string, () => Promise<{ default: Component }>>
 
@@ -10,7 +11,8 @@ const pageOf = (key: keyof typeof loads) =>
 
 /** The pages of a team in the order of their tabs; it opens on the first. Each finds its team by `useTeam`. */
 export const TEAM_PAGES: readonly { key: string; name: string; page: Component }[] = [
+  { key: 'overview', name: '概览', page: pageOf('overview') },
   { key: 'members', name: '成员', page: pageOf('members') },
 ]
 /** The first comes while it is still asked which teams there are. */
-export const loadFirstPage = () => loads.members().catch(() => {})
+export const loadFirstPage = () => loads.overview().catch(() => {})

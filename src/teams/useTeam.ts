@@ -1,4 +1,4 @@
-import { computed, inject, provide, type ComputedRef, type InjectionKey } from 'vue'
+import { computed, inject, provide, ref, shallowRef, type ComputedRef, type InjectionKey } from 'vue'
 import { teamApi, teamKey, type OwnTeam, type TeamMember } from '@/lib/api/team'
 import { personName } from '@/lib/person-name'
 import { businessCodeOf } from '@/lib/requests/envelope'
@@ -31,7 +31,14 @@ function readTeam(team: () => OwnTeam) {
       return { ...member, remark, shownName: personName({ ...member, remark }) }
     })
   })
+  /** Whose page lies over the team's */
+  const openedMember = shallowRef<number | null>(null)
+  /** Which part of the members' page is on show */
+  const membersPart = ref<'roster' | 'injury'>('roster')
   return {
+    membersPart,
+    openedMember,
+    openMember: (userId: number) => void (openedMember.value = userId),
     team: computed(team),
     teamId,
     isOwner,

@@ -6,6 +6,7 @@ export type OverviewBlock =
   | 'conversations'
   | 'charts'
   | 'details'
+  | 'together'
   | 'streak'
   | 'loadTrend'
   | 'effort'
@@ -24,6 +25,7 @@ export const activityLayout: LayoutDefinition<OverviewBlock> = {
     { id: 'effort', label: '峰值强度', column: 'main' },
     { id: 'map', label: '轨迹地图', column: 'side' },
     { id: 'details', label: '明细', column: 'side' },
+    { id: 'together', label: '一起跑的人', column: 'side' },
     { id: 'trainingStatus', label: '训练状态', column: 'side' },
     { id: 'proofs', label: '证明照片', column: 'side' },
   ],
@@ -33,6 +35,7 @@ export const activityLayout: LayoutDefinition<OverviewBlock> = {
     'conversations',
     'charts',
     'details',
+    'together',
     'streak',
     'loadTrend',
     'effort',

@@ -41,13 +41,14 @@ export function useLoads(day: () => DateKey) {
 }
 
 /** The same with what strength it left */
-export function useFitness(day: () => DateKey) {
+export function useFitness(day: () => DateKey, withStamina: () => boolean = () => true) {
   const { now } = useNowClock()
   const { from, loads, settledUntil, error, refetch } = useLoads(day)
 
-  const scores = useStaminaScores(() => from.value, day)
+  const scores = useStaminaScores(() => from.value, day, withStamina)
   /** Where the service has no score, the model makes one of half a year before. */
   const needsReplay = computed(() => {
+    if (!withStamina() || scores.isWithheld.value) return false
     const known = scores.data.value
     if (!known) return scores.error.value !== null
     const dates = new Set(known.map(({ date }) => date))
@@ -71,6 +72,6 @@ export function useFitness(day: () => DateKey) {
       mergeStaminaSeries(input, dates, coverage.value?.firstActivityDate, profile.value, thisHour.value),
     )
   })
-  const days = computed(() => loads.value && fitnessDays(loads.value, stamina.value))
+  const days = computed(() => loads.value && fitnessDays(loads.value, withStamina() ? stamina.value : []))
   return { days, settledUntil, error, refetch }
 }

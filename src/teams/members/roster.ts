@@ -81,6 +81,12 @@ export function rosterOf(
 export const staminaOf = ({ stamina }: MemberStatusEntry): number | null =>
   typeof stamina === 'number' ? clamp(Math.round(stamina), 0, 100) : null
 
+const LOW_STAMINA = 45
+export const isTired = (status: MemberStatusEntry): boolean => {
+  const stamina = staminaOf(status)
+  return stamina !== null && stamina < LOW_STAMINA
+}
+
 export function weekText(status: MemberStatusEntry | undefined): string {
   if (!status) return '—'
   return status.weekRuns ? `${status.weekRuns} 次 · ${Math.round(status.weekKm * 10) / 10} 公里` : '没跑'

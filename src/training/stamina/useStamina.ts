@@ -1,5 +1,6 @@
 import { computed, ref, watch } from 'vue'
 import { readReviewContext, useNowClock } from '@/lib/account/clock'
+import { businessCodeOf } from '@/lib/requests/envelope'
 import { useRead } from '@/lib/requests/read'
 import { trainingKeys } from '@/lib/api/schedule'
 import { measureCompute } from '@/lib/telemetry'
@@ -15,11 +16,13 @@ import { HISTORY_DAYS, RECOVERY_HOUR } from './stamina-model'
  * The service's scores of some days. The runner's own of today is the one that the body has, wherever it is shown; all
  * others are kept. The night that ends today counts when it is over.
  */
-export function useStaminaScores(from: () => DateKey, to: () => DateKey) {
+export function useStaminaScores(from: () => DateKey, to: () => DateKey, when: () => boolean = () => true) {
   const { today, hour } = useNowClock()
   const subject = useSubject()
   // Under review today is a day of the past, and the body knows only how it is now.
-  const endsToday = computed(() => subject.isOwn.value && to() >= today.value && !readReviewContext())
+  const endsToday = computed(
+    () => when() && subject.isOwn.value && to() >= today.value && !readReviewContext(),
+  )
   const body = useBody(endsToday)
   watch(
     () => hour.value >= RECOVERY_HOUR.kept,
@@ -27,7 +30,7 @@ export function useStaminaScores(from: () => DateKey, to: () => DateKey) {
   )
 
   const lastKept = computed(() => (endsToday.value ? shiftDateKey(today.value, -1) : to()))
-  const hasKept = computed(() => from() <= lastKept.value)
+  const hasKept = computed(() => when() && from() <= lastKept.value)
   const kept = useRead(
     () => keyOf(trainingKeys.stamina(from(), lastKept.value), subject),
     () => askedOf(subject).staminaScores({ dateFrom: from(), dateTo: lastKept.value }),
@@ -42,6 +45,8 @@ export function useStaminaScores(from: () => DateKey, to: () => DateKey) {
       return before && body.data.value && [...before, ...scoreOfBody(body.data.value, today.value)]
     }),
     error: computed(() => (endsToday.value && body.error.value) || kept.error.value),
+    /** What somebody no longer shows isn't reckoned from what they do show. */
+    isWithheld: computed(() => businessCodeOf(kept.error.value) === 'training-not-shared'),
     /** Several views may ask at once; one question will do. */
     refetch: () =>
       Promise.all([
@@ -64,7 +69,7 @@ export function useStamina() {
   /** The last weeks say why there is no score; half a year makes one where the service can't be asked. */
   const neededDays = computed(() => {
     if (scores.data.value) return scores.data.value.some(({ score }) => score !== null) ? 0 : COVERAGE_DAYS
-    return scores.error.value ? HISTORY_DAYS : 0
+    return scores.error.value && !scores.isWithheld.value ? HISTORY_DAYS : 0
   })
   const { training, error, refetch } = useTraining(() =>
     neededDays.value

@@ -1,0 +1,60 @@
+import type { OverlaidRun, RouteOverlay } from '../../src/lib/api/routes.ts'
+import { decodePolyline } from '../../src/maps/polyline.ts'
+import { ok, refuse, type Routes } from '../answers.ts'
+import { people } from '../people.ts'
+import type { Activity } from '../runs/activity.ts'
+import { runnerOfActivity } from '../runs/lives.ts'
+import { userOf } from '../sessions.ts'
+import { seesActivity, sightOf } from '../sight/sight.ts'
+import { ownTeam } from '../teams/caller.ts'
+import { groupsSeen } from '../teams/training-groups.ts'
+import { activityWithId, diaryOf, seriesOf } from '../training/diary.ts'
+
+/** Seconds of each whole kilometre */
+function kmPaces({ outings }: Activity): number[] {
+  const paces: number[] = []
+  let last: number | null = null
+  for (const { timestamp, distance } of seriesOf(outings)) {
+    const at = Date.parse(String(timestamp)) / 1000
+    last ??= at
+    if ((distance ?? 0) < (paces.length + 1) * 1000) continue
+    paces.push(Math.round(at - last))
+    last = at
+  }
+  return paces
+}
+
+const MOST = 30
+
+/** The ways of those who ran together, over each other */
+const routes: Routes = (api) => {
+  api.post('/team/:teamId{[0-9]+}/route-overlay', async (c) => {
+    const [world, viewerId, team] = [c.get('world'), userOf(c), ownTeam(c)]
+    if (!team) return refuse(c, 'team-not-found')
+    const { activityIds } = await c.req.json()
+    const ids: number[] = Array.isArray(activityIds)
+      ? [...new Set(activityIds)].filter(Number.isSafeInteger)
+      : []
+    if (!ids.length || ids.length > MOST) return refuse(c, 'overlay-invalid')
+    const { groups } = groupsSeen(world, team, viewerId)
+    const runs = ids.flatMap((id): OverlaidRun[] => {
+      const userId = runnerOfActivity(id)
+      const activity = team.members.has(userId) && activityWithId(diaryOf(world, userId), id)
+      if (!activity || !seesActivity(sightOf(world, viewerId, userId, [team]), activity)) return []
+      const group = groups.find(({ userIds }) => userIds.includes(userId))
+      return [
+        {
+          trainResultId: id,
+          name: team.nicknames.get(userId) ?? people(world).get(userId)!.nickname,
+          groupId: group?.id,
+          groupName: group?.name,
+          points: decodePolyline(activity.item.summary?.routePolyline),
+          kmPaces: kmPaces(activity),
+        },
+      ]
+    })
+    return ok<RouteOverlay>(c, { runs, hidden: ids.length - runs.length })
+  })
+}
+
+export default routes

@@ -1,0 +1,24 @@
+import { get } from '../requests/requests'
+import type { WeekRange } from '../time'
+import type { TrainResultItem, TrainSet } from './records'
+import { TRAINING } from './schedule'
+
+/** It changes with everybody's training. */
+export const teamTrainingKey = (teamId: number, ...part: unknown[]) =>
+  [TRAINING, 'team', teamId, ...part] as const
+
+export interface TeamSchedule {
+  teamTrainSets?: TrainSet[] | null
+  trainResults?: TrainResultItem[] | null
+}
+
+const QUERY = '/team/schedule/query'
+
+export const teamTrainingApi = {
+  /** What everybody has run, as far as they show it */
+  getTeamSchedule: (teamId: number, days: WeekRange) =>
+    get<TeamSchedule>(QUERY, { params: { teamId, ...days } }),
+  /** What the team plans, with what each member did for it */
+  getTeamCalendarPlans: (teamId: number, days: WeekRange) =>
+    get<TeamSchedule>(QUERY, { params: { teamId, ...days, withResults: false, withPlanProgress: true } }),
+}

@@ -1,0 +1,53 @@
+import { memberTrainingApi } from '@/lib/api/member-training'
+import { teamKey } from '@/lib/api/team'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { useRead } from '@/lib/requests/read'
+import { runnerId } from '@/lib/session'
+
+/** What of their training somebody lets their team see */
+export interface Sight {
+  /** All of it, only what was done for the team's sessions, or nothing */
+  level: 'FULL' | 'MATCHED' | 'NONE'
+  /** How many activities there are to see */
+  total: number
+  // Of what is reckoned from all activities, and so never shown of some
+  fitness: boolean
+  stamina: boolean
+  bestEfforts: boolean
+}
+
+/** A switch may be turned off while somebody looks. */
+const NEWS_MS = 30_000
+
+async function readSight(teamId: number, userId: number) {
+  const [person, activities] = await Promise.all([
+    memberTrainingApi.getTeamMemberProfile(teamId, userId),
+    memberTrainingApi.getTeamMemberActivities(teamId, userId, { page: 1, size: 1 }),
+  ])
+  const { shareFitnessWithTeam, shareStaminaWithTeam, shareBestEffortsWithTeam } = unwrapEnvelope(person).data
+  const { shared, level, total } = unwrapEnvelope(activities).data
+  const isNone = shared === false || level === 'NONE'
+  const isAll = !isNone && level !== 'MATCHED'
+  const isShown = (choice: unknown) => userId === runnerId.value || (isAll && choice !== false)
+  const data: Sight = {
+    level: isNone ? 'NONE' : isAll ? 'FULL' : 'MATCHED',
+    total: total ?? 0,
+    fitness: isShown(shareFitnessWithTeam),
+    stamina: isShown(shareStaminaWithTeam),
+    bestEfforts: isShown(shareBestEffortsWithTeam),
+  }
+  return { code: 200, data }
+}
+
+export const useSight = (teamId: () => number, userId: () => number) =>
+  useRead(
+    () => teamKey(teamId(), 'sight', userId()),
+    () => readSight(teamId(), userId()),
+    { every: NEWS_MS },
+  )
+
+/** In the words of the switch that hides it */
+export const HIDDEN_TEXTS = {
+  NONE: '该成员未向本团队展示训练动态',
+  MATCHED: '该成员仅展示与团队计划关联的活动',
+} as const

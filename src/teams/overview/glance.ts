@@ -1,0 +1,37 @@
+import { attentionScore, visibleAttentionReasons } from '@/body/status/attention'
+import type { MemberStatusEntry } from '@/lib/api/status'
+import { momentMillis } from '@/lib/time'
+import { isTired } from '../members/roster'
+
+/** A team at a glance: whom to ask, and why. */
+
+const WEEK_MS = 7 * 86_400_000
+
+export interface Glance {
+  /** Hurt, ill, or stopped on the way; the most urgent first */
+  care: MemberStatusEntry[]
+  /** Nothing was heard of them for a week; the longest silence first */
+  silent: MemberStatusEntry[]
+  /** The most tired first */
+  tired: MemberStatusEntry[]
+  fine: MemberStatusEntry[]
+}
+
+/** Zero where nothing ever was */
+export const lastHeard = ({ lastActivityAt, checkin }: MemberStatusEntry) =>
+  Math.max(...[lastActivityAt, checkin?.at].map((at) => momentMillis(at) || 0))
+
+export function glanceOf(statuses: Iterable<MemberStatusEntry>, now = Date.now()): Glance {
+  const glance: Glance = { care: [], silent: [], tired: [], fine: [] }
+  const placeOf = (status: MemberStatusEntry): keyof Glance => {
+    if (visibleAttentionReasons(status, now).length) return 'care'
+    if (now - lastHeard(status) > WEEK_MS) return 'silent'
+    return isTired(status) ? 'tired' : 'fine'
+  }
+  for (const status of statuses) glance[placeOf(status)].push(status)
+  const scores = new Map(glance.care.map((status) => [status, attentionScore(status, now)]))
+  glance.care.sort((one, other) => scores.get(other)! - scores.get(one)!)
+  glance.silent.sort((one, other) => lastHeard(one) - lastHeard(other))
+  glance.tired.sort((one, other) => one.stamina! - other.stamina!)
+  return glance
+}

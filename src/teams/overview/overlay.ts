@@ -1,0 +1,54 @@
+import type { OverlaidRun } from '@/lib/api/routes'
+
+/** Recordings of one run over each other: a colour for each training group, or for each runner. */
+
+const COLORS = ['#e8590c', '#1971c2', '#2f9e44', '#7048e8', '#c2255c', '#0c8599', '#f59f00']
+const UNGROUPED = '#868e96'
+
+const colorAt = (place: number) => COLORS[place % COLORS.length]!
+
+export interface Drawn extends OverlaidRun {
+  color: string
+}
+
+const textOrder = new Intl.Collator('zh-CN').compare
+
+export function drawOverlay(runs: readonly OverlaidRun[]) {
+  const ids = [...new Set(runs.flatMap(({ groupId }) => groupId ?? []))]
+  const colorOf = ({ groupId }: OverlaidRun, place: number) => {
+    if (groupId) return colorAt(ids.indexOf(groupId))
+    return ids.length ? UNGROUPED : colorAt(place)
+  }
+  const drawn = runs.map((run, place): Drawn => ({ ...run, color: colorOf(run, place) }))
+  const groups = ids.map((id, place) => ({
+    name: runs.find(({ groupId }) => groupId === id)?.groupName || '分组',
+    color: colorAt(place),
+  }))
+  return {
+    drawn,
+    /** Empty where each runner has a colour */
+    legend:
+      ids.length && drawn.some(({ groupId }) => !groupId)
+        ? [...groups, { name: '未分组', color: UNGROUPED }]
+        : groups,
+    /** By group, those without one last */
+    rows: [...drawn].sort(
+      (one, other) =>
+        Number(!one.groupName) - Number(!other.groupName) ||
+        textOrder(one.groupName ?? '', other.groupName ?? '') ||
+        textOrder(one.name, other.name),
+    ),
+  }
+}
+
+const MARKED_SECONDS = 15
+
+/** Of each kilometre, whether it was much slower or faster than the run's usual one */
+export function marksOf(paces: readonly (number | null)[]): ('slower' | 'faster' | null)[] {
+  const known = paces.filter((pace) => pace !== null).sort((one, other) => one - other)
+  const median = known[known.length >> 1] ?? 0
+  return paces.map((pace) => {
+    if (pace === null || Math.abs(pace - median) < MARKED_SECONDS) return null
+    return pace > median ? 'slower' : 'faster'
+  })
+}

@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import type { TrainResultItem } from '@/lib/api/records'
+import type { NamedMember } from '../useTeam'
+import { hoursText, isActive, rankTeam, sumOfTeam, teamTotals, type RankedBy } from './ranking'
+
+const members = ['高明', '何苗', '安然', '罗一'].map(
+  (username, userId) => ({ userId, username }) as NamedMember,
+)
+const done = (userId: number, activityType: string, distance?: number, exerciseTime?: string) =>
+  ({
+    trainResult: { userId, activityType },
+    summary: distance === undefined ? undefined : { distance, exerciseTime },
+  }) as TrainResultItem
+
+const totals = teamTotals([
+  done(0, 'running', 10, 'PT50M'),
+  done(1, '跑步', 10, 'PT1H'),
+  done(1, 'STRENGTH', 0, 'PT40M'),
+  done(2, 'RUN', 6, 'PT30M'),
+  done(2, 'RUN', 4, 'PT20M'),
+  done(2, 'RUN'),
+  done(0, 'cycling', 40, 'PT1H30M'),
+])
+
+test.each<[sport: 'RUN' | 'STRENGTH' | 'ALL', by: RankedBy, descending: boolean, names: string]>([
+  // As far: longer first, then more often, and the same the other way round.
+  ['RUN', 'km', true, '何苗 安然 高明 罗一'],
+  ['RUN', 'km', false, '罗一 何苗 安然 高明'],
+  ['RUN', 'sessions', true, '安然 何苗 高明 罗一'],
+  ['STRENGTH', 'sessions', true, '何苗 安然 高明 罗一'],
+  ['ALL', 'seconds', true, '高明 何苗 安然 罗一'],
+])('who leads in %s by %s', (sport, by, descending, names) => {
+  const ranked = rankTeam(members, totals, { sport, by, descending })
+  expect(ranked.map(({ member }) => member.username).join(' ')).toBe(names)
+})
+
+test('a run without figures counts as one, and the team has what its members have', () => {
+  const [anran] = rankTeam(members, totals, { sport: 'RUN', by: 'sessions' })
+  expect(anran).toMatchObject({ km: 10, seconds: 3000, sessions: 3 })
+  expect(rankTeam(members, totals, { sport: 'RUN', by: 'km' }).filter(isActive)).toHaveLength(3)
+  expect(sumOfTeam(totals)).toEqual({ km: 70, seconds: 17_400, sessions: 7 })
+  expect([5400, 1770, 0].map(hoursText)).toEqual(['1:30', '0:30', '0:00'])
+})

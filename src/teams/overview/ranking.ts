@@ -1,0 +1,77 @@
+import type { TrainResultItem } from '@/lib/api/records'
+import { parseDurationSeconds } from '@/lib/durations'
+import { normalizeSportType, type SportType } from '@/training/workout/sport'
+import type { NamedMember } from '../useTeam'
+
+/** Who of a team has done how much of what. */
+
+export interface Totals {
+  km: number
+  seconds: number
+  sessions: number
+}
+export type RankedSport = SportType | 'ALL'
+export type RankedBy = keyof Totals
+
+const NOTHING: Totals = { km: 0, seconds: 0, sessions: 0 }
+
+/** By member, then by sport: all that any ranking needs, summed in one pass. */
+export type TeamTotals = ReadonlyMap<number, Partial<Record<RankedSport, Totals>>>
+
+export function teamTotals(results: readonly TrainResultItem[]): TeamTotals {
+  const totals = new Map<number, Partial<Record<RankedSport, Totals>>>()
+  for (const { trainResult, summary } of results) {
+    const userId = trainResult.userId!
+    const own = totals.get(userId) ?? {}
+    totals.set(userId, own)
+    for (const sport of ['ALL', normalizeSportType(trainResult.activityType)] as const) {
+      const sum = (own[sport] ??= { ...NOTHING })
+      sum.km += Number(summary?.distance) || 0
+      sum.seconds += parseDurationSeconds(summary?.exerciseTime)
+      sum.sessions += 1
+    }
+  }
+  return totals
+}
+
+export interface Ranked extends Totals {
+  member: NamedMember
+}
+
+const byName = new Intl.Collator('zh-CN').compare
+
+/** Everybody, those who did nothing too. Who did as much stands as if the most came first, whatever the direction. */
+export function rankTeam(
+  members: readonly NamedMember[],
+  totals: TeamTotals,
+  { sport, by, descending = true }: { sport: RankedSport; by: RankedBy; descending?: boolean },
+): Ranked[] {
+  const direction = descending ? 1 : -1
+  return members
+    .map((member) => ({ member, ...(totals.get(member.userId)?.[sport] ?? NOTHING) }))
+    .sort(
+      (one, other) =>
+        direction * (other[by] - one[by]) ||
+        other.seconds - one.seconds ||
+        other.sessions - one.sessions ||
+        byName(one.member.username, other.member.username),
+    )
+}
+
+export const isActive = ({ sessions }: Totals) => sessions > 0
+
+export function sumOfTeam(totals: TeamTotals): Totals {
+  const sum = { ...NOTHING }
+  for (const { ALL } of totals.values()) {
+    sum.km += ALL!.km
+    sum.seconds += ALL!.seconds
+    sum.sessions += ALL!.sessions
+  }
+  return sum
+}
+
+/** 1:30 */
+export function hoursText(seconds: number): string {
+  const minutes = Math.round(seconds / 60)
+  return `${Math.floor(minutes / 60)}:${String(minutes % 60).padStart(2, '0')}`
+}

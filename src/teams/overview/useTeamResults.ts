@@ -1,0 +1,40 @@
+import { computed } from 'vue'
+import { useToday } from '@/lib/account/clock'
+import { teamTrainingApi, teamTrainingKey } from '@/lib/api/team-training'
+import { useRead } from '@/lib/requests/read'
+import { shiftDateKey, type DateKey, type WeekRange } from '@/lib/time'
+import { useTeam } from '../useTeam'
+import { teamTotals } from './ranking'
+
+export const lastDays = (today: DateKey, count: number): WeekRange => ({
+  dateFrom: shiftDateKey(today, 1 - count),
+  dateTo: today,
+})
+
+/** Teammates run while the page stands open. */
+const NEWS_MS = 5 * 60_000
+
+/** What everybody has run within some days, summed once for all that show it */
+export function useTeamResults(days: () => WeekRange) {
+  const { teamId } = useTeam()
+  const { data, error, refetch } = useRead(
+    () => teamTrainingKey(teamId.value, days().dateFrom, days().dateTo),
+    () => teamTrainingApi.getTeamSchedule(teamId.value, days()),
+    { every: NEWS_MS },
+  )
+  const results = computed(() => data.value && (data.value.trainResults ?? []))
+  return {
+    /** Undefined until they are here */
+    results,
+    totals: computed(() => results.value && teamTotals(results.value)),
+    error,
+    refetch: () => void refetch(),
+  }
+}
+export type TeamResults = ReturnType<typeof useTeamResults>
+
+/** Of the last seven days, which the whole overview speaks of */
+export function useLastWeek() {
+  const today = useToday()
+  return useTeamResults(() => lastDays(today.value, 7))
+}

@@ -1,0 +1,39 @@
+import { computed } from 'vue'
+import { useToday } from '@/lib/account/clock'
+import type { TrainSet } from '@/lib/api/records'
+import { teamTrainingApi, teamTrainingKey } from '@/lib/api/team-training'
+import { useRead } from '@/lib/requests/read'
+import { mondayOf, shiftDateKey } from '@/lib/time'
+import { useTeam } from '../useTeam'
+
+const AHEAD_DAYS = 28
+
+/** What the team trains together, from this week's Monday on */
+export function useTeamSessions() {
+  const { teamId } = useTeam()
+  const today = useToday()
+  const days = computed(() => ({
+    dateFrom: mondayOf(today.value),
+    dateTo: shiftDateKey(today.value, AHEAD_DAYS),
+  }))
+  const { data, error } = useRead(
+    () => teamTrainingKey(teamId.value, 'sessions', days.value.dateFrom, days.value.dateTo),
+    () => teamTrainingApi.getTeamCalendarPlans(teamId.value, days.value),
+  )
+  const placeOf = ({ date, ordinal }: TrainSet) => `${date} ${ordinal ?? 0}`
+  const sessions = computed(
+    () =>
+      data.value &&
+      [...(data.value.teamTrainSets ?? [])].sort((one, other) => (placeOf(one) < placeOf(other) ? -1 : 1)),
+  )
+  const nextMonday = computed(() => shiftDateKey(days.value.dateFrom, 7))
+  const within = (from: string, to: string) => sessions.value?.filter(({ date }) => date >= from && date < to)
+  return {
+    error,
+    /** Undefined until they are here */
+    thisWeek: computed(() => within(days.value.dateFrom, nextMonday.value)),
+    nextWeek: computed(() => within(nextMonday.value, shiftDateKey(nextMonday.value, 7))),
+    /** Null where nothing is planned */
+    next: computed(() => sessions.value && (sessions.value.find(({ date }) => date >= today.value) ?? null)),
+  }
+}

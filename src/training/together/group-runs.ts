@@ -1,0 +1,341 @@
+import type { TrainResultItem, TrainSet } from '@/lib/api/records'
+import { sumOf } from '@/lib/checks'
+import { parseDurationSeconds } from '@/lib/durations'
+import { momentMillis, monthDayLabel, type DateKey } from '@/lib/time'
+import { decodePolyline } from '@/maps/polyline'
+import { teamTrainSetIdOf } from '../entries/plan-match'
+import { weekdayName } from '../format'
+import { normalizeSportType, type SportType } from '../workout/sport'
+import { routeGeometry, sharedWay, type RouteGeometry } from './route-geometry'
+
+/** Who trained together: the same sport at the same time, on the same way or for the same session of the team. */
+
+const TOGETHER = {
+  startGapMs: 900_000,
+  /** Of the longer activity */
+  timeShare: 0.5,
+  wayShare: 0.5,
+  /** The same people go on after a pause. */
+  pauseMs: 900_000,
+  longestMs: 12 * 3_600_000,
+  /** Of the shorter recording: the same run on two devices */
+  twiceShare: 0.5,
+}
+
+export interface GroupRunMember {
+  userId: number
+  /** Each run once, the longest first */
+  activities: TrainResultItem[]
+  distanceKm: number | null
+  movingSeconds: number | null
+  /** Only of runs */
+  paceSecondsPerKm: number | null
+}
+
+export interface GroupRun {
+  key: string
+  /** Every recording of it, also a second device's */
+  activityIds: readonly number[]
+  activityType: SportType
+  startMs: number
+  date: DateKey
+  clock: string
+  /** The farthest first */
+  members: GroupRunMember[]
+  /** Of whoever shares most of the way with the others; null where only the session tells that they were together */
+  routePolyline: string | null
+  teamPlan: { id: number; name: string | null } | null
+  typicalDistanceKm: number | null
+}
+
+// ---- One activity ----
+
+interface Candidate {
+  item: TrainResultItem
+  id: number
+  userId: number
+  sport: SportType
+  start: number
+  end: number
+  planId: number | null
+  route: RouteGeometry | null
+}
+
+const firstPositive = (...values: (number | null | undefined)[]) =>
+  values.find((value) => typeof value === 'number' && value > 0) ?? 0
+
+function candidateOf(item: TrainResultItem): Candidate[] {
+  const { trainResult, summary } = item
+  const { id, userId, date, visibility, nativeMetricsJson, activityType, manualDurationSeconds } = trainResult
+  if (!id || !userId || visibility === 'PRIVATE' || nativeMetricsJson?.datePrecision === 'DATE_ONLY')
+    return []
+  const start = /^\d{4}-\d\d-\d\d[T ]\d\d:\d\d/.test(date ?? '') ? momentMillis(date) : NaN
+  const length =
+    1000 *
+    firstPositive(
+      parseDurationSeconds(summary?.totalTime),
+      parseDurationSeconds(summary?.exerciseTime),
+      manualDurationSeconds,
+    )
+  if (Number.isNaN(start) || !length || length > TOGETHER.longestMs) return []
+  return [
+    {
+      item,
+      id,
+      userId,
+      sport: normalizeSportType(activityType),
+      start,
+      end: start + length,
+      planId: teamTrainSetIdOf(trainResult),
+      route: routeGeometry(decodePolyline(summary?.routePolyline)),
+    },
+  ]
+}
+
+const lengthOf = ({ start, end }: Candidate) => end - start
+const overlapOf = (one: Candidate, other: Candidate) =>
+  Math.min(one.end, other.end) - Math.max(one.start, other.start)
+const kilometresOf = ({ summary }: TrainResultItem) => firstPositive(summary?.distance)
+
+// ---- Who was with whom ----
+
+/** By the other's place, how much of the way they share; 0 where only the team's session tells it */
+type Mates = Map<number, number>
+
+/** Null for two who weren't together. Where both ways are known, they alone decide. */
+function sharedBy(one: Candidate, other: Candidate): number | null {
+  if (one.userId === other.userId || one.sport !== other.sport) return null
+  const overlap = overlapOf(one, other)
+  if (overlap <= 0 || overlap < TOGETHER.timeShare * Math.max(lengthOf(one), lengthOf(other))) return null
+  if (!one.route || !other.route) return one.planId && one.planId === other.planId ? 0 : null
+  const share = sharedWay(one.route, other.route)
+  return share >= TOGETHER.wayShare ? share : null
+}
+
+function matesOf(candidates: readonly Candidate[]): Mates[] {
+  const mates = candidates.map((): Mates => new Map())
+  for (const [at, one] of candidates.entries()) {
+    for (let next = at + 1; next < candidates.length; next += 1) {
+      const other = candidates[next]!
+      if (other.start - one.start > TOGETHER.startGapMs) break
+      const share = sharedBy(one, other)
+      if (share === null) continue
+      mates[at]!.set(next, share)
+      mates[next]!.set(at, share)
+    }
+  }
+  return mates
+}
+
+const sumOfShares = (mates: Mates) => sumOf([...mates.values()])
+
+/** Everybody in a group was with everybody else. Who has most company begins one. */
+function groupsOf(candidates: readonly Candidate[], mates: readonly Mates[]): number[][] {
+  const order = [...candidates.keys()].sort(
+    (one, other) =>
+      Number(Boolean(candidates[other]!.route)) - Number(Boolean(candidates[one]!.route)) ||
+      mates[other]!.size - mates[one]!.size ||
+      sumOfShares(mates[other]!) - sumOfShares(mates[one]!) ||
+      lengthOf(candidates[other]!) - lengthOf(candidates[one]!) ||
+      one - other,
+  )
+  const taken = new Set<number>()
+  const groups: number[][] = []
+  for (const seed of order) {
+    if (taken.has(seed)) continue
+    const group = [seed]
+    const company = [...mates[seed]!]
+      .filter(([at]) => !taken.has(at))
+      .sort(
+        ([one, share], [other, otherShare]) =>
+          otherShare - share || mates[other]!.size - mates[one]!.size || one - other,
+      )
+    for (const [at] of company) if (group.every((member) => mates[at]!.has(member))) group.push(at)
+    if (group.length < 2) continue
+    for (const at of group) taken.add(at)
+    groups.push(group)
+  }
+  return groups
+}
+
+const isRecordedTwice = (one: Candidate, other: Candidate) =>
+  overlapOf(one, other) > 0 &&
+  overlapOf(one, other) >= TOGETHER.twiceShare * Math.min(lengthOf(one), lengthOf(other))
+
+/** Recordings of one member don't match each other; the second device's joins the run that the first is in. */
+function withSecondDevices(groups: readonly number[][], candidates: readonly Candidate[]): Candidate[][] {
+  const taken = new Set(groups.flat())
+  const free = new Map<number, Candidate[]>()
+  for (const [at, candidate] of candidates.entries()) {
+    if (!taken.has(at)) free.set(candidate.userId, [...(free.get(candidate.userId) ?? []), candidate])
+  }
+  return groups.map((group) => {
+    const found = group.map((at) => candidates[at]!)
+    const again = found.flatMap((first) =>
+      (free.get(first.userId) ?? []).filter(
+        (other) => other.sport === first.sport && isRecordedTwice(first, other),
+      ),
+    )
+    return [...found, ...again]
+  })
+}
+
+/** The same people, who went on within a quarter of an hour */
+function joinPieces(groups: readonly Candidate[][]): Candidate[][] {
+  const startOf = (group: readonly Candidate[]) => Math.min(...group.map(({ start }) => start))
+  const endOf = (group: readonly Candidate[]) => Math.max(...group.map(({ end }) => end))
+  const crewOf = (group: readonly Candidate[]) =>
+    [group[0]!.sport, ...new Set(group.map(({ userId }) => userId).sort((one, other) => one - other))].join()
+  const last = new Map<string, Candidate[]>()
+  const joined: Candidate[][] = []
+  for (const group of [...groups].sort((one, other) => startOf(one) - startOf(other))) {
+    const before = last.get(crewOf(group))
+    if (before && startOf(group) - endOf(before) <= TOGETHER.pauseMs) {
+      before.push(...group)
+      continue
+    }
+    const next = [...group]
+    last.set(crewOf(group), next)
+    joined.push(next)
+  }
+  return joined
+}
+
+// ---- What is told of it ----
+
+function memberOf(userId: number, recordings: readonly Candidate[], sport: SportType): GroupRunMember {
+  const kept: Candidate[] = []
+  for (const recording of [...recordings].sort(
+    (one, other) => one.start - other.start || one.id - other.id,
+  )) {
+    const same = kept.findIndex((earlier) => isRecordedTwice(earlier, recording))
+    if (same < 0) kept.push(recording)
+    else if (kilometresOf(recording.item) > kilometresOf(kept[same]!.item)) kept[same] = recording
+  }
+  const activities = kept
+    .map(({ item }) => item)
+    .sort((one, other) => kilometresOf(other) - kilometresOf(one))
+  const distanceKm = sumOf(activities.map(kilometresOf)) || null
+  const moving = ({ summary }: TrainResultItem) =>
+    firstPositive(parseDurationSeconds(summary?.exerciseTime), parseDurationSeconds(summary?.totalTime))
+  const movingSeconds = sumOf(activities.map(moving)) || null
+  const paceSecondsPerKm = sport === 'RUN' && distanceKm && movingSeconds ? movingSeconds / distanceKm : null
+  return { userId, activities, distanceKm, movingSeconds, paceSecondsPerKm }
+}
+
+const membersOf = (recordings: readonly Candidate[], sport: SportType): GroupRunMember[] =>
+  [...new Set(recordings.map(({ userId }) => userId))]
+    .map((userId) =>
+      memberOf(
+        userId,
+        recordings.filter((recording) => recording.userId === userId),
+        sport,
+      ),
+    )
+    .sort((one, other) => (other.distanceKm ?? -1) - (one.distanceKm ?? -1) || one.userId - other.userId)
+
+function medianOf(values: readonly number[]): number | null {
+  const sorted = [...values].sort((one, other) => one - other)
+  const middle = sorted.length >> 1
+  if (!sorted.length) return null
+  return sorted.length % 2 ? sorted[middle]! : (sorted[middle - 1]! + sorted[middle]!) / 2
+}
+
+function teamPlanOf(members: readonly GroupRunMember[], plans: readonly TrainSet[]): GroupRun['teamPlan'] {
+  const ids = members.flatMap(({ activities }) =>
+    activities.map(({ trainResult }) => teamTrainSetIdOf(trainResult)),
+  )
+  const [id] = ids
+  if (!id || ids.some((other) => other !== id)) return null
+  return { id, name: plans.find((plan) => plan.id === id)?.details?.name?.trim() || null }
+}
+
+function summarize(
+  group: readonly Candidate[],
+  typical: string | null,
+  plans: readonly TrainSet[],
+): GroupRun {
+  const first = group.reduce((one, other) => (other.start < one.start ? other : one))
+  const { sport, start } = first
+  const members = membersOf(group, sport)
+  const activityIds = group.map(({ id }) => id).sort((one, other) => one - other)
+  const { date } = first.item.trainResult
+  return {
+    key: activityIds.join('-'),
+    activityIds,
+    activityType: sport,
+    startMs: start,
+    date: date.slice(0, 10),
+    clock: date.slice(11, 16),
+    members,
+    routePolyline: typical,
+    teamPlan: teamPlanOf(members, plans),
+    typicalDistanceKm: medianOf(members.flatMap(({ distanceKm }) => distanceKm ?? [])),
+  }
+}
+
+/** Of the group's ways the one that the others follow most; the longer of two that are as good */
+function typicalWay(group: readonly number[], candidates: readonly Candidate[], mates: readonly Mates[]) {
+  let [best, found]: [number, Candidate | null] = [0, null]
+  for (const at of group) {
+    const score = sumOf(group.map((other) => mates[at]!.get(other) ?? 0))
+    const candidate = candidates[at]!
+    const isAsGood = found && Math.abs(score - best) <= 1e-9 && lengthOf(candidate) > lengthOf(found)
+    if (score > best + 1e-9 || isAsGood) [best, found] = [score, candidate]
+  }
+  return found?.item.summary?.routePolyline ?? null
+}
+
+/** The latest first. The plans are those of the same days; they only give names. */
+export function detectGroupRuns(
+  items: readonly TrainResultItem[],
+  plans: readonly TrainSet[] = [],
+): GroupRun[] {
+  const candidates = items
+    .flatMap(candidateOf)
+    .sort((one, other) => one.start - other.start || one.id - other.id)
+  const mates = matesOf(candidates)
+  const groups = groupsOf(candidates, mates)
+  const ways = new Map(
+    groups.map((group) => [candidates[group[0]!]!, typicalWay(group, candidates, mates)] as const),
+  )
+  return joinPieces(withSecondDevices(groups, candidates))
+    .map((group) => summarize(group, ways.get(group[0]!) ?? null, plans))
+    .sort((one, other) => other.startMs - one.startMs)
+}
+
+export const groupRunWith = (runs: readonly GroupRun[], activityId: number): GroupRun | null =>
+  runs.find(({ activityIds }) => activityIds.includes(activityId)) ?? null
+
+/** Everybody who trained for the same session of the team, whenever that was; the farthest first */
+export function planMatesOf(items: readonly TrainResultItem[], activityId: number): GroupRunMember[] {
+  const candidates = items.flatMap(candidateOf)
+  const own = candidates.find(({ id }) => id === activityId)
+  if (!own?.planId) return []
+  const mates = candidates.filter(({ planId }) => planId === own.planId)
+  return membersOf(mates, own.sport)
+}
+
+// ---- In words ----
+
+const PARTS_OF_DAY: readonly [until: number, word: string][] = [
+  [5, '凌晨'],
+  [9, '早上'],
+  [11, '上午'],
+  [13, '中午'],
+  [17, '下午'],
+  [19, '傍晚'],
+  [24, '晚上'],
+]
+const TOGETHER_WORDS: Partial<Record<SportType, string>> = { RUN: '一起跑', RIDE: '一起骑', SWIM: '一起游' }
+
+/** 早上一起跑, or the session's name */
+export function groupRunTitle({ teamPlan, clock, activityType }: GroupRun): string {
+  if (teamPlan?.name) return teamPlan.name
+  const part = PARTS_OF_DAY.find(([until]) => Number(clock.slice(0, 2)) < until)
+  return `${part?.[1] ?? ''}${TOGETHER_WORDS[activityType] ?? '一起练'}`
+}
+
+/** 3月7日 周六 07:05 */
+export const groupRunTime = ({ date, clock }: GroupRun): string =>
+  `${monthDayLabel(date)} ${weekdayName(date)} ${clock}`

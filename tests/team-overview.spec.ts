@@ -1,0 +1,108 @@
+import type { Page } from '@playwright/test'
+import { sampleId } from '../service/people.ts'
+import type { SharedActivities } from '../src/lib/api/member-training.ts'
+import { arrive, callAs, expect, obstaclesOn, pageElsewhere, test } from './support/journey.ts'
+
+const TEAM = 501
+const overview = `/#/groups/${TEAM}/overview`
+const dialog = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true })
+const look = (page: Page, name: string) =>
+  page.getByRole('button', { name: `看${name}的身体状况与训练` }).first()
+
+test('a captain sees at once who is hurt, and answers on the record of her knee', async ({
+  page,
+  browser,
+}) => {
+  await arrive(page, 'captain', overview)
+  const care = page.getByRole('region', { name: '需要关注' })
+  await expect(care.getByRole('listitem').filter({ hasText: '右膝' })).toContainText('减量练')
+  await expect(page.getByRole('region', { name: '一周没见' })).toContainText('罗一')
+  expect(await obstaclesOn(page)).toEqual([])
+
+  await look(page, '林越').click()
+  const member = dialog(page, '林越')
+  await member.getByRole('button', { name: /右膝/ }).click()
+  const injury = dialog(page, '伤势经过')
+  await injury.getByRole('button', { name: '回复' }).click()
+  await injury.getByRole('textbox').fill('周日跟慢组，疼了就停。')
+  await injury
+    .getByRole('button', { name: /^(发送|回复)$/ })
+    .last()
+    .click()
+  await expect(injury.getByText('周日跟慢组，疼了就停。')).toBeVisible()
+
+  const hers = await pageElsewhere(browser, page)
+  await arrive(hers, 'runner')
+  const { data: injuries } = await callAs(hers, 'runner', 'GET', '/injuries')
+  const { data: record } = await callAs(hers, 'runner', 'GET', `/injuries/${injuries[0].id}`)
+  expect(JSON.stringify(record.events)).toContain('周日跟慢组')
+})
+
+test('a mate’s page shows what he shares, and no figure of whoever looks', async ({ page }) => {
+  await arrive(page, 'member', `/#/groups/${TEAM}/members`)
+  const askedOfOwn: string[] = []
+  const isOwn = /\/api\/(schedule\/query|statistic\/train\/(load|half|stamina|\d)|status\/me|injuries)/
+  await page.getByRole('button', { name: '看周遥的训练和身体状况' }).waitFor()
+  await page.waitForLoadState('networkidle')
+  page.on('request', (request) => isOwn.test(request.url()) && askedOfOwn.push(request.url()))
+
+  await page.getByRole('button', { name: '看周遥的训练和身体状况' }).click()
+  const his = dialog(page, '周遥')
+  for (const title of ['近 12 周', '体能曲线', '最快成绩'])
+    await expect(his.getByRole('heading', { name: title })).toBeVisible()
+  expect(await obstaclesOn(page)).toEqual([])
+  await his.getByRole('tab', { name: '训练动态' }).click()
+  const path = `/team/${TEAM}/members/${sampleId.captain}/activities?size=1`
+  const shared: SharedActivities = (await callAs(page, 'member', 'GET', path)).data
+  const { id } = shared.content![0]!.trainResult
+  await his.locator(`[data-run="${id}"]`).getByRole('button').click()
+  await expect(page.getByText('来自 周遥')).toBeVisible()
+  await page.getByRole('button', { name: '返回上一页' }).click()
+  await expect(his.locator(`[data-run="${id}"]`)).toBeVisible()
+  expect(askedOfOwn).toEqual([])
+})
+
+test('what is no longer shared leaves the boards that stand open', async ({ page }) => {
+  test.slow()
+  await arrive(page, 'captain', overview)
+  await look(page, '林越').click()
+  const member = dialog(page, '林越')
+  await expect(member.getByRole('heading', { name: '近 12 周' })).toBeVisible()
+  await callAs(page, 'runner', 'PUT', `/user/team-sharing/${TEAM}`, { level: 'NONE' })
+  await callAs(page, 'runner', 'PUT', `/team/${TEAM}/health-sharing?shared=false`)
+  await callAs(page, 'runner', 'PUT', '/user/member-status-sharing', { memberStatusShared: false })
+
+  const soon = { timeout: 40_000 }
+  await expect(member.getByText('该成员未向本团队展示训练动态')).toBeVisible(soon)
+  await expect(member.getByRole('heading', { name: '近 12 周' })).toBeHidden()
+  await expect(member.getByText('右膝')).toBeHidden(soon)
+  await member.getByRole('button', { name: '关闭' }).click()
+  await expect(page.getByRole('region', { name: '需要关注' })).toBeVisible()
+  await expect(look(page, '林越')).toBeHidden()
+})
+
+test('those who ran together lie over each other on the map, and each run knows the others', async ({
+  page,
+}) => {
+  await arrive(page, 'runner', overview)
+  const together = page.getByRole('region', { name: '一起跑' })
+  const run = together.getByRole('button', { name: /，\d+ 人$/ }).first()
+  await run.click()
+  const crew = together.getByRole('button', { name: /^查看.+这次的训练$/ })
+  const people = await crew.count()
+  expect(await run.getAttribute('aria-label')).toContain(`，${people} 人`)
+
+  await together.getByRole('button', { name: '叠图看' }).click()
+  const overlay = page.getByRole('dialog')
+  await expect(overlay.getByRole('application', { name: /轨迹地图/ })).toBeVisible()
+  await expect(overlay.getByRole('rowheader')).toHaveCount(people)
+  expect(await obstaclesOn(page)).toEqual([])
+  await overlay.getByRole('button', { name: '关闭' }).click()
+
+  await crew.first().click()
+  const others = page
+    .getByRole('listitem')
+    .filter({ has: page.getByRole('button', { name: /^查看.+这次的训练$/ }) })
+  await expect(others).toHaveCount(people - 1)
+  await expect(page.getByText('本条')).toBeVisible()
+})
