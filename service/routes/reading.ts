@@ -1,11 +1,41 @@
 import type { ReadingMark } from '../../src/lib/api/reading.ts'
 import { oneOf, trimmedText } from '../../src/lib/checks.ts'
+import { bookKeyOf, libraryMarkTarget } from '../../src/library/teammate-recommendations.ts'
+import { hasAgreed } from '../account/consents.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { abilitySituations, meFigures, thresholdToday } from '../figures/ability.ts'
+import { glanceAt } from '../figures/glance.ts'
+import { nextHardFigures } from '../figures/plan.ts'
+import { usualFigures } from '../figures/weeks.ts'
+import { paceText } from '../figures/words.ts'
+import { bookTitled } from '../library/books.ts'
+import {
+  explanationOf,
+  passageIn,
+  personalExplanationOf,
+  type Passage,
+  type Training,
+} from '../library/explain.ts'
 import { addMark, marksIn, removeMark } from '../library/marks.ts'
 import { userOf } from '../sessions.ts'
 
 const MOST_TARGETS = 300
 const LONGEST_QUOTE = 2000
+
+function trainingOf(c: ServiceContext): Training {
+  const glance = glanceAt(c.get('world'), userOf(c))
+  const { easyPace: ranEasy, hard: hardRuns, weekKm, longKm } = usualFigures(glance)
+  return {
+    easyPace: meFigures(glance).easyPace,
+    ranEasy,
+    runsTooFast: abilitySituations.easyTooFast(glance),
+    thresholdPace: paceText(thresholdToday(glance)),
+    weekKm,
+    longKm,
+    hardRuns,
+    ...nextHardFigures(glance),
+  }
+}
 
 /** What a runner marks while reading; nobody else ever sees it. */
 const routes: Routes = (api) => {
@@ -41,6 +71,30 @@ const routes: Routes = (api) => {
   api.post(
     '/reading/marks/remove',
     onMark((c, target, mark) => removeMark(c.get('world'), userOf(c), target, mark)),
+  )
+
+  // ---- The coach on a passage ----
+
+  const onPassage =
+    (answer: (c: ServiceContext, passage: Passage) => Promise<Response> | Response) =>
+    async (c: ServiceContext) => {
+      const sent = await c.req.json<{ book?: unknown; chapter?: number | null; quote?: unknown }>()
+      if (!hasAgreed(c.get('world'), userOf(c), 'AI_DATA_PROCESSING')) return refuse(c, 'ai-consent-required')
+      const book = bookTitled(trimmedText(sent.book))
+      const passage = book && passageIn(book, sent.chapter ?? null, trimmedText(sent.quote))
+      return passage ? answer(c, passage) : refuse(c, 'reading-passage-not-found')
+    }
+  api.post(
+    '/reading/explain',
+    onPassage(async (c, passage) => {
+      const target = libraryMarkTarget(await bookKeyOf(passage.book.title), passage.chapter)
+      const mark = { kind: 'EXPLAIN' as const, quote: passage.quote, note: explanationOf(passage) }
+      return ok(c, addMark(c.get('world'), userOf(c), target, mark))
+    }),
+  )
+  api.post(
+    '/reading/personal-explain',
+    onPassage((c, passage) => ok(c, personalExplanationOf(passage, trainingOf(c)))),
   )
 }
 

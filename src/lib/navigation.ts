@@ -54,6 +54,20 @@ export interface InnerPages {
 /** Which of them each view shows, or will when it is on the screen again */
 export const innerPages = shallowReactive<{ [View in keyof InnerPages]?: InnerPages[View] | null }>({})
 
+/** A book of the library is known by its title, a runner's own by its id. */
+export type BookSource = { kind: 'library'; title: string } | { kind: 'upload'; id: number; title: string }
+/** Where a book was opened */
+export type BookOpener = 'shelf' | 'home' | 'library' | 'upload' | 'coach'
+/** Where it opens; without one it opens where the runner stopped reading. */
+export interface BookLanding {
+  /** The reader's part: see `partOfChapter` */
+  part: number
+  /** The paragraph */
+  anchor?: string | null
+  /** Words of the paragraph that is meant */
+  quote?: string | null
+}
+
 /** The pages that lie over a view. Each gets its request as props. */
 export interface PageRequests {
   activity: {
@@ -72,6 +86,12 @@ export interface PageRequests {
     /** As plans name it: 半程马拉松 */
     raceProject?: string
     weeklyTrainableDays?: number
+  }
+  /** A book that is read; `openBook` opens it. */
+  book: {
+    source: BookSource
+    from?: BookOpener
+    landing?: BookLanding | null
   }
 }
 export type PageKey = keyof PageRequests

@@ -19,7 +19,11 @@ const KEPT_MS = 60_000
 /** Names a book on every device alike: the SHA-256 digest of its title, free of how it was typed. */
 export async function bookKeyOf(title: string): Promise<string> {
   const plainTitle = title.replace(/\s+/g, '').replaceAll(',', '，').replaceAll(':', '：')
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(`book|${plainTitle}`))
+  const words = new TextEncoder().encode(`book|${plainTitle}`)
+  // On a plain address the browser has no digests of its own.
+  const digest = crypto.subtle
+    ? await crypto.subtle.digest('SHA-256', words)
+    : (await import('@noble/hashes/sha2.js')).sha256(words)
   return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('')
 }
 

@@ -8,6 +8,8 @@ interface PageRow {
   visit: string
   /** What follows the page's name in the address, without the groups of a pattern; nothing where there is only one */
   id?: string
+  /** It has the whole screen to itself. */
+  isWhole?: true
 }
 
 /** Every page over a view is one row. Its component gets the request as props and says `back` when it is done. */
@@ -19,6 +21,13 @@ export const PAGES: Readonly<Record<PageKey, PageRow>> = {
     id: String.raw`\d{1,15}(?:/team/\d{1,15})?`,
   },
   planRequest: { load: () => import('@/plans/request/PlanRequestPage.vue'), visit: 'plan-create-form' },
+  book: {
+    load: () => import('@/library/reading/BookPage.vue'),
+    visit: 'book-reader',
+    // A runner's own book is known by its number, one of the library by its title.
+    id: String.raw`(?:upload/\d{1,15}|[^/]+)`,
+    isWhole: true,
+  },
 }
 
 export const PAGE_KEYS = Object.keys(PAGES) as PageKey[]
@@ -31,13 +40,28 @@ export interface OpenPage {
   page: PageKey
   id?: number
   teamId?: number
+  /** Of a book of the library */
+  title?: string
 }
 
 export function openPageOf({ page, request }: PageRequest): OpenPage {
+  if ('source' in request) {
+    const { source } = request
+    return source.kind === 'upload' ? { page, id: source.id } : { page, title: source.title }
+  }
   if (!('id' in request)) return { page }
   const { id, teamId } = request
   return { page, id, ...(teamId && { teamId }) }
 }
 
+/** What a page that is known by its address alone is asked for */
+export function requestOf({ page, id, teamId, title }: OpenPage): PageRequest['request'] {
+  if (page !== 'book') return { id: id!, teamId }
+  return { source: id ? { kind: 'upload', id, title: '' } : { kind: 'library', title: title! } }
+}
+
 export const isSamePage = (one: OpenPage | null, other: OpenPage | null) =>
-  one?.page === other?.page && one?.id === other?.id && one?.teamId === other?.teamId
+  one?.page === other?.page &&
+  one?.id === other?.id &&
+  one?.teamId === other?.teamId &&
+  one?.title === other?.title

@@ -23,6 +23,9 @@ test.each([
   ['#/home/activity/12/team', null],
   ['#/records/planRequest', { ...records, over: { page: 'planRequest' } }],
   ['#/records/planRequest/12', null],
+  ['#/home/book/%E5%85%88%E8%B7%91%E6%85%A2', { view: 'home', over: { page: 'book', title: '先跑慢' } }],
+  ['#/home/book/100%', null],
+  ['#/home/book', null],
   ['#/activity/12', null],
   ['#/Home', null],
   ['#/home/activity/0', null],
@@ -40,6 +43,8 @@ test('an address leads back to where it was taken', () => {
   for (const over of [
     { page: 'activity', id: 12 },
     { page: 'activity', id: 12, teamId: 501 },
+    { page: 'book', title: '5/10 公里？100%' },
+    { page: 'book', id: 7 },
   ] as const)
     expect(hashToPlace(placeToHash({ view: 'training', over }))).toMatchObject({ view: 'training', over })
 })

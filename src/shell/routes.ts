@@ -12,14 +12,15 @@ export interface Place {
 export const innerPageOf = (view: ViewKey): string | null =>
   (innerPages as Record<string, string>)[view] ?? null
 
-/** `#/records`, `#/groups/501/members`, `#/records/activity/42/team/501` */
+/** `#/records`, `#/groups/501/members`, `#/records/activity/42/team/501`, `#/home/book/…` */
 export function placeToHash({ view, over }: Place): string {
   const { address, pages, pagesWithin } = VIEWS[view]
   const inner = innerPageOf(view) ?? ''
   const shown = pages?.includes(inner) ? inner : address
   const within = pagesWithin?.test(inner) ? inner : null
   const through = over?.teamId && `team/${over.teamId}`
-  return ['#', shown, within, over?.page, over?.id, through].filter(Boolean).join('/')
+  const named = over?.title ? encodeURIComponent(over.title) : over?.page === 'book' && 'upload'
+  return ['#', shown, within, over?.page, named, over?.id, through].filter(Boolean).join('/')
 }
 
 interface NamedView {
@@ -44,6 +45,16 @@ function viewNamed(address: string): NamedView | null {
   return null
 }
 
+function bookNamed(name: string): OpenPage | null {
+  const [, id] = /^upload\/(\d+)$/.exec(name) ?? []
+  if (id) return Number(id) > 0 ? { page: 'book', id: Number(id) } : null
+  try {
+    return { page: 'book', title: decodeURIComponent(name) }
+  } catch {
+    return null
+  }
+}
+
 const ADDRESS = new RegExp(
   `^#/([a-z\\d/-]*?)(?:/(${PAGE_KEYS.map((page) => [page, PAGES[page].id].filter(Boolean).join('/')).join('|')}))?/?$`,
 )
@@ -59,6 +70,10 @@ export function hashToPlace(hash = ''): NamedPlace | null {
   if (!read[2]) return { ...named, over: null }
   const [page, id, , team] = read[2].split('/') as [OpenPage['page'], ...(string | undefined)[]]
   if (id === undefined) return { ...named, over: { page } }
+  if (page === 'book') {
+    const over = bookNamed(read[2].slice('book/'.length))
+    return over && { ...named, over }
+  }
   const teamId = Number(team)
   return Number(id) > 0 ? { ...named, over: { page, id: Number(id), ...(teamId > 0 && { teamId }) } } : null
 }

@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { requestedPage } from '@/lib/navigation'
 import MarkdownText from '@/talk/markdown/MarkdownText.vue'
-import { citationLabel, findCitationSource, reflowParagraphs } from './citations/citation'
+import { citationLabel, findCitationSource } from './citations/citation'
 import { buildLiveNumberIndex } from './live/live-numbers'
 import MarkdownMessage from './MarkdownMessage.vue'
 
@@ -158,14 +158,4 @@ test('a source is found by its title when the place differs, and the first wins'
   const other = { ...source, cite: '别的' }
   expect(findCitationSource('组与组之间，第 9 章', [other, source])).toBe(other)
   expect(findCitationSource('三十二公里以后', [other])).toBeNull()
-})
-
-test('book text flows again where the page broke its lines', () => {
-  expect(reflowParagraphs('build endur-\nance in\nweeks\n1. 慢跑\n再跑\r\n2、歇\n \n 完 ')).toEqual([
-    'build endurance in weeks',
-    '1. 慢跑再跑',
-    '2、歇',
-    '完',
-  ])
-  expect(reflowParagraphs(' \n ')).toEqual([])
 })

@@ -21,7 +21,8 @@ export const normalizeQuote = (value: string | null | undefined): string =>
     .replaceAll(/ *\n\s*/g, '\n')
     .trim()
 
-const plainTextOf = (paragraphs: readonly string[]) =>
+/** Where `from` counts */
+export const plainTextOf = (paragraphs: readonly string[]) =>
   paragraphs.map((paragraph) => oneSpace(paragraph).trim()).join('\n')
 
 interface Span {

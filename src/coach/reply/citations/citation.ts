@@ -46,24 +46,3 @@ export function findCitationSource(
     null
   )
 }
-
-const LIST_MARK = /^(?:[-•·*]|\d{1,2}[.、)）])\s*\S/
-const CJK_END = /[\u3000-\u303f\u3400-\u9fff\uff00-\uffef]$/
-const CJK_START = /^[\u3000-\u303f\u3400-\u9fff\uff00-\uffef]/
-
-function join(paragraph: string, line: string): string {
-  if (/[a-z]-$/i.test(paragraph) && /^[a-z]/.test(line)) return paragraph.slice(0, -1) + line
-  return paragraph + (CJK_END.test(paragraph) && CJK_START.test(line) ? '' : ' ') + line
-}
-
-/** Book text comes with the line ends of its page. */
-export function reflowParagraphs(text: string): string[] {
-  const paragraphs: string[] = []
-  let isOpen = false
-  for (const line of text.split(/\r\n?|\n/).map((part) => part.trim())) {
-    if (!line) isOpen = false
-    else if (!isOpen || LIST_MARK.test(line)) isOpen = paragraphs.push(line) > 0
-    else paragraphs.push(join(paragraphs.pop()!, line))
-  }
-  return paragraphs
-}

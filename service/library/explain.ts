@@ -1,0 +1,104 @@
+import { normalizeQuote, plainTextOf } from '../../src/library/reading/marks.ts'
+import { reflowParagraphs } from '../../src/library/reading/paragraphs.ts'
+import type { Book } from './books.ts'
+import { passages } from './data/passages.json'
+import { terms } from './data/terms.json'
+
+/** What the coach says to a passage: from the book alone, or held against the runner's own training */
+
+export interface Passage {
+  book: Book
+  /** From 0; null for the guide */
+  chapter: number | null
+  quote: string
+}
+
+/** Null for words that don't stand there */
+export function passageIn(book: Book, chapter: number | null, words: string): Passage | null {
+  const told = chapter === null ? book.overview : book.chapters[chapter]?.text
+  const quote = normalizeQuote(words)
+  return quote && plainTextOf(reflowParagraphs(told ?? '')).includes(quote) ? { book, chapter, quote } : null
+}
+
+const inOneLine = ({ book, chapter }: Passage) =>
+  chapter === null ? book.summary : `${book.chapters[chapter]!.summary}。`
+
+const MOST_REASONS = 2
+
+/** What the chapter rests on, but for what the runner has just read */
+function reasonsOf({ book, chapter, quote }: Passage): string {
+  const core = passages.find((one) => one.book === book.id && one.chapter === (chapter ?? 0) + 1)?.text ?? ''
+  const sentences = core.match(/[^。！？]+[。！？]/g) ?? []
+  const isRead = (sentence: string) => quote.includes(sentence) || sentence.includes(quote)
+  const after = sentences.slice(sentences.map(isRead).lastIndexOf(true) + 1)
+  return after.slice(0, MOST_REASONS).join('')
+}
+
+export function explanationOf(passage: Passage): string {
+  const term = terms.find(({ name, phrases }) =>
+    [name, ...phrases].some((word) => passage.quote.includes(word)),
+  )
+  const told = term && `这里说的是${term.name}。${term.explanation}`
+  return [told, reasonsOf(passage), `${told ? '记一句就够' : '放回书里看'}：${inOneLine(passage)}`]
+    .filter(Boolean)
+    .join('\n\n')
+}
+
+// ---- For one runner ----
+
+/** What the coach knows of the runner; empty where nothing is known */
+export interface Training {
+  /** Where easy runs belong, and where they were of late */
+  easyPace?: string
+  ranEasy?: string
+  runsTooFast: boolean
+  thresholdPace?: string
+  weekKm?: string
+  longKm?: string
+  hardRuns?: number
+  /** The next hard session */
+  day?: string
+  session?: string
+}
+
+const easy = ({ easyPace, ranEasy, runsTooFast }: Training) =>
+  easyPace &&
+  ranEasy &&
+  (runsTooFast
+    ? `你的轻松跑快了。该在 ${easyPace}，最近四周平均是 ${ranEasy}，慢下来这段话才用得上。`
+    : `你的轻松跑就是这么跑的。最近四周平均 ${ranEasy}，正在该在的地方，照旧。`)
+const long = ({ longKm, weekKm }: Training) =>
+  longKm && `你最近四周最长跑过 ${longKm} 公里，平均一周 ${weekKm} 公里。先按这个长度想它，别按比赛的长度想。`
+const hard = ({ hardRuns, thresholdPace }: Training) =>
+  hardRuns &&
+  `你现在一周${hardRuns === 1 ? '一' : ` ${hardRuns} `}堂快的课${thresholdPace ? `，阈值在 ${thresholdPace}` : ''}。够了，往好里跑，不往多里加。`
+
+/** What of the runner's training a book speaks of first */
+const CONCERNS: Record<string, (training: Training) => string | number | undefined> = {
+  intervals: hard,
+  strength: hard,
+  recovery: hard,
+  masters: hard,
+  marathon: long,
+  fuelling: long,
+}
+
+export function personalExplanationOf(passage: Passage, training: Training) {
+  const { day, session, thresholdPace, weekKm } = training
+  const own = (CONCERNS[passage.book.id] ?? easy)(training) || easy(training) || long(training)
+  if (!own)
+    return {
+      explanation: `你的记录还不多，先照书里的做。\n\n${inOneLine(passage)}\n\n跑满四周再来看这段，我就能拿你自己的数字说了。`,
+      contextSummary: null,
+    }
+  const ahead = day && session && `${day}有 ${session}，出门前把这段再看一遍，跑完对一下是不是这么回事。`
+  const known = [
+    thresholdPace && `阈值 ${thresholdPace}`,
+    weekKm && `近 4 周每周 ${weekKm} 公里`,
+    session && `${day} ${session}`,
+  ]
+  return {
+    explanation: [own, ahead].filter(Boolean).join('\n\n'),
+    contextSummary: known.filter(Boolean).join(' · ') || null,
+  }
+}

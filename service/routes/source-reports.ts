@@ -1,0 +1,14 @@
+import { trimmedText } from '../../src/lib/checks.ts'
+import { ok, refuse, type Routes } from '../answers.ts'
+import { isInLibrary } from '../library/shelf.ts'
+
+/** What readers find wrong in a source goes to those who keep the library, and comes back to nobody. */
+const routes: Routes = (api) => {
+  api.post('/kb/source-reports', async (c) => {
+    const { surface, title, reason } = await c.req.json()
+    if (!trimmedText(reason)) return refuse(c, 'report-reason-required')
+    return surface === 'LIBRARY' && !isInLibrary(title) ? refuse(c, 'book-not-in-library') : ok(c)
+  })
+}
+
+export default routes

@@ -1,0 +1,56 @@
+import type { BookAskRecord, BookAskUse } from '@/lib/api/library'
+
+/** Answers of the coach that quoted a book, each beside the paragraph that it quoted. */
+
+export interface ParagraphAskGroup {
+  paragraph: number
+  uses: BookAskUse[]
+  keys: string[]
+}
+
+const FEWEST_PAIRS = 4
+const LEAST_ALIKE = 0.08
+
+function pairsOf(text: string): ReadonlySet<string> {
+  const signs = Array.from(text.replaceAll(/[\s\p{P}\p{S}]/gu, ''))
+  return new Set(signs.slice(1).map((sign, place) => signs[place]! + sign))
+}
+
+/** The paragraph that shares most pairs of characters with the words; the first where none does. */
+export function bestMatchingParagraph(paragraphs: readonly string[], digest: string): number {
+  const sought = pairsOf(digest)
+  if (sought.size < FEWEST_PAIRS) return 0
+  let best = { place: 0, alike: 0 }
+  paragraphs.forEach((paragraph, place) => {
+    const pairs = pairsOf(paragraph)
+    const shared = [...pairs].filter((pair) => sought.has(pair)).length
+    const alike = pairs.size ? shared / Math.sqrt(pairs.size * sought.size) : 0
+    if (alike > best.alike) best = { place, alike }
+  })
+  return best.alike < LEAST_ALIKE ? 0 : best.place
+}
+
+const isSameUse = (one: BookAskUse, other: BookAskUse) =>
+  one.messageId ? one.messageId === other.messageId : one.conversationId === other.conversationId
+const timeOf = ({ answeredAt }: BookAskUse) => Date.parse(answeredAt ?? '') || 0
+
+export function groupAnswersByParagraph(
+  paragraphs: readonly string[],
+  records: readonly BookAskRecord[],
+): ParagraphAskGroup[] {
+  const groups = new Map<number, ParagraphAskGroup>()
+  for (const { digest, key, uses } of records) {
+    const paragraph = bestMatchingParagraph(paragraphs, digest)
+    const group = groups.get(paragraph) ?? { paragraph, uses: [], keys: [] }
+    groups.set(paragraph, group)
+    for (const use of uses) if (!group.uses.some((known) => isSameUse(use, known))) group.uses.push(use)
+    if (key) group.keys.push(key)
+  }
+  for (const { uses } of groups.values()) uses.sort((a, b) => timeOf(b) - timeOf(a))
+  return [...groups.values()].sort((a, b) => a.paragraph - b.paragraph)
+}
+
+export const askedBeforeLabel = (uses: readonly BookAskUse[]) => ({
+  lead: uses.length > 1 ? `你问过 ${uses.length} 次` : '你问过',
+  question: uses.find(({ question }) => question)?.question ?? '这次对话',
+})

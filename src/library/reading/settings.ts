@@ -1,0 +1,52 @@
+import type { InjectionKey, Ref } from 'vue'
+import { isRecord } from '@/lib/checks'
+import { useStored } from '@/lib/storage'
+
+/** How a reader likes the page, on this device. */
+export interface ReaderSettings {
+  /** A place in `READER_FONT_SCALES` */
+  fontStep: number
+  theme: 'paper' | 'sepia' | 'night'
+  fontFamily?: 'serif' | 'sans'
+  lineHeight?: 'compact' | 'normal' | 'relaxed'
+}
+
+/** In rem */
+export const READER_FONT_SCALES = [1, 1.0625, 1.125, 1.25, 1.375, 1.5] as const
+const LINE_HEIGHTS = { compact: 1.68, normal: 1.9, relaxed: 2.12 }
+
+export const DEFAULT_READER_SETTINGS: ReaderSettings = { fontStep: 2, theme: 'paper' }
+
+export const readerFontFamily = ({ fontFamily }: ReaderSettings) => (fontFamily === 'sans' ? 'sans' : 'serif')
+export const readerLineHeight = ({ lineHeight }: ReaderSettings) =>
+  lineHeight === 'compact' || lineHeight === 'relaxed' ? lineHeight : 'normal'
+
+export function soundReaderSettings(stored: unknown): ReaderSettings {
+  if (!isRecord(stored)) return { ...DEFAULT_READER_SETTINGS }
+  const { fontStep, theme, fontFamily, lineHeight } = stored
+  const step = fontStep === undefined || fontStep === null ? NaN : Number(fontStep)
+  return {
+    fontStep: step in READER_FONT_SCALES ? step : DEFAULT_READER_SETTINGS.fontStep,
+    theme: theme === 'sepia' || theme === 'night' ? theme : 'paper',
+    ...(fontFamily === 'sans' && { fontFamily }),
+    ...((lineHeight === 'compact' || lineHeight === 'relaxed') && { lineHeight }),
+  }
+}
+
+export const useReaderSettings = () => useStored('klvr.shelfReader.settings', soundReaderSettings)
+
+/** The ground and inks of everything in the book, whatever the app shows around it */
+export const PAPERS = {
+  paper: '',
+  sepia: 'paper paper-sepia text-foreground',
+  night: 'dark text-foreground',
+} as const
+
+/** For what lies over the book */
+export const PAPER: InjectionKey<Readonly<Ref<string>>> = Symbol('paper')
+
+/** For `reading` texts; a wide screen has the eyes further away. */
+export const pageStyle = (settings: ReaderSettings) => ({
+  '--reading-size': `calc(${READER_FONT_SCALES[settings.fontStep]}rem * var(--reading-zoom, 1))`,
+  '--reading-line': LINE_HEIGHTS[readerLineHeight(settings)],
+})

@@ -1,0 +1,51 @@
+import { shallowRef } from 'vue'
+import { resolveErrorText } from '@/lib/requests/errors'
+import { RefusedError, unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
+import { isCanceled } from '@/lib/requests/request-error'
+
+const TEXTS = {
+  'ai-consent-required': '需先同意 AI 数据处理',
+  'ai-unavailable': 'AI 解释暂不可用，请稍后再试',
+}
+
+interface Explained<Answer> {
+  quote: string
+  /** Null while it is on its way */
+  answer: Answer | null
+  problem: string
+}
+
+/** What the coach says to words of a book. An answer that comes late disturbs nothing that is asked since. */
+export function useExplaining<Answer>(
+  send: (quote: string) => Promise<ApiEnvelope<Answer | null>>,
+  failed: string,
+  keep: (answer: Answer) => void = () => {},
+) {
+  const shown = shallowRef<Explained<Answer> | null>(null)
+  const show = (quote: string, answer: Answer | null = null, problem = '') => {
+    shown.value = { quote, answer, problem }
+  }
+
+  async function ask(quote: string) {
+    show(quote)
+    const asked = shown.value
+    try {
+      const { data } = unwrapEnvelope(await send(quote))
+      if (!data) throw new RefusedError('')
+      keep(data)
+      if (shown.value === asked) show(quote, data)
+    } catch (failure) {
+      if (shown.value === asked && !isCanceled(failure))
+        show(quote, null, resolveErrorText(failure, failed, TEXTS))
+    }
+  }
+
+  return {
+    shown,
+    show,
+    ask,
+    close: () => {
+      shown.value = null
+    },
+  }
+}

@@ -1,0 +1,104 @@
+import { computed, onScopeDispose, shallowRef } from 'vue'
+import { readingApi, type ReadingMark } from '@/lib/api/reading'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { forget, useRead } from '@/lib/requests/read'
+import { useWrite } from '@/lib/requests/write'
+import { toast } from '@/lib/toast'
+
+/** What the runner marked in a book. */
+
+const MARK_NAMES = { HIGHLIGHT: '高亮', BOLD: '加粗', EXPLAIN: 'AI 解释' }
+export const markName = ({ kind }: Pick<ReadingMark, 'kind'>) => MARK_NAMES[kind] ?? MARK_NAMES.EXPLAIN
+
+interface Change {
+  target: string
+  mark: ReadingMark
+  isOn: boolean
+}
+
+const MOST_TARGETS = 300
+
+async function readMarks(targets: readonly string[]) {
+  const parts = Array.from({ length: Math.ceil(targets.length / MOST_TARGETS) }, (_, at) =>
+    targets.slice(at * MOST_TARGETS, (at + 1) * MOST_TARGETS),
+  )
+  const answers = await Promise.all(parts.map((part) => readingApi.marksIn(part)))
+  const marks = answers.flatMap((answer) => unwrapEnvelope(answer).data ?? [])
+  return { code: 200, msg: '', data: marks }
+}
+
+/**
+ * What is stored, and over it every change made here since: one that fails is taken out again by itself, whatever was
+ * marked meanwhile.
+ */
+export function useMarks(book: string, targets: readonly string[]) {
+  const key = ['reading', 'marks', book]
+  const { data: stored } = useRead(key, () => readMarks(targets))
+  onScopeDispose(() => forget(...key))
+
+  const changes = shallowRef<readonly Change[]>([])
+  const byTarget = computed(() => {
+    const lists = new Map<string, ReadingMark[]>()
+    const listOf = (target: string) => lists.get(target) ?? []
+    for (const mark of stored.value ?? [])
+      if (mark.target) lists.set(mark.target, [...listOf(mark.target), mark])
+    for (const { target, mark, isOn } of changes.value) {
+      const others = listOf(target).filter(({ kind, quote }) => kind !== mark.kind || quote !== mark.quote)
+      lists.set(target, isOn ? [...others, mark] : others)
+    }
+    return lists
+  })
+
+  const make = (change: Change) => {
+    changes.value = [...changes.value, change]
+    return () => {
+      changes.value = changes.value.filter((one) => one !== change)
+    }
+  }
+
+  /** One after the other: what is marked and taken off at once must arrive in that order. */
+  let last: Promise<unknown> = Promise.resolve()
+  const inTurn = <T>(send: () => Promise<T>) => {
+    const sent = last.then(send, send)
+    last = sent.catch(() => {})
+    return sent
+  }
+  const sent = ({ target, mark: { kind, quote } }: Change) => ({ target, kind, quote })
+  const failing = (failed: string) => ({
+    failed,
+    parallel: true,
+    onFailed: (_: unknown, _change: Change, undo: () => void) => undo(),
+  })
+  const add = (failed: string) =>
+    useWrite(
+      (change: Change, _undo: () => void) => inTurn(() => readingApi.addMark(sent(change))),
+      failing(failed),
+    )
+  const adding = { HIGHLIGHT: add('高亮失败，请重试'), BOLD: add('加粗失败，请重试') }
+  const removing = useWrite(
+    (change: Change, _undo: () => void) => inTurn(() => readingApi.removeMark(sent(change))),
+    failing('移除失败，请重试'),
+  )
+
+  const remove = (target: string, marks: readonly ReadingMark[]) =>
+    marks.forEach((mark) => {
+      const change = { target, mark, isOn: false }
+      void removing.write(change, make(change))
+    })
+
+  return {
+    of: (target: string): readonly ReadingMark[] => byTarget.value.get(target) ?? [],
+    async add(target: string, kind: 'HIGHLIGHT' | 'BOLD', quote: string) {
+      const change = { target, mark: { kind, quote }, isOn: true }
+      if (!(await adding[kind].write(change, make(change)))) return
+      toast.success(`已${MARK_NAMES[kind]}`, {
+        id: 'marked',
+        action: { label: '撤销', onClick: () => remove(target, [change.mark]) },
+      })
+    },
+    remove,
+    /** The service stored it when it answered. */
+    keep: (target: string, mark: ReadingMark) => void make({ target, mark, isOn: true }),
+  }
+}
+export type BookMarks = ReturnType<typeof useMarks>

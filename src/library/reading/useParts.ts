@@ -1,0 +1,79 @@
+import { computed, nextTick, onScopeDispose, shallowReactive, shallowRef, type Ref } from 'vue'
+import { libraryApi } from '@/lib/api/library'
+import { readNow } from '@/lib/requests/read'
+import type { ReaderBook } from './book'
+
+/** The parts that stand on the page, one after the other; the next comes long before it is reached. */
+
+/** Screens that lie ready at both ends */
+const AHEAD = 2
+
+export function useParts(book: ReaderBook, page: Ref<HTMLElement | null>) {
+  const texts = shallowReactive(new Map<number, string>([[0, book.guide]]))
+  const last = book.parts.length - 1
+
+  async function load(index: number) {
+    const { chapter } = book.parts[index]!
+    if (texts.has(index) || chapter === null) return
+    const key = ['library-texts', book.title, chapter]
+    const told = await readNow(key, () => libraryApi.chapter(book.title, chapter))
+    texts.set(index, told?.analysis ?? '')
+  }
+
+  // ---- What is on the page ----
+
+  const shown = shallowRef<{ from: number; to: number } | null>(null)
+  /** The part that didn't come, until it is asked for again */
+  const failed = shallowRef<{ index: number; failure: unknown } | null>(null)
+  /** A jump voids what was on its way for the place before. */
+  let place = 0
+  onScopeDispose(() => {
+    place = -1
+  })
+
+  let isFilling = false
+  async function fill() {
+    const [here, element] = [place, page.value]
+    if (isFilling || failed.value || !shown.value || !element) return
+    const { from, to } = shown.value
+    const room = AHEAD * element.clientHeight
+    const isShortBelow = element.scrollHeight - element.scrollTop - element.clientHeight < room
+    const next = to < last && isShortBelow ? to + 1 : from > 0 && element.scrollTop < room ? from - 1 : null
+    if (next === null) return
+    isFilling = true
+    try {
+      await load(next)
+      if (here === place) shown.value = { from: Math.min(from, next), to: Math.max(to, next) }
+    } catch (failure) {
+      if (here === place) failed.value = { index: next, failure }
+    }
+    isFilling = false
+    await nextTick()
+    void fill()
+  }
+
+  /** Answers whether the part is on the page now; false also for who has gone elsewhere meanwhile. */
+  async function show(index: number) {
+    const here = ++place
+    await load(index)
+    if (here !== place) return false
+    failed.value = null
+    const isThere = shown.value && index >= shown.value.from && index <= shown.value.to
+    if (!isThere) shown.value = { from: index, to: index }
+    await nextTick()
+    return true
+  }
+
+  return {
+    texts,
+    parts: computed(() => (shown.value ? book.parts.slice(shown.value.from, shown.value.to + 1) : [])),
+    isAtEnd: computed(() => shown.value?.to === last),
+    failed,
+    show,
+    fill,
+    retry() {
+      failed.value = null
+      void fill()
+    },
+  }
+}

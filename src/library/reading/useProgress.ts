@@ -1,0 +1,93 @@
+import { useEventListener, useTimeoutFn } from '@vueuse/core'
+import { onScopeDispose, shallowRef, type Ref } from 'vue'
+import { clamp } from '@/lib/checks'
+import { libraryApi } from '@/lib/api/library'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { changed } from '@/lib/requests/read'
+import type { ReaderBook } from './book'
+import { isFinished, readingPercentAcrossParts } from './progress'
+import { blockAt, readingLineOf } from './useHeldPlace'
+
+/** Where the runner reads, and that the book opens there again on every device. */
+export interface ReadingPosition {
+  part: number
+  anchor: string | null
+  /** Of the part, 0 to 1 */
+  fraction: number
+  /** Of the whole book */
+  percent: number
+}
+
+const AFTER_MS = 1500
+
+export function useProgress(
+  book: ReaderBook,
+  page: Ref<HTMLElement | null>,
+  /** Looks something up in a book that is being read elsewhere: the place there stays until it is read on here. */
+  looksUpIn: number | null,
+) {
+  const position = shallowRef<ReadingPosition>({ part: 0, anchor: null, fraction: 0, percent: 0 })
+  const sizes = book.parts.map(({ chars }) => chars)
+
+  const last = book.parts.length - 1
+  /** Who looks back into the last chapter has read the book all the same. */
+  let isRead = isFinished(book.progress?.percent)
+
+  function positionNow(element: HTMLElement): ReadingPosition | null {
+    const sections = element.querySelectorAll<HTMLElement>('[data-part]')
+    const block = blockAt(element)
+    const section = block?.closest<HTMLElement>('[data-part]') ?? sections[sections.length - 1]
+    if (!section) return null
+    const isEnd = element.scrollTop + element.clientHeight >= element.scrollHeight - 2
+    const lastSection = sections[sections.length - 1]!
+    if (isEnd && Number(lastSection.dataset.part) === last) {
+      isRead = true
+      const anchors = lastSection.querySelectorAll<HTMLElement>('[data-anchor]')
+      return {
+        part: last,
+        anchor: anchors[anchors.length - 1]?.dataset.anchor ?? null,
+        fraction: 1,
+        percent: 100,
+      }
+    }
+    const { top, height } = section.getBoundingClientRect()
+    const above = readingLineOf(element) - top
+    const fraction = height ? clamp(above / height, 0, 1) : 0
+    const part = Number(section.dataset.part)
+    const anchor = (block as HTMLElement | undefined)?.dataset.anchor ?? null
+    isRead &&= part === last
+    const percent = isRead ? 100 : readingPercentAcrossParts(sizes, part, fraction)
+    return { part, anchor, fraction, percent }
+  }
+
+  let isReading = false
+  let sent = ''
+  async function save() {
+    waiting.stop()
+    const { part: chapter, anchor, percent } = position.value
+    const record = JSON.stringify({ chapter, anchor, percent })
+    if (!isReading || record === sent) return
+    sent = record
+    try {
+      unwrapEnvelope(await libraryApi.saveProgress({ title: book.title, chapter, anchor, percent }))
+    } catch {
+      // Another try goes with the next place, or when the book is closed.
+      if (sent === record) sent = ''
+    }
+  }
+  const waiting = useTimeoutFn(save, AFTER_MS, { immediate: false })
+  useEventListener(document, 'visibilitychange', () => document.hidden && void save())
+  onScopeDispose(() => void save().then(() => changed('library')))
+
+  return {
+    position,
+    /** To be called whenever the page has moved */
+    follow() {
+      const now = page.value && positionNow(page.value)
+      if (!now) return
+      position.value = now
+      isReading ||= looksUpIn === null || now.part !== looksUpIn
+      waiting.start()
+    },
+  }
+}

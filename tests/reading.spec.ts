@@ -1,0 +1,136 @@
+import type { Page } from '@playwright/test'
+import { arrive, expect, obstaclesOn, pageElsewhere, test } from './support/journey.ts'
+
+const TITLE = '组与组之间'
+const ADDRESS = `/#/home/book/${encodeURIComponent(TITLE)}`
+const notice = (page: Page, text: string) => page.locator('[data-sonner-toast]').filter({ hasText: text })
+const paragraph = (page: Page, words: string) => page.locator('[data-anchor]').filter({ hasText: words })
+
+/** As a finger or a mouse leaves them, from the first of the words to the last; also over paragraphs */
+const select = (page: Page, from: string, to: string) =>
+  page.evaluate(
+    (ends) => {
+      const placeOf = (words: string) => {
+        const texts = document.createTreeWalker(document.querySelector('[data-page]')!, NodeFilter.SHOW_TEXT)
+        for (let node = texts.nextNode(); node; node = texts.nextNode()) {
+          const at = node.textContent!.indexOf(words)
+          if (at >= 0) return [node, at] as const
+        }
+        throw new Error(`${words} isn't on the page`)
+      }
+      const [[first, at], [last, end]] = [placeOf(ends.from), placeOf(ends.to)]
+      document.getSelection()!.setBaseAndExtent(first, at, last, end + ends.to.length)
+    },
+    { from, to },
+  )
+
+const openContents = async (page: Page) => {
+  await page.getByRole('button', { name: '目录', exact: true }).focus()
+  await page.keyboard.press('Enter')
+  return page.getByRole('dialog', { name: '目录' })
+}
+
+test('a chapter is begun on a phone and read on at a desk, with everything that was marked', async ({
+  page,
+  browser,
+}) => {
+  test.slow()
+  await arrive(page, 'runner', ADDRESS)
+  await expect(page.getByRole('heading', { name: TITLE }).last()).toBeInViewport()
+  // A tap in the middle brings the bars.
+  await page.touchscreen.tap(195, 420)
+  await page.getByRole('slider', { name: '拖到第几章' }).fill('2')
+  const chapter = page.getByRole('region', { name: '最后一组定成败' })
+  await expect(chapter.getByRole('heading', { level: 2 })).toBeInViewport()
+
+  // What is marked stays marked, whatever becomes of the next one.
+  const words = await chapter.locator('[data-anchor]').allInnerTexts()
+  const [first, second] = words.filter((text) => text.length > 60) as [string, string]
+  await select(page, first.slice(-12), second.slice(0, 10))
+  await page.getByRole('button', { name: '高亮', exact: true }).click()
+  await expect(notice(page, '已高亮')).toBeVisible()
+  const highlighted = page.getByRole('button', { name: '已标：' })
+  await expect(highlighted).toHaveCount(2)
+  await page.request.post('/api/sample/refuse', {
+    data: { path: '/reading/marks', msg: 'service-busy', times: 1 },
+  })
+  await select(page, second.slice(20, 25), second.slice(30, 35))
+  await page.getByRole('button', { name: '加粗', exact: true }).click()
+  await expect(notice(page, '加粗失败，请重试')).toBeVisible()
+  await expect(highlighted).toHaveCount(2)
+
+  await select(page, second.slice(20, 25), second.slice(30, 35))
+  await page.getByRole('button', { name: 'AI 解释' }).click()
+  const explanation = page.getByRole('region', { name: 'AI 解释' })
+  await expect(explanation).toContainText('第一组就跑多少')
+  expect(await obstaclesOn(page)).toEqual([])
+  await page.keyboard.press('Escape')
+
+  await paragraph(page, words.at(-2)!).scrollIntoViewIfNeeded()
+  const progress = async () =>
+    (await (await page.request.get(`/api/library/book?title=${encodeURIComponent(TITLE)}`)).json()).data
+      .progress
+  await expect.poll(async () => Number((await progress())?.anchor)).toBeGreaterThan(3)
+  const { chapter: part, anchor } = await progress()
+  expect(part).toBe(2)
+
+  const desk = await pageElsewhere(browser, page)
+  await desk.setViewportSize({ width: 1280, height: 800 })
+  await arrive(desk, 'runner', ADDRESS)
+  await expect(desk.locator(`[data-part="2"] [data-anchor="${anchor}"]`)).toBeInViewport()
+  const contents = await openContents(desk)
+  await contents.getByRole('tab', { name: '你问过' }).click()
+  await contents.getByRole('button', { name: '上次间歇跑得怎么样' }).click()
+  await expect(desk.getByRole('button', { name: '你问过「上次间歇跑得怎么样」' })).toBeInViewport()
+  await openContents(desk)
+  await contents.getByRole('tab', { name: '我的标记 2' }).click()
+  await contents.getByRole('button', { name: '最后一组定成败 · AI 解释' }).click()
+  await desk.getByRole('button', { name: 'AI 解释：' }).click()
+  await expect(desk.getByRole('region', { name: 'AI 解释' })).toContainText('第一组就跑多少')
+  expect(await obstaclesOn(desk)).toEqual([])
+})
+
+test('the line that is read stays through larger letters, a turned phone and chapters that arrive above', async ({
+  page,
+}) => {
+  await arrive(page, 'runner', ADDRESS)
+  await page.request.post('/api/sample/delay', { data: { path: '/library/chapter', ms: 400, times: 3 } })
+  const contents = await openContents(page)
+  await contents.getByRole('button', { name: '歇多久算够' }).click()
+  const read = page.locator('[data-part="3"] [data-anchor="0"]')
+  const topOf = async () => Math.round((await read.boundingBox())!.y)
+  await expect(read).toBeInViewport()
+  const top = await topOf()
+  // Those around it come by themselves.
+  await expect(page.locator('[data-part="2"]')).toBeAttached()
+  await expect.poll(topOf).toBe(top)
+
+  await page.getByRole('button', { name: '字号和背景' }).focus()
+  await page.keyboard.press('Enter')
+  for (let step = 0; step < 3; step++) await page.getByRole('button', { name: '增大字号' }).click()
+  await page.keyboard.press('Escape')
+  await page.setViewportSize({ width: 844, height: 390 })
+  await page.setViewportSize({ width: 390, height: 844 })
+  await expect.poll(topOf).toBeGreaterThan(top - 4)
+  await expect(read).toBeInViewport()
+})
+
+test('a finished book is finished, and the way back leads out of it', async ({ page }) => {
+  await arrive(page, 'runner', '/#/home')
+  await page.goto(ADDRESS)
+  await page.getByRole('button', { name: '目录', exact: true }).focus()
+  await page.getByRole('button', { name: '下一章' }).waitFor()
+  await page.getByRole('slider', { name: '拖到第几章' }).fill('4')
+  await expect(page.getByRole('region', { name: '一周两堂就够' })).toBeInViewport()
+  await page.getByText('已读完').scrollIntoViewIfNeeded()
+  await page.getByRole('button', { name: '回去' }).focus()
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('article', { name: TITLE })).toBeHidden()
+  const shelf = async () =>
+    (await (await page.request.get('/api/langchain/citation-shelf')).json()).data.books
+  await expect
+    .poll(
+      async () => (await shelf()).find(({ title }: { title: string }) => title === TITLE).progress?.percent,
+    )
+    .toBe(100)
+})
