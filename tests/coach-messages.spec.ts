@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, test } from './support/journey.ts'
+import { arrive, expect, test } from './support/journey.ts'
 
 /** What stands in the middle of the conversation, and how high */
 async function readingOn(page: Page) {
@@ -51,4 +51,29 @@ test('a long conversation opens at its end, and whoever scrolls back stays where
   expect(await top()).toBe(before)
   await newest.click()
   await expect(newest).toBeHidden()
+})
+
+test('what the coach has just stored reads as stored, however often he stores something', async ({
+  page,
+}) => {
+  await arrive(page, 'runner')
+  await page.request.post('/api/sample/coach', { data: { pace: 0, mayRead: true } })
+  await page.goto('/#/ai')
+  const kept = page.locator('.kept-line')
+  const asked = [
+    ['记住我周三晚上不能跑', '已记住'],
+    ['记住我不喝牛奶', '已记住'],
+    ['我想全马跑进 3 小时，帮我存成目标', '已更新目标'],
+  ] as const
+  for (const [place, [question, state]] of asked.entries()) {
+    await page.getByRole('textbox').last().fill(question)
+    await page.getByRole('textbox').last().press('Enter')
+    await expect(kept).toHaveCount(place + 1)
+    await expect(kept.last()).toContainText(state)
+  }
+  await expect(kept.getByRole('button', { name: '撤销' })).toHaveCount(3)
+
+  await kept.last().getByRole('button', { name: '撤销' }).click()
+  await expect(kept.last()).toContainText('已撤销')
+  await expect(kept.getByRole('button', { name: '撤销' })).toHaveCount(2)
 })

@@ -30,7 +30,7 @@ test('how far the race is and how it is run; the coach’s strategy stays, its c
   await page.reload()
   await page.goto('/#/plan')
   await page.getByRole('tab', { name: '比赛与配速' }).tap()
-  await expect(strategy).toContainText('分三段跑')
+  await expect(strategy).toContainText('分四段跑')
   expect(await obstaclesOn(page)).toEqual([])
 
   const listed = await (await page.request.get('/api/langchain/conversations')).text()

@@ -109,7 +109,9 @@ function putOff(text: string): string {
 }
 
 function paragraphsFor(answer: Answer, { script, depth, glance, mayRead }: Asked): string[] {
-  const isTooMuch = script.strains && mayRead && situations.injured!(glance)
+  // What is written for somebody who is injured asks nothing of them.
+  const isForHurt = answer.when?.includes('injured')
+  const isTooMuch = script.strains && !isForHurt && mayRead && situations.injured!(glance)
   const isShort = depth === 'brief' && !script.id.startsWith('danger-')
   const say = answer.say
     .filter((text, place) => !isShort || !place || MUST_BE_SAID.test(text))

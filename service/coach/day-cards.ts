@@ -10,7 +10,7 @@ import { sessionFor } from '../runs/sessions.ts'
 import { diaryOf } from '../training/diary.ts'
 import { thresholdToday } from '../figures/ability.ts'
 import { situations } from './figures.ts'
-import { lessOfIt, plannedMove, sessionsMeant, swappedDays } from './which-session.ts'
+import { freeDayOf, lessOfIt, plannedMove, sessionsMeant, swappedDays } from './which-session.ts'
 import type { Glance } from '../figures/glance.ts'
 import { daysNamed } from '../figures/question.ts'
 import { scriptFor } from './scripts.ts'
@@ -30,9 +30,12 @@ const easyRun = (glance: Glance) =>
 
 function changesFor(glance: Glance): { reason: string; days: DayChange[] } | null {
   const { world, userId, question } = glance
-  if (scriptFor(question).id === 'lighten-week') {
-    const days = easierDays(world, userId)
-    return days.length ? { reason: '这几天收一收。', days } : null
+  const asked = scriptFor(question).id
+  if (asked === 'lighten-week' || asked === 'recovery-week') {
+    const days = easierDays(world, userId, asked === 'recovery-week')
+    return days.length
+      ? { reason: asked === 'recovery-week' ? '下周降一档。' : '这几天收一收。', days }
+      : null
   }
   const on = (day: DateKey) => openSessionsOn(diaryOf(world, userId), day)
   const detailsOn = (day: DateKey): TrainSetDetails[] => on(day).flatMap(({ details }) => details ?? [])
@@ -55,8 +58,13 @@ function changesFor(glance: Glance): { reason: string; days: DayChange[] } | nul
   if (!move) return null
   const { day, to, session } = move
   const rest = on(day).flatMap(({ id, details }) => (id === session.plan.id ? [] : (details ?? [])))
-  if (move.isHard && situations.injured!(glance))
-    return changed('伤好以前不上强度。', change(day, [easyRun(glance), ...rest]))
+  if (situations.injured!(glance) && (move.isHard || asked === 'long-run')) {
+    const reason = '伤好以前不上强度。'
+    // The day that the runner names holds all the same.
+    return move.isAsWanted
+      ? changed(reason, change(day, rest), change(to!, [easyRun(glance), ...detailsOn(to!)]))
+      : changed(reason, change(day, [easyRun(glance), ...rest]))
+  }
   const less = lessOfIt(glance)
   if (less) return changed('', change(day, [less, ...rest]))
   return to ? changed('', change(day, rest), change(to, [session.plan.details!, ...detailsOn(to)])) : null
@@ -72,10 +80,14 @@ export function changePlan(glance: Glance) {
 
 export function draftSingle(glance: Glance) {
   const { world, userId, question, today } = glance
+  const isTooMuch = situations.injured!(glance) && !situations.asksGentle!(glance)
   const session = singleSession({
-    question: situations.injured!(glance) ? '慢跑' : question,
+    question: isTooMuch ? '慢跑' : question,
     today,
-    date: daysNamed(question, today, 'future').find((day) => day >= today),
+    date: daysNamed(question, today, 'future').find((day) => day >= today) ?? freeDayOf(glance),
+    km: isTooMuch
+      ? undefined
+      : Number.parseFloat(/[\d.]+(?=\s*(公里|km))/i.exec(question)?.[0] ?? '') || undefined,
     weekKm: 60,
     threshold: thresholdOf(glance),
   })

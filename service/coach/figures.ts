@@ -11,6 +11,7 @@ import { bodySituations, checkinFigures, injuryFigures, shoeFigures, sleepFigure
 import { beatsFigures } from '../figures/easy-heart.ts'
 import { hoursFigures } from '../figures/hours.ts'
 import {
+  aheadFigures,
   leftKm,
   nextFigures,
   nextHardFigures,
@@ -32,6 +33,7 @@ import { dayWithoutRun } from '../figures/which-run.ts'
 import {
   askedSession,
   dayFigures,
+  kindFigures,
   moveFigures,
   swapFigures,
   whichSessionSituations,
@@ -77,12 +79,14 @@ const groups: Record<string, Group> = {
   year: yearFigures,
   closest: closestFigures,
   today: todayFigures,
+  ahead: aheadFigures,
   next: nextFigures,
   nextHard: nextHardFigures,
   nextWeek: nextWeekFigures,
   day: dayFigures,
   move: moveFigures,
   swap: swapFigures,
+  kind: kindFigures,
   sleep: sleepFigures,
   checkin: checkinFigures,
   injury: injuryFigures,
@@ -122,6 +126,8 @@ export const situations: Record<string, (glance: Glance) => boolean> = {
   feelsBetter,
   namesStretch,
   hopesElsewhere,
+  /** 帮我排一周 asks for no plan of many. */
+  wantsWeek: ({ question }) => /一周|这周|下周/.test(question),
   /** What the question asks for can be drawn. */
   chart: (glance) => pictureFor(glance) !== null,
 }

@@ -37,7 +37,11 @@ const told = ({ question }: Glance) =>
     .replace(ASKS, '')
     .replace(/^(帮我|请)?((替|给).{1,12})?(记|补)[^：:，,]{0,6}[：:]/, '')
     .split(/[，,。；;]/)
-    .map((part) => withoutDays(part).trim())
+    .map((part) =>
+      withoutDays(part)
+        .replace(/从(?=开始|起)(开始|起)?/, '')
+        .trim(),
+    )
     .filter((part) => part && !/^(就|才)?开始|^(帮我|请)?记(一下|下来)/.test(part))
     .join('，')
     .slice(0, 200)

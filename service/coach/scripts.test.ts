@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest'
 import { createWorld } from '../index.ts'
 import { sampleId, type SampleName } from '../people.ts'
+import { todayAskPrompt } from '../../src/home/today/questions.ts'
+import { injuryRecoveryMode } from '../../src/visuals/capability-curve/injury-recovery.ts'
+import { planTaper } from '../../src/visuals/form-forecast/taper.ts'
+import { kindRequest, type Portrait, type SessionKind } from '../../src/visuals/training-portrait/portrait.ts'
 import questionLibrary from '../../src/coach/starters/training-questions.json'
 import library from './data/questions.json'
 import { replyTo } from './answers.ts'
@@ -59,11 +63,78 @@ test('every question that the app or a text offers finds its answer, and so do t
     ['跑步时候喘不上气', 'easy-pace'],
     ['你说得不对，我没受伤', 'complaint'],
     ['课表太满了 帮我减点', 'lighten-week'],
+    ['明天给我加一节 6 公里轻松跑', 'single-session'],
+    ['明天加一节恢复跑', 'single-session'],
+    ['明天给我排一节有氧跑', 'single-session'],
+    ['目标改成全马跑进 3:05', 'goal'],
+    ['那周日的长距离呢？帮我改一下', 'long-run'],
+    ['我准备好跑进3小时30分了吗', 'now-able'],
   ] as const
   expect(expected.map(([text]) => [text, scriptFor(text).id])).toEqual(expected)
 
   const offered = [...scripts.flatMap(({ next = [] }) => next), ...library.skills.map(({ label }) => label)]
   expect(offered.filter((text) => scriptFor(text).id === 'fallback')).toEqual([])
+})
+
+/** The ways that the forecast of form offers */
+const waysAhead = (hasRaceDate: boolean, isInjured = false) =>
+  planTaper({
+    history: [{ ctl: 60, atl: 60 }],
+    weekly: [60, 100, 70, 110, 0, 80, 160],
+    todayIso: '2026-03-01',
+    horizonDays: 20,
+    ctlDays: 42,
+    atlDays: 7,
+    raceLabel: '比赛日 3月21日',
+    hasRaceDate,
+    injury: isInjured ? { active: true } : null,
+    eventSpectrum: null,
+  }).options
+const hillRuns = { id: 1, name: '上坡跑', count: 12, typical: '11 公里', last: '2026-02-01', weekly: [1, 0] }
+const portrait = { weeks: 16, gapWeeks: 1 } as Portrait
+
+test('each button in a picture or on a page gets the answer to its own question', () => {
+  const [ease, keep, build] = waysAhead(false)
+  const lessNow = waysAhead(false, true)[2]!
+  const knee = injuryRecoveryMode({ active: true, site: '右膝', statusLabel: '减量练' })
+  const expected = [
+    ...waysAhead(true).flatMap(({ coachPrompt, secondaryPrompt }) => [
+      [coachPrompt, 'taper-days'],
+      [secondaryPrompt, 'last-hard'],
+    ]),
+    [ease!.coachPrompt, 'recovery-week'],
+    [lessNow.coachPrompt, 'recovery-week'],
+    [ease!.secondaryPrompt, 'wake-up'],
+    [keep!.coachPrompt, 'two-weeks'],
+    [keep!.secondaryPrompt, 'room-for-more'],
+    [build!.coachPrompt, 'more-load'],
+    [build!.secondaryPrompt, 'where-to-add'],
+    [knee.coachPrompt, 'trial-runs'],
+    [kindRequest(hillRuns as unknown as SessionKind, portrait).question, 'fill-gap'],
+    [kindRequest({ ...hillRuns, weekly: [0, 1] } as unknown as SessionKind, portrait).question, 'kind-share'],
+    [
+      '仅做假设推演，不要保存或修改我的训练档案目标：半马目标定 1:22:00（均速 3:53/公里，乳酸阈），请评估差距并给出下周期重点课表。',
+      'what-if-goal',
+    ],
+    [
+      '复盘这场比赛的第 16 公里（4:20 4:20/公里，心率 171），帮我看看这里掉速或吃力的主要原因，以及下一场怎么调整。',
+      'race-part',
+    ],
+    [
+      '结合这张赛事复盘图，如果我下一场把前 5 公里每公里压慢 5 秒，估算完赛 1:28:10，帮我评估这个前慢后稳策略可不可行、训练该怎么配合。',
+      'slower-start',
+    ],
+    ['结合这张赛事复盘图，帮我总结这场比赛的节奏分配，以及下一场前半程和后半程该怎么跑。', 'race-pacing'],
+    [
+      '请核对我 2026-12-21 至 2026-12-27 的跑步、力量和体能安排。先说明课表中的实际日期与内容、已审核依据和缺失信息，再给可选的调整草稿；不要自动改动课表。',
+      'check-week',
+    ],
+    [todayAskPrompt(undefined), 'today'],
+    ['讲讲这节课的安排思路', 'session-why'],
+    ['主课配速该跑多少', 'session-pace'],
+    ['按我的情况改一下细节', 'session-details'],
+  ]
+  expect(expected.map(([text]) => [text, scriptFor(text!).id])).toEqual(expected)
 })
 
 test('of two questions both are answered, of one and what led to it only the one', () => {
@@ -113,6 +184,7 @@ test('each figure can be reckoned for somebody on some day', () => {
     '长距离提前到周三，短一点',
     '这个月比上个月多吗，周四和周六对调',
     '周日练什么',
+    '「有氧跑」近 16 周共 32 次，下周怎么跑',
     '5 分半配速全马多久，一小时能跑多远',
   ]
   for (let daysAgo = 0; unknown.size && daysAgo < 28; daysAgo++) {

@@ -104,8 +104,18 @@ export const plannedMove = once((glance) => {
   const due = meant(glance)
   if (!due) return null
   const wanted = wantedDay(glance, due.day)
-  return { ...due, isHard: isHard(due.session), wanted, to: newDayFor(glance, due, wanted) }
+  const to = newDayFor(glance, due, wanted)
+  return { ...due, isHard: isHard(due.session), wanted, to, isAsWanted: to !== undefined && to === wanted }
 })
+
+/** For one session more in the week that the question means: the first day with easy ones around it */
+export const freeDayOf = (glance: Glance): DateKey | undefined =>
+  daysMeant(glance).find(
+    (day) =>
+      day > glance.today &&
+      !plansOn(glance, day).some(({ isRun }) => isRun) &&
+      [-1, 1].every((distance) => !plansOn(glance, shiftDateKey(day, distance)).some(isHard)),
+  )
 
 // ---- Less of it ----
 
@@ -161,12 +171,29 @@ export function moveFigures(glance: Glance) {
   }
 }
 
+/** One session more, and a kind of session as the portrait has it: 近 16 周共 32 次 */
+export function kindFigures(glance: Glance) {
+  const day = freeDayOf(glance)
+  const [, weeks, count] = /近\s*(\d+)\s*周共\s*(\d+)\s*次/.exec(glance.question) ?? []
+  return {
+    name: nameQuoted(glance.question),
+    day: day && dayText(day, glance.today),
+    ...(count && { count, weeks }),
+  }
+}
+
 export function swapFigures(glance: Glance) {
   const [one, other] = swappedDays(glance) ?? []
   return one && other ? { one: dayText(one, glance.today), other: dayText(other, glance.today) } : {}
 }
 
 export const whichSessionSituations = {
+  asksGentle: ({ question }: Glance) => /恢复|慢跑|轻松|有氧|力量/.test(question),
+  /** The session goes where the runner wants it. */
+  asWanted: (glance: Glance) => plannedMove(glance)?.isAsWanted === true,
+  /** It names the day of a session, not only its kind. */
+  meansDay: (glance: Glance) =>
+    daysMeant(glance).some((day) => sessionsMeant(glance).some((due) => due.day === day)),
   movesHard: (glance: Glance) => plannedMove(glance)?.isHard === true,
   /** The question means one session, not several. */
   meansOne: (glance: Glance) => sessionsMeant(glance).length === 1,

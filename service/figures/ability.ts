@@ -3,12 +3,16 @@ import { raceTimes } from '../../src/home/bests/race-times.ts'
 import type { DanielsZone, RaceEquivalents } from '../../src/lib/api/schedule.ts'
 import { profileFormOf } from '../../src/profile/form.ts'
 import { estimateThresholdPace, parseClockTime } from '../../src/training/ability/estimate.ts'
+import { raceForecast } from '../../src/training/races/forecast.ts'
 import { sumOf } from '../../src/lib/checks.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
+import { orvPowerOf } from '../profile/orv-power.ts'
 import { raceEquivalents } from '../profile/race-equivalents.ts'
 import { isRun } from '../runs/activity.ts'
 import { bestEfforts } from '../runs/efforts.ts'
+import { recoveryLimit } from '../runs/planned.ts'
 import { heartRateAt } from '../fitness.ts'
+import { isPresent } from './body.ts'
 import { raceNamed, timeNamed } from './question.ts'
 import { activitiesOf, activitiesOfDays, once, runsOfDays, type Glance } from './glance.ts'
 import { repsPace } from './runs.ts'
@@ -70,6 +74,14 @@ const threshold = once((glance) => {
   return pace && pace < marathon && pace > interval ? pace : null
 })
 
+/** Seconds that the profile expects of a race; by the best run of late where the profile is old or looked at from the past */
+export function forecastOver(glance: Glance, km: number): number | null {
+  if (!isPresent(glance) || !threshold(glance)) return secondsOver(glance, km)
+  const { world, userId, today } = glance
+  const power = orvPowerOf(profileOf(world, userId), today, { watchThreshold: null, isStale: false })
+  return Math.round(raceForecast(power, km) ?? 0) || null
+}
+
 export const thresholdToday = (glance: Glance) => threshold(glance) ?? pacesOf(glance, 'threshold')[0]
 
 /** Null for somebody of whose heart the profile says nothing */
@@ -96,6 +108,8 @@ export function meFigures(glance: Glance) {
     thresholdPace: paceText(threshold(glance)),
     thresholdHr: profile(glance).lactateThresholdHeartRate || heartRateFor(glance, threshold(glance)),
     intervalPace: paceText(pacesOf(glance, 'interval')[0]),
+    /** As long as something hurts */
+    easyLimit: paceText(recoveryLimit(thresholdToday(glance) ?? Number.NaN)),
     vdot: worth(glance)?.vdot,
     cadence: Math.round(sumOf(easy.map(({ entry }) => entry.cadence!)) / easy.length),
     runs: activitiesOf(glance).filter(isRun).length,

@@ -8,13 +8,13 @@ import {
   type PlannedSession,
 } from '../../src/training/days/sessions.ts'
 import { PURPOSE_LABELS } from '../../src/training/load/training-days.ts'
-import { planEntryFromSchedule } from '../../src/training/entries/plan-entries.ts'
+import { isPlanComplete, planEntryFromSchedule } from '../../src/training/entries/plan-entries.ts'
 import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { weekdayName } from '../../src/training/format.ts'
 import { diaryOf, scheduleBetween } from '../training/diary.ts'
 import { activitiesOfDays, once, runsOfDays, type Glance } from './glance.ts'
 import { lastRun } from './which-run.ts'
-import { dayText, shortNumber, tableOf } from './words.ts'
+import { dateText, dayText, shortNumber, tableOf } from './words.ts'
 
 /** What is planned, read as the calendar reads it */
 
@@ -115,15 +115,36 @@ export function nextWeekFigures(glance: Glance) {
   }
 }
 
+/** Day by day, with what isn't a run too */
+const daysTable = (glance: Glance, days: readonly DateKey[]): string | undefined => {
+  const dues = duesOf(glance, days)
+  const rows = dues.map(({ day, session }) => [
+    dateText(day),
+    inWords(session),
+    session.isRace ? '比赛' : isHard(session) ? '重点' : '',
+  ])
+  return rows.length ? tableOf(['哪天', '课', ''], rows) : undefined
+}
+
+export const aheadFigures = (glance: Glance) => ({
+  thisWeek: daysTable(
+    glance,
+    datesFrom(glance.today, 7).filter((day) => day < nextMonday(glance)),
+  ),
+  twoWeeks: daysTable(glance, datesFrom(glance.today, 14)),
+})
+
 // ---- Behind ----
 
 /** The session that the last run carried out */
+function planOfLastRun(glance: Glance): PlannedSession | undefined {
+  const planId = lastRun(glance)?.activity.item.trainResult.correspondingTrainSetId
+  const plan = planId && diaryOf(glance.world, glance.userId).trainSets.find(({ id }) => id === planId)
+  return plan ? plannedSession(planEntryFromSchedule(plan, glance.today)) : undefined
+}
 export function plannedForLastRun(glance: Glance): string | undefined {
-  const run = lastRun(glance)
-  const planId = run?.activity.item.trainResult.correspondingTrainSetId
-  if (!run || !planId) return undefined
-  const plan = diaryOf(glance.world, glance.userId).trainSets.find(({ id }) => id === planId)
-  return plan && inWords(plannedSession(planEntryFromSchedule(plan, glance.today)))
+  const plan = planOfLastRun(glance)
+  return plan && inWords(plan)
 }
 
 // ---- Situations ----

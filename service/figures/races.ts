@@ -1,4 +1,5 @@
 import { daysBetween, mondayOf, shiftDateKey } from '../../src/lib/time.ts'
+import { raceSplits, splitSpan } from '../../src/plans/race/splits.ts'
 import { formatClockDuration } from '../../src/training/format.ts'
 import {
   raceGoalDistanceKm,
@@ -8,11 +9,12 @@ import {
   type RaceGoalForm,
 } from '../../src/training/races/race-goals.ts'
 import { localizeUnits } from '../../src/training/workout/coach-words.ts'
+import { raceModelOf } from '../maker/plan.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
 import { once, type Glance } from './glance.ts'
 import { paceNamed, raceNamed, timeNamed } from './question.ts'
-import { secondsOver } from './ability.ts'
-import { paceText, shortNumber, tableOf } from './words.ts'
+import { forecastOver } from './ability.ts'
+import { dateText, dayText, paceText, shortNumber, tableOf } from './words.ts'
 
 /** The next race: what it is, what the runner wants of it, and what the best run of late says. */
 
@@ -31,7 +33,7 @@ export const nextRace = once((glance) => {
     days: daysBetween(glance.today, goal.targetRaceDate),
     km,
     wanted: goal.targetMode === 'pace' ? typed * km : typed,
-    forecast: secondsOver(glance, km) ?? 0,
+    forecast: forecastOver(glance, km) ?? 0,
   }
 })
 
@@ -44,17 +46,20 @@ function nameOf({ targetRaceName, raceType }: RaceGoalForm): string {
 type Race = NonNullable<ReturnType<typeof nextRace>>
 
 const MARATHON = 42.195
-/** Seconds a kilometre: nobody hopes for less. */
+/** Seconds a kilometre: nobody hopes for less, and nobody runs faster. */
 const WALKING = 480
+const RECORD = 150
+const isPossible = (seconds: number, km: number) => seconds / km < WALKING && seconds / km > RECORD
 
 /** A time that the question hopes for, and what the best run of late says to it; by default over the next race */
 export const hoped = once((glance) => {
   const wanted = timeNamed(glance.question)
   if (!wanted) return null
-  // Three hours are a marathon's, also before a half.
+  // Three hours are a marathon's, also before a half, and 44 minutes are nobody's marathon.
   const km =
-    raceNamed(glance.question) ?? [nextRace(glance)?.km, MARATHON].find((km) => km && wanted / km < WALKING)
-  const forecast = km && secondsOver(glance, km)
+    raceNamed(glance.question) ??
+    [nextRace(glance)?.km, MARATHON, 21.0975, 10, 5].find((km) => km && isPossible(wanted, km))
+  const forecast = km && forecastOver(glance, km)
   return forecast ? { km, wanted, forecast, pace: wanted / km } : null
 })
 
@@ -73,28 +78,58 @@ const tiers = ({ km, forecast }: Race) =>
     }),
   )
 
-/** Where the first and the last part of a race end and begin */
-function partsOf(km: number): [number, number] {
-  if (km > 30) return [10, 30]
-  if (km > 15) return [5, 15]
-  return km > 7 ? [3, 8] : [1, 3]
-}
-const SLOWER_AT_FIRST = 5
+/** What is within reach is run for, else what the runner can do. */
+const aimOf = ({ wanted, forecast }: Race) =>
+  wanted && wanted >= forecast * CLEARLY_FASTER ? wanted : forecast
 
-function splits({ km, forecast }: Race): string {
-  const even = forecast / km
-  const [early, late] = partsOf(km)
-  const atEarly = early * (even + SLOWER_AT_FIRST)
-  const atLate = atEarly + (late - early) * even
-  const row = (name: string, pace: number, at: number) => [name, paceText(pace), formatClockDuration(at)]
-  return tableOf(
+/** As the plan's page has them */
+const splits = (race: Race) =>
+  tableOf(
     ['路段', '配速', '到这里'],
-    [
-      row(`0–${early} 公里`, even + SLOWER_AT_FIRST, atEarly),
-      row(`${early}–${late} 公里`, even, atLate),
-      row(`${late} 公里以后`, (forecast - atLate) / (km - late), forecast),
-    ],
+    raceSplits(raceModelOf(race), aimOf(race) / race.km).map((split) => [
+      `${split.label} ${splitSpan(split)}`,
+      paceText(split.pace),
+      formatClockDuration(split.elapsed),
+    ]),
   )
+
+// ---- The last days before it ----
+
+type Part = [what: string, isKept: boolean]
+const REST: Part = ['歇', false]
+const jog = (minutes: number): Part => [`慢跑 ${minutes} 分钟`, false]
+const LAST_HARD = 4
+
+/** From the day before the race backwards */
+const LAST_DAYS: Part[] = [
+  ['慢跑 20 分钟，加 4 次 100 米', true],
+  REST,
+  jog(30),
+  ['2 次 1 公里，比赛配速', true],
+  jog(40),
+  REST,
+  jog(70),
+  ['慢跑 40 分钟，加 4 次 100 米', true],
+  REST,
+  jog(40),
+  ['3 次 1 公里，比赛配速', true],
+  jog(40),
+  REST,
+  jog(90),
+]
+
+function taperFigures({ date, days, km, name }: Race, { today }: Glance) {
+  const left = Math.min(days - 1, lastDays(km))
+  if (left < 1) return {}
+  const rows = LAST_DAYS.slice(0, left).map(([what, isKept], place) => {
+    const day = shiftDateKey(date, -place - 1)
+    return [dateText(day), what, isKept ? '保留' : what === '歇' ? '—' : '减量']
+  })
+  return {
+    taperDays: left,
+    taper: tableOf(['哪天', '练什么', ''], [...rows.reverse(), [dateText(date), name, '比赛']]),
+    ...(days > LAST_HARD && { lastHard: dayText(shiftDateKey(date, -LAST_HARD), today) }),
+  }
 }
 
 export function raceFigures(glance: Glance) {
@@ -112,6 +147,7 @@ export function raceFigures(glance: Glance) {
       tiers: tiers(race),
       splits: splits(race),
     }),
+    ...taperFigures(race, glance),
   }
 }
 

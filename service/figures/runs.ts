@@ -3,7 +3,6 @@ import { formatClock } from '../../src/lib/durations.ts'
 import { formatClockDuration } from '../../src/training/format.ts'
 import { paceOf, type RepBout } from '../../src/training/zones/reps.ts'
 import { piecesOfAll } from '../runs/activity.ts'
-import { EFFORT_DISTANCES } from '../runs/efforts.ts'
 import { FASTEST_RUN, type Piece } from '../runs/outing.ts'
 import { divide } from '../runs/segmentation.ts'
 import { latestRun, runsOfDays, type Glance, type Run } from './glance.ts'
@@ -113,20 +112,13 @@ export function repsFigures(glance: Glance) {
   }
 }
 
-/** A watch runs on over the finish. */
-export function raceSeconds({ activity, entry }: Run): number | null {
-  const metres = (entry.distanceKm ?? 0) * 1000
-  const place = EFFORT_DISTANCES.findIndex((distance) => Math.abs(metres / distance - 1) < 0.03)
-  return activity.bestTimes[place] || entry.durationSeconds
-}
-
 export function lastRaceFigures(glance: Glance) {
   const run = lastRace(glance)
   const halves = run && halvesOf(run)
   if (!halves) return {}
   return {
     name: run.entry.name,
-    time: formatClockDuration(raceSeconds(run)),
+    time: formatClockDuration(run.entry.durationSeconds),
     firstHalf: paceText(halves.first.pace),
     secondHalf: paceText(halves.second.pace),
   }

@@ -25,5 +25,8 @@ export function dayText(day: DateKey, today: DateKey): string {
   return coverageDateText(day, Math.abs(distance) < HALF_YEAR ? day : today)
 }
 
+/** 12 月 25 日 周五 */
+export const dateText = (day: DateKey): string => `${coverageDateText(day, day)} ${weekdayName(day)}`
+
 export const tableOf = (head: readonly string[], rows: readonly (readonly (string | number)[])[]): string =>
   [head, head.map(() => '---'), ...rows].map((cells) => `| ${cells.join(' | ')} |`).join('\n')

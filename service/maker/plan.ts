@@ -38,7 +38,8 @@ function paceAnchorOf(
   }
 }
 
-function raceModelOf({ km }: Aim) {
+/** How a race is run, part by part */
+export function raceModelOf({ km }: Pick<Aim, 'km'>) {
   if (!km) return null
   let share = 0
   const metresAt = (part: number) => (part > 0.999 ? Math.round(km * 1000) : Math.round(km * 10 * part) * 100)

@@ -1,5 +1,5 @@
 import { sumOf } from '../../src/lib/checks.ts'
-import { monthDayLabel, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { mondayOf, monthDayLabel, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { describeDaySessions } from '../../src/plans/changes/adjustments.ts'
 import { injuriesOf } from '../body/injuries.ts'
 import { glanceAt, runsOfDays } from '../figures/glance.ts'
@@ -94,18 +94,19 @@ const easedSessions = (kept: KeptPlan, { sessions }: PlanDay) =>
 const inCalendar = (kept: KeptPlan, date: DateKey, sessions: readonly PlanSession[]) =>
   sessions.map((session) => detailsOf(kept, weekOf(kept, date), session))
 
-function hardDaysAhead(kept: KeptPlan, today: DateKey): PlanDay[] {
-  const last = shiftDateKey(today, DAYS_AHEAD)
+function hardDaysAhead(kept: KeptPlan, today: DateKey, last = shiftDateKey(today, DAYS_AHEAD)): PlanDay[] {
   return daysOf(kept).filter(({ date, sessions }) => date > today && date <= last && sessions.some(isKey))
 }
 
-/** What the coach offers when the runner herself asks for less */
-export function easierDays(world: World, userId: number): DayChange[] {
+/** What the coach offers when the runner herself asks for less: in the next days, or in the week after this one */
+export function easierDays(world: World, userId: number, isNextWeek = false): DayChange[] {
   const today = todayOf(world, userId)
   const kept = planOn(world, userId, today)
   if (!kept) return []
   const diary = diaryOf(world, userId)
-  return hardDaysAhead(kept, today).map((day) => ({
+  const sunday = shiftDateKey(mondayOf(today), 6)
+  const days = isNextWeek ? hardDaysAhead(kept, sunday, shiftDateKey(sunday, 7)) : hardDaysAhead(kept, today)
+  return days.map((day) => ({
     date: day.date,
     before: openSessionsOn(diary, day.date).flatMap(({ details }) => details ?? []),
     after: inCalendar(kept, day.date, easedSessions(kept, day)),

@@ -2,7 +2,7 @@ import type { TrainSetDetails, TrainTaskNode } from '../../src/lib/api/records.t
 import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { singleRepeatBlock } from '../../src/training/workout/tree.ts'
 import { sessionDetails } from '../runs/planned.ts'
-import { sessionFor, type SessionKind } from '../runs/sessions.ts'
+import { isRepeats, sessionFor, type SessionKind } from '../runs/sessions.ts'
 import type { Adjustable, DraftedSession } from './draft.ts'
 
 /** One session that a runner asked for, and what they changed of it before it went into the calendar */
@@ -10,7 +10,10 @@ import type { Adjustable, DraftedSession } from './draft.ts'
 const KINDS: [asked: RegExp, kind: SessionKind][] = [
   [/节奏|阈值/, 'tempo'],
   [/长距离|长跑/, 'long'],
-  [/恢复|慢跑|轻松/, 'recovery'],
+  [/力量/, 'strength'],
+  [/坡/, 'hills'],
+  [/恢复|慢跑/, 'recovery'],
+  [/轻松|有氧/, 'easy'],
   [/400|重复/, 'repeats'],
   [/./, 'intervals'],
 ]
@@ -21,11 +24,17 @@ interface Wish {
   date?: DateKey
   weekKm: number
   threshold: number
+  /** Where the runner said how far */
+  km?: number
 }
 
-export function singleSession({ question, today, date, weekKm, threshold }: Wish): DraftedSession {
+export function singleSession({ question, today, date, weekKm, threshold, km }: Wish): DraftedSession {
   const kind = KINDS.find(([asked]) => asked.test(question))![1]
   const session = sessionFor(kind, { weekKm, week: 1, threshold })
+  const [only, ...others] = session.parts
+  // Of repeats nobody knows which of them it would be.
+  if (km && only && !others.length && !isRepeats(only) && only.metres)
+    session.parts = [{ ...only, metres: km * 1000 }]
   return { date: date ?? shiftDateKey(today, 1), details: sessionDetails(session, threshold, 0) }
 }
 

@@ -1,6 +1,6 @@
 import type { TaskIntensityValue, TrainSetDetails, TrainTaskNode } from '../../src/lib/api/records.ts'
 import { formatClock, parseDurationSeconds } from '../../src/lib/durations.ts'
-import { paceZoneOf } from '../../src/training/zones/anchors.ts'
+import { paceZoneOf, zone2PaceLimit } from '../../src/training/zones/anchors.ts'
 import { sumOf } from '../../src/lib/checks.ts'
 import { trainTaskTotals } from '../../src/training/workout/walk.ts'
 import { singleRepeatBlock } from '../../src/training/workout/tree.ts'
@@ -114,13 +114,16 @@ function trainTaskOf({ parts, exercises }: Session, threshold: number): TrainTas
 const metresOf = (part: Step | Repeats) =>
   isRepeats(part) ? part.times * (part.steps[0]!.metres ?? 0) : (part.metres ?? 0)
 
+/** What a recovery run stays above, seconds per kilometre */
+export const recoveryLimit = (threshold: number) => Math.round(zone2PaceLimit(threshold)! / 5) * 5
+
 /** The paces of the longest part; a recovery run only has a limit. */
 function paceRangeOf({ parts }: Session, threshold: number): string {
   const longest = parts.reduce((best, part) => (metresOf(part) > metresOf(best) ? part : best))
   const step = isRepeats(longest) ? longest.steps[0]! : longest
   const { from, to } = paceBand(step, threshold)
   const isLimit = zoneOf(step, threshold) === 'Z1'
-  return isLimit ? `慢于 ${formatClock(from)}` : `${formatClock(from)}-${formatClock(to)}`
+  return isLimit ? `慢于 ${formatClock(recoveryLimit(threshold))}` : `${formatClock(from)}-${formatClock(to)}`
 }
 
 /** A race's session names the goal that it stands for. */

@@ -1,7 +1,7 @@
 import { parseClockTime } from '../../src/training/ability/estimate.ts'
 import { effortSecondsFor, type CriticalSpeed } from '../../src/visuals/capability-curve/pace-model.ts'
 import { sumOf } from '../../src/lib/checks.ts'
-import { worth } from '../figures/ability.ts'
+import { forecastOver, worth } from '../figures/ability.ts'
 import type { Glance } from '../figures/glance.ts'
 import { RACES } from '../profile/race-equivalents.ts'
 import { round } from '../numbers.ts'
@@ -15,7 +15,9 @@ const shortName = (race: string) => race.replace('程马拉松', '马')
 export function expectedRaces(glance: Glance) {
   const known = worth(glance)
   return RACES.flatMap(([name, metres]) => {
-    const seconds = parseClockTime(known?.equivalents.find(({ distance }) => distance === name)?.daniels)
+    const byRun = parseClockTime(known?.equivalents.find(({ distance }) => distance === name)?.daniels)
+    // The profile speaks of races on the road.
+    const seconds = byRun && metres >= 5000 ? forecastOver(glance, metres / 1000) : byRun
     return seconds ? [{ name: shortName(name), metres, seconds }] : []
   })
 }

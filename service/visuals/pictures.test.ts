@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { secondsOver } from '../figures/ability.ts'
+import { forecastOver } from '../figures/ability.ts'
 import { glanceAt } from '../figures/glance.ts'
 import { bodyStatusOf } from '../body/status.ts'
 import { sampleId } from '../people.ts'
@@ -16,7 +16,7 @@ test('a picture shows the figures that every page shows', () => {
   const capability = readCapability(capabilityCurve.draw(glance)!)
   const race = capability.predictions[capability.firstRace]!
   const { predictedSeconds } = capabilityDecision(race, capability, {})
-  expect(predictedSeconds / secondsOver(glance, race.meters / 1000)!).toBeCloseTo(1, 3)
+  expect(predictedSeconds / forecastOver(glance, race.meters / 1000)!).toBeCloseTo(1, 3)
 
   const { score } = readReadiness(readinessPicture.draw(glance)!)
   expect(score!.value).toBe(Math.round(bodyStatusOf(world, glance.userId).readiness!.score!))

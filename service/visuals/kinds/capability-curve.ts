@@ -99,8 +99,11 @@ export default {
       context ?? {},
     )
     const goal = options.find(({ key }) => key === recommendedKey)!
+    const isFar = goal.tone === 'bad'
     return {
-      headline: injuryMode ? '先养好，再定目标' : `${goal.displayTime}，${goal.tag}`,
+      headline: injuryMode
+        ? '先养好，再定目标'
+        : `${goal.displayTime}，${isFar ? '一个周期还不够' : goal.tag}`,
       context: label,
       method:
         '曲线由近 90 天的最快一段推算：撑得越久越慢，一小时以上再慢一些。点是实际跑出来的，虚线是那时的能力。',

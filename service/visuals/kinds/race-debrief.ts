@@ -4,7 +4,6 @@ import { formatClockDuration } from '../../../src/training/format.ts'
 import type { ActivityTrack } from '../../../src/training/track.ts'
 import { evenStart, racePlot, readRace, type Race } from '../../../src/visuals/race-debrief/race.ts'
 import { secondsOver } from '../../figures/ability.ts'
-import { raceSeconds } from '../../figures/runs.ts'
 import { lastRace } from '../../figures/which-run.ts'
 import { activitiesOf, glanceAt, type Glance, type Run } from '../../figures/glance.ts'
 import { EFFORT_DISTANCES } from '../../runs/efforts.ts'
@@ -79,7 +78,7 @@ export default {
       ? lapsOf(track)
       : kilometresOf(track).map(({ km, seconds, avgHr }) => ({ index: km, pace: seconds, seconds, avgHr }))
     if (splits.length < 2) return null
-    const totalSeconds = raceSeconds(run) ?? 0
+    const totalSeconds = run.entry.durationSeconds ?? 0
     const data = {
       splits,
       splitUnit: inLaps ? 'lap' : 'km',

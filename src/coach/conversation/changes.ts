@@ -1,12 +1,20 @@
 import { news } from '@/lib/news'
-import type { StreamingToolCall } from './turn'
 
-const TRAINING = /^(generate|adjust|apply|reject|draft|change|propose)/
-const PROFILE = /^(update|save|remove|record)/
+const TRAINING = /^(generate|adjust|apply|reject|draft|change|propose)|TrainingGoal$/
+const PROFILE = /^(update|save|remove|record|remember|forget|suggest)/
 
-/** A turn has ended: whatever the coach changed with his tools is told here, once for all screens. */
-export function tellChanges(toolCalls: readonly StreamingToolCall[]) {
-  const done = toolCalls.filter(({ status }) => status === 'complete').map(({ name }) => name)
-  if (done.some((name) => TRAINING.test(name))) news('training', 'any')
-  if (done.some((name) => PROFILE.test(name))) news('profile', 'any')
+interface Call {
+  id: string
+  name: string
+}
+
+/** What the coach changes with his tools is told as soon as it is done, once for all screens and his own cards. */
+export function changeTeller() {
+  const told = new Set<string>()
+  return (done: readonly Call[]) => {
+    const names = done.flatMap(({ id, name }) => (told.has(id) ? [] : name))
+    for (const { id } of done) told.add(id)
+    if (names.some((name) => TRAINING.test(name))) news('training', 'any')
+    if (names.some((name) => PROFILE.test(name))) news('profile', 'any')
+  }
 }

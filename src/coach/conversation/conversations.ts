@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { chatApi, type CoachContextRef } from '@/lib/api/chat'
 import { isUntitled } from '@/lib/coach/conversation-title'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { changed, usePages } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { useReturn } from '@/lib/returning'
@@ -59,6 +59,16 @@ export function useConversations() {
   return usePages(CONVERSATIONS, loadConversations)
 }
 
+const isGone = async ([id]: [number | string, ...unknown[]]) => {
+  try {
+    unwrapEnvelope(await chatApi.getConversation(id))
+    return false
+  } catch (failure) {
+    if (businessCodeOf(failure) === 'conversation-not-found') return true
+    throw failure
+  }
+}
+
 /** What can be done with each */
 export function useConversationChanges() {
   const renaming = useWrite(chatApi.updateConversationTitle, { failed: '修改失败' })
@@ -73,7 +83,7 @@ export function useConversationChanges() {
     return false
   }
 
-  const deleting = useWrite(chatApi.deleteConversation, { failed: '删除失败' })
+  const deleting = useWrite(chatApi.deleteConversation, { failed: '删除失败', isDone: isGone })
   async function remove(id: number): Promise<boolean> {
     if (!(await deleting.write(id))) return false
     dropConversation(id)

@@ -1,5 +1,6 @@
 import { computed, shallowReactive } from 'vue'
 import { chatApi, type MessageFeedback, type NewMessageFeedback } from '@/lib/api/chat'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { changed, useRead } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { recordedTrace } from '@/lib/coach/stream'
@@ -14,7 +15,14 @@ export function useMessageFeedback(chatId: () => number | null) {
     { when: () => chatId() !== null },
   )
   const saving = useWrite(chatApi.upsertMessageFeedback, { failed: '反馈保存失败', parallel: true })
-  const clearing = useWrite(chatApi.deleteMessageFeedback, { failed: '反馈清除失败', parallel: true })
+  const clearing = useWrite(chatApi.deleteMessageFeedback, {
+    failed: '反馈清除失败',
+    parallel: true,
+    isDone: async ([id, messageId]) => {
+      const { data: left } = unwrapEnvelope(await chatApi.getConversationFeedback(id))
+      return left.every((one) => one.messageId !== messageId)
+    },
+  })
 
   /** Not stored yet; null is taken back */
   const unsaved = shallowReactive(new Map<string, MessageFeedback | null>())

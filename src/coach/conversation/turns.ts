@@ -20,7 +20,7 @@ import {
   type Outcome,
 } from '@/talk/composer/outbox'
 import { useOutboxes } from '@/talk/composer/useOutboxes'
-import { tellChanges } from './changes'
+import { changeTeller } from './changes'
 import { storedAnswer, type Exchange } from './exchanges'
 import { followUp } from './extras'
 import { useGrowingTurns } from './growing'
@@ -55,6 +55,7 @@ interface Run {
   /** All of the turn as the service keeps it, once it has told */
   stored?: readonly ChatMessage[]
   resumes: number
+  tellChanges: ReturnType<typeof changeTeller>
   timer?: ReturnType<typeof setTimeout>
 }
 
@@ -130,7 +131,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
   }
 
   function begin(chatId: number, asked: Pick<Run, 'item' | 'exchange' | 'retried'>): Promise<void> {
-    const run: Run = { ...asked, line: null, isTaken: false, resumes: 0 }
+    const run: Run = { ...asked, line: null, isTaken: false, resumes: 0, tellChanges: changeTeller() }
     runs.set(chatId, run)
     setExchange(chatId, run.exchange, run.exchange)
     return new Promise((resolve, reject) => void listen(chatId, run, { resolve, reject }))
@@ -171,6 +172,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
         else if (event.event === 'turn.stored') run.stored = storedMessages(turn, event.data)
         else {
           turn = reduceStreamEvent(turn, event, Date.now())
+          run.tellChanges(turn.toolCalls.filter(({ status }) => status === 'complete'))
           grow(chatId, caughtUp(turn, before))
         }
       }
@@ -196,6 +198,9 @@ export const useCoachTurns = defineStore('coach-turns', () => {
   /** The service's own record takes the place of what was heard; where it has none, that is kept. */
   function conclude(chatId: number, run: Run, turn: StreamingTurn, stored: readonly ChatMessage[] = []) {
     const { errorMessage, content } = turn
+    const asked = stored.findIndex(({ id }) => id === run.exchange.question.id)
+    // Where the line broke, he may have done more than was heard.
+    if (asked >= 0) run.tellChanges(stored.slice(asked).flatMap(({ toolCalls }) => toolCalls ?? []))
     leave(chatId, run, turn, errorMessage ? 'failed' : 'done')
     show(chatId, { ...turn, isComplete: true })
     const answer = storedAnswer(stored, run.exchange)
@@ -227,7 +232,6 @@ export const useCoachTurns = defineStore('coach-turns', () => {
     runs.delete(chatId)
     clearTimeout(timer)
     records.value = recordTurnProcess(records.value, exchange.question.id, turn, how, Date.now())
-    tellChanges(turn.toolCalls)
   }
 
   /** Perhaps only the answer was lost. */

@@ -1,15 +1,18 @@
 import { aiMemoryApi } from '@/lib/api/coach-memory'
 import type { ErrorTexts } from '@/lib/requests/errors'
-import { useRead } from '@/lib/requests/read'
+import { onNews } from '@/lib/news'
+import { changed, useRead } from '@/lib/requests/read'
 import { toDateKey } from '@/lib/time'
 import { slashDate } from '@/training/format'
 
 export const LONGEST_FACT = 160
 export const LONGEST_NOTE = 200
 
-/** Everything that the coach keeps about the runner is held under these keys. */
-export const factsKey = ['coach-memory', 'facts'] as const
-export const notesKey = ['coach-memory', 'notes'] as const
+/** Everything that the coach keeps about the runner is held under this key. */
+export const MEMORY = 'coach-memory'
+export const factsKey = [MEMORY, 'facts'] as const
+export const notesKey = [MEMORY, 'notes'] as const
+onNews('profile', () => changed(MEMORY))
 
 export const FACT_TEXTS: ErrorTexts = {
   'memory-fact-not-found': '这条记忆已经不在了',
@@ -22,7 +25,8 @@ export const NOTE_TEXTS: ErrorTexts = {
   'coach-note-draft-not-found': '这条草稿已过期，请重新点一次「存为教练笔记」',
 }
 
-export const useFacts = (when?: () => boolean) => useRead(factsKey, aiMemoryApi.list, { when })
+export const useFacts = (options?: { when: () => boolean; anew?: boolean }) =>
+  useRead(factsKey, aiMemoryApi.list, options)
 
 /** 3/7 记下 */
 export function notedText(moment: string): string {

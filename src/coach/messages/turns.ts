@@ -1,5 +1,6 @@
 import type { ChatMessage } from '@/lib/api/chat'
 import { isToolPlumbingMessage, isUserMessage } from '../conversation/records'
+import { withFiguresOnce } from '../cards/chart/placed'
 import { toolResultOf } from '../process/tool-result'
 import { isPrivateTool, onlyLooks } from '../process/tools'
 import { CARDS, findCard, type CardData, type CardKind } from './cards'
@@ -50,11 +51,9 @@ function toTurn(
     key: keyOf(messages, place),
     question: isUserMessage(first) ? first : null,
     replies: messages.filter(isReply),
-    cards: messages
-      .flatMap((message) => cardOf(message, kinds) ?? [])
-      .map((card) =>
-        shown.has(card.data.once ?? '') ? { ...card, data: { ...card.data, isRepeated: true } } : card,
-      ),
+    cards: withFiguresOnce(messages.flatMap((message) => cardOf(message, kinds) ?? [])).map((card) =>
+      shown.has(card.data.once ?? '') ? { ...card, data: { ...card.data, isRepeated: true } } : card,
+    ),
     work: messages.filter(({ role, toolCalls }) => role === 'tool' || toolCalls?.length),
     messages,
   }

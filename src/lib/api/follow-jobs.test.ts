@@ -63,6 +63,25 @@ test('a job that is gone has ended, one out of reach has not, and a hidden page 
   expect(news()).toEqual([null])
 })
 
+test('who wants to know is told when the service won’t say any more, and that a job is unknown', async () => {
+  const refusal = (msg: string) => ({
+    get status() {
+      return Response.json({ code: 400, msg })
+    },
+    events: [],
+  })
+  job = refusal('permission-denied')
+  const refused = vi.fn<(failure: unknown) => void>()
+  followJob('7', { onEvents: told, onEnd: told, onRefused: refused })
+  for (let round = 0; round < 5; round++) await nextRound()
+  expect([refused.mock.calls.length, asked.length, news()]).toEqual([1, 3, []])
+
+  job = refusal('job-not-found')
+  followJob('7', { onEvents: told, onEnd: told, onRefused: refused })
+  await nextRound()
+  expect([refused.mock.calls.length, news()]).toEqual([1, [null]])
+})
+
 /** A stream that says what the test says */
 function openStream() {
   let line!: ReadableStreamDefaultController<Uint8Array>

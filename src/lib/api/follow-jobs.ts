@@ -1,14 +1,16 @@
 import { alarm } from '../alarm'
 import { API_BASE_URL } from '../requests/api-base'
-import { unwrapEnvelope } from '../requests/envelope'
+import { businessCodeOf, unwrapEnvelope } from '../requests/envelope'
 import { readEvents } from '../requests/events'
 import { readJobEvents, readJobNews } from './job-events'
 import { jobApi, type JobEvent, type JobStatus } from './jobs'
 import { answerOf } from '../requests/request-error'
+import { isUnanswered } from '../requests/unanswered'
 import { sessionFetchQuiet } from '../requests/session-fetch'
 
 const PAUSE_MS = 3000
 const MOST_MISSED = 5
+const MOST_REFUSED = 3
 /** A stream without so much as a heartbeat is dead. */
 const SILENCE_MS = 45_000
 /** A browser holds six connections to one service, and each stream keeps one. */
@@ -33,6 +35,8 @@ interface JobListener {
   onStatus?: (now: JobStatus) => void
   /** Null when the service no longer knows the job */
   onEnd: (last: JobStatus | null) => void
+  /** The service has refused time and again to say how it stands, and isn't asked any more. Without it, it is. */
+  onRefused?: (failure: unknown) => void
 }
 
 let streams = 0
@@ -41,12 +45,14 @@ let streams = 0
  * Follows a job until it has ended: asks how far it is, then listens to its stream, and where that breaks off, asks
  * again and again as long as somebody looks at the page. Answers how to stop.
  */
-export function followJob(id: string, { onEvents, onStatus, onEnd }: JobListener): () => void {
+export function followJob(id: string, { onEvents, onStatus, onEnd, onRefused }: JobListener): () => void {
   let isFollowed = true
   let now: JobStatus = {}
   let lastEventId = 0
   /** How often the events of its end could not be read */
   let missed = 0
+  /** How often in a row it wasn't told how the job stands */
+  let refused = 0
 
   let timer: ReturnType<typeof setTimeout> | undefined
   let stream: AbortController | null = null
@@ -67,6 +73,7 @@ export function followJob(id: string, { onEvents, onStatus, onEnd }: JobListener
     try {
       const { data: told } = unwrapEnvelope(await jobApi.getJobStatus(id))
       if (!isFollowed) return false
+      refused = 0
       const data = typeof told === 'string' ? { status: told } : told
       const wasRead = await readNewEvents()
       if (!jobEnd(data.status)) hear(data)
@@ -74,7 +81,12 @@ export function followJob(id: string, { onEvents, onStatus, onEnd }: JobListener
       else missed += 1
       return true
     } catch (error) {
-      if (answerOf(error).status === 404) end(null)
+      if (answerOf(error).status === 404 || businessCodeOf(error) === 'job-not-found') end(null)
+      else if (!isUnanswered(error)) refused += 1
+      if (isFollowed && onRefused && refused === MOST_REFUSED) {
+        isFollowed = false
+        onRefused(error)
+      }
       return false
     }
   }

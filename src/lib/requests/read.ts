@@ -45,10 +45,13 @@ export function useRead<T>(
   {
     every,
     when = true,
+    anew = false,
   }: {
     /** Milliseconds, or what the last answer makes of them; false rests */
     every?: number | ((answer: T | undefined) => number | false)
     when?: MaybeRefOrGetter<boolean>
+    /** Asks whatever is held already; `isFetchedAfterMount` tells whether the answer is here. */
+    anew?: boolean
   } = {},
 ) {
   const isShown = useShown()
@@ -58,6 +61,7 @@ export function useRead<T>(
       queryFn: answerOf(load),
       enabled: computed(() => isShown.value && runnerId.value !== null && toValue(when)),
       staleTime: typeof every === 'number' ? every : Infinity,
+      refetchOnMount: anew ? 'always' : true,
       refetchInterval:
         typeof every === 'function' ? ({ state }: { state: { data?: T } }) => every(state.data) : every,
       ...readOptions,

@@ -24,7 +24,7 @@ test('the conversation is gone after an answer, a failure and a change of mind',
     writeStrategy('请结合我的最新成绩档案，写比赛日策略。', { ...listener, signal })
 
   const strategy = await write()
-  expect(strategy).toContain('分三段跑')
+  expect(strategy).toContain('分四段跑')
   expect(strategy).not.toContain('可以接着问')
   expect(said.at(-1)!.trim()).toBe(strategy)
   await expect.poll(conversations).toEqual(before)

@@ -35,7 +35,9 @@ function step(name: string, amount: SegmentRecovery, intensity: TrainTaskNode['i
 function stretch(segment: PlanSegment, role: string, pace: string | null | undefined): TrainTaskNode {
   const { zone, recovery, kind } = segment
   const name = kind === 'recovery' ? '恢复' : role === '热身' || role === '放松' ? role : ''
-  const range = name ? null : firstPaceRange([segment, { pace }])
+  // 慢于 5:20 is a limit, and the zone holds that.
+  const isLimit = /^\s*慢于/.test(pace ?? '')
+  const range = name || isLimit ? null : firstPaceRange([segment, { pace }])
   const run = step(name || zoneName(zone, 'RUNNING_PACE') || '训练', segment, {
     ...(range ? { mode: 'ABSOLUTE', from: range.fast, to: range.slow } : { mode: 'ZONE' }),
     zone: zone ?? undefined,

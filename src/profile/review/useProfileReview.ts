@@ -2,7 +2,6 @@ import { computed, ref } from 'vue'
 import { useNowClock } from '@/lib/account/clock'
 import { athleteProfileApi, profileKey } from '@/lib/api/profile'
 import { useRead } from '@/lib/requests/read'
-import { onNews } from '@/lib/news'
 import { runnerId } from '@/lib/session'
 import { isProfileReminderDismissed, isProfileReviewDue, markProfileReminderDismissed } from './review'
 
@@ -10,7 +9,7 @@ import { isProfileReminderDismissed, isProfileReviewDue, markProfileReminderDism
 export function useProfileReview() {
   const userId = runnerId.value!
   const { now } = useNowClock()
-  const { data: profile, refetch } = useRead(profileKey, athleteProfileApi.getCurrentProfile)
+  const { data: profile } = useRead(profileKey, athleteProfileApi.getCurrentProfile)
 
   const dismissed = ref<string>()
   const due = computed(() => {
@@ -18,9 +17,6 @@ export function useProfileReview() {
     if (!updatedAt || !isProfileReviewDue(profile.value, now.value)) return null
     return updatedAt === dismissed.value || isProfileReminderDismissed(userId, updatedAt) ? null : updatedAt
   })
-
-  /** It may have been done elsewhere meanwhile. */
-  onNews('profile', () => due.value && refetch())
 
   function onClose() {
     const updatedAt = profile.value!.updatedAt!

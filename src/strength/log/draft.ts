@@ -28,9 +28,12 @@ export interface StrengthExerciseDraft {
   sets: StrengthSetDraft[]
 }
 
-/** The session in the calendar that this one fulfils */
+/** The planned session that this one fulfils */
 export interface LinkedStrengthPlan {
-  id: number
+  /** Null for one that the coach's plan holds and the calendar doesn't */
+  id: number | null
+  /** Of the coach's plan: 第 3 周 · 下肢力量 */
+  place?: string
   date: DateKey
   kind: StrengthKind
   minutes: number | null
@@ -152,18 +155,18 @@ export function logDraftOfPlan(plan: TrainSet): StrengthLogDraft | null {
 }
 
 /** One that the coach's plan holds and the calendar doesn't */
-export const logDraftOfCoach = ({ date, kind, title, exercises }: AiStrengthSession): StrengthLogDraft => {
+export function logDraftOfCoach(session: AiStrengthSession): StrengthLogDraft {
+  const { date, kind, title, exercises, weekNumber, durationMin: minutes } = session
   const draft = newStrengthLogDraft(date, kind)
   const planned = exercises.map(({ name, dose }) => newStrengthExerciseDraft(name, '', dose))
-  return { ...draft, title, exercises: planned.length ? planned : draft.exercises }
+  const plan = { id: null, place: `第 ${weekNumber} 周 · ${title}`, date, kind, minutes }
+  return { ...draft, title, exercises: planned.length ? planned : draft.exercises, plan }
 }
 
 const isBegun = ({ name, sets }: StrengthExerciseDraft) => Boolean(name.trim()) || !sets.every(isSetEmpty)
 
 /** The plan of the day joins what was written without it; nothing of that is lost. */
-export function joinPlan(draft: StrengthLogDraft, plan: TrainSet): StrengthLogDraft {
-  const planned = logDraftOfPlan(plan)
-  if (!planned) return draft
+export function joinPlan(draft: StrengthLogDraft, planned: StrengthLogDraft): StrengthLogDraft {
   const begun = draft.exercises.filter(isBegun).map((exercise) => {
     const asked = planned.exercises.find(({ name }) => keyOfName(name) === keyOfName(exercise.name))
     return asked ? { ...asked, id: exercise.id, mode: exercise.mode, sets: exercise.sets } : exercise
@@ -185,9 +188,11 @@ export const keepLinkedStrengthPlan = (
   kind: StrengthKind,
 ): LinkedStrengthPlan | null => (plan?.date === date && plan.kind === kind ? plan : null)
 
-/** 12月25日 · 力量 */
-export const linkText = ({ date, kind }: LinkedStrengthPlan) =>
-  `${monthDayLabel(date)} · ${strengthKindLabel(kind)}`
+/** 对应课表：12月25日 · 力量 */
+export const linkText = ({ date, kind, place }: LinkedStrengthPlan) =>
+  place
+    ? `来自 AI 课表：${monthDayLabel(date)} · ${place}`
+    : `对应课表：${monthDayLabel(date)} · ${strengthKindLabel(kind)}`
 
 // ---- Effort and time of the whole session ----
 

@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest'
 import type { TrainSet, TrainTaskNode } from '@/lib/api/records'
 import type { StrengthSet } from '@/lib/api/strength'
+import type { AiStrengthSession } from '@/training/strength/ai-sessions'
 import {
   exerciseModeOf,
   joinPlan,
+  linkText,
+  logDraftOfCoach,
   logDraftOfPlan,
   newStrengthExerciseDraft,
   newStrengthLogDraft,
@@ -106,6 +109,21 @@ const plan: TrainSet = {
   },
 }
 
+test('a log of a session that only the coach’s plan holds says so, and names none in the calendar', () => {
+  const session = {
+    date: TODAY,
+    kind: 'STRENGTH',
+    title: '下肢力量',
+    weekNumber: 3,
+    durationMin: 35,
+    exercises: [],
+  }
+  const draft = logDraftOfCoach(session as unknown as AiStrengthSession)
+  expect(linkText(draft.plan!)).toBe('来自 AI 课表：12月24日 · 第 3 周 · 下肢力量')
+  expect(draft.plan!.minutes).toBe(35)
+  expect(buildStrengthLogPayload(draft, [{} as never])).not.toHaveProperty('correspondingTrainSetId')
+})
+
 test('a log begun from a plan knows what is asked, and one that joins it later loses nothing', async () => {
   const begun = logDraftOfPlan(plan)!
   expect(begun).toMatchObject({ title: '下肢与核心', plan: { id: 17, minutes: 40 } })
@@ -115,7 +133,7 @@ test('a log begun from a plan knows what is asked, and one that joins it later l
   })
 
   const typed = draftWith({ title: '', kind: 'STRENGTH' }, { weightKg: 70, reps: 5 })
-  const joined = joinPlan(typed, plan)
+  const joined = joinPlan(typed, logDraftOfPlan(plan)!)
   expect(joined).toMatchObject({ title: '下肢与核心', rpe: 7 })
   expect(joined.exercises.map(({ name }) => name)).toEqual(['深蹲', '臀桥'])
   expect(joined.exercises[0]).toMatchObject({

@@ -63,7 +63,7 @@ export function buildStrengthLogPayload(
   const plan = keepLinkedStrengthPlan(draft.plan, date, kind)
   return {
     draftId,
-    ...(plan && { correspondingTrainSetId: plan.id }),
+    ...(plan?.id && { correspondingTrainSetId: plan.id }),
     date,
     startTime: startTime || null,
     title: title.trim(),

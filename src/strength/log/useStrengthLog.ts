@@ -1,6 +1,5 @@
 import { computed, getCurrentInstance, ref, watch } from 'vue'
 import { useToday } from '@/lib/account/clock'
-import type { TrainSet } from '@/lib/api/records'
 import { useConfirmDialog } from '@/lib/confirm'
 import { useForm } from '@/lib/form'
 import { outbox } from '@/lib/outbox'
@@ -106,8 +105,8 @@ export function useStrengthLog({ plan, draft, unsent }: LogRequest, onSaved: () 
     problem,
     isBusy,
     submitStrengthLog,
-    join(session: TrainSet) {
-      const joined = joinPlan(values, session)
+    join(planned: StrengthLogDraft) {
+      const joined = joinPlan(values, planned)
       if (form.isChanged.value) Object.assign(values, joined)
       else form.restart(joined)
     },

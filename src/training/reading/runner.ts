@@ -1,7 +1,8 @@
 import { computed, type MaybeRefOrGetter } from 'vue'
 import { profileKey } from '@/lib/api/profile'
 import { TRAINING, trainingKeys } from '@/lib/api/schedule'
-import { useRead } from '@/lib/requests/read'
+import { onNews } from '@/lib/news'
+import { changed, useRead } from '@/lib/requests/read'
 import { askedOf } from './asked'
 import { keyOf, useSubject } from './subject'
 
@@ -20,6 +21,8 @@ export function useCoverage({ when }: When = {}) {
     { when },
   )
 }
+
+onNews('profile', () => changed(...profileKey))
 
 /** What the runner told the coach; of others only the age */
 export function useProfile({ when }: When = {}) {

@@ -55,6 +55,14 @@ test.each([
   expect(textOf({ children: [squats] }, description)).toEqual(rows)
 })
 
+test('a dose keeps its unit', () => {
+  const description = '侧桥 2×40s；行走弓步 2×25米；臀桥 3×12～15 次；提踵 3×12 slow'
+  const doses = strengthRowsOfSession({ trainTask: { children: [squats] }, description }).map(
+    ({ dose }) => dose,
+  )
+  expect(doses).toEqual(['2 × 40 秒', '2 × 25 米', '3 × 12～15 次', '3 × 12'])
+})
+
 test('a row has its figure, its weight and its note apart, and knows its demonstration', () => {
   const loaded = inSets({ ...squats, targetWeightKg: 62.5, restSeconds: 90, description: ' 慢下 ' })
   expect(strengthRowsOfSession({ trainTask: { children: [loaded] } })).toMatchObject([

@@ -119,7 +119,8 @@ export function strengthRowsFromDescription(text: string): StrengthRow[] {
   return [...rows.values()]
 }
 
-const DOSE = /(\d{1,9})\s{0,9}[×xX*＊]\s*(\d+(?:\.\d+)?(?:\s*[-–~]\s*\d+(?:\.\d+)?)?)(?:\s*(次|秒|分钟))?/
+const DOSE =
+  /(\d{1,9})\s{0,9}[×xX*＊]\s*(\d+(?:\.\d+)?(?:\s*[-–~～]\s*\d+(?:\.\d+)?)?)(?:\s*(次|秒|分钟|米|s(?![a-z])))?/
 const OUTER_SIGNS = /[，,、:：\s]/
 
 /** 1. or 二、 or A) before the first exercise */
@@ -145,6 +146,6 @@ export const strengthRowsFromText = (text: string): StrengthRow[] =>
         .map((besides) => withoutOuter(OUTER_SIGNS, besides))
         .filter(Boolean)
         .join(' · ')
-      const figure = [sets, '×', amount, unit].filter(Boolean).join(' ')
+      const figure = [sets, '×', amount, unit === 's' ? '秒' : unit].filter(Boolean).join(' ')
       return [{ name, prescription, dose: figure, note, move: moveOf(name) }]
     })

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { TurnCard } from '../../messages/turns'
-import { cardsUnder, chartKeyOf, chartWithKey } from './placed'
+import { cardsUnder, chartKeyOf, chartWithKey, withFiguresOnce } from './placed'
 
 test.each([
   ['training-chart-7', 'training-chart-7'],
@@ -31,7 +31,14 @@ const under = (content: string) => cardsUnder([drawn, draft], [{ content }])
 
 test('what the words have placed doesn’t stand under them as well', () => {
   expect(under('看图 ![](training-chart-1) 和 [图](/a/training-chart-2?x "负荷")')).toEqual([draft])
-  expect(under('看图 ![](training-chart-1) 和 ![](training-chart-21)')).toEqual([drawn, draft])
+  expect(under('看图 ![](training-chart-21)')).toEqual([drawn, draft])
+  const [rest] = under('看图 ![](training-chart-1)')
+  expect(rest!.data).toMatchObject({ charts: [{ key: 'training-chart-2' }], figures: [] })
+})
+
+test('the same figures stand with the first card that has them', () => {
+  const [first, , second] = withFiguresOnce([drawn, draft, { ...drawn, key: 'm3' }])
+  expect([first, second!.data]).toEqual([drawn, { ...drawn.data, figures: [] }])
 })
 
 test('each of several charts stands alone in its place, and what tells of all with the first', () => {

@@ -8,15 +8,21 @@ export const chartKeyOf = (target: string): string | null =>
 
 const keysOf = ({ data }: TurnCard): readonly string[] => ('keys' in data ? (data.keys as string[]) : [])
 
-/** Only the chart that is meant; what tells of all of them stands with the first. */
+/** Some of its charts; what tells of all of them stands with the first. */
+function partOf(spec: TrainingChartSpec, charts: TrainingChartSpec['charts']): TrainingChartSpec {
+  const title = (charts.length === 1 && charts[0]!.title) || spec.title
+  if (charts.includes(spec.charts[0]!)) return { ...spec, title, charts }
+  const ofAll = { figures: [], guide: null, story: null, signature: null, concept: null, codeImage: null }
+  return { ...spec, ...ofAll, title, charts }
+}
+
+/** Only the chart that is meant */
 export function chartWithKey(cards: readonly TurnCard[], key: string): TrainingChartSpec | null {
   const card = cards.find((card) => keysOf(card).includes(key))
   if (!card) return null
   const spec = card.data as TrainingChartSpec
-  const place = spec.charts.findIndex((chart) => chart.key === key)
-  if (place < 0 || spec.charts.length < 2) return spec
-  const chart = spec.charts[place]!
-  return { ...spec, title: chart.title || spec.title, charts: [chart], figures: place ? [] : spec.figures }
+  const chart = spec.charts.find((chart) => chart.key === key)
+  return chart && spec.charts.length > 1 ? partOf(spec, [chart]) : spec
 }
 
 /** After the key of a link stands its end, its query or its title. */
@@ -28,8 +34,25 @@ export function cardsUnder(
   replies: readonly Pick<ChatMessage, 'content'>[],
 ): readonly TurnCard[] {
   const said = replies.map(({ content }) => content).join('\n')
-  return cards.filter((card) => {
-    const keys = keysOf(card)
-    return !keys.length || !keys.every((key) => AFTER_KEY.some((end) => said.includes(key + end)))
+  const isPlaced = (key: string) => AFTER_KEY.some((end) => said.includes(key + end))
+  return cards.flatMap((card) => {
+    const placed = keysOf(card).filter(isPlaced)
+    if (!placed.length) return card
+    const spec = card.data as TrainingChartSpec
+    const charts = spec.charts.filter(({ key }) => !placed.includes(key))
+    const isWhole = charts.length === spec.charts.length && placed.length < spec.keys.length
+    if (isWhole) return card
+    return charts.length ? { ...card, data: partOf(spec, charts) } : []
+  })
+}
+
+/** Where several cards have the same figures, they stand with the first. */
+export function withFiguresOnce(cards: readonly TurnCard[]): TurnCard[] {
+  const shown = new Set<string>()
+  return cards.map((card) => {
+    const figures = 'figures' in card.data ? JSON.stringify(card.data.figures) : ''
+    const isRepeated = shown.has(figures)
+    if (figures) shown.add(figures)
+    return isRepeated ? { ...card, data: { ...card.data, figures: [] } } : card
   })
 }

@@ -33,17 +33,23 @@ export function readDay(value: unknown, place: number): DraftDay {
   }
 }
 
+/** 12/28–1/3 */
+export const spanOf = (dates: readonly DateKey[]): string =>
+  [...new Set([...dates.slice(0, 1), ...dates.slice(-1)])].map(slashDate).join('–')
+
 export function toWeeks(days: readonly DraftDay[]): DraftWeek[] {
   const weeks = new Map<string, DraftDay[]>()
-  const first = days[0]?.date
-  const isShort = first && days.every(({ date }) => date && daysBetween(first, date) < 7)
+  const first = days.find(({ date }) => date)?.date
+  const isShort = first && days.every(({ date }) => !date || daysBetween(first, date) < 7)
+  // A day without a date stands with the one before it.
+  let key = isShort || !first ? '' : mondayOf(first)
   for (const day of days) {
-    const key = isShort || !day.date ? '' : mondayOf(day.date)
+    if (day.date && !isShort) key = mondayOf(day.date)
     weeks.set(key, [...(weeks.get(key) ?? []), day])
   }
   return [...weeks].map(([key, own]) => ({
     key,
-    span: [...new Set([own[0]!, own.at(-1)!].flatMap(({ date }) => (date ? slashDate(date) : [])))].join('–'),
+    span: spanOf(own.flatMap(({ date }) => date ?? [])),
     km: sumOf(own.flatMap(({ sessions }) => sessions.map(({ km }) => km))),
     days: own,
   }))

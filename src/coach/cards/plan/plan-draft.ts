@@ -39,8 +39,8 @@ export interface PlanDraft {
   text: string
   /** Days that are planned already, where it changes those */
   changes: DayChanges | null
-  /** One session by itself: it stands beside what is planned for its day, or replaces that. */
-  single: DraftSession | null
+  /** What a single day brings: it stands beside what is planned for that, or replaces it. */
+  single: readonly DraftSession[] | null
   adjustable: Adjustable | null
   /** Null where it is for the runner alone */
   team: TeamPlan | null
@@ -85,7 +85,7 @@ export function readPlanDraft(record: GeneratedPlanRecord): PlanDraft {
   const team = readTeam(record, structure)
   const dates = (changes?.days ?? days).flatMap(({ date }) => date ?? []).sort()
   const isSingle = draft.transcribed === false && !isTranscribed && !changes && !another && !team
-  const single = (isSingle && only?.sessions[0]) || null
+  const single = isSingle && only?.sessions.length ? only.sessions : null
   const ofWhat = team?.name ?? (single && only?.date && weekdayName(only.date))
   const name = changes ? SCOPE_TEXTS[changes.scope].title(changes.days.length) : nameOf(source, isTranscribed)
   return {

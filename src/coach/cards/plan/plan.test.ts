@@ -61,5 +61,14 @@ test('a draft reads the same however its writer named things, and never breaks',
     isTranscribed: true,
     weeks: [{ days: [{ label: '第 1 天', sessions: [] }, { label: '第 2 天' }] }],
   })
+  const undated = { sessions: [easy] }
+  expect(read({ days: [day('2026-03-09', easy), undated] }).weeks).toMatchObject([
+    { key: '', days: [{}, { label: '第 2 天' }] },
+  ])
+  expect(read({ days: [day('2026-03-09', easy), undated, day('2026-03-20', easy)] }).weeks).toMatchObject([
+    { span: '3/9', days: [{}, { label: '第 2 天' }] },
+    { span: '3/20' },
+  ])
+  expect(read({ transcribed: false, days: [day('2026-03-09', easy, easy)] }).single).toHaveLength(2)
   expect(readPlanDraft({ id: 1 })).toMatchObject({ summary: '训练计划草案。', weeks: [] })
 })

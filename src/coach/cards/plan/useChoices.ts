@@ -2,14 +2,10 @@ import { computed, reactive, ref } from 'vue'
 import { useToday } from '@/lib/account/clock'
 import type { ConfirmRequest } from '@/lib/confirm'
 import type { DateKey } from '@/lib/time'
-import { slashDate } from '@/training/format'
 import { adjustmentFault, asProposed, sessionOverrides } from './adjustments'
 import { SCOPE_TEXTS } from './day-changes'
+import { spanOf } from './draft-weeks'
 import type { PlanDraft } from './plan-draft'
-
-/** 12/29–1/3 */
-const spanOf = (dates: readonly DateKey[]) =>
-  [...new Set([...dates.slice(0, 1), ...dates.slice(-1)])].map(slashDate).join('–')
 
 function effectOf({ dates, single, isTranscribed }: PlanDraft, replaces: boolean): string {
   const span = spanOf(dates)
@@ -17,7 +13,7 @@ function effectOf({ dates, single, isTranscribed }: PlanDraft, replaces: boolean
     const effect = replaces
       ? '将替换掉这天里还没练的课（含其他 AI 课及自排课）；已经练过的不会动。'
       : '将加进课表，当天已排好的课不会被改动或删掉。'
-    return `${span} 这节课${effect}`.trim()
+    return `${span} ${single.length > 1 ? `这 ${single.length} 节课` : '这节课'}${effect}`.trim()
   }
   return isTranscribed
     ? '确认后，这几节课会加进课表。同一天已经排好的课不会被改动或删掉，新的课排在它后面。'

@@ -2,6 +2,7 @@ import { ref } from 'vue'
 import type { TrainSet } from '@/lib/api/records'
 import { isRecord } from '@/lib/checks'
 import { keep, readKept } from '@/lib/kept'
+import { onAccountChange } from '@/lib/session'
 import type { SameDaySession } from './removal'
 
 /**
@@ -18,8 +19,14 @@ function readFates(): Record<string, Fate> {
 }
 const keyOf = ({ trainSetId, proposalId }: SameDaySession) => trainSetId ?? `proposal ${proposalId}`
 
+/** All cards that name a session show the same of it. */
+const fates = ref<Record<string, Fate>>({})
+onAccountChange(() => {
+  fates.value = {}
+})
+
 export function useFates() {
-  const fates = ref(readFates())
+  fates.value = readFates()
   const fateOf = (session: SameDaySession): Fate | undefined => fates.value[keyOf(session)]
   return {
     isDeleted: (session: SameDaySession) => !['undefined', 'number'].includes(typeof fateOf(session)),
@@ -37,7 +44,7 @@ export function useFates() {
       fates.value = { ...readFates(), [keyOf(session)]: fate }
       keep(NAME, fates.value, undefined, KEPT_DAYS)
     },
-    /** Another card may have deleted the same one. */
+    /** Another tab may have deleted the same one. */
     readAgain() {
       fates.value = readFates()
     },

@@ -1,9 +1,12 @@
-import { onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { followJob, jobEnd } from '@/lib/api/follow-jobs'
 import { mergeJobEvents } from '@/lib/api/job-events'
 import { jobApi, type JobEvent } from '@/lib/api/jobs'
+import { resolveErrorText } from '@/lib/requests/errors'
 import { useWrite } from '@/lib/requests/write'
 import { useShown } from '@/lib/shown'
+
+export const JOB_LOST = '这项任务已经找不到了，可以再问教练一次。'
 
 /** A job of the coach, followed until it has ended */
 export function useJob(id: string | null) {
@@ -14,12 +17,15 @@ export function useJob(id: string | null) {
   const end = ref<ReturnType<typeof jobEnd> | 'lost'>(null)
   /** Why it ended so */
   const reason = ref('')
+  /** Why nobody knows how far he is */
+  const problem = ref('')
   const isShown = useShown()
 
   let stop: (() => void) | undefined
   function follow() {
     stop?.()
     if (!id || !isShown.value || end.value) return
+    problem.value = ''
     // Told again from the first one on
     events.value = []
     stop = followJob(id, {
@@ -31,7 +37,10 @@ export function useJob(id: string | null) {
       },
       onEnd(last) {
         end.value = last ? jobEnd(last.status) : 'lost'
-        reason.value = last?.updatedReason ?? ''
+        reason.value = resolveErrorText(last?.updatedReason ?? '', '')
+      },
+      onRefused(failure) {
+        problem.value = resolveErrorText(failure, '任务状态取不到了')
       },
     })
   }
@@ -42,5 +51,15 @@ export function useJob(id: string | null) {
   async function cancel() {
     if (id && (await stopping.write(id))) follow()
   }
-  return { events, status, end, reason, cancel, isCanceling: stopping.isSending }
+  return {
+    events,
+    status,
+    end,
+    reason,
+    problem,
+    lookAgain: follow,
+    cancel,
+    /** He may need a while to stop. */
+    isCanceling: computed(() => stopping.isSending.value || status.value === 'CANCEL_REQUESTED'),
+  }
 }

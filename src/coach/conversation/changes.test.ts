@@ -1,0 +1,19 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { onNews } from '@/lib/news'
+import { changeTeller } from './changes'
+
+test.each([
+  ['changeMyPlan', ['training']],
+  ['saveTrainingGoal', ['training', 'profile']],
+  ['rememberFact', ['profile']],
+  ['forgetFact', ['profile']],
+  ['getTrainingWeeks', []],
+])('whoever reads what %s changes hears of it, once', (name, subjects) => {
+  const heard = vi.fn<(subject: string) => void>()
+  onTestFinished(onNews('training', () => heard('training')))
+  onTestFinished(onNews('profile', () => heard('profile')))
+  const tell = changeTeller()
+  tell([{ id: 'a', name }])
+  tell([{ id: 'a', name }])
+  expect(heard.mock.calls.flat()).toEqual(subjects)
+})
