@@ -35,7 +35,7 @@ test('a runner finds a team, is let in and made an admin, takes it over, and its
 
   // Whoever looks on sees it without doing anything.
   await expect(openedTeam(page, '江湾跑团')).toBeVisible({ timeout: 30_000 })
-  await page.getByRole('tab', { name: '成员' }).click()
+  await page.getByRole('tab', { name: '成员', exact: true }).click()
   await expect(page.getByText('顾平（我）')).toBeVisible()
   await expect(page.getByRole('button', { name: '邀请', exact: true })).toBeHidden()
   expect(await obstaclesOn(page)).toEqual([])
@@ -93,7 +93,7 @@ test('an invitation opened by somebody without an account ends in the team', asy
   expect(await obstaclesOn(page)).toEqual([])
   await joining.getByRole('button', { name: '加入团队' }).click()
   await expect(openedTeam(page, '江湾跑团')).toBeVisible()
-  await page.getByRole('tab', { name: '成员' }).click()
+  await page.getByRole('tab', { name: '成员', exact: true }).click()
   await expect(page.getByText('小禾（我）')).toBeVisible()
   await page.reload()
   await expect(page.getByText('小禾（我）')).toBeVisible()
@@ -126,7 +126,7 @@ test('what did not come is no fact, and nothing is written over it', async ({ pa
   const behave = () => page.request.post('/api/sample/behave')
   await refuse('/team/501/*')
   await page.getByRole('navigation').getByRole('button', { name: '群组' }).filter({ visible: true }).click()
-  await page.getByRole('tab', { name: '成员' }).click()
+  await page.getByRole('tab', { name: '成员', exact: true }).click()
   await expect(page.getByText('加载成员失败')).toBeVisible()
   await expect(page.getByText(/全部 0|暂无成员/)).toBeHidden()
   await chooseIn(page, '管理工具', '团队申请')

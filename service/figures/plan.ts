@@ -8,7 +8,7 @@ import {
   type PlannedSession,
 } from '../../src/training/days/sessions.ts'
 import { PURPOSE_LABELS } from '../../src/training/load/training-days.ts'
-import { isPlanComplete, planEntryFromSchedule } from '../../src/training/entries/plan-entries.ts'
+import { planEntryFromSchedule } from '../../src/training/entries/plan-entries.ts'
 import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { weekdayName } from '../../src/training/format.ts'
 import { diaryOf, scheduleBetween } from '../training/diary.ts'

@@ -3,7 +3,8 @@ import { isRecord } from '../../src/lib/checks.ts'
 import { fail, ok, refuse, type Routes } from '../answers.ts'
 import { ownActivity, ownDiary } from '../training/caller.ts'
 import { activityWithId } from '../training/diary.ts'
-import { decide, matchOf, pendingMatches, putOffLastRun } from '../training/plan-match.ts'
+import { decideWithTeam, matchWithTeam } from '../teams/plan-match.ts'
+import { pendingMatches, putOffLastRun } from '../training/plan-match.ts'
 
 /**
  * Which planned session each run of the caller carried out.
@@ -20,7 +21,7 @@ const routes: Routes = (api) => {
   api.get(path, (c) => {
     const activity = ownActivity(c)
     return activity
-      ? ok(c, matchOf(c.get('world'), ownDiary(c), activity))
+      ? ok(c, matchWithTeam(c.get('world'), ownDiary(c), activity))
       : fail(c, 404, 'train-result-not-found')
   })
 
@@ -32,8 +33,8 @@ const routes: Routes = (api) => {
     const activity = activityWithId(diary, id)
     if (!activity) return fail(c, 404, 'train-result-not-found')
     if (!isRecord(said)) return refuse(c, 'invalid-request')
-    const refusal = decide(world, diary, activity, said as unknown as PlanMatchAction)
-    return refusal ? refuse(c, refusal) : ok(c, matchOf(world, diary, activityWithId(diary, id)!))
+    const refusal = decideWithTeam(world, diary, activity, said as unknown as PlanMatchAction)
+    return refusal ? refuse(c, refusal) : ok(c, matchWithTeam(world, diary, activityWithId(diary, id)!))
   })
 }
 

@@ -7,7 +7,7 @@ import { followCalendar } from '../plans/day-changes.ts'
 import { userOf } from '../sessions.ts'
 import type { Activity } from '../runs/activity.ts'
 import { withLoadSource } from '../profile/athlete-profile.ts'
-import { takesPartIn, teamSessionsOf } from '../teams/sessions.ts'
+import { sessionsInCalendar, takesPartIn } from '../teams/sessions.ts'
 import { bestEffortsOf } from '../profile/best-efforts.ts'
 import { bodyStatusOf } from '../body/status.ts'
 import { addByHand, isHandEntry } from '../training/by-hand.ts'
@@ -184,12 +184,12 @@ const routes: Routes = (api) => {
   })
   api.get(
     '/schedule/query',
-    forDays((diary, { from, to }, c) => {
-      const training = scheduleBetween(diary, from, to)
+    forDays((diary, days, c) => {
+      const training = scheduleBetween(diary, days.from, days.to)
       const trainResults = training.trainResults.map(withLoadSource(c.get('world'), diary.userId))
       return {
         ...training,
-        teamTrainSets: teamSessionsOf(c.get('world'), diary.userId, from, to),
+        teamTrainSets: sessionsInCalendar(c.get('world'), diary.userId, days),
         trainResults,
       }
     }),

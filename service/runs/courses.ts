@@ -27,6 +27,7 @@ const overBridges = (from: number, to: number) =>
 
 const WAYS = {
   riverside: { name: '滨江绿道', spots: thereAndBack([-300, -EMBANKMENT], [6300, -EMBANKMENT]) },
+  fromBridge: { name: '沿江', spots: thereAndBack([0, -EMBANKMENT], [6600, -EMBANKMENT]) },
   northBank: { name: '北岸', spots: thereAndBack([900, EMBANKMENT], [-6300, EMBANKMENT]) },
   bridges: { name: '两桥', spots: overBridges(middle, east) },
   longBridges: { name: '四桥', spots: overBridges(west, farEast) },

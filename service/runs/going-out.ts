@@ -60,8 +60,15 @@ function runSteps({ kind, parts }: Session, share: number, threshold: number, ra
   })
 }
 
+/** A team waits for whoever is late, and no longer. */
+const WAITS_MINUTES = 2
+
 /** Seconds after midnight. Races are on time, and the evening run moves to the morning when the gym follows. */
-function startOf({ kind }: Session, isDouble: boolean, random: Random): number {
+function startOf({ kind, clock }: Session, isDouble: boolean, random: Random): number {
+  if (clock) {
+    const [hour, minute] = clock.split(':').map(Number) as [number, number]
+    return (hour * 60 + minute + WAITS_MINUTES) * 60 + random.whole(0, 40)
+  }
   if (kind === 'race') return USUAL_START.race * 60 + random.whole(5, 90)
   const minute = isDouble && kind === 'easy' ? USUAL_START.recovery : USUAL_START[kind]
   return (minute + random.whole(-18, 24)) * 60 + random.whole(0, 59)

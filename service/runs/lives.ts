@@ -23,11 +23,16 @@ export const firstActivityId = (userId: number) => userId * 100_000 + 1
 export const runnerOfActivity = (activityId: number) => Math.floor(activityId / 100_000)
 export const firstTrainSetId = (userId: number) => userId * 100_000 + 50_001
 
+const SHOWN_TO_TEAM = 0.92
+
 const PLAIN_RUNS = new Set<SessionKind>(['recovery', 'easy', 'long'])
 
 /** Plain runs that nobody planned are called after the place and the time of day. */
-function placeName({ session, isPlanned }: Occasion, { route, startedAt, utcOffset }: Outing): string | null {
-  if (isPlanned || !PLAIN_RUNS.has(session.kind) || !route) return null
+function placeName(
+  { session, isPlanned, teamSession }: Occasion,
+  { route, startedAt, utcOffset }: Outing,
+): string | null {
+  if (isPlanned || teamSession || !PLAIN_RUNS.has(session.kind) || !route) return null
   const hour = new Date(startedAt + utcOffset * 1000).getUTCHours()
   return courseName(route.course) + (hour < 10 ? '晨跑' : hour < 17 ? '午后跑' : '夜跑')
 }
@@ -36,6 +41,7 @@ export function lifeOf(runner: Runner, userId: number, today: DateKey, zone: str
   const activities: Activity[] = []
   const trainSets: TrainSet[] = []
   let usualLoad: number | null = null
+  const restingSince = runner.restsFor ? shiftDateKey(today, -runner.restsFor) : today
 
   const plan = ({ date, session, threshold }: Occasion): TrainSet => {
     const id = firstTrainSetId(userId) + trainSets.length
@@ -45,7 +51,7 @@ export function lifeOf(runner: Runner, userId: number, today: DateKey, zone: str
   }
 
   const train = (occasion: Occasion): Activity => {
-    const { session, random } = occasion
+    const { session, random, teamSession } = occasion
     const outing = goOut(occasion, runner.body)
     const ownName = placeName(occasion, outing)
     const activity = recordOf([outing], usualLoad, {
@@ -53,7 +59,7 @@ export function lifeOf(runner: Runner, userId: number, today: DateKey, zone: str
       userId,
       name: ownName ?? session.name,
       nameSource: ownName && 'AI',
-      visibility: random.chance(0.92) ? 'TEAM' : 'PRIVATE',
+      visibility: teamSession || random.chance(SHOWN_TO_TEAM) ? 'TEAM' : 'PRIVATE',
     })
     activities.push(activity)
     const { trainLoadMethod, avgTrainLoad } = activity.item.summary!
@@ -65,7 +71,14 @@ export function lifeOf(runner: Runner, userId: number, today: DateKey, zone: str
   for (const occasion of occasionsOf(runner, userId, mondayOf(today), zone)) {
     const trainSet = occasion.isPlanned ? plan(occasion) : null
     if (occasion.date >= today || occasion.outcome === 'missed') continue
+    if (occasion.isGivenUp) {
+      goOut(occasion, runner.body)
+      occasion.random.chance(SHOWN_TO_TEAM)
+      continue
+    }
+    if (occasion.date >= restingSince) continue
     const activity = train(occasion)
+    if (occasion.teamSession) activity.item.trainResult.correspondingTeamTrainSetId = occasion.teamSession
     if (!trainSet) continue
     // Planned two days earlier; only the runner can say that it was this session.
     if (occasion.outcome === 'made up') {

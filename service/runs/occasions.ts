@@ -6,6 +6,7 @@ import { utcOffsetOn } from '../clock.ts'
 import { HABITS, PHASE_KM, phaseOf, raceIn, type Outcome, type Runner } from './runners.ts'
 import type { Watch } from './outing.ts'
 import { sessionFor, type Session, type SessionKind } from './sessions.ts'
+import { runWithTeam } from './with-team.ts'
 
 /** One session of a runner's life: what was meant to be done, and what became of it. */
 export interface Occasion {
@@ -22,6 +23,10 @@ export interface Occasion {
   watch: Watch
   /** Goes on with this week's chance. */
   random: Random
+  /** The team's session that it was */
+  teamSession?: number
+  /** They ran with their team instead; the rest of the week comes as it would have. */
+  isGivenUp?: boolean
 }
 
 type Setback = 'ill' | 'injured'
@@ -69,6 +74,7 @@ const SPONTANEOUS = new Set<SessionKind>(['warmup', 'ride', 'parkRace'])
 
 function* weekOf(
   runner: Runner,
+  userId: number,
   week: number,
   monday: DateKey,
   form: number,
@@ -87,7 +93,12 @@ function* weekOf(
     const kinds: SessionKind[] = [instead ?? day ?? []].flat()
     const asked = instead || kinds.includes('race') ? undefined : sessionsOn(plan, date)
     const sessions = asked ?? kinds.map((kind) => sessionFor(kind, { weekKm, week, threshold, race }))
-    for (const session of sessions) yield { date, weekday, session, threshold, isDouble: sessions.length > 1 }
+    const joint = race && kinds.includes('race') ? null : runWithTeam(userId, week, weekday)
+    const isDouble = sessions.length > 1
+    for (const session of sessions)
+      yield { date, weekday, session, threshold, isDouble, isGivenUp: joint !== null }
+    if (joint)
+      yield { date, weekday, session: joint.session, threshold, isDouble: false, teamSession: joint.id }
   }
 }
 
@@ -109,7 +120,13 @@ export function* occasionsOf(
     form = setback ? Math.max(0, form - 0.2) : form + (1 - form) * 0.18
     const weekStart = shiftDateKey(monday, week * 7)
     const utcOffset = utcOffsetOn(weekStart, zone)
-    for (const { weekday, ...meant } of weekOf(runner, week, weekStart, form, setback, plan)) {
+    for (const { weekday, ...meant } of weekOf(runner, userId, week, weekStart, form, setback, plan)) {
+      if (meant.teamSession) {
+        const ownRandom = seededRandom(userId * 8209 + meant.teamSession)
+        const outcome = ownRandom.chance(0.1) ? 'cut short' : 'done'
+        yield { ...meant, utcOffset, isPlanned: false, outcome, watch: {}, random: ownRandom }
+        continue
+      }
       const { kind } = meant.session
       const chance = outcomeOf(kind, meant.date, setback, random)
       const day = `${week}:${weekday}`

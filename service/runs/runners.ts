@@ -15,6 +15,8 @@ export interface Runner {
   habit: keyof typeof HABITS
   /** The week of the next one, how many weeks lie between two, and their metres in turn, the next first */
   races: { next: number; every: number; metres: number[] }
+  /** For how many days an injury has kept them from running */
+  restsFor?: number
   /** The last week in which they trained */
   until?: number
   /** From which to which week sessions were planned ahead */
@@ -131,6 +133,7 @@ export const RUNNERS: Partial<Record<SampleName, Runner>> = {
   },
   member: {
     weeks: 52,
+    restsFor: 4,
     threshold: lineThrough([0, 318], [1, 288]),
     weekKm: lineThrough([0, 18], [1, 34]),
     body: { restingHeartRate: 58, maxHeartRate: 194, kilograms: 74 },

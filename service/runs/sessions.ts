@@ -42,6 +42,8 @@ export interface Session {
   drills?: PlanAuxiliaryItem[]
   /** Where it has to be */
   course?: CourseName
+  /** When everybody meets who runs it together, HH:MM */
+  clock?: string
   /** What a plan says of it: its week, and the coach's reasons */
   planned?: TrainSetDetails
 }
@@ -63,10 +65,10 @@ const wholeKm = (km: number, least = 5) => Math.max(least, Math.round(km)) * 100
 const takeTurns = <T>(choices: readonly T[], week: number): T =>
   choices[((week % choices.length) + choices.length) % choices.length]!
 
-const warmup = (metres: number): Step => ({ role: 'WARMUP', effort: 0.785, metres })
-const cooldown = (metres: number): Step => ({ role: 'COOLDOWN', effort: 0.72, metres })
-const work = (metres: number, effort: number): Step => ({ role: 'WORK', effort, metres })
-const jog = (metres: number): Step => ({ role: 'RECOVERY', effort: 0.64, metres })
+export const warmup = (metres: number): Step => ({ role: 'WARMUP', effort: 0.785, metres })
+export const cooldown = (metres: number): Step => ({ role: 'COOLDOWN', effort: 0.72, metres })
+export const work = (metres: number, effort: number): Step => ({ role: 'WORK', effort, metres })
+export const jog = (metres: number): Step => ({ role: 'RECOVERY', effort: 0.64, metres })
 
 const run = (session: Omit<Session, 'kind' | 'sport'>) => ({ sport: 'RUN' as const, ...session })
 type Made = Omit<Session, 'kind'>

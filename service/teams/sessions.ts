@@ -1,13 +1,54 @@
 import type { TrainSet, TrainSetDetails } from '../../src/lib/api/records.ts'
-import type { DateKey } from '../../src/lib/time.ts'
+import { isDateKey, type DateKey } from '../../src/lib/time.ts'
 import type { Exchange } from '../plans/day-changes.ts'
-import type { Team } from './teams.ts'
+import { isRecord, listIn } from '../../src/lib/checks.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
+import { teamsOf, type Team } from './teams.ts'
+import { writtenSessions } from './written-sessions.ts'
 
 /** Sessions that a team trains together; they stand in the calendar of whoever takes part. */
 
-const planned = worldPart('team-sessions', () => ({ all: [] as TrainSet[], nextId: 1 }))
+const planned = worldPart('team-sessions', (world) => {
+  const all = writtenSessions(world)
+  /** Who was asked to a session with groups, and hasn't chosen one yet */
+  const asked = new Map<number, Set<number>>()
+  return { all, asked, nextId: all.length + 1 }
+})
+
+/** Who has left the team comes no more. */
+export const sessionsOfTeam = (
+  world: World,
+  { id: teamId, members }: Team,
+  from: DateKey,
+  to: DateKey,
+): TrainSet[] =>
+  planned(world)
+    .all.filter((one) => one.teamId === teamId && one.date >= from && one.date <= to)
+    .map((one) => ({ ...one, engagedUsers: one.engagedUsers?.filter((id) => members.has(id)) }))
+
+/** With its team, if the person belongs to that */
+export function ownTeamSession(world: World, userId: number, id: number) {
+  const session = planned(world).all.find((one) => one.id === id)
+  const team = session && teamsOf(world, userId).find((one) => one.id === session.teamId)
+  return team && { team, session }
+}
+
+/** Of what is to come, somebody's calendar also has what they declined, and what waits for their choice of a group. */
+export const sessionsInCalendar = (
+  world: World,
+  userId: number,
+  { from, to, today }: { from: DateKey; to: DateKey; today: DateKey },
+): TrainSet[] => {
+  const { all, asked } = planned(world)
+  const ownTeams = new Set(teamsOf(world, userId).map(({ id }) => id))
+  return all.filter(({ id, teamId, date, engagedUsers, declinedUsers }) => {
+    if (date < from || date > to) return false
+    if (date < today) return engagedUsers?.includes(userId)
+    const concerns = [engagedUsers, declinedUsers].some((list) => list?.includes(userId))
+    return ownTeams.has(teamId!) && (concerns || asked.get(id)?.has(userId))
+  })
+}
 
 export const teamSessionsOf = (world: World, userId: number, from: DateKey, to: DateKey): TrainSet[] =>
   planned(world).all.filter(
@@ -51,10 +92,10 @@ export function planForTeam(
   return { created, replaced: [] }
 }
 
-const hasBeenRun = (world: World, { id, engagedUsers = [] }: TrainSet): boolean =>
-  engagedUsers!.some((userId) =>
-    diaryOf(world, userId).activities.some(({ item }) => item.trainResult.correspondingTeamTrainSetId === id),
-  )
+const hasRun = (world: World, { id }: TrainSet, userId: number): boolean =>
+  diaryOf(world, userId).activities.some(({ item }) => item.trainResult.correspondingTeamTrainSetId === id)
+const hasBeenRun = (world: World, session: TrainSet): boolean =>
+  session.engagedUsers!.some((userId) => hasRun(world, session, userId))
 /** As it was planned, and run by nobody */
 export const isUntouched = (world: World, session: TrainSet): boolean =>
   planned(world).all.includes(session) && !hasBeenRun(world, session)
@@ -62,4 +103,121 @@ export const isUntouched = (world: World, session: TrainSet): boolean =>
 export function cancelForTeam(world: World, sessions: readonly TrainSet[]) {
   const book = planned(world)
   book.all = book.all.filter((session) => !sessions.includes(session))
+}
+
+// ---- Who comes ----
+
+const without = (users: readonly number[] | null | undefined, userId: number) =>
+  (users ?? []).filter((id) => id !== userId)
+
+function assigned(
+  session: TrainSet,
+  userId: number,
+  groupId: string | null,
+): TrainSetDetails | null | undefined {
+  const groups = session.details?.teamPlanGroups
+  if (!groups) return session.details
+  const { [userId]: _, ...others } = groups.assignments
+  const assignments = groupId ? { ...others, [userId]: groupId } : others
+  return { ...session.details, teamPlanGroups: { ...groups, assignments } }
+}
+
+/** Null when it is done, else why not. Who had declined may always come back. */
+export function join(world: World, session: TrainSet, userId: number, groupId?: unknown): string | null {
+  const variants = session.details?.teamPlanGroups?.variants
+  const group = variants?.find(({ id }) => id === groupId)
+  if (variants && !group) return 'team-plan-group-required'
+  const isIn = session.engagedUsers?.includes(userId)
+  if (isIn && !variants) return 'user-already-participant'
+  if (variants && isIn && hasRun(world, session, userId)) return 'team-plan-group-already-matched'
+  const isAsked =
+    isIn || session.declinedUsers?.includes(userId) || planned(world).asked.get(session.id)?.has(userId)
+  if (!isAsked && session.details?.openToTeamJoin === false) return 'team-plan-not-open'
+  Object.assign(session, {
+    engagedUsers: [...without(session.engagedUsers, userId), userId],
+    declinedUsers: without(session.declinedUsers, userId),
+    details: assigned(session, userId, group?.id ?? null),
+  })
+  planned(world).asked.get(session.id)?.delete(userId)
+  return null
+}
+
+export function decline(world: World, session: TrainSet, userId: number): string | null {
+  const { asked } = planned(world)
+  if (!session.engagedUsers?.includes(userId) && !asked.get(session.id)?.has(userId))
+    return 'user-not-participant'
+  Object.assign(session, {
+    engagedUsers: without(session.engagedUsers, userId),
+    declinedUsers: [...without(session.declinedUsers, userId), userId],
+    details: assigned(session, userId, null),
+  })
+  asked.get(session.id)?.delete(userId)
+  return null
+}
+
+// ---- Writing ----
+
+const LONGEST_GROUP_NAME = 30
+const MOST_GROUPS = 26
+
+interface Written {
+  date: DateKey
+  details: TrainSetDetails
+  engagedUsers?: number[]
+}
+
+function readWritten({ members }: Team, body: unknown): Written | string {
+  if (!isRecord(body) || !isDateKey(body.date) || !isRecord(body.details)) return 'invalid-request'
+  const details = body.details as TrainSetDetails
+  const { variants = [], assignments = {} } = details.teamPlanGroups ?? {}
+  const areNamed = variants.every(({ name }) => name?.trim() && [...name].length <= LONGEST_GROUP_NAME)
+  if (details.teamPlanGroups && (variants.length < 2 || variants.length > MOST_GROUPS || !areNamed))
+    return 'invalid-plan-groups'
+  const isKnown = (groupId: string) => variants.some(({ id }) => id === groupId)
+  if (!Object.values(assignments).every(isKnown)) return 'invalid-plan-group-assignment'
+  const inGroups = Object.keys(assignments).map(Number)
+  const chosen = Array.isArray(body.engagedUsers) ? listIn(body.engagedUsers).map(Number) : undefined
+  const engagedUsers = details.teamPlanGroups ? inGroups : chosen
+  return { date: body.date, details, engagedUsers: engagedUsers?.filter((id) => members.has(id)) }
+}
+
+/** Whom a session with groups leaves the choice; none who declined is asked again. */
+function askForGroup(world: World, { members }: Team, session: TrainSet) {
+  const hasAnswered = [...(session.engagedUsers ?? []), ...(session.declinedUsers ?? [])]
+  const open = session.details?.teamPlanGroups ? [...members.keys()] : []
+  planned(world).asked.set(session.id, new Set(open.filter((id) => !hasAnswered.includes(id))))
+}
+
+export function publish(world: World, team: Team, body: unknown): TrainSet | string {
+  const written = readWritten(team, body)
+  if (typeof written === 'string') return written
+  const book = planned(world)
+  const session: TrainSet = {
+    id: book.nextId++,
+    teamId: team.id,
+    createdAt: world.now().toISOString(),
+    ...written,
+    engagedUsers: written.engagedUsers ?? [],
+    declinedUsers: [],
+  }
+  book.all.push(session)
+  askForGroup(world, team, session)
+  return session
+}
+
+/** Who isn't spoken of stays as they are. */
+export function rewrite(world: World, team: Team, session: TrainSet, body: unknown): TrainSet | string {
+  const written = readWritten(team, body)
+  if (typeof written === 'string') return written
+  const engagedUsers = written.engagedUsers ?? session.engagedUsers ?? []
+  const changed: TrainSet = {
+    ...session,
+    ...written,
+    engagedUsers,
+    declinedUsers: session.declinedUsers?.filter((id) => !engagedUsers.includes(id)),
+  }
+  const { all } = planned(world)
+  all.splice(all.indexOf(session), 1, changed)
+  askForGroup(world, team, changed)
+  return changed
 }

@@ -29,7 +29,7 @@ interface Verdict {
 const verdicts = worldPart('plan-match-verdicts', () => new Map<number, Verdict>())
 
 /** A run may make up for a session, or be ahead of it, by so many days. */
-const MOST_DAYS_APART = 2
+export const MOST_DAYS_APART = 2
 /** Older runs are left as they are. */
 const OPEN_DAYS = 30
 
@@ -88,14 +88,16 @@ const matchPlan = ({ id, date, details }: TrainSet): MatchPlan => ({
 
 /** Null for what is no run. */
 export function matchOf(world: World, diary: Diary, activity: Activity): ActivityPlanMatch | null {
-  const { id, activityType, correspondingTrainSetId, markedUnplanned } = activity.item.trainResult
+  const { id, activityType, correspondingTrainSetId, correspondingTeamTrainSetId, markedUnplanned } =
+    activity.item.trainResult
   if (normalizeSportType(activityType) !== 'RUN') return null
   const verdict = verdicts(world).get(id)
   const around = diary.trainSets.filter(
     (session) => isRun(session) && daysApart(session, activity) <= MOST_DAYS_APART,
   )
   const linked = correspondingTrainSetId ? trainSetWithId(diary, correspondingTrainSetId) : undefined
-  const session = linked ?? (markedUnplanned ? undefined : likeliest(around, activity))
+  const isTaken = markedUnplanned || correspondingTeamTrainSetId
+  const session = linked ?? (isTaken ? undefined : likeliest(around, activity))
   const isSameDay = session?.date === dayOf(activity)
   const canStillChange = isOpen(world, diary, activity)
   const fits = session !== undefined && fitOf(session, activity) >= SAME

@@ -13,6 +13,8 @@ export interface Writing {
   plan: TrainSet | null
   /** It is no session yet: this one waits in the calendar for the runner's yes. */
   proposalId?: number
+  /** The team that runs it together */
+  teamId?: number
   /** The race that is changed */
   goalId?: string | number | null
   /** The day that a new one is for; without it today */
@@ -28,12 +30,14 @@ export const writingPanel = definePanel<Writing>('writing', () => import('./Writ
 
 export const addPlan = (date?: DateKey, slot?: Writing['slot']) =>
   writingPanel.open({ what: 'session', plan: null, date, slot })
+export const addTeamPlan = (teamId: number, date?: DateKey) =>
+  writingPanel.open({ what: 'session', plan: null, teamId, date })
 export const planExercises = (chosen: Required<Pick<Writing, 'date' | 'exercises' | 'onSaved'>>) =>
   writingPanel.open({ what: 'session', plan: null, ...chosen })
-/** The runner has a plan elsewhere, and pastes it to the coach. */
-export const transcribePlan = () =>
+/** The runner has a plan elsewhere, for themselves or for a team, and pastes it to the coach. */
+export const transcribePlan = (teamName = '') =>
   openView('coach', {
-    draft: '帮我把下面这些课原样录进课表，不要改动内容：\n',
+    draft: `帮我把下面这些课原样录进${teamName && '团队'}课表${teamName && `（${teamName}）`}，不要改动内容：\n`,
     hint: '把课贴在后面，或发张截图。',
   })
 export const addRace = (date?: DateKey) => writingPanel.open({ what: 'race', plan: null, date })
@@ -48,5 +52,5 @@ export const editProposal = ({ id, date, ordinal, details }: PlanProposal) =>
 export function editPlan(plan: TrainSet) {
   const goalId = plan.details?.raceGoalId
   if (goalId) editRace(goalId)
-  else writingPanel.open({ what: 'session', plan })
+  else writingPanel.open({ what: 'session', plan, teamId: plan.teamId ?? undefined })
 }

@@ -4,6 +4,7 @@ import { resolveErrorText } from '@/lib/requests/errors'
 import { planProposalApi } from '@/lib/api/generated-plans'
 import type { TrainSet, TrainTaskNode } from '@/lib/api/records'
 import { scheduleApi } from '@/lib/api/schedule'
+import { teamScheduleApi } from '@/lib/api/team-schedule'
 import { useWrite } from '@/lib/requests/write'
 import { useUnsaved } from '@/lib/form'
 import { runnerId } from '@/lib/session'
@@ -13,6 +14,7 @@ import { SCHEDULE_ERROR_TEXTS } from '@/training/changing/schedule-errors'
 import { trainingChanged } from '@/training/reading'
 import type { ChosenExercise } from '@/training/strength/prescription'
 import { sayWritten } from '../notice'
+import { useTeamPlan } from '../team-plan/useTeamPlan'
 import { overLatest, takeUpSent } from './latest'
 import { changedTrainSet, isBackfill, newPlanForm, newTrainSet, planFormOf, workoutFault } from './plan-form'
 import type { ReusableSession, ReuseScope } from './reusable'
@@ -31,6 +33,7 @@ export function usePlanEdit(
   plan: TrainSet | null,
   {
     proposalId,
+    teamId,
     date,
     slot,
     exercises,
@@ -38,6 +41,8 @@ export function usePlanEdit(
   }: {
     /** The plan is only proposed yet. */
     proposalId?: number
+    /** The team that runs it together */
+    teamId?: number
     /** Of a new session, as what follows */
     date?: DateKey
     slot?: string
@@ -49,9 +54,10 @@ export function usePlanEdit(
   const form = reactive(plan ? planFormOf(plan) : newPlanForm(date || today.value))
   if (exercises.length) form.activityType = 'STRENGTH'
   const isLate = computed(() => !plan && isBackfill(form.date, today.value))
-  const isOwn = computed(() => (plan ? plan.ownerId === runnerId.value : !isLate.value))
+  const isOwn = computed(() => !teamId && (plan ? plan.ownerId === runnerId.value : !isLate.value))
+  const [firstGroup] = plan?.details?.teamPlanGroups?.variants ?? []
   const workout = useEditedWorkout(form, {
-    stored: plan?.details?.trainTask ?? null,
+    stored: (firstGroup ?? plan)?.details?.trainTask ?? null,
     isNew: !plan,
     isOwn,
     exercises,
@@ -64,12 +70,14 @@ export function usePlanEdit(
     return editor ? editor.getCurrentTask() : workout.task.value
   }
 
+  const team = teamId === undefined ? null : useTeamPlan(teamId, plan, { form, workout, currentTask })
+
+  const kind = teamId ? `team-session:${teamId}` : proposalId ? 'proposal' : 'session'
   const unsaved = useUnsaved({
-    name: [proposalId ? 'proposal' : 'session', plan?.id ?? 'new', ...exercises.map(({ name }) => name)].join(
-      ':',
-    ),
+    name: [kind, plan?.id ?? 'new', ...exercises.map(({ name }) => name)].join(':'),
     read: () => ({
       form,
+      team: team && { form: team.form, activeId: team.activeId.value },
       run: workout.run.value,
       strength: workout.strength.value,
       isQuick: workout.editor.value !== 'tree',
@@ -77,6 +85,10 @@ export function usePlanEdit(
     }),
     restore(typed) {
       Object.assign(form, typed.form)
+      if (team && typed.team) {
+        Object.assign(team.form, typed.team.form)
+        team.activeId.value = typed.team.activeId
+      }
       workout.run.value = typed.run
       workout.strength.value = typed.strength
       workout.show(typed.isQuick ? { isQuick: true } : { isQuick: false, tree: typed.tree })
@@ -106,7 +118,24 @@ export function usePlanEdit(
     quiet: true,
     form: unsaved,
   })
-  const writes = [creation, change, revision]
+  const publication = useWrite(teamScheduleApi.createTeamTrainSet, {
+    failed: '发布失败',
+    quiet: true,
+    needsRecord: true,
+    form: unsaved,
+    findLost: async ([sent]) => team!.findSent(sent),
+  })
+  const teamChange = useWrite(teamScheduleApi.updateTeamTrainSet, {
+    failed: '更新失败',
+    quiet: true,
+    needsRecord: true,
+    form: unsaved,
+    overLatest: async (id: number, edited: Partial<TrainSet>): Promise<[number, Partial<TrainSet>]> => [
+      id,
+      await team!.overLatest(edited),
+    ],
+  })
+  const writes = [creation, change, revision, publication, teamChange]
   const isSaving = computed(() => writes.some(({ isSending }) => isSending.value))
 
   const isEmptyStrength = () =>
@@ -115,7 +144,8 @@ export function usePlanEdit(
     if (isSaving.value) return ''
     if (workout.isLocked.value) return '当前模式不支持编辑重量'
     if (isEmptyStrength()) return '先添加动作'
-    return form.date ? workoutFault(workout.task.value) : '先选日期'
+    if (!form.date) return '先选日期'
+    return workoutFault(workout.task.value) || (team?.fault.value ?? '')
   })
 
   const saveNew = (task: TrainTaskNode) => {
@@ -135,14 +165,24 @@ export function usePlanEdit(
   const propose = (proposed: TrainSet, task: TrainTaskNode) =>
     revision.write(proposed.id, changedTrainSet(proposed, { form, task }, false).details!)
 
+  const saveForTeam = (task: TrainTaskNode) => {
+    const suggestedName = workout.quickResult.value?.suggestedName
+    if (plan) return teamChange.write(plan.id, team!.written(changedTrainSet(plan, { form, task }, false)))
+    const session = newTrainSet({ form, task, suggestedName }, runnerId.value!)
+    return publication.write({ ...team!.written(session), teamId })
+  }
+
   /** Answers whether it was saved; else it stays open. */
   async function save(): Promise<boolean> {
     const task = currentTask()
     if (!task || !form.date || workout.isLocked.value || workoutFault(task)) return false
     const saveChanged = proposalId ? propose : saveOver
-    if (!(await (plan ? saveChanged(plan, task) : saveNew(task)))) return false
+    if (team?.fault.value) return false
+    const saving = team ? saveForTeam(task) : plan ? saveChanged(plan, task) : saveNew(task)
+    if (!(await saving)) return false
     void trainingChanged({ days: [form.date, ...(plan ? [plan.date.slice(0, 10)] : [])] })
-    if (proposalId) sayWritten('已更新')
+    if (team) sayWritten(plan ? '任务已更新' : isLate.value ? '任务已补录' : '任务已发布')
+    else if (proposalId) sayWritten('已更新')
     else if (!plan) sayWritten(isLate.value ? '历史训练计划已补录' : '训练计划已创建')
     return true
   }
@@ -160,6 +200,8 @@ export function usePlanEdit(
   return {
     form,
     workout,
+    /** Null for one's own session */
+    team,
     isNew: !plan,
     isLate,
     hint,

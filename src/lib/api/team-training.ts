@@ -18,7 +18,4 @@ export const teamTrainingApi = {
   /** What everybody has run, as far as they show it */
   getTeamSchedule: (teamId: number, days: WeekRange) =>
     get<TeamSchedule>(QUERY, { params: { teamId, ...days } }),
-  /** What the team plans, with what each member did for it */
-  getTeamCalendarPlans: (teamId: number, days: WeekRange) =>
-    get<TeamSchedule>(QUERY, { params: { teamId, ...days, withResults: false, withPlanProgress: true } }),
 }

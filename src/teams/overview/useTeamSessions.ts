@@ -1,7 +1,8 @@
 import { computed } from 'vue'
 import { useToday } from '@/lib/account/clock'
 import type { TrainSet } from '@/lib/api/records'
-import { teamTrainingApi, teamTrainingKey } from '@/lib/api/team-training'
+import { teamScheduleApi } from '@/lib/api/team-schedule'
+import { teamTrainingKey } from '@/lib/api/team-training'
 import { useRead } from '@/lib/requests/read'
 import { mondayOf, shiftDateKey } from '@/lib/time'
 import { useTeam } from '../useTeam'
@@ -18,7 +19,7 @@ export function useTeamSessions() {
   }))
   const { data, error } = useRead(
     () => teamTrainingKey(teamId.value, 'sessions', days.value.dateFrom, days.value.dateTo),
-    () => teamTrainingApi.getTeamCalendarPlans(teamId.value, days.value),
+    () => teamScheduleApi.getTeamCalendarPlans(teamId.value, days.value),
   )
   const placeOf = ({ date, ordinal }: TrainSet) => `${date} ${ordinal ?? 0}`
   const sessions = computed(

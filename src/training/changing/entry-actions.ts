@@ -1,6 +1,7 @@
 import type { TrainResult, TrainResultItem, TrainSet } from '@/lib/api/records'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { scheduleApi } from '@/lib/api/schedule'
+import { teamScheduleApi } from '@/lib/api/team-schedule'
 import { useConfirmDialog, type ConfirmRequest } from '@/lib/confirm'
 import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { useWrite } from '@/lib/requests/write'
@@ -70,6 +71,7 @@ export function useCalendarEntryActions() {
     ...ofPlan,
     isDone: ([id]) => isSessionGone(id),
   })
+  const { write: removeTeamSession } = useWrite(teamScheduleApi.deleteTeamTrainSet, ofPlan)
   const { write: removeSessions } = useWrite(scheduleApi.deleteTrainSets, ofPlan)
   const { write: link } = useWrite(scheduleApi.matchTrainTaskWithRecords, ofPlan)
   const { write: unlink } = useWrite(scheduleApi.unmatchTrainTaskWithRecords, {
@@ -101,6 +103,11 @@ export function useCalendarEntryActions() {
   ): Promise<boolean> {
     if (!(await isWanted(question))) return false
     return (await removeSession(id, runnerId.value)) !== null
+  }
+
+  async function deleteTeamPlan({ id }: TrainSet): Promise<boolean> {
+    const description = '删除该团队训练？成员日历上的该课也将移除。'
+    return (await isWanted({ title: '确认删除', description })) && (await removeTeamSession(id)) !== null
   }
 
   /** Answers how many are gone. */
@@ -168,6 +175,7 @@ export function useCalendarEntryActions() {
 
   return {
     deletePlan,
+    deleteTeamPlan,
     deletePlans,
     deleteActivity,
     pairActivityWithPlan,

@@ -8,7 +8,8 @@ import { runnerId } from '@/lib/session'
 
 const readTeams = () => teamApi.getUserTeams(runnerId.value!)
 
-export const useOwnTeams = () => useRead(ownTeamsKey, readTeams)
+export const useOwnTeams = ({ when = true }: { when?: MaybeRefOrGetter<boolean> } = {}) =>
+  useRead(ownTeamsKey, readTeams, { when })
 export const readOwnTeams = () => readNow(ownTeamsKey, readTeams)
 
 export const membersKey = (teamId: number) => teamKey(teamId, 'members')

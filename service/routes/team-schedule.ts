@@ -1,0 +1,128 @@
+import { isDateKey } from '../../src/lib/time.ts'
+import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { userOf } from '../sessions.ts'
+import { resultsOfTeam } from '../sight/team-results.ts'
+import { matchedRecords, withProgress } from '../sight/plan-progress.ts'
+import { members, ownTeam } from '../teams/caller.ts'
+import { leaveNote, notesOnSession, removeNote } from '../teams/plan-notes.ts'
+import {
+  cancelForTeam,
+  decline,
+  join,
+  ownTeamSession,
+  publish,
+  rewrite,
+  sessionsOfTeam,
+} from '../teams/sessions.ts'
+import { looksAfter, teamsOf } from '../teams/teams.ts'
+
+type Found = NonNullable<ReturnType<typeof ownTeamSession>>
+
+/** The session that the address names. One of another team is refused with the same words as one that doesn't exist. */
+const ofSession =
+  (answer: (c: ServiceContext, found: Found, userId: number) => Response | Promise<Response>) =>
+  (c: ServiceContext) => {
+    const found = ownTeamSession(c.get('world'), userOf(c), Number(c.req.param('id')))
+    return found ? answer(c, found, userOf(c)) : fail(c, 404, 'trainset-not-found')
+  }
+
+const told = async (c: ServiceContext) => JSON.parse((await c.req.text()) || '{}') ?? {}
+
+/** A team's week: what is planned, who comes, what became of it */
+const routes: Routes = (api) => {
+  api.get('/team/schedule/query', (c) => {
+    const { teamId, dateFrom, dateTo, withPlanProgress, withResults } = c.req.query()
+    const [world, userId] = [c.get('world'), userOf(c)]
+    const team = teamsOf(world, userId).find(({ id }) => id === Number(teamId))
+    if (!team) return refuse(c, 'member-not-in-team')
+    if (!isDateKey(dateFrom) || !isDateKey(dateTo) || dateTo < dateFrom) return fail(c, 400, 'range-invalid')
+    const sessions = sessionsOfTeam(world, team, dateFrom, dateTo)
+    const teamTrainSets = withPlanProgress ? sessions.map(withProgress(world, userId, team)) : sessions
+    const trainResults = withResults === 'false' ? [] : resultsOfTeam(world, userId, team, dateFrom, dateTo)
+    return ok(c, { teamTrainSets, trainResults })
+  })
+
+  const ofTeam = '/team/:teamId{[0-9]+}/schedule'
+  api.get(`${ofTeam}/locations`, members, (c) => {
+    const sessions = sessionsOfTeam(c.get('world'), ownTeam(c)!, '0000', '9999').reverse()
+    return ok(c, [...new Set(sessions.flatMap(({ details }) => details?.location || []))])
+  })
+
+  // ---- Written by those who lead the team ----
+
+  api.post('/team/schedule/trainset', async (c) => {
+    const body = await told(c)
+    const team = teamsOf(c.get('world'), userOf(c)).find(({ id }) => id === Number(body.teamId))
+    if (!team) return refuse(c, 'member-not-in-team')
+    if (!looksAfter(team, userOf(c))) return refuse(c, 'team-admin-required')
+    const session = publish(c.get('world'), team, body)
+    return typeof session === 'string' ? refuse(c, session) : ok(c, session)
+  })
+  const single = '/team/schedule/trainset/:id{[0-9]+}'
+  api.put(
+    single,
+    ofSession(async (c, { team, session }, userId) => {
+      if (!looksAfter(team, userId)) return refuse(c, 'team-admin-required')
+      const changed = rewrite(c.get('world'), team, session, await told(c))
+      return typeof changed === 'string' ? refuse(c, changed) : ok(c, changed)
+    }),
+  )
+  api.delete(
+    single,
+    ofSession((c, { team, session }, userId) => {
+      if (!looksAfter(team, userId)) return refuse(c, 'team-admin-required')
+      cancelForTeam(c.get('world'), [session])
+      return ok(c)
+    }),
+  )
+
+  // ---- Everybody for themselves ----
+
+  const own = '/team/trainset/:id{[0-9]+}'
+  const answerTo = (c: ServiceContext, { session }: Found, fault: string | null) =>
+    fault ? refuse(c, fault) : ok(c, session)
+  api.put(
+    `${own}/join`,
+    ofSession((c, found, userId) => answerTo(c, found, join(c.get('world'), found.session, userId))),
+  )
+  api.put(
+    `${own}/leave`,
+    ofSession((c, found, userId) => answerTo(c, found, decline(c.get('world'), found.session, userId))),
+  )
+  api.put(
+    `${own}/group`,
+    ofSession(async (c, found, userId) => {
+      const { groupId, userId: chosenFor = userId } = await told(c)
+      if (chosenFor !== userId && !looksAfter(found.team, userId)) return refuse(c, 'team-admin-required')
+      if (!found.team.members.has(chosenFor)) return refuse(c, 'member-not-in-team')
+      return answerTo(c, found, join(c.get('world'), found.session, chosenFor, groupId))
+    }),
+  )
+
+  const seen = `${ofTeam}/trainset/:id{[0-9]+}`
+  api.get(
+    `${seen}/matched-records`,
+    ofSession((c, { team, session }, userId) => ok(c, matchedRecords(c.get('world'), userId, team, session))),
+  )
+  api.get(
+    `${seen}/notes`,
+    ofSession((c, { session }, userId) => ok(c, notesOnSession(c.get('world'), session.id, userId))),
+  )
+  api.get(
+    `${seen}/notes/can-write`,
+    ofSession((c) => ok(c, true)),
+  )
+  api.put(
+    `${seen}/notes/mine`,
+    ofSession(async (c, { session }, userId) => {
+      const note = leaveNote(c.get('world'), session.id, userId, (await told(c)).body)
+      return typeof note === 'string' ? refuse(c, note) : ok(c, note)
+    }),
+  )
+  api.delete(
+    `${seen}/notes/mine`,
+    ofSession((c, { session }, userId) => ok(c, removeNote(c.get('world'), session.id, userId))),
+  )
+}
+
+export default routes

@@ -1,0 +1,149 @@
+import writtenPeople from '../data/people.json'
+import writtenTeams from '../data/teams.json'
+import { sampleId, type SampleName } from '../people.ts'
+import type { CourseName } from './courses.ts'
+import { RUNNERS } from './runners.ts'
+import { cooldown, jog, warmup, work, type Session, type SessionKind } from './sessions.ts'
+
+/** What the sample teams run together: who comes, from where and when, and how much of it each group does. */
+
+export interface TeamSession {
+  id: number
+  teamId: number
+  week: number
+  weekday: number
+  /** HH:MM */
+  clock: string
+  place: string
+  name: string
+  text: string
+  notes: readonly { from: SampleName; text: string }[]
+  participants: readonly SampleName[]
+  /** Whose own run of that day counts, too */
+  guests: readonly SampleName[]
+  /** One for all, or one for each group from the fastest on */
+  versions: readonly { group: string | null; members: readonly SampleName[]; session: Session }[]
+}
+
+const PLACES: Record<string, { name: string; course: CourseName }> = {
+  stadium: { name: '市体育场南门', course: 'track' },
+  'lake-pier': { name: '镜湖码头', course: 'lake' },
+  'greenway-start': { name: '滨江绿道起点', course: 'riverside' },
+  'middle-bridge': { name: '中桥南头', course: 'fromBridge' },
+}
+
+/** Repeats of so many metres, or one way of so many kilometres; the groups have their own numbers. */
+type Amount = { metres: number; times: number[] } | { km: number[] }
+
+const AMOUNTS: Record<string, Amount> = {
+  '501 -3:2': { metres: 400, times: [8, 6, 4] },
+  '501 -3:6': { km: [14.2, 14.2, 7.1] },
+  '501 -2:2': { metres: 800, times: [5, 4, 3] },
+  '501 -1:2': { km: [7] },
+  '501 -1:6': { km: [13, 10, 8] },
+  '501 0:2': { metres: 1000, times: [6, 4, 3] },
+  '501 0:6': { km: [16] },
+  '501 1:2': { metres: 400, times: [8, 6, 4] },
+  '502 -1:2': { km: [6] },
+  '502 0:2': { km: [5] },
+  '502 1:2': { km: [6] },
+}
+
+/** Who said that they won't come, or went with their other team */
+const ABSENT: Record<string, SampleName[]> = {
+  '502 -1:2': ['veteran', 'gaoming', 'tangguo'],
+  '501 0:2': ['tangguo'],
+  '502 0:2': ['gaoming'],
+  '502 1:2': ['gaoming', 'tangguo'],
+}
+/** 林越 follows a plan of her own. Nobody counts on her, but where it fitted, her run counts. */
+const RUNNER_CAME = ['501 -3:2', '501 -3:6']
+
+const PURPOSES: Partial<Record<SessionKind, [purpose: string, category: string]>> = {
+  repeats: ['重复跑', '速度'],
+  intervals: ['最大摄氧量间歇', '无氧阈值'],
+  long: ['长距离耐力', '有氧'],
+}
+const EFFORTS: Record<number, number> = { 400: 1.155, 800: 1.085, 1000: 1.07 }
+
+function partsOf(amount: Amount, place: number): Session['parts'] {
+  // No pace fits everybody who runs easily.
+  if ('km' in amount) return [{ ...work(amount.km[place]! * 1000, 0.795), pace: null }]
+  const { metres, times } = amount
+  const rest = metres === 400 ? { role: 'RECOVERY' as const, effort: 0, seconds: 90 } : jog(400)
+  return [
+    warmup(2000),
+    { times: times[place]!, steps: [work(metres, EFFORTS[metres]!), rest] },
+    cooldown(1500),
+  ]
+}
+
+const membersOf = (teamId: number) =>
+  writtenPeople.people
+    .filter(({ teams }) => teams.some((text) => text.startsWith(String(teamId))))
+    .map(({ name }) => name as SampleName)
+
+const written = writtenTeams.teams.flatMap(({ id: teamId, sessions = [], groups = [] }) =>
+  sessions.map((session) => ({ ...session, teamId, groups })),
+)
+
+export const TEAM_SESSIONS = written.map(({ at, kind, teamId, groups, name, text, notes, ...one }, index) => {
+  const [day, clock] = at.split(' ') as [string, string]
+  const [week, weekday] = day.split(':').map(Number) as [number, number]
+  const key = `${teamId} ${day}`
+  const amount = AMOUNTS[key]!
+  const { name: place, course } = PLACES[one.place]!
+  const participants = membersOf(teamId).filter((person) => {
+    const runner = RUNNERS[person]!
+    return person !== 'runner' && week > -runner.weeks && !ABSENT[key]?.includes(person)
+  })
+  const [purpose, category] = PURPOSES[kind as SessionKind] ?? ['有氧基础', '有氧']
+  const versionOf = (group: string | null, members: readonly SampleName[], number: number) => ({
+    group,
+    members,
+    session: {
+      kind: kind as SessionKind,
+      sport: 'RUN' as const,
+      name,
+      purpose,
+      category,
+      description: text,
+      parts: partsOf(amount, number),
+      course,
+      clock,
+    },
+  })
+  const isGrouped = ('km' in amount ? amount.km : amount.times).length > 1
+  return {
+    id: index + 1,
+    teamId,
+    week,
+    weekday,
+    clock,
+    place,
+    name,
+    text,
+    notes: notes as TeamSession['notes'],
+    participants,
+    guests: RUNNER_CAME.includes(key) ? ['runner'] : [],
+    versions: isGrouped
+      ? groups.map((group, number) =>
+          versionOf(
+            group.name,
+            participants.filter((person) => (group.members as string[]).includes(person)),
+            number,
+          ),
+        )
+      : [versionOf(null, participants, 0)],
+  } satisfies TeamSession
+})
+
+/** What somebody runs with a team on a day, in their group's version */
+export function runWithTeam(userId: number, week: number, weekday: number) {
+  for (const { id, versions, ...day } of TEAM_SESSIONS) {
+    if (day.week !== week || day.weekday !== weekday) continue
+    const own = versions.find(({ members }) => members.some((person) => sampleId[person] === userId))
+    if (own) return { id, session: own.session }
+  }
+  return null
+}

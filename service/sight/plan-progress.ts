@@ -1,0 +1,95 @@
+import type {
+  MatchedTotals,
+  MemberPlanProgress,
+  TrainResultItem,
+  TrainSet,
+} from '../../src/lib/api/records.ts'
+import { sumOf } from '../../src/lib/checks.ts'
+import { parseDurationSeconds } from '../../src/lib/durations.ts'
+import { resolveMemberVariant } from '../../src/training/entries/team-plans.ts'
+import { sampleId } from '../people.ts'
+import { dayOf, isRun, kilometresOf, LOAD_BANDS, type Activity } from '../runs/activity.ts'
+import { completionOf } from '../runs/planned.ts'
+import { TEAM_SESSIONS } from '../runs/with-team.ts'
+import type { Team } from '../teams/teams.ts'
+import { diaryOf } from '../training/diary.ts'
+import type { World } from '../world.ts'
+import { seesActivity, sightOf } from './sight.ts'
+
+/** What the members did for their team's sessions. Whose run is hidden counts, but nobody can open it. */
+
+/** Some count without having been counted on. */
+const guestsOf = ({ id }: TrainSet): number[] =>
+  TEAM_SESSIONS.find((written) => written.id === id)?.guests.map((person) => sampleId[person]) ?? []
+
+function doneFor(world: World, session: TrainSet, userId: number): Activity[] {
+  const { activities } = diaryOf(world, userId)
+  const matched = activities.filter(({ item }) => item.trainResult.correspondingTeamTrainSetId === session.id)
+  if (matched.length || !guestsOf(session).includes(userId)) return matched
+  return activities
+    .filter((activity) => dayOf(activity) === session.date && isRun(activity))
+    .sort((one, other) => kilometresOf(other) - kilometresOf(one))
+    .slice(0, 1)
+}
+
+const loadOf = ({ item }: Activity) => item.summary?.avgTrainLoad ?? 0
+const startOf = ({ item }: Activity) => item.trainResult.date
+
+function progressOf(world: World, viewerId: number, team: Team, session: TrainSet): MemberPlanProgress[] {
+  const concerned = new Set([...team.members.keys(), ...(session.engagedUsers ?? [])])
+  return [...concerned].flatMap((userId) => {
+    const done = doneFor(world, session, userId)
+    if (!done.length) return []
+    const sight = sightOf(world, viewerId, userId, [team])
+    const bands = Object.keys(LOAD_BANDS).map((band, place) => [
+      band,
+      sumOf(done.map(({ bandLoads }) => bandLoads[place] ?? 0)),
+    ])
+    return {
+      userId,
+      completionPercentage: completionOf(resolveMemberVariant(session, userId).details, done),
+      changedDetails: null,
+      activityIds: done
+        .filter((activity) => seesActivity(sight, activity))
+        .map(({ item }) => item.trainResult.id)
+        .reverse(),
+      earliestMatchedStart: done.map(startOf).sort()[0]!,
+      distanceKm: sumOf(done.map(kilometresOf)),
+      load: sumOf(done.map(loadOf)),
+      durationSeconds: sumOf(done.map(({ item }) => parseDurationSeconds(item.summary?.exerciseTime))),
+      loadBands: Object.fromEntries(bands),
+    }
+  })
+}
+
+const totalsOf = (progress: readonly MemberPlanProgress[]): MatchedTotals => ({
+  distanceKm: progress.length ? sumOf(progress.map(({ distanceKm }) => distanceKm!)) : null,
+  load: progress.length ? sumOf(progress.map(({ load }) => load!)) : null,
+  partialLoad: false,
+})
+
+export const withProgress =
+  (world: World, viewerId: number, team: Team) =>
+  (session: TrainSet): TrainSet => {
+    const memberProgress = progressOf(world, viewerId, team, session)
+    const starts = memberProgress.map(({ earliestMatchedStart }) => earliestMatchedStart!)
+    return {
+      ...session,
+      memberProgress,
+      matchedTotals: totalsOf(memberProgress),
+      earliestMatchedStart: starts.sort()[0] ?? null,
+    }
+  }
+
+/** The runs themselves, as far as the viewer may see them */
+export const matchedRecords = (
+  world: World,
+  viewerId: number,
+  team: Team,
+  session: TrainSet,
+): TrainResultItem[] =>
+  [...team.members.keys()].flatMap((userId) =>
+    doneFor(world, session, userId)
+      .filter((activity) => seesActivity(sightOf(world, viewerId, userId, [team]), activity))
+      .map(({ item }) => item),
+  )

@@ -1,0 +1,189 @@
+import type {
+  TeamPlanGroups,
+  TeamPlanVariant,
+  TrainSet,
+  TrainSetDetails,
+  TrainTaskNode,
+} from '@/lib/api/records'
+import { isSame } from '@/lib/form'
+import type { PlanSlot } from '@/training/plan/plan-pickers'
+import { sessionTimeAndPlace } from '@/training/workout/time-place'
+import { isSameTrainTask } from '../run/task-nodes'
+import { normalizedTask } from '../tree/stored-tree'
+
+/** What a team's session has beyond one's own: when and where everybody meets, who comes, and what each group runs */
+
+export interface PlanGroup {
+  id: string
+  name: string
+  /** Null runs what the group before it does. */
+  task: TrainTaskNode | null
+}
+
+export interface TeamForm {
+  session: PlanSlot
+  /** HH:MM, with `TIME` */
+  time: string
+  location: string
+  /** Whoever wasn't asked may come, too. */
+  isOpen: boolean
+  /** Without groups; null is everybody who is fit. */
+  people: number[] | null
+  /** Two at least, or none */
+  groups: PlanGroup[]
+  /** Member → group */
+  assignments: Record<string, string>
+}
+
+export const newTeamForm = (): TeamForm => ({
+  session: 'UNSPECIFIED',
+  time: '07:00',
+  location: '',
+  isOpen: false,
+  people: null,
+  groups: [],
+  assignments: {},
+})
+
+function slotOf(details: TrainSetDetails): Pick<TeamForm, 'session' | 'time'> {
+  const { time } = sessionTimeAndPlace(details)
+  if (time && /^\d/.test(time)) return { session: 'TIME', time }
+  return { session: time === '上午' ? 'AM' : time === '下午' ? 'PM' : 'UNSPECIFIED', time: '07:00' }
+}
+
+export function teamFormOf({ details, engagedUsers }: TrainSet): TeamForm {
+  const { variants = [], assignments = {} } = details?.teamPlanGroups ?? {}
+  return {
+    ...slotOf(details ?? {}),
+    location: details?.location ?? '',
+    isOpen: details?.openToTeamJoin !== false,
+    people: engagedUsers ?? null,
+    groups: variants.map(({ id, name, details: own }) => ({ id, name, task: own.trainTask ?? null })),
+    assignments: { ...assignments },
+  }
+}
+
+const LONGEST_NAME = 2
+
+/** Short enough for a tab, and no other group's; else null */
+export function validGroupName(text: string, others: readonly string[]): string | null {
+  const name = text.trim()
+  const isFree = others.every((other) => other.trim().toLowerCase() !== name.toLowerCase())
+  return name && [...name].length <= LONGEST_NAME && isFree ? name : null
+}
+
+const LETTERS = Array.from({ length: 26 }, (_, place) => String.fromCharCode(65 + place))
+/** Undefined when all are taken */
+export const nextGroupName = (groups: readonly PlanGroup[]) =>
+  LETTERS.find((letter) => groups.every(({ name }) => name.toUpperCase() !== letter))
+
+// ---- What is sent ----
+
+export interface WrittenGroup extends PlanGroup {
+  task: TrainTaskNode
+}
+
+export function groupsWritten(
+  groups: readonly WrittenGroup[],
+  assignments: Record<string, string>,
+  { activityType, conditioningKind }: TrainSetDetails,
+  stored: readonly TeamPlanVariant[] = [],
+): TeamPlanGroups {
+  return {
+    variants: groups.map(({ id, name, task }) => {
+      const before = stored.find((variant) => variant.id === id)?.details
+      const isUntouched = isSameTrainTask(normalizedTask(before?.trainTask), normalizedTask(task))
+      const trainTask = isUntouched ? before!.trainTask : task
+      return {
+        id,
+        name,
+        details: { ...before, setType: 'GROUP', activityType, conditioningKind, name, trainTask },
+      }
+    }),
+    assignments: Object.fromEntries(
+      Object.entries(assignments).filter(([, groupId]) => groups.some(({ id }) => id === groupId)),
+    ),
+  }
+}
+
+export const timeAndPlaceWritten = ({ session, time, location, isOpen }: TeamForm): TrainSetDetails => ({
+  slot: session === 'AM' || session === 'PM' ? session : null,
+  scheduledTime: session === 'TIME' ? time : null,
+  location: location.trim() || null,
+  openToTeamJoin: isOpen,
+})
+
+// ---- Over what others have changed meanwhile ----
+
+/** Only who was added or taken off here: whoever said yes or no meanwhile stays as they said. */
+export function mergedPeople(edited: readonly number[], before: readonly number[], now: readonly number[]) {
+  const added = edited.filter((id) => !before.includes(id) && !now.includes(id))
+  return [...now.filter((id) => edited.includes(id) || !before.includes(id)), ...added]
+}
+
+export function mergedAssignments(
+  edited: Record<string, string>,
+  before: Record<string, string>,
+  now: Record<string, string>,
+): Record<string, string> {
+  const merged = { ...now }
+  for (const userId of new Set([...Object.keys(edited), ...Object.keys(before)])) {
+    if (edited[userId] === before[userId]) continue
+    if (edited[userId]) merged[userId] = edited[userId]
+    else delete merged[userId]
+  }
+  return merged
+}
+
+const FIELDS = [
+  'activityType',
+  'conditioningKind',
+  'name',
+  'description',
+  'slot',
+  'scheduledTime',
+  'location',
+  'openToTeamJoin',
+] as const
+
+const workoutsOf = ({ trainTask, teamPlanGroups }: TrainSetDetails) =>
+  teamPlanGroups
+    ? teamPlanGroups.variants.map(({ id, name, details }) => [id, name, normalizedTask(details.trainTask)])
+    : normalizedTask(trainTask)
+
+/** What was changed here, over the session as it stands now; all else stays. */
+export function overSession(edited: TrainSet, opened: TrainSet, now: TrainSet): TrainSet {
+  const [mine, before, theirs] = [edited, opened, now].map(({ details }) => details ?? {}) as [
+    TrainSetDetails,
+    TrainSetDetails,
+    TrainSetDetails,
+  ]
+  const changes = Object.fromEntries(
+    FIELDS.filter((field) => (mine[field] ?? null) !== (before[field] ?? null)).map((field) => [
+      field,
+      mine[field],
+    ]),
+  )
+  const isWorkoutMine = !isSame(workoutsOf(mine), workoutsOf(before))
+  const { trainTask, teamPlanGroups } = isWorkoutMine ? mine : theirs
+  const assignments = mergedAssignments(
+    mine.teamPlanGroups?.assignments ?? {},
+    before.teamPlanGroups?.assignments ?? {},
+    theirs.teamPlanGroups?.assignments ?? {},
+  )
+  const isKnown = ([, groupId]: [string, string]) => teamPlanGroups?.variants.some(({ id }) => id === groupId)
+  return {
+    ...now,
+    date: edited.date === opened.date ? now.date : edited.date,
+    engagedUsers: mergedPeople(edited.engagedUsers ?? [], opened.engagedUsers ?? [], now.engagedUsers ?? []),
+    details: {
+      ...theirs,
+      ...changes,
+      trainTask: teamPlanGroups ? null : trainTask,
+      teamPlanGroups: teamPlanGroups && {
+        ...teamPlanGroups,
+        assignments: Object.fromEntries(Object.entries(assignments).filter(isKnown)),
+      },
+    },
+  }
+}

@@ -1,0 +1,61 @@
+import { background, get, put, post, remove } from '../requests/requests'
+import type { WeekRange } from '../time'
+import type { TrainResultItem, TrainSet } from './records'
+import { TRAINING } from './schedule'
+
+/** What a team trains together. It changes with its members' training, and is held beside that. */
+export const teamPlansKey = (teamId: number, ...part: unknown[]) =>
+  [TRAINING, 'team-plans', teamId, ...part] as const
+
+interface TeamSchedule {
+  teamTrainSets: TrainSet[]
+}
+
+/** What a member says about one session */
+export interface PlanNote {
+  id: number
+  authorName: string
+  updatedAt: string
+  body: string
+  /** By the runner */
+  mine: boolean
+}
+
+const days = (teamId: number, { dateFrom, dateTo }: WeekRange) => ({
+  teamId,
+  dateFrom,
+  dateTo,
+  withResults: false,
+})
+const planOf = (teamId: number, planId: number) => `/team/${teamId}/schedule/trainset/${planId}`
+
+export const teamScheduleApi = {
+  getTeamTrainSets: (teamId: number, range: WeekRange) =>
+    get<TeamSchedule>('/team/schedule/query', { params: days(teamId, range) }),
+  /** With what each member did for them */
+  getTeamCalendarPlans: (teamId: number, range: WeekRange) =>
+    get<TeamSchedule>('/team/schedule/query', {
+      params: { ...days(teamId, range), withPlanProgress: true },
+    }),
+  getTeamPlanMatchedRecords: (teamId: number, planId: number) =>
+    get<TrainResultItem[]>(`${planOf(teamId, planId)}/matched-records`, background),
+  getTeamPlanLocations: (teamId: number) =>
+    get<string[] | null>(`/team/${teamId}/schedule/locations`, background),
+
+  createTeamTrainSet: (plan: Partial<TrainSet>) => post<TrainSet>('/team/schedule/trainset', plan),
+  updateTeamTrainSet: (id: number, plan: Partial<TrainSet>) =>
+    put<TrainSet>(`/team/schedule/trainset/${id}`, plan),
+  deleteTeamTrainSet: (id: number) => remove(`/team/schedule/trainset/${id}`),
+
+  joinTeamTrainSet: (id: number) => put<TrainSet>(`/team/trainset/${id}/join`, {}),
+  leaveTeamTrainSet: (id: number) => put<TrainSet>(`/team/trainset/${id}/leave`),
+  selectTeamPlanGroup: (id: number, groupId: string) =>
+    put<TrainSet>(`/team/trainset/${id}/group`, { groupId }),
+
+  planNotes: (teamId: number, planId: number) => get<PlanNote[] | null>(`${planOf(teamId, planId)}/notes`),
+  canWritePlanNote: (teamId: number, planId: number) =>
+    get<boolean>(`${planOf(teamId, planId)}/notes/can-write`),
+  savePlanNote: (teamId: number, planId: number, body: string) =>
+    put<PlanNote>(`${planOf(teamId, planId)}/notes/mine`, { body }),
+  deletePlanNote: (teamId: number, planId: number) => remove(`${planOf(teamId, planId)}/notes/mine`),
+}

@@ -1,0 +1,32 @@
+import {
+  daysBetween,
+  momentMillis,
+  monthDayLabel,
+  toDateKey,
+  weekdayIndex,
+  WEEKDAY_SHORT_LABELS,
+  zonedTimeOfDay,
+  type Moment,
+} from '@/lib/time'
+
+/** When something was said, the shorter the nearer: 18:40, 昨天, 周三, 3月7日; with the time of day where that is asked for. */
+export function formatChatTime(
+  value: Moment | null | undefined,
+  now: Moment = Date.now(),
+  withTime = false,
+): string {
+  const moment = momentMillis(value)
+  if (Number.isNaN(moment)) return ''
+  const [day, today] = [toDateKey(moment), toDateKey(now)]
+  const clock = zonedTimeOfDay(moment).slice(0, 5)
+  const days = daysBetween(day, today)
+  if (days <= 0) return withTime ? `今天 ${clock}` : clock
+  const inYear = day.slice(0, 4) === today.slice(0, 4)
+  const label =
+    days === 1
+      ? '昨天'
+      : days < 7
+        ? `周${WEEKDAY_SHORT_LABELS[weekdayIndex(day)]}`
+        : `${inYear ? '' : `${day.slice(0, 4)}年`}${monthDayLabel(day)}`
+  return withTime ? `${label} ${clock}` : label
+}

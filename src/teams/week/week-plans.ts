@@ -1,0 +1,257 @@
+import type { TrainSet, TrainSetDetails } from '@/lib/api/records'
+import { sumOf } from '@/lib/checks'
+import type { DateKey } from '@/lib/time'
+import type { PlanEntry } from '@/training/entries/entries'
+import { planEntryFromTeamPlan } from '@/training/entries/plan-entries'
+import { assignedPlanVariant, mergePlanVariant } from '@/training/entries/team-plans'
+import { weekdayName } from '@/training/format'
+import { quantityText } from '@/training/quantities'
+import { amountBeside, repsText, sessionFacts } from '@/training/session/facts'
+import { plannedShape } from '@/training/session/planned-shape'
+import {
+  byName,
+  countOf,
+  floorPercent,
+  summarizeMemberProgress,
+  type MemberOfPlan,
+  type TeamPlanProgressSummary,
+} from '@/training/teams/plan-progress'
+import { sessionTimeAndPlace, sessionTimePlaceText } from '@/training/workout/time-place'
+import type { NamedMember } from '../useTeam'
+
+/** A team's sessions as its week shows them, and what they come to. */
+
+export interface WeekPlan {
+  /** As far as it concerns those who are looked at */
+  plan: TrainSet
+  /** With everybody */
+  whole: TrainSet
+  entry: PlanEntry
+  title: string
+  /** When and where */
+  note: string
+  bars: ReturnType<typeof plannedShape>
+  progress: TeamPlanProgressSummary
+  when: 'past' | 'today' | 'future'
+  /** Nobody has run it, and nobody is late yet. */
+  isAhead: boolean
+}
+
+/** Whoever has no group yet sees what the first one does. */
+export function weekPlan(
+  plan: TrainSet,
+  members: readonly NamedMember[],
+  today: DateKey,
+  viewerId: number | null,
+  whole = plan,
+): WeekPlan {
+  const [first] = plan.details?.teamPlanGroups?.variants ?? []
+  const version = assignedPlanVariant(plan, viewerId) ?? first
+  const entry = planEntryFromTeamPlan(version ? mergePlanVariant(plan, version) : plan, today, viewerId)
+  const beside = amountBeside(entry.name, entry.facts)
+  return {
+    plan,
+    whole,
+    entry,
+    title: version && !assignedPlanVariant(plan, viewerId) ? entry.name : `${entry.name} ${beside}`.trim(),
+    note: sessionTimePlaceText(plan.details),
+    bars: plannedShape(version ? version.details.trainTask : plan.details?.trainTask),
+    progress: summarizeMemberProgress(plan, members),
+    when: plan.date < today ? 'past' : plan.date === today ? 'today' : 'future',
+    isAhead: plan.date > today || (plan.date === today && !plan.memberProgress?.length),
+  }
+}
+
+export const isAfternoon = ({ details }: TrainSet): boolean => {
+  const { time } = sessionTimeAndPlace(details)
+  return time === '下午' || (/^\d/.test(time ?? '') && time! >= '12:00')
+}
+
+/** Only what concerns some of the members; without any it is the whole team's. */
+export function seenThrough(plan: TrainSet, lens: ReadonlySet<number> | null, viewerId: number | null) {
+  if (!lens) return plan
+  const engagedUsers = plan.engagedUsers?.filter((userId) => lens.has(userId)) ?? [...lens]
+  const memberProgress = plan.memberProgress?.filter(({ userId }) => lens.has(userId))
+  const hasDeclined = viewerId !== null && lens.has(viewerId) && plan.declinedUsers?.includes(viewerId)
+  if (!engagedUsers.length && !memberProgress?.length && !hasDeclined && !plan.details?.teamPlanGroups)
+    return null
+  const total = (read: (progress: NonNullable<typeof memberProgress>[number]) => number | null | undefined) =>
+    memberProgress?.length ? sumOf(memberProgress.map((progress) => read(progress) ?? 0)) : null
+  return {
+    ...plan,
+    engagedUsers,
+    memberProgress,
+    matchedTotals: {
+      distanceKm: total(({ distanceKm }) => distanceKm),
+      load: total(({ load }) => load),
+      partialLoad: Boolean(memberProgress?.some(({ partialLoad }) => partialLoad)),
+    },
+  }
+}
+
+// ---- One session in words ----
+
+/** 6 × 1000 米 · 配速 3'50–3'55 · 间歇 400 米 */
+export function workoutText(details: TrainSetDetails): string {
+  const { reps, whole, pace } = sessionFacts(details)
+  return [
+    reps ? repsText(reps) : whole && quantityText(whole),
+    pace && `配速 ${pace.value}`,
+    reps?.recovery && `间歇 ${quantityText(reps.recovery)}`,
+  ]
+    .filter(Boolean)
+    .join(' · ')
+}
+
+export function rosterSentence({
+  progress,
+  when,
+  isAhead,
+}: Pick<WeekPlan, 'progress' | 'when' | 'isAhead'>): string {
+  const { total } = progress
+  if (!total) return '尚无人加入'
+  if (isAhead) return `${total} 人参加${when === 'future' ? '，还没到这天' : ''}`
+  const [pending, incomplete, matched] = [
+    countOf(progress, 'pending'),
+    countOf(progress, 'incomplete'),
+    countOf(progress, 'matched'),
+  ]
+  const missing = [pending && `${pending} 人没练`, incomplete && `${incomplete} 人没完成`].filter(Boolean)
+  if (missing.length) return `${total} 人里 ${missing.join('，')}`
+  return matched ? `${total} 人都练了，${matched} 人完成度还看不出` : `${total} 人都练完了`
+}
+
+export function reminderText({ progress, entry, when, isAhead }: WeekPlan): string {
+  const missing = progress.groups.find(({ status }) => status === 'pending')?.members
+  if (!missing || isAhead) return ''
+  const day = when === 'today' ? '今天' : entry.date.slice(5).replace('-', '/')
+  const names = missing.map(({ name }) => `@${name}`).join(' ')
+  return `${names} ${day}的「${entry.name}」还没看到你们的记录，练了的记得同步一下～`
+}
+
+export interface RosterGroup {
+  name: string
+  /** What it runs */
+  workout: string
+  members: readonly MemberOfPlan[]
+}
+
+const ROSTER_ORDER = { pending: 0, incomplete: 1, matched: 2, complete: 3 }
+
+/** Whoever hasn't trained comes first; with groups each has its own list. */
+export function rosterOf({ plan, progress }: WeekPlan): RosterGroup[] {
+  const everybody = progress.groups
+    .flatMap(({ members }) => members)
+    .sort(
+      (one, other) =>
+        ROSTER_ORDER[one.status] - ROSTER_ORDER[other.status] ||
+        (one.percentage ?? -1) - (other.percentage ?? -1) ||
+        byName(one, other),
+    )
+  const groups = plan.details?.teamPlanGroups
+  if (!groups) return everybody.length ? [{ name: '', workout: '', members: everybody }] : []
+  const groupOf = ({ userId }: MemberOfPlan) => assignedPlanVariant(plan, userId)?.id
+  const without = everybody.filter((member) => !groupOf(member))
+  return [
+    ...groups.variants.map(({ id, name, details }) => ({
+      name,
+      workout: workoutText(details),
+      members: everybody.filter((member) => groupOf(member) === id),
+    })),
+    ...(without.length ? [{ name: '未分组', workout: '', members: without }] : []),
+  ]
+}
+
+// ---- A week ----
+
+export interface WeekStats {
+  /** Mean of everything that was due; null while nothing was */
+  completion: number | null
+  done: number
+  due: number
+  distanceKm: number | null
+  load: number | null
+  partialLoad: boolean
+  seconds: number | null
+}
+
+const sumKnown = (values: readonly (number | null | undefined)[]): number | null => {
+  const known = values.filter((value): value is number => Number.isFinite(value) && value! >= 0)
+  return known.length ? sumOf(known) : null
+}
+
+/** Nobody is late before the day is over. */
+export function weekStats(plans: readonly WeekPlan[]): WeekStats {
+  const entries = plans.flatMap(({ progress, when }) =>
+    progress.groups.flatMap(({ status, members }) =>
+      members.map(({ percentage }) => ({ status, percentage, isOver: when === 'past' })),
+    ),
+  )
+  const due = entries.filter(({ status, isOver }) => status !== 'matched' && (status !== 'pending' || isOver))
+  const isRated = due.some(({ percentage }) => percentage !== null)
+  const isUnknown = !isRated && entries.some(({ status }) => status === 'matched')
+  const totals = plans.map(({ plan }) => plan.matchedTotals)
+  return {
+    completion:
+      due.length && !isUnknown ? sumOf(due.map(({ percentage }) => percentage ?? 0)) / due.length : null,
+    done: due.filter(({ status }) => status === 'complete').length,
+    due: due.length,
+    distanceKm: sumKnown(totals.map((total) => total?.distanceKm)),
+    load: sumKnown(totals.map((total) => total?.load)),
+    partialLoad: totals.some((total) => total?.partialLoad),
+    seconds: sumKnown(
+      plans.flatMap(({ plan }) => plan.memberProgress?.map(({ durationSeconds }) => durationSeconds) ?? []),
+    ),
+  }
+}
+
+export interface AttentionMember {
+  userId: number
+  name: string
+  average: number | null
+  reason: string
+  /** The last session that they missed */
+  planId: number
+}
+
+const FAR_TOO_LITTLE = 40
+
+/** Who missed two sessions, or did little of one */
+export function membersNeedingAttention(plans: readonly WeekPlan[]): AttentionMember[] {
+  const byMember = new Map<number, { name: string; scores: number[]; issues: [WeekPlan, number | null][] }>()
+  for (const plan of plans.filter(({ when }) => when !== 'future')) {
+    for (const { userId, name, status, percentage } of plan.progress.groups.flatMap(
+      (group) => group.members,
+    )) {
+      const isMissed = status === 'pending' && plan.when === 'past'
+      if (status === 'matched' || (status === 'pending' && !isMissed)) continue
+      const own = byMember.get(userId) ?? { name, scores: [], issues: [] }
+      byMember.set(userId, own)
+      own.scores.push(percentage ?? 0)
+      if (status !== 'complete') own.issues.push([plan, percentage])
+    }
+  }
+  return [...byMember]
+    .filter(
+      ([, { issues }]) =>
+        issues.length > 1 ||
+        issues.some(([, percentage]) => percentage !== null && percentage < FAR_TOO_LITTLE),
+    )
+    .map(([userId, { name, scores, issues }]) => {
+      const told = issues.slice(0, 2).map(([{ plan }, percentage]) => {
+        const isLittle = percentage !== null && percentage < FAR_TOO_LITTLE
+        return `${weekdayName(plan.date)}${isLittle ? ` ${floorPercent(percentage)}%` : ''}`
+      })
+      const areAllMissed = issues.every(([, percentage]) => percentage === null)
+      const more = issues.length > 2 ? ` 等 ${issues.length} 次` : ''
+      return {
+        userId,
+        name,
+        average: scores.length ? sumOf(scores) / scores.length : null,
+        reason:
+          issues.length === 1 ? told[0]! : `${told.join('、')}${more}${areAllMissed ? '没做' : '未完成'}`,
+        planId: issues.at(-1)![0].plan.id,
+      }
+    })
+    .sort((one, other) => (one.average ?? -1) - (other.average ?? -1) || byName(one, other))
+}

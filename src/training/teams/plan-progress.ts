@@ -1,0 +1,117 @@
+import type { MemberPlanProgress, TrainSet, TrainSetDetails } from '@/lib/api/records'
+import { finiteNumberOrNull, sumOf } from '@/lib/checks'
+import { personName, type Named } from '@/lib/person-name'
+
+/** How far the members of a team are with one of its sessions. */
+
+export type MemberPlanStatus = 'complete' | 'incomplete' | 'matched' | 'pending'
+
+/** In the order in which they are told */
+export const MEMBER_PLAN_STATUS_LABELS: Record<MemberPlanStatus, string> = {
+  complete: '已完成',
+  incomplete: '未完成',
+  matched: '已匹配',
+  pending: '待完成',
+}
+const STATUSES = Object.keys(MEMBER_PLAN_STATUS_LABELS) as MemberPlanStatus[]
+
+/** Who changed the session has to do more of it. */
+const ENOUGH = { asPlanned: 70, changed: 80 }
+
+export function memberPlanStatus(progress: MemberPlanProgress | null | undefined): MemberPlanStatus {
+  if (!progress) return 'pending'
+  const percentage = finiteNumberOrNull(progress.completionPercentage)
+  if (percentage === null) return 'matched'
+  return percentage >= (progress.changedDetails ? ENOUGH.changed : ENOUGH.asPlanned)
+    ? 'complete'
+    : 'incomplete'
+}
+
+export type CompletionTone = 'green' | 'lime' | 'yellow' | 'orange' | 'unknown'
+const TONES = [
+  [90, 'green'],
+  [70, 'lime'],
+  [40, 'yellow'],
+  [-Infinity, 'orange'],
+] as const
+
+export function completionTone(percentage: number | null | undefined): CompletionTone {
+  const known = finiteNumberOrNull(percentage)
+  return known === null ? 'unknown' : TONES.find(([least]) => known >= least)![1]
+}
+
+/** A mean of 69.9999999999 is 70. */
+export const floorPercent = (value: number): number => Math.floor(value + 1e-9)
+
+type Person = Named & { userId: number; avatarUrl?: string }
+
+export const memberDisplayName = (member: Named | undefined, userId: number): string =>
+  personName(member) || `成员 ${userId}`
+
+export interface MemberOfPlan {
+  userId: number
+  name: string
+  status: MemberPlanStatus
+  avatarUrl?: string
+  /** Null where nothing can be said of it */
+  percentage: number | null
+  /** The session as they changed it for themselves */
+  changed: TrainSetDetails | null
+  /** Newest first */
+  activityIds: readonly number[]
+}
+
+export interface TeamPlanProgressSummary {
+  total: number
+  /** The mean of all who can be rated; null while nobody can */
+  completion: number | null
+  /** Only those with somebody in them */
+  groups: readonly { status: MemberPlanStatus; label: string; members: readonly MemberOfPlan[] }[]
+}
+
+const collator = new Intl.Collator('zh-CN')
+export const byName = (one: { name: string }, other: { name: string }) =>
+  collator.compare(one.name, other.name)
+
+/** Everybody who comes is counted once; who declined counts only if they ran it all the same. */
+export function summarizeMemberProgress(
+  plan: Pick<TrainSet, 'engagedUsers' | 'declinedUsers' | 'memberProgress'>,
+  members: readonly Person[],
+): TeamPlanProgressSummary {
+  const memberById = new Map(members.map((member) => [member.userId, member]))
+  const progressById = new Map(plan.memberProgress?.map((progress) => [progress.userId, progress]))
+  const coming = (plan.engagedUsers ?? [...memberById.keys()]).filter(
+    (userId) => progressById.has(userId) || !plan.declinedUsers?.includes(userId),
+  )
+  const rows = [...new Set([...coming, ...progressById.keys()])].map((userId): MemberOfPlan => {
+    const [member, progress] = [memberById.get(userId), progressById.get(userId)]
+    return {
+      userId,
+      name: memberDisplayName(member, userId),
+      status: memberPlanStatus(progress),
+      avatarUrl: member?.avatarUrl,
+      percentage: finiteNumberOrNull(progress?.completionPercentage),
+      changed: progress?.changedDetails ?? null,
+      activityIds: progress?.activityIds ?? [],
+    }
+  })
+  rows.sort((one, other) => (other.percentage ?? -1) - (one.percentage ?? -1) || byName(one, other))
+
+  const measured = rows.filter(({ status }) => status !== 'matched')
+  const isUnknown = measured.length < rows.length && measured.every(({ percentage }) => percentage === null)
+  return {
+    total: rows.length,
+    completion:
+      measured.length && !isUnknown
+        ? sumOf(measured.map(({ percentage }) => percentage ?? 0)) / measured.length
+        : null,
+    groups: STATUSES.map((status) => ({
+      status,
+      label: MEMBER_PLAN_STATUS_LABELS[status],
+      members: rows.filter((row) => row.status === status),
+    })).filter((group) => group.members.length),
+  }
+}
+
+export const countOf = ({ groups }: TeamPlanProgressSummary, status: MemberPlanStatus): number =>
+  groups.find((group) => group.status === status)?.members.length ?? 0

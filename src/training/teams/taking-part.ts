@@ -1,0 +1,60 @@
+import { computed } from 'vue'
+import type { TrainSet } from '@/lib/api/records'
+import { teamScheduleApi } from '@/lib/api/team-schedule'
+import { useConfirmDialog } from '@/lib/confirm'
+import type { ApiEnvelope } from '@/lib/requests/envelope'
+import { useWrite } from '@/lib/requests/write'
+import { toast } from '@/lib/toast'
+import { trainingChanged } from '../reading'
+
+/** Whether the runner comes to a team's session, and with which group. All views of it follow. */
+
+const TEXTS = { 'team-plan-not-open': '这节课没有开放加入' }
+
+/** Somebody who is there already has arrived. */
+const orAlready =
+  <Answer>(send: (id: number) => Promise<ApiEnvelope<Answer>>, code: string) =>
+  async (id: number) => {
+    const answer = await send(id)
+    return answer.code !== 200 && answer.msg === code ? { ...answer, code: 200 } : answer
+  }
+
+export function useTakingPart() {
+  const { confirm } = useConfirmDialog()
+  const joining = useWrite(orAlready(teamScheduleApi.joinTeamTrainSet, 'user-already-participant'), {
+    failed: '加入失败，请重试',
+    texts: TEXTS,
+  })
+  const declining = useWrite(orAlready(teamScheduleApi.leaveTeamTrainSet, 'user-not-participant'), {
+    failed: '退出失败，请稍后重试',
+    texts: TEXTS,
+  })
+  const choosing = useWrite(teamScheduleApi.selectTeamPlanGroup, {
+    failed: '选组失败，请重试',
+    texts: TEXTS,
+  })
+  /** The session as it is now */
+  async function done(answer: ApiEnvelope<TrainSet | null> | null, plan: TrainSet): Promise<TrainSet | null> {
+    if (!answer) return null
+    await trainingChanged({ days: [plan.date] })
+    return { ...plan, ...answer.data }
+  }
+
+  return {
+    isSending: computed(() => [joining, declining, choosing].some(({ isSending }) => isSending.value)),
+    join: async (plan: TrainSet) => done(await joining.write(plan.id), plan),
+    chooseGroup: async (plan: TrainSet, groupId: string) =>
+      done(await choosing.write(plan.id, groupId), plan),
+    async decline(plan: TrainSet) {
+      const isWanted = await confirm({
+        title: '不参加这节课？',
+        description: '将从你的日历移除，可重新参加，并通知群主和管理员。',
+        confirmText: '不参加',
+        variant: 'destructive',
+      })
+      const answer = isWanted ? await declining.write(plan.id) : null
+      if (answer) toast.success('已标记不参加')
+      return done(answer, plan)
+    },
+  }
+}

@@ -1,0 +1,141 @@
+import type { Locator, Page } from '@playwright/test'
+import { sampleId } from '../service/people.ts'
+import type { TrainSet } from '../src/lib/api/records.ts'
+import { todayKey } from '../src/lib/time.ts'
+import { arrive, callAs, expect, obstaclesOn, pageElsewhere, test } from './support/journey.ts'
+
+const WEEK = '/#/groups/501/week'
+const POLLED = { timeout: 30_000 }
+const row = (page: Page, name: string) => page.getByRole('listitem').filter({ hasText: name }).first()
+const opened = (page: Page, name: RegExp) => page.getByRole('region', { name })
+const notice = (page: Page, text: string) => page.locator('[data-sonner-toast]').filter({ hasText: text })
+
+async function openInCalendar(page: Page, name: string) {
+  await page.goto('/#/records')
+  await page.getByRole('tab', { name: '日历' }).click()
+  await page.locator('[data-session^="team-plan"]').filter({ hasText: name }).click()
+}
+async function idOf(page: Page, name: string): Promise<number> {
+  const range = `dateFrom=${todayKey()}&dateTo=${todayKey()}`
+  const { data } = await callAs(page, 'captain', 'GET', `/team/schedule/query?teamId=501&${range}`)
+  return data.teamTrainSets.find((one: TrainSet) => one.details?.name === name).id
+}
+async function chooseGroup(session: Locator, page: Page, button: string, group: string) {
+  await session.getByRole('button', { name: button, exact: true }).click()
+  await page.getByRole('menuitemcheckbox', { name: group, exact: true }).click()
+}
+
+test('a plan for two groups is read by a member of each; one who joins changes the group and runs, and the row fills', async ({
+  page,
+  browser,
+}) => {
+  test.slow()
+  await arrive(page, 'captain', WEEK)
+  await page.getByRole('button', { name: '发布任务', exact: true }).click()
+  const form = page.getByRole('dialog', { name: '发布任务' })
+  await form.getByLabel('自定义地点').fill('南门')
+  await form.getByLabel('名称').fill('南门见')
+  await form.getByRole('button', { name: '分成两组' }).click()
+  const groups = form.getByRole('region', { name: '分组' })
+  const who = form.getByRole('region', { name: '执行范围' })
+  await who.getByRole('button', { name: '何苗', exact: true }).click()
+  await groups.getByRole('button', { name: 'B', exact: true }).click()
+  await form.getByRole('button', { name: '间歇', exact: true }).click()
+  await who.getByRole('button', { name: '孟夏', exact: true }).click()
+  await form.getByRole('button', { name: '发布分组课表' }).click()
+  await expect(notice(page, '任务已发布')).toBeVisible()
+  await expect(row(page, '南门见')).toContainText('2 人')
+  expect(await obstaclesOn(page)).toEqual([])
+
+  for (const [person, group] of [
+    ['hemiao', 'A'],
+    ['mengxia', 'B'],
+  ] as const) {
+    const theirs = await pageElsewhere(browser, page)
+    await arrive(theirs, person, WEEK)
+    await expect(
+      opened(theirs, /^南门见/).getByRole('button', { name: `我的训练组：${group}` }),
+    ).toBeVisible()
+  }
+
+  // Whoever wasn't asked joins by themselves, and thinks better of the group.
+  const members = await pageElsewhere(browser, page)
+  await arrive(members, 'hanxue', WEEK)
+  const session = opened(members, /^南门见/)
+  await chooseGroup(session, members, '加入计划', 'A')
+  await chooseGroup(session, members, '我的训练组：A', 'B')
+  await expect(session.getByRole('button', { name: '我的训练组：B' })).toBeVisible()
+  await expect(session.getByRole('region', { name: 'B' })).toContainText('韩雪')
+  await expect(row(page, '南门见')).toContainText('3 人', POLLED)
+
+  const run = {
+    date: `${todayKey()}T00:10`,
+    activityType: 'RUN',
+    name: '南门',
+    distanceKm: 12,
+    durationSeconds: 3900,
+  }
+  await callAs(members, 'hanxue', 'POST', '/statistic/train/manual', run)
+  await members.goto('/#/records')
+  await members.getByRole('tab', { name: '日历' }).click()
+  await members.getByRole('button', { name: /连到计划「南门见/ }).click()
+  await expect(members.getByRole('button', { name: /连到计划「南门见/ })).toBeHidden()
+  await expect(opened(page, /^南门见/)).toContainText(/韩雪\s*100%/, POLLED)
+})
+
+test('who declines takes it back from their own calendar, and what the captain moves moves there', async ({
+  page,
+  browser,
+}) => {
+  test.slow()
+  const today = todayKey()
+  const people = [sampleId.liangdong, sampleId.hemiao, sampleId.captain]
+  await arrive(page, 'liangdong', WEEK)
+  await callAs(page, 'captain', 'POST', '/team/schedule/trainset', {
+    teamId: 501,
+    date: today,
+    engagedUsers: people,
+    details: {
+      activityType: 'RUN',
+      name: '江边慢跑',
+      openToTeamJoin: false,
+      trainTask: {
+        kind: 'SINGLE',
+        name: '持续跑',
+        targetType: 'DISTANCE',
+        targetValue: { targetType: 'DISTANCE', value: 8, unit: 'KM' },
+      },
+    },
+  })
+  await expect(opened(page, /^江边慢跑/)).toBeVisible(POLLED)
+  await opened(page, /^江边慢跑/)
+    .getByRole('button', { name: '退出计划' })
+    .click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '不参加', exact: true }).click()
+  await expect(notice(page, '已标记不参加')).toBeVisible()
+  await expect(row(page, '江边慢跑')).not.toContainText('梁栋')
+
+  await openInCalendar(page, '江边慢跑')
+  const detail = page.getByRole('dialog', { name: '训练计划详情' })
+  await detail.getByRole('button', { name: '重新参加' }).click()
+  await expect(detail.getByRole('button', { name: '不参加', exact: true })).toBeVisible()
+  expect(await obstaclesOn(page)).toEqual([])
+
+  const captains = await pageElsewhere(browser, page)
+  await arrive(captains, 'captain', WEEK)
+  await expect(opened(captains, /^江边慢跑/)).toContainText('梁栋')
+  await opened(captains, /^江边慢跑/)
+    .getByRole('button', { name: /计划详情/ })
+    .click()
+  await captains.getByRole('dialog', { name: '训练计划详情' }).getByRole('button', { name: '编辑' }).click()
+  const form = captains.getByRole('dialog', { name: '编辑任务' })
+  // Meanwhile somebody says no: the correction doesn't bring them back, nor take anybody off.
+  await callAs(page, 'hemiao', 'PUT', `/team/trainset/${await idOf(page, '江边慢跑')}/leave`)
+  await form.getByLabel('自定义地点').fill('中桥南头')
+  await form.getByRole('button', { name: '保存' }).click()
+  await expect(notice(captains, '任务已更新')).toBeVisible()
+  await page.reload()
+  await openInCalendar(page, '江边慢跑')
+  await expect(detail).toContainText('中桥南头')
+  await expect(detail.getByRole('region', { name: '参与成员' })).toContainText('2 人')
+})
