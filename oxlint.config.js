@@ -21,6 +21,7 @@ const FLOORS = [
   ['calendar'],
   ['coach'],
   ['teams'],
+  ['inbox'],
   ['messaging'],
   ['growth'],
   ['settings'],

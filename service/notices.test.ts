@@ -1,19 +1,80 @@
 import { expect, test } from 'vitest'
+import type { AppNotification } from '../src/lib/api/notifications.ts'
 import { callsOf } from '../tests/support/people.ts'
 import { startOwnService } from '../tests/support/own-service.ts'
+import { sampleId } from './people.ts'
 
-test('notices arrive, are counted, and wait where they need an answer', async () => {
+const inboxOf =
+  (call: ReturnType<typeof callsOf>) =>
+  async (page = 1, size = 50) =>
+    (await call<{ records: AppNotification[] }>('GET', `/notification/list?page=${page}&size=${size}`)).data
+      .records
+
+test('what asks for an answer stays on top, unread, until somebody has answered it anywhere', async () => {
   const service = await startOwnService()
-  const [runner, captain] = [callsOf(service, 'runner'), callsOf(service, 'captain')]
-  const unread = async () => (await runner('GET', '/notification/unread-count')).data
-  expect(await unread()).toBe(1)
-  const notice = { type: 'TEAM_INVITATION', title: '团队邀请', content: { teamId: 1 } }
-  await captain('POST', '/sample/notify', { person: 'runner', ...notice })
-  expect(await unread()).toBe(2)
-  expect(await runner('GET', '/notification/list?page=1&size=1')).toMatchObject({
-    data: { records: [{ ...notice, isRead: false }] },
+  const [stranger, captain, admin] = [
+    callsOf(service, 'stranger'),
+    callsOf(service, 'captain'),
+    callsOf(service, 'admin'),
+  ]
+  const notices = inboxOf(stranger)
+  await captain('POST', '/team/501/invitations', { content: [{ invitee: sampleId.stranger }] })
+  for (let count = 0; count < 60; count += 1)
+    await captain('POST', '/sample/notify', {
+      person: 'stranger',
+      type: 'PLAN_READY',
+      title: '训练计划排好了',
+    })
+  await stranger('POST', '/notification/read-all', {})
+  const [invitation, newest] = await notices(1, 2)
+  expect(invitation).toMatchObject({
+    type: 'TEAM_INVITATION',
+    isRead: false,
+    content: { teamName: '江湾跑团' },
   })
-  await runner('POST', '/notification/read-all', {})
-  expect(await unread()).toBe(1)
-  expect(await captain('POST', '/notification/1/read', {})).toMatchObject({ msg: 'notification-not-found' })
+  expect(newest).toMatchObject({ type: 'PLAN_READY', isRead: true })
+  expect((await stranger('GET', '/notification/unread-count')).data).toBe(1)
+
+  // Who comes in by another door has answered as well.
+  const { data } = await captain<{ code: string }>('POST', '/team/501/invite-code')
+  await stranger('POST', '/team/invite-code/join', { code: data.code })
+  expect((await stranger('GET', '/notification/unread-count')).data).toBe(0)
+
+  const requests = async (call: typeof admin) =>
+    (await inboxOf(call)()).filter(({ type, isRead }) => type === 'TEAM_JOIN_REQUEST' && !isRead)
+  const [first, ...others] = await requests(captain)
+  await admin('PATCH', `/team/join-request/${(first!.content as { requestId: number }).requestId}/reject`)
+  expect(await requests(captain)).toHaveLength(others.length)
+  expect(await captain('POST', `/notification/${invitation!.id}/read`, {})).toMatchObject({
+    msg: 'notification-not-found',
+  })
+})
+
+test('people hear what others did with them, never what they did themselves', async () => {
+  const service = await startOwnService()
+  const [runner, captain, member] = [
+    callsOf(service, 'runner'),
+    callsOf(service, 'captain'),
+    callsOf(service, 'member'),
+  ]
+  const newestOf = async (call: typeof runner) =>
+    (await inboxOf(call)()).sort((one, other) => other.id - one.id)[0]!
+  await captain('PUT', '/team/501/member/privilege', { ids: [{ id: sampleId.member, privilege: 'ADMIN' }] })
+  expect(await newestOf(member)).toMatchObject({ content: { text: '你现在是「江湾跑团」的管理员' } })
+
+  const { data: injuries } = await runner<{ id: number }[]>('GET', '/injuries')
+  const injuryId = injuries[0]!.id
+  await captain('POST', `/injuries/${injuryId}/notes`, { text: '先停两天' })
+  expect(await newestOf(runner)).toMatchObject({ content: { injuryId, text: '周遥 留言：先停两天' } })
+  await runner('POST', `/injuries/${injuryId}/notes`, { text: '好' })
+  expect(await newestOf(runner)).toMatchObject({ content: { text: '周遥 留言：先停两天' } })
+
+  const session = { teamId: 501, by: 'captain', members: ['member', 'captain'], date: '2030-01-02' }
+  const { data } = await captain<object>('POST', '/sample/team-session', { ...session, name: '绿道慢跑' })
+  expect(await newestOf(member)).toMatchObject({ type: 'TEAM_PLAN_JOINED' })
+  await captain('POST', '/sample/team-session', { ...session, ...data, ...session, name: '两桥往返' })
+  expect(await newestOf(member)).toMatchObject({
+    content: { athleteName: '周遥', originalPlanName: '绿道慢跑', planName: '两桥往返' },
+  })
+  expect((await inboxOf(captain)()).filter(({ type }) => type === 'TEAM_PLAN_JOINED')).toEqual([])
 })

@@ -10,12 +10,12 @@ const CALM_MS = 4500
 const feelingCheck = (page: Page) => page.getByRole('dialog', { name: '练完感觉如何？' })
 const settingsCheck = (page: Page) => page.getByRole('dialog', { name: '确认设置' })
 
-/** Which session a run was is of no interest here. */
+/** Which session a run was is of no interest here, nor what others have written. */
 async function signIn(page: Page, { isAsked = false } = {}) {
-  await page.addInitScript(
-    (id) => localStorage.setItem(`klvr.startup.claim-days.${id}`, '0'),
-    sampleId.runner,
-  )
+  await page.addInitScript((id) => {
+    localStorage.setItem(`klvr.startup.claim-days.${id}`, '0')
+    localStorage.setItem(`klvr.notification-digest.disabled.${id}`, '1')
+  }, sampleId.runner)
   await page.request.post('/api/sample/sign-in', { data: { person: 'runner', isAsked } })
 }
 const forgetConfirmation = (page: Page) =>

@@ -103,8 +103,8 @@ test('a program that doesn’t start is left behind, and one that isn’t what w
 test('what changed in the service is read once on all devices', async ({ page, browser }) => {
   const openUpdates = async (device: Page) => {
     await arrive(device, 'runner')
-    await device.getByRole('button', { name: 'menu' }).click()
-    await device.getByRole('menuitem', { name: /^系统更新/ }).click()
+    await device.getByRole('button', { name: /^消息/ }).click()
+    await device.getByRole('tab', { name: /^系统/ }).click()
   }
   const update = (device: Page) => device.getByRole('button', { name: /服务已恢复/ })
   await openUpdates(page)

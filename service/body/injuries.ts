@@ -7,8 +7,11 @@ import type {
 } from '../../src/lib/api/injuries.ts'
 import { injurySpots } from '../../src/training/body/sites.ts'
 import { daysBetween, mondayOf, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { injuryStatusLabel } from '../../src/training/body/injury.ts'
+import { notify } from '../notices.ts'
 import { people, sampleId, todayOf } from '../people.ts'
 import { sightOf } from '../sight/sight.ts'
+import { teamsOf } from '../teams/teams.ts'
 import { worldPart, type World } from '../world.ts'
 import { dayOf } from '../runs/activity.ts'
 import { diaryOf } from '../training/diary.ts'
@@ -211,6 +214,34 @@ export function tellOfInjury(world: World, injury: Injury, event: Omit<InjuryEve
     id: injuries(world).nextEventId++,
     createdAt: world.now().toISOString(),
   })
+  tellWhoCares(world, injury, event)
+}
+
+/** The runner hears of every answer, whoever may answer of what is new. */
+function tellWhoCares(
+  world: World,
+  injury: Injury,
+  { kind, text, authorId }: Omit<InjuryEvent, 'id' | 'createdAt'>,
+) {
+  const { userId, bodySite, status: now } = injury
+  const nameOf = (id: number) => people(world).get(id)?.nickname ?? ''
+  const tell = (to: number, words: string) =>
+    notify(world, to, {
+      type: 'TEAM_INJURY',
+      title: '伤病记录',
+      content: { injuryId: injury.id, text: words, athleteId: authorId, athleteName: nameOf(authorId!) },
+      senderId: authorId ?? undefined,
+    })
+  if (authorId !== userId) {
+    const said = { ACK: `看到了你的${bodySite}记录`, NOTE: `留言：${text}` }[kind as string]
+    tell(userId, `${nameOf(authorId!)} ${said ?? `更新了你的${bodySite}记录`}`)
+    return
+  }
+  if (kind !== 'OPENED' && kind !== 'STATUS') return
+  const carers = teamsOf(world, userId).flatMap(({ members }) => [...members.keys()])
+  for (const carer of new Set(carers))
+    if (sightOf(world, carer, userId).mayRespond)
+      tell(carer, `${nameOf(userId)} ${bodySite}：${injuryStatusLabel(now)}`)
 }
 
 export function changeInjuryStatus(world: World, injury: Injury, toStatus: InjuryStatus, authorId: number) {

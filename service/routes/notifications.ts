@@ -1,39 +1,46 @@
 import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
-import { inboxOf, notify, readAll } from '../notices.ts'
+import { inboxOf, noticesOf, notify, readAll } from '../notices.ts'
 import { personNamed } from '../people.ts'
 import { userOf } from '../sessions.ts'
+import { tellOfSession } from '../teams/session-notices.ts'
+import { planForTeam, teamSessionsOf } from '../teams/sessions.ts'
+import { teams } from '../teams/teams.ts'
+import { fillInboxes } from '../written-notices.ts'
 
-const ownInbox = (c: ServiceContext) => inboxOf(c.get('world'), userOf(c))
+function ownNotices(c: ServiceContext) {
+  fillInboxes(c.get('world'))
+  return noticesOf(c.get('world'), userOf(c))
+}
+const readUpdatesOf = (c: ServiceContext) => inboxOf(c.get('world'), userOf(c)).readUpdates
 
 const routes: Routes = (api) => {
   api.get('/notification/list', (c) => {
-    const { notices } = ownInbox(c)
+    const notices = ownNotices(c)
     const size = Number(c.req.query('size')) || 20
     const start = ((Number(c.req.query('page')) || 1) - 1) * size
     return ok(c, { records: notices.slice(start, start + size), total: notices.length })
   })
 
-  api.get('/notification/unread-count', (c) =>
-    ok(c, ownInbox(c).notices.filter(({ isRead }) => !isRead).length),
-  )
+  api.get('/notification/unread-count', (c) => ok(c, ownNotices(c).filter(({ isRead }) => !isRead).length))
 
   api.post('/notification/read-all', (c) => {
-    readAll(ownInbox(c))
+    fillInboxes(c.get('world'))
+    readAll(c.get('world'), userOf(c))
     return ok(c)
   })
 
   api.post('/notification/:id/read', (c) => {
-    const notice = ownInbox(c).notices.find(({ id }) => id === Number(c.req.param('id')))
+    const notice = ownNotices(c).find(({ id }) => id === Number(c.req.param('id')))
     if (!notice) return refuse(c, 'notification-not-found', 404)
     notice.isRead = true
     return ok(c)
   })
 
-  api.get('/system-update/read', (c) => ok(c, [...ownInbox(c).readUpdates]))
+  api.get('/system-update/read', (c) => ok(c, [...readUpdatesOf(c)]))
   api.post('/system-update/read', async (c) => {
     const { updateIds } = await c.req.json()
     if (!Array.isArray(updateIds)) return refuse(c, 'invalid-request')
-    const { readUpdates } = ownInbox(c)
+    const readUpdates = readUpdatesOf(c)
     for (const id of updateIds) readUpdates.add(String(id))
     return ok(c, [...readUpdates])
   })
@@ -44,6 +51,30 @@ const routes: Routes = (api) => {
     const receiver = personNamed(c.get('world'), person)
     if (!receiver) return refuse(c, 'user-not-found', 404)
     return ok(c, notify(c.get('world'), receiver.id, notice))
+  })
+
+  /**
+   * POST team-session {teamId: 501, by: 'captain', members: ['member'], date: '2026-12-24', name: '绿道慢跑'}  plans it
+   * for them; with the `id` that was answered it becomes another one.
+   */
+  api.post('/sample/team-session', async (c) => {
+    const world = c.get('world')
+    const { teamId, by, members, date, name, id } = await c.req.json()
+    const team = teams(world).find((one) => one.id === teamId)
+    const author = personNamed(world, by)
+    if (!team || !author) return refuse(c, 'team-not-found', 404)
+    const engaged = (members as string[]).map((member) => personNamed(world, member)!.id)
+    const details = { name, activityType: 'RUN', description: name }
+    const known = teamSessionsOf(world, engaged[0]!, date, date).find((session) => session.id === id)
+    if (known) {
+      const before = { ...known }
+      tellOfSession(world, team, Object.assign(known, { details }), author.id, before)
+      return ok(c, known)
+    }
+    const planned = planForTeam(world, team, [{ date, details }], { defaultEngagedUsers: engaged })
+    if (typeof planned === 'string') return refuse(c, planned)
+    for (const session of planned.created) tellOfSession(world, team, session, author.id)
+    return ok(c, planned.created[0])
   })
 }
 

@@ -1,6 +1,7 @@
 import { isDateKey } from '../../src/lib/time.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
 import { userOf } from '../sessions.ts'
+import { tellOfSession } from '../teams/session-notices.ts'
 import { resultsOfTeam } from '../sight/team-results.ts'
 import { matchedRecords, withProgress } from '../sight/plan-progress.ts'
 import { members, ownTeam } from '../teams/caller.ts'
@@ -56,15 +57,20 @@ const routes: Routes = (api) => {
     if (!team) return refuse(c, 'member-not-in-team')
     if (!looksAfter(team, userOf(c))) return refuse(c, 'team-admin-required')
     const session = publish(c.get('world'), team, body)
-    return typeof session === 'string' ? refuse(c, session) : ok(c, session)
+    if (typeof session === 'string') return refuse(c, session)
+    tellOfSession(c.get('world'), team, session, userOf(c))
+    return ok(c, session)
   })
   const single = '/team/schedule/trainset/:id{[0-9]+}'
   api.put(
     single,
     ofSession(async (c, { team, session }, userId) => {
       if (!looksAfter(team, userId)) return refuse(c, 'team-admin-required')
+      const before = { ...session }
       const changed = rewrite(c.get('world'), team, session, await told(c))
-      return typeof changed === 'string' ? refuse(c, changed) : ok(c, changed)
+      if (typeof changed === 'string') return refuse(c, changed)
+      tellOfSession(c.get('world'), team, changed, userId, before)
+      return ok(c, changed)
     }),
   )
   api.delete(

@@ -2,6 +2,7 @@ import { createMiddleware } from 'hono/factory'
 import { isRecord, trimmedText } from '../../src/lib/checks.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../answers.ts'
 import { deleteFile, storeFile, uploadedPicture } from '../files.ts'
+import { notify } from '../notices.ts'
 import { people, personCard } from '../people.ts'
 import { userOf } from '../sessions.ts'
 import { endSharing } from '../sight/health-sharing.ts'
@@ -18,8 +19,16 @@ import {
   teamsOf,
   type Team,
 } from '../teams/teams.ts'
+import type { World } from '../world.ts'
 
 const LONGEST = { name: 20, description: 140, city: 20, contact: 50, nickname: 30, remark: 50 }
+
+const tellOfRole = (world: World, { id: teamId, name: teamName }: Team, userId: number, role: string) =>
+  notify(world, userId, {
+    type: 'TEAM_ROLE',
+    title: '团队角色',
+    content: { teamId, teamName, text: `你现在是「${teamName}」的${role}` },
+  })
 
 const idsIn = (value: unknown): number[] => (Array.isArray(value) ? value.map(Number) : [])
 
@@ -143,6 +152,8 @@ const routes: Routes = (api) => {
       if (ownsTeam(team, Number(id))) return refuse(c, 'cannot-change-owner-role')
     }
     for (const { id, privilege } of changes) {
+      if (privilege === 'ADMIN' && team.members.get(Number(id)) === 'MEMBER')
+        tellOfRole(c.get('world'), team, Number(id), '管理员')
       team.members.set(Number(id), privilege as 'ADMIN' | 'MEMBER')
       // A new admin answers to injuries only once the captain lets them.
       if (privilege === 'MEMBER') team.carers.delete(Number(id))
@@ -156,6 +167,7 @@ const routes: Routes = (api) => {
     if (successor === userOf(c)) return refuse(c, 'cannot-transfer-to-self')
     if (!team.members.has(successor)) return refuse(c, 'member-not-found')
     handOver(team, userOf(c), successor)
+    tellOfRole(c.get('world'), team, successor, '群主')
     return ok(c)
   })
 

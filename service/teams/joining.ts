@@ -2,7 +2,7 @@ import { randomInt } from 'node:crypto'
 import type { JoinRequest, RecruitingTeam } from '../../src/lib/api/team.ts'
 import { isRecord } from '../../src/lib/checks.ts'
 import writtenTeams from '../data/teams.json'
-import { notify } from '../notices.ts'
+import { notify, settle } from '../notices.ts'
 import { people, sampleId, type SampleName } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
 import { photosOf } from './photos.ts'
@@ -47,11 +47,15 @@ function letIn(world: World, team: Team, userId: number) {
   join(team, userId)
   const { requests, invitations } = doors(world)
   for (const request of requests)
-    if (request.teamId === team.id && request.requesterId === userId && request.status === 'PENDING')
+    if (request.teamId === team.id && request.requesterId === userId && request.status === 'PENDING') {
       request.status = 'APPROVED'
+      settle(world, 'TEAM_JOIN_REQUEST', 'requestId', request.id)
+    }
   for (const invitation of invitations)
-    if (invitation.teamId === team.id && invitation.invitee === userId && invitation.status === 'SEND')
+    if (invitation.teamId === team.id && invitation.invitee === userId && invitation.status === 'SEND') {
       invitation.status = 'ACCEPT'
+      settle(world, 'TEAM_INVITATION', 'id', invitation.id)
+    }
 }
 
 // ---- Asking ----
@@ -107,7 +111,14 @@ export function askToJoin(world: World, team: Team, userId: number, said: unknow
 export function decideRequest(world: World, team: Team, request: Asking, isWelcome: boolean): string | null {
   if (request.status !== 'PENDING') return 'join-request-not-pending'
   request.status = isWelcome ? 'APPROVED' : 'REJECTED'
-  if (isWelcome && people(world).has(request.requesterId)) letIn(world, team, request.requesterId)
+  settle(world, 'TEAM_JOIN_REQUEST', 'requestId', request.id)
+  if (!isWelcome || !people(world).has(request.requesterId)) return null
+  letIn(world, team, request.requesterId)
+  notify(world, request.requesterId, {
+    type: 'TEAM_JOINED',
+    title: '加入申请已通过',
+    content: { teamId: team.id, teamName: team.name, text: `你已加入「${team.name}」` },
+  })
   return null
 }
 
@@ -139,6 +150,7 @@ export function answerInvitation(
   if (!team) return 'invitation-not-found'
   if (invitation.status !== 'SEND') return 'invitation-not-pending'
   invitation.status = answer
+  settle(world, 'TEAM_INVITATION', 'id', invitation.id)
   if (answer === 'ACCEPT') letIn(world, team, invitation.invitee)
   return null
 }

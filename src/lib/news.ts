@@ -12,6 +12,8 @@ export interface News {
   profile: 'any'
   /** Who belongs to the runner's teams, and what became of a wish to join one */
   teams: 'any'
+  /** What was answered to the runner's injuries, or to a teammate's */
+  injuries: 'any'
 }
 type Subject = keyof News
 type Reader = (what: never) => unknown

@@ -4,6 +4,4 @@ export interface MenuEntry {
   label: string
   icon: Component
   run: () => unknown
-  /** Stands at the end of its row */
-  badge?: Component
 }

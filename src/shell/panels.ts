@@ -6,6 +6,7 @@ import { devicesPanel } from '@/devices/open'
 import { pastePanel } from '@/editing/copying/plan-clipboard'
 import { writingPanel } from '@/editing/open'
 import { calendarExportPanel } from '@/export/calendar/open'
+import { inboxPanel } from '@/inbox/open'
 import { useAiConsent } from '@/lib/account/consent'
 import { definePanel, type Panel } from '@/lib/panels'
 import { planChangesPanel } from '@/plans/changes/open'
@@ -15,7 +16,6 @@ import { apiKeysPanel, securityPanel } from '@/settings/access/open'
 import { settingsPanel } from '@/settings/open'
 import { strengthLogPanel } from '@/strength/log/open'
 import { joinTeamPanel } from '@/teams/open'
-import { systemUpdatesPanel } from './renewal/open'
 
 const aiConsentPanel = definePanel('ai-consent', () => import('./AiConsentDialog.vue'))
 watch(useAiConsent().aiConsentDialogOpen, (isOpen) => isOpen && aiConsentPanel.open())
@@ -34,7 +34,7 @@ export const PANELS = [
   calendarExportPanel,
   planChangesPanel,
   joinTeamPanel,
-  systemUpdatesPanel,
+  inboxPanel,
   settingsPanel,
   securityPanel,
   apiKeysPanel,

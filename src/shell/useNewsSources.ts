@@ -1,9 +1,12 @@
 import { onBeforeUnmount, watch } from 'vue'
+import { useArrivals, type OnScreen } from '@/inbox/arrivals'
 import { readReviewContext, useToday } from '@/lib/account/clock'
 import { loadDisplayPreferences } from '@/lib/account/preferences'
 import { useUserStore } from '@/lib/account/user'
+import { noticesKey } from '@/lib/api/notifications'
 import { useAppViewport } from '@/lib/host/viewport'
 import { news, onNews } from '@/lib/news'
+import { changed } from '@/lib/requests/read'
 import { useReturn } from '@/lib/returning'
 import { runnerId } from '@/lib/session'
 import { listenToOtherTabs } from '@/training/reading'
@@ -11,12 +14,18 @@ import { listenToOtherTabs } from '@/training/reading'
 const AWAY_MS = 60_000
 
 /** Who tells that something changed elsewhere: a source is a line. A job and the coach's turn tell where they end. */
-export function useNewsSources() {
+export function useNewsSources(onScreen: () => OnScreen) {
   const { isOnline } = useAppViewport()
   useReturn(anew, AWAY_MS)
   watch(useToday(), anew)
   watch(isOnline, (isBack) => isBack && anew())
   followRunner()
+  if (!readReviewContext()) {
+    useArrivals(onScreen)
+    const outside = import('@/inbox/phone/tell-outside').then(({ tellOutside }) => tellOutside())
+    outside.catch(() => {})
+    onBeforeUnmount(() => outside.then((stop) => stop()).catch(() => {}))
+  }
   onBeforeUnmount(
     listenToOtherTabs(
       () => runnerId.value,
@@ -30,6 +39,8 @@ function anew() {
   news('training', 'recent')
   news('profile', 'any')
   news('teams', 'any')
+  news('injuries', 'any')
+  void changed(...noticesKey)
 }
 
 /** What the runner is called, by which clock they live and how they like it is read by the whole app. */

@@ -1,4 +1,4 @@
-import { actingAs, get, post } from '../requests/requests'
+import { actingAs, background, get, post } from '../requests/requests'
 
 /** A notice in the inbox. */
 export interface AppNotification {
@@ -14,10 +14,13 @@ export interface AppNotification {
   senderId?: number | null
 }
 
+export const noticesKey = ['notices'] as const
+
 export const notificationApi = {
   list: (page: { page: number; size: number }) =>
-    get<{ records: AppNotification[] }>('/notification/list', { params: page }),
-  getUnreadCount: (userId?: number | null) => get<number>('/notification/unread-count', actingAs(userId)),
+    get<{ records: AppNotification[] }>('/notification/list', { params: page, ...background }),
+  getUnreadCount: (userId?: number | null) =>
+    get<number>('/notification/unread-count', { ...actingAs(userId), ...background }),
   markAllRead: (userId?: number | null) => post('/notification/read-all', {}, actingAs(userId)),
   markRead: (notificationId: number, userId?: number | null) =>
     post(`/notification/${notificationId}/read`, {}, actingAs(userId)),

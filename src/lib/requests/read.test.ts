@@ -74,7 +74,7 @@ test('a hidden view stands still and catches up when it returns', async () => {
 test('a long list comes in pages, and read again it has what is new above', async () => {
   enterAccount(1)
   const stored = Array.from({ length: 70 }, (_, place) => ({ id: 70 - place }))
-  const load = vi.fn(async (after: number | null, limit: number) => {
+  const load = vi.fn(async (after: number | null, limit: number, _page: number) => {
     const from = stored.findIndex(({ id }) => id === after) + 1
     return answer(stored.slice(from, from + limit))
   })
@@ -95,6 +95,7 @@ test('a long list comes in pages, and read again it has what is new above', asyn
     await expect.poll(() => list.isLoadingMore.value).toBe(false)
   }
   expect(ids()).toEqual(Array.from({ length: 70 }, (_, place) => 70 - place))
+  expect(load.mock.calls.map(([, , page]) => page)).toEqual([1, 2, 3, 4])
 
   await changed('people')
   expect(ids()?.slice(0, 3)).toEqual([71, 41, 70])

@@ -105,24 +105,26 @@ interface Page<T> {
 }
 
 /**
- * A list that comes in pages: `load` gets the id of the last entry that is here, or null for the first page. Read again,
- * it has what is new above and goes on as far as before.
+ * A list that comes in pages: `load` gets the id of the last entry that is here, or null for the first page, and for
+ * services that count their pages the number of this one. Read again, it has what is new above and goes on as far as
+ * before.
  */
 export function usePages<T extends Entry>(
   key: readonly unknown[],
-  load: (after: number | null, limit: number) => Promise<ApiEnvelope<readonly T[]>>,
+  load: (after: number | null, limit: number, page: number) => Promise<ApiEnvelope<readonly T[]>>,
 ) {
   const isShown = useShown()
   const query = useInfiniteQuery(
     {
       queryKey: computed(() => [runnerId.value, ...key]),
-      queryFn: async ({ pageParam: after }): Promise<Page<T>> => {
-        const entries = await answerOf(() => load(after, PAGE_SIZE))()
+      queryFn: async ({ pageParam: { after, page } }): Promise<Page<T>> => {
+        const entries = await answerOf(() => load(after, PAGE_SIZE, page))()
         // A service that knows of no pages gives the same whole list each time.
         return { entries, isLast: entries.length < PAGE_SIZE || entries.at(-1)!.id === after }
       },
-      initialPageParam: null as number | null,
-      getNextPageParam: ({ entries, isLast }) => (isLast ? undefined : entries.at(-1)?.id),
+      initialPageParam: { after: null as number | null, page: 1 },
+      getNextPageParam: ({ entries, isLast }, _, { page }) =>
+        isLast ? undefined : { after: entries.at(-1)!.id, page: page + 1 },
       enabled: computed(() => isShown.value && runnerId.value !== null),
       staleTime: Infinity,
       ...readOptions,

@@ -1,3 +1,5 @@
+import { isNotificationDigestEnabled, setNotificationDigestEnabled } from '@/inbox/digest'
+import { requestDiscussionNotificationPermission } from '@/inbox/phone/permission'
 import { useAiConsent } from '@/lib/account/consent'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { injuryApi } from '@/lib/api/injuries'
@@ -24,6 +26,9 @@ export async function readSettings() {
     useAiConsent().refreshAiConsent(),
   ])
   const settings = {
+    /** The phone asks when the runner says yes. */
+    tellsOfTalk: true,
+    popsUpMessages: isNotificationDigestEnabled(runnerId.value!),
     asksFeeling: reminders.dailyFeedbackReminderEnabled !== false,
     correctsHeartRate: heartRate.heartRateAutoCorrectionEnabled !== false,
     shareFitnessWithTeam: profile?.shareFitnessWithTeam !== false,
@@ -49,6 +54,8 @@ export async function saveSettings(settings: Settings): Promise<ApiEnvelope<stri
     answered(answer).catch(() => lost.push(name))
 
   setAnalyticsEnabled(settings.sendsAnalytics)
+  setNotificationDigestEnabled(runnerId.value!, settings.popsUpMessages)
+  if (settings.tellsOfTalk) void requestDiscussionNotificationPermission('settings')
   const { shareFitnessWithTeam, shareStaminaWithTeam, shareBestEffortsWithTeam } = settings
   const curves = { shareFitnessWithTeam, shareStaminaWithTeam, shareBestEffortsWithTeam }
   const changedTeams = settings.teams.filter(({ level, isShown }) => isShown !== (level !== 'NONE'))

@@ -10,7 +10,7 @@ export const SECTIONS = {
     summary: '训练档案、伤病记录、跑鞋、AI\u00A0记忆、心率自动矫正',
     icon: Footprints,
   },
-  notify: { label: '通知', summary: '打开 App 时的两张卡', icon: Bell },
+  notify: { label: '通知', summary: '系统通知、打开 App 时弹出什么', icon: Bell },
   privacy: { label: '隐私', summary: '谁能看到、AI 数据处理、导出我的数据、协议', icon: ShieldCheck },
 }
 export type SectionKey = keyof typeof SECTIONS

@@ -4,11 +4,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { callsOf } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
+import { setNotificationDigestEnabled } from '@/inbox/digest'
 import { activityPlanMatchApi, type ActivityPlanMatch } from '@/lib/api/plan-match'
 import { trainingReminderPreferencesApi } from '@/lib/api/preferences'
 import type { ViewKey } from '@/lib/navigation'
 import { queryClient } from '@/lib/requests/read'
 import { isTodayShown } from '@/home/today-shown'
+import { runnerId } from '@/lib/session'
 import { pageLeft } from '@/lib/leaving'
 import Prompts from './Prompts.vue'
 
@@ -41,6 +43,7 @@ async function begin(view: ViewKey = 'home') {
   const { activityId } = (await runner<{ activityId: number }>('POST', '/sample/put-off-run')).data
   setActivePinia(createPinia())
   await signInPage('runner')
+  setNotificationDigestEnabled(runnerId.value!, false)
   await trainingReminderPreferencesApi.update(true)
   const pending = async () => (await activityPlanMatchApi.pending()).data
   for (const match of await pending()) if (match.activityId !== activityId) await answer(match, 'DISMISS')

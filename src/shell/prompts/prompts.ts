@@ -1,6 +1,7 @@
 import { defineAsyncComponent, type Component, type Ref } from 'vue'
 import { useFeelingCheck } from '@/activity/feeling/useFeelingCheck'
 import { useNewBest } from '@/home/bests/useNewBest'
+import { useDigest } from '@/inbox/useDigest'
 import { useRatingPrompt } from '@/plans/rating/rating'
 import { useProfileReview } from '@/profile/review/useProfileReview'
 import { usePlanMatchPrompt } from '@/records/plan-match/usePlanMatchPrompt'
@@ -28,6 +29,10 @@ export const PROMPTS: readonly PromptRow[] = [
   {
     usePrompt: useNewBest,
     dialog: defineAsyncComponent(() => import('@/home/bests/PersonalBestMoment.vue')),
+  },
+  {
+    usePrompt: useDigest,
+    dialog: defineAsyncComponent(() => import('@/inbox/DigestPrompt.vue')),
   },
   {
     usePrompt: usePlanMatchPrompt,

@@ -5,7 +5,7 @@ import {
   validateAndroidUpdateManifest,
   type AndroidUpdateManifest,
 } from './android-update'
-import { systemUpdatesWithReadState } from './system-updates'
+import { systemUpdatesWithReadState } from '@/inbox/updates/system-updates'
 import { reconcileWebBundleState, validateWebBundleManifest, webBundleDecision } from './web-bundle'
 
 const [OLD, RUNNING, NEXT] = ['a00000000001', 'a00000000002', 'a00000000003']

@@ -1,6 +1,7 @@
 import { isRecord } from '@/lib/checks'
 import type { Query } from '@tanstack/vue-query'
 import { changed, holdAnswer, queryClient } from '@/lib/requests/read'
+import { injuriesKey } from '@/lib/api/injuries'
 import type { TrainResultItem } from '@/lib/api/records'
 import { TRAINING, trainingKeys } from '@/lib/api/schedule'
 import { bodyKey } from '@/lib/api/status'
@@ -73,4 +74,5 @@ async function lookForRecent() {
   if (weeks.some(({ state }, place) => state.data !== before[place])) await readAgain({ days })
 }
 
+onNews('injuries', () => Promise.all([changed(...injuriesKey), changed(...bodyKey)]))
 onNews('training', (which) => (which === 'recent' ? lookForRecent() : readAgain({})))

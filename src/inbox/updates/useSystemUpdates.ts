@@ -20,11 +20,12 @@ export function useSystemUpdates() {
     failed: '公告已读没能保存，请稍后再试',
     parallel: true,
   })
-  async function markRead(id: string) {
+  async function markRead(ids: string[]) {
     const before = readIds.value
-    if (before) await holdAnswer([...before, id], ...KEY)
-    const known = (await write([id]))?.data ?? before
+    if (before) await holdAnswer([...before, ...ids], ...KEY)
+    const known = (await write(ids))?.data ?? before
     if (known) await holdAnswer(known, ...KEY)
   }
-  return { updates, unreadCount, markRead }
+  const markAllRead = () => markRead(updates.value.filter(({ isRead }) => !isRead).map(({ id }) => id))
+  return { updates, unreadCount, markRead, markAllRead }
 }

@@ -1,0 +1,18 @@
+import { mondayOf, shiftDateKey, type DateKey } from '../src/lib/time.ts'
+import { sampleId, todayOf } from './people.ts'
+import type { World } from './world.ts'
+
+/** Days as the sample texts have them: `-3:6` is week and weekday, `-4d` counts from today. */
+
+export function dayAt(world: World, text: string): DateKey {
+  const today = todayOf(world, sampleId.runner)
+  if (text.endsWith('d')) return shiftDateKey(today, Number.parseInt(text, 10))
+  const [week, weekday] = text.split(':').map(Number)
+  return shiftDateKey(mondayOf(today), week! * 7 + weekday!)
+}
+
+/** `-3:6 08:55` */
+export function momentOf(world: World, text: string): string {
+  const [day, time] = text.split(' ')
+  return new Date(`${dayAt(world, day!)}T${time}:00+08:00`).toISOString()
+}

@@ -1,0 +1,54 @@
+import { watch } from 'vue'
+import { notificationApi, noticesKey, type AppNotification } from '@/lib/api/notifications'
+import { innerPages, type PageKey, type ViewKey } from '@/lib/navigation'
+import { news } from '@/lib/news'
+import { changed } from '@/lib/requests/read'
+import { contentOf, idIn } from './notices/notice'
+import { noticesArrived, useNewestNotices, useUnreadCount } from './reading'
+
+/** What stands on the screen */
+export interface OnScreen {
+  view: ViewKey
+  over: { page: PageKey; id?: number } | null
+}
+
+type Told = 'training' | 'teams' | 'injuries'
+const TELLS_OF: Record<string, Told> = {
+  TRAIN: 'training',
+  PLAN_READY: 'training',
+  TEAM_PLAN_JOINED: 'training',
+  TEAM_PLAN_CHANGED: 'training',
+  TEAM_PLAN_DECLINED: 'training',
+  TEAM_INJURY: 'injuries',
+}
+const toldBy = ({ type }: AppNotification): Told | undefined =>
+  TELLS_OF[type] ?? (type.startsWith('TEAM_') ? 'teams' : undefined)
+
+/** Whoever has it before their eyes needs no notice of it. */
+function isSeen({ type, content }: AppNotification, { view, over }: OnScreen): boolean {
+  if (document.hidden) return false
+  if (type === 'PLAN_READY') return view === 'training' && !over && innerPages.training === 'plan'
+  const runId = idIn(contentOf({ content }), 'trainResultId')
+  return runId !== null && over?.page === 'activity' && over.id === runId
+}
+
+/** Notices are a source of news: what a new one tells of is read again before it is pressed. */
+export function useArrivals(onScreen: () => OnScreen) {
+  const { data: unreadCount } = useUnreadCount()
+  watch(unreadCount, (now, before) => before !== undefined && now !== before && noticesArrived())
+
+  const { data: newest } = useNewestNotices()
+  let lastId: number | null = null
+  watch(newest, async (page) => {
+    if (!page) return
+    const before = lastId
+    lastId = Math.max(before ?? 0, ...page.records.map(({ id }) => id))
+    if (before === null) return
+    const arrived = page.records.filter(({ id, isRead }) => id > before && !isRead)
+    for (const subject of new Set(arrived.map(toldBy))) if (subject) news(subject, 'any')
+    const seen = arrived.filter((notice) => isSeen(notice, onScreen()))
+    if (!seen.length) return
+    await Promise.allSettled(seen.map(({ id }) => notificationApi.markRead(id)))
+    await changed(...noticesKey)
+  })
+}

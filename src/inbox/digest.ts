@@ -1,0 +1,51 @@
+import { ref } from 'vue'
+import type { AppNotification } from '@/lib/api/notifications'
+import { readStored, writeStored } from '@/lib/storage'
+import { invitesToSession } from './notices/notice'
+
+/** Whether the inbox opens by itself when something came that a team waits for, and how far it did */
+
+const disabledKey = (userId: number) => `klvr.notification-digest.disabled.${userId}`
+const poppedKey = (userId: number) => `klvr.notification-digest.popped-through.${userId}`
+
+export const isNotificationDigestEnabled = (userId: number) => readStored(disabledKey(userId)) !== '1'
+export const setNotificationDigestEnabled = (userId: number, isOn: boolean) =>
+  void writeStored(disabledKey(userId), isOn ? null : '1')
+
+/** Counts the marks of this page: whoever asks hears of a new one. */
+const marks = ref(0)
+function poppedThrough(userId: number): number {
+  void marks.value
+  return Number(readStored(poppedKey(userId))) || 0
+}
+/** The runner has had them before their eyes. */
+export function markDigestPoppedThrough(userId: number, id: number) {
+  if (id <= poppedThrough(userId)) return
+  writeStored(poppedKey(userId), String(id))
+  marks.value += 1
+}
+
+const URGENT = [
+  'TEAM_PLAN_JOINED',
+  'TEAM_JOIN_REQUEST',
+  'TEAM_INVITATION',
+  'TEAM_INJURY',
+  'TEAM_PLAN_DECLINED',
+  'TEAM_PLAN_CHANGED',
+  'TRAIN',
+]
+
+/** The last of those that came since; null when there is none, or the runner wants none of it. */
+export function nextDigestNotificationId(userId: number, notices: readonly AppNotification[]): number | null {
+  if (!isNotificationDigestEnabled(userId)) return null
+  const ids = notices
+    .filter(({ id, type, isRead }) => !isRead && id > poppedThrough(userId) && URGENT.includes(type))
+    .map(({ id }) => id)
+  return ids.length ? Math.max(...ids) : null
+}
+
+/** Sessions that a team put into the runner's calendar, or asks them to */
+export const newSessionsIn = (notices: readonly AppNotification[]): number =>
+  notices.filter(
+    (notice) => !notice.isRead && (notice.type === 'TEAM_PLAN_JOINED' || invitesToSession(notice)),
+  ).length

@@ -1,0 +1,56 @@
+import type { AppNotification } from '@/lib/api/notifications'
+import { toDateKey } from '@/lib/time'
+import { contentOf, idIn, isConcern, subjectOf } from './notice'
+
+/** Many teammates who did the same on one day stand in one line. */
+export interface NoticeGroup {
+  id: string
+  type: string
+  teamId: number | null
+  label: string
+  /** How many of them aren't well */
+  concern: number
+  members: readonly AppNotification[]
+}
+
+const LABELS: Record<string, string> = {
+  TEAM_STATUS: '位队友更新了身体状态',
+  TEAM_ACTIVITY_UPLOADED: '位队友上传了新训练',
+}
+const LEAST = 3
+
+const personOf = (notice: AppNotification) => subjectOf(notice)?.id ?? `notice ${notice.id}`
+const countPeople = (notices: readonly AppNotification[]) => new Set(notices.map(personOf)).size
+
+const groupKey = (notice: AppNotification) =>
+  notice.type in LABELS &&
+  [notice.type, idIn(contentOf(notice), 'teamId') ?? '-', toDateKey(notice.createdAt)].join('|')
+
+/** In the order given; a group stands where its first notice stood. */
+export function groupNotices(notices: readonly AppNotification[]): (AppNotification | NoticeGroup)[] {
+  const alike = new Map<string, AppNotification[]>()
+  for (const notice of notices) {
+    const key = groupKey(notice)
+    if (key) alike.set(key, [...(alike.get(key) ?? []), notice])
+  }
+  return notices.flatMap((notice): (AppNotification | NoticeGroup)[] => {
+    const key = groupKey(notice)
+    const members = key ? alike.get(key)! : []
+    if (!key || members.length < LEAST) return [notice]
+    if (members[0] !== notice) return []
+    const { type } = notice
+    const unwell = members.filter((member) => isConcern(type, String(contentOf(member).text ?? '')))
+    return [
+      {
+        id: key,
+        type,
+        teamId: idIn(contentOf(notice), 'teamId'),
+        label: `${countPeople(members)} ${LABELS[type]}`,
+        concern: countPeople(unwell),
+        members,
+      },
+    ]
+  })
+}
+
+export const isGroup = (row: AppNotification | NoticeGroup): row is NoticeGroup => 'members' in row

@@ -1,0 +1,122 @@
+import type { AppNotification } from '@/lib/api/notifications'
+import { isDateKey, zonedDateParts, zonedTimeOfDay } from '@/lib/time'
+import { positiveNumberOrNull, trimmedText } from '@/lib/checks'
+import { parseTimestampMs } from '@/training/format'
+import { contentOf, idIn, invitesToSession, subjectOf, type Content, type Names } from './notice'
+
+const monthAndDay = (date: unknown) =>
+  isDateKey(date) ? `${Number(date.slice(5, 7))}月${Number(date.slice(8, 10))}日` : ''
+
+/** A member won't be there. */
+export function declinedPlanText(content: Content, nameOf: (id: number, known: string) => string): string {
+  const told = trimmedText(content.userName) || '有队员'
+  const userId = idIn(content, 'userId')
+  const plan = trimmedText(content.planName)
+  return `${userId ? nameOf(userId, told) : told}不参加${monthAndDay(content.date)}的${plan || '课'}`
+}
+
+/** A session is another one now. */
+export function changedPlanText({ athleteName, originalPlanName, planName }: Content): string {
+  const [who, before, now] = [athleteName, originalPlanName, planName].map(trimmedText)
+  return `${who || '有队员'}临时调整了${before ? `「${before}」` : '一节任务'}${now ? `，实际课表为「${now}」` : ''}。`
+}
+
+const points = (content: Content) => {
+  const gained = positiveNumberOrNull(content.expAwarded)
+  return gained ? `，+${gained} 经验` : ''
+}
+function growthText(content: Content): string {
+  if (content.kind === 'GROWTH_LEVEL_UP') {
+    const level = positiveNumberOrNull(content.toLevel)
+    const accessory = trimmedText(content.unlockedAccessoryLabel)
+    return `${level ? `成长升级至 Lv.${level}` : '成长等级提升'}${accessory ? `，解锁 Orv 教练配饰「${accessory}」` : ''}`
+  }
+  if (content.kind !== 'WEEK_RHYTHM') return `跑步达标${points(content)}`
+  const days = positiveNumberOrNull(content.targetDays)
+  const tier = trimmedText(content.tierTitle)
+  const reached = days ? `（${Number(content.activeDays)}/${days} 天${tier ? ` · ${tier}` : ''}）` : ''
+  return `本周节奏达标${reached}${points(content)}`
+}
+
+/** What friends do; null for what nobody knows */
+export function socialNotificationBody(content: Content): string | null {
+  if (typeof content.event !== 'string') return null
+  const name = trimmedText(content.fromName) || '对方'
+  const at = parseTimestampMs(trimmedText(content.inviteAt))
+  const texts: Record<string, string> = {
+    DIRECT_MESSAGE: '点开就能看到并回复',
+    FRIEND_REQUEST: `${name} 想加你为好友，点开去处理`,
+    FRIEND_ACCEPTED: `${name} 通过了你的好友申请，可以开始聊了`,
+    RUN_INVITE_RESPONSE:
+      content.response === 'GOING' ? '对方答应一起跑，已标在训练日历上' : '对方这次去不了，可以再约个时间',
+    RUN_INVITE_REMINDER: at ? `${zonedTimeOfDay(at).slice(0, 5).replace(/^0/, '')} 开跑` : '约跑即将开始',
+  }
+  return texts[content.event] ?? '点开查看'
+}
+
+type Text = (content: Content, known: { team: string; names: Names; notice: AppNotification }) => string
+const said =
+  (otherwise: string): Text =>
+  ({ text }) =>
+    trimmedText(text) || otherwise
+
+const TEXTS: Record<string, Text> = {
+  TEAM_PLAN_JOINED: ({ date }, { team }) =>
+    `你已加入团队「${team}」训练计划${date ? `（${monthAndDay(date) || String(date)}）` : ''}`,
+  TEAM_JOIN_REQUEST: ({ requesterName }, { team }) =>
+    `${trimmedText(requesterName) || '未知用户'} 申请加入「${team}」`,
+  TRAIN: (_, { team }) => `「${team}」邀请你加入训练套装`,
+  TEAM_INVITATION: ({ invitorName }, { team, notice }) =>
+    `「${team}」${invitesToSession(notice) ? '训练套装邀请' : '入队邀请'} · 群主 ${trimmedText(invitorName) || '未知用户'}`,
+  TEAM_PLAN_DECLINED: (content, { names }) =>
+    declinedPlanText(content, (id, known) => names.person(id) ?? known),
+  TEAM_PLAN_CHANGED: changedPlanText,
+  TEAM_INJURY: said('伤病记录更新'),
+  LIBRARY_THOUGHT: said('读书想法有新回复'),
+  SEGMENT_WEEKLY: ({ summary }) => (summary ? `本周赛段：${trimmedText(summary)}` : '本周赛段有更新'),
+  GROWTH_BREAKTHROUGH: growthText,
+  TEAM_GROWTH_WEEKLY: ({ totalDistanceKm }) =>
+    `上周全队共跑 ${(Number(totalDistanceKm) || 0).toFixed(1)} 公里`,
+  TEAM_MENTION: said('讨论区有人 @了你'),
+  TEAM_SIGNUP: said('报名活动即将开始'),
+  TEAM_STATUS: said('队员状态更新'),
+  TEAM_SEGMENT: said('队员状态更新'),
+  TEAM_ACTIVITY_UPLOADED: ({ targetName, activityName }) =>
+    `${trimmedText(targetName) || '有成员'} 上传了训练${activityName ? `：${trimmedText(activityName)}` : ''}`,
+  SOCIAL: (content) => socialNotificationBody(content) ?? '点开查看',
+  PLAN_READY: () => '新的训练计划排好了，点开看看',
+}
+
+export function textOf(notice: AppNotification, names: Names): string {
+  const content = contentOf(notice)
+  const teamId = idIn(content, 'teamId')
+  const team = (teamId && names.team(teamId)) || trimmedText(content.teamName) || '未知团队'
+  const text = TEXTS[notice.type]
+  if (text) return text(content, { team, names, notice })
+  return trimmedText(content.text) || (typeof notice.content === 'string' ? notice.content : notice.title)
+}
+
+const withoutStart = (text: string, word: string) =>
+  word && text.startsWith(`${word} `) ? text.slice(word.length + 1) : text
+
+/** The name stands in bold before the text, and not a second time in it. */
+export function rowOf(notice: AppNotification, names: Names) {
+  const [subject, text] = [subjectOf(notice, names), textOf(notice, names)]
+  if (!subject) return { subject, name: '', text }
+  // The text was written with the name that they had then.
+  const rest = withoutStart(withoutStart(text, subjectOf(notice)!.name), subject.name)
+  const isNamed = rest === text && text.includes(subject.name)
+  return { subject, name: isNamed ? '' : subject.name, text: rest }
+}
+
+/** 20:52 today, 12/22 21:14 this year */
+export function noticeTime(createdAt: string | null | undefined, now: number = Date.now()): string {
+  const moment = parseTimestampMs(createdAt)
+  if (!moment) return ''
+  const [then, today] = [zonedDateParts(moment), zonedDateParts(now)]
+  const time = zonedTimeOfDay(moment).slice(0, 5)
+  const pad = (value: number) => String(value).padStart(2, '0')
+  const day = `${pad(then.month)}/${pad(then.day)}`
+  if (then.year !== today.year) return `${then.year}/${day} ${time}`
+  return then.month === today.month && then.day === today.day ? time : `${day} ${time}`
+}

@@ -1,0 +1,111 @@
+import type { FriendEntry } from '@/lib/api/friends'
+import type { AppNotification } from '@/lib/api/notifications'
+import { isRecord, trimmedText } from '@/lib/checks'
+import { personName } from '@/lib/person-name'
+import { directMessagePreview } from '@/talk/message-texts'
+import { contentOf, idIn } from '../notices/notice'
+
+/** What the phone shows of the talk while the runner is elsewhere: rules without a phone */
+
+export interface LocalNotificationItem {
+  kind: 'direct-message' | 'run-invite' | 'team-mention' | 'team-signup' | 'team-discussion'
+  title: string
+  body: string
+  userId?: number | null
+  teamId?: number | null
+  messageId?: number | null
+}
+
+export const chatKeyOf = ({ userId, teamId }: Pick<LocalNotificationItem, 'userId' | 'teamId'>) =>
+  userId ? `dm:${userId}` : teamId ? `team:${teamId}` : null
+
+/** The same for the same event or conversation, so that a newer one takes the older one's place. */
+export function notificationIdFor(item: Omit<LocalNotificationItem, 'title' | 'body'>): number {
+  const { kind, messageId, teamId, userId } = item
+  const isOneEvent = kind === 'team-mention' || kind === 'team-signup' || kind === 'run-invite'
+  const key = `${kind}:${isOneEvent ? (messageId ?? teamId ?? userId ?? 0) : (chatKeyOf(item) ?? 'none')}`
+  let hash = 0
+  for (const sign of key) hash = (Math.imul(hash, 31) + sign.charCodeAt(0)) | 0
+  return Math.abs(hash) % 2_147_483_000
+}
+
+export type Tap = { userId: number } | { teamId: number; messageId: number | null }
+
+/** Where a pressed notice leads, from what was given along with it */
+export function parseNotificationTap(extra: unknown): Tap | null {
+  if (!isRecord(extra)) return null
+  const [userId, teamId, messageId] = ['userId', 'teamId', 'messageId'].map((field) => idIn(extra, field))
+  if (userId) return { userId }
+  return teamId ? { teamId, messageId: extra.kind === 'team-discussion' ? null : messageId! } : null
+}
+
+export type Unread = ReadonlyMap<number, number>
+export const unreadSnapshot = (entries: readonly FriendEntry[]): Unread =>
+  new Map(entries.map(({ person, unread }) => [person.user.id, unread || 0]))
+
+/** Of every conversation in which more is unread than before; nothing before there is a before. */
+export function directMessageNotifications(
+  before: Unread | null,
+  entries: readonly FriendEntry[],
+): LocalNotificationItem[] {
+  if (!before) return []
+  return entries.flatMap(({ person, unread, lastMessage }): LocalNotificationItem[] => {
+    const userId = person.user.id
+    const count = (unread || 0) - (before.get(userId) ?? 0)
+    if (count <= 0) return []
+    const name = personName({ ...person.user, remark: person.remark }) || '跑者'
+    const preview = directMessagePreview(lastMessage)
+    if (lastMessage?.kind === 'RUN_INVITE' && !lastMessage.mine) {
+      const body = preview.replace(/^约跑 · /, '') || '点开看看时间地点'
+      return [{ kind: 'run-invite', title: `${name} 约你跑步`, body, userId, messageId: lastMessage.id }]
+    }
+    const body = count > 1 ? `${count} 条新消息` : preview || '发来一条新消息'
+    return [{ kind: 'direct-message', title: name, body, userId }]
+  })
+}
+
+/** Of the notices that have just come, those that can't wait until the app is opened */
+export function inboxLocalNotifications(
+  notices: readonly AppNotification[],
+  seen: ReadonlySet<number>,
+): LocalNotificationItem[] {
+  return notices.flatMap((notice): LocalNotificationItem[] => {
+    if (notice.isRead || seen.has(notice.id)) return []
+    const content = contentOf(notice)
+    const text = trimmedText(content.text)
+    const [teamId, messageId] = [idIn(content, 'teamId'), idIn(content, 'messageId')]
+    const { type, title, id } = notice
+    if (type === 'TEAM_MENTION' && teamId)
+      return [
+        {
+          kind: 'team-mention',
+          title: title || '有人 @了你',
+          body: text || '在团队讨论里 @了你',
+          teamId,
+          messageId,
+        },
+      ]
+    if (type === 'TEAM_SIGNUP' && teamId)
+      return [
+        {
+          kind: 'team-signup',
+          title: '报名的活动快开始了',
+          body: text || '你报名的活动快开始了',
+          teamId,
+          messageId,
+        },
+      ]
+    const userId = idIn(content, 'fromUserId')
+    if (type === 'SOCIAL' && content.event === 'RUN_INVITE_REMINDER' && userId)
+      return [
+        {
+          kind: 'run-invite',
+          title: title || '约跑快开始了',
+          body: text || '一小时后开跑',
+          userId,
+          messageId: messageId ?? id,
+        },
+      ]
+    return []
+  })
+}

@@ -1,0 +1,51 @@
+import { isAndroidApp, isNativeApp, nativePlugins } from '@/lib/host/native'
+import { readStored, writeStored } from '@/lib/storage'
+
+/** The runner's switch for notices outside the app, and what the phone or the browser says to it */
+
+const ENABLED = 'klvr_discussion_notifications_enabled'
+const PROMPTED = 'klvr_discussion_notifications_prompted'
+export const CHANNEL = 'team_discussion'
+
+export type PermissionState = 'granted' | 'denied' | 'prompt' | 'prompt-with-rationale' | 'unsupported'
+
+export const isDiscussionNotificationsEnabled = () => readStored(ENABLED) === 'true'
+export const setDiscussionNotificationsEnabled = (isOn: boolean) => void writeStored(ENABLED, String(isOn))
+
+const inWords = (permission: NotificationPermission): PermissionState =>
+  permission === 'default' ? 'prompt' : permission
+
+export async function discussionNotificationPermission(): Promise<PermissionState> {
+  if (!isNativeApp()) return 'Notification' in window ? inWords(Notification.permission) : 'unsupported'
+  try {
+    return (await (await nativePlugins()).LocalNotifications.checkPermissions()).display
+  } catch {
+    return 'unsupported'
+  }
+}
+
+export async function ensureDiscussionChannel() {
+  if (!isAndroidApp()) return
+  const { LocalNotifications } = await nativePlugins()
+  await LocalNotifications.createChannel({
+    id: CHANNEL,
+    name: '聊天',
+    description: '聊天、@你、约跑与报名提醒',
+    importance: 4,
+    visibility: 1,
+  }).catch(() => {})
+}
+
+async function ask(): Promise<PermissionState> {
+  if (isNativeApp()) return (await (await nativePlugins()).LocalNotifications.requestPermissions()).display
+  return 'Notification' in window ? inWords(await Notification.requestPermission()) : 'unsupported'
+}
+
+/** Asks the phone or the browser; the switch is on exactly when they allow it. */
+export async function requestDiscussionNotificationPermission(source: string) {
+  writeStored(PROMPTED, 'true')
+  const state = await ask().catch((): PermissionState => 'denied')
+  setDiscussionNotificationsEnabled(state === 'granted')
+  if (state === 'granted') await ensureDiscussionChannel()
+  return { state, source }
+}

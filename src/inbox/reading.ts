@@ -1,0 +1,56 @@
+import { notificationApi, noticesKey, type AppNotification } from '@/lib/api/notifications'
+import { changed, reviseEntries, usePages, useRead } from '@/lib/requests/read'
+import { useWrite } from '@/lib/requests/write'
+import { asksForAnswer } from './notices/notice'
+
+/** The one way to read notices; whoever changes one says `changed(...noticesKey)`. */
+
+const ALL = [...noticesKey, 'all']
+const NEWEST_COUNT = 50
+const LOOK_EVERY_MS = 10_000
+
+/** The service is asked for the count alone; when it is another one, the lists are read again. */
+export const useUnreadCount = () =>
+  useRead([...noticesKey, 'unread'], () => notificationApi.getUnreadCount(), { every: LOOK_EVERY_MS })
+
+const newestKey = [...noticesKey, 'newest']
+export const useNewestNotices = () =>
+  useRead(newestKey, () => notificationApi.list({ page: 1, size: NEWEST_COUNT }))
+
+export const noticesArrived = () => Promise.all([changed(...newestKey), changed(...ALL)])
+
+async function loadPage(_: number | null, size: number, page: number) {
+  const answer = await notificationApi.list({ page, size })
+  return { ...answer, data: answer.data?.records ?? [] }
+}
+export const useAllNotices = () => usePages<AppNotification>(ALL, loadPage)
+
+/** Shown at once; what asks for an answer stays unread until it has one. */
+export function useMarkingRead() {
+  const one = useWrite((id: number) => notificationApi.markRead(id), {
+    failed: '没能标为已读，请稍后再试',
+    parallel: true,
+    touches: () => [noticesKey],
+    onFailed: () => changed(...noticesKey),
+  })
+  const all = useWrite(() => notificationApi.markAllRead(), {
+    failed: '没能标为已读，请稍后再试',
+    touches: () => [noticesKey],
+    onFailed: () => changed(...noticesKey),
+  })
+  const reviseRead = (isMeant: (notice: AppNotification) => boolean) =>
+    reviseEntries<AppNotification>(ALL, (notices) =>
+      notices.map((notice) => (isMeant(notice) ? { ...notice, isRead: true } : notice)),
+    )
+  return {
+    markRead(notice: AppNotification) {
+      if (notice.isRead || asksForAnswer(notice)) return
+      reviseRead(({ id }) => id === notice.id)
+      void one.write(notice.id)
+    },
+    markAllRead() {
+      reviseRead((notice) => !asksForAnswer(notice))
+      void all.write()
+    },
+  }
+}

@@ -1,0 +1,85 @@
+import { teamScheduleApi } from '@/lib/api/team-schedule'
+import { reactive } from 'vue'
+import { notificationApi, noticesKey, type AppNotification } from '@/lib/api/notifications'
+import { teamApi, teamKey } from '@/lib/api/team'
+import { changed } from '@/lib/requests/read'
+import { useWrite } from '@/lib/requests/write'
+import { toast } from '@/lib/toast'
+import { useInvitationAnswer } from '@/teams/joining/invitations'
+import { openTeam } from '@/teams/open'
+import { trainingChanged } from '@/training/reading'
+import { contentOf, idIn, invitesToSession } from './notices/notice'
+
+export interface Answer {
+  label: string
+  isYes: boolean
+  give: () => Promise<unknown>
+}
+
+const INCOMPLETE = '邀请信息不完整，请刷新通知后重试'
+
+/** What can be answered to a notice that asks. `joined` when the runner is in a new team. */
+export function useAnswers(joined: () => void) {
+  const answering = reactive(new Set<number>())
+  const invitations = useInvitationAnswer()
+
+  const decision = useWrite(
+    (requestId: number, _teamId: number, isWelcome: boolean) =>
+      isWelcome ? teamApi.approveJoinRequest(requestId) : teamApi.rejectJoinRequest(requestId),
+    {
+      failed: '处理申请失败',
+      texts: {
+        'join-request-not-pending': '已经有人处理过了',
+        'join-request-not-found': '这份申请已经不在了',
+      },
+      parallel: true,
+      touches: (_, __, teamId) => [teamKey(teamId), noticesKey],
+      onFailed: () => changed(...noticesKey),
+    },
+  )
+  const session = useWrite(teamScheduleApi.joinTeamTrainSet, {
+    failed: '加入训练失败',
+    texts: { 'trainset-not-found': '这节课已经取消了' },
+    parallel: true,
+  })
+
+  async function invited(notice: AppNotification, isAccepted: boolean) {
+    const [id, teamId] = ['id', 'teamId'].map((field) => idIn(contentOf(notice), field))
+    if (!id || !teamId) return toast.error(INCOMPLETE)
+    if (!(await invitations.answer({ id, teamId, noticeId: notice.id }, isAccepted))) return
+    toast.success(isAccepted ? '已加入团队' : '已拒绝邀请')
+    if (!isAccepted) return
+    joined()
+    openTeam(teamId)
+  }
+  async function decide(notice: AppNotification, isWelcome: boolean) {
+    const [id, teamId] = ['requestId', 'teamId'].map((field) => idIn(contentOf(notice), field))
+    if (!id || !teamId) return toast.error('申请信息不完整，请刷新重试')
+    if (await decision.write(id, teamId, isWelcome)) toast.success(isWelcome ? '已同意' : '已拒绝')
+  }
+  async function joinSession(notice: AppNotification) {
+    const id = idIn(contentOf(notice), 'trainSetId') ?? idIn({ ...notice }, 'notificationId')
+    if (!id) return toast.error(INCOMPLETE)
+    if (!(await session.write(id))) return
+    await notificationApi.markRead(notice.id).catch(() => {})
+    await Promise.all([changed(...noticesKey), trainingChanged()])
+    toast.success('成功加入训练')
+  }
+
+  function answersTo(notice: AppNotification): Answer[] {
+    const once = (answer: () => Promise<unknown>) => async () => {
+      if (answering.has(notice.id)) return
+      answering.add(notice.id)
+      await answer().finally(() => answering.delete(notice.id))
+    }
+    if (invitesToSession(notice))
+      return [{ label: '加入训练', isYes: true, give: once(async () => joinSession(notice)) }]
+    const [yes, answer] =
+      notice.type === 'TEAM_JOIN_REQUEST' ? (['同意', decide] as const) : (['接受', invited] as const)
+    return [
+      { label: yes, isYes: true, give: once(async () => answer(notice, true)) },
+      { label: '拒绝', isYes: false, give: once(async () => answer(notice, false)) },
+    ]
+  }
+  return { answersTo, isAnswering: (notice: AppNotification) => answering.has(notice.id) }
+}

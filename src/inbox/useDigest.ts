@@ -1,0 +1,33 @@
+import { computed, ref } from 'vue'
+import { runnerId } from '@/lib/session'
+import { trackEvent } from '@/lib/telemetry'
+import { newSessionsIn, nextDigestNotificationId } from './digest'
+import { useNewestNotices } from './reading'
+
+/** Once for whatever came since the last time; the inbox itself remembers what it has shown. */
+export function useDigest() {
+  const userId = runnerId.value!
+  const { data: newest } = useNewestNotices()
+  const shown = ref<number | null>(null)
+  const next = computed(() => nextDigestNotificationId(userId, newest.value?.records ?? []))
+  return {
+    due: computed(() => shown.value ?? next.value),
+    onShow() {
+      shown.value = next.value
+      const unread = newest.value!.records.filter(({ isRead }) => !isRead)
+      const planCount = newSessionsIn(unread)
+      const teammateCount = unread.filter(({ type }) => type === 'TEAM_ACTIVITY_UPLOADED').length
+      const groupCount = unread.length - planCount - teammateCount
+      trackEvent('notification_digest_shown', {
+        trigger: 'auto',
+        planCount,
+        groupCount,
+        teammateCount,
+        chatCount: 0,
+      })
+    },
+    onClose() {
+      shown.value = null
+    },
+  }
+}

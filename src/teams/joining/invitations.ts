@@ -1,0 +1,41 @@
+import { notificationApi, noticesKey } from '@/lib/api/notifications'
+import { teamApi } from '@/lib/api/team'
+import { businessCodeOf } from '@/lib/requests/envelope'
+import { changed } from '@/lib/requests/read'
+import { useWrite } from '@/lib/requests/write'
+import { trackEvent } from '@/lib/telemetry'
+import { ownTeamsChanged } from '../open'
+
+export interface Invitation {
+  id: number
+  teamId: number
+  noticeId: number
+}
+
+/** Answers a team that asked the runner by name, wherever that is read. */
+export function useInvitationAnswer() {
+  const { write, isSending } = useWrite(
+    ({ id }: Invitation, isAccepted: boolean) =>
+      isAccepted ? teamApi.acceptInvitation(id) : teamApi.rejectInvitation(id),
+    {
+      failed: '操作失败，请重试',
+      // It was taken back, or answered elsewhere.
+      onFailed: (failure, invitation) =>
+        businessCodeOf(failure).startsWith('invitation-') && settle(invitation),
+    },
+  )
+  async function settle({ noticeId }: Invitation) {
+    await notificationApi.markRead(noticeId).catch(() => {})
+    await changed(...noticesKey)
+  }
+  return {
+    isSending,
+    /** True when it was sent */
+    async answer(invitation: Invitation, isAccepted: boolean): Promise<boolean> {
+      if (!(await write(invitation, isAccepted))) return false
+      if (isAccepted) trackEvent('team_invite_joined', { teamId: invitation.teamId })
+      await Promise.all([settle(invitation), ownTeamsChanged()])
+      return true
+    },
+  }
+}

@@ -1,0 +1,123 @@
+import type { Page } from '@playwright/test'
+import { sampleId } from '../service/people.ts'
+import { arrive, callAs, dayAgo, expect, pageElsewhere, test } from './support/journey.ts'
+
+const bell = (page: Page) => page.getByRole('button', { name: /^消息/ })
+const inbox = (page: Page) => page.getByRole('dialog', { name: '通知' })
+const openInbox = async (page: Page) => {
+  await bell(page).click()
+  await expect(inbox(page).getByRole('tab', { name: '全部' })).toBeVisible()
+}
+const tell = (page: Page, person: string, notice: object) =>
+  page.request.post('/api/sample/notify', { data: { person, ...notice } })
+
+test('an invitation of weeks ago, below many newer notices that were all read, still lets the runner in', async ({
+  page,
+  browser,
+}) => {
+  await arrive(page, 'stranger')
+  await callAs(page, 'captain', 'POST', '/team/501/invitations', {
+    content: [{ invitee: sampleId.stranger }],
+  })
+  await page.request.post('/api/sample/clock', { data: { days: 24 } })
+  const newer = Array.from({ length: 110 }, (_, count) => ({ summary: `${count}` }))
+  await Promise.all(
+    newer.map((content) =>
+      tell(page, 'stranger', { type: 'SEGMENT_WEEKLY', title: '这周你的赛段', content }),
+    ),
+  )
+  await page.reload()
+  await expect(bell(page)).toContainText('99+')
+  await openInbox(page)
+  await inbox(page).getByRole('button', { name: '全部已读' }).click()
+
+  // Another device knows of it as well.
+  const elsewhere = await pageElsewhere(browser, page)
+  await arrive(elsewhere, 'stranger')
+  await expect(bell(elsewhere)).toHaveText('1')
+
+  const asking = inbox(page).getByRole('region', { name: '要你回应' })
+  await expect(asking).toContainText('「江湾跑团」入队邀请 · 群主 周遥')
+  // The list goes on to its end, page by page.
+  await inbox(page).getByRole('tab', { name: '我的' }).click()
+  await expect(async () => {
+    await inbox(page).locator('[data-notice=SEGMENT_WEEKLY]').last().scrollIntoViewIfNeeded()
+    await expect(inbox(page).locator('[data-notice=SEGMENT_WEEKLY]')).toHaveCount(110, { timeout: 500 })
+  }).toPass()
+  await inbox(page).getByRole('tab', { name: '全部' }).click()
+  await asking.getByRole('button', { name: '接受' }).click()
+  await expect(inbox(page)).toBeHidden()
+  await expect(page.getByRole('button', { name: /江湾跑团/ }).first()).toBeVisible()
+  await expect(bell(elsewhere)).toHaveText('', { timeout: 15_000 })
+})
+
+test('a session that the captain changes stands on a member’s open calendar, and the notice leads to it', async ({
+  page,
+}) => {
+  const session = { teamId: 501, by: 'captain', members: ['member'], date: dayAgo(0) }
+  const plan = async (more: object) =>
+    (await (await page.request.post('/api/sample/team-session', { data: { ...session, ...more } })).json())
+      .data
+  const { id } = await plan({ name: '绿道慢跑' })
+  await arrive(page, 'member', '/#/records/calendar')
+  await expect(page.getByRole('main')).toContainText('绿道慢跑')
+  await plan({ id, name: '两桥往返' })
+  await expect(page.getByRole('main')).toContainText('两桥往返', { timeout: 15_000 })
+
+  await openInbox(page)
+  const changed = inbox(page).getByRole('button', {
+    name: /周遥临时调整了「绿道慢跑」，实际课表为「两桥往返」/,
+  })
+  await changed.click()
+  await expect(page.getByRole('dialog', { name: '训练计划详情' })).toContainText('两桥往返')
+  await expect(inbox(page)).toBeHidden()
+})
+
+test('the phone tells who wrote while the app was away; a press leads to what it told', async ({ page }) => {
+  await page.clock.install()
+  await page.goto('/?fake-host=android')
+  await page.getByRole('button', { name: '同意', exact: true }).click()
+  await page.getByLabel('用户名或邮箱').fill('runner')
+  await page.getByLabel('密码').fill('strivon-sample')
+  await page.getByRole('checkbox').check()
+  await page.getByRole('button', { name: '登录', exact: true }).click()
+  await page.getByRole('button', { name: 'menu' }).click()
+  await page.getByRole('menuitem', { name: '个人设置' }).click()
+  await page.getByRole('button', { name: /^通知/ }).click()
+  const reminders = page.getByRole('switch', { name: '手机提醒' })
+  await reminders.click()
+  await expect(reminders).toBeChecked()
+  await page.getByRole('button', { name: '关闭' }).click()
+
+  type Scheduled = { title: string; body: string; extra: object }
+  const scheduled = () =>
+    page.evaluate(() =>
+      fakeHost.asked
+        .filter(({ what }) => what === 'schedule')
+        .flatMap(({ options }) => (options as { notifications: Scheduled[] }).notifications),
+    )
+  await page.clock.runFor(31_000)
+  expect(await scheduled()).toEqual([])
+  await page.request.post('/api/sample/direct-message', {
+    data: { from: 'friend', to: 'runner', text: '明早跑吗' },
+  })
+  const text = '高明 在讨论区 @了你：周日谁带水'
+  await tell(page, 'runner', {
+    type: 'TEAM_MENTION',
+    title: '讨论区有人提到你',
+    content: { teamId: 501, messageId: 7, text },
+  })
+  await page.clock.runFor(31_000)
+  await expect.poll(scheduled).toMatchObject([
+    { title: '沈南星', body: '明早跑吗', extra: { kind: 'direct-message', userId: sampleId.friend } },
+    { title: '讨论区有人提到你', body: text, extra: { kind: 'team-mention', teamId: 501, messageId: 7 } },
+  ])
+  const notification = (await scheduled())[1]
+  await page.evaluate(
+    (tapped) => fakeHost.raise('localNotificationActionPerformed', { notification: tapped }),
+    notification,
+  )
+  await expect(inbox(page)).toContainText('周日谁带水')
+  await page.clock.runFor(31_000)
+  expect(await scheduled()).toHaveLength(2)
+})
