@@ -331,10 +331,15 @@ test('the captain chooses who trains, and exactly those find it in their calenda
   await review.getByRole('button', { name: '应用 3 项' }).click()
   await expect(draft(page, '江湾跑团的课')).toContainText('已同步至群组与队员计划。')
 
+  const drafted = ['6 × 800 米', '慢跑 8 公里', '长距离 16 公里']
   const sessionsOf = async (person: SampleName) => {
     const query = `dateFrom=${dayAgo(0)}&dateTo=${dayAgo(-7)}&userId=${sampleId[person]}`
     const { data } = await callAs(page, person, 'GET', `/schedule/query?${query}`)
-    return (data as ScheduleData).teamTrainSets
+    // The team has other sessions, too.
+    return (data as ScheduleData).teamTrainSets.filter(
+      ({ details, engagedUsers }) =>
+        drafted.includes(details!.name!) && engagedUsers?.includes(sampleId[person]),
+    )
   }
   const namesFor = async (person: SampleName) =>
     (await sessionsOf(person)).map(({ details }) => details!.name).sort()

@@ -130,7 +130,7 @@ const appleHealth: Routes = (api) => {
     return ok(c, { skipped: [], upload: workouts.map(({ uuid }: { uuid: string }) => uuid) })
   })
   api.post('/apple-health/workouts', (c) => {
-    const { imported } = readWatch(c.get('world'), userOf(c), 'apple-health', 3)
+    const { imported } = readWatch(c.get('world'), userOf(c), 'apple-health', 14)
     return ok(c, { status: imported ? 'imported' : 'duplicate' })
   })
   api.post('/apple-health/daily', (c) => {

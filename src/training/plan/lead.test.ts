@@ -36,9 +36,9 @@ test.each<[SessionKind, ReturnType<typeof wordingOf>]>([
   [
     'recovery',
     {
-      day: "7 公里，配速 慢于 5'50",
+      day: "7 公里，配速 慢于 5'25",
       today: '恢复跑 · 还没练',
-      row: `恢复跑 · 7 公里 · 慢于 5'50" /公里`,
+      row: `恢复跑 · 7 公里 · 慢于 5'25" /公里`,
       page: '跑步 · 恢复跑，7 公里',
     },
   ],
