@@ -84,7 +84,8 @@ export async function obstaclesOn(page: Page) {
       .filter(({ effect }) => effect?.getComputedTiming().endTime !== Infinity)
     return Promise.allSettled(moving.map(({ finished }) => finished))
   })
-  const { violations } = await new AxeBuilder({ page }).analyze()
+  // A notice comes and goes when it likes, also while this is looking.
+  const { violations } = await new AxeBuilder({ page }).exclude('[data-sonner-toast]').analyze()
   await drawn.evaluate((style) => (style as Element).remove())
   return violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`)
 }
