@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
-import { arrive, dayAgo, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
+import { sampleId } from '../service/people.ts'
+import { arrive, callAs, dayAgo, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
 
 const wide = { viewport: { width: 1280, height: 800 }, hasTouch: false }
 
@@ -165,7 +166,11 @@ test('without network what was loaded stays, and the rest says so', async ({ pag
 })
 
 test('who comes back after two months finds the last runs with one press', async ({ page }) => {
-  await arrive(page, 'luoyi', '/#/records')
+  await arrive(page, 'luoyi')
+  // Nothing is planned for him either.
+  await callAs(page, 'luoyi', 'DELETE', '/team/501/member', { userIds: [sampleId.luoyi] })
+  await page.goto('/#/records')
+  await page.reload()
   await expect(page.getByText('该范围暂无记录或计划')).toBeVisible()
   await page.getByRole('button', { name: /^上次训练/ }).tap()
   await expect(page.locator('[data-record^="activity-"]').first()).toBeInViewport()
