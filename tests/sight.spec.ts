@@ -53,8 +53,7 @@ test('what a teammate hides is gone, in the service’s answers too', async ({ p
   // To himself it is a run like any other.
   await expect(actions(his)).toBeVisible()
   await his.getByRole('button', { name: '返回上一页' }).click()
-  await his.getByRole('button', { name: /的菜单$/ }).click()
-  await his.getByRole('menuitem', { name: '个人设置' }).click()
+  await his.getByRole('button', { name: '个人设置' }).click()
   await his.getByRole('dialog', { name: '个人设置' }).getByRole('button', { name: '隐私' }).click()
   const level = his.getByRole('group', { name: '江湾跑团 的训练可见性' })
   await level.getByRole('button', { name: '不可见' }).click()
