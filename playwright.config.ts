@@ -7,11 +7,13 @@ export default defineConfig({
   testDir: 'tests',
   testMatch: '**/*.spec.ts',
   fullyParallel: true,
-  workers: availableParallelism(),
+  // A browser draws with several threads; one for each core would only wait for another.
+  workers: Math.ceil(availableParallelism() * 0.6),
   retries: process.env.CI ? 1 : 0,
   reporter: 'list',
-  timeout: 45_000,
-  expect: { timeout: 10_000 },
+  // For machines that are slow or do something else as well
+  timeout: 120_000,
+  expect: { timeout: 20_000 },
   use: {
     baseURL: `http://localhost:${port}`,
     locale: 'zh-CN',

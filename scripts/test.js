@@ -17,7 +17,7 @@ const port = String(await freePort())
 const build = runQuietly('node', ['scripts/build.js'], { env: { WITH_KIT: '1' } })
 const checks = runQuietly('node', ['scripts/check.js'])
 const units = runToolQuietly('vitest', ['run'])
-/** With a browser for each core they want the machine for themselves. */
+/** They want the machine for themselves. */
 const journeys = Promise.all([build, units]).then(([{ code }]) =>
   code === 0
     ? runToolQuietly('playwright', ['test'], { env: { CHROMIUM: chromium, JOURNEY_PORT: port } })
