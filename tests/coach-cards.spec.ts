@@ -40,12 +40,13 @@ test('the coach’s questions are answered by pressing, also when the first try 
   await page.keyboard.type('椭圆机')
 
   await context.setOffline(true)
-  await card.getByRole('button', { name: '发送' }).click()
+  // By finger: a mouse that rests on a notice keeps it there.
+  await card.getByRole('button', { name: '发送' }).tap()
   await expect(page.getByRole('listitem').filter({ hasText: /网络/ }).last()).toBeVisible()
   await expect(card.getByRole('textbox')).toHaveValue('椭圆机')
   await expect(composer(page)).toHaveValue('')
   await context.setOffline(false)
-  await card.getByRole('button', { name: '发送' }).click()
+  await card.getByRole('button', { name: '发送' }).tap()
 
   await expect(card).toBeHidden()
   await expect(page.getByText('教练问了两件事 · 已回答')).toBeVisible()
@@ -95,10 +96,12 @@ test('sessions that the runner wrote are put into the calendar, and what stood t
 
 test('a plan takes its time, and is there for whoever comes back', async ({ page }) => {
   await openConversation(page, ['组间歇多久'], { person: 'veteran', pace: 0.1 })
+  await page.request.post('/api/sample/coach', { data: { pace: 3 } })
   await composer(page).fill('帮我排一周')
   await composer(page).press('Enter')
   await expect(lastTurn(page)).toContainText('正在生成训练计划')
   await expect(lastTurn(page)).toContainText('准备上下文')
+  await page.request.post('/api/sample/coach', { data: { pace: 0.1 } })
   await page.reload()
   await expect(lastTurn(page)).toContainText('28 天训练')
   await button(page, '放弃草案').click()
