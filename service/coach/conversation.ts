@@ -2,15 +2,6 @@ import type { CoachContextRef, MessageFeedback, MessageRecord, TitleSource } fro
 import { worldPart, type World } from '../world.ts'
 import type { Exchange } from './exchange.ts'
 
-/** A link for people outside, and what it shows them */
-interface Share {
-  token: string
-  isEnabled: boolean
-  createdAt: string
-  updatedAt: string
-  messages: MessageRecord[]
-}
-
 /** A conversation as the service keeps it */
 export interface Conversation {
   id: number
@@ -34,7 +25,6 @@ export interface Conversation {
   /** What he was still going to do and say when he was last stopped */
   unsaid: Exchange | null
   feedback: Map<string, MessageFeedback>
-  share: Share | null
 }
 
 const ids = worldPart('coach-ids', () => ({ conversation: 9001, message: 1 }))
@@ -63,7 +53,6 @@ export function newConversation(
     principle: null,
     unsaid: null,
     feedback: new Map(),
-    share: null,
     ...given,
   }
 }

@@ -5,7 +5,7 @@ import type {
   ConversationRecord,
   MessagePage,
 } from '../../src/lib/api/chat.ts'
-import { people } from '../people.ts'
+import { shareOf } from '../shares.ts'
 import { worldPart, type World } from '../world.ts'
 import type { Conversation } from './conversation.ts'
 import { earlierConversations } from './earlier.ts'
@@ -22,16 +22,12 @@ export function conversationsOf(world: World, userId: number): Conversation[] {
   return own.sort((a, b) => (a.updatedAt < b.updatedAt ? 1 : -1))
 }
 
-export const sharedConversation = (world: World, token: string) =>
-  [...conversations(world).values()]
-    .flat()
-    .find(({ share, userId }) => share?.isEnabled && share.token === token && people(world).has(userId))
-
 // ---- As they are sent ----
 
 /** In lists */
 export function headOf(world: World, conversation: Conversation): ConversationRecord {
-  const { id, userId, title, titleSource, titleGeneratedAt, createdAt, contextRef, share } = conversation
+  const { id, userId, title, titleSource, titleGeneratedAt, createdAt, contextRef } = conversation
+  const share = shareOf(world, 'conversation', id)
   return {
     id,
     title,

@@ -1,21 +1,10 @@
-import { randomUUID } from 'node:crypto'
-import type { SavedCalendarExport } from '../../src/lib/api/calendar-exports.ts'
 import { isDateKey } from '../../src/lib/time.ts'
-import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { fail, ok, refuse, type Routes } from '../answers.ts'
 import { people } from '../people.ts'
 import { userOf } from '../sessions.ts'
-import { worldPart } from '../world.ts'
+import { savedExport, savedExports } from '../training/saved-exports.ts'
 
 /** Training calendars that runners saved as files */
-
-interface StoredExport {
-  userId: number
-  record: SavedCalendarExport
-  file: File
-  shareToken?: string
-}
-
-const stored = worldPart('calendar-exports', () => new Map<number, StoredExport>())
 
 const FORMATS = ['HTML', 'PNG', 'XLSX']
 const LARGEST = 30 * 2 ** 20
@@ -24,15 +13,11 @@ const monthOf = (date: string) => `${Number(date.slice(5, 7))}月`
 
 const routes: Routes = (api) => {
   const path = '/statistic/training-calendar/exports'
-  const own = (c: ServiceContext) => {
-    const found = stored(c.get('world')).get(Number(c.req.param('id')))
-    return found?.userId === userOf(c) ? found : undefined
-  }
 
   api.get(path, (c) =>
     ok(
       c,
-      [...stored(c.get('world')).values()]
+      [...savedExports(c.get('world')).values()]
         .filter(({ userId }) => userId === userOf(c))
         .map(({ record }) => record)
         .reverse(),
@@ -44,7 +29,7 @@ const routes: Routes = (api) => {
     const isRange = isDateKey(dateFrom) && isDateKey(dateTo) && dateFrom <= dateTo
     if (!isRange || !FORMATS.includes(format) || !(file instanceof File)) return refuse(c, 'invalid-request')
     if (file.size > LARGEST) return refuse(c, 'calendar-export-too-large')
-    const all = stored(c.get('world'))
+    const all = savedExports(c.get('world'))
     const createdAt = c.get('world').now().toISOString()
     const record = {
       id: all.size + 1,
@@ -66,7 +51,7 @@ const routes: Routes = (api) => {
     return ok(c, { withNickname: `${nickname}的${months}训练`, withoutNickname: `${months}训练` })
   })
   api.get(`${path}/:id{[0-9]+}/content`, async (c) => {
-    const found = own(c)
+    const found = savedExport(c)
     if (!found) return fail(c, 404, 'training-calendar-export-not-found')
     return c.body(await found.file.arrayBuffer(), 200, {
       'Content-Type': found.file.type || 'application/octet-stream',
@@ -74,13 +59,6 @@ const routes: Routes = (api) => {
       // Opened by itself, it must not run as a page of this address.
       'Content-Security-Policy': "sandbox; default-src 'none'; style-src 'unsafe-inline'",
     })
-  })
-
-  api.post('/shares/calendar/:id{[0-9]+}', (c) => {
-    const found = own(c)
-    if (!found) return refuse(c, 'training-calendar-export-not-found')
-    found.shareToken ??= randomUUID()
-    return ok(c, { shareToken: found.shareToken, enabled: true })
   })
 }
 

@@ -23,6 +23,7 @@ import { effortsOver } from '../runs/efforts.ts'
 import { coverageOf, halfDailyLoads, loadTrend, summingUp, type DateRange } from '../training/loads.ts'
 import { merge, mergeFault, unmerge } from '../training/merging.ts'
 import { ownDiary } from '../training/caller.ts'
+import { nameAnew } from '../training/naming.ts'
 import { pair, pairWithTeam, removeActivity, removeTrainSets, unpair } from '../training/pairing.ts'
 import { changeSession, planSession } from '../training/sessions.ts'
 import { staminaScores } from '../body/stamina.ts'
@@ -139,6 +140,13 @@ const finished: Routes = (api) => {
       const isName = typeof name === 'string' && name.trim() && name.length <= LONGEST_NAME
       return isName ? { name: name.trim(), nameSource: null } : null
     }, 'invalid-request'),
+  )
+  api.post(
+    `${path}/name/regenerate`,
+    withActivity((c, diary, activity) => {
+      const { timezone } = people(c.get('world')).get(diary.userId)!
+      return ok(c, detailOf(nameAnew(diary, activity, timezone)))
+    }),
   )
   api.patch(
     `${path}/visibility`,

@@ -1,19 +1,25 @@
-import type { Ref } from 'vue'
+import { onScopeDispose, ref, type Ref } from 'vue'
 import { useCalendarEntryActions, withUndo } from '@/training/changing/entry-actions'
 import {
   ACTIVITY_CHANGE_TEXTS,
   CHANGE_FAILED,
   TRAIN_RESULT_ERROR_TEXTS,
 } from '@/training/changing/schedule-errors'
+import { useAiConsent } from '@/lib/account/consent'
 import { businessCodeOf } from '@/lib/requests/envelope'
 import { forget } from '@/lib/requests/read'
 import type { TrainResultItem } from '@/lib/api/records'
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
+import { wait } from '@/lib/requests/transport'
 import { useWrite } from '@/lib/requests/write'
 import { useConfirmDialog } from '@/lib/confirm'
 import { toast } from '@/lib/toast'
 import { dayOfActivity, trainingChanged } from '@/training/reading'
 import { lookAgain, tellChange } from './change-notice'
+
+const NAME_PAUSE_MS = 2500
+/** A minute and a half */
+const MOST_ASKED = 36
 
 const GONE = 'train-result-not-found'
 
@@ -42,6 +48,42 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
     void trainingChanged({ record: answer.data })
     toast.success('训练名称已更新')
     return true
+  }
+
+  /** The coach reads the run and takes a moment. */
+  const { write: sendForName } = useWrite(scheduleApi.regenerateTrainResultName, {
+    failed: 'AI 起名失败，稍后重试',
+    texts: TRAIN_RESULT_ERROR_TEXTS,
+  })
+  const isNaming = ref(false)
+  let isGoneFromPage = false
+  onScopeDispose(() => (isGoneFromPage = true))
+  async function askForName() {
+    const id = activity.value?.trainResult.id
+    if (!id || isNaming.value || !(await useAiConsent().ensureAiConsent())) return
+    isNaming.value = true
+    try {
+      if (await sendForName(id)) await awaitName(id)
+    } finally {
+      isNaming.value = false
+    }
+  }
+  async function awaitName(id: number) {
+    for (let asked = 0; asked < MOST_ASKED; asked++) {
+      await wait(NAME_PAUSE_MS)
+      if (isGoneFromPage || activity.value?.trainResult.id !== id) return
+      const record = await scheduleApi.getTrainResultById(id).then(
+        (answer) => (answer.code === 200 ? answer.data : null),
+        () => null,
+      )
+      const { name, nameGenerationStatus } = record?.trainResult ?? {}
+      if (!record || nameGenerationStatus === 'PENDING') continue
+      void trainingChanged({ record })
+      if (nameGenerationStatus === 'SUCCEEDED') toast.success(`已起名：${name}`)
+      else toast.error('未生成新名称')
+      return
+    }
+    toast.info('AI 起名中，稍后刷新查看')
   }
 
   async function toggleVisibility() {
@@ -97,5 +139,15 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
     )
   }
 
-  return { isRenaming, rename, toggleVisibility, remove, isUntrimming, untrim, showTrimmed }
+  return {
+    isRenaming,
+    rename,
+    isNaming,
+    askForName,
+    toggleVisibility,
+    remove,
+    isUntrimming,
+    untrim,
+    showTrimmed,
+  }
 }

@@ -1,4 +1,4 @@
-import { API_BASE_URL } from '@/lib/requests/api-base'
+import { buildShareUrl } from '@/lib/host/links'
 import type {
   ChatMessage,
   ChatRole,
@@ -251,7 +251,6 @@ export const firstUserAt = ({ messages, hasOlder }: Stretch<ChatMessage>): numbe
   (!hasOlder && millisOf(messages.find(isUserMessage)?.createdAt)) || null
 
 /** A link opens in any browser, so it carries the whole address. */
-const shareUrlFor = (token: string) => `${new URL(API_BASE_URL, location.href).origin}/s/${token}`
 
 export function normalizeConversation(record: unknown): Conversation {
   const fields = isRecord(record) ? record : {}
@@ -267,7 +266,7 @@ export function normalizeConversation(record: unknown): Conversation {
     createdAt: millisOf(fields.createdAt),
     firstUserAt: firstUserAt({ messages, hasOlder }),
     shareToken,
-    shareUrl: textOrNull(fields.shareUrl) ?? (shareToken && shareUrlFor(shareToken)),
+    shareUrl: textOrNull(fields.shareUrl) ?? (shareToken && buildShareUrl(shareToken)),
     shareEnabled: fields.shareEnabled === true,
     sharedAt: textOrNull(fields.sharedAt),
     contextRef: isRecord(fields.contextRef) ? (fields.contextRef as unknown as CoachContextRef) : null,

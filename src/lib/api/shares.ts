@@ -1,16 +1,76 @@
 import { toEnvelope } from '../requests/envelope'
 import { get, post, remove } from '../requests/requests'
+import type { ChatMessage } from './chat'
+import type { DateKey } from '../time'
+import type { TaskTargetValue, TrainSetDetails } from './records'
 
 export type ShareKind = 'activity' | 'calendar' | 'solo_plan' | 'team_plan' | 'conversation'
+
+/** A run as it is shown outside: what the runner didn't choose isn't in it. */
+export interface ActivityShareSnapshot {
+  name?: string
+  activityType?: string
+  /** A day, or the moment of its start */
+  date?: string
+  distanceKm?: number
+  durationSeconds?: number
+  paceSecondsPerKm?: number
+  avgBpm?: number
+  elevationGainMeters?: number
+  avgCadence?: number
+  routePolyline?: string
+  caption?: string
+  ownerName?: string
+  /** The figures to show, in their order */
+  fields?: string[]
+}
+
+export interface SharedCalendarSnapshot {
+  title?: string | null
+  dateFrom: DateKey
+  dateTo: DateKey
+  plans?: (Pick<
+    TrainSetDetails,
+    'name' | 'description' | 'purpose' | 'activityType' | 'paceRange' | 'slot'
+  > & { date: DateKey; target?: TaskTargetValue | null; done?: boolean })[]
+  sessions?: {
+    date: DateKey
+    distanceKm?: number | null
+    durationSeconds?: number | null
+    activityType?: string | null
+    dominantPurpose?: string | null
+  }[]
+}
+
+/** What a link shows to anybody */
+export type PublicShare = {
+  title: string | null
+  createdAt: string | null
+  updatedAt: string | null
+} & (
+  | { kind: 'ACTIVITY'; snapshot: ActivityShareSnapshot }
+  | { kind: 'CALENDAR'; snapshot: SharedCalendarSnapshot }
+  | { kind: 'CONVERSATION'; snapshot: { messages: ChatMessage[] } }
+)
+
+export interface ActivityShareOptions {
+  fields: string[]
+  caption?: string
+  showName: boolean
+  hideRouteEnds: boolean
+}
 
 const linkPath = (token: string) => `/share-links/${encodeURIComponent(token)}`
 
 /** Links that show something to people outside. */
 export const shareApi = {
-  createOrRefresh: async (kind: ShareKind, id: number | string, options: { allowTeamJoin?: boolean } = {}) =>
-    toEnvelope<{ shareToken: string }>(await post(`/shares/${kind}/${id}`, options)),
+  createOrRefresh: async <Snapshot = unknown>(
+    kind: ShareKind,
+    id: number | string,
+    options: { allowTeamJoin?: boolean } | ActivityShareOptions = {},
+  ) => toEnvelope<{ shareToken: string; snapshot?: Snapshot }>(await post(`/shares/${kind}/${id}`, options)),
   disable: async (kind: ShareKind, id: number | string) => toEnvelope(await remove(`/shares/${kind}/${id}`)),
-  getPublic: async (token: string) => toEnvelope(await get(linkPath(token))),
+  getPublic: async (token: string) => toEnvelope<PublicShare>(await get(linkPath(token))),
   /** Whether the viewer can join the shared team plan. */
   planEligibility: (token: string) => get(`${linkPath(token)}/plan-eligibility`),
   joinTeamPlan: (token: string, groupId: string | null, inviteCode: string | null) =>

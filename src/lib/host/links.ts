@@ -54,6 +54,9 @@ export const buildSignupUrl = (teamId: number, messageId: number, code?: string 
 
 export const buildJoinUrl = (code?: string | null) => buildAppUrl('/join', { code: cleanCode(code) })
 
+/** Shows something to anybody who has it. */
+export const buildShareUrl = (token: string) => `${PUBLIC_SITE_ORIGIN}/s/${token}`
+
 export const buildNativeAppUrl = (path: string, query?: Query) =>
   withQuery(`${APP_SCHEME}://app${normalizeAppPath(path)}`, query)
 

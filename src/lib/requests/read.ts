@@ -46,12 +46,15 @@ export function useRead<T>(
     every,
     when = true,
     anew = false,
+    open = false,
   }: {
     /** Milliseconds, or what the last answer makes of them; false rests */
     every?: number | ((answer: T | undefined) => number | false)
     when?: MaybeRefOrGetter<boolean>
     /** Asks whatever is held already; `isFetchedAfterMount` tells whether the answer is here. */
     anew?: boolean
+    /** Without an account, too */
+    open?: boolean
   } = {},
 ) {
   const isShown = useShown()
@@ -59,7 +62,7 @@ export function useRead<T>(
     {
       queryKey: computed(() => [runnerId.value, ...toValue(key)]),
       queryFn: answerOf(load),
-      enabled: computed(() => isShown.value && runnerId.value !== null && toValue(when)),
+      enabled: computed(() => isShown.value && (open || runnerId.value !== null) && toValue(when)),
       staleTime: typeof every === 'number' ? every : Infinity,
       refetchOnMount: anew ? 'always' : true,
       refetchInterval:

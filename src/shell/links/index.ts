@@ -1,10 +1,11 @@
 import { watch } from 'vue'
 import { useUserStore } from '@/lib/account/user'
 import { isNativeApp } from '@/lib/host/native'
+import { shareTokenIn } from '@/sharing/public/token'
 import { holdLink } from './held-link'
 import { uninterrupted } from '../renewal/page-in-use'
 
-/** Links that lead to something else than a view: a vendor's answer, or a binding for the mini-program. */
+/** Links that lead to something else than a view: what somebody shares, a vendor's answer, or a binding for the mini-program. */
 
 const LEADS_ELSEWHERE = /^\/+(bind|app\/+oauth\/.+)\/*$/
 const INVITES = /^\/+app\/+join\/*$/
@@ -17,6 +18,12 @@ export async function arriveByLink(): Promise<boolean> {
     holdLink(location.href)
     // The app stands at its plain address.
     history.replaceState(null, '', '/')
+  }
+  const shared = shareTokenIn(location)
+  if (shared) {
+    const { showShared } = await import('@/sharing/public/start')
+    showShared(shared)
+    return true
   }
   if (isNativeApp() || !LEADS_ELSEWHERE.test(location.pathname)) return false
   const { arrive } = await import('./arrival')

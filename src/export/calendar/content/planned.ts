@@ -48,17 +48,27 @@ function fromCalendar(trainSet: TrainSet, today: DateKey, isDone: boolean): Plan
 const byDay = (a: PlannedTraining, b: PlannedTraining) =>
   a.date.localeCompare(b.date) || Number(a.isAfternoon) - Number(b.isAfternoon)
 
-/** The runner's own sessions, the earliest first, without those that are left out */
+/** The earliest first, without those that are left out */
+export const plannedFrom = (
+  sessions: readonly { trainSet: TrainSet; isDone: boolean }[],
+  today: DateKey,
+): PlannedTraining[] =>
+  sessions
+    .filter(({ trainSet }) => !trainSet.details?.planSkipped)
+    .sort((a, b) => (a.trainSet.ordinal ?? 0) - (b.trainSet.ordinal ?? 0))
+    .map(({ trainSet, isDone }) => fromCalendar(trainSet, today, isDone))
+    .sort(byDay)
+
+/** The runner's own sessions */
 export function plannedTraining(
   { soloTrainSets, trainResults }: ScheduleData,
   today: DateKey,
 ): PlannedTraining[] {
   const done = new Set(trainResults.map(({ trainResult }) => personalTrainSetIdOf(trainResult)))
-  return soloTrainSets
-    .filter(({ details }) => !details?.planSkipped)
-    .sort((a, b) => (a.ordinal ?? 0) - (b.ordinal ?? 0))
-    .map((trainSet) => fromCalendar(trainSet, today, done.has(trainSet.id)))
-    .sort(byDay)
+  return plannedFrom(
+    soloTrainSets.map((trainSet) => ({ trainSet, isDone: done.has(trainSet.id) })),
+    today,
+  )
 }
 
 export const plannedInPlan = (weeks: readonly PlanWeek[]): PlannedTraining[] =>

@@ -8,7 +8,7 @@ import { resolveErrorText } from '@/lib/requests/errors'
 import { changed } from '@/lib/requests/read'
 import { shareApi } from '@/lib/api/shares'
 import { teamApi, type OwnTeam } from '@/lib/api/team'
-import { PUBLIC_SITE_ORIGIN } from '@/lib/host/links'
+import { buildShareUrl } from '@/lib/host/links'
 import { copyText, isInMiniProgram, isNativeApp } from '@/lib/host/native'
 import { randomUuidV4 } from '@/lib/random-uuid'
 import { trackEvent } from '@/lib/telemetry'
@@ -91,7 +91,7 @@ export function useTaking(make: MakeFile, done: () => void) {
       const { data } = unwrapEnvelope(await shareApi.createOrRefresh('calendar', saved.id))
       if (!data?.shareToken) throw new Error('获取链接失败，请重试')
       tell('copy-link', saved.id)
-      return `${PUBLIC_SITE_ORIGIN}/s/${data.shareToken}`
+      return buildShareUrl(data.shareToken)
     })
     if (!made) return
     link.value = made

@@ -1,0 +1,58 @@
+import type { SharedCalendarSnapshot } from '@/lib/api/shares'
+import type { TrainResultItem } from '@/lib/api/records'
+import { buildIsoDuration } from '@/lib/durations'
+import { todayKey } from '@/lib/time'
+import type { TrainingCalendar } from './content/calendar'
+import { doneTraining } from './content/done'
+import { plannedFrom } from './content/planned'
+import { layoutProblem, writePage } from './pages/layouts'
+
+/** Somebody's training as people outside read it: days, names and amounts, without laps. */
+
+const recordOf = (
+  session: NonNullable<SharedCalendarSnapshot['sessions']>[number],
+  place: number,
+): TrainResultItem => ({
+  trainResult: {
+    id: -1 - place,
+    userId: 0,
+    date: session.date,
+    activityType: session.activityType,
+    nativeMetricsJson: { datePrecision: 'DATE_ONLY', activityDate: session.date },
+  },
+  summary: {
+    distance: session.distanceKm,
+    exerciseTime: buildIsoDuration(0, 0, session.durationSeconds ?? 0),
+    dominantPurpose: session.dominantPurpose,
+  },
+})
+
+export function sharedCalendar({
+  title,
+  dateFrom,
+  dateTo,
+  plans = [],
+  sessions = [],
+}: SharedCalendarSnapshot): TrainingCalendar {
+  const today = todayKey()
+  return {
+    title: title ?? '',
+    dateFrom,
+    dateTo,
+    today,
+    done: doneTraining(sessions.map(recordOf)),
+    planned: plannedFrom(
+      plans.map(({ date, target, done, ...details }, id) => ({
+        trainSet: { id, date, details: { ...details, trainTask: { targetValue: target } } },
+        isDone: done === true,
+      })),
+      today,
+    ),
+    paces: [],
+  }
+}
+
+export function sharedCalendarPage(snapshot: SharedCalendarSnapshot, theme: 'light' | 'dark'): string {
+  const layout = layoutProblem('month', snapshot) ? 'summary' : 'month'
+  return writePage(layout, sharedCalendar(snapshot), { theme, style: 'plain' }).page
+}

@@ -1,0 +1,17 @@
+import type { ActivityShareSnapshot } from '@/lib/api/shares'
+
+/** Along a river and back over the other bank, begun on the bridge */
+export const SAMPLE_RUN: ActivityShareSnapshot = {
+  name: '6 × 1000 米',
+  date: '2026-12-23T18:42:00',
+  ownerName: '林越',
+  caption: '六组越跑越快，风也没拦住。',
+  distanceKm: 12.61,
+  durationSeconds: 3644,
+  paceSecondsPerKm: 289,
+  avgBpm: 157,
+  elevationGainMeters: 28,
+  fields: ['distance', 'duration', 'pace', 'heartRate', 'elevation', 'route'],
+  routePolyline:
+    'm}m}DgvkdV^rB\\tB^tB\\tB\\tBZvB\\tBZvBZvBZxBZvBXxBZvB`@pBd@nBh@jBl@dBr@`Bv@~Az@xA~@tAbApAhAlAlAhAdAdAr@bA`@~@L|@Cz@Wv@i@t@{@p@oAn@aBl@sBh@gCf@mC^iCTeCJ_C?{BKwBUqB_@kBk@iBw@cBaA_BkAyAwAuA}AqAaBmAcBiAgBeAiBaAkB{@oBy@qBs@sBq@wBk@yBg@}Bg@}Bk@yBq@wBs@uBw@qB{@oBaAmBcAiBgAiBkAcBqAcBsA_BuAaBsAcBqAiBoAmBmAqBmAuBiAyBiA}BeAaCeAeCcAkCaAmCy@mCk@eC]_COyBCqBJkBXcBd@}At@wA`AoApAiA|AaAdBy@bBk@dB_@bBQbBEbBDbBPbB^bBj@`Bv@bBdA`BpA`BvA~AvA~AvA|AvA|AvAzAvAzAtAxAvAvAvAvAtAtAvAtAtApAvAnAxAfA|AdA|A`A`Bz@bBv@fBr@hBl@jBj@lBd@nB`@rB',
+}

@@ -1,0 +1,85 @@
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import type { TrainResultItem } from '@/lib/api/records'
+import { shareApi, type ActivityShareOptions, type ActivityShareSnapshot } from '@/lib/api/shares'
+import { useWrite } from '@/lib/requests/write'
+import { defaultShareFields, SHARE_CARD_FIELDS } from '../card/model'
+
+/** Which figures the activity has */
+function availableFields({ summary, trainResult }: TrainResultItem): Set<string> {
+  const has: Record<string, unknown> = {
+    heartRate: Number.isFinite(summary?.avgBPM),
+    elevation: Number.isFinite(trainResult.totalElevationGainMeters),
+    cadence: Number.isFinite(summary?.avgCadence),
+    route: summary?.routePolyline,
+  }
+  return new Set(SHARE_CARD_FIELDS.map(({ key }) => key).filter((key) => has[key] ?? true))
+}
+
+const TYPING_PAUSE_MS = 300
+
+/**
+ * What leaves the app of an activity, as the runner chooses it. The service freezes it, and every picture is drawn from
+ * its answer: what isn't there can't be seen.
+ */
+export function useActivityShare(activity: TrainResultItem) {
+  const available = availableFields(activity)
+  const fields = ref(defaultShareFields.filter((key) => available.has(key)))
+  const choices = reactive({ caption: '', showName: false, hideRouteEnds: true })
+
+  /** One figure stays. */
+  function toggleField(key: string) {
+    if (!available.has(key)) return
+    const others = fields.value.filter((field) => field !== key)
+    if (others.length === fields.value.length) fields.value = [...others, key]
+    else if (others.length) fields.value = others
+  }
+
+  const options = computed((): ActivityShareOptions => {
+    const { caption, ...switches } = choices
+    return {
+      fields: SHARE_CARD_FIELDS.map(({ key }) => key).filter((key) => fields.value.includes(key)),
+      ...(caption.trim() && { caption: caption.trim() }),
+      ...switches,
+    }
+  })
+
+  const { write } = useWrite(shareApi.createOrRefresh<ActivityShareSnapshot>, {
+    failed: '生成失败，请重试',
+    texts: { 'share-not-supported': '暂不支持分享此记录' },
+    needsRecord: true,
+  })
+  const snapshot = shallowRef<ActivityShareSnapshot | null>(null)
+  /** What the snapshot was made with */
+  let shown = ''
+  const isSyncing = ref(false)
+  let running: Promise<boolean> | null = null
+
+  /** One request after the other, the last choice last. Answers whether the snapshot is what was chosen. */
+  async function bringUpToDate(): Promise<boolean> {
+    isSyncing.value = true
+    try {
+      while (shown !== JSON.stringify(options.value)) {
+        const wanted = options.value
+        const answer = await write('activity', activity.trainResult.id, wanted)
+        if (!answer?.data?.snapshot) return false
+        snapshot.value = answer.data.snapshot
+        shown = JSON.stringify(wanted)
+      }
+      return true
+    } finally {
+      isSyncing.value = false
+    }
+  }
+  const sync = () =>
+    (running ??= bringUpToDate().finally(() => {
+      running = null
+    }))
+
+  void sync()
+  watch(options, (_now, _before, onCleanup) => {
+    const pause = setTimeout(sync, TYPING_PAUSE_MS)
+    onCleanup(() => clearTimeout(pause))
+  })
+
+  return { available, fields, toggleField, choices, options, snapshot, isSyncing, sync }
+}

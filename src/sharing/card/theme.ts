@@ -1,0 +1,14 @@
+import { ref, watch } from 'vue'
+import { readStored, writeStored } from '@/lib/storage'
+
+export type CardTheme = 'light' | 'dark'
+
+const KEY = 'klvr.share.cardTheme'
+const theme = ref<CardTheme>(readStored(KEY) === 'dark' ? 'dark' : 'light')
+watch(theme, (chosen) => writeStored(KEY, chosen))
+
+/** What a picture of the card has behind it */
+export const SHARE_CARD_BACKGROUNDS: Record<CardTheme, string> = { light: '#ffffff', dark: '#111418' }
+
+/** One choice for all cards of the app */
+export const useShareCardTheme = () => ({ theme })

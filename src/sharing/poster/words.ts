@@ -1,0 +1,38 @@
+import type { ActivityShareCardModel } from '../card/model'
+
+/** What the posters say of a run beside its title and its figures */
+export interface PosterWords {
+  hero: ActivityShareCardModel['stats'][number] | null
+  rest: ActivityShareCardModel['stats']
+  who: string
+  /** 12.23 周三 18:42 */
+  moment: string
+}
+
+export const wordsOf = ({ stats, ownerName, when }: ActivityShareCardModel): PosterWords => ({
+  hero: stats[0] ?? null,
+  rest: stats.slice(1),
+  who: ownerName ?? 'Strivon',
+  moment: when ? [when.short, when.weekday, when.time].filter(Boolean).join(' ') : '',
+})
+
+/** 用时 1:00:44 · 心率 157 bpm */
+export const figuresText = (stats: ActivityShareCardModel['stats']) =>
+  stats.map(({ label, value, unit }) => [label, value, unit].filter(Boolean).join(' ')).join(' · ')
+
+const DIGITS = '〇一二三四五六七八九十'
+/** 二十三 */
+export function inCharacters(number: number): string {
+  const [tens, ones] = [Math.floor(number / 10), number % 10]
+  return `${tens > 1 ? DIGITS[tens] : ''}${tens ? '十' : ''}${ones || !tens ? DIGITS[ones] : ''}`
+}
+
+export const POSTER_STYLES = [
+  { value: 'cover', label: '松绿封面', swatch: '#0c5f58' },
+  { value: 'ticket', label: '票根', swatch: '#e8dfcf' },
+  { value: 'calendar', label: '撕页日历', swatch: '#1c1917' },
+  { value: 'washi', label: '和纸', swatch: '#dfd8ca' },
+  { value: 'wave', label: '青海波', swatch: '#19392b' },
+  { value: 'charm', label: '御守', swatch: '#5c281e' },
+] as const
+export type PosterStyle = (typeof POSTER_STYLES)[number]['value']

@@ -1,0 +1,9 @@
+/** The token of a link that shows something to anybody; null where an address leads into the app. */
+export function shareTokenIn({ pathname, search }: Pick<Location, 'pathname' | 'search'>): string | null {
+  const [, within] = /^\/+(?:s|ai\/share)\/+(?!thought\/)([^/]+)/.exec(pathname) ?? []
+  try {
+    return (within && decodeURIComponent(within)) || new URLSearchParams(search).get('share') || null
+  } catch {
+    return within!
+  }
+}

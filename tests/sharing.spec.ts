@@ -1,0 +1,94 @@
+import { expect, type Page } from '@playwright/test'
+import { arrive, callAs, obstaclesOn, pageElsewhere, test, trainingOf, dayAgo } from './support/journey.ts'
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
+
+/** The token that the service has given to the link that was made last */
+async function tokenOf(page: Page, make: () => Promise<unknown>): Promise<string> {
+  const [answer] = await Promise.all([
+    page.waitForResponse((response) => /\/shares\//.test(response.url()) && response.ok()),
+    make(),
+  ])
+  return (await answer.json()).data.shareToken
+}
+
+test('a run leaves as a picture, and its public page shows no more than was chosen', async ({
+  page,
+  browser,
+}) => {
+  await arrive(page, 'runner')
+  const { trainResults } = await trainingOf(page, 'runner', dayAgo(7), dayAgo(1))
+  const run = trainResults.filter(({ summary }) => summary?.routePolyline).at(-1)!
+  await page.goto(`/#/records/activity/${run.trainResult.id}`)
+  await button(page, '更多操作').tap()
+  const token = await tokenOf(page, () => page.getByRole('menuitem', { name: '分享' }).tap())
+  const dialog = page.getByRole('dialog', { name: '分享训练' })
+  await expect(dialog.getByText(run.trainResult.name!).first()).toBeVisible()
+
+  await dialog.getByRole('tab', { name: /内容/ }).tap()
+  await button(page, '轨迹').tap()
+  await dialog.getByRole('textbox', { name: '一句话' }).fill('<b>风很大</b>')
+  const saved = page.waitForEvent('download')
+  await button(page, '保存图片').tap()
+  expect((await saved).suggestedFilename()).toMatch(/^strivon-run-\d{8}\.png$/)
+  expect(await obstaclesOn(page)).toEqual([])
+
+  const stranger = await pageElsewhere(browser, page)
+  await stranger.goto(`/s/${token}`)
+  await expect(stranger.getByText('<b>风很大</b>')).toBeVisible()
+  await expect(stranger.getByText('配速')).toBeVisible()
+  await expect(stranger.getByText('林越')).toHaveCount(0)
+  await expect(stranger.locator('polyline')).toHaveCount(0)
+  expect(await obstaclesOn(stranger)).toEqual([])
+
+  await callAs(page, 'runner', 'DELETE', `/shares/activity/${run.trainResult.id}`)
+  await stranger.reload()
+  await expect(stranger.getByText('链接无效或已关闭')).toBeVisible()
+  await button(stranger, '返回首页').click()
+  await expect(stranger).toHaveURL(/\/$/)
+})
+
+test('a conversation is read by whoever has its link, until it is closed', async ({
+  page,
+  browser,
+  context,
+}) => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write'])
+  await arrive(page, 'runner', '/#/ai')
+  await page.getByRole('article').first().waitFor()
+  await button(page, '会话操作').tap()
+  const token = await tokenOf(page, () => page.getByRole('menuitem', { name: '复制分享链接' }).tap())
+  await expect(page.getByText('已复制链接')).toBeVisible()
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toMatch(new RegExp(`/s/${token}$`))
+
+  const stranger = await pageElsewhere(browser, page)
+  await stranger.goto(`/s/${token}`)
+  await expect(stranger.getByRole('article').first()).toBeVisible()
+  await expect(stranger.getByRole('textbox')).toHaveCount(0)
+
+  await button(page, '会话操作').tap()
+  await page.getByRole('menuitem', { name: '关闭分享' }).tap()
+  await expect(page.getByText('已关闭分享')).toBeVisible()
+  await stranger.reload()
+  await expect(stranger.getByText('链接无效或已关闭')).toBeVisible()
+})
+
+test('a service that doesn’t answer closes no link', async ({ page }) => {
+  await page.route('**/api/share-links/**', (route) => route.fulfill({ status: 500, body: '' }))
+  await page.goto('/s/some-token')
+  await expect(page.getByText('加载失败')).toBeVisible()
+  await expect(page.getByText('链接无效或已关闭')).toHaveCount(0)
+  await page.unroute('**/api/share-links/**')
+  await button(page, '重试').click()
+  await expect(page.getByText('链接无效或已关闭')).toBeVisible()
+})
+
+test('the coach finds a name for a run', async ({ page }) => {
+  await arrive(page, 'runner')
+  const { trainResults } = await trainingOf(page, 'runner', dayAgo(7), dayAgo(1))
+  await page.goto(`/#/records/activity/${trainResults.at(-1)!.trainResult.id}`)
+  await button(page, '更多操作').tap()
+  await page.getByRole('menuitem', { name: 'AI 起名' }).tap()
+  await expect(page.getByText(/^已起名：/)).toBeVisible()
+  await expect(page.getByRole('heading', { level: 1 })).toContainText('公里')
+})
