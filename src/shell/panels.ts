@@ -15,6 +15,7 @@ import { profilePanel } from '@/profile/open'
 import { apiKeysPanel, securityPanel } from '@/settings/access/open'
 import { settingsPanel } from '@/settings/open'
 import { strengthLogPanel } from '@/strength/log/open'
+import { copiedLinkPanel } from './links/copied-link'
 import { joinTeamPanel } from '@/teams/open'
 
 const aiConsentPanel = definePanel('ai-consent', () => import('./AiConsentDialog.vue'))
@@ -39,4 +40,5 @@ export const PANELS = [
   securityPanel,
   apiKeysPanel,
   aiConsentPanel,
+  copiedLinkPanel,
 ] as readonly Panel[]

@@ -10,8 +10,8 @@ import { holdLink } from './held-link'
 import { followTeamLink, readTeamLink } from './team-links'
 import { readVendorAnswer } from './vendor-answer'
 
-/** Inside the shell links come through the phone: while the app runs, or as the reason why it was opened. */
-async function follow(link: string) {
+/** Leads into the running app wherever the link comes from: through the phone, or from the clipboard. */
+export async function follow(link: string) {
   let address: URL
   try {
     address = nativeUrlToWebUrl(link)

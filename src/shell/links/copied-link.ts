@@ -1,0 +1,34 @@
+import { shallowRef } from 'vue'
+import { PUBLIC_SITE_ORIGIN } from '@/lib/host/links'
+import { isNativeApp, readClipboardText } from '@/lib/host/native'
+import { definePanel } from '@/lib/panels'
+import { runnerId } from '@/lib/session'
+import { consentSettled } from '../consent-state'
+import { createFirstClipboardAccessCheck, createNewLinkDetector, extractShareLink } from '../share-links'
+
+/** A link to something that was shown to the runner, found in the clipboard or to be pasted */
+interface CopiedLink {
+  step: 'offered' | 'paste' | 'guide'
+  link?: string
+}
+export const copiedLinkPanel = definePanel<CopiedLink>('copied-link', () => import('./CopiedLinkDesk.vue'))
+
+const findNew = createNewLinkDetector()
+const isFirstTry = createFirstClipboardAccessCheck()
+const isChecking = shallowRef(false)
+
+/** Phones are looked at by themselves; a browser only when the runner asks, for it would ask her first. */
+export async function checkClipboardForLink({ isAsked = false } = {}) {
+  const userId = runnerId.value
+  if (isChecking.value || userId === null || !consentSettled.value || (!isAsked && !isNativeApp())) return
+  isChecking.value = true
+  const { available, text } = await readClipboardText().catch(() => ({ available: false, text: null }))
+  isChecking.value = false
+  if (runnerId.value !== userId || !consentSettled.value) return
+
+  const copied = text ?? ''
+  const link = isAsked ? extractShareLink(copied) : findNew(copied, PUBLIC_SITE_ORIGIN)
+  if (link) copiedLinkPanel.open({ step: 'offered', link })
+  else if (isAsked) copiedLinkPanel.open({ step: 'paste' })
+  else if (isFirstTry(userId, available)) copiedLinkPanel.open({ step: 'guide' })
+}
