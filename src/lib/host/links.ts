@@ -18,6 +18,9 @@ export const PUBLIC_SITE_ORIGIN: string =
   globalThis.location?.origin ??
   ''
 
+/** As it is printed: strivon.example */
+export const SITE_HOST = urlOf(PUBLIC_SITE_ORIGIN)?.host ?? ''
+
 /** Opens the iPhone app's public test. */
 export const BETA_JOIN_URL: string = import.meta.env.VITE_BETA_JOIN_URL || 'https://testflight.apple.com/'
 

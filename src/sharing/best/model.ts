@@ -1,4 +1,5 @@
 import { todayKey } from '@/lib/time'
+import type { PetAccessory } from '@/ui/coach'
 
 /** A best as its poster tells it; all texts are final. */
 export interface BestPosterModel {
@@ -8,14 +9,26 @@ export interface BestPosterModel {
   distance: string
   time: string
   pace: string
-  /** Both names stand over the same figure: what was gained, or that there was nothing to gain on. */
-  gain: { label: string; value: string }
+  tiles: { label: string; value: string }[]
   journey: string
   bullets: string[]
   chips: string[]
   /** 2026/12/13 */
   date: string
 }
+
+export interface BestPosterProps {
+  model: BestPosterModel
+  accessory: PetAccessory
+  /** Who is on it: Orv 教练 · 秒表 */
+  figure: string
+}
+
+export const BEST_POSTER_STYLES = [
+  { value: 'sage', label: '青竹雅笺' },
+  { value: 'sun', label: '松墨红日' },
+] as const
+export type BestPosterStyle = (typeof BEST_POSTER_STYLES)[number]['value']
 
 const FIRST = '首次纪录'
 const MOST_BULLET = 32
@@ -49,7 +62,11 @@ export function buildPbPosterModel({
     distance: distanceLabel,
     time: timeText,
     pace: paceText,
-    gain: { label: isFirst ? '里程碑' : '较上次提速', value: gain },
+    tiles: [
+      { label: '项目距离', value: distanceLabel },
+      { label: '平均配速', value: paceText },
+      { label: isFirst ? '里程碑' : '较上次提速', value: gain },
+    ],
     journey: journeyText,
     bullets: [
       `${distanceLabel} 用时 ${timeText}（配速 ${paceText}）`,

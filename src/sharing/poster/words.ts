@@ -9,6 +9,13 @@ export interface PosterWords {
   moment: string
 }
 
+export interface PosterProps {
+  model: ActivityShareCardModel
+  words: PosterWords
+  /** What its code opens */
+  link: string
+}
+
 export const wordsOf = ({ stats, ownerName, when }: ActivityShareCardModel): PosterWords => ({
   hero: stats[0] ?? null,
   rest: stats.slice(1),
