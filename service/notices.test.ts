@@ -78,3 +78,34 @@ test('people hear what others did with them, never what they did themselves', as
   })
   expect((await inboxOf(captain)()).filter(({ type }) => type === 'TEAM_PLAN_JOINED')).toEqual([])
 })
+
+test('who leads the team hears that somebody won’t come', async () => {
+  const service = await startOwnService()
+  const [member, captain, admin] = [
+    callsOf(service, 'member'),
+    callsOf(service, 'captain'),
+    callsOf(service, 'admin'),
+  ]
+  const session = { teamId: 501, by: 'captain', members: ['member', 'admin'], date: '2030-01-02' }
+  const { data } = await captain<{ id: number }>('POST', '/sample/team-session', {
+    ...session,
+    name: '绿道慢跑',
+  })
+  const declinedBy = async (call: typeof member) =>
+    (await inboxOf(call)()).filter(
+      ({ type, content }) =>
+        type === 'TEAM_PLAN_DECLINED' && (content as { trainSetId?: number }).trainSetId === data.id,
+    )
+  await member('PUT', `/team/trainset/${data.id}/leave`)
+  for (const keeper of [captain, admin])
+    expect(await declinedBy(keeper)).toMatchObject([
+      { content: { userId: sampleId.member, date: session.date, planName: '绿道慢跑' } },
+    ])
+  // An admin who stays away knows it.
+  await admin('PUT', `/team/trainset/${data.id}/leave`)
+  expect(await Promise.all([captain, admin, member].map(declinedBy))).toMatchObject([
+    { length: 2 },
+    { length: 1 },
+    { length: 0 },
+  ])
+})

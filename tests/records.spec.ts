@@ -164,13 +164,11 @@ test('without network what was loaded stays, and the rest says so', async ({ pag
   await expect(page.getByText('这几周没加载出来')).toHaveCount(0)
 })
 
-test('who comes back after two months finds the last runs below what the team has planned since', async ({
-  page,
-}) => {
+test('who comes back after two months finds the last runs with one press', async ({ page }) => {
   await arrive(page, 'luoyi', '/#/records')
-  const last = page.locator('[data-record^="activity-"]').first()
-  await last.scrollIntoViewIfNeeded()
-  await expect(last).toBeInViewport()
+  await expect(page.getByText('该范围暂无记录或计划')).toBeVisible()
+  await page.getByRole('button', { name: /^上次训练/ }).tap()
+  await expect(page.locator('[data-record^="activity-"]').first()).toBeInViewport()
 })
 
 test('ten years stay a short page', async ({ page }) => {

@@ -106,3 +106,25 @@ test('those who ran together lie over each other on the map, and each run knows 
   await expect(others).toHaveCount(people - 1)
   await expect(page.getByText('本条')).toBeVisible()
 })
+
+test('the coach tells of a mate what is shared, and whoever wants to hears of the next run', async ({
+  page,
+}) => {
+  await page.request.post('/api/sample/coach', { data: { pace: 0 } })
+  await arrive(page, 'runner', overview)
+  await page
+    .getByRole('button', { name: /^查看.*周遥|周遥/ })
+    .first()
+    .click()
+  const his = dialog(page, '周遥')
+  await his.getByRole('button', { name: '取消订阅该成员动态' }).click()
+  await expect(his.getByRole('button', { name: '订阅该成员动态', exact: true })).toBeVisible()
+
+  await his.getByRole('button', { name: '问Orv教练' }).click()
+  const coach = dialog(page, '问Orv教练')
+  await coach.getByRole('button', { name: '最近练得怎么样' }).click()
+  await expect(coach.getByRole('article').last()).toContainText(/周遥这周跑了 \d+ 次/)
+  await page.keyboard.press('Escape')
+  await expect(coach).toBeHidden()
+  await expect(his).toBeVisible()
+})

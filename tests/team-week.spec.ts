@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test'
 import { sampleId } from '../service/people.ts'
 import type { TrainSet } from '../src/lib/api/records.ts'
-import { todayKey } from '../src/lib/time.ts'
+import { shiftDateKey, todayKey } from '../src/lib/time.ts'
 import { arrive, callAs, expect, obstaclesOn, pageElsewhere, test } from './support/journey.ts'
 
 const WEEK = '/#/groups/501/week'
@@ -138,4 +138,65 @@ test('who declines takes it back from their own calendar, and what the captain m
   await openInCalendar(page, '江边慢跑')
   await expect(detail).toContainText('中桥南头')
   await expect(detail.getByRole('region', { name: '参与成员' })).toContainText('2 人')
+})
+
+test('who leads the team looks at some members alone, reads on week after week, and hears who won’t come', async ({
+  page,
+}) => {
+  test.slow()
+  await arrive(page, 'captain', WEEK)
+  await page.getByRole('button', { name: '日历视角：团队' }).click()
+  await page.getByRole('menuitemcheckbox', { name: '自定义' }).click()
+  const choice = page.getByRole('dialog', { name: '自定义分组' })
+  await choice.getByRole('checkbox', { name: '何苗' }).check()
+  await choice.getByRole('button', { name: '应用视角' }).click()
+  await expect(row(page, '四桥长距离')).toContainText('1 人')
+
+  await page.getByRole('button', { name: '怎么看' }).click()
+  await page.getByRole('menuitemcheckbox', { name: '时间线' }).click()
+  const thisWeek = page.getByRole('region', { name: '本周任务' })
+  await expect(thisWeek).toContainText('四桥长距离')
+  expect(await obstaclesOn(page)).toEqual([])
+  await page.getByRole('button', { name: '再往前 4 周' }).click()
+  await expect(page.getByText('已加载近 8 周至未来 2 周')).toBeVisible()
+  await page.reload()
+  await expect(thisWeek).toBeVisible()
+
+  const range = `dateFrom=${todayKey()}&dateTo=${shiftDateKey(todayKey(), 14)}`
+  const { data } = await callAs(page, 'captain', 'GET', `/team/schedule/query?teamId=501&${range}`)
+  const next: TrainSet = data.teamTrainSets.at(-1)
+  await callAs(page, 'hemiao', 'PUT', `/team/trainset/${next.id}/leave`)
+  // Meanwhile it was moved: it is found where it stands now.
+  const moved = { ...next, date: shiftDateKey(next.date, 1) }
+  await callAs(page, 'captain', 'PUT', `/team/schedule/trainset/${next.id}`, moved)
+  await page.goto('/#/home')
+  await page.getByRole('button', { name: /^消息/ }).click()
+  await page
+    .getByRole('dialog', { name: '通知' })
+    .getByRole('button', { name: new RegExp(`何苗 ?不参加.*${next.details!.name}`) })
+    .click()
+  await expect(page.getByRole('dialog', { name: '训练计划详情' })).toContainText(next.details!.name!)
+  await expect(page).toHaveURL(/groups\/501\/week/)
+})
+
+test('a run of one’s own is said to have been the team’s session, in the team’s week', async ({ page }) => {
+  await arrive(page, 'liangdong', WEEK)
+  await callAs(page, 'captain', 'POST', '/team/schedule/trainset', {
+    teamId: 501,
+    date: todayKey(),
+    engagedUsers: [sampleId.liangdong],
+    details: { activityType: 'RUN', name: '江边慢跑', description: '8 公里' },
+  })
+  const run = { activityType: 'RUN', name: '散步变跑步', distanceKm: 8, durationSeconds: 2900 }
+  await callAs(page, 'liangdong', 'POST', '/statistic/train/manual', { ...run, date: `${todayKey()}T00:10` })
+  await page.reload()
+  await page
+    .getByRole('region', { name: '还没连到团队课的训练' })
+    .getByRole('button', { name: /散步变跑步/ })
+    .click()
+  await page
+    .getByRole('dialog', { name: '配对到计划' })
+    .getByRole('button', { name: /江边慢跑/ })
+    .click()
+  await expect(opened(page, /^江边慢跑/).getByRole('button', { name: '梁栋训练预览' })).toBeVisible(POLLED)
 })

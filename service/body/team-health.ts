@@ -4,7 +4,7 @@ import { daysBetween, isDateKey, shiftDateKey } from '../../src/lib/time.ts'
 import { todayOf } from '../people.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
 import { sightOf } from '../sight/sight.ts'
-import { answersToInjuries, type Team } from '../teams/teams.ts'
+import { answersToInjuries, looksAfter, type Team } from '../teams/teams.ts'
 import { groupNameOf } from '../teams/training-groups.ts'
 import type { World } from '../world.ts'
 import { injuriesOf, injuryRecord, type Injury } from './injuries.ts'
@@ -63,7 +63,8 @@ function nextRaceOf(world: World, userId: number) {
 
 export function teamInjuries(world: World, team: Team, viewerId: number): TeamInjuryBoard {
   const memberCount = team.members.size
-  if (!answersToInjuries(team, viewerId))
+  // What an admin answers to is the captain's to say; members read what is shown to all of them.
+  if (looksAfter(team, viewerId) && !answersToInjuries(team, viewerId))
     return { canView: false, sharedMemberCount: 0, memberCount, items: [], recentlyRecovered: [] }
   const sharing = [...team.members.keys()].filter(
     (userId) => userId !== viewerId && sightOf(world, viewerId, userId, [team]).injuries,
@@ -77,7 +78,7 @@ export function teamInjuries(world: World, team: Team, viewerId: number): TeamIn
   const isRecent = ({ userId, recoveredOn }: Injury) =>
     recoveredOn !== null && recoveredOn > shiftDateKey(todayOf(world, userId), -RECENT_DAYS)
   return {
-    canView: true,
+    canView: sharing.length > 0 || looksAfter(team, viewerId),
     sharedMemberCount: sharing.length,
     memberCount,
     items: all.filter(({ status }) => status !== 'RECOVERED').map(boardItem),

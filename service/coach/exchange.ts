@@ -18,6 +18,7 @@ import {
   type Script,
 } from './scripts.ts'
 import { subjectOf } from './subject.ts'
+import { answerOfTeam, ASKS_OF_TEAM } from './teammates.ts'
 import { readTools, type Reading } from './tools.ts'
 
 /** What the coach does and says for one question */
@@ -74,6 +75,8 @@ function planFor(conversation: Conversation, request: Request, glance: Glance): 
   const { script, also } = isPicture ? { script: scriptWithId('picture') } : scriptsFor(question)
   if (form?.then) return { script, question, answers: form.then, told, mayRead: true }
 
+  const ofTeam = contextRef && ASKS_OF_TEAM.test(question) ? answerOfTeam(glance, contextRef) : null
+  if (ofTeam) return { script: scriptWithId('not-yours'), question, answers: [ofTeam], mayRead: true }
   const isAboutOthers =
     (contextRef && !subjectOf(glance.world, glance.userId, contextRef).self) ||
     namesTeammate(glance.world, glance.userId, question)

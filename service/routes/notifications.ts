@@ -2,6 +2,7 @@ import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
 import { inboxOf, noticesOf, notify, readAll } from '../notices.ts'
 import { personNamed } from '../people.ts'
 import { userOf } from '../sessions.ts'
+import { tellOfFollowed } from '../sight/following.ts'
 import { tellOfSession } from '../teams/session-notices.ts'
 import { planForTeam, teamSessionsOf } from '../teams/sessions.ts'
 import { teams } from '../teams/teams.ts'
@@ -21,7 +22,10 @@ const routes: Routes = (api) => {
     return ok(c, { records: notices.slice(start, start + size), total: notices.length })
   })
 
-  api.get('/notification/unread-count', (c) => ok(c, ownNotices(c).filter(({ isRead }) => !isRead).length))
+  api.get('/notification/unread-count', (c) => {
+    tellOfFollowed(c.get('world'), userOf(c))
+    return ok(c, ownNotices(c).filter(({ isRead }) => !isRead).length)
+  })
 
   api.post('/notification/read-all', (c) => {
     fillInboxes(c.get('world'))

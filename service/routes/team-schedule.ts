@@ -1,7 +1,7 @@
 import { isDateKey } from '../../src/lib/time.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
 import { userOf } from '../sessions.ts'
-import { tellOfSession } from '../teams/session-notices.ts'
+import { tellOfDecline, tellOfSession } from '../teams/session-notices.ts'
 import { resultsOfTeam } from '../sight/team-results.ts'
 import { matchedRecords, withProgress } from '../sight/plan-progress.ts'
 import { members, ownTeam } from '../teams/caller.ts'
@@ -93,7 +93,11 @@ const routes: Routes = (api) => {
   )
   api.put(
     `${own}/leave`,
-    ofSession((c, found, userId) => answerTo(c, found, decline(c.get('world'), found.session, userId))),
+    ofSession((c, found, userId) => {
+      const fault = decline(c.get('world'), found.session, userId)
+      if (!fault) tellOfDecline(c.get('world'), found.team, found.session, userId)
+      return answerTo(c, found, fault)
+    }),
   )
   api.put(
     `${own}/group`,

@@ -23,6 +23,8 @@ export interface TeamSession {
   guests: readonly SampleName[]
   /** One for all, or one for each group from the fastest on */
   versions: readonly { group: string | null; members: readonly SampleName[]; session: Session }[]
+  /** What some ran in its place */
+  changed: Partial<Record<SampleName, Session>>
 }
 
 const PLACES: Record<string, { name: string; course: CourseName }> = {
@@ -58,6 +60,10 @@ const ABSENT: Record<string, SampleName[]> = {
 }
 /** 林越 follows a plan of her own. Nobody counts on her, but where it fitted, her run counts. */
 const RUNNER_CAME = ['501 -3:2', '501 -3:6']
+
+const CHANGED: Record<string, Partial<Record<SampleName, { name: string; km: number }>>> = {
+  '501 0:2': { alexander: { name: '慢跑 4 公里', km: 4 } },
+}
 
 const PURPOSES: Partial<Record<SessionKind, [purpose: string, category: string]>> = {
   repeats: ['重复跑', '速度'],
@@ -95,24 +101,35 @@ export const TEAM_SESSIONS = written.map(({ at, kind, teamId, groups, name, text
   const { name: place, course } = PLACES[one.place]!
   const participants = membersOf(teamId).filter((person) => {
     const runner = RUNNERS[person]!
-    return person !== 'runner' && week > -runner.weeks && !ABSENT[key]?.includes(person)
+    const trains = week > -runner.weeks && week <= (runner.until ?? Infinity)
+    return person !== 'runner' && trains && !ABSENT[key]?.includes(person)
   })
   const [purpose, category] = PURPOSES[kind as SessionKind] ?? ['有氧基础', '有氧']
+  const common = { sport: 'RUN' as const, description: text, course, clock }
   const versionOf = (group: string | null, members: readonly SampleName[], number: number) => ({
     group,
     members,
     session: {
+      ...common,
       kind: kind as SessionKind,
-      sport: 'RUN' as const,
       name,
       purpose,
       category,
-      description: text,
       parts: partsOf(amount, number),
-      course,
-      clock,
     },
   })
+  const changed = Object.entries(CHANGED[key] ?? {}).map(([person, { name: ownName, km }]) => [
+    person,
+    {
+      ...common,
+      description: '',
+      kind: 'easy',
+      name: ownName,
+      purpose: '有氧基础',
+      category: '有氧',
+      parts: partsOf({ km: [km] }, 0),
+    },
+  ])
   const isGrouped = ('km' in amount ? amount.km : amount.times).length > 1
   return {
     id: index + 1,
@@ -135,15 +152,17 @@ export const TEAM_SESSIONS = written.map(({ at, kind, teamId, groups, name, text
           ),
         )
       : [versionOf(null, participants, 0)],
+    changed: Object.fromEntries(changed) as TeamSession['changed'],
   } satisfies TeamSession
 })
 
 /** What somebody runs with a team on a day, in their group's version */
 export function runWithTeam(userId: number, week: number, weekday: number) {
-  for (const { id, versions, ...day } of TEAM_SESSIONS) {
+  const isOwn = (person: SampleName) => sampleId[person] === userId
+  for (const { id, versions, changed, ...day } of TEAM_SESSIONS) {
     if (day.week !== week || day.weekday !== weekday) continue
-    const own = versions.find(({ members }) => members.some((person) => sampleId[person] === userId))
-    if (own) return { id, session: own.session }
+    const own = versions.find(({ members }) => members.some(isOwn))
+    if (own) return { id, session: changed[own.members.find(isOwn)!] ?? own.session }
   }
   return null
 }

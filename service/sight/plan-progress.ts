@@ -11,6 +11,7 @@ import { sampleId } from '../people.ts'
 import { dayOf, isRun, kilometresOf, LOAD_BANDS, type Activity } from '../runs/activity.ts'
 import { completionOf } from '../runs/planned.ts'
 import { TEAM_SESSIONS } from '../runs/with-team.ts'
+import { changeOf } from '../teams/changed-sessions.ts'
 import type { Team } from '../teams/teams.ts'
 import { diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
@@ -41,14 +42,18 @@ function progressOf(world: World, viewerId: number, team: Team, session: TrainSe
     const done = doneFor(world, session, userId)
     if (!done.length) return []
     const sight = sightOf(world, viewerId, userId, [team])
+    const changedDetails = changeOf(world, session.id, userId)
     const bands = Object.keys(LOAD_BANDS).map((band, place) => [
       band,
       sumOf(done.map(({ bandLoads }) => bandLoads[place] ?? 0)),
     ])
     return {
       userId,
-      completionPercentage: completionOf(resolveMemberVariant(session, userId).details, done),
-      changedDetails: null,
+      completionPercentage: completionOf(
+        changedDetails ?? resolveMemberVariant(session, userId).details,
+        done,
+      ),
+      changedDetails,
       activityIds: done
         .filter((activity) => seesActivity(sight, activity))
         .map(({ item }) => item.trainResult.id)

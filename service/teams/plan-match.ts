@@ -1,11 +1,14 @@
 import type { ActivityPlanMatch, PlanMatchAction } from '../../src/lib/api/plan-match.ts'
+import { isRecord, trimmedText } from '../../src/lib/checks.ts'
 import { daysBetween } from '../../src/lib/time.ts'
 import { resolveMemberVariant } from '../../src/training/entries/team-plans.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
 import { activityWithId, changeActivity, type Diary } from '../training/diary.ts'
 import { pairWithTeam } from '../training/pairing.ts'
-import { decide, matchOf, MOST_DAYS_APART } from '../training/plan-match.ts'
+import { decide, isOpen, matchOf, MOST_DAYS_APART } from '../training/plan-match.ts'
 import type { World } from '../world.ts'
+import { changeOf, keepChange } from './changed-sessions.ts'
+import { tellOfChange } from './session-notices.ts'
 import { ownTeamSession, takesPartIn } from './sessions.ts'
 
 /** A run may have carried out a team's session, too. */
@@ -16,12 +19,18 @@ export function matchWithTeam(world: World, diary: Diary, activity: Activity): A
   const session = linkedId ? ownTeamSession(world, diary.userId, linkedId)?.session : undefined
   if (!match || !session) return match
   const { id, teamId, date, details } = resolveMemberVariant(session, diary.userId)
+  const plan = { id, teamId, name: details?.name, date, details }
+  const changed = changeOf(world, id, diary.userId)
   return {
     ...match,
     band: 'AUTO',
     basis: date === dayOf(activity) ? 'SAME_DAY' : 'NEARBY_DAY',
     confirmed: true,
-    plan: { id, teamId, name: details?.name, date, details },
+    plan,
+    changed: changed !== null,
+    canChange: changed === null && isOpen(world, diary, activity),
+    originalPlan: changed && plan,
+    changedPlan: changed && { ...plan, name: changed.name, details: changed },
   }
 }
 
@@ -34,6 +43,7 @@ export function decideWithTeam(
 ): string | null {
   const { action, planId, teamId, revision } = said
   const isLinked = Boolean(activity.item.trainResult.correspondingTeamTrainSetId)
+  if (teamId && action === 'CHANGE') return changeForOneself(world, diary, activity, said)
   if (!teamId || action !== 'SELECT') {
     const refusal = decide(world, diary, activity, said)
     const isLetGo = !refusal && isLinked && ['UNPLANNED', 'SELECT'].includes(action)
@@ -47,5 +57,22 @@ export function decideWithTeam(
   if (Math.abs(daysBetween(found.session.date, dayOf(activity))) > MOST_DAYS_APART)
     return 'plan-match-outside-date-window'
   pairWithTeam(diary, planId!, [changeActivity(diary, activity, { markedUnplanned: null })])
+  return null
+}
+
+/** The session as it was really run, once; who leads the team hears of it. */
+function changeForOneself(
+  world: World,
+  { userId }: Diary,
+  activity: Activity,
+  { planId, details }: PlanMatchAction,
+): string | null {
+  const found = planId && ownTeamSession(world, userId, planId)
+  if (!found || activity.item.trainResult.correspondingTeamTrainSetId !== planId)
+    return 'plan-match-invalid-plan'
+  if (changeOf(world, planId, userId)) return 'plan-match-already-changed'
+  if (!isRecord(details)) return 'invalid-request'
+  keepChange(world, planId, userId, details)
+  tellOfChange(world, found.team, found.session, userId, trimmedText(details.name))
   return null
 }

@@ -100,9 +100,11 @@ test('an admin reads injuries as long as the captain lets them; who leaves takes
   const shown = await board()
   const hurt = shown.items.find(({ injury }) => injury.userId === sampleId.member)!
   expect(hurt.injury).toMatchObject({ awaitingResponse: true, canRespond: true })
-  expect(await member<TeamInjuryBoard>('GET', `${TEAM}/injuries`)).toMatchObject({
-    data: { canView: false, items: [] },
-  })
+  // Members read what is shown to the whole team, and leave the answers to others.
+  const { data: seen } = await member<TeamInjuryBoard>('GET', `${TEAM}/injuries`)
+  expect(seen.items.map(({ injury }) => [injury.userId, injury.canRespond])).toEqual([
+    [sampleId.runner, false],
+  ])
 
   const grant = `${TEAM}/health-access/${sampleId.admin}`
   const { data: grants } = await captain<HealthAccessGrant[]>('PUT', `${grant}?allowed=false`)

@@ -35,7 +35,7 @@ const OPEN_DAYS = 30
 
 const daysApart = ({ date }: TrainSet, activity: Activity) => Math.abs(daysBetween(date, dayOf(activity)))
 const isRun = ({ details }: TrainSet) => normalizeSportType(details?.activityType ?? 'RUN') === 'RUN'
-const isOpen = (world: World, { userId }: Diary, activity: Activity) =>
+export const isOpen = (world: World, { userId }: Diary, activity: Activity) =>
   daysBetween(dayOf(activity), todayOf(world, userId)) < OPEN_DAYS
 
 // ---- How well a run and a session fit ----

@@ -1,17 +1,14 @@
 import type { AppNotification } from '@/lib/api/notifications'
-import type { TrainSet } from '@/lib/api/records'
 import { openPage, openView } from '@/lib/navigation'
 import { isDateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
-import { openTeam } from '@/teams/open'
-import { readTraining } from '@/training/reading'
+import { openTeam, openTeamPlan } from '@/teams/open'
 import { readOwnTeams } from '@/training/teams/own-teams'
 import { asksForAnswer, contentOf, idIn, type Content } from './notices/notice'
 
 /** Where a notice leads. What lies over the inbox is shown by it; rooms to come add their way here. */
 export interface Desk {
   showInjury: (injuryId: number) => void
-  showSession: (session: TrainSet) => void
   close: () => void
 }
 type Way = (desk: Desk) => unknown
@@ -25,31 +22,27 @@ const toRun = (content: Content): Way | null => {
   }
 }
 
+const asMember =
+  (teamId: number, open: () => void): Way =>
+  async ({ close }) => {
+    const isMember = (await readOwnTeams()).some(({ id }) => id === teamId)
+    if (!isMember) return toast.info('你已经不在这个团队了')
+    close()
+    open()
+  }
 const toTeam =
   (page?: string) =>
   (content: Content): Way | null => {
     const teamId = idIn(content, 'teamId')
-    if (!teamId) return null
-    return async ({ close }) => {
-      const isMember = (await readOwnTeams()).some(({ id }) => id === teamId)
-      if (!isMember) return toast.info('你已经不在这个团队了')
-      close()
-      openTeam(teamId, page)
-    }
+    return teamId ? asMember(teamId, () => openTeam(teamId, page)) : null
   }
 
-/** Whoever takes part has the session in the own calendar. */
+/** It may have been moved since: the team's week finds it where it stands now. */
 const toSession = (content: Content): Way | null => {
   const { date } = content
-  const id = idIn(content, 'trainSetId')
-  if (!id || !isDateKey(date)) return toTeam()(content)
-  return async ({ close, showSession }) => {
-    const { teamTrainSets } = await readTraining({ dateFrom: date, dateTo: date })
-    const session = teamTrainSets.find((one) => one.id === id)
-    if (!session) return toast.info('这节课已经取消，或者你不再参加了')
-    close()
-    showSession(session)
-  }
+  const [planId, teamId] = [idIn(content, 'trainSetId'), idIn(content, 'teamId')]
+  if (!planId || !teamId || !isDateKey(date)) return toTeam('week')(content)
+  return asMember(teamId, () => openTeamPlan({ teamId, planId, date }))
 }
 
 const toInjury = (content: Content): Way | null => {
@@ -67,7 +60,7 @@ const WAYS: Record<string, (content: Content) => Way | null> = {
   TEAM_PLAN_JOINED: toSession,
   TEAM_PLAN_CHANGED: toSession,
   TRAIN: toSession,
-  TEAM_PLAN_DECLINED: toTeam(),
+  TEAM_PLAN_DECLINED: toSession,
   TEAM_INVITATION: toTeam(),
   TEAM_JOIN_REQUEST: toTeam('members'),
   TEAM_JOINED: toTeam(),

@@ -25,6 +25,11 @@ export interface Panel<Request extends object = object> {
   open: (request?: Request) => void
 }
 
+/** A new object each time somebody asks for a panel */
+export const askedPanel = shallowRef<object | null>(null)
+/** How many were asked for that still have to be loaded */
+export const loadingPanels = ref(0)
+
 export function definePanel<Request extends object>(
   name: string,
   load: () => Promise<{ default: Component }>,
@@ -38,7 +43,10 @@ export function definePanel<Request extends object>(
     request,
     desk: defineAsyncComponent(load),
     open: (wanted) => {
-      request.value = { ...wanted } as Request
+      request.value = askedPanel.value = { ...wanted } as Request
+      loadingPanels.value += 1
+      const arrive = () => void (loadingPanels.value -= 1)
+      load().then(arrive, arrive)
     },
   }
 }

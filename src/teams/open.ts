@@ -1,9 +1,12 @@
+import { shallowRef } from 'vue'
 import { businessCodeOf } from '@/lib/requests/envelope'
 import { changed } from '@/lib/requests/read'
 import { definePanel } from '@/lib/panels'
 import { foundTeamsKey, ownTeamsKey } from '@/lib/api/team'
 import { openView } from '@/lib/navigation'
+import { onAccountChange } from '@/lib/session'
 import { trackEvent } from '@/lib/telemetry'
+import type { DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import { readOwnTeams } from '@/training/teams/own-teams'
 
@@ -18,6 +21,22 @@ export const openJoinByCode = (code?: string) => joinTeamPanel.open({ code })
 /** Without a page it opens where the runner left it. */
 export const openTeam = (teamId: number, page = 'last') => openView('groups', { focus: `${teamId}/${page}` })
 export const openTeamSearch = () => openView('groups', { focus: 'find' })
+
+export interface TeamPlanRef {
+  teamId: number
+  planId: number
+  /** Where it stood when somebody told of it */
+  date: DateKey
+}
+/** A session that the team's week is asked to show */
+export const askedTeamPlan = shallowRef<TeamPlanRef | null>(null)
+onAccountChange(() => {
+  askedTeamPlan.value = null
+})
+export function openTeamPlan(plan: TeamPlanRef) {
+  askedTeamPlan.value = plan
+  openTeam(plan.teamId, 'week')
+}
 
 /** The runner's teams are others now: joined, founded, left or deleted. */
 export const ownTeamsChanged = () =>

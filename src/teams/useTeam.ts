@@ -1,13 +1,16 @@
 import { computed, inject, provide, ref, shallowRef, type ComputedRef, type InjectionKey } from 'vue'
 import { teamApi, teamKey, type OwnTeam, type TeamMember } from '@/lib/api/team'
+import { userRemarkApi, userRemarksKey } from '@/lib/api/people'
 import { personName } from '@/lib/person-name'
 import { businessCodeOf } from '@/lib/requests/envelope'
 import { useRead } from '@/lib/requests/read'
 import { isManager, useTeamMembers } from '@/training/teams/own-teams'
 
-/** A member as whoever looks after the team knows them */
 export interface NamedMember extends TeamMember {
+  /** By those who lead the team, for them alone */
   remark: string | null
+  /** By the runner */
+  ownRemark: string | null
   /** What they are called on the screen */
   shownName: string
 }
@@ -24,19 +27,26 @@ function readTeam(team: () => OwnTeam) {
     () => teamApi.getTeamMemberRemarks(teamId.value),
     { when: leads },
   )
+  const { data: ownRemarks } = useRead(userRemarksKey, userRemarkApi.list)
   const members = computed(() => {
+    const ownRemarkOf = new Map(ownRemarks.value?.map((of) => [of.targetUserId, of.remark]))
     const remarkOf = new Map((leads.value && remarks.value?.map((of) => [of.userId, of.remark])) || [])
     return data.value?.map((member): NamedMember => {
+      const ownRemark = ownRemarkOf.get(member.userId) || null
       const remark = remarkOf.get(member.userId) || null
-      return { ...member, remark, shownName: personName({ ...member, remark }) }
+      const shownName = personName({ ...member, remark: ownRemark ?? remark })
+      return { ...member, ownRemark, remark, shownName }
     })
   })
   /** Whose page lies over the team's */
   const openedMember = shallowRef<number | null>(null)
   /** Which part of the members' page is on show */
   const membersPart = ref<'roster' | 'injury'>('roster')
+  /** Beside the tabs, for what concerns the whole page */
+  const toolsPlace = shallowRef<HTMLElement | null>(null)
   return {
     membersPart,
+    toolsPlace,
     openedMember,
     openMember: (userId: number) => void (openedMember.value = userId),
     team: computed(team),

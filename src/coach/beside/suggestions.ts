@@ -26,6 +26,10 @@ const KNOWLEDGE_ASK_SUGGESTIONS: Suggestions = {
     { label: '比赛日怎么定？', prompt: '距离比赛多久开始排课合适？' },
     { label: '每周练几天合适？', prompt: '多周课表每周练几天，怎么按水平和恢复来定？' },
   ],
+  groups: [
+    { label: '团队间歇怎么分组？', prompt: '能力不同的跑者一起练间歇，怎么分组和定恢复？' },
+    { label: '合跑怎么不互相带快？', prompt: '团队轻松跑怎么控强度，避免互相带快？' },
+  ],
   activity: [
     { label: '这堂课主要刺激什么？', prompt: '怎么从工作段、配速和恢复判断主要生理刺激？' },
     { label: '组间恢复怎么改性质？', prompt: '组间恢复长短和方式怎么改变阈值、摄氧量与重复跑性质？' },
@@ -48,6 +52,10 @@ const PERSONAL_ASK_SUGGESTIONS: Suggestions = {
   plan: [
     { label: '按我情况排几周？', prompt: '结合近期跑量和恢复，到比赛日排几周、每周练几天合适？' },
     { label: '排课还缺什么？', prompt: '按我的档案和近期记录，排课前还缺哪些信息？' },
+  ],
+  groups: [
+    { label: '团队课完成怎样？', prompt: '结合我的记录，看近期团队课完成度与注意点。' },
+    { label: '下次团队课怎么跑？', prompt: '结合当前状态，给下次团队训练执行建议。' },
   ],
   activity: [
     { label: '分析这次训练', prompt: '分析这次课的主要刺激、执行质量与后续影响。' },

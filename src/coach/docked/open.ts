@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { shallowRef } from 'vue'
+import { computed, shallowRef, watch } from 'vue'
 import type { CoachContextRef } from '@/lib/api/chat'
 import type { AskedWith } from '@/lib/navigation'
 import { onAccountChange } from '@/lib/session'
@@ -12,6 +12,8 @@ export interface DockRequest extends AskedWith {
   chatId?: number
   /** Goes at once */
   question?: string
+  /** The panel over the page that shows it */
+  beside?: HTMLElement | null
 }
 
 /** What the coach speaks of beside the page; null while he isn't there */
@@ -26,3 +28,16 @@ export const useDockStore = defineStore('coachDock', () => {
   onAccountChange(close)
   return { request, open, close }
 })
+
+/** On a panel over the page he can be asked about what it shows, and stands beside it as long as it is open. */
+export function useAskingBeside(isOpen: () => boolean) {
+  const dock = useDockStore()
+  const isAsking = computed(() => dock.request?.beside != null)
+  watch(isOpen, (isStill) => isStill || (isAsking.value && dock.close()))
+  function ask({ currentTarget }: Event, wanted: DockRequest) {
+    if (isAsking.value) return dock.close()
+    const beside = (currentTarget as Element).closest<HTMLElement>('[role="dialog"]')
+    dock.open({ ...wanted, beside })
+  }
+  return { isAsking, ask }
+}

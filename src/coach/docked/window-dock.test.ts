@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { windowDock } from './window-dock'
+import { panelDock, windowDock } from './window-dock'
 
 test.each([
   [1440, 16, 'docked', 448],
@@ -10,4 +10,13 @@ test.each([
   [1139, 19, 'sheet', 456],
 ])('a window of %i px with letters of %i px: %s, %i px', (width, rem, mode, dockWidthPx) => {
   expect(windowDock(width, rem)).toEqual({ mode, dockWidthPx })
+})
+
+test.each([
+  [1024, 480, 16, 'docked', 544],
+  [1440, 480, 16, 'docked', 640],
+  [860, 480, 16, 'sheet', 380],
+  [1280, 0, 16, 'sheet', 640],
+])('beside a panel, a window of %i px less its %i px', (width, panel, rem, mode, dockWidthPx) => {
+  expect(panelDock(width, panel, rem)).toEqual({ mode, dockWidthPx })
 })

@@ -1,4 +1,4 @@
-import { useWindowSize } from '@vueuse/core'
+import { useElementSize, useWindowSize } from '@vueuse/core'
 import { computed } from 'vue'
 
 const DOCK_REM = 28
@@ -14,10 +14,29 @@ export function windowDock(windowWidth: number, rem: number) {
   return { mode, dockWidthPx } as const
 }
 
-export function useWindowDock() {
+const LEAST_BESIDE_PANEL_REM = 24
+const WIDEST_BESIDE_PANEL_REM = 40
+
+/** To the left of a panel that lies over the page */
+export function panelDock(windowWidth: number, panelWidth: number, rem: number) {
+  const room = Math.max(0, windowWidth - panelWidth)
+  const hasRoom = panelWidth > 0 && room >= LEAST_BESIDE_PANEL_REM * rem
+  return {
+    mode: hasRoom ? 'docked' : 'sheet',
+    dockWidthPx: Math.min(room, WIDEST_BESIDE_PANEL_REM * rem),
+  } as const
+}
+
+export function useDock(panel: () => HTMLElement | null) {
   const { width } = useWindowSize()
-  const dock = computed(() =>
-    windowDock(width.value, parseFloat(getComputedStyle(document.documentElement).fontSize) || USUAL_REM),
-  )
-  return { mode: computed(() => dock.value.mode), dockWidthPx: computed(() => dock.value.dockWidthPx) }
+  const { width: panelWidth } = useElementSize(panel, undefined, { box: 'border-box' })
+  const dock = computed(() => {
+    const rem = parseFloat(getComputedStyle(document.documentElement).fontSize) || USUAL_REM
+    return panel() ? panelDock(width.value, panelWidth.value, rem) : windowDock(width.value, rem)
+  })
+  return {
+    mode: computed(() => dock.value.mode),
+    dockWidthPx: computed(() => dock.value.dockWidthPx),
+    panelWidthPx: panelWidth,
+  }
 }

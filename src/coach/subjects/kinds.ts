@@ -39,10 +39,26 @@ const KINDS: Record<CoachContextRef['kind'], SubjectKind> = {
     questions: () => ['讲讲这节课的安排思路', '主课配速该跑多少', '按我的情况改一下细节'],
   },
   TEAM: { name: '团队日历', icon: Users, intro: '直接问这个队', placeholder: '问这个队…' },
-  TEAM_PLAN: { name: '关联训练', icon: CalendarDays, intro: '直接问这节课', placeholder: '问这节课…' },
-  TEAM_MEMBER: { name: '关联训练', icon: UserRound, intro: '直接问这位队友', placeholder: '问这位队友…' },
+  TEAM_PLAN: {
+    name: '关联训练',
+    icon: CalendarDays,
+    intro: '直接问这节课',
+    placeholder: '问这节课…',
+    questions: () => ['这节课大家完成得怎么样', '这节课是怎么安排的'],
+  },
+  TEAM_MEMBER: {
+    name: '关联训练',
+    icon: UserRound,
+    intro: '直接问这位队友',
+    placeholder: '问这位队友…',
+    questions: () => ['最近练得怎么样', '这周练了多少'],
+  },
 }
-const OWN = { intro: '直接问自己的训练', placeholder: '问自己的训练…' }
+const OWN = {
+  intro: '直接问自己的训练',
+  placeholder: '问自己的训练…',
+  questions: () => ['我最近练得怎么样', '这周练了多少'],
+}
 const OTHER: SubjectKind = { name: '关联训练', icon: Footprints, intro: '', placeholder: '想问什么' }
 
 /** The service may know more kinds. */

@@ -45,7 +45,9 @@ export function useTeamPlan(
 
   const { data: teams } = useOwnTeams()
   const { data: members } = useTeamMembers(() => teamId)
-  const { data: grouping } = useRead(teamKey(teamId, 'training-groups'), () => trainingGroupApi.view(teamId))
+  const { data: grouping, error: groupingError } = useRead(teamKey(teamId, 'training-groups'), () =>
+    trainingGroupApi.view(teamId),
+  )
   const { data: board } = useRead(teamKey(teamId, 'injuries'), () => injuryApi.teamBoard(teamId))
   const { data: locations } = useRead(teamPlansKey(teamId, 'locations'), () =>
     teamScheduleApi.getTeamPlanLocations(teamId),
@@ -126,9 +128,10 @@ export function useTeamPlan(
     const name = nextGroupName(form.groups)
     if (name && form.groups.length < TEAM_PLAN_GROUP_LIMITS.groups) form.groups.push(newGroup(name))
   }
+  /** Many at once are only those who may run and have no group yet. */
   function assign(groupId: string | null, userIds: readonly number[], onlyFree = false) {
     for (const userId of userIds) {
-      if (onlyFree && form.assignments[userId]) continue
+      if (onlyFree && (form.assignments[userId] || !isFit(userId))) continue
       if (groupId) form.assignments[userId] = groupId
       else delete form.assignments[userId]
     }
@@ -231,6 +234,12 @@ export function useTeamPlan(
     audience,
     ask,
     trainingGroups: computed(() => grouping.value?.groups ?? []),
+    /** Why they aren't here; empty when they are */
+    groupsNote: computed(() => {
+      if (grouping.value) return ''
+      if (!groupingError.value) return '加载分组…'
+      return plan ? '分组未加载，可逐个勾选' : '分组未加载，可先选全队'
+    }),
     locations: computed(() => locations.value ?? []),
     isGrouped,
     activeId,

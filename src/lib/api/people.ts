@@ -9,8 +9,21 @@ export const moderationApi = {
   listBlockedUsers: () => get<{ userId: number; displayName: string }[]>('/users/blocked'),
 }
 
+export interface UserRemark {
+  targetUserId: number
+  remark: string
+}
+export const userRemarksKey = ['user-remarks'] as const
+
 /** What the runner calls others. */
 export const userRemarkApi = {
-  list: () => get('/user/remarks'),
+  list: () => get<UserRemark[] | null>('/user/remarks'),
   update: (userId: number, remark: string) => put(`/user/remarks/${userId}`, { remark }),
+}
+
+/** Whose runs the runner hears of */
+export const followingApi = {
+  getSubscriptionStatus: (userId: number) => get<boolean>(`/subscription/${userId}/status`),
+  subscribeMember: (userId: number) => post(`/subscription/${userId}`),
+  unsubscribeMember: (userId: number) => remove(`/subscription/${userId}`),
 }

@@ -8,6 +8,7 @@ import { setNotificationDigestEnabled } from '@/inbox/digest'
 import { activityPlanMatchApi, type ActivityPlanMatch } from '@/lib/api/plan-match'
 import { trainingReminderPreferencesApi } from '@/lib/api/preferences'
 import type { ViewKey } from '@/lib/navigation'
+import { definePanel } from '@/lib/panels'
 import { queryClient } from '@/lib/requests/read'
 import { isTodayShown } from '@/home/today-shown'
 import { runnerId } from '@/lib/session'
@@ -103,4 +104,20 @@ test('a question that was answered elsewhere makes way by itself', async () => {
   await answer((await pending())[0]!, 'UNPLANNED')
   await vi.advanceTimersByTimeAsync(LOOK_EVERY)
   await expect.poll(dialogText).toBeUndefined()
+})
+
+test('what the runner opens at that moment goes first, however long it takes to load', async () => {
+  await begin()
+  let arrive = () => {}
+  const loading = new Promise<{ default: object }>((resolve) => {
+    arrive = () => resolve({ default: {} })
+  })
+  definePanel('slow', () => loading).open()
+  await vi.advanceTimersByTimeAsync(2 * CALM)
+  expect(dialogText()).toBeUndefined()
+  arrive()
+  await vi.advanceTimersByTimeAsync(CALM / 2)
+  expect(dialogText()).toBeUndefined()
+  await vi.advanceTimersByTimeAsync(CALM)
+  await expect.poll(dialogText).toContain('是这节，连起来')
 })

@@ -1,9 +1,9 @@
-import { onScopeDispose, ref } from 'vue'
+import { onScopeDispose, ref, watch, type WatchSource } from 'vue'
 
 const STIRRING = ['pointerdown', 'pointermove', 'wheel', 'scroll', 'keydown'] as const
 
-/** True while nobody has touched, scrolled or typed for so long. */
-export function useQuiet(ms: number) {
+/** True while nobody has touched, scrolled or typed for so long, nor anything else has stirred. */
+export function useQuiet(ms: number, others: WatchSource[]) {
   const isQuiet = ref(false)
   let timer: ReturnType<typeof setTimeout> | undefined
   function stir() {
@@ -14,6 +14,7 @@ export function useQuiet(ms: number) {
     }, ms)
   }
   stir()
+  watch(others, stir, { flush: 'sync' })
   for (const name of STIRRING) window.addEventListener(name, stir, { capture: true, passive: true })
   onScopeDispose(() => {
     clearTimeout(timer)

@@ -14,6 +14,7 @@ const member = (userId: number, username: string, more: Partial<NamedMember> = {
   groupNickname: null,
   privilege: 'MEMBER',
   remark: null,
+  ownRemark: null,
   ...more,
 })
 const status = (userId: number, more: Partial<MemberStatusEntry> = {}): MemberStatusEntry => ({

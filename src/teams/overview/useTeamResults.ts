@@ -26,6 +26,8 @@ export function useTeamResults(days: () => WeekRange) {
   return {
     /** Undefined until they are here */
     results,
+    /** What the team planned for these days */
+    sessions: computed(() => data.value?.teamTrainSets ?? []),
     totals: computed(() => results.value && teamTotals(results.value)),
     error,
     refetch: () => void refetch(),

@@ -1,31 +1,30 @@
-import { computed, ref } from 'vue'
+import { computed, ref, watch, type Ref } from 'vue'
 import { useToday } from '@/lib/account/clock'
 import { teamPlansKey, teamScheduleApi } from '@/lib/api/team-schedule'
 import { trainingGroupApi } from '@/lib/api/training-groups'
 import { teamKey } from '@/lib/api/team'
 import { useRead } from '@/lib/requests/read'
 import { runnerId } from '@/lib/session'
-import { useStored } from '@/lib/storage'
-import { mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
+import { daysBetween, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
 import { monthGrid, monthOf, shiftMonth } from '@/training/plan/plan-pickers'
 import { useTeam } from '../useTeam'
-import { isAfternoon, seenThrough, weekPlan } from './week-plans'
+import type { Look } from './look'
+import { useWeekPlans, type Lens } from './useWeekPlans'
 
 /** Somebody joins or comes home while the week stands open. */
-const NEWS_MS = 15_000
+export const NEWS_MS = 15_000
 const THURSDAY = 3
 
-export type Lens = 'mine' | 'team' | number
+/** One's own, everybody's, those of members picked by hand, or a training group's by its id */
+type LensKey = 'mine' | 'team' | 'custom' | number
 
 /** A team's week or month: which one is on show, and whose */
-export function useTeamWeek() {
-  const { teamId, leads, members, membersError, refetchMembers } = useTeam()
+export function useTeamWeek(look: Ref<Look>) {
+  const { teamId, leads, membersError, refetchMembers } = useTeam()
   const today = useToday()
   const thisMonday = computed(() => mondayOf(today.value))
+  const span = computed(() => (look.value === 'month' ? 'month' : 'week'))
 
-  const span = useStored<'week' | 'month'>('klvr.team.calendarSpan', (stored) =>
-    stored === 'month' ? 'month' : 'week',
-  )
   /** Weeks and months from now */
   const away = ref({ week: 0, month: 0 })
   const monday = computed(() => shiftDateKey(thisMonday.value, away.value.week * WEEK_LENGTH))
@@ -47,35 +46,29 @@ export function useTeamWeek() {
     { every: NEWS_MS },
   )
 
-  const { data: grouping } = useRead(
+  // ---- Whose ----
+
+  const grouping = useRead(
     () => teamKey(teamId.value, 'training-groups'),
     () => trainingGroupApi.view(teamId.value),
   )
   const groups = computed(() => {
-    const { groups: all = [], myGroupId } = grouping.value ?? {}
+    const { groups: all = [], myGroupId } = grouping.data.value ?? {}
     return leads.value ? all : all.filter(({ id }) => id === myGroupId)
   })
-  const lens = ref<Lens>('team')
-  const seen = computed(() => {
-    if (lens.value === 'team') return null
-    if (lens.value === 'mine') return new Set([runnerId.value!])
-    const group = groups.value.find(({ id }) => id === lens.value)
-    return group ? new Set(group.userIds) : null
+  const lens = ref<LensKey>('team')
+  const chosen = ref<readonly number[]>([])
+  /** A group may be gone, and so may the right to look at some. */
+  watch([leads, groups], () => {
+    const isThere = groups.value.some(({ id }) => id === lens.value)
+    const isFree = lens.value === 'mine' || (lens.value === 'custom' && leads.value)
+    if (!isThere && !isFree) lens.value = 'team'
   })
-
-  const plans = computed(() => {
-    if (!data.value || !members.value) return undefined
-    return data.value.teamTrainSets
-      .flatMap((whole) => {
-        const plan = seenThrough(whole, seen.value, runnerId.value)
-        return plan ? weekPlan(plan, members.value!, today.value, runnerId.value, whole) : []
-      })
-      .sort(
-        (one, other) =>
-          one.plan.date.localeCompare(other.plan.date) ||
-          Number(isAfternoon(one.plan)) - Number(isAfternoon(other.plan)) ||
-          one.plan.id - other.plan.id,
-      )
+  const seen = computed((): Lens | null => {
+    if (lens.value === 'team') return null
+    if (lens.value === 'mine') return { userIds: new Set([runnerId.value!]), isOwn: true }
+    const group = groups.value.find(({ id }) => id === lens.value)
+    return { userIds: new Set(group?.userIds ?? chosen.value), isOwn: false }
   })
 
   return {
@@ -84,20 +77,26 @@ export function useTeamWeek() {
     monday,
     month,
     days,
-    isNow: computed(() => away.value[span.value] === 0),
+    /** 0 for now, less for what is over */
+    away: computed(() => away.value[span.value]),
     /** 0 goes back to now */
     turn(by: -1 | 0 | 1) {
       away.value = { ...away.value, [span.value]: by && away.value[span.value] + by }
     },
     showWeekOf(day: DateKey) {
-      const weeks = (Date.parse(mondayOf(day)) - Date.parse(thisMonday.value)) / (WEEK_LENGTH * 86_400_000)
-      away.value = { ...away.value, week: Math.round(weeks) }
-      span.value = 'week'
+      const week = Math.round(daysBetween(thisMonday.value, mondayOf(day)) / WEEK_LENGTH)
+      away.value = { ...away.value, week }
+      look.value = 'week'
     },
     groups,
+    grouping,
     lens,
+    chosen,
     /** Undefined until they are here */
-    plans,
+    plans: useWeekPlans(
+      () => data.value?.teamTrainSets,
+      () => seen.value,
+    ),
     error: computed(() => error.value ?? membersError.value),
     refetch() {
       if (membersError.value) refetchMembers()

@@ -62,10 +62,21 @@ export function weekPlan(
   }
 }
 
-export const isAfternoon = ({ details }: TrainSet): boolean => {
+const isAfternoon = ({ details }: TrainSet): boolean => {
   const { time } = sessionTimeAndPlace(details)
   return time === '下午' || (/^\d/.test(time ?? '') && time! >= '12:00')
 }
+
+const timeOf = ({ details }: TrainSet) => {
+  const { time } = sessionTimeAndPlace(details)
+  return time && /^\d/.test(time) ? time : ''
+}
+/** By day, half of the day and time */
+export const inOrder = ({ plan: one }: WeekPlan, { plan: other }: WeekPlan): number =>
+  one.date.localeCompare(other.date) ||
+  Number(isAfternoon(one)) - Number(isAfternoon(other)) ||
+  timeOf(one).localeCompare(timeOf(other)) ||
+  one.id - other.id
 
 /** Only what concerns some of the members; without any it is the whole team's. */
 export function seenThrough(plan: TrainSet, lens: ReadonlySet<number> | null, viewerId: number | null) {
@@ -132,6 +143,7 @@ export function reminderText({ progress, entry, when, isAhead }: WeekPlan): stri
 export interface RosterGroup {
   name: string
   /** What it runs */
+  details: TrainSetDetails
   workout: string
   members: readonly MemberOfPlan[]
 }
@@ -148,17 +160,19 @@ export function rosterOf({ plan, progress }: WeekPlan): RosterGroup[] {
         (one.percentage ?? -1) - (other.percentage ?? -1) ||
         byName(one, other),
     )
-  const groups = plan.details?.teamPlanGroups
-  if (!groups) return everybody.length ? [{ name: '', workout: '', members: everybody }] : []
+  const details = plan.details ?? {}
+  const groups = details.teamPlanGroups
+  if (!groups) return everybody.length ? [{ name: '', details, workout: '', members: everybody }] : []
   const groupOf = ({ userId }: MemberOfPlan) => assignedPlanVariant(plan, userId)?.id
   const without = everybody.filter((member) => !groupOf(member))
   return [
-    ...groups.variants.map(({ id, name, details }) => ({
+    ...groups.variants.map(({ id, name, details: own }) => ({
       name,
-      workout: workoutText(details),
+      details: own,
+      workout: workoutText(own),
       members: everybody.filter((member) => groupOf(member) === id),
     })),
-    ...(without.length ? [{ name: '未分组', workout: '', members: without }] : []),
+    ...(without.length ? [{ name: '未分组', details, workout: '', members: without }] : []),
   ]
 }
 

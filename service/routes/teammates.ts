@@ -1,0 +1,49 @@
+import { trimmedText } from '../../src/lib/checks.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { people } from '../people.ts'
+import { userOf } from '../sessions.ts'
+import { follow, follows, unfollow } from '../sight/following.ts'
+import { teamsShared } from '../teams/teams.ts'
+import { worldPart } from '../world.ts'
+
+/** By who has given them */
+const remarks = worldPart('own-remarks', () => new Map<number, Map<number, string>>())
+const LONGEST_REMARK = 50
+
+/** What somebody calls others, and whose training they want to hear of */
+const routes: Routes = (api) => {
+  const ownRemarks = (c: ServiceContext) =>
+    remarks(c.get('world')).get(userOf(c)) ?? new Map<number, string>()
+  api.get('/user/remarks', (c) =>
+    ok(
+      c,
+      [...ownRemarks(c)].map(([targetUserId, remark]) => ({ targetUserId, remark })),
+    ),
+  )
+  api.put('/user/remarks/:userId{[0-9]+}', async (c) => {
+    const targetUserId = Number(c.req.param('userId'))
+    const remark = trimmedText((await c.req.json()).remark)
+    if (!people(c.get('world')).has(targetUserId)) return refuse(c, 'user-not-found')
+    if (remark.length > LONGEST_REMARK) return refuse(c, 'remark-too-long')
+    const own = ownRemarks(c)
+    if (remark) own.set(targetUserId, remark)
+    else own.delete(targetUserId)
+    remarks(c.get('world')).set(userOf(c), own)
+    return ok(c, { targetUserId, remark: remark || null })
+  })
+
+  const followed = '/subscription/:userId{[0-9]+}'
+  const otherIn = (c: ServiceContext) => Number(c.req.param('userId'))
+  api.get(`${followed}/status`, (c) => ok(c, follows(c.get('world'), userOf(c), otherIn(c))))
+  api.post(followed, (c) => {
+    if (!teamsShared(c.get('world'), userOf(c), otherIn(c)).length) return refuse(c, 'not-teammates')
+    follow(c.get('world'), userOf(c), otherIn(c))
+    return ok(c)
+  })
+  api.delete(followed, (c) => {
+    unfollow(c.get('world'), userOf(c), otherIn(c))
+    return ok(c)
+  })
+}
+
+export default routes

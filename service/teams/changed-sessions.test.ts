@@ -1,0 +1,98 @@
+import { expect, test } from 'vitest'
+import type { AppNotification } from '../../src/lib/api/notifications.ts'
+import type { ActivityPlanMatch } from '../../src/lib/api/plan-match.ts'
+import type { TrainResultItem, TrainSet } from '../../src/lib/api/records.ts'
+import { todayKey } from '../../src/lib/time.ts'
+import { startOwnService } from '../../tests/support/own-service.ts'
+import { callsOf } from '../../tests/support/people.ts'
+import { sampleId } from '../people.ts'
+
+const today = todayKey()
+
+async function begin() {
+  const service = await startOwnService()
+  const [hemiao, captain] = [callsOf(service, 'hemiao'), callsOf(service, 'captain')]
+  const { data: session } = await captain<TrainSet>('POST', '/team/schedule/trainset', {
+    teamId: 501,
+    date: today,
+    engagedUsers: [sampleId.hemiao],
+    details: { activityType: 'RUN', name: '间歇', description: '6 × 1000 米' },
+  })
+  const run = {
+    date: `${today}T00:10`,
+    activityType: 'RUN',
+    name: '晨跑',
+    distanceKm: 5,
+    durationSeconds: 1800,
+  }
+  const { data } = await hemiao<TrainResultItem>('POST', '/statistic/train/manual', run)
+  return { hemiao, captain, session, runId: data.trainResult.id }
+}
+
+test('a member writes down once what they ran in place of the team’s session, and its captain hears of it', async () => {
+  const { hemiao, captain, session, runId } = await begin()
+  const path = `/statistic/train/${runId}/plan-match`
+  const say = async (action: string, details?: object) => {
+    const { revision } = (await hemiao<ActivityPlanMatch>('GET', path)).data
+    return hemiao<ActivityPlanMatch>('POST', path, {
+      action,
+      revision,
+      planId: session.id,
+      teamId: 501,
+      details,
+    })
+  }
+  const changed = { activityType: 'RUN', name: '慢跑 5 公里', description: '腿沉' }
+  expect(await say('CHANGE', changed)).toMatchObject({ msg: 'plan-match-invalid-plan' })
+  expect((await say('SELECT')).data).toMatchObject({ changed: false, canChange: true })
+  expect((await say('CHANGE', changed)).data).toMatchObject({
+    changed: true,
+    canChange: false,
+    originalPlan: { name: '间歇' },
+    changedPlan: { name: '慢跑 5 公里' },
+  })
+  expect(await say('CHANGE', changed)).toMatchObject({ msg: 'plan-match-already-changed' })
+
+  const { data } = await captain<{ teamTrainSets: TrainSet[] }>(
+    'GET',
+    `/team/schedule/query?teamId=501&dateFrom=${today}&dateTo=${today}&withPlanProgress=true`,
+  )
+  const [progress] = data.teamTrainSets.find(({ id }) => id === session.id)!.memberProgress!
+  expect(progress).toMatchObject({ userId: sampleId.hemiao, changedDetails: { name: '慢跑 5 公里' } })
+  const inbox = await captain<{ records: AppNotification[] }>('GET', '/notification/list?size=50')
+  expect(inbox.data.records.find(({ type }) => type === 'TEAM_PLAN_CHANGED')).toMatchObject({
+    content: {
+      athleteName: '何苗',
+      originalPlanName: '间歇',
+      planName: '慢跑 5 公里',
+      trainSetId: session.id,
+    },
+  })
+})
+
+test('who follows a teammate hears of each run once, as long as it is shown', async () => {
+  const service = await startOwnService()
+  const [hemiao, liangdong] = [callsOf(service, 'hemiao'), callsOf(service, 'liangdong')]
+  const heard = async () => {
+    await hemiao('GET', '/notification/unread-count')
+    const { data } = await hemiao<{ records: AppNotification[] }>('GET', '/notification/list?size=50')
+    return data.records.filter(({ type }) => type === 'TEAM_ACTIVITY_UPLOADED').length
+  }
+  const run = async (name: string) =>
+    liangdong('POST', '/statistic/train/manual', {
+      date: `${today}T00:10`,
+      activityType: 'RUN',
+      name,
+      distanceKm: 5,
+      durationSeconds: 1800,
+    })
+  const path = `/subscription/${sampleId.liangdong}`
+  expect(await callsOf(service, 'stranger')('POST', path)).toMatchObject({ msg: 'not-teammates' })
+  await hemiao('POST', path)
+  await run('晨跑')
+  expect([await heard(), await heard()]).toEqual([1, 1])
+  await liangdong('PUT', '/user/team-sharing/501', { level: 'NONE' })
+  await run('夜跑')
+  expect(await heard()).toBe(1)
+  expect((await hemiao('GET', `${path}/status`)).data).toBe(true)
+})

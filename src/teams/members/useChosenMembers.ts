@@ -1,0 +1,32 @@
+import { ref } from 'vue'
+import type { NamedMember } from '../useTeam'
+
+/** Members that are picked from the roster, to put them into a training group */
+export function useChosenMembers() {
+  const isChoosing = ref(false)
+  const chosen = ref<readonly number[]>([])
+  const isAssigning = ref(false)
+  return {
+    isChoosing,
+    chosen,
+    isAssigning,
+    begin() {
+      chosen.value = []
+      isChoosing.value = true
+    },
+    end() {
+      isChoosing.value = false
+      chosen.value = []
+    },
+    toggle({ userId }: NamedMember) {
+      const others = chosen.value.filter((id) => id !== userId)
+      chosen.value = others.length < chosen.value.length ? others : [...chosen.value, userId]
+    },
+    /** One alone, without choosing among all */
+    assign({ userId }: NamedMember) {
+      chosen.value = [userId]
+      isAssigning.value = true
+    },
+  }
+}
+export type ChosenMembers = ReturnType<typeof useChosenMembers>

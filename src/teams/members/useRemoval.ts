@@ -1,0 +1,27 @@
+import { ownTeamsKey, teamApi, teamKey } from '@/lib/api/team'
+import { useConfirmDialog } from '@/lib/confirm'
+import { useWrite } from '@/lib/requests/write'
+import { useSectTerms } from '@/training/teams/vocabulary'
+import { useTeam, type NamedMember } from '../useTeam'
+
+/** Sends somebody away, by whoever stands above them */
+export function useRemoval() {
+  const { name } = useSectTerms()
+  const { teamId, isOwner, leads } = useTeam()
+  const { write } = useWrite(teamApi.batchDeleteMembers, {
+    failed: '没移出成功，再试一次',
+    touches: () => [teamKey(teamId.value), ownTeamsKey],
+  })
+  return {
+    mayRemove: ({ privilege }: NamedMember) =>
+      privilege !== 'OWNER' && (isOwner.value || (leads.value && privilege !== 'ADMIN')),
+    async remove({ shownName, userId }: NamedMember) {
+      const isSure = await useConfirmDialog().confirm({
+        title: `把${shownName}移出${name('sect')}？`,
+        description: '移出后无法查看队内计划和讨论，训练记录保留，需重新加入。',
+        variant: 'destructive',
+      })
+      if (isSure) await write(teamId.value, [userId])
+    },
+  }
+}

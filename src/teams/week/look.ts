@@ -1,0 +1,23 @@
+import { computed } from 'vue'
+import { useStored } from '@/lib/storage'
+
+/** How a team's sessions are read: a week or a month at a time, or all in a row */
+export type Look = 'week' | 'month' | 'timeline'
+
+export const LOOKS: readonly { value: Look; name: string }[] = [
+  { value: 'week', name: '日历 · 周' },
+  { value: 'month', name: '日历 · 月' },
+  { value: 'timeline', name: '时间线' },
+]
+
+export function useLook() {
+  const calendar = useStored('klvr.team.calendarMode', (stored) => (stored === 'off' ? 'off' : 'on'))
+  const span = useStored('klvr.team.calendarSpan', (stored) => (stored === 'month' ? 'month' : 'week'))
+  return computed<Look>({
+    get: () => (calendar.value === 'off' ? 'timeline' : span.value),
+    set(wanted) {
+      calendar.value = wanted === 'timeline' ? 'off' : 'on'
+      if (wanted !== 'timeline') span.value = wanted
+    },
+  })
+}

@@ -1,0 +1,82 @@
+import { computed, ref, shallowRef, watch } from 'vue'
+import { useToday } from '@/lib/account/clock'
+import type { TrainSet } from '@/lib/api/records'
+import { teamPlansKey, teamScheduleApi } from '@/lib/api/team-schedule'
+import { useRead } from '@/lib/requests/read'
+import { mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
+import { useTeam } from '../useTeam'
+import { NEWS_MS } from './useTeamWeek'
+import { useWeekPlans } from './useWeekPlans'
+import type { WeekPlan } from './week-plans'
+
+/** Weeks at once; the current one counts as past. */
+export const STEPS = { past: 4, future: 2 }
+export type Side = keyof typeof STEPS
+
+/** A team's sessions week after week, as far as somebody wants to look */
+export function useTeamTimeline() {
+  const { teamId, membersError, refetchMembers } = useTeam()
+  const today = useToday()
+  const thisMonday = computed(() => mondayOf(today.value))
+
+  const wanted = ref({ ...STEPS })
+  const days = computed(() => ({
+    dateFrom: shiftDateKey(thisMonday.value, (1 - wanted.value.past) * WEEK_LENGTH),
+    dateTo: shiftDateKey(thisMonday.value, (wanted.value.future + 1) * WEEK_LENGTH - 1),
+  }))
+  const { data, error, refetch } = useRead(
+    () => teamPlansKey(teamId.value, days.value.dateFrom, days.value.dateTo),
+    () => teamScheduleApi.getTeamCalendarPlans(teamId.value, days.value),
+    { every: NEWS_MS },
+  )
+
+  /** What is here stands while more comes; if it doesn't, the list ends where it did. */
+  const known = shallowRef<{ weeks: typeof STEPS; sessions: readonly TrainSet[] }>()
+  const failed = shallowRef<unknown>(null)
+  watch(
+    [data, error],
+    ([answer, failure]) => {
+      if (answer) known.value = { weeks: wanted.value, sessions: answer.teamTrainSets }
+      else if (failure && known.value) {
+        failed.value = failure
+        wanted.value = known.value.weeks
+      }
+    },
+    { immediate: true },
+  )
+  const isExtending = computed(() => known.value !== undefined && known.value.weeks !== wanted.value)
+  function extend(side: Side) {
+    failed.value = null
+    wanted.value = { ...wanted.value, [side]: wanted.value[side] + STEPS[side] }
+  }
+
+  const plans = useWeekPlans(() => known.value?.sessions)
+  /** The latest week first, its days in their order */
+  const weeks = computed(() => {
+    const byMonday = new Map<DateKey, WeekPlan[]>()
+    for (const plan of plans.value ?? []) {
+      const monday = mondayOf(plan.plan.date)
+      byMonday.set(monday, [...(byMonday.get(monday) ?? []), plan])
+    }
+    return [...byMonday]
+      .map(([monday, own]) => ({ monday, plans: own }))
+      .sort((one, other) => other.monday.localeCompare(one.monday))
+  })
+
+  return {
+    /** Undefined until they are here */
+    plans,
+    thisWeek: computed(() => weeks.value.find(({ monday }) => monday === thisMonday.value)),
+    otherWeeks: computed(() => weeks.value.filter(({ monday }) => monday !== thisMonday.value)),
+    /** How far the list goes */
+    reach: computed(() => known.value?.weeks ?? STEPS),
+    isExtending,
+    extend,
+    error: computed(() => failed.value ?? error.value ?? membersError.value),
+    refetch() {
+      failed.value = null
+      if (membersError.value) refetchMembers()
+      void refetch()
+    },
+  }
+}

@@ -1,0 +1,99 @@
+import { expect, test } from 'vitest'
+import type { TrainSet } from '@/lib/api/records'
+import type { NamedMember } from '../useTeam'
+import {
+  membersNeedingAttention,
+  reminderText,
+  rosterOf,
+  rosterSentence,
+  seenThrough,
+  weekPlan,
+  weekStats,
+} from './week-plans'
+
+const TODAY = '2026-06-05'
+const NAMES = ['高明', '何苗', '安然']
+const members = NAMES.map((username, place) => ({ userId: place + 1, username }) as NamedMember)
+
+const done = (userId: number, completionPercentage: number | null, more = {}) => ({
+  userId,
+  completionPercentage,
+  changedDetails: null,
+  ...more,
+})
+let lastId = 0
+const session = (date: string, more: Partial<TrainSet> = {}): TrainSet => ({
+  id: (lastId += 1),
+  teamId: 9,
+  date,
+  details: { name: '间歇', activityType: 'RUN' },
+  engagedUsers: [1, 2, 3],
+  ...more,
+})
+const planOf = (one: TrainSet) => weekPlan(one, members, TODAY, 1)
+/** Monday to Friday, what 高明 did of each; nobody else came. */
+const weekOf = (...shares: (number | null | undefined)[]) =>
+  shares.map((share, day) =>
+    planOf(
+      session(`2026-06-0${day + 1}`, {
+        engagedUsers: [1],
+        memberProgress: share === undefined ? [] : [done(1, share)],
+      }),
+    ),
+  )
+
+test.each<[shares: (number | null | undefined)[], reasons: string[]]>([
+  [[undefined], []],
+  [[39], ['39 周一 39%']],
+  [[40], []],
+  [[undefined, 100, undefined], ['33 周一、周三没做']],
+  [[undefined, 100, 35, 100, 60], ['59 周一、周三 35% 等 3 次未完成']],
+  // What nobody can tell says nothing, and today isn't over.
+  [[undefined, null, 90, 90, undefined], []],
+])('who trained %j needs a word: %j', (shares, reasons) => {
+  const found = membersNeedingAttention(weekOf(...shares))
+  expect(found.map(({ average, reason }) => `${Math.floor(average!)} ${reason}`)).toEqual(reasons)
+})
+
+test('a week counts what was due: who missed a day that is over, nobody who still has time', () => {
+  const past = planOf(session('2026-06-01', { engagedUsers: [1, 2], memberProgress: [done(1, 100)] }))
+  const ahead = planOf(session('2026-06-07'))
+  expect(weekStats([past, ahead])).toMatchObject({ completion: 50, done: 1, due: 2 })
+  expect(weekStats([ahead])).toMatchObject({ completion: null, due: 0, distanceKm: null })
+  const unknown = planOf(session('2026-06-01', { engagedUsers: [1], memberProgress: [done(1, null)] }))
+  expect(weekStats([unknown]).completion).toBeNull()
+})
+
+test('a session in a sentence, and a word for those who are missing', () => {
+  const some = session('2026-06-03', { memberProgress: [done(1, 100), done(2, 50)] })
+  expect(rosterSentence(planOf(some))).toBe('3 人里 1 人没练，1 人没完成')
+  expect(reminderText(planOf(some))).toBe('@安然 06/03的「间歇」还没看到你们的记录，练了的记得同步一下～')
+  const all = session('2026-06-03', { memberProgress: [done(1, 100), done(2, 90), done(3, null)] })
+  expect(rosterSentence(planOf(all))).toBe('3 人都练了，1 人完成度还看不出')
+  expect(reminderText(planOf(all))).toBe('')
+  expect(rosterSentence(planOf(session('2026-06-07')))).toBe('3 人参加，还没到这天')
+})
+
+test('through a lens a session is only theirs, and with groups it stays for whoever may still choose', () => {
+  const progress = [done(1, 100, { distanceKm: 10, load: 80 }), done(2, 100, { distanceKm: 8, load: 60 })]
+  const one = session('2026-06-03', { memberProgress: progress })
+  expect(seenThrough(one, new Set([2]), 1)).toMatchObject({
+    engagedUsers: [2],
+    matchedTotals: { distanceKm: 8, load: 60 },
+  })
+  const others = session('2026-06-03', { engagedUsers: [1] })
+  expect(seenThrough(others, new Set([2]), 1)).toBeNull()
+  expect(seenThrough({ ...others, engagedUsers: [], declinedUsers: [1] }, new Set([1]), 1)).not.toBeNull()
+
+  const variants = ['快组', '慢组'].map((name) => ({ id: name, name, details: {} }))
+  const grouped = session('2026-06-03', {
+    engagedUsers: [1, 3],
+    details: { name: '间歇', teamPlanGroups: { variants, assignments: { 1: '慢组' } } },
+  })
+  expect(seenThrough(grouped, new Set([2]), 1)).toMatchObject({ engagedUsers: [] })
+  expect(rosterOf(planOf(grouped)).map(({ name, members: own }) => [name, own.length])).toEqual([
+    ['快组', 0],
+    ['慢组', 1],
+    ['未分组', 1],
+  ])
+})
