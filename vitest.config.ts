@@ -2,19 +2,15 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { defineConfig } from 'vitest/config'
 import vite from './vite.config.ts'
 
-/** What a test mentions that needs a page around it; the words "needs a page" do as well, and in `service` only they. */
-const PAGE_WORDS =
-  /test-utils|tests\/support|\b(document|window|navigator|location|history|localStorage|sessionStorage|fetch|File|Blob)\b|Event\(|stubGlobal|resetModules|setSystemTime|useFakeTimers|vi\.mock/
-
 const tests = ['src', 'service', 'scripts'].flatMap((room) =>
   readdirSync(room, { recursive: true, encoding: 'utf8' })
     .filter((file) => file.endsWith('.test.ts'))
     .map((file) => `${room}/${file}`),
 )
-function needsPage(file: string) {
-  const text = readFileSync(file, 'utf8')
-  return text.includes('needs a page') || (!file.startsWith('service/') && PAGE_WORDS.test(text))
-}
+/** Whoever mounts something or signs a page in has one around it; any other test asks for it in its first line. */
+const NEEDS_PAGE =
+  /^\/\/ @vitest-environment happy-dom$|from '(@vue\/test-utils|.*tests\/support\/(client|picture|requests|service)(\.ts)?)'/m
+const needsPage = (file: string) => NEEDS_PAGE.test(readFileSync(file, 'utf8'))
 
 const common = {
   restoreMocks: true,

@@ -142,7 +142,7 @@ for (const colorScheme of ['light', 'dark'] as const) {
     test.slow()
     await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
     await arrive(page, 'runner', '/#/records')
-    for (const name of [/^\d+ × \d+ 米$/, /^有氧跑$/, /^力量$/]) {
+    for (const name of [/^\d+ × \d+ 米$/, /^有氧跑$/, /^下肢力量$/]) {
       const run = await latestRun(page, 'runner', name)
       await page.goto(`/#/records/activity/${run.id}`)
       await expect(page.getByRole('heading', { level: 1 })).toContainText(run.name!)

@@ -93,7 +93,6 @@ test('a repeat less in the calendar is one less in the plan, and what the plan g
   await day(page, date)
     .getByRole('button', { name: /^计划.* × / })
     .tap()
-  await press(page, '这天练不了？')
   expect(await obstaclesOn(page)).toEqual([])
   await press(page, '少一组')
   await expect(notice(page, `改成 ${count - 1} 组了`)).toBeVisible()

@@ -129,11 +129,9 @@ test('what a phone could not send before it went dark is sent at its next start'
   const again = await context.newPage()
   const beside = await context.newPage()
   await Promise.all([again.goto('/'), beside.goto('/#/records')])
-  await expect
-    .poll(() => records(again))
-    .toContainEqual(expect.objectContaining({ title: '力量', totalSets: 1 }))
+  await expect.poll(() => records(again)).toContainEqual(expect.objectContaining({ totalSets: 1 }))
   await expect(form(again)).toBeHidden()
   await openStrength(beside)
-  await expect(beside.getByRole('button', { name: /^力量 .* 1 组/ })).toHaveCount(1)
+  await expect(beside.getByRole('button', { name: / 力量 · 1 组/ })).toHaveCount(1)
   await expect(unsent(beside)).toBeHidden()
 })

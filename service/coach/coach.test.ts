@@ -67,7 +67,8 @@ test('he asks once whether he may look, then answers the waiting question with t
   const { data } = await call<ScheduleData>('GET', `/schedule/query?dateFrom=${dateFrom}&dateTo=${dateTo}`)
   const runs = data.trainResults.filter(isRun)
   const km = sumOf(runs.map((run) => activityEntryFromRecord(run).distanceKm ?? 0))
-  expect(text).toContain(`今年跑了 ${Math.round(km)} 公里，${runs.length} 次`)
+  const told = runs.length ? `今年跑了 ${Math.round(km)} 公里，${runs.length} 次` : '今年还没有记录'
+  expect(text).toContain(told)
 
   const kept = await messages()
   expect(kept.filter(({ role }) => role === 'USER').map(({ content }) => content)).toEqual([

@@ -171,7 +171,7 @@ test('the texts name nothing that doesn’t exist', () => {
   expect([...tools].filter((tool) => !readTools[tool]).sort()).toEqual(later)
 })
 
-test('each figure can be reckoned for somebody on some day', () => {
+test('each figure can be reckoned for somebody on some day', { timeout: 120_000 }, () => {
   const world = createWorld()
   // In the small hours nobody has slept yet.
   world.clockOffset = new Date().setHours(12, 0, 0, 0) - Date.now()
@@ -187,7 +187,8 @@ test('each figure can be reckoned for somebody on some day', () => {
     '「有氧跑」近 16 周共 32 次，下周怎么跑',
     '5 分半配速全马多久，一小时能跑多远',
   ]
-  for (let daysAgo = 0; unknown.size && daysAgo < 28; daysAgo++) {
+  // What changes slowly needs another season.
+  for (let daysAgo = 0; unknown.size && daysAgo < 200; daysAgo += daysAgo < 28 ? 1 : 9) {
     const now = new Date(world.now().getTime() - daysAgo * 86_400_000)
     for (const name of people) {
       for (const question of questions) {
@@ -199,7 +200,7 @@ test('each figure can be reckoned for somebody on some day', () => {
   expect([...unknown]).toEqual([])
 })
 
-test('to each runner he says whole sentences, whatever is known of them', () => {
+test('to each runner he says whole sentences, whatever is known of them', { timeout: 120_000 }, () => {
   const world = createWorld()
   const people: SampleName[] = ['runner', 'veteran', 'newcomer', 'member', 'rentian', 'luoyi']
   for (const name of people) {

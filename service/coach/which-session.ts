@@ -47,7 +47,7 @@ const KINDS: [asked: RegExp, name: RegExp][] = [
   [/节奏|阈值|乳酸/, /节奏|阈值|乳酸/],
   [/强度课/, /×|节奏|阈值|乳酸|坡/],
   [/慢跑|恢复跑|轻松跑|有氧跑/, /慢跑|恢复|轻松|有氧/],
-  [/力量/, /力量/],
+  [/力量/, /力量|下肢|臀腿/],
 ]
 
 /** By their name, their kind on the days that it names, these days, or their kind: the first that leads anywhere */

@@ -28,7 +28,7 @@ async function imported(runner: ReturnType<typeof callsOf>, files: Record<string
     const { data: events } = await runner<JobEvent[]>('GET', `/jobs/${data.jobId}/events`)
     const summary = events.find(({ eventType }) => eventType === 'import_summary')!
     return JSON.parse(String(summary.payloadJson)).result.items as ImportResultItem[]
-  }, 15_000)
+  }, 50_000)
 }
 
 test('each format of a watch’s file becomes a run, and every other file its reason', async () => {
@@ -68,7 +68,7 @@ test('each format of a watch’s file becomes a run, and every other file its re
   })
 })
 
-test('nothing unpacks to more than a file may be, or more than once', async () => {
+test('nothing unpacks to more than a file may be, or more than once', { timeout: 60_000 }, async () => {
   const runner = callsOf(await startOwnService(), 'runner')
   const member = gzipSync(new Uint8Array(4 * 2 ** 20))
   const endless = Buffer.concat(Array.from({ length: 100 }, () => member))

@@ -1,11 +1,11 @@
 import type { PlanDayProfile } from '../../src/lib/api/generated-plans.ts'
+import { clamp } from '../../src/lib/checks.ts'
 import { daysBetween, weekdayIndex, type DateKey } from '../../src/lib/time.ts'
 import { USUAL_DAYS } from '../../src/plans/request/day-matrix.ts'
 import { lineThrough } from '../fitness.ts'
 import type { Frame, Week } from './frame.ts'
 import { isNarrow } from './places.ts'
 import type { PlanRequest, PlanSession } from './records.ts'
-import { clamp } from './texts.ts'
 
 /** Which day of a week is for what */
 

@@ -1,4 +1,4 @@
-import { sumOf } from '../../src/lib/checks.ts'
+import { clamp, sumOf } from '../../src/lib/checks.ts'
 import { WORK } from './aims.ts'
 import type { Frame } from './frame.ts'
 import type { PlanSegment } from './records.ts'
@@ -15,7 +15,7 @@ import {
   runOf,
   stretch,
 } from './runs.ts'
-import { clamp, roundTo } from './texts.ts'
+import { roundTo } from './texts.ts'
 import { KINDS, type Kind } from './words.ts'
 
 /** Repeats: as many, as long and as fast as the runner has grown to */

@@ -2,7 +2,6 @@ import { formatClock } from '../../src/lib/durations.ts'
 import { paceClockText } from '../../src/training/quantities.ts'
 import type { Range } from './records.ts'
 
-export const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
 export const roundTo = (value: number, step: number) => Number((Math.round(value / step) * step).toFixed(2))
 export const paceMarks = (range?: Range) =>
   range ? `${paceClockText(range.fast)}–${paceClockText(range.slow)}` : '自己的体感'

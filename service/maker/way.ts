@@ -1,10 +1,10 @@
+import { clamp } from '../../src/lib/checks.ts'
 import { daysBetween, shiftDateKey } from '../../src/lib/time.ts'
 import { lineThrough } from '../fitness.ts'
 import type { Aim, Phase } from './aims.ts'
 import { weekdayOf } from './days.ts'
 import type { Course, Frame } from './frame.ts'
 import type { Arc, PlanRequest, Runner } from './records.ts'
-import { clamp } from './texts.ts'
 
 /** The whole way to a race or goal: weeks, phases, lighter weeks, kilometres */
 

@@ -139,7 +139,7 @@ export function runnable(planned: PlanSession, threshold: number): Session {
   return {
     kind: isStrength ? 'strength' : (WORDS[purpose]?.kind ?? 'intervals'),
     sport: isStrength ? 'STRENGTH' : (activityType as 'RUN'),
-    name: activityType === 'STRENGTH' ? '力量' : nameOf(planned),
+    name: nameOf(planned),
     purpose,
     description: coachIntent ?? task?.focus ?? null,
     category: CATEGORIES[zone ?? ''] ?? null,

@@ -271,14 +271,17 @@ const catalogue = {
       parts: [work(PARK_RACE_METRES, raceEffortOver(PARK_RACE_METRES, threshold))],
       course: 'park',
     }),
-  strength: ({ week }) => ({
-    sport: 'STRENGTH',
-    name: '力量',
-    ...takeTurns(STRENGTH_PROGRAMMES, week),
-    description: null,
-    category: null,
-    parts: [{ role: 'WORK', effort: 0.4, seconds: STRENGTH_MINUTES * 60 }],
-  }),
+  strength({ week }) {
+    const programme = takeTurns(STRENGTH_PROGRAMMES, week)
+    return {
+      sport: 'STRENGTH',
+      name: programme.purpose,
+      ...programme,
+      description: null,
+      category: null,
+      parts: [{ role: 'WORK', effort: 0.4, seconds: STRENGTH_MINUTES * 60 }],
+    }
+  },
   ultra: () =>
     run({
       name: '西岭越野 75 公里',

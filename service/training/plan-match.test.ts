@@ -90,7 +90,7 @@ test('a session is changed once, and stays as it was planned', async () => {
 test.each<[string, (diary: Diary, sessionId: number) => Partial<PlanMatchAction>]>([
   ['plan-match-stale', (_, planId) => ({ action: 'CONFIRM', planId, revision: 'of yesterday' })],
   ['plan-match-invalid-plan', () => ({ action: 'SELECT', planId: 7 })],
-  ['plan-match-invalid-plan', (diary) => ({ action: 'SELECT', planId: nextSession(diary, '力量').id })],
+  ['plan-match-invalid-plan', (diary) => ({ action: 'SELECT', planId: nextSession(diary, '下肢力量').id })],
   ['plan-match-invalid-plan', (_, planId) => ({ action: 'SELECT', planId, teamId: 3 })],
   [
     'plan-match-invalid-plan',

@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest'
 import '../../service/fake-host.ts'
 import { saveFile, savePicture, shareFile } from './hand-over'

@@ -112,16 +112,15 @@ export interface AskedWith {
   quoted?: QuotedSource
 }
 
-interface CoachQuestion extends AskedWith {
-  question: string
+interface AskedAbout extends AskedWith {
   about?: CoachContextRef
   /** What it is called; an activity is known by its own name. */
   label?: string
 }
-export const askedCoach = shallowRef<CoachQuestion | null>(null)
+export const askedCoach = shallowRef<({ question: string } & AskedAbout) | null>(null)
 /** The coach answers at once, beside what is on the screen. */
-export function askCoach(question: string, about?: CoachContextRef, label?: string, asked?: AskedWith) {
-  askedCoach.value = { question, about, label, ...asked }
+export function askCoach(question: string, asked?: AskedAbout) {
+  askedCoach.value = { question, ...asked }
 }
 
 export const requestedPage = shallowRef<PageRequest | null>(null)

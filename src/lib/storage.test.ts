@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 import { nextTick, ref, watchEffect } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { readStored, useStored, writeStored } from './storage'

@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest'
 import { watchWriting } from './renewal/page-in-use'
 import { installStaleChunkReload, reloadOnStaleChunk } from './stale-chunk'

@@ -1,3 +1,4 @@
+import { clamp } from '@/lib/checks'
 import {
   normalizeThresholdState,
   readPaceAnchors,
@@ -31,8 +32,6 @@ export interface BandPosition
 }
 
 export type ThresholdPosition = PlainPosition | BandPosition
-
-const clamp = (value: number, min: number, max: number) => Math.max(min, Math.min(max, value))
 
 /** 快 4 秒, 慢 2 秒 */
 const differenceText = (faster: number, middle = '') =>

@@ -66,7 +66,7 @@ test.each([
     map: true,
   },
   {
-    name: '力量',
+    name: '下肢力量',
     shown: ['时长', '平均心率', '原计划目标', '这是原计划的组数，不是这次完成的', '卡路里'],
     hidden: ['距离', '运动时间', '配速', '训练完成', '累计上升'],
     map: false,
@@ -126,7 +126,7 @@ test('an activity that was deleted elsewhere says so and leads back', async () =
 })
 
 test('photos: a wrong file is refused and can be replaced, and one is deleted only after a question', async () => {
-  const { page, activityId, call } = await open('力量')
+  const { page, activityId, call } = await open('下肢力量')
   const stored = async () =>
     (await call<{ content: TrainProof[] }>('GET', `/statistic/train/${activityId}/proofs`)).data.content
   const inDialog = <T extends Element>(selector: string) =>

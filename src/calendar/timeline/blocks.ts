@@ -1,3 +1,4 @@
+import { clamp } from '@/lib/checks'
 import { isDone, type CalendarSession } from '@/training/days/sessions'
 
 /** A day's sessions along the clock, in lanes where they overlap. */
@@ -20,7 +21,7 @@ const SHORTEST = { done: 120, planned: 180 }
 const MINUTES_PER_KM = 6
 const USUAL_START = { morning: 8 * 60, afternoon: 18 * 60, done: 7 * 60 }
 
-const clamp = (minute: number) => Math.min(DAY_END, Math.max(DAY_START, minute))
+const inDay = (minute: number) => clamp(minute, DAY_START, DAY_END)
 
 /** Where a minute lies between the edges, in per cent */
 export const placeOfMinute = (minute: number): number => ((minute - DAY_START) / (DAY_END - DAY_START)) * 100
@@ -39,8 +40,8 @@ function minutesOf(session: CalendarSession): number {
 
 function spanOf(session: CalendarSession): Omit<TimelineBlock, 'lane' | 'freeUntil'> {
   const shortest = SHORTEST[session.kind]
-  const start = clamp(startOf(session))
-  const end = clamp(start + Math.max(minutesOf(session), shortest))
+  const start = inDay(startOf(session))
+  const end = inDay(start + Math.max(minutesOf(session), shortest))
   // Late in the evening it grows towards the morning.
   return { session, start: Math.min(start, end - shortest), end }
 }

@@ -1,5 +1,6 @@
 import { useEventListener, useResizeObserver } from '@vueuse/core'
-import { onMounted, onScopeDispose, ref, shallowRef, type Ref } from 'vue'
+import { onMounted, onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
+import { useReadCount } from '@/lib/requests/read'
 import { floatingViewportBounds, type Bounds } from './geometry'
 
 const REST_MS = 250
@@ -10,7 +11,11 @@ const rectOf = (selector: string) => {
 }
 
 /** The part of the screen that is free for the coach; `safeArea` fills what the device leaves of it. */
-export function useFreeScreen(safeArea: Readonly<Ref<HTMLElement | null>>, onRest: () => void) {
+export function useFreeScreen(
+  safeArea: Readonly<Ref<HTMLElement | null>>,
+  /** `isMoved`: the page has another place or size; else something on it was pressed. */
+  onRest: (isMoved: boolean) => void,
+) {
   const bounds = shallowRef<Bounds>({ top: 0, bottom: innerHeight, left: 0, right: innerWidth })
   function measure() {
     const safe = safeArea.value?.getBoundingClientRect()
@@ -32,23 +37,37 @@ export function useFreeScreen(safeArea: Readonly<Ref<HTMLElement | null>>, onRes
   /** Scrolling costs nothing: only afterwards is the page looked at. */
   const isScrolling = ref(false)
   let timer: ReturnType<typeof setTimeout> | undefined
-  function rest() {
+  let isMoved = false
+  function look() {
     isScrolling.value = false
     measure()
-    onRest()
+    onRest(isMoved)
+    isMoved = false
+  }
+  function lookSoon() {
+    clearTimeout(timer)
+    timer = setTimeout(look, REST_MS)
+  }
+  function rest() {
+    isMoved = true
+    look()
   }
   function restSoon() {
-    clearTimeout(timer)
-    timer = setTimeout(rest, REST_MS)
+    isMoved = true
+    lookSoon()
   }
   function onScroll() {
     isScrolling.value = true
     restSoon()
   }
   useEventListener(window, 'scroll', onScroll, { passive: true })
-  useEventListener(window, ['resize', 'click'], restSoon, { passive: true })
+  useEventListener(window, 'resize', restSoon, { passive: true })
+  useEventListener(window, 'click', lookSoon, { passive: true })
   useEventListener(window.visualViewport, 'resize', measure)
   useResizeObserver(document.body, restSoon)
+  // A page shorter than the screen fills up without growing.
+  const reading = useReadCount()
+  watch(reading, (count) => count || lookSoon())
   onMounted(rest)
   onScopeDispose(() => clearTimeout(timer))
 

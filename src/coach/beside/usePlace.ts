@@ -2,7 +2,7 @@ import { computed, effectScope, shallowRef, watch, type Ref } from 'vue'
 import { isPageCovered } from '@/lib/host/layers'
 import { isNativeApp } from '@/lib/host/native'
 import { clampBubblePosition, MARGIN, type Point } from './geometry'
-import { findStand, LEAST_ROOM, type Stand } from './standing'
+import { canStay, findNotePlace, findStand, LEAST_ROOM, type Stand } from './standing'
 import { useAiFloatingStore } from './store'
 import { useDragging } from './useDragging'
 import type { useFlights } from './useFlights'
@@ -16,10 +16,13 @@ type Side = 'left' | 'right'
 export function usePlace({
   safeArea,
   isShown,
+  speaks,
   mayFly,
 }: {
   safeArea: Readonly<Ref<HTMLElement | null>>
   isShown: () => boolean
+  /** He has a note. */
+  speaks: () => boolean
   mayFly: () => boolean
 }) {
   const [size, height] = isNativeApp() ? [56, 70] : [72, 90]
@@ -30,14 +33,25 @@ export function usePlace({
   /** Where he flew to by himself; else he stands where the runner has put him, or where there is room. */
   const landed = shallowRef<{ side: Side; bottom: number } | null>(null)
   const stand = shallowRef<Stand>({ bottom: innerHeight - FROM_BELOW, room: LEAST_ROOM, isOnLine: false })
+  const noteAt = shallowRef<'above' | 'beside' | null>(null)
   const standsByHimself = computed(() => landed.value !== null || store.position === null)
 
-  const { bounds, isScrolling, rest } = useFreeScreen(safeArea, () => {
-    if (!standsByHimself.value || !isShown() || isPageCovered()) return
-    const { side, bottom } = landed.value ?? { side: 'right', bottom: innerHeight - FROM_BELOW }
-    const lowest = Math.min(bottom, bounds.value.bottom - MARGIN)
-    stand.value = findStand(side, lowest, height, bounds.value)
+  const { bounds, isScrolling, rest } = useFreeScreen(safeArea, (isMoved) => {
+    if (!isShown() || isPageCovered()) return
+    if (standsByHimself.value) {
+      const { side, bottom } = landed.value ?? { side: 'right', bottom: innerHeight - FROM_BELOW }
+      const lowest = Math.min(bottom, bounds.value.bottom - MARGIN)
+      if (isMoved || !canStay(side, stand.value, height, bounds.value))
+        stand.value = findStand(side, lowest, height, bounds.value)
+    }
+    noteAt.value = speaks() ? findNotePlace(side.value, bodyAt(at.value)) : null
   })
+  // What came meanwhile is under a dialog, too.
+  watch(isPageCovered, (isCovered) => isCovered || rest())
+  const bodyAt = ({ x, y }: Point) => {
+    const bottom = y + size / 2
+    return { left: x - size / 2, right: x + size / 2, top: bottom - height, bottom }
+  }
 
   const clamp = (point: Point) => clampBubblePosition(point, bounds.value, size, height - size / 2)
   const atEdge = (side: Side) =>
@@ -109,6 +123,7 @@ export function usePlace({
       at: at.value,
       side: side.value,
       rests: rests.value,
+      noteAt: noteAt.value,
       room: standsByHimself.value ? (isScrolling.value ? LEAST_ROOM : stand.value.room) : null,
       facing: orbitFacing.value ?? flying.value?.facing ?? (side.value === 'left' ? 'right' : 'left'),
       isOnLine: standsByHimself.value && stand.value.isOnLine,

@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 import readExcelFile from 'read-excel-file/node'
 import { expect, test } from 'vitest'
 import { activity, plan, today } from '@/training/test-records'

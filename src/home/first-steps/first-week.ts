@@ -12,6 +12,6 @@ export const useFirstPlan = ({ today, week }: Week) =>
     const words = '帮我排一周'
     return {
       action: words,
-      open: () => askCoach(weeklyPlanPrompt(week.value), undefined, undefined, { words }),
+      open: () => askCoach(weeklyPlanPrompt(week.value), { words }),
     }
   })

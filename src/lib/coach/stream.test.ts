@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
 import type { ChatTurnRequest } from '@/lib/api/chat-stream'
 import { chatStream } from './stream'

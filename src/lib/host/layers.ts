@@ -25,11 +25,13 @@ const lockedBodyStyles = [
 ] as const
 const lockedHtmlStyles = ['overscrollBehavior', 'overflowY'] as const
 let scrollLocks = 0
+const isScrollLocked = ref(false)
 let savedScroll: SavedScroll | null = null
 
 export function lockBodyScroll() {
   if (typeof window === 'undefined') return
   scrollLocks += 1
+  isScrollLocked.value = true
   if (scrollLocks > 1) return
   const { body, documentElement: html } = document
   const scrollBarWidth = Math.max(0, window.innerWidth - html.clientWidth)
@@ -59,6 +61,7 @@ export const pageScrollY = () => savedScroll?.scrollY ?? window.scrollY
 export function unlockBodyScroll() {
   if (scrollLocks === 0) return
   scrollLocks -= 1
+  isScrollLocked.value = scrollLocks > 0
   if (scrollLocks > 0 || !savedScroll) return
   Object.assign(document.body.style, savedScroll.body)
   Object.assign(document.documentElement.style, savedScroll.html)
@@ -118,7 +121,7 @@ export function registerBackHandler(handler: BackHandler): () => void {
 }
 
 /** Whether anything lies over the page, also what only an answer closes. */
-export const isPageCovered = () => hasOpenLayer.value || scrollLocks > 0
+export const isPageCovered = () => hasOpenLayer.value || isScrollLocked.value
 
 /** False when nothing is open. */
 export function runTopBackHandler(): boolean {

@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 import { effectScope, nextTick, ref } from 'vue'
 import { expect, test } from 'vitest'
 import { usePageTitle } from './page-title'

@@ -206,11 +206,14 @@ queryClient.getQueryCache().subscribe((event) => {
   }
 })
 
+/** How many answers are awaited at this moment */
+export const useReadCount = () => useIsFetching({}, queryClient)
+
 const CALM_MS = 100
 
 /** Calls back once, when everything on show has been read: one answer may be the question for the next. */
 export function whenRead(then: () => void) {
-  const reading = useIsFetching({}, queryClient)
+  const reading = useReadCount()
   const calm = useTimeoutFn(
     () => {
       stop()
@@ -234,7 +237,7 @@ const LONGEST_WAIT_MS = 5000
 export function useReadTogether(isHere: () => boolean) {
   const isReady = ref(isHere())
   if (isReady.value) return isReady
-  const reading = useIsFetching({}, queryClient)
+  const reading = useReadCount()
   const wait = useTimeoutFn(() => (isReady.value = true), LONGEST_WAIT_MS)
   const stop = watch([reading, isHere], ([count, isThere]) => {
     if (count || !isThere) return

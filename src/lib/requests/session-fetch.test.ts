@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest'
 import { bindBrowserSession, browserSessionHeaders, markBrowserLogoutPending } from './browser-session'
 import { clearStoredSession } from './stored-session'

@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { LngLatPoint } from '../coordinates'
 import type { MapRouteData, MapViewOptions } from './map'

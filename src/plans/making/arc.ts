@@ -1,4 +1,4 @@
-import { isRecord } from '@/lib/checks'
+import { clamp, isRecord } from '@/lib/checks'
 import { weekSpanText } from '@/training/plan/weeks'
 import { countIn, numberIn, textIn } from './plan-events'
 
@@ -36,9 +36,6 @@ export function readPhases(list: unknown): ArcPhase[] | null {
   return phases.length ? phases : null
 }
 
-const within = (value: number, least: number, most: number) =>
-  Math.min(Math.max(Math.round(value), least), most)
-
 interface Arc {
   arcWeeks: number
   /** How many of them this job plans, from the first on */
@@ -49,8 +46,8 @@ interface Arc {
 
 export function arcParts({ arcWeeks, scopeWeeks, firstWeek, phases }: Arc): ArcPart[] {
   const all = Math.max(1, Math.round(arcWeeks))
-  const first = within(firstWeek, 1, all)
-  const count = within(scopeWeeks, 1, all - first + 1)
+  const first = clamp(Math.round(firstWeek), 1, all)
+  const count = clamp(Math.round(scopeWeeks), 1, all - first + 1)
   const last = first + count - 1
   return phases ? phaseParts(phases, first, last) : plainParts(all, first, last)
 }

@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 import ICAL from 'ical.js'
 import { expect, test } from 'vitest'
 import { parsePlanSkeleton, type PlanSkeleton } from '@/lib/api/plan-skeleton'

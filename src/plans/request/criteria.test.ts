@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 import { beforeEach, expect, test } from 'vitest'
 import { ref } from 'vue'
 import { enterAccount } from '@/lib/session'

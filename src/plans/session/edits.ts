@@ -1,4 +1,5 @@
 import type { AiPlanSession, PlanSegment, SegmentRecovery } from '@/lib/api/plan-sessions'
+import { clamp } from '@/lib/checks'
 import { sessionTotalKm } from '@/training/session/texts'
 import { paceRangeText, type PaceRange } from '@/training/inputs/wheels'
 import { zoneNumber } from '@/training/workout/zone-names'
@@ -17,7 +18,7 @@ export const REPEATS: Limits = { min: 2, max: 50 }
 export const REP_DISTANCE: Limits = { min: 0.1, max: 5 }
 export const DISTANCE: Limits = { min: 0.5, max: 60 }
 
-const within = ({ min, max }: Limits, value: number) => Math.min(max, Math.max(min, value))
+const within = ({ min, max }: Limits, value: number) => clamp(value, min, max)
 
 export const stepRepeats = (count: number, way: Way) => within(REPEATS, Math.round(count) + way)
 

@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import type { ActivityPlanMatch } from '@/lib/api/plan-match'
 import {

@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 import { beforeAll, expect, test } from 'vitest'
 import type { ExerciseLibrary } from '@/training/strength/library'
 import { loadExerciseLibrary } from './load'

@@ -1,4 +1,5 @@
 import type { IntensityZone } from '@/lib/api/records'
+import { clamp } from '@/lib/checks'
 import {
   intensityColor,
   paceZoneOf,
@@ -49,8 +50,8 @@ export function plannedBand(
   bars: readonly PaceBar[],
   heightOf: (pace: number) => number,
 ) {
-  const within = (height: number) => Math.max(0, Math.min(HIGHEST_BAND, height))
-  const [bottom, top] = [within(heightOf(slowest)), within(heightOf(fastest))]
+  const bottom = clamp(heightOf(slowest), 0, HIGHEST_BAND)
+  const top = clamp(heightOf(fastest), 0, HIGHEST_BAND)
   const awayOf = ({ pace }: PaceBar) => Math.abs(pace - (fastest + slowest) / 2)
   const { color } = bars.reduce((nearest, bar) => (awayOf(bar) < awayOf(nearest) ? bar : nearest))
   return top > bottom ? { bottom, top, color } : null

@@ -100,9 +100,9 @@ test.each<[SessionKind, ReturnType<typeof wordingOf>]>([
     'strength',
     {
       day: '13 组，动作 4 个，时长 40 分钟',
-      today: '力量 · 时长 40 分钟 · 还没练',
-      row: '力量 · 13 组',
-      page: '力量，13 组，4 个动作 · 40 分钟',
+      today: '臀腿稳定 · 时长 40 分钟 · 还没练',
+      row: '臀腿稳定 · 13 组',
+      page: '力量训练 · 臀腿稳定，13 组，4 个动作 · 40 分钟',
     },
   ],
 ])('a session for %s reads the same wherever it stands', (kind, wording) => {

@@ -1,13 +1,10 @@
-import { trimmedText } from '@/lib/checks'
 import type { BodyStatus } from '@/lib/api/status'
-import { finiteNumberOrNull, isAtLeastZero } from '@/lib/checks'
+import { clamp, finiteNumberOrNull, isAtLeastZero, trimmedText } from '@/lib/checks'
 import type { DateKey } from '@/lib/time'
 import { normalizeConfidence, normalizeStrainLevel, uniqueTexts } from './labels'
 import type { StaminaScore } from './stamina-days'
 
 /** The service's estimates, made ready to be drawn: how rested the body is, and what the legs still carry. */
-
-const clamp = (value: number, highest: number) => Math.min(highest, Math.max(0, value))
 
 // ---- Readiness, 0 to 100 ----
 
@@ -53,15 +50,15 @@ const NARROWEST_BAND = 2
 export function readinessBand(score: number | null | undefined, halfWidth: number | null | undefined) {
   if (typeof score !== 'number' || typeof halfWidth !== 'number') return null
   const half = Math.round(halfWidth)
-  const low = clamp(score - half, 100)
-  const high = clamp(score + half, 100)
+  const low = clamp(score - half, 0, 100)
+  const high = clamp(score + half, 0, 100)
   return {
     halfWidth: half,
     low,
     high,
     width: Math.max(NARROWEST_BAND, high - low),
     /** Where its caption is centred, so that it stays beside the scale */
-    captionLeft: Math.min(89, Math.max(11, (low + high) / 2)),
+    captionLeft: clamp((low + high) / 2, 11, 89),
   }
 }
 
@@ -125,10 +122,10 @@ export function normalizeMechanicalLoad(
 
 /** Its places on the bar, in percent, and the span within which the true value lies */
 export function mechanicalLoadBar(index: number, halfWidth: number) {
-  const value = clamp(finiteNumberOrNull(index) ?? 0, MOST_MECHANICAL_LOAD)
+  const value = clamp(finiteNumberOrNull(index) ?? 0, 0, MOST_MECHANICAL_LOAD)
   const half = isAtLeastZero(halfWidth) ? halfWidth : 0
-  const low = clamp(value - half, MOST_MECHANICAL_LOAD)
-  const high = clamp(value + half, MOST_MECHANICAL_LOAD)
+  const low = clamp(value - half, 0, MOST_MECHANICAL_LOAD)
+  const high = clamp(value + half, 0, MOST_MECHANICAL_LOAD)
   const percent = (part: number) => Math.round((part / MOST_MECHANICAL_LOAD) * 10_000) / 100
   return {
     fillPct: percent(value),

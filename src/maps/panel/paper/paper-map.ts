@@ -93,6 +93,8 @@ export function createPaperMap(place: MapPlace): MapSurface {
     look(view, { atOnce }) {
       const next = viewOf(view)
       if (!atOnce) return ride(flyTo(camera, next))
+      // Each map is told its size once more when it has just been drawn.
+      if (next.x === camera.x && next.y === camera.y && next.zoom === camera.zoom) return
       Object.assign(camera, next)
       ride(null)
     },
