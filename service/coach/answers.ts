@@ -31,6 +31,8 @@ export interface Asked {
   /** What he said last that holds for everybody */
   principle?: string | null
   depth?: AnswerDepth
+  /** Other books lie before him, so he quotes none of his own. */
+  hasDesk?: boolean
 }
 
 export interface Reply {
@@ -138,6 +140,7 @@ export function replyTo(asked: Asked): Reply {
     .map((paragraph) => filled(paragraph, asked.glance))
     .join('\n\n')
     .replaceAll(/\{book:([^}]+)\}/g, (_, place: string) => {
+      if (asked.hasDesk) return ''
       const passage = passageAt(place)
       passages.push(passage)
       return markerOf(passage)

@@ -1,8 +1,9 @@
 import type { BookAskRecord } from '../../src/lib/api/library.ts'
+import type { CitationKey } from '../../src/lib/api/reading.ts'
 import type { MessageSource } from '../../src/lib/api/chat.ts'
 import type { World } from '../world.ts'
 import { conversationsOf } from './conversations.ts'
-import { citedPassage } from './passages.ts'
+import { citedPassage, type Passage } from './passages.ts'
 
 /** Where the coach quoted which book, told to the library */
 
@@ -28,6 +29,18 @@ export function citedBy(world: World, userId: number): Map<string, number> {
   return counts
 }
 
+/** What stands behind one citation of one answer */
+export function passageCited(
+  world: World,
+  userId: number,
+  { conversationId, messageId, cite }: Partial<CitationKey>,
+): Passage | null {
+  const conversation = conversationsOf(world, userId).find(({ id }) => id === Number(conversationId))
+  const message = conversation?.messages.find(({ id }) => id === messageId)
+  const source = message?.sources?.find((one) => one.cite === cite)
+  return source ? citedPassage(source) : null
+}
+
 const keyOf = ({ title, locator }: MessageSource) => `${title}|${locator}`
 
 /** What the coach quoted from this book, and in which answers */
@@ -36,9 +49,10 @@ export function asksOf(world: World, userId: number, title: string): BookAskReco
   for (const { source, use } of citationsOf(world, userId)) {
     if (source.title !== title) continue
     const key = keyOf(source)
+    const passage = citedPassage(source)
     const record = records.get(key) ?? {
-      chapter: (citedPassage(source)?.chapter ?? 1) - 1,
-      digest: source.digest ?? '',
+      chapter: (passage?.chapter ?? 1) - 1,
+      digest: passage?.text ?? '',
       key,
       cite: source.cite,
       uses: [],

@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest'
 import type { CoachContextRef, ConversationRecord, MessageRecord } from '../../src/lib/api/chat.ts'
 import type { ScheduleData, TrainResultItem } from '../../src/lib/api/records.ts'
+import type { ConversationSource } from '../../src/lib/api/chat.ts'
+import { DESK_QUICK_ACTIONS } from '../../src/coach/reading-desk/sources.ts'
+import { bookKeyOf, libraryMarkTarget } from '../../src/library/teammate-recommendations.ts'
 import { sumOf } from '../../src/lib/checks.ts'
 import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
 import { activityEntryFromRecord } from '../../src/training/entries/activity-entries.ts'
@@ -163,4 +166,39 @@ test('begun from a run he speaks of that run, and of nobody else’s', async () 
   const others = diaryOf(world, sampleId.captain).activities.at(-1)!.item.trainResult
   const about = await begin({ kind: 'ACTIVITY', trainResultId: others.id, teamId: 501 })
   expect((await about.ask('这次跑得怎么样')).text).toMatch(/^说的是别人的训练/)
+})
+
+test('with books on the desk he quotes those, and looks at nothing else where the runner wants it so', async () => {
+  const { call, one, ask } = await meet('runner')
+  const keyed = async (title: string) => ({ sourceKind: 'LIBRARY', bookKey: await bookKeyOf(title) })
+  const put = (source: object) => call<ConversationSource[]>('POST', `${one}/sources`, source)
+  const question = '间歇最后一组总是垮，怎么办'
+
+  const target = libraryMarkTarget(await bookKeyOf('口袋里的胶'), 0)
+  await call('POST', '/reading/marks', { target, kind: 'BOLD', quote: '等饿了再吃' })
+  const { data: marks } = await call<{ id: number; quote: string }[]>('GET', '/reading/marks/mine')
+  await put(await keyed('组与组之间'))
+  await put(await keyed('最后一圈想什么'))
+  const { data: desk } = await put({ sourceKind: 'MARK', markId: marks[0]!.id })
+  expect(desk.map(({ title, quote }) => quote ?? title)).toEqual([
+    '组与组之间',
+    '最后一圈想什么',
+    '等饿了再吃',
+  ])
+
+  const both = await ask(question)
+  expect(both.of('tool.call').map(({ name }) => name)).not.toContain('retrieveTrainingKnowledge')
+  expect(both.of('source.read')).toHaveLength(3)
+  expect(both.text).toContain('[资料：《组与组之间》，第 2 章 最后一组定成败]')
+
+  await call('PATCH', `${one}/source-scope`, { sourceScope: 'STRICT_BOOK' })
+  expect((await ask(question)).of('tool.call')).toEqual([])
+  const compared = await ask(DESK_QUICK_ACTIONS[0]!.prompt)
+  expect(compared.text).toMatch(/收，还是撑完？.*《组与组之间》：忽然慢了.*《最后一圈想什么》：累可以商量/s)
+  const focused = await ask(question, { focusSourceId: desk[1]!.id })
+  expect(focused.of('source.read').map(({ title }) => title)).toEqual(['最后一圈想什么'])
+
+  await put(await keyed('先跑慢'))
+  await put(await keyed('先跑慢'))
+  expect((await put(await keyed('先跑慢'))).msg).toBe('too-many-sources')
 })

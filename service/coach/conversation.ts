@@ -1,5 +1,12 @@
-import type { CoachContextRef, MessageFeedback, MessageRecord, TitleSource } from '../../src/lib/api/chat.ts'
+import type {
+  CoachContextRef,
+  MessageFeedback,
+  MessageRecord,
+  SourceScope,
+  TitleSource,
+} from '../../src/lib/api/chat.ts'
 import { worldPart, type World } from '../world.ts'
+import type { DeskSource } from './desk.ts'
 import type { Exchange } from './exchange.ts'
 
 /** A conversation as the service keeps it */
@@ -14,6 +21,9 @@ export interface Conversation {
   updatedAt: string
   contextRef: CoachContextRef | null
   messages: MessageRecord[]
+  /** What lies on the reading desk */
+  desk: DeskSource[]
+  sourceScope: SourceScope
   /** Whether the coach may look at the runner's records; null before he has asked */
   mayRead: boolean | null
   /** How often each script has answered */
@@ -47,6 +57,8 @@ export function newConversation(
     updatedAt: now,
     contextRef: null,
     messages: [],
+    desk: [],
+    sourceScope: 'BOOK_AND_TRAINING',
     mayRead: null,
     turns: new Map(),
     cards: new Map(),

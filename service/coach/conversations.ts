@@ -8,6 +8,7 @@ import type {
 import { shareOf } from '../shares.ts'
 import { worldPart, type World } from '../world.ts'
 import type { Conversation } from './conversation.ts'
+import { sourceRecordOf } from './desk.ts'
 import { earlierConversations } from './earlier.ts'
 import { subjectOf } from './subject.ts'
 import { tellsOfActivity } from './tools.ts'
@@ -28,6 +29,7 @@ export function conversationsOf(world: World, userId: number): Conversation[] {
 export function headOf(world: World, conversation: Conversation): ConversationRecord {
   const { id, userId, title, titleSource, titleGeneratedAt, createdAt, contextRef } = conversation
   const share = shareOf(world, 'conversation', id)
+  const { desk, sourceScope } = conversation
   return {
     id,
     title,
@@ -38,14 +40,20 @@ export function headOf(world: World, conversation: Conversation): ConversationRe
     shareToken: share?.token ?? null,
     shareEnabled: share?.isEnabled ?? false,
     sharedAt: share?.updatedAt ?? null,
-    sourceCount: 0,
+    sourceCount: desk.length,
+    sourceScope,
   }
 }
 
 /** With its last messages, or all of them */
 export function recordOf(world: World, conversation: Conversation, limit = Infinity): ConversationRecord {
   const { messages, hasMoreBefore } = pageOf(conversation, { limit })
-  return { ...headOf(world, conversation), messages, hasMoreBefore, sources: [] }
+  return {
+    ...headOf(world, conversation),
+    messages,
+    hasMoreBefore,
+    sources: conversation.desk.map(sourceRecordOf),
+  }
 }
 
 /** Some messages at its end, or beside one of them; none begins with half an answer. */

@@ -1,3 +1,4 @@
+import type { MessageRecord } from '../../src/lib/api/chat.ts'
 import { momentMillis } from '../../src/lib/time.ts'
 import { sampleId } from '../people.ts'
 import { parseDurationSeconds } from '../../src/lib/durations.ts'
@@ -23,6 +24,12 @@ const after = ({ activity }: Run, minutes: number) => {
   return momentMillis(trainResult.date) + parseDurationSeconds(summary?.totalTime) * 1000 + minutes * MINUTE
 }
 
+/** Old answers know what they quoted by its name; the words are looked up when somebody wants them. */
+const withoutDigests = ({ sources = [], ...message }: MessageRecord): MessageRecord => ({
+  ...message,
+  sources: sources!.map((source) => ({ ...source, digest: null })),
+})
+
 /** Everything that came of these questions, as it would have then */
 export function conversationOf(world: World, userId: number, asked: readonly Asked[]): Conversation {
   const [first] = asked as [Asked]
@@ -42,7 +49,7 @@ export function conversationOf(world: World, userId: number, asked: readonly Ask
     conversation.messages.push(
       message,
       ...exchange.steps.flatMap((step) => recordsOfStep(world, step, createdAt)),
-      recordOfReply(world, exchange, createdAt),
+      withoutDigests(recordOfReply(world, exchange, createdAt)),
     )
   }
   return conversation

@@ -8,10 +8,12 @@ import { newMessageId, type Conversation } from './conversation.ts'
 import { activitiesOf, glanceAt, type Glance } from '../figures/glance.ts'
 import { manner } from './manner.ts'
 import { namesTeammate } from './mentions.ts'
+import { readDesk, sayBeside, sayFromDesk, type DeskReading } from './desk-answers.ts'
 import { citedIn, sourceOf } from './passages.ts'
 import {
   isSameQuestion,
   questionForms,
+  scriptFor,
   scriptsFor,
   scriptWithId,
   type Answer,
@@ -36,11 +38,16 @@ export interface Exchange {
   text: string
   /** A large question, at which he doesn't look alone */
   isLarge: boolean
+  /** The books that lay before him */
+  desk: DeskReading | null
 }
 
 // ---- Which script, and what he may look at ----
 
-type Request = Pick<ChatTurnRequest, 'message' | 'formAnswer' | 'skill' | 'depth' | 'routingMode'>
+type Request = Pick<
+  ChatTurnRequest,
+  'message' | 'formAnswer' | 'skill' | 'depth' | 'routingMode' | 'focusSourceId'
+>
 
 const KNOWLEDGE = 'retrieveTrainingKnowledge'
 const ONLY_KNOWLEDGE_SKILL = 'library'
@@ -100,9 +107,14 @@ function planFor(conversation: Conversation, request: Request, glance: Glance): 
 
 const newCallId = () => `call-${randomUUID()}`
 
-function lookUp({ script, also, mayRead, told }: Plan, reading: Omit<Reading, 'purpose'>): Step {
+function lookUp(
+  { script, also, mayRead, told }: Plan,
+  reading: Omit<Reading, 'purpose'>,
+  hasDesk: boolean,
+): Step {
   const reads = new Map([...(also?.reads ?? []), ...(script.reads ?? [])].map((read) => [read.tool, read]))
-  const wanted = told ? [] : [...reads.values()].filter(({ tool }) => mayRead || tool === KNOWLEDGE)
+  const isWanted = ({ tool }: { tool: string }) => (tool === KNOWLEDGE ? !hasDesk : mayRead)
+  const wanted = told ? [] : [...reads.values()].filter(isWanted)
   const aims: string[] = []
   const calls = wanted.flatMap(({ tool: name, purpose }) => {
     const tool = readTools[name]
@@ -177,6 +189,13 @@ export const restOf = (exchange: Exchange, stepsDone: number, said: string): Exc
   text: exchange.text.slice(said.lastIndexOf('\n\n') + 1).trimStart(),
 })
 
+/** He looks at nothing but the desk. */
+function exchangeFromBooks(conversation: Conversation, desk: DeskReading, text: string): Exchange {
+  const passages = [...desk.passages]
+  conversation.principle = passages[0]?.text.split('。')[0] ?? conversation.principle
+  return { steps: [], reply: { text, passages, card: null, run: undefined }, text, isLarge: false, desk }
+}
+
 export function exchangeFor(
   world: World,
   conversation: Conversation,
@@ -184,8 +203,15 @@ export function exchangeFor(
   now = world.now(),
 ): Exchange {
   const { userId, contextRef, turns, unsaid } = conversation
-  if (unsaid && GO_ON.test(request.message.content?.trim() ?? '')) return unsaid
+  const { message, formAnswer, depth } = request
+  if (unsaid && GO_ON.test(message.content?.trim() ?? '')) return unsaid
   const activityId = contextRef?.trainResultId ?? null
+  const asked = message.content ?? ''
+  // Whoever should see a doctor isn't sent to a book.
+  const isUrgent = scriptFor(asked).id.startsWith('danger-')
+  const desk = formAnswer || isUrgent ? null : readDesk(conversation, request, asked)
+  const fromBooks = desk && sayFromDesk(desk)
+  if (fromBooks) return exchangeFromBooks(conversation, desk, fromBooks)
   const cited = citedIn(conversation.messages)
   const glanceWith = (question: string) => glanceAt(world, userId, { question, now, activityId, cited })
   const plan = planFor(conversation, request, glanceWith(''))
@@ -194,12 +220,13 @@ export function exchangeFor(
 
   const turn = turns.get(script.id) ?? 0
   turns.set(script.id, turn + 1)
-  const { depth } = request
-  const reply = replyToAll(plan, { glance, turn, depth, principle: conversation.principle })
+  const hasDesk = desk !== null
+  const reply = replyToAll(plan, { glance, turn, depth, hasDesk, principle: conversation.principle })
+  if (desk) reply.passages.push(...desk.passages)
   const [principle] = script.answers.at(-1)!.say
   if (script.next && !script.inTurn) conversation.principle = principle!
 
-  const look = lookUp({ ...plan, mayRead }, { glance, run: reply.run, passages: reply.passages })
+  const look = lookUp({ ...plan, mayRead }, { glance, run: reply.run, passages: reply.passages }, hasDesk)
   const next = reply.card?.form || depth === 'brief' ? '' : nextBlock(script, conversation)
   return {
     steps: [
@@ -208,8 +235,9 @@ export function exchangeFor(
       ...handOver(reply, question, conversation),
     ],
     reply,
-    text: reply.text + next,
+    text: reply.text + (desk ? sayBeside(desk) : '') + next,
     isLarge: !script.asks && Boolean(script.reads) && mayRead,
+    desk,
   }
 }
 

@@ -1,4 +1,7 @@
 import type { MessageRecord, MessageSource } from '../../src/lib/api/chat.ts'
+import { bestMatchingParagraph } from '../../src/library/reading/earlier-answers.ts'
+import { lookOf, reflowParagraphs } from '../../src/library/reading/paragraphs.ts'
+import { chapterAt, type Book } from '../library/books.ts'
 import shelf from '../library/data/passages.json'
 
 /** The books from which the coach quotes */
@@ -6,25 +9,35 @@ import shelf from '../library/data/passages.json'
 export interface Passage {
   bookKey: string
   title: string
+  sourceType: string
   /** From 1 */
   chapter: number
   chapterTitle: string
   text: string
+  /** It tells how a session is made. */
+  isPlan: boolean
+}
+
+/** What a chapter comes down to; where nobody has said it, the paragraph that speaks of the question */
+export function passageIn(book: Book, index: number, question = ''): Passage {
+  const { title, text } = book.chapters[index]!
+  const core = shelf.passages.find((one) => one.book === book.id && one.chapter === index + 1)
+  const paragraphs = core ? [] : reflowParagraphs(text).filter((paragraph) => lookOf(paragraph).as === 'text')
+  return {
+    bookKey: book.id,
+    title: book.title,
+    sourceType: book.sourceType,
+    chapter: index + 1,
+    chapterTitle: title,
+    text: core?.text ?? paragraphs[bestMatchingParagraph(paragraphs, question)]!,
+    isPlan: core?.isPlan ?? false,
+  }
 }
 
 /** `place` is a book and its chapter: intervals/2 */
 export function passageAt(place: string): Passage {
-  const [bookKey, chapter] = place.split('/')
-  const book = shelf.books.find(({ id }) => id === bookKey)
-  const passage = shelf.passages.find((one) => one.book === bookKey && one.chapter === Number(chapter))
-  if (!book || !passage) throw new Error(`The coach has no passage ${place}`)
-  return {
-    bookKey: book.id,
-    title: book.title,
-    chapter: passage.chapter,
-    chapterTitle: book.chapters[passage.chapter - 1]!,
-    text: passage.text,
-  }
+  const { book, index } = chapterAt(place)
+  return passageIn(book, index)
 }
 
 /** As `{book:…}` names it */
@@ -37,25 +50,25 @@ const citeOf = (passage: Passage) => `《${passage.title}》，${locatorOf(passa
 export const markerOf = (passage: Passage) => `[资料：${citeOf(passage)}]`
 
 export const sourceOf = (passage: Passage): MessageSource => ({
+  key: placeOf(passage),
   cite: citeOf(passage),
   title: passage.title,
   locator: locatorOf(passage),
-  sourceType: '书籍',
-  planExample: false,
+  sourceType: passage.sourceType,
+  planExample: passage.isPlan,
   digest: passage.text,
   docTitle: null,
   sourceLine: null,
   libraryDelisted: null,
 })
 
-export function citedPassage({ digest }: Pick<MessageSource, 'digest'>): Passage | null {
-  const found = shelf.passages.find(({ text }) => text === digest)
-  return found ? passageAt(`${found.book}/${found.chapter}`) : null
-}
+/** An answer of long ago kept only the name of what it quoted. */
+export const citedPassage = ({ key, digest }: Pick<MessageSource, 'key' | 'digest'>): Passage | null =>
+  key ? { ...passageAt(key), ...(digest && { text: digest }) } : null
 
 /** What the last answer quoted, unless it told all of it */
 export function citedIn(messages: readonly MessageRecord[]): Passage | null {
   const last = messages.filter(({ role, content }) => role === 'ASSISTANT' && content).at(-1)
-  const source = last?.sources?.find(({ digest }) => digest && !last.content!.includes(digest))
-  return source ? citedPassage(source) : null
+  const passages = (last?.sources ?? []).flatMap((source) => citedPassage(source) ?? [])
+  return passages.find(({ text }) => !last!.content!.includes(text)) ?? null
 }

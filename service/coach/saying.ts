@@ -1,4 +1,5 @@
 import type { ChatStreamPayloads, ReasoningEffort } from '../../src/lib/api/chat-stream.ts'
+import type { DeskReading } from './desk-answers.ts'
 import type { Exchange, Step } from './exchange.ts'
 import type { Passage } from './passages.ts'
 
@@ -60,8 +61,25 @@ export function* lookingEvents(step: Step, place: number, { isLarge, reply }: Ex
   }
 }
 
-/** He opens the books that he quotes and hasn't searched. */
-export function* readingEvents({ reply, steps }: Exchange): Generator<Timed> {
+function* deskEvents({ sources }: DeskReading): Generator<Timed> {
+  for (const { id: sourceId, book, bookKey, chapter: chapterIndex, mark } of sources) {
+    const chapter = chapterIndex === null ? null : book.chapters[chapterIndex]!
+    const about = {
+      sourceId,
+      sourceKind: mark ? 'MARK' : 'LIBRARY',
+      bookKey,
+      title: book.title,
+      chapterIndex,
+      chapterTitle: chapter?.title,
+      chars: (mark?.quote ?? chapter?.text ?? book.overview).length,
+    }
+    yield [READING, { event: 'source.read', data: { ...about, status: 'read' } }]
+  }
+}
+
+/** He opens the books that lie before him, else those that he quotes and hasn't searched. */
+export function* readingEvents({ reply, steps, desk }: Exchange): Generator<Timed> {
+  if (desk) return yield* deskEvents(desk)
   const names = steps.flatMap(({ calls }) => calls.map(({ name }) => name))
   if (names.includes('retrieveTrainingKnowledge')) return
   for (const { bookKey, title, chapter: chapterIndex, chapterTitle, text } of reply.passages) {

@@ -4,6 +4,7 @@ import type {
   LibrarySourceType,
   LibraryTopicCard,
 } from '../../src/lib/api/library.ts'
+import { bookKeyOf } from '../../src/library/teammate-recommendations.ts'
 import shelf from './data/books.json'
 import { leaves } from './data/leaves.json'
 import { topics as asked } from './data/passages.json'
@@ -54,6 +55,12 @@ export const books: Book[] = [...shelf.books, ...leaves].map((book) => ({
 }))
 
 export const bookTitled = (title: string) => books.find((book) => book.title === title)
+
+const byKey = Promise.all(books.map(async (book) => [await bookKeyOf(book.title), book] as const)).then(
+  (entries) => new Map(entries),
+)
+/** By the key under which a reader's marks and a conversation's books are kept */
+export const bookWithKey = async (key: string) => (await byKey).get(key)
 
 /** `place` is a book and its chapter, counted from 1: intervals/2 */
 export function chapterAt(place: string) {
@@ -117,14 +124,18 @@ const sourceAt = (place: string) => {
 }
 const titleOf = (id: string) => books.find((book) => book.id === id)!.title
 
+const withTitles = ({ sides, ...dispute }: (typeof cards)[number]['disputes'][number]) => ({
+  ...dispute,
+  sides: sides.map(({ book, says }) => ({ title: titleOf(book), says })),
+})
+/** Where two books contradict each other */
+export const disputes = cards.flatMap((card) => card.disputes.map(withTitles))
+
 export function topicCard(key: string): LibraryTopicCard | null {
   const card = cards.find((one) => one.key === key)
   if (card) {
-    const disputes = card.disputes.map(({ sides, ...dispute }) => ({
-      ...dispute,
-      sides: sides.map(({ book, says }) => ({ title: titleOf(book), says })),
-    }))
-    return { body: card.body.join('\n'), disputes, sources: card.sources.map(sourceAt) }
+    const own = card.disputes.map(withTitles)
+    return { body: card.body.join('\n'), disputes: own, sources: card.sources.map(sourceAt) }
   }
   const term = terms.find((one) => one.key === key)
   return term ? { body: term.explanation, disputes: [], sources: term.chapters.map(sourceAt) } : null

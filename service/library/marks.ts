@@ -5,24 +5,25 @@ import { worldPart, type World } from '../world.ts'
 
 const marks = worldPart('reading-marks', () => new Map<number, Map<string, ReadingMark[]>>())
 
-function textsOf(world: World, userId: number) {
+/** By the text that holds them */
+export function textsMarkedBy(world: World, userId: number) {
   const all = marks(world)
   if (!all.has(userId)) all.set(userId, new Map())
   return all.get(userId)!
 }
 
 export const marksIn = (world: World, userId: number, target: string) =>
-  textsOf(world, userId).get(target) ?? []
+  textsMarkedBy(world, userId).get(target) ?? []
 
 const without = (list: readonly ReadingMark[], { kind, quote }: ReadingMark) =>
   list.filter((mark) => mark.kind !== kind || mark.quote !== quote)
 
 /** The same kind on the same words stands once. */
 export function addMark(world: World, userId: number, target: string, mark: ReadingMark) {
-  textsOf(world, userId).set(target, [...without(marksIn(world, userId, target), mark), mark])
+  textsMarkedBy(world, userId).set(target, [...without(marksIn(world, userId, target), mark), mark])
   return mark
 }
 
 export function removeMark(world: World, userId: number, target: string, mark: ReadingMark) {
-  textsOf(world, userId).set(target, without(marksIn(world, userId, target), mark))
+  textsMarkedBy(world, userId).set(target, without(marksIn(world, userId, target), mark))
 }

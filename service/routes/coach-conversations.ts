@@ -1,6 +1,6 @@
 import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
 import { attach, discard, pictureIn } from '../coach/attachments.ts'
-import { newConversation, type Conversation } from '../coach/conversation.ts'
+import { newConversation } from '../coach/conversation.ts'
 import {
   conversationsOf,
   extrasOf,
@@ -10,6 +10,8 @@ import {
   recordOf,
   tagOf,
 } from '../coach/conversations.ts'
+import { putOnDesk } from '../coach/desk.ts'
+import { withConversation } from '../coach/own-conversation.ts'
 import { skillsFor } from '../coach/skills.ts'
 import { stopTurn } from '../coach/turns.ts'
 import { uploadedPicture } from '../files.ts'
@@ -24,14 +26,6 @@ const routes: Routes = (api) => {
   const one = `${all}/:id{[0-9]+}`
   const own = (c: ServiceContext) => conversationsOf(c.get('world'), userOf(c))
 
-  /** Answers for a conversation of the caller's own. */
-  const withConversation =
-    (answer: (c: ServiceContext, conversation: Conversation) => Response | Promise<Response>) =>
-    (c: ServiceContext) => {
-      const conversation = own(c).find(({ id }) => id === Number(c.req.param('id')))
-      return conversation ? answer(c, conversation) : refuse(c, 'conversation-not-found')
-    }
-
   api.get(all, (c) => {
     const { before, limit } = c.req.query()
     const conversations = own(c)
@@ -45,8 +39,12 @@ const routes: Routes = (api) => {
 
   api.post(all, async (c) => {
     const world = c.get('world')
-    const { contextRef = null } = await c.req.json()
+    const { contextRef = null, sources = [] } = await c.req.json()
     const conversation = newConversation(world, userOf(c), { contextRef })
+    for (const source of sources) {
+      const problem = await putOnDesk(world, conversation, source)
+      if (problem) return refuse(c, problem)
+    }
     own(c).push(conversation)
     return ok(c, recordOf(world, conversation))
   })

@@ -1,5 +1,5 @@
 import type { BookProgress } from '../../src/lib/api/library.ts'
-import { asksOf, citedBy } from '../coach/cited-books.ts'
+import { asksOf, citedBy, passageCited } from '../coach/cited-books.ts'
 import { glanceAt } from '../figures/glance.ts'
 import { readingsFor } from '../figures/readings.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
@@ -89,6 +89,10 @@ const routes: Routes = (api) => {
     return ok(c, { learned: yes === true })
   })
 
+  api.post('/langchain/citation-shelf/digest', async (c) => {
+    const passage = passageCited(...caller(c), await c.req.json())
+    return passage ? ok(c, { digest: passage.text }) : refuse(c, 'quoted-source-not-found')
+  })
   api.get('/langchain/citation-shelf', (c) =>
     ok(c, { books: trainingShelf(...caller(c), citedBy(...caller(c))) }),
   )

@@ -1,8 +1,14 @@
-import type { ReadingMark } from '../../src/lib/api/reading.ts'
+import type { CitationKey, ReadingMark } from '../../src/lib/api/reading.ts'
 import { oneOf, trimmedText } from '../../src/lib/checks.ts'
-import { bookKeyOf, libraryMarkTarget } from '../../src/library/teammate-recommendations.ts'
+import {
+  bookKeyOf,
+  citationMarkTarget,
+  libraryMarkTarget,
+} from '../../src/library/teammate-recommendations.ts'
 import { hasAgreed } from '../account/consents.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { passageCited } from '../coach/cited-books.ts'
+import { placeOf } from '../coach/passages.ts'
 import { abilitySituations, meFigures, thresholdToday } from '../figures/ability.ts'
 import { glanceAt } from '../figures/glance.ts'
 import { nextHardFigures } from '../figures/plan.ts'
@@ -75,19 +81,26 @@ const routes: Routes = (api) => {
 
   // ---- The coach on a passage ----
 
+  /** Words of a book, or of what the coach quoted from it */
+  type Sent = Partial<CitationKey> & { book?: unknown; chapter?: number | null; quote?: unknown }
+
   const onPassage =
-    (answer: (c: ServiceContext, passage: Passage) => Promise<Response> | Response) =>
+    (answer: (c: ServiceContext, passage: Passage, cited: string | null) => Promise<Response> | Response) =>
     async (c: ServiceContext) => {
-      const sent = await c.req.json<{ book?: unknown; chapter?: number | null; quote?: unknown }>()
-      if (!hasAgreed(c.get('world'), userOf(c), 'AI_DATA_PROCESSING')) return refuse(c, 'ai-consent-required')
-      const book = bookTitled(trimmedText(sent.book))
-      const passage = book && passageIn(book, sent.chapter ?? null, trimmedText(sent.quote))
-      return passage ? answer(c, passage) : refuse(c, 'reading-passage-not-found')
+      const { book: title, chapter = null, quote, ...citation } = await c.req.json<Sent>()
+      const [world, userId] = [c.get('world'), userOf(c)]
+      if (!hasAgreed(world, userId, 'AI_DATA_PROCESSING')) return refuse(c, 'ai-consent-required')
+      const cited = citation.cite ? passageCited(world, userId, citation) : null
+      const book = bookTitled(cited?.title ?? trimmedText(title))
+      const passage = book && passageIn(book, cited ? cited.chapter - 1 : chapter, trimmedText(quote))
+      return passage ? answer(c, passage, cited && placeOf(cited)) : refuse(c, 'reading-passage-not-found')
     }
   api.post(
     '/reading/explain',
-    onPassage(async (c, passage) => {
-      const target = libraryMarkTarget(await bookKeyOf(passage.book.title), passage.chapter)
+    onPassage(async (c, passage, cited) => {
+      const target = cited
+        ? citationMarkTarget(cited)
+        : libraryMarkTarget(await bookKeyOf(passage.book.title), passage.chapter)
       const mark = { kind: 'EXPLAIN' as const, quote: passage.quote, note: explanationOf(passage) }
       return ok(c, addMark(c.get('world'), userOf(c), target, mark))
     }),

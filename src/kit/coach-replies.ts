@@ -21,6 +21,7 @@ export const TOOL_MESSAGES = [
 ] as const
 
 const source = (book: string, place: string, digest: string): MessageSource => ({
+  key: null,
   cite: `《${book}》，${place}`,
   title: book,
   locator: place,

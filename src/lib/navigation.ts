@@ -31,11 +31,18 @@ export interface ViewRequests {
   coach:
     | { focus: 'today' }
     | ({ question: string; about?: CoachContextRef } & AskedWith)
+    /** Begins a conversation with a chapter before the coach. */
+    | { chapter: BookPlace; question?: string }
     /** Begins what the runner goes on writing; the hint says what is still missing. */
     | { draft: string; hint?: string }
     | {
         chatId: number
         messageId?: string
+        /** The book that leads there */
+        from?: BookPlace
+        /** Goes at once */
+        question?: string
+        quoted?: QuotedSource
         /** Hands over what the runner was writing elsewhere. */
         takeTyped?: () => string
       }
@@ -66,6 +73,16 @@ export interface BookLanding {
   anchor?: string | null
   /** Words of the paragraph that is meant */
   quote?: string | null
+}
+
+/** Where in a book the runner was, so that he finds back */
+export interface BookPlace {
+  source: BookSource
+  /** From 0; null for the guide */
+  chapter: number | null
+  landing: BookLanding
+  /** 《先跑慢》能说话的速度 */
+  label: string
 }
 
 /** The pages that lie over a view. Each gets its request as props. */

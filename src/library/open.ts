@@ -1,7 +1,17 @@
 import { openPage, type BookLanding, type BookOpener, type BookSource } from '@/lib/navigation'
+import { definePanel } from '@/lib/panels'
+import { trackEvent } from '@/lib/telemetry'
 
 /** How any room opens a book to read. */
 export const openBook = (
   source: BookSource,
   { from = 'shelf', landing = null }: { from?: BookOpener; landing?: BookLanding | null } = {},
 ) => openPage('book', { source, from, landing })
+
+export const trainingShelfPanel = definePanel('training-shelf', () => import('./shelf/ShelfDesk.vue'))
+
+/** The books that the coach quoted, and those that the runner put beside them */
+export function openShelf(surface: string) {
+  trainingShelfPanel.open()
+  trackEvent('ai_citation_shelf_opened', { surface })
+}

@@ -3,6 +3,7 @@ import { chatApi } from '@/lib/api/chat'
 import { libraryApi } from '@/lib/api/library'
 import { useRead } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
+import { hasSourceTitles } from '@/lib/source-titles'
 import { toast } from '@/lib/toast'
 import { trackEvent } from '@/lib/telemetry'
 
@@ -27,6 +28,12 @@ export function useLibraryBooks(
     isFetching,
   }
 }
+
+/** Books are shown by the names that the library gives them, also where only a title is known. */
+export const useBookNames = () =>
+  useRead(['library', 'names'], () => libraryApi.list('', false, true), { when: () => !hasSourceTitles() })
+
+export const useTrainingReadings = () => useRead(['library', 'for-my-training'], libraryApi.forMyTraining)
 
 export const useHotTopics = () => useRead(['library', 'topics'], libraryApi.topics)
 

@@ -31,6 +31,9 @@ export async function bookKeyOf(title: string): Promise<string> {
 export const libraryMarkTarget = (bookKey: string, chapter?: number | null) =>
   `library:${bookKey}:${chapter ?? 'overview'}`
 
+/** The same for a passage that the coach quoted. */
+export const citationMarkTarget = (sourceKey: string) => `citation:${sourceKey}`
+
 /** What stands under a disputed point of the library. */
 export function reviewVerdictText(review: {
   verdict?: string | null

@@ -9,6 +9,7 @@ import { calendarExportPanel } from '@/export/calendar/open'
 import { inboxPanel } from '@/inbox/open'
 import { useAiConsent } from '@/lib/account/consent'
 import { definePanel, type Panel } from '@/lib/panels'
+import { trainingShelfPanel } from '@/library/open'
 import { planChangesPanel } from '@/plans/changes/open'
 import { planSessionPanel } from '@/plans/session/open'
 import { profilePanel } from '@/profile/open'
@@ -30,6 +31,7 @@ export const PANELS = [
   bodyPanel,
   strengthLogPanel,
   memoryPanel,
+  trainingShelfPanel,
   planSessionPanel,
   draftSessionPanel,
   calendarExportPanel,

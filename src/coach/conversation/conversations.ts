@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { chatApi, type CoachContextRef } from '@/lib/api/chat'
+import { chatApi, type CoachContextRef, type NewConversationSource } from '@/lib/api/chat'
 import { isUntitled } from '@/lib/coach/conversation-title'
 import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { changed, usePages } from '@/lib/requests/read'
@@ -14,6 +14,7 @@ import {
   heldConversations,
   holdNew,
   loadConversations,
+  readConversationAgain,
   revise,
 } from './reading'
 import { useCoachTurns } from './turns'
@@ -48,6 +49,18 @@ export async function newChat(contextRef: CoachContextRef | null = null): Promis
   if (blank) return blank.id
   try {
     return await (contextRef ? createChat(contextRef).catch(() => createChat()) : createChat())
+  } catch {
+    return null
+  }
+}
+
+/** One that begins with books before the coach; null where it can't */
+export async function newChatWithSources(sources: NewConversationSource[]): Promise<number | null> {
+  try {
+    const { data } = unwrapEnvelope(await chatApi.createConversationWithSources(sources))
+    const { id } = holdNew(data)
+    if (!data.sources) await readConversationAgain(id)
+    return id
   } catch {
     return null
   }

@@ -17,6 +17,7 @@ import type { Place } from '@/talk/log/useLog'
 import {
   firstUserAt,
   normalizeConversation,
+  normalizeConversationSources,
   normalizeServerMessage,
   type Conversation,
   type ConversationHead,
@@ -64,6 +65,13 @@ export async function loadConversations(before: number | null, limit: number) {
 const tags = new Map<number, string | null>()
 onAccountChange(() => tags.clear())
 
+/** For a service that tells of the reading desk only when it is asked; the desk stays as it was where it can't be read. */
+const loadSources = async (id: number) =>
+  chatApi
+    .listConversationSources(id)
+    .then(dataOf)
+    .catch(() => heldConversation(id)?.sources ?? [])
+
 const PAUSE_MS = 600
 
 export async function loadConversation(id: number) {
@@ -72,7 +80,12 @@ export async function loadConversation(id: number) {
   // Whoever has nothing to look at gets a second try.
   const found = await (isHeld ? read() : read().catch(() => wait(PAUSE_MS).then(read)))
   if (!found) return answer(heldConversation(id)!)
-  const conversation = withOlder(heldConversation(id), { ...normalizeConversation(dataOf(found)), id })
+  const record = dataOf(found)
+  const sources = record.sources ?? (await loadSources(id))
+  const conversation = withOlder(heldConversation(id), {
+    ...normalizeConversation({ ...record, sources }),
+    id,
+  })
   tags.set(id, found.tag)
   reviseList((list) => list.map((head) => (head.id === id ? headOf(conversation) : head)))
   return answer(conversation)
@@ -107,6 +120,18 @@ export async function holdAnswered(id: number, turn: readonly ChatMessage[], for
   await holdAnswer({ ...held, messages }, ...conversationKey(id))
   revise(id, { firstUserAt: held.firstUserAt ?? firstUserAt({ ...held, messages }) })
   return { ...held, messages }
+}
+
+/** What the service tells of the reading desk after a change: all of it, or the one source that is meant. */
+export async function holdSources(id: number, told: unknown, sourceId?: number) {
+  const held = heldConversation(id)
+  if (!held) return
+  const [one] = normalizeConversationSources([told])
+  const sources = Array.isArray(told)
+    ? normalizeConversationSources(told)
+    : [...held.sources.filter((source) => source.id !== sourceId), ...(one ? [one] : [])]
+  await holdAnswer({ ...held, sources }, ...conversationKey(id))
+  revise(id, { sourceCount: sources.length })
 }
 
 const reviseList = (

@@ -46,6 +46,7 @@ test('a message takes a sound form, whatever the service sends', () => {
     attachments: null,
     sources: [
       {
+        key: null,
         cite: 'a',
         title: '丹尼尔斯',
         locator: null,

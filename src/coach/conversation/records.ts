@@ -61,6 +61,7 @@ const sourcesOf = (value: unknown): MessageSource[] =>
     const { cite, title } = source
     if (typeof cite !== 'string' || typeof title !== 'string') return []
     return {
+      key: trimmedOrNull(source.key),
       cite,
       title,
       locator: textOrNull(source.locator),
@@ -213,7 +214,7 @@ const SOURCE_KINDS: readonly SourceKind[] = ['LIBRARY', 'UPLOAD', 'MARK']
 const TITLE_SOURCES: readonly TitleSource[] = ['AUTO_PLACEHOLDER', 'AUTO_GENERATED', 'MANUAL']
 const UNTITLED = '未命名会话'
 
-function normalizeConversationSources(list: unknown): ConversationSource[] {
+export function normalizeConversationSources(list: unknown): ConversationSource[] {
   return recordsIn(list).flatMap((source) => {
     const sourceKind = oneOf(SOURCE_KINDS, asText(source.sourceKind).toUpperCase())
     const id = source.id === null ? Number.NaN : Number(source.id)

@@ -11,6 +11,7 @@ import { dropConversation } from './reading'
 import type { Question, TurnOptions } from './request'
 import { isSameSubject } from './subject'
 import { useCoachTurns } from './turns'
+import { useCarried } from './useCarried'
 import { useQueue } from './useQueue'
 import { useSaid } from './useSaid'
 
@@ -53,7 +54,7 @@ export function useAiChat(
     }
   }
   const waiting = useQueue(chatId, text, attempt)
-  const { queue, edit, enqueue } = waiting
+  const { queue, edit } = waiting
 
   /** Words that had arrived after all, or that another tab has sent meanwhile, don't wait in this composer. */
   watch([chatId, () => queue.value.returned] as const, ([id, returned], [idBefore, before]) => {
@@ -69,6 +70,16 @@ export function useAiChat(
   watch(chatId, (_now, before) => {
     if (before !== null) skill.value = null
   })
+
+  const { carried, carry, drop } = useCarried(chatId)
+  const withCarried = (options: TurnOptions): TurnOptions =>
+    Object.assign({}, ...carried.value.map((one) => one.options), options)
+  function enqueue(given?: string, options: TurnOptions = {}) {
+    const along = carried.value
+    const isIn = waiting.enqueue(given, withCarried(options))
+    if (isIn) drop(...along)
+    return isIn
+  }
 
   // ---- A conversation to ask in ----
 
@@ -132,6 +143,8 @@ export function useAiChat(
   ): Promise<boolean> {
     const isOwn = given === undefined
     const pinned = isOwn ? skill.value : null
+    // The answer to a question card is about that.
+    const along = options.formAnswer ? [] : carried.value
     const words = given ?? (typed.trim() || !pinned ? typed : pinned.label)
     const isEmpty = !words.trim() && !(isOwn && queue.value.images.length)
     if (isSending.value || isAnswering.value || isEmpty) return false
@@ -150,7 +163,7 @@ export function useAiChat(
       const attachments = isOwn ? turns.outboxOf(id).images : []
       const item = questionOf(id, {
         ...(pinned && { skill: pinned.id }),
-        ...options,
+        ...(along.length ? withCarried(options) : options),
         text: words,
         attachments,
       })
@@ -158,7 +171,10 @@ export function useAiChat(
       const asked = ask(id, item)
       text.value = takeOut(words, text.value, isOwn)
       const isSent = await attempt(() => asked)
-      if (isSent) skill.value = null
+      if (isSent) {
+        skill.value = null
+        drop(...along)
+      }
       if (!isSent && !isLeft && chatId.value === id) edit(item.id)
       return isSent
     } finally {
@@ -193,14 +209,18 @@ export function useAiChat(
       return
     }
     chatId.value = id
-    if (isAnswering.value) enqueue(words, options)
-    else await send(words, options)
+    await sendOrQueue(words, options)
   }
+
+  /** Here, as soon as he has finished */
+  const sendOrQueue = async (words: string, options?: TurnOptions) =>
+    isAnswering.value ? enqueue(words, options) : send(words, options)
 
   return {
     id: chatId,
     ...said,
     ...waiting,
+    enqueue,
     /** By the id of the question */
     processRecords: computed(() => turns.records),
     /** What the conversation is about can't be seen any more. */
@@ -208,6 +228,9 @@ export function useAiChat(
 
     text,
     skill,
+    carried,
+    carry,
+    drop,
     problem,
     isSending,
     ensureChat,
@@ -215,6 +238,7 @@ export function useAiChat(
     retry,
     stop: () => chatId.value !== null && turns.stop(chatId.value),
     takeQuestion,
+    sendOrQueue,
   }
 }
 

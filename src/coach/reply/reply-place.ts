@@ -4,6 +4,7 @@ import type { LiveNumberIndex } from './live/live-numbers'
 
 /** What the marks inside an answer need to know of it */
 export interface ReplyPlace {
+  readonly messageId?: string
   readonly sources?: readonly MessageSource[] | null
   readonly liveNumbers?: LiveNumberIndex | null
   /** Where it is read, for telemetry */

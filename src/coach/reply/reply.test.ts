@@ -7,6 +7,7 @@ import { buildLiveNumberIndex } from './live/live-numbers'
 import MarkdownMessage from './MarkdownMessage.vue'
 
 const source = {
+  key: 'intervals/2',
   cite: '《组与组之间》，第 2 章：最后一组',
   title: '组与组之间',
   locator: '第 2 章',

@@ -8,7 +8,7 @@ export type ReasoningEffort = 'none' | 'low' | 'high' | 'max'
 /** A passage that the question is about: of an earlier reply, or of a book that is being read. */
 export type QuotedSource =
   | { messageId: string; cite: string; purpose?: 'relate' }
-  | { libraryTitle: string; libraryChapter: number }
+  | { libraryTitle: string; libraryChapter: number | null }
 
 /** Fields are absent where nothing was chosen. */
 export interface ChatTurnRequest {

@@ -49,6 +49,8 @@ export interface FormAnswer {
 
 /** What a citation marker of a reply points to */
 export interface MessageSource {
+  /** Names the passage, in whichever answer it stands */
+  key: string | null
   cite: string
   title: string
   locator: string | null

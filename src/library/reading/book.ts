@@ -1,4 +1,5 @@
 import type { BookProgress, LibraryBookDetail, LibraryTopicRef } from '@/lib/api/library'
+import type { BookPlace } from '@/lib/navigation'
 import { bookKeyOf, libraryMarkTarget } from '../teammate-recommendations'
 import { reflowParagraphs } from './paragraphs'
 
@@ -62,6 +63,14 @@ export const whereInBook = ({ chapter }: ReaderPart, { parts }: ReaderBook) =>
 /** 《先跑慢》能说话的速度 */
 export const labelOf = ({ title }: ReaderPart, book: ReaderBook) =>
   `《${book.title.replace(/^《/, '').replace(/》.*/s, '')}》${title}`
+
+/** From where a question about a part is asked */
+export const placeIn = (part: ReaderPart, book: ReaderBook, anchor: string | null = null): BookPlace => ({
+  source: { kind: 'library', title: book.title },
+  chapter: part.chapter,
+  landing: { part: part.index, anchor },
+  label: labelOf(part, book),
+})
 
 /** The part of a chapter; the guide for what no part carries */
 export const partOf = ({ parts }: ReaderBook, chapter: number | null) =>

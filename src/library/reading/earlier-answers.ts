@@ -1,4 +1,5 @@
 import type { BookAskRecord, BookAskUse } from '@/lib/api/library'
+import type { CitationKey } from '@/lib/api/reading'
 
 /** Answers of the coach that quoted a book, each beside the paragraph that it quoted. */
 
@@ -6,12 +7,15 @@ export interface ParagraphAskGroup {
   paragraph: number
   uses: BookAskUse[]
   keys: string[]
+  /** One of the citations, to ask more about */
+  citation?: CitationKey
 }
 
 const FEWEST_PAIRS = 4
 const LEAST_ALIKE = 0.08
 
-function pairsOf(text: string): ReadonlySet<string> {
+/** By how many of them two texts have in common it shows whether they speak of the same. */
+export function pairsOf(text: string): ReadonlySet<string> {
   const signs = Array.from(text.replaceAll(/[\s\p{P}\p{S}]/gu, ''))
   return new Set(signs.slice(1).map((sign, place) => signs[place]! + sign))
 }
@@ -39,12 +43,16 @@ export function groupAnswersByParagraph(
   records: readonly BookAskRecord[],
 ): ParagraphAskGroup[] {
   const groups = new Map<number, ParagraphAskGroup>()
-  for (const { digest, key, uses } of records) {
+  for (const { digest, key, cite, uses } of records) {
     const paragraph = bestMatchingParagraph(paragraphs, digest)
     const group = groups.get(paragraph) ?? { paragraph, uses: [], keys: [] }
     groups.set(paragraph, group)
     for (const use of uses) if (!group.uses.some((known) => isSameUse(use, known))) group.uses.push(use)
     if (key) group.keys.push(key)
+    const [told] = uses.flatMap(({ conversationId, messageId }) =>
+      cite && messageId ? { conversationId, messageId, cite } : [],
+    )
+    if (told) group.citation ??= told
   }
   for (const { uses } of groups.values()) uses.sort((a, b) => timeOf(b) - timeOf(a))
   return [...groups.values()].sort((a, b) => a.paragraph - b.paragraph)

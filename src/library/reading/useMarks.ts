@@ -1,11 +1,11 @@
-import { computed, onScopeDispose, shallowRef } from 'vue'
+import { computed, onScopeDispose, shallowRef, toValue, type MaybeRefOrGetter } from 'vue'
 import { readingApi, type ReadingMark } from '@/lib/api/reading'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
-import { forget, useRead } from '@/lib/requests/read'
+import { changed, forget, useRead } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 
-/** What the runner marked in a book. */
+/** What the runner marked in texts of the library. */
 
 const MARK_NAMES = { HIGHLIGHT: '高亮', BOLD: '加粗', EXPLAIN: 'AI 解释' }
 export const markName = ({ kind }: Pick<ReadingMark, 'kind'>) => MARK_NAMES[kind] ?? MARK_NAMES.EXPLAIN
@@ -17,6 +17,7 @@ interface Change {
 }
 
 const MOST_TARGETS = 300
+const MARKS = ['reading', 'marks']
 
 async function readMarks(targets: readonly string[]) {
   const parts = Array.from({ length: Math.ceil(targets.length / MOST_TARGETS) }, (_, at) =>
@@ -31,10 +32,17 @@ async function readMarks(targets: readonly string[]) {
  * What is stored, and over it every change made here since: one that fails is taken out again by itself, whatever was
  * marked meanwhile.
  */
-export function useMarks(book: string, targets: readonly string[]) {
-  const key = ['reading', 'marks', book]
-  const { data: stored } = useRead(key, () => readMarks(targets))
-  onScopeDispose(() => forget(...key))
+export function useMarks(targets: MaybeRefOrGetter<readonly string[]>) {
+  const { data: stored } = useRead(
+    () => [...MARKS, toValue(targets)],
+    () => readMarks(toValue(targets)),
+    { when: () => toValue(targets).length > 0 },
+  )
+  // The same text may be open elsewhere.
+  onScopeDispose(() => {
+    forget(...MARKS, toValue(targets))
+    void changed(...MARKS)
+  })
 
   const changes = shallowRef<readonly Change[]>([])
   const byTarget = computed(() => {

@@ -1,4 +1,5 @@
 import type { TrainingReadingPick } from '@/lib/api/library'
+import { partOfChapter } from '../reading/progress'
 
 /** What a reading that fits the training is called: a book's guide or one chapter of it. */
 
@@ -9,6 +10,10 @@ export const readingTitle = (pick: TrainingReadingPick) =>
   (isGuide(pick) ? pick.displayTitle?.trim() || pick.summary?.trim() : pick.chapterTitle?.trim()) ||
   pick.displayTitle?.trim() ||
   pick.title
+
+/** Where it opens */
+export const partOfReading = (pick: TrainingReadingPick) =>
+  isGuide(pick) ? 0 : partOfChapter(pick.chapter ?? null)
 
 /** Whose guide, or out of which book */
 export function readingSubtitle(pick: TrainingReadingPick): string | null {

@@ -8,6 +8,16 @@ export interface Attachment {
   sizeBytes: number | null
 }
 
+/** What can go with a message besides pictures */
+export interface More {
+  label: string
+  /** From where it comes */
+  hint: string
+  /** Some of it does already. */
+  isOn: boolean
+  add: () => void
+}
+
 const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null)
 
 export const attachmentsOf = (value: unknown): Attachment[] =>

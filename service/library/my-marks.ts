@@ -1,0 +1,69 @@
+import type { ReadingMark as OwnMark } from '../../src/lib/api/chat.ts'
+import type { World } from '../world.ts'
+import { worldPart } from '../world.ts'
+import { bookWithKey, type Book } from './books.ts'
+import { textsMarkedBy } from './marks.ts'
+
+/** What a runner marked in the books, as the coach's reading desk offers it */
+
+export interface DeskMark extends OwnMark {
+  book: Book
+  /** From 0; null in the guide */
+  chapter: number | null
+}
+
+const ids = worldPart('own-marks', () => new Map<string, number>())
+
+/** The same words keep their number, however often they are marked. */
+function idOf(world: World, ...place: (string | number)[]): number {
+  const known = ids(world)
+  const name = place.join('|')
+  if (!known.has(name)) known.set(name, known.size + 1)
+  return known.get(name)!
+}
+
+/** Each passage once, the latest first; what the coach explained there is its note. */
+export async function ownMarksOf(world: World, userId: number): Promise<DeskMark[]> {
+  const passages = new Map<number, DeskMark>()
+  for (const [target, marks] of textsMarkedBy(world, userId)) {
+    const [, key = '', place] = /^library:([^:]+):(overview|\d+)$/.exec(target) ?? []
+    const book = await bookWithKey(key)
+    if (!book) continue
+    const chapter = place === 'overview' ? null : Number(place)
+    for (const { quote, note = null } of marks) {
+      const id = idOf(world, userId, target, quote)
+      const known = passages.get(id)
+      passages.set(id, {
+        id,
+        quote,
+        note: note ?? known?.note ?? null,
+        bookTitle: book.title,
+        chapterTitle: chapter === null ? '导读' : book.chapters[chapter]!.title,
+        tags: [],
+        domains: book.domains,
+        book,
+        chapter,
+      })
+    }
+  }
+  return [...passages.values()].reverse()
+}
+
+/** As it is sent */
+export const markRecordOf = ({
+  id,
+  quote,
+  note,
+  bookTitle,
+  chapterTitle,
+  tags,
+  domains,
+}: DeskMark): OwnMark => ({
+  id,
+  quote,
+  note,
+  bookTitle,
+  chapterTitle,
+  tags,
+  domains,
+})

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import type { ConversationSource } from '@/lib/api/chat'
+import { changesFor, chosenOn, type SourcePickerEntry } from './source-picker'
+
+const onDesk = (id: number, bookKey: string, chapterIndex: number | null = null) =>
+  ({ id, sourceKind: 'LIBRARY', bookKey, uploadId: null, markId: null, chapterIndex }) as ConversationSource
+const entry = (identity: string, source: SourcePickerEntry['source']) =>
+  ({ identity, source }) as SourcePickerEntry
+
+const entries = [
+  entry('LIBRARY:a', { sourceKind: 'LIBRARY', bookKey: 'a' }),
+  entry('LIBRARY:b', { sourceKind: 'LIBRARY', bookKey: 'b' }),
+  entry('MARK:7', { sourceKind: 'MARK', markId: 7 }),
+]
+
+test('only what was changed is sent, and a book that lay there twice goes whole', () => {
+  const sources = [onDesk(1, 'a'), onDesk(2, 'a', 3), onDesk(3, 'gone', 1)]
+  const as = (chosen: [string, number | null][]) =>
+    changesFor(sources, new Map(chosen), entries, 'STRICT_BOOK')
+  const nothing = { scope: 'STRICT_BOOK', toRemove: [], toPatch: [], toAdd: [] }
+  expect(changesFor(sources, chosenOn(sources), entries, 'STRICT_BOOK')).toEqual(nothing)
+  expect(
+    as([
+      ['LIBRARY:gone', null],
+      ['LIBRARY:b', 2],
+      ['MARK:7', null],
+    ]),
+  ).toEqual({
+    scope: 'STRICT_BOOK',
+    toRemove: [1, 2],
+    toPatch: [{ sourceId: 3, chapterIndex: null }],
+    toAdd: [
+      { sourceKind: 'LIBRARY', bookKey: 'b', chapterIndex: 2, enabled: true },
+      { sourceKind: 'MARK', markId: 7, enabled: true },
+    ],
+  })
+})

@@ -1,0 +1,108 @@
+import type { ConversationSource, NewConversationSource, ReadingMark, SourceScope } from '@/lib/api/chat'
+import { chatApi } from '@/lib/api/chat'
+import { libraryApi, type LibraryBookSummary } from '@/lib/api/library'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { bookTitleOf } from '@/library/books/shelves'
+import { bookKeyOf } from '@/library/teammate-recommendations'
+import { deskSourceKey } from './sources'
+import type { Tagged } from './tags'
+import type { DeskChanges } from './useDesk'
+
+/** What can be put on the desk, and what becomes of it when the runner has chosen */
+
+export interface SourcePickerEntry extends Tagged {
+  identity: string
+  source: Pick<NewConversationSource, 'sourceKind' | 'bookKey' | 'markId'>
+  title: string
+  displayTitle: string
+  /** Who wrote it, or where the passage stands */
+  facts: string
+  chapterCount: number
+}
+
+const entryOf = (
+  source: SourcePickerEntry['source'],
+  entry: Omit<SourcePickerEntry, 'identity' | 'source'>,
+): SourcePickerEntry => ({ identity: deskSourceKey(source), source, ...entry })
+
+const authorFromSourceLine = (line: string | null | undefined) =>
+  (line ?? '').split(' · ')[0]!.trim() || '馆藏好书'
+
+async function bookEntry(book: LibraryBookSummary): Promise<SourcePickerEntry> {
+  const { title, displayTitle, byline, sourceLine, chapterCount, domains, events } = book
+  const author = authorFromSourceLine(sourceLine)
+  return entryOf(
+    { sourceKind: 'LIBRARY', bookKey: await bookKeyOf(title) },
+    {
+      title,
+      displayTitle: displayTitle?.trim() || title,
+      facts: byline?.trim() || author,
+      author,
+      chapterCount: chapterCount ?? 0,
+      domains,
+      events,
+    },
+  )
+}
+
+export async function loadDeskBooks() {
+  const answer = await libraryApi.books()
+  const { books } = unwrapEnvelope(answer).data
+  return { ...answer, data: await Promise.all(books.map(bookEntry)) }
+}
+
+const TITLE_CHARS = 60
+const markEntry = ({ id, quote, note, bookTitle, chapterTitle, tags, domains }: ReadingMark) => {
+  const facts = [bookTitle && bookTitleOf(bookTitle), chapterTitle].filter(Boolean).join(' · ')
+  return entryOf(
+    { sourceKind: 'MARK', markId: id },
+    {
+      title: [...quote].slice(0, TITLE_CHARS).join(''),
+      displayTitle: quote,
+      facts: facts || '读书划线',
+      quote,
+      note,
+      chapterCount: 0,
+      tags,
+      domains,
+    },
+  )
+}
+
+export async function loadDeskMarks() {
+  const answer = await chatApi.listMyReadingMarks()
+  return { ...answer, data: (answer.data ?? []).map(markEntry) }
+}
+
+// ---- What was chosen ----
+
+/** By identity: the chapter from 0, or null for the whole */
+export type Chosen = ReadonlyMap<string, number | null>
+
+export const chosenOn = (sources: readonly ConversationSource[]): Chosen =>
+  new Map(sources.map((source) => [deskSourceKey(source), source.chapterIndex]))
+
+export function changesFor(
+  sources: readonly ConversationSource[],
+  chosen: Chosen,
+  entries: readonly SourcePickerEntry[],
+  scope: SourceScope,
+): DeskChanges {
+  const onDesk = new Map(sources.map((source) => [deskSourceKey(source), source]))
+  return {
+    scope,
+    // The same book may lie there twice; taken off, all of it goes.
+    toRemove: sources.filter((source) => !chosen.has(deskSourceKey(source))).map(({ id }) => id),
+    toPatch: [...onDesk].flatMap(([key, { id, sourceKind, chapterIndex }]) => {
+      const chapter = chosen.get(key)
+      const isSame = chapter === undefined || sourceKind === 'MARK' || chapter === chapterIndex
+      return isSame ? [] : { sourceId: id, chapterIndex: chapter }
+    }),
+    toAdd: [...chosen].flatMap(([key, chapterIndex]) => {
+      const entry = onDesk.has(key) ? undefined : entries.find(({ identity }) => identity === key)
+      if (!entry) return []
+      const { source } = entry
+      return { ...source, ...(source.sourceKind !== 'MARK' && { chapterIndex }), enabled: true }
+    }),
+  }
+}

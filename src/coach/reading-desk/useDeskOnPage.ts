@@ -1,0 +1,55 @@
+import { computed, ref, watch, type Ref } from 'vue'
+import { useBackHandlerWhile } from '@/lib/host/layers'
+import type { AiChat } from '../conversation/useAiChat'
+import { useDesk } from './useDesk'
+import { useFromBook } from './useFromBook'
+
+/** The reading desk on the coach's page: beside the conversation, or in its place */
+export function useDeskOnPage(chat: AiChat, isWide: Ref<boolean>) {
+  const desk = useDesk(chat)
+  const book = useFromBook(chat)
+  const { sources, enabled } = desk
+
+  /** What stands beside the conversation */
+  const tab = ref<'history' | 'desk'>('history')
+  /** It stands in place of the conversation. */
+  const isOpen = ref(false)
+  useBackHandlerWhile(
+    () => isOpen.value && !isWide.value,
+    () => {
+      isOpen.value = false
+    },
+  )
+  watch(chat.id, (_now, before) => {
+    // One that begins with its books stays where they are.
+    if (before !== null) isOpen.value = false
+  })
+
+  /** Undefined until it was opened once */
+  const isPicking = ref<boolean>()
+  const pick = () => {
+    isPicking.value = true
+  }
+  return {
+    desk,
+    book,
+    tab,
+    isOpen,
+    isPicking,
+    pick,
+    showPicked() {
+      if (sources.value.length) tab.value = 'desk'
+    },
+    /** For the composer */
+    more: computed(() => ({
+      label: '添加书源',
+      hint: '馆藏 / 划线',
+      isOn: enabled.value.length > 0,
+      add: pick,
+    })),
+    placeholder: computed(() => {
+      if (book.chapter.value) return '问这一章…'
+      return enabled.value.length ? `向已启用的 ${enabled.value.length} 份书源提问…` : undefined
+    }),
+  }
+}
