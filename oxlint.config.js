@@ -20,6 +20,7 @@ const FLOORS = [
   ['activity'],
   ['calendar'],
   ['coach'],
+  ['discussion', 'friends'],
   ['teams'],
   ['inbox'],
   ['messaging'],
@@ -41,6 +42,10 @@ const SERVICE = [
   ['visuals'],
   ['coach'],
   ['account'],
+  ['segments'],
+  ['places'],
+  ['talk'],
+  ['discussion', 'friends'],
   ['routes'],
 ]
 

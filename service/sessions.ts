@@ -38,6 +38,10 @@ export function openSession(world: World, userId: number): Session {
 const sessionsWhere = (world: World, { userId, id }: { userId?: number; id?: string | null }) =>
   [...sessions(world).values()].filter((session) => session.userId === userId || session.id === id)
 
+/** Somebody uses the app as this person; the sample world doesn't speak for them then. */
+export const isSignedIn = (world: World, userId: number): boolean =>
+  sessionsWhere(world, { userId }).some(({ endsAt }) => endsAt > world.now().getTime())
+
 /** One session by its id, or all of a person's. */
 export function endSessions(world: World, which: { userId: number } | { id: string | null }) {
   for (const { token } of sessionsWhere(world, which)) sessions(world).delete(token)

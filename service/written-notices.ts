@@ -1,14 +1,11 @@
-import { injuriesOf } from './body/injuries.ts'
+import { signupMessageId } from './discussion/written.ts'
 import { inboxOf } from './notices.ts'
 import written from './data/notices.json'
-import { people, sampleId, type SampleName } from './people.ts'
-import { dayOf } from './runs/activity.ts'
+import { sampleId, type SampleName } from './people.ts'
 import { doors } from './teams/joining.ts'
-import { teamSessionsOf } from './teams/sessions.ts'
-import { teams } from './teams/teams.ts'
-import { diaryOf } from './training/diary.ts'
 import { worldPart, type World } from './world.ts'
-import { dayAt, momentOf } from './written-days.ts'
+import { momentOf } from './written-days.ts'
+import { meaningOf } from './written-words.ts'
 
 /** What the sample people's inboxes hold from the last weeks. Call it before an inbox is read. */
 export const fillInboxes = worldPart('written-notices', (world) => {
@@ -44,57 +41,19 @@ function connect(world: World, userId: number, type: string, content: Content): 
   return true
 }
 
-// ---- Placeholders, as the texts have them ----
-
-function longestRun(world: World, who: string, day: string) {
-  const date = dayAt(world, day)
-  const runs = diaryOf(world, sampleId[who as SampleName]).activities.filter(
-    (activity) => dayOf(activity) === date,
-  )
-  return runs.sort((one, other) => (other.item.summary?.distance ?? 0) - (one.item.summary?.distance ?? 0))[0]
-    ?.item.trainResult
-}
-
-function teamSession(world: World, teamId: number, day: string) {
-  const date = dayAt(world, day)
-  const members =
-    teams(world)
-      .find(({ id }) => id === teamId)
-      ?.members.keys() ?? []
-  return [...members]
-    .flatMap((userId) => teamSessionsOf(world, userId, date, date))
-    .find((session) => session.teamId === teamId)
-}
-
-/** Null where there is no such thing (any more), and so nothing to tell */
-const PLACEHOLDERS: Record<string, (world: World, ...words: string[]) => unknown> = {
-  id: (_, who) => sampleId[who as SampleName],
-  name: (world, who) => people(world).get(sampleId[who as SampleName])!.nickname,
-  run: (world, who, day) => longestRun(world, who!, day!)?.id ?? null,
-  runName: (world, who, day) => longestRun(world, who!, day!)?.name ?? null,
-  session: (world, ...words) =>
-    teamSession(world, words.length > 1 ? Number(words[0]) : 501, words.at(-1)!)?.id ?? null,
-  date: (world, day) => dayAt(world, day!),
-  at: (world, ...words) => momentOf(world, words.join(' ')),
-  injury: (world, who) => injuriesOf(world, sampleId[who as SampleName])[0]?.id ?? null,
-  // Rooms to come
-  message: () => undefined,
-  thought: () => undefined,
-}
+/** A notice of a sign-up leads to its message. */
+const valueOf = (world: World, inside: string) =>
+  inside.startsWith('message ') ? signupMessageId(world, inside.slice(8)) : meaningOf(world, inside)
 
 function contentOf(world: World, content: object): Content | null {
-  const valueOf = (inside: string) => {
-    const [word, ...words] = inside.split(' ')
-    return PLACEHOLDERS[word!]!(world, ...words)
-  }
   const told = Object.entries(content).map(([field, value]) => {
     if (typeof value !== 'string') return [field, value]
     const whole = /^\{([^}]*)\}$/.exec(value)
     return [
       field,
       whole
-        ? valueOf(whole[1]!)
-        : value.replaceAll(/\{([^}]*)\}/g, (_, inside: string) => String(valueOf(inside))),
+        ? valueOf(world, whole[1]!)
+        : value.replaceAll(/\{([^}]*)\}/g, (_, inside: string) => String(valueOf(world, inside))),
     ]
   })
   return told.some(([, value]) => value === null) ? null : Object.fromEntries(told)

@@ -182,7 +182,7 @@ test('a team sees the month as a picture, everybody else by a link', async ({ pa
   await page.getByRole('menuitem', { name: '发到「周三夜跑」' }).tap()
   await expect(page.getByText('已发到「周三夜跑」')).toBeVisible()
   const { data } = await callAs(page, 'friend', 'GET', '/team/502/discussion/messages')
-  expect(data).toEqual([
+  expect(data.items).toContainEqual(
     expect.objectContaining({ body: '这个月', attachments: [expect.objectContaining({ teamId: 502 })] }),
-  ])
+  )
 })

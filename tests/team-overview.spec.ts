@@ -55,7 +55,7 @@ test('a mate’s page shows what he shares, and no figure of whoever looks', asy
   const path = `/team/${TEAM}/members/${sampleId.captain}/activities?size=1`
   const shared: SharedActivities = (await callAs(page, 'member', 'GET', path)).data
   const { id } = shared.content![0]!.trainResult
-  await his.locator(`[data-run="${id}"]`).getByRole('button').click()
+  await his.locator(`[data-run="${id}"]`).getByRole('button').first().click()
   await expect(page.getByText('来自 周遥')).toBeVisible()
   await page.getByRole('button', { name: '返回上一页' }).click()
   await expect(his.locator(`[data-run="${id}"]`)).toBeVisible()

@@ -10,7 +10,8 @@
     locale = localStorage.getItem('klvr.landingLocale') || locale
   } catch {}
   // Shared pages and reviews look different, and so does the landing page inside another program.
-  if (/^\/+(s|ai|bind|app\/oauth)\b|[?&](review|klvr_mp|share)\b/.test(location.pathname + location.search)) return
+  if (/^\/+(s|ai|bind|app\/oauth)\b|[?&](review|klvr_mp|share)\b/.test(location.pathname + location.search))
+    return
   if (!isForRunner && (isInShell || /miniProgram/i.test(navigator.userAgent))) return
 
   var screen = matchMedia('(max-width: 47.99rem)').matches ? 'phone' : 'wide'

@@ -1,18 +1,144 @@
-import { ok, refuse, type Routes } from '../answers.ts'
-import { friendsOf, writeTo } from '../friends.ts'
-import { personNamed } from '../people.ts'
+import type { FriendSettings } from '../../src/lib/api/friends.ts'
+import { isRecord, trimmedText } from '../../src/lib/checks.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { considerRequest } from '../friends/answers.ts'
+import { readRequestNotices, tellOf } from '../friends/notices.ts'
+import {
+  friendProfile,
+  friendsOverview,
+  recentOf,
+  searchPeople,
+  suggestedPeople,
+} from '../friends/overview.ts'
+import { runsTogether } from '../friends/together.ts'
+import { beginTalks } from '../friends/written.ts'
+import {
+  askToBeFriends,
+  befriend,
+  block,
+  blockedBy,
+  changeFriendSettings,
+  friendSettings,
+  isFoundBy,
+  part,
+  relationOf,
+  setRemark,
+  unblock,
+} from '../friendships.ts'
+import { people } from '../people.ts'
 import { userOf } from '../sessions.ts'
+import { sayWhatIsDue } from '../talk/answering.ts'
+import { diaryOf } from '../training/diary.ts'
 
+const LONGEST_REQUEST = 80
+const LONGEST_SUFFIX = 16
+
+/** Null for what is no setting */
+function settingsIn(body: unknown): Partial<FriendSettings> | null {
+  if (!isRecord(body)) return null
+  const { searchable, friendsCanSeeTraining, pokeSuffix } = body
+  const switches = Object.entries({ searchable, friendsCanSeeTraining }).filter(
+    ([, value]) => value !== undefined,
+  )
+  if (switches.some(([, value]) => typeof value !== 'boolean')) return null
+  return {
+    ...Object.fromEntries(switches),
+    ...(pokeSuffix !== undefined && { pokeSuffix: trimmedText(pokeSuffix) }),
+  }
+}
+
+/** Who is friends with whom. What a friend's training shows stands with the teammates'. */
 const routes: Routes = (api) => {
-  api.get('/friends', (c) => ok(c, friendsOf(c.get('world'), userOf(c))))
+  const them = (c: ServiceContext) => Number(c.req.param('userId'))
 
-  /** POST direct-message {from: 'friend', to: 'runner', text: '明早跑吗'}  writes to a friend */
-  api.post('/sample/direct-message', async (c) => {
-    const { from, to, text } = await c.req.json()
-    const [writer, reader] = [from, to].map((name: string) => personNamed(c.get('world'), name))
-    if (!writer || !reader) return refuse(c, 'user-not-found', 404)
-    return ok(c, writeTo(c.get('world'), writer.id, reader.id, text))
+  api.get('/friends', (c) => {
+    beginTalks(c.get('world'))
+    sayWhatIsDue(c.get('world'))
+    return ok(c, friendsOverview(c.get('world'), userOf(c)))
   })
+  api.get('/friends/search', (c) => ok(c, searchPeople(c.get('world'), userOf(c), c.req.query('q') ?? '')))
+  api.get('/friends/suggestions', (c) => ok(c, suggestedPeople(c.get('world'), userOf(c))))
+  api.get('/friends/run-together', (c) => ok(c, runsTogether(c.get('world'), userOf(c))))
+  api.get('/friends/my-recent-activities', (c) => {
+    const { activities } = diaryOf(c.get('world'), userOf(c))
+    const shown = activities.filter(({ item }) => item.trainResult.visibility !== 'PRIVATE')
+    return ok(c, recentOf(c.get('world'), userOf(c), shown))
+  })
+
+  api.get('/friends/settings', (c) => ok(c, friendSettings(c.get('world'), userOf(c))))
+  api.put('/friends/settings', async (c) => {
+    const changes = settingsIn(await c.req.json())
+    if (!changes) return refuse(c, 'invalid-request')
+    if ((changes.pokeSuffix?.length ?? 0) > LONGEST_SUFFIX) return refuse(c, 'poke-suffix-too-long')
+    return ok(c, changeFriendSettings(c.get('world'), userOf(c), changes))
+  })
+
+  // ---- Somebody else ----
+
+  const friend = '/friends/:userId{[0-9]+}'
+
+  api.post(`${friend}/request`, async (c) => {
+    const [world, userId, other] = [c.get('world'), userOf(c), them(c)]
+    const { message } = await c.req.json()
+    // Who doesn't want to be found isn't there.
+    if (!people(world).has(other) || !isFoundBy(world, other, userId)) return refuse(c, 'user-not-found')
+    const relation = relationOf(world, userId, other)
+    if (relation === 'FRIEND') return ok(c, { relation })
+    if (relation === 'INCOMING') return accept(c)
+    askToBeFriends(world, userId, other, trimmedText(message).slice(0, LONGEST_REQUEST) || null)
+    if (!relation) tellOf(world, 'FRIEND_REQUEST', userId, other)
+    considerRequest(world, userId, other)
+    return ok(c, { relation: 'OUTGOING' })
+  })
+
+  function accept(c: ServiceContext) {
+    const [world, userId, other] = [c.get('world'), userOf(c), them(c)]
+    const relation = relationOf(world, userId, other)
+    if (relation !== 'INCOMING' && relation !== 'FRIEND') return refuse(c, 'friend-request-not-found')
+    if (relation === 'INCOMING') tellOf(world, 'FRIEND_ACCEPTED', userId, other)
+    befriend(world, userId, other)
+    readRequestNotices(world, userId, other)
+    return ok(c, { relation: 'FRIEND' })
+  }
+  api.post(`${friend}/accept`, accept)
+
+  api.delete(friend, (c) => {
+    part(c.get('world'), userOf(c), them(c))
+    readRequestNotices(c.get('world'), userOf(c), them(c))
+    return ok(c)
+  })
+
+  const isFriend = (c: ServiceContext) => relationOf(c.get('world'), userOf(c), them(c)) === 'FRIEND'
+  api.put(`${friend}/remark`, async (c) => {
+    if (!isFriend(c)) return refuse(c, 'friend-not-found')
+    const { remark } = await c.req.json()
+    return ok(c, { remark: setRemark(c.get('world'), userOf(c), them(c), trimmedText(remark)) })
+  })
+  api.get(`${friend}/profile`, (c) =>
+    isFriend(c) ? ok(c, friendProfile(c.get('world'), userOf(c), them(c))) : refuse(c, 'friend-not-found'),
+  )
+
+  // ---- Blocked ----
+
+  const blocked = '/users/:userId{[0-9]+}/block'
+  api.post(blocked, (c) => {
+    if (!people(c.get('world')).has(them(c)) || them(c) === userOf(c)) return refuse(c, 'user-not-found')
+    block(c.get('world'), userOf(c), them(c))
+    return ok(c)
+  })
+  api.delete(blocked, (c) => {
+    unblock(c.get('world'), userOf(c), them(c))
+    return ok(c)
+  })
+  api.get('/users/blocked', (c) =>
+    ok(
+      c,
+      [...blockedBy(c.get('world'), userOf(c))].flatMap((userId) => {
+        const person = people(c.get('world')).get(userId)
+        return person ? [{ userId, displayName: person.nickname }] : []
+      }),
+    ),
+  )
 }
 
 export default routes

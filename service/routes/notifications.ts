@@ -3,6 +3,7 @@ import { inboxOf, noticesOf, notify, readAll } from '../notices.ts'
 import { personNamed } from '../people.ts'
 import { userOf } from '../sessions.ts'
 import { tellOfFollowed } from '../sight/following.ts'
+import { sayWhatIsDue } from '../talk/answering.ts'
 import { tellOfSession } from '../teams/session-notices.ts'
 import { planForTeam, teamSessionsOf } from '../teams/sessions.ts'
 import { teams } from '../teams/teams.ts'
@@ -10,6 +11,7 @@ import { fillInboxes } from '../written-notices.ts'
 
 function ownNotices(c: ServiceContext) {
   fillInboxes(c.get('world'))
+  sayWhatIsDue(c.get('world'))
   return noticesOf(c.get('world'), userOf(c))
 }
 const readUpdatesOf = (c: ServiceContext) => inboxOf(c.get('world'), userOf(c)).readUpdates

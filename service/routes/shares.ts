@@ -40,11 +40,12 @@ const SHOWN: Record<string, (c: ServiceContext, id: number) => Promise<Shown | s
 }
 
 const routes: Routes = (api) => {
-  const path = `/shares/:kind{${Object.keys(SHOWN).join('|')}}/:id{[0-9]+}`
+  const path = '/shares/:kind/:id{[0-9]+}'
   const named = (c: ServiceContext) => ({ kind: c.req.param('kind')!, id: Number(c.req.param('id')) })
 
   api.post(path, async (c) => {
     const { kind, id } = named(c)
+    if (!Object.hasOwn(SHOWN, kind)) return refuse(c, 'share-not-supported')
     const shown = await SHOWN[kind]!(c, id)
     if (typeof shown === 'string') return refuse(c, shown)
     const { token, snapshot, createdAt, updatedAt } = publish(c.get('world'), {

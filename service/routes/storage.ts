@@ -2,18 +2,43 @@ import { fail, type Routes } from '../answers.ts'
 import { files } from '../files.ts'
 import { open } from '../sessions.ts'
 
+/** What a page shows by itself. Anything else may be written to be run, and is only ever saved. */
+const SHOWN = /^(image\/(jpeg|png|webp|gif|avif|svg\+xml)|(video|audio)\/[\w.+-]+)$/
+
+/** `bytes=0-1023`, `bytes=1024-` or `bytes=-512`; null for what is none, or lies outside. */
+function partOf(range: string, size: number): [from: number, to: number] | null {
+  const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(range) ?? []
+  if (first === undefined || (!first && !last)) return null
+  const from = first ? Number(first) : Math.max(0, size - Number(last))
+  const to = first && last ? Math.min(Number(last), size - 1) : size - 1
+  return from <= to && from < size ? [from, to] : null
+}
+
 /** Stored files open with their key alone, since pictures in a page bring no headers. */
 const routes: Routes = (api) => {
   api.get('/storage/:name{.+}', open, (c) => {
     const file = files(c.get('world')).get(c.req.param('name'))
     const { case_name: caseName, access_key: accessKey } = c.req.query()
     if (!file || file.caseName !== caseName || file.accessKey !== accessKey) return fail(c, 404, 'not-found')
-    return c.body(file.bytes, 200, {
-      'Content-Type': file.type || 'application/octet-stream',
+    const { bytes, type } = file
+    const headers = {
+      'Content-Type': type || 'application/octet-stream',
       'Cache-Control': 'private, max-age=31536000, immutable',
       'X-Content-Type-Options': 'nosniff',
       // An upload opened by itself must not run as a page of this address.
       'Content-Security-Policy': "sandbox; default-src 'none'",
+      'Accept-Ranges': 'bytes',
+      ...(!SHOWN.test(type) && { 'Content-Disposition': 'attachment' }),
+    }
+    // Phones play a video or a voice note only piece by piece.
+    const range = c.req.header('Range')
+    if (!range) return c.body(bytes, 200, headers)
+    const part = partOf(range, bytes.byteLength)
+    if (!part) return c.body(null, 416, { 'Content-Range': `bytes */${bytes.byteLength}` })
+    const [from, to] = part
+    return c.body(bytes.slice(from, to + 1), 206, {
+      ...headers,
+      'Content-Range': `bytes ${from}-${to}/${bytes.byteLength}`,
     })
   })
 }

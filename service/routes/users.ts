@@ -3,6 +3,7 @@ import { readChanges, registrationFault } from '../account/details.ts'
 import { setPassword } from '../account/passwords.ts'
 import { fail, ok, refuse, type Routes, type ServiceEnv } from '../answers.ts'
 import { deleteFile, storeFile, uploadedPicture } from '../files.ts'
+import { forgetFriendsOf } from '../friendships.ts'
 import { addPerson, people, personCard, personNamed } from '../people.ts'
 import { endSessions, forgetSessionCookie, open, personOf, userOf } from '../sessions.ts'
 import { leaveTeam, teamsOf } from '../teams/teams.ts'
@@ -63,6 +64,7 @@ const routes: Routes = (api) => {
     if (teams.some(({ members }) => members.get(person.id) === 'OWNER' && members.size > 1))
       return refuse(c, 'owned-team-not-empty')
     for (const team of teams) leaveTeam(world, team, person.id)
+    forgetFriendsOf(world, person.id)
     deleteFile(world, person.avatarObject)
     people(world).delete(person.id)
     endSessions(world, { userId: person.id })

@@ -21,6 +21,11 @@ export const toPosition = ([east, north]: Point): Position => [
   CENTRE[1] + north / METRES_PER_DEGREE,
 ]
 
+export const toPoint = ([longitude, latitude]: Position): Point => [
+  (longitude - CENTRE[0]) * METRES_PER_LONGITUDE,
+  (latitude - CENTRE[1]) * METRES_PER_DEGREE,
+]
+
 const turned = (x: number, y: number): Point => [
   x * Math.cos(DOWNSTREAM) - y * Math.sin(DOWNSTREAM),
   x * Math.sin(DOWNSTREAM) + y * Math.cos(DOWNSTREAM),

@@ -118,6 +118,8 @@ courses.track = survey(
 courses.ridge = survey('西岭', ridgeTrail, ridgeHeights, false)
 
 export const courseName = (course: CourseName) => courses[course].name
+export const courseLength = (course: CourseName) => courses[course].length
+export const COURSES = Object.keys(courses) as CourseName[]
 
 function read(course: Course, table: number[], metres: number): number {
   const place = metres / course.spacing
@@ -137,6 +139,12 @@ function wayOf({ course: name, metres }: Route) {
   const rounds = Math.floor(metres / course.length)
   const inRounds = course.inLaps ? metres : rounds * course.length
   return { course, rounds, inRounds, turn: (metres - inRounds) / 2 }
+}
+
+/** How far a run goes on, rounds counted through, and where it is on its way back when it ends */
+export function turnsOf(route: Route): { furthest: number; end: number } {
+  const { inRounds, turn } = wayOf(route)
+  return { furthest: inRounds + turn, end: inRounds }
 }
 
 /** Where on the course the runner is after so many metres. */

@@ -27,8 +27,11 @@ function bestTime(metres: number[], seconds: number[], distance: number): number
   return Math.round(best)
 }
 
-/** For each of `EFFORT_DISTANCES`, as far as it was run */
-export function bestTimes(pieces: readonly Piece[]): number[] {
+/** For each of these distances, as far as it was run */
+export function bestTimes(
+  pieces: readonly Piece[],
+  distances: readonly number[] = EFFORT_DISTANCES,
+): number[] {
   const metres = [0]
   const seconds = [0]
   for (const piece of pieces) {
@@ -36,7 +39,7 @@ export function bestTimes(pieces: readonly Piece[]): number[] {
     metres.push(metres.at(-1)! + piece.metres)
     seconds.push(seconds.at(-1)! + piece.seconds)
   }
-  return EFFORT_DISTANCES.map((distance) => bestTime(metres, seconds, distance))
+  return distances.map((distance) => bestTime(metres, seconds, distance))
 }
 
 /** All efforts over one distance, oldest first */

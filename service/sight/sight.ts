@@ -1,4 +1,5 @@
 import type { TeamSharingLevel } from '../../src/lib/api/preferences.ts'
+import { showsFriendsTraining } from '../friendships.ts'
 import { sharingOf } from './health-sharing.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
 import type { Activity } from '../runs/activity.ts'
@@ -24,17 +25,17 @@ export interface Sight {
   bestEfforts: boolean
 }
 
-/** Friends see nothing of each other until somebody allows it. */
+/** Through no team: as a friend, who sees of the training what its runner lets friends see, and nothing of the body */
 export const AS_FRIEND: readonly Team[] = []
 
-/** By what `ownerId` decided for the teams that both are in, or for those through which he is looked at. */
-export function sightOf(
-  world: World,
-  viewerId: number,
-  ownerId: number,
-  teams: readonly Team[] = teamsShared(world, viewerId, ownerId),
-): Sight {
+/**
+ * By what `ownerId` decided for friends and for the teams that both are in, or for those alone through which he is looked
+ * at.
+ */
+export function sightOf(world: World, viewerId: number, ownerId: number, through?: readonly Team[]): Sight {
   const isOwn = viewerId === ownerId
+  const teams = through ?? teamsShared(world, viewerId, ownerId)
+  const asFriend = !through?.length && showsFriendsTraining(world, ownerId, viewerId)
   const { summary, nights, injuries } = sharingOf(world, ownerId)
   const areTeammates = teams.length > 0
   const body = isOwn || (areTeammates && summary)
@@ -44,16 +45,17 @@ export function sightOf(
     return scope === 'TEAM' || (scope === 'ADMINS' && answersToInjuries(team, viewerId))
   })
   const { shareFitnessWithTeam, shareStaminaWithTeam, shareBestEffortsWithTeam } = profileOf(world, ownerId)
-  const isShown = (choice: unknown) => isOwn || (areTeammates && choice !== false)
+  const isShown = (choice: unknown) => isOwn || ((areTeammates || asFriend) && choice !== false)
   return {
     isOwn,
     body,
     nights: isOwn || (body && teams.some(({ id }) => nights.has(id))),
     injuries: isOwn || seeingInjuries.length > 0,
     mayRespond: !isOwn && seeingInjuries.some((team) => answersToInjuries(team, viewerId)),
-    training: isOwn
-      ? 'FULL'
-      : ((['FULL', 'MATCHED'] as const).find((level) => levels.includes(level)) ?? 'NONE'),
+    training:
+      isOwn || asFriend
+        ? 'FULL'
+        : ((['FULL', 'MATCHED'] as const).find((level) => levels.includes(level)) ?? 'NONE'),
     fitness: isShown(shareFitnessWithTeam),
     stamina: isShown(shareStaminaWithTeam),
     bestEfforts: isShown(shareBestEffortsWithTeam),

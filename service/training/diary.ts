@@ -21,6 +21,8 @@ import { divide } from '../runs/segmentation.ts'
  */
 export interface Diary extends Life {
   userId: number
+  /** As every world begins: while nothing was added, changed or taken away, all that was reckoned of it holds. */
+  readonly given: readonly Activity[]
   /** The person's of the moment */
   readonly zone: string
   nextActivityId: number
@@ -53,6 +55,7 @@ export function diaryOf(world: World, userId: number): Diary {
       get zone() {
         return person.timezone
       },
+      given: activities,
       activities: [...activities],
       trainSets: [...trainSets],
       nextActivityId: firstActivityId(userId) + activities.length,

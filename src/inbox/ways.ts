@@ -1,7 +1,10 @@
+import { openDiscussion } from '@/discussion/open'
+import { openChat, openFriends } from '@/friends/open'
 import type { AppNotification } from '@/lib/api/notifications'
 import { openPage, openView } from '@/lib/navigation'
 import { isDateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
+import { openSegmentReport } from '@/segments/open'
 import { openTeam, openTeamPlan } from '@/teams/open'
 import { readOwnTeams } from '@/training/teams/own-teams'
 import { asksForAnswer, contentOf, idIn, type Content } from './notices/notice'
@@ -22,27 +25,25 @@ const toRun = (content: Content): Way | null => {
   }
 }
 
-const asMember =
-  (teamId: number, open: () => void): Way =>
-  async ({ close }) => {
+function toTeamDoor(content: Content, open: (teamId: number) => unknown): Way | null {
+  const teamId = idIn(content, 'teamId')
+  if (!teamId) return null
+  return async ({ close }) => {
     const isMember = (await readOwnTeams()).some(({ id }) => id === teamId)
     if (!isMember) return toast.info('你已经不在这个团队了')
     close()
-    open()
+    open(teamId)
   }
-const toTeam =
-  (page?: string) =>
-  (content: Content): Way | null => {
-    const teamId = idIn(content, 'teamId')
-    return teamId ? asMember(teamId, () => openTeam(teamId, page)) : null
-  }
+}
+const toTeam = (page?: string) => (content: Content) =>
+  toTeamDoor(content, (teamId) => openTeam(teamId, page))
 
 /** It may have been moved since: the team's week finds it where it stands now. */
 const toSession = (content: Content): Way | null => {
   const { date } = content
-  const [planId, teamId] = [idIn(content, 'trainSetId'), idIn(content, 'teamId')]
-  if (!planId || !teamId || !isDateKey(date)) return toTeam('week')(content)
-  return asMember(teamId, () => openTeamPlan({ teamId, planId, date }))
+  const planId = idIn(content, 'trainSetId')
+  if (!planId || !isDateKey(date)) return toTeam('week')(content)
+  return toTeamDoor(content, (teamId) => openTeamPlan({ teamId, planId, date }))
 }
 
 const toInjury = (content: Content): Way | null => {
@@ -50,9 +51,30 @@ const toInjury = (content: Content): Way | null => {
   return injuryId ? ({ showInjury }) => showInjury(injuryId) : null
 }
 
+/** To the message itself, where the notice knows it */
+const toDiscussion = (content: Content): Way | null =>
+  toTeamDoor(content, (teamId) => openDiscussion(teamId, idIn(content, 'messageId')))
+
+/** Who would like to be a friend is answered there. */
+const toFriend = (content: Content): Way | null => {
+  const userId = idIn(content, 'fromUserId')
+  const asksToBeFriends = content.event === 'FRIEND_REQUEST'
+  if (!userId && !asksToBeFriends) return null
+  return ({ close }) => {
+    close()
+    if (asksToBeFriends) openFriends()
+    else openChat(userId!)
+  }
+}
+
 const toPlan = (): Way => (desk) => {
   desk.close()
   openView('training', { focus: 'plan' })
+}
+
+const toSegmentReport = (): Way => (desk) => {
+  desk.close()
+  openSegmentReport()
 }
 
 const WAYS: Record<string, (content: Content) => Way | null> = {
@@ -66,8 +88,13 @@ const WAYS: Record<string, (content: Content) => Way | null> = {
   TEAM_JOINED: toTeam(),
   TEAM_ROLE: toTeam('members'),
   TEAM_STATUS: toTeam('members'),
+  TEAM_MENTION: toDiscussion,
+  TEAM_SIGNUP: toDiscussion,
+  TEAM_SEGMENT: toDiscussion,
+  SOCIAL: toFriend,
   TEAM_INJURY: toInjury,
   PLAN_READY: toPlan,
+  SEGMENT_WEEKLY: toSegmentReport,
 }
 
 /** Null for what is answered or read in the inbox itself */

@@ -18,6 +18,9 @@ export function isImageFile(file: File): boolean {
   return !ending || /^(jpe?g|png|gif|webp|hei[cf]|avif|bmp)$/i.test(ending)
 }
 
+export const isVideoFile = (file: File): boolean =>
+  isUntyped(file) ? /\.(mp4|m4v|mov|webm)$/i.test(file.name) : /^video\//i.test(file.type)
+
 const isJpeg = (file: File) =>
   file.type.toLowerCase() === 'image/jpeg' || (isUntyped(file) && /\.jpe?g$/i.test(file.name))
 

@@ -17,6 +17,7 @@ export interface ViewRequests {
           | 'plan'
           | 'training'
           | 'statistics'
+          | 'segments'
           | 'strength'
           | 'load'
           | 'quality'
@@ -52,11 +53,11 @@ export type ViewKey = keyof ViewRequests
 /** Some views hold several pages, each with an address of its own. */
 export interface InnerPages {
   /** The other tabs have no address. */
-  home: 'library'
+  home: 'routes' | 'library'
   /** None of them is the records. */
-  training: 'calendar' | 'plan' | 'statistics' | 'strength'
-  /** Where teams are found, or a team's page: `501/members` */
-  groups: 'find' | `${number}/${string}`
+  training: 'calendar' | 'plan' | 'statistics' | 'segments' | 'strength'
+  /** Where teams are found, a team's page (`501/members`), the friends, or the chat with one: `friends/1007` */
+  groups: 'find' | 'friends' | `${'friends' | number}/${string}`
 }
 /** Which of them each view shows, or will when it is on the screen again */
 export const innerPages = shallowReactive<{ [View in keyof InnerPages]?: InnerPages[View] | null }>({})
@@ -95,6 +96,8 @@ export interface PageRequests {
     asksFeeling?: boolean
     /** A teammate's, seen through this team */
     teamId?: number | null
+    /** A friend's */
+    friendUserId?: number | null
   }
   /** Where the runner asks for a plan; what is known of it already goes into the form. */
   planRequest: {

@@ -1,6 +1,13 @@
 import { activityImports } from '@/devices/open'
+import { teamTalk } from '@/discussion/open'
+import { friendsTalk } from '@/friends/open'
 import type { OutboxKind } from '@/lib/outbox'
 import { strengthLogs } from '@/strength/log/open'
 
 /** What goes by itself when there is a network again, whatever is on the screen */
-export const OUTBOX_KINDS = [strengthLogs, activityImports] as readonly OutboxKind<never>[]
+export const OUTBOX_KINDS = [
+  strengthLogs,
+  activityImports,
+  ...friendsTalk.kinds,
+  ...teamTalk.kinds,
+] as readonly OutboxKind<never>[]

@@ -17,8 +17,8 @@ export const PAGES: Readonly<Record<PageKey, PageRow>> = {
   activity: {
     load: () => import('@/activity/ActivityDetailsView.vue'),
     visit: 'activity-details',
-    // Another's is seen through a team.
-    id: String.raw`\d{1,15}(?:/team/\d{1,15})?`,
+    // Another's is seen through a team, or as a friend.
+    id: String.raw`\d{1,15}(?:/(?:team|friend)/\d{1,15})?`,
   },
   planRequest: { load: () => import('@/plans/request/PlanRequestPage.vue'), visit: 'plan-create-form' },
   book: {
@@ -40,6 +40,7 @@ export interface OpenPage {
   page: PageKey
   id?: number
   teamId?: number
+  friendUserId?: number
   /** Of a book of the library */
   title?: string
 }
@@ -50,13 +51,13 @@ export function openPageOf({ page, request }: PageRequest): OpenPage {
     return source.kind === 'upload' ? { page, id: source.id } : { page, title: source.title }
   }
   if (!('id' in request)) return { page }
-  const { id, teamId } = request
-  return { page, id, ...(teamId && { teamId }) }
+  const { id, teamId, friendUserId } = request
+  return { page, id, ...(teamId && { teamId }), ...(friendUserId && { friendUserId }) }
 }
 
 /** What a page that is known by its address alone is asked for */
-export function requestOf({ page, id, teamId, title }: OpenPage): PageRequest['request'] {
-  if (page !== 'book') return { id: id!, teamId }
+export function requestOf({ page, id, teamId, friendUserId, title }: OpenPage): PageRequest['request'] {
+  if (page !== 'book') return { id: id!, teamId, friendUserId }
   return { source: id ? { kind: 'upload', id, title: '' } : { kind: 'library', title: title! } }
 }
 
@@ -64,4 +65,5 @@ export const isSamePage = (one: OpenPage | null, other: OpenPage | null) =>
   one?.page === other?.page &&
   one?.id === other?.id &&
   one?.teamId === other?.teamId &&
+  one?.friendUserId === other?.friendUserId &&
   one?.title === other?.title

@@ -4,6 +4,7 @@ import { draftSessionPanel } from '@/coach/cards/plan/session-sheet'
 import { memoryPanel } from '@/coach/memory/open'
 import { devicesPanel } from '@/devices/open'
 import { pastePanel } from '@/editing/copying/plan-clipboard'
+import { signupPanel } from '@/discussion/open'
 import { writingPanel } from '@/editing/open'
 import { calendarExportPanel } from '@/export/calendar/open'
 import { inboxPanel } from '@/inbox/open'
@@ -13,6 +14,7 @@ import { trainingShelfPanel } from '@/library/open'
 import { planChangesPanel } from '@/plans/changes/open'
 import { planSessionPanel } from '@/plans/session/open'
 import { profilePanel } from '@/profile/open'
+import { makingPanel, segmentPanel, segmentPrivacyPanel, segmentReportPanel } from '@/segments/open'
 import { apiKeysPanel, securityPanel } from '@/settings/access/open'
 import { settingsPanel } from '@/settings/open'
 import { strengthLogPanel } from '@/strength/log/open'
@@ -37,8 +39,13 @@ export const PANELS = [
   calendarExportPanel,
   planChangesPanel,
   joinTeamPanel,
+  signupPanel,
   inboxPanel,
   settingsPanel,
+  makingPanel,
+  segmentPrivacyPanel,
+  segmentReportPanel,
+  segmentPanel,
   securityPanel,
   apiKeysPanel,
   aiConsentPanel,

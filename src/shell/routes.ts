@@ -12,13 +12,18 @@ export interface Place {
 export const innerPageOf = (view: ViewKey): string | null =>
   (innerPages as Record<string, string>)[view] ?? null
 
+/** Somebody talks there, with the screen to themselves. */
+export const isTalk = (view: ViewKey): boolean =>
+  Boolean(VIEWS[view].isChat || VIEWS[view].talksWithin?.test(innerPageOf(view) ?? ''))
+
 /** `#/records`, `#/groups/501/members`, `#/records/activity/42/team/501`, `#/home/book/…` */
 export function placeToHash({ view, over }: Place): string {
   const { address, pages, pagesWithin } = VIEWS[view]
   const inner = innerPageOf(view) ?? ''
   const shown = pages?.includes(inner) ? inner : address
   const within = pagesWithin?.test(inner) ? inner : null
-  const through = over?.teamId && `team/${over.teamId}`
+  const { teamId, friendUserId } = over ?? {}
+  const through = teamId ? `team/${teamId}` : friendUserId && `friend/${friendUserId}`
   const named = over?.title ? encodeURIComponent(over.title) : over?.page === 'book' && 'upload'
   return ['#', shown, within, over?.page, named, over?.id, through].filter(Boolean).join('/')
 }
@@ -68,12 +73,14 @@ export function hashToPlace(hash = ''): NamedPlace | null {
   const named = read && viewNamed(read[1] || VIEWS.home.address)
   if (!named) return null
   if (!read[2]) return { ...named, over: null }
-  const [page, id, , team] = read[2].split('/') as [OpenPage['page'], ...(string | undefined)[]]
+  const [page, id, through, seenBy] = read[2].split('/') as [OpenPage['page'], ...(string | undefined)[]]
   if (id === undefined) return { ...named, over: { page } }
   if (page === 'book') {
     const over = bookNamed(read[2].slice('book/'.length))
     return over && { ...named, over }
   }
-  const teamId = Number(team)
-  return Number(id) > 0 ? { ...named, over: { page, id: Number(id), ...(teamId > 0 && { teamId }) } } : null
+  if (!(Number(id) > 0)) return null
+  const whose = through === 'friend' ? 'friendUserId' : 'teamId'
+  const seen = Number(seenBy) > 0 && { [whose]: Number(seenBy) }
+  return { ...named, over: { page, id: Number(id), ...seen } }
 }

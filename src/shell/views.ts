@@ -12,6 +12,8 @@ interface ViewRow<View extends ViewKey = ViewKey> {
   pages?: readonly string[]
   /** Or those whose address follows the view's: `#/groups/501/members` */
   pagesWithin?: RegExp
+  /** Those of them in which somebody talks: phones have no tabs then. */
+  talksWithin?: RegExp
   /** What the plain address asks a view with pages for */
   begins?: ViewRequests[View]
   /** Other addresses that lead here, and what they show first */
@@ -28,14 +30,14 @@ export const VIEWS: { readonly [View in ViewKey]: ViewRow<View> } = {
   home: {
     load: () => import('@/home/HomeView.vue'),
     address: 'home',
-    pages: ['library'],
+    pages: ['routes', 'library'],
     tab: ['主页', House],
     pullsToRefresh: true,
   },
   training: {
     load: () => import('@/records/RecordsView.vue'),
     address: 'records',
-    pages: ['calendar', 'plan', 'statistics', 'strength'],
+    pages: ['calendar', 'plan', 'statistics', 'segments', 'strength'],
     begins: { focus: 'training' },
     also: { schedule: { focus: 'plan' } },
     tab: ['训练', CalendarDays],
@@ -44,7 +46,8 @@ export const VIEWS: { readonly [View in ViewKey]: ViewRow<View> } = {
   groups: {
     load: () => import('@/teams/GroupsView.vue'),
     address: 'groups',
-    pagesWithin: /^(find|[1-9]\d{0,14}\/[a-z]+)$/,
+    pagesWithin: /^(find|friends(\/[1-9]\d{0,14})?|[1-9]\d{0,14}\/[a-z]+)$/,
+    talksWithin: /^(friends\/\d+|\d+\/discussion)$/,
     begins: { focus: 'today' },
     tab: ['群组', UsersRound],
     pullsToRefresh: true,

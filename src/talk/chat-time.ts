@@ -6,8 +6,11 @@ import {
   weekdayIndex,
   WEEKDAY_SHORT_LABELS,
   zonedTimeOfDay,
+  type DateKey,
   type Moment,
 } from '@/lib/time'
+
+export const chatWeekday = (day: DateKey) => `周${WEEKDAY_SHORT_LABELS[weekdayIndex(day)]}`
 
 /** When something was said, the shorter the nearer: 18:40, 昨天, 周三, 3月7日; with the time of day where that is asked for. */
 export function formatChatTime(
@@ -26,7 +29,19 @@ export function formatChatTime(
     days === 1
       ? '昨天'
       : days < 7
-        ? `周${WEEKDAY_SHORT_LABELS[weekdayIndex(day)]}`
+        ? chatWeekday(day)
         : `${inYear ? '' : `${day.slice(0, 4)}年`}${monthDayLabel(day)}`
   return withTime ? `${label} ${clock}` : label
 }
+
+const PAUSE_MS = 5 * 60_000
+
+/** Who goes on within five minutes needs no new head. */
+export const isSoonAfter = (before: Moment, after: Moment): boolean =>
+  Math.abs(momentMillis(after) - momentMillis(before)) <= PAUSE_MS
+
+interface Said {
+  createdAt: string
+}
+export const needsTimeDivider = (previous: Said | null | undefined, { createdAt }: Said): boolean =>
+  !previous || momentMillis(createdAt) - momentMillis(previous.createdAt) > PAUSE_MS

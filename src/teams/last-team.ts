@@ -3,13 +3,19 @@ import { runnerId } from '@/lib/session'
 import { readStored, useStored, writeStored } from '@/lib/storage'
 import { TEAM_PAGES } from './pages'
 
-/** Which team the runner had open, and each team's page as long as the browser's tab lives */
+/** Whether the runner was with friends or teams, which team they had open, and each team's page as long as the browser's tab lives */
 
 export const useLastTeam = () =>
   useStored(
     () => `klvr.team-workspace.${runnerId.value}.last-team-id`,
     (stored) => (isWhole(stored) ? stored : null),
   )
+
+/** Teams or friends */
+export type Side = 'teams' | 'friends'
+const SIDE = 'groups.segment'
+export const lastSide = (): Side => (readStored(SIDE) === 'friends' ? 'friends' : 'teams')
+export const keepSide = (side: Side) => writeStored(SIDE, side)
 
 const pageKey = (teamId: number) => `klvr.team-workspace.${teamId}.section`
 const isPage = (key: string | null) => TEAM_PAGES.some((page) => page.key === key)

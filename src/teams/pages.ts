@@ -1,20 +1,31 @@
 import { defineAsyncComponent, type Component } from 'vue'
+import type { SectTermKey } from '@/training/teams/vocabulary'
 import { LoadingBlock } from '@/ui'
 
 const loads = {
   overview: () => import('./overview/TeamOverviewView.vue'),
   week: () => import('./week/TeamWeekView.vue'),
   members: () => import('./members/TeamMembersView.vue'),
+  segments: () => import('./segments/TeamSegmentsView.vue'),
+  discussion: () => import('./discussion/TeamDiscussionPage.vue'),
 } satisfies Record<string, () => Promise<{ default: Component }>>
 
 const pageOf = (key: keyof typeof loads) =>
   defineAsyncComponent({ loader: loads[key], loadingComponent: LoadingBlock, delay: 100 })
 
 /** The pages of a team in the order of their tabs; it opens on the first. Each finds its team by `useTeam`. */
-export const TEAM_PAGES: readonly { key: string; name: string; page: Component }[] = [
+export const TEAM_PAGES: readonly {
+  key: string
+  name: string
+  /** The name under which the runner knows it */
+  term?: SectTermKey
+  page: Component
+}[] = [
   { key: 'overview', name: '概览', page: pageOf('overview') },
   { key: 'week', name: '计划', page: pageOf('week') },
   { key: 'members', name: '成员', page: pageOf('members') },
+  { key: 'segments', name: '赛段', term: 'segment', page: pageOf('segments') },
+  { key: 'discussion', name: '讨论', page: pageOf('discussion') },
 ]
 /** The first comes while it is still asked which teams there are. */
 export const loadFirstPage = () => loads.overview().catch(() => {})

@@ -72,7 +72,13 @@ test('a known stretch gives its name, and lets go when another place is written'
     attachTo: document.body,
   })
   await press('关联赛段')
-  await press('环湖一圈5.1 公里 · 386 人跑过')
+  const lake = () =>
+    [...document.querySelectorAll('button')].find((button) =>
+      /^环湖一圈7\.1 公里 · \d+ 人跑过$/.test(nameOf(button)),
+    )
+  await expect.poll(lake).toBeTruthy()
+  lake()!.click()
+  await nextTick()
   expect(field.props('modelValue')).toBe('环湖一圈')
   expect(field.text()).toContain('赛段 · 环湖一圈')
 

@@ -12,6 +12,10 @@ export type PermissionState = 'granted' | 'denied' | 'prompt' | 'prompt-with-rat
 export const isDiscussionNotificationsEnabled = () => readStored(ENABLED) === 'true'
 export const setDiscussionNotificationsEnabled = (isOn: boolean) => void writeStored(ENABLED, String(isOn))
 
+/** Whether the runner was asked, and has answered */
+export const wasDiscussionNotificationPrompted = () => readStored(PROMPTED) === 'true'
+export const markDiscussionNotificationPrompted = () => void writeStored(PROMPTED, 'true')
+
 const inWords = (permission: NotificationPermission): PermissionState =>
   permission === 'default' ? 'prompt' : permission
 
@@ -43,7 +47,7 @@ async function ask(): Promise<PermissionState> {
 
 /** Asks the phone or the browser; the switch is on exactly when they allow it. */
 export async function requestDiscussionNotificationPermission(source: string) {
-  writeStored(PROMPTED, 'true')
+  markDiscussionNotificationPrompted()
   const state = await ask().catch((): PermissionState => 'denied')
   setDiscussionNotificationsEnabled(state === 'granted')
   if (state === 'granted') await ensureDiscussionChannel()

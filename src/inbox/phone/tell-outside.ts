@@ -1,7 +1,9 @@
+import { openDiscussion } from '@/discussion/open'
+import { openChat } from '@/friends/open'
+import { chatOnScreen } from '@/friends/reading'
 import { friendsApi } from '@/lib/api/friends'
 import { notificationApi } from '@/lib/api/notifications'
 import { isNativeApp, nativePlugins } from '@/lib/host/native'
-import { openInbox } from '../open'
 import {
   directMessageNotifications,
   inboxLocalNotifications,
@@ -38,16 +40,23 @@ async function tell(items: readonly LocalNotificationItem[]) {
 }
 
 /** Browsers tell of the teams' talk alone, and only while another page is in front. */
-function showInBrowser({ kind, title, body, teamId }: LocalNotificationItem) {
+function showInBrowser({ kind, title, body, teamId = null, messageId = null }: LocalNotificationItem) {
   if (kind !== 'team-mention' || !document.hidden) return
   const notice = new Notification(title, { body, tag: `team-discussion-${teamId}` })
   notice.addEventListener('click', () => {
     window.focus()
-    openInbox()
+    if (teamId) openDiscussion(teamId, messageId)
   })
 }
 
-/** The phone tells what others write, if the runner wants that. Until there are chats, a press leads to the inbox. Answers how to stop. */
+function goTo(extra: unknown) {
+  const target = parseNotificationTap(extra)
+  if (!target) return
+  if ('userId' in target) openChat(target.userId)
+  else openDiscussion(target.teamId, target.messageId)
+}
+
+/** The phone tells what others write, if the runner wants that; a press leads to it. Answers how to stop. */
 export function tellOutside(): () => void {
   let isOver = false
   let unread: Unread | null = null
@@ -67,7 +76,8 @@ export function tellOutside(): () => void {
     const items: LocalNotificationItem[] = []
     if (friends?.code === 200) {
       const entries = [...friends.data.friends, ...(friends.data.others ?? [])]
-      items.push(...directMessageNotifications(unread, entries))
+      const isRead = ({ userId }: LocalNotificationItem) => !document.hidden && userId === chatOnScreen.value
+      items.push(...directMessageNotifications(unread, entries).filter((item) => !isRead(item)))
       unread = unreadSnapshot(entries)
     }
     if (notices?.code === 200) {
@@ -92,8 +102,7 @@ export function tellOutside(): () => void {
 
 async function listenToTaps() {
   const { LocalNotifications } = await nativePlugins()
-  return LocalNotifications.addListener(
-    'localNotificationActionPerformed',
-    ({ notification }) => parseNotificationTap(notification.extra) && openInbox(),
+  return LocalNotifications.addListener('localNotificationActionPerformed', ({ notification }) =>
+    goTo(notification.extra),
   )
 }

@@ -1,7 +1,11 @@
-import { background, get } from '../requests/requests'
-import type { ObjectRef } from './records'
+import { background, get, post, put, remove, upload } from '../requests/requests'
+import type { ChatSticker, DirectMessage, InviteResponse, MediaType, SharedActivitySummary } from './talk'
+import type { ObjectRef, TrainResultItem, TrainSet } from './records'
 
+/** Everything that begins so: who is a friend, what was said, who ran together */
 export const friendsKey = ['friends'] as const
+
+export type Relation = 'FRIEND' | 'OUTGOING' | 'INCOMING'
 
 export interface FriendPerson {
   user: {
@@ -11,29 +15,26 @@ export interface FriendPerson {
     avatarUrl?: string | null
     avatarObject?: ObjectRef | null
   }
-  relation?: 'FRIEND' | 'OUTGOING' | 'INCOMING' | null
+  /** Nothing between the two, unless it says so; outgoing is the runner's own request. */
+  relation?: Relation | null
   /** What the runner calls them */
   remark?: string | null
   sharedTeams?: readonly string[]
+  /** What they wrote when they asked */
+  requestMessage?: string | null
+  /** Friends since then */
+  since?: string | null
 }
 
 /** The last word of a conversation, as far as lists and notices tell of it */
-export interface LastMessage {
-  id: number
-  mine: boolean
-  kind: string
-  body?: string | null
-  createdAt: string
-  deleted?: boolean
-  attachments?: readonly { mediaType: string; fileName?: string | null; durationMs?: number | null }[]
-  inviteAt?: string | null
-  invitePlace?: string | null
-}
+export type LastMessage = Pick<DirectMessage, 'id' | 'mine' | 'kind' | 'createdAt'> & Partial<DirectMessage>
 
 export interface FriendEntry {
   person: FriendPerson
   unread: number
   lastMessage?: LastMessage | null
+  /** Not a friend yet, and nobody has answered them */
+  awaitingMyReply?: boolean
 }
 
 export interface FriendsOverview {
@@ -45,6 +46,166 @@ export interface FriendsOverview {
   unreadTotal: number
 }
 
+export interface FriendSettings {
+  /** Strangers find the runner by name. */
+  searchable: boolean
+  friendsCanSeeTraining: boolean
+  /** What follows 拍了拍你; empty for the usual words */
+  pokeSuffix: string
+}
+
+/** One of a list to share from, or of what a friend has run lately */
+export interface RecentActivity extends SharedActivitySummary {
+  date?: string | null
+}
+
+export interface FriendProfile {
+  person: FriendPerson
+  trainingVisible: boolean
+  /** The runner shares as well. */
+  comparisonAvailable: boolean
+  theirWeekKm?: number | null
+  myWeekKm?: number | null
+  recentActivities?: readonly RecentActivity[]
+}
+
+/** A run that the two did together */
+export interface RunTogether {
+  groupRunId: number | string
+  startedAt: string
+  place?: string | null
+  teamName?: string | null
+  minutesTogether?: number | null
+  myDistanceKm?: number | null
+  myPaceSecPerKm?: number | null
+  theirDistanceKm?: number | null
+  theirPaceSecPerKm?: number | null
+  person?: FriendPerson | null
+}
+
+export interface RunInvite {
+  messageId: number
+  inviteAt: string
+  invitePlace?: string | null
+  inviteDistanceKm?: number | null
+  inviteResponse?: InviteResponse | null
+  /** The runner sent it. */
+  mine: boolean
+  person: FriendPerson
+}
+
+/** What may be sent to somebody now */
+export interface DirectMessageAccess {
+  level: 'FRIEND' | 'TEAMMATE' | 'NONE'
+  canSend: boolean
+  /** More than words */
+  canSendRich: boolean
+  waitingForReply: boolean
+}
+
+export interface DirectConversationPage {
+  /** Only with the newest page, like what follows */
+  person?: FriendPerson | null
+  access?: DirectMessageAccess | null
+  runTogether?: RunTogether | null
+  /** For asking what came since */
+  cursor?: string | null
+  messages: readonly DirectMessage[]
+  /** There are older ones. */
+  hasMore?: boolean
+}
+
+/** What is sent: the fields of its kind, and the id under which it is one message however often it goes */
+export interface SentMessage {
+  kind: DirectMessage['kind']
+  clientRequestId: string
+  body?: string
+  [field: string]: unknown
+}
+
+export const directReportReasons = {
+  HARASSMENT: '辱骂或骚扰',
+  SPAM: '垃圾信息或广告',
+  INAPPROPRIATE: '不适宜的内容',
+  OTHER: '其他',
+}
+export type DirectReportReason = keyof typeof directReportReasons
+
+interface AttachmentDetails {
+  fileName?: string
+  /** Of a recording */
+  durationMs?: number
+  mediaType?: MediaType
+  /** The share of it that has gone */
+  onProgress?: (fraction: number) => void
+}
+
+const talk = (userId: number) => `/direct-messages/${userId}`
+const message = (id: number) => `/direct-messages/messages/${id}`
+
 export const friendsApi = {
   overview: () => get<FriendsOverview>('/friends', background),
+  search: (q: string) => get<FriendPerson[]>('/friends/search', { params: { q } }),
+  suggestions: () => get<FriendPerson[]>('/friends/suggestions', background),
+  request: (userId: number, text?: string) =>
+    post<{ relation: Relation }>(`/friends/${userId}/request`, { message: text }),
+  accept: (userId: number) => post<{ relation: Relation }>(`/friends/${userId}/accept`),
+  /** A friendship, or a request in either direction */
+  remove: (userId: number) => remove(`/friends/${userId}`),
+  setRemark: (userId: number, remark: string) =>
+    put<{ remark: string | null }>(`/friends/${userId}/remark`, { remark }),
+  getSettings: () => get<FriendSettings>('/friends/settings'),
+  updateSettings: (changes: Partial<FriendSettings>) => put<FriendSettings>('/friends/settings', changes),
+  profile: (userId: number) => get<FriendProfile>(`/friends/${userId}/profile`),
+  myRecentActivities: () => get<RecentActivity[]>('/friends/my-recent-activities'),
+  runTogether: () => get<RunTogether[]>('/friends/run-together', background),
+
+  messages: (userId: number, before?: number) =>
+    get<DirectConversationPage>(talk(userId), before === undefined ? undefined : { params: { before } }),
+  messagesSince: (userId: number, since: string) =>
+    get<DirectConversationPage>(talk(userId), { params: { since }, ...background }),
+  /** The ids of those that hold the words */
+  searchMessages: (userId: number, q: string) => get<number[]>(`${talk(userId)}/search`, { params: { q } }),
+  send: (userId: number, sent: SentMessage) => post<DirectMessage>(talk(userId), sent),
+  recall: (id: number) => remove<DirectMessage>(message(id)),
+  react: (id: number, emoji: string) => put<DirectMessage>(`${message(id)}/reaction`, { emoji }),
+  report: (id: number, report: { reason: DirectReportReason; detail?: string }) =>
+    post(`${message(id)}/report`, report),
+  transcribe: (id: number) =>
+    post<DirectMessage>(`${message(id)}/transcribe`, undefined, { timeout: 60_000 }),
+  submitToKb: (id: number, attachmentId?: number) =>
+    post<DirectMessage>(`${message(id)}/kb-submit`, undefined, {
+      params: attachmentId === undefined ? undefined : { attachmentId },
+      timeout: 90_000,
+    }),
+  activityDetail: (id: number) => get<TrainResultItem>(`${message(id)}/activity`),
+  planDetail: (id: number) => get<TrainSet>(`${message(id)}/plan`),
+  runInvites: () => get<RunInvite[]>('/direct-messages/run-invites', background),
+  respondInvite: (id: number, response: InviteResponse) =>
+    post<DirectMessage>(`${message(id)}/invite-response`, { response }),
+
+  /** For the next message; a recording has no name of its own. */
+  uploadAttachment(file: Blob, { fileName, durationMs, mediaType, onProgress }: AttachmentDetails = {}) {
+    const form = new FormData()
+    form.append('file', file, fileName || (file instanceof File && file.name) || 'voice')
+    if (durationMs) form.append('durationMs', String(Math.round(durationMs)))
+    return upload<{ id: number }>('/direct-messages/attachments', form, {
+      params: mediaType && { mediaType },
+      onProgress,
+    })
+  },
+
+  /** The runner's own */
+  stickers: () => get<ChatSticker[]>('/direct-messages/stickers'),
+  uploadSticker(picture: Blob) {
+    const form = new FormData()
+    form.append('file', picture)
+    return upload<ChatSticker>('/direct-messages/stickers', form)
+  },
+  /** One that somebody sent, or a picture of a message */
+  favoriteSticker: (id: number, attachmentId?: number) =>
+    post<ChatSticker>(`${message(id)}/favorite-sticker`, undefined, {
+      params: attachmentId === undefined ? undefined : { attachmentId },
+    }),
+  deleteSticker: (id: number) => remove(`/direct-messages/stickers/${id}`),
 }

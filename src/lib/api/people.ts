@@ -1,5 +1,8 @@
 import { get, post, put, remove } from '../requests/requests'
 
+/** Whom the runner wants to hear nothing of */
+export const blockedKey = ['blocked-people'] as const
+
 /** Reports and blocks. */
 export const moderationApi = {
   reportDiscussionMessage: (messageId: number, report: object) =>

@@ -1,4 +1,135 @@
-import { post } from '../requests/requests'
+import { get, post, remove, upload } from '../requests/requests'
+
+/** Everything about the runner's ways and places is held under this key. */
+export const ROUTES = 'routes'
+
+/** What the coach made of a way, of places or of a course; STALE when there are newer runs. */
+export interface RouteAnalysis<Result> {
+  status: 'NONE' | 'FRESH' | 'STALE'
+  createdAt?: string | null
+  result?: Result | null
+}
+
+// ---- Ways run three times or more ----
+
+export interface CommonRoute {
+  key?: string | null
+  name: string
+  distanceKm?: number | null
+  gainM?: number | null
+  loop?: boolean
+  /** A running track */
+  track?: boolean
+  runs: number
+  lastRunAt?: string | null
+  bestPaceSecPerKm?: number | null
+  polyline?: string | null
+}
+
+export interface RouteRun {
+  trainResultId: number
+  startedAt: string
+  distanceKm?: number | null
+  paceSecPerKm?: number | null
+  avgBpm?: number | null
+  beatsPerKm?: number | null
+  easy?: boolean
+}
+
+export interface RouteDetail {
+  route: CommonRoute
+  /** Oldest first */
+  runs: RouteRun[]
+  ai: RouteAnalysis<{ headline: string; observations: string[]; caveat?: string | null }>
+}
+
+// ---- Places to train at ----
+
+export type RoutePurpose = 'INTERVAL' | 'TEMPO' | 'HILL' | 'LONG' | 'EASY'
+export type RoutePieceKind = 'CLIMB' | 'FLAT' | 'TRACK' | 'ROUTE' | 'SEGMENT'
+
+export interface TrainingSpot {
+  id: string
+  name: string
+  kind: RoutePieceKind
+  lengthM?: number | null
+  avgGradePct?: number | null
+  gainM?: number | null
+  stopsPerKm?: number | null
+  slowerThanFlatSecPerKm?: number | null
+  timesRun: number
+  paceSecPerKm?: number | null
+  polyline?: string | null
+}
+
+export interface SpotsOverview {
+  spots: TrainingSpot[]
+  ai: RouteAnalysis<{
+    summary: string
+    /** A kind of place that the runner has none of */
+    missing?: string | null
+    spots: { id: string; suits: RoutePurpose[]; reason: string }[]
+  }>
+  runsLooked: number
+  runsWithElevation: number
+}
+
+/** Where one planned session is to be run */
+export interface SessionPlace {
+  picks: { id: string; name: string; kind: RoutePieceKind; polyline?: string | null }[]
+  ai: RouteAnalysis<{ picks: { id: string; why: string }[]; note?: string | null }>
+}
+
+// ---- Courses of races to come ----
+
+export interface CourseSection {
+  index: number
+  kind: 'UP' | 'DOWN' | 'FLAT'
+  fromKm: number
+  toKm: number
+  avgGradePct: number
+  gainM: number
+  /** A climb of the runner's own that is like it */
+  similarSpot?: Pick<TrainingSpot, 'name' | 'slowerThanFlatSecPerKm'> | null
+}
+
+export interface RaceCourse {
+  id: number
+  raceName: string
+  distanceKm: number
+  gainM: number
+  lossM: number
+  polyline: string
+  profile: [km: number, metres: number][]
+  sections: CourseSection[]
+  ai: RouteAnalysis<{
+    overview: string
+    prepare?: string | null
+    sections: { index: number; advice: string }[]
+  }>
+}
+
+// ---- A team's ways ----
+
+/** Without the first and last 300 m */
+export interface TeamRoute {
+  name: string
+  runs: number
+  runners: number
+  usualHour?: number | null
+  gainM?: number | null
+  polyline: string
+}
+
+/** Where the team ran this week */
+export interface TeamFootprints {
+  available: boolean
+  runners: number
+  runs: number
+  totalKm: number
+  places: string[]
+  lines: string[]
+}
 
 /** One recording among those that lie over each other */
 export interface OverlaidRun {
@@ -19,7 +150,35 @@ export interface RouteOverlay {
   hidden?: number | null
 }
 
+/** The coach takes his time. */
+const ANALYSIS = { timeout: 90_000 }
+
+const ownRoute = (key: string) => `/routes/mine/${encodeURIComponent(key)}`
+
+function courseForm(file: File, raceName?: string) {
+  const form = new FormData()
+  form.append('file', file)
+  if (raceName) form.append('raceName', raceName)
+  return form
+}
+
 export const routesApi = {
+  myRoutes: () => get<CommonRoute[] | null>('/routes/mine'),
+  routeDetail: (key: string) => get<RouteDetail>(ownRoute(key)),
+  analyzeRoute: (key: string) => post<RouteDetail>(`${ownRoute(key)}/analyze`, undefined, ANALYSIS),
+  spots: () => get<SpotsOverview>('/routes/spots'),
+  analyzeSpots: () => post<SpotsOverview>('/routes/spots/analyze', undefined, ANALYSIS),
+  sessionPlace: (trainSetId: number) => get<SessionPlace>(`/routes/sessions/${trainSetId}`),
+  suggestSessionPlace: (trainSetId: number) =>
+    post<SessionPlace>(`/routes/sessions/${trainSetId}/suggest`, undefined, ANALYSIS),
+  raceCourses: () => get<RaceCourse[] | null>('/routes/race-courses'),
+  importRaceCourse: (file: File, raceName?: string) =>
+    upload<RaceCourse>('/routes/race-courses', courseForm(file, raceName)),
+  deleteRaceCourse: (courseId: number) => remove(`/routes/race-courses/${courseId}`),
+  analyzeRaceCourse: (courseId: number) =>
+    post<RaceCourse>(`/routes/race-courses/${courseId}/analyze`, undefined, ANALYSIS),
+  teamRoutes: (teamId: number) => get<TeamRoute[] | null>(`/team/${teamId}/routes`),
+  footprints: (teamId: number) => get<TeamFootprints>(`/team/${teamId}/footprints`),
   overlay: (teamId: number, activityIds: readonly number[]) =>
     post<RouteOverlay>(`/team/${teamId}/route-overlay`, { activityIds }),
 }

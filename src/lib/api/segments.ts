@@ -1,15 +1,273 @@
 import type { DateKey } from '../time'
-import { get } from '../requests/requests'
+import { background, get, post, put, remove } from '../requests/requests'
+
+/** Everything about segments is held under this key. */
+export const SEGMENTS = 'segments'
+export const segmentKey = (segmentId: number, ...part: unknown[]) => [SEGMENTS, 'one', segmentId, ...part]
+
+// ---- The records; times are whole milliseconds, lengths metres ----
+
+/** A standard running track, a flat stretch to measure speed on, a climb */
+export type SegmentKind = 'TRACK_400' | 'FLAT' | 'HILL'
 
 /** A named stretch of a real route, on which runners compare themselves. */
 export interface TrainingSegment {
   id: number
   name: string
+  /** What the runner's team calls it */
+  displayName?: string | null
+  kind?: SegmentKind | null
   activityType: string
   distanceMeters: number
+  /** Climbed */
+  gainMeters?: number | null
+  /** The median of what watches made of it, of how many runners, and how far they are apart */
+  measuredMeters?: number | null
+  measuredCount?: number | null
+  measuredSpread?: number | null
+  /** A flat stretch that ends where it began */
+  closed?: boolean
+  placeName?: string | null
+  routePolyline?: string | null
   participantCount: number
+  /** How many of them stand on its board */
+  validResultCount?: number | null
+  personalRank?: number | null
+  /** On a running track, of 400 m */
+  personalBestMillis?: number | null
+  joined?: boolean
+  representedTeamId?: number | null
   /** The team that it comes from */
   sourceTeamId?: number | null
+}
+
+export interface NewSegment {
+  name: string
+  sourceTrainResultId: number
+  startDistanceMeters: number
+  endDistanceMeters: number
+  representedTeamId: number | null
+}
+
+export type BoardPeriod = 'WEEK' | 'MONTH' | 'YEAR' | 'ALL'
+export type SegmentDirection = 'FORWARD' | 'BACKWARD'
+
+export interface SegmentBoardEntry {
+  userId: number
+  rank: number
+  displayName: string
+  /** No teammate: the name comes masked. */
+  masked?: boolean
+  currentUser?: boolean
+  teamName?: string | null
+  /** A teammate doubts it, and somebody looks into it. */
+  reported?: boolean
+  lane?: number | null
+  /** Stood still on the way */
+  stopped?: boolean
+  achievedAt: string
+  elapsedMillis: number
+  /** Only where the track may be seen */
+  trainResultId?: number | null
+}
+
+/** Why a run over the segment doesn't count */
+export type NotCountedStatus = 'SOURCE_GPS_UNAVAILABLE' | 'NO_COMPLETE_TRAVERSAL'
+
+export interface SegmentParticipant {
+  userId: number
+  displayName: string
+  currentUser?: boolean
+  validResult: boolean
+  status?: NotCountedStatus | null
+}
+
+export type ReviewStatus = 'PENDING' | 'IMPLAUSIBLE' | 'APPEALED' | 'REPORTED' | 'REVOKED'
+
+/** An attempt that waits beside the board */
+export interface HeldAttempt {
+  trainResultId: number
+  status: ReviewStatus
+  currentUser?: boolean
+  displayName: string
+  elapsedMillis: number
+  ownerConfirmed?: boolean
+  speedKmh?: number | null
+}
+
+/** An attempt that a manager decides about */
+export interface SegmentReviewItem {
+  trainResultId: number
+  displayName: string
+  elapsedMillis: number
+  status: ReviewStatus
+  /** What the one who doubts it wrote */
+  reason?: string | null
+  speedKmh?: number | null
+}
+
+export interface SegmentBoard {
+  segment: TrainingSegment
+  entries: SegmentBoardEntry[]
+  participants?: SegmentParticipant[] | null
+  held?: HeldAttempt[] | null
+  canReview?: boolean
+  /** Absent for the whole segment */
+  distanceMeters?: number | null
+  distances?: { distanceMeters?: number | null; runnerCount: number }[] | null
+  direction?: SegmentDirection | null
+  directions?: { direction: SegmentDirection; label: string; runnerCount: number }[] | null
+}
+
+export interface SegmentAttempt {
+  /** Null for a time from before anything was recorded there */
+  trainResultId: number | null
+  startedAt: string
+  elapsedMillis: number
+  /** The times of each pass, on climbs that were run several times */
+  repMillis?: number[] | null
+}
+
+export interface AttemptTrack {
+  segmentPolyline: string
+  attemptPolyline?: string | null
+  /** How much of the attempt lies on the segment, 0 to 1 */
+  matchQuality?: number | null
+  elapsedMillis: number
+}
+
+export type SegmentResultTag = 'RECORD' | 'PB' | 'FIRST'
+
+/** What a run came to on one segment */
+export interface SegmentResult {
+  tags?: readonly SegmentResultTag[] | null
+  /** How much faster than the first of the runner's team until then */
+  recordMarginMillis?: number | null
+  /** How much faster than the runner's own best until then */
+  improvementMillis?: number | null
+}
+
+export interface SegmentFeedEntry extends SegmentResult {
+  segmentId: number
+  segmentName: string
+  userId: number
+  displayName: string
+  currentUser?: boolean
+  trainResultId: number
+  elapsedMillis: number
+  achievedAt: string
+}
+
+/** A change on a segment that concerns the runner */
+export interface SegmentNotice {
+  kind: 'OVERTAKEN' | 'CLOSE' | 'HOLDING' | 'PB'
+  segmentId: number
+  segmentName: string
+  otherUserId?: number | null
+  otherName?: string | null
+  /** With PB, the runner's own best until then */
+  otherElapsedMillis?: number | null
+  myElapsedMillis?: number | null
+  rank?: number | null
+  /** How long the runner has held the team's record */
+  days?: number | null
+  /** The runner's first time there */
+  first?: boolean
+  at?: string | null
+}
+
+export interface MomentNeighbour {
+  userId: number
+  rank: number
+  displayName: string
+  elapsedMillis: number
+  currentUser?: boolean
+}
+
+/** A segment that one run covered */
+export interface SegmentMoment {
+  segmentId: number
+  segmentName: string
+  distanceMeters?: number | null
+  elapsedMillis: number
+  /** Null on the first run there */
+  previousBestMillis?: number | null
+  tags?: readonly SegmentResultTag[] | null
+  joined?: boolean
+  neighbours?: MomentNeighbour[] | null
+  rank?: number | null
+  boardSize?: number | null
+  /** Absent for the board of all */
+  boardTeamId?: number | null
+  boardTeamName?: string | null
+}
+
+export interface SegmentHighlight {
+  segment: TrainingSegment
+  teamRunners: number
+  /** Of the last 30 days */
+  recentRuns: number
+  leaderName?: string | null
+  leaderMillis?: number | null
+  teamName?: string | null
+}
+
+/** How the runner's pace on one stretch changed over twelve weeks */
+export interface SegmentFitnessRow {
+  segmentId: number
+  segmentName: string
+  enough: boolean
+  /** STEADY: easy runs at one heart rate; FAST: the quick reps */
+  kind?: 'STEADY' | 'FAST' | null
+  referenceHeartRate?: number | null
+  beforePaceSeconds?: number | null
+  recentPaceSeconds?: number | null
+  /** Positive when faster now */
+  fasterSecondsPerKm?: number | null
+  passes: number
+  reason?: string | null
+}
+
+export interface SegmentTag {
+  tag: string
+  count: number
+  /** Enough runners say so. */
+  shown?: boolean
+  mine?: boolean
+}
+
+export interface SegmentNameProposal {
+  id: number
+  name: string
+  votes: number
+  mine?: boolean
+  fromPlace?: boolean
+  proposerName?: string | null
+}
+
+export interface SegmentComment {
+  id: number
+  body: string
+  mine?: boolean
+  displayName: string
+  createdAt: string
+  canDelete?: boolean
+}
+
+/** A circle in which no segment is found, starts or ends */
+export interface PrivacyZone {
+  id: number
+  latitude: number
+  longitude: number
+  radiusMeters: number
+  label?: string | null
+}
+
+export interface PrivacyZoneSuggestion {
+  latitude: number
+  longitude: number
+  /** How many runs began there */
+  starts: number
 }
 
 /** One rep, this time and in the earlier session. */
@@ -33,10 +291,102 @@ export interface RepComparison {
   fasterCount: number
 }
 
+// ---- The calls ----
+
+/** The service looks through the runs of many people. */
+const MATCHING = { timeout: 120_000 }
+
+const ofTeam = (teamId?: number | null) => ({ params: { teamId: teamId ?? undefined } })
+
+export interface BoardQuestion {
+  teamId?: number | null
+  period?: BoardPeriod
+  distance?: number | null
+  direction?: SegmentDirection | null
+}
+
 export const trainingSegmentApi = {
-  list: (teamId?: number | null) =>
-    get<TrainingSegment[]>('/segments', { params: { teamId: teamId ?? undefined } }),
+  /** `near` for those around a place */
+  list: (teamId?: number | null, near?: { latitude: number; longitude: number; radiusKm: number } | null) =>
+    get<TrainingSegment[]>('/segments', { params: { teamId: teamId ?? undefined, ...near } }),
+  create: (segment: NewSegment) => post<TrainingSegment>('/segments', segment, MATCHING),
+  join: (segmentId: number, representedTeamId: number | null = null) =>
+    post(`/segments/${segmentId}/join`, { representedTeamId }, MATCHING),
+  leave: (segmentId: number) => remove(`/segments/${segmentId}/join`),
+  refresh: () => post('/segments/refresh', undefined, MATCHING),
+  discoverGroupRun: (teamId: number, activityIds: readonly number[]) =>
+    post<{ created: number; reused: number }>(
+      '/segments/discover-group-run',
+      { teamId, activityIds },
+      MATCHING,
+    ),
+
+  leaderboard: (segmentId: number, { teamId, period, distance, direction }: BoardQuestion = {}) =>
+    get<SegmentBoard>(`/segments/${segmentId}/leaderboard`, {
+      params: {
+        teamId: teamId ?? undefined,
+        period: period === 'ALL' ? undefined : period,
+        distance: distance ?? undefined,
+        direction: direction ?? undefined,
+      },
+    }),
+  myAttempts: (segmentId: number) => get<SegmentAttempt[]>(`/segments/${segmentId}/my-attempts`),
+  attemptTrack: (segmentId: number, trainResultId: number, teamId?: number | null) =>
+    get<AttemptTrack>(`/segments/${segmentId}/attempts/${trainResultId}/track`, ofTeam(teamId)),
+
+  highlights: (teamId?: number | null, limit?: number) =>
+    get<SegmentHighlight[]>('/segments/highlights', { params: { teamId: teamId ?? undefined, limit } }),
+  recommend: (teamId: number, segmentId: number) => post(`/team/${teamId}/segments/${segmentId}/recommend`),
+  feed: (teamId?: number | null, days?: number) =>
+    get<SegmentFeedEntry[]>('/segments/feed', { params: { teamId: teamId ?? undefined, days } }),
+  /** What concerns the runner */
+  mine: () => get<SegmentNotice[]>('/segments/feed/mine'),
+  weeklyReport: () => get<SegmentNotice[]>('/segments/weekly-report'),
+  fitness: () => get<SegmentFitnessRow[]>('/segments/fitness'),
+  moments: (trainResultId: number) =>
+    get<SegmentMoment[] | null>('/segments/moments', { params: { trainResultId } }),
+  /** Tells the runner's team in its discussion what the runner stands at there; sent twice it is one message. */
+  tellTeam: (teamId: number, segmentId: number, clientRequestId: string) =>
+    post(
+      `/team/${teamId}/discussion/messages`,
+      { kind: 'SEGMENT_PB', segmentId, clientRequestId },
+      background,
+    ),
   /** Null when there is nothing to compare with. */
   repCompare: (trainResultId: number) =>
     get<RepComparison | null>('/segments/rep-compare', { params: { trainResultId }, timeout: 30_000 }),
+
+  reviews: (segmentId: number, teamId: number) =>
+    get<SegmentReviewItem[]>(`/segments/${segmentId}/reviews`, ofTeam(teamId)),
+  report: (segmentId: number, trainResultId: number, teamId: number, reason: string | null = null) =>
+    post(`/segments/${segmentId}/reviews/${trainResultId}/report`, { teamId, reason }),
+  appeal: (segmentId: number, trainResultId: number) =>
+    post(`/segments/${segmentId}/reviews/${trainResultId}/appeal`),
+  confirm: (segmentId: number, trainResultId: number) =>
+    post(`/segments/${segmentId}/reviews/${trainResultId}/confirm`),
+  decide: (segmentId: number, trainResultId: number, teamId: number, approve: boolean) =>
+    post(`/segments/${segmentId}/reviews/${trainResultId}/decide`, { teamId, approve }),
+
+  // Each change of these lists answers the whole new one.
+  tags: (segmentId: number) => get<SegmentTag[]>(`/segments/${segmentId}/tags`),
+  setTag: (segmentId: number, tag: string, on: boolean) =>
+    put<SegmentTag[] | null>(`/segments/${segmentId}/tags`, { tag, on }),
+  names: (segmentId: number, teamId: number) =>
+    get<SegmentNameProposal[]>(`/segments/${segmentId}/names`, ofTeam(teamId)),
+  propose: (segmentId: number, teamId: number, name: string) =>
+    post<SegmentNameProposal[] | null>(`/segments/${segmentId}/names`, { teamId, name }),
+  vote: (segmentId: number, nameId: number, teamId: number, on: boolean) =>
+    post<SegmentNameProposal[] | null>(`/segments/${segmentId}/names/${nameId}/vote`, { teamId, on }),
+  comments: (segmentId: number, teamId: number) =>
+    get<SegmentComment[]>(`/segments/${segmentId}/comments`, ofTeam(teamId)),
+  comment: (segmentId: number, teamId: number, body: string) =>
+    post<SegmentComment[] | null>(`/segments/${segmentId}/comments`, { teamId, body }),
+  deleteComment: (segmentId: number, teamId: number, commentId: number) =>
+    remove<SegmentComment[] | null>(`/segments/${segmentId}/comments/${commentId}`, ofTeam(teamId)),
+
+  privacyZones: () => get<PrivacyZone[]>('/segments/privacy-zones'),
+  privacyZoneSuggestions: () => get<PrivacyZoneSuggestion[]>('/segments/privacy-zones/suggestions'),
+  savePrivacyZone: (zone: Omit<PrivacyZone, 'id'>) =>
+    post<PrivacyZone[] | null>('/segments/privacy-zones', zone),
+  deletePrivacyZone: (zoneId: number) => remove<PrivacyZone[] | null>(`/segments/privacy-zones/${zoneId}`),
 }

@@ -1,6 +1,6 @@
 import { personName } from '../person-name'
 import type { ApiEnvelope } from '../requests/envelope'
-import { background, get, patch, post, put, remove, upload, uploadTimeoutMs } from '../requests/requests'
+import { get, patch, post, put, remove, upload, uploadTimeoutMs } from '../requests/requests'
 import { fillAvatarUrl, objectAccessUrl } from './objects'
 import type { ObjectRef } from './records'
 
@@ -277,12 +277,4 @@ export const teamApi = {
   createQqBotBindingCode: (teamId: number) =>
     post<{ code: string; bindCommand: string; expiresAt: string }>(`/teams/${teamId}/qq-bot/binding-codes`),
   revokeAllQqBotAuthorizations: (teamId: number) => remove(`/teams/${teamId}/qq-bot/authorizations`),
-
-  // ---- What is said ----
-  uploadDiscussionAttachment: (teamId: number, file: File) =>
-    upload<{ id: number }>(`/team/${teamId}/discussion/attachments`, fileForm(file), background),
-  createDiscussionMessage: (
-    teamId: number,
-    message: { body: string | null; clientRequestId: string; attachmentIds?: number[] },
-  ) => post(`/team/${teamId}/discussion/messages`, message, background),
 }

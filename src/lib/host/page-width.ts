@@ -9,6 +9,8 @@ const taken = ref(0)
 export const isPageShared = computed(() => taken.value > 0)
 /** For `useMediaQuery`: where the layouts of `lg:` begin */
 export const widePage = computed(() => `(min-width: ${1024 + taken.value}px)`)
+/** The same for `xl:` */
+export const widestPage = computed(() => `(min-width: ${1280 + taken.value}px)`)
 
 /** A page that has two columns on an upright tablet too, where nothing else takes its width */
 export const tabletPage = '(min-width: 48rem)'

@@ -44,7 +44,8 @@ export async function exchange(
   try {
     const response = await fetch(url, { ...request, signal: ending.signal })
     const { status, ok, headers } = response
-    const body = ok && expects !== 'json' ? await readFile(response, expects) : await readJson(response)
+    const body =
+      ok && expects !== 'json' ? await readFile(response, expects) : readJson(await response.text())
     if (ok && body === FOREIGN) return { reason: 'foreign' }
     return {
       status,
@@ -61,10 +62,9 @@ export async function exchange(
 }
 
 /** What the service never says: a web page where JSON or a file was asked for. */
-const FOREIGN = Symbol('foreign')
+export const FOREIGN = Symbol('foreign')
 
-async function readJson(response: Response): Promise<unknown> {
-  const text = await response.text()
+export function readJson(text: string): unknown {
   if (!text) return undefined
   try {
     return JSON.parse(text)
@@ -76,7 +76,7 @@ async function readJson(response: Response): Promise<unknown> {
 async function readFile(response: Response, expects: Parcel['expects']): Promise<unknown> {
   const type = response.headers.get('Content-Type') ?? ''
   // A refusal in place of a file is JSON like any other.
-  if (/json/i.test(type)) return readJson(response)
+  if (/json/i.test(type)) return readJson(await response.text())
   const file = await response.blob()
   if (expects === 'file' && /html/i.test(type)) return FOREIGN
   return file.size ? file : undefined

@@ -1,5 +1,6 @@
 import { RefusedError, toEnvelope } from './envelope'
 import { send, type RequestOptions } from './http'
+import { exchangeWithProgress } from './upload-exchange'
 import type { ApiEnvelope } from './envelope'
 
 /**
@@ -30,11 +31,20 @@ const BYTES_PER_SECOND = 20 * 1024
 export const uploadTimeoutMs = (bytes: number, minimum = UPLOAD_TIMEOUT_MS) =>
   Math.max(minimum, UPLOAD_TIMEOUT_MS + 1000 * Math.ceil(bytes / BYTES_PER_SECOND))
 
-/** Files, which get time by their size. */
-export function upload<T = unknown>(path: string, form: FormData, options: RequestOptions = {}): Answer<T> {
+/** Files, which get time by their size. `onProgress` hears how much has left, from 0 to 1. */
+export function upload<T = unknown>(
+  path: string,
+  form: FormData,
+  { onProgress, ...options }: RequestOptions & { onProgress?: (share: number) => unknown } = {},
+): Answer<T> {
   let bytes = 0
   for (const part of form.values()) if (typeof part !== 'string') bytes += part.size
-  return post<T>(path, form, { ...options, timeout: uploadTimeoutMs(bytes, options.timeout) })
+  const timeout = uploadTimeoutMs(bytes, options.timeout)
+  return post<T>(path, form, {
+    ...options,
+    timeout,
+    ...(onProgress && { exchange: exchangeWithProgress(onProgress) }),
+  })
 }
 
 /** A file; a refusal comes in its place and is thrown with its code. */

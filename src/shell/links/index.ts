@@ -8,7 +8,7 @@ import { uninterrupted } from '../renewal/page-in-use'
 /** Links that lead to something else than a view: what somebody shares, a vendor's answer, or a binding for the mini-program. */
 
 const LEADS_ELSEWHERE = /^\/+(bind|app\/+oauth\/.+)\/*$/
-const INVITES = /^\/+app\/+join\/*$/
+const INVITES = /^\/+app\/+(join|t\/+\d+\/+signup\/+\d+)\/*$/
 
 let finish: (() => unknown) | null = null
 

@@ -8,6 +8,9 @@ test.each([
   ['/app/join?teamId=0', null],
   ['/app/join?teamId=5e1x', null],
   ['/app/joined?code=ABCD2345', null],
+  ['/app/t/501/signup/42/?code=ABCD-2345', { teamId: 501, messageId: 42, code: 'ABCD2345' }],
+  ['/app/t/501/signup/42', { teamId: 501, messageId: 42 }],
+  ['/app/t/501/signup/0', null],
 ])('%s', (address, expected) => {
   expect(readTeamLink(new URL(address, 'https://strivon.example'))).toEqual(expected)
 })

@@ -1,15 +1,21 @@
 import { normalizeAppPath } from '@/lib/host/links'
+import { signupPanel, type SignupLink } from '@/discussion/open'
 import { openJoinByCode, openTeamFromInvite } from '@/teams/open'
 import { holdLink, readHeldLink } from './held-link'
 
-/** Invitations into a team. Whoever opens one without being signed in comes to the team after that. */
+/** Invitations into a team, and to what it asks people to. Whoever opens one without being signed in comes to the team after that. */
 
-type TeamLink = { code: string } | { teamId: number }
+type TeamLink = { code: string } | { teamId: number } | SignupLink
+
+const SIGNUP = /^\/app\/t\/([1-9]\d*)\/signup\/([1-9]\d*)$/
 
 /** Null for any other address */
 export function readTeamLink({ pathname, searchParams }: URL): TeamLink | null {
-  if (normalizeAppPath(pathname).replace(/\/$/, '') !== '/app/join') return null
+  const path = normalizeAppPath(pathname).replace(/\/$/, '')
   const code = (searchParams.get('code') ?? '').replaceAll(/[^a-z\d]/gi, '').toUpperCase()
+  const [, team, message] = SIGNUP.exec(path) ?? []
+  if (team) return { teamId: Number(team), messageId: Number(message), ...(code && { code }) }
+  if (path !== '/app/join') return null
   if (code) return { code }
   const teamId = Number(searchParams.get('teamId'))
   return Number.isSafeInteger(teamId) && teamId > 0 ? { teamId } : null
@@ -21,6 +27,7 @@ export function followTeamLink() {
   holdLink(null)
   const link = held && readTeamLink(new URL(held, location.origin))
   if (!link) return
-  if ('code' in link) openJoinByCode(link.code)
+  if ('messageId' in link) signupPanel.open(link)
+  else if ('code' in link) openJoinByCode(link.code)
   else void openTeamFromInvite(link.teamId)
 }

@@ -1,15 +1,11 @@
 import { computed, nextTick, ref, watch } from 'vue'
 
-/** As many as fill a screen, so that a long conversation opens like a short one */
-const AT_FIRST = 4
-const MORE = 8
-
 interface Row {
   key: string
 }
 
-/** The newest rows are drawn at once, older ones when somebody comes near them. */
-export function useDrawnRows(rows: () => readonly Row[]) {
+/** The newest rows, as many as fill a screen, are drawn at once, older ones when somebody comes near them. */
+export function useDrawnRows(rows: () => readonly Row[], onScreen: number) {
   const placeOf = (key: string | undefined) => rows().findIndex((row) => row.key === key)
 
   /** The oldest one drawn */
@@ -20,12 +16,14 @@ export function useDrawnRows(rows: () => readonly Row[]) {
     rows,
     (now) => {
       if (placeOf(first.value) >= 0) return
-      first.value = now[Math.max(0, now.length - AT_FIRST)]?.key
+      first.value = now[Math.max(0, now.length - onScreen)]?.key
       last.value = now.at(-1)?.key
     },
     { immediate: true, flush: 'sync' },
   )
 
+  /** Every row asks for it. */
+  const lastPlace = computed(() => placeOf(last.value))
   /** How many of the oldest wait */
   const waiting = computed(() => Math.max(0, placeOf(first.value)))
   const drawFrom = (place: number) => {
@@ -33,10 +31,11 @@ export function useDrawnRows(rows: () => readonly Row[]) {
   }
   return {
     waiting,
-    isNew: (place: number) => place > placeOf(last.value),
-    drawMore: () => drawFrom(waiting.value - MORE),
+    isNew: (place: number) => place > lastPlace.value,
+    drawMore: () => drawFrom(waiting.value - 2 * onScreen),
     async drawRow(place: number) {
-      if (place >= 0 && place < waiting.value) drawFrom(place)
+      // With what stands before it: the first one would be pushed down by whatever is drawn above it.
+      if (place >= 0 && place < waiting.value + onScreen) drawFrom(place - onScreen)
       await nextTick()
     },
   }

@@ -7,6 +7,7 @@ const AT_END = 24
 const BACK_AT_END = 150
 const SLIGHT = 6
 const OPENING_MS = 1000
+const WHEEL_MS = 300
 const OPENERS = 'article :is([aria-expanded], [aria-pressed], summary)'
 
 interface Options {
@@ -15,6 +16,8 @@ interface Options {
   growingChars?: () => number | null
   /** Nothing has been said yet: what stands there is read from its top. */
   startsAtTop?: () => boolean
+  /** More follows than what is here: its end is no place to follow. */
+  goesOn?: () => boolean
   /** For telemetry: ai_page, floating, context_panel */
   surface?: string
 }
@@ -29,6 +32,7 @@ const topOf = (element: Element) => element.getBoundingClientRect().top
  */
 export function useFollowing(area: Ref<HTMLElement | null>, options: Options = {}) {
   const isFollowing = ref(true)
+  const follow = () => void (isFollowing.value ||= !options.goesOn?.())
   /** How much the runner had before them when they left the growing answer */
   let leftAt: number | null = null
 
@@ -60,7 +64,7 @@ export function useFollowing(area: Ref<HTMLElement | null>, options: Options = {
     const scrolled = element.scrollTop - scrollTop
     element.scrollTop += topOf(reading.element) - (reading.top - scrolled)
     if (toEndOf(element) > AT_END) leave()
-    else if (element.scrollHeight < height) isFollowing.value = true
+    else if (element.scrollHeight < height) follow()
   }
 
   /** What the runner opens must not run away under the finger. */
@@ -91,13 +95,21 @@ export function useFollowing(area: Ref<HTMLElement | null>, options: Options = {
 
   // ---- What moves it ----
 
+  /** While the text grows, only the wheel itself tells that it is the runner who goes back. */
+  let wheeledUpAt = Number.NEGATIVE_INFINITY
+  function onWheel({ deltaY }: WheelEvent) {
+    if (deltaY < 0) wheeledUpAt = performance.now()
+  }
+  useEventListener(area, 'wheel', onWheel, { passive: true })
+
   function onScroll() {
     const element = area.value!
     const toEnd = toEndOf(element)
     const isUp = element.scrollTop < scrollTop
     // What shrinks pulls the page up by itself, even if more stands there by now.
-    if (isUp && element.scrollHeight === height && toEnd > SLIGHT) leave()
-    else if (toEnd <= (element.scrollTop > scrollTop ? BACK_AT_END : AT_END)) isFollowing.value = true
+    const isRunner = element.scrollHeight === height || performance.now() - wheeledUpAt < WHEEL_MS
+    if (isUp && isRunner && toEnd > SLIGHT) leave()
+    else if (toEnd <= (element.scrollTop > scrollTop ? BACK_AT_END : AT_END)) follow()
     if (!isFollowing.value) hasEnded = false
     if (element.scrollHeight === height) remember(element)
     else settle()
@@ -128,6 +140,12 @@ export function useFollowing(area: Ref<HTMLElement | null>, options: Options = {
   function stay() {
     isFollowing.value = false
   }
+  /** This is what is read now: what is drawn above it must not push it away. */
+  const hold = () => area.value && remember(area.value)
+  /** Where the host has led to may be the end. */
+  function arrive() {
+    if (area.value && toEndOf(area.value) <= AT_END) follow()
+  }
 
   watch(
     () => [options.conversationId?.() ?? null, options.growingChars?.() ?? null] as const,
@@ -147,5 +165,5 @@ export function useFollowing(area: Ref<HTMLElement | null>, options: Options = {
     },
   )
 
-  return { isFollowing, followNewest, stay }
+  return { isFollowing, followNewest, stay, hold, arrive }
 }

@@ -10,10 +10,22 @@ interface Place {
   draw: (messageId: string) => Promise<unknown> | undefined
   /** The page no longer follows what is said. */
   stay: () => void
+  /** What stands there now is what is read. */
+  hold: () => unknown
+  led: (messageId: string) => void
+}
+
+/** Only here: the page around it stays where it is. */
+function lead(area: HTMLElement, row: Element) {
+  const margin = Number.parseFloat(getComputedStyle(row).scrollMarginTop) || 0
+  area.scrollTop += row.getBoundingClientRect().top - area.getBoundingClientRect().top - margin
 }
 
 /** Leads to a message, with what it stands under, as soon as the conversation is there, wherever the message is in it. */
-export function useSoughtMessage(sought: Ref<string | undefined>, { area, log, draw, stay }: Place) {
+export function useSoughtMessage(
+  sought: Ref<string | undefined>,
+  { area, log, draw, stay, hold, led }: Place,
+) {
   watch(
     [sought, log.data],
     async ([id, talk]) => {
@@ -28,11 +40,13 @@ export function useSoughtMessage(sought: Ref<string | undefined>, { area, log, d
       const row = place.closest('[data-log-row]') ?? place
       // What stands above takes its real height only when it comes near.
       for (let tries = 0; tries < 3; tries += 1) {
-        row.scrollIntoView({ block: 'start' })
+        lead(area.value!, row)
+        hold()
         await new Promise(requestAnimationFrame)
       }
       place.classList.add('ai-focus-flash')
       setTimeout(() => place.classList.remove('ai-focus-flash'), SHOWN_MS)
+      led(id)
     },
     { immediate: true, flush: 'post' },
   )

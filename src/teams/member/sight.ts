@@ -1,10 +1,11 @@
-import { memberTrainingApi } from '@/lib/api/member-training'
+import { friendsKey } from '@/lib/api/friends'
+import { friendTrainingApi, memberTrainingApi } from '@/lib/api/member-training'
 import { teamKey } from '@/lib/api/team'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { useRead } from '@/lib/requests/read'
 import { runnerId } from '@/lib/session'
 
-/** What of their training somebody lets their team see */
+/** What of their training somebody lets their team see, or their friends */
 export interface Sight {
   /** All of it, only what was done for the team's sessions, or nothing */
   level: 'FULL' | 'MATCHED' | 'NONE'
@@ -19,11 +20,17 @@ export interface Sight {
 /** A switch may be turned off while somebody looks. */
 const NEWS_MS = 30_000
 
-async function readSight(teamId: number, userId: number) {
-  const [person, activities] = await Promise.all([
-    memberTrainingApi.getTeamMemberProfile(teamId, userId),
-    memberTrainingApi.getTeamMemberActivities(teamId, userId, { page: 1, size: 1 }),
-  ])
+const COUNT_ONLY = { page: 1, size: 1 }
+
+async function readSight(teamId: number | null, userId: number) {
+  const [person, activities] = await Promise.all(
+    teamId
+      ? [
+          memberTrainingApi.getTeamMemberProfile(teamId, userId),
+          memberTrainingApi.getTeamMemberActivities(teamId, userId, COUNT_ONLY),
+        ]
+      : [friendTrainingApi.trainingProfile(userId), friendTrainingApi.activities(userId, COUNT_ONLY)],
+  )
   const { shareFitnessWithTeam, shareStaminaWithTeam, shareBestEffortsWithTeam } = unwrapEnvelope(person).data
   const { shared, level, total } = unwrapEnvelope(activities).data
   const isNone = shared === false || level === 'NONE'
@@ -39,9 +46,13 @@ async function readSight(teamId: number, userId: number) {
   return { code: 200, data }
 }
 
-export const useSight = (teamId: () => number, userId: () => number) =>
+/** Without a team as a friend */
+export const useSight = (teamId: () => number | null, userId: () => number) =>
   useRead(
-    () => teamKey(teamId(), 'sight', userId()),
+    () => {
+      const team = teamId()
+      return team ? teamKey(team, 'sight', userId()) : [...friendsKey, 'sight', userId()]
+    },
     () => readSight(teamId(), userId()),
     { every: NEWS_MS },
   )

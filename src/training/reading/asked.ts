@@ -6,6 +6,7 @@ import {
   type SharedProfile,
   type SharedStamina,
 } from '@/lib/api/member-training'
+import { friendsApi } from '@/lib/api/friends'
 import { athleteProfileApi, type AthleteProfile } from '@/lib/api/profile'
 import type { ScheduleData, TrainResultItem, TrainSet } from '@/lib/api/records'
 import { scheduleApi, type ActivityCoverage, type DailyStaminaScore } from '@/lib/api/schedule'
@@ -90,7 +91,18 @@ const friend = (userId: number): Shared => ({
   effortHistory: (metres, days) => friendTrainingApi.bestEffortHistory(userId, metres, days),
 })
 
-const sharedBy = ({ userId, teamId }: Seen): Shared => (teamId ? teammate(teamId, userId!) : friend(userId!))
+/** One run was shared by itself, without what stands beside it. */
+const inMessage = (userId: number, messageId: number): Shared => ({
+  ...friend(userId),
+  activity: () => friendsApi.activityDetail(messageId),
+  proofs: async () => ({ code: 200, data: { content: [] } }),
+  notes: async () => ({ code: 200, data: { content: [] } }),
+})
+
+function sharedBy({ userId, teamId, messageId }: Seen): Shared {
+  if (messageId) return inMessage(userId!, messageId)
+  return teamId ? teammate(teamId, userId!) : friend(userId!)
+}
 
 const MOST_AT_ONCE = 100
 

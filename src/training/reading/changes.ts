@@ -3,7 +3,9 @@ import type { Query } from '@tanstack/vue-query'
 import { changed, holdAnswer, queryClient } from '@/lib/requests/read'
 import { injuriesKey } from '@/lib/api/injuries'
 import type { TrainResultItem } from '@/lib/api/records'
+import { ROUTES } from '@/lib/api/routes'
 import { TRAINING, trainingKeys } from '@/lib/api/schedule'
+import { SEGMENTS } from '@/lib/api/segments'
 import { bodyKey } from '@/lib/api/status'
 import { onNews } from '@/lib/news'
 import { runnerId } from '@/lib/session'
@@ -28,6 +30,9 @@ const isActivity = (answer: unknown): answer is TrainResultItem =>
 /** Has everything read again that may show the change: weeks, activities, matches, and what is reckoned from them. */
 function readAgain({ days, activityId, record }: TrainingChange) {
   const isAnyDay = !days && activityId === undefined
+  // Who was faster, and where one runs, is reckoned from all runs.
+  void changed(SEGMENTS)
+  void changed(ROUTES)
   return queryClient.invalidateQueries({
     queryKey: [runnerId.value, TRAINING],
     predicate({ queryKey: [, , kind, first, last], state: { data } }) {

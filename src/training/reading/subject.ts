@@ -10,6 +10,8 @@ export interface Seen {
   userId: number | null
   /** A team that both are in; without one he is seen as a friend. */
   teamId?: number | null
+  /** The message in which he shared one run, whatever else he shows */
+  messageId?: number | null
 }
 
 /**
@@ -25,7 +27,9 @@ export interface Subject {
 const SUBJECT: InjectionKey<Subject> = Symbol('subject')
 
 const isSameRunner = (one: Seen | null, other: Seen | null) =>
-  one?.userId === other?.userId && (one?.teamId ?? null) === (other?.teamId ?? null)
+  one?.userId === other?.userId &&
+  (one?.teamId ?? null) === (other?.teamId ?? null) &&
+  (one?.messageId ?? null) === (other?.messageId ?? null)
 
 function subjectOf(who: MaybeRefOrGetter<Seen | null>): Subject {
   const seen = computed<Seen | null>((before = null) => {
@@ -58,7 +62,7 @@ export const isAnothers = (key: readonly unknown[]) => isRecord(key.at(-1))
 
 /** Of a single activity, whose id says enough: its owner may not be known before it is read. */
 export const activityKeyOf = (key: readonly unknown[], { seen }: Subject): readonly unknown[] =>
-  seen.value ? [...key, { teamId: seen.value.teamId ?? null }] : key
+  seen.value ? [...key, { teamId: seen.value.teamId ?? null, messageId: seen.value.messageId ?? null }] : key
 
 /** What was there last stands until more is here, but never under another's name. */
 export function lastKnown<T>({ seen }: Subject, known: () => T | undefined) {

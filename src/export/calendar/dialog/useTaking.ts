@@ -7,7 +7,8 @@ import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { resolveErrorText } from '@/lib/requests/errors'
 import { changed } from '@/lib/requests/read'
 import { shareApi } from '@/lib/api/shares'
-import { teamApi, type OwnTeam } from '@/lib/api/team'
+import type { OwnTeam } from '@/lib/api/team'
+import { discussionApi } from '@/lib/api/team-discussion'
 import { buildShareUrl } from '@/lib/host/links'
 import { copyText, isInMiniProgram, isNativeApp } from '@/lib/host/native'
 import { randomUuidV4 } from '@/lib/random-uuid'
@@ -69,13 +70,15 @@ export function useTaking(make: MakeFile, done: () => void) {
       const message = { body: text ?? (title || null), clientRequestId }
       if (text !== null) {
         if (!text) throw new Error('该范围暂无内容')
-        unwrapEnvelope(await teamApi.createDiscussionMessage(team.id, message))
+        unwrapEnvelope(await discussionApi.createDiscussionMessage(team.id, message))
         return { id: undefined }
       }
       const { file, name, saved } = await make('PNG', work)
       const picture = new File([file], name, { type: 'image/png' })
-      const { data } = unwrapEnvelope(await teamApi.uploadDiscussionAttachment(team.id, picture))
-      unwrapEnvelope(await teamApi.createDiscussionMessage(team.id, { ...message, attachmentIds: [data.id] }))
+      const { data } = unwrapEnvelope(await discussionApi.uploadDiscussionAttachment(team.id, picture))
+      unwrapEnvelope(
+        await discussionApi.createDiscussionMessage(team.id, { ...message, attachmentIds: [data.id] }),
+      )
       return saved
     })
     if (!posted) return

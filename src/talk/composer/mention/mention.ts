@@ -10,6 +10,21 @@ export interface ActiveMention {
 
 export type MentionCandidate = MentionMember & Pick<MentionTeam, 'teamId' | 'teamName'>
 
+/** He has no account of his own. */
+export const isCoach = ({ userId }: Pick<MentionMember, 'userId'>) => userId === 0
+export const coachCandidate = (hint: string): MentionCandidate => ({
+  userId: 0,
+  displayName: 'Orv教练',
+  remark: null,
+  accountName: null,
+  namePinyin: [],
+  remarkPinyin: [],
+  accountNamePinyin: [],
+  self: false,
+  teamId: 0,
+  teamName: hint,
+})
+
 const LONGEST_QUERY = 20
 const MOST_CANDIDATES = 8
 /** An at sign inside a word, as in an e-mail address, names nobody. */

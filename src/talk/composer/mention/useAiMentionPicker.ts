@@ -4,7 +4,9 @@ import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { useRead } from '@/lib/requests/read'
 import { isForInputMethod } from '@/lib/input-method'
 import { useFloating } from '@/ui'
-import { findMention, rankMentions, type ActiveMention, type MentionCandidate } from './mention'
+import { mayMeanCoach } from '../../coach-mention'
+import { coachCandidate, findMention, isCoach, rankMentions } from './mention'
+import type { ActiveMention, MentionCandidate } from './mention'
 
 const STEPS: Partial<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 }
 /** They work on the list; any other key may have moved the caret. */
@@ -18,27 +20,38 @@ export interface MentionDirectory {
   label: string
   key: readonly unknown[]
   load: () => Promise<ApiEnvelope<MentionTeam[]>>
+  /** He can be asked here, too: what is known of that stands under his name. */
+  coach?: string
+  onChoose?: (person: MentionCandidate) => unknown
 }
 
 /** Offers teammates while an at sign and a name are typed into a field. */
 export function useAiMentionPicker(
   field: Readonly<Ref<HTMLTextAreaElement | null>>,
   text: Ref<string>,
-  people: MentionDirectory | undefined,
+  people: () => MentionDirectory | undefined,
 ) {
   const isAsked = ref(false)
   const {
     data: directory,
     error,
     refetch,
-  } = useRead(people?.key ?? [], () => people!.load(), { when: isAsked })
+  } = useRead(
+    () => people()?.key ?? [],
+    () => people()!.load(),
+    { when: isAsked },
+  )
   const mentionTeams = computed(() => directory.value ?? [])
 
   const activeMention = shallowRef<ActiveMention | null>(null)
   const mentionIndex = ref(0)
-  const mentionCandidates = computed(() =>
-    activeMention.value ? rankMentions(mentionTeams.value, activeMention.value.query) : [],
-  )
+  const mentionCandidates = computed(() => {
+    if (!activeMention.value) return []
+    const { query } = activeMention.value
+    const found = rankMentions(mentionTeams.value, query)
+    const coach = people()?.coach
+    return coach && mayMeanCoach(query) ? [coachCandidate(coach), ...found] : found
+  })
   const mentionOpen = computed(() => mentionCandidates.value.length > 0)
 
   const closeMention = () => {
@@ -51,15 +64,19 @@ export function useAiMentionPicker(
     const found = field.value && findMention(field.value.value, caret)
     if (found?.query !== activeMention.value?.query) mentionIndex.value = 0
     activeMention.value = found
-    if (!found || !people) return
+    if (!found || !people()) return
     isAsked.value = true
     if (error.value) void refetch()
   }
 
-  async function chooseMention({ displayName }: MentionCandidate) {
+  async function chooseMention(person: MentionCandidate) {
     const mention = activeMention.value
     if (!mention) return
-    const before = `${text.value.slice(0, mention.start)}@${displayName} `
+    people()?.onChoose?.(person)
+    const said = text.value.slice(0, mention.start)
+    // Within a word he isn't heard.
+    const gap = isCoach(person) && /\S$/.test(said) ? ' ' : ''
+    const before = `${said}${gap}@${person.displayName} `
     text.value = before + text.value.slice(mention.start + 1 + mention.query.length)
     closeMention()
     await nextTick()

@@ -1,0 +1,104 @@
+import { expect, test } from 'vitest'
+import type { DiscussionMessage, DiscussionPage } from '../../src/lib/api/team-discussion.ts'
+import { callsOf } from '../../tests/support/people.ts'
+import { startOwnService } from '../../tests/support/own-service.ts'
+import { people, sampleId, type SampleName } from '../people.ts'
+
+const DAY = 86_400_000
+const talk = '/team/501/discussion'
+
+test('the written talk reads like one on every day of the week', async () => {
+  const service = await startOwnService()
+  for (let day = 0; day < 7; day += 1) {
+    service.world.parts.clear()
+    service.world.clockOffset = day * DAY
+    const runner = callsOf(service, 'runner')
+    const said: DiscussionMessage[] = []
+    for (let hasMore = true; hasMore;) {
+      const before = said[0] ? `&beforeId=${said[0].id}` : ''
+      const { data } = await runner<DiscussionPage>('GET', `${talk}/messages?limit=100${before}`)
+      said.unshift(...data.items)
+      hasMore = data.hasMoreBefore!
+    }
+    const times = said.map(({ createdAt }) => createdAt)
+    expect(times).toEqual([...times].sort())
+    expect(times.at(-1)! <= service.world.now().toISOString()).toBe(true)
+    expect(
+      said.flatMap(({ body }) => (body?.includes('{') || body?.includes('undefined') ? body : [])),
+    ).toEqual([])
+    expect(said.filter(({ reference }) => reference?.available)).not.toHaveLength(0)
+  }
+})
+
+test('sent twice it is one message, and nobody gets another’s by their id', async () => {
+  const service = await startOwnService()
+  const say = async (person: SampleName, teamId: number, body: string) => {
+    const message = { body, clientRequestId: 'the-same' }
+    const path = `/team/${teamId}/discussion/messages`
+    return (await callsOf(service, person)<DiscussionMessage>('POST', path, message)).data
+  }
+  const first = await say('runner', 501, '到了')
+  expect((await say('runner', 501, '到了')).id).toBe(first.id)
+  const others = [await say('captain', 501, '好'), await say('runner', 502, '我也到了')]
+  expect(others.map(({ body }) => body)).toEqual(['好', '我也到了'])
+  const { data } = await callsOf(service, 'member')<DiscussionPage>('GET', `${talk}/messages?limit=5`)
+  expect(data.items.filter(({ body }) => body === '到了')).toHaveLength(1)
+  expect(await callsOf(service, 'stranger')('GET', `${talk}/messages`)).toMatchObject({
+    msg: 'member-not-in-team',
+  })
+})
+
+test('the team answers in its time, a mentioned mate always, and nobody for whoever is signed in', async () => {
+  const service = await startOwnService()
+  const runner = callsOf(service, 'runner')
+  const say = (fields: object) => runner<DiscussionMessage>('POST', `${talk}/messages`, fields)
+  const after = async (id: number, seconds: number) => {
+    service.world.clockOffset += seconds * 1000
+    const { data } = await runner<DiscussionPage>('GET', `${talk}/messages?afterId=${id}`)
+    return data.items.filter(({ author }) => author.userId !== sampleId.runner)
+  }
+  const asked = (await say({ body: '周日几点 @高明', mentionUserIds: [sampleId.gaoming] })).data
+  const [answer] = await after(asked.id, 20)
+  expect(answer!.author.userId).toBe(sampleId.gaoming)
+
+  await callsOf(service, 'songzhixing')('GET', `${talk}/pins`)
+  const hurt = (await say({ body: '跑完胸闷' })).data
+  const answers = await after(hurt.id, 60)
+  expect(answers.map(({ author }) => people(service.world).get(author.userId)!.name)).toEqual(['captain'])
+})
+
+test('a sign-up takes answers until its deadline, and tells strangers no names', async () => {
+  const service = await startOwnService()
+  const [captain, member, stranger] = (['captain', 'member', 'stranger'] as const).map((who) =>
+    callsOf(service, who),
+  )
+  const inHours = (hours: number) => new Date(service.world.now().getTime() + hours * 3_600_000).toISOString()
+  const fields = { kind: 'SIGNUP', title: '四桥', startAt: inHours(5), deadlineAt: inHours(2) }
+  const groups = [{ name: '快组' }, { name: '慢组', pace: '7:00' }]
+  expect(await captain!('POST', `${talk}/messages`, { ...fields, deadlineAt: inHours(6) })).toMatchObject({
+    msg: 'signup-time-invalid',
+  })
+  const asked = await captain!<DiscussionMessage>('POST', `${talk}/messages`, {
+    ...fields,
+    paceGroups: groups,
+  })
+  const one = `${talk}/messages/${asked.data.id}`
+  const slow = asked.data.signup!.paceGroups![1]!.id
+
+  const answer = (response: string | null, paceGroup: number | null = null) =>
+    member!<DiscussionMessage>('PUT', `${one}/signup`, { response, paceGroup })
+  expect(await answer('GOING')).toMatchObject({ msg: 'signup-group-required' })
+  expect((await answer('GOING', slow)).data.signup).toMatchObject({ mine: 'GOING', goingCount: 1 })
+  expect(await captain!('PUT', `${one}/signup-groups`, { groups })).toMatchObject({
+    msg: 'signup-group-not-empty',
+  })
+
+  expect(await stranger!('GET', `${one}/signup-preview`)).toMatchObject({ msg: 'signup-members-only' })
+  const { code } = (await captain!<{ code: string }>('POST', '/team/501/invite-code')).data
+  const preview = await stranger!('GET', `${one}/signup-preview?code=${code}`)
+  expect(preview.data).toMatchObject({ title: '四桥', goingCount: 1, member: false })
+  expect(JSON.stringify(preview.data)).not.toContain('陈一鸣')
+
+  service.world.clockOffset += 3 * 3_600_000
+  expect(await answer(null)).toMatchObject({ msg: 'signup-closed' })
+})

@@ -1,0 +1,186 @@
+import { isRecord, listIn, trimmedText } from '../../src/lib/checks.ts'
+import { notify } from '../notices.ts'
+import { people } from '../people.ts'
+import { askCoach, LONGEST_QUESTION } from '../talk/coach.ts'
+import { sayAt } from '../talk/answering.ts'
+import { placeCard, segmentCard, statusCard } from '../talk/cards.ts'
+import { forwarded } from '../talk/forwarding.ts'
+import { stretchCard } from '../talk/stretches.ts'
+import type { Team } from '../teams/teams.ts'
+import type { World } from '../world.ts'
+import { answer } from './answers.ts'
+import { addMessage, messageIn, talkOf, touch, uploadsOf, type Message } from './messages.ts'
+import { goingTo, newSignup } from './signups.ts'
+import { personIn, referenceFor } from './view.ts'
+
+/** What somebody says to the team, or why it can't be said */
+
+const LONGEST_TEXT = 2000
+const POKE_AGAIN_MS = 60_000
+const HOUR = 3_600_000
+
+type Fields = Record<string, unknown>
+interface Saying {
+  world: World
+  team: Team
+  userId: number
+  fields: Fields
+}
+type Card = Partial<Message>
+
+// ---- What each kind brings ----
+
+function text({ world, team, userId, fields }: Saying): Card | string {
+  const body = typeof fields.body === 'string' ? fields.body.trim() : ''
+  const attachments = uploadsOf(world, team.id, userId, listIn(fields.attachmentIds))
+  const wanted = isRecord(fields.reference) ? fields.reference : null
+  const reference = wanted && {
+    kind: wanted.kind === 'PLAN' ? ('PLAN' as const) : ('ACTIVITY' as const),
+    id: Number(wanted.id),
+  }
+  if (!attachments || body.length > LONGEST_TEXT) return 'invalid-request'
+  if (reference && !referenceFor(world, userId, team, reference).available) return 'reference-not-found'
+  if (!body && !attachments.length && !reference) return 'invalid-request'
+  const mentions = listIn(fields.mentionUserIds).filter((id): id is number => team.members.has(id as number))
+  return { body: body || null, attachments, reference, mentions: new Set(mentions) }
+}
+
+function file({ world, team, userId, fields }: Saying): Card | string {
+  const attachments = uploadsOf(world, team.id, userId, listIn(fields.attachmentIds))
+  return attachments?.length ? { attachments, body: trimmedText(fields.body) || null } : 'invalid-request'
+}
+
+function poke({ world, team, userId, fields }: Saying): Card | string {
+  const targetId = Number(fields.targetUserId)
+  if (!team.members.has(targetId) || targetId === userId) return 'target-not-in-team'
+  const since = new Date(world.now().getTime() - POKE_AGAIN_MS).toISOString()
+  const isSoon = talkOf(world, team.id).messages.some(
+    (message) =>
+      message.kind === 'POKE' &&
+      message.authorId === userId &&
+      message.targetId === targetId &&
+      message.createdAt > since,
+  )
+  return isSoon ? 'poke-too-frequent' : { targetId }
+}
+
+function cheer({ team, fields }: Saying): Card | string {
+  const targetId = fields.targetUserId ? Number(fields.targetUserId) : null
+  if (targetId !== null && !team.members.has(targetId)) return 'target-not-in-team'
+  return { body: trimmedText(fields.body).slice(0, 100) || null, targetId }
+}
+
+function sticker({ fields }: Saying): Card | string {
+  const { builtinSticker, stickerId } = fields
+  if (typeof builtinSticker === 'string') return { sticker: { builtin: builtinSticker } }
+  return typeof stickerId === 'number' ? { sticker: { id: stickerId } } : 'invalid-request'
+}
+
+const cardOr = (name: keyof Card, card: unknown, refusal: string): Card | string =>
+  card ? { [name]: card } : refusal
+
+const KINDS: Partial<Record<Message['kind'], (saying: Saying) => Card | string>> = {
+  TEXT: text,
+  FILE: file,
+  VOICE: file,
+  POKE: poke,
+  CHEER: cheer,
+  STICKER: sticker,
+  AI({ fields }) {
+    const question = trimmedText(fields.question)
+    return question && question.length <= LONGEST_QUESTION
+      ? { ai: { question, status: 'PENDING' } }
+      : 'invalid-request'
+  },
+  SIGNUP({ world, fields }) {
+    const signup = newSignup(world, fields)
+    return typeof signup === 'string' ? signup : { signup }
+  },
+  LOCATION: ({ fields }) => cardOr('location', placeCard(fields), 'location-invalid'),
+  SEGMENT_PB: ({ world, userId, fields }) =>
+    cardOr('segmentPb', segmentCard(world, fields.segmentId, userId), 'segment-not-found'),
+  STATUS: ({ world, userId }) => cardOr('statusCard', statusCard(world, userId, userId), 'status-not-found'),
+  SEGMENT: ({ world, userId, fields }) =>
+    cardOr('segment', stretchCard(world, userId, fields), 'invalid-request'),
+  FORWARD: ({ world, userId, fields }) =>
+    cardOr('forward', forwarded(world, userId, fields), 'message-not-found'),
+}
+
+// ---- What follows from it ----
+
+function ask(world: World, team: Team, message: Message, followUpOf: unknown) {
+  const before = messageIn(world, team.id, followUpOf)?.ai
+  const isOwn = message.authorId === messageIn(world, team.id, followUpOf)?.authorId
+  const asked = {
+    question: message.ai!.question,
+    askerId: message.authorId,
+    conversationId: isOwn ? before?.conversationId : null,
+  }
+  const ai = askCoach(world, asked, () => touch(world, message))
+  message.ai = Object.assign(ai, {
+    followUpOf: before ? Number(followUpOf) : null,
+    followUpPreview: before?.answer?.slice(0, 80) ?? null,
+  })
+}
+
+function tellOfMention(world: World, team: Team, message: Message) {
+  const { displayName } = personIn(world, team, message.authorId)
+  const content = {
+    teamId: team.id,
+    messageId: message.id,
+    actorId: message.authorId,
+    text: `${displayName} 在讨论区 @了你：${(message.body ?? '').slice(0, 60)}`,
+  }
+  for (const userId of message.mentions)
+    notify(world, userId, {
+      type: 'TEAM_MENTION',
+      title: '讨论区有人提到你',
+      content,
+      senderId: message.authorId,
+    })
+}
+
+/** Everybody hears of it now, and whoever comes once more an hour before. */
+function tellOfSignup(world: World, team: Team, message: Message) {
+  const { id: messageId, authorId, signup } = message
+  const { title, startAt } = signup!
+  const tell = (userId: number, words: string) =>
+    notify(world, userId, {
+      type: 'TEAM_SIGNUP',
+      title: '活动报名',
+      content: { teamId: team.id, messageId, text: `${title} ${words}` },
+    })
+  for (const userId of team.members.keys()) if (userId !== authorId) tell(userId, '开始报名了')
+  sayAt(world, Date.parse(startAt) - HOUR, () => {
+    if (message.deletedAt) return
+    for (const userId of goingTo(signup!, team)) if (people(world).has(userId)) tell(userId, '一小时后开始')
+  })
+}
+
+/** Sent a second time by the same person, it is still one message. */
+export function post(world: World, team: Team, userId: number, fields: Fields): Message | string {
+  const clientRequestId = typeof fields.clientRequestId === 'string' ? fields.clientRequestId : null
+  const known =
+    clientRequestId &&
+    talkOf(world, team.id).messages.find(
+      (message) => message.authorId === userId && message.clientRequestId === clientRequestId,
+    )
+  if (known) return known
+  const kind = (fields.kind ?? 'TEXT') as Message['kind']
+  const card = KINDS[kind]?.({ world, team, userId, fields }) ?? 'invalid-request'
+  if (typeof card === 'string') return card
+  const message = addMessage(world, {
+    teamId: team.id,
+    authorId: userId,
+    kind,
+    clientRequestId,
+    createdAt: world.now().toISOString(),
+    quotedId: messageIn(world, team.id, fields.replyToMessageId)?.id ?? null,
+    ...card,
+  })
+  if (message.ai) ask(world, team, message, fields.followUpOf)
+  else answer(world, team, message)
+  if (message.mentions.size) tellOfMention(world, team, message)
+  if (message.signup) tellOfSignup(world, team, message)
+  return message
+}

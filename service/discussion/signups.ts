@@ -1,0 +1,170 @@
+import type {
+  SignupFields,
+  SignupPaceGroup,
+  SignupResponse,
+  TeamSignup,
+} from '../../src/lib/api/team-discussion.ts'
+import { listIn, recordsIn, trimmedText } from '../../src/lib/checks.ts'
+import { people } from '../people.ts'
+import type { Team } from '../teams/teams.ts'
+import type { World } from '../world.ts'
+
+/** Who comes to what a team is asked to */
+
+type Workout = Pick<SignupFields, 'activity' | 'format' | 'steps' | 'total' | 'teamTrainSetId'>
+
+export interface Signup extends Workout {
+  title: string
+  startAt: string
+  deadline: string | null
+  place: string | null
+  note: string | null
+  groups: Pick<SignupPaceGroup, 'id' | 'name' | 'pace'>[]
+  nextGroupId: number
+  /** By person, in the order in which they answered */
+  answers: Map<number, { response: SignupResponse; group: number | null }>
+}
+
+const LONGEST = { title: 40, place: 60, note: 120, groupName: 12, pace: 16 }
+const MOST_GROUPS = 6
+const SHOWN = 6
+
+interface Group {
+  id?: number
+  name: string
+  pace: string | null
+}
+
+const groupsIn = (value: unknown): Group[] =>
+  recordsIn(value).map(({ id, name, pace }) => ({
+    ...(typeof id === 'number' && { id }),
+    name: trimmedText(name),
+    pace: trimmedText(pace) || null,
+  }))
+
+/** None, or two and more that can be told apart */
+const areGroups = (groups: readonly Group[], least: number) =>
+  (groups.length === 0 ? least === 0 : groups.length >= 2) &&
+  groups.length <= MOST_GROUPS &&
+  new Set(groups.map(({ name }) => name)).size === groups.length &&
+  groups.every(
+    ({ name, pace }) => name && name.length <= LONGEST.groupName && (pace ?? '').length <= LONGEST.pace,
+  )
+
+/** Or why it can't be held */
+export function newSignup(world: World, fields: Record<string, unknown>): Signup | string {
+  const [title, place, note] = [fields.title, fields.placeName, fields.note].map(trimmedText)
+  if (!title || title.length > LONGEST.title) return 'signup-title-invalid'
+  if (place!.length > LONGEST.place) return 'signup-place-invalid'
+  if (note!.length > LONGEST.note) return 'invalid-request'
+  const now = world.now().getTime()
+  const start = Date.parse(String(fields.startAt))
+  const deadline = fields.deadlineAt ? Date.parse(String(fields.deadlineAt)) : null
+  const isTimely = start > now && (deadline === null || (deadline > now && deadline <= start))
+  if (!isTimely) return 'signup-time-invalid'
+  const groups = groupsIn(fields.paceGroups)
+  if (!areGroups(groups, 0)) return 'signup-groups-invalid'
+  return {
+    title,
+    startAt: new Date(start).toISOString(),
+    deadline: deadline === null ? null : new Date(deadline).toISOString(),
+    place: place || null,
+    note: note || null,
+    activity: trimmedText(fields.activity) || null,
+    format: trimmedText(fields.format) || null,
+    steps: recordsIn(fields.steps).map(({ label, text }) => ({
+      label: trimmedText(label) || null,
+      text: trimmedText(text),
+    })),
+    total: trimmedText(fields.total) || null,
+    teamTrainSetId: typeof fields.teamTrainSetId === 'number' ? fields.teamTrainSetId : null,
+    groups: groups.map(({ name, pace }, place) => ({ id: place + 1, name, pace })),
+    nextGroupId: groups.length + 1,
+    answers: new Map(),
+  }
+}
+
+export function isClosed(world: World, { startAt, deadline }: Signup): boolean {
+  const now = world.now().toISOString()
+  return startAt <= now || (deadline !== null && deadline <= now)
+}
+
+/** Null when it is done, else why not. No answer takes the last one back. */
+export function respond(
+  world: World,
+  signup: Signup,
+  userId: number,
+  { response, paceGroup }: Record<string, unknown>,
+): string | null {
+  if (isClosed(world, signup)) return 'signup-closed'
+  const { answers, groups } = signup
+  if (response !== 'GOING' && response !== 'DECLINED') {
+    answers.delete(userId)
+    return response ? 'invalid-request' : null
+  }
+  const group = response === 'GOING' ? groups.find(({ id }) => id === paceGroup) : undefined
+  if (response === 'GOING' && groups.length && !group) return 'signup-group-required'
+  answers.set(userId, { response, group: group?.id ?? null })
+  return null
+}
+
+export function changeGroups(signup: Signup, wanted: unknown): string | null {
+  const groups = groupsIn(listIn(wanted))
+  if (!areGroups(groups, 2)) return 'signup-groups-invalid'
+  const kept = new Set(groups.map(({ id }) => id))
+  const isTaken = [...signup.answers.values()].some(({ group }) => group !== null && !kept.has(group))
+  if (isTaken) return 'signup-group-not-empty'
+  const known = new Set(signup.groups.map(({ id }) => id))
+  signup.groups = groups.map(({ id, name, pace }) => ({
+    id: id && known.has(id) ? id : signup.nextGroupId++,
+    name,
+    pace,
+  }))
+  return null
+}
+
+// ---- As somebody sees it ----
+
+/** Who has left the team comes no more. */
+const answersIn = ({ answers }: Signup, { members }: Team) =>
+  [...answers].filter(([userId]) => members.has(userId))
+
+const groupsOf = (signup: Signup, team: Team): SignupPaceGroup[] =>
+  signup.groups.map((group) => ({
+    ...group,
+    goingCount: answersIn(signup, team).filter(([, answer]) => answer.group === group.id).length,
+  }))
+
+export const goingTo = (signup: Signup, team: Team): number[] =>
+  answersIn(signup, team).flatMap(([userId, { response }]) => (response === 'GOING' ? [userId] : []))
+
+export function signupFor(world: World, team: Team, signup: Signup, viewerId: number): TeamSignup {
+  const { groups: _groups, nextGroupId: _next, answers, ...told } = signup
+  const going = goingTo(signup, team)
+  const own = answers.get(viewerId)
+  return {
+    ...told,
+    paceGroups: groupsOf(signup, team),
+    going: going.slice(0, SHOWN).map((userId) => {
+      const { nickname, avatarObject } = people(world).get(userId)!
+      return { userId, displayName: team.nicknames.get(userId) ?? nickname, avatarObject }
+    }),
+    goingCount: going.length,
+    declinedCount: answersIn(signup, team).length - going.length,
+    mine: own?.response ?? null,
+    mineGroup: own?.group ?? null,
+    closed: isClosed(world, signup),
+  }
+}
+
+/** Names stay in the team. */
+export const outlineOf = (world: World, team: Team, signup: Signup) => ({
+  title: signup.title,
+  startAt: signup.startAt,
+  deadline: signup.deadline,
+  place: signup.place,
+  goingCount: goingTo(signup, team).length,
+  paceGroups: groupsOf(signup, team),
+  closed: isClosed(world, signup),
+  teamTrainSetId: signup.teamTrainSetId ?? null,
+})

@@ -1,0 +1,163 @@
+import type { DiscussionMessage, QuotedMessage } from '../../src/lib/api/team-discussion.ts'
+import type {
+  DirectMessage,
+  DiscussionReference,
+  DiscussionReferenceSummary,
+  ForwardCard,
+} from '../../src/lib/api/talk.ts'
+import { isBlocked } from '../friendships.ts'
+import { people } from '../people.ts'
+import { dayOf, type Activity } from '../runs/activity.ts'
+import { seesActivity, sightOf } from '../sight/sight.ts'
+import { activityCard, activityNamed } from '../talk/cards.ts'
+import { forwardFrom } from '../talk/forwarding.ts'
+import { reactionsFor } from '../talk/reactions.ts'
+import { ownTeamSession } from '../teams/sessions.ts'
+import { looksAfter, teams, teamsOf, type Team } from '../teams/teams.ts'
+import type { TrainSet } from '../../src/lib/api/records.ts'
+import type { World } from '../world.ts'
+import { cardsOf, messageIn, type Message } from './messages.ts'
+import { signupFor } from './signups.ts'
+
+/** A message as one of the team sees it */
+
+export function personIn(world: World, { nicknames }: Team, userId: number) {
+  const person = people(world).get(userId)
+  return {
+    userId,
+    displayName: nicknames.get(userId) ?? person?.nickname ?? '已注销的跑者',
+    avatarObject: person?.avatarObject ?? null,
+  }
+}
+
+// ---- What it refers to ----
+
+export const planSummary = ({ id, date, details, engagedUsers }: TrainSet): DiscussionReferenceSummary => ({
+  id,
+  kind: 'PLAN',
+  title: details?.name ?? '团队训练计划',
+  planDate: date,
+  participantCount: engagedUsers?.length ?? 0,
+})
+
+export function activitySummary(world: World, team: Team, activity: Activity): DiscussionReferenceSummary {
+  const { trainResult } = activity.item
+  const { distanceKm, durationSeconds, name } = activityCard(world, activity)
+  return {
+    id: trainResult.id,
+    kind: 'ACTIVITY',
+    title: name ?? '训练活动',
+    activityDate: dayOf(activity),
+    activityType: trainResult.activityType,
+    ownerId: trainResult.userId,
+    ownerName: personIn(world, team, trainResult.userId).displayName,
+    distanceKm,
+    durationSeconds,
+    routePolyline: activity.item.summary?.routePolyline ?? null,
+  }
+}
+
+export function referenceFor(
+  world: World,
+  viewerId: number,
+  team: Team,
+  { kind, id }: NonNullable<Message['reference']>,
+): DiscussionReference {
+  if (kind === 'PLAN') {
+    const session = ownTeamSession(world, viewerId, id)?.session
+    return { kind, id, available: Boolean(session), summary: session ? planSummary(session) : null }
+  }
+  const found = activityNamed(world, id)
+  const isSeen = found && seesActivity(sightOf(world, viewerId, found.ownerId, [team]), found.activity)
+  return {
+    kind,
+    id,
+    available: Boolean(isSeen),
+    summary: isSeen ? activitySummary(world, team, found.activity) : null,
+  }
+}
+
+// ---- The message ----
+
+const REFUSES_EDITING: readonly Message['kind'][] = ['SIGNUP', 'AI', 'POKE', 'CHEER']
+export const mayEdit = ({ authorId, kind, body }: Message, userId: number) =>
+  authorId === userId && Boolean(body) && !REFUSES_EDITING.includes(kind)
+export const mayDelete = ({ authorId }: Message, team: Team, userId: number) =>
+  authorId === userId || looksAfter(team, userId)
+
+function quoted(world: World, viewerId: number, team: Team, id: number | null): QuotedMessage | null {
+  const message = id === null ? undefined : messageIn(world, team.id, id)
+  if (!message) return null
+  const { body, deletedAt, authorId, attachments, reference } = message
+  const author = personIn(world, team, authorId)
+  if (deletedAt || isBlocked(world, viewerId, authorId))
+    return { id: message.id, deletedAt: deletedAt ?? message.createdAt, author }
+  return {
+    id: message.id,
+    body: body ?? wordsFor(message),
+    author,
+    attachments,
+    reference: reference && referenceFor(world, viewerId, team, reference),
+  }
+}
+
+/** A card in a word */
+const wordsFor = ({ kind, signup, ai, location }: Message): string | null =>
+  signup?.title ?? ai?.question ?? location?.name ?? (kind === 'STICKER' ? '[表情]' : null)
+
+const withWay = (world: World, viewerId: number, card: ForwardCard | null | undefined) =>
+  card && {
+    ...card,
+    canOpen:
+      card.sourceType === 'TEAM_DISCUSSION' &&
+      teamsOf(world, viewerId).some(({ id }) => id === card.sourceTeamId),
+  }
+
+export function messageFor(world: World, viewerId: number, team: Team, message: Message): DiscussionMessage {
+  const { id, teamId, kind, createdAt, editedAt, deletedAt, authorId, clientRequestId } = message
+  const author = personIn(world, team, authorId)
+  const head = { id, teamId, kind, createdAt, deletedAt, author }
+  if (deletedAt) return head
+  const { body, pinnedAt, attachments, reference, quotedId, mentions, targetId, reactions, signup } = message
+  return {
+    ...head,
+    body,
+    editedAt,
+    updatedAt: editedAt ?? createdAt,
+    pinnedAt,
+    // Nobody learns by which ids others send.
+    clientRequestId: authorId === viewerId ? clientRequestId : null,
+    target: targetId === null ? null : personIn(world, team, targetId),
+    mentionsMe: mentions.has(viewerId),
+    viewerCanEdit: mayEdit(message, viewerId),
+    viewerCanDelete: mayDelete(message, team, viewerId),
+    attachments: attachments.map((attachment) => ({ ...attachment, teamId, messageId: id })),
+    quotedMessage: quoted(world, viewerId, team, quotedId),
+    reference: reference && referenceFor(world, viewerId, team, reference),
+    reactions: reactionsFor(reactions, viewerId),
+    signup: signup && signupFor(world, team, signup, viewerId),
+    ...cardsOf(message),
+    forward: withWay(world, viewerId, message.forward),
+  }
+}
+
+forwardFrom('TEAM_DISCUSSION', (world, userId, messageId, teamId) => {
+  const team = teams(world).find(({ id, members }) => id === teamId && members.has(userId))
+  const message = team && messageIn(world, teamId, messageId)
+  if (!message || message.deletedAt || isBlocked(world, userId, message.authorId)) return null
+  const { id, kind, authorId: senderId, body, attachments, createdAt } = message
+  const said: DirectMessage = {
+    id,
+    senderId,
+    recipientId: 0,
+    clientRequestId: '',
+    mine: senderId === userId,
+    kind,
+    body,
+    attachments,
+    createdAt,
+    ...cardsOf(message),
+  }
+  const origin = { sourceType: 'TEAM_DISCUSSION', sourceTeamId: teamId, sourceTeamName: team.name }
+  return { message: said, origin: { ...origin, sourceMessageId: id } }
+})

@@ -1,0 +1,64 @@
+import type { DirectConversationPage } from '../../src/lib/api/friends.ts'
+import { friendPerson } from '../friendships.ts'
+import { readMessageNotices } from './notices.ts'
+import type { World } from '../world.ts'
+import { accessOf } from './access.ts'
+import { messageFor, readUpTo, revisionNow, saidBetween, type Said } from './messages.ts'
+import { lastRunTogether } from './together.ts'
+
+const PAGE_SIZE = 40
+
+/** Who are no longer friends, nor in a team, find their words again once they are. */
+const readable = (world: World, userId: number, other: number): Said[] =>
+  accessOf(world, userId, other).level === 'NONE' ? [] : saidBetween(world, userId, other)
+
+export function conversationPage(
+  world: World,
+  userId: number,
+  other: number,
+  before?: number,
+): DirectConversationPage {
+  const all = readable(world, userId, other)
+  const earlier = before === undefined ? all : all.filter(({ id }) => id < before)
+  const messages = earlier.slice(-PAGE_SIZE).map((message) => messageFor(world, userId, message))
+  const hasMore = earlier.length > messages.length
+  if (before !== undefined) return { messages, hasMore }
+  return {
+    person: friendPerson(world, userId, other),
+    access: accessOf(world, userId, other),
+    runTogether: lastRunTogether(world, userId, other),
+    cursor: String(revisionNow(world)),
+    messages,
+    hasMore,
+  }
+}
+
+/** Whoever asks what came after something has that on the screen. */
+export function conversationNews(
+  world: World,
+  userId: number,
+  other: number,
+  since: number,
+): DirectConversationPage {
+  if (readUpTo(world, userId, other, since)) readMessageNotices(world, userId, other)
+  return {
+    access: accessOf(world, userId, other),
+    cursor: String(revisionNow(world)),
+    messages: readable(world, userId, other)
+      .filter(({ revision }) => revision > since)
+      .map((message) => messageFor(world, userId, message)),
+  }
+}
+
+export function searchConversation(world: World, userId: number, other: number, words: string): number[] {
+  const wanted = words.trim().toLowerCase()
+  if (!wanted) return []
+  return readable(world, userId, other)
+    .filter(({ isRecalled, body, attachments, ai, invitePlace }) => {
+      const texts = [body, ai?.question, ai?.answer, invitePlace, ...(attachments ?? []).map(textOf)]
+      return !isRecalled && texts.some((text) => text?.toLowerCase().includes(wanted))
+    })
+    .map(({ id }) => id)
+}
+const textOf = ({ fileName, transcript }: NonNullable<Said['attachments']>[number]) =>
+  [fileName, transcript].join(' ')

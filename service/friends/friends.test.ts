@@ -1,0 +1,154 @@
+import { expect, test } from 'vitest'
+import type {
+  DirectConversationPage,
+  FriendPerson,
+  FriendProfile,
+  FriendsOverview,
+} from '../../src/lib/api/friends.ts'
+import type { DirectMessage } from '../../src/lib/api/talk.ts'
+import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
+import { callsOf } from '../../tests/support/people.ts'
+import { startOwnService } from '../../tests/support/own-service.ts'
+import { sampleId, type SampleName } from '../people.ts'
+import { diaryOf } from '../training/diary.ts'
+import type { World } from '../world.ts'
+
+const { runner, friend, captain, stranger, guozian } = sampleId
+
+async function begin() {
+  const service = await startOwnService()
+  const as = (name: SampleName) => callsOf(service, name)
+  return { ...service, as, runner: as('runner') }
+}
+let sent = 0
+const text = (body: string, more: object = {}) => ({
+  kind: 'TEXT',
+  body,
+  clientRequestId: `request-${(sent += 1)}`,
+  ...more,
+})
+/** The runner's first one that is shown like this */
+const runOf = (world: World, visibility: string) =>
+  diaryOf(world, runner).activities.find(({ item }) => item.trainResult.visibility === visibility)!.item
+    .trainResult.id
+const chat = (userId: number, query = '') => `/direct-messages/${userId}${query}`
+
+test('a friend sees nothing of the training until its runner allows it, and nothing once that is over', async () => {
+  const { as, runner: own, world } = await begin()
+  const other = as('friend')
+  const days = `dateFrom=${shiftDateKey(todayKey(), -20)}&dateTo=${todayKey()}`
+  const [shown, hidden] = ['TEAM', 'PRIVATE'].map((wanted) => runOf(world, wanted))
+  const run = `activities/${shown}`
+  const readings = [
+    `load-trend?${days}`,
+    `half-daily-loads?${days}`,
+    `stamina-inputs?${days}`,
+    'best-efforts',
+    `best-efforts/history?distanceM=5000&${days}`,
+    run,
+    `${run}/proofs`,
+    `${run}/notes`,
+  ]
+  const read = (who: typeof other, path: string) => who('GET', `/friends/${runner}/${path}`)
+  const codes = (who: typeof other) =>
+    Promise.all(readings.map(async (path) => (await read(who, path)).code === 200))
+  const listed = async (who: typeof other) =>
+    ((await read(who, 'activities')).data as { total: number }).total
+
+  expect(await codes(other)).toEqual(readings.map(() => false))
+  expect(await listed(other)).toBe(0)
+  await own('PUT', '/friends/settings', { friendsCanSeeTraining: true })
+  expect(await codes(other)).toEqual(readings.map(() => true))
+  expect(await listed(other)).toBeGreaterThan(100)
+  expect((await read(other, `activities/${hidden}`)).code).toBe(404)
+  // Friends see it, not whoever knows the address.
+  expect(await codes(as('stranger'))).toEqual(readings.map(() => false))
+
+  await own('DELETE', `/friends/${friend}`)
+  expect(await codes(other)).toEqual(readings.map(() => false))
+  expect((await read(other, 'profile')).msg).toBe('friend-not-found')
+})
+
+test('the profile compares weeks only between two who both share', async () => {
+  const { runner: own } = await begin()
+  const profile = async () => (await own<FriendProfile>('GET', `/friends/${friend}/profile`)).data
+  expect(await profile()).toMatchObject({ trainingVisible: true, comparisonAvailable: false })
+  expect(await profile()).not.toHaveProperty('myWeekKm')
+  await own('PUT', '/friends/settings', { friendsCanSeeTraining: true })
+  expect(await profile()).toMatchObject({ comparisonAvailable: true, myWeekKm: expect.any(Number) })
+})
+
+test('what is sent twice is one message, and is read when the other has it on the screen', async () => {
+  const { as, runner: own } = await begin()
+  const other = as('friend')
+  const wanted = text('到桥头了')
+  const answers = await Promise.all([own, own].map((call) => call('POST', chat(friend), wanted)))
+  const [first, second] = answers.map(({ data }) => data as DirectMessage)
+  expect(second!.id).toBe(first!.id)
+
+  const page = (await other<DirectConversationPage>('GET', chat(runner))).data
+  expect(page.messages.filter(({ body }) => body === '到桥头了')).toHaveLength(1)
+  const readAt = async () =>
+    (await own<DirectConversationPage>('GET', chat(friend))).data.messages.at(-1)!.readAt
+  // The answer may never have arrived.
+  expect(await readAt()).toBeNull()
+  await other('GET', chat(runner, `?since=${page.cursor}`))
+  expect(await readAt()).not.toBeNull()
+  const overview = (await other<FriendsOverview>('GET', '/friends')).data
+  expect(overview.friends.find(({ person }) => person.user.id === runner)?.unread).toBe(0)
+})
+
+test('teammates write once before they are answered; who is blocked reaches nobody', async () => {
+  const { as, runner: own } = await begin()
+  const mate = as('guozian')
+  expect(await own('POST', chat(guozian), text('周日你也来吗'))).toMatchObject({ code: 200 })
+  expect(await own('POST', chat(guozian), text('在吗'))).toMatchObject({ msg: 'waiting-for-reply' })
+  expect(await own('POST', chat(guozian), { ...text(''), kind: 'CHEER' })).toMatchObject({
+    msg: 'friend-required',
+  })
+  const page = async () => (await own<DirectConversationPage>('GET', chat(guozian))).data
+  expect((await page()).access).toMatchObject({ canSend: false, waitingForReply: true })
+  await mate('POST', chat(runner), text('来'))
+  expect((await page()).access).toMatchObject({ canSend: true, canSendRich: false })
+
+  await mate('POST', `/users/${runner}/block`)
+  expect(await own('POST', chat(guozian), text('几点'))).toMatchObject({ msg: 'chat-unavailable' })
+  expect(await own('POST', `/friends/${guozian}/request`, {})).toMatchObject({ msg: 'user-not-found' })
+  const found = async () => (await own<FriendPerson[]>('GET', '/friends/search?q=guozian')).data
+  expect(await found()).toEqual([])
+  await mate('DELETE', `/users/${runner}/block`)
+  expect(await found()).toHaveLength(1)
+  // Strangers have nothing to say to each other.
+  expect(await own('POST', chat(stranger), text('你好'))).toMatchObject({ msg: 'chat-unavailable' })
+})
+
+test('nobody reads, changes or forwards what others said to each other', async () => {
+  const { as, runner: own } = await begin()
+  const { data: said } = await own<DirectMessage>('POST', chat(friend), text('只跟你说'))
+  const message = `/direct-messages/messages/${said.id}`
+  const outsider = as('captain')
+  const tries = [
+    outsider('DELETE', message),
+    outsider('PUT', `${message}/reaction`, { emoji: '👍' }),
+    outsider('POST', `${message}/transcribe`),
+    outsider('GET', `${message}/activity`),
+    outsider('POST', chat(runner), { ...text(''), kind: 'FORWARD', forwardMessageId: said.id }),
+    outsider('POST', chat(runner), text('回', { replyToMessageId: said.id })),
+  ]
+  expect((await Promise.all(tries)).map(({ code }) => code)).not.toContain(200)
+  // The other one of the two can't take it back either.
+  expect(await as('friend')('DELETE', message)).toMatchObject({ msg: 'message-not-found' })
+  expect((await own<DirectMessage>('DELETE', message)).data).toMatchObject({ deleted: true, body: null })
+})
+
+test('a run that was sent can be read as long as its runner doesn’t hide it', async () => {
+  const { as, runner: own, world } = await begin()
+  const other = as('captain')
+  const id = runOf(world, 'TEAM')
+  const shared = { ...text(''), kind: 'ACTIVITY', trainResultId: id }
+  const { data: said } = await own<DirectMessage>('POST', chat(captain), shared)
+  const read = () => other('GET', `/direct-messages/messages/${said.id}/activity`)
+  expect(await read()).toMatchObject({ code: 200, data: { trainResult: { id } } })
+  await own('PATCH', `/statistic/train/${id}/visibility`, { visibility: 'PRIVATE' })
+  expect(await read()).toMatchObject({ msg: 'training-activity-not-found', data: null })
+})

@@ -1,0 +1,187 @@
+import type { DirectMessage, MessageKind, MessageReplyRef } from '../../src/lib/api/talk.ts'
+import { directMessagePreview } from '../../src/talk/message-texts.ts'
+import { people } from '../people.ts'
+import { forwardFrom } from '../talk/forwarding.ts'
+import { reactionsFor, type Reactions } from '../talk/reactions.ts'
+import { worldPart, type World } from '../world.ts'
+
+/** What two people have said to each other */
+
+/** What a message carries besides its words is the same for both. */
+type Carried = Partial<
+  Pick<
+    DirectMessage,
+    | 'attachments'
+    | 'sticker'
+    | 'ai'
+    | 'forward'
+    | 'location'
+    | 'segmentPb'
+    | 'segment'
+    | 'statusCard'
+    | 'activity'
+    | 'plan'
+    | 'inviteAt'
+    | 'invitePlace'
+    | 'inviteDistanceKm'
+    | 'inviteResponse'
+  >
+>
+
+export interface Said extends Carried {
+  id: number
+  from: number
+  to: number
+  kind: MessageKind
+  body: string | null
+  clientRequestId: string
+  createdAt: string
+  readAt: string | null
+  isRecalled: boolean
+  reactions: Reactions
+  /** An earlier one of the two that it answers, or one of a team's discussion */
+  answers: number | MessageReplyRef | null
+  /** The session that it shares */
+  planId?: number
+  /** When it was last changed, counted for all: who asks for news names the number up to which he knows everything. */
+  revision: number
+}
+
+const book = worldPart('direct-messages', () => ({ all: [] as Said[], nextId: 1, revision: 0 }))
+
+export type New = Pick<Said, 'from' | 'to' | 'kind'> & Partial<Omit<Said, 'id' | 'revision'>>
+
+export function keepMessage(world: World, said: New): Said {
+  const { all } = book(world)
+  const message: Said = {
+    body: null,
+    clientRequestId: '',
+    createdAt: world.now().toISOString(),
+    readAt: null,
+    isRecalled: false,
+    reactions: new Map(),
+    answers: null,
+    ...said,
+    id: book(world).nextId++,
+    revision: ++book(world).revision,
+  }
+  all.push(message)
+  return message
+}
+
+export function changeMessage(world: World, message: Said, changes: Partial<Said> = {}): Said {
+  return Object.assign(message, changes, { revision: ++book(world).revision })
+}
+
+export const revisionNow = (world: World) => book(world).revision
+
+export const isBetween = ({ from, to }: Said, one: number, other: number) =>
+  (from === one && to === other) || (from === other && to === one)
+
+/** The oldest first */
+export const saidBetween = (world: World, one: number, other: number): Said[] =>
+  book(world).all.filter((message) => isBetween(message, one, other))
+
+/** By the name that the sender gave it */
+export const saidBy = (world: World, from: number, to: number, clientRequestId: unknown): Said | undefined =>
+  clientRequestId
+    ? saidBetween(world, from, to).find(
+        (message) => message.from === from && message.clientRequestId === clientRequestId,
+      )
+    : undefined
+
+/** Only of one's own conversations */
+export const messageWithId = (world: World, userId: number, id: number): Said | undefined =>
+  book(world).all.find((message) => message.id === id && (message.from === userId || message.to === userId))
+
+/** With whom somebody has ever spoken */
+export const partnersOf = (world: World, userId: number): Set<number> =>
+  new Set(book(world).all.flatMap(({ from, to }) => (from === userId ? [to] : to === userId ? [from] : [])))
+
+export const invitesOf = (world: World, userId: number): Said[] =>
+  book(world).all.filter(
+    ({ kind, from, to, isRecalled }) =>
+      kind === 'RUN_INVITE' && !isRecalled && (from === userId || to === userId),
+  )
+
+// ---- Read ----
+
+export const isUnreadBy = (userId: number) => (message: Said) =>
+  message.to === userId && !message.readAt && !message.isRecalled
+
+/** Somebody has it on the screen, and so everything that was there when they last asked. */
+export function readUpTo(world: World, userId: number, other: number, revision: number) {
+  const readAt = world.now().toISOString()
+  const unread = saidBetween(world, userId, other).filter(isUnreadBy(userId))
+  const seen = unread.filter((message) => message.revision <= revision)
+  for (const message of seen) changeMessage(world, message, { readAt })
+  return seen.length > 0 && seen.length === unread.length
+}
+
+// ---- As one of the two sees it ----
+
+const RECALL_MS = 2 * 60_000
+export const mayRecall = (world: World, { createdAt }: Said): boolean =>
+  world.now().getTime() - Date.parse(createdAt) < RECALL_MS
+
+function answeredBy(world: World, viewerId: number, { answers }: Said): MessageReplyRef | null {
+  if (typeof answers !== 'number') return answers
+  const answered = messageWithId(world, viewerId, answers)
+  if (!answered) return null
+  const { id, from: senderId, kind, isRecalled: deleted } = answered
+  const preview = directMessagePreview({ ...shown(world, viewerId, answered), mine: false })
+  return { id, senderId, kind, deleted, preview: deleted ? null : preview }
+}
+
+/** Without what it answers, of which a preview tells nothing */
+function shown(world: World, viewerId: number, message: Said): DirectMessage {
+  const { id, from, to, kind, body, clientRequestId, createdAt, readAt, isRecalled, reactions } = message
+  const bare = { id, senderId: from, recipientId: to, kind, createdAt, readAt }
+  const mine = from === viewerId
+  const own = { mine, clientRequestId: mine ? clientRequestId : '' }
+  // What was taken back has left nothing behind.
+  if (isRecalled) return { ...bare, ...own, body: null, deleted: true }
+  const { attachments, sticker, ai, forward, location, segmentPb, segment, statusCard } = message
+  const { activity, plan, inviteAt, invitePlace, inviteDistanceKm, inviteResponse } = message
+  return {
+    ...bare,
+    ...own,
+    body,
+    deleted: false,
+    recallable: mine && mayRecall(world, message),
+    reactions: reactionsFor(reactions, viewerId),
+    attachments,
+    sticker,
+    ai,
+    forward,
+    location,
+    segmentPb,
+    segment,
+    statusCard,
+    activity,
+    plan,
+    inviteAt,
+    invitePlace,
+    inviteDistanceKm,
+    inviteResponse,
+  }
+}
+
+export const messageFor = (world: World, viewerId: number, message: Said): DirectMessage => ({
+  ...shown(world, viewerId, message),
+  replyTo: message.isRecalled ? null : answeredBy(world, viewerId, message),
+})
+
+forwardFrom('DIRECT_MESSAGE', (world, userId, messageId) => {
+  const message = messageWithId(world, userId, messageId)
+  if (!message || message.isRecalled) return null
+  const peer = message.from === userId ? message.to : message.from
+  return {
+    message: messageFor(world, userId, message),
+    origin: {
+      sourceType: 'DIRECT_MESSAGE',
+      sourceMessageId: messageId,
+      sourcePeerName: people(world).get(peer)?.nickname ?? null,
+    },
+  }
+})

@@ -1,0 +1,186 @@
+import type { SentMessage } from '../../src/lib/api/friends.ts'
+import type { MediaType, MessageKind, MessageReplyRef } from '../../src/lib/api/talk.ts'
+import { finiteNumberOrNull, isWhole, trimmedText } from '../../src/lib/checks.ts'
+import { toDateKey } from '../../src/lib/time.ts'
+import { answerPreviewText } from '../../src/talk/message-texts.ts'
+import { friendSettings } from '../friendships.ts'
+import { activityCard, placeCard, segmentCard, statusCard } from '../talk/cards.ts'
+import { askCoach, LONGEST_QUESTION } from '../talk/coach.ts'
+import { forwarded } from '../talk/forwarding.ts'
+import { stretchOf } from '../talk/stretches.ts'
+import { ownTeamSession } from '../teams/sessions.ts'
+import { teamsShared } from '../teams/teams.ts'
+import type { World } from '../world.ts'
+import { accessOf } from './access.ts'
+import { answerAsFriend } from './answers.ts'
+import {
+  changeMessage,
+  keepMessage,
+  messageWithId,
+  saidBetween,
+  saidBy,
+  type New,
+  type Said,
+} from './messages.ts'
+import { tellOf } from './notices.ts'
+import { runToShare } from './shared-runs.ts'
+import { stickersOf, uploadsOf } from './uploads.ts'
+
+/** One more message between two, or why not */
+
+interface Asked {
+  world: World
+  from: number
+  to: number
+  sent: Record<string, unknown>
+  /** Trimmed */
+  body: string
+}
+type Content = Omit<New, 'from' | 'to' | 'kind'>
+/** What the message carries, or the refusal */
+type Maker = (asked: Asked) => Content | string
+
+const LONGEST_TEXT = 1000
+const LONGEST_NOTE = 200
+const POKE_PAUSE = 60_000
+const STICKER_PATH = /^[a-z0-9_-]{1,40}\/[\w.-]{1,80}\.(?:png|gif|webp|jpe?g)$/
+
+const withFiles =
+  (...types: MediaType[]): Maker =>
+  ({ world, from, sent, body }) => {
+    const attachments = uploadsOf(world, from, sent.attachmentIds)
+    const fit = attachments?.length && attachments.length <= 9
+    if (!fit || attachments.some(({ mediaType }) => !types.includes(mediaType))) return 'attachment-not-found'
+    return { attachments, body: body || null }
+  }
+
+const sharedRun = ({ world, from, to, sent }: Asked) => runToShare(world, from, to, sent.trainResultId)
+
+const MAKERS: Partial<Record<MessageKind, Maker>> = {
+  TEXT: ({ body }) => (body && body.length <= LONGEST_TEXT ? { body } : 'invalid-request'),
+  MEDIA: withFiles('IMAGE', 'VIDEO'),
+  VOICE: withFiles('AUDIO'),
+  FILE: withFiles('FILE', 'IMAGE', 'VIDEO', 'AUDIO'),
+  STICKER({ world, from, sent }) {
+    const { builtinSticker: builtin, stickerId } = sent
+    if (typeof builtin === 'string' && STICKER_PATH.test(builtin) && !builtin.includes('..'))
+      return { sticker: { builtin } }
+    const sticker = stickersOf(world, from).find(({ id }) => id === stickerId)
+    return sticker ? { sticker } : 'sticker-not-found'
+  },
+  CHEER: ({ body }) => ({ body: body.slice(0, LONGEST_NOTE) || null }),
+  POKE({ world, from, to }) {
+    const since = new Date(world.now().getTime() - POKE_PAUSE).toISOString()
+    const isRecent = (said: Said) => said.kind === 'POKE' && said.from === from && said.createdAt > since
+    if (saidBetween(world, from, to).some(isRecent)) return 'poke-too-frequent'
+    return { body: friendSettings(world, to).pokeSuffix || null }
+  },
+  RUN_INVITE({ world, sent, body }) {
+    const at = new Date(String(sent.inviteAt))
+    const km = finiteNumberOrNull(sent.inviteDistanceKm)
+    if (!(at > world.now()) || (km !== null && (km <= 0 || km > 300))) return 'invalid-request'
+    return {
+      inviteAt: at.toISOString(),
+      invitePlace: trimmedText(sent.invitePlace).slice(0, 80) || null,
+      inviteDistanceKm: km,
+      inviteResponse: null,
+      body: body.slice(0, LONGEST_NOTE) || null,
+    }
+  },
+  ACTIVITY(asked) {
+    const shared = sharedRun(asked)
+    if (!shared) return 'training-activity-not-found'
+    const teamId = isWhole(asked.sent.teamId) ? asked.sent.teamId : undefined
+    return { activity: activityCard(asked.world, shared.activity, teamId) }
+  },
+  PLAN({ world, from, to, sent }) {
+    const known = ownTeamSession(world, from, Number(sent.teamTrainSetId))
+    if (!known?.team.members.has(to)) return 'plan-not-found'
+    const { id: planId, date, details } = known.session
+    return { planId, plan: { title: details?.name, teamName: known.team.name, date: toDateKey(date) } }
+  },
+  LOCATION({ sent }) {
+    const location = placeCard(sent)
+    return location ? { location } : 'location-invalid'
+  },
+  SEGMENT_PB({ world, from, sent }) {
+    const segmentPb = segmentCard(world, sent.segmentId, from)
+    return segmentPb ? { segmentPb } : 'segment-not-found'
+  },
+  STATUS({ world, from, to, sent }) {
+    const userId = sent.statusUserId ?? from
+    if (userId !== from && userId !== to) return 'status-card-not-allowed'
+    const card = statusCard(world, from, userId, userId === from ? undefined : teamsShared(world, from, to))
+    return card ? { statusCard: card } : 'status-not-shared'
+  },
+  SEGMENT(asked) {
+    const shared = sharedRun(asked)
+    const segment = shared && stretchOf(asked.world, shared.activity, asked.sent)
+    return segment ? { segment } : 'training-activity-not-found'
+  },
+  FORWARD({ world, from, sent }) {
+    const forward = forwarded(world, from, sent)
+    return forward ? { forward } : 'message-not-found'
+  },
+}
+
+/** An earlier message of the two, or one that was said in a team of both */
+function answersOf({ world, from, to, sent }: Asked, quoted: Quoted): Said['answers'] | undefined {
+  const { replyToMessageId, teamDiscussionMessageId } = sent
+  if (replyToMessageId !== undefined) {
+    const answered = messageWithId(world, from, Number(replyToMessageId))
+    return answered && [answered.from, answered.to].includes(to) ? answered.id : undefined
+  }
+  if (teamDiscussionMessageId === undefined) return null
+  return quoted(Number(teamDiscussionMessageId)) ?? undefined
+}
+/** What was said in a team's discussion, which this room doesn't know */
+export type Quoted = (messageId: number) => MessageReplyRef | null
+
+function askInFront({ world, from, sent }: Asked, onNews: () => void): Content | string {
+  const question = trimmedText(sent.question)
+  if (!question || question.length > LONGEST_QUESTION) return 'invalid-request'
+  const before = isWhole(sent.followUpOf) ? messageWithId(world, from, sent.followUpOf)?.ai : null
+  if (sent.followUpOf !== undefined && !before?.answer) return 'follow-up-not-found'
+  const ai = askCoach(world, { question, askerId: from, conversationId: before?.conversationId }, onNews)
+  const followUp = before && {
+    followUpOf: Number(sent.followUpOf),
+    followUpPreview: answerPreviewText(before.answer),
+  }
+  return { ai: Object.assign(ai, followUp) }
+}
+
+export function sendMessage(
+  world: World,
+  from: number,
+  to: number,
+  sent: SentMessage,
+  quoted: Quoted,
+): Said | string {
+  const known = saidBy(world, from, to, sent.clientRequestId)
+  // Sent a second time, it is still one message.
+  if (known) return known
+  const { level, canSend, waitingForReply } = accessOf(world, from, to)
+  if (level === 'NONE') return 'chat-unavailable'
+  const { kind } = sent
+  if (kind !== 'TEXT' && kind !== 'AI' && level !== 'FRIEND') return 'friend-required'
+  if (!canSend) return waitingForReply ? 'waiting-for-reply' : 'chat-unavailable'
+  const asked: Asked = { world, from, to, sent, body: trimmedText(sent.body) }
+  const answers = answersOf(asked, quoted)
+  if (answers === undefined) return 'quote-not-found'
+  let message: Said | undefined
+  const onNews = () => message && changeMessage(world, message)
+  const content = kind === 'AI' ? askInFront(asked, onNews) : (MAKERS[kind]?.(asked) ?? 'invalid-request')
+  if (typeof content === 'string') return content
+  message = keepMessage(world, {
+    ...content,
+    from,
+    to,
+    kind,
+    answers,
+    clientRequestId: sent.clientRequestId,
+  })
+  tellOf(world, 'DIRECT_MESSAGE', from, to)
+  answerAsFriend(world, message)
+  return message
+}

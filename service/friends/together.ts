@@ -1,0 +1,66 @@
+import type { RunTogether } from '../../src/lib/api/friends.ts'
+import type { DateKey } from '../../src/lib/time.ts'
+import { shiftDateKey } from '../../src/lib/time.ts'
+import { friendPerson, isBlockedBetween } from '../friendships.ts'
+import { todayOf } from '../people.ts'
+import { dayOf, isRun, kilometresOf, type Activity } from '../runs/activity.ts'
+import { TEAM_SESSIONS } from '../runs/with-team.ts'
+import { activityCard, maySee } from '../talk/cards.ts'
+import { sessionsOfTeam } from '../teams/sessions.ts'
+import { teammatesOf, teamsShared } from '../teams/teams.ts'
+import { diaryOf } from '../training/diary.ts'
+import type { World } from '../world.ts'
+
+/** Who trained with the team on the same evening ran together. Only the two of them are told, as far as each shows it. */
+
+const DAYS = 30
+
+function runFor(world: World, userId: number, sessionId: number, day: DateKey): Activity | undefined {
+  const runs = diaryOf(world, userId).activities.filter(
+    (activity) => dayOf(activity) === day && isRun(activity),
+  )
+  const own = runs.find(({ item }) => item.trainResult.correspondingTeamTrainSetId === sessionId)
+  if (own) return own
+  // Nobody counted on them, but they were there.
+  const hasGuests = TEAM_SESSIONS.some(({ id, guests }) => id === sessionId && guests.length > 0)
+  return hasGuests ? runs.sort((a, b) => kilometresOf(b) - kilometresOf(a))[0] : undefined
+}
+
+export function lastRunTogether(world: World, userId: number, other: number): RunTogether | null {
+  const today = todayOf(world, userId)
+  const sessions = teamsShared(world, userId, other)
+    .flatMap((team) =>
+      sessionsOfTeam(world, team, shiftDateKey(today, -DAYS), today).map((session) => ({ team, session })),
+    )
+    .sort((a, b) => b.session.date.localeCompare(a.session.date))
+  for (const { team, session } of sessions) {
+    const mine = runFor(world, userId, session.id, session.date)
+    const theirs = mine && runFor(world, other, session.id, session.date)
+    if (!theirs || !maySee(world, userId, other, theirs)) continue
+    const [me, them] = [mine, theirs].map((activity) => activityCard(world, activity))
+    const seconds = Math.min(me!.durationSeconds ?? 0, them!.durationSeconds ?? 0)
+    return {
+      groupRunId: session.id,
+      startedAt: new Date(mine.item.trainResult.date).toISOString(),
+      place: TEAM_SESSIONS.find(({ id }) => id === session.id)?.place ?? null,
+      teamName: team.name,
+      minutesTogether: Math.round(seconds / 60) || null,
+      myDistanceKm: me!.distanceKm,
+      myPaceSecPerKm: me!.avgPaceSecPerKm,
+      theirDistanceKm: them!.distanceKm,
+      theirPaceSecPerKm: them!.avgPaceSecPerKm,
+    }
+  }
+  return null
+}
+
+/** The last one with each, the newest first */
+export const runsTogether = (world: World, userId: number): RunTogether[] =>
+  [...teammatesOf(world, userId)]
+    .filter((other) => !isBlockedBetween(world, userId, other))
+    .flatMap((other) => {
+      const run = lastRunTogether(world, userId, other)
+      return run ? [{ ...run, person: friendPerson(world, userId, other) }] : []
+    })
+    .sort((a, b) => b.startedAt.localeCompare(a.startedAt))
+    .slice(0, 12)

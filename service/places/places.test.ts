@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import type { RaceCourse, SessionPlace, TeamFootprints } from '../../src/lib/api/routes.ts'
+import { haversineMeters } from '../../src/segments/segment/geometry.ts'
+import { decodePolyline } from '../../src/maps/polyline.ts'
+import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
+import type { ScheduleData } from '../../src/lib/api/records.ts'
+import { callsOf } from '../../tests/support/people.ts'
+import { startOwnService } from '../../tests/support/own-service.ts'
+
+test('each session is sent to a place that suits it', async () => {
+  const runner = callsOf(await startOwnService(), 'runner')
+  const today = todayKey()
+  const range = `dateFrom=${today}&dateTo=${shiftDateKey(today, 28)}`
+  const { soloTrainSets } = (await runner<ScheduleData>('GET', `/schedule/query?${range}`)).data!
+  const placeOf = async (name: RegExp) => {
+    const session = soloTrainSets.find(({ details }) => name.test(details?.name ?? ''))!
+    const { data } = await runner<SessionPlace>('POST', `/routes/sessions/${session.id}/suggest`)
+    return data!.picks[0]!
+  }
+  expect(await placeOf(/^\d+ × \d+ 米/)).toMatchObject({ kind: 'TRACK', name: '市体育场' })
+  expect((await placeOf(/有氧跑/)).kind).toBe('ROUTE')
+})
+
+test('nobody finds a door at the end of a line on the map of a team', async () => {
+  const service = await startOwnService()
+  const runner = callsOf(service, 'runner')
+  const { lines } = (await runner<TeamFootprints>('GET', '/team/501/footprints')).data!
+  const { trainResults } = (
+    await runner<ScheduleData>(
+      'GET',
+      `/schedule/query?dateFrom=${shiftDateKey(todayKey(), -7)}&dateTo=${todayKey()}`,
+    )
+  ).data!
+  const doors = trainResults.flatMap(({ summary }) => decodePolyline(summary?.routePolyline).slice(0, 1))
+  const ends = lines.flatMap((line) => [decodePolyline(line)[0]!, decodePolyline(line).at(-1)!])
+  expect(ends.length).toBeGreaterThan(0)
+  for (const door of doors) for (const end of ends) expect(haversineMeters(door, end)).toBeGreaterThan(150)
+})
+
+test('a GPX file becomes a course with its climbs; anything else is refused', async () => {
+  const runner = callsOf(await startOwnService(), 'veteran')
+  const points = Array.from({ length: 61 }, (_, at) => {
+    const height = 10 + Math.max(0, Math.min(at, 40) - 20) * 3
+    return `<trkpt lat="${30.8 + at * 0.0009}" lon="117.4"><ele>${height}</ele></trkpt>`
+  })
+  const send = (text: string) => {
+    const form = new FormData()
+    form.append('file', new File([text], '山道.gpx'))
+    return runner<RaceCourse>('POST', '/routes/race-courses', form)
+  }
+  const { data: course } = await send(`<gpx><trk><trkseg>${points.join('')}</trkseg></trk></gpx>`)
+  expect(course).toMatchObject({ raceName: '山道', distanceKm: 6, gainM: 60, lossM: 0 })
+  expect(course!.sections.map(({ kind }) => kind)).toEqual(['FLAT', 'UP', 'FLAT'])
+  expect((await send('not a course')).msg).toBe('race-course-invalid')
+})

@@ -1,0 +1,89 @@
+import type { TeamFootprints, TeamRoute } from '../../src/lib/api/routes.ts'
+import { medianOf, sumOf } from '../../src/lib/checks.ts'
+import { mondayOf, shiftDateKey, zonedHour, type DateKey } from '../../src/lib/time.ts'
+import { todayOf } from '../people.ts'
+import { dayOf, isRun, kilometresOf, type Activity } from '../runs/activity.ts'
+import { toPosition } from '../runs/city.ts'
+import { courseName, encodePolyline, follow } from '../runs/courses.ts'
+import { seesActivity, sightOf } from '../sight/sight.ts'
+import type { Team } from '../teams/teams.ts'
+import { diaryOf } from '../training/diary.ts'
+import type { World } from '../world.ts'
+import { climbOf, wayName, wayOfRun, waysRun } from './ways.ts'
+
+/** Where a team runs, as far as its members show it. Nobody's door is on it: each line lacks its ends. */
+
+const HIDDEN_METRES = 300
+const POINTS = 80
+
+function lineOf(activity: Activity): string | null {
+  const route = wayOfRun(activity)
+  if (!route || route.metres <= 3 * HIDDEN_METRES) return null
+  const { point } = follow(route)
+  const length = route.metres - 2 * HIDDEN_METRES
+  return encodePolyline(
+    Array.from({ length: POINTS + 1 }, (_, step) =>
+      toPosition(point(HIDDEN_METRES + (step / POINTS) * length)),
+    ),
+  )
+}
+
+const runsSince = (world: World, team: Team, viewerId: number, since: DateKey) =>
+  [...team.members.keys()].flatMap((userId) => {
+    const sight = sightOf(world, viewerId, userId, [team])
+    return diaryOf(world, userId)
+      .activities.filter(
+        (activity) => dayOf(activity) >= since && isRun(activity) && seesActivity(sight, activity),
+      )
+      .map((activity) => ({ userId, activity }))
+  })
+
+const MOST_PLACES = 3
+
+export function footprintsOf(world: World, team: Team, viewerId: number): TeamFootprints {
+  const runs = runsSince(world, team, viewerId, mondayOf(todayOf(world, viewerId)))
+  const counts = new Map<string, number>()
+  for (const { activity } of runs) {
+    const route = wayOfRun(activity)
+    if (route) counts.set(courseName(route.course), (counts.get(courseName(route.course)) ?? 0) + 1)
+  }
+  return {
+    available: runs.length > 0,
+    runners: new Set(runs.map(({ userId }) => userId)).size,
+    runs: runs.length,
+    totalKm: Math.round(sumOf(runs.map(({ activity }) => kilometresOf(activity)))),
+    places: [...counts]
+      .sort(([, one], [, other]) => other - one)
+      .slice(0, MOST_PLACES)
+      .map(([name]) => name),
+    lines: [...new Set(runs.flatMap(({ activity }) => lineOf(activity) ?? []))],
+  }
+}
+
+const LAST_DAYS = 90
+const MOST_ROUTES = 8
+
+export function teamWays(world: World, team: Team, viewerId: number): TeamRoute[] {
+  const since = shiftDateKey(todayOf(world, viewerId), -LAST_DAYS)
+  const runs = runsSince(world, team, viewerId, since)
+  const runnerOf = new Map(runs.map(({ userId, activity }) => [activity, userId]))
+  return waysRun(runs.map(({ activity }) => activity))
+    .flatMap((way): TeamRoute[] => {
+      const runners = new Set(way.runs.map((run) => runnerOf.get(run))).size
+      const polyline = lineOf(way.runs.at(-1)!)
+      if (runners < 2 || !polyline) return []
+      const hours = way.runs.map(({ outings }) => zonedHour(outings[0]!.startedAt))
+      return [
+        {
+          name: wayName(way),
+          runs: way.runs.length,
+          runners,
+          usualHour: Math.round(medianOf(hours)!),
+          gainM: climbOf(way),
+          polyline,
+        },
+      ]
+    })
+    .sort((one, other) => other.runners - one.runners || other.runs - one.runs)
+    .slice(0, MOST_ROUTES)
+}

@@ -1,0 +1,229 @@
+import type { MessageReplyRef } from '../../src/lib/api/talk.ts'
+import { directReportReasons } from '../../src/lib/api/friends.ts'
+import { oneOf } from '../../src/lib/checks.ts'
+import { messagePreviewText } from '../../src/talk/transcript.ts'
+import { hasAgreed } from '../account/consents.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { messageIn } from '../discussion/messages.ts'
+import { storeFile, uploadedPicture } from '../files.ts'
+import { answerInvite } from '../friends/answers.ts'
+import { conversationNews, conversationPage, searchConversation } from '../friends/conversation.ts'
+import {
+  changeMessage,
+  keepMessage,
+  mayRecall,
+  messageFor,
+  messageWithId,
+  type Said,
+} from '../friends/messages.ts'
+import { tellOf } from '../friends/notices.ts'
+import { runInvites } from '../friends/overview.ts'
+import { sendMessage } from '../friends/sending.ts'
+import { runInMessage } from '../friends/shared-runs.ts'
+import { dropSticker, keepSticker, keepUpload, stickersOf } from '../friends/uploads.ts'
+import { beginTalks } from '../friends/written.ts'
+import { isBlockedBetween } from '../friendships.ts'
+import { people, personNamed } from '../people.ts'
+import { userOf } from '../sessions.ts'
+import { sayWhatIsDue } from '../talk/answering.ts'
+import { react } from '../talk/reactions.ts'
+import { takeAttachment } from '../talk/uploads.ts'
+import { voiceNote, wordsOf } from '../talk/voices.ts'
+import { ownTeamSession } from '../teams/sessions.ts'
+import { teamsShared } from '../teams/teams.ts'
+import { detailOf } from '../training/diary.ts'
+import type { World } from '../world.ts'
+
+const LARGEST_STICKER = 5 * 2 ** 20
+
+/** What was said in a team that both are in */
+const quotedFrom =
+  (world: World, userId: number, other: number) =>
+  (id: number): MessageReplyRef | null => {
+    for (const team of teamsShared(world, userId, other)) {
+      const message = messageIn(world, team.id, id)
+      if (!message || message.deletedAt) continue
+      const authorName = people(world).get(message.authorId)?.nickname
+      const preview = messagePreviewText(message)
+      return { id, source: 'TEAM_DISCUSSION', teamName: team.name, authorName, preview, deleted: false }
+    }
+    return null
+  }
+
+/** What two people say to each other */
+const routes: Routes = (api) => {
+  const talk = '/direct-messages/:userId{[0-9]+}'
+  const one = '/direct-messages/messages/:messageId{[0-9]+}'
+
+  api.use('/direct-messages/*', async (c, next) => {
+    beginTalks(c.get('world'))
+    sayWhatIsDue(c.get('world'))
+    await next()
+  })
+
+  const them = (c: ServiceContext) => Number(c.req.param('userId'))
+  const isThere = (c: ServiceContext) => people(c.get('world')).has(them(c)) && them(c) !== userOf(c)
+
+  api.get(talk, (c) => {
+    if (!isThere(c)) return refuse(c, 'friend-not-found')
+    const { before, since } = c.req.query()
+    const about = [c.get('world'), userOf(c), them(c)] as const
+    if (since !== undefined) return ok(c, conversationNews(...about, Number(since) || 0))
+    return ok(c, conversationPage(...about, before === undefined ? undefined : Number(before)))
+  })
+  api.get(`${talk}/search`, (c) =>
+    ok(c, searchConversation(c.get('world'), userOf(c), them(c), c.req.query('q') ?? '')),
+  )
+
+  api.post(talk, async (c) => {
+    const [world, userId, other] = [c.get('world'), userOf(c), them(c)]
+    if (!isThere(c)) return refuse(c, 'friend-not-found')
+    const sent = await c.req.json()
+    if (sent.kind === 'AI') {
+      if (!hasAgreed(world, userId, 'AI_DATA_PROCESSING')) return refuse(c, 'ai-consent-required')
+      if (!hasAgreed(world, other, 'AI_DATA_PROCESSING')) return refuse(c, 'friend-ai-consent-required')
+    }
+    const message = sendMessage(world, userId, other, sent, quotedFrom(world, userId, other))
+    return typeof message === 'string' ? refuse(c, message) : ok(c, messageFor(world, userId, message))
+  })
+
+  api.post('/direct-messages/attachments', async (c) => {
+    const attachment = await takeAttachment(c, 'direct')
+    if (typeof attachment === 'string') return refuse(c, attachment)
+    keepUpload(c.get('world'), userOf(c), attachment)
+    return ok(c, attachment)
+  })
+
+  // ---- One message ----
+
+  /** Somebody else's conversation is none. */
+  const ofMessage =
+    (answer: (c: ServiceContext, message: Said) => Response | Promise<Response>) => (c: ServiceContext) => {
+      const message = messageWithId(c.get('world'), userOf(c), Number(c.req.param('messageId')))
+      const isOpen =
+        message && !message.isRecalled && !isBlockedBetween(c.get('world'), message.from, message.to)
+      return isOpen ? answer(c, message) : refuse(c, 'message-not-found')
+    }
+  const changed = (c: ServiceContext, message: Said, changes?: Partial<Said>) =>
+    ok(c, messageFor(c.get('world'), userOf(c), changeMessage(c.get('world'), message, changes)))
+
+  api.delete(
+    one,
+    ofMessage((c, message) => {
+      if (message.from !== userOf(c)) return refuse(c, 'message-not-found')
+      if (!mayRecall(c.get('world'), message)) return refuse(c, 'recall-window-passed')
+      return changed(c, message, { isRecalled: true })
+    }),
+  )
+  api.put(
+    `${one}/reaction`,
+    ofMessage(async (c, message) => {
+      const { emoji } = await c.req.json()
+      return react(message.reactions, userOf(c), emoji) ? changed(c, message) : refuse(c, 'invalid-request')
+    }),
+  )
+  api.post(
+    `${one}/report`,
+    ofMessage(async (c, message) => {
+      const { reason } = await c.req.json()
+      const isKnown = oneOf(Object.keys(directReportReasons), reason)
+      return isKnown && message.from !== userOf(c) ? ok(c) : refuse(c, 'invalid-request')
+    }),
+  )
+  api.post(
+    `${one}/transcribe`,
+    ofMessage((c, message) => {
+      const [voice] = message.attachments ?? message.forward?.attachments ?? []
+      if (voice?.mediaType !== 'AUDIO') return refuse(c, 'transcribe-failed')
+      const transcript = wordsOf(c.get('world'), voice.id)
+      if (!transcript) return refuse(c, 'transcribe-empty')
+      return changed(c, message, { attachments: [{ ...voice, transcript }] })
+    }),
+  )
+  api.post(
+    `${one}/kb-submit`,
+    ofMessage((c, message) => {
+      const id = Number(c.req.query('attachmentId')) || message.attachments?.[0]?.id
+      const attachments = message.attachments?.map((file) =>
+        file.id === id ? { ...file, kbStatus: 'SUBMITTED' as const } : file,
+      )
+      return attachments ? changed(c, message, { attachments }) : refuse(c, 'message-not-found')
+    }),
+  )
+
+  api.get(
+    `${one}/activity`,
+    ofMessage((c, message) => {
+      const activity = runInMessage(c.get('world'), userOf(c), message)
+      return activity ? ok(c, detailOf(activity)) : refuse(c, 'training-activity-not-found')
+    }),
+  )
+  api.get(
+    `${one}/plan`,
+    ofMessage((c, { planId }) => {
+      const known = ownTeamSession(c.get('world'), userOf(c), planId ?? 0)
+      return known ? ok(c, known.session) : refuse(c, 'plan-not-found')
+    }),
+  )
+
+  // ---- Run together? ----
+
+  api.get('/direct-messages/run-invites', (c) => ok(c, runInvites(c.get('world'), userOf(c))))
+  api.post(
+    `${one}/invite-response`,
+    ofMessage(async (c, message) => {
+      const response = oneOf(['GOING', 'DECLINED'] as const, (await c.req.json()).response)
+      if (!response || message.kind !== 'RUN_INVITE' || message.to !== userOf(c))
+        return refuse(c, 'invalid-request')
+      return ok(c, messageFor(c.get('world'), userOf(c), answerInvite(c.get('world'), message, response)))
+    }),
+  )
+
+  // ---- Stickers ----
+
+  const stickers = '/direct-messages/stickers'
+  const kept = (c: ServiceContext, object: Parameters<typeof keepSticker>[2]) => {
+    const sticker = keepSticker(c.get('world'), userOf(c), object)
+    return typeof sticker === 'string' ? refuse(c, sticker) : ok(c, sticker)
+  }
+  api.get(stickers, (c) => ok(c, stickersOf(c.get('world'), userOf(c))))
+  api.post(stickers, async (c) => {
+    const picture = await uploadedPicture(c)
+    if (typeof picture === 'string') return refuse(c, picture)
+    if (picture.size > LARGEST_STICKER) return refuse(c, 'sticker-too-large')
+    return kept(c, await storeFile(c.get('world'), 'sticker', picture))
+  })
+  api.delete(`${stickers}/:id{[0-9]+}`, (c) => {
+    dropSticker(c.get('world'), userOf(c), Number(c.req.param('id')))
+    return ok(c)
+  })
+  api.post(
+    `${one}/favorite-sticker`,
+    ofMessage((c, { sticker, attachments = [] }) => {
+      const id = Number(c.req.query('attachmentId'))
+      const picture = attachments.find((file) => file.id === id && file.mediaType === 'IMAGE')
+      const object = picture?.object ?? sticker?.object
+      return object ? kept(c, object) : refuse(c, 'sticker-not-found')
+    }),
+  )
+
+  /**
+   * POST direct-message {from: 'friend', to: 'runner', text: '明早跑吗'}  writes to a friend; with {voice: 6} the text is
+   * said aloud and takes so many seconds
+   */
+  api.post('/sample/direct-message', async (c) => {
+    const world = c.get('world')
+    const { from, to, text, voice } = await c.req.json()
+    const [writer, reader] = [from, to].map((name: string) => personNamed(world, name))
+    if (!writer || !reader) return refuse(c, 'user-not-found', 404)
+    beginTalks(world)
+    const said = voice
+      ? { kind: 'VOICE' as const, attachments: [voiceNote(world, voice, text)] }
+      : { kind: 'TEXT' as const, body: text }
+    keepMessage(world, { ...said, from: writer.id, to: reader.id })
+    tellOf(world, 'DIRECT_MESSAGE', writer.id, reader.id)
+    return ok(c)
+  })
+}
+
+export default routes

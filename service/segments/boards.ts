@@ -1,0 +1,232 @@
+import type {
+  BoardPeriod,
+  HeldAttempt,
+  SegmentBoard,
+  SegmentBoardEntry,
+  SegmentDirection,
+  SegmentParticipant,
+  TrainingSegment,
+} from '../../src/lib/api/segments.ts'
+import { medianOf } from '../../src/lib/checks.ts'
+import { mondayOf, type DateKey } from '../../src/lib/time.ts'
+import { utcOffsetOn } from '../clock.ts'
+import { people, todayOf } from '../people.ts'
+import { seededRandom } from '../random.ts'
+import { looksAfter } from '../teams/teams.ts'
+import { diaryOf } from '../training/diary.ts'
+import type { World } from '../world.ts'
+import { effortsOf, metresOf, TRACK_DISTANCES, usualCourse, type Course, type Effort } from './efforts.ts'
+import { hasJoined, knows, nameFor, representedTeam, runnersSeen, type Viewer } from './members.ts'
+import { nameIn } from './names.ts'
+import { turnedBackOn } from './passes.ts'
+import { heldBy, isReported, reviewOf } from './reviews.ts'
+import { directionLabel, isLoop, type Segment } from './segments.ts'
+
+// ---- Since when ----
+
+const FIRST_DAYS: Record<Exclude<BoardPeriod, 'ALL'>, (today: DateKey) => DateKey> = {
+  WEEK: mondayOf,
+  MONTH: (today) => `${today.slice(0, 8)}01`,
+  YEAR: (today) => `${today.slice(0, 5)}01-01`,
+}
+
+/** By the clock of whoever looks */
+function startOf(world: World, period: BoardPeriod, viewerId: number): number {
+  if (period === 'ALL') return 0
+  const day = FIRST_DAYS[period](todayOf(world, viewerId))
+  return Date.parse(`${day}T00:00Z`) - utcOffsetOn(day, people(world).get(viewerId)!.timezone) * 1000
+}
+
+// ---- Who stands where ----
+
+export const fastest = (efforts: readonly Effort[]): Effort | undefined =>
+  efforts.reduce<Effort | undefined>(
+    (best, one) => (best && best.millis <= one.millis ? best : one),
+    undefined,
+  )
+
+/** The best of all others who take part, which a new record has to beat */
+function recordWithout(world: World, course: Course, userId: number): number {
+  const others = [...people(world).keys()].filter(
+    (other) => other !== userId && hasJoined(world, course.segment, other),
+  )
+  return Math.min(...others.map((other) => fastest(effortsOf(world, other, course))?.millis ?? Infinity))
+}
+
+interface Standing {
+  /** The best of each, the first of them first */
+  ranked: Effort[]
+  /** What would be somebody's best, but waits */
+  held: { effort: Effort; status: HeldAttempt['status'] }[]
+  /** Takes part, but has nothing that counts */
+  without: number[]
+}
+
+export function standingOn(world: World, course: Course, viewer: Viewer, since = 0): Standing {
+  const standing: Standing = { ranked: [], held: [], without: [] }
+  for (const userId of runnersSeen(world, viewer)) {
+    if (!hasJoined(world, course.segment, userId)) continue
+    const efforts = effortsOf(world, userId, course)
+      .filter(({ startedAt }) => startedAt >= since)
+      .sort((one, other) => one.millis - other.millis)
+    let best: Effort | undefined
+    for (const effort of efforts) {
+      const status = heldBy(world, course, effort, () => recordWithout(world, course, userId))
+      if (!status) {
+        best = effort
+        break
+      }
+      standing.held.push({ effort, status })
+    }
+    if (best) standing.ranked.push(best)
+    else standing.without.push(userId)
+  }
+  standing.ranked.sort((one, other) => one.millis - other.millis || one.startedAt - other.startedAt)
+  return standing
+}
+
+const achievedAt = ({ startedAt, millis }: Effort) => new Date(startedAt + millis).toISOString()
+const runOf = ({ run }: Effort) => run?.activity.item.trainResult.id ?? null
+
+// ---- A segment in lists ----
+
+/** What each runner's watch makes of the same stretch */
+function measured(segment: Segment, runners: readonly number[]) {
+  if (segment.kind !== 'FLAT' || !runners.length) return {}
+  const lengths = runners.map(
+    (userId) => segment.way.length * (1 + 0.003 * seededRandom(userId + segment.id).normal()),
+  )
+  const measuredMeters = medianOf(lengths)!
+  return {
+    measuredMeters,
+    measuredCount: lengths.length,
+    measuredSpread: medianOf(lengths.map((length) => Math.abs(length - measuredMeters))),
+  }
+}
+
+export function describe(world: World, segment: Segment, viewer: Viewer): TrainingSegment {
+  const course = usualCourse(segment)
+  const { ranked, without } = standingOn(world, course, viewer)
+  const own = ranked.findIndex(({ userId }) => userId === viewer.id)
+  const team = viewer.team ?? representedTeam(world, segment, viewer.id)
+  return {
+    id: segment.id,
+    name: segment.name,
+    displayName: team ? nameIn(world, segment, team) : null,
+    kind: segment.kind,
+    activityType: segment.sport,
+    distanceMeters: Math.round(segment.way.length),
+    gainMeters: Math.round(segment.gain),
+    ...measured(
+      segment,
+      ranked.map(({ userId }) => userId),
+    ),
+    closed: isLoop(segment.way),
+    placeName: segment.placeName,
+    routePolyline: segment.polyline,
+    participantCount: ranked.length + without.length,
+    validResultCount: ranked.length,
+    personalRank: own < 0 ? null : own + 1,
+    personalBestMillis: fastest(effortsOf(world, viewer.id, course))?.millis ?? null,
+    joined: hasJoined(world, segment, viewer.id),
+    representedTeamId: representedTeam(world, segment, viewer.id)?.id ?? null,
+    sourceTeamId: segment.sourceTeamId,
+  }
+}
+
+// ---- The board itself ----
+
+interface BoardWish {
+  period: BoardPeriod
+  distance: number | null
+  direction: SegmentDirection
+}
+
+function entryOf(world: World, segment: Segment, viewer: Viewer, effort: Effort, place: number) {
+  const { userId, millis, stopped, lane } = effort
+  const isKnown = knows(viewer, userId)
+  return {
+    userId,
+    rank: place + 1,
+    displayName: nameFor(world, viewer, userId),
+    masked: !isKnown,
+    currentUser: userId === viewer.id,
+    teamName: isKnown ? (representedTeam(world, segment, userId)?.name ?? null) : null,
+    reported: isReported(world, segment, effort),
+    lane,
+    stopped,
+    achievedAt: achievedAt(effort),
+    elapsedMillis: millis,
+    trainResultId: isKnown ? runOf(effort) : null,
+  } satisfies SegmentBoardEntry
+}
+
+/** Ran there in that time, but not all of it */
+function notCounted(world: World, { segment }: Course, userId: number, since: number): boolean {
+  return diaryOf(world, userId).activities.some(
+    ({ item, outings }) =>
+      item.trainResult.visibility !== 'PRIVATE' &&
+      outings.some((outing) => outing.startedAt >= since && turnedBackOn(segment.way, outing)),
+  )
+}
+
+export function boardOf(world: World, segment: Segment, viewer: Viewer, wish: BoardWish): SegmentBoard {
+  const since = startOf(world, wish.period, viewer.id)
+  const usual = usualCourse(segment)
+  const isTrack = segment.kind === 'TRACK_400'
+  const distance = isTrack ? (wish.distance ?? usual.distance) : null
+  const direction = segment.back ? wish.direction : 'FORWARD'
+  const course: Course = { segment, direction, distance }
+  const { ranked, held, without } = standingOn(world, course, viewer, since)
+  const runnersOver = (other: Course) => standingOn(world, other, viewer, since).ranked.length
+  const participant = (userId: number): SegmentParticipant => ({
+    userId,
+    displayName: nameFor(world, viewer, userId),
+    currentUser: userId === viewer.id,
+    validResult: true,
+  })
+  return {
+    segment: describe(world, segment, viewer),
+    entries: ranked.map((effort, place) => entryOf(world, segment, viewer, effort, place)),
+    participants: [
+      ...ranked.map(({ userId }) => participant(userId)),
+      ...without
+        .filter((userId) => notCounted(world, course, userId, since))
+        .map((userId): SegmentParticipant => ({
+          ...participant(userId),
+          validResult: false,
+          status: 'NO_COMPLETE_TRAVERSAL',
+        })),
+    ],
+    held: held
+      .filter(({ effort }) => knows(viewer, effort.userId))
+      .map(({ effort, status }) => ({
+        trainResultId: runOf(effort)!,
+        status,
+        currentUser: effort.userId === viewer.id,
+        displayName: nameFor(world, viewer, effort.userId),
+        elapsedMillis: effort.millis,
+        ownerConfirmed: reviewOf(world, segment, effort)?.confirmedAt !== undefined,
+        speedKmh: speedOf(course, effort),
+      })),
+    canReview: viewer.team !== null && looksAfter(viewer.team, viewer.id),
+    ...(isTrack && {
+      distanceMeters: distance,
+      distances: TRACK_DISTANCES.map((metres) => ({
+        distanceMeters: metres,
+        runnerCount: runnersOver({ ...course, distance: metres }),
+      })),
+    }),
+    ...(segment.back && {
+      direction,
+      directions: (['FORWARD', 'BACKWARD'] as const).map((one) => ({
+        direction: one,
+        label: directionLabel(segment, one),
+        runnerCount: runnersOver({ ...course, direction: one }),
+      })),
+    }),
+  }
+}
+
+export const speedOf = (course: Course, { millis }: Effort) =>
+  Math.round((metresOf(course) / millis) * 36_000) / 10

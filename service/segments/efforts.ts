@@ -1,0 +1,123 @@
+import type { SegmentDirection } from '../../src/lib/api/segments.ts'
+import { sampleId, type SampleName } from '../people.ts'
+import { seededRandom } from '../random.ts'
+import type { Activity } from '../runs/activity.ts'
+import { bestTimes, EFFORT_DISTANCES } from '../runs/efforts.ts'
+import { FASTEST_RUN, piecesOf, type Outing } from '../runs/outing.ts'
+import { diaryOf } from '../training/diary.ts'
+import type { World } from '../world.ts'
+import { passesOver, type Pass } from './passes.ts'
+import type { Path } from './paths.ts'
+import { writtenFor, type Segment } from './segments.ts'
+
+/** What one run came to on a segment */
+export interface Effort {
+  userId: number
+  /** Null for what people say they did before they recorded anything there */
+  run: { activity: Activity; outing: Outing; pass: Pass } | null
+  /** Milliseconds since 1970 */
+  startedAt: number
+  millis: number
+  /** Each time over it, in order */
+  reps: readonly number[]
+  stopped: boolean
+  lane: number | null
+}
+
+/** What is compared on a segment: the whole of it, or on a running track a distance */
+export interface Course {
+  segment: Segment
+  direction: SegmentDirection
+  distance: number | null
+}
+
+export const TRACK_DISTANCES = [400, 800, 1000, 1500, 3000, 5000, 10_000]
+
+/** As lists show a segment */
+export const usualCourse = (segment: Segment): Course => ({
+  segment,
+  direction: 'FORWARD',
+  distance: segment.kind === 'TRACK_400' ? 400 : null,
+})
+
+export const metresOf = ({ segment, distance }: Course) => distance ?? segment.way.length
+const wayOf = ({ segment, direction }: Course) => (direction === 'BACKWARD' && segment.back) || segment.way
+
+/** Metres a second; whoever is faster sits in something. */
+const FASTEST = { RUN: FASTEST_RUN, RIDE: 20 }
+export const isPlausible = (course: Course, millis: number) =>
+  (metresOf(course) * 1000) / millis <= FASTEST[course.segment.sport]
+
+function timeOnTrack(activity: Activity, outing: Outing, distance: number): number {
+  const known = (EFFORT_DISTANCES as readonly number[]).indexOf(distance)
+  return 1000 * (known < 0 ? bestTimes(piecesOf(outing), [distance])[0]! : activity.bestTimes[known]!)
+}
+
+/** Most keep to the inside. */
+const laneOf = ({ seed }: Outing) => (seed % 9 < 7 ? 1 : 3 + (seed % 4))
+
+function effortIn(activity: Activity, course: Course): Effort | null {
+  const { segment, distance } = course
+  const over = activity.outings.flatMap((outing) =>
+    outing.sport === segment.sport ? passesOver(wayOf(course), outing).map((pass) => ({ outing, pass })) : [],
+  )
+  if (!over.length) return null
+  // A drive home doesn't hide what was run before it.
+  const onFoot = over.filter(({ pass }) => isPlausible(course, pass.millis))
+  const best = (onFoot.length ? onFoot : over).reduce((least, next) =>
+    next.pass.millis < least.pass.millis ? next : least,
+  )
+  const millis = distance ? timeOnTrack(activity, best.outing, distance) : best.pass.millis
+  if (!millis) return null
+  return {
+    userId: activity.item.trainResult.userId!,
+    run: { activity, ...best },
+    startedAt: best.pass.startedAt,
+    millis,
+    reps: over.map(({ pass }) => pass.millis),
+    stopped: !distance && best.pass.stopped,
+    lane: distance ? laneOf(best.outing) : null,
+  }
+}
+
+const effortsIn = (activities: readonly Activity[], course: Course) =>
+  activities.flatMap((activity) => effortIn(activity, course) ?? [])
+
+/** Of the lives with which every world begins */
+const known = new WeakMap<readonly Activity[], WeakMap<Path, Map<number | null, Effort[]>>>()
+
+function effortsGiven(given: readonly Activity[], course: Course): Effort[] {
+  const byWay = known.get(given) ?? new WeakMap<Path, Map<number | null, Effort[]>>()
+  known.set(given, byWay)
+  const byDistance = byWay.get(wayOf(course)) ?? new Map<number | null, Effort[]>()
+  byWay.set(wayOf(course), byDistance)
+  let efforts = byDistance.get(course.distance)
+  if (!efforts) byDistance.set(course.distance, (efforts = effortsIn(given, course)))
+  return efforts
+}
+
+const DAY = 86_400_000
+
+/** Who never recorded a run there has a time from before. */
+function toldOf(world: World, { segment, direction, distance }: Course, userId: number): Effort[] {
+  const told = writtenFor(segment)?.board.find(({ who }) => sampleId[who as SampleName] === userId)
+  if (!told || direction === 'BACKWARD' || distance) return []
+  const [minutes, seconds] = told.pace.split(':').map(Number) as [number, number]
+  const daysAgo = seededRandom(userId * 31 + segment.id).whole(20, 300)
+  const millis = Math.round((minutes * 60 + seconds) * segment.way.length)
+  const startedAt = Math.floor(world.now().getTime() / DAY - daysAgo) * DAY
+  return [{ userId, run: null, startedAt, millis, reps: [millis], stopped: false, lane: null }]
+}
+
+const isPublic = ({ run }: Effort) => run?.activity.item.trainResult.visibility !== 'PRIVATE'
+
+/** Oldest first, one for each run; what only the runner sees never counts. */
+export function effortsOf(world: World, userId: number, course: Course): Effort[] {
+  const { given, activities } = diaryOf(world, userId)
+  const begun = effortsGiven(given, course)
+  const isUntouched =
+    activities.length === given.length && activities.every((activity, place) => activity === given[place])
+  const recorded = isUntouched ? begun : effortsIn(activities, course)
+  const told = given.length && !begun.length ? toldOf(world, course, userId) : []
+  return [...told, ...recorded].filter(isPublic)
+}

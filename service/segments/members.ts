@@ -1,0 +1,81 @@
+import { preferencesOf } from '../account/preferences.ts'
+import { people, sampleId, type SampleName } from '../people.ts'
+import { teammatesOf, teamsOf, type Team } from '../teams/teams.ts'
+import { worldPart, type World } from '../world.ts'
+import { effortsOf, usualCourse } from './efforts.ts'
+import { segments, writtenFor, type Segment } from './segments.ts'
+
+/** Who takes part in a segment's board, for which team, and who sees whom there */
+
+interface Choice {
+  joined: boolean
+  /** Undefined while nobody chose */
+  teamId?: number | null
+}
+
+const keyOf = (segment: Segment, userId: number) => `${segment.id}:${userId}`
+
+/** 林越 left some boards; all others stay where they ran. */
+const choices = worldPart('segment-members', (world) => {
+  const { runner } = sampleId
+  const left = segments(world).filter(
+    (segment) => !writtenFor(segment)?.board.some(({ who }) => sampleId[who as SampleName] === runner),
+  )
+  return new Map<string, Choice>(left.map((segment) => [keyOf(segment, runner), { joined: false }]))
+})
+
+/** Who runs there takes part by themselves, unless they want to be asked. */
+export function hasJoined(world: World, segment: Segment, userId: number): boolean {
+  const choice = choices(world).get(keyOf(segment, userId))
+  if (choice) return choice.joined
+  return (
+    preferencesOf(world, userId).segmentAutoJoin !== false &&
+    effortsOf(world, userId, usualCourse(segment)).length > 0
+  )
+}
+
+export const join = (world: World, segment: Segment, userId: number, teamId: number | null) =>
+  choices(world).set(keyOf(segment, userId), { joined: true, teamId })
+
+export const leave = (world: World, segment: Segment, userId: number) =>
+  choices(world).set(keyOf(segment, userId), { joined: false })
+
+/** The team for which somebody runs there, as long as they belong to it */
+export function representedTeam(world: World, segment: Segment, userId: number): Team | undefined {
+  const own = teamsOf(world, userId)
+  const chosen = choices(world).get(keyOf(segment, userId))?.teamId
+  return chosen === undefined ? own[0] : own.find(({ id }) => id === chosen)
+}
+
+// ---- Who sees whom ----
+
+export interface Viewer {
+  id: number
+  /** Through which they look; null for everybody's board */
+  team: Team | null
+  teammates: ReadonlySet<number>
+}
+
+export const viewerOf = (world: World, id: number, team: Team | null = null): Viewer => ({
+  id,
+  team,
+  teammates: teammatesOf(world, id),
+})
+
+export const knows = ({ id, teammates }: Viewer, userId: number) => id === userId || teammates.has(userId)
+
+/** Those who may stand on the board that is looked at */
+export function runnersSeen(world: World, viewer: Viewer): number[] {
+  if (viewer.team) return [...viewer.team.members.keys()]
+  return [...people(world).keys()].filter(
+    (userId) => knows(viewer, userId) || preferencesOf(world, userId).segmentGlobalVisible !== false,
+  )
+}
+
+/** Strangers read the first sign only. */
+export function nameFor(world: World, viewer: Viewer, userId: number): string {
+  const nickname = people(world).get(userId)?.nickname ?? ''
+  return knows(viewer, userId)
+    ? (viewer.team?.nicknames.get(userId) ?? nickname)
+    : `${[...nickname][0] ?? ''}**`
+}

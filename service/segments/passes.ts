@@ -1,0 +1,204 @@
+import { toPoint } from '../runs/city.ts'
+import { COURSES, courseLength, follow, turnsOf, type CourseName } from '../runs/courses.ts'
+import { piecesOf, type Outing } from '../runs/outing.ts'
+import { findAlong, pathAlong, pathThrough, reversed, type Path, type Span } from './paths.ts'
+
+/**
+ * Who ran over a way. Sample runs lie on a dozen courses, so each way is looked for on those once, and a run only tells
+ * how far it went; what was recorded by a real watch, or cut, is looked through itself. All worlds share what is found.
+ */
+
+/** Once over a way, in metres of the outing */
+export interface Pass extends Span {
+  /** Milliseconds since 1970 */
+  startedAt: number
+  millis: number
+  /** Stood still on the way */
+  stopped: boolean
+}
+
+// ---- When somebody was where ----
+
+interface Clock {
+  /** Metres and seconds since the start, at the ends of each piece */
+  metres: Float64Array
+  seconds: Float64Array
+}
+
+const clocks = new WeakMap<Outing, Clock>()
+
+function clockFrom(outing: Outing): Clock {
+  const { recorded } = outing
+  if (recorded) {
+    const samples = recorded.samples.filter(({ distance }) => typeof distance === 'number')
+    return {
+      metres: Float64Array.from(samples, ({ distance }) => distance!),
+      seconds: Float64Array.from(
+        samples,
+        ({ timestamp }) => (Date.parse(String(timestamp)) - outing.startedAt) / 1000,
+      ),
+    }
+  }
+  const pieces = piecesOf(outing)
+  return {
+    metres: Float64Array.from(pieces.flatMap(({ startM, metres }) => [startM, startM + metres])),
+    seconds: Float64Array.from(pieces.flatMap(({ startS, seconds }) => [startS, startS + seconds])),
+  }
+}
+
+function clockOf(outing: Outing): Clock {
+  let clock = clocks.get(outing)
+  if (!clock) clocks.set(outing, (clock = clockFrom(outing)))
+  return clock
+}
+
+/** Who stands at a place leaves it later than he came: the start counts from there, the end until then. */
+function secondsAt({ metres, seconds }: Clock, at: number, isLeaving: boolean): number {
+  let next = 1
+  while (next < metres.length - 1 && (isLeaving ? metres[next]! <= at : metres[next]! < at)) next++
+  const length = metres[next]! - metres[next - 1]!
+  const share = length ? Math.min(1, Math.max(0, (at - metres[next - 1]!) / length)) : Number(isLeaving)
+  return seconds[next - 1]! + (seconds[next]! - seconds[next - 1]!) * share
+}
+
+const STANDING_SECONDS = 10
+
+function standsWithin({ metres, seconds }: Clock, { from, to }: Span): boolean {
+  return metres.some(
+    (at, place) =>
+      place > 0 &&
+      at > from &&
+      at < to &&
+      at - metres[place - 1]! < 1 &&
+      seconds[place]! - seconds[place - 1]! >= STANDING_SECONDS,
+  )
+}
+
+function timed(outing: Outing, span: Span): Pass {
+  const clock = clockOf(outing)
+  const start = secondsAt(clock, span.from, true)
+  return {
+    ...span,
+    startedAt: outing.startedAt + Math.round(start * 1000),
+    millis: Math.round((secondsAt(clock, span.to, false) - start) * 1000),
+    stopped: standsWithin(clock, span),
+  }
+}
+
+// ---- On the courses ----
+
+interface OnCourse {
+  length: number
+  /** Within the first round, as the course goes and against it */
+  ahead: Span[]
+  back: Span[]
+}
+
+const courseWays = new Map<string, Path>()
+
+/** Far enough that a way can begin anywhere in the first round */
+function unrolled(course: CourseName, beyond: number): Path {
+  const rounds = 1 + Math.ceil((beyond * 1.1) / courseLength(course))
+  const key = course + rounds
+  let path = courseWays.get(key)
+  if (!path) {
+    const metres = rounds * courseLength(course)
+    courseWays.set(key, (path = pathAlong(metres, follow({ course, metres }).point)))
+  }
+  return path
+}
+
+const places = new WeakMap<Path, Map<CourseName, OnCourse | null>>()
+
+function placesOf(way: Path): Map<CourseName, OnCourse | null> {
+  let found = places.get(way)
+  if (!found) {
+    found = new Map(
+      COURSES.map((course) => {
+        const length = courseLength(course)
+        const path = unrolled(course, way.length)
+        const inFirstRound = ({ from }: Span) => from < length - 1
+        const ahead = findAlong(path, way).filter(inFirstRound)
+        const back = findAlong(path, reversed(way)).filter(inFirstRound)
+        return [course, ahead.length || back.length ? { length, ahead, back } : null]
+      }),
+    )
+    places.set(way, found)
+  }
+  return found
+}
+
+/** A run ends some metres after the line or on it. */
+const SLACK = 10
+
+function spansOnCourse(way: Path, route: NonNullable<Outing['route']>): Span[] {
+  const found = placesOf(way).get(route.course)
+  if (!found) return []
+  const { furthest, end } = turnsOf(route)
+  const spans: Span[] = []
+  for (let start = 0; start < furthest; start += found.length) {
+    for (const { from, to } of found.ahead)
+      if (start + to <= furthest + SLACK) spans.push({ from: start + from, to: start + to })
+    for (const { from, to } of found.back)
+      if (start + from >= end - SLACK && start + to <= furthest + SLACK)
+        spans.push({ from: 2 * furthest - start - to, to: 2 * furthest - start - from })
+  }
+  return spans.sort((one, other) => one.from - other.from)
+}
+
+// ---- In a recording ----
+
+const tracks = new WeakMap<Outing, Path | null>()
+
+function recordedTrack({ recorded }: Outing): Path | null {
+  const placed = recorded!.samples.filter(
+    ({ positionLatitude, positionLongitude, distance }) =>
+      positionLatitude && positionLongitude && typeof distance === 'number',
+  )
+  if (placed.length < 2 || placed.at(-1)!.distance! - placed[0]!.distance! < 1) return null
+  return pathThrough(
+    placed.map(({ positionLatitude, positionLongitude }) => toPoint([positionLongitude!, positionLatitude!])),
+    placed.map(({ distance }) => distance!),
+  )
+}
+
+/** Where an outing led; null indoors */
+export function trackOf(outing: Outing): Path | null {
+  if (!outing.recorded) {
+    const { route } = outing
+    return route && pathAlong(route.metres, follow(route).point)
+  }
+  let track = tracks.get(outing)
+  if (track === undefined) tracks.set(outing, (track = recordedTrack(outing)))
+  return track
+}
+
+// ---- Together ----
+
+const passes = new WeakMap<Path, WeakMap<Outing, Pass[]>>()
+const NONE: Pass[] = []
+
+export function passesOver(way: Path, outing: Outing): Pass[] {
+  const { recorded, route } = outing
+  if (!recorded && (!route || !placesOf(way).get(route.course))) return NONE
+  const known = passes.get(way) ?? new WeakMap<Outing, Pass[]>()
+  passes.set(way, known)
+  let found = known.get(outing)
+  if (!found) {
+    const track = recorded && trackOf(outing)
+    const spans = recorded ? (track ? findAlong(track, way) : []) : spansOnCourse(way, route!)
+    known.set(outing, (found = spans.map((span) => timed(outing, span))))
+  }
+  return found
+}
+
+/** Came more than half of the way and ended or turned round before its end */
+export function turnedBackOn(way: Path, { recorded, route }: Outing): boolean {
+  const found = !recorded && route ? placesOf(way).get(route.course) : null
+  if (!found) return false
+  const { furthest } = turnsOf(route!)
+  return found.ahead.some(({ from, to }) => {
+    const begun = (furthest - from) % found.length
+    return begun > (to - from) / 2 && begun < to - from - SLACK && furthest > from
+  })
+}

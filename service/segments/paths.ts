@@ -1,0 +1,122 @@
+import type { Point } from '../runs/city.ts'
+
+/** A line on the ground, as points at even distances, so that any place on it is found at once. */
+export interface Path {
+  length: number
+  spacing: number
+  points: readonly Point[]
+}
+
+const SPACING = 10
+/** A running track is round, too. */
+const FEWEST = 100
+
+export function pointOn({ points, spacing }: Path, metres: number): Point {
+  const place = Math.max(0, Math.min(points.length - 1, metres / spacing))
+  const before = Math.min(Math.floor(place), points.length - 2)
+  const [[east, north], [nextEast, nextNorth]] = [points[before]!, points[before + 1]!]
+  const share = place - before
+  return [east + (nextEast - east) * share, north + (nextNorth - north) * share]
+}
+
+export function pathAlong(length: number, pointAt: (metres: number) => Point): Path {
+  const count = Math.max(FEWEST, Math.ceil(length / SPACING))
+  const spacing = length / count
+  return {
+    length,
+    spacing,
+    points: Array.from({ length: count + 1 }, (_, place) => pointAt(place * spacing)),
+  }
+}
+
+export const apart = ([east, north]: Point, [otherEast, otherNorth]: Point) =>
+  Math.hypot(east - otherEast, north - otherNorth)
+
+/** Through these points, by the metres at which each was reached, or by what lies between them */
+export function pathThrough(points: readonly Point[], given?: readonly number[]): Path {
+  const metres = given ?? [0]
+  if (!given)
+    for (const [index, point] of points.slice(1).entries())
+      (metres as number[]).push(metres[index]! + apart(point, points[index]!))
+  const start = metres[0]!
+  let next = 1
+  return pathAlong(metres.at(-1)! - start, (at) => {
+    while (next < points.length - 1 && metres[next]! - start < at) next++
+    const [[east, north], [toEast, toNorth]] = [points[next - 1]!, points[next]!]
+    const share = Math.min(1, (at + start - metres[next - 1]!) / (metres[next]! - metres[next - 1]! || 1))
+    return [east + (toEast - east) * share, north + (toNorth - north) * share]
+  })
+}
+
+export const reversed = ({ points, ...path }: Path): Path => ({ ...path, points: [...points].reverse() })
+
+// ---- One line on another ----
+
+export interface Span {
+  from: number
+  to: number
+}
+
+/** Paths of one street are some metres apart, and so are watches. */
+const BESIDE = 35
+/** By how much a watch may be wrong about a distance */
+const STRETCH = 0.08
+
+/** Where along the path, near the point with this index, the place is passed */
+function passing(path: Path, index: number, place: Point): number {
+  const [before, after] = [Math.max(0, index - 1), Math.min(path.points.length - 1, index + 1)]
+  let nearest = { metres: index * path.spacing, distance: apart(path.points[index]!, place) }
+  for (let at = before * path.spacing; at <= after * path.spacing; at += 1) {
+    const distance = apart(pointOn(path, at), place)
+    if (distance < nearest.distance) nearest = { metres: at, distance }
+  }
+  return nearest.metres
+}
+
+/** The indices at which the path is nearest to a place, each time that it comes by */
+function visits({ points }: Path, place: Point, within: number, from = 0, to = points.length - 1): number[] {
+  const found: number[] = []
+  let best = within
+  let at = -1
+  for (let index = from; index <= to; index++) {
+    const distance = apart(points[index]!, place)
+    if (distance < best) [best, at] = [distance, index]
+    else if (at >= 0 && distance >= within) {
+      found.push(at)
+      ;[best, at] = [within, -1]
+    }
+  }
+  return at >= 0 ? [...found, at] : found
+}
+
+/** How much of the way lies under a part of the path, 0 to 1 */
+function coverage(path: Path, { from, to }: Span, way: Path, within: number): number {
+  const steps = Math.max(8, Math.min(60, Math.round(way.length / 50)))
+  let beside = 0
+  for (let step = 0; step <= steps; step++) {
+    const share = step / steps
+    const place = pointOn(way, share * way.length)
+    if (apart(pointOn(path, from + share * (to - from)), place) <= within) beside++
+  }
+  return beside / (steps + 1)
+}
+
+const LEAST_COVERAGE = 0.9
+
+/** Every time that the path leads over the whole way, from its start to its end and without a short cut */
+export function findAlong(path: Path, way: Path): Span[] {
+  const within = Math.min(BESIDE, way.length / 6)
+  const [start, end] = [way.points[0]!, way.points.at(-1)!]
+  return visits(path, start, within).flatMap((index) => {
+    const from = passing(path, index, start)
+    const [earliest, latest] = [1 - STRETCH, 1 + STRETCH].map((share) =>
+      Math.round((from + way.length * share) / path.spacing),
+    ) as [number, number]
+    const last = path.points.length - 1
+    if (earliest > last) return []
+    const arrival = visits(path, end, within, earliest, Math.min(last, latest))[0]
+    if (arrival === undefined) return []
+    const span = { from, to: passing(path, arrival, end) }
+    return coverage(path, span, way, within) >= LEAST_COVERAGE ? [span] : []
+  })
+}

@@ -1,0 +1,239 @@
+import type {
+  SegmentFeedEntry,
+  SegmentHighlight,
+  SegmentMoment,
+  SegmentNotice,
+  SegmentResult,
+  SegmentResultTag,
+} from '../../src/lib/api/segments.ts'
+import { preferencesOf } from '../account/preferences.ts'
+import type { Activity } from '../runs/activity.ts'
+import type { World } from '../world.ts'
+import { describe, fastest, standingOn } from './boards.ts'
+import { effortsOf, usualCourse, type Effort } from './efforts.ts'
+import { hasJoined, nameFor, representedTeam, runnersSeen, viewerOf, type Viewer } from './members.ts'
+import { nameIn } from './names.ts'
+import { heldBy } from './reviews.ts'
+import { segments, type Segment } from './segments.ts'
+
+/** What runs came to on segments: for a feed, for the run itself, for whoever was overtaken */
+
+const DAY = 86_400_000
+const endOf = ({ startedAt, millis }: Effort) => startedAt + millis
+const runIdOf = ({ run }: Effort) => run?.activity.item.trainResult.id ?? null
+
+const nameOf = (world: World, segment: Segment, { team }: Viewer) =>
+  (team && nameIn(world, segment, team)) || segment.name
+
+/** Those that may have changed something, by everybody who takes part, oldest first */
+function history(world: World, segment: Segment, viewer: Viewer): Effort[] {
+  const course = usualCourse(segment)
+  return runnersSeen(world, viewer)
+    .filter((userId) => hasJoined(world, segment, userId))
+    .flatMap((userId) => effortsOf(world, userId, course))
+    .filter((effort) => !heldBy(world, course, effort, () => 0))
+    .sort((one, other) => endOf(one) - endOf(other))
+}
+
+/** What each run was at its time: a record, a best, a first */
+function results(efforts: readonly Effort[]): (SegmentResult & { effort: Effort })[] {
+  const bests = new Map<number, number>()
+  let record: number | null = null
+  return efforts.map((effort) => {
+    const { userId, millis } = effort
+    const best = bests.get(userId)
+    const tags: SegmentResultTag[] = []
+    const isRecord = record === null || millis < record
+    if (isRecord) tags.push('RECORD')
+    if (best === undefined) tags.push('FIRST')
+    else if (millis < best) tags.push('PB')
+    const result = {
+      effort,
+      tags,
+      recordMarginMillis: isRecord && record !== null ? record - millis : null,
+      improvementMillis: best !== undefined && millis < best ? best - millis : null,
+    }
+    if (isRecord) record = millis
+    bests.set(userId, Math.min(best ?? Infinity, millis))
+    return result
+  })
+}
+
+// ---- The feed ----
+
+const FEED_DAYS = 14
+const MOST_ENTRIES = 40
+
+export function feedFor(world: World, viewer: Viewer, days = FEED_DAYS): SegmentFeedEntry[] {
+  const since = world.now().getTime() - days * DAY
+  const hides = (userId: number) =>
+    userId !== viewer.id && preferencesOf(world, userId).segmentFeedHidden === true
+  return segments(world)
+    .flatMap((segment) =>
+      results(history(world, segment, viewer))
+        .filter(
+          ({ effort, tags }) =>
+            tags!.length && effort.run && effort.startedAt >= since && !hides(effort.userId),
+        )
+        .map(({ effort, ...result }): SegmentFeedEntry => ({
+          ...result,
+          segmentId: segment.id,
+          segmentName: nameOf(world, segment, viewer),
+          userId: effort.userId,
+          displayName: nameFor(world, viewer, effort.userId),
+          currentUser: effort.userId === viewer.id,
+          trainResultId: runIdOf(effort)!,
+          elapsedMillis: effort.millis,
+          achievedAt: new Date(endOf(effort)).toISOString(),
+        })),
+    )
+    .sort((one, other) => other.achievedAt.localeCompare(one.achievedAt))
+    .slice(0, MOST_ENTRIES)
+}
+
+// ---- What concerns the runner ----
+
+/** So many per cent behind is close. */
+const CLOSE = 0.02
+const MOST_OF_A_KIND = 3
+
+export function noticesFor(world: World, userId: number, days: number): SegmentNotice[] {
+  const now = world.now().getTime()
+  const since = now - days * DAY
+  const notices = segments(world).flatMap((segment): SegmentNotice[] => {
+    if (!hasJoined(world, segment, userId)) return []
+    const viewer = viewerOf(world, userId, representedTeam(world, segment, userId) ?? null)
+    const { ranked } = standingOn(world, usualCourse(segment), viewer)
+    const place = ranked.findIndex((effort) => effort.userId === userId)
+    const own = ranked[place]
+    if (!own) return []
+    const common = {
+      segmentId: segment.id,
+      segmentName: nameOf(world, segment, viewer),
+      myElapsedMillis: own.millis,
+      rank: place + 1,
+    }
+    const told = (kind: SegmentNotice['kind'], other: Effort): SegmentNotice => ({
+      ...common,
+      kind,
+      otherUserId: other.userId,
+      otherName: nameFor(world, viewer, other.userId),
+      otherElapsedMillis: other.millis,
+      at: new Date(endOf(other)).toISOString(),
+    })
+    const bestBefore = (effort: Effort) =>
+      fastest(
+        effortsOf(world, effort.userId, usualCourse(segment)).filter(
+          ({ startedAt }) => startedAt < effort.startedAt,
+        ),
+      )?.millis
+    const isNew = (effort: Effort | undefined): effort is Effort =>
+      effort !== undefined && effort.startedAt >= since
+    const overtakers = ranked
+      .slice(0, place)
+      .filter((other) => isNew(other) && own.startedAt < other.startedAt)
+      .filter((other) => (bestBefore(other) ?? Infinity) > own.millis)
+      .map((other) => told('OVERTAKEN', other))
+    const next = ranked[place + 1]
+    const isClose = isNew(next) && next.millis <= own.millis * (1 + CLOSE)
+    const before = isNew(own) ? bestBefore(own) : undefined
+    const heldDays = Math.floor((now - endOf(own)) / DAY)
+    return [
+      ...overtakers,
+      ...(isClose ? [told('CLOSE', next)] : []),
+      ...(isNew(own)
+        ? [
+            {
+              ...common,
+              kind: 'PB' as const,
+              otherElapsedMillis: before ?? null,
+              first: before === undefined,
+              at: new Date(endOf(own)).toISOString(),
+            },
+          ]
+        : []),
+      ...(place === 0 && ranked.length > 1 && !isNew(own) && heldDays > 0
+        ? [{ ...common, kind: 'HOLDING' as const, days: heldDays, at: null }]
+        : []),
+    ]
+  })
+  const newest = notices.sort((one, other) => (other.at ?? '').localeCompare(one.at ?? ''))
+  return newest.filter(
+    ({ kind }, place) =>
+      newest.slice(0, place).filter((other) => other.kind === kind).length < MOST_OF_A_KIND,
+  )
+}
+
+// ---- The run itself ----
+
+export function momentsOf(world: World, userId: number, { item }: Activity): SegmentMoment[] {
+  const { id } = item.trainResult
+  const moments = segments(world).flatMap((segment) => {
+    const efforts = effortsOf(world, userId, usualCourse(segment))
+    const effort = efforts.find((one) => runIdOf(one) === id)
+    if (!effort || heldBy(world, usualCourse(segment), effort, () => 0)) return []
+    const joined = hasJoined(world, segment, userId)
+    const team = representedTeam(world, segment, userId)
+    const viewer = viewerOf(world, userId, team ?? null)
+    const { ranked } = standingOn(world, usualCourse(segment), viewer)
+    const place = ranked.findIndex((one) => one.userId === userId)
+    const result = results(joined ? history(world, segment, viewer) : efforts).find(
+      (one) => one.effort === effort,
+    )
+    const best = fastest(efforts.filter(({ startedAt }) => startedAt < effort.startedAt))
+    const moment: SegmentMoment = {
+      segmentId: segment.id,
+      segmentName: nameOf(world, segment, viewer),
+      distanceMeters: Math.round(segment.way.length),
+      elapsedMillis: effort.millis,
+      previousBestMillis: best?.millis ?? null,
+      // Alone there is no record.
+      tags: result?.tags?.filter((tag) => joined || tag !== 'RECORD') ?? [],
+      joined,
+      ...(joined &&
+        place >= 0 && {
+          neighbours: ranked.slice(Math.max(0, place - 1), place + 2).map((one, index) => ({
+            userId: one.userId,
+            rank: Math.max(0, place - 1) + index + 1,
+            displayName: nameFor(world, viewer, one.userId),
+            elapsedMillis: one.millis,
+            currentUser: one.userId === userId,
+          })),
+          rank: place + 1,
+          boardSize: ranked.length,
+        }),
+      boardTeamId: team?.id ?? null,
+      boardTeamName: team?.name ?? null,
+    }
+    return [moment]
+  })
+  const weight = ({ tags }: SegmentMoment) => (tags?.includes('RECORD') ? 2 : Number(Boolean(tags?.length)))
+  return moments.sort((one, other) => weight(other) - weight(one))
+}
+
+// ---- A team's best stretches ----
+
+const RECENT_DAYS = 30
+
+export function highlightsOf(world: World, viewer: Viewer, most: number): SegmentHighlight[] {
+  const since = world.now().getTime() - RECENT_DAYS * DAY
+  return segments(world)
+    .flatMap((segment): SegmentHighlight[] => {
+      const { ranked } = standingOn(world, usualCourse(segment), viewer)
+      const [leader] = ranked
+      if (ranked.length < 2 || !leader) return []
+      const recentRuns = history(world, segment, viewer).filter(({ startedAt }) => startedAt >= since).length
+      return [
+        {
+          segment: describe(world, segment, viewer),
+          teamRunners: ranked.length,
+          recentRuns,
+          leaderName: nameFor(world, viewer, leader.userId),
+          leaderMillis: leader.millis,
+          teamName: viewer.team?.name ?? null,
+        },
+      ]
+    })
+    .sort((one, other) => other.recentRuns - one.recentRuns)
+    .slice(0, most)
+}

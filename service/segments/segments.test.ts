@@ -1,0 +1,109 @@
+import { expect, test } from 'vitest'
+import type { PrivacyZoneSuggestion, SegmentBoard, TrainingSegment } from '../../src/lib/api/segments.ts'
+import type { ScheduleData } from '../../src/lib/api/records.ts'
+import { startOwnService } from '../../tests/support/own-service.ts'
+import { callsOf } from '../../tests/support/people.ts'
+
+type Call = ReturnType<typeof callsOf>
+
+const ROUND_THE_LAKE = 2
+const boardFor = async (call: Call, segmentId = ROUND_THE_LAKE, query = 'teamId=501') =>
+  (await call<SegmentBoard>('GET', `/segments/${segmentId}/leaderboard?${query}`)).data
+const standing = async (call: Call, segmentId?: number) => {
+  const own = (await boardFor(call, segmentId)).entries.find(({ currentUser }) => currentUser)
+  return own && { run: own.trainResultId!, millis: own.elapsedMillis }
+}
+
+test('a board follows the runs: hidden, cut or deleted, an effort is gone from it', async () => {
+  const runner = callsOf(await startOwnService(), 'runner')
+  const best = (await standing(runner))!
+  const run = `/statistic/train/${best.run}`
+
+  await runner('PATCH', `${run}/visibility`, { visibility: 'PRIVATE' })
+  const second = (await standing(runner))!
+  expect(second.millis).toBeGreaterThan(best.millis)
+  await runner('PATCH', `${run}/visibility`, { visibility: 'TEAM' })
+  expect(await standing(runner)).toEqual(best)
+
+  const whole = { keepFromSeconds: 0, keepToSeconds: Math.round(best.millis / 1000 / 2) }
+  expect(await runner('POST', `${run}/trim`, whole)).toMatchObject({ code: 200 })
+  expect(await standing(runner)).toEqual(second)
+  await runner('DELETE', `/statistic/train/${second.run}`)
+  const third = (await standing(runner))!
+  expect(third.millis).toBeGreaterThan(second.millis)
+})
+
+test('what is left of a cut run still counts, as its watch recorded it', async () => {
+  const runner = callsOf(await startOwnService(), 'runner')
+  const best = (await standing(runner))!
+  await runner('POST', `/statistic/train/${best.run}/trim`, { keepFromSeconds: 2, keepToSeconds: 1e4 })
+  const after = (await standing(runner))!
+  expect(after.run).toBe(best.run)
+  expect(Math.abs(after.millis - best.millis)).toBeLessThan(15_000)
+})
+
+test('only who joined stands on a board, and strangers are not told by name', async () => {
+  const service = await startOwnService()
+  const [runner, captain] = [callsOf(service, 'runner'), callsOf(service, 'captain')]
+  const names = async (call: Call, query?: string) =>
+    (await boardFor(call, ROUND_THE_LAKE, query)).entries.map(({ displayName }) => displayName)
+  expect(await names(captain)).toContain('林越')
+  await runner('DELETE', `/segments/${ROUND_THE_LAKE}/join`)
+  expect(await names(captain)).not.toContain('林越')
+  await runner('POST', `/segments/${ROUND_THE_LAKE}/join`, { representedTeamId: 501 })
+  expect(await names(captain)).toContain('林越')
+
+  const everybody = (await boardFor(runner, ROUND_THE_LAKE, '')).entries
+  const stranger = everybody.find(({ masked }) => masked)!
+  expect(stranger).toMatchObject({ displayName: expect.stringMatching(/^.\*\*$/), trainResultId: null })
+  expect(await runner('GET', `/segments/${ROUND_THE_LAKE}/leaderboard?teamId=503`)).toMatchObject({
+    code: 400,
+  })
+})
+
+test('a new segment finds who ran there, but none begins where somebody wants to be hidden', async () => {
+  const service = await startOwnService()
+  const [runner, captain] = [callsOf(service, 'runner'), callsOf(service, 'captain')]
+  const { data } = await runner<ScheduleData>('GET', '/schedule/query?dateFrom=2000-01-01&dateTo=2100-01-01')
+  const run = data.trainResults
+    .filter(
+      ({ trainResult, summary }) =>
+        trainResult.visibility === 'TEAM' && /滨江绿道/.test(trainResult.name!) && summary!.distance! > 6,
+    )
+    .at(-1)!.trainResult.id
+  const cut = { name: '灯杆两公里', sourceTrainResultId: run, representedTeamId: 501 }
+  const { data: made } = await runner<TrainingSegment>('POST', '/segments', {
+    ...cut,
+    startDistanceMeters: 500,
+    endDistanceMeters: 2500,
+  })
+  const board = await boardFor(captain, made.id)
+  expect(board.segment.distanceMeters).toBe(2000)
+  expect(board.entries.length).toBeGreaterThan(10)
+  expect(board.entries.map(({ displayName }) => displayName)).toContain('林越')
+
+  const { data: starts } = await runner<PrivacyZoneSuggestion[]>('GET', '/segments/privacy-zones/suggestions')
+  for (const { latitude, longitude } of starts.slice(0, 3))
+    await runner('POST', '/segments/privacy-zones', { latitude, longitude, radiusMeters: 300, label: '家' })
+  const fromTheDoor = { ...cut, startDistanceMeters: 0, endDistanceMeters: 2000 }
+  expect(await runner('POST', '/segments', fromTheDoor)).toMatchObject({ msg: 'segment-in-privacy-zone' })
+})
+
+test('a doubted attempt stays until a manager takes it down', async () => {
+  const service = await startOwnService()
+  const [runner, captain] = [callsOf(service, 'runner'), callsOf(service, 'captain')]
+  const [first] = (await boardFor(runner)).entries
+  const review = `/segments/${ROUND_THE_LAKE}/reviews/${first!.trainResultId}`
+  await runner('POST', `${review}/report`, { teamId: 501, reason: '像是骑的' })
+  expect((await boardFor(runner)).entries[0]).toMatchObject({ userId: first!.userId, reported: true })
+  expect(await runner('POST', `${review}/decide`, { teamId: 501, approve: false })).toMatchObject({
+    msg: 'team-admin-required',
+  })
+  expect((await captain<unknown[]>('GET', `/segments/${ROUND_THE_LAKE}/reviews?teamId=501`)).data).toEqual([
+    expect.objectContaining({ status: 'REPORTED', reason: '像是骑的' }),
+  ])
+  await captain('POST', `${review}/decide`, { teamId: 501, approve: false })
+  const after = await boardFor(captain)
+  expect(after.entries[0]!.elapsedMillis).toBeGreaterThan(first!.elapsedMillis)
+  expect(after.held).toContainEqual(expect.objectContaining({ status: 'REVOKED' }))
+})

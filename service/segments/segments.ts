@@ -1,0 +1,100 @@
+import type { SegmentDirection, SegmentKind } from '../../src/lib/api/segments.ts'
+import written from '../data/segments.json'
+import { heightOf, place, toPosition, trace, type Spot } from '../runs/city.ts'
+import { courseLength, encodePolyline, follow, type CourseName } from '../runs/courses.ts'
+import { worldPart, type World } from '../world.ts'
+import { apart, pathAlong, pathThrough, pointOn, reversed, type Path } from './paths.ts'
+
+/** A named stretch. It never changes; what people say of it and who runs there stands elsewhere. */
+export interface Segment {
+  id: number
+  name: string
+  sport: 'RUN' | 'RIDE'
+  kind: SegmentKind | null
+  way: Path
+  /** The other way round, where both count */
+  back: Path | null
+  gain: number
+  placeName: string | null
+  sourceTeamId: number | null
+  /** Who cut it from a run; null for those that were always there or that the service found */
+  creatorId: number | null
+  /** Milliseconds since 1970; what was run before is no news there. */
+  createdAt: number
+  polyline: string
+}
+
+type WrittenSegment = (typeof written.segments)[number]
+
+/** Its ends are one place. */
+const LOOP = 40
+export const isLoop = ({ length, points }: Path) => length > 300 && apart(points[0]!, points.at(-1)!) <= LOOP
+
+const MOST_POINTS = 120
+
+function polylineOf(way: Path): string {
+  const steps = Math.min(MOST_POINTS, way.points.length - 1)
+  return encodePolyline(
+    Array.from({ length: steps + 1 }, (_, step) => toPosition(pointOn(way, (step / steps) * way.length))),
+  )
+}
+
+type Made = Omit<Segment, 'back' | 'polyline'>
+const segmentFrom = (made: Made): Segment => ({
+  ...made,
+  back: made.kind === 'FLAT' && !isLoop(made.way) ? reversed(made.way) : null,
+  polyline: polylineOf(made.way),
+})
+
+const climbOf = (heights: readonly number[]) =>
+  heights.slice(1).reduce((sum, height, index) => sum + Math.max(0, height - heights[index]!), 0)
+
+function wayWritten({ way }: WrittenSegment): Pick<Segment, 'way' | 'gain'> {
+  if (way.spots) {
+    const spots = trace(...(way.spots as unknown as Spot[]))
+    return { way: pathThrough(spots.map(place)), gain: climbOf(spots.map(heightOf)) }
+  }
+  const course = way.course as CourseName
+  const { from = 0, to = courseLength(course) } = way
+  const { point, ascent } = follow({ course, metres: Math.max(to, courseLength(course)) })
+  return { way: pathAlong(to - from, (metres) => point(from + metres)), gain: ascent(to) - ascent(from) }
+}
+
+/** All worlds share them, and with them who ran there. */
+const GIVEN = written.segments.map((one) =>
+  segmentFrom({
+    id: one.id,
+    name: one.name,
+    sport: one.sport as Segment['sport'],
+    kind: one.kind as SegmentKind | null,
+    ...wayWritten(one),
+    placeName: one.place,
+    sourceTeamId: one.team,
+    creatorId: null,
+    createdAt: 0,
+  }),
+)
+
+const WRITTEN = new Map(written.segments.map((one) => [one.id, one]))
+/** What the sample people say of it */
+export const writtenFor = ({ id }: Segment): WrittenSegment | undefined => WRITTEN.get(id)
+
+export const segments = worldPart('segments', () => [...GIVEN])
+
+export const segmentWithId = (world: World, id: number): Segment | undefined =>
+  segments(world).find((segment) => segment.id === id)
+
+export function addSegment(world: World, made: Omit<Made, 'id' | 'createdAt'>): Segment {
+  const all = segments(world)
+  const segment = segmentFrom({ ...made, id: all.at(-1)!.id + 1, createdAt: world.now().getTime() })
+  all.push(segment)
+  return segment
+}
+
+const WINDS = ['东', '北', '西', '南']
+
+export function directionLabel({ way }: Segment, direction: SegmentDirection): string {
+  const [[east, north], [toEast, toNorth]] = [way.points[0]!, way.points.at(-1)!]
+  const quarter = Math.round(Math.atan2(toNorth - north, toEast - east) / (Math.PI / 2)) + 4
+  return `往${WINDS[(quarter + (direction === 'BACKWARD' ? 2 : 0)) % 4]}`
+}

@@ -1,0 +1,34 @@
+import type { AttemptTrack } from '../../src/lib/api/segments.ts'
+import { encodePolyline } from '../runs/courses.ts'
+import { toPoint, type Position } from '../runs/city.ts'
+import { samplesOf } from '../runs/samples.ts'
+import type { Effort } from './efforts.ts'
+import { apart } from './paths.ts'
+import type { Segment } from './segments.ts'
+
+/** How one attempt followed the segment. Nothing of the run before and after it is told. */
+
+const BESIDE = 15
+const MOST_POINTS = 200
+
+export function attemptTrack(segment: Segment, { run, millis }: Effort): AttemptTrack {
+  const { outing, pass } = run!
+  const within = samplesOf(outing).flatMap(({ distance, positionLatitude, positionLongitude }): Position[] =>
+    positionLatitude && positionLongitude && distance! >= pass.from && distance! <= pass.to
+      ? [[positionLongitude, positionLatitude]]
+      : [],
+  )
+  const every = Math.ceil(within.length / MOST_POINTS)
+  const track = within.filter((_, place) => place % every === 0 || place === within.length - 1)
+  const { points } = segment.way
+  const beside = track.filter((position) => {
+    const place = toPoint(position)
+    return points.some((point) => apart(point, place) <= BESIDE)
+  })
+  return {
+    segmentPolyline: segment.polyline,
+    attemptPolyline: track.length > 1 ? encodePolyline(track) : null,
+    matchQuality: track.length ? beside.length / track.length : 0,
+    elapsedMillis: millis,
+  }
+}

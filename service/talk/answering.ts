@@ -1,0 +1,50 @@
+import { seededRandom } from '../random.ts'
+import { worldPart, type World } from '../world.ts'
+
+/** The sample people speak by the world's own clock: what is due is said when somebody next looks. */
+
+/** Gets the moment at which it is said. */
+export type Line = (at: string) => void
+
+const SECOND = 1000
+
+export const talkManner = worldPart('talk-manner', () => ({
+  /** Whether anybody answers what is written */
+  answers: true,
+  /** 1 as people write, 0 at once */
+  pace: 1,
+}))
+
+const spoken = worldPart('talk-lines', () => ({
+  /** By their time */
+  waiting: [] as { at: number; say: Line }[],
+  random: seededRandom(7),
+}))
+
+export function sayAt(world: World, at: number, say: Line) {
+  const { waiting } = spoken(world)
+  const later = waiting.findIndex((line) => line.at > at)
+  waiting.splice(later < 0 ? waiting.length : later, 0, { at, say })
+}
+
+/** The first comes after 4 to 15 seconds, each further one 3 to 10 later. */
+export function answerLater(world: World, lines: readonly Line[]) {
+  const { answers, pace } = talkManner(world)
+  if (!answers) return
+  const { random } = spoken(world)
+  let at = world.now().getTime()
+  for (const [place, say] of lines.entries()) {
+    at += SECOND * pace * (place ? random.between(3, 10) : random.between(4, 15))
+    sayAt(world, at, say)
+  }
+}
+
+/** Call it before a talk is read or written to. */
+export function sayWhatIsDue(world: World) {
+  const { waiting } = spoken(world)
+  const now = world.now().getTime()
+  while (waiting.length && waiting[0]!.at <= now) {
+    const { at, say } = waiting.shift()!
+    say(new Date(at).toISOString())
+  }
+}

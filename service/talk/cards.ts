@@ -1,0 +1,127 @@
+import type {
+  ChatLocation,
+  DirectMessage,
+  ForwardCard,
+  SegmentPbCard,
+  SharedActivitySummary,
+  StatusCard,
+} from '../../src/lib/api/talk.ts'
+import { finiteNumberOrNull, trimmedText } from '../../src/lib/checks.ts'
+import { parseDurationSeconds } from '../../src/lib/durations.ts'
+import { sharedBodyOf } from '../body/status.ts'
+import { people } from '../people.ts'
+import type { Activity } from '../runs/activity.ts'
+import { runnerOfActivity } from '../runs/lives.ts'
+import { fastest } from '../segments/boards.ts'
+import { effortsOf, usualCourse } from '../segments/efforts.ts'
+import { segmentWithId } from '../segments/segments.ts'
+import { seesActivity, sightOf } from '../sight/sight.ts'
+import type { Team } from '../teams/teams.ts'
+import { activityWithId, diaryOf } from '../training/diary.ts'
+import type { World } from '../world.ts'
+
+/** What a message can carry besides its words, in a discussion and between two */
+
+/** Whoever's it is; whether somebody may see it is another question. */
+export function activityNamed(world: World, id: unknown): { ownerId: number; activity: Activity } | null {
+  const ownerId = typeof id === 'number' ? runnerOfActivity(id) : 0
+  const activity = people(world).has(ownerId) && activityWithId(diaryOf(world, ownerId), id as number)
+  return activity ? { ownerId, activity } : null
+}
+
+export function activityCard(
+  world: World,
+  { item: { trainResult, summary } }: Activity,
+  teamId?: number,
+): SharedActivitySummary {
+  const seconds = parseDurationSeconds(summary?.exerciseTime)
+  const km = summary?.distance ?? null
+  return {
+    activityId: trainResult.id,
+    teamId: teamId ?? null,
+    ownerName: people(world).get(trainResult.userId)?.nickname ?? null,
+    name: trainResult.name ?? null,
+    distanceKm: km,
+    durationSeconds: seconds || null,
+    avgPaceSecPerKm: km && seconds ? Math.round(seconds / km) : null,
+    avgBpm: summary?.avgBPM ? Math.round(summary.avgBPM) : null,
+    routePolyline: summary?.routePolyline ?? null,
+  }
+}
+
+const isDegrees = (value: unknown, most: number): value is number =>
+  finiteNumberOrNull(value) !== null && Math.abs(value as number) <= most
+
+export function placeCard(fields: Record<string, unknown>): ChatLocation | null {
+  const { latitude, longitude, placeName, placeAddress } = fields
+  if (!isDegrees(latitude, 90) || !isDegrees(longitude, 180)) return null
+  const text = (value: unknown) => trimmedText(value).slice(0, 120) || null
+  return { latitude, longitude, name: text(placeName), address: text(placeAddress) }
+}
+
+/** With the best time of the one who sends it */
+export function segmentCard(world: World, segmentId: unknown, senderId?: number): SegmentPbCard | null {
+  const segment = typeof segmentId === 'number' && segmentWithId(world, segmentId)
+  if (!segment) return null
+  const best = senderId && fastest(effortsOf(world, senderId, usualCourse(segment)))
+  return {
+    segmentId: segment.id,
+    name: segment.name,
+    distanceMeters: Math.round(segment.way.length),
+    recommended: false,
+    bestMillis: (best && best.millis) || null,
+  }
+}
+
+/** As far as the one who sends it sees the other; null where that is nothing */
+export function statusCard(
+  world: World,
+  viewerId: number,
+  userId: number,
+  through?: readonly Team[],
+): StatusCard | null {
+  const status = sharedBodyOf(world, viewerId, userId, through)?.status
+  if (!status) return null
+  const { checkin, injuries, recentRuns, weekRuns, weekKm, stamina } = status
+  return {
+    userId,
+    name: people(world).get(userId)!.nickname,
+    checkinAt: checkin?.at ?? null,
+    overall: checkin?.overall ?? null,
+    note: checkin?.note ?? null,
+    injuries: injuries.map(({ bodySite, painScore, trend }) => ({ bodySite, painScore, trend })),
+    runs: recentRuns.slice(0, 3),
+    weekRuns,
+    weekKm,
+    stamina: stamina ?? null,
+  }
+}
+
+/** Somebody may see the run, as a friend, through a team, or because it is theirs. */
+export const maySee = (world: World, userId: number, ownerId: number, activity: Activity): boolean =>
+  seesActivity(sightOf(world, userId, ownerId), activity)
+
+type Source = Pick<
+  ForwardCard,
+  'sourceType' | 'sourceTeamId' | 'sourceTeamName' | 'sourceMessageId' | 'sourcePeerName'
+>
+
+/** What was forwarded is what it was then. */
+export function forwardCard(world: World, message: DirectMessage, source: Source): ForwardCard {
+  const { kind, senderId, body, attachments, ai, sticker, location, segmentPb, createdAt, forward } = message
+  // What is forwarded once more is still what the first one said.
+  if (kind === 'FORWARD' && forward) return forward
+  return {
+    kind,
+    authorId: senderId,
+    authorName: people(world).get(senderId)?.nickname ?? null,
+    body,
+    attachments,
+    ai,
+    sticker,
+    location,
+    segmentPb,
+    sentAt: createdAt,
+    ...source,
+  }
+}

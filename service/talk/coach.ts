@@ -1,0 +1,72 @@
+import type { ChatAiQuestion } from '../../src/lib/api/talk.ts'
+import { conversationsOf } from '../coach/conversations.ts'
+import { newConversation, newMessageId } from '../coach/conversation.ts'
+import { turnFor, type Turn } from '../coach/turns.ts'
+import { nextNews } from '../streams.ts'
+import type { World } from '../world.ts'
+
+/** The coach, asked in front of others */
+
+export const LONGEST_QUESTION = 300
+const PATIENCE = 60_000
+
+function saidIn({ events }: Turn): string {
+  return events.map((event) => (event.event === 'message.delta' ? event.data.content : '')).join('')
+}
+const hasFailed = ({ events }: Turn) => events.some(({ event }) => event === 'error')
+
+/** He looks at the training of whoever asks; what he says grows in the record, and `tell` hears of each change. */
+export function askCoach(
+  world: World,
+  {
+    question,
+    askerId,
+    conversationId,
+  }: { question: string; askerId: number; conversationId?: number | null },
+  tell: (ai: ChatAiQuestion) => void,
+): ChatAiQuestion {
+  const own = conversationsOf(world, askerId)
+  let conversation = own.find(({ id }) => id === conversationId)
+  // Asking in the open is leave to look.
+  if (!conversation) own.push((conversation = newConversation(world, askerId, { mayRead: true })))
+  const ai: ChatAiQuestion = {
+    question,
+    status: 'PENDING',
+    answer: null,
+    partial: null,
+    progress: null,
+    conversationId: conversation.id,
+  }
+
+  async function listen() {
+    const createdAt = world.now().toISOString()
+    const message = { id: newMessageId(world), role: 'USER' as const, content: question, createdAt }
+    const turn = await turnFor(world, conversation!, {
+      id: conversation!.id,
+      title: '',
+      message,
+      depth: 'brief',
+    })
+    while (!turn.isOver) {
+      ai.partial = saidIn(turn) || null
+      ai.progress = ai.partial ? null : '正在翻训练记录'
+      tell(ai)
+      await nextNews(turn, PATIENCE)
+    }
+    const answer = saidIn(turn).trim()
+    const isAnswered = answer && !hasFailed(turn)
+    Object.assign(ai, {
+      status: isAnswered ? 'DONE' : 'FAILED',
+      answer: isAnswered ? answer : null,
+      partial: null,
+      progress: null,
+    })
+    tell(ai)
+  }
+  void listen().catch((failure: unknown) => {
+    console.error('The coach in a talk', failure)
+    ai.status = 'FAILED'
+    tell(ai)
+  })
+  return ai
+}

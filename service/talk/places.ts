@@ -1,0 +1,16 @@
+import type { ChatLocation } from '../../src/lib/api/talk.ts'
+import written from '../data/places.json'
+import { place, toPosition, type Spot } from '../runs/city.ts'
+
+/** Where people meet, by the names that the written talk has for it */
+
+const places: Readonly<Record<string, { name: string; spot: number[]; note: string }>> = written
+
+export const placeName = (id: string | undefined): string | null => (id && places[id]?.name) || null
+
+export function placeCalled(id: string): ChatLocation | null {
+  const known = places[id]
+  if (!known) return null
+  const [longitude, latitude] = toPosition(place(known.spot as unknown as Spot))
+  return { name: known.name, address: known.note, latitude, longitude }
+}

@@ -1,0 +1,20 @@
+import type { MessageReaction } from '../../src/lib/api/talk.ts'
+
+/** Who gave which emoji, in the order in which each came first */
+export type Reactions = Map<string, Set<number>>
+
+const LONGEST = 16
+
+/** Given once more, it is taken back. False for what is no emoji. */
+export function react(reactions: Reactions, userId: number, emoji: unknown): boolean {
+  if (typeof emoji !== 'string' || emoji.length > LONGEST || !/^\p{Extended_Pictographic}/u.test(emoji))
+    return false
+  const givers = reactions.get(emoji) ?? new Set()
+  if (!givers.delete(userId)) givers.add(userId)
+  if (givers.size) reactions.set(emoji, givers)
+  else reactions.delete(emoji)
+  return true
+}
+
+export const reactionsFor = (reactions: Reactions, viewerId: number): MessageReaction[] =>
+  [...reactions].map(([emoji, givers]) => ({ emoji, count: givers.size, mine: givers.has(viewerId) }))

@@ -1,0 +1,59 @@
+import type { ChatAttachment } from '../../src/lib/api/talk.ts'
+import { manner } from '../coach/manner.ts'
+import { storeBytes } from '../files.ts'
+import { worldPart, type World } from '../world.ts'
+import { newAttachmentId } from './uploads.ts'
+
+/** What the sample people say aloud is hummed, a tone for each word. */
+
+const RATE = 8000
+const HEADER = 44
+
+function hum(seconds: number, text: string): ArrayBuffer {
+  const length = Math.round(seconds * RATE)
+  const bytes = new ArrayBuffer(HEADER + length)
+  const view = new DataView(bytes)
+  const write = (at: number, word: string) =>
+    [...word].forEach((sign, place) => view.setUint8(at + place, sign.charCodeAt(0)))
+  write(0, 'RIFF')
+  view.setUint32(4, HEADER - 8 + length, true)
+  write(8, 'WAVEfmt ')
+  view.setUint32(16, 16, true)
+  view.setUint16(20, 1, true)
+  view.setUint16(22, 1, true)
+  view.setUint32(24, RATE, true)
+  view.setUint32(28, RATE, true)
+  view.setUint16(32, 1, true)
+  view.setUint16(34, 8, true)
+  write(36, 'data')
+  view.setUint32(40, length, true)
+  const words = [...text]
+  for (let at = 0; at < length; at += 1) {
+    const place = (at / length) * words.length
+    const tone = 150 + ((words[Math.floor(place)]?.codePointAt(0) ?? 0) % 90)
+    const loudness = Math.sin(Math.PI * (place % 1)) * 40
+    view.setUint8(HEADER + at, 128 + Math.round(loudness * Math.sin((2 * Math.PI * tone * at) / RATE)))
+  }
+  return bytes
+}
+
+const said = worldPart('voices', () => new Map<number, string>())
+
+export function voiceNote(world: World, seconds: number, text: string): ChatAttachment {
+  const id = newAttachmentId(world)
+  said(world).set(id, text)
+  const bytes = hum(seconds, text)
+  return {
+    id,
+    mediaType: 'AUDIO',
+    contentType: 'audio/wav',
+    fileName: 'voice.wav',
+    sizeBytes: bytes.byteLength,
+    durationMs: Math.round(seconds * 1000),
+    object: storeBytes(world, 'talk', bytes, 'audio/wav'),
+  }
+}
+
+/** Empty for silence; what somebody recorded themselves says what every recording does. */
+export const wordsOf = (world: World, attachmentId: number): string =>
+  said(world).get(attachmentId) ?? manner(world).hears

@@ -1,0 +1,95 @@
+import { computed, ref, shallowRef } from 'vue'
+import type { DiscussionMessage } from '@/lib/api/team-discussion'
+import { useConfirmDialog } from '@/lib/confirm'
+import { openChat } from '@/friends/open'
+import { runnerId } from '@/lib/session'
+import { forwardPreviewText } from '@/talk/message-texts'
+import { messagePreviewText } from '@/talk/transcript'
+import type { ActionKey } from './message-actions'
+import type { MessageWrites } from './useMessageWrites'
+
+interface Around {
+  teamId: number
+  teamName: () => string
+  nameOf: (userId: number, fallback: string) => string
+  writes: MessageWrites
+  /** The next message answers it. */
+  quote: (message: DiscussionMessage) => void
+}
+
+type DialogKey = 'edit' | 'report' | 'groups' | 'stretch'
+
+const QUOTED = 80
+const shortened = (text: string) => (text.length > QUOTED ? `${text.slice(0, QUOTED)}…` : text)
+
+/** What the menu of a message does, and the dialogs that it opens */
+export function useActs({ teamId, teamName, nameOf, writes, quote }: Around) {
+  const { confirm } = useConfirmDialog()
+  const nameFor = ({ author }: DiscussionMessage) => nameOf(author.userId, author.displayName || '队友')
+
+  /** The message that a dialog is about; it stays while the dialog goes away. */
+  const subject = shallowRef<DiscussionMessage | null>(null)
+  const dialog = ref<DialogKey | null>(null)
+  function open(which: DialogKey, message: DiscussionMessage) {
+    subject.value = message
+    dialog.value = which
+  }
+  const isOpen = (which: DialogKey) =>
+    computed({
+      get: () => dialog.value === which,
+      set: (wanted) => {
+        if (!wanted && dialog.value === which) dialog.value = null
+      },
+    })
+  const forwarded = shallowRef<{ messageId: number; teamId: number; preview: string } | null>(null)
+
+  const acts: Record<ActionKey, (message: DiscussionMessage) => unknown> = {
+    reply: quote,
+    transcribe: ({ id }) => writes.transcribe(id),
+    pin: writes.pin,
+    stretch: (message) => open('stretch', message),
+    edit: (message) => open('edit', message),
+    report: (message) => open('report', message),
+    forward(message) {
+      const text =
+        message.kind === 'FORWARD' ? forwardPreviewText(message.forward) : messagePreviewText(message)
+      forwarded.value = { messageId: message.id, teamId, preview: `${nameFor(message)}：${text}` }
+    },
+    private(message) {
+      openChat(message.author.userId, {
+        teamDiscussionMessageId: message.id,
+        preview: shortened(message.body?.trim() ?? '') || '[图片 / 视频]',
+        authorName: nameFor(message),
+        teamName: teamName(),
+      })
+    },
+    async delete(message) {
+      const isDone = await confirm({
+        title: message.author.userId === runnerId.value ? '删除这条消息？' : '以管理员身份删除这条消息？',
+        confirmText: '删除',
+        variant: 'destructive',
+      })
+      if (isDone) await writes.remove(message.id)
+    },
+    async block({ author }) {
+      const isDone = await confirm({
+        title: `屏蔽${author.displayName || '这个人'}？`,
+        description: '屏蔽后不再显示 TA 的消息，可在「个人设置 → 内容与安全」解除。',
+        confirmText: '屏蔽',
+        variant: 'destructive',
+      })
+      if (isDone) await writes.block(author.userId)
+    },
+  }
+  return {
+    act: (key: ActionKey, message: DiscussionMessage) => void acts[key](message),
+    editGroups: (message: DiscussionMessage) => open('groups', message),
+    subject,
+    forwarded,
+    isEditing: isOpen('edit'),
+    isReporting: isOpen('report'),
+    isGrouping: isOpen('groups'),
+    isMarking: isOpen('stretch'),
+  }
+}
+export type Acts = ReturnType<typeof useActs>

@@ -1,0 +1,27 @@
+import { discussionApi, discussionUnreadKey, type DiscussionMessage } from '@/lib/api/team-discussion'
+import type { NewDiscussionMessage } from '@/lib/api/team-discussion'
+import { changed } from '@/lib/requests/read'
+import { trackEvent } from '@/lib/telemetry'
+import type { TalkDelivery } from '@/talk/sending/talks'
+import { DISCUSSION_ERROR_TEXTS } from './error-texts'
+import { holdMessage } from './reading'
+
+/** How what was said reaches the team */
+export const delivery: TalkDelivery<DiscussionMessage> = {
+  upload: (teamId, { file, mediaType, durationMs }, onProgress) =>
+    discussionApi.uploadDiscussionAttachment(teamId, file, { mediaType, durationMs, onProgress }),
+  post: (teamId, body) =>
+    discussionApi.createDiscussionMessage(teamId, body as unknown as NewDiscussionMessage),
+  onArrived(teamId, message) {
+    const { attachments = [], body } = message
+    trackEvent('team_discussion_posted', {
+      teamId,
+      attachmentCount: attachments.length,
+      bodyLength: body?.length ?? 0,
+    })
+    void changed(...discussionUnreadKey)
+    return holdMessage(message)
+  },
+  failed: '没发出去，稍后再试',
+  texts: DISCUSSION_ERROR_TEXTS,
+}

@@ -1,0 +1,51 @@
+import { shallowRef } from 'vue'
+import type { DiscussionReference } from '@/lib/api/talk'
+import { discussionApi, discussionUnreadKey, type DiscussionMessage } from '@/lib/api/team-discussion'
+import { openView } from '@/lib/navigation'
+import { definePanel } from '@/lib/panels'
+import { useRead } from '@/lib/requests/read'
+import { onAccountChange } from '@/lib/session'
+import { defineTalk } from '@/talk/sending/talks'
+
+/** How any room leads into a team's discussion. */
+
+/** What is said there, from the press until the service has it */
+export const teamTalk = defineTalk<DiscussionMessage>(
+  'team-talk',
+  async () => (await import('./delivery')).delivery,
+)
+
+/** The message that somebody is on the way to; a new object each time */
+export const soughtInTeam = shallowRef<{ teamId: number; messageId: number } | null>(null)
+onAccountChange(() => {
+  soughtInTeam.value = null
+})
+
+export function openDiscussion(teamId: number, messageId?: number | null) {
+  if (messageId) soughtInTeam.value = { teamId, messageId }
+  openView('groups', { focus: `${teamId}/discussion` })
+}
+
+/** A run or a plan that somebody wants to talk about; the composer of that team takes it. */
+export const broughtToTeam = shallowRef<{ teamId: number; reference: DiscussionReference } | null>(null)
+onAccountChange(() => {
+  broughtToTeam.value = null
+})
+export function discuss(teamId: number, reference: DiscussionReference) {
+  broughtToTeam.value = { teamId, reference }
+  openDiscussion(teamId)
+}
+
+const UNREAD_MS = 30_000
+
+/** By team, what the runner hasn't read there */
+export const useDiscussionUnread = () =>
+  useRead(discussionUnreadKey, discussionApi.getDiscussionUnreadSummary, { every: UNREAD_MS })
+
+/** A sign-up that came as a link */
+export interface SignupLink {
+  teamId: number
+  messageId: number
+  code?: string
+}
+export const signupPanel = definePanel<SignupLink>('team-signup', () => import('./signups/SignupLanding.vue'))

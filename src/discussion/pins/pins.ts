@@ -1,0 +1,24 @@
+import { computed, watch } from 'vue'
+import { discussionApi, discussionKey, type DiscussionMessage } from '@/lib/api/team-discussion'
+import { useRead } from '@/lib/requests/read'
+
+/** What the team is to keep in sight */
+export function usePins(teamId: number, messages: () => readonly DiscussionMessage[]) {
+  const { data, refetch } = useRead(discussionKey(teamId, 'pins'), () =>
+    discussionApi.getDiscussionPins(teamId),
+  )
+  /** Pinned or let go, here or elsewhere */
+  const pinned = computed(() =>
+    messages()
+      .flatMap(({ id, pinnedAt, deletedAt }) => (pinnedAt && !deletedAt ? id : []))
+      .join(' '),
+  )
+  watch(pinned, () => void refetch())
+  return computed(() => data.value ?? [])
+}
+
+export function pinText({ kind, signup, body, attachments }: DiscussionMessage): string {
+  if (kind === 'SIGNUP' && signup) return signup.title
+  const words = body?.replaceAll(/\s+/g, ' ').trim()
+  return words || (attachments?.length ? '[图片 / 视频]' : '[消息]')
+}

@@ -1,0 +1,67 @@
+import { afterEach, expect, test } from 'vitest'
+import { callsOf } from '../../tests/support/people.ts'
+import { startService } from '../../tests/support/service.ts'
+import { signInPage, signOutPage } from '../../tests/support/client.ts'
+import { discussionApi, discussionKey, type DiscussionMessage } from '@/lib/api/team-discussion'
+import { holdAnswer } from '@/lib/requests/read'
+import { heldTalk, holdMessage, loadAt, loadTalk } from './reading'
+
+const TEAM = 501
+afterEach(signOutPage)
+
+/** As the view does it */
+async function look() {
+  const { data } = await loadTalk(TEAM)
+  await holdAnswer(data, ...discussionKey(TEAM))
+  return data
+}
+const bodies = () => heldTalk(TEAM)!.messages.map(({ body }) => body)
+const path = `/team/${TEAM}/discussion/messages`
+
+test('a mate’s words that were stored just before one’s own still come, once and in their place', async () => {
+  const service = await startService()
+  await signInPage('runner')
+  const captain = callsOf(service, 'captain')
+  await captain('POST', '/sample/talk', { answers: false })
+  await look()
+
+  const { data: asked } = await captain<DiscussionMessage>('POST', path, { body: '谁带水' })
+  const own = await discussionApi.createDiscussionMessage(TEAM, { body: '我带', clientRequestId: 'a' })
+  await holdMessage(own.data)
+  expect(bodies().slice(-1)).toEqual(['我带'])
+  await look()
+  expect(bodies().slice(-2)).toEqual(['谁带水', '我带'])
+
+  // What changes further up changes in place.
+  await captain('PATCH', `${path}/${asked.id}`, { body: '谁带水和盐丸' })
+  await captain('DELETE', `${path}/${asked.id}`)
+  await look()
+  expect(heldTalk(TEAM)!.messages.at(-2)).toMatchObject({ id: asked.id, deletedAt: expect.any(String) })
+  expect(new Set(heldTalk(TEAM)!.messages.map(({ id }) => id)).size).toBe(heldTalk(TEAM)!.messages.length)
+})
+
+test('however much was missed, one stands before the first unread line at once', async () => {
+  const service = await startService()
+  await signInPage('runner')
+  const captain = callsOf(service, 'captain')
+  await captain('POST', '/sample/talk', { answers: false })
+  await discussionApi.markDiscussionRead(TEAM, (await look()).reachedId)
+  const { data: first } = await captain<DiscussionMessage>('POST', path, { body: '第 0 条' })
+  for (let count = 1; count < 170; count += 1) await captain('POST', path, { body: `第 ${count} 条` })
+  await signOutPage()
+  await signInPage('runner')
+
+  const talk = await look()
+  expect(talk).toMatchObject({ unreadCount: 170, firstUnreadId: first.id, hasOlder: true })
+  const { data } = await loadAt(TEAM, { around: String(first.id) })
+  expect(data).toMatchObject({ hasOlder: true, hasNewer: true })
+  const ids = data.messages.map(({ id }) => id)
+  expect(ids).toContain(first.id)
+  expect(ids).toEqual([...new Set(ids)].sort((one, other) => one - other))
+
+  // Pressed up there, it leaves no gap in the end.
+  const { data: liked } = await discussionApi.reactDiscussionMessage(TEAM, first.id, '👍')
+  await holdMessage(liked)
+  expect(heldTalk(TEAM)!.messages[0]!.id).toBe(talk.messages[0]!.id)
+  expect(heldTalk(TEAM)!.changedAbove.get(first.id)!.reactions).toHaveLength(1)
+})

@@ -1,0 +1,39 @@
+import type { DiscussionMessage } from '@/lib/api/team-discussion'
+import type { DirectMessage } from '@/lib/api/talk'
+import type { Unsent } from '@/talk/sending/talks'
+
+/** The same message as a bubble takes it */
+export function asDirectMessage(
+  message: DiscussionMessage,
+  viewerId: number,
+  unsent?: Unsent,
+): DirectMessage {
+  const { id, author, kind, body, clientRequestId, createdAt, deletedAt, attachments, reactions } = message
+  const { ai, sticker, segment, location, segmentPb, statusCard, forward, thought } = message
+  const cards = { ai, sticker, segment, location, segmentPb, statusCard, forward, thought }
+  return {
+    id,
+    senderId: author.userId,
+    recipientId: 0,
+    kind: kind ?? 'TEXT',
+    body,
+    clientRequestId: clientRequestId ?? '',
+    createdAt,
+    deleted: Boolean(deletedAt),
+    mine: author.userId === viewerId,
+    attachments,
+    reactions,
+    pending: unsent && !unsent.isFailed,
+    failed: unsent?.isFailed,
+    ...cards,
+  }
+}
+
+/** What isn't at the service yet, as the team will see it */
+export function fromUnsent(
+  { message, said }: Unsent,
+  author: DiscussionMessage['author'],
+): DiscussionMessage {
+  const { id, recipientId: teamId, senderId: _, replyTo: _reply, reactions: _reactions, ...told } = message
+  return { ...told, ...said.shown, id, teamId, author, attachments: message.attachments }
+}

@@ -1,0 +1,56 @@
+import type { PaceGroupFields, SignupPaceGroup } from '@/lib/api/team-discussion'
+
+/** The pace groups of a sign-up while somebody writes them */
+export interface PaceGroupDraft {
+  /** Absent until it is saved */
+  id?: number
+  name: string
+  pace: string
+  /** Whoever goes in it holds it there. */
+  goingCount?: number
+}
+
+export const MOST_GROUPS = 6
+export const LONGEST_NAME = 12
+export const LONGEST_PACE = 16
+
+export const defaultPaceGroups = (): PaceGroupDraft[] =>
+  ['快组', '中组', '慢组'].map((name) => ({ name, pace: '' }))
+
+export function nextPaceGroupName(groups: readonly PaceGroupDraft[]): string {
+  const taken = new Set(groups.map(({ name }) => name.trim()))
+  let number = groups.length + 1
+  while (taken.has(`第 ${number} 组`)) number += 1
+  return `第 ${number} 组`
+}
+
+export const paceGroupsFromSignup = (groups: readonly SignupPaceGroup[] | null | undefined) =>
+  (groups ?? []).map(({ id, name, pace, goingCount }): PaceGroupDraft => ({
+    id,
+    name,
+    pace: pace ?? '',
+    goingCount: goingCount ?? 0,
+  }))
+
+export const paceGroupsPayload = (groups: readonly PaceGroupDraft[]): PaceGroupFields[] =>
+  groups.map(({ id, name, pace }) => ({
+    ...(id && { id }),
+    name: name.trim(),
+    pace: pace.trim() || null,
+  }))
+
+/** What is wrong with them first; empty where nothing is. No groups at all are fine. */
+export function validatePaceGroups(groups: readonly PaceGroupDraft[]): string {
+  if (groups.length === 1) return '至少两个组，只有一个就不用分组'
+  if (groups.length > MOST_GROUPS) return `最多 ${MOST_GROUPS} 个组`
+  const names = new Set<string>()
+  for (const group of groups) {
+    const name = group.name.trim()
+    if (!name) return '每个组起个名字'
+    if (name.length > LONGEST_NAME) return `组名最多 ${LONGEST_NAME} 个字`
+    if (names.has(name)) return `有两个组都叫「${name}」`
+    if (group.pace.trim().length > LONGEST_PACE) return `配速最多 ${LONGEST_PACE} 个字`
+    names.add(name)
+  }
+  return ''
+}

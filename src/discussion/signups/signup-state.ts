@@ -1,0 +1,54 @@
+import type { TeamSignup } from '@/lib/api/team-discussion'
+import { toDateKey, weekdayIndex, WEEKDAY_SHORT_LABELS, zonedTimeOfDay } from '@/lib/time'
+
+/** What a sign-up's card says */
+
+const isMoment = (value: string | null | undefined): value is string =>
+  Boolean(value) && !Number.isNaN(Date.parse(value!))
+
+export function startOf({ startAt }: Pick<TeamSignup, 'startAt'>) {
+  if (!isMoment(startAt)) return null
+  const day = toDateKey(startAt)
+  return {
+    month: `${Number(day.slice(5, 7))} 月`,
+    day: Number(day.slice(8)),
+    time: `周${WEEKDAY_SHORT_LABELS[weekdayIndex(day)]} ${zonedTimeOfDay(startAt).slice(0, 5)}`,
+  }
+}
+
+export const hasStarted = ({ startAt }: TeamSignup, now = Date.now()) =>
+  isMoment(startAt) && Date.parse(startAt) <= now
+
+/** 12月26日 21:00 截止 */
+export function deadlineText(deadline: string | null | undefined): string {
+  if (!isMoment(deadline)) return ''
+  const day = toDateKey(deadline)
+  const date = `${Number(day.slice(5, 7))}月${Number(day.slice(8))}日`
+  return `${date} ${zonedTimeOfDay(deadline).slice(0, 5)} 截止`
+}
+
+export function countsText({ goingCount, declinedCount }: TeamSignup): string {
+  const going = goingCount ? `已报 ${goingCount} 人` : '还没人报'
+  return declinedCount ? `${going} · 不去 ${declinedCount} 人` : going
+}
+
+const groupNamed = ({ paceGroups }: TeamSignup, id: number | null | undefined) =>
+  paceGroups?.find((group) => group.id === id)?.name
+
+export function closedText(card: TeamSignup): string {
+  const { mine, mineGroup } = card
+  const state = hasStarted(card) ? '已开始' : '已截止'
+  if (mine === 'DECLINED') return `${state} · 不去`
+  return mine === 'GOING' ? `${state} · 已报${groupNamed(card, mineGroup) ?? ''}` : state
+}
+
+/** What the button for coming says while `chosen` is the group in hand, and whether that is what was answered */
+export function goingButton(card: TeamSignup, chosen: number | null): { text: string; isChosen: boolean } {
+  const { paceGroups, mine, mineGroup } = card
+  const isGoing = mine === 'GOING'
+  if (!paceGroups?.length) return { text: '我去', isChosen: isGoing }
+  const name = groupNamed(card, chosen)
+  if (!name) return { text: '先选一组', isChosen: false }
+  const isOther = isGoing && mineGroup !== chosen
+  return { text: isOther ? `换到 ${name}` : `我去 · ${name}`, isChosen: isGoing && !isOther }
+}

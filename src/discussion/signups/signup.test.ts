@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { emptySignup, fieldsOf, problemOf } from './new-signup'
+import { nextPaceGroupName, paceGroupsPayload, validatePaceGroups } from './pace-groups'
+
+const groups = (...names: string[]) => names.map((name) => ({ name, pace: '' }))
+
+test.each([
+  [groups(), ''],
+  [groups('快组'), '至少两个组，只有一个就不用分组'],
+  [groups('快组', ' 快组 '), '有两个组都叫「快组」'],
+  [groups('快组', ' '), '每个组起个名字'],
+  [groups('快组', '一二三四五六七八九十一二三'), '组名最多 12 个字'],
+  [groups('1', '2', '3', '4', '5', '6', '7'), '最多 6 个组'],
+  [[...groups('快组'), { name: '慢组', pace: '公里七分钟，也可以再慢一点点点点' }], ''],
+  [[...groups('快组'), { name: '慢组', pace: '一二三四五六七八九十一二三四五六七' }], '配速最多 16 个字'],
+])('pace groups %#: %s', (drafts, problem) => expect(validatePaceGroups(drafts)).toBe(problem))
+
+test('a new group finds a free name, and groups are sent without blanks', () => {
+  expect(nextPaceGroupName(groups('快组', '中组', '慢组'))).toBe('第 4 组')
+  expect(nextPaceGroupName(groups('快组', '中组', ' 第 4 组 '))).toBe('第 5 组')
+  expect(paceGroupsPayload([{ id: 3, name: ' 快组 ', pace: '  ' }])).toEqual([
+    { id: 3, name: '快组', pace: null },
+  ])
+})
+
+test('a sign-up says what keeps it from being sent', () => {
+  const now = new Date(2026, 11, 25, 9)
+  const draft = { ...emptySignup(now), title: '周六早上长距离' }
+  expect(draft.start).toBe('2026-12-26T07:00')
+  const problem = (changes: Partial<typeof draft>) => problemOf({ ...draft, ...changes }, now.getTime())
+  expect(problem({})).toBe('')
+  expect(problem({ title: '长'.repeat(41) })).toBe('标题最多 40 字')
+  expect(problem({ start: '2026-12-25T08:59' })).toBe('开始时间须晚于当前')
+  expect(problem({ deadline: draft.start })).toBe('')
+  expect(problem({ deadline: '2026-12-26T07:01' })).toBe('截止时间不能晚于开始时间')
+  expect(problem({ hasGroups: true, groups: groups('快组') })).toMatch(/^至少两个组/)
+  expect(fieldsOf({ ...draft, place: ' 奥森南门 ' })).toEqual({
+    title: '周六早上长距离',
+    startAt: new Date(2026, 11, 26, 7).toISOString(),
+    placeName: '奥森南门',
+  })
+})

@@ -1,0 +1,124 @@
+import { computed, ref, watch, type Ref } from 'vue'
+import { useUserStore } from '@/lib/account/user'
+import { discussionApi, discussionKey, type DiscussionMessage } from '@/lib/api/team-discussion'
+import { useRead } from '@/lib/requests/read'
+import { runnerId } from '@/lib/session'
+import { useLog } from '@/talk/log/useLog'
+import type { Unsent } from '@/talk/sending/talks'
+import { useSending } from '@/talk/sending/useSending'
+import { buildTranscriptItems, insertUnreadMarker, type TranscriptItem } from '@/talk/transcript'
+import { teamTalk } from './open'
+import { loadAt, loadTalk, showMessage } from './reading'
+import { fromUnsent } from './rows/as-direct-message'
+import { useUnread } from './useUnread'
+
+const POLL_MS = 5000
+const ANSWER_MS = 2000
+/** So long an answer of the coach is looked after closely. */
+const ANSWERING_MS = 90_000
+
+export interface Row {
+  key: string
+  item: TranscriptItem<DiscussionMessage>
+  unsent?: Unsent
+}
+
+/** A team's discussion as one of them sees it: what was said, what is on its way, and what is new */
+export function useDiscussion(
+  teamId: number,
+  frame: Readonly<Ref<{ isFollowing: boolean; followNewest: () => void } | null>>,
+) {
+  const log = useLog({
+    key: () => discussionKey(teamId),
+    load: () => loadTalk(teamId),
+    loadAt: (place) => loadAt(teamId, place),
+    every: POLL_MS,
+  })
+  const { data: talk, messages } = log
+  /** At its very end, not at that of an old stretch */
+  const isFollowing = () => !log.isApart.value && (frame.value?.isFollowing ?? false)
+
+  const sending = useSending(
+    teamTalk,
+    () => teamId,
+    () => messages.value,
+  )
+  const unread = useUnread({
+    teamId,
+    talk,
+    readAt: log.dataUpdatedAt,
+    refetch: () => log.refetch({ cancelRefetch: false }),
+    openAt: log.openAt,
+    isFollowing,
+  })
+
+  // ---- Rows ----
+
+  const user = useUserStore()
+  const me = computed(() => ({
+    userId: runnerId.value ?? 0,
+    displayName: user.displayName,
+    avatarObject: user.userInfo?.avatarObject,
+  }))
+  const unsent = computed(() =>
+    sending.unsent.value.map((one) => ({ one, message: fromUnsent(one, me.value) })),
+  )
+  /** An own message stays the same row when the service's copy is here. */
+  const keyOf = ({ id, author, clientRequestId }: DiscussionMessage) =>
+    clientRequestId && author.userId === me.value.userId ? clientRequestId : String(id)
+  const rows = computed(() => {
+    const waiting = new Map(unsent.value.map(({ one, message }) => [message.id, one]))
+    const above = talk.value?.changedAbove
+    const said = above?.size ? messages.value.map((one) => above.get(one.id) ?? one) : messages.value
+    const leaving = log.isApart.value ? [] : unsent.value.map(({ message }) => message)
+    const items = buildTranscriptItems([...said, ...leaving])
+    return insertUnreadMarker(items, unread.firstNewId.value).map((item): Row =>
+      item.type === 'message'
+        ? { key: keyOf(item.message), item, unsent: waiting.get(item.message.id) }
+        : { key: item.id, item },
+    )
+  })
+
+  // ---- What came while the runner reads further up ----
+
+  const seenId = ref(0)
+  const newestId = () => talk.value?.messages.at(-1)?.id ?? 0
+  watch([() => talk.value !== undefined, isFollowing, () => isFollowing() && newestId()], () => {
+    seenId.value = newestId()
+  })
+  const newCount = computed(() => {
+    const isNew = ({ id, author }: DiscussionMessage) =>
+      id > seenId.value && author.userId !== me.value.userId
+    return talk.value?.messages.filter(isNew).length ?? 0
+  })
+
+  // ---- The coach, while he answers ----
+
+  const asked = computed(() => {
+    const last = messages.value
+      .filter(({ ai }) => ai && ai.status !== 'DONE' && ai.status !== 'FAILED')
+      .at(-1)
+    return last && Date.now() - Date.parse(last.createdAt) < ANSWERING_MS ? last.id : null
+  })
+  const { data: answer } = useRead(
+    () => discussionKey(teamId, 'answer', asked.value),
+    () => discussionApi.getDiscussionMessage(teamId, asked.value!),
+    { when: () => asked.value !== null, every: ANSWER_MS },
+  )
+  watch(answer, (message) => message && showMessage(message))
+
+  return {
+    log,
+    rows,
+    sending,
+    unread,
+    newCount,
+    isEmpty: computed(() => talk.value !== undefined && !rows.value.length),
+    /** False where the message can't be reached. */
+    async jumpTo(id: number): Promise<boolean> {
+      if (!(await log.openAt(id))) return false
+      unread.sought.value = String(id)
+      return true
+    },
+  }
+}

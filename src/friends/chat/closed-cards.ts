@@ -1,0 +1,23 @@
+import type { RunTogether } from '@/lib/api/friends'
+import { listIn } from '@/lib/checks'
+import { runnerId } from '@/lib/session'
+import { useStored } from '@/lib/storage'
+
+/** Runs together that the runner doesn't want to be reminded of any more */
+
+const KEPT = 50
+type RunId = RunTogether['groupRunId']
+const isId = (value: unknown): value is RunId => typeof value === 'number' || typeof value === 'string'
+
+export function useClosedCards() {
+  const closed = useStored(
+    () => `dm.runTogether.dismissed.${runnerId.value}`,
+    (stored) => listIn(stored).filter(isId),
+  )
+  return {
+    isClosed: ({ groupRunId }: RunTogether) => closed.value.includes(groupRunId),
+    close({ groupRunId }: RunTogether) {
+      closed.value = [...closed.value, groupRunId].slice(-KEPT)
+    },
+  }
+}

@@ -1,0 +1,31 @@
+import { friendsApi, friendsKey, type SentMessage } from '@/lib/api/friends'
+import type { DirectMessage } from '@/lib/api/talk'
+import { changed } from '@/lib/requests/read'
+import { DIRECT_MESSAGE_ERROR_TEXTS, FORWARD_ERROR_TEXTS } from '@/talk/error-texts'
+import { touchRecentTarget } from '@/talk/forward/targets'
+import type { TalkDelivery } from '@/talk/sending/talks'
+import { runInvitesKey } from '@/training/together/with-friends'
+import { holdMessages, waitForReply } from './conversation'
+
+/** Any file is a plain one, whatever it would show: the service mustn't take it for a picture. */
+const asPlain = (file: File) => new File([file], file.name, { type: 'application/octet-stream' })
+
+export const delivery: TalkDelivery<DirectMessage> = {
+  upload: (_, { file, mediaType, durationMs }, onProgress) =>
+    friendsApi.uploadAttachment(mediaType === 'FILE' ? asPlain(file) : file, {
+      fileName: file.name,
+      durationMs,
+      mediaType,
+      onProgress,
+    }),
+  post: (userId, body) => friendsApi.send(userId, body as SentMessage),
+  onArrived(userId, message) {
+    holdMessages(userId, [message])
+    waitForReply(userId)
+    void changed(...friendsKey, 'overview')
+    if (message.kind === 'RUN_INVITE') void changed(...runInvitesKey)
+    touchRecentTarget(`dm:${userId}`)
+  },
+  failed: '发送失败，点击重发',
+  texts: { ...FORWARD_ERROR_TEXTS, ...DIRECT_MESSAGE_ERROR_TEXTS },
+}

@@ -1,0 +1,33 @@
+import { inject, provide, type InjectionKey, type Ref } from 'vue'
+import type { ChatAttachment, DirectMessage, ForwardCard, MediaType } from '@/lib/api/talk'
+import type { DirectMessageAccess, FriendPerson } from '@/lib/api/friends'
+import type { Sending } from '@/talk/sending/useSending'
+import type { MenuKey } from './message-menu'
+import type { MessageWrites } from './useMessageWrites'
+
+/** What every row of a chat can ask for */
+export interface Chat {
+  person: Readonly<Ref<FriendPerson | null>>
+  /** What the other one is called */
+  name: Readonly<Ref<string>>
+  /** What is searched for */
+  highlight: Readonly<Ref<string>>
+  sending: Sending
+  writes: MessageWrites
+  access: Readonly<Ref<DirectMessageAccess | null>>
+  /** The message whose menu is open */
+  chosen: Ref<number | null>
+  act: (message: DirectMessage, key: MenuKey) => void
+  lead: (messageId: number) => void
+  openRun: (message: DirectMessage) => void
+  openPlan: (message: DirectMessage) => void
+  openMedia: (message: DirectMessage, attachment: ChatAttachment) => void
+  openUrl: (address: string, mediaType: MediaType) => void
+  openSource: (card: ForwardCard) => void
+  analyzeStatus: (userId: number) => void
+  followUp: (message: DirectMessage) => void
+}
+
+const CHAT: InjectionKey<Chat> = Symbol('chat')
+export const provideChat = (chat: Chat) => provide(CHAT, chat)
+export const useChat = () => inject(CHAT)!

@@ -1,0 +1,36 @@
+import type { DirectMessage } from '@/lib/api/talk'
+import { copyText } from '@/lib/host/native/clipboard'
+import { toast } from '@/lib/toast'
+import { stickerIn, type MenuKey } from './message-menu'
+import type { MessageDialogs } from './useMessageDialogs'
+import type { MessageWrites } from './useMessageWrites'
+import { previewOf } from './useSaying'
+
+async function copy({ body }: DirectMessage) {
+  try {
+    await copyText(body ?? '')
+    toast.success('已复制')
+  } catch {
+    toast.error('复制失败')
+  }
+}
+
+/** What each entry of a message's menu does */
+export function useMessageActs(
+  writes: MessageWrites,
+  dialogs: MessageDialogs,
+  reply: (message: DirectMessage) => void,
+) {
+  const acts: Record<MenuKey, (message: DirectMessage) => unknown> = {
+    reply,
+    copy,
+    forward: (message) => {
+      dialogs.forwarded.value = { messageId: message.id, preview: previewOf(message) }
+    },
+    transcribe: writes.transcribe,
+    keepSticker: (message) => writes.keepSticker(message, stickerIn(message)?.attachmentId),
+    recall: writes.recall,
+    report: dialogs.reported.show,
+  }
+  return (message: DirectMessage, key: MenuKey) => void acts[key](message)
+}

@@ -1,0 +1,64 @@
+import { shallowRef } from 'vue'
+import { friendsApi, friendsKey } from '@/lib/api/friends'
+import type { ChatAttachment, DirectMessage, InviteResponse } from '@/lib/api/talk'
+import { changed } from '@/lib/requests/read'
+import { useWrite } from '@/lib/requests/write'
+import { toast } from '@/lib/toast'
+import { DIRECT_MESSAGE_ERROR_TEXTS as texts } from '@/talk/error-texts'
+import { runInvitesKey } from '@/training/together/with-friends'
+import { holdMessages } from './conversation'
+
+/** What changes a message that is there; the chat shows what the service answers. */
+export function useMessageWrites(userId: () => number) {
+  async function hold(write: Promise<{ data: DirectMessage } | null>) {
+    const whose = userId()
+    const answer = await write
+    if (answer) holdMessages(whose, [answer.data])
+    return answer?.data
+  }
+
+  const reacting = useWrite(friendsApi.react, { failed: '操作失败，稍后再试', texts, parallel: true })
+  const recalling = useWrite(friendsApi.recall, { failed: '撤回失败，稍后再试', texts, parallel: true })
+  const answering = useWrite(friendsApi.respondInvite, { failed: '回复失败，稍后再试', texts })
+  const hearing = useWrite(friendsApi.transcribe, { failed: '语音转文字失败', texts })
+  const submitting = useWrite(friendsApi.submitToKb, { failed: '提交失败，稍后再试', texts })
+  const favoring = useWrite(friendsApi.favoriteSticker, {
+    failed: '添加失败，稍后再试',
+    texts,
+    touches: () => [[...friendsKey, 'stickers']],
+  })
+
+  /** The message whose voice is being written down, and the one whose file is handed over */
+  const heard = shallowRef<number | null>(null)
+  const submitted = shallowRef<number | null>(null)
+
+  return {
+    heard,
+    submitted,
+    react: ({ id }: DirectMessage, emoji: string) => hold(reacting.write(id, emoji)),
+    recall: ({ id }: DirectMessage) => hold(recalling.write(id)),
+    async respond({ id }: DirectMessage, response: InviteResponse) {
+      if (!(await hold(answering.write(id, response)))) return
+      toast.success(response === 'GOING' ? '已确认参加，同步至训练日历' : '已告知本次不去')
+      void changed(...runInvitesKey)
+    },
+    async transcribe({ id }: DirectMessage) {
+      if (heard.value) return
+      heard.value = id
+      await hold(hearing.write(id))
+      heard.value = null
+    },
+    async submitToKb({ id }: DirectMessage, file: ChatAttachment) {
+      if (submitted.value) return
+      submitted.value = id
+      const message = await hold(submitting.write(id, file.id > 0 ? file.id : undefined))
+      submitted.value = null
+      if (message?.attachments?.some(({ kbStatus }) => kbStatus === 'SUBMITTED'))
+        toast.success('已提交，审核通过后可供 AI 使用')
+    },
+    async keepSticker({ id }: DirectMessage, attachmentId?: number) {
+      if (await favoring.write(id, attachmentId)) toast.success('已存至「我的表情」')
+    },
+  }
+}
+export type MessageWrites = ReturnType<typeof useMessageWrites>

@@ -1,0 +1,68 @@
+import { computed, shallowRef, watch } from 'vue'
+import type { DirectMessage } from '@/lib/api/talk'
+import { directMessagePreview } from '@/talk/message-texts'
+import type { Said } from '@/talk/sending/talks'
+import { useSending } from '@/talk/sending/useSending'
+import { friendsTalk, heldQuote, type TeamQuote } from '../open'
+
+export const previewOf = (message: DirectMessage) => directMessagePreview({ ...message, mine: false })
+
+/** What the runner says, and what it answers: an earlier message, or what was said in a team's discussion. */
+export function useSaying(userId: number, messages: () => readonly DirectMessage[]) {
+  const sending = useSending(friendsTalk, () => userId, messages)
+
+  const answered = shallowRef<DirectMessage | null>(null)
+  const teamQuote = shallowRef<TeamQuote | null>(null)
+  watch(
+    heldQuote,
+    (quote) => {
+      if (quote?.userId !== userId) return
+      teamQuote.value = quote
+      heldQuote.value = null
+    },
+    { immediate: true },
+  )
+
+  /** As the composer shows it, as the service takes it, and as the row has it until it arrived */
+  const answer = computed(() => {
+    if (answered.value) {
+      const { id, senderId, kind } = answered.value
+      const preview = previewOf(answered.value)
+      return {
+        quote: { title: '回复：', text: preview, closeLabel: '取消回复' },
+        fields: { replyToMessageId: id },
+        shown: { replyTo: { id, senderId, kind, preview, deleted: false } },
+      }
+    }
+    if (!teamQuote.value) return null
+    const { teamDiscussionMessageId: id, teamName, authorName, preview } = teamQuote.value
+    const title = `私下回${teamName ? `「${teamName}」` : ''}讨论区里的：`
+    return {
+      quote: { title, text: preview, closeLabel: '不带这句了' },
+      fields: { teamDiscussionMessageId: id },
+      shown: {
+        replyTo: { id, source: 'TEAM_DISCUSSION', teamName, authorName, preview, deleted: false } as const,
+      },
+    }
+  })
+  function dropQuote() {
+    if (answered.value) answered.value = null
+    else teamQuote.value = null
+  }
+
+  return {
+    sending,
+    answered,
+    quote: computed(() => answer.value?.quote ?? null),
+    dropQuote,
+    say({ fields, shown, ...said }: Said) {
+      const to = answer.value
+      if (to) dropQuote()
+      return sending.say({
+        ...said,
+        fields: { ...fields, ...to?.fields },
+        shown: { ...shown, ...to?.shown },
+      })
+    },
+  }
+}

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { beginInvite, inviteOf, inviteProblem, quickDays } from './invite-form'
+
+test.each([
+  ['2026-12-24', ['明天', '后天', '周日']],
+  ['2026-12-25', ['明天', '后天']],
+  ['2026-12-26', ['明天', '后天', '下周六', '下周日']],
+  ['2026-12-27', ['明天', '后天', '周六', '周日']],
+])('on %s one can ask for %j', (today, names) => {
+  expect(quickDays(today).map(({ label }) => label)).toEqual(names)
+})
+
+test.each([
+  [{ day: '' }, '请选择日期和时间'],
+  [{ time: '05:59' }, '时间须晚于当前'],
+  [{ distance: '0' }, '距离需在 0–300 公里间'],
+  [{ distance: '301' }, '距离需在 0–300 公里间'],
+  [{ distance: '很远' }, '距离需在 0–300 公里间'],
+  [{ distance: '300' }, ''],
+  [{ distance: ' ' }, ''],
+])('%j is told: %s', (typed, problem) => {
+  const form = { ...beginInvite('2026-12-24', null), day: '2026-12-25', ...typed }
+  expect(inviteProblem(form, Date.parse('2026-12-25T06:00:00+08:00'))).toBe(problem)
+})
+
+test('what isn’t filled in isn’t sent, and the time is the runner’s', () => {
+  const form = { ...beginInvite('2026-12-24', null), place: ' 中桥南头 ' }
+  expect(JSON.parse(JSON.stringify(inviteOf(form).fields))).toEqual({
+    inviteAt: '2026-12-24T22:30:00.000Z',
+    invitePlace: '中桥南头',
+  })
+})

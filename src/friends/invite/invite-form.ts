@@ -1,0 +1,61 @@
+import { momentMillis, shiftDateKey, weekdayIndex, type DateKey } from '@/lib/time'
+import type { RunSlot } from '@/talk/run-together'
+import type { Said } from '@/talk/sending/said'
+
+/** Where and when to run together, as it is typed */
+export interface InviteForm {
+  day: DateKey
+  time: string
+  place: string
+  distance: string
+  note: string
+}
+
+const SATURDAY = 5
+
+/** Days that are asked for most; one that has two names keeps the nearer one. */
+export function quickDays(today: DateKey): { value: DateKey; label: string }[] {
+  const toSaturday = (SATURDAY - weekdayIndex(today) + 7) % 7
+  const saturday = shiftDateKey(today, toSaturday || 7)
+  // Tomorrow is a Sunday too, but not the one that is meant.
+  const next = toSaturday ? '' : '下'
+  const days = [
+    { value: shiftDateKey(today, 1), label: '明天' },
+    { value: shiftDateKey(today, 2), label: '后天' },
+    { value: saturday, label: `${next}周六` },
+    { value: shiftDateKey(saturday, 1), label: `${next}周日` },
+  ]
+  return days.filter(({ value }, place) => days.findIndex((day) => day.value === value) === place)
+}
+
+export const beginInvite = (today: DateKey, slot: RunSlot | null): InviteForm => ({
+  day: slot?.day ?? shiftDateKey(today, 1),
+  time: slot?.time ?? '06:30',
+  place: slot?.place ?? '',
+  distance: slot?.distanceKm ? String(slot.distanceKm) : '',
+  note: '',
+})
+
+const FARTHEST_KM = 300
+const momentOf = ({ day, time }: InviteForm) => (day && time ? momentMillis(`${day}T${time}`) : NaN)
+
+/** Empty while nothing is wrong */
+export function inviteProblem(form: InviteForm, now: number = Date.now()): string {
+  const at = momentOf(form)
+  if (Number.isNaN(at)) return '请选择日期和时间'
+  if (at < now) return '时间须晚于当前'
+  const typed = String(form.distance).trim()
+  const km = Number(typed)
+  return !typed || (km > 0 && km <= FARTHEST_KM) ? '' : '距离需在 0–300 公里间'
+}
+
+export function inviteOf(form: InviteForm): Said {
+  const [place, distance, body] = [form.place, String(form.distance), form.note].map((text) => text.trim())
+  const fields = {
+    inviteAt: new Date(momentOf(form)).toISOString(),
+    invitePlace: place || undefined,
+    inviteDistanceKm: distance ? Number(distance) : undefined,
+    body: body || undefined,
+  }
+  return { kind: 'RUN_INVITE', fields, shown: fields }
+}

@@ -1,0 +1,45 @@
+import { computed, ref } from 'vue'
+import { friendsApi, friendsKey, type FriendEntry, type FriendsOverview } from '@/lib/api/friends'
+import { sumOf } from '@/lib/checks'
+import { changed, useRead } from '@/lib/requests/read'
+import { onAccountChange } from '@/lib/session'
+
+/** The one way to read who is a friend and what is unread */
+
+const overviewKey = [...friendsKey, 'overview']
+
+/** Everything but the conversations, which hear of their own news */
+export const friendsChanged = () => changed(...friendsKey)
+
+/** The one whose chat stands on the screen: nothing in it counts as unread. */
+export const chatOnScreen = ref<number | null>(null)
+onAccountChange(() => {
+  chatOnScreen.value = null
+})
+
+const asSeen = (entry: FriendEntry): FriendEntry =>
+  entry.person.user.id === chatOnScreen.value ? { ...entry, unread: 0 } : entry
+
+function seenNow({ friends, others = [], ...overview }: FriendsOverview) {
+  const [known, written] = [friends.map(asSeen), others.map(asSeen)]
+  return {
+    ...overview,
+    friends: known,
+    others: written,
+    unreadTotal: sumOf([...known, ...written].map(({ unread }) => unread)),
+  }
+}
+
+const HOME_MS = 20_000
+const ELSEWHERE_MS = 30_000
+
+export function useFriends({ every = HOME_MS }: { every?: number } = {}) {
+  const { data, error, refetch } = useRead(overviewKey, friendsApi.overview, { every })
+  return { overview: computed(() => data.value && seenNow(data.value)), error, refetch }
+}
+
+/** What waits for the runner: unread messages, and who would like to be a friend */
+export function useFriendsCount() {
+  const { overview } = useFriends({ every: ELSEWHERE_MS })
+  return computed(() => (overview.value ? overview.value.unreadTotal + overview.value.incoming.length : 0))
+}

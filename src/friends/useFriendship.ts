@@ -1,0 +1,80 @@
+import { reactive } from 'vue'
+import { friendsApi, friendsKey, type FriendPerson, type Relation } from '@/lib/api/friends'
+import { useWrite } from '@/lib/requests/write'
+import { toast } from '@/lib/toast'
+import { useSectTerms } from '@/training/teams/vocabulary'
+import { openChat } from './open'
+import { friendName, friendRelationAction } from './relations'
+
+const touches = () => [friendsKey]
+
+/** Asking, accepting and thinking better of it, wherever a person stands */
+export function useFriendship() {
+  const { name } = useSectTerms()
+  const waiting = reactive(new Set<number>())
+
+  const asking = useWrite((userId: number, message?: string) => friendsApi.request(userId, message), {
+    failed: '没加上，稍后再试',
+    parallel: true,
+    touches,
+  })
+  const accepting = useWrite((userId: number) => friendsApi.accept(userId), {
+    failed: '没同意上，稍后再试',
+    parallel: true,
+    touches,
+  })
+  const removing = useWrite((userId: number) => friendsApi.remove(userId), {
+    failed: '操作失败，稍后再试',
+    parallel: true,
+    touches,
+  })
+
+  /** One press at a time for each person */
+  async function once<T>({ user }: FriendPerson, act: (userId: number) => Promise<T | null>) {
+    if (waiting.has(user.id)) return null
+    waiting.add(user.id)
+    try {
+      return await act(user.id)
+    } finally {
+      waiting.delete(user.id)
+    }
+  }
+
+  function tell(person: FriendPerson, relation: Relation | undefined) {
+    const isFriend = relation === 'FRIEND'
+    toast.success(
+      isFriend ? `已与${friendName(person)}成为${name('friend')}` : `已发${name('friendRequest')}`,
+    )
+  }
+
+  async function ask(person: FriendPerson, message?: string): Promise<Relation | null> {
+    const answer = await once(person, (id) => asking.write(id, message))
+    if (!answer) return null
+    tell(person, answer.data?.relation)
+    return answer.data?.relation ?? 'OUTGOING'
+  }
+  async function accept(person: FriendPerson): Promise<Relation | null> {
+    const answer = await once(person, (id) => accepting.write(id))
+    if (answer) tell(person, 'FRIEND')
+    return answer && 'FRIEND'
+  }
+
+  return {
+    isWaiting: ({ user }: FriendPerson) => waiting.has(user.id),
+    ask,
+    accept,
+    async withdraw(person: FriendPerson) {
+      if (await once(person, (id) => removing.write(id))) toast.success('已撤回申请')
+    },
+    async ignore(person: FriendPerson) {
+      if (await once(person, (id) => removing.write(id))) toast.success('已忽略')
+    },
+    /** The next step with somebody, by what they are to the runner */
+    act(person: FriendPerson, message?: string) {
+      const { action } = friendRelationAction(person.relation)
+      if (action === 'chat') return openChat(person.user.id)
+      if (action === 'accept') return accept(person)
+      return action === 'request' ? ask(person, message) : undefined
+    },
+  }
+}

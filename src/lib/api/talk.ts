@@ -1,0 +1,279 @@
+import type { CheckinOverall, PainTrend, RunFeedback } from './status'
+import type { ObjectRef } from './records'
+
+/** What is said, in a team's discussion and between two people. Whatever others wrote into it is untrusted. */
+
+export type MessageKind =
+  | 'TEXT'
+  /** Pictures and videos between two; in a discussion they go with a text */
+  | 'MEDIA'
+  | 'VOICE'
+  | 'STICKER'
+  | 'FILE'
+  | 'CHEER'
+  /** A question to the coach, and his answer */
+  | 'AI'
+  | 'LOCATION'
+  /** A segment with the sender's best time */
+  | 'SEGMENT_PB'
+  | 'FORWARD'
+  | 'ACTIVITY'
+  | 'RUN_INVITE'
+  | 'PLAN'
+  | 'POKE'
+  /** A stretch of a run with a comment */
+  | 'SEGMENT'
+  | 'STATUS'
+  | 'THOUGHT'
+  | 'SIGNUP'
+
+export type MediaType = 'IMAGE' | 'VIDEO' | 'AUDIO' | 'FILE'
+
+export interface ChatAttachment {
+  /** 0 or below until it is stored */
+  id: number
+  mediaType: MediaType
+  contentType?: string | null
+  fileName?: string | null
+  sizeBytes?: number | null
+  durationMs?: number | null
+  /** What was said, once somebody asked for it */
+  transcript?: string | null
+  object?: ObjectRef | null
+  /** Of a file that still lies on this device */
+  localUrl?: string
+  /** What became of it at the coach's knowledge base */
+  kbStatus?: 'SUBMITTED' | 'DUPLICATE' | 'REJECTED' | null
+  kbMessage?: string | null
+}
+
+export interface MessageReaction {
+  emoji: string
+  count: number
+  mine: boolean
+}
+
+/** A picture that came with the app, or one that somebody uploaded */
+export interface ChatSticker {
+  /** Its path: `paodao/ok.png` */
+  builtin?: string | null
+  id?: number | null
+  object?: ObjectRef | null
+}
+
+export interface ChatAiQuestion {
+  question: string
+  /** Whatever else it says, he is still at it. */
+  status: 'PENDING' | 'DONE' | 'FAILED' | (string & {})
+  answer?: string | null
+  /** As the coach made them, not read yet */
+  charts?: readonly unknown[] | null
+  conversationId?: number | null
+  progress?: string | null
+  /** The answer so far */
+  partial?: string | null
+  followUpOf?: number | null
+  followUpPreview?: string | null
+}
+
+export interface ChatLocation {
+  name?: string | null
+  address?: string | null
+  /** WGS-84 */
+  latitude: number
+  longitude: number
+}
+
+export interface SegmentPbCard {
+  segmentId: number
+  name?: string | null
+  /** To the whole team */
+  recommended?: boolean
+  distanceMeters?: number | null
+  teamRunners?: number | null
+  /** Of the last 30 days */
+  teamRecentRuns?: number | null
+  /** The sender's; null without one */
+  bestMillis?: number | null
+  rank?: number | null
+  entryCount?: number | null
+  leaderName?: string | null
+  leaderMillis?: number | null
+}
+
+/** Kilometre, seconds per kilometre, heart rate (0 where nobody knows it) */
+export type StretchPoint = readonly [km: number, pace: number, heartRate: number]
+
+/** A part of one run, beside the whole */
+export interface TrackStretch {
+  fromKm: number
+  toKm: number
+  durationSeconds: number | null
+  avgPaceSecPerKm: number | null
+  firstThirdPaceSecPerKm: number | null
+  lastThirdPaceSecPerKm: number | null
+  avgBpm: number | null
+  startBpm: number | null
+  endBpm: number | null
+  wholeAvgPaceSecPerKm: number | null
+  wholeAvgBpm: number | null
+  points: readonly StretchPoint[]
+}
+
+export interface SharedActivitySummary {
+  activityId: number
+  /** Through which it may be seen */
+  teamId?: number | null
+  ownerName?: string | null
+  name?: string | null
+  distanceKm?: number | null
+  durationSeconds?: number | null
+  avgPaceSecPerKm?: number | null
+  avgBpm?: number | null
+  routePolyline?: string | null
+}
+
+export interface SharedPlanSummary {
+  title?: string | null
+  teamName?: string | null
+  date?: string | null
+}
+
+export type SharedStretch = TrackStretch & {
+  activity?: SharedActivitySummary | null
+  comment?: string | null
+}
+
+export interface StatusCard {
+  userId: number
+  name: string
+  checkinAt?: string | null
+  overall?: CheckinOverall | null
+  note?: string | null
+  injuries: readonly { bodySite: string; painScore?: number | null; trend?: PainTrend | null }[]
+  /** The newest first */
+  runs: readonly Omit<RunFeedback, 'trainResultId'>[]
+  weekRuns: number
+  weekKm: number
+  stamina?: number | null
+}
+
+/** What somebody thought of a book, or a book that they recommend */
+export interface ThoughtCard {
+  thoughtId?: number | null
+  recommend?: boolean
+  /** False once it was deleted */
+  available?: boolean
+  canOpen?: boolean
+  source?: string | null
+  anchor?: 'BOOK' | 'CHAPTER' | 'PASSAGE' | 'EXPLAIN' | 'TOPIC' | null
+  bookTitle?: string | null
+  title?: string | null
+  /** From 0 */
+  chapter?: number | null
+  chapterTitle?: string | null
+  topicQuestion?: string | null
+  quote?: string | null
+  body?: string | null
+  agreeCount?: number | null
+  commentCount?: number | null
+}
+
+export interface ForwardCard {
+  kind: MessageKind
+  authorId?: number | null
+  authorName?: string | null
+  body?: string | null
+  attachments?: readonly ChatAttachment[]
+  ai?: ChatAiQuestion | null
+  sticker?: ChatSticker | null
+  location?: ChatLocation | null
+  segmentPb?: SegmentPbCard | null
+  sentAt?: string | null
+  /** Who reads this may go to where it was said. */
+  canOpen?: boolean
+  sourceType?: 'TEAM_DISCUSSION' | 'DIRECT_MESSAGE' | (string & {})
+  sourceTeamId?: number | null
+  sourceTeamName?: string | null
+  sourceMessageId?: number | null
+  sourcePeerName?: string | null
+}
+
+export interface MessageReplyRef {
+  id: number
+  senderId?: number
+  kind?: MessageKind
+  preview?: string | null
+  deleted?: boolean
+  /** Said in a team's discussion, and answered in private */
+  source?: 'TEAM_DISCUSSION' | null
+  teamName?: string | null
+  authorName?: string | null
+}
+
+export type InviteResponse = 'GOING' | 'DECLINED'
+
+/** One message, as both talks draw it */
+export interface DirectMessage {
+  /** Above 0 once the service has it */
+  id: number
+  senderId: number
+  /** 0 in a discussion */
+  recipientId: number
+  /** Given by whoever sent it: sent twice, it is one message. */
+  clientRequestId: string
+  mine: boolean
+  kind: MessageKind
+  body?: string | null
+  createdAt: string
+  readAt?: string | null
+  deleted?: boolean
+  recallable?: boolean
+  /** On its way from here */
+  pending?: boolean
+  failed?: boolean
+  attachments?: readonly ChatAttachment[]
+  replyTo?: MessageReplyRef | null
+  reactions?: readonly MessageReaction[]
+  sticker?: ChatSticker | null
+  ai?: ChatAiQuestion | null
+  forward?: ForwardCard | null
+  location?: ChatLocation | null
+  segmentPb?: SegmentPbCard | null
+  segment?: SharedStretch | null
+  statusCard?: StatusCard | null
+  thought?: ThoughtCard | null
+  activity?: SharedActivitySummary | null
+  plan?: SharedPlanSummary | null
+  inviteAt?: string | null
+  invitePlace?: string | null
+  inviteDistanceKm?: number | null
+  inviteResponse?: InviteResponse | null
+}
+
+// ---- What a discussion's message refers to ----
+
+export type ReferenceKind = 'PLAN' | 'ACTIVITY'
+
+export interface DiscussionReferenceSummary {
+  id: number
+  kind: ReferenceKind
+  title: string
+  planDate?: string | null
+  participantCount?: number | null
+  activityDate?: string | null
+  activityType?: string | null
+  ownerId?: number | null
+  ownerName?: string | null
+  distanceKm?: number | null
+  durationSeconds?: number | null
+  routePolyline?: string | null
+}
+
+export interface DiscussionReference {
+  kind: ReferenceKind
+  id: number
+  summary?: DiscussionReferenceSummary | null
+  /** False when it can no longer be seen */
+  available?: boolean
+}

@@ -1,0 +1,275 @@
+import { background, get, patch, post, put, remove, upload } from '../requests/requests'
+import type { ObjectRef } from './records'
+import type {
+  ChatAiQuestion,
+  ChatAttachment,
+  ChatLocation,
+  ChatSticker,
+  DiscussionReference,
+  DiscussionReferenceSummary,
+  ForwardCard,
+  MediaType,
+  MessageKind,
+  MessageReaction,
+  ReferenceKind,
+  SegmentPbCard,
+  SharedStretch,
+  StatusCard,
+  ThoughtCard,
+} from './talk'
+import { teamKey } from './team'
+
+export const discussionKey = (teamId: number, ...part: unknown[]) => teamKey(teamId, 'discussion', ...part)
+export const discussionUnreadKey = ['discussion-unread'] as const
+
+// ---- Sign-ups ----
+
+export interface SignupPaceGroup {
+  id: number
+  name: string
+  pace?: string | null
+  goingCount?: number | null
+}
+
+export interface SignupPerson {
+  userId: number
+  displayName?: string | null
+  avatarObject?: ObjectRef | null
+}
+
+export type SignupResponse = 'GOING' | 'DECLINED'
+
+/** What a sign-up made from a team's session tells of it */
+interface SignupWorkout {
+  activity?: string | null
+  format?: string | null
+  steps?: readonly { label?: string | null; text: string }[]
+  total?: string | null
+  teamTrainSetId?: number | null
+}
+
+export interface TeamSignup extends SignupWorkout {
+  title: string
+  startAt?: string | null
+  /** After it nobody can answer */
+  deadline?: string | null
+  place?: string | null
+  note?: string | null
+  paceGroups?: readonly SignupPaceGroup[]
+  /** As many as a card shows */
+  going: readonly SignupPerson[]
+  goingCount: number
+  declinedCount: number
+  mine?: SignupResponse | null
+  mineGroup?: number | null
+  /** The service takes no more answers. */
+  closed?: boolean
+}
+
+export interface PaceGroupFields {
+  /** Absent for a new one */
+  id?: number
+  name: string
+  pace: string | null
+}
+
+export interface SignupFields extends SignupWorkout {
+  title: string
+  startAt: string
+  placeName?: string
+  deadlineAt?: string
+  note?: string
+  paceGroups?: readonly PaceGroupFields[]
+}
+
+/** What a link shows to whoever isn't in the team yet */
+export interface SignupPreview {
+  teamName: string
+  teamAvatarObject?: ObjectRef | null
+  title: string
+  startAt?: string | null
+  deadline?: string | null
+  place?: string | null
+  goingCount: number
+  paceGroups?: readonly SignupPaceGroup[]
+  closed?: boolean
+  /** Already in the team */
+  member?: boolean
+  teamTrainSetId?: number | null
+  teamTrainSetDate?: string | null
+}
+
+// ---- Messages ----
+
+interface Author {
+  userId: number
+  displayName?: string | null
+  avatarObject?: ObjectRef | null
+}
+
+export interface QuotedMessage {
+  id: number
+  body?: string | null
+  deletedAt?: string | null
+  author?: Author | null
+  attachments?: readonly ChatAttachment[]
+  reference?: DiscussionReference | null
+}
+
+export interface DiscussionMessage {
+  /** Ascending with time; below 0 while only this device has it */
+  id: number
+  teamId: number
+  kind?: MessageKind | null
+  body?: string | null
+  createdAt: string
+  updatedAt?: string | null
+  editedAt?: string | null
+  /** A deleted message keeps its place. */
+  deletedAt?: string | null
+  pinnedAt?: string | null
+  author: Author
+  /** Whom a poke or a cheer is for */
+  target?: Author | null
+  mentionsMe?: boolean
+  viewerCanEdit?: boolean
+  viewerCanDelete?: boolean
+  attachments?: readonly ChatAttachment[]
+  quotedMessage?: QuotedMessage | null
+  reference?: DiscussionReference | null
+  reactions?: readonly MessageReaction[]
+  signup?: TeamSignup | null
+  ai?: ChatAiQuestion | null
+  segment?: SharedStretch | null
+  forward?: ForwardCard | null
+  sticker?: ChatSticker | null
+  location?: ChatLocation | null
+  segmentPb?: SegmentPbCard | null
+  statusCard?: StatusCard | null
+  thought?: ThoughtCard | null
+  clientRequestId?: string | null
+}
+
+/** The oldest first */
+export interface DiscussionPage {
+  items: readonly DiscussionMessage[]
+  /** By which one asks later what has changed since */
+  cursor?: string | null
+  hasMoreBefore?: boolean
+  firstUnreadMessageId?: number | null
+  unreadCount?: number
+}
+
+export interface PageQuery {
+  limit?: number
+  beforeId?: number
+  afterId?: number
+  updatedSince?: string
+}
+
+/** Of a card the fields of its kind */
+export interface NewDiscussionMessage extends Partial<SignupFields> {
+  /** Sent twice by the same person, it is one message. */
+  clientRequestId: string
+  kind?: MessageKind
+  body?: string | null
+  reference?: { kind: ReferenceKind; id: number } | null
+  attachmentIds?: readonly number[]
+  replyToMessageId?: number | null
+  mentionUserIds?: readonly number[]
+  targetUserId?: number
+  question?: string
+  followUpOf?: number
+  builtinSticker?: string
+  stickerId?: number
+  segmentId?: number
+  trainResultId?: number
+  fromKm?: number
+  toKm?: number
+  latitude?: number
+  longitude?: number
+  placeAddress?: string
+}
+
+export interface ReferencePage {
+  items: readonly DiscussionReferenceSummary[]
+  nextCursor?: string | null
+}
+
+const TRANSCRIBING = { timeout: 60_000 }
+const discussion = (teamId: number) => `/team/${teamId}/discussion`
+const message = (teamId: number, id: number) => `${discussion(teamId)}/messages/${id}`
+
+export const discussionApi = {
+  getDiscussionMessages: (teamId: number, query: PageQuery = {}, options: { background?: boolean } = {}) =>
+    get<DiscussionPage>(`${discussion(teamId)}/messages`, {
+      params: query,
+      ...(options.background && background),
+    }),
+  getDiscussionMessage: (teamId: number, id: number) =>
+    get<DiscussionMessage>(message(teamId, id), background),
+  createDiscussionMessage: (teamId: number, fields: NewDiscussionMessage) =>
+    post<DiscussionMessage>(`${discussion(teamId)}/messages`, fields, background),
+  updateDiscussionMessage: (teamId: number, id: number, changes: { body: string }) =>
+    patch<DiscussionMessage>(message(teamId, id), changes),
+  deleteDiscussionMessage: (teamId: number, id: number) => remove<DiscussionMessage>(message(teamId, id)),
+  uploadDiscussionAttachment: (
+    teamId: number,
+    file: File,
+    {
+      durationMs,
+      mediaType,
+      onProgress,
+    }: { durationMs?: number; mediaType?: MediaType; onProgress?: (share: number) => unknown } = {},
+  ) => {
+    const form = new FormData()
+    form.append('file', file, file.name)
+    const params = { durationMs: durationMs || undefined, mediaType }
+    return upload<ChatAttachment>(`${discussion(teamId)}/attachments`, form, {
+      params,
+      onProgress,
+      ...background,
+    })
+  },
+
+  reactDiscussionMessage: (teamId: number, id: number, emoji: string) =>
+    put<DiscussionMessage>(`${message(teamId, id)}/reaction`, { emoji }),
+  getDiscussionPins: (teamId: number) =>
+    get<readonly DiscussionMessage[]>(`${discussion(teamId)}/pins`, background),
+  pinDiscussionMessage: (teamId: number, id: number, pinned: boolean) =>
+    put<DiscussionMessage>(`${message(teamId, id)}/pin`, undefined, { params: { pinned } }),
+  transcribeDiscussionVoice: (teamId: number, id: number) =>
+    post<DiscussionMessage>(`${message(teamId, id)}/transcribe`, undefined, TRANSCRIBING),
+  submitDiscussionFileToKb: (teamId: number, id: number, attachmentId?: number) =>
+    post<DiscussionMessage>(`${message(teamId, id)}/kb-submit`, undefined, {
+      params: { attachmentId },
+      timeout: 70_000,
+    }),
+
+  signupPreview: (teamId: number, id: number, code?: string) =>
+    get<SignupPreview>(`${message(teamId, id)}/signup-preview`, { params: { code: code || undefined } }),
+  respondSignup: (
+    teamId: number,
+    id: number,
+    response: SignupResponse | null,
+    paceGroup: number | null = null,
+  ) => put<DiscussionMessage>(`${message(teamId, id)}/signup`, { response, paceGroup }),
+  editSignupGroups: (teamId: number, id: number, groups: readonly PaceGroupFields[]) =>
+    put<DiscussionMessage>(`${message(teamId, id)}/signup-groups`, { groups }),
+
+  searchDiscussion: (teamId: number, q: string) =>
+    get<readonly number[]>(`${discussion(teamId)}/search`, { params: { q } }),
+  digestDiscussion: (teamId: number, fromMessageId: number) =>
+    post<{ summary: string; count: number }>(`${discussion(teamId)}/digest`, undefined, {
+      params: { fromMessageId },
+      timeout: 60_000,
+    }),
+  markDiscussionRead: (teamId: number, lastReadMessageId: number) =>
+    put(`${discussion(teamId)}/read`, { lastReadMessageId }, background),
+  getDiscussionReferences: (
+    teamId: number,
+    query: { kind?: ReferenceKind; query?: string; memberId?: number; cursor?: string; limit?: number } = {},
+  ) => get<ReferencePage>(`${discussion(teamId)}/references`, { params: query }),
+  getDiscussionUnreadSummary: () =>
+    get<{ countsByTeamId?: Record<string, number> }>('/team/discussion/unread-summary'),
+}

@@ -1,0 +1,68 @@
+import { boundsOf, everyFew, type TrackPoint } from '@/maps/polyline'
+
+/** A stretch of road as a drawing, north up: a ring where it starts, a bar where it ends, ticks on the way. */
+
+export const STRETCH_BOX = { width: 350, height: 132 }
+type Place = readonly [x: number, y: number]
+const pathOf = (places: readonly Place[]) =>
+  `M${places.map(([x, y]) => `${x.toFixed(1)} ${y.toFixed(1)}`).join('L')}`
+
+const MARGIN = 12
+const TICK = 8
+const BAR = 13
+const MOST_POINTS = 300
+/** Metres between two ticks; the first with room for each */
+const STEPS = [100, 500, 1000, 5000]
+const MOST_TICKS = 12
+
+function placesOf(track: readonly TrackPoint[]): Place[] {
+  const [south, west, north, east] = boundsOf(track)
+  const narrowing = Math.cos(((south + north) / 2) * (Math.PI / 180))
+  const [across, down] = [(east - west) * narrowing, north - south]
+  const room = { width: STRETCH_BOX.width - 2 * MARGIN, height: STRETCH_BOX.height - 2 * MARGIN }
+  const scale = Math.min(room.width / Math.max(across, 1e-9), room.height / Math.max(down, 1e-9))
+  const left = (STRETCH_BOX.width - across * scale) / 2
+  const top = (STRETCH_BOX.height - down * scale) / 2
+  return track.map(([latitude, longitude]) => [
+    left + (longitude - west) * narrowing * scale,
+    top + (north - latitude) * scale,
+  ])
+}
+
+/** Square to the way, to both sides */
+function barAcross([x, y]: Place, [fromX, fromY]: Place, half: number): string {
+  const length = Math.hypot(x - fromX, y - fromY) || 1
+  const [right, down] = [((fromY - y) / length) * half, ((x - fromX) / length) * half]
+  return pathOf([
+    [x - right, y - down],
+    [x + right, y + down],
+  ])
+}
+
+/** Null for less than a line */
+export function drawStretch(track: readonly TrackPoint[], metres: number) {
+  if (track.length < 2) return null
+  const places = placesOf(everyFew([...track], MOST_POINTS))
+  const lengths = places.map((place, at) =>
+    at ? Math.hypot(place[0] - places[at - 1]![0], place[1] - places[at - 1]![1]) : 0,
+  )
+  const whole = lengths.reduce((sum, length) => sum + length, 0)
+  const step = STEPS.find((one) => metres / one <= MOST_TICKS) ?? 10_000
+  const ticks: string[] = []
+  let [at, before] = [1, 0]
+  for (let tick = step; tick < metres - step / 4; tick += step) {
+    const wanted = (whole * tick) / metres
+    while (at < places.length - 1 && before + lengths[at]! < wanted) before += lengths[at++]!
+    const [from, to] = [places[at - 1]!, places[at]!]
+    const share = lengths[at] ? (wanted - before) / lengths[at]! : 0
+    ticks.push(
+      barAcross([from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share], from, TICK),
+    )
+  }
+  return {
+    line: pathOf(places),
+    ticks: ticks.join(''),
+    start: places[0]!,
+    end: barAcross(places.at(-1)!, places.at(-2)!, BAR),
+  }
+}

@@ -1,0 +1,32 @@
+import type { SegmentKind } from '@/lib/api/segments'
+
+/** What a segment's ground is like; most are of no special kind. */
+const TERRAINS = [
+  { value: 'all', label: '全部', kind: null },
+  { value: 'track', label: '跑道', kind: 'TRACK_400' },
+  { value: 'flat', label: '平路', kind: 'FLAT' },
+  { value: 'hill', label: '爬坡', kind: 'HILL' },
+] as const satisfies readonly { value: string; label: string; kind: SegmentKind | null }[]
+export type Terrain = (typeof TERRAINS)[number]['value']
+
+interface OfKind {
+  kind?: SegmentKind | null
+}
+
+export function onTerrain<T>(
+  list: readonly T[],
+  terrain: Terrain,
+  segmentOf: (one: T) => OfKind,
+): readonly T[] {
+  const wanted = TERRAINS.find(({ value }) => value === terrain)!.kind
+  return wanted ? list.filter((one) => segmentOf(one).kind === wanted) : list
+}
+
+/** With how many each would leave; none where there is nothing to choose */
+export function terrainChips<T>(list: readonly T[], segmentOf: (one: T) => OfKind) {
+  const chips = TERRAINS.flatMap(({ value, label }) => {
+    const count = onTerrain(list, value, segmentOf).length
+    return count || value === 'all' ? [{ value, label: `${label} ${count}` }] : []
+  })
+  return chips.length > 1 ? chips : []
+}

@@ -1,0 +1,12 @@
+import { computed } from 'vue'
+import { useTeamMembers } from '@/training/teams/own-teams'
+
+/** What teammates look like; of anybody else the first letter will do. */
+export function useFaces(teamId: () => number | null) {
+  const { data } = useTeamMembers(
+    () => teamId() ?? 0,
+    () => teamId() !== null,
+  )
+  const pictures = computed(() => new Map(data.value?.map(({ userId, avatarUrl }) => [userId, avatarUrl])))
+  return (userId: number) => pictures.value.get(userId)
+}

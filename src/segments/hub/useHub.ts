@@ -1,0 +1,75 @@
+import { computed, ref, watch } from 'vue'
+import { SEGMENTS, trainingSegmentApi } from '@/lib/api/segments'
+import { useRead } from '@/lib/requests/read'
+import { useOwnTeams } from '@/training/teams/own-teams'
+import { usePosition } from './position'
+import { listSegments, NEARBY_KM, type Scope } from './segment-list'
+import { onTerrain, terrainChips, type Terrain } from './terrain'
+
+/** Which segments are on show: of a team, around the runner, or all. */
+export function useHub(givenTeam: () => number | null) {
+  const { data: teams, error: teamsError } = useOwnTeams({ when: () => givenTeam() === null })
+  const chosenTeam = ref<number | null>(null)
+  const teamId = computed(() => givenTeam() ?? chosenTeam.value ?? teams.value?.[0]?.id ?? null)
+  const isTeamKnown = computed(() => givenTeam() !== null || Boolean(teams.value ?? teamsError.value))
+
+  const chosenScope = ref<Scope | null>(null)
+  const scope = computed<Scope>({
+    get: () => {
+      const wanted = chosenScope.value ?? 'team'
+      return wanted === 'team' && teamId.value === null ? 'all' : wanted
+    },
+    set: (wanted) => {
+      chosenScope.value = wanted
+      if (wanted === 'nearby' && !position.value) void locate()
+    },
+  })
+  const { position, isLocating, problem, locate } = usePosition()
+
+  const place = computed(() => {
+    if (scope.value !== 'nearby' || !position.value) return null
+    const [latitude, longitude] = position.value
+    return { latitude, longitude, radiusKm: NEARBY_KM }
+  })
+  const listTeam = computed(() => (scope.value === 'team' ? teamId.value : null))
+  const { data, error, refetch } = useRead(
+    () => [SEGMENTS, listTeam.value, ...(place.value ? [place.value] : [])],
+    () => trainingSegmentApi.list(listTeam.value, place.value),
+    {
+      // Who looks around himself wants nothing else first.
+      when: () =>
+        isTeamKnown.value && scope.value !== 'routes' && !(scope.value === 'nearby' && isLocating.value),
+    },
+  )
+
+  const listed = computed(() => {
+    const segments = scope.value === 'mine' ? data.value?.filter((one) => one.personalBestMillis) : data.value
+    return segments && listSegments(segments, position.value)
+  })
+  const terrain = ref<Terrain>('all')
+  watch([scope, teamId], () => {
+    terrain.value = 'all'
+  })
+
+  return {
+    teams,
+    teamId,
+    chooseTeam(id: number) {
+      chosenTeam.value = id
+      chosenScope.value = 'team'
+    },
+    scope,
+    position,
+    isLocating,
+    problem,
+    locate,
+    terrain,
+    chips: computed(() => terrainChips(listed.value ?? [], ({ segment }) => segment)),
+    /** Undefined until they are here */
+    segments: computed(
+      () => listed.value && onTerrain(listed.value, terrain.value, ({ segment }) => segment),
+    ),
+    error,
+    refetch: () => void refetch(),
+  }
+}

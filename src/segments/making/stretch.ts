@@ -1,0 +1,45 @@
+import type { TrainResultItem } from '@/lib/api/records'
+import { clamp } from '@/lib/checks'
+
+/** The part of a run that becomes a segment, in kilometres of that run */
+export interface Stretch {
+  start: number
+  end: number
+}
+
+const SHORTEST_KM = 0.1
+/** Of a run that a segment can be cut from */
+const SHORTEST_RUN_KM = 0.2
+
+export const lengthOf = ({ start, end }: Stretch) => Math.max(0, end - start)
+/** Kilometres in tenths don't add up to the last digit. */
+export const isLongEnough = (stretch: Stretch) => lengthOf(stretch) >= SHORTEST_KM - 1e-9
+
+/** As long as wanted, from where it starts now if the run goes on that far */
+export function stretchOfLength({ start }: Stretch, wanted: number, total: number): Stretch {
+  const length = Math.min(wanted, total)
+  const from = Math.min(start, Math.max(0, total - length))
+  return { start: from, end: Math.min(total, from + length) }
+}
+
+/** One of its ends was moved: it stays within the run, and the other one gives no way. */
+export function withinRun({ start, end }: Stretch, total: number, moved: keyof Stretch): Stretch {
+  const shortest = Math.min(SHORTEST_KM, total)
+  const within = (km: number) => clamp(Number.isFinite(km) ? km : 0, 0, total)
+  const [from, to] = [within(start), within(end)]
+  if (to - from >= shortest) return { start: from, end: to }
+  return moved === 'start'
+    ? { start: Math.max(0, to - shortest), end: to }
+    : { start: from, end: Math.min(total, from + shortest) }
+}
+
+/** Runs with a recorded way, the latest first */
+export const runsToCut = (activities: readonly TrainResultItem[]): TrainResultItem[] =>
+  activities
+    .filter(
+      ({ trainResult, summary }) =>
+        summary?.routePolyline &&
+        /run/i.test(trainResult.activityType ?? '') &&
+        (summary.distance ?? 0) >= SHORTEST_RUN_KM,
+    )
+    .sort((one, other) => (one.trainResult.date < other.trainResult.date ? 1 : -1))

@@ -1,0 +1,128 @@
+import { computed, ref, shallowRef, watch } from 'vue'
+import { useToday } from '@/lib/account/clock'
+import { SEGMENTS, trainingSegmentApi, type NewSegment } from '@/lib/api/segments'
+import { useForm } from '@/lib/form'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { useWrite } from '@/lib/requests/write'
+import { shiftDateKey } from '@/lib/time'
+import { useTraining } from '@/training/reading'
+import { loopLengthKm, sliceTrackByKm } from '../segment/geometry'
+import { trackOf, withSteps } from '../tracks'
+import { findDuplicateSegment, type DuplicateSegment } from './duplicate'
+import { MAKING_REFUSALS } from './refusals'
+import { isLongEnough, lengthOf, runsToCut, withinRun, type Stretch } from './stretch'
+
+/** Runs that are offered to be cut */
+const LAST_DAYS = 84
+const FAILED = '创建失败，请检查里程范围与 GPS 轨迹'
+/** Between what was cut and what the service made of it */
+const SAME_METRES = 50
+
+const inMetres = (km: number) => Math.round(km * 1000)
+
+/** A segment on its way from a run to its board */
+export function useMaking(teamId: number | null) {
+  const today = useToday()
+  const { training, error, refetch } = useTraining(() => ({
+    dateFrom: shiftDateKey(today.value, -LAST_DAYS),
+    dateTo: today.value,
+  }))
+  /** Undefined until they are here */
+  const runs = computed(() => training.value && runsToCut(training.value.trainResults))
+
+  // What was chosen is there again when the runner comes back to it.
+  const form = useForm(
+    'segment:new',
+    { name: '', runId: null as number | null, stretch: { start: 0, end: 1 } as Stretch, teamId },
+    { waits: true },
+  )
+  const { values } = form
+  const run = computed(() => runs.value?.find(({ trainResult }) => trainResult.id === values.runId))
+  const total = computed(() => run.value?.summary?.distance ?? 0)
+  const way = computed(() => {
+    const { points, onMap } = trackOf(run.value?.summary?.routePolyline)
+    return { points: withSteps(points), onMap }
+  })
+  // Another run may be shorter than what was cut out of the last one.
+  watch(total, (km) => {
+    if (km && values.stretch.end > km) values.stretch = withinRun(values.stretch, km, 'start')
+  })
+
+  const duplicate = shallowRef<DuplicateSegment | null>(null)
+  const isSearching = ref(false)
+  /** The runner wants his own all the same, for this very stretch. */
+  let isWantedAnyway = false
+  watch([() => values.runId, () => values.stretch], () => {
+    duplicate.value = null
+    isWantedAnyway = false
+  })
+
+  const { write, isSending, problem } = useWrite(
+    (segment: NewSegment) => trainingSegmentApi.create(segment),
+    {
+      failed: FAILED,
+      texts: { ...MAKING_REFUSALS, 'segment-private-source-not-allowed': '这次记录仅自己可见，不可公开' },
+      quiet: true,
+      needsRecord: true,
+      form,
+      touches: () => [[SEGMENTS]],
+      async findLost([sent]) {
+        const answer = unwrapEnvelope(await trainingSegmentApi.list())
+        const length = sent.endDistanceMeters - sent.startDistanceMeters
+        const made = answer.data.find(
+          ({ name, distanceMeters }) => name === sent.name && Math.abs(distanceMeters - length) < SAME_METRES,
+        )
+        return made ? { ...answer, data: made } : null
+      },
+    },
+  )
+
+  const isBusy = computed(() => isSearching.value || isSending.value)
+  const canMake = computed(() => Boolean(values.name.trim() && run.value && isLongEnough(values.stretch)))
+
+  /** The new segment, or null: `duplicate` or `problem` then tells why. */
+  async function make() {
+    if (!canMake.value || isBusy.value) return null
+    problem.value = ''
+    const { stretch } = values
+    if (!isWantedAnyway) {
+      isSearching.value = true
+      duplicate.value = await findDuplicateSegment(
+        sliceTrackByKm(way.value.points, total.value, stretch.start, stretch.end),
+        inMetres(lengthOf(stretch)),
+      )
+      isSearching.value = false
+      if (duplicate.value) return null
+    }
+    const answer = await write({
+      name: values.name.trim(),
+      sourceTrainResultId: values.runId!,
+      startDistanceMeters: inMetres(stretch.start),
+      endDistanceMeters: inMetres(stretch.end),
+      representedTeamId: values.teamId,
+    })
+    return answer?.data ?? null
+  }
+
+  return {
+    runs,
+    error,
+    refetch: () => void refetch(),
+    values,
+    run,
+    total,
+    way,
+    /** A first round that leads back to the start */
+    lapKm: computed(() => loopLengthKm(way.value.points, total.value)),
+    duplicate,
+    canMake,
+    isBusy,
+    problem,
+    make,
+    makeAnyway() {
+      isWantedAnyway = true
+      duplicate.value = null
+      return make()
+    },
+  }
+}

@@ -1,0 +1,29 @@
+import { definePanel } from '@/lib/panels'
+
+/** Any room opens what concerns a segment; the frame shows it. */
+
+export interface SegmentRequest {
+  segmentId: number
+  /** Whose board it begins with */
+  teamId?: number | null
+}
+export const segmentPanel = definePanel<SegmentRequest>('segment', () => import('./SegmentDesk.vue'))
+export const openSegment = segmentPanel.open
+
+export interface MakingRequest {
+  /** The team that the runner stands for there */
+  teamId?: number | null
+}
+export const makingPanel = definePanel<MakingRequest>(
+  'segment-making',
+  () => import('./making/MakingDesk.vue'),
+)
+/** Cuts a new segment out of one of the runner's own runs. */
+export const openSegmentMaking = makingPanel.open
+
+export const segmentPrivacyPanel = definePanel('segment-privacy', () => import('./privacy/PrivacyDesk.vue'))
+export const openSegmentPrivacy = () => segmentPrivacyPanel.open()
+
+export const segmentReportPanel = definePanel('segment-report', () => import('./hub/WeeklyReportDesk.vue'))
+/** What changed this week on the segments that the runner stands on */
+export const openSegmentReport = () => segmentReportPanel.open()

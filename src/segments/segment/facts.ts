@@ -1,0 +1,36 @@
+import type { TrainingSegment } from '@/lib/api/segments'
+import { formatMetres } from '@/lib/durations'
+import {
+  hillGradeText,
+  isFlatSegment,
+  isHillSegment,
+  isTrackSegment,
+  measuredLengthText,
+  segmentDisplayName,
+} from './texts'
+
+/** What stands under a segment's name; nothing that the name says already */
+
+export function kindBadge(segment: TrainingSegment): string | null {
+  const name = segmentDisplayName(segment)
+  if (isTrackSegment(segment)) return name.includes('跑道') ? null : '标准跑道'
+  if (isHillSegment(segment)) return name.includes('坡') ? null : '坡'
+  if (!isFlatSegment(segment) || name.includes('平路')) return null
+  return segment.closed ? '平路环线' : '平路'
+}
+
+export function lengthAndPlace(segment: TrainingSegment): string {
+  const { distanceMeters, placeName } = segment
+  const length = isFlatSegment(segment) ? `${Math.round(distanceMeters)} 米` : formatMetres(distanceMeters)
+  return placeName && !segmentDisplayName(segment).includes(placeName) ? `${length} · ${placeName}` : length
+}
+
+export function measuredText(segment: TrainingSegment): string {
+  if (isFlatSegment(segment)) return measuredLengthText(segment)
+  const grade = isHillSegment(segment) && hillGradeText(segment)
+  return grade ? `${grade} · 只算上坡` : ''
+}
+
+/** Names that the service made up; a team may find a better one. */
+const MADE_UP = ['环线', '起点至终点', '标准跑道', '平路', '坡 · ']
+export const isAutoNamed = ({ name }: TrainingSegment) => MADE_UP.some((start) => name.startsWith(start))

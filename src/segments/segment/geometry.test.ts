@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import type { TrackPoint } from '@/maps/polyline'
+import {
+  cumulativeKmScaled,
+  haversineMeters,
+  loopLengthKm,
+  nearestPointDistanceKm,
+  sliceTrackByKm,
+  trackOverlapRatio,
+} from './geometry'
+
+/** North and east of a place, in metres */
+const METRE = 1 / 111_195
+const north = (...metres: number[]): TrackPoint[] => metres.map((one) => [30 + one * METRE, 117])
+
+test('marks are stretched to what the activity says it was', () => {
+  expect(haversineMeters([30, 117], [30.001, 117])).toBeCloseTo(111.2, 1)
+  expect(cumulativeKmScaled(north(0, 500, 1000), 1.1).map((km) => km.toFixed(2))).toEqual([
+    '0.00',
+    '0.55',
+    '1.10',
+  ])
+  expect(cumulativeKmScaled(north(0, 500), 0)[1]).toBeCloseTo(0.5, 3)
+  expect(cumulativeKmScaled(north(0), 5)).toEqual([0])
+})
+
+test('the first lap ends where the track comes back to its start, but not at once', () => {
+  expect(loopLengthKm(north(0, 145, 5), 0.29)).toBeNull()
+  expect(loopLengthKm(north(0, 100, 145, 5))).toBeNull()
+  expect(loopLengthKm(north(0, 200, 400, 200, 30, 0))).toBe(0.77)
+})
+
+test('a short stretch on a long one is no double of it', () => {
+  const long = north(...Array.from({ length: 100 }, (_, place) => place * 50))
+  const slice = sliceTrackByKm(long, null, 0, 0.45)
+  expect(slice).toHaveLength(10)
+  expect(trackOverlapRatio(slice, long)).toBe(0.1)
+  expect(trackOverlapRatio(long, long)).toBe(1)
+  expect(trackOverlapRatio([], long)).toBe(0)
+  expect(sliceTrackByKm(long, null, 2, 1)).toEqual([])
+  expect(nearestPointDistanceKm([30, 117], [])).toBe(Infinity)
+})

@@ -1,0 +1,74 @@
+import type { TrackPoint } from '@/maps/polyline'
+
+/** The small geometry of tracks that the app reckons itself; who ran a segment is found by the service. */
+
+const EARTH_METRES = 6_371_008.8
+const radians = (degrees: number) => (degrees * Math.PI) / 180
+
+export function haversineMeters(
+  [fromLatitude, fromLongitude]: TrackPoint,
+  [latitude, longitude]: TrackPoint,
+) {
+  const h =
+    Math.sin(radians(latitude - fromLatitude) / 2) ** 2 +
+    Math.cos(radians(fromLatitude)) *
+      Math.cos(radians(latitude)) *
+      Math.sin(radians(longitude - fromLongitude) / 2) ** 2
+  return EARTH_METRES * 2 * Math.atan2(Math.sqrt(h), Math.sqrt(1 - h))
+}
+
+/** Kilometres at each point, stretched so that the last one lies at what the activity says it was. */
+export function cumulativeKmScaled(track: readonly TrackPoint[], totalKm?: number | null): number[] {
+  let km = 0
+  const marks = track.map((point, index) =>
+    index ? (km += haversineMeters(track[index - 1]!, point) / 1000) : 0,
+  )
+  const scale = km > 0 && totalKm && totalKm > 0 ? totalKm / km : 1
+  return marks.map((mark) => mark * scale)
+}
+
+const SHORTEST_LAP_KM = 0.3
+
+/** The first round that comes back to the start; null when none does */
+export function loopLengthKm(
+  track: readonly TrackPoint[],
+  totalKm?: number | null,
+  toleranceMetres = 40,
+): number | null {
+  if (track.length < 4) return null
+  const marks = cumulativeKmScaled(track, totalKm)
+  const end = track.findIndex(
+    (point, index) =>
+      index > 0 && marks[index]! >= SHORTEST_LAP_KM && haversineMeters(track[0]!, point) <= toleranceMetres,
+  )
+  return end < 0 ? null : Math.round(marks[end]! * 100) / 100
+}
+
+const ROUNDING = 1e-6
+
+export function sliceTrackByKm(
+  track: readonly TrackPoint[],
+  totalKm: number | null | undefined,
+  from: number,
+  to: number,
+): TrackPoint[] {
+  const marks = cumulativeKmScaled(track, totalKm)
+  return track.filter((_, index) => marks[index]! >= from - ROUNDING && marks[index]! <= to + ROUNDING)
+}
+
+/** How much two tracks share, 0 to 1: a short one on a long one shares little. */
+export function trackOverlapRatio(
+  one: readonly TrackPoint[],
+  other: readonly TrackPoint[],
+  toleranceMetres = 35,
+): number {
+  if (!one.length || !other.length) return 0
+  const shareNear = (track: readonly TrackPoint[], next: readonly TrackPoint[]) =>
+    track.filter((point) => next.some((near) => haversineMeters(point, near) <= toleranceMetres)).length /
+    track.length
+  return Math.min(shareNear(one, other), shareNear(other, one))
+}
+
+/** Infinity for a track without points, which is no distance to show. */
+export const nearestPointDistanceKm = (position: TrackPoint, track: readonly TrackPoint[]): number =>
+  track.reduce((least, point) => Math.min(least, haversineMeters(position, point) / 1000), Infinity)

@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest'
+import type { SegmentNotice } from '@/lib/api/segments'
+import {
+  attemptTrendText,
+  distanceFromYouText,
+  formatElapsedMillis,
+  formatMarginMillis,
+  nameHasDistance,
+  repsSplitSummary,
+  segmentNameWithUnits,
+  segmentNoticeText,
+  segmentResultSummary,
+} from './texts'
+
+test.each([
+  [formatElapsedMillis(3_600_000), '1:00:00'],
+  [formatElapsedMillis(59_999), '1:00'],
+  [formatElapsedMillis(undefined), '—'],
+  [formatMarginMillis(0), '0 秒'],
+  [formatMarginMillis(40), '0.1 秒'],
+  [formatMarginMillis(1499), '1 秒'],
+  [formatMarginMillis(59_600), '1 分 0 秒'],
+  [distanceFromYouText(0.004), '离你 10 米'],
+  [distanceFromYouText(1), '离你 1.0 公里'],
+  [distanceFromYouText(Infinity), ''],
+  [segmentNameWithUnits('环线 2.50km'), '环线 2.5 公里'],
+  [segmentNameWithUnits('400m 跑道'), '400 米 跑道'],
+  [segmentNameWithUnits('3 M'), '3 M'],
+  [nameHasDistance('灯杆公里'), false],
+  [nameHasDistance('5 KM 环线'), true],
+  [segmentResultSummary({ tags: ['RECORD', 'PB', 'FIRST'] }), '本队第一个跑完'],
+  [segmentResultSummary({ tags: ['PB'], improvementMillis: 0 }), ''],
+  [repsSplitSummary([60_000, 62_000, 61_000]), '3 趟 · 最快 1:00 · 后 1 趟比前 1 趟慢 2%'],
+  [repsSplitSummary([80_000, 79_600]), '2 趟 · 最快 1:20 · 后面没掉速'],
+  [
+    attemptTrendText([3, 2, 1].map((one) => ({ elapsedMillis: one * 60_000 }))),
+    '最近三次越来越快 · 最好 1:00',
+  ],
+])('%s', (text, expected) => expect(text).toBe(expected))
+
+test('a change on a segment says who, by how much, and where the runner stands now', () => {
+  const told = (notice: Partial<SegmentNotice>) => {
+    const { title, detail } = segmentNoticeText(notice as SegmentNotice)!
+    return `${title}｜${detail}`
+  }
+  const duel = { otherName: '小林', otherElapsedMillis: 200_000, myElapsedMillis: 205_000 }
+  expect(told({ ...duel, kind: 'OVERTAKEN', rank: 3 })).toBe('小林 超过了你｜3:20，比你快 5 秒 · 你现在第 3')
+  expect(told({ ...duel, kind: 'CLOSE', otherElapsedMillis: 207_000 })).toBe(
+    '小林 离你只差 2 秒｜3:27 · 你 3:25',
+  )
+  expect(told({ kind: 'HOLDING', myElapsedMillis: 98_000 })).toBe('纪录已保持 0 天｜1:38 · 本队第 1')
+  expect(told({ ...duel, kind: 'PB', myElapsedMillis: 190_000 })).toBe('刷新个人最好｜3:10，快了 10 秒')
+  expect(segmentNoticeText({ kind: 'SOMETHING' } as unknown as SegmentNotice)).toBeNull()
+})

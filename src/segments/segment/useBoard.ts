@@ -1,0 +1,87 @@
+import { computed, reactive, shallowRef, watch } from 'vue'
+import { useToday } from '@/lib/account/clock'
+import {
+  segmentKey,
+  trainingSegmentApi,
+  type BoardPeriod,
+  type BoardQuestion,
+  type SegmentBoard,
+} from '@/lib/api/segments'
+import type { ApiEnvelope } from '@/lib/requests/envelope'
+import { useRead } from '@/lib/requests/read'
+
+export type Scope = 'team' | 'all' | 'mine'
+
+interface ShownBoard {
+  board: SegmentBoard
+  /** Nobody ran in the time that was asked for: this one is of all times. */
+  fellBack: boolean
+}
+
+async function loadBoard(segmentId: number, question: BoardQuestion): Promise<ApiEnvelope<ShownBoard>> {
+  const answer = await trainingSegmentApi.leaderboard(segmentId, question)
+  const asked = { ...answer, data: { board: answer.data, fellBack: false } }
+  if (answer.code !== 200 || question.period === 'ALL' || answer.data.entries.length) return asked
+  const ever = await trainingSegmentApi.leaderboard(segmentId, { ...question, period: 'ALL' })
+  if (ever.code === 200 && !ever.data.entries.length) return asked
+  return { ...ever, data: { board: ever.data, fellBack: true } }
+}
+
+/** A segment with the board that the runner looks at. Rows are only ever those of the choices that are lit. */
+export function useBoard(segmentId: () => number, teamId: () => number | null) {
+  const today = useToday()
+  const wish = reactive({
+    scope: (teamId() === null ? 'all' : 'team') as Scope,
+    /** The last board: one's own times need none. */
+    board: (teamId() === null ? 'all' : 'team') as Exclude<Scope, 'mine'>,
+    period: 'MONTH' as BoardPeriod,
+    distance: null as number | null,
+    direction: null as BoardQuestion['direction'],
+  })
+
+  /** What is known of the segment stays, whichever board comes. */
+  const latest = shallowRef<SegmentBoard>()
+  const team = computed(() => teamId() ?? latest.value?.segment.representedTeamId ?? null)
+  const question = computed((): BoardQuestion => ({
+    teamId: wish.board === 'team' ? team.value : null,
+    period: wish.period,
+    distance: wish.distance,
+    direction: wish.direction,
+  }))
+  const { data, error, refetch } = useRead(
+    // A week ends while the page stands open.
+    () => segmentKey(segmentId(), 'board', today.value, question.value),
+    () => loadBoard(segmentId(), question.value),
+    { anew: true },
+  )
+  watch(
+    data,
+    (shown) => {
+      if (shown) latest.value = shown.board
+    },
+    { immediate: true },
+  )
+  const { data: attempts } = useRead(
+    () => segmentKey(segmentId(), 'attempts'),
+    () => trainingSegmentApi.myAttempts(segmentId()),
+    { anew: true },
+  )
+
+  function choose(scope: Scope) {
+    wish.scope = scope
+    if (scope !== 'mine') wish.board = scope
+  }
+
+  return {
+    wish,
+    choose,
+    /** Undefined until the board that was asked for is here */
+    board: computed(() => data.value?.board),
+    latest,
+    team,
+    period: computed((): BoardPeriod => (data.value?.fellBack ? 'ALL' : wish.period)),
+    attempts: computed(() => attempts.value ?? []),
+    error,
+    refetch,
+  }
+}

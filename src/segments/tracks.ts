@@ -1,0 +1,40 @@
+import { onAccountChange } from '@/lib/session'
+import type { LngLatPoint } from '@/maps/coordinates'
+import { decodePolyline, type TrackPoint } from '@/maps/polyline'
+import { haversineMeters } from './segment/geometry'
+
+/** The ways of segments, runs and places, each taken apart once: a map that gets the same points keeps its drawing. */
+
+interface Track {
+  points: readonly TrackPoint[]
+  onMap: LngLatPoint[]
+}
+
+const MOST_TRACKS = 500
+const tracks = new Map<string, Track>()
+onAccountChange(() => tracks.clear())
+
+export function trackOf(polyline: string | null | undefined): Track {
+  const known = tracks.get(polyline ?? '')
+  if (known) return known
+  const points = decodePolyline(polyline)
+  const track = { points, onMap: points.map(([latitude, longitude]): LngLatPoint => [longitude, latitude]) }
+  if (tracks.size >= MOST_TRACKS) tracks.delete(tracks.keys().next().value!)
+  tracks.set(polyline ?? '', track)
+  return track
+}
+
+const STEP_METRES = 20
+
+/** Of a long run only a point every few hundred metres is kept; with steps between them it can be cut anywhere. */
+export function withSteps(track: readonly TrackPoint[]): TrackPoint[] {
+  return track.flatMap((point, index): TrackPoint[] => {
+    const before = track[index - 1]
+    if (!before) return [point]
+    const steps = Math.max(1, Math.ceil(haversineMeters(before, point) / STEP_METRES))
+    return Array.from({ length: steps }, (_, step): TrackPoint => {
+      const share = (step + 1) / steps
+      return [before[0] + (point[0] - before[0]) * share, before[1] + (point[1] - before[1]) * share]
+    })
+  })
+}

@@ -1,0 +1,118 @@
+import { computed, shallowRef, triggerRef, type CSSProperties } from 'vue'
+import { isRecord } from '@/lib/checks'
+import { onAccountChange, runnerId } from '@/lib/session'
+import { readStored, readStoredJson, writeStored } from '@/lib/storage'
+
+/**
+ * What lies behind a conversation, chosen on this device and seen by nobody else. `team:501` and `dm:1031` name one, `*`
+ * all of them.
+ */
+export type ChatBackground = { type: 'preset'; id: string } | { type: 'photo'; dataUrl: string }
+
+const mix = (color: string, percent: number) => `color-mix(in oklab, ${color} ${percent}%, var(--card))`
+const HAIRLINE = mix('oklch(0.5 0 0)', 9)
+
+export const CHAT_BACKGROUND_PRESETS = [
+  { id: 'paper', label: '暖纸', background: mix('oklch(0.86 0.04 80)', 35) },
+  { id: 'mint', label: '薄荷', background: mix('oklch(0.85 0.06 165)', 38) },
+  { id: 'mist', label: '雾蓝', background: mix('oklch(0.84 0.05 240)', 38) },
+  { id: 'blush', label: '晚霞', background: mix('oklch(0.86 0.05 30)', 35) },
+  {
+    id: 'track',
+    label: '跑道',
+    background: `repeating-linear-gradient(90deg, transparent 0 46px, ${mix('oklch(0.6 0.12 35)', 14)} 46px 48px), ${mix('oklch(0.8 0.07 40)', 30)}`,
+  },
+  {
+    id: 'grid',
+    label: '方格',
+    background: `linear-gradient(${HAIRLINE} 1px, transparent 1px) 0 0 / 22px 22px, linear-gradient(90deg, ${HAIRLINE} 1px, transparent 1px) 0 0 / 22px 22px, var(--card)`,
+  },
+] as const
+
+const PREFIX = 'klvr.chatBackground.v1.'
+const keyOf = (chat: string) => `${PREFIX}${runnerId.value}:${chat}`
+
+/** What earlier versions kept for whoever was signed in goes to the runner who is. */
+function takeOver(chat: string) {
+  const earlier = readStored(PREFIX + chat)
+  if (earlier === null || runnerId.value === null) return
+  if (readStored(keyOf(chat)) === null) writeStored(keyOf(chat), earlier)
+  writeStored(PREFIX + chat, null)
+}
+
+function isBackground(value: unknown): value is ChatBackground {
+  if (!isRecord(value)) return false
+  if (value.type === 'preset') return typeof value.id === 'string'
+  return (
+    value.type === 'photo' &&
+    typeof value.dataUrl === 'string' &&
+    /^data:image\/jpeg;base64,[\w+/=]+$/.test(value.dataUrl)
+  )
+}
+
+/** What was read: a photo is long. */
+const held = shallowRef(new Map<string, ChatBackground | null>())
+onAccountChange(() => {
+  held.value = new Map()
+})
+
+export function readChatBackground(chat: string): ChatBackground | null {
+  const key = keyOf(chat)
+  const known = held.value.get(key)
+  if (known !== undefined) return known
+  takeOver(chat)
+  const stored = readStoredJson(key)
+  const background = isBackground(stored) ? stored : null
+  held.value.set(key, background)
+  return background
+}
+
+/** False where the device has no room for it. */
+export function saveChatBackground(chat: string, background: ChatBackground | null): boolean {
+  const isSaved = writeStored(keyOf(chat), background && JSON.stringify(background))
+  if (isSaved) {
+    held.value.set(keyOf(chat), background)
+    triggerRef(held)
+  }
+  return isSaved
+}
+
+export const chatBackgroundFor = (chat: string) => readChatBackground(chat) ?? readChatBackground('*')
+
+export function chatBackgroundStyle(background: ChatBackground | null): CSSProperties | undefined {
+  if (background?.type === 'photo') {
+    const veil = 'color-mix(in oklab, var(--card) 22%, transparent)'
+    return {
+      background: `linear-gradient(${veil}, ${veil}), url("${background.dataUrl}") center / cover no-repeat`,
+    }
+  }
+  const preset = CHAT_BACKGROUND_PRESETS.find(({ id }) => id === background?.id)
+  return preset && { background: preset.background }
+}
+
+export const useChatBackgroundStyle = (chat: () => string) =>
+  computed(() => chatBackgroundStyle(chatBackgroundFor(chat())))
+
+const LONGEST_SIDE = 1280
+
+/** Small enough to be kept; rejects what is no picture. */
+export async function compressChatBackground(file: File): Promise<string> {
+  const address = URL.createObjectURL(file)
+  try {
+    const image = new Image()
+    image.src = address
+    await image.decode()
+    const { naturalWidth, naturalHeight } = image
+    const scale = Math.min(1, LONGEST_SIDE / Math.max(naturalWidth, naturalHeight))
+    const canvas = document.createElement('canvas')
+    canvas.width = Math.max(1, Math.round(naturalWidth * scale))
+    canvas.height = Math.max(1, Math.round(naturalHeight * scale))
+    const pen = canvas.getContext('2d')!
+    pen.fillStyle = '#ffffff'
+    pen.fillRect(0, 0, canvas.width, canvas.height)
+    pen.drawImage(image, 0, 0, canvas.width, canvas.height)
+    return canvas.toDataURL('image/jpeg', 0.78)
+  } finally {
+    URL.revokeObjectURL(address)
+  }
+}

@@ -1,0 +1,29 @@
+import { defineAsyncComponent, type Component } from 'vue'
+import type { MessageKind } from '@/lib/api/talk'
+import ActivityMessage from './kinds/ActivityMessage.vue'
+import CheerMessage from './kinds/CheerMessage.vue'
+import FileMessage from './kinds/FileMessage.vue'
+import InviteMessage from './kinds/InviteMessage.vue'
+import MediaMessage from './kinds/MediaMessage.vue'
+import PlanMessage from './kinds/PlanMessage.vue'
+import StickerMessage from './kinds/StickerMessage.vue'
+import TextMessage from './kinds/TextMessage.vue'
+import VoiceMessage from './kinds/VoiceMessage.vue'
+
+/** What a message of each kind looks like. Where a room knows more of it, its card stands there and comes on first use. */
+export const CONTENTS: Partial<Record<MessageKind, Component>> = {
+  TEXT: TextMessage,
+  CHEER: CheerMessage,
+  MEDIA: MediaMessage,
+  VOICE: VoiceMessage,
+  FILE: FileMessage,
+  STICKER: StickerMessage,
+  ACTIVITY: ActivityMessage,
+  PLAN: PlanMessage,
+  RUN_INVITE: InviteMessage,
+  SEGMENT: defineAsyncComponent(() => import('./kinds/StretchMessage.vue')),
+  LOCATION: defineAsyncComponent(() => import('./kinds/LocationMessage.vue')),
+  FORWARD: defineAsyncComponent(() => import('./kinds/ForwardMessage.vue')),
+  AI: defineAsyncComponent(() => import('./kinds/CoachMessage.vue')),
+  STATUS: defineAsyncComponent(() => import('@/body/status/StatusMessage.vue')),
+}

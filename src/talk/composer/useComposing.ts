@@ -1,0 +1,153 @@
+import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import type { ChatAiQuestion, DiscussionReference } from '@/lib/api/talk'
+import { dropKept, keep, readKept } from '@/lib/kept'
+import { runnerId } from '@/lib/session'
+import { toast } from '@/lib/toast'
+import { coachMentionQuestion } from '../coach-mention'
+import { answerPreviewText } from '../message-texts'
+import type { Said, SaidFile } from '../sending/said'
+import type { TalkSide } from './actions'
+import { joinTexts, useDraft } from './draft'
+import { normalizeDraftReference } from './reference'
+
+/** What is being written in one conversation, and what becomes of it when it is sent */
+
+const LONGEST_TEXT: Record<TalkSide, number> = { team: 2000, dm: 1000 }
+const LONGEST_QUESTION = 300
+
+export interface Attached extends SaidFile {
+  id: number
+  url: string
+}
+
+/** An answer of the coach that is asked about again */
+export interface AskedAgain {
+  id: number
+  ai?: ChatAiQuestion | null
+}
+
+export function useComposing(side: () => TalkSide, chatKey: () => string) {
+  const text = useDraft(() => `talk.${chatKey()}`)
+
+  // ---- A plan or a run that it is about ----
+
+  const referenceKey = () => `talk-reference.${chatKey()}`
+  const reference = shallowRef<DiscussionReference | null>(null)
+  watch(
+    [runnerId, chatKey],
+    ([runner]) => {
+      reference.value = runner === null ? null : normalizeDraftReference(readKept(referenceKey()))
+    },
+    { immediate: true },
+  )
+  function link(to: DiscussionReference | null) {
+    reference.value = to
+    if (to) keep(referenceKey(), to)
+    else dropKept(referenceKey())
+  }
+
+  // ---- Pictures and videos ----
+
+  const attached = shallowRef<readonly Attached[]>([])
+  let nextId = 1
+  const attach = (files: readonly SaidFile[]) => {
+    const more = files.map((file) => ({ ...file, id: nextId++, url: URL.createObjectURL(file.file) }))
+    attached.value = [...attached.value, ...more]
+  }
+  function detach(those: readonly Attached[]) {
+    attached.value = attached.value.filter((one) => !those.includes(one))
+    for (const { url } of those) URL.revokeObjectURL(url)
+  }
+  onScopeDispose(() => detach(attached.value))
+  watch(chatKey, () => detach(attached.value))
+
+  // ---- Whom it is for ----
+
+  const asksCoach = ref(false)
+  const askedAgain = shallowRef<AskedAgain | null>(null)
+  const isQuestion = computed(() => asksCoach.value || askedAgain.value !== null)
+  function leaveCoach() {
+    asksCoach.value = false
+    askedAgain.value = null
+  }
+  watch(chatKey, leaveCoach)
+  /** Whose name stands in the text after an at sign */
+  const mentioned = new Map<string, number>()
+
+  const longest = computed(() => (isQuestion.value ? LONGEST_QUESTION : LONGEST_TEXT[side()]))
+  const canSend = computed(() => {
+    const { length } = text.value
+    if (length > longest.value) return false
+    return (
+      text.value.trim() !== '' ||
+      (!isQuestion.value && (attached.value.length > 0 || reference.value !== null))
+    )
+  })
+
+  function questionNow(): string | null {
+    const words = text.value.trim()
+    return isQuestion.value ? words : coachMentionQuestion(words)
+  }
+  function ask(question: string): Said | null {
+    if (!question) toast.message('请在 @Orv教练 后输入问题')
+    else if (question.length > LONGEST_QUESTION) toast.error('提问最多 300 字')
+    else {
+      const followUpOf = askedAgain.value?.id
+      const followUpPreview = askedAgain.value && answerPreviewText(askedAgain.value.ai?.answer)
+      return {
+        kind: 'AI',
+        fields: { question, followUpOf },
+        shown: { ai: { question, status: 'PENDING', followUpOf, followUpPreview } },
+      }
+    }
+    return null
+  }
+  function write(): Said {
+    const { kind, id } = reference.value ?? {}
+    const mentionUserIds = [...mentioned].flatMap(([name, id]) => (text.value.includes(`@${name}`) ? id : []))
+    return {
+      kind: 'TEXT',
+      fields: {
+        body: text.value.trim(),
+        ...(reference.value && { reference: { kind, id } }),
+        ...(mentionUserIds.length && { mentionUserIds }),
+      },
+      files: attached.value.map(({ file, mediaType }) => ({ file, mediaType })),
+      shown: reference.value ? { reference: reference.value } : {},
+    }
+  }
+
+  return {
+    text,
+    longest,
+    canSend,
+    reference,
+    link,
+    attached,
+    attach,
+    detach,
+    asksCoach,
+    askedAgain,
+    isQuestion,
+    leaveCoach,
+    mention: (name: string, userId: number) => void mentioned.set(name, userId),
+    /** Null where something is still to be put right. */
+    compose(): Said | null {
+      const question = questionNow()
+      return question === null ? write() : ask(question)
+    },
+    /** The outbox has it now. A question to the coach leaves alone what doesn't go with it. */
+    letGo({ kind }: Said) {
+      text.value = ''
+      leaveCoach()
+      if (kind === 'AI') return
+      mentioned.clear()
+      link(null)
+      detach(attached.value)
+    },
+    /** What came back stands before what was written since. */
+    restore({ fields: { body, question } }: Pick<Said, 'fields'>) {
+      text.value = joinTexts(String(body ?? question ?? ''), text.value)
+    },
+  }
+}

@@ -1,0 +1,23 @@
+import type { ChatLocation } from '@/lib/api/talk'
+
+/** Links to an outside map, where the way to a place can be looked up; empty where there is none */
+
+const MAP_SITE: string = (import.meta.env.VITE_MAP_SITE_URL ?? '').replace(/\/+$/, '')
+
+const linkTo = (page: string, query: Record<string, string>) =>
+  MAP_SITE && `${MAP_SITE}/${page}?${new URLSearchParams({ ...query, src: 'strivon' })}`
+
+export const locationMapLink = (location: ChatLocation | null | undefined): string =>
+  location
+    ? linkTo('marker', {
+        position: `${location.longitude},${location.latitude}`,
+        name: location.name?.trim() || '位置',
+        coordinate: 'wgs84',
+        callnative: '1',
+      })
+    : ''
+
+export function placeSearchLink(place: string | null | undefined): string {
+  const keyword = place?.trim()
+  return keyword ? linkTo('search', { keyword }) : ''
+}

@@ -1,0 +1,62 @@
+import type { ChatAiQuestion, ChatAttachment, DirectMessage, MessageKind } from '@/lib/api/talk'
+
+/** What can be done with which message */
+
+export const CHEER_PRESETS = ['加油！', '这次练得漂亮', '配速稳住', '比赛顺利'] as const
+export const REACTIONS = ['👍', '❤️', '😂', '😮', '😢', '🔥', '💪', '👏'] as const
+
+const FORWARDABLE: readonly MessageKind[] = [
+  'TEXT',
+  'MEDIA',
+  'VOICE',
+  'STICKER',
+  'FILE',
+  'CHEER',
+  'AI',
+  'LOCATION',
+  'SEGMENT_PB',
+  'FORWARD',
+]
+
+export const isCoachAnswerReady = (ai: ChatAiQuestion | null | undefined): boolean =>
+  ai?.status === 'DONE' && Boolean(ai.answer)
+
+export const canFollowUpCoach = (ai: ChatAiQuestion | null | undefined, messageId: number): boolean =>
+  messageId > 0 && isCoachAnswerReady(ai)
+
+const canForward = (id: number, kind: MessageKind, ai: ChatAiQuestion | null | undefined) =>
+  id > 0 && FORWARDABLE.includes(kind) && (kind !== 'AI' || isCoachAnswerReady(ai))
+
+export const canForwardDirectMessage = ({ id, kind, ai, deleted, pending, failed }: DirectMessage): boolean =>
+  !deleted && !pending && !failed && canForward(id, kind, ai)
+
+export const canForwardDiscussionMessage = (message: {
+  id: number
+  kind?: MessageKind | null
+  body?: string | null
+  ai?: ChatAiQuestion | null
+  deletedAt?: string | null
+  attachments?: readonly unknown[] | null
+}): boolean => {
+  const { id, kind, body, ai, deletedAt, attachments } = message
+  if (deletedAt || !canForward(id, kind ?? 'TEXT', ai)) return false
+  return (kind ?? 'TEXT') !== 'TEXT' || Boolean(body?.trim() || attachments?.length)
+}
+
+// ---- Files ----
+
+export const LARGEST_FILE = 30 * 2 ** 20
+
+/** Who opens one of these may run what a stranger wrote. */
+const BLOCKED_ENDINGS = /\.(?:exe|msi|bat|cmd|com|scr|ps1|vbs|jar|apk|ipa|dmg|pkg|sh|app)$/i
+export const isBlockedFileName = (fileName: string): boolean => BLOCKED_ENDINGS.test(fileName.trim())
+
+/** What became of a file at the coach's knowledge base; null while nobody has handed it over */
+export function knowledgeBaseStatus({
+  kbStatus,
+  kbMessage,
+}: Pick<ChatAttachment, 'kbStatus' | 'kbMessage'>): { text: string; retry: boolean } | null {
+  if (kbStatus === 'SUBMITTED') return { text: '已交给 AI 知识库，等管理员收下', retry: false }
+  if (kbStatus === 'DUPLICATE') return { text: 'AI 知识库已有该文件', retry: false }
+  return kbStatus === 'REJECTED' ? { text: kbMessage || '知识库无法收录该文件', retry: true } : null
+}

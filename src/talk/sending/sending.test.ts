@@ -1,0 +1,105 @@
+import { mount } from '@vue/test-utils'
+import { beforeEach, expect, test } from 'vitest'
+import { useOutboxDelivery } from '@/lib/outbox'
+import { readEntries } from '@/lib/outbox/entries'
+import type { OutboxKind } from '@/lib/outbox/kinds'
+import type { ApiEnvelope } from '@/lib/requests/envelope'
+import { RequestError } from '@/lib/requests/request-error'
+import { enterAccount, leaveAccount, signOutHere } from '@/lib/session'
+import { defineTalk } from './talks'
+import { useSending, type Sending } from './useSending'
+
+/** A service that knows a message by the id that its sender gave it */
+let stored: Map<string, Record<string, unknown>>
+let uploads: number
+let network: 'good' | 'answers are lost' | 'gone'
+let film: Promise<void> = Promise.resolve()
+const done = <T>(data: T): ApiEnvelope<T> => ({ code: 200, data })
+
+const talk = defineTalk<{ clientRequestId: string }>('test-talk', async () => ({
+  async upload() {
+    await film
+    if (network === 'gone') throw new RequestError('network')
+    uploads += 1
+    return done({ id: uploads })
+  },
+  async post(_talkId, body) {
+    if (network === 'gone') throw new RequestError('network')
+    if (body.body === '广告') return { code: 400, msg: '不能发广告', data: null as never }
+    const clientRequestId = String(body.clientRequestId)
+    stored.set(clientRequestId, body)
+    if (network === 'answers are lost') throw new RequestError('network')
+    return done({ clientRequestId })
+  },
+  onArrived: () => {},
+  failed: '没发出去',
+}))
+
+let sending: Sending
+const openPage = () =>
+  mount({
+    setup() {
+      useOutboxDelivery(talk.kinds as unknown as OutboxKind<never>[])
+      sending = useSending(talk, () => 501)
+      return () => null
+    },
+  })
+const text = (body: string) => ({ kind: 'TEXT' as const, fields: { body } })
+const picture = { file: new File(['x'], '鞋.jpg', { type: 'image/jpeg' }), mediaType: 'IMAGE' as const }
+const bodies = () => [...stored.values()].map(({ body }) => body)
+const waiting = () => sending.unsent.value.map(({ message }) => message.body)
+
+beforeEach(() => {
+  stored = new Map()
+  uploads = 0
+  network = 'good'
+  leaveAccount()
+  enterAccount(7)
+  readEntries()
+  openPage()
+})
+
+test('what nobody answered goes again as the same message, and its picture only once', async () => {
+  network = 'answers are lost'
+  await sending.say({ ...text('看鞋'), files: [picture] })
+  expect(sending.unsent.value[0]).toMatchObject({
+    isFailed: false,
+    message: { pending: true, attachments: [{ fileName: '鞋.jpg' }] },
+  })
+  network = 'good'
+  openPage()
+  await expect.poll(waiting).toEqual([])
+  expect([bodies(), uploads]).toEqual([['看鞋'], 1])
+})
+
+test('words don’t wait behind a film', async () => {
+  let arrive = () => {}
+  film = new Promise((resolve) => (arrive = resolve))
+  const film$ = sending.say({ kind: 'MEDIA', fields: { body: '全程' }, files: [picture] })
+  await sending.say(text('在传了'))
+  expect([bodies(), waiting()]).toEqual([['在传了'], ['全程']])
+  arrive()
+  await film$
+  expect(bodies()).toEqual(['在传了', '全程'])
+})
+
+test('what was refused stays with its reason until the runner decides', async () => {
+  await sending.say(text('广告'))
+  const [refused] = sending.unsent.value
+  expect(refused).toMatchObject({ isFailed: true, problem: '不能发广告', message: { failed: true } })
+  expect(await sending.drop(refused!.clientRequestId)).toMatchObject({ fields: { body: '广告' } })
+  expect(waiting()).toEqual([])
+})
+
+test('nobody sends in another’s name', async () => {
+  network = 'gone'
+  await sending.say(text('我的'))
+  expect(waiting()).toEqual(['我的'])
+  signOutHere()
+  network = 'good'
+  enterAccount(8)
+  readEntries()
+  openPage()
+  expect(waiting()).toEqual([])
+  expect(bodies()).toEqual([])
+})

@@ -1,0 +1,90 @@
+import type { ApiEnvelope } from '@/lib/requests/envelope'
+import type { ErrorTexts } from '@/lib/requests/errors'
+import { RefusedError, unwrapEnvelope } from '@/lib/requests/envelope'
+import { defineOutboxKind, type Delivery, type OutboxKind } from '@/lib/outbox'
+import { dropFiles, keptFile } from '@/lib/outbox/files'
+import { onAccountChange } from '@/lib/session'
+import { shallowReactive } from 'vue'
+import type { SaidFile, Waiting, WaitingFile } from './said'
+
+export type { Said, SaidFile, Unsent } from './said'
+
+/** How one sort of conversation reaches the service */
+export interface TalkDelivery<M> {
+  upload: (
+    talkId: number,
+    file: SaidFile,
+    onProgress: (share: number) => void,
+  ) => Promise<ApiEnvelope<{ id: number }>>
+  /** `body` holds kind, fields, `attachmentIds` where files went up, and the `clientRequestId`. */
+  post: (talkId: number, body: Record<string, unknown>) => Promise<ApiEnvelope<M>>
+  /** Puts the stored message where it is read. */
+  onArrived: (talkId: number, message: M) => unknown
+  failed: string
+  texts?: ErrorTexts
+}
+
+export interface Talk {
+  /** For the shell: they go whatever is on the screen. What has files doesn't keep words waiting. */
+  kinds: readonly OutboxKind<Waiting>[]
+}
+
+export const defineTalk = <M>(name: string, load: () => Promise<TalkDelivery<M>>): Talk => ({
+  kinds: ['', '-files'].map((part) =>
+    defineOutboxKind<Waiting, M>(name + part, async () => deliveryOf(await load())),
+  ),
+})
+
+/** How much of a message's files has left, from 0 to 1 */
+export const progress = shallowReactive(new Map<string, number>())
+/** What went up before its message was lost needn't go again. */
+const uploaded = new Map<string, number>()
+onAccountChange(() => {
+  progress.clear()
+  uploaded.clear()
+})
+
+function deliveryOf<M>({ upload, post, onArrived, failed, texts }: TalkDelivery<M>): Delivery<Waiting, M> {
+  async function sendFile(
+    talkId: number,
+    { id, mediaType, durationMs }: WaitingFile,
+    hear: (share: number) => void,
+  ) {
+    const known = uploaded.get(id)
+    if (known !== undefined) return known
+    const file = await keptFile(id)
+    if (!file) throw new RefusedError('文件已不在本机，请重新选择')
+    const answer = await upload(talkId, { file, mediaType, durationMs: durationMs ?? undefined }, hear)
+    const attachment = unwrapEnvelope(answer).data.id
+    uploaded.set(id, attachment)
+    return attachment
+  }
+
+  return {
+    async send({ talkId, clientRequestId, kind, fields, files }) {
+      const attachmentIds: number[] = []
+      try {
+        for (const [place, file] of files.entries()) {
+          const hear = (share: number) => void progress.set(clientRequestId, (place + share) / files.length)
+          attachmentIds.push(await sendFile(talkId, file, hear))
+        }
+        return await post(talkId, {
+          kind,
+          ...fields,
+          ...(files.length && { attachmentIds }),
+          clientRequestId,
+        })
+      } finally {
+        progress.delete(clientRequestId)
+      }
+    },
+    // Sent again under the same id it is the same message.
+    findLost: () => Promise.resolve(null),
+    onArrived(message, { talkId, files }) {
+      onArrived(talkId, message)
+      if (files.length) void dropFiles(files.map(({ id }) => id))
+    },
+    failed,
+    texts,
+  }
+}

@@ -1,0 +1,49 @@
+import { objectAccessUrl } from '@/lib/api/objects'
+import type { ChatSticker } from '@/lib/api/talk'
+import { isRecord, listIn, recordsIn, trimmedText } from '@/lib/checks'
+
+/** Pictures that say something: those that come with the app, in packs, and the runner's own */
+
+export interface StickerPack {
+  id: string
+  name: string
+  cover: string
+  /** File names */
+  stickers: readonly string[]
+}
+
+const PACK_ID = /^[a-z\d_-]{1,40}$/
+const PATH = /^[a-z\d_-]{1,40}\/(?!.*\.\.)[A-Za-z\d_.-]{1,80}(?<=\.(?:png|gif|webp|jpe?g))$/
+
+const FOLDER = `${import.meta.env.BASE_URL.replace(/\/+$/, '')}/stickers`
+
+/** Empty for what can't be one: the path comes from others. */
+export const builtinStickerUrl = (path: string | null | undefined): string =>
+  path && PATH.test(path) ? `${FOLDER}/${path}` : ''
+
+export const stickerImageUrl = (sticker: ChatSticker | null | undefined): string =>
+  sticker?.builtin ? builtinStickerUrl(sticker.builtin) : objectAccessUrl(sticker?.object)
+
+export const parseStickerPacks = (manifest: unknown): StickerPack[] =>
+  recordsIn(isRecord(manifest) ? manifest.packs : null).flatMap((pack) => {
+    const id = typeof pack.id === 'string' && PACK_ID.test(pack.id) ? pack.id : null
+    if (id === null) return []
+    const stickers = listIn(pack.stickers).filter(
+      (name): name is string => typeof name === 'string' && PATH.test(`${id}/${name}`),
+    )
+    if (!stickers.length) return []
+    const cover = stickers.find((name) => name === pack.cover) ?? stickers[0]!
+    return [{ id, name: trimmedText(pack.name) || id, cover, stickers }]
+  })
+
+let packs: Promise<StickerPack[]> | undefined
+/** Once a page; what failed is tried again by the next one who asks. */
+export function loadStickerPacks(): Promise<StickerPack[]> {
+  packs ??= fetch(`${FOLDER}/manifest.json`, { cache: 'no-cache' })
+    .then(async (answer) => parseStickerPacks(answer.ok ? await answer.json() : null))
+    .catch(() => {
+      packs = undefined
+      return []
+    })
+  return packs
+}

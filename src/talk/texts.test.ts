@@ -1,0 +1,80 @@
+import { expect, test } from 'vitest'
+import type { DirectMessage, ForwardCard } from '@/lib/api/talk'
+import { coachMentionQuestion, mayMeanCoach } from './coach-mention'
+import { highlightSegments } from './highlight'
+import { directMessagePreview, fileSizeText, forwardPreviewText, runInviteWhenText } from './message-texts'
+import { chatDistanceText } from './quantities'
+import { isBlockedFileName } from './rules'
+
+const said = (kind: DirectMessage['kind'], more: Partial<DirectMessage> = {}) =>
+  ({ kind, mine: false, ...more }) as DirectMessage
+
+test.each([
+  [said('TEXT', { mine: true, body: '明早见' }), '你：明早见'],
+  [said('VOICE', { mine: true, attachments: [{ id: 1, mediaType: 'AUDIO' }] }), '你：[语音]'],
+  [said('VOICE', { attachments: [{ id: 1, mediaType: 'AUDIO', durationMs: 75_000 }] }), '[语音] 1′15″'],
+  [said('POKE', { mine: true }), '你拍了拍对方'],
+  [
+    said('MEDIA', { body: '鞋', attachments: [1, 2].map((id) => ({ id, mediaType: 'VIDEO' })) }),
+    '[2 个视频] 鞋',
+  ],
+  [said('ACTIVITY', { activity: { activityId: 1, distanceKm: 8.04 } }), '分享了一次训练 · 一次训练 · 8 公里'],
+  [said('TEXT', { body: '秘密', deleted: true }), '对方撤回了一条消息'],
+])('%# a message in a line', (message, line) => expect(directMessagePreview(message)).toBe(line))
+
+test('what is sent on stays short', () => {
+  const card = (body: string): ForwardCard => ({ kind: 'TEXT', body })
+  expect(forwardPreviewText(card('字'.repeat(60)))).toBe(`[转发] ${'字'.repeat(60)}`)
+  expect(forwardPreviewText(card('字'.repeat(61)))).toBe(`[转发] ${'字'.repeat(60)}…`)
+})
+
+test.each([
+  ['2026-12-24T07:05:00+08:00', '今天 07:05 · 南门'],
+  ['2026-12-25T07:05:00+08:00', '明天 07:05 · 南门'],
+  ['2026-12-28T07:05:00+08:00', '周一 07:05 · 南门'],
+  ['2027-01-03T07:05:00+08:00', '1月3日 07:05 · 南门'],
+  ['2026-12-23T07:05:00+08:00', '昨天 07:05 · 南门'],
+  ['2026-12-21T07:05:00+08:00', '周一 07:05 · 南门'],
+])('%s is %s', (inviteAt, text) =>
+  expect(
+    runInviteWhenText({ inviteAt, invitePlace: ' 南门 ' }, Date.parse('2026-12-24T06:00:00+08:00')),
+  ).toBe(text),
+)
+
+test('figures as people write them', () => {
+  expect([0.4, 1.04, 12.44].map(chatDistanceText)).toEqual(['400 米', '1 公里', '12.4 公里'])
+  expect([1023, 1536, 5 * 2 ** 20, 10 * 2 ** 20].map(fileSizeText)).toEqual([
+    '1023 B',
+    '2 KB',
+    '5.0 MB',
+    '10 MB',
+  ])
+})
+
+test.each([
+  ['@ai 今天怎么练', '今天怎么练'],
+  ['@Orv 教练 今天怎么练', '今天怎么练'],
+  ['大家好 @Orv教练，膝盖疼怎么办', '大家好 ，膝盖疼怎么办'],
+  ['@Orv教练', ''],
+  ['a@ai 今天', null],
+  ['@教练们 明天几点', null],
+])('"%s" asks the coach %j', (text, question) => expect(coachMentionQuestion(text)).toBe(question))
+
+test('he is offered while his name is typed', () => {
+  expect(['', 'j', 'Orv', 'orv教练你', 'zhang'].map(mayMeanCoach)).toEqual([true, true, true, true, false])
+})
+
+test('what might run is never sent on, however it is written', () => {
+  expect(['跑.APK', 'plan.pdf', 'run.sh ', 'README', 'a.exe.txt'].map(isBlockedFileName)).toEqual([
+    true,
+    false,
+    true,
+    false,
+    false,
+  ])
+})
+
+test('every hit is marked, in the letters of the text', () => {
+  expect(highlightSegments('Run, run!', 'RUN').filter(({ isHit }) => isHit)).toHaveLength(2)
+  expect(highlightSegments('<b>跑</b>', '跑').map(({ text }) => text)).toEqual(['<b>', '跑', '</b>'])
+})

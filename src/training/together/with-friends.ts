@@ -1,0 +1,56 @@
+import { friendsApi, friendsKey, type RunInvite, type RunTogether } from '@/lib/api/friends'
+import { personName } from '@/lib/person-name'
+import { useRead } from '@/lib/requests/read'
+import { toDateKey, zonedTimeOfDay, type DateKey } from '@/lib/time'
+
+/** Runs that friends have agreed on, and those that they did together, as other rooms show them */
+
+export const runInvitesKey = [...friendsKey, 'run-invites']
+export const useRunInvites = () => useRead(runInvitesKey, friendsApi.runInvites)
+export const useRunsTogether = () => useRead([...friendsKey, 'run-together'], friendsApi.runTogether)
+
+const nameOf = ({ person }: Pick<RunInvite, 'person'>) =>
+  personName({ ...person.user, remark: person.remark }) || '跑者'
+
+export interface AgreedRun {
+  key: string
+  date: DateKey
+  time: string
+  name: string
+  userId: number
+  place: string
+  /** The runner hasn't answered yet. */
+  isOpen: boolean
+}
+
+/** What was accepted or waits for the runner's answer. What the runner asked shows once it is agreed on. */
+export const agreedRuns = (invites: readonly RunInvite[]): AgreedRun[] =>
+  invites
+    .filter(({ inviteResponse, mine }) => inviteResponse === 'GOING' || (!inviteResponse && !mine))
+    .map((invite) => ({
+      key: `run-invite:${invite.messageId}`,
+      date: toDateKey(invite.inviteAt),
+      time: zonedTimeOfDay(invite.inviteAt).slice(0, 5),
+      name: nameOf(invite),
+      userId: invite.person.user.id,
+      place: invite.invitePlace?.trim() ?? '',
+      isOpen: invite.inviteResponse !== 'GOING',
+    }))
+    .filter(({ date }) => date)
+    .sort((a, b) => `${a.date}${a.time}`.localeCompare(`${b.date}${b.time}`))
+
+/** 和 许漫 一起跑, 和 许漫 等 3 人一起跑; null for a day without friends */
+export function companyOf(date: DateKey, runs: readonly RunTogether[]) {
+  const people = new Map(
+    runs.flatMap(({ startedAt, person }) =>
+      person && toDateKey(startedAt) === date ? [[person.user.id, person] as const] : [],
+    ),
+  )
+  const [first] = people.values()
+  if (!first) return null
+  const name = nameOf({ person: first })
+  return {
+    userId: first.user.id,
+    text: people.size > 1 ? `和 ${name} 等 ${people.size} 人一起跑` : `和 ${name} 一起跑`,
+  }
+}

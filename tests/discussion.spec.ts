@@ -1,0 +1,182 @@
+import type { Page } from '@playwright/test'
+import { arrive, callAs, expect, pageElsewhere, test } from './support/journey.ts'
+
+/** People of one team, each in a browser of their own */
+
+const TALK = '/#/groups/501/discussion'
+const MESSAGES = '/team/501/discussion/messages'
+const room = (page: Page) => page.getByRole('region', { name: '团队讨论' })
+const line = (page: Page) => room(page).getByRole('textbox', { name: '输入消息' })
+const message = (page: Page, text: string | RegExp) =>
+  room(page).getByRole('article').filter({ hasText: text })
+async function write(page: Page, text: string) {
+  await line(page).fill(text)
+  await line(page).press('Enter')
+}
+/** Nobody else speaks in between. */
+const silence = (page: Page) => page.request.post('/api/sample/talk', { data: { answers: false } })
+const unread = async (page: Page, person: 'runner' | 'member') => {
+  const { data } = await callAs(page, person, 'GET', '/team/discussion/unread-summary')
+  return data.countsByTeamId[501]
+}
+/** As if another page were put in front, or this one again */
+const turn = (page: Page, state: 'hidden' | 'visible') =>
+  page.evaluate((visibility) => {
+    Object.defineProperty(document, 'visibilityState', { value: visibility, configurable: true })
+    Object.defineProperty(document, 'hidden', { value: visibility === 'hidden', configurable: true })
+    document.dispatchEvent(new Event('visibilitychange', { bubbles: true }))
+  }, state)
+/** Longer than between two looks at what is new */
+const LOOK_MS = 7000
+/** What comes from somebody else is here with the next look. */
+const SOON = { timeout: 15_000 }
+
+const PICTURE = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg==',
+  'base64',
+)
+
+test('words, a photo and a run go from one to the other', async ({ page, browser }) => {
+  await arrive(page, 'runner', TALK)
+  await silence(page)
+  const elsewhere = await pageElsewhere(browser, page)
+  await arrive(elsewhere, 'captain', TALK)
+
+  await write(elsewhere, '周三照旧')
+  await expect(message(page, '周三照旧')).toBeVisible(SOON)
+
+  const photo = { name: 'shoes.png', mimeType: 'image/png', buffer: PICTURE }
+  await room(page).getByLabel('图片和视频').setInputFiles(photo)
+  await write(page, '新鞋到了')
+  const arrived = message(elsewhere, '新鞋到了')
+  await arrived.getByRole('button', { name: '查看图片' }).click(SOON)
+  await expect(elsewhere.getByRole('dialog', { name: '查看' }).getByRole('img')).toBeVisible()
+  await elsewhere.keyboard.press('Escape')
+
+  await room(page).getByRole('button', { name: '更多功能' }).click()
+  await room(page).getByRole('button', { name: '训练 / 计划' }).click()
+  const picker = page.getByRole('dialog', { name: '关联训练内容' })
+  await picker.getByText('活动', { exact: true }).click()
+  await picker.getByRole('button', { name: '选择活动' }).first().click()
+  await write(page, '看看这趟')
+  await message(elsewhere, '看看这趟').getByRole('button', { name: '查看活动详情' }).click(SOON)
+  await expect(elsewhere).toHaveURL(/activity\/\d+/)
+  await elsewhere.goBack()
+  await expect(message(elsewhere, '看看这趟')).toBeVisible()
+})
+
+test('who comes back stands before the first unread line, and has read it only then', async ({ page }) => {
+  await arrive(page, 'runner', '/#/home')
+  await silence(page)
+  const say = (body: string) => callAs(page, 'captain', 'POST', MESSAGES, { body })
+  const { data } = await say('从这里开始')
+  await callAs(page, 'runner', 'PUT', '/team/501/discussion/read', { lastReadMessageId: data.id - 1 })
+  for (let count = 0; count < 60; count += 1) await say(`${count} 公里`)
+
+  await page.goto(TALK)
+  await expect(room(page).getByText('以下为新消息')).toBeInViewport()
+  await expect(message(page, '从这里开始')).toBeInViewport()
+  await expect(message(page, '59 公里')).not.toBeInViewport()
+  await expect(page.getByRole('button', { name: /61 条未读 · AI 总结/ })).toBeVisible()
+
+  await room(page)
+    .getByRole('button', { name: /回到最新|条新消息/ })
+    .click()
+  await expect(message(page, '59 公里')).toBeInViewport()
+  await expect.poll(() => unread(page, 'runner')).toBe(0)
+
+  // With another page in front nothing is seen, though the talk stands at its end.
+  await turn(page, 'hidden')
+  await say('谁的水壶')
+  await page.waitForTimeout(LOOK_MS)
+  expect(await unread(page, 'runner')).toBe(1)
+  await turn(page, 'visible')
+  await expect(message(page, '谁的水壶')).toBeInViewport(SOON)
+  await expect(room(page).getByText('以下为新消息')).toBeInViewport()
+  await expect.poll(() => unread(page, 'runner')).toBe(0)
+})
+
+test('what is written without a network goes once when it is back; what was taken back in time is never read', async ({
+  page,
+  browser,
+}) => {
+  await arrive(page, 'runner', TALK)
+  await silence(page)
+  const elsewhere = await pageElsewhere(browser, page)
+  await arrive(elsewhere, 'member', '/#/home')
+  await expect(line(page)).toBeVisible()
+
+  await page.context().setOffline(true)
+  await write(page, '到桥头了')
+  await expect(message(page, '到桥头了')).toContainText('有网络时自动发送')
+  await page.context().setOffline(false)
+  await expect(message(page, '到桥头了').getByRole('status')).toBeHidden(SOON)
+
+  // It is stored, and its answer is lost on the way.
+  await page.request.post('/api/sample/cut', { data: { path: MESSAGES, method: 'POST', times: 1 } })
+  await write(page, '人呢')
+  await expect(message(page, '人呢').getByRole('status')).toBeHidden({ timeout: 30_000 })
+
+  await write(page, '写错了')
+  const wrong = message(page, '写错了')
+  await expect(wrong.getByRole('status')).toBeHidden(SOON)
+  await wrong.click({ button: 'right' })
+  await wrong.getByRole('button', { name: '删除' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).click()
+  await expect(message(page, '已删除').last()).toBeVisible()
+
+  await elsewhere.goto(TALK)
+  await expect(message(elsewhere, '到桥头了')).toHaveCount(1)
+  await expect(message(elsewhere, '人呢')).toHaveCount(1)
+  await expect(message(elsewhere, '写错了')).toHaveCount(0)
+})
+
+test('the coach is asked in front of everybody, and everybody reads his answer', async ({
+  page,
+  browser,
+}) => {
+  await arrive(page, 'runner', TALK)
+  await silence(page)
+  const elsewhere = await pageElsewhere(browser, page)
+  await arrive(elsewhere, 'captain', TALK)
+  await page.request.post('/api/sample/coach', { data: { pace: 0.1 } })
+  await write(page, '@Orv教练 小腿酸还能跑吗')
+  const asked = message(elsewhere, '小腿酸还能跑吗')
+  await expect(asked).toBeVisible(SOON)
+  await expect(asked.getByText('正在想…')).toBeHidden(SOON)
+  await expect(asked.getByRole('button', { name: '追问' })).toBeVisible(SOON)
+})
+
+test('the captain asks who comes, in three groups; a mate and a stranger with the link join one', async ({
+  page,
+  browser,
+}) => {
+  await arrive(page, 'captain', TALK)
+  await silence(page)
+  await room(page).getByRole('button', { name: '更多功能' }).click()
+  await room(page).getByRole('button', { name: '活动报名' }).click()
+  const form = page.getByRole('dialog', { name: '发起活动报名' })
+  await form.getByLabel('标题').fill('新桥来回')
+  await form.getByLabel('地点').fill('新桥南头')
+  await form.getByText('分配速组').click()
+  await form.getByLabel('快组的配速').fill('4:40')
+  await form.getByRole('button', { name: '发到群里' }).click()
+  const card = (on: Page) => room(on).getByRole('region', { name: '报名：新桥来回' })
+  await expect(card(page)).toContainText('还没人报')
+
+  const elsewhere = await pageElsewhere(browser, page)
+  await arrive(elsewhere, 'member', TALK)
+  await card(elsewhere).getByRole('button', { name: /中组/ }).click()
+  await card(elsewhere).getByRole('button', { name: '我去 · 中组' }).click()
+  await expect(card(elsewhere)).toContainText('1 人 · 有你')
+  await expect(card(page)).toContainText('已报 1 人', SOON)
+
+  const { data: invitation } = await callAs(page, 'captain', 'POST', '/team/501/invite-code')
+  const id = await room(page).getByRole('article').last().getAttribute('data-message-id')
+  const outside = await pageElsewhere(browser, page)
+  await arrive(outside, 'stranger', `/app/t/501/signup/${id}?code=${invitation.code}`)
+  const link = outside.getByRole('dialog', { name: '活动报名' })
+  await link.getByRole('button', { name: /快组/ }).click()
+  await link.getByRole('button', { name: '加入「江湾跑团」并报名 · 快组' }).click()
+  await expect(card(outside)).toContainText('已报 2 人')
+})

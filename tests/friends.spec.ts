@@ -1,0 +1,169 @@
+import type { Page } from '@playwright/test'
+import { sampleId } from '../service/people.ts'
+import { arrive, callAs, expect, obstaclesOn, pageElsewhere, test } from './support/journey.ts'
+
+const chatWith = (page: Page, name: string) => page.getByRole('region', { name: `和${name}的聊天` })
+const write = async (page: Page, words: string) => {
+  await page.getByLabel('输入消息').fill(words)
+  await page.getByRole('button', { name: '发送' }).click()
+}
+const friends = '/#/groups/friends'
+const chat = (person: keyof typeof sampleId) => `${friends}/${sampleId[person]}`
+
+test('somebody is found, asked, and becomes a friend; the first words are read', async ({
+  page,
+  browser,
+}) => {
+  await arrive(page, 'baiye', friends)
+  const elsewhere = await pageElsewhere(browser, page)
+  await arrive(elsewhere, 'stranger', friends)
+
+  await page.getByLabel('搜用户名或昵称').fill('顾')
+  await page.getByRole('listitem').filter({ hasText: '顾平' }).getByRole('button', { name: '加好友' }).click()
+  await expect(page.getByText('已发好友申请')).toBeVisible()
+  await expect(page.getByRole('button', { name: '已申请' })).toBeDisabled()
+
+  const asking = elsewhere.getByRole('listitem').filter({ hasText: '白野' })
+  await expect(asking).toContainText('申请加好友', { timeout: 30_000 })
+  await asking.getByRole('button', { name: '同意' }).click()
+  await elsewhere
+    .getByRole('listitem')
+    .filter({ hasText: '白野' })
+    .getByRole('button', { name: '发消息' })
+    .click()
+  await write(elsewhere, '你好，周日一起跑吗')
+  const said = chatWith(elsewhere, '白野')
+  await expect(said).toContainText('未读')
+
+  await page.goto(chat('stranger'))
+  await expect(chatWith(page, '顾平')).toContainText('周日一起跑吗')
+  await expect(said).toContainText('已读')
+  expect(await obstaclesOn(page)).toEqual([])
+  await page.getByRole('button', { name: '返回会话列表' }).click()
+  await expect(page.getByRole('listitem').filter({ hasText: '顾平' })).toBeVisible()
+  expect(await obstaclesOn(page)).toEqual([])
+})
+
+test('a run is sent and opened, an invitation answered, a voice note heard and written down', async ({
+  page,
+  browser,
+}) => {
+  await arrive(page, 'runner', chat('friend'))
+  const elsewhere = await pageElsewhere(browser, page)
+  await arrive(elsewhere, 'friend', chat('runner'))
+  const [mine, theirs] = [chatWith(page, '沈南星'), chatWith(elsewhere, '林越')]
+
+  await page.getByRole('button', { name: '更多功能' }).click()
+  await page.getByRole('button', { name: '训练 / 计划' }).click()
+  const newest = page.getByRole('dialog', { name: '分享训练' }).getByRole('listitem').first()
+  const name = (await newest.locator('b').innerText()).split(' · ')[0]!
+  await newest.getByRole('button').click()
+  await theirs
+    .getByRole('button', { name: `查看训练：${name}` })
+    .last()
+    .click()
+  const run = elsewhere.getByRole('dialog', { name: '训练详情' })
+  await expect(run.getByText('配速').first()).toBeVisible()
+  await run.getByRole('button', { name: '返回聊天' }).click()
+
+  await elsewhere.getByRole('button', { name: '更多功能' }).click()
+  await elsewhere.getByRole('button', { name: '约跑' }).click()
+  const form = elsewhere.getByRole('dialog', { name: '约林越跑步' })
+  await form.getByRole('button', { name: '后天' }).click()
+  await form.getByLabel('在哪').fill('中桥南头')
+  await form.getByRole('button', { name: '发出约跑' }).click()
+  const invite = mine.getByRole('region', { name: /^约跑：后天 06:30 · 中桥南头/ })
+  await invite.getByRole('button', { name: '我去' }).click()
+  await expect(theirs).toContainText('对方：我去')
+
+  await page.request.post('/api/sample/direct-message', {
+    data: { from: 'friend', to: 'runner', text: '带件外套', voice: 3 },
+  })
+  const voice = mine.getByRole('button', { name: /^播放语音 3″/ })
+  await voice.click()
+  await expect(mine.getByRole('button', { name: '停止播放语音' })).toBeVisible()
+  await mine.getByRole('button', { name: /语音/ }).last().click({ button: 'right' })
+  await page.getByRole('toolbar', { name: '消息操作' }).getByRole('button', { name: '转文字' }).click()
+  await expect(mine).toContainText('带件外套')
+})
+
+test('what is written without a network, or whose answer is lost, arrives once and in its order', async ({
+  page,
+  context,
+}) => {
+  await page.request.post('/api/sample/talk', { data: { answers: false } })
+  await arrive(page, 'runner', chat('friend'))
+  const said = chatWith(page, '沈南星')
+  await expect(said).toContainText('绿道 慢的')
+  await context.setOffline(true)
+  await write(page, '第一句')
+  await write(page, '第二句')
+  await expect(said).toContainText('有网络时自动发送')
+  await context.setOffline(false)
+  await expect(said).not.toContainText('有网络时自动发送')
+
+  const lost = { path: `/direct-messages/${sampleId.friend}`, method: 'POST', times: 1 }
+  await page.request.post('/api/sample/cut', { data: lost })
+  await write(page, '第三句')
+  await expect(said).toContainText('未读')
+  const heard = async () => {
+    const { data } = await callAs(page, 'friend', 'GET', `/direct-messages/${sampleId.runner}`)
+    const words = (data.messages as { body: string }[]).map(({ body }) => body)
+    return words.filter((body) => /^第.句$/.test(body))
+  }
+  await expect.poll(heard, { timeout: 20_000 }).toEqual(['第一句', '第二句', '第三句'])
+  await expect(said.getByText(/^第.句$/)).toHaveText(['第一句', '第二句', '第三句'])
+
+  // Whoever signs in next on this device meets none of it.
+  await page.getByLabel('输入消息').fill('还没发出去的话')
+  await arrive(page, 'captain', chat('friend'))
+  await page.reload()
+  await expect(page.getByRole('main')).not.toContainText('第一句')
+  await expect(page.getByText('还没发出去的话')).toHaveCount(0)
+})
+
+test('a friend’s figures are there while they are shown; blocked, somebody is silent', async ({ page }) => {
+  await arrive(page, 'runner', friends)
+  const row = page.getByRole('listitem').filter({ hasText: '程远山' })
+  await row.getByRole('button', { name: /程远山/ }).click()
+  const profile = page.getByRole('dialog', { name: '程远山' })
+  await expect(profile.getByRole('heading', { name: '最快成绩' })).toBeVisible()
+  await callAs(page, 'veteran', 'PUT', '/friends/settings', { friendsCanSeeTraining: false })
+  await page.reload()
+  await row.getByRole('button', { name: /程远山/ }).click()
+  await expect(profile).toContainText('对方未开启「好友可看我的训练」')
+
+  await profile.getByRole('button', { name: '好友管理' }).click()
+  await page.getByRole('button', { name: '屏蔽此人' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '屏蔽' }).click()
+  await expect(row).toHaveCount(0)
+  const sent = { kind: 'TEXT', body: '在吗', clientRequestId: 'one' }
+  const answer = await callAs(page, 'veteran', 'POST', `/direct-messages/${sampleId.runner}`, sent)
+  expect(answer.msg).toBe('chat-unavailable')
+})
+
+test('what comes while the runner reads further up counts as read only when it is seen', async ({ page }) => {
+  await arrive(page, 'runner', chat('captain'))
+  const said = chatWith(page, '周遥')
+  await expect(said).toContainText('我骑车来')
+  await said.getByText('我骑车来').hover()
+  await page.mouse.wheel(0, -1500)
+  await expect(page.getByRole('button', { name: '回到最新消息' })).toBeVisible()
+  await callAs(page, 'captain', 'POST', `/direct-messages/${sampleId.runner}`, {
+    kind: 'TEXT',
+    body: '周日六点半',
+    clientRequestId: 'one',
+  })
+  const toNewest = page.getByRole('button', { name: '1 条新消息' })
+  await expect(toNewest).toBeVisible()
+  const readAt = async () => {
+    const { data } = await callAs(page, 'captain', 'GET', `/direct-messages/${sampleId.runner}`)
+    return data.messages.at(-1).readAt
+  }
+  // Two more looks at what is new
+  await page.waitForResponse(/since=/)
+  await page.waitForResponse(/since=/)
+  expect(await readAt()).toBeNull()
+  await toNewest.click()
+  await expect.poll(readAt).not.toBeNull()
+})

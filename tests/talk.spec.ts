@@ -1,0 +1,88 @@
+import type { Page } from '@playwright/test'
+import { sampleId } from '../service/people.ts'
+import { todayKey } from '../src/lib/time.ts'
+import { arrive, callAs, expect, test } from './support/journey.ts'
+
+/** What other rooms have to do with the talk */
+
+const chatWith = (page: Page, name: string) => page.getByRole('region', { name: `和${name}的聊天` })
+
+test('a run agreed on stands in the calendar, and leads to where it was agreed on', async ({ page }) => {
+  await arrive(page, 'runner', '/#/records')
+  await callAs(page, 'friend', 'POST', `/direct-messages/${sampleId.runner}`, {
+    kind: 'RUN_INVITE',
+    clientRequestId: 'invitation',
+    inviteAt: `${todayKey()}T23:59:00+08:00`,
+    invitePlace: '南门',
+  })
+  await page.getByRole('tab', { name: '日历' }).click()
+  const today = page.locator(`[data-day="${todayKey()}"]`)
+  await today.getByRole('button', { name: /^沈南星 约你 23:59，南门，待确认/ }).click()
+
+  const invitation = chatWith(page, '沈南星').getByRole('region', { name: /^约跑：今天 23:59/ })
+  await invitation.getByRole('button', { name: '我去' }).click()
+  await expect(invitation).toContainText('已回复：我去')
+  await page.getByRole('button', { name: '返回会话列表' }).click()
+  await page.getByRole('button', { name: '训练', exact: true }).click()
+  await expect(today.getByRole('button', { name: /^23:59 和 沈南星 约跑/ })).toBeVisible()
+})
+
+test('a session of the team is talked about in the team', async ({ page }) => {
+  await arrive(page, 'runner', '/#/groups/501/week')
+  await page.getByRole('button', { name: /^展开/ }).first().click()
+  await page.getByRole('button', { name: '发到讨论' }).click()
+  await page.getByLabel('输入消息').fill('这节谁带队？')
+  await page.getByRole('button', { name: '发送消息' }).click()
+  const said = page.getByRole('article').filter({ hasText: '这节谁带队？' })
+  await said.getByRole('button', { name: '查看计划详情' }).click()
+  await expect(page.getByRole('dialog', { name: '训练计划详情' })).toBeVisible()
+})
+
+test('a notice leads to what was said', async ({ page }) => {
+  await arrive(page, 'runner', '/#/home')
+  await callAs(page, 'friend', 'POST', `/direct-messages/${sampleId.runner}`, {
+    kind: 'TEXT',
+    clientRequestId: 'word',
+    body: '钥匙在你那儿吗',
+  })
+  await page.getByRole('button', { name: '消息' }).click()
+  const inbox = page.getByRole('dialog', { name: '通知' })
+  await inbox.getByRole('tab', { name: /^好友/ }).click()
+  await inbox
+    .getByRole('button', { name: /沈南星/ })
+    .first()
+    .click()
+  await expect(chatWith(page, '沈南星')).toContainText('钥匙在你那儿吗')
+})
+
+test('what was being written is there again, and only for who wrote it', async ({ page }) => {
+  const chat = `/#/groups/friends/${sampleId.captain}`
+  await arrive(page, 'runner', chat)
+  await page.getByLabel('输入消息').fill('等我到家再说')
+  await page.reload()
+  await expect(page.getByLabel('输入消息')).toHaveValue('等我到家再说')
+  // Somebody else at the same device
+  await page.goto('about:blank')
+  await arrive(page, 'member', chat)
+  await expect(page.getByLabel('输入消息')).toHaveValue('')
+})
+
+test('a photo outlives the page that was sending it', async ({ page }) => {
+  await arrive(page, 'runner', `/#/groups/friends/${sampleId.captain}`)
+  const chat = chatWith(page, '周遥')
+  const photos = chat.getByRole('button', { name: '查看图片' })
+  await expect(chat.getByLabel('输入消息')).toBeVisible()
+  const before = await photos.count()
+  await page.request.post('/api/sample/refuse', {
+    data: { path: '/direct-messages/attachments*', status: 503 },
+  })
+  await page.getByLabel('图片和视频').setInputFiles('public/icons/strivon-512.png')
+  await expect(chat.getByRole('status').filter({ hasText: '发送中' })).toBeVisible()
+  await page.reload()
+  await expect(photos).toHaveCount(before + 1)
+  await expect(photos.last().getByRole('presentation')).toHaveJSProperty('naturalWidth', 512)
+
+  await page.request.post('/api/sample/behave')
+  await expect(chat.getByRole('status').filter({ hasText: '发送中' })).toBeHidden({ timeout: 40_000 })
+  await expect(photos).toHaveCount(before + 1)
+})
