@@ -14,13 +14,11 @@ export interface DiscussionPlace {
   nameOf: (userId: number, fallback: string) => string
   /** Those on which something is being done */
   isBusy: (work: 'transcribe' | 'kb' | 'signup', messageId: number) => boolean
-  isPlaying: (messageId: number) => boolean
   openMember: (userId: number) => void
   act: (key: ActionKey, message: DiscussionMessage) => void
   react: (message: DiscussionMessage, emoji: string) => void
   respond: (message: DiscussionMessage, response: SignupResponse | null, group: number | null) => void
   editGroups: (message: DiscussionMessage) => void
-  toggleVoice: (message: DiscussionMessage) => void
   submitToKb: (message: DiscussionMessage, attachment: ChatAttachment) => void
   openQuote: (messageId: number) => void
   openMedia: (attachment: ChatAttachment) => void

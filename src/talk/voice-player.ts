@@ -1,6 +1,8 @@
 import { readonly, ref } from 'vue'
+import type { ChatAttachment, ForwardCard } from '@/lib/api/talk'
 import { onAccountChange } from '@/lib/session'
 import { toast } from '@/lib/toast'
+import { attachmentUrl, voiceOf } from './files'
 
 /** One voice note at a time, whichever conversation it is in */
 
@@ -18,7 +20,7 @@ export function stopVoicePlayback() {
 onAccountChange(stopVoicePlayback)
 
 /** A second press on the same one stops it. */
-export function toggleVoicePlayback(key: string, address: string) {
+function toggleVoicePlayback(key: string, address: string) {
   const wasPlaying = playing.value === key
   stopVoicePlayback()
   if (wasPlaying || !address) return
@@ -35,4 +37,14 @@ export function toggleVoicePlayback(key: string, address: string) {
   own.addEventListener('ended', end)
   own.addEventListener('error', fail)
   own.play().catch(fail)
+}
+
+interface MayHoldVoice {
+  attachments?: readonly ChatAttachment[]
+  forward?: Pick<ForwardCard, 'attachments'> | null
+}
+/** The voice note of a message, its own or one that was passed on */
+export function toggleVoiceOf(key: string, { attachments, forward }: MayHoldVoice) {
+  const voice = voiceOf(attachments) ?? voiceOf(forward?.attachments)
+  if (voice) toggleVoicePlayback(key, attachmentUrl(voice))
 }
