@@ -2,6 +2,7 @@ import { watch } from 'vue'
 import { bodyPanel } from '@/body/open'
 import { draftSessionPanel } from '@/coach/cards/plan/session-sheet'
 import { memoryPanel } from '@/coach/memory/open'
+import { replySharingPanel } from '@/coach/sharing/open'
 import { devicesPanel } from '@/devices/open'
 import { pastePanel } from '@/editing/copying/plan-clipboard'
 import { signupPanel } from '@/discussion/open'
@@ -33,6 +34,7 @@ export const PANELS = [
   bodyPanel,
   strengthLogPanel,
   memoryPanel,
+  replySharingPanel,
   trainingShelfPanel,
   planSessionPanel,
   draftSessionPanel,

@@ -22,6 +22,8 @@ export interface MessagePlace {
   isSavingFeedback: (message: ChatMessage) => boolean
   rate: (message: ChatMessage, rating: Rating, comment: string | null, more: object) => void
   unrate: (message: ChatMessage) => void
+  /** As a picture; only on the coach's own page */
+  readonly share: ((message: ChatMessage) => void) | null
   copied: (message: ChatMessage, method: 'button' | 'selection', chars: number) => void
 }
 

@@ -19,6 +19,8 @@ export interface ParsedBlock {
   element: MarkdownElement
   /** The lines that it takes: the first, and the first after it */
   lines: readonly [number, number]
+  /** Those of each item, where it is a list */
+  items: readonly (readonly [number, number])[]
 }
 
 type LinkMatch = NonNullable<ReturnType<MarkdownIt['linkify']['match']>>[number]
@@ -41,12 +43,15 @@ export function createMarkdown(...plugins: MarkdownPlugin[]) {
   return (text: string, isGrowing = false): ParsedBlock[] => {
     const env = { isGrowing }
     const tokens = markdown.parse(text, env)
-    const spans = tokens.flatMap(({ level, nesting, map }) =>
-      level === 0 && nesting >= 0 && map ? [map] : [],
-    )
+    const spans: { lines: [number, number]; items: [number, number][] }[] = []
+    for (const { type, level, nesting, map } of tokens) {
+      if (!map || nesting < 0) continue
+      if (level === 0) spans.push({ lines: map, items: [] })
+      else if (level === 1 && type === 'list_item_open') spans.at(-1)!.items.push(map)
+    }
     return toTree(tokens, env).map((element, index) => ({
       element: element as MarkdownElement,
-      lines: spans[index]!,
+      ...spans[index]!,
     }))
   }
 }

@@ -1,0 +1,14 @@
+import type { ChatMessage } from '@/lib/api/chat'
+import { definePanel } from '@/lib/panels'
+
+/** An answer, and the conversation that it stands in */
+export interface SharedReply {
+  conversationId: number | null
+  messages: readonly ChatMessage[]
+  message: ChatMessage
+}
+
+export const replySharingPanel = definePanel<SharedReply>('reply-sharing', () => import('./ReplySharing.vue'))
+
+/** An answer of the coach, or parts of it, as a picture, a PDF or a text */
+export const shareReply = (reply: SharedReply) => replySharingPanel.open(reply)
