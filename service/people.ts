@@ -58,6 +58,8 @@ const cast = {
   jixiaotang: ['季小棠', 'FEMALE', 510],
   fangwen: ['方文', 'FEMALE', 760],
   luke: ['陆可', 'MALE', 430],
+  // Runs the coach, and doesn't run
+  reviewer: ['许知微', 'FEMALE', 260],
 } satisfies Record<string, [nickname: string, gender: Person['gender'], days: number]>
 
 export type SampleName = keyof typeof cast

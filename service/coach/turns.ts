@@ -9,6 +9,7 @@ import { manner } from './manner.ts'
 import { lookingEvents, openingEvents, readingEvents, spokenEvents, type CoachEvent } from './saying.ts'
 import { questionForms, titleFor } from './scripts.ts'
 import { skillLabel } from './skills.ts'
+import { beginTrace } from './traces.ts'
 
 /** The coach answers to the end, whether somebody listens or not. */
 
@@ -65,7 +66,13 @@ async function nameConversation(conversation: Conversation, question: string, pa
   })
 }
 
-async function answer(world: World, conversation: Conversation, request: ChatTurnRequest, turn: Turn) {
+async function answer(
+  world: World,
+  conversation: Conversation,
+  request: ChatTurnRequest,
+  turn: Turn,
+  onWords: () => void,
+) {
   const { pace } = manner(world)
   const { signal } = turn.stop
   const { messages } = conversation
@@ -74,7 +81,10 @@ async function answer(world: World, conversation: Conversation, request: ChatTur
 
   const send = (event: CoachEvent) => {
     turn.events.push(event)
-    if (event.event === 'message.delta') said += event.data.content
+    if (event.event === 'message.delta') {
+      said += event.data.content
+      onWords()
+    }
     ring(turn)
   }
   const tell = async (events: Iterable<readonly [takes: number, event: CoachEvent]>) => {
@@ -133,9 +143,15 @@ function newTurn(messageId: string): Turn {
   }
 }
 
-async function beginTurn(world: World, conversation: Conversation, request: ChatTurnRequest): Promise<Turn> {
+async function beginTurn(
+  world: World,
+  conversation: Conversation,
+  request: ChatTurnRequest,
+  traceId?: string,
+): Promise<Turn> {
   await stopTurn(world, conversation)
   const turn = newTurn(request.message.id!)
+  const trace = beginTrace(world, turn.messageId, traceId, skillLabel(request.skill))
   turns(world).set(conversation.id, turn)
   const { pace, failures } = manner(world)
   const failure = failures.shift()
@@ -144,7 +160,7 @@ async function beginTurn(world: World, conversation: Conversation, request: Chat
     take(conversation, questionRecord(world, conversation, request))
     conversation.updatedAt = world.now().toISOString()
     if (failure) return fail(turn, failure, '先看')
-    await answer(world, conversation, request, turn)
+    await answer(world, conversation, request, turn, trace.speaks)
   }
   turn.kept = work()
     .catch((reason: unknown) => {
@@ -154,6 +170,8 @@ async function beginTurn(world: World, conversation: Conversation, request: Chat
     .then(() => {
       turn.isOver = true
       ring(turn)
+      const hasFailed = turn.events.some(({ event }) => event === 'error')
+      trace.ends(hasFailed ? 'FAILED' : turn.stop.signal.aborted ? 'CANCELLED' : 'COMPLETED')
       const { label, content = '' } = request.message
       if (!failure) void nameConversation(conversation, label ?? content, pace)
     })
@@ -165,6 +183,7 @@ export async function turnFor(
   world: World,
   conversation: Conversation,
   request: ChatTurnRequest,
+  traceId?: string,
 ): Promise<Turn> {
   const { message, retry } = request
   const last = turnIn(world, conversation)
@@ -172,7 +191,7 @@ export async function turnFor(
   const place = conversation.messages.findIndex(({ id }) => id === message.id)
   const isAnswered = place >= 0 && place < conversation.messages.length - 1
   if (!retry && isAnswered) return { ...newTurn(message.id!), isOver: true }
-  return beginTurn(world, conversation, request)
+  return beginTurn(world, conversation, request, traceId)
 }
 
 /** What was said until then stays. */

@@ -23,7 +23,7 @@ const routes: Routes = (api) => {
     if (!hasAgreed(world, userOf(c), 'AI_DATA_PROCESSING')) return refuse(c, 'ai-consent-required')
     const request = await c.req.json()
     if (!request.message?.id) return refuse(c, 'invalid-request')
-    const turn = await turnFor(world, conversation, request)
+    const turn = await turnFor(world, conversation, request, c.req.header('X-KLVR-AI-Trace-Id'))
     const fallsSilent = manner(world).silences > 0
     if (fallsSilent) manner(world).silences--
     return eventStream(framesOf(turn, fallsSilent))

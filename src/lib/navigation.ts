@@ -47,6 +47,8 @@ export interface ViewRequests {
         /** Hands over what the runner was writing elsewhere. */
         takeTyped?: () => string
       }
+  /** For the people who run the coach */
+  traces: { focus: 'today' }
 }
 export type ViewKey = keyof ViewRequests
 

@@ -19,6 +19,8 @@ interface ViewRow<View extends ViewKey = ViewKey> {
   /** Other addresses that lead here, and what they show first */
   also?: Readonly<Record<string, ViewRequests[View]>>
   tab?: readonly [label: string, icon: Component]
+  /** Of one without a tab */
+  name?: string
   /** The native shell may have everything on it read again. */
   pullsToRefresh?: boolean
   /** On phones it has the screen to itself: a way back stands in place of the tabs. */
@@ -57,6 +59,11 @@ export const VIEWS: { readonly [View in ViewKey]: ViewRow<View> } = {
     address: 'ai',
     tab: ['Orv教练', MessageCircle],
     isChat: true,
+  },
+  traces: {
+    load: () => import('@/coach/review/AiTraceReviewView.vue'),
+    address: 'ai-trace-review',
+    name: 'AI Trace Review',
   },
 }
 

@@ -27,6 +27,8 @@ interface Options {
   contextRef?: () => CoachContextRef | null
   /** When nothing tells more */
   failed?: string
+  /** Hears each question before it is sent. */
+  onAsk?: (text: string) => void
 }
 
 /**
@@ -35,7 +37,7 @@ interface Options {
  */
 export function useAiChat(
   chatId: Ref<number | null>,
-  { place, contextRef = () => null, failed = '没发出去，请稍后再试' }: Options,
+  { place, contextRef = () => null, failed = '没发出去，请稍后再试', onAsk }: Options,
 ) {
   const turns = useCoachTurns()
   const { ensureAiConsent } = useAiConsent()
@@ -113,6 +115,7 @@ export function useAiChat(
 
   /** Where the conversation was deleted on another device, the question begins a new one. */
   async function ask(id: number, item: Question) {
+    onAsk?.(item.text)
     try {
       await turns.ask(id, item)
     } catch (failure) {

@@ -1,8 +1,75 @@
-import { get } from '../requests/requests'
+import { background, get } from '../requests/requests'
 
-/** How the coach came to its answers, for the people who may review that. */
+/** How the coach came to his answers, for the people who run him. */
+
+export type TraceStatus = 'RUNNING' | 'COMPLETED' | 'FAILED' | 'CANCELLED'
+
+/** One turn of a conversation */
+export interface TraceSummary {
+  traceId: string
+  conversationId: number
+  startedAt?: string | null
+  status: TraceStatus
+  requestMessage?: string | null
+  skillName?: string | null
+  /** Within its conversation, from 1 */
+  roundNumber?: number
+}
+
+interface TraceOwner {
+  ownerUserId?: number | null
+  ownerNameSnapshot?: string | null
+  ownerEmailSnapshot?: string | null
+}
+
+export interface TraceConversation extends TraceOwner {
+  conversationId: number
+  title: string
+  firstTraceAt?: string | null
+  lastTraceAt?: string | null
+  traceCount: number
+  completedCount: number
+  runningCount: number
+  failedCount: number
+  cancelledCount: number
+  totalTokens: number | null
+  totalDurationMs: number | null
+  statisticsComplete: boolean
+  traces: readonly TraceSummary[]
+}
+
+export interface TraceEvent {
+  sequence: number
+  eventType: string
+  toolName?: string | null
+  content?: string | null
+  occurredAt?: string | null
+  payloadJson?: Record<string, unknown> | null
+  feedback?: { rating: string; comment?: string | null } | null
+}
+
+export interface TraceDetail {
+  traceId: string
+  conversationId: number
+  events: readonly TraceEvent[]
+  totalPromptTokens: number | null
+  totalCompletionTokens: number | null
+  totalTokens: number | null
+  totalCachedTokens: number | null
+  auxiliaryModelCallCount: number | null
+  auxiliaryTotalTokens: number | null
+  auxiliaryLatencyMs: number | null
+  durationMs: number | null
+  timeToFirstOutputMs: number | null
+  finalProviderOutput?: unknown
+}
+
+/** An older service answers single turns, in place of conversations. */
+export type TraceEntry = TraceConversation | (TraceSummary & TraceOwner)
+
 export const aiTraceReviewApi = {
-  capability: () => get('/internal/ai-traces/capability'),
-  list: (query: Record<string, unknown>) => get('/internal/ai-traces', { params: query }),
-  get: (traceId: string) => get(`/internal/ai-traces/${encodeURIComponent(traceId)}`),
+  capability: () => get<{ allowed?: boolean }>('/internal/ai-traces/capability', background),
+  list: (query: { traceId?: string; status?: string; page: number; size: number }) =>
+    get<{ items?: (TraceEntry | null)[] | null }>('/internal/ai-traces', { params: query }),
+  get: (traceId: string) => get<TraceDetail>(`/internal/ai-traces/${encodeURIComponent(traceId)}`),
 }

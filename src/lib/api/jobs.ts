@@ -46,6 +46,8 @@ export const jobApi = {
   listJobEvents: (jobId: string, afterSeq?: number) =>
     get<JobEvent[]>(`/jobs/${jobId}/events`, { params: { afterSeq }, ...background }),
   getJobResult: (jobId: string) => get<JobResult>(`/jobs/${jobId}/result`, background),
+  getTrainingAnalysis: (id: number | string) =>
+    get<{ id?: number; analysisResultJson?: unknown }>(`/ai/training-analyses/${id}`, background),
   /** Why it failed; some services send the record itself. */
   getJobError: (jobId: string) => get<{ errorJson?: unknown } | null>(`/jobs/${jobId}/error`, background),
   cancelJob: (jobId: string) => put<JobStatus>(`/jobs/${jobId}/cancel`),

@@ -1,8 +1,11 @@
 import { readStored } from '@/lib/storage'
 
+export const isHarnessOn = () =>
+  readStored('klvr.ai.harness.enabled') === 'true' || Boolean(readStored('klvr.ai.harness.traceId'))
+
 /** Shows the coach's raw traffic to the recorder of the coach page, while that is switched on. */
 export function emitAiHarnessEvent(eventType: string, payload: unknown) {
-  if (readStored('klvr.ai.harness.enabled') !== 'true' && !readStored('klvr.ai.harness.traceId')) return
+  if (!isHarnessOn()) return
   const detail = { eventType, recordedAt: new Date().toISOString(), payload }
   window.dispatchEvent(new CustomEvent('klvr-ai-harness', { detail }))
 }

@@ -1,0 +1,22 @@
+import { watch } from 'vue'
+import { jobApi } from '@/lib/api/jobs'
+import { emitAiHarnessEvent, isHarnessOn } from '@/lib/coach/harness'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { useRead } from '@/lib/requests/read'
+
+/** The coach puts an analysis into his own words; whoever records him wants to see the thing itself. */
+export function useRecordedAnalysis(jobId: string | null, isMade: () => boolean) {
+  const { data } = useRead(
+    () => ['coach', 'job-analysis', jobId],
+    async () => {
+      const { resultId } = unwrapEnvelope(await jobApi.getJobResult(jobId!)).data
+      return jobApi.getTrainingAnalysis(resultId!)
+    },
+    { when: () => jobId !== null && isMade() && isHarnessOn() },
+  )
+  watch(data, (analysis) => {
+    if (!analysis) return
+    const { id: analysisId, analysisResultJson } = analysis
+    emitAiHarnessEvent('training_analysis_result_loaded', { jobId, analysisId, analysisResultJson })
+  })
+}
