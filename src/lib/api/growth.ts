@@ -1,14 +1,153 @@
+import type { DateKey } from '../time'
 import { get, post, put } from '../requests/requests'
+import { TRAINING } from './schedule'
+
+export interface GrowthSnapshot {
+  /** 1 to 100 */
+  level: number
+  /** All experience */
+  spiritPower: number
+  /** The report's score */
+  daoHeart: number
+  resting: boolean
+  restingReason: 'injury' | null
+  expToday: number
+  expCapToday: number
+  /** Gold rings around the mascot, 10 at most */
+  haloLevel: number
+  /** The first training after a break, until it was seen */
+  comeback: { stage: string; daysOff: number } | null
+  computedAt: string
+}
+
+export interface GrowthTask {
+  key: string
+  title: string
+  subtitle?: string
+  category?: string
+  completed?: boolean
+  /** Where it is done */
+  actionTarget?: string | null
+  pointsPerStep?: number
+  points?: number
+  /** How often it still counts: today, or of weekly tasks this week */
+  remainingToday?: number
+  earnedPointsToday?: number
+}
+
+export interface GrowthEvent {
+  id: number
+  points: number
+  label: string
+  occurredOn: DateKey
+}
+
+export interface GrowthMilestone {
+  key: string
+  title: string
+  unlocked: boolean
+  /** Stages reached */
+  tier?: number
+  tierTitle?: string | null
+  progress: number
+  /** What the next stage asks */
+  target: number
+  unit: string
+  progressLabel: string
+  criterion: string
+  stages?: { label: string; reached: boolean; detail: string }[]
+}
+
+export interface GrowthDay {
+  /** 1 for Monday to 7 */
+  dow: number
+  date?: DateKey
+  trained?: boolean
+  runningKm?: number
+  expTotal?: number
+  tasks?: GrowthTask[]
+  events?: GrowthEvent[]
+}
+
+export interface GrowthProgress {
+  level: number
+  spiritPower: number
+  /** With how much experience the level began, and the next one begins */
+  currentLevelExp: number
+  nextLevelExp: number
+  expToday: number
+  expCapToday?: number
+  expTodayBehavior: number
+  /** Rewards outside the cap */
+  expTodayOneOff: number
+  dailyPotentialPoints: number
+  recoveryMode: boolean
+  recoveryReason?: string | null
+  weekRunningKm?: number
+  weekActiveDays: number
+  weekRhythmTargetDays: number
+  /** This week's target has been met. */
+  weekRhythmAwarded: boolean
+  weekTrainedDays: number[]
+  weekDailyDetails?: GrowthDay[]
+  tasks: GrowthTask[]
+  optionalTasks: GrowthTask[]
+  weeklyTasks: GrowthTask[]
+  /** Newest first */
+  recentEvents: GrowthEvent[]
+  milestones: GrowthMilestone[]
+}
+
+export interface GrowthAttributeDetails {
+  attrs?: {
+    key: string
+    label?: string
+    score?: number | null
+    /** `fitness` or `habit` */
+    axis?: string
+    gap?: string | null
+    progress?: unknown[]
+  }[]
+  fitnessScore?: number | null
+  fitnessNeiliWeight?: number
+  fitnessShenfaWeight?: number
+}
+
+export interface WeeklyGrowthReport {
+  weekStart?: string
+  weekEnd?: string
+  points?: number
+  pointsLastWeek?: number
+  delta?: number
+  breakdown?: { key?: string; label?: string; points?: number }[]
+  unlockedTierLabel?: string | null
+  daysToNextLevel?: number | null
+  levelNow?: number
+  longestStreakDays?: number
+  runningKm?: number
+  activityCount?: number
+  movingSeconds?: number
+  days?: { date?: string; km?: number; trained?: boolean }[]
+  intensityBreakdown?: { purpose?: string; label?: string; count?: number }[]
+}
+
+/** What changes the training has them read again, too. */
+export const growthKeys = {
+  me: [TRAINING, 'growth', 'me'],
+  tasks: [TRAINING, 'growth', 'tasks'],
+  week: [TRAINING, 'growth', 'week'],
+  attributes: [TRAINING, 'growth', 'attributes'],
+} as const
 
 export const growthApi = {
-  me: () => get('/growth/me'),
-  tasks: () => get('/growth/tasks'),
-  attributes: () => get('/growth/attributes'),
+  me: () => get<GrowthSnapshot>('/growth/me'),
+  tasks: () => get<GrowthProgress>('/growth/tasks'),
+  attributes: () => get<GrowthAttributeDetails>('/growth/attributes'),
   /** On how many days a week the runner means to train. */
   setRhythmTarget: (targetDays: number) =>
-    put('/growth/rhythm-target', undefined, { params: { targetDays } }),
+    put<GrowthProgress>('/growth/rhythm-target', undefined, { params: { targetDays } }),
   acknowledgeComeback: () => post('/growth/comeback-seen'),
-  weeklyReport: () => get('/growth/weekly-report'),
+  weeklyReport: () => get<WeeklyGrowthReport>('/growth/weekly-report'),
   teamWeeklyReports: (teamId: number) => get(`/teams/${teamId}/growth/weekly-reports`),
 }
 

@@ -1,0 +1,151 @@
+import { DAILY, DAILY_CAP, ONCE, WEEKLY } from '../../src/growth/rules/rules.ts'
+import { sumOf } from '../../src/lib/checks.ts'
+import {
+  daysBetween,
+  mondayOf,
+  shiftDateKey,
+  toDateKey,
+  WEEK_LENGTH,
+  type DateKey,
+} from '../../src/lib/time.ts'
+import { injuriesOf } from '../body/injuries.ts'
+import { checkinOf } from '../body/status.ts'
+import { activitiesOf, once, type Glance } from '../figures/glance.ts'
+import { people } from '../people.ts'
+import { dayOf, type Activity } from '../runs/activity.ts'
+import { feedbackOf } from '../training/feedback.ts'
+import { notesOn } from '../training/notes.ts'
+import { worldPart, type World } from '../world.ts'
+import { followsPlan, milestonesOf } from './milestones.ts'
+
+/** What a runner's days have earned, by the rules that the client shows. */
+
+const WEEKS_BEFORE = 4
+const USUAL_TARGET = 5
+
+export const growing = worldPart('growth', (world) => ({
+  /** What came before doesn't count. */
+  began: shiftDateKey(mondayOf(toDateKey(world.now())), -WEEK_LENGTH * WEEKS_BEFORE),
+  /** On how many days a week each means to train */
+  targets: new Map<number, number>(),
+  /** The first activity after a break, once the runner was told of it */
+  seenComebacks: new Map<number, number>(),
+}))
+export const targetOf = (world: World, userId: number) => growing(world).targets.get(userId) ?? USUAL_TARGET
+
+type DailyDeed = keyof typeof DAILY
+export interface Earned {
+  key: DailyDeed | keyof typeof WEEKLY | keyof typeof ONCE
+  label: string
+  points: number
+  day: DateKey
+}
+export const isReward = ({ key }: Earned) => key in ONCE
+
+const idOf = ({ item }: Activity) => item.trainResult.id
+
+/** How often each was done on a day, as far as the records tell */
+export function deedsOn(
+  { world, userId }: Glance,
+  day: DateKey,
+  activities: readonly Activity[],
+): Partial<Record<DailyDeed, number>> {
+  const { timezone } = people(world).get(userId)!
+  const isThen = (moment?: string | null) => Boolean(moment) && toDateKey(moment!, timezone) === day
+  const count = (fits: (activity: Activity) => boolean) => activities.filter(fits).length
+  return {
+    train_sync: count(({ item }) => item.trainResult.entrySource !== 'MANUAL'),
+    plan_match: count(followsPlan),
+    team_run: count(({ item }) => Boolean(item.trainResult.correspondingTeamTrainSetId)),
+    feedback: count((activity) => feedbackOf(world).has(idOf(activity))),
+    activity_note: sumOf(activities.map((activity) => notesOn(world, idOf(activity)).length)),
+    checkin: isThen(checkinOf(world).get(userId)?.at) ? 1 : 0,
+    injury: injuriesOf(world, userId)
+      .flatMap(({ events }) => events)
+      .filter(({ authorId, createdAt }) => authorId === userId && isThen(createdAt)).length,
+  }
+}
+
+function earnedOn(glance: Glance, day: DateKey, activities: readonly Activity[]): Earned[] {
+  let left = DAILY_CAP
+  return Object.entries(deedsOn(glance, day, activities)).flatMap(([deed, count]) => {
+    const key = deed as DailyDeed
+    const { label, points, times } = DAILY[key]
+    return Array.from({ length: Math.min(count, times) }, () => {
+      const counted = Math.min(points, left)
+      left -= counted
+      return { key, label, points: counted, day }
+    }).filter(({ points }) => points)
+  })
+}
+
+/** The days on which a week had as many as were meant. Another target changes nothing of the weeks before. */
+function rhythms({ world, userId, today }: Glance, days: readonly DateKey[]): Earned[] {
+  const { label, points } = WEEKLY.week_rhythm
+  const trained = new Map<DateKey, number>()
+  return days
+    .filter((day) => {
+      const week = mondayOf(day)
+      const count = (trained.get(week) ?? 0) + 1
+      trained.set(week, count)
+      return count === (week === mondayOf(today) ? targetOf(world, userId) : USUAL_TARGET)
+    })
+    .map((day) => ({ key: 'week_rhythm', label, points, day }))
+}
+
+/** Where a row of days reached this length for the first time */
+function firstRow(days: readonly DateKey[], length: number): DateKey | undefined {
+  return days.find((day, place) => {
+    const first = days[place - length + 1]
+    return first !== undefined && daysBetween(first, day) === length - 1
+  })
+}
+
+/** For each distance the first time that an earlier best was beaten */
+function bestsSince(activities: readonly Activity[], began: DateKey): DateKey[] {
+  const beaten = new Map<number, DateKey>()
+  const bests: number[] = []
+  for (const activity of activities)
+    activity.bestTimes.forEach((seconds, place) => {
+      const best = bests[place]
+      if (!seconds || (best && seconds >= best)) return
+      if (best && dayOf(activity) >= began && !beaten.has(place)) beaten.set(place, dayOf(activity))
+      bests[place] = seconds
+    })
+  return [...beaten.values()]
+}
+
+export const growthOf = once((glance) => {
+  const { began } = growing(glance.world)
+  const all = activitiesOf(glance)
+  const byDay = new Map<DateKey, Activity[]>()
+  for (const activity of all) byDay.set(dayOf(activity), [...(byDay.get(dayOf(activity)) ?? []), activity])
+  const days = [...byDay.keys()]
+  const { milestones, reached } = milestonesOf(all)
+  const reward = (key: keyof typeof ONCE, day: DateKey, stage = 0, label: string = ONCE[key].label) => ({
+    key,
+    day,
+    label,
+    points: ONCE[key].points[stage] ?? ONCE[key].points.at(-1)!,
+  })
+  const [week, month] = [firstRow(days, 7), firstRow(days, 30)]
+  const span = Math.max(0, daysBetween(began, glance.today) + 1)
+  const earned: Earned[] = [
+    ...Array.from({ length: span }, (_, at) => shiftDateKey(began, at)).flatMap((day) =>
+      earnedOn(glance, day, byDay.get(day) ?? []),
+    ),
+    ...rhythms(glance, days),
+    ...reached.map(({ day, label, stage }) => reward('milestone', day, stage, label)),
+    ...bestsSince(all, began).map((day) => reward('best', day)),
+    ...(week ? [reward('week_in_a_row', week)] : []),
+    ...(month ? [reward('month_in_a_row', month)] : []),
+  ]
+  return {
+    milestones,
+    byDay,
+    /** The oldest first */
+    earned: earned.filter(({ day }) => day >= began).sort((a, b) => a.day.localeCompare(b.day)),
+  }
+})
+
+export const pointsOf = (earned: readonly Earned[]) => sumOf(earned.map(({ points }) => points))

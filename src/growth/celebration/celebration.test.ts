@@ -1,0 +1,85 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, test } from 'vitest'
+import { enterAccount, leaveAccount } from '@/lib/session'
+import { levelProgressOf } from '../page/summary'
+import { progress } from '../test-progress'
+import { accessoryUnlockedByLevelUp, accessoryUnlockStates, type AccessoryUnlocks } from './accessories'
+import {
+  celebrateRise,
+  celebration,
+  detectGrowthCelebration,
+  levelUpSinceSeen,
+  readSeenGrowthLevel,
+} from './celebration'
+import { celebrationWords } from './words'
+
+const before = { level: 10, spiritPower: 65, weekRhythmAwarded: false }
+test.each([
+  ['nothing before', null, 0, undefined],
+  ['a new level', { ...before, level: 9, spiritPower: 60 }, 5, ['升至 Lv.10', '+5 经验']],
+  ['a week that wasn’t known before', { ...before, weekRhythmAwarded: undefined }, 0, undefined],
+  ['a week just fulfilled', before, 0, ['本周节奏达成', '+20 经验']],
+  ['a level lost', { level: 12, expToday: 2 }, 3, undefined],
+])('%s', (_, previous, gained, told) => {
+  const found = detectGrowthCelebration(previous, progress, '')
+  const words = found.celebration && celebrationWords(found.celebration)
+  expect(found.gained).toBe(gained)
+  expect(words ? [words.title, words.badge] : undefined).toEqual(told)
+})
+
+test.each([
+  [92, 85, '漂浮光点'],
+  [85, 79, '金色描边光'],
+  [12, 9, '冠羽初生形态'],
+  [14, 12, 'Lv.14 新阶段'],
+  [30, 30, null],
+  [30, null, null],
+])('level %i after %s unlocks %s', (level, seen, unlocked) => {
+  expect(levelUpSinceSeen(level, seen)?.unlockedText ?? null).toBe(unlocked && `解锁：${unlocked}`)
+})
+
+afterEach(leaveAccount)
+
+test('a rise is told once, to whom it belongs', () => {
+  enterAccount(1)
+  celebrateRise({ ...progress, level: 12 })
+  expect([celebration.value, readSeenGrowthLevel()]).toEqual([null, 12])
+
+  enterAccount(2)
+  celebrateRise({ ...progress, level: 14 })
+  expect(celebration.value).toBeNull()
+
+  enterAccount(1)
+  celebrateRise({ ...progress, level: 14 })
+  expect(celebration.value).toMatchObject({ kind: 'level_up', level: 14, prevLevel: 12 })
+  enterAccount(2)
+  expect(celebration.value).toBeNull()
+  enterAccount(1)
+  celebrateRise({ ...progress, level: 14 })
+  expect(celebration.value).toBeNull()
+})
+
+test('at the top there is no next level', () => {
+  const top = { ...progress, level: 100, nextLevelExp: 3123, currentLevelExp: 3123, spiritPower: 3200 }
+  expect(levelProgressOf(top)).toBeNull()
+  const { celebration: last } = detectGrowthCelebration({ level: 99 }, top, '')
+  expect(celebrationWords(last!)).toMatchObject({ title: '升至 Lv.100', subtitle: '已满级' })
+})
+
+test('an accessory opens with its level; without a rule all are open', () => {
+  const rule = (minLevel: number) => ({
+    label: `${minLevel}`,
+    minLevel,
+    ruleLabel: `Lv.${minLevel}`,
+    check: ({ level }: { level: number }) => ({ unlocked: level >= minLevel, progressHint: '' }),
+  })
+  const unlocks: AccessoryUnlocks = { baton: rule(5), cap: rule(12), tasuki: rule(20) }
+  expect(accessoryUnlockedByLevelUp(4, 12, unlocks)?.value).toBe('cap')
+  expect([accessoryUnlockedByLevelUp(12, 12, unlocks), accessoryUnlockedByLevelUp(4, 99)]).toEqual([
+    undefined,
+    undefined,
+  ])
+  const open = (states: { unlocked: boolean }[]) => states.filter(({ unlocked }) => unlocked).length
+  expect(open(accessoryUnlockStates(progress, null, unlocks))).toBe(3)
+  expect(open(accessoryUnlockStates(null, null))).toBe(5)
+})
