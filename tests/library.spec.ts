@@ -58,6 +58,7 @@ test('a reader walks along the shelves and leafs through one', async ({ page }) 
   const spine = page.locator('[role=dialog] button[aria-label^="三十二公里以后，"]')
   await spine.click()
   await expect(spine).toHaveAttribute('aria-expanded', 'true')
+  await expect(page.getByRole('dialog', { name: '三十二公里以后' })).toBeVisible()
   await page.goBack()
   await expect(spine).toHaveAttribute('aria-expanded', 'false')
 

@@ -141,6 +141,10 @@ export function topicCard(key: string): LibraryTopicCard | null {
   return term ? { body: term.explanation, disputes: [], sources: term.chapters.map(sourceAt) } : null
 }
 
+/** A topic's question; a term is its own name. */
+export const questionOf = (key: string): string =>
+  hotTopics.find((topic) => topic.key === key)?.question ?? terms.find((term) => term.key === key)?.name ?? ''
+
 /** The topics whose card compares this chapter */
 export const topicsAt = (book: Book, index: number) =>
   hotTopics

@@ -7,6 +7,7 @@ import type {
 import { clamp } from '../../src/lib/checks.ts'
 import { sampleId } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
+import { confirmedAt } from './crowd.ts'
 import { bookTitled, books, summaryOf, topicsAt, type Book } from './books.ts'
 
 /** What a runner has on the shelf, how far each book is read, and what she thought of its chapters */
@@ -84,6 +85,7 @@ export function detailFor(world: World, userId: number, book: Book): LibraryBook
     ...summary,
     overview: book.overview,
     myVote: votes.get(voteKey(title, null)) ?? null,
+    confirmed: confirmedAt(world, book, null),
     added: added.has(title) || null,
     progress: progress.get(title) ?? null,
     chapters: chapters.map((chapter, index) => ({
@@ -93,6 +95,7 @@ export function detailFor(world: World, userId: number, book: Book): LibraryBook
       chars: chapter.text.length,
       myVote: votes.get(voteKey(title, index)) ?? null,
       topics: topicsAt(book, index),
+      confirmed: confirmedAt(world, book, index),
     })),
   }
 }

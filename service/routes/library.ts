@@ -4,6 +4,7 @@ import { glanceAt } from '../figures/glance.ts'
 import { readingsFor } from '../figures/readings.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
 import { books, bookTitled, hotTopics, matchOf, termMeant, topicCard } from '../library/books.ts'
+import { answerTag, tagAt } from '../library/crowd.ts'
 import {
   countReading,
   detailFor,
@@ -14,7 +15,10 @@ import {
   trainingShelf,
   vote,
 } from '../library/shelf.ts'
+import { onShelf } from '../library/own/uploads.ts'
+import { heardBy, itemsOf } from '../library/recommendations/recommended.ts'
 import { userOf } from '../sessions.ts'
+import { readerOf } from '../teams/reader.ts'
 import { teammatesOf } from '../teams/teams.ts'
 
 /** Books, chapters, topics, and the runner's own shelf */
@@ -72,7 +76,17 @@ const routes: Routes = (api) => {
     return ok(c, { rewriting: false })
   })
 
-  api.get('/library/for-my-training', (c) => ok(c, readingsFor(glanceAt(...caller(c)))))
+  api.get('/library/for-my-training', (c) => {
+    const readings = readingsFor(glanceAt(...caller(c)))
+    const heard = itemsOf(c.get('world'), heardBy(c.get('world'), readerOf(...caller(c))))
+    const picks = readings.picks.map((pick) => {
+      const teamRecommend = heard.find(
+        ({ bookTitle, chapter }) => bookTitle === pick.title && chapter === (pick.chapter ?? null),
+      )
+      return teamRecommend ? { ...pick, teamRecommend } : pick
+    })
+    return ok(c, { ...readings, picks })
+  })
 
   api.get('/library/topics', (c) => ok(c, hotTopics))
   api.get('/library/topic', (c) => {
@@ -89,12 +103,30 @@ const routes: Routes = (api) => {
     return ok(c, { learned: yes === true })
   })
 
+  api.get('/library/crowd/tag', (c) => {
+    const book = bookTitled(c.req.query('title') ?? '')
+    const chapter = c.req.query('chapter')
+    return ok(c, book ? tagAt(...caller(c), book, chapter ? Number(chapter) : null) : null)
+  })
+  api.post('/library/crowd/tag', async (c) => {
+    const { title, chapter, ...sent } = await c.req.json<Record<string, unknown>>()
+    const book = isInLibrary(title) && bookTitled(title)
+    if (!book) return refuse(c, 'library-book-not-found')
+    const answered = answerTag(...caller(c), book, typeof chapter === 'number' ? chapter : null, sent)
+    return typeof answered === 'string' ? refuse(c, answered) : ok(c, answered)
+  })
+
   api.post('/langchain/citation-shelf/digest', async (c) => {
     const passage = passageCited(...caller(c), await c.req.json())
     return passage ? ok(c, { digest: passage.text }) : refuse(c, 'quoted-source-not-found')
   })
   api.get('/langchain/citation-shelf', (c) =>
-    ok(c, { books: trainingShelf(...caller(c), citedBy(...caller(c))) }),
+    ok(c, {
+      books: [
+        ...trainingShelf(...caller(c), citedBy(...caller(c))),
+        ...onShelf(c.get('world'), readerOf(...caller(c))),
+      ],
+    }),
   )
 }
 

@@ -1,4 +1,4 @@
-import type { CitationKey, ReadingMark } from '../../src/lib/api/reading.ts'
+import type { CitationKey, ReadingMark, UploadText } from '../../src/lib/api/reading.ts'
 import { oneOf, trimmedText } from '../../src/lib/checks.ts'
 import {
   bookKeyOf,
@@ -23,7 +23,9 @@ import {
   type Training,
 } from '../library/explain.ts'
 import { addMark, marksIn, removeMark } from '../library/marks.ts'
+import { asBook, uploadFor } from '../library/own/uploads.ts'
 import { userOf } from '../sessions.ts'
+import { readerOf } from '../teams/reader.ts'
 
 const MOST_TARGETS = 300
 const LONGEST_QUOTE = 2000
@@ -81,28 +83,58 @@ const routes: Routes = (api) => {
 
   // ---- The coach on a passage ----
 
-  /** Words of a book, or of what the coach quoted from it */
-  type Sent = Partial<CitationKey> & { book?: unknown; chapter?: number | null; quote?: unknown }
+  /** Words of a book, of one that a runner brought along, or of what the coach quoted */
+  type Sent = Partial<CitationKey> & {
+    book?: unknown
+    uploadId?: unknown
+    part?: UploadText
+    chapter?: number | null
+    quote?: unknown
+  }
+
+  interface Read {
+    passage: Passage | null
+    /** Under which its marks are kept */
+    target: () => string | Promise<string>
+  }
+
+  function readInUpload(c: ServiceContext, { uploadId, part = 'text', chapter, quote }: Sent): Read | null {
+    const upload = uploadFor(c.get('world'), readerOf(c.get('world'), userOf(c)), Number(uploadId))
+    if (!upload) return null
+    const place = part === 'overview' ? null : (chapter ?? 0)
+    const book = asBook(upload, part === 'analysis' ? 'analysis' : 'text')
+    const where = place === null ? 'overview' : `${part === 'analysis' ? 'a' : ''}${place}`
+    return {
+      passage: passageIn(book, place, trimmedText(quote)),
+      target: () => `upload:${upload.id}:${where}`,
+    }
+  }
+
+  function readIn(c: ServiceContext, { book: title, chapter = null, quote, ...citation }: Sent): Read | null {
+    const cited = citation.cite ? passageCited(c.get('world'), userOf(c), citation) : null
+    const book = bookTitled(cited?.title ?? trimmedText(title))
+    if (!book) return null
+    const place = cited ? cited.chapter - 1 : chapter
+    return {
+      passage: passageIn(book, place, trimmedText(quote)),
+      target: async () =>
+        cited ? citationMarkTarget(placeOf(cited)) : libraryMarkTarget(await bookKeyOf(book.title), place),
+    }
+  }
 
   const onPassage =
-    (answer: (c: ServiceContext, passage: Passage, cited: string | null) => Promise<Response> | Response) =>
+    (answer: (c: ServiceContext, passage: Passage, target: Read['target']) => Promise<Response> | Response) =>
     async (c: ServiceContext) => {
-      const { book: title, chapter = null, quote, ...citation } = await c.req.json<Sent>()
-      const [world, userId] = [c.get('world'), userOf(c)]
-      if (!hasAgreed(world, userId, 'AI_DATA_PROCESSING')) return refuse(c, 'ai-consent-required')
-      const cited = citation.cite ? passageCited(world, userId, citation) : null
-      const book = bookTitled(cited?.title ?? trimmedText(title))
-      const passage = book && passageIn(book, cited ? cited.chapter - 1 : chapter, trimmedText(quote))
-      return passage ? answer(c, passage, cited && placeOf(cited)) : refuse(c, 'reading-passage-not-found')
+      const sent = await c.req.json<Sent>()
+      if (!hasAgreed(c.get('world'), userOf(c), 'AI_DATA_PROCESSING')) return refuse(c, 'ai-consent-required')
+      const read = sent.uploadId === undefined ? readIn(c, sent) : readInUpload(c, sent)
+      return read?.passage ? answer(c, read.passage, read.target) : refuse(c, 'reading-passage-not-found')
     }
   api.post(
     '/reading/explain',
-    onPassage(async (c, passage, cited) => {
-      const target = cited
-        ? citationMarkTarget(cited)
-        : libraryMarkTarget(await bookKeyOf(passage.book.title), passage.chapter)
+    onPassage(async (c, passage, target) => {
       const mark = { kind: 'EXPLAIN' as const, quote: passage.quote, note: explanationOf(passage) }
-      return ok(c, addMark(c.get('world'), userOf(c), target, mark))
+      return ok(c, addMark(c.get('world'), userOf(c), await target(), mark))
     }),
   )
   api.post(

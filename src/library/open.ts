@@ -1,4 +1,5 @@
-import { openPage, type BookLanding, type BookOpener, type BookSource } from '@/lib/navigation'
+import { shallowRef } from 'vue'
+import { openPage, openView, type BookLanding, type BookOpener, type BookSource } from '@/lib/navigation'
 import { definePanel } from '@/lib/panels'
 import { trackEvent } from '@/lib/telemetry'
 
@@ -7,6 +8,13 @@ export const openBook = (
   source: BookSource,
   { from = 'shelf', landing = null }: { from?: BookOpener; landing?: BookLanding | null } = {},
 ) => openPage('book', { source, from, landing })
+
+/** Somebody comes for what readers tell each other, not for the shop. */
+export const asksForReaders = shallowRef(false)
+export function openReaders() {
+  asksForReaders.value = true
+  openView('home', { focus: 'library' })
+}
 
 export const trainingShelfPanel = definePanel('training-shelf', () => import('./shelf/ShelfDesk.vue'))
 

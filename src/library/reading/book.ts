@@ -1,5 +1,8 @@
-import type { BookProgress, LibraryBookDetail, LibraryTopicRef } from '@/lib/api/library'
-import type { BookPlace } from '@/lib/navigation'
+import { sumOf } from '@/lib/checks'
+import type { BookProgress, ConfirmedTopic, LibraryBookDetail, LibraryTopicRef } from '@/lib/api/library'
+import type { BookLanding, BookPlace, BookSource } from '@/lib/navigation'
+import { anchorOn, readAnchor } from '../own/reading/leaves'
+import { analysisTarget, overviewTarget, type OwnBook } from '../own/reading/own-book'
 import { bookKeyOf, libraryMarkTarget } from '../teammate-recommendations'
 import { reflowParagraphs } from './paragraphs'
 
@@ -11,27 +14,35 @@ export interface ReaderPart {
   title: string
   /** Null for the guide */
   chapter: number | null
+  /** A long chapter of a runner's own book has several parts; from 0 */
+  leaf: number
   chars: number
   summary: string | null
   /** Under which its marks are kept */
   target: string
   myVote: 1 | -1 | null
   topics: readonly LibraryTopicRef[]
+  /** What readers say that it is about */
+  confirmed?: readonly ConfirmedTopic[]
 }
 
 export interface ReaderBook {
+  source: BookSource
   title: string
   sourceType: string
   guide: string
   parts: readonly ReaderPart[]
   progress: BookProgress | null
+  /** Null for a book of the library */
+  own: OwnBook | null
 }
 
-type Told = Pick<LibraryBookDetail, 'summary' | 'myVote' | 'topics'>
-const toldOf = ({ summary, myVote, topics }: Told) => ({
+type Told = Pick<LibraryBookDetail, 'summary' | 'myVote' | 'topics' | 'confirmed'>
+const toldOf = ({ summary, myVote, topics, confirmed }: Told) => ({
   summary: summary || null,
   myVote: myVote ?? null,
   topics: topics ?? [],
+  confirmed: confirmed ?? [],
 })
 
 export async function readerBookOf(detail: LibraryBookDetail): Promise<ReaderBook> {
@@ -42,6 +53,7 @@ export async function readerBookOf(detail: LibraryBookDetail): Promise<ReaderBoo
     index: 0,
     title: '导读',
     chapter: null,
+    leaf: 0,
     chars: overview?.length ?? 0,
     target: libraryMarkTarget(key),
   }
@@ -50,25 +62,66 @@ export async function readerBookOf(detail: LibraryBookDetail): Promise<ReaderBoo
     index: place + 1,
     title: chapter.title || `第 ${chapter.index + 1} 章`,
     chapter: chapter.index,
+    leaf: 0,
     chars: chapter.chars ?? 0,
     target: libraryMarkTarget(key, chapter.index),
   }))
-  return { title, sourceType, guide: overview ?? '', parts: [guide, ...parts], progress: progress ?? null }
+  return {
+    source: { kind: 'library', title },
+    title,
+    sourceType,
+    guide: overview ?? '',
+    parts: [guide, ...parts],
+    progress: progress ?? null,
+    own: null,
+  }
 }
 
+/** As the table of contents has them: each chapter once */
+export const headsOf = ({ parts }: ReaderBook) => parts.filter(({ leaf }) => !leaf)
+const chapterCount = (book: ReaderBook) => headsOf(book).filter(({ chapter }) => chapter !== null).length
+
+/** 导读 + 4 章 */
+export const sizeOf = (book: ReaderBook) => `${book.own ? '共' : '导读 +'} ${chapterCount(book)} 章`
+
+/** All texts in which something may be marked */
+export const targetsOf = ({ parts, own }: ReaderBook) => [
+  ...new Set(parts.map(({ target }) => target)),
+  ...(own ? own.analyzed.map((chapter) => analysisTarget(own.id, chapter)) : []),
+  ...(own?.overview ? [overviewTarget(own.id)] : []),
+]
+
 /** In words: 第 3 章 · 共 14 章 */
-export const whereInBook = ({ chapter }: ReaderPart, { parts }: ReaderBook) =>
-  chapter === null ? '导读' : `第 ${chapter + 1} 章 · 共 ${parts.length - 1} 章`
+export const whereInBook = ({ chapter }: ReaderPart, book: ReaderBook) =>
+  chapter === null ? '导读' : `第 ${chapter + 1} 章 · 共 ${chapterCount(book)} 章`
 
 /** 《先跑慢》能说话的速度 */
 export const labelOf = ({ title }: ReaderPart, book: ReaderBook) =>
   `《${book.title.replace(/^《/, '').replace(/》.*/s, '')}》${title}`
 
+/** A place as it is kept and as others name it: in a runner's own book by its chapter */
+export const landingAt = ({ own }: ReaderBook, part: ReaderPart, anchor: string | null) =>
+  own ? { part: part.chapter!, anchor: anchorOn(part.leaf, anchor) } : { part: part.index, anchor }
+
+/** Which part that is; one that the book doesn't have any more is its last, from the beginning. */
+export function placeOfLanding({ own, parts }: ReaderBook, { part, anchor = null }: BookLanding) {
+  const place = own ? readAnchor(anchor) : { leaf: 0, anchor }
+  const index = own
+    ? parts.findIndex(({ chapter, leaf }) => chapter === part && leaf === place.leaf)
+    : parts.findIndex((one) => one.index === part)
+  const isKnown = index >= 0
+  return { index: isKnown ? index : parts.length - 1, anchor: place.anchor, isKnown }
+}
+
+/** What follows in the same chapter */
+export const charsAfter = ({ parts }: ReaderBook, { index, chapter }: ReaderPart) =>
+  sumOf(parts.slice(index + 1).map((part) => (part.chapter === chapter ? part.chars : 0)))
+
 /** From where a question about a part is asked */
 export const placeIn = (part: ReaderPart, book: ReaderBook, anchor: string | null = null): BookPlace => ({
-  source: { kind: 'library', title: book.title },
+  source: book.source,
   chapter: part.chapter,
-  landing: { part: part.index, anchor },
+  landing: landingAt(book, part, anchor),
   label: labelOf(part, book),
 })
 

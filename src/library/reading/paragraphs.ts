@@ -21,15 +21,25 @@ export function reflowParagraphs(text: string): string[] {
   return paragraphs
 }
 
+/** ⟦原书第 12 页⟧ stands for a page that was scanned. */
+const SCANNED = /^[ \t]*⟦原书第 (\d{1,5}) 页⟧[ \t]*$/gm
+export const scannedPagesIn = (text: string): number[] =>
+  // Most books have none, and may be very long.
+  text.includes('⟦原书第') ? Array.from(text.matchAll(SCANNED), ([, page]) => Number(page)) : []
+
 export interface ParagraphLook {
   as: 'text' | 'item' | 'heading'
   /** What stands before the words in the text and isn't drawn */
   prefix: string
+  /** The number of the scanned page that it stands for */
+  page?: number
 }
 const LONGEST_HEADING = 40
 
 export function lookOf(paragraph: string): ParagraphLook {
   if (/^[-•] /.test(paragraph)) return { as: 'item', prefix: paragraph.slice(0, 2) }
+  const page = scannedPagesIn(paragraph)[0]
+  if (page) return { as: 'text', prefix: '', page }
   const isHeading = paragraph.startsWith('## ') && paragraph.length <= LONGEST_HEADING
   return isHeading ? { as: 'heading', prefix: '## ' } : { as: 'text', prefix: '' }
 }

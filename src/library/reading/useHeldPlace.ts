@@ -12,8 +12,10 @@ export const readingLineOf = (page: Element) =>
 /** So far below it stands a paragraph that is gone to. */
 const LANDING = 24
 
-const PARAGRAPH = '[data-reader-block]'
-const BLOCKS = `${PARAGRAPH}, [data-part-end]`
+const PARAGRAPH = '[data-reader-block="page"]'
+/** What belongs to the text itself: other texts may lie folded between. */
+export const TEXT_BLOCK = `:is(${PARAGRAPH}, [data-scan])`
+const BLOCKS = `${TEXT_BLOCK}, [data-part-end]`
 
 interface Held {
   block: Element

@@ -1,6 +1,7 @@
 import { computed, nextTick, onScopeDispose, shallowReactive, shallowRef, type Ref } from 'vue'
 import { libraryApi } from '@/lib/api/library'
 import { readNow } from '@/lib/requests/read'
+import type { OwnTexts } from '../own/reading/useOwnTexts'
 import type { ReaderBook } from './book'
 
 /** The parts that stand on the page, one after the other; the next comes long before it is reached. */
@@ -8,13 +9,18 @@ import type { ReaderBook } from './book'
 /** Screens that lie ready at both ends */
 const AHEAD = 2
 
-export function useParts(book: ReaderBook, page: Ref<HTMLElement | null>) {
-  const texts = shallowReactive(new Map<number, string>([[0, book.guide]]))
+export function useParts(book: ReaderBook, page: Ref<HTMLElement | null>, own: OwnTexts | null) {
+  const texts = shallowReactive(new Map<number, string>(own ? [] : [[0, book.guide]]))
   const last = book.parts.length - 1
 
   async function load(index: number) {
     const { chapter } = book.parts[index]!
     if (texts.has(index) || chapter === null) return
+    if (own) {
+      const leaves = await own.load(chapter)
+      for (const part of book.parts) if (part.chapter === chapter) texts.set(part.index, leaves[part.leaf]!)
+      return
+    }
     const key = ['library-texts', book.title, chapter]
     const told = await readNow(key, () => libraryApi.chapter(book.title, chapter))
     texts.set(index, told?.analysis ?? '')
@@ -66,6 +72,7 @@ export function useParts(book: ReaderBook, page: Ref<HTMLElement | null>) {
 
   return {
     texts,
+    load,
     parts: computed(() => (shown.value ? book.parts.slice(shown.value.from, shown.value.to + 1) : [])),
     isAtEnd: computed(() => shown.value?.to === last),
     failed,

@@ -2,11 +2,11 @@ import { useEventListener, useTimeoutFn } from '@vueuse/core'
 import { onScopeDispose, shallowRef, type Ref } from 'vue'
 import { clamp } from '@/lib/checks'
 import { libraryApi } from '@/lib/api/library'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { changed } from '@/lib/requests/read'
-import type { ReaderBook } from './book'
+import { landingAt, type ReaderBook } from './book'
 import { isFinished, readingPercentAcrossParts } from './progress'
-import { blockAt, readingLineOf } from './useHeldPlace'
+import { blockAt, readingLineOf, TEXT_BLOCK } from './useHeldPlace'
 
 /** Where the runner reads, and that the book opens there again on every device. */
 export interface ReadingPosition {
@@ -42,7 +42,7 @@ export function useProgress(
     const lastSection = sections[sections.length - 1]!
     if (isEnd && Number(lastSection.dataset.part) === last) {
       isRead = true
-      const anchors = lastSection.querySelectorAll<HTMLElement>('[data-anchor]')
+      const anchors = lastSection.querySelectorAll<HTMLElement>(TEXT_BLOCK)
       return {
         part: last,
         anchor: anchors[anchors.length - 1]?.dataset.anchor ?? null,
@@ -64,13 +64,17 @@ export function useProgress(
   let sent = ''
   async function save() {
     waiting.stop()
-    const { part: chapter, anchor, percent } = position.value
+    const { part: index, anchor: paragraph, percent } = position.value
+    const { part: chapter, anchor } = landingAt(book, book.parts[index]!, paragraph)
     const record = JSON.stringify({ chapter, anchor, percent })
     if (!isReading || record === sent) return
     sent = record
     try {
-      unwrapEnvelope(await libraryApi.saveProgress({ title: book.title, chapter, anchor, percent }))
-    } catch {
+      const which = book.own ? { uploadId: book.own.id } : { title: book.title }
+      unwrapEnvelope(await libraryApi.saveProgress({ ...which, chapter, anchor, percent }))
+    } catch (failure) {
+      // Whoever shared it has taken it back: the page that holds it asks again, and closes it.
+      if (businessCodeOf(failure) === 'upload-not-found') void changed('reading', 'book')
       // Another try goes with the next place, or when the book is closed.
       if (sent === record) sent = ''
     }

@@ -21,14 +21,22 @@ const readOn = (readAt: string, percent: number) => ({ progress: { readAt, perce
 test('a book that was quoted and taken home stands once, with both', () => {
   const rows = shelfRows(
     [own('先跑慢'), own('组与组之间', null)],
-    [quoted('先跑慢'), quoted('减量', { library: 'WRITING' }), quoted('减量')],
+    [
+      quoted('先跑慢'),
+      quoted('减量', { library: 'WRITING' }),
+      quoted('减量'),
+      quoted('先跑慢', { uploadId: 7, citeCount: 0, ...readOn('2026-03-02T08:00:00Z', 40) }),
+    ],
+    [{ id: 7, title: '先跑慢', author: '周遥', status: 'READY', mine: true, teams: [] }],
   )
   expect(rows.map(({ title, facts, citeCount, isReady }) => [title, facts, citeCount, isReady])).toEqual([
     ['先跑慢', '书籍 · 4 章解析 · 沈知远', 2, true],
     ['组与组之间', '书籍 · 4 章解析 · 沈知远', 0, true],
     ['减量', '书籍 · 还没读', 2, true],
+    // Of the same name, and another book
+    ['先跑慢', '周遥 · 读到 40%', 0, true],
   ])
-  expect(SHELF_FILTERS.map(({ holds }) => rows.filter(holds).length)).toEqual([3, 2, 1])
+  expect(SHELF_FILTERS.map(({ holds }) => rows.filter(holds).length)).toEqual([4, 2, 1, 1])
 })
 
 test('one goes on with what was read last, unless it is finished or not written yet', () => {

@@ -1,34 +1,64 @@
 import type { CitationShelfBook, LibraryBookSummary } from '@/lib/api/library'
+import type { UploadedBook } from '@/lib/api/library-uploads'
 import { isFinished, libraryReadyState, shelfItemStatusText } from '../reading/progress'
 import { bookFacts } from '../books/facts'
 
 /** What belongs to the runner: books put on the shelf or begun, and those that the coach quoted. */
 
 export interface ShelfRow {
+  key: string
   title: string
   sourceType: string
   facts: string
   summary?: string | null
   /** What is known of a library book */
   book: LibraryBookSummary | null
+  /** Of one that somebody brought along */
+  uploadId: number | null
   citeCount: number
   isSaved: boolean
   isReady: boolean
 }
 
+const UPLOAD_STATES = { READY: '已整理', PROCESSING: '正在整理目录', FAILED: '读取失败' }
+
+function uploadRow(
+  { id, title, author, status, chapterCount }: UploadedBook,
+  shelved: CitationShelfBook | undefined,
+): ShelfRow {
+  const chapters = status === 'READY' && chapterCount ? `${chapterCount} 章` : UPLOAD_STATES[status]
+  const state = shelved?.progress ? shelfItemStatusText(shelved) : chapters
+  return {
+    key: `upload ${id}`,
+    title,
+    sourceType: '我上传的',
+    facts: [author, state].filter(Boolean).join(' · '),
+    summary: shelved?.summary,
+    book: null,
+    uploadId: id,
+    citeCount: shelved?.citeCount ?? 0,
+    isSaved: Boolean(shelved?.added),
+    isReady: status === 'READY',
+  }
+}
+
 export function shelfRows(
   own: readonly LibraryBookSummary[],
-  quoted: readonly CitationShelfBook[],
+  shelved: readonly CitationShelfBook[],
+  uploads: readonly UploadedBook[] = [],
 ): ShelfRow[] {
+  const quoted = shelved.filter(({ uploadId }) => !uploadId)
   const byTitle = new Map(quoted.map((entry) => [entry.title, entry]))
   const titles = new Set(own.map(({ title }) => title))
   return [
     ...own.map((book) => ({
+      key: book.title,
       title: book.title,
       sourceType: book.sourceType,
       facts: bookFacts(book),
       summary: book.summary,
       book,
+      uploadId: null,
       citeCount: byTitle.get(book.title)?.citeCount ?? 0,
       isSaved: Boolean(book.added),
       isReady: true,
@@ -36,15 +66,23 @@ export function shelfRows(
     ...[...byTitle.values()]
       .filter(({ title }) => !titles.has(title))
       .map((entry) => ({
+        key: entry.title,
         title: entry.title,
         sourceType: entry.sourceType,
         facts: [entry.sourceType, shelfItemStatusText(entry)].filter(Boolean).join(' · '),
         summary: entry.summary,
         book: null,
+        uploadId: null,
         citeCount: entry.citeCount,
         isSaved: Boolean(entry.added),
         isReady: libraryReadyState(entry.library) === 'ready',
       })),
+    ...uploads.map((upload) =>
+      uploadRow(
+        upload,
+        shelved.find(({ uploadId }) => uploadId === upload.id),
+      ),
+    ),
   ]
 }
 
@@ -52,6 +90,7 @@ export const SHELF_FILTERS = [
   { key: 'all', label: '全部', holds: () => true },
   { key: 'cited', label: '教练引用', holds: ({ citeCount }: ShelfRow) => citeCount > 0 },
   { key: 'saved', label: '我收藏的', holds: ({ isSaved }: ShelfRow) => isSaved },
+  { key: 'uploads', label: '我上传的', holds: ({ uploadId }: ShelfRow) => uploadId !== null },
 ] as const
 export type ShelfFilter = (typeof SHELF_FILTERS)[number]['key']
 

@@ -1,6 +1,13 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
-import { crowdTermKey, isCrowdDismissed, isCrowdPhrase, rememberCrowdDismissed } from './crowd'
+import {
+  crowdConfirmedLines,
+  crowdTermKey,
+  isCrowdDismissed,
+  isCrowdPhrase,
+  rememberCrowdDismissed,
+  toggleCrowdPick,
+} from './crowd'
 
 test.each([
   ['5 公里', true],
@@ -21,4 +28,16 @@ test('what was answered is not asked again, however it is typed, until 400 other
   for (let count = 0; count < 400; count++) rememberCrowdDismissed(crowdTermKey(`词${count}`))
   expect(isCrowdDismissed(crowdTermKey('LSD长跑'))).toBe(false)
   expect(isCrowdDismissed(crowdTermKey('词0'))).toBe(true)
+})
+
+test('what most readers say of a chapter is shown, and nobody names more than two topics', () => {
+  const confirmed = [
+    { name: '长跑', users: 3 },
+    { name: '配速', users: 0 },
+    { name: '补给', users: 5 },
+    { name: '减量', users: 5 },
+  ]
+  expect(crowdConfirmedLines(confirmed)).toEqual(['「补给」· 由 5 位书友确认', '「减量」· 由 5 位书友确认'])
+  expect(toggleCrowdPick(['a', 'b'], 'c')).toEqual(['a', 'b'])
+  expect(toggleCrowdPick(['a', 'b'], 'a')).toEqual(['b'])
 })

@@ -1,3 +1,4 @@
+import type { ConfirmedTopic } from '@/lib/api/library'
 import { readStoredJson, writeStored } from '@/lib/storage'
 
 /** Readers teach the library their words. Whatever a reader answered or passed over isn't asked again on this device. */
@@ -25,3 +26,33 @@ export function rememberCrowdDismissed(key: string) {
   const keys = [...answered().filter((one) => one !== key), key]
   writeStored(STORED_AS, JSON.stringify(keys.slice(-KEPT)))
 }
+
+// ---- What a chapter is about ----
+
+/** So long its end has to stay in view before anybody is asked. */
+export const CROWD_DWELL_MS = 3000
+export const CROWD_MAX_PICKS = 2
+const FIRST_CHOICES = 12
+const MOST_LINES = 2
+
+export const crowdTagKey = (title: string, chapter: number | null) => `tag|${title}|${chapter ?? 'overview'}`
+
+export const crowdTagQuestion = (name: string, isGuide = false) =>
+  `${isGuide ? '这份导读' : '这一章'}主要讲的是不是「${name}」？`
+
+/** What most readers say */
+export const crowdConfirmedLines = (confirmed: readonly ConfirmedTopic[] | null | undefined): string[] =>
+  (confirmed ?? [])
+    .filter(({ name, users }) => name && users > 0)
+    .sort((one, other) => other.users - one.users)
+    .slice(0, MOST_LINES)
+    .map(({ name, users }) => `「${name}」· 由 ${users} 位书友确认`)
+
+/** A third one is refused. */
+export function toggleCrowdPick(picks: readonly string[], key: string): string[] {
+  if (picks.includes(key)) return picks.filter((one) => one !== key)
+  return picks.length < CROWD_MAX_PICKS ? [...picks, key] : [...picks]
+}
+
+export const visibleCrowdChoices = <T>(choices: readonly T[] | null | undefined, isExpanded: boolean) =>
+  (choices ?? []).slice(0, isExpanded ? Infinity : FIRST_CHOICES)

@@ -1,0 +1,72 @@
+import type { ConfirmedTopic, CrowdTagAnswer, CrowdTagRecord } from '../../src/lib/api/library.ts'
+import { listIn, oneOf } from '../../src/lib/checks.ts'
+import { todayOf } from '../people.ts'
+import { worldPart, type World } from '../world.ts'
+import type { Book } from './books.ts'
+import { terms } from './data/terms.json'
+
+/** What a chapter is about, as those say who have read it */
+
+interface Answer {
+  answer: CrowdTagAnswer
+  picks: readonly string[]
+  day: string
+}
+/** By chapter, then by reader */
+const answers = worldPart('chapter-topics', () => new Map<string, Map<number, Answer>>())
+
+const ANSWERS = ['YES', 'NO', 'MORE'] as const satisfies CrowdTagAnswer[]
+const MOST_A_DAY = 12
+const MOST_PICKS = 2
+
+const placeOf = ({ id }: Book, chapter: number | null) => `${id}/${chapter === null ? 'guide' : chapter + 1}`
+const termsAt = (book: Book, chapter: number | null) =>
+  terms.filter(({ chapters }) => chapters.includes(placeOf(book, chapter)))
+
+/** Some readers have said so before anybody looked. */
+const saidBefore = (name: string, place: string) => (name.length * 5 + place.length * 3) % 9
+
+export function confirmedAt(world: World, book: Book, chapter: number | null): ConfirmedTopic[] {
+  const place = placeOf(book, chapter)
+  const said = [...(answers(world).get(place)?.values() ?? [])]
+  const [main] = termsAt(book, chapter)
+  return terms
+    .map(({ key, name }) => ({
+      name,
+      users:
+        (key === main?.key ? saidBefore(name, place) : 0) +
+        said.filter(({ answer, picks }) => (answer === 'YES' ? key === main?.key : picks.includes(key)))
+          .length,
+    }))
+    .filter(({ users }) => users > 0)
+}
+
+/** A chapter that no term explains isn't asked about, nor one on which the reader has spoken. */
+export function tagAt(world: World, userId: number, book: Book, chapter: number | null): CrowdTagRecord {
+  const [main] = termsAt(book, chapter)
+  const known = answers(world).get(placeOf(book, chapter))?.get(userId)
+  const confirmed = confirmedAt(world, book, chapter)
+  if (!main || known) return { ask: null, confirmed, myAnswer: known?.answer ?? null }
+  const choices = terms.filter(({ key }) => key !== main.key).map(({ key, name }) => ({ key, name }))
+  return { ask: { name: main.name }, choices, confirmed, myAnswer: null }
+}
+
+/** Or why it doesn't count */
+export function answerTag(
+  world: World,
+  userId: number,
+  book: Book,
+  chapter: number | null,
+  sent: Record<string, unknown>,
+): Pick<CrowdTagRecord, 'confirmed'> | string {
+  const answer = oneOf(ANSWERS, sent.answer)
+  if (!answer || !termsAt(book, chapter).length) return 'crowd-not-asked'
+  const place = placeOf(book, chapter)
+  const day = todayOf(world, userId)
+  const today = [...answers(world)].filter(([at, said]) => at !== place && said.get(userId)?.day === day)
+  if (today.length >= MOST_A_DAY) return 'crowd-daily-limit'
+  const picks = answer === 'MORE' ? listIn(sent.picks).map(String).slice(0, MOST_PICKS) : []
+  const said = answers(world).get(place) ?? new Map<number, Answer>()
+  answers(world).set(place, said.set(userId, { answer, picks, day }))
+  return { confirmed: confirmedAt(world, book, chapter) }
+}

@@ -1,0 +1,50 @@
+/** How a text without a table of contents gets one. */
+
+export interface WrittenChapter {
+  title: string
+  text: string
+}
+
+const LONGEST_TITLE = 40
+const NUMBERED = /^第\s*[\d零〇一二三四五六七八九十百千两]+\s*[章回节讲课篇](?:\s.*|[：:、．.].*|$)/
+/** What stands before the first chapter, unless it is only a title page */
+const SHORTEST_PREFACE = 40
+
+const titleIn = (line: string) => line.replace(/^#+\s*/, '').trim()
+
+function startsChapter(line: string, isMarkdown: boolean) {
+  if (isMarkdown) return /^#{1,2}\s+\S/.test(line)
+  const trimmed = line.trim()
+  return trimmed.length <= LONGEST_TITLE && NUMBERED.test(trimmed)
+}
+
+/** Without any head all of it is one chapter. */
+export function chaptersOf(text: string, isMarkdown: boolean): WrittenChapter[] {
+  const heads: { title: string; from: number; to: number }[] = []
+  for (let from = 0; from < text.length;) {
+    const found = text.indexOf('\n', from)
+    const end = found < 0 ? text.length : found
+    // A line as long as a book is no title, and needn't be looked at.
+    const line = end - from <= 4 * LONGEST_TITLE ? text.slice(from, end) : ''
+    if (line && startsChapter(line, isMarkdown)) heads.push({ title: titleIn(line), from, to: end })
+    from = end + 1
+  }
+  const preface = text.slice(0, heads[0]?.from).trim()
+  if (!heads.length) return [{ title: '全文', text: preface }]
+  const chapters = heads.flatMap(({ title, to }, place) => {
+    const own = text.slice(to, heads[place + 1]?.from).trim()
+    // The book's own title, or that of a whole section
+    return own ? [{ title, text: own }] : []
+  })
+  return preface.length >= SHORTEST_PREFACE ? [{ title: '前言', text: preface }, ...chapters] : chapters
+}
+
+/** What Markdown marks within a line isn't drawn in a book; heads and lists are. */
+export const plainMarkdown = (text: string) =>
+  text
+    .replaceAll(/!\[[^\]\n]{0,500}\]\([^)\n]{0,2000}\)/g, '')
+    .replaceAll(/\[([^\]\n]{1,500})\]\([^)\n]{0,2000}\)/g, '$1')
+    .replaceAll(/^#{3,6}[ \t]+/gm, '## ')
+    .replaceAll(/^[ \t]*(?:```.*|[-*_]{3,})$/gm, '')
+    .replaceAll(/^[ \t]*[*+][ \t]+/gm, '- ')
+    .replaceAll(/\*\*|__|`/g, '')

@@ -1,0 +1,165 @@
+import { strFromU8, unzipSync } from 'fflate'
+import { chaptersOf, plainMarkdown, type WrittenChapter } from './chapters.ts'
+
+/** What stands in a runner's file. It comes from anywhere, so what it is shows its beginning, not its name. */
+
+export interface FileContent {
+  chapters: WrittenChapter[]
+  /** Of a scanned book: JPEG, the first page first */
+  pages: Uint8Array<ArrayBuffer>[]
+}
+
+/** A runner reads why a file can't be read. */
+export class UnreadableFile extends Error {}
+
+const FORMATS = ['pdf', 'epub', 'docx', 'txt', 'md', 'markdown'] as const
+export type Format = (typeof FORMATS)[number]
+
+export const formatOf = (fileName: string) => {
+  const ending = /\.([^.]+)$/.exec(fileName)?.[1]?.toLowerCase()
+  return FORMATS.find((format) => format === ending)
+}
+
+const startsWith = (bytes: Uint8Array, ...start: number[]) => start.every((byte, at) => bytes[at] === byte)
+
+// ---- Text ----
+
+/** Signs that no text has */
+const NO_TEXT = /[^\P{Cc}\t\n\v\f\r\u0085]/u
+
+function decode(bytes: Uint8Array): string {
+  const encodings = startsWith(bytes, 0xff, 0xfe)
+    ? ['utf-16le']
+    : startsWith(bytes, 0xfe, 0xff)
+      ? ['utf-16be']
+      : ['utf-8', 'gb18030']
+  for (const encoding of encodings) {
+    try {
+      const text = new TextDecoder(encoding, { fatal: true }).decode(bytes)
+      if (!NO_TEXT.test(text)) return text
+    } catch {
+      // Written in another way
+    }
+  }
+  throw new UnreadableFile('里面不是文字，可能是别的文件改了名')
+}
+
+const textIn = (text: string, isMarkdown = false): FileContent => {
+  if (!text.trim()) throw new UnreadableFile('文件是空的')
+  const chapters = chaptersOf(text.replaceAll(/\r\n?/g, '\n'), isMarkdown)
+  const drawn = isMarkdown
+    ? chapters.map((chapter) => ({ ...chapter, text: plainMarkdown(chapter.text) }))
+    : chapters
+  return { chapters: drawn, pages: [] }
+}
+
+// ---- Scanned pages ----
+
+const PAGES_A_CHAPTER = 10
+const JPEG_END = Buffer.from([0xff, 0xd9])
+export const pageMarker = (page: number) => `⟦原书第 ${page} 页⟧`
+
+/** The JPEGs of a PDF; written text in one isn't read here. */
+function scansIn(file: Uint8Array): FileContent {
+  if (!startsWith(file, 0x25, 0x50, 0x44, 0x46)) throw new UnreadableFile('这不是 PDF，可能是别的文件改了名')
+  const bytes = Buffer.from(file.buffer, file.byteOffset, file.byteLength)
+  if (bytes.lastIndexOf('%%EOF') < 0) throw new UnreadableFile('PDF 不完整，重新下载后再传')
+  const pages: Uint8Array<ArrayBuffer>[] = []
+  for (let at = bytes.indexOf('stream'); at >= 0; at = bytes.indexOf('stream', at + 1)) {
+    const from = at + 'stream'.length + (bytes[at + 6] === 0x0d ? 2 : 1)
+    if (!startsWith(bytes.subarray(from, from + 3), 0xff, 0xd8, 0xff)) continue
+    const end = bytes.indexOf('endstream', from)
+    if (end < 0) break
+    // A line's end may follow the picture.
+    const pictureEnd = bytes.lastIndexOf(JPEG_END, end) + JPEG_END.length
+    pages.push(Uint8Array.from(bytes.subarray(from, pictureEnd)))
+    at = end + 'endstream'.length
+  }
+  if (!pages.length) throw new UnreadableFile('PDF 里没有扫描页，换成 TXT 或 EPUB 再传')
+  const starts = Array.from(
+    { length: Math.ceil(pages.length / PAGES_A_CHAPTER) },
+    (_, at) => at * PAGES_A_CHAPTER,
+  )
+  const chapters = starts.map((start) => {
+    const numbers = pages.slice(start, start + PAGES_A_CHAPTER).map((_, at) => start + at + 1)
+    const title = numbers.length > 1 ? `第 ${numbers[0]}–${numbers.at(-1)} 页` : `第 ${numbers[0]} 页`
+    return { title, text: numbers.map(pageMarker).join('\n\n') }
+  })
+  return { chapters, pages }
+}
+
+// ---- Word, EPUB: texts in a ZIP ----
+
+const LARGEST_UNPACKED = 120 * 2 ** 20
+
+function unpack(file: Uint8Array, wanted: (name: string) => boolean): Map<string, string> {
+  let left = LARGEST_UNPACKED
+  try {
+    const files = unzipSync(file, {
+      filter: ({ name, originalSize }) => wanted(name) && (left -= originalSize) >= 0,
+    })
+    if (left >= 0) return new Map(Object.entries(files).map(([name, bytes]) => [name, strFromU8(bytes)]))
+  } catch {
+    throw new UnreadableFile('文件打不开，可能没有下载完整')
+  }
+  throw new UnreadableFile('里面的内容太大了，分成几本再传')
+}
+
+const SIGNS: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: ' ' }
+function signOf(whole: string, name: string): string {
+  if (!name.startsWith('#')) return SIGNS[name] ?? whole
+  const code = /^#x/i.test(name) ? Number.parseInt(name.slice(2), 16) : Number(name.slice(1))
+  return code > 0 && code <= 0x10ffff ? String.fromCodePoint(code) : ''
+}
+const wordsOf = (markup: string) =>
+  markup
+    .replaceAll(/<[^<>]*>/g, '')
+    .replaceAll(/&(#?\w{1,8});/g, signOf)
+    .replaceAll(/\s+/g, ' ')
+    .trim()
+
+function word(file: Uint8Array): FileContent {
+  const document = unpack(file, (name) => name === 'word/document.xml').get('word/document.xml')
+  if (!document) throw new UnreadableFile('这不是 Word 文档，可能是别的文件改了名')
+  const paragraphs = document.split('</w:p>').map((paragraph) => {
+    const isHead = /<w:pStyle w:val="(?:Heading ?)?[12]"/i.test(paragraph)
+    const words = wordsOf(paragraph.replaceAll(/<w:(?:tab|br)\b[^>]*>/g, ' '))
+    return words && (isHead ? `# ${words}` : words)
+  })
+  return textIn(paragraphs.filter(Boolean).join('\n\n'), true)
+}
+
+function epub(file: Uint8Array): FileContent {
+  const files = unpack(file, (name) => /\.(?:opf|x?html?)$/i.test(name))
+  const [packageName = '', list = ''] = [...files].find(([name]) => name.endsWith('.opf')) ?? []
+  if (!list) throw new UnreadableFile('这不是 EPUB，可能是别的文件改了名')
+  const folder = packageName.replace(/[^/]*$/, '')
+  const attribute = (tag: string, name: string) => new RegExp(`\\b${name}="([^"]*)"`).exec(tag)?.[1] ?? ''
+  const places = new Map(
+    (list.match(/<item\b[^>]*>/g) ?? []).map((tag) => [attribute(tag, 'id'), attribute(tag, 'href')]),
+  )
+  const texts = (list.match(/<itemref\b[^>]*>/g) ?? []).map((tag) => {
+    const place = places.get(attribute(tag, 'idref')) ?? ''
+    const page = files.get(folder + place) ?? ''
+    return page
+      .slice(Math.max(0, page.search(/<body\b/i)))
+      .split(/<(?=(?:script|style)\b)/i)
+      .map((piece, at) => (at ? piece.slice(piece.search(/<\/(?:script|style)>/i)) : piece))
+      .join('')
+      .split(/<\/(?:p|h[1-6]|li|div|blockquote)>|<br\b[^>]*>/i)
+      .map((block) => (/<h[12]\b/i.test(block) ? `# ${wordsOf(block)}` : wordsOf(block)))
+      .filter((words) => words && words !== '# ')
+      .join('\n\n')
+  })
+  return textIn(texts.filter(Boolean).join('\n\n'), true)
+}
+
+const READERS: Record<Format, (file: Uint8Array) => FileContent> = {
+  txt: (file) => textIn(decode(file)),
+  md: (file) => textIn(decode(file), true),
+  markdown: (file) => textIn(decode(file), true),
+  pdf: scansIn,
+  docx: word,
+  epub,
+}
+export const contentOf = (format: Format, file: Uint8Array) => READERS[format](file)

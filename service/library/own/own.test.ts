@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest'
+import type { UploadDetail, UploadList } from '../../../src/lib/api/library-uploads.ts'
+import { startOwnService } from '../../../tests/support/own-service.ts'
+import { callsOf } from '../../../tests/support/people.ts'
+import { teams } from '../../teams/teams.ts'
+
+const TEAM = 501
+
+test('a book is seen by its owner and by whom it is shared with, and by them no longer than that', async () => {
+  const service = await startOwnService()
+  const [owner, mate, stranger] = (['runner', 'ouyang', 'stranger'] as const).map((who) =>
+    callsOf(service, who),
+  )
+  const one = '/library/uploads/1'
+  const quote = '要是回家连楼梯都不想爬'
+  const ways = (call: typeof owner) =>
+    Promise.all([
+      call!('GET', one),
+      call!('GET', `${one}/chapter?index=1`),
+      call!('POST', '/library/progress', { uploadId: 1, chapter: 1, anchor: '0', percent: 20 }),
+      call!('POST', '/reading/explain', { uploadId: 1, chapter: 0, part: 'text', quote }),
+    ]).then((answers) => answers.map(({ code, msg }) => (code === 200 ? 'ok' : msg)))
+  const nothing = ['upload-not-found', 'upload-not-found', 'upload-not-found', 'reading-passage-not-found']
+  const listed = async () =>
+    (await mate!<UploadList>('GET', '/library/uploads')).data.shared!.map(({ id }) => id)
+
+  expect(await ways(mate)).toEqual(nothing)
+  expect((await owner!('PUT', `${one}/teams`, { teamIds: [TEAM, 999] })).msg).toBe('not-team-member')
+  await owner!('PUT', `${one}/teams`, { teamIds: [TEAM] })
+  expect((await ways(mate)).slice(0, 3)).toEqual(['ok', 'ok', 'ok'])
+  expect(await ways(stranger)).toEqual(nothing)
+  expect(await listed()).toContain(1)
+  // A mate reads, and decides nothing.
+  expect((await mate!('PUT', `${one}/teams`, { teamIds: [] })).msg).toBe('upload-not-found')
+  expect((await mate!('POST', `${one}/pages/2/recognize`)).msg).toBe('upload-not-found')
+
+  const team = teams(service.world).find(({ id }) => id === TEAM)!
+  team.members.delete(1001)
+  expect(await ways(mate)).toEqual(nothing)
+  team.members.set(1001, 'MEMBER')
+  await owner!('PUT', `${one}/teams`, { teamIds: [] })
+  expect(await ways(mate)).toEqual(nothing)
+  expect(await listed()).not.toContain(1)
+})
+
+test('the coach reads a book on his desk as long as the runner may', async () => {
+  const service = await startOwnService()
+  const [owner, mate] = [callsOf(service, 'captain'), callsOf(service, 'runner')]
+  const { data: chat } = await mate<{ id: number }>('POST', '/langchain/conversations', {})
+  const desk = `/langchain/conversations/${chat.id}/sources`
+  await mate('POST', desk, { sourceKind: 'UPLOAD', uploadId: 2, chapterIndex: 1, enabled: true })
+  const onDesk = async () => (await mate('GET', desk)).data
+  expect(await onDesk()).toMatchObject([{ sourceKind: 'UPLOAD', title: '江湾冬训手册', available: true }])
+  await owner('POST', '/library/uploads/2/remove')
+  expect(await onDesk()).toMatchObject([{ available: false }])
+})
+
+test('a page is recognised once, for all who read it', async () => {
+  const owner = callsOf(await startOwnService(), 'runner')
+  const missing = async () => (await owner<UploadDetail>('GET', '/library/uploads/1')).data.book.missingPages
+  const before = await missing()
+  const { data } = await owner<{ text: string }>('POST', '/library/uploads/1/pages/3/recognize')
+  expect(data.text).toContain('| 二 | 慢跑四十分钟 |')
+  expect(await missing()).toBe(before! - 1)
+})

@@ -1,0 +1,230 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import type { BookProgress, CitationShelfBook } from '../../../src/lib/api/library.ts'
+import type { UploadedBook } from '../../../src/lib/api/library-uploads.ts'
+import { clamp } from '../../../src/lib/checks.ts'
+import { people } from '../../people.ts'
+import { worldPart, type World } from '../../world.ts'
+import type { Book } from '../books.ts'
+import type { WrittenChapter } from './chapters.ts'
+import { contentOf, UnreadableFile, type Format } from './files.ts'
+import { sampleBooks, wordsOn } from './samples.ts'
+import { analysisOf, overviewOf } from './told.ts'
+
+/** Books that runners brought along: each belongs to one, who may let teams read it. */
+
+export interface OwnChapter extends WrittenChapter {
+  analysis: string | null
+}
+
+export interface Upload {
+  id: number
+  ownerId: number
+  title: string
+  author: string
+  fileName: string
+  teamIds: readonly number[]
+  status: UploadedBook['status']
+  failReason: string | null
+  chapters: readonly OwnChapter[]
+  /** Scanned, the first page first */
+  pages: readonly Uint8Array<ArrayBuffer>[]
+  /** What was recognised, by the page's number */
+  recognized: Map<number, string>
+  analysisStatus: 'NONE' | 'WRITING' | 'READY' | 'FAILED'
+  overview: string | null
+  /** By reader */
+  progress: Map<number, BookProgress>
+}
+
+/** Whoever asks, with the teams that they belong to at this moment */
+export interface Reader {
+  userId: number
+  teams: readonly { id: number; name: string; members: ReadonlyMap<number, unknown> }[]
+}
+
+const DAY = 86_400_000
+const READING_MS = 1500
+const ANALYSIS_MS = 3000
+
+const uploads = worldPart('uploads', (world) => ({
+  next: sampleBooks.length + 1,
+  /** The newest first */
+  all: sampleBooks.map(({ recognized, isAnalyzed, daysAgo, chapters, ...book }, at): Upload => ({
+    ...book,
+    id: at + 1,
+    status: 'READY',
+    failReason: null,
+    chapters: chapters.map((chapter) => ({ ...chapter, analysis: isAnalyzed ? analysisOf(chapter) : null })),
+    recognized: new Map(recognized.map((page) => [page, wordsOn(book.pages[page - 1]!) ?? ''])),
+    analysisStatus: isAnalyzed ? 'READY' : 'NONE',
+    overview: isAnalyzed ? overviewOf(book.title, chapters) : null,
+    progress: new Map([
+      [
+        book.ownerId,
+        {
+          chapter: 1,
+          anchor: '0',
+          percent: 30,
+          readAt: new Date(world.now().getTime() - daysAgo * DAY).toISOString(),
+        },
+      ],
+    ]),
+  })),
+}))
+
+// ---- Who sees them ----
+
+/** Who leaves a team takes along what he shared there. */
+const teamsBetween = ({ ownerId, teamIds }: Upload, { teams }: Reader) =>
+  teams.filter(({ id, members }) => teamIds.includes(id) && members.has(ownerId))
+
+const mayRead = (upload: Upload, reader: Reader) =>
+  upload.ownerId === reader.userId || teamsBetween(upload, reader).length > 0
+
+export const readableBy = (world: World, reader: Reader) =>
+  uploads(world).all.filter((upload) => mayRead(upload, reader))
+
+export const uploadFor = (world: World, reader: Reader, id: number) =>
+  readableBy(world, reader).find((upload) => upload.id === id)
+
+const missingPages = ({ pages, recognized }: Upload) => pages.length - recognized.size
+
+/** Others learn of the teams that they share with the book, and of no other. */
+export function recordOf(world: World, upload: Upload, reader: Reader): UploadedBook {
+  const { id, ownerId, title, author, chapters, status, failReason, analysisStatus, fileName } = upload
+  return {
+    id,
+    title,
+    author,
+    fileName,
+    chapterCount: chapters.length,
+    uploader: ownerId === reader.userId ? null : (people(world).get(ownerId)?.nickname ?? null),
+    mine: ownerId === reader.userId,
+    teams: teamsBetween(upload, reader).map((team) => ({ id: team.id, name: team.name })),
+    status,
+    failReason,
+    analysisStatus,
+    analysisNote: analysisStatus === 'FAILED' ? '还没有认出文字，先在书里识别几页' : null,
+    missingPages: missingPages(upload),
+  }
+}
+
+/** As the coach reads it, in the form of a library book: its words, or what he wrote on them himself */
+export function asBook(upload: Upload, read: 'text' | 'analysis' = 'text'): Book {
+  const { id, title, author, overview, chapters } = upload
+  return {
+    id: `upload-${id}`,
+    title,
+    byline: author,
+    sourceLine: author,
+    sourceType: '书籍',
+    domains: [],
+    events: [],
+    summary: title,
+    overview: overview ?? '',
+    chapters: chapters.map((chapter) => ({
+      title: chapter.title,
+      summary: chapter.title,
+      text: (read === 'text' ? textOf(upload, chapter) : chapter.analysis) ?? '',
+    })),
+  }
+}
+
+/** What stands on the training bookshelf: what was begun, and what is the reader's own */
+export const onShelf = (world: World, reader: Reader): CitationShelfBook[] =>
+  readableBy(world, reader)
+    .filter(({ ownerId, progress }) => ownerId === reader.userId || progress.has(reader.userId))
+    .map(({ id, title, status, progress }) => ({
+      title,
+      sourceType: '我上传的',
+      uploadId: id,
+      library: status === 'PROCESSING' ? 'WRITING' : status,
+      progress: progress.get(reader.userId) ?? null,
+      citeCount: 0,
+    }))
+
+/** How many others have begun it and not finished it */
+export const countReadingUpload = ({ progress }: Upload, userIds: Iterable<number>): number =>
+  [...userIds].filter((userId) => {
+    const { percent = 0 } = progress.get(userId) ?? {}
+    return percent > 0 && percent < 100
+  }).length
+
+// ---- What becomes of a file ----
+
+type Sent = Pick<Upload, 'ownerId' | 'title' | 'author' | 'fileName' | 'teamIds'>
+
+async function read(upload: Upload, format: Format, file: Uint8Array) {
+  await pause(READING_MS)
+  try {
+    const { chapters, pages } = contentOf(format, file)
+    upload.chapters = chapters.map((chapter) => ({ ...chapter, analysis: null }))
+    upload.pages = pages
+    upload.status = 'READY'
+  } catch (error) {
+    upload.status = 'FAILED'
+    if (error instanceof UnreadableFile) upload.failReason = error.message
+    else console.error(`The book ${upload.fileName} can't be read`, error)
+  }
+}
+
+export function takeIn(world: World, sent: Sent, format: Format, file: Uint8Array): Upload {
+  const store = uploads(world)
+  const upload: Upload = {
+    ...sent,
+    id: store.next++,
+    status: 'PROCESSING',
+    failReason: null,
+    chapters: [],
+    pages: [],
+    recognized: new Map(),
+    analysisStatus: 'NONE',
+    overview: null,
+    progress: new Map(),
+  }
+  store.all.unshift(upload)
+  void read(upload, format, file)
+  return upload
+}
+
+/** With the words of its scanned pages, as far as they are known */
+const textOf = ({ recognized }: Upload, { text }: WrittenChapter) =>
+  text.includes('⟦原书第')
+    ? text.replaceAll(/⟦原书第 (\d{1,5}) 页⟧/g, (_, page) => recognized.get(Number(page)) ?? '')
+    : text
+
+export async function analyze(upload: Upload) {
+  if (upload.analysisStatus === 'WRITING') return
+  upload.analysisStatus = 'WRITING'
+  await pause(ANALYSIS_MS)
+  const chapters = upload.chapters.map((chapter) => ({ ...chapter, text: textOf(upload, chapter) }))
+  upload.chapters = upload.chapters.map((chapter, at) => ({
+    ...chapter,
+    analysis: analysisOf(chapters[at]!),
+  }))
+  upload.overview = overviewOf(upload.title, chapters)
+  // Of pictures alone there is nothing to say.
+  upload.analysisStatus = upload.overview ? 'READY' : 'FAILED'
+}
+
+/** Null where nothing can be made out */
+export function recognize({ pages, recognized }: Upload, page: number): string | null {
+  const text = recognized.get(page) ?? wordsOn(pages[page - 1]!) ?? null
+  if (text) recognized.set(page, text)
+  return text
+}
+
+export function removeUpload(world: World, upload: Upload) {
+  const { all } = uploads(world)
+  all.splice(all.indexOf(upload), 1)
+}
+
+export function keepOwnProgress(
+  world: World,
+  { progress }: Upload,
+  userId: number,
+  { chapter, anchor, percent }: Omit<BookProgress, 'readAt'>,
+) {
+  const readAt = world.now().toISOString()
+  progress.set(userId, { chapter, anchor, percent: clamp(Math.round(percent), 0, 100), readAt })
+}

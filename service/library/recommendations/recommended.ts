@@ -1,0 +1,50 @@
+import type { TeamRecommendItem } from '../../../src/lib/api/library.ts'
+import { people, personCard } from '../../people.ts'
+import type { World } from '../../world.ts'
+import type { Reader } from '../own/uploads.ts'
+import { thoughtsFor } from '../thoughts/thoughts.ts'
+
+/**
+ * Chapters that runners recommended to their teams, each a thought that is marked as one. Who isn't in one of these
+ * any more neither tells nor hears.
+ */
+
+/** Through which teams the reader hears of it, the newest first; own ones aren't news. */
+export const heardBy = (world: World, { userId, teams }: Reader) =>
+  thoughtsFor(world, userId).flatMap(
+    ({ id, authorId, book, chapter, body, teamIds, createdAt, ...thought }) => {
+      if (!thought.isRecommendation || !book || authorId === userId) return []
+      const through = teams.filter((team) => teamIds.includes(team.id) && team.members.has(authorId))
+      return through.length ? [{ id, authorId, book, chapter, note: body, teamIds, createdAt, through }] : []
+    },
+  )
+
+type Heard = ReturnType<typeof heardBy>[number]
+
+/** One for each team, as it reached the reader */
+export const itemsOf = (world: World, heard: readonly Heard[]): TeamRecommendItem[] =>
+  heard.flatMap(({ id, authorId, book, chapter, note, createdAt, through }) => {
+    const person = people(world).get(authorId)
+    if (!person) return []
+    const { nickname, avatarObject } = personCard(person)
+    return through.map(({ name }) => ({
+      recommenderId: authorId,
+      recommenderName: nickname,
+      recommenderAvatar: avatarObject,
+      teamName: name,
+      book: book.title,
+      bookTitle: book.title,
+      chapter,
+      chapterTitle: chapter === null ? null : book.chapters[chapter]!.title,
+      note,
+      createdAt,
+      thoughtId: id,
+    }))
+  })
+
+/** Once for each book */
+export const hasRecommended = (world: World, userId: number, title: string) =>
+  thoughtsFor(world, userId).some(
+    ({ authorId, book, isRecommendation }) =>
+      isRecommendation && authorId === userId && book?.title === title,
+  )

@@ -1,0 +1,118 @@
+import type { ThoughtAnchor, ThoughtPart, ThoughtStance } from '../../../src/lib/api/thoughts.ts'
+import { bookKeyOf, libraryMarkTarget } from '../../../src/library/teammate-recommendations.ts'
+import { isRecord, listIn, oneOf, trimmedText } from '../../../src/lib/checks.ts'
+import { areFriends } from '../../friendships.ts'
+import { readerOf } from '../../teams/reader.ts'
+import { teamsOf } from '../../teams/teams.ts'
+import type { World } from '../../world.ts'
+import { bookTitled, topicCard } from '../books.ts'
+import { passageIn } from '../explain.ts'
+import { marksIn } from '../marks.ts'
+import { asBook, uploadFor } from '../own/uploads.ts'
+import { uploadTarget } from './records.ts'
+import { keepThought, type Thought } from './thoughts.ts'
+
+/** What a reader wants to tell, or why it can't be told */
+
+const ANCHORS = ['BOOK', 'CHAPTER', 'PASSAGE', 'EXPLAIN', 'TOPIC'] as const satisfies ThoughtAnchor[]
+const STANCES = ['A', 'B', 'DEPENDS'] as const satisfies ThoughtStance[]
+const MOST_AUDIENCES = 20
+export const LONGEST_THOUGHT = 1000
+export const LONGEST_COMMENT = 500
+const LONGEST_BADGE = 40
+
+type Fields = Record<string, unknown>
+type About = Pick<
+  Thought,
+  'anchor' | 'book' | 'chapter' | 'quote' | 'explanation' | 'topicKey' | 'uploadId' | 'part'
+>
+
+const NOTHING = {
+  book: null,
+  chapter: null,
+  quote: null,
+  explanation: null,
+  topicKey: null,
+  uploadId: null,
+  part: null,
+}
+const PARTS = ['original', 'analysis', 'overview'] as const satisfies ThoughtPart[]
+
+/** What the coach explained to the reader there */
+const explanationOf = (world: World, userId: number, target: string, quote: string) =>
+  marksIn(world, userId, target).find((mark) => mark.kind === 'EXPLAIN' && mark.quote === quote)?.note
+
+function aboutUpload(world: World, userId: number, fields: Fields): About | string {
+  const anchor = oneOf(ANCHORS, fields.anchor)
+  const upload = uploadFor(world, readerOf(world, userId), Number(fields.uploadId))
+  if (!upload) return 'upload-not-found'
+  if (!anchor || anchor === 'TOPIC') return 'invalid-request'
+  const part = oneOf(PARTS, fields.part) ?? 'original'
+  const book = asBook(upload, part === 'original' ? 'text' : 'analysis')
+  const about = { ...NOTHING, anchor, book, uploadId: upload.id }
+  if (anchor === 'BOOK') return about
+  const chapter = part !== 'overview' && typeof fields.chapter === 'number' ? fields.chapter : null
+  if (part !== 'overview' && !book.chapters[chapter ?? -1]) return 'library-chapter-not-found'
+  if (anchor === 'CHAPTER') return { ...about, chapter, part }
+  const quote = passageIn(book, chapter, trimmedText(fields.quote))?.quote
+  if (!quote) return 'quote-not-in-analysis'
+  if (anchor === 'PASSAGE') return { ...about, chapter, part, quote }
+  const explanation = explanationOf(world, userId, uploadTarget(upload.id, part, chapter), quote)
+  return explanation ? { ...about, chapter, part, quote, explanation } : 'explanation-not-found'
+}
+
+async function aboutIn(world: World, userId: number, fields: Fields): Promise<About | string> {
+  const anchor = oneOf(ANCHORS, fields.anchor)
+  if (fields.source === 'UPLOAD') return aboutUpload(world, userId, fields)
+  if (!anchor || fields.source !== 'LIBRARY') return 'invalid-request'
+  if (anchor === 'TOPIC') {
+    const topicKey = trimmedText(fields.topicKey)
+    return topicCard(topicKey) ? { ...NOTHING, anchor, topicKey } : 'topic-not-found'
+  }
+  const book = bookTitled(trimmedText(fields.title))
+  if (!book) return 'library-book-not-found'
+  if (anchor === 'BOOK') return { ...NOTHING, anchor, book }
+  const chapter = typeof fields.chapter === 'number' ? fields.chapter : null
+  if (chapter !== null && !book.chapters[chapter]) return 'library-chapter-not-found'
+  if (anchor === 'CHAPTER') return { ...NOTHING, anchor, book, chapter }
+  const quote = passageIn(book, chapter, trimmedText(fields.quote))?.quote
+  if (!quote) return 'quote-not-in-analysis'
+  if (anchor === 'PASSAGE') return { ...NOTHING, anchor, book, chapter, quote }
+  const target = libraryMarkTarget(await bookKeyOf(book.title), chapter)
+  const explanation = explanationOf(world, userId, target, quote)
+  return explanation ? { ...NOTHING, anchor, book, chapter, quote, explanation } : 'explanation-not-found'
+}
+
+/** Each once */
+const idsIn = (value: unknown) => [...new Set(listIn(value).map(Number))]
+
+export async function postThought(world: World, userId: number, fields: unknown): Promise<Thought | string> {
+  if (!isRecord(fields)) return 'invalid-request'
+  const [teamIds, friendIds] = [idsIn(fields.teamIds), idsIn(fields.friendIds)]
+  const isPublic = fields.isPublic === true
+  const places = teamIds.length + friendIds.length + Number(isPublic)
+  if (!places) return 'thought-audience-required'
+  if (places > MOST_AUDIENCES) return 'too-many-audiences'
+  const own = teamsOf(world, userId).map(({ id }) => id)
+  if (!teamIds.every((id) => own.includes(id))) return 'not-team-member'
+  if (!friendIds.every((id) => areFriends(world, userId, id))) return 'friend-required'
+  const body = trimmedText(fields.body) || null
+  if (body && body.length > LONGEST_THOUGHT) return 'message-too-long'
+  const about = await aboutIn(world, userId, fields)
+  if (typeof about === 'string') return about
+  const upload = about.uploadId && uploadFor(world, readerOf(world, userId), about.uploadId)
+  const staysThere =
+    !upload || (!isPublic && !friendIds.length && teamIds.every((id) => upload.teamIds.includes(id)))
+  if (!staysThere) return 'upload-share-teams-only'
+  return keepThought(world, {
+    ...about,
+    authorId: userId,
+    body,
+    teamIds,
+    friendIds,
+    isPublic,
+    stance: isPublic && about.topicKey ? oneOf(STANCES, fields.stance) : null,
+    paceBadge: (isPublic && trimmedText(fields.paceBadge).slice(0, LONGEST_BADGE)) || null,
+    isRecommendation: fields.recommend === true,
+  })
+}

@@ -1,0 +1,65 @@
+import type { KbRecommendation } from '../../src/lib/api/kb-recommendations.ts'
+import { trimmedText } from '../../src/lib/checks.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { uploadFor } from '../library/own/uploads.ts'
+import { userOf } from '../sessions.ts'
+import { readerOf } from '../teams/reader.ts'
+import { worldPart } from '../world.ts'
+
+/** What runners suggest for the knowledge base. Its keepers aren't in the sample world, so it stays with them. */
+
+const suggested = worldPart('kb-recommendations', () => ({
+  next: 1,
+  all: [] as (KbRecommendation & { userId: number; what: string })[],
+}))
+
+const MOST_A_DAY = 20
+const FILES = /\.(?:pdf|epub|docx|pptx|xlsx|csv|txt|md|markdown|html?)$/i
+
+const routes: Routes = (api) => {
+  const told = ({ id, label, status, message }: KbRecommendation) => ({ id, label, status, message })
+
+  /** `what` is the same for the same thing, whoever suggests it. */
+  function suggest(c: ServiceContext, label: string, what: string, refused?: string) {
+    const { all } = suggested(c.get('world'))
+    const userId = userOf(c)
+    if (all.filter((one) => one.userId === userId).length >= MOST_A_DAY)
+      return refuse(c, 'too-many-recommendations')
+    const isKnown = all.some((one) => one.what === what && one.status === 'SUBMITTED')
+    const status = refused ? 'REJECTED' : isKnown ? 'DUPLICATE' : 'SUBMITTED'
+    const id = suggested(c.get('world')).next++
+    all.unshift({ id, label, status, message: refused ?? null, userId, what })
+    return ok(c, told(all[0]!))
+  }
+
+  api.get('/kb/recommendations', (c) =>
+    ok(
+      c,
+      suggested(c.get('world'))
+        .all.filter(({ userId }) => userId === userOf(c))
+        .map(told),
+    ),
+  )
+  api.post('/kb/recommendations/link', async (c) => {
+    const { url } = await c.req.json<{ url?: unknown }>()
+    const address = URL.canParse(trimmedText(url)) ? new URL(trimmedText(url)) : null
+    if (!address || !/^https?:$/.test(address.protocol)) return refuse(c, 'recommend-url-invalid')
+    // Nothing is fetched here.
+    return suggest(c, address.host + address.pathname.replace(/\/$/, ''), `link ${address.href}`)
+  })
+  api.post('/kb/recommendations/file', async (c) => {
+    const { file } = await c.req.parseBody()
+    if (!(file instanceof File)) return refuse(c, 'upload-failed')
+    const refused = FILES.test(file.name) ? undefined : '这种文件收不了'
+    return suggest(c, file.name, `file ${file.name} ${file.size}`, refused)
+  })
+  api.post('/kb/recommendations/upload', async (c) => {
+    const { uploadId } = await c.req.json<{ uploadId?: unknown }>()
+    const upload = uploadFor(c.get('world'), readerOf(c.get('world'), userOf(c)), Number(uploadId))
+    if (!upload || upload.ownerId !== userOf(c)) return refuse(c, 'upload-not-found')
+    if (upload.status !== 'READY') return refuse(c, 'upload-not-ready')
+    return suggest(c, `《${upload.title}》`, `upload ${upload.title} ${upload.author}`)
+  })
+}
+
+export default routes

@@ -1,0 +1,77 @@
+import type { TeamReadingDesk } from '../../src/lib/api/chapter-recommendations.ts'
+import { trimmedText } from '../../src/lib/checks.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { books, bookWithKey } from '../library/books.ts'
+import { readableBy, recordOf } from '../library/own/uploads.ts'
+import { hasRecommended, heardBy, itemsOf } from '../library/recommendations/recommended.ts'
+import { countReading, shelfOf } from '../library/shelf.ts'
+import { thoughtFor } from '../library/thoughts/records.ts'
+import { thoughtsFor } from '../library/thoughts/thoughts.ts'
+import { userOf } from '../sessions.ts'
+import { members, ownTeam } from '../teams/caller.ts'
+import { readerOf } from '../teams/reader.ts'
+import { teamsOf } from '../teams/teams.ts'
+
+const FEED = 10
+const DESK = 2
+
+/** Chapters recommended to teams: each travels as a reader's thought that is marked as one. */
+const routes: Routes = (api) => {
+  const reader = (c: ServiceContext) => readerOf(c.get('world'), userOf(c))
+
+  api.get('/library/team-recommends', async (c) => {
+    const book = await bookWithKey(c.req.query('book') ?? '')
+    const chapter = c.req.query('chapter')
+    const heard = heardBy(c.get('world'), reader(c)).filter(
+      (one) => one.book === book && (chapter === undefined || one.chapter === Number(chapter)),
+    )
+    return ok(c, itemsOf(c.get('world'), heard))
+  })
+  api.get('/library/team-recommends/feed', (c) => {
+    const limit = Number(c.req.query('limit')) || FEED
+    return ok(c, itemsOf(c.get('world'), heardBy(c.get('world'), reader(c))).slice(0, limit))
+  })
+
+  /** Whoever has read a chapter is asked once for each book, and who has no team never. */
+  api.get('/library/thoughts/recommend-ask', (c) => {
+    const [world, userId] = [c.get('world'), userOf(c)]
+    const title = c.req.query('title') ?? ''
+    const teams = teamsOf(world, userId).map(({ id, name }) => ({ id, name }))
+    const hasRead = (shelfOf(world, userId).progress.get(title)?.percent ?? 0) > 0
+    return ok(c, {
+      ask: hasRead && teams.length > 0 && !hasRecommended(world, userId, title),
+      teams,
+    })
+  })
+  /** `thoughts.ts` keeps it. */
+  api.post('/library/thoughts', async (c, next) => {
+    const { recommend, title } = await c.req.json<Record<string, unknown>>()
+    const isAgain = recommend === true && hasRecommended(c.get('world'), userOf(c), trimmedText(title))
+    return isAgain ? refuse(c, 'already-recommended') : next()
+  })
+
+  // ---- What a team reads ----
+
+  api.get('/library/thoughts/team/:teamId{[0-9]+}', members, async (c) => {
+    const world = c.get('world')
+    const team = ownTeam(c)!
+    const isHere = <T extends { teams?: readonly { id: number }[] }>({ teams = [] }: T) =>
+      teams.some(({ id }) => id === team.id)
+    const readers = [...team.members.keys()].filter((userId) =>
+      books.some(({ title }) => countReading(world, [userId], title) > 0),
+    )
+    const said = thoughtsFor(world, userOf(c)).filter(({ teamIds }) => teamIds.includes(team.id))
+    return ok<TeamReadingDesk>(c, {
+      activeReaders: readers.length,
+      sharedUploads: readableBy(world, reader(c))
+        .map((upload) => recordOf(world, upload, reader(c)))
+        .filter((upload) => upload.status === 'READY' && isHere(upload))
+        .map(({ id, title, author, chapterCount }) => ({ id, title, author, chapterCount })),
+      recentThoughts: await Promise.all(
+        said.slice(0, DESK).map((thought) => thoughtFor(world, userOf(c), thought)),
+      ),
+    })
+  })
+}
+
+export default routes

@@ -1,0 +1,199 @@
+import { THOUGHT_REPORT_REASONS, type ThoughtScope } from '../../src/lib/api/thoughts.ts'
+import { oneOf, trimmedText } from '../../src/lib/checks.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { addMessage, talkOf, touch } from '../discussion/messages.ts'
+import { beginDiscussions } from '../discussion/written.ts'
+import { changeMessage, keepMessage, saidBetween } from '../friends/messages.ts'
+import { tellOf } from '../friends/notices.ts'
+import { beginTalks } from '../friends/written.ts'
+import { bookTitled } from '../library/books.ts'
+import { countReadingUpload, uploadFor } from '../library/own/uploads.ts'
+import { countReading } from '../library/shelf.ts'
+import { arenaOf } from '../library/thoughts/arena.ts'
+import { LONGEST_COMMENT, postThought } from '../library/thoughts/posting.ts'
+import { commentFor, publicThoughtOf, thoughtFor } from '../library/thoughts/records.ts'
+import {
+  addComment,
+  isIn,
+  nameOf,
+  removeThought,
+  thoughtsFor,
+  thoughtWithId,
+  wayTo,
+  type Thought,
+} from '../library/thoughts/thoughts.ts'
+import { notify } from '../notices.ts'
+import { people } from '../people.ts'
+import { open, userOf } from '../sessions.ts'
+import { readerOf } from '../teams/reader.ts'
+import { teammatesOf } from '../teams/teams.ts'
+import type { World } from '../world.ts'
+
+const PAGE = 10
+const SCOPES = ['all', 'team', 'friend', 'public'] as const satisfies ThoughtScope[]
+const REASONS = Object.keys(THOUGHT_REPORT_REASONS)
+
+// ---- What a thought sets off elsewhere ----
+
+/** It comes into the talks of those to whom it was sent. */
+function sayIt(world: World, { id: thoughtId, authorId, teamIds, friendIds, createdAt }: Thought) {
+  beginDiscussions(world)
+  beginTalks(world)
+  const said = { kind: 'THOUGHT', thought: { thoughtId } } as const
+  for (const teamId of teamIds) addMessage(world, { teamId, authorId, createdAt, ...said })
+  for (const to of friendIds) {
+    keepMessage(world, { from: authorId, to, ...said })
+    tellOf(world, 'DIRECT_MESSAGE', authorId, to)
+  }
+}
+
+/** Whoever has the talk on the screen sees that it is gone. */
+function takeItBack(world: World, { id, authorId, teamIds, friendIds }: Thought) {
+  for (const teamId of teamIds)
+    for (const message of talkOf(world, teamId).messages)
+      if (message.thought?.thoughtId === id) touch(world, message)
+  for (const friendId of friendIds)
+    for (const message of saidBetween(world, authorId, friendId))
+      if (message.thought?.thoughtId === id) changeMessage(world, message)
+}
+
+function tell(world: World, userId: number, thought: Thought, senderId: number, text: string) {
+  if (!people(world).has(userId) || wayTo(world, userId, thought) === null) return
+  const content = { thoughtId: thought.id, text: `${nameOf(world, senderId)} ${text}` }
+  notify(world, userId, { type: 'LIBRARY_THOUGHT', title: '读书想法', content, senderId })
+}
+
+/** What readers say to each other about books */
+const routes: Routes = (api) => {
+  const path = '/library/thoughts'
+  const one = `${path}/:id{[0-9]+}`
+  const comment = `${path}/comments/:id{[0-9]+}`
+
+  const caller = (c: ServiceContext) => [c.get('world'), userOf(c)] as const
+  const named = (c: ServiceContext) => Number(c.req.param('id'))
+  /** Whoever can't see it isn't told that it exists. */
+  function seen(c: ServiceContext): Thought | undefined {
+    const thought = thoughtWithId(c.get('world'), named(c))
+    return thought && wayTo(...caller(c), thought) !== null ? thought : undefined
+  }
+  const shown = (c: ServiceContext, thoughts: readonly Thought[]) =>
+    Promise.all(thoughts.map((thought) => thoughtFor(...caller(c), thought)))
+
+  api.get(path, async (c) => {
+    const scope = oneOf(SCOPES, c.req.query('scope')) ?? 'all'
+    const before = Number(c.req.query('before') ?? Infinity)
+    const topicKey = c.req.query('topicKey')
+    const all = thoughtsFor(...caller(c)).filter(
+      (thought) =>
+        thought.id < before &&
+        (!topicKey || thought.topicKey === topicKey) &&
+        isIn(...caller(c), thought, scope),
+    )
+    const page = all.slice(0, PAGE)
+    return ok(c, { items: await shown(c, page), nextBefore: all.length > PAGE ? page.at(-1)!.id : null })
+  })
+  api.get(`${path}/arena`, (c) => ok(c, arenaOf(c.get('world'))))
+  api.get(`${path}/book`, async (c) => {
+    const [world, userId] = caller(c)
+    const teammates = teammatesOf(world, userId)
+    const about = (isMeant: (thought: Thought) => boolean) =>
+      shown(c, thoughtsFor(world, userId).filter(isMeant))
+    const uploadId = Number(c.req.query('uploadId'))
+    const upload = uploadId ? uploadFor(world, readerOf(world, userId), uploadId) : undefined
+    if (upload)
+      return ok(c, {
+        thoughts: await about((one) => one.uploadId === uploadId),
+        teammatesReading: countReadingUpload(upload, teammates),
+      })
+    const book = bookTitled(c.req.query('title') ?? '')
+    return ok(c, {
+      thoughts: book ? await about((one) => one.book === book) : [],
+      teammatesReading: book ? countReading(world, teammates, book.title) : 0,
+    })
+  })
+
+  api.get(`${path}/public/:id{[0-9]+}`, open, async (c) => {
+    const thought = thoughtWithId(c.get('world'), named(c))
+    return thought?.isPublic
+      ? ok(c, await publicThoughtOf(c.get('world'), thought))
+      : refuse(c, 'thought-not-found')
+  })
+
+  api.post(path, async (c) => {
+    const posted = await postThought(...caller(c), await c.req.json())
+    if (typeof posted === 'string') return refuse(c, posted)
+    sayIt(c.get('world'), posted)
+    return ok(c, await thoughtFor(...caller(c), posted, { whole: true }))
+  })
+
+  api.get(one, async (c) => {
+    const thought = seen(c)
+    return thought
+      ? ok(c, await thoughtFor(...caller(c), thought, { whole: true }))
+      : refuse(c, 'thought-not-found')
+  })
+  api.post(`${one}/remove`, (c) => {
+    const thought = seen(c)
+    if (thought?.authorId !== userOf(c)) return refuse(c, 'thought-not-found')
+    removeThought(c.get('world'), thought)
+    takeItBack(c.get('world'), thought)
+    return ok(c)
+  })
+
+  api.post(`${one}/agree`, async (c) => {
+    const [world, userId] = caller(c)
+    const thought = seen(c)
+    if (!thought) return refuse(c, 'thought-not-found')
+    const { on } = await c.req.json<{ on?: unknown }>()
+    const isNew = on === true && !thought.agreed.has(userId)
+    if (on === true) thought.agreed.add(userId)
+    else thought.agreed.delete(userId)
+    if (isNew) tell(world, thought.authorId, thought, userId, '赞同了你的想法')
+    return ok(c, await thoughtFor(world, userId, thought))
+  })
+
+  // ---- Comments ----
+
+  api.post(`${one}/comments`, async (c) => {
+    const [world, userId] = caller(c)
+    const thought = seen(c)
+    if (!thought) return refuse(c, 'thought-not-found')
+    const { body: sent, replyToId } = await c.req.json()
+    const body = trimmedText(sent)
+    if (!body) return refuse(c, 'message-empty')
+    if (body.length > LONGEST_COMMENT) return refuse(c, 'message-too-long')
+    const answered = replyToId ? thought.comments.find(({ id }) => id === replyToId) : null
+    if (answered === undefined) return refuse(c, 'reply-target-not-found')
+    const added = addComment(world, thought, { authorId: userId, body, answers: answered?.id ?? null })
+    tell(world, thought.authorId, thought, userId, `回了你的想法：${body}`)
+    if (answered && answered.authorId !== thought.authorId)
+      tell(world, answered.authorId, thought, userId, `回复了你：${body}`)
+    return ok(c, commentFor(world, userId, thought, added))
+  })
+
+  /** The thought that holds it, if the caller sees that */
+  const around = (c: ServiceContext) =>
+    thoughtsFor(...caller(c)).find(({ comments }) => comments.some(({ id }) => id === named(c)))
+
+  api.post(`${comment}/remove`, (c) => {
+    const thought = around(c)
+    const place = thought?.comments.findIndex(({ id }) => id === named(c)) ?? -1
+    const isTheirs = [thought?.authorId, thought?.comments[place]?.authorId].includes(userOf(c))
+    if (!thought || !isTheirs) return refuse(c, 'comment-not-found')
+    thought.comments.splice(place, 1)
+    return ok(c)
+  })
+
+  for (const [target, find] of [
+    [one, seen],
+    [comment, around],
+  ] as const) {
+    api.post(`${target}/report`, async (c) => {
+      const { reason } = await c.req.json<{ reason?: unknown }>()
+      if (!find(c)) return refuse(c, 'thought-not-found')
+      return oneOf(REASONS, reason) ? ok(c) : refuse(c, 'invalid-request')
+    })
+  }
+}
+
+export default routes

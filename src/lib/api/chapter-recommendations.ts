@@ -1,0 +1,42 @@
+import { background, get, post, wrapped } from '../requests/requests'
+import type { UploadedBook } from './library-uploads'
+import type { LibraryThought } from './thoughts'
+
+/** A chapter that a runner recommends to teams: a reader's thought that is marked as one */
+
+export interface RecommendAskRecord {
+  /** Whether to ask at all */
+  ask?: boolean
+  teams?: { id: number; name: string }[] | null
+}
+
+export interface SentRecommendation {
+  title: string
+  /** From 0; null for the guide */
+  chapter: number | null
+  body: string | null
+  teamIds: readonly number[]
+}
+
+/** What a team reads together */
+export interface TeamReadingDesk {
+  activeReaders: number
+  sharedUploads: Pick<UploadedBook, 'id' | 'title' | 'author' | 'chapterCount'>[]
+  /** The newest first, recommended chapters among them */
+  recentThoughts: LibraryThought[]
+}
+
+const path = '/library/thoughts'
+
+export const recommendationApi = {
+  ask: (title: string, chapter: number | null) =>
+    wrapped<RecommendAskRecord | null>(
+      get(`${path}/recommend-ask`, { params: { title, chapter: chapter ?? undefined }, ...background }),
+    ),
+  send: (recommendation: SentRecommendation) =>
+    wrapped<{ id?: number } | null>(
+      post(path, { source: 'LIBRARY', anchor: 'CHAPTER', ...recommendation, recommend: true }),
+    ),
+  withdraw: (id: number) => wrapped(post(`${path}/${id}/remove`)),
+  teamDesk: (teamId: number) => wrapped<TeamReadingDesk | null>(get(`${path}/team/${teamId}`, background)),
+}

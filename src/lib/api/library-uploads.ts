@@ -1,0 +1,84 @@
+import { background, download, get, post, put, upload, wrapped } from '../requests/requests'
+import type { BookProgress } from './library'
+
+/** Books that a runner brought along: private, or shared with teams. */
+
+export interface UploadedBook {
+  id: number
+  title: string
+  author: string
+  fileName?: string | null
+  chapterCount?: number | null
+  uploader?: string | null
+  mine: boolean
+  /** Their members may read it; without any only the uploader. */
+  teams: { id: number; name: string }[]
+  status: 'PROCESSING' | 'READY' | 'FAILED'
+  failReason?: string | null
+  analysisStatus?: 'NONE' | 'WRITING' | 'READY' | 'FAILED' | null
+  /** Why a failed analysis failed */
+  analysisNote?: string | null
+  /** Scanned and not recognised yet */
+  missingPages?: number | null
+}
+
+export interface UploadChapter {
+  /** From 0 */
+  index: number
+  title: string
+  analyzed: boolean
+  chars?: number | null
+  /** Scanned pages in it */
+  pageCount?: number | null
+}
+
+export interface UploadDetail {
+  book: UploadedBook
+  chapters: UploadChapter[]
+  progress?: BookProgress | null
+  /** What the coach wrote on all of it */
+  overview?: string | null
+}
+
+export interface UploadChapterText {
+  text?: string | null
+  analysis?: string | null
+  /** Those that were recognised */
+  pages?: { page: number; text: string }[] | null
+}
+
+export interface UploadList {
+  mine?: UploadedBook[] | null
+  shared?: UploadedBook[] | null
+}
+
+export interface SentBook {
+  title: string
+  author: string
+  teamIds: readonly number[]
+}
+
+const LONG = { timeout: 120_000 }
+const one = (id: number) => `/library/uploads/${id}`
+
+export const libraryUploadApi = {
+  list: () => wrapped<UploadList | null>(get('/library/uploads')),
+  upload(file: File, { title, author, teamIds }: SentBook, onProgress?: (share: number) => unknown) {
+    const form = new FormData()
+    form.append('file', file, file.name)
+    if (title) form.append('title', title)
+    if (author) form.append('author', author)
+    for (const id of teamIds) form.append('teamIds', String(id))
+    return upload('/library/uploads', form, { ...LONG, onProgress })
+  },
+  detail: (id: number) => wrapped<UploadDetail | null>(get(one(id), background)),
+  /** It may be as long as the whole file. */
+  chapter: (id: number, index: number) =>
+    wrapped<UploadChapterText | null>(get(`${one(id)}/chapter`, { params: { index }, ...LONG })),
+  pageImage: (id: number, page: number) => download(`${one(id)}/pages/${page}`, background),
+  recognizePage: (id: number, page: number) =>
+    wrapped<{ text?: string | null } | null>(post(`${one(id)}/pages/${page}/recognize`, undefined, LONG)),
+  setTeams: (id: number, teamIds: readonly number[]) => wrapped(put(`${one(id)}/teams`, { teamIds })),
+  remove: (id: number) => wrapped(post(`${one(id)}/remove`)),
+  analyze: (id: number) => wrapped(post(`${one(id)}/analyze`)),
+}

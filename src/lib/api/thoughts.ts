@@ -1,0 +1,156 @@
+import { background, get, post, wrapped } from '../requests/requests'
+import type { ObjectRef } from './records'
+
+/** What readers say to each other about books */
+
+/** Everything that begins so: whoever writes, answers or takes back a thought reads it all again. */
+export const thoughtsKey = ['thoughts'] as const
+
+/** A book of the library is known by its title, one that a runner uploaded by its id. */
+export type ThoughtSource = 'LIBRARY' | 'UPLOAD'
+export type ThoughtAnchor = 'BOOK' | 'CHAPTER' | 'PASSAGE' | 'EXPLAIN' | 'TOPIC'
+/** On which text of an uploaded book it rests */
+export type ThoughtPart = 'original' | 'analysis' | 'overview'
+export type ThoughtStance = 'A' | 'B' | 'DEPENDS'
+
+export interface ThoughtAuthor {
+  nickname?: string | null
+  name?: string | null
+  avatarObject?: ObjectRef | null
+}
+
+export interface ThoughtComment {
+  id: number
+  author: ThoughtAuthor
+  /** Whose comment it answers */
+  replyToName?: string | null
+  body: string
+  createdAt: string
+  mine?: boolean
+  deletable?: boolean
+}
+
+/** What it is about */
+export interface ThoughtPlace {
+  source: ThoughtSource
+  anchor: ThoughtAnchor
+  /** From 0; null for the guide and the whole book */
+  chapter?: number | null
+  chapterTitle?: string | null
+  part?: ThoughtPart | null
+  quote?: string | null
+  /** What the coach said to the passage */
+  explanation?: string | null
+  topicKey?: string | null
+  uploadId?: number | null
+}
+
+export interface LibraryThought extends ThoughtPlace {
+  id: number
+  /** For a topic its question */
+  bookTitle: string
+  /** The text that holds it, by the name under which its marks are kept */
+  target?: string | null
+  body?: string | null
+  author: ThoughtAuthor
+  mine?: boolean
+  /** How it came to the reader */
+  via?: string | null
+  createdAt: string
+  agreed?: boolean
+  agreeCount: number
+  commentCount: number
+  /** The first ones in a list, all of them where one thought is read */
+  comments: ThoughtComment[]
+  /** Recommends a chapter */
+  recommend?: boolean
+  stance?: ThoughtStance | null
+  /** What that side stands for */
+  stanceLabel?: string | null
+  paceBadge?: string | null
+  /** To whom its writer sent it */
+  audiences?: { name: string }[]
+}
+
+export interface ThoughtFeedPage {
+  items: LibraryThought[]
+  nextBefore: number | null
+}
+export type ThoughtScope = 'all' | 'team' | 'friend' | 'public'
+
+export interface BookThoughts {
+  thoughts?: LibraryThought[] | null
+  teammatesReading?: number | null
+}
+
+/** A question on which books differ, and how many readers stand where */
+export interface ArenaTopic {
+  topicKey: string
+  question: string
+  titles: string[]
+  stanceACount: number
+  stanceBCount: number
+  stanceDependsCount: number
+  totalCount: number
+}
+
+export interface ThoughtCreateBody extends Pick<ThoughtPlace, 'source' | 'anchor'> {
+  title?: string
+  uploadId?: number
+  chapter: number | null
+  part: ThoughtPart | null
+  quote: string | null
+  topicKey: string | null
+  body: string | null
+  teamIds: number[]
+  friendIds: number[]
+  isPublic?: boolean
+  paceBadge?: string | null
+  stance?: ThoughtStance
+  recommend?: boolean
+}
+
+/** As anybody who has the link sees it */
+export type PublicThought = Partial<Omit<LibraryThought, 'comments' | 'stance'>> & {
+  authorName?: string | null
+  authorPaceBadge?: string | null
+  stance?: string | null
+  comments?: (Partial<ThoughtComment> & { id: number; authorName?: string | null })[] | null
+}
+
+export type ThoughtReportTarget = { thoughtId: number } | { commentId: number }
+export const THOUGHT_REPORT_REASONS = {
+  HARASSMENT: '辱骂或骚扰',
+  SPAM: '垃圾信息或广告',
+  INAPPROPRIATE: '不适宜的内容',
+  OTHER: '其他',
+} as const
+export type ThoughtReportReason = keyof typeof THOUGHT_REPORT_REASONS
+
+const path = '/library/thoughts'
+
+export const thoughtApi = {
+  feed: (scope: ThoughtScope = 'all', before?: number | null, topicKey?: string | null) =>
+    wrapped<ThoughtFeedPage | null>(
+      get(path, { params: { scope, before: before ?? undefined, topicKey: topicKey ?? undefined } }),
+    ),
+  arena: () => wrapped<ArenaTopic[] | null>(get(`${path}/arena`)),
+  forBook: (book: { title: string } | { uploadId: number }) =>
+    wrapped<BookThoughts | null>(get(`${path}/book`, { params: book, ...background })),
+  detail: (id: number) => wrapped<LibraryThought | null>(get(`${path}/${id}`)),
+  publicDetail: (id: number) => wrapped<PublicThought | null>(get(`${path}/public/${id}`)),
+  create: (thought: ThoughtCreateBody) => wrapped<LibraryThought | null>(post(path, thought)),
+  comment: (id: number, body: string, replyToId: number | null = null) =>
+    wrapped<ThoughtComment | null>(post(`${path}/${id}/comments`, { body, replyToId })),
+  removeComment: (commentId: number) => wrapped(post(`${path}/comments/${commentId}/remove`)),
+  agree: (id: number, on: boolean) =>
+    wrapped<Partial<LibraryThought> | null>(post(`${path}/${id}/agree`, { on })),
+  remove: (id: number) => wrapped(post(`${path}/${id}/remove`)),
+  report: (target: ThoughtReportTarget, reason: ThoughtReportReason, detail?: string) =>
+    wrapped(
+      post(`${path}/${'commentId' in target ? `comments/${target.commentId}` : target.thoughtId}/report`, {
+        reason,
+        detail: detail || null,
+      }),
+    ),
+}

@@ -1,0 +1,66 @@
+import { libraryUploadApi, type UploadDetail, type UploadedBook } from '@/lib/api/library-uploads'
+import { RefusedError, unwrapEnvelope } from '@/lib/requests/envelope'
+import type { ReaderBook, ReaderPart } from '../../reading/book'
+import { leavesFor } from './leaves'
+
+/** A runner's own book as it is read: its chapters, in its own words. */
+
+/** What only such a book has */
+export interface OwnBook {
+  id: number
+  mine: boolean
+  /** Those that may read it: what is said of it stays among them. */
+  teams: UploadedBook['teams']
+  /** What the coach wrote on all of it */
+  overview: string | null
+  /** Chapters on which he wrote */
+  analyzed: readonly number[]
+}
+
+/** A scanned page takes as long to read as so many characters. */
+const PAGE_CHARS = 400
+
+const textTarget = (id: number, chapter: number) => `upload:${id}:${chapter}`
+export const analysisTarget = (id: number, chapter: number) => `upload:${id}:a${chapter}`
+export const overviewTarget = (id: number) => `upload:${id}:overview`
+
+function partsOf({ book, chapters }: UploadDetail): ReaderPart[] {
+  const all = chapters.flatMap(({ index: chapter, title, chars, pageCount }) => {
+    const size = (chars ?? 0) + PAGE_CHARS * (pageCount ?? 0)
+    const leaves = leavesFor(size)
+    return Array.from({ length: leaves }, (_, leaf) => ({
+      title: title || `第 ${chapter + 1} 章`,
+      chapter,
+      leaf,
+      chars: Math.round(size / leaves),
+      summary: leaf ? `第 ${leaf + 1} 段，共 ${leaves} 段` : null,
+      target: textTarget(book.id, chapter),
+      myVote: null,
+      topics: [],
+    }))
+  })
+  return all.map((part, index) => ({ ...part, index }))
+}
+
+export async function loadOwnBook(id: number) {
+  const answer = unwrapEnvelope(await libraryUploadApi.detail(id))
+  const detail = answer.data
+  if (!detail?.chapters.length) throw new RefusedError(detail ? 'upload-not-ready' : 'upload-not-found')
+  const { book, chapters, progress, overview } = detail
+  const data: ReaderBook = {
+    source: { kind: 'upload', id, title: book.title },
+    title: book.title,
+    sourceType: book.mine ? '我上传的' : '跑团分享',
+    guide: '',
+    parts: partsOf(detail),
+    progress: progress ?? null,
+    own: {
+      id,
+      mine: book.mine,
+      teams: book.teams,
+      overview: overview || null,
+      analyzed: chapters.flatMap(({ index, analyzed }) => (analyzed ? index : [])),
+    },
+  }
+  return { ...answer, data }
+}

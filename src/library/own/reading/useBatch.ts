@@ -1,0 +1,65 @@
+import { onScopeDispose, shallowRef, type InjectionKey } from 'vue'
+import { resolveErrorText } from '@/lib/requests/errors'
+import { toast } from '@/lib/toast'
+import { scannedPagesIn } from '../../reading/paragraphs'
+import { mayRecognize, RECOGNITION_ERROR_TEXTS, recognizePage } from './recognition'
+import type { OwnTexts } from './useOwnTexts'
+
+interface Batch {
+  chapter: number
+  /** From 1 */
+  current: number
+  total: number
+  /** After the page that is being read */
+  stopping: boolean
+}
+
+/** Has the scanned pages of one chapter read, one after the other */
+export function useBatch(uploadId: number, texts: OwnTexts) {
+  const batch = shallowRef<Batch | null>(null)
+  let isClosed = false
+  onScopeDispose(() => {
+    isClosed = true
+  })
+
+  /** Scanned, and not read yet */
+  const left = (chapter: ReturnType<OwnTexts['chapter']>) =>
+    (chapter?.leaves ?? []).flatMap(scannedPagesIn).filter((page) => !chapter!.pages.has(page))
+
+  async function start(chapter: number) {
+    const pages = left(texts.chapter(chapter))
+    if (batch.value || !pages.length || !(await mayRecognize()) || batch.value) return
+    let [done, failed] = [0, 0]
+    for (const [at, page] of pages.entries()) {
+      if (batch.value?.stopping) break
+      batch.value = { chapter, current: at + 1, total: pages.length, stopping: false }
+      try {
+        // Its own button may have been quicker.
+        const known = texts.chapter(chapter)?.pages.get(page)
+        const text = known ?? (await recognizePage(uploadId, page)).data
+        if (isClosed) return
+        texts.keepPage(chapter, page, text)
+        done += 1
+      } catch (failure) {
+        if (isClosed) return
+        failed += 1
+        toast.error(resolveErrorText(failure, `第 ${page} 页识别失败`, RECOGNITION_ERROR_TEXTS))
+      }
+    }
+    const isStopped = batch.value?.stopping && done + failed < pages.length
+    batch.value = null
+    if (isStopped) toast.message(`已停止，已完成 ${done} / ${pages.length} 页`)
+    else if (failed) toast.message(`已识别 ${done} 页，${failed} 页失败`)
+    else toast.success(`已识别本章 ${done} 页`)
+  }
+
+  return {
+    batch,
+    left,
+    start,
+    stop() {
+      if (batch.value) batch.value = { ...batch.value, stopping: true }
+    },
+  }
+}
+export const BATCH: InjectionKey<ReturnType<typeof useBatch>> = Symbol('batch')

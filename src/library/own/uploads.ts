@@ -1,0 +1,56 @@
+import { computed } from 'vue'
+import { libraryUploadApi, type UploadedBook } from '@/lib/api/library-uploads'
+import { useRead } from '@/lib/requests/read'
+
+/** Books that the runner brought along, and those that teammates share. */
+
+export const uploadsKey = ['library', 'uploads'] as const
+export const uploadKey = (id: number) => [...uploadsKey, id] as const
+
+const READING_MS = 4000
+const isRead = ({ status }: UploadedBook) => status !== 'PROCESSING'
+
+/** While the service reads a file, the list looks by itself how far it is. */
+export function useUploads({ anew = false } = {}) {
+  const { data, error, refetch } = useRead(uploadsKey, libraryUploadApi.list, {
+    every: (list) => !(list?.mine ?? []).every(isRead) && READING_MS,
+    // Others give and take back when they like.
+    anew,
+  })
+  return {
+    isHere: computed(() => data.value !== undefined),
+    mine: computed(() => data.value?.mine ?? []),
+    shared: computed(() => data.value?.shared ?? []),
+    error,
+    refetch,
+  }
+}
+
+// ---- In words ----
+
+const LARGEST_MB = 30
+export const isTooLarge = ({ size }: Blob) => size > LARGEST_MB * 2 ** 20
+
+export const nameWithoutEnding = (fileName: string) => fileName.replace(/\.[^.]*$/, '')
+
+const joined = (...parts: (string | false | null | undefined)[]) => parts.filter(Boolean).join(' · ')
+const namesOf = (teams: UploadedBook['teams']) => teams.map(({ name }) => name).join('、')
+
+export const bylineOf = ({ author, chapterCount, uploader }: UploadedBook) =>
+  joined(author, Boolean(chapterCount) && `${chapterCount} 章`, uploader && `${uploader} 上传`)
+
+export function statusOf(book: UploadedBook): string {
+  if (book.status === 'PROCESSING') return '目录整理中'
+  if (book.status === 'FAILED') return book.failReason || '文件无法读取'
+  return joined(bylineOf(book), book.analysisStatus === 'READY' && 'AI 解析')
+}
+
+/** Who may read it */
+export function scopeOf({ mine, teams }: UploadedBook): string {
+  if (mine) return teams.length ? `分享给 ${namesOf(teams)}` : '仅自己可见'
+  return teams.length ? `分享在 ${namesOf(teams)}` : ''
+}
+export const readersOf = (book: UploadedBook) => {
+  if (!book.mine) return scopeOf(book)
+  return book.teams.length ? `${scopeOf(book)} 的成员` : '只有你能读'
+}

@@ -1,0 +1,51 @@
+import { shallowReactive } from 'vue'
+import { thoughtApi, thoughtsKey, type LibraryThought } from '@/lib/api/thoughts'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { resolveErrorText } from '@/lib/requests/errors'
+import { changed } from '@/lib/requests/read'
+import { isCanceled } from '@/lib/requests/request-error'
+import { onAccountChange } from '@/lib/session'
+import { trackEvent } from '@/lib/telemetry'
+import { toast } from '@/lib/toast'
+import { THOUGHT_ERROR_TEXTS } from './error-texts'
+
+/** The runner agrees with a thought, or no longer: shown at once wherever it stands, and the last press counts. */
+
+/** What was pressed, until the lists tell the same */
+const pressed = shallowReactive(new Map<number, boolean>())
+const running = new Set<number>()
+onAccountChange(() => pressed.clear())
+
+type Agreed = Pick<LibraryThought, 'id' | 'agreed' | 'agreeCount'>
+
+export function agreementOf({ id, agreed = false, agreeCount }: Agreed) {
+  const isAgreed = pressed.get(id) ?? agreed
+  const change = Number(isAgreed) - Number(agreed)
+  return { isAgreed, count: Math.max(0, agreeCount + change) }
+}
+
+/** One request after the other, so that none overtakes a later one */
+async function bringUpToDate(id: number) {
+  if (running.has(id)) return
+  running.add(id)
+  try {
+    let sent: boolean | undefined
+    for (let wanted = pressed.get(id); wanted !== undefined && wanted !== sent; wanted = pressed.get(id)) {
+      unwrapEnvelope(await thoughtApi.agree(id, wanted))
+      sent = wanted
+      if (pressed.get(id) === sent) await changed(...thoughtsKey)
+    }
+  } catch (failure) {
+    if (!isCanceled(failure)) toast.error(resolveErrorText(failure, '没记上，再点一次', THOUGHT_ERROR_TEXTS))
+  } finally {
+    running.delete(id)
+    pressed.delete(id)
+  }
+}
+
+export async function toggleThoughtAgree(thought: Agreed, surface: string) {
+  const isAgreed = !agreementOf(thought).isAgreed
+  pressed.set(thought.id, isAgreed)
+  if (isAgreed) trackEvent('library_social_action', { action: 'agree', surface })
+  await bringUpToDate(thought.id)
+}

@@ -1,0 +1,41 @@
+import { computed } from 'vue'
+import type { LibraryBookSummary } from '@/lib/api/library'
+import type { UploadedBook } from '@/lib/api/library-uploads'
+import { openLibraryPassage, openLibraryShare } from '../open'
+import { bookOf, useBookThoughts } from '../reads'
+import type { LibraryShareTarget } from '../share'
+
+/** A book of the library, or one that a runner brought along */
+export type TalkedOfBook = Pick<LibraryBookSummary, 'title' | 'summary'> & {
+  upload?: Pick<UploadedBook, 'id' | 'teams'>
+}
+
+/** What is thought of a whole book, and the way to pass it on */
+export function useBookTalk(book: () => TalkedOfBook) {
+  const targetOf = (surface: LibraryShareTarget['surface']): LibraryShareTarget => {
+    const { title, summary = null, upload } = book()
+    const from = upload
+      ? ({ source: 'UPLOAD', uploadId: upload.id, uploadTeams: upload.teams } as const)
+      : ({ source: 'LIBRARY' } as const)
+    return { ...from, anchor: 'BOOK', title, summary, surface }
+  }
+  const { thoughts, teammatesReading } = useBookThoughts(() => bookOf(targetOf('pull_out')))
+  return {
+    /** 队友 3 人在读 · 想法 12 条; empty where there is nothing yet */
+    line: computed(() =>
+      [
+        teammatesReading.value && `队友 ${teammatesReading.value} 人在读`,
+        thoughts.value.length && `想法 ${thoughts.value.length} 条`,
+      ]
+        .filter(Boolean)
+        .join(' · '),
+    ),
+    share: () => openLibraryShare(targetOf(book().upload ? 'upload' : 'pull_out')),
+    open: () =>
+      openLibraryPassage({
+        label: '本书想法',
+        thoughtIds: thoughts.value.map(({ id }) => id),
+        share: targetOf('passage'),
+      }),
+  }
+}

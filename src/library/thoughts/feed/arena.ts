@@ -1,0 +1,16 @@
+import type { ArenaTopic, ThoughtStance } from '@/lib/api/thoughts'
+
+/** Where readers stand when books differ */
+
+export const ARENA_STANCES = [
+  { value: 'A', label: '支持观点 A' },
+  { value: 'B', label: '支持观点 B' },
+  { value: 'DEPENDS', label: '看阶段与状态' },
+] as const satisfies { value: ThoughtStance; label: string }[]
+
+export const countOf = (topic: ArenaTopic, stance: ThoughtStance) =>
+  ({ A: topic.stanceACount, B: topic.stanceBCount, DEPENDS: topic.stanceDependsCount })[stance]
+
+/** Whole per cent */
+export const percentOf = (topic: ArenaTopic, stance: ThoughtStance) =>
+  topic.totalCount > 0 ? Math.round((countOf(topic, stance) / topic.totalCount) * 100) : 0

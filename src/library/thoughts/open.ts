@@ -1,0 +1,54 @@
+import type { LibraryTopicRef } from '@/lib/api/library'
+import type { LibraryThought } from '@/lib/api/thoughts'
+import { definePanel } from '@/lib/panels'
+import { trackEvent } from '@/lib/telemetry'
+import { openBook } from '../open'
+import { partOfChapter } from '../reading/progress'
+import type { LibraryShareTarget } from './share'
+
+/** How any room opens a thought, those at one place of a book, or the sheet in which a new one is sent */
+
+/** What readers think at one place */
+export interface LibraryPassage {
+  /** 这一段的想法 */
+  label: string
+  thoughtIds: readonly number[]
+  /** A new one there */
+  share: LibraryShareTarget
+}
+
+type OpenedFrom = 'feed' | 'passage' | 'notification' | 'chat'
+export type ThoughtRequest = { thoughtId: number; openedFrom: OpenedFrom } | { passage: LibraryPassage }
+export const thoughtPanel = definePanel<ThoughtRequest>('thought', () => import('./ThoughtDesk.vue'))
+
+export const openLibraryThought = (thoughtId: number, openedFrom: OpenedFrom = 'feed') =>
+  thoughtPanel.open({ thoughtId, openedFrom })
+export const openLibraryPassage = (passage: LibraryPassage) => thoughtPanel.open({ passage })
+
+export const thoughtSharePanel = definePanel<LibraryShareTarget>(
+  'thought-share',
+  () => import('./sharing/ShareDesk.vue'),
+)
+export const openLibraryShare = (target: LibraryShareTarget) => thoughtSharePanel.open(target)
+
+export const topicPanel = definePanel<LibraryTopicRef>('library-topic', () => import('./TopicDesk.vue'))
+
+type Placed = Pick<LibraryThought, 'source' | 'anchor' | 'bookTitle'> &
+  Partial<Pick<LibraryThought, 'chapter' | 'quote' | 'topicKey' | 'uploadId'>>
+
+/** To the words that it is about */
+export function goToThoughtSource(thought: Placed, surface: string) {
+  const { source, anchor, bookTitle: title, chapter = null, quote, topicKey, uploadId } = thought
+  trackEvent('library_social_action', { action: 'go_book', surface })
+  if (anchor === 'TOPIC') {
+    if (topicKey) topicPanel.open({ key: topicKey, question: title })
+    return
+  }
+  const words = anchor === 'PASSAGE' || anchor === 'EXPLAIN' ? quote : null
+  const isUpload = source === 'UPLOAD' && Boolean(uploadId)
+  openBook(isUpload ? { kind: 'upload', id: uploadId!, title } : { kind: 'library', title }, {
+    from: isUpload ? 'upload' : 'library',
+    // The whole book opens where the runner stopped.
+    landing: anchor === 'BOOK' && !isUpload ? null : { part: partOfChapter(chapter, isUpload), quote: words },
+  })
+}

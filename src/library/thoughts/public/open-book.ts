@@ -1,0 +1,16 @@
+import { thoughtApi } from '@/lib/api/thoughts'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { resolveErrorText } from '@/lib/requests/errors'
+import { toast } from '@/lib/toast'
+import { THOUGHT_ERROR_TEXTS } from '../error-texts'
+import { goToThoughtSource } from '../open'
+
+/** For whoever comes by the link on a card and is signed in */
+export async function openBookOfThought(thoughtId: number) {
+  try {
+    const { data } = unwrapEnvelope(await thoughtApi.detail(thoughtId))
+    if (data) goToThoughtSource(data, 'card')
+  } catch (failure) {
+    toast.error(resolveErrorText(failure, '打开失败，请重试', THOUGHT_ERROR_TEXTS))
+  }
+}

@@ -1,0 +1,39 @@
+import { computed } from 'vue'
+import { thoughtApi, thoughtsKey, type ThoughtScope } from '@/lib/api/thoughts'
+import { usePages, useRead } from '@/lib/requests/read'
+import type { LibraryShareTarget } from './share'
+
+/** What is read of thoughts. Each key begins with `thoughtsKey`: who changes one there reads them all again. */
+
+export const useThought = (id: number) =>
+  useRead([...thoughtsKey, 'one', id], () => thoughtApi.detail(id), { anew: true })
+
+/** Which book a thought is about, or will be */
+export const bookOf = ({
+  source,
+  uploadId,
+  title,
+}: Pick<LibraryShareTarget, 'source' | 'uploadId' | 'title'>) =>
+  source === 'UPLOAD' && uploadId ? { uploadId } : { title }
+
+/** The thoughts on a book that the runner may see, without the chapters that teammates recommend */
+export function useBookThoughts(book: () => { title: string } | { uploadId: number }) {
+  const { data, isFetchedAfterMount } = useRead(
+    () => [...thoughtsKey, 'book', book()],
+    () => thoughtApi.forBook(book()),
+    { when: () => Object.values(book()).every(Boolean) },
+  )
+  return {
+    thoughts: computed(() => (data.value?.thoughts ?? []).filter(({ recommend }) => !recommend)),
+    teammatesReading: computed(() => data.value?.teammatesReading ?? 0),
+    isFetchedAfterMount,
+  }
+}
+
+export const useArena = () => useRead([...thoughtsKey, 'arena'], thoughtApi.arena)
+
+export const useThoughtFeed = (scope: ThoughtScope, topicKey: string | null) =>
+  usePages([...thoughtsKey, 'feed', scope, topicKey], async (before) => {
+    const answer = await thoughtApi.feed(scope, before, topicKey)
+    return { ...answer, data: { entries: answer.data?.items ?? [], next: answer.data?.nextBefore ?? null } }
+  })

@@ -1,0 +1,77 @@
+import type { ThoughtAnchor, ThoughtCreateBody, ThoughtPlace } from '@/lib/api/thoughts'
+import { isWhole } from '@/lib/checks'
+import { readStoredJson, writeStored } from '@/lib/storage'
+
+/** What is going to be said, and to whom */
+
+export interface LibraryShareTarget extends ThoughtPlace {
+  /** Of the book; of a topic its question */
+  title: string
+  /** Those with which an uploaded book is shared */
+  uploadTeams?: readonly { id: number; name: string }[]
+  /** Of the book, where all of it is shared */
+  summary?: string | null
+  /** For telemetry */
+  surface: 'reader' | 'explain' | 'part_end' | 'passage' | 'pull_out' | 'upload' | 'topic' | 'feed'
+  /** Hands over what the runner was writing elsewhere. */
+  takeTyped?: () => string
+}
+
+const TITLES: Partial<Record<ThoughtAnchor, string>> = {
+  BOOK: '分享这本书',
+  CHAPTER: '分享这一章',
+  EXPLAIN: '分享这条 AI 解释',
+  TOPIC: '分享这张主题卡',
+}
+export const shareSheetTitle = ({ anchor }: Pick<ThoughtPlace, 'anchor'>) => TITLES[anchor] ?? '分享这一段'
+
+/** An uploaded book stays within the teams that have it; what the library says may go anywhere, also as a picture. */
+export const canShareToFriends = ({ source }: Pick<ThoughtPlace, 'source'>) => source === 'LIBRARY'
+
+/** What is typed waits for who comes back to the same place. */
+export const draftName = (sheet: string, { source, title, anchor, chapter, quote }: LibraryShareTarget) =>
+  [sheet, source, title, anchor, chapter, quote].join(':')
+
+export function buildThoughtCreateBody(
+  target: LibraryShareTarget,
+  text: string,
+  teamIds: readonly number[],
+  friendIds: readonly number[],
+): ThoughtCreateBody {
+  const { source, anchor, title, uploadId, chapter, part, quote, topicKey } = target
+  const isOnPassage = anchor === 'PASSAGE' || anchor === 'EXPLAIN'
+  return {
+    source,
+    anchor,
+    ...(source === 'LIBRARY' && anchor !== 'TOPIC' && { title }),
+    ...(uploadId && { uploadId }),
+    chapter: chapter ?? null,
+    part: part ?? null,
+    quote: (isOnPassage && quote) || null,
+    topicKey: topicKey ?? null,
+    body: text.trim() || null,
+    teamIds: [...teamIds],
+    friendIds: canShareToFriends(target) ? [...friendIds] : [],
+  }
+}
+
+// ---- The teams chosen last ----
+
+const LAST_TEAMS = 'klvr.library.share-teams'
+const MOST_TEAMS = 20
+
+export function loadLastShareTeams(): number[] {
+  const stored = readStoredJson(LAST_TEAMS)
+  return Array.isArray(stored) ? stored.filter((id): id is number => isWhole(id)) : []
+}
+export const saveLastShareTeams = (ids: readonly number[]) =>
+  writeStored(LAST_TEAMS, JSON.stringify(ids.slice(0, MOST_TEAMS)))
+
+/** Nobody has to choose the only one. */
+export function defaultShareTeams(
+  available: readonly { id: number }[],
+  stored: readonly number[] = loadLastShareTeams(),
+): number[] {
+  const known = stored.filter((id) => available.some((team) => team.id === id))
+  return known.length || available.length !== 1 ? known : [available[0]!.id]
+}
