@@ -10,6 +10,8 @@ export interface Share {
   id: number
   userId: number
   isEnabled: boolean
+  /** Whoever follows the link to a team's session may join the team, too. */
+  letsIn: boolean
   title: string | null
   snapshot: object
   createdAt: string
@@ -18,17 +20,21 @@ export interface Share {
 
 const shares = worldPart('shares', () => new Map<string, Share>())
 
-export const shareOf = (world: World, kind: string, id: number) => shares(world).get(`${kind} ${id}`)
+type Shown = Pick<Share, 'kind' | 'id' | 'userId'>
+/** Each member shows a team's session by a link of their own. */
+const keyOf = ({ kind, id, userId }: Shown) => `${kind} ${id} ${userId}`
+
+export const shareOf = (world: World, shown: Shown) => shares(world).get(keyOf(shown))
 
 /** What was shown before stays at its address. */
 export function publish(
   world: World,
-  { kind, id, ...shown }: Pick<Share, 'kind' | 'id' | 'userId' | 'title' | 'snapshot'>,
+  { letsIn = false, ...shown }: Shown & Pick<Share, 'title' | 'snapshot'> & { letsIn?: boolean },
 ): Share {
   const updatedAt = world.now().toISOString()
-  const { token, createdAt } = shareOf(world, kind, id) ?? { token: randomUUID(), createdAt: updatedAt }
-  const share = { token, kind, id, ...shown, isEnabled: true, createdAt, updatedAt }
-  shares(world).set(`${kind} ${id}`, share)
+  const { token, createdAt } = shareOf(world, shown) ?? { token: randomUUID(), createdAt: updatedAt }
+  const share = { token, ...shown, letsIn, isEnabled: true, createdAt, updatedAt }
+  shares(world).set(keyOf(shown), share)
   return share
 }
 

@@ -1,15 +1,24 @@
+import { isRecord } from '../../src/lib/checks.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
 import { conversationsOf } from '../coach/conversations.ts'
 import { people } from '../people.ts'
 import { open, userOf } from '../sessions.ts'
 import { publish, shareAt, shareOf, type Share } from '../shares.ts'
+import { ownTeamSession } from '../teams/sessions.ts'
+import { eligibilityFor, joinShown, openTeam } from '../teams/shown-sessions.ts'
 import { ownActivity, ownDiary } from '../training/caller.ts'
+import { trainSetWithId } from '../training/diary.ts'
 import { savedExport } from '../training/saved-exports.ts'
-import { activitySnapshot, calendarSnapshot } from '../training/shown.ts'
+import { activitySnapshot, calendarSnapshot, planSnapshot } from '../training/shown.ts'
 
 /** Links that show something of a runner to people outside. */
 
-type Shown = Pick<Share, 'title' | 'snapshot'>
+type Shown = Pick<Share, 'title' | 'snapshot'> & { letsIn?: boolean }
+
+const told = async (c: ServiceContext) => {
+  const body: unknown = JSON.parse((await c.req.text()) || 'null')
+  return isRecord(body) ? body : {}
+}
 
 /** What the coach looked at is nobody else's business. */
 const isSaid = ({ role, toolCalls }: { role: string; toolCalls?: unknown }) => role !== 'TOOL' && !toolCalls
@@ -20,7 +29,7 @@ const SHOWN: Record<string, (c: ServiceContext, id: number) => Promise<Shown | s
     const activity = ownActivity(c, id)
     if (!activity) return 'train-result-not-found'
     const owner = people(c.get('world')).get(userOf(c))!
-    const snapshot = activitySnapshot(activity.item, await c.req.json(), owner.nickname)
+    const snapshot = activitySnapshot(activity.item, await told(c), owner.nickname)
     return { title: snapshot.name ?? null, snapshot }
   },
   calendar(c, id) {
@@ -31,6 +40,18 @@ const SHOWN: Record<string, (c: ServiceContext, id: number) => Promise<Shown | s
       title: title ?? null,
       snapshot: { title, dateFrom, dateTo, ...calendarSnapshot(ownDiary(c), dateFrom, dateTo) },
     }
+  },
+  solo_plan(c, id) {
+    const session = trainSetWithId(ownDiary(c), id)
+    if (!session) return 'trainset-not-found'
+    return { title: session.details?.name ?? null, snapshot: planSnapshot(session) }
+  },
+  async team_plan(c, id) {
+    const found = ownTeamSession(c.get('world'), userOf(c), id)
+    if (!found) return 'trainset-not-found'
+    const { team, session } = found
+    const letsIn = (await told(c)).allowTeamJoin === true && openTeam(c.get('world'), team, userOf(c))
+    return { title: session.details?.name ?? null, snapshot: planSnapshot(session), letsIn }
   },
   conversation(c, id) {
     const conversation = conversationsOf(c.get('world'), userOf(c)).find((one) => one.id === id)
@@ -58,8 +79,8 @@ const routes: Routes = (api) => {
   })
   api.delete(path, (c) => {
     const { kind, id } = named(c)
-    const share = shareOf(c.get('world'), kind, id)
-    if (share?.userId !== userOf(c)) return refuse(c, 'share-not-found')
+    const share = shareOf(c.get('world'), { kind, id, userId: userOf(c) })
+    if (!share) return refuse(c, 'share-not-found')
     share.isEnabled = false
     return ok(c)
   })
@@ -69,6 +90,25 @@ const routes: Routes = (api) => {
     if (!share) return refuse(c, 'share-not-found')
     const { token: shareToken, kind, title, snapshot, createdAt, updatedAt } = share
     return ok(c, { kind: kind.toUpperCase(), shareToken, title, snapshot, createdAt, updatedAt })
+  })
+
+  // ---- A session of a team ----
+
+  const shownSession = (c: ServiceContext) => {
+    const share = shareAt(c.get('world'), c.req.param('token')!)
+    return share?.kind.endsWith('_plan') ? share : null
+  }
+  api.get('/share-links/:token/plan-eligibility', open, (c) => {
+    const share = shownSession(c)
+    return share
+      ? ok(c, eligibilityFor(c.get('world'), share, c.get('userId')))
+      : refuse(c, 'share-not-found')
+  })
+  api.post('/share-links/:token/join-team-plan', async (c) => {
+    const share = shownSession(c)
+    if (!share) return refuse(c, 'share-not-found')
+    const fault = joinShown(c.get('world'), share, userOf(c), await told(c))
+    return fault ? refuse(c, fault) : ok(c)
   })
 }
 

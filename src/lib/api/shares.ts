@@ -1,5 +1,5 @@
 import { toEnvelope } from '../requests/envelope'
-import { get, post, remove } from '../requests/requests'
+import { background, get, post, remove } from '../requests/requests'
 import type { ChatMessage } from './chat'
 import type { DateKey } from '../time'
 import type { TaskTargetValue, TrainSetDetails } from './records'
@@ -42,6 +42,47 @@ export interface SharedCalendarSnapshot {
   }[]
 }
 
+/** A session of its own for each training group of a team */
+export interface SharedPlanGroup {
+  id: string
+  name: string
+  details: TrainSetDetails
+}
+
+/** A planned session, without who runs it */
+export interface PlanShareSnapshot {
+  sourceType: 'TEAM_PLAN' | 'SOLO_PLAN'
+  date: DateKey
+  details: TrainSetDetails
+  groups?: readonly SharedPlanGroup[]
+}
+
+/** Whether whoever reads the link can run it with the team */
+export interface PlanShareEligibility {
+  joinable: boolean
+  alreadyParticipant: boolean
+  /** Already in the team */
+  member: boolean
+  /** Each chooses a training group. */
+  groupMode: boolean
+  selectedGroupId?: string | null
+  /** Only for whom the link lets into the team */
+  inviteCode?: string | null
+  teamId?: number | null
+  teamTrainSetId?: number | null
+  sessionDate?: DateKey | null
+  activity?: {
+    teamName: string
+    date: DateKey
+    time?: string | null
+    location?: string | null
+    deadline?: string | null
+    goingCount: number
+  } | null
+  /** Names stay in the team. */
+  groups?: readonly (SharedPlanGroup & { members?: readonly string[] | null })[]
+}
+
 /** What a link shows to anybody */
 export type PublicShare = {
   title: string | null
@@ -50,6 +91,7 @@ export type PublicShare = {
 } & (
   | { kind: 'ACTIVITY'; snapshot: ActivityShareSnapshot }
   | { kind: 'CALENDAR'; snapshot: SharedCalendarSnapshot }
+  | { kind: 'TEAM_PLAN' | 'SOLO_PLAN'; snapshot: PlanShareSnapshot }
   | { kind: 'CONVERSATION'; snapshot: { messages: ChatMessage[] } }
 )
 
@@ -72,7 +114,24 @@ export const shareApi = {
   disable: async (kind: ShareKind, id: number | string) => toEnvelope(await remove(`/shares/${kind}/${id}`)),
   getPublic: async (token: string) => toEnvelope<PublicShare>(await get(linkPath(token))),
   /** Whether the viewer can join the shared team plan. */
-  planEligibility: (token: string) => get(`${linkPath(token)}/plan-eligibility`),
+  planEligibility: (token: string) => get<PlanShareEligibility>(`${linkPath(token)}/plan-eligibility`),
   joinTeamPlan: (token: string, groupId: string | null, inviteCode: string | null) =>
     post(`${linkPath(token)}/join-team-plan`, { groupId, inviteCode }),
+}
+
+interface MiniProgramLink {
+  available: boolean
+  link?: string | null
+}
+const inBackground = { ...background, timeout: 8000 }
+
+/** Links that open the same thing inside the messaging platform's mini-program, where there is one */
+export const miniProgramLinkApi = {
+  plan: (token: string) =>
+    get<MiniProgramLink>('/mini-program/links/plan', { params: { token }, ...inBackground }),
+  signup: (teamId: number, messageId: number, code?: string | null) =>
+    get<MiniProgramLink>('/mini-program/links/signup', {
+      params: { teamId, messageId, code: code || undefined },
+      ...inBackground,
+    }),
 }

@@ -1,0 +1,27 @@
+import type { TrainSet } from '@/lib/api/records'
+import type { DiscussionMessage } from '@/lib/api/team-discussion'
+import { useConfirmDialog } from '@/lib/confirm'
+import { definePanel } from '@/lib/panels'
+
+/** Any room shows a planned session to people outside. */
+export interface PlanSharing {
+  plan: TrainSet
+  source: 'personal' | 'team'
+  /** The sign-up that stands for it in the team's talk already */
+  signup?: Pick<DiscussionMessage, 'id' | 'signup'>
+}
+export const planSharePanel = definePanel<PlanSharing>('plan-share', () => import('./PlanShareDesk.vue'))
+
+export const sharePlan = (plan: TrainSet, source: PlanSharing['source'], signup?: PlanSharing['signup']) =>
+  planSharePanel.open({ plan, source, signup })
+
+/** Once the team has a new session */
+export async function offerToShare(plan: TrainSet) {
+  const isWanted = await useConfirmDialog().confirm({
+    title: '已发布，分享训练？',
+    description: '分享处方与活动，可加入团队或个人计划。',
+    confirmText: '分享',
+    cancelText: '暂不',
+  })
+  if (isWanted) sharePlan(plan, 'team')
+}

@@ -1,0 +1,88 @@
+import { computed, ref, shallowRef } from 'vue'
+import { useToday } from '@/lib/account/clock'
+import { shareApi, type PlanShareSnapshot } from '@/lib/api/shares'
+import { discussionApi } from '@/lib/api/team-discussion'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { useWrite } from '@/lib/requests/write'
+import { isManager, readOwnTeams } from '@/training/teams/own-teams'
+import { signupDraftOf } from '../signup/draft'
+import type { SignupCard } from '../signup/model'
+import type { PlanSharing } from './open'
+
+/**
+ * The link that shows a planned session, frozen by the service as it is now. A team's session that is to come gets a
+ * sign-up in the team's talk as well, so that there is a place for answers.
+ */
+export function usePlanShare({ plan, source, signup }: PlanSharing) {
+  const teamId = source === 'team' ? plan.teamId! : null
+  const isAhead = plan.date.slice(0, 10) >= useToday().value
+
+  const draft = teamId ? signupDraftOf(plan) : null
+  const card = shallowRef<SignupCard | null>(
+    signup?.signup ?? (draft && { ...draft, place: draft.placeName }),
+  )
+  const messageId = ref(signup?.id ?? 0)
+  /** Who leads the team can open it to whoever has the link. */
+  const mayLetIn = ref(false)
+  const letsIn = ref(false)
+
+  /** Asked for again, by the same person, it is the same sign-up. */
+  const askTeam = async () =>
+    unwrapEnvelope(
+      await discussionApi.createDiscussionMessage(teamId!, {
+        kind: 'SIGNUP',
+        ...draft!,
+        clientRequestId: `signup-plan-${plan.id}-${draft!.startAt ?? plan.date.slice(0, 10)}`,
+      }),
+    ).data
+  const makeLink = (allowTeamJoin: boolean) =>
+    shareApi.createOrRefresh<PlanShareSnapshot>(teamId ? 'team_plan' : 'solo_plan', plan.id, {
+      allowTeamJoin,
+    })
+
+  async function prepare() {
+    if (teamId && isAhead) {
+      const team = (await readOwnTeams()).find(({ id }) => id === teamId)
+      mayLetIn.value = letsIn.value = isManager(team?.privilege)
+      if (!messageId.value) {
+        const message = await askTeam()
+        messageId.value = message.id
+        card.value = message.signup ?? card.value
+      }
+    }
+    return makeLink(letsIn.value)
+  }
+
+  const snapshot = shallowRef<PlanShareSnapshot | null>(null)
+  const token = ref('')
+  const preparing = useWrite(prepare, { failed: '分享准备失败，请重试', quiet: true, needsRecord: true })
+  async function begin() {
+    const answer = await preparing.write()
+    if (!answer?.data.snapshot) return
+    snapshot.value = answer.data.snapshot
+    token.value = answer.data.shareToken
+  }
+  void begin()
+
+  const changing = useWrite(makeLink, { failed: '更新失败，请重试' })
+  async function letIn(isWanted: boolean) {
+    letsIn.value = isWanted
+    if (!(await changing.write(isWanted))) letsIn.value = !isWanted
+  }
+
+  return {
+    begin,
+    isPreparing: preparing.isSending,
+    problem: preparing.problem,
+    snapshot,
+    token,
+    /** The sign-up of a team's session, for its poster */
+    signup: computed(() =>
+      teamId && card.value ? { teamId, messageId: messageId.value, card: card.value } : null,
+    ),
+    mayLetIn,
+    letsIn,
+    letIn,
+    isChanging: changing.isSending,
+  }
+}

@@ -1,0 +1,41 @@
+import type { TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
+import { formatKm2 } from '@/lib/durations'
+import { formatPaceText } from '@/training/workout/coach-words'
+import { taskDurationSeconds } from '@/training/workout/targets'
+import { childrenOf, intensityText, isGroupNode, repeatCountOf } from '@/training/workout/tree'
+import { treeDistanceKm } from '@/training/workout/walk'
+
+/** What a training group runs, in three figures */
+
+const leavesOf = (node: TrainTaskNode): TrainTaskNode[] =>
+  isGroupNode(node) ? childrenOf(node).flatMap(leavesOf) : [node]
+
+/** Sets of the innermost repeats: 2 × (3 × 400 米) are six. */
+export function countSets(node: TrainTaskNode | null | undefined, times = 1): number {
+  const children = childrenOf(node)
+  const repeats = repeatCountOf(node)
+  const groups = children.filter(isGroupNode)
+  if (groups.length) return groups.reduce((sum, group) => sum + countSets(group, times * repeats), 0)
+  return children.length && repeats > 1 ? repeats * times : 0
+}
+
+function paceOf({ paceRange }: TrainSetDetails, leaves: readonly TrainTaskNode[]): string {
+  const paces = leaves.filter(
+    ({ intensityType, intensityValue }) =>
+      intensityType === 'RUNNING_PACE' && intensityValue?.mode === 'ABSOLUTE',
+  )
+  const texts = new Set(paces.map(intensityText).filter(Boolean))
+  return texts.size > 1 ? '分段' : ([...texts][0] ?? formatPaceText(paceRange))
+}
+
+export function prescriptionFigures(details: TrainSetDetails): { label: string; value: string }[] {
+  const task = details.trainTask
+  const leaves = task ? leavesOf(task) : []
+  const km = treeDistanceKm(task)
+  const sets = countSets(task)
+  return [
+    { label: leaves.some(taskDurationSeconds) ? '距离合计' : '总距离', value: km > 0 ? formatKm2(km) : '' },
+    { label: '组数', value: sets ? `${sets} 组` : '' },
+    { label: '目标配速', value: paceOf(details, leaves) },
+  ].filter(({ value }) => value)
+}

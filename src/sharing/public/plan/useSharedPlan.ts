@@ -1,0 +1,58 @@
+import { computed, ref, watch } from 'vue'
+import { useUserStore } from '@/lib/account/user'
+import { shareApi } from '@/lib/api/shares'
+import { useRead } from '@/lib/requests/read'
+import { readStored, writeStored } from '@/lib/storage'
+
+/** What a visitor wants to do with a shared session: run it with its team, or alone */
+export type Intent = 'team' | 'personal'
+
+/**
+ * Whether whoever looks at a shared session may run it with its team. What a visitor wanted is done once he is signed
+ * in, also when the page had to be loaded anew for that.
+ */
+export function useSharedPlan(token: string, act: (intent: Intent) => unknown) {
+  const user = useUserStore()
+  void user.initAuth()
+
+  const { data, error, isFetching, refetch } = useRead(
+    () => ['share-link', token, 'plan-eligibility'],
+    () => shareApi.planEligibility(token),
+    { open: true, when: () => !user.authRestoring },
+  )
+
+  const key = `klvr.planShare.${token}`
+  const isSigningIn = ref(false)
+  let wanted: string | null = null
+  function want(intent: Intent) {
+    if (user.isLoggedIn) return act(intent)
+    wanted = intent
+    writeStored(key, intent, 'session')
+    isSigningIn.value = true
+  }
+  watch(
+    () => user.isLoggedIn && data.value,
+    (known) => {
+      if (!known) return
+      isSigningIn.value = false
+      const intent = wanted ?? readStored(key, 'session')
+      wanted = null
+      writeStored(key, null, 'session')
+      if (intent === 'team' || intent === 'personal') act(intent)
+    },
+    { immediate: true },
+  )
+
+  return {
+    eligibility: data,
+    error,
+    isLoading: computed(() => user.authRestoring || isFetching.value),
+    async readAgain() {
+      await user.initAuth()
+      return (await refetch()).data
+    },
+    isLoggedIn: computed(() => user.isLoggedIn),
+    isSigningIn,
+    want,
+  }
+}

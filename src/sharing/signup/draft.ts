@@ -1,0 +1,124 @@
+import type { TrainSet, TrainTaskNode } from '@/lib/api/records'
+import type { SignupFields } from '@/lib/api/team-discussion'
+import { trimmedText } from '@/lib/checks'
+import { monthDayLabel, type DateKey } from '@/lib/time'
+import { expandPlanVariants } from '@/training/entries/team-plans'
+import { weekdayName } from '@/training/format'
+import { plainSessionText } from '@/training/session/display'
+import { stepAmountText } from '@/training/session/texts'
+import { isPlaceholderSessionName } from '@/training/workout/coach-words'
+import { normalizeSportType, strengthCategoryLabel, type SportType } from '@/training/workout/sport'
+import { taskTargetText, trainTaskShape } from '@/training/workout/targets'
+import { childrenOf, isGroupNode, repeatCountOf } from '@/training/workout/tree'
+
+/** A team's session as the sign-up that stands for it in the team's talk */
+export type SignupDraft = Omit<SignupFields, 'startAt'> & { startAt?: string }
+
+const LONGEST = { title: 40, place: 60, note: 120, label: 6, step: 40, groupName: 12, pace: 16 }
+const MOST_STEPS = 5
+const MOST_GROUPS = 6
+
+const SPORTS: Record<SportType, string> = {
+  RUN: '跑步',
+  RIDE: '骑行',
+  STRENGTH: '力量',
+  SWIM: '游泳',
+  OTHER: '训练',
+}
+
+function shortened(text: string, most: number): string {
+  const characters = [...text]
+  return characters.length > most ? `${characters.slice(0, most - 1).join('')}…` : text
+}
+
+// ---- What is trained ----
+
+/** 主课 6 × 1000 米 */
+function stepLine(node: TrainTaskNode) {
+  const name = trimmedText(node.name)
+  const repeats = repeatCountOf(node)
+  const label = !isPlaceholderSessionName(name) && [...name].length <= LONGEST.label ? name : ''
+  const amount = !isGroupNode(node)
+    ? taskTargetText(node)
+    : repeats > 1
+      ? (trainTaskShape(node).headline ?? `${repeats} 组`)
+      : stepAmountText(node)
+  const text = amount || (label ? '' : name)
+  if (!text) return []
+  return [{ label: label || (repeats > 1 ? '主课' : null), text: shortened(text, LONGEST.step) }]
+}
+
+/** What only holds the steps together is none of them. */
+function topSteps(task: TrainTaskNode, planName: string): TrainTaskNode[] {
+  const name = trimmedText(task.name)
+  const isMereFrame = repeatCountOf(task) === 1 && (isPlaceholderSessionName(name) || name === planName)
+  return isGroupNode(task) && isMereFrame ? childrenOf(task) : [task]
+}
+
+const trainingOf = ({ details }: TrainSet) => JSON.stringify(details?.trainTask ?? null)
+
+function summaryOf(sessions: readonly TrainSet[]) {
+  const { activityType, conditioningKind, location, name, description, trainTask } =
+    sessions[0]!.details ?? {}
+  // Groups that each run something else have no steps in common.
+  const task = new Set(sessions.map(trainingOf)).size === 1 ? trainTask : null
+  const sport = normalizeSportType(activityType)
+  const sportWord = (sport === 'OTHER' && strengthCategoryLabel(conditioningKind)) || SPORTS[sport]
+  const isInterval = task && trainTaskShape(task, { activityType }).shape === 'interval'
+  const groups = new Set(
+    sessions.map(({ details }) => trimmedText(details?.trainingGroupName)).filter(Boolean),
+  )
+  const steps = task ? topSteps(task, trimmedText(name)).flatMap(stepLine).slice(0, MOST_STEPS) : []
+  const total = steps.length > 1 && stepAmountText(task)
+  const note = shortened(plainSessionText(description), LONGEST.note)
+  return {
+    ...(activityType && { activity: sportWord + (isInterval ? ' · 间歇' : '') }),
+    format: [location && '线下集合', groups.size > 1 ? `按配速分 ${groups.size} 组` : '全队一起']
+      .filter(Boolean)
+      .join(' · '),
+    ...(steps.length && { steps }),
+    ...(total && { total }),
+    ...(note && { note }),
+  }
+}
+
+// ---- When, where and in which groups ----
+
+const HALVES: Record<string, string | undefined> = { AM: '上午', PM: '下午' }
+
+/** 3月7日 周六 上午 */
+const dayText = (date: DateKey, slot?: string | null, time?: string | null) =>
+  [monthDayLabel(date), weekdayName(date), time || HALVES[slot ?? '']].filter(Boolean).join(' ')
+
+/** Teams meet by China's clocks. */
+function startOf(date: DateKey, time: string | null | undefined, now: number): string | null {
+  const start = `${date}T${time}:00+08:00`
+  return /^\d\d:\d\d$/.test(time ?? '') && Date.parse(start) > now ? start : null
+}
+
+function paceGroupsOf(sessions: readonly TrainSet[]) {
+  const groups = sessions.flatMap(({ details }) => {
+    const name = trimmedText(details?.trainingGroupName).slice(0, LONGEST.groupName)
+    return name ? [{ name, pace: trimmedText(details?.paceRange).slice(0, LONGEST.pace) || null }] : []
+  })
+  const areDistinct = new Set(groups.map(({ name }) => name)).size === groups.length
+  return areDistinct && groups.length > 1 && groups.length <= MOST_GROUPS ? groups : null
+}
+
+export function signupDraftOf(plan: TrainSet, now = Date.now()): SignupDraft {
+  const sessions = expandPlanVariants(plan)
+  const { name, slot, scheduledTime, location } = sessions[0]!.details ?? {}
+  const date = plan.date.slice(0, 10)
+  const title = `${dayText(date, slot, scheduledTime)} ${trimmedText(name) || '团队训练'}`
+  const startAt = startOf(date, scheduledTime, now)
+  const place = shortened(trimmedText(location), LONGEST.place)
+  const paceGroups = paceGroupsOf(sessions)
+  return {
+    title: shortened(title, LONGEST.title),
+    teamTrainSetId: plan.id,
+    ...summaryOf(sessions),
+    ...(startAt && { startAt }),
+    ...(place && { placeName: place }),
+    ...(paceGroups && { paceGroups }),
+  }
+}

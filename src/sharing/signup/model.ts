@@ -1,0 +1,227 @@
+import type { TeamSignup } from '@/lib/api/team-discussion'
+import { trimmedText } from '@/lib/checks'
+import { monthDayLabel, momentMillis, toDateKey, todayKey, weekdayIndex, zonedTimeOfDay } from '@/lib/time'
+import type { DateKey } from '@/lib/time'
+import { weekdayName } from '@/training/format'
+import { inCharacters, type PosterStyle } from '../poster/words'
+
+/** A sign-up as its posters tell it */
+
+interface Step {
+  label: string
+  text: string
+}
+
+export interface SignupPosterModel {
+  team: string
+  title: string
+  date: {
+    year: number
+    month: number
+    day: number
+    /** 3.07 */
+    short: string
+    /** 周六, or 周六 上午 where no time is known */
+    weekday: string
+    time: string
+  } | null
+  place: string
+  groups: { name: string; pace: string }[]
+  /** 12月25日 20:00 */
+  deadline: string
+  going: number
+  /** Also for people outside the team */
+  joinable: boolean
+  link: string
+  tags: string[]
+  steps: Step[]
+  total: string
+  note: string
+  /** A plan is shown, and nobody signs up. */
+  prescriptionOnly?: boolean
+}
+
+/** What both a sign-up and a session's draft tell */
+export interface SignupCard extends Partial<Omit<TeamSignup, 'paceGroups'>> {
+  title: string
+  paceGroups?: readonly { name: string; pace?: string | null }[]
+}
+
+// ---- The day ----
+
+const DAY_IN_TITLE =
+  /^(\d{1,2})月(\d{1,2})日\s*周([一二三四五六日])(?:\s*(上午|下午|晚上|\d{1,2}:\d\d))?(?:\s+|$)/
+const HALF_A_YEAR_DAYS = 183
+
+interface TitleDate {
+  day: DateKey
+  /** A half of the day, or a time */
+  part: string
+  rest: string
+}
+
+const isoDay = (year: number, month: string, day: string) =>
+  `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`
+const daysApart = (one: DateKey, other: DateKey) => Math.abs(Date.parse(one) - Date.parse(other)) / 86_400_000
+
+/** Titles begin with a day but have no year: it is that near today in which the weekday is right. */
+export function dateInTitle(title: string, today = todayKey()): TitleDate | null {
+  const text = title.trim()
+  const [whole, month, day, weekday, part = ''] = DAY_IN_TITLE.exec(text) ?? []
+  if (!whole) return null
+  const thisYear = Number(today.slice(0, 4))
+  const [nearest] = [-1, 0, 1]
+    .map((years) => isoDay(thisYear + years, month!, day!))
+    .filter((key) => !Number.isNaN(Date.parse(key)) && new Date(key).toISOString().startsWith(key))
+    .filter(
+      (key) => '一二三四五六日'[weekdayIndex(key)] === weekday && daysApart(key, today) < HALF_A_YEAR_DAYS,
+    )
+    .sort((one, other) => daysApart(one, today) - daysApart(other, today))
+  return nearest ? { day: nearest, part, rest: text.slice(whole.length).trim() } : null
+}
+
+function dateOf(startAt: string | null | undefined, inTitle: TitleDate | null): SignupPosterModel['date'] {
+  const hasStart = Number.isFinite(momentMillis(startAt))
+  const key = hasStart ? toDateKey(startAt!) : inTitle?.day
+  if (!key) return null
+  const [year, month, day] = key.split('-').map(Number) as [number, number, number]
+  const part = hasStart ? zonedTimeOfDay(startAt!).slice(0, 5) : inTitle!.part
+  const isTime = part.includes(':')
+  return {
+    year,
+    month,
+    day,
+    short: `${month}.${String(day).padStart(2, '0')}`,
+    weekday: [weekdayName(key), !isTime && part].filter(Boolean).join(' '),
+    time: isTime ? part.padStart(5, '0') : '',
+  }
+}
+
+/** 12月25日 20:00 */
+export function momentText(moment: string | null | undefined): string {
+  if (!Number.isFinite(momentMillis(moment))) return ''
+  return `${monthDayLabel(toDateKey(moment!))} ${zonedTimeOfDay(moment!).slice(0, 5)}`
+}
+
+export function buildSignupPosterModel(
+  card: SignupCard,
+  { team, link, joinable }: Pick<SignupPosterModel, 'team' | 'link' | 'joinable'>,
+  today = todayKey(),
+): SignupPosterModel {
+  const inTitle = dateInTitle(card.title, today)
+  return {
+    team,
+    title: inTitle?.rest || card.title,
+    date: dateOf(card.startAt, inTitle),
+    place: trimmedText(card.place),
+    groups: (card.paceGroups ?? []).map(({ name, pace }) => ({ name, pace: trimmedText(pace) })),
+    deadline: momentText(card.deadline),
+    going: card.goingCount ?? card.going?.length ?? 0,
+    joinable,
+    link,
+    tags: [card.activity, card.format].map(trimmedText).filter(Boolean),
+    steps: (card.steps ?? [])
+      .map(({ label, text }) => ({ label: trimmedText(label), text: trimmedText(text) }))
+      .filter(({ text }) => text),
+    total: trimmedText(card.total),
+    note: trimmedText(card.note),
+  }
+}
+
+// ---- What is trained, as much as a poster holds ----
+
+export interface PosterPlan {
+  before: string[]
+  main: string[]
+  after: string[]
+  total: string
+}
+
+const MOST_MAIN = 2
+const MOST_AROUND = 3
+const REPEATS = /\d\s*[×xX]\s*\d/
+
+const isMain = ({ label, text }: Step) => (label ? label === '主课' : REPEATS.test(text))
+const mainText = ({ label, text }: Step) => (label && label !== '主课' ? `${label} ${text}` : text)
+const stepText = ({ label, text }: Step) => (label ? `${label} ${text}` : text)
+
+export function planOf({ steps, total }: Pick<SignupPosterModel, 'steps' | 'total'>): PosterPlan {
+  const first = steps.findIndex(isMain)
+  const isAllMain = first < 0 && steps.length <= MOST_MAIN
+  const main = isAllMain ? steps : steps.filter(isMain)
+  const others = isAllMain ? [] : steps.filter((step) => !isMain(step))
+  const isBefore = (step: Step) => first < 0 || steps.indexOf(step) < first
+  const before = others.filter(isBefore).slice(0, MOST_AROUND)
+  const after = others.filter((step) => !isBefore(step)).slice(0, MOST_AROUND - before.length)
+  const shown = Math.min(main.length, MOST_MAIN) + before.length + after.length
+  const more = steps.length - shown
+  return {
+    before: before.map(stepText),
+    main: main.slice(0, MOST_MAIN).map(mainText),
+    after: [...after.map(stepText), ...(more ? [`还有 ${more} 段`] : [])],
+    total,
+  }
+}
+export const isPlanEmpty = ({ before, main, total }: PosterPlan) => !before.length && !main.length && !total
+
+// ---- Words ----
+
+/** 快组（4'08） */
+export const groupText = ({ name, pace }: { name: string; pace: string }) =>
+  pace && !name.includes(pace) ? `${name}（${pace}）` : name
+
+export interface SignupWords {
+  plan: PosterPlan
+  /** Much is told: letters are smaller. */
+  isDense: boolean
+  scanTitle: string
+  scanHint: string
+  /** 周六 07:00 */
+  moment: string
+  groups: string
+  /** 已报 14 人 · 12月25日 20:00 截止 */
+  foot: string
+  /** 三月七日 */
+  dayInCharacters: string
+}
+
+const MOST_COUNTED = 4
+const DENSE_FROM = 3
+
+export function wordsOfSignup(model: SignupPosterModel): SignupWords {
+  const { steps, total, note, prescriptionOnly, joinable, date, going, deadline, groups } = model
+  const weight = Math.min(steps.length, MOST_COUNTED) + (total ? 1 : 0) + (note ? 2 : 0)
+  const hint = joinable ? '非队员可直接入队' : '队友可直接报名'
+  return {
+    plan: planOf(model),
+    isDense: weight >= DENSE_FROM,
+    scanTitle: prescriptionOnly ? '扫码看计划' : '扫码报名',
+    scanHint: prescriptionOnly ? '按有效期与权限查看' : hint,
+    moment: date ? [date.weekday, date.time].filter(Boolean).join(' ') : '',
+    groups: groups.map(groupText).join(' · '),
+    foot: prescriptionOnly
+      ? '训练处方'
+      : [`已报 ${going} 人`, deadline && `${deadline} 截止`].filter(Boolean).join(' · '),
+    dayInCharacters: date ? `${inCharacters(date.month)}月${inCharacters(date.day)}日` : '一起跑',
+  }
+}
+
+export interface SignupPosterProps {
+  model: SignupPosterModel
+  words: SignupWords
+}
+
+// ---- Its hand and its file ----
+
+/** A leaf of a calendar needs a day. */
+export const styleFor = (style: PosterStyle, { date }: SignupPosterModel): PosterStyle =>
+  style === 'calendar' && !date ? 'cover' : style
+
+const LONGEST_NAME = 40
+export const signupPosterFileName = ({ title }: SignupPosterModel): string =>
+  `${
+    title
+      .replaceAll(/[\s\\/:*?"<>|]+/g, ' ')
+      .trim()
+      .slice(0, LONGEST_NAME) || '活动'
+  }.png`

@@ -1,0 +1,64 @@
+import { computed, ref } from 'vue'
+import { miniProgramLinkApi } from '@/lib/api/shares'
+import { teamApi, teamKey } from '@/lib/api/team'
+import { buildShareUrl, buildSignupUrl, signupUrlPath } from '@/lib/host/links'
+import { holdAnswer, readNow, useRead } from '@/lib/requests/read'
+import { useWrite } from '@/lib/requests/write'
+import { toast } from '@/lib/toast'
+import { isManager, useOwnTeams } from '@/training/teams/own-teams'
+
+export interface SharedSignup {
+  teamId: number
+  /** 0 while nobody was asked in the team's talk */
+  messageId: number
+  /** A session's own link stands in its place. */
+  planLink?: { token: string; letsIn: boolean }
+}
+
+const NO_CODE = '没拿到入队邀请码，这次分享只有队友点得开'
+
+/** Where a sign-up's code and links lead. Those who lead the team may let others in by them. */
+export function useSignupLink({ teamId, messageId, planLink }: SharedSignup) {
+  const { data: teams } = useOwnTeams()
+  const team = computed(() => teams.value?.find(({ id }) => id === teamId))
+  const mayLetIn = computed(() => !planLink && isManager(team.value?.privilege))
+  const letsIn = ref(true)
+
+  const codeKey = teamKey(teamId, 'invite-code')
+  const readCode = () => teamApi.getTeamInviteCode(teamId)
+  const { data } = useRead(codeKey, readCode, { when: mayLetIn })
+  const code = computed(() => (mayLetIn.value && letsIn.value && data.value?.code) || null)
+
+  /** A team without a code gets one only when it is to be handed out; one that can't be read may be in use. */
+  const making = useWrite(teamApi.resetTeamInviteCode, { failed: NO_CODE, quiet: true, needsRecord: true })
+  async function makeSure() {
+    if (!mayLetIn.value || !letsIn.value || code.value) return
+    const known = await readNow(codeKey, readCode).catch(() => null)
+    if (known?.code) return
+    const made = known && (await making.write(teamId))
+    if (made) return holdAnswer(made.data, ...codeKey)
+    letsIn.value = false
+    toast.info(NO_CODE)
+  }
+
+  const link = computed(() =>
+    planLink ? buildShareUrl(planLink.token) : buildSignupUrl(teamId, messageId, code.value),
+  )
+  const { data: inMiniProgram } = useRead(
+    () => ['mini-program-link', link.value],
+    () =>
+      planLink
+        ? miniProgramLinkApi.plan(planLink.token)
+        : miniProgramLinkApi.signup(teamId, messageId, code.value),
+  )
+  return {
+    teamName: computed(() => team.value?.name),
+    mayLetIn,
+    letsIn,
+    joinable: computed(() => planLink?.letsIn ?? code.value !== null),
+    makeSure,
+    link,
+    path: computed(() => (planLink ? `/s/${planLink.token}` : signupUrlPath(teamId, messageId, code.value))),
+    otherLink: computed(() => (inMiniProgram.value?.available && inMiniProgram.value.link) || null),
+  }
+}

@@ -1,0 +1,32 @@
+import { onScopeDispose, ref } from 'vue'
+import {
+  openMiniProgramSharePage,
+  postMiniProgramShareMessage,
+  type MiniProgramShare,
+} from '@/lib/host/native'
+
+/**
+ * Sharing from within the mini-program. Hosts without a page for it forward what they show, so that this page stands at
+ * the link's address until that is done.
+ */
+export function useMiniProgramShare() {
+  const isForwarding = ref(false)
+  let addressBefore: string | null = null
+
+  /** Answers whether it is done; else the runner forwards the page by the host's own menu. */
+  async function share(link: MiniProgramShare, title: string): Promise<boolean> {
+    if (await openMiniProgramSharePage(link)) return true
+    addressBefore ??= location.href
+    history.replaceState(history.state, '', link.path)
+    await postMiniProgramShareMessage({ title, path: link.path })
+    isForwarding.value = true
+    return false
+  }
+  function end() {
+    if (addressBefore !== null) history.replaceState(history.state, '', addressBefore)
+    addressBefore = null
+    isForwarding.value = false
+  }
+  onScopeDispose(end)
+  return { isForwarding, share, end }
+}
