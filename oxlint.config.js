@@ -32,9 +32,10 @@ const FLOORS = [
 const SERVICE = [
   ['maker'],
   ['runs'],
-  ['maps', 'training', 'library'],
+  ['maps', 'training'],
   ['profile', 'corrections', 'devices', 'imports', 'strength'],
   ['teams'],
+  ['library'],
   ['sight'],
   ['body'],
   ['figures'],
@@ -46,6 +47,7 @@ const SERVICE = [
   ['places'],
   ['talk'],
   ['discussion', 'friends'],
+  ['growth'],
   ['routes'],
 ]
 

@@ -1,6 +1,7 @@
 import { sumOf } from '../src/lib/checks.ts'
 import { shiftDateKey } from '../src/lib/time.ts'
 import { injuriesOf } from './body/injuries.ts'
+import { thoughtBy } from './library/thoughts/thoughts.ts'
 import { people, sampleId, type SampleName } from './people.ts'
 import { dayOf, type Activity } from './runs/activity.ts'
 import { teamSessionsOf } from './teams/sessions.ts'
@@ -52,8 +53,7 @@ const WORDS: Record<string, (world: World, ...words: string[]) => unknown> = {
   at: (world, ...words) => momentOf(world, words.join(' ')),
   injury: (world, who) => injuriesOf(world, sampleId[who as SampleName])[0]?.id ?? null,
   teamKm: teamKilometres,
-  // A room to come
-  thought: () => undefined,
+  thought: (world, who) => thoughtBy(world, sampleId[who as SampleName])?.id ?? null,
 }
 
 /** What stands for the words in a pair of braces */

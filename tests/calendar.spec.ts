@@ -207,8 +207,17 @@ test('the day that is picked in the month lies open', async ({ page }) => {
   await open(page)
   await expect(page.getByRole('heading', { name: '本周训练安排' })).toBeInViewport()
   const picked = `${today.slice(0, 8)}02`
-  await page.getByRole('button', { name: new RegExp(`^${monthDayLabel(picked)} `) }).click()
+  const inMonth = (date: string) => page.getByRole('button', { name: new RegExp(`^${monthDayLabel(date)} `) })
+  await inMonth(picked).click()
   await expect(day(page, picked).getByRole('button', { name: /，收起$/ })).toBeInViewport()
+
+  // By keyboard the month is one stop, with all days behind the arrows.
+  await inMonth(picked).focus()
+  await page.keyboard.press('ArrowDown')
+  const weekLater = inMonth(shiftDateKey(picked, 7))
+  await expect(weekLater).toBeFocused()
+  await expect(weekLater).toHaveAttribute('tabindex', '0')
+  await expect(inMonth(picked)).toHaveAttribute('tabindex', '-1')
 })
 
 test('a swipe takes the next week', async ({ page }) => {

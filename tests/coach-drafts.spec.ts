@@ -1,4 +1,4 @@
-import type { Page, Route } from '@playwright/test'
+import type { Locator, Page, Route } from '@playwright/test'
 import type { InjuryRecord } from '../src/lib/api/injuries.ts'
 import type { ScheduleData, TrainSet } from '../src/lib/api/records.ts'
 import type { MemoryFact } from '../src/lib/api/coach-memory.ts'
@@ -348,8 +348,8 @@ test('the captain chooses who trains, and exactly those find it in their calenda
   expect(await namesFor('runner')).toEqual([])
 
   const [first] = await sessionsOf('captain')
-  await press(page, '去日历查看')
-  await expect(page.locator(`[data-day="${first!.date}"]`)).toContainText(first!.details!.name!)
+  await press(page, '去团队日历查看')
+  await expect(page.getByRole('list', { name: '按天' })).toContainText(first!.details!.name!)
 
   await page.goBack()
   await press(page, '撤销')
@@ -382,4 +382,43 @@ test('injuries are written down and put back with the keys alone, a teammate’s
   await page.keyboard.press('Enter')
   await expect(card('更新伤病 · 右膝，待确认')).toBeFocused()
   expect(await statusNow()).toBe('REDUCED')
+})
+
+/** In two tabs at once */
+async function pressTwice(page: Page, prepare: (tab: Page) => Promise<Locator>) {
+  const other = await page.context().newPage()
+  await other.goto('/#/ai')
+  const buttons = [await prepare(page), await prepare(other)]
+  for (const button of buttons) await expect(button).toBeEnabled()
+  await Promise.all(buttons.map((button) => button.click()))
+  return other
+}
+
+test('an injury that is saved in two tabs at once is one', async ({ page }) => {
+  await ask(page, '我左脚跟腱早上紧')
+  const injuries = async () => (await dataOf<InjuryRecord[]>(page, '/injuries?includeRecovered=false')).length
+  const before = await injuries()
+  const other = await pressTwice(page, async (tab) => lastTurn(tab).getByRole('button', { name: '保存' }))
+  for (const tab of [page, other]) await expect(lastTurn(tab)).toContainText('已保存')
+  expect(await injuries()).toBe(before + 1)
+})
+
+test('the coach’s questions that are answered in two tabs at once are answered once', async ({ page }) => {
+  await ask(page, '帮我排一周')
+  await pressTwice(page, async (tab) => {
+    const card = tab.getByRole('region', { name: '教练提问' })
+    const choices = [
+      card.getByRole('button', { name: '2', exact: true }),
+      card.getByRole('button', { name: '骑车' }),
+    ]
+    // What was chosen in one tab may be chosen in the other already.
+    for (const choice of choices)
+      if ((await choice.getAttribute('aria-pressed')) !== 'true') await choice.click()
+    return card.getByRole('button', { name: '发送' })
+  })
+  const plan = lastTurn(page).getByRole('heading', { name: '计划草案' })
+  await expect(plan).toBeVisible()
+  await page.reload()
+  await expect(plan).toBeVisible()
+  await expect(page.getByRole('article').filter({ hasText: '现在做什么不疼：骑车' })).toHaveCount(1)
 })

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { sampleId } from '../service/people.ts'
 import { arrive, callAs, expect, pageElsewhere, test } from './support/journey.ts'
 
 /** People of one team, each in a browser of their own */
@@ -36,7 +37,7 @@ const PICTURE = Buffer.from(
   'base64',
 )
 
-test('words, a photo and a run go from one to the other', async ({ page, browser }) => {
+test('words, a photo, a run and a segment go from one to the other', async ({ page, browser }) => {
   await arrive(page, 'runner', TALK)
   await silence(page)
   const elsewhere = await pageElsewhere(browser, page)
@@ -63,6 +64,40 @@ test('words, a photo and a run go from one to the other', async ({ page, browser
   await expect(elsewhere).toHaveURL(/activity\/\d+/)
   await elsewhere.goBack()
   await expect(message(elsewhere, '看看这趟')).toBeVisible()
+
+  await room(page).getByRole('button', { name: '更多功能' }).click()
+  await room(page).getByRole('button', { name: '赛段' }).click()
+  await page
+    .getByRole('dialog', { name: '发一个赛段' })
+    .getByRole('button', { name: /^环湖一圈/ })
+    .click()
+  const segment = message(elsewhere, '环湖一圈')
+  await expect(segment).toContainText(/林越最好成绩 · 第 \d+ \/ \d+ 名/, SOON)
+  await segment.getByRole('button', { name: '赛段：环湖一圈' }).click()
+  await expect(elsewhere.getByRole('dialog', { name: '环湖一圈' })).toBeVisible()
+})
+
+test('the coach is asked about a run in the talk, and what he said is found again beside it', async ({
+  page,
+}) => {
+  await arrive(page, 'runner', '/#/home')
+  await silence(page)
+  await page.request.post('/api/sample/coach', { data: { pace: 0 } })
+  const own = `kind=ACTIVITY&memberId=${sampleId.captain}`
+  const { data } = await callAs(page, 'captain', 'GET', `/team/501/discussion/references?${own}`)
+  const reference = { kind: 'ACTIVITY', id: data.items[0].id }
+  await callAs(page, 'captain', 'POST', MESSAGES, { body: '腿是昨天的', reference })
+
+  await page.goto(TALK)
+  await message(page, '腿是昨天的').getByRole('button', { name: '查看活动详情' }).click()
+  await page.getByRole('button', { name: '问Orv教练' }).click()
+  const coach = page.getByRole('dialog', { name: '问Orv教练' })
+  await coach.getByRole('button', { name: '这次练得怎么样' }).click()
+  const answer = coach.getByRole('article').filter({ hasText: /周遥.*跑了 [\d.]+ 公里/ })
+  await expect(answer).toBeVisible()
+  await coach.getByRole('button', { name: '关闭' }).click()
+  await page.getByRole('button', { name: /从这里问/ }).click()
+  await expect(answer).toBeVisible()
 })
 
 test('who comes back stands before the first unread line, and has read it only then', async ({ page }) => {
@@ -140,11 +175,12 @@ test('the coach is asked in front of everybody, and everybody reads his answer',
   const elsewhere = await pageElsewhere(browser, page)
   await arrive(elsewhere, 'captain', TALK)
   await page.request.post('/api/sample/coach', { data: { pace: 0.1 } })
-  await write(page, '@Orv教练 小腿酸还能跑吗')
-  const asked = message(elsewhere, '小腿酸还能跑吗')
+  await write(page, '@Orv教练 我最近轻松跑心率怎么样')
+  const asked = message(elsewhere, '我最近轻松跑心率怎么样')
   await expect(asked).toBeVisible(SOON)
   await expect(asked.getByText('正在想…')).toBeHidden(SOON)
   await expect(asked.getByRole('button', { name: '追问' })).toBeVisible(SOON)
+  await expect(asked.getByRole('figure').first()).toBeVisible()
 })
 
 test('the captain asks who comes, in three groups; a mate and a stranger with the link join one', async ({
@@ -161,6 +197,7 @@ test('the captain asks who comes, in three groups; a mate and a stranger with th
   await form.getByText('分配速组').click()
   await form.getByLabel('快组的配速').fill('4:40')
   await form.getByRole('button', { name: '发到群里' }).click()
+  await page.getByRole('button', { name: '以后再说' }).click()
   const card = (on: Page) => room(on).getByRole('region', { name: '报名：新桥来回' })
   await expect(card(page)).toContainText('还没人报')
 

@@ -1,14 +1,18 @@
 import type { Page } from '@playwright/test'
+import type { SampleName } from '../service/people.ts'
 import type { ActivityFeedback } from '../src/lib/api/activity-feedback.ts'
 import type { InjuryRecord } from '../src/lib/api/injuries.ts'
 import type { TrainSet } from '../src/lib/api/records.ts'
 import type { RunningShoe } from '../src/lib/api/shoes.ts'
+import type { DiscussionMessage } from '../src/lib/api/team-discussion.ts'
+import type { TeamDetail, TeamRecruitment } from '../src/lib/api/team.ts'
 import { daysBetween, mondayOf, todayKey } from '../src/lib/time.ts'
 import { arrive, callAs, dayAgo, expect, test, trainingOf } from './support/journey.ts'
 
 /** A form is open here while the phone changes the same record: nobody's words are lost, and nobody is asked. */
 
 interface Edited<T> {
+  person?: SampleName
   /** Opens the form; answers where the record is read and changed. */
   open: (page: Page) => Promise<string>
   /** On the phone */
@@ -19,6 +23,8 @@ interface Edited<T> {
 }
 const phone = (page: Page, method: string, path: string, body?: unknown) =>
   callAs(page, 'runner', method, path, body)
+const inDialog = (page: Page, button: string) =>
+  page.getByRole('dialog').last().getByRole('button', { name: button, exact: true }).click()
 const save = (page: Page) => page.getByRole('button', { name: /^保存/ }).last().click()
 
 const injury: Edited<InjuryRecord> = {
@@ -68,14 +74,72 @@ const shoe: Edited<[RunningShoe]> = {
   holds: expect.arrayContaining([expect.objectContaining({ retireKm: 650, name: '雨天那双' })]),
 }
 
-for (const [what, form] of Object.entries({ injury, feeling, shoe })) {
-  const { open, change, edit, holds } = form as Edited<never>
+const team: Edited<TeamDetail> = {
+  person: 'captain',
+  async open(page) {
+    await page.goto('/#/groups/501/members')
+    await page.getByRole('button', { name: '团队资料' }).click()
+    await inDialog(page, '团队设置')
+    await page.getByRole('menuitem', { name: '编辑' }).click()
+    return '/team/501'
+  },
+  change: ({ name }) => ['', { name, description: '周三加一节力量' }],
+  edit: (page) => page.getByLabel('名称').fill('江湾晨跑团'),
+  holds: expect.objectContaining({ name: '江湾晨跑团', description: '周三加一节力量' }),
+}
+
+const recruitment: Edited<TeamRecruitment> = {
+  person: 'captain',
+  async open(page) {
+    await page.goto('/#/groups/501/members')
+    await page.getByRole('button', { name: '管理工具' }).click()
+    await page.getByRole('menuitem', { name: '团队申请' }).click()
+    await expect(page.getByLabel('常训城市')).toBeVisible()
+    return '/team/501/recruitment'
+  },
+  change: (notice) => ['', { ...notice, open: false, pitch: '满员，明年再来' }],
+  edit: (page) => page.getByLabel('常训城市').fill('上海 杨浦'),
+  holds: expect.objectContaining({ open: false, pitch: '满员，明年再来', city: '上海 杨浦' }),
+}
+
+const paceGroups: Edited<DiscussionMessage> = {
+  person: 'captain',
+  async open(page) {
+    await page.goto('/#/groups/501/discussion')
+    const soon = new Date(Date.now() + 86_400_000).toISOString()
+    const groups = [{ name: '快组' }, { name: '慢组' }]
+    const signup = { kind: 'SIGNUP', title: '早上见', startAt: soon, paceGroups: groups }
+    const { data } = await callAs(page, 'captain', 'POST', '/team/501/discussion/messages', signup)
+    await page
+      .getByRole('article')
+      .filter({ hasText: '早上见' })
+      .getByRole('button', { name: '改组' })
+      .click()
+    return `/team/501/discussion/messages/${data.id}`
+  },
+  change: ({ id, signup }) => [
+    `/team/501/discussion/messages/${id}/signup-groups`,
+    { groups: [...signup!.paceGroups!.map((group) => ({ ...group, pace: '6:00' })), { name: '走跑组' }] },
+  ],
+  edit: (page) => page.getByLabel('第 1 组名称').fill('飞组'),
+  holds: expect.objectContaining({
+    signup: expect.objectContaining({
+      paceGroups: ['飞组', '慢组', '走跑组'].map((name, place) =>
+        expect.objectContaining({ name, pace: place < 2 ? '6:00' : null }),
+      ),
+    }),
+  }),
+}
+
+const FORMS = { injury, feeling, shoe, team, recruitment, paceGroups }
+for (const [what, form] of Object.entries(FORMS)) {
+  const { person = 'runner', open, change, edit, holds } = form as Edited<never>
   test(`${what}: a change on the phone stays beside what is written here`, async ({ page }) => {
-    await arrive(page, 'runner')
+    await arrive(page, person)
     const path = await open(page)
-    const read = async () => (await phone(page, 'GET', path)).data
+    const read = async () => (await callAs(page, person, 'GET', path)).data
     const [where, body] = change((await read()) as never)
-    expect(await phone(page, 'PUT', where || path, body)).toMatchObject({ code: 200 })
+    expect(await callAs(page, person, 'PUT', where || path, body)).toMatchObject({ code: 200 })
     await edit(page)
     await save(page)
     await expect.poll(read).toEqual(holds)

@@ -107,6 +107,7 @@ const talk = async (page: Page, question: string) => {
   await page.goto('/#/ai')
 }
 const reported = (page: Page) => page.getByRole('article').last()
+const openSession = (page: Page) => page.getByRole('button', { name: /^展开/ }).first().click()
 const showText = (page: Page) =>
   dialog(page, '分享 / 导出日历').getByRole('button', { name: '文字', exact: true }).click()
 /** `reopen`: its dialog is there again by itself. */
@@ -143,6 +144,17 @@ const WAITING: (FormCase & Partial<Record<'reopen', FormCase['open']>>)[] = [
     },
     field: (page) => page.getByLabel('输入调整要求'),
     text: '周三出差，换到周四',
+  },
+  {
+    what: 'a word about a session of the team',
+    address: '/#/groups/501/week',
+    async open(page) {
+      await openSession(page)
+      await page.getByRole('button', { name: /^(留一句|改我的)$/ }).click()
+    },
+    reopen: (page) => openSession(page),
+    field: (page) => page.getByRole('textbox', { name: '山屋留言' }),
+    text: '南门在修，从东门进',
   },
   {
     what: 'an exported text',
@@ -255,3 +267,54 @@ test('what another device changed meanwhile stays; only the same field asks', as
     .click()
   await expect(dialog(elsewhere, '训练档案')).toBeHidden()
 })
+
+/** Each answers where it was written, with its words in the field. */
+const SAID: { what: string; path: string; write: (page: Page, text: string) => Promise<Locator> }[] = [
+  {
+    what: 'a note on an injury',
+    path: '/injuries/*/notes',
+    async write(page, text) {
+      await page.getByRole('tab', { name: '身体' }).click()
+      await page.getByRole('button', { name: '伤病管理' }).click()
+      await dialog(page, '我的伤病').getByRole('button', { name: /右膝/ }).first().click()
+      await page.getByRole('button', { name: '备注', exact: true }).click()
+      await page.getByRole('textbox', { name: '备注' }).fill(text)
+      return page.getByRole('dialog').last()
+    },
+  },
+  {
+    what: 'a word about a segment',
+    path: '/segments/*/comments',
+    async write(page, text) {
+      await page.goto('/#/segments')
+      await page
+        .getByRole('button', { name: /环湖一圈/ })
+        .first()
+        .click()
+      const segment = dialog(page, '环湖一圈')
+      await segment.getByRole('tab', { name: '江湾跑团' }).click()
+      await segment.getByRole('textbox', { name: '写留言' }).fill(text)
+      return segment
+    },
+  },
+]
+
+for (const { what, path, write } of SAID) {
+  test(`${what} stands there once, though its answer was lost`, async ({ page }) => {
+    await arrive(page, 'runner')
+    const place = await write(page, '下坡收着点')
+    await page.request.post('/api/sample/cut', { data: { path, method: 'POST', times: 1 } })
+    const send = place.getByRole('button', { name: /^(保存|发送)$/ })
+    const lost = answered(page, 'POST').catch(() => null)
+    await send.click()
+    await lost
+    await expect(send).toBeEnabled()
+    await send.click()
+    const typed = () =>
+      place
+        .locator('input, textarea')
+        .evaluateAll((all) => all.map((field) => 'value' in field && field.value))
+    await expect.poll(typed).not.toContain('下坡收着点')
+    await expect(place.getByText('下坡收着点')).toHaveCount(1)
+  })
+}

@@ -53,7 +53,7 @@ test('a run is sent and opened, an invitation answered, a voice note heard and w
   await arrive(elsewhere, 'friend', chat('runner'))
   const [mine, theirs] = [chatWith(page, '沈南星'), chatWith(elsewhere, '林越')]
 
-  await page.getByRole('button', { name: '更多功能' }).click()
+  await page.getByRole('button', { name: /分享训练、约跑$/ }).click()
   await page.getByRole('button', { name: '训练 / 计划' }).click()
   const newest = page.getByRole('dialog', { name: '分享训练' }).getByRole('listitem').first()
   const name = (await newest.locator('b').innerText()).split(' · ')[0]!
@@ -66,7 +66,7 @@ test('a run is sent and opened, an invitation answered, a voice note heard and w
   await expect(run.getByText('配速').first()).toBeVisible()
   await run.getByRole('button', { name: '返回聊天' }).click()
 
-  await elsewhere.getByRole('button', { name: '更多功能' }).click()
+  await elsewhere.getByRole('button', { name: /分享训练、约跑$/ }).click()
   await elsewhere.getByRole('button', { name: '约跑' }).click()
   const form = elsewhere.getByRole('dialog', { name: '约林越跑步' })
   await form.getByRole('button', { name: '后天' }).click()

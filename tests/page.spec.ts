@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { sampleId } from '../service/people.ts'
 import { mondayOf } from '../src/lib/time.ts'
 import { arrive, dayAgo, expect, test, trainingOf } from './support/journey.ts'
 
@@ -239,6 +240,27 @@ test('the page runs, loads and asks only what belongs to it, and no script out o
     .poll(() => refused.sort())
     .toEqual(['img-src https://elsewhere.example/?told', 'script-src-attr inline', 'script-src-elem inline'])
   expect(await page.evaluate(() => 'hasRun' in window)).toBe(false)
+})
+
+test('an address that is typed leads there, from under a dialog and out of a chat', async ({ page }) => {
+  const type = (address: string) => page.evaluate((hash) => void (location.hash = hash), address)
+  await arrive(page, 'runner', '/#/records')
+  await page.getByRole('button', { name: 'menu' }).click()
+  await page.getByRole('menuitem', { name: '训练档案' }).click()
+  const profile = page.getByRole('dialog', { name: '训练档案' })
+  await expect(profile).toBeVisible()
+  await type('#/statistics')
+  await expect(page.getByRole('tab', { name: '统计' })).toHaveAttribute('aria-selected', 'true')
+  await expect(profile).toBeHidden()
+
+  await type(`#/groups/friends/${sampleId.captain}`)
+  const line = page.getByRole('textbox', { name: '输入消息' })
+  await expect(line).toBeVisible()
+  await type('#/home')
+  await expect(line).toBeHidden()
+  await expect(page).toHaveURL(/#\/home$/)
+  await page.goBack()
+  await expect(line).toBeVisible()
 })
 
 test('the legal pages and the survey stand beside the client', async ({ page }) => {

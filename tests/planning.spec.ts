@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { mondayOf, shiftDateKey } from '../src/lib/time.ts'
-import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
+import { arrive, callAs, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
 
 const SIZES = [
   ['phone', { viewport: { width: 390, height: 844 } }],
@@ -104,8 +104,7 @@ for (const [size, settings] of SIZES) {
       const form = dialog(page, '添加比赛')
       await form.getByLabel('比赛名称').fill('西湖半马')
       await form.getByLabel('比赛日期').fill(dayIn(5))
-      await form.getByLabel('比赛距离').click()
-      await page.getByRole('option', { name: '半程马拉松' }).click()
+      await form.getByRole('button', { name: '半程马拉松' }).click()
       await form.getByRole('button', { name: '保存' }).click()
       await expect(form).toBeHidden()
       await expect(notice(page, '西湖半马已存好，还有 5 天')).toBeVisible()
@@ -148,6 +147,18 @@ test('next week is written by thumb, and a session goes to another day', async (
   await page.getByRole('button', { name: '撤销', exact: true }).tap()
   await expect(day(6)).toContainText('25 公里')
   await expect(day(5)).toContainText('未安排')
+
+  // What the phone has moved since stays where it is.
+  await day(6).locator('[data-session]').tap()
+  await moves.filter({ hasText: '周六' }).tap()
+  await expect(day(5)).toContainText('25 公里')
+  const saturday = shiftDateKey(monday, 5)
+  const [moved] = (await trainingOf(page, 'newcomer', saturday, saturday)).soloTrainSets
+  const friday = { ...moved, date: shiftDateKey(monday, 4) }
+  await callAs(page, 'newcomer', 'PUT', `/schedule/trainset/${moved!.id}`, friday)
+  await page.getByRole('button', { name: '撤销', exact: true }).tap()
+  await expect(notice(page, '撤销不了')).toBeVisible()
+  expect((await trainingOf(page, 'newcomer', friday.date, friday.date)).soloTrainSets).toHaveLength(1)
 })
 
 test('a session reaches the watch at the second try', async ({ page }) => {

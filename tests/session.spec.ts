@@ -112,7 +112,9 @@ test('signing out in one tab signs out the other, and the browser forgets what t
   await panel.getByLabel('选择文件').setInputFiles({ name: 'lake.tcx', mimeType: 'text/xml', buffer })
   await panel.getByRole('tab', { name: '手动录入' }).click()
   await panel.getByLabel('标题').fill('跑步机')
-  const told = ['lake.tcx', '跑步机', 'seenPersonalBests', '林越']
+  await other.goto('/#/groups/501/discussion')
+  await other.getByRole('textbox', { name: '输入消息' }).fill('周三我晚到')
+  const told = ['lake.tcx', '跑步机', 'seenPersonalBests', '林越', '周三我晚到', 'team-workspace']
   for (const word of told) await expect.poll(() => heldHere(page)).toContain(word)
 
   await signOut(other)

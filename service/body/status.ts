@@ -33,7 +33,7 @@ interface Checkin {
 const HOUR = 3_600_000
 
 /** The last word of each */
-const checkinOf = worldPart('body-checkins', (world) => {
+export const checkinOf = worldPart('body-checkins', (world) => {
   const ago = (hours: number) => new Date(world.now().getTime() - hours * HOUR).toISOString()
   return new Map<number, Checkin>([
     [sampleId.runner, { overall: 'GOOD', at: ago(26), note: '睡眠充足' }],

@@ -146,7 +146,7 @@ test('conversations are listed in pages, named after what was asked, renamed and
   expect(await call('GET', one)).toMatchObject({ msg: 'conversation-not-found' })
 })
 
-test('begun from a run he speaks of that run, and of nobody else’s', async () => {
+test('begun from a run he speaks of that run, and of a teammate’s as long as the team may see it', async () => {
   const { world, url, call, begin } = await meet('runner')
   const [from, to] = [shiftDateKey(todayKey(), -20), shiftDateKey(todayKey(), -7)]
   const { data } = await call<ScheduleData>('GET', `/schedule/query?dateFrom=${from}&dateTo=${to}`)
@@ -163,9 +163,12 @@ test('begun from a run he speaks of that run, and of nobody else’s', async () 
   const captain = callsOf({ url }, 'captain')
   expect((await captain('GET', mentions)).data).toEqual([])
   expect(await captain('GET', `${ALL}/${conversation.id}`)).toMatchObject({ msg: 'conversation-not-found' })
-  const others = diaryOf(world, sampleId.captain).activities.at(-1)!.item.trainResult
-  const about = await begin({ kind: 'ACTIVITY', trainResultId: others.id, teamId: 501 })
-  expect((await about.ask('这次跑得怎么样')).text).toMatch(/^说的是别人的训练/)
+  const others = diaryOf(world, sampleId.captain).activities.at(-1)!.item
+  const about = { kind: 'ACTIVITY', trainResultId: others.trainResult.id, teamId: 501 } as const
+  const distance = `${others.summary!.distance!.toFixed(1)} 公里`
+  expect((await (await begin(about)).ask('这次练得怎么样')).text).toContain(distance)
+  await captain('PATCH', `/statistic/train/${about.trainResultId}/visibility`, { visibility: 'PRIVATE' })
+  expect((await (await begin(about)).ask('这次练得怎么样')).text).toMatch(/^说的是别人的训练/)
 })
 
 test('with books on the desk he quotes those, and looks at nothing else where the runner wants it so', async () => {

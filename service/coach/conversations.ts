@@ -28,7 +28,7 @@ export function conversationsOf(world: World, userId: number): Conversation[] {
 /** In lists */
 export function headOf(world: World, conversation: Conversation): ConversationRecord {
   const { id, userId, title, titleSource, titleGeneratedAt, createdAt, contextRef } = conversation
-  const share = shareOf(world, 'conversation', id)
+  const share = shareOf(world, { kind: 'conversation', id, userId })
   const { desk, sourceScope } = conversation
   return {
     id,

@@ -59,7 +59,9 @@ export function readDesk(
   asked: string,
 ): DeskReading | null {
   const { desk, sourceScope } = conversation
-  const sources = desk.filter(({ id, enabled }) => (focusSourceId ? id === focusSourceId : enabled))
+  const sources = desk
+    .filter(({ isThere }) => isThere())
+    .filter(({ id, enabled }) => (focusSourceId ? id === focusSourceId : enabled))
   if (!sources.length) return null
   const question = isAboutDesk(asked) ? questionBefore(conversation) : asked
   const passages = new Map<string, Passage>()

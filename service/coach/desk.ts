@@ -2,6 +2,8 @@ import type { ConversationSource, NewConversationSource, SourceChange } from '..
 import { isWhole } from '../../src/lib/checks.ts'
 import { bookWithKey, type Book } from '../library/books.ts'
 import { ownMarksOf } from '../library/my-marks.ts'
+import { asBook, uploadFor } from '../library/own/uploads.ts'
+import { readerOf } from '../teams/reader.ts'
 import { worldPart, type World } from '../world.ts'
 import type { Conversation } from './conversation.ts'
 
@@ -14,6 +16,10 @@ export interface DeskSource {
   /** From 0; null for the whole book, or for its guide */
   chapter: number | null
   mark: { id: number; quote: string; note: string | null } | null
+  /** A book that somebody brought along */
+  upload: { id: number; format: string; isShared: boolean } | null
+  /** False once it was deleted, or is shared with the runner no longer */
+  isThere: () => boolean
   enabled: boolean
 }
 
@@ -27,16 +33,34 @@ const hasChapter = ({ chapters }: Book, index: unknown): index is number =>
 async function found(
   world: World,
   userId: number,
-  { sourceKind, bookKey = '', markId, chapterIndex = null }: NewConversationSource,
+  { sourceKind, bookKey = '', markId, uploadId, chapterIndex = null }: NewConversationSource,
 ): Promise<Omit<DeskSource, 'id' | 'enabled'> | string> {
+  const always = { mark: null, upload: null, isThere: () => true }
   if (sourceKind === 'MARK') {
     const mark = (await ownMarksOf(world, userId)).find(({ id }) => id === markId)
-    return mark ? { book: mark.book, bookKey: null, chapter: mark.chapter, mark } : 'mark-not-found'
+    return mark
+      ? { ...always, book: mark.book, bookKey: null, chapter: mark.chapter, mark }
+      : 'mark-not-found'
   }
-  // Nobody has a book of their own here yet.
-  const book = sourceKind === 'LIBRARY' && (await bookWithKey(bookKey))
-  if (!book) return sourceKind === 'UPLOAD' ? 'upload-not-found' : 'book-not-in-library'
-  return { book, bookKey, chapter: hasChapter(book, chapterIndex) ? chapterIndex : null, mark: null }
+  if (sourceKind === 'UPLOAD') {
+    const find = () => uploadFor(world, readerOf(world, userId), Number(uploadId))
+    const own = find()
+    if (!own) return 'upload-not-found'
+    if (own.status !== 'READY') return 'upload-not-ready'
+    const book = asBook(own)
+    const format = /[^.]*$/.exec(own.fileName)![0].toUpperCase()
+    return {
+      ...always,
+      book,
+      bookKey: null,
+      chapter: hasChapter(book, chapterIndex) ? chapterIndex : null,
+      upload: { id: own.id, format, isShared: own.teamIds.length > 0 },
+      isThere: () => find() !== undefined,
+    }
+  }
+  const book = await bookWithKey(bookKey)
+  if (!book) return 'book-not-in-library'
+  return { ...always, book, bookKey, chapter: hasChapter(book, chapterIndex) ? chapterIndex : null }
 }
 
 /** Answers why it can't lie there. */
@@ -65,14 +89,16 @@ export function sourceRecordOf({
   bookKey,
   chapter,
   mark,
+  upload,
+  isThere,
   enabled,
 }: DeskSource): ConversationSource {
   const chapterTitle = chapter === null ? null : book.chapters[chapter]!.title
   return {
     id,
-    sourceKind: mark ? 'MARK' : 'LIBRARY',
+    sourceKind: mark ? 'MARK' : upload ? 'UPLOAD' : 'LIBRARY',
     bookKey,
-    uploadId: null,
+    uploadId: upload?.id ?? null,
     markId: mark?.id ?? null,
     chapterIndex: chapter,
     chapterCount: mark ? null : book.chapters.length,
@@ -80,14 +106,14 @@ export function sourceRecordOf({
     title: mark ? '划线' : book.title,
     author: mark ? null : book.byline,
     chapterTitle,
-    format: null,
-    privacyLabel: null,
+    format: upload?.format ?? null,
+    privacyLabel: upload && (upload.isShared ? '跑团共享' : '仅自己可见'),
     quote: mark?.quote ?? null,
     note: mark?.note ?? null,
     fromLabel: mark && `${book.title} · ${chapterTitle ?? '导读'}`,
     chapters: null,
     tags: null,
     domains: book.domains,
-    available: true,
+    available: isThere(),
   }
 }

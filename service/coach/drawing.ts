@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { isRecord } from '../../src/lib/checks.ts'
 import { daysBetween } from '../../src/lib/time.ts'
 import { todayOf } from '../people.ts'
 import { drawPicture } from '../visuals/index.ts'
@@ -51,4 +52,13 @@ export function drawingWithId(world: World, userId: number, jobId: string) {
   return job.readyAt <= Date.now()
     ? { status: 'done', result: job.result }
     : { status: 'running', result: null }
+}
+
+/** What one of his tools handed over, if it is a picture; who isn't there to wait gets it at once. */
+export function pictureIn(world: World, handedOver: string): object | null {
+  const result: unknown = JSON.parse(handedOver)
+  if (!isRecord(result)) return null
+  if (result.kind === 'training_visualization') return result
+  const job = jobs(world).get(String(result.jobId))
+  return job ? JSON.parse(job.result) : null
 }

@@ -82,7 +82,7 @@ function planFor(conversation: Conversation, request: Request, glance: Glance): 
   const { script, also } = isPicture ? { script: scriptWithId('picture') } : scriptsFor(question)
   if (form?.then) return { script, question, answers: form.then, told, mayRead: true }
 
-  const ofTeam = contextRef && ASKS_OF_TEAM.test(question) ? answerOfTeam(glance, contextRef) : null
+  const ofTeam = contextRef && ASKS_OF_TEAM.test(question) ? answerOfTeam(glance, contextRef, question) : null
   if (ofTeam) return { script: scriptWithId('not-yours'), question, answers: [ofTeam], mayRead: true }
   const isAboutOthers =
     (contextRef && !subjectOf(glance.world, glance.userId, contextRef).self) ||

@@ -18,6 +18,9 @@ export interface Passage {
   isPlan: boolean
 }
 
+/** Whoever may no longer read it finds nothing more of it than what the coach said. */
+const isUpload = (key: string) => key.startsWith('upload-')
+
 /** What a chapter comes down to; where nobody has said it, the paragraph that speaks of the question */
 export function passageIn(book: Book, index: number, question = ''): Passage {
   const { title, text } = book.chapters[index]!
@@ -26,10 +29,10 @@ export function passageIn(book: Book, index: number, question = ''): Passage {
   return {
     bookKey: book.id,
     title: book.title,
-    sourceType: book.sourceType,
+    sourceType: isUpload(book.id) ? '我上传的' : book.sourceType,
     chapter: index + 1,
     chapterTitle: title,
-    text: core?.text ?? paragraphs[bestMatchingParagraph(paragraphs, question)]!,
+    text: core?.text ?? paragraphs[bestMatchingParagraph(paragraphs, question)] ?? title,
     isPlan: core?.isPlan ?? false,
   }
 }
@@ -64,7 +67,7 @@ export const sourceOf = (passage: Passage): MessageSource => ({
 
 /** An answer of long ago kept only the name of what it quoted. */
 export const citedPassage = ({ key, digest }: Pick<MessageSource, 'key' | 'digest'>): Passage | null =>
-  key ? { ...passageAt(key), ...(digest && { text: digest }) } : null
+  key && !isUpload(key) ? { ...passageAt(key), ...(digest && { text: digest }) } : null
 
 /** What the last answer quoted, unless it told all of it */
 export function citedIn(messages: readonly MessageRecord[]): Passage | null {

@@ -12,24 +12,28 @@ type Subject = Required<Pick<CoachContextRef, 'available' | 'self' | 'subjectNam
 
 const GONE: Subject = { available: false, self: false, subjectName: null, label: null }
 
-function activitySubject(
-  world: World,
-  viewerId: number,
-  { trainResultId, teamId }: CoachContextRef,
-): Subject {
+/** One's own, or a teammate's that the team may see; null for every other */
+export function activityIn(world: World, viewerId: number, { trainResultId, teamId }: CoachContextRef) {
   const team = teamsOf(world, viewerId).find(({ id }) => id === teamId)
   for (const ownerId of new Set([viewerId, ...(team?.members.keys() ?? [])])) {
     const activity = activityWithId(diaryOf(world, ownerId), trainResultId!)
     if (!activity) continue
-    const available = seesActivity(sightOf(world, viewerId, ownerId), activity)
-    if (!available) return GONE
-    const { name } = activityEntryFromRecord(activity.item)
-    return { available, self: ownerId === viewerId, subjectName: nameOf(world, ownerId), label: name }
+    const isSeen = seesActivity(sightOf(world, viewerId, ownerId), activity)
+    return isSeen ? { ownerId, entry: activityEntryFromRecord(activity.item) } : null
   }
-  return GONE
+  return null
 }
 
-const nameOf = (world: World, userId: number | undefined) => people(world).get(userId!)?.nickname ?? null
+function activitySubject(world: World, viewerId: number, about: CoachContextRef): Subject {
+  const found = activityIn(world, viewerId, about)
+  if (!found) return GONE
+  const { ownerId, entry } = found
+  const subjectName = nameOf(world, ownerId)
+  return { available: true, self: ownerId === viewerId, subjectName, label: entry.name }
+}
+
+export const nameOf = (world: World, userId: number | undefined) =>
+  people(world).get(userId!)?.nickname ?? null
 
 export function subjectOf(world: World, viewerId: number, about: CoachContextRef): Subject {
   const { kind, teamId, userId, planDate } = about

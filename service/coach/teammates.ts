@@ -1,10 +1,11 @@
 import type { CoachContextRef } from '../../src/lib/api/chat.ts'
 import { sumOf } from '../../src/lib/checks.ts'
+import { formatClock } from '../../src/lib/durations.ts'
 import { mondayOf, shiftDateKey } from '../../src/lib/time.ts'
+import { activityEntryFromRecord } from '../../src/training/entries/activity-entries.ts'
 import { countOf, floorPercent, summarizeMemberProgress } from '../../src/training/teams/plan-progress.ts'
 import type { Glance } from '../figures/glance.ts'
 import { dayText } from '../figures/words.ts'
-import { people } from '../people.ts'
 import { dayOf, isRun, kilometresOf } from '../runs/activity.ts'
 import { withProgress } from '../sight/plan-progress.ts'
 import { seesActivity, sightOf } from '../sight/sight.ts'
@@ -12,6 +13,7 @@ import { ownTeamSession } from '../teams/sessions.ts'
 import { teamsOf } from '../teams/teams.ts'
 import { diaryOf } from '../training/diary.ts'
 import type { Answer } from './scripts.ts'
+import { activityIn, nameOf } from './subject.ts'
 
 /** What the coach says of a teammate, or of a team's session: what the asking one may see, and nothing else */
 
@@ -21,7 +23,7 @@ function ofMember({ world, userId, today }: Glance, { teamId, userId: memberId }
   const team = teamsOf(world, userId).find(({ id, members }) => id === teamId && members.has(memberId!))
   if (!team) return null
   const sight = sightOf(world, userId, memberId!, [team])
-  const name = userId === memberId ? '你' : (people(world).get(memberId!)?.nickname ?? '这位队友')
+  const name = userId === memberId ? '你' : (nameOf(world, memberId) ?? '这位队友')
   const since = shiftDateKey(today, 1 - 7 * WEEKS)
   const runs = diaryOf(world, memberId!).activities.filter(
     (run) => isRun(run) && dayOf(run) >= since && seesActivity(sight, run),
@@ -42,6 +44,43 @@ function ofMember({ world, userId, today }: Glance, { teamId, userId: memberId }
   ]
 }
 
+const paceText = (seconds: number) => `${formatClock(Math.round(seconds))}/公里`
+/** Runs as long as each other are of the same kind. */
+const ALIKE = 0.2
+
+function ofRun({ world, userId, today }: Glance, about: CoachContextRef, question: string) {
+  const found = activityIn(world, userId, about)
+  if (!found || found.ownerId === userId) return null
+  const { date, distanceKm, paceSecondsPerKm: pace, heartRate, fastestKmSeconds } = found.entry
+  const name = nameOf(world, found.ownerId) ?? '这位队友'
+  if (!distanceKm || !pace) return [`${name}这次没记下距离，我说不出快慢。`, '[做：当面问一句累不累]。']
+  const facts = [
+    `${distanceKm.toFixed(1)} 公里`,
+    paceText(pace),
+    heartRate && `平均心率 ${Math.round(heartRate)}`,
+  ]
+  const what = `${name}${dayText(date, today)}跑了 ${facts.filter(Boolean).join('，')}。`
+  if (/同类课比/.test(question)) {
+    const own = diaryOf(world, userId)
+      .activities.map(({ item }) => activityEntryFromRecord(item))
+      .filter((run) => run.distanceKm && Math.abs(run.distanceKm / distanceKm - 1) <= ALIKE)
+      .at(-1)
+    if (!own?.paceSecondsPerKm) return [what, '你最近没有差不多长的一次，先不比。']
+    return [
+      what,
+      `你最近差不多长的一次是${dayText(own.date, today)}，${own.distanceKm!.toFixed(1)} 公里，${paceText(own.paceSecondsPerKm)}。`,
+      '[做：各跑各的心率]，别追他的配速。',
+    ]
+  }
+  return [
+    what,
+    fastestKmSeconds
+      ? `最快一公里 ${paceText(fastestKmSeconds)}，比全程平均快 ${Math.round(pace - fastestKmSeconds)} 秒。`
+      : '每公里的快慢没记下来。',
+    '[做：想知道累不累，当面问最准]。',
+  ]
+}
+
 function ofSession({ world, userId, today }: Glance, { teamTrainSetId }: CoachContextRef) {
   const found = ownTeamSession(world, userId, teamTrainSetId!)
   if (!found) return null
@@ -56,15 +95,15 @@ function ofSession({ world, userId, today }: Glance, { teamTrainSetId }: CoachCo
 }
 
 /** Null where there is nothing of theirs to tell */
-export function answerOfTeam(glance: Glance, about: CoachContextRef): Answer | null {
-  const say =
-    about.kind === 'TEAM_MEMBER'
-      ? ofMember(glance, about)
-      : about.kind === 'TEAM_PLAN'
-        ? ofSession(glance, about)
-        : null
-  return say && { say }
+export function answerOfTeam(glance: Glance, about: CoachContextRef, question: string): Answer | null {
+  const answers: Partial<Record<CoachContextRef['kind'], typeof ofRun>> = {
+    ACTIVITY: ofRun,
+    TEAM_MEMBER: ofMember,
+    TEAM_PLAN: ofSession,
+  }
+  const say = answers[about.kind]?.(glance, about, question)
+  return say ? { say } : null
 }
 
 /** What the client offers to ask of them */
-export const ASKS_OF_TEAM = /练得怎么样|练了多少|完成得怎么样|怎么安排的/
+export const ASKS_OF_TEAM = /[练跑]得怎么样|练了多少|稳不稳|同类课比|完成得怎么样|怎么安排的/

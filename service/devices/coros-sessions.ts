@@ -25,7 +25,7 @@ function fateOf({ details }: TrainSet, before: CorosImportState | undefined): Fa
   return { status: 'sent' }
 }
 
-function sessionsAhead(world: World, userId: number, from: string, to: string): TrainSet[] {
+export function sessionsAhead(world: World, userId: number, from: string, to: string): TrainSet[] {
   const today = todayOf(world, userId)
   return diaryOf(world, userId).trainSets.filter(({ date }) => date >= today && date >= from && date <= to)
 }
@@ -42,14 +42,18 @@ function importsOf(world: World, userId: number): Imports {
   return own
 }
 
-export function sendingStatus(world: World, userId: number, from: string, to: string): CorosImportStatus {
+export function sendingStatus(
+  world: World,
+  userId: number,
+  sessions: readonly TrainSet[],
+): CorosImportStatus {
   const own = importsOf(world, userId)
   const done = Math.floor((world.now().getTime() - own.startedAt) / MS_EACH)
   for (const trainSet of own.queue.splice(0, done)) {
     own.fates.set(trainSet.id, fateOf(trainSet, own.fates.get(trainSet.id)?.status))
     own.startedAt += MS_EACH
   }
-  const items = sessionsAhead(world, userId, from, to).map((trainSet): CorosImportItem => {
+  const items = sessions.map((trainSet): CorosImportItem => {
     const { id, date, details } = trainSet
     const place = own.queue.indexOf(trainSet)
     const waits: Fate = { status: place === 0 ? 'sending' : 'queued' }
@@ -63,16 +67,17 @@ export function sendingStatus(world: World, userId: number, from: string, to: st
 export function sendSessions(
   world: World,
   userId: number,
-  { from, to, trainSetIds }: { from: string; to: string; trainSetIds?: readonly number[] },
+  sessions: readonly TrainSet[],
+  trainSetIds?: readonly number[],
 ): string | null {
-  const { items, running } = sendingStatus(world, userId, from, to)
+  const { items, running } = sendingStatus(world, userId, sessions)
   if (running) return 'coros-import-running'
   const isOpen = ({ status, trainSetId }: CorosImportItem) =>
     ['pending', 'failed'].includes(status) && (!trainSetIds || trainSetIds.includes(trainSetId))
   const open = new Set(items.filter(isOpen).map(({ trainSetId }) => trainSetId))
   if (!open.size) return 'coros-import-nothing'
   const own = importsOf(world, userId)
-  own.queue = sessionsAhead(world, userId, from, to).filter(({ id }) => open.has(id))
+  own.queue = sessions.filter(({ id }) => open.has(id))
   own.startedAt = world.now().getTime()
   return null
 }

@@ -3,9 +3,11 @@ import { notify } from '../notices.ts'
 import { people } from '../people.ts'
 import { askCoach, LONGEST_QUESTION } from '../talk/coach.ts'
 import { sayAt } from '../talk/answering.ts'
-import { placeCard, segmentCard, statusCard } from '../talk/cards.ts'
+import { placeCard, standingCard, statusCard } from '../talk/cards.ts'
 import { forwarded } from '../talk/forwarding.ts'
+import { stickerSent } from '../talk/stickers.ts'
 import { stretchCard } from '../talk/stretches.ts'
+import { ownTeamSession } from '../teams/sessions.ts'
 import type { Team } from '../teams/teams.ts'
 import type { World } from '../world.ts'
 import { answer } from './answers.ts'
@@ -70,12 +72,6 @@ function cheer({ team, fields }: Saying): Card | string {
   return { body: trimmedText(fields.body).slice(0, 100) || null, targetId }
 }
 
-function sticker({ fields }: Saying): Card | string {
-  const { builtinSticker, stickerId } = fields
-  if (typeof builtinSticker === 'string') return { sticker: { builtin: builtinSticker } }
-  return typeof stickerId === 'number' ? { sticker: { id: stickerId } } : 'invalid-request'
-}
-
 const cardOr = (name: keyof Card, card: unknown, refusal: string): Card | string =>
   card ? { [name]: card } : refusal
 
@@ -85,20 +81,23 @@ const KINDS: Partial<Record<Message['kind'], (saying: Saying) => Card | string>>
   VOICE: file,
   POKE: poke,
   CHEER: cheer,
-  STICKER: sticker,
+  STICKER: ({ world, userId, fields }) => stickerSent(world, userId, fields),
   AI({ fields }) {
     const question = trimmedText(fields.question)
     return question && question.length <= LONGEST_QUESTION
       ? { ai: { question, status: 'PENDING' } }
       : 'invalid-request'
   },
-  SIGNUP({ world, fields }) {
+  SIGNUP({ world, team, userId, fields }) {
+    const { teamTrainSetId } = fields
+    if (teamTrainSetId && ownTeamSession(world, userId, Number(teamTrainSetId))?.team !== team)
+      return 'trainset-not-found'
     const signup = newSignup(world, fields)
     return typeof signup === 'string' ? signup : { signup }
   },
   LOCATION: ({ fields }) => cardOr('location', placeCard(fields), 'location-invalid'),
-  SEGMENT_PB: ({ world, userId, fields }) =>
-    cardOr('segmentPb', segmentCard(world, fields.segmentId, userId), 'segment-not-found'),
+  SEGMENT_PB: ({ world, team, userId, fields }) =>
+    cardOr('segmentPb', standingCard(world, fields.segmentId, userId, team), 'segment-not-found'),
   STATUS: ({ world, userId }) => cardOr('statusCard', statusCard(world, userId, userId), 'status-not-found'),
   SEGMENT: ({ world, userId, fields }) =>
     cardOr('segment', stretchCard(world, userId, fields), 'invalid-request'),
@@ -151,6 +150,7 @@ function tellOfSignup(world: World, team: Team, message: Message) {
       content: { teamId: team.id, messageId, text: `${title} ${words}` },
     })
   for (const userId of team.members.keys()) if (userId !== authorId) tell(userId, '开始报名了')
+  if (!startAt) return
   sayAt(world, Date.parse(startAt) - HOUR, () => {
     if (message.deletedAt) return
     for (const userId of goingTo(signup!, team)) if (people(world).has(userId)) tell(userId, '一小时后开始')

@@ -6,6 +6,7 @@ import type {
 } from '../../src/lib/api/team-discussion.ts'
 import { listIn, recordsIn, trimmedText } from '../../src/lib/checks.ts'
 import { people } from '../people.ts'
+import { sessionsOfTeam } from '../teams/sessions.ts'
 import type { Team } from '../teams/teams.ts'
 import type { World } from '../world.ts'
 
@@ -15,7 +16,8 @@ type Workout = Pick<SignupFields, 'activity' | 'format' | 'steps' | 'total' | 't
 
 export interface Signup extends Workout {
   title: string
-  startAt: string
+  /** Null while the session that it stands for has no time */
+  startAt: string | null
   deadline: string | null
   place: string | null
   note: string | null
@@ -58,15 +60,18 @@ export function newSignup(world: World, fields: Record<string, unknown>): Signup
   if (place!.length > LONGEST.place) return 'signup-place-invalid'
   if (note!.length > LONGEST.note) return 'invalid-request'
   const now = world.now().getTime()
-  const start = Date.parse(String(fields.startAt))
+  const teamTrainSetId = typeof fields.teamTrainSetId === 'number' ? fields.teamTrainSetId : null
+  const start = teamTrainSetId && !fields.startAt ? null : Date.parse(String(fields.startAt))
   const deadline = fields.deadlineAt ? Date.parse(String(fields.deadlineAt)) : null
-  const isTimely = start > now && (deadline === null || (deadline > now && deadline <= start))
+  const isTimely =
+    (start === null || start > now) &&
+    (deadline === null || (deadline > now && deadline <= (start ?? deadline)))
   if (!isTimely) return 'signup-time-invalid'
   const groups = groupsIn(fields.paceGroups)
   if (!areGroups(groups, 0)) return 'signup-groups-invalid'
   return {
     title,
-    startAt: new Date(start).toISOString(),
+    startAt: start === null ? null : new Date(start).toISOString(),
     deadline: deadline === null ? null : new Date(deadline).toISOString(),
     place: place || null,
     note: note || null,
@@ -77,7 +82,7 @@ export function newSignup(world: World, fields: Record<string, unknown>): Signup
       text: trimmedText(text),
     })),
     total: trimmedText(fields.total) || null,
-    teamTrainSetId: typeof fields.teamTrainSetId === 'number' ? fields.teamTrainSetId : null,
+    teamTrainSetId,
     groups: groups.map(({ name, pace }, place) => ({ id: place + 1, name, pace })),
     nextGroupId: groups.length + 1,
     answers: new Map(),
@@ -86,7 +91,7 @@ export function newSignup(world: World, fields: Record<string, unknown>): Signup
 
 export function isClosed(world: World, { startAt, deadline }: Signup): boolean {
   const now = world.now().toISOString()
-  return startAt <= now || (deadline !== null && deadline <= now)
+  return (startAt !== null && startAt <= now) || (deadline !== null && deadline <= now)
 }
 
 /** Null when it is done, else why not. No answer takes the last one back. */
@@ -167,4 +172,6 @@ export const outlineOf = (world: World, team: Team, signup: Signup) => ({
   paceGroups: groupsOf(signup, team),
   closed: isClosed(world, signup),
   teamTrainSetId: signup.teamTrainSetId ?? null,
+  teamTrainSetDate: sessionsOfTeam(world, team, '0000', '9999').find(({ id }) => id === signup.teamTrainSetId)
+    ?.date,
 })

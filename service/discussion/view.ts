@@ -6,6 +6,7 @@ import type {
   ForwardCard,
 } from '../../src/lib/api/talk.ts'
 import { isBlocked } from '../friendships.ts'
+import { thoughtCardFor } from '../library/thoughts/records.ts'
 import { people } from '../people.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
 import { seesActivity, sightOf } from '../sight/sight.ts'
@@ -138,6 +139,7 @@ export function messageFor(world: World, viewerId: number, team: Team, message: 
     signup: signup && signupFor(world, team, signup, viewerId),
     ...cardsOf(message),
     forward: withWay(world, viewerId, message.forward),
+    thought: message.thought && thoughtCardFor(world, viewerId, message.thought.thoughtId!),
   }
 }
 

@@ -111,10 +111,14 @@ function withFigures(world: World, text: string, run: ReturnType<typeof activity
     .replaceAll(/\{([^}]*)\}/g, (_, inside: string) => String(meaningOf(world, inside)))
 }
 
-const completing = (world: World, { run, session, photo, voice, text, segment }: Line, teamId: number) =>
+const completing = (
+  world: World,
+  { from, run, session, photo, voice, text, segment }: Line,
+  teamId: number,
+) =>
   function complete(message: Message): boolean {
     if (segment) {
-      message.segmentPb = segmentCard(world, segment)
+      message.segmentPb = segmentCard(world, segment, sampleId[from])
       return message.segmentPb !== null
     }
     if (voice) message.attachments = [voiceNote(world, voice, text ?? '')]

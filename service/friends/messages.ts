@@ -1,5 +1,6 @@
 import type { DirectMessage, MessageKind, MessageReplyRef } from '../../src/lib/api/talk.ts'
 import { directMessagePreview } from '../../src/talk/message-texts.ts'
+import { thoughtCardFor } from '../library/thoughts/records.ts'
 import { people } from '../people.ts'
 import { forwardFrom } from '../talk/forwarding.ts'
 import { reactionsFor, type Reactions } from '../talk/reactions.ts'
@@ -21,6 +22,7 @@ type Carried = Partial<
     | 'statusCard'
     | 'activity'
     | 'plan'
+    | 'thought'
     | 'inviteAt'
     | 'invitePlace'
     | 'inviteDistanceKm'
@@ -142,7 +144,7 @@ function shown(world: World, viewerId: number, message: Said): DirectMessage {
   // What was taken back has left nothing behind.
   if (isRecalled) return { ...bare, ...own, body: null, deleted: true }
   const { attachments, sticker, ai, forward, location, segmentPb, segment, statusCard } = message
-  const { activity, plan, inviteAt, invitePlace, inviteDistanceKm, inviteResponse } = message
+  const { thought, activity, plan, inviteAt, invitePlace, inviteDistanceKm, inviteResponse } = message
   return {
     ...bare,
     ...own,
@@ -158,6 +160,7 @@ function shown(world: World, viewerId: number, message: Said): DirectMessage {
     segmentPb,
     segment,
     statusCard,
+    thought: thought && thoughtCardFor(world, viewerId, thought.thoughtId!),
     activity,
     plan,
     inviteAt,

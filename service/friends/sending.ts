@@ -4,9 +4,10 @@ import { finiteNumberOrNull, isWhole, trimmedText } from '../../src/lib/checks.t
 import { toDateKey } from '../../src/lib/time.ts'
 import { answerPreviewText } from '../../src/talk/message-texts.ts'
 import { friendSettings } from '../friendships.ts'
-import { activityCard, placeCard, segmentCard, statusCard } from '../talk/cards.ts'
+import { activityCard, placeCard, standingCard, statusCard } from '../talk/cards.ts'
 import { askCoach, LONGEST_QUESTION } from '../talk/coach.ts'
 import { forwarded } from '../talk/forwarding.ts'
+import { stickerSent } from '../talk/stickers.ts'
 import { stretchOf } from '../talk/stretches.ts'
 import { ownTeamSession } from '../teams/sessions.ts'
 import { teamsShared } from '../teams/teams.ts'
@@ -24,7 +25,7 @@ import {
 } from './messages.ts'
 import { tellOf } from './notices.ts'
 import { runToShare } from './shared-runs.ts'
-import { stickersOf, uploadsOf } from './uploads.ts'
+import { uploadsOf } from './uploads.ts'
 
 /** One more message between two, or why not */
 
@@ -43,7 +44,6 @@ type Maker = (asked: Asked) => Content | string
 const LONGEST_TEXT = 1000
 const LONGEST_NOTE = 200
 const POKE_PAUSE = 60_000
-const STICKER_PATH = /^[a-z0-9_-]{1,40}\/[\w.-]{1,80}\.(?:png|gif|webp|jpe?g)$/
 
 const withFiles =
   (...types: MediaType[]): Maker =>
@@ -61,13 +61,7 @@ const MAKERS: Partial<Record<MessageKind, Maker>> = {
   MEDIA: withFiles('IMAGE', 'VIDEO'),
   VOICE: withFiles('AUDIO'),
   FILE: withFiles('FILE', 'IMAGE', 'VIDEO', 'AUDIO'),
-  STICKER({ world, from, sent }) {
-    const { builtinSticker: builtin, stickerId } = sent
-    if (typeof builtin === 'string' && STICKER_PATH.test(builtin) && !builtin.includes('..'))
-      return { sticker: { builtin } }
-    const sticker = stickersOf(world, from).find(({ id }) => id === stickerId)
-    return sticker ? { sticker } : 'sticker-not-found'
-  },
+  STICKER: ({ world, from, sent }) => stickerSent(world, from, sent),
   CHEER: ({ body }) => ({ body: body.slice(0, LONGEST_NOTE) || null }),
   POKE({ world, from, to }) {
     const since = new Date(world.now().getTime() - POKE_PAUSE).toISOString()
@@ -104,7 +98,7 @@ const MAKERS: Partial<Record<MessageKind, Maker>> = {
     return location ? { location } : 'location-invalid'
   },
   SEGMENT_PB({ world, from, sent }) {
-    const segmentPb = segmentCard(world, sent.segmentId, from)
+    const segmentPb = standingCard(world, sent.segmentId, from)
     return segmentPb ? { segmentPb } : 'segment-not-found'
   },
   STATUS({ world, from, to, sent }) {

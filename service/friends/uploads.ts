@@ -1,4 +1,4 @@
-import type { ChatAttachment, ChatSticker } from '../../src/lib/api/talk.ts'
+import type { ChatAttachment } from '../../src/lib/api/talk.ts'
 import { listIn } from '../../src/lib/checks.ts'
 import { worldPart, type World } from '../world.ts'
 
@@ -21,31 +21,3 @@ export function uploadsOf(world: World, ownerId: number, ids: unknown): ChatAtta
   })
   return found.length && found.length === wanted.length ? found : null
 }
-
-const MOST_STICKERS = 300
-
-const stickers = worldPart('stickers', () => ({ nextId: 1, byOwner: new Map<number, ChatSticker[]>() }))
-
-/** The newest first */
-export const stickersOf = (world: World, userId: number): readonly ChatSticker[] =>
-  stickers(world).byOwner.get(userId) ?? []
-
-export function keepSticker(
-  world: World,
-  userId: number,
-  object: ChatSticker['object'],
-): ChatSticker | string {
-  const own = stickersOf(world, userId)
-  const known = own.find((sticker) => sticker.object?.objectName === object?.objectName)
-  if (known) return known
-  if (own.length >= MOST_STICKERS) return 'sticker-limit-reached'
-  const sticker = { id: stickers(world).nextId++, object }
-  stickers(world).byOwner.set(userId, [sticker, ...own])
-  return sticker
-}
-
-export const dropSticker = (world: World, userId: number, id: number) =>
-  void stickers(world).byOwner.set(
-    userId,
-    stickersOf(world, userId).filter((sticker) => sticker.id !== id),
-  )

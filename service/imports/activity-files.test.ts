@@ -1,10 +1,9 @@
 import { gzipSync } from 'node:zlib'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { fitFile, zipFile } from '../../tests/support/activity-files.ts'
+import { imported } from '../../tests/support/imported.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
-import type { ImportResultItem } from '../../src/lib/api/activity-files.ts'
-import type { JobEvent } from '../../src/lib/api/jobs.ts'
 import type { TrainResultItem } from '../../src/lib/api/records.ts'
 
 const start = new Date('2014-05-01T07:30:00+08:00')
@@ -16,20 +15,6 @@ const tcx = (activities: number) =>
   `<Activities>${`<Activity Sport="Running"><Id/>${lap(300, 1000).replace('<Track>', '<Track>')}</Activity>`.repeat(activities)}</Activities>`
 const list =
   '活动类型,日期,标题,距离,时间\n跑步,2013-05-01 07:00:00,晨跑,10.5,00:55:10\n跑步,2013-05-03 07:00:00,,5,bad\n'
-
-async function imported(runner: ReturnType<typeof callsOf>, files: Record<string, string | Uint8Array>) {
-  const form = new FormData()
-  for (const [name, content] of Object.entries(files))
-    form.append('files', new File([content as BlobPart], name))
-  const items = Object.keys(files).map((fileName) => ({ fileName, activityType: 'RUN' }))
-  form.append('metadata', new File([JSON.stringify({ items })], 'metadata.json'))
-  const { data } = await runner<{ jobId: string }>('POST', '/statistic/train/import/jobs', form)
-  return vi.waitFor(async () => {
-    const { data: events } = await runner<JobEvent[]>('GET', `/jobs/${data.jobId}/events`)
-    const summary = events.find(({ eventType }) => eventType === 'import_summary')!
-    return JSON.parse(String(summary.payloadJson)).result.items as ImportResultItem[]
-  }, 50_000)
-}
 
 test('each format of a watch’s file becomes a run, and every other file its reason', async () => {
   const runner = callsOf(await startOwnService(), 'runner')

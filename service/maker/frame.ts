@@ -28,8 +28,6 @@ export interface Frame {
 
 /** What the plan has asked for so far */
 export interface Course {
-  /** Ever, as far as it is known: what notes quote */
-  longestKm?: number
   /** Lately, which after a break or an injury is since the plan began: what runs grow from */
   reachedKm: number
   /** Of the fullest whole week so far; on the way back, of the last one */

@@ -46,21 +46,17 @@ export function asKey(
     workKm,
     pace: paceMarks(part.workPaceRange),
     threshold: paceClockText(frame.threshold)!,
-    ...(course.longestKm && { longestKm: kmText(course.longestKm) }),
     aim: frame.aimText,
     racePace: paceClockText(frame.racePace)!,
   }
-  // What isn't known of the runner isn't spoken of.
-  const isKnown = (text: string) => course.longestKm !== undefined || !text.includes('{longestKm}')
-  const known = reasons.filter(isKnown)
   const keeping = KEEPING[isEasing(week.phase) ? 'taper' : 'light'][isLong ? 0 : 1]!
-  const keepsOnly = week.isLighter && kind !== 'test' && isKnown(keeping)
+  const keepsOnly = week.isLighter && kind !== 'test'
   const before = week.designs.filter((design) => design.id.endsWith(`-${kind}`)).length
   const id = `w${week.number}${before ? `.${before + 1}` : ''}-${kind}`
   week.designs.push({
     id,
     purpose,
-    note: filled(keepsOnly ? keeping : known[week.number % known.length]!, figures),
+    note: filled(keepsOnly ? keeping : reasons[week.number % reasons.length]!, figures),
     progression: progressionOf(part, course.last[kind]),
     priority: week.designs.length && !isLong && kind !== 'test' ? 'optional' : 'required',
   })

@@ -96,7 +96,6 @@ export function makePlan(request: PlanRequest, runner: Runner) {
     notes: [],
   }
   const course: Course = {
-    longestKm: runner.isAssumed ? undefined : runner.longestKm,
     reachedKm: runner.longestKm * (frame.back.shares.at(-1) ?? 1),
     usualKm: first > 1 ? runner.weekKm : undefined,
     hasGrown: false,

@@ -120,7 +120,6 @@ function fillDays(slots: Slot[], week: Week, frame: Frame, course: Course) {
 function remember({ dates, isLighter, backShare }: Week, trained: readonly PlanSession[], course: Course) {
   const runKm = kmIn(trained)
   const longestKm = Math.max(0, ...trained.map(({ distanceKm = 0 }) => distanceKm))
-  course.longestKm = Math.max(course.longestKm ?? 0, longestKm) || undefined
   if (isLighter) course.hasGrown = false
   if (isLighter || dates.length < 7) return
   const isReturning = backShare !== undefined

@@ -107,7 +107,7 @@ export const KINDS: Record<Kind, KeyKind> = {
     expected: '最后 3 公里和头 3 公里一样快',
     invalidation: '跑姿散了或有刺痛，就近结束，走回去',
     reasons: [
-      '你近来最长跑过 {longestKm}，这次 {work}，配速放在 {pace}，要的是在路上的时间，不是速度。',
+      '这次 {work}，配速放在 {pace}，要的是在路上的时间，不是速度。',
       '{aim}少不了耐力：{work}用 {pace} 慢慢跑完，比快跑一半更有用。',
       '{work}是这周最长的一次，跑完它，其余几天都可以放轻松。',
     ],
@@ -120,7 +120,7 @@ export const KINDS: Record<Kind, KeyKind> = {
     invalidation: '配速段心率压不住，就退回有氧配速跑完',
     reasons: [
       '先按有氧跑，再把后面的 {workKm}提到 {pace}：腿已经累了还跑得出这个配速，{aim}的后半程就有底。',
-      '你最长跑过 {longestKm}，距离够了，这次把 {workKm}放到 {pace}，顺便试一遍比赛当天的补给。',
+      '距离够了，这次把 {workKm}放到 {pace}，顺便试一遍比赛当天的补给。',
     ],
   },
   test: {
@@ -136,7 +136,7 @@ export const KINDS: Record<Kind, KeyKind> = {
 /** Where a lighter week or the taper only keeps what is there: of long runs, then of all others */
 export const KEEPING: Record<'light' | 'taper', string[]> = {
   light: [
-    '你最长跑过 {longestKm}，这周只跑 {work}，腿缓过来，下周才加得上去。',
+    '这周只跑 {work}，腿缓过来，下周才加得上去。',
     '这周收着练：{work}，配速还是 {pace}，身体记得住，又不添累。',
   ],
   taper: [

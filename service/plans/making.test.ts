@@ -29,10 +29,8 @@ async function begin() {
     await expect.poll(async () => (await statusOf(jobId)).status).toMatch(/FINISHED|FAILED/)
     return statusOf(jobId)
   }
-  const listen = async (jobId: string) => {
-    const headers = { Authorization: `Bearer ${token}` }
-    return (await fetch(`${service.url}/api/jobs/${jobId}/stream`, { headers })).text()
-  }
+  const listen = (jobId: string) =>
+    fetch(`${service.url}/api/jobs/${jobId}/stream`, { headers: { Authorization: `Bearer ${token}` } })
   return { call, ask, endOf, listen, marathon }
 }
 
@@ -75,10 +73,12 @@ test('a plan is written week by week, and its next block goes on from it', async
 
 test('whoever listens hears everything once, and the end', async () => {
   const { call, ask, endOf, listen } = await begin()
-  await call('POST', '/sample/plans', { pace: 0.01, ahead: 2 })
+  await call('POST', '/sample/plans', { pace: 0.01, ahead: 2, waitsAt: 'queue' })
   const { data: job } = await ask()
   expect(await ask()).toMatchObject({ code: 400, msg: 'plan-skeleton-already-running' })
-  const stream = await listen(job.jobId)
+  const line = await listen(job.jobId)
+  await call('POST', '/sample/plans', { waitsAt: '' })
+  const stream = await line.text()
   const { resultId } = await endOf(job.jobId)
   const ids = [...stream.matchAll(/^id: (\d+)$/gm)].map(([, id]) => Number(id))
   expect(ids).toEqual([...new Set(ids)].sort((one, other) => one - other))

@@ -1,11 +1,25 @@
+import { resolveMemberVariant } from '../../src/training/entries/team-plans.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
 import { bindingsOf, letGo } from '../devices/bindings.ts'
-import { sendingStatus, sendSessions } from '../devices/coros-sessions.ts'
+import { sendingStatus, sendSessions, sessionsAhead } from '../devices/coros-sessions.ts'
 import { sendWorkout } from '../devices/coros-workouts.ts'
 import { readWatch } from '../devices/watch-runs.ts'
+import { todayOf } from '../people.ts'
 import { userOf } from '../sessions.ts'
+import { teamSessionsOf } from '../teams/sessions.ts'
 
 const own = (c: ServiceContext) => bindingsOf(c.get('world'), userOf(c))
+
+/** Also what they run with their teams, each in their own group */
+function toSend(c: ServiceContext, from: string, to: string) {
+  const [world, userId] = [c.get('world'), userOf(c)]
+  const today = todayOf(world, userId)
+  const withTeams = teamSessionsOf(world, userId, from > today ? from : today, to)
+  return [
+    ...sessionsAhead(world, userId, from, to),
+    ...withTeams.map((session) => resolveMemberVariant(session, userId)),
+  ].sort((a, b) => a.date.localeCompare(b.date))
+}
 
 const routes: Routes = (api) => {
   api.get('/coros/session', (c) => ok(c, own(c).coros))
@@ -24,13 +38,14 @@ const routes: Routes = (api) => {
   api.get('/coros/plan-import', (c) => {
     const { from = '', to = '' } = c.req.query()
     const reason = refusal(c)
-    return reason ? refuse(c, reason) : ok(c, sendingStatus(c.get('world'), userOf(c), from, to))
+    return reason ? refuse(c, reason) : ok(c, sendingStatus(c.get('world'), userOf(c), toSend(c, from, to)))
   })
   api.post('/coros/plan-import', async (c) => {
-    const wanted = await c.req.json()
-    const reason = refusal(c) ?? sendSessions(c.get('world'), userOf(c), wanted)
+    const { from, to, trainSetIds } = await c.req.json()
+    const sessions = toSend(c, from, to)
+    const reason = refusal(c) ?? sendSessions(c.get('world'), userOf(c), sessions, trainSetIds)
     if (reason) return refuse(c, reason)
-    return ok(c, sendingStatus(c.get('world'), userOf(c), wanted.from, wanted.to))
+    return ok(c, sendingStatus(c.get('world'), userOf(c), sessions))
   })
 
   api.post('/coros/scheduled-workouts', async (c) => {

@@ -3,8 +3,11 @@ import { storeFile } from '../files.ts'
 
 const LARGEST_FILE = 15 * 2 ** 20
 
-/** Files on their way to the mini-program's save page, which asks for them by the id. */
 const routes: Routes = (api) => {
+  /** No mini-program belongs to the sample world. */
+  api.get('/mini-program/links/:kind', (c) => ok(c, { available: false, link: null }))
+
+  /** Files on their way to the mini-program's save page, which asks for them by the id. */
   api.post('/mini-program/files', async (c) => {
     const { file } = await c.req.parseBody()
     if (!file || typeof file === 'string') return refuse(c, 'invalid-request')

@@ -1,13 +1,15 @@
 import type { BoardPeriod, SegmentAttempt, SegmentReviewItem } from '../../src/lib/api/segments.ts'
 import { oneOf } from '../../src/lib/checks.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { addMessage } from '../discussion/messages.ts'
+import { beginDiscussions } from '../discussion/written.ts'
 import { notify } from '../notices.ts'
 import { people } from '../people.ts'
 import { toPoint } from '../runs/city.ts'
 import { runnerOfActivity } from '../runs/lives.ts'
 import { livesRead } from '../segments/beforehand.ts'
 import { boardOf, describe, speedOf, standingOn } from '../segments/boards.ts'
-import { effortsOf, usualCourse, type Effort } from '../segments/efforts.ts'
+import { drivesOf, effortsOf, usualCourse, type Effort } from '../segments/efforts.ts'
 import { fitnessOf } from '../segments/fitness.ts'
 import { createSegment, findTogether } from '../segments/making.ts'
 import { hasJoined, join, knows, leave, nameFor, viewerOf } from '../segments/members.ts'
@@ -30,6 +32,7 @@ import { segments, segmentWithId, type Segment } from '../segments/segments.ts'
 import { attemptTrack } from '../segments/tracks.ts'
 import { addZone, deleteZone, suggestZones, zonesOf } from '../segments/zones.ts'
 import { userOf } from '../sessions.ts'
+import { standingCard } from '../talk/cards.ts'
 import { looksAfter, teamsOf } from '../teams/teams.ts'
 import { ownActivity } from '../training/caller.ts'
 import { worldPart } from '../world.ts'
@@ -164,19 +167,20 @@ const routes: Routes = (api) => {
     )
   })
 
-  /** The attempt of a run, if the caller may see it there */
-  const attemptNamed = (c: ServiceContext): Effort | undefined => {
+  /** What a run came to there, on foot first, if the caller may see it */
+  const attemptsNamed = (c: ServiceContext): Effort[] => {
     const trainResultId = Number(c.req.param('trainResultId'))
     const [world, userId, owner] = [c.get('world'), userOf(c), runnerOfActivity(trainResultId)]
     const segment = segmentNamed(c)!
-    if (!people(world).has(owner) || !knows(viewerOf(world, userId), owner)) return undefined
-    if (owner !== userId && !hasJoined(world, segment, owner)) return undefined
+    if (!people(world).has(owner) || !knows(viewerOf(world, userId), owner)) return []
+    if (owner !== userId && !hasJoined(world, segment, owner)) return []
     const course = usualCourse(segment)
     const ways = segment.back ? [course, { ...course, direction: 'BACKWARD' as const }] : [course]
-    return ways
-      .flatMap((way) => effortsOf(world, owner, way))
-      .find(({ run }) => run?.activity.item.trainResult.id === trainResultId)
+    return [effortsOf, drivesOf]
+      .flatMap((read) => ways.flatMap((way) => read(world, owner, way)))
+      .filter(({ run }) => run?.activity.item.trainResult.id === trainResultId)
   }
+  const attemptNamed = (c: ServiceContext) => attemptsNamed(c).at(0)
 
   api.get(`${path}/attempts/:trainResultId{[0-9]+}/track`, (c) => {
     const attempt = attemptNamed(c)
@@ -215,8 +219,8 @@ const routes: Routes = (api) => {
     attemptNamed(c) ? next() : refuse(c, 'segment-attempt-not-found'),
   )
   const isOwn = (c: ServiceContext) => attemptNamed(c)!.userId === userOf(c)
-  const change = (c: ServiceContext, what: Parameters<typeof review>[3]) =>
-    review(c.get('world'), segmentNamed(c)!, Number(c.req.param('trainResultId')), what)
+  const change = (c: ServiceContext, what: Parameters<typeof review>[3], attempt = attemptNamed(c)!) =>
+    review(c.get('world'), segmentNamed(c)!, attempt, what)
 
   api.post(`${reviewed}/report`, async (c) => {
     const { teamId, reason } = await c.req.json()
@@ -241,7 +245,7 @@ const routes: Routes = (api) => {
   })
   api.post(`${reviewed}/appeal`, (c) => {
     if (!isOwn(c)) return refuse(c, 'not-authorized')
-    change(c, { status: 'APPEALED' })
+    change(c, { status: 'APPEALED' }, attemptsNamed(c).at(-1))
     return ok(c)
   })
   api.post(`${reviewed}/confirm`, (c) => {
@@ -254,7 +258,12 @@ const routes: Routes = (api) => {
     const team = teamNamed(c, teamId)
     if (!team || !looksAfter(team, userOf(c)) || !team.members.has(attemptNamed(c)!.userId))
       return refuse(c, 'team-admin-required')
-    change(c, { status: approve === true ? 'APPROVED' : 'REVOKED' })
+    const [world, segment] = [c.get('world'), segmentNamed(c)!]
+    const attempts = attemptsNamed(c)
+    const doubted =
+      attempts.find((one) => isReported(world, segment, one)) ??
+      attempts.find((one) => heldBy(world, usualCourse(segment), one, () => 0))
+    change(c, { status: approve === true ? 'APPROVED' : 'REVOKED' }, doubted)
     return ok(c)
   })
 
@@ -322,6 +331,22 @@ const routes: Routes = (api) => {
     if (now - (recommended(world).get(key) ?? -Infinity) < WEEK)
       return refuse(c, 'segment-recently-recommended')
     recommended(world).set(key, now)
+    const highlight = highlightsOf(world, viewerOf(world, userOf(c), team), Infinity).find(
+      (one) => one.segment.id === segment.id,
+    )
+    beginDiscussions(world)
+    addMessage(world, {
+      teamId: team.id,
+      authorId: userOf(c),
+      createdAt: world.now().toISOString(),
+      kind: 'SEGMENT_PB',
+      segmentPb: {
+        ...standingCard(world, segment.id, userOf(c), team)!,
+        recommended: true,
+        teamRunners: highlight?.teamRunners,
+        teamRecentRuns: highlight?.recentRuns,
+      },
+    })
     const who = nameFor(world, viewerOf(world, userOf(c), team), userOf(c))
     const text = `${who} 推荐了赛段「${nameIn(world, segment, team) ?? segment.name}」`
     for (const userId of team.members.keys())

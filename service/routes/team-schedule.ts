@@ -5,6 +5,7 @@ import { tellOfDecline, tellOfSession } from '../teams/session-notices.ts'
 import { resultsOfTeam } from '../sight/team-results.ts'
 import { matchedRecords, withProgress } from '../sight/plan-progress.ts'
 import { members, ownTeam } from '../teams/caller.ts'
+import { learnPaces, usualPace } from '../teams/paces.ts'
 import { leaveNote, notesOnSession, removeNote } from '../teams/plan-notes.ts'
 import {
   cancelForTeam,
@@ -49,6 +50,10 @@ const routes: Routes = (api) => {
     return ok(c, [...new Set(sessions.flatMap(({ details }) => details?.location || []))])
   })
 
+  api.get(`${ofTeam}/pace-defaults`, members, (c) =>
+    ok(c, usualPace(c.get('world'), ownTeam(c)!.id, c.req.query('zone') ?? '')),
+  )
+
   // ---- Written by those who lead the team ----
 
   api.post('/team/schedule/trainset', async (c) => {
@@ -58,6 +63,7 @@ const routes: Routes = (api) => {
     if (!looksAfter(team, userOf(c))) return refuse(c, 'team-admin-required')
     const session = publish(c.get('world'), team, body)
     if (typeof session === 'string') return refuse(c, session)
+    learnPaces(c.get('world'), team.id, body.paceDefaults)
     tellOfSession(c.get('world'), team, session, userOf(c))
     return ok(c, session)
   })
@@ -67,8 +73,10 @@ const routes: Routes = (api) => {
     ofSession(async (c, { team, session }, userId) => {
       if (!looksAfter(team, userId)) return refuse(c, 'team-admin-required')
       const before = { ...session }
-      const changed = rewrite(c.get('world'), team, session, await told(c))
+      const body = await told(c)
+      const changed = rewrite(c.get('world'), team, session, body)
       if (typeof changed === 'string') return refuse(c, changed)
+      learnPaces(c.get('world'), team.id, body.paceDefaults)
       tellOfSession(c.get('world'), team, changed, userId, before)
       return ok(c, changed)
     }),

@@ -15,7 +15,15 @@ import { seededRandom } from '../random.ts'
 import { looksAfter } from '../teams/teams.ts'
 import { diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
-import { effortsOf, metresOf, TRACK_DISTANCES, usualCourse, type Course, type Effort } from './efforts.ts'
+import {
+  effortsOf,
+  metresOf,
+  passagesOf,
+  TRACK_DISTANCES,
+  usualCourse,
+  type Course,
+  type Effort,
+} from './efforts.ts'
 import { hasJoined, knows, nameFor, representedTeam, runnersSeen, type Viewer } from './members.ts'
 import { nameIn } from './names.ts'
 import { turnedBackOn } from './passes.ts'
@@ -56,7 +64,7 @@ function recordWithout(world: World, course: Course, userId: number): number {
 interface Standing {
   /** The best of each, the first of them first */
   ranked: Effort[]
-  /** What would be somebody's best, but waits */
+  /** What doesn't count yet, or never will */
   held: { effort: Effort; status: HeldAttempt['status'] }[]
   /** Takes part, but has nothing that counts */
   without: number[]
@@ -66,17 +74,16 @@ export function standingOn(world: World, course: Course, viewer: Viewer, since =
   const standing: Standing = { ranked: [], held: [], without: [] }
   for (const userId of runnersSeen(world, viewer)) {
     if (!hasJoined(world, course.segment, userId)) continue
-    const efforts = effortsOf(world, userId, course)
+    const efforts = passagesOf(world, userId, course)
       .filter(({ startedAt }) => startedAt >= since)
       .sort((one, other) => one.millis - other.millis)
     let best: Effort | undefined
     for (const effort of efforts) {
+      // What is slower than somebody's best concerns nobody but them.
+      if (best && userId !== viewer.id) break
       const status = heldBy(world, course, effort, () => recordWithout(world, course, userId))
-      if (!status) {
-        best = effort
-        break
-      }
-      standing.held.push({ effort, status })
+      if (status) standing.held.push({ effort, status })
+      else best ??= effort
     }
     if (best) standing.ranked.push(best)
     else standing.without.push(userId)

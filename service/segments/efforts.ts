@@ -1,12 +1,12 @@
 import type { SegmentDirection } from '../../src/lib/api/segments.ts'
 import { sampleId, type SampleName } from '../people.ts'
 import { seededRandom } from '../random.ts'
-import type { Activity } from '../runs/activity.ts'
+import { piecesOfAll, type Activity } from '../runs/activity.ts'
 import { bestTimes, EFFORT_DISTANCES } from '../runs/efforts.ts'
-import { FASTEST_RUN, piecesOf, type Outing } from '../runs/outing.ts'
+import { FASTEST_RUN, type Outing } from '../runs/outing.ts'
 import { diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
-import { passesOver, type Pass } from './passes.ts'
+import { passesAcross, passesOver, type Pass } from './passes.ts'
 import type { Path } from './paths.ts'
 import { writtenFor, type Segment } from './segments.ts'
 
@@ -48,40 +48,53 @@ const FASTEST = { RUN: FASTEST_RUN, RIDE: 20 }
 export const isPlausible = (course: Course, millis: number) =>
   (metresOf(course) * 1000) / millis <= FASTEST[course.segment.sport]
 
-function timeOnTrack(activity: Activity, outing: Outing, distance: number): number {
+function timeOnTrack({ outings, bestTimes: times }: Activity, distance: number): number {
   const known = (EFFORT_DISTANCES as readonly number[]).indexOf(distance)
-  return 1000 * (known < 0 ? bestTimes(piecesOf(outing), [distance])[0]! : activity.bestTimes[known]!)
+  return 1000 * (known < 0 ? bestTimes(piecesOfAll(outings), [distance])[0]! : times[known]!)
 }
 
 /** Most keep to the inside. */
 const laneOf = ({ seed }: Outing) => (seed % 9 < 7 ? 1 : 3 + (seed % 4))
 
-function effortIn(activity: Activity, course: Course): Effort | null {
+type Over = NonNullable<Effort['run']>
+const quickest = (over: readonly Over[]) =>
+  over.reduce((least, next) => (next.pass.millis < least.pass.millis ? next : least))
+
+/** A drive home doesn't hide what was run before it. */
+function effortsWithin(activity: Activity, course: Course): Effort[] {
   const { segment, distance } = course
-  const over = activity.outings.flatMap((outing) =>
-    outing.sport === segment.sport ? passesOver(wayOf(course), outing).map((pass) => ({ outing, pass })) : [],
-  )
-  if (!over.length) return null
-  // A drive home doesn't hide what was run before it.
-  const onFoot = over.filter(({ pass }) => isPlausible(course, pass.millis))
-  const best = (onFoot.length ? onFoot : over).reduce((least, next) =>
-    next.pass.millis < least.pass.millis ? next : least,
-  )
-  const millis = distance ? timeOnTrack(activity, best.outing, distance) : best.pass.millis
-  if (!millis) return null
-  return {
-    userId: activity.item.trainResult.userId!,
-    run: { activity, ...best },
-    startedAt: best.pass.startedAt,
-    millis,
-    reps: over.map(({ pass }) => pass.millis),
-    stopped: !distance && best.pass.stopped,
-    lane: distance ? laneOf(best.outing) : null,
-  }
+  const { outings } = activity
+  if (outings[0]?.sport !== segment.sport) return []
+  const way = wayOf(course)
+  const over = [
+    ...outings.flatMap((outing) => passesOver(way, outing).map((pass) => ({ outing, pass }))),
+    ...passesAcross(way, outings),
+  ]
+    .map((found): Over => ({ activity, ...found }))
+    .sort((one, other) => one.pass.startedAt - other.pass.startedAt)
+  const isOnFoot = ({ pass }: Over) => isPlausible(course, pass.millis)
+  const [onFoot, driven] = [over.filter(isOnFoot), over.filter((one) => !isOnFoot(one))]
+  return [onFoot, distance ? [] : driven].flatMap((passes): Effort[] => {
+    if (!passes.length) return []
+    const best = quickest(passes)
+    const millis = distance ? timeOnTrack(activity, distance) : best.pass.millis
+    if (!millis) return []
+    return [
+      {
+        userId: activity.item.trainResult.userId!,
+        run: best,
+        startedAt: best.pass.startedAt,
+        millis,
+        reps: passes.map(({ pass }) => pass.millis),
+        stopped: !distance && best.pass.stopped,
+        lane: distance ? laneOf(best.outing) : null,
+      },
+    ]
+  })
 }
 
 const effortsIn = (activities: readonly Activity[], course: Course) =>
-  activities.flatMap((activity) => effortIn(activity, course) ?? [])
+  activities.flatMap((activity) => effortsWithin(activity, course))
 
 /** Of the lives with which every world begins */
 const known = new WeakMap<readonly Activity[], WeakMap<Path, Map<number | null, Effort[]>>>()
@@ -111,8 +124,8 @@ function toldOf(world: World, { segment, direction, distance }: Course, userId: 
 
 const isPublic = ({ run }: Effort) => run?.activity.item.trainResult.visibility !== 'PRIVATE'
 
-/** Oldest first, one for each run; what only the runner sees never counts. */
-export function effortsOf(world: World, userId: number, course: Course): Effort[] {
+/** On foot or not, the oldest run first; what only the runner sees never counts. */
+export function passagesOf(world: World, userId: number, course: Course): Effort[] {
   const { given, activities } = diaryOf(world, userId)
   const begun = effortsGiven(given, course)
   const isUntouched =
@@ -121,3 +134,11 @@ export function effortsOf(world: World, userId: number, course: Course): Effort[
   const told = given.length && !begun.length ? toldOf(world, course, userId) : []
   return [...told, ...recorded].filter(isPublic)
 }
+
+/** One for each run */
+export const effortsOf = (world: World, userId: number, course: Course): Effort[] =>
+  passagesOf(world, userId, course).filter(({ millis }) => isPlausible(course, millis))
+
+/** What a watch recorded there on the way home */
+export const drivesOf = (world: World, userId: number, course: Course): Effort[] =>
+  passagesOf(world, userId, course).filter(({ millis }) => !isPlausible(course, millis))

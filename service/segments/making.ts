@@ -46,6 +46,18 @@ function shapeOf(
 /** Metres that a watch and the summary may differ by */
 const SLACK = 60
 
+/** Of several that were made one, the one in which so much of the way lies, and where it begins */
+function partAt({ outings }: Activity, metres: number) {
+  let start = 0
+  for (const outing of outings) {
+    const track = trackOf(outing)
+    if (!track) return null
+    if (metres < start + track.length) return { outing, track, start }
+    start += track.length
+  }
+  return null
+}
+
 interface Wish {
   name?: unknown
   sourceTrainResultId?: unknown
@@ -61,15 +73,14 @@ export function createSegment(world: World, userId: number, wish: Wish): Segment
   const activity = activityWithId(diaryOf(world, userId), Number(wish.sourceTrainResultId))
   if (!activity) return 'segment-source-not-found'
   if (activity.item.trainResult.visibility === 'PRIVATE') return 'segment-private-source-not-allowed'
-  const [outing] = activity.outings
-  const track = outing && trackOf(outing)
-  const [from, end] = [
+  const [asked, end] = [
     finiteNumberOrNull(wish.startDistanceMeters),
     finiteNumberOrNull(wish.endDistanceMeters),
   ]
-  if (!track || from === null || end === null || from < 0 || end > track.length + SLACK)
-    return 'segment-range-invalid'
-  const to = Math.min(end, track.length)
+  const part = asked !== null && asked >= 0 && partAt(activity, asked)
+  if (!part || end === null || end - part.start > part.track.length + SLACK) return 'segment-range-invalid'
+  const { outing, track, start } = part
+  const [from, to] = [asked - start, Math.min(end - start, track.length)]
   if (to - from < SHORTEST) return 'segment-range-invalid'
   if ([from, to].some((metres) => isHidden(world, userId, pointOn(track, metres))))
     return 'segment-in-privacy-zone'

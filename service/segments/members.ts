@@ -15,11 +15,16 @@ interface Choice {
 
 const keyOf = (segment: Segment, userId: number) => `${segment.id}:${userId}`
 
-/** 林越 left some boards; all others stay where they ran. */
+/** 林越's watch ran on while she drove home over it. */
+const DRIVEN_OVER = 15
+
+/** She left some boards; all others stay where they ran. */
 const choices = worldPart('segment-members', (world) => {
   const { runner } = sampleId
   const left = segments(world).filter(
-    (segment) => !writtenFor(segment)?.board.some(({ who }) => sampleId[who as SampleName] === runner),
+    (segment) =>
+      segment.id !== DRIVEN_OVER &&
+      !writtenFor(segment)?.board.some(({ who }) => sampleId[who as SampleName] === runner),
   )
   return new Map<string, Choice>(left.map((segment) => [keyOf(segment, runner), { joined: false }]))
 })

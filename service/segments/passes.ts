@@ -1,6 +1,9 @@
+import { sumOf } from '../../src/lib/checks.ts'
+import { piecesOfAll } from '../runs/activity.ts'
 import { toPoint } from '../runs/city.ts'
 import { COURSES, courseLength, follow, turnsOf, type CourseName } from '../runs/courses.ts'
 import { piecesOf, type Outing } from '../runs/outing.ts'
+import { seriesOf } from '../training/diary.ts'
 import { findAlong, pathAlong, pathThrough, reversed, type Path, type Span } from './paths.ts'
 
 /**
@@ -190,6 +193,37 @@ export function passesOver(way: Path, outing: Outing): Pass[] {
     known.set(outing, (found = spans.map((span) => timed(outing, span))))
   }
   return found
+}
+
+// ---- Over the joints of a merged activity ----
+
+interface Joined {
+  /** All parts as one recording */
+  whole: Outing
+  /** Metres at which the watch was stopped and started again */
+  joints: number[]
+}
+
+const merged = new WeakMap<readonly Outing[], Joined>()
+
+function join(parts: readonly Outing[]): Joined {
+  let joined = merged.get(parts)
+  if (!joined) {
+    const recorded = { pieces: piecesOfAll(parts), samples: seriesOf(parts) }
+    let metres = 0
+    const joints = parts.slice(0, -1).map(({ steps }) => (metres += sumOf(steps.map((step) => step.metres))))
+    merged.set(parts, (joined = { whole: { ...parts[0]!, recorded }, joints }))
+  }
+  return joined
+}
+
+/** Begun in one part and ended in another; the parts know nothing of these. */
+export function passesAcross(way: Path, parts: readonly Outing[]): { outing: Outing; pass: Pass }[] {
+  if (parts.length < 2) return []
+  const { whole, joints } = join(parts)
+  return passesOver(way, whole)
+    .filter(({ from, to }) => joints.some((at) => from < at - SLACK && to > at + SLACK))
+    .map((pass) => ({ outing: whole, pass }))
 }
 
 /** Came more than half of the way and ended or turned round before its end */

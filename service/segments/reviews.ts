@@ -1,13 +1,13 @@
 import type { ReviewStatus } from '../../src/lib/api/segments.ts'
 import { sampleId } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
-import { isPlausible, type Course, type Effort } from './efforts.ts'
-import type { Segment } from './segments.ts'
+import { effortsOf, isPlausible, usualCourse, type Course, type Effort } from './efforts.ts'
+import { segmentWithId, type Segment } from './segments.ts'
 
 /** What keeps an effort from the board, or has somebody look into it */
 
 interface Review {
-  status?: 'REPORTED' | 'APPEALED' | 'REVOKED' | 'APPROVED'
+  status?: 'PENDING' | 'REPORTED' | 'APPEALED' | 'REVOKED' | 'APPROVED'
   /** Whose managers look into it */
   teamId?: number
   reason?: string | null
@@ -15,16 +15,24 @@ interface Review {
   confirmedAt?: number
 }
 
-const reviews = worldPart('segment-reviews', () => new Map<string, Review>())
+/** The same run may have been driven over it as well. */
+const keyOf = ({ id }: Segment, { run, millis }: Effort) =>
+  `${id}:${run?.activity.item.trainResult.id ?? null}:${millis}`
 
-const idOf = (effort: Effort) => effort.run?.activity.item.trainResult.id ?? null
-const keyOf = ({ id }: Segment, trainResultId: number | null) => `${id}:${trainResultId}`
+/** Here somebody still has to say whether her last time was hers. */
+const ASKED_ON = 14
+
+const reviews = worldPart('segment-reviews', (world) => {
+  const segment = segmentWithId(world, ASKED_ON)!
+  const last = effortsOf(world, sampleId.runner, usualCourse(segment)).at(-1)
+  return new Map<string, Review>(last && [[keyOf(segment, last), { status: 'PENDING' }]])
+})
 
 export const reviewOf = (world: World, segment: Segment, effort: Effort): Review | undefined =>
-  reviews(world).get(keyOf(segment, idOf(effort)))
+  reviews(world).get(keyOf(segment, effort))
 
-export function review(world: World, segment: Segment, trainResultId: number, change: Review) {
-  const key = keyOf(segment, trainResultId)
+export function review(world: World, segment: Segment, effort: Effort, change: Review) {
+  const key = keyOf(segment, effort)
   reviews(world).set(key, { ...reviews(world).get(key), ...change })
 }
 
@@ -53,8 +61,9 @@ export function heldBy(
   effort: Effort,
   record: () => number,
 ): ReviewStatus | null {
-  const status = reviewOf(world, course.segment, effort)?.status
+  const { status, confirmedAt = Infinity } = reviewOf(world, course.segment, effort) ?? {}
   if (status === 'APPROVED') return null
+  if (status === 'PENDING') return world.now().getTime() < confirmedAt + DAY ? status : null
   if (status === 'REVOKED' || status === 'APPEALED') return status
   if (!isPlausible(course, effort.millis)) return 'IMPLAUSIBLE'
   return waits(world, course, effort) && effort.millis < record() ? 'PENDING' : null

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { PrivacyZoneSuggestion, SegmentBoard, TrainingSegment } from '../../src/lib/api/segments.ts'
-import type { ScheduleData } from '../../src/lib/api/records.ts'
+import type { ScheduleData, TrainResultItem } from '../../src/lib/api/records.ts'
+import { imported } from '../../tests/support/imported.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { callsOf } from '../../tests/support/people.ts'
 
@@ -39,6 +40,40 @@ test('what is left of a cut run still counts, as its watch recorded it', async (
   await runner('POST', `/statistic/train/${best.run}/trim`, { keepFromSeconds: 2, keepToSeconds: 1e4 })
   const after = (await standing(runner))!
   expect(after.run).toBe(best.run)
+  expect(Math.abs(after.millis - best.millis)).toBeLessThan(15_000)
+})
+
+test('a watch stopped on the way: once its two parts are merged, the effort counts again', async () => {
+  const runner = callsOf(await startOwnService(), 'runner')
+  const first = (await boardFor(runner)).entries.find(({ currentUser }) => currentUser)!
+  const best = (await standing(runner))!
+  const { data } = await runner<TrainResultItem>('GET', `/statistic/train/${best.run}`)
+  const end = Date.parse(first.achievedAt!)
+  const halfway = end - best.millis / 2
+  const MINUTE = 60_000
+  /** What was recorded then, as a file */
+  const recorded = (from: number, to: number) => {
+    const samples = data.trainResult.data!.filter(({ timestamp, distance }) => {
+      const at = Date.parse(String(timestamp))
+      return typeof distance === 'number' && at >= from && at < to
+    })
+    const rows = samples.map(({ timestamp, distance, positionLatitude, positionLongitude }) => {
+      const inShanghai = new Date(Date.parse(String(timestamp)) + 480 * MINUTE).toISOString().slice(0, 19)
+      return [inShanghai, distance! - samples[0]!.distance!, positionLatitude, positionLongitude]
+    })
+    return ['timestamp,distance,latitude,longitude', ...rows].join('\n')
+  }
+  await runner('DELETE', `/statistic/train/${best.run}`)
+  const parts = await imported(runner, {
+    'before.csv': recorded(end - best.millis - MINUTE, halfway),
+    'after.csv': recorded(halfway, end + MINUTE),
+  })
+  const ids = parts.map(({ trainData }) => trainData!.trainResult.id)
+  expect(ids).not.toContain((await standing(runner))!.run)
+
+  const { data: merged } = await runner<TrainResultItem>('POST', '/statistic/train/merge', { ids })
+  const after = (await standing(runner))!
+  expect(after.run).toBe(merged.trainResult.id)
   expect(Math.abs(after.millis - best.millis)).toBeLessThan(15_000)
 })
 
@@ -106,4 +141,22 @@ test('a doubted attempt stays until a manager takes it down', async () => {
   const after = await boardFor(captain)
   expect(after.entries[0]!.elapsedMillis).toBeGreaterThan(first!.elapsedMillis)
   expect(after.held).toContainEqual(expect.objectContaining({ status: 'REVOKED' }))
+})
+
+test('a drive home over a segment waits for a manager, and leaves alone what was run there', async () => {
+  const FINISHED_BY_CAR = 15
+  const service = await startOwnService()
+  const [runner, captain] = [callsOf(service, 'runner'), callsOf(service, 'captain')]
+  const board = () => boardFor(runner, FINISHED_BY_CAR)
+  const onFoot = (await standing(runner, FINISHED_BY_CAR))!
+  const [drive] = (await board()).held!
+  expect(drive).toMatchObject({ status: 'IMPLAUSIBLE', currentUser: true })
+  expect(drive!.elapsedMillis).toBeLessThan(onFoot.millis / 2)
+
+  const review = `/segments/${FINISHED_BY_CAR}/reviews/${drive!.trainResultId}`
+  await runner('POST', `${review}/appeal`)
+  expect((await board()).held).toEqual([expect.objectContaining({ status: 'APPEALED' })])
+  await captain('POST', `${review}/decide`, { teamId: 501, approve: false })
+  expect((await board()).held).toEqual([expect.objectContaining({ status: 'REVOKED' })])
+  expect(await standing(runner, FINISHED_BY_CAR)).toEqual(onFoot)
 })

@@ -12,8 +12,9 @@ import { sharedBodyOf } from '../body/status.ts'
 import { people } from '../people.ts'
 import type { Activity } from '../runs/activity.ts'
 import { runnerOfActivity } from '../runs/lives.ts'
-import { fastest } from '../segments/boards.ts'
+import { fastest, standingOn } from '../segments/boards.ts'
 import { effortsOf, usualCourse } from '../segments/efforts.ts'
+import { nameFor, viewerOf } from '../segments/members.ts'
 import { segmentWithId } from '../segments/segments.ts'
 import { seesActivity, sightOf } from '../sight/sight.ts'
 import type { Team } from '../teams/teams.ts'
@@ -60,16 +61,34 @@ export function placeCard(fields: Record<string, unknown>): ChatLocation | null 
 }
 
 /** With the best time of the one who sends it */
-export function segmentCard(world: World, segmentId: unknown, senderId?: number): SegmentPbCard | null {
+export function segmentCard(world: World, segmentId: unknown, senderId: number): SegmentPbCard | null {
   const segment = typeof segmentId === 'number' && segmentWithId(world, segmentId)
   if (!segment) return null
-  const best = senderId && fastest(effortsOf(world, senderId, usualCourse(segment)))
   return {
     segmentId: segment.id,
     name: segment.name,
     distanceMeters: Math.round(segment.way.length),
-    recommended: false,
-    bestMillis: (best && best.millis) || null,
+    bestMillis: fastest(effortsOf(world, senderId, usualCourse(segment)))?.millis ?? null,
+  }
+}
+
+/** And with their place on the team's board, or on everybody's */
+export function standingCard(
+  world: World,
+  segmentId: unknown,
+  senderId: number,
+  team: Team | null = null,
+): SegmentPbCard | null {
+  const card = segmentCard(world, segmentId, senderId)
+  if (!card) return null
+  const viewer = viewerOf(world, senderId, team)
+  const { ranked } = standingOn(world, usualCourse(segmentWithId(world, card.segmentId)!), viewer)
+  const place = ranked.findIndex(({ userId }) => userId === senderId)
+  const [leader] = ranked
+  return {
+    ...card,
+    ...(place >= 0 && { rank: place + 1, entryCount: ranked.length, bestMillis: ranked[place]!.millis }),
+    ...(leader && { leaderName: nameFor(world, viewer, leader.userId), leaderMillis: leader.millis }),
   }
 }
 

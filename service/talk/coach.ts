@@ -1,6 +1,7 @@
 import type { ChatAiQuestion } from '../../src/lib/api/talk.ts'
 import { conversationsOf } from '../coach/conversations.ts'
 import { newConversation, newMessageId } from '../coach/conversation.ts'
+import { pictureIn } from '../coach/drawing.ts'
 import { turnFor, type Turn } from '../coach/turns.ts'
 import { nextNews } from '../streams.ts'
 import type { World } from '../world.ts'
@@ -13,6 +14,8 @@ const PATIENCE = 60_000
 function saidIn({ events }: Turn): string {
   return events.map((event) => (event.event === 'message.delta' ? event.data.content : '')).join('')
 }
+const drawnIn = (world: World, { events }: Turn) =>
+  events.flatMap((event) => (event.event === 'tool.result' && pictureIn(world, event.data.result)) || [])
 const hasFailed = ({ events }: Turn) => events.some(({ event }) => event === 'error')
 
 /** He looks at the training of whoever asks; what he says grows in the record, and `tell` hears of each change. */
@@ -58,6 +61,7 @@ export function askCoach(
     Object.assign(ai, {
       status: isAnswered ? 'DONE' : 'FAILED',
       answer: isAnswered ? answer : null,
+      charts: isAnswered ? drawnIn(world, turn) : [],
       partial: null,
       progress: null,
     })

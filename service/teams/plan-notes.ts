@@ -1,5 +1,6 @@
 import type { PlanNote } from '../../src/lib/api/team-schedule.ts'
-import { people, sampleId } from '../people.ts'
+import { mondayOf, shiftDateKey } from '../../src/lib/time.ts'
+import { people, sampleId, todayOf } from '../people.ts'
 import { TEAM_SESSIONS } from '../runs/with-team.ts'
 import { worldPart, type World } from '../world.ts'
 
@@ -18,14 +19,20 @@ interface Kept {
 
 const notes = worldPart('plan-notes', (world) => {
   const now = world.now().getTime()
-  const written = TEAM_SESSIONS.flatMap(({ id: sessionId, notes: said }) =>
-    said.map(({ from, text }, place) => ({ sessionId, authorId: sampleId[from], body: text, place })),
-  )
-  const all = written.map(({ place, ...note }, index): Kept => ({
-    ...note,
-    id: index + 1,
-    updatedAt: new Date(now - (20 - place) * HOUR).toISOString(),
-  }))
+  const monday = mondayOf(todayOf(world, sampleId.runner))
+  /** In the morning before they run, and never before it is said */
+  const saidAt = ({ week, weekday }: (typeof TEAM_SESSIONS)[number], place: number) => {
+    const morning = Date.parse(`${shiftDateKey(monday, week * 7 + weekday)}T08:00:00+08:00`)
+    return new Date(Math.min(morning, now - 20 * HOUR) + place * HOUR).toISOString()
+  }
+  const all = TEAM_SESSIONS.flatMap((session) =>
+    session.notes.map(({ from, text }, place) => ({
+      sessionId: session.id,
+      authorId: sampleId[from],
+      body: text,
+      updatedAt: saidAt(session, place),
+    })),
+  ).map((note, index): Kept => ({ ...note, id: index + 1 }))
   return { all, nextId: all.length + 1 }
 })
 

@@ -122,7 +122,16 @@ function assigned(
   return { ...session.details, teamPlanGroups: { ...groups, assignments } }
 }
 
-/** Null when it is done, else why not. Who had declined may always come back. */
+const isAsked = (world: World, { id, engagedUsers, declinedUsers }: TrainSet, userId: number | null) =>
+  userId !== null &&
+  (engagedUsers?.includes(userId) ||
+    declinedUsers?.includes(userId) ||
+    planned(world).asked.get(id)?.has(userId))
+/** Who had declined may always come back. */
+export const mayJoin = (world: World, session: TrainSet, userId: number | null): boolean =>
+  session.details?.openToTeamJoin !== false || Boolean(isAsked(world, session, userId))
+
+/** Null when it is done, else why not */
 export function join(world: World, session: TrainSet, userId: number, groupId?: unknown): string | null {
   const variants = session.details?.teamPlanGroups?.variants
   const group = variants?.find(({ id }) => id === groupId)
@@ -130,9 +139,7 @@ export function join(world: World, session: TrainSet, userId: number, groupId?: 
   const isIn = session.engagedUsers?.includes(userId)
   if (isIn && !variants) return 'user-already-participant'
   if (variants && isIn && hasRun(world, session, userId)) return 'team-plan-group-already-matched'
-  const isAsked =
-    isIn || session.declinedUsers?.includes(userId) || planned(world).asked.get(session.id)?.has(userId)
-  if (!isAsked && session.details?.openToTeamJoin === false) return 'team-plan-not-open'
+  if (!mayJoin(world, session, userId)) return 'team-plan-not-open'
   Object.assign(session, {
     engagedUsers: [...without(session.engagedUsers, userId), userId],
     declinedUsers: without(session.declinedUsers, userId),

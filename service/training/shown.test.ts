@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
+import type { TrainSetDetails } from '../../src/lib/api/records.ts'
 import { decodePolyline } from '../../src/maps/polyline.ts'
 import { encodePolyline } from '../runs/courses.ts'
-import { withoutEnds } from './shown.ts'
+import { planSnapshot, withoutEnds } from './shown.ts'
 
 test('200 metres are missing at both ends, also where the line has few points', () => {
   const metre = 1 / 111_320
@@ -21,4 +22,26 @@ test('200 metres are missing at both ends, also where the line has few points', 
       ]),
     ),
   ).toBe('')
+})
+
+test('a session is shown without who runs it, where they meet, and why the coach wrote it', () => {
+  const details = {
+    activityType: 'RUN',
+    name: '间歇',
+    description: '{"why":"膝盖还疼"}',
+    location: '南门',
+    planCoach: { detail: '膝盖还疼' },
+    planAuxiliary: [{ name: '臀桥', why: '膝盖还疼' }],
+    teamPlanGroups: {
+      variants: [{ id: 'a', name: 'A组', details: { activityType: 'RUN', description: '匀速' } }],
+      assignments: { 1007: 'a' },
+    },
+  } as TrainSetDetails
+  const shown = planSnapshot({ id: 3, teamId: 501, date: '2026-12-26', details, engagedUsers: [1007] })
+  expect(JSON.stringify(shown)).not.toMatch(/膝盖|南门|1007/)
+  expect(shown).toMatchObject({
+    sourceType: 'TEAM_PLAN',
+    details: { name: '间歇', planAuxiliary: [{ name: '臀桥' }] },
+    groups: [{ name: 'A组', details: { name: '间歇', description: '匀速' } }],
+  })
 })

@@ -1,7 +1,14 @@
 import { parseDurationSeconds } from '../../src/lib/durations.ts'
-import type { TrainResultItem } from '../../src/lib/api/records.ts'
-import type { ActivityShareSnapshot, SharedCalendarSnapshot } from '../../src/lib/api/shares.ts'
+import type { TrainResultItem, TrainSet, TrainSetDetails } from '../../src/lib/api/records.ts'
+import type {
+  ActivityShareSnapshot,
+  PlanShareSnapshot,
+  SharedCalendarSnapshot,
+  SharedPlanGroup,
+} from '../../src/lib/api/shares.ts'
 import type { DateKey } from '../../src/lib/time.ts'
+import { parseWhyField } from '../../src/training/workout/coach-words.ts'
+import { mergePlanVariant } from '../../src/training/entries/team-plans.ts'
 import { personalTrainSetIdOf } from '../../src/training/entries/plan-match.ts'
 import { decodePolyline, type TrackPoint } from '../../src/maps/polyline.ts'
 import { encodePolyline } from '../runs/courses.ts'
@@ -117,3 +124,29 @@ export function calendarSnapshot(
     })),
   }
 }
+
+/** What there is to run, without for whom it was written and why */
+export const prescriptionOf = (details: TrainSetDetails | null | undefined): TrainSetDetails => ({
+  setType: details?.setType,
+  activityType: details?.activityType,
+  conditioningKind: details?.conditioningKind,
+  name: details?.name,
+  description: parseWhyField(details?.description).text,
+  paceRange: details?.paceRange,
+  trainTask: details?.trainTask,
+  planAuxiliary: details?.planAuxiliary?.map(({ why: _why, note: _note, ...exercise }) => exercise),
+})
+
+export const groupsShown = (plan: TrainSet): SharedPlanGroup[] =>
+  (plan.details?.teamPlanGroups?.variants ?? []).map((group) => ({
+    id: group.id,
+    name: group.name,
+    details: prescriptionOf(mergePlanVariant(plan, group).details),
+  }))
+
+export const planSnapshot = (plan: TrainSet): PlanShareSnapshot => ({
+  sourceType: plan.teamId ? 'TEAM_PLAN' : 'SOLO_PLAN',
+  date: plan.date.slice(0, 10),
+  details: prescriptionOf(plan.details),
+  groups: groupsShown(plan),
+})

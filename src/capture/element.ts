@@ -22,6 +22,13 @@ async function pictureFromElsewhere(address: string): Promise<string | false> {
   return dataUrlOf(await answer.blob())
 }
 
+/** Browsers name the display of a text that ends after so many lines as another one, which has no such end. */
+function keepLineEnds(copy: Node) {
+  if (!(copy instanceof HTMLElement)) return
+  const { webkitLineClamp: lines } = copy.style
+  if (lines && lines !== 'none') copy.style.display = '-webkit-box'
+}
+
 /** In its own size, however small it is shown */
 const UNSCALED = { transform: 'none', margin: '0' }
 
@@ -40,6 +47,7 @@ export async function capture(
     scale: sharpnessFor(size),
     style: UNSCALED,
     fetchFn: pictureFromElsewhere,
+    onCloneEachNode: keepLineEnds,
   })
   const pen = canvas.getContext('2d')!
   pen.globalCompositeOperation = 'destination-over'

@@ -97,6 +97,18 @@ export async function shareFile(file: Blob, name: string, title: string): Promis
   return unlessClosed((isNativeApp() ? openPhoneSheet : openBrowserSheet)(file, name, title))
 }
 
+/** Older browsers have no sheet for links. */
+export const canShareLinks = () => isNativeApp() || Boolean(globalThis.navigator?.share)
+
+/** Null when the runner has closed the sheet. What isn't a web address goes as a text. */
+export const shareLink = async ({ title, text, url }: { title: string; text?: string; url: string }) => {
+  const link = /^https?:/.test(url)
+    ? { title, text, url }
+    : { title, text: [text, url].filter(Boolean).join('\n') }
+  const share = isNativeApp() ? (await nativePlugins()).Share.share(link) : navigator.share(link)
+  return unlessClosed(share.then(() => true))
+}
+
 /** To the device's files. The phone's shell knows no downloads: there its sheet has an entry for them. */
 export async function saveFile(file: Blob, name: string, title = name): Promise<HandedOver> {
   return isNativeApp() || isInMiniProgram() ? shareFile(file, name, title) : download(file, name)

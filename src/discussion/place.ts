@@ -19,6 +19,7 @@ export interface DiscussionPlace {
   react: (message: DiscussionMessage, emoji: string) => void
   respond: (message: DiscussionMessage, response: SignupResponse | null, group: number | null) => void
   editGroups: (message: DiscussionMessage) => void
+  shareSignup: (message: DiscussionMessage) => void
   submitToKb: (message: DiscussionMessage, attachment: ChatAttachment) => void
   openQuote: (messageId: number) => void
   openMedia: (attachment: ChatAttachment) => void

@@ -1,3 +1,4 @@
+import { shallowRef } from 'vue'
 import {
   discussionApi,
   discussionKey,
@@ -7,10 +8,16 @@ import {
 } from '@/lib/api/team-discussion'
 import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { queryClient } from '@/lib/requests/read'
-import { runnerId } from '@/lib/session'
+import { onAccountChange, runnerId } from '@/lib/session'
 import type { Stretch } from '@/talk/log/stretch'
 import type { Place } from '@/talk/log/useLog'
 import { mergeMessagesById } from '@/talk/transcript'
+
+/** The discussion before the runner's eyes; at its end they see for themselves what is said. */
+export const talkOnScreen = shallowRef<{ teamId: number; isAtEnd: boolean } | null>(null)
+onAccountChange(() => {
+  talkOnScreen.value = null
+})
 
 /** What is known of a team's discussion: its end, read once, and whatever came or changed since */
 export interface TeamTalk extends Stretch<DiscussionMessage> {

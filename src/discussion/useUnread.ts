@@ -1,10 +1,10 @@
 import { useDocumentVisibility } from '@vueuse/core'
-import { computed, ref, watch, type Ref } from 'vue'
+import { computed, onScopeDispose, ref, watch, watchEffect, type Ref } from 'vue'
 import { discussionApi, discussionUnreadKey } from '@/lib/api/team-discussion'
 import { changed } from '@/lib/requests/read'
 import { useShown } from '@/lib/shown'
 import { trackEvent } from '@/lib/telemetry'
-import { holdAllRead, type TeamTalk } from './reading'
+import { holdAllRead, talkOnScreen, type TeamTalk } from './reading'
 
 interface Reading {
   teamId: number
@@ -94,6 +94,13 @@ export function useUnread({ teamId, talk, readAt, refetch, openAt, isFollowing }
     () => isPlaced.value && isLooking.value && isFollowing() && newestId.value,
     (id) => id && void tellRead(),
   )
+
+  watchEffect(() => {
+    talkOnScreen.value = isLooking.value ? { teamId, isAtEnd: isFollowing() } : null
+  })
+  onScopeDispose(() => {
+    talkOnScreen.value = null
+  })
 
   return {
     firstNewId,

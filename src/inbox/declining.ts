@@ -4,6 +4,7 @@ import { notificationApi, noticesKey, type AppNotification } from '@/lib/api/not
 import { rawErrorMessage, unwrapEnvelope } from '@/lib/requests/envelope'
 import { resolveErrorText } from '@/lib/requests/errors'
 import { changed } from '@/lib/requests/read'
+import { isDateKey, todayKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import { trainingChanged } from '@/training/reading'
 import { contentOf, idIn } from './notices/notice'
@@ -14,8 +15,14 @@ const TIME_TO_UNDO_MS = 5000
 const declining = reactive(new Set<number>())
 export const isDeclining = ({ id }: AppNotification) => declining.has(id)
 
-export const canDecline = (notice: AppNotification): boolean =>
-  notice.type === 'TEAM_PLAN_JOINED' && !notice.isRead && idIn(contentOf(notice), 'trainSetId') !== null
+/** Nobody declines what is over. */
+export function canDecline(notice: AppNotification): boolean {
+  const content = contentOf(notice)
+  const isOver = isDateKey(content.date) && content.date < todayKey()
+  return (
+    notice.type === 'TEAM_PLAN_JOINED' && !notice.isRead && !isOver && idIn(content, 'trainSetId') !== null
+  )
+}
 
 /** The runner won't be there. It can be taken back for a moment, but not once the page is gone. */
 export function declineSession(notice: AppNotification) {

@@ -1,3 +1,5 @@
+import { useDiscussionUnread } from '@/discussion/open'
+import { sumOf } from '@/lib/checks'
 import { computed, ref } from 'vue'
 import { runnerId } from '@/lib/session'
 import { trackEvent } from '@/lib/telemetry'
@@ -8,6 +10,7 @@ import { useNewestNotices } from './reading'
 export function useDigest() {
   const userId = runnerId.value!
   const { data: newest } = useNewestNotices()
+  const { data: discussions } = useDiscussionUnread()
   const shown = ref<number | null>(null)
   const next = computed(() => nextDigestNotificationId(userId, newest.value?.records ?? []))
   return {
@@ -23,7 +26,7 @@ export function useDigest() {
         planCount,
         groupCount,
         teammateCount,
-        chatCount: 0,
+        chatCount: sumOf(Object.values(discussions.value?.countsByTeamId ?? {})),
       })
     },
     onClose() {

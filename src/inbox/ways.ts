@@ -1,9 +1,12 @@
 import { openDiscussion } from '@/discussion/open'
 import { openChat, openFriends } from '@/friends/open'
+import { openGrowth } from '@/growth/open'
+import { GROWTH_OFFLINE } from '@/lib/account/growth'
 import type { AppNotification } from '@/lib/api/notifications'
 import { openPage, openView } from '@/lib/navigation'
 import { isDateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
+import { openLibraryThought } from '@/library/thoughts/open'
 import { openSegmentReport } from '@/segments/open'
 import { openTeam, openTeamPlan } from '@/teams/open'
 import { readOwnTeams } from '@/training/teams/own-teams'
@@ -67,6 +70,15 @@ const toFriend = (content: Content): Way | null => {
   }
 }
 
+const toThought = (content: Content): Way | null => {
+  const thoughtId = idIn(content, 'thoughtId')
+  if (!thoughtId) return null
+  return ({ close }) => {
+    close()
+    openLibraryThought(thoughtId, 'notification')
+  }
+}
+
 const toPlan = (): Way => (desk) => {
   desk.close()
   openView('training', { focus: 'plan' })
@@ -75,6 +87,11 @@ const toPlan = (): Way => (desk) => {
 const toSegmentReport = (): Way => (desk) => {
   desk.close()
   openSegmentReport()
+}
+
+const toGrowth = (): Way => (desk) => {
+  desk.close()
+  openGrowth()
 }
 
 const WAYS: Record<string, (content: Content) => Way | null> = {
@@ -86,6 +103,7 @@ const WAYS: Record<string, (content: Content) => Way | null> = {
   TEAM_INVITATION: toTeam(),
   TEAM_JOIN_REQUEST: toTeam('members'),
   TEAM_JOINED: toTeam(),
+  TEAM_GROWTH_WEEKLY: toTeam('overview'),
   TEAM_ROLE: toTeam('members'),
   TEAM_STATUS: toTeam('members'),
   TEAM_MENTION: toDiscussion,
@@ -93,8 +111,10 @@ const WAYS: Record<string, (content: Content) => Way | null> = {
   TEAM_SEGMENT: toDiscussion,
   SOCIAL: toFriend,
   TEAM_INJURY: toInjury,
+  LIBRARY_THOUGHT: toThought,
   PLAN_READY: toPlan,
   SEGMENT_WEEKLY: toSegmentReport,
+  ...(!GROWTH_OFFLINE && { GROWTH_BREAKTHROUGH: toGrowth }),
 }
 
 /** Null for what is answered or read in the inbox itself */

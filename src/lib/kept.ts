@@ -52,6 +52,7 @@ export function readKept(name: string): unknown {
 const OF_LAST_RUNNER = [
   'strivon.plan.raceAiStrategy.v1:',
   'klvr.calendarExport.labelEdits.v1',
+  'klvr.team-workspace.',
   'garmin_device_bound',
   'klvr_garmin_analytics_attempt_v1',
   'klvr.ai.feedback.briefNudgeDismissedAt',
@@ -64,23 +65,7 @@ const OF_LAST_RUNNER = [
 /** Of the service worker; satellite pictures show where somebody runs. */
 const PICTURES = 'klvr-static-images'
 
-onSignOut((runner) => {
-  saidGoodbye = runner
-  const criteria = `klvr.plan.criteria.${runner}`
-  const beginnings = [keyOf(runner, ''), ...OF_LAST_RUNNER]
-  const isTheirs = (key: string) =>
-    key === criteria || beginnings.some((beginning) => key.startsWith(beginning))
-  try {
-    for (const key of Object.keys(localStorage).filter(isTheirs)) localStorage.removeItem(key)
-  } catch {
-    // A blocked store has kept nothing.
-  }
-  globalThis.caches?.delete(PICTURES).catch(() => {})
-})
-
-/** The account is gone, and with it whatever this device was set to for its runner. */
-export function forgetRunner(runner: number) {
-  const isTheirs = (key: string) => key.split(/[.:]/).includes(String(runner))
+function clearKeys(isTheirs: (key: string) => boolean) {
   try {
     for (const store of [localStorage, sessionStorage]) {
       for (const key of Object.keys(store).filter(isTheirs)) store.removeItem(key)
@@ -88,4 +73,19 @@ export function forgetRunner(runner: number) {
   } catch {
     // A blocked store has kept nothing.
   }
+}
+
+onSignOut((runner) => {
+  saidGoodbye = runner
+  const criteria = `klvr.plan.criteria.${runner}`
+  const beginnings = [keyOf(runner, ''), ...OF_LAST_RUNNER]
+  const isTheirs = (key: string) =>
+    key === criteria || beginnings.some((beginning) => key.startsWith(beginning))
+  clearKeys(isTheirs)
+  globalThis.caches?.delete(PICTURES).catch(() => {})
+})
+
+/** The account is gone, and with it whatever this device was set to for its runner. */
+export function forgetRunner(runner: number) {
+  clearKeys((key) => key.split(/[.:]/).includes(String(runner)))
 }

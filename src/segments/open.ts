@@ -1,4 +1,7 @@
+import { shallowRef } from 'vue'
+import { openView } from '@/lib/navigation'
 import { definePanel } from '@/lib/panels'
+import { onAccountChange } from '@/lib/session'
 
 /** Any room opens what concerns a segment; the frame shows it. */
 
@@ -27,3 +30,13 @@ export const openSegmentPrivacy = () => segmentPrivacyPanel.open()
 export const segmentReportPanel = definePanel('segment-report', () => import('./hub/WeeklyReportDesk.vue'))
 /** What changed this week on the segments that the runner stands on */
 export const openSegmentReport = () => segmentReportPanel.open()
+
+/** The team whose segments the page of all begins with */
+export const teamBrought = shallowRef<number | null>(null)
+onAccountChange(() => {
+  teamBrought.value = null
+})
+export function openSegments(teamId: number) {
+  teamBrought.value = teamId
+  openView('training', { focus: 'segments' })
+}

@@ -8,12 +8,16 @@ import { pastePanel } from '@/editing/copying/plan-clipboard'
 import { signupPanel } from '@/discussion/open'
 import { writingPanel } from '@/editing/open'
 import { calendarExportPanel } from '@/export/calendar/open'
+import { growthPanel } from '@/growth/open'
 import { inboxPanel } from '@/inbox/open'
 import { useAiConsent } from '@/lib/account/consent'
+import { GROWTH_OFFLINE } from '@/lib/account/growth'
 import { definePanel, type Panel } from '@/lib/panels'
 import { trainingShelfPanel } from '@/library/open'
+import { thoughtPanel, thoughtSharePanel, topicPanel } from '@/library/thoughts/open'
 import { planChangesPanel } from '@/plans/changes/open'
 import { planSessionPanel } from '@/plans/session/open'
+import { planSharePanel } from '@/sharing/plan/open'
 import { profilePanel } from '@/profile/open'
 import { makingPanel, segmentPanel, segmentPrivacyPanel, segmentReportPanel } from '@/segments/open'
 import { apiKeysPanel, securityPanel } from '@/settings/access/open'
@@ -36,12 +40,16 @@ export const PANELS = [
   memoryPanel,
   replySharingPanel,
   trainingShelfPanel,
+  topicPanel,
+  thoughtPanel,
+  thoughtSharePanel,
   planSessionPanel,
   draftSessionPanel,
   calendarExportPanel,
   planChangesPanel,
   joinTeamPanel,
   signupPanel,
+  planSharePanel,
   inboxPanel,
   settingsPanel,
   makingPanel,
@@ -52,4 +60,5 @@ export const PANELS = [
   apiKeysPanel,
   aiConsentPanel,
   copiedLinkPanel,
+  ...(GROWTH_OFFLINE ? [] : [growthPanel]),
 ] as readonly Panel[]

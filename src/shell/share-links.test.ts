@@ -8,6 +8,7 @@ const site = 'https://strivon.example'
 test.each([
   ['看看这次训练 https://strivon.example/s/Ab_9-x，跑得不错', '/s/Ab_9-x'],
   ['（https://strivon.example/ai/share/tok3n）', '/ai/share/tok3n'],
+  ['https://strivon.example/s/thought/12', '/s/thought/12'],
   ['https://strivon.example/app/join?code=ABCD-2345', '/app/join?code=ABCD-2345'],
   ['https://strivon.example/app/t/12/signup/7/', '/app/t/12/signup/7/'],
   ['https://strivon.example/app/t/012/signup/7', null],

@@ -6,7 +6,7 @@ import { readStored, writeStored } from '@/lib/storage'
 const SCANNED_LENGTH = 16_384
 const ADDRESS = /https?:\/\/[^\s<>"'，。；、）)】]+/g
 
-const SHARE_PATH = /^\/(?:s|ai\/share)\/[\w-]{1,128}$/
+const SHARE_PATH = /^\/(?:(?:s|ai\/share)\/[\w-]{1,128}|s\/thought\/[1-9]\d{0,14})$/
 const SIGNUP_PATH = /^\/app\/t\/[1-9]\d*\/signup\/[1-9]\d*\/?$/
 
 function leadsToUs({ pathname, searchParams }: URL): boolean {

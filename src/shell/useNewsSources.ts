@@ -1,9 +1,11 @@
 import { onBeforeUnmount, watch } from 'vue'
 import { useArrivals, type OnScreen } from '@/inbox/arrivals'
+import { isTellingOutside } from '@/inbox/phone/enabled'
 import { readReviewContext, useToday } from '@/lib/account/clock'
 import { loadDisplayPreferences } from '@/lib/account/preferences'
 import { useUserStore } from '@/lib/account/user'
 import { noticesKey } from '@/lib/api/notifications'
+import { isNativeApp } from '@/lib/host/native'
 import { useAppViewport } from '@/lib/host/viewport'
 import { news, onNews } from '@/lib/news'
 import { changed } from '@/lib/requests/read'
@@ -22,9 +24,7 @@ export function useNewsSources(onScreen: () => OnScreen) {
   followRunner()
   if (!readReviewContext()) {
     useArrivals(onScreen)
-    const outside = import('@/inbox/phone/tell-outside').then(({ tellOutside }) => tellOutside())
-    outside.catch(() => {})
-    onBeforeUnmount(() => outside.then((stop) => stop()).catch(() => {}))
+    watch(() => isNativeApp() || isTellingOutside.value, tellOutside, { immediate: true })
   }
   onBeforeUnmount(
     listenToOtherTabs(
@@ -32,6 +32,14 @@ export function useNewsSources(onScreen: () => OnScreen) {
       () => news('training', 'any'),
     ),
   )
+}
+
+/** On phones an older notice may still be pressed. */
+function tellOutside(isWanted: boolean, _before: unknown, onCleanup: (stop: () => void) => void) {
+  if (!isWanted) return
+  const telling = import('@/inbox/phone/tell-outside').then((outside) => outside.tellOutside())
+  telling.catch(() => {})
+  onCleanup(() => void telling.then((stop) => stop()).catch(() => {}))
 }
 
 /** Whatever has passed unheard */

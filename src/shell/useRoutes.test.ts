@@ -1,8 +1,8 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { defineComponent, h } from 'vue'
+import { defineComponent, h, watch } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { registerBackHandler } from '@/lib/host/layers'
-import { holdPage } from '@/lib/leaving'
+import { hasOpenLayer, registerBackHandler } from '@/lib/host/layers'
+import { holdPage, pageLeft } from '@/lib/leaving'
 import { innerPages, openPage, type ViewKey } from '@/lib/navigation'
 import { usePlace } from './usePlace'
 import { useRoutes } from './useRoutes'
@@ -145,7 +145,24 @@ test('on the first entry Back closes what is open instead of leaving the app', a
   expect(history.length).toBe(entries + 1)
   await step(() => history.back())
   expect(closeDrawer).toHaveBeenCalledTimes(1)
-  expect([place.view, location.hash, history.state]).toEqual(['home', '', null])
+  expect([place.view, location.hash, history.state]).toEqual(['home', '', {}])
+})
+
+test('an address that is typed while something lies over the view leads there, and Back returns', async () => {
+  const { place } = openApp('/')
+  await flushPromises()
+  const takeBack = vi.fn()
+  const unregister = registerBackHandler(takeBack)
+  const stop = watch(pageLeft, unregister, { flush: 'sync' })
+  await step(() => {
+    history.pushState(null, '', '#/records')
+    dispatchEvent(new PopStateEvent('popstate'))
+  })
+  stop()
+  expect([place.view, location.hash, hasOpenLayer.value]).toEqual(['training', '#/records', false])
+  await step(() => history.back())
+  expect(place.view).toBe('home')
+  expect(takeBack).not.toHaveBeenCalled()
 })
 
 test('the entry of a layer that closed by itself is passed over', async () => {

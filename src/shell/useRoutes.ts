@@ -1,6 +1,6 @@
 import { nextTick, onBeforeUnmount, watch } from 'vue'
 import { hasOpenLayer, runTopBackHandler } from '@/lib/host/layers'
-import { mayLeavePage } from '@/lib/leaving'
+import { mayLeavePage, pageLeft } from '@/lib/leaving'
 import { toast } from '@/lib/toast'
 import { hashToPlace, innerPageOf, placeToHash, type Place } from './routes'
 import type { usePlace } from './usePlace'
@@ -19,6 +19,9 @@ const START: Place = { view: START_VIEW, over: null }
 const pathAndQuery = () => location.pathname + location.search
 const entryState = () => (history.state as Record<string, unknown> | null) ?? {}
 const isMarked = (key: string) => key in entryState()
+/** Only an address that was typed, or a pressed link, makes an entry without any state. */
+const isNewEntry = () => history.state === null
+const takeEntry = () => history.replaceState({}, '', location.href)
 
 function wayHere(): string[] {
   const way = entryState()[CAME_FROM_STATE_KEY]
@@ -64,7 +67,10 @@ export function useRoutes({
   async function followAddress() {
     const may = hasAgreed || mayLeavePage()
     hasAgreed = false
-    if (may === true) return applyAddress()
+    if (may === true) {
+      if (hasOpenLayer.value) pageLeft.value = {}
+      return applyAddress()
+    }
     syncHashRoute('push')
     if (!(await may)) return
     hasAgreed = true
@@ -80,11 +86,17 @@ export function useRoutes({
     layerEntry = location.href
   }
 
-  /** An open layer takes the step back for itself, and the address goes back to where it was. */
+  /**
+   * An open layer takes the step back for itself, and the address goes back to where it was. A new address leads there
+   * from under it.
+   */
   function onPopState() {
     const left = layerEntry
     layerEntry = layerEntryHere()
-    if (!hasAgreed && runTopBackHandler()) {
+    if (isNewEntry()) {
+      takeEntry()
+      void followAddress()
+    } else if (!hasAgreed && runTopBackHandler()) {
       if (left) holdEntryForLayer()
       else syncHashRoute('push')
     } else if (left === location.href && !layerEntry && !isMarked(CAME_FROM_STATE_KEY)) {
@@ -93,6 +105,7 @@ export function useRoutes({
     } else void followAddress()
   }
 
+  if (isNewEntry()) takeEntry()
   void applyAddress().then(() => syncHashRoute('replace'))
   /** Turning a page within the view is no step of its own. */
   watch(

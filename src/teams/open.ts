@@ -30,9 +30,15 @@ export interface TeamPlanRef {
 }
 /** A session that the team's week is asked to show */
 export const askedTeamPlan = shallowRef<TeamPlanRef | null>(null)
+/** A day whose week it is asked to show */
+export const askedTeamDay = shallowRef<{ teamId: number; day: DateKey } | null>(null)
 onAccountChange(() => {
-  askedTeamPlan.value = null
+  askedTeamPlan.value = askedTeamDay.value = null
 })
+export function openTeamDay(teamId: number, day: DateKey) {
+  askedTeamDay.value = { teamId, day }
+  openTeam(teamId, 'week')
+}
 export function openTeamPlan(plan: TeamPlanRef) {
   askedTeamPlan.value = plan
   openTeam(plan.teamId, 'week')

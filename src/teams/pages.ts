@@ -24,8 +24,8 @@ export const TEAM_PAGES: readonly {
   { key: 'overview', name: '概览', page: pageOf('overview') },
   { key: 'week', name: '计划', page: pageOf('week') },
   { key: 'members', name: '成员', page: pageOf('members') },
-  { key: 'segments', name: '赛段', term: 'segment', page: pageOf('segments') },
   { key: 'discussion', name: '讨论', page: pageOf('discussion') },
+  { key: 'segments', name: '赛段', term: 'segment', page: pageOf('segments') },
 ]
 /** The first comes while it is still asked which teams there are. */
 export const loadFirstPage = () => loads.overview().catch(() => {})

@@ -12,6 +12,7 @@ const RUN = {
 }
 const NOTHING = { ...RUN, distance: null, duration: null, avgPace: null, avgHeartRate: null }
 const PLAIN = false
+const text = ({ label, value, unit }: KeyFigure) => `${label} ${value}${unit}`
 
 test.each([
   ['a run', RUN, PLAIN, '距离 12.61公里', "运动时间 1:00:44, 平均配速 4'49/公里, 平均心率 157bpm"],
@@ -26,8 +27,15 @@ test.each([
   ['an hour in the gym', { ...NOTHING, duration: '40:12' }, PLAIN, '时长 40:12', ''],
   ['a record without figures', NOTHING, PLAIN, '', ''],
 ])('the figures of %s', (_, figures, isStructured, leading, others) => {
-  const text = ({ label, value, unit }: KeyFigure) => `${label} ${value}${unit}`
-  const hero = heroFigure(figures, null)
+  const hero = heroFigure(figures, null, false)
   expect(hero ? text(hero) : '').toBe(leading)
   expect(keyFigures(figures, hero, isStructured).map(text).join(', ')).toBe(others)
+})
+
+test('a race leads with its time', () => {
+  const hero = heroFigure(RUN, null, true)
+  expect([hero!, ...keyFigures(RUN, hero, PLAIN)].map(text).slice(0, 2)).toEqual([
+    '用时 1:00:44',
+    '距离 12.61公里',
+  ])
 })

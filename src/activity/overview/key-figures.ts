@@ -15,17 +15,21 @@ type Figures = Pick<
 export function heroFigure(
   { distance, duration }: Figures,
   highlight: HighlightMetric | null,
+  isRace: boolean,
 ): KeyFigure | null {
+  // How far it would be was known before.
+  if (isRace && duration) return { label: '用时', value: duration, unit: '' }
   if (distance) return { label: '距离', ...distance }
   return highlight ?? (duration ? { label: '时长', value: duration, unit: '' } : null)
 }
 
 export function keyFigures(figures: Figures, hero: KeyFigure | null, isStructured: boolean): KeyFigure[] {
-  const { duration, avgHeartRate, avgPace, avgSpeed, isCycling } = figures
+  const { distance, duration, avgHeartRate, avgPace, avgSpeed, isCycling } = figures
   // The average over work and jogs together says nothing: the reps tell their own.
   const average = isStructured ? null : (avgPace ?? avgSpeed)
   return [
-    duration && hero?.label !== '时长' ? { label: '运动时间', value: duration, unit: '' } : null,
+    distance && hero?.label !== '距离' ? { label: '距离', ...distance } : null,
+    duration && hero?.value !== duration ? { label: '运动时间', value: duration, unit: '' } : null,
     average && { label: isCycling ? '平均速度' : '平均配速', ...average },
     avgHeartRate === null ? null : { label: '平均心率', value: String(avgHeartRate), unit: 'bpm' },
   ].filter((figure) => figure !== null)

@@ -1,25 +1,42 @@
 import { computed } from 'vue'
-import type { TrainResult } from '@/lib/api/records'
-import { shiftDateKey } from '@/lib/time'
+import type { TrainResultItem } from '@/lib/api/records'
+import { shiftDateKey, type DateKey } from '@/lib/time'
+import { activityEntryFromRecord } from '@/training/entries/activity-entries'
+import { isRaceRun } from '@/training/entries/entry-effort'
+import { standsForRace } from '@/training/entries/plan-entries'
 import { personalTrainSetIdOf, teamTrainSetIdOf } from '@/training/entries/plan-match'
 import { useSubject, useTraining } from '@/training/reading'
 
 /** A run may stand for a session of so many days before or after. */
 const MOST_DAYS_APART = 2
+export const daysOfSession = (day: DateKey) => ({
+  dateFrom: shiftDateKey(day, -MOST_DAYS_APART),
+  dateTo: shiftDateKey(day, MOST_DAYS_APART),
+})
 
-/** The planned session that an activity carried out, as long as it has a workout; others show only their team's. */
-export function usePlannedSession(record: () => TrainResult) {
+/** What an activity carried out; of others only their team's sessions are known. */
+export function usePlannedSession(activity: () => TrainResultItem) {
   const { isOwn } = useSubject()
-  const id = computed(() => (isOwn.value ? personalTrainSetIdOf : teamTrainSetIdOf)(record()))
+  const id = computed(() => (isOwn.value ? personalTrainSetIdOf : teamTrainSetIdOf)(activity().trainResult))
   const { training, isLoading, error, refetch } = useTraining(() => {
-    const day = record().date.slice(0, 10)
     if (id.value === null) return null
-    return { dateFrom: shiftDateKey(day, -MOST_DAYS_APART), dateTo: shiftDateKey(day, MOST_DAYS_APART) }
+    return daysOfSession(activity().trainResult.date.slice(0, 10))
   })
-  const session = computed(() => {
+  const planned = computed(() => {
     const { soloTrainSets = [], teamTrainSets = [] } = training.value ?? {}
-    const found = (isOwn.value ? soloTrainSets : teamTrainSets).find((planned) => planned.id === id.value)
-    return found?.details?.trainTask ? found : null
+    return (isOwn.value ? soloTrainSets : teamTrainSets).find((session) => session.id === id.value)
   })
-  return { session, isLoading, error, refetch }
+  return {
+    /** Only with a workout */
+    session: computed(() => (planned.value?.details?.trainTask ? planned.value : null)),
+    /** By its own record, or by the runner's plan; undefined until that is read */
+    isRace: computed(() => {
+      if (isRaceRun(activityEntryFromRecord(activity()))) return true
+      if (!isOwn.value) return false
+      return isLoading.value ? undefined : Boolean(planned.value && standsForRace(planned.value))
+    }),
+    isLoading,
+    error,
+    refetch,
+  }
 }

@@ -14,6 +14,7 @@ import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { bodyKey } from '@/lib/api/status'
 import { isGoneFrom, useWrite } from '@/lib/requests/write'
 import type { Form } from '@/lib/form'
+import { runnerId } from '@/lib/session'
 import { todayKey } from '@/lib/time'
 import { INJURY_ERROR_TEXTS } from '@/training/body/error-texts'
 import { FIELD_NAMES, injuryForm, injuryPayload, type InjuryForm } from './injury-form'
@@ -76,7 +77,16 @@ export function useInjury(injuryId: () => number, onChanged: (injury: InjuryReco
 
   const status = useWrite(injuryApi.updateStatus, injuryWrite('修改失败'))
   const acknowledgement = useWrite(injuryApi.acknowledge, injuryWrite('发送失败'))
-  const note = useWrite(injuryApi.addNote, injuryWrite('发送失败'))
+  const note = useWrite(injuryApi.addNote, {
+    ...injuryWrite('发送失败'),
+    async findLost([, sent], [id, text]) {
+      const answer = unwrapEnvelope(await injuryApi.detail(id))
+      const [last] = (answer.data.events ?? [])
+        .filter(({ kind, authorId }) => kind === 'NOTE' && authorId === runnerId.value)
+        .sort((one, other) => other.id - one.id)
+      return sent === text && last?.text === text.trim() ? answer : null
+    },
+  })
   const removal = useWrite(injuryApi.remove, {
     ...injuryWrite('删除失败'),
     isDone: isGoneFrom(injuryApi.listMine),

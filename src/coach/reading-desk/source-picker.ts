@@ -1,6 +1,7 @@
 import type { ConversationSource, NewConversationSource, ReadingMark, SourceScope } from '@/lib/api/chat'
 import { chatApi } from '@/lib/api/chat'
 import { libraryApi, type LibraryBookSummary } from '@/lib/api/library'
+import { libraryUploadApi, type UploadedBook } from '@/lib/api/library-uploads'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { bookTitleOf } from '@/library/books/shelves'
 import { bookKeyOf } from '@/library/teammate-recommendations'
@@ -12,7 +13,7 @@ import type { DeskChanges } from './useDesk'
 
 export interface SourcePickerEntry extends Tagged {
   identity: string
-  source: Pick<NewConversationSource, 'sourceKind' | 'bookKey' | 'markId'>
+  source: Pick<NewConversationSource, 'sourceKind' | 'bookKey' | 'uploadId' | 'markId'>
   title: string
   displayTitle: string
   /** Who wrote it, or where the passage stands */
@@ -49,6 +50,35 @@ export async function loadDeskBooks() {
   const answer = await libraryApi.books()
   const { books } = unwrapEnvelope(answer).data
   return { ...answer, data: await Promise.all(books.map(bookEntry)) }
+}
+
+/** Who can read it */
+export function uploadPrivacyLabel({ mine, teams, uploader }: UploadedBook): string {
+  const [first] = teams
+  if (first) return `${first.name}${teams.length > 1 ? `等 ${teams.length} 队` : ''}共享`
+  return mine ? '仅自己可见' : `${uploader || '跑团'}共享`
+}
+
+const uploadEntry = (upload: UploadedBook) => {
+  const { id, title, author, chapterCount } = upload
+  const privacy = uploadPrivacyLabel(upload)
+  return entryOf(
+    { sourceKind: 'UPLOAD', uploadId: id },
+    {
+      title,
+      displayTitle: title,
+      facts: [author, privacy].filter(Boolean).join(' · '),
+      author: [author, privacy].join(' '),
+      chapterCount: chapterCount ?? 0,
+    },
+  )
+}
+
+export async function loadDeskUploads() {
+  const answer = await libraryUploadApi.list()
+  const { mine, shared } = unwrapEnvelope(answer).data ?? {}
+  const readable = [...(mine ?? []), ...(shared ?? [])].filter(({ status }) => status === 'READY')
+  return { ...answer, data: readable.map(uploadEntry) }
 }
 
 const TITLE_CHARS = 60

@@ -59,10 +59,13 @@ const OWN = {
   placeholder: '问自己的训练…',
   questions: () => ['我最近练得怎么样', '这周练了多少'],
 }
+/** A teammate's run is spoken of by what the team sees of it. */
+const MATES = { questions: () => ['这次练得怎么样', '配速和心率稳不稳', '和我最近同类课比'] }
 const OTHER: SubjectKind = { name: '关联训练', icon: Footprints, intro: '', placeholder: '想问什么' }
 
 /** The service may know more kinds. */
-export const subjectKind = ({ kind, self }: CoachContextRef): SubjectKind => ({
+export const subjectKind = ({ kind, self, teamId }: CoachContextRef): SubjectKind => ({
   ...((KINDS as Partial<typeof KINDS>)[kind] ?? OTHER),
   ...(kind === 'TEAM_MEMBER' && self && OWN),
+  ...(kind === 'ACTIVITY' && teamId && MATES),
 })

@@ -3,8 +3,8 @@ import type { DiscussionMessage } from '@/lib/api/team-discussion'
 import { useConfirmDialog } from '@/lib/confirm'
 import { openChat } from '@/friends/open'
 import { runnerId } from '@/lib/session'
-import { forwardPreviewText } from '@/talk/message-texts'
-import { messagePreviewText } from '@/talk/transcript'
+import type { LayersOverTalk } from '@/talk/viewer/useOverTalk'
+import { discussionPreviewText } from '../preview'
 import type { ActionKey } from './message-actions'
 import type { MessageWrites } from './useMessageWrites'
 
@@ -13,17 +13,18 @@ interface Around {
   teamName: () => string
   nameOf: (userId: number, fallback: string) => string
   writes: MessageWrites
+  layers: LayersOverTalk
   /** The next message answers it. */
   quote: (message: DiscussionMessage) => void
 }
 
-type DialogKey = 'edit' | 'report' | 'groups' | 'stretch'
+type DialogKey = 'edit' | 'groups' | 'stretch'
 
 const QUOTED = 80
 const shortened = (text: string) => (text.length > QUOTED ? `${text.slice(0, QUOTED)}…` : text)
 
 /** What the menu of a message does, and the dialogs that it opens */
-export function useActs({ teamId, teamName, nameOf, writes, quote }: Around) {
+export function useActs({ teamId, teamName, nameOf, writes, layers, quote }: Around) {
   const { confirm } = useConfirmDialog()
   const nameFor = ({ author }: DiscussionMessage) => nameOf(author.userId, author.displayName || '队友')
 
@@ -41,7 +42,6 @@ export function useActs({ teamId, teamName, nameOf, writes, quote }: Around) {
         if (!wanted && dialog.value === which) dialog.value = null
       },
     })
-  const forwarded = shallowRef<{ messageId: number; teamId: number; preview: string } | null>(null)
 
   const acts: Record<ActionKey, (message: DiscussionMessage) => unknown> = {
     reply: quote,
@@ -49,11 +49,10 @@ export function useActs({ teamId, teamName, nameOf, writes, quote }: Around) {
     pin: writes.pin,
     stretch: (message) => open('stretch', message),
     edit: (message) => open('edit', message),
-    report: (message) => open('report', message),
+    report: layers.reported.show,
     forward(message) {
-      const text =
-        message.kind === 'FORWARD' ? forwardPreviewText(message.forward) : messagePreviewText(message)
-      forwarded.value = { messageId: message.id, teamId, preview: `${nameFor(message)}：${text}` }
+      const preview = `${nameFor(message)}：${discussionPreviewText(message)}`
+      layers.forwarded.value = { messageId: message.id, teamId, preview }
     },
     private(message) {
       openChat(message.author.userId, {
@@ -85,9 +84,7 @@ export function useActs({ teamId, teamName, nameOf, writes, quote }: Around) {
     act: (key: ActionKey, message: DiscussionMessage) => void acts[key](message),
     editGroups: (message: DiscussionMessage) => open('groups', message),
     subject,
-    forwarded,
     isEditing: isOpen('edit'),
-    isReporting: isOpen('report'),
     isGrouping: isOpen('groups'),
     isMarking: isOpen('stretch'),
   }

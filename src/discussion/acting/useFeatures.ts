@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import type { Said } from '@/talk/sending/talks'
 
-type Feature = 'share' | 'invite' | 'poke' | 'cheer' | 'signup'
+type Feature = 'share' | 'fromTeam' | 'invite' | 'poke' | 'cheer' | 'signup'
 
 /** What the composer leaves to the discussion: each opens a dialog, one at a time. */
 export function useFeatures(say: (said: Said) => unknown) {

@@ -1,4 +1,5 @@
 import type { PaceGroupFields, SignupPaceGroup } from '@/lib/api/team-discussion'
+import { isSame, mergeFields } from '@/lib/form'
 
 /** The pace groups of a sign-up while somebody writes them */
 export interface PaceGroupDraft {
@@ -38,6 +39,22 @@ export const paceGroupsPayload = (groups: readonly PaceGroupDraft[]): PaceGroupF
     name: name.trim(),
     pace: pace.trim() || null,
   }))
+
+/** Whoever leads the team changes them too: what was written here stays, everything else is as they left it. */
+export function mergePaceGroups(
+  typed: readonly PaceGroupDraft[],
+  before: readonly PaceGroupDraft[],
+  now: readonly PaceGroupDraft[],
+): PaceGroupDraft[] {
+  const here = typed.flatMap((group): PaceGroupDraft | [] => {
+    const was = before.find(({ id }) => id === group.id)
+    if (!was) return group
+    const is = now.find(({ id }) => id === group.id)
+    if (is) return { ...mergeFields(group, was, is), goingCount: is.goingCount }
+    return isSame(group, was) ? [] : { name: group.name, pace: group.pace }
+  })
+  return [...here, ...now.filter(({ id }) => !before.some((group) => group.id === id))]
+}
 
 /** What is wrong with them first; empty where nothing is. No groups at all are fine. */
 export function validatePaceGroups(groups: readonly PaceGroupDraft[]): string {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { emptySignup, fieldsOf, problemOf } from './new-signup'
-import { nextPaceGroupName, paceGroupsPayload, validatePaceGroups } from './pace-groups'
+import { mergePaceGroups, nextPaceGroupName, paceGroupsPayload, validatePaceGroups } from './pace-groups'
 
 const groups = (...names: string[]) => names.map((name) => ({ name, pace: '' }))
 
@@ -39,4 +39,17 @@ test('a sign-up says what keeps it from being sent', () => {
     startAt: new Date(2026, 11, 26, 7).toISOString(),
     placeName: '奥森南门',
   })
+})
+
+test('groups that two people change at once keep what each of them did', () => {
+  const group = (id: number, name: string, goingCount = 0) => ({ id, name, pace: '', goingCount })
+  const before = [group(1, '快组'), group(2, '中组'), group(3, '慢组'), group(4, '走跑组')]
+  const typed = [group(1, '飞组'), group(2, '中组'), group(4, '散步组'), { name: '新人组', pace: '' }]
+  const now = [group(1, '快组', 3), group(3, '慢组'), group(5, '陪跑组')]
+  expect(mergePaceGroups(typed, before, now)).toEqual([
+    group(1, '飞组', 3),
+    { name: '散步组', pace: '' },
+    { name: '新人组', pace: '' },
+    group(5, '陪跑组'),
+  ])
 })

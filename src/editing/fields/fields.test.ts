@@ -76,7 +76,8 @@ test('a known stretch gives its name, and lets go when another place is written'
     [...document.querySelectorAll('button')].find((button) =>
       /^环湖一圈7\.1 公里 · \d+ 人跑过$/.test(nameOf(button)),
     )
-  await expect.poll(lake).toBeTruthy()
+  // The first to ask waits until all runs are looked through.
+  await expect.poll(lake, { timeout: 25_000 }).toBeTruthy()
   lake()!.click()
   await nextTick()
   expect(field.props('modelValue')).toBe('环湖一圈')

@@ -90,6 +90,12 @@ test("a team's session shows every group, and links runs of those who take part"
   press('关联训练')
   expect(dialog.emitted()).toEqual({ linkTeam: [[plan]] })
 
+  // Until a group is chosen nobody knows what to run.
+  expect(page()).not.toMatch(/看这一节怎么跑|发到高驰/)
+  const details = { ...plan.details, teamPlanGroups: { variants, assignments: { [userId]: '快组' } } }
+  await dialog.setProps({ plan: { ...plan, details } })
+  await expect.poll(page).toMatch(/看这一节怎么跑.*发到高驰/)
+
   await dialog.setProps({ plan: { ...plan, engagedUsers: [] } })
   expect(page()).not.toContain('关联训练')
 })

@@ -22,7 +22,7 @@ export const newPlanForm = (date: DateKey): PlanForm => ({
   description: '',
 })
 
-export function planFormOf({ date, details }: TrainSet): PlanForm {
+export function planFormOf({ date, details }: Pick<TrainSet, 'date' | 'details'>): PlanForm {
   const kind = details?.conditioningKind
   return {
     date: date.slice(0, 10),

@@ -3,7 +3,7 @@ import { mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey, type WeekRange } fro
 import { formatWeekdayShortDate } from '@/training/format'
 import { sessionHeadline } from '@/training/session/texts'
 import { sportTypeLabel } from '@/training/workout/sport'
-import { resolveMemberVariant } from '@/training/entries/team-plans'
+import { expandPlanVariants, resolveMemberVariant } from '@/training/entries/team-plans'
 
 /** Sessions of a month before and after today, whose workout another one may take over. */
 
@@ -47,6 +47,18 @@ export function reusableSessions(
     .filter(({ plan }) => plan.details?.trainTask)
     .sort((a, b) => a.plan.date.localeCompare(b.plan.date) || a.plan.id - b.plan.id)
 }
+
+/** Of a team's own sessions; what each group runs is another workout. */
+export const reusableTeamSessions = (
+  sessions: readonly TrainSet[],
+  editedId: number | undefined,
+): ReusableSession[] =>
+  sessions
+    .filter(({ id }) => id !== editedId)
+    .flatMap(expandPlanVariants)
+    .filter(({ details }) => details?.trainTask)
+    .sort((a, b) => a.date.localeCompare(b.date) || a.id - b.id)
+    .map((plan) => ({ key: `${plan.id} ${plan.details!.trainingGroupName ?? ''}`, isTeam: false, plan }))
 
 /** 团队课 · 周四 12/24 · 跑步 · 6 × 1 公里 */
 export function reuseNote({ isTeam, plan: { date, details } }: ReusableSession): string {

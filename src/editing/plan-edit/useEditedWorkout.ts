@@ -11,6 +11,7 @@ import {
   type ChosenExercise,
   type StrengthPrescription,
 } from '@/training/strength/prescription'
+import { withoutTeamPaces } from '../team-plan/team-paces'
 import { normalizedTask } from '../tree/stored-tree'
 import { hasPlannedWeights, withoutForeignTargets, withoutWeights, type PlanForm } from './plan-form'
 
@@ -104,7 +105,8 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
 
   // ---- Another sport ----
 
-  const isUntouched = () => isNew && editor.value === 'run' && isSame(run.value, defaultQuickRun())
+  const isUntouched = () =>
+    isNew && editor.value === 'run' && isSame(withoutTeamPaces(run.value), defaultQuickRun())
   /** What another sport begins with; null where it begins anew. Exercises are nothing to run, nor the other way round. */
   function takenAlong(activityType: string, current = task.value): TrainTaskNode | null {
     const changesKind = [form.activityType, activityType].includes('STRENGTH') && activityType !== 'OTHER'

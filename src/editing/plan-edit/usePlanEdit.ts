@@ -2,18 +2,20 @@ import { computed, reactive } from 'vue'
 import { useToday } from '@/lib/account/clock'
 import { resolveErrorText } from '@/lib/requests/errors'
 import { planProposalApi } from '@/lib/api/generated-plans'
-import type { TrainSet, TrainTaskNode } from '@/lib/api/records'
+import type { TrainSet, TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
 import { scheduleApi } from '@/lib/api/schedule'
-import { teamScheduleApi } from '@/lib/api/team-schedule'
+import { teamScheduleApi, type WrittenTeamPlan } from '@/lib/api/team-schedule'
 import { useWrite } from '@/lib/requests/write'
 import { useUnsaved } from '@/lib/form'
 import { runnerId } from '@/lib/session'
 import type { DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
+import { offerToShare } from '@/sharing/plan/open'
 import { SCHEDULE_ERROR_TEXTS } from '@/training/changing/schedule-errors'
 import { trainingChanged } from '@/training/reading'
 import type { ChosenExercise } from '@/training/strength/prescription'
 import { sayWritten } from '../notice'
+import { withoutTeamPaces } from '../team-plan/team-paces'
 import { useTeamPlan } from '../team-plan/useTeamPlan'
 import { overLatest, takeUpSent } from './latest'
 import { changedTrainSet, isBackfill, newPlanForm, newTrainSet, planFormOf, workoutFault } from './plan-form'
@@ -37,6 +39,7 @@ export function usePlanEdit(
     date,
     slot,
     exercises,
+    template,
     treeEditor,
   }: {
     /** The plan is only proposed yet. */
@@ -47,6 +50,8 @@ export function usePlanEdit(
     date?: DateKey
     slot?: string
     exercises: readonly ChosenExercise[]
+    /** What somebody else trains, taken over */
+    template?: TrainSetDetails
     treeEditor: () => TreeEditor | null
   },
 ) {
@@ -72,13 +77,18 @@ export function usePlanEdit(
 
   const team = teamId === undefined ? null : useTeamPlan(teamId, plan, { form, workout, currentTask })
 
-  const kind = teamId ? `team-session:${teamId}` : proposalId ? 'proposal' : 'session'
+  if (template) takeOver(template)
+
+  const kind =
+    (template && `taken-session:${template.name}`) ||
+    (teamId && `team-session:${teamId}`) ||
+    (proposalId ? 'proposal' : 'session')
   const unsaved = useUnsaved({
     name: [kind, plan?.id ?? 'new', ...exercises.map(({ name }) => name)].join(':'),
     read: () => ({
       form,
       team: team && { form: team.form, activeId: team.activeId.value },
-      run: workout.run.value,
+      run: withoutTeamPaces(workout.run.value),
       strength: workout.strength.value,
       isQuick: workout.editor.value !== 'tree',
       tree: workout.editor.value === 'tree' ? currentTask() : null,
@@ -130,7 +140,7 @@ export function usePlanEdit(
     quiet: true,
     needsRecord: true,
     form: unsaved,
-    overLatest: async (id: number, edited: Partial<TrainSet>): Promise<[number, Partial<TrainSet>]> => [
+    overLatest: async (id: number, edited: WrittenTeamPlan): Promise<[number, WrittenTeamPlan]> => [
       id,
       await team!.overLatest(edited),
     ],
@@ -179,22 +189,28 @@ export function usePlanEdit(
     const saveChanged = proposalId ? propose : saveOver
     if (team?.fault.value) return false
     const saving = team ? saveForTeam(task) : plan ? saveChanged(plan, task) : saveNew(task)
-    if (!(await saving)) return false
+    const saved = await saving
+    if (!saved) return false
     void trainingChanged({ days: [form.date, ...(plan ? [plan.date.slice(0, 10)] : [])] })
     if (team) sayWritten(plan ? '任务已更新' : isLate.value ? '任务已补录' : '任务已发布')
     else if (proposalId) sayWritten('已更新')
     else if (!plan) sayWritten(isLate.value ? '历史训练计划已补录' : '训练计划已创建')
+    if (team && !plan && !isLate.value) void offerToShare(saved.data as TrainSet)
     return true
   }
 
-  /** Takes over the workout of another session, and with it what it is called. */
-  function reuse({ plan: other }: ReusableSession, scope: ReuseScope) {
+  /** The workout of another session, and with it what it is called */
+  function takeOver(details: TrainSetDetails, scope: ReuseScope = 'ALL') {
     if (scope !== 'TASK') {
-      const { activityType, name, description } = planFormOf(other)
-      Object.assign(form, { activityType, name, description })
+      const { activityType, conditioningKind, name, description } = planFormOf({ date: form.date, details })
+      Object.assign(form, { activityType, conditioningKind, name, description })
     }
-    workout.take(other.details!.trainTask!)
-    toast.success('已复用')
+    if (details.trainTask) workout.take(details.trainTask)
+  }
+  function reuse({ plan: other }: ReusableSession, scope: ReuseScope) {
+    takeOver(other.details!, scope)
+    const strangers = scope === 'ALL' && team ? team.meetAs(other) : 0
+    toast.success(strangers ? `已复用（忽略 ${strangers} 位非本队成员）` : '已复用')
   }
 
   return {

@@ -2,7 +2,7 @@ import { computed, reactive, ref, watch } from 'vue'
 import { injuryApi } from '@/lib/api/injuries'
 import type { TrainSet, TrainTaskNode } from '@/lib/api/records'
 import { teamKey } from '@/lib/api/team'
-import { teamPlansKey, teamScheduleApi } from '@/lib/api/team-schedule'
+import { teamPlansKey, teamScheduleApi, type WrittenTeamPlan } from '@/lib/api/team-schedule'
 import { trainingGroupApi, type TrainingGroup } from '@/lib/api/training-groups'
 import { randomUuidV4 } from '@/lib/random-uuid'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
@@ -27,6 +27,7 @@ import {
   type PlanGroup,
   type WrittenGroup,
 } from './team-form'
+import { useTeamPaces } from './useTeamPaces'
 
 const NEAR_DAYS = 14
 
@@ -40,6 +41,8 @@ export function useTeamPlan(
   const form = reactive(plan ? teamFormOf(plan) : newTeamForm())
   const activeId = ref(form.groups[0]?.id ?? '')
   if (plan && planForm.activityType === 'RUN') workout.showQuickEditor()
+
+  const paces = useTeamPaces(teamId, workout, plan === null)
 
   // ---- Who there is ----
 
@@ -72,6 +75,14 @@ export function useTeamPlan(
     form.people = isWanted ? [...others, ...userIds] : others
   }
 
+  /** When, where and who as another session had it; answers how many of them have left the team. */
+  function meetAs(other: TrainSet): number {
+    const { session, time, location, people: asked } = teamFormOf(other)
+    const here = asked?.filter((id) => people.value.some(({ userId }) => userId === id)) ?? null
+    Object.assign(form, { session, time, location, people: here })
+    return (asked?.length ?? 0) - (here?.length ?? 0)
+  }
+
   // ---- Groups ----
 
   const isGrouped = computed(() => form.groups.length > 1)
@@ -91,6 +102,7 @@ export function useTeamPlan(
 
   /** Only what was changed for this group is its own from now on. */
   function keepActive() {
+    paces.note()
     const group = form.groups[placeOf(activeId.value)]
     if (!group) return
     const now = currentTask()
@@ -183,12 +195,14 @@ export function useTeamPlan(
   // ---- What is sent ----
 
   /** `edited` is the session as one's own would be sent. */
-  function written(edited: Partial<TrainSet>): Partial<TrainSet> {
+  function written(edited: Partial<TrainSet>): WrittenTeamPlan {
     const inEditor = currentTask()
+    paces.note()
     const details = { ...edited.details, ...timeAndPlaceWritten(form), setType: 'GROUP' }
     if (!isGrouped.value)
       return {
         date: edited.date,
+        paceDefaults: paces.of([inEditor]),
         engagedUsers: audience.value,
         details: { ...details, teamPlanGroups: null },
       }
@@ -196,6 +210,7 @@ export function useTeamPlan(
     const stored = plan?.details?.teamPlanGroups?.variants
     return {
       date: edited.date,
+      paceDefaults: paces.of(groups.map(({ task }) => task)),
       engagedUsers: Object.keys(form.assignments).map(Number),
       details: {
         ...details,
@@ -207,14 +222,15 @@ export function useTeamPlan(
   }
 
   /** The session as it stands now; one that is gone is refused by the service, in its own words. */
-  async function overLatest(edited: Partial<TrainSet>): Promise<TrainSet> {
+  async function overLatest(edited: WrittenTeamPlan): Promise<WrittenTeamPlan> {
     const range = {
       dateFrom: shiftDateKey(plan!.date, -NEAR_DAYS),
       dateTo: shiftDateKey(plan!.date, NEAR_DAYS),
     }
     const { teamTrainSets } = unwrapEnvelope(await teamScheduleApi.getTeamTrainSets(teamId, range)).data
     const now = teamTrainSets.find(({ id }) => id === plan!.id) ?? plan!
-    return overSession({ ...plan!, ...edited }, plan!, now)
+    const { paceDefaults, ...session } = edited
+    return { ...overSession({ ...plan!, ...session }, plan!, now), paceDefaults }
   }
 
   /** What was sent before, if it stands there all the same */
@@ -233,6 +249,7 @@ export function useTeamPlan(
     injuries,
     audience,
     ask,
+    meetAs,
     trainingGroups: computed(() => grouping.value?.groups ?? []),
     /** Why they aren't here; empty when they are */
     groupsNote: computed(() => {
@@ -242,6 +259,10 @@ export function useTeamPlan(
     }),
     locations: computed(() => locations.value ?? []),
     isGrouped,
+    /** What each group runs; empty where all run the same */
+    groupTasks: computed(() =>
+      form.groups.map(({ id, name }, place) => ({ id, name, task: taskOf(place, workout.task.value) })),
+    ),
     activeId,
     select,
     addGroup,

@@ -5,6 +5,7 @@ import { signInPage } from '../../../tests/support/client.ts'
 import { callsOf } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { SampleName } from '../../../service/people.ts'
+import type { TrainSet } from '@/lib/api/records'
 import { shiftDateKey, todayKey } from '@/lib/time'
 import { markToastHostReady } from '@/lib/toast'
 import CorosPlanImportDialog from './CorosPlanImportDialog.vue'
@@ -53,6 +54,22 @@ test('all sessions are sent, one after the other, and the end is told once, also
   await expect.poll(() => page()).toContain('导入中')
   await call('POST', '/sample/clock', { minutes: 1 })
   await expect.poll(() => told()).toHaveLength(2)
+})
+
+test('what the runner runs with a team goes to the watch too, once they take part', async () => {
+  const { call, dialog, page } = await open('runner')
+  const days = `dateFrom=${todayKey()}&dateTo=${shiftDateKey(todayKey(), 14)}`
+  const { data } = await call<{ teamTrainSets: TrainSet[] }>('GET', `/team/schedule/query?teamId=501&${days}`)
+  const [session] = data.teamTrainSets as [TrainSet]
+  const { name, teamPlanGroups } = session.details!
+  await expect.poll(() => page()).toContain('全部导入高驰')
+  expect(page()).not.toContain(name)
+
+  const groupId = teamPlanGroups?.variants[0]!.id
+  await call('PUT', `/team/trainset/${session.id}/${groupId ? 'group' : 'join'}`, { groupId })
+  await dialog.setProps({ open: false })
+  await dialog.setProps({ open: true })
+  await expect.poll(() => page()).toContain(name)
 })
 
 test('a refused start says why and can be tried again', async () => {

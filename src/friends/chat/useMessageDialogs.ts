@@ -1,39 +1,19 @@
-import { computed, shallowRef } from 'vue'
+import { computed } from 'vue'
 import { friendsApi } from '@/lib/api/friends'
-import type { TrainSet } from '@/lib/api/records'
 import type { ChatAttachment, DirectMessage, MediaType } from '@/lib/api/talk'
 import { useWrite } from '@/lib/requests/write'
-import type { ForwardSource } from '@/talk/forward/ChatForwardDialog.vue'
 import { attachmentUrl } from '@/talk/files'
+import { useLayer, useOverTalk, type Viewed } from '@/talk/viewer/useOverTalk'
 
-/** What lies over the chat after a message was pressed. It stays while the layer goes away. */
-function useLayer<T extends object>() {
-  const shown = shallowRef<T | null>(null)
-  const isOpen = shallowRef(false)
-  return {
-    shown,
-    isOpen,
-    show(wanted: T) {
-      shown.value = wanted
-      isOpen.value = true
-    },
-  }
-}
-
-interface Viewed {
-  address: string
-  mediaType: MediaType
-  fileName?: string | null
+interface ViewedHere extends Viewed {
   /** Where it was opened from a message of the chat */
   from?: { message: DirectMessage; attachmentId: number }
 }
 
+/** What lies over the chat after a message was pressed */
 export function useMessageDialogs() {
-  const run = useLayer<DirectMessage>()
-  const plan = useLayer<TrainSet>()
-  const reported = useLayer<DirectMessage>()
-  const viewed = useLayer<Viewed>()
-  const analyzed = useLayer<{ userId: number }>()
+  const layers = useOverTalk<ViewedHere>()
+  const { plan, viewed } = layers
 
   /** Only the message that was pressed last opens. */
   let wanted = 0
@@ -43,13 +23,8 @@ export function useMessageDialogs() {
     parallel: true,
   })
   return {
-    run,
-    plan,
-    reported,
-    viewed,
-    analyzed,
-    /** On its way to others */
-    forwarded: shallowRef<ForwardSource | null>(null),
+    ...layers,
+    run: useLayer<DirectMessage>(),
     viewedPicture: computed(() => {
       const { mediaType, from } = viewed.shown.value ?? {}
       return mediaType === 'IMAGE' && from && from.attachmentId > 0 ? from : null

@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest'
 import type { FriendEntry, LastMessage } from '@/lib/api/friends'
-import { directMessageNotifications, notificationIdFor, parseNotificationTap, unreadSnapshot } from './items'
+import {
+  directMessageNotifications,
+  discussionNotification,
+  notificationIdFor,
+  parseNotificationTap,
+  unreadSnapshot,
+  type TeamTold,
+} from './items'
 
 const friend = (id: number, unread: number, message: Partial<LastMessage>): FriendEntry => ({
   person: { user: { id, name: `runner${id}`, nickname: '沈南星' } },
@@ -24,6 +31,29 @@ test('one notice a conversation, and none for what was there before or read else
   ])
 })
 
+test('of several teams the last one is told, with its words where they are here', () => {
+  const teams = [
+    { id: 5, name: '江湾跑团' },
+    { id: 6, name: '周三夜跑' },
+  ]
+  const told = (now: [number, number][], of: readonly TeamTold[] = teams) =>
+    discussionNotification(new Map([[5, 2]]), new Map(now), of)
+  expect(discussionNotification(null, new Map([[5, 3]]), teams)).toBeNull()
+  expect(told([[5, 2]])).toBeNull()
+  expect(told([[5, 3]])).toMatchObject({ teamId: 5, title: '江湾跑团 新消息', body: '有一条新讨论消息' })
+  expect(
+    told([
+      [5, 9],
+      [6, 3],
+    ]),
+  ).toMatchObject({ teamId: 6, body: '3 条新讨论消息' })
+  const newest = { author: '高明', preview: '谁的水壶' }
+  expect(told([[5, 4]], [{ id: 5, name: '', newest }])).toMatchObject({
+    title: '团队新消息',
+    body: '高明: 谁的水壶',
+  })
+})
+
 test('a newer notice takes the place of the older one of the same talk', () => {
   expect(notificationIdFor({ kind: 'team-discussion', teamId: 7, messageId: 99 })).toBe(842440068)
   expect(notificationIdFor({ kind: 'direct-message', userId: 42 })).toBe(1351208696)
@@ -38,6 +68,10 @@ test.each([
   [
     { kind: 'team-discussion', teamId: 12, messageId: 99 },
     { teamId: 12, messageId: null },
+  ],
+  [
+    { kind: 'member-run', teamId: 12, runId: 5 },
+    { runId: 5, teamId: 12 },
   ],
   [{ userId: 0, teamId: -1 }, null],
   ['team', null],

@@ -8,12 +8,14 @@ import { contentOf, idIn } from '../notices/notice'
 /** What the phone shows of the talk while the runner is elsewhere: rules without a phone */
 
 export interface LocalNotificationItem {
-  kind: 'direct-message' | 'run-invite' | 'team-mention' | 'team-signup' | 'team-discussion'
+  kind: 'direct-message' | 'run-invite' | 'team-mention' | 'team-signup' | 'team-discussion' | 'member-run'
   title: string
   body: string
   userId?: number | null
   teamId?: number | null
   messageId?: number | null
+  /** Of a teammate whom the runner follows */
+  runId?: number | null
 }
 
 export const chatKeyOf = ({ userId, teamId }: Pick<LocalNotificationItem, 'userId' | 'teamId'>) =>
@@ -21,21 +23,28 @@ export const chatKeyOf = ({ userId, teamId }: Pick<LocalNotificationItem, 'userI
 
 /** The same for the same event or conversation, so that a newer one takes the older one's place. */
 export function notificationIdFor(item: Omit<LocalNotificationItem, 'title' | 'body'>): number {
-  const { kind, messageId, teamId, userId } = item
-  const isOneEvent = kind === 'team-mention' || kind === 'team-signup' || kind === 'run-invite'
-  const key = `${kind}:${isOneEvent ? (messageId ?? teamId ?? userId ?? 0) : (chatKeyOf(item) ?? 'none')}`
+  const { kind, messageId, runId, teamId, userId } = item
+  const isOneEvent = kind !== 'direct-message' && kind !== 'team-discussion'
+  const event = runId ?? messageId ?? teamId ?? userId ?? 0
+  const key = `${kind}:${isOneEvent ? event : (chatKeyOf(item) ?? 'none')}`
   let hash = 0
   for (const sign of key) hash = (Math.imul(hash, 31) + sign.charCodeAt(0)) | 0
   return Math.abs(hash) % 2_147_483_000
 }
 
-export type Tap = { userId: number } | { teamId: number; messageId: number | null }
+export type Tap =
+  | { userId: number }
+  | { runId: number; teamId: number | null }
+  | { teamId: number; messageId: number | null }
 
 /** Where a pressed notice leads, from what was given along with it */
 export function parseNotificationTap(extra: unknown): Tap | null {
   if (!isRecord(extra)) return null
-  const [userId, teamId, messageId] = ['userId', 'teamId', 'messageId'].map((field) => idIn(extra, field))
+  const [userId, teamId, messageId, runId] = ['userId', 'teamId', 'messageId', 'runId'].map((field) =>
+    idIn(extra, field),
+  )
   if (userId) return { userId }
+  if (runId) return { runId, teamId: teamId ?? null }
   return teamId ? { teamId, messageId: extra.kind === 'team-discussion' ? null : messageId! } : null
 }
 
@@ -62,6 +71,30 @@ export function directMessageNotifications(
     const body = count > 1 ? `${count} 条新消息` : preview || '发来一条新消息'
     return [{ kind: 'direct-message', title: name, body, userId }]
   })
+}
+
+/** What a team is called, and its newest message where that is here already */
+export interface TeamTold {
+  id: number
+  name: string
+  newest?: { author: string; preview: string } | null
+}
+
+/** Of the teams in whose discussion more is unread than before, the last: who was away needs no second one. */
+export function discussionNotification(
+  before: Unread | null,
+  now: Unread,
+  teams: readonly TeamTold[],
+): LocalNotificationItem | null {
+  if (!before) return null
+  const countOf = ({ id }: TeamTold) => (now.get(id) ?? 0) - (before.get(id) ?? 0)
+  const team = teams.filter((one) => countOf(one) > 0).at(-1)
+  if (!team) return null
+  const { id: teamId, name, newest } = team
+  const count = countOf(team)
+  const news = count > 1 ? `${count} 条新讨论消息` : '有一条新讨论消息'
+  const body = newest ? `${newest.author}: ${newest.preview}` : news
+  return { kind: 'team-discussion', title: name ? `${name} 新消息` : '团队新消息', body, teamId }
 }
 
 /** Of the notices that have just come, those that can't wait until the app is opened */
@@ -93,6 +126,17 @@ export function inboxLocalNotifications(
           body: text || '你报名的活动快开始了',
           teamId,
           messageId,
+        },
+      ]
+    const runId = idIn(content, 'trainResultId')
+    if (type === 'TEAM_ACTIVITY_UPLOADED' && runId)
+      return [
+        {
+          kind: 'member-run',
+          title: `${trimmedText(content.targetName) || '有成员'} 上传了新训练`,
+          body: trimmedText(content.activityName) || '点击查看训练动态',
+          teamId,
+          runId,
         },
       ]
     const userId = idIn(content, 'fromUserId')

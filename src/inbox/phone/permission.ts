@@ -1,16 +1,13 @@
 import { isAndroidApp, isNativeApp, nativePlugins } from '@/lib/host/native'
 import { readStored, writeStored } from '@/lib/storage'
+import { setDiscussionNotificationsEnabled } from './enabled'
 
-/** The runner's switch for notices outside the app, and what the phone or the browser says to it */
+/** What the phone or the browser says to notices outside the app */
 
-const ENABLED = 'klvr_discussion_notifications_enabled'
 const PROMPTED = 'klvr_discussion_notifications_prompted'
 export const CHANNEL = 'team_discussion'
 
 export type PermissionState = 'granted' | 'denied' | 'prompt' | 'prompt-with-rationale' | 'unsupported'
-
-export const isDiscussionNotificationsEnabled = () => readStored(ENABLED) === 'true'
-export const setDiscussionNotificationsEnabled = (isOn: boolean) => void writeStored(ENABLED, String(isOn))
 
 /** Whether the runner was asked, and has answered */
 export const wasDiscussionNotificationPrompted = () => readStored(PROMPTED) === 'true'

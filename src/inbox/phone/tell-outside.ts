@@ -1,24 +1,28 @@
 import { openDiscussion } from '@/discussion/open'
+import { discussionPreviewText } from '@/discussion/preview'
+import { heldTalk, talkOnScreen } from '@/discussion/reading'
 import { openChat } from '@/friends/open'
 import { chatOnScreen } from '@/friends/reading'
 import { friendsApi } from '@/lib/api/friends'
 import { notificationApi } from '@/lib/api/notifications'
+import { discussionApi, type DiscussionMessage } from '@/lib/api/team-discussion'
 import { isNativeApp, nativePlugins } from '@/lib/host/native'
+import { openPage } from '@/lib/navigation'
+import { runnerId } from '@/lib/session'
+import { readOwnTeams } from '@/training/teams/own-teams'
+import { isDiscussionNotificationsEnabled } from './enabled'
 import {
   directMessageNotifications,
+  discussionNotification,
   inboxLocalNotifications,
   notificationIdFor,
   parseNotificationTap,
   unreadSnapshot,
   type LocalNotificationItem,
+  type TeamTold,
   type Unread,
 } from './items'
-import {
-  CHANNEL,
-  discussionNotificationPermission,
-  ensureDiscussionChannel,
-  isDiscussionNotificationsEnabled,
-} from './permission'
+import { CHANNEL, discussionNotificationPermission, ensureDiscussionChannel } from './permission'
 
 const LOOK_EVERY_MS = 30_000
 
@@ -32,27 +36,52 @@ async function tell(items: readonly LocalNotificationItem[]) {
   const { LocalNotifications } = await nativePlugins()
   await LocalNotifications.schedule({
     notifications: items.map((item) => {
-      const { kind, title, body, teamId = null, userId = null, messageId = null } = item
-      const extra = { kind, teamId, userId, messageId }
+      const { kind, title, body, teamId = null, userId = null, messageId = null, runId } = item
+      const extra = { kind, teamId, userId, messageId, ...(runId && { runId }) }
       return { id: notificationIdFor(item), title, body, channelId: CHANNEL, extra }
     }),
   })
 }
 
-/** Browsers tell of the teams' talk alone, and only while another page is in front. */
-function showInBrowser({ kind, title, body, teamId = null, messageId = null }: LocalNotificationItem) {
-  if (kind !== 'team-mention' || !document.hidden) return
-  const notice = new Notification(title, { body, tag: `team-discussion-${teamId}` })
+const TOLD_IN_BROWSERS = ['team-mention', 'team-discussion', 'member-run']
+/** Browsers tell of the teams alone, and only while another page is in front. */
+function showInBrowser(item: LocalNotificationItem) {
+  const { kind, title, body, teamId = null } = item
+  if (!TOLD_IN_BROWSERS.includes(kind) || !document.hidden) return
+  const notice = new Notification(title, {
+    body,
+    tag: kind === 'member-run' ? String(notificationIdFor(item)) : `team-discussion-${teamId}`,
+  })
   notice.addEventListener('click', () => {
     window.focus()
-    if (teamId) openDiscussion(teamId, messageId)
+    goTo(item)
   })
 }
+
+// ---- What the teams say ----
+
+/** Whoever was called by name knows that there is something to read. */
+const CALLED_MS = 120_000
+
+/** What others said last, where the discussion is open and the runner reads further up */
+function newestIn(teamId: number): TeamTold['newest'] {
+  if (talkOnScreen.value?.teamId !== teamId) return null
+  const isOthers = ({ author, deletedAt }: DiscussionMessage) =>
+    author.userId !== runnerId.value && !deletedAt
+  const message = heldTalk(teamId)?.messages.filter(isOthers).at(-1)
+  return message
+    ? { author: message.author.displayName || '队友', preview: discussionPreviewText(message) }
+    : null
+}
+
+const unreadTalk = (counts: Record<string, number> = {}): Unread =>
+  new Map(Object.entries(counts).map(([teamId, count]) => [Number(teamId), count]))
 
 function goTo(extra: unknown) {
   const target = parseNotificationTap(extra)
   if (!target) return
   if ('userId' in target) openChat(target.userId)
+  else if ('runId' in target) openPage('activity', { id: target.runId, teamId: target.teamId })
   else openDiscussion(target.teamId, target.messageId)
 }
 
@@ -60,16 +89,34 @@ function goTo(extra: unknown) {
 export function tellOutside(): () => void {
   let isOver = false
   let unread: Unread | null = null
+  let unreadInTeams: Unread | null = null
   let seen: Set<number> | null = null
+  /** When a notice of a mention in a team was last shown */
+  const called = new Map<number, number>()
+
+  async function lookAtTeams(now: Unread) {
+    const before = unreadInTeams
+    unreadInTeams = now
+    const isTold = (teamId: number) =>
+      (talkOnScreen.value?.teamId === teamId && talkOnScreen.value.isAtEnd) ||
+      Date.now() - (called.get(teamId) ?? -Infinity) < CALLED_MS
+    const teams = (await readOwnTeams()).filter(({ id }) => !isTold(id))
+    return discussionNotification(
+      before,
+      now,
+      teams.map(({ id, name }) => ({ id, name, newest: newestIn(id) })),
+    )
+  }
 
   async function look() {
     if (!isDiscussionNotificationsEnabled()) {
       // What came meanwhile isn't told later.
-      unread = seen = null
+      unread = unreadInTeams = seen = null
       return
     }
-    const [friends, notices] = await Promise.all([
+    const [friends, talks, notices] = await Promise.all([
       friendsApi.overview().catch(() => null),
+      discussionApi.getDiscussionUnreadSummary().catch(() => null),
       notificationApi.list({ page: 1, size: 50 }).catch(() => null),
     ])
     if (isOver) return
@@ -84,6 +131,13 @@ export function tellOutside(): () => void {
       const { records } = notices.data
       if (seen) items.push(...inboxLocalNotifications(records, seen))
       seen = new Set([...(seen ?? []), ...records.map(({ id }) => id)])
+    }
+    for (const { kind, teamId } of items)
+      if (kind === 'team-mention' && teamId) called.set(teamId, Date.now())
+    if (talks?.code === 200) {
+      const item = await lookAtTeams(unreadTalk(talks.data.countsByTeamId)).catch(() => null)
+      if (isOver) return
+      if (item) items.push(item)
     }
     await tell(items)
   }

@@ -1,6 +1,6 @@
 import { background, get, put, post, remove } from '../requests/requests'
 import type { WeekRange } from '../time'
-import type { TrainResultItem, TrainSet } from './records'
+import type { IntensityZone, TrainResultItem, TrainSet } from './records'
 import { TRAINING } from './schedule'
 
 /** What a team trains together. It changes with its members' training, and is held beside that. */
@@ -10,6 +10,14 @@ export const teamPlansKey = (teamId: number, ...part: unknown[]) =>
 interface TeamSchedule {
   teamTrainSets: TrainSet[]
 }
+
+/** How fast the team runs a zone, in seconds per kilometre */
+export interface TeamPaceDefault {
+  zone: IntensityZone
+  fast: number
+  slow: number
+}
+export type WrittenTeamPlan = Partial<TrainSet> & { paceDefaults?: TeamPaceDefault[] }
 
 /** What a member says about one session */
 export interface PlanNote {
@@ -42,8 +50,15 @@ export const teamScheduleApi = {
   getTeamPlanLocations: (teamId: number) =>
     get<string[] | null>(`/team/${teamId}/schedule/locations`, background),
 
-  createTeamTrainSet: (plan: Partial<TrainSet>) => post<TrainSet>('/team/schedule/trainset', plan),
-  updateTeamTrainSet: (id: number, plan: Partial<TrainSet>) =>
+  /** Null where the team has none */
+  getPaceDefault: (teamId: number, zone: IntensityZone) =>
+    get<{ fast: number | null; slow: number | null }>(`/team/${teamId}/schedule/pace-defaults`, {
+      params: { zone },
+      ...background,
+    }),
+
+  createTeamTrainSet: (plan: WrittenTeamPlan) => post<TrainSet>('/team/schedule/trainset', plan),
+  updateTeamTrainSet: (id: number, plan: WrittenTeamPlan) =>
     put<TrainSet>(`/team/schedule/trainset/${id}`, plan),
   deleteTeamTrainSet: (id: number) => remove(`/team/schedule/trainset/${id}`),
 

@@ -105,29 +105,45 @@ interface Entry {
 interface Page<T> {
   entries: readonly T[]
   isLast: boolean
+  /** What the service wants to hear for the next one, where that isn't the last entry's id */
+  next?: number
+}
+/** As services answer that say themselves where the list goes on; null at its end */
+interface Stretch<T> {
+  entries: readonly T[]
+  next: number | null
 }
 
 /**
  * A list that comes in pages: `load` gets the id of the last entry that is here, or null for the first page, and for
- * services that count their pages the number of this one. Read again, it has what is new above and goes on as far as
- * before.
+ * services that count their pages the number of this one; others answer where the next begins. Read again, it has what
+ * is new above and goes on as far as before.
  */
 export function usePages<T extends Entry>(
   key: readonly unknown[],
-  load: (after: number | null, limit: number, page: number) => Promise<ApiEnvelope<readonly T[]>>,
+  load: (
+    after: number | null,
+    limit: number,
+    page: number,
+  ) => Promise<ApiEnvelope<readonly T[] | Stretch<T>>>,
 ) {
   const isShown = useShown()
   const query = useInfiniteQuery(
     {
       queryKey: computed(() => [runnerId.value, ...key]),
       queryFn: async ({ pageParam: { after, page } }): Promise<Page<T>> => {
-        const entries = await answerOf(() => load(after, PAGE_SIZE, page))()
+        const answer = await answerOf(() => load(after, PAGE_SIZE, page))()
+        if ('next' in answer) {
+          const { entries, next } = answer
+          return { entries, isLast: next === null, next: next ?? undefined }
+        }
+        const entries = answer
         // A service that knows of no pages gives the same whole list each time.
         return { entries, isLast: entries.length < PAGE_SIZE || entries.at(-1)!.id === after }
       },
       initialPageParam: { after: null as number | null, page: 1 },
-      getNextPageParam: ({ entries, isLast }, _, { page }) =>
-        isLast ? undefined : { after: entries.at(-1)!.id, page: page + 1 },
+      getNextPageParam: ({ entries, isLast, next }, _, { page }) =>
+        isLast ? undefined : { after: next ?? entries.at(-1)!.id, page: page + 1 },
       enabled: computed(() => isShown.value && runnerId.value !== null),
       staleTime: Infinity,
       ...readOptions,

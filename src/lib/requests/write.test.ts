@@ -4,7 +4,7 @@ import { markToastHostReady } from '../toast'
 import { NOTHING, RefusedError } from './envelope'
 import type { ApiEnvelope } from './envelope'
 import { RequestError } from './request-error'
-import { useWrite } from './write'
+import { findAdded, useWrite } from './write'
 
 markToastHostReady()
 const done = { code: 200, data: 'kept' }
@@ -53,4 +53,24 @@ test('an answer with nothing in it is no success: a removal is looked up, a lost
   const creation = useWrite(send, { failed: '保存失败', quiet: true, needsRecord: true, findLost })
   expect([await creation.write('a'), creation.problem.value]).toEqual([null, '保存失败'])
   expect([await creation.write('b'), send.mock.calls]).toEqual([{ code: 200, data: 'a' }, [['a']]])
+})
+
+test('a picture whose answer was lost is found in its album, and another one goes', async () => {
+  const album = [{ id: 1 }]
+  const list = async () => ({ code: 200, data: [...album] })
+  const send = vi.fn(async (_file: File): Promise<ApiEnvelope<{ id: number }>> => {
+    album.push({ id: album.length + 1 })
+    throw new RequestError('network')
+  })
+  const { write } = useWrite(send, {
+    failed: '上传失败',
+    quiet: true,
+    findLost: ([sent], [file]) => findAdded([sent, file], [{ id: 1 }], list),
+  })
+  const shoes = () => new File(['x'], 'shoes.jpg')
+  expect([await write(shoes()), album.length]).toEqual([null, 2])
+  expect([await write(shoes()), album.length]).toEqual([{ code: 200, data: { id: 2 } }, 2])
+  await write(shoes())
+  await write(new File(['xy'], 'lake.jpg'))
+  expect(album).toHaveLength(4)
 })

@@ -14,6 +14,18 @@ export const isGoneFrom =
   async ([id]: readonly [number, ...unknown[]]) =>
     !unwrapEnvelope(await list()).data?.some((one) => one.id === id)
 
+/** `findLost` for a file that goes into a list: the same one was sent, and the list holds more than was known. */
+export async function findAdded<T extends { id: number }>(
+  [sent, file]: readonly [sent: File, file: File],
+  known: readonly T[] | null | undefined,
+  list: () => Promise<ApiEnvelope<readonly T[] | null>>,
+): Promise<ApiEnvelope<T> | null> {
+  if (!known || sent.name !== file.name || sent.size !== file.size) return null
+  const answer = unwrapEnvelope(await list())
+  const added = answer.data?.find(({ id }) => !known.some((one) => one.id === id))
+  return added ? { ...answer, data: added } : null
+}
+
 /** `[] |` has literal lists in its place taken for inputs. */
 interface WriteOptions<Input extends [] | unknown[], Answer> {
   /** What the runner reads when nothing tells more: 保存失败 */

@@ -2,6 +2,7 @@ import { computed, ref, watch } from 'vue'
 import { SEGMENTS, trainingSegmentApi } from '@/lib/api/segments'
 import { useRead } from '@/lib/requests/read'
 import { useOwnTeams } from '@/training/teams/own-teams'
+import { teamBrought } from '../open'
 import { usePosition } from './position'
 import { listSegments, NEARBY_KM, type Scope } from './segment-list'
 import { onTerrain, terrainChips, type Terrain } from './terrain'
@@ -25,6 +26,19 @@ export function useHub(givenTeam: () => number | null) {
     },
   })
   const { position, isLocating, problem, locate } = usePosition()
+  function chooseTeam(id: number) {
+    chosenTeam.value = id
+    chosenScope.value = 'team'
+  }
+  watch(
+    teamBrought,
+    (id) => {
+      if (id === null || givenTeam() !== null) return
+      chooseTeam(id)
+      teamBrought.value = null
+    },
+    { immediate: true },
+  )
 
   const place = computed(() => {
     if (scope.value !== 'nearby' || !position.value) return null
@@ -54,10 +68,7 @@ export function useHub(givenTeam: () => number | null) {
   return {
     teams,
     teamId,
-    chooseTeam(id: number) {
-      chosenTeam.value = id
-      chosenScope.value = 'team'
-    },
+    chooseTeam,
     scope,
     position,
     isLocating,

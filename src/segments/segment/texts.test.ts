@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SegmentNotice } from '@/lib/api/segments'
+import { segmentCardCaption } from '../sending/caption'
 import {
   attemptTrendText,
   distanceFromYouText,
@@ -28,6 +29,19 @@ test.each([
   [segmentNameWithUnits('3 M'), '3 M'],
   [nameHasDistance('灯杆公里'), false],
   [nameHasDistance('5 KM 环线'), true],
+  [segmentCardCaption(null), '赛段'],
+  [segmentCardCaption({ segmentId: 1, name: '操场 400', distanceMeters: 400 }), '赛段'],
+  [segmentCardCaption({ segmentId: 1, name: '环湖 1.50', distanceMeters: 1500 }), '赛段'],
+  [
+    segmentCardCaption({
+      segmentId: 1,
+      name: '灯杆',
+      distanceMeters: 400,
+      teamRunners: 6,
+      teamRecentRuns: 12,
+    }),
+    '赛段 · 400 米 · 本队 6 人跑过，近 30 天 12 次',
+  ],
   [segmentResultSummary({ tags: ['RECORD', 'PB', 'FIRST'] }), '本队第一个跑完'],
   [segmentResultSummary({ tags: ['PB'], improvementMillis: 0 }), ''],
   [repsSplitSummary([60_000, 62_000, 61_000]), '3 趟 · 最快 1:00 · 后 1 趟比前 1 趟慢 2%'],

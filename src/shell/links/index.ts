@@ -1,8 +1,9 @@
 import { watch } from 'vue'
 import { useUserStore } from '@/lib/account/user'
 import { isNativeApp } from '@/lib/host/native'
+import { thoughtIdIn } from '@/library/thoughts/public/address'
 import { shareTokenIn } from '@/sharing/public/token'
-import { holdLink } from './held-link'
+import { holdLink, teamPlanLink } from './held-link'
 import { uninterrupted } from '../renewal/page-in-use'
 
 /** Links that lead to something else than a view: what somebody shares, a vendor's answer, or a binding for the mini-program. */
@@ -19,10 +20,19 @@ export async function arriveByLink(): Promise<boolean> {
     // The app stands at its plain address.
     history.replaceState(null, '', '/')
   }
+  const thoughtId = thoughtIdIn(location)
+  if (thoughtId) {
+    const { showPublicThought } = await import('@/library/thoughts/public/start')
+    showPublicThought(thoughtId, () => holdLink(location.href))
+    return true
+  }
   const shared = shareTokenIn(location)
   if (shared) {
     const { showShared } = await import('@/sharing/public/start')
-    showShared(shared)
+    showShared(shared, (plan) => {
+      holdLink(teamPlanLink(plan))
+      location.assign('/')
+    })
     return true
   }
   if (isNativeApp() || !LEADS_ELSEWHERE.test(location.pathname)) return false

@@ -3,11 +3,13 @@ import { finishBinding } from '@/devices/binding/finish-binding'
 import { nativeUrlToWebUrl } from '@/lib/host/links'
 import { closeInAppBrowser, getLaunchUrl, onAppUrlOpen } from '@/lib/host/native'
 import { readStoredJson, writeStored } from '@/lib/storage'
+import { thoughtIdIn } from '@/library/thoughts/public/address'
 import { runnerId } from '@/lib/session'
 import { consentSettled } from '../consent-state'
 import { uninterrupted } from '../renewal/page-in-use'
 import { holdLink } from './held-link'
-import { followTeamLink, readTeamLink } from './team-links'
+import { followHeldLink } from './follow-held'
+import { readTeamLink } from './team-links'
 import { readVendorAnswer } from './vendor-answer'
 
 /** Leads into the running app wherever the link comes from: through the phone, or from the clipboard. */
@@ -18,9 +20,9 @@ export async function follow(link: string) {
   } catch {
     return
   }
-  if (readTeamLink(address)) {
+  if (readTeamLink(address) || thoughtIdIn(address)) {
     holdLink(address.href)
-    if (runnerId.value !== null && consentSettled.value) followTeamLink()
+    if (runnerId.value !== null && consentSettled.value) followHeldLink()
     return
   }
   const answer = readVendorAnswer(address)

@@ -11,6 +11,8 @@ test.each([
   ['/app/t/501/signup/42/?code=ABCD-2345', { teamId: 501, messageId: 42, code: 'ABCD2345' }],
   ['/app/t/501/signup/42', { teamId: 501, messageId: 42 }],
   ['/app/t/501/signup/0', null],
+  ['/app/t/501/plan/8?date=2026-12-30', { teamId: 501, planId: 8, date: '2026-12-30', isNew: false }],
+  ['/app/t/501/plan/8?date=soon', null],
 ])('%s', (address, expected) => {
   expect(readTeamLink(new URL(address, 'https://strivon.example'))).toEqual(expected)
 })

@@ -25,5 +25,7 @@ export const CONTENTS: Partial<Record<MessageKind, Component>> = {
   LOCATION: defineAsyncComponent(() => import('./kinds/LocationMessage.vue')),
   FORWARD: defineAsyncComponent(() => import('./kinds/ForwardMessage.vue')),
   AI: defineAsyncComponent(() => import('./kinds/CoachMessage.vue')),
+  THOUGHT: defineAsyncComponent(() => import('@/library/thoughts/ThoughtMessage.vue')),
   STATUS: defineAsyncComponent(() => import('@/body/status/StatusMessage.vue')),
+  SEGMENT_PB: defineAsyncComponent(() => import('@/segments/sending/SegmentMessage.vue')),
 }

@@ -15,6 +15,7 @@ export interface BubblePlace {
   readonly teamId: number | null
   /** Colour and corner of words: the runner's own, somebody else's, or the page's */
   readonly look: string
+  nameOf: (userId: number, fallback: string) => string
   /** What can be done with it; one that failed is sent once more. */
   press: () => void
   toggleVoice: () => void

@@ -2,6 +2,7 @@ import {
   Activity,
   AtSign,
   ClipboardCheck,
+  Flag,
   Footprints,
   Hand,
   HeartPulse,
@@ -30,6 +31,7 @@ const ACTIONS = [
   { key: 'media', label: '图片', icon: Image },
   { key: 'file', label: '文件', icon: Paperclip },
   { key: 'location', label: '定位', icon: MapPin },
+  { key: 'segmentPb', label: '赛段', icon: Flag },
   { key: 'status', label: '状态卡', icon: HeartPulse },
   { key: 'share', label: '训练 / 计划', icon: Activity },
   // In a team that is a session of its plan.

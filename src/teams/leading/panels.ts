@@ -1,12 +1,7 @@
 import { defineAsyncComponent } from 'vue'
 
-/** What those who lead a team do about who belongs to it */
+/** What those who lead a team do about who comes into it */
 export const ADMINISTRATION = [
-  {
-    key: 'members',
-    title: '权限与成员管理',
-    panel: defineAsyncComponent(() => import('./MembersPanel.vue')),
-  },
   {
     key: 'joinRequests',
     title: '团队申请',

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import type { NamedMember } from '../useTeam'
 
-/** Members that are picked from the roster, to put them into a training group */
+/** Members that are picked from the roster, to put them into a training group or give them a role */
 export function useChosenMembers() {
   const isChoosing = ref(false)
   const chosen = ref<readonly number[]>([])

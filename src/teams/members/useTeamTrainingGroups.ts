@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import { teamKey } from '@/lib/api/team'
 import { trainingGroupApi, type TrainingGroups } from '@/lib/api/training-groups'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
-import { holdAnswer, useRead } from '@/lib/requests/read'
+import { changed, holdAnswer, useRead } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { TRAINING_GROUP_ERROR_TEXTS } from '@/training/body/error-texts'
 
@@ -14,7 +14,14 @@ export function useTeamTrainingGroups(teamId: () => number) {
   const writing = <Input extends unknown[]>(
     send: (teamId: number, ...input: Input) => Promise<ApiEnvelope<TrainingGroups>>,
     failed: string,
-  ) => useWrite(send, { failed, texts: TRAINING_GROUP_ERROR_TEXTS, quiet: true })
+  ) =>
+    useWrite(send, {
+      failed,
+      texts: TRAINING_GROUP_ERROR_TEXTS,
+      quiet: true,
+      // The answer may have been lost after the change was made.
+      onFailed: () => changed(...key()),
+    })
   const creation = writing(trainingGroupApi.create, '没建成，再试一次')
   const assignment = writing(trainingGroupApi.assign, '没分成，再试一次')
   const renaming = writing(trainingGroupApi.rename, '没改成，再试一次')

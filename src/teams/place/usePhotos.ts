@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { teamApi, teamKey } from '@/lib/api/team'
 import { useRead } from '@/lib/requests/read'
-import { useWrite } from '@/lib/requests/write'
+import { findAdded, useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { useTeam } from '../useTeam'
 
@@ -11,7 +11,12 @@ export function usePhotos() {
   const key = () => teamKey(teamId.value, 'photos')
   const { data, error, refetch } = useRead(key, () => teamApi.getTeamPhotos(teamId.value))
   const touches = () => [key()]
-  const { write, isSending } = useWrite(teamApi.uploadTeamPhoto, { failed: '上传失败', touches })
+  const { write, isSending } = useWrite(teamApi.uploadTeamPhoto, {
+    failed: '上传失败',
+    touches,
+    findLost: ([id, sent], [, picture]) =>
+      findAdded([sent, picture], data.value, () => teamApi.getTeamPhotos(id)),
+  })
   return {
     photos: data,
     error,

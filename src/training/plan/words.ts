@@ -28,6 +28,10 @@ import { runningZone } from './zone'
 export const isPlanRunSession = (session: AiPlanSession | null | undefined): boolean =>
   session != null && normalizeSportType(session.activityType || 'RUN') === 'RUN'
 
+/** On the way to how it is run */
+export const howToText = (session: AiPlanSession): string =>
+  isPlanRunSession(session) ? '看这一节怎么跑' : '看这一节怎么练'
+
 export const isRaceSession = (session: AiPlanSession, date: DateKey, raceDate: string | null | undefined) =>
   date !== '' && date === raceDate?.slice(0, 10) && isPlanRunSession(session)
 

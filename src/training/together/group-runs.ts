@@ -307,13 +307,10 @@ export function detectGroupRuns(
 export const groupRunWith = (runs: readonly GroupRun[], activityId: number): GroupRun | null =>
   runs.find(({ activityIds }) => activityIds.includes(activityId)) ?? null
 
-/** Everybody who trained for the same session of the team, whenever that was; the farthest first */
-export function planMatesOf(items: readonly TrainResultItem[], activityId: number): GroupRunMember[] {
-  const candidates = items.flatMap(candidateOf)
-  const own = candidates.find(({ id }) => id === activityId)
-  if (!own?.planId) return []
-  const mates = candidates.filter(({ planId }) => planId === own.planId)
-  return membersOf(mates, own.sport)
+/** Everybody who trained for one session of the team, whenever that was; the farthest first */
+export function planMatesOf(done: readonly TrainResultItem[]): GroupRunMember[] {
+  const candidates = done.flatMap(candidateOf)
+  return membersOf(candidates, candidates[0]?.sport ?? 'RUN')
 }
 
 // ---- In words ----

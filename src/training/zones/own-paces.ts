@@ -1,10 +1,9 @@
-import type { IntensityZone } from '@/lib/api/records'
 import type { PaceBand, PaceRange } from '@/training/inputs/wheels'
 
 /** The runner's own pace for a zone; a zone of several bands reaches over all of them. */
 export function ownPaceOf(
   bands: readonly PaceBand[] | null,
-  zone: IntensityZone | null | undefined,
+  zone: string | null | undefined,
 ): PaceRange | null {
   const own = (bands ?? []).filter((band) => band.zone === zone)
   if (!own.length) return null

@@ -1,6 +1,7 @@
 import { injuryForm, injuryPayload } from '@/body/injuries/injury-form'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { injuryApi, type InjuryRecord, type InjuryStatus } from '@/lib/api/injuries'
+import { inTurn } from '@/lib/outbox/turns'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { mayHaveArrived } from '@/lib/requests/unanswered'
 import { todayKey } from '@/lib/time'
@@ -86,7 +87,9 @@ async function send(draft: InjuryDraft): Promise<WayBack> {
 }
 
 /** It may be there from another device, or from a try that was never answered: nothing goes before that is known. */
-export async function record(draft: InjuryDraft): Promise<ApiEnvelope<WayBack>> {
+export const record = (draft: InjuryDraft) => inTurn(`injury-draft.${draft.draftId}`, () => recordOnce(draft))
+
+async function recordOnce(draft: InjuryDraft): Promise<ApiEnvelope<WayBack>> {
   const isThere = { code: 200, data: null }
   if (await isRecorded(draft)) return isThere
   try {

@@ -57,7 +57,7 @@ const PLAN_TEXTS: PlanTexts = { apply: '应用到课表', done: '可在日历和
 const TEAM_TEXTS: PlanTexts = {
   apply: '应用到团队日历',
   done: '已同步至群组与队员计划。',
-  link: '去日历查看',
+  link: '去团队日历查看',
 }
 
 /** Words between the coach's own tools */

@@ -3,6 +3,7 @@ import { sessionNow, takeUpSent } from '@/editing/plan-edit/latest'
 import { useToday } from '@/lib/account/clock'
 import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { planProposalApi } from '@/lib/api/generated-plans'
+import { inTurn } from '@/lib/outbox/turns'
 import { useRead } from '@/lib/requests/read'
 import type { TrainSet } from '@/lib/api/records'
 import { scheduleApi, TRAINING } from '@/lib/api/schedule'
@@ -38,11 +39,12 @@ async function deleteSession(trainSetId: number | null, proposalId: number | nul
   }
 }
 
-/** Once, also when the answer to an earlier try was lost */
-async function putBack({ date, details }: TrainSet) {
-  const session = { date, details }
-  return (await takeUpSent([session], [session])) ?? scheduleApi.createTrainSet(session, runnerId.value)
-}
+/** Once, also when the answer to an earlier try was lost, and from two tabs */
+const putBack = ({ date, details }: TrainSet) =>
+  inTurn('put-back', async () => {
+    const session = { date, details }
+    return (await takeUpSent([session], [session])) ?? scheduleApi.createTrainSet(session, runnerId.value)
+  })
 
 /** Sessions go one by one, and come back as they were. What is gone elsewhere is gone here. */
 export function useRemoval(sessions: readonly SameDaySession[]) {

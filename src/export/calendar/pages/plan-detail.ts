@@ -115,7 +115,9 @@ function exercises(plan: PlannedTraining, calendar: TrainingCalendar): Markup | 
       ${
         rounds > 1 &&
         html`<p data-tool hidden>
-          已做完 <output>0</output> / ${rounds} 组 <progress max="${rounds}" value="0"></progress>
+          已做完 <output>0</output> / ${rounds} 组
+          <progress max="${rounds}" value="0" aria-label="已完成的组数"></progress>
+          <small>本机勾选，不代表训练记录</small>
         </p>`
       }
       ${blocks.map(

@@ -109,7 +109,7 @@ interface FilesystemPlugin {
 }
 
 interface SharePlugin {
-  share(options: { title?: string; files: string[] }): Promise<unknown>
+  share(options: { title?: string; text?: string; url?: string; files?: string[] }): Promise<unknown>
 }
 
 interface PhotoAlbumPlugin {

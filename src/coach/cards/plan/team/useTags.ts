@@ -1,4 +1,6 @@
 import { computed, ref, type Ref } from 'vue'
+import { isSame } from '@/lib/form'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { useRead } from '@/lib/requests/read'
 import { teamApi } from '@/lib/api/team'
 import { isGoneFrom, useWrite } from '@/lib/requests/write'
@@ -12,6 +14,11 @@ export function useTags(teamId: number, isWanted: Ref<boolean>) {
     failed: '标签名已存在',
     needsRecord: true,
     touches: () => [key],
+    async findLost([, sent], [, tag]) {
+      const answer = unwrapEnvelope(await teamApi.getParticipantTags(teamId))
+      const saved = answer.data.find(({ name: known }) => known === tag.name)
+      return saved && isSame(sent, tag) ? { ...answer, data: saved } : null
+    },
   })
   const removing = useWrite(teamApi.deleteParticipantTag, {
     failed: '标签没删掉，请重试',

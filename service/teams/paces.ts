@@ -1,0 +1,17 @@
+import type { TeamPaceDefault } from '../../src/lib/api/team-schedule.ts'
+import { isRecord, listIn } from '../../src/lib/checks.ts'
+import { worldPart, type World } from '../world.ts'
+
+/** How fast each team runs a zone, as its last session with a pace of somebody's choice had it */
+const usual = worldPart('team-paces', () => new Map<string, { fast: number; slow: number }>())
+const keyOf = (teamId: number, zone: string) => `${teamId} ${zone}`
+
+export const usualPace = (world: World, teamId: number, zone: string) =>
+  usual(world).get(keyOf(teamId, zone)) ?? { fast: null, slow: null }
+
+export function learnPaces(world: World, teamId: number, written: unknown) {
+  for (const pace of listIn(written)) {
+    const { zone, fast, slow } = (isRecord(pace) ? pace : {}) as Partial<TeamPaceDefault>
+    if (zone && fast && slow) usual(world).set(keyOf(teamId, zone), { fast, slow })
+  }
+}

@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest'
+import type { TrainSet } from '../../src/lib/api/records.ts'
+import type { PlanShareEligibility } from '../../src/lib/api/shares.ts'
+import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
+import { startOwnService } from '../../tests/support/own-service.ts'
+import { callsOf } from '../../tests/support/people.ts'
+import { sampleId, type SampleName } from '../people.ts'
+
+const today = todayKey()
+
+async function begin(changes: Partial<TrainSet> = {}) {
+  const service = await startOwnService()
+  const as = (person: SampleName) => callsOf(service, person)
+  const { data: session } = await as('captain')<TrainSet>('POST', '/team/schedule/trainset', {
+    teamId: 501,
+    date: today,
+    engagedUsers: [sampleId.hemiao],
+    details: { activityType: 'RUN', name: '间歇' },
+    ...changes,
+  })
+  const share = async (person: SampleName, allowTeamJoin: boolean) => {
+    const { data } = await as(person)<{ shareToken: string }>('POST', `/shares/team_plan/${session.id}`, {
+      allowTeamJoin,
+    })
+    return `/share-links/${data.shareToken}`
+  }
+  const seenBy = async (person: SampleName, link: string) =>
+    (await as(person)<PlanShareEligibility>('GET', `${link}/plan-eligibility`)).data
+  return { as, session, share, seenBy }
+}
+
+test('only the link of whoever leads the team lets others in, and each has a link of their own', async () => {
+  const { as, share, seenBy } = await begin()
+  const [open, closed] = [await share('captain', true), await share('hemiao', true)]
+  expect(open).not.toBe(closed)
+  expect(await seenBy('stranger', closed)).toEqual({
+    joinable: false,
+    alreadyParticipant: false,
+    member: false,
+    groupMode: false,
+  })
+  expect(await seenBy('hemiao', closed)).toMatchObject({ alreadyParticipant: true, inviteCode: null })
+
+  const { inviteCode } = await seenBy('stranger', open)
+  const join = (link: string) =>
+    as('stranger')('POST', `${link}/join-team-plan`, { groupId: null, inviteCode })
+  expect(await join(closed)).toMatchObject({ msg: 'share-plan-not-open' })
+  expect(await join(open)).toMatchObject({ code: 200 })
+  expect(await seenBy('stranger', open)).toMatchObject({ member: true, alreadyParticipant: true })
+
+  await share('captain', false)
+  expect(await seenBy('friend', open)).not.toHaveProperty('activity')
+})
+
+test('whoever can’t run the session isn’t left in the team without it', async () => {
+  const variants = ['A', 'B'].map((id) => ({ id, name: id, details: { activityType: 'RUN' } }))
+  const { as, share, seenBy } = await begin({
+    details: { activityType: 'RUN', teamPlanGroups: { variants, assignments: {} } },
+  })
+  const link = await share('captain', true)
+  const { inviteCode } = await seenBy('stranger', link)
+  const join = (groupId: string | null) =>
+    as('stranger')('POST', `${link}/join-team-plan`, { groupId, inviteCode })
+  expect(await join('C')).toMatchObject({ msg: 'team-plan-group-required' })
+  expect(await seenBy('stranger', link)).toMatchObject({ member: false, groupMode: true })
+  expect(await join('B')).toMatchObject({ code: 200 })
+  expect(await seenBy('stranger', link)).toMatchObject({ selectedGroupId: 'B' })
+})
+
+test('a session of yesterday is shown, and joined no more', async () => {
+  const { as, share, seenBy } = await begin({ date: shiftDateKey(today, -1) })
+  const link = await share('captain', true)
+  expect(await seenBy('stranger', link)).toMatchObject({ joinable: false, inviteCode: null })
+  expect(await as('stranger')('POST', `${link}/join-team-plan`, {})).toMatchObject({
+    msg: 'share-plan-not-open',
+  })
+})

@@ -1,0 +1,93 @@
+import type { PlanShareEligibility } from '../../src/lib/api/shares.ts'
+import type { TrainSet } from '../../src/lib/api/records.ts'
+import { people, todayOf } from '../people.ts'
+import type { Share } from '../shares.ts'
+import { groupsShown } from '../training/shown.ts'
+import type { World } from '../world.ts'
+import { doors, joinByCode, newCode, teamWithCode } from './joining.ts'
+import { join, mayJoin, ownTeamSession } from './sessions.ts'
+import { looksAfter, type Team } from './teams.ts'
+
+/** A team's session that a member shows to others: who may run it with them */
+
+/** Only who leads the team opens it to others, by a code that it may take back. */
+export function openTeam(world: World, team: Team, userId: number): boolean {
+  if (!looksAfter(team, userId)) return false
+  if (!doors(world).codes.has(team.id)) newCode(world, team)
+  return true
+}
+
+/** Null where its team no longer runs it, or is closed to who asks */
+function doorFor(world: World, { kind, id, userId, letsIn }: Share, asking: number | null) {
+  const found = kind === 'team_plan' && ownTeamSession(world, userId, id)
+  if (!found) return null
+  const { team, session } = found
+  const isMember = asking !== null && team.members.has(asking)
+  const code = letsIn && looksAfter(team, userId) ? doors(world).codes.get(team.id)?.code : undefined
+  if (!isMember && !code) return null
+  const isOpen = session.date.slice(0, 10) >= todayOf(world, userId) && mayJoin(world, session, asking)
+  return { team, session, isMember, code, isOpen }
+}
+
+const CLOSED: PlanShareEligibility = {
+  joinable: false,
+  alreadyParticipant: false,
+  member: false,
+  groupMode: false,
+}
+
+function groupsOf(world: World, { nicknames }: Team, session: TrainSet, isMember: boolean) {
+  const { assignments = {} } = session.details?.teamPlanGroups ?? {}
+  const namesIn = (groupId: string) =>
+    Object.keys(assignments)
+      .filter((userId) => assignments[userId] === groupId)
+      .map((userId) => nicknames.get(Number(userId)) ?? people(world).get(Number(userId))?.nickname ?? '')
+  return groupsShown(session).map((group) => ({ ...group, members: isMember ? namesIn(group.id) : null }))
+}
+
+export function eligibilityFor(world: World, share: Share, asking: number | null): PlanShareEligibility {
+  const door = doorFor(world, share, asking)
+  if (!door) return CLOSED
+  const { team, session, isMember, code, isOpen } = door
+  const { date, details, engagedUsers = [] } = session
+  const groups = details?.teamPlanGroups
+  return {
+    joinable: isOpen,
+    alreadyParticipant: asking !== null && engagedUsers!.includes(asking),
+    member: isMember,
+    groupMode: Boolean(groups),
+    selectedGroupId: groups?.assignments[String(asking)] ?? null,
+    inviteCode: isOpen && !isMember && asking !== null ? code : null,
+    teamId: team.id,
+    teamTrainSetId: session.id,
+    sessionDate: date.slice(0, 10),
+    activity: {
+      teamName: team.name,
+      date: date.slice(0, 10),
+      time: details?.scheduledTime ?? null,
+      location: details?.location ?? null,
+      goingCount: engagedUsers!.filter((userId) => team.members.has(userId)).length,
+    },
+    groups: groupsOf(world, team, session, isMember),
+  }
+}
+
+/** Null when it is done, else why not. Nobody is left in the team without the session. */
+export function joinShown(
+  world: World,
+  share: Share,
+  userId: number,
+  { groupId, inviteCode }: Record<string, unknown>,
+): string | null {
+  const door = doorFor(world, share, userId)
+  if (!door?.isOpen) return 'share-plan-not-open'
+  const { team, session, isMember } = door
+  const variants = session.details?.teamPlanGroups?.variants
+  if (variants && !variants.some(({ id }) => id === groupId)) return 'team-plan-group-required'
+  if (!isMember) {
+    if (teamWithCode(world, inviteCode) !== team) return 'invite-code-invalid'
+    joinByCode(world, team, userId)
+  }
+  const fault = join(world, session, userId, groupId)
+  return fault === 'user-already-participant' ? null : fault
+}

@@ -1,0 +1,22 @@
+import { computed } from 'vue'
+import type { DockRequest } from '@/coach/docked/open'
+import { personName } from '@/lib/person-name'
+import { monthDayLabel } from '@/lib/time'
+import { activityTitle } from '@/training/activity/title'
+import { dayOfActivity, usePerson, useSubject, type Activity } from '@/training/reading'
+
+/** What the coach is asked about on an activity's page: one's own, or what a teammate lets the team see */
+export function useCoachSubject(activity: () => Activity | undefined) {
+  const { seen } = useSubject()
+  const { data: person } = usePerson()
+  return computed((): Pick<DockRequest, 'about' | 'label'> | null => {
+    const run = activity()
+    const teamId = seen.value?.teamId ?? undefined
+    if (!run || (seen.value && !teamId)) return null
+    const about = { kind: 'ACTIVITY', trainResultId: run.trainResult.id, teamId } as const
+    // One's own is known by its name.
+    if (!teamId) return { about }
+    const owner = personName(person.value) || '队友'
+    return { about, label: [owner, monthDayLabel(dayOfActivity(run)), activityTitle(run)].join(' · ') }
+  })
+}

@@ -1,0 +1,32 @@
+import { shallowRef } from 'vue'
+import { discussionApi, type DiscussionMessage, type TeamSignup } from '@/lib/api/team-discussion'
+import { teamScheduleApi } from '@/lib/api/team-schedule'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { toast } from '@/lib/toast'
+import { sharePlan } from '@/sharing/plan/open'
+
+async function sessionBehind({ teamId, id, signup }: DiscussionMessage) {
+  const { teamTrainSetDate: day } = unwrapEnvelope(await discussionApi.signupPreview(teamId, id)).data
+  if (!day) return null
+  const days = { dateFrom: day, dateTo: day }
+  const { teamTrainSets } = unwrapEnvelope(await teamScheduleApi.getTeamTrainSets(teamId, days)).data
+  return teamTrainSets.find((session) => session.id === signup!.teamTrainSetId)
+}
+
+/** Shows a sign-up to people outside; one that stands for a session as that session. */
+export function useSignupSharing() {
+  const shared = shallowRef<{ messageId: number; card: TeamSignup; justSent: boolean } | null>(null)
+
+  async function share(message: DiscussionMessage, justSent = false) {
+    const { id, signup } = message
+    if (!signup) return
+    if (!signup.teamTrainSetId) {
+      shared.value = { messageId: id, card: signup, justSent }
+      return
+    }
+    const session = await sessionBehind(message).catch(() => null)
+    if (session) sharePlan(session, 'team', message)
+    else toast.error('暂时打不开原训练计划，请从团队课表分享')
+  }
+  return { shared, share }
+}

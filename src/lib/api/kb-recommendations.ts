@@ -1,0 +1,29 @@
+import { get, post, upload, wrapped } from '../requests/requests'
+
+/** What runners suggest for the knowledge base from which the coach draws; its keepers look at it first. */
+export interface KbRecommendation {
+  id: number
+  label: string
+  status: 'SUBMITTED' | 'DUPLICATE' | 'REJECTED'
+  /** Why it was rejected */
+  message?: string | null
+}
+
+/** The service fetches the page before it answers. */
+const FETCHED = { timeout: 90_000 }
+
+export const kbRecommendApi = {
+  link: (url: string, note: string) =>
+    wrapped<KbRecommendation | null>(post('/kb/recommendations/link', { url, note: note || null }, FETCHED)),
+  file(file: File, note: string) {
+    const form = new FormData()
+    form.append('file', file, file.name)
+    if (note) form.append('note', note)
+    return upload<KbRecommendation | null>('/kb/recommendations/file', form, { timeout: 120_000 })
+  },
+  upload: (uploadId: number, note: string) =>
+    wrapped<KbRecommendation | null>(
+      post('/kb/recommendations/upload', { uploadId, note: note || null }, FETCHED),
+    ),
+  mine: () => wrapped<KbRecommendation[] | null>(get('/kb/recommendations')),
+}

@@ -1,0 +1,14 @@
+import { SEGMENTS, trainingSegmentApi } from '@/lib/api/segments'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { useWrite } from '@/lib/requests/write'
+
+/** Takes the runner off a segment's board. */
+export const useLeave = () =>
+  useWrite(trainingSegmentApi.leave, {
+    failed: '没退出成功，稍后再试',
+    touches: () => [[SEGMENTS]],
+    async isDone([segmentId]) {
+      const { data: segments } = unwrapEnvelope(await trainingSegmentApi.list())
+      return !segments.some(({ id, joined }) => id === segmentId && joined)
+    },
+  })

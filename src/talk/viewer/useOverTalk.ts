@@ -1,0 +1,36 @@
+import { shallowRef } from 'vue'
+import type { TrainSet } from '@/lib/api/records'
+import type { MediaType } from '@/lib/api/talk'
+import type { ForwardSource } from '../forward/ChatForwardDialog.vue'
+
+/** Something that lies over the page; it stays what it is while it goes away. */
+export function useLayer<T extends object>() {
+  const shown = shallowRef<T | null>(null)
+  const isOpen = shallowRef(false)
+  return {
+    shown,
+    isOpen,
+    show(wanted: T) {
+      shown.value = wanted
+      isOpen.value = true
+    },
+  }
+}
+
+export interface Viewed {
+  address: string
+  mediaType: MediaType
+  fileName?: string | null
+}
+
+/** What any conversation opens from its messages; `OverTalk` shows it. */
+export const useOverTalk = <Media extends Viewed = Viewed>() => ({
+  plan: useLayer<TrainSet>(),
+  viewed: useLayer<Media>(),
+  /** Whose body is looked at */
+  analyzed: useLayer<{ userId: number }>(),
+  reported: useLayer<{ id: number }>(),
+  /** On its way to others */
+  forwarded: shallowRef<ForwardSource | null>(null),
+})
+export type LayersOverTalk = ReturnType<typeof useOverTalk>
