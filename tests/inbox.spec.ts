@@ -117,7 +117,7 @@ test('the phone tells who wrote while the app was away; a press leads to what it
     (tapped) => fakeHost.raise('localNotificationActionPerformed', { notification: tapped }),
     notification,
   )
-  await expect(inbox(page)).toContainText('周日谁带水')
+  await expect(page.getByRole('tab', { name: /^讨论/ })).toHaveAttribute('aria-selected', 'true')
   await page.clock.runFor(31_000)
   expect(await scheduled()).toHaveLength(2)
 })

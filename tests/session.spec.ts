@@ -219,6 +219,8 @@ for (const colorScheme of ['light', 'dark'] as const) {
     await sample(page, 'sign-in', { person: 'runner' })
     await page.reload()
     await expect(greeting(page)).toBeVisible()
+    // What arrives while the page is looked at takes the words of its rows along.
+    await page.waitForLoadState('networkidle')
     expect(await obstaclesOn(page)).toEqual([])
     await page.getByRole('button', { name: 'menu' }).click()
     await expect(page.getByRole('menuitem', { name: '退出登录' })).toBeVisible()
