@@ -24,6 +24,7 @@ import {
 } from '../library/explain.ts'
 import { addMark, marksIn, removeMark } from '../library/marks.ts'
 import { asBook, uploadFor } from '../library/own/uploads.ts'
+import { uploadTarget } from '../library/thoughts/records.ts'
 import { userOf } from '../sessions.ts'
 import { readerOf } from '../teams/reader.ts'
 
@@ -103,10 +104,9 @@ const routes: Routes = (api) => {
     if (!upload) return null
     const place = part === 'overview' ? null : (chapter ?? 0)
     const book = asBook(upload, part === 'analysis' ? 'analysis' : 'text')
-    const where = place === null ? 'overview' : `${part === 'analysis' ? 'a' : ''}${place}`
     return {
       passage: passageIn(book, place, trimmedText(quote)),
-      target: () => `upload:${upload.id}:${where}`,
+      target: () => uploadTarget(upload.id, part === 'text' ? 'original' : part, place),
     }
   }
 

@@ -5,6 +5,7 @@ import type {
   ThoughtComment,
   ThoughtPart,
 } from '../../../src/lib/api/thoughts.ts'
+import { analysisTarget, overviewTarget, textTarget } from '../../../src/library/own/reading/targets.ts'
 import { bookKeyOf, libraryMarkTarget } from '../../../src/library/teammate-recommendations.ts'
 import { teams } from '../../teams/teams.ts'
 import type { World } from '../../world.ts'
@@ -46,9 +47,11 @@ function nameAnswered(world: World, { comments }: Thought, { answers }: Comment)
   return answered ? nameOf(world, answered.authorId) : null
 }
 
-/** Under which the marks in a text of a runner's own book are kept */
-export const uploadTarget = (id: number, part: ThoughtPart, chapter: number | null) =>
-  part === 'overview' ? `upload:${id}:overview` : `upload:${id}:${part === 'analysis' ? 'a' : ''}${chapter}`
+/** Where in a runner's own book */
+export function uploadTarget(id: number, part: ThoughtPart, chapter: number | null) {
+  if (part === 'overview') return overviewTarget(id)
+  return (part === 'analysis' ? analysisTarget : textTarget)(id, chapter!)
+}
 
 async function targetOf({ anchor, book, chapter, uploadId, part }: Thought): Promise<string | null> {
   if (!book || anchor === 'BOOK') return null

@@ -2,6 +2,7 @@ import { libraryUploadApi, type UploadDetail, type UploadedBook } from '@/lib/ap
 import { RefusedError, unwrapEnvelope } from '@/lib/requests/envelope'
 import type { ReaderBook, ReaderPart } from '../../reading/book'
 import { leavesFor } from './leaves'
+import { textTarget } from './targets'
 
 /** A runner's own book as it is read: its chapters, in its own words. */
 
@@ -19,10 +20,6 @@ export interface OwnBook {
 
 /** A scanned page takes as long to read as so many characters. */
 const PAGE_CHARS = 400
-
-const textTarget = (id: number, chapter: number) => `upload:${id}:${chapter}`
-export const analysisTarget = (id: number, chapter: number) => `upload:${id}:a${chapter}`
-export const overviewTarget = (id: number) => `upload:${id}:overview`
 
 function partsOf({ book, chapters }: UploadDetail): ReaderPart[] {
   const all = chapters.flatMap(({ index: chapter, title, chars, pageCount }) => {
