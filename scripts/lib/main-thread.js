@@ -25,18 +25,12 @@ export async function workDuring(page, act, rest = COMES_TO_REST_MS) {
   return works.reduce((most, work) => (work.total > most.total ? work : most))
 }
 
-/** What one piece of work takes in the page, done once like everything there */
-const timeOf = async (page, piece) => (await workDuring(page, () => page.evaluate(piece), 50)).longest
-
-export async function parseTime(page, texts) {
-  await page.evaluate((all) => (globalThis.answers = all), texts)
-  return timeOf(page, () => globalThis.answers.forEach((text) => text && JSON.parse(text)))
-}
-
-/** Of everything a little: objects, a sort, texts */
-export const fixedWorkTime = (page) =>
-  timeOf(page, () => {
+/** What one piece of work takes in the page: objects, a sort, texts, a little of everything */
+export async function fixedWorkTime(page) {
+  const piece = () => {
     const rows = Array.from({ length: 100_000 }, (_, place) => ({ key: (place * 7919) % 100_003, place }))
     rows.sort((one, other) => one.key - other.key)
     rows.map(({ key, place }) => `${key}:${place}`).join()
-  })
+  }
+  return (await workDuring(page, () => page.evaluate(piece), 50)).longest
+}

@@ -1,4 +1,4 @@
-/** Opening a run */
+/** Opening a run, and reading its curves */
 
 const EVERYTHING = '/api/schedule/query?dateFrom=2000-01-01&dateTo=2100-01-01'
 
@@ -23,16 +23,53 @@ async function thin(request, id, count) {
   await request.post('/api/sample/refuse', { data: { method: 'GET', path, status: 200, body } })
 }
 
-const opening = (name, fewest) => ({
-  name,
-  as: 'veteran',
-  from: '#/records',
+const openRun = (page, id) => page.evaluate((hash) => (location.hash = hash), `#/records/activity/${id}`)
+const way = { as: 'veteran', from: '#/records', go: openRun }
+
+/** Once the scripts are there */
+async function openAndLeave(page, id) {
+  await openRun(page, id)
+  await page.waitForLoadState('networkidle')
+  await page.goBack()
+  await page.waitForLoadState('networkidle')
+}
+
+const curves = (page) => page.locator('[data-block=charts] [role=slider]').first()
+async function readCurves(page) {
+  const chart = await curves(page).boundingBox()
+  for (let at = 0; at <= 100; at += 1) {
+    await page.mouse.move(chart.x + (chart.width * (10 + 0.8 * at)) / 100, chart.y + chart.height / 2)
+    await page.waitForTimeout(16)
+  }
+}
+
+const opening = (name, fewest, goal) => ({
+  ...way,
+  name: `A run of ${name} samples`,
   async begin({ request }) {
     const id = await chooseRun(request, !fewest)
     if (fewest) await thin(request, id, fewest)
     return id
   },
-  go: (page, id) => page.evaluate((hash) => (location.hash = hash), `#/records/activity/${id}`),
+  goal: { wait: 300, ...goal },
 })
+const longest = opening('36,000', 0, { total: 250 })
 
-export const ways = [opening('Opening a run of 36,000 samples'), opening('Opening a run of 60 samples', 60)]
+export const ways = [
+  opening('60', 60, { total: 126 }),
+  opening('3,600', 3600, { total: 150 }),
+  longest,
+  { ...longest, name: 'The same run, opened again', ready: openAndLeave },
+  {
+    ...longest,
+    name: 'The same run under the mouse',
+    viewport: { width: 1280, height: 800 },
+    async ready(page, id) {
+      await openRun(page, id)
+      await page.waitForLoadState('networkidle')
+      await curves(page).scrollIntoViewIfNeeded()
+    },
+    go: readCurves,
+    goal: { longest: 26 },
+  },
+]

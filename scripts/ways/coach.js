@@ -4,6 +4,7 @@ const goTo = (page, hash) => page.evaluate((address) => (location.hash = address
 /** Looked up by roles, the whole page would be gone through, which is work too. */
 const lastTurn = (page) => page.locator('article').last()
 const stop = (page) => page.locator('[aria-label="停止当前 AI 操作"]')
+const composer = (page) => page.locator('[data-composer] textarea')
 
 async function openTalk(page) {
   await goTo(page, '#/ai')
@@ -18,38 +19,45 @@ async function readBack(page) {
   }
 }
 
+async function leaveAfter(page, doing) {
+  await openTalk(page)
+  await doing?.(page)
+  await goTo(page, '#/home')
+  await page.waitForTimeout(1000)
+}
+
 async function ask(page) {
-  const line = page.locator('[data-composer] textarea')
-  await line.fill('现在能跑多快')
-  await line.press('Enter')
+  await composer(page).fill('现在能跑多快')
+  await composer(page).press('Enter')
   await stop(page).waitFor()
   await stop(page).waitFor({ state: 'detached', timeout: 60_000 })
 }
 
-const way = { as: 'veteran', from: '#/home' }
+const type = (page) => composer(page).pressSequentially('明天早上要不要慢慢跑十公里', { delay: 60 })
+
+const long = { as: 'veteran', from: '#/home', go: openTalk }
+const arriving = {
+  as: 'runner',
+  from: '#/home',
+  async ready(page) {
+    await page.request.post('/api/sample/coach', { data: { mayRead: true } })
+    await openTalk(page)
+    await page.waitForTimeout(1000)
+  },
+  go: ask,
+}
 export const ways = [
-  { ...way, name: 'The coach: opening a long conversation', go: openTalk },
-  { ...way, name: 'The coach: reading far back', ready: openTalk, go: readBack },
+  { ...long, name: 'The coach: a long conversation', goal: { wait: 300, longest: 50 } },
+  { ...long, name: 'The coach: by his address', from: null, go: (page) => page.goto('/#/ai') },
+  { ...long, name: 'The coach: reading far back', ready: openTalk, go: readBack, goal: { longest: 50 } },
   {
-    ...way,
+    ...long,
     name: 'The coach: back to him after reading far back',
-    async ready(page) {
-      await openTalk(page)
-      await readBack(page)
-      await goTo(page, '#/home')
-      await page.waitForTimeout(1000)
-    },
-    go: openTalk,
+    ready: (page) => leaveAfter(page, readBack),
+    goal: { longest: 50, total: 50 },
   },
-  {
-    ...way,
-    name: 'The coach: an answer arriving',
-    as: 'runner',
-    async ready(page) {
-      await page.request.post('/api/sample/coach', { data: { mayRead: true } })
-      await openTalk(page)
-      await page.waitForTimeout(1000)
-    },
-    go: ask,
-  },
+  { ...long, name: 'The coach: back to him', ready: (page) => leaveAfter(page), goal: { total: 50 } },
+  { ...long, name: 'The coach: a question of 13 letters', ready: openTalk, go: type, goal: { total: 130 } },
+  { ...arriving, name: 'The coach: an answer arriving' },
+  { ...arriving, name: 'The coach: an answer arriving, four times slower', slowed: 4 },
 ]

@@ -1,8 +1,11 @@
-/** Good morning */
+/** The first visit, and good morning */
 
-const open = async (page) => {
-  await page.reload()
-  await page.getByText('本周', { exact: true }).first().waitFor()
+async function open(page) {
+  await page.goto('/')
+  await page.waitForLoadState('networkidle')
 }
 
-export const ways = [{ name: 'Opening home', as: 'veteran', from: '#/home', go: open }]
+export const ways = [
+  { name: 'First visit', go: open, goal: { scripts: 158 } },
+  { name: 'Home', as: 'veteran', go: open, goal: { scripts: 262, requests: 60 } },
+]

@@ -3,7 +3,14 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-const way = (name, from, go, ready) => ({ name, as: 'veteran', from, go, ready })
+const way = (name, from, go, goal, ready) => ({
+  name: `Ten years of records: ${name}`,
+  as: 'veteran',
+  from,
+  go,
+  goal,
+  ready,
+})
 
 const fiveYearsAgo = (page) =>
   page.locator('input[aria-label="跳到某一天"]').evaluate((input) => {
@@ -40,9 +47,10 @@ async function openImport(page) {
 }
 const pickRuns = (page) => page.locator('input[aria-label="选择文件"]').setInputFiles(runFiles())
 
+const open = (page) => page.evaluate(() => (location.hash = '#/records'))
 export const ways = [
-  way('Opening the records', '#/home', (page) => page.evaluate(() => (location.hash = '#/records'))),
-  way('Records: jumping five years back', '#/records', fiveYearsAgo),
-  way('Records: filtering', '#/records', hardSessions, openFilters),
-  way('Records: picking 600 files', '#/records', pickRuns, openImport),
+  way('opening', '#/home', open, { total: 100, wait: 300 }),
+  way('jumping five years back', '#/records', fiveYearsAgo, { total: 100 }),
+  way('filtering', '#/records', hardSessions, { total: 100 }, openFilters),
+  way('picking 600 files', '#/records', pickRuns, { longest: 50 }, openImport),
 ]

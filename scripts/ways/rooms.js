@@ -1,0 +1,43 @@
+/** The other rooms: opening each, and what is pressed most there */
+
+const goTo = (hash) => (page) => page.evaluate((address) => (location.hash = address), hash)
+const press = (selector, hasText) => (page) => page.locator(selector, { hasText }).first().click()
+
+const openSettings = press('[aria-label="个人设置"]')
+async function openDisplay(page) {
+  await openSettings(page)
+  await press('[role=dialog] button', '显示')(page)
+  await page.locator('[role=dialog] button', { hasText: '特大' }).waitFor()
+}
+
+async function openGallery(page) {
+  await press('button', '排一节')(page)
+  await page.locator('input[aria-label="搜索动作"]').waitFor()
+}
+const search = (page) => page.locator('input[aria-label="搜索动作"]').pressSequentially('深')
+
+async function openAndLeave(page) {
+  await goTo('#/plan')(page)
+  await page.waitForLoadState('networkidle')
+  await goTo('#/home')(page)
+  await page.waitForLoadState('networkidle')
+}
+
+const way = (name, from, go, goal, ready) => ({ name, as: 'runner', from, go, goal, ready })
+export const ways = [
+  way('The plan', '#/home', goTo('#/plan'), { requests: 40, wait: 300 }),
+  way('The plan: again', '#/home', goTo('#/plan'), { total: 50 }, openAndLeave),
+  way('The plan: another tab', '#/plan', press('[role=tab]', '周期与负荷')),
+  way('Strength', '#/home', goTo('#/strength'), { wait: 300 }),
+  way('Strength: a letter in the search for moves', '#/strength', search, { longest: 50 }, openGallery),
+  way('Statistics', '#/records', goTo('#/statistics'), { wait: 300 }),
+  way('Settings', '#/home', openSettings, { wait: 300 }),
+  way(
+    'Settings: larger letters',
+    '#/home',
+    press('[role=dialog] button', '特大'),
+    { longest: 50 },
+    openDisplay,
+  ),
+  way('Groups', '#/home', goTo('#/groups'), { wait: 300 }),
+]
