@@ -48,6 +48,7 @@ export function localService(): Plugin {
     },
     async configurePreviewServer({ middlewares }) {
       const service = await loadBuilt()
+      service.prepare().catch(console.error)
       middlewares.use(guard)
       middlewares.use(answer(async () => service))
     },

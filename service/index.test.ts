@@ -32,6 +32,7 @@ test('every route needs a runner, except those that visitors need', async () => 
     'GET /share-links/:token',
     'GET /share-links/:token/plan-eligibility',
     'GET /storage/:name{.+}',
+    'GET /team/:teamId{[0-9]+}/discussion/messages/:messageId{[0-9]+}/signup-preview',
     'GET /vendors/:vendor/answer',
     'GET /vendors/:vendor/authorize',
     'POST /device-binding/handoff/complete',
@@ -39,6 +40,7 @@ test('every route needs a runner, except those that visitors need', async () => 
     'POST /email-verification/code',
     'POST /events/batch',
     'POST /login/name',
+    'POST /team/invite-code/preview',
     'POST /user',
     'POST /user/password/reset',
   ])

@@ -4,7 +4,10 @@ import { getCookie } from 'hono/cookie'
 import { isRecord } from '../src/lib/checks.ts'
 import { fail, type Routes, type ServiceEnv } from './answers.ts'
 import { limitBody } from './body-size.ts'
+import { earlierTalkRead } from './coach/earlier.ts'
 import { misbehave } from './faults.ts'
+import { sampleId } from './people.ts'
+import { livesRead } from './segments/beforehand.ts'
 import { identify, requireUserUnlessOpen } from './sessions.ts'
 import { createWorld, worldNamed, type World } from './world.ts'
 
@@ -46,5 +49,13 @@ export function createService({ world }: { world?: World } = {}): Hono<ServiceEn
 const shared = createService()
 /** The page's own service, with a world for each value of the cookie. */
 export const sharedService = (request: Request) => shared.fetch(request)
+
+/** Makes what all worlds share, step by step, so that the first who asks for it finds it there. */
+export async function prepare() {
+  const world = createWorld()
+  await earlierTalkRead(world, sampleId.runner)
+  await livesRead(world)
+  await earlierTalkRead(world, sampleId.veteran)
+}
 
 export { createWorld }

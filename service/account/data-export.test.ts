@@ -1,5 +1,6 @@
 import { strFromU8, unzipSync } from 'fflate'
 import { expect, test } from 'vitest'
+import type { TrainResultItem, TrainSample } from '../../src/lib/api/records.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { createService } from '../index.ts'
@@ -13,6 +14,18 @@ async function begin(person: SampleName) {
     fetch(`${service.url}/api/user/data-export`, { signal, headers: { Authorization: `Bearer ${token}` } })
   return { ask, service }
 }
+
+const FIELDS = [
+  'timestamp',
+  'distance',
+  'heartRate',
+  'cadence',
+  'enhancedSpeed',
+  'elevationMeters',
+  'positionLatitude',
+  'positionLongitude',
+  'power',
+] as const
 
 test('all that was run is there, second by second, and the pictures too', async () => {
   const { ask, service } = await begin('rentian')
@@ -29,6 +42,11 @@ test('all that was run is there, second by second, and the pictures too', async 
   const tables = Object.keys(files).filter((name) => name.endsWith('.csv'))
   expect(tables.length).toBeGreaterThan(0)
   expect(tables).toHaveLength(recorded.length)
+  const [{ trainResult: first }] = recorded
+  const { data } = await callsOf(service, 'rentian')<TrainResultItem>('GET', `/statistic/train/${first.id}`)
+  const rows = strFromU8(files[tables.find((name) => name.includes(String(first.id)))!]!).split('\n')
+  const rowOf = (sample: TrainSample) => FIELDS.map((field) => sample[field]).join()
+  expect(rows.slice(1)).toEqual(data!.trainResult.data!.map(rowOf))
   const [face] = Object.entries(files).filter(([name]) => name.startsWith('图片/avatar/'))
   expect(strFromU8(face![1])).toBe('a face')
 })

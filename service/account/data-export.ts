@@ -1,8 +1,11 @@
 import { setImmediate as othersTurn } from 'node:timers/promises'
-import { strToU8, Zip, ZipDeflate } from 'fflate'
+import { promisify } from 'node:util'
+import { crc32, deflateRaw } from 'node:zlib'
+import { Zip, type ZipInputFile } from 'fflate'
 import type { TrainSample } from '../../src/lib/api/records.ts'
 import { METRICS, metricOf } from '../body/recovery.ts'
 import { conversationsOf, recordOf } from '../coach/conversations.ts'
+import { earlierTalkRead } from '../coach/earlier.ts'
 import { files } from '../files.ts'
 import { dayOf } from '../runs/activity.ts'
 import { detailOf, diaryOf } from '../training/diary.ts'
@@ -11,10 +14,11 @@ import { feedbackOf } from '../training/feedback.ts'
 import { notesOn } from '../training/notes.ts'
 import { proofsOf } from '../training/proofs.ts'
 import { worldPart, type World } from '../world.ts'
+import { tableOf } from './table.ts'
 
 /** All that is held of a person, to take along */
 
-type File = [name: string, content: string | Uint8Array]
+type File = [name: string, content: string | Uint8Array<ArrayBuffer>]
 
 const ALL_DAYS = 'dateFrom=1970-01-01&dateTo=9999-12-31'
 
@@ -48,11 +52,6 @@ const COLUMNS: [field: keyof TrainSample, name: string][] = [
   ['positionLongitude', '经度'],
   ['power', '功率（瓦）'],
 ]
-const tableOf = (samples: readonly TrainSample[]) =>
-  [
-    COLUMNS.map(([, name]) => name).join(','),
-    ...samples.map((sample) => COLUMNS.map(([field]) => sample[field] ?? '').join(',')),
-  ].join('\n')
 
 /** `read` asks the service as the person. */
 export async function* filesOf(
@@ -74,6 +73,7 @@ export async function* filesOf(
   const nights = METRICS.map((kind) => [kind.label, metricOf(world, userId, kind).nights ?? []])
   yield asFile('每晚恢复', Object.fromEntries(nights))
   yield asFile('力量训练', strengthRecords(world, userId, MOST_DAYS))
+  await earlierTalkRead(world, userId)
   for (const conversation of conversationsOf(world, userId)) {
     yield asFile(`AI 对话/${conversation.id}`, recordOf(world, conversation))
   }
@@ -93,15 +93,44 @@ export async function* filesOf(
   }
   for (const activity of activities) {
     const samples = detailOf(activity).trainResult.data
-    if (samples?.length) yield [`逐秒数据/${dayOf(activity)} ${idOf(activity)}.csv`, tableOf(samples)]
+    if (samples?.length)
+      yield [`逐秒数据/${dayOf(activity)} ${idOf(activity)}.csv`, tableOf(COLUMNS, samples)]
   }
 }
 
 /** Whose data is being packed at the moment */
 export const packing = worldPart('data-export', () => new Set<number>())
 
+const deflate = promisify<Uint8Array, { level: number }, Buffer<ArrayBuffer>>(deflateRaw)
+
+interface Packed {
+  entry: ZipInputFile
+  content: Promise<Buffer<ArrayBuffer>>
+}
+
+/** Packing goes on beside the service's own work. */
+function pack([filename, content]: File): Packed {
+  const bytes = typeof content === 'string' ? new TextEncoder().encode(content) : content
+  const entry = { filename, size: bytes.length, crc: crc32(bytes), compression: 8 }
+  return { entry, content: deflate(bytes, { level: 4 }) }
+}
+
+const PACKED_AT_ONCE = 3
+
+/** While some are packed, the next is written. */
+async function* packedOf(files: AsyncGenerator<File, void>): AsyncGenerator<Packed, void> {
+  const waiting: Packed[] = []
+  for await (const file of files) {
+    waiting.push(pack(file))
+    if (waiting.length === PACKED_AT_ONCE) yield waiting.shift()!
+    await othersTurn()
+  }
+  yield* waiting
+}
+
 /** Packed while it is sent: ten years never stand in memory at once. */
 export function zipStream(files: AsyncGenerator<File, void>, ended: () => void): ReadableStream<Uint8Array> {
+  const packed = packedOf(files)
   let zip: Zip
   return new ReadableStream({
     start(controller) {
@@ -113,15 +142,13 @@ export function zipStream(files: AsyncGenerator<File, void>, ended: () => void):
     },
     async pull() {
       try {
-        await othersTurn()
-        const { value: file, done } = await files.next()
+        const { value, done } = await packed.next()
         if (done) {
           ended()
           return zip.end()
         }
-        const entry = new ZipDeflate(file[0], { level: 1 })
-        zip.add(entry)
-        entry.push(typeof file[1] === 'string' ? strToU8(file[1]) : file[1], true)
+        zip.add(value.entry)
+        value.entry.ondata!(null, new Uint8Array(await value.content), true)
       } catch (failure) {
         ended()
         throw failure

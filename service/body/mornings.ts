@@ -1,5 +1,5 @@
 import { sumOf } from '../../src/lib/checks.ts'
-import type { DateKey } from '../../src/lib/time.ts'
+import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import type { DailyFeedback } from '../../src/training/body/feedback.ts'
 import { todayOf } from '../people.ts'
 import { randomOn } from '../random.ts'
@@ -7,13 +7,16 @@ import { diaryOf } from '../training/diary.ts'
 import { daysUntil } from '../training/loads.ts'
 import type { World } from '../world.ts'
 
+const DAYS_FELT = 3
+
 /** Most mornings someone who trains tells how they are: a hard day before shows. */
 export function morningsTold(world: World, userId: number, from: DateKey, to: DateKey): DailyFeedback[] {
-  const days = daysUntil(diaryOf(world, userId).activities, todayOf(world, userId))
+  const { activities } = diaryOf(world, userId)
+  const days = daysUntil(activities, todayOf(world, userId), shiftDateKey(from, -DAYS_FELT))
   return days.flatMap(({ date }, place): DailyFeedback[] => {
     const random = randomOn(date, userId)
     if (date < from || date > to || random.chance(0.25)) return []
-    const before = sumOf(days.slice(Math.max(0, place - 3), place).map(({ load }) => load))
+    const before = sumOf(days.slice(Math.max(0, place - DAYS_FELT), place).map(({ load }) => load))
     const score = (value: number) => Math.min(10, Math.max(0, Math.round(value)))
     return [
       {

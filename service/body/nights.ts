@@ -20,7 +20,8 @@ const WEEKEND = 5
 
 export function nightsUntil(diary: Diary, last: DateKey, count: number): Night[] {
   const { restingHeartRate } = diary.activities.at(-1)?.outings[0]?.body ?? { restingHeartRate: 56 }
-  const loads = new Map(daysUntil(diary.activities, last).map(({ date, load }) => [date, load]))
+  const days = daysUntil(diary.activities, last, shiftDateKey(last, -count))
+  const loads = new Map(days.map(({ date, load }) => [date, load]))
   const dates = Array.from({ length: count }, (_, night) => shiftDateKey(last, night + 1 - count))
   const usual = sumOf(dates.map((date) => loads.get(date) ?? 0)) / count || 1
   return dates.map((date) => {

@@ -56,7 +56,8 @@ export function staminaScores(
   const profile = profileOf(world, userId)
   const { firstActivityDate } = coverageOf(activities)
   const input = { trainResults: activities.map(({ item }) => item), timezone }
-  const trained = new Map(daysUntil(activities, today).map((day) => [day.date, day.activities]))
+  const days = daysUntil(activities, today, shiftDateKey(from, -1))
+  const trained = new Map(days.map((day) => [day.date, day.activities]))
   const labelOf = (date: DateKey) => trainingLabel(trained.get(date) ?? [])
   const lastNight = recoveryOf(world, userId).recovery.find(({ key }) => key === 'sleep')
   const restOf = (date: DateKey) =>

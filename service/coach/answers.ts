@@ -69,16 +69,17 @@ const fits = (answer: Answer, asked: Asked) =>
 function choose(asked: Asked) {
   const { glance, script, answers = script.answers, mayRead, turn = 0, principle = null, told = [] } = asked
   const last = answers.at(-1)!
-  const withCard = (answer: Answer) => ({
-    answer,
-    card: answer.card ? draftCard(answer.card, { glance, principle, told }) : null,
-  })
-  // The last one says nothing of the runner, so it always holds.
-  const possible = (mayRead ? answers : [last])
-    .filter((answer) => answer === last || fits(answer, asked))
-    .map(withCard)
-    .filter(({ answer, card }) => answer === last || !answer.card || card)
-  return possible[script.inTurn ? turn % possible.length : 0]!
+  const possible: { answer: Answer; card: Reply['card'] }[] = []
+  for (const answer of mayRead ? answers : [last]) {
+    // The last one says nothing of the runner, so it always holds.
+    if (answer !== last && !fits(answer, asked)) continue
+    const card = answer.card ? draftCard(answer.card, { glance, principle, told }) : null
+    if (answer !== last && answer.card && !card) continue
+    possible.push({ answer, card })
+    // Only where answers take turns do the others matter.
+    if (!script.inTurn) break
+  }
+  return possible[turn % possible.length]!
 }
 
 // ---- In words ----

@@ -1,8 +1,11 @@
+import { setImmediate as othersTurn } from 'node:timers/promises'
 import type { MessageRecord } from '../../src/lib/api/chat.ts'
 import { momentMillis } from '../../src/lib/time.ts'
 import { sampleId } from '../people.ts'
 import { parseDurationSeconds } from '../../src/lib/durations.ts'
-import type { World } from '../world.ts'
+import type { Activity } from '../runs/activity.ts'
+import { diaryOf, lifeRead } from '../training/diary.ts'
+import { createWorld, type World } from '../world.ts'
 import { newConversation, newMessageId, type Conversation } from './conversation.ts'
 import { exchangeFor, recordOfReply, recordsOfStep } from './exchange.ts'
 import { isRace, repsOf } from '../figures/which-run.ts'
@@ -30,11 +33,11 @@ const withoutDigests = ({ sources = [], ...message }: MessageRecord): MessageRec
   sources: sources!.map((source) => ({ ...source, digest: null })),
 })
 
-/** Everything that came of these questions, as it would have then */
-export function conversationOf(world: World, userId: number, asked: readonly Asked[]): Conversation {
+const iso = (at: number) => new Date(at).toISOString()
+
+function beginConversation(world: World, userId: number, asked: readonly Asked[]): Conversation {
   const [first] = asked as [Asked]
-  const iso = (at: number) => new Date(at).toISOString()
-  const conversation = newConversation(world, userId, {
+  return newConversation(world, userId, {
     title: titleFor(first.question),
     titleSource: 'AUTO_GENERATED',
     titleGeneratedAt: iso(first.at),
@@ -42,33 +45,40 @@ export function conversationOf(world: World, userId: number, asked: readonly Ask
     updatedAt: iso(asked.at(-1)!.at),
     mayRead: true,
   })
-  for (const { at, question } of asked) {
-    const createdAt = iso(at)
-    const message = { id: newMessageId(world), role: 'USER' as const, content: question, createdAt }
-    const exchange = exchangeFor(world, conversation, { message }, new Date(at))
-    conversation.messages.push(
-      message,
-      ...exchange.steps.flatMap((step) => recordsOfStep(world, step, createdAt)),
-      withoutDigests(recordOfReply(world, exchange, createdAt)),
-    )
-  }
+}
+
+/** Everything that came of a question, as it would have then */
+function answer(world: World, conversation: Conversation, { at, question }: Asked) {
+  const createdAt = iso(at)
+  const message = { id: newMessageId(world), role: 'USER' as const, content: question, createdAt }
+  const exchange = exchangeFor(world, conversation, { message }, new Date(at))
+  conversation.messages.push(
+    message,
+    ...exchange.steps.flatMap((step) => recordsOfStep(world, step, createdAt)),
+    withoutDigests(recordOfReply(world, exchange, createdAt)),
+  )
+}
+
+export function conversationOf(world: World, userId: number, asked: readonly Asked[]): Conversation {
+  const conversation = beginConversation(world, userId, asked)
+  for (const one of asked) answer(world, conversation, one)
   return conversation
 }
 
 // ---- The runner: a few, each with an occasion ----
 
-function fewConversations(world: World, userId: number): Conversation[] {
+function fewTalks(world: World, userId: number): Talk[] {
   const glance = glanceAt(world, userId)
   const race = latestRun(glance, isRace)
   const reps = latestRun(glance, (run) => repsOf(run).length > 0 && run.day < glance.today)
   const easy = latestRun(glance, (run) => run.entry.intensity === 'aerobic' && run.day < (race?.day ?? ''))
   const about = (run: Run | undefined, ...questions: string[]) =>
-    run ? [questions.map((question, place) => ({ at: after(run, 50 + 7 * place), question }))] : []
+    run ? [{ asked: questions.map((question, place) => ({ at: after(run, 50 + 7 * place), question })) }] : []
   return [
     ...about(reps, '上次间歇跑得怎么样', '组间歇多久'),
     ...about(race, '这场比赛跑得怎么样、从哪公里开始掉', '赛后怎么恢复'),
     ...about(easy, '轻松跑多慢才对', '心率区间怎么看', '现在能跑多快'),
-  ].map((asked) => conversationOf(world, userId, asked))
+  ]
 }
 
 // ---- The veteran: one that never ended ----
@@ -98,13 +108,69 @@ function questionAfter(run: Run, place: number): string {
   return place % 2 ? smallTalk[(place >> 1) % smallTalk.length]! : '今天跑得怎么样'
 }
 
-function longConversation(world: World, userId: number): Conversation {
+function longTalk(world: World, userId: number): Talk[] {
   const runs = runsOfDays(glanceAt(world, userId), 500).slice(-MANY)
   const asked = runs.map((run, place) => ({ at: after(run, 40), question: questionAfter(run, place) }))
-  return { ...conversationOf(world, userId, asked), title: '跑完聊几句', titleSource: 'MANUAL' }
+  return [{ asked, title: '跑完聊几句', titleSource: 'MANUAL' }]
+}
+
+// ---- All worlds begin with the same ----
+
+interface Talk extends Partial<Pick<Conversation, 'title' | 'titleSource'>> {
+  asked: Asked[]
+}
+
+const talksOf = new Map([
+  [sampleId.runner, fewTalks],
+  [sampleId.veteran, longTalk],
+])
+
+interface Earlier {
+  conversations: Conversation[]
+  /** Makes up what is still missing, a question at a time. */
+  rest: Iterable<void>
+}
+
+function* makeUp(world: World, userId: number, conversations: Conversation[]) {
+  for (const { asked, ...titled } of talksOf.get(userId)?.(world, userId) ?? []) {
+    const conversation = { ...beginConversation(world, userId, asked), ...titled }
+    conversations.push(conversation)
+    for (const one of asked) yield answer(world, conversation, one)
+  }
+}
+
+/** By the life that was talked about */
+const known = new WeakMap<readonly Activity[], Earlier>()
+
+/** Nothing that has happened in a world since was known then: it is made up in one of its own. */
+function earlierOf(world: World, userId: number): Earlier {
+  const { given, begunAt } = diaryOf(world, userId)
+  let earlier = known.get(given)
+  if (!earlier) {
+    const untouched = createWorld()
+    untouched.clockOffset = begunAt - Date.now()
+    const conversations: Conversation[] = []
+    known.set(given, (earlier = { conversations, rest: makeUp(untouched, userId, conversations) }))
+  }
+  return earlier
 }
 
 export function earlierConversations(world: World, userId: number): Conversation[] {
-  if (userId === sampleId.runner) return fewConversations(world, userId)
-  return userId === sampleId.veteran ? [longConversation(world, userId)] : []
+  const { conversations, rest } = earlierOf(world, userId)
+  for (const _ of rest);
+  return conversations.map(({ id: _, messages, turns, cards, ...conversation }) => ({
+    ...newConversation(world, userId, conversation),
+    messages: messages.map((message) => ({ ...message, id: newMessageId(world) })),
+    turns: new Map(turns),
+    cards: new Map(cards),
+    desk: [],
+    feedback: new Map(),
+  }))
+}
+
+/** Years of talk take a while to make up; meanwhile the service answers everybody else. */
+export async function earlierTalkRead(world: World, userId: number) {
+  await lifeRead(world, userId)
+  // oxlint-disable-next-line no-await-in-loop -- that is what it is for
+  for (const _ of earlierOf(world, userId).rest) await othersTurn()
 }

@@ -5,32 +5,20 @@ import type { Signup } from './signups.ts'
 
 /** What the teams have said to each other */
 
-type Cards = Partial<
-  Pick<
-    DirectMessage,
-    'ai' | 'sticker' | 'location' | 'segmentPb' | 'segment' | 'statusCard' | 'forward' | 'thought'
-  >
->
-
-export const cardsOf = ({
-  ai,
-  sticker,
-  location,
-  segmentPb,
-  segment,
-  statusCard,
-  forward,
-  thought,
-}: Cards) => ({
-  ai,
-  sticker,
-  location,
-  segmentPb,
-  segment,
-  statusCard,
-  forward,
-  thought,
-})
+/** What a message may show besides its words */
+const CARDS = [
+  'ai',
+  'sticker',
+  'location',
+  'segmentPb',
+  'segment',
+  'statusCard',
+  'forward',
+  'thought',
+] as const
+type Cards = Partial<Pick<DirectMessage, (typeof CARDS)[number]>>
+export const cardsOf = (message: Cards) =>
+  Object.fromEntries(CARDS.map((card) => [card, message[card]])) as Cards
 
 export interface Message extends Cards {
   id: number

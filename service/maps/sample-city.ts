@@ -56,9 +56,9 @@ const park = within(parkPath, -20)
 const lake = within(lakePath, -80)
 const hilltop = hillTrail.at(-1)!
 
+const unbuilt = [within(parkPath, 30), within(lakePath, 60)]
 const isOpenGround = (spot: Spot) =>
-  !within(parkPath, 30).holds(spot) &&
-  !within(lakePath, 60).holds(spot) &&
+  unbuilt.every(({ holds }) => !holds(spot)) &&
   Math.hypot(spot[0] - hilltop[0], spot[1] - hilltop[1]) > 880 &&
   Math.hypot(spot[0] + 1950, spot[1] + 1250) > 130
 
@@ -134,7 +134,7 @@ const named = (name: string, spot: Spot): [string, number, number] => {
   return [name, Number(longitude.toFixed(5)), Number(latitude.toFixed(5))]
 }
 
-export function drawSampleCity(): MapBackgroundFile {
+function drawCity(): MapBackgroundFile {
   const { avenues, streets, lanes } = drawStreets()
   return {
     water: [draw([bank(-BANK), bank(BANK)]), draw([lake.outline])],
@@ -165,3 +165,6 @@ export function drawSampleCity(): MapBackgroundFile {
     ],
   }
 }
+
+let drawn: MapBackgroundFile | undefined
+export const sampleCity = () => (drawn ??= drawCity())

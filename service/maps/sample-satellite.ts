@@ -3,7 +3,7 @@ import { decodePolylineLngLat } from '../../src/maps/polyline.ts'
 import { lngLatToWorldPixel, TILE_SIZE } from '../../src/maps/world-pixels.ts'
 import { DOWNSTREAM } from '../runs/city.ts'
 import { createPicture, type Colour, type Ground, type Line } from './picture.ts'
-import { drawSampleCity } from './sample-city.ts'
+import { sampleCity } from './sample-city.ts'
 
 /** The same city as it looks from above, in tiles, which in China lie in GCJ-02 */
 
@@ -24,7 +24,7 @@ const project = (texts: string[] = []): Line[] =>
   )
 
 function survey() {
-  const { parks, contours, water = [], lanes, streets, avenues, paths, bridges } = drawSampleCity()
+  const { parks, contours, water = [], lanes, streets, avenues, paths, bridges } = sampleCity()
   const levels = project(contours)
   return {
     woods: [...project(parks), levels[0]!],

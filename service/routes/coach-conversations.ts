@@ -11,6 +11,7 @@ import {
   tagOf,
 } from '../coach/conversations.ts'
 import { putOnDesk } from '../coach/desk.ts'
+import { earlierTalkRead } from '../coach/earlier.ts'
 import { withConversation } from '../coach/own-conversation.ts'
 import { skillsFor } from '../coach/skills.ts'
 import { stopTurn } from '../coach/turns.ts'
@@ -26,6 +27,10 @@ const routes: Routes = (api) => {
   const one = `${all}/:id{[0-9]+}`
   const own = (c: ServiceContext) => conversationsOf(c.get('world'), userOf(c))
 
+  api.use(`${all}/*`, async (c, next) => {
+    await earlierTalkRead(c.get('world'), userOf(c))
+    await next()
+  })
   api.get(all, (c) => {
     const { before, limit } = c.req.query()
     const conversations = own(c)

@@ -17,7 +17,7 @@ import { changeGroups, outlineOf, respond } from '../discussion/signups.ts'
 import { mayDelete, mayEdit, messageFor, personIn } from '../discussion/view.ts'
 import { beginDiscussions } from '../discussion/written.ts'
 import { isBlocked } from '../friendships.ts'
-import { userOf } from '../sessions.ts'
+import { open, userOf } from '../sessions.ts'
 import { sayWhatIsDue, talkManner } from '../talk/answering.ts'
 import { react } from '../talk/reactions.ts'
 import { takeAttachment } from '../talk/uploads.ts'
@@ -60,12 +60,12 @@ const routes: Routes = (api) => {
   }
 
   // Others may see what a link tells of a sign-up.
-  api.get(`${one}/signup-preview`, (c) => {
+  api.get(`${one}/signup-preview`, open, (c) => {
     const world = c.get('world')
     listen(world)
     const teamId = Number(c.req.param('teamId'))
     const team = teams(world).find(({ id }) => id === teamId)
-    const member = Boolean(ownTeam(c))
+    const member = Boolean(team?.members.has(c.get('userId') ?? 0))
     if (!member && (!team || teamWithCode(world, c.req.query('code')) !== team))
       return refuse(c, 'signup-members-only')
     const message = messageIn(world, teamId, Number(c.req.param('messageId')))

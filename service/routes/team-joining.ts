@@ -2,7 +2,7 @@ import { isRecord, listIn, trimmedText } from '../../src/lib/checks.ts'
 import { TEAM_RECRUITMENT_LIMITS as LIMITS } from '../../src/training/teams/recruitment.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
 import { people, personCard } from '../people.ts'
-import { userOf } from '../sessions.ts'
+import { open, userOf } from '../sessions.ts'
 import { keepers, ownTeam } from '../teams/caller.ts'
 import {
   answerInvitation,
@@ -146,11 +146,12 @@ const routes: Routes = (api) => {
     doors(c.get('world')).codes.delete(ownTeam(c)!.id)
     return ok(c)
   })
-  api.post('/team/invite-code/preview', async (c) => {
+  // Whoever is invited sees into what before there is an account.
+  api.post('/team/invite-code/preview', open, async (c) => {
     const team = teamWithCode(c.get('world'), (await told(c)).code)
     if (!team) return refuse(c, 'invite-code-invalid')
     const { id: teamId, name, description, avatarObject, members } = team
-    const alreadyMember = members.has(userOf(c))
+    const alreadyMember = members.has(c.get('userId') ?? 0)
     return ok(c, { teamId, name, memberCount: sizeOf(team), description, avatarObject, alreadyMember })
   })
   api.post('/team/invite-code/join', async (c) => {

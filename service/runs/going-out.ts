@@ -1,8 +1,8 @@
 import type { Random } from '../random.ts'
 import type { CourseName } from './courses.ts'
-import type { Body } from '../fitness.ts'
 import type { Occasion } from './occasions.ts'
 import type { Outing, OutingStep, Watch } from './outing.ts'
+import type { Runner } from './runners.ts'
 import { isRepeats, USUAL_START, type Session, type SessionKind } from './sessions.ts'
 
 /** From what a session asks for to what was done: when, where, in which weather, and never quite as planned. */
@@ -63,15 +63,25 @@ function runSteps({ kind, parts }: Session, share: number, threshold: number, ra
 /** A team waits for whoever is late, and no longer. */
 const WAITS_MINUTES = 2
 
+/** For these everybody comes at the same time. */
+const ARRANGED = new Set<SessionKind>(['warmup', 'parkRace', 'together'])
+
 /** Seconds after midnight. Races are on time, and the evening run moves to the morning when the gym follows. */
-function startOf({ kind, clock }: Session, isDouble: boolean, random: Random): number {
+function startOf(
+  { kind, clock }: Session,
+  isDouble: boolean,
+  startsAt: number | undefined,
+  random: Random,
+): number {
   if (clock) {
     const [hour, minute] = clock.split(':').map(Number) as [number, number]
     return (hour * 60 + minute + WAITS_MINUTES) * 60 + random.whole(0, 40)
   }
   if (kind === 'race') return USUAL_START.race * 60 + random.whole(5, 90)
-  const minute = isDouble && kind === 'easy' ? USUAL_START.recovery : USUAL_START[kind]
-  return (minute + random.whole(-18, 24)) * 60 + random.whole(0, 59)
+  const usual = isDouble && kind === 'easy' ? USUAL_START.recovery : USUAL_START[kind]
+  const [minute, early, late] =
+    startsAt === undefined || ARRANGED.has(kind) ? [usual, -18, 24] : [startsAt, -6, 6]
+  return (minute + random.whole(early, late)) * 60 + random.whole(0, 59)
 }
 
 /** To the boot, then across town with a red light */
@@ -95,7 +105,7 @@ function recorded(steps: OutingStep[], { reach = 1, drivesHome }: Watch): Outing
 /** From January, 0 for cool and 1 for the hottest */
 const HEAT = [0, 0, 0, 0, 0.3, 0.7, 1, 0.95, 0.5, 0.1, 0, 0]
 
-export function goOut(occasion: Occasion, body: Body): Outing {
+export function goOut(occasion: Occasion, { body, startsAt }: Runner): Outing {
   const { date, session, threshold, utcOffset, isDouble, outcome, watch, random } = occasion
   const heat = HEAT[Number(date.slice(5, 7)) - 1]!
   const share = outcome === 'cut short' ? random.between(0.5, 0.72) : 1
@@ -108,7 +118,8 @@ export function goOut(occasion: Occasion, body: Body): Outing {
   return {
     seed: random.whole(1, 2 ** 31),
     sport: session.sport,
-    startedAt: Date.parse(`${date}T00:00Z`) + (startOf(session, isDouble, random) - utcOffset) * 1000,
+    startedAt:
+      Date.parse(`${date}T00:00Z`) + (startOf(session, isDouble, startsAt, random) - utcOffset) * 1000,
     utcOffset,
     steps,
     route: course && { course, metres },

@@ -38,8 +38,19 @@ function placeName(
 }
 
 export function lifeOf(runner: Runner, userId: number, today: DateKey, zone: string): Life {
-  const activities: Activity[] = []
-  const trainSets: TrainSet[] = []
+  const life: Life = { activities: [], trainSets: [] }
+  for (const _ of liveThrough(life, runner, userId, today, zone));
+  return life
+}
+
+/** One occasion after the other: whoever makes years of them can let others in between. */
+export function* liveThrough(
+  { activities, trainSets }: Life,
+  runner: Runner,
+  userId: number,
+  today: DateKey,
+  zone: string,
+): Generator<void> {
   let usualLoad: number | null = null
   const restingSince = runner.restsFor ? shiftDateKey(today, -runner.restsFor) : today
 
@@ -52,7 +63,7 @@ export function lifeOf(runner: Runner, userId: number, today: DateKey, zone: str
 
   const train = (occasion: Occasion): Activity => {
     const { session, random, teamSession } = occasion
-    const outing = goOut(occasion, runner.body)
+    const outing = goOut(occasion, runner)
     const ownName = placeName(occasion, outing)
     const activity = recordOf([outing], usualLoad, {
       id: firstActivityId(userId) + activities.length,
@@ -69,10 +80,11 @@ export function lifeOf(runner: Runner, userId: number, today: DateKey, zone: str
   }
 
   for (const occasion of occasionsOf(runner, userId, mondayOf(today), zone)) {
+    yield
     const trainSet = occasion.isPlanned ? plan(occasion) : null
     if (occasion.date >= today || occasion.outcome === 'missed') continue
     if (occasion.isGivenUp) {
-      goOut(occasion, runner.body)
+      goOut(occasion, runner)
       occasion.random.chance(SHOWN_TO_TEAM)
       continue
     }
@@ -91,5 +103,4 @@ export function lifeOf(runner: Runner, userId: number, today: DateKey, zone: str
     trainResult.correspondingTrainSetId = trainSet.id
     summary!.completePercentage = trainSet.completionPercentage
   }
-  return { activities, trainSets }
 }

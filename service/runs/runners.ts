@@ -13,6 +13,8 @@ export interface Runner {
   weekKm: (life: number) => number
   body: Body
   habit: keyof typeof HABITS
+  /** Minutes after midnight, for who always sets out at the same time */
+  startsAt?: number
   /** The week of the next one, how many weeks lie between two, and their metres in turn, the next first */
   races: { next: number; every: number; metres: number[] }
   /** For how many days an injury has kept them from running */
@@ -46,12 +48,18 @@ const together: Partial<Record<string, Runner['adventures']>> = {
   tangguo: { '-4:2': 'together', '-4:3': 'recovery' },
 }
 
+const [EARLIEST, LATEST] = [320, 1200]
+const GOLDEN = (Math.sqrt(5) - 1) / 2
+/** Spread over the day, so that teammates meet when they mean to, and else hardly ever */
+const ownHour = (place: number) => EARLIEST + Math.round((LATEST - EARLIEST) * ((place * GOLDEN) % 1))
+
 const steadyRunners = Object.fromEntries(
-  written.people.flatMap(({ name, trains }) => {
+  written.people.flatMap(({ name, trains }, place) => {
     if (!trains) return []
     const { threshold, weekKm, ...rest }: SteadyRunner = trains
     const habit = trains.habit as Runner['habit']
-    const runner = { ...rest, habit, threshold: () => threshold, weekKm: () => weekKm }
+    const startsAt = ownHour(place)
+    const runner = { ...rest, habit, startsAt, threshold: () => threshold, weekKm: () => weekKm }
     return [[name, { ...runner, adventures: together[name] }]]
   }),
 ) as Partial<Record<SampleName, Runner>>

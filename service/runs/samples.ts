@@ -1,4 +1,6 @@
 import type { TrainSample } from '../../src/lib/api/records.ts'
+import { sumOf } from '../../src/lib/checks.ts'
+import { round } from '../numbers.ts'
 import { seededRandom, type Random } from '../random.ts'
 import { toPosition } from './city.ts'
 import { follow } from './courses.ts'
@@ -23,17 +25,19 @@ function wander(random: Random, reach: number, memory: number) {
 
 /** Rounds values so that they add up to a total, by raising or lowering all of them a little. */
 function wholeWithSum(values: number[], total: number): number[] {
-  const rounded = (shift: number) => values.map((value) => Math.max(0, Math.round(value + shift)))
-  let [low, high] = [-40, 40]
+  const rounded = (value: number, shift: number) => Math.max(0, Math.round(value + shift))
+  // Rounding moves none by more than a half.
+  const even = (total - sumOf(values)) / values.length
+  let [low, high] = [even - 0.5, even + 0.5]
   for (let turn = 0; turn < 48; turn++) {
     const shift = (low + high) / 2
-    const whole = rounded(shift)
-    const sum = whole.reduce((all, value) => all + value, 0)
-    if (sum === total) return whole
-    if (sum < total) low = shift
-    else high = shift
+    let sum = 0
+    for (const value of values) sum += rounded(value, shift)
+    if (sum <= total) low = shift
+    if (sum === total) break
+    if (sum > total) high = shift
   }
-  return rounded(low)
+  return values.map((value) => rounded(value, low))
 }
 
 /** Speeds that cover the piece's distance: they follow on from the last one, and give way on slopes. */
@@ -52,6 +56,21 @@ function speedsOf(
   })
   const scale = metres / speeds.reduce((sum, value) => sum + value, 0)
   return speeds.map((value) => value * scale)
+}
+
+const SECONDS = Array.from({ length: 60 }, (_, second) => `${String(second).padStart(2, '0')}.000Z`)
+
+/** Each second's ISO text; only the minutes are worked out. */
+function timestampsFrom(startedAt: number): (second: number) => string {
+  let [minute, text] = [NaN, '']
+  return (second) => {
+    const at = startedAt / 1000 + second
+    if (Math.floor(at / 60) !== minute) {
+      minute = Math.floor(at / 60)
+      text = new Date(minute * 60_000).toISOString().slice(0, 17)
+    }
+    return text + SECONDS[at % 60]
+  }
 }
 
 const STRIDES = 20
@@ -76,23 +95,24 @@ export function samplesOf(outing: Outing, distanceBefore = 0): TrainSample[] {
   const rhythm = wander(random, 0.8, 0.6)
   const [driftEast, driftNorth] = [wander(random, 2.2, 0.985), wander(random, 2.2, 0.985)]
   const samples: TrainSample[] = []
+  const timestampAt = timestampsFrom(outing.startedAt)
 
   const record = (second: number, run: number, speed: number, heartRate: number, cadence: number) => {
-    const sample: TrainSample = {
-      timestamp: new Date(outing.startedAt + second * 1000).toISOString(),
+    const timestamp = timestampAt(second)
+    if (outing.sport === 'STRENGTH') return samples.push({ timestamp, heartRate })
+    const place = way?.point(run)
+    const position = place && toPosition([place[0] + driftEast(), place[1] + driftNorth()])
+    // One literal: a record that grows field by field takes twice the memory and time.
+    return samples.push({
+      timestamp,
       heartRate,
-    }
-    samples.push(sample)
-    if (outing.sport === 'STRENGTH') return
-    sample.cadence = cadence
-    sample.enhancedSpeed = Number(speed.toFixed(3))
-    sample.distance = Number((distanceBefore + run).toFixed(2))
-    if (!way) return
-    const [east, north] = way.point(run)
-    const [longitude, latitude] = toPosition([east + driftEast(), north + driftNorth()])
-    sample.elevationMeters = Number(way.height(run).toFixed(1))
-    sample.positionLatitude = Number(latitude.toFixed(6))
-    sample.positionLongitude = Number(longitude.toFixed(6))
+      cadence,
+      enhancedSpeed: round(speed, 3),
+      distance: round(distanceBefore + run, 2),
+      elevationMeters: way ? round(way.height(run), 1) : undefined,
+      positionLatitude: position && round(position[1], 6),
+      positionLongitude: position && round(position[0], 6),
+    })
   }
 
   record(0, 0, 0, Math.round(outing.body.restingHeartRate + 28), 0)

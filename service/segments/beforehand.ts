@@ -1,5 +1,6 @@
 import { setImmediate } from 'node:timers/promises'
 import { people, sampleId, todayOf } from '../people.ts'
+import { lifeRead } from '../training/diary.ts'
 import type { World } from '../world.ts'
 import { effortsOf, usualCourse } from './efforts.ts'
 import { segments } from './segments.ts'
@@ -18,9 +19,11 @@ export function livesRead(world: World): Promise<void> {
 }
 
 async function readLives(world: World) {
-  for (const userId of people(world).keys())
+  for (const userId of people(world).keys()) {
+    await lifeRead(world, userId)
     for (const segment of segments(world)) {
       effortsOf(world, userId, usualCourse(segment))
       await setImmediate()
     }
+  }
 }

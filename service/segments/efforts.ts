@@ -66,11 +66,14 @@ function effortsWithin(activity: Activity, course: Course): Effort[] {
   const { outings } = activity
   if (outings[0]?.sport !== segment.sport) return []
   const way = wayOf(course)
-  const over = [
+  const found = [
     ...outings.flatMap((outing) => passesOver(way, outing).map((pass) => ({ outing, pass }))),
     ...passesAcross(way, outings),
   ]
-    .map((found): Over => ({ activity, ...found }))
+  // Most runs led elsewhere.
+  if (!found.length) return []
+  const over = found
+    .map((one): Over => ({ activity, ...one }))
     .sort((one, other) => one.pass.startedAt - other.pass.startedAt)
   const isOnFoot = ({ pass }: Over) => isPlausible(course, pass.millis)
   const [onFoot, driven] = [over.filter(isOnFoot), over.filter((one) => !isOnFoot(one))]

@@ -1,3 +1,4 @@
+import { setImmediate as othersTurn } from 'node:timers/promises'
 import type {
   ScheduleData,
   TrainResult,
@@ -10,7 +11,7 @@ import { people, sampleId, type SampleName } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
 import { dayOf, piecesOfAll, type Activity } from '../runs/activity.ts'
 import { loadProfile, thresholdState } from '../fitness.ts'
-import { firstActivityId, firstTrainSetId, lifeOf, type Life } from '../runs/lives.ts'
+import { firstActivityId, firstTrainSetId, liveThrough, type Life } from '../runs/lives.ts'
 import { stretchOf, type Outing } from '../runs/outing.ts'
 import { RUNNERS } from '../runs/runners.ts'
 import { samplesOf } from '../runs/samples.ts'
@@ -23,6 +24,8 @@ export interface Diary extends Life {
   userId: number
   /** As every world begins: while nothing was added, changed or taken away, all that was reckoned of it holds. */
   readonly given: readonly Activity[]
+  /** When somebody first looked, in milliseconds since 1970: what is given goes up to that day. */
+  readonly begunAt: number
   /** The person's of the moment */
   readonly zone: string
   nextActivityId: number
@@ -31,15 +34,35 @@ export interface Diary extends Life {
 
 const sampleNames = new Map(Object.entries(sampleId).map(([name, id]) => [id, name as SampleName]))
 
-const lives = new Map<string, Life>()
+interface Living {
+  life: Life
+  /** Lives what is still missing. */
+  rest: Iterable<void>
+}
 
-function lifeUntil(today: DateKey, userId: number, zone: string): Life {
+const lives = new Map<string, Living>()
+
+function livingUntil(today: DateKey, userId: number, zone: string): Living {
   const runner = RUNNERS[sampleNames.get(userId)!]
-  if (!runner) return { activities: [], trainSets: [] }
+  const life: Life = { activities: [], trainSets: [] }
+  if (!runner) return { life, rest: [] }
   const key = [today, userId, zone].join()
-  let life = lives.get(key)
-  if (!life) lives.set(key, (life = lifeOf(runner, userId, today, zone)))
-  return life
+  let living = lives.get(key)
+  if (!living) {
+    lives.set(key, (living = { life, rest: liveThrough(life, runner, userId, today, zone) }))
+  }
+  return living
+}
+
+const OCCASIONS_AT_ONCE = 50
+
+/** Somebody's years take a while; meanwhile the service answers everybody else. */
+export async function lifeRead(world: World, userId: number) {
+  const { timezone } = people(world).get(userId)!
+  let occasions = 0
+  for (const _ of livingUntil(toDateKey(world.now(), timezone), userId, timezone).rest)
+    // oxlint-disable-next-line no-await-in-loop -- that is what it is for
+    if (++occasions % OCCASIONS_AT_ONCE === 0) await othersTurn()
 }
 
 const diaries = worldPart('training', () => new Map<number, Diary>())
@@ -49,13 +72,17 @@ export function diaryOf(world: World, userId: number): Diary {
   if (!diary) {
     const person = people(world).get(userId)!
     const { timezone } = person
-    const { activities, trainSets } = lifeUntil(toDateKey(world.now(), timezone), userId, timezone)
+    const begunAt = world.now().getTime()
+    const { life, rest } = livingUntil(toDateKey(begunAt, timezone), userId, timezone)
+    for (const _ of rest);
+    const { activities, trainSets } = life
     diary = {
       userId,
       get zone() {
         return person.timezone
       },
       given: activities,
+      begunAt,
       activities: [...activities],
       trainSets: [...trainSets],
       nextActivityId: firstActivityId(userId) + activities.length,

@@ -35,10 +35,11 @@ export const coverageOf = (activities: readonly Activity[]) => ({
   lastActivityDate: activities.length ? dayOf(activities.at(-1)!) : null,
 })
 
-/** Every day from the first activity to the given one. */
-export function daysUntil(activities: readonly Activity[], last: DateKey): Day[] {
+/** Every day from the first activity to the given one, or from `since` on: few need all years. */
+export function daysUntil(activities: readonly Activity[], last: DateKey, since: DateKey = ''): Day[] {
   if (!activities.length) return []
-  const first = dayOf(activities[0]!)
+  const begun = dayOf(activities[0]!)
+  const first = since > begun ? since : begun
   const days = Array.from({ length: Math.max(0, daysBetween(first, last) + 1) }, (_, index): Day => ({
     date: shiftDateKey(first, index),
     activities: [],
@@ -46,7 +47,8 @@ export function daysUntil(activities: readonly Activity[], last: DateKey): Day[]
     bands: [0, 0, 0, 0, 0],
   }))
   for (const activity of activities) {
-    const day = days[daysBetween(first, dayOf(activity))]
+    const date = dayOf(activity)
+    const day = date < first ? undefined : days[daysBetween(first, date)]
     if (!day) continue
     day.activities.push(activity)
     day.load += paceLoadOf(activity)
@@ -132,8 +134,10 @@ export const summingUp = worldPart('load-trend', () => ({ daysBehind: 0 }))
 /** One entry a day; those before the first activity and those to come have no figures. */
 export function loadTrend(world: World, activities: readonly Activity[], { from, to, today }: DateRange) {
   const { daysBehind } = summingUp(world)
-  const days = daysUntil(activities, today)
+  const days = daysUntil(activities, today, shiftDateKey(from, -WARM_UP_DAYS))
   const first = days[0]?.date ?? today
+  const { firstActivityDate } = coverageOf(activities)
+  const daysKnown = firstActivityDate ? daysBetween(firstActivityDate, today) + 1 : 0
   const trendDay = (date: DateKey) => {
     const index = daysBetween(first, date)
     const day = days[index]
@@ -158,7 +162,7 @@ export function loadTrend(world: World, activities: readonly Activity[], { from,
     computedThrough: shiftDateKey(today, -daysBehind),
     stale: daysBehind > 0,
     rollupStatus: 'complete',
-    warmupDaysRemaining: Math.max(0, WARM_UP_DAYS - days.length),
+    warmupDaysRemaining: Math.max(0, WARM_UP_DAYS - daysKnown),
   }
 }
 

@@ -211,8 +211,8 @@ export const isDateKey = (value: unknown): value is DateKey =>
 
 /** Days are counted from noon to noon in UTC, which no zone and no change of the clocks moves to another day. */
 function noonOf(key: DateKey, daysLater = 0): number {
-  const [year = 0, month = 1, day = 1] = key.split('-').map(Number)
-  return Date.UTC(year, month - 1, day + daysLater, 12)
+  const [year, month, day] = [key.slice(0, 4), key.slice(5, 7), key.slice(8)]
+  return Date.UTC(Number(year), Number(month) - 1, Number(day) + daysLater, 12)
 }
 
 /** Anything but a day comes back unchanged. */

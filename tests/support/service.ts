@@ -13,7 +13,9 @@ function askForWorld(method: string, path: string) {
   const port = inject('worlds')
   if (typeof port === 'string') throw new Error(port)
   return new Promise<string>((resolve, reject) => {
-    const asked = request({ port, host: '127.0.0.1', method, path }, (answer) => resolve(text(answer)))
+    // A kept connection may just be closing.
+    const to = { port, host: '127.0.0.1', method, path, agent: false }
+    const asked = request(to, (answer) => resolve(text(answer)))
     asked.on('error', reject).end()
   })
 }

@@ -81,5 +81,7 @@ export const teamSharingApi = {
 const EXPORT_TIMEOUT_MS = 600_000
 
 export const personalDataExportApi = {
-  download: () => download('/user/data-export', { timeout: EXPORT_TIMEOUT_MS }),
+  /** `onReceived` hears how many bytes have come. */
+  download: (onReceived?: (bytes: number) => unknown) =>
+    download('/user/data-export', { timeout: EXPORT_TIMEOUT_MS, onReceived }),
 }

@@ -31,6 +31,7 @@ export interface NoAnswer {
 export async function exchange(
   { timeoutMs, expects, url, ...request }: Parcel,
   signal: AbortSignal,
+  read = readAnswer,
 ): Promise<Answer | NoAnswer> {
   const ending = new AbortController()
   const end = () => ending.abort()
@@ -42,22 +43,24 @@ export async function exchange(
   signal.addEventListener('abort', end)
   if (signal.aborted) end()
   try {
-    const response = await fetch(url, { ...request, signal: ending.signal })
-    const { status, ok, headers } = response
-    const body =
-      ok && expects !== 'json' ? await readFile(response, expects) : readJson(await response.text())
-    if (ok && body === FOREIGN) return { reason: 'foreign' }
-    return {
-      status,
-      body: body === FOREIGN ? undefined : body,
-      requestId: headers.get('X-Request-Id'),
-      backendRelease: headers.get('X-KLVR-Release'),
-    }
+    return await read(await fetch(url, { ...request, signal: ending.signal }), expects)
   } catch {
     return { reason: signal.aborted ? 'canceled' : isLate ? 'timeout' : 'network' }
   } finally {
     clearTimeout(clock)
     signal.removeEventListener('abort', end)
+  }
+}
+
+export async function readAnswer(response: Response, expects: Parcel['expects']): Promise<Answer | NoAnswer> {
+  const { status, ok, headers } = response
+  const body = ok && expects !== 'json' ? await readFile(response, expects) : readJson(await response.text())
+  if (ok && body === FOREIGN) return { reason: 'foreign' }
+  return {
+    status,
+    body: body === FOREIGN ? undefined : body,
+    requestId: headers.get('X-Request-Id'),
+    backendRelease: headers.get('X-KLVR-Release'),
   }
 }
 

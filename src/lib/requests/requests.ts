@@ -1,6 +1,6 @@
 import { RefusedError, toEnvelope } from './envelope'
 import { send, type RequestOptions } from './http'
-import { exchangeWithProgress } from './upload-exchange'
+import { exchangeWithProgress, type Progress } from './upload-exchange'
 import type { ApiEnvelope } from './envelope'
 
 /**
@@ -43,17 +43,27 @@ export function upload<T = unknown>(
   return post<T>(path, form, {
     ...options,
     timeout,
-    ...(onProgress && { exchange: exchangeWithProgress(onProgress) }),
+    ...(onProgress && { exchange: exchangeWithProgress({ onSent: onProgress }) }),
   })
+}
+
+interface DownloadOptions extends Pick<Progress, 'onReceived'> {
+  mayBePage?: boolean
 }
 
 /** A file; a refusal comes in its place and is thrown with its code. */
 export async function download(
   path: string,
-  { mayBePage, ...options }: RequestOptions & { mayBePage?: boolean } = {},
+  { mayBePage, onReceived, ...options }: RequestOptions & DownloadOptions = {},
 ): Promise<Blob> {
   const expects = mayBePage ? 'file-or-page' : 'file'
-  const answer = await send({ ...options, method: 'GET', path, expects })
+  const answer = await send({
+    ...options,
+    method: 'GET',
+    path,
+    expects,
+    ...(onReceived && { exchange: exchangeWithProgress({ onReceived }) }),
+  })
   if (answer instanceof Blob) return answer
   const { msg, data } = answer as ApiEnvelope
   throw new RefusedError(msg || 'data-export-failed', data)

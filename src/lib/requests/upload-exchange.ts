@@ -1,9 +1,16 @@
-import { readJson, FOREIGN, type exchange } from './exchange'
+import { readAnswer, type exchange } from './exchange'
 
-/** An upload that tells how much of it has left, from 0 to 1: fetch doesn't say. */
+export interface Progress {
+  /** How much has left, from 0 to 1 */
+  onSent?: (share: number) => unknown
+  /** How many bytes have come: nobody knows beforehand how many it will be. */
+  onReceived?: (bytes: number) => unknown
+}
+
+/** Tells how far it is: fetch doesn't, or would hold all of a file in the page's memory. */
 export const exchangeWithProgress =
-  (onProgress: (share: number) => unknown): typeof exchange =>
-  ({ url, method, headers, credentials, body, timeoutMs }, signal) =>
+  ({ onSent, onReceived }: Progress): typeof exchange =>
+  ({ url, method, headers, credentials, body, timeoutMs, expects }, signal) =>
     new Promise((answer) => {
       const request = new XMLHttpRequest()
       const end = () => request.abort()
@@ -12,18 +19,15 @@ export const exchangeWithProgress =
       request.withCredentials = credentials === 'include'
       for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value)
       request.upload.addEventListener('progress', ({ lengthComputable, loaded, total }) => {
-        if (lengthComputable && total) onProgress(loaded / total)
+        if (lengthComputable && total) onSent?.(loaded / total)
       })
+      request.addEventListener('progress', ({ loaded }) => onReceived?.(loaded))
+      if (expects !== 'json') request.responseType = 'blob'
       request.addEventListener('load', () => {
-        const read = readJson(request.responseText)
-        const isOk = request.status >= 200 && request.status < 300
-        if (isOk && read === FOREIGN) return answer({ reason: 'foreign' })
-        answer({
-          status: request.status,
-          body: read === FOREIGN ? undefined : read,
-          requestId: request.getResponseHeader('X-Request-Id'),
-          backendRelease: request.getResponseHeader('X-KLVR-Release'),
-        })
+        const { status, response } = request
+        const headerLines = request.getAllResponseHeaders().matchAll(/^(.+?): (.*)$/gm)
+        const answered = Array.from(headerLines, ([, name, value]): [string, string] => [name!, value!])
+        answer(readAnswer(new Response(response || null, { status, headers: answered }), expects))
       })
       request.addEventListener('timeout', () => answer({ reason: 'timeout' }))
       request.addEventListener('error', () => answer({ reason: 'network' }))

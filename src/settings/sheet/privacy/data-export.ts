@@ -8,6 +8,8 @@ import { todayKey } from '@/lib/time'
 
 /** Ten years take minutes to pack: that goes on when the sheet is closed. */
 export const isExporting = ref(false)
+/** Of the file that is coming */
+export const receivedMegabytes = ref(0)
 onAccountChange(() => {
   isExporting.value = false
 })
@@ -20,9 +22,10 @@ const textOf = (failure: unknown) =>
 export async function exportMyData() {
   if (isExporting.value) return
   isExporting.value = true
+  receivedMegabytes.value = 0
   try {
     const [file, { saveFile }] = await Promise.all([
-      personalDataExportApi.download(),
+      personalDataExportApi.download((bytes) => (receivedMegabytes.value = Math.floor(bytes / 1e6))),
       import('@/capture/hand-over'),
     ])
     await saveFile(file, `Strivon-我的数据-${todayKey()}.zip`, 'Strivon 我的数据')

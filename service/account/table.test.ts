@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import { tableOf } from './table.ts'
+
+test('numbers stand as they are measured, and what is missing leaves its place empty', () => {
+  const columns = [
+    ['at', '时间'],
+    ['value', '数值'],
+    ['more', '更多'],
+  ] as const
+  const values = [0, 7, 10, 1234, 0.5, 9.999999, 12.04, 117.420001, -30.86, -0.000001, null]
+  const table = tableOf(
+    columns,
+    values.map((value) => ({ at: '2026-12-25T00:00:00.000Z', value })),
+  )
+  expect(new TextDecoder().decode(table).split('\n')).toEqual([
+    '时间,数值,更多',
+    ...values.map(
+      (value) => `2026-12-25T00:00:00.000Z,${value === -0.000001 ? '-0.000001' : (value ?? '')},`,
+    ),
+  ])
+})

@@ -1,0 +1,62 @@
+/** Tables with millions of rows, as bytes: a text for each number and each row would take five times as long. */
+
+const [COMMA, LINE_END, POINT, MINUS, ZERO] = [...',\n.-0'].map((sign) => sign.charCodeAt(0)) as [
+  number,
+  number,
+  number,
+  number,
+  number,
+]
+/** Nothing is measured finer than a millionth. */
+const PLACES = 6
+const FINEST = 10 ** PLACES
+/** Signs that a value takes, its comma included */
+const LONGEST = 32
+
+/** Columns have a field and a name. Their values are numbers or plain ASCII; what is missing leaves its place empty. */
+export function tableOf<Field extends string>(
+  columns: readonly (readonly [field: Field, name: string])[],
+  records: readonly Partial<Record<Field, string | number | null>>[],
+): Uint8Array<ArrayBuffer> {
+  const head = new TextEncoder().encode(columns.map(([, name]) => name).join(','))
+  const bytes = new Uint8Array(head.length + (records.length * columns.length + 1) * LONGEST)
+  bytes.set(head)
+  let at = head.length
+
+  function writeWhole(value: number) {
+    let length = 1
+    for (let next = 10; next <= value; next *= 10) length++
+    for (let place = at + length - 1, left = value; place >= at; place--) {
+      const tens = Math.floor(left / 10)
+      bytes[place] = ZERO + left - tens * 10
+      left = tens
+    }
+    at += length
+  }
+  function writeNumber(value: number) {
+    if (value < 0) bytes[at++] = MINUS
+    const size = Math.abs(value)
+    if (Number.isInteger(size)) return writeWhole(size)
+    const parts = Math.round(size * FINEST)
+    const whole = Math.floor(parts / FINEST)
+    writeWhole(whole)
+    let rest = parts - whole * FINEST
+    if (rest) bytes[at++] = POINT
+    for (let unit = FINEST / 10; rest; unit /= 10) {
+      const digit = Math.floor(rest / unit)
+      bytes[at++] = ZERO + digit
+      rest -= digit * unit
+    }
+  }
+
+  for (const record of records) {
+    bytes[at++] = LINE_END
+    for (const [place, [field]] of columns.entries()) {
+      if (place) bytes[at++] = COMMA
+      const value = record[field]
+      if (typeof value === 'number') writeNumber(value)
+      else if (value) for (let sign = 0; sign < value.length; sign++) bytes[at++] = value.charCodeAt(sign)
+    }
+  }
+  return bytes.subarray(0, at)
+}
