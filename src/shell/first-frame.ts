@@ -1,4 +1,6 @@
 import { readStored, writeStored } from '@/lib/storage'
+// Visitors and runners both meet the coach at once: kept in one of their files, each would fetch the other's.
+import '@/ui/coach/paints.css'
 // What moves there begins with the first paint.
 import './landing/scenes/enter.css'
 
@@ -27,8 +29,11 @@ export function takeFirstFramesPlace() {
     )
 
   const moving = page.getAnimations?.({ subtree: true })
-  frame.getAnimations?.({ subtree: true }).forEach(({ currentTime }, index) => {
-    if (moving[index]) moving[index].currentTime = currentTime
+  const begun = frame.getAnimations?.({ subtree: true }) ?? []
+  // They began together, with the first paint; what has ended stands still at its end.
+  const sinceThen = Math.max(...begun.map(({ currentTime }) => Number(currentTime)))
+  begun.forEach((_, index) => {
+    if (moving[index]) moving[index].currentTime = sinceThen
   })
   for (const old of frame.querySelectorAll('input')) {
     const field = sameIn(old) as HTMLInputElement | undefined

@@ -28,8 +28,13 @@ const ways = points.map(([x, y], at) => {
 })
 const lap = ways.reduce((sum, way) => sum + way, 0)
 
-/** Once around at an even pace. Shares of his own drawing, so that they fit at any size. */
-export const LAP: Keyframe[] = points.map(([x, y], at) => ({
+/** Shares of his own drawing, so that they fit at any size. */
+const to = ([x, y]: readonly [number, number]) =>
+  `translate(${(((x - FEET[0]) / WIDTH) * 100).toFixed(2)}%, ${(((y - FEET[1]) / HEIGHT) * 100).toFixed(2)}%)`
+export const AT_START = to(START)
+
+/** Once around at an even pace */
+export const LAP: Keyframe[] = points.map((point, at) => ({
   offset: Math.min(1, ways.slice(0, at + 1).reduce((sum, way) => sum + way, 0) / lap),
-  transform: `translate(${(((x - FEET[0]) / WIDTH) * 100).toFixed(2)}%, ${(((y - FEET[1]) / HEIGHT) * 100).toFixed(2)}%)`,
+  transform: to(point),
 }))
