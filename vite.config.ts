@@ -4,7 +4,7 @@ import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
 import { localService } from './scripts/local-service.ts'
 import { pageParts } from './scripts/page/index.ts'
-import { startModules } from './scripts/page/start-modules.ts'
+import { roomFiles } from './scripts/page/room-files.ts'
 
 /** The kit page stands in development and tests only. */
 const pages = process.env.WITH_KIT ? ['index.html', 'kit.html'] : ['index.html']
@@ -12,12 +12,7 @@ const pages = process.env.WITH_KIT ? ['index.html', 'kit.html'] : ['index.html']
 const alias = { '@': fileURLToPath(new URL('./src', import.meta.url)) }
 
 export default defineConfig(async ({ command, isPreview }) => {
-  const startOf = command === 'build' && !isPreview ? await startModules(alias, pages) : () => null
-  const start = (name: string) => ({
-    name: (id: string) => (startOf(id) === name ? name : null),
-    debugName: name,
-    priority: name === 'page' ? 2 : 1,
-  })
+  const groups = command === 'build' && !isPreview ? await roomFiles(alias, pages) : []
   return {
     plugins: [vue(), tailwindcss(), localService(), ...pageParts()],
     resolve: { alias },
@@ -27,18 +22,10 @@ export default defineConfig(async ({ command, isPreview }) => {
       chunkSizeWarningLimit: 2000,
       rolldownOptions: {
         input: pages,
+        // Which file a piece is in is decided by who needs it, not by how it is asked for.
+        checks: { ineffectiveDynamicImport: false },
         output: {
-          codeSplitting: {
-            // What many views need beyond the start is one file for each floor, else a view would fetch a hundred
-            // scraps. Lower counts make fewer files that hold more of what a view doesn't need.
-            groups: [
-              start('page'),
-              start('landing'),
-              start('home'),
-              { name: 'kit', test: /node_modules|src.(lib|ui)\b/, minShareCount: 24 },
-              { name: 'training', test: /src.(training|home|body)\b/, minShareCount: 8 },
-            ],
-          },
+          codeSplitting: { groups },
         },
       },
     },

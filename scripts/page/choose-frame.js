@@ -13,6 +13,8 @@
   if (/^\/+(s|ai|bind|app\/oauth)\b|[?&](review|klvr_mp|share)\b/.test(location.pathname + location.search))
     return
   if (!isForRunner && (isInShell || /miniProgram/i.test(navigator.userAgent))) return
+  // Who is invited sees what to.
+  if (!isForRunner && /^\/+app\/+(join|t)\b/.test(location.pathname)) return
 
   var screen = matchMedia('(max-width: 47.99rem)').matches ? 'phone' : 'wide'
   var view = location.hash.slice(2)

@@ -1,6 +1,7 @@
 import { innerPages, type ViewKey, type ViewRequests } from '@/lib/navigation'
+import { loadView } from './lazy'
 import { PAGE_KEYS, PAGES, type OpenPage } from './pages'
-import { VIEW_KEYS, VIEWS } from './views'
+import { VIEW_KEYS, viewComponents, VIEWS } from './views'
 
 /** What the runner sees: a view, and the page that may lie over it. */
 export interface Place {
@@ -11,6 +12,12 @@ export interface Place {
 /** The page that a view shows, where it has several */
 export const innerPageOf = (view: ViewKey): string | null =>
   (innerPages as Record<string, string>)[view] ?? null
+
+/** The view comes together with its page: the one that is asked for, or that was there last. */
+export function loadPlace({ view, inner = innerPageOf(view) }: Pick<NamedPlace, 'view' | 'inner'>) {
+  if (inner) VIEWS[view].loadPage?.(inner)?.catch(() => {})
+  return loadView(viewComponents[view])
+}
 
 /** Somebody talks there, with the screen to themselves. */
 export const isTalk = (view: ViewKey): boolean =>

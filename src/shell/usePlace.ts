@@ -11,7 +11,7 @@ import {
 } from '@/lib/navigation'
 import { runnerId } from '@/lib/session'
 import { isSamePage, openPageOf } from './pages'
-import { hashToPlace, innerPageOf, placeToHash, type NamedPlace, type Place } from './routes'
+import { hashToPlace, innerPageOf, loadPlace, placeToHash, type NamedPlace, type Place } from './routes'
 import { START_VIEW } from './views'
 
 const KEPT = 'place'
@@ -39,6 +39,7 @@ export function usePlace() {
 
   /** Where an address leads */
   function arrive({ view, over, inner, request }: NamedPlace) {
+    if (!over) void loadPlace({ view, inner })
     // What the view shows already stays as the runner left it.
     const isShown = inner !== undefined && inner === innerPageOf(view)
     // A copy: the same address may ask again for what has been left since.

@@ -2,10 +2,14 @@ import { CalendarDays, House, MessageCircle, UsersRound } from '@lucide/vue'
 import type { Component } from 'vue'
 import { readReviewContext } from '@/lib/account/clock'
 import type { ViewKey, ViewRequests } from '@/lib/navigation'
+import { TRAINING_PAGES } from '@/records/pages'
+import { loadPage } from '@/teams/pages'
 import { lazyView } from './lazy'
 
 interface ViewRow<View extends ViewKey = ViewKey> {
   load: () => Promise<{ default: Component }>
+  /** One of its pages, which would else be asked for only once the view is here */
+  loadPage?: (page: string) => Promise<unknown> | undefined
   /** In the browser's address, behind #/ */
   address: string
   /** Those of its pages that have an address of their own */
@@ -38,6 +42,7 @@ export const VIEWS: { readonly [View in ViewKey]: ViewRow<View> } = {
   },
   training: {
     load: () => import('@/records/RecordsView.vue'),
+    loadPage: (page) => TRAINING_PAGES[page as keyof typeof TRAINING_PAGES]?.(),
     address: 'records',
     pages: ['calendar', 'plan', 'statistics', 'segments', 'strength'],
     begins: { focus: 'training' },
@@ -47,6 +52,7 @@ export const VIEWS: { readonly [View in ViewKey]: ViewRow<View> } = {
   },
   groups: {
     load: () => import('@/teams/GroupsView.vue'),
+    loadPage: (page) => loadPage(page.split('/')[1] ?? ''),
     address: 'groups',
     pagesWithin: /^(find|friends(\/[1-9]\d{0,14})?|[1-9]\d{0,14}\/[a-z]+)$/,
     talksWithin: /^(friends\/\d+|\d+\/discussion)$/,
@@ -55,7 +61,10 @@ export const VIEWS: { readonly [View in ViewKey]: ViewRow<View> } = {
     pullsToRefresh: true,
   },
   coach: {
-    load: () => import('@/coach/page/CoachPage.vue'),
+    load() {
+      void import('@/coach/page/ahead').then((ahead) => ahead.readAhead()).catch(() => {})
+      return import('@/coach/page/CoachPage.vue')
+    },
     address: 'ai',
     tab: ['Orv教练', MessageCircle],
     isChat: true,

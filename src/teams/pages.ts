@@ -27,5 +27,5 @@ export const TEAM_PAGES: readonly {
   { key: 'discussion', name: '讨论', page: pageOf('discussion') },
   { key: 'segments', name: '赛段', term: 'segment', page: pageOf('segments') },
 ]
-/** The first comes while it is still asked which teams there are. */
-export const loadFirstPage = () => loads.overview().catch(() => {})
+/** It comes while it is still asked which teams there are. */
+export const loadPage = (key: string) => loads[key as keyof typeof loads]?.().catch(() => {})
