@@ -16,6 +16,7 @@ import {
 import { datesFrom } from '@/training/load/training-weeks'
 import { blockAt, blocksIn, trainingWithin, useTrainingBlocks } from '@/training/reading'
 import { openDayBook, unknownDay, type DayBook } from '@/training/days/day-book'
+import { agreedRuns, useRunInvites } from '@/training/together/with-friends'
 import { useCoachDesk } from './proposals/useCoachDesk'
 
 export const WEEKS_BACK = 12
@@ -51,14 +52,17 @@ function createCalendar(chosen: Ref<DateKey | null>) {
   const picked = shallowRef<{ date: DateKey } | null>(null)
   /** Days that somebody looks up without going there */
   const lookedAt = shallowRef<WeekRange | null>(null)
-  const blocks = computed(() => {
+  const blocks = computed<readonly WeekRange[]>((before) => {
     const around = {
       dateFrom: shiftDateKey(from.value, -WEEKS_AROUND * WEEK_LENGTH),
       dateTo: shiftDateKey(from.value, (WEEKS_AROUND + 1) * WEEK_LENGTH - 1),
     }
     const month = { dateFrom: `${today.value.slice(0, 7)}-01`, dateTo: `${today.value.slice(0, 7)}-31` }
     const all = [around, month, lookedAt.value].flatMap((range) => (range ? blocksIn(range) : []))
-    return [...new Map(all.map((block) => [block.dateFrom, block])).values()]
+    const now = [...new Map(all.map((block) => [block.dateFrom, block])).values()]
+    const isSame =
+      before?.length === now.length && now.every((block, at) => block.dateFrom === before[at]!.dateFrom)
+    return isSame ? before : now
   })
   const reads = useTrainingBlocks(blocks)
 
@@ -74,13 +78,18 @@ function createCalendar(chosen: Ref<DateKey | null>) {
       const isCurrent = known?.source === data && known.today === today.value
       opened.set(first, isCurrent ? known : openDayBook(data, today.value, runner))
     }
-    return opened
+    const isSame =
+      before?.size === opened.size && [...opened].every(([first, book]) => book === before.get(first))
+    return isSame ? before : opened
   })
   const coach = useCoachDesk(
     today,
     (date) => books.value.get(blockAt(date).dateFrom)?.day(date) ?? unknownDay(date, today.value),
   )
   const { dayAt } = coach
+
+  const { data: invites } = useRunInvites()
+  const runs = computed(() => agreedRuns(invites.value ?? []))
 
   const sources = computed<readonly ScheduleData[]>(() =>
     Array.from(books.value.values(), ({ source }) => source),
@@ -107,6 +116,8 @@ function createCalendar(chosen: Ref<DateKey | null>) {
     isBlank,
     dayAt,
     daysFrom: (first: DateKey, count?: number) => datesFrom(first, count).map(dayAt),
+    /** With whom the runner goes out that day */
+    runsOn: (day: DateKey) => runs.value.filter(({ date }) => date === day),
     sources,
     trainingOf: (range: WeekRange) => trainingWithin(range, sources.value),
     isKnown: computed(() => days.value.every((day) => day.isKnown)),

@@ -20,3 +20,20 @@ export function takeDrawn(key: string): HTMLCanvasElement | undefined {
   drawn.delete(key)
   return picture
 }
+
+const PATIENCE = 350
+const waiting = new Set<() => void>()
+let timer: ReturnType<typeof setTimeout> | undefined
+
+/** Maps neither come nor go while a strip moves, and then all at once: the page around them is painted once. */
+export function onceAtRest(follow: () => void) {
+  waiting.add(follow)
+  clearTimeout(timer)
+  timer = setTimeout(() => {
+    if (document.querySelector('[data-strip][data-moving]')) return onceAtRest(follow)
+    const all = [...waiting]
+    waiting.clear()
+    for (const each of all) each()
+  }, PATIENCE)
+}
+export const dontWait = (follow: () => void) => waiting.delete(follow)

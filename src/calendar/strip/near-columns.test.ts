@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { grow, inReach, inSight } from './near-columns'
+import { grow, inReach, inSight, show } from './near-columns'
 
 test('what is seen is there at once, its surroundings come a few at a time, and what is far goes', () => {
   const sight = inSight(70, 7, 147)
@@ -9,4 +9,11 @@ test('what is seen is there at once, its surroundings come a few at a time, and 
   for (let frame = 0; frame < 30; frame += 1) columns = grow(columns, sight, reach)
   expect(columns).toEqual({ first: 63, last: 83 })
   expect(grow(columns, inSight(77, 7, 147), inReach(77, 7, 147))).toEqual({ first: 70, last: 86 })
+})
+
+test('a step brings the columns that it leads to, and keeps those that it leaves in sight', () => {
+  const step = (from: number, to: number) =>
+    show(inSight(from, 7, 147), inSight(to, 7, 147), inReach(to, 7, 147))
+  expect(step(70, 63)).toEqual({ first: 63, last: 76 })
+  expect(step(70, 140)).toEqual({ first: 140, last: 146 })
 })

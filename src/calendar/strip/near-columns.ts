@@ -24,12 +24,19 @@ export const holds = (columns: Columns, { first, last }: Columns) =>
 /** More than these would be felt in one frame; each further frame paints the whole strip. */
 const AT_ONCE = 3
 
-/** What is to be seen must be there at once; the rest follows a few columns at a time, so that no frame waits for it. */
-export function grow(now: Columns, seen: Columns, reach: Columns): Columns {
+/** What is to be seen must be there at once; of the others stays what is within reach. */
+export function show(now: Columns, seen: Columns, reach: Columns): Columns {
   const isElsewhere = now.first > seen.last + 1 || now.last < seen.first - 1
   const { first, last } = isElsewhere ? seen : now
-  const needed = { first: Math.min(first, seen.first), last: Math.max(last, seen.last) }
-  if (needed.last < reach.last) needed.last += AT_ONCE
-  else if (needed.first > reach.first) needed.first -= AT_ONCE
-  return { first: Math.max(needed.first, reach.first), last: Math.min(needed.last, reach.last) }
+  return {
+    first: Math.max(Math.min(first, seen.first), reach.first),
+    last: Math.min(Math.max(last, seen.last), reach.last),
+  }
+}
+
+/** The rest follows a few columns at a time, so that no frame waits for it. */
+export function grow(now: Columns, seen: Columns, reach: Columns): Columns {
+  const { first, last } = show(now, seen, reach)
+  if (last < reach.last) return { first, last: Math.min(last + AT_ONCE, reach.last) }
+  return { first: Math.max(first - AT_ONCE, reach.first), last }
 }

@@ -1,7 +1,7 @@
-import { onBeforeUnmount, onMounted, ref, shallowRef, watch, type Ref } from 'vue'
+import { nextTick, onBeforeUnmount, onMounted, ref, shallowRef, watch, type Ref } from 'vue'
 import { whenIdle } from '@/lib/when-idle'
 import { atRest, follow, type Drag, type Gesture } from './drag'
-import { grow, holds, inReach, inSight, type Columns } from './near-columns'
+import { grow, holds, inReach, inSight, show, type Columns } from './near-columns'
 
 /** How wide the columns are, gap included, and how far from the left edge the front one stands. */
 export interface Layout {
@@ -36,7 +36,7 @@ export function useStrip(options: {
   let drag: Drag = atRest(front(), layout.value)
   let width = 0
 
-  // ---- Columns come while nothing moves: to a hand that nears the strip, or else when the page has nothing to do ----
+  // ---- Columns come when they are to be seen, and to a hand that nears the strip ----
 
   function around(position: number) {
     const { step, lead } = layout.value
@@ -47,10 +47,13 @@ export function useStrip(options: {
   /** No finger gets there, but a wheel may. */
   function fillSight() {
     const { sight, reach } = around(drag.position)
-    if (!holds(columns.value, sight)) columns.value = grow(columns.value, sight, reach)
+    if (!holds(columns.value, sight)) columns.value = show(columns.value, sight, reach)
   }
+  /** A mouse comes near before it drags; a finger doesn't, so for fingers they wait. */
+  const hasFingers = globalThis.matchMedia?.('(any-pointer: coarse)').matches
   let quiet: ReturnType<typeof setTimeout> | undefined
   function fillLater() {
+    if (!hasFingers && !viewport.value?.matches(':hover')) return
     clearTimeout(quiet)
     cancelAnimationFrame(frame)
     quiet = setTimeout(() => whenIdle(fillReach), UNTOUCHED_MS)
@@ -71,7 +74,7 @@ export function useStrip(options: {
   // ---- What happens to the strip ----
 
   let timer: ReturnType<typeof setTimeout> | undefined
-  function show() {
+  function place() {
     const { style } = track.value!
     style.transition = drag.phase === 'settling' ? SETTLE : 'none'
     style.transform = `translate3d(${layout.value.lead - drag.position}px, 0, 0)`
@@ -80,7 +83,7 @@ export function useStrip(options: {
     if (!track.value) return
     const { phase } = drag
     drag = follow(drag, gesture, { step: layout.value.step, last: last(), farthestFlick })
-    show()
+    place()
     if (drag.phase === 'dragged') fillSight()
     if (drag.phase === phase) return
     viewport.value?.toggleAttribute('data-moving', drag.phase === 'dragged' || drag.phase === 'settling')
@@ -94,18 +97,20 @@ export function useStrip(options: {
   const positionNow = () =>
     layout.value.lead - new DOMMatrixReadOnly(getComputedStyle(track.value!).transform).m41
 
-  watch([front, count], ([wanted]) => {
+  watch([front, count], async ([wanted]) => {
     if (wanted === drag.front) return
-    const isDrawn = holds(columns.value, around(wanted * layout.value.step).sight)
-    if (isDrawn) tell({ kind: 'go', front: wanted })
-    else rest(wanted)
+    const { sight, reach } = around(wanted * layout.value.step)
+    if (!holds(reach, around(drag.position).sight)) return rest(wanted)
+    columns.value = show(columns.value, sight, reach)
+    await nextTick()
+    tell({ kind: 'go', front: wanted })
   })
   function rest(at: number) {
     clearTimeout(timer)
     drag = atRest(at, layout.value)
     fillSight()
     fillLater()
-    if (track.value) show()
+    if (track.value) place()
   }
 
   // ---- Hands ----

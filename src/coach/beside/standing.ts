@@ -1,4 +1,5 @@
 import type { Bounds } from './geometry'
+import { lookAround } from './surroundings'
 
 /**
  * Where the coach stands by himself: at an edge, on a line of the page, clear of whatever is read or pressed there. Where
@@ -22,71 +23,16 @@ export const LEAST_ROOM = 18
 /** Between his feet and the lower end of his tail */
 const TAIL = 14
 
-function hasTextAt(element: Element, x: number, y: number): boolean {
-  const range = document.createRange()
-  return [...element.childNodes].some((node) => {
-    if (node.nodeType !== Node.TEXT_NODE || !node.nodeValue?.trim()) return false
-    range.selectNodeContents(node)
-    return [...range.getClientRects()].some(
-      ({ left, right, top, bottom }) =>
-        x > left - STEP && x < right + STEP && y > top - STEP / 2 && y < bottom + STEP / 2,
-    )
-  })
-}
-
-/** His own place is free for him, and the top element is found many times faster than all that lie there. */
-function lookingPastHim<T>(look: () => T): T {
-  const own = document.querySelector<HTMLElement>('[data-coach-bubble] > span')
-  own?.style.setProperty('pointer-events', 'none')
-  try {
-    return look()
-  } finally {
-    own?.style.removeProperty('pointer-events')
-  }
-}
-
-/** A row that is pressed as a whole can be pressed beside him. */
-function isTaken(element: Element, x: number, y: number): boolean {
-  if (element.closest('svg, canvas, img, video, input, textarea')) return true
-  const pressed = element.closest('button, a, label, summary')
-  if (pressed && pressed.clientWidth < innerWidth / 2) return true
-  const isDrawn = !element.childElementCount && !element.textContent?.trim() && element.clientHeight < 200
-  return isDrawn || hasTextAt(element, x, y)
-}
-
 /** As large as his longest note */
 const NOTE = { width: 78, height: 27 }
 
 /** Where a note of his hides nothing: over his head, else beside him; null where it would. */
-export function findNotePlace(
-  side: 'left' | 'right',
-  body: { left: number; right: number; top: number; bottom: number },
-): 'above' | 'beside' | null {
-  function isFree(x: number, y: number) {
-    for (let down = 0; down <= NOTE.height; down += STEP)
-      for (let across = 0; across <= NOTE.width; across += 2 * STEP) {
-        const element = document.elementFromPoint(x + across, y + down)
-        if (element && element !== document.documentElement && isTaken(element, x + across, y + down))
-          return false
-      }
-    return true
-  }
+export function findNotePlace(side: 'left' | 'right', body: Bounds): 'above' | 'beside' | null {
+  const isFree = (left: number, bottom: number) =>
+    !lookAround({ left, bottom, right: left + NOTE.width, top: bottom - NOTE.height }).taken.length
   const isLeft = side === 'left'
-  const above = isLeft ? body.left : body.right - NOTE.width
-  const beside = isLeft ? body.right : body.left - NOTE.width
-  return lookingPastHim(() => {
-    if (isFree(above, body.top - NOTE.height)) return 'above'
-    return isFree(beside, body.bottom - TAIL - NOTE.height) ? 'beside' : null
-  })
-}
-
-function* linesOf(element: Element | null) {
-  for (let around = element; around && around !== document.body; around = around.parentElement) {
-    const { borderTopWidth, borderBottomWidth } = getComputedStyle(around)
-    const { top, bottom } = around.getBoundingClientRect()
-    if (borderTopWidth !== '0px') yield top
-    if (borderBottomWidth !== '0px') yield bottom
-  }
+  if (isFree(isLeft ? body.left : body.right - NOTE.width, body.top)) return 'above'
+  return isFree(isLeft ? body.right : body.left - NOTE.width, body.bottom - TAIL) ? 'beside' : null
 }
 
 /** Where he stands he can stay: a quicker look than for a new place. */
@@ -109,33 +55,37 @@ export function findStand(
   { top, left, right }: Bounds,
   reachUp = REACH_UP,
 ): Stand {
-  const lines = new Set<number>()
+  const highest = Math.max(top, lowest - reachUp - height)
+  const farthest = COLUMNS.at(-1)!
+  const around = lookAround({
+    top: highest,
+    bottom: lowest,
+    left: side === 'left' ? left : right - farthest,
+    right: side === 'left' ? left + farthest : right,
+  })
+  const placeOf = (column: number) => (side === 'left' ? left + column : right - column)
+  const spans = (x: number) => (thing: { left: number; right: number }) => thing.left <= x && thing.right >= x
+  const things = COLUMNS.map((column) => around.taken.filter(spans(placeOf(column))))
+
   /** How far from the edge the first thing stands at that height; null if far enough */
   function roomAt(y: number): number | null {
-    for (const [place, column] of COLUMNS.entries()) {
-      const x = side === 'left' ? left + column : right - column
-      const element = document.elementFromPoint(x, y)
-      if (element && element !== document.documentElement && isTaken(element, x, y))
-        return Math.max(LEAST_ROOM, COLUMNS[place - 1] ?? 0)
-      if (column === COLUMNS.at(-1)) for (const line of linesOf(element)) lines.add(line)
-    }
-    return null
+    const first = things.findIndex((there) => there.some((thing) => thing.top <= y && thing.bottom >= y))
+    return first < 0 ? null : Math.max(LEAST_ROOM, COLUMNS[first - 1] ?? 0)
   }
 
-  const highest = Math.max(top, lowest - reachUp - height)
   /** Where a free stretch that is high enough for him ends */
   const ends: number[] = []
   let freeFrom = highest
   let least = Infinity
-  lookingPastHim(() => {
-    for (let y = highest; y <= lowest; y += STEP) {
-      const room = roomAt(y)
-      if (room !== null) freeFrom = y + STEP
-      else if (y - freeFrom >= height - TAIL) ends.push(y)
-      if (y > lowest - height) least = Math.min(least, room ?? Infinity)
-    }
-  })
-  const onLine = [...lines]
+  for (let y = highest; y <= lowest; y += STEP) {
+    const room = roomAt(y)
+    if (room !== null) freeFrom = y + STEP
+    else if (y - freeFrom >= height - TAIL) ends.push(y)
+    if (y > lowest - height) least = Math.min(least, room ?? Infinity)
+  }
+  const onLine = around.lines
+    .filter(spans(placeOf(farthest)))
+    .map(({ y }) => y)
     .filter((line) => ends.some((end) => Math.abs(end - line) <= STEP))
     .sort((one, other) => other - one)[0]
   if (onLine !== undefined) return { bottom: onLine + TAIL, room: null, isOnLine: true }

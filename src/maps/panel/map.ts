@@ -1,6 +1,8 @@
+import { loadMapBackground } from './background'
 import type { LngLatPoint } from '../coordinates'
 import { hasSatelliteTiles } from '../satellite-tiles'
 import { createPaperMap } from './paper/paper-map'
+import { drawStill } from './paper/still'
 import { steerMap } from './steering'
 
 export type MapType = 'standard' | 'satellite'
@@ -59,7 +61,7 @@ export interface MapController {
 }
 
 const { VITE_MAP_SDK_URL, VITE_MAP_KEY } = import.meta.env
-const hasVendorMap = Boolean(VITE_MAP_SDK_URL && VITE_MAP_KEY)
+export const hasVendorMap = Boolean(VITE_MAP_SDK_URL && VITE_MAP_KEY)
 
 export const hasSatelliteMap = hasVendorMap || hasSatelliteTiles
 
@@ -69,3 +71,38 @@ export const createMapController = (): MapController =>
       ? async () => (await import('./vendor/vendor-map')).loadVendorMap()
       : async () => createPaperMap,
   )
+
+/** A map that nobody moves */
+export interface StillMap {
+  /** On our own paper it is a drawing that can be kept; null while its ground is missing. */
+  drawing: HTMLCanvasElement | null
+  remove(): void
+}
+
+export async function mountStillMap(
+  element: HTMLElement,
+  size: { width: number; height: number },
+  data: MapRouteData,
+  options: MapViewOptions,
+): Promise<StillMap> {
+  if (!hasVendorMap) {
+    const drawing = document.createElement('canvas')
+    drawing.className = 'absolute inset-0 size-full'
+    const pen = drawing.getContext('2d')
+    if (!pen) throw new Error('There is nothing to draw a map on')
+    element.append(drawing)
+    const background = await loadMapBackground()
+    // Those that come together are drawn in one frame, when all of them are on the page.
+    await new Promise(requestAnimationFrame)
+    drawStill(pen, size, data, options, background)
+    return { drawing: background && drawing, remove: () => drawing.remove() }
+  }
+  const controller = createMapController()
+  try {
+    await controller.mount(element, data, { ...options, readonly: true })
+  } catch (failure) {
+    controller.destroy()
+    throw failure
+  }
+  return { drawing: null, remove: controller.destroy }
+}

@@ -1,4 +1,6 @@
 import { clamp } from '@/lib/checks'
+import type { LngLatPoint } from '../../coordinates'
+import type { MapView } from '../scene'
 
 /** Where the map looks. Places are those of the flat world, 256 wide at zoom 0; pixels are the page's. */
 export interface Camera {
@@ -55,8 +57,23 @@ export interface Box {
 /** Room for what is written beside a route */
 const PADDING = 38
 
+export function cameraFor(
+  view: MapView,
+  camera: Camera,
+  toWorld: (point: LngLatPoint) => [x: number, y: number],
+): Pick<Camera, 'x' | 'y' | 'zoom'> {
+  if ('centre' in view) {
+    const [x, y] = toWorld(view.centre)
+    return { x, y, zoom: view.zoom }
+  }
+  const [west, south, east, north] = view.bounds
+  const [left, top] = toWorld([west, north])
+  const [right, bottom] = toWorld([east, south])
+  return viewAround({ left, top, right, bottom }, camera, view.covered, view.maxZoom)
+}
+
 /** The closest view of a whole box, above what covers the lower edge */
-export function viewAround(box: Box, { width, height }: Camera, covered: number, maxZoom = MOST_ZOOM) {
+function viewAround(box: Box, { width, height }: Camera, covered: number, maxZoom = MOST_ZOOM) {
   const room = (side: number) => Math.max(24, side - 2 * PADDING)
   const scale = Math.min(
     room(width) / Math.max(1e-9, box.right - box.left),

@@ -5,7 +5,8 @@ import { lineThrough, type Points, type WorldLine } from './line'
  * middle. More of them join in as the map grows.
  */
 export interface WaterLine {
-  line: WorldLine
+  /** Made when it is first seen */
+  line(): WorldLine
   /** 0 at the shore, 1 at the last line */
   depth: number
   /** To the next line that is seen as early, in the world's units */
@@ -56,11 +57,13 @@ function engraveShore(outline: Points, from: number, to: number, widest: number)
     const share = shareAt(step)
     // Every second line is seen later than the others, and of those again every second.
     const earlier = step - (step & -step)
+    let line: WorldLine | undefined
     return {
-      line: lineThrough({
-        x: Float64Array.from(towardsMiddle, (way, index) => x[from + index]! + way.x * share),
-        y: Float64Array.from(towardsMiddle, (way, index) => y[from + index]! + way.y * share),
-      }),
+      line: () =>
+        (line ??= lineThrough({
+          x: Float64Array.from(towardsMiddle, (way, index) => x[from + index]! + way.x * share),
+          y: Float64Array.from(towardsMiddle, (way, index) => y[from + index]! + way.y * share),
+        })),
       depth: step / STEPS,
       gap: step ? (share - shareAt(earlier)) * usual : Infinity,
     }

@@ -1,18 +1,29 @@
 import { clamp } from '@/lib/checks'
+import { lngLatToWorldPixel } from '../../world-pixels'
 import type { MapBackground } from '../background'
 import { frameOf, unitsPerMetre, type Camera } from './camera'
 import { engrave, type Water } from './engraving'
 import type { Ink } from './ink'
-import { pointsAt, strokeLines, toWorldLine, type Points, type WorldLine } from './line'
+import { isInView, pointsAt, strokeLines, toWorldLine, type Points, type WorldLine } from './line'
 import { toMark, type Mark } from './marks'
 
 const WAYS = ['avenues', 'streets', 'lanes', 'paths', 'bridges', 'parks', 'contours'] as const
 
 /** What lies under the routes, ready to be drawn */
 export type Land = Record<(typeof WAYS)[number], WorldLine[]> & {
-  water: Water[]
+  water: Shores[]
   places: Mark[]
 }
+
+/** A map shows few waters of a city, so each is engraved when it first comes into sight. */
+interface Shores {
+  /** In the world's units */
+  from: Place
+  to: Place
+  engrave(): Water
+  water?: Water
+}
+type Place = [x: number, y: number]
 
 /** Wider waters are engraved along their shores only. */
 const ENGRAVED_METRES = 200
@@ -30,14 +41,30 @@ function prepareLand(background: MapBackground): Land {
   const ways = Object.fromEntries(WAYS.map((way) => [way, background[way].map(toWorldLine)]))
   return {
     ...(ways as Record<(typeof WAYS)[number], WorldLine[]>),
-    water: background.water.map((shores) =>
-      engrave(
-        shores.map((shore) => pointsAt(toWorldLine(shore), 15)),
-        ENGRAVED_METRES * unitsPerMetre(shores[0]![0]![1]),
-      ),
-    ),
+    water: background.water.map((shores) => {
+      const points = shores.flat()
+      const edge = (axis: 0 | 1, farther: (one: number, other: number) => number) =>
+        points.reduce((found, point) => farther(found, point[axis]), points[0]![axis])
+      return {
+        from: lngLatToWorldPixel(edge(0, Math.min), edge(1, Math.max), 0),
+        to: lngLatToWorldPixel(edge(0, Math.max), edge(1, Math.min), 0),
+        engrave: () =>
+          engrave(
+            shores.map((shore) => pointsAt(toWorldLine(shore), 15)),
+            ENGRAVED_METRES * unitsPerMetre(shores[0]![0]![1]),
+          ),
+      }
+    }),
     places: background.places.map(({ name, position }) => toMark('place', position, name)),
   }
+}
+
+function inSight(waters: Shores[], camera: Camera): Water[] {
+  const { scale, left, top } = frameOf(camera)
+  const [right, bottom] = [left + camera.width / scale, top + camera.height / scale]
+  return waters
+    .filter(({ from, to }) => to[0] > left && from[0] < right && to[1] > top && from[1] < bottom)
+    .map((shores) => (shores.water ??= shores.engrave()))
 }
 
 type Pen = CanvasRenderingContext2D
@@ -62,20 +89,18 @@ export function drawLand(pen: Pen, camera: Camera, land: Land, ink: Ink) {
 
   pen.lineJoin = 'round'
   pen.lineCap = 'butt'
-  for (const park of land.parks) fill(pen, pointsAt(park, zoom), camera, ink.road, 0.4)
+  for (const park of land.parks) {
+    if (isInView(park, camera)) fill(pen, pointsAt(park, zoom), camera, ink.road, 0.4)
+  }
   stroke(land.lanes, ink.road, widthAt(0.9), rise(zoom, 14.2, 15.2))
   stroke(land.streets, ink.road, widthAt(1.3), rise(zoom, 11.5, 13))
   stroke(land.avenues, ink.road, widthAt(2.2), rise(zoom, 9, 11))
   stroke(land.contours, ink.line, 0.6, 0.6 * rise(zoom, 12, 13.5))
-  for (const { outline, lines } of land.water) {
+  for (const { outline, lines } of inSight(land.water, camera)) {
     fill(pen, outline, camera, ink.water)
     for (const { line, depth, gap } of lines) {
-      stroke(
-        [line],
-        ink.line,
-        0.65,
-        (0.95 - 0.65 * depth) * rise(gap * scale, 0.9 + 4.5 * depth, 1.9 + 5.5 * depth),
-      )
+      const opacity = (0.95 - 0.65 * depth) * rise(gap * scale, 0.9 + 4.5 * depth, 1.9 + 5.5 * depth)
+      if (opacity) stroke([line()], ink.line, 0.65, opacity)
     }
   }
   const bridge = widthAt(2.6)

@@ -1,14 +1,15 @@
 import type { LngLatPoint } from '../../coordinates'
 import { lngLatToWorldPixel } from '../../world-pixels'
-import { frameOf, type Camera } from './camera'
+import { frameOf, type Box, type Camera } from './camera'
 import { weigh } from '../../thinning'
 
 /**
  * A line on the flat world. A run of ten hours has 36,000 points; how much each of them matters is found once, so that
- * every zoom draws only those that can be seen.
+ * every zoom draws only those that can be seen. Most ways of a city are never drawn, and never weighed.
  */
 export interface WorldLine extends Points {
-  weights: Float64Array
+  box: Box
+  weights?: Float64Array
   thinned: Map<number, Points>
 }
 
@@ -40,19 +41,24 @@ export function toWorldLine(points: readonly LngLatPoint[]): WorldLine {
   return lineThrough({ x: x.subarray(0, count), y: y.subarray(0, count) })
 }
 
-export const lineThrough = ({ x, y }: Points): WorldLine => ({
-  x,
-  y,
-  weights: weigh(x, y),
-  thinned: new Map(),
-})
+export function lineThrough({ x, y }: Points): WorldLine {
+  const box = { left: Infinity, top: Infinity, right: -Infinity, bottom: -Infinity }
+  for (let at = 0; at < x.length; at++) {
+    box.left = Math.min(box.left, x[at]!)
+    box.right = Math.max(box.right, x[at]!)
+    box.top = Math.min(box.top, y[at]!)
+    box.bottom = Math.max(box.bottom, y[at]!)
+  }
+  return { x, y, box, thinned: new Map() }
+}
 
 export function pointsAt(line: WorldLine, zoom: number): Points {
   const level = Math.ceil(zoom)
   const known = line.thinned.get(level)
   if (known) return known
   const least = INVISIBLE / 2 ** level
-  const isSeen = (_: number, index: number) => line.weights[index]! >= least
+  const weights = (line.weights ??= weigh(line.x, line.y))
+  const isSeen = (_: number, index: number) => weights[index]! >= least
   const points = { x: line.x.filter(isSeen), y: line.y.filter(isSeen) }
   line.thinned.set(level, points)
   return points
@@ -63,6 +69,16 @@ const MARGIN = 24
 /** Strokes take longer than their length tells, so long lines are drawn in pieces. */
 const PIECE = 150
 
+export function isInView({ box }: WorldLine, camera: Camera): boolean {
+  const { scale, left, top } = frameOf(camera)
+  return (
+    (box.right - left) * scale > -MARGIN &&
+    (box.left - left) * scale < camera.width + MARGIN &&
+    (box.bottom - top) * scale > -MARGIN &&
+    (box.top - top) * scale < camera.height + MARGIN
+  )
+}
+
 /** Strokes what the camera sees of the lines, in the pen's colour and width. */
 export function strokeLines(pen: CanvasRenderingContext2D, lines: WorldLine[], camera: Camera) {
   const { width, height } = camera
@@ -70,6 +86,7 @@ export function strokeLines(pen: CanvasRenderingContext2D, lines: WorldLine[], c
   let drawn = 0
   pen.beginPath()
   for (const line of lines) {
+    if (!isInView(line, camera)) continue
     const { x, y } = pointsAt(line, camera.zoom)
     let [beforeX, beforeY, fromX, fromY, fromSide] = [0, 0, 0, 0, 0]
     let isDown = false

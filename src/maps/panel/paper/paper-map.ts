@@ -1,11 +1,11 @@
 import type { LngLatPoint } from '../../coordinates'
 import { loadMapBackground } from '../background'
-import type { MapView } from '../scene'
 import type { MapPlace, MapSurface } from '../steering'
-import { toPixels, viewAround, type Camera } from './camera'
+import { cameraFor, toPixels, type Camera } from './camera'
 import { createFrames } from './frames'
 import { createGestureNote } from './gesture-note'
 import { takeInHand } from './gestures'
+import { landOf } from './land'
 import { flyTo } from './motion'
 import { createPicture } from './picture'
 
@@ -51,17 +51,6 @@ export function createPaperMap(place: MapPlace): MapSurface {
     draw()
   }
 
-  function viewOf(view: MapView): Pick<Camera, 'x' | 'y' | 'zoom'> {
-    if ('centre' in view) {
-      const [x, y] = picture.toWorld(view.centre)
-      return { x, y, zoom: view.zoom }
-    }
-    const [west, south, east, north] = view.bounds
-    const [left, top] = picture.toWorld([west, north])
-    const [right, bottom] = picture.toWorld([east, south])
-    return viewAround({ left, top, right, bottom }, camera, view.covered, view.maxZoom)
-  }
-
   const letGo = place.isFixed
     ? () => {}
     : takeInHand({
@@ -85,13 +74,13 @@ export function createPaperMap(place: MapPlace): MapSurface {
       })
 
   resize()
-  void loadMapBackground().then((background) => background && picture.setBackground(background))
+  void loadMapBackground().then((background) => background && picture.setLand(landOf(background)))
   document.fonts.addEventListener('loadingdone', picture.renewInk)
 
   return {
     draw: picture.setScene,
     look(view, { atOnce }) {
-      const next = viewOf(view)
+      const next = cameraFor(view, camera, picture.toWorld)
       if (!atOnce) return ride(flyTo(camera, next))
       // Each map is told its size once more when it has just been drawn.
       if (next.x === camera.x && next.y === camera.y && next.zoom === camera.zoom) return

@@ -1,11 +1,10 @@
 import { gcj02OffsetPoints, type LngLatPoint } from '../../coordinates'
 import { lngLatToWorldPixel } from '../../world-pixels'
-import type { MapBackground } from '../background'
 import type { MapType } from '../map'
 import { resolveThemeColor, type MapScene } from '../scene'
 import type { Camera } from './camera'
 import { readInk } from './ink'
-import { drawLand, landOf, type Land } from './land'
+import { drawLand, type Land } from './land'
 import { toWorldLine, type WorldLine } from './line'
 import { drawMarks } from './mark-looks'
 import { placeMarks, toMark, type Mark, type PlacedMark } from './marks'
@@ -52,8 +51,8 @@ export function createPicture(pen: CanvasRenderingContext2D, camera: Camera, red
       scene = next
       prepare()
     },
-    setBackground(background: MapBackground) {
-      land = landOf(background)
+    setLand(next: Land) {
+      land = next
       prepare()
     },
     setType(next: MapType) {
