@@ -94,6 +94,7 @@ test('the longest run fits the smallest phone with the largest letters', async (
   await page.goto(`/#/records/activity/${run.id}`)
   // Ten hours of samples take their time on a busy machine.
   await expect(page.getByText('每 4 公里配速')).toBeVisible({ timeout: 20_000 })
+  await page.locator('[data-block=details]').scrollIntoViewIfNeeded()
   await expect(page.getByRole('heading', { name: '明细' })).toBeVisible()
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(360)
 })

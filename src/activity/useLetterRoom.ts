@@ -1,9 +1,9 @@
-import { useElementSize } from '@vueuse/core'
 import { computed, type Ref } from 'vue'
+import { useElementWidth } from '@/lib/host/element-width'
 
 /** How wide a line is, in the size of its own letters. */
 export function useLetterRoom(line: Readonly<Ref<HTMLElement | null>>) {
-  const { width } = useElementSize(line)
+  const width = useElementWidth(line)
   return computed(() =>
     width.value ? width.value / parseFloat(getComputedStyle(line.value!).fontSize) : Infinity,
   )

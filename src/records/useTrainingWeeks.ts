@@ -1,5 +1,7 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { useToday } from '@/lib/account/clock'
+import type { ScheduleData } from '@/lib/api/records'
+import { innerPages } from '@/lib/navigation'
 import { runnerId } from '@/lib/session'
 import { useRequestSpans } from '@/lib/telemetry/request-spans'
 import { daysBetween, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey, type WeekRange } from '@/lib/time'
@@ -32,7 +34,16 @@ export function useTrainingWeeks() {
   function want(firstDay: DateKey) {
     if (!wanted.value.has(firstDay)) wanted.value = new Set(wanted.value).add(firstDay)
   }
+  /** The view may open with another of its pages: nothing is read before somebody looks at the list. */
+  const isOpened = ref(!innerPages.training)
+  watch(
+    () => innerPages.training,
+    (page) => {
+      isOpened.value ||= !page
+    },
+  )
   const parts = computed(() => {
+    if (!isOpened.value) return []
     const latest = shiftDateKey(blockAt(thisMonday.value).dateFrom, -1)
     return ranges.value.filter(({ dateFrom, dateTo }) => dateTo >= latest || wanted.value.has(dateFrom))
   })
@@ -48,10 +59,15 @@ export function useTrainingWeeks() {
     }),
   )
 
-  const training = computed(() => {
-    const answers = reads.value.flatMap(({ data }) => data ?? [])
-    return trainingWithin({ dateFrom: ranges.value.at(-1)!.dateFrom, dateTo: lastDay.value }, answers)
+  /** The same as before until another arrives: a list that is only left or come back to isn't made anew. */
+  const answers = computed<readonly ScheduleData[]>((before) => {
+    const now = reads.value.flatMap(({ data }) => data ?? [])
+    const isSame = before?.length === now.length && now.every((answer, place) => answer === before[place])
+    return isSame ? before : now
   })
+  const training = computed(() =>
+    trainingWithin({ dateFrom: ranges.value.at(-1)!.dateFrom, dateTo: lastDay.value }, answers.value),
+  )
   const entries = computed<TrainingEntry[]>((before = []) =>
     keepUnchanged(
       before,

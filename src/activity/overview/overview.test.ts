@@ -10,8 +10,6 @@ import { useConfirmDialog } from '@/lib/confirm'
 import { queryClient } from '@/lib/requests/read'
 import { trainingChanged } from '@/training/reading'
 import ActivityDetailsView from '../ActivityDetailsView.vue'
-// The page loads it lazily, which takes its time on a busy machine.
-import './ActivityOverview.vue'
 
 const NOON = '2026-12-23T12:00:00+08:00'
 beforeEach(() => {

@@ -1,8 +1,8 @@
-import { useElementSize } from '@vueuse/core'
 import { computed, type Ref } from 'vue'
+import { useSize } from './useSize'
 
 /** The width of an element, for drawings that are laid out in pixels; a hidden one keeps what it had. */
 export function useWidth(element: Readonly<Ref<HTMLElement | null>>): Readonly<Ref<number>> {
-  const { width } = useElementSize(element)
-  return computed((before = 320) => Math.round(width.value) || before)
+  const size = useSize(element)
+  return computed((before = 320) => Math.round(size.value.width) || before)
 }

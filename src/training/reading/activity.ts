@@ -1,6 +1,6 @@
 import { toValue, type MaybeRefOrGetter } from 'vue'
 import { activityPlanMatchApi, type ActivityPlanMatch } from '@/lib/api/plan-match'
-import { holdAnswer, useRead } from '@/lib/requests/read'
+import { holdAnswer, readNow, useRead } from '@/lib/requests/read'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { trainingKeys } from '@/lib/api/schedule'
 import { startViewBlock } from '@/lib/telemetry'
@@ -30,6 +30,15 @@ export function useActivity(id: MaybeRefOrGetter<number | null>) {
     () => readActivity(subject, toValue(id)!),
     { when: () => toValue(id) !== null },
   )
+}
+
+/** Asks for it while its page is still being built; what fails now is asked for again there. */
+export function useActivityAhead() {
+  const subject = useSubject()
+  return (id: number) =>
+    void readNow(activityKeyOf(trainingKeys.activity(id), subject), () => readActivity(subject, id)).catch(
+      () => {},
+    )
 }
 
 /** Which session a run carried out; null reads nothing. */

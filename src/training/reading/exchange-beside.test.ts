@@ -11,11 +11,14 @@ const parcel: Parcel = {
   expects: 'json',
 }
 
+/** As a watch records by the second */
+const long = { code: 200, data: 'x'.repeat(100_000) }
 let ended = 0
 /** What its worker does with an order */
 let answer: (worker: EventTarget) => void
 beforeEach(() => {
   ended = 0
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json(long))
   vi.stubGlobal(
     'Worker',
     class extends EventTarget {
@@ -29,7 +32,7 @@ beforeEach(() => {
   )
 })
 
-test('a read ends its worker, with its answer or when nobody waits any more', async () => {
+test('a long answer is read in a worker, which ends with it or when nobody waits any more', async () => {
   answer = (worker) => worker.dispatchEvent(new MessageEvent('message', { data: { status: 200 } }))
   expect(await exchangeBeside(parcel, new AbortController().signal)).toEqual({ status: 200 })
 
@@ -41,9 +44,12 @@ test('a read ends its worker, with its answer or when nobody waits any more', as
   expect(ended).toBe(2)
 })
 
-test('where the worker does not load, the page reads by itself', async () => {
-  vi.spyOn(globalThis, 'fetch').mockResolvedValue(Response.json({ code: 200 }))
-  answer = (worker) => worker.dispatchEvent(new Event('error'))
+test('the page reads by itself what is short, and where the worker does not load', async () => {
   const { signal } = new AbortController()
+  answer = (worker) => worker.dispatchEvent(new Event('error'))
+  expect(await exchangeBeside(parcel, signal)).toMatchObject({ status: 200, body: long })
+
+  answer = () => {}
+  vi.mocked(fetch).mockResolvedValue(Response.json({ code: 200 }))
   expect(await exchangeBeside(parcel, signal)).toMatchObject({ status: 200, body: { code: 200 } })
 })

@@ -1,6 +1,6 @@
 /** The one way to read the runner's training, and to tell that it changed. */
 
-export { holdPlanMatch, useActivity, usePlanMatch } from './activity'
+export { holdPlanMatch, useActivity, useActivityAhead, usePlanMatch } from './activity'
 export { askedOf } from './asked'
 export type { Activity } from './columns'
 export { dayOfActivity, trainingChanged, type TrainingChange } from './changes'

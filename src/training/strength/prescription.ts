@@ -66,10 +66,6 @@ export function newPrescribedExercise(name = '', exerciseId?: string): Prescribe
   }
 }
 
-export const defaultStrengthPrescription = (): StrengthPrescription => ({
-  exercises: [newPrescribedExercise('深蹲')],
-})
-
 // ---- What is wrong with an exercise ----
 
 type Limited = Exclude<keyof typeof STRENGTH_LIMITS, 'nameLength'>

@@ -1,4 +1,10 @@
-import { friendsApi, friendsKey, type RunInvite, type RunTogether } from '@/lib/api/friends'
+import {
+  friendsApi,
+  friendsKey,
+  type FriendPerson,
+  type RunInvite,
+  type RunTogether,
+} from '@/lib/api/friends'
 import { personName } from '@/lib/person-name'
 import { useRead } from '@/lib/requests/read'
 import { toDateKey, zonedTimeOfDay, type DateKey } from '@/lib/time'
@@ -9,8 +15,9 @@ export const runInvitesKey = [...friendsKey, 'run-invites']
 export const useRunInvites = () => useRead(runInvitesKey, friendsApi.runInvites)
 export const useRunsTogether = () => useRead([...friendsKey, 'run-together'], friendsApi.runTogether)
 
-const nameOf = ({ person }: Pick<RunInvite, 'person'>) =>
-  personName({ ...person.user, remark: person.remark }) || '跑者'
+/** By their remark, or as they call themselves */
+export const friendName = (person: FriendPerson | null | undefined): string =>
+  person ? personName({ ...person.user, remark: person.remark }) || '跑者' : ''
 
 export interface AgreedRun {
   key: string
@@ -31,7 +38,7 @@ export const agreedRuns = (invites: readonly RunInvite[]): AgreedRun[] =>
       key: `run-invite:${invite.messageId}`,
       date: toDateKey(invite.inviteAt),
       time: zonedTimeOfDay(invite.inviteAt).slice(0, 5),
-      name: nameOf(invite),
+      name: friendName(invite.person),
       userId: invite.person.user.id,
       place: invite.invitePlace?.trim() ?? '',
       isOpen: invite.inviteResponse !== 'GOING',
@@ -48,7 +55,7 @@ export function companyOf(date: DateKey, runs: readonly RunTogether[]) {
   )
   const [first] = people.values()
   if (!first) return null
-  const name = nameOf({ person: first })
+  const name = friendName(first)
   return {
     userId: first.user.id,
     text: people.size > 1 ? `和 ${name} 等 ${people.size} 人一起跑` : `和 ${name} 一起跑`,
