@@ -160,7 +160,12 @@ for (const viewport of [
     const questions = Array.from({ length: 45 }, (_, place) => KINDS[place % KINDS.length]!)
     await openConversation(page, [...questions, WRITTEN, ...KINDS.slice(0, 4)])
     await expect(lastTurn(page).getByRole('region', { name: '教练提问' })).toBeInViewport()
-    await expect(page.getByRole('heading', { name: '录入的课表草案' })).toBeAttached()
+    // What stands further up is drawn for who goes there.
+    await page.mouse.move(viewport.width / 2, 300)
+    await expect(async () => {
+      await page.mouse.wheel(0, -600)
+      await expect(page.getByRole('heading', { name: '录入的课表草案' })).toBeAttached({ timeout: 500 })
+    }).toPass()
     expect(await obstaclesOn(page)).toEqual([])
 
     const ratio = page

@@ -11,3 +11,12 @@ export function useShown() {
   })
   return isShown
 }
+
+/** True until its view is left for the first time: what has arrived once doesn't do so again on the way back. */
+export function useArrival() {
+  const isArriving = ref(true)
+  onDeactivated(() => {
+    isArriving.value = false
+  })
+  return isArriving
+}

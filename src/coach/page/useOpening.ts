@@ -5,8 +5,7 @@ import type { Pages } from '@/lib/requests/read'
 import { keep, readKept } from '@/lib/kept'
 import { selectedChatId } from '../conversation/conversations'
 import type { ConversationHead } from '../conversation/records'
-
-const KEPT = 'coach.chat'
+import { LEFT_CHAT } from './ahead'
 
 /** The page opens where the runner left it, else with the conversation that was spoken in last. */
 export function useOpening(
@@ -14,10 +13,10 @@ export function useOpening(
   /** Why the selected conversation can't be read */
   chatError: Readonly<Ref<unknown>>,
 ) {
-  const left = readKept(KEPT)
+  const left = readKept(LEFT_CHAT)
   if (typeof left === 'number') selectedChatId.value ??= left
   // In time for whoever signs out: it is kept for who was here.
-  watch(selectedChatId, (id) => keep(KEPT, id), { flush: 'sync' })
+  watch(selectedChatId, (id) => keep(LEFT_CHAT, id), { flush: 'sync' })
 
   const isFinding = ref(selectedChatId.value === null && left !== null)
   const settle = () => {
@@ -33,11 +32,12 @@ export function useOpening(
     { immediate: true },
   )
 
-  /** It was deleted on another device. */
+  /** It was deleted on another device; perhaps that is known before the list is here. */
   watch(chatError, (failure) => {
     if (businessCodeOf(failure) !== 'conversation-not-found') return
     const gone = selectedChatId.value
     selectedChatId.value = entries.value?.find(({ id }) => id !== gone)?.id ?? null
+    isFinding.value = entries.value === undefined
   })
 
   return {

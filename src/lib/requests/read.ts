@@ -114,38 +114,45 @@ interface Stretch<T> {
   next: number | null
 }
 
+type LoadPage<T> = (
+  after: number | null,
+  limit: number,
+  page: number,
+) => Promise<ApiEnvelope<readonly T[] | Stretch<T>>>
+interface PagePlace {
+  after: number | null
+  page: number
+}
+
+const pagesBy = <T extends Entry>(load: LoadPage<T>) => ({
+  queryFn: async ({ pageParam: { after, page } }: { pageParam: PagePlace }): Promise<Page<T>> => {
+    const answer = await answerOf(() => load(after, PAGE_SIZE, page))()
+    if ('next' in answer) {
+      const { entries, next } = answer
+      return { entries, isLast: next === null, next: next ?? undefined }
+    }
+    const entries = answer
+    // A service that knows of no pages gives the same whole list each time.
+    return { entries, isLast: entries.length < PAGE_SIZE || entries.at(-1)!.id === after }
+  },
+  initialPageParam: { after: null, page: 1 } as PagePlace,
+  getNextPageParam: ({ entries, isLast, next }: Page<T>, _: unknown, { page }: PagePlace) =>
+    isLast ? undefined : { after: next ?? entries.at(-1)!.id, page: page + 1 },
+  staleTime: Infinity,
+})
+
 /**
  * A list that comes in pages: `load` gets the id of the last entry that is here, or null for the first page, and for
  * services that count their pages the number of this one; others answer where the next begins. Read again, it has what
  * is new above and goes on as far as before.
  */
-export function usePages<T extends Entry>(
-  key: readonly unknown[],
-  load: (
-    after: number | null,
-    limit: number,
-    page: number,
-  ) => Promise<ApiEnvelope<readonly T[] | Stretch<T>>>,
-) {
+export function usePages<T extends Entry>(key: readonly unknown[], load: LoadPage<T>) {
   const isShown = useShown()
   const query = useInfiniteQuery(
     {
       queryKey: computed(() => [runnerId.value, ...key]),
-      queryFn: async ({ pageParam: { after, page } }): Promise<Page<T>> => {
-        const answer = await answerOf(() => load(after, PAGE_SIZE, page))()
-        if ('next' in answer) {
-          const { entries, next } = answer
-          return { entries, isLast: next === null, next: next ?? undefined }
-        }
-        const entries = answer
-        // A service that knows of no pages gives the same whole list each time.
-        return { entries, isLast: entries.length < PAGE_SIZE || entries.at(-1)!.id === after }
-      },
-      initialPageParam: { after: null as number | null, page: 1 },
-      getNextPageParam: ({ entries, isLast, next }, _, { page }) =>
-        isLast ? undefined : { after: next ?? entries.at(-1)!.id, page: page + 1 },
       enabled: computed(() => isShown.value && runnerId.value !== null),
-      staleTime: Infinity,
+      ...pagesBy(load),
       ...readOptions,
     },
     queryClient,
@@ -168,6 +175,17 @@ export type Pages<T extends Entry> = ReturnType<typeof usePages<T>>
 const joinPages = <T extends Entry>({ pages }: InfiniteData<Page<T>>): readonly T[] => [
   ...new Map(pages.flatMap(({ entries }) => entries.map((entry) => [entry.id, entry] as const))).values(),
 ]
+
+/** Its beginning, before the view is there that shows it */
+export const readFirstPage = async <T extends Entry>(key: readonly unknown[], load: LoadPage<T>) =>
+  joinPages(
+    await queryClient.fetchInfiniteQuery({
+      queryKey: [runnerId.value, ...key],
+      ...pagesBy(load),
+      retry: false,
+      networkMode: 'always',
+    }),
+  )
 
 /** What is held of such a list */
 export function heldEntries<T extends Entry>(...key: unknown[]): readonly T[] | undefined {

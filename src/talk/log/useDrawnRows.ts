@@ -1,4 +1,4 @@
-import { computed, nextTick, ref, watch } from 'vue'
+import { computed, nextTick, onDeactivated, ref, watch } from 'vue'
 
 interface Row {
   key: string
@@ -22,6 +22,11 @@ export function useDrawnRows(rows: () => readonly Row[], onScreen: number) {
     { immediate: true, flush: 'sync' },
   )
 
+  // What has arrived doesn't do so again on the way back.
+  onDeactivated(() => {
+    last.value = rows().at(-1)?.key
+  })
+
   /** Every row asks for it. */
   const lastPlace = computed(() => placeOf(last.value))
   /** How many of the oldest wait */
@@ -32,7 +37,8 @@ export function useDrawnRows(rows: () => readonly Row[], onScreen: number) {
   return {
     waiting,
     isNew: (place: number) => place > lastPlace.value,
-    drawMore: () => drawFrom(waiting.value - 2 * onScreen),
+    /** Half a screen, so that nobody who scrolls feels it */
+    drawMore: () => drawFrom(waiting.value - Math.ceil(onScreen / 2)),
     async drawRow(place: number) {
       // With what stands before it: the first one would be pushed down by whatever is drawn above it.
       if (place >= 0 && place < waiting.value + onScreen) drawFrom(place - onScreen)

@@ -18,10 +18,14 @@ export function useEntrance(drawing: Readonly<Ref<HTMLElement | null>>) {
     const element = drawing.value
     if (!element) return
     const play = (plays += 1)
-    delete element.dataset.entrance
-    // Without a layout in between they would go on where they are.
-    void element.offsetWidth
+    if (element.dataset.entrance === 'plays') {
+      delete element.dataset.entrance
+      // Without a layout in between they would go on where they are.
+      void element.offsetWidth
+    }
     element.dataset.entrance = 'plays'
+    // Asked for sooner, they would have the page laid out once more.
+    await new Promise(requestAnimationFrame)
     await Promise.allSettled(element.getAnimations({ subtree: true }).map(({ finished }) => finished))
     if (play === plays) delete element.dataset.entrance
   }

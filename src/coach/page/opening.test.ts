@@ -1,0 +1,30 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest'
+import { effectScope, nextTick, ref, shallowRef } from 'vue'
+import { keep } from '@/lib/kept'
+import { RefusedError } from '@/lib/requests/envelope'
+import type { Pages } from '@/lib/requests/read'
+import { selectedChatId } from '../conversation/conversations'
+import { normalizeConversation, type ConversationHead } from '../conversation/records'
+import { LEFT_CHAT } from './ahead'
+import { useOpening } from './useOpening'
+
+test('where the conversation left behind is gone, the newest opens, though the list comes last', async () => {
+  keep(LEFT_CHAT, 7)
+  const entries = shallowRef<readonly ConversationHead[]>()
+  const failure = ref<unknown>(null)
+  const scope = effectScope()
+  const { isFinding } = scope.run(() =>
+    useOpening({ entries, error: ref(null) } as unknown as Pages<ConversationHead>, failure),
+  )!
+  expect([selectedChatId.value, isFinding.value]).toEqual([7, false])
+
+  failure.value = new RefusedError('conversation-not-found')
+  await nextTick()
+  expect([selectedChatId.value, isFinding.value]).toEqual([null, true])
+
+  entries.value = [normalizeConversation({ id: 3 } as never)]
+  await nextTick()
+  expect([selectedChatId.value, isFinding.value]).toEqual([3, false])
+  scope.stop()
+})
