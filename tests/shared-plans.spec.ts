@@ -105,7 +105,11 @@ test('a sign-up’s poster is scanned and joined by somebody without an account'
 
   const stranger = await pageElsewhere(browser, page)
   await stranger.goto(link)
-  await stranger.getByRole('button', { name: '注册并连接手表' }).click()
+  await expect(stranger.getByRole('heading', { name: '「江湾跑团」约你一起跑' })).toBeVisible()
+  await expect(stranger.getByText('新桥南头')).toBeVisible()
+  // Messengers hand their links on to the phone's own browser.
+  await stranger.reload()
+  await stranger.getByRole('button', { name: '注册并报名' }).click()
   await register(stranger, 'xiaohe', '小禾')
   const asked = stranger.getByRole('dialog', { name: '活动报名' })
   await expect(asked).toContainText('新桥来回')

@@ -76,7 +76,9 @@ test('an invitation opened by somebody without an account ends in the team', asy
   await page.goto('/')
   const { data } = await callAs(page, 'captain', 'POST', '/team/501/invite-code')
   await page.goto(`/app/join?code=${data.code}`)
-  await page.getByRole('button', { name: '注册并连接手表' }).click()
+  await expect(page.getByRole('heading', { name: '「江湾跑团」邀请你加入' })).toBeVisible()
+  expect(await obstaclesOn(page)).toEqual([])
+  await page.getByRole('button', { name: '注册并加入' }).click()
   await page.getByLabel('用户名').fill('xiaohe')
   await page.getByLabel('密码').fill('a-long-secret')
   await page.getByLabel('昵称').fill('小禾')
@@ -87,6 +89,9 @@ test('an invitation opened by somebody without an account ends in the team', asy
 
   const joining = dialog(page, '用邀请码加入团队')
   await expect(joining).toContainText('江湾跑团')
+  // It waits for an answer.
+  await page.reload()
+  await expect(joining).toContainText('江湾跑团')
   expect(await obstaclesOn(page)).toEqual([])
   await joining.getByRole('button', { name: '加入团队' }).click()
   await expect(openedTeam(page, '江湾跑团')).toBeVisible()
@@ -95,6 +100,28 @@ test('an invitation opened by somebody without an account ends in the team', asy
   await page.reload()
   await expect(page.getByText('小禾（我）')).toBeVisible()
   await expect(joining).toBeHidden()
+})
+
+test('an invitation outlasts declined terms, and is taken up by another account', async ({ page }) => {
+  await page.goto('/')
+  const { data } = await callAs(page, 'captain', 'POST', '/team/501/invite-code')
+  const terms = { path: '/user/consents', method: 'POST', msg: 'consent-version-outdated', times: 1 }
+  await page.request.post('/api/sample/refuse', { data: terms })
+  await page.goto(`/app/join?code=${data.code}`)
+  await page.getByRole('button', { name: '已有账号，登录' }).click()
+  const signIn = async (name: string) => {
+    await page.getByLabel('用户名或邮箱').fill(name)
+    await page.getByLabel('密码').fill('strivon-sample')
+    await page.getByRole('checkbox').check()
+    await page.getByRole('button', { name: '登录', exact: true }).click()
+  }
+  await signIn('newcomer')
+  await page.getByRole('button', { name: '不同意并退出登录' }).click()
+  await expect(page.getByRole('heading', { name: '「江湾跑团」邀请你加入' })).toBeVisible()
+  await page.reload()
+  await page.getByRole('button', { name: '已有账号，登录' }).click()
+  await signIn('stranger')
+  await expect(dialog(page, '用邀请码加入团队')).toContainText('江湾跑团')
 })
 
 test('whoever is invited by name answers where teams are found; what was taken back asks no more', async ({

@@ -52,7 +52,12 @@ export function sharedCalendar({
   }
 }
 
-export function sharedCalendarPage(snapshot: SharedCalendarSnapshot, theme: 'light' | 'dark'): string {
-  const layout = layoutProblem('month', snapshot) ? 'summary' : 'month'
+export function sharedCalendarPage(
+  snapshot: SharedCalendarSnapshot,
+  theme: 'light' | 'dark',
+  isWide = false,
+): string {
+  const narrow = layoutProblem('month', snapshot) ? 'summary' : 'month'
+  const layout = isWide ? 'table' : narrow
   return writePage(layout, sharedCalendar(snapshot), { theme, style: 'plain' }).page
 }

@@ -1,3 +1,4 @@
+import type { RequestOptions } from '../requests/http'
 import { background, get, patch, post, put, remove, upload } from '../requests/requests'
 import type { ObjectRef } from './records'
 import type {
@@ -246,8 +247,11 @@ export const discussionApi = {
       timeout: 70_000,
     }),
 
-  signupPreview: (teamId: number, id: number, code?: string) =>
-    get<SignupPreview>(`${message(teamId, id)}/signup-preview`, { params: { code: code || undefined } }),
+  signupPreview: (teamId: number, id: number, code?: string, options?: RequestOptions) =>
+    get<SignupPreview>(`${message(teamId, id)}/signup-preview`, {
+      params: { code: code || undefined },
+      ...options,
+    }),
   respondSignup: (
     teamId: number,
     id: number,

@@ -1,5 +1,6 @@
 import { personName } from '../person-name'
 import type { ApiEnvelope } from '../requests/envelope'
+import type { RequestOptions } from '../requests/http'
 import { get, patch, post, put, remove, upload, uploadTimeoutMs } from '../requests/requests'
 import { fillAvatarUrl, objectAccessUrl } from './objects'
 import type { ObjectRef } from './records'
@@ -258,7 +259,8 @@ export const teamApi = {
   getTeamInviteCode: (teamId: number) => get<TeamInviteCode>(`/team/${teamId}/invite-code`),
   resetTeamInviteCode: (teamId: number) => post<TeamInviteCode>(`/team/${teamId}/invite-code`),
   disableTeamInviteCode: (teamId: number) => remove(`/team/${teamId}/invite-code`),
-  previewTeamInviteCode: (code: string) => post<InvitingTeam>('/team/invite-code/preview', { code }),
+  previewTeamInviteCode: (code: string, options?: RequestOptions) =>
+    post<InvitingTeam>('/team/invite-code/preview', { code }, options),
   joinTeamByInviteCode: (code: string) =>
     post<Pick<InvitingTeam, 'teamId' | 'name' | 'alreadyMember'>>('/team/invite-code/join', { code }),
 

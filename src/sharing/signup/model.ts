@@ -174,6 +174,11 @@ export interface SignupWords {
   plan: PosterPlan
   /** Much is told: letters are smaller. */
   isDense: boolean
+  /** Nothing is told but when and where, which then fill the sheet. */
+  isBare: boolean
+  /** Little is told, in letters that are so much larger. */
+  size: number
+  titleSize: number
   scanTitle: string
   scanHint: string
   /** 周六 07:00 */
@@ -188,13 +193,32 @@ export interface SignupWords {
 const MOST_COUNTED = 4
 const DENSE_FROM = 3
 
+/** About so many lines are told below the title. */
+const linesOf = ({ before, main, after, total }: PosterPlan, { groups, note }: SignupPosterModel) =>
+  [before.length, ...main, after.length || total, groups.length, note].filter(Boolean).length
+const SIZES = [1.5, 1.5, 1.35, 1.2] as const
+/** So few are large, however long each is. */
+const FEW_LINES = 2
+/** A short title stays on its line. */
+const titleSizeOf = ({ length }: string, isBare: boolean) => {
+  if (length <= 4 && isBare) return 2.05
+  return length <= 6 ? 1.45 : length <= 9 ? 1.15 : 1
+}
+
 export function wordsOfSignup(model: SignupPosterModel): SignupWords {
   const { steps, total, note, prescriptionOnly, joinable, date, going, deadline, groups } = model
+  const plan = planOf(model)
+  const lines = linesOf(plan, model)
   const weight = Math.min(steps.length, MOST_COUNTED) + (total ? 1 : 0) + (note ? 2 : 0)
   const hint = joinable ? '非队员可直接入队' : '队友可直接报名'
+  const isDense = weight >= DENSE_FROM
+  const size = isDense && lines > FEW_LINES ? 1 : (SIZES[lines] ?? 1)
   return {
-    plan: planOf(model),
-    isDense: weight >= DENSE_FROM,
+    plan,
+    isDense,
+    isBare: lines === 0,
+    size,
+    titleSize: size > 1 ? titleSizeOf(model.title, lines === 0) : 1,
     scanTitle: prescriptionOnly ? '扫码看计划' : '扫码报名',
     scanHint: prescriptionOnly ? '按有效期与权限查看' : hint,
     moment: date ? [date.weekday, date.time].filter(Boolean).join(' ') : '',

@@ -1,6 +1,6 @@
+import { holdLink, readHeldLink } from '@/lib/held-link'
 import { thoughtIdIn } from '@/library/thoughts/public/address'
 import { openBookOfThought } from '@/library/thoughts/public/open-book'
-import { holdLink, readHeldLink } from './held-link'
 import { followTeamLink } from './team-links'
 
 /** For whoever is signed in, once nothing else stands before the app: a scanned card leads into its book. */

@@ -1,15 +1,21 @@
 import { watch } from 'vue'
 import { useUserStore } from '@/lib/account/user'
+import { holdLink } from '@/lib/held-link'
+import { buildAppUrl } from '@/lib/host/links'
 import { isNativeApp } from '@/lib/host/native'
 import { thoughtIdIn } from '@/library/thoughts/public/address'
+import type { OpenedTeamPlan } from '@/sharing/public/start'
 import { shareTokenIn } from '@/sharing/public/token'
-import { holdLink, teamPlanLink } from './held-link'
 import { uninterrupted } from '../renewal/page-in-use'
 
 /** Links that lead to something else than a view: what somebody shares, a vendor's answer, or a binding for the mini-program. */
 
 const LEADS_ELSEWHERE = /^\/+(bind|app\/+oauth\/.+)\/*$/
 const INVITES = /^\/+app\/+(join|t\/+\d+\/+signup\/+\d+)\/*$/
+
+/** From the page of a shared session into the app */
+const teamPlanLink = ({ teamId, planId, date, isNew }: OpenedTeamPlan) =>
+  buildAppUrl(`/t/${teamId}/plan/${planId}`, { date, joined: isNew || null })
 
 let finish: (() => unknown) | null = null
 

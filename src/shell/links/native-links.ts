@@ -1,5 +1,6 @@
 import { keepAppleHealthSynced } from '@/devices/apple-health/auto-sync'
 import { finishBinding } from '@/devices/binding/finish-binding'
+import { holdLink } from '@/lib/held-link'
 import { nativeUrlToWebUrl } from '@/lib/host/links'
 import { closeInAppBrowser, getLaunchUrl, onAppUrlOpen } from '@/lib/host/native'
 import { readStoredJson, writeStored } from '@/lib/storage'
@@ -7,9 +8,8 @@ import { thoughtIdIn } from '@/library/thoughts/public/address'
 import { runnerId } from '@/lib/session'
 import { consentSettled } from '../consent-state'
 import { uninterrupted } from '../renewal/page-in-use'
-import { holdLink } from './held-link'
 import { followHeldLink } from './follow-held'
-import { readTeamLink } from './team-links'
+import { readTeamLink } from './team-link'
 import { readVendorAnswer } from './vendor-answer'
 
 /** Leads into the running app wherever the link comes from: through the phone, or from the clipboard. */

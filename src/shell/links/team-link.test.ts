@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readTeamLink } from './team-links'
+import { readTeamLink } from './team-link'
 
 test.each([
   ['/app/join?code=ab-cd2345', { code: 'ABCD2345' }],
