@@ -100,6 +100,7 @@ test('those who ran together lie over each other on the map, and each run knows 
   await overlay.getByRole('button', { name: '关闭' }).click()
 
   await crew.first().click()
+  await page.locator('[data-block=together]').scrollIntoViewIfNeeded()
   const others = page
     .getByRole('listitem')
     .filter({ has: page.getByRole('button', { name: /^查看.+这次的训练$/ }) })

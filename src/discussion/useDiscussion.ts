@@ -3,11 +3,12 @@ import { useUserStore } from '@/lib/account/user'
 import { discussionApi, discussionKey, type DiscussionMessage } from '@/lib/api/team-discussion'
 import { useRead } from '@/lib/requests/read'
 import { runnerId } from '@/lib/session'
+import { toast } from '@/lib/toast'
 import { useLog } from '@/talk/log/useLog'
 import type { Unsent } from '@/talk/sending/talks'
 import { useSending } from '@/talk/sending/useSending'
 import { buildTranscriptItems, insertUnreadMarker, type TranscriptItem } from '@/talk/transcript'
-import { teamTalk } from './open'
+import { soughtInTeam, teamTalk } from './open'
 import { loadAt, loadTalk, showMessage } from './reading'
 import { fromUnsent } from './rows/as-direct-message'
 import { useUnread } from './useUnread'
@@ -92,6 +93,27 @@ export function useDiscussion(
     return talk.value?.messages.filter(isNew).length ?? 0
   })
 
+  // ---- To a message ----
+
+  /** False where it can't be reached. */
+  async function jumpTo(id: number): Promise<boolean> {
+    if (!(await log.openAt(id))) return false
+    unread.sought.value = String(id)
+    return true
+  }
+  async function lead(id: number, otherwise: string) {
+    if (!(await jumpTo(id))) toast.info(otherwise)
+  }
+  watch(
+    [soughtInTeam, talk],
+    ([wanted, data]) => {
+      if (wanted?.teamId !== teamId || !data) return
+      soughtInTeam.value = null
+      void lead(wanted.messageId, '那条消息太早了，或者已经删了，没翻到')
+    },
+    { immediate: true },
+  )
+
   // ---- The coach, while he answers ----
 
   const asked = computed(() => {
@@ -108,17 +130,18 @@ export function useDiscussion(
   watch(answer, (message) => message && showMessage(message))
 
   return {
-    log,
+    log: {
+      ...log,
+      /** Where the new ones begin stands in no page, and is there with them. */
+      openAt: async (id: string | number) => id === 'unread' || log.openAt(Number(id)),
+    },
     rows,
     sending,
     unread,
     newCount,
     isEmpty: computed(() => talk.value !== undefined && !rows.value.length),
-    /** False where the message can't be reached. */
-    async jumpTo(id: number): Promise<boolean> {
-      if (!(await log.openAt(id))) return false
-      unread.sought.value = String(id)
-      return true
-    },
+    jumpTo,
+    lead,
   }
 }
+export type Discussion = ReturnType<typeof useDiscussion>

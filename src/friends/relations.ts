@@ -1,13 +1,6 @@
 import type { FriendPerson, Relation } from '@/lib/api/friends'
-import { personName } from '@/lib/person-name'
 
 /** What somebody is to the runner, in words and as the next step */
-
-export const friendName = (person: FriendPerson | null | undefined): string =>
-  person ? personName({ ...person.user, remark: person.remark }) || '跑者' : ''
-
-/** As `PersonRow` and others take a person */
-export const namedFriend = ({ user, remark }: FriendPerson) => ({ ...user, remark })
 
 function sharedTeamsText({ sharedTeams = [] }: FriendPerson): string {
   if (!sharedTeams.length) return ''

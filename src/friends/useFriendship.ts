@@ -3,8 +3,9 @@ import { friendsApi, friendsKey, type FriendPerson, type Relation } from '@/lib/
 import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { useSectTerms } from '@/training/teams/vocabulary'
+import { friendName } from '@/training/together/with-friends'
 import { openChat } from './open'
-import { friendName, friendRelationAction } from './relations'
+import { friendRelationAction } from './relations'
 
 const touches = () => [friendsKey]
 

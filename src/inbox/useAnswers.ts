@@ -83,3 +83,4 @@ export function useAnswers(joined: () => void) {
   }
   return { answersTo, isAnswering: (notice: AppNotification) => answering.has(notice.id) }
 }
+export type Answers = ReturnType<typeof useAnswers>

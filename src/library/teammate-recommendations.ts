@@ -49,9 +49,6 @@ export function reviewVerdictText(review: {
 export const dataArrayOf = <T>(envelope: ApiEnvelope<T[] | null>): T[] =>
   Array.isArray(envelope.data) ? envelope.data : []
 
-export const isBookSource = (sourceType: string | null | undefined, title: string | null | undefined) =>
-  Boolean(title?.trim()) && (!sourceType || sourceType === '书籍')
-
 export function groupRecommendationsByRecommender<T extends TeamRecommendItem>(items: readonly T[]) {
   const groups = new Map<number, { id: number; name: string; teams: string[]; items: T[] }>()
   for (const item of items) {

@@ -1,4 +1,4 @@
-import { computed, ref, shallowRef } from 'vue'
+import { shallowRef } from 'vue'
 import type { DiscussionMessage } from '@/lib/api/team-discussion'
 import { useConfirmDialog } from '@/lib/confirm'
 import { openChat } from '@/friends/open'
@@ -30,18 +30,11 @@ export function useActs({ teamId, teamName, nameOf, writes, layers, quote }: Aro
 
   /** The message that a dialog is about; it stays while the dialog goes away. */
   const subject = shallowRef<DiscussionMessage | null>(null)
-  const dialog = ref<DialogKey | null>(null)
+  const dialog = shallowRef<DialogKey | null>(null)
   function open(which: DialogKey, message: DiscussionMessage) {
     subject.value = message
     dialog.value = which
   }
-  const isOpen = (which: DialogKey) =>
-    computed({
-      get: () => dialog.value === which,
-      set: (wanted) => {
-        if (!wanted && dialog.value === which) dialog.value = null
-      },
-    })
 
   const acts: Record<ActionKey, (message: DiscussionMessage) => unknown> = {
     reply: quote,
@@ -84,9 +77,7 @@ export function useActs({ teamId, teamName, nameOf, writes, layers, quote }: Aro
     act: (key: ActionKey, message: DiscussionMessage) => void acts[key](message),
     editGroups: (message: DiscussionMessage) => open('groups', message),
     subject,
-    isEditing: isOpen('edit'),
-    isGrouping: isOpen('groups'),
-    isMarking: isOpen('stretch'),
+    dialog,
   }
 }
 export type Acts = ReturnType<typeof useActs>

@@ -1,28 +1,15 @@
-import { computed, ref } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
+import type { Feature } from '@/talk/composer/actions'
 import type { Said } from '@/talk/sending/talks'
 
-type Feature = 'share' | 'fromTeam' | 'invite' | 'poke' | 'cheer' | 'signup'
-
-/** What the composer leaves to the discussion: each opens a dialog, one at a time. */
+/** What the composer leaves to the discussion; each opens a dialog. */
 export function useFeatures(say: (said: Said) => unknown) {
-  const feature = ref<Feature | null>(null)
-  const opening = (which: Feature) =>
-    computed({
-      get: () => feature.value === which,
-      set: (isOpen: boolean) => {
-        if (isOpen) feature.value = which
-        else if (feature.value === which) feature.value = null
-      },
-    })
-
+  const opened = shallowRef<Feature | null>(null)
   /** Null is everybody; undefined while it isn't chosen. */
   const cheered = ref<number | null>()
   return {
-    open: (which: Feature) => void (feature.value = which),
-    isSharing: opening('share'),
-    isPoking: opening('poke'),
-    isChoosingWhomToCheer: opening('cheer'),
-    isAsking: opening('signup'),
+    opened,
+    open: (feature: Feature) => void (opened.value = feature),
     poke: (targetUserId: number | null) =>
       targetUserId &&
       say({ kind: 'POKE', fields: { targetUserId }, shown: { target: { userId: targetUserId } } }),

@@ -10,7 +10,7 @@ import { beginAnew, holdMessage } from '../reading'
 type Work = 'transcribe' | 'kb' | 'signup'
 
 /** What changes a message that is there; the discussion shows what the service answers. */
-export function useMessageWrites(teamId: () => number) {
+export function useMessageWrites(teamId: number) {
   const hold = async (write: Promise<ApiEnvelope<DiscussionMessage> | null>) => {
     const answer = await write
     if (answer) await holdMessage(answer.data)
@@ -33,30 +33,30 @@ export function useMessageWrites(teamId: () => number) {
   const NOT_ALLOWED = { 'permission-denied': FAILED }
 
   const react = write(
-    (id, emoji: string) => discussionApi.reactDiscussionMessage(teamId(), id, emoji),
+    (id, emoji: string) => discussionApi.reactDiscussionMessage(teamId, id, emoji),
     '没点上',
   )
   const edit = write(
-    (id, body: string) => discussionApi.updateDiscussionMessage(teamId(), id, { body }),
+    (id, body: string) => discussionApi.updateDiscussionMessage(teamId, id, { body }),
     FAILED,
     NOT_ALLOWED,
   )
-  const remove = write((id) => discussionApi.deleteDiscussionMessage(teamId(), id), FAILED, NOT_ALLOWED)
+  const remove = write((id) => discussionApi.deleteDiscussionMessage(teamId, id), FAILED, NOT_ALLOWED)
   const pin = write(
-    (id, isPinned: boolean) => discussionApi.pinDiscussionMessage(teamId(), id, isPinned),
+    (id, isPinned: boolean) => discussionApi.pinDiscussionMessage(teamId, id, isPinned),
     '没弄好，稍后再试',
   )
   const respond = write(
     (id, response: SignupResponse | null, group: number | null) =>
-      discussionApi.respondSignup(teamId(), id, response, group),
+      discussionApi.respondSignup(teamId, id, response, group),
     '没报上，稍后再试',
   )
   const transcribe = write(
-    (id) => discussionApi.transcribeDiscussionVoice(teamId(), id),
+    (id) => discussionApi.transcribeDiscussionVoice(teamId, id),
     '这段没转出来，稍后再试',
   )
   const submit = write(
-    (id, attachmentId: number) => discussionApi.submitDiscussionFileToKb(teamId(), id, attachmentId),
+    (id, attachmentId: number) => discussionApi.submitDiscussionFileToKb(teamId, id, attachmentId),
     '没交上，稍后再试',
   )
 
@@ -86,7 +86,7 @@ export function useMessageWrites(teamId: () => number) {
     async block(userId: number) {
       if (!(await blocking.write(userId))) return
       toast.success('已屏蔽')
-      await beginAnew(teamId())
+      await beginAnew(teamId)
     },
   }
 }

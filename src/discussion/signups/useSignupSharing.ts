@@ -30,3 +30,4 @@ export function useSignupSharing() {
   }
   return { shared, share }
 }
+export type SignupSharing = ReturnType<typeof useSignupSharing>

@@ -48,3 +48,4 @@ export function useViewers(teamId: number) {
     },
   }
 }
+export type Viewers = ReturnType<typeof useViewers>

@@ -228,5 +228,3 @@ export function usePlanEdit(
     mayClose: unsaved.mayClose,
   }
 }
-
-export type PlanEdit = ReturnType<typeof usePlanEdit>

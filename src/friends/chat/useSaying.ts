@@ -1,6 +1,7 @@
 import { computed, shallowRef, watch } from 'vue'
 import type { DirectMessage } from '@/lib/api/talk'
 import { directMessagePreview } from '@/talk/message-texts'
+import { inAnswer, type Answer } from '@/talk/sending/answer'
 import type { Said } from '@/talk/sending/talks'
 import { useSending } from '@/talk/sending/useSending'
 import { friendsTalk, heldQuote, type TeamQuote } from '../open'
@@ -23,8 +24,7 @@ export function useSaying(userId: number, messages: () => readonly DirectMessage
     { immediate: true },
   )
 
-  /** As the composer shows it, as the service takes it, and as the row has it until it arrived */
-  const answer = computed(() => {
+  const answer = computed((): Answer | null => {
     if (answered.value) {
       const { id, senderId, kind } = answered.value
       const preview = previewOf(answered.value)
@@ -41,7 +41,7 @@ export function useSaying(userId: number, messages: () => readonly DirectMessage
       quote: { title, text: preview, closeLabel: '不带这句了' },
       fields: { teamDiscussionMessageId: id },
       shown: {
-        replyTo: { id, source: 'TEAM_DISCUSSION', teamName, authorName, preview, deleted: false } as const,
+        replyTo: { id, source: 'TEAM_DISCUSSION', teamName, authorName, preview, deleted: false },
       },
     }
   })
@@ -55,14 +55,10 @@ export function useSaying(userId: number, messages: () => readonly DirectMessage
     answered,
     quote: computed(() => answer.value?.quote ?? null),
     dropQuote,
-    say({ fields, shown, ...said }: Said) {
+    say(said: Said) {
       const to = answer.value
       if (to) dropQuote()
-      return sending.say({
-        ...said,
-        fields: { ...fields, ...to?.fields },
-        shown: { ...shown, ...to?.shown },
-      })
+      return sending.say(inAnswer(said, to))
     },
   }
 }

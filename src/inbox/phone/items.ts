@@ -1,8 +1,8 @@
 import type { FriendEntry } from '@/lib/api/friends'
 import type { AppNotification } from '@/lib/api/notifications'
 import { isRecord, trimmedText } from '@/lib/checks'
-import { personName } from '@/lib/person-name'
 import { directMessagePreview } from '@/talk/message-texts'
+import { friendName } from '@/training/together/with-friends'
 import { contentOf, idIn } from '../notices/notice'
 
 /** What the phone shows of the talk while the runner is elsewhere: rules without a phone */
@@ -62,7 +62,7 @@ export function directMessageNotifications(
     const userId = person.user.id
     const count = (unread || 0) - (before.get(userId) ?? 0)
     if (count <= 0) return []
-    const name = personName({ ...person.user, remark: person.remark }) || '跑者'
+    const name = friendName(person)
     const preview = directMessagePreview(lastMessage)
     if (lastMessage?.kind === 'RUN_INVITE' && !lastMessage.mine) {
       const body = preview.replace(/^约跑 · /, '') || '点开看看时间地点'

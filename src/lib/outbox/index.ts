@@ -60,7 +60,7 @@ export const outbox = {
     computed(() => entries.value.filter((entry) => entry.kind === kind.name) as OutboxEntry<Payload>[]),
 
   /** Something lies here and nowhere else. An entry without a payload only says that its room has something to send. */
-  holdsWork: () => entries.value.some(({ payload }) => payload !== null),
+  holdsWork: () => entries.value.some(({ payload, isDraft }) => payload !== null && !isDraft),
 }
 
 const inTurnOf = <T>(kind: OutboxKind<never>, work: () => Promise<T>) =>

@@ -189,6 +189,7 @@ export const BUSINESS_ERROR_MESSAGES: Record<string, string> = {
   'training-calendar-export-not-found': '这份导出不存在或已删除',
   'share-caption-too-long': '配文太长了，删减一些再试',
   'share-fields-empty': '至少选一项要展示的内容',
+  'share-not-found': '链接无效或已关闭',
   'share-plan-not-open': '这个活动已结束或不对你开放，仍可将处方加入个人计划',
   'notification-not-found': '通知不存在或已删除',
   'garmin-not-bound': '还没有绑定佳明账号，先去绑定',

@@ -84,3 +84,4 @@ export function useParts(book: ReaderBook, page: Ref<HTMLElement | null>, own: O
     },
   }
 }
+export type Parts = ReturnType<typeof useParts>

@@ -44,7 +44,16 @@ const ACTIONS = [
   { key: 'background', label: '背景', icon: Wallpaper },
   { key: 'signup', label: '活动报名', icon: ClipboardCheck, only: 'team' },
 ] as const satisfies readonly ComposerAction[]
-export type ActionKey = (typeof ACTIONS)[number]['key']
+/** What a common team has is offered below the others. */
+export type ActionKey = (typeof ACTIONS)[number]['key'] | 'fromTeam'
+
+const DIALOGS = ['location', 'segmentPb', 'status', 'background'] as const
+/** Needs nothing but the composer */
+export type DialogKey = (typeof DIALOGS)[number]
+export const isDialog = (key: ActionKey): key is DialogKey => (DIALOGS as readonly ActionKey[]).includes(key)
+
+/** Needs what only the conversation around it knows */
+export type Feature = Exclude<ActionKey, DialogKey | 'media' | 'file' | 'ai' | 'mention'>
 
 export const composerActionsFor = (side: TalkSide) =>
   (ACTIONS as readonly (ComposerAction & { key: ActionKey })[]).filter(({ only }) => !only || only === side)

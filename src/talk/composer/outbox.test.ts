@@ -1,4 +1,7 @@
+// @vitest-environment happy-dom
 import { expect, test } from 'vitest'
+import { keep } from '@/lib/kept'
+import { enterAccount, leaveAccount } from '@/lib/session'
 import {
   afterTurn,
   cameBack,
@@ -6,15 +9,15 @@ import {
   leaving,
   messageIdOf,
   newSend,
-  readOutboxes,
+  readOutbox,
   settleAsked,
   settleReturned,
   takenBack,
   withoutSend,
-  withOutbox,
   type Outbox,
   type Send,
 } from './outbox'
+import { useOutboxes } from './useOutboxes'
 
 const asked = (id: string) => ({ id })
 const item = (id: string) => ({ id: `q_${id}`, text: id, attachments: [] })
@@ -39,16 +42,26 @@ test('a queue waits for the runner after whatever went wrong', () => {
   expect(withoutSend({ ...box('a'), held: true }, item('a')).held).toBe(false)
 })
 
-test('it is there again after a reload, as far as it can be read', () => {
+test('it is there again after a reload, as far as it can be read, with what another tab has added', () => {
+  enterAccount(7)
+  const { outboxOf, change } = useOutboxes('test')
   const question: Send = Object.assign(item('问'), { skill: 'plan' })
   const full = { ...box('a'), asked: [question], held: true }
-  const boxes = withOutbox(withOutbox({}, 7, full), 8, EMPTY_OUTBOX)
-  expect(readOutboxes(JSON.parse(JSON.stringify(boxes)))).toEqual({ 7: full })
+  change(1, () => full)
+  change(2, () => EMPTY_OUTBOX)
+  leaveAccount()
+  expect(outboxOf(1)).toEqual(EMPTY_OUTBOX)
+  enterAccount(7)
+  expect([outboxOf(1), outboxOf(2)]).toEqual([full, EMPTY_OUTBOX])
+
+  // This one hasn't heard of it yet.
+  keep('outbox.test.1', { id: 'test.1', kind: 'test', payload: box('a', 'b') })
+  change(1, (now) => ({ ...now, items: [...now.items, item('c')] }))
+  expect(outboxOf(1)).toEqual(box('a', 'b', 'c'))
 
   const items = [...'1234567'].map(item)
-  const stored = { 1: { items: [{ id: 'x', text: 'y' }, ...items], held: 1 }, 3: 'no' }
-  expect(readOutboxes(stored)).toEqual({ 1: { ...EMPTY_OUTBOX, items: items.slice(0, 5) } })
-  expect(readOutboxes(null)).toEqual({})
+  expect(readOutbox({ items: [{ id: 'x', text: 'y' }, ...items], held: 1 })).toEqual(box(...'12345'))
+  expect(readOutbox('no')).toEqual(EMPTY_OUTBOX)
 })
 
 test('whatever is sent once more after a lost answer is the same message', () => {

@@ -119,32 +119,16 @@ const sendsOf = <S extends Send>(value: unknown): S[] =>
       : [],
   )
 
-export type Outboxes<S extends Send = Send> = Readonly<Record<string, Outbox<S>>>
-
-export function readOutboxes<S extends Send = Send>(stored: unknown): Outboxes<S> {
-  const boxes = Object.entries(isRecord(stored) ? stored : {}).flatMap(([key, box]) => {
-    if (!isRecord(box)) return []
-    const items = sendsOf<S>(box.items).slice(0, QUEUE_LIMIT)
-    const read = {
-      items,
-      held: box.held === true,
-      asked: sendsOf<S>(box.asked),
-      returned: sendsOf<S>(box.returned),
-      images: attachmentsOf(box.images),
-    }
-    return [[key, settled(read)] as const]
+export function readOutbox<S extends Send>(stored: unknown): Outbox<S> {
+  if (!isRecord(stored)) return EMPTY_OUTBOX
+  return settled({
+    items: sendsOf<S>(stored.items).slice(0, QUEUE_LIMIT),
+    held: stored.held === true,
+    asked: sendsOf<S>(stored.asked),
+    returned: sendsOf<S>(stored.returned),
+    images: attachmentsOf(stored.images),
   })
-  return Object.fromEntries(boxes)
 }
 
-/** An empty one leaves no trace. */
-export function withOutbox<S extends Send>(
-  boxes: Outboxes<S>,
-  key: string | number,
-  box: Outbox<S>,
-): Outboxes<S> {
-  const { [key]: _before, ...others } = boxes
-  const { items, asked, returned, images } = box
-  const isEmpty = ![items, asked, returned, images].some(({ length }) => length)
-  return isEmpty ? others : { ...others, [key]: box }
-}
+export const isEmpty = ({ items, asked, returned, images }: Outbox) =>
+  [items, asked, returned, images].every(({ length }) => !length)

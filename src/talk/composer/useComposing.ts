@@ -1,14 +1,12 @@
-import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
-import type { ChatAiQuestion, DiscussionReference } from '@/lib/api/talk'
-import { dropKept, keep, readKept } from '@/lib/kept'
-import { runnerId } from '@/lib/session'
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import type { ChatAiQuestion } from '@/lib/api/talk'
 import { toast } from '@/lib/toast'
 import { coachMentionQuestion } from '../coach-mention'
 import { answerPreviewText } from '../message-texts'
 import type { Said, SaidFile } from '../sending/said'
 import type { TalkSide } from './actions'
 import { joinTexts, useDraft } from './draft'
-import { normalizeDraftReference } from './reference'
+import { useLinked } from './useLinked'
 
 /** What is being written in one conversation, and what becomes of it when it is sent */
 
@@ -26,25 +24,11 @@ export interface AskedAgain {
   ai?: ChatAiQuestion | null
 }
 
-export function useComposing(side: () => TalkSide, chatKey: () => string) {
-  const text = useDraft(() => `talk.${chatKey()}`)
-
-  // ---- A plan or a run that it is about ----
-
-  const referenceKey = () => `talk-reference.${chatKey()}`
-  const reference = shallowRef<DiscussionReference | null>(null)
-  watch(
-    [runnerId, chatKey],
-    ([runner]) => {
-      reference.value = runner === null ? null : normalizeDraftReference(readKept(referenceKey()))
-    },
-    { immediate: true },
-  )
-  function link(to: DiscussionReference | null) {
-    reference.value = to
-    if (to) keep(referenceKey(), to)
-    else dropKept(referenceKey())
-  }
+export function useComposing(side: TalkSide, talkId: number) {
+  const talk = `${side}:${talkId}`
+  const text = useDraft(() => `talk.${talk}`)
+  const linked = useLinked(talk)
+  const { reference, link } = linked
 
   // ---- Pictures and videos ----
 
@@ -59,7 +43,6 @@ export function useComposing(side: () => TalkSide, chatKey: () => string) {
     for (const { url } of those) URL.revokeObjectURL(url)
   }
   onScopeDispose(() => detach(attached.value))
-  watch(chatKey, () => detach(attached.value))
 
   // ---- Whom it is for ----
 
@@ -70,11 +53,10 @@ export function useComposing(side: () => TalkSide, chatKey: () => string) {
     asksCoach.value = false
     askedAgain.value = null
   }
-  watch(chatKey, leaveCoach)
   /** Whose name stands in the text after an at sign */
   const mentioned = new Map<string, number>()
 
-  const longest = computed(() => (isQuestion.value ? LONGEST_QUESTION : LONGEST_TEXT[side()]))
+  const longest = computed(() => (isQuestion.value ? LONGEST_QUESTION : LONGEST_TEXT[side]))
   const canSend = computed(() => {
     const { length } = text.value
     if (length > longest.value) return false
@@ -121,8 +103,7 @@ export function useComposing(side: () => TalkSide, chatKey: () => string) {
     text,
     longest,
     canSend,
-    reference,
-    link,
+    ...linked,
     attached,
     attach,
     detach,
@@ -151,3 +132,4 @@ export function useComposing(side: () => TalkSide, chatKey: () => string) {
     },
   }
 }
+export type Composing = ReturnType<typeof useComposing>

@@ -5,15 +5,11 @@ import { beatsOf, HISTORY_IMPORT_DEMOS, type DemoBrand } from './demos'
 const TAP_MS = 260
 
 /** Plays the steps one after the other, round and round. Whoever wants no motion turns the pages, each as it ends. */
-export function useDemoPlayer(
-  brand: () => DemoBrand,
-  autoPlay: () => boolean,
-  stage: Ref<HTMLElement | null>,
-) {
+export function useDemoPlayer(brand: () => DemoBrand, stage: Ref<HTMLElement | null>) {
   const isStill = prefersReducedMotion()
   const demo = computed(() => HISTORY_IMPORT_DEMOS[brand()])
   const step = ref(0)
-  const isPlaying = ref(autoPlay() && !isStill)
+  const isPlaying = ref(!isStill)
   const elapsed = ref(0)
   const progress = computed(() => Math.min(1, elapsed.value / demo.value.steps[step.value]!.duration))
   const happened = ref<ReadonlySet<string>>(new Set())
@@ -81,7 +77,7 @@ export function useDemoPlayer(
     stopTimers()
   })
   watch(brand, () => {
-    isPlaying.value = autoPlay() && !isStill
+    isPlaying.value = !isStill
     goTo(0)
   })
 

@@ -1,0 +1,34 @@
+import { computed, shallowRef } from 'vue'
+import type { DiscussionMessage } from '@/lib/api/team-discussion'
+import { inAnswer, type Answer } from '@/talk/sending/answer'
+import type { Said } from '@/talk/sending/talks'
+import { messagePreviewText } from '@/talk/transcript'
+import type { Discussion } from './useDiscussion'
+
+/** What the runner says, and the message that it answers */
+export function useSaying(
+  { sending, unread }: Discussion,
+  nameOf: (userId: number, fallback: string) => string,
+) {
+  const answered = shallowRef<DiscussionMessage | null>(null)
+  const answer = computed((): Answer | null => {
+    const message = answered.value
+    if (!message) return null
+    const name = nameOf(message.author.userId, message.author.displayName || '团队成员')
+    return {
+      quote: { title: `回复 ${name}`, text: messagePreviewText(message), closeLabel: '取消回复' },
+      fields: { replyToMessageId: message.id },
+      shown: { quotedMessage: message },
+    }
+  })
+  return {
+    answered,
+    quote: computed(() => answer.value?.quote ?? null),
+    say(said: Said) {
+      const to = answer.value
+      answered.value = null
+      unread.answered()
+      return sending.say(inAnswer(said, to))
+    },
+  }
+}

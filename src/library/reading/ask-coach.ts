@@ -1,0 +1,23 @@
+import { openView } from '@/lib/navigation'
+import { trackEvent } from '@/lib/telemetry'
+import { labelOf, placeIn, type ReaderBook, type ReaderPart } from './book'
+import type { ReadingPosition } from './useProgress'
+
+/** From a book to the coach, who then knows where the runner reads */
+
+const track = () => trackEvent('ai_shelf_action', { action: 'ask_coach', surface: 'reader' })
+
+export function askAboutPart(book: ReaderBook, part: ReaderPart) {
+  track()
+  openView('coach', { chapter: placeIn(part, book) })
+}
+
+const LONGEST_QUOTE = 160
+export function askAboutWords(book: ReaderBook, part: ReaderPart, quote: string, at: ReadingPosition) {
+  track()
+  const words = quote.trim().slice(0, LONGEST_QUOTE)
+  openView('coach', {
+    chapter: placeIn(part, book, at.part === part.index ? at.anchor : null),
+    question: `结合我当前的配速带和近期训练，展开讲讲${labelOf(part, book)}里这段话：「${words}」`,
+  })
+}

@@ -1,0 +1,14 @@
+import { chatApi } from '@/lib/api/chat'
+import type { MentionDirectory } from './useAiMentionPicker'
+
+/** Whom one can name among people: everybody of the team. Between two nobody else is there. */
+export const peopleIn = (teamId: number | null): MentionDirectory => ({
+  title: '@ 谁',
+  label: '@ 谁',
+  key: ['mentions', teamId],
+  async load() {
+    if (teamId === null) return { code: 200, data: [] }
+    const answer = await chatApi.getMentionDirectory()
+    return { ...answer, data: (answer.data ?? []).filter((team) => team.teamId === teamId) }
+  },
+})

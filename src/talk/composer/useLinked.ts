@@ -1,0 +1,42 @@
+import { shallowRef, watch } from 'vue'
+import type { DiscussionReference } from '@/lib/api/talk'
+import { dropKept, keep, readKept } from '@/lib/kept'
+import { runnerId } from '@/lib/session'
+import { normalizeDraftReference } from './reference'
+
+const isSame = (one: DiscussionReference, other: DiscussionReference) =>
+  one.kind === other.kind && one.id === other.id
+
+/** A plan or a run that a message is about; it waits with the words. */
+export function useLinked(talk: string) {
+  const keptName = `talk-reference.${talk}`
+  const reference = shallowRef<DiscussionReference | null>(null)
+  watch(
+    runnerId,
+    (runner) => {
+      reference.value = runner === null ? null : normalizeDraftReference(readKept(keptName))
+    },
+    { immediate: true },
+  )
+  function link(to: DiscussionReference | null) {
+    reference.value = to
+    if (to) keep(keptName, to)
+    else dropKept(keptName)
+  }
+
+  /** Brought along while the message is about another one: the runner decides. */
+  const offered = shallowRef<DiscussionReference | null>(null)
+  return {
+    reference,
+    link,
+    offered,
+    bring(to: DiscussionReference) {
+      if (reference.value && !isSame(reference.value, to)) offered.value = to
+      else link(to)
+    },
+    takeOffered() {
+      link(offered.value)
+      offered.value = null
+    },
+  }
+}

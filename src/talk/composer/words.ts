@@ -1,0 +1,23 @@
+import type { TalkSide } from './actions'
+
+/** What a team and two people are told differently while they write */
+export const WORDS = {
+  team: {
+    more: '更多功能',
+    write: '输入消息…',
+    ask: '问Orv教练…',
+    askAgain: '追问Orv教练…',
+    leaveAsking: '退出问教练',
+    leaveAskingAgain: '取消追问',
+    coachHint: '回答全队可见，会查全队训练',
+  },
+  dm: {
+    more: '图片、问Orv教练、加油、分享训练、约跑',
+    write: '说点什么…',
+    ask: '想问Orv教练什么',
+    askAgain: '接着问Orv教练…',
+    leaveAsking: '不问Orv教练了',
+    leaveAskingAgain: '不追问了',
+    coachHint: '双方可见，将参考你们的公开训练',
+  },
+} satisfies Record<TalkSide, unknown>
