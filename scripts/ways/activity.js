@@ -10,7 +10,7 @@ async function chooseRun(request, isLongest) {
   const run = isLongest
     ? runs.reduce((longest, run) => (kmOf(run) > kmOf(longest) ? run : longest))
     : runs.findLast((run) => kmOf(run) > 7 && kmOf(run) < 9)
-  return run.trainResult.id
+  return run.trainResult
 }
 
 /** From now on the service tells only so many of its samples. */
@@ -23,12 +23,19 @@ async function thin(request, id, count) {
   await request.post('/api/sample/refuse', { data: { method: 'GET', path, status: 200, body } })
 }
 
-const openRun = (page, id) => page.evaluate((hash) => (location.hash = hash), `#/records/activity/${id}`)
-const way = { as: 'veteran', from: '#/records', go: openRun }
+const rowOf = (page, { id }) => page.locator(`[data-record="activity-${id}"] [data-open]`)
+const openRun = (page, run) => rowOf(page, run).click()
+async function findRun(page, run) {
+  await page.locator('[data-tab=training]:visible').click()
+  await page.getByLabel('跳到某一天').fill(run.date.slice(0, 10))
+  await rowOf(page, run).scrollIntoViewIfNeeded()
+  await page.waitForLoadState('networkidle')
+}
+const way = { as: 'veteran', from: '#/home', ready: findRun, go: openRun }
 
-/** Once the scripts are there */
-async function openAndLeave(page, id) {
-  await openRun(page, id)
+async function openAndLeave(page, run) {
+  await findRun(page, run)
+  await openRun(page, run)
   await page.waitForLoadState('networkidle')
   await page.goBack()
   await page.waitForLoadState('networkidle')
@@ -47,9 +54,9 @@ const opening = (name, fewest, goal) => ({
   ...way,
   name: `A run of ${name} samples`,
   async begin({ request }) {
-    const id = await chooseRun(request, !fewest)
-    if (fewest) await thin(request, id, fewest)
-    return id
+    const run = await chooseRun(request, !fewest)
+    if (fewest) await thin(request, run.id, fewest)
+    return run
   },
   goal: { wait: 300, ...goal },
 })
@@ -64,8 +71,9 @@ export const ways = [
     ...longest,
     name: 'The same run under the mouse',
     viewport: { width: 1280, height: 800 },
-    async ready(page, id) {
-      await openRun(page, id)
+    async ready(page, run) {
+      await findRun(page, run)
+      await openRun(page, run)
       await page.waitForLoadState('networkidle')
       await curves(page).scrollIntoViewIfNeeded()
     },

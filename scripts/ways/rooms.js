@@ -23,15 +23,16 @@ async function openAndLeave(page) {
   await page.waitForLoadState('networkidle')
 }
 
+const OPENING = { wait: 300, longest: 50, requests: 40 }
 const way = (name, from, go, goal, ready) => ({ name, as: 'runner', from, go, goal, ready })
 export const ways = [
-  way('The plan', '#/home', goTo('#/plan'), { requests: 40, wait: 300 }),
+  way('The plan', '#/home', goTo('#/plan'), OPENING),
   way('The plan: again', '#/home', goTo('#/plan'), { total: 50 }, openAndLeave),
   way('The plan: another tab', '#/plan', press('[role=tab]', '周期与负荷')),
-  way('Strength', '#/home', goTo('#/strength'), { wait: 300 }),
+  way('Strength', '#/home', goTo('#/strength'), OPENING),
   way('Strength: a letter in the search for moves', '#/strength', search, { longest: 50 }, openGallery),
-  way('Statistics', '#/records', goTo('#/statistics'), { wait: 300 }),
-  way('Settings', '#/home', openSettings, { wait: 300 }),
+  way('Statistics', '#/records', goTo('#/statistics'), OPENING),
+  way('Settings', '#/home', openSettings, OPENING),
   way(
     'Settings: larger letters',
     '#/home',
@@ -39,5 +40,10 @@ export const ways = [
     { longest: 50 },
     openDisplay,
   ),
-  way('Groups', '#/home', goTo('#/groups'), { wait: 300 }),
+  way('Groups', '#/home', goTo('#/groups'), OPENING),
+  way("Groups: a team's talk", '#/home', goTo('#/groups/501/discussion'), OPENING),
+  way('Groups: friends', '#/home', goTo('#/groups/friends'), OPENING),
+  way('Segments', '#/home', goTo('#/segments'), OPENING),
+  way('Library', '#/home', goTo('#/library'), OPENING),
+  way('Inbox', '#/home', press('[data-bell-open-inbox]'), OPENING),
 ]
