@@ -69,6 +69,8 @@ test('a plan comes into the calendar week by week, and a week goes back to wait'
     .tap()
   await expect(day(page, date).getByRole('button', { name: /^计划.*江边慢跑/ })).toBeVisible()
 
+  // On the way up the header comes back over what is pressed.
+  await page.evaluate(() => scrollTo(0, 0))
   await waiting(page).getByRole('button', { name: '撤销' }).tap()
   await waiting(page)
     .getByRole('button', { name: /^确认撤销 \d+ 天$/ })

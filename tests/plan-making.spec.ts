@@ -65,7 +65,7 @@ test('a plan that fails says what to change, and one that is called off leaves t
   await expect(making(page)).toBeVisible()
   await expect(page.getByRole('alert').first()).toContainText('请回到第 2 步调整「强度课哪几天跑」')
 
-  await askForPlan(page, { pace: 0.5 })
+  await askForPlan(page, { pace: 5 })
   await page.reload()
   await page.getByRole('button', { name: '取消生成' }).tap()
   await expect(page.getByText('已取消生成。改一改条件，可以再排一次。')).toBeVisible()

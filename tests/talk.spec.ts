@@ -45,7 +45,7 @@ test('a notice leads to what was said', async ({ page }) => {
     clientRequestId: 'word',
     body: '钥匙在你那儿吗',
   })
-  await page.getByRole('button', { name: '消息' }).click()
+  await page.getByRole('button', { name: '消息', exact: true }).click()
   const inbox = page.getByRole('dialog', { name: '通知' })
   await inbox.getByRole('tab', { name: /^好友/ }).click()
   await inbox

@@ -37,8 +37,7 @@ export function useDrawnRows(rows: () => readonly Row[], onScreen: number) {
   return {
     waiting,
     isNew: (place: number) => place > lastPlace.value,
-    /** Half a screen, so that nobody who scrolls feels it */
-    drawMore: () => drawFrom(waiting.value - Math.ceil(onScreen / 2)),
+    drawMore: () => drawFrom(waiting.value - 2 * onScreen),
     async drawRow(place: number) {
       // With what stands before it: the first one would be pushed down by whatever is drawn above it.
       if (place >= 0 && place < waiting.value + onScreen) drawFrom(place - onScreen)
