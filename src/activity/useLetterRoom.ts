@@ -1,11 +1,11 @@
 import { computed, type Ref } from 'vue'
-import { useElementWidth } from '@/lib/host/element-width'
+import { useSize } from '@/lib/host/size'
 
 /** How wide a line is, in the size of its own letters. */
 export function useLetterRoom(line: Readonly<Ref<HTMLElement | null>>) {
-  const width = useElementWidth(line)
+  const size = useSize(line)
   return computed(() =>
-    width.value ? width.value / parseFloat(getComputedStyle(line.value!).fontSize) : Infinity,
+    size.value.width ? size.value.width / parseFloat(getComputedStyle(line.value!).fontSize) : Infinity,
   )
 }
 

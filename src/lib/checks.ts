@@ -42,3 +42,7 @@ export function medianOf(values: ArrayLike<number>): number | null {
   const middle = sorted.length >> 1
   return sorted.length % 2 ? sorted[middle]! : (sorted[middle - 1]! + sorted[middle]!) / 2
 }
+
+/** The list from before where it holds the same, so that nothing that shows it is drawn again */
+export const keepSame = <Item>(before: readonly Item[] | undefined, now: readonly Item[]): readonly Item[] =>
+  before?.length === now.length && now.every((item, place) => item === before[place]) ? before : now

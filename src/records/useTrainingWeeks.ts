@@ -1,6 +1,7 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { useToday } from '@/lib/account/clock'
 import type { ScheduleData } from '@/lib/api/records'
+import { keepSame } from '@/lib/checks'
 import { innerPages } from '@/lib/navigation'
 import { runnerId } from '@/lib/session'
 import { useRequestSpans } from '@/lib/telemetry/request-spans'
@@ -60,11 +61,12 @@ export function useTrainingWeeks() {
   )
 
   /** The same as before until another arrives: a list that is only left or come back to isn't made anew. */
-  const answers = computed<readonly ScheduleData[]>((before) => {
-    const now = reads.value.flatMap(({ data }) => data ?? [])
-    const isSame = before?.length === now.length && now.every((answer, place) => answer === before[place])
-    return isSame ? before : now
-  })
+  const answers = computed<readonly ScheduleData[]>((before) =>
+    keepSame(
+      before,
+      reads.value.flatMap(({ data }) => data ?? []),
+    ),
+  )
   const training = computed(() =>
     trainingWithin({ dateFrom: ranges.value.at(-1)!.dateFrom, dateTo: lastDay.value }, answers.value),
   )

@@ -1,5 +1,5 @@
 import { computed, type Ref } from 'vue'
-import { useSize } from './useSize'
+import { useSize } from '@/lib/host/size'
 
 /** The width of an element, for drawings that are laid out in pixels; a hidden one keeps what it had. */
 export function useWidth(element: Readonly<Ref<HTMLElement | null>>): Readonly<Ref<number>> {

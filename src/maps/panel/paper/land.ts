@@ -1,7 +1,6 @@
 import { clamp } from '@/lib/checks'
-import { lngLatToWorldPixel } from '../../world-pixels'
 import type { MapBackground } from '../background'
-import { frameOf, unitsPerMetre, type Camera } from './camera'
+import { frameOf, unitsPerMetre, type Box, type Camera } from './camera'
 import { engrave, type Water } from './engraving'
 import type { Ink } from './ink'
 import { isInView, pointsAt, strokeLines, toWorldLine, type Points, type WorldLine } from './line'
@@ -17,13 +16,9 @@ export type Land = Record<(typeof WAYS)[number], WorldLine[]> & {
 
 /** A map shows few waters of a city, so each is engraved when it first comes into sight. */
 interface Shores {
-  /** In the world's units */
-  from: Place
-  to: Place
-  engrave(): Water
-  water?: Water
+  box: Box
+  engraved(): Water
 }
-type Place = [x: number, y: number]
 
 /** Wider waters are engraved along their shores only. */
 const ENGRAVED_METRES = 200
@@ -42,30 +37,27 @@ function prepareLand(background: MapBackground): Land {
   return {
     ...(ways as Record<(typeof WAYS)[number], WorldLine[]>),
     water: background.water.map((shores) => {
-      const points = shores.flat()
-      const edge = (axis: 0 | 1, farther: (one: number, other: number) => number) =>
-        points.reduce((found, point) => farther(found, point[axis]), points[0]![axis])
+      const lines = shores.map(toWorldLine)
+      let water: Water | undefined
       return {
-        from: lngLatToWorldPixel(edge(0, Math.min), edge(1, Math.max), 0),
-        to: lngLatToWorldPixel(edge(0, Math.max), edge(1, Math.min), 0),
-        engrave: () =>
-          engrave(
-            shores.map((shore) => pointsAt(toWorldLine(shore), 15)),
+        box: boxAround(lines.map(({ box }) => box)),
+        engraved: () =>
+          (water ??= engrave(
+            lines.map((line) => pointsAt(line, 15)),
             ENGRAVED_METRES * unitsPerMetre(shores[0]![0]![1]),
-          ),
+          )),
       }
     }),
     places: background.places.map(({ name, position }) => toMark('place', position, name)),
   }
 }
 
-function inSight(waters: Shores[], camera: Camera): Water[] {
-  const { scale, left, top } = frameOf(camera)
-  const [right, bottom] = [left + camera.width / scale, top + camera.height / scale]
-  return waters
-    .filter(({ from, to }) => to[0] > left && from[0] < right && to[1] > top && from[1] < bottom)
-    .map((shores) => (shores.water ??= shores.engrave()))
-}
+const boxAround = (boxes: Box[]): Box => ({
+  left: Math.min(...boxes.map(({ left }) => left)),
+  top: Math.min(...boxes.map(({ top }) => top)),
+  right: Math.max(...boxes.map(({ right }) => right)),
+  bottom: Math.max(...boxes.map(({ bottom }) => bottom)),
+})
 
 type Pen = CanvasRenderingContext2D
 
@@ -96,7 +88,9 @@ export function drawLand(pen: Pen, camera: Camera, land: Land, ink: Ink) {
   stroke(land.streets, ink.road, widthAt(1.3), rise(zoom, 11.5, 13))
   stroke(land.avenues, ink.road, widthAt(2.2), rise(zoom, 9, 11))
   stroke(land.contours, ink.line, 0.6, 0.6 * rise(zoom, 12, 13.5))
-  for (const { outline, lines } of inSight(land.water, camera)) {
+  for (const shores of land.water) {
+    if (!isInView(shores, camera)) continue
+    const { outline, lines } = shores.engraved()
     fill(pen, outline, camera, ink.water)
     for (const { line, depth, gap } of lines) {
       const opacity = (0.95 - 0.65 * depth) * rise(gap * scale, 0.9 + 4.5 * depth, 1.9 + 5.5 * depth)

@@ -69,7 +69,7 @@ const MARGIN = 24
 /** Strokes take longer than their length tells, so long lines are drawn in pieces. */
 const PIECE = 150
 
-export function isInView({ box }: WorldLine, camera: Camera): boolean {
+export function isInView({ box }: { box: Box }, camera: Camera): boolean {
   const { scale, left, top } = frameOf(camera)
   return (
     (box.right - left) * scale > -MARGIN &&
