@@ -7,11 +7,13 @@ import {
   shallowRef,
   watch,
   type Component,
+  type WatchSource,
 } from 'vue'
 import type { InjectionKey, ShallowRef } from 'vue'
 import { dropKept, keep, readKept } from './kept'
 import { isRecord } from './checks'
-import { onAccountChange } from './session'
+import { onAccountChange, runnerId } from './session'
+import { trackEvent } from './telemetry'
 
 /**
  * What any screen can open over the view. A room defines its panel beside its openers and writes a desk, which gets the
@@ -66,6 +68,21 @@ export function useOpening(request: () => object) {
   return { isOpen, opening }
 }
 
+/** The telemetry knows panels by names of its own. */
+export const usePanelVisits = (panel: string, isOpen: WatchSource<boolean>) =>
+  watch(
+    isOpen,
+    (isHere, _before, onLeaving) => {
+      if (!isHere) return
+      const openedAt = performance.now()
+      trackEvent('panel_opened', { panel })
+      onLeaving(() =>
+        trackEvent('panel_closed', { panel, durationMs: Math.round(performance.now() - openedAt) }),
+      )
+    },
+    { immediate: true },
+  )
+
 // ---- A panel with unsaved work is there again after a reload ----
 
 const OPEN_PANEL: InjectionKey<Panel> = Symbol('panel')
@@ -87,13 +104,16 @@ export const providePanel = (panel: Panel) => provide(OPEN_PANEL, panel)
 /** The panel around the component, if there is one */
 export function usePanelMemory() {
   const panel = hasInjectionContext() ? inject(OPEN_PANEL, null) : null
+  // When a session ends, the panel is shut before its form has written down the last words.
+  const runner = runnerId.value
+  const request = panel?.request.value
   return {
     remember(days?: number) {
       if (!panel) return
-      keep(KEPT, { name: panel.name, request: panel.request.value }, undefined, days)
+      keep(KEPT, { name: panel.name, request }, runner, days)
       holdForThisTab()
     },
-    forget: () => panel && dropKept(KEPT),
+    forget: () => panel && dropKept(KEPT, runner),
   }
 }
 

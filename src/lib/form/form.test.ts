@@ -4,6 +4,8 @@ import { defineComponent, h } from 'vue'
 import { useConfirmDialog } from '@/lib/confirm'
 import { keep, readKept } from '@/lib/kept'
 import { mayLeavePage } from '@/lib/leaving'
+import { RequestError } from '@/lib/requests/request-error'
+import { definePanel, providePanel } from '@/lib/panels'
 import { enterAccount, leaveAccount, signOutHere } from '@/lib/session'
 import { useForm, type Form } from '.'
 
@@ -134,4 +136,69 @@ test('saving asks only where a field was changed here and elsewhere', async () =
   expect(confirmState.description).toContain('「备注」')
   handleCancel()
   expect([await settled, form.values.words]).toEqual([false, '疼得轻了'])
+})
+
+test('what was lost on the way is looked for by the form itself, also after a reload, and a file by its name', async () => {
+  const photo = () => new File(['x'], 'shoes.jpg')
+  let isHeard = false
+  const send = vi.fn(async (words: string, _photo: File) => {
+    if (!isHeard) throw new RequestError('network')
+    return { code: 200, data: words }
+  })
+  const findLost = vi.fn<(sent: [string, File]) => Promise<null>>(async () => null)
+  const write = (form: Form<Note>) =>
+    form.useWrite(send, { failed: '保存失败', quiet: true, findLost }).write(form.values.words, photo())
+
+  const form = open()
+  await type(form, '下楼时疼')
+  expect(await write(form)).toBeNull()
+  close()
+  const again = open()
+  isHeard = true
+  expect(await write(again)).toEqual({ code: 200, data: '下楼时疼' })
+  expect(findLost).toHaveBeenCalledWith(['下楼时疼', { name: 'shoes.jpg', size: 1 }], expect.anything())
+  close()
+  expect(open().isChanged.value).toBe(false)
+})
+
+test('what a form is opened with lies over what was typed before, and what the next one needs outlives success', async () => {
+  const openWith = (given: Partial<Note>) => {
+    let form!: Form<Note>
+    const outlives = ['title'] as const
+    page = mount(
+      defineComponent(() => {
+        form = useForm('note:new', stored, { waits: true, given, outlives })
+        return () => h('p')
+      }),
+    )
+    return form
+  }
+  await type(openWith({ title: '右膝' }), '疼')
+  close()
+  const form = openWith({ title: '跟腱' })
+  expect({ ...form.values }).toEqual({ title: '跟腱', words: '疼' })
+  await form.useWrite(async () => ({ code: 200, data: 1 }), { failed: '' }).write()
+  expect({ ...form.values }).toEqual({ title: '跟腱', words: '' })
+})
+
+test('a session that ends while the last word is typed leaves both the words and their panel to come back to', async () => {
+  const Desk = defineComponent(() => {
+    const { values } = useForm('profile', { hrv: '' })
+    return () => h('input', { onInput: () => (values.hrv = '62') })
+  })
+  const panel = definePanel('profile', async () => ({ default: Desk }))
+  enterAccount(1003)
+  panel.open({ field: 'hrv' })
+  page = mount(
+    defineComponent(() => {
+      providePanel(panel)
+      return () => h(Desk)
+    }),
+  )
+  await page.get('input').trigger('input')
+  leaveAccount()
+  close()
+  enterAccount(1003)
+  expect(readKept('panel')).toEqual({ name: 'profile', request: { field: 'hrv' } })
+  expect(readKept('profile')).toMatchObject({ typed: { hrv: '62' } })
 })

@@ -11,6 +11,7 @@ import {
 import { useConfirmDialog } from '../confirm'
 import { dropKept, keep, readKept } from '../kept'
 import { holdPage } from '../leaving'
+import { placesOfForms, useWrite } from '../requests/write'
 import { runnerId } from '../session'
 import { toast } from '../toast'
 import { usePanelMemory } from '../panels'
@@ -18,6 +19,11 @@ import { usePanelMemory } from '../panels'
 /** Work that is on the screen and nowhere else. */
 export interface Unsaved<T = never> {
   isChanged: ComputedRef<boolean>
+  /**
+   * The write by which this is saved, with the options of every other. Success ends the form, and what was lost on the
+   * way is looked for, also after a reload.
+   */
+  useWrite: typeof useWrite
   /** What was sent last, as long as nobody knows whether it arrived */
   lost: Ref<readonly unknown[] | null>
   /** Whoever wants to leave waits for this, and is asked only if nothing comes of it; else it ends the form. */
@@ -40,6 +46,10 @@ interface Kept<T> {
 const KEEP_AFTER_MS = 300
 const KEPT_NOTICE = 'kept-form'
 
+/** A file can't be kept, but it is known again by these. */
+const withoutFiles = (sent: readonly unknown[]) =>
+  sent.map((part) => (part instanceof File ? { name: part.name, size: part.size } : part))
+
 const askToDiscard = () =>
   useConfirmDialog().confirm({
     title: '放弃这次修改？',
@@ -61,6 +71,7 @@ export function useUnsaved<T>({
   waits = false,
   days = 1,
   ask = askToDiscard,
+  saved,
 }: {
   /** What is edited, and which record of it. Null keeps nothing, for passwords, codes and keys. */
   name: string | null
@@ -75,6 +86,8 @@ export function useUnsaved<T>({
   days?: number
   /** In place of the usual question */
   ask?: () => Promise<boolean>
+  /** It is stored, and nothing waits any longer. */
+  saved?: () => void
 }): Unsaved<T> {
   const runner = runnerId.value
   const stored = ref(JSON.stringify(read()))
@@ -92,8 +105,9 @@ export function useUnsaved<T>({
     timer = undefined
     if (name === null) return
     if (!hasTyped.value && !lost.value) return drop()
-    const kept = { typed: JSON.parse(text.value), over: JSON.parse(stored.value), lost: lost.value }
-    keep(name, kept, runner, days)
+    const kept = { typed: JSON.parse(text.value), over: JSON.parse(stored.value) }
+    const sent = lost.value && withoutFiles(lost.value)
+    keep(name, { ...kept, lost: sent }, runner, days)
     panel.remember(days)
   }
   function drop() {
@@ -140,7 +154,10 @@ export function useUnsaved<T>({
     saving = save
     try {
       const answer = await save
-      if (answer) end()
+      if (answer) {
+        end()
+        saved?.()
+      }
       return answer
     } finally {
       saving = null
@@ -164,7 +181,9 @@ export function useUnsaved<T>({
     return asking
   }
   if (!waits) holdPage(mayClose)
-  if (getCurrentScope()) {
+  const scope = getCurrentScope()
+  if (scope) {
+    if (name !== null) placesOfForms.add(scope)
     onScopeDispose(() => {
       globalThis.removeEventListener?.('pagehide', rememberNow)
       rememberNow()
@@ -173,6 +192,7 @@ export function useUnsaved<T>({
 
   return {
     isChanged,
+    useWrite: (send, options) => useWrite(send, options, { lost, duringSave }),
     lost,
     duringSave,
     settle,

@@ -34,29 +34,47 @@ export interface Form<T extends object> extends Unsaved<T> {
 /**
  * A form that knows whether it was changed: it asks before it closes, whichever way out is taken, and what was typed
  * waits for the same runner and record over a reload, a crash or an expired session. `name` says what is edited, and
- * which one (`injury:12`); null for passwords, codes and keys.
+ * which one (`injury:12`); null for passwords, codes and keys. It is saved by `form.useWrite`.
  */
 export function useForm<T extends object>(
   name: string | null,
   stored: T,
   {
     merge = mergeFields,
+    given = {},
+    outlives = [],
     ...options
   }: Pick<Parameters<typeof useUnsaved<T>>[0], 'hasMore' | 'waits' | 'days' | 'ask'> & {
+    /** What this opening brings along, such as a place and an hour: what was typed before doesn't lie over it. */
+    given?: Partial<T>
+    /** What is still there for the next one, once this one is saved */
+    outlives?: readonly (keyof T)[]
     /** Where fields hold lists whose rows are changed one by one */
     merge?: (typed: T, before: T, now: T) => T
   } = {},
 ): Form<T> {
   const copy = (values: T) => JSON.parse(JSON.stringify(values)) as T
-  const values = reactive(copy(stored)) as T
-  let before = copy(stored)
+  const opening = { ...stored, ...given }
+  const values = reactive(copy(opening)) as T
+  let before = copy(opening)
   const put = (next: T) => Object.assign(values, copy(next))
 
   const unsaved = useUnsaved<T>({
     name,
     read: () => values,
-    // The record may have changed since.
-    restore: (typed, over) => void put(merge(typed, over, before)),
+    restore(typed, over) {
+      const isNew = (field: string) => !isSame(given[field as keyof T], over[field as keyof T])
+      const brought = Object.entries(given).filter(([field]) => isNew(field))
+      // The record may have changed since.
+      put({ ...merge(typed, over, before), ...Object.fromEntries(brought) })
+    },
+    saved() {
+      if (!outlives.length) return
+      const kept = Object.fromEntries(outlives.map((field) => [field, values[field]]))
+      before = copy(stored)
+      unsaved.settle(before)
+      put({ ...stored, ...kept })
+    },
     ...options,
   })
 

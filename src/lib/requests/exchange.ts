@@ -9,6 +9,8 @@ export interface Parcel {
   headers: Record<string, string>
   credentials: RequestCredentials
   body?: string | FormData
+  /** It arrives also when the page has gone. */
+  keepalive?: boolean
   /** For all of it, the answer's last byte included */
   timeoutMs: number
   /** A file may be a web page only where the service keeps some. */

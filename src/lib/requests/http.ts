@@ -33,6 +33,8 @@ export interface RequestOptions {
   /** Milliseconds for all of it. A read that was given longer than usual is not tried again. */
   timeout?: number
   signal?: AbortSignal
+  /** It is to arrive also when the page goes. */
+  keepalive?: boolean
   /** Whoever makes it elsewhere than in the page */
   exchange?: typeof exchange
   /** Nobody waits for the answer: a failure shows no notice and is not tried again. */
@@ -130,7 +132,7 @@ function operationHeaders(operation: Operation): Record<string, string> {
 }
 
 function parcelOf(
-  { method, path, params = {}, data, timeout = USUAL_TIMEOUT_MS, expects = 'json' }: ApiRequest,
+  { method, path, params = {}, data, timeout = USUAL_TIMEOUT_MS, expects = 'json', keepalive }: ApiRequest,
   headers: Record<string, string>,
   credentials: RequestCredentials,
 ): Parcel {
@@ -142,6 +144,7 @@ function parcelOf(
     method,
     headers: isJson ? { 'Content-Type': 'application/json', ...headers } : headers,
     credentials,
+    keepalive,
     body: isJson ? JSON.stringify(data) : (data as FormData | undefined),
     timeoutMs: timeout,
     expects,

@@ -1,5 +1,5 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { defineComponent, h, KeepAlive, nextTick, ref } from 'vue'
+import { defineComponent, h, KeepAlive, nextTick, ref, type Ref } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
 import { changed, reviseEntries, usePages, useRead } from './read'
 import { enterAccount, leaveAccount } from '../session'
@@ -7,9 +7,9 @@ import { enterAccount, leaveAccount } from '../session'
 afterEach(leaveAccount)
 
 const answer = <T>(data: T) => ({ code: 200, msg: 'success', data })
-const view = (load: () => Promise<{ code: number; msg: string; data: unknown }>) =>
+const view = (load: () => Promise<{ code: number; msg: string; data: string }>, key = ['team']) =>
   defineComponent(() => {
-    const { data, error } = useRead(['team'], load)
+    const { data, error } = useRead(key, load)
     return () => h('p', error.value ? `failed: ${error.value.message}` : String(data.value ?? 'loading'))
   })
 
@@ -29,7 +29,7 @@ test('reads for the signed-in runner, and again after a change', async () => {
 test('no answer of one runner is seen by the next', async () => {
   const answers: ((data: string) => void)[] = []
   const load = () =>
-    new Promise<ReturnType<typeof answer>>((resolve) => answers.push((data) => resolve(answer(data))))
+    new Promise<ReturnType<typeof answer<string>>>((resolve) => answers.push((data) => resolve(answer(data))))
   enterAccount(1)
   const page = mount(view(load))
   await expect.poll(() => answers).toHaveLength(1)
@@ -47,7 +47,7 @@ test('a refusal is a failure, and what was read before stays', async () => {
   enterAccount(1)
   let refuses = true
   const page = mount(
-    view(async () => (refuses ? { code: 403, msg: 'not-a-member', data: null } : answer('team'))),
+    view(async () => (refuses ? { code: 403, msg: 'not-a-member', data: '' } : answer('team'))),
   )
   await expect.poll(() => page.text()).toBe('failed: not-a-member')
   refuses = false
@@ -69,6 +69,44 @@ test('a hidden view stands still and catches up when it returns', async () => {
   expect(load).toHaveBeenCalledTimes(1)
   shown.value = true
   await expect.poll(() => load).toHaveBeenCalledTimes(2)
+})
+
+test.each([
+  ['what others change', ['team', 501, 'members'] as unknown as string[], true],
+  ['what only the runner changes', ['settings'], false],
+])('%s is asked for anew when it is shown again, and when the page comes back', async (_, key, isAsked) => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  enterAccount(1)
+  const load = vi.fn(async () => answer(`answer ${load.mock.calls.length}`))
+  mount(view(load, key)).unmount()
+  await expect.poll(() => load).toHaveBeenCalledTimes(1)
+
+  vi.setSystemTime(Date.now() + 10_000)
+  const page = mount(view(load, key))
+  // The old one stands meanwhile.
+  expect(page.text()).toBe('answer 1')
+  await flushPromises()
+  expect(page.text()).toBe(isAsked ? 'answer 2' : 'answer 1')
+
+  vi.setSystemTime(Date.now() + 10_000)
+  window.dispatchEvent(new Event('visibilitychange'))
+  await flushPromises()
+  expect(load).toHaveBeenCalledTimes(isAsked ? 3 : 1)
+  vi.useRealTimers()
+})
+
+test('nothing in place of an answer is a failure, but where there may be none', async () => {
+  enterAccount(1)
+  const load = async () => ({ code: 200, data: null })
+  const read = {} as Record<'expected' | 'optional', { isError: Ref<boolean>; isSuccess: Ref<boolean> }>
+  mount(
+    defineComponent(() => {
+      read.expected = useRead<string>(['friends'], load as never)
+      read.optional = useRead(['race'], load, { mayBeNone: true })
+      return () => null
+    }),
+  )
+  await expect.poll(() => [read.expected.isError.value, read.optional.isSuccess.value]).toEqual([true, true])
 })
 
 test('a long list comes in pages, and read again it has what is new above', async () => {

@@ -5,11 +5,13 @@ import {
   useQueries,
   useQuery,
   type InfiniteData,
+  type UseQueryReturnType,
 } from '@tanstack/vue-query'
 import { useTimeoutFn } from '@vueuse/core'
 import { computed, ref, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import type { ApiEnvelope } from './envelope'
-import { unwrapEnvelope } from './envelope'
+import { RefusedError, unwrapEnvelope } from './envelope'
+import { freshFor } from './others'
 import { onAccountChange, runnerId } from '../session'
 import { useShown } from '../shown'
 import { isUnanswered } from './unanswered'
@@ -35,10 +37,42 @@ const answerOf =
   async () =>
     unwrapEnvelope(await load()).data
 
+/** The runner comes first in each key that is held. */
+const staysFresh =
+  (otherwise?: number) =>
+  ({ queryKey: [, ...key] }: { queryKey: readonly unknown[] }) =>
+    freshFor(key, otherwise)
+
+interface ReadOptions<T> {
+  /** Milliseconds, or what the last answer makes of them; false rests */
+  every?: number | ((answer: T | undefined) => number | false)
+  when?: MaybeRefOrGetter<boolean>
+  /** Asks whatever is held already; `isFetchedAfterMount` tells whether the answer is here. */
+  anew?: boolean
+  /** Without an account, too */
+  open?: boolean
+}
+
 /**
- * Reads once, again after `changed(…key)`, every so many ms, or by `refetch`. A hidden kept-alive view stands still
- * and catches up when it returns.
+ * Reads once, again after `changed(…key)`, every so many ms, or by `refetch`; what others change (`others.ts`) also
+ * whenever it is shown again. A hidden kept-alive view stands still and catches up when it returns.
  */
+export function useRead<T extends readonly unknown[]>(
+  key: MaybeRefOrGetter<readonly unknown[]>,
+  load: () => Promise<ApiEnvelope<T | null>>,
+  options?: ReadOptions<T> & { mayBeNone?: false },
+): UseQueryReturnType<T, Error>
+export function useRead<T extends {}>(
+  key: MaybeRefOrGetter<readonly unknown[]>,
+  load: () => Promise<ApiEnvelope<T>>,
+  options?: ReadOptions<T> & { mayBeNone?: false },
+): UseQueryReturnType<T, Error>
+/** Where the service may answer that there is none; elsewhere, and in place of a list, nothing is a failure. */
+export function useRead<T>(
+  key: MaybeRefOrGetter<readonly unknown[]>,
+  load: () => Promise<ApiEnvelope<T>>,
+  options: ReadOptions<T> & { mayBeNone: true },
+): UseQueryReturnType<T, Error>
 export function useRead<T>(
   key: MaybeRefOrGetter<readonly unknown[]>,
   load: () => Promise<ApiEnvelope<T>>,
@@ -47,23 +81,21 @@ export function useRead<T>(
     when = true,
     anew = false,
     open = false,
-  }: {
-    /** Milliseconds, or what the last answer makes of them; false rests */
-    every?: number | ((answer: T | undefined) => number | false)
-    when?: MaybeRefOrGetter<boolean>
-    /** Asks whatever is held already; `isFetchedAfterMount` tells whether the answer is here. */
-    anew?: boolean
-    /** Without an account, too */
-    open?: boolean
-  } = {},
+    mayBeNone = false,
+  }: ReadOptions<T> & { mayBeNone?: boolean } = {},
 ) {
   const isShown = useShown()
+  const read = answerOf(load)
   return useQuery(
     {
       queryKey: computed(() => [runnerId.value, ...toValue(key)]),
-      queryFn: answerOf(load),
+      queryFn: async () => {
+        const answer = (await read()) ?? null
+        if (answer === null && !mayBeNone) throw new RefusedError('')
+        return answer as T
+      },
       enabled: computed(() => isShown.value && (open || runnerId.value !== null) && toValue(when)),
-      staleTime: typeof every === 'number' ? every : Infinity,
+      staleTime: staysFresh(typeof every === 'number' ? every : undefined),
       refetchOnMount: anew ? 'always' : true,
       refetchInterval:
         typeof every === 'function' ? ({ state }: { state: { data?: T } }) => every(state.data) : every,
@@ -85,7 +117,7 @@ export function useReads<T>(
           queryKey: [runnerId.value, ...key],
           queryFn: answerOf(load),
           enabled: isShown.value && runnerId.value !== null,
-          staleTime: Infinity,
+          staleTime: staysFresh(),
           ...readOptions,
         })),
       ),
@@ -138,7 +170,7 @@ const pagesBy = <T extends Entry>(load: LoadPage<T>) => ({
   initialPageParam: { after: null, page: 1 } as PagePlace,
   getNextPageParam: ({ entries, isLast, next }: Page<T>, _: unknown, { page }: PagePlace) =>
     isLast ? undefined : { after: next ?? entries.at(-1)!.id, page: page + 1 },
-  staleTime: Infinity,
+  staleTime: staysFresh(),
 })
 
 /**
@@ -212,7 +244,7 @@ export const readNow = <T>(key: readonly unknown[], load: () => Promise<ApiEnvel
   queryClient.fetchQuery({
     queryKey: [runnerId.value, ...key],
     queryFn: answerOf(load),
-    staleTime: Infinity,
+    staleTime: staysFresh(),
     retry: false,
     networkMode: 'always',
   })

@@ -21,7 +21,7 @@ test('a streamed answer breaks off when the session ends', async () => {
     start: (controller) => controller.enqueue(new TextEncoder().encode('慢跑')),
   })
   answerWith(new Response(body, { headers: { 'X-Request-Id': 'r1' } }))
-  const answer = await sessionFetch('/api/langchain/chat-stream')
+  const answer = await sessionFetch('/api/langchain/coach-stream')
   expect(answer.headers.get('X-Request-Id')).toBe('r1')
   const reader = answer.body!.getReader()
   expect(new TextDecoder().decode((await reader.read()).value)).toBe('慢跑')

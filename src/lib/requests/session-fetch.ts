@@ -1,3 +1,4 @@
+import { readReviewContext } from '../account/clock'
 import { API_BASE_URL } from './api-base'
 import { announceBrowserSessionChanged, browserSessionHeaders } from './browser-session'
 import { csrfToken, dropCsrfToken } from './csrf'
@@ -49,6 +50,16 @@ export function isExpiredSessionStatus(status: number | undefined, body: unknown
   return status === 401 && (!refusal || AUTH_EXPIRED_CODES.includes(refusal))
 }
 
+/** Coming and going, agreeing to the terms, and what is measured */
+const OPEN_IN_REVIEW = /^\/(login|logout|events)(\/|$)|^\/user\/consents$/
+
+/** Whoever reviews a runner looks as that runner, and must not act as him. */
+function holdReviewer(method: string, url: string) {
+  const mayPass = SAFE_METHODS.includes(method.toUpperCase()) || OPEN_IN_REVIEW.test(apiPathOf(url))
+  if (mayPass || !readReviewContext()) return
+  throw new RequestError('refused', 'read-only', { body: { msg: '评审里只能看，不能改动' } })
+}
+
 /** What a request needs to leave as the signed-in runner's, and to end with the session */
 export interface SessionMembership extends SessionBinding {
   headers: Record<string, string>
@@ -62,6 +73,7 @@ export async function joinSession(
   url: string,
   callerSignal?: AbortSignal | null,
 ): Promise<SessionMembership> {
+  holdReviewer(method ?? 'GET', url)
   const epoch = getSessionEpoch()
   const isCurrent = () => getSessionEpoch() === epoch
   const headers = await buildAuthHeaders(method, url)

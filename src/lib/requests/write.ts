@@ -1,5 +1,4 @@
-import { computed, ref, shallowRef, toValue, type MaybeRefOrGetter } from 'vue'
-import type { Unsaved } from '../form/unsaved'
+import { computed, getCurrentScope, ref, shallowRef, toValue, type MaybeRefOrGetter, type Ref } from 'vue'
 import { NOTHING, RefusedError, unwrapEnvelope } from './envelope'
 import { resolveErrorText, type ErrorTexts } from './errors'
 import { changed } from './read'
@@ -47,8 +46,6 @@ interface WriteOptions<Input extends [] | unknown[], Answer> {
    * from elsewhere is lost. Null leaves everything as it is.
    */
   overLatest?: (...input: Input) => Promise<Input | null>
-  /** What was typed; once it is saved, nothing holds the page. */
-  form?: Pick<Unsaved, 'lost' | 'duringSave'>
   /**
    * For whatever creates something: after a try that was never answered it looks whether what was sent then is there,
    * and brings it up to date, before a second one is made. Null when it isn't.
@@ -58,9 +55,24 @@ interface WriteOptions<Input extends [] | unknown[], Answer> {
   onFailed?: (failure: unknown, ...input: Input) => unknown
 }
 
+/** What a form has to do with its own write */
+interface OwningForm {
+  /** What was sent last, as long as nobody knows whether it arrived */
+  lost: Ref<readonly unknown[] | null>
+  duringSave: <T>(save: Promise<T>) => Promise<T>
+}
+
+/** Where something is being typed */
+export const placesOfForms = new WeakSet<object>()
+function refuseStray(isForForm: boolean) {
+  const place = getCurrentScope()
+  if (isForForm || !place || !placesOfForms.has(place)) return
+  throw new Error('What is typed in a form is created by its own write: form.useWrite(…)')
+}
+
 /**
  * One change at the service. A second press waits for nothing and sends nothing, a refusal is a failure, and whatever
- * was typed stays where it is.
+ * was typed stays where it is. A form saves by its own: `form.useWrite`, which alone passes the third parameter.
  */
 export function useWrite<Input extends [] | unknown[], Answer>(
   send: (...input: Input) => Promise<ApiEnvelope<Answer>>,
@@ -73,11 +85,12 @@ export function useWrite<Input extends [] | unknown[], Answer>(
     needsRecord,
     isDone,
     overLatest,
-    form,
     findLost,
     onFailed,
   }: WriteOptions<Input, Answer>,
+  form?: OwningForm,
 ) {
+  if (import.meta.env.DEV && findLost) refuseStray(form !== undefined)
   const running = ref(0)
   const isSending = computed(() => running.value > 0)
   /** Why the last one failed; empty while nothing is wrong. */
