@@ -2,7 +2,7 @@ import { defineConfig } from 'oxlint'
 
 /** Who may import whom: a room knows those before it, never those after it. */
 
-const FLOORS = [
+export const FLOORS = [
   ['lib'],
   ['ui'],
   ['capture', 'charts', 'maps'],
@@ -23,13 +23,12 @@ const FLOORS = [
   ['discussion', 'friends'],
   ['teams'],
   ['inbox'],
-  ['messaging'],
   ['growth'],
   ['settings'],
   ['shell', 'kit'],
 ]
 
-const SERVICE = [
+export const SERVICE = [
   ['maker'],
   ['runs'],
   ['maps', 'training'],
@@ -47,13 +46,13 @@ const SERVICE = [
   ['places'],
   ['talk'],
   ['discussion', 'friends'],
-  ['growth'],
+  ['growth', 'demos'],
   ['routes'],
 ]
 
 /**
  * Types may come from anywhere, and so may what opens a room from outside: its `open.ts` and components loaded on
- * demand, which can't be told here from others.
+ * demand. That no other component comes from above is held by `scripts/rooms.test.ts`.
  * @param {string[][]} order
  * @param {string} folder
  * @param {(room: string) => string[]} within
@@ -73,7 +72,7 @@ const holdOrder = (order, folder, within) =>
                   .flat()
                   .flatMap(within),
                 allowTypeImports: true,
-                message: `${room} stands below this room: see the order in oxlint.config.ts.`,
+                message: `${room} stands below this room: see the order in oxlint.config.js.`,
               },
             ],
           },
@@ -92,7 +91,10 @@ export default defineConfig({
     'typescript/no-non-null-assertion': 'off',
     'eslint/no-console': 'off',
     'eslint/no-shadow': 'off',
-    'eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }],
+    'eslint/no-unused-vars': [
+      'error',
+      { argsIgnorePattern: '^_', varsIgnorePattern: '^_', ignoreRestSiblings: true },
+    ],
     'eslint/no-restricted-globals': ['error', 'alert', 'confirm', 'prompt', 'structuredClone'],
     'unicorn/no-array-sort': 'off',
     'unicorn/no-array-reverse': 'off',

@@ -1,7 +1,11 @@
+import { existsSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
 import { defineConfig } from '@playwright/test'
 
 const port = process.env.JOURNEY_PORT ?? '4517'
+/** Only this one has a microphone. */
+export const chromium = process.env.CHROMIUM || '/usr/bin/chromium'
+const shell = process.env.CHROMIUM_SHELL || '/usr/bin/chromium-headless-shell'
 
 export default defineConfig({
   testDir: 'tests',
@@ -23,7 +27,9 @@ export default defineConfig({
     // Else every journey would fetch all files for offline use; the page's own journey lets it.
     serviceWorkers: 'block',
     trace: 'on-first-retry',
-    launchOptions: { executablePath: process.env.CHROMIUM || '/usr/bin/chromium' },
+    // The mascot, the pen and what fades in would keep every page drawing; journeys about motion ask for it.
+    contextOptions: { reducedMotion: 'reduce' },
+    launchOptions: { executablePath: existsSync(shell) ? shell : chromium },
   },
   webServer: {
     command: `npx vite preview --port ${port} --strictPort --bypass-lock`,

@@ -1,6 +1,6 @@
 /** Everything that must hold, from a machine that has nothing but Node. The steps run side by side and tell in order. */
 import { createServer } from 'node:net'
-import { findChromium, prepare, runQuietly, runToolQuietly } from './lib/run.js'
+import { findChromium, findChromiumShell, prepare, runQuietly, runToolQuietly } from './lib/run.js'
 
 const freePort = () =>
   new Promise((resolve) => {
@@ -11,16 +11,19 @@ const freePort = () =>
   })
 
 prepare()
-const chromium = findChromium()
+const CHROMIUM = findChromium()
+const CHROMIUM_SHELL = findChromiumShell()
 const port = String(await freePort())
 
 const build = runQuietly('node', ['scripts/build.js'], { env: { WITH_KIT: '1' } })
 const checks = runQuietly('node', ['scripts/check.js'])
-const units = runToolQuietly('vitest', ['run'])
+const units = runToolQuietly('vitest', ['run', '--reporter=dot'])
 /** They want the machine for themselves. */
 const journeys = Promise.all([build, units]).then(([{ code }]) =>
   code === 0
-    ? runToolQuietly('playwright', ['test'], { env: { CHROMIUM: chromium, JOURNEY_PORT: port } })
+    ? runToolQuietly('playwright', ['test', '--reporter=dot'], {
+        env: { CHROMIUM, CHROMIUM_SHELL, JOURNEY_PORT: port },
+      })
     : { code: 1, output: 'There is no page to try.', seconds: 0 },
 )
 
@@ -30,11 +33,15 @@ const steps = {
   'Unit tests': units,
   'Browser journeys': journeys,
 }
+/** What came before the first failure is of no use to whoever has to mend it. */
+const FIRST_FAILURE = /^.*(Failed (Tests|Suites)|Unhandled Errors|^ {2}1\) ).*$/m
+const fromFirstFailure = (output) => output.slice(Math.max(0, output.search(FIRST_FAILURE)))
+
 for (const [name, step] of Object.entries(steps)) {
   const { code, output, seconds } = await step
   console.log(`${code === 0 ? '✓' : '✗'} ${name}, ${seconds.toFixed()} s`)
   if (code === 0) continue
-  console.log(`\n${output}`)
+  console.log(`\n${fromFirstFailure(output)}`)
   process.exitCode = 1
 }
 if (!process.exitCode) console.log('\nEverything holds.')

@@ -24,9 +24,18 @@ export function createWorld(): World {
   return world
 }
 
+/** As many journeys may be under way at once, each with another page or two. */
+const MOST_WORLDS = 24
+/** Everybody's who names none */
+const LASTING = 'default'
+
+/** Of many worlds those are forgotten that nobody has asked for the longest. */
 export function worldNamed(name: string): World {
-  let world = worlds.get(name)
-  if (!world) worlds.set(name, (world = createWorld()))
+  const world = worlds.get(name) ?? createWorld()
+  worlds.delete(name)
+  worlds.set(name, world)
+  const oldest = [...worlds.keys()].find((other) => other !== LASTING)
+  if (worlds.size > MOST_WORLDS && oldest !== undefined) worlds.delete(oldest)
   return world
 }
 

@@ -1,10 +1,10 @@
 import type { Page } from '@playwright/test'
-import config from '../playwright.config.ts'
+import { chromium } from '../playwright.config.ts'
 import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
 
 // Chromium's own microphone, which beeps
 test.use({
-  launchOptions: { ...config.use?.launchOptions, args: ['--use-fake-device-for-media-stream'] },
+  launchOptions: { executablePath: chromium, args: ['--use-fake-device-for-media-stream'] },
 })
 
 async function openCoach(page: Page) {
@@ -140,7 +140,7 @@ for (const [screen, viewport] of Object.entries({
       await page.reload()
       await composer(page).fill('组间歇多久')
       await expect(settings).toHaveAccessibleName('回答设置：详略简答，思考思考高')
-      const asked = page.waitForRequest('**/chat-stream')
+      const asked = page.waitForRequest('**/coach-stream')
       await composer(page).press('Enter')
       expect((await asked).postDataJSON()).toMatchObject({
         depth: 'brief',

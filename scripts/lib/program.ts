@@ -20,7 +20,7 @@ export async function buildProgram(entry: string): Promise<string> {
       ssr: join(root, entry),
       write: false,
       target: 'node20',
-      rolldownOptions: { output: { codeSplitting: false } },
+      rolldownOptions: { checks: { pluginTimings: false }, output: { codeSplitting: false } },
     },
   })) as Rolldown.RolldownOutput
   // Beside the packages that it imports. Several runs may be under way.

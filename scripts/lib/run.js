@@ -6,14 +6,14 @@ import { fileURLToPath } from 'node:url'
 export const root = fileURLToPath(new URL('../..', import.meta.url))
 
 /** Runs a command in the project with its output shown; a failure ends this process with the same code. */
-export function run(command, args, { env = {}, quiet = false } = {}) {
+export function run(command, args, { env = {}, quiet = false, mayFail = false } = {}) {
   const { status, stdout, stderr } = spawnSync(command, args, {
     cwd: root,
     env: { ...process.env, ...env },
     stdio: quiet ? 'pipe' : 'inherit',
     encoding: 'utf8',
   })
-  if (status !== 0) {
+  if (status !== 0 && !mayFail) {
     if (quiet) console.error(`${stdout ?? ''}${stderr ?? ''}`)
     process.exit(status ?? 1)
   }
@@ -47,19 +47,36 @@ export function prepare() {
   run('node', ['scripts/fonts.js'])
 }
 
-/** The browser that journeys and pictures use: `CHROMIUM`, one on the path, or Debian's, installed when missing. */
+const onPath = (name) => spawnSync('which', [name], { encoding: 'utf8' }).stdout?.trim()
+
+const chromiumHere = () =>
+  process.env.CHROMIUM || ['chromium', 'chromium-browser', 'google-chrome'].map(onPath).find(Boolean)
+
+const install = (packages, options) =>
+  run('apt-get', ['install', '-y', '-qq', ...packages], {
+    quiet: true,
+    env: { DEBIAN_FRONTEND: 'noninteractive' },
+    ...options,
+  })
+
+/** The browser for pictures and measurements: `CHROMIUM`, one on the path, or Debian's, installed when missing. */
 export function findChromium() {
-  const found =
-    process.env.CHROMIUM || onPath('chromium') || onPath('chromium-browser') || onPath('google-chrome')
+  const found = chromiumHere()
   const hasChineseFont = spawnSync('fc-list', [':lang=zh'], { encoding: 'utf8' }).stdout?.trim()
   if (found && hasChineseFont) return found
   console.log('Installing Chromium and a Chinese font …')
   run('apt-get', ['update', '-qq'], { quiet: true })
-  run('apt-get', ['install', '-y', '-qq', ...(found ? [] : ['chromium']), 'fonts-noto-cjk', 'fontconfig'], {
-    quiet: true,
-    env: { DEBIAN_FRONTEND: 'noninteractive' },
-  })
-  return found || onPath('chromium')
+  install([...(found ? [] : ['chromium']), 'fonts-noto-cjk', 'fontconfig'])
+  return chromiumHere()
 }
 
-const onPath = (name) => spawnSync('which', [name], { encoding: 'utf8' }).stdout?.trim()
+const SHELL = 'chromium-headless-shell'
+/** The same browser without windows does journeys with half of the processor. Where it can't be had, the other does. */
+export function findChromiumShell() {
+  if (!onPath(SHELL) && onPath('apt-get')) {
+    console.log('Installing the browser for journeys …')
+    run('apt-get', ['update', '-qq'], { quiet: true, mayFail: true })
+    install([SHELL], { mayFail: true })
+  }
+  return onPath(SHELL) || findChromium()
+}

@@ -10,17 +10,21 @@
     locale = localStorage.getItem('klvr.landingLocale') || locale
   } catch {}
   // Shared pages and reviews look different, and so does the landing page inside another program.
-  if (/^\/+(s|ai|bind|app\/oauth)\b|[?&](review|klvr_mp|share)\b/.test(location.pathname + location.search))
+  if (
+    /^\/+(s|ai|bind|(app\/)?(oauth|device))\b|[?&](review|klvr_mp|share)\b/.test(
+      location.pathname + location.search,
+    )
+  )
     return
   if (!isForRunner && (isInShell || /miniProgram/i.test(navigator.userAgent))) return
   // Who is invited sees what to.
   if (!isForRunner && /^\/+app\/+(join|t)\b/.test(location.pathname)) return
 
   var screen = matchMedia('(max-width: 47.99rem)').matches ? 'phone' : 'wide'
-  var view = location.hash.slice(2)
+  var view = location.hash.slice(2).split('/')[0]
   var name = isForRunner ? 'runner ' + screen : 'visitor ' + locale
   var frame =
-    document.querySelector('template[data-frame="' + name + ' ' + view + '"]') ||
+    document.querySelector('template[data-frame^="' + name + '"][data-frame~="' + view + '"]') ||
     document.querySelector('template[data-frame^="' + name + '"]')
   var place = document.getElementById('first-frame')
   if (!frame) return

@@ -107,13 +107,14 @@ const { runnerId } = await import('../../src/lib/session.ts')
 const { START_VIEW, TABS, VIEWS } = await import('../../src/shell/views.ts')
 const { default: SignedIn } = await import('../../src/shell/SignedIn.vue')
 runnerId.value = 1
-const addresses = TABS.map(({ key }) => VIEWS[key].address)
+/** A view's pages have their tab's frame. */
+const views = [...new Set([START_VIEW, ...TABS.map(({ key }) => key)])].map((key) => VIEWS[key])
 for (const screen of [PHONE, WIDE]) {
-  for (const address of new Set([VIEWS[START_VIEW].address, ...addresses])) {
+  for (const { address, pages = [] } of views) {
     location.hash = `#/${address}`
     const page = await draw(SignedIn, screen)
     page.querySelector(screen === PHONE ? '[data-side-bar]' : '[data-bottom-bar]')?.remove()
-    keep(`runner ${screen.name} ${address}`, page)
+    keep(['runner', screen.name, address, ...pages].join(' '), page)
   }
 }
 writeFileSync(process.argv[2]!, JSON.stringify(frames))

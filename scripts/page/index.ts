@@ -6,6 +6,7 @@ import { fakeHost } from './fake-host.ts'
 import { firstFrames } from './first-frames.ts'
 import { landingTexts } from './landing-texts.ts'
 import { legacyStyles } from './legacy-styles.ts'
+import { licences } from './licences.ts'
 import { offlineFiles } from './offline-files.ts'
 import { sidePages } from './side-pages.ts'
 
@@ -17,6 +18,7 @@ export const pageParts = (): Plugin[] => [
   contentPolicy(),
   bundleVersion(),
   legacyStyles(),
+  licences(),
   offlineFiles(),
   compressedFiles(),
   fakeHost(),

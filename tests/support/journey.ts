@@ -37,7 +37,7 @@ export async function pageElsewhere(
   { meetsPrompts = false } = {},
 ): Promise<Page> {
   const cookies = await page.context().cookies()
-  const elsewhere = await browser.newContext()
+  const elsewhere = await browser.newContext({ reducedMotion: 'reduce' })
   await elsewhere.addCookies(cookies.filter(({ name }) => name === 'sample-world'))
   if (!meetsPrompts) await keepBusy(elsewhere)
   return elsewhere.newPage()
