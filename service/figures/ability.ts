@@ -1,5 +1,5 @@
 import { vdotCandidates } from '../../src/home/bests/efforts.ts'
-import { raceTimes } from '../../src/home/bests/race-times.ts'
+import { raceTimes, ZONES } from '../../src/home/bests/race-times.ts'
 import type { DanielsZone, RaceEquivalents } from '../../src/lib/api/schedule.ts'
 import { profileFormOf } from '../../src/profile/form.ts'
 import { estimateThresholdPace, parseClockTime } from '../../src/training/ability/estimate.ts'
@@ -143,6 +143,13 @@ export function pacesFigures(glance: Glance) {
       ],
     ),
   }
+}
+
+/** Of the lane that the question names, as the first page has it */
+export function laneFigures(glance: Glance) {
+  const lane = ZONES.find(({ name }) => glance.question.includes(`${name}这一档`))?.key
+  const pace = lane === 'easy' ? easyPaceText(worth(glance)) : lane && paceText(pacesOf(glance, lane)[0])
+  return { pace }
 }
 
 // ---- Races ----

@@ -34,7 +34,7 @@ const kmOf = (runs: readonly Run[]) => sumOf(runs.map(({ entry }) => entry.dista
 const longestOf = (runs: readonly Run[]) => Math.max(0, ...runs.map(({ entry }) => entry.distanceKm ?? 0))
 
 /** Days since the first record; 0 before there is one */
-const daysOfRecords = once((glance) => {
+export const daysOfRecords = once((glance) => {
   const [first] = activitiesOf(glance)
   return first ? daysBetween(dayOf(first), glance.today) + 1 : 0
 })
@@ -89,7 +89,7 @@ export const dailyLoads = (glance: Glance) =>
     date: day.date,
     ...('acuteDailyLoad7d' in day && {
       acuteDailyLoad7d: day.acuteDailyLoad7d,
-      chronicDailyLoad28d: day.chronicDailyLoad28d,
+      baselineDailyLoad21d: day.baselineDailyLoad21d,
     }),
     loadRatio: day.loadRatio,
   }))

@@ -100,7 +100,8 @@ const MOST_WITH_LAPS = 200
 
 const divisions = new WeakMap<Activity, ReturnType<typeof divide>>()
 
-function withLaps(activity: Activity): TrainResultItem {
+/** As the calendar gets it */
+export function withLaps(activity: Activity): TrainResultItem {
   let division = divisions.get(activity)
   if (division === undefined) divisions.set(activity, (division = divide(activity)))
   const { trainResult, summary } = activity.item

@@ -1,17 +1,14 @@
 import { createHash } from 'node:crypto'
 import type { ActivityPlanMatch, MatchPlan, PlanMatchAction } from '../../src/lib/api/plan-match.ts'
 import { type TrainSet } from '../../src/lib/api/records.ts'
-import { isRecord, sumOf } from '../../src/lib/checks.ts'
-import { parseDurationSeconds } from '../../src/lib/durations.ts'
+import { isRecord } from '../../src/lib/checks.ts'
 import { daysBetween, shiftDateKey } from '../../src/lib/time.ts'
-import { trainTaskTotals } from '../../src/training/workout/walk.ts'
+import { ALIKE, fitOf, SAME } from '../../src/training/entries/likeness.ts'
 import { normalizeSportType } from '../../src/training/workout/sport.ts'
-import { singleRepeatBlock } from '../../src/training/workout/tree.ts'
-import { taskDistanceKm } from '../../src/training/workout/targets.ts'
 import { todayOf } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
-import { changeActivity, replace, trainSetWithId, type Diary } from './diary.ts'
+import { changeActivity, replace, trainSetWithId, withLaps, type Diary } from './diary.ts'
 import { pair, unpair } from './pairing.ts'
 
 /**
@@ -38,39 +35,12 @@ const isRun = ({ details }: TrainSet) => normalizeSportType(details?.activityTyp
 export const isOpen = (world: World, { userId }: Diary, activity: Activity) =>
   daysBetween(dayOf(activity), todayOf(world, userId)) < OPEN_DAYS
 
-// ---- How well a run and a session fit ----
-
-/** From here on they are the same; below the second they have nothing in common. */
-const SAME = 0.85
-const ALIKE = 0.5
-
-const likeness = (a: number, b: number) => (a && b ? Math.min(a, b) / Math.max(a, b) : 0)
-
-/** By repetitions where either has some, else by distance or time. A session that names no amount fits any run. */
-function fitOf({ details }: TrainSet, { outings, item }: Activity): number {
-  const task = details?.trainTask
-  const steps = outings.flatMap((outing) => outing.steps)
-  const work = steps.filter(({ role }) => role === 'WORK')
-  const repsRun = steps.filter(
-    ({ role }, place) => role === 'WORK' && steps[place - 1]?.role !== 'WORK',
-  ).length
-  const block = singleRepeatBlock(task)
-  if (block && steps.length) {
-    const km = taskDistanceKm(block.work)
-    const kmRun = sumOf(work.map(({ metres }) => metres)) / 1000
-    return Math.min(likeness(block.repeats, repsRun), km ? likeness(block.repeats * km, kmRun) : 1)
-  }
-  if (repsRun > 1) return likeness(1, repsRun)
-  const { km = 0, seconds = 0 } = trainTaskTotals(task) ?? {}
-  if (km) return likeness(km, item.summary?.distance ?? 0)
-  return seconds ? likeness(seconds, parseDurationSeconds(item.summary?.exerciseTime)) : 1
-}
-
 /** The session that nobody ran yet and that this run resembles most; of equals the nearest. */
 function likeliest(sessions: readonly TrainSet[], activity: Activity): TrainSet | undefined {
+  const run = withLaps(activity)
   const candidates = sessions
     .filter(({ correspondingTrainResultId }) => !correspondingTrainResultId)
-    .map((session) => ({ session, fit: Math.min(fitOf(session, activity), SAME) }))
+    .map((session) => ({ session, fit: Math.min(fitOf(session.details, run), SAME) }))
     .filter(({ fit }) => fit >= ALIKE)
   candidates.sort((a, b) => b.fit - a.fit || daysApart(a.session, activity) - daysApart(b.session, activity))
   return candidates[0]?.session
@@ -100,7 +70,7 @@ export function matchOf(world: World, diary: Diary, activity: Activity): Activit
   const session = linked ?? (isTaken ? undefined : likeliest(around, activity))
   const isSameDay = session?.date === dayOf(activity)
   const canStillChange = isOpen(world, diary, activity)
-  const fits = session !== undefined && fitOf(session, activity) >= SAME
+  const fits = session !== undefined && fitOf(session.details, withLaps(activity)) >= SAME
   const change = linked && verdict?.change?.originalPlan.id === linked.id ? verdict.change : null
   // A link that was taken away leaves a null: then the runner has spoken, too.
   const isUnheard = !verdict && correspondingTrainSetId === undefined

@@ -68,15 +68,12 @@ function createCalendar(chosen: Ref<DateKey | null>) {
 
   const { createdAt } = useUserStore().userInfo ?? {}
   const runner = { id: runnerId.value, joined: createdAt ? toDateKey(createdAt) : '' }
-  /** A book for each answer. What no new answer touches stays the same day, so that nothing of it is drawn again. */
+  /** A book for each answer, by its first day */
   const books = computed<Map<DateKey, DayBook>>((before) => {
     const opened = new Map<DateKey, DayBook>()
     for (const [place, { data }] of reads.value.entries()) {
       const first = blocks.value[place]?.dateFrom
-      if (!data || !first) continue
-      const known = before?.get(first)
-      const isCurrent = known?.source === data && known.today === today.value
-      opened.set(first, isCurrent ? known : openDayBook(data, today.value, runner))
+      if (data && first) opened.set(first, openDayBook(data, today.value, runner))
     }
     const isSame =
       before?.size === opened.size && [...opened].every(([first, book]) => book === before.get(first))

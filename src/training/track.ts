@@ -1,6 +1,7 @@
 import type { TrainResult, TrainSample } from '@/lib/api/records'
 import { momentMillis, timestampMillis } from '@/lib/time'
 import { isDateOnlyRecord } from './entries/activity-entries'
+import { METRES_PER_DEGREE } from '@/maps/distance'
 import { weigh } from '@/maps/thinning'
 import { finiteNumberOrNull, isAtLeastZero, positiveNumberOrNull } from '@/lib/checks'
 import { normalizeSportType } from './workout/sport'
@@ -100,7 +101,6 @@ function leadsSomewhere(longitude: Float64Array, latitude: Float64Array): boolea
 
 /** Metres, by which the line may pass beside a sample: no receiver knows better. */
 const BESIDE_LINE = 2
-const METRES_PER_DEGREE = 111_320
 
 function routeOf(longitude: Float64Array, latitude: Float64Array): Uint32Array {
   const placed = Uint32Array.from(longitude.keys()).filter((index) => isKnown(longitude[index]!))

@@ -31,7 +31,7 @@ async function takeBack(planId: number, dates: readonly DateKey[], eased: readon
 
 /** What the coach would change in the days to come, because of what was really run */
 export function useEasing() {
-  const { data: state } = useRead(planKeys.adaptive, adaptivePlanApi.current)
+  const { data: state } = useRead(planKeys.adaptive, adaptivePlanApi.current, { mayBeNone: true })
   /** Worked out; the runner decides. */
   const pending = computed(() => {
     const change = state.value?.pending

@@ -1,4 +1,4 @@
-import type { BestEffortAxis } from './efforts'
+import { bestEffortDistanceLabel, formatEffortTime, type BestEffortAxis } from './efforts'
 
 /** The scale of the bars, and which of them stand out. */
 
@@ -41,3 +41,19 @@ export const furthestOf = (axes: readonly BestEffortAxis[]) =>
     axes.filter(({ bestVdot, recentVdot }) => recentVdot !== null && recentVdot < bestVdot - TIED),
     ({ bestVdot, recentVdot }) => -recentVdot! / bestVdot,
   )
+
+/** Below this share of the best there is something to win back. */
+const CLOSE = 0.995
+
+/** 5 公里最强、800 米最弱；近 90 天 3000 米差距最大（11:41 / 10:09） */
+export function curveReading(axes: readonly BestEffortAxis[], recentDays: number): string {
+  const weakest = highest(axes, ({ bestVdot }) => -bestVdot)
+  const furthest = furthestOf(axes)
+  const nameOf = (axis: BestEffortAxis | null) => axis && bestEffortDistanceLabel(axis.distanceM)
+  const parts = [`${nameOf(strongestOf(axes))}最强、${nameOf(weakest)}最弱`]
+  if (furthest && furthest.recentVdot! < furthest.bestVdot * CLOSE) {
+    const times = [furthest.recent, furthest.best].map((effort) => formatEffortTime(effort?.elapsedSeconds))
+    parts.push(`近 ${recentDays} 天 ${nameOf(furthest)}差距最大（${times.join(' / ')}）`)
+  }
+  return parts.join('；')
+}

@@ -91,6 +91,13 @@ export function leanReading(lean: number): { head: string; body: string } {
   return { head, body: `${body} ${Math.abs(lean).toFixed(1)}` }
 }
 
+/** What the runner is made for */
+export function profileTypeText(axes: readonly BestEffortAxis[]): string {
+  const lean = vdotLean(axes)
+  const { head } = lean === null ? { head: '' } : leanReading(lean)
+  return head.startsWith('偏') ? `${head}型` : head
+}
+
 // ---- The time from which the current ability is taken ----
 
 export interface VdotCandidate {

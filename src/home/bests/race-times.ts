@@ -32,6 +32,10 @@ export function sourceText({ effort, recent }: VdotCandidate, today: DateKey): s
   return `${when} ${bestEffortDistanceLabel(effort.distanceM)} ${formatEffortTime(effort.elapsedSeconds)}`
 }
 
+/** For the coach: how to train one lane */
+export const laneQuestion = ({ vdot }: RaceEquivalents, source: string, lane: string) =>
+  `我的丹尼尔斯跑力是 ${vdot}（${source}）。按这个跑力，${lane}这一档我该怎么练？每组跑多远、跑几组、组间怎么休息，配速照跑力表来，并说说这样排的考虑。`
+
 const RACES = ['800 米', '1500 米', '3000 米', '5 公里', '10 公里', '半程马拉松', '全程马拉松']
 const SHORT_NAMES: Record<string, string> = { 半程马拉松: '半马', 全程马拉松: '全马' }
 

@@ -6,3 +6,6 @@ export const preferredDistance = shallowRef<number | null>(null)
 onAccountChange(() => {
   preferredDistance.value = null
 })
+
+export const revealVdotCard = () =>
+  document.querySelector('[data-home-vdot]')?.scrollIntoView({ behavior: 'smooth' })

@@ -2,16 +2,18 @@ import { computed } from 'vue'
 import { askCoach, openView } from '@/lib/navigation'
 import { isWeekYoung } from '../today/opportunity'
 import { weeklyPlanPrompt } from '../today/questions'
+import { useWaitingPlan } from '../today/waiting-plan'
 import type { Week } from '../today/week'
 
-/** The first plan: of this week while there is something left of it, else of a season. */
-export const useFirstPlan = ({ today, week }: Week) =>
-  computed(() => {
+/** The first plan: one that waits already, else of this week while there is something left of it, else of a season */
+export function useFirstPlan({ today, week }: Week) {
+  const { plan: waiting } = useWaitingPlan()
+  return computed(() => {
+    if (waiting.value) return { ...waiting.value, isWaiting: true }
+    const none = { title: '本周还没排训练', line: '可排一周或录入已有安排', isWaiting: false }
     if (!isWeekYoung(today.value))
-      return { action: '制定课表', open: () => openView('training', { focus: 'plan' }) }
+      return { ...none, action: '制定课表', open: () => openView('training', { focus: 'plan' }) }
     const words = '帮我排一周'
-    return {
-      action: words,
-      open: () => askCoach(weeklyPlanPrompt(week.value), { words }),
-    }
+    return { ...none, action: words, open: () => askCoach(weeklyPlanPrompt(week.value), { words }) }
   })
+}

@@ -1,9 +1,11 @@
 import { computed } from 'vue'
 import { useNowClock, useToday } from '@/lib/account/clock'
 import { useRead } from '@/lib/requests/read'
+import type { LoadTrendDay } from '@/lib/api/schedule'
 import { measureCompute } from '@/lib/telemetry'
 import { shiftDateKey, type DateKey } from '@/lib/time'
 import { lastSettledDay, settledDays } from '@/training/load/training-days'
+import { datesFrom } from '@/training/load/training-weeks'
 import { loadTrendBetween, loadTrendOfYear, yearBack } from '@/training/load/useOlderDays'
 import { useCoverage, useProfile, useSubject, useTraining } from '@/training/reading'
 import type { StaminaInput } from '@/training/stamina/stamina-days'
@@ -15,7 +17,7 @@ const SHOWN_DAYS = 90
 const HOUR = 3_600_000
 
 /** What the training weighed until a day, of whom the page is about */
-export function useLoads(day: () => DateKey) {
+export function useLoads(day: () => DateKey, when: () => boolean = () => true) {
   const today = useToday()
   const subject = useSubject()
   const from = computed(() => shiftDateKey(day(), 1 - SHOWN_DAYS))
@@ -28,6 +30,7 @@ export function useLoads(day: () => DateKey) {
   const { data, error, refetch } = useRead(
     () => wanted.value.key,
     () => wanted.value.load(),
+    { when },
   )
   const loads = computed(
     () => data.value && settledDays(data.value).filter(({ date }) => date >= from.value && date <= day()),
@@ -37,13 +40,34 @@ export function useLoads(day: () => DateKey) {
     const last = data.value && lastSettledDay(data.value)
     return last && last < day() ? last : null
   })
-  return { from, loads, settledUntil, error, refetch }
+  const isFailed = computed(() => data.value?.rollupStatus === 'failed')
+  return { from, loads, settledUntil, isFailed, error, refetch }
 }
 
-/** The same with what strength it left */
-export function useFitness(day: () => DateKey, withStamina: () => boolean = () => true) {
+interface Shown {
+  load?: () => boolean
+  stamina?: () => boolean
+}
+
+/** The same with what strength it left; somebody may show only one of the two. */
+export function useFitness(
+  day: () => DateKey,
+  { load: withLoad = () => true, stamina: withStamina = () => true }: Shown = {},
+) {
   const { now } = useNowClock()
-  const { from, loads, settledUntil, error, refetch } = useLoads(day)
+  const {
+    from,
+    loads: known,
+    settledUntil,
+    isFailed,
+    error: loadError,
+    refetch: refetchLoads,
+  } = useLoads(day, withLoad)
+  const loads = computed((): LoadTrendDay[] | undefined =>
+    withLoad()
+      ? known.value
+      : datesFrom(from.value, SHOWN_DAYS).map((date) => ({ date, coverageStatus: 'missing_day' })),
+  )
 
   const scores = useStaminaScores(() => from.value, day, withStamina)
   /** Where the service has no score, the model makes one of half a year before. */
@@ -72,6 +96,15 @@ export function useFitness(day: () => DateKey, withStamina: () => boolean = () =
       mergeStaminaSeries(input, dates, coverage.value?.firstActivityDate, profile.value, thisHour.value),
     )
   })
-  const days = computed(() => loads.value && fitnessDays(loads.value, withStamina() ? stamina.value : []))
-  return { days, settledUntil, error, refetch }
+  const days = computed(() => {
+    const isReady = withLoad() || scores.data.value || training.value
+    return isReady && loads.value ? fitnessDays(loads.value, withStamina() ? stamina.value : []) : undefined
+  })
+  return {
+    days,
+    settledUntil,
+    isFailed,
+    error: computed(() => (withLoad() ? loadError.value : scores.error.value)),
+    refetch: () => (withLoad() ? refetchLoads() : scores.refetch()),
+  }
 }

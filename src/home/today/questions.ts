@@ -1,7 +1,8 @@
 import type { TrainResultItem } from '@/lib/api/records'
 import { isoDurationParts } from '@/lib/durations'
 import type { WeekRange } from '@/lib/time'
-import type { PlannedSession } from '@/training/days/sessions'
+import { doneKmText } from '@/training/days/day-text'
+import type { DoneSession, PlannedSession } from '@/training/days/sessions'
 
 /** What the coach is asked from the first page. */
 
@@ -33,7 +34,12 @@ export function activityAnalysisPrompt({ trainResult, summary }: TrainResultItem
 export const weeklyPlanPrompt = ({ dateFrom, dateTo }: WeekRange): string =>
   `生成 ${dateFrom} 至 ${dateTo} 周训练计划：结合近期训练、档案、目标与恢复，输出可应用到日历的结构化计划草案。`
 
-export function todayAskPrompt(session: PlannedSession | undefined): string {
+export function todayAskPrompt(session?: PlannedSession, done?: DoneSession | null): string {
+  if (!session && done) {
+    const { name, km } = done
+    const what = `「${name}」练完了${km ? `（${doneKmText(km)} 公里）` : ''}`
+    return `今天的${what}。结合我最近的训练和身体状态，接下来怎么安排比较好？`
+  }
   if (!session) return '今天没排课。结合我最近的训练和身体状态，今天适合休息还是轻松动一动？'
   const { name, target, isRun } = session
   const what = `「${name}」${target && `（${target}）`}`

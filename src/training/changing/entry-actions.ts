@@ -1,6 +1,7 @@
 import type { TrainResult, TrainResultItem, TrainSet } from '@/lib/api/records'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { scheduleApi } from '@/lib/api/schedule'
+import { closeLink } from '@/lib/api/shares'
 import { teamScheduleApi } from '@/lib/api/team-schedule'
 import { useConfirmDialog, type ConfirmRequest } from '@/lib/confirm'
 import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
@@ -82,11 +83,19 @@ export function useCalendarEntryActions() {
       return ![correspondingTrainSetId, correspondingTeamTrainSetId].includes(planId)
     },
   })
-  const { write: removeActivity } = useWrite(scheduleApi.deleteTrainData, {
+  async function deleteWithLink(id: number) {
+    await closeLink('activity', id)
+    return scheduleApi.deleteTrainData(id)
+  }
+  const { write: removeActivity } = useWrite(deleteWithLink, {
     ...ofActivity,
     isDone: ([id]) => isActivityGone(id),
   })
-  const { write: show } = useWrite(scheduleApi.updateTrainResultVisibility, ofActivity)
+  async function showTo(id: number, visibility: TrainResult['visibility']) {
+    if (visibility === 'PRIVATE') await closeLink('activity', id)
+    return scheduleApi.updateTrainResultVisibility(id, visibility)
+  }
+  const { write: show } = useWrite(showTo, ofActivity)
   const { write: join } = useWrite(
     (ids: number[], _days: readonly DateKey[]) => scheduleApi.mergeTrainData(ids),
     {

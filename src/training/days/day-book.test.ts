@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
-import type { ScheduleData } from '@/lib/api/records'
+import type { ScheduleData, TrainResult, TrainResultItem, TrainSet } from '@/lib/api/records'
+import { buildTrainingEntries } from '../entries/entries'
 import { activity, plan, runner, today } from '../test-records'
-import { kmLeft, openDayBook, withProposals } from './day-book'
+import { kmLeft, openDayBook, withoutLikelyDone, withProposals } from './day-book'
 import { summaryOf } from './day-text'
-import { proposedSession } from './sessions'
+import { proposedSession, type Outcome } from './sessions'
 
 const DAY = '2026-03-10'
 const at = (clock: string) => ({ date: `${DAY}T${clock}:00+08:00` })
@@ -23,6 +24,22 @@ test('a session that was done shows as the run, unless part of it is left', () =
 
   const forTeam = [activity(1, { ...at('07:10'), correspondingTeamTrainSetId: 6 })]
   expect(keysOf({ trainResults: forTeam, teamTrainSets: [plan(6, { teamId: 2 })] })).toEqual(['activity-1'])
+})
+
+test('what a run plainly was stands in no list of what is open, but for what is still to do', () => {
+  const details = { trainTask: { targetType: 'DISTANCE', targetValue: { value: 8, unit: 'KM' } } }
+  const training = {
+    trainResults: [activity(1, at('07:10'), { distance: 8 }), activity(2, { date: today }, { distance: 3 })],
+    soloTrainSets: [plan(5, { details }), plan(6, { details, date: today })],
+    teamTrainSets: [],
+  }
+  const book = openDayBook(training, today, { id: runner, joined: '' })
+  const entries = buildTrainingEntries(training.trainResults, training.soloTrainSets, today)
+  expect(withoutLikelyDone(entries, [book]).map(({ kind, id }) => [kind, id])).toEqual([
+    ['activity', 2],
+    ['plan', 6],
+    ['activity', 1],
+  ])
 })
 
 test('a team’s session that the runner has declined is not to run', () => {
@@ -53,6 +70,102 @@ test('what is left out is not to run, and what is proposed says so', () => {
   const missed = dayOf({ soloTrainSets: [plan(6, { details })] })
   const open = dayOf({ soloTrainSets: [plan(7, { date: today, details })] }, today)
   expect([missed.plannedKm, kmLeft([missed, both, open])]).toEqual([8, 8])
+})
+
+const steps = (times: number, metres: number) => ({
+  repeatance: times,
+  children: [{ targetType: 'DISTANCE', targetValue: { value: metres, unit: 'M' } }],
+})
+const laps = (times: number, metres: number) => {
+  const segments = Array.from({ length: times }, (_, place) => ({
+    segmentId: `${place}`,
+    role: 'WORK',
+    distanceM: metres,
+    durationS: 100,
+  }))
+  const workBouts = segments.map(({ segmentId }) => [segmentId])
+  return { revision: 'a', segments, structure: { type: 'INTERVAL', workBouts } }
+}
+const hills = { name: '上坡', trainTask: steps(7, 1000) }
+const easy = { name: '有氧跑', trainTask: steps(1, 7000) }
+const OWN = { correspondingTrainSetId: 5 }
+
+test.each<[string, string, Partial<TrainSet>, Partial<TrainResult>, number, Outcome]>([
+  ['a run that is like it was it', today, { details: easy }, {}, 6.8, 'likely'],
+  ['a short jog leaves it open', today, { details: easy }, {}, 5, 'ahead'],
+  [
+    'a steady run is no interval session',
+    today,
+    { details: hills },
+    { segmentation: laps(1, 7000) },
+    7,
+    'ahead',
+  ],
+  ['the same repetitions are', today, { details: hills }, { segmentation: laps(7, 980) }, 9, 'likely'],
+  ['written down by hand, its amount tells', today, { details: hills }, {}, 7, 'likely'],
+  ['a ride is no run', today, { details: easy }, { activityType: 'RIDE' }, 7, 'ahead'],
+  ['the evening is still to come', today, { details: { ...easy, slot: 'PM' } }, {}, 7, 'ahead'],
+  ['so is a team’s meeting', today, { details: { ...easy, scheduledTime: '09:30' } }, {}, 7, 'ahead'],
+  [
+    'once the day is over, the hour doesn’t matter',
+    DAY,
+    { details: { ...easy, slot: 'PM' } },
+    {},
+    7,
+    'likely',
+  ],
+  ['the runner says no', today, { details: easy }, { markedUnplanned: true }, 7, 'ahead'],
+  ['the runner has parted them', today, { details: easy }, { correspondingTrainSetId: null }, 7, 'ahead'],
+  ['the runner says that it was', today, { details: hills }, OWN, 2, 'done'],
+  [
+    'it was cut short, and the day isn’t over',
+    today,
+    { details: easy, completionPercentage: 40 },
+    OWN,
+    3,
+    'ahead',
+  ],
+  ['the runner leaves it out', today, { details: { ...easy, planSkipped: true } }, {}, 7, 'skipped'],
+  ['nobody ran it', DAY, { details: easy }, {}, 3, 'missed'],
+])('%s', (_, date, planned, record, distance, outcome) => {
+  const run = activity(1, { date: `${date}T07:10:00+08:00`, ...record }, { distance })
+  const day = dayOf({ trainResults: [run], soloTrainSets: [plan(5, { date, ...planned })] }, date)
+  expect(day.plans.map((one) => one.outcome)).toEqual([outcome])
+  // What is like it is still asked for, and no longer counted.
+  expect(day.plannedKm > 0).toBe(outcome === 'ahead' || outcome === 'missed')
+})
+
+test('each run was at most one session, and one of another day counts as well', () => {
+  const at7 = (id: number, distance: number, record = {}) =>
+    activity(id, { date: `${today}T07:10:00+08:00`, ...record }, { distance })
+  const twice = [5, 6].map((id) => plan(id, { date: today, details: easy }))
+  const outcomes = (trainResults: TrainResultItem[], date = today) =>
+    dayOf({ trainResults, soloTrainSets: [...twice, plan(7, { details: easy })] }, date).plans.map(
+      ({ outcome, ran }) => [outcome, ran?.entry.id],
+    )
+  expect(outcomes([at7(1, 7)])).toEqual([
+    ['likely', 1],
+    ['ahead', undefined],
+  ])
+  expect(outcomes([at7(1, 7), at7(2, 6.8)])).toEqual([
+    ['likely', 1],
+    ['likely', 2],
+  ])
+  expect(outcomes([at7(1, 7, { correspondingTrainSetId: 7 })], DAY)).toEqual([['done', 1]])
+})
+
+test('a day without a session is one of rest where a plan covers it', () => {
+  const inPlan = { planWeek: 3, planRaceDate: '2026-03-21' }
+  const soloTrainSets = ['2026-03-10', '2026-03-18'].map((date, place) =>
+    plan(place + 1, { date, details: { ...easy, ...inPlan } }),
+  )
+  const textOn = (date: string) => summaryOf(dayOf({ soloTrainSets }, date))
+  expect([today, '2026-03-20', '2026-03-22', '2026-03-25'].map(textOn)).toEqual([
+    '休息',
+    '休息',
+    '未安排',
+    '未安排',
+  ])
 })
 
 test.each([

@@ -1,14 +1,19 @@
 import type { ScheduleData, TrainResultItem, TrainSet } from '@/lib/api/records'
-import { finiteNumberOrNull, sumOf } from '@/lib/checks'
-import { buildDayStrip, type DateKey, type DayCell } from '@/lib/time'
+import { sumOf } from '@/lib/checks'
+import { buildDayStrip, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey, type DayCell } from '@/lib/time'
 import { activityEntryFromRecord } from '../entries/activity-entries'
 import { planEntryFromSchedule, planEntryFromTeamPlan, standsForRace } from '../entries/plan-entries'
 import { personalTrainSetIdOf, teamTrainSetIdOf } from '../entries/plan-match'
-import { findClaimPairs, type ClaimPair } from './claims'
+import { planKey, type PlanEntry, type TrainingEntry } from '../entries/entries'
+import { standsInPlan } from '../plan/place'
+import { findClaimPairs, likelyRuns, type ClaimPair } from './claims'
 import {
   doneSession,
-  isDone,
+  isPartlyDone,
+  isPlanned,
   isProposed,
+  isSkipped,
+  openKm,
   openPlans,
   plannedSession,
   type CalendarSession,
@@ -21,8 +26,12 @@ export interface CalendarDay extends DayCell {
   isKnown: boolean
   /** The runner had no journal yet. */
   isBeforeAccount: boolean
+  /** A plan covers the day and leaves it free. */
+  isRest: boolean
   /** Done ones by their start, then the runner's own plans, then his teams' */
   sessions: CalendarSession[]
+  /** All that was planned, also what shows as the run that carried it out */
+  plans: PlannedSession[]
   claims: ClaimPair[]
   doneKm: number
   /** What is left to run */
@@ -39,6 +48,8 @@ export interface DayBook {
   source: ScheduleData
   today: DateKey
   day: (date: DateKey) => CalendarDay
+  /** The sessions that a run plainly was, though nobody has linked them */
+  likelyDone: () => PlannedSession[]
 }
 
 const MINOR_KM = 3
@@ -54,20 +65,6 @@ function markMinor(done: DoneSession[]): DoneSession[] {
   }))
 }
 
-/** A session that was done that very day shows as what was done, unless part of it is left. */
-function waitingPlans({ results, own, teams }: Records): { own: TrainSet[]; teams: TrainSet[] } {
-  const done = results.map(({ trainResult }) => trainResult)
-  const ownDone = new Set(done.map(personalTrainSetIdOf))
-  const teamsDone = new Set(done.map(teamTrainSetIdOf))
-  return {
-    own: own.filter(({ id, completionPercentage }) => {
-      const completion = finiteNumberOrNull(completionPercentage) ?? 0
-      return !ownDone.has(id) || (completion > 0 && completion < 100)
-    }),
-    teams: teams.filter(({ id }) => !teamsDone.has(id)),
-  }
-}
-
 const NOTHING: Records = { results: [], own: [], teams: [] }
 
 interface Runner {
@@ -76,33 +73,99 @@ interface Runner {
   joined: DateKey
 }
 
-function drawUp(date: DateKey, today: DateKey, records: Records | null, { id, joined }: Runner): CalendarDay {
+/** What one day needs to know of the others */
+interface Around {
+  /** What was done for a session, on whatever day */
+  runFor: (source: PlanEntry['source'], id: number) => TrainResultItem | undefined
+  /** Until when a plan covers the day's week; empty where none does */
+  coveredUntil: (date: DateKey) => DateKey
+}
+const NOTHING_AROUND: Around = { runFor: () => undefined, coveredUntil: () => '' }
+
+function drawUp(
+  date: DateKey,
+  today: DateKey,
+  records: Records | null,
+  { id, joined }: Runner,
+  { runFor, coveredUntil }: Around,
+): CalendarDay {
   const { results, own, teams } = records ?? NOTHING
   const byStart = [...results].sort((a, b) => (a.trainResult.date < b.trainResult.date ? -1 : 1))
-  const races = new Set<number | null>(own.filter(standsForRace).map(({ id }) => id))
-  const waiting = waitingPlans({ results, own, teams })
-  const sessions = [
-    ...markMinor(
-      byStart.map((item) =>
-        doneSession(activityEntryFromRecord(item), races.has(personalTrainSetIdOf(item.trainResult))),
-      ),
+  const races = new Set<number | null>(own.filter(standsForRace).map((plan) => plan.id))
+  const done = markMinor(
+    byStart.map((item) =>
+      doneSession(activityEntryFromRecord(item), races.has(personalTrainSetIdOf(item.trainResult))),
     ),
-    ...waiting.own.map((plan) => plannedSession(planEntryFromSchedule(plan, today))),
-    ...waiting.teams.map((plan) => plannedSession(planEntryFromTeamPlan(plan, today, id))),
+  )
+
+  /** The runner's own link or "no" always wins; then what is plain to see. */
+  function becomeOf(plan: PlannedSession): PlannedSession {
+    const { completion, plan: record } = plan
+    const item = runFor(plan.entry.source, record.id)
+    const isPast = date < today
+    if (item || completion === 100) {
+      const run = done.find(({ entry }) => entry.raw === item)
+      const ran = run ?? (item ? doneSession(activityEntryFromRecord(item), plan.isRace) : null)
+      return { ...plan, ran, outcome: isPartlyDone(plan) && !isPast ? 'ahead' : 'done' }
+    }
+    if (isSkipped(plan)) return { ...plan, outcome: 'skipped' }
+    if (id !== null && record.declinedUsers?.includes(id)) return { ...plan, outcome: 'declined' }
+    return { ...plan, outcome: isPast ? 'missed' : 'ahead' }
+  }
+  const known = [
+    ...own.map((plan) =>
+      plannedSession(planEntryFromSchedule(plan, today, Boolean(runFor('personal', plan.id)))),
+    ),
+    ...teams.map((plan) => plannedSession(planEntryFromTeamPlan(plan, today, id))),
+  ].map(becomeOf)
+  const likely = likelyRuns(known, done, date === today)
+  const plans = known.map((plan) => {
+    const ran = likely.get(plan)
+    return ran ? { ...plan, ran, outcome: 'likely' as const } : plan
+  })
+
+  /** A session that was done that very day shows as what was done, unless part of it is left. */
+  const sessions = [
+    ...done,
+    ...plans.filter((plan) => plan.outcome === 'likely' || isPartlyDone(plan) || !done.includes(plan.ran!)),
   ]
   return {
     ...buildDayStrip(date, today, 1)[0]!,
     isKnown: records !== null,
     isBeforeAccount: date < joined,
+    isRest: date <= coveredUntil(date) && plans.every(({ outcome }) => outcome === 'declined'),
     sessions,
+    plans,
     claims: findClaimPairs(sessions),
-    doneKm: sumOf(sessions.filter(isDone).map(({ km }) => km)),
-    plannedKm: sumOf(openPlans(sessions).map(({ km }) => km)),
+    doneKm: sumOf(done.map(({ km }) => km)),
+    plannedKm: sumOf(openPlans(sessions).map(openKm)),
   }
 }
 
-/** The days of one answer of the service. Each is drawn up when somebody first looks at it, and then stays the same. */
-export function openDayBook(source: ScheduleData, today: DateKey, runner: Runner): DayBook {
+const keyOf = (source: PlanEntry['source'], id: number) => `${source} ${id}`
+
+/** Reads through all days once, and answers what each of them may ask of the others. */
+function lookAround({ trainResults, soloTrainSets }: ScheduleData): Around {
+  const runs = new Map<string, TrainResultItem>()
+  for (const item of trainResults) {
+    const teamId = teamTrainSetIdOf(item.trainResult)
+    const id = teamId ?? personalTrainSetIdOf(item.trainResult)
+    if (id) runs.set(keyOf(teamId ? 'team' : 'personal', id), item)
+  }
+  const covered = new Map<DateKey, DateKey>()
+  for (const plan of soloTrainSets.filter(standsInPlan)) {
+    const monday = mondayOf(plan.date)
+    const sunday = shiftDateKey(monday, WEEK_LENGTH - 1)
+    const race = plan.details?.planRaceDate?.slice(0, 10)
+    covered.set(monday, race && race < sunday ? race : sunday)
+  }
+  return {
+    runFor: (source, id) => runs.get(keyOf(source, id)),
+    coveredUntil: (date) => covered.get(mondayOf(date)) ?? '',
+  }
+}
+
+function drawUpBook(source: ScheduleData, today: DateKey, runner: Runner): DayBook {
   const records = new Map<DateKey, Records>()
   const of = (text: string) => {
     const date = text.slice(0, 10)
@@ -114,22 +177,69 @@ export function openDayBook(source: ScheduleData, today: DateKey, runner: Runner
   for (const plan of source.soloTrainSets) of(plan.date).own.push(plan)
   for (const plan of source.teamTrainSets) of(plan.date).teams.push(plan)
 
+  const around = lookAround(source)
   const days = new Map<DateKey, CalendarDay>()
+  function dayOf(date: DateKey) {
+    let day = days.get(date)
+    if (!day) days.set(date, (day = drawUp(date, today, records.get(date) ?? NOTHING, runner, around)))
+    return day
+  }
+  const isOpen = ({ own, teams }: Records) =>
+    own.some(({ id }) => !around.runFor('personal', id)) || teams.some(({ id }) => !around.runFor('team', id))
   return {
     source,
     today,
-    day(date) {
-      let day = days.get(date)
-      if (!day) days.set(date, (day = drawUp(date, today, records.get(date) ?? NOTHING, runner)))
-      return day
-    },
+    day: dayOf,
+    likelyDone: () =>
+      [...records]
+        .filter(([, day]) => day.results.length && isOpen(day))
+        .flatMap(([date]) => dayOf(date).plans)
+        .filter(({ outcome }) => outcome === 'likely'),
   }
+}
+
+const books = new WeakMap<ScheduleData, { book: DayBook; runner: Runner }>()
+
+/**
+ * The days of one answer of the service, the same for every view. Each is drawn up when somebody first looks at it, and
+ * then stays the same.
+ */
+export function openDayBook(source: ScheduleData, today: DateKey, runner: Runner): DayBook {
+  const known = books.get(source)
+  const isCurrent =
+    known?.book.today === today && known.runner.id === runner.id && known.runner.joined === runner.joined
+  if (isCurrent) return known.book
+  const book = drawUpBook(source, today, runner)
+  books.set(source, { book, runner })
+  return book
+}
+
+/** What a run beside it plainly was may still be linked, and is no longer to be done. */
+export function withoutLikelyDone(
+  entries: readonly TrainingEntry[],
+  books: readonly DayBook[],
+): TrainingEntry[] {
+  const done = new Set(books.flatMap((book) => book.likelyDone()).map(({ key }) => key))
+  return entries.filter((entry) => entry.kind === 'activity' || !done.has(planKey(entry)))
 }
 
 /** The day with what waits on it for the runner's yes */
 export function withProposals(day: CalendarDay, proposed: readonly PlannedSession[]): CalendarDay {
   const sessions = [...day.sessions, ...proposed]
-  return { ...day, sessions, plannedKm: sumOf(openPlans(sessions).map(({ km }) => km)) }
+  return {
+    ...day,
+    sessions,
+    isRest: day.isRest && !proposed.length,
+    plannedKm: sumOf(openPlans(sessions).map(openKm)),
+  }
+}
+
+/** What stands beside the links: on a day that is over they speak for every session that they name. */
+export function besideClaims({ isToday, sessions, claims }: CalendarDay): CalendarSession[] {
+  const claimed = new Set<CalendarSession>(isToday ? [] : claims.map(({ plan }) => plan))
+  return sessions.filter(
+    (session) => !claimed.has(session) && !(isPlanned(session) && session.outcome === 'likely'),
+  )
 }
 
 /** Still to run of some days. What was missed is not made up for, and what waits for a yes is no plan yet. */
@@ -139,8 +249,8 @@ export const kmLeft = (days: readonly CalendarDay[]): number =>
       .filter(({ isToday, isFuture }) => isToday || isFuture)
       .flatMap(({ sessions }) => openPlans(sessions))
       .filter((plan) => !isProposed(plan))
-      .map(({ km }) => km),
+      .map(openKm),
   )
 
 export const unknownDay = (date: DateKey, today: DateKey): CalendarDay =>
-  drawUp(date, today, null, { id: null, joined: '' })
+  drawUp(date, today, null, { id: null, joined: '' }, NOTHING_AROUND)

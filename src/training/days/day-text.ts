@@ -2,7 +2,6 @@ import {
   isDone,
   isPlanned,
   isProposed,
-  isSkipped,
   openPlans,
   stateText,
   type CalendarSession,
@@ -15,10 +14,16 @@ import { summarizeIntervals, type IntervalSummary } from './intervals'
 
 /** What the rows of a week say in words. */
 
-/** 未安排 ahead, 休息 behind; nothing where nobody knows, as before the runner came */
+/**
+ * What a day says on which nothing is left to do: 不练 · 有氧跑; else 休息 behind, and ahead where a plan covers the day,
+ * or 未安排. Nothing where nobody knows, as before the runner came.
+ */
 export const emptyText = (day: CalendarDay): string => {
+  // Made up for on another day, or left out
+  const settled = day.sessions.filter(isPlanned).find(({ outcome }) => outcome !== 'declined')
+  if (settled) return `${stateText(settled)} · ${settled.name}`
   if (!day.isKnown || day.isBeforeAccount) return ''
-  return day.isToday || day.isFuture ? '未安排' : '休息'
+  return (day.isToday || day.isFuture) && !day.isRest ? '未安排' : '休息'
 }
 
 /** What several days add up to: 80.5, 75 */
@@ -79,14 +84,19 @@ export function summaryOf(day: CalendarDay): string {
     ]
     return facts.filter(Boolean).join(' · ')
   }
-  const [plan] = openPlans(day.sessions).sort(
+  const plans = openPlans(day.sessions).sort(
     (a, b) => Number(isProposed(a)) - Number(isProposed(b)) || b.km - a.km,
   )
-  if (!plan) {
-    const skipped = day.sessions.filter(isPlanned).find(isSkipped)
-    return skipped ? `${stateText(skipped)} · ${skipped.name}` : emptyText(day)
-  }
-  return [plan.proposal && stateText(plan), plan.name, plan.target].filter(Boolean).join(' · ')
+  const [plan] = plans
+  if (!plan) return emptyText(day)
+  return [
+    plan.proposal && stateText(plan),
+    plan.name,
+    plan.target,
+    plans.length > 1 && `+${plans.length - 1}`,
+  ]
+    .filter(Boolean)
+    .join(' · ')
 }
 
 export function totalOf({ doneKm, plannedKm }: CalendarDay): string {
@@ -94,11 +104,12 @@ export function totalOf({ doneKm, plannedKm }: CalendarDay): string {
   return plannedKm > 0 ? plannedKmText(plannedKm) : ''
 }
 
-/** 今天，计划 12.5 公里 */
+/** 今天，计划 12.5 公里; 周六 26 日，骑行 · 45 分钟 */
 export function dayLabel(day: CalendarDay): string {
   const name = day.isToday ? '今天' : `周${day.weekdayLabel} ${Number(day.dayOfMonth)} 日`
-  const state = day.doneKm > 0 ? '跑了' : day.plannedKm > 0 ? '计划' : ''
-  return `${name}，${state ? `${state} ${totalOf(day)} 公里` : emptyText(day) || (day.isKnown ? '无安排' : '—')}`
+  const didRun = mainSession(day.sessions)?.isRun
+  const state = day.doneKm > 0 ? (didRun ? '跑了' : '练了') : day.plannedKm > 0 ? '计划' : ''
+  return `${name}，${state ? `${state} ${totalOf(day)} 公里` : summaryOf(day) || (day.isKnown ? '无安排' : '—')}`
 }
 
 /** 计划：1月5日 有氧跑 8 公里 */

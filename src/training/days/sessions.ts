@@ -5,7 +5,7 @@ import { finiteNumberOrNull } from '@/lib/checks'
 import type { DateKey } from '@/lib/time'
 import { PURPOSE_LABELS } from '../load/training-days'
 import { classifyRunIntensityByName } from '../entries/entry-effort'
-import type { ActivityEntry, PlanEntry } from '../entries/entries'
+import { planKey, type ActivityEntry, type PlanEntry } from '../entries/entries'
 import { activityShape } from '../entries/activity-shape'
 import { maxZoneOfTree, planEntryFromSchedule, standsForRace } from '../entries/plan-entries'
 import { INTENSITY_HEIGHTS, type ProfileBar } from '../session/bars'
@@ -39,6 +39,12 @@ export interface DoneSession extends CommonSession {
   isMinor: boolean
 }
 
+/**
+ * What became of a planned session: it is still to come, was done, was likely done by a run that nobody has linked, was
+ * missed, declined or left out.
+ */
+export type Outcome = 'ahead' | 'done' | 'likely' | 'missed' | 'declined' | 'skipped'
+
 export interface PlannedSession extends CommonSession {
   kind: 'planned'
   /** Null where only the day is known */
@@ -51,6 +57,9 @@ export interface PlannedSession extends CommonSession {
   target: string
   /** 0 to 100; null where nothing was done for it */
   completion: number | null
+  outcome: Outcome
+  /** What it was done by, or likely by; null where nothing was, or lies too far off */
+  ran: DoneSession | null
   /** It still waits for the runner's yes. */
   proposal?: PlanProposal
 }
@@ -66,9 +75,22 @@ export const isProposed = (session: CalendarSession): boolean =>
 /** The runner leaves it out, and may still take it up again. */
 export const isSkipped = ({ plan }: PlannedSession): boolean => plan.details?.planSkipped === true
 
-/** What is still to do; a session that the runner has declined or leaves out is none. */
+/** Something was done for it, be it only a part */
+export const wasRun = ({ ran, outcome }: PlannedSession): boolean => ran !== null || outcome === 'done'
+
+/** Nobody has done it, nor said that he won't. */
+export const isStillOpen = (outcome: Outcome): boolean => outcome === 'ahead' || outcome === 'missed'
+
+/** What is still to do, and on days that are over what was missed */
 export const openPlans = (sessions: readonly CalendarSession[]): PlannedSession[] =>
-  sessions.filter(isPlanned).filter((session) => session.completion !== 100 && !session.entry.declined)
+  sessions.filter(isPlanned).filter(({ outcome }) => isStillOpen(outcome))
+
+/** What is still to run of it */
+export const openKm = ({ km, completion }: PlannedSession): number => km * (1 - (completion ?? 0) / 100)
+
+/** A team's session is done as soon as something was. */
+export const isPartlyDone = ({ entry, completion }: PlannedSession): boolean =>
+  entry.source === 'personal' && completion !== null && completion > 0 && completion < 100
 
 const NOON = 12 * 60
 
@@ -149,7 +171,7 @@ export function plannedSession(entry: PlanEntry): PlannedSession {
   const half = halfOfPlan(details, startMinute)
   return {
     kind: 'planned',
-    key: `${entry.source}-plan-${entry.id}`,
+    key: planKey(entry),
     entry,
     plan,
     name,
@@ -164,6 +186,8 @@ export function plannedSession(entry: PlanEntry): PlannedSession {
     facts,
     target: amountBeside(name, facts),
     completion: completionOf(plan),
+    outcome: 'ahead',
+    ran: null,
   }
 }
 
@@ -174,11 +198,12 @@ export function proposedSession(proposal: PlanProposal, today: DateKey): Planned
   return { ...plannedSession(planEntryFromSchedule(plan, today)), key: `proposal-${id}`, proposal }
 }
 
-/** 比赛, 计划, 待确认, 不练, 完成 40% */
+/** 比赛, 计划, 待确认, 不练, 已不参加, 完成 40% */
 export function stateText(session: PlannedSession): string {
   const { isRace, completion, proposal } = session
   if (proposal) return '待确认'
   if (isSkipped(session)) return '不练'
+  if (session.outcome === 'declined') return '已不参加'
   if (isRace) return completion === 100 ? '比赛 · 已完成' : '比赛'
   if (completion === 100) return '已完成'
   return completion ? `完成 ${completion}%` : '计划'

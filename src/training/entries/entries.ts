@@ -172,6 +172,9 @@ export function keepUnchanged(
 
 // ---- Questions about an entry ----
 
+/** Unlike any other session's */
+export const planKey = ({ source, id }: Pick<PlanEntry, 'source' | 'id'>) => `${source}-plan-${id}`
+
 export const isActivityEntry = (entry: TrainingEntry): entry is ActivityEntry => entry.kind === 'activity'
 
 /** The hard sessions that were run, newest first. */

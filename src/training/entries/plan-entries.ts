@@ -106,6 +106,10 @@ const CATEGORY_INTENSITIES: Record<string, IntensityClass> = {
   速度: 'speed',
 }
 
+/** Null for a category that says something else */
+export const categoryIntensity = (category: string | null | undefined): IntensityClass | null =>
+  CATEGORY_INTENSITIES[trimmedText(category)] ?? null
+
 /** It is a race that the runner has entered, or the one that the plan leads to. */
 export const standsForRace = ({ date, details }: TrainSet): boolean =>
   Boolean(details?.raceGoalId) ||
@@ -114,7 +118,7 @@ export const standsForRace = ({ date, details }: TrainSet): boolean =>
 export function planEntryFromSchedule(plan: TrainSet, today: DateKey, linked = false): PlanEntry {
   const details = plan.details ?? {}
   const category = trimmedText(details.category)
-  const intensity = CATEGORY_INTENSITIES[category] ?? 'unknown'
+  const intensity = categoryIntensity(category) ?? 'unknown'
   const ownLabel =
     strengthCategoryLabel(details.conditioningKind) || category || trimmedText(details.purpose) || '未分类'
   const completionPercentage = linked ? finiteNumberOrNull(plan.completionPercentage) : null

@@ -15,15 +15,15 @@ const drawn = ({ value, unit }: Quantity) => [value, unit].filter(Boolean).join(
 /** The large figure of the day with what stands beside it, the rows of weeks and calendar, and the session's own page */
 function wordingOf(details: TrainSetDetails) {
   const session = plannedSession(planEntryFromSchedule({ id: 1, date: DAY, details }, DAY))
-  const { figure, facts, around } = sessionLead(session)
+  const { figure, parts, facts, around } = sessionLead(session)
   const { note, ...today } = todayFigure(session.entry)
   expect(today).toEqual(figure)
   const { pace } = session.facts
   const amount = planAmount(details)!
   return {
-    day: [drawn(figure), ...facts.map(({ label, value }) => `${label} ${drawn(value)}`), ...around].join(
-      '，',
-    ),
+    day: [drawn(figure), parts, ...facts.map(({ label, value }) => `${label} ${drawn(value)}`), ...around]
+      .filter(Boolean)
+      .join('，'),
     today: note,
     row: [session.name, session.target, pace && paceInRow(pace)].filter(Boolean).join(' · '),
     page: [planTitle(details), drawn(amount), amount.note].filter(Boolean).join('，'),
@@ -118,12 +118,48 @@ test.each<[string, TrainTaskNode, object]>([
   [
     '快慢交替',
     { repeatance: 8, children: [metres(400), metres(200, '慢跑')] },
-    { day: '8 组，全程 4.8 公里', page: '跑步 · 快慢交替，8 组，8 × (400 米 + 200 米) · 4.8 公里' },
+    {
+      day: '8 组，8 × (400 米 + 200 米)，全程 4.8 公里',
+      page: '跑步 · 快慢交替，8 组，8 × (400 米 + 200 米) · 4.8 公里',
+    },
   ],
   [
     '上坡',
     { children: [minutes(15, '热身'), { repeatance: 8, children: [minutes(1), minutes(2, '恢复')] }] },
     { day: '8×1 分钟，组间恢复 2 分钟，全程 39 分钟，热身 15 分钟', row: '上坡 · 8 × 1 分钟' },
+  ],
+  [
+    '混合间歇',
+    {
+      children: [
+        metres(2000, '热身'),
+        { repeatance: 3, children: [metres(1000), minutes(2, '恢复')] },
+        { repeatance: 4, children: [metres(200), minutes(2, '恢复')] },
+      ],
+    },
+    {
+      day: '7 组，3 × 1000 米 + 4 × 200 米，组间恢复 2 分钟，热身 2 公里',
+      row: '混合间歇 · 3 × 1000 米 + 4 × 200 米',
+      page: '跑步 · 混合间歇，7 组，3 × 1000 米 + 4 × 200 米 · 组间恢复 2 分钟',
+    },
+  ],
+  [
+    '金字塔',
+    {
+      children: [400, 800, 1200, 800, 400].map((value) => ({
+        repeatance: 1,
+        children: [metres(value), metres(200, '恢复')],
+      })),
+    },
+    { row: '金字塔 · 400 + 800 + 1200 + 800 + 400 米' },
+  ],
+  [
+    '两大组',
+    {
+      repeatance: 2,
+      children: [{ repeatance: 3, children: [minutes(3), minutes(1, '恢复')] }, minutes(4, '组间休息')],
+    },
+    { row: '两大组 · 6 × 3 分钟' },
   ],
   ['慢跑', minutes(90), { day: '1 小时 30 分钟', row: '慢跑 · 1 小时 30 分钟' }],
 ])('%s, as somebody wrote it, is told whole', (name, trainTask, wording) => {

@@ -1,10 +1,13 @@
 import type { PlannedSession } from '@/training/days/sessions'
 import { quantityText, type Quantity } from '@/training/quantities'
 import { leadingFigure, recoveryLabel, wholeLabel } from '@/training/session/facts'
+import { repsBeside } from '@/training/session/reps'
 
 /** What leads the first page: the figure that the day turns on, and the few that go with it. */
 interface SessionLead {
   figure: Quantity
+  /** 3 × 1000 米 + 4 × 200 米 below 7 组 */
+  parts: string
   facts: { label: string; value: Quantity }[]
   /** 热身 2.5 公里 and 放松 2 公里, as far as there are any */
   around: string[]
@@ -14,14 +17,15 @@ const known = (facts: readonly (readonly [label: string, value: Quantity | null]
   facts.flatMap(([label, value]) => (value ? [{ label, value }] : []))
 
 export function sessionLead({ name, facts }: Pick<PlannedSession, 'name' | 'facts'>): SessionLead {
-  const { reps, whole, exerciseCount, warmup, cooldown } = facts
+  const { reps, recovery, whole, exerciseCount, warmup, cooldown } = facts
   const figure = leadingFigure(facts)
   return {
     figure: figure ?? { value: name, unit: '' },
+    parts: reps ? repsBeside(reps) : '',
     facts: known([
       // Under its label a pace needs no unit.
       [reps ? '每组配速' : '配速', facts.pace && { ...facts.pace, unit: '' }],
-      [reps ? recoveryLabel(reps) : '', reps && reps.recovery],
+      [recoveryLabel(facts), recovery],
       ['动作', exerciseCount ? { value: String(exerciseCount), unit: '个' } : null],
       [wholeLabel(facts), figure === whole ? null : whole],
     ]),

@@ -1,6 +1,7 @@
 import type { AiPlanSession } from '@/lib/api/plan-sessions'
 import { trimmedText } from '@/lib/checks'
 import { sessionWhySections, type WhySection } from '@/training/session/blocks'
+import { sessionWhyText } from '@/training/session/texts'
 
 /** The coach's reasons: the one that leads, and the others. */
 export interface Reasons {
@@ -14,7 +15,7 @@ type Race = Parameters<typeof sessionWhySections>[2]
 /** Why the session is there comes before what it trains. Null where he said nothing. */
 export function reasonsOf(session: AiPlanSession, design?: Design, race?: Race): Reasons | null {
   const sections = sessionWhySections(session, design, race)
-  const why = [session.coachIntent, design?.note, session.detail?.why].map(trimmedText).find(Boolean)
+  const why = [session.coachIntent, design?.note, sessionWhyText(session)].map(trimmedText).find(Boolean)
   const lead = why ?? sections[0]?.text
   return lead ? { lead, more: sections.filter(({ text }) => text !== lead) } : null
 }

@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { computed, ref } from 'vue'
+import { computed, ref, toValue, type MaybeRefOrGetter } from 'vue'
 import { RefusedError, unwrapEnvelope } from '@/lib/requests/envelope'
 import { aiPlanApi, planKeys, planSkeletonApi } from '@/lib/api/generated-plans'
 import { parsePlanSkeleton, type PlanSkeleton } from '@/lib/api/plan-skeleton'
@@ -84,13 +84,13 @@ export function usePlans() {
 }
 
 /** The plan that everything else counts with, whichever is on show. Undefined until it is here; null without one. */
-export function useNewestPlan() {
-  const list = useRead(planKeys.versions, () => planSkeletonApi.listVersions())
+export function useNewestPlan(when: MaybeRefOrGetter<boolean> = true) {
+  const list = useRead(planKeys.versions, () => planSkeletonApi.listVersions(), { when })
   const newestId = computed(() => list.data.value?.[0]?.id ?? null)
   const read = useRead(
     () => planKeys.plan(newestId.value),
     () => loadPlan(newestId.value!),
-    { when: () => newestId.value !== null },
+    { when: () => toValue(when) && newestId.value !== null },
   )
   return {
     newestPlan: computed(() => (list.data.value?.length === 0 ? null : read.data.value?.skeleton)),

@@ -8,6 +8,7 @@ import {
   recoveryStepText,
   warmupDrillsText,
 } from '@/training/session/texts'
+import { buildSetMetronome, formatAuxDose, type SetMetronome } from '@/training/strength/dose'
 import { paceFromText } from '@/training/workout/coach-words'
 import { describePacePosition, firstPaceRange } from './pace-ruler'
 import { repeatsOf, runSegments, stretchRoles, type StretchRole } from './segments'
@@ -22,6 +23,8 @@ export interface RunStep {
   /** 3 × 2.5 公里 */
   amount: string
   pace: string
+  /** The rhythm of its repeats */
+  strip: SetMetronome | null
   /** Recoveries, drills, paces of single repeats */
   notes: string[]
 }
@@ -43,10 +46,11 @@ export function amountText(segment: PlanSegment): string {
     : formatDistanceKm(distanceKm) || formatSecondsText(durationS)
 }
 
-/** The segment's own words, else those of the only band of its zone */
-function paceOf(segment: PlanSegment, table: readonly PaceBandRow[]): string {
+/** The segment's own words, else of repeats the session's, else those of the only band of its zone */
+function paceOf(segment: PlanSegment, session: AiPlanSession, table: readonly PaceBandRow[]): string {
   const { pace, workPaceRange, paceBand, zone } = segment
-  const own = [pace, workPaceRange?.text, paceBand].find((text) => text?.trim())
+  const ofWork = repeatsOf(segment) > 1 ? session.pace : null
+  const own = [pace, workPaceRange?.text, paceBand, ofWork].find((text) => text?.trim())
   const bands = table.filter((band) => zone && band.zone.toUpperCase() === zone.toUpperCase())
   return paceInWords(own ?? (bands.length === 1 ? bands[0]!.text : null))
 }
@@ -101,7 +105,8 @@ export function runSteps(
       name: segment.kind === 'recovery' ? '恢复' : isRace ? '比赛配速' : known,
       zone: zoneOf(segment, table),
       amount: repeats > 1 ? `${repeats} × ${amount}` : amount,
-      pace: paceOf(segment, table) || (repeats > 1 ? paceInWords(session.pace) : ''),
+      pace: paceOf(segment, session, table),
+      strip: buildSetMetronome(repeats, formatAuxDose(segment.recovery)),
       notes: [...notes, paceOutsideBandNote(segment)].filter(Boolean),
     }
   })

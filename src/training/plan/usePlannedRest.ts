@@ -1,10 +1,11 @@
 import { computed, toValue, type MaybeRefOrGetter } from 'vue'
 import { runnerId } from '@/lib/session'
-import type { DateKey } from '@/lib/time'
-import { buildTrainingEntries } from '@/training/entries/entries'
+import { daysBetween, type DateKey } from '@/lib/time'
+import { openDayBook } from '@/training/days/day-book'
+import { isDone, isStillOpen } from '@/training/days/sessions'
+import { datesFrom, type WeekBucket } from '@/training/load/training-weeks'
 import { useTraining } from '@/training/reading'
 import { plannedRest } from './planned-week'
-import type { WeekBucket } from '@/training/load/training-weeks'
 
 /** What is planned for the rest of the last of these weeks, or until a later day; nothing until that is read */
 export function usePlannedRest(
@@ -14,9 +15,13 @@ export function usePlannedRest(
 ) {
   const { training } = useTraining(() => ({ dateFrom: toValue(weeks).at(-1)!.start, dateTo: until() }))
   return computed(() => {
-    const { trainResults = [], soloTrainSets = [], teamTrainSets } = training.value ?? {}
     const day = toValue(today)
-    const entries = buildTrainingEntries(trainResults, soloTrainSets, day, teamTrainSets, runnerId.value)
+    const book = training.value && openDayBook(training.value, day, { id: runnerId.value, joined: '' })
+    const dates = datesFrom(day, Math.max(0, daysBetween(day, until()) + 1))
+    const sessions = book ? dates.flatMap((date) => book.day(date).sessions) : []
+    const entries = sessions
+      .filter((session) => isDone(session) || isStillOpen(session.outcome))
+      .map(({ entry }) => entry)
     return plannedRest(entries, day, toValue(weeks), until())
   })
 }

@@ -32,7 +32,7 @@ const CONFIRM_TEXTS: ErrorTexts = {
 
 export const proposalDay = ({ date }: PlanProposal): DateKey => date.slice(0, 10)
 
-const loadProposals = () =>
+export const loadProposals = () =>
   planProposalApi.list({ dateFrom: todayKey(), dateTo: shiftDateKey(todayKey(), DAYS_AHEAD) })
 
 /**
@@ -140,6 +140,8 @@ export function useProposals(source: 'library' | 'calendar') {
       })
       if (isAgreed) await confirmDays(planId, dates)
     },
+    /** Unasked: the notice that offers it says how many days they are, and it can be undone. */
+    confirmAtOnce: (planId: number, dates: readonly DateKey[]) => confirmDays(planId, dates),
     async confirmOne(proposal: PlanProposal) {
       const { id, generatedPlanId: planId } = proposal
       const answer = await confirmingOne.write(id)

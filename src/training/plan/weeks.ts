@@ -1,5 +1,5 @@
 import type { PlanDay, PlanWeek } from '@/lib/api/plan-skeleton'
-import type { DateKey, WeekRange } from '@/lib/time'
+import { daysBetween, WEEK_LENGTH, type DateKey, type WeekRange } from '@/lib/time'
 
 /** The words in which everything speaks of a plan's weeks: their phases, numbers and days. */
 
@@ -49,9 +49,19 @@ export function classifyPlanWeekPhase(week: PlanWeek, raceDate: string | null | 
   return PHASE_WORDS.find(([, pattern]) => pattern.test(words))?.[0] ?? 'other'
 }
 
-/** The week that holds the day, else the first */
+/** The week that holds the day; before the first that one, behind the last drafted one the last */
 export const weekAt = <Week extends PlanWeek>(weeks: readonly Week[], date: DateKey): Week | undefined =>
-  weeks.find((week) => holdsDay(week, date)) ?? weeks[0]
+  weeks.filter(({ days }) => days.some((day) => planDayKey(day) <= date)).at(-1) ?? weeks[0]
+
+/** Which week of the plan it is, drafted or not; null before the first and once all of them are over */
+export function weekNumberAt(weeks: readonly PlanWeek[], date: DateKey, weekCount: number): number | null {
+  const week = weekAt(weeks, date)
+  const [first, last] = [week?.days[0], week?.days.at(-1)]
+  if (!week || !first || !last || planDayKey(first) > date) return null
+  const beyond = Math.max(0, daysBetween(planDayKey(last), date))
+  const number = week.week + Math.ceil(beyond / WEEK_LENGTH)
+  return number > weekCount ? null : number
+}
 
 /** Its days that have come; null before the first */
 export function daysSoFar(weeks: readonly PlanWeek[], today: DateKey): WeekRange | null {

@@ -1,4 +1,4 @@
-import type { CoachContextRef } from '@/lib/api/chat'
+import type { CoachContextRef } from '@/lib/api/coach'
 import type { AiPlanSession } from '@/lib/api/plan-sessions'
 import { trimmedText } from '@/lib/checks'
 import { isDateKey, type DateKey } from '@/lib/time'
@@ -113,8 +113,30 @@ export function sessionCopyText(session: AiPlanSession, date: DateKey, title: st
 
 // ---- To ask the coach ----
 
-export const sessionQuestion = (session: AiPlanSession, date: DateKey, title: string): string =>
-  `请分析我 ${date} 这节课「${title}」：结合我最近的训练和恢复，这节课该${isPlanRunSession(session) ? '怎么跑' : '怎么练'}、要注意什么。`
+/** As the runner reads it: 「长距离」怎么跑？ */
+export const sessionAsked = (session: AiPlanSession, title: string): string =>
+  `「${title}」${isPlanRunSession(session) ? '怎么跑' : '怎么练'}？`
+
+const NOT_YET = '**还没跑**，不要当成训练记录来复盘'
+
+export const sessionQuestion = (
+  session: AiPlanSession,
+  date: DateKey,
+  title: string,
+  isAhead = false,
+): string =>
+  `请分析我 ${date} 这节课「${title}」：结合我最近的训练和恢复，这节课该${isPlanRunSession(session) ? '怎么跑' : '怎么练'}、要注意什么。${isAhead ? `这节课${NOT_YET}。` : ''}`
+
+/** Beside its plan, while it is still to come: how, how fast, and why on that day */
+export const sessionInPlanQuestion = ({ slot }: AiPlanSession, date: DateKey, title: string): string =>
+  [
+    `帮我讲一下课表上 ${[date, trimmedText(slot)].filter(Boolean).join(' ')} 这一节「${title || '这一节课'}」：`,
+    '1. 怎么练：热身、主课、组间恢复和放松各怎么做。',
+    '2. 主课按我现在的水平该用什么配速，给一个区间，并说明依据。',
+    `3. 为什么排在 ${date}，和前后几天的课怎么衔接。`,
+    '',
+    `这一节${NOT_YET}；课表里已有的参数不用重复。`,
+  ].join('\n')
 
 /** 周三 5/6 · 下午 · 5 × 1000 米 */
 export const sessionLabel = ({ slot }: AiPlanSession, date: DateKey, title: string): string =>

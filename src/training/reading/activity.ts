@@ -49,7 +49,7 @@ export const usePlanMatch = (
   useRead(
     () => trainingKeys.match(toValue(activityId)),
     () => activityPlanMatchApi.get(toValue(activityId)!),
-    { every, when: () => toValue(activityId) !== null && toValue(when) },
+    { mayBeNone: true, every, when: () => toValue(activityId) !== null && toValue(when) },
   )
 
 /** What the service says of a match after a decision, wherever it was taken */

@@ -136,7 +136,11 @@ function asked(who: Seen): Asked {
       // The newest come first, in a schedule last.
       return { code: 200, data: { soloTrainSets: [], teamTrainSets, trainResults: trainResults.reverse() } }
     },
-    staminaScores: (days) => staminaOf(days, ({ staminaScores }) => staminaScores ?? []),
+    // What moved a score may name what its runner hides.
+    staminaScores: (days) =>
+      staminaOf(days, ({ staminaScores }) =>
+        (staminaScores ?? []).map((score) => ({ ...score, ledgerSummary: null })),
+      ),
     coverage: () => staminaOf(ofToday, ({ firstActivityDate }) => ({ firstActivityDate })),
     profile: () => staminaOf(ofToday, ({ age }) => ({ age })),
   }

@@ -10,9 +10,12 @@ export {
   keyOf,
   lastKnown,
   provideSubject,
+  seenOf,
+  throughWhom,
   useSubject,
   type Seen,
   type Subject,
+  type Through,
 } from './subject'
 export { listenToOtherTabs } from './tabs'
 export { blockAt, blocksIn, readTraining, trainingWithin, useTraining, useTrainingBlocks } from './weeks'

@@ -30,7 +30,7 @@ export function useProfile({ when }: When = {}) {
   return useRead(
     () => keyOf(profileKey, subject),
     () => askedOf(subject).profile(),
-    { when },
+    { mayBeNone: true, when },
   )
 }
 

@@ -17,7 +17,16 @@ import { useStrengthDays } from '@/strength/useStrengthDays'
 import { useBestEfforts } from '../ability/useBestEfforts'
 import { useLoadTrend } from '../load/useLoadTrend'
 import { useStamina } from '../stamina/useStamina'
-import { provideSubject, useCoverage, usePerson, useProfile, useTraining, type Seen } from '.'
+import {
+  provideSubject,
+  throughWhom,
+  useCoverage,
+  usePerson,
+  useProfile,
+  useTraining,
+  type Seen,
+  type Through,
+} from '.'
 
 let service: Awaited<ReturnType<typeof startService>>
 beforeEach(async () => {
@@ -93,5 +102,16 @@ test('what a mate hides while it is on show is gone when the page comes back', a
   who.value = { userId: sampleId.admin, teamId: 501 }
   await nextTick()
   expect(page.text()).toBe('')
+  await signOutPage()
+})
+
+test.each<[whose: string, seen: Seen | null, through: Through]>([
+  ['the runner’s own', null, {}],
+  ['the runner’s own in a team', { userId: sampleId.runner, teamId: 501 }, {}],
+  ['a teammate’s', { userId: sampleId.captain, teamId: 501 }, { teamId: 501 }],
+  ['a friend’s', { userId: sampleId.captain }, { friendUserId: sampleId.captain }],
+  ['one in a message, whoever sent it', { userId: null, messageId: 7 }, { messageId: 7 }],
+])('a run is opened through whom it is seen: %s', async (_, seen, through) => {
+  expect(throughWhom(seen)).toEqual(through)
   await signOutPage()
 })

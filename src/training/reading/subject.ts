@@ -6,13 +6,37 @@ import { runnerId } from '@/lib/session'
 
 /** Another runner, and through whom he is seen */
 export interface Seen {
-  /** Null while only his team is known, as of a run that was opened by its address */
+  /** Null while only the way is known, as of a run that was opened by its address or in a message */
   userId: number | null
   /** A team that both are in; without one he is seen as a friend. */
   teamId?: number | null
-  /** The message in which he shared one run, whatever else he shows */
+  /** The message in which one run was shared, whatever else its runner shows; it shows the runner's own as well. */
   messageId?: number | null
 }
+
+/** Through whom a run is seen, as whatever opens or sends it names that; nothing of it for the runner's own */
+export interface Through {
+  /** A team */
+  teamId?: number | null
+  /** A friend, whose run it is */
+  friendUserId?: number | null
+  /** The message in which it was shared */
+  messageId?: number | null
+}
+
+const isOwner = ({ userId, messageId }: Seen) => userId === runnerId.value && !messageId
+
+/** How a run of theirs is opened: `openPage('activity', { id, ...throughWhom({ userId, teamId }) })` */
+export function throughWhom(seen: Seen | null): Through {
+  if (!seen || isOwner(seen)) return {}
+  const { userId, teamId, messageId } = seen
+  if (messageId) return { messageId }
+  return teamId ? { teamId } : { friendUserId: userId }
+}
+
+/** The same from the side of the run that was opened */
+export const seenOf = ({ teamId, friendUserId, messageId }: Through, ownerId: number | null): Seen | null =>
+  teamId || friendUserId || messageId ? { userId: ownerId, teamId, messageId } : null
 
 /**
  * Whose training and body a page shows. It says so once, at its top; whatever stands on it asks here, and what can't be
@@ -22,6 +46,8 @@ export interface Subject {
   /** Null for the signed-in runner */
   seen: ComputedRef<Seen | null>
   isOwn: ComputedRef<boolean>
+  /** How a run on this page is opened and sent: `openPage('activity', { id, ...through.value })` */
+  through: ComputedRef<Through>
 }
 
 const SUBJECT: InjectionKey<Subject> = Symbol('subject')
@@ -34,10 +60,14 @@ const isSameRunner = (one: Seen | null, other: Seen | null) =>
 function subjectOf(who: MaybeRefOrGetter<Seen | null>): Subject {
   const seen = computed<Seen | null>((before = null) => {
     const wanted = toValue(who)
-    if (wanted?.userId === runnerId.value) return null
+    if (!wanted || isOwner(wanted)) return null
     return isSameRunner(before, wanted) ? before : wanted
   })
-  return { seen, isOwn: computed(() => seen.value === null) }
+  return {
+    seen,
+    isOwn: computed(() => seen.value === null),
+    through: computed(() => throughWhom(seen.value)),
+  }
 }
 const OWN = subjectOf(null)
 

@@ -1,7 +1,9 @@
 import type { TrainSetDetails } from '@/lib/api/records'
 import { paceRangeFromText, parseWhyField } from '../workout/coach-words'
 import { trainTaskShape } from '../workout/targets'
+import { buildSessionDisplay } from './display'
 import { sessionFacts } from './facts'
+import { repsText } from './reps'
 import { taskAmountText } from './texts'
 
 /** A planned session in the words of an export or a question. */
@@ -13,11 +15,12 @@ export interface SessionCardSummary {
 }
 
 export function sessionCardSummary(details: TrainSetDetails | null | undefined): SessionCardSummary {
-  const { trainTask: tree, activityType, description, paceRange } = details ?? {}
+  const { trainTask: tree, activityType, description } = details ?? {}
+  const { title, reps } = sessionFacts(details)
   return {
-    title: sessionFacts(details).title,
-    target: trainTaskShape(tree, { activityType }).short ?? taskAmountText(tree),
-    pace: paceRangeFromText(paceRange),
+    title,
+    target: trainTaskShape(tree, { activityType }).short ?? (reps ? repsText(reps) : taskAmountText(tree)),
+    pace: paceRangeFromText(buildSessionDisplay(details).pace),
     why: parseWhyField(tree?.description).why ?? parseWhyField(description).why,
   }
 }

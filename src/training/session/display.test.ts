@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { normalizePlanWeeks, toPlanCasebookSource, toReferencedCases } from '@/lib/api/plan-sessions'
 import type { TrainTaskNode } from '@/lib/api/records'
 import { trainTaskTotals } from '../workout/walk'
-import { buildSessionDisplay, casebookBadge, plainSessionText } from './display'
+import { buildSessionDisplay, casebookBadge, plainSessionText, sessionPace } from './display'
 
 const metres = (value: number, more: TrainTaskNode = {}): TrainTaskNode => ({
   targetType: 'DISTANCE',
@@ -75,6 +75,38 @@ describe('the segments of a planned session', () => {
   ])('gives the pace of %s to its work alone', (_, children, isPaced) => {
     const { segments } = buildSessionDisplay({ paceRange: '4:00', trainTask: { children } })
     expect(segments!.map(({ pace }) => pace === '4:00/公里')).toEqual(isPaced)
+  })
+
+  it('tells how fast: as a step says, else as the session says of its work, else as the runner runs the zone', () => {
+    const pace = { intensityType: 'RUNNING_PACE', mode: 'ABSOLUTE', from: 270, to: 280 }
+    const bands = [
+      { key: 'easy', zone: 'Z2', name: '有氧基础', fast: 330, slow: 360 },
+      { key: 'fast', zone: 'Z5', name: '最大摄氧量强度', fast: 223, slow: 238 },
+    ]
+    const session = (paceRange: string | null, work: TrainTaskNode) => ({
+      activityType: 'RUN',
+      paceRange,
+      trainTask: group(1, [metres(2000, { name: '热身', intensityValue: { zone: 'Z2' } }), group(6, [work])]),
+    })
+    const inZone = metres(400, { intensityValue: { zone: 'Z5' } })
+    const told = [
+      session('4:08-4:11', metres(400, { name: '最大摄氧量强度', intensityValue: pace })),
+      session('4:08-4:11', inZone),
+      session(null, inZone),
+    ]
+    expect(
+      told.map((details) => buildSessionDisplay(details, bands).segments!.map(({ pace }) => pace)),
+    ).toEqual([
+      ['5:30–6:00/公里', '4:30–4:40/公里'],
+      ['5:30–6:00/公里', '4:08–4:11/公里'],
+      ['5:30–6:00/公里', '3:43–3:58/公里'],
+    ])
+    expect(told.map((details) => sessionPace(details, bands)?.value)).toEqual([
+      "4'30–4'40",
+      "4'08–4'11",
+      "3'43–3'58",
+    ])
+    expect(sessionPace({ ...told[2], activityType: 'RIDE' }, bands)).toBeNull()
   })
 
   it('writes out repeats inside repeats, step by step', () => {

@@ -9,8 +9,13 @@ import { toPlanCasebookSource } from '@/lib/api/plan-sessions'
 import { type TrainSetDetails, type TrainTaskNode } from '@/lib/api/records'
 import { trimmedText } from '@/lib/checks'
 import { isRecord, sumOf } from '@/lib/checks'
+import { formatPaceSpan, type PaceBand, type PaceRange } from '../inputs/wheels'
+import type { Quantity } from '../quantities'
+import { ownPaceOf } from '../zones/own-paces'
 import { childrenOf, isAroundWork, isGroupNode, isRecoveryStep, repeatCountOf } from '../workout/tree'
-import { formatPaceText, isPlaceholderSessionName, localizeUnits } from '../workout/coach-words'
+import { formatPaceText, isPlaceholderSessionName, localizeUnits, paceFromText } from '../workout/coach-words'
+import { paceOfNode } from '../workout/pace'
+import { normalizeSportType } from '../workout/sport'
 import { KEY_REP_MIN_KM, STRIDES_SHARE, zoneFromRunningName } from '../workout/zone-names'
 import { strengthExercisesFromTask, taskDistanceKm, taskDurationSeconds } from '../workout/targets'
 import { trainTaskTotals, walkWorkout, type WalkedStep } from '../workout/walk'
@@ -43,6 +48,11 @@ export function plainSessionText(value: unknown): string {
   const text = value.trim()
   return /^[[{]/.test(text) ? reasonIn(parseJson(text)) : localizeUnits(text)
 }
+
+// ---- Paces ----
+
+type Bands = readonly PaceBand[] | null
+const paceText = (pace: PaceRange | null) => (pace ? formatPaceText(formatPaceSpan(pace)) : undefined)
 
 // ---- Segments ----
 
@@ -84,6 +94,7 @@ function segmentOf({ node, zone, isRepeated }: WalkedStep): PlanSegment | null {
     distanceKm: distanceKm ?? 0,
     durationS,
     repeat: folded ? repeatCountOf(node) : 1,
+    pace: paceText(paceOfNode(step)),
     kind: isRepeated ? (isRecovery ? 'recovery' : 'ordered-work') : undefined,
     recovery: recoveryOf(recovery),
   })
@@ -107,7 +118,11 @@ function pacedWork(work: readonly PlanSegment[], segments: readonly PlanSegment[
   return isWayRun ? segments.filter((segment) => !isRep(segment)) : reps
 }
 
-function segmentsOf(task: TrainTaskNode | null | undefined, pace: string | undefined) {
+/**
+ * How fast it is to be run is answered here: as the step says itself; else, for the work, in the session's words; else
+ * as the runner runs its zone.
+ */
+function segmentsOf(task: TrainTaskNode | null | undefined, words: string | undefined, bands: Bands) {
   const segments: PlanSegment[] = []
   const work: PlanSegment[] = []
   const isWhole = walkWorkout(
@@ -122,9 +137,14 @@ function segmentsOf(task: TrainTaskNode | null | undefined, pace: string | undef
     { everyRound: true, whole: isFoldable },
   )
   const paced = pacedWork(work, segments)
-  if (pace) for (const segment of paced) segment.pace = pace
+  for (const segment of segments) {
+    const meant = paced.includes(segment) ? words : undefined
+    const pace = segment.pace ?? meant ?? paceText(ownPaceOf(bands, segment.zone))
+    if (pace) segment.pace = pace
+  }
   const main = paced.find(({ repeat }) => repeat! > 1) ?? segments[0]
-  return { segments, main, truncated: !isWhole }
+  const [first, ...others] = new Set(paced.map(({ pace }) => pace))
+  return { segments, main, pace: (others.length ? undefined : first) ?? words, truncated: !isWhole }
 }
 
 // ---- The record ----
@@ -171,16 +191,31 @@ function coachReasons(coach: PlanCoachNotes): SessionReasons {
   }
 }
 
-export function buildSessionDisplay(source: TrainSetDetails | null | undefined): AiPlanSession {
+/** Of its work, where that is the same throughout; `bands` are the runner's own paces, where they are known. */
+export function sessionPace(
+  details: TrainSetDetails | null | undefined,
+  bands: Bands = null,
+): Quantity | null {
+  const { trainTask, activityType, paceRange } = details ?? {}
+  if (normalizeSportType(activityType || 'RUN') !== 'RUN') return null
+  return paceFromText(segmentsOf(trainTask, paceRange?.trim() || undefined, bands).pace)
+}
+
+export function buildSessionDisplay(
+  source: TrainSetDetails | null | undefined,
+  bands: Bands = null,
+): AiPlanSession {
   const details = source ?? {}
   const task = details.trainTask
   const coach = details.planCoach ?? {}
   const sport = String(details.activityType ?? '').toUpperCase()
   const activityType = SPORTS.includes(sport) ? sport : 'RUN'
   const isAuxiliary = activityType === 'STRENGTH' || activityType === 'OTHER'
-  const pace = formatPaceText(details.paceRange) || undefined
-
-  const { segments, main, truncated } = segmentsOf(activityType === 'STRENGTH' ? null : task, pace)
+  const { segments, main, pace, truncated } = segmentsOf(
+    activityType === 'STRENGTH' ? null : task,
+    formatPaceText(details.paceRange) || undefined,
+    activityType === 'RUN' ? bands : null,
+  )
   const workKm = kmOf(segments)
   const totals = truncated || isAuxiliary ? trainTaskTotals(task) : null
   const taskSeconds = isAuxiliary && task ? totals?.seconds || taskDurationSeconds(task) : null

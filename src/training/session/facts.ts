@@ -1,20 +1,23 @@
 import { type TrainSetDetails, type TrainTaskNode } from '@/lib/api/records'
 import { trimmedText } from '@/lib/checks'
 import { sumOf } from '@/lib/checks'
-import { distance, EASY_PACE, paceClockText, quantityText, timeSpan, type Quantity } from '../quantities'
-import { isAroundWork, singleRepeatBlock } from '../workout/tree'
-import { isPlaceholderSessionName, paceFromText, parseWhyField } from '../workout/coach-words'
-import { KEY_REP_MIN_KM, STRIDES_SHARE } from '../workout/zone-names'
-import { normalizeSportType, strengthCategoryLabel } from '../workout/sport'
-import {
-  primaryTarget,
-  strengthPlanOf,
-  taskDistanceKm,
-  taskDurationSeconds,
-  taskLoad,
-  type StrengthPlan,
-} from '../workout/targets'
+import { distance, quantityText, timeSpan, type Quantity } from '../quantities'
+import { isAroundWork } from '../workout/tree'
+import { isPlaceholderSessionName, parseWhyField } from '../workout/coach-words'
+import { strengthCategoryLabel } from '../workout/sport'
+import { strengthPlanOf, taskLoad, type StrengthPlan } from '../workout/targets'
 import { trainTaskTotals, treeDistanceKm, walkWorkout } from '../workout/walk'
+import { sessionPace } from './display'
+import {
+  amountOf,
+  amountPattern,
+  lengthOf,
+  repetitionsOf,
+  repsFigure,
+  repsText,
+  tellsReps,
+  type SessionReps,
+} from './reps'
 
 /**
  * What there is to say of a planned session, in values. Rows, chips, heads and the large figure of the day choose among
@@ -23,8 +26,12 @@ import { trainTaskTotals, treeDistanceKm, walkWorkout } from '../workout/walk'
 export interface SessionFacts {
   /** Null for one that nobody has named */
   title: string | null
-  /** What the workout is built around: 6 × 1000 米 */
-  reps: SessionReps | null
+  /** What the workout is built around, kind after kind: 6 × 1000 米; null without any */
+  reps: readonly SessionReps[] | null
+  /** Between them, where it is the same throughout */
+  recovery: Quantity | null
+  /** The recovery is so far, and not so long. */
+  isJogged: boolean
   /** The one stretch between warm-up and cool-down: 8 公里 of a tempo run of 12 */
   stretch: Quantity | null
   /** Whatever is planned by distance, for sums */
@@ -40,35 +47,7 @@ export interface SessionFacts {
   cooldown: Quantity | null
 }
 
-export interface SessionReps {
-  count: number
-  /** Of a round, mostly one; empty where a step doesn't say how much */
-  steps: readonly Quantity[]
-  recovery: Quantity | null
-  /** The recovery is so far, and not so long. */
-  isJogged: boolean
-}
-
 type MaybeTask = TrainTaskNode | null | undefined
-
-// ---- Steps ----
-
-/** 2.5 公里, 400 米, 15 分钟 */
-function amountOf(step: MaybeTask, kmInMetres = 1): Quantity | null {
-  const km = taskDistanceKm(step)
-  if (km) return km < kmInMetres ? { value: String(Math.round(km * 1000)), unit: '米' } : distance(km)
-  const seconds = taskDurationSeconds(step)
-  return seconds ? timeSpan(seconds) : null
-}
-
-/** Runners count repeats in metres: 1000 米, and 4000 米 where they were planned so. */
-function repAmount(step: TrainTaskNode): Quantity | null {
-  const target = primaryTarget(step)
-  return amountOf(step, target?.targetType === 'DISTANCE' && target.unit === 'M' ? 10 : 3)
-}
-
-/** In kilometres, also what goes by time */
-const lengthOf = (step: TrainTaskNode) => taskDistanceKm(step) ?? (taskDurationSeconds(step) ?? 0) / EASY_PACE
 
 function stepsOf(task: MaybeTask) {
   const around: Record<string, TrainTaskNode> = {}
@@ -81,24 +60,6 @@ function stepsOf(task: MaybeTask) {
     else if (!isRepeated) own.push(node)
   })
   return { warmup: around['热身'], cooldown: around['放松'], own, length }
-}
-
-function repsOf(task: MaybeTask, length: number) {
-  const block = singleRepeatBlock(task)
-  if (!block) return null
-  const { repeats: count, recovery } = block
-  const work = block.steps.filter((step) => step !== recovery)
-  const round = sumOf(work.map(lengthOf))
-  // Strides after a run are no interval session.
-  if (round < KEY_REP_MIN_KM && count * round < length * STRIDES_SHARE) return null
-  const steps = work.flatMap((step) => repAmount(step) ?? [])
-  const reps: SessionReps = {
-    count,
-    steps: steps.length === work.length ? steps : [],
-    recovery: amountOf(recovery),
-    isJogged: taskDistanceKm(recovery) !== null,
-  }
-  return { reps, work: work.length === 1 ? work[0] : undefined }
 }
 
 // ---- The session ----
@@ -114,13 +75,6 @@ function titleOf(details: TrainSetDetails): string | null {
     trimmedText(activityType).toUpperCase() === 'OTHER' ? strengthCategoryLabel(conditioningKind) : null,
   ]
   return titles.find((title) => !isPlaceholderSessionName(title))?.trim() ?? null
-}
-
-function paceOf(work: TrainTaskNode | undefined, paceRange: string | null | undefined): Quantity | null {
-  const { mode, from, to } = work?.intensityValue ?? {}
-  const isPace = work?.intensityType === 'RUNNING_PACE' && mode === 'ABSOLUTE' && from && to
-  if (!isPace) return paceFromText(paceRange)
-  return { value: [...new Set([from, to].map(paceClockText))].join('–'), unit: '/公里' }
 }
 
 function wholeOf(task: MaybeTask, isStrength: boolean, coachMinutes: number): Quantity | null {
@@ -139,19 +93,21 @@ function setsOf({ exercises, rounds = 1 }: StrengthPlan): Quantity {
 }
 
 export function sessionFacts(details: TrainSetDetails | null | undefined): SessionFacts {
-  const { trainTask: task, activityType, paceRange, planCoach } = details ?? {}
+  const { trainTask: task, activityType, planCoach } = details ?? {}
   const strength = strengthPlanOf(task, activityType)
   const { warmup, cooldown, own, length } = stepsOf(task)
-  const { reps = null, work } = (!strength && repsOf(task, length)) || {}
+  const repetitions = strength ? null : repetitionsOf(task, length)
+  const { reps = null, recovery = null, isJogged = false } = repetitions ?? {}
   const only = own.length === 1 && !reps ? own[0] : undefined
-  const isRun = normalizeSportType(activityType || 'RUN') === 'RUN'
   return {
     title: titleOf(details ?? {}),
     reps,
+    recovery,
+    isJogged,
     stretch: warmup || cooldown ? amountOf(only) : null,
     km: treeDistanceKm(task),
     whole: wholeOf(task, strength !== null, planCoach?.durationMin ?? 0),
-    pace: isRun ? paceOf(work ?? only, paceRange) : null,
+    pace: sessionPace(details),
     sets: strength && setsOf(strength),
     exerciseCount: strength?.exercises.length ?? 0,
     warmup: amountOf(warmup),
@@ -165,31 +121,15 @@ export function sessionFacts(details: TrainSetDetails | null | undefined): Sessi
 export const leadingFigure = ({ reps, stretch, sets, whole }: SessionFacts): Quantity | null =>
   reps ? repsFigure(reps) : (stretch ?? sets ?? whole)
 
-/** 6×1000 米; 8 组 where a round has several steps */
-export function repsFigure({ count, steps: [step, another] }: SessionReps): Quantity {
-  if (!step || another) return { value: String(count), unit: '组' }
-  return { value: `${count}×${step.value}`, unit: step.unit }
-}
-
-/** 6 × 1000 米, 8 × (400 米 + 200 米) */
-export function repsText({ count, steps }: SessionReps): string {
-  const round = steps.map(quantityText).join(' + ')
-  if (!round) return `${count} 组`
-  return `${count} × ${steps.length > 1 ? `(${round})` : round}`
-}
-
 /** Beside a figure that is only part of it */
 export const wholeLabel = ({ sets }: SessionFacts): string => (sets ? '时长' : '全程')
 
-export const recoveryLabel = ({ isJogged }: SessionReps): string => (isJogged ? '组间慢跑' : '组间恢复')
+export const recoveryLabel = ({ isJogged }: SessionFacts): string => (isJogged ? '组间慢跑' : '组间恢复')
 
 // ---- Beside a name ----
 
-/** 6 × 1000 米 needs no second 6 × 1000 米. */
-export const tellsReps = (name: string, { count }: SessionReps): boolean =>
-  new RegExp(`(?<!\\d)${count}\\s*(?:[×xX*]|组)`).test(name)
-const tells = (name: string, { value, unit }: Quantity) =>
-  new RegExp(`(?<![\\d.])${value}\\s*${unit}`).test(name)
+const tells = (name: string, amount: Quantity) =>
+  new RegExp(`(?<![\\d.])${amountPattern(amount)}`, 'i').test(name)
 
 /** What a name leaves open: 恢复跑 is 8 公里, 间歇 is 6 × 1000 米, and 6 × 1000 米 is 12.9 公里 in all. */
 export function amountBeside(name: string, { reps, sets, whole }: SessionFacts): string {

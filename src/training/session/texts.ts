@@ -19,6 +19,8 @@ import {
   zoneNameForSport,
   zoneNumber,
 } from '../workout/zone-names'
+import { sessionFacts } from './facts'
+import { repsText } from './reps'
 import { sportTypeLabel, strengthCategoryLabel } from '../workout/sport'
 import { taskTargetText, trainTaskShape } from '../workout/targets'
 import { trainTaskTotals } from '../workout/walk'
@@ -48,7 +50,11 @@ export function sessionHeadline(session: {
   activityType?: string | null
 }): string | null {
   const { trainTask, activityType } = session
-  return trainTaskShape(trainTask, { activityType }).headline ?? taskAmountText(trainTask)
+  const { reps } = sessionFacts({ trainTask, activityType })
+  return (
+    trainTaskShape(trainTask, { activityType }).headline ??
+    (reps ? repsText(reps) : taskAmountText(trainTask))
+  )
 }
 
 // ---- Zone and kind ----

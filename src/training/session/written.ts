@@ -1,8 +1,10 @@
 import type { AiPlanSession } from '@/lib/api/plan-sessions'
 import { trimmedText } from '@/lib/checks'
+import { planSessionFacts } from '../plan/workout'
 import { intensityColor, zoneColors, zoneIntensityClass } from '../zones/anchors'
 import { sessionProfileBarData, type ProfileBar } from './bars'
-import { sessionMainZone, sessionTotalKm, sessionTypeLabel, sessionVolumeText } from './texts'
+import { amountBeside } from './facts'
+import { sessionMainZone, sessionPurposeText, sessionTotalKm, sessionTypeLabel } from './texts'
 
 /** A session as rows of a plan show it */
 export interface SessionRow {
@@ -18,9 +20,11 @@ export interface SessionRow {
 
 /** One that is written in the words of a plan. `label` stands for what its segments would tell. */
 export function writtenSession(session: AiPlanSession, label = sessionTypeLabel(session)): SessionRow {
+  const isNamed = trimmedText(session.purpose) !== ''
+  const name = isNamed ? sessionPurposeText(session) || sessionTypeLabel(session) : label
   return {
-    name: trimmedText(session.purpose) || label,
-    amount: sessionVolumeText(session),
+    name,
+    amount: amountBeside(name, planSessionFacts(session)),
     km: sessionTotalKm(session) ?? 0,
     effort: label,
     zone: zoneColors(intensityColor(zoneIntensityClass(sessionMainZone(session)))),

@@ -103,6 +103,10 @@ function coverageTitle({
 export const comebackSentence = (lastActivityDate: DateKey, today: DateKey): string =>
   `上次训练是 ${coverageDateText(lastActivityDate, today)}，已经 ${daysBetween(lastActivityDate, today)} 天没练了`
 
+/** What the coach is asked for by whoever comes back: a week's plan that can be put into the calendar. */
+export const restartPlanPrompt = (lastActivityDate: DateKey, today: DateKey): string =>
+  `请为我生成 ${today} 至 ${shiftDateKey(today, 6)} 的恢复训练计划。我上次训练是 ${lastActivityDate}，已经 ${daysBetween(lastActivityDate, today)} 天没练了。请结合停训前的训练记录、运动员档案和目标，生成可供我审核并应用到日历的结构化计划草案，而不只是文字建议。`
+
 export function latestActivityLine(item: TrainResultItem, today: DateKey): string {
   const date = dayOf(item)
   const when = ['今天', '昨天'][daysBetween(date, today)] ?? ` ${coverageDateText(date, today)}`

@@ -1,7 +1,10 @@
-import type { MaybeRefOrGetter } from 'vue'
-import { ownTeamsKey, teamApi, teamKey, type TeamPrivilege } from '@/lib/api/team'
+import { computed, toValue, type MaybeRefOrGetter } from 'vue'
+import { userRemarkApi, userRemarksKey } from '@/lib/api/people'
+import { ownTeamsKey, TEAM, teamApi, teamKey, type TeamMember, type TeamPrivilege } from '@/lib/api/team'
 import { onNews } from '@/lib/news'
-import { changed, readNow, useRead } from '@/lib/requests/read'
+import { personName } from '@/lib/person-name'
+import { businessCodeOf } from '@/lib/requests/envelope'
+import { changed, queryClient, readNow, useRead } from '@/lib/requests/read'
 import { runnerId } from '@/lib/session'
 
 /** The runner's teams and who belongs to them, for every room that speaks of them */
@@ -12,15 +15,66 @@ export const useOwnTeams = ({ when = true }: { when?: MaybeRefOrGetter<boolean> 
   useRead(ownTeamsKey, readTeams, { when })
 export const readOwnTeams = () => readNow(ownTeamsKey, readTeams)
 
+/** A teammate as the runner sees them */
+export interface NamedMember extends TeamMember {
+  /** What the runner calls them, or else what those who lead the team do */
+  remark: string | null
+  /** By the runner */
+  ownRemark: string | null
+  /** By those who lead the team, for them alone */
+  teamRemark: string | null
+  /** What they are called on the screen */
+  shownName: string
+}
+
 export const membersKey = (teamId: number) => teamKey(teamId, 'members')
-export const useTeamMembers = (teamId: () => number, when: MaybeRefOrGetter<boolean> = true) =>
-  useRead(
+/** As it stands at this moment, before something is decided on it */
+export const readTeamMembers = (teamId: number) =>
+  readNow(membersKey(teamId), () => teamApi.getTeamMembers(teamId))
+export const teamRemarksKey = (teamId: number) => teamKey(teamId, 'remarks')
+/** Somebody joins or leaves while their list stands open. */
+const NEWS_MS = 30_000
+
+/** What the runner calls others; undefined for whom they gave no name of their own */
+export function useOwnRemarks(when: MaybeRefOrGetter<boolean> = true) {
+  const { data } = useRead(userRemarksKey, userRemarkApi.list, { when })
+  const remarks = computed(() => new Map(data.value?.map((of) => [of.targetUserId, of.remark])))
+  return (userId: number) => remarks.value.get(userId) || undefined
+}
+
+/** Who belongs to a team, each with the name that the runner knows them by */
+export function useTeamMembers(teamId: () => number, when: MaybeRefOrGetter<boolean> = true) {
+  const { data: teams } = useOwnTeams({ when })
+  const leads = computed(() => isManager(teams.value?.find(({ id }) => id === teamId())?.privilege))
+  const { data, error, refetch } = useRead(
     () => membersKey(teamId()),
     () => teamApi.getTeamMembers(teamId()),
-    { when },
+    { when, every: NEWS_MS },
   )
+  const { data: remarks } = useRead(
+    () => teamRemarksKey(teamId()),
+    () => teamApi.getTeamMemberRemarks(teamId()),
+    { when: () => toValue(when) && leads.value },
+  )
+  const ownRemarkOf = useOwnRemarks(when)
+  const members = computed(() => {
+    const teamRemarks = new Map((leads.value && remarks.value?.map((of) => [of.userId, of.remark])) || [])
+    return data.value?.map((member): NamedMember => {
+      const ownRemark = ownRemarkOf(member.userId) ?? null
+      const teamRemark = teamRemarks.get(member.userId) || null
+      const remark = ownRemark ?? teamRemark
+      return { ...member, remark, ownRemark, teamRemark, shownName: personName({ ...member, remark }) }
+    })
+  })
+  return { data: members, error, refetch }
+}
 
 onNews('teams', () => changed(...ownTeamsKey))
+// Who was taken out of a team hears of it when it tells them nothing more.
+queryClient.getQueryCache().subscribe((event) => {
+  if (event.type !== 'updated' || event.action.type !== 'error' || event.query.queryKey[1] !== TEAM) return
+  if (businessCodeOf(event.action.error) === 'member-not-in-team') void changed(...ownTeamsKey)
+})
 
 /** The words of the three roles, which `roleName` turns into those that the runner chose */
 const ROLE_TEXTS: Record<TeamPrivilege, string> = {

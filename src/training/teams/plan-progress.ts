@@ -1,6 +1,7 @@
 import type { MemberPlanProgress, TrainSet, TrainSetDetails } from '@/lib/api/records'
 import { finiteNumberOrNull, sumOf } from '@/lib/checks'
-import { personName, type Named } from '@/lib/person-name'
+import { nameForOthers, personName, type Named } from '@/lib/person-name'
+import { comingTo } from './who-comes'
 
 /** How far the members of a team are with one of its sessions. */
 
@@ -51,6 +52,8 @@ export const memberDisplayName = (member: Named | undefined, userId: number): st
 export interface MemberOfPlan {
   userId: number
   name: string
+  /** As the rest of the team knows them */
+  nameForOthers: string
   status: MemberPlanStatus
   avatarUrl?: string
   /** Null where nothing can be said of it */
@@ -80,14 +83,12 @@ export function summarizeMemberProgress(
 ): TeamPlanProgressSummary {
   const memberById = new Map(members.map((member) => [member.userId, member]))
   const progressById = new Map(plan.memberProgress?.map((progress) => [progress.userId, progress]))
-  const coming = (plan.engagedUsers ?? [...memberById.keys()]).filter(
-    (userId) => progressById.has(userId) || !plan.declinedUsers?.includes(userId),
-  )
-  const rows = [...new Set([...coming, ...progressById.keys()])].map((userId): MemberOfPlan => {
+  const rows = comingTo(plan, [...memberById.keys()]).map((userId): MemberOfPlan => {
     const [member, progress] = [memberById.get(userId), progressById.get(userId)]
     return {
       userId,
       name: memberDisplayName(member, userId),
+      nameForOthers: nameForOthers(member) || `成员 ${userId}`,
       status: memberPlanStatus(progress),
       avatarUrl: member?.avatarUrl,
       percentage: finiteNumberOrNull(progress?.completionPercentage),

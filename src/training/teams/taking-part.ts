@@ -4,6 +4,7 @@ import { teamScheduleApi } from '@/lib/api/team-schedule'
 import { useConfirmDialog } from '@/lib/confirm'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { useWrite } from '@/lib/requests/write'
+import { runnerId } from '@/lib/session'
 import { toast } from '@/lib/toast'
 import { trainingChanged } from '../reading'
 
@@ -44,7 +45,7 @@ export function useTakingPart() {
     isSending: computed(() => [joining, declining, choosing].some(({ isSending }) => isSending.value)),
     join: async (plan: TrainSet) => done(await joining.write(plan.id), plan),
     chooseGroup: async (plan: TrainSet, groupId: string) =>
-      done(await choosing.write(plan.id, groupId), plan),
+      done(await choosing.write(plan.id, groupId, runnerId.value!), plan),
     async decline(plan: TrainSet) {
       const isWanted = await confirm({
         title: '不参加这节课？',

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { TrainResultItem, TrainSet } from '@/lib/api/records'
 import { encodePolyline } from '../../../service/runs/courses.ts'
-import { detectGroupRuns, groupRunTime, groupRunTitle, groupRunWith } from './group-runs'
+import { detectGroupRuns, groupRunTime, groupRunTitle, groupRunWith, planMatesOf } from './group-runs'
 
 /** Along a river, so many metres east; `aside` lies that far north. */
 const way = (metres: number, aside = 0, from = 0) =>
@@ -123,4 +123,24 @@ test('two devices, a late start and a pause are one run, in which everybody stan
   // Each recording finds it, also the one that isn't counted.
   for (const { trainResult } of [...first, ...after])
     expect(groupRunWith([together!], trainResult.id)).toBe(together)
+})
+
+test('the team’s session names a run though one of them had a session of her own; another team’s doesn’t', () => {
+  const runs = [5, 5, 9].map((plan, place) => run({ user: place + 1, plan }))
+  const named = (id: number) =>
+    detectGroupRuns(runs, [{ id, details: { name: '间歇' } } as TrainSet])[0]!.teamPlan
+  expect(named(5)).toEqual({ id: 5, name: '间歇' })
+  expect(named(9)).toBeNull()
+  expect(named(6)).toBeNull()
+})
+
+test('who wrote the run down for a day did the session as well, and only runs have a pace', () => {
+  const done = [run({ user: 1, sport: 'RIDE', km: 30 }), run({ user: 2 }), run({ user: 3, at: 'T', km: 8 })]
+  done[2]!.trainResult.date = '2026-03-07'
+  done[2]!.trainResult.nativeMetricsJson = { datePrecision: 'DATE_ONLY' }
+  expect(planMatesOf(done).map(({ userId, paceSecondsPerKm }) => [userId, paceSecondsPerKm])).toEqual([
+    [1, null],
+    [2, 360],
+    [3, 450],
+  ])
 })

@@ -1,5 +1,5 @@
 import type { TrainResultItem, TrainSet } from '@/lib/api/records'
-import { sumOf } from '@/lib/checks'
+import { medianOf, sumOf } from '@/lib/checks'
 import { parseDurationSeconds } from '@/lib/durations'
 import { momentMillis, monthDayLabel, type DateKey } from '@/lib/time'
 import { decodePolyline } from '@/maps/polyline'
@@ -55,6 +55,7 @@ interface Candidate {
   id: number
   userId: number
   sport: SportType
+  /** Neither is known of a run that was only written down for a day. */
   start: number
   end: number
   planId: number | null
@@ -67,9 +68,10 @@ const firstPositive = (...values: (number | null | undefined)[]) =>
 function candidateOf(item: TrainResultItem): Candidate[] {
   const { trainResult, summary } = item
   const { id, userId, date, visibility, nativeMetricsJson, activityType, manualDurationSeconds } = trainResult
-  if (!id || !userId || visibility === 'PRIVATE' || nativeMetricsJson?.datePrecision === 'DATE_ONLY')
-    return []
-  const start = /^\d{4}-\d\d-\d\d[T ]\d\d:\d\d/.test(date ?? '') ? momentMillis(date) : NaN
+  if (!id || !userId || visibility === 'PRIVATE') return []
+  const isTimed =
+    nativeMetricsJson?.datePrecision !== 'DATE_ONLY' && /^\d{4}-\d\d-\d\d[T ]\d\d:\d\d/.test(date ?? '')
+  const start = isTimed ? momentMillis(date) : NaN
   const length =
     1000 *
     firstPositive(
@@ -77,7 +79,6 @@ function candidateOf(item: TrainResultItem): Candidate[] {
       parseDurationSeconds(summary?.exerciseTime),
       manualDurationSeconds,
     )
-  if (Number.isNaN(start) || !length || length > TOGETHER.longestMs) return []
   return [
     {
       item,
@@ -93,6 +94,7 @@ function candidateOf(item: TrainResultItem): Candidate[] {
 }
 
 const lengthOf = ({ start, end }: Candidate) => end - start
+const hasTime = (candidate: Candidate) => lengthOf(candidate) > 0 && lengthOf(candidate) <= TOGETHER.longestMs
 const overlapOf = (one: Candidate, other: Candidate) =>
   Math.min(one.end, other.end) - Math.max(one.start, other.start)
 const kilometresOf = ({ summary }: TrainResultItem) => firstPositive(summary?.distance)
@@ -203,7 +205,8 @@ function joinPieces(groups: readonly Candidate[][]): Candidate[][] {
 
 // ---- What is told of it ----
 
-function memberOf(userId: number, recordings: readonly Candidate[], sport: SportType): GroupRunMember {
+function memberOf(userId: number, recordings: readonly Candidate[]): GroupRunMember {
+  const { sport } = recordings[0]!
   const kept: Candidate[] = []
   for (const recording of [...recordings].sort(
     (one, other) => one.start - other.start || one.id - other.id,
@@ -223,31 +226,22 @@ function memberOf(userId: number, recordings: readonly Candidate[], sport: Sport
   return { userId, activities, distanceKm, movingSeconds, paceSecondsPerKm }
 }
 
-const membersOf = (recordings: readonly Candidate[], sport: SportType): GroupRunMember[] =>
+const membersOf = (recordings: readonly Candidate[]): GroupRunMember[] =>
   [...new Set(recordings.map(({ userId }) => userId))]
     .map((userId) =>
       memberOf(
         userId,
         recordings.filter((recording) => recording.userId === userId),
-        sport,
       ),
     )
     .sort((one, other) => (other.distanceKm ?? -1) - (one.distanceKm ?? -1) || one.userId - other.userId)
 
-function medianOf(values: readonly number[]): number | null {
-  const sorted = [...values].sort((one, other) => one - other)
-  const middle = sorted.length >> 1
-  if (!sorted.length) return null
-  return sorted.length % 2 ? sorted[middle]! : (sorted[middle - 1]! + sorted[middle]!) / 2
-}
-
+/** The team's session that most of them carried out; who ran along for one of his own changes nothing. */
 function teamPlanOf(members: readonly GroupRunMember[], plans: readonly TrainSet[]): GroupRun['teamPlan'] {
-  const ids = members.flatMap(({ activities }) =>
-    activities.map(({ trainResult }) => teamTrainSetIdOf(trainResult)),
-  )
-  const [id] = ids
-  if (!id || ids.some((other) => other !== id)) return null
-  return { id, name: plans.find((plan) => plan.id === id)?.details?.name?.trim() || null }
+  const isFor = ({ id }: TrainSet, { activities }: GroupRunMember) =>
+    activities.some(({ trainResult }) => teamTrainSetIdOf(trainResult) === id)
+  const plan = plans.find((one) => 2 * members.filter((member) => isFor(one, member)).length > members.length)
+  return plan ? { id: plan.id, name: plan.details?.name?.trim() || null } : null
 }
 
 function summarize(
@@ -257,7 +251,7 @@ function summarize(
 ): GroupRun {
   const first = group.reduce((one, other) => (other.start < one.start ? other : one))
   const { sport, start } = first
-  const members = membersOf(group, sport)
+  const members = membersOf(group)
   const activityIds = group.map(({ id }) => id).sort((one, other) => one - other)
   const { date } = first.item.trainResult
   return {
@@ -286,13 +280,14 @@ function typicalWay(group: readonly number[], candidates: readonly Candidate[], 
   return found?.item.summary?.routePolyline ?? null
 }
 
-/** The latest first. The plans are those of the same days; they only give names. */
+/** The latest first. The plans are the team's own of the same days; they only give names. */
 export function detectGroupRuns(
   items: readonly TrainResultItem[],
   plans: readonly TrainSet[] = [],
 ): GroupRun[] {
   const candidates = items
     .flatMap(candidateOf)
+    .filter(hasTime)
     .sort((one, other) => one.start - other.start || one.id - other.id)
   const mates = matesOf(candidates)
   const groups = groupsOf(candidates, mates)
@@ -308,10 +303,8 @@ export const groupRunWith = (runs: readonly GroupRun[], activityId: number): Gro
   runs.find(({ activityIds }) => activityIds.includes(activityId)) ?? null
 
 /** Everybody who trained for one session of the team, whenever that was; the farthest first */
-export function planMatesOf(done: readonly TrainResultItem[]): GroupRunMember[] {
-  const candidates = done.flatMap(candidateOf)
-  return membersOf(candidates, candidates[0]?.sport ?? 'RUN')
-}
+export const planMatesOf = (done: readonly TrainResultItem[]): GroupRunMember[] =>
+  membersOf(done.flatMap(candidateOf))
 
 // ---- In words ----
 

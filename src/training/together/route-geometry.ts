@@ -1,4 +1,5 @@
 import { clamp } from '@/lib/checks'
+import { METRES_PER_DEGREE } from '@/maps/distance'
 import type { TrackPoint } from '@/maps/polyline'
 
 /** How much of one way another one follows, in time that doesn't grow with the length of both. */
@@ -13,8 +14,6 @@ export const ROUTES = {
   fewestMetres: 60,
   samples: 64,
 }
-
-const METRES_PER_DEGREE = (Math.PI / 180) * 6_371_008.8
 
 /** East and north of the way's first point */
 type Place = readonly [x: number, y: number]

@@ -19,6 +19,11 @@ export const useRunsTogether = () => useRead([...friendsKey, 'run-together'], fr
 export const friendName = (person: FriendPerson | null | undefined): string =>
   person ? personName({ ...person.user, remark: person.remark }) || '跑者' : ''
 
+const HOUR_MS = 3_600_000
+/** Who is late may still come; an hour later nobody is waited for any more. */
+export const isInviteOver = ({ inviteAt }: { inviteAt?: string | null }) =>
+  Boolean(inviteAt) && Date.parse(inviteAt!) <= Date.now() - HOUR_MS
+
 export interface AgreedRun {
   key: string
   date: DateKey
@@ -30,10 +35,13 @@ export interface AgreedRun {
   isOpen: boolean
 }
 
-/** What was accepted or waits for the runner's answer. What the runner asked shows once it is agreed on. */
+/** What was accepted or still waits for the runner's answer. What the runner asked shows once it is agreed on. */
 export const agreedRuns = (invites: readonly RunInvite[]): AgreedRun[] =>
   invites
-    .filter(({ inviteResponse, mine }) => inviteResponse === 'GOING' || (!inviteResponse && !mine))
+    .filter(
+      (invite) =>
+        invite.inviteResponse === 'GOING' || !(invite.inviteResponse || invite.mine || isInviteOver(invite)),
+    )
     .map((invite) => ({
       key: `run-invite:${invite.messageId}`,
       date: toDateKey(invite.inviteAt),

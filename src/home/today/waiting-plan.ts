@@ -1,0 +1,51 @@
+import { computed, type MaybeRefOrGetter } from 'vue'
+import { useToday } from '@/lib/account/clock'
+import { planKeys, planSkeletonApi, type PlanVersion } from '@/lib/api/generated-plans'
+import { openView } from '@/lib/navigation'
+import { useRead } from '@/lib/requests/read'
+import { daysBetween, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
+import { planEndDateKey } from '@/training/plan/goals'
+import { loadProposals, proposalDay } from '@/training/plan/useProposals'
+import { arcWeeksOf } from '@/training/plan/versions'
+
+/** It stands in the calendar, and its weeks, drafted or not, reach beyond today. */
+const goesOn = (versions: readonly PlanVersion[], today: DateKey) => (version: PlanVersion) => {
+  const start = version.startDate?.slice(0, 10)
+  const weeks = arcWeeksOf(versions, version)
+  if (!version.applied || !start || !weeks) return false
+  const arcStart = shiftDateKey(start, WEEK_LENGTH * (1 - (version.firstWeekNumber ?? 1)))
+  return planEndDateKey(arcStart, weeks) >= today
+}
+
+/** A plan that waits for its runner: its days for a yes, or its next weeks to be made. To be asked where a week is empty. */
+export function useWaitingPlan(when: MaybeRefOrGetter<boolean> = true) {
+  const today = useToday()
+  const { data: proposals, error } = useRead(planKeys.proposals, loadProposals, { when })
+  const list = useRead(planKeys.versions, () => planSkeletonApi.listVersions(), { when })
+  const { data: versions } = list
+  const isKnown = computed(() =>
+    Boolean((proposals.value ?? error.value) && (versions.value ?? list.error.value)),
+  )
+  const plan = computed(() => {
+    const days = new Set(proposals.value?.map(proposalDay).filter((day) => day >= today.value))
+    if (days.size) {
+      return {
+        title: `${days.size} 天待确认`,
+        line: '确认后排入日历',
+        action: '去日历确认',
+        open: () => openView('training', { focus: 'calendar' }),
+      }
+    }
+    const begun = versions.value?.find(goesOn(versions.value, today.value))
+    if (!begun) return null
+    const race = begun.raceDate?.slice(0, 10)
+    const left = race ? daysBetween(today.value, race) : 0
+    return {
+      title: '课表还没排到本周',
+      line: left > 0 ? `离${begun.raceProject?.trim() || '比赛'}还有 ${left} 天，接着往下排` : '接着往下排',
+      action: '去看课表',
+      open: () => openView('training', { focus: 'plan' }),
+    }
+  })
+  return { plan, isKnown }
+}

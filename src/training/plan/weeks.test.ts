@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest'
+import { shiftDateKey } from '@/lib/time'
+import type { PlanWeek } from '@/lib/api/plan-skeleton'
+import { weekAt, weekNumberAt } from './weeks'
+
+const weeks = [1, 2, 3].map((week) => ({
+  week,
+  days: Array.from({ length: 7 }, (_, day) => ({
+    date: shiftDateKey('2026-03-02', (week - 1) * 7 + day),
+  })),
+})) as PlanWeek[]
+
+test.each([
+  ['before the first', '2026-03-01', 1, null],
+  ['its first day', '2026-03-02', 1, 1],
+  ['within', '2026-03-15', 2, 2],
+  ['behind the last drafted one', '2026-03-23', 3, 4],
+  ['in its last week', '2026-04-05', 3, 5],
+  ['when all of it is over', '2026-04-06', 3, null],
+])('%s', (_, date, shown, number) => {
+  expect([weekAt(weeks, date)?.week, weekNumberAt(weeks, date, 5)]).toEqual([shown, number])
+})

@@ -1,0 +1,229 @@
+import type { TrainTaskNode } from '@/lib/api/records'
+import { sumOf, trimmedText } from '@/lib/checks'
+import { distance, EASY_PACE, quantityText, timeSpan, type Quantity } from '../quantities'
+import { primaryTarget, taskDistanceKm, taskDurationSeconds } from '../workout/targets'
+import { childrenOf, isAroundWork, isRecoveryStep } from '../workout/tree'
+import { walkWorkout } from '../workout/walk'
+import { KEY_REP_MIN_KM, STRIDES_SHARE, zoneNumber } from '../workout/zone-names'
+
+/** What a workout repeats, in the order in which it is run: 3 × 1000 米 and then 4 × 200 米 */
+
+type MaybeTask = TrainTaskNode | null | undefined
+
+export interface SessionReps {
+  count: number
+  /** Of a round, mostly one; empty where a step doesn't say how much */
+  steps: readonly Quantity[]
+}
+
+export interface Repetitions {
+  reps: readonly SessionReps[]
+  /** Between them, where it is the same throughout */
+  recovery: Quantity | null
+  /** The recovery is so far, and not so long. */
+  isJogged: boolean
+}
+
+// ---- Amounts ----
+
+/** 2.5 公里, 400 米, 15 分钟 */
+export function amountOf(step: MaybeTask, kmInMetres = 1): Quantity | null {
+  const km = taskDistanceKm(step)
+  if (km) return km < kmInMetres ? { value: String(Math.round(km * 1000)), unit: '米' } : distance(km)
+  const seconds = taskDurationSeconds(step)
+  return seconds ? timeSpan(seconds) : null
+}
+
+/** Runners count repeats in metres: 1000 米, and 4000 米 where they were planned so. */
+function repAmount(step: TrainTaskNode): Quantity | null {
+  const target = primaryTarget(step)
+  return amountOf(step, target?.targetType === 'DISTANCE' && target.unit === 'M' ? 10 : 3)
+}
+
+/** In kilometres, also what goes by time */
+export const lengthOf = (step: TrainTaskNode) =>
+  taskDistanceKm(step) ?? (taskDurationSeconds(step) ?? 0) / EASY_PACE
+
+// ---- Step by step ----
+
+interface Work {
+  amount: Quantity | null
+  /** What tells one step from another */
+  text: string
+  length: number
+  isRepeated: boolean
+  isEasy: boolean
+  recovery: TrainTaskNode | null
+}
+
+const MOST_WORKS = 200
+
+/** Empty where nobody could count them */
+function worksOf(task: MaybeTask): Work[] {
+  const works: Work[] = []
+  const isWhole = walkWorkout(
+    task,
+    ({ node, zone, isRepeated }) => {
+      const last = works.at(-1)
+      if (isRecoveryStep(node) && last) last.recovery ??= node
+      if (isAroundWork(node)) return
+      const amount = repAmount(node)
+      const effort = zoneNumber(node.intensityValue?.zone ?? zone)
+      works.push({
+        amount,
+        text: amount ? quantityText(amount) : trimmedText(node.name),
+        length: lengthOf(node),
+        isRepeated,
+        isEasy: effort === 1 || effort === 2,
+        recovery: null,
+      })
+      return works.length <= MOST_WORKS
+    },
+    { everyRound: true },
+  )
+  return isWhole ? works : []
+}
+
+/** What is run once is a repetition too where one recovers from it: the steps of a pyramid, and no easy run before. */
+const isRepetition = ({ isRepeated, isEasy, recovery }: Work, place: number, works: readonly Work[]) =>
+  isRepeated || (!isEasy && Boolean(recovery ?? works[place - 1]?.recovery))
+
+const LONGEST_ROUND = 4
+
+/** The steps of a round where all are alike: 400 米 and 200 米, eight times */
+function roundOf(works: readonly Work[]): readonly Work[] | null {
+  for (let size = 2; size <= Math.min(LONGEST_ROUND, works.length / 2); size += 1) {
+    const isRound = works.every(({ text }, place) => text === works[place % size]!.text)
+    const isMixed = works.slice(0, size).some(({ text }) => text !== works[0]!.text)
+    if (works.length % size === 0 && isMixed && isRound) return works.slice(0, size)
+  }
+  return null
+}
+
+interface Kind {
+  count: number
+  round: readonly Work[]
+}
+
+function kindsOf(works: readonly Work[]): Kind[] {
+  const round = roundOf(works)
+  if (round) return [{ count: works.length / round.length, round }]
+  const kinds: Kind[] = []
+  for (const work of works) {
+    const last = kinds.at(-1)
+    if (last?.round[0]!.text === work.text) last.count += 1
+    else kinds.push({ count: 1, round: [work] })
+  }
+  return kinds
+}
+
+const roundLength = ({ round }: Kind) => sumOf(round.map(({ length }) => length))
+
+function stepsOf({ round }: Kind): Quantity[] {
+  const steps = round.flatMap(({ amount }) => amount ?? [])
+  return steps.length === round.length ? steps : []
+}
+
+/** Null for a run without any; strides after it make it no interval session. */
+export function repetitionsOf(task: MaybeTask, length: number): Repetitions | null {
+  const works = worksOf(task).filter(isRepetition)
+  if (works.length < 2) return null
+  const kinds = kindsOf(works)
+  const areStrides =
+    kinds.every((kind) => roundLength(kind) < KEY_REP_MIN_KM) &&
+    sumOf(works.map((work) => work.length)) < length * STRIDES_SHARE
+  if (areStrides) return null
+
+  // After the last one there need be none.
+  const recoveries = works.flatMap(({ recovery }, place) =>
+    recovery || place < works.length - 1 ? [recovery] : [],
+  )
+  const [recovery = null, ...others] = recoveries.map((step) => amountOf(step))
+  const isSame = others.every((other) => other?.value === recovery?.value && other?.unit === recovery?.unit)
+  return {
+    reps: kinds.map((kind) => ({ count: kind.count, steps: stepsOf(kind) })),
+    recovery: isSame ? recovery : null,
+    isJogged: taskDistanceKm(recoveries[0]) !== null,
+  }
+}
+
+// ---- In figures and words ----
+
+type Reps = readonly SessionReps[]
+
+export const repCount = (reps: Reps): number => sumOf(reps.map(({ count }) => count))
+
+/** 6×1000 米; 8 组 where there are several kinds, or a round of several steps */
+export function repsFigure(reps: Reps): Quantity {
+  const [{ count, steps }, another] = reps as [SessionReps, ...Reps]
+  const [step, ...others] = steps
+  if (step && !others.length && !another) return { value: `${count}×${step.value}`, unit: step.unit }
+  return { value: String(repCount(reps)), unit: '组' }
+}
+
+function kindText({ count, steps }: SessionReps): string {
+  const round = steps.map(quantityText).join(' + ')
+  if (!round) return `${count} 组`
+  const text = steps.length > 1 ? `(${round})` : round
+  return count > 1 ? `${count} × ${text}` : text
+}
+
+/** 6 × 1000 米, 8 × (400 米 + 200 米), 3 × 1000 米 + 4 × 200 米, 400 + 800 + 400 米 */
+export function repsText(reps: Reps): string {
+  const units = new Set(reps.map(({ steps: [step] }) => step?.unit))
+  const [unit] = units
+  const isPyramid = unit && units.size === 1 && reps.every(({ count }) => count === 1)
+  return isPyramid
+    ? `${reps.map(({ steps: [step] }) => step!.value).join(' + ')} ${unit}`
+    : reps.map(kindText).join(' + ')
+}
+
+/** What the figure leaves open: 3 × 1000 米 + 4 × 200 米 beside 7 组 */
+export function repsBeside(reps: Reps): string {
+  const [figure, text] = [repsFigure(reps), repsText(reps)]
+  return figure.unit === '组' && text !== quantityText(figure) ? text : ''
+}
+
+/** 6 × 1000 米 needs no second 6 × 1000 米. */
+export const tellsReps = (name: string, reps: Reps): boolean =>
+  reps.every(({ count, steps: [step] }) =>
+    count > 1 || !step
+      ? new RegExp(`(?<!\\d)${count}\\s*(?:[×xX*]|组)`).test(name)
+      : new RegExp(`(?<![\\d.])${step.value}(?![\\d.])`).test(name),
+  )
+
+// ---- A name that follows them ----
+
+const UNITS: Record<string, string | undefined> = { 米: '米|m', 公里: '公里|km', 分钟: '分钟|分|min' }
+/** 10km is 10 公里. */
+export const amountPattern = ({ value, unit }: Quantity) =>
+  `${value.replaceAll('.', '\\.')}(\\s*)(?:${UNITS[unit] ?? unit})`
+
+/** 上坡 7 × 300 米 becomes 上坡 5 × 300 米 with the workout. */
+function followReps(name: string, before: Reps, after: Reps): string {
+  let [done, rest] = ['', name]
+  for (const [place, { count, steps }] of before.entries()) {
+    const now = after[place]!
+    const [old, step] = [steps[0], now.steps[0]]
+    const amount = old && step && steps.length === 1 ? `(?:${amountPattern(old)})?` : '()'
+    const found = new RegExp(`(?<!\\d)${count}(\\s*[×x*]\\s*)${amount}`, 'i').exec(rest)
+    if (!found) continue
+    const [text, times, space] = found
+    const told = space === undefined || !step || amount === '()' ? '' : step.value + space + step.unit
+    done += `${rest.slice(0, found.index)}${now.count}${times}${told}`
+    rest = rest.slice(found.index + text.length)
+  }
+  return done + rest
+}
+
+/** What a session is called after its workout was changed, as far as the name tells how much it is */
+export function nameFollowing(name: string, before: MaybeTask, after: MaybeTask): string {
+  const [old, now] = [before, after].map((task) => repetitionsOf(task, 0)?.reps)
+  if (old && now) return old.length === now.length ? followReps(name, old, now) : name
+  const [was, is] = [before, after].map((task) => (childrenOf(task).length ? null : amountOf(task)))
+  if (old || now || !was || !is) return name
+  return name.replace(
+    new RegExp(`(?<![\\d.])${amountPattern(was)}`, 'i'),
+    (_, space: string) => is.value + space + is.unit,
+  )
+}

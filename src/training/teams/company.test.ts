@@ -1,0 +1,43 @@
+import { mount } from '@vue/test-utils'
+import { afterEach, expect, test } from 'vitest'
+import { callsOf } from '../../../tests/support/people.ts'
+import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { startService } from '../../../tests/support/service.ts'
+import { sampleId } from '../../../service/people.ts'
+import { nameForOthers, personName } from '@/lib/person-name'
+import { useTeamMembers } from './own-teams'
+import { useHurtMembers } from './who-comes'
+
+afterEach(signOutPage)
+
+const within = <T>(setup: () => T): T => {
+  let made!: T
+  mount({ setup: () => ((made = setup()), () => null) })
+  return made
+}
+
+test('a teammate is called by the runner’s own name for them, then by the team’s, and to others by neither', async () => {
+  const service = await startService()
+  const captain = callsOf(service, 'captain')
+  await captain('PUT', `/team/501/members/${sampleId.member}/remark`, { remark: '老请假' })
+  await captain('PUT', `/team/501/members/${sampleId.runner}/remark`, { remark: '周三组' })
+  await captain('PUT', `/user/remarks/${sampleId.runner}`, { remark: '跑得飞快' })
+  await signInPage('captain')
+  const { data } = within(() => useTeamMembers(() => 501))
+  const called = (id: number) => personName(data.value?.find(({ userId }) => userId === id))
+  await expect.poll(() => [called(sampleId.member), called(sampleId.runner)]).toEqual(['老请假', '跑得飞快'])
+  const names = data.value!.map(nameForOthers)
+  expect(names.filter((name) => !name || ['老请假', '周三组', '跑得飞快'].includes(name))).toEqual([])
+})
+
+test('who must not run is known in a new team too, where nobody has shown the injury itself', async () => {
+  const service = await startService()
+  const captain = callsOf(service, 'captain')
+  const { data: team } = await captain<{ id: number }>('POST', '/team', { name: '夜跑', contact: '周遥' })
+  const { data: invitation } = await captain<{ code: string }>('POST', `/team/${team.id}/invite-code`)
+  await callsOf(service, 'member')('POST', '/team/invite-code/join', { code: invitation.code })
+  await signInPage('captain')
+  const { hurt, mustRest } = within(() => useHurtMembers(() => team.id))
+  await expect.poll(() => hurt.value.get(sampleId.member)).toBe('STOPPED')
+  expect([mustRest(sampleId.member), mustRest(sampleId.captain)]).toEqual([true, false])
+})

@@ -1,0 +1,30 @@
+import { mount } from '@vue/test-utils'
+import { afterEach, expect, test } from 'vitest'
+import { sampleId } from '../../../service/people.ts'
+import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { callsOf } from '../../../tests/support/people.ts'
+import { startService } from '../../../tests/support/service.ts'
+import { useOwnTeams, useTeamMembers } from './own-teams'
+
+const TEAM = 501
+afterEach(signOutPage)
+
+test('who is taken out of a team has it no longer, as soon as it tells them nothing more', async () => {
+  const captain = callsOf(await startService(), 'captain')
+  await signInPage('member')
+  let own!: ReturnType<typeof useOwnTeams>
+  let members!: ReturnType<typeof useTeamMembers>
+  mount({
+    setup() {
+      own = useOwnTeams()
+      members = useTeamMembers(() => TEAM)
+      return () => null
+    },
+  })
+  const teams = () => own.data.value?.map(({ id }) => id)
+  await expect.poll(() => members.data.value).toBeDefined()
+  await expect.poll(teams).toContain(TEAM)
+  await captain('DELETE', `/team/${TEAM}/member`, { userIds: [sampleId.member] })
+  await members.refetch()
+  await expect.poll(teams).not.toContain(TEAM)
+})
