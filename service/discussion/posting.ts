@@ -153,7 +153,8 @@ function tellOfSignup(world: World, team: Team, message: Message) {
   if (!startAt) return
   sayAt(world, Date.parse(startAt) - HOUR, () => {
     if (message.deletedAt) return
-    for (const userId of goingTo(signup!, team)) if (people(world).has(userId)) tell(userId, '一小时后开始')
+    for (const userId of goingTo(world, signup!, team))
+      if (people(world).has(userId)) tell(userId, '一小时后开始')
   })
 }
 

@@ -1,3 +1,4 @@
+import type { TrainSet } from '../../src/lib/api/records.ts'
 import type {
   SignupFields,
   SignupPaceGroup,
@@ -6,13 +7,19 @@ import type {
 } from '../../src/lib/api/team-discussion.ts'
 import { listIn, recordsIn, trimmedText } from '../../src/lib/checks.ts'
 import { people } from '../people.ts'
-import { sessionsOfTeam } from '../teams/sessions.ts'
+import { tellOfDecline } from '../teams/session-notices.ts'
+import { decline, join, sessionNamed, withdraw } from '../teams/sessions.ts'
 import type { Team } from '../teams/teams.ts'
 import type { World } from '../world.ts'
 
 /** Who comes to what a team is asked to */
 
 type Workout = Pick<SignupFields, 'activity' | 'format' | 'steps' | 'total' | 'teamTrainSetId'>
+
+interface Answer {
+  response: SignupResponse
+  group: number | null
+}
 
 export interface Signup extends Workout {
   title: string
@@ -24,7 +31,7 @@ export interface Signup extends Workout {
   groups: Pick<SignupPaceGroup, 'id' | 'name' | 'pace'>[]
   nextGroupId: number
   /** By person, in the order in which they answered */
-  answers: Map<number, { response: SignupResponse; group: number | null }>
+  answers: Map<number, Answer & { wasExpected?: boolean }>
 }
 
 const LONGEST = { title: 40, place: 60, note: 120, groupName: 12, pace: 16 }
@@ -97,27 +104,81 @@ export function isClosed(world: World, { startAt, deadline }: Signup): boolean {
 /** Null when it is done, else why not. No answer takes the last one back. */
 export function respond(
   world: World,
+  team: Team,
   signup: Signup,
   userId: number,
   { response, paceGroup }: Record<string, unknown>,
 ): string | null {
   if (isClosed(world, signup)) return 'signup-closed'
-  const { answers, groups } = signup
-  if (response !== 'GOING' && response !== 'DECLINED') {
-    answers.delete(userId)
-    return response ? 'invalid-request' : null
-  }
+  const { answers, groups, teamTrainSetId } = signup
+  if (response && response !== 'GOING' && response !== 'DECLINED') return 'invalid-request'
   const group = response === 'GOING' ? groups.find(({ id }) => id === paceGroup) : undefined
   if (response === 'GOING' && groups.length && !group) return 'signup-group-required'
-  answers.set(userId, { response, group: group?.id ?? null })
+
+  const session = sessionNamed(world, team, teamTrainSetId)
+  const wasExpected = answers.get(userId)?.wasExpected ?? session?.engagedUsers?.includes(userId)
+  const answer = response
+    ? { response: response as SignupResponse, group: group?.id ?? null, wasExpected }
+    : null
+  const fault = session && tellSession(world, team, session, userId, answer, wasExpected)
+  if (fault) return fault
+  if (answer) answers.set(userId, answer)
+  else answers.delete(userId)
   return null
 }
 
-export function changeGroups(signup: Signup, wanted: unknown): string | null {
+// ---- The session that it may stand for: that one knows who comes ----
+
+/** Its own groups were the sign-up's first ones. */
+const variantsOf = ({ details }: TrainSet) => details?.teamPlanGroups?.variants ?? []
+
+function tellSession(
+  world: World,
+  team: Team,
+  session: TrainSet,
+  userId: number,
+  answer: Answer | null,
+  wasExpected = false,
+): string | null {
+  if (answer?.response === 'DECLINED') {
+    if (!decline(world, session, userId)) tellOfDecline(world, team, session, userId)
+    return null
+  }
+  const hadDeclined = session.declinedUsers?.includes(userId)
+  if (!answer && !hadDeclined) {
+    if (!wasExpected) withdraw(session, userId)
+    return null
+  }
+  const variant = variantsOf(session)[(answer?.group ?? 0) - 1]
+  const fault = join(world, session, userId, variant?.id, { isInvited: true })
+  return fault === 'user-already-participant' ? null : fault
+}
+
+function answersTo(session: TrainSet, { answers }: Signup): [number, Answer][] {
+  const { engagedUsers, declinedUsers, details } = session
+  const variants = variantsOf(session)
+  const groupOf = (userId: number) =>
+    variants.length
+      ? variants.findIndex(({ id }) => id === details!.teamPlanGroups!.assignments[userId]) + 1 || null
+      : (answers.get(userId)?.group ?? null)
+  const going = new Map(
+    engagedUsers?.map((userId) => [userId, { response: 'GOING' as const, group: groupOf(userId) }]),
+  )
+  const declined = new Set(declinedUsers)
+  for (const [userId, { response }] of answers) if (response === 'DECLINED') declined.add(userId)
+  return [
+    ...going,
+    ...[...declined].flatMap((userId): [number, Answer][] =>
+      going.has(userId) ? [] : [[userId, { response: 'DECLINED', group: null }]],
+    ),
+  ]
+}
+
+export function changeGroups(world: World, team: Team, signup: Signup, wanted: unknown): string | null {
   const groups = groupsIn(listIn(wanted))
   if (!areGroups(groups, 2)) return 'signup-groups-invalid'
   const kept = new Set(groups.map(({ id }) => id))
-  const isTaken = [...signup.answers.values()].some(({ group }) => group !== null && !kept.has(group))
+  const isTaken = answersIn(world, signup, team).some(([, { group }]) => group !== null && !kept.has(group))
   if (isTaken) return 'signup-group-not-empty'
   const known = new Set(signup.groups.map(({ id }) => id))
   signup.groups = groups.map(({ id, name, pace }) => ({
@@ -131,31 +192,38 @@ export function changeGroups(signup: Signup, wanted: unknown): string | null {
 // ---- As somebody sees it ----
 
 /** Who has left the team comes no more. */
-const answersIn = ({ answers }: Signup, { members }: Team) =>
-  [...answers].filter(([userId]) => members.has(userId))
+function answersIn(world: World, signup: Signup, team: Team): [number, Answer][] {
+  const session = sessionNamed(world, team, signup.teamTrainSetId)
+  const told = session ? answersTo(session, signup) : [...signup.answers]
+  return told.filter(([userId]) => team.members.has(userId))
+}
 
-const groupsOf = (signup: Signup, team: Team): SignupPaceGroup[] =>
-  signup.groups.map((group) => ({
+const groupsOf = ({ groups }: Signup, answers: readonly [number, Answer][]): SignupPaceGroup[] =>
+  groups.map((group) => ({
     ...group,
-    goingCount: answersIn(signup, team).filter(([, answer]) => answer.group === group.id).length,
+    goingCount: answers.filter(([, answer]) => answer.group === group.id).length,
   }))
 
-export const goingTo = (signup: Signup, team: Team): number[] =>
-  answersIn(signup, team).flatMap(([userId, { response }]) => (response === 'GOING' ? [userId] : []))
+const going = (answers: readonly [number, Answer][]) =>
+  answers.flatMap(([userId, { response }]) => (response === 'GOING' ? [userId] : []))
+export const goingTo = (world: World, signup: Signup, team: Team) => going(answersIn(world, signup, team))
 
 export function signupFor(world: World, team: Team, signup: Signup, viewerId: number): TeamSignup {
-  const { groups: _groups, nextGroupId: _next, answers, ...told } = signup
-  const going = goingTo(signup, team)
-  const own = answers.get(viewerId)
+  const { groups: _groups, nextGroupId: _next, answers: said, ...told } = signup
+  const answers = answersIn(world, signup, team)
+  const comers = going(answers)
+  const now = new Map(answers).get(viewerId)
+  // Whoever was put on the list hasn't said anything yet.
+  const own = now?.response === 'GOING' && said.get(viewerId)?.response !== 'GOING' ? null : now
   return {
     ...told,
-    paceGroups: groupsOf(signup, team),
-    going: going.slice(0, SHOWN).map((userId) => {
+    paceGroups: groupsOf(signup, answers),
+    going: comers.slice(0, SHOWN).map((userId) => {
       const { nickname, avatarObject } = people(world).get(userId)!
       return { userId, displayName: team.nicknames.get(userId) ?? nickname, avatarObject }
     }),
-    goingCount: going.length,
-    declinedCount: answersIn(signup, team).length - going.length,
+    goingCount: comers.length,
+    declinedCount: answers.length - comers.length,
     mine: own?.response ?? null,
     mineGroup: own?.group ?? null,
     closed: isClosed(world, signup),
@@ -168,10 +236,9 @@ export const outlineOf = (world: World, team: Team, signup: Signup) => ({
   startAt: signup.startAt,
   deadline: signup.deadline,
   place: signup.place,
-  goingCount: goingTo(signup, team).length,
-  paceGroups: groupsOf(signup, team),
+  goingCount: goingTo(world, signup, team).length,
+  paceGroups: groupsOf(signup, answersIn(world, signup, team)),
   closed: isClosed(world, signup),
   teamTrainSetId: signup.teamTrainSetId ?? null,
-  teamTrainSetDate: sessionsOfTeam(world, team, '0000', '9999').find(({ id }) => id === signup.teamTrainSetId)
-    ?.date,
+  teamTrainSetDate: sessionNamed(world, team, signup.teamTrainSetId)?.date,
 })

@@ -94,6 +94,12 @@ test('what is sent twice is one message, and is read when the other has it on th
   expect(await readAt()).toBeNull()
   await other('GET', chat(runner, `?since=${page.cursor}`))
   expect(await readAt()).not.toBeNull()
+  // What came after that page was never seen.
+  await own('POST', chat(friend), text('在桥洞下面'))
+  await other('GET', chat(runner, `?since=${page.cursor}`))
+  expect(await readAt()).toBeNull()
+  const latest = (await other<DirectConversationPage>('GET', chat(runner))).data
+  await other('GET', chat(runner, `?since=${latest.cursor}`))
   const overview = (await other<FriendsOverview>('GET', '/friends')).data
   expect(overview.friends.find(({ person }) => person.user.id === runner)?.unread).toBe(0)
 })

@@ -4,6 +4,7 @@ import { FORWARD_ERROR_TEXTS } from '@/talk/error-texts'
 /** Why something could not be said or done in a team's discussion */
 export const DISCUSSION_ERROR_TEXTS: ErrorTexts = {
   'poke-too-frequent': '刚拍过他了，过一分钟再拍',
+  'member-not-in-team': '你已经不在这个团队了',
   'target-not-in-team': '他已经不在这个团队了',
   'location-invalid': '位置不对，重新定位一下再发',
   'segment-not-found': '这个赛段找不到了',
@@ -21,6 +22,7 @@ export const DISCUSSION_ERROR_TEXTS: ErrorTexts = {
   'signup-closed': '报名已经截止了',
   'signup-group-required': '先选一个配速组',
   'signup-groups-invalid': '配速组：2–6 个，组名 1–12 个字、不能重名',
+  'team-plan-not-open': '这节课没有开放加入',
   'too-many-pins': '最多置顶 5 条，先取消一条',
   'permission-denied': '队长或管理员才能置顶',
   'ai-unavailable': 'Orv教练这会儿没空，稍后再试',

@@ -48,6 +48,8 @@ test('however much was missed, one stands before the first unread line at once',
   await discussionApi.markDiscussionRead(TEAM, (await look()).reachedId)
   const { data: first } = await captain<DiscussionMessage>('POST', path, { body: '第 0 条' })
   for (let count = 1; count < 170; count += 1) await captain('POST', path, { body: `第 ${count} 条` })
+  await look()
+  expect(bodies().slice(-170)).toEqual(Array.from({ length: 170 }, (_, count) => `第 ${count} 条`))
   await signOutPage()
   await signInPage('runner')
 

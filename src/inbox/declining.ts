@@ -1,19 +1,20 @@
-import { teamScheduleApi } from '@/lib/api/team-schedule'
-import { reactive } from 'vue'
 import { notificationApi, noticesKey, type AppNotification } from '@/lib/api/notifications'
-import { rawErrorMessage, unwrapEnvelope } from '@/lib/requests/envelope'
-import { resolveErrorText } from '@/lib/requests/errors'
+import { teamScheduleApi } from '@/lib/api/team-schedule'
+import { outbox, type Delivery } from '@/lib/outbox'
+import { rawErrorMessage } from '@/lib/requests/envelope'
 import { changed } from '@/lib/requests/read'
 import { isDateKey, todayKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import { trainingChanged } from '@/training/reading'
 import { contentOf, idIn } from './notices/notice'
+import { declinedSessions, type DeclinedSession } from './open'
 
 const TIME_TO_UNDO_MS = 5000
 
-/** On their way out of a session, by the notice's id; the inbox may be closed meanwhile. */
-const declining = reactive(new Set<number>())
-export const isDeclining = ({ id }: AppNotification) => declining.has(id)
+/** On their way out of a session; the inbox may be closed meanwhile. */
+const declined = outbox.waiting(declinedSessions)
+export const isDeclining = ({ id }: AppNotification) =>
+  declined.value.some(({ payload }) => payload.noticeId === id)
 
 /** Nobody declines what is over. */
 export function canDecline(notice: AppNotification): boolean {
@@ -24,42 +25,35 @@ export function canDecline(notice: AppNotification): boolean {
   )
 }
 
-/** The runner won't be there. It can be taken back for a moment, but not once the page is gone. */
+const nameOf = (noticeId: number) => `decline-${noticeId}`
+
+/** The runner won't be there. It can be taken back for a moment, but not once the page is left. */
 export function declineSession(notice: AppNotification) {
   const trainSetId = idIn(contentOf(notice), 'trainSetId')
-  if (!trainSetId || declining.has(notice.id)) return
-  declining.add(notice.id)
-  const toastId = `decline-${notice.id}`
-
-  const stopWaiting = () => {
-    clearTimeout(timer)
-    document.removeEventListener('visibilitychange', send)
-    toast.dismiss(toastId)
-  }
-  async function send() {
-    stopWaiting()
-    try {
-      const answer = await teamScheduleApi.leaveTeamTrainSet(trainSetId!)
-      if (rawErrorMessage(answer) !== 'user-not-participant') unwrapEnvelope(answer)
-      await notificationApi.markRead(notice.id).catch(() => {})
-      await trainingChanged()
-    } catch (failure) {
-      toast.error(resolveErrorText(failure, '没能退出，请稍后再试'))
-    }
-    declining.delete(notice.id)
-    await changed(...noticesKey)
-  }
-  const timer = setTimeout(send, TIME_TO_UNDO_MS)
-  document.addEventListener('visibilitychange', send)
+  if (!trainSetId || isDeclining(notice)) return
+  const id = nameOf(notice.id)
+  outbox.hold(declinedSessions, { trainSetId, noticeId: notice.id }, TIME_TO_UNDO_MS, id)
   toast.success('这节课已不参加', {
-    id: toastId,
+    id,
     duration: TIME_TO_UNDO_MS,
-    action: {
-      label: '撤销',
-      onClick() {
-        stopWaiting()
-        declining.delete(notice.id)
-      },
-    },
+    action: { label: '撤销', onClick: () => void outbox.take(declinedSessions, id) },
   })
+}
+
+export const delivery: Delivery<DeclinedSession> = {
+  async send({ trainSetId, noticeId }) {
+    toast.dismiss(nameOf(noticeId))
+    const answer = await teamScheduleApi.leaveTeamTrainSet(trainSetId)
+    if (answer.code === 200) return answer
+    void changed(...noticesKey)
+    return rawErrorMessage(answer) === 'user-not-participant' ? { ...answer, code: 200 } : answer
+  },
+  // Whoever has left already can't leave once more.
+  findLost: () => Promise.resolve(null),
+  async onArrived(_, { noticeId }) {
+    await notificationApi.markRead(noticeId).catch(() => {})
+    await Promise.all([trainingChanged(), changed(...noticesKey)])
+  },
+  failed: '没能退出，请稍后再试',
+  endsRefused: true,
 }

@@ -8,21 +8,26 @@ import { invitesToSession } from './notices/notice'
 const disabledKey = (userId: number) => `klvr.notification-digest.disabled.${userId}`
 const poppedKey = (userId: number) => `klvr.notification-digest.popped-through.${userId}`
 
-export const isNotificationDigestEnabled = (userId: number) => readStored(disabledKey(userId)) !== '1'
-export const setNotificationDigestEnabled = (userId: number, isOn: boolean) =>
-  void writeStored(disabledKey(userId), isOn ? null : '1')
+/** Counts what this page writes: whoever asks hears of it. */
+const changes = ref(0)
+export function isNotificationDigestEnabled(userId: number): boolean {
+  void changes.value
+  return readStored(disabledKey(userId)) !== '1'
+}
+export function setNotificationDigestEnabled(userId: number, isOn: boolean) {
+  writeStored(disabledKey(userId), isOn ? null : '1')
+  changes.value += 1
+}
 
-/** Counts the marks of this page: whoever asks hears of a new one. */
-const marks = ref(0)
 function poppedThrough(userId: number): number {
-  void marks.value
+  void changes.value
   return Number(readStored(poppedKey(userId))) || 0
 }
 /** The runner has had them before their eyes. */
 export function markDigestPoppedThrough(userId: number, id: number) {
   if (id <= poppedThrough(userId)) return
   writeStored(poppedKey(userId), String(id))
-  marks.value += 1
+  changes.value += 1
 }
 
 const URGENT = [

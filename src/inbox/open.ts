@@ -1,6 +1,17 @@
+import { defineOutboxKind } from '@/lib/outbox'
 import { definePanel } from '@/lib/panels'
 
 export const inboxPanel = definePanel('inbox', () => import('./InboxDesk.vue'))
 
 /** What the runner should know, and what waits for an answer */
 export const openInbox = () => inboxPanel.open()
+
+/** A session that the runner won't come to, and the notice that told of it */
+export interface DeclinedSession {
+  trainSetId: number
+  noticeId: number
+}
+export const declinedSessions = defineOutboxKind<DeclinedSession, unknown>(
+  'declined-session',
+  async () => (await import('./declining')).delivery,
+)

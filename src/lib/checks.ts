@@ -30,6 +30,12 @@ export const clamp = (value: number, least: number, most: number) => Math.min(mo
 
 export const sumOf = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0)
 
+/** What is known of it; null where nothing is, which isn't none. */
+export function sumKnown(values: readonly (number | null | undefined)[]): number | null {
+  const known = values.filter(isAtLeastZero)
+  return known.length ? sumOf(known) : null
+}
+
 /** Of those that are known */
 export function meanOf(values: readonly (number | null | undefined)[]): number | null {
   const known = values.filter((value) => typeof value === 'number')

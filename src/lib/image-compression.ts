@@ -38,12 +38,55 @@ export async function compressImageForUpload(
 ): Promise<File | null> {
   if (!isImageFile(file)) return null
   if (file.size <= targetBytes) return file
-  const address = URL.createObjectURL(file)
+  const type = isJpeg(file) || !canEncodeWebp() ? 'image/jpeg' : 'image/webp'
   try {
-    return await shrink(file, await decode(address), targetBytes)
+    return await shrinkPicture(file, {
+      longestSide: LONGEST_SIDE,
+      shortestSide: SHORTEST_SIDE,
+      qualities: QUALITIES,
+      targetBytes,
+      type,
+    })
   } catch {
     // The service may know a kind of picture that this web view does not.
     return file.size <= IMAGE_UPLOAD_MAX_BYTES ? file : null
+  }
+}
+
+interface Smaller {
+  longestSide: number
+  /** It never gets smaller than that. */
+  shortestSide?: number
+  /** The best first */
+  qualities: readonly number[]
+  targetBytes?: number
+  /** One that is no longer than asked for, and no larger than this, stays as it is. */
+  fineBytes?: number
+  type?: 'image/jpeg' | 'image/webp'
+}
+
+/** The same picture as a file of its own; null where it can't be made that small. Rejects what can't be read. */
+export async function shrinkPicture(file: File, smaller: Smaller): Promise<File | null> {
+  const { longestSide, shortestSide = 1, qualities, type = 'image/jpeg' } = smaller
+  const { targetBytes = Infinity, fineBytes = 0 } = smaller
+  const address = URL.createObjectURL(file)
+  try {
+    const image = await decode(address)
+    const longest = Math.max(image.naturalWidth, image.naturalHeight)
+    if (longest === 0) return null
+    if (longest <= longestSide && file.size <= fineBytes) return file
+    for (
+      let side = Math.min(longest, longestSide);
+      side >= shortestSide;
+      side = Math.floor(side * SIDE_STEP)
+    ) {
+      const canvas = draw(image, side / longest, type)
+      for (const quality of canvas ? qualities : []) {
+        const blob = await new Promise<Blob | null>((resolve) => canvas!.toBlob(resolve, type, quality))
+        if (blob && blob.size <= targetBytes) return new File([blob], outputName(file.name, type), { type })
+      }
+    }
+    return null
   } finally {
     URL.revokeObjectURL(address)
   }
@@ -57,24 +100,6 @@ async function decode(address: string): Promise<HTMLImageElement> {
     image.src = address
   })
   return image
-}
-
-async function shrink(file: File, image: HTMLImageElement, targetBytes: number): Promise<File | null> {
-  const longest = Math.max(image.naturalWidth, image.naturalHeight)
-  if (longest === 0) return null
-  const type = isJpeg(file) || !canEncodeWebp() ? 'image/jpeg' : 'image/webp'
-  for (
-    let side = Math.min(longest, LONGEST_SIDE);
-    side >= SHORTEST_SIDE;
-    side = Math.round(side * SIDE_STEP)
-  ) {
-    const canvas = draw(image, side / longest, type)
-    for (const quality of canvas ? QUALITIES : []) {
-      const blob = await new Promise<Blob | null>((resolve) => canvas!.toBlob(resolve, type, quality))
-      if (blob && blob.size <= targetBytes) return new File([blob], outputName(file.name, type), { type })
-    }
-  }
-  return null
 }
 
 /** Null when the phone has no room for a picture of this size. */

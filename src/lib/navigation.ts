@@ -1,6 +1,6 @@
 import { shallowReactive, shallowRef } from 'vue'
-import type { CoachContextRef } from './api/chat'
-import type { QuotedSource } from './api/chat-stream'
+import type { CoachContextRef } from './api/coach'
+import type { QuotedSource } from './api/coach-stream'
 import type { TrainResultItem } from './api/records'
 import type { DateKey } from './time'
 
@@ -117,6 +117,12 @@ export interface PageRequests {
   }
 }
 export type PageKey = keyof PageRequests
+
+/** What is on the screen, as the root view tells it: a view, and the page that may lie over it */
+export const shownPlace = shallowReactive<{ view: ViewKey | null; over: PageKey | null }>({
+  view: null,
+  over: null,
+})
 
 type ViewRequest = { [View in ViewKey]: { view: View; request?: ViewRequests[View] } }[ViewKey]
 export type PageRequest = { [Page in PageKey]: { page: Page; request: PageRequests[Page] } }[PageKey]

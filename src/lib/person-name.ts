@@ -14,6 +14,11 @@ export interface Named {
 
 const FIRST_TO_LAST = ['remark', 'groupNickname', 'nickname', 'username', 'displayName', 'name'] as const
 
-/** What somebody is called, everywhere; empty where nothing is known */
-export const personName = (person: Named | null | undefined): string =>
-  FIRST_TO_LAST.map((field) => person?.[field]?.trim()).find(Boolean) ?? ''
+const nameFrom = (person: Named | null | undefined, fields: readonly (keyof Named)[]): string =>
+  fields.map((field) => person?.[field]?.trim()).find(Boolean) ?? ''
+
+/** What somebody is called on the runner's own screen, everywhere; empty where nothing is known */
+export const personName = (person: Named | null | undefined) => nameFrom(person, FIRST_TO_LAST)
+
+/** The same for whatever leaves the screen, copied, sent or captured: the runner's own name for them stays here. */
+export const nameForOthers = (person: Named | null | undefined) => nameFrom(person, FIRST_TO_LAST.slice(1))

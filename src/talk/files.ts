@@ -8,12 +8,15 @@ import type { ChatAttachment, MediaType } from '@/lib/api/talk'
 export const attachmentUrl = ({ localUrl, object }: Pick<ChatAttachment, 'localUrl' | 'object'>): string =>
   localUrl?.startsWith('blob:') ? localUrl : objectAccessUrl(object)
 
+/** Services say null where there are none. */
+type Files = readonly ChatAttachment[] | null | undefined
+
 const isOf =
   (type: MediaType) =>
   ({ mediaType }: ChatAttachment) =>
     mediaType === type
 
-export const mediaOf = (attachments: readonly ChatAttachment[] = []) =>
-  attachments.filter(({ mediaType }) => mediaType === 'IMAGE' || mediaType === 'VIDEO')
-export const voiceOf = (attachments: readonly ChatAttachment[] = []) => attachments.find(isOf('AUDIO'))
-export const fileOf = (attachments: readonly ChatAttachment[] = []) => attachments.find(isOf('FILE'))
+export const mediaOf = (attachments: Files) =>
+  (attachments ?? []).filter(({ mediaType }) => mediaType === 'IMAGE' || mediaType === 'VIDEO')
+export const voiceOf = (attachments: Files) => attachments?.find(isOf('AUDIO'))
+export const fileOf = (attachments: Files) => attachments?.find(isOf('FILE'))

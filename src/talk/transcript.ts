@@ -99,7 +99,8 @@ export const mergeMessagesById = <M extends { id: number }>(
     (a, b) => idOrder(a.id) - idOrder(b.id),
   )
 
-const keyOf = ({ mine, clientRequestId, id }: DirectMessage) =>
+/** Of an own message the same before and after it arrived */
+export const messageKey = ({ mine, clientRequestId, id }: DirectMessage) =>
   mine && clientRequestId ? `c:${clientRequestId}` : `i:${id}`
 
 /** The service's copy of an own message takes the place of the one that was sent. */
@@ -107,7 +108,7 @@ export const mergeChatMessages = (
   current: readonly DirectMessage[],
   incoming: readonly DirectMessage[],
 ): DirectMessage[] =>
-  [...new Map([...current, ...incoming].map((message) => [keyOf(message), message])).values()].sort(
+  [...new Map([...current, ...incoming].map((message) => [messageKey(message), message])).values()].sort(
     (a, b) =>
       Number(a.pending ?? false) - Number(b.pending ?? false) ||
       momentMillis(a.createdAt) - momentMillis(b.createdAt) ||

@@ -20,7 +20,7 @@ export function stopVoicePlayback() {
 onAccountChange(stopVoicePlayback)
 
 /** A second press on the same one stops it. */
-function toggleVoicePlayback(key: string, address: string) {
+function toggleVoicePlayback(key: string, address: string, failed: string) {
   const wasPlaying = playing.value === key
   stopVoicePlayback()
   if (wasPlaying || !address) return
@@ -32,7 +32,7 @@ function toggleVoicePlayback(key: string, address: string) {
   const fail = () => {
     if (player !== own) return
     stopVoicePlayback()
-    toast.error('语音播放失败')
+    toast.error(failed)
   }
   own.addEventListener('ended', end)
   own.addEventListener('error', fail)
@@ -44,7 +44,7 @@ interface MayHoldVoice {
   forward?: Pick<ForwardCard, 'attachments'> | null
 }
 /** The voice note of a message, its own or one that was passed on */
-export function toggleVoiceOf(key: string, { attachments, forward }: MayHoldVoice) {
+export function toggleVoiceOf(key: string, { attachments, forward }: MayHoldVoice, failed = '语音播放失败') {
   const voice = voiceOf(attachments) ?? voiceOf(forward?.attachments)
-  if (voice) toggleVoicePlayback(key, attachmentUrl(voice))
+  if (voice) toggleVoicePlayback(key, attachmentUrl(voice), failed)
 }

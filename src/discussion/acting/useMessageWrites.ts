@@ -4,6 +4,7 @@ import { discussionApi, type DiscussionMessage, type SignupResponse } from '@/li
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
+import { trainingChanged } from '@/training/reading'
 import { DISCUSSION_ERROR_TEXTS as texts } from '../error-texts'
 import { beginAnew, holdMessage } from '../reading'
 
@@ -80,7 +81,10 @@ export function useMessageWrites(teamId: number) {
       if (await pin(id, !pinnedAt)) toast.success(pinnedAt ? '已取消置顶' : '已置顶')
     },
     respond: (id: number, response: SignupResponse | null, group: number | null) =>
-      alone('signup', id, () => respond(id, response, group)),
+      alone('signup', id, async () => {
+        const answer = await respond(id, response, group)
+        if (answer?.data.signup?.teamTrainSetId) void trainingChanged()
+      }),
     transcribe: (id: number) => alone('transcribe', id, () => transcribe(id)),
     submitToKb: (id: number, attachmentId: number) => alone('kb', id, () => submit(id, attachmentId)),
     async block(userId: number) {

@@ -16,6 +16,10 @@ export function startOf({ startAt }: Pick<TeamSignup, 'startAt'>) {
   }
 }
 
+/** Of a session the title begins with its day, which stands beside it here: 12月26日 周六 07:00 轻松跑 */
+export const titleBeside = ({ title, startAt }: Pick<TeamSignup, 'title' | 'startAt'>) =>
+  isMoment(startAt) ? title.replace(/^\d+月\d+日 周.( \d\d:\d\d| 上午| 下午)? (?=\S)/, '') : title
+
 export const hasStarted = ({ startAt }: TeamSignup, now = Date.now()) =>
   isMoment(startAt) && Date.parse(startAt) <= now
 

@@ -3,10 +3,10 @@ import { teamScheduleApi } from '@/lib/api/team-schedule'
 import { openPage } from '@/lib/navigation'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { resolveErrorText } from '@/lib/requests/errors'
-import { runnerId } from '@/lib/session'
 import { toast } from '@/lib/toast'
 import { attachmentUrl } from '@/talk/files'
 import { useOverTalk } from '@/talk/viewer/useOverTalk'
+import { throughWhom } from '@/training/reading'
 import { openDiscussion } from '../open'
 
 /** What opens from a message */
@@ -29,8 +29,9 @@ export function useViewers(teamId: number) {
     }
   }
 
-  const openRun = (id: number, ownerId?: number | null) =>
-    openPage('activity', { id, teamId: ownerId === runnerId.value ? null : teamId })
+  /** Who sends a run, or a part of one, needn't have run it. */
+  const openRun = (id: number, ownerId: number | null = null) =>
+    openPage('activity', { id, ...throughWhom({ userId: ownerId, teamId }) })
 
   return {
     layers,

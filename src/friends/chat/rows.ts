@@ -1,6 +1,7 @@
 import type { DirectMessage } from '@/lib/api/talk'
 import { formatChatTime, needsTimeDivider } from '@/talk/chat-time'
 import type { Unsent } from '@/talk/sending/talks'
+import { messageKey } from '@/talk/transcript'
 
 /** What stands below each other in a chat */
 export interface ChatRow {
@@ -16,9 +17,6 @@ export interface ChatRow {
   unsent?: Unsent
 }
 
-const keyOf = ({ mine, clientRequestId, id }: DirectMessage) =>
-  mine && clientRequestId ? `c:${clientRequestId}` : `i:${id}`
-
 const isOwnWords = (message: DirectMessage | undefined) => Boolean(message?.mine && message.kind !== 'AI')
 
 export function chatRows(messages: readonly DirectMessage[], unsent: readonly Unsent[]): ChatRow[] {
@@ -28,7 +26,7 @@ export function chatRows(messages: readonly DirectMessage[], unsent: readonly Un
     const [before, next] = [all[place - 1], all[place + 1]]
     const isLater = needsTimeDivider(before, message)
     return {
-      key: keyOf(message),
+      key: messageKey(message),
       message,
       divider: isLater ? formatChatTime(message.createdAt, Date.now(), true) : '',
       isFirst: isLater || before?.kind === 'POKE' || before?.mine !== message.mine,

@@ -22,11 +22,9 @@ export function useMessageWrites(userId: () => number) {
   const answering = useWrite(friendsApi.respondInvite, { failed: '回复失败，稍后再试', texts })
   const hearing = useWrite(friendsApi.transcribe, { failed: '语音转文字失败', texts })
   const submitting = useWrite(friendsApi.submitToKb, { failed: '提交失败，稍后再试', texts })
-  const favoring = useWrite(friendsApi.favoriteSticker, {
-    failed: '添加失败，稍后再试',
-    texts,
-    touches: () => [[...friendsKey, 'stickers']],
-  })
+  const touches = () => [[...friendsKey, 'stickers']]
+  const favoring = useWrite(friendsApi.favoriteSticker, { failed: '添加失败，稍后再试', texts, touches })
+  const keeping = useWrite(friendsApi.favoriteSticker, { failed: '没添加上', texts, touches })
 
   /** The message whose voice is being written down, and the one whose file is handed over */
   const heard = shallowRef<number | null>(null)
@@ -58,6 +56,10 @@ export function useMessageWrites(userId: () => number) {
     },
     async keepSticker({ id }: DirectMessage, attachmentId?: number) {
       if (await favoring.write(id, attachmentId)) toast.success('已存至「我的表情」')
+    },
+    /** From the viewer, one of several */
+    async keepPicture({ message, attachmentId }: { message: DirectMessage; attachmentId: number }) {
+      if (await keeping.write(message.id, attachmentId)) toast.success('已添加到「我的表情」')
     },
   }
 }

@@ -2,7 +2,15 @@ import type { AppNotification } from '@/lib/api/notifications'
 import { isDateKey, zonedDateParts, zonedTimeOfDay } from '@/lib/time'
 import { positiveNumberOrNull, trimmedText } from '@/lib/checks'
 import { parseTimestampMs } from '@/training/format'
-import { contentOf, idIn, invitesToSession, subjectOf, type Content, type Names } from './notice'
+import {
+  contentOf,
+  idIn,
+  invitesToSession,
+  subjectOf,
+  type Content,
+  type Names,
+  type Subject,
+} from './notice'
 
 const monthAndDay = (date: unknown) =>
   isDateKey(date) ? `${Number(date.slice(5, 7))}月${Number(date.slice(8, 10))}日` : ''
@@ -54,6 +62,12 @@ export function socialNotificationBody(content: Content): string | null {
   return texts[content.event] ?? '点开查看'
 }
 
+/** Some notices tell the name, others only the id. */
+function namedIn(content: Content, nameField: string, idField: string, names: Names): string {
+  const id = idIn(content, idField)
+  return trimmedText(content[nameField]) || (id && names.person(id)) || '未知用户'
+}
+
 type Text = (content: Content, known: { team: string; names: Names; notice: AppNotification }) => string
 const said =
   (otherwise: string): Text =>
@@ -63,11 +77,11 @@ const said =
 const TEXTS: Record<string, Text> = {
   TEAM_PLAN_JOINED: ({ date }, { team }) =>
     `你已加入团队「${team}」训练计划${date ? `（${monthAndDay(date) || String(date)}）` : ''}`,
-  TEAM_JOIN_REQUEST: ({ requesterName }, { team }) =>
-    `${trimmedText(requesterName) || '未知用户'} 申请加入「${team}」`,
+  TEAM_JOIN_REQUEST: (content, { team, names }) =>
+    `${namedIn(content, 'requesterName', 'requesterId', names)} 申请加入「${team}」`,
   TRAIN: (_, { team }) => `「${team}」邀请你加入训练套装`,
-  TEAM_INVITATION: ({ invitorName }, { team, notice }) =>
-    `「${team}」${invitesToSession(notice) ? '训练套装邀请' : '入队邀请'} · 群主 ${trimmedText(invitorName) || '未知用户'}`,
+  TEAM_INVITATION: (content, { team, names, notice }) =>
+    `「${team}」${invitesToSession(notice) ? '训练套装邀请' : '入队邀请'} · 群主 ${namedIn(content, 'invitorName', 'invitor', names)}`,
   TEAM_PLAN_DECLINED: (content, { names }) =>
     declinedPlanText(content, (id, known) => names.person(id) ?? known),
   TEAM_PLAN_CHANGED: changedPlanText,
@@ -99,14 +113,23 @@ export function textOf(notice: AppNotification, names: Names): string {
 const withoutStart = (text: string, word: string) =>
   word && text.startsWith(`${word} `) ? text.slice(word.length + 1) : text
 
+/** Which team it was, where neither name nor text says so */
+function teamBeside(notice: AppNotification, names: Names, subject: Subject | null, text: string): string {
+  const content = contentOf(notice)
+  const teamId = idIn(content, 'teamId')
+  const team = (teamId && names.team(teamId)) || trimmedText(content.teamName)
+  return subject?.kind === 'person' && !text.includes(team) ? team : ''
+}
+
 /** The name stands in bold before the text, and not a second time in it. */
 export function rowOf(notice: AppNotification, names: Names) {
   const [subject, text] = [subjectOf(notice, names), textOf(notice, names)]
-  if (!subject) return { subject, name: '', text }
+  const team = teamBeside(notice, names, subject, text)
+  if (!subject) return { subject, name: '', text, team }
   // The text was written with the name that they had then.
   const rest = withoutStart(withoutStart(text, subjectOf(notice)!.name), subject.name)
   const isNamed = rest === text && text.includes(subject.name)
-  return { subject, name: isNamed ? '' : subject.name, text: rest }
+  return { subject, name: isNamed ? '' : subject.name, text: rest, team }
 }
 
 /** 20:52 today, 12/22 21:14 this year */

@@ -1,3 +1,5 @@
+import { isRecord, recordsIn } from '../checks'
+import type { ApiEnvelope } from '../requests/envelope'
 import { background, get, post, put, remove, upload } from '../requests/requests'
 import type { ChatSticker, DirectMessage, InviteResponse, MediaType, SharedActivitySummary } from './talk'
 import type { ObjectRef, TrainResultItem, TrainSet } from './records'
@@ -141,10 +143,28 @@ interface AttachmentDetails {
 }
 
 const talk = (userId: number) => `/direct-messages/${userId}`
+/** A record without a person is one person less, not a list less. */
+const isPerson = (person: unknown) => isRecord(person) && isRecord(person.user)
+function withPeople({ friends, others, incoming, outgoing, ...told }: FriendsOverview): FriendsOverview {
+  const entries = (value: unknown) =>
+    (recordsIn(value) as unknown as FriendEntry[]).filter(({ person }) => isPerson(person))
+  const people = (value: unknown) => (recordsIn(value) as unknown as FriendPerson[]).filter(isPerson)
+  return {
+    ...told,
+    friends: entries(friends),
+    others: entries(others),
+    incoming: people(incoming),
+    outgoing: people(outgoing),
+  }
+}
+
 const message = (id: number) => `/direct-messages/messages/${id}`
 
 export const friendsApi = {
-  overview: () => get<FriendsOverview>('/friends', background),
+  async overview() {
+    const answer = await get<FriendsOverview | null>('/friends', background)
+    return { ...answer, data: answer.data && withPeople(answer.data) } as ApiEnvelope<FriendsOverview>
+  },
   search: (q: string) => get<FriendPerson[]>('/friends/search', { params: { q } }),
   suggestions: () => get<FriendPerson[]>('/friends/suggestions', background),
   request: (userId: number, text?: string) =>

@@ -66,6 +66,8 @@ export interface LoadTrend {
   /** The newest days are still being summed up: they count from `computedThrough` on as unknown. */
   stale?: boolean | null
   computedThrough?: string | null
+  /** `failed` where the days could not be summed up */
+  rollupStatus?: string | null
   /** Until there is a baseline */
   warmupDaysRemaining?: number | null
 }
@@ -202,7 +204,9 @@ const sessions = {
 }
 
 const activities = {
-  exportTrainData: (range: ScheduleRange) => get('/statistic/train/export', { params: range }),
+  /** Each with its laps and their loads, however many there are */
+  exportTrainData: (range: ScheduleRange) =>
+    get<TrainResultItem[] | null>('/statistic/train/export', { params: range, ...longAnswer }),
   getTrainResultById: (id: number, options?: RequestOptions) =>
     get<TrainResultItem>(`/statistic/train/${id}`, options),
   getActivityCoverage: () => get<ActivityCoverage>('/statistic/train/coverage'),
@@ -252,6 +256,7 @@ const filesAndNotes = {
 export const TRAINING = 'training'
 export const trainingKeys = {
   weeks: ({ dateFrom, dateTo }: WeekRange) => [TRAINING, 'weeks', dateFrom, dateTo] as const,
+  exported: ({ dateFrom, dateTo }: WeekRange) => [TRAINING, 'exported', dateFrom, dateTo] as const,
   activity: (id: number | null, ...part: string[]) => [TRAINING, 'activity', id, ...part] as const,
   match: (activityId: number | null) => [TRAINING, 'match', activityId] as const,
   coverage: [TRAINING, 'coverage'] as const,

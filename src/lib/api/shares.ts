@@ -1,6 +1,6 @@
 import { toEnvelope } from '../requests/envelope'
 import { background, get, post, remove } from '../requests/requests'
-import type { ChatMessage } from './chat'
+import type { ChatMessage } from './coach'
 import type { DateKey } from '../time'
 import type { TaskTargetValue, TrainSetDetails } from './records'
 
@@ -101,6 +101,9 @@ export interface ActivityShareOptions {
   showName: boolean
   hideRouteEnds: boolean
 }
+
+/** Before what it shows is gone, or private: nobody could close the link afterwards. Most things never had one. */
+export const closeLink = (kind: ShareKind, id: number) => shareApi.disable(kind, id).catch(() => {})
 
 const linkPath = (token: string) => `/share-links/${encodeURIComponent(token)}`
 

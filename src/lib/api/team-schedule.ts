@@ -1,4 +1,4 @@
-import { background, get, put, post, remove } from '../requests/requests'
+import { actingAs, background, get, put, post, remove } from '../requests/requests'
 import type { WeekRange } from '../time'
 import type { IntensityZone, TrainResultItem, TrainSet } from './records'
 import { TRAINING } from './schedule'
@@ -57,15 +57,17 @@ export const teamScheduleApi = {
       ...background,
     }),
 
-  createTeamTrainSet: (plan: WrittenTeamPlan) => post<TrainSet>('/team/schedule/trainset', plan),
-  updateTeamTrainSet: (id: number, plan: WrittenTeamPlan) =>
-    put<TrainSet>(`/team/schedule/trainset/${id}`, plan),
+  createTeamTrainSet: (plan: WrittenTeamPlan, userId?: number | null) =>
+    post<TrainSet>('/team/schedule/trainset', plan, actingAs(userId)),
+  updateTeamTrainSet: (id: number, plan: WrittenTeamPlan, userId?: number | null) =>
+    put<TrainSet>(`/team/schedule/trainset/${id}`, plan, actingAs(userId)),
   deleteTeamTrainSet: (id: number) => remove(`/team/schedule/trainset/${id}`),
 
   joinTeamTrainSet: (id: number) => put<TrainSet>(`/team/trainset/${id}/join`, {}),
-  leaveTeamTrainSet: (id: number) => put<TrainSet>(`/team/trainset/${id}/leave`),
-  selectTeamPlanGroup: (id: number, groupId: string) =>
-    put<TrainSet>(`/team/trainset/${id}/group`, { groupId }),
+  leaveTeamTrainSet: (id: number) =>
+    put<TrainSet>(`/team/trainset/${id}/leave`, undefined, { keepalive: true }),
+  selectTeamPlanGroup: (id: number, groupId: string, userId: number) =>
+    put<TrainSet>(`/team/trainset/${id}/group`, { groupId, userId }),
 
   planNotes: (teamId: number, planId: number) => get<PlanNote[] | null>(`${planOf(teamId, planId)}/notes`),
   canWritePlanNote: (teamId: number, planId: number) =>

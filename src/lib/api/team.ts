@@ -1,3 +1,4 @@
+import { isRecord } from '../checks'
 import { personName } from '../person-name'
 import type { ApiEnvelope } from '../requests/envelope'
 import type { RequestOptions } from '../requests/http'
@@ -87,6 +88,7 @@ export interface JoinRequest {
   requesterName: string | null
   intro?: string | null
   note?: string | null
+  status?: 'PENDING' | 'APPROVED' | 'REJECTED' | null
 }
 
 export interface TeamInvitation {
@@ -133,14 +135,18 @@ interface Membership {
   groupNickname?: string | null
 }
 
-export function privilegeOf(role: string | null | undefined): TeamPrivilege {
+/** What some services write where there is no word */
+const isBlank = (text: unknown) =>
+  typeof text !== 'string' || /^(?:string|null|undefined)?$/i.test(text.trim())
+
+function privilegeOf(role: string | null | undefined): TeamPrivilege {
   const text = (role ?? '').toUpperCase()
   if (/OWNER|LEADER/.test(text) || text === '群主') return 'OWNER'
   if (text.includes('ADMIN') || text === '管理员') return 'ADMIN'
   return text.includes('VIEWER') ? 'VIEWER' : 'MEMBER'
 }
 
-export function memberFrom({ user, role, groupNickname }: Membership): TeamMember {
+function memberFrom({ user, role, groupNickname }: Membership): TeamMember {
   const { id, name, nickname, avatarUrl, avatarObject } = user ?? ({} as Partial<NonNullable<typeof user>>)
   const accountName = personName({ nickname, name }) || `用户${id}`
   const ofTeam = groupNickname?.trim() || null
@@ -155,9 +161,28 @@ export function memberFrom({ user, role, groupNickname }: Membership): TeamMembe
   }
 }
 
-/** A list stands by itself or as a page. */
-const listOf = <T>(data: readonly T[] | { content?: readonly T[] } | null | undefined): readonly T[] =>
-  Array.isArray(data) ? data : ((data as { content?: readonly T[] } | null)?.content ?? [])
+interface ListPage<T> {
+  content?: readonly T[]
+}
+const isPage = <T>(data: unknown): data is Required<ListPage<T>> =>
+  isRecord(data) && Array.isArray(data.content)
+
+/** A list stands by itself, as a page, or as one page within a list. */
+function listOf<T>(
+  data: readonly T[] | readonly ListPage<T>[] | ListPage<T> | null | undefined,
+): readonly T[] {
+  const whole = Array.isArray(data) && data.length === 1 && isPage(data[0]) ? data[0] : data
+  if (isPage<T>(whole)) return whole.content
+  return Array.isArray(whole) ? whole : []
+}
+
+/** A list by itself holds members as they are shown; a page holds their memberships. */
+export const membersIn = (data: Parameters<typeof listOf<Membership | TeamMember>>[0]): TeamMember[] =>
+  listOf(data).map((entry) =>
+    'userId' in entry
+      ? { ...entry, avatarUrl: entry.avatarUrl || objectAccessUrl(entry.avatarObject) || undefined }
+      : memberFrom(entry),
+  )
 
 const mapped = async <From, To>(answer: Promise<ApiEnvelope<From>>, read: (data: From) => To) => {
   const envelope = await answer
@@ -165,23 +190,31 @@ const mapped = async <From, To>(answer: Promise<ApiEnvelope<From>>, read: (data:
   return { ...envelope, data: envelope.code === 200 ? read(envelope.data) : (undefined as To) }
 }
 
-type OwnTeamRecord = Pick<TeamDetail, 'id' | 'name' | 'avatarObject'> & {
+type OwnTeamRecord = Pick<TeamDetail, 'id' | 'name' | 'avatarObject' | 'avatarUrl'> & {
   role?: string | null
   groupNickname?: string | null
 }
-const ownTeamFrom = ({ id, name, avatarObject, role, groupNickname }: OwnTeamRecord): OwnTeam => ({
-  id,
-  name,
-  avatarUrl: objectAccessUrl(avatarObject) || undefined,
-  privilege: privilegeOf(role),
-  groupNickname,
-})
+export const ownTeamsIn = (data: Parameters<typeof listOf<OwnTeamRecord>>[0]): OwnTeam[] =>
+  listOf(data)
+    .filter(({ id, name }) => Number.isFinite(id) && !isBlank(name))
+    .map(({ id, name, avatarObject, avatarUrl, role, groupNickname }) => ({
+      id,
+      name,
+      avatarUrl: avatarUrl || objectAccessUrl(avatarObject) || undefined,
+      privilege: privilegeOf(role),
+      groupNickname,
+    }))
 
-const withAvatar = (answer: Promise<ApiEnvelope<TeamDetail>>) =>
-  mapped(answer, (team) => {
-    fillAvatarUrl(team)
-    return team
-  })
+function detailFrom(team: TeamDetail): TeamDetail {
+  fillAvatarUrl(team)
+  const { name, description, contact } = team
+  return {
+    ...team,
+    name: isBlank(name) ? '' : name,
+    description: isBlank(description) ? null : description,
+    contact: isBlank(contact) ? null : contact,
+  }
+}
 
 function photoForm(metadata: object, file?: File | null) {
   const form = new FormData()
@@ -199,15 +232,11 @@ const tagsOf = (teamId: number) => `/team/${teamId}/participant-tags`
 
 export const teamApi = {
   // ---- Teams ----
-  getUserTeams: (userId: number) =>
-    mapped(get<OwnTeamRecord[]>(`/user/${userId}/teams`), (teams) =>
-      listOf(teams)
-        .filter(({ id, name }) => Number.isFinite(id) && name?.trim())
-        .map(ownTeamFrom),
-    ),
+  getUserTeams: (userId: number) => mapped(get<OwnTeamRecord[]>(`/user/${userId}/teams`), ownTeamsIn),
   createTeam: (team: { name: string; contact: string; description?: string; city?: string }) =>
-    post<TeamDetail>('/team', team),
-  getTeam: (teamId: number) => withAvatar(get<TeamDetail>(`/team/${teamId}`)),
+    // Without an id nobody knows whether it was made.
+    mapped(post<TeamDetail>('/team', team), (made) => (Number.isFinite(made?.id) ? made : null!)),
+  getTeam: (teamId: number) => mapped(get<TeamDetail>(`/team/${teamId}`), detailFrom),
   updateTeam: (teamId: number, changes: { name: string; description: string }) =>
     put(`/team/${teamId}`, changes),
   deleteTeam: (teamId: number) => remove(`/team/${teamId}`),
@@ -219,15 +248,15 @@ export const teamApi = {
     mapped(get<{ content: TeamPhoto[] }>(`/team/${teamId}/photos`), listOf<TeamPhoto>),
   uploadTeamPhoto: (teamId: number, file: File, description?: string) =>
     upload('/team/photo', photoForm({ teamId, description }, file)),
-  updateTeamPhoto: (photoId: number, description: string, file?: File) =>
+  /** A description that isn't told stays. */
+  updateTeamPhoto: (photoId: number, description: string | undefined, file?: File) =>
     put('/team/photo', photoForm({ photoId, description }, file), {
       timeout: uploadTimeoutMs(file?.size ?? 0),
     }),
   deleteTeamPhoto: (photoId: number) => remove(`/team/photo/${photoId}`),
 
   // ---- Members ----
-  getTeamMembers: (teamId: number) =>
-    mapped(get<{ content: Membership[] }>(`/team/${teamId}/members`), (page) => listOf(page).map(memberFrom)),
+  getTeamMembers: (teamId: number) => mapped(get<ListPage<Membership>>(`/team/${teamId}/members`), membersIn),
   batchUpdatePrivilege: (teamId: number, ids: { id: number; privilege: TeamPrivilege }[]) =>
     put(`/team/${teamId}/member/privilege`, { ids }),
   transferOwnership: (teamId: number, userId: number) => put(`/team/${teamId}/owner`, { userId }),
@@ -252,7 +281,11 @@ export const teamApi = {
     put<TeamRecruitment>(`/team/${teamId}/recruitment`, notice),
   submitJoinRequest: (teamId: number, request: { intro?: string; note?: string } = {}) =>
     post(`/team/${teamId}/join-requests`, request),
-  getJoinRequests: (teamId: number) => get<JoinRequest[]>(`/team/${teamId}/join-requests`),
+  /** Those that wait for an answer */
+  getJoinRequests: (teamId: number) =>
+    mapped(get<JoinRequest[]>(`/team/${teamId}/join-requests`), (requests) =>
+      listOf(requests).filter(({ status }) => !status || status === 'PENDING'),
+    ),
   approveJoinRequest: (requestId: number) => patch(`/team/join-request/${requestId}/approve`),
   rejectJoinRequest: (requestId: number) => patch(`/team/join-request/${requestId}/reject`),
 

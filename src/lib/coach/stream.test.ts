@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
-import type { ChatTurnRequest } from '@/lib/api/chat-stream'
+import type { ChatTurnRequest } from '@/lib/api/coach-stream'
 import { chatStream } from './stream'
 
 const question: ChatTurnRequest = { id: 1, title: '周末', message: { role: 'USER', content: '怎么跑' } }

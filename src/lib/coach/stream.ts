@@ -1,6 +1,6 @@
 import { alarm } from '@/lib/alarm'
 import { API_BASE_URL } from '@/lib/requests/api-base'
-import type { ChatTurnRequest } from '@/lib/api/chat-stream'
+import type { ChatTurnRequest } from '@/lib/api/coach-stream'
 import { RefusedError, toEnvelope } from '@/lib/requests/envelope'
 import { readEvents, type StreamedEvent } from '@/lib/requests/events'
 import { AuthExpiredError } from '@/lib/requests/http'

@@ -190,9 +190,11 @@ export function lockedChatPanelHeight(panelTop: number, viewportHeight: number, 
 /** The page itself doesn't scroll while a chat is on show. */
 function lockToChat() {
   lockedChatPanelCount.value += 1
+  const letRefresh = holdNativeRefreshBlock()
   document.documentElement.classList.add('chat-locked')
   window.scrollTo({ top: 0, behavior: 'instant' })
   return () => {
+    letRefresh()
     lockedChatPanelCount.value = Math.max(0, lockedChatPanelCount.value - 1)
     if (lockedChatPanelCount.value === 0) document.documentElement.classList.remove('chat-locked')
   }

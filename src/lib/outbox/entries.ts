@@ -14,6 +14,8 @@ export interface OutboxEntry<Payload = unknown> {
   lost: Payload | null
   /** Why the service refused it; then it waits for the runner. */
   problem: string
+  /** Until then the runner may still take it back. */
+  heldUntil?: number
   /** Kept as what is being written: signing out takes it along without a question. */
   isDraft?: true
 }

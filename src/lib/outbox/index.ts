@@ -1,9 +1,11 @@
+import { useEventListener } from '@vueuse/core'
 import { computed, watch, type ComputedRef } from 'vue'
 import { useAppViewport } from '../host/viewport'
 import { randomUuidV4 } from '../random-uuid'
 import { unwrapEnvelope, type ApiEnvelope } from '../requests/envelope'
 import { resolveErrorText } from '../requests/errors'
 import { isCanceled } from '../requests/request-error'
+import { buildAuthHeaders } from '../requests/session-fetch'
 import { isUnanswered, mayHaveArrived } from '../requests/unanswered'
 import { useReturn } from '../returning'
 import { runnerId } from '../session'
@@ -47,6 +49,19 @@ export const outbox = {
     return { state, id, problem: left?.problem ?? '' }
   },
 
+  /**
+   * Goes after a while, and until then `take` has it back. It goes at once when the page is left or the runner signs out:
+   * only for what may arrive twice, since the next page can't tell whether it did.
+   */
+  hold<Payload>(kind: OutboxKind<Payload>, payload: Payload, ms: number, id: string) {
+    const now = Date.now()
+    const entry = { id, kind: kind.name, at: now, payload, lost: null, problem: '', heldUntil: now + ms }
+    writeEntry(entry, runnerId.value)
+    void makeReady(kind).catch(() => {})
+    void deliver(kind)
+  },
+  letGo,
+
   /** Back to whoever corrects or deletes it. Undefined when it has gone meanwhile. */
   take: <Payload>(kind: OutboxKind<Payload>, id: string): Promise<OutboxEntry<Payload> | undefined> =>
     inTurnOf(kind, async () => {
@@ -70,6 +85,11 @@ const inTurnOf = <T>(kind: OutboxKind<never>, work: () => Promise<T>) =>
 
 const PAUSE_MS = 10_000
 const pauses = new Map<string, ReturnType<typeof setTimeout>>()
+const goOnAfter = (ms: number, kind: OutboxKind<never>) =>
+  void pauses.set(
+    kind.name,
+    setTimeout(() => void deliver(kind), ms),
+  )
 
 /** One after the other, so that they arrive as they were sent. */
 function deliver(kind: OutboxKind<never>): Promise<void> {
@@ -80,18 +100,18 @@ function deliver(kind: OutboxKind<never>): Promise<void> {
     const isOurs = () => runner !== null && runnerId.value === runner
     if (!isOurs()) return
     readEntries()
-    const queue = entries.value.filter((entry) => entry.kind === kind.name && !entry.problem)
+    const waiting = entries.value.filter((entry) => entry.kind === kind.name && !entry.problem)
+    const heldMs = ({ heldUntil = 0 }: OutboxEntry) => heldUntil - Date.now()
+    const held = waiting.map(heldMs).filter((ms) => ms > 0)
+    if (held.length) goOnAfter(Math.min(...held), kind)
+    const queue = waiting.filter((entry) => heldMs(entry) <= 0)
     if (!queue.length) return
     try {
       const delivery = (await kind.load()) as Delivery<unknown>
       for (const entry of queue) if (isOurs()) await deliverEntry(delivery, entry, runner)
     } catch {
       // The network says when it is back, a service that is away says nothing.
-      if (isOurs())
-        pauses.set(
-          kind.name,
-          setTimeout(() => void deliver(kind), PAUSE_MS),
-        )
+      if (isOurs()) goOnAfter(PAUSE_MS, kind)
     }
   })
 }
@@ -115,7 +135,8 @@ async function deliverEntry(delivery: Delivery<unknown>, entry: OutboxEntry, run
       throw failure
     }
     const problem = resolveErrorText(failure, delivery.failed, delivery.texts)
-    writeEntry({ ...entry, lost, problem }, runner)
+    if (delivery.endsRefused) dropEntry(id, runner)
+    else writeEntry({ ...entry, lost, problem }, runner)
     if (attended.has(id) || runnerId.value !== runner) return
     const description = problem === delivery.failed ? undefined : problem
     toast.error(delivery.failed, { description, duration: 10_000 })
@@ -125,10 +146,31 @@ async function deliverEntry(delivery: Delivery<unknown>, entry: OutboxEntry, run
   delivery.onArrived(answer.data, payload)
 }
 
+// ---- Held for a moment ----
+
+/** What sends them, at hand: a page that is left has no time to load anything. */
+const ready = new Map<string, Delivery<unknown>>()
+async function makeReady(kind: OutboxKind<never>) {
+  void buildAuthHeaders('PUT').catch(() => {})
+  ready.set(kind.name, (await kind.load()) as Delivery<unknown>)
+}
+
+/** Sends what is held, in this very moment: neither other tabs nor the queue are waited for. */
+function letGo(): Promise<unknown> {
+  const runner = runnerId.value
+  const going = entries.value.flatMap(({ heldUntil, ...entry }) => {
+    const delivery = heldUntil && !entry.lost && !entry.problem && ready.get(entry.kind)
+    return delivery ? deliverEntry(delivery, entry, runner) : []
+  })
+  return Promise.allSettled(going)
+}
+
 /** For the frame of a signed-in runner: whatever waits goes at the start, with the network, and when he is back. */
 export function useOutboxDelivery(kinds: readonly OutboxKind<never>[]) {
   const { isOnline } = useAppViewport()
   const goOn = () => kinds.forEach((kind) => void deliver(kind))
   watch([isOnline, runnerId], goOn, { immediate: true })
   useReturn(goOn)
+  useEventListener(document, 'visibilitychange', () => document.hidden && void letGo())
+  useEventListener(window, 'pagehide', () => void letGo())
 }

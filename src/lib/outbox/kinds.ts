@@ -14,6 +14,8 @@ export interface Delivery<Payload, Answer = unknown> {
   /** Says what was refused, whatever is on the screen: 力量记录没存上 */
   failed: string
   texts?: ErrorTexts
+  /** Nothing in it could be corrected: a refusal is told, and ends it. */
+  endsRefused?: boolean
 }
 
 export interface OutboxKind<Payload = unknown> {

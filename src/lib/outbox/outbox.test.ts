@@ -68,6 +68,24 @@ test('what was refused stays until the runner takes it back, and isn’t sent ag
   expect(await outbox.take(notes, id)).toBeUndefined()
 })
 
+test('what is held for a moment can be taken back, and goes at once when the page is left', async () => {
+  openPage()
+  outbox.hold(notes, 'later', 60_000, 'a')
+  outbox.hold(notes, 'never', 60_000, 'b')
+  expect(await outbox.take(notes, 'b')).toMatchObject({ payload: 'never' })
+  expect(stored).toEqual([])
+  dispatchEvent(new Event('pagehide'))
+  await expect.poll(textsWaiting).toEqual([])
+  expect(stored).toEqual(['later'])
+
+  // After a reload nobody can take it back any more, but the next page still sends it.
+  outbox.hold(notes, 'soon', 100, 'c')
+  leaveAccount()
+  enterAccount(7)
+  openPage()
+  await expect.poll(() => stored).toEqual(['later', 'soon'])
+})
+
 test('signing out leaves nothing behind', async () => {
   answers = 'are lost'
   await outbox.send(notes, 'mine')

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { installReviewClock } from '../account/clock'
 import { bindBrowserSession, browserSessionHeaders, markBrowserLogoutPending } from './browser-session'
 import { clearStoredSession } from './stored-session'
 import { isExpiredSessionStatus, SESSION_INVALID, sessionFetch, sessionFetchQuiet } from './session-fetch'
@@ -21,7 +22,7 @@ test('a streamed answer breaks off when the session ends', async () => {
     start: (controller) => controller.enqueue(new TextEncoder().encode('慢跑')),
   })
   answerWith(new Response(body, { headers: { 'X-Request-Id': 'r1' } }))
-  const answer = await sessionFetch('/api/langchain/coach-stream')
+  const answer = await sessionFetch('/api/langchain/chat-stream')
   expect(answer.headers.get('X-Request-Id')).toBe('r1')
   const reader = answer.body!.getReader()
   expect(new TextDecoder().decode((await reader.read()).value)).toBe('慢跑')
@@ -63,4 +64,24 @@ test('only what needs the session names it, and nothing but the sign-out leaves 
   expect(browserSessionHeaders('/logout')).toEqual(named)
   expect(browserSessionHeaders('/login/name')).toEqual({})
   expect(() => browserSessionHeaders('/user/17')).toThrow('logout-pending')
+})
+
+test('whoever reviews a runner may look, come and go, but not act as that runner', async () => {
+  installReviewClock({ label: '第 3 组', recordsCutoff: 'someday', hideMap: false, focus: null })
+  onTestFinished(() => void installReviewClock(null))
+  const sent = vi
+    .spyOn(globalThis, 'fetch')
+    .mockImplementation(async () => Response.json({ code: 200, data: { token: 'csrf' } }))
+  const send = (method: string, path: string) => sessionFetchQuiet(`/api${path}`, { method })
+  for (const [method, path] of [
+    ['POST', '/team/501/discussion/messages'],
+    ['POST', '/langchain/chat-stream'],
+    ['PUT', '/user/1001'],
+    ['DELETE', '/user/consents/3'],
+  ] as const)
+    await expect(send(method, path)).rejects.toMatchObject({ kind: 'refused' })
+  expect(sent).not.toHaveBeenCalled()
+  for (const path of ['/login/refresh', '/logout', '/user/consents', '/events/batch'])
+    await send('POST', path)
+  await send('GET', '/user/1001')
 })

@@ -1,5 +1,6 @@
 import { computed, shallowRef, triggerRef, type CSSProperties } from 'vue'
 import { isRecord } from '@/lib/checks'
+import { shrinkPicture } from '@/lib/image-compression'
 import { onAccountChange, runnerId } from '@/lib/session'
 import { readStored, readStoredJson, writeStored } from '@/lib/storage'
 
@@ -93,26 +94,10 @@ export function chatBackgroundStyle(background: ChatBackground | null): CSSPrope
 export const useChatBackgroundStyle = (chat: () => string) =>
   computed(() => chatBackgroundStyle(chatBackgroundFor(chat())))
 
-const LONGEST_SIDE = 1280
-
 /** Small enough to be kept; rejects what is no picture. */
 export async function compressChatBackground(file: File): Promise<string> {
-  const address = URL.createObjectURL(file)
-  try {
-    const image = new Image()
-    image.src = address
-    await image.decode()
-    const { naturalWidth, naturalHeight } = image
-    const scale = Math.min(1, LONGEST_SIDE / Math.max(naturalWidth, naturalHeight))
-    const canvas = document.createElement('canvas')
-    canvas.width = Math.max(1, Math.round(naturalWidth * scale))
-    canvas.height = Math.max(1, Math.round(naturalHeight * scale))
-    const pen = canvas.getContext('2d')!
-    pen.fillStyle = '#ffffff'
-    pen.fillRect(0, 0, canvas.width, canvas.height)
-    pen.drawImage(image, 0, 0, canvas.width, canvas.height)
-    return canvas.toDataURL('image/jpeg', 0.78)
-  } finally {
-    URL.revokeObjectURL(address)
-  }
+  const photo = await shrinkPicture(file, { longestSide: 1280, qualities: [0.78] })
+  if (!photo) throw new Error('no-picture')
+  const { dataUrlOf } = await import('@/capture/hand-over')
+  return dataUrlOf(photo)
 }

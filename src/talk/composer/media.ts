@@ -1,13 +1,21 @@
-import { compressImageForUpload, isImageFile, isVideoFile } from '@/lib/image-compression'
+import {
+  compressImageForUpload,
+  IMAGE_UPLOAD_MAX_BYTES,
+  isImageFile,
+  isVideoFile,
+} from '@/lib/image-compression'
 import { isBlockedFileName, LARGEST_FILE } from '../rules'
 import type { SaidFile } from '../sending/said'
+import type { TalkSide } from './actions'
+import { WORDS } from './words'
 
 /** Files on their way into a message */
 
 export const MOST_MEDIA = 9
 
 /** Pictures and videos that can go, and what was wrong with the others */
-export async function takeMedia(files: readonly File[], room = MOST_MEDIA) {
+export async function takeMedia(files: readonly File[], side: TalkSide, room = MOST_MEDIA) {
+  const words = WORDS[side]
   const media: SaidFile[] = []
   const problems = new Set<string>()
   const usable = files.filter((file) => isVideoFile(file) || isImageFile(file))
@@ -15,21 +23,21 @@ export async function takeMedia(files: readonly File[], room = MOST_MEDIA) {
   if (usable.length > room) problems.add(`最多发 ${MOST_MEDIA} 个，已取前 ${room} 个`)
   for (const file of usable.slice(0, room)) {
     if (isVideoFile(file)) {
-      if (file.size > LARGEST_FILE) problems.add(`「${file.name}」超过 30MB 限制`)
+      if (file.size > LARGEST_FILE) problems.add(words.largeVideo(file.name))
       else media.push({ file, mediaType: 'VIDEO' })
       continue
     }
-    const picture = await compressImageForUpload(file)
+    const picture = await compressImageForUpload(file, IMAGE_UPLOAD_MAX_BYTES)
     if (picture) media.push({ file: picture, mediaType: 'IMAGE' })
-    else problems.add(`「${file.name}」无法处理`)
+    else problems.add(words.brokenPicture(file.name))
   }
   return { media, problems: [...problems] }
 }
 
 /** Any other file, or what speaks against it. A picture sent as a file stays as it is. */
-export function takeFile(file: File): SaidFile | string {
-  if (isBlockedFileName(file.name)) return '不支持发送可执行文件'
-  if (file.size > LARGEST_FILE) return `「${file.name}」超过 30MB 限制`
+export function takeFile(file: File, side: TalkSide): SaidFile | string {
+  if (isBlockedFileName(file.name)) return WORDS[side].blockedFile
+  if (file.size > LARGEST_FILE) return WORDS[side].largeFile(file.name)
   const isMedia = /^(image|video|audio)\//.test(file.type)
   const plain = isMedia ? new File([file], file.name, { type: 'application/octet-stream' }) : file
   return { file: plain, mediaType: 'FILE' }

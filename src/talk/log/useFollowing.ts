@@ -78,7 +78,9 @@ export function useFollowing(area: Ref<HTMLElement | null>, options: Options = {
   let hasEnded = false
   function followEnd(element: HTMLElement) {
     const last = [...element.querySelectorAll('[data-log-row]')].at(-1)
-    const room = last ? topOf(last) - topOf(element) : 0
+    // Whoever has asked knows the question: the answer's first words are what has to stay.
+    const first = last?.querySelector('[data-answer]') ?? last
+    const room = first ? topOf(first) - topOf(element) : 0
     element.scrollTop += Math.max(0, Math.min(room, toEndOf(element)))
     if (toEndOf(element) > AT_END) leave()
   }

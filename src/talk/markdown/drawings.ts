@@ -59,6 +59,7 @@ function drawLink({ children, href }: MarkdownElement, draw: Draw) {
 
 const isFigure = (cell: MarkdownElement | undefined) =>
   /^(?=.*\d).{1,14}$|^[—–-]?$/.test(cell ? textOf(cell) : '')
+/** In letters: a longer text gets room for itself, a shorter one at most what four of them take. */
 const LONG_CELL = 18
 
 function drawTable(table: MarkdownElement, draw: Draw) {
@@ -68,7 +69,10 @@ function drawTable(table: MarkdownElement, draw: Draw) {
   const endsInFigures = last > 0 && rows.every((row) => isFigure(row[last]))
   const look = (cell: MarkdownElement, column: number) => {
     const align = cell.align ?? (endsInFigures && column === last ? 'right' : 'left')
-    const width = textOf(cell).length > LONG_CELL ? 'min-w-56' : 'whitespace-nowrap'
+    const { length } = textOf(cell)
+    // A word may break, a figure never.
+    const width =
+      isFigure(cell) || length <= 4 ? 'whitespace-nowrap' : length > LONG_CELL ? 'min-w-56' : 'min-w-[4em]'
     return `${ALIGN[align]} ${width} py-2 pr-4 align-baseline last:pr-0`
   }
   const drawRow = (row: MarkdownElement[], rowLook: string, cellLook = '') =>

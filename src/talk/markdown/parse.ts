@@ -35,6 +35,7 @@ export function createMarkdown(...plugins: MarkdownPlugin[]) {
     .use(cjkEmphasis)
     .disable('smartquotes')
   markdown.core.ruler.before('inline', 'growing_end', findGrowingEnd)
+  markdown.core.ruler.before('replacements', 'letters', keepLetters)
   markdown.inline.ruler.before('emphasis', 'times', readTimes)
   markdown.inline.ruler2.after('balance_pairs', 'growing_end', closeEmphasis)
   endLinksAtChinese(markdown.linkify)
@@ -85,6 +86,12 @@ function closeEmphasis({ env, tokens, tokens_meta: meta, delimiters, Token }: St
     mark.end = delimiters.length
     delimiters.push({ ...mark, token: tokens.length - 1, end: -1, open: false, close: true })
   }
+}
+
+/** 重复跑 (R) names a pace, no trade mark: the typographer looks for one only where a block's raw words have it. */
+function keepLetters({ tokens }: StateCore) {
+  for (const token of tokens)
+    if (token.type === 'inline') token.content = token.content.replace(/\((?:c|r|tm)\)/gi, '')
 }
 
 const isDigit = (code: number) => code >= 0x30 && code <= 0x39

@@ -1,5 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test } from 'vitest'
+import { shallowRef } from 'vue'
 import { useOutboxDelivery } from '@/lib/outbox'
 import { readEntries } from '@/lib/outbox/entries'
 import type { OutboxKind } from '@/lib/outbox/kinds'
@@ -36,11 +37,17 @@ const talk = defineTalk<{ clientRequestId: string }>('test-talk', async () => ({
 }))
 
 let sending: Sending
+/** What the conversation has read of the service */
+const read = shallowRef<{ clientRequestId: string }[]>([])
 const openPage = () =>
   mount({
     setup() {
       useOutboxDelivery(talk.kinds as unknown as OutboxKind<never>[])
-      sending = useSending(talk, () => 501)
+      sending = useSending(
+        talk,
+        () => 501,
+        () => read.value,
+      )
       return () => null
     },
   })
@@ -52,6 +59,7 @@ const waiting = () => sending.unsent.value.map(({ message }) => message.body)
 beforeEach(() => {
   stored = new Map()
   uploads = 0
+  read.value = []
   network = 'good'
   leaveAccount()
   enterAccount(7)
@@ -70,6 +78,14 @@ test('what nobody answered goes again as the same message, and its picture only 
   openPage()
   await expect.poll(waiting).toEqual([])
   expect([bodies(), uploads]).toEqual([['看鞋'], 1])
+})
+
+test('a message whose copy is read before its answer stands there once', async () => {
+  network = 'answers are lost'
+  await sending.say(text('到了'))
+  expect(waiting()).toEqual(['到了'])
+  read.value = [...stored.keys()].map((clientRequestId) => ({ clientRequestId }))
+  expect(waiting()).toEqual([])
 })
 
 test('words don’t wait behind a film', async () => {

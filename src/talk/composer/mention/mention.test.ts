@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { MentionMember } from '@/lib/api/chat'
+import type { MentionMember } from '@/lib/api/coach'
 import { findMention, rankMentions } from './mention'
 
 test.each<[text: string, query: string | null]>([

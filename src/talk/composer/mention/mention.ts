@@ -1,4 +1,4 @@
-import type { MentionMember, MentionTeam } from '@/lib/api/chat'
+import type { MentionMember, MentionTeam } from '@/lib/api/coach'
 
 /** Naming a teammate with the at sign, so that everybody knows who is meant */
 

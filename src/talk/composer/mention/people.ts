@@ -1,4 +1,4 @@
-import { chatApi } from '@/lib/api/chat'
+import { chatApi } from '@/lib/api/coach'
 import type { MentionDirectory } from './useAiMentionPicker'
 
 /** Whom one can name among people: everybody of the team. Between two nobody else is there. */

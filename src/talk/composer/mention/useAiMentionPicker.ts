@@ -1,5 +1,5 @@
 import { computed, nextTick, ref, shallowRef, type Ref } from 'vue'
-import type { MentionTeam } from '@/lib/api/chat'
+import type { MentionTeam } from '@/lib/api/coach'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { useRead } from '@/lib/requests/read'
 import { isForInputMethod } from '@/lib/input-method'

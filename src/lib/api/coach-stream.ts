@@ -1,4 +1,4 @@
-import type { ChatAttachment, FormAnswer, MessageRecord, SourceScope } from './chat'
+import type { ChatAttachment, FormAnswer, MessageRecord, SourceScope } from './coach'
 
 /** One turn of a conversation with the coach: what is sent, and the events that the answer streams. */
 

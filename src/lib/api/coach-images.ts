@@ -1,8 +1,8 @@
 import { ref, shallowRef, watch } from 'vue'
-import { chatApi } from './chat'
+import { chatApi } from './coach'
 
 /** An image of a conversation, as long as it is shown. The service keeps it for a while only. */
-export function useChatImage(ids: () => readonly [conversationId: number, attachmentId: number] | null) {
+export function useQuestionImage(ids: () => readonly [conversationId: number, attachmentId: number] | null) {
   const address = shallowRef<string | null>(null)
   const isGone = ref(false)
 

@@ -15,7 +15,7 @@ export interface ReportedActivity {
   attachmentId: number | null
 }
 
-const PATH = '/statistic/train/chat-reported'
+const PATH = '/statistic/train/coach-reported'
 
 export const chatReportedActivityApi = {
   /** By draft, the activity that it has become */

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import type { DiscussionMessage } from '@/lib/api/team-discussion'
+import { actionsFor } from './message-actions'
+
+const said = { id: 1, teamId: 501, kind: 'TEXT', body: '到了', author: { userId: 4 }, createdAt: '' } as const
+const offered = (message: Partial<DiscussionMessage>, viewer: { viewerId: number; leads: boolean }) =>
+  actionsFor({ ...said, ...message }, viewer).map(({ label }) => label)
+
+test.each([
+  ['a mate', {}, { viewerId: 7, leads: false }, ['回复', '转发', '私聊', '举报', '屏蔽此人']],
+  [
+    'who leads the team',
+    { viewerCanDelete: true, pinnedAt: '2026-12-24T09:00:00Z' },
+    { viewerId: 7, leads: true },
+    ['回复', '转发', '私聊', '取消置顶', '删除', '举报', '屏蔽此人'],
+  ],
+  [
+    'its author',
+    { viewerCanEdit: true, viewerCanDelete: true },
+    { viewerId: 4, leads: false },
+    ['回复', '转发', '编辑', '删除'],
+  ],
+])('%s can do with a message what is theirs to do', (_, message, viewer, labels) =>
+  expect(offered(message, viewer)).toEqual(labels),
+)
