@@ -38,6 +38,13 @@ export function publish(
   return share
 }
 
+/** What it showed is gone, or nobody else's business any more. False where there was none. */
+export function unpublish(world: World, shown: Shown): boolean {
+  const share = shareOf(world, shown)
+  if (share) share.isEnabled = false
+  return Boolean(share)
+}
+
 /** Nothing stays of whoever has closed the account. */
 export const shareAt = (world: World, token: string) =>
   [...shares(world).values()].find(

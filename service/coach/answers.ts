@@ -1,5 +1,5 @@
-import type { FormAnswerEntry } from '../../src/lib/api/chat.ts'
-import type { AnswerDepth } from '../../src/lib/api/chat-stream.ts'
+import type { FormAnswerEntry } from '../../src/lib/api/coach.ts'
+import type { AnswerDepth } from '../../src/lib/api/coach-stream.ts'
 import { draftCard, isKnown } from './cards.ts'
 import { pictureFor } from './drawing.ts'
 import { figure, situations } from './figures.ts'

@@ -1,4 +1,4 @@
-import type { ChatAttachment } from '../../src/lib/api/chat.ts'
+import type { ChatAttachment } from '../../src/lib/api/coach.ts'
 import { worldPart, type World } from '../world.ts'
 import type { Conversation } from './conversation.ts'
 

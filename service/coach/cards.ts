@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { FormAnswerEntry } from '../../src/lib/api/chat.ts'
+import type { FormAnswerEntry } from '../../src/lib/api/coach.ts'
 import type { Glance } from '../figures/glance.ts'
 import { canCorrectLaps, canRepairHeart, proposeHeartRate, proposeLaps } from './correction-cards.ts'
 import { canChangePlan, changePlan, draftSingle, hasUnwanted, proposeRemoval } from './day-cards.ts'
@@ -38,6 +38,8 @@ interface Drafting {
   glance: Glance
   /** Of a question card */
   form?: string
+  /** Which sessions he drafts, where neither the runner wrote nor a question card asked for any */
+  week?: 'comeback'
   /** What was said before that holds for everybody, if anything was */
   principle: string | null
   /** What the runner answered to a question card */
@@ -66,8 +68,8 @@ const cards: Record<string, Card | undefined> = {
     },
   },
   draftPlanFromProvidedSessions: {
-    isPossible: ({ glance, told }) => hasSessions(glance, told),
-    draft: ({ glance, told }) => draftSessions(glance, told),
+    isPossible: ({ glance, told, week }) => hasSessions(glance, told, week),
+    draft: ({ glance, told, week }) => draftSessions(glance, told, week),
   },
   generateTrainingPlan: {
     draft: ({ glance, told }) => startPlan(glance, told),
@@ -106,10 +108,11 @@ const toolOf = (card: CardName) => (typeof card === 'string' ? card : card.tool)
 export const isKnown = (card: CardName) => cards[toolOf(card)] !== undefined
 
 /** Null where he can't; what he can is done only when the result is asked for. */
-export function draftCard(card: CardName, drafting: Omit<Drafting, 'form'>) {
+export function draftCard(card: CardName, given: Omit<Drafting, 'form' | 'week'>) {
   const tool = toolOf(card)
-  const form = typeof card === 'string' ? undefined : card.questions
+  const { questions: form, week } = typeof card === 'string' ? {} : card
+  const drafting = { ...given, form, week }
   const known = cards[tool]
-  if (!known || known.isPossible?.({ ...drafting, form }) === false) return null
-  return { tool, form, draft: () => known.draft({ ...drafting, form }) }
+  if (!known || known.isPossible?.(drafting) === false) return null
+  return { tool, form, draft: () => known.draft(drafting) }
 }

@@ -1,6 +1,6 @@
 import type { BookAskRecord } from '../../src/lib/api/library.ts'
 import type { CitationKey } from '../../src/lib/api/reading.ts'
-import type { MessageSource } from '../../src/lib/api/chat.ts'
+import type { MessageSource } from '../../src/lib/api/coach.ts'
 import type { World } from '../world.ts'
 import { conversationsOf } from './conversations.ts'
 import { citedPassage, type Passage } from './passages.ts'

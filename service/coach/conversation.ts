@@ -4,7 +4,7 @@ import type {
   MessageRecord,
   SourceScope,
   TitleSource,
-} from '../../src/lib/api/chat.ts'
+} from '../../src/lib/api/coach.ts'
 import { worldPart, type World } from '../world.ts'
 import type { DeskSource } from './desk.ts'
 import type { Exchange } from './exchange.ts'

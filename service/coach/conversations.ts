@@ -4,7 +4,7 @@ import type {
   ConversationExtras,
   ConversationRecord,
   MessagePage,
-} from '../../src/lib/api/chat.ts'
+} from '../../src/lib/api/coach.ts'
 import { shareOf } from '../shares.ts'
 import { worldPart, type World } from '../world.ts'
 import type { Conversation } from './conversation.ts'

@@ -1,4 +1,4 @@
-import type { ChatTurnRequest } from '../../src/lib/api/chat-stream.ts'
+import type { ChatTurnRequest } from '../../src/lib/api/coach-stream.ts'
 import { pairsOf } from '../../src/library/reading/earlier-answers.ts'
 import { disputes } from '../library/books.ts'
 import phrases from './data/desk.json'

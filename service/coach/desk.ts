@@ -1,4 +1,4 @@
-import type { ConversationSource, NewConversationSource, SourceChange } from '../../src/lib/api/chat.ts'
+import type { ConversationSource, NewConversationSource, SourceChange } from '../../src/lib/api/coach.ts'
 import { isWhole } from '../../src/lib/checks.ts'
 import { bookWithKey, type Book } from '../library/books.ts'
 import { ownMarksOf } from '../library/my-marks.ts'
@@ -27,6 +27,21 @@ const MOST = 5
 
 const ids = worldPart('desk-sources', () => ({ next: 1 }))
 
+/** A book that somebody brought along, as long as the runner may read it */
+function broughtAlong(world: World, userId: number, id: number) {
+  const find = () => uploadFor(world, readerOf(world, userId), id)
+  const own = find()
+  if (!own) return null
+  const format = /[^.]*$/.exec(own.fileName)![0].toUpperCase()
+  return {
+    own,
+    told: {
+      upload: { id: own.id, format, isShared: own.teamIds.length > 0 },
+      isThere: () => find() !== undefined,
+    },
+  }
+}
+
 const hasChapter = ({ chapters }: Book, index: unknown): index is number =>
   isWhole(index, 0, chapters.length - 1)
 
@@ -38,25 +53,18 @@ async function found(
   const always = { mark: null, upload: null, isThere: () => true }
   if (sourceKind === 'MARK') {
     const mark = (await ownMarksOf(world, userId)).find(({ id }) => id === markId)
-    return mark
-      ? { ...always, book: mark.book, bookKey: null, chapter: mark.chapter, mark }
-      : 'mark-not-found'
+    if (!mark) return 'mark-not-found'
+    const { book, chapter, uploadId: id } = mark
+    const told = id === null ? null : broughtAlong(world, userId, id)?.told
+    return { ...always, book, bookKey: null, chapter, mark, ...told }
   }
   if (sourceKind === 'UPLOAD') {
-    const find = () => uploadFor(world, readerOf(world, userId), Number(uploadId))
-    const own = find()
-    if (!own) return 'upload-not-found'
-    if (own.status !== 'READY') return 'upload-not-ready'
-    const book = asBook(own)
-    const format = /[^.]*$/.exec(own.fileName)![0].toUpperCase()
-    return {
-      ...always,
-      book,
-      bookKey: null,
-      chapter: hasChapter(book, chapterIndex) ? chapterIndex : null,
-      upload: { id: own.id, format, isShared: own.teamIds.length > 0 },
-      isThere: () => find() !== undefined,
-    }
+    const brought = broughtAlong(world, userId, Number(uploadId))
+    if (!brought) return 'upload-not-found'
+    if (brought.own.status !== 'READY') return 'upload-not-ready'
+    const book = asBook(brought.own)
+    const chapter = hasChapter(book, chapterIndex) ? chapterIndex : null
+    return { ...always, book, bookKey: null, chapter, ...brought.told }
   }
   const book = await bookWithKey(bookKey)
   if (!book) return 'book-not-in-library'

@@ -1,5 +1,5 @@
 import { setImmediate as othersTurn } from 'node:timers/promises'
-import type { MessageRecord } from '../../src/lib/api/chat.ts'
+import type { MessageRecord } from '../../src/lib/api/coach.ts'
 import { momentMillis } from '../../src/lib/time.ts'
 import { sampleId } from '../people.ts'
 import { parseDurationSeconds } from '../../src/lib/durations.ts'

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
-import type { FormAnswerEntry, MessageRecord, ToolCall } from '../../src/lib/api/chat.ts'
-import type { ChatTurnRequest } from '../../src/lib/api/chat-stream.ts'
+import type { FormAnswerEntry, MessageRecord, ToolCall } from '../../src/lib/api/coach.ts'
+import type { ChatTurnRequest } from '../../src/lib/api/coach-stream.ts'
 import type { World } from '../world.ts'
 import { replyTo, type Asked, type Reply } from './answers.ts'
 import { handOverPicture } from './drawing.ts'
 import { newMessageId, type Conversation } from './conversation.ts'
+import { situations } from './figures.ts'
 import { activitiesOf, glanceAt, type Glance } from '../figures/glance.ts'
 import { manner } from './manner.ts'
 import { namesTeammate } from './mentions.ts'
@@ -56,8 +57,8 @@ const readsRecords = ({ reads = [] }: Script) => reads.some(({ tool }) => tool !
 /** Who should see a doctor isn't kept waiting by a question. */
 const cannotWait = ({ answers }: Script) => /医生|医院|急诊|\b120\b/.test(answers.at(-1)!.say.join())
 
-/** A question that says what he is to go by */
-const INVITES = /^请结合我的/
+/** A question that says what he is to go by, as those of the app's own buttons do: 结合我最近的训练, 按我近六周 */
+const INVITES = /结合|按这个跑力|(按|看|查|用|和|对照|比较|分析|总结|找出)(我|近|最近|本周|活动|\d)/
 
 interface Plan {
   script: Script
@@ -171,12 +172,18 @@ function replyToAll({ also, ...plan }: Plan, asked: Omit<Asked, 'script' | 'mayR
 
 const FRESH_MESSAGES = 40
 
-/** Questions that were just asked lead nowhere. */
-function nextBlock({ next = [] }: Script, { messages }: Conversation): string {
+/** Of sessions, where none is planned */
+const leadsNowhere = (question: string, glance: Glance) =>
+  !situations.planned!(glance) && scriptFor(question).answers.some(({ when }) => when?.includes('!planned'))
+
+/** Nor do questions lead on that were just asked. */
+function nextBlock({ next = [] }: Script, { messages }: Conversation, glance: Glance): string {
   const asked = messages
     .slice(-FRESH_MESSAGES)
     .flatMap(({ role, content }) => (role === 'USER' && content ? [content] : []))
-  const open = next.filter((question) => !asked.some((one) => isSameQuestion(one, question)))
+  const open = next.filter(
+    (question) => !asked.some((one) => isSameQuestion(one, question)) && !leadsNowhere(question, glance),
+  )
   return open.length ? `\n\n可以接着问\n${open.map((question) => `- ${question}`).join('\n')}` : ''
 }
 
@@ -227,7 +234,7 @@ export function exchangeFor(
   if (script.next && !script.inTurn) conversation.principle = principle!
 
   const look = lookUp({ ...plan, mayRead }, { glance, run: reply.run, passages: reply.passages }, hasDesk)
-  const next = reply.card?.form || depth === 'brief' ? '' : nextBlock(script, conversation)
+  const next = reply.card?.form || depth === 'brief' ? '' : nextBlock(script, conversation, glance)
   return {
     steps: [
       ...(look.calls.length ? [look] : []),

@@ -6,7 +6,14 @@ import { hopesElsewhere } from './goal-cards.ts'
 import { feelsBetter, hurtsElsewhere } from './injury-cards.ts'
 import { placeOf } from './passages.ts'
 import { amountsTold } from './record-cards.ts'
-import { ableFigures, abilitySituations, meFigures, pacesFigures, toldFigures } from '../figures/ability.ts'
+import {
+  ableFigures,
+  abilitySituations,
+  laneFigures,
+  meFigures,
+  pacesFigures,
+  toldFigures,
+} from '../figures/ability.ts'
 import { bodySituations, checkinFigures, injuryFigures, shoeFigures, sleepFigures } from '../figures/body.ts'
 import { beatsFigures } from '../figures/easy-heart.ts'
 import { hoursFigures } from '../figures/hours.ts'
@@ -61,6 +68,7 @@ const groups: Record<string, Group> = {
   able: ableFigures,
   paces: pacesFigures,
   told: toldFigures,
+  lane: laneFigures,
   lastRun: (glance) => ({ ...lastRunFigures(glance), planned: plannedForLastRun(glance) }),
   fresh: freshFigures,
   same: sameFigures,

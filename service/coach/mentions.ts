@@ -1,4 +1,4 @@
-import type { MentionMember, MentionTeam } from '../../src/lib/api/chat.ts'
+import type { MentionMember, MentionTeam } from '../../src/lib/api/coach.ts'
 import { people, sampleId, type Person } from '../people.ts'
 import { teamsOf } from '../teams/teams.ts'
 import { worldPart, type World } from '../world.ts'

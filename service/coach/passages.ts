@@ -1,4 +1,4 @@
-import type { MessageRecord, MessageSource } from '../../src/lib/api/chat.ts'
+import type { MessageRecord, MessageSource } from '../../src/lib/api/coach.ts'
 import { bestMatchingParagraph } from '../../src/library/reading/earlier-answers.ts'
 import { lookOf, reflowParagraphs } from '../../src/library/reading/paragraphs.ts'
 import { chapterAt, type Book } from '../library/books.ts'

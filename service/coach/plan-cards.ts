@@ -1,11 +1,11 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import type { FormAnswerEntry } from '../../src/lib/api/chat.ts'
+import type { FormAnswerEntry } from '../../src/lib/api/coach.ts'
 import { sumOf } from '../../src/lib/checks.ts'
 import { isAtWork, startJob } from '../jobs.ts'
 import { notify } from '../notices.ts'
 import { requestFault } from '../plans/asked.ts'
 import { draftPlan } from '../plans/draft.ts'
-import { firstWeek, returnWeek } from '../plans/first-weeks.ts'
+import { comebackWeek, firstWeek, returnWeek } from '../plans/first-weeks.ts'
 import { AIMS } from '../maker/aims.ts'
 import { PLAN_JOB, startPlanSkeleton } from '../plans/making.ts'
 import { nextWeeks } from '../plans/next-weeks.ts'
@@ -20,19 +20,20 @@ import { manner } from './manner.ts'
 type Told = readonly FormAnswerEntry[]
 
 /** From the answers to a question card, or from lines that the runner wrote */
-function sessionsFor(glance: Glance, told: Told) {
+function sessionsFor(glance: Glance, told: Told, week?: 'comeback') {
   const { question, today } = glance
+  if (week) return comebackWeek(today)
   if (!told.length) return writtenSessions(question, today, thresholdToday(glance) ?? BEGINNER.threshold)
   return told.some(({ questionId }) => questionId === 'pain')
     ? returnWeek(told, today)
     : firstWeek(told, today)
 }
-export const hasSessions = (glance: Glance, told: Told) => sessionsFor(glance, told).length > 0
+export const hasSessions = (...given: Parameters<typeof sessionsFor>) => sessionsFor(...given).length > 0
 
-export function draftSessions(glance: Glance, told: Told) {
+export function draftSessions(glance: Glance, told: Told, week?: 'comeback') {
   const { world, userId } = glance
-  const sessions = sessionsFor(glance, told)
-  const generatedPlanId = draftPlan(world, { userId, sessions, isWritten: !told.length })
+  const sessions = sessionsFor(glance, told, week)
+  const generatedPlanId = draftPlan(world, { userId, sessions, isWritten: !told.length && !week })
   const dayCount = new Set(sessions.map(({ date }) => date)).size
   return { status: 'draft', generatedPlanId, dayCount, sessionCount: sessions.length }
 }

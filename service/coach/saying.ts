@@ -1,4 +1,4 @@
-import type { ChatStreamPayloads, ReasoningEffort } from '../../src/lib/api/chat-stream.ts'
+import type { ChatStreamPayloads, ReasoningEffort } from '../../src/lib/api/coach-stream.ts'
 import type { DeskReading } from './desk-answers.ts'
 import type { Exchange, Step } from './exchange.ts'
 import type { Passage } from './passages.ts'

@@ -130,6 +130,14 @@ test('each button in a picture or on a page gets the answer to its own question'
       'check-week',
     ],
     [todayAskPrompt(undefined), 'today'],
+    [
+      '请为我生成 2026-12-25 至 2026-12-31 的恢复训练计划。我上次训练是 2026-10-28，已经 58 天没练了。请结合停训前的训练记录、运动员档案和目标，生成可供我审核并应用到日历的结构化计划草案，而不只是文字建议。',
+      'make-plan',
+    ],
+    [
+      '我的丹尼尔斯跑力是 52.3（12 月 13 日 5 公里 19:27）。按这个跑力，乳酸阈这一档我该怎么练？每组跑多远、跑几组、组间怎么休息，配速照跑力表来，并说说这样排的考虑。',
+      'lane-threshold',
+    ],
     ['讲讲这节课的安排思路', 'session-why'],
     ['主课配速该跑多少', 'session-pace'],
     ['按我的情况改一下细节', 'session-details'],
@@ -186,6 +194,7 @@ test('each figure can be reckoned for somebody on some day', { timeout: 120_000 
     '周日练什么',
     '「有氧跑」近 16 周共 32 次，下周怎么跑',
     '5 分半配速全马多久，一小时能跑多远',
+    '按这个跑力，乳酸阈这一档我该怎么练',
   ]
   // What changes slowly needs another season.
   for (let daysAgo = 0; unknown.size && daysAgo < 200; daysAgo += daysAgo < 28 ? 1 : 9) {

@@ -12,8 +12,8 @@ export interface Answer {
   when?: string[]
   /** Paragraphs, with {figures} and {book:intervals/2} */
   say: string[]
-  /** The tool whose result is shown under the answer */
-  card?: string | { tool: string; questions: string }
+  /** The tool whose result is shown under the answer; one that asks has questions, one that drafts may have a week. */
+  card?: string | { tool: string; questions?: string; week?: 'comeback' }
 }
 
 export interface Script {

@@ -1,4 +1,4 @@
-import type { AiSkill } from '../../src/lib/api/chat.ts'
+import type { AiSkill } from '../../src/lib/api/coach.ts'
 import { shiftDateKey } from '../../src/lib/time.ts'
 import { toldProfile } from '../profile/told.ts'
 import { dayOf } from '../runs/activity.ts'

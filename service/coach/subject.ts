@@ -1,4 +1,4 @@
-import type { CoachContextRef } from '../../src/lib/api/chat.ts'
+import type { CoachContextRef } from '../../src/lib/api/coach.ts'
 import { activityEntryFromRecord } from '../../src/training/entries/activity-entries.ts'
 import { people, todayOf } from '../people.ts'
 import { seesActivity, sightOf } from '../sight/sight.ts'

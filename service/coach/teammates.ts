@@ -1,4 +1,4 @@
-import type { CoachContextRef } from '../../src/lib/api/chat.ts'
+import type { CoachContextRef } from '../../src/lib/api/coach.ts'
 import { sumOf } from '../../src/lib/checks.ts'
 import { formatClock } from '../../src/lib/durations.ts'
 import { mondayOf, shiftDateKey } from '../../src/lib/time.ts'

@@ -1,4 +1,4 @@
-import type { MessageRecord } from '../../src/lib/api/chat.ts'
+import type { MessageRecord } from '../../src/lib/api/coach.ts'
 import type { TraceDetail, TraceEvent, TraceStatus, TraceSummary } from '../../src/lib/api/ai-traces.ts'
 import { people, sampleId } from '../people.ts'
 import { worldPart, type World } from '../world.ts'

@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import type { MessageRecord } from '../../src/lib/api/chat.ts'
-import type { ChatTurnRequest } from '../../src/lib/api/chat-stream.ts'
+import type { MessageRecord } from '../../src/lib/api/coach.ts'
+import type { ChatTurnRequest } from '../../src/lib/api/coach-stream.ts'
 import { ring, type Heard } from '../streams.ts'
 import { worldPart, type World } from '../world.ts'
 import type { Conversation } from './conversation.ts'

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { quantityText } from '../../src/training/quantities.ts'
-import { repsText } from '../../src/training/session/facts.ts'
+import { repsText } from '../../src/training/session/reps.ts'
 import type { PlannedSession } from '../../src/training/days/sessions.ts'
 import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { bindingsOf } from '../devices/bindings.ts'
@@ -24,12 +24,12 @@ export function canSend(glance: Glance) {
 }
 
 function summaryOf({ facts }: PlannedSession): string[] {
-  const { warmup, cooldown, reps, stretch, whole, pace } = facts
+  const { warmup, cooldown, reps, recovery, stretch, whole, pace } = facts
   const main = reps ? repsText(reps) : quantityText(stretch ?? whole ?? { value: '', unit: '' })
   return [
     warmup && `热身 ${quantityText(warmup)}`,
     [main, pace && quantityText(pace)].filter(Boolean).join('，'),
-    reps?.recovery && `组间 ${quantityText(reps.recovery)}`,
+    recovery && `组间 ${quantityText(recovery)}`,
     cooldown && `放松 ${quantityText(cooldown)}`,
   ].filter((line) => typeof line === 'string' && line !== '') as string[]
 }

@@ -31,6 +31,10 @@ const QUIET_DAYS = 3
 
 const isKey = ({ sessionRole, activityType }: PlanSession) => sessionRole === 'KEY' && activityType === 'RUN'
 
+/** Who trains less for it, or not at all */
+const injuryOf = (world: World, userId: number) =>
+  injuriesOf(world, userId).find(({ status }) => status === 'REDUCED' || status === 'STOPPED')
+
 function signalsFor(world: World, kept: KeptPlan, today: DateKey): Signal[] {
   const { userId } = kept
   const weekAgo = shiftDateKey(today, -DAYS_BACK)
@@ -51,7 +55,7 @@ function signalsFor(world: World, kept: KeptPlan, today: DateKey): Signal[] {
   const plannedKm = sumOf(
     planned.map(({ activityType, distanceKm = 0 }) => (activityType === 'RUN' ? distanceKm : 0)),
   )
-  const injury = injuriesOf(world, userId).find(({ status }) => status === 'REDUCED' || status === 'STOPPED')
+  const injury = injuryOf(world, userId)
   const site = injury?.bodySite.split(' · ')[0]
   const signals: (Signal | false | undefined)[] = [
     injury && {
@@ -73,12 +77,13 @@ function signalsFor(world: World, kept: KeptPlan, today: DateKey): Signal[] {
   return signals.filter((signal): signal is Signal => Boolean(signal))
 }
 
-const EASED = { key: 0.7, long: 0.8 }
+const EASED = { key: 0.7, long: 0.8, longWhenHurt: 0.6 }
 
 /** Repeats become an easy run, the long run a shorter one. */
-function eased(session: PlanSession, { plan, threshold }: KeptPlan): PlanSession {
+function eased(session: PlanSession, { plan, threshold }: KeptPlan, isHurt: boolean): PlanSession {
   const isLong = session.purpose.startsWith('长距离')
-  const km = Math.round(session.distanceKm! * (isLong ? EASED.long : EASED.key))
+  const share = !isLong ? EASED.key : isHurt ? EASED.longWhenHurt : EASED.long
+  const km = Math.round(session.distanceKm! * share)
   const frame = { bands: plan.paceBandTable, threshold }
   return runOf([easyStretch(km, frame, 'work')], frame, {
     sessionRole: 'SUPPORT',
@@ -88,13 +93,21 @@ function eased(session: PlanSession, { plan, threshold }: KeptPlan): PlanSession
   })
 }
 
-const easedSessions = (kept: KeptPlan, { sessions }: PlanDay) =>
-  sessions.map((session) => (isKey(session) ? eased(session, kept) : session))
+function easedSessions(world: World, kept: KeptPlan, { sessions }: PlanDay) {
+  const isHurt = injuryOf(world, kept.userId) !== undefined
+  return sessions.map((session) => (isKey(session) ? eased(session, kept, isHurt) : session))
+}
 
 const inCalendar = (kept: KeptPlan, date: DateKey, sessions: readonly PlanSession[]) =>
   sessions.map((session) => detailsOf(kept, weekOf(kept, date), session))
 
-function hardDaysAhead(kept: KeptPlan, today: DateKey, last = shiftDateKey(today, DAYS_AHEAD)): PlanDay[] {
+/** The week's long run is among them, however early in the week it is. */
+function lastDayAhead(today: DateKey): DateKey {
+  const [soon, sunday] = [shiftDateKey(today, DAYS_AHEAD), shiftDateKey(mondayOf(today), 6)]
+  return soon > sunday ? soon : sunday
+}
+
+function hardDaysAhead(kept: KeptPlan, today: DateKey, last = lastDayAhead(today)): PlanDay[] {
   return daysOf(kept).filter(({ date, sessions }) => date > today && date <= last && sessions.some(isKey))
 }
 
@@ -109,7 +122,7 @@ export function easierDays(world: World, userId: number, isNextWeek = false): Da
   return days.map((day) => ({
     date: day.date,
     before: openSessionsOn(diary, day.date).flatMap(({ details }) => details ?? []),
-    after: inCalendar(kept, day.date, easedSessions(kept, day)),
+    after: inCalendar(kept, day.date, easedSessions(world, kept, day)),
   }))
 }
 
@@ -158,7 +171,7 @@ export function adaptiveState(world: World, userId: number) {
 export function proposeEasing(world: World, userId: number) {
   const situation = situationOf(world, userId)
   const days = situation?.signals.length
-    ? situation.hard.map((before) => ({ before, sessions: easedSessions(situation.kept, before) }))
+    ? situation.hard.map((before) => ({ before, sessions: easedSessions(world, situation.kept, before) }))
     : []
   books(world).set(userId, { days, quietUntil: '' })
   return adaptiveState(world, userId)

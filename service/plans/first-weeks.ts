@@ -1,4 +1,4 @@
-import type { FormAnswerEntry } from '../../src/lib/api/chat.ts'
+import type { FormAnswerEntry } from '../../src/lib/api/coach.ts'
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
 import { shiftDateKey, weekdayIndex, type DateKey } from '../../src/lib/time.ts'
 import { sessionDetails } from '../runs/planned.ts'
@@ -71,6 +71,10 @@ export function firstWeek(answers: readonly FormAnswerEntry[], today: DateKey): 
     return { date, details: isQuick ? QUICK : place === all.length - 1 ? longest : usual }
   })
 }
+
+/** After weeks without a run: seven days from today on, a short jog every other */
+export const comebackWeek = (today: DateKey): DraftedSession[] =>
+  [0, 2, 4, 6].map((ahead) => ({ date: shiftDateKey(today, ahead), details: jog(20) }))
 
 const BESIDE: Record<string, [name: string, activityType: string]> = {
   bike: ['骑车 40 分钟', 'RIDE'],

@@ -5,7 +5,7 @@ import { parseClockTime } from '../../src/training/ability/estimate.ts'
 import { injuryRegionOf, shortSite } from '../../src/training/body/sites.ts'
 import { injuriesOf } from '../body/injuries.ts'
 import { glanceAt, runsOfDays, type Glance, type Run } from '../figures/glance.ts'
-import { lastBreak } from '../figures/weeks.ts'
+import { daysOfRecords, lastBreak } from '../figures/weeks.ts'
 import { METRES, profileOf } from '../profile/athlete-profile.ts'
 import type { World } from '../world.ts'
 import type { PlanRequest, Runner } from '../maker/records.ts'
@@ -73,7 +73,7 @@ function fullestWeekOf(ways: readonly Way[]): number {
 
 type Volume = Pick<Runner, 'weekKm' | 'longestKm' | 'isAssumed'>
 
-const longestOf = (ways: readonly Way[]) => Math.max(0, ...ways.map(({ km }) => km))
+const longestOf = (ways: readonly Pick<Way, 'km'>[]) => Math.max(0, ...ways.map(({ km }) => km))
 
 /** Of the weeks before a day */
 function volumeBefore(ways: readonly Way[], day: DateKey): Volume {
@@ -86,12 +86,17 @@ function volumeBefore(ways: readonly Way[], day: DateKey): Volume {
 
 /** Whose running nobody knows may never have run. */
 const ASSUMED = { kmADay: 5, mostKm: 15, longestKm: 3.5 }
+const FIRST_DAYS = 14
+/** Who has raced ten kilometres runs seven on any Sunday. */
+const PROVEN = { share: 0.7, mostKm: 12, weekInLongRuns: 2.5 }
 
-const assumedVolume = (days: number): Volume => ({
-  weekKm: Math.min(ASSUMED.mostKm, ASSUMED.kmADay * days),
-  longestKm: ASSUMED.longestKm,
-  isAssumed: true,
-})
+function assumedVolume(days: number, racedKm: number): Volume {
+  const provenKm = Math.min(PROVEN.mostKm, racedKm * PROVEN.share)
+  const leastKm = Math.min(ASSUMED.mostKm, ASSUMED.kmADay * days)
+  return provenKm > ASSUMED.longestKm
+    ? { weekKm: Math.max(leastKm, provenKm * PROVEN.weekInLongRuns), longestKm: provenKm, isAssumed: true }
+    : { weekKm: leastKm, longestKm: ASSUMED.longestKm, isAssumed: true }
+}
 
 function pauseOf(glance: Glance): (NonNullable<Runner['pause']> & { lastDay: DateKey }) | undefined {
   const found = lastBreak(glance)
@@ -123,8 +128,17 @@ export function runnerFor(
     : [injury?.startedOn, pause?.lastDay, today].flatMap((day) =>
         day ? volumeBefore(waysOf(runs), day) : [],
       )
-  const volume = volumes.find(({ weekKm }) => weekKm) ?? assumedVolume(weeklyTrainableDays)
   const form = profileFormOf(profileOf(world, userId), today)
+  const bests = PERSONAL_BESTS.flatMap(({ field, distance }) => {
+    const seconds = parseClockTime(form[field])
+    const metres = METRES[distance]
+    return seconds && metres ? [{ km: metres / 1000, seconds }] : []
+  })
+  const known = volumes.find(({ weekKm }) => weekKm)
+  const assumed = assumedVolume(weeklyTrainableDays, longestOf(bests))
+  // A first run or two say as little of a usual week as none.
+  const isFirst = !planned.length && daysOfRecords(glance) < FIRST_DAYS
+  const volume = known && !(isFirst && known.weekKm < assumed.weekKm) ? known : assumed
   const recent = runs.filter(({ day }) => day >= shiftDateKey(today, -7 * WEEKS_BACK))
   const born = form.birthDate.slice(0, 4)
   return {
@@ -133,11 +147,7 @@ export function runnerFor(
     isAssumed: volume.isAssumed,
     pause: volume.isAssumed ? undefined : pause,
     thresholdPace: parseClockTime(form.lactateThresholdPace) ?? undefined,
-    bests: PERSONAL_BESTS.flatMap(({ field, distance }) => {
-      const seconds = parseClockTime(form[field])
-      const metres = METRES[distance]
-      return seconds && metres ? [{ km: metres / 1000, seconds }] : []
-    }),
+    bests,
     easyPace: easyPaceOf(recent),
     age: Number(form.age) || (born ? Number(today.slice(0, 4)) - Number(born) : undefined),
     injury: injury && {

@@ -1,11 +1,16 @@
 import { computed, type ComputedRef } from 'vue'
 import { useToday } from '@/lib/account/clock'
+import type { AiPlanSession } from '@/lib/api/plan-sessions'
 import { sumOf } from '@/lib/checks'
 import { runnerId } from '@/lib/session'
 import type { DateKey, WeekRange } from '@/lib/time'
+import { likelyRuns } from '@/training/days/claims'
 import { openDayBook, unknownDay, type CalendarDay } from '@/training/days/day-book'
-import { isDone } from '@/training/days/sessions'
+import { isDone, plannedSession, type PlannedSession } from '@/training/days/sessions'
+import { planEntryFromSchedule } from '@/training/entries/plan-entries'
 import { useTraining } from '@/training/reading'
+import { normalizeSportType } from '@/training/workout/sport'
+import { workoutOf } from '@/training/plan/workout'
 
 /** What the journal holds of each day of a plan */
 export function useJournal(range: () => WeekRange | null): ComputedRef<(date: DateKey) => CalendarDay> {
@@ -15,6 +20,37 @@ export function useJournal(range: () => WeekRange | null): ComputedRef<(date: Da
     const book =
       training.value && openDayBook(training.value, today.value, { id: runnerId.value, joined: '' })
     return (date) => book?.day(date) ?? unknownDay(date, today.value)
+  })
+}
+
+/** The calendar adds up repeats and their rests a little differently. */
+const MOST_APART = 0.15
+
+function isSame(one: PlannedSession, other: PlannedSession): boolean {
+  const [sport, others] = [one, other].map(({ entry }) => normalizeSportType(entry.details.activityType))
+  return sport === others && Math.abs(one.km - other.km) <= MOST_APART * Math.max(one.km, other.km)
+}
+
+/** What became of a day's sessions, in their order: as the calendar has them, else as they would stand there. */
+export function recordsOf(sessions: readonly AiPlanSession[], journal: CalendarDay): PlannedSession[] {
+  const { date, isToday, isFuture, plans } = journal
+  const open = [...plans]
+  const records = sessions.map((session): PlannedSession => {
+    const details = workoutOf(session)
+    const own = plannedSession(planEntryFromSchedule({ id: 0, date, details }, date))
+    const place = open.findIndex((plan) => isSame(plan, own))
+    const isPast = journal.isKnown && !isToday && !isFuture
+    return place < 0 ? { ...own, outcome: isPast ? 'missed' : 'ahead' } : open.splice(place, 1)[0]!
+  })
+  const free = journal.sessions.filter(isDone).filter((run) => !plans.some(({ ran }) => ran === run))
+  const likely = likelyRuns(
+    records.filter((record) => !plans.includes(record)),
+    free,
+    isToday,
+  )
+  return records.map((record) => {
+    const ran = likely.get(record)
+    return ran ? { ...record, ran, outcome: 'likely' } : record
   })
 }
 

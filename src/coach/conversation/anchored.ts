@@ -1,4 +1,4 @@
-import { chatApi, type CoachContextRef } from '@/lib/api/chat'
+import { chatApi, type CoachContextRef } from '@/lib/api/coach'
 import { positiveNumberOrNull } from '@/lib/checks'
 import { wait } from '@/lib/requests/transport'
 

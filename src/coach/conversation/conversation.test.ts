@@ -3,7 +3,7 @@ import { createPinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { defineComponent, watch } from 'vue'
 import { useAiConsent } from '@/lib/account/consent'
-import { chatApi } from '@/lib/api/chat'
+import { chatApi } from '@/lib/api/coach'
 import { post } from '@/lib/requests/requests'
 import { enterAccount, leaveAccount, signOutHere } from '@/lib/session'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
@@ -257,6 +257,24 @@ test('a turn that fails says so, and the question can be asked again', async () 
   expect(asked.at(-1)).toMatchObject({ retry: true })
   expect(chat.messages.value.at(-1)!.localOnly).toBeUndefined()
   expect(questions(chat).filter((text) => text === '周末怎么安排')).toHaveLength(1)
+  await signOutPage()
+})
+
+test('who has withdrawn the consent is asked for it before the same question goes again', async () => {
+  const { chat, asked } = await openCoach()
+  const { aiConsentDialogOpen, settleAiConsentDialog } = useAiConsent()
+  await post('/sample/coach', { failures: ['ai-consent-required'] })
+  await chat.send('周末怎么安排')
+  await answered(chat)
+  for (const agrees of [false, true]) {
+    const retried = chat.retry()
+    await expect.poll(() => aiConsentDialogOpen.value).toBe(true)
+    expect(asked).toHaveLength(1)
+    await settleAiConsentDialog(agrees)
+    await expect(retried).resolves.toBe(agrees)
+  }
+  await answered(chat)
+  expect(asked).toHaveLength(2)
   await signOutPage()
 })
 

@@ -1,12 +1,13 @@
 import { ref } from 'vue'
-import { chatApi, type CoachContextRef, type NewConversationSource } from '@/lib/api/chat'
+import { chatApi, type CoachContextRef, type NewConversationSource } from '@/lib/api/coach'
+import { closeLink } from '@/lib/api/shares'
 import { isUntitled } from '@/lib/coach/conversation-title'
 import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { changed, usePages } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { useReturn } from '@/lib/returning'
 import { onAccountChange } from '@/lib/session'
-import { EMPTY_OUTBOX } from '@/talk/composer/outbox'
+import { EMPTY_OUTBOX } from '@/coach/composer/question-queue'
 import {
   CONVERSATIONS,
   dropConversation,
@@ -96,7 +97,11 @@ export function useConversationChanges() {
     return false
   }
 
-  const deleting = useWrite(chatApi.deleteConversation, { failed: '删除失败', isDone: isGone })
+  async function deleteWithLink(id: number) {
+    await closeLink('conversation', id)
+    return chatApi.deleteConversation(id)
+  }
+  const deleting = useWrite(deleteWithLink, { failed: '删除失败', isDone: isGone })
   async function remove(id: number): Promise<boolean> {
     if (!(await deleting.write(id))) return false
     dropConversation(id)

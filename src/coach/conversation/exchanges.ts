@@ -1,4 +1,4 @@
-import type { ChatMessage } from '@/lib/api/chat'
+import type { ChatMessage } from '@/lib/api/coach'
 import { withUnsent } from '@/talk/log/stretch'
 import { isUserMessage } from './records'
 

@@ -1,4 +1,4 @@
-import { chatApi, type ConversationExtras } from '@/lib/api/chat'
+import { chatApi, type ConversationExtras } from '@/lib/api/coach'
 import { answerOf } from '@/lib/requests/request-error'
 import { wait } from '@/lib/requests/transport'
 import { heldConversation, readConversationAgain, revise } from './reading'

@@ -1,5 +1,5 @@
 import { computed, shallowReactive } from 'vue'
-import { chatApi, type MessageFeedback, type NewMessageFeedback } from '@/lib/api/chat'
+import { chatApi, type MessageFeedback, type NewMessageFeedback } from '@/lib/api/coach'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { changed, useRead } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'

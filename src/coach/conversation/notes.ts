@@ -1,4 +1,4 @@
-import type { ChatMessage } from '@/lib/api/chat'
+import type { ChatMessage } from '@/lib/api/coach'
 import { toolResultOf } from '../process/tool-result'
 import { isUserMessage } from './records'
 

@@ -1,4 +1,4 @@
-import type { SourceKind } from '@/lib/api/chat'
+import type { SourceKind } from '@/lib/api/coach'
 import { isAtLeastZero, listIn, oneOf, recordsIn } from '@/lib/checks'
 
 /** What the coach reads in books while it answers. */

@@ -1,4 +1,4 @@
-import { chatApi, type ChatMessage, type ConversationRecord } from '@/lib/api/chat'
+import { chatApi, type ChatMessage, type ConversationRecord } from '@/lib/api/coach'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import {
   changed,

@@ -12,11 +12,11 @@ import type {
   SourceScope,
   TitleSource,
   ToolCall,
-} from '@/lib/api/chat'
+} from '@/lib/api/coach'
 import { finiteNumberOrNull, isRecord, oneOf, recordsIn } from '@/lib/checks'
 import { momentMillis, toDateKey, type DateKey } from '@/lib/time'
 import type { Stretch } from '@/talk/log/stretch'
-import { attachmentsOf } from '@/talk/composer/attachments'
+import { attachmentsOf } from '@/coach/composer/attachments'
 import { isPrivateTool, onlyLooks } from '../process/tools'
 
 /** What the service sends of conversations, in one sound form: whatever is missing or mistaken takes its default. */

@@ -1,4 +1,4 @@
-import type { ReasoningEffort } from '@/lib/api/chat-stream'
+import type { ReasoningEffort } from '@/lib/api/coach-stream'
 import { finiteNumberOrNull, isRecord, oneOf } from '@/lib/checks'
 import { normalizeReadingEvent } from './reading-event'
 import type { ChatStreamEvent } from '@/lib/coach/stream'

@@ -1,7 +1,7 @@
-import type { ChatMessage } from '@/lib/api/chat'
-import type { ChatTurnRequest } from '@/lib/api/chat-stream'
+import type { ChatMessage } from '@/lib/api/coach'
+import type { ChatTurnRequest } from '@/lib/api/coach-stream'
 import type { AskedWith } from '@/lib/navigation'
-import type { Send } from '@/talk/composer/outbox'
+import type { Send } from '@/coach/composer/question-queue'
 import { toWireMessage, type Conversation } from './records'
 import { answerSettings } from './settings'
 

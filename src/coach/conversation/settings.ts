@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
-import { chatApi, type ChatModel } from '@/lib/api/chat'
-import type { AnswerDepth, ChatTurnRequest, ReasoningEffort } from '@/lib/api/chat-stream'
+import { chatApi, type ChatModel } from '@/lib/api/coach'
+import type { AnswerDepth, ChatTurnRequest, ReasoningEffort } from '@/lib/api/coach-stream'
 import { queryClient, useRead } from '@/lib/requests/read'
 import { runnerId } from '@/lib/session'
 import { readStored, writeStored } from '@/lib/storage'

@@ -1,4 +1,4 @@
-import type { ChatMessage } from '@/lib/api/chat'
+import type { ChatMessage } from '@/lib/api/coach'
 import { isRecord, recordsIn } from '@/lib/checks'
 import { normalizeServerMessage } from './records'
 import type { StreamingTurn } from './turn'

@@ -1,4 +1,4 @@
-import type { CoachContextRef } from '@/lib/api/chat'
+import type { CoachContextRef } from '@/lib/api/coach'
 
 const SUBJECT = [
   'kind',

@@ -1,4 +1,4 @@
-import type { ChatStreamPayloads } from '@/lib/api/chat-stream'
+import type { ChatStreamPayloads } from '@/lib/api/coach-stream'
 import type { ReadingEvent } from './reading-event'
 
 /** An answer while it is being given, and what is kept of how it came about. */

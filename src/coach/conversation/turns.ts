@@ -2,7 +2,7 @@ import { useEventListener } from '@vueuse/core'
 import { defineStore } from 'pinia'
 import { shallowRef } from 'vue'
 import { useAiConsent } from '@/lib/account/consent'
-import { chatApi, type ChatMessage } from '@/lib/api/chat'
+import { chatApi, type ChatMessage } from '@/lib/api/coach'
 import { ChatStreamIdleError, chatStream } from '@/lib/coach/stream'
 import { businessCodeOf, RefusedError } from '@/lib/requests/envelope'
 import { resolveErrorText, type ErrorTexts } from '@/lib/requests/errors'
@@ -18,8 +18,8 @@ import {
   settleReturned,
   withoutSend,
   type Outcome,
-} from '@/talk/composer/outbox'
-import { useOutboxes } from '@/talk/composer/useOutboxes'
+} from '@/coach/composer/question-queue'
+import { useOutboxes } from '@/coach/composer/useQuestionQueues'
 import { changeTeller } from './changes'
 import { storedAnswer, type Exchange } from './exchanges'
 import { followUp } from './extras'

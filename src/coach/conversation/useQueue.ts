@@ -1,4 +1,4 @@
-import { computed, type Ref } from 'vue'
+import { computed, watch, type Ref } from 'vue'
 import { useAiConsent } from '@/lib/account/consent'
 import { joinTexts, takeOut } from '@/talk/composer/draft'
 import {
@@ -8,7 +8,7 @@ import {
   takenBack,
   withImages,
   withoutSend,
-} from '@/talk/composer/outbox'
+} from '@/coach/composer/question-queue'
 import type { Question, TurnOptions } from './request'
 import { useCoachTurns } from './turns'
 
@@ -22,6 +22,13 @@ export function useQueue(
   const turns = useCoachTurns()
   const { ensureAiConsent } = useAiConsent()
   const queue = computed(() => (chatId.value === null ? EMPTY_OUTBOX : turns.outboxOf(chatId.value)))
+  /** Words that had arrived after all, or that another tab has sent meanwhile, don't wait in this composer. */
+  watch([chatId, () => queue.value.returned] as const, ([id, returned], [idBefore, before]) => {
+    if (id !== idBefore) return
+    for (const item of before)
+      if (returned.every((one) => one.id !== item.id)) text.value = takeOut(item.text, text.value, false)
+  })
+
   const find = (itemId: string) => queue.value.items.find(({ id }) => id === itemId)
 
   /** False when the queue is full: then the text stays. */

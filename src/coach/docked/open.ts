@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia'
 import { computed, shallowRef, watch } from 'vue'
-import type { CoachContextRef } from '@/lib/api/chat'
+import type { CoachContextRef } from '@/lib/api/coach'
 import type { AskedWith } from '@/lib/navigation'
 import { onAccountChange } from '@/lib/session'
 

@@ -39,6 +39,7 @@ test.each([
   ['半马从哪公里开始掉？复盘一下半马', 'race_debrief'],
   ['昨天的课最后一组心率降不下来', 'session_anatomy'],
   ['最近有没有变强', 'capability_curve'],
+  ['这节课「长距离」该怎么跑、要注意什么。这节课**还没跑**', undefined],
   ['画张图看看：今天恢复得怎么样', undefined],
   ['跑前吃什么', undefined],
 ])('a picture answers better: %s', (question, id) => {

@@ -1,5 +1,5 @@
 import { inject, type InjectionKey } from 'vue'
-import type { ChatMessage, MessageFeedback } from '@/lib/api/chat'
+import type { ChatMessage, MessageFeedback } from '@/lib/api/coach'
 import type { TurnOptions } from '../conversation/request'
 import type { Rating } from './actions/rating'
 import type { RetryReason, Turn, TurnCard } from './turns'

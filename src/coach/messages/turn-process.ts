@@ -1,4 +1,4 @@
-import type { ChatMessage } from '@/lib/api/chat'
+import type { ChatMessage } from '@/lib/api/coach'
 import type { ProcessLogEntry, StreamingTurn, TurnProcessRecord } from '../conversation/turn'
 import type { Outcome } from '../process/shown-steps'
 import { answersInMessages, answersOfCalls } from '../process/tool-result'

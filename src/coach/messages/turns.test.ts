@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ChatMessage } from '@/lib/api/chat'
+import type { ChatMessage } from '@/lib/api/coach'
 import { newMessage } from '../conversation/records'
 import { buildTurns, retryReasonOf } from './turns'
 

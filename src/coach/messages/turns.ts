@@ -1,4 +1,4 @@
-import type { ChatMessage } from '@/lib/api/chat'
+import type { ChatMessage } from '@/lib/api/coach'
 import { isToolPlumbingMessage, isUserMessage } from '../conversation/records'
 import { withFiguresOnce } from '../cards/chart/placed'
 import { toolResultOf } from '../process/tool-result'

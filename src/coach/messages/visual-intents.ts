@@ -78,11 +78,15 @@ const VISUAL_INTENTS: readonly VisualIntent[] = [
 ]
 
 const ASKS_FOR_PICTURE = '画张图看看'
+/** What is still ahead has no course that could be drawn. */
+const isOfAhead = (question: string) => question.includes('还没跑')
 
 /** Null where none would help, or where the runner has asked for it already */
 export const visualIntentOf = (question: string): VisualIntent | null =>
   question.includes(ASKS_FOR_PICTURE)
     ? null
-    : (VISUAL_INTENTS.find(({ asks }) => asks.test(question)) ?? null)
+    : (VISUAL_INTENTS.find(
+        ({ id, asks }) => asks.test(question) && !(id === 'session_anatomy' && isOfAhead(question)),
+      ) ?? null)
 
 export const visualIntentPrompt = ({ question }: VisualIntent) => `${ASKS_FOR_PICTURE}：${question}`

@@ -1,4 +1,4 @@
-import type { ChatMessage } from '@/lib/api/chat'
+import type { ChatMessage } from '@/lib/api/coach'
 import { isRecord } from '@/lib/checks'
 import type { StreamingToolCall } from '../conversation/turn'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ConversationSource } from '@/lib/api/chat'
+import type { ConversationSource } from '@/lib/api/coach'
 import { changesFor, chosenOn, type SourcePickerEntry } from './source-picker'
 
 const onDesk = (id: number, bookKey: string, chapterIndex: number | null = null) =>

@@ -1,11 +1,11 @@
-import type { ConversationSource, NewConversationSource, ReadingMark, SourceScope } from '@/lib/api/chat'
-import { chatApi } from '@/lib/api/chat'
+import type { ConversationSource, NewConversationSource, ReadingMark, SourceScope } from '@/lib/api/coach'
+import { chatApi } from '@/lib/api/coach'
 import { libraryApi, type LibraryBookSummary } from '@/lib/api/library'
 import { libraryUploadApi, type UploadedBook } from '@/lib/api/library-uploads'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { bookTitleOf } from '@/library/books/shelves'
 import { bookKeyOf } from '@/library/teammate-recommendations'
-import { deskSourceKey } from './sources'
+import { deskSourceKey, documentFormatLabel } from './sources'
 import type { Tagged } from './tags'
 import type { DeskChanges } from './useDesk'
 
@@ -19,6 +19,8 @@ export interface SourcePickerEntry extends Tagged {
   /** Who wrote it, or where the passage stands */
   facts: string
   chapterCount: number
+  /** Of a document: PDF */
+  format?: string
 }
 
 const entryOf = (
@@ -60,7 +62,7 @@ export function uploadPrivacyLabel({ mine, teams, uploader }: UploadedBook): str
 }
 
 const uploadEntry = (upload: UploadedBook) => {
-  const { id, title, author, chapterCount } = upload
+  const { id, title, author, chapterCount, fileName } = upload
   const privacy = uploadPrivacyLabel(upload)
   return entryOf(
     { sourceKind: 'UPLOAD', uploadId: id },
@@ -69,6 +71,7 @@ const uploadEntry = (upload: UploadedBook) => {
       displayTitle: title,
       facts: [author, privacy].filter(Boolean).join(' · '),
       author: [author, privacy].join(' '),
+      format: documentFormatLabel(null, fileName ?? title),
       chapterCount: chapterCount ?? 0,
     },
   )

@@ -1,4 +1,4 @@
-import type { ConversationSource, SourceKind, SourceScope } from '@/lib/api/chat'
+import type { ConversationSource, SourceKind, SourceScope } from '@/lib/api/coach'
 import type { BookLanding, BookSource } from '@/lib/navigation'
 import { sourceByline, sourceDisplayTitle } from '@/lib/source-titles'
 import { partOfChapter } from '@/library/reading/progress'
@@ -77,6 +77,16 @@ export function sourcePartLabel(source: Labelled): string {
   return chapterCount ? `${whole} ${chapterCount} ${part}` : whole
 }
 
+const FORMATS = ['PDF', 'EPUB', 'TXT', 'DOCX']
+/** What kind of file somebody brought along, by what is known of it: its kind, or only its name */
+export function documentFormatLabel(format: string | null | undefined, fileName = ''): string {
+  const ending = /\.([a-z\d]{2,5})$/i.exec(fileName)?.[1]
+  const known = [format, ending]
+    .map((one) => one?.trim().toUpperCase().replace(/^DOC$/, 'DOCX'))
+    .find((one) => one && FORMATS.includes(one))
+  return known ?? 'PDF'
+}
+
 export const nameOfSource = ({ sourceKind, title, quote }: ConversationSource) => {
   if (sourceKind === 'MARK') return quote || title
   return sourceKind === 'LIBRARY' ? sourceDisplayTitle(title) : title
@@ -95,6 +105,7 @@ export function factsOfSource(source: ConversationSource): string {
 
 export function sourceSummaryLine({
   sourceKind,
+  title,
   author,
   chapterCount,
   format,
@@ -104,7 +115,7 @@ export function sourceSummaryLine({
   if (sourceKind === 'MARK') return fromLabel || '划线 + 个人批注'
   const facts =
     sourceKind === 'UPLOAD'
-      ? [format, privacyLabel || '仅自己可见']
+      ? [documentFormatLabel(format, title), privacyLabel || '仅自己可见']
       : [author, chapterCount ? `馆藏 · ${chapterCount} 章` : '馆藏好书']
   return facts.filter(Boolean).join(' · ')
 }

@@ -5,7 +5,7 @@ import {
   type NewConversationSource,
   type SourceChange,
   type SourceScope,
-} from '@/lib/api/chat'
+} from '@/lib/api/coach'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { isGoneFrom, useWrite } from '@/lib/requests/write'

@@ -43,7 +43,7 @@ export function useDeskOnPage(chat: AiChat, isWide: Ref<boolean>) {
     /** For the composer */
     more: computed(() => ({
       label: '添加书源',
-      hint: '馆藏 / 划线',
+      hint: '馆藏 / 上传 / 划线',
       isOn: enabled.value.length > 0,
       add: pick,
     })),

@@ -1,5 +1,5 @@
 import { computed, shallowRef } from 'vue'
-import type { NewConversationSource } from '@/lib/api/chat'
+import type { NewConversationSource } from '@/lib/api/coach'
 import type { BookPlace } from '@/lib/navigation'
 import { toast } from '@/lib/toast'
 import { openBook } from '@/library/open'

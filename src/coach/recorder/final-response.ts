@@ -1,4 +1,4 @@
-import type { MessageFeedback } from '@/lib/api/chat'
+import type { MessageFeedback } from '@/lib/api/coach'
 import { isRecord } from '@/lib/checks'
 import type { HarnessEventRecord } from './record'
 

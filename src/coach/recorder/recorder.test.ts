@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
-import type { MessageFeedback } from '@/lib/api/chat'
+import type { MessageFeedback } from '@/lib/api/coach'
 import { appendFeedbackSection, captureFinalResponse, renderFinalResponseMarkdown } from './final-response'
 import { normalizeTraceId, startRecord } from './record'
 

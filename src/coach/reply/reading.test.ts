@@ -89,6 +89,7 @@ test.each([
   ['开头。\n\n`5 km` 6*400 米，每 5 km/周', 'p(code(5 km) metric(6×400 米)，每 5 km/周)'],
   ['开头。\n\n[做：别的](https://a.example) `[做：码]`', 'p(a(做：别的) code([做：码]))'],
   ['开头。\n\n说"稳"，3\'51"到 4\'02"...', 'p(说“稳”，3\'51"到 4\'02"…)'],
+  ['开头。\n\n重复跑 (R) -- 稳...', 'p(重复跑 (R) – 稳…)'],
   ['开头。\n\n[资料："A"*b*，第 3 页]', 'p(cite("A"*b*，第 3 页))'],
 ])('%j is laid out', (text, expected) => expect(shapes(text).at(-1)).toBe(expected))
 

@@ -1,5 +1,5 @@
 import type { InjectionKey } from 'vue'
-import type { MessageSource } from '@/lib/api/chat'
+import type { MessageSource } from '@/lib/api/coach'
 import type { LiveNumberIndex } from './live/live-numbers'
 
 /** What the marks inside an answer need to know of it */

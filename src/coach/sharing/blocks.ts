@@ -53,7 +53,11 @@ export function splitReplyBlocks(markdown: string): ShareTextBlock[] {
 const plainText = (node: MarkdownNode): string => {
   if (typeof node === 'string') return node
   if (node.tag === 'br') return '\n'
-  const inside = node.children.map(plainText).join('')
+  const inside = node.children.map(plainText).reduce((before, text, place) => {
+    const child = node.children[place]!
+    const isList = typeof child !== 'string' && /^[ou]l$/.test(child.tag)
+    return before + (isList && before && !before.endsWith('\n') ? '\n' : '') + text
+  }, '')
   if (node.tag === 'td' || node.tag === 'th') return `${inside}  `
   return /^(?:p|li|tr|pre|h\d)$/.test(node.tag) ? `${inside.trimEnd()}\n` : inside
 }

@@ -1,4 +1,4 @@
-import type { ChatMessage } from '@/lib/api/chat'
+import type { ChatMessage } from '@/lib/api/coach'
 import { definePanel } from '@/lib/panels'
 
 /** An answer, and the conversation that it stands in */

@@ -1,7 +1,7 @@
 import { CalendarDays, Dumbbell, Footprints, UserRound, Users } from '@lucide/vue'
 import type { Component } from 'vue'
 import { isStrengthConditioning } from '@/activity/model/view-model'
-import type { CoachContextRef } from '@/lib/api/chat'
+import type { CoachContextRef } from '@/lib/api/coach'
 import type { Activity } from '@/training/reading'
 
 /** Everything that the coach can be asked about. */

@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import type { CoachContextRef } from '@/lib/api/chat'
+import type { CoachContextRef } from '@/lib/api/coach'
 import { activityTitle } from '@/training/activity/title'
 import { useActivity } from '@/training/reading'
 

@@ -1,4 +1,4 @@
-import type { CoachVoice } from '../../lib/api/chat.ts'
+import type { CoachVoice } from '../../lib/api/coach.ts'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 
 /** The schools of training in whose manner the coach can answer. Nothing leads to the choice yet. */

@@ -5,7 +5,13 @@ import { useReads } from '@/lib/requests/read'
 import type { DateKey } from '@/lib/time'
 import { loadPlan, usePlans } from '@/training/plan/shown'
 import { arcWeeksOf, blocksOf, isOver, joinBlocks, type OwnedWeek } from '@/training/plan/versions'
-import { classifyPlanWeekPhase, planPhaseLabel, weekAt } from '@/training/plan/weeks'
+import {
+  classifyPlanWeekPhase,
+  planDayKey,
+  planPhaseLabel,
+  weekAt,
+  weekNumberAt,
+} from '@/training/plan/weeks'
 
 /** The plan as every section of its page gets it. */
 export interface PlanOnShow {
@@ -21,12 +27,24 @@ export interface PlanOnShow {
   isRated: boolean
 }
 
-/** Where in the plan a day lies: 累积 W6/18 */
-export function phaseLine({ weeks, weekCount, skeleton }: PlanOnShow, date: DateKey): string {
-  const week = weekAt(weeks, date)
+/** Which of all its weeks the day belongs to, drafted or not; before the first that one, null once all are over */
+export function weekNumberOf({ weeks, weekCount }: PlanOnShow, date: DateKey): number | null {
+  const first = weeks[0]
+  return first && planDayKey(first.days[0]!) > date ? first.week : weekNumberAt(weeks, date, weekCount)
+}
+
+/** The drafted weeks are behind, and others are still to come: it waits to be continued. */
+export const isWaiting = (plan: PlanOnShow, date: DateKey): boolean =>
+  (weekNumberOf(plan, date) ?? 0) > (plan.weeks.at(-1)?.week ?? Infinity)
+
+/** Where in the plan a day lies: 累积 W6/18; of a week that nobody has drafted, W13/18 */
+export function phaseLine(plan: PlanOnShow, date: DateKey): string {
+  const week = weekAt(plan.weeks, date)
   if (!week) return ''
-  const phase = planPhaseLabel(classifyPlanWeekPhase(week, skeleton.raceDate))
-  return `${phase} W${week.week}/${weekCount}`.trim()
+  const phase = isWaiting(plan, date)
+    ? ''
+    : planPhaseLabel(classifyPlanWeekPhase(week, plan.skeleton.raceDate))
+  return `${phase} W${weekNumberOf(plan, date) ?? week.week}/${plan.weekCount}`.trim()
 }
 
 /** Its race was run, or the last of all its weeks: what comes next is another plan. */

@@ -4,13 +4,13 @@ import { sumOf } from '@/lib/checks'
 import type { DateKey } from '@/lib/time'
 import type { CalendarDay } from '@/training/days/day-book'
 import { doneKmText, mainSession, plannedKmText } from '@/training/days/day-text'
-import { isDone, isPlanned, isSkipped, shapeOf } from '@/training/days/sessions'
+import { isDone, shapeOf } from '@/training/days/sessions'
 import type { ProfileBar } from '@/training/session/bars'
 import { amountBeside, type SessionFacts } from '@/training/session/facts'
 import { plannedShape } from '@/training/session/planned-shape'
 import { findIntensityKeySession, sessionMainZone } from '@/training/session/texts'
 import { dayAdjustmentLabel } from '../changes/adjustments'
-import { runKmOf } from '../journal'
+import { recordsOf, runKmOf } from '../journal'
 import type { PlanSessionPlace } from '@/training/plan/place'
 import { reasonsOf } from '@/training/plan/reasons'
 import {
@@ -20,7 +20,7 @@ import {
   raceTitle,
   sessionTitle,
 } from '@/training/plan/words'
-import { planSessionFacts, workoutOf } from '../session/workout'
+import { planSessionFacts, workoutOf } from '@/training/plan/workout'
 import { zoneStyle } from '@/training/plan/zone'
 import type { OwnedWeek } from '@/training/plan/versions'
 import { planDayKey } from '@/training/plan/weeks'
@@ -34,6 +34,7 @@ export interface PosterSession {
   /** What the name leaves open */
   amount: string
   facts: SessionFacts
+  /** As it was run, else as it is planned */
   bars: readonly ProfileBar[]
   isRun: boolean
   /** Its colour, and the deeper one for words */
@@ -45,8 +46,12 @@ export interface PosterSession {
   why: string
   /** 力量, 技术, 骑行: what it trains beside running */
   beside: string
-  /** The runner leaves it out. */
+  /** In ink, faint or struck through; else it is still to come. */
+  isDone: boolean
+  isMissed: boolean
   isSkipped: boolean
+  /** What was run for it that day */
+  doneKm: number
 }
 
 /** A part of a column */
@@ -55,6 +60,8 @@ export interface Block {
   /** Warm-up, jogs, cool-down */
   rest: boolean
   km: number
+  /** It was never run, or won't be. */
+  isFaint?: boolean
 }
 
 export interface PosterDay {
@@ -63,16 +70,15 @@ export interface PosterDay {
   /** What the journal holds of it */
   journal: CalendarDay
   sessions: PosterSession[]
-  /** Of what makes the day */
+  /** Of what makes the day, and whether that was done */
   name: string
+  isMainDone: boolean
   /** Kilometres, or 力 and 休 where there are none */
   figure: string
   doneKm: number
-  /** The shape of its longest run */
-  ran: readonly ProfileBar[] | null
+  /** Of those what was run for no session */
+  otherKm: number
   hasTrained: boolean
-  /** What is left of it won't be run. */
-  isOver: boolean
   isMissed: boolean
   /** From the ground up: what was run, and what is still to run or never was */
   ink: Block[]
@@ -108,13 +114,6 @@ const RACE = [{ key: '0', grow: 1, height: 100, color: RACE_ZONE['--zone'], rest
 
 type Race = Pick<PlanSkeleton, 'raceDate' | 'raceProject'>
 
-/** Two runs of a day differ in length. */
-const isLeftOut = ({ sessions }: CalendarDay, isRun: boolean, km: number) =>
-  sessions
-    .filter(isPlanned)
-    .filter(isSkipped)
-    .some((one) => one.isRun === isRun && Math.abs(one.km - km) < 0.1)
-
 function sessionsOf(
   week: OwnedWeek,
   day: PlanDay,
@@ -123,26 +122,33 @@ function sessionsOf(
   race: Race,
 ) {
   const date = planDayKey(day)
+  const records = recordsOf(day.sessions ?? [], journal)
   return (day.sessions ?? []).map((session, index): PosterSession => {
+    const { outcome, ran } = records[index]!
+    const isDone = outcome === 'done' || outcome === 'likely'
     const design = findIntensityKeySession(week, session)
     const isRace = isRaceSession(session, date, race.raceDate)
     const name = isRace ? raceTitle(race.raceProject) : sessionTitle(session, design)
     const facts = planSessionFacts(session)
     const isRun = isPlanRunSession(session)
+    const planned = isRace ? RACE : isRun ? plannedShape(workoutOf(session).trainTask) : []
     return {
       session,
       place: { planId: week.planId, date, index },
       name,
       amount: amountBeside(name, facts),
       facts,
-      bars: isRace ? RACE : isRun ? plannedShape(workoutOf(session).trainTask) : [],
+      bars: isDone && ran?.isRun ? shapeOf(ran) : planned,
       isRun,
       zone: isRace ? RACE_ZONE : zoneStyle(sessionMainZone(session)),
       key: keys.has(session) ? (KEY_WORDS[session.sessionRole ?? ''] ?? '间歇') : '',
       priority: PRIORITIES[design?.priority ?? ''] ?? '',
       why: reasonsOf(session, design)?.lead ?? '',
       beside: besideRunning(session),
-      isSkipped: isLeftOut(journal, isRun, facts.km),
+      isDone,
+      isMissed: outcome === 'missed',
+      isSkipped: outcome === 'skipped',
+      doneKm: ran?.isRun && journal.sessions.includes(ran) ? ran.km : 0,
     }
   })
 }
@@ -174,6 +180,20 @@ function leftOf(planned: Block[], doneKm: number): Block[] {
   return km > SHORTFALL * kmOf(planned) ? [{ ...planned.at(-1)!, rest: false, km }] : []
 }
 
+const stacksOf = (sessions: readonly PosterSession[]) =>
+  sessions.flatMap(({ bars, facts }) => stackOf(bars, facts.km))
+
+/** What was run for nothing makes up for what was missed, and never for what is still to come. */
+function pencilOf(runs: readonly PosterSession[], otherKm: number): Block[] {
+  const missed = leftOf(stacksOf(runs.filter(({ isMissed }) => isMissed)), otherKm)
+  const skipped = stacksOf(runs.filter(({ isSkipped }) => isSkipped))
+  const ahead = runs.filter(({ isDone, isMissed, isSkipped }) => !isDone && !isMissed && !isSkipped)
+  return [
+    ...ahead.flatMap((session) => leftOf(stacksOf([session]), session.doneKm)),
+    ...[...missed, ...skipped].map((block) => ({ ...block, isFaint: true })),
+  ]
+}
+
 const mainOf = (sessions: readonly PosterSession[]) =>
   sessions.find(({ key }) => key) ?? [...sessions].sort((a, b) => b.facts.km - a.facts.km)[0]
 
@@ -197,28 +217,25 @@ export function posterDays(
     const runs = sessions.filter(({ isRun }) => isRun)
     const done = journal.sessions.filter(isDone)
     const doneKm = runKmOf(journal)
+    const otherKm = Math.max(0, doneKm - sumOf(sessions.map((session) => session.doneKm)))
     const main = mainOf(sessions)
     const longest = mainSession(done)
     const hasTrained = done.length > 0
-    const isPast = journal.isKnown && !journal.isToday && !journal.isFuture
-    const isOver = isPast || (sessions.length > 0 && sessions.every((session) => session.isSkipped))
+    const isOver = sessions.every(({ isMissed, isSkipped }) => isMissed || isSkipped)
     return {
       date,
       plan,
       journal,
       sessions,
-      name: main?.bars === RACE ? '比赛' : (main?.name ?? longest?.effort ?? ''),
+      name: main?.zone === RACE_ZONE ? '比赛' : (main?.name ?? longest?.effort ?? ''),
+      isMainDone: main?.isDone ?? hasTrained,
       figure: figureOf(doneKm, sumOf(runs.map(({ facts }) => facts.km)), main),
       doneKm,
-      ran: longest?.isRun ? shapeOf(longest) : null,
+      otherKm,
       hasTrained,
-      isOver,
       isMissed: isOver && sessions.length > 0 && !hasTrained,
       ink: done.filter(({ isRun }) => isRun).flatMap((session) => stackOf(shapeOf(session), session.km)),
-      pencil: leftOf(
-        runs.flatMap(({ bars, facts }) => stackOf(bars, facts.km)),
-        doneKm,
-      ),
+      pencil: pencilOf(runs, otherKm),
       changed: dayAdjustmentLabel(plan),
     }
   })

@@ -13,6 +13,10 @@ const run = (km: number, more: AiPlanSession = {}): AiPlanSession => ({
   distanceKm: km,
   ...more,
 })
+const distanceTask = (value: number) => ({
+  targetType: 'DISTANCE',
+  targetValue: { targetType: 'DISTANCE', value, unit: 'KM' },
+})
 const repeats = (count: number, km: number): { segments: PlanSegment[] } => ({
   segments: [
     { zone: 'Z2', distanceKm: 2, segmentRole: 'warmup' },
@@ -82,6 +86,41 @@ test.each([
   expect(days.flatMap((day) => day.sessions.map(({ key }) => key))).toEqual(keys)
 })
 
+test('each session of a day stands for itself, whatever else was run', () => {
+  const [tuesday, wednesday] = ['2026-03-10', today]
+  const planned = (id: number, date: string, km: number, more = {}) =>
+    plan(id, { date, details: { activityType: 'RUN', trainTask: distanceTask(km) }, ...more })
+  const { day } = openDayBook(
+    {
+      soloTrainSets: [
+        planned(1, tuesday, 9, { completionPercentage: 100, correspondingTrainResultId: 11 }),
+        planned(2, tuesday, 6.5),
+        planned(3, wednesday, 11),
+      ],
+      teamTrainSets: [],
+      trainResults: [
+        activity(11, { date: `${tuesday}T06:30:00+08:00`, correspondingTrainSetId: 1 }, { distance: 9 }),
+        activity(12, { date: `${wednesday}T07:10:00+08:00` }, { distance: 3 }),
+      ],
+    },
+    today,
+    { id: runner, joined: '' },
+  )
+  const days = posterDays(weekOf([], [run(9), run(6.5)], [run(11)]), {}, day).slice(1)
+  expect(days.map(({ sessions }) => sessions.map(({ isDone, doneKm }) => [isDone, doneKm]))).toEqual([
+    [
+      [true, 9],
+      [false, 0],
+    ],
+    // A morning's jog leaves the evening's session as it is.
+    [[false, 0]],
+  ])
+  expect(days.map(({ pencil, otherKm }) => [lengthOf(pencil), otherKm])).toEqual([
+    [6.5, 0],
+    [11, 3],
+  ])
+})
+
 test('a session that the runner leaves out is told from the rest of its day', () => {
   const skipped = { activityType: 'STRENGTH', planSkipped: true }
   const { day } = openDayBook(
@@ -92,5 +131,5 @@ test('a session that the runner leaves out is told from the rest of its day', ()
   const strength = { activityType: 'STRENGTH', purpose: '下肢力量', durationMin: 40 }
   const [monday] = posterDays(weekOf([run(8), strength]), {}, day)
   expect(monday!.sessions.map(({ isSkipped }) => isSkipped)).toEqual([false, true])
-  expect(monday!.isOver).toBe(false)
+  expect(monday!.pencil.map(({ isFaint = false }) => isFaint)).toEqual([false])
 })

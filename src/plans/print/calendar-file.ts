@@ -1,10 +1,14 @@
 import { calendarText, compactDate, textLine } from '@/capture/ical'
 import type { PlanDay } from '@/lib/api/plan-skeleton'
 import type { AiPlanSession } from '@/lib/api/plan-sessions'
-import { trimmedText } from '@/lib/checks'
 import { PUBLIC_SITE_ORIGIN } from '@/lib/host/links'
 import { isDateKey, shiftDateKey, type DateKey } from '@/lib/time'
-import { sessionSetCount, sessionStructureText, sessionTypeLabel } from '@/training/session/texts'
+import {
+  sessionPurposeText,
+  sessionSetCount,
+  sessionStructureText,
+  sessionTypeLabel,
+} from '@/training/session/texts'
 import { slotText } from '@/training/plan/words'
 import { planDayKey } from '@/training/plan/weeks'
 import { planName, type WholePlan } from './words'
@@ -19,7 +23,7 @@ function amountOf({ distanceKm, durationMin }: AiPlanSession): string {
 }
 
 const summaryOf = (session: AiPlanSession): string =>
-  [slotText(session.slot), trimmedText(session.purpose) || sessionTypeLabel(session), amountOf(session)]
+  [slotText(session.slot), sessionPurposeText(session) || sessionTypeLabel(session), amountOf(session)]
     .filter(Boolean)
     .join(' ')
 

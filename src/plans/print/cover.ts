@@ -73,8 +73,8 @@ function volume({ weeks, raceDate }: WholePlan): Markup {
   </section>`
 }
 
-function paces({ weeks, raceDate }: WholePlan): Markup | false {
-  const known = zonePacesOf(weeks, raceDate).filter(({ label, pace }) => label && pace)
+function paces({ weeks, raceDate, paceBandTable }: WholePlan): Markup | false {
+  const known = zonePacesOf(weeks, raceDate, paceBandTable).filter(({ label, pace }) => label && pace)
   return (
     known.length > 0 &&
     html`<section class="paces">

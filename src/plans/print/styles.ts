@@ -54,7 +54,7 @@ li, article { overflow-wrap: anywhere; }
 .paces span { display: inline-block; margin: 0 6px 6px 0; padding: 3px 12px; border-radius: 99px; background: #f1eee7; font-size: 12px; }
 
 .points, .point { margin-bottom: 0; }
-.point { display: grid; grid-template-columns: 64px 128px 1fr 72px; gap: 10px; padding: 6px 0; border-top: 1px solid #e2ded5; }
+.point { display: grid; grid-template-columns: 64px 128px 1fr 72px; gap: 10px; padding: 5px 0; border-top: 1px solid #e2ded5; }
 .point :nth-child(4) { text-align: right; }
 .point p { grid-column: 1 / -1; font-size: 12px; }
 

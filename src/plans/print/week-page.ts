@@ -13,7 +13,7 @@ import { dateSpanText } from '@/training/plan/goals'
 import { isTechnique, repeatsOf } from '@/training/plan/segments'
 import { amountText, paceInWords } from '@/training/plan/steps'
 import { isRaceSession, raceTitle, sessionTitle, slotText } from '@/training/plan/words'
-import { planSessionFacts } from '../session/workout'
+import { planSessionFacts } from '@/training/plan/workout'
 import { PLAN_PHASE_COLOR_VARS, planDayKey } from '@/training/plan/weeks'
 import { weekPurpose } from './words'
 

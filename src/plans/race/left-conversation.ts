@@ -1,4 +1,4 @@
-import { chatApi } from '@/lib/api/chat'
+import { chatApi } from '@/lib/api/coach'
 import { positiveNumberOrNull } from '@/lib/checks'
 import { dropKept, keep, readKept } from '@/lib/kept'
 

@@ -58,6 +58,7 @@ export function raceAim(
 export function useRaceAim(plan: () => PlanSkeleton) {
   const today = useToday()
   const { data: profile } = useRead(profileKey, athleteProfileApi.getCurrentProfile, {
+    mayBeNone: true,
     when: () => Boolean(plan().raceDate),
   })
   return computed(() => raceAim(plan(), profile.value, today.value))

@@ -1,5 +1,6 @@
 import { isRecord } from '@/lib/checks'
 import { trimmedText } from '@/lib/checks'
+import type { PlanOnShow } from '../page/plan-on-show'
 import { daysBetween, formatRelativeTime, momentMillis, toDateKey, type DateKey } from '@/lib/time'
 
 /** The coach's words on how to run the race, kept on this device with what they rest on. */
@@ -15,8 +16,13 @@ export interface KeptStrategy {
   targetPace?: string
 }
 
-export const strategyKey = (planId: number) => `plan:${planId}`
-export const storedStrategyKey = (planId: number) => `strivon.plan.raceAiStrategy.v1:${strategyKey(planId)}`
+export const storedAs = (cacheKey: string) => `strivon.plan.raceAiStrategy.v1:${cacheKey}`
+
+/** Of one plan */
+export const planStrategyKey = ({ id }: Pick<PlanOnShow, 'id'>) => `plan:${id}`
+/** The blocks of a long plan share it: what was written in one still holds in the next. */
+export const strategyKey = (plan: Pick<PlanOnShow, 'id' | 'version'>, runner: number | null) =>
+  plan.version?.arcKey ? `arc:${plan.version.arcKey}:${runner}` : planStrategyKey(plan)
 
 export function readStrategy(stored: unknown): KeptStrategy | null {
   if (!isRecord(stored) || !trimmedText(stored.generatedAt) || !trimmedText(stored.summaryText)) return null

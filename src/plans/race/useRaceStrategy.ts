@@ -2,12 +2,18 @@ import { computed, onScopeDispose, ref, watch } from 'vue'
 import { useAiConsent } from '@/lib/account/consent'
 import { resolveErrorText } from '@/lib/requests/errors'
 import { useStored } from '@/lib/storage'
-import { readStrategy, storedStrategyKey, strategyKey, type KeptStrategy } from './strategy'
+import { runnerId } from '@/lib/session'
+import type { PlanOnShow } from '../page/plan-on-show'
+import { planStrategyKey, readStrategy, storedAs, strategyKey, type KeptStrategy } from './strategy'
 import { writeStrategy } from './write-strategy'
 
 /** What the coach wrote for a plan's race, and what he is writing */
-export function useRaceStrategy(planId: () => number) {
-  const kept = useStored(() => storedStrategyKey(planId()), readStrategy)
+export function useRaceStrategy(plan: () => PlanOnShow) {
+  const cacheKey = computed(() => strategyKey(plan(), runnerId.value))
+  const latest = useStored(() => storedAs(cacheKey.value), readStrategy)
+  /** From when each block had its own */
+  const former = useStored(() => storedAs(planStrategyKey(plan())), readStrategy)
+  const kept = computed(() => latest.value ?? former.value)
   /** Empty while he isn't at it */
   const status = ref('')
   const text = ref('')
@@ -21,7 +27,7 @@ export function useRaceStrategy(planId: () => number) {
     // The last whole one counts for more than the beginning of another.
     if (kept.value) text.value = ''
   }
-  watch(planId, () => {
+  watch(cacheKey, () => {
     stop()
     text.value = ''
     error.value = ''
@@ -51,7 +57,7 @@ export function useRaceStrategy(planId: () => number) {
         : ''
       if (run !== own || !summaryText) return
       const generatedAt = new Date().toISOString()
-      kept.value = { ...basis, cacheKey: strategyKey(planId()), generatedAt, summaryText, promptUsed: prompt }
+      latest.value = { ...basis, cacheKey: cacheKey.value, generatedAt, summaryText, promptUsed: prompt }
       text.value = ''
     } catch (failure) {
       if (run === own) error.value = resolveErrorText(failure, '比赛策略分析失败，请重试')

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
-import { chatApi } from '@/lib/api/chat'
+import { chatApi } from '@/lib/api/coach'
 import { keep, readKept } from '@/lib/kept'
 import { post } from '@/lib/requests/requests'
 import { removeLeftConversation } from './left-conversation'

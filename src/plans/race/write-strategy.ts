@@ -1,6 +1,6 @@
 import { chatStream } from '@/lib/coach/stream'
 import { extractFollowUpQuestions, growingBody } from '@/lib/coach/next-questions'
-import { chatApi } from '@/lib/api/chat'
+import { chatApi } from '@/lib/api/coach'
 import { RefusedError } from '@/lib/requests/envelope'
 import { trimmedText } from '@/lib/checks'
 import { isRecord, positiveNumberOrNull } from '@/lib/checks'

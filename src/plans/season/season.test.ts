@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { AiPlanSession } from '@/lib/api/plan-sessions'
 import type { PlanNote, PlanWeek } from '@/lib/api/plan-skeleton'
 import { shiftDateKey } from '@/lib/time'
+import { isWaiting, phaseLine, type PlanOnShow } from '../page/plan-on-show'
 import { namedCases, noteSessions } from './notes'
 import { changeText, weekLoads } from './week-loads'
 
@@ -17,6 +18,27 @@ const weekOf = (...days: AiPlanSession[][]) => ({
   week: 1,
   planId: 7,
   days: days.map((sessions, place) => ({ date: shiftDateKey(MONDAY, place), sessions })),
+})
+
+test('behind the drafted weeks the plan still says where the runner stands, and waits to be continued', () => {
+  const weeks = [0, 1].map((place) => ({
+    week: place + 1,
+    planId: 7,
+    block: '累积',
+    days: [0, 6].map((day) => ({ date: shiftDateKey(MONDAY, 7 * place + day), sessions: [] })),
+  }))
+  const plan = { weeks, weekCount: 4, skeleton: { raceDate: '2026-04-05' } } as unknown as PlanOnShow
+  const at = (days: number) => {
+    const date = shiftDateKey(MONDAY, days)
+    return [phaseLine(plan, date), isWaiting(plan, date)]
+  }
+  expect([-3, 6, 13, 14, 27].map(at)).toEqual([
+    ['累积 W1/4', false],
+    ['累积 W1/4', false],
+    ['累积 W2/4', false],
+    ['W3/4', true],
+    ['W4/4', true],
+  ])
 })
 
 test('weeks grow in load where the plan says it of all, else in kilometres; nobody is compared with a race', () => {

@@ -5,7 +5,7 @@ import { repsDone, repsOfDay, shareRun } from './rep-match'
 import { stretchRoles } from '@/training/plan/segments'
 import { runSteps } from '@/training/plan/steps'
 import { sessionCopyText, sessionTitle, shortTitle } from '@/training/plan/words'
-import { planSessionFacts } from './workout'
+import { planSessionFacts } from '@/training/plan/workout'
 
 const stretch = (zone: string, distanceKm: number, more: PlanSegment = {}): PlanSegment => ({
   zone,
@@ -123,7 +123,8 @@ test('a session has the name that the calendar gives it, and its figures', () =>
     '最大摄氧量间歇',
   )
   expect(planSessionFacts(session)).toMatchObject({
-    reps: { count: 8, steps: [{ value: '1000', unit: '米' }], isJogged: true },
+    reps: [{ count: 8, steps: [{ value: '1000', unit: '米' }] }],
+    isJogged: true,
     whole: { value: '13.75', unit: '公里' },
     warmup: { value: '2' },
   })

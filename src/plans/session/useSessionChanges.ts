@@ -32,14 +32,11 @@ async function takeOver({ planId, date }: PlanSessionPlace, result: unknown) {
 }
 
 /** Changes one session of a plan, or takes back what was changed. Each answers whether it was done. */
-export function useSessionChanges(
-  place: () => PlanSessionPlace,
-  form?: Pick<Unsaved, 'lost' | 'duringSave'>,
-) {
-  const edit = useWrite(
+export function useSessionChanges(place: () => PlanSessionPlace, form?: Pick<Unsaved, 'useWrite'>) {
+  const edit = (form ?? { useWrite }).useWrite(
     ({ planId, date, index }: PlanSessionPlace, changes: object) =>
       planSkeletonApi.editSession(planId, { date, index, ...changes }),
-    { failed: FAILED, texts: TEXTS, form },
+    { failed: FAILED, texts: TEXTS },
   )
   const restoring = useWrite(
     ({ planId, date }: PlanSessionPlace) => planSkeletonApi.restoreDay(planId, date),

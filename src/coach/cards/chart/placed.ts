@@ -1,4 +1,4 @@
-import type { ChatMessage } from '@/lib/api/chat'
+import type { ChatMessage } from '@/lib/api/coach'
 import type { TrainingChartSpec } from '@/visuals/card/spec'
 import type { TurnCard } from '../../messages/turns'
 

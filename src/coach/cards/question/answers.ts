@@ -1,4 +1,4 @@
-import type { FormAnswer, FormAnswerEntry } from '@/lib/api/chat'
+import type { FormAnswer, FormAnswerEntry } from '@/lib/api/coach'
 import type { CardQuestion, QuestionCard } from './question-card'
 
 /** From what was pressed to what the runner says. */

@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { chatReportedActivityApi } from '@/lib/api/chat-reported'
+import { chatReportedActivityApi } from '@/lib/api/coach-reported'
 import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { useRead } from '@/lib/requests/read'
 import { scheduleApi, TRAINING } from '@/lib/api/schedule'

@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { chatReportedActivityApi } from '@/lib/api/chat-reported'
+import { chatReportedActivityApi } from '@/lib/api/coach-reported'
 import { strengthConditioningApi } from '@/lib/api/strength'
 import { useForm } from '@/lib/form'
 import { useWrite } from '@/lib/requests/write'

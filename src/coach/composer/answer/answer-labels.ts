@@ -1,4 +1,4 @@
-import type { AnswerDepth, ReasoningEffort } from '@/lib/api/chat-stream'
+import type { AnswerDepth, ReasoningEffort } from '@/lib/api/coach-stream'
 import { ANSWER_DEPTH_OPTIONS, REASONING_EFFORT_OPTIONS, type AnswerLevel } from '../../conversation/settings'
 
 const labelIn = <T>(levels: readonly AnswerLevel<T>[], chosen: T | null) =>

@@ -1,4 +1,4 @@
-import type { MessageSource } from '@/lib/api/chat'
+import type { MessageSource } from '@/lib/api/coach'
 
 /** What stands in the coach's [资料：《书》，第 45 页]: a title, then where in it. */
 export function splitCitation(text: string): { title: string; locator: string } {

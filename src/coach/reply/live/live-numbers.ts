@@ -1,4 +1,4 @@
-import type { ChatMessage } from '@/lib/api/chat'
+import type { ChatMessage } from '@/lib/api/coach'
 import { isRecord, recordsIn } from '@/lib/checks'
 import { trimmedText } from '@/lib/checks'
 import { formatClock } from '@/lib/durations'
@@ -26,7 +26,7 @@ export interface LapOfActivity {
 }
 export interface LoadDay {
   date: DateKey
-  /** A day's load, over the last seven and the last 28 */
+  /** A day's load, over the last seven and the 21 before them */
   acute: number | null
   usual: number | null
   ratio: number | null
@@ -75,7 +75,7 @@ function readActivity(result: Record<string, unknown>): LapOfActivity['activity'
 const readLoadDay = (day: Record<string, unknown>): LoadDay[] => {
   const date = dayOf(day.date)
   if (!date) return []
-  const { acuteDailyLoad7d: acute, chronicDailyLoad28d: usual, loadRatio: ratio } = day
+  const { acuteDailyLoad7d: acute, baselineDailyLoad21d: usual, loadRatio: ratio } = day
   return [{ date, acute: numberOf(acute), usual: numberOf(usual), ratio: numberOf(ratio) }]
 }
 

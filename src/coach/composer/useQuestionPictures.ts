@@ -1,9 +1,9 @@
 import { computed } from 'vue'
-import { chatApi } from '@/lib/api/chat'
+import { chatApi } from '@/lib/api/coach'
 import { RefusedError, unwrapEnvelope } from '@/lib/requests/envelope'
 import type { ErrorTexts } from '@/lib/requests/errors'
-import { attachmentsOf } from '@/talk/composer/attachments'
-import { usePictures } from '@/talk/composer/pictures'
+import { attachmentsOf } from '@/coach/composer/attachments'
+import { usePictures } from '@/coach/composer/pictures'
 import { useCoachTurns } from '../conversation/turns'
 import type { AiChat } from '../conversation/useAiChat'
 
@@ -21,7 +21,7 @@ const TEXTS: ErrorTexts = {
 }
 
 /** Pictures for the next question; where there is no conversation yet, the first one begins it. */
-export function useChatPictures({ id: chatId, ensureChat }: Pick<AiChat, 'id' | 'ensureChat'>) {
+export function useQuestionPictures({ id: chatId, ensureChat }: Pick<AiChat, 'id' | 'ensureChat'>) {
   const turns = useCoachTurns()
 
   return usePictures({

@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, watch } from 'vue'
 import { useToday } from '@/lib/account/clock'
-import { aiChatListBridge } from '@/lib/coach/chat-list'
+import { aiChatListBridge } from '@/lib/coach/conversation-list'
 import { conversationTitle } from '@/lib/coach/conversation-title'
 import type { Pages } from '@/lib/requests/read'
 import { useShown } from '@/lib/shown'
@@ -9,7 +9,7 @@ import { isConversationToday, type ConversationHead } from '../conversation/reco
 import { conversationTimeLabel } from './conversation-times'
 
 /** On phones the app's menu leads to the conversations, too. */
-export function useChatListInMenu({ entries }: Pages<ConversationHead>, create: () => void) {
+export function useConversationsInMenu({ entries }: Pages<ConversationHead>, create: () => void) {
   const isShown = useShown()
   const today = useToday()
   const chats = computed(() =>

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { callsOf } from '../tests/support/people.ts'
+import { startOwnService } from '../tests/support/own-service.ts'
+import { conversationsOf } from './coach/conversations.ts'
+import { sampleId } from './people.ts'
+import { diaryOf } from './training/diary.ts'
+
+test('a link closes with what it shows', async () => {
+  const service = await startOwnService()
+  const call = callsOf(service, 'runner')
+  const { activities } = diaryOf(service.world, sampleId.runner)
+  const [first, second] = activities.slice(-2).map(({ item }) => item.trainResult.id)
+  const talk = conversationsOf(service.world, sampleId.runner)[0]!.id
+  const run = '/statistic/train'
+  for (const [shown, method, path, body] of [
+    [`activity/${first}`, 'DELETE', `${run}/${first}`],
+    [`activity/${second}`, 'PATCH', `${run}/${second}/visibility`, { visibility: 'PRIVATE' }],
+    [`conversation/${talk}`, 'DELETE', `/langchain/conversations/${talk}`],
+  ] as const) {
+    const link = (await call<{ shareToken: string }>('POST', `/shares/${shown}`, {})).data.shareToken
+    expect(await call('GET', `/share-links/${link}`)).toMatchObject({ code: 200 })
+    await call(method, path, body)
+    expect(await call('GET', `/share-links/${link}`), shown).toMatchObject({ msg: 'share-not-found' })
+  }
+})

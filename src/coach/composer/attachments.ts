@@ -1,0 +1,31 @@
+import { finiteNumberOrNull, recordsIn } from '@/lib/checks'
+
+/** What goes with a message, as the service has taken it */
+export interface Attachment {
+  id: number
+  contentType: string | null
+  fileName: string | null
+  sizeBytes: number | null
+}
+
+/** What can go with a message besides pictures */
+export interface More {
+  label: string
+  /** From where it comes */
+  hint: string
+  /** Some of it does already. */
+  isOn: boolean
+  add: () => void
+}
+
+const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null)
+
+export const attachmentsOf = (value: unknown): Attachment[] =>
+  recordsIn(value)
+    .filter(({ id }) => id !== undefined && id !== null && Number.isFinite(Number(id)))
+    .map(({ id, contentType, fileName, sizeBytes }) => ({
+      id: Number(id),
+      contentType: textOrNull(contentType),
+      fileName: textOrNull(fileName),
+      sizeBytes: finiteNumberOrNull(sizeBytes),
+    }))

@@ -1,0 +1,27 @@
+import { dropEntry, entries, readEntry, writeEntry } from '@/lib/outbox/entries'
+import { runnerId } from '@/lib/session'
+import { isEmpty, readOutbox, type Outbox, type Send } from './question-queue'
+
+/**
+ * What was written and isn't at the service yet, by conversation. It lies where everything lies that waits for the
+ * network, one entry a conversation; the conversation itself sends it, when its turn comes.
+ */
+export function useOutboxes<S extends Send>(kind: string) {
+  const idOf = (talk: string | number) => `${kind}.${talk}`
+  return {
+    outboxOf(talk: string | number): Outbox<S> {
+      const id = idOf(talk)
+      // Right after the start nobody may have read them yet.
+      return readOutbox<S>((entries.value.find((entry) => entry.id === id) ?? readEntry(id))?.payload)
+    },
+    change(talk: string | number, revise: (box: Outbox<S>) => Outbox<S>) {
+      const id = idOf(talk)
+      // As it is stored at this moment: another tab may have added to it.
+      const before = readEntry(id)
+      const payload = revise(readOutbox<S>(before?.payload))
+      const entry = { id, kind, at: Date.now(), payload, lost: null, problem: '', isDraft: true } as const
+      if (!isEmpty(payload)) writeEntry(entry, runnerId.value)
+      else if (before) dropEntry(id, runnerId.value)
+    },
+  }
+}

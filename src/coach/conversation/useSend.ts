@@ -1,0 +1,118 @@
+import { computed, onScopeDispose, shallowReactive, type Ref } from 'vue'
+import { EMPTY_OUTBOX, newSend } from '@/coach/composer/question-queue'
+import { useAiConsent } from '@/lib/account/consent'
+import type { CoachContextRef } from '@/lib/api/coach'
+import { businessCodeOf } from '@/lib/requests/envelope'
+import { isTyped, joinTexts, takeOut } from '@/talk/composer/draft'
+import { createChat } from './conversations'
+import { dropConversation } from './reading'
+import type { Question, TurnOptions } from './request'
+import { useCoachTurns } from './turns'
+import type { useCarried } from './useCarried'
+import type { useQueue } from './useQueue'
+
+interface Composer {
+  text: Ref<string>
+  problem: Ref<string>
+  isAnswering: Readonly<Ref<boolean>>
+  along: ReturnType<typeof useCarried>
+  waiting: ReturnType<typeof useQueue>
+  /** False when it failed, after telling why */
+  attempt: (work: () => Promise<unknown>) => Promise<boolean>
+  ensureChat: () => Promise<number | null>
+  contextRef: () => CoachContextRef | null
+  onAsk?: (text: string) => void
+}
+
+/** A question on its way from the composer to the service */
+export function useSend(
+  chatId: Ref<number | null>,
+  { text, problem, isAnswering, along, waiting, attempt, ensureChat, contextRef, onAsk }: Composer,
+) {
+  const turns = useCoachTurns()
+  const { ensureAiConsent } = useAiConsent()
+  const { skill, carried, drop, withCarried } = along
+  const { queue, edit } = waiting
+
+  /** Where a question is on its way to the service; null stands for a conversation that is only beginning. */
+  const sendingIn = shallowReactive(new Set<number | null>())
+  const isSending = computed(() => sendingIn.has(chatId.value))
+  let isLeft = false
+  onScopeDispose(() => {
+    isLeft = true
+  })
+
+  /** Where the conversation was deleted on another device, the question begins a new one. */
+  async function ask(id: number, item: Question) {
+    onAsk?.(item.text)
+    try {
+      await turns.ask(id, item)
+    } catch (failure) {
+      if (businessCodeOf(failure) !== 'conversation-not-found') throw failure
+      const next = await createChat(contextRef())
+      turns.change(id, () => EMPTY_OUTBOX)
+      dropConversation(id)
+      if (chatId.value === id) chatId.value = next
+      // Its pictures are gone with it.
+      await turns.ask(next, { ...item, attachments: [] })
+    }
+  }
+
+  /** The same card, answered in two tabs, is one answer. */
+  const questionOf = (id: number, item: Omit<Question, 'id'>): Question =>
+    item.formAnswer
+      ? { ...item, id: `q_${item.formAnswer.cardId}` }
+      : newSend<Question>(turns.outboxOf(id), item)
+
+  /**
+   * Sends what was typed, or the words given, unless the coach is speaking. True once the service has them; else `problem`
+   * says why, and they stand in the composer, or in the queue of a conversation that was left meanwhile.
+   */
+  async function send(
+    given?: string,
+    options: TurnOptions = {},
+    typed: string = text.value,
+  ): Promise<boolean> {
+    const isOwn = given === undefined
+    const pinned = isOwn ? skill.value : null
+    // The answer to a question card is about that.
+    const those = options.formAnswer ? [] : carried.value
+    const words = given ?? (typed.trim() || !pinned ? typed : pinned.label)
+    const isEmpty = !words.trim() && !(isOwn && queue.value.images.length)
+    if (isSending.value || isAnswering.value || isEmpty) return false
+    problem.value = ''
+    // The runner may look at another conversation by the time it goes.
+    const here = chatId.value
+    sendingIn.add(here)
+    try {
+      const id = (await ensureAiConsent()) ? (here ?? (await ensureChat())) : null
+      if (id === null) {
+        if (!isOwn && !options.formAnswer && !isTyped(words, text.value))
+          text.value = joinTexts(words, text.value)
+        return false
+      }
+      // Pictures belong to what the runner is writing.
+      const attachments = isOwn ? turns.outboxOf(id).images : []
+      const item = questionOf(id, {
+        ...(pinned && { skill: pinned.id }),
+        ...(those.length ? withCarried(options) : options),
+        text: words,
+        attachments,
+      })
+      if (attachments.length) turns.change(id, (box) => ({ ...box, images: [] }))
+      const asked = ask(id, item)
+      text.value = takeOut(words, text.value, isOwn)
+      const isSent = await attempt(() => asked)
+      if (isSent) {
+        skill.value = null
+        drop(...those)
+      }
+      if (!isSent && !isLeft && chatId.value === id) edit(item.id)
+      return isSent
+    } finally {
+      sendingIn.delete(here)
+    }
+  }
+
+  return { send, isSending }
+}

@@ -1,0 +1,43 @@
+import { computed } from 'vue'
+import { planKeys, planSkeletonApi } from '@/lib/api/generated-plans'
+import { useConfirmDialog } from '@/lib/confirm'
+import { useRead } from '@/lib/requests/read'
+import { answerOf } from '@/lib/requests/request-error'
+import { todayKey } from '@/lib/time'
+import { toast } from '@/lib/toast'
+import { usePlanJob } from '../making/plan-job'
+import type { PlanOnShow } from '../page/plan-on-show'
+import { useSubmit } from '../request/useSubmit'
+import { hasNextBlock, nextBlockRequest, unfinishedText } from './next-block'
+
+/** The weeks that follow on the drafted ones, still to be asked for; wherever the page offers them, it is this. */
+export function useNextBlock(plan: () => PlanOnShow) {
+  const { data, error, isFetching, refetch } = useRead(
+    () => planKeys.completion(plan().id),
+    () => planSkeletonApi.blockCompletion(plan().id),
+  )
+  const block = computed(() => (hasNextBlock(data.value) ? data.value : null))
+
+  const job = usePlanJob()
+  const { confirm } = useConfirmDialog()
+  const submit = useSubmit(() => nextBlockRequest(plan().skeleton, block.value!, todayKey()))
+
+  async function ask() {
+    await refetch()
+    if (!block.value) return
+    const description = unfinishedText(block.value)
+    if (description && !(await confirm({ title: '生成下一阶段？', description, confirmText: '继续生成' })))
+      return
+    if (!(await submit())) toast.info('请先在训练档案补填成绩或阈值配速')
+    else if (job.error) toast.error(job.error)
+  }
+
+  return {
+    block,
+    /** A plan of one block has no account of it. */
+    isUnknown: computed(() => error.value !== null && answerOf(error.value).status !== 404),
+    isFetching,
+    isBusy: computed(() => job.isGenerating || job.isStarting || isFetching.value),
+    ask,
+  }
+}
