@@ -1,8 +1,10 @@
-import type { ReadingMark as OwnMark } from '../../src/lib/api/chat.ts'
+import type { ReadingMark as OwnMark } from '../../src/lib/api/coach.ts'
+import { readerOf } from '../teams/reader.ts'
 import type { World } from '../world.ts'
 import { worldPart } from '../world.ts'
 import { bookWithKey, type Book } from './books.ts'
 import { textsMarkedBy } from './marks.ts'
+import { asBook, uploadFor } from './own/uploads.ts'
 
 /** What a runner marked in the books, as the coach's reading desk offers it */
 
@@ -10,6 +12,8 @@ export interface DeskMark extends OwnMark {
   book: Book
   /** From 0; null in the guide */
   chapter: number | null
+  /** Of a book that somebody brought along */
+  uploadId: number | null
 }
 
 const ids = worldPart('own-marks', () => new Map<string, number>())
@@ -22,14 +26,28 @@ function idOf(world: World, ...place: (string | number)[]): number {
   return known.get(name)!
 }
 
+type Text = Pick<DeskMark, 'book' | 'chapter' | 'uploadId'>
+
+/** Null for what the runner can't read any more */
+async function textAt(world: World, userId: number, target: string): Promise<Text | null> {
+  const [, key, place] = /^library:([^:]+):(overview|\d+)$/.exec(target) ?? []
+  const [, id, written, chapter] = /^upload:(\d+):(?:overview|(a?)(\d+))$/.exec(target) ?? []
+  const upload = id && uploadFor(world, readerOf(world, userId), Number(id))
+  if (upload) {
+    const book = asBook(upload, written ? 'analysis' : 'text')
+    return { book, chapter: chapter ? Number(chapter) : null, uploadId: upload.id }
+  }
+  const book = key && (await bookWithKey(key))
+  return book ? { book, chapter: place === 'overview' ? null : Number(place), uploadId: null } : null
+}
+
 /** Each passage once, the latest first; what the coach explained there is its note. */
 export async function ownMarksOf(world: World, userId: number): Promise<DeskMark[]> {
   const passages = new Map<number, DeskMark>()
   for (const [target, marks] of textsMarkedBy(world, userId)) {
-    const [, key = '', place] = /^library:([^:]+):(overview|\d+)$/.exec(target) ?? []
-    const book = await bookWithKey(key)
-    if (!book) continue
-    const chapter = place === 'overview' ? null : Number(place)
+    const text = await textAt(world, userId, target)
+    if (!text) continue
+    const { book, chapter } = text
     for (const { quote, note = null } of marks) {
       const id = idOf(world, userId, target, quote)
       const known = passages.get(id)
@@ -38,11 +56,10 @@ export async function ownMarksOf(world: World, userId: number): Promise<DeskMark
         quote,
         note: note ?? known?.note ?? null,
         bookTitle: book.title,
-        chapterTitle: chapter === null ? '导读' : book.chapters[chapter]!.title,
+        chapterTitle: chapter === null ? '导读' : (book.chapters[chapter]?.title ?? null),
         tags: [],
         domains: book.domains,
-        book,
-        chapter,
+        ...text,
       })
     }
   }

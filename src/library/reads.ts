@@ -1,5 +1,5 @@
 import { computed, toValue, type MaybeRefOrGetter } from 'vue'
-import { chatApi } from '@/lib/api/chat'
+import { chatApi } from '@/lib/api/coach'
 import { libraryApi } from '@/lib/api/library'
 import { useRead } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
@@ -33,7 +33,8 @@ export function useLibraryBooks(
 export const useBookNames = () =>
   useRead(['library', 'names'], () => libraryApi.list('', false, true), { when: () => !hasSourceTitles() })
 
-export const useTrainingReadings = () => useRead(['library', 'for-my-training'], libraryApi.forMyTraining)
+export const useTrainingReadings = () =>
+  useRead(['library', 'for-my-training'], libraryApi.forMyTraining, { mayBeNone: true })
 
 export const useHotTopics = () => useRead(['library', 'topics'], libraryApi.topics)
 
@@ -41,12 +42,17 @@ export const useBookDetail = (title: MaybeRefOrGetter<string>) =>
   useRead(
     () => ['library', 'book', toValue(title)],
     () => libraryApi.book(toValue(title)),
-    { when: () => toValue(title) !== '' },
+    { mayBeNone: true, when: () => toValue(title) !== '' },
   )
 
-/** What the coach quoted, what was put on the shelf, and what was begun */
+const READING_MS = 5000
+
+/** What the coach quoted, what was put on the shelf, and what was begun. A file that is being read is looked after. */
 export function useTrainingShelf() {
-  const { data, error, refetch } = useRead(['library', 'training-shelf'], () => chatApi.getCitationShelf())
+  const { data, error, refetch } = useRead(['library', 'training-shelf'], () => chatApi.getCitationShelf(), {
+    every: (shelf) =>
+      (shelf?.books ?? []).some(({ uploadId, library }) => uploadId && library === 'WRITING') && READING_MS,
+  })
   return { books: computed(() => data.value?.books), error, refetch }
 }
 

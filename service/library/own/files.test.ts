@@ -47,6 +47,17 @@ test.each<[string, Format, Uint8Array, string[][]]>([
       ['二', '后'],
     ],
   ],
+  [
+    'EPUB with a prefix, single quotes and a name as in an address',
+    'epub',
+    zipSync({
+      'OEBPS/book.opf': strToU8(
+        "<opf:item id='c1' href='Text/%E7%AC%AC%E4%B8%80%20%E7%AB%A0.xhtml'/><opf:itemref idref='c1'/>",
+      ),
+      'OEBPS/Text/第一 章.xhtml': strToU8('<body><h1>起跑</h1><p>慢一点</p></body>'),
+    }),
+    [['起跑', '慢一点']],
+  ],
 ])('a book is read: %s', (_, format, file, chapters) => {
   expect(chaptersIn(format, file)).toEqual(chapters)
 })
@@ -61,6 +72,11 @@ test.each<[string, Format, Uint8Array, string]>([
 ])('what can’t be read says why: %s', (_, format, file, reason) => {
   expect(() => contentOf(format, file)).toThrow(UnreadableFile)
   expect(() => contentOf(format, file)).toThrow(reason)
+})
+
+test('a list without an end holds up nobody', { timeout: 20_000 }, () => {
+  const file = zipSync({ 'book.opf': strToU8('<item '.repeat(100_000)) })
+  expect(() => contentOf('epub', file)).toThrow('空的')
 })
 
 test('a scanned book shows its own pages', async () => {

@@ -111,10 +111,9 @@ function signOf(whole: string, name: string): string {
   const code = /^#x/i.test(name) ? Number.parseInt(name.slice(2), 16) : Number(name.slice(1))
   return code > 0 && code <= 0x10ffff ? String.fromCodePoint(code) : ''
 }
+const unescaped = (text: string) => text.replaceAll(/&(#?\w{1,8});/g, signOf)
 const wordsOf = (markup: string) =>
-  markup
-    .replaceAll(/<[^<>]*>/g, '')
-    .replaceAll(/&(#?\w{1,8});/g, signOf)
+  unescaped(markup.replaceAll(/<[^<>]*>/g, ''))
     .replaceAll(/\s+/g, ' ')
     .trim()
 
@@ -123,30 +122,51 @@ function word(file: Uint8Array): FileContent {
   if (!document) throw new UnreadableFile('这不是 Word 文档，可能是别的文件改了名')
   const paragraphs = document.split('</w:p>').map((paragraph) => {
     const isHead = /<w:pStyle w:val="(?:Heading ?)?[12]"/i.test(paragraph)
-    const words = wordsOf(paragraph.replaceAll(/<w:(?:tab|br)\b[^>]*>/g, ' '))
+    const words = wordsOf(paragraph.replaceAll(/<w:(?:tab|br)\b[^<>]*>/g, ' '))
     return words && (isHead ? `# ${words}` : words)
   })
   return textIn(paragraphs.filter(Boolean).join('\n\n'), true)
+}
+
+/** The attributes of a tag; a prefix may stand before its name. Each is looked at once, however many never end. */
+const ITEM = /^(?:[\w.-]{1,40}:)?(item|itemref)\s([^>]*)/
+const ATTRIBUTE = /([\w:.-]{1,40})\s*=\s*(?:"([^"]*)"|'([^']*)')/g
+function itemsIn(list: string, wanted: 'item' | 'itemref'): Partial<Record<string, string>>[] {
+  return list.split('<').flatMap((piece) => {
+    const [, name, attributes = ''] = ITEM.exec(piece) ?? []
+    if (name !== wanted) return []
+    const known = Array.from(attributes.matchAll(ATTRIBUTE), ([, key = '', one, other = '']) => [
+      key,
+      unescaped(one ?? other),
+    ])
+    return [Object.fromEntries(known)]
+  })
+}
+
+/** Names of files stand there as addresses do, seen from the list itself. */
+function placeOf(list: string, address: string): string {
+  try {
+    const { pathname } = new URL(address, new URL(encodeURI(list), 'http://book/'))
+    return decodeURIComponent(pathname.slice(1))
+  } catch {
+    return ''
+  }
 }
 
 function epub(file: Uint8Array): FileContent {
   const files = unpack(file, (name) => /\.(?:opf|x?html?)$/i.test(name))
   const [packageName = '', list = ''] = [...files].find(([name]) => name.endsWith('.opf')) ?? []
   if (!list) throw new UnreadableFile('这不是 EPUB，可能是别的文件改了名')
-  const folder = packageName.replace(/[^/]*$/, '')
-  const attribute = (tag: string, name: string) => new RegExp(`\\b${name}="([^"]*)"`).exec(tag)?.[1] ?? ''
-  const places = new Map(
-    (list.match(/<item\b[^>]*>/g) ?? []).map((tag) => [attribute(tag, 'id'), attribute(tag, 'href')]),
-  )
-  const texts = (list.match(/<itemref\b[^>]*>/g) ?? []).map((tag) => {
-    const place = places.get(attribute(tag, 'idref')) ?? ''
-    const page = files.get(folder + place) ?? ''
+  const addresses = new Map(itemsIn(list, 'item').map(({ id, href = '' }) => [id, href]))
+  const read = new Set(itemsIn(list, 'itemref').map(({ idref }) => addresses.get(idref) ?? ''))
+  const texts = [...read].map((address) => {
+    const page = files.get(placeOf(packageName, address)) ?? ''
     return page
       .slice(Math.max(0, page.search(/<body\b/i)))
       .split(/<(?=(?:script|style)\b)/i)
       .map((piece, at) => (at ? piece.slice(piece.search(/<\/(?:script|style)>/i)) : piece))
       .join('')
-      .split(/<\/(?:p|h[1-6]|li|div|blockquote)>|<br\b[^>]*>/i)
+      .split(/<\/(?:p|h[1-6]|li|div|blockquote)>|<br\b[^<>]*>/i)
       .map((block) => (/<h[12]\b/i.test(block) ? `# ${wordsOf(block)}` : wordsOf(block)))
       .filter((words) => words && words !== '# ')
       .join('\n\n')

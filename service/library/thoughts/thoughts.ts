@@ -281,6 +281,14 @@ export const thoughtsFor = (world: World, viewerId: number): Thought[] =>
     .all.filter((thought) => authorOf(world, thought.authorId) && wayTo(world, viewerId, thought) !== null)
     .reverse()
 
+/** How much is said of each book of the library, as far as the runner may know of it */
+export function discussedFor(world: World, viewerId: number): ReadonlyMap<Book, number> {
+  const counts = new Map<Book, number>()
+  for (const { book, uploadId, isRecommendation } of thoughtsFor(world, viewerId))
+    if (book && uploadId === null && !isRecommendation) counts.set(book, (counts.get(book) ?? 0) + 1)
+  return counts
+}
+
 /** Whoever was blocked meanwhile, or has left, says nothing here any more. */
 export const commentsFor = (world: World, viewerId: number | null, { comments }: Thought): Comment[] =>
   comments.filter(

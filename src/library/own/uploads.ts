@@ -11,11 +11,10 @@ const READING_MS = 4000
 const isRead = ({ status }: UploadedBook) => status !== 'PROCESSING'
 
 /** While the service reads a file, the list looks by itself how far it is. */
-export function useUploads({ anew = false } = {}) {
+export function useUploads() {
   const { data, error, refetch } = useRead(uploadsKey, libraryUploadApi.list, {
+    mayBeNone: true,
     every: (list) => !(list?.mine ?? []).every(isRead) && READING_MS,
-    // Others give and take back when they like.
-    anew,
   })
   return {
     isHere: computed(() => data.value !== undefined),
@@ -25,6 +24,22 @@ export function useUploads({ anew = false } = {}) {
     refetch,
   }
 }
+
+// ---- Whose members may read it ----
+
+export const teamIdsOf = ({ teams }: Pick<UploadedBook, 'teams'>): readonly number[] =>
+  teams.map(({ id }) => id)
+
+interface Readers {
+  teamIds: readonly number[]
+}
+/** Only the ticks that were changed here, over the list as it stands now */
+export const mergeTeams = (typed: Readers, before: Readers, now: Readers): Readers => ({
+  teamIds: [
+    ...now.teamIds.filter((id) => typed.teamIds.includes(id) || !before.teamIds.includes(id)),
+    ...typed.teamIds.filter((id) => !before.teamIds.includes(id) && !now.teamIds.includes(id)),
+  ],
+})
 
 // ---- In words ----
 

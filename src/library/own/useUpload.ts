@@ -11,7 +11,10 @@ export function useUpload(id: () => number) {
   const { data, error, refetch } = useRead(
     () => uploadKey(id()),
     () => libraryUploadApi.detail(id()),
-    { every: (detail) => detail?.book.analysisStatus === 'WRITING' && WRITING_MS, anew: true },
+    {
+      mayBeNone: true,
+      every: (detail) => detail?.book.analysisStatus === 'WRITING' && WRITING_MS,
+    },
   )
   /** Deleted, or taken back: nothing of it stays on the screen. */
   const isGone = computed(() => businessCodeOf(error.value) === 'upload-not-found')

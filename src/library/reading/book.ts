@@ -85,12 +85,19 @@ const chapterCount = (book: ReaderBook) => headsOf(book).filter(({ chapter }) =>
 /** 导读 + 4 章 */
 export const sizeOf = (book: ReaderBook) => `${book.own ? '共' : '导读 +'} ${chapterCount(book)} 章`
 
-/** All texts in which something may be marked */
-export const targetsOf = ({ parts, own }: ReaderBook) => [
-  ...new Set(parts.map(({ target }) => target)),
-  ...(own ? own.analyzed.map((chapter) => analysisTarget(own.id, chapter)) : []),
-  ...(own?.overview ? [overviewTarget(own.id)] : []),
-]
+/** All texts in which something may be marked, each with the part where it stands */
+export const textsOf = (book: ReaderBook) =>
+  headsOf(book).flatMap((part) => {
+    const { own } = book
+    const { index, chapter, title, target } = part
+    return [
+      ...(own?.overview && index === 0 ? [{ part, title: 'AI 导读', target: overviewTarget(own.id) }] : []),
+      { part, title, target },
+      ...(own && chapter !== null && own.analyzed.includes(chapter)
+        ? [{ part, title, target: analysisTarget(own.id, chapter) }]
+        : []),
+    ]
+  })
 
 /** In words: 第 3 章 · 共 14 章 */
 export const whereInBook = ({ chapter }: ReaderPart, book: ReaderBook) =>

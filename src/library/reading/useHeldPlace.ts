@@ -23,6 +23,8 @@ interface Held {
   character: number
   /** Where the line stood */
   top: number
+  /** Where it belongs: what is gone to near the end of the page waits for more below it. */
+  goal: number
 }
 
 /** The first place from 0 on where the test holds; `length` where it never does */
@@ -56,9 +58,12 @@ function rectAt(block: Element, character: number): DOMRect {
 
 const blocksIn = (page: Element) => [...page.querySelectorAll(BLOCKS)]
 
-/** The first block that isn't above the line yet */
+/** Where a paragraph that is gone to begins; the pixel is for what browsers round. */
+const placeLineOf = (page: Element) => readingLineOf(page) + LANDING + 1
+
+/** The first block that isn't above that line: what is gone to is also what is read. */
 export function blockAt(page: Element): Element | undefined {
-  const line = readingLineOf(page)
+  const line = placeLineOf(page)
   const blocks = blocksIn(page)
   return blocks[firstWhere(blocks.length, (at) => blocks[at]!.getBoundingClientRect().bottom > line)]
 }
@@ -66,10 +71,11 @@ export function blockAt(page: Element): Element | undefined {
 function lineAt(page: Element): Held | null {
   const block = blockAt(page)
   if (!block) return null
-  const line = readingLineOf(page)
+  const line = placeLineOf(page)
   const length = block.matches(PARAGRAPH) ? block.textContent.length : 0
   const character = firstWhere(length, (at) => rectAt(block, at).bottom > line) % (length || 1)
-  return { block, character, top: rectAt(block, character).top }
+  const { top } = rectAt(block, character)
+  return { block, character, top, goal: top }
 }
 
 export function useHeldPlace(
@@ -93,7 +99,8 @@ export function useHeldPlace(
   function settle(scrolled: number) {
     const element = page.value!
     if (held?.block.isConnected) {
-      const shift = rectAt(held.block, held.character).top - (held.top - scrolled)
+      const wanted = scrolled ? held.top - scrolled : held.goal
+      const shift = rectAt(held.block, held.character).top - wanted
       if (Math.abs(shift) >= 1) element.scrollTop += shift
     }
     if (scrolled || !held?.block.isConnected) held = lineAt(element)
@@ -107,10 +114,12 @@ export function useHeldPlace(
   /** Brings a paragraph under the reading line, or the head of a part to the top. */
   function goTo(block: Element) {
     const element = page.value!
-    const isHead = !block.matches(BLOCKS)
-    element.scrollTop += block.getBoundingClientRect().top - readingLineOf(element) - (isHead ? 0 : LANDING)
+    const isHead = block.matches('[data-part]')
+    const way = block.getBoundingClientRect().top - readingLineOf(element) - (isHead ? 0 : LANDING)
+    const goal = rectAt(block, 0).top - way
+    element.scrollTop += way
     remember(element)
-    held = { block, character: 0, top: rectAt(block, 0).top }
+    held = { block, character: 0, top: rectAt(block, 0).top, goal }
     moved()
   }
   return { goTo }

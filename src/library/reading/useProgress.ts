@@ -4,7 +4,7 @@ import { clamp } from '@/lib/checks'
 import { libraryApi } from '@/lib/api/library'
 import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { changed } from '@/lib/requests/read'
-import { landingAt, type ReaderBook } from './book'
+import { landingAt, type ReaderBook, type ReaderPart } from './book'
 import { isFinished, readingPercentAcrossParts } from './progress'
 import { blockAt, readingLineOf, TEXT_BLOCK } from './useHeldPlace'
 
@@ -24,7 +24,7 @@ export function useProgress(
   book: ReaderBook,
   page: Ref<HTMLElement | null>,
   /** Looks something up in a book that is being read elsewhere: the place there stays until it is read on here. */
-  looksUpIn: number | null,
+  looksUpIn: ReaderPart | null,
 ) {
   const position = shallowRef<ReadingPosition>({ part: 0, anchor: null, fraction: 0, percent: 0 })
   const sizes = book.parts.map(({ chars }) => chars)
@@ -90,7 +90,7 @@ export function useProgress(
       const now = page.value && positionNow(page.value)
       if (!now) return
       position.value = now
-      isReading ||= looksUpIn === null || now.part !== looksUpIn
+      isReading ||= !looksUpIn || book.parts[now.part]!.chapter !== looksUpIn.chapter
       waiting.start()
     },
   }

@@ -34,20 +34,24 @@ export function useSelectedQuote(
     return body.value?.contains(range.commonAncestorContainer) ? range : null
   }
 
+  /** What is selected of a paragraph. Three presses end where the next one begins, and take nothing of it. */
+  function partOf(block: HTMLElement, { startContainer, startOffset, endContainer, endOffset }: Range) {
+    const { length } = block.textContent
+    return {
+      anchor: Number(block.dataset.anchor),
+      from: block.contains(startContainer) ? charactersBefore(block, startContainer, startOffset) : 0,
+      to: block.contains(endContainer) ? charactersBefore(block, endContainer, endOffset) : length,
+    }
+  }
+
   function quoteOf(range: Range): string {
-    const blocks = [...body.value!.querySelectorAll<HTMLElement>('[data-reader-block]')].filter((block) =>
-      range.intersectsNode(block),
-    )
-    const [first, last] = [blocks[0], blocks.at(-1)]
+    const taken = [...body.value!.querySelectorAll<HTMLElement>('[data-reader-block]')]
+      .filter((block) => range.intersectsNode(block))
+      .map((block) => partOf(block, range))
+      .filter(({ from, to }) => to > from)
+    const [first, last] = [taken[0], taken.at(-1)]
     if (!first || !last) return ''
-    const { startContainer, startOffset, endContainer, endOffset } = range
-    const from = first.contains(startContainer) ? charactersBefore(first, startContainer, startOffset) : 0
-    const to = last.contains(endContainer)
-      ? charactersBefore(last, endContainer, endOffset)
-      : last.textContent.length
-    return normalizeQuote(
-      text().slice(startOf(Number(first.dataset.anchor)) + from, startOf(Number(last.dataset.anchor)) + to),
-    )
+    return normalizeQuote(text().slice(startOf(first.anchor) + first.from, startOf(last.anchor) + last.to))
   }
 
   function follow() {

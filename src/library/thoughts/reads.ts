@@ -6,7 +6,7 @@ import type { LibraryShareTarget } from './share'
 /** What is read of thoughts. Each key begins with `thoughtsKey`: who changes one there reads them all again. */
 
 export const useThought = (id: number) =>
-  useRead([...thoughtsKey, 'one', id], () => thoughtApi.detail(id), { anew: true })
+  useRead([...thoughtsKey, 'one', id], () => thoughtApi.detail(id), { mayBeNone: true, anew: true })
 
 /** Which book a thought is about, or will be */
 export const bookOf = ({
@@ -21,7 +21,7 @@ export function useBookThoughts(book: () => { title: string } | { uploadId: numb
   const { data, isFetchedAfterMount } = useRead(
     () => [...thoughtsKey, 'book', book()],
     () => thoughtApi.forBook(book()),
-    { when: () => Object.values(book()).every(Boolean) },
+    { mayBeNone: true, when: () => Object.values(book()).every(Boolean) },
   )
   return {
     thoughts: computed(() => (data.value?.thoughts ?? []).filter(({ recommend }) => !recommend)),

@@ -33,7 +33,7 @@ export function useBookTalk(book: () => TalkedOfBook) {
     share: () => openLibraryShare(targetOf(book().upload ? 'upload' : 'pull_out')),
     open: () =>
       openLibraryPassage({
-        label: '本书想法',
+        label: book().upload ? `${book().title}的想法` : '本书想法',
         thoughtIds: thoughts.value.map(({ id }) => id),
         share: targetOf('passage'),
       }),

@@ -1,7 +1,8 @@
 import type { InjectionKey } from 'vue'
 import type { ReadingMark } from '@/lib/api/reading'
-import type { LibraryThought } from '@/lib/api/thoughts'
+import type { LibraryThought, ThoughtPart } from '@/lib/api/thoughts'
 import { trackEvent } from '@/lib/telemetry'
+import { analysisTarget, overviewTarget } from '../../own/reading/targets'
 import type { ReaderBook, ReaderPart } from '../../reading/book'
 import { reflowParagraphs } from '../../reading/paragraphs'
 import { openLibraryPassage, openLibraryShare } from '../open'
@@ -9,31 +10,50 @@ import { groupThoughtsByParagraph, isSameQuote } from '../places'
 import { bookOf, useBookThoughts } from '../reads'
 import type { LibraryShareTarget } from '../share'
 
-/** What others think of the open book, where it belongs in the text, and the ways to say something oneself */
+/**
+ * What others think of the open book, where it belongs in the text, and the ways to say something oneself. Around the
+ * words of a runner's own book stand two texts of the coach: `read` tells which one is meant.
+ */
 export function useReaderThoughts({ title, own }: ReaderBook) {
   const from = own
-    ? ({ source: 'UPLOAD', uploadId: own.id, uploadTeams: own.teams, part: 'original' } as const)
+    ? ({ source: 'UPLOAD', uploadId: own.id, uploadTeams: own.teams } as const)
     : ({ source: 'LIBRARY' } as const)
   const { thoughts, teammatesReading } = useBookThoughts(() => bookOf({ ...from, title }))
-  const within = ({ target }: ReaderPart) => thoughts.value.filter((thought) => thought.target === target)
 
-  const shareOf = (part: ReaderPart, more: Partial<LibraryShareTarget> = {}): LibraryShareTarget => ({
+  function targetOf({ target, chapter }: ReaderPart, read: ThoughtPart) {
+    if (!own || read === 'original') return target
+    return read === 'overview' ? overviewTarget(own.id) : analysisTarget(own.id, chapter!)
+  }
+  const within = (part: ReaderPart, read: ThoughtPart) =>
+    thoughts.value.filter(({ target }) => target === targetOf(part, read))
+
+  const shareOf = (
+    { chapter, title: chapterTitle }: ReaderPart,
+    read: ThoughtPart,
+    more: Partial<LibraryShareTarget> = {},
+  ): LibraryShareTarget => ({
     ...from,
     anchor: 'PASSAGE',
     title,
-    chapter: part.chapter,
-    chapterTitle: part.title,
+    chapter,
+    chapterTitle,
+    ...(own && { part: read }),
+    ...(read === 'overview' && { chapter: null, chapterTitle: 'AI 导读' }),
     surface: 'reader',
     ...more,
   })
 
-  function open(part: ReaderPart, those: readonly LibraryThought[], label = '这一段的想法') {
+  function open(
+    part: ReaderPart,
+    those: readonly LibraryThought[],
+    { label = '这一段的想法', read = 'original' as ThoughtPart } = {},
+  ) {
     if (!those.length) return
     const isOnChapter = those.every(({ anchor }) => anchor === 'CHAPTER')
     openLibraryPassage({
       label,
       thoughtIds: those.map(({ id }) => id),
-      share: shareOf(part, {
+      share: shareOf(part, read, {
         anchor: isOnChapter ? 'CHAPTER' : 'PASSAGE',
         quote: isOnChapter ? null : those.find(({ quote }) => quote)?.quote,
         surface: 'passage',
@@ -45,26 +65,23 @@ export function useReaderThoughts({ title, own }: ReaderBook) {
   return {
     thoughts,
     teammatesReading,
-    placedIn: (part: ReaderPart, text: string) =>
-      groupThoughtsByParagraph(reflowParagraphs(text), within(part)),
+    placedIn: (part: ReaderPart, text: string, read: ThoughtPart = 'original') =>
+      groupThoughtsByParagraph(reflowParagraphs(text), within(part, read)),
     open,
-    openQuote: (part: ReaderPart, quote: string) =>
+    openQuote: (part: ReaderPart, quote: string, read: ThoughtPart = 'original') =>
       open(
         part,
-        within(part).filter((thought) => isSameQuote(thought.quote, quote)),
+        within(part, read).filter((thought) => isSameQuote(thought.quote, quote)),
+        { read },
       ),
-    share: (part: ReaderPart, quote: string, more: Partial<LibraryShareTarget> = {}) =>
-      openLibraryShare(shareOf(part, { quote, ...more })),
-    shareExplanation: (
-      part: ReaderPart,
-      { quote, note }: ReadingMark,
-      more: Partial<LibraryShareTarget> = {},
-    ) =>
+    share: (part: ReaderPart, quote: string, read: ThoughtPart = 'original') =>
+      openLibraryShare(shareOf(part, read, { quote })),
+    shareExplanation: (part: ReaderPart, { quote, note }: ReadingMark, read: ThoughtPart = 'original') =>
       openLibraryShare(
-        shareOf(part, { anchor: 'EXPLAIN', quote, explanation: note, surface: 'explain', ...more }),
+        shareOf(part, read, { anchor: 'EXPLAIN', quote, explanation: note, surface: 'explain' }),
       ),
     shareChapter: (part: ReaderPart) =>
-      openLibraryShare(shareOf(part, { anchor: 'CHAPTER', surface: 'part_end' })),
+      openLibraryShare(shareOf(part, 'original', { anchor: 'CHAPTER', surface: 'part_end' })),
   }
 }
 export type ReaderThoughts = ReturnType<typeof useReaderThoughts>
