@@ -71,6 +71,27 @@ test('who leads a team can go only after handing it over, and sends nobody away 
   expect(await captain('GET', `${TEAM}/members`)).toMatchObject({ msg: 'member-not-in-team' })
 })
 
+test('handed over from two devices at once, a team has one captain', async () => {
+  const { captain, member } = await begin()
+  const to = (name: SampleName, note = '') =>
+    captain('PUT', `${TEAM}/owner`, { userId: sampleId[name], note })
+  await captain('GET', TEAM)
+  // The first is still being read when the second is done.
+  const answers = await Promise.all([to('member', 'x'.repeat(20_000_000)), to('hanxue')])
+  expect(answers.map(({ code }) => code).sort()).toEqual([200, 400])
+  const { data } = await member<{ content: { role: string }[] }>('GET', `${TEAM}/members`)
+  expect(data.content.filter(({ role }) => role === 'OWNER')).toHaveLength(1)
+})
+
+test('a team that looks for nobody takes no requests', async () => {
+  const { captain, stranger } = await begin()
+  const ask = () => stranger('POST', `${TEAM}/join-requests`, { intro: '周三有空' })
+  await captain('PUT', `${TEAM}/recruitment`, { ...notice, open: false })
+  expect(await ask()).toMatchObject({ msg: 'team-join-requests-closed' })
+  await captain('PUT', `${TEAM}/recruitment`, notice)
+  expect(await ask()).toMatchObject({ code: 200 })
+})
+
 test('a wish to join is asked once, decided once, and only by who looks after the team', async () => {
   const { captain, admin, member, stranger } = await begin()
   const ask = () => stranger('POST', `${TEAM}/join-requests`, { intro: '周三有空', note: '' })

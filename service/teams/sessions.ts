@@ -27,6 +27,9 @@ export const sessionsOfTeam = (
     .all.filter((one) => one.teamId === teamId && one.date >= from && one.date <= to)
     .map((one) => ({ ...one, engagedUsers: one.engagedUsers?.filter((id) => members.has(id)) }))
 
+export const sessionNamed = (world: World, { id: teamId }: Team, id: unknown): TrainSet | undefined =>
+  planned(world).all.find((one) => one.id === id && one.teamId === teamId)
+
 /** With its team, if the person belongs to that */
 export function ownTeamSession(world: World, userId: number, id: number) {
   const session = planned(world).all.find((one) => one.id === id)
@@ -131,15 +134,21 @@ const isAsked = (world: World, { id, engagedUsers, declinedUsers }: TrainSet, us
 export const mayJoin = (world: World, session: TrainSet, userId: number | null): boolean =>
   session.details?.openToTeamJoin !== false || Boolean(isAsked(world, session, userId))
 
-/** Null when it is done, else why not */
-export function join(world: World, session: TrainSet, userId: number, groupId?: unknown): string | null {
+/** Null when it is done, else why not. Whoever was asked elsewhere, by a card or a link, is let in as well. */
+export function join(
+  world: World,
+  session: TrainSet,
+  userId: number,
+  groupId?: unknown,
+  { isInvited = false } = {},
+): string | null {
   const variants = session.details?.teamPlanGroups?.variants
   const group = variants?.find(({ id }) => id === groupId)
   if (variants && !group) return 'team-plan-group-required'
   const isIn = session.engagedUsers?.includes(userId)
   if (isIn && !variants) return 'user-already-participant'
   if (variants && isIn && hasRun(world, session, userId)) return 'team-plan-group-already-matched'
-  if (!mayJoin(world, session, userId)) return 'team-plan-not-open'
+  if (!isInvited && !mayJoin(world, session, userId)) return 'team-plan-not-open'
   Object.assign(session, {
     engagedUsers: [...without(session.engagedUsers, userId), userId],
     declinedUsers: without(session.declinedUsers, userId),
@@ -161,6 +170,13 @@ export function decline(world: World, session: TrainSet, userId: number): string
   asked.get(session.id)?.delete(userId)
   return null
 }
+
+/** As if they had never said that they come */
+export const withdraw = (session: TrainSet, userId: number) =>
+  Object.assign(session, {
+    engagedUsers: without(session.engagedUsers, userId),
+    details: assigned(session, userId, null),
+  })
 
 // ---- Writing ----
 

@@ -15,7 +15,8 @@ async function begin(changes: Partial<TrainSet> = {}) {
     teamId: 501,
     date: today,
     engagedUsers: [sampleId.hemiao],
-    details: { activityType: 'RUN', name: '间歇' },
+    // For whom it was published: a link that lets strangers in does so all the same.
+    details: { activityType: 'RUN', name: '间歇', openToTeamJoin: false },
     ...changes,
   })
   const share = async (person: SampleName, allowTeamJoin: boolean) => {

@@ -25,8 +25,11 @@ function doorFor(world: World, { kind, id, userId, letsIn }: Share, asking: numb
   const isMember = asking !== null && team.members.has(asking)
   const code = letsIn && looksAfter(team, userId) ? doors(world).codes.get(team.id)?.code : undefined
   if (!isMember && !code) return null
-  const isOpen = session.date.slice(0, 10) >= todayOf(world, userId) && mayJoin(world, session, asking)
-  return { team, session, isMember, code, isOpen }
+  // A link that lets strangers into the team lets them into its session, too.
+  const isInvited = Boolean(code)
+  const isOpen =
+    session.date.slice(0, 10) >= todayOf(world, userId) && (isInvited || mayJoin(world, session, asking))
+  return { team, session, isMember, code, isOpen, isInvited }
 }
 
 const CLOSED: PlanShareEligibility = {
@@ -81,13 +84,13 @@ export function joinShown(
 ): string | null {
   const door = doorFor(world, share, userId)
   if (!door?.isOpen) return 'share-plan-not-open'
-  const { team, session, isMember } = door
+  const { team, session, isMember, isInvited } = door
   const variants = session.details?.teamPlanGroups?.variants
   if (variants && !variants.some(({ id }) => id === groupId)) return 'team-plan-group-required'
   if (!isMember) {
     if (teamWithCode(world, inviteCode) !== team) return 'invite-code-invalid'
     joinByCode(world, team, userId)
   }
-  const fault = join(world, session, userId, groupId)
+  const fault = join(world, session, userId, groupId, { isInvited })
   return fault === 'user-already-participant' ? null : fault
 }

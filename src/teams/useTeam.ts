@@ -1,43 +1,13 @@
 import { computed, inject, provide, ref, shallowRef, type ComputedRef, type InjectionKey } from 'vue'
-import { teamApi, teamKey, type OwnTeam, type TeamMember } from '@/lib/api/team'
-import { userRemarkApi, userRemarksKey } from '@/lib/api/people'
-import { personName } from '@/lib/person-name'
+import type { OwnTeam } from '@/lib/api/team'
 import { businessCodeOf } from '@/lib/requests/envelope'
-import { useRead } from '@/lib/requests/read'
 import { isManager, useTeamMembers } from '@/training/teams/own-teams'
-
-export interface NamedMember extends TeamMember {
-  /** By those who lead the team, for them alone */
-  remark: string | null
-  /** By the runner */
-  ownRemark: string | null
-  /** What they are called on the screen */
-  shownName: string
-}
-
-const remarksKey = (teamId: number) => teamKey(teamId, 'remarks')
 
 function readTeam(team: () => OwnTeam) {
   const teamId = computed(() => team().id)
   const isOwner = computed(() => team().privilege === 'OWNER')
   const leads = computed(() => isManager(team().privilege))
-  const { data, error, refetch } = useTeamMembers(() => teamId.value)
-  const { data: remarks } = useRead(
-    () => remarksKey(teamId.value),
-    () => teamApi.getTeamMemberRemarks(teamId.value),
-    { when: leads },
-  )
-  const { data: ownRemarks } = useRead(userRemarksKey, userRemarkApi.list)
-  const members = computed(() => {
-    const ownRemarkOf = new Map(ownRemarks.value?.map((of) => [of.targetUserId, of.remark]))
-    const remarkOf = new Map((leads.value && remarks.value?.map((of) => [of.userId, of.remark])) || [])
-    return data.value?.map((member): NamedMember => {
-      const ownRemark = ownRemarkOf.get(member.userId) || null
-      const remark = remarkOf.get(member.userId) || null
-      const shownName = personName({ ...member, remark: ownRemark ?? remark })
-      return { ...member, ownRemark, remark, shownName }
-    })
-  })
+  const { data: members, error, refetch } = useTeamMembers(() => teamId.value)
   /** Whose page lies over the team's */
   const openedMember = shallowRef<number | null>(null)
   /** Which part of the members' page is on show */

@@ -19,7 +19,7 @@ export const sharePlan = (plan: TrainSet, source: PlanSharing['source'], signup?
 export async function offerToShare(plan: TrainSet) {
   const isWanted = await useConfirmDialog().confirm({
     title: '已发布，分享训练？',
-    description: '分享处方与活动，可加入团队或个人计划。',
+    description: '分享处方与活动，可加入团队或个人计划。分享时会在团队讨论里发起报名。',
     confirmText: '分享',
     cancelText: '暂不',
   })

@@ -4,6 +4,7 @@ import type { ActivityShareCardModel } from '../card/model'
 export interface PosterWords {
   hero: ActivityShareCardModel['stats'][number] | null
   rest: ActivityShareCardModel['stats']
+  /** Empty where nobody's name is known */
   who: string
   /** 12.23 周三 18:42 */
   moment: string
@@ -19,7 +20,7 @@ export interface PosterProps {
 export const wordsOf = ({ stats, ownerName, when }: ActivityShareCardModel): PosterWords => ({
   hero: stats[0] ?? null,
   rest: stats.slice(1),
-  who: ownerName ?? 'Strivon',
+  who: ownerName ?? '',
   moment: when ? [when.short, when.weekday, when.time].filter(Boolean).join(' ') : '',
 })
 

@@ -4,7 +4,10 @@ import { trimmedText } from '@/lib/checks'
 import { monthDayLabel, type DateKey } from '@/lib/time'
 import { expandPlanVariants } from '@/training/entries/team-plans'
 import { weekdayName } from '@/training/format'
+import { quantityText } from '@/training/quantities'
+import { sessionCardSummary } from '@/training/session/card'
 import { plainSessionText } from '@/training/session/display'
+import { sessionFacts } from '@/training/session/facts'
 import { stepAmountText } from '@/training/session/texts'
 import { isPlaceholderSessionName } from '@/training/workout/coach-words'
 import { normalizeSportType, strengthCategoryLabel, type SportType } from '@/training/workout/sport'
@@ -14,7 +17,7 @@ import { childrenOf, isGroupNode, repeatCountOf } from '@/training/workout/tree'
 /** A team's session as the sign-up that stands for it in the team's talk */
 export type SignupDraft = Omit<SignupFields, 'startAt'> & { startAt?: string }
 
-const LONGEST = { title: 40, place: 60, note: 120, label: 6, step: 40, groupName: 12, pace: 16 }
+const LONGEST = { title: 40, place: 60, note: 120, label: 6, step: 40, groupName: 12 }
 const MOST_STEPS = 5
 const MOST_GROUPS = 6
 
@@ -48,10 +51,14 @@ function stepLine(node: TrainTaskNode) {
   return [{ label: label || (repeats > 1 ? '主课' : null), text: shortened(text, LONGEST.step) }]
 }
 
+/** So does the app itself call every workout of repetitions. */
+const FRAME_NAME = '间歇训练'
+
 /** What only holds the steps together is none of them. */
 function topSteps(task: TrainTaskNode, planName: string): TrainTaskNode[] {
   const name = trimmedText(task.name)
-  const isMereFrame = repeatCountOf(task) === 1 && (isPlaceholderSessionName(name) || name === planName)
+  const isUnnamed = isPlaceholderSessionName(name) || name === FRAME_NAME || name === planName
+  const isMereFrame = repeatCountOf(task) === 1 && isUnnamed
   return isGroupNode(task) && isMereFrame ? childrenOf(task) : [task]
 }
 
@@ -69,7 +76,8 @@ function summaryOf(sessions: readonly TrainSet[]) {
     sessions.map(({ details }) => trimmedText(details?.trainingGroupName)).filter(Boolean),
   )
   const steps = task ? topSteps(task, trimmedText(name)).flatMap(stepLine).slice(0, MOST_STEPS) : []
-  const total = steps.length > 1 && stepAmountText(task)
+  const { whole } = sessionFacts({ trainTask: task, activityType })
+  const total = steps.length > 1 && whole && quantityText(whole)
   const note = shortened(plainSessionText(description), LONGEST.note)
   return {
     ...(activityType && { activity: sportWord + (isInterval ? ' · 间歇' : '') }),
@@ -99,7 +107,7 @@ function startOf(date: DateKey, time: string | null | undefined, now: number): s
 function paceGroupsOf(sessions: readonly TrainSet[]) {
   const groups = sessions.flatMap(({ details }) => {
     const name = trimmedText(details?.trainingGroupName).slice(0, LONGEST.groupName)
-    return name ? [{ name, pace: trimmedText(details?.paceRange).slice(0, LONGEST.pace) || null }] : []
+    return name ? [{ name, pace: sessionCardSummary(details).pace }] : []
   })
   const areDistinct = new Set(groups.map(({ name }) => name)).size === groups.length
   return areDistinct && groups.length > 1 && groups.length <= MOST_GROUPS ? groups : null

@@ -32,6 +32,18 @@ test('a team’s session reads as a sign-up: its day, its steps, its groups', ()
     placeName: '南门',
   })
 
+  // Minutes around metres have no sum.
+  const minutes = (name: string) => ({
+    name,
+    targetType: 'TIME',
+    targetValue: { targetType: 'TIME', duration: 'PT10M' },
+  })
+  const reps = { name: '主训练', repeatance: 8, children: [run('训练', 0.4)] }
+  const intervals = { name: '间歇训练', children: [minutes('热身'), reps, minutes('放松')] }
+  const told = signupDraftOf(plan({ ...details, name: '8×400m', trainTask: intervals }), now)
+  expect(told.steps!.map(({ text }) => text)).toEqual(['10 分钟', '8 × 400 米', '10 分钟'])
+  expect(told).not.toHaveProperty('total')
+
   const variants = ['A组', 'B组'].map((name, place) => ({
     id: name,
     name,

@@ -1,4 +1,4 @@
-import type { NamedMember } from '../useTeam'
+import type { NamedMember } from '@/training/teams/own-teams'
 
 /** What the roster opens over itself */
 export type Look =

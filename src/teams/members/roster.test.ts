@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { MemberStatusEntry } from '@/lib/api/status'
-import type { NamedMember } from '../useTeam'
+import type { NamedMember } from '@/training/teams/own-teams'
 import { detailText, rosterOf, staminaOf, weekText, type RosterWish } from './roster'
 
 const now = Date.parse('2026-05-20T08:00:00Z')
@@ -15,6 +15,7 @@ const member = (userId: number, username: string, more: Partial<NamedMember> = {
   privilege: 'MEMBER',
   remark: null,
   ownRemark: null,
+  teamRemark: null,
   ...more,
 })
 const status = (userId: number, more: Partial<MemberStatusEntry> = {}): MemberStatusEntry => ({

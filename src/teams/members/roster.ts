@@ -4,7 +4,7 @@ import type { TrainingGroups } from '@/lib/api/training-groups'
 import { clamp } from '@/lib/checks'
 import { momentMillis } from '@/lib/time'
 import { PAIN_TREND_LABELS } from '@/training/body/feedback'
-import type { NamedMember } from '../useTeam'
+import type { NamedMember } from '@/training/teams/own-teams'
 
 /** Who stands where in a team's roster, and what is told of each. */
 

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import type { NamedMember } from '../useTeam'
+import type { NamedMember } from '@/training/teams/own-teams'
 
 /** Members that are picked from the roster, to put them into a training group or give them a role */
 export function useChosenMembers() {

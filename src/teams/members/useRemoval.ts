@@ -1,8 +1,9 @@
 import { ownTeamsKey, teamApi, teamKey } from '@/lib/api/team'
 import { useConfirmDialog } from '@/lib/confirm'
 import { useWrite } from '@/lib/requests/write'
+import type { NamedMember } from '@/training/teams/own-teams'
 import { useSectTerms } from '@/training/teams/vocabulary'
-import { useTeam, type NamedMember } from '../useTeam'
+import { useTeam } from '../useTeam'
 
 /** Sends somebody away, by whoever stands above them */
 export function useRemoval() {
@@ -15,13 +16,16 @@ export function useRemoval() {
   return {
     mayRemove: ({ privilege }: NamedMember) =>
       privilege !== 'OWNER' && (isOwner.value || (leads.value && privilege !== 'ADMIN')),
-    async remove({ shownName, userId }: NamedMember) {
+    /** Answers whether they are gone. */
+    async remove(those: readonly NamedMember[]): Promise<boolean> {
+      const who = those.length === 1 ? those[0]!.shownName : ` ${those.length} 人`
       const isSure = await useConfirmDialog().confirm({
-        title: `把${shownName}移出${name('sect')}？`,
+        title: `把${who}移出${name('sect')}？`,
         description: '移出后无法查看队内计划和讨论，训练记录保留，需重新加入。',
         variant: 'destructive',
       })
-      if (isSure) await write(teamId.value, [userId])
+      const userIds = those.map(({ userId }) => userId)
+      return isSure && Boolean(await write(teamId.value, userIds))
     },
   }
 }

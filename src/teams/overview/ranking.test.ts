@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { TrainResultItem } from '@/lib/api/records'
-import type { NamedMember } from '../useTeam'
+import type { NamedMember } from '@/training/teams/own-teams'
 import { hoursText, isActive, rankTeam, sumOfTeam, teamTotals, type RankedBy } from './ranking'
 
 const members = ['高明', '何苗', '安然', '罗一'].map(

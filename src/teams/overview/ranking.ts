@@ -1,7 +1,7 @@
 import type { TrainResultItem } from '@/lib/api/records'
 import { parseDurationSeconds } from '@/lib/durations'
 import { normalizeSportType, type SportType } from '@/training/workout/sport'
-import type { NamedMember } from '../useTeam'
+import type { NamedMember } from '@/training/teams/own-teams'
 
 /** Who of a team has done how much of what. */
 

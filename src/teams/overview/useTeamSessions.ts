@@ -1,11 +1,11 @@
 import { computed } from 'vue'
 import { useToday } from '@/lib/account/clock'
-import type { TrainSet } from '@/lib/api/records'
 import { teamScheduleApi } from '@/lib/api/team-schedule'
 import { teamTrainingKey } from '@/lib/api/team-training'
 import { useRead } from '@/lib/requests/read'
 import { mondayOf, shiftDateKey } from '@/lib/time'
 import { useTeam } from '../useTeam'
+import { inOrder } from '../week/week-plans'
 
 const AHEAD_DAYS = 28
 
@@ -21,11 +21,8 @@ export function useTeamSessions() {
     () => teamTrainingKey(teamId.value, 'sessions', days.value.dateFrom, days.value.dateTo),
     () => teamScheduleApi.getTeamCalendarPlans(teamId.value, days.value),
   )
-  const placeOf = ({ date, ordinal }: TrainSet) => `${date} ${ordinal ?? 0}`
   const sessions = computed(
-    () =>
-      data.value &&
-      [...(data.value.teamTrainSets ?? [])].sort((one, other) => (placeOf(one) < placeOf(other) ? -1 : 1)),
+    () => data.value && inOrder(data.value.teamTrainSets.map((plan) => ({ plan }))).map(({ plan }) => plan),
   )
   const nextMonday = computed(() => shiftDateKey(days.value.dateFrom, 7))
   const within = (from: string, to: string) => sessions.value?.filter(({ date }) => date >= from && date < to)

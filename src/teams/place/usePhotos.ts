@@ -5,13 +5,13 @@ import { findAdded, useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { useTeam } from '../useTeam'
 
-/** A team's album, and adding to it */
-export function usePhotos() {
+/** A team's album, and adding to it, by the form in which it is described if there is one */
+export function usePhotos(useAdding: typeof useWrite = useWrite) {
   const { teamId } = useTeam()
   const key = () => teamKey(teamId.value, 'photos')
   const { data, error, refetch } = useRead(key, () => teamApi.getTeamPhotos(teamId.value))
   const touches = () => [key()]
-  const { write, isSending } = useWrite(teamApi.uploadTeamPhoto, {
+  const { write, isSending } = useAdding(teamApi.uploadTeamPhoto, {
     failed: '上传失败',
     touches,
     findLost: ([id, sent], [, picture]) =>

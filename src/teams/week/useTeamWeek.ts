@@ -15,6 +15,8 @@ import { useWeekPlans, type Lens } from './useWeekPlans'
 export const NEWS_MS = 15_000
 const THURSDAY = 3
 
+const countOfMonth = (month: string) => Number(month.slice(0, 4)) * 12 + Number(month.slice(5))
+
 /** One's own, everybody's, those of members picked by hand, or a training group's by its id */
 type LensKey = 'mine' | 'team' | 'custom' | number
 
@@ -28,9 +30,14 @@ export function useTeamWeek(look: Ref<Look>) {
   /** Weeks and months from now */
   const away = ref({ week: 0, month: 0 })
   const monday = computed(() => shiftDateKey(thisMonday.value, away.value.week * WEEK_LENGTH))
-  const month = computed(() =>
-    shiftMonth(monthOf(shiftDateKey(thisMonday.value, THURSDAY)), away.value.month),
-  )
+  const thisMonth = computed(() => monthOf(today.value))
+  const month = computed(() => shiftMonth(thisMonth.value, away.value.month))
+  /** The month that one turns to is the week's. */
+  function showWeek(week: number) {
+    const thursday = shiftDateKey(thisMonday.value, week * WEEK_LENGTH + THURSDAY)
+    away.value = { week, month: countOfMonth(monthOf(thursday)) - countOfMonth(thisMonth.value) }
+  }
+  showWeek(0)
   const days = computed(() => {
     if (span.value === 'month')
       return monthGrid(month.value)
@@ -81,11 +88,11 @@ export function useTeamWeek(look: Ref<Look>) {
     away: computed(() => away.value[span.value]),
     /** 0 goes back to now */
     turn(by: -1 | 0 | 1) {
-      away.value = { ...away.value, [span.value]: by && away.value[span.value] + by }
+      if (span.value === 'week') showWeek(by && away.value.week + by)
+      else away.value.month = by && away.value.month + by
     },
     showWeekOf(day: DateKey) {
-      const week = Math.round(daysBetween(thisMonday.value, mondayOf(day)) / WEEK_LENGTH)
-      away.value = { ...away.value, week }
+      showWeek(Math.round(daysBetween(thisMonday.value, mondayOf(day)) / WEEK_LENGTH))
       look.value = 'week'
     },
     groups,

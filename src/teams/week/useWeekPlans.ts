@@ -19,12 +19,15 @@ export function useWeekPlans(
   const today = useToday()
 
   function planOf(whole: TrainSet): WeekPlan | [] {
-    const plan = seenThrough(whole, lens()?.userIds ?? null, runnerId.value)
+    const plan = seenThrough(whole, lens()?.userIds ?? null, runnerId.value, today.value)
     if (!plan) return []
     const shown = weekPlan(plan, members.value!, today.value, runnerId.value, whole)
     // Who leads the team looks after a session all the same.
     const isOthers = leads.value && !lens()?.isOwn
     return isOthers ? { ...shown, entry: { ...shown.entry, declined: false } } : shown
   }
-  return computed(() => members.value && sessions()?.flatMap(planOf).sort(inOrder))
+  return computed(() => {
+    const plans = members.value && sessions()?.flatMap(planOf)
+    return plans && inOrder(plans)
+  })
 }

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import type { TrainSet } from '@/lib/api/records'
-import type { NamedMember } from '../useTeam'
+import type { NamedMember } from '@/training/teams/own-teams'
 import {
+  inOrder,
+  latecomersOf,
   membersNeedingAttention,
   reminderText,
   rosterOf,
@@ -13,7 +15,9 @@ import {
 
 const TODAY = '2026-06-05'
 const NAMES = ['高明', '何苗', '安然']
-const members = NAMES.map((username, place) => ({ userId: place + 1, username }) as NamedMember)
+const members = NAMES.map(
+  (username, place) => ({ userId: place + 1, username, remark: `${username}（老请假）` }) as NamedMember,
+)
 
 const done = (userId: number, completionPercentage: number | null, more = {}) => ({
   userId,
@@ -66,31 +70,52 @@ test('a week counts what was due: who missed a day that is over, nobody who stil
 
 test('a session in a sentence, and a word for those who are missing', () => {
   const some = session('2026-06-03', { memberProgress: [done(1, 100), done(2, 50)] })
+  const reminderOf = (one: TrainSet) => reminderText(planOf(one), latecomersOf(planOf(one)))
   expect(rosterSentence(planOf(some))).toBe('3 人里 1 人没练，1 人没完成')
-  expect(reminderText(planOf(some))).toBe('@安然 06/03的「间歇」还没看到你们的记录，练了的记得同步一下～')
+  expect(reminderOf(some)).toBe('@安然 06/03的「间歇」还没看到你们的记录，练了的记得同步一下～')
   const all = session('2026-06-03', { memberProgress: [done(1, 100), done(2, 90), done(3, null)] })
   expect(rosterSentence(planOf(all))).toBe('3 人都练了，1 人完成度还看不出')
-  expect(reminderText(planOf(all))).toBe('')
+  expect(latecomersOf(planOf(all))).toEqual([])
   expect(rosterSentence(planOf(session('2026-06-07')))).toBe('3 人参加，还没到这天')
+})
+
+test('the sessions of a day stand in their order: by the clock, or by when the first one ran', () => {
+  const at = (scheduledTime?: string) => ({ details: { scheduledTime } })
+  const [early, untimed, ran, evening] = [
+    session(TODAY, at('06:30')),
+    session(TODAY, at()),
+    session(TODAY, { ...at(), earliestMatchedStart: `${TODAY}T05:10:00+08:00` }),
+    session(TODAY, at('19:00')),
+  ]
+  const tomorrow = session('2026-06-06', at('05:00'))
+  const all = [tomorrow, evening, untimed, early, ran].map((plan) => ({ plan }))
+  expect(inOrder(all).map(({ plan }) => plan.id)).toEqual(
+    [ran, early, untimed, evening, tomorrow].map(({ id }) => id),
+  )
 })
 
 test('through a lens a session is only theirs, and with groups it stays for whoever may still choose', () => {
   const progress = [done(1, 100, { distanceKm: 10, load: 80 }), done(2, 100, { distanceKm: 8, load: 60 })]
   const one = session('2026-06-03', { memberProgress: progress })
-  expect(seenThrough(one, new Set([2]), 1)).toMatchObject({
-    engagedUsers: [2],
-    matchedTotals: { distanceKm: 8, load: 60 },
-  })
+  const through = (plan: TrainSet, ...lens: number[]) => seenThrough(plan, new Set(lens), 1, TODAY)
+  expect(through(one, 2)).toMatchObject({ engagedUsers: [2], matchedTotals: { distanceKm: 8, load: 60 } })
+  // What isn't known is no zero.
+  const unknown = { ...one, memberProgress: [progress[0]!, done(2, 100, { distanceKm: 8, load: null })] }
+  expect(through(unknown, 2)!.matchedTotals).toMatchObject({ load: null, partialLoad: false })
+  expect(through(unknown, 1, 2)!.matchedTotals).toMatchObject({ load: 80, partialLoad: true })
   const others = session('2026-06-03', { engagedUsers: [1] })
-  expect(seenThrough(others, new Set([2]), 1)).toBeNull()
-  expect(seenThrough({ ...others, engagedUsers: [], declinedUsers: [1] }, new Set([1]), 1)).not.toBeNull()
+  expect(through(others, 2)).toBeNull()
+  // Who declined may come back while it is ahead; a day that is over missed nobody.
+  const declined = { ...others, engagedUsers: [], declinedUsers: [1] }
+  expect(through(declined, 1)).toBeNull()
+  expect(through({ ...declined, date: TODAY }, 1)).not.toBeNull()
 
   const variants = ['快组', '慢组'].map((name) => ({ id: name, name, details: {} }))
   const grouped = session('2026-06-03', {
     engagedUsers: [1, 3],
     details: { name: '间歇', teamPlanGroups: { variants, assignments: { 1: '慢组' } } },
   })
-  expect(seenThrough(grouped, new Set([2]), 1)).toMatchObject({ engagedUsers: [] })
+  expect(through(grouped, 2)).toMatchObject({ engagedUsers: [] })
   expect(rosterOf(planOf(grouped)).map(({ name, members: own }) => [name, own.length])).toEqual([
     ['快组', 0],
     ['慢组', 1],

@@ -2,12 +2,13 @@ import type { TrainSet, TrainSetDetails } from '@/lib/api/records'
 import { sumOf } from '@/lib/checks'
 import type { DateKey } from '@/lib/time'
 import type { PlanEntry } from '@/training/entries/entries'
-import { planEntryFromTeamPlan } from '@/training/entries/plan-entries'
+import { hasDeclinedPlan, planEntryFromTeamPlan } from '@/training/entries/plan-entries'
 import { assignedPlanVariant, mergePlanVariant } from '@/training/entries/team-plans'
 import { weekdayName } from '@/training/format'
 import { quantityText } from '@/training/quantities'
-import { amountBeside, repsText, sessionFacts } from '@/training/session/facts'
+import { amountBeside, sessionFacts } from '@/training/session/facts'
 import { plannedShape } from '@/training/session/planned-shape'
+import { repsText } from '@/training/session/reps'
 import {
   byName,
   countOf,
@@ -16,8 +17,13 @@ import {
   type MemberOfPlan,
   type TeamPlanProgressSummary,
 } from '@/training/teams/plan-progress'
-import { sessionTimeAndPlace, sessionTimePlaceText } from '@/training/workout/time-place'
-import type { NamedMember } from '../useTeam'
+import { localizeUnits } from '@/training/workout/coach-words'
+import {
+  sessionTimeAndPlace,
+  sessionTimePlaceText,
+  sortTeamPlansByClock,
+} from '@/training/workout/time-place'
+import type { NamedMember } from '@/training/teams/own-teams'
 
 /** A team's sessions as its week shows them, and what they come to. */
 
@@ -48,12 +54,13 @@ export function weekPlan(
   const [first] = plan.details?.teamPlanGroups?.variants ?? []
   const version = assignedPlanVariant(plan, viewerId) ?? first
   const entry = planEntryFromTeamPlan(version ? mergePlanVariant(plan, version) : plan, today, viewerId)
-  const beside = amountBeside(entry.name, entry.facts)
+  const name = localizeUnits(entry.name)
+  const beside = amountBeside(name, entry.facts)
   return {
     plan,
     whole,
     entry,
-    title: version && !assignedPlanVariant(plan, viewerId) ? entry.name : `${entry.name} ${beside}`.trim(),
+    title: version && !assignedPlanVariant(plan, viewerId) ? name : `${name} ${beside}`.trim(),
     note: sessionTimePlaceText(plan.details),
     bars: plannedShape(version ? version.details.trainTask : plan.details?.trainTask),
     progress: summarizeMemberProgress(plan, members),
@@ -67,35 +74,45 @@ const isAfternoon = ({ details }: TrainSet): boolean => {
   return time === '下午' || (/^\d/.test(time ?? '') && time! >= '12:00')
 }
 
-const timeOf = ({ details }: TrainSet) => {
-  const { time } = sessionTimeAndPlace(details)
-  return time && /^\d/.test(time) ? time : ''
+/** By day, its morning before its afternoon, and each by the clock */
+export function inOrder<T extends { plan: TrainSet }>(plans: readonly T[]): T[] {
+  const ofDays = plans.map((one) => ({ date: one.plan.date, id: one.plan.id, rawTeam: one.plan, one }))
+  return sortTeamPlansByClock(ofDays)
+    .map(({ one }) => one)
+    .sort(
+      ({ plan: one }, { plan: other }) =>
+        one.date.localeCompare(other.date) || Number(isAfternoon(one)) - Number(isAfternoon(other)),
+    )
 }
-/** By day, half of the day and time */
-export const inOrder = ({ plan: one }: WeekPlan, { plan: other }: WeekPlan): number =>
-  one.date.localeCompare(other.date) ||
-  Number(isAfternoon(one)) - Number(isAfternoon(other)) ||
-  timeOf(one).localeCompare(timeOf(other)) ||
-  one.id - other.id
+
+const sumKnown = (values: readonly (number | null | undefined)[]): number | null => {
+  const known = values.filter((value): value is number => Number.isFinite(value) && value! >= 0)
+  return known.length ? sumOf(known) : null
+}
 
 /** Only what concerns some of the members; without any it is the whole team's. */
-export function seenThrough(plan: TrainSet, lens: ReadonlySet<number> | null, viewerId: number | null) {
+export function seenThrough(
+  plan: TrainSet,
+  lens: ReadonlySet<number> | null,
+  viewerId: number | null,
+  today: DateKey,
+) {
   if (!lens) return plan
   const engagedUsers = plan.engagedUsers?.filter((userId) => lens.has(userId)) ?? [...lens]
   const memberProgress = plan.memberProgress?.filter(({ userId }) => lens.has(userId))
-  const hasDeclined = viewerId !== null && lens.has(viewerId) && plan.declinedUsers?.includes(viewerId)
+  const hasDeclined = lens.has(viewerId!) && hasDeclinedPlan(plan, viewerId, today)
   if (!engagedUsers.length && !memberProgress?.length && !hasDeclined && !plan.details?.teamPlanGroups)
     return null
-  const total = (read: (progress: NonNullable<typeof memberProgress>[number]) => number | null | undefined) =>
-    memberProgress?.length ? sumOf(memberProgress.map((progress) => read(progress) ?? 0)) : null
+  const ran = memberProgress ?? []
+  const load = sumKnown(ran.map((progress) => progress.load))
   return {
     ...plan,
     engagedUsers,
     memberProgress,
     matchedTotals: {
-      distanceKm: total(({ distanceKm }) => distanceKm),
-      load: total(({ load }) => load),
-      partialLoad: Boolean(memberProgress?.some(({ partialLoad }) => partialLoad)),
+      distanceKm: sumKnown(ran.map(({ distanceKm }) => distanceKm)),
+      load,
+      partialLoad: load !== null && ran.some((one) => one.partialLoad || sumKnown([one.load]) === null),
     },
   }
 }
@@ -104,11 +121,11 @@ export function seenThrough(plan: TrainSet, lens: ReadonlySet<number> | null, vi
 
 /** 6 × 1000 米 · 配速 3'50–3'55 · 间歇 400 米 */
 export function workoutText(details: TrainSetDetails): string {
-  const { reps, whole, pace } = sessionFacts(details)
+  const { reps, recovery, whole, pace } = sessionFacts(details)
   return [
     reps ? repsText(reps) : whole && quantityText(whole),
     pace && `配速 ${pace.value}`,
-    reps?.recovery && `间歇 ${quantityText(reps.recovery)}`,
+    recovery && `间歇 ${quantityText(recovery)}`,
   ]
     .filter(Boolean)
     .join(' · ')
@@ -132,11 +149,21 @@ export function rosterSentence({
   return matched ? `${total} 人都练了，${matched} 人完成度还看不出` : `${total} 人都练完了`
 }
 
-export function reminderText({ progress, entry, when, isAhead }: WeekPlan): string {
-  const missing = progress.groups.find(({ status }) => status === 'pending')?.members
-  if (!missing || isAhead) return ''
+/** Who should have run it by now. Nobody asks whoever must not. */
+export const latecomersOf = (
+  { progress, isAhead }: WeekPlan,
+  mustRest: (userId: number) => boolean = () => false,
+): readonly MemberOfPlan[] =>
+  isAhead
+    ? []
+    : progress.groups.flatMap(({ status, members }) =>
+        status === 'pending' ? members.filter(({ userId }) => !mustRest(userId)) : [],
+      )
+
+/** For the place where the team talks */
+export function reminderText({ entry, when }: WeekPlan, missing: readonly MemberOfPlan[]): string {
   const day = when === 'today' ? '今天' : entry.date.slice(5).replace('-', '/')
-  const names = missing.map(({ name }) => `@${name}`).join(' ')
+  const names = missing.map((member) => `@${member.nameForOthers}`).join(' ')
   return `${names} ${day}的「${entry.name}」还没看到你们的记录，练了的记得同步一下～`
 }
 
@@ -179,6 +206,7 @@ export function rosterOf({ plan, progress }: WeekPlan): RosterGroup[] {
 // ---- A week ----
 
 export interface WeekStats {
+  sessions: number
   /** Mean of everything that was due; null while nothing was */
   completion: number | null
   done: number
@@ -187,11 +215,6 @@ export interface WeekStats {
   load: number | null
   partialLoad: boolean
   seconds: number | null
-}
-
-const sumKnown = (values: readonly (number | null | undefined)[]): number | null => {
-  const known = values.filter((value): value is number => Number.isFinite(value) && value! >= 0)
-  return known.length ? sumOf(known) : null
 }
 
 /** Nobody is late before the day is over. */
@@ -205,14 +228,18 @@ export function weekStats(plans: readonly WeekPlan[]): WeekStats {
   const isRated = due.some(({ percentage }) => percentage !== null)
   const isUnknown = !isRated && entries.some(({ status }) => status === 'matched')
   const totals = plans.map(({ plan }) => plan.matchedTotals)
+  const load = sumKnown(totals.map((total) => total?.load))
+  const hasUnknownLoad = ({ plan: { matchedTotals, memberProgress } }: WeekPlan) =>
+    matchedTotals?.partialLoad || (memberProgress?.length && sumKnown([matchedTotals?.load]) === null)
   return {
+    sessions: plans.length,
     completion:
       due.length && !isUnknown ? sumOf(due.map(({ percentage }) => percentage ?? 0)) / due.length : null,
     done: due.filter(({ status }) => status === 'complete').length,
     due: due.length,
     distanceKm: sumKnown(totals.map((total) => total?.distanceKm)),
-    load: sumKnown(totals.map((total) => total?.load)),
-    partialLoad: totals.some((total) => total?.partialLoad),
+    load,
+    partialLoad: load !== null && plans.some(hasUnknownLoad),
     seconds: sumKnown(
       plans.flatMap(({ plan }) => plan.memberProgress?.map(({ durationSeconds }) => durationSeconds) ?? []),
     ),

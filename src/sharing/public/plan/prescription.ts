@@ -1,11 +1,14 @@
 import type { TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
 import { formatKm2 } from '@/lib/durations'
 import { formatPaceText } from '@/training/workout/coach-words'
-import { taskDurationSeconds } from '@/training/workout/targets'
-import { childrenOf, intensityText, isGroupNode, repeatCountOf } from '@/training/workout/tree'
-import { treeDistanceKm } from '@/training/workout/walk'
+import { shapeBar } from '@/training/entries/activity-shape'
+import type { ProfileBar } from '@/training/session/bars'
+import { taskDistanceKm, taskDurationSeconds } from '@/training/workout/targets'
+import { stepIntensity } from '@/training/workout/task-summary'
+import { childrenOf, intensityText, isAroundWork, isGroupNode, repeatCountOf } from '@/training/workout/tree'
+import { treeDistanceKm, walkWorkout } from '@/training/workout/walk'
 
-/** What a training group runs, in three figures */
+/** What a training group runs, in three figures and in its order */
 
 const leavesOf = (node: TrainTaskNode): TrainTaskNode[] =>
   isGroupNode(node) ? childrenOf(node).flatMap(leavesOf) : [node]
@@ -26,6 +29,31 @@ function paceOf({ paceRange }: TrainSetDetails, leaves: readonly TrainTaskNode[]
   )
   const texts = new Set(paces.map(intensityText).filter(Boolean))
   return texts.size > 1 ? '分段' : ([...texts][0] ?? formatPaceText(paceRange))
+}
+
+const MOST_STEPS = 60
+
+function secondsOf(step: TrainTaskNode): number | null {
+  const { intensityType, intensityValue } = step
+  const km = taskDistanceKm(step)
+  const isPaced = intensityType === 'RUNNING_PACE' && intensityValue?.mode === 'ABSOLUTE'
+  const pace = isPaced ? (Number(intensityValue.from) + Number(intensityValue.to)) / 2 : 0
+  return taskDurationSeconds(step) ?? (km && pace > 0 ? km * pace : null)
+}
+
+/** Step after step, as wide as they last; all alike as soon as one doesn't say how long it takes. */
+export function trainingOrder(task: TrainTaskNode | null | undefined) {
+  const steps: { seconds: number | null; bar: ProfileBar }[] = []
+  walkWorkout(
+    task,
+    ({ node, zone }) => {
+      const bar = shapeBar(String(steps.length), 1, stepIntensity(node, zone), isAroundWork(node))
+      return steps.push({ seconds: secondsOf(node), bar }) < MOST_STEPS
+    },
+    { everyRound: true },
+  )
+  const isTimed = steps.length > 0 && steps.every(({ seconds }) => seconds)
+  return { isTimed, bars: steps.map(({ seconds, bar }) => (isTimed ? { ...bar, grow: seconds! } : bar)) }
 }
 
 export function prescriptionFigures(details: TrainSetDetails): { label: string; value: string }[] {

@@ -1,6 +1,6 @@
 import { computed, ref, watch } from 'vue'
 import { useUserStore } from '@/lib/account/user'
-import { shareApi } from '@/lib/api/shares'
+import { shareApi, type PlanShareEligibility } from '@/lib/api/shares'
 import { useRead } from '@/lib/requests/read'
 import { readStored, writeStored } from '@/lib/storage'
 
@@ -44,7 +44,8 @@ export function useSharedPlan(token: string, act: (intent: Intent) => unknown) {
   )
 
   return {
-    eligibility: data,
+    /** While it is read for who has just signed in, that of before stands. */
+    eligibility: computed<PlanShareEligibility | undefined>((last) => data.value ?? last),
     error,
     isLoading: computed(() => user.authRestoring || isFetching.value),
     async readAgain() {

@@ -1,0 +1,29 @@
+import { mount } from '@vue/test-utils'
+import { afterEach, expect, test } from 'vitest'
+import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { startService } from '../../../tests/support/service.ts'
+import { useSignupLink } from './useSignupLink'
+
+afterEach(signOutPage)
+
+test('the link of a sign-up lets strangers in only as long as its captain wants that', async () => {
+  await startService()
+  await signInPage('captain')
+  let link: ReturnType<typeof useSignupLink>
+  const page = mount({
+    setup() {
+      link = useSignupLink({ teamId: 501, messageId: 7 })
+      return () => null
+    },
+  })
+  await expect.poll(() => link.mayLetIn.value).toBe(true)
+  await link!.makeSure()
+  await expect.poll(() => link.joinable.value).toBe(true)
+  const open = link!.link.value
+
+  link!.letsIn.value = false
+  expect(link!.joinable.value).toBe(false)
+  expect(link!.link.value.length).toBeLessThan(open.length)
+  expect(open.startsWith(link!.link.value)).toBe(true)
+  page.unmount()
+})
