@@ -3,7 +3,10 @@ import { useToday } from '@/lib/account/clock'
 import { useRead } from '@/lib/requests/read'
 import type { TrainSet } from '@/lib/api/records'
 import { strengthConditioningApi, strengthKeys } from '@/lib/api/strength'
+import { runnerId } from '@/lib/session'
 import { mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
+import { openDayBook } from '@/training/days/day-book'
+import { wasRun } from '@/training/days/sessions'
 import { recordActivityDate } from '@/training/entries/activity-entries'
 import { useSubject, useTraining } from '@/training/reading'
 import { normalizeSportType } from '@/training/workout/sport'
@@ -56,19 +59,19 @@ export function useStrengthDays() {
         date: recordActivityDate(trainResult).slice(0, 10),
       })),
   )
-  const done = computed(
+  /** What somebody wrote down without a session is one of its day all the same. */
+  const loggedDays = computed(() => new Set(records.value.map(({ date, kind }) => keyOf(date, kind))))
+  const book = computed(
     () =>
-      new Set([
-        ...records.value.map(({ date, kind }) => keyOf(date, kind)),
-        ...watchSessions.value.map(({ date }) => keyOf(date, 'STRENGTH')),
-      ]),
+      reading.training.value &&
+      openDayBook(reading.training.value, today.value, { id: runnerId.value, joined: '' }),
   )
+  function isDone(plan: TrainSet): boolean {
+    const session = book.value?.day(plan.date).plans.find(({ entry }) => entry.raw === plan)
+    return (session && wasRun(session)) || loggedDays.value.has(keyOf(plan.date, strengthCategoryOf(plan)))
+  }
   const strengthPlanStatus = (plan: TrainSet): StrengthDayState =>
-    strengthDayState(
-      plan.date,
-      today.value,
-      Boolean(plan.correspondingTrainResultId) || done.value.has(keyOf(plan.date, strengthCategoryOf(plan))),
-    )
+    strengthDayState(plan.date, today.value, isDone(plan))
 
   return { today, reading, plans, strengthPlanStatus, logged, records, watchSessions }
 }

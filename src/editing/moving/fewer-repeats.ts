@@ -1,4 +1,5 @@
 import type { TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
+import { nameFollowing } from '@/training/session/reps'
 import { repeatCountOf } from '@/training/workout/tree'
 
 /** With fewer it is no workout of repeats any more. */
@@ -35,7 +36,8 @@ export function withFewerRepeats({
   if (!block || count <= FEWEST) return null
   const left = count - 1
   const eased = replaced(trainTask, block, { ...block, repeatance: left })
-  // 6 × 1000 米 is five of them now.
-  const renamed = name?.replace(new RegExp(`(?<!\\d)${count}(?=\\s*[×x*])`, 'i'), String(left))
-  return { details: { ...details, name: renamed, trainTask: eased }, left }
+  return {
+    details: { ...details, name: name && nameFollowing(name, trainTask, eased), trainTask: eased },
+    left,
+  }
 }

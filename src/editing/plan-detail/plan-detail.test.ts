@@ -92,9 +92,12 @@ test("a team's session shows every group, and links runs of those who take part"
 
   // Until a group is chosen nobody knows what to run.
   expect(page()).not.toMatch(/看这一节怎么跑|发到高驰/)
+  const copying = () => document.querySelector('[aria-label="复制"]')
+  expect(copying()).toBeNull()
   const details = { ...plan.details, teamPlanGroups: { variants, assignments: { [userId]: '快组' } } }
   await dialog.setProps({ plan: { ...plan, details } })
   await expect.poll(page).toMatch(/看这一节怎么跑.*发到高驰/)
+  expect(copying()).not.toBeNull()
 
   await dialog.setProps({ plan: { ...plan, engagedUsers: [] } })
   expect(page()).not.toContain('关联训练')

@@ -36,7 +36,7 @@ const paced: TrainTaskNode = {
 
 test.each<[string, TrainSetDetails, 'own' | 'team']>([
   [
-    '类型 有氧 | 配速 5:00–5:30/公里 | 时段 AM',
+    '类型 有氧 | 配速 5:00–5:30/公里 | 时段 上午',
     { category: '有氧', paceRange: '5:30-5:00', slot: 'AM' },
     'own',
   ],

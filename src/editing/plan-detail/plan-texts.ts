@@ -3,13 +3,16 @@ import { trimmedText } from '@/lib/checks'
 import { isDateKey, monthDayLabel } from '@/lib/time'
 import { splitPlanSentences, strengthRowsOfSession } from '@/training/strength/rows'
 import { weekdayName } from '@/training/format'
+import { categoryIntensity } from '@/training/entries/plan-entries'
+import { PURPOSE_LABELS } from '@/training/load/training-days'
 import { plainSessionText } from '@/training/session/display'
 import { quantityText, type Quantity } from '@/training/quantities'
-import { recoveryLabel, repsFigure, repsText, sessionFacts, tellsReps } from '@/training/session/facts'
+import { recoveryLabel, sessionFacts } from '@/training/session/facts'
+import { repsBeside, repsFigure, tellsReps } from '@/training/session/reps'
 import { formatPaceText, isPlaceholderSessionName, localizeUnits } from '@/training/workout/coach-words'
 import { hasTrainingTarget } from '@/training/workout/tree'
 import { normalizeSportType, sportTypeLabel, strengthCategoryLabel } from '@/training/workout/sport'
-import { sessionTimeAndPlace } from '@/training/workout/time-place'
+import { SLOT_TEXTS, sessionTimeAndPlace } from '@/training/workout/time-place'
 
 /** What the page of a planned session says about it. */
 
@@ -60,16 +63,17 @@ export interface PlanAmount extends Quantity {
 
 /** The figure that leads the page: what its title leaves open */
 export function planAmount(details: TrainSetDetails): PlanAmount | null {
-  const { reps, whole, sets, exerciseCount } = sessionFacts(details)
+  const facts = sessionFacts(details)
+  const { reps, recovery, whole, sets, exerciseCount } = facts
   const repeats = reps && repsFigure(reps)
   const leads = reps && !tellsReps(planTitle(details), reps)
   const figure = (leads && repeats) || (sets ?? whole ?? repeats)
   if (!figure) return null
   const notes = [
-    reps && reps.steps.length > 1 && repsText(reps),
+    reps && figure === repeats && repsBeside(reps),
     exerciseCount && `${exerciseCount} 个动作`,
     whole && whole !== figure && quantityText(whole),
-    reps?.recovery && `${recoveryLabel(reps)} ${quantityText(reps.recovery)}`,
+    recovery && `${recoveryLabel(facts)} ${quantityText(recovery)}`,
   ]
   return { ...figure, note: notes.filter(Boolean).join(' · ') }
 }
@@ -86,16 +90,22 @@ export interface PlanFact {
   value: string
 }
 
+/** 最大摄氧量, as its rows and steps say it */
+function categoryText(category: string | null | undefined): string {
+  const intensity = categoryIntensity(category)
+  return intensity ? PURPOSE_LABELS[intensity] : trimmedText(category)
+}
+
 /** The pace stands with the steps where they have their own. */
 export function planFacts(details: TrainSetDetails, isTeam: boolean): PlanFact[] {
   const { category, purpose, paceRange, trainTask, slot } = details
   const source = trimmedText(details.source)
   const { time, location } = sessionTimeAndPlace(details)
   const facts: [label: string, value: string | null][] = [
-    ['类型', trimmedText(category)],
+    ['类型', categoryText(category)],
     ['目的', plainSessionText(trimmedText(purpose))],
     ['配速', hasTrainingTarget(trainTask) ? '' : formatPaceText(localizeUnits(paceRange))],
-    ['时段', isTeam ? time : trimmedText(slot)],
+    ['时段', isTeam ? time : (SLOT_TEXTS[trimmedText(slot).toUpperCase()] ?? trimmedText(slot))],
     ['地点', isTeam ? location : ''],
     ['来源', SOURCE_TEXTS[source.toUpperCase()] ?? source],
   ]

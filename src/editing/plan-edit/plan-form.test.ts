@@ -3,6 +3,7 @@ import type { TrainTaskNode } from '@/lib/api/records'
 import {
   changedTrainSet,
   hasForeignTargets,
+  needsAmount,
   newPlanForm,
   newTrainSet,
   withoutForeignTargets,
@@ -64,4 +65,22 @@ test('a new session takes the suggested name; a changed one keeps every field th
   })
   const ride = changedTrainSet(plan, { form: { ...form, activityType: 'RIDE' }, task: run() }, false)
   expect(ride.details).toMatchObject({ slot: 'AM', paceRange: null })
+})
+
+test('the pace in words stays with more repeats, and goes when a step gets another', () => {
+  const form = newPlanForm('2026-12-24')
+  const reps = (repeatance: number, more = {}) => ({ ...group('主课', run(more)), repeatance })
+  const details = { activityType: 'RUN', paceRange: '4:08-4:11', trainTask: reps(4) }
+  const wordsAfter = (task: TrainTaskNode) =>
+    changedTrainSet({ id: 3, date: '2026-12-24', details }, { form, task }, false).details!.paceRange
+  const own = { intensityType: 'RUNNING_PACE', mode: 'ABSOLUTE', from: 270, to: 280 }
+  expect([reps(5), reps(4, { intensityValue: own })].map(wordsAfter)).toEqual(['4:08-4:11', null])
+})
+
+test('a new run waits until somebody says how much', () => {
+  const tasks = [1, 30].map((minutes) =>
+    run({ targetType: 'TIME', targetValue: { duration: `PT${minutes}M` } }),
+  )
+  const told = tasks.map(({ trainingTargets: _, ...task }) => needsAmount(task, 'RUN'))
+  expect(told).toEqual([true, false])
 })

@@ -1,6 +1,9 @@
 import { isRecord } from '@/lib/checks'
-import type { TrainSet, TrainTaskNode } from '@/lib/api/records'
+import type { TrainSet, TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
 import { isDateKey, type DateKey } from '@/lib/time'
+import { taskDurationSeconds } from '@/training/workout/targets'
+import { defaultQuickRun } from '../run/quick-run'
+import { paceOfNode } from '@/training/workout/pace'
 import { isStrengthCategory, strengthCategoryLabel } from '@/training/workout/sport'
 import { plainSessionText } from '@/training/session/display'
 
@@ -62,6 +65,13 @@ export function workoutFault(task: TrainTaskNode | null): string {
   return empty ? `「${empty.name?.trim() || '训练组'}」还是空的，填好每组跑什么才能保存` : ''
 }
 
+/** A new run begins with a minute, which nobody means. */
+export const needsAmount = (task: TrainTaskNode | null, activityType: string): boolean =>
+  activityType === 'RUN' &&
+  task !== null &&
+  !isGroup(task) &&
+  taskDurationSeconds(task) === defaultQuickRun().durationMinutes * 60
+
 // ---- Another sport ----
 
 const SPORT_OF_INTENSITY: Record<string, string> = {
@@ -101,6 +111,25 @@ export const withoutForeignTargets = (task: TrainTaskNode, activityType: string)
     children: task.children.map((child) => withoutForeignTargets(child, activityType)),
   }),
 })
+
+// ---- How hard it is ----
+
+const effortsOf = (task: TrainTaskNode | null | undefined) => {
+  const steps = nodesOf(task ?? null).filter((node) => !isGroup(node))
+  return new Set(steps.map((step) => JSON.stringify([paceOfNode(step), step.intensityValue?.zone])))
+}
+
+/** A pace in words belongs to the sport and the efforts that it was written for. */
+export function paceInWords(
+  before: TrainSetDetails | null | undefined,
+  activityType: string | null | undefined,
+  task: TrainTaskNode | null,
+): Pick<TrainSetDetails, 'paceRange'> {
+  const [old, now] = [effortsOf(before?.trainTask), effortsOf(task)]
+  const isSameEffort = !old.size || (old.size === now.size && [...now].every((effort) => old.has(effort)))
+  const isSameSport = (activityType || 'RUN') === (before?.activityType || 'RUN')
+  return before?.paceRange && !(isSameEffort && isSameSport) ? { paceRange: null } : {}
+}
 
 // ---- What is sent ----
 
@@ -159,8 +188,7 @@ export function changedTrainSet(
       name: form.name.trim() || null,
       description: form.description.trim() || null,
       trainTask: task,
-      // A pace in words belongs to the sport that it was written for.
-      ...(form.activityType !== (plan.details?.activityType || 'RUN') && { paceRange: null }),
+      ...paceInWords(plan.details, form.activityType, task),
     },
     correspondingTrainResultId: plan.correspondingTrainResultId ?? null,
     ...(isPrescription && { strengthPrescriptionVersion: 1 }),

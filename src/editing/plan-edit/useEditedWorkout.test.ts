@@ -56,16 +56,21 @@ test('a run that nobody has set yet leaves the ride to begin anew', () => {
   expect(workout.task.value).toBeNull()
 })
 
-test('a name that came from the workout follows it, one that the runner gave stays', async () => {
-  const [named, given] = [open(task, { name: suggestedName }), open(task, { name: '周二间歇' })]
-  for (const { workout } of [named, given]) {
+test('a name follows the workout as far as it tells of it', async () => {
+  const names = [suggestedName, '周二间歇 8 × 400 米', '周二间歇']
+  const opened = names.map((name) => open(task, { name }))
+  for (const { workout } of opened) {
     workout.run.value = {
       ...workout.run.value,
       segments: [{ ...workout.run.value.segments[0]!, repeats: 5 }],
     }
   }
   await nextTick()
-  expect([named.form.name, given.form.name]).toEqual([suggestedName.replace('8', '5'), '周二间歇'])
+  expect(opened.map(({ form }) => form.name)).toEqual([
+    suggestedName.replace('8', '5'),
+    '周二间歇 5 × 400 米',
+    '周二间歇',
+  ])
 })
 
 test('planned weights that stand in the way of a past day are taken off at once', () => {

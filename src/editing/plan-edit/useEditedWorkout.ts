@@ -11,6 +11,7 @@ import {
   type ChosenExercise,
   type StrengthPrescription,
 } from '@/training/strength/prescription'
+import { nameFollowing } from '@/training/session/reps'
 import { withoutTeamPaces } from '../team-plan/team-paces'
 import { normalizedTask } from '../tree/stored-tree'
 import { hasPlannedWeights, withoutForeignTargets, withoutWeights, type PlanForm } from './plan-form'
@@ -92,16 +93,14 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
   const hasWeights = computed(() => hasPlannedWeights(task.value) || hasPlannedWeights(stored))
   const isPrescription = computed(() => editor.value === 'strength' && isOwn.value)
 
-  /** A name that came from the workout follows it. */
-  let suggested = quickResult.value?.suggestedName
-  watch(
-    () => quickResult.value?.suggestedName,
-    (name) => {
-      if (!name) return
-      if (!isNew && form.name === suggested) form.name = name
-      suggested = name
-    },
-  )
+  /** A name follows its workout until somebody writes another: the suggested one whole, any other as far as it tells. */
+  let named = { name: form.name, task: stored, suggested: quickResult.value?.suggestedName, last: form.name }
+  watch([task, () => quickResult.value?.suggestedName], ([now, suggested]) => {
+    if (isNew || !now || form.name !== named.last) return
+    const isSuggested = named.name !== '' && named.name === named.suggested
+    form.name = isSuggested ? (suggested ?? form.name) : nameFollowing(named.name, named.task, now)
+    named.last = form.name
+  })
 
   // ---- Another sport ----
 
@@ -148,6 +147,7 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
     show: change,
     /** Of another session */
     take(other: TrainTaskNode) {
+      named = { name: form.name, task: other, suggested: undefined, last: form.name }
       change({ isQuick: false, tree: normalizedTask(other) })
       if (isOwn.value && form.activityType === 'STRENGTH') takeIntoQuickEditor()
     },

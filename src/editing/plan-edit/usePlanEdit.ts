@@ -1,34 +1,20 @@
 import { computed, reactive } from 'vue'
 import { useToday } from '@/lib/account/clock'
-import { resolveErrorText } from '@/lib/requests/errors'
-import { planProposalApi } from '@/lib/api/generated-plans'
 import type { TrainSet, TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
-import { scheduleApi } from '@/lib/api/schedule'
-import { teamScheduleApi, type WrittenTeamPlan } from '@/lib/api/team-schedule'
-import { useWrite } from '@/lib/requests/write'
 import { useUnsaved } from '@/lib/form'
 import { runnerId } from '@/lib/session'
 import type { DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import { offerToShare } from '@/sharing/plan/open'
-import { SCHEDULE_ERROR_TEXTS } from '@/training/changing/schedule-errors'
 import { trainingChanged } from '@/training/reading'
 import type { ChosenExercise } from '@/training/strength/prescription'
 import { sayWritten } from '../notice'
 import { withoutTeamPaces } from '../team-plan/team-paces'
 import { useTeamPlan } from '../team-plan/useTeamPlan'
-import { overLatest, takeUpSent } from './latest'
-import { changedTrainSet, isBackfill, newPlanForm, newTrainSet, planFormOf, workoutFault } from './plan-form'
+import { isBackfill, needsAmount, newPlanForm, planFormOf, workoutFault } from './plan-form'
 import type { ReusableSession, ReuseScope } from './reusable'
 import { useEditedWorkout, type TreeEditor } from './useEditedWorkout'
-
-/** Whatever the service has against it, in its own words */
-const CREATION_TEXTS = { ...SCHEDULE_ERROR_TEXTS, '*': '创建失败' }
-const EDIT_TEXTS = {
-  ...SCHEDULE_ERROR_TEXTS,
-  'strength-prescription-edit-version-required': '含计划重量，请刷新课表后再编辑',
-  '*': '更新失败',
-}
+import { useSaving } from './useSaving'
 
 /** One session while it is written: a new one, or a plan that is changed. */
 export function usePlanEdit(
@@ -105,91 +91,27 @@ export function usePlanEdit(
     },
   })
 
-  // ---- Saving ----
-
-  const creation = useWrite(scheduleApi.createTrainSet, {
-    failed: '创建失败，请重试',
-    texts: CREATION_TEXTS,
-    quiet: true,
-    needsRecord: true,
-    form: unsaved,
-    findLost: takeUpSent,
-  })
-  const change = useWrite(scheduleApi.updateTrainSet, {
-    failed: '更新失败，请重试',
-    texts: EDIT_TEXTS,
-    quiet: true,
-    needsRecord: true,
-    form: unsaved,
-  })
-  const revision = useWrite(planProposalApi.update, {
-    failed: '更新失败，请重试',
-    texts: { '*': '更新失败' },
-    quiet: true,
-    form: unsaved,
-  })
-  const publication = useWrite(teamScheduleApi.createTeamTrainSet, {
-    failed: '发布失败',
-    quiet: true,
-    needsRecord: true,
-    form: unsaved,
-    findLost: async ([sent]) => team!.findSent(sent),
-  })
-  const teamChange = useWrite(teamScheduleApi.updateTeamTrainSet, {
-    failed: '更新失败',
-    quiet: true,
-    needsRecord: true,
-    form: unsaved,
-    overLatest: async (id: number, edited: WrittenTeamPlan): Promise<[number, WrittenTeamPlan]> => [
-      id,
-      await team!.overLatest(edited),
-    ],
-  })
-  const writes = [creation, change, revision, publication, teamChange]
-  const isSaving = computed(() => writes.some(({ isSending }) => isSending.value))
+  const saving = useSaving(plan, { form, workout, team, unsaved, proposalId, teamId, slot })
+  const { isSaving } = saving
 
   const isEmptyStrength = () =>
     workout.editor.value === 'strength' && !workout.strength.value.exercises.length
+  const faultOf = (task: TrainTaskNode | null) =>
+    (!plan && needsAmount(task, form.activityType) ? '先选跑多少' : workoutFault(task)) ||
+    (team?.fault.value ?? '')
   const hint = computed(() => {
     if (isSaving.value) return ''
     if (workout.isLocked.value) return '当前模式不支持编辑重量'
     if (isEmptyStrength()) return '先添加动作'
     if (!form.date) return '先选日期'
-    return workoutFault(workout.task.value) || (team?.fault.value ?? '')
+    return faultOf(workout.task.value)
   })
-
-  const saveNew = (task: TrainTaskNode) => {
-    const suggestedName = workout.quickResult.value?.suggestedName
-    return creation.write(newTrainSet({ form, task, suggestedName, slot }, runnerId.value!), runnerId.value)
-  }
-  async function saveOver(opened: TrainSet, task: TrainTaskNode) {
-    const merged = await overLatest(opened, { form, task }).catch((failure: unknown) => {
-      change.problem.value = resolveErrorText(failure, '更新失败，请重试', EDIT_TEXTS)
-      return null
-    })
-    if (!merged) return null
-    const changed = changedTrainSet(merged.plan, merged, workout.isPrescription.value)
-    return change.write(opened.id, changed, runnerId.value)
-  }
-
-  const propose = (proposed: TrainSet, task: TrainTaskNode) =>
-    revision.write(proposed.id, changedTrainSet(proposed, { form, task }, false).details!)
-
-  const saveForTeam = (task: TrainTaskNode) => {
-    const suggestedName = workout.quickResult.value?.suggestedName
-    if (plan) return teamChange.write(plan.id, team!.written(changedTrainSet(plan, { form, task }, false)))
-    const session = newTrainSet({ form, task, suggestedName }, runnerId.value!)
-    return publication.write({ ...team!.written(session), teamId })
-  }
 
   /** Answers whether it was saved; else it stays open. */
   async function save(): Promise<boolean> {
     const task = currentTask()
-    if (!task || !form.date || workout.isLocked.value || workoutFault(task)) return false
-    const saveChanged = proposalId ? propose : saveOver
-    if (team?.fault.value) return false
-    const saving = team ? saveForTeam(task) : plan ? saveChanged(plan, task) : saveNew(task)
-    const saved = await saving
+    if (!task || !form.date || workout.isLocked.value || faultOf(task)) return false
+    const saved = await saving.send(task)
     if (!saved) return false
     void trainingChanged({ days: [form.date, ...(plan ? [plan.date.slice(0, 10)] : [])] })
     if (team) sayWritten(plan ? '任务已更新' : isLate.value ? '任务已补录' : '任务已发布')
@@ -221,7 +143,7 @@ export function usePlanEdit(
     isNew: !plan,
     isLate,
     hint,
-    problem: computed(() => writes.find(({ problem }) => problem.value)?.problem.value ?? ''),
+    problem: saving.problem,
     isSaving,
     save,
     reuse,

@@ -1,5 +1,6 @@
 import type { IntensityZone, TaskTrainingTarget, TrainTaskNode } from '@/lib/api/records'
 import type { PaceRange } from '@/training/inputs/wheels'
+import { paceOfNode } from '@/training/workout/pace'
 import { childrenOf } from '@/training/workout/tree'
 import { zoneFromRunningName } from '@/training/workout/zone-names'
 import { primaryTarget, taskDistanceKm, taskDurationSeconds } from '@/training/workout/targets'
@@ -9,7 +10,6 @@ import {
   distanceTarget,
   group,
   isRecoveryLeaf,
-  paceOfNode,
   runningZoneName,
   step,
   timeTarget,

@@ -1,5 +1,6 @@
 import type { IntensityZone, TrainTaskNode } from '@/lib/api/records'
 import { parseDurationSeconds } from '@/lib/durations'
+import { paceOfNode } from '@/training/workout/pace'
 import { childrenOf, isGroupNode } from '@/training/workout/tree'
 import { zoneFromRunningName } from '@/training/workout/zone-names'
 import {
@@ -13,7 +14,7 @@ import {
   type RunWork,
 } from './quick-run'
 import { quickRunToTrainTask } from './quick-run-task'
-import { isSameTrainTask, paceOfNode, withoutEchoes, zoneOfNode } from './task-nodes'
+import { isSameTrainTask, withoutEchoes, zoneOfNode } from './task-nodes'
 
 /**
  * A stored workout as a quick run. Reading may guess, for the guess is proved: only a run that builds the very same

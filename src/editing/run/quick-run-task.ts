@@ -1,6 +1,7 @@
 import type { IntensityZone, TrainTaskNode } from '@/lib/api/records'
 import { formatKm2 } from '@/lib/durations'
 import { formatPaceSpan, formatRestDuration, type PaceRange } from '@/training/inputs/wheels'
+import { paceOfNode } from '@/training/workout/pace'
 import { childrenOf } from '@/training/workout/tree'
 import {
   isValidQuickRun,
@@ -20,7 +21,6 @@ import {
   group,
   isRecoveryLeaf,
   nodeAmountText,
-  paceOfNode,
   runningZoneName,
   step,
   timeTarget,

@@ -67,17 +67,10 @@ export const absolutePaceIntensity = ({ fast, slow }: PaceRange): StepIntensity 
 
 // ---- Reading ----
 
-const runningPaceOf = (node: MaybeNode) =>
-  node?.intensityValue?.intensityType === 'RUNNING_PACE' ? node.intensityValue : null
-
-export function paceOfNode(node: MaybeNode): PaceRange | null {
-  const { mode, from, to } = runningPaceOf(node) ?? {}
-  return mode === 'ABSOLUTE' && from != null && to != null ? { fast: from, slow: to } : null
-}
-
 export function zoneOfNode(node: MaybeNode): IntensityZone | null {
-  const { mode, zone } = runningPaceOf(node) ?? {}
-  return (mode === 'ZONE' && ZONE_KEYS.find((key) => key === zone)) || null
+  const { intensityType, mode, zone } = node?.intensityValue ?? {}
+  const isZone = intensityType === 'RUNNING_PACE' && mode === 'ZONE'
+  return (isZone && ZONE_KEYS.find((key) => key === zone)) || null
 }
 
 export const isRecoveryLeaf = (node: MaybeNode): boolean => isRecoveryStep(node)

@@ -1,11 +1,12 @@
 import { type TrainTaskNode } from '@/lib/api/records'
 import { trimmedText } from '@/lib/checks'
 import { sumOf } from '@/lib/checks'
-import { zoneCssVar } from '@/training/workout/zone-names'
+import { stepIntensity } from '@/training/workout/task-summary'
 import { taskDistanceKm, taskDurationSeconds } from '@/training/workout/targets'
 import { walkWorkout, type WalkedStep } from '@/training/workout/walk'
-import { SEGMENT_ROLE_COLORS } from '@/training/zones/segment-colors'
-import { isRecoveryLeaf, paceOfNode, zoneOfNode } from './task-nodes'
+import { intensityColor } from '@/training/zones/anchors'
+import { paceOfNode } from '@/training/workout/pace'
+import { isRecoveryLeaf } from './task-nodes'
 
 /** A run as blocks of time. */
 
@@ -28,12 +29,10 @@ function secondsOf(node: TrainTaskNode): number {
   return taskDurationSeconds(node) ?? (taskDistanceKm(node) ?? 0) * pace
 }
 
+/** The same as in the drawing of the run */
 function colorOf({ node, zone }: WalkedStep): string {
-  const name = trimmedText(node.name)
-  if (name === '热身') return SEGMENT_ROLE_COLORS.WARMUP
-  if (name === '放松') return SEGMENT_ROLE_COLORS.COOLDOWN
-  if (!isRecovery(node)) return `var(${zoneCssVar(zoneOfNode(node) ?? zone)})`
-  return node.kind === 'REST' || /原地|休息|^歇$/.test(name) ? 'var(--muted)' : SEGMENT_ROLE_COLORS.RECOVERY
+  const stands = node.kind === 'REST' || (isRecovery(node) && /原地|休息|^歇$/.test(trimmedText(node.name)))
+  return stands ? 'var(--muted)' : intensityColor(stepIntensity(node, zone))
 }
 
 /** Null for more rounds than anybody runs */

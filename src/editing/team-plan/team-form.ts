@@ -8,6 +8,7 @@ import type {
 import { isSame } from '@/lib/form'
 import type { PlanSlot } from '@/training/plan/plan-pickers'
 import { sessionTimeAndPlace } from '@/training/workout/time-place'
+import { paceInWords } from '../plan-edit/plan-form'
 import { isSameTrainTask } from '../run/task-nodes'
 import { normalizedTask } from '../tree/stored-tree'
 
@@ -97,7 +98,15 @@ export function groupsWritten(
       return {
         id,
         name,
-        details: { ...before, setType: 'GROUP', activityType, conditioningKind, name, trainTask },
+        details: {
+          ...before,
+          setType: 'GROUP',
+          activityType,
+          conditioningKind,
+          name,
+          trainTask,
+          ...paceInWords(before, activityType, trainTask ?? null),
+        },
       }
     }),
     assignments: Object.fromEntries(
@@ -165,7 +174,7 @@ export function overSession(edited: TrainSet, opened: TrainSet, now: TrainSet): 
     ]),
   )
   const isWorkoutMine = !isSame(workoutsOf(mine), workoutsOf(before))
-  const { trainTask, teamPlanGroups } = isWorkoutMine ? mine : theirs
+  const { trainTask, teamPlanGroups, paceRange } = isWorkoutMine ? mine : theirs
   const assignments = mergedAssignments(
     mine.teamPlanGroups?.assignments ?? {},
     before.teamPlanGroups?.assignments ?? {},
@@ -180,6 +189,7 @@ export function overSession(edited: TrainSet, opened: TrainSet, now: TrainSet): 
       ...theirs,
       ...changes,
       trainTask: teamPlanGroups ? null : trainTask,
+      ...(paceRange !== undefined && { paceRange }),
       teamPlanGroups: teamPlanGroups && {
         ...teamPlanGroups,
         assignments: Object.fromEntries(Object.entries(assignments).filter(isKnown)),

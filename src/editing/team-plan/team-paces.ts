@@ -3,7 +3,7 @@ import type { TeamPaceDefault } from '@/lib/api/team-schedule'
 import type { PaceRange } from '@/training/inputs/wheels'
 import { childrenOf, isGroupNode } from '@/training/workout/tree'
 import { worksOf, type QuickRunSegment, type QuickRunWorkout, type RunWork } from '../run/quick-run'
-import { paceOfNode } from '../run/task-nodes'
+import { paceOfNode } from '@/training/workout/pace'
 
 /** How fast a team runs each zone: what somebody picked once stands there the next time, and never over another pick. */
 
@@ -12,23 +12,21 @@ export const zonesIn = ({ kind, continuousIntensity, segments }: QuickRunWorkout
   return [...new Set(kind === 'INTERVAL' ? zones : continuousIntensity ? [continuousIntensity] : [])]
 }
 
-type PaceOf = (zone: IntensityZone) => PaceRange | null | undefined
+type PaceOf = (zone: IntensityZone) => PaceRange | null
 
 function filled<Work extends RunWork>(work: Work, paceOf: PaceOf): Work {
   const { _autoPace: isAuto } = work
   const isPicked = isAuto === false || (work.pace && !isAuto)
-  const pace = work.workTask || isPicked ? undefined : paceOf(work.zone)
-  return pace === undefined ? work : { ...work, pace, _autoPace: true }
+  return work.workTask || isPicked ? work : { ...work, pace: paceOf(work.zone), _autoPace: true }
 }
 
-/** Undefined where the team's pace isn't known yet */
+/** Without any as long as the zone's isn't known: that of another zone would be worse. */
 export function withTeamPaces(run: QuickRunWorkout, paceOf: PaceOf): QuickRunWorkout {
   const { continuousIntensity: zone, continuousPace, _continuousAuto: isAuto } = run
   const isPicked = isAuto === false || (continuousPace && !isAuto)
-  const steady = isPicked ? undefined : zone ? paceOf(zone) : null
   return {
     ...run,
-    ...(steady !== undefined && { continuousPace: steady, _continuousAuto: true }),
+    ...(!isPicked && { continuousPace: zone && paceOf(zone), _continuousAuto: true }),
     segments: run.segments.map((segment) => ({
       ...filled<QuickRunSegment>(segment, paceOf),
       ...(segment.extraWorks && { extraWorks: segment.extraWorks.map((work) => filled(work, paceOf)) }),

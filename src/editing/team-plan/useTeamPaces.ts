@@ -22,9 +22,7 @@ export function useTeamPaces(teamId: number, { run, editor }: EditedWorkout, isN
     [run, known],
     () => {
       const filled = withTeamPaces(run.value, (zone) => {
-        const usual = known.value.get(zone)
-        if (!usual) return undefined
-        const { fast, slow } = usual
+        const { fast, slow } = known.value.get(zone) ?? {}
         return fast && slow ? { fast, slow } : null
       })
       if (isNew && !isSame(filled, run.value)) run.value = filled

@@ -2,10 +2,11 @@ import type { PlanWeek } from '@/lib/api/plan-skeleton'
 import type { AiPlanSession } from '@/lib/api/plan-sessions'
 import type { ScheduleData, TrainSet } from '@/lib/api/records'
 import { isDateKey, type DateKey } from '@/lib/time'
+import type { PaceBand } from '@/training/inputs/wheels'
 import { planDayKey } from '@/training/plan/weeks'
-import { plannedSession } from '@/training/days/sessions'
+import { openDayBook } from '@/training/days/day-book'
+import { plannedSession, wasRun } from '@/training/days/sessions'
 import { planEntryFromSchedule } from '@/training/entries/plan-entries'
-import { personalTrainSetIdOf } from '@/training/entries/plan-match'
 import { buildSessionDisplay } from '@/training/session/display'
 import { writtenSession } from '@/training/session/written'
 import { formatPaceText } from '@/training/workout/coach-words'
@@ -28,20 +29,24 @@ export interface PlannedTraining {
   session: AiPlanSession
 }
 
-function fromCalendar(trainSet: TrainSet, today: DateKey, isDone: boolean): PlannedTraining {
+/** The runner's own paces, for what names only a zone */
+type Bands = readonly PaceBand[] | null
+
+function fromCalendar(trainSet: TrainSet, today: DateKey, isDone: boolean, bands: Bands): PlannedTraining {
   const planned = plannedSession(planEntryFromSchedule(trainSet, today, isDone))
   const { name, target, km, color, isAfternoon, half, entry } = planned
+  const session = buildSessionDisplay(entry.details, bands)
   return {
     date: trainSet.date.slice(0, 10),
     name,
     amount: target,
-    pace: formatPaceText(entry.details.paceRange),
+    pace: session.pace ?? '',
     half: (half && SLOT_TEXTS[half]) ?? '',
     isAfternoon,
     isDone,
     km,
     color,
-    session: buildSessionDisplay(entry.details),
+    session,
   }
 }
 
@@ -52,22 +57,27 @@ const byDay = (a: PlannedTraining, b: PlannedTraining) =>
 export const plannedFrom = (
   sessions: readonly { trainSet: TrainSet; isDone: boolean }[],
   today: DateKey,
+  bands: Bands = null,
 ): PlannedTraining[] =>
   sessions
     .filter(({ trainSet }) => !trainSet.details?.planSkipped)
     .sort((a, b) => (a.trainSet.ordinal ?? 0) - (b.trainSet.ordinal ?? 0))
-    .map(({ trainSet, isDone }) => fromCalendar(trainSet, today, isDone))
+    .map(({ trainSet, isDone }) => fromCalendar(trainSet, today, isDone, bands))
     .sort(byDay)
 
 /** The runner's own sessions */
 export function plannedTraining(
-  { soloTrainSets, trainResults }: ScheduleData,
+  training: ScheduleData,
   today: DateKey,
+  bands: Bands = null,
 ): PlannedTraining[] {
-  const done = new Set(trainResults.map(({ trainResult }) => personalTrainSetIdOf(trainResult)))
+  const book = openDayBook(training, today, { id: null, joined: '' })
+  const isDone = (trainSet: TrainSet) =>
+    book.day(trainSet.date.slice(0, 10)).plans.some((plan) => plan.plan === trainSet && wasRun(plan))
   return plannedFrom(
-    soloTrainSets.map((trainSet) => ({ trainSet, isDone: done.has(trainSet.id) })),
+    training.soloTrainSets.map((trainSet) => ({ trainSet, isDone: isDone(trainSet) })),
     today,
+    bands,
   )
 }
 

@@ -1,5 +1,9 @@
 import { computed, toValue, type MaybeRefOrGetter } from 'vue'
 import { useToday } from '@/lib/account/clock'
+import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
+import { useRead } from '@/lib/requests/read'
+import { runnerId } from '@/lib/session'
+import { usePaceBandTable } from '@/training/plan/pace-bands'
 import { useNewestPlan } from '@/training/plan/shown'
 import { useTraining } from '@/training/reading'
 import type { TrainingCalendar } from '../content/calendar'
@@ -16,14 +20,24 @@ interface Wanted {
   edits: MaybeRefOrGetter<LabelEdits>
 }
 
+const NO_DAYS: DayRange = { dateFrom: '', dateTo: '' }
+
 /** The training of some days, as every page wants it; it follows whatever changes meanwhile. */
 export function useTakenTraining({ days, title, withPlans, edits }: Wanted) {
   const today = useToday()
-  const { training, error, refetch } = useTraining(days)
+  const { training, ...plans } = useTraining(days)
+  const runs = useRead(
+    () => trainingKeys.exported(toValue(days) ?? NO_DAYS),
+    () => scheduleApi.exportTrainData({ ...toValue(days)!, userId: runnerId.value! }),
+    { when: () => toValue(days) !== null, mayBeNone: true },
+  )
   const { newestPlan } = useNewestPlan()
+  const bands = usePaceBandTable()
 
-  const done = computed(() => training.value && doneTraining(training.value.trainResults, toValue(edits)))
-  const planned = computed(() => training.value && plannedTraining(training.value, today.value))
+  const done = computed(
+    () => runs.data.value !== undefined && doneTraining(runs.data.value ?? [], toValue(edits)),
+  )
+  const planned = computed(() => training.value && plannedTraining(training.value, today.value, bands.value))
   const calendar = computed<TrainingCalendar | null>(() => {
     const [range, name] = [toValue(days), toValue(title)]
     if (!range || name === null || !done.value || !planned.value) return null
@@ -36,5 +50,10 @@ export function useTakenTraining({ days, title, withPlans, edits }: Wanted) {
       paces: newestPlan.value?.paceBandTable ?? [],
     }
   })
-  return { calendar, error, refetch }
+  return {
+    calendar,
+    error: computed(() => runs.error.value ?? plans.error.value),
+    refetch: () =>
+      Promise.all([runs, plans].filter(({ error }) => error.value).map(({ refetch }) => refetch())),
+  }
 }

@@ -1,0 +1,116 @@
+import { computed } from 'vue'
+import { planProposalApi } from '@/lib/api/generated-plans'
+import type { TrainSet, TrainTaskNode } from '@/lib/api/records'
+import { scheduleApi } from '@/lib/api/schedule'
+import { teamScheduleApi, type WrittenTeamPlan } from '@/lib/api/team-schedule'
+import type { useUnsaved } from '@/lib/form'
+import { resolveErrorText } from '@/lib/requests/errors'
+import { runnerId } from '@/lib/session'
+import { SCHEDULE_ERROR_TEXTS } from '@/training/changing/schedule-errors'
+import type { TeamPlan } from '../team-plan/useTeamPlan'
+import { overLatest, takeUpSent } from './latest'
+import { changedTrainSet, newTrainSet, type PlanForm } from './plan-form'
+import type { EditedWorkout } from './useEditedWorkout'
+
+/** Whatever the service has against it, in its own words */
+const CREATION_TEXTS = { ...SCHEDULE_ERROR_TEXTS, '*': '创建失败' }
+const EDIT_TEXTS = {
+  ...SCHEDULE_ERROR_TEXTS,
+  'strength-prescription-edit-version-required': '含计划重量，请刷新课表后再编辑',
+  '*': '更新失败',
+}
+
+/** The way of a session to the service: a new one or a changed one, a proposal, or a team's */
+export function useSaving(
+  plan: TrainSet | null,
+  {
+    form,
+    workout,
+    team,
+    unsaved,
+    proposalId,
+    teamId,
+    slot,
+  }: {
+    form: PlanForm
+    workout: EditedWorkout
+    team: TeamPlan | null
+    unsaved: Pick<ReturnType<typeof useUnsaved>, 'useWrite'>
+    proposalId?: number
+    teamId?: number
+    slot?: string
+  },
+) {
+  const creation = unsaved.useWrite(scheduleApi.createTrainSet, {
+    failed: '创建失败，请重试',
+    texts: CREATION_TEXTS,
+    quiet: true,
+    needsRecord: true,
+    findLost: takeUpSent,
+  })
+  const change = unsaved.useWrite(scheduleApi.updateTrainSet, {
+    failed: '更新失败，请重试',
+    texts: EDIT_TEXTS,
+    quiet: true,
+    needsRecord: true,
+  })
+  const revision = unsaved.useWrite(planProposalApi.update, {
+    failed: '更新失败，请重试',
+    texts: { '*': '更新失败' },
+    quiet: true,
+  })
+  const publication = unsaved.useWrite(teamScheduleApi.createTeamTrainSet, {
+    failed: '发布失败',
+    quiet: true,
+    needsRecord: true,
+    findLost: async ([sent]) => team!.findSent(sent),
+  })
+  const teamChange = unsaved.useWrite(teamScheduleApi.updateTeamTrainSet, {
+    failed: '更新失败',
+    quiet: true,
+    needsRecord: true,
+    overLatest: async (id: number, edited: WrittenTeamPlan): Promise<[number, WrittenTeamPlan]> => [
+      id,
+      await team!.overLatest(edited),
+    ],
+  })
+  const writes = [creation, change, revision, publication, teamChange]
+  const isSaving = computed(() => writes.some(({ isSending }) => isSending.value))
+
+  const saveNew = (task: TrainTaskNode) => {
+    const suggestedName = workout.quickResult.value?.suggestedName
+    return creation.write(newTrainSet({ form, task, suggestedName, slot }, runnerId.value!), runnerId.value)
+  }
+  async function saveOver(opened: TrainSet, task: TrainTaskNode) {
+    const merged = await overLatest(opened, { form, task }).catch((failure: unknown) => {
+      change.problem.value = resolveErrorText(failure, '更新失败，请重试', EDIT_TEXTS)
+      return null
+    })
+    if (!merged) return null
+    const changed = changedTrainSet(merged.plan, merged, workout.isPrescription.value)
+    return change.write(opened.id, changed, runnerId.value)
+  }
+
+  const propose = (proposed: TrainSet, task: TrainTaskNode) =>
+    revision.write(proposed.id, changedTrainSet(proposed, { form, task }, false).details!)
+
+  const saveForTeam = (task: TrainTaskNode) => {
+    const suggestedName = workout.quickResult.value?.suggestedName
+    if (plan) return teamChange.write(plan.id, team!.written(changedTrainSet(plan, { form, task }, false)))
+    const session = newTrainSet({ form, task, suggestedName }, runnerId.value!)
+    return publication.write({ ...team!.written(session), teamId })
+  }
+
+  function send(task: TrainTaskNode) {
+    if (team) return saveForTeam(task)
+    if (!plan) return saveNew(task)
+    return proposalId ? propose(plan, task) : saveOver(plan, task)
+  }
+
+  return {
+    isSaving,
+    problem: computed(() => writes.find(({ problem }) => problem.value)?.problem.value ?? ''),
+    /** Null where it wasn't saved */
+    send,
+  }
+}
