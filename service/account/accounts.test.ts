@@ -98,6 +98,19 @@ test('a deleted account is gone everywhere', async () => {
   expect(await captain('POST', '/login/name', { name: 'runner', password: currentPassword })).toMatchObject({
     msg: 'user-not-found',
   })
+  // Those who stay go on running, talking and searching.
+  for (const path of [
+    '/segments',
+    '/segments/1/leaderboard?teamId=501',
+    '/segments/feed?teamId=501',
+    '/routes/race-courses',
+    '/team/501/discussion/search?q=跑',
+    '/team/501/discussion/messages',
+    '/friends',
+  ])
+    expect([path, await captain('GET', path)]).toMatchObject([path, { code: 200 }])
+  const friend = callsOf(service, 'member')
+  expect(await friend('GET', `/direct-messages/${sampleId.runner}`)).not.toMatchObject({ code: 500 })
   // Whoever was given an address finds nothing there any more.
   expect(await captain('GET', `/calendar/${feed.token}.ics`)).toMatchObject({ status: 404 })
   expect(await captain('GET', `/share-links/${shared.shareToken}`)).toMatchObject({ msg: 'share-not-found' })

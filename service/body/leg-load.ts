@@ -1,6 +1,6 @@
 import type { MechanicalEstimate } from '../../src/lib/api/status.ts'
 import { sumOf } from '../../src/lib/checks.ts'
-import { daysBetween, type DateKey } from '../../src/lib/time.ts'
+import { daysBetween, WEEK_LENGTH, type DateKey } from '../../src/lib/time.ts'
 import { MOST_MECHANICAL_LOAD } from '../../src/training/stamina/readings.ts'
 import { dayOf, isRun, kilometresOf, type Activity } from '../runs/activity.ts'
 import { round } from '../numbers.ts'
@@ -13,6 +13,8 @@ const FAST_LOAD_PER_KM = 6
 const KEEPS = 0.7
 const PEAK_DAYS = 35
 const RECENT_DAYS = 2
+/** Before that nobody knows what the legs are used to. */
+const FEWEST_WEEKS = 3
 
 /** Everything faster than the threshold */
 const fastLoad = ({ bandLoads }: Activity) => sumOf(bandLoads.slice(2))
@@ -26,7 +28,9 @@ export function legLoad(activities: readonly Activity[], today: DateKey): Mechan
     .filter(isRun)
     .map((run) => ({ run, impact: impactOf(run), daysAgo: daysBetween(dayOf(run), today) }))
     .filter(({ daysAgo }) => daysAgo >= 0 && daysAgo <= 2 * PEAK_DAYS)
-  if (!runs.length) return null
+  const earlier = runs.filter(({ daysAgo }) => daysAgo > 0 && daysAgo <= PEAK_DAYS)
+  if (new Set(earlier.map(({ daysAgo }) => Math.floor(daysAgo / WEEK_LENGTH))).size < FEWEST_WEEKS)
+    return null
   const carriedOn = (day: number) =>
     sumOf(runs.map(({ impact, daysAgo }) => (daysAgo < day ? 0 : impact * KEEPS ** (daysAgo - day))))
   const carried = carriedOn(0)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { RaceCourse, SessionPlace, TeamFootprints } from '../../src/lib/api/routes.ts'
-import { haversineMeters } from '../../src/segments/segment/geometry.ts'
+import { haversineMeters } from '../../src/maps/distance.ts'
 import { decodePolyline } from '../../src/maps/polyline.ts'
 import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
 import type { ScheduleData } from '../../src/lib/api/records.ts'

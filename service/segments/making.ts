@@ -8,7 +8,7 @@ import { runnerOfActivity } from '../runs/lives.ts'
 import type { World } from '../world.ts'
 import { join } from './members.ts'
 import { passesOver, trackOf } from './passes.ts'
-import { apart, pathAlong, pointOn, type Path } from './paths.ts'
+import { apart, partOf, pointOn, type Path } from './paths.ts'
 import { addSegment, isLoop, segments, type Segment } from './segments.ts'
 import { isHidden } from './zones.ts'
 
@@ -17,9 +17,6 @@ import { isHidden } from './zones.ts'
 const SHORTEST = 100
 const LONGEST_NAME = 80
 const MOST_OWN = 20
-
-const partOf = (track: Path, from: number, to: number) =>
-  pathAlong(to - from, (metres) => pointOn(track, from + metres))
 
 function climbBetween({ recorded, route }: Outing, from: number, to: number): number {
   if (!recorded) return follow(route!).ascent(to) - follow(route!).ascent(from)

@@ -4,7 +4,7 @@ import { toPoint } from '../runs/city.ts'
 import { COURSES, courseLength, follow, turnsOf, type CourseName } from '../runs/courses.ts'
 import { piecesOf, type Outing } from '../runs/outing.ts'
 import { seriesOf } from '../training/diary.ts'
-import { findAlong, pathAlong, pathThrough, reversed, type Path, type Span } from './paths.ts'
+import { findAlong, partOf, pathAlong, pathThrough, reversed, type Path, type Span } from './paths.ts'
 
 /**
  * Who ran over a way. Sample runs lie on a dozen courses, so each way is looked for on those once, and a run only tells
@@ -131,6 +131,21 @@ function placesOf(way: Path): Map<CourseName, OnCourse | null> {
   return found
 }
 
+const turnings = new WeakMap<Path, ReadonlySet<CourseName>>()
+
+/** A way that turns round lies on no course as a whole, but its ends do. */
+function coursesWithEnds(way: Path): ReadonlySet<CourseName> {
+  let found = turnings.get(way)
+  if (!found) {
+    const third = way.length / 3
+    const isWhole = [...placesOf(way).values()].some(Boolean)
+    const ends = isWhole ? [] : [partOf(way, 0, third), partOf(way, 2 * third, way.length)]
+    found = new Set(COURSES.filter((course) => ends.some((end) => placesOf(end).get(course))))
+    turnings.set(way, found)
+  }
+  return found
+}
+
 /** A run ends some metres after the line or on it. */
 const SLACK = 10
 
@@ -181,17 +196,22 @@ export function trackOf(outing: Outing): Path | null {
 const passes = new WeakMap<Path, WeakMap<Outing, Pass[]>>()
 const NONE: Pass[] = []
 
+function spansOf(way: Path, outing: Outing): Span[] {
+  const { recorded, route } = outing
+  if (!recorded && placesOf(way).get(route!.course)) return spansOnCourse(way, route!)
+  const track = trackOf(outing)
+  return track ? findAlong(track, way) : []
+}
+
 export function passesOver(way: Path, outing: Outing): Pass[] {
   const { recorded, route } = outing
-  if (!recorded && (!route || !placesOf(way).get(route.course))) return NONE
+  const mayPass =
+    recorded || (route && (placesOf(way).get(route.course) || coursesWithEnds(way).has(route.course)))
+  if (!mayPass) return NONE
   const known = passes.get(way) ?? new WeakMap<Outing, Pass[]>()
   passes.set(way, known)
   let found = known.get(outing)
-  if (!found) {
-    const track = recorded && trackOf(outing)
-    const spans = recorded ? (track ? findAlong(track, way) : []) : spansOnCourse(way, route!)
-    known.set(outing, (found = spans.map((span) => timed(outing, span))))
-  }
+  if (!found) known.set(outing, (found = spansOf(way, outing).map((span) => timed(outing, span))))
   return found
 }
 

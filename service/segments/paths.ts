@@ -48,6 +48,9 @@ export function pathThrough(points: readonly Point[], given?: readonly number[])
   })
 }
 
+export const partOf = (path: Path, from: number, to: number) =>
+  pathAlong(to - from, (metres) => pointOn(path, from + metres))
+
 export const reversed = ({ points, ...path }: Path): Path => ({ ...path, points: [...points].reverse() })
 
 // ---- One line on another ----

@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest'
-import type { PrivacyZoneSuggestion, SegmentBoard, TrainingSegment } from '../../src/lib/api/segments.ts'
+import type { CommonRoute, RouteDetail } from '../../src/lib/api/routes.ts'
+import type {
+  PrivacyZoneSuggestion,
+  SegmentAttempt,
+  SegmentBoard,
+  TrainingSegment,
+} from '../../src/lib/api/segments.ts'
 import type { ScheduleData, TrainResultItem } from '../../src/lib/api/records.ts'
 import { imported } from '../../tests/support/imported.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
@@ -122,6 +128,24 @@ test('a new segment finds who ran there, but none begins where somebody wants to
     await runner('POST', '/segments/privacy-zones', { latitude, longitude, radiusMeters: 300, label: '家' })
   const fromTheDoor = { ...cut, startDistanceMeters: 0, endDistanceMeters: 2000 }
   expect(await runner('POST', '/segments', fromTheDoor)).toMatchObject({ msg: 'segment-in-privacy-zone' })
+})
+
+test('a way that turns round is ranked too', async () => {
+  const runner = callsOf(await startOwnService(), 'runner')
+  const { data: ways } = await runner<CommonRoute[]>('GET', '/routes/mine')
+  const { key, name } = ways.find(({ track }) => !track)!
+  const { data: known } = await runner<RouteDetail>('GET', `/routes/mine/${key}`)
+  const last = known.runs.at(-1)!
+  const { data: made } = await runner<TrainingSegment>('POST', '/segments', {
+    name,
+    sourceTrainResultId: last.trainResultId,
+    startDistanceMeters: 0,
+    endDistanceMeters: Math.round(last.distanceKm! * 1000),
+    representedTeamId: 501,
+  })
+  const { data: attempts } = await runner<SegmentAttempt[]>('GET', `/segments/${made.id}/my-attempts`)
+  expect(attempts.map(({ trainResultId }) => trainResultId)).toContain(last.trainResultId)
+  expect((await boardFor(runner, made.id)).entries.map(({ displayName }) => displayName)).toContain('林越')
 })
 
 test('a doubted attempt stays until a manager takes it down', async () => {

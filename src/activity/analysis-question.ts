@@ -1,4 +1,6 @@
+import { askCoach } from '@/lib/navigation'
 import { quantityText } from '@/training/quantities'
+import type { ActivityModel } from './model/useActivityModel'
 import type { ActivityViewModel } from './model/view-model'
 
 const factsOf = (activity: ActivityViewModel, isStrength: boolean) => {
@@ -42,3 +44,12 @@ export function buildActivityAnalysisPrompt(activity: ActivityViewModel, isStren
     facts.length ? `\n\n已知活动信息：\n${facts.join('\n')}` : '',
   ].join('')
 }
+
+/** The coach looks at it, with all that was told of it until now. */
+export const askForAnalysis = (
+  { activityData, strengthConditioning }: Pick<ActivityModel, 'activityData' | 'strengthConditioning'>,
+  trainResultId: number,
+) =>
+  askCoach(buildActivityAnalysisPrompt(activityData.value, strengthConditioning.value), {
+    about: { kind: 'ACTIVITY', trainResultId },
+  })

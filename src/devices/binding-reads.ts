@@ -14,7 +14,7 @@ export type Heard<Binding> = Binding | null | undefined
 const DEVICES = 'devices'
 const HEALTH = 'health'
 
-export function useBinding<Binding>(
+export function useBinding<Binding extends object>(
   service: BoundService,
   load: () => Promise<ApiEnvelope<Binding>>,
   every?: (binding: Binding | undefined) => number | false,

@@ -1,5 +1,5 @@
 import { newMessage } from '@/coach/conversation/records'
-import type { ChatMessage, FormAnswer } from '@/lib/api/chat'
+import type { ChatMessage, FormAnswer } from '@/lib/api/coach'
 import { turn } from './coach-turns'
 
 /** What the coach hands over besides words, each in a conversation of its own */

@@ -1,4 +1,4 @@
-import type { MessageSource } from '@/lib/api/chat'
+import type { MessageSource } from '@/lib/api/coach'
 
 /** Answers as the coach gives them, with what his tools read for them. */
 

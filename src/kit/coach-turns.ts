@@ -1,4 +1,4 @@
-import type { ChatMessage } from '@/lib/api/chat'
+import type { ChatMessage } from '@/lib/api/coach'
 import { newMessage } from '@/coach/conversation/records'
 import { shiftDateKey, todayKey } from '@/lib/time'
 import { REPLIES, SOURCES } from './coach-replies'

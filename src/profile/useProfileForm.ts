@@ -5,7 +5,6 @@ import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { resolveErrorText } from '@/lib/requests/errors'
 import { athleteProfileApi, profileKey, type AthleteProfile } from '@/lib/api/profile'
 import { holdAnswer, useRead } from '@/lib/requests/read'
-import { useWrite } from '@/lib/requests/write'
 import { useForm } from '@/lib/form'
 import { formatTimeText } from '@/training/inputs/time-parts'
 import { trainingChanged } from '@/training/reading'
@@ -32,7 +31,7 @@ export function useProfileForm() {
     error,
     isFetching,
     refetch,
-  } = useRead(profileKey, athleteProfileApi.getCurrentProfile)
+  } = useRead(profileKey, athleteProfileApi.getCurrentProfile, { mayBeNone: true })
   // What is held may be from this morning.
   if (profile.value) void refetch()
 
@@ -82,12 +81,11 @@ export function useProfileForm() {
 
   // ---- Saving ----
 
-  const { write, isSending, problem } = useWrite(athleteProfileApi.upsertCurrentProfile, {
+  const { write, isSending, problem } = edited.useWrite(athleteProfileApi.upsertCurrentProfile, {
     failed: '训练档案保存失败',
     texts: PROFILE_ERROR_TEXTS,
     quiet: true,
     needsRecord: 'empty-athlete-profile-response',
-    form: edited,
     onFailed(failure) {
       const code = businessCodeOf(failure)
       const field = PROFILE_REFUSALS[code]?.field

@@ -28,7 +28,7 @@ const isRealDay = (date: string): date is DateKey => isDateKey(date) && date >= 
 /** The list of records: what is loaded, what of it is shown, and how. */
 function createTrainingList() {
   const weeks = useTrainingWeeks()
-  const { today, blocks, entries, plans } = weeks
+  const { today, blocks, entries, listed, plans } = weeks
 
   const viewMode = ref(storedViewMode())
   watch(viewMode, storeViewMode)
@@ -40,8 +40,8 @@ function createTrainingList() {
 
   const inRange = computed(() =>
     showsMonth.value
-      ? entries.value.filter(({ date }) => date.startsWith(`${selectedMonth.value}-`))
-      : entries.value,
+      ? listed.value.filter(({ date }) => date.startsWith(`${selectedMonth.value}-`))
+      : listed.value,
   )
   // ---- Where the list ends ----
 

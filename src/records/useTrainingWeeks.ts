@@ -1,11 +1,21 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { useToday } from '@/lib/account/clock'
+import { useUserStore } from '@/lib/account/user'
 import type { ScheduleData } from '@/lib/api/records'
 import { keepSame } from '@/lib/checks'
 import { innerPages } from '@/lib/navigation'
 import { runnerId } from '@/lib/session'
 import { useRequestSpans } from '@/lib/telemetry/request-spans'
-import { daysBetween, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey, type WeekRange } from '@/lib/time'
+import {
+  daysBetween,
+  mondayOf,
+  shiftDateKey,
+  toDateKey,
+  WEEK_LENGTH,
+  type DateKey,
+  type WeekRange,
+} from '@/lib/time'
+import { openDayBook, withoutLikelyDone } from '@/training/days/day-book'
 import { buildTrainingEntries, keepUnchanged, type TrainingEntry } from '@/training/entries/entries'
 import { blockAt, blocksIn, trainingWithin, useTrainingBlocks } from '@/training/reading'
 
@@ -83,6 +93,11 @@ export function useTrainingWeeks() {
     ),
   )
 
+  const joined = toDateKey(useUserStore().userInfo?.createdAt ?? '')
+  const books = computed(() =>
+    answers.value.map((answer) => openDayBook(answer, today.value, { id: runnerId.value, joined })),
+  )
+
   const isLoading = computed(() => reads.value.some(({ isFetching }) => isFetching))
   const startSpan = useRequestSpans()
   let span: ReturnType<typeof startSpan> | undefined
@@ -105,6 +120,7 @@ export function useTrainingWeeks() {
     weeksBack: computed(() => daysBetween(ranges.value.at(-1)!.dateFrom, thisMonday.value) / WEEK_LENGTH + 1),
     blocks,
     entries,
+    listed: computed(() => withoutLikelyDone(entries.value, books.value)),
     /** Also those that were carried out and have no entry any more */
     plans: computed(() => [...training.value.soloTrainSets, ...training.value.teamTrainSets]),
     want,

@@ -27,9 +27,16 @@ export const openSegmentMaking = makingPanel.open
 export const segmentPrivacyPanel = definePanel('segment-privacy', () => import('./privacy/PrivacyDesk.vue'))
 export const openSegmentPrivacy = () => segmentPrivacyPanel.open()
 
-export const segmentReportPanel = definePanel('segment-report', () => import('./hub/WeeklyReportDesk.vue'))
+export interface ReportRequest {
+  /** Whose boards its segments open with */
+  teamId?: number | null
+}
+export const segmentReportPanel = definePanel<ReportRequest>(
+  'segment-report',
+  () => import('./hub/WeeklyReportDesk.vue'),
+)
 /** What changed this week on the segments that the runner stands on */
-export const openSegmentReport = () => segmentReportPanel.open()
+export const openSegmentReport = segmentReportPanel.open
 
 /** The team whose segments the page of all begins with */
 export const teamBrought = shallowRef<number | null>(null)

@@ -1,7 +1,7 @@
 import { onAccountChange } from '@/lib/session'
 import type { LngLatPoint } from '@/maps/coordinates'
+import { haversineMeters } from '@/maps/distance'
 import { decodePolyline, type TrackPoint } from '@/maps/polyline'
-import { haversineMeters } from './segment/geometry'
 
 /** The ways of segments, runs and places, each taken apart once: a map that gets the same points keeps its drawing. */
 

@@ -1,6 +1,7 @@
 import { activityImports } from '@/devices/open'
 import { teamTalk } from '@/discussion/open'
 import { friendsTalk } from '@/friends/open'
+import { declinedSessions } from '@/inbox/open'
 import type { OutboxKind } from '@/lib/outbox'
 import { strengthLogs } from '@/strength/log/open'
 
@@ -10,4 +11,5 @@ export const OUTBOX_KINDS = [
   activityImports,
   ...friendsTalk.kinds,
   ...teamTalk.kinds,
+  declinedSessions,
 ] as readonly OutboxKind<never>[]

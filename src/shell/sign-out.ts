@@ -15,6 +15,7 @@ const askToLose = () =>
 
 /** Signing out as the menu and the consent gate ask for it. Offline it is finished with the service later. */
 export async function logoutFromShell() {
+  await outbox.letGo()
   if (outbox.holdsWork() && !(await askToLose())) return
   flushAnalytics('manual')
   const { error } = await useUserStore().logout()

@@ -5,6 +5,7 @@ import {
   innerPages,
   requestedPage,
   requestedView,
+  shownPlace,
   type PageRequest,
   type ViewKey,
   type ViewRequests,
@@ -12,7 +13,7 @@ import {
 import { runnerId } from '@/lib/session'
 import { isSamePage, openPageOf } from './pages'
 import { hashToPlace, innerPageOf, loadPlace, placeToHash, type NamedPlace, type Place } from './routes'
-import { START_VIEW } from './views'
+import { isOffered, START_VIEW } from './views'
 
 const KEPT = 'place'
 
@@ -22,6 +23,11 @@ const KEPT = 'place'
  */
 export function usePlace() {
   const place = shallowReactive<Place>({ view: START_VIEW, over: null })
+  watch(
+    () => ({ view: place.view, over: place.over?.page ?? null }),
+    (now) => Object.assign(shownPlace, now),
+    { immediate: true },
+  )
   /** What each view was last asked to show */
   const requests = reactive<{ [View in ViewKey]?: ViewRequests[View] }>({})
   const opened = shallowReactive<{ page: PageRequest | null }>({ page: null })
@@ -49,7 +55,7 @@ export function usePlace() {
   }
 
   watch(requestedView, async (wanted) => {
-    if (!wanted || !(await go({ view: wanted.view, over: null }))) return
+    if (!wanted || !isOffered(wanted.view) || !(await go({ view: wanted.view, over: null }))) return
     if (wanted.request) Object.assign(requests, { [wanted.view]: wanted.request })
   })
   watch(requestedPage, async (wanted) => {

@@ -29,6 +29,8 @@ interface ViewRow<View extends ViewKey = ViewKey> {
   pullsToRefresh?: boolean
   /** On phones it has the screen to itself: a way back stands in place of the tabs. */
   isChat?: boolean
+  /** A review looks at it too. */
+  isReviewed?: true
 }
 
 /** Every view is one row, in the order of the tabs. */
@@ -39,6 +41,7 @@ export const VIEWS: { readonly [View in ViewKey]: ViewRow<View> } = {
     pages: ['routes', 'library'],
     tab: ['主页', House],
     pullsToRefresh: true,
+    isReviewed: true,
   },
   training: {
     load: () => import('@/records/RecordsView.vue'),
@@ -49,6 +52,7 @@ export const VIEWS: { readonly [View in ViewKey]: ViewRow<View> } = {
     also: { schedule: { focus: 'plan' } },
     tab: ['训练', CalendarDays],
     pullsToRefresh: true,
+    isReviewed: true,
   },
   groups: {
     load: () => import('@/teams/GroupsView.vue'),
@@ -77,11 +81,11 @@ export const VIEWS: { readonly [View in ViewKey]: ViewRow<View> } = {
 }
 
 export const VIEW_KEYS = Object.keys(VIEWS) as ViewKey[]
-/** Nobody talks in a review. */
 const isReview = readReviewContext() !== null
+export const isOffered = (view: ViewKey) => !isReview || Boolean(VIEWS[view].isReviewed)
 export const TABS = VIEW_KEYS.flatMap((key) => {
-  const { tab, isChat } = VIEWS[key]
-  return tab && !(isReview && isChat) ? [{ key, label: tab[0], icon: tab[1] }] : []
+  const { tab } = VIEWS[key]
+  return tab && isOffered(key) ? [{ key, label: tab[0], icon: tab[1] }] : []
 })
 
 /** Where a runner arrives, and where a plain address leads. */

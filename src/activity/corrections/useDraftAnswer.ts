@@ -10,7 +10,7 @@ const REST_MS = 250
  * What the service says to a draft, asked when the runner pauses, and only as long as the draft stands as it was asked
  * about. Null asks nothing.
  */
-export function useDraftAnswer<Draft, Answer>(
+export function useDraftAnswer<Draft, Answer extends object>(
   key: () => readonly unknown[],
   draft: () => Draft | null,
   ask: (draft: Draft) => Promise<ApiEnvelope<Answer>>,

@@ -11,12 +11,13 @@ import { feedbackFromForm, formOf, type FeedbackForm } from './answers'
 /** What was told of a run. Whoever shows it, or asks for it, follows when it changes. */
 
 const answersKey = (trainResultId: number) => trainingKeys.activity(trainResultId, 'feedback')
-const promptsKey = [TRAINING, 'feeling-prompt']
+export const promptsKey = [TRAINING, 'feeling-prompt']
 
 export const useFeedback = (trainResultId: () => number) =>
   useRead(
     () => answersKey(trainResultId()),
     () => activityFeedbackApi.get(trainResultId()),
+    { mayBeNone: true },
   )
 
 /** Whether to ask about a run; null is the newest. */
@@ -24,7 +25,7 @@ export const useFeelingPrompt = (trainResultId: () => number | null, every?: num
   useRead(
     () => [...promptsKey, trainResultId()],
     () => activityFeedbackApi.prompt(trainResultId() ?? undefined),
-    { every },
+    { mayBeNone: true, every },
   )
 
 const FIELD_NAMES: Partial<Record<keyof FeedbackForm, string>> = {
@@ -43,13 +44,12 @@ export function useFeedbackSaving({
   /** Where the runner sees what was told before: it asks if both changed the same. */
   form?: Form<FeedbackForm>
 } = {}) {
-  const { write, isSending, problem } = useWrite(
+  const { write, isSending, problem } = (form ?? { useWrite }).useWrite(
     (trainResultId: number, answers: FeedbackForm) =>
       activityFeedbackApi.save(trainResultId, feedbackFromForm(answers)),
     {
       failed,
       quiet: true,
-      form,
       needsRecord: true,
       touches: () => [promptsKey, bodyKey, injuriesKey],
       async overLatest(trainResultId, answers) {

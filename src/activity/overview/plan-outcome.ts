@@ -1,7 +1,8 @@
 import type { TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
-import { positiveNumberOrNull } from '@/lib/checks'
-import { leadingFigure, repsText, sessionFacts } from '@/training/session/facts'
+import { leadingFigure, sessionFacts } from '@/training/session/facts'
+import { repCount, repsText } from '@/training/session/reps'
 import { distance, paceClockText, quantityText } from '@/training/quantities'
+import { paceOfNode } from '@/training/workout/pace'
 import { isAroundWork, singleRepeatBlock } from '@/training/workout/tree'
 import { walkWorkout } from '@/training/workout/walk'
 import type { PaceRange } from '@/training/activity/pace-bars'
@@ -9,10 +10,9 @@ import type { PaceRange } from '@/training/activity/pace-bars'
 /** Whether a run went as it was planned, in one line. */
 
 /** Null where only a zone was named */
-function paceOf({ intensityType, intensityValue }: TrainTaskNode): PaceRange | null {
-  const [from, to] = [positiveNumberOrNull(intensityValue?.from), positiveNumberOrNull(intensityValue?.to)]
-  const isPace = intensityType === 'RUNNING_PACE' && intensityValue?.mode === 'ABSOLUTE'
-  return isPace && from && to ? [Math.min(from, to), Math.max(from, to)] : null
+function rangeOf(node: TrainTaskNode): PaceRange | null {
+  const planned = paceOfNode(node)
+  return planned && [planned.fast, planned.slow]
 }
 
 /** Of the repeats, strides as well, and of the one stretch that is run besides */
@@ -24,8 +24,8 @@ export function plannedPaces(details: TrainSetDetails | null | undefined) {
     if (!isRepeated && !isAroundWork(node)) stretches.push(node)
   })
   return {
-    reps: block && paceOf(block.work),
-    stretch: stretches.length === 1 ? paceOf(stretches[0]!) : null,
+    reps: block && rangeOf(block.work),
+    stretch: stretches.length === 1 ? rangeOf(stretches[0]!) : null,
   }
 }
 
@@ -70,7 +70,7 @@ export function planOutcome(details: TrainSetDetails | null | undefined, run: Ru
   const done = (reps ?? stretch) ? run.repPace : run.pace
   const paces = plannedPaces(details)
   const range = pace && (reps ? paces.reps : paces.stretch)
-  const missing = reps && run.repCount ? reps.count - run.repCount : 0
+  const missing = reps && run.repCount ? repCount(reps) - run.repCount : 0
   // What is planned by time as well has no length to compare.
   const km = whole?.unit === '公里' ? facts.km : 0
   const outcome = [

@@ -5,6 +5,7 @@ import { activityEntryFromRecord } from '@/training/entries/activity-entries'
 import { isRaceRun } from '@/training/entries/entry-effort'
 import { standsForRace } from '@/training/entries/plan-entries'
 import { personalTrainSetIdOf, teamTrainSetIdOf } from '@/training/entries/plan-match'
+import { resolveMemberVariant } from '@/training/entries/team-plans'
 import { useSubject, useTraining } from '@/training/reading'
 
 /** A run may stand for a session of so many days before or after. */
@@ -14,17 +15,22 @@ export const daysOfSession = (day: DateKey) => ({
   dateTo: shiftDateKey(day, MOST_DAYS_APART),
 })
 
-/** What an activity carried out; of others only their team's sessions are known. */
+/** What an activity carried out, as its runner's group trains it; of others only their team's sessions are known. */
 export function usePlannedSession(activity: () => TrainResultItem) {
   const { isOwn } = useSubject()
-  const id = computed(() => (isOwn.value ? personalTrainSetIdOf : teamTrainSetIdOf)(activity().trainResult))
+  const teamPlanId = computed(() => teamTrainSetIdOf(activity().trainResult))
+  const id = computed(
+    () => teamPlanId.value ?? (isOwn.value ? personalTrainSetIdOf(activity().trainResult) : null),
+  )
   const { training, isLoading, error, refetch } = useTraining(() => {
     if (id.value === null) return null
     return daysOfSession(activity().trainResult.date.slice(0, 10))
   })
   const planned = computed(() => {
     const { soloTrainSets = [], teamTrainSets = [] } = training.value ?? {}
-    return (isOwn.value ? soloTrainSets : teamTrainSets).find((session) => session.id === id.value)
+    const sessions = teamPlanId.value ? teamTrainSets : soloTrainSets
+    const found = sessions.find((session) => session.id === id.value)
+    return found && resolveMemberVariant(found, activity().trainResult.userId)
   })
   return {
     /** Only with a workout */

@@ -78,12 +78,10 @@ export function postRunPainSummary(report: InjuryPainReport): string {
 }
 
 /** The newest first; what has no time comes last. */
-export function buildInjuryTimeline({
-  bodySite,
-  note,
-  events,
-  painReports,
-}: InjuryRecord): InjuryTimelineItem[] {
+export function buildInjuryTimeline(
+  { bodySite, note, events, painReports }: InjuryRecord,
+  nameOf = (_userId: number, known: string) => known,
+): InjuryTimelineItem[] {
   const told = (events ?? [])
     .filter(({ kind }) => kind !== 'DISMISS')
     .map((event): InjuryTimelineItem => {
@@ -91,7 +89,7 @@ export function buildInjuryTimeline({
         key: `e${event.id}`,
         at: event.createdAt ?? null,
         kind: 'event',
-        author: event.authorName || null,
+        author: nameOf(event.authorId ?? 0, event.authorName ?? '') || null,
         ...describeInjuryEvent(event, bodySite),
       }
       return dropRepeatedQuote(item, note)

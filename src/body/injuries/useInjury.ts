@@ -13,7 +13,7 @@ import { changed, holdAnswer, useRead } from '@/lib/requests/read'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { bodyKey } from '@/lib/api/status'
 import { isGoneFrom, useWrite } from '@/lib/requests/write'
-import type { Form } from '@/lib/form'
+import type { Form, Unsaved } from '@/lib/form'
 import { runnerId } from '@/lib/session'
 import { todayKey } from '@/lib/time'
 import { INJURY_ERROR_TEXTS } from '@/training/body/error-texts'
@@ -39,11 +39,10 @@ export function useInjurySaving(form?: Form<InjuryForm>, injuryId?: number) {
     const saved = await injuryApi.updateDetails(id, injury)
     return isHealed ? injuryApi.updateStatus(id, 'RECOVERED') : saved
   }
-  return useWrite(
+  return (form ?? { useWrite }).useWrite(
     (injury: InjuryPayload) => (injuryId ? change(injuryId, injury) : injuryApi.create(injury)),
     {
       ...injuryWrite('保存失败，请重试'),
-      form,
       needsRecord: true,
       async overLatest(injury) {
         if (!injuryId || !form) return [injury]
@@ -65,7 +64,12 @@ export function useInjurySaving(form?: Form<InjuryForm>, injuryId?: number) {
 }
 
 /** One injury and what can be done about it; one thing at a time. Each answers whether it was done. */
-export function useInjury(injuryId: () => number, onChanged: (injury: InjuryRecord) => void) {
+export function useInjury(
+  injuryId: () => number,
+  onChanged: (injury: InjuryRecord) => void,
+  /** Where a note is typed */
+  noteForm: Pick<Unsaved, 'useWrite'>,
+) {
   const {
     data: injury,
     error,
@@ -77,7 +81,7 @@ export function useInjury(injuryId: () => number, onChanged: (injury: InjuryReco
 
   const status = useWrite(injuryApi.updateStatus, injuryWrite('修改失败'))
   const acknowledgement = useWrite(injuryApi.acknowledge, injuryWrite('发送失败'))
-  const note = useWrite(injuryApi.addNote, {
+  const note = noteForm.useWrite(injuryApi.addNote, {
     ...injuryWrite('发送失败'),
     async findLost([, sent], [id, text]) {
       const answer = unwrapEnvelope(await injuryApi.detail(id))

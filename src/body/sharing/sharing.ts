@@ -27,6 +27,8 @@ interface SharedTeam {
 /** What is shared team by team */
 export interface TeamSharing<Team extends SharedTeam> {
   key: readonly string[]
+  /** Whether the whole team sees it */
+  isOpen: (team: Team) => boolean
   load: () => Promise<ApiEnvelope<{ teams: Team[] }>>
   decide: (teamId: number, isShared: boolean) => Promise<ApiEnvelope<{ teams: Team[] }>>
 }
@@ -34,11 +36,14 @@ export interface TeamSharing<Team extends SharedTeam> {
 /** Sleep, HRV and resting heart rate of every night */
 export const nightSharing: TeamSharing<RawRecoverySharing['teams'][number]> = {
   key: [SHARING, 'nights'],
+  isOpen: ({ shared }) => shared,
   load: rawRecoverySharingApi.get,
   decide: rawRecoverySharingApi.set,
 }
 export const injurySharing: TeamSharing<InjurySharingTeam> = {
   key: injurySharingKey,
+  // An earlier choice was to show them to those alone who lead the team.
+  isOpen: ({ shared, scope }) => shared && scope === 'TEAM',
   load: injuryApi.sharing,
   decide: injuryApi.setSharing,
 }

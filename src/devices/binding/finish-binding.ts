@@ -13,6 +13,7 @@ import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { isCanceled } from '@/lib/requests/request-error'
 import type { OAuthVendor } from '@/lib/requests/session-values'
 import { isNativeApp } from '@/lib/host/native'
+import { runnerId } from '@/lib/session'
 import { toast } from '@/lib/toast'
 import { trainingChanged } from '@/training/reading'
 import { bindingChanged } from '../binding-reads'
@@ -70,6 +71,11 @@ export async function finishBinding(answer: VendorAnswer) {
   if (asked === 'foreign' && answer.error === 'access_denied') {
     // Some vendors say no without the word by which they were asked.
     toast.error(refusalText(answer))
+    return
+  }
+  if (asked === 'foreign' && runnerId.value === null) {
+    // The session ended while the runner was with the vendor, and the question went with it.
+    toast.error('登录已失效，请登录后重新绑定', { duration: 10_000 })
     return
   }
   if (asked === 'foreign') {

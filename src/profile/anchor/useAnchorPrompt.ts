@@ -10,10 +10,11 @@ const promptKey = [TRAINING, 'anchor-prompt'] as const
 
 /** Whether a run of late says more of the runner's pace than the profile, and what becomes of it */
 export function useAnchorPrompt() {
-  const { data: profile } = useRead(profileKey, athleteProfileApi.getCurrentProfile)
+  const { data: profile } = useRead(profileKey, athleteProfileApi.getCurrentProfile, { mayBeNone: true })
   const state = computed(() => normalizeThresholdState(profile.value))
   const mayAsk = computed(() => profile.value !== undefined && state.value?.evidenceGapType !== 'none')
   const { data } = useRead(promptKey, athleteProfileApi.getPaceAnchorPrompt, {
+    mayBeNone: true,
     when: mayAsk,
   })
   /** Null while there is nothing to ask */

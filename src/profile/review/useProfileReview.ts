@@ -9,7 +9,7 @@ import { isProfileReminderDismissed, isProfileReviewDue, markProfileReminderDism
 export function useProfileReview() {
   const userId = runnerId.value!
   const { now } = useNowClock()
-  const { data: profile } = useRead(profileKey, athleteProfileApi.getCurrentProfile)
+  const { data: profile } = useRead(profileKey, athleteProfileApi.getCurrentProfile, { mayBeNone: true })
 
   const dismissed = ref<string>()
   const due = computed(() => {

@@ -8,6 +8,7 @@ import {
   daysBetweenDates,
   isActivityEntry,
   type ActivityEntry,
+  planKey,
   type PlanEntry,
   type PlanLink,
   type TrainingEntry,
@@ -15,7 +16,7 @@ import {
 import { personalTrainSetIdOf, teamTrainSetIdOf } from '@/training/entries/plan-match'
 import { trainingChanged } from '@/training/reading'
 import { canPair } from './pairing'
-import { activityKey, neighbourOf, planKey, recordKey, useRowFocus } from './rows'
+import { activityKey, neighbourOf, recordKey, useRowFocus } from './rows'
 
 /** Enough to tell a plan from all others */
 export type PlanRef = Pick<PlanLink, 'id' | 'source'>

@@ -1,10 +1,9 @@
 import { shallowRef, watch } from 'vue'
-import { isActivityEntry, type PlanEntry, type TrainingEntry } from '@/training/entries/entries'
+import { isActivityEntry, planKey, type TrainingEntry } from '@/training/entries/entries'
 
 /** The list's rows on the page: each names its entry in `data-record` and has one button that opens it. */
 
 export const activityKey = (id: number) => `activity-${id}`
-export const planKey = ({ id, source }: Pick<PlanEntry, 'id' | 'source'>) => `${source}-plan-${id}`
 export const recordKey = (entry: TrainingEntry) =>
   isActivityEntry(entry) ? activityKey(entry.id) : planKey(entry)
 

@@ -1,3 +1,4 @@
+import { ref } from 'vue'
 import type { ActivityPlanMatch } from '@/lib/api/plan-match'
 import type { DateKey } from '@/lib/time'
 import { readStored, writeStored } from '@/lib/storage'
@@ -10,13 +11,17 @@ export const DEFAULT_STARTUP_CLAIM_DAYS = 7
 
 const claimDaysKey = (userId: number) => `klvr.startup.claim-days.${userId}`
 
+/** Counts what this page writes: whoever asks hears of it. */
+const changes = ref(0)
 export function getStartupClaimDays(userId: number): number {
+  void changes.value
   const stored = readStored(claimDaysKey(userId))
   return STARTUP_CLAIM_DAY_OPTIONS.find((days) => String(days) === stored) ?? DEFAULT_STARTUP_CLAIM_DAYS
 }
 
 export function setStartupClaimDays(userId: number, days: number) {
   writeStored(claimDaysKey(userId), days === DEFAULT_STARTUP_CLAIM_DAYS ? null : String(days))
+  changes.value += 1
 }
 
 const dayNumber = (date: DateKey | null | undefined) => Date.parse((date ?? '').slice(0, 10)) / 86_400_000

@@ -3,12 +3,20 @@ import { activityPlanMatchApi, type ActivityPlanMatch, type MatchPlan } from '@/
 import type { TrainSetDetails } from '@/lib/api/records'
 import { businessCodeOf } from '@/lib/requests/envelope'
 import { useWrite } from '@/lib/requests/write'
+import { trackEvent } from '@/lib/telemetry'
 import { toast } from '@/lib/toast'
 import { holdPlanMatch, trainingChanged } from '@/training/reading'
 import { matchState } from './state'
 import { DECISION_ERROR_TEXTS } from './texts'
 
 const keyOf = ({ activityId, revision }: ActivityPlanMatch) => `${activityId} ${revision}`
+
+const EVENTS = {
+  CONFIRM: 'plan_claim_linked',
+  SELECT: 'plan_claim_other_selected',
+  UNPLANNED: 'plan_claim_unplanned',
+  CHANGE: null,
+} as const
 
 /**
  * Tells the service what the runner says of a match; every view of the match, the run and its days follows. An answer
@@ -50,6 +58,9 @@ export function useMatchDecision(match: () => ActivityPlanMatch) {
     }
     const answer = await write(activityId, body)
     if (!answer) return false
+    const event = EVENTS[action]
+    if (event)
+      trackEvent(event, { trainResultId: activityId, ...(action === 'CONFIRM' && { planId: plan?.id }) })
     void trainingChanged()
     await holdPlanMatch(answer.data)
     return true

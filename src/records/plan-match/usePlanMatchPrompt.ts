@@ -3,6 +3,7 @@ import { activityPlanMatchApi, type ActivityPlanMatch } from '@/lib/api/plan-mat
 import { useRead } from '@/lib/requests/read'
 import { TRAINING } from '@/lib/api/schedule'
 import { runnerId } from '@/lib/session'
+import { trackEvent } from '@/lib/telemetry'
 import { todayKey } from '@/lib/time'
 import { usePlanMatch } from '@/training/reading'
 import { getStartupClaimDays, isPlanMatchNotificationPending, isWithinClaimDays } from './startup-prompts'
@@ -19,11 +20,10 @@ export function usePlanMatchPrompt(isEngaged: Readonly<Ref<boolean>>) {
     !done.has(match.activityId) &&
     isWithinClaimDays(match.activityDate ?? match.plan?.date, claimDays(), todayKey())
 
-  const { data: pending } = useRead(
-    [TRAINING, 'pending-matches'],
-    async () => (claimDays() ? activityPlanMatchApi.pending() : { code: 200, data: [] }),
-    { every: LOOK_EVERY },
-  )
+  const { data: pending } = useRead([TRAINING, 'pending-matches'], activityPlanMatchApi.pending, {
+    every: LOOK_EVERY,
+    when: () => claimDays() > 0,
+  })
   /** Stays until it is done, whatever the service asks about meanwhile */
   const subject = computed<number | null>((last) =>
     last && !done.has(last) ? last : (pending.value?.find(isAsked)?.activityId ?? null),
@@ -34,10 +34,16 @@ export function usePlanMatchPrompt(isEngaged: Readonly<Ref<boolean>>) {
     if (fresh !== undefined && !due.value) done.add(subject.value!)
   })
 
+  function onShow() {
+    const { activityId: trainResultId, alternatives } = due.value!
+    const candidateCount = 1 + alternatives.length
+    trackEvent('plan_claim_shown', { trainResultId, candidateCount, multiple: candidateCount > 1 })
+  }
   function onClose() {
     const { activityId, revision } = due.value!
     done.add(activityId)
+    trackEvent('plan_claim_dismissed', { trainResultId: activityId })
     activityPlanMatchApi.act(activityId, { action: 'DISMISS', revision }).catch(() => {})
   }
-  return { due, onClose }
+  return { due, onShow, onClose }
 }

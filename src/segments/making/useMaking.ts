@@ -3,7 +3,6 @@ import { useToday } from '@/lib/account/clock'
 import { SEGMENTS, trainingSegmentApi, type NewSegment } from '@/lib/api/segments'
 import { useForm } from '@/lib/form'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
-import { useWrite } from '@/lib/requests/write'
 import { shiftDateKey } from '@/lib/time'
 import { useTraining } from '@/training/reading'
 import { loopLengthKm, sliceTrackByKm } from '../segment/geometry'
@@ -33,8 +32,14 @@ export function useMaking(teamId: number | null) {
   // What was chosen is there again when the runner comes back to it.
   const form = useForm(
     'segment:new',
-    { name: '', runId: null as number | null, stretch: { start: 0, end: 1 } as Stretch, teamId },
-    { waits: true },
+    {
+      name: '',
+      runId: null as number | null,
+      stretch: { start: 0, end: 1 } as Stretch,
+      teamId: null as number | null,
+    },
+    // Several are often cut out of one run.
+    { waits: true, given: { teamId }, outlives: ['runId', 'stretch'] },
   )
   const { values } = form
   const run = computed(() => runs.value?.find(({ trainResult }) => trainResult.id === values.runId))
@@ -57,14 +62,13 @@ export function useMaking(teamId: number | null) {
     isWantedAnyway = false
   })
 
-  const { write, isSending, problem } = useWrite(
+  const { write, isSending, problem } = form.useWrite(
     (segment: NewSegment) => trainingSegmentApi.create(segment),
     {
       failed: FAILED,
       texts: { ...MAKING_REFUSALS, 'segment-private-source-not-allowed': '这次记录仅自己可见，不可公开' },
       quiet: true,
       needsRecord: true,
-      form,
       touches: () => [[SEGMENTS]],
       async findLost([sent]) {
         const answer = unwrapEnvelope(await trainingSegmentApi.list())

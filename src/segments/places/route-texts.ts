@@ -50,11 +50,11 @@ const isKnown = (value: MaybeNumber): value is number => Number.isFinite(value)
 
 // ---- Places to train at ----
 
-/** What the coach says that a place suits, and why */
+/** What the coach says that a place suits, the best first, and why */
 export function routeSuitability(overview: SpotsOverview | null | undefined, spotId: string) {
   const found = overview?.ai.result?.spots.find(({ id }) => id === spotId)
   return {
-    purposes: ROUTE_PURPOSES.filter(({ key }) => found?.suits.includes(key)),
+    purposes: (found?.suits ?? []).flatMap((suit) => ROUTE_PURPOSES.find(({ key }) => key === suit) ?? []),
     reason: found?.reason ?? '',
   }
 }

@@ -1,6 +1,6 @@
+import { METRES_PER_DEGREE } from '@/maps/distance'
 import type { TrackPoint } from '@/maps/polyline'
 
-const METRES_PER_DEGREE = 111_320
 const CORNERS = 48
 
 export interface Circle {

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
+import { haversineMeters } from '@/maps/distance'
 import type { TrackPoint } from '@/maps/polyline'
 import {
   cumulativeKmScaled,
-  haversineMeters,
   loopLengthKm,
   nearestPointDistanceKm,
   sliceTrackByKm,

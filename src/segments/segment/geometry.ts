@@ -1,21 +1,7 @@
+import { haversineMeters } from '@/maps/distance'
 import type { TrackPoint } from '@/maps/polyline'
 
 /** The small geometry of tracks that the app reckons itself; who ran a segment is found by the service. */
-
-const EARTH_METRES = 6_371_008.8
-const radians = (degrees: number) => (degrees * Math.PI) / 180
-
-export function haversineMeters(
-  [fromLatitude, fromLongitude]: TrackPoint,
-  [latitude, longitude]: TrackPoint,
-) {
-  const h =
-    Math.sin(radians(latitude - fromLatitude) / 2) ** 2 +
-    Math.cos(radians(fromLatitude)) *
-      Math.cos(radians(latitude)) *
-      Math.sin(radians(longitude - fromLongitude) / 2) ** 2
-  return EARTH_METRES * 2 * Math.atan2(Math.sqrt(h), Math.sqrt(1 - h))
-}
 
 /** Kilometres at each point, stretched so that the last one lies at what the activity says it was. */
 export function cumulativeKmScaled(track: readonly TrackPoint[], totalKm?: number | null): number[] {

@@ -52,7 +52,6 @@ export function useBoard(segmentId: () => number, teamId: () => number | null) {
     // A week ends while the page stands open.
     () => segmentKey(segmentId(), 'board', today.value, question.value),
     () => loadBoard(segmentId(), question.value),
-    { anew: true },
   )
   watch(
     data,
@@ -64,7 +63,6 @@ export function useBoard(segmentId: () => number, teamId: () => number | null) {
   const { data: attempts } = useRead(
     () => segmentKey(segmentId(), 'attempts'),
     () => trainingSegmentApi.myAttempts(segmentId()),
-    { anew: true },
   )
 
   function choose(scope: Scope) {

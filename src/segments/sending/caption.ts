@@ -1,5 +1,10 @@
 import type { SegmentPbCard } from '@/lib/api/talk'
 import { formatMetres } from '@/lib/durations'
+import { formatElapsedMillis } from '../segment/texts'
+
+/** Below a minute the tenths tell two runners apart. */
+export const sentTimeText = (ms: number) =>
+  ms < 59_950 ? `${(ms / 1000).toFixed(1)} 秒` : formatElapsedMillis(ms)
 
 /** 赛段 · 400 米 · 本队 6 人跑过，近 30 天 12 次; no length that the name says already */
 export function segmentCardCaption(card: SegmentPbCard | null | undefined): string {

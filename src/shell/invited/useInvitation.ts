@@ -36,7 +36,7 @@ export function useInvitation(link: TeamLink) {
   const { data, error, isLoading, refetch } = useRead(
     () => ['invitation', link],
     () => tellOf(link),
-    { open: true },
+    { mayBeNone: true, open: true },
   )
   /** Until a sign-out is through, nothing leaves. */
   const again = useTimeoutFn(refetch, SIGN_OUT_MS, { immediate: false })

@@ -10,7 +10,7 @@ import { uninterrupted } from '../renewal/page-in-use'
 
 /** Links that lead to something else than a view: what somebody shares, a vendor's answer, or a binding for the mini-program. */
 
-const LEADS_ELSEWHERE = /^\/+(bind|app\/+oauth\/.+)\/*$/
+const LEADS_ELSEWHERE = /^\/+(bind|(app\/+)?(oauth|device)\/.+)\/*$/
 const INVITES = /^\/+app\/+(join|t\/+\d+\/+signup\/+\d+)\/*$/
 
 /** From the page of a shared session into the app */

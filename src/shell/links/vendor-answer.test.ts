@@ -7,6 +7,9 @@ test.each([
   ['/app/oauth/zepp/callback#/back?code=a&state=b', 'zepp a b'],
   ['/app/oauth/zepp/callback?state=b#code=a', 'zepp a b'],
   ['/app/oauth/garmin/callback#/back?code=a&state=b', 'garmin null null'],
+  ['/device/huawei/callback?code=a&state=b', 'huawei a b'],
+  ['/app/device/coros/callback?code=a&state=b', 'coros a b'],
+  ['/device/polar/callback?code=a&state=b', undefined],
   ['/app/oauth/elsewhere/callback?code=a&state=b', undefined],
 ])('%s', (address, expected) => {
   const answer = readVendorAnswer(new URL(address, 'https://strivon.example'))

@@ -1,10 +1,14 @@
 import type { VendorAnswer } from '@/devices/binding/finish-binding'
 import { OAUTH_VENDORS } from '@/lib/requests/session-values'
 
+/** Two vendors may still know addresses that the product used before. */
+const OLDER = /^(?:\/app)?\/(?:oauth|device)\/(huawei|coros)\/callback$/
+
 /** Reads a vendor's answer from the address to which it sent the runner; null for any other address. */
 export function readVendorAnswer({ pathname, searchParams, hash }: URL): VendorAnswer | null {
   const path = pathname.replaceAll(/\/+/g, '/').replace(/\/$/, '')
-  const vendor = OAUTH_VENDORS.find((name) => path === `/app/oauth/${name}/callback`)
+  const named = OLDER.exec(path)?.[1]
+  const vendor = OAUTH_VENDORS.find((name) => name === named || path === `/app/oauth/${name}/callback`)
   if (!vendor) return null
   const isInQuery = searchParams.has('code') || searchParams.has('error')
   // One vendor may answer behind the #, as a route with a query of its own.

@@ -13,6 +13,7 @@ import { queryClient } from '@/lib/requests/read'
 import { isTodayShown } from '@/home/today-shown'
 import { runnerId } from '@/lib/session'
 import { pageLeft } from '@/lib/leaving'
+import StartupQuestions from '@/settings/sheet/StartupQuestions.vue'
 import Prompts from './Prompts.vue'
 
 const NOON = '2026-12-23T12:00:00+08:00'
@@ -120,4 +121,26 @@ test('what the runner opens at that moment goes first, however long it takes to 
   expect(dialogText()).toBeUndefined()
   await vi.advanceTimersByTimeAsync(CALM)
   await expect.poll(dialogText).toContain('是这节，连起来')
+})
+
+test('what the runner switches off isn’t asked any more', async () => {
+  await begin()
+  setNotificationDigestEnabled(runnerId.value!, true)
+  const settings = mount(StartupQuestions)
+  await expect.poll(() => settings.findAll('[role=switch][aria-checked=true]')).toHaveLength(2)
+  for (const shown of settings.findAll('[role=switch]')) await shown.trigger('click')
+  await settings
+    .findAll('button')
+    .find((button) => button.text() === '不弹')!
+    .trigger('click')
+  await expect.poll(() => settings.findAll('[role=switch][aria-checked=false]')).toHaveLength(2)
+  await expect.poll(() => queryClient.isFetching()).toBe(0)
+  await vi.advanceTimersByTimeAsync(2 * CALM)
+  expect(dialogText() ?? '').not.toMatch(/训练计划匹配|感觉如何|消息/)
+  await settings
+    .findAll('button')
+    .find((button) => button.text() === '7 天')!
+    .trigger('click')
+  await vi.advanceTimersByTimeAsync(CALM)
+  await expect.poll(dialogText).toContain('训练计划匹配')
 })

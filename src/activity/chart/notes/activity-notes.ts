@@ -30,7 +30,7 @@ const isSameNote = (one: Content, other: Content) =>
 
 /** Over an earlier one, where its id is given */
 export const useNoteSaving = (trainId: () => number, form: Unsaved) =>
-  useWrite(
+  form.useWrite(
     (note: Content, noteId?: number) =>
       noteId ? scheduleApi.updateTrainNote(noteId, note) : scheduleApi.createTrainNote(trainId(), note),
     {
@@ -38,7 +38,6 @@ export const useNoteSaving = (trainId: () => number, form: Unsaved) =>
       touches: () => [notesKey(trainId())],
       quiet: true,
       needsRecord: true,
-      form,
       async findLost([sent, noteId], [note]) {
         const written = noteId ? null : (await listNotes(trainId())).find((one) => isSameNote(one, sent))
         return written ? scheduleApi.updateTrainNote(written.id, note) : null

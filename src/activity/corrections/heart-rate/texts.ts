@@ -85,6 +85,10 @@ export function autoCorrectionText(marker: HeartRateCorrectionMarker | null | un
   )
 }
 
+/** What is said of the correction in force, to whoever looks at the run; null without one */
+export const heartRateCorrectionText = (marker: HeartRateCorrectionMarker | null | undefined) =>
+  marker?.createdBy === 'AUTO' ? autoCorrectionText(marker) : appliedCorrectionText(marker)
+
 // ---- What the service suspects ----
 
 /** None once a correction is in force */

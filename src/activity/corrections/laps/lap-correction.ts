@@ -23,12 +23,17 @@ export const isValidLapGroupDraft = (reps: readonly LapRepGroup[]): boolean =>
   ) &&
   sumOf(reps.map(({ count }) => Number(count))) <= MOST_REPS
 
-/** 6 × 400 米 + 4 × 200 米 */
-export const lapGroupsText = (reps: readonly LapRepGroup[] | null | undefined): string =>
-  (reps ?? [])
-    .filter((group) => group?.count > 0 && group.distanceMeters > 0)
-    .map(({ count, distanceMeters }) => `${count} × ${distanceMeters} 米`)
-    .join(' + ')
+/** 6 × 400 米 + 4 × 200 米, also where the reps are listed one by one */
+export function lapGroupsText(reps: readonly LapRepGroup[] | null | undefined): string {
+  const groups: LapRepGroup[] = []
+  for (const { count, distanceMeters } of reps ?? []) {
+    if (!(count > 0 && distanceMeters > 0)) continue
+    const last = groups.at(-1)
+    if (last?.distanceMeters === distanceMeters) last.count += count
+    else groups.push({ count, distanceMeters })
+  }
+  return groups.map(({ count, distanceMeters }) => `${count} × ${distanceMeters} 米`).join(' + ')
+}
 
 const signOf = (value: number) => (value > 0 ? '+' : value < 0 ? '−' : '')
 

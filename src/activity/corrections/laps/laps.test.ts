@@ -43,6 +43,7 @@ test('distances read with their sign, and nothing reads as a change of nothing',
   expect([1.1, 0.97, 1, 0].map(lapDeviationPercentText)).toEqual(['+10.0%', '−3.0%', '0.0%', '-'])
   expect([412, 412.36, 0].map(lapMetersText)).toEqual(['412 米', '412.4 米', '-'])
   expect(lapGroupsText(reps([6, 400], [0, 300], [4, 200]))).toBe('6 × 400 米 + 4 × 200 米')
+  expect(lapGroupsText(reps([1, 1000], [1, 1000], [2, 400]))).toBe('2 × 1000 米 + 2 × 400 米')
 })
 
 test('a stored correction is one only with its number', () => {

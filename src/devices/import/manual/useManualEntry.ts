@@ -1,7 +1,6 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { rawErrorMessage, unwrapEnvelope } from '@/lib/requests/envelope'
 import { scheduleApi } from '@/lib/api/schedule'
-import { useWrite } from '@/lib/requests/write'
 import { compressImageForUpload, isImageFile } from '@/lib/image-compression'
 import { useForm } from '@/lib/form'
 import { openPage } from '@/lib/navigation'
@@ -53,11 +52,10 @@ export function useManualEntry(onCreated: () => void) {
   const isPreparing = ref(false)
   let isGone = false
 
-  const { write, isSending, problem } = useWrite(scheduleApi.createManualTrainData, {
+  const { write, isSending, problem } = form.useWrite(scheduleApi.createManualTrainData, {
     failed: '创建失败',
     quiet: true,
     needsRecord: true,
-    form,
     findLost: findWritten,
     onFailed: (failure) => tell('manual_activity_failed', { reason: rawErrorMessage(failure) || 'network' }),
   })

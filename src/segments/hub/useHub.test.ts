@@ -1,0 +1,33 @@
+import { mount } from '@vue/test-utils'
+import { expect, test, vi } from 'vitest'
+import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { callsOf } from '../../../tests/support/people.ts'
+import { startService } from '../../../tests/support/service.ts'
+import type { TrainingSegment } from '@/lib/api/segments'
+import { decodePolyline } from '@/maps/polyline'
+import { useHub } from './useHub'
+
+test('around the runner the nearest segment comes first', async () => {
+  const runner = callsOf(await startService(), 'runner')
+  await signInPage('runner')
+  const { data: all } = await runner<TrainingSegment[]>('GET', '/segments')
+  const here = all.at(-1)!
+  const [latitude, longitude] = decodePolyline(here.routePolyline!)[0]!
+  const getCurrentPosition = (tell: (position: object) => void) => tell({ coords: { latitude, longitude } })
+  vi.spyOn(navigator, 'geolocation', 'get').mockReturnValue({ getCurrentPosition } as never)
+
+  let hub!: ReturnType<typeof useHub>
+  const page = mount({
+    setup() {
+      hub = useHub(() => null)
+      return () => null
+    },
+  })
+  hub.scope.value = 'nearby'
+  await expect.poll(() => hub.segments.value?.[0]?.km).toBeCloseTo(0, 1)
+  const distances = hub.segments.value!.map(({ km }) => km!)
+  expect(distances.length).toBeGreaterThan(3)
+  expect(distances).toEqual([...distances].sort((one, other) => one - other))
+  page.unmount()
+  await signOutPage()
+})

@@ -1,0 +1,48 @@
+import { mount } from '@vue/test-utils'
+import { expect, test } from 'vitest'
+import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { startService } from '../../../tests/support/service.ts'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { trainingSegmentApi } from '@/lib/api/segments'
+import { useMaking } from './useMaking'
+
+function openForm() {
+  let making!: ReturnType<typeof useMaking>
+  const form = mount({
+    setup() {
+      making = useMaking(501)
+      return () => null
+    },
+  })
+  return { form, making }
+}
+
+test('a segment begins and ends where the runner cut it, and the next one is cut out of the same run', async () => {
+  await startService()
+  await signInPage('runner')
+  const { form, making } = openForm()
+  await expect.poll(() => making.runs.value?.length).toBeGreaterThan(0)
+  const run = making.runs.value!.find(({ summary }) => summary!.distance! > 6)!
+  Object.assign(making.values, {
+    name: '桥下到灯塔',
+    runId: run.trainResult.id,
+    stretch: { start: 2.5, end: 4 },
+  })
+  const made = (await making.make()) ?? (await making.makeAnyway())
+  const { data: segments } = unwrapEnvelope(await trainingSegmentApi.list())
+  expect(segments.find(({ id }) => id === made!.id)).toMatchObject({
+    name: '桥下到灯塔',
+    distanceMeters: 1500,
+  })
+  form.unmount()
+
+  const { making: next, form: again } = openForm()
+  expect(next.values).toMatchObject({
+    name: '',
+    runId: run.trainResult.id,
+    stretch: { start: 2.5, end: 4 },
+    teamId: 501,
+  })
+  again.unmount()
+  await signOutPage()
+})

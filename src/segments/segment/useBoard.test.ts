@@ -1,0 +1,28 @@
+import { mount } from '@vue/test-utils'
+import { expect, test } from 'vitest'
+import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { callsOf } from '../../../tests/support/people.ts'
+import { startService } from '../../../tests/support/service.ts'
+import { useBoard } from './useBoard'
+
+const ROUND_THE_LAKE = 2
+
+test('where nobody ran this month stands the board of all times, and says so', async () => {
+  // Everybody has rested since.
+  await callsOf(await startService(), 'runner')('POST', '/sample/clock', { days: 70 })
+  await signInPage('runner')
+  let shown!: ReturnType<typeof useBoard>
+  const page = mount({
+    setup() {
+      shown = useBoard(
+        () => ROUND_THE_LAKE,
+        () => 501,
+      )
+      return () => null
+    },
+  })
+  await expect.poll(() => shown.board.value?.entries.length).toBeGreaterThan(0)
+  expect([shown.wish.period, shown.period.value]).toEqual(['MONTH', 'ALL'])
+  page.unmount()
+  await signOutPage()
+})

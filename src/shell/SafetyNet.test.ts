@@ -1,0 +1,31 @@
+import { mount } from '@vue/test-utils'
+import { expect, test, vi } from 'vitest'
+import { defineComponent, h, ref } from 'vue'
+import SafetyNet from './SafetyNet.vue'
+
+test('what can’t be drawn leaves the rest of the page, and a way to try again', async () => {
+  const isBroken = ref(false)
+  const Row = defineComponent(() => () => {
+    if (isBroken.value) throw new TypeError('null has no name')
+    return h('p', '陈一鸣')
+  })
+  const Page = defineComponent({
+    props: { team: { type: String, required: true } },
+    setup: (props) => () => h('section', [h('h2', props.team), h(Row)]),
+  })
+  const complain = vi.fn<() => void>()
+  const page = mount(SafetyNet, {
+    attrs: { team: '江湾跑团' },
+    props: { is: Page },
+    global: { config: { errorHandler: complain } },
+  })
+  expect(page.text()).toBe('江湾跑团陈一鸣')
+  isBroken.value = true
+  await expect.poll(() => page.text()).toContain('有内容没能显示')
+  expect(page.text()).toContain('江湾跑团')
+  expect(complain).toHaveBeenCalled()
+
+  isBroken.value = false
+  await page.get('button').trigger('click')
+  await expect.poll(() => page.text()).toBe('江湾跑团陈一鸣')
+})
