@@ -1,5 +1,5 @@
 import type { ObjectRef } from '../src/lib/api/records.ts'
-import { toDateKey, type DateKey } from '../src/lib/time.ts'
+import { DEFAULT_TIME_ZONE, toDateKey, type DateKey } from '../src/lib/time.ts'
 import { worldPart, type World } from './world.ts'
 
 /** A person's own record, as their client receives it. Others see `personCard`. */
@@ -89,9 +89,9 @@ export const people = worldPart('people', (world) => {
   return new Map(persons.map((person) => [person.id, person]))
 })
 
-/** By the person's own clock */
+/** By the person's own clock, as long as there is one: others still ask about whoever has left. */
 export const todayOf = (world: World, userId: number): DateKey =>
-  toDateKey(world.now(), people(world).get(userId)!.timezone)
+  toDateKey(world.now(), people(world).get(userId)?.timezone ?? DEFAULT_TIME_ZONE)
 
 /** Whoever signs in with this name or e-mail address. */
 export function personNamed(world: World, nameOrEmail: string): Person | undefined {

@@ -113,6 +113,8 @@ test('a session of the plan is asked about beside the plan, twice in one convers
   const turns = await page.getByRole('article').count()
   await ask()
   await expect(page.getByRole('article')).toHaveCount(turns + 1)
+  // Nobody has run it yet.
+  await expect(page.getByRole('button', { name: /这堂课练得怎么样/ })).toHaveCount(0)
   await page.getByRole('button', { name: '主页', exact: true }).click()
   await expect(docked(page)).toBeHidden()
 })
@@ -137,6 +139,8 @@ test('the answer comes while the panel is closed, is found, and goes on word for
   await expect(lastTurn(page)).toContainText('今天适合练什么')
   await coach(page, '收起Orv教练').click()
   await expect(coach(page, '训练助手正在回答')).toBeVisible()
+  // Whoever closes the panel sees him think, without another press.
+  await expect(coach(page, '训练助手正在回答').locator('[data-mood=think]')).toBeVisible()
   await page.getByRole('button', { name: '训练', exact: true }).click()
   await coach(page, '训练助手已回复').click()
   await expect(lastTurn(page).getByRole('button', { name: '复制回复' })).toBeVisible()

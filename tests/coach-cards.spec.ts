@@ -173,7 +173,7 @@ for (const viewport of [
       .nth(-2)
       .getByRole('button', { name: /^\d\.\d\d$/ })
     await ratio.click()
-    await expect(page.getByRole('dialog', { name: '负荷比' })).toContainText('最近 28 天平均')
+    await expect(page.getByRole('dialog', { name: '负荷比' })).toContainText('此前 21 天平均')
     await expect(page.getByRole('img', { name: /最近 12 周的负荷比/ })).toBeVisible()
     expect(await obstaclesOn(page)).toEqual([])
   })

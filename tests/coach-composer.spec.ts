@@ -140,7 +140,7 @@ for (const [screen, viewport] of Object.entries({
       await page.reload()
       await composer(page).fill('组间歇多久')
       await expect(settings).toHaveAccessibleName('回答设置：详略简答，思考思考高')
-      const asked = page.waitForRequest('**/coach-stream')
+      const asked = page.waitForRequest('**/chat-stream')
       await composer(page).press('Enter')
       expect((await asked).postDataJSON()).toMatchObject({
         depth: 'brief',

@@ -1,6 +1,9 @@
 import type { Page } from '@playwright/test'
 import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
 
+// What he draws tells its story by moving.
+test.use({ contextOptions: { reducedMotion: 'no-preference' } })
+
 /** In a conversation in which this has just been asked */
 async function openAnswer(page: Page, question: string, pace = 0) {
   await openConversation(page, [question], pace)

@@ -51,7 +51,7 @@ test('words, a photo, a run and a segment go from one to the other', async ({ pa
   await write(page, '新鞋到了')
   const arrived = message(elsewhere, '新鞋到了')
   await arrived.getByRole('button', { name: '查看图片' }).click(SOON)
-  await expect(elsewhere.getByRole('dialog', { name: '查看' }).getByRole('img')).toBeVisible()
+  await expect(elsewhere.getByRole('dialog', { name: '媒体预览' }).getByRole('img')).toBeVisible()
   await elsewhere.keyboard.press('Escape')
 
   await room(page).getByRole('button', { name: '更多功能' }).click()

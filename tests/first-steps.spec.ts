@@ -47,6 +47,11 @@ test('who has just registered gets paces from a 10 km time, binds a watch, and i
   await page.keyboard.press('Escape')
   await expect(page.getByRole('heading', { name: '本周', exact: true })).toBeVisible()
   await expect(page.getByRole('heading', { name: '绑定手表' })).toBeHidden()
+
+  // What the watch brings is older than the account.
+  await page.goto('/#/calendar')
+  await page.getByRole('button', { name: '往前七天' }).tap()
+  await expect(page.locator('[data-day]').first()).toContainText(/\d+\.\d/)
 })
 
 test('without a watch the way leads on to the first run, and from there to the first week', async ({
@@ -91,6 +96,35 @@ test('who has a plan finds it at home, with or without a watch', async ({ page }
   await page.reload()
   await expect(page.getByText('江边慢跑').first()).toBeVisible()
   await expect(page.getByRole('heading', { name: '绑定手表' })).toBeHidden()
+})
+
+test('a short jog leaves the day’s session open, a run that is like it closes it', async ({ page }) => {
+  await arrive(page, 'newcomer')
+  await page.getByRole('button', { name: '同意', exact: true }).tap()
+  const trainTask = { targetType: 'DISTANCE', targetValue: { value: 5, unit: 'KM' } }
+  const details = { activityType: 'RUN', name: '江边慢跑', trainTask }
+  await callAs(page, 'newcomer', 'POST', '/schedule/trainset', { date: dayAgo(0), details })
+  const run = (name: string, distanceKm: number) =>
+    callAs(page, 'newcomer', 'POST', '/statistic/train/manual', {
+      date: `${dayAgo(0)}T00:05`,
+      activityType: 'RUN',
+      name,
+      distanceKm,
+      durationSeconds: 400 * distanceKm,
+    })
+  await run('遛狗', 2)
+  await page.reload()
+  await expect(page.getByRole('button', { name: /^计划：今天 江边慢跑/ })).toBeVisible()
+  await run('晨跑', 5.1)
+  await page.reload()
+  await expect(page.getByRole('button', { name: '打开今天的晨跑' })).toBeVisible()
+
+  await page.goto('/#/calendar')
+  const today = page.locator('[data-today]')
+  await expect(today.getByRole('button', { name: /晨跑/ }).last()).toBeVisible()
+  await expect(today.getByRole('button', { name: /^计划/ })).toBeHidden()
+  await today.getByRole('button', { name: '把「晨跑」连到计划「江边慢跑」' }).tap()
+  await expect(today.getByLabel('按计划')).toBeVisible()
 })
 
 test('who binds first finds the watch and the best run in the profile, and no notice over its buttons', async ({

@@ -206,6 +206,7 @@ test('Back during a slow save waits for it and leaves the app open', async ({ pa
   const [session] = FORMS
   await session!.open(page)
   await session!.field(page).fill('河边慢跑')
+  await dialog(page, '安排训练').getByRole('button', { name: '30 分', exact: true }).click()
   await page.request.post('/api/sample/delay', { data: { path: '/schedule/trainset', ms: 1500 } })
   const saved = answered(page, 'POST')
   await dialog(page, '安排训练').getByRole('button', { name: '安排训练' }).click()
@@ -222,6 +223,7 @@ test('a lost answer makes one session, not two, also over a reload', async ({ pa
   const [session] = FORMS
   await session!.open(page)
   await session!.field(page).fill('河边慢跑')
+  await dialog(page, '安排训练').getByRole('button', { name: '30 分', exact: true }).click()
   await page.request.post('/api/sample/cut', {
     data: { path: '/schedule/trainset', method: 'POST', times: 1 },
   })

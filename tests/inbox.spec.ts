@@ -121,3 +121,40 @@ test('the phone tells who wrote while the app was away; a press leads to what it
   await page.clock.runFor(31_000)
   expect(await scheduled()).toHaveLength(2)
 })
+
+const WAYS_TO_GO: Record<string, (page: Page) => Promise<unknown>> = {
+  'reloads the page': (page) => page.reload(),
+  'closes the app': (page) => page.close({ runBeforeUnload: true }),
+  async 'signs out, and somebody else signs in'(page) {
+    await page.keyboard.press('Escape')
+    await page.getByRole('button', { name: 'menu' }).click()
+    await page.getByRole('menuitem', { name: '退出登录' }).click()
+    await expect(page.getByRole('button', { name: '登录' }).first()).toBeVisible()
+    await arrive(page, 'friend')
+  },
+}
+for (const [way, go] of Object.entries(WAYS_TO_GO))
+  test(`who declines a session and ${way} right away isn’t waited for, and nobody else is left out`, async ({
+    page,
+    browser,
+  }) => {
+    const date = dayAgo(-1)
+    const session = { teamId: 501, by: 'captain', members: ['runner', 'member'], date, name: '绿道慢跑' }
+    await page.request.post('/api/sample/team-session', { data: session })
+    const elsewhere = await pageElsewhere(browser, page)
+    await arrive(elsewhere, 'captain')
+    const comers = async () => {
+      const day = `teamId=501&dateFrom=${date}&dateTo=${date}`
+      const answer = await elsewhere.request.get(`/api/team/schedule/query?${day}`)
+      const { teamTrainSets } = (await answer.json()).data
+      return teamTrainSets.find((one: { details: { name: string } }) => one.details.name === session.name)
+        .engagedUsers
+    }
+    await arrive(page, 'runner')
+    await openInbox(page)
+    await inbox(page).getByRole('button', { name: '不参加' }).first().click()
+    await expect(page.getByText('这节课已不参加')).toBeVisible()
+    expect(await comers()).toEqual([sampleId.runner, sampleId.member])
+    await go(page)
+    await expect.poll(comers, { timeout: 4000 }).toEqual([sampleId.member])
+  })

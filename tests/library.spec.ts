@@ -40,6 +40,20 @@ test('a book is found by a word, taken home, and there again the next time', asy
   const shelf = page.getByRole('dialog', { name: '训练书架' })
   await expect(shelf.getByRole('button', { name: '脚落在哪儿，还没读，书馆加的' })).toBeVisible()
   expect(await obstaclesOn(page)).toEqual([])
+
+  // A book lies over the shelf while it is read, and is left where it was opened.
+  const place = async () => {
+    const book = await page.request.get(`/api/library/book?title=${encodeURIComponent('三十二公里以后')}`)
+    return (await book.json()).data.progress
+  }
+  const { chapter, anchor, readAt } = await place()
+  await shelf.getByRole('button', { name: /^三十二公里以后/ }).click()
+  await expect(shelf).toBeHidden()
+  await expect(page.locator(`[data-part="${chapter}"] [data-anchor="${anchor}"]`)).toBeInViewport()
+  await page.goBack()
+  await expect(shelf).toBeVisible()
+  await expect.poll(async () => (await place()).readAt).not.toBe(readAt)
+  expect(await place()).toMatchObject({ chapter, anchor })
   await page.goBack()
   await card.getByRole('button', { name: '逛书馆' }).click()
   await expect(page.getByRole('tab', { name: '书馆' })).toHaveAttribute('aria-selected', 'true')

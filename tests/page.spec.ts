@@ -100,6 +100,13 @@ test.describe('before the program is there', () => {
     await training.click()
     release()
     await expect(page.getByRole('tab', { name: '记录' })).toBeVisible()
+
+    await page.getByRole('tab', { name: '课表日历' }).click()
+    await expect(page).toHaveURL(/#\/calendar$/)
+    const releaseAgain = await holdProgram(page)
+    await page.reload({ waitUntil: 'commit' })
+    await expect(page.getByRole('heading', { name: '本周训练安排' })).toBeVisible()
+    releaseAgain()
   })
 
   test('what a runner already writes to the coach is kept', async ({ page }) => {
@@ -141,6 +148,31 @@ test.describe('a review', () => {
     const week = page.locator(`[data-week-key="${mondayOf(from)}"]`)
     await expect(week).toBeInViewport()
     await expect.poll(async () => (await week.boundingBox())!.y).toBeLessThan(300)
+  })
+
+  test('shows what was run, and changes nothing', async ({ page }) => {
+    await page.setViewportSize({ width: 390, height: 844 })
+    const written: string[] = []
+    page.on('request', (request) => {
+      const { pathname } = new URL(request.url())
+      const mayPass = request.method() === 'GET' || /^\/api\/(login|events)\//.test(pathname)
+      if (pathname.startsWith('/api/') && !mayPass) written.push(`${request.method()} ${pathname}`)
+    })
+    await review(page, { kind: 'range', from: dayAgo(50), to: dayAgo(44) })
+    await expect(page.getByText(/^评审只读 · 第 3 组/)).toBeVisible()
+    const bar = page.locator('[data-bottom-bar]')
+    await expect(bar.getByRole('button')).toHaveText(['主页', '训练'])
+
+    await page.getByRole('tab', { name: '统计' }).click()
+    await expect(page.getByText('最近 12 周')).toBeVisible()
+    await expect(page.getByRole('button', { name: '问Orv' })).toHaveCount(0)
+    await page.getByRole('tab', { name: '赛段' }).click()
+    await expect(page.getByRole('button', { name: /^查看.+详情$/ })).toBeDisabled()
+    await expect(page.getByRole('button', { name: /新建|隐私|周报/ })).toHaveCount(0)
+    await bar.getByRole('button', { name: '主页' }).click()
+    await expect(page.getByRole('tab', { name: '今日开练' })).toBeVisible()
+    await page.waitForLoadState('networkidle')
+    expect(written).toEqual([])
   })
 })
 

@@ -33,6 +33,15 @@ test('how far the race is and how it is run; the coach’s strategy stays, its c
   await expect(strategy).toContainText('分四段跑')
   expect(await obstaclesOn(page)).toEqual([])
 
+  // It was written for the race, and outlives the block.
+  await page.request.post('/api/sample/plans', { data: { pace: 0 } })
+  await page.getByRole('tab', { name: '本周课表' }).tap()
+  await press(page, /生成下一阶段/)
+  await press(page, '继续生成')
+  await expect(page.getByText('已排 1–18 周')).toBeVisible()
+  await page.getByRole('tab', { name: '比赛与配速' }).tap()
+  await expect(strategy).toContainText('分四段跑')
+
   const listed = await (await page.request.get('/api/langchain/conversations')).text()
   expect(listed).not.toContain('比赛日策略')
 })

@@ -60,6 +60,13 @@ test('somebody new has a first plan after ten presses, and is never sent back', 
   expect(await newestPlan(page)).toMatchObject({ raceProject: '10 公里' })
   const profile = await (await page.request.get('/api/ai/athlete-profile')).json()
   expect(profile.data.personalBests).toMatchObject({ '5k': '30:15' })
+
+  // One more and it waits in the calendar, which home knows, too; another and it stands there.
+  await press(page, /^放进日历/)
+  await page.getByRole('navigation').getByText('主页').tap()
+  await expect(page.getByRole('heading', { name: /^\d+ 天待确认$/ })).toBeVisible()
+  await press(page, '全部确认')
+  await expect(page.getByRole('heading', { name: '本周', exact: true })).toBeVisible()
 })
 
 test('without a race there is something to get better at', async ({ page }) => {

@@ -129,6 +129,7 @@ test('next week is written by thumb, and a session goes to another day', async (
     await day(weekday)
       .getByRole('button', { name: /添加计划$/ })
       .tap()
+    await expect(form.getByRole('button', { name: '安排训练' })).toBeDisabled()
     await form.getByRole('button', { name: amount, exact: true }).tap()
     await form.getByRole('button', { name: '安排训练' }).tap()
     await expect(form).toBeHidden()

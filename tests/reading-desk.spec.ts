@@ -19,7 +19,7 @@ test('the coach answers from two books on the desk; one of them is opened from h
   await openCoach(page)
   await page.getByRole('button', { name: '发起新对话' }).or(page.getByTitle('发起新对话')).first().click()
   await page.getByRole('button', { name: '研读书桌 · 0' }).click()
-  await desk(page).getByRole('button', { name: '从书馆 / 划线添加' }).click()
+  await desk(page).getByRole('button', { name: '从书馆 / 上传 / 划线添加' }).click()
   const picker = page.getByRole('dialog', { name: '添加书源到研读书桌' })
   await picker.getByRole('button', { name: `选章：${TITLE}` }).click()
   await picker.getByRole('button', { name: '最后一组定成败' }).click()

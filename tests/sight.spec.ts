@@ -32,9 +32,9 @@ test('a teammate’s run is his on every tab', async ({ page }) => {
   const { summary } = await openReps(page)
   await expect(page.getByText('来自 周遥')).toBeVisible()
   await expect(page.getByText(summary!.distance!.toFixed(2), { exact: true })).toBeVisible()
-  await page.locator('[data-block=proofs]').scrollIntoViewIfNeeded()
-  await expect(page.getByText('证明照片')).toBeVisible()
-  for (const own of ['连续打卡', '体能曲线', '填感受', '上传'])
+  await page.locator('[data-block=details]').scrollIntoViewIfNeeded()
+  await expect(page.getByRole('heading', { name: '明细' })).toBeVisible()
+  for (const own of ['连续打卡', '体能曲线', '填感受', '上传', '暂无照片'])
     await expect(page.getByText(own, { exact: true })).toHaveCount(0)
   await expect(actions(page)).toHaveCount(0)
 

@@ -48,7 +48,7 @@ test('a mate’s page shows what he shares, and no figure of whoever looks', asy
 
   await page.getByRole('button', { name: '看周遥的训练和身体状况' }).click()
   const his = dialog(page, '周遥')
-  for (const title of ['近 12 周', '体能曲线', '最快成绩'])
+  for (const title of ['近 12 周', '体能与体力曲线', '最快成绩'])
     await expect(his.getByRole('heading', { name: title })).toBeVisible()
   expect(await obstaclesOn(page)).toEqual([])
   await his.getByRole('tab', { name: '训练动态' }).click()

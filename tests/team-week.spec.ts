@@ -35,6 +35,7 @@ test('a plan for two groups is read by a member of each; one who joins changes t
   const form = page.getByRole('dialog', { name: '发布任务' })
   await form.getByLabel('自定义地点').fill('南门')
   await form.getByLabel('名称').fill('南门见')
+  await form.getByRole('button', { name: '间歇', exact: true }).click()
   await form.getByRole('button', { name: '分成两组' }).click()
   const groups = form.getByRole('region', { name: '分组' })
   const who = form.getByRole('region', { name: '执行范围' })
@@ -42,7 +43,7 @@ test('a plan for two groups is read by a member of each; one who joins changes t
   await first.scrollIntoViewIfNeeded()
   await who.getByRole('button', { name: '何苗', exact: true }).dragTo(first)
   await groups.getByRole('button', { name: 'B', exact: true }).click()
-  await form.getByRole('button', { name: '间歇', exact: true }).click()
+  await form.getByRole('button', { name: '设为 6 组' }).click()
   await who.getByRole('button', { name: '孟夏', exact: true }).click()
   await form.getByRole('button', { name: '发布分组课表' }).click()
   await page
@@ -205,4 +206,14 @@ test('a run of one’s own is said to have been the team’s session, in the tea
     .getByRole('button', { name: /江边慢跑/ })
     .click()
   await expect(opened(page, /^江边慢跑/).getByRole('button', { name: '梁栋训练预览' })).toBeVisible(POLLED)
+})
+
+test('on a phone a team’s week opens at today’s session', async ({ page }) => {
+  await page.setViewportSize({ width: 390, height: 844 })
+  await arrive(page, 'captain')
+  const session = { teamId: 501, date: todayKey(), details: { name: '桥下见', activityType: 'RUN' } }
+  await callAs(page, 'captain', 'POST', '/team/schedule/trainset', session)
+  await page.goto(WEEK)
+  await expect(row(page, '桥下见')).toBeInViewport()
+  await expect(page.getByRole('tab', { name: '计划' })).toBeInViewport()
 })

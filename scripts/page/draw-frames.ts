@@ -83,10 +83,16 @@ function blankDifferences(drawn: HTMLElement, later: HTMLElement) {
   else childrenOf(drawn).forEach((child, index) => blankDifferences(child, childrenOf(later)[index]!))
 }
 
-async function draw(component: Component, screen: typeof PHONE): Promise<HTMLElement> {
+const { innerPages } = await import('../../src/lib/navigation.ts')
+async function draw(component: Component, screen: typeof PHONE, address = ''): Promise<HTMLElement> {
   browser.happyDOM.setViewport(screen)
   const drawings: HTMLElement[] = []
-  for (visit of VISITS) drawings.push((await drawOnce(component)) as unknown as HTMLElement)
+  for (visit of VISITS) {
+    // Nobody leaves a page that is only drawn.
+    Object.assign(innerPages, { home: null, training: null, groups: null })
+    location.hash = address
+    drawings.push((await drawOnce(component)) as unknown as HTMLElement)
+  }
   blankDifferences(drawings[0]!, drawings[1]!)
   return drawings[0]!
 }
@@ -107,14 +113,18 @@ const { runnerId } = await import('../../src/lib/session.ts')
 const { START_VIEW, TABS, VIEWS } = await import('../../src/shell/views.ts')
 const { default: SignedIn } = await import('../../src/shell/SignedIn.vue')
 runnerId.value = 1
-/** A view's pages have their tab's frame. */
 const views = [...new Set([START_VIEW, ...TABS.map(({ key }) => key)])].map((key) => VIEWS[key])
+/** Pages with a frame of their own; any other has its tab's. */
+const OWN = new Set(['calendar', 'plan'])
+const places = views.flatMap(({ address, pages = [] }) => [
+  [address, ...pages.filter((page) => !OWN.has(page))],
+  ...pages.filter((page) => OWN.has(page)).map((page) => [page]),
+])
 for (const screen of [PHONE, WIDE]) {
-  for (const { address, pages = [] } of views) {
-    location.hash = `#/${address}`
-    const page = await draw(SignedIn, screen)
+  for (const addresses of places) {
+    const page = await draw(SignedIn, screen, `#/${addresses[0]}`)
     page.querySelector(screen === PHONE ? '[data-side-bar]' : '[data-bottom-bar]')?.remove()
-    keep(['runner', screen.name, address, ...pages].join(' '), page)
+    keep(['runner', screen.name, ...addresses].join(' '), page)
   }
 }
 writeFileSync(process.argv[2]!, JSON.stringify(frames))

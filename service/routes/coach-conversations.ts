@@ -17,6 +17,7 @@ import { skillsFor } from '../coach/skills.ts'
 import { stopTurn } from '../coach/turns.ts'
 import { uploadedPicture } from '../files.ts'
 import { userOf } from '../sessions.ts'
+import { unpublish } from '../shares.ts'
 
 /**
  * The conversations with the coach; what he says in them is in `coach-turns.ts`. The list takes `limit`, and `before` with
@@ -94,6 +95,7 @@ const routes: Routes = (api) => {
     withConversation(async (c, conversation) => {
       const conversations = own(c)
       conversations.splice(conversations.indexOf(conversation), 1)
+      unpublish(c.get('world'), { kind: 'conversation', id: conversation.id, userId: userOf(c) })
       await stopTurn(c.get('world'), conversation)
       return ok(c)
     }),

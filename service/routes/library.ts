@@ -17,6 +17,7 @@ import {
 } from '../library/shelf.ts'
 import { onShelf } from '../library/own/uploads.ts'
 import { heardBy, itemsOf } from '../library/recommendations/recommended.ts'
+import { discussedFor } from '../library/thoughts/thoughts.ts'
 import { userOf } from '../sessions.ts'
 import { readerOf } from '../teams/reader.ts'
 import { teammatesOf } from '../teams/teams.ts'
@@ -30,11 +31,19 @@ const routes: Routes = (api) => {
     const isMine = c.req.query('mine') === 'true'
     const [world, userId] = caller(c)
     const teammates = teammatesOf(world, userId)
+    const discussed = discussedFor(world, userId)
     const found = books.flatMap((book) => {
       const matchedChapters = text ? matchOf(book, text) : []
       const teammatesReading = countReading(world, teammates, book.title)
       return matchedChapters
-        ? [{ ...summaryFor(world, userId, book), matchedChapters, teammatesReading }]
+        ? [
+            {
+              ...summaryFor(world, userId, book),
+              matchedChapters,
+              teammatesReading,
+              discussionCount: discussed.get(book) ?? 0,
+            },
+          ]
         : []
     })
     const listed = isMine ? found.filter(({ added, percent }) => added || percent) : found

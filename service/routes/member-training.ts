@@ -116,7 +116,8 @@ const stamina = (c: ServiceContext, { userId, activities: seen, today }: SeenRun
   const world = c.get('world')
   return {
     halfDailyLoads: halfDailyLoads(seen, days),
-    staminaScores: staminaScores(world, userId, days),
+    // What moved them names hidden runs and the last night's sleep.
+    staminaScores: staminaScores(world, userId, days).map((score) => ({ ...score, ledgerSummary: null })),
     timezone: people(world).get(userId)!.timezone,
     age: ageOnDate(profileOf(world, userId), today),
     firstActivityDate: coverageOf(seen).firstActivityDate,

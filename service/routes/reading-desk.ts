@@ -1,4 +1,4 @@
-import type { SourceScope } from '../../src/lib/api/chat.ts'
+import type { SourceScope } from '../../src/lib/api/coach.ts'
 import { oneOf } from '../../src/lib/checks.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
 import type { Conversation } from '../coach/conversation.ts'

@@ -5,7 +5,8 @@ import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } f
 import { people, todayOf } from '../people.ts'
 import { followCalendar } from '../plans/day-changes.ts'
 import { userOf } from '../sessions.ts'
-import type { Activity } from '../runs/activity.ts'
+import { unpublish } from '../shares.ts'
+import { dayOf, type Activity } from '../runs/activity.ts'
 import { withLoadSource } from '../profile/athlete-profile.ts'
 import { sessionsInCalendar, takesPartIn } from '../teams/sessions.ts'
 import { bestEffortsOf } from '../profile/best-efforts.ts'
@@ -17,6 +18,7 @@ import {
   detailOf,
   scheduleBetween,
   trainSetWithId,
+  withLaps,
   type Diary,
 } from '../training/diary.ts'
 import { effortsOver } from '../runs/efforts.ts'
@@ -113,6 +115,9 @@ const withActivity =
 
 const LONGEST_NAME = 128
 
+const closeLink = (c: ServiceContext, { item }: Activity) =>
+  unpublish(c.get('world'), { kind: 'activity', id: item.trainResult.id, userId: userOf(c) })
+
 const finished: Routes = (api) => {
   const path = '/statistic/train/:id{[0-9]+}'
   api.get(
@@ -123,16 +128,21 @@ const finished: Routes = (api) => {
   )
   api.delete(
     path,
-    withActivity((c, diary, activity) => ok(c, removeActivity(diary, activity))),
+    withActivity((c, diary, activity) => {
+      closeLink(c, activity)
+      return ok(c, removeActivity(diary, activity))
+    }),
   )
 
   const change =
     (changesIn: (body: Record<string, unknown>) => Partial<TrainResult> | null, refusal: string) =>
     async (c: Context<ServiceEnv, '/:id'>) => {
       const changes = changesIn(await c.req.json())
-      return withActivity((_, diary, activity) =>
-        changes ? ok(c, detailOf(changeActivity(diary, activity, changes))) : refuse(c, refusal),
-      )(c)
+      return withActivity((_, diary, activity) => {
+        if (!changes) return refuse(c, refusal)
+        if (changes.visibility === 'PRIVATE') closeLink(c, activity)
+        return ok(c, detailOf(changeActivity(diary, activity, changes)))
+      })(c)
     }
   api.patch(
     `${path}/name`,
@@ -184,12 +194,13 @@ const finished: Routes = (api) => {
 
 /** Planned sessions, finished activities, and what they come to. Everybody reads and writes their own. */
 const routes: Routes = (api) => {
-  api.get('/schedule/query', async (c, next) => {
-    const userId = Number(c.req.query('userId') ?? userOf(c))
-    if (!people(c.get('world')).has(userId)) return fail(c, 404, 'user-not-found')
-    if (userId !== userOf(c)) return fail(c, 402, 'unauthorized')
-    await next()
-  })
+  for (const path of ['/schedule/query', '/statistic/train/export'])
+    api.get(path, async (c, next) => {
+      const userId = Number(c.req.query('userId') ?? userOf(c))
+      if (!people(c.get('world')).has(userId)) return fail(c, 404, 'user-not-found')
+      if (userId !== userOf(c)) return fail(c, 402, 'unauthorized')
+      await next()
+    })
   api.get(
     '/schedule/query',
     forDays((diary, days, c) => {
@@ -201,6 +212,15 @@ const routes: Routes = (api) => {
         trainResults,
       }
     }),
+  )
+  api.get(
+    '/statistic/train/export',
+    forDays(({ activities, userId }, { from, to }, c) =>
+      activities
+        .filter((activity) => dayOf(activity) >= from && dayOf(activity) <= to)
+        .map(withLaps)
+        .map(withLoadSource(c.get('world'), userId)),
+    ),
   )
   api.get(
     '/schedule/half-daily-loads',

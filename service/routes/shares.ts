@@ -3,7 +3,7 @@ import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
 import { conversationsOf } from '../coach/conversations.ts'
 import { people } from '../people.ts'
 import { open, userOf } from '../sessions.ts'
-import { publish, shareAt, shareOf, type Share } from '../shares.ts'
+import { publish, shareAt, unpublish, type Share } from '../shares.ts'
 import { ownTeamSession } from '../teams/sessions.ts'
 import { eligibilityFor, joinShown, openTeam } from '../teams/shown-sessions.ts'
 import { ownActivity, ownDiary } from '../training/caller.ts'
@@ -78,11 +78,8 @@ const routes: Routes = (api) => {
     return ok(c, { shareToken: token, enabled: true, snapshot, createdAt, updatedAt })
   })
   api.delete(path, (c) => {
-    const { kind, id } = named(c)
-    const share = shareOf(c.get('world'), { kind, id, userId: userOf(c) })
-    if (!share) return refuse(c, 'share-not-found')
-    share.isEnabled = false
-    return ok(c)
+    const isClosed = unpublish(c.get('world'), { ...named(c), userId: userOf(c) })
+    return isClosed ? ok(c) : refuse(c, 'share-not-found')
   })
 
   api.get('/share-links/:token', open, (c) => {

@@ -193,7 +193,9 @@ const routes: Routes = (api) => {
   api.put(
     `${one}/signup`,
     changing(async (c, { signup }) =>
-      signup ? respond(c.get('world'), signup, userOf(c), await c.req.json()) : 'message-not-found',
+      signup
+        ? respond(c.get('world'), ownTeam(c)!, signup, userOf(c), await c.req.json())
+        : 'message-not-found',
     ),
   )
   api.put(
@@ -201,7 +203,7 @@ const routes: Routes = (api) => {
     changing(async (c, message) => {
       if (!message.signup) return 'message-not-found'
       if (!mayDelete(message, ownTeam(c)!, userOf(c))) return 'permission-denied'
-      return changeGroups(message.signup, (await c.req.json()).groups)
+      return changeGroups(c.get('world'), ownTeam(c)!, message.signup, (await c.req.json()).groups)
     }),
   )
 

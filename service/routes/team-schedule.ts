@@ -1,5 +1,6 @@
 import { isDateKey } from '../../src/lib/time.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { touchSignupOf } from '../discussion/messages.ts'
 import { userOf } from '../sessions.ts'
 import { tellOfDecline, tellOfSession } from '../teams/session-notices.ts'
 import { resultsOfTeam } from '../sight/team-results.ts'
@@ -78,6 +79,7 @@ const routes: Routes = (api) => {
       if (typeof changed === 'string') return refuse(c, changed)
       learnPaces(c.get('world'), team.id, body.paceDefaults)
       tellOfSession(c.get('world'), team, changed, userId, before)
+      touchSignupOf(c.get('world'), changed)
       return ok(c, changed)
     }),
   )
@@ -93,8 +95,11 @@ const routes: Routes = (api) => {
   // ---- Everybody for themselves ----
 
   const own = '/team/trainset/:id{[0-9]+}'
-  const answerTo = (c: ServiceContext, { session }: Found, fault: string | null) =>
-    fault ? refuse(c, fault) : ok(c, session)
+  const answerTo = (c: ServiceContext, { session }: Found, fault: string | null) => {
+    if (fault) return refuse(c, fault)
+    touchSignupOf(c.get('world'), session)
+    return ok(c, session)
+  }
   api.put(
     `${own}/join`,
     ofSession((c, found, userId) => answerTo(c, found, join(c.get('world'), found.session, userId))),

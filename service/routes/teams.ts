@@ -164,6 +164,8 @@ const routes: Routes = (api) => {
   api.put(`${path}/owner`, captain, async (c) => {
     const successor = Number((await told(c)).userId)
     const team = ownTeam(c)!
+    // Another device may have handed it over while this was read.
+    if (!ownsTeam(team, userOf(c))) return refuse(c, 'not-authorized')
     if (successor === userOf(c)) return refuse(c, 'cannot-transfer-to-self')
     if (!team.members.has(successor)) return refuse(c, 'member-not-found')
     handOver(team, userOf(c), successor)

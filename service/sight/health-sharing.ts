@@ -14,11 +14,14 @@ interface Sharing {
 }
 
 const everyones = worldPart('health-sharing', (world) => {
-  const [first] = teamsOf(world, sampleId.runner)
+  // Who has left already is in none.
+  const first = teamsOf(world, sampleId.runner)
+    .slice(0, 1)
+    .map(({ id }) => id)
   const open = (): Sharing => ({
     summary: true,
-    nights: new Set([first!.id]),
-    injuries: new Map([[first!.id, 'TEAM']]),
+    nights: new Set(first),
+    injuries: new Map(first.map((id) => [id, 'TEAM'])),
   })
   return new Map<number, Sharing>([
     [sampleId.runner, open()],

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import type { InjuryRecord } from '../../src/lib/api/injuries.ts'
+import type { SharedStamina } from '../../src/lib/api/member-training.ts'
 import type { TrainResult } from '../../src/lib/api/records.ts'
 import type { BodyStatus } from '../../src/lib/api/status.ts'
+import { todayKey } from '../../src/lib/time.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { sampleId, type SampleName } from '../people.ts'
@@ -31,6 +33,11 @@ test('teammates see of a body what its runner shares, and nobody else does', asy
   const open = (await body(member)).data
   expect(open.recovery).toContainEqual(expect.objectContaining({ key: 'sleep', latest: expect.any(Number) }))
   expect(open.readiness).toMatchObject({ score: open.status.stamina, ledgerSummary: null })
+
+  const scores = `/team/${RIVER}/members/${sampleId.runner}/stamina-inputs?dateFrom=${todayKey()}&dateTo=${todayKey()}`
+  expect((await member<SharedStamina>('GET', scores)).data.staminaScores).toEqual([
+    expect.objectContaining({ score: open.status.stamina, ledgerSummary: null }),
+  ])
 
   await runner('PUT', `/team/${RIVER}/raw-recovery-sharing?shared=false`)
   await runner('PUT', `/team/${RIVER}/health-sharing?shared=false`)

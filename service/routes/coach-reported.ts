@@ -1,9 +1,9 @@
 import { ok, refuse, type Routes } from '../answers.ts'
 import { userOf } from '../sessions.ts'
-import { report, reportedAs } from '../training/chat-reported.ts'
+import { report, reportedAs } from '../training/coach-reported.ts'
 
 const routes: Routes = (api) => {
-  const path = '/statistic/train/chat-reported'
+  const path = '/statistic/train/coach-reported'
   api.post(path, async (c) => {
     const answer = report(c.get('world'), userOf(c), await c.req.json())
     return answer ? ok(c, answer) : refuse(c, 'chat-activity-invalid')

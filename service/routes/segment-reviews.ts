@@ -1,0 +1,102 @@
+import type { SegmentReviewItem } from '../../src/lib/api/segments.ts'
+import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { notify } from '../notices.ts'
+import { speedOf, standingOn } from '../segments/boards.ts'
+import {
+  ofSegment,
+  teamNamed,
+  segmentNamed,
+  knownSegment,
+  attemptsNamed,
+  attemptNamed,
+} from '../segments/caller.ts'
+import { usualCourse } from '../segments/efforts.ts'
+import { nameFor, viewerOf } from '../segments/members.ts'
+import { heldBy, isReported, review, reviewOf } from '../segments/reviews.ts'
+import { userOf } from '../sessions.ts'
+import { looksAfter } from '../teams/teams.ts'
+
+/** What is looked into */
+const routes: Routes = (api) => {
+  api.use(`${ofSegment}/*`, knownSegment)
+
+  api.get(`${ofSegment}/reviews`, (c) => {
+    const [world, team, segment] = [c.get('world'), teamNamed(c), segmentNamed(c)!]
+    if (!team || !looksAfter(team, userOf(c))) return refuse(c, 'team-admin-required')
+    const [viewer, course] = [viewerOf(world, userOf(c), team), usualCourse(segment)]
+    const { ranked, held } = standingOn(world, course, viewer)
+    const doubted = ranked.filter(
+      (effort) => isReported(world, segment, effort) && reviewOf(world, segment, effort)?.teamId === team.id,
+    )
+    const queue = [
+      ...doubted.map((effort) => ({ effort, status: 'REPORTED' as const })),
+      ...held.filter(({ status }) => status !== 'REVOKED'),
+    ]
+    return ok(
+      c,
+      queue.map(({ effort, status }): SegmentReviewItem => ({
+        trainResultId: effort.run!.activity.item.trainResult.id,
+        displayName: nameFor(world, viewer, effort.userId),
+        elapsedMillis: effort.millis,
+        status,
+        reason: reviewOf(world, segment, effort)?.reason ?? null,
+        speedKmh: speedOf(course, effort),
+      })),
+    )
+  })
+
+  const reviewed = `${ofSegment}/reviews/:trainResultId{[0-9]+}`
+  api.use(`${reviewed}/*`, async (c, next) =>
+    attemptNamed(c) ? next() : refuse(c, 'segment-attempt-not-found'),
+  )
+  const isOwn = (c: ServiceContext) => attemptNamed(c)!.userId === userOf(c)
+  const change = (c: ServiceContext, what: Parameters<typeof review>[3], attempt = attemptNamed(c)!) =>
+    review(c.get('world'), segmentNamed(c)!, attempt, what)
+
+  api.post(`${reviewed}/report`, async (c) => {
+    const { teamId, reason } = await c.req.json()
+    const [world, team] = [c.get('world'), teamNamed(c, teamId)]
+    if (!team?.members.has(attemptNamed(c)!.userId)) return refuse(c, 'member-not-in-team')
+    const known = reviewOf(world, segmentNamed(c)!, attemptNamed(c)!)?.status
+    // What a manager took down stays down.
+    if (isOwn(c) || known === 'REVOKED' || known === 'APPEALED') return refuse(c, 'segment-attempt-not-found')
+    const text = typeof reason === 'string' ? reason.slice(0, 200) : null
+    change(c, { status: 'REPORTED', teamId: team.id, reason: text })
+    for (const [userId, role] of team.members) {
+      if (role === 'MEMBER') continue
+      const { name } = segmentNamed(c)!
+      notify(world, userId, {
+        type: 'TEAM_SEGMENT',
+        title: '赛段成绩待核查',
+        senderId: userOf(c),
+        content: { teamId: team.id, actorId: userOf(c), text: `「${name}」上有一条成绩被反馈异常` },
+      })
+    }
+    return ok(c)
+  })
+  api.post(`${reviewed}/appeal`, (c) => {
+    if (!isOwn(c)) return refuse(c, 'not-authorized')
+    change(c, { status: 'APPEALED' }, attemptsNamed(c).at(-1))
+    return ok(c)
+  })
+  api.post(`${reviewed}/confirm`, (c) => {
+    if (!isOwn(c)) return refuse(c, 'not-authorized')
+    change(c, { confirmedAt: c.get('world').now().getTime() })
+    return ok(c)
+  })
+  api.post(`${reviewed}/decide`, async (c) => {
+    const { teamId, approve } = await c.req.json()
+    const team = teamNamed(c, teamId)
+    if (!team || !looksAfter(team, userOf(c)) || !team.members.has(attemptNamed(c)!.userId))
+      return refuse(c, 'team-admin-required')
+    const [world, segment] = [c.get('world'), segmentNamed(c)!]
+    const attempts = attemptsNamed(c)
+    const doubted =
+      attempts.find((one) => isReported(world, segment, one)) ??
+      attempts.find((one) => heldBy(world, usualCourse(segment), one, () => 0))
+    change(c, { status: approve === true ? 'APPROVED' : 'REVOKED' }, doubted)
+    return ok(c)
+  })
+}
+
+export default routes

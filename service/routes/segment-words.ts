@@ -1,0 +1,76 @@
+import { ok, refuse, type Routes } from '../answers.ts'
+import { ofSegment, teamNamed, segmentNamed, knownSegment } from '../segments/caller.ts'
+import { effortsOf, usualCourse } from '../segments/efforts.ts'
+import {
+  comment,
+  commentsIn,
+  deleteComment,
+  isTag,
+  namesIn,
+  propose,
+  setTag,
+  tagsOf,
+  vote,
+} from '../segments/names.ts'
+import { userOf } from '../sessions.ts'
+
+/** What is said of a segment */
+const routes: Routes = (api) => {
+  api.use(`${ofSegment}/*`, knownSegment)
+
+  api.get(`${ofSegment}/tags`, (c) => ok(c, tagsOf(c.get('world'), segmentNamed(c)!, userOf(c))))
+  api.put(`${ofSegment}/tags`, async (c) => {
+    const { tag, on } = await c.req.json()
+    const [world, segment, userId] = [c.get('world'), segmentNamed(c)!, userOf(c)]
+    if (!isTag(tag)) return refuse(c, 'segment-tag-invalid')
+    if (!effortsOf(world, userId, usualCourse(segment)).length) return refuse(c, 'segment-not-run')
+    setTag(world, segment, userId, tag, on === true)
+    return ok(c, tagsOf(world, segment, userId))
+  })
+
+  api.get(`${ofSegment}/names`, (c) => {
+    const team = teamNamed(c)
+    return team
+      ? ok(c, namesIn(c.get('world'), segmentNamed(c)!, team, userOf(c)))
+      : refuse(c, 'member-not-in-team')
+  })
+  api.post(`${ofSegment}/names`, async (c) => {
+    const { teamId, name } = await c.req.json()
+    const [world, segment, team] = [c.get('world'), segmentNamed(c)!, teamNamed(c, teamId)]
+    if (!team) return refuse(c, 'member-not-in-team')
+    const fault = propose(world, segment, team, userOf(c), name)
+    return fault ? refuse(c, fault) : ok(c, namesIn(world, segment, team, userOf(c)))
+  })
+  api.post(`${ofSegment}/names/:nameId{[0-9]+}/vote`, async (c) => {
+    const { teamId, on } = await c.req.json()
+    const [world, segment, team] = [c.get('world'), segmentNamed(c)!, teamNamed(c, teamId)]
+    if (!team) return refuse(c, 'member-not-in-team')
+    return vote(world, segment, team, userOf(c), Number(c.req.param('nameId')), on === true)
+      ? ok(c, namesIn(world, segment, team, userOf(c)))
+      : refuse(c, 'segment-name-not-found')
+  })
+
+  api.get(`${ofSegment}/comments`, (c) => {
+    const team = teamNamed(c)
+    return team
+      ? ok(c, commentsIn(c.get('world'), segmentNamed(c)!, team, userOf(c)))
+      : refuse(c, 'member-not-in-team')
+  })
+  api.post(`${ofSegment}/comments`, async (c) => {
+    const { teamId, body } = await c.req.json()
+    const [world, segment, team] = [c.get('world'), segmentNamed(c)!, teamNamed(c, teamId)]
+    if (!team) return refuse(c, 'member-not-in-team')
+    return comment(world, segment, team, userOf(c), body)
+      ? ok(c, commentsIn(world, segment, team, userOf(c)))
+      : refuse(c, 'segment-comment-invalid')
+  })
+  api.delete(`${ofSegment}/comments/:commentId{[0-9]+}`, (c) => {
+    const [world, segment, team] = [c.get('world'), segmentNamed(c)!, teamNamed(c)]
+    if (!team) return refuse(c, 'member-not-in-team')
+    return deleteComment(world, segment, team, userOf(c), Number(c.req.param('commentId')))
+      ? ok(c, commentsIn(world, segment, team, userOf(c)))
+      : refuse(c, 'segment-comment-not-found')
+  })
+}
+
+export default routes
