@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { defineConfig } from 'vitest/config'
+import client from './package.json' with { type: 'json' }
 import vite from './vite.config.ts'
 
 const tests = ['src', 'service', 'scripts'].flatMap((room) =>
@@ -20,9 +21,10 @@ const common = {
   testTimeout: 30_000,
   retry: process.env.CI ? 1 : 0,
   expect: { poll: { timeout: 15_000 } },
-  // A runner's day must not depend on the machine's.
-  env: { TZ: 'Asia/Shanghai' },
 } as const
+
+// A runner's day must not depend on the machine's. Threads have the time of their process.
+process.env.TZ = 'Asia/Shanghai'
 
 export default defineConfig({
   ...(await vite({ command: 'serve', mode: 'test' })),
@@ -45,6 +47,14 @@ export default defineConfig({
           name: 'pages',
           include: tests.filter(needsPage),
           environment: 'happy-dom',
+          // Each file has modules of its own: a thread begins sooner than a process, and one file is read sooner than
+          // the thousands that icons and controls consist of.
+          pool: 'threads',
+          deps: {
+            optimizer: {
+              client: { enabled: true, include: [...Object.keys(client.dependencies), '@vue/test-utils'] },
+            },
+          },
           environmentOptions: {
             happyDOM: {
               settings: {

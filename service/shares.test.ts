@@ -20,6 +20,7 @@ test('a link closes with what it shows', async () => {
     const link = (await call<{ shareToken: string }>('POST', `/shares/${shown}`, {})).data.shareToken
     expect(await call('GET', `/share-links/${link}`)).toMatchObject({ code: 200 })
     await call(method, path, body)
-    expect(await call('GET', `/share-links/${link}`), shown).toMatchObject({ msg: 'share-not-found' })
+    const { msg } = await call('GET', `/share-links/${link}`)
+    expect([shown, msg]).toEqual([shown, 'share-not-found'])
   }
 })

@@ -45,6 +45,9 @@ async function lastPlannedRun(page: Page) {
   return pairs.at(-1)!
 }
 
+/** On a phone it stands below the days, and is drawn when somebody comes there. */
+const scrollToMonth = (page: Page) => page.evaluate(() => scrollTo(0, document.body.scrollHeight))
+
 for (const [size, settings] of SIZES) {
   test.describe(`on a ${size}`, () => {
     test.use(settings)
@@ -172,6 +175,7 @@ for (const [size, settings] of SIZES) {
       test(`everyone can use the calendar, ${colorScheme}`, async ({ page }) => {
         await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
         await open(page)
+        await scrollToMonth(page)
         await expect(
           page.getByRole('button', { name: new RegExp(`^${monthDayLabel(today)} [^—]`) }),
         ).toBeAttached()
@@ -208,6 +212,7 @@ test('the day that is picked in the month lies open', async ({ page }) => {
   await expect(page.getByRole('heading', { name: '本周训练安排' })).toBeInViewport()
   const picked = `${today.slice(0, 8)}02`
   const inMonth = (date: string) => page.getByRole('button', { name: new RegExp(`^${monthDayLabel(date)} `) })
+  await scrollToMonth(page)
   await inMonth(picked).click()
   await expect(day(page, picked).getByRole('button', { name: /，收起$/ })).toBeInViewport()
 

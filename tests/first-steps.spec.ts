@@ -51,7 +51,8 @@ test('who has just registered gets paces from a 10 km time, binds a watch, and i
   // What the watch brings is older than the account.
   await page.goto('/#/calendar')
   await page.getByRole('button', { name: '往前七天' }).tap()
-  await expect(page.locator('[data-day]').first()).toContainText(/\d+\.\d/)
+  await expect(page.locator('[data-day]')).toHaveCount(7)
+  await expect(page.locator('[data-day]', { hasText: /\d+\.\d/ })).not.toHaveCount(0)
 })
 
 test('without a watch the way leads on to the first run, and from there to the first week', async ({

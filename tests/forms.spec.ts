@@ -238,6 +238,39 @@ test('a lost answer makes one session, not two, also over a reload', async ({ pa
   await expect(page.locator('[data-today]').getByRole('button', { name: /河边轻松跑/ })).toBeVisible()
 })
 
+test('a lost answer asks the team once who comes, also over a reload', async ({ page }) => {
+  await arrive(page, 'captain', '/#/groups/501/discussion')
+  const form = dialog(page, '发起活动报名')
+  const ask = async () => {
+    await page.getByRole('button', { name: '更多功能' }).click()
+    await page.getByRole('button', { name: '活动报名' }).click()
+  }
+  const send = () => form.getByRole('button', { name: '发到群里' }).click()
+  await ask()
+  await form.getByLabel('标题').fill('新桥来回')
+  const path = '/team/501/discussion/messages'
+  await page.request.post('/api/sample/cut', { data: { path, method: 'POST', times: 1 } })
+  await send()
+  await expect(page.getByText(/^网络不可用/).first()).toBeVisible()
+  await page.reload()
+  await ask()
+  await expect(form.getByLabel('标题')).toHaveValue('新桥来回')
+  await send()
+  await expect(form).toBeHidden()
+  const { data } = await callAs(page, 'captain', 'GET', path)
+  expect(JSON.stringify(data).split('"title":"新桥来回"')).toHaveLength(2)
+})
+
+test('the spot with which an injury was begun is there after a reload', async ({ page }) => {
+  const injury = FORMS.at(-1)!
+  await arrive(page, 'runner', injury.address)
+  await injury.open(page)
+  await injury.field(page).fill(injury.text)
+  await page.reload()
+  await expect(injury.field(page)).toHaveValue(injury.text)
+  await expect(dialog(page, '我的伤病').getByText('已选：左小腿')).toBeVisible()
+})
+
 test('what another device changed meanwhile stays; only the same field asks', async ({ page, browser }) => {
   const [, , profile] = FORMS
   const elsewhere = await pageElsewhere(browser, page)

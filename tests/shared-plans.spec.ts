@@ -30,7 +30,8 @@ test('a team’s session is shown to a stranger, who registers, takes it over, a
   await callAs(page, 'captain', 'POST', '/team/schedule/trainset', {
     teamId: 501,
     date: dayAgo(0),
-    details: { ...details, name: title },
+    // For its own people; the link lets others in.
+    details: { ...details, name: title, openToTeamJoin: false },
   })
   await page.goto('/#/groups/501/week')
   await page.getByRole('listitem').filter({ hasText: title }).getByRole('button').first().click()

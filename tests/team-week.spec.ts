@@ -75,6 +75,16 @@ test('a plan for two groups is read by a member of each; one who joins changes t
   await expect(session.getByRole('region', { name: 'B' })).toContainText('韩雪')
   await expect(row(page, '南门见')).toContainText('3 人', POLLED)
 
+  // Everybody else is asked for a group, and may say no without one.
+  const others = await pageElsewhere(browser, page)
+  await arrive(others, 'suxiaobei', WEEK)
+  await opened(others, /^南门见/)
+    .getByRole('button', { name: '加入计划' })
+    .click()
+  await others.getByRole('menuitem', { name: '不参加', exact: true }).click()
+  await others.getByRole('alertdialog').getByRole('button', { name: '不参加', exact: true }).click()
+  await expect(opened(others, /^南门见/)).toContainText('已不参加')
+
   const run = {
     date: `${todayKey()}T00:10`,
     activityType: 'RUN',

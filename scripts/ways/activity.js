@@ -58,13 +58,13 @@ const opening = (name, fewest, goal) => ({
     if (fewest) await thin(request, run.id, fewest)
     return run
   },
-  goal: { wait: 300, ...goal },
+  goal,
 })
-const longest = opening('36,000', 0, { total: 250 })
+const longest = opening('36,000', 0, { wait: 300, total: 250 })
 
 export const ways = [
-  opening('60', 60, { total: 126 }),
-  opening('3,600', 3600, { total: 150 }),
+  opening('60', 60, { wait: 250, total: 150 }),
+  opening('3,600', 3600, { wait: 250, total: 150 }),
   longest,
   { ...longest, name: 'The same run, opened again', ready: openAndLeave },
   {

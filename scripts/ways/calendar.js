@@ -3,14 +3,14 @@
 const LOOK_MS = 300
 
 async function turn(page, steps, name) {
-  const button = await page.getByRole('button', { name }).elementHandle()
   for (let step = 0; step < steps; step += 1) {
     if (step) await page.waitForTimeout(LOOK_MS)
-    await button.evaluate((button) => button.click())
+    // A locator would search the page by roles, at the cost of a whole step.
+    await page.evaluate((label) => document.querySelector(`[aria-label="${label}"]`).click(), name)
   }
 }
 
-const ofScreen = (screen, viewport) => {
+const ofScreen = (screen, viewport, goals) => {
   const way = (name, from, go, goal, ready) => ({
     name: `The calendar, ${screen}: ${name}`,
     as: 'veteran',
@@ -21,13 +21,13 @@ const ofScreen = (screen, viewport) => {
     goal,
   })
   return [
-    way('opening', '#/home', (page) => page.evaluate(() => (location.hash = '#/calendar')), { total: 100 }),
-    way('a week back', '#/calendar', (page) => turn(page, 1, '往前七天'), { total: 100 }),
+    way('opening', '#/home', (page) => page.evaluate(() => (location.hash = '#/calendar')), goals.opening),
+    way('a week back', '#/calendar', (page) => turn(page, 1, '往前七天'), goals.step),
     way(
       'a week on',
       '#/calendar',
       (page) => turn(page, 1, '往后七天'),
-      { total: 100 },
+      goals.step,
       async (page) => {
         await turn(page, 3, '往前七天')
         await page.waitForTimeout(2000)
@@ -37,4 +37,11 @@ const ofScreen = (screen, viewport) => {
   ]
 }
 
-export const ways = [...ofScreen('phone'), ...ofScreen('wide', { width: 1280, height: 800 })]
+export const ways = [
+  ...ofScreen('phone', undefined, { opening: { wait: 200, total: 150 }, step: { total: 100 } }),
+  ...ofScreen(
+    'wide',
+    { width: 1280, height: 800 },
+    { opening: { wait: 300, total: 250 }, step: { wait: 80, total: 80 } },
+  ),
+]

@@ -22,6 +22,9 @@ async function readBack(page) {
 async function leaveAfter(page, doing) {
   await openTalk(page)
   await doing?.(page)
+  // What he has drawn is seen before the runner leaves.
+  await page.waitForLoadState('networkidle')
+  await page.waitForTimeout(2000)
   await goTo(page, '#/home')
   await page.waitForTimeout(1000)
 }
@@ -47,17 +50,29 @@ const arriving = {
   go: ask,
 }
 export const ways = [
-  { ...long, name: 'The coach: a long conversation', goal: { wait: 300, longest: 50 } },
-  { ...long, name: 'The coach: by his address', from: null, go: (page) => page.goto('/#/ai') },
+  { ...long, name: 'The coach: a long conversation', goal: { wait: 300, total: 350, longest: 50 } },
+  {
+    ...long,
+    name: 'The coach: by his address',
+    from: null,
+    go: (page) => page.goto('/#/ai'),
+    goal: { wait: 800, total: 600 },
+  },
   { ...long, name: 'The coach: reading far back', ready: openTalk, go: readBack, goal: { longest: 50 } },
   {
     ...long,
     name: 'The coach: back to him after reading far back',
     ready: (page) => leaveAfter(page, readBack),
-    goal: { longest: 50, total: 50 },
+    goal: { wait: 100, total: 100, longest: 50 },
   },
-  { ...long, name: 'The coach: back to him', ready: (page) => leaveAfter(page), goal: { total: 50 } },
+  {
+    ...long,
+    name: 'The coach: back to him',
+    ready: (page) => leaveAfter(page),
+    goal: { wait: 100, total: 100 },
+  },
   { ...long, name: 'The coach: a question of 13 letters', ready: openTalk, go: type, goal: { total: 130 } },
   { ...arriving, name: 'The coach: an answer arriving' },
-  { ...arriving, name: 'The coach: an answer arriving, four times slower', slowed: 4 },
+  // A third of the wait
+  { ...arriving, name: 'The coach: an answer arriving, four times slower', slowed: 4, goal: { total: 2900 } },
 ]

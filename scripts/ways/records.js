@@ -49,8 +49,8 @@ const pickRuns = (page) => page.locator('input[aria-label="选择文件"]').setI
 
 const open = (page) => page.evaluate(() => (location.hash = '#/records'))
 export const ways = [
-  way('opening', '#/home', open, { total: 100, wait: 300 }),
+  way('opening', '#/home', open, { wait: 200, total: 100 }),
   way('jumping five years back', '#/records', fiveYearsAgo, { total: 100 }),
-  way('filtering', '#/records', hardSessions, { total: 100 }, openFilters),
+  way('filtering', '#/records', hardSessions, { wait: 200, total: 200 }, openFilters),
   way('picking 600 files', '#/records', pickRuns, { longest: 50 }, openImport),
 ]

@@ -26,10 +26,10 @@ async function openAndLeave(page) {
 const OPENING = { wait: 300, longest: 50, requests: 40 }
 const way = (name, from, go, goal, ready) => ({ name, as: 'runner', from, go, goal, ready })
 export const ways = [
-  way('The plan', '#/home', goTo('#/plan'), OPENING),
+  way('The plan', '#/home', goTo('#/plan'), { ...OPENING, total: 200 }),
   way('The plan: again', '#/home', goTo('#/plan'), { total: 50 }, openAndLeave),
   way('The plan: another tab', '#/plan', press('[role=tab]', '周期与负荷')),
-  way('Strength', '#/home', goTo('#/strength'), OPENING),
+  way('Strength', '#/home', goTo('#/strength'), { ...OPENING, total: 200 }),
   way('Strength: a letter in the search for moves', '#/strength', search, { longest: 50 }, openGallery),
   way('Statistics', '#/records', goTo('#/statistics'), OPENING),
   way('Settings', '#/home', openSettings, OPENING),
@@ -40,7 +40,7 @@ export const ways = [
     { longest: 50 },
     openDisplay,
   ),
-  way('Groups', '#/home', goTo('#/groups'), OPENING),
+  way('Groups', '#/home', goTo('#/groups'), { ...OPENING, total: 200 }),
   way("Groups: a team's talk", '#/home', goTo('#/groups/501/discussion'), OPENING),
   way('Groups: friends', '#/home', goTo('#/groups/friends'), OPENING),
   way('Segments', '#/home', goTo('#/segments'), OPENING),

@@ -1,8 +1,10 @@
 import { sumOf } from '../../src/lib/checks.ts'
-import { mondayOf, monthDayLabel, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { daysBetween, mondayOf, monthDayLabel, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { describeDaySessions } from '../../src/plans/changes/adjustments.ts'
+import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { injuriesOf } from '../body/injuries.ts'
 import { glanceAt, runsOfDays } from '../figures/glance.ts'
+import { plansOn } from '../figures/plan.ts'
 import { todayOf } from '../people.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
@@ -45,12 +47,11 @@ function signalsFor(world: World, kept: KeptPlan, today: DateKey): Signal[] {
   const planned = daysOf(kept)
     .filter(isRecent)
     .flatMap(({ sessions }) => sessions)
-  const missed = diaryOf(world, userId).trainSets.filter(
-    (one) => isRecent(one) && kept.trainSetIds.has(one.id) && !one.correspondingTrainResultId,
-  )
-  const runs = runsOfDays(glanceAt(world, userId), DAYS_BACK + 1).filter(
-    ({ day }) => day >= since && day < today,
-  )
+  const glance = glanceAt(world, userId)
+  const missed = datesFrom(since, daysBetween(since, today))
+    .flatMap((day) => plansOn(glance, day))
+    .filter(({ plan }) => kept.trainSetIds.has(plan.id))
+  const runs = runsOfDays(glance, DAYS_BACK + 1).filter(({ day }) => day >= since && day < today)
   const km = Math.round(sumOf(runs.map(({ entry }) => entry.distanceKm ?? 0)))
   const plannedKm = sumOf(
     planned.map(({ activityType, distanceKm = 0 }) => (activityType === 'RUN' ? distanceKm : 0)),

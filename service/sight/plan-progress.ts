@@ -4,7 +4,7 @@ import type {
   TrainResultItem,
   TrainSet,
 } from '../../src/lib/api/records.ts'
-import { sumOf } from '../../src/lib/checks.ts'
+import { sumKnown, sumOf } from '../../src/lib/checks.ts'
 import { parseDurationSeconds } from '../../src/lib/durations.ts'
 import { resolveMemberVariant } from '../../src/training/entries/team-plans.ts'
 import { sampleId } from '../people.ts'
@@ -33,7 +33,8 @@ function doneFor(world: World, session: TrainSet, userId: number): Activity[] {
     .slice(0, 1)
 }
 
-const loadOf = ({ item }: Activity) => item.summary?.avgTrainLoad ?? 0
+/** Null as long as it isn't reckoned, or for good without a pulse */
+const loadOf = ({ item }: Activity) => item.summary?.avgTrainLoad ?? null
 const startOf = ({ item }: Activity) => item.trainResult.date
 
 function progressOf(world: World, viewerId: number, team: Team, session: TrainSet): MemberPlanProgress[] {
@@ -60,18 +61,22 @@ function progressOf(world: World, viewerId: number, team: Team, session: TrainSe
         .reverse(),
       earliestMatchedStart: done.map(startOf).sort()[0]!,
       distanceKm: sumOf(done.map(kilometresOf)),
-      load: sumOf(done.map(loadOf)),
+      load: sumKnown(done.map(loadOf)),
+      partialLoad: done.some((activity) => loadOf(activity) === null),
       durationSeconds: sumOf(done.map(({ item }) => parseDurationSeconds(item.summary?.exerciseTime))),
       loadBands: Object.fromEntries(bands),
     }
   })
 }
 
-const totalsOf = (progress: readonly MemberPlanProgress[]): MatchedTotals => ({
-  distanceKm: progress.length ? sumOf(progress.map(({ distanceKm }) => distanceKm!)) : null,
-  load: progress.length ? sumOf(progress.map(({ load }) => load!)) : null,
-  partialLoad: false,
-})
+function totalsOf(progress: readonly MemberPlanProgress[]): MatchedTotals {
+  const load = sumKnown(progress.map((one) => one.load))
+  return {
+    distanceKm: progress.length ? sumOf(progress.map(({ distanceKm }) => distanceKm!)) : null,
+    load,
+    partialLoad: load !== null && progress.some(({ partialLoad }) => partialLoad),
+  }
+}
 
 export const withProgress =
   (world: World, viewerId: number, team: Team) =>

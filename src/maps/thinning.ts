@@ -14,7 +14,9 @@ export function weigh(x: ArrayLike<number>, y: ArrayLike<number>): Float64Array 
     let split = 0
     for (let index = from + 1; index < to; index++) {
       const distance = distanceToStretch(x[index]!, y[index]!, x[from]!, y[from]!, x[to]!, y[to]!)
-      if (distance > farthest) [farthest, split] = [distance, index]
+      if (distance <= farthest) continue
+      farthest = distance
+      split = index
     }
     if (!split) continue
     // Never more than the stretch's own ends, or a point would stay without what it hangs on.

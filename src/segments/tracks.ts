@@ -14,7 +14,7 @@ const MOST_TRACKS = 500
 const tracks = new Map<string, Track>()
 onAccountChange(() => tracks.clear())
 
-export function trackOf(polyline: string | null | undefined): Track {
+export function drawnTrackOf(polyline: string | null | undefined): Track {
   const known = tracks.get(polyline ?? '')
   if (known) return known
   const points = decodePolyline(polyline)

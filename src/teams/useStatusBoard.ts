@@ -1,4 +1,4 @@
-import { computed } from 'vue'
+import { computed, watch } from 'vue'
 import { statusApi } from '@/lib/api/status'
 import { teamKey } from '@/lib/api/team'
 import { useRead } from '@/lib/requests/read'
@@ -9,11 +9,16 @@ const NEWS_MS = 30_000
 
 /** How everybody is who lets the team see it */
 export function useStatusBoard() {
-  const { teamId } = useTeam()
+  const { teamId, members } = useTeam()
   const { data, error, refetch } = useRead(
     () => teamKey(teamId.value, 'status'),
     () => statusApi.teamBoard(teamId.value),
     { every: NEWS_MS },
+  )
+  // Who has just come or gone stands on both lists.
+  watch(
+    () => members.value?.length,
+    (_, before) => before && void refetch(),
   )
   const board = computed(() => data.value)
   const statuses = computed(

@@ -1,7 +1,7 @@
 import { sampleId, type SampleName } from '../../service/people.ts'
 import { dropCsrfToken } from '../../src/lib/requests/csrf.ts'
 import type { SessionGrant } from '../../src/lib/api/account.ts'
-import { post } from '../../src/lib/requests/requests.ts'
+import type { ApiEnvelope } from '../../src/lib/requests/envelope.ts'
 import { saveStoredSession } from '../../src/lib/requests/stored-session.ts'
 import { enterAccount, leaveAccount } from '@/lib/session'
 import { queryClient } from '@/lib/requests/read'
@@ -11,7 +11,14 @@ import { vi } from 'vitest'
 export async function signInPage(name: SampleName) {
   // An earlier test's belongs to another world.
   dropCsrfToken()
-  const { data } = await post<SessionGrant>('/sample/sign-in', { person: name })
+  // Not by the client's own way: on a busy machine an earlier test's session may end just now, and this request with it.
+  const answer = await fetch('/api/sample/sign-in', {
+    method: 'POST',
+    credentials: 'include',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ person: name }),
+  })
+  const { data }: ApiEnvelope<SessionGrant> = await answer.json()
   const { sessionId, userInfo } = data
   await saveStoredSession({ token: null, sessionId, userInfo: JSON.stringify(userInfo) }, undefined, true)
   enterAccount(sampleId[name])

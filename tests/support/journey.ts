@@ -25,6 +25,10 @@ export const test = base.extend<{ meetsPrompts: boolean }>({
 /** In the app as one of the sample people. */
 export async function arrive(page: Page, person: SampleName, address = '/') {
   await page.request.post('/api/sample/sign-in', { data: { person } })
+  // A fresh browser would first build the landing page, for nobody.
+  await page.addInitScript(() => {
+    if (self === top && !localStorage.length) localStorage.setItem('strivon:opens-for', 'runner')
+  })
   await page.goto(address)
   // The first paint shows a picture of a page, whose buttons have the same names.
   await page.locator('#first-frame').waitFor({ state: 'detached' })
@@ -84,8 +88,14 @@ export async function obstaclesOn(page: Page) {
       .filter(({ effect }) => effect?.getComputedTiming().endTime !== Infinity)
     return Promise.allSettled(moving.map(({ finished }) => finished))
   })
-  // A notice comes and goes when it likes, also while this is looking.
-  const { violations } = await new AxeBuilder({ page }).exclude('[data-sonner-toast]').analyze()
+  const { violations } = await new AxeBuilder({ page })
+    // Only frames within the page need a second one, in which their answers are put together.
+    .setLegacyMode(page.frames().length === 1)
+    // What is in order needs no places, which take as long to find as the obstacles.
+    .options({ resultTypes: ['violations'] })
+    // A notice comes and goes when it likes, also while this is looking.
+    .exclude('[data-sonner-toast]')
+    .analyze()
   await drawn.evaluate((style) => (style as Element).remove())
   return violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`)
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { LoadSegment } from '@/lib/api/records'
 import type { ActivitySegment, SegmentRole } from '@/training/zones/segmentation'
 import { effortsOf } from './efforts'
-import { trackOf } from './test-track'
+import { trackOfColumns } from '../test-tracks'
 
 /** Ten seconds each, at 3 m/s; a runner who stands covers no distance. */
 function sessionOf(roles: (SegmentRole | 'STAND')[], workBouts?: string[][], after: number[] = []) {
@@ -26,7 +26,7 @@ function sessionOf(roles: (SegmentRole | 'STAND')[], workBouts?: string[][], aft
     zone: 'Z5',
   }))
   const segmentation = { revision: 'r1', segments, structure: { type: 'INTERVAL', workBouts } }
-  return effortsOf(trackOf({ distance: [...distance, ...after] }), segmentation, loads)
+  return effortsOf(trackOfColumns({ distance: [...distance, ...after] }), segmentation, loads)
 }
 
 test('a session reads as its runner would tell it', () => {
@@ -71,7 +71,7 @@ test('what no segment covers is drawn as well, but no second between two of them
     zone: 'Z1',
   }))
   const rounded = effortsOf(
-    trackOf({ seconds, distance: seconds.map((second) => second - 0.5) }),
+    trackOfColumns({ seconds, distance: seconds.map((second) => second - 0.5) }),
     null,
     loads,
   )

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { LoadSegment } from '@/lib/api/records'
 import type { LapRecord } from '@/training/zones/segmentation'
 import { equivalentPaceSeries, lapLevels, lapSpans } from './levels'
-import { trackOf } from './test-track'
+import { trackOfColumns } from '../test-tracks'
 
 /** 3 m/s for 100 seconds */
 const distance = Array.from({ length: 101 }, (_, second) => second * 3)
@@ -52,7 +52,7 @@ test.each<[string, LoadSegment[], number[], number[][]]>([
     ],
   ],
 ])('there is a pace on the level %s', (_, loads, way, spans) => {
-  const levels = equivalentPaceSeries(trackOf({ distance: way }), loads)
+  const levels = equivalentPaceSeries(trackOfColumns({ distance: way }), loads)
   expect(levels.map(({ span }) => [span.from, span.to])).toEqual(spans)
 })
 
@@ -63,7 +63,7 @@ const lap = (measures: Partial<LapRecord>): LapRecord => ({
 })
 
 test('laps end where the next one starts, where they say, or after their time', () => {
-  const track = trackOf({ distance })
+  const track = trackOfColumns({ distance })
   const laps = [
     lap({ totalElapsedTimeSeconds: 20, totalDistanceMeters: 60 }),
     lap({
@@ -91,7 +91,7 @@ test('a lap whose end can’t be told takes none of its neighbours with it', () 
     lap({ startTime: '2026-12-01T06:00:10Z' }),
     lap({ startTime: '2026-12-01T06:01:00Z' }),
   ]
-  expect(lapSpans(laps, trackOf({ distance }))).toEqual([
+  expect(lapSpans(laps, trackOfColumns({ distance }))).toEqual([
     { from: 0, to: 30 },
     null,
     null,

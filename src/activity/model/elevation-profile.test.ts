@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { elevationProfileBins } from './elevation-profile'
-import { trackOf } from './test-tracks'
+import { trackOfSamples } from '../test-tracks'
 
 test('heights are averaged over even distances, and gaps run level', () => {
-  const track = trackOf([0, 0], [1, 300, 10], [2, 400, 20], [3, 500, 30], [4, 1000, 5])
+  const track = trackOfSamples([0, 0], [1, 300, 10], [2, 400, 20], [3, 500, 30], [4, 1000, 5])
   expect(elevationProfileBins(track, 4)).toEqual([15, 30, 5])
   expect(elevationProfileBins(track, 8)).toEqual([10, 20, 30, 30, 30, 5])
   expect(elevationProfileBins(track, 10)).toEqual([])
-  expect(elevationProfileBins(trackOf([0, null, 10], [1, null, 20]))).toEqual([])
+  expect(elevationProfileBins(trackOfSamples([0, null, 10], [1, null, 20]))).toEqual([])
 })

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { kmSplitsFromSamples } from './km-splits'
-import { trackOf } from './test-tracks'
+import { trackOfSamples } from '../test-tracks'
 
-const secondsOf = (...samples: Parameters<typeof trackOf>) =>
-  kmSplitsFromSamples(trackOf(...samples)).map(({ seconds }) => seconds)
+const secondsOf = (...samples: Parameters<typeof trackOfSamples>) =>
+  kmSplitsFromSamples(trackOfSamples(...samples)).map(({ seconds }) => seconds)
 
 test('each kilometre runs from one sample to another', () => {
-  const track = trackOf([0, 0], [150, 500], [200, null], [300, 1000], [620, 2000], [700, 2300])
+  const track = trackOfSamples([0, 0], [150, 500], [200, null], [300, 1000], [620, 2000], [700, 2300])
   expect(kmSplitsFromSamples(track)).toEqual([
     { km: 1, seconds: 300, fromIndex: 0, toIndex: 3 },
     { km: 2, seconds: 320, fromIndex: 3, toIndex: 4 },
@@ -28,7 +28,7 @@ test.each([8, 35])('a watch that records every %d s tells the paces as well', (e
   }
 })
 
-test.each<[string, Parameters<typeof trackOf>, number[]]>([
+test.each<[string, Parameters<typeof trackOfSamples>, number[]]>([
   [
     'a pause is left out',
     [

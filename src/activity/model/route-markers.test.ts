@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { kmMarkerStep, routeKmMarkers } from './route-markers'
-import { trackOf } from './test-tracks'
+import { trackOfSamples } from '../test-tracks'
 
 test.each([
   [24, 1],
@@ -16,7 +16,9 @@ test.each([
 const labelsOf = (km: number, gap: [number, number] = [0, 0]) => {
   const metres = Array.from({ length: km * 10 + 1 }, (_, index) => index * 100)
   const recorded = metres.filter((metre) => metre <= gap[0] || metre >= gap[1])
-  const markers = routeKmMarkers(trackOf(...recorded.map((metre): [number, number] => [metre / 3, metre])))
+  const markers = routeKmMarkers(
+    trackOfSamples(...recorded.map((metre): [number, number] => [metre / 3, metre])),
+  )
   expect(markers.slice(0, 2).map(({ kind }) => kind)).toEqual(['start', 'end'])
   return markers.slice(2).map(({ label }) => label)
 }
@@ -25,5 +27,5 @@ test('kilometres are marked where they were passed, and none beside the finish',
   expect(labelsOf(10.3)).toEqual(['1', '2', '3', '4', '5', '6', '7', '8', '9'])
   expect(labelsOf(42.2)).toEqual(['5', '10', '15', '20', '25', '30', '35', '40'])
   expect(labelsOf(5.5, [700, 3200])).toEqual(['3', '4', '5'])
-  expect(routeKmMarkers(trackOf([0, 0]))).toEqual([])
+  expect(routeKmMarkers(trackOfSamples([0, 0]))).toEqual([])
 })

@@ -80,6 +80,12 @@ export function injuryForm(initial: Partial<InjuryRecord>, today: DateKey): Inju
 
 // ---- The place ----
 
+/** Where a new one is, if that was pressed or told before its form opened */
+export function givenPlace(initial: Partial<InjuryRecord>): Partial<InjuryForm> {
+  if (initial.id || !initial.bodySite) return {}
+  return { ownPart: '', ownSite: '', ...placeOf(initial) }
+}
+
 export const hasRegion = ({ region }: InjuryForm): boolean => region !== null && region !== 'OTHER'
 
 const partOf = ({ ownPart, part }: InjuryForm) => ownPart.trim() || part

@@ -1,19 +1,28 @@
 import { shallowRef } from 'vue'
+import { clamp } from '@/lib/checks'
 import type { StreamingTurn } from './turn'
 
 /** Each drawing lays the page out anew: more often than one reads, it only costs battery. */
 const DRAWN_EVERY_MS = 120
+/** A slow phone draws for no more than a third of the time, and yet nobody waits for words that are here. */
+const DRAWINGS_APART = 3
+const AT_LEAST_EVERY_MS = 500
 
 /** The answers that are being given, by conversation. What grows reaches the views in pieces. */
 export function useGrowingTurns() {
   const turns = shallowRef<ReadonlyMap<number, StreamingTurn>>(new Map())
   const grown = new Map<number, StreamingTurn>()
   let nextDrawing: ReturnType<typeof setTimeout> | undefined
+  let pauseMs = DRAWN_EVERY_MS
 
   function showGrown() {
     nextDrawing = undefined
     turns.value = new Map([...turns.value, ...grown])
     grown.clear()
+    const startedAt = performance.now()
+    whenDrawn(() => {
+      pauseMs = clamp(DRAWINGS_APART * (performance.now() - startedAt), DRAWN_EVERY_MS, AT_LEAST_EVERY_MS)
+    })
   }
 
   return {
@@ -21,7 +30,7 @@ export function useGrowingTurns() {
     turnOf: (chatId: number) => grown.get(chatId) ?? turns.value.get(chatId),
     grow(chatId: number, turn: StreamingTurn) {
       grown.set(chatId, turn)
-      nextDrawing ??= setTimeout(showGrown, DRAWN_EVERY_MS)
+      nextDrawing ??= setTimeout(showGrown, pauseMs)
     },
     /** At once; null takes it away. */
     show(chatId: number, turn: StreamingTurn | null) {
@@ -37,3 +46,6 @@ export function useGrowingTurns() {
     },
   }
 }
+
+/** The page is laid out and painted between the frame's callbacks and the next task. */
+const whenDrawn = (then: () => void) => globalThis.requestAnimationFrame?.(() => setTimeout(then))

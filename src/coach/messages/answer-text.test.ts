@@ -40,6 +40,7 @@ test.each([
   ['昨天的课最后一组心率降不下来', 'session_anatomy'],
   ['最近有没有变强', 'capability_curve'],
   ['这节课「长距离」该怎么跑、要注意什么。这节课**还没跑**', undefined],
+  ['我上次训练是 11 月 1 日。请生成可应用到日历的计划草案', undefined],
   ['画张图看看：今天恢复得怎么样', undefined],
   ['跑前吃什么', undefined],
 ])('a picture answers better: %s', (question, id) => {

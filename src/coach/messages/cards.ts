@@ -1,5 +1,6 @@
 import { defineAsyncComponent, type Component } from 'vue'
 import { readShownMove } from '@/strength/demos/shown-move'
+import { drawingToCome } from '@/visuals/frame/to-come'
 import { readPendingChart } from '../cards/chart/pending-chart'
 import { readTrainingChart } from '../cards/chart/training-chart'
 import { readHeartRateDraft } from '../cards/corrections/heart-rate-draft'
@@ -75,7 +76,7 @@ export const CARDS: readonly CardKind[] = [
   { read: readShownMove, card: defineAsyncComponent(() => import('@/strength/demos/ShownMoveCard.vue')) },
   {
     read: readTrainingChart,
-    card: defineAsyncComponent(() => import('../cards/chart/TrainingChartCard.vue')),
+    card: drawingToCome(() => import('../cards/chart/TrainingChartCard.vue')),
     draws: true,
   },
   { read: readPendingChart, card: defineAsyncComponent(() => import('../cards/chart/PendingChartCard.vue')) },

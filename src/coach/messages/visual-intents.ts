@@ -79,7 +79,7 @@ const VISUAL_INTENTS: readonly VisualIntent[] = [
 
 const ASKS_FOR_PICTURE = '画张图看看'
 /** What is still ahead has no course that could be drawn. */
-const isOfAhead = (question: string) => question.includes('还没跑')
+const isOfAhead = (question: string) => /还没跑|计划草案/.test(question)
 
 /** Null where none would help, or where the runner has asked for it already */
 export const visualIntentOf = (question: string): VisualIntent | null =>

@@ -45,7 +45,10 @@ export function useForm<T extends object>(
     outlives = [],
     ...options
   }: Pick<Parameters<typeof useUnsaved<T>>[0], 'hasMore' | 'waits' | 'days' | 'ask'> & {
-    /** What this opening brings along, such as a place and an hour: what was typed before doesn't lie over it. */
+    /**
+     * What this opening brings along, such as a place and an hour: what was typed before doesn't lie over it. It
+     * belongs together: a new place doesn't come at the old hour.
+     */
     given?: Partial<T>
     /** What is still there for the next one, once this one is saved */
     outlives?: readonly (keyof T)[]
@@ -63,10 +66,10 @@ export function useForm<T extends object>(
     name,
     read: () => values,
     restore(typed, over) {
-      const isNew = (field: string) => !isSame(given[field as keyof T], over[field as keyof T])
-      const brought = Object.entries(given).filter(([field]) => isNew(field))
+      const fields = Object.keys(given) as (keyof T)[]
+      const isNew = fields.some((field) => !isSame(given[field], over[field]))
       // The record may have changed since.
-      put({ ...merge(typed, over, before), ...Object.fromEntries(brought) })
+      put({ ...merge(typed, over, before), ...(isNew && given) })
     },
     saved() {
       if (!outlives.length) return

@@ -37,6 +37,15 @@ const answerOf =
   async () =>
     unwrapEnvelope(await load()).data
 
+/** Nothing in place of what was asked for is a failure, and no fact. */
+const somethingOf =
+  <T>(load: () => Promise<ApiEnvelope<T>>) =>
+  async () => {
+    const answer = (await answerOf(load)()) ?? null
+    if (answer === null) throw new RefusedError('')
+    return answer as T
+  }
+
 /** The runner comes first in each key that is held. */
 const staysFresh =
   (otherwise?: number) =>
@@ -85,15 +94,10 @@ export function useRead<T>(
   }: ReadOptions<T> & { mayBeNone?: boolean } = {},
 ) {
   const isShown = useShown()
-  const read = answerOf(load)
   return useQuery(
     {
       queryKey: computed(() => [runnerId.value, ...toValue(key)]),
-      queryFn: async () => {
-        const answer = (await read()) ?? null
-        if (answer === null && !mayBeNone) throw new RefusedError('')
-        return answer as T
-      },
+      queryFn: mayBeNone ? async () => (await answerOf(load)()) ?? (null as T) : somethingOf(load),
       enabled: computed(() => isShown.value && (open || runnerId.value !== null) && toValue(when)),
       staleTime: staysFresh(typeof every === 'number' ? every : undefined),
       refetchOnMount: anew ? 'always' : true,
@@ -115,7 +119,7 @@ export function useReads<T>(
       queries: computed(() =>
         toValue(parts).map(({ key, load }) => ({
           queryKey: [runnerId.value, ...key],
-          queryFn: answerOf(load),
+          queryFn: somethingOf(load),
           enabled: isShown.value && runnerId.value !== null,
           staleTime: staysFresh(),
           ...readOptions,

@@ -58,15 +58,17 @@ test('an answer with nothing in it is no success: a removal is looked up, a lost
 test('a picture whose answer was lost is found in its album, and another one goes', async () => {
   const album = [{ id: 1 }]
   const list = async () => ({ code: 200, data: [...album] })
-  const send = vi.fn(async (_file: File): Promise<ApiEnvelope<{ id: number }>> => {
+  const send = vi.fn(async (_file: File, _known: typeof album): Promise<ApiEnvelope<{ id: number }>> => {
     album.push({ id: album.length + 1 })
     throw new RequestError('network')
   })
-  const { write } = useWrite(send, {
+  const photos = useWrite(send, {
     failed: '上传失败',
     quiet: true,
-    findLost: ([sent], [file]) => findAdded([sent, file], [{ id: 1 }], list),
+    findLost: (sent, [file]) => findAdded(sent, file, list),
   })
+  // What was known is read anew before each try.
+  const write = (file: File) => photos.write(file, [...album])
   const shoes = () => new File(['x'], 'shoes.jpg')
   expect([await write(shoes()), album.length]).toEqual([null, 2])
   expect([await write(shoes()), album.length]).toEqual([{ code: 200, data: { id: 2 } }, 2])

@@ -13,10 +13,15 @@ export const isGoneFrom =
   async ([id]: readonly [number, ...unknown[]]) =>
     !unwrapEnvelope(await list()).data?.some((one) => one.id === id)
 
-/** `findLost` for a file that goes into a list: the same one was sent, and the list holds more than was known. */
+type Listed = readonly { id: number }[] | null | undefined
+
+/**
+ * `findLost` for a file that goes into a list: the same one was sent, and the list holds more than was known then. What
+ * was known goes along with what is sent, for after a reload the list holds the lost one, too.
+ */
 export async function findAdded<T extends { id: number }>(
-  [sent, file]: readonly [sent: File, file: File],
-  known: readonly T[] | null | undefined,
+  [sent, known]: readonly [sent: File, known: Listed],
+  file: File,
   list: () => Promise<ApiEnvelope<readonly T[] | null>>,
 ): Promise<ApiEnvelope<T> | null> {
   if (!known || sent.name !== file.name || sent.size !== file.size) return null

@@ -4,7 +4,8 @@ import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { changed, readNow } from '@/lib/requests/read'
 import { onAccountChange } from '@/lib/session'
 import { shiftDateKey, type DateKey } from '@/lib/time'
-import { detectGroupRuns } from '@/training/together/group-runs'
+import { whenIdle } from '@/lib/when-idle'
+import { groupRunsByAndBy, type GroupRun } from '@/training/together/group-runs'
 
 /** Ways that teammates have run together become segments; the service is told of each once. */
 
@@ -14,6 +15,19 @@ const told = new Set<string>()
 onAccountChange(() => told.clear())
 
 /** Answers whether a segment came of it. */
+async function tell(teamId: number, run: GroupRun): Promise<boolean> {
+  const key = `${teamId}:${run.key}`
+  if (run.activityType !== 'RUN' || !run.routePolyline || told.has(key)) return false
+  told.add(key)
+  try {
+    const { data } = unwrapEnvelope(await trainingSegmentApi.discoverGroupRun(teamId, run.activityIds))
+    return data.created > 0 || data.reused > 0
+  } catch {
+    told.delete(key)
+    return false
+  }
+}
+
 async function tellRunsOf(teamId: number, today: DateKey): Promise<boolean> {
   const days = { dateFrom: shiftDateKey(today, -LAST_DAYS), dateTo: today }
   const { trainResults, teamTrainSets } = await readNow(
@@ -21,16 +35,10 @@ async function tellRunsOf(teamId: number, today: DateKey): Promise<boolean> {
     () => teamTrainingApi.getTeamSchedule(teamId, days),
   )
   let hasChanged = false
-  for (const run of detectGroupRuns(trainResults ?? [], teamTrainSets ?? [])) {
-    const key = `${teamId}:${run.key}`
-    if (run.activityType !== 'RUN' || !run.routePolyline || told.has(key)) continue
-    told.add(key)
-    try {
-      const { data } = unwrapEnvelope(await trainingSegmentApi.discoverGroupRun(teamId, run.activityIds))
-      hasChanged ||= data.created > 0 || data.reused > 0
-    } catch {
-      told.delete(key)
-    }
+  for (const runs of groupRunsByAndBy(trainResults ?? [], teamTrainSets ?? [])) {
+    for (const run of runs) if (await tell(teamId, run)) hasChanged = true
+    // A month of a large team is a fifth of a second.
+    await new Promise<void>((goOn) => whenIdle(goOn))
   }
   return hasChanged
 }

@@ -3,7 +3,7 @@ import { formatMetres } from '@/lib/durations'
 import type { TrackPoint } from '@/maps/polyline'
 import { nearestPointDistanceKm } from '../segment/geometry'
 import { hillGradeText, primarySegmentResultTag } from '../segment/texts'
-import { trackOf } from '../tracks'
+import { drawnTrackOf } from '../tracks'
 
 /** Which segments a runner looks at, in which order, and what a row says of each */
 
@@ -22,7 +22,7 @@ export function listSegments(
 ): ListedSegment[] {
   if (!position) return segments.map((segment) => ({ segment, km: null }))
   const kmTo = ({ routePolyline }: TrainingSegment) =>
-    nearestPointDistanceKm(position, trackOf(routePolyline).points)
+    nearestPointDistanceKm(position, drawnTrackOf(routePolyline).points)
   return segments
     .map((segment) => ({ segment, km: kmTo(segment) }))
     .sort((one, other) => (one.km === other.km ? 0 : one.km - other.km))

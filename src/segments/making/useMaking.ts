@@ -6,7 +6,7 @@ import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { shiftDateKey } from '@/lib/time'
 import { useTraining } from '@/training/reading'
 import { loopLengthKm, sliceTrackByKm } from '../segment/geometry'
-import { trackOf, withSteps } from '../tracks'
+import { drawnTrackOf, withSteps } from '../tracks'
 import { findDuplicateSegment, type DuplicateSegment } from './duplicate'
 import { MAKING_REFUSALS } from './refusals'
 import { isLongEnough, lengthOf, runsToCut, withinRun, type Stretch } from './stretch'
@@ -45,7 +45,7 @@ export function useMaking(teamId: number | null) {
   const run = computed(() => runs.value?.find(({ trainResult }) => trainResult.id === values.runId))
   const total = computed(() => run.value?.summary?.distance ?? 0)
   const way = computed(() => {
-    const { points, onMap } = trackOf(run.value?.summary?.routePolyline)
+    const { points, onMap } = drawnTrackOf(run.value?.summary?.routePolyline)
     return { points: withSteps(points), onMap }
   })
   // Another run may be shorter than what was cut out of the last one.

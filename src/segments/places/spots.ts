@@ -3,7 +3,7 @@ import type { RoutePurpose } from '@/lib/api/routes'
 import { clamp } from '@/lib/checks'
 import type { LngLatPoint } from '@/maps/coordinates'
 import { formatPaceMarks } from '@/training/quantities'
-import { trackOf } from '../tracks'
+import { drawnTrackOf } from '../tracks'
 import { ROUTE_PIECE_KINDS, routeSuitability } from './route-texts'
 
 /** Places to train at: which are looked for, and the one figure that says most of each */
@@ -74,6 +74,6 @@ export function spotsOnMap(spots: readonly TrainingSpot[], chosenId: string | nu
   const ordered = [...shown.filter(isWhole), ...shown.filter((spot) => !isWhole(spot))]
   return {
     total: drawn.length,
-    mapped: ordered.map((spot): MappedSpot => ({ spot, way: trackOf(spot.polyline).onMap })),
+    mapped: ordered.map((spot): MappedSpot => ({ spot, way: drawnTrackOf(spot.polyline).onMap })),
   }
 }

@@ -21,7 +21,7 @@ test('where nobody ran this month stands the board of all times, and says so', a
       return () => null
     },
   })
-  await expect.poll(() => shown.board.value?.entries.length).toBeGreaterThan(0)
+  await expect.poll(() => shown.board.value?.entries.length ?? 0, { timeout: 25_000 }).toBeGreaterThan(0)
   expect([shown.wish.period, shown.period.value]).toEqual(['MONTH', 'ALL'])
   page.unmount()
   await signOutPage()

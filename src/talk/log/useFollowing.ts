@@ -5,6 +5,8 @@ import { trackEvent } from '@/lib/telemetry'
 /** Pixels from the end */
 const AT_END = 24
 const BACK_AT_END = 150
+/** Below the last message there is nothing to read for so long. */
+const AIR = 60
 const SLIGHT = 6
 const OPENING_MS = 1000
 const WHEEL_MS = 300
@@ -146,7 +148,7 @@ export function useFollowing(area: Ref<HTMLElement | null>, options: Options = {
   const hold = () => area.value && remember(area.value)
   /** Where the host has led to may be the end. */
   function arrive() {
-    if (area.value && toEndOf(area.value) <= AT_END) follow()
+    if (area.value && toEndOf(area.value) <= AIR) follow()
   }
 
   watch(

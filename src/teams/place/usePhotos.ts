@@ -11,12 +11,16 @@ export function usePhotos(useAdding: typeof useWrite = useWrite) {
   const key = () => teamKey(teamId.value, 'photos')
   const { data, error, refetch } = useRead(key, () => teamApi.getTeamPhotos(teamId.value))
   const touches = () => [key()]
-  const { write, isSending } = useAdding(teamApi.uploadTeamPhoto, {
-    failed: '上传失败',
-    touches,
-    findLost: ([id, sent], [, picture]) =>
-      findAdded([sent, picture], data.value, () => teamApi.getTeamPhotos(id)),
-  })
+  const { write, isSending } = useAdding(
+    (id: number, picture: File, description: string | undefined, _known: typeof data.value) =>
+      teamApi.uploadTeamPhoto(id, picture, description),
+    {
+      failed: '上传失败',
+      touches,
+      findLost: ([id, sent, , known], [, picture]) =>
+        findAdded([sent, known], picture, () => teamApi.getTeamPhotos(id)),
+    },
+  )
   return {
     photos: data,
     error,
@@ -26,7 +30,7 @@ export function usePhotos(useAdding: typeof useWrite = useWrite) {
     broken: reactive(new Set<number>()),
     isAdding: isSending,
     async add([picture]: File[], description = '') {
-      const answer = await write(teamId.value, picture!, description.trim() || undefined)
+      const answer = await write(teamId.value, picture!, description.trim() || undefined, data.value)
       if (answer) toast.success('上传成功')
       return answer !== null
     },

@@ -1,5 +1,5 @@
 import type { TrainSet, TrainSetDetails } from '@/lib/api/records'
-import { sumOf } from '@/lib/checks'
+import { sumKnown, sumOf } from '@/lib/checks'
 import type { DateKey } from '@/lib/time'
 import type { PlanEntry } from '@/training/entries/entries'
 import { hasDeclinedPlan, planEntryFromTeamPlan } from '@/training/entries/plan-entries'
@@ -83,11 +83,6 @@ export function inOrder<T extends { plan: TrainSet }>(plans: readonly T[]): T[] 
       ({ plan: one }, { plan: other }) =>
         one.date.localeCompare(other.date) || Number(isAfternoon(one)) - Number(isAfternoon(other)),
     )
-}
-
-const sumKnown = (values: readonly (number | null | undefined)[]): number | null => {
-  const known = values.filter((value): value is number => Number.isFinite(value) && value! >= 0)
-  return known.length ? sumOf(known) : null
 }
 
 /** Only what concerns some of the members; without any it is the whole team's. */

@@ -24,14 +24,16 @@ const isFree = ({ entry }: DoneSession) => {
   )
 }
 
-/** With several of both, nobody can tell which belong together. */
+/** With several of both, nobody can tell which belong together; what one run plainly was isn't offered to another. */
 export function findClaimPairs(sessions: readonly CalendarSession[]): ClaimPair[] {
   const plans = sessions
     .filter(isPlanned)
     .filter(({ isRun, plan, completion }) => isRun && plan.id && !completion)
   const runs = sessions.filter(isDone).filter((run) => run.isRun && !run.isMinor && isFree(run))
   if (plans.length > 1 && runs.length > 1) return []
-  return plans.flatMap((plan) => runs.map((run) => ({ plan, run })))
+  return plans.flatMap((plan) =>
+    runs.filter((run) => !plan.ran || plan.ran === run).map((run) => ({ plan, run })),
+  )
 }
 
 /** Whoever has taken a link away has said that it wasn't that session: it leaves a null. */

@@ -196,7 +196,9 @@ test('a run without a plan may be the plan without a run, as long as it is clear
   const claims = (trainResults = runs(1), soloTrainSets = [plan(5)]) =>
     dayOf({ trainResults, soloTrainSets }).claims.map(({ run, plan: { key } }) => `${run.key} ${key}`)
   expect(claims()).toEqual(['activity-1 personal-plan-5'])
-  expect(claims(runs(1, 2))).toHaveLength(2)
+  const jogs = [1, 2].map((id) => activity(id, at('06:40'), { distance: 2 + id }))
+  expect(claims(jogs, [plan(5, { details: easy })])).toHaveLength(2)
+  expect(claims([...jogs, ...runs(3)], [plan(5, { details: easy })])).toEqual(['activity-3 personal-plan-5'])
   expect(claims(runs(1, 2), [plan(5), plan(6)])).toEqual([])
   expect(claims([activity(1, { ...at('07:00'), markedUnplanned: true })])).toEqual([])
   expect(claims(runs(1), [plan(5, { details: { activityType: 'STRENGTH' } })])).toEqual([])

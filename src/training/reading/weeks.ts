@@ -2,6 +2,7 @@ import { computed, toValue, type MaybeRefOrGetter } from 'vue'
 import { readNow, useReads } from '@/lib/requests/read'
 import type { ScheduleData } from '@/lib/api/records'
 import { trainingKeys } from '@/lib/api/schedule'
+import { keepSame } from '@/lib/checks'
 import { startViewBlock } from '@/lib/telemetry'
 import { askedOf } from './asked'
 import { keyOf, useSubject, type Subject } from './subject'
@@ -75,12 +76,20 @@ export function useTraining(range: MaybeRefOrGetter<WeekRange | null>) {
     return days ? blocksIn(days) : []
   })
   const reads = useTrainingBlocks(blocks)
+  /** That something is asked for, or no longer, changes nothing of what is known. */
+  const answers = computed<readonly ScheduleData[]>((before) =>
+    keepSame(
+      before,
+      reads.value.flatMap(({ data }) => data ?? []),
+    ),
+  )
   return {
     /** Undefined until all of it is there */
     training: computed(() => {
       const days = toValue(range)
-      const answers = reads.value.flatMap(({ data }) => data ?? [])
-      return days && answers.length === blocks.value.length ? trainingWithin(days, answers) : undefined
+      return days && answers.value.length === blocks.value.length
+        ? trainingWithin(days, answers.value)
+        : undefined
     }),
     error: computed(() => reads.value.find(({ error }) => error)?.error ?? null),
     isLoading: computed(() => reads.value.some(({ isLoading }) => isLoading)),

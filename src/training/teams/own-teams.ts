@@ -6,6 +6,7 @@ import { personName } from '@/lib/person-name'
 import { businessCodeOf } from '@/lib/requests/envelope'
 import { changed, queryClient, readNow, useRead } from '@/lib/requests/read'
 import { runnerId } from '@/lib/session'
+import { toast } from '@/lib/toast'
 
 /** The runner's teams and who belongs to them, for every room that speaks of them */
 
@@ -73,8 +74,16 @@ onNews('teams', () => changed(...ownTeamsKey))
 // Who was taken out of a team hears of it when it tells them nothing more.
 queryClient.getQueryCache().subscribe((event) => {
   if (event.type !== 'updated' || event.action.type !== 'error' || event.query.queryKey[1] !== TEAM) return
-  if (businessCodeOf(event.action.error) === 'member-not-in-team') void changed(...ownTeamsKey)
+  if (businessCodeOf(event.action.error) === 'member-not-in-team') void sayIfOut(event.query.queryKey[2])
 })
+/** The same is said of a mate who has left. */
+async function sayIfOut(teamId: unknown) {
+  await changed(...ownTeamsKey)
+  if (!runnerId.value) return
+  const teams = await readOwnTeams().catch(() => null)
+  if (teams && !teams.some(({ id }) => id === teamId))
+    toast.info('你已经不在这个团队了', { id: 'out-of-team' })
+}
 
 /** The words of the three roles, which `roleName` turns into those that the runner chose */
 const ROLE_TEXTS: Record<TeamPrivilege, string> = {

@@ -59,7 +59,8 @@ interface Candidate {
   start: number
   end: number
   planId: number | null
-  route: RouteGeometry | null
+  /** Taken apart when somebody else trained at the same time */
+  route: () => RouteGeometry | null
 }
 
 const firstPositive = (...values: (number | null | undefined)[]) =>
@@ -79,6 +80,7 @@ function candidateOf(item: TrainResultItem): Candidate[] {
       parseDurationSeconds(summary?.exerciseTime),
       manualDurationSeconds,
     )
+  let route: RouteGeometry | null | undefined
   return [
     {
       item,
@@ -88,7 +90,10 @@ function candidateOf(item: TrainResultItem): Candidate[] {
       start,
       end: start + length,
       planId: teamTrainSetIdOf(trainResult),
-      route: routeGeometry(decodePolyline(summary?.routePolyline)),
+      route() {
+        if (route === undefined) route = routeGeometry(decodePolyline(summary?.routePolyline))
+        return route
+      },
     },
   ]
 }
@@ -109,8 +114,9 @@ function sharedBy(one: Candidate, other: Candidate): number | null {
   if (one.userId === other.userId || one.sport !== other.sport) return null
   const overlap = overlapOf(one, other)
   if (overlap <= 0 || overlap < TOGETHER.timeShare * Math.max(lengthOf(one), lengthOf(other))) return null
-  if (!one.route || !other.route) return one.planId && one.planId === other.planId ? 0 : null
-  const share = sharedWay(one.route, other.route)
+  const [way, otherWay] = [one.route(), other.route()]
+  if (!way || !otherWay) return one.planId && one.planId === other.planId ? 0 : null
+  const share = sharedWay(way, otherWay)
   return share >= TOGETHER.wayShare ? share : null
 }
 
@@ -133,9 +139,10 @@ const sumOfShares = (mates: Mates) => sumOf([...mates.values()])
 
 /** Everybody in a group was with everybody else. Who has most company begins one. */
 function groupsOf(candidates: readonly Candidate[], mates: readonly Mates[]): number[][] {
-  const order = [...candidates.keys()].sort(
+  const accompanied = [...candidates.keys()].filter((at) => mates[at]!.size)
+  const order = accompanied.sort(
     (one, other) =>
-      Number(Boolean(candidates[other]!.route)) - Number(Boolean(candidates[one]!.route)) ||
+      Number(Boolean(candidates[other]!.route())) - Number(Boolean(candidates[one]!.route())) ||
       mates[other]!.size - mates[one]!.size ||
       sumOfShares(mates[other]!) - sumOfShares(mates[one]!) ||
       lengthOf(candidates[other]!) - lengthOf(candidates[one]!) ||
@@ -280,15 +287,20 @@ function typicalWay(group: readonly number[], candidates: readonly Candidate[], 
   return found?.item.summary?.routePolyline ?? null
 }
 
-/** The latest first. The plans are the team's own of the same days; they only give names. */
-export function detectGroupRuns(
-  items: readonly TrainResultItem[],
-  plans: readonly TrainSet[] = [],
-): GroupRun[] {
-  const candidates = items
-    .flatMap(candidateOf)
-    .filter(hasTime)
-    .sort((one, other) => one.start - other.start || one.id - other.id)
+/** Parted wherever nobody trained for longer than a pause: who ran before it has nothing to do with those after. */
+function sittingsOf(items: readonly TrainResultItem[]): Candidate[][] {
+  const sittings: Candidate[][] = []
+  let end = -Infinity
+  const candidates = items.flatMap(candidateOf).filter(hasTime)
+  for (const candidate of candidates.sort((one, other) => one.start - other.start || one.id - other.id)) {
+    if (candidate.start - end > TOGETHER.pauseMs) sittings.push([])
+    sittings.at(-1)!.push(candidate)
+    end = Math.max(end, candidate.end)
+  }
+  return sittings.reverse()
+}
+
+function groupRunsIn(candidates: readonly Candidate[], plans: readonly TrainSet[]): GroupRun[] {
   const mates = matesOf(candidates)
   const groups = groupsOf(candidates, mates)
   const ways = new Map(
@@ -297,6 +309,17 @@ export function detectGroupRuns(
   return joinPieces(withSecondDevices(groups, candidates))
     .map((group) => summarize(group, ways.get(group[0]!) ?? null, plans))
     .sort((one, other) => other.startMs - one.startMs)
+}
+
+/** The latest first. The plans are the team's own of the same days; they only give names. */
+export const detectGroupRuns = (
+  items: readonly TrainResultItem[],
+  plans: readonly TrainSet[] = [],
+): GroupRun[] => [...groupRunsByAndBy(items, plans)].flat()
+
+/** The same piece by piece, for who looks at weeks while somebody uses the page */
+export function* groupRunsByAndBy(items: readonly TrainResultItem[], plans: readonly TrainSet[]) {
+  for (const sitting of sittingsOf(items)) yield groupRunsIn(sitting, plans)
 }
 
 export const groupRunWith = (runs: readonly GroupRun[], activityId: number): GroupRun | null =>

@@ -1,6 +1,7 @@
 import { clamp } from '@/lib/checks'
 import { METRES_PER_DEGREE } from '@/maps/distance'
 import type { TrackPoint } from '@/maps/polyline'
+import { distanceToStretch } from '@/maps/thinning'
 
 /** How much of one way another one follows, in time that doesn't grow with the length of both. */
 
@@ -29,20 +30,23 @@ export interface RouteGeometry {
   /** Evenly along the way */
   samples: readonly TrackPoint[]
   /** The pieces of the way by the cells that they cross; each ends at this place of `places`. */
-  cells: ReadonlyMap<string, readonly number[]>
+  cells: ReadonlyMap<number, readonly number[]>
   places: readonly Place[]
 }
 
 const CELL = ROUTES.farthest
 const cellAt = (metres: number) => Math.floor(metres / CELL)
-const cellKey = (column: number, row: number) => `${column},${row}`
+const cellKey = (column: number, row: number) => column * 1e6 + row
 
 function cellsOf(places: readonly Place[]) {
-  const cells = new Map<string, number[]>()
+  const cells = new Map<number, number[]>()
   for (let end = 1; end < places.length; end += 1) {
-    const [[x1, y1], [x2, y2]] = [places[end - 1]!, places[end]!]
-    for (let column = cellAt(Math.min(x1, x2)); column <= cellAt(Math.max(x1, x2)); column += 1) {
-      for (let row = cellAt(Math.min(y1, y2)); row <= cellAt(Math.max(y1, y2)); row += 1) {
+    const from = places[end - 1]!
+    const to = places[end]!
+    const lastColumn = cellAt(Math.max(from[0], to[0]))
+    const lastRow = cellAt(Math.max(from[1], to[1]))
+    for (let column = cellAt(Math.min(from[0], to[0])); column <= lastColumn; column += 1) {
+      for (let row = cellAt(Math.min(from[1], to[1])); row <= lastRow; row += 1) {
         const key = cellKey(column, row)
         const there = cells.get(key)
         if (there) there.push(end)
@@ -93,20 +97,25 @@ export function routeGeometry(track: readonly TrackPoint[]): RouteGeometry | nul
   return { placeOf, diagonal, south, north, west, east, samples, cells: cellsOf(places), places }
 }
 
-function metresToPiece([x, y]: Place, [x1, y1]: Place, [x2, y2]: Place): number {
-  const [dx, dy] = [x2 - x1, y2 - y1]
-  const length = dx * dx + dy * dy
-  const share = length ? clamp(((x - x1) * dx + (y - y1) * dy) / length, 0, 1) : 0
-  return Math.hypot(x - x1 - dx * share, y - y1 - dy * share)
-}
-
 function isNear(point: TrackPoint, { placeOf, cells, places }: RouteGeometry, metres: number): boolean {
   const place = placeOf(point)
-  const [column, row] = [cellAt(place[0]), cellAt(place[1])]
+  const isThere = (end: number) =>
+    distanceToStretch(
+      place[0],
+      place[1],
+      places[end - 1]![0],
+      places[end - 1]![1],
+      places[end]![0],
+      places[end]![1],
+    ) <= metres
+  const column = cellAt(place[0])
+  const row = cellAt(place[1])
+  // Most lie on the way, and so in its own cell.
+  if (cells.get(cellKey(column, row))?.some(isThere)) return true
   for (let x = column - 1; x <= column + 1; x += 1) {
     for (let y = row - 1; y <= row + 1; y += 1) {
-      const isThere = (end: number) => metresToPiece(place, places[end - 1]!, places[end]!) <= metres
-      if (cells.get(cellKey(x, y))?.some(isThere)) return true
+      const isOwn = x === column && y === row
+      if (!isOwn && cells.get(cellKey(x, y))?.some(isThere)) return true
     }
   }
   return false

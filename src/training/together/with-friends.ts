@@ -21,8 +21,8 @@ export const friendName = (person: FriendPerson | null | undefined): string =>
 
 const HOUR_MS = 3_600_000
 /** Who is late may still come; an hour later nobody is waited for any more. */
-export const isInviteOver = ({ inviteAt }: { inviteAt?: string | null }) =>
-  Boolean(inviteAt) && Date.parse(inviteAt!) <= Date.now() - HOUR_MS
+export const isInviteOver = ({ inviteAt }: { inviteAt?: string | null }, now = Date.now()) =>
+  Boolean(inviteAt) && Date.parse(inviteAt!) <= now - HOUR_MS
 
 export interface AgreedRun {
   key: string

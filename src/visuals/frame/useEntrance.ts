@@ -1,5 +1,5 @@
 import { useIntersectionObserver } from '@vueuse/core'
-import { onMounted, type Ref } from 'vue'
+import { onDeactivated, onMounted, type Ref } from 'vue'
 import { prefersStillCharts } from '@/charts/context'
 import './entrance.css'
 
@@ -41,6 +41,10 @@ export function useEntrance(drawing: Readonly<Ref<HTMLElement | null>>) {
       },
       { rootMargin: IN_VIEW },
     )
+    // A view that comes back is put into the page anew, and whatever was still entering would begin again.
+    onDeactivated(() => {
+      if (drawing.value?.dataset.entrance === 'plays') delete drawing.value.dataset.entrance
+    })
   }
   return { play, isStill }
 }

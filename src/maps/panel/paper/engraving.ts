@@ -79,12 +79,14 @@ function areaOf({ x, y }: Points): number {
   return area
 }
 
-/** From a point of the outline across the water to the other side */
+/** From a point of the outline across the water to the other side. Every point looks at all others: pairs would cost most of the time. */
 function roomFrom({ x, y }: Points, at: number, way: { x: number; y: number }): number {
   let nearest = Infinity
   for (let index = 0, last = x.length - 1; index < x.length; last = index++) {
-    const [edgeX, edgeY] = [x[index]! - x[last]!, y[index]! - y[last]!]
-    const [toX, toY] = [x[last]! - x[at]!, y[last]! - y[at]!]
+    const edgeX = x[index]! - x[last]!
+    const edgeY = y[index]! - y[last]!
+    const toX = x[last]! - x[at]!
+    const toY = y[last]! - y[at]!
     const slant = way.x * edgeY - way.y * edgeX
     const distance = (toX * edgeY - toY * edgeX) / slant
     const alongEdge = (toX * way.y - toY * way.x) / slant

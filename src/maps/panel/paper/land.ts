@@ -8,8 +8,12 @@ import { toMark, type Mark } from './marks'
 
 const WAYS = ['avenues', 'streets', 'lanes', 'paths', 'bridges', 'parks', 'contours'] as const
 
+type Way = (typeof WAYS)[number]
+
 /** What lies under the routes, ready to be drawn */
-export type Land = Record<(typeof WAYS)[number], WorldLine[]> & {
+export interface Land {
+  /** Most of a city are its lanes, and few maps are so close that they show. */
+  ways: Record<Way, () => WorldLine[]>
   water: Shores[]
   places: Mark[]
 }
@@ -25,6 +29,9 @@ const ENGRAVED_METRES = 200
 
 const lands = new WeakMap<MapBackground, Land>()
 
+/** The first map's takes a while; those after it have it at once. */
+export const isLandReady = (background: MapBackground) => lands.has(background)
+
 /** Made once for all maps of the page */
 export function landOf(background: MapBackground): Land {
   let land = lands.get(background)
@@ -33,9 +40,12 @@ export function landOf(background: MapBackground): Land {
 }
 
 function prepareLand(background: MapBackground): Land {
-  const ways = Object.fromEntries(WAYS.map((way) => [way, background[way].map(toWorldLine)]))
+  const linesOf = (way: Way) => {
+    let lines: WorldLine[] | undefined
+    return () => (lines ??= background[way].map(toWorldLine))
+  }
   return {
-    ...(ways as Record<(typeof WAYS)[number], WorldLine[]>),
+    ways: Object.fromEntries(WAYS.map((way) => [way, linesOf(way)])) as Land['ways'],
     water: background.water.map((shores) => {
       const lines = shores.map(toWorldLine)
       let water: Water | undefined
@@ -70,8 +80,10 @@ export function drawLand(pen: Pen, camera: Camera, land: Land, ink: Ink) {
   /** Ways broaden with the map, but less than the ground does. */
   const widthAt = (width: number) => width * Math.max(0.6, 1.42 ** (zoom - 14.5))
 
-  function stroke(lines: WorldLine[], color: string, width: number, opacity = 1) {
-    if (!opacity) return
+  function strokeWays(way: Way, color: string, width: number, opacity = 1) {
+    if (opacity) stroke(land.ways[way](), color, width, opacity)
+  }
+  function stroke(lines: WorldLine[], color: string, width: number, opacity: number) {
     pen.strokeStyle = color
     pen.lineWidth = width
     pen.globalAlpha = opacity
@@ -81,13 +93,13 @@ export function drawLand(pen: Pen, camera: Camera, land: Land, ink: Ink) {
 
   pen.lineJoin = 'round'
   pen.lineCap = 'butt'
-  for (const park of land.parks) {
+  for (const park of land.ways.parks()) {
     if (isInView(park, camera)) fill(pen, pointsAt(park, zoom), camera, ink.road, 0.4)
   }
-  stroke(land.lanes, ink.road, widthAt(0.9), rise(zoom, 14.2, 15.2))
-  stroke(land.streets, ink.road, widthAt(1.3), rise(zoom, 11.5, 13))
-  stroke(land.avenues, ink.road, widthAt(2.2), rise(zoom, 9, 11))
-  stroke(land.contours, ink.line, 0.6, 0.6 * rise(zoom, 12, 13.5))
+  strokeWays('lanes', ink.road, widthAt(0.9), rise(zoom, 14.2, 15.2))
+  strokeWays('streets', ink.road, widthAt(1.3), rise(zoom, 11.5, 13))
+  strokeWays('avenues', ink.road, widthAt(2.2), rise(zoom, 9, 11))
+  strokeWays('contours', ink.line, 0.6, 0.6 * rise(zoom, 12, 13.5))
   for (const shores of land.water) {
     if (!isInView(shores, camera)) continue
     const { outline, lines } = shores.engraved()
@@ -98,10 +110,10 @@ export function drawLand(pen: Pen, camera: Camera, land: Land, ink: Ink) {
     }
   }
   const bridge = widthAt(2.6)
-  stroke(land.bridges, ink.line, bridge + 1.6)
-  stroke(land.bridges, ink.land, bridge)
+  strokeWays('bridges', ink.line, bridge + 1.6)
+  strokeWays('bridges', ink.land, bridge)
   pen.setLineDash([1, 3])
-  stroke(land.paths, ink.line, 1, 0.8 * rise(zoom, 13.5, 15))
+  strokeWays('paths', ink.line, 1, 0.8 * rise(zoom, 13.5, 15))
   pen.setLineDash([])
 }
 

@@ -88,7 +88,11 @@ export function strokeLines(pen: CanvasRenderingContext2D, lines: WorldLine[], c
   for (const line of lines) {
     if (!isInView(line, camera)) continue
     const { x, y } = pointsAt(line, camera.zoom)
-    let [beforeX, beforeY, fromX, fromY, fromSide] = [0, 0, 0, 0, 0]
+    let beforeX = 0
+    let beforeY = 0
+    let fromX = 0
+    let fromY = 0
+    let fromSide = 0
     let isDown = false
     if (drawn > PIECE) {
       pen.stroke()
@@ -116,7 +120,11 @@ export function strokeLines(pen: CanvasRenderingContext2D, lines: WorldLine[], c
         isDown = true
         drawn++
       } else isDown = false
-      ;[beforeX, beforeY, fromX, fromY, fromSide] = [fromX, fromY, toX, toY, side]
+      beforeX = fromX
+      beforeY = fromY
+      fromX = toX
+      fromY = toY
+      fromSide = side
     }
   }
   pen.stroke()

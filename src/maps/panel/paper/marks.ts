@@ -40,13 +40,14 @@ const CLEARANCE = 5
 /** Pixels between two kilometres that are written */
 const LEAST_KM_GAP = 80
 
-/** Where everything stands at that zoom; moving the map doesn't change it. */
+/** Where everything stands at that zoom, beside what stands there `already`; moving the map doesn't change it. */
 export function placeMarks(
   marks: Mark[],
   tracks: Track[],
   zoom: number,
   ink: Ink,
   pen: CanvasRenderingContext2D,
+  already: readonly PlacedMark[] = [],
 ): PlacedMark[] {
   const scale = 2 ** zoom
   const lines = tracks.map(({ line }) => pointsAt(line, Math.min(16, zoom - 1)))
@@ -54,7 +55,7 @@ export function placeMarks(
   /** Laps are wider than the line that they stand on. */
   const halfLine = marks.some(({ kind }) => kind === 'lap') ? lapSize(ink) / 2 : halfRoute
   const middle = middleOf(lines)
-  const placed: PlacedMark[] = []
+  const placed = [...already]
   const step = kmStep(
     marks.filter(({ kind }) => kind === 'km'),
     scale,

@@ -1,3 +1,4 @@
+import { whenIdle } from '@/lib/when-idle'
 import type { LngLatPoint } from '../../coordinates'
 import { loadMapBackground } from '../background'
 import type { MapPlace, MapSurface } from '../steering'
@@ -5,7 +6,7 @@ import { cameraFor, toPixels, type Camera } from './camera'
 import { createFrames } from './frames'
 import { createGestureNote } from './gesture-note'
 import { takeInHand } from './gestures'
-import { landOf } from './land'
+import { isLandReady, landOf } from './land'
 import { flyTo } from './motion'
 import { createPicture } from './picture'
 
@@ -41,14 +42,19 @@ export function createPaperMap(place: MapPlace): MapSurface {
     cursorDot.style.transform = `translate(${right}px, ${down}px)`
   }
 
-  function resize() {
+  /** Answers whether that is another size than before. */
+  function fit(): boolean {
     const { clientWidth: width, clientHeight: height } = element
-    if (width === camera.width && height === camera.height) return
+    if (width === camera.width && height === camera.height) return false
     Object.assign(camera, { width, height })
     canvas.width = Math.round(width * devicePixelRatio)
     canvas.height = Math.round(height * devicePixelRatio)
+    return true
+  }
+
+  function resize() {
     // A canvas of another size is empty until it is drawn.
-    draw()
+    if (fit()) draw()
   }
 
   const letGo = place.isFixed
@@ -73,8 +79,14 @@ export function createPaperMap(place: MapPlace): MapSurface {
         onScroll: createGestureNote(element),
       })
 
-  resize()
-  void loadMapBackground().then((background) => background && picture.setLand(landOf(background)))
+  fit()
+  void loadMapBackground().then((background) => {
+    if (!background) return
+    const lay = () => picture.setLand(landOf(background))
+    // The route is there, and what is written beside the map comes before the ground.
+    if (isLandReady(background)) lay()
+    else whenIdle(lay)
+  })
   document.fonts.addEventListener('loadingdone', picture.renewInk)
 
   return {

@@ -2,7 +2,7 @@ import { gcj02OffsetPoints, type LngLatPoint } from '../../coordinates'
 import { lngLatToWorldPixel } from '../../world-pixels'
 import type { MapType } from '../map'
 import { resolveThemeColor, type MapScene } from '../scene'
-import type { Camera } from './camera'
+import { toPixels, type Camera } from './camera'
 import { readInk } from './ink'
 import { drawLand, type Land } from './land'
 import { toWorldLine, type WorldLine } from './line'
@@ -10,6 +10,14 @@ import { drawMarks } from './mark-looks'
 import { placeMarks, toMark, type Mark, type PlacedMark } from './marks'
 import { createSatellite } from './satellite'
 import { drawTracks, toTracks, trackAt, type Track } from './track'
+
+/** Half the length of a name */
+const NAME = 60
+
+function isSeen(camera: Camera, { x, y }: Mark): boolean {
+  const [right, down] = toPixels(camera, x, y)
+  return right > -NAME && right < camera.width + NAME && down > -NAME && down < camera.height + NAME
+}
 
 /** What the canvas shows: the ground, on it the routes, and what is written beside them. */
 export function createPicture(pen: CanvasRenderingContext2D, camera: Camera, redraw: () => void) {
@@ -21,7 +29,7 @@ export function createPicture(pen: CanvasRenderingContext2D, camera: Camera, red
   let land: Land | null = null
   let tracks: Track[] = []
   let marks: Mark[] = []
-  let placed: { zoom: number; marks: PlacedMark[] } | null = null
+  let placed: { zoom: number; marks: PlacedMark[]; names: Set<Mark> } | null = null
   let hovered: number | null = null
 
   /** Imagery lies in another system of coordinates than what was recorded. */
@@ -40,9 +48,21 @@ export function createPicture(pen: CanvasRenderingContext2D, camera: Camera, red
     tracks = toTracks(scene.lines, lineThrough, ink)
     marks = scene.markers.map(({ kind, position, label, color }) => markAt(kind, position, label, color))
     if (scene.dot) marks.push(markAt('centre', scene.dot))
-    if (land && type === 'standard') marks.push(...land.places)
     placed = null
     redraw()
+  }
+
+  /** Words keep their places while the map moves, and find others as it grows. Names join in as they come into sight. */
+  function marksAt(zoom: number): PlacedMark[] {
+    if (placed?.zoom !== zoom) {
+      placed = { zoom, marks: placeMarks(marks, tracks, zoom, ink, pen), names: new Set() }
+    }
+    const { names } = placed
+    const places = type === 'standard' ? (land?.places ?? []) : []
+    const next = places.filter((place) => !names.has(place) && isSeen(camera, place))
+    if (next.length) placed.marks = placeMarks(next, tracks, zoom, ink, pen, placed.marks)
+    for (const place of next) names.add(place)
+    return placed.marks
   }
 
   return {
@@ -83,10 +103,7 @@ export function createPicture(pen: CanvasRenderingContext2D, camera: Camera, red
       if (type === 'satellite') satellite(pen, camera)
       else if (land) drawLand(pen, camera, land, ink)
       drawTracks(pen, camera, tracks, hovered, ink)
-      // Words keep their places while the map moves, and find others as it grows.
-      const zoom = Math.round(camera.zoom * 4) / 4
-      if (placed?.zoom !== zoom) placed = { zoom, marks: placeMarks(marks, tracks, zoom, ink, pen) }
-      drawMarks(pen, camera, placed.marks, ink)
+      drawMarks(pen, camera, marksAt(Math.round(camera.zoom * 4) / 4), ink)
     },
   }
 }

@@ -1,21 +1,9 @@
 import type { MapBackground } from '../background'
 import type { MapRouteData, MapViewOptions } from '../map'
 import { sceneOf, viewOf } from '../scene'
-import { cameraFor, toPixels, type Camera } from './camera'
-import { landOf, type Land } from './land'
+import { cameraFor, type Camera } from './camera'
+import { landOf } from './land'
 import { createPicture } from './picture'
-
-/** Half the length of a name */
-const NAME = 60
-
-/** Names beyond the edges would be measured and placed as well. */
-function landWithin(land: Land, camera: Camera): Land {
-  const isSeen = ({ x, y }: { x: number; y: number }) => {
-    const [right, down] = toPixels(camera, x, y)
-    return right > -NAME && right < camera.width + NAME && down > -NAME && down < camera.height + NAME
-  }
-  return { ...land, places: land.places.filter(isSeen) }
-}
 
 /** Draws a map that nobody moves, once. */
 export function drawStill(
@@ -31,7 +19,7 @@ export function drawStill(
   const picture = createPicture(pen, camera, () => {})
   const scene = sceneOf(data, options)
   Object.assign(camera, cameraFor(viewOf(data, options, scene.lines).view, camera, picture.toWorld))
-  if (background) picture.setLand(landWithin(landOf(background), camera))
+  if (background) picture.setLand(landOf(background))
   picture.setScene(scene)
   picture.draw()
   // The letters of a name may still be on their way.

@@ -1,7 +1,30 @@
-import { wayOf, type ActivityTrack } from '@/training/track'
+import { readTrack, wayOf, type ActivityTrack } from '@/training/track'
+
+/** A track for tests from [second, metres, height], each at a place of its own. */
+export const trackOfSamples = (
+  ...samples: [second: number, metres: number | null, height?: number][]
+): ActivityTrack =>
+  readTrack(
+    {
+      id: 1,
+      userId: 1,
+      date: '2026-03-08T06:00:00+08:00',
+      data: samples.map(([second, distance, elevationMeters]) => ({
+        timestamp: 1_772_920_800 + second,
+        heartRate: 150,
+        distance,
+        elevationMeters,
+        positionLongitude: 121 + second / 1e5,
+        positionLatitude: 31,
+      })),
+    },
+    2,
+  )!
 
 /** A track a second apart of whatever columns a test names. */
-export function trackOf(columns: Partial<Record<'heartRate' | 'speed' | 'distance' | 'seconds', number[]>>) {
+export function trackOfColumns(
+  columns: Partial<Record<'heartRate' | 'speed' | 'distance' | 'seconds', number[]>>,
+) {
   const count = Object.values(columns)[0]!.length
   const column = (values?: number[]) => Float64Array.from(values ?? Array<number>(count).fill(NaN))
   const seconds = column(columns.seconds ?? Array.from({ length: count }, (_, second) => second))
