@@ -52,7 +52,12 @@ export default defineConfig({
           pool: 'threads',
           deps: {
             optimizer: {
-              client: { enabled: true, include: [...Object.keys(client.dependencies), '@vue/test-utils'] },
+              client: {
+                enabled: true,
+                include: [...Object.keys(client.dependencies), '@vue/test-utils'],
+                // For Node it is another file, which finds its own way.
+                exclude: ['fflate'],
+              },
             },
           },
           environmentOptions: {

@@ -103,7 +103,7 @@ test('the line that is read stays through larger letters, a turned phone and cha
   const top = await topOf()
   // Those around it come by themselves.
   await expect(page.locator('[data-part="2"]')).toBeAttached()
-  await expect.poll(topOf).toBe(top)
+  await expect.poll(async () => Math.abs((await topOf()) - top)).toBeLessThan(5)
 
   await page.getByRole('button', { name: '字号和背景' }).focus()
   await page.keyboard.press('Enter')

@@ -1,5 +1,5 @@
 import type { IntensityZone, TaskTrainingTarget, TrainTaskNode } from '@/lib/api/records'
-import type { PaceRange } from '@/training/inputs/wheels'
+import type { PaceRange } from '@/training/inputs/pace-range'
 import { paceOfNode } from '@/training/workout/pace'
 import { childrenOf } from '@/training/workout/tree'
 import { zoneFromRunningName } from '@/training/workout/zone-names'

@@ -1,6 +1,7 @@
 import type { IntensityZone, TrainTaskNode } from '@/lib/api/records'
 import { formatKm2 } from '@/lib/durations'
-import { formatPaceSpan, formatRestDuration, type PaceRange } from '@/training/inputs/wheels'
+import { formatPaceSpan, type PaceRange } from '@/training/inputs/pace-range'
+import { formatRestDuration } from '@/training/inputs/wheels'
 import { paceOfNode } from '@/training/workout/pace'
 import { childrenOf } from '@/training/workout/tree'
 import {

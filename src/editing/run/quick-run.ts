@@ -1,5 +1,6 @@
 import type { IntensityZone, TrainTaskNode } from '@/lib/api/records'
-import { WORKOUT_VALUE_LIMITS as limits, type PaceRange } from '@/training/inputs/wheels'
+import type { PaceRange } from '@/training/inputs/pace-range'
+import { WORKOUT_VALUE_LIMITS as limits } from '@/training/inputs/wheels'
 import { ZONE_KEYS } from '@/training/workout/zone-names'
 
 /** A run as the quick editor sets it: one steady run, or segments of repeated works with recoveries between them. */

@@ -1,7 +1,7 @@
 import type { IntensityZone, TaskIntensityValue, TaskTrainingTarget, TrainTaskNode } from '@/lib/api/records'
 import { trimmedText } from '@/lib/checks'
 import { isRecord } from '@/lib/checks'
-import type { PaceRange } from '@/training/inputs/wheels'
+import type { PaceRange } from '@/training/inputs/pace-range'
 import { childrenOf, isGroupNode } from '@/training/workout/tree'
 import { ZONE_KEYS } from '@/training/workout/zone-names'
 import { taskDistanceKm, taskDurationSeconds } from '@/training/workout/targets'

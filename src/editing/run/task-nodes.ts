@@ -1,6 +1,7 @@
 import type { IntensityZone, TaskIntensityValue, TrainTaskNode } from '@/lib/api/records'
 import { buildIsoDuration, parseDurationSeconds } from '@/lib/durations'
-import { formatRestDuration, type PaceRange } from '@/training/inputs/wheels'
+import type { PaceRange } from '@/training/inputs/pace-range'
+import { formatRestDuration } from '@/training/inputs/wheels'
 import { childrenOf, isGroupNode, isRecoveryStep } from '@/training/workout/tree'
 import { ZONE_KEYS, zoneName } from '@/training/workout/zone-names'
 import { taskDistanceKm, taskDurationSeconds } from '@/training/workout/targets'

@@ -1,6 +1,6 @@
 import type { IntensityZone, TrainTaskNode } from '@/lib/api/records'
 import type { TeamPaceDefault } from '@/lib/api/team-schedule'
-import type { PaceRange } from '@/training/inputs/wheels'
+import type { PaceRange } from '@/training/inputs/pace-range'
 import { childrenOf, isGroupNode } from '@/training/workout/tree'
 import { worksOf, type QuickRunSegment, type QuickRunWorkout, type RunWork } from '../run/quick-run'
 import { paceOfNode } from '@/training/workout/pace'

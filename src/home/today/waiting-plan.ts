@@ -5,7 +5,7 @@ import { openView } from '@/lib/navigation'
 import { useRead } from '@/lib/requests/read'
 import { daysBetween, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
 import { planEndDateKey } from '@/training/plan/goals'
-import { loadProposals, proposalDay } from '@/training/plan/useProposals'
+import { loadProposals, proposalDay } from '@/training/plan/proposals'
 import { arcWeeksOf } from '@/training/plan/versions'
 
 /** It stands in the calendar, and its weeks, drafted or not, reach beyond today. */

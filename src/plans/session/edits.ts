@@ -1,7 +1,7 @@
 import type { AiPlanSession, PlanSegment, SegmentRecovery } from '@/lib/api/plan-sessions'
 import { clamp } from '@/lib/checks'
 import { sessionTotalKm } from '@/training/session/texts'
-import { paceRangeText, type PaceRange } from '@/training/inputs/wheels'
+import { paceRangeText, type PaceRange } from '@/training/inputs/pace-range'
 import { zoneNumber } from '@/training/workout/zone-names'
 import { isTechnique, repeatsOf, runSegments } from '@/training/plan/segments'
 

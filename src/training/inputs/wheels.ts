@@ -1,5 +1,6 @@
 import { formatClock, formatSecondsText } from '@/lib/durations'
 import { toHalfWidth } from '@/lib/typed-text'
+import { type PaceRange, type PaceBand, formatPaceSpan } from './pace-range'
 import { ZONE_KEYS } from '../workout/zone-names'
 
 /** What the wheels offer: the values of a planned run, from fine steps near zero to coarse ones further out. */
@@ -24,11 +25,6 @@ export interface WheelPreset {
   title: string
   detail: string
   values: number[]
-}
-/** Seconds per kilometre, `fast` the smaller */
-export interface PaceRange {
-  fast: number
-  slow: number
 }
 interface ValueLimit {
   min: number
@@ -83,13 +79,6 @@ function ladderWheel(
 export const formatRestDuration = (seconds: number): string => formatSecondsText(seconds) || '0 秒'
 
 export const minSecText = formatClock
-
-const spanText = ({ fast, slow }: PaceRange, dash: string) =>
-  fast === slow ? minSecText(fast) : minSecText(fast) + dash + minSecText(slow)
-/** To be read */
-export const formatPaceSpan = (pace: PaceRange) => spanText(pace, '–')
-/** To be written back into a text field */
-export const paceRangeText = (pace: PaceRange) => spanText(pace, '-')
 
 // ---- The wheels ----
 
@@ -252,12 +241,6 @@ export function nearestZoneByPace<Row extends PaceRange>(
 }
 
 // ---- The runner's own pace bands, one tap each ----
-
-export interface PaceBand extends PaceRange {
-  key: string
-  zone: string
-  name: string
-}
 
 export function paceBandPresets(
   rows: readonly PaceBand[] | null | undefined,

@@ -1,7 +1,7 @@
 import type { PlanSegment } from '@/lib/api/plan-sessions'
 import type { PaceBandRow } from '@/lib/api/plan-skeleton'
 import { sumOf } from '@/lib/checks'
-import type { PaceRange } from '@/training/inputs/wheels'
+import type { PaceRange } from '@/training/inputs/pace-range'
 import { paceSecondsInText } from '@/training/zones/intensity-distribution'
 
 /** Where a session's pace lies among the runner's own. Bands stand from the slowest to the fastest. */

@@ -14,14 +14,14 @@ import { useRead } from '@/lib/requests/read'
 import { isGoneFrom, useWrite } from '@/lib/requests/write'
 import { useConfirmDialog } from '@/lib/confirm'
 import { trackEvent } from '@/lib/telemetry'
-import { shiftDateKey, todayKey, type DateKey } from '@/lib/time'
+import type { DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import { withUndo } from '@/training/changing/entry-actions'
 import { trainingChanged } from '@/training/reading'
 import { dateSpanText, firstProposalWeek } from './goals'
 import { markConfirmed } from './confirmed-days'
+import { loadProposals, proposalDay } from './proposals'
 
-const DAYS_AHEAD = 366
 const CONFIRMED_NOTICE = 'plan-confirmed'
 export const NOTHING_WRITTEN = '未写入安排，请稍后再试。'
 const CONFIRM_TEXTS: ErrorTexts = {
@@ -29,11 +29,6 @@ const CONFIRM_TEXTS: ErrorTexts = {
   'generated-plan-not-found': '计划已删除',
   'plan-proposal-not-found': '该课已处理',
 }
-
-export const proposalDay = ({ date }: PlanProposal): DateKey => date.slice(0, 10)
-
-export const loadProposals = () =>
-  planProposalApi.list({ dateFrom: todayKey(), dateTo: shiftDateKey(todayKey(), DAYS_AHEAD) })
 
 /**
  * The days of the coach's plans that wait in the calendar in light pencil: confirmed week by week, one by one or all at

@@ -1,5 +1,5 @@
 import type { TrainTaskNode } from '@/lib/api/records'
-import type { PaceRange } from '../inputs/wheels'
+import type { PaceRange } from '../inputs/pace-range'
 
 /** The pace that a step itself asks for; null where it names a zone, or nothing. */
 export function paceOfNode(node: TrainTaskNode | null | undefined): PaceRange | null {

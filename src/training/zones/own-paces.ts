@@ -1,4 +1,4 @@
-import type { PaceBand, PaceRange } from '@/training/inputs/wheels'
+import type { PaceBand, PaceRange } from '@/training/inputs/pace-range'
 
 /** The runner's own pace for a zone; a zone of several bands reaches over all of them. */
 export function ownPaceOf(
