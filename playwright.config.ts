@@ -11,8 +11,8 @@ export default defineConfig({
   testDir: 'tests',
   testMatch: '**/*.spec.ts',
   fullyParallel: true,
-  // A browser draws with several threads; one for each core would only wait for another.
-  workers: Math.ceil(availableParallelism() * 0.6),
+  // Most of a journey is waiting: for answers, for what comes after a pause, for the next look.
+  workers: availableParallelism(),
   retries: process.env.CI ? 1 : 0,
   reporter: 'list',
   // For machines that are slow or do something else as well
@@ -29,7 +29,13 @@ export default defineConfig({
     trace: 'on-first-retry',
     // The mascot, the pen and what fades in would keep every page drawing; journeys about motion ask for it.
     contextOptions: { reducedMotion: 'reduce' },
-    launchOptions: { executablePath: existsSync(shell) ? shell : chromium },
+    // A new context for each journey would begin with a new process and empty caches.
+    reuseContext: true,
+    launchOptions: {
+      executablePath: existsSync(shell) ? shell : chromium,
+      // No journey lasts long enough for what is compiled better to pay for itself.
+      args: ['--js-flags=--no-opt,--no-maglev,--no-sparkplug', '--in-process-gpu'],
+    },
   },
   webServer: {
     command: `npx vite preview --port ${port} --strictPort --bypass-lock`,

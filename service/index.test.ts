@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { callsOf } from '../tests/support/people.ts'
 import { startOwnService } from '../tests/support/own-service.ts'
 import { createService, createWorld } from './index.ts'
+import { sampleId, type SampleName } from './people.ts'
 
 test('every route needs a runner, except those that visitors need', async () => {
   const service = createService({ world: createWorld() })
@@ -44,6 +45,30 @@ test('every route needs a runner, except those that visitors need', async () => 
     'POST /user',
     'POST /user/password/reset',
   ])
+})
+
+test('whoever closes the account breaks nothing for the others', async () => {
+  const service = createService({ world: createWorld() })
+  const signIn = async (person: SampleName) => {
+    const headers = { 'X-KLVR-Session-Mode': 'bearer' }
+    const body = JSON.stringify({ person })
+    const answer = await service.request('/api/sample/sign-in', { method: 'POST', headers, body })
+    return { headers: { ...headers, Authorization: `Bearer ${(await answer.json()).data.token}` } }
+  }
+  const gone = sampleId.runner
+  const left = await service.request(`/api/user/${gone}`, { ...(await signIn('runner')), method: 'DELETE' })
+  expect(await left.json()).toMatchObject({ code: 200 })
+
+  const captain = await signIn('captain')
+  const ids: Record<string, number> = { teamId: 501, userId: gone, friendId: gone }
+  const broken: string[] = []
+  for (const path of new Set(
+    service.routes.filter(({ method }) => method === 'GET').map(({ path }) => path),
+  )) {
+    const address = path.replaceAll(/:(\w+)(\{[^/]*\})?/g, (_, name) => String(ids[name] ?? 1))
+    if ((await service.request(address, captain)).status >= 500) broken.push(address)
+  }
+  expect(broken).toEqual([])
 })
 
 test('an unknown address is refused as an envelope, and no answer is kept or runs anything', async () => {

@@ -89,9 +89,11 @@ export const people = worldPart('people', (world) => {
   return new Map(persons.map((person) => [person.id, person]))
 })
 
-/** By the person's own clock, as long as there is one: others still ask about whoever has left. */
+/** The person's own, as long as there is one: others still ask about whoever has left. */
+export const zoneOf = (world: World, userId: number) =>
+  people(world).get(userId)?.timezone ?? DEFAULT_TIME_ZONE
 export const todayOf = (world: World, userId: number): DateKey =>
-  toDateKey(world.now(), people(world).get(userId)?.timezone ?? DEFAULT_TIME_ZONE)
+  toDateKey(world.now(), zoneOf(world, userId))
 
 /** Whoever signs in with this name or e-mail address. */
 export function personNamed(world: World, nameOrEmail: string): Person | undefined {

@@ -44,7 +44,7 @@ function teamKilometres(world: World, week: string): number {
 /** Null where there is no such thing (any more), and so nothing to tell */
 const WORDS: Record<string, (world: World, ...words: string[]) => unknown> = {
   id: (_, who) => sampleId[who as SampleName],
-  name: (world, who) => people(world).get(sampleId[who as SampleName])!.nickname,
+  name: (world, who) => people(world).get(sampleId[who as SampleName])?.nickname ?? null,
   run: (world, who, day) => longestRun(world, who!, day!)?.item.trainResult.id ?? null,
   runName: (world, who, day) => longestRun(world, who!, day!)?.item.trainResult.name ?? null,
   session: (world, ...words) =>

@@ -21,6 +21,7 @@ async function openComparedRun(page: Page) {
     const answer = await page.request.get(`/api/segments/rep-compare?trainResultId=${trainResult.id}`)
     if (!(await answer.json()).data?.pairs.length) continue
     await page.goto(`/#/records/activity/${trainResult.id}`)
+    await page.locator('[data-block=charts]').scrollIntoViewIfNeeded()
     await page.getByText(/组里 \d+ 组更快/).click()
     return
   }

@@ -96,6 +96,7 @@ test('the coach is asked about a run in the talk, and what he said is found agai
   const answer = coach.getByRole('article').filter({ hasText: /周遥.*跑了 [\d.]+ 公里/ })
   await expect(answer).toBeVisible()
   await coach.getByRole('button', { name: '关闭' }).click()
+  await page.locator('[data-block=charts]').scrollIntoViewIfNeeded()
   await page.getByRole('button', { name: /从这里问/ }).click()
   await expect(answer).toBeVisible()
 })

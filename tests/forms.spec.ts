@@ -157,6 +157,17 @@ const WAITING: (FormCase & Partial<Record<'reopen', FormCase['open']>>)[] = [
     text: '南门在修，从东门进',
   },
   {
+    what: 'a place that stays private',
+    address: '/#/segments',
+    async open(page) {
+      await page.getByRole('button', { name: /与隐私：/ }).click()
+      await page.getByRole('button', { name: /^(添加|设置)隐私区$/ }).click()
+    },
+    reopen: (page) => page.getByRole('button', { name: /^(添加|设置)隐私区$/ }).click(),
+    field: (page) => page.getByLabel('隐私区的名字'),
+    text: '爸妈家',
+  },
+  {
     what: 'an exported text',
     address: '/#/calendar',
     async open(page) {

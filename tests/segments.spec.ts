@@ -9,6 +9,7 @@ async function openBestRound(page: Page) {
   const { data } = await callAs(page, 'runner', 'GET', `/segments/${ROUND_THE_LAKE}/my-attempts`)
   const attempts = (data as SegmentAttempt[]).sort((one, other) => one.elapsedMillis - other.elapsedMillis)
   await page.goto(`/#/records/activity/${attempts[0]!.trainResultId}`)
+  await page.locator('[data-block=charts]').scrollIntoViewIfNeeded()
   await page.getByText(/^跑过 \d+ 条赛段$/).click()
   return page.getByRole('listitem').filter({ hasText: '环湖一圈' }).first()
 }

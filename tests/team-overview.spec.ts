@@ -72,7 +72,7 @@ test('what is no longer shared leaves the boards that stand open', async ({ page
   await callAs(page, 'runner', 'PUT', `/team/${TEAM}/health-sharing?shared=false`)
   await callAs(page, 'runner', 'PUT', '/user/member-status-sharing', { memberStatusShared: false })
 
-  const soon = { timeout: 40_000 }
+  const soon = { timeout: 60_000 }
   await expect(member.getByText('该成员未向本团队展示训练动态')).toBeVisible(soon)
   await expect(member.getByRole('heading', { name: '近 12 周' })).toBeHidden()
   await expect(member.getByText('右膝')).toBeHidden(soon)

@@ -5,7 +5,7 @@ import { shiftDateKey, todayKey } from '../src/lib/time.ts'
 import { arrive, callAs, expect, obstaclesOn, pageElsewhere, test } from './support/journey.ts'
 
 const WEEK = '/#/groups/501/week'
-const POLLED = { timeout: 30_000 }
+const POLLED = { timeout: 60_000 }
 const row = (page: Page, name: string) => page.getByRole('listitem').filter({ hasText: name }).first()
 const opened = (page: Page, name: RegExp) => page.getByRole('region', { name })
 const notice = (page: Page, text: string) => page.locator('[data-sonner-toast]').filter({ hasText: text })

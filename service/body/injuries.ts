@@ -10,7 +10,7 @@ import { daysBetween, mondayOf, shiftDateKey, type DateKey } from '../../src/lib
 import { injuryStatusLabel } from '../../src/training/body/injury.ts'
 import { notify } from '../notices.ts'
 import { people, sampleId, todayOf } from '../people.ts'
-import { sightOf } from '../sight/sight.ts'
+import { isKeptFrom, sightOf, type Sight } from '../sight/sight.ts'
 import { teamsOf } from '../teams/teams.ts'
 import { worldPart, type World } from '../world.ts'
 import { dayOf } from '../runs/activity.ts'
@@ -265,8 +265,9 @@ export function isSamePlace(one: Site, other: Site): boolean {
 }
 
 /** Every run of which was told whether it hurt, the earliest first */
-export const painfulOrNot = (world: World, userId: number) =>
+export const painfulOrNot = (world: World, userId: number, sight = sightOf(world, userId, userId)) =>
   diaryOf(world, userId).activities.flatMap((activity) => {
+    if (isKeptFrom(sight, activity)) return []
     const feedback = feedbackOf(world).get(activity.item.trainResult.id)
     return typeof feedback?.painPresent === 'boolean'
       ? [{ id: activity.item.trainResult.id, date: dayOf(activity), ...feedback }]
@@ -274,10 +275,10 @@ export const painfulOrNot = (world: World, userId: number) =>
   })
 
 /** Runs that hurt there, and after each at most three that didn't */
-function painReportsOf(world: World, injury: Injury): InjuryPainReport[] {
+function painReportsOf(world: World, injury: Injury, sight: Sight): InjuryPainReport[] {
   const until = injury.recoveredOn ?? todayOf(world, injury.userId)
   let painless = 3
-  return painfulOrNot(world, injury.userId)
+  return painfulOrNot(world, injury.userId, sight)
     .filter(({ date }) => date >= injury.startedOn && date <= until)
     .filter(({ painPresent, painLocations }) => {
       if (!painPresent) return painless++ < 3
@@ -299,7 +300,8 @@ function painReportsOf(world: World, injury: Injury): InjuryPainReport[] {
 // ---- As the client receives it ----
 
 export function injuryRecord(world: World, injury: Injury, viewerId: number): InjuryRecord {
-  const { isOwn, mayRespond: canRespond } = sightOf(world, viewerId, injury.userId)
+  const sight = sightOf(world, viewerId, injury.userId)
+  const { isOwn, mayRespond: canRespond } = sight
   const nameOf = (id: number | null | undefined) => people(world).get(id ?? 0)?.nickname ?? null
   return {
     ...injury,
@@ -310,6 +312,6 @@ export function injuryRecord(world: World, injury: Injury, viewerId: number): In
     canDelete: isOwn,
     acknowledgedByMe: injury.events.some(({ kind, authorId }) => kind === 'ACK' && authorId === viewerId),
     events: injury.events.map((event) => ({ ...event, authorName: nameOf(event.authorId) })),
-    painReports: painReportsOf(world, injury),
+    painReports: painReportsOf(world, injury, sight),
   }
 }

@@ -120,6 +120,8 @@ function bodySeen(world: World, userId: number, sight: Sight): BodyStatus {
       : null,
     mechanical: legs && {
       ...legs,
+      // They tell of single runs.
+      drivers: legLoad(seen, today)?.drivers ?? [],
       painAccessGranted: sight.injuries,
       painLinkage: sight.injuries ? painLinkageOf(injuries) : null,
     },

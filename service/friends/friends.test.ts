@@ -154,7 +154,13 @@ test('a run that was sent can be read as long as its runner doesn’t hide it', 
   const shared = { ...text(''), kind: 'ACTIVITY', trainResultId: id }
   const { data: said } = await own<DirectMessage>('POST', chat(captain), shared)
   const read = () => other('GET', `/direct-messages/messages/${said.id}/activity`)
+  const card = async () =>
+    (await other<DirectConversationPage>('GET', chat(runner))).data.messages.find(
+      (message) => message.id === said.id,
+    )!.activity
   expect(await read()).toMatchObject({ code: 200, data: { trainResult: { id } } })
+  expect(await card()).toMatchObject({ activityId: id })
   await own('PATCH', `/statistic/train/${id}/visibility`, { visibility: 'PRIVATE' })
   expect(await read()).toMatchObject({ msg: 'training-activity-not-found', data: null })
+  expect(await card()).toBeNull()
 })

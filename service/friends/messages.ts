@@ -1,7 +1,14 @@
-import type { DirectMessage, MessageKind, MessageReplyRef } from '../../src/lib/api/talk.ts'
+import type {
+  DirectMessage,
+  MessageKind,
+  MessageReplyRef,
+  SharedActivitySummary,
+} from '../../src/lib/api/talk.ts'
 import { directMessagePreview } from '../../src/talk/message-texts.ts'
 import { thoughtCardFor } from '../library/thoughts/records.ts'
 import { people } from '../people.ts'
+import { isKeptFrom, sightOf } from '../sight/sight.ts'
+import { activityNamed } from '../talk/cards.ts'
 import { forwardFrom } from '../talk/forwarding.ts'
 import { reactionsFor, type Reactions } from '../talk/reactions.ts'
 import { worldPart, type World } from '../world.ts'
@@ -135,6 +142,12 @@ function answeredBy(world: World, viewerId: number, { answers }: Said): MessageR
   return { id, senderId, kind, deleted, preview: deleted ? null : preview }
 }
 
+/** Its runner has taken it back since it was sent. */
+function isKept(world: World, viewerId: number, card: SharedActivitySummary | null | undefined): boolean {
+  const found = card && activityNamed(world, card.activityId)
+  return Boolean(found && isKeptFrom(sightOf(world, viewerId, found.ownerId), found.activity))
+}
+
 /** Without what it answers, of which a preview tells nothing */
 function shown(world: World, viewerId: number, message: Said): DirectMessage {
   const { id, from, to, kind, body, clientRequestId, createdAt, readAt, isRecalled, reactions } = message
@@ -158,10 +171,10 @@ function shown(world: World, viewerId: number, message: Said): DirectMessage {
     forward,
     location,
     segmentPb,
-    segment,
+    segment: isKept(world, viewerId, segment?.activity) ? null : segment,
     statusCard,
     thought: thought && thoughtCardFor(world, viewerId, thought.thoughtId!),
-    activity,
+    activity: isKept(world, viewerId, activity) ? null : activity,
     plan,
     inviteAt,
     invitePlace,

@@ -1,3 +1,5 @@
+import { METRES_PER_DEGREE } from '../../src/maps/distance.ts'
+
 /**
  * The city in which everybody runs. It lies on no map: a river with five bridges, streets along and across it, a park,
  * a lake, a hill and a running track. All of it is drawn in metres along and across the river, whose bends the streets
@@ -12,7 +14,6 @@ export type Position = [longitude: number, latitude: number]
 export type Spot = readonly [along: number, across: number]
 
 const CENTRE: Position = [117.42, 30.86]
-const METRES_PER_DEGREE = 111_320
 const METRES_PER_LONGITUDE = METRES_PER_DEGREE * Math.cos((CENTRE[1] * Math.PI) / 180)
 export const DOWNSTREAM = (16 * Math.PI) / 180
 

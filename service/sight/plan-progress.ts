@@ -15,9 +15,12 @@ import { changeOf } from '../teams/changed-sessions.ts'
 import type { Team } from '../teams/teams.ts'
 import { diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
-import { seesActivity, sightOf } from './sight.ts'
+import { isKeptFrom, seesActivity, sightOf } from './sight.ts'
 
-/** What the members did for their team's sessions. Whose run is hidden counts, but nobody can open it. */
+/**
+ * What the members did for their team's sessions. Who shows the team no training counts all the same, but nobody can open
+ * it; a private run leaves the session.
+ */
 
 /** Some count without having been counted on. */
 const guestsOf = ({ id }: TrainSet): number[] =>
@@ -40,9 +43,9 @@ const startOf = ({ item }: Activity) => item.trainResult.date
 function progressOf(world: World, viewerId: number, team: Team, session: TrainSet): MemberPlanProgress[] {
   const concerned = new Set([...team.members.keys(), ...(session.engagedUsers ?? [])])
   return [...concerned].flatMap((userId) => {
-    const done = doneFor(world, session, userId)
-    if (!done.length) return []
     const sight = sightOf(world, viewerId, userId, [team])
+    const done = doneFor(world, session, userId).filter((activity) => !isKeptFrom(sight, activity))
+    if (!done.length) return []
     const changedDetails = changeOf(world, session.id, userId)
     const bands = Object.keys(LOAD_BANDS).map((band, place) => [
       band,

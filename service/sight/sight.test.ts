@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { InjuryRecord } from '../../src/lib/api/injuries.ts'
 import type { SharedStamina } from '../../src/lib/api/member-training.ts'
-import type { TrainResult } from '../../src/lib/api/records.ts'
+import type { TrainResult, TrainSet } from '../../src/lib/api/records.ts'
 import type { BodyStatus } from '../../src/lib/api/status.ts'
 import { todayKey } from '../../src/lib/time.ts'
 import { callsOf } from '../../tests/support/people.ts'
@@ -107,4 +107,36 @@ test('private runs are nobody else’s, and a level shows all others or those of
   await runner('PUT', `/user/team-sharing/${RIVER}`, { level: 'MATCHED' })
   expect(seen('member')).toEqual([ofPlan])
   expect(seen('stranger')).toEqual([])
+})
+
+test('a run that becomes private leaves the session, its figures and the pain told of it', async () => {
+  const { world, runner, captain, member } = await begin()
+  const hide = (call: typeof member, id: number) =>
+    call('PATCH', `/statistic/train/${id}/visibility`, { visibility: 'PRIVATE' })
+  const ran = diaryOf(world, sampleId.captain)
+    .activities.map(({ item }) => item.trainResult)
+    .filter(({ correspondingTeamTrainSetId }) => correspondingTeamTrainSetId)
+    .at(-1)!
+  const day = ran.date.slice(0, 10)
+  const asked = `/team/schedule/query?teamId=${RIVER}&dateFrom=${day}&dateTo=${day}&withPlanProgress=true`
+  const session = async (call: typeof member) =>
+    (await call<{ teamTrainSets: TrainSet[] }>('GET', asked)).data.teamTrainSets[0]!
+  const hasCaptain = ({ memberProgress }: TrainSet) =>
+    memberProgress!.some(({ userId }) => userId === sampleId.captain)
+  const before = await session(member)
+  expect(hasCaptain(before)).toBe(true)
+  await hide(captain, ran.id)
+  const after = await session(member)
+  expect(hasCaptain(after)).toBe(false)
+  expect(after.matchedTotals!.distanceKm).toBeLessThan(before.matchedTotals!.distanceKm!)
+  expect(hasCaptain(await session(captain))).toBe(true)
+
+  const injuries = `/team/${RIVER}/members/${sampleId.runner}/injuries`
+  const painfulRuns = async () =>
+    (await member<InjuryRecord[]>('GET', injuries)).data
+      .flatMap(({ painReports }) => painReports ?? [])
+      .map(({ trainResultId }) => trainResultId)
+  const [told] = await painfulRuns()
+  await hide(runner, told!)
+  expect(await painfulRuns()).not.toContain(told)
 })

@@ -62,9 +62,14 @@ export function sightOf(world: World, viewerId: number, ownerId: number, through
   }
 }
 
-export function seesActivity({ isOwn, training }: Sight, { item }: Activity): boolean {
-  const { visibility, correspondingTeamTrainSetId } = item.trainResult
+/** A private run is nobody else's, whatever is told of it or reckoned from it. */
+export const isKeptFrom = ({ isOwn }: Sight, { item }: Activity): boolean =>
+  !isOwn && item.trainResult.visibility === 'PRIVATE'
+
+export function seesActivity(sight: Sight, activity: Activity): boolean {
+  const { isOwn, training } = sight
+  const { correspondingTeamTrainSetId } = activity.item.trainResult
   if (isOwn) return true
-  if (visibility === 'PRIVATE' || training === 'NONE') return false
+  if (isKeptFrom(sight, activity) || training === 'NONE') return false
   return training === 'FULL' || Boolean(correspondingTeamTrainSetId)
 }

@@ -7,7 +7,7 @@ import type {
   TrainSet,
 } from '../../src/lib/api/records.ts'
 import { toDateKey, type DateKey } from '../../src/lib/time.ts'
-import { people, sampleId, type SampleName } from '../people.ts'
+import { sampleId, zoneOf, type SampleName } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
 import { dayOf, piecesOfAll, type Activity } from '../runs/activity.ts'
 import { loadProfile, thresholdState } from '../fitness.ts'
@@ -58,9 +58,9 @@ const OCCASIONS_AT_ONCE = 50
 
 /** Somebody's years take a while; meanwhile the service answers everybody else. */
 export async function lifeRead(world: World, userId: number) {
-  const { timezone } = people(world).get(userId)!
+  const zone = zoneOf(world, userId)
   let occasions = 0
-  for (const _ of livingUntil(toDateKey(world.now(), timezone), userId, timezone).rest)
+  for (const _ of livingUntil(toDateKey(world.now(), zone), userId, zone).rest)
     // oxlint-disable-next-line no-await-in-loop -- that is what it is for
     if (++occasions % OCCASIONS_AT_ONCE === 0) await othersTurn()
 }
@@ -70,16 +70,15 @@ const diaries = worldPart('training', () => new Map<number, Diary>())
 export function diaryOf(world: World, userId: number): Diary {
   let diary = diaries(world).get(userId)
   if (!diary) {
-    const person = people(world).get(userId)!
-    const { timezone } = person
+    const zone = zoneOf(world, userId)
     const begunAt = world.now().getTime()
-    const { life, rest } = livingUntil(toDateKey(begunAt, timezone), userId, timezone)
+    const { life, rest } = livingUntil(toDateKey(begunAt, zone), userId, zone)
     for (const _ of rest);
     const { activities, trainSets } = life
     diary = {
       userId,
       get zone() {
-        return person.timezone
+        return zoneOf(world, userId)
       },
       given: activities,
       begunAt,

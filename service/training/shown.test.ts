@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest'
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
+import { METRES_PER_DEGREE } from '../../src/maps/distance.ts'
 import { decodePolyline } from '../../src/maps/polyline.ts'
 import { encodePolyline } from '../runs/courses.ts'
 import { planSnapshot, withoutEnds } from './shown.ts'
 
 test('200 metres are missing at both ends, also where the line has few points', () => {
-  const metre = 1 / 111_320
+  const metre = 1 / METRES_PER_DEGREE
   const line = encodePolyline([
     [0, 0],
     [0, 1000 * metre],

@@ -10,6 +10,7 @@ import type { DateKey } from '../../src/lib/time.ts'
 import { parseWhyField } from '../../src/training/workout/coach-words.ts'
 import { mergePlanVariant } from '../../src/training/entries/team-plans.ts'
 import { personalTrainSetIdOf } from '../../src/training/entries/plan-match.ts'
+import { haversineMeters } from '../../src/maps/distance.ts'
 import { decodePolyline, type TrackPoint } from '../../src/maps/polyline.ts'
 import { encodePolyline } from '../runs/courses.ts'
 import { round } from '../numbers.ts'
@@ -20,15 +21,12 @@ import { scheduleBetween, type Diary } from './diary.ts'
 const HIDDEN_METRES = 200
 const LONGEST_CAPTION = 140
 
-const metresBetween = ([north, east]: TrackPoint, [toNorth, toEast]: TrackPoint) =>
-  Math.hypot(toNorth - north, (toEast - east) * Math.cos((north * Math.PI) / 180)) * 111_320
-
 /** Cut exactly there, not at the next point: on a long line that would be far off. */
 function withoutStart(track: TrackPoint[], metres: number): TrackPoint[] {
   let left = metres
   for (let at = 1; at < track.length; at++) {
     const [from, to] = [track[at - 1]!, track[at]!]
-    const length = metresBetween(from, to)
+    const length = haversineMeters(from, to)
     if (length > left) {
       const share = left / length
       const cut: TrackPoint = [from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share]

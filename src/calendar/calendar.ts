@@ -1,21 +1,18 @@
 import { computed, inject, provide, shallowRef, type InjectionKey, type Ref } from 'vue'
-import { useToday } from '@/lib/account/clock'
-import { useUserStore } from '@/lib/account/user'
 import type { ScheduleData } from '@/lib/api/records'
-import { runnerId } from '@/lib/session'
 import {
   clampDateKey,
   daysBetween,
   mondayOf,
   shiftDateKey,
-  toDateKey,
   WEEK_LENGTH,
   type DateKey,
   type WeekRange,
 } from '@/lib/time'
 import { datesFrom } from '@/training/load/training-weeks'
 import { blockAt, blocksIn, trainingWithin, useTrainingBlocks } from '@/training/reading'
-import { openDayBook, unknownDay, type DayBook } from '@/training/days/day-book'
+import { unknownDay, type DayBook } from '@/training/days/day-book'
+import { useOwnDays } from '@/training/days/own-days'
 import { agreedRuns, useRunInvites } from '@/training/together/with-friends'
 import { useCoachDesk } from './proposals/useCoachDesk'
 
@@ -26,8 +23,7 @@ const WEEKS_AROUND = 6
 
 /** The runner's days around today, of which a week is on show. `chosen` is its first day; null stays with today. */
 function createCalendar(chosen: Ref<DateKey | null>) {
-  const today = useToday()
-  const thisMonday = computed(() => mondayOf(today.value))
+  const { today, thisMonday, joined, open } = useOwnDays()
   const bounds = computed(() => ({
     earliest: shiftDateKey(thisMonday.value, -WEEKS_BACK * WEEK_LENGTH),
     latest: shiftDateKey(thisMonday.value, WEEKS_AHEAD * WEEK_LENGTH),
@@ -66,14 +62,12 @@ function createCalendar(chosen: Ref<DateKey | null>) {
   })
   const reads = useTrainingBlocks(blocks)
 
-  const { createdAt } = useUserStore().userInfo ?? {}
-  const runner = { id: runnerId.value, joined: createdAt ? toDateKey(createdAt) : '' }
   /** A book for each answer, by its first day */
   const books = computed<Map<DateKey, DayBook>>((before) => {
     const opened = new Map<DateKey, DayBook>()
     for (const [place, { data }] of reads.value.entries()) {
       const first = blocks.value[place]?.dateFrom
-      if (data && first) opened.set(first, openDayBook(data, today.value, runner))
+      if (data && first) opened.set(first, open(data))
     }
     const isSame =
       before?.size === opened.size && [...opened].every(([first, book]) => book === before.get(first))
@@ -94,7 +88,7 @@ function createCalendar(chosen: Ref<DateKey | null>) {
   const days = computed(() => datesFrom(from.value).map(dayAt))
   /** Nothing was ever run or planned: sums and seasons have nothing to say yet. */
   const isBlank = computed(() => {
-    if (!sources.value.length) return Boolean(runner.joined) && runner.joined >= thisMonday.value
+    if (!sources.value.length) return Boolean(joined) && joined >= thisMonday.value
     return sources.value.every(
       ({ trainResults, soloTrainSets, teamTrainSets }) =>
         !trainResults.length && !soloTrainSets.length && !teamTrainSets.length,
@@ -136,9 +130,7 @@ function createCalendar(chosen: Ref<DateKey | null>) {
       picked.value = { date }
     },
     pageBy: (weeks: number) => goTo(shiftDateKey(from.value, weeks * WEEK_LENGTH)),
-    canGoBack: computed(
-      () => from.value > bounds.value.earliest && !(isBlank.value && from.value <= runner.joined),
-    ),
+    canGoBack: computed(() => from.value > bounds.value.earliest && !(isBlank.value && from.value <= joined)),
     canGoOn: computed(() => from.value < bounds.value.latest),
     /** Places on a strip are counted from the first day that the calendar reaches. */
     placeOf: (day: DateKey) => daysBetween(bounds.value.earliest, day),

@@ -65,6 +65,7 @@ export function useOpening(request: () => object) {
     },
     { immediate: true },
   )
+  watch(isOpen, usePanelMemory().heed)
   return { isOpen, opening }
 }
 
@@ -85,7 +86,7 @@ export const usePanelVisits = (panel: string, isOpen: WatchSource<boolean>) =>
 
 // ---- A panel with unsaved work is there again after a reload ----
 
-const OPEN_PANEL: InjectionKey<Panel> = Symbol('panel')
+const OPEN_PANEL: InjectionKey<{ panel: Panel; isClosed: boolean }> = Symbol('panel')
 const KEPT = 'panel'
 
 /** As long as this page lives, the browser's other tabs have something else to show. Older web views have one page. */
@@ -99,21 +100,28 @@ function holdForThisTab() {
 const isBusyElsewhere = async () =>
   !isHolding && ((await navigator.locks?.query())?.held?.some(({ name }) => name === BUSY_TAB) ?? false)
 
-export const providePanel = (panel: Panel) => provide(OPEN_PANEL, panel)
+export const providePanel = (panel: Panel) => provide(OPEN_PANEL, { panel, isClosed: false })
 
 /** The panel around the component, if there is one */
 export function usePanelMemory() {
-  const panel = hasInjectionContext() ? inject(OPEN_PANEL, null) : null
+  const place = hasInjectionContext() ? inject(OPEN_PANEL, null) : null
   // When a session ends, the panel is shut before its form has written down the last words.
   const runner = runnerId.value
-  const request = panel?.request.value
+  const request = place?.panel.request.value
   return {
     remember(days?: number) {
-      if (!panel) return
-      keep(KEPT, { name: panel.name, request }, runner, days)
+      if (!place || place.isClosed) return
+      keep(KEPT, { name: place.panel.name, request }, runner, days)
       holdForThisTab()
     },
-    forget: () => panel && dropKept(KEPT, runner),
+    forget: () => place && dropKept(KEPT, runner),
+    /** What was typed may wait longer than the panel, which opens by itself only if the runner left it open. */
+    heed(isOpen: boolean) {
+      if (!place || runner !== runnerId.value) return
+      place.isClosed = !isOpen
+      const kept = readKept(KEPT)
+      if (!isOpen && isRecord(kept) && kept.name === place.panel.name) dropKept(KEPT)
+    },
   }
 }
 

@@ -1,15 +1,37 @@
-import { onActivated, onDeactivated, ref } from 'vue'
+import {
+  computed,
+  hasInjectionContext,
+  inject,
+  onActivated,
+  onDeactivated,
+  provide,
+  ref,
+  type ComputedRef,
+  type InjectionKey,
+} from 'vue'
 
-/** Whether the component is on the screen: a kept-alive view lives on while it is hidden. */
-export function useShown() {
-  const isShown = ref(true)
+const AROUND: InjectionKey<ComputedRef<boolean>> = Symbol('shown')
+
+/** Whether the component is on the screen: a kept-alive view lives on while it is hidden, and so does a kept tab. */
+export function useShown(): ComputedRef<boolean> {
+  const isActive = ref(true)
   onActivated(() => {
-    isShown.value = true
+    isActive.value = true
   })
   onDeactivated(() => {
-    isShown.value = false
+    isActive.value = false
   })
-  return isShown
+  const around = hasInjectionContext() ? inject(AROUND, null) : null
+  return computed(() => isActive.value && (around?.value ?? true))
+}
+
+/** For what hides its content and keeps it */
+export function provideShown(isOnShow: () => boolean) {
+  const isShown = useShown()
+  provide(
+    AROUND,
+    computed(() => isShown.value && isOnShow()),
+  )
 }
 
 /** True until its view is left for the first time: what has arrived once doesn't do so again on the way back. */

@@ -7,6 +7,8 @@ import type { DateKey, WeekRange } from '@/lib/time'
 import { likelyRuns } from '@/training/days/claims'
 import { openDayBook, unknownDay, type CalendarDay } from '@/training/days/day-book'
 import { isDone, plannedSession, type PlannedSession } from '@/training/days/sessions'
+import { activityEntryFromRecord } from '@/training/entries/activity-entries'
+import type { ActivityEntry } from '@/training/entries/entries'
 import { planEntryFromSchedule } from '@/training/entries/plan-entries'
 import { useTraining } from '@/training/reading'
 import { normalizeSportType } from '@/training/workout/sport'
@@ -21,6 +23,19 @@ export function useJournal(range: () => WeekRange | null): ComputedRef<(date: Da
       training.value && openDayBook(training.value, today.value, { id: runnerId.value, joined: '' })
     return (date) => book?.day(date) ?? unknownDay(date, today.value)
   })
+}
+
+/**
+ * What was run on some days. Nothing is asked of what was planned: to put that into words is most of the work of a
+ * journal, and a plan has a hundred days.
+ */
+export function useRuns(range: () => WeekRange | null): ComputedRef<readonly ActivityEntry[]> {
+  const { training } = useTraining(range)
+  return computed(() =>
+    (training.value?.trainResults ?? [])
+      .map((item) => activityEntryFromRecord(item))
+      .filter(({ isRun }) => isRun),
+  )
 }
 
 /** The calendar adds up repeats and their rests a little differently. */

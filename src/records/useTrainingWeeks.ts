@@ -1,21 +1,12 @@
 import { computed, ref, shallowRef, watch } from 'vue'
-import { useToday } from '@/lib/account/clock'
-import { useUserStore } from '@/lib/account/user'
 import type { ScheduleData } from '@/lib/api/records'
 import { keepSame } from '@/lib/checks'
 import { innerPages } from '@/lib/navigation'
 import { runnerId } from '@/lib/session'
 import { useRequestSpans } from '@/lib/telemetry/request-spans'
-import {
-  daysBetween,
-  mondayOf,
-  shiftDateKey,
-  toDateKey,
-  WEEK_LENGTH,
-  type DateKey,
-  type WeekRange,
-} from '@/lib/time'
-import { openDayBook, withoutLikelyDone } from '@/training/days/day-book'
+import { daysBetween, shiftDateKey, WEEK_LENGTH, type DateKey, type WeekRange } from '@/lib/time'
+import { withoutLikelyDone } from '@/training/days/day-book'
+import { useOwnDays } from '@/training/days/own-days'
 import { buildTrainingEntries, keepUnchanged, type TrainingEntry } from '@/training/entries/entries'
 import { blockAt, blocksIn, trainingWithin, useTrainingBlocks } from '@/training/reading'
 
@@ -31,8 +22,7 @@ export interface WeekBlock extends WeekRange {
  * behind them when somebody comes near, so that ten years cost no more than ten days.
  */
 export function useTrainingWeeks() {
-  const today = useToday()
-  const thisMonday = computed(() => mondayOf(today.value))
+  const { today, thisMonday, open } = useOwnDays()
   const lastDay = computed(() => shiftDateKey(thisMonday.value, (WEEKS_AHEAD + 1) * WEEK_LENGTH - 1))
   /** Nothing makes the list shorter. */
   const oldestDay = ref(shiftDateKey(thisMonday.value, -4 * WEEK_LENGTH))
@@ -93,10 +83,7 @@ export function useTrainingWeeks() {
     ),
   )
 
-  const joined = toDateKey(useUserStore().userInfo?.createdAt ?? '')
-  const books = computed(() =>
-    answers.value.map((answer) => openDayBook(answer, today.value, { id: runnerId.value, joined })),
-  )
+  const books = computed(() => answers.value.map(open))
 
   const isLoading = computed(() => reads.value.some(({ isFetching }) => isFetching))
   const startSpan = useRequestSpans()

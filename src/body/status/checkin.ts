@@ -1,6 +1,6 @@
 import type { ErrorTexts } from '@/lib/requests/errors'
 import type { BodyCheckin, CheckinOverall, MemberStatus, OpenInjury, PainTrend } from '@/lib/api/status'
-import { momentMillis } from '@/lib/time'
+import { formatRelativeTime, momentMillis, type Moment } from '@/lib/time'
 import { PAIN_TREND_LABELS } from '@/training/body/feedback'
 import { optionLabel } from '@/training/body/options'
 
@@ -27,6 +27,10 @@ export const checkinOverallLabel = (overall: string | null | undefined): string 
 
 export const checkinOverallTone = (overall: string | null | undefined): Tone =>
   CHECKIN_OVERALL_OPTIONS.find(({ value }) => value === overall)?.tone ?? 'plain'
+
+/** 3 天前打卡, 2026/11/2 打卡 */
+export const checkinTimeText = (at: Moment, now?: Moment): string =>
+  `${formatRelativeTime(at, now).replace(/\d$/, '$& ')}打卡`
 
 const COUNTS_MS = 3 * 86_400_000
 /** Also when there is none */

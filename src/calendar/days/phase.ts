@@ -1,6 +1,6 @@
-import { type TrainSetDetails } from '@/lib/api/records'
+import { type TrainSet, type TrainSetDetails } from '@/lib/api/records'
 import { trimmedText } from '@/lib/checks'
-import { monthDayLabel } from '@/lib/time'
+import { daysBetween, mondayOf, monthDayLabel, WEEK_LENGTH, type DateKey } from '@/lib/time'
 import { planGoalLabel } from '@/training/plan/goals'
 
 /** 第 3 周 / 共 12 周 · 基础期 · 城市马拉松 11月8日; empty where the session belongs to no plan */
@@ -19,4 +19,14 @@ export function planWeekLabel(details: TrainSetDetails | null | undefined): stri
   ]
     .filter(Boolean)
     .join(' · ')
+}
+
+/** The same of a week that the plan reaches and nobody has drafted yet, told by the last session before it */
+export function undraftedWeekLabel(plans: readonly TrainSet[], monday: DateKey): string {
+  const earlier = plans.filter(({ date, details }) => date < monday && details?.planWeek)
+  const last = earlier.reduce<TrainSet | null>((a, b) => (a && a.date >= b.date ? a : b), null)
+  const { planWeek = 0, planTotalWeeks = 0 } = last?.details ?? {}
+  const week = planWeek! + daysBetween(mondayOf(last?.date.slice(0, 10) ?? monday), monday) / WEEK_LENGTH
+  if (!last || week > planTotalWeeks!) return ''
+  return planWeekLabel({ ...last.details, planWeek: week, planPhase: '还没排课' })
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { repDistanceLabel, restDurationLabel } from '@/training/days/intervals'
-import { planWeekLabel } from './phase'
+import type { TrainSet } from '@/lib/api/records'
+import { planWeekLabel, undraftedWeekLabel } from './phase'
 
 test.each([
   [400, '400 米'],
@@ -25,3 +26,19 @@ test.each([
   [{ planPhase: '：基础期', planRace: '城市马拉松', planRaceDate: 'soon' }, '：基础期 · 城市马拉松'],
   [{}, ''],
 ])('%o stands in its plan', (details, label) => expect(planWeekLabel(details)).toBe(label))
+
+const drafted = [
+  ['2026-06-17', 12],
+  ['2026-06-14', 11],
+].map(([date, planWeek]) => ({
+  date,
+  details: { planWeek, planTotalWeeks: 14, planPhase: '累积', ...race },
+})) as TrainSet[]
+test.each([
+  ['2026-06-22', '第 13 周 / 共 14 周 · 还没排课 · 城市马拉松 11月8日'],
+  ['2026-06-29', '第 14 周 / 共 14 周 · 还没排课 · 城市马拉松 11月8日'],
+  ['2026-07-06', ''],
+  ['2026-06-01', ''],
+])('the week of %s, which nobody has drafted, is %s', (monday, label) =>
+  expect(undraftedWeekLabel(drafted, monday)).toBe(label),
+)

@@ -1,8 +1,8 @@
 import { defineAsyncComponent, type Component } from 'vue'
 import { readShownMove } from '@/strength/demos/shown-move'
-import { drawingToCome } from '@/visuals/frame/to-come'
 import { readPendingChart } from '../cards/chart/pending-chart'
 import { readTrainingChart } from '../cards/chart/training-chart'
+import TrainingChartCard from '../cards/chart/TrainingChartCard.vue'
 import { readHeartRateDraft } from '../cards/corrections/heart-rate-draft'
 import { readLapDraft } from '../cards/corrections/lap-draft'
 import { readInjuryDraft } from '../cards/injury/injury-draft'
@@ -74,11 +74,7 @@ export const CARDS: readonly CardKind[] = [
   },
   { read: readRemoval, card: defineAsyncComponent(() => import('../cards/removal/RemovalCard.vue')) },
   { read: readShownMove, card: defineAsyncComponent(() => import('@/strength/demos/ShownMoveCard.vue')) },
-  {
-    read: readTrainingChart,
-    card: drawingToCome(() => import('../cards/chart/TrainingChartCard.vue')),
-    draws: true,
-  },
+  { read: readTrainingChart, card: TrainingChartCard, draws: true },
   { read: readPendingChart, card: defineAsyncComponent(() => import('../cards/chart/PendingChartCard.vue')) },
 ]
 

@@ -120,5 +120,5 @@ export function heatWeekTitle(week: HeatWeek, today: DateKey): string {
   const days = isThisWeek
     ? '本周'
     : `${slashDate(week.monday)}–${slashDate(shiftDateKey(week.monday, WEEK_LENGTH - 1))}`
-  return `${days}，跑了 ${week.km} 公里，点开看日历`
+  return `${days}，跑了 ${week.km} 公里`
 }

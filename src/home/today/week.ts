@@ -1,20 +1,18 @@
 import { computed } from 'vue'
-import { useToday } from '@/lib/account/clock'
-import { useUserStore } from '@/lib/account/user'
-import { runnerId } from '@/lib/session'
-import { mondayOf, shiftDateKey, toDateKey, WEEK_LENGTH, type WeekRange } from '@/lib/time'
-import { openDayBook, unknownDay } from '@/training/days/day-book'
+import { shiftDateKey, WEEK_LENGTH, type WeekRange } from '@/lib/time'
+import { unknownDay } from '@/training/days/day-book'
+import { useOwnDays } from '@/training/days/own-days'
 import { datesFrom } from '@/training/load/training-weeks'
 import { useTraining } from '@/training/reading'
 import { NEWS_DAYS } from './opportunity'
 
 /** The days that the first page tells of: this week, and what the next one holds. */
 export function useWeek() {
-  const today = useToday()
-  const week = computed<WeekRange>(() => {
-    const dateFrom = mondayOf(today.value)
-    return { dateFrom, dateTo: shiftDateKey(dateFrom, WEEK_LENGTH - 1) }
-  })
+  const { today, thisMonday, open } = useOwnDays()
+  const week = computed<WeekRange>(() => ({
+    dateFrom: thisMonday.value,
+    dateTo: shiftDateKey(thisMonday.value, WEEK_LENGTH - 1),
+  }))
   const { training, error, refetch } = useTraining(() => ({
     dateFrom: week.value.dateFrom,
     dateTo: shiftDateKey(week.value.dateTo, WEEK_LENGTH),
@@ -26,10 +24,7 @@ export function useWeek() {
     return { dateFrom: first < dateFrom ? first : dateFrom, dateTo: today.value }
   })
 
-  const joined = toDateKey(useUserStore().userInfo?.createdAt ?? '')
-  const book = computed(
-    () => training.value && openDayBook(training.value, today.value, { id: runnerId.value, joined }),
-  )
+  const book = computed(() => training.value && open(training.value))
   const days = computed(() =>
     datesFrom(week.value.dateFrom).map((date) => book.value?.day(date) ?? unknownDay(date, today.value)),
   )

@@ -248,8 +248,7 @@ export const teamApi = {
     mapped(get<{ content: TeamPhoto[] }>(`/team/${teamId}/photos`), listOf<TeamPhoto>),
   uploadTeamPhoto: (teamId: number, file: File, description?: string) =>
     upload('/team/photo', photoForm({ teamId, description }, file)),
-  /** A description that isn't told stays. */
-  updateTeamPhoto: (photoId: number, description: string | undefined, file?: File) =>
+  updateTeamPhoto: (photoId: number, description: string, file?: File) =>
     put('/team/photo', photoForm({ photoId, description }, file), {
       timeout: uploadTimeoutMs(file?.size ?? 0),
     }),

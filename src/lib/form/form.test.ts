@@ -5,7 +5,7 @@ import { useConfirmDialog } from '@/lib/confirm'
 import { keep, readKept } from '@/lib/kept'
 import { mayLeavePage } from '@/lib/leaving'
 import { RequestError } from '@/lib/requests/request-error'
-import { definePanel, providePanel } from '@/lib/panels'
+import { definePanel, providePanel, useOpening } from '@/lib/panels'
 import { enterAccount, leaveAccount, signOutHere } from '@/lib/session'
 import { useForm, type Form } from '.'
 
@@ -201,4 +201,32 @@ test('a session that ends while the last word is typed leaves both the words and
   enterAccount(1003)
   expect(readKept('panel')).toEqual({ name: 'profile', request: { field: 'hrv' } })
   expect(readKept('profile')).toMatchObject({ typed: { hrv: '62' } })
+})
+
+test('what waits in a panel that was closed waits there, and the panel opens only when asked', async () => {
+  const panel = definePanel('note', async () => ({ default: Desk }))
+  const Desk = defineComponent(() => {
+    const { isOpen } = useOpening(() => panel.request.value!)
+    const { values } = useForm('note', { words: '' }, { waits: true })
+    return () => [
+      h('input', { onInput: () => (values.words += '慢') }),
+      h('button', { onClick: () => (isOpen.value = false) }),
+    ]
+  })
+  enterAccount(1003)
+  panel.open()
+  page = mount(
+    defineComponent(() => {
+      providePanel(panel)
+      return () => h(Desk)
+    }),
+  )
+  await page.get('input').trigger('input')
+  dispatchEvent(new Event('pagehide'))
+  expect(readKept('panel')).toMatchObject({ name: 'note' })
+  await page.get('input').trigger('input')
+  await page.get('button').trigger('click')
+  close()
+  expect(readKept('panel')).toBeUndefined()
+  expect(readKept('note')).toMatchObject({ typed: { words: '慢慢' } })
 })

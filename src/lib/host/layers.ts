@@ -74,12 +74,13 @@ export function unlockBodyScroll() {
 function useWhileShown(isWanted: MaybeRefOrGetter<boolean>, take: () => () => void) {
   let release: (() => void) | null = null
   const isShown = useShown()
+  const isLeaving = ref(false)
   const giveBack = () => {
     release?.()
     release = null
   }
   watch(
-    () => toValue(isWanted) && isShown.value,
+    () => toValue(isWanted) && isShown.value && !isLeaving.value,
     (wanted) => {
       if (!wanted) giveBack()
       else release ??= take()
@@ -87,7 +88,7 @@ function useWhileShown(isWanted: MaybeRefOrGetter<boolean>, take: () => () => vo
     { immediate: true, flush: 'sync' },
   )
   onBeforeUnmount(() => {
-    isShown.value = false
+    isLeaving.value = true
     giveBack()
   })
 }

@@ -1,8 +1,9 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { defineComponent, h, KeepAlive, nextTick, ref, type Ref } from 'vue'
+import { defineComponent, h, KeepAlive, nextTick, ref, type Component, type Ref, type VNode } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
 import { changed, reviseEntries, usePages, useRead } from './read'
 import { enterAccount, leaveAccount } from '../session'
+import { provideShown } from '../shown'
 
 afterEach(leaveAccount)
 
@@ -55,13 +56,23 @@ test('a refusal is a failure, and what was read before stays', async () => {
   expect(page.text()).toBe('team')
 })
 
-test('a hidden view stands still and catches up when it returns', async () => {
+const Kept = defineComponent(
+  (props: { isShown: boolean }, { slots }) => {
+    provideShown(() => props.isShown)
+    return () => slots.default?.()
+  },
+  { props: ['isShown'] },
+)
+const Other = defineComponent(() => () => h('i'))
+test.each<[string, (page: Component, isShown: boolean) => VNode]>([
+  ['view', (page, isShown) => h(KeepAlive, null, () => h(isShown ? page : Other))],
+  ['tab', (page, isShown) => h(Kept, { isShown }, () => h(page))],
+])('a hidden %s stands still and catches up when it returns', async (_, draw) => {
   enterAccount(1)
   const load = vi.fn(async () => answer('team'))
   const Team = view(load)
-  const Other = defineComponent(() => () => h('i'))
   const shown = ref(true)
-  mount(() => h(KeepAlive, null, () => h(shown.value ? Team : Other)))
+  mount(() => draw(Team, shown.value))
   await expect.poll(() => load).toHaveBeenCalledTimes(1)
   shown.value = false
   await nextTick()

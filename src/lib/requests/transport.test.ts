@@ -7,6 +7,7 @@ import {
   classifyTransportFailure,
   describeRequestFailure,
   isServiceUpgrading,
+  leaveToForm,
   notifyFailure,
   notifyTransportError,
   requestRoutePattern,
@@ -92,6 +93,7 @@ test.each([
 async function noticesOf(raise: () => void) {
   for (const { id } of notices.getToasts()) notices.dismiss(id)
   raise()
+  await vi.advanceTimersByTimeAsync(0)
   await vi.dynamicImportSettled()
   return notices.getToasts().map((notice) => ('title' in notice ? notice.title : ''))
 }
@@ -118,7 +120,7 @@ test('a burst of failures asks the gateway once and shows one notice', async () 
   expect(knocks).toHaveBeenCalledTimes(2)
 })
 
-test('a failed change is told once: by the notice of the network, or in its own words', async () => {
+test('a failed change is told once: by the notice of the network, in its own words, or by its form', async () => {
   gateway(200)
   const failures = [unreachable(), refused(500)]
   await classify(...failures)
@@ -129,6 +131,15 @@ test('a failed change is told once: by the notice of the network, or in its own 
     }
   })
   expect(told).toEqual([NO_NETWORK, '删除失败'])
+
+  vi.setSystemTime(Date.now() + 60_000)
+  const ofForm = unreachable()
+  expect(
+    await noticesOf(() => {
+      notifyTransportError(ofForm)
+      leaveToForm(ofForm)
+    }),
+  ).toEqual([])
 })
 
 test.each([

@@ -175,6 +175,9 @@ export function notifyTransportError(error: RequestError, willRetry = false) {
 /** Failures that the runner has just read about. */
 const noticed = new WeakSet<object>()
 
+/** A form says by itself what became of its change. */
+export const leaveToForm = (error: unknown) => void noticed.delete(error as object)
+
 /** Says that a change failed, unless a notice of the network has said so. */
 export function notifyFailure(error: unknown, text: string) {
   if (!noticed.has(error as object)) toast.error(text)
@@ -187,6 +190,10 @@ function showTransportNotice(error: object, kind: 'network' | 'timeout', text: s
   if (Date.now() - lastNotice[kind] < NOTICE_PAUSE_MS) return
   lastNotice[kind] = Date.now()
   noticed.add(error)
-  if (kind === 'network') toast.warning(text, { id: 'network-request-error' })
-  else toast.error(text, { id: 'request-timeout-error' })
+  // Whoever asked hears of it first.
+  setTimeout(() => {
+    if (!noticed.has(error)) return
+    if (kind === 'network') toast.warning(text, { id: 'network-request-error' })
+    else toast.error(text, { id: 'request-timeout-error' })
+  })
 }

@@ -4,7 +4,7 @@ import { resolveErrorText, type ErrorTexts } from './errors'
 import { changed } from './read'
 import type { ApiEnvelope } from './envelope'
 import { isCanceled } from './request-error'
-import { notifyFailure } from './transport'
+import { leaveToForm, notifyFailure } from './transport'
 import { mayHaveArrived } from './unanswered'
 
 /** `isDone` for a removal from a list that can be read */
@@ -137,7 +137,8 @@ export function useWrite<Input extends [] | unknown[], Answer>(
       // The runner has signed out meanwhile.
       if (isCanceled(failure)) return null
       problem.value = resolveErrorText(failure, failed, toValue(texts))
-      if (!quiet) notifyFailure(failure, problem.value)
+      if (quiet) leaveToForm(failure)
+      else notifyFailure(failure, problem.value)
       onFailed?.(failure, ...input)
       return null
     } finally {

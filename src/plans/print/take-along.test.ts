@@ -109,7 +109,7 @@ test('a week reads from Monday on, with its rest, its key sessions and the race'
   expect(textsOf(page, 'article h3')[1]).toBe('周三 · 阈值间歇 关键课 5.8 公里')
   expect(textsOf(page, 'article:nth-of-type(2) dd')).toEqual([
     `5 × 1000 米 · 阈值强度 · 4'08"–4'14" /公里`,
-    '恢复 200 米',
+    '慢跑 200 米',
   ])
 })
 

@@ -10,7 +10,7 @@ import { createMergeSelection } from './merge-selection'
 import { createPlanSelection } from './plan-selection'
 import { useRecordChanges, type PlanRef } from './record-changes'
 import { catchFocus, focusRow, keyAt, recordKey, swipedKeyAt, trayWidth } from './rows'
-import { useSwipe } from './swipe'
+import { useRowSwipe } from './swipe'
 
 interface TrainingOnPage {
   entries: () => readonly TrainingEntry[]
@@ -69,7 +69,7 @@ function createRecordActions({ entries, shown, plans, thisMonday }: TrainingOnPa
 
   const entryByKey = computed(() => new Map(entries().map((entry) => [recordKey(entry), entry])))
   const drag = useEntryDrag((target) => entryByKey.value.get(keyAt(target) ?? ''), changes.pairWith)
-  const swipe = useSwipe((target) => (isSelecting.value ? undefined : swipedKeyAt(target)), trayWidth)
+  const swipe = useRowSwipe((target) => (isSelecting.value ? undefined : swipedKeyAt(target)), trayWidth)
 
   return {
     /** Somebody looks at another runner's records. */

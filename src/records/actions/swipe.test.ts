@@ -1,15 +1,15 @@
 import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, nextTick } from 'vue'
-import { useSwipe } from './swipe'
+import { useRowSwipe } from './swipe'
 
 const TRAY = 200
 
 function openList() {
-  let swipe!: ReturnType<typeof useSwipe>
+  let swipe!: ReturnType<typeof useRowSwipe>
   mount(
     defineComponent(() => {
-      swipe = useSwipe(
+      swipe = useRowSwipe(
         (target) => (target as HTMLElement).dataset?.row,
         () => TRAY,
       )

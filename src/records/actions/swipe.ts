@@ -19,7 +19,10 @@ interface Touch {
 }
 
 /** Bind the listeners to the list, passively. */
-export function useSwipe(rowAt: (target: EventTarget | null) => string | undefined, trayWidth: () => number) {
+export function useRowSwipe(
+  rowAt: (target: EventTarget | null) => string | undefined,
+  trayWidth: () => number,
+) {
   /** The row that was moved last */
   const row = ref<string>()
   /** From 0 down to minus the tray's width */

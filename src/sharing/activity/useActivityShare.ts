@@ -1,6 +1,7 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import type { TrainResultItem } from '@/lib/api/records'
 import { shareApi, type ActivityShareOptions, type ActivityShareSnapshot } from '@/lib/api/shares'
+import { useForm } from '@/lib/form'
 import { useWrite } from '@/lib/requests/write'
 import { defaultShareFields, SHARE_CARD_FIELDS } from '../card/model'
 
@@ -24,7 +25,8 @@ const TYPING_PAUSE_MS = 300
 export function useActivityShare(activity: TrainResultItem) {
   const available = availableFields(activity)
   const fields = ref(defaultShareFields.filter((key) => available.has(key)))
-  const choices = reactive({ caption: '', showName: false, hideRouteEnds: true })
+  const choices = reactive({ showName: false, hideRouteEnds: true })
+  const words = useForm(`activity-share:${activity.trainResult.id}`, { caption: '' }, { waits: true })
 
   /** One figure stays. */
   function toggleField(key: string) {
@@ -35,11 +37,11 @@ export function useActivityShare(activity: TrainResultItem) {
   }
 
   const options = computed((): ActivityShareOptions => {
-    const { caption, ...switches } = choices
+    const caption = words.values.caption.trim()
     return {
       fields: SHARE_CARD_FIELDS.map(({ key }) => key).filter((key) => fields.value.includes(key)),
-      ...(caption.trim() && { caption: caption.trim() }),
-      ...switches,
+      ...(caption && { caption }),
+      ...choices,
     }
   })
 
@@ -81,5 +83,5 @@ export function useActivityShare(activity: TrainResultItem) {
     onCleanup(() => clearTimeout(pause))
   })
 
-  return { available, fields, toggleField, choices, options, snapshot, isSyncing, sync }
+  return { available, fields, toggleField, choices, words, options, snapshot, isSyncing, sync }
 }

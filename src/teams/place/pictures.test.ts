@@ -1,6 +1,13 @@
 import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
 import { h } from 'vue'
+import { callsOf } from '../../../tests/support/people.ts'
+import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { startService } from '../../../tests/support/service.ts'
+import type { TeamPhoto } from '@/lib/api/team'
+import { useConfirmDialog } from '@/lib/confirm'
+import { provideTeam } from '../useTeam'
+import PhotoRow from './PhotoRow.vue'
 import PickPictures from './PickPictures.vue'
 
 test('choosing a picture within a form doesn’t send the form', async () => {
@@ -23,4 +30,30 @@ test('choosing a picture within a form doesn’t send the form', async () => {
   await page.find('button').trigger('click')
   expect(isSent).toBe(false)
   page.unmount()
+})
+
+test('a new picture doesn’t write over what somebody else says of it by now', async () => {
+  const admin = callsOf(await startService(), 'admin')
+  const photo = async () =>
+    (await admin<{ content: TeamPhoto[] }>('GET', '/team/501/photos')).data.content[0]!
+  const old = await photo()
+  await signInPage('captain')
+  const page = mount({
+    setup() {
+      provideTeam(() => ({ id: 501, name: '江湾跑团', privilege: 'OWNER' }))
+      return () => h(PhotoRow, { photo: old, touches: () => [] })
+    },
+  })
+  await page.find('input[aria-label="照片描述"]').setValue('西桥')
+  const changes = new FormData()
+  changes.set('metadata', JSON.stringify({ photoId: old.id, description: '中桥' }))
+  await admin('PUT', '/team/photo', changes)
+
+  page.findComponent(PickPictures).vm.$emit('picked', [new File(['…'], 'bridge.jpg')])
+  const { confirmState, handleCancel } = useConfirmDialog()
+  await expect.poll(() => confirmState.open).toBe(true)
+  handleCancel()
+  expect((await photo()).description).toBe('中桥')
+  page.unmount()
+  await signOutPage()
 })

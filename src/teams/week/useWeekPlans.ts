@@ -1,7 +1,10 @@
-import { computed } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { useToday } from '@/lib/account/clock'
 import type { TrainSet } from '@/lib/api/records'
+import { changed } from '@/lib/requests/read'
 import { runnerId } from '@/lib/session'
+import { membersKey } from '@/training/teams/own-teams'
+import { comingTo } from '@/training/teams/who-comes'
 import { useTeam } from '../useTeam'
 import { inOrder, seenThrough, weekPlan, type WeekPlan } from './week-plans'
 
@@ -15,7 +18,7 @@ export function useWeekPlans(
   sessions: () => readonly TrainSet[] | undefined,
   lens: () => Lens | null = () => null,
 ) {
-  const { leads, members } = useTeam()
+  const { teamId, leads, members } = useTeam()
   const today = useToday()
 
   function planOf(whole: TrainSet): WeekPlan | [] {
@@ -26,7 +29,25 @@ export function useWeekPlans(
     const isOthers = leads.value && !lens()?.isOwn
     return isOthers ? { ...shown, entry: { ...shown.entry, declined: false } } : shown
   }
-  return computed(() => {
+
+  /** Who has only just joined comes along with his name, not before it. */
+  const newcomers = computed(() => {
+    const known = new Set(members.value?.map(({ userId }) => userId))
+    return known.size ? sessions()?.flatMap((plan) => comingTo(plan, []).filter((id) => !known.has(id))) : []
+  })
+  const isAskingNames = ref(false)
+  watch(
+    () => newcomers.value?.join(),
+    async (someone) => {
+      if (!someone) return
+      isAskingNames.value = true
+      await changed(...membersKey(teamId.value))
+      isAskingNames.value = false
+    },
+    { immediate: true },
+  )
+  return computed<WeekPlan[] | undefined>((before) => {
+    if (before && isAskingNames.value) return before
     const plans = members.value && sessions()?.flatMap(planOf)
     return plans && inOrder(plans)
   })

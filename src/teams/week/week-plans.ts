@@ -144,15 +144,15 @@ export function rosterSentence({
   return matched ? `${total} 人都练了，${matched} 人完成度还看不出` : `${total} 人都练完了`
 }
 
-/** Who should have run it by now. Nobody asks whoever must not. */
+/** Who should have run it by now. Nobody asks whoever must not, or themselves. */
 export const latecomersOf = (
   { progress, isAhead }: WeekPlan,
-  mustRest: (userId: number) => boolean = () => false,
+  isSpared: (userId: number) => boolean = () => false,
 ): readonly MemberOfPlan[] =>
   isAhead
     ? []
     : progress.groups.flatMap(({ status, members }) =>
-        status === 'pending' ? members.filter(({ userId }) => !mustRest(userId)) : [],
+        status === 'pending' ? members.filter(({ userId }) => !isSpared(userId)) : [],
       )
 
 /** For the place where the team talks */

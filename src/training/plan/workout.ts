@@ -78,9 +78,14 @@ export function workoutOf(session: AiPlanSession): TrainSetDetails {
   }
 }
 
-/** A plan adds up its sessions as it tells them: mostly without a recovery after the last repeat. */
+/**
+ * A plan adds up its sessions as it tells them: mostly without a recovery after the last repeat. What is run by the clock
+ * leaves the whole way open.
+ */
 export function planSessionFacts(session: AiPlanSession): SessionFacts {
   const facts = sessionFacts(workoutOf(session))
   const km = sessionTotalKm(session)
-  return km && facts.whole?.unit !== 'TL' && !facts.sets ? { ...facts, km, whole: distance(km) } : facts
+  if (!km || facts.whole?.unit === 'TL' || facts.sets) return facts
+  const isWhole = runSegments(session).every(({ distanceKm }) => distanceKm)
+  return { ...facts, km, whole: isWhole ? distance(km) : null }
 }

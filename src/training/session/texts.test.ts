@@ -135,6 +135,7 @@ it.each([
   [{ mode: 'walk', distanceKm: 0.2, durationS: 90 }, '组间走 200 米 · 约 1 分 30 秒'],
   [{ mode: 'stand', durationS: 60 }, '组间站立休息 1 分钟'],
   [{ durationS: 45 }, '组间恢复 · 45 秒'],
+  [{ distanceKm: 0.3 }, '组间慢跑 300 米'],
   [{ zone: 'Z1', distanceKm: 0 }, ''],
   [null, ''],
 ])('writes the recovery %j as %j', (recovery, text) => {

@@ -174,7 +174,8 @@ export function recoveryStepText(recovery: SegmentRecovery | null | undefined): 
   const time = formatSecondsText(recovery?.durationS)
   if (!mode && !distance && !time) return ''
   if (mode === RECOVERY_MODES.stand) return `组间${mode}${time && ` ${time}`}`
-  return `组间${mode ?? '恢复'}${distance && ` ${distance}`}${time && ` · ${distance && '约 '}${time}`}`
+  const known = mode ?? (distance && !time ? RECOVERY_MODES.jog : '恢复')
+  return `组间${known}${distance && ` ${distance}`}${time && ` · ${distance && '约 '}${time}`}`
 }
 
 export function sessionSegmentText(segment: PlanSegment, activityType?: string | null): string {

@@ -78,16 +78,17 @@ export function appliedCorrectionText(marker: HeartRateCorrectionMarker | null |
   )
 }
 
-export function autoCorrectionText(marker: HeartRateCorrectionMarker | null | undefined): string | null {
-  const windows = correctionWindowsText(marker?.windows)
-  return (
-    windows && `${windows} 的心率像是手表锁到了步频上，导入时自动修正：读数由前后心率推出来，判错了可以撤销。`
-  )
+function autoCorrectionText(marker: HeartRateCorrectionMarker, isOwn: boolean): string | null {
+  const windows = correctionWindowsText(marker.windows)
+  const end = isOwn ? '，判错了可以撤销。' : '。'
+  return windows && `${windows} 的心率像是手表锁到了步频上，导入时自动修正：读数由前后心率推出来${end}`
 }
 
-/** What is said of the correction in force, to whoever looks at the run; null without one */
-export const heartRateCorrectionText = (marker: HeartRateCorrectionMarker | null | undefined) =>
-  marker?.createdBy === 'AUTO' ? autoCorrectionText(marker) : appliedCorrectionText(marker)
+/** What is said of the correction in force; only whose run it is can take it back. Null without one */
+export const heartRateCorrectionText = (
+  marker: HeartRateCorrectionMarker | null | undefined,
+  { isOwn }: { isOwn: boolean },
+) => (marker?.createdBy === 'AUTO' ? autoCorrectionText(marker, isOwn) : appliedCorrectionText(marker))
 
 // ---- What the service suspects ----
 

@@ -13,9 +13,12 @@ export const isAndroidApp = () => Boolean(host.androidBridge)
 export const isIosApp = () => !isAndroidApp() && Boolean(host.webkit?.messageHandlers?.bridge)
 export const isNativeApp = () => isAndroidApp() || isIosApp()
 
-export const isStandaloneDisplay = () =>
-  (globalThis.navigator as { standalone?: boolean } | undefined)?.standalone === true ||
-  Boolean(globalThis.matchMedia?.('(display-mode: standalone)').matches)
+let standalone: MediaQueryList | undefined
+export function isStandaloneDisplay() {
+  if ((globalThis.navigator as { standalone?: boolean } | undefined)?.standalone === true) return true
+  standalone ??= globalThis.matchMedia?.('(display-mode: standalone)')
+  return Boolean(standalone?.matches)
+}
 
 export const isInstalledWebApp = () => isStandaloneDisplay() && !isNativeApp()
 
