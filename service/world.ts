@@ -5,6 +5,8 @@
 export interface World {
   /** Milliseconds by which this world's clock runs ahead of the machine's. */
   clockOffset: number
+  /** By the machine's clock */
+  askedAt: number
   now(): Date
   /** What the route files keep, by name; see `worldPart`. */
   parts: Map<string, unknown>
@@ -18,24 +20,28 @@ const worlds: Map<string, World> = ((
 export function createWorld(): World {
   const world: World = {
     clockOffset: 0,
+    askedAt: 0,
     now: () => new Date(Date.now() + world.clockOffset),
     parts: new Map(),
   }
   return world
 }
 
-/** As many journeys may be under way at once, each with another page or two. */
 const MOST_WORLDS = 24
+/** However many there are, a journey may wait as long for what comes after a pause. */
+const KEPT_MS = 150_000
 /** Everybody's who names none */
 const LASTING = 'default'
 
 /** Of many worlds those are forgotten that nobody has asked for the longest. */
 export function worldNamed(name: string): World {
   const world = worlds.get(name) ?? createWorld()
+  world.askedAt = Date.now()
   worlds.delete(name)
   worlds.set(name, world)
-  const oldest = [...worlds.keys()].find((other) => other !== LASTING)
-  if (worlds.size > MOST_WORLDS && oldest !== undefined) worlds.delete(oldest)
+  const oldest = [...worlds].find(([other]) => other !== LASTING)
+  if (worlds.size > MOST_WORLDS && oldest && Date.now() - oldest[1].askedAt > KEPT_MS)
+    worlds.delete(oldest[0])
   return world
 }
 

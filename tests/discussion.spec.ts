@@ -85,7 +85,8 @@ test('the coach is asked about a run in the talk, and what he said is found agai
   await page.request.post('/api/sample/coach', { data: { pace: 0 } })
   const own = `kind=ACTIVITY&memberId=${sampleId.captain}`
   const { data } = await callAs(page, 'captain', 'GET', `/team/501/discussion/references?${own}`)
-  const reference = { kind: 'ACTIVITY', id: data.items[0].id }
+  const run = data.items.find(({ distanceKm }: { distanceKm?: number }) => distanceKm)
+  const reference = { kind: 'ACTIVITY', id: run.id }
   await callAs(page, 'captain', 'POST', MESSAGES, { body: '腿是昨天的', reference })
 
   await page.goto(TALK)

@@ -62,7 +62,8 @@ test('Android’s Back leaves what is open, then the view, then the app', async 
   await expect(page.getByRole('menuitem', { name: '退出登录' })).toBeHidden()
 
   await page.getByRole('button', { name: '训练', exact: true }).click()
-  await page.locator('[data-record^="activity-"]').first().getByRole('button', { name: /，/ }).click()
+  // How the last one felt may be asked at any moment, and Back would close that.
+  await page.locator('[data-record^="activity-"]').nth(4).getByRole('button', { name: /，/ }).click()
   const run = page.getByRole('button', { name: '返回上一页' })
   await expect(run).toBeVisible()
   await leave()

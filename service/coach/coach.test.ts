@@ -163,7 +163,10 @@ test('begun from a run he speaks of that run, and of a teammate’s as long as t
   const captain = callsOf({ url }, 'captain')
   expect((await captain('GET', mentions)).data).toEqual([])
   expect(await captain('GET', `${ALL}/${conversation.id}`)).toMatchObject({ msg: 'conversation-not-found' })
-  const others = diaryOf(world, sampleId.captain).activities.at(-1)!.item
+  const others = diaryOf(world, sampleId.captain)
+    .activities.map(({ item }) => item)
+    .filter(isRun)
+    .at(-1)!
   const about = { kind: 'ACTIVITY', trainResultId: others.trainResult.id, teamId: 501 } as const
   const distance = `${others.summary!.distance!.toFixed(1)} 公里`
   expect((await (await begin(about)).ask('这次练得怎么样')).text).toContain(distance)

@@ -3,7 +3,7 @@ import { medianOf, sumOf } from '../../src/lib/checks.ts'
 import { mondayOf, shiftDateKey, zonedHour, type DateKey } from '../../src/lib/time.ts'
 import { todayOf } from '../people.ts'
 import { dayOf, isRun, kilometresOf, type Activity } from '../runs/activity.ts'
-import { toPosition } from '../runs/city.ts'
+import { toPosition, type Spot } from '../runs/city.ts'
 import { courseName, encodePolyline, follow } from '../runs/courses.ts'
 import { seesActivity, sightOf } from '../sight/sight.ts'
 import type { Team } from '../teams/teams.ts'
@@ -15,16 +15,25 @@ import { climbOf, wayName, wayOfRun, waysRun } from './ways.ts'
 
 const HIDDEN_METRES = 300
 const POINTS = 80
+const STEP_METRES = 20
 
 function lineOf(activity: Activity): string | null {
   const route = wayOfRun(activity)
-  if (!route || route.metres <= 3 * HIDDEN_METRES) return null
+  if (!route) return null
   const { point } = follow(route)
-  const length = route.metres - 2 * HIDDEN_METRES
+  /** Where the way has first left the place: laps and hills stay near it for long. */
+  function leaving(place: number, step: number): number {
+    const [along, across] = point(place)
+    const isNear = ([x, y]: Spot) => Math.hypot(x - along, y - across) < HIDDEN_METRES
+    let at = place
+    while (at >= 0 && at <= route!.metres && isNear(point(at))) at += step
+    return at
+  }
+  const first = leaving(0, STEP_METRES)
+  const length = leaving(route.metres, -STEP_METRES) - first
+  if (length <= HIDDEN_METRES) return null
   return encodePolyline(
-    Array.from({ length: POINTS + 1 }, (_, step) =>
-      toPosition(point(HIDDEN_METRES + (step / POINTS) * length)),
-    ),
+    Array.from({ length: POINTS + 1 }, (_, step) => toPosition(point(first + (step / POINTS) * length))),
   )
 }
 

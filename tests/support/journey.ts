@@ -21,6 +21,7 @@ export const test = base.extend<{ meetsPrompts: boolean }>({
     await context.setExtraHTTPHeaders({ 'X-Sample-World': world })
     if (!meetsPrompts) await keepBusy(context)
     await use(context)
+    await context.request.post('/api/sample/forget')
   },
 })
 
