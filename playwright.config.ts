@@ -11,8 +11,8 @@ export default defineConfig({
   testDir: 'tests',
   testMatch: '**/*.spec.ts',
   fullyParallel: true,
-  // Most of a journey is waiting: for answers, for what comes after a pause, for the next look.
-  workers: availableParallelism(),
+  // A browser draws with several threads; one for each core would only wait for another.
+  workers: Math.ceil(availableParallelism() * 0.6),
   retries: process.env.CI ? 1 : 0,
   reporter: 'list',
   // For machines that are slow or do something else as well
