@@ -23,10 +23,12 @@ export function planWeekLabel(details: TrainSetDetails | null | undefined): stri
 
 /** The same of a week that the plan reaches and nobody has drafted yet, told by the last session before it */
 export function undraftedWeekLabel(plans: readonly TrainSet[], monday: DateKey): string {
-  const earlier = plans.filter(({ date, details }) => date < monday && details?.planWeek)
-  const last = earlier.reduce<TrainSet | null>((a, b) => (a && a.date >= b.date ? a : b), null)
-  const { planWeek = 0, planTotalWeeks = 0 } = last?.details ?? {}
-  const week = planWeek! + daysBetween(mondayOf(last?.date.slice(0, 10) ?? monday), monday) / WEEK_LENGTH
-  if (!last || week > planTotalWeeks!) return ''
+  const [last] = plans
+    .filter(({ date, details }) => date < monday && details?.planWeek)
+    .sort((one, other) => other.date.localeCompare(one.date))
+  if (!last) return ''
+  const { planWeek, planTotalWeeks } = last.details!
+  const week = planWeek! + daysBetween(mondayOf(last.date.slice(0, 10)), monday) / WEEK_LENGTH
+  if (week > (planTotalWeeks ?? 0)) return ''
   return planWeekLabel({ ...last.details, planWeek: week, planPhase: '还没排课' })
 }

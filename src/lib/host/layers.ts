@@ -74,13 +74,12 @@ export function unlockBodyScroll() {
 function useWhileShown(isWanted: MaybeRefOrGetter<boolean>, take: () => () => void) {
   let release: (() => void) | null = null
   const isShown = useShown()
-  const isLeaving = ref(false)
   const giveBack = () => {
     release?.()
     release = null
   }
-  watch(
-    () => toValue(isWanted) && isShown.value && !isLeaving.value,
+  const stop = watch(
+    () => toValue(isWanted) && isShown.value,
     (wanted) => {
       if (!wanted) giveBack()
       else release ??= take()
@@ -88,7 +87,7 @@ function useWhileShown(isWanted: MaybeRefOrGetter<boolean>, take: () => () => vo
     { immediate: true, flush: 'sync' },
   )
   onBeforeUnmount(() => {
-    isLeaving.value = true
+    stop()
     giveBack()
   })
 }
