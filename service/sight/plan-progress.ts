@@ -19,7 +19,7 @@ import { isKeptFrom, seesActivity, sightOf } from './sight.ts'
 
 /**
  * What the members did for their team's sessions. Who shows the team no training counts all the same, but nobody can open
- * it; a private run leaves the session.
+ * it; of a private run the others learn only that its session was run, and no figure.
  */
 
 /** Some count without having been counted on. */
@@ -44,8 +44,10 @@ function progressOf(world: World, viewerId: number, team: Team, session: TrainSe
   const concerned = new Set([...team.members.keys(), ...(session.engagedUsers ?? [])])
   return [...concerned].flatMap((userId) => {
     const sight = sightOf(world, viewerId, userId, [team])
-    const done = doneFor(world, session, userId).filter((activity) => !isKeptFrom(sight, activity))
-    if (!done.length) return []
+    const all = doneFor(world, session, userId)
+    if (!all.length) return []
+    const done = all.filter((activity) => !isKeptFrom(sight, activity))
+    const isTold = done.length > 0
     const changedDetails = changeOf(world, session.id, userId)
     const bands = Object.keys(LOAD_BANDS).map((band, place) => [
       band,
@@ -55,19 +57,21 @@ function progressOf(world: World, viewerId: number, team: Team, session: TrainSe
       userId,
       completionPercentage: completionOf(
         changedDetails ?? resolveMemberVariant(session, userId).details,
-        done,
+        all,
       ),
       changedDetails,
       activityIds: done
         .filter((activity) => seesActivity(sight, activity))
         .map(({ item }) => item.trainResult.id)
         .reverse(),
-      earliestMatchedStart: done.map(startOf).sort()[0]!,
-      distanceKm: sumOf(done.map(kilometresOf)),
+      earliestMatchedStart: done.map(startOf).sort()[0] ?? null,
+      distanceKm: isTold ? sumOf(done.map(kilometresOf)) : null,
       load: sumKnown(done.map(loadOf)),
-      partialLoad: done.some((activity) => loadOf(activity) === null),
-      durationSeconds: sumOf(done.map(({ item }) => parseDurationSeconds(item.summary?.exerciseTime))),
-      loadBands: Object.fromEntries(bands),
+      partialLoad: done.length < all.length || done.some((activity) => loadOf(activity) === null),
+      durationSeconds: isTold
+        ? sumOf(done.map(({ item }) => parseDurationSeconds(item.summary?.exerciseTime)))
+        : null,
+      loadBands: isTold ? Object.fromEntries(bands) : null,
     }
   })
 }
@@ -75,7 +79,7 @@ function progressOf(world: World, viewerId: number, team: Team, session: TrainSe
 function totalsOf(progress: readonly MemberPlanProgress[]): MatchedTotals {
   const load = sumKnown(progress.map((one) => one.load))
   return {
-    distanceKm: progress.length ? sumOf(progress.map(({ distanceKm }) => distanceKm!)) : null,
+    distanceKm: sumKnown(progress.map(({ distanceKm }) => distanceKm)),
     load,
     partialLoad: load !== null && progress.some(({ partialLoad }) => partialLoad),
   }
@@ -85,7 +89,7 @@ export const withProgress =
   (world: World, viewerId: number, team: Team) =>
   (session: TrainSet): TrainSet => {
     const memberProgress = progressOf(world, viewerId, team, session)
-    const starts = memberProgress.map(({ earliestMatchedStart }) => earliestMatchedStart!)
+    const starts = memberProgress.flatMap(({ earliestMatchedStart }) => earliestMatchedStart ?? [])
     return {
       ...session,
       memberProgress,

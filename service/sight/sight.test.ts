@@ -109,7 +109,7 @@ test('private runs are nobody else’s, and a level shows all others or those of
   expect(seen('stranger')).toEqual([])
 })
 
-test('a run that becomes private leaves the session, its figures and the pain told of it', async () => {
+test('of a run that becomes private the others learn only that its session was run', async () => {
   const { world, runner, captain, member } = await begin()
   const hide = (call: typeof member, id: number) =>
     call('PATCH', `/statistic/train/${id}/visibility`, { visibility: 'PRIVATE' })
@@ -121,15 +121,24 @@ test('a run that becomes private leaves the session, its figures and the pain to
   const asked = `/team/schedule/query?teamId=${RIVER}&dateFrom=${day}&dateTo=${day}&withPlanProgress=true`
   const session = async (call: typeof member) =>
     (await call<{ teamTrainSets: TrainSet[] }>('GET', asked)).data.teamTrainSets[0]!
-  const hasCaptain = ({ memberProgress }: TrainSet) =>
-    memberProgress!.some(({ userId }) => userId === sampleId.captain)
+  const captains = ({ memberProgress }: TrainSet) =>
+    memberProgress!.find(({ userId }) => userId === sampleId.captain)!
   const before = await session(member)
-  expect(hasCaptain(before)).toBe(true)
+  const { completionPercentage, distanceKm } = captains(before)
+  expect(distanceKm).toBeGreaterThan(0)
   await hide(captain, ran.id)
   const after = await session(member)
-  expect(hasCaptain(after)).toBe(false)
-  expect(after.matchedTotals!.distanceKm).toBeLessThan(before.matchedTotals!.distanceKm!)
-  expect(hasCaptain(await session(captain))).toBe(true)
+  expect(captains(after)).toMatchObject({
+    completionPercentage,
+    activityIds: [],
+    earliestMatchedStart: null,
+    distanceKm: null,
+    load: null,
+    durationSeconds: null,
+    loadBands: null,
+  })
+  expect(after.matchedTotals!.distanceKm).toBeCloseTo(before.matchedTotals!.distanceKm! - distanceKm!, 6)
+  expect(captains(await session(captain))).toMatchObject({ distanceKm })
 
   const injuries = `/team/${RIVER}/members/${sampleId.runner}/injuries`
   const painfulRuns = async () =>

@@ -186,8 +186,9 @@ export const membersIn = (data: Parameters<typeof listOf<Membership | TeamMember
 
 const mapped = async <From, To>(answer: Promise<ApiEnvelope<From>>, read: (data: From) => To) => {
   const envelope = await answer
-  // A refusal has no record.
-  return { ...envelope, data: envelope.code === 200 ? read(envelope.data) : (undefined as To) }
+  // A refusal has no record, and nothing isn't an empty list.
+  const isAnswered = envelope.code === 200 && envelope.data !== null
+  return { ...envelope, data: isAnswered ? read(envelope.data) : (null as To) }
 }
 
 type OwnTeamRecord = Pick<TeamDetail, 'id' | 'name' | 'avatarObject' | 'avatarUrl'> & {

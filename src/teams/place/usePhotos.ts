@@ -1,17 +1,19 @@
 import { reactive } from 'vue'
 import { teamApi, teamKey } from '@/lib/api/team'
+import { useForm } from '@/lib/form'
 import { useRead } from '@/lib/requests/read'
-import { findAdded, useWrite } from '@/lib/requests/write'
+import { findAdded } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { useTeam } from '../useTeam'
 
-/** A team's album, and adding to it, by the form in which it is described if there is one */
-export function usePhotos(useAdding: typeof useWrite = useWrite) {
+/** A team's album, and adding to it */
+export function usePhotos() {
   const { teamId } = useTeam()
+  const form = useForm(`team-photo:new:${teamId.value}`, { description: '' }, { waits: true })
   const key = () => teamKey(teamId.value, 'photos')
   const { data, error, refetch } = useRead(key, () => teamApi.getTeamPhotos(teamId.value))
   const touches = () => [key()]
-  const { write, isSending } = useAdding(
+  const { write, isSending } = form.useWrite(
     (id: number, picture: File, description: string | undefined, _known: typeof data.value) =>
       teamApi.uploadTeamPhoto(id, picture, description),
     {
@@ -22,6 +24,7 @@ export function usePhotos(useAdding: typeof useWrite = useWrite) {
     },
   )
   return {
+    form,
     photos: data,
     error,
     refetch: () => void refetch(),
