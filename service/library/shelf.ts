@@ -33,7 +33,7 @@ const shelves = worldPart('bookshelves', (world) => {
     added: new Set(['停下来那几周', '三十二公里以后']),
     progress: new Map([
       ['先跑慢', read(4, 100, 19)],
-      ['三十二公里以后', read(2, 38, 1)],
+      ['三十二公里以后', read(2, 34, 1)],
     ]),
     votes: new Map(),
   }

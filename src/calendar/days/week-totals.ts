@@ -1,12 +1,13 @@
 import type { ScheduleData } from '@/lib/api/records'
-import { finiteNumberOrNull, sumOf } from '@/lib/checks'
+import { finiteNumberOrNull, sumKnown, sumOf } from '@/lib/checks'
 import type { DateKey } from '@/lib/time'
 import { personalTrainSetIdOf, teamTrainSetIdOf } from '@/training/entries/plan-match'
 
 /** What some days add up to. */
 export interface PeriodTotals {
   km: number
-  load: number
+  /** Null where nobody knows it */
+  load: number | null
   /** Why the load is only a rough sum; empty where it is sound */
   loadNotice: string
   /** Several activities for one session count once. */
@@ -36,11 +37,10 @@ export function summarizePeriod({ soloTrainSets, teamTrainSets, trainResults }: 
       methods.add(summary.trainLoadMethod)
     }
   }
-  const total = (field: 'distance' | 'avgTrainLoad') =>
-    sumOf(trainResults.map(({ summary }) => finiteNumberOrNull(summary?.[field]) ?? 0))
+  const load = trainResults.length ? sumKnown(trainResults.map(({ summary }) => summary?.avgTrainLoad)) : 0
   return {
-    km: total('distance'),
-    load: Math.round(total('avgTrainLoad')),
+    km: sumOf(trainResults.map(({ summary }) => finiteNumberOrNull(summary?.distance) ?? 0)),
+    load: load && Math.round(load),
     loadNotice: methods.size > 1 ? '含非跑步项目，口径不同，仅供参考' : '',
     completed: completed.size,
     plannedDays: plannedDays.size,

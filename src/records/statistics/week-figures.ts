@@ -22,10 +22,14 @@ export interface WeekFigure {
   course: number[]
 }
 
+/** Whoever has trained has a load, which nobody knows of what was written down by hand. */
+const isUntold = (label: string, { load, daysTrained }: WeekAmounts) =>
+  label === '本周负荷' && !load && daysTrained > 0
+
 export const weekFigures = (weeks: readonly WeekBucket[], rest: WeekAmounts): WeekFigure[] => {
   const thisWeek = weeks.at(-1)!
-  const isKnown = thisWeek.knownDays > 0
   return MEASURES.map(({ label, unit, digits, amountOf }) => {
+    const isKnown = thisWeek.knownDays > 0 && !isUntold(label, thisWeek)
     const amounts = (some: readonly WeekBucket[]) => some.filter(({ knownDays }) => knownDays).map(amountOf)
     const before = amounts(weeks.slice(0, -1))
     const open = amountOf(rest)

@@ -1,4 +1,4 @@
-import type { MaybeRefOrGetter } from 'vue'
+import { computed, type MaybeRefOrGetter } from 'vue'
 import { RefusedError } from '@/lib/requests/envelope'
 import { holdAnswer, queryClient, useRead } from '@/lib/requests/read'
 import { bodyKey, statusApi, type BodyStatus, type MemberStatus } from '@/lib/api/status'
@@ -21,6 +21,15 @@ export function useBody(when: MaybeRefOrGetter<boolean> = true) {
     },
     { every: FRESH_MS, when },
   )
+}
+
+/** The injury for which the runner doesn't run at all; undefined as long as nobody knows, null where there is none */
+export function useStopped(when?: MaybeRefOrGetter<boolean>) {
+  const { data, error } = useBody(when)
+  return computed(() => {
+    if (!data.value) return error.value ? null : undefined
+    return data.value.status.injuries.find(({ status }) => status === 'STOPPED') ?? null
+  })
 }
 
 /** After a check-in every view shows it, without asking again. */
