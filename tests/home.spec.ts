@@ -63,6 +63,12 @@ test('who has stopped for an injury is not asked to run', async ({ page }) => {
   await injury.getByRole('button', { name: '停练', exact: true }).click()
   await injury.getByRole('button', { name: '关闭' }).click()
   await expect(page.getByRole('button', { name: /^停练.*右膝.*第 \d+ 天/ })).toBeVisible()
+
+  // Nor to plan a week, without a plan
+  await arrive(page, 'member')
+  await expect(page.getByRole('button', { name: /^停练.*右小腿/ })).toBeVisible()
+  await page.waitForLoadState('networkidle')
+  await expect(page.getByRole('button', { name: '帮我排一周' })).toHaveCount(0)
 })
 
 test('home rearranged is found again on another device', async ({ page, browser }) => {
