@@ -106,6 +106,11 @@ export function useTrainingWeeks() {
     /** The current one included */
     weeksBack: computed(() => daysBetween(ranges.value.at(-1)!.dateFrom, thisMonday.value) / WEEK_LENGTH + 1),
     blocks,
+    /** A rest day of the plan, and not only an empty one */
+    isRestToday: computed(() => {
+      const answer = readOf.value.get(blockAt(today.value).dateFrom)?.data
+      return Boolean(answer && open(answer).day(today.value).isRest)
+    }),
     entries,
     listed: computed(() => withoutLikelyDone(entries.value, books.value)),
     /** Also those that were carried out and have no entry any more */
