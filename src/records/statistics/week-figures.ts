@@ -1,4 +1,4 @@
-import { sumOf } from '@/lib/checks'
+import { meanOf } from '@/lib/checks'
 import type { WeekAmounts, WeekBucket } from '@/training/load/training-weeks'
 
 /** What this week comes to, beside the eleven before it. */
@@ -7,7 +7,13 @@ const MEASURES = [
   { label: '本周跑量', unit: '公里', digits: 1, amountOf: (week: WeekAmounts) => week.km },
   { label: '本周时长', unit: '小时', digits: 1, amountOf: (week: WeekAmounts) => week.minutes / 60 },
   { label: '本周练了', unit: '天', digits: 0, amountOf: (week: WeekAmounts) => week.daysTrained },
-  { label: '本周负荷', unit: '', digits: 0, amountOf: (week: WeekAmounts) => week.load },
+  // Whoever has trained has a load, which nobody knows of what was written down by hand.
+  {
+    label: '本周负荷',
+    unit: '',
+    digits: 0,
+    amountOf: ({ load, daysTrained }: WeekAmounts) => load || (daysTrained ? null : 0),
+  },
 ] as const
 
 export interface WeekFigure {
@@ -22,25 +28,24 @@ export interface WeekFigure {
   course: number[]
 }
 
-/** Whoever has trained has a load, which nobody knows of what was written down by hand. */
-const isUntold = (label: string, { load, daysTrained }: WeekAmounts) =>
-  label === '本周负荷' && !load && daysTrained > 0
-
 export const weekFigures = (weeks: readonly WeekBucket[], rest: WeekAmounts): WeekFigure[] => {
   const thisWeek = weeks.at(-1)!
   return MEASURES.map(({ label, unit, digits, amountOf }) => {
-    const isKnown = thisWeek.knownDays > 0 && !isUntold(label, thisWeek)
-    const amounts = (some: readonly WeekBucket[]) => some.filter(({ knownDays }) => knownDays).map(amountOf)
-    const before = amounts(weeks.slice(0, -1))
-    const open = amountOf(rest)
-    const total = amountOf(thisWeek) + open
+    const known = (week: WeekBucket) => (week.knownDays ? amountOf(week) : null)
+    const before = weeks
+      .slice(0, -1)
+      .map(known)
+      .filter((amount) => amount !== null)
+    const now = known(thisWeek)
+    const open = amountOf(rest) ?? 0
+    const total = (now ?? 0) + open
     return {
       label,
-      unit: isKnown ? unit : '',
-      value: isKnown ? amountOf(thisWeek).toFixed(digits) : '–',
-      mean: (sumOf(before) / (before.length || 1)).toFixed(digits),
+      unit: now === null ? '' : unit,
+      value: now?.toFixed(digits) ?? '–',
+      mean: (meanOf(before) ?? 0).toFixed(digits),
       planned: open ? total.toFixed(digits) : '',
-      course: isKnown || open ? [...before, total] : before,
+      course: now !== null || open ? [...before, total] : before,
     }
   })
 }

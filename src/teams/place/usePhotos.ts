@@ -1,19 +1,17 @@
 import { reactive } from 'vue'
 import { teamApi, teamKey } from '@/lib/api/team'
-import { useForm } from '@/lib/form'
 import { useRead } from '@/lib/requests/read'
-import { findAdded } from '@/lib/requests/write'
+import { findAdded, type useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { useTeam } from '../useTeam'
 
-/** A team's album, and adding to it */
-export function usePhotos() {
+/** A team's album, and adding to it by the form around it */
+export function usePhotos(useAdding: typeof useWrite) {
   const { teamId } = useTeam()
-  const form = useForm(`team-photo:new:${teamId.value}`, { description: '' }, { waits: true })
   const key = () => teamKey(teamId.value, 'photos')
   const { data, error, refetch } = useRead(key, () => teamApi.getTeamPhotos(teamId.value))
   const touches = () => [key()]
-  const { write, isSending } = form.useWrite(
+  const { write, isSending } = useAdding(
     (id: number, picture: File, description: string | undefined, _known: typeof data.value) =>
       teamApi.uploadTeamPhoto(id, picture, description),
     {
@@ -24,7 +22,6 @@ export function usePhotos() {
     },
   )
   return {
-    form,
     photos: data,
     error,
     refetch: () => void refetch(),

@@ -24,8 +24,8 @@ export function useBody(when: MaybeRefOrGetter<boolean> = true) {
 }
 
 /** The injury for which the runner doesn't run at all; undefined as long as nobody knows, null where there is none */
-export function useStopped(when?: MaybeRefOrGetter<boolean>) {
-  const { data, error } = useBody(when)
+export function useStopped() {
+  const { data, error } = useBody()
   return computed(() => {
     if (!data.value) return error.value ? null : undefined
     return data.value.status.injuries.find(({ status }) => status === 'STOPPED') ?? null
