@@ -134,3 +134,21 @@ test('a finished book is finished, and the way back leads out of it', async ({ p
     )
     .toBe(100)
 })
+
+test('a book closed at a chapter’s end opens at the next one', async ({ page }) => {
+  await arrive(page, 'runner', ADDRESS)
+  const contents = await openContents(page)
+  await contents.getByRole('button', { name: '歇多久算够' }).click()
+  const end = page.locator('[data-part="3"] [data-part-end]')
+  const next = page.locator('[data-part="4"] [data-anchor="0"]')
+  await end.scrollIntoViewIfNeeded()
+  await expect(next).toBeAttached()
+  // As far as a thumb goes when the chapter is read: what closes it stands at the top.
+  await end.evaluate((element) => element.scrollIntoView({ block: 'start' }))
+  const progress = async () =>
+    (await (await page.request.get(`/api/library/book?title=${encodeURIComponent(TITLE)}`)).json()).data
+      .progress
+  await expect.poll(progress).toMatchObject({ chapter: 4, anchor: '0' })
+  await page.reload()
+  await expect(next).toBeInViewport()
+})

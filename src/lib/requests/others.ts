@@ -24,6 +24,7 @@ const BEGINNINGS = [
   ['library', 'uploads'],
   ['library', 'recommended'],
   ['library', 'training-shelf'],
+  ['reading', 'asks'],
 ] as const
 
 /** A screen is built in several steps, which ask for the same thing once. */

@@ -56,20 +56,23 @@ function rectAt(block: Element, character: number): DOMRect {
   return block.getBoundingClientRect()
 }
 
-const blocksIn = (page: Element) => [...page.querySelectorAll(BLOCKS)]
-
 /** Where a paragraph that is gone to begins; the pixel is for what browsers round. */
 const placeLineOf = (page: Element) => readingLineOf(page) + LANDING + 1
 
-/** The first block that isn't above that line: what is gone to is also what is read. */
-export function blockAt(page: Element): Element | undefined {
+/** The first of such blocks that isn't above that line: what is gone to is also what is read. */
+function blockAt(page: Element, kind: string): HTMLElement | undefined {
   const line = placeLineOf(page)
-  const blocks = blocksIn(page)
+  const blocks = page.querySelectorAll<HTMLElement>(kind)
   return blocks[firstWhere(blocks.length, (at) => blocks[at]!.getBoundingClientRect().bottom > line)]
 }
 
+/** Where the book opens again: after what closes a chapter, the next one begins. */
+export function textAt(page: Element): HTMLElement | undefined {
+  return blockAt(page, TEXT_BLOCK) ?? [...page.querySelectorAll<HTMLElement>(TEXT_BLOCK)].at(-1)
+}
+
 function lineAt(page: Element): Held | null {
-  const block = blockAt(page)
+  const block = blockAt(page, BLOCKS)
   if (!block) return null
   const line = placeLineOf(page)
   const length = block.matches(PARAGRAPH) ? block.textContent.length : 0

@@ -6,7 +6,7 @@ import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { changed } from '@/lib/requests/read'
 import { landingAt, type ReaderBook, type ReaderPart } from './book'
 import { isFinished, readingPercentAcrossParts } from './progress'
-import { blockAt, readingLineOf, TEXT_BLOCK } from './useHeldPlace'
+import { readingLineOf, textAt, TEXT_BLOCK } from './useHeldPlace'
 
 /** Where the runner reads, and that the book opens there again on every device. */
 export interface ReadingPosition {
@@ -35,7 +35,7 @@ export function useProgress(
 
   function positionNow(element: HTMLElement): ReadingPosition | null {
     const sections = element.querySelectorAll<HTMLElement>('[data-part]')
-    const block = blockAt(element)
+    const block = textAt(element)
     const section = block?.closest<HTMLElement>('[data-part]') ?? sections[sections.length - 1]
     if (!section) return null
     const isEnd = element.scrollTop + element.clientHeight >= element.scrollHeight - 2
@@ -54,7 +54,7 @@ export function useProgress(
     const above = readingLineOf(element) - top
     const fraction = height ? clamp(above / height, 0, 1) : 0
     const part = Number(section.dataset.part)
-    const anchor = (block as HTMLElement | undefined)?.dataset.anchor ?? null
+    const anchor = block?.dataset.anchor ?? null
     isRead &&= part === last
     const percent = isRead ? 100 : readingPercentAcrossParts(sizes, part, fraction)
     return { part, anchor, fraction, percent }
