@@ -10,6 +10,7 @@ import type { DateKey } from '../../src/lib/time.ts'
 import { parseWhyField } from '../../src/training/workout/coach-words.ts'
 import { mergePlanVariant } from '../../src/training/entries/team-plans.ts'
 import { personalTrainSetIdOf } from '../../src/training/entries/plan-match.ts'
+import { cadenceMultiplier } from '../../src/training/track.ts'
 import { haversineMeters } from '../../src/maps/distance.ts'
 import { decodePolyline, type TrackPoint } from '../../src/maps/polyline.ts'
 import { encodePolyline } from '../runs/courses.ts'
@@ -57,7 +58,8 @@ const FIGURES: Record<string, (item: TrainResultItem) => Partial<ActivityShareSn
   elevation: ({ trainResult }) => ({
     elevationGainMeters: trainResult.totalElevationGainMeters ?? undefined,
   }),
-  cadence: ({ summary }) => ({ avgCadence: summary?.avgCadence ?? undefined }),
+  cadence: ({ trainResult, summary }) =>
+    summary?.avgCadence ? { avgCadence: summary.avgCadence * cadenceMultiplier(trainResult) } : {},
   route: () => ({}),
 }
 
