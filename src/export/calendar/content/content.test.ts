@@ -4,7 +4,7 @@ import type { IntensityClass } from '@/training/zones/anchors'
 import { layoutProblem } from '../pages/layouts'
 import { doneTraining, type Lap } from './done'
 import { labelDoubt } from './doubt'
-import { rangeText, timeText } from './words'
+import { headRangeText, rangeText, timeText } from './words'
 
 const at = (time: string) => `2026-03-10T${time}:00+08:00`
 const halfHour = { distance: 5, exerciseTime: 'PT30M', dominantPurpose: 'AEROBIC_BASE' }
@@ -54,6 +54,13 @@ test.each([
   ['2026-03-28', '2026-04-03', '3月28日 – 4月3日'],
   ['2024-12-30', '2025-01-05', '2024年12月30日 – 2025年1月5日'],
 ])('%s to %s', (dateFrom, dateTo, text) => expect(rangeText({ dateFrom, dateTo })).toBe(text))
+
+test.each([
+  ['2026-03-04', '3月4日 – 10日'],
+  ['2027-01-02', '2026年3月4日 – 10日'],
+])('the head of what is taken along on %s', (today, text) =>
+  expect(headRangeText({ dateFrom: '2026-03-04', dateTo: '2026-03-10', today })).toBe(text),
+)
 
 test.each([
   // From a Monday on

@@ -3,7 +3,17 @@ import { weekdayName } from '@/training/format'
 import { kmAndCount, othersNote, trainingOf, type TrainingCalendar } from './calendar'
 import { stretchTexts, type DoneTraining } from './done'
 import type { PlannedTraining } from './planned'
-import { daysOf, joined, kmText, paceText, rangeText, timeText, weeksOf, within } from './words'
+import {
+  daysOf,
+  joined,
+  headRangeText,
+  kmText,
+  paceText,
+  rangeText,
+  timeText,
+  weeksOf,
+  within,
+} from './words'
 
 /** The training as lines to paste into a conversation */
 
@@ -40,7 +50,7 @@ const INDENT = ' '.repeat(10)
 export function trainingText(calendar: TrainingCalendar, options: TextOptions): string {
   const { title, done, today } = calendar
   const weeks = weeksOf(calendar).map((week) => within(week, calendar))
-  const lines = [title, joined(rangeText(calendar), ...kmAndCount(done))].filter(Boolean)
+  const lines = [title, joined(headRangeText(calendar), ...kmAndCount(done))].filter(Boolean)
   for (const week of weeks) {
     const { done: run, facts } = trainingOf(week, calendar)
     if (!facts.length) continue

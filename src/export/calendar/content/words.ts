@@ -70,6 +70,13 @@ export function rangeText({ dateFrom, dateTo }: DayRange): string {
   return `${withYear(dateFrom)} – ${end}`
 }
 
+/** The same at the head, where those of another year say which: 2025年3月4日 – 10日 */
+export function headRangeText({ today, ...range }: DayRange & { today: DateKey }): string {
+  const text = rangeText(range)
+  const year = range.dateFrom.slice(0, 4)
+  return year === today.slice(0, 4) || text.startsWith(year) ? text : `${year}年${text}`
+}
+
 // ---- Figures ----
 
 /** 12.3, and 0.85 below a kilometre */

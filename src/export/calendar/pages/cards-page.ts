@@ -5,7 +5,7 @@ import { intensityColor } from '@/training/zones/anchors'
 import { trainingOf, type PageContent } from '../content/calendar'
 import type { DoneTraining } from '../content/done'
 import type { PlannedTraining } from '../content/planned'
-import { daysOf, rangeText, timeText, weeksOf, within } from '../content/words'
+import { daysOf, headRangeText, rangeText, timeText, weeksOf, within } from '../content/words'
 import { colored, factsOf, footOf, headOf, lapStrip, legendOf, runDetail } from './pieces'
 import { planDetail } from './plan-detail'
 
@@ -76,7 +76,7 @@ export function cardsPage(calendar: PageContent): Markup {
       const { facts } = trainingOf(days, calendar)
       return facts.length ? { days, facts } : []
     })
-  return html`${headOf(calendar.title || '训练日历', rangeText(calendar), ...trainingOf(calendar, calendar).facts)}
+  return html`${headOf(calendar.title || '训练日历', headRangeText(calendar), ...trainingOf(calendar, calendar).facts)}
     <p class="tools" data-tool hidden>
       <button type="button" data-open="1">全部展开</button>
       <button type="button" data-open="">全部收起</button>

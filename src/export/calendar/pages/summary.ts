@@ -5,7 +5,7 @@ import { slashDate } from '@/training/format'
 import { intensityColor, type IntensityClass } from '@/training/zones/anchors'
 import { plannedKm, type TrainingCalendar } from '../content/calendar'
 import { runKm, type DoneTraining } from '../content/done'
-import { INTENSITIES, isWithin, kmText, monthsOf, rangeText, weeksOf, within } from '../content/words'
+import { INTENSITIES, isWithin, kmText, monthsOf, headRangeText, weeksOf, within } from '../content/words'
 import { colored, footOf, headOf } from './pieces'
 import { keySessionsOf } from './month-grid'
 
@@ -114,7 +114,7 @@ function intensities({ done }: TrainingCalendar): Markup | false {
 export function summaryPage(calendar: TrainingCalendar): Markup {
   const { title, done } = calendar
   const longest = Math.max(0, ...done.filter(({ isRun }) => isRun).map(({ km }) => km))
-  return html`${headOf(title || '训练总览', rangeText(calendar))}
+  return html`${headOf(title || '训练总览', headRangeText(calendar))}
     <div class="total">
       <b>${kmText(runKm(done))}</b>
       <p>公里<br />${done.length} 次训练${longest > 0 && html`<br />最长 ${kmText(longest)} 公里`}</p>

@@ -10,7 +10,7 @@ import {
   joined,
   kmText,
   paceText,
-  rangeText,
+  headRangeText,
   timeText,
   weeksOf,
   type DayRange,
@@ -110,7 +110,7 @@ export function tablePage(calendar: PageContent): Markup {
   const isOnlyPlanned = !done.length && planned.length > 0
   return html`${headOf(
     title || '训练日历',
-    rangeText(calendar),
+    headRangeText(calendar),
     ...trainingOf(calendar, calendar).facts,
     isOnlyPlanned && `${kmText(plannedKm(planned))} 公里`,
   )}

@@ -10,6 +10,7 @@ import {
   joined,
   kmText,
   paceText,
+  headRangeText,
   rangeText,
   timeText,
   weeksOf,
@@ -90,7 +91,7 @@ const figure = (name: string, value: unknown, unit: string): Markup =>
 export function weekSheet(calendar: TrainingCalendar): Markup {
   const { title, done, planned } = calendar
   const most = Math.max(1, ...done.map(({ km }) => km), ...planned.map(({ km }) => km))
-  return html`${headOf(title || '训练课表', rangeText(calendar))}
+  return html`${headOf(title || '训练课表', headRangeText(calendar))}
     <ul class="figures">
       ${figure('距离', kmText(runKm(done)), '公里')} ${figure('训练', done.length, '次')}
       ${
