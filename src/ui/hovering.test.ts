@@ -9,7 +9,7 @@ function slip() {
   const open = ref(false)
   const { ofTrigger, ofSlip } = effectScope().run(() => useHovering(open, () => true))!
   const mouse = { pointerType: 'mouse' } as PointerEvent
-  const enter = () => void (ofTrigger.onPointerenter(mouse), vi.advanceTimersByTime(250))
+  const enter = () => void (ofTrigger.onPointermove(mouse), vi.advanceTimersByTime(250))
   const leave = () => void (ofTrigger.onPointerleave(mouse), vi.advanceTimersByTime(200))
   const press = () => {
     const event = { stopImmediatePropagation: vi.fn() }
@@ -21,7 +21,7 @@ function slip() {
 
 test('a slip opens under the mouse and goes with it, a press keeps it, and a finger only presses', () => {
   const { open, ofTrigger, enter, leave, press } = slip()
-  ofTrigger.onPointerenter({ pointerType: 'touch' } as PointerEvent)
+  ofTrigger.onPointermove({ pointerType: 'touch' } as PointerEvent)
   vi.advanceTimersByTime(1000)
   expect(open.value).toBe(false)
   enter()

@@ -34,7 +34,8 @@ export function useHovering(open: Ref<boolean>, isWanted: () => boolean) {
     /** Nobody pressed anything: what has the focus keeps it. */
     isPassing: () => isWanted() && !isKept.value,
     ofTrigger: {
-      onPointerenter: byMouse(() => (open.value ? wait() : later(OPENS_AFTER_MS, show))),
+      // Where something comes to lie under a mouse that rests, nobody has pointed at it.
+      onPointermove: byMouse(() => (open.value ? wait() : later(OPENS_AFTER_MS, show))),
       onPointerleave: leave,
       onClickCapture(event: MouseEvent) {
         wait()

@@ -1,0 +1,33 @@
+import type { Page } from '@playwright/test'
+import { arrive, dayAgo, expect, test, trainingOf } from './support/journey.ts'
+
+test.use({ viewport: { width: 1280, height: 800 } })
+
+/** What has the focus, where something else lies over it */
+const hiddenFocus = (page: Page) =>
+  page.evaluate(() => {
+    const focused = document.activeElement!
+    if (focused === document.body) return []
+    const { left, right, top, bottom } = focused.getBoundingClientRect()
+    // The coach's bird looks in from the edge.
+    const onTop = document.elementFromPoint((left + Math.min(right, innerWidth)) / 2, (top + bottom) / 2)
+    const isSeen = onTop && (focused.contains(onTop) || onTop.contains(focused))
+    return isSeen ? [] : [focused.textContent || focused.ariaLabel]
+  })
+
+test('who goes back by keyboard always sees the focus', async ({ page }) => {
+  await arrive(page, 'runner')
+  const { trainResults } = await trainingOf(page, 'runner', dayAgo(7), dayAgo(1))
+  const run = trainResults.filter(({ trainResult }) => trainResult.activityType === 'RUN').at(-1)!
+  for (const address of ['/#/records/statistics', `/#/records/activity/${run.trainResult.id}`]) {
+    await page.goto(address)
+    const last = page.getByRole('main').getByRole('button').last()
+    await last.focus()
+    const hidden: unknown[] = []
+    for (let step = 0; step < 40; step++) {
+      await page.keyboard.press('Shift+Tab')
+      hidden.push(...(await hiddenFocus(page)))
+    }
+    expect(hidden).toEqual([])
+  }
+})
