@@ -23,7 +23,7 @@ export const activityLayout: LayoutDefinition<OverviewBlock> = {
     { id: 'streak', label: '连续打卡', column: 'main' },
     { id: 'loadTrend', label: '最近 30 天负荷', column: 'main' },
     { id: 'effort', label: '峰值强度', column: 'main' },
-    { id: 'map', label: '轨迹地图', column: 'side' },
+    { id: 'map', label: '轨迹地图', column: 'side', stays: '18.4rem' },
     { id: 'details', label: '明细', column: 'side' },
     { id: 'together', label: '一起跑的人', column: 'side' },
     { id: 'trainingStatus', label: '训练状态', column: 'side' },

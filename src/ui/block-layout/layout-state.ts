@@ -13,6 +13,8 @@ export interface LayoutBlock<Id extends string = string> {
   fixed?: boolean
   /** Takes the height that its column has left */
   fills?: boolean
+  /** On wide screens it stays in sight while the others scroll: how high it then is */
+  stays?: string
 }
 
 export interface LayoutDefinition<Id extends string = string> {
