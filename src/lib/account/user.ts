@@ -1,8 +1,10 @@
 import { defineStore } from 'pinia'
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
-import { ACCOUNT_ERROR_TEXTS, LOGIN_ERROR_TEXTS, RECORD_ERROR_TEXTS } from './error-texts'
-import { authApi, type EmailState, type Registration, type SessionGrant, type UserInfo } from '../api/account'
-import { fillAvatarUrl } from '../api/objects'
+import { SESSION_CHANGED, useAttempts, type StoreResult } from './attempts'
+import { LOGIN_ERROR_TEXTS, RECORD_ERROR_TEXTS } from './error-texts'
+import { useOwnRecord, withAvatar } from './own-record'
+import { registrationWith, trySignIn } from './registration'
+import { authApi, type SessionGrant, type UserInfo } from '../api/account'
 import { syncUserTimeZone } from './clock'
 import { forgetRunner } from '../kept'
 import { readBrowserSessionRecord } from '../requests/browser-session'
@@ -18,7 +20,6 @@ import {
   readStoredSession,
   restorePendingLogout,
   saveStoredSession,
-  saveStoredUserInfo,
   usesBearerSession,
 } from '../requests/stored-session'
 import {
@@ -33,34 +34,21 @@ import { setSessionKeeper } from '../requests/session-expiry'
 import { isUnanswered } from '../requests/unanswered'
 import { dropEvents } from '../telemetry'
 
+export type { StoreResult } from './attempts'
 export type { UserInfo } from '../api/account'
 
-/** How a store's action ended; `error` is a text for the runner. */
-export interface StoreResult<T = unknown> {
-  success: boolean
-  error: string | null
-  data?: T
-}
-
-const SESSION_CHANGED = '登录状态已变化'
 const LOGOUT_UNFINISHED = '退出尚未完成，请联网后重试'
-
-/** The service's word on a person, with the address of their picture. */
-function withAvatar(record: UserInfo): UserInfo {
-  const person = { ...record, avatarUrl: null }
-  fillAvatarUrl(person)
-  return person
-}
 
 /** Who is signed in, and how they come and go. */
 export const useUserStore = defineStore('user', () => {
   const userInfo = shallowRef<UserInfo | null>(null)
-  /** The text of the last failure. */
-  const error = ref<string | null>(null)
+  const attempts = useAttempts()
+  const { error, attemptBusily } = attempts
+  const record = useOwnRecord(userInfo, attempts)
+  const { refreshCurrentUser } = record
   /** The start could not tell who is signed in, or the service has yet to confirm a sign-out: try again later. */
   const authRecoveryPending = ref(false)
   const authRestoring = ref(false)
-  const actionsRunning = ref(0)
   /** Sign-ins and sign-outs of this page; while one runs nothing else decides over the session. */
   let transitionsRunning = 0
   /** The password is being changed: this session ends, and its successor is on the way. */
@@ -81,30 +69,6 @@ export const useUserStore = defineStore('user', () => {
     isReplacing: () => isReplacing,
     restore: initAuth,
   })
-
-  /** An action's failure is a text, never an exception. */
-  async function attempt<T>(
-    action: () => Promise<T>,
-    textOf: (failure: unknown) => string,
-  ): Promise<StoreResult<T>> {
-    const epoch = getSessionEpoch()
-    error.value = null
-    try {
-      return { success: true, error: null, data: await action() }
-    } catch (failure) {
-      if (getSessionEpoch() !== epoch) return { success: false, error: SESSION_CHANGED }
-      error.value = textOf(failure)
-      return { success: false, error: error.value }
-    }
-  }
-
-  /** The same, while the forms stand still. */
-  const attemptBusily: typeof attempt = async (action, textOf) => {
-    actionsRunning.value += 1
-    const result = await attempt(action, textOf)
-    actionsRunning.value -= 1
-    return result
-  }
 
   async function settle<T>(transition: () => Promise<T>): Promise<T> {
     transitionsRunning += 1
@@ -197,12 +161,6 @@ export const useUserStore = defineStore('user', () => {
     return settle(() =>
       attemptBusily(signIn, (failure) => resolveErrorText(failure, '登录失败', LOGIN_ERROR_TEXTS)),
     )
-  }
-
-  /** Tells whether a change whose answer was lost has been made: then the password opens the door. */
-  async function trySignIn(name: string, password: string) {
-    const answer = await authApi.loginByName({ name, password }).catch(() => null)
-    return answer?.code === 200 ? answer : null
   }
 
   /** Ends every other session; this device goes on with the one that the answer brings. */
@@ -303,103 +261,6 @@ export const useUserStore = defineStore('user', () => {
         }),
     )
 
-  // ---- An account before anybody is signed in ----
-
-  /** The name of an account that may have been made: its answer never came. */
-  let lostName: string | null = null
-  const register = (registration: Registration) =>
-    attemptBusily(
-      async () => {
-        const { name, password } = registration
-        try {
-          unwrapEnvelope(await authApi.createUser(registration))
-        } catch (failure) {
-          if (isUnanswered(failure)) lostName = name
-          // If it was, the password opens it; else the name is somebody else's.
-          const isKnown = name === lostName && businessCodeOf(failure) === 'name-duplicated'
-          if (!isKnown || !(await trySignIn(name, password))) throw failure
-        }
-      },
-      (failure) => resolveErrorText(failure, '注册失败', ACCOUNT_ERROR_TEXTS),
-    )
-
-  const sendVerificationCode = (email: string, purpose: string) =>
-    attempt(
-      async () => void unwrapEnvelope(await authApi.sendVerificationCode(email, purpose)),
-      (failure) => resolveErrorText(failure, '验证码发送失败', ACCOUNT_ERROR_TEXTS),
-    )
-
-  const resetPassword = (reset: { email: string; code: string; newPassword: string }) =>
-    attemptBusily(
-      async () => void unwrapEnvelope(await authApi.resetPassword(reset)),
-      (failure) => resolveErrorText(failure, '密码重置失败', ACCOUNT_ERROR_TEXTS),
-    )
-
-  // ---- The runner's own record ----
-
-  function take(record: UserInfo): UserInfo {
-    const person = withAvatar(record)
-    if (person.id !== runnerId.value) return person
-    userInfo.value = person
-    saveStoredUserInfo(JSON.stringify(person)).catch((failure: unknown) => {
-      console.warn('The runner’s record is not kept on this device', failure)
-    })
-    return person
-  }
-
-  /** Grows as a change of the record is sent and again with its answer: what was read before that is old. */
-  let changes = 0
-  async function change<T>(send: () => Promise<T>): Promise<T> {
-    changes += 1
-    try {
-      return await send()
-    } finally {
-      changes += 1
-    }
-  }
-
-  async function refreshCurrentUser(): Promise<StoreResult<UserInfo>> {
-    const id = runnerId.value
-    if (id === null) return { success: false, error: '用户未登录' }
-    const before = changes
-    return attempt(
-      async () => {
-        const { data } = unwrapEnvelope(await authApi.getUser(id))
-        return changes === before ? take(data) : userInfo.value!
-      },
-      (failure) => resolveErrorText(failure, '获取用户信息失败', RECORD_ERROR_TEXTS),
-    )
-  }
-
-  /** An answer without a picture leaves the one that is shown. */
-  const updateUser = (id: number, fields: Partial<UserInfo>, actingId?: number | null) =>
-    attemptBusily(
-      async () => {
-        const { data } = unwrapEnvelope(await change(() => authApi.updateUser(id, fields, actingId)))
-        return take({ ...data, avatarObject: data.avatarObject ?? userInfo.value?.avatarObject })
-      },
-      (failure) => resolveErrorText(failure, '更新用户信息失败', RECORD_ERROR_TEXTS),
-    )
-
-  const uploadAvatar = (id: number, image: File, actingId?: number | null) =>
-    attemptBusily(
-      async () => {
-        const { data } = unwrapEnvelope(await change(() => authApi.uploadAvatar(id, image, actingId)))
-        return take(data.avatarObject ? data : unwrapEnvelope(await authApi.getUser(id)).data)
-      },
-      (failure) =>
-        resolveErrorText(failure, '上传头像失败', {
-          ...RECORD_ERROR_TEXTS,
-          402: '未授权',
-          'invalid-request': '请求参数无效',
-          unauthorized: '仅允许本人修改头像',
-        }),
-    )
-
-  function applyEmailChange({ email, emailVerified }: EmailState) {
-    if (userInfo.value) take({ ...userInfo.value, email, emailVerified })
-  }
-
   return {
     userInfo,
     currentUserInfo: computed(() => userInfo.value),
@@ -409,7 +270,7 @@ export const useUserStore = defineStore('user', () => {
     isAuthenticated: isLoggedIn,
     authRecoveryPending,
     authRestoring,
-    loading: computed(() => actionsRunning.value > 0),
+    loading: attempts.isBusy,
     error,
     clearError: () => void (error.value = null),
     initAuth,
@@ -418,12 +279,7 @@ export const useUserStore = defineStore('user', () => {
     changePassword,
     logout,
     deleteAccount,
-    register,
-    sendVerificationCode,
-    resetPassword,
-    refreshCurrentUser,
-    updateUser,
-    uploadAvatar,
-    applyEmailChange,
+    ...registrationWith(attempts),
+    ...record,
   }
 })

@@ -1,0 +1,45 @@
+import { computed, ref } from 'vue'
+import { getSessionEpoch } from '../session'
+
+/** How a store's action ended; `error` is a text for the runner. */
+export interface StoreResult<T = unknown> {
+  success: boolean
+  error: string | null
+  data?: T
+}
+
+export const SESSION_CHANGED = '登录状态已变化'
+
+/** What a store does for the runner, and how it ended */
+export function useAttempts() {
+  /** The text of the last failure. */
+  const error = ref<string | null>(null)
+  const running = ref(0)
+
+  /** An action's failure is a text, never an exception. */
+  async function attempt<T>(
+    action: () => Promise<T>,
+    textOf: (failure: unknown) => string,
+  ): Promise<StoreResult<T>> {
+    const epoch = getSessionEpoch()
+    error.value = null
+    try {
+      return { success: true, error: null, data: await action() }
+    } catch (failure) {
+      if (getSessionEpoch() !== epoch) return { success: false, error: SESSION_CHANGED }
+      error.value = textOf(failure)
+      return { success: false, error: error.value }
+    }
+  }
+
+  /** The same, while the forms stand still. */
+  const attemptBusily: typeof attempt = async (action, textOf) => {
+    running.value += 1
+    const result = await attempt(action, textOf)
+    running.value -= 1
+    return result
+  }
+
+  return { error, isBusy: computed(() => running.value > 0), attempt, attemptBusily }
+}
+export type Attempts = ReturnType<typeof useAttempts>

@@ -1,0 +1,47 @@
+import { authApi, type Registration } from '../api/account'
+import { businessCodeOf, unwrapEnvelope } from '../requests/envelope'
+import { resolveErrorText } from '../requests/errors'
+import { isUnanswered } from '../requests/unanswered'
+import type { Attempts } from './attempts'
+import { ACCOUNT_ERROR_TEXTS } from './error-texts'
+
+/** Tells whether a change whose answer was lost has been made: then the password opens the door. */
+export async function trySignIn(name: string, password: string) {
+  const answer = await authApi.loginByName({ name, password }).catch(() => null)
+  return answer?.code === 200 ? answer : null
+}
+
+/** An account before anybody is signed in */
+export function registrationWith({ attempt, attemptBusily }: Attempts) {
+  /** The name of an account that may have been made: its answer never came. */
+  let lostName: string | null = null
+  const register = (registration: Registration) =>
+    attemptBusily(
+      async () => {
+        const { name, password } = registration
+        try {
+          unwrapEnvelope(await authApi.createUser(registration))
+        } catch (failure) {
+          if (isUnanswered(failure)) lostName = name
+          // If it was, the password opens it; else the name is somebody else's.
+          const isKnown = name === lostName && businessCodeOf(failure) === 'name-duplicated'
+          if (!isKnown || !(await trySignIn(name, password))) throw failure
+        }
+      },
+      (failure) => resolveErrorText(failure, '注册失败', ACCOUNT_ERROR_TEXTS),
+    )
+
+  const sendVerificationCode = (email: string, purpose: string) =>
+    attempt(
+      async () => void unwrapEnvelope(await authApi.sendVerificationCode(email, purpose)),
+      (failure) => resolveErrorText(failure, '验证码发送失败', ACCOUNT_ERROR_TEXTS),
+    )
+
+  const resetPassword = (reset: { email: string; code: string; newPassword: string }) =>
+    attemptBusily(
+      async () => void unwrapEnvelope(await authApi.resetPassword(reset)),
+      (failure) => resolveErrorText(failure, '密码重置失败', ACCOUNT_ERROR_TEXTS),
+    )
+
+  return { register, sendVerificationCode, resetPassword }
+}
