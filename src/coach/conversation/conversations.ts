@@ -3,9 +3,8 @@ import { chatApi, type CoachContextRef, type NewConversationSource } from '@/lib
 import { closeLink } from '@/lib/api/shares'
 import { isUntitled } from '@/lib/coach/conversation-title'
 import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
-import { changed, usePages } from '@/lib/requests/read'
+import { usePages } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
-import { useReturn } from '@/lib/returning'
 import { onAccountChange } from '@/lib/session'
 import { EMPTY_OUTBOX } from '@/coach/composer/question-queue'
 import {
@@ -68,10 +67,7 @@ export async function newChatWithSources(sources: NewConversationSource[]): Prom
 }
 
 /** All of them, the last spoken in first */
-export function useConversations() {
-  useReturn(() => changed(...CONVERSATIONS))
-  return usePages(CONVERSATIONS, loadConversations)
-}
+export const useConversations = () => usePages(CONVERSATIONS, loadConversations)
 
 const isGone = async ([id]: [number | string, ...unknown[]]) => {
   try {

@@ -25,6 +25,8 @@ const BEGINNINGS = [
   ['library', 'recommended'],
   ['library', 'training-shelf'],
   ['reading', 'asks'],
+  ['coach', 'conversations'],
+  ['qq-bot'],
 ] as const
 
 /** A screen is built in several steps, which ask for the same thing once. */
