@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { sampleId } from '../service/people.ts'
-import { arrive, callAs, expect, pageElsewhere, test } from './support/journey.ts'
+import { arrive, callAs, dayAgo, expect, pageElsewhere, test } from './support/journey.ts'
 
 /** People of one team, each in a browser of their own */
 
@@ -151,8 +151,8 @@ test('what is written without a network goes once when it is back; what was take
 
   // It is stored, and its answer is lost on the way.
   await page.request.post('/api/sample/cut', { data: { path: MESSAGES, method: 'POST', times: 1 } })
-  await write(page, '人呢')
-  await expect(message(page, '人呢').getByRole('status')).toBeHidden({ timeout: 30_000 })
+  await write(page, '我先热身')
+  await expect(message(page, '我先热身').getByRole('status')).toBeHidden({ timeout: 30_000 })
 
   await write(page, '写错了')
   const wrong = message(page, '写错了')
@@ -164,7 +164,7 @@ test('what is written without a network goes once when it is back; what was take
 
   await elsewhere.goto(TALK)
   await expect(message(elsewhere, '到桥头了')).toHaveCount(1)
-  await expect(message(elsewhere, '人呢')).toHaveCount(1)
+  await expect(message(elsewhere, '我先热身')).toHaveCount(1)
   await expect(message(elsewhere, '写错了')).toHaveCount(0)
 })
 
@@ -218,4 +218,55 @@ test('the captain asks who comes, in three groups; a mate and a stranger with th
   await link.getByRole('button', { name: /快组/ }).click()
   await link.getByRole('button', { name: '加入「江湾跑团」并报名 · 快组' }).click()
   await expect(card(outside)).toContainText('已报 2 人')
+})
+
+test('whoever said yes to a session reads where the captain has moved it, and that it was withdrawn', async ({
+  page,
+  browser,
+}) => {
+  await arrive(page, 'captain', TALK)
+  await silence(page)
+  const date = dayAgo(0)
+  const trainTask = {
+    kind: 'SINGLE',
+    name: '持续跑',
+    targetType: 'DISTANCE',
+    targetValue: { targetType: 'DISTANCE', value: 8, unit: 'KM' },
+  }
+  const details = { activityType: 'RUN', name: '早起慢跑', slot: 'AM', location: '西门', trainTask }
+  const session = { teamId: 501, date, engagedUsers: [sampleId.member], details }
+  const { id: teamTrainSetId } = (await callAs(page, 'captain', 'POST', '/team/schedule/trainset', session))
+    .data
+  await callAs(page, 'captain', 'POST', MESSAGES, { kind: 'SIGNUP', teamTrainSetId })
+
+  const elsewhere = await pageElsewhere(browser, page)
+  await arrive(elsewhere, 'member', TALK)
+  const card = room(elsewhere).getByRole('region', { name: /^报名：.*早起慢跑/ })
+  await expect(card).toContainText('还没人报')
+  await card.getByRole('button', { name: '我去' }).click()
+  await expect(card).toContainText('已报 1 人')
+
+  await page.goto('/#/groups/501/week')
+  const inWeek = page.getByRole('region', { name: /^早起慢跑/ })
+  await inWeek.getByRole('button', { name: /计划详情/ }).click()
+  const detail = page.getByRole('dialog', { name: '训练计划详情' })
+  await detail.getByRole('button', { name: '编辑' }).click()
+  const form = page.getByRole('dialog', { name: '编辑任务' })
+  await form.getByLabel('自定义地点').fill('东门')
+  await form.getByRole('button', { name: /上午/ }).click()
+  await page.getByRole('dialog', { name: '几点' }).getByRole('button', { name: '下午' }).first().click()
+  await form.getByRole('button', { name: '保存' }).click()
+  await expect(card).toContainText('东门', SOON)
+  await expect(card).toContainText('下午 早起慢跑')
+  await expect(card.getByRole('button', { name: '我去' })).toHaveAttribute('aria-pressed', 'true')
+
+  await inWeek.getByRole('button', { name: /计划详情/ }).click()
+  await detail.getByRole('button', { name: '删除' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '确认' }).click()
+  await expect(card).toContainText('已取消', SOON)
+  await expect(card.getByRole('button')).toHaveCount(0)
+  await elsewhere.getByRole('button', { name: '消息', exact: true }).click()
+  const inbox = elsewhere.getByRole('dialog', { name: '通知' })
+  await expect(inbox).toContainText(/早起慢跑改到 .* 下午 · 东门/)
+  await expect(inbox).toContainText(/下午 早起慢跑取消了/)
 })

@@ -7,14 +7,18 @@ const MOST = 3
 
 const nameList = (names: readonly string[]) => [...new Set(names)].slice(0, MOST).join('、')
 
-export function digestOf(messages: readonly Message[], nameOf: (userId: number) => string): string {
+export function digestOf(
+  messages: readonly Message[],
+  nameOf: (userId: number) => string,
+  titleOf: (signup: Message) => string | undefined,
+): string {
   const said = messages.filter(({ deletedAt }) => !deletedAt)
   const withBody = said.filter(({ kind, body }) => kind === 'TEXT' && body)
   const liked = withBody
     .filter(({ reactions }) => reactions.size)
     .sort((one, other) => givers(other) - givers(one))
     .slice(0, MOST)
-  const signups = said.flatMap(({ signup }) => (signup ? [signup.title] : []))
+  const signups = said.flatMap((message) => titleOf(message) ?? [])
   const plans = said.filter(({ reference }) => reference?.kind === 'PLAN')
   const open = withBody.filter(({ body }) => QUESTIONS.test(body!)).at(-1)
   return [

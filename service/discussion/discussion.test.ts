@@ -1,8 +1,5 @@
 import { expect, test } from 'vitest'
-import type { AppNotification } from '../../src/lib/api/notifications.ts'
-import type { TrainSet } from '../../src/lib/api/records.ts'
 import type { DiscussionMessage, DiscussionPage } from '../../src/lib/api/team-discussion.ts'
-import { shiftDateKey, toDateKey } from '../../src/lib/time.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { people, sampleId, type SampleName } from '../people.ts'
@@ -115,47 +112,4 @@ test('a sign-up takes answers until its deadline, and tells strangers no names',
 
   service.world.clockOffset += 3 * 3_600_000
   expect(await answer(null)).toMatchObject({ msg: 'signup-closed' })
-})
-
-test('whoever answers on a session’s sign-up has answered the session, and its captain hears of a no', async () => {
-  const service = await startOwnService()
-  const [captain, runner, member] = (['captain', 'runner', 'member'] as const).map((who) =>
-    callsOf(service, who),
-  )
-  const date = shiftDateKey(toDateKey(service.world.now()), 2)
-  const planned = { teamId: 501, by: 'captain', members: ['runner', 'member'], date, name: '绿道慢跑' }
-  const { id } = (await captain!<TrainSet>('POST', '/sample/team-session', planned)).data
-  const card = { kind: 'SIGNUP', title: '绿道慢跑', teamTrainSetId: id }
-  const asked = (await captain!<DiscussionMessage>('POST', `${talk}/messages`, card)).data
-  expect(asked.signup).toMatchObject({ goingCount: 2, declinedCount: 0, mine: null })
-
-  const path = `${talk}/messages/${asked.id}`
-  const answer = async (response: string | null) =>
-    (await runner!<DiscussionMessage>('PUT', `${path}/signup`, { response, paceGroup: null })).data.signup
-  const comers = async () => {
-    const query = `teamId=501&dateFrom=${date}&dateTo=${date}`
-    const { data } = await captain!<{ teamTrainSets: TrainSet[] }>('GET', `/team/schedule/query?${query}`)
-    return data.teamTrainSets.find((session) => session.id === id)!.engagedUsers
-  }
-  expect(await answer('DECLINED')).toMatchObject({ goingCount: 1, declinedCount: 1, mine: 'DECLINED' })
-  expect(await comers()).toEqual([sampleId.member])
-  const { data: inbox } = await captain!<{ records: AppNotification[] }>('GET', '/notification/list?size=50')
-  const told = inbox.records.filter(({ type }) => type === 'TEAM_PLAN_DECLINED')
-  expect(told[0]!.content).toMatchObject({ trainSetId: id, userId: sampleId.runner })
-  expect(await answer(null)).toMatchObject({ goingCount: 2, declinedCount: 0, mine: null })
-
-  // The same from the session's own sheet
-  await member!('PUT', `/team/trainset/${id}/leave`)
-  const seen = (await member!<DiscussionMessage>('GET', path)).data.signup
-  expect(seen).toMatchObject({ goingCount: 1, declinedCount: 1, mine: 'DECLINED' })
-
-  // The card asks everybody, also about a session that was published for some.
-  const details = { activityType: 'RUN', name: '四桥', openToTeamJoin: false }
-  const closed = { teamId: 501, date, engagedUsers: [sampleId.member], details }
-  const { data: session } = await captain!<TrainSet>('POST', '/team/schedule/trainset', closed)
-  const card2 = { ...card, teamTrainSetId: session.id }
-  const { data: open } = await captain!<DiscussionMessage>('POST', `${talk}/messages`, card2)
-  const yes = { response: 'GOING', paceGroup: null }
-  const { data: joined } = await runner!<DiscussionMessage>('PUT', `${talk}/messages/${open.id}/signup`, yes)
-  expect(joined.signup).toMatchObject({ goingCount: 2, mine: 'GOING' })
 })

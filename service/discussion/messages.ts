@@ -1,5 +1,4 @@
 import type { ChatAttachment, DirectMessage, MessageKind, ReferenceKind } from '../../src/lib/api/talk.ts'
-import type { TrainSet } from '../../src/lib/api/records.ts'
 import type { Reactions } from '../talk/reactions.ts'
 import { worldPart, type World } from '../world.ts'
 import type { Signup } from './signups.ts'
@@ -71,12 +70,6 @@ export const lastChange = (world: World) => book(world).changes
 export function touch(world: World, message: Message) {
   message.change = ++book(world).changes
   return message
-}
-
-/** Who comes to a session stands on its sign-up, too. */
-export function touchSignupOf(world: World, { teamId, id }: TrainSet) {
-  for (const message of talkOf(world, teamId!).messages)
-    if (message.signup?.teamTrainSetId === id) touch(world, message)
 }
 
 export type NewMessage = Pick<Message, 'teamId' | 'authorId' | 'createdAt'> & Partial<Message>

@@ -1,8 +1,6 @@
 import { isRecord, listIn, trimmedText } from '../../src/lib/checks.ts'
 import { notify } from '../notices.ts'
-import { people } from '../people.ts'
 import { askCoach, LONGEST_QUESTION } from '../talk/coach.ts'
-import { sayAt } from '../talk/answering.ts'
 import { placeCard, standingCard, statusCard } from '../talk/cards.ts'
 import { forwarded } from '../talk/forwarding.ts'
 import { stickerSent } from '../talk/stickers.ts'
@@ -12,14 +10,13 @@ import type { Team } from '../teams/teams.ts'
 import type { World } from '../world.ts'
 import { answer } from './answers.ts'
 import { addMessage, messageIn, talkOf, touch, uploadsOf, type Message } from './messages.ts'
-import { goingTo, newSignup } from './signups.ts'
+import { asksTo, newSignup, standing } from './signups.ts'
 import { personIn, referenceFor } from './view.ts'
 
 /** What somebody says to the team, or why it can't be said */
 
 const LONGEST_TEXT = 2000
 const POKE_AGAIN_MS = 60_000
-const HOUR = 3_600_000
 
 type Fields = Record<string, unknown>
 interface Saying {
@@ -139,33 +136,28 @@ function tellOfMention(world: World, team: Team, message: Message) {
     })
 }
 
-/** Everybody hears of it now, and whoever comes once more an hour before. */
-function tellOfSignup(world: World, team: Team, message: Message) {
-  const { id: messageId, authorId, signup } = message
-  const { title, startAt } = signup!
-  const tell = (userId: number, words: string) =>
-    notify(world, userId, {
-      type: 'TEAM_SIGNUP',
-      title: '活动报名',
-      content: { teamId: team.id, messageId, text: `${title} ${words}` },
-    })
-  for (const userId of team.members.keys()) if (userId !== authorId) tell(userId, '开始报名了')
-  if (!startAt) return
-  sayAt(world, Date.parse(startAt) - HOUR, () => {
-    if (message.deletedAt) return
-    for (const userId of goingTo(world, signup!, team))
-      if (people(world).has(userId)) tell(userId, '一小时后开始')
-  })
+function tellOfSignup(world: World, team: Team, { id: messageId, authorId, signup }: Message) {
+  const { told, isOver } = standing(world, team, signup!)
+  if (isOver) return
+  const content = { teamId: team.id, messageId, text: `${told.title} 开始报名了` }
+  for (const userId of team.members.keys())
+    notify(world, userId, { type: 'TEAM_SIGNUP', title: '活动报名', content, senderId: authorId })
 }
 
-/** Sent a second time by the same person, it is still one message. */
+/** Sent a second time by the same person, it is still one message; and a session asks the team once. */
+function saidBefore(world: World, team: Team, userId: number, fields: Fields): Message | undefined {
+  const { kind, teamTrainSetId, clientRequestId } = fields
+  const { messages } = talkOf(world, team.id)
+  if (kind === 'SIGNUP' && teamTrainSetId)
+    return messages.find(({ signup, deletedAt }) => !deletedAt && asksTo(signup, teamTrainSetId))
+  if (typeof clientRequestId !== 'string' || !clientRequestId) return undefined
+  return messages.find(
+    (message) => message.authorId === userId && message.clientRequestId === clientRequestId,
+  )
+}
+
 export function post(world: World, team: Team, userId: number, fields: Fields): Message | string {
-  const clientRequestId = typeof fields.clientRequestId === 'string' ? fields.clientRequestId : null
-  const known =
-    clientRequestId &&
-    talkOf(world, team.id).messages.find(
-      (message) => message.authorId === userId && message.clientRequestId === clientRequestId,
-    )
+  const known = saidBefore(world, team, userId, fields)
   if (known) return known
   const kind = (fields.kind ?? 'TEXT') as Message['kind']
   const card = KINDS[kind]?.({ world, team, userId, fields }) ?? 'invalid-request'
@@ -174,7 +166,7 @@ export function post(world: World, team: Team, userId: number, fields: Fields): 
     teamId: team.id,
     authorId: userId,
     kind,
-    clientRequestId,
+    clientRequestId: typeof fields.clientRequestId === 'string' ? fields.clientRequestId : null,
     createdAt: world.now().toISOString(),
     quotedId: messageIn(world, team.id, fields.replyToMessageId)?.id ?? null,
     ...card,

@@ -1,38 +1,34 @@
-import type { TrainSet } from '../../src/lib/api/records.ts'
-import type {
-  SignupFields,
-  SignupPaceGroup,
-  SignupResponse,
-  TeamSignup,
-} from '../../src/lib/api/team-discussion.ts'
 import { listIn, recordsIn, trimmedText } from '../../src/lib/checks.ts'
+import type { SignupPaceGroup, SignupResponse, TeamSignup } from '../../src/lib/api/team-discussion.ts'
 import { people } from '../people.ts'
-import { tellOfDecline } from '../teams/session-notices.ts'
-import { decline, join, sessionNamed, withdraw } from '../teams/sessions.ts'
-import type { Team } from '../teams/teams.ts'
+import { answersThatHold, asked, expectedAt, regroup } from '../teams/asked.ts'
+import { tellOfDecline, tellOfSession } from '../teams/session-notices.ts'
+import { decline, join, sessionOnceNamed, takeBack } from '../teams/sessions.ts'
+import { looksAfter, type Team } from '../teams/teams.ts'
 import type { World } from '../world.ts'
 
 /** Who comes to what a team is asked to */
 
-type Workout = Pick<SignupFields, 'activity' | 'format' | 'steps' | 'total' | 'teamTrainSetId'>
-
-interface Answer {
-  response: SignupResponse
-  group: number | null
-}
-
-export interface Signup extends Workout {
+/** As somebody has typed it */
+interface TypedSignup {
   title: string
-  /** Null while the session that it stands for has no time */
-  startAt: string | null
+  startAt: string
   deadline: string | null
   place: string | null
   note: string | null
   groups: Pick<SignupPaceGroup, 'id' | 'name' | 'pace'>[]
   nextGroupId: number
   /** By person, in the order in which they answered */
-  answers: Map<number, Answer & { wasExpected?: boolean }>
+  answers: Map<number, { response: SignupResponse; group: number | null }>
 }
+/** All else is read from the session. */
+interface SessionSignup {
+  teamTrainSetId: number
+}
+export type Signup = TypedSignup | SessionSignup
+const isOfSession = (signup: Signup): signup is SessionSignup => 'teamTrainSetId' in signup
+export const asksTo = (signup: Signup | null, sessionId: unknown) =>
+  signup !== null && isOfSession(signup) && signup.teamTrainSetId === sessionId
 
 const LONGEST = { title: 40, place: 60, note: 120, groupName: 12, pace: 16 }
 const MOST_GROUPS = 6
@@ -62,44 +58,84 @@ const areGroups = (groups: readonly Group[], least: number) =>
 
 /** Or why it can't be held */
 export function newSignup(world: World, fields: Record<string, unknown>): Signup | string {
+  if (typeof fields.teamTrainSetId === 'number') return { teamTrainSetId: fields.teamTrainSetId }
   const [title, place, note] = [fields.title, fields.placeName, fields.note].map(trimmedText)
   if (!title || title.length > LONGEST.title) return 'signup-title-invalid'
   if (place!.length > LONGEST.place) return 'signup-place-invalid'
   if (note!.length > LONGEST.note) return 'invalid-request'
   const now = world.now().getTime()
-  const teamTrainSetId = typeof fields.teamTrainSetId === 'number' ? fields.teamTrainSetId : null
-  const start = teamTrainSetId && !fields.startAt ? null : Date.parse(String(fields.startAt))
+  const start = Date.parse(String(fields.startAt))
   const deadline = fields.deadlineAt ? Date.parse(String(fields.deadlineAt)) : null
-  const isTimely =
-    (start === null || start > now) &&
-    (deadline === null || (deadline > now && deadline <= (start ?? deadline)))
+  const isTimely = start > now && (deadline === null || (deadline > now && deadline <= start))
   if (!isTimely) return 'signup-time-invalid'
   const groups = groupsIn(fields.paceGroups)
   if (!areGroups(groups, 0)) return 'signup-groups-invalid'
   return {
     title,
-    startAt: start === null ? null : new Date(start).toISOString(),
+    startAt: new Date(start).toISOString(),
     deadline: deadline === null ? null : new Date(deadline).toISOString(),
     place: place || null,
     note: note || null,
-    activity: trimmedText(fields.activity) || null,
-    format: trimmedText(fields.format) || null,
-    steps: recordsIn(fields.steps).map(({ label, text }) => ({
-      label: trimmedText(label) || null,
-      text: trimmedText(text),
-    })),
-    total: trimmedText(fields.total) || null,
-    teamTrainSetId,
     groups: groups.map(({ name, pace }, place) => ({ id: place + 1, name, pace })),
     nextGroupId: groups.length + 1,
     answers: new Map(),
   }
 }
 
-export function isClosed(world: World, { startAt, deadline }: Signup): boolean {
-  const now = world.now().toISOString()
-  return (startAt !== null && startAt <= now) || (deadline !== null && deadline <= now)
+// ---- As it stands ----
+
+interface Standing {
+  told: Pick<TeamSignup, 'title' | 'startAt' | 'deadline' | 'place' | 'note' | 'teamTrainSetId'>
+  groups: readonly Pick<SignupPaceGroup, 'id' | 'name' | 'pace'>[]
+  groupOf: (userId: number) => number | null
+  /** Who has left the team comes no more. */
+  answers: readonly (readonly [userId: number, response: SignupResponse])[]
+  /** Everybody it counts on, whether they have said so or not */
+  expected: readonly number[]
+  isOver: boolean
+  isWithdrawn: boolean
 }
+
+function typedStanding(world: World, { members }: Team, signup: TypedSignup): Standing {
+  const { groups, nextGroupId: _, answers: all, ...told } = signup
+  const answers = [...all].flatMap(([userId, { response }]) =>
+    members.has(userId) ? [[userId, response] as const] : [],
+  )
+  const now = world.now().toISOString()
+  return {
+    told,
+    groups,
+    groupOf: (userId) => all.get(userId)?.group ?? null,
+    answers,
+    expected: coming(answers),
+    isOver: told.startAt <= now || (told.deadline !== null && told.deadline <= now),
+    isWithdrawn: false,
+  }
+}
+
+function sessionStanding(world: World, team: Team, { teamTrainSetId }: SessionSignup): Standing {
+  const session = sessionOnceNamed(world, teamTrainSetId)
+  const { told, groups, isOver, isWithdrawn } = asked(world, session)
+  const { assignments = {} } = session.details?.teamPlanGroups ?? {}
+  return {
+    told: { ...told, deadline: null, teamTrainSetId },
+    groups: groups.map(({ id, name, pace }) => ({ id, name, pace })),
+    groupOf: (userId) => groups.find(({ groupId }) => groupId === assignments[userId])?.id ?? null,
+    answers: answersThatHold(world, session, team),
+    expected: expectedAt(session, team),
+    isOver,
+    isWithdrawn,
+  }
+}
+
+/** What it asks people to at this moment, and who comes */
+export const standing = (world: World, team: Team, signup: Signup): Standing =>
+  isOfSession(signup) ? sessionStanding(world, team, signup) : typedStanding(world, team, signup)
+
+const coming = (answers: Standing['answers']) =>
+  answers.flatMap(([userId, response]) => (response === 'GOING' ? [userId] : []))
+
+// ---- Answering ----
 
 /** Null when it is done, else why not. No answer takes the last one back. */
 export function respond(
@@ -109,80 +145,73 @@ export function respond(
   userId: number,
   { response, paceGroup }: Record<string, unknown>,
 ): string | null {
-  if (isClosed(world, signup)) return 'signup-closed'
-  const { answers, groups, teamTrainSetId } = signup
+  const { isOver, isWithdrawn, groups, groupOf } = standing(world, team, signup)
+  if (isWithdrawn) return 'signup-withdrawn'
+  if (isOver) return 'signup-closed'
   if (response && response !== 'GOING' && response !== 'DECLINED') return 'invalid-request'
-  const group = response === 'GOING' ? groups.find(({ id }) => id === paceGroup) : undefined
+  const chosen = paceGroup ?? (isOfSession(signup) ? groupOf(userId) : null)
+  const group = groups.find(({ id }) => id === chosen)?.id ?? null
   if (response === 'GOING' && groups.length && !group) return 'signup-group-required'
-
-  const session = sessionNamed(world, team, teamTrainSetId)
-  const wasExpected = answers.get(userId)?.wasExpected ?? session?.engagedUsers?.includes(userId)
-  const answer = response
-    ? { response: response as SignupResponse, group: group?.id ?? null, wasExpected }
-    : null
-  const fault = session && tellSession(world, team, session, userId, answer, wasExpected)
-  if (fault) return fault
-  if (answer) answers.set(userId, answer)
-  else answers.delete(userId)
+  const answer = (response as SignupResponse | null) || null
+  if (isOfSession(signup)) return tellSession(world, team, signup, userId, answer, group)
+  if (answer) signup.answers.set(userId, { response: answer, group })
+  else signup.answers.delete(userId)
   return null
 }
-
-// ---- The session that it may stand for: that one knows who comes ----
-
-/** Its own groups were the sign-up's first ones. */
-const variantsOf = ({ details }: TrainSet) => details?.teamPlanGroups?.variants ?? []
 
 function tellSession(
   world: World,
   team: Team,
-  session: TrainSet,
+  { teamTrainSetId }: SessionSignup,
   userId: number,
-  answer: Answer | null,
-  wasExpected = false,
+  answer: SignupResponse | null,
+  group: number | null,
 ): string | null {
-  if (answer?.response === 'DECLINED') {
-    if (!decline(world, session, userId)) tellOfDecline(world, team, session, userId)
-    return null
-  }
-  const hadDeclined = session.declinedUsers?.includes(userId)
-  if (!answer && !hadDeclined) {
-    if (!wasExpected) withdraw(session, userId)
-    return null
-  }
-  const variant = variantsOf(session)[(answer?.group ?? 0) - 1]
-  const fault = join(world, session, userId, variant?.id, { isInvited: true })
+  const session = sessionOnceNamed(world, teamTrainSetId)
+  if (!answer) takeBack(world, session, userId)
+  if (answer === 'DECLINED' && !decline(world, session, userId)) tellOfDecline(world, team, session, userId)
+  if (answer !== 'GOING') return null
+  // A card shows no more than six groups; whoever stands in another one stays there.
+  const groupId =
+    asked(world, session).groups.find(({ id }) => id === group)?.groupId ??
+    session.details?.teamPlanGroups?.assignments[userId]
+  const fault = join(world, session, userId, groupId, { isInvited: true })
   return fault === 'user-already-participant' ? null : fault
 }
 
-function answersTo(session: TrainSet, { answers }: Signup): [number, Answer][] {
-  const { engagedUsers, declinedUsers, details } = session
-  const variants = variantsOf(session)
-  const groupOf = (userId: number) =>
-    variants.length
-      ? variants.findIndex(({ id }) => id === details!.teamPlanGroups!.assignments[userId]) + 1 || null
-      : (answers.get(userId)?.group ?? null)
-  const going = new Map(
-    engagedUsers?.map((userId) => [userId, { response: 'GOING' as const, group: groupOf(userId) }]),
-  )
-  const declined = new Set(declinedUsers)
-  for (const [userId, { response }] of answers) if (response === 'DECLINED') declined.add(userId)
-  return [
-    ...going,
-    ...[...declined].flatMap((userId): [number, Answer][] =>
-      going.has(userId) ? [] : [[userId, { response: 'DECLINED', group: null }]],
-    ),
-  ]
-}
+// ---- Its groups ----
 
-export function changeGroups(world: World, team: Team, signup: Signup, wanted: unknown): string | null {
+/** A session's are its own, and its captain's. */
+export function changeGroups(
+  world: World,
+  team: Team,
+  signup: Signup,
+  userId: number,
+  wanted: unknown,
+): string | null {
+  if (isOfSession(signup) && !looksAfter(team, userId)) return 'permission-denied'
+  const { expected, groupOf, groups: known, isWithdrawn } = standing(world, team, signup)
+  if (isWithdrawn) return 'signup-withdrawn'
   const groups = groupsIn(listIn(wanted))
-  if (!areGroups(groups, 2)) return 'signup-groups-invalid'
+  // A session may have more than a card can show.
+  const isWhole = !isOfSession(signup) || known.length > 0
+  if (!isWhole || !areGroups(groups, 2)) return 'signup-groups-invalid'
   const kept = new Set(groups.map(({ id }) => id))
-  const isTaken = answersIn(world, signup, team).some(([, { group }]) => group !== null && !kept.has(group))
-  if (isTaken) return 'signup-group-not-empty'
-  const known = new Set(signup.groups.map(({ id }) => id))
+  if (known.some(({ id }) => !kept.has(id) && expected.some((comer) => groupOf(comer) === id)))
+    return 'signup-group-not-empty'
+  if (isOfSession(signup)) {
+    const session = sessionOnceNamed(world, signup.teamTrainSetId)
+    const before = { ...session }
+    const { groups: own } = asked(world, session)
+    regroup(
+      session,
+      groups.map(({ id, name }) => ({ id: own.find((one) => one.id === id)?.groupId, name })),
+    )
+    tellOfSession(world, team, session, userId, before)
+    return null
+  }
   signup.groups = groups.map(({ id, name, pace }) => ({
-    id: id && known.has(id) ? id : signup.nextGroupId++,
+    id: known.some((one) => one.id === id) ? id! : signup.nextGroupId++,
     name,
     pace,
   }))
@@ -191,54 +220,50 @@ export function changeGroups(world: World, team: Team, signup: Signup, wanted: u
 
 // ---- As somebody sees it ----
 
-/** Who has left the team comes no more. */
-function answersIn(world: World, signup: Signup, team: Team): [number, Answer][] {
-  const session = sessionNamed(world, team, signup.teamTrainSetId)
-  const told = session ? answersTo(session, signup) : [...signup.answers]
-  return told.filter(([userId]) => team.members.has(userId))
+const groupsOf = ({ groups, groupOf, answers, expected }: Standing): SignupPaceGroup[] => {
+  const countIn = (users: readonly number[], id: number) =>
+    users.filter((userId) => groupOf(userId) === id).length
+  return groups.map((group) => ({
+    ...group,
+    goingCount: countIn(coming(answers), group.id),
+    expectedCount: countIn(expected, group.id),
+  }))
 }
 
-const groupsOf = ({ groups }: Signup, answers: readonly [number, Answer][]): SignupPaceGroup[] =>
-  groups.map((group) => ({
-    ...group,
-    goingCount: answers.filter(([, answer]) => answer.group === group.id).length,
-  }))
-
-const going = (answers: readonly [number, Answer][]) =>
-  answers.flatMap(([userId, { response }]) => (response === 'GOING' ? [userId] : []))
-export const goingTo = (world: World, signup: Signup, team: Team) => going(answersIn(world, signup, team))
-
 export function signupFor(world: World, team: Team, signup: Signup, viewerId: number): TeamSignup {
-  const { groups: _groups, nextGroupId: _next, answers: said, ...told } = signup
-  const answers = answersIn(world, signup, team)
-  const comers = going(answers)
-  const now = new Map(answers).get(viewerId)
-  // Whoever was put on the list hasn't said anything yet.
-  const own = now?.response === 'GOING' && said.get(viewerId)?.response !== 'GOING' ? null : now
+  const now = standing(world, team, signup)
+  const comers = coming(now.answers)
   return {
-    ...told,
-    paceGroups: groupsOf(signup, answers),
+    ...now.told,
+    paceGroups: groupsOf(now),
     going: comers.slice(0, SHOWN).map((userId) => {
       const { nickname, avatarObject } = people(world).get(userId)!
       return { userId, displayName: team.nicknames.get(userId) ?? nickname, avatarObject }
     }),
     goingCount: comers.length,
-    declinedCount: answers.length - comers.length,
-    mine: own?.response ?? null,
-    mineGroup: own?.group ?? null,
-    closed: isClosed(world, signup),
+    declinedCount: now.answers.length - comers.length,
+    mine: new Map(now.answers).get(viewerId) ?? null,
+    mineGroup: now.groupOf(viewerId),
+    closed: now.isOver || now.isWithdrawn,
+    cancelled: now.isWithdrawn,
   }
 }
 
-/** Names stay in the team. */
-export const outlineOf = (world: World, team: Team, signup: Signup) => ({
-  title: signup.title,
-  startAt: signup.startAt,
-  deadline: signup.deadline,
-  place: signup.place,
-  goingCount: goingTo(world, signup, team).length,
-  paceGroups: groupsOf(signup, answersIn(world, signup, team)),
-  closed: isClosed(world, signup),
-  teamTrainSetId: signup.teamTrainSetId ?? null,
-  teamTrainSetDate: sessionNamed(world, team, signup.teamTrainSetId)?.date,
-})
+/** Names stay in the team. Null where there is nothing to come to any more. */
+export function outlineOf(world: World, team: Team, signup: Signup) {
+  const now = standing(world, team, signup)
+  const { title, startAt, deadline, place, teamTrainSetId = null } = now.told
+  return now.isWithdrawn
+    ? null
+    : {
+        title,
+        startAt,
+        deadline,
+        place,
+        goingCount: coming(now.answers).length,
+        paceGroups: groupsOf(now),
+        closed: now.isOver,
+        teamTrainSetId,
+        teamTrainSetDate: teamTrainSetId && sessionOnceNamed(world, teamTrainSetId).date,
+      }
+}

@@ -17,8 +17,8 @@ import { ownTeamSession } from '../teams/sessions.ts'
 import { looksAfter, teams, teamsOf, type Team } from '../teams/teams.ts'
 import type { TrainSet } from '../../src/lib/api/records.ts'
 import type { World } from '../world.ts'
-import { cardsOf, messageIn, type Message } from './messages.ts'
-import { signupFor } from './signups.ts'
+import { cardsOf, messageIn, talkOf, touch, type Message } from './messages.ts'
+import { signupFor, standing } from './signups.ts'
 
 /** A message as one of the team sees it */
 
@@ -95,16 +95,23 @@ function quoted(world: World, viewerId: number, team: Team, id: number | null): 
     return { id: message.id, deletedAt: deletedAt ?? message.createdAt, author }
   return {
     id: message.id,
-    body: body ?? wordsFor(message),
+    body: body ?? wordsFor(world, team, message),
     author,
     attachments,
     reference: reference && referenceFor(world, viewerId, team, reference),
   }
 }
 
+export const titleOf = (world: World, team: Team, { signup }: Message): string | undefined =>
+  signup ? standing(world, team, signup).told.title : undefined
+
 /** A card in a word */
-const wordsFor = ({ kind, signup, ai, location }: Message): string | null =>
-  signup?.title ?? ai?.question ?? location?.name ?? (kind === 'STICKER' ? '[表情]' : null)
+const wordsFor = (world: World, team: Team, message: Message): string | null => {
+  const { kind, ai, location } = message
+  return (
+    titleOf(world, team, message) ?? ai?.question ?? location?.name ?? (kind === 'STICKER' ? '[表情]' : null)
+  )
+}
 
 const withWay = (world: World, viewerId: number, card: ForwardCard | null | undefined) =>
   card && {
@@ -140,6 +147,25 @@ export function messageFor(world: World, viewerId: number, team: Team, message: 
     ...cardsOf(message),
     forward: withWay(world, viewerId, message.forward),
     thought: message.thought && thoughtCardFor(world, viewerId, message.thought.thoughtId!),
+  }
+}
+
+// ---- Changed elsewhere ----
+
+/** What each told of a session or a sign-up when somebody last looked */
+const lastTold = new WeakMap<Message, string>()
+
+/** A session is moved, joined and withdrawn in many places, and a day ends by itself: the messages that show it follow. */
+export function followSessions(world: World, team: Team) {
+  const [anybody = 0] = team.members.keys()
+  for (const message of talkOf(world, team.id).messages) {
+    const { signup, reference } = message
+    if (!signup && reference?.kind !== 'PLAN') continue
+    const now = JSON.stringify(
+      signup ? signupFor(world, team, signup, anybody) : referenceFor(world, anybody, team, reference!),
+    )
+    if (now !== (lastTold.get(message) ?? now)) touch(world, message)
+    lastTold.set(message, now)
   }
 }
 

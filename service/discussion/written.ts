@@ -4,6 +4,7 @@ import written from '../data/discussion.json'
 import writtenPeople from '../data/people.json'
 import writtenTeams from '../data/teams.json'
 import { sampleId, type SampleName } from '../people.ts'
+import { TEAM_SESSIONS } from '../runs/with-team.ts'
 import { isSignedIn } from '../sessions.ts'
 import { sayAt } from '../talk/answering.ts'
 import { activityCard, segmentCard } from '../talk/cards.ts'
@@ -47,28 +48,25 @@ const idsOf = (names: readonly string[]) => names.map((name) => sampleId[name as
 
 // ---- Cards ----
 
-function signupWritten(world: World, name: keyof typeof written.signups): Signup {
+/** Whatever has become of it since */
+const sessionWritten = (teamId: number, day: string) =>
+  TEAM_SESSIONS.find((one) => one.teamId === teamId && `${one.week}:${one.weekday}` === day)!.id
+
+function signupWritten(world: World, teamId: number, name: keyof typeof written.signups): Signup {
   const signup = written.signups[name]
-  const { title, start, place, note, groups: named, going, declined } = signup
-  const groups = (named as { name: string; pace: string }[]).map((group, at) => ({ ...group, id: at + 1 }))
-  type Answer = [userId: number, answer: { response: SignupResponse; group: number | null }]
-  const coming = (going as (string | [string, string])[]).map((one): Answer => {
-    const [who, group] = Array.isArray(one) ? one : [one, null]
-    const groupId = groups.find((one) => one.name === group)?.id ?? null
-    return [sampleId[who as SampleName], { response: 'GOING', group: groupId }]
-  })
+  if ('session' in signup) return { teamTrainSetId: sessionWritten(teamId, signup.session) }
+  const { title, start, place, note, going, declined } = signup
+  const answersOf = (names: readonly string[], response: SignupResponse) =>
+    idsOf(names).map((userId) => [userId, { response, group: null }] as const)
   return {
     title,
     startAt: momentOf(world, start),
-    deadline: 'deadline' in signup ? momentOf(world, signup.deadline) : null,
+    deadline: null,
     place: placeName(place),
     note,
-    groups,
-    nextGroupId: groups.length + 1,
-    answers: new Map([
-      ...coming,
-      ...idsOf(declined).map((userId): Answer => [userId, { response: 'DECLINED', group: null }]),
-    ]),
+    groups: [],
+    nextGroupId: 1,
+    answers: new Map([...answersOf(going, 'GOING'), ...answersOf(declined, 'DECLINED')]),
   }
 }
 
@@ -80,12 +78,12 @@ export const calledIn = (text: string): Set<number> =>
     ),
   )
 
-const cardOf = (world: World, line: Line): Partial<Message> => {
+const cardOf = (world: World, teamId: number, line: Line): Partial<Message> => {
   const { text = null, place, sticker, signup, ask, answer, cheer, poke } = line
   if (place) return { kind: 'LOCATION', location: placeCalled(place) }
   if (line.segment) return { kind: 'SEGMENT_PB' }
   if (sticker) return { kind: 'STICKER', sticker: { builtin: sticker } }
-  if (signup) return { kind: 'SIGNUP', signup: signupWritten(world, signup) }
+  if (signup) return { kind: 'SIGNUP', signup: signupWritten(world, teamId, signup) }
   if (ask) return { kind: 'AI', ai: { question: ask, status: 'DONE', answer } }
   if (line.voice) return { kind: 'VOICE' }
   if (cheer) return { kind: 'CHEER', body: text, targetId: sampleId[cheer] }
@@ -159,7 +157,7 @@ function speaker(world: World, teamId: number) {
       reactions: new Map(reactions.filter(([, { size }]) => size)),
       deletedAt: line.recalled ? createdAt : null,
       pinnedAt: line.isPinned ? createdAt : null,
-      ...cardOf(world, line),
+      ...cardOf(world, teamId, line),
       ...(needsLook(line) && { complete: completing(world, line, teamId) }),
     })
     if (line.id) said.set(line.id, message.id)

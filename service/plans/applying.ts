@@ -3,6 +3,7 @@ import type { DateKey } from '../../src/lib/time.ts'
 import { weekdayName } from '../../src/training/format.ts'
 import { amountBeside, sessionFacts } from '../../src/training/session/facts.ts'
 import { todayOf } from '../people.ts'
+import { tellOfWithdrawal } from '../teams/session-notices.ts'
 import { teams } from '../teams/teams.ts'
 import { cancelForTeam, isUntouched, planForTeam, type Participants } from '../teams/sessions.ts'
 import { diaryOf, type Diary } from '../training/diary.ts'
@@ -113,8 +114,10 @@ const backToDraft = (draft: PlanDraft) =>
 
 export function undoDraft(world: World, draft: PlanDraft) {
   const { userId, teamId, applied } = draft
+  const team = teams(world).find(({ id }) => id === teamId)
   if (teamId) cancelForTeam(world, applied!.created)
   else takeOut(world, userId, applied!)
+  if (team) for (const session of applied!.created) tellOfWithdrawal(world, team, session, userId)
   backToDraft(draft)
 }
 

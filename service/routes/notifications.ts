@@ -1,4 +1,5 @@
 import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
+import { remindOfSignups } from '../discussion/reminders.ts'
 import { inboxOf, noticesOf, notify, readAll } from '../notices.ts'
 import { personNamed } from '../people.ts'
 import { userOf } from '../sessions.ts'
@@ -12,6 +13,7 @@ import { fillInboxes } from '../written-notices.ts'
 function ownNotices(c: ServiceContext) {
   fillInboxes(c.get('world'))
   sayWhatIsDue(c.get('world'))
+  remindOfSignups(c.get('world'))
   return noticesOf(c.get('world'), userOf(c))
 }
 const readUpdatesOf = (c: ServiceContext) => inboxOf(c.get('world'), userOf(c)).readUpdates

@@ -60,6 +60,14 @@ const SHOWN: Record<string, (c: ServiceContext, id: number) => Promise<Shown | s
   },
 }
 
+/** A team's session is shown as it stands now. Without its day, where nobody runs it any more. */
+function shownNow(c: ServiceContext, { kind, id, userId, title, snapshot }: Share) {
+  if (kind !== 'team_plan') return { title, snapshot }
+  const session = ownTeamSession(c.get('world'), userId, id)?.session
+  if (!session) return { title, snapshot: { ...snapshot, date: null } }
+  return { title: session.details?.name ?? null, snapshot: planSnapshot(session) }
+}
+
 const routes: Routes = (api) => {
   const path = '/shares/:kind/:id{[0-9]+}'
   const named = (c: ServiceContext) => ({ kind: c.req.param('kind')!, id: Number(c.req.param('id')) })
@@ -85,8 +93,8 @@ const routes: Routes = (api) => {
   api.get('/share-links/:token', open, (c) => {
     const share = shareAt(c.get('world'), c.req.param('token'))
     if (!share) return refuse(c, 'share-not-found')
-    const { token: shareToken, kind, title, snapshot, createdAt, updatedAt } = share
-    return ok(c, { kind: kind.toUpperCase(), shareToken, title, snapshot, createdAt, updatedAt })
+    const { token: shareToken, kind, createdAt, updatedAt } = share
+    return ok(c, { kind: kind.toUpperCase(), shareToken, ...shownNow(c, share), createdAt, updatedAt })
   })
 
   // ---- A session of a team ----

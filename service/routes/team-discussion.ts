@@ -14,7 +14,7 @@ import {
 import { post } from '../discussion/posting.ts'
 import { referencesFor } from '../discussion/references.ts'
 import { changeGroups, outlineOf, respond } from '../discussion/signups.ts'
-import { mayDelete, mayEdit, messageFor, personIn } from '../discussion/view.ts'
+import { followSessions, mayDelete, mayEdit, messageFor, personIn, titleOf } from '../discussion/view.ts'
 import { beginDiscussions } from '../discussion/written.ts'
 import { isBlocked } from '../friendships.ts'
 import { open, userOf } from '../sessions.ts'
@@ -71,6 +71,7 @@ const routes: Routes = (api) => {
     const message = messageIn(world, teamId, Number(c.req.param('messageId')))
     if (!team || !message?.signup || message.deletedAt) return refuse(c, 'signup-not-found')
     const outline = outlineOf(world, team, message.signup)
+    if (!outline && !member) return refuse(c, 'signup-not-found')
     return ok(c, { ...outline, teamName: team.name, teamAvatarObject: team.avatarObject, member })
   })
 
@@ -90,6 +91,7 @@ const routes: Routes = (api) => {
     const team = ownTeam(c)!
     const { beforeId, afterId, updatedSince, limit: asked } = c.req.query()
     const limit = Math.min(LARGEST_PAGE, Number(asked) || PAGE)
+    followSessions(world, team)
     const { messages } = talkOf(world, team.id)
     const isVisible = visibleTo(c)
     const wanted = updatedSince
@@ -203,7 +205,7 @@ const routes: Routes = (api) => {
     changing(async (c, message) => {
       if (!message.signup) return 'message-not-found'
       if (!mayDelete(message, ownTeam(c)!, userOf(c))) return 'permission-denied'
-      return changeGroups(c.get('world'), ownTeam(c)!, message.signup, (await c.req.json()).groups)
+      return changeGroups(c.get('world'), ownTeam(c)!, message.signup, userOf(c), (await c.req.json()).groups)
     }),
   )
 
@@ -236,9 +238,10 @@ const routes: Routes = (api) => {
   api.get(`${path}/search`, (c) => {
     const words = (c.req.query('q') ?? '').trim().toLowerCase()
     const isVisible = visibleTo(c)
+    const [world, team] = [c.get('world'), ownTeam(c)!]
     const found = words
-      ? take(talkOf(c.get('world'), ownTeam(c)!.id).messages, LARGEST_PAGE, 'end', (message) => {
-          const text = `${message.body ?? ''} ${message.signup?.title ?? ''} ${message.ai?.question ?? ''}`
+      ? take(talkOf(world, team.id).messages, LARGEST_PAGE, 'end', (message) => {
+          const text = `${message.body ?? ''} ${titleOf(world, team, message) ?? ''} ${message.ai?.question ?? ''}`
           return !message.deletedAt && isVisible(message) && text.toLowerCase().includes(words)
         })
       : []
@@ -258,7 +261,11 @@ const routes: Routes = (api) => {
       'start',
       (message) => message.id >= from && isVisible(message),
     )
-    const summary = digestOf(missed, (userId) => personIn(world, team, userId).displayName)
+    const summary = digestOf(
+      missed,
+      (userId) => personIn(world, team, userId).displayName,
+      (message) => titleOf(world, team, message),
+    )
     return ok(c, { summary, count: missed.length })
   })
   api.get(`${path}/references`, (c) =>

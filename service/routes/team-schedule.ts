@@ -1,8 +1,7 @@
 import { isDateKey } from '../../src/lib/time.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
-import { touchSignupOf } from '../discussion/messages.ts'
 import { userOf } from '../sessions.ts'
-import { tellOfDecline, tellOfSession } from '../teams/session-notices.ts'
+import { tellOfDecline, tellOfSession, tellOfWithdrawal } from '../teams/session-notices.ts'
 import { resultsOfTeam } from '../sight/team-results.ts'
 import { matchedRecords, withProgress } from '../sight/plan-progress.ts'
 import { members, ownTeam } from '../teams/caller.ts'
@@ -79,7 +78,6 @@ const routes: Routes = (api) => {
       if (typeof changed === 'string') return refuse(c, changed)
       learnPaces(c.get('world'), team.id, body.paceDefaults)
       tellOfSession(c.get('world'), team, changed, userId, before)
-      touchSignupOf(c.get('world'), changed)
       return ok(c, changed)
     }),
   )
@@ -88,6 +86,7 @@ const routes: Routes = (api) => {
     ofSession((c, { team, session }, userId) => {
       if (!looksAfter(team, userId)) return refuse(c, 'team-admin-required')
       cancelForTeam(c.get('world'), [session])
+      tellOfWithdrawal(c.get('world'), team, session, userId)
       return ok(c)
     }),
   )
@@ -95,11 +94,8 @@ const routes: Routes = (api) => {
   // ---- Everybody for themselves ----
 
   const own = '/team/trainset/:id{[0-9]+}'
-  const answerTo = (c: ServiceContext, { session }: Found, fault: string | null) => {
-    if (fault) return refuse(c, fault)
-    touchSignupOf(c.get('world'), session)
-    return ok(c, session)
-  }
+  const answerTo = (c: ServiceContext, { session }: Found, fault: string | null) =>
+    fault ? refuse(c, fault) : ok(c, session)
   api.put(
     `${own}/join`,
     ofSession((c, found, userId) => answerTo(c, found, join(c.get('world'), found.session, userId))),
@@ -118,7 +114,8 @@ const routes: Routes = (api) => {
       const { groupId, userId: chosenFor = userId } = await told(c)
       if (chosenFor !== userId && !looksAfter(found.team, userId)) return refuse(c, 'team-admin-required')
       if (!found.team.members.has(chosenFor)) return refuse(c, 'member-not-in-team')
-      return answerTo(c, found, join(c.get('world'), found.session, chosenFor, groupId))
+      const isPut = chosenFor !== userId
+      return answerTo(c, found, join(c.get('world'), found.session, chosenFor, groupId, { isPut }))
     }),
   )
 

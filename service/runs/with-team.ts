@@ -1,5 +1,6 @@
 import writtenPeople from '../data/people.json'
 import writtenTeams from '../data/teams.json'
+import type { SignupResponse } from '../../src/lib/api/team-discussion.ts'
 import { sampleId, type SampleName } from '../people.ts'
 import type { CourseName } from './courses.ts'
 import { RUNNERS } from './runners.ts'
@@ -19,6 +20,8 @@ export interface TeamSession {
   text: string
   notes: readonly { from: SampleName; text: string }[]
   participants: readonly SampleName[]
+  /** What some have answered already */
+  said: readonly (readonly [SampleName, SignupResponse])[]
   /** Whose own run of that day counts, too */
   guests: readonly SampleName[]
   /** One for all, or one for each group from the fastest on */
@@ -94,6 +97,7 @@ const written = writtenTeams.teams.flatMap(({ id: teamId, sessions = [], groups 
 )
 
 export const TEAM_SESSIONS = written.map(({ at, kind, teamId, groups, name, text, notes, ...one }, index) => {
+  const { going = [], declined = [] } = one as { going?: SampleName[]; declined?: SampleName[] }
   const [day, clock] = at.split(' ') as [string, string]
   const [week, weekday] = day.split(':').map(Number) as [number, number]
   const key = `${teamId} ${day}`
@@ -102,7 +106,8 @@ export const TEAM_SESSIONS = written.map(({ at, kind, teamId, groups, name, text
   const participants = membersOf(teamId).filter((person) => {
     const runner = RUNNERS[person]!
     const trains = week > -runner.weeks && week <= (runner.until ?? Infinity)
-    return person !== 'runner' && trains && !ABSENT[key]?.includes(person)
+    const isAway = ABSENT[key]?.includes(person) || declined.includes(person)
+    return person !== 'runner' && trains && !isAway
   })
   const [purpose, category] = PURPOSES[kind as SessionKind] ?? ['有氧基础', '有氧']
   const common = { sport: 'RUN' as const, description: text, course, clock }
@@ -142,6 +147,10 @@ export const TEAM_SESSIONS = written.map(({ at, kind, teamId, groups, name, text
     text,
     notes: notes as TeamSession['notes'],
     participants,
+    said: [
+      ...going.map((person) => [person, 'GOING'] as const),
+      ...declined.map((person) => [person, 'DECLINED'] as const),
+    ],
     guests: RUNNER_CAME.includes(key) ? ['runner'] : [],
     versions: isGrouped
       ? groups.map((group, number) =>

@@ -1,36 +1,92 @@
-import type { TrainSet } from '../../src/lib/api/records.ts'
+import type { TeamPlanVariant, TrainSet } from '../../src/lib/api/records.ts'
+import { assignedPlanVariant } from '../../src/training/entries/team-plans.ts'
 import { notify } from '../notices.ts'
 import { people } from '../people.ts'
 import type { World } from '../world.ts'
+import { asked } from './asked.ts'
 import { keepersOf, type Team } from './teams.ts'
 
 const nameOf = ({ details }: TrainSet) => details?.name ?? null
 
+type Asked = ReturnType<typeof asked>
+type Tell = (userId: number, notice: { type: string; title: string; content?: object }) => void
+
+const telling =
+  (world: World, { id: teamId, name: teamName, members }: Team, where: object, senderId: number): Tell =>
+  (userId, { content, ...notice }) =>
+    members.has(userId) &&
+    notify(world, userId, { ...notice, senderId, content: { teamId, teamName, ...where, ...content } })
+
 /** Whoever takes part hears that a session is new to them or another one now; who planned it knows. */
 export function tellOfSession(
   world: World,
-  { id: teamId, name: teamName }: Team,
+  team: Team,
   session: TrainSet,
   authorId: number,
   before?: TrainSet,
 ) {
   const { id: trainSetId, date, engagedUsers } = session
-  const where = { teamId, teamName, date, trainSetId }
-  const author = { athleteId: authorId, athleteName: people(world).get(authorId)?.nickname }
-  for (const userId of engagedUsers ?? []) {
-    if (userId === authorId) continue
-    const knewIt = before?.engagedUsers?.includes(userId)
-    notify(world, userId, {
-      senderId: authorId,
-      ...(knewIt
-        ? {
-            type: 'TEAM_PLAN_CHANGED',
-            title: '团队训练有变',
-            content: { ...where, ...author, originalPlanName: nameOf(before!), planName: nameOf(session) },
-          }
-        : { type: 'TEAM_PLAN_JOINED', title: '已加入团队训练', content: where }),
-    })
+  const tell = telling(world, team, { date, trainSetId }, authorId)
+  for (const userId of engagedUsers ?? [])
+    if (!before?.engagedUsers?.includes(userId))
+      tell(userId, { type: 'TEAM_PLAN_JOINED', title: '已加入团队训练' })
+  if (!before) return
+  const [was, is] = [asked(world, before), asked(world, session)]
+  if (was.isOver && is.isOver) return
+  const { nickname: athleteName } = people(world).get(authorId)!
+  for (const userId of before.engagedUsers ?? []) {
+    const text = newsFor(userId, { session: before, ...was }, { session, ...is })
+    const planName = was.name === is.name ? undefined : is.name
+    const isOther = trainingOf(userId, before) !== trainingOf(userId, session)
+    const content = text ? { text } : isOther && { athleteName, originalPlanName: was.name, planName }
+    if (content) tell(userId, { type: 'TEAM_PLAN_CHANGED', title: '团队训练有变', content })
   }
+}
+
+/** Whom a session with groups has in none is asked to choose one. */
+function whyOut(old: TeamPlanVariant | null | undefined, { details }: TrainSet): string {
+  const variants = details?.teamPlanGroups?.variants
+  if (!variants) return '的名单里没有你了'
+  if (!old) return '分组了，选一组'
+  return variants.some(({ id }) => id === old.id)
+    ? `的${old.name}里没有你了`
+    : `没有${old.name}了，重新选一组`
+}
+
+/** Where to and when, and what became of their place in it */
+function newsFor(
+  userId: number,
+  { session: before, ...was }: Asked & { session: TrainSet },
+  { session, ...is }: Asked & { session: TrainSet },
+): string | null {
+  const [old, own] = [before, session].map((one) => assignedPlanVariant(one, userId))
+  if (!session.engagedUsers?.includes(userId)) return `${is.when} ${is.name}${whyOut(old, session)}`
+  const isElsewhere = was.told.place !== is.told.place
+  const place = isElsewhere ? ` · ${is.told.place ?? '地点待定'}` : ''
+  const move = (was.when !== is.when || isElsewhere) && `改到 ${is.when}${place}`
+  const groups = [
+    own && own.id !== old?.id && `你分到${own.name}`,
+    own && own.id === old?.id && own.name !== old.name && `${old.name}改叫${own.name}`,
+  ].filter(Boolean)
+  if (!move && !groups.length) return null
+  return `${was.name}${move ? [move, ...groups].join('，') : `：${groups.join('，')}`}`
+}
+
+/** What they run in it */
+function trainingOf(userId: number, session: TrainSet): string {
+  const { name, description } = session.details ?? {}
+  const own = assignedPlanVariant(session, userId)?.details ?? session.details
+  return JSON.stringify([name, description, own?.activityType, own?.trainTask])
+}
+
+/** Whoever was to come reads what doesn't take place. */
+export function tellOfWithdrawal(world: World, team: Team, session: TrainSet, authorId: number) {
+  const { name, when, isOver } = asked(world, session)
+  if (isOver) return
+  const tell = telling(world, team, {}, authorId)
+  const content = { text: `${when} ${name}取消了` }
+  for (const userId of session.engagedUsers ?? [])
+    tell(userId, { type: 'TEAM_PLAN_CHANGED', title: '团队训练取消', content })
 }
 
 /** What a member decided about a session, for whoever leads the team */

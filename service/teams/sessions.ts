@@ -4,6 +4,7 @@ import type { Exchange } from '../plans/day-changes.ts'
 import { isRecord, listIn } from '../../src/lib/checks.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
+import { answersTo, followCaptain, say } from './answers.ts'
 import { teamsOf, type Team } from './teams.ts'
 import { writtenSessions } from './written-sessions.ts'
 
@@ -13,7 +14,9 @@ const planned = worldPart('team-sessions', (world) => {
   const all = writtenSessions(world)
   /** Who was asked to a session with groups, and hasn't chosen one yet */
   const asked = new Map<number, Set<number>>()
-  return { all, asked, nextId: all.length + 1 }
+  /** Whoever was asked to one still reads what it was. */
+  const withdrawn: TrainSet[] = []
+  return { all, asked, withdrawn, nextId: all.length + 1 }
 })
 
 /** Who has left the team comes no more. */
@@ -27,8 +30,12 @@ export const sessionsOfTeam = (
     .all.filter((one) => one.teamId === teamId && one.date >= from && one.date <= to)
     .map((one) => ({ ...one, engagedUsers: one.engagedUsers?.filter((id) => members.has(id)) }))
 
-export const sessionNamed = (world: World, { id: teamId }: Team, id: unknown): TrainSet | undefined =>
-  planned(world).all.find((one) => one.id === id && one.teamId === teamId)
+export const isWithdrawn = (world: World, session: TrainSet) => planned(world).withdrawn.includes(session)
+/** As it stands, or stood when it was withdrawn */
+export function sessionOnceNamed(world: World, id: number): TrainSet {
+  const { all, withdrawn } = planned(world)
+  return [...all, ...withdrawn].find((one) => one.id === id)!
+}
 
 /** With its team, if the person belongs to that */
 export function ownTeamSession(world: World, userId: number, id: number) {
@@ -106,6 +113,7 @@ export const isUntouched = (world: World, session: TrainSet): boolean =>
 export function cancelForTeam(world: World, sessions: readonly TrainSet[]) {
   const book = planned(world)
   book.all = book.all.filter((session) => !sessions.includes(session))
+  book.withdrawn.push(...sessions)
 }
 
 // ---- Who comes ----
@@ -134,32 +142,46 @@ const isAsked = (world: World, { id, engagedUsers, declinedUsers }: TrainSet, us
 export const mayJoin = (world: World, session: TrainSet, userId: number | null): boolean =>
   session.details?.openToTeamJoin !== false || Boolean(isAsked(world, session, userId))
 
-/** Null when it is done, else why not. Whoever was asked elsewhere, by a card or a link, is let in as well. */
+function enlist(world: World, session: TrainSet, userId: number, groupId: string | null) {
+  Object.assign(session, {
+    engagedUsers: [...without(session.engagedUsers, userId), userId],
+    declinedUsers: without(session.declinedUsers, userId),
+    details: assigned(session, userId, groupId),
+  })
+  planned(world).asked.get(session.id)?.delete(userId)
+}
+
+interface Joining {
+  /** Asked elsewhere, by a card or a link */
+  isInvited?: boolean
+  /** Who leads the team puts them there; they haven't said a word. */
+  isPut?: boolean
+}
+/** Null when it is done, else why not */
 export function join(
   world: World,
   session: TrainSet,
   userId: number,
   groupId?: unknown,
-  { isInvited = false } = {},
+  { isInvited = false, isPut = false }: Joining = {},
 ): string | null {
   const variants = session.details?.teamPlanGroups?.variants
   const group = variants?.find(({ id }) => id === groupId)
   if (variants && !group) return 'team-plan-group-required'
   const isIn = session.engagedUsers?.includes(userId)
-  if (isIn && !variants) return 'user-already-participant'
   if (variants && isIn && hasRun(world, session, userId)) return 'team-plan-group-already-matched'
-  if (!isInvited && !mayJoin(world, session, userId)) return 'team-plan-not-open'
-  Object.assign(session, {
-    engagedUsers: [...without(session.engagedUsers, userId), userId],
-    declinedUsers: without(session.declinedUsers, userId),
-    details: assigned(session, userId, group?.id ?? null),
-  })
-  planned(world).asked.get(session.id)?.delete(userId)
+  if (!isInvited && !isPut && !mayJoin(world, session, userId)) return 'team-plan-not-open'
+  const before = { ...session }
+  if (!isPut) say(world, session, userId, 'GOING')
+  if (isIn && !variants) return 'user-already-participant'
+  enlist(world, session, userId, group?.id ?? null)
+  if (isPut) followCaptain(world, before, session)
   return null
 }
 
 export function decline(world: World, session: TrainSet, userId: number): string | null {
   const { asked } = planned(world)
+  say(world, session, userId, 'DECLINED')
   if (!session.engagedUsers?.includes(userId) && !asked.get(session.id)?.has(userId))
     return 'user-not-participant'
   Object.assign(session, {
@@ -171,12 +193,22 @@ export function decline(world: World, session: TrainSet, userId: number): string
   return null
 }
 
-/** As if they had never said that they come */
-export const withdraw = (session: TrainSet, userId: number) =>
+/** As if they had never answered: the list is as the captain has it. */
+export function takeBack(world: World, session: TrainSet, userId: number) {
+  const answers = answersTo(world, session)
+  if (!answers.has(userId)) return
+  const { place } = answers.get(userId)!
+  answers.delete(userId)
+  const variants = session.details?.teamPlanGroups?.variants
+  if (place !== undefined && (!variants || variants.some(({ id }) => id === place)))
+    return enlist(world, session, userId, place)
   Object.assign(session, {
     engagedUsers: without(session.engagedUsers, userId),
+    declinedUsers: without(session.declinedUsers, userId),
     details: assigned(session, userId, null),
   })
+  if (variants) planned(world).asked.get(session.id)?.add(userId)
+}
 
 // ---- Writing ----
 
@@ -242,5 +274,6 @@ export function rewrite(world: World, team: Team, session: TrainSet, body: unkno
   const { all } = planned(world)
   all.splice(all.indexOf(session), 1, changed)
   askForGroup(world, team, changed)
+  followCaptain(world, session, changed)
   return changed
 }

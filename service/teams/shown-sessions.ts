@@ -4,6 +4,7 @@ import { people, todayOf } from '../people.ts'
 import type { Share } from '../shares.ts'
 import { groupsShown } from '../training/shown.ts'
 import type { World } from '../world.ts'
+import { answersThatHold, asked } from './asked.ts'
 import { doors, joinByCode, newCode, teamWithCode } from './joining.ts'
 import { join, mayJoin, ownTeamSession } from './sessions.ts'
 import { looksAfter, type Team } from './teams.ts'
@@ -53,6 +54,8 @@ export function eligibilityFor(world: World, share: Share, asking: number | null
   if (!door) return CLOSED
   const { team, session, isMember, code, isOpen } = door
   const { date, details, engagedUsers = [] } = session
+  const { time, told } = asked(world, session)
+  const coming = answersThatHold(world, session, team).filter(([, response]) => response === 'GOING')
   const groups = details?.teamPlanGroups
   return {
     joinable: isOpen,
@@ -67,9 +70,9 @@ export function eligibilityFor(world: World, share: Share, asking: number | null
     activity: {
       teamName: team.name,
       date: date.slice(0, 10),
-      time: details?.scheduledTime ?? null,
-      location: details?.location ?? null,
-      goingCount: engagedUsers!.filter((userId) => team.members.has(userId)).length,
+      time,
+      location: told.place,
+      goingCount: coming.length,
     },
     groups: groupsOf(world, team, session, isMember),
   }

@@ -69,7 +69,7 @@ export function writtenSessions(world: World): TrainSet[] {
     ),
   )
   return TEAM_SESSIONS.map((session) => {
-    const { id, teamId, week, weekday, participants } = session
+    const { id, teamId, week, weekday, participants, said } = session
     const date = shiftDateKey(monday, week * 7 + weekday)
     const comes = (userId: number) => date < (resting.get(userId) ?? '9999')
     const writtenOn = shiftDateKey(date, -WRITTEN_DAYS_BEFORE)
@@ -80,7 +80,7 @@ export function writtenSessions(world: World): TrainSet[] {
       createdAt: `${writtenOn < today ? writtenOn : shiftDateKey(today, -1)}T12:00:00Z`,
       details: detailsOf(session, comes),
       engagedUsers: participants.map((person) => sampleId[person]).filter(comes),
-      declinedUsers: [],
+      declinedUsers: said.flatMap(([person, response]) => (response === 'DECLINED' ? sampleId[person] : [])),
     }
   })
 }

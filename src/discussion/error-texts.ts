@@ -20,6 +20,7 @@ export const DISCUSSION_ERROR_TEXTS: ErrorTexts = {
   'signup-place-invalid': '地点最多 60 个字',
   'signup-time-invalid': '开始须晚于当前，截止须早于开始',
   'signup-closed': '报名已经截止了',
+  'signup-withdrawn': '活动已取消',
   'signup-group-required': '先选一个配速组',
   'signup-groups-invalid': '配速组：2–6 个，组名 1–12 个字、不能重名',
   'team-plan-not-open': '这节课没有开放加入',

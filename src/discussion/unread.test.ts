@@ -6,8 +6,9 @@ import { callsOf } from '../../tests/support/people.ts'
 import { startService } from '../../tests/support/service.ts'
 import { signInPage, signOutPage } from '../../tests/support/client.ts'
 import { discussionApi } from '@/lib/api/team-discussion'
+import { openDiscussion } from './open'
 import { heldTalk, loadTalk } from './reading'
-import { useDiscussion } from './useDiscussion'
+import { useDiscussion, type Discussion } from './useDiscussion'
 
 const TEAM = 501
 afterEach(signOutPage)
@@ -34,4 +35,27 @@ test('what comes while one reads further up is unread until one is back at the e
   expect(await unread()).toBe(1)
   frame.value = { ...frame.value, isFollowing: true }
   await expect.poll(unread).toBe(0)
+})
+
+test('whoever comes for one message is led to it, whatever is unread above', async () => {
+  const captain = callsOf(await startService(), 'captain')
+  await signInPage('runner')
+  await captain('POST', '/sample/talk', { answers: false })
+  const say = async (body: string) =>
+    (await captain<{ id: number }>('POST', `/team/${TEAM}/discussion/messages`, { body })).data.id
+  await say('几点集合')
+  const meant = await say('@林越 带水')
+  await say('好')
+  openDiscussion(TEAM, meant)
+  const frame = shallowRef({ isFollowing: true, followNewest() {} })
+  let talk: Discussion
+  const setup = () => ((talk = useDiscussion(TEAM, frame)), () => null)
+  mount({ setup }, { global: { plugins: [createPinia()] } })
+  await expect.poll(() => talk.unread.firstNewId.value).toBeTruthy()
+  // Before they stand there, the talk may be read once more.
+  await talk!.log.refetch()
+  expect(talk!.unread.sought.value).toBe(String(meant))
+  talk!.unread.led()
+  openDiscussion(TEAM, meant + 1)
+  await expect.poll(() => talk.unread.sought.value).toBe(String(meant + 1))
 })

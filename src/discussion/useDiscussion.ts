@@ -8,7 +8,7 @@ import { useLog } from '@/talk/log/useLog'
 import type { Unsent } from '@/talk/sending/talks'
 import { useSending } from '@/talk/sending/useSending'
 import { buildTranscriptItems, insertUnreadMarker, type TranscriptItem } from '@/talk/transcript'
-import { soughtInTeam, teamTalk } from './open'
+import { teamTalk } from './open'
 import { loadAt, loadTalk, showMessage } from './reading'
 import { fromUnsent } from './rows/as-direct-message'
 import { useUnread } from './useUnread'
@@ -104,15 +104,6 @@ export function useDiscussion(
   async function lead(id: number, otherwise: string) {
     if (!(await jumpTo(id))) toast.info(otherwise)
   }
-  watch(
-    [soughtInTeam, talk],
-    ([wanted, data]) => {
-      if (wanted?.teamId !== teamId || !data) return
-      soughtInTeam.value = null
-      void lead(wanted.messageId, '那条消息太早了，或者已经删了，没翻到')
-    },
-    { immediate: true },
-  )
 
   // ---- The coach, while he answers ----
 

@@ -4,6 +4,8 @@ import { discussionApi, discussionUnreadKey } from '@/lib/api/team-discussion'
 import { changed } from '@/lib/requests/read'
 import { useShown } from '@/lib/shown'
 import { trackEvent } from '@/lib/telemetry'
+import { toast } from '@/lib/toast'
+import { soughtInTeam } from './open'
 import { holdAllRead, talkOnScreen, type TeamTalk } from './reading'
 
 interface Reading {
@@ -12,14 +14,15 @@ interface Reading {
   /** When it was last read, in milliseconds */
   readAt: Readonly<Ref<number>>
   refetch: () => unknown
-  openAt: (messageId: number) => Promise<unknown>
+  /** False where it can't be reached */
+  openAt: (messageId: number) => Promise<boolean>
   /** The runner is at its end. */
   isFollowing: () => boolean
 }
 
 /**
- * What the runner hasn't seen yet. The talk opens above it, also after a while elsewhere; only what stood before their
- * eyes counts as read.
+ * What the runner hasn't seen yet. The talk opens above it, also after a while elsewhere, unless they came for a certain
+ * message; only what stood before their eyes counts as read.
  */
 export function useUnread({ teamId, talk, readAt, refetch, openAt, isFollowing }: Reading) {
   const isShown = useShown()
@@ -46,25 +49,39 @@ export function useUnread({ teamId, talk, readAt, refetch, openAt, isFollowing }
   )
 
   const sought = ref<string>()
+  /** The message that a notice or a link is about, until the runner stands before it */
+  let calledTo: number | null = null
+  async function takeCall() {
+    if (soughtInTeam.value?.teamId === teamId) {
+      calledTo = soughtInTeam.value.messageId
+      soughtInTeam.value = null
+    }
+    if (calledTo === null || (await openAt(calledTo))) return
+    calledTo = null
+    toast.info('那条消息太早了，或者已经删了，没翻到')
+  }
+
   let isPlacing = false
   async function place() {
-    const { firstUnreadId } = talk.value!
-    if (isReadingAbove || firstUnreadId === null) {
-      isPlaced.value = true
-      return
-    }
     isPlacing = true
-    // Where it can't be reached, the talk opens at the first of them that is here.
-    await openAt(firstUnreadId)
-    firstNewId.value = firstUnreadId
-    sought.value = 'unread'
+    await takeCall()
+    const { firstUnreadId } = talk.value!
+    const hasNews = !isPlaced.value && !isReadingAbove && firstUnreadId !== null
+    if (hasNews) {
+      // Where it can't be reached, the talk opens at the first of them that is here.
+      if (calledTo === null) await openAt(firstUnreadId)
+      firstNewId.value = firstUnreadId
+    }
+    if (calledTo !== null) sought.value = String(calledTo)
+    else if (hasNews) sought.value = 'unread'
+    else isPlaced.value = true
     isPlacing = false
   }
   watch(
-    [readAt, isLooking],
+    [readAt, isLooking, soughtInTeam],
     () => {
-      const isDue = !isPlaced.value && !isPlacing && readAt.value >= lookedAt
-      if (talk.value && isLooking.value && isDue) void place()
+      const isDue = !isPlaced.value || soughtInTeam.value?.teamId === teamId
+      if (talk.value && isLooking.value && isDue && !isPlacing && readAt.value >= lookedAt) void place()
     },
     { immediate: true },
   )
@@ -106,7 +123,10 @@ export function useUnread({ teamId, talk, readAt, refetch, openAt, isFollowing }
     firstNewId,
     sought,
     /** They stand where it was sought. */
-    led: () => void (isPlaced.value = true),
+    led() {
+      calledTo = null
+      isPlaced.value = true
+    },
     /** Who answers has read what was new. */
     answered: () => void (firstNewId.value = null),
   }

@@ -1,7 +1,8 @@
 import type { SignupFields } from '@/lib/api/team-discussion'
+import { momentMillis, shiftDateKey, toDateKey } from '@/lib/time'
 import { paceGroupsPayload, validatePaceGroups, type PaceGroupDraft } from './pace-groups'
 
-/** A sign-up while somebody writes it. Times are those of the device's clock, as its fields give them. */
+/** A sign-up while somebody writes it. Times are those of the runner's clock, wherever the device is. */
 export interface SignupDraft {
   title: string
   start: string
@@ -13,26 +14,16 @@ export interface SignupDraft {
 }
 
 export const LONGEST = { title: 40, place: 60, note: 120 }
-const MORNING = 7
 
-const twoDigits = (value: number) => String(value).padStart(2, '0')
-function localText(moment: Date): string {
-  const day = [moment.getFullYear(), twoDigits(moment.getMonth() + 1), twoDigits(moment.getDate())].join('-')
-  return `${day}T${twoDigits(moment.getHours())}:${twoDigits(moment.getMinutes())}`
-}
-
-export function emptySignup(now = new Date()): SignupDraft {
-  const start = new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1, MORNING)
-  return {
-    title: '',
-    start: localText(start),
-    place: '',
-    note: '',
-    deadline: '',
-    hasGroups: false,
-    groups: [],
-  }
-}
+export const emptySignup = (now = Date.now()): SignupDraft => ({
+  title: '',
+  start: `${shiftDateKey(toDateKey(now), 1)}T07:00`,
+  place: '',
+  note: '',
+  deadline: '',
+  hasGroups: false,
+  groups: [],
+})
 
 const tooLong = (text: string, most: number) => text.trim().length > most
 
@@ -43,7 +34,7 @@ export function problemOf(draft: SignupDraft, now = Date.now()): string {
   if (tooLong(title, LONGEST.title)) return `标题最多 ${LONGEST.title} 字`
   if (tooLong(place, LONGEST.place)) return `地点最多 ${LONGEST.place} 字`
   if (tooLong(note, LONGEST.note)) return `描述最多 ${LONGEST.note} 字`
-  const [startsAt, endsAt] = [Date.parse(start), Date.parse(deadline)]
+  const [startsAt, endsAt] = [momentMillis(start), momentMillis(deadline)]
   if (Number.isNaN(startsAt)) return '请选择开始时间'
   if (startsAt <= now) return '开始时间须晚于当前'
   if (deadline && endsAt <= now) return '截止时间须晚于当前'
@@ -51,14 +42,16 @@ export function problemOf(draft: SignupDraft, now = Date.now()): string {
   return hasGroups ? validatePaceGroups(groups) : ''
 }
 
+const sentAs = (typed: string) => new Date(momentMillis(typed)).toISOString()
+
 export function fieldsOf(draft: SignupDraft): SignupFields {
   const [place, note] = [draft.place.trim(), draft.note.trim()]
   return {
     title: draft.title.trim(),
-    startAt: new Date(draft.start).toISOString(),
+    startAt: sentAs(draft.start),
     ...(place && { placeName: place }),
     ...(note && { note }),
-    ...(draft.deadline && { deadlineAt: new Date(draft.deadline).toISOString() }),
+    ...(draft.deadline && { deadlineAt: sentAs(draft.deadline) }),
     ...(draft.hasGroups && { paceGroups: paceGroupsPayload(draft.groups) }),
   }
 }

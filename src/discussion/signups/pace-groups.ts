@@ -26,11 +26,11 @@ export function nextPaceGroupName(groups: readonly PaceGroupDraft[]): string {
 }
 
 export const paceGroupsFromSignup = (groups: readonly SignupPaceGroup[] | null | undefined) =>
-  (groups ?? []).map(({ id, name, pace, goingCount }): PaceGroupDraft => ({
+  (groups ?? []).map(({ id, name, pace, goingCount, expectedCount }): PaceGroupDraft => ({
     id,
     name,
     pace: pace ?? '',
-    goingCount: goingCount ?? 0,
+    goingCount: expectedCount ?? goingCount ?? 0,
   }))
 
 export const paceGroupsPayload = (groups: readonly PaceGroupDraft[]): PaceGroupFields[] =>

@@ -40,7 +40,8 @@ const groupNamed = ({ paceGroups }: TeamSignup, id: number | null | undefined) =
   paceGroups?.find((group) => group.id === id)?.name
 
 export function closedText(card: TeamSignup): string {
-  const { mine, mineGroup } = card
+  const { mine, mineGroup, cancelled } = card
+  if (cancelled) return '已取消'
   const state = hasStarted(card) ? '已开始' : '已截止'
   if (mine === 'DECLINED') return `${state} · 不去`
   return mine === 'GOING' ? `${state} · 已报${groupNamed(card, mineGroup) ?? ''}` : state

@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
+import { DEFAULT_TIME_ZONE, setUserTimeZone } from '@/lib/time'
 import { emptySignup, fieldsOf, problemOf } from './new-signup'
 import { mergePaceGroups, nextPaceGroupName, paceGroupsPayload, validatePaceGroups } from './pace-groups'
 
@@ -23,11 +24,14 @@ test('a new group finds a free name, and groups are sent without blanks', () => 
   ])
 })
 
-test('a sign-up says what keeps it from being sent', () => {
-  const now = new Date(2026, 11, 25, 9)
+afterEach(() => void setUserTimeZone(DEFAULT_TIME_ZONE))
+
+test('a sign-up goes by the runner’s own clock, and says what keeps it from being sent', () => {
+  setUserTimeZone('America/New_York')
+  const now = Date.parse('2026-12-25T09:00:00-05:00')
   const draft = { ...emptySignup(now), title: '周六早上长距离' }
   expect(draft.start).toBe('2026-12-26T07:00')
-  const problem = (changes: Partial<typeof draft>) => problemOf({ ...draft, ...changes }, now.getTime())
+  const problem = (changes: Partial<typeof draft>) => problemOf({ ...draft, ...changes }, now)
   expect(problem({})).toBe('')
   expect(problem({ title: '长'.repeat(41) })).toBe('标题最多 40 字')
   expect(problem({ start: '2026-12-25T08:59' })).toBe('开始时间须晚于当前')
@@ -36,7 +40,7 @@ test('a sign-up says what keeps it from being sent', () => {
   expect(problem({ hasGroups: true, groups: groups('快组') })).toMatch(/^至少两个组/)
   expect(fieldsOf({ ...draft, place: ' 奥森南门 ' })).toEqual({
     title: '周六早上长距离',
-    startAt: new Date(2026, 11, 26, 7).toISOString(),
+    startAt: '2026-12-26T12:00:00.000Z',
     placeName: '奥森南门',
   })
 })

@@ -1,17 +1,8 @@
 import { shallowRef } from 'vue'
-import { discussionApi, type DiscussionMessage, type TeamSignup } from '@/lib/api/team-discussion'
-import { teamScheduleApi } from '@/lib/api/team-schedule'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import type { DiscussionMessage, TeamSignup } from '@/lib/api/team-discussion'
 import { toast } from '@/lib/toast'
 import { sharePlan } from '@/sharing/plan/open'
-
-async function sessionBehind({ teamId, id, signup }: DiscussionMessage) {
-  const { teamTrainSetDate: day } = unwrapEnvelope(await discussionApi.signupPreview(teamId, id)).data
-  if (!day) return null
-  const days = { dateFrom: day, dateTo: day }
-  const { teamTrainSets } = unwrapEnvelope(await teamScheduleApi.getTeamTrainSets(teamId, days)).data
-  return teamTrainSets.find((session) => session.id === signup!.teamTrainSetId)
-}
+import { sessionBehind } from './session-behind'
 
 /** Shows a sign-up to people outside; one that stands for a session as that session. */
 export function useSignupSharing() {
@@ -24,7 +15,7 @@ export function useSignupSharing() {
       shared.value = { messageId: id, card: signup, justSent }
       return
     }
-    const session = await sessionBehind(message).catch(() => null)
+    const session = await sessionBehind(message.teamId, signup).catch(() => null)
     if (session) sharePlan(session, 'team', message)
     else toast.error('暂时打不开原训练计划，请从团队课表分享')
   }

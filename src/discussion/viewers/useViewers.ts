@@ -1,12 +1,11 @@
 import type { ChatAttachment, DiscussionReference, ForwardCard, MediaType } from '@/lib/api/talk'
-import { teamScheduleApi } from '@/lib/api/team-schedule'
 import { openPage } from '@/lib/navigation'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { resolveErrorText } from '@/lib/requests/errors'
 import { toast } from '@/lib/toast'
 import { attachmentUrl } from '@/talk/files'
 import { useOverTalk } from '@/talk/viewer/useOverTalk'
 import { throughWhom } from '@/training/reading'
+import { findTeamSession } from '@/training/teams/find-session'
 import { openDiscussion } from '../open'
 
 /** What opens from a message */
@@ -16,12 +15,10 @@ export function useViewers(teamId: number) {
   const openUrl = (address: string, mediaType: MediaType, fileName?: string | null) =>
     viewed.show({ address, mediaType, fileName })
 
-  async function openPlan({ id, summary }: DiscussionReference) {
+  async function openPlan({ id: planId, summary }: DiscussionReference) {
     const date = summary?.planDate?.slice(0, 10)
     try {
-      const range = date ? { dateFrom: date, dateTo: date } : null
-      const found = range && unwrapEnvelope(await teamScheduleApi.getTeamTrainSets(teamId, range)).data
-      const session = found?.teamTrainSets.find((one) => one.id === id)
+      const session = date && (await findTeamSession({ teamId, planId, date }))
       if (session) plan.show(session)
       else toast.info('该计划已不可用')
     } catch (failure) {

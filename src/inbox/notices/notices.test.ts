@@ -47,6 +47,15 @@ test.each([
   ],
   [notice('TEAM_PLAN_DECLINED', { date: '2025-3-9' }), ['', '有队员不参加的课']],
   [notice('TEAM_PLAN_CHANGED', {}), ['', '有队员临时调整了一节任务。']],
+  [
+    notice('TEAM_PLAN_CHANGED', { teamId: 501, text: '早起慢跑改到 12月28日 周一 07:00' }),
+    ['江湾跑团', '早起慢跑改到 12月28日 周一 07:00'],
+  ],
+  // Nobody is named in it, only the team.
+  [
+    notice('TEAM_SEGMENT', { teamId: 501, text: '江北公园直道有新的队内最快成绩' }),
+    ['江湾跑团', '江北公园直道有新的队内最快成绩'],
+  ],
   [notice('TEAM_GROWTH_WEEKLY', { teamId: 501 }), ['江湾跑团', '上周全队共跑 0.0 公里']],
   [
     notice('SOCIAL', JSON.stringify({ event: 'RUN_INVITE_REMINDER', inviteAt: '2026-12-23T23:05:00Z' })),

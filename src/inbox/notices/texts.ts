@@ -84,7 +84,8 @@ const TEXTS: Record<string, Text> = {
     `「${team}」${invitesToSession(notice) ? '训练套装邀请' : '入队邀请'} · 群主 ${namedIn(content, 'invitorName', 'invitor', names)}`,
   TEAM_PLAN_DECLINED: (content, { names }) =>
     declinedPlanText(content, (id, known) => names.person(id) ?? known),
-  TEAM_PLAN_CHANGED: changedPlanText,
+  /** Who leads the team says in their own words where a session has gone. */
+  TEAM_PLAN_CHANGED: (content) => trimmedText(content.text) || changedPlanText(content),
   TEAM_INJURY: said('伤病记录更新'),
   LIBRARY_THOUGHT: said('读书想法有新回复'),
   SEGMENT_WEEKLY: ({ summary }) => (summary ? `本周赛段：${trimmedText(summary)}` : '本周赛段有更新'),
@@ -127,7 +128,7 @@ export function rowOf(notice: AppNotification, names: Names) {
   const team = teamBeside(notice, names, subject, text)
   if (!subject) return { subject, name: '', text, team }
   // The text was written with the name that they had then.
-  const rest = withoutStart(withoutStart(text, subjectOf(notice)!.name), subject.name)
+  const rest = withoutStart(withoutStart(text, subjectOf(notice)?.name ?? ''), subject.name)
   const isNamed = rest === text && text.includes(subject.name)
   return { subject, name: isNamed ? '' : subject.name, text: rest, team }
 }

@@ -52,7 +52,8 @@ export interface SharedPlanGroup {
 /** A planned session, without who runs it */
 export interface PlanShareSnapshot {
   sourceType: 'TEAM_PLAN' | 'SOLO_PLAN'
-  date: DateKey
+  /** Null where its team runs it no more */
+  date: DateKey | null
   details: TrainSetDetails
   groups?: readonly SharedPlanGroup[]
 }

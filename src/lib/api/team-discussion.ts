@@ -30,6 +30,8 @@ export interface SignupPaceGroup {
   name: string
   pace?: string | null
   goingCount?: number | null
+  /** Whom the session's list has in it, whether they have answered or not */
+  expectedCount?: number | null
 }
 
 export interface SignupPerson {
@@ -65,6 +67,8 @@ export interface TeamSignup extends SignupWorkout {
   mineGroup?: number | null
   /** The service takes no more answers. */
   closed?: boolean
+  /** Its session was withdrawn. */
+  cancelled?: boolean
 }
 
 export interface PaceGroupFields {

@@ -5,7 +5,7 @@ import { discussionApi } from '@/lib/api/team-discussion'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { useWrite } from '@/lib/requests/write'
 import { isManager, readOwnTeams } from '@/training/teams/own-teams'
-import { signupDraftOf } from '../signup/draft'
+import { signupDraftOf, toldOf } from '../signup/draft'
 import type { SignupCard } from '../signup/model'
 import type { PlanSharing } from './open'
 
@@ -18,9 +18,9 @@ export function usePlanShare({ plan, source, signup }: PlanSharing) {
   const isAhead = plan.date.slice(0, 10) >= useToday().value
 
   const draft = teamId ? signupDraftOf(plan) : null
-  const card = shallowRef<SignupCard | null>(
-    signup?.signup ?? (draft && { ...draft, place: draft.placeName }),
-  )
+  const cardOf = (sent?: SignupCard | null) =>
+    draft && { ...sent, paceGroups: draft.paceGroups, ...toldOf(plan) }
+  const card = shallowRef<SignupCard | null>(cardOf(signup?.signup))
   const messageId = ref(signup?.id ?? 0)
   /** Who leads the team can open it to whoever has the link. */
   const mayLetIn = ref(false)
@@ -32,7 +32,7 @@ export function usePlanShare({ plan, source, signup }: PlanSharing) {
       await discussionApi.createDiscussionMessage(teamId!, {
         kind: 'SIGNUP',
         ...draft!,
-        clientRequestId: `signup-plan-${plan.id}-${draft!.startAt ?? plan.date.slice(0, 10)}`,
+        clientRequestId: `signup-plan-${plan.id}`,
       }),
     ).data
   const makeLink = (allowTeamJoin: boolean) =>
@@ -47,7 +47,7 @@ export function usePlanShare({ plan, source, signup }: PlanSharing) {
       if (!messageId.value) {
         const message = await askTeam()
         messageId.value = message.id
-        card.value = message.signup ?? card.value
+        card.value = cardOf(message.signup)
       }
     }
     return makeLink(letsIn.value)

@@ -94,15 +94,9 @@ function summaryOf(sessions: readonly TrainSet[]) {
 
 const HALVES: Record<string, string | undefined> = { AM: '上午', PM: '下午' }
 
-/** 3月7日 周六 上午 */
-const dayText = (date: DateKey, slot?: string | null, time?: string | null) =>
-  [monthDayLabel(date), weekdayName(date), time || HALVES[slot ?? '']].filter(Boolean).join(' ')
-
 /** Teams meet by China's clocks. */
-function startOf(date: DateKey, time: string | null | undefined, now: number): string | null {
-  const start = `${date}T${time}:00+08:00`
-  return /^\d\d:\d\d$/.test(time ?? '') && Date.parse(start) > now ? start : null
-}
+const startOf = (date: DateKey, time: string | null | undefined) =>
+  /^\d\d:\d\d$/.test(time ?? '') ? `${date}T${time}:00+08:00` : null
 
 function paceGroupsOf(sessions: readonly TrainSet[]) {
   const groups = sessions.flatMap(({ details }) => {
@@ -113,19 +107,41 @@ function paceGroupsOf(sessions: readonly TrainSet[]) {
   return areDistinct && groups.length > 1 && groups.length <= MOST_GROUPS ? groups : null
 }
 
-export function signupDraftOf(plan: TrainSet, now = Date.now()): SignupDraft {
+/** What a session asks people to: whoever shows that reads it from the session each time. */
+export function askedBy(plan: TrainSet) {
   const sessions = expandPlanVariants(plan)
-  const { name, slot, scheduledTime, location } = sessions[0]!.details ?? {}
+  const { slot, scheduledTime, location, ...details } = sessions[0]!.details ?? {}
   const date = plan.date.slice(0, 10)
-  const title = `${dayText(date, slot, scheduledTime)} ${trimmedText(name) || '团队训练'}`
-  const startAt = startOf(date, scheduledTime, now)
-  const place = shortened(trimmedText(location), LONGEST.place)
-  const paceGroups = paceGroupsOf(sessions)
+  const name = trimmedText(details.name) || '团队训练'
+  const time = scheduledTime || HALVES[slot ?? ''] || null
+  /** 3月7日 周六 上午 */
+  const when = [monthDayLabel(date), weekdayName(date), time].filter(Boolean).join(' ')
   return {
-    title: shortened(title, LONGEST.title),
+    name,
+    time,
+    when,
+    title: shortened(`${when} ${name}`, LONGEST.title),
+    startAt: startOf(date, scheduledTime),
+    place: shortened(trimmedText(location), LONGEST.place) || null,
+    paceGroups: paceGroupsOf(sessions),
+    training: summaryOf(sessions),
+  }
+}
+
+/** What a sign-up that stands for it tells of it */
+export function toldOf(plan: TrainSet) {
+  const { title, startAt, place, training } = askedBy(plan)
+  const nothing = { activity: null, steps: [], total: null, note: null }
+  return { title, startAt, place, ...nothing, ...training }
+}
+
+export function signupDraftOf(plan: TrainSet, now = Date.now()): SignupDraft {
+  const { title, startAt, place, paceGroups, training } = askedBy(plan)
+  return {
+    title,
     teamTrainSetId: plan.id,
-    ...summaryOf(sessions),
-    ...(startAt && { startAt }),
+    ...training,
+    ...(startAt && Date.parse(startAt) > now && { startAt }),
     ...(place && { placeName: place }),
     ...(paceGroups && { paceGroups }),
   }

@@ -1,0 +1,21 @@
+import type { TrainSet } from '@/lib/api/records'
+import { teamScheduleApi } from '@/lib/api/team-schedule'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { shiftDateKey, type WeekRange } from '@/lib/time'
+import type { TeamPlanRef } from '@/teams/open'
+
+/** How far a session may have moved since somebody told of it */
+const FARTHEST_DAYS = 180
+
+/** As it stands now; undefined where there is none any more */
+export async function findTeamSession({ teamId, planId, date }: TeamPlanRef): Promise<TrainSet | undefined> {
+  const within = async (range: WeekRange) => {
+    const { teamTrainSets } = unwrapEnvelope(await teamScheduleApi.getTeamTrainSets(teamId, range)).data
+    return teamTrainSets.find(({ id }) => id === planId)
+  }
+  const anywhere = {
+    dateFrom: shiftDateKey(date, -FARTHEST_DAYS),
+    dateTo: shiftDateKey(date, FARTHEST_DAYS),
+  }
+  return (await within({ dateFrom: date, dateTo: date })) ?? within(anywhere)
+}
