@@ -19,11 +19,12 @@ export interface Fault {
 
 export const faults = worldPart('faults', () => ({ list: [] as Fault[] }))
 
-function concerns({ path, method }: Fault, c: ServiceContext): boolean {
-  if (method && method.toUpperCase() !== c.req.method) return false
+export function isAt(path: string, c: ServiceContext): boolean {
   const pattern = path.split('*').map((text) => text.replaceAll(/[\\^$.|?+()[\]{}]/g, '\\$&'))
   return new RegExp(`^/api${pattern.join('.*')}$`).test(c.req.path)
 }
+const concerns = ({ path, method }: Fault, c: ServiceContext) =>
+  (!method || method.toUpperCase() === c.req.method) && isAt(path, c)
 
 /** Takes what concerns this call, and strikes off what has happened often enough. */
 function takeFaults(c: ServiceContext): Fault[] {

@@ -7,6 +7,7 @@ import { limitBody } from './body-size.ts'
 import { earlierTalkRead } from './coach/earlier.ts'
 import { misbehave } from './faults.ts'
 import { sampleId } from './people.ts'
+import { speakOtherwise } from './other-forms.ts'
 import { livesRead } from './segments/beforehand.ts'
 import { identify, requireUserUnlessOpen } from './sessions.ts'
 import { createWorld, worldNamed, type World } from './world.ts'
@@ -33,7 +34,7 @@ export function createService({ world }: { world?: World } = {}): Hono<ServiceEn
     if (!c.res.headers.has('Cache-Control')) c.header('Cache-Control', 'no-store')
     if (!c.res.headers.has('Content-Security-Policy')) c.header('Content-Security-Policy', NOTHING_RUNS)
   })
-  api.use(misbehave, identify, limitBody, requireUserUnlessOpen)
+  api.use(misbehave, speakOtherwise, identify, limitBody, requireUserUnlessOpen)
   for (const path of Object.keys(routeFiles).sort()) routeFiles[path]!.default(api)
   api.notFound((c) => fail(c, 404, 'not-found'))
   api.onError(async (error, c) => {

@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { MessageRecord } from '../../src/lib/api/coach.ts'
 import type { ChatTurnRequest } from '../../src/lib/api/coach-stream.ts'
+import { spokenWords } from '../../src/lib/coach/pressed.ts'
 import { ring, type Heard } from '../streams.ts'
 import { worldPart, type World } from '../world.ts'
 import type { Conversation } from './conversation.ts'
@@ -172,8 +173,7 @@ async function beginTurn(
       ring(turn)
       const hasFailed = turn.events.some(({ event }) => event === 'error')
       trace.ends(hasFailed ? 'FAILED' : turn.stop.signal.aborted ? 'CANCELLED' : 'COMPLETED')
-      const { label, content = '' } = request.message
-      if (!failure) void nameConversation(conversation, label ?? content, pace)
+      if (!failure) void nameConversation(conversation, spokenWords(request.message.content ?? ''), pace)
     })
   return turn
 }

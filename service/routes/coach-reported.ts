@@ -3,7 +3,7 @@ import { userOf } from '../sessions.ts'
 import { report, reportedAs } from '../training/coach-reported.ts'
 
 const routes: Routes = (api) => {
-  const path = '/statistic/train/coach-reported'
+  const path = '/statistic/train/chat-reported'
   api.post(path, async (c) => {
     const answer = report(c.get('world'), userOf(c), await c.req.json())
     return answer ? ok(c, answer) : refuse(c, 'chat-activity-invalid')

@@ -1,6 +1,7 @@
 import { ok, type Routes, type ServiceContext } from '../answers.ts'
 import { sentCodes } from '../account/codes.ts'
 import { faults, type Fault } from '../faults.ts'
+import { speech } from '../other-forms.ts'
 import { personNamed, type Person } from '../people.ts'
 import { endSessions, expireSessions, grantSession, makeCsrfTokensStale } from '../sessions.ts'
 import { askOfFeeling } from '../training/feeling.ts'
@@ -25,6 +26,7 @@ import { askOfFeeling } from '../training/feeling.ts'
  *   POST refuse           {path: '*', status: 409, body: {…}}       any body, as text or JSON
  *   POST cut              {path: '/ai/*', after: 200}               done, but the line breaks after so many bytes
  *   POST behave           {}                                        ends all delays, refusals and cuts
+ *   POST speak            {otherwise: true}                         answers take the other forms that a service may give them
  *   POST forget           {}                                        the world begins anew
  *
  * The three disturbances also take {method: 'POST'} and {times: 2}; without `times` they last until `behave`.
@@ -73,6 +75,12 @@ const routes: Routes = (api) => {
     return disturb(c, { ...where, cutAfter: after })
   })
   api.post('/sample/behave', (c) => ok(c, void faults(c.get('world')).list.splice(0)))
+
+  api.post('/sample/speak', async (c) => {
+    const { otherwise = true } = await asked(c)
+    speech(c.get('world')).isOther = otherwise
+    return ok(c)
+  })
 
   api.post('/sample/forget', (c) => {
     const world = c.get('world')

@@ -134,8 +134,6 @@ export function openView<View extends ViewKey>(view: View, request?: ViewRequest
 }
 
 export interface AskedWith {
-  /** What the runner pressed, where the question itself is written for the coach */
-  words?: string
   /** The passage that it is about */
   quoted?: QuotedSource
 }

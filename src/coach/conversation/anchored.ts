@@ -1,5 +1,6 @@
 import { chatApi, type CoachContextRef } from '@/lib/api/coach'
 import { positiveNumberOrNull } from '@/lib/checks'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { wait } from '@/lib/requests/transport'
 
 const PATIENCE_MS = 1500
@@ -9,8 +10,8 @@ export async function findAnchoredConversation(about: CoachContextRef | null): P
   const activityId = about?.kind === 'ACTIVITY' && positiveNumberOrNull(about.trainResultId)
   if (!activityId) return null
   const lookUp = async () => {
-    const { code, data } = await chatApi.getActivityMentions(activityId)
-    const anchored = code === 200 || code === 0 ? data.find(({ source }) => source === 'ANCHOR') : undefined
+    const { data } = unwrapEnvelope(await chatApi.getActivityMentions(activityId))
+    const anchored = data.find(({ source }) => source === 'ANCHOR')
     return positiveNumberOrNull(Number(anchored?.conversationId))
   }
   return Promise.race([lookUp().catch(() => null), wait(PATIENCE_MS).then(() => null)])

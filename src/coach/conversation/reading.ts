@@ -33,11 +33,8 @@ export const heldConversations = () => heldEntries<ConversationHead>(...CONVERSA
 export const heldConversation = (id: number) =>
   queryClient.getQueryData<Conversation>(keyOf(conversationKey(id)))
 
-/** Reads of the coach may answer with the code 0. */
-const dataOf = <T>({ code, ...answer }: ApiEnvelope<T>): T =>
-  unwrapEnvelope({ ...answer, code: code === 0 ? 200 : code }).data
+const dataOf = <T>(answer: ApiEnvelope<T>): T => unwrapEnvelope(answer).data
 const answer = <T>(data: T): ApiEnvelope<T> => ({ code: 200, data })
-export const readAnswer = async <T>(request: Promise<ApiEnvelope<T>>) => answer(dataOf(await request))
 
 const headOf = ({
   messages: _messages,

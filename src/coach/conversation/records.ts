@@ -110,7 +110,6 @@ export function normalizeServerMessage(record: unknown): ChatMessage {
     sources: someOf(sourcesOf(message.sources)),
     formAnswer: formAnswerOf(message.formAnswer),
     ...(message.stopped === true && { stopped: true }),
-    ...(trimmedOrNull(message.label) && { label: trimmedOrNull(message.label)! }),
   }
 }
 
@@ -133,12 +132,11 @@ export const newMessage = (
 
 /** Only what is set travels. */
 export function toWireMessage(message: ChatMessage): MessageRecord {
-  const { id, role, content, label, createdAt, toolCallId, toolName, toolCalls, attachments } = message
+  const { id, role, content, createdAt, toolCallId, toolName, toolCalls, attachments } = message
   return {
     role: role.toUpperCase() as Uppercase<ChatRole>,
     content,
     ...(id && { id }),
-    ...(label && { label }),
     ...(createdAt && { createdAt }),
     ...(toolCallId && { toolCallId }),
     ...(toolName && { toolName }),

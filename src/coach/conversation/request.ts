@@ -11,14 +11,13 @@ export type TurnOptions = Partial<
     ChatTurnRequest,
     'skill' | 'depth' | 'quotedSource' | 'routingMode' | 'originVisualKind' | 'sourceScope' | 'focusSourceId'
   > &
-    Pick<ChatMessage, 'formAnswer' | 'label'>
+    Pick<ChatMessage, 'formAnswer'>
 >
 
 export type Question = Send & TurnOptions
 
 /** What another room has said about its question */
-export const optionsOf = ({ words, quoted }: AskedWith): TurnOptions => ({
-  ...(words && { label: words }),
+export const optionsOf = ({ quoted }: AskedWith): TurnOptions => ({
   ...(quoted && { quotedSource: quoted }),
 })
 
@@ -26,7 +25,7 @@ export const optionsOf = ({ words, quoted }: AskedWith): TurnOptions => ({
 export function requestOf(
   { id, title, sources, sourceScope }: Conversation,
   question: ChatMessage,
-  { id: _id, text: _text, label: _label, isTried: _isTried, attachments, formAnswer, ...options }: Question,
+  { id: _id, text: _text, isTried: _isTried, attachments, formAnswer, ...options }: Question,
   isRetry: boolean,
 ): ChatTurnRequest {
   const readsBooks = options.focusSourceId !== undefined || sources.some(({ enabled }) => enabled)

@@ -105,12 +105,11 @@ export const useCoachTurns = defineStore('coach-turns', () => {
   function ask(chatId: number, item: Question): Promise<void> {
     interrupt(chatId)
     change(chatId, (box) => leaving(box, item))
-    const { text, attachments, label, formAnswer = null } = item
+    const { text, attachments, formAnswer = null } = item
     const id = messageIdOf(item)
     const message = newMessage('user', text, {
       attachments: attachments.length ? [...attachments] : null,
       formAnswer,
-      ...(label && { label }),
     })
     return begin(chatId, { item, exchange: { question: { ...message, id }, former: [], reply: null } })
   }

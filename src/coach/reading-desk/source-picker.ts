@@ -103,8 +103,8 @@ const markEntry = ({ id, quote, note, bookTitle, chapterTitle, tags, domains }: 
 }
 
 export async function loadDeskMarks() {
-  const answer = await chatApi.listMyReadingMarks()
-  return { ...answer, data: (answer.data ?? []).map(markEntry) }
+  const answer = unwrapEnvelope(await chatApi.listMyReadingMarks())
+  return { ...answer, data: answer.data.map(markEntry) }
 }
 
 // ---- What was chosen ----

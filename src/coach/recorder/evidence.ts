@@ -5,6 +5,7 @@ import { saveFile } from '@/capture/hand-over'
 import { chatApi, type MessageFeedback } from '@/lib/api/coach'
 import { isRecord, listIn, recordsIn } from '@/lib/checks'
 import { API_BASE_URL } from '@/lib/requests/api-base'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { captureFinalResponse, appendFeedbackSection, renderFinalResponseMarkdown } from './final-response'
 import { scenarioOf, toJsonLines, type HarnessRecord } from './record'
 
@@ -90,7 +91,7 @@ const fetchTraceArtifacts = (traceId: string) =>
 async function feedbackOf(chatId: number | null): Promise<{ feedback: MessageFeedback[]; warning?: string }> {
   if (chatId === null) return { feedback: [] }
   try {
-    return { feedback: (await chatApi.getConversationFeedback(chatId)).data ?? [] }
+    return { feedback: unwrapEnvelope(await chatApi.getConversationFeedback(chatId)).data }
   } catch (failure) {
     return { feedback: [], warning: `feedback-fetch-failed:${messageOf(failure)}` }
   }

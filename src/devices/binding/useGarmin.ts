@@ -1,6 +1,6 @@
 import { computed, watch } from 'vue'
 import { garminApi, type GarminBinding, type GarminRegion } from '@/lib/api/devices'
-import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
+import { businessCodeOf } from '@/lib/requests/envelope'
 import { useBinding, type Heard } from '../binding-reads'
 import { trackConnect, trackConnectFailed } from './connect-attempt'
 import { unreadPage, type Device, type DeviceDeed, type DevicePage } from './device'
@@ -91,10 +91,9 @@ export function useGarmin() {
   const useRegion = (region: GarminRegion) =>
     useAuthorization({
       vendor: 'garmin',
-      async askStart(webHost) {
+      askStart(webHost) {
         trackConnect('started')
-        const answer = unwrapEnvelope(await garminApi.getOAuthUrl(webHost, region))
-        return { ...answer, data: { authUrl: answer.data?.url, state: answer.data?.state } }
+        return garminApi.getOAuthUrl(webHost, region)
       },
       handoff: region === 'CHINA' ? ['garmin-cn', '佳明中国'] : ['garmin', '佳明国际'],
       failed: '无法连接佳明服务',

@@ -37,10 +37,8 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
   const { data: grouping, error: groupingError } = useRead(teamKey(teamId, 'training-groups'), () =>
     trainingGroupApi.view(teamId),
   )
-  const { data: locations } = useRead(
-    teamPlansKey(teamId, 'locations'),
-    () => teamScheduleApi.getTeamPlanLocations(teamId),
-    { mayBeNone: true },
+  const { data: locations } = useRead(teamPlansKey(teamId, 'locations'), () =>
+    teamScheduleApi.getTeamPlanLocations(teamId),
   )
 
   /** What each group runs; empty where all run the same */

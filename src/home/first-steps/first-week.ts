@@ -13,7 +13,6 @@ export function useFirstPlan({ today, week }: Week) {
     const none = { title: '本周还没排训练', line: '可排一周或录入已有安排', isWaiting: false }
     if (!isWeekYoung(today.value))
       return { ...none, action: '制定课表', open: () => openView('training', { focus: 'plan' }) }
-    const words = '帮我排一周'
-    return { ...none, action: words, open: () => askCoach(weeklyPlanPrompt(week.value), { words }) }
+    return { ...none, action: '帮我排一周', open: () => askCoach(weeklyPlanPrompt(week.value)) }
   })
 }

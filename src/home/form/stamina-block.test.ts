@@ -25,7 +25,7 @@ function mountBlock() {
   return mount(Block, { attachTo: document.body })
 }
 
-test('where the service can’t tell the score, the runner’s own training comes to the same', async () => {
+test('where the body has no score, the day’s own comes to the same, and so does the runner’s training', async () => {
   const scoreOf = async (broken?: string[]) => {
     const { block } = await openBlock('runner', broken)
     await expect.poll(() => block.find('[role=img]').exists()).toBe(true)
@@ -37,7 +37,8 @@ test('where the service can’t tell the score, the runner’s own training come
   }
   const { score, reasons } = await scoreOf()
   expect(reasons).toBeGreaterThan(0)
-  expect(await scoreOf(['/status/me/body'])).toEqual({ score, reasons: 0 })
+  expect(await scoreOf(['/status/me/body'])).toEqual({ score, reasons })
+  expect(await scoreOf(['/status/me/body', '/schedule/stamina'])).toEqual({ score, reasons: 0 })
 })
 
 test('without score and training it says so, and tries again', async () => {
@@ -53,8 +54,8 @@ test('who runs enough for a score waits for today’s, and sees it within a minu
   const call = callsOf(await startService(), 'runner')
   const { data } = await call<BodyStatus>('GET', '/status/me/body')
   const unscored = { ...data, readiness: null, status: { ...data.status, stamina: null } }
-  const answer = { status: 200, body: { code: 200, msg: 'ok', data: unscored } }
-  await call('POST', '/sample/refuse', { path: '/status/me/body', ...answer, times: 1 })
+  for (const [path, data] of Object.entries({ '/status/me/body': unscored, '/schedule/stamina': [] }))
+    await call('POST', '/sample/refuse', { path, status: 200, body: { code: 200, data }, times: 1 })
   await signInPage('runner')
   const block = mountBlock()
   await expect.poll(() => block.text()).toBe('今天的状态还在计算')

@@ -1,4 +1,5 @@
 import { background, get } from '../requests/requests'
+import { filled } from './forms'
 
 /** How the coach came to his answers, for the people who run him. */
 
@@ -71,5 +72,6 @@ export const aiTraceReviewApi = {
   capability: () => get<{ allowed?: boolean }>('/internal/ai-traces/capability', background),
   list: (query: { traceId?: string; status?: string; page: number; size: number }) =>
     get<{ items?: (TraceEntry | null)[] | null }>('/internal/ai-traces', { params: query }),
-  get: (traceId: string) => get<TraceDetail>(`/internal/ai-traces/${encodeURIComponent(traceId)}`),
+  get: (traceId: string) =>
+    filled(get<TraceDetail>(`/internal/ai-traces/${encodeURIComponent(traceId)}`), 'events'),
 }

@@ -1,6 +1,7 @@
 import type { DateKey } from '../time'
 import type { RequestOptions } from '../requests/http'
 import { background, download, get, post, upload } from '../requests/requests'
+import { listed } from './forms'
 
 /** A training calendar that the runner saved as a file. */
 export interface SavedCalendarExport {
@@ -27,7 +28,7 @@ const path = '/statistic/training-calendar/exports'
 export const calendarExportsKey = ['calendar-exports']
 
 export const trainingCalendarExportApi = {
-  list: () => get<SavedCalendarExport[]>(path),
+  list: () => listed<SavedCalendarExport>(get(path)),
   save({ blob, fileName, title, signal, ...range }: CalendarExportFile) {
     const form = new FormData()
     form.append('file', blob, fileName)

@@ -1,4 +1,5 @@
 import { background, get, post, wrapped } from '../requests/requests'
+import { filled } from './forms'
 import type { UploadedBook } from './library-uploads'
 import type { LibraryThought } from './thoughts'
 
@@ -38,5 +39,10 @@ export const recommendationApi = {
       post(path, { source: 'LIBRARY', anchor: 'CHAPTER', ...recommendation, recommend: true }),
     ),
   withdraw: (id: number) => wrapped(post(`${path}/${id}/remove`)),
-  teamDesk: (teamId: number) => wrapped<TeamReadingDesk | null>(get(`${path}/team/${teamId}`, background)),
+  teamDesk: (teamId: number) =>
+    filled(
+      wrapped<TeamReadingDesk | null>(get(`${path}/team/${teamId}`, background)),
+      'sharedUploads',
+      'recentThoughts',
+    ),
 }

@@ -1,4 +1,5 @@
 import { get, post, put, remove } from '../requests/requests'
+import { listed } from './forms'
 
 type SuggestionStatus = 'PENDING' | 'APPROVED' | 'DISMISSED'
 
@@ -25,7 +26,7 @@ const NOTES = '/ai/coach-notes'
 const draftPath = (draftId: string) => `${NOTES}/drafts/${encodeURIComponent(draftId)}`
 
 export const coachNotesApi = {
-  list: () => get<CoachNote[] | null>(NOTES),
+  list: () => listed<CoachNote>(get(NOTES)),
   edit: (noteId: number, note: Pick<CoachNote, 'text' | 'basis' | 'hesitation' | 'toVerify'>) =>
     put(`${NOTES}/${noteId}`, note),
   remove: (noteId: number) => remove(`${NOTES}/${noteId}`),
@@ -58,7 +59,7 @@ const MEMORY = '/ai/memory'
 const suggestionPath = (suggestionId: string) => `${MEMORY}/suggestions/${encodeURIComponent(suggestionId)}`
 
 export const aiMemoryApi = {
-  list: () => get<MemoryFact[] | null>(MEMORY),
+  list: () => listed<MemoryFact>(get(MEMORY)),
   edit: (memoryId: number, text: string) => put(`${MEMORY}/${memoryId}`, { text }),
   forget: (memoryId: number) => remove(`${MEMORY}/${memoryId}`),
   suggestion: (suggestionId: string) => get<MemorySuggestionRecord>(suggestionPath(suggestionId)),

@@ -15,7 +15,7 @@ export interface ReportedActivity {
   attachmentId: number | null
 }
 
-const PATH = '/statistic/train/coach-reported'
+const PATH = '/statistic/train/chat-reported'
 
 export const chatReportedActivityApi = {
   /** By draft, the activity that it has become */

@@ -1,4 +1,5 @@
 import { API_BASE_URL } from '../requests/api-base'
+import { filled, listed } from './forms'
 import type { CitationShelfBook } from './library'
 import { toEnvelope } from '../requests/envelope'
 import type { ObjectRef } from './records'
@@ -77,8 +78,6 @@ export interface ChatMessage {
   attachments: ChatAttachment[] | null
   sources: MessageSource[] | null
   formAnswer: FormAnswer | null
-  /** What the runner pressed to ask it; the question itself is written for the coach. */
-  label?: string
   /** The runner cut the reply off. */
   stopped?: true
   /** The client's own word about a turn that failed; the service knows nothing of it. */
@@ -277,7 +276,12 @@ const pathOf = (id: number | string) => `${CONVERSATIONS}/${id}`
 const feedbackPath = (id: number | string, messageId: string) =>
   `${pathOf(id)}/messages/${encodeURIComponent(messageId)}/feedback`
 
-const wrapped = async <T>(answer: Promise<unknown>) => toEnvelope<T>(await answer)
+/** Some services answer with the bare thing, and some call a success 0. */
+function envelopeOf<T>(body: unknown): ApiEnvelope<T> {
+  const envelope = toEnvelope<T>(body)
+  return envelope.code === 0 ? { ...envelope, code: 200 } : envelope
+}
+const wrapped = async <T>(answer: Promise<unknown>) => envelopeOf<T>(await answer)
 
 function fileForm(file: Blob, name?: string) {
   const form = new FormData()
@@ -312,7 +316,7 @@ async function getConversationIfChanged(id: number, tag?: string | null): Promis
     const body: unknown = await response.json().catch(() => undefined)
     if (!ok) throw new RequestError('refused', `http-${status}`, { status, body })
     if (body === undefined) throw new RequestError('foreign')
-    return { ...toEnvelope<ConversationRecord>(body), tag: response.headers.get('ETag') }
+    return { ...envelopeOf<ConversationRecord>(body), tag: response.headers.get('ETag') }
   } catch (failure) {
     if (request.signal.aborted) throw new RequestError('timeout')
     throw failure instanceof TypeError ? new RequestError('network') : failure
@@ -325,7 +329,7 @@ async function getConversationIfChanged(id: number, tag?: string | null): Promis
 export const chatApi = {
   /** The last spoken in first; `before` is the last one of the page before. */
   listConversations: (page?: { limit: number; before?: number }) =>
-    wrapped<ConversationRecord[]>(get(CONVERSATIONS, { params: page })),
+    listed<ConversationRecord>(wrapped(get(CONVERSATIONS, { params: page }))),
   createConversation: (userId?: number | null, contextRef?: CoachContextRef | null) =>
     wrapped<ConversationRecord>(post(CONVERSATIONS, contextRef ? { contextRef } : {}, actingAs(userId))),
   createConversationWithSources: (sources: NewConversationSource[], userId?: number) =>
@@ -334,14 +338,17 @@ export const chatApi = {
     wrapped<ConversationRecord>(get(pathOf(id), { timeout: READ_MS, ...actingAs(userId) })),
   getConversationIfChanged,
   getMessages: (id: number, place: Partial<Record<'before' | 'after' | 'around', string>>) =>
-    wrapped<MessagePage>(get(`${pathOf(id)}/messages`, { params: { ...place, limit: PAGE_SIZE } })),
+    filled(
+      wrapped<MessagePage>(get(`${pathOf(id)}/messages`, { params: { ...place, limit: PAGE_SIZE } })),
+      'messages',
+    ),
   getConversationExtras: (id: number) => wrapped<ConversationExtras>(get(`${pathOf(id)}/extras`, background)),
   updateConversationTitle: (id: number, title: string, userId?: number) =>
     wrapped(patch(pathOf(id), { id, title }, actingAs(userId))),
   deleteConversation: (id: number | string, userId?: number) => wrapped(remove(pathOf(id), actingAs(userId))),
   stopTurn: (id: number) => post(`${pathOf(id)}/stop`),
 
-  listConversationSources: (id: number) => wrapped<ConversationSource[]>(get(`${pathOf(id)}/sources`)),
+  listConversationSources: (id: number) => listed<ConversationSource>(wrapped(get(`${pathOf(id)}/sources`))),
   /** These three answer the one source, or all of them. */
   addConversationSource: (id: number, source: NewConversationSource) =>
     wrapped<ConversationSource | ConversationSource[]>(post(`${pathOf(id)}/sources`, source)),
@@ -364,24 +371,27 @@ export const chatApi = {
       get(`${pathOf(id)}/background-charts/${encodeURIComponent(chartKey)}`, background),
     ),
 
-  getConversationFeedback: (id: number) => wrapped<MessageFeedback[]>(get(`${pathOf(id)}/feedback`)),
+  getConversationFeedback: (id: number) => listed<MessageFeedback>(wrapped(get(`${pathOf(id)}/feedback`))),
   upsertMessageFeedback: (id: number, messageId: string, feedback: NewMessageFeedback) =>
     wrapped<MessageFeedback>(put(feedbackPath(id, messageId), feedback)),
   deleteMessageFeedback: (id: number, messageId: string) => wrapped(remove(feedbackPath(id, messageId))),
 
   getActivityMentions: (trainResultId: number) =>
-    wrapped<ActivityMention[]>(get(`${CONVERSATIONS}/mentions`, { params: { trainResultId } })),
-  getSkills: () => get<AiSkill[]>('/ai/skills'),
-  getMentionDirectory: () => wrapped<MentionTeam[]>(get('/ai/mention-directory')),
-  listChatModels: () => wrapped<ChatModel[]>(get('/langchain/models')),
-  listCoachVoices: () => wrapped<CoachVoice[]>(get('/ai/coach-voices')),
+    listed<ActivityMention>(wrapped(get(`${CONVERSATIONS}/mentions`, { params: { trainResultId } }))),
+  getSkills: () => listed<AiSkill>(get('/ai/skills')),
+  getMentionDirectory: () => listed<MentionTeam>(wrapped(get('/ai/mention-directory'))),
+  listChatModels: () => listed<ChatModel>(wrapped(get('/langchain/models'))),
+  listCoachVoices: () => listed<CoachVoice>(wrapped(get('/ai/coach-voices'))),
   transcribeVoiceInput: (recording: Blob, fileName: string) =>
     upload<{ text: string }>('/langchain/voice-input', fileForm(recording, fileName)),
 
-  listMyReadingMarks: () => wrapped<ReadingMark[]>(get('/reading/marks/mine')),
+  listMyReadingMarks: () => listed<ReadingMark>(wrapped(get('/reading/marks/mine'))),
   getCitationShelf: (isBackground = false) =>
-    wrapped<{ books: CitationShelfBook[] }>(
-      get('/langchain/citation-shelf', isBackground ? background : undefined),
+    filled(
+      wrapped<{ books: CitationShelfBook[] }>(
+        get('/langchain/citation-shelf', isBackground ? background : undefined),
+      ),
+      'books',
     ),
   citationDigest: (citation: { conversationId: number; messageId: string; cite: string }) =>
     wrapped<{ digest: string }>(post('/langchain/citation-shelf/digest', citation, { timeout: 60_000 })),

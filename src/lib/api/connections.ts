@@ -1,4 +1,5 @@
 import { get, post, remove } from '../requests/requests'
+import { listed } from './forms'
 
 export type ApiScope = 'user:read' | 'team:read'
 
@@ -19,7 +20,7 @@ export const ACCESS_KEY_HEADER = 'X-KLVR-Access-Key'
 
 /** Keys with which the runner's own scripts read the public API. */
 export const publicApiKeyApi = {
-  list: () => get<PublicApiKey[] | null>('/public-api/keys'),
+  list: () => listed<PublicApiKey>(get('/public-api/keys')),
   /** The only answer that holds the key itself */
   create: (name: string, scopes: ApiScope[]) => post<{ key: string }>('/public-api/keys', { name, scopes }),
   revoke: (keyId: number) => remove(`/public-api/keys/${keyId}`),

@@ -1,13 +1,8 @@
 import type { DateKey } from '../time'
-import {
-  LONG_SYNC,
-  type AuthorizationAnswer,
-  type AuthorizationStart,
-  type DeviceSyncResult,
-} from './devices'
-import { toEnvelope } from '../requests/envelope'
+import { authorizationIn, LONG_SYNC, type AuthorizationAnswer, type DeviceSyncResult } from './devices'
 import type { RequestOptions } from '../requests/http'
-import { get, post, remove } from '../requests/requests'
+import { get, post, remove, wrapped } from '../requests/requests'
+import { filled } from './forms'
 
 /** The runner's account at the maker of the watch. */
 export interface CorosSession {
@@ -52,21 +47,19 @@ const PLAN_IMPORT = '/coros/plan-import'
 
 /** Its endpoints may answer with the bare thing. */
 export const corosApi = {
-  getSessionStatus: async (options?: RequestOptions) =>
-    toEnvelope<CorosSession>(await get('/coros/session', options)),
-  getOAuthUrl: async (webHost?: string) =>
-    toEnvelope<AuthorizationStart>(await get('/coros/oauth/url', { params: { webHost } })),
+  getSessionStatus: (options?: RequestOptions) => wrapped<CorosSession>(get('/coros/session', options)),
+  getOAuthUrl: (webHost?: string) => authorizationIn(get('/coros/oauth/url', { params: { webHost } })),
   /** Brings the first activities at once. */
-  completeOAuthCallback: async (answer: AuthorizationAnswer) =>
-    toEnvelope<{ imported?: number } | null>(await post('/coros/oauth/callback', answer, LONG_SYNC)),
-  sync: async () => toEnvelope<DeviceSyncResult>(await post('/coros/sync', undefined, LONG_SYNC)),
-  disconnect: async () => toEnvelope(await remove('/coros/session')),
-  planImportStatus: async (from: DateKey, to: DateKey) =>
-    toEnvelope<CorosImportStatus>(await get(PLAN_IMPORT, { params: { from, to } })),
+  completeOAuthCallback: (answer: AuthorizationAnswer) =>
+    wrapped<{ imported?: number } | null>(post('/coros/oauth/callback', answer, LONG_SYNC)),
+  sync: () => wrapped<DeviceSyncResult>(post('/coros/sync', undefined, LONG_SYNC)),
+  disconnect: () => wrapped(remove('/coros/session')),
+  planImportStatus: (from: DateKey, to: DateKey) =>
+    filled(wrapped<CorosImportStatus>(get(PLAN_IMPORT, { params: { from, to } })), 'items'),
   /** Without ids everything of the range that is not there yet */
-  startPlanImport: async (request: { from: DateKey; to: DateKey; trainSetIds?: number[] }) =>
-    toEnvelope<CorosImportStatus>(await post(PLAN_IMPORT, request)),
+  startPlanImport: (request: { from: DateKey; to: DateKey; trainSetIds?: number[] }) =>
+    filled(wrapped<CorosImportStatus>(post(PLAN_IMPORT, request)), 'items'),
   /** One that the coach made ready, known by its token */
-  sendScheduledWorkout: async (draftToken: string) =>
-    toEnvelope<CorosWorkoutSendResult | null>(await post('/coros/scheduled-workouts', { draftToken })),
+  sendScheduledWorkout: (draftToken: string) =>
+    wrapped<CorosWorkoutSendResult | null>(post('/coros/scheduled-workouts', { draftToken })),
 }

@@ -1,4 +1,5 @@
 import { get, post } from '../requests/requests'
+import { filled } from './forms'
 
 /** What the runner sets right of a recorded run. The watch's own record stays, and comes back with a revert. */
 
@@ -170,7 +171,7 @@ export const corrections = {
   getLapCorrectionState: (id: number) => get<LapCorrectionState>(`/statistic/train/${id}/lap-correction`),
   /** Which laps were run as these reps */
   matchLapReps: (id: number, reps: readonly LapRepGroup[]) =>
-    post<LapRepMatching>(`/statistic/train/${id}/lap-correction/preview`, { reps }),
+    filled(post<LapRepMatching>(`/statistic/train/${id}/lap-correction/preview`, { reps }), 'matches'),
   previewLapCorrection: (id: number, correction: LapCorrectionSpec) =>
     post<LapCorrectionPreview>(`/statistic/train/${id}/lap-correction/preview`, correction),
   applyLapCorrection: (id: number, correction: LapCorrectionSpec & Acknowledgement) =>

@@ -1,7 +1,6 @@
 import type { DateKey } from '../time'
-import { toEnvelope } from '../requests/envelope'
-import type { ApiEnvelope } from '../requests/envelope'
-import { get, post, remove } from '../requests/requests'
+import { filled, readAs } from './forms'
+import { get, post, remove, wrapped } from '../requests/requests'
 
 /** Watches and health services that send the runner's training by themselves. */
 
@@ -79,13 +78,19 @@ export interface HealthSyncStatus {
 /** Binding reads the first activities at once, and a sync waits for the last. */
 export const LONG_SYNC = { timeout: 180_000 }
 
-/** These addresses may answer with the bare thing. */
-const wrapped = async <T>(answer: Promise<unknown>): Promise<ApiEnvelope<T>> => toEnvelope<T>(await answer)
+/** Its address has one of two names. */
+export const authorizationIn = (answer: Promise<unknown>) =>
+  readAs(
+    wrapped<(Partial<AuthorizationStart> & { url?: string }) | null>(answer),
+    (start): AuthorizationStart => ({
+      authUrl: start?.authUrl ?? start?.url ?? '',
+      state: start?.state ?? '',
+    }),
+  )
 
 const bindingAt = <Binding>(vendor: string) => ({
   getBindStatus: () => wrapped<Binding>(get(`/${vendor}/status`)),
-  getOAuthUrl: (webHost?: string) =>
-    wrapped<AuthorizationStart>(get(`/${vendor}/oauth/url`, { params: { webHost } })),
+  getOAuthUrl: (webHost?: string) => authorizationIn(get(`/${vendor}/oauth/url`, { params: { webHost } })),
   unbind: (deleteData = false) => wrapped(remove(`/${vendor}/unbind`, { params: { deleteData } })),
 })
 
@@ -110,7 +115,7 @@ export const huaweiApi = {
 export const garminApi = {
   getBindStatus: () => wrapped<GarminBinding>(get('/garmin/status')),
   getOAuthUrl: (webHost?: string, region: GarminRegion = 'GLOBAL') =>
-    wrapped<{ url: string; state: string }>(get('/garmin/oauth/url', { params: { webHost, region } })),
+    authorizationIn(get('/garmin/oauth/url', { params: { webHost, region } })),
   completeOAuthCallback: (answer: AuthorizationAnswer) => wrapped(post('/garmin/oauth/callback', answer)),
   unbind: () => wrapped(remove('/garmin/unbind')),
 }
@@ -124,7 +129,11 @@ export const appleHealthApi = {
   unbind: () => wrapped(remove('/apple-health/unbind')),
   /** Which of the phone's workouts the service wants */
   planWorkouts: (workouts: { uuid: string; startTimeMillis: number; sourceBundleId?: string }[]) =>
-    wrapped<{ skipped: unknown[]; upload: string[] }>(post('/apple-health/workouts/plan', { workouts })),
+    filled(
+      wrapped<{ skipped: unknown[]; upload: string[] }>(post('/apple-health/workouts/plan', { workouts })),
+      'skipped',
+      'upload',
+    ),
   uploadWorkout: (workout: object) =>
     wrapped<{ status: string }>(post('/apple-health/workouts', workout, UPLOAD)),
   uploadDaily: (daily: object) =>

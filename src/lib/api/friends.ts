@@ -1,6 +1,7 @@
 import { isRecord, recordsIn } from '../checks'
 import type { ApiEnvelope } from '../requests/envelope'
 import { background, get, post, put, remove, upload } from '../requests/requests'
+import { filled, listed } from './forms'
 import type { ChatSticker, DirectMessage, InviteResponse, MediaType, SharedActivitySummary } from './talk'
 import type { ObjectRef, TrainResultItem, TrainSet } from './records'
 
@@ -165,8 +166,8 @@ export const friendsApi = {
     const answer = await get<FriendsOverview | null>('/friends', background)
     return { ...answer, data: answer.data && withPeople(answer.data) } as ApiEnvelope<FriendsOverview>
   },
-  search: (q: string) => get<FriendPerson[]>('/friends/search', { params: { q } }),
-  suggestions: () => get<FriendPerson[]>('/friends/suggestions', background),
+  search: (q: string) => listed<FriendPerson>(get('/friends/search', { params: { q } })),
+  suggestions: () => listed<FriendPerson>(get('/friends/suggestions', background)),
   request: (userId: number, text?: string) =>
     post<{ relation: Relation }>(`/friends/${userId}/request`, { message: text }),
   accept: (userId: number) => post<{ relation: Relation }>(`/friends/${userId}/accept`),
@@ -177,15 +178,19 @@ export const friendsApi = {
   getSettings: () => get<FriendSettings>('/friends/settings'),
   updateSettings: (changes: Partial<FriendSettings>) => put<FriendSettings>('/friends/settings', changes),
   profile: (userId: number) => get<FriendProfile>(`/friends/${userId}/profile`),
-  myRecentActivities: () => get<RecentActivity[]>('/friends/my-recent-activities'),
-  runTogether: () => get<RunTogether[]>('/friends/run-together', background),
+  myRecentActivities: () => listed<RecentActivity>(get('/friends/my-recent-activities')),
+  runTogether: () => listed<RunTogether>(get('/friends/run-together', background)),
 
   messages: (userId: number, before?: number) =>
-    get<DirectConversationPage>(talk(userId), before === undefined ? undefined : { params: { before } }),
+    filled(
+      get<DirectConversationPage>(talk(userId), before === undefined ? undefined : { params: { before } }),
+      'messages',
+    ),
   messagesSince: (userId: number, since: string) =>
-    get<DirectConversationPage>(talk(userId), { params: { since }, ...background }),
+    filled(get<DirectConversationPage>(talk(userId), { params: { since }, ...background }), 'messages'),
   /** The ids of those that hold the words */
-  searchMessages: (userId: number, q: string) => get<number[]>(`${talk(userId)}/search`, { params: { q } }),
+  searchMessages: (userId: number, q: string) =>
+    listed<number>(get(`${talk(userId)}/search`, { params: { q } })),
   send: (userId: number, sent: SentMessage) => post<DirectMessage>(talk(userId), sent),
   recall: (id: number) => remove<DirectMessage>(message(id)),
   react: (id: number, emoji: string) => put<DirectMessage>(`${message(id)}/reaction`, { emoji }),
@@ -200,7 +205,7 @@ export const friendsApi = {
     }),
   activityDetail: (id: number) => get<TrainResultItem>(`${message(id)}/activity`),
   planDetail: (id: number) => get<TrainSet>(`${message(id)}/plan`),
-  runInvites: () => get<RunInvite[]>('/direct-messages/run-invites', background),
+  runInvites: () => listed<RunInvite>(get('/direct-messages/run-invites', background)),
   respondInvite: (id: number, response: InviteResponse) =>
     post<DirectMessage>(`${message(id)}/invite-response`, { response }),
 
@@ -216,7 +221,7 @@ export const friendsApi = {
   },
 
   /** The runner's own */
-  stickers: () => get<ChatSticker[]>('/direct-messages/stickers'),
+  stickers: () => listed<ChatSticker>(get('/direct-messages/stickers')),
   uploadSticker(picture: Blob) {
     const form = new FormData()
     form.append('file', picture)

@@ -1,4 +1,5 @@
 import type { DateKey } from '../time'
+import { listed } from './forms'
 import type { JobQueue } from './jobs'
 import type { AiPlanSession } from './plan-sessions'
 import type { TrainSetDetails } from './records'
@@ -130,7 +131,7 @@ export const planSkeletonApi = {
   queueEstimate: (reasoningEffort: string) =>
     get<JobQueue>('/ai/plan-skeletons/queue-estimate', { params: { reasoningEffort }, ...background }),
   /** The newest first */
-  listVersions: (limit?: number) => get<PlanVersion[]>('/ai/plan-skeletons', { params: { limit } }),
+  listVersions: (limit?: number) => listed<PlanVersion>(get('/ai/plan-skeletons', { params: { limit } })),
   blockCompletion: (planId: number) =>
     get<BlockCompletion>('/ai/plan-skeletons/block-completion', { params: { planId } }),
   /** Answers the plan as it stands now, as a record or as its JSON text, and how many sessions of the calendar followed */
@@ -253,7 +254,7 @@ export interface PlanProposal {
 
 export const planProposalApi = {
   list: (range: { dateFrom: DateKey; dateTo: DateKey }) =>
-    get<PlanProposal[]>('/ai/plan-proposals', { params: range, ...background }),
+    listed<PlanProposal>(get('/ai/plan-proposals', { params: range, ...background })),
   confirm: (proposalId: number) => post<ConfirmedSessions>(`/ai/plan-proposals/${proposalId}/confirm`),
   discard: (proposalId: number) => remove(`/ai/plan-proposals/${proposalId}`),
   update: (proposalId: number, details: TrainSetDetails) =>

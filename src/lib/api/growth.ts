@@ -1,5 +1,6 @@
 import type { DateKey } from '../time'
 import { get, post, put } from '../requests/requests'
+import { filled } from './forms'
 import { TRAINING } from './schedule'
 
 export interface GrowthSnapshot {
@@ -141,11 +142,28 @@ export const growthKeys = {
 
 export const growthApi = {
   me: () => get<GrowthSnapshot>('/growth/me'),
-  tasks: () => get<GrowthProgress>('/growth/tasks'),
+  tasks: () =>
+    filled(
+      get<GrowthProgress>('/growth/tasks'),
+      'weekTrainedDays',
+      'tasks',
+      'optionalTasks',
+      'weeklyTasks',
+      'recentEvents',
+      'milestones',
+    ),
   attributes: () => get<GrowthAttributeDetails>('/growth/attributes'),
   /** On how many days a week the runner means to train. */
   setRhythmTarget: (targetDays: number) =>
-    put<GrowthProgress>('/growth/rhythm-target', undefined, { params: { targetDays } }),
+    filled(
+      put<GrowthProgress>('/growth/rhythm-target', undefined, { params: { targetDays } }),
+      'weekTrainedDays',
+      'tasks',
+      'optionalTasks',
+      'weeklyTasks',
+      'recentEvents',
+      'milestones',
+    ),
   acknowledgeComeback: () => post('/growth/comeback-seen'),
   weeklyReport: () => get<WeeklyGrowthReport>('/growth/weekly-report'),
   teamWeeklyReports: (teamId: number) => get(`/teams/${teamId}/growth/weekly-reports`),

@@ -1,5 +1,6 @@
 import type { DateKey } from '../time'
 import { get, post, put, remove } from '../requests/requests'
+import { filled, listed } from './forms'
 import type { PainTrend } from './status'
 
 // ---- The records ----
@@ -149,7 +150,7 @@ export const injurySharingKey = [SHARING, 'injuries'] as const
 
 export const injuryApi = {
   listMine: (includeRecovered = true) =>
-    get<InjuryRecord[] | null>('/injuries', { params: { includeRecovered } }),
+    listed<InjuryRecord>(get('/injuries', { params: { includeRecovered } })),
   create: (injury: InjuryPayload) => post<InjuryRecord>('/injuries', injury),
   detail: (injuryId: number) => get<InjuryRecord>(`/injuries/${injuryId}`),
   updateDetails: (injuryId: number, details: InjuryPayload) =>
@@ -164,20 +165,26 @@ export const injuryApi = {
   suggestion: (trainResultId: number) =>
     get<InjurySuggestion | null>('/injuries/suggestion', { params: { trainResultId } }),
 
-  sharing: () => get<InjurySharing>('/injuries/sharing'),
+  sharing: () => filled(get<InjurySharing>('/injuries/sharing'), 'teams'),
   setSharing: (teamId: number, shared: boolean, scope?: string) =>
-    put<InjurySharing>(`/team/${teamId}/health-sharing`, undefined, {
-      params: { shared, scope: scope || undefined },
-    }),
+    filled(
+      put<InjurySharing>(`/team/${teamId}/health-sharing`, undefined, {
+        params: { shared, scope: scope || undefined },
+      }),
+      'teams',
+    ),
 
-  teamBoard: (teamId: number) => get<TeamInjuryBoard>(`/team/${teamId}/injuries`),
+  teamBoard: (teamId: number) =>
+    filled(get<TeamInjuryBoard>(`/team/${teamId}/injuries`), 'items', 'recentlyRecovered'),
   listForMember: (teamId: number, userId: number, includeRecovered = true) =>
-    get<InjuryRecord[] | null>(`/team/${teamId}/members/${userId}/injuries`, {
-      params: { includeRecovered },
-    }),
+    listed<InjuryRecord>(
+      get(`/team/${teamId}/members/${userId}/injuries`, {
+        params: { includeRecovered },
+      }),
+    ),
   createForMember: (teamId: number, userId: number, injury: InjuryPayload) =>
     post<InjuryRecord>(`/team/${teamId}/members/${userId}/injuries`, injury),
-  healthAccess: (teamId: number) => get<HealthAccessGrant[]>(`/team/${teamId}/health-access`),
+  healthAccess: (teamId: number) => listed<HealthAccessGrant>(get(`/team/${teamId}/health-access`)),
   setHealthAccess: (teamId: number, userId: number, allowed: boolean) =>
     put<HealthAccessGrant[]>(`/team/${teamId}/health-access/${userId}`, undefined, { params: { allowed } }),
 }

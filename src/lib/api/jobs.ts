@@ -1,4 +1,5 @@
 import { background, get, put } from '../requests/requests'
+import { listed } from './forms'
 
 /** Where a job stands in the service's queue */
 export interface JobQueue {
@@ -44,12 +45,13 @@ export interface RecentJob {
 export const jobApi = {
   getJobStatus: (jobId: string) => get<JobStatus | string>(`/jobs/${jobId}/status`, background),
   listJobEvents: (jobId: string, afterSeq?: number) =>
-    get<JobEvent[]>(`/jobs/${jobId}/events`, { params: { afterSeq }, ...background }),
+    listed<JobEvent>(get(`/jobs/${jobId}/events`, { params: { afterSeq }, ...background })),
   getJobResult: (jobId: string) => get<JobResult>(`/jobs/${jobId}/result`, background),
   getTrainingAnalysis: (id: number | string) =>
     get<{ id?: number; analysisResultJson?: unknown }>(`/ai/training-analyses/${id}`, background),
   /** Why it failed; some services send the record itself. */
   getJobError: (jobId: string) => get<{ errorJson?: unknown } | null>(`/jobs/${jobId}/error`, background),
   cancelJob: (jobId: string) => put<JobStatus>(`/jobs/${jobId}/cancel`),
-  listRecentJobs: (jobType: string, limit = 5) => get<RecentJob[]>('/jobs', { params: { jobType, limit } }),
+  listRecentJobs: (jobType: string, limit = 5) =>
+    listed<RecentJob>(get('/jobs', { params: { jobType, limit } })),
 }

@@ -1,4 +1,5 @@
 import { get, post, upload, wrapped } from '../requests/requests'
+import { listed } from './forms'
 
 /** What runners suggest for the knowledge base from which the coach draws; its keepers look at it first. */
 export interface KbRecommendation {
@@ -25,5 +26,5 @@ export const kbRecommendApi = {
     wrapped<KbRecommendation | null>(
       post('/kb/recommendations/upload', { uploadId, note: note || null }, FETCHED),
     ),
-  mine: () => wrapped<KbRecommendation[] | null>(get('/kb/recommendations')),
+  mine: () => listed<KbRecommendation>(wrapped(get('/kb/recommendations'))),
 }

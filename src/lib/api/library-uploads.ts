@@ -1,4 +1,5 @@
 import { background, download, get, post, put, upload, wrapped } from '../requests/requests'
+import { filled } from './forms'
 import type { BookProgress } from './library'
 
 /** Books that a runner brought along: private, or shared with teams. */
@@ -62,7 +63,7 @@ const LONG = { timeout: 120_000 }
 const one = (id: number) => `/library/uploads/${id}`
 
 export const libraryUploadApi = {
-  list: () => wrapped<UploadList | null>(get('/library/uploads')),
+  list: () => filled(wrapped<UploadList | null>(get('/library/uploads')), 'mine', 'shared'),
   upload(file: File, { title, author, teamIds }: SentBook, onProgress?: (share: number) => unknown) {
     const form = new FormData()
     form.append('file', file, file.name)
@@ -71,7 +72,7 @@ export const libraryUploadApi = {
     for (const id of teamIds) form.append('teamIds', String(id))
     return upload('/library/uploads', form, { ...LONG, onProgress })
   },
-  detail: (id: number) => wrapped<UploadDetail | null>(get(one(id), background)),
+  detail: (id: number) => filled(wrapped<UploadDetail | null>(get(one(id), background)), 'chapters'),
   /** It may be as long as the whole file. */
   chapter: (id: number, index: number) =>
     wrapped<UploadChapterText | null>(get(`${one(id)}/chapter`, { params: { index }, ...LONG })),

@@ -1,5 +1,6 @@
 import { rememberSourceTitles } from '../source-titles'
 import type { ApiEnvelope } from '../requests/envelope'
+import { filled, listed } from './forms'
 import type { ObjectRef } from './records'
 import { background, get, post, wrapped } from '../requests/requests'
 
@@ -205,11 +206,14 @@ function naming<T>(answer: ApiEnvelope<T>, booksOf: (data: T) => unknown) {
 
 const listBooks = async (text = '', mine = false, isBackground = false) =>
   naming(
-    await wrapped<{ books: LibraryBookSummary[]; total: number }>(
-      get('/library', {
-        params: { q: text || undefined, mine: mine || undefined },
-        ...(isBackground && background),
-      }),
+    await filled(
+      wrapped<{ books: LibraryBookSummary[]; total: number }>(
+        get('/library', {
+          params: { q: text || undefined, mine: mine || undefined },
+          ...(isBackground && background),
+        }),
+      ),
+      'books',
     ),
     ({ books }) => books,
   )
@@ -219,23 +223,27 @@ export const libraryApi = {
   books: (text = '', mine = false) => listBooks(text, mine),
   forMyTraining: async () =>
     naming(
-      await wrapped<TrainingReadings | null>(get('/library/for-my-training', background)),
+      await filled(wrapped<TrainingReadings | null>(get('/library/for-my-training', background)), 'picks'),
       (data) => data?.picks,
     ),
   book: async (title: string) =>
     naming(
-      await wrapped<LibraryBookDetail | null>(get('/library/book', { params: { title } })),
+      await filled(
+        wrapped<LibraryBookDetail | null>(get('/library/book', { params: { title } })),
+        'chapters',
+      ),
       (book) => book && [book],
     ),
   chapter: (title: string, index: number) =>
     wrapped<{ analysis?: string | null }>(get('/library/chapter', { params: { title, index } })),
-  asks: (title: string) => wrapped<BookAskRecord[] | null>(get('/library/book/asks', { params: { title } })),
+  asks: (title: string) => listed<BookAskRecord>(wrapped(get('/library/book/asks', { params: { title } }))),
   setShelf: (title: string, on: boolean) => wrapped(post(`/library/shelf${on ? '' : '/remove'}`, { title })),
   saveProgress: (progress: SentProgress) => wrapped(post('/library/progress', progress, background)),
   vote: (vote: { title: string; chapter: number | null; vote: 1 | 0 | -1; reason: string | null }) =>
     wrapped<{ rewriting?: boolean } | null>(post('/library/vote', vote)),
-  topics: () => wrapped<LibraryHotTopic[] | null>(get('/library/topics')),
-  topic: (key: string) => wrapped<LibraryTopicCard>(get('/library/topic', { params: { key } })),
+  topics: () => listed<LibraryHotTopic>(wrapped(get('/library/topics'))),
+  topic: (key: string) =>
+    filled(wrapped<LibraryTopicCard>(get('/library/topic', { params: { key } })), 'sources'),
   crowdTag: (title: string, chapter?: number | null) =>
     wrapped<CrowdTagRecord | null>(
       get('/library/crowd/tag', { params: { title, chapter: chapter ?? undefined }, ...background }),
@@ -254,14 +262,16 @@ export const libraryApi = {
 
 /** `bookKey` comes from `bookKeyOf`. */
 export const fetchTeamRecommends = (bookKey: string, chapter?: number | null) =>
-  wrapped<TeamRecommendItem[]>(
-    get('/library/team-recommends', {
-      params: { book: bookKey, chapter: chapter ?? undefined },
-      ...background,
-    }),
+  listed<TeamRecommendItem>(
+    wrapped(
+      get('/library/team-recommends', {
+        params: { book: bookKey, chapter: chapter ?? undefined },
+        ...background,
+      }),
+    ),
   )
 
 export const fetchTeamRecommendFeed = (limit?: number) =>
-  wrapped<TeamRecommendItem[]>(
-    get('/library/team-recommends/feed', { params: { limit: limit || undefined }, ...background }),
+  listed<TeamRecommendItem>(
+    wrapped(get('/library/team-recommends/feed', { params: { limit: limit || undefined }, ...background })),
   )

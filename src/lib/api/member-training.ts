@@ -1,11 +1,12 @@
 import type { RequestOptions } from '../requests/http'
 import { get } from '../requests/requests'
 import type { DateKey, WeekRange } from '../time'
+import { isRecord } from '../checks'
+import { filled, listed, listOf, readAs } from './forms'
 import type { ObjectRef, TrainResultItem, TrainSet } from './records'
 import type {
   BestEffort,
   BestEffortsData,
-  ContentList,
   DailyStaminaScore,
   HalfDailyLoad,
   LoadTrend,
@@ -29,8 +30,8 @@ export interface SharedProfile {
 
 /** A list's page by its number, the newest first, and how much is shared of what it is taken from */
 export interface SharedActivities {
-  content?: TrainResultItem[] | null
-  total?: number | null
+  content: TrainResultItem[]
+  total: number
   shared?: boolean | null
   level?: string | null
 }
@@ -44,11 +45,19 @@ export interface ActivitiesQuery {
 }
 
 export interface SharedStamina {
-  halfDailyLoads?: HalfDailyLoad[] | null
-  staminaScores?: DailyStaminaScore[] | null
+  halfDailyLoads: HalfDailyLoad[]
+  staminaScores: DailyStaminaScore[]
   timezone?: string | null
   age?: number | null
   firstActivityDate?: DateKey | null
+}
+
+/** A list by itself is all there is, and is shared. */
+function activitiesIn(data: unknown): SharedActivities {
+  const content = listOf<TrainResultItem>(data)
+  if (!isRecord(data)) return { content, total: content.length }
+  const { total, shared, level }: Partial<SharedActivities> = data
+  return { content, total: total ?? 0, shared, level }
 }
 
 const slow = { timeout: 30_000 }
@@ -60,26 +69,30 @@ export const memberTrainingApi = {
   getTeamMemberProfile: (teamId: number, userId: number) =>
     get<SharedProfile>(`${member(teamId, userId)}/profile`),
   getTeamMemberActivities: (teamId: number, userId: number, query: ActivitiesQuery = {}) =>
-    get<SharedActivities>(`${member(teamId, userId)}/activities`, { params: query }),
+    readAs(get(`${member(teamId, userId)}/activities`, { params: query }), activitiesIn),
   getTeamMemberPlans: (teamId: number, userId: number) =>
-    get<TrainSet[] | null>(`${member(teamId, userId)}/plans`),
+    listed<TrainSet>(get(`${member(teamId, userId)}/plans`)),
   getTeamMemberLoadTrend: (teamId: number, userId: number, days: WeekRange) =>
-    get<LoadTrend>(`${member(teamId, userId)}/load-trend`, { params: days, ...slow }),
+    filled(get<LoadTrend>(`${member(teamId, userId)}/load-trend`, { params: days, ...slow }), 'days'),
   getMemberHalfDailyLoads: (teamId: number, userId: number, days: WeekRange) =>
-    get<HalfDailyLoad[]>(`${member(teamId, userId)}/half-daily-loads`, { params: days, ...slow }),
+    listed<HalfDailyLoad>(get(`${member(teamId, userId)}/half-daily-loads`, { params: days, ...slow })),
   getTeamMemberStaminaInputs: (teamId: number, userId: number, days: WeekRange) =>
-    get<SharedStamina>(`${member(teamId, userId)}/stamina-inputs`, { params: days, ...slow }),
+    filled(
+      get<SharedStamina>(`${member(teamId, userId)}/stamina-inputs`, { params: days, ...slow }),
+      'halfDailyLoads',
+      'staminaScores',
+    ),
   getTeamMemberBestEfforts: (teamId: number, userId: number) =>
-    get<BestEffortsData>(`${member(teamId, userId)}/best-efforts`, slow),
+    filled(get<BestEffortsData>(`${member(teamId, userId)}/best-efforts`, slow), 'distances'),
   getTeamMemberBestEffortHistory: (teamId: number, userId: number, distanceM: number, days: WeekRange) =>
-    get<BestEffort[]>(`${member(teamId, userId)}/best-efforts/${distanceM}/history`, { params: days }),
+    listed<BestEffort>(get(`${member(teamId, userId)}/best-efforts/${distanceM}/history`, { params: days })),
 
   getTeamMemberActivityDetail: (teamId: number, id: number, options?: RequestOptions) =>
     get<TrainResultItem>(teamActivity(teamId, id), options),
   getTeamMemberActivityProofs: (teamId: number, id: number) =>
-    get<ContentList<TrainProof>>(`${teamActivity(teamId, id)}/proofs`),
+    listed<TrainProof>(get(`${teamActivity(teamId, id)}/proofs`)),
   getTeamMemberActivityNotes: (teamId: number, id: number) =>
-    get<ContentList<TrainNote>>(`${teamActivity(teamId, id)}/notes`),
+    listed<TrainNote>(get(`${teamActivity(teamId, id)}/notes`)),
 }
 
 const friend = (userId: number) => `/friends/${userId}`
@@ -87,21 +100,26 @@ const friend = (userId: number) => `/friends/${userId}`
 export const friendTrainingApi = {
   trainingProfile: (userId: number) => get<SharedProfile>(`${friend(userId)}/training-profile`),
   activities: (userId: number, query: ActivitiesQuery = {}) =>
-    get<SharedActivities>(`${friend(userId)}/activities`, { params: query }),
+    readAs(get(`${friend(userId)}/activities`, { params: query }), activitiesIn),
   loadTrend: (userId: number, days: WeekRange) =>
-    get<LoadTrend>(`${friend(userId)}/load-trend`, { params: days, ...slow }),
+    filled(get<LoadTrend>(`${friend(userId)}/load-trend`, { params: days, ...slow }), 'days'),
   halfDailyLoads: (userId: number, days: WeekRange) =>
-    get<HalfDailyLoad[]>(`${friend(userId)}/half-daily-loads`, { params: days, ...slow }),
+    listed<HalfDailyLoad>(get(`${friend(userId)}/half-daily-loads`, { params: days, ...slow })),
   staminaInputs: (userId: number, days: WeekRange) =>
-    get<SharedStamina>(`${friend(userId)}/stamina-inputs`, { params: days, ...slow }),
-  bestEfforts: (userId: number) => get<BestEffortsData>(`${friend(userId)}/best-efforts`, slow),
+    filled(
+      get<SharedStamina>(`${friend(userId)}/stamina-inputs`, { params: days, ...slow }),
+      'halfDailyLoads',
+      'staminaScores',
+    ),
+  bestEfforts: (userId: number) =>
+    filled(get<BestEffortsData>(`${friend(userId)}/best-efforts`, slow), 'distances'),
   bestEffortHistory: (userId: number, distanceM: number, days: WeekRange) =>
-    get<BestEffort[]>(`${friend(userId)}/best-efforts/history`, { params: { distanceM, ...days } }),
+    listed<BestEffort>(get(`${friend(userId)}/best-efforts/history`, { params: { distanceM, ...days } })),
 
   trainingActivityDetail: (userId: number, id: number, options?: RequestOptions) =>
     get<TrainResultItem>(`${friend(userId)}/activities/${id}`, options),
   activityProofs: (userId: number, id: number) =>
-    get<ContentList<TrainProof>>(`${friend(userId)}/activities/${id}/proofs`),
+    listed<TrainProof>(get(`${friend(userId)}/activities/${id}/proofs`)),
   activityNotes: (userId: number, id: number) =>
-    get<ContentList<TrainNote>>(`${friend(userId)}/activities/${id}/notes`),
+    listed<TrainNote>(get(`${friend(userId)}/activities/${id}/notes`)),
 }

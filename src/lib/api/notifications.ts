@@ -1,4 +1,5 @@
 import { actingAs, background, get, post } from '../requests/requests'
+import { filled, listed } from './forms'
 
 /** A notice in the inbox. */
 export interface AppNotification {
@@ -18,7 +19,10 @@ export const noticesKey = ['notices'] as const
 
 export const notificationApi = {
   list: (page: { page: number; size: number }) =>
-    get<{ records: AppNotification[] }>('/notification/list', { params: page, ...background }),
+    filled(
+      get<{ records: AppNotification[] }>('/notification/list', { params: page, ...background }),
+      'records',
+    ),
   getUnreadCount: (userId?: number | null) =>
     get<number>('/notification/unread-count', { ...actingAs(userId), ...background }),
   markAllRead: (userId?: number | null) => post('/notification/read-all', {}, actingAs(userId)),
@@ -28,6 +32,6 @@ export const notificationApi = {
 
 /** Which release notes the runner has read, by their ids. */
 export const systemUpdateApi = {
-  listRead: () => get<string[]>('/system-update/read'),
+  listRead: () => listed<string>(get('/system-update/read')),
   markRead: (updateIds: string[]) => post<string[]>('/system-update/read', { updateIds }),
 }

@@ -1,4 +1,5 @@
 import { get, post, put, remove } from '../requests/requests'
+import { listed } from './forms'
 
 /** Whom the runner wants to hear nothing of */
 export const blockedKey = ['blocked-people'] as const
@@ -9,7 +10,7 @@ export const moderationApi = {
     post(`/discussion/messages/${messageId}/report`, report),
   blockUser: (userId: number) => post(`/users/${userId}/block`),
   unblockUser: (userId: number) => remove(`/users/${userId}/block`),
-  listBlockedUsers: () => get<{ userId: number; displayName: string }[]>('/users/blocked'),
+  listBlockedUsers: () => listed<{ userId: number; displayName: string }>(get('/users/blocked')),
 }
 
 export interface UserRemark {
@@ -20,7 +21,7 @@ export const userRemarksKey = ['user-remarks'] as const
 
 /** What the runner calls others. */
 export const userRemarkApi = {
-  list: () => get<UserRemark[] | null>('/user/remarks'),
+  list: () => listed<UserRemark>(get('/user/remarks')),
   update: (userId: number, remark: string) => put(`/user/remarks/${userId}`, { remark }),
 }
 

@@ -1,3 +1,4 @@
+import { filled, listed } from './forms'
 import type { TrainSetDetails } from './records'
 import type { DateKey } from '../time'
 import { background, get, post } from '../requests/requests'
@@ -43,9 +44,12 @@ export interface PlanMatchAction {
 
 export const activityPlanMatchApi = {
   get: (activityId: number) =>
-    get<ActivityPlanMatch | null>(`/statistic/train/${activityId}/plan-match`, background),
+    filled(
+      get<ActivityPlanMatch | null>(`/statistic/train/${activityId}/plan-match`, background),
+      'alternatives',
+    ),
   /** Those that wait for the runner's choice. */
-  pending: () => get<ActivityPlanMatch[]>('/statistic/train/plan-match/pending', background),
+  pending: () => listed<ActivityPlanMatch>(get('/statistic/train/plan-match/pending', background)),
   act: (activityId: number, action: PlanMatchAction) =>
-    post<ActivityPlanMatch>(`/statistic/train/${activityId}/plan-match`, action),
+    filled(post<ActivityPlanMatch>(`/statistic/train/${activityId}/plan-match`, action), 'alternatives'),
 }

@@ -1,4 +1,6 @@
 import { background, download, get, patch, put } from '../requests/requests'
+import { isRecord } from '../checks'
+import { filled, listOf, readAs } from './forms'
 
 /**
  * Small choices of display that follow the runner from device to device, by key. An absent key means the default of
@@ -56,9 +58,12 @@ export interface RawRecoverySharing {
 
 /** Sleep, resting heart rate and the like as measured, chosen for each team. */
 export const rawRecoverySharingApi = {
-  get: () => get<RawRecoverySharing>('/user/raw-recovery-sharing'),
+  get: () => filled(get<RawRecoverySharing>('/user/raw-recovery-sharing'), 'teams'),
   set: (teamId: number, shared: boolean) =>
-    put<RawRecoverySharing>(`/team/${teamId}/raw-recovery-sharing`, undefined, { params: { shared } }),
+    filled(
+      put<RawRecoverySharing>(`/team/${teamId}/raw-recovery-sharing`, undefined, { params: { shared } }),
+      'teams',
+    ),
 }
 
 /** All activities, only those that belong to the team's plans and events, or none. */
@@ -71,7 +76,8 @@ export interface TeamSharing {
 }
 
 export const teamSharingApi = {
-  get: () => get<TeamSharing[] | { teams: TeamSharing[] }>('/user/team-sharing'),
+  get: () =>
+    readAs(get('/user/team-sharing'), (data) => listOf<TeamSharing>(isRecord(data) ? data.teams : data)),
   update: (teamId: number, level: TeamSharingLevel) =>
     put<{ level: TeamSharingLevel }>(`/user/team-sharing/${teamId}`, { level }),
 }

@@ -1,4 +1,5 @@
 import { post, get, wrapped } from '../requests/requests'
+import { listed } from './forms'
 
 /** What a reader marks in a text of the library, and what the coach explains there. */
 
@@ -36,8 +37,8 @@ const personalExplain = (passage: object) =>
   wrapped<PersonalExplanation | null>(post('/reading/personal-explain', passage, PERSONAL))
 
 export const readingApi = {
-  marks: (target: string) => wrapped<ReadingMark[] | null>(get('/reading/marks', { params: { target } })),
-  marksIn: (targets: string[]) => wrapped<ReadingMark[] | null>(post('/reading/marks/batch', { targets })),
+  marks: (target: string) => listed<ReadingMark>(wrapped(get('/reading/marks', { params: { target } }))),
+  marksIn: (targets: string[]) => listed<ReadingMark>(wrapped(post('/reading/marks/batch', { targets }))),
   addMark: (mark: SentMark) => wrapped<ReadingMark | null>(post('/reading/marks', mark)),
   removeMark: (mark: SentMark) => wrapped(post('/reading/marks/remove', mark)),
   explainLibrary: (book: string, chapter: number | null, quote: string) => explain({ book, chapter, quote }),

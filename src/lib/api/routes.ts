@@ -1,4 +1,5 @@
 import { get, post, remove, upload } from '../requests/requests'
+import { filled, listed } from './forms'
 
 /** Everything about the runner's ways and places is held under this key. */
 export const ROUTES = 'routes'
@@ -163,22 +164,24 @@ function courseForm(file: File, raceName?: string) {
 }
 
 export const routesApi = {
-  myRoutes: () => get<CommonRoute[] | null>('/routes/mine'),
-  routeDetail: (key: string) => get<RouteDetail>(ownRoute(key)),
-  analyzeRoute: (key: string) => post<RouteDetail>(`${ownRoute(key)}/analyze`, undefined, ANALYSIS),
-  spots: () => get<SpotsOverview>('/routes/spots'),
-  analyzeSpots: () => post<SpotsOverview>('/routes/spots/analyze', undefined, ANALYSIS),
-  sessionPlace: (trainSetId: number) => get<SessionPlace>(`/routes/sessions/${trainSetId}`),
+  myRoutes: () => listed<CommonRoute>(get('/routes/mine')),
+  routeDetail: (key: string) => filled(get<RouteDetail>(ownRoute(key)), 'runs'),
+  analyzeRoute: (key: string) =>
+    filled(post<RouteDetail>(`${ownRoute(key)}/analyze`, undefined, ANALYSIS), 'runs'),
+  spots: () => filled(get<SpotsOverview>('/routes/spots'), 'spots'),
+  analyzeSpots: () => filled(post<SpotsOverview>('/routes/spots/analyze', undefined, ANALYSIS), 'spots'),
+  sessionPlace: (trainSetId: number) => filled(get<SessionPlace>(`/routes/sessions/${trainSetId}`), 'picks'),
   suggestSessionPlace: (trainSetId: number) =>
-    post<SessionPlace>(`/routes/sessions/${trainSetId}/suggest`, undefined, ANALYSIS),
-  raceCourses: () => get<RaceCourse[] | null>('/routes/race-courses'),
+    filled(post<SessionPlace>(`/routes/sessions/${trainSetId}/suggest`, undefined, ANALYSIS), 'picks'),
+  raceCourses: () => listed<RaceCourse>(get('/routes/race-courses')),
   importRaceCourse: (file: File, raceName?: string) =>
     upload<RaceCourse>('/routes/race-courses', courseForm(file, raceName)),
   deleteRaceCourse: (courseId: number) => remove(`/routes/race-courses/${courseId}`),
   analyzeRaceCourse: (courseId: number) =>
     post<RaceCourse>(`/routes/race-courses/${courseId}/analyze`, undefined, ANALYSIS),
-  teamRoutes: (teamId: number) => get<TeamRoute[] | null>(`/team/${teamId}/routes`),
-  footprints: (teamId: number) => get<TeamFootprints>(`/team/${teamId}/footprints`),
+  teamRoutes: (teamId: number) => listed<TeamRoute>(get(`/team/${teamId}/routes`)),
+  footprints: (teamId: number) =>
+    filled(get<TeamFootprints>(`/team/${teamId}/footprints`), 'places', 'lines'),
   overlay: (teamId: number, activityIds: readonly number[]) =>
-    post<RouteOverlay>(`/team/${teamId}/route-overlay`, { activityIds }),
+    filled(post<RouteOverlay>(`/team/${teamId}/route-overlay`, { activityIds }), 'runs'),
 }

@@ -1,3 +1,4 @@
+import { filled, listed } from './forms'
 import type { ObjectRef, ScheduleData, TrainResult, TrainResultItem, TrainSet } from './records'
 import type { DateKey, WeekRange } from '../time'
 import { corrections, type TrimWindow } from './corrections'
@@ -150,11 +151,6 @@ export interface RaceEquivalents {
   zoneGuide: Partial<Record<DanielsZone, string>>
 }
 
-/** Lists of an activity's photos and notes */
-export interface ContentList<T> {
-  content?: T[] | null
-}
-
 const longAnswer = { timeout: 30_000 }
 
 const fileForm = (file: File) => {
@@ -168,15 +164,23 @@ const sessions = {
   resetCalendarFeed: () => post<CalendarFeed>('/schedule/calendar-feed'),
   disableCalendarFeed: () => remove('/schedule/calendar-feed'),
 
-  querySchedule: (range: ScheduleRange) => get<ScheduleData>('/schedule/query', { params: range }),
+  querySchedule: (range: ScheduleRange) =>
+    filled(
+      get<ScheduleData>('/schedule/query', { params: range }),
+      'soloTrainSets',
+      'teamTrainSets',
+      'trainResults',
+    ),
   getHalfDailyLoads: (dateFrom: DateKey, dateTo: DateKey) =>
-    get<HalfDailyLoad[]>('/schedule/half-daily-loads', { params: { dateFrom, dateTo }, ...longAnswer }),
+    listed<HalfDailyLoad>(get('/schedule/half-daily-loads', { params: { dateFrom, dateTo }, ...longAnswer })),
   getDailyStaminaScores: (dateFrom: DateKey, dateTo: DateKey) =>
-    get<DailyStaminaScore[]>('/schedule/stamina', {
-      params: { dateFrom, dateTo },
-      ...longAnswer,
-      ...background,
-    }),
+    listed<DailyStaminaScore>(
+      get('/schedule/stamina', {
+        params: { dateFrom, dateTo },
+        ...longAnswer,
+        ...background,
+      }),
+    ),
 
   /** Links finished activities with a planned session. */
   matchTrainTaskWithRecords: (
@@ -197,26 +201,36 @@ const sessions = {
   deleteTrainSets: (ids: number[]) => post('/schedule/trainset/batch-delete', { ids }),
   /** Which of these sessions and proposals still exist. */
   removalRemaining: (trainSetIds: number[], proposalIds: number[]) =>
-    post<{ trainSetIds: number[]; proposalIds: number[] }>('/schedule/removal/remaining', {
-      trainSetIds,
-      proposalIds,
-    }),
+    filled(
+      post<{ trainSetIds: number[]; proposalIds: number[] }>('/schedule/removal/remaining', {
+        trainSetIds,
+        proposalIds,
+      }),
+      'trainSetIds',
+      'proposalIds',
+    ),
 }
 
 const activities = {
   /** Each with its laps and their loads, however many there are */
   exportTrainData: (range: ScheduleRange) =>
-    get<TrainResultItem[] | null>('/statistic/train/export', { params: range, ...longAnswer }),
+    listed<TrainResultItem>(get('/statistic/train/export', { params: range, ...longAnswer })),
   getTrainResultById: (id: number, options?: RequestOptions) =>
     get<TrainResultItem>(`/statistic/train/${id}`, options),
   getActivityCoverage: () => get<ActivityCoverage>('/statistic/train/coverage'),
-  getBestEfforts: () => get<BestEffortsData>('/statistic/best-efforts', longAnswer),
+  getBestEfforts: () => filled(get<BestEffortsData>('/statistic/best-efforts', longAnswer), 'distances'),
   getRaceEquivalents: (distanceM: number, seconds: number) =>
-    get<RaceEquivalents>('/statistic/race-equivalents', { params: { distanceM, seconds } }),
+    filled(
+      get<RaceEquivalents>('/statistic/race-equivalents', { params: { distanceM, seconds } }),
+      'equivalents',
+    ),
   getBestEffortHistory: (distanceM: number, dateFrom: DateKey, dateTo: DateKey) =>
-    get<BestEffort[]>(`/statistic/best-efforts/${distanceM}/history`, { params: { dateFrom, dateTo } }),
+    listed<BestEffort>(get(`/statistic/best-efforts/${distanceM}/history`, { params: { dateFrom, dateTo } })),
   getTrainingLoadTrend: (dateFrom: DateKey, dateTo: DateKey) =>
-    get<LoadTrend>('/statistic/train/load-trend', { params: { dateFrom, dateTo }, ...longAnswer }),
+    filled(
+      get<LoadTrend>('/statistic/train/load-trend', { params: { dateFrom, dateTo }, ...longAnswer }),
+      'days',
+    ),
 
   updateTrainResultVisibility: (id: number, visibility: TrainResult['visibility']) =>
     patch(`/statistic/train/${id}/visibility`, { visibility }),
@@ -236,7 +250,7 @@ const activities = {
 }
 
 const filesAndNotes = {
-  listTrainProofs: (id: number) => get<ContentList<TrainProof>>(`/statistic/train/${id}/proofs`),
+  listTrainProofs: (id: number) => listed<TrainProof>(get(`/statistic/train/${id}/proofs`)),
   uploadTrainProof(id: number, file: File, description?: string) {
     const form = fileForm(file)
     if (description) form.append('description', description)
@@ -244,7 +258,7 @@ const filesAndNotes = {
   },
   deleteTrainProof: (proofId: number) => remove(`/statistic/train/proofs/${proofId}`),
 
-  listTrainNotes: (id: number) => get<ContentList<TrainNote>>(`/statistic/train/${id}/notes`),
+  listTrainNotes: (id: number) => listed<TrainNote>(get(`/statistic/train/${id}/notes`)),
   createTrainNote: (id: number, note: Omit<TrainNote, 'id'>) =>
     post<TrainNote>(`/statistic/train/${id}/notes`, note),
   updateTrainNote: (noteId: number, note: Omit<TrainNote, 'id'>) =>

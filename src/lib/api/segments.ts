@@ -1,5 +1,6 @@
 import type { DateKey } from '../time'
 import { background, get, post, put, remove } from '../requests/requests'
+import { filled, listed } from './forms'
 
 /** Everything about segments is held under this key. */
 export const SEGMENTS = 'segments'
@@ -308,7 +309,7 @@ export interface BoardQuestion {
 export const trainingSegmentApi = {
   /** `near` for those around a place */
   list: (teamId?: number | null, near?: { latitude: number; longitude: number; radiusKm: number } | null) =>
-    get<TrainingSegment[]>('/segments', { params: { teamId: teamId ?? undefined, ...near } }),
+    listed<TrainingSegment>(get('/segments', { params: { teamId: teamId ?? undefined, ...near } })),
   create: (segment: NewSegment) => post<TrainingSegment>('/segments', segment, MATCHING),
   join: (segmentId: number, representedTeamId: number | null = null) =>
     post(`/segments/${segmentId}/join`, { representedTeamId }, MATCHING),
@@ -322,29 +323,32 @@ export const trainingSegmentApi = {
     ),
 
   leaderboard: (segmentId: number, { teamId, period, distance, direction }: BoardQuestion = {}) =>
-    get<SegmentBoard>(`/segments/${segmentId}/leaderboard`, {
-      params: {
-        teamId: teamId ?? undefined,
-        period: period === 'ALL' ? undefined : period,
-        distance: distance ?? undefined,
-        direction: direction ?? undefined,
-      },
-    }),
-  myAttempts: (segmentId: number) => get<SegmentAttempt[]>(`/segments/${segmentId}/my-attempts`),
+    filled(
+      get<SegmentBoard>(`/segments/${segmentId}/leaderboard`, {
+        params: {
+          teamId: teamId ?? undefined,
+          period: period === 'ALL' ? undefined : period,
+          distance: distance ?? undefined,
+          direction: direction ?? undefined,
+        },
+      }),
+      'entries',
+    ),
+  myAttempts: (segmentId: number) => listed<SegmentAttempt>(get(`/segments/${segmentId}/my-attempts`)),
   attemptTrack: (segmentId: number, trainResultId: number, teamId?: number | null) =>
     get<AttemptTrack>(`/segments/${segmentId}/attempts/${trainResultId}/track`, ofTeam(teamId)),
 
   highlights: (teamId?: number | null, limit?: number) =>
-    get<SegmentHighlight[]>('/segments/highlights', { params: { teamId: teamId ?? undefined, limit } }),
+    listed<SegmentHighlight>(get('/segments/highlights', { params: { teamId: teamId ?? undefined, limit } })),
   recommend: (teamId: number, segmentId: number) => post(`/team/${teamId}/segments/${segmentId}/recommend`),
   feed: (teamId?: number | null, days?: number) =>
-    get<SegmentFeedEntry[]>('/segments/feed', { params: { teamId: teamId ?? undefined, days } }),
+    listed<SegmentFeedEntry>(get('/segments/feed', { params: { teamId: teamId ?? undefined, days } })),
   /** What concerns the runner */
-  mine: () => get<SegmentNotice[]>('/segments/feed/mine'),
-  weeklyReport: () => get<SegmentNotice[]>('/segments/weekly-report'),
-  fitness: () => get<SegmentFitnessRow[]>('/segments/fitness'),
+  mine: () => listed<SegmentNotice>(get('/segments/feed/mine')),
+  weeklyReport: () => listed<SegmentNotice>(get('/segments/weekly-report')),
+  fitness: () => listed<SegmentFitnessRow>(get('/segments/fitness')),
   moments: (trainResultId: number) =>
-    get<SegmentMoment[] | null>('/segments/moments', { params: { trainResultId } }),
+    listed<SegmentMoment>(get('/segments/moments', { params: { trainResultId } })),
   /** Tells the runner's team in its discussion what the runner stands at there; sent twice it is one message. */
   tellTeam: (teamId: number, segmentId: number, clientRequestId: string) =>
     post(
@@ -354,10 +358,13 @@ export const trainingSegmentApi = {
     ),
   /** Null when there is nothing to compare with. */
   repCompare: (trainResultId: number) =>
-    get<RepComparison | null>('/segments/rep-compare', { params: { trainResultId }, timeout: 30_000 }),
+    filled(
+      get<RepComparison | null>('/segments/rep-compare', { params: { trainResultId }, timeout: 30_000 }),
+      'pairs',
+    ),
 
   reviews: (segmentId: number, teamId: number) =>
-    get<SegmentReviewItem[]>(`/segments/${segmentId}/reviews`, ofTeam(teamId)),
+    listed<SegmentReviewItem>(get(`/segments/${segmentId}/reviews`, ofTeam(teamId))),
   report: (segmentId: number, trainResultId: number, teamId: number, reason: string | null = null) =>
     post(`/segments/${segmentId}/reviews/${trainResultId}/report`, { teamId, reason }),
   appeal: (segmentId: number, trainResultId: number) =>
@@ -368,24 +375,24 @@ export const trainingSegmentApi = {
     post(`/segments/${segmentId}/reviews/${trainResultId}/decide`, { teamId, approve }),
 
   // Each change of these lists answers the whole new one.
-  tags: (segmentId: number) => get<SegmentTag[]>(`/segments/${segmentId}/tags`),
+  tags: (segmentId: number) => listed<SegmentTag>(get(`/segments/${segmentId}/tags`)),
   setTag: (segmentId: number, tag: string, on: boolean) =>
     put<SegmentTag[] | null>(`/segments/${segmentId}/tags`, { tag, on }),
   names: (segmentId: number, teamId: number) =>
-    get<SegmentNameProposal[]>(`/segments/${segmentId}/names`, ofTeam(teamId)),
+    listed<SegmentNameProposal>(get(`/segments/${segmentId}/names`, ofTeam(teamId))),
   propose: (segmentId: number, teamId: number, name: string) =>
     post<SegmentNameProposal[] | null>(`/segments/${segmentId}/names`, { teamId, name }),
   vote: (segmentId: number, nameId: number, teamId: number, on: boolean) =>
     post<SegmentNameProposal[] | null>(`/segments/${segmentId}/names/${nameId}/vote`, { teamId, on }),
   comments: (segmentId: number, teamId: number) =>
-    get<SegmentComment[]>(`/segments/${segmentId}/comments`, ofTeam(teamId)),
+    listed<SegmentComment>(get(`/segments/${segmentId}/comments`, ofTeam(teamId))),
   comment: (segmentId: number, teamId: number, body: string) =>
     post<SegmentComment[] | null>(`/segments/${segmentId}/comments`, { teamId, body }),
   deleteComment: (segmentId: number, teamId: number, commentId: number) =>
     remove<SegmentComment[] | null>(`/segments/${segmentId}/comments/${commentId}`, ofTeam(teamId)),
 
-  privacyZones: () => get<PrivacyZone[]>('/segments/privacy-zones'),
-  privacyZoneSuggestions: () => get<PrivacyZoneSuggestion[]>('/segments/privacy-zones/suggestions'),
+  privacyZones: () => listed<PrivacyZone>(get('/segments/privacy-zones')),
+  privacyZoneSuggestions: () => listed<PrivacyZoneSuggestion>(get('/segments/privacy-zones/suggestions')),
   savePrivacyZone: (zone: Omit<PrivacyZone, 'id'>) =>
     post<PrivacyZone[] | null>('/segments/privacy-zones', zone),
   deletePrivacyZone: (zoneId: number) => remove<PrivacyZone[] | null>(`/segments/privacy-zones/${zoneId}`),

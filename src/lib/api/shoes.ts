@@ -1,4 +1,5 @@
 import type { DateKey } from '../time'
+import { filled, listed } from './forms'
 import type { ObjectRef } from './records'
 import { get, post, put, remove, upload } from '../requests/requests'
 import { TRAINING } from './schedule'
@@ -42,7 +43,7 @@ export const shoesKey = [TRAINING, 'shoes'] as const
 
 export const runningShoeApi = {
   /** Retired ones too */
-  list: () => get<RunningShoe[]>('/shoes'),
+  list: () => listed<RunningShoe>(get('/shoes')),
   create: (shoe: ShoeInput) => post<RunningShoe>('/shoes', shoe),
   update: (id: number, shoe: ShoeInput) => put(`/shoes/${id}`, shoe),
   setDefault: (id: number, on: boolean) =>
@@ -58,7 +59,8 @@ export const runningShoeApi = {
   },
   deletePhoto: (id: number) => remove<RunningShoe>(`/shoes/${id}/photo`),
 
-  forActivity: (activityId: number) => get<ActivityShoe>(`/shoes/activities/${activityId}`),
+  forActivity: (activityId: number) =>
+    filled(get<ActivityShoe>(`/shoes/activities/${activityId}`), 'choices'),
   setForActivity: (activityId: number, shoeId: number | null) =>
-    put<ActivityShoe>(`/shoes/activities/${activityId}`, { shoeId }),
+    filled(put<ActivityShoe>(`/shoes/activities/${activityId}`, { shoeId }), 'choices'),
 }

@@ -1,6 +1,8 @@
 import type { DateKey } from '../time'
 import type { HealthSyncStatus } from './devices'
+import { filled, listed, listOf, readAs } from './forms'
 import type { InjuryStatus } from './injuries'
+import type { ApiEnvelope } from '../requests/envelope'
 import { get, post, put } from '../requests/requests'
 import { TRAINING } from './schedule'
 
@@ -166,20 +168,38 @@ export const bodyKey = [TRAINING, 'body'] as const
 
 const ANALYSIS_TIMEOUT_MS = 90_000
 
+type Answer<T> = Promise<ApiEnvelope<T>>
+const readStatus = <T extends MemberStatus>(status: T): T =>
+  status && { ...status, injuries: listOf(status.injuries), recentRuns: listOf(status.recentRuns) }
+const statusIn = (answer: Answer<MemberStatus>) => readAs(answer, readStatus)
+const bodyIn = (answer: Answer<BodyStatus>) =>
+  readAs(answer, (body) => body && { ...body, status: readStatus(body.status) })
+const analysisIn = (answer: Answer<StatusAnalysis>) =>
+  filled(
+    readAs(answer, (analysis) => analysis && { ...analysis, status: readStatus(analysis.status) }),
+    'painSeries',
+    'staminaSeries',
+    'recoverySignals',
+  )
+
 /** How a runner's body is doing: measured values, daily check-ins and the coach's reading of them. */
 export const statusApi = {
-  mine: () => get<MemberStatus>('/status/me'),
-  body: () => get<BodyStatus>('/status/me/body'),
-  healthSync: () => get<HealthSyncStatus[]>('/status/me/health-sync'),
+  mine: () => statusIn(get('/status/me')),
+  body: () => bodyIn(get('/status/me/body')),
+  healthSync: () => listed<HealthSyncStatus>(get('/status/me/health-sync')),
   /** Which source one value of the body is taken from. */
   setBodyPreferred: (metric: string, provider: string) =>
-    put<BodyStatus>('/status/me/body/preferred', { metric, provider }),
-  checkin: (checkin: BodyCheckin) => post<MemberStatus>('/status/checkins', checkin),
+    bodyIn(put('/status/me/body/preferred', { metric, provider })),
+  checkin: (checkin: BodyCheckin) => statusIn(post('/status/checkins', checkin)),
 
-  of: (userId: number) => get<MemberStatus>(`/status/users/${userId}`),
-  bodyOf: (userId: number) => get<BodyStatus>(`/status/users/${userId}/body`),
-  analysis: (userId: number) => get<StatusAnalysis>(`/status/users/${userId}/analysis`),
+  of: (userId: number) => statusIn(get(`/status/users/${userId}`)),
+  bodyOf: (userId: number) => bodyIn(get(`/status/users/${userId}/body`)),
+  analysis: (userId: number) => analysisIn(get(`/status/users/${userId}/analysis`)),
   analyze: (userId: number) =>
-    post<StatusAnalysis>(`/status/users/${userId}/analysis`, undefined, { timeout: ANALYSIS_TIMEOUT_MS }),
-  teamBoard: (teamId: number) => get<MemberStatusBoard>(`/team/${teamId}/member-status`),
+    analysisIn(post(`/status/users/${userId}/analysis`, undefined, { timeout: ANALYSIS_TIMEOUT_MS })),
+  teamBoard: (teamId: number) =>
+    readAs(
+      get<MemberStatusBoard>(`/team/${teamId}/member-status`),
+      (board) => board && { ...board, members: listOf<MemberStatusEntry>(board.members).map(readStatus) },
+    ),
 }

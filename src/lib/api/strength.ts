@@ -1,5 +1,6 @@
 import type { DateKey } from '../time'
 import { background, get, post } from '../requests/requests'
+import { filled, listed } from './forms'
 import { TRAINING } from './schedule'
 
 export interface StrengthSet {
@@ -66,8 +67,9 @@ const FOUR_WEEKS = 28
 export const strengthConditioningApi = {
   log: (entry: StrengthLogPayload) =>
     post<{ trainResultId?: number; alreadyThere?: boolean }>('/strength/log', entry, background),
-  summary: (days = FOUR_WEEKS) => get<StrengthSummary>('/strength/summary', { params: { days } }),
-  records: (days = FOUR_WEEKS) => get<StrengthRecord[]>('/strength/records', { params: { days } }),
+  summary: (days = FOUR_WEEKS) =>
+    filled(get<StrengthSummary>('/strength/summary', { params: { days } }), 'topE1rm', 'flags'),
+  records: (days = FOUR_WEEKS) => listed<StrengthRecord>(get('/strength/records', { params: { days } })),
   /** Whether what was sent under this id has been logged. */
   draftStatus: (draftId: string) =>
     get<{ recorded: boolean; trainResultId: number | null }>('/strength/draft-status', {

@@ -1,5 +1,6 @@
 import type { RequestOptions } from '../requests/http'
 import { background, get, patch, post, put, remove, upload } from '../requests/requests'
+import { filled, listed } from './forms'
 import type { ObjectRef } from './records'
 import type {
   ChatAiQuestion,
@@ -207,10 +208,13 @@ const message = (teamId: number, id: number) => `${discussion(teamId)}/messages/
 
 export const discussionApi = {
   getDiscussionMessages: (teamId: number, query: PageQuery = {}, options: { background?: boolean } = {}) =>
-    get<DiscussionPage>(`${discussion(teamId)}/messages`, {
-      params: query,
-      ...(options.background && background),
-    }),
+    filled(
+      get<DiscussionPage>(`${discussion(teamId)}/messages`, {
+        params: query,
+        ...(options.background && background),
+      }),
+      'items',
+    ),
   getDiscussionMessage: (teamId: number, id: number) =>
     get<DiscussionMessage>(message(teamId, id), background),
   createDiscussionMessage: (teamId: number, fields: NewDiscussionMessage) =>
@@ -240,7 +244,7 @@ export const discussionApi = {
   reactDiscussionMessage: (teamId: number, id: number, emoji: string) =>
     put<DiscussionMessage>(`${message(teamId, id)}/reaction`, { emoji }),
   getDiscussionPins: (teamId: number) =>
-    get<readonly DiscussionMessage[]>(`${discussion(teamId)}/pins`, background),
+    listed<DiscussionMessage>(get(`${discussion(teamId)}/pins`, background)),
   pinDiscussionMessage: (teamId: number, id: number, pinned: boolean) =>
     put<DiscussionMessage>(`${message(teamId, id)}/pin`, undefined, { params: { pinned } }),
   transcribeDiscussionVoice: (teamId: number, id: number) =>
@@ -266,7 +270,7 @@ export const discussionApi = {
     put<DiscussionMessage>(`${message(teamId, id)}/signup-groups`, { groups }),
 
   searchDiscussion: (teamId: number, q: string) =>
-    get<readonly number[]>(`${discussion(teamId)}/search`, { params: { q } }),
+    listed<number>(get(`${discussion(teamId)}/search`, { params: { q } })),
   digestDiscussion: (teamId: number, fromMessageId: number) =>
     post<{ summary: string; count: number }>(`${discussion(teamId)}/digest`, undefined, {
       params: { fromMessageId },
@@ -277,7 +281,7 @@ export const discussionApi = {
   getDiscussionReferences: (
     teamId: number,
     query: { kind?: ReferenceKind; query?: string; memberId?: number; cursor?: string; limit?: number } = {},
-  ) => get<ReferencePage>(`${discussion(teamId)}/references`, { params: query }),
+  ) => filled(get<ReferencePage>(`${discussion(teamId)}/references`, { params: query }), 'items'),
   getDiscussionUnreadSummary: () =>
     get<{ countsByTeamId?: Record<string, number> }>('/team/discussion/unread-summary'),
 }

@@ -1,5 +1,6 @@
 import { actingAs, background, get, put, post, remove } from '../requests/requests'
 import type { WeekRange } from '../time'
+import { filled, listed } from './forms'
 import type { IntensityZone, TrainResultItem, TrainSet } from './records'
 import { TRAINING } from './schedule'
 
@@ -39,16 +40,19 @@ const planOf = (teamId: number, planId: number) => `/team/${teamId}/schedule/tra
 
 export const teamScheduleApi = {
   getTeamTrainSets: (teamId: number, range: WeekRange) =>
-    get<TeamSchedule>('/team/schedule/query', { params: days(teamId, range) }),
+    filled(get<TeamSchedule>('/team/schedule/query', { params: days(teamId, range) }), 'teamTrainSets'),
   /** With what each member did for them */
   getTeamCalendarPlans: (teamId: number, range: WeekRange) =>
-    get<TeamSchedule>('/team/schedule/query', {
-      params: { ...days(teamId, range), withPlanProgress: true },
-    }),
+    filled(
+      get<TeamSchedule>('/team/schedule/query', {
+        params: { ...days(teamId, range), withPlanProgress: true },
+      }),
+      'teamTrainSets',
+    ),
   getTeamPlanMatchedRecords: (teamId: number, planId: number) =>
-    get<TrainResultItem[]>(`${planOf(teamId, planId)}/matched-records`, background),
+    listed<TrainResultItem>(get(`${planOf(teamId, planId)}/matched-records`, background)),
   getTeamPlanLocations: (teamId: number) =>
-    get<string[] | null>(`/team/${teamId}/schedule/locations`, background),
+    listed<string>(get(`/team/${teamId}/schedule/locations`, background)),
 
   /** Null where the team has none */
   getPaceDefault: (teamId: number, zone: IntensityZone) =>
@@ -69,7 +73,7 @@ export const teamScheduleApi = {
   selectTeamPlanGroup: (id: number, groupId: string, userId: number) =>
     put<TrainSet>(`/team/trainset/${id}/group`, { groupId, userId }),
 
-  planNotes: (teamId: number, planId: number) => get<PlanNote[] | null>(`${planOf(teamId, planId)}/notes`),
+  planNotes: (teamId: number, planId: number) => listed<PlanNote>(get(`${planOf(teamId, planId)}/notes`)),
   canWritePlanNote: (teamId: number, planId: number) =>
     get<boolean>(`${planOf(teamId, planId)}/notes/can-write`),
   savePlanNote: (teamId: number, planId: number, body: string) =>

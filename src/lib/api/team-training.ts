@@ -1,5 +1,6 @@
 import { get } from '../requests/requests'
 import type { WeekRange } from '../time'
+import { filled } from './forms'
 import type { TrainResultItem, TrainSet } from './records'
 import { TRAINING } from './schedule'
 
@@ -8,8 +9,8 @@ export const teamTrainingKey = (teamId: number, ...part: unknown[]) =>
   [TRAINING, 'team', teamId, ...part] as const
 
 export interface TeamSchedule {
-  teamTrainSets?: TrainSet[] | null
-  trainResults?: TrainResultItem[] | null
+  teamTrainSets: TrainSet[]
+  trainResults: TrainResultItem[]
 }
 
 const QUERY = '/team/schedule/query'
@@ -17,5 +18,5 @@ const QUERY = '/team/schedule/query'
 export const teamTrainingApi = {
   /** What everybody has run, as far as they show it */
   getTeamSchedule: (teamId: number, days: WeekRange) =>
-    get<TeamSchedule>(QUERY, { params: { teamId, ...days } }),
+    filled(get<TeamSchedule>(QUERY, { params: { teamId, ...days } }), 'teamTrainSets', 'trainResults'),
 }

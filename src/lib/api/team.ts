@@ -1,8 +1,8 @@
-import { isRecord } from '../checks'
 import { personName } from '../person-name'
-import type { ApiEnvelope } from '../requests/envelope'
+import { RefusedError } from '../requests/envelope'
 import type { RequestOptions } from '../requests/http'
 import { get, patch, post, put, remove, upload, uploadTimeoutMs } from '../requests/requests'
+import { filled, listed, listOf, readAs } from './forms'
 import { fillAvatarUrl, objectAccessUrl } from './objects'
 import type { ObjectRef } from './records'
 
@@ -161,42 +161,27 @@ function memberFrom({ user, role, groupNickname }: Membership): TeamMember {
   }
 }
 
-interface ListPage<T> {
-  content?: readonly T[]
-}
-const isPage = <T>(data: unknown): data is Required<ListPage<T>> =>
-  isRecord(data) && Array.isArray(data.content)
-
-/** A list stands by itself, as a page, or as one page within a list. */
-function listOf<T>(
-  data: readonly T[] | readonly ListPage<T>[] | ListPage<T> | null | undefined,
-): readonly T[] {
-  const whole = Array.isArray(data) && data.length === 1 && isPage(data[0]) ? data[0] : data
-  if (isPage<T>(whole)) return whole.content
-  return Array.isArray(whole) ? whole : []
-}
-
 /** A list by itself holds members as they are shown; a page holds their memberships. */
-export const membersIn = (data: Parameters<typeof listOf<Membership | TeamMember>>[0]): TeamMember[] =>
-  listOf(data).map((entry) =>
+export const membersIn = (data: unknown): TeamMember[] =>
+  listOf<Membership | TeamMember>(data).map((entry) =>
     'userId' in entry
       ? { ...entry, avatarUrl: entry.avatarUrl || objectAccessUrl(entry.avatarObject) || undefined }
       : memberFrom(entry),
   )
 
-const mapped = async <From, To>(answer: Promise<ApiEnvelope<From>>, read: (data: From) => To) => {
-  const envelope = await answer
-  // A refusal has no record, and nothing isn't an empty list.
-  const isAnswered = envelope.code === 200 && envelope.data !== null
-  return { ...envelope, data: isAnswered ? read(envelope.data) : (null as To) }
+/** A team always has some: where nobody came, the answer is missing. */
+function someMembersIn(data: unknown): TeamMember[] {
+  const members = membersIn(data)
+  if (!members.length) throw new RefusedError('')
+  return members
 }
 
 type OwnTeamRecord = Pick<TeamDetail, 'id' | 'name' | 'avatarObject' | 'avatarUrl'> & {
   role?: string | null
   groupNickname?: string | null
 }
-export const ownTeamsIn = (data: Parameters<typeof listOf<OwnTeamRecord>>[0]): OwnTeam[] =>
-  listOf(data)
+export const ownTeamsIn = (data: unknown): OwnTeam[] =>
+  listOf<OwnTeamRecord>(data)
     .filter(({ id, name }) => Number.isFinite(id) && !isBlank(name))
     .map(({ id, name, avatarObject, avatarUrl, role, groupNickname }) => ({
       id,
@@ -233,11 +218,11 @@ const tagsOf = (teamId: number) => `/team/${teamId}/participant-tags`
 
 export const teamApi = {
   // ---- Teams ----
-  getUserTeams: (userId: number) => mapped(get<OwnTeamRecord[]>(`/user/${userId}/teams`), ownTeamsIn),
+  getUserTeams: (userId: number) => readAs(get(`/user/${userId}/teams`), ownTeamsIn),
   createTeam: (team: { name: string; contact: string; description?: string; city?: string }) =>
     // Without an id nobody knows whether it was made.
-    mapped(post<TeamDetail>('/team', team), (made) => (Number.isFinite(made?.id) ? made : null!)),
-  getTeam: (teamId: number) => mapped(get<TeamDetail>(`/team/${teamId}`), detailFrom),
+    readAs(post<TeamDetail>('/team', team), (made) => (Number.isFinite(made?.id) ? made : null!)),
+  getTeam: (teamId: number) => readAs(get<TeamDetail>(`/team/${teamId}`), (team) => team && detailFrom(team)),
   updateTeam: (teamId: number, changes: { name: string; description: string }) =>
     put(`/team/${teamId}`, changes),
   deleteTeam: (teamId: number) => remove(`/team/${teamId}`),
@@ -245,8 +230,7 @@ export const teamApi = {
     upload<TeamDetail>(`/team/${teamId}/avatar`, fileForm(file)),
   deleteTeamAvatar: (teamId: number) => remove(`/team/${teamId}/avatar`),
 
-  getTeamPhotos: (teamId: number) =>
-    mapped(get<{ content: TeamPhoto[] }>(`/team/${teamId}/photos`), listOf<TeamPhoto>),
+  getTeamPhotos: (teamId: number) => listed<TeamPhoto>(get(`/team/${teamId}/photos`)),
   uploadTeamPhoto: (teamId: number, file: File, description?: string) =>
     upload('/team/photo', photoForm({ teamId, description }, file)),
   updateTeamPhoto: (photoId: number, description: string, file?: File) =>
@@ -256,35 +240,36 @@ export const teamApi = {
   deleteTeamPhoto: (photoId: number) => remove(`/team/photo/${photoId}`),
 
   // ---- Members ----
-  getTeamMembers: (teamId: number) => mapped(get<ListPage<Membership>>(`/team/${teamId}/members`), membersIn),
+  getTeamMembers: (teamId: number) => readAs(get(`/team/${teamId}/members`), someMembersIn),
   batchUpdatePrivilege: (teamId: number, ids: { id: number; privilege: TeamPrivilege }[]) =>
     put(`/team/${teamId}/member/privilege`, { ids }),
   transferOwnership: (teamId: number, userId: number) => put(`/team/${teamId}/owner`, { userId }),
   batchDeleteMembers: (teamId: number, userIds: number[]) =>
     remove(`/team/${teamId}/member`, { data: { userIds } }),
   getTeamMemberRemarks: (teamId: number) =>
-    get<{ userId: number; remark: string }[]>(`/team/${teamId}/member-remarks`),
+    listed<{ userId: number; remark: string }>(get(`/team/${teamId}/member-remarks`)),
   updateTeamMemberRemark: (teamId: number, userId: number, remark: string) =>
     put(`/team/${teamId}/members/${userId}/remark`, { remark }),
   updateMyGroupNickname: (teamId: number, groupNickname: string) =>
     put(`/team/${teamId}/my-group-nickname`, { groupNickname }),
-  getParticipantTags: (teamId: number) => get<ParticipantTag[]>(tagsOf(teamId)),
+  getParticipantTags: (teamId: number) => listed<ParticipantTag>(get(tagsOf(teamId))),
   createParticipantTag: (teamId: number, tag: Omit<ParticipantTag, 'id'>) =>
     post<ParticipantTag>(tagsOf(teamId), tag),
   deleteParticipantTag: (teamId: number, tagId: number) => remove(`${tagsOf(teamId)}/${tagId}`),
 
   // ---- Finding and joining ----
-  recommendTeams: (limit?: number) => get<RecruitingTeam[]>('/teams/recommendations', { params: { limit } }),
-  searchOpenTeams: (keyword: string) => get<RecruitingTeam[]>('/teams/search', { params: { keyword } }),
-  getTeamRecruitment: (teamId: number) => get<TeamRecruitment>(`/team/${teamId}/recruitment`),
+  recommendTeams: (limit?: number) =>
+    listed<RecruitingTeam>(get('/teams/recommendations', { params: { limit } })),
+  searchOpenTeams: (keyword: string) => listed<RecruitingTeam>(get('/teams/search', { params: { keyword } })),
+  getTeamRecruitment: (teamId: number) => filled(get<TeamRecruitment>(`/team/${teamId}/recruitment`), 'tags'),
   saveTeamRecruitment: (teamId: number, notice: TeamRecruitment) =>
-    put<TeamRecruitment>(`/team/${teamId}/recruitment`, notice),
+    filled(put<TeamRecruitment>(`/team/${teamId}/recruitment`, notice), 'tags'),
   submitJoinRequest: (teamId: number, request: { intro?: string; note?: string } = {}) =>
     post(`/team/${teamId}/join-requests`, request),
   /** Those that wait for an answer */
   getJoinRequests: (teamId: number) =>
-    mapped(get<JoinRequest[]>(`/team/${teamId}/join-requests`), (requests) =>
-      listOf(requests).filter(({ status }) => !status || status === 'PENDING'),
+    readAs(get(`/team/${teamId}/join-requests`), (data) =>
+      listOf<JoinRequest>(data).filter(({ status }) => !status || status === 'PENDING'),
     ),
   approveJoinRequest: (requestId: number) => patch(`/team/join-request/${requestId}/approve`),
   rejectJoinRequest: (requestId: number) => patch(`/team/join-request/${requestId}/reject`),
@@ -297,11 +282,11 @@ export const teamApi = {
   joinTeamByInviteCode: (code: string) =>
     post<Pick<InvitingTeam, 'teamId' | 'name' | 'alreadyMember'>>('/team/invite-code/join', { code }),
 
-  searchUserByUsername: (username: string) => get<FoundUser[]>('/user/search', { params: { username } }),
+  searchUserByUsername: (username: string) =>
+    listed<FoundUser>(get('/user/search', { params: { username } })),
   sendTeamInvite: (teamId: number, invitee: number) =>
     post(`/team/${teamId}/invitations`, { content: [{ invitee }] }),
-  getTeamInvitations: (teamId: number) =>
-    mapped(get<{ content: TeamInvitation[] }>(`/team/${teamId}/invitations`), listOf<TeamInvitation>),
+  getTeamInvitations: (teamId: number) => listed<TeamInvitation>(get(`/team/${teamId}/invitations`)),
   acceptInvitation: (invitationId: number) => patch(`/team/invitation/${invitationId}/accept`, {}),
   rejectInvitation: (invitationId: number) => patch(`/team/invitation/${invitationId}/reject`, {}),
   withdrawInvitation: (invitationId: number) => patch(`/team/invitation/${invitationId}/withdraw`),

@@ -1,4 +1,5 @@
 import { background, get, post, wrapped } from '../requests/requests'
+import { filled, listed } from './forms'
 import type { ObjectRef } from './records'
 
 /** What readers say to each other about books */
@@ -131,10 +132,13 @@ const path = '/library/thoughts'
 
 export const thoughtApi = {
   feed: (scope: ThoughtScope = 'all', before?: number | null, topicKey?: string | null) =>
-    wrapped<ThoughtFeedPage | null>(
-      get(path, { params: { scope, before: before ?? undefined, topicKey: topicKey ?? undefined } }),
+    filled(
+      wrapped<ThoughtFeedPage | null>(
+        get(path, { params: { scope, before: before ?? undefined, topicKey: topicKey ?? undefined } }),
+      ),
+      'items',
     ),
-  arena: () => wrapped<ArenaTopic[] | null>(get(`${path}/arena`)),
+  arena: () => listed<ArenaTopic>(wrapped(get(`${path}/arena`))),
   forBook: (book: { title: string } | { uploadId: number }) =>
     wrapped<BookThoughts | null>(get(`${path}/book`, { params: book, ...background })),
   detail: (id: number) => wrapped<LibraryThought | null>(get(`${path}/${id}`)),

@@ -1,4 +1,5 @@
 import { get, post, put, remove } from '../requests/requests'
+import { filled } from './forms'
 
 export interface TrainingGroup {
   id: number
@@ -17,16 +18,37 @@ export interface TrainingGroups {
 
 /** A team's groups by level; each follows its own version of the team's sessions. */
 export const trainingGroupApi = {
-  view: (teamId: number) => get<TrainingGroups>(`/team/${teamId}/training-groups`),
+  view: (teamId: number) =>
+    filled(get<TrainingGroups>(`/team/${teamId}/training-groups`), 'groups', 'ungroupedUserIds'),
   create: (teamId: number, name: string, userIds: number[] = []) =>
-    post<TrainingGroups>(`/team/${teamId}/training-groups`, { name, userIds }),
+    filled(
+      post<TrainingGroups>(`/team/${teamId}/training-groups`, { name, userIds }),
+      'groups',
+      'ungroupedUserIds',
+    ),
   rename: (teamId: number, groupId: number, name: string) =>
-    put<TrainingGroups>(`/team/${teamId}/training-groups/${groupId}`, { name }),
+    filled(
+      put<TrainingGroups>(`/team/${teamId}/training-groups/${groupId}`, { name }),
+      'groups',
+      'ungroupedUserIds',
+    ),
   remove: (teamId: number, groupId: number) =>
-    remove<TrainingGroups>(`/team/${teamId}/training-groups/${groupId}`),
+    filled(
+      remove<TrainingGroups>(`/team/${teamId}/training-groups/${groupId}`),
+      'groups',
+      'ungroupedUserIds',
+    ),
   /** Without a group the members belong to none. */
   assign: (teamId: number, groupId: number | null, userIds: number[]) =>
-    put<TrainingGroups>(`/team/${teamId}/training-groups/assignment`, { groupId, userIds }),
+    filled(
+      put<TrainingGroups>(`/team/${teamId}/training-groups/assignment`, { groupId, userIds }),
+      'groups',
+      'ungroupedUserIds',
+    ),
   setVisibility: (teamId: number, visibleToMembers: boolean) =>
-    put<TrainingGroups>(`/team/${teamId}/training-groups/visibility`, { visibleToMembers }),
+    filled(
+      put<TrainingGroups>(`/team/${teamId}/training-groups/visibility`, { visibleToMembers }),
+      'groups',
+      'ungroupedUserIds',
+    ),
 }

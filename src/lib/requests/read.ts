@@ -66,17 +66,12 @@ interface ReadOptions<T> {
  * Reads once, again after `changed(…key)`, every so many ms, or by `refetch`; what others change (`others.ts`) also
  * whenever it is shown again. A hidden kept-alive view stands still and catches up when it returns.
  */
-export function useRead<T extends readonly unknown[]>(
-  key: MaybeRefOrGetter<readonly unknown[]>,
-  load: () => Promise<ApiEnvelope<T | null>>,
-  options?: ReadOptions<T> & { mayBeNone?: false },
-): UseQueryReturnType<T, Error>
 export function useRead<T extends {}>(
   key: MaybeRefOrGetter<readonly unknown[]>,
   load: () => Promise<ApiEnvelope<T>>,
   options?: ReadOptions<T> & { mayBeNone?: false },
 ): UseQueryReturnType<T, Error>
-/** Where the service may answer that there is none; elsewhere, and in place of a list, nothing is a failure. */
+/** Where the service may answer that there is none; elsewhere nothing in place of a record is a failure. */
 export function useRead<T>(
   key: MaybeRefOrGetter<readonly unknown[]>,
   load: () => Promise<ApiEnvelope<T>>,

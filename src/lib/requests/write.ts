@@ -9,9 +9,9 @@ import { mayHaveArrived } from './unanswered'
 
 /** `isDone` for a removal from a list that can be read */
 export const isGoneFrom =
-  (list: () => Promise<ApiEnvelope<readonly { id: number }[] | null>>) =>
+  (list: () => Promise<ApiEnvelope<readonly { id: number }[]>>) =>
   async ([id]: readonly [number, ...unknown[]]) =>
-    !unwrapEnvelope(await list()).data?.some((one) => one.id === id)
+    !unwrapEnvelope(await list()).data.some((one) => one.id === id)
 
 type Listed = readonly { id: number }[] | null | undefined
 
@@ -22,11 +22,11 @@ type Listed = readonly { id: number }[] | null | undefined
 export async function findAdded<T extends { id: number }>(
   [sent, known]: readonly [sent: File, known: Listed],
   file: File,
-  list: () => Promise<ApiEnvelope<readonly T[] | null>>,
+  list: () => Promise<ApiEnvelope<readonly T[]>>,
 ): Promise<ApiEnvelope<T> | null> {
   if (!known || sent.name !== file.name || sent.size !== file.size) return null
   const answer = unwrapEnvelope(await list())
-  const added = answer.data?.find(({ id }) => !known.some((one) => one.id === id))
+  const added = answer.data.find(({ id }) => !known.some((one) => one.id === id))
   return added ? { ...answer, data: added } : null
 }
 

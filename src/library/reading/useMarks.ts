@@ -24,7 +24,7 @@ async function readMarks(targets: readonly string[]) {
     targets.slice(at * MOST_TARGETS, (at + 1) * MOST_TARGETS),
   )
   const answers = await Promise.all(parts.map((part) => readingApi.marksIn(part)))
-  const marks = answers.flatMap((answer) => unwrapEnvelope(answer).data ?? [])
+  const marks = answers.flatMap((answer) => unwrapEnvelope(answer).data)
   return { code: 200, msg: '', data: marks }
 }
 

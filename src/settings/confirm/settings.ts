@@ -35,7 +35,7 @@ export async function readSettings() {
     shareStaminaWithTeam: profile?.shareStaminaWithTeam !== false,
     shareBestEffortsWithTeam: profile?.shareBestEffortsWithTeam !== false,
     sendsAnalytics: analyticsSwitchOn(),
-    teams: (Array.isArray(teams) ? teams : teams.teams).map((team) => ({
+    teams: teams.map((team) => ({
       ...team,
       isShown: team.level !== 'NONE',
     })),

@@ -38,7 +38,7 @@ async function readSight(teamId: number | null, userId: number) {
   const isShown = (choice: unknown) => userId === runnerId.value || (isAll && choice !== false)
   const data: Sight = {
     level: isNone ? 'NONE' : isAll ? 'FULL' : 'MATCHED',
-    total: total ?? 0,
+    total,
     fitness: isShown(shareFitnessWithTeam),
     stamina: isShown(shareStaminaWithTeam),
     bestEfforts: isShown(shareBestEffortsWithTeam),

@@ -22,7 +22,7 @@ export function useTeamResults(days: () => WeekRange) {
     () => teamTrainingApi.getTeamSchedule(teamId.value, days()),
     { every: NEWS_MS },
   )
-  const results = computed(() => data.value && (data.value.trainResults ?? []))
+  const results = computed(() => data.value?.trainResults)
   return {
     /** Undefined until they are here */
     results,

@@ -113,10 +113,6 @@ export function sessionCopyText(session: AiPlanSession, date: DateKey, title: st
 
 // ---- To ask the coach ----
 
-/** As the runner reads it: 「长距离」怎么跑？ */
-export const sessionAsked = (session: AiPlanSession, title: string): string =>
-  `「${title}」${isPlanRunSession(session) ? '怎么跑' : '怎么练'}？`
-
 const NOT_YET = '**还没跑**，不要当成训练记录来复盘'
 
 export const sessionQuestion = (

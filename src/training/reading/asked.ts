@@ -57,10 +57,10 @@ const own: Asked = {
 // ---- Others: the same from other records ----
 
 interface Shared extends Omit<Asked, 'weeks' | 'staminaScores' | 'coverage' | 'profile'> {
-  activities(query: ActivitiesQuery): Answer<SharedActivities | TrainResultItem[]>
+  activities(query: ActivitiesQuery): Answer<SharedActivities>
   stamina(days: WeekRange): Answer<SharedStamina>
   /** Friends share none. */
-  plans?(): Answer<TrainSet[] | null>
+  plans?(): Answer<TrainSet[]>
 }
 
 const teammate = (teamId: number, userId: number): Shared => ({
@@ -95,8 +95,8 @@ const friend = (userId: number): Shared => ({
 const inMessage = (userId: number, messageId: number): Shared => ({
   ...friend(userId),
   activity: () => friendsApi.activityDetail(messageId),
-  proofs: async () => ({ code: 200, data: { content: [] } }),
-  notes: async () => ({ code: 200, data: { content: [] } }),
+  proofs: async () => ({ code: 200, data: [] }),
+  notes: async () => ({ code: 200, data: [] }),
 })
 
 function sharedBy({ userId, teamId, messageId }: Seen): Shared {
@@ -110,9 +110,9 @@ async function allActivities({ activities }: Shared, days: WeekRange): Promise<T
   const found: TrainResultItem[] = []
   for (let page = 1; ; page += 1) {
     const { data } = unwrapEnvelope(await activities({ ...days, page, size: MOST_AT_ONCE }))
-    const { content, total } = Array.isArray(data) ? { content: data, total: data.length } : data
-    found.push(...(content ?? []))
-    if (!content?.length || found.length >= (total ?? 0)) return found
+    const { content, total } = data
+    found.push(...content)
+    if (!content.length || found.length >= total) return found
   }
 }
 
@@ -132,14 +132,14 @@ function asked(who: Seen): Asked {
         shared.plans && sharedRead('member-plans', who, shared.plans),
       ])
       const isWithin = ({ date }: TrainSet) => date >= days.dateFrom && date <= days.dateTo
-      const teamTrainSets = ((plans && unwrapEnvelope(plans).data) ?? []).filter(isWithin)
+      const teamTrainSets = (plans ? unwrapEnvelope(plans).data : []).filter(isWithin)
       // The newest come first, in a schedule last.
       return { code: 200, data: { soloTrainSets: [], teamTrainSets, trainResults: trainResults.reverse() } }
     },
     // What moved a score may name what its runner hides.
     staminaScores: (days) =>
       staminaOf(days, ({ staminaScores }) =>
-        (staminaScores ?? []).map((score) => ({ ...score, ledgerSummary: null })),
+        staminaScores.map((score) => ({ ...score, ledgerSummary: null })),
       ),
     coverage: () => staminaOf(ofToday, ({ firstActivityDate }) => ({ firstActivityDate })),
     profile: () => staminaOf(ofToday, ({ age }) => ({ age })),

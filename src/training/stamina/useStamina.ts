@@ -13,8 +13,8 @@ import { computeStaminaDays, evaluateStamina, type StaminaInput, type StaminaSco
 import { HISTORY_DAYS, RECOVERY_HOUR } from './stamina-model'
 
 /**
- * The service's scores of some days. The runner's own of today is the one that the body has, wherever it is shown; all
- * others are kept. The night that ends today counts when it is over.
+ * The service's scores of some days. The runner's own of today is the one that the body has, wherever it is shown, and
+ * is asked for like all others only where the body has none. The night that ends today counts when it is over.
  */
 export function useStaminaScores(from: () => DateKey, to: () => DateKey, when: () => boolean = () => true) {
   const { today, hour } = useNowClock()
@@ -37,20 +37,32 @@ export function useStaminaScores(from: () => DateKey, to: () => DateKey, when: (
     { when: hasKept },
   )
 
+  const ofBody = computed(() => body.data.value && scoreOfBody(body.data.value, today.value))
+  const isElsewhere = computed(
+    () => endsToday.value && !ofBody.value?.length && (ofBody.value !== undefined || body.isError.value),
+  )
+  const elsewhere = useRead(
+    () => keyOf(trainingKeys.stamina(today.value, today.value), subject),
+    () => askedOf(subject).staminaScores({ dateFrom: today.value, dateTo: today.value }),
+    { when: isElsewhere },
+  )
+
   return {
     /** Undefined until all are there */
     data: computed<StaminaScore[] | undefined>(() => {
       const before = hasKept.value ? kept.data.value : []
       if (!endsToday.value) return before
-      return before && body.data.value && [...before, ...scoreOfBody(body.data.value, today.value)]
+      const last = isElsewhere.value ? elsewhere.data.value : ofBody.value
+      return before && last && [...before, ...last]
     }),
-    error: computed(() => (endsToday.value && body.error.value) || kept.error.value),
+    error: computed(() => (isElsewhere.value && elsewhere.error.value) || kept.error.value),
     /** What somebody no longer shows isn't reckoned from what they do show. */
     isWithheld: computed(() => businessCodeOf(kept.error.value) === 'training-not-shared'),
     /** Several views may ask at once; one question will do. */
     refetch: () =>
       Promise.all([
         endsToday.value && body.refetch({ cancelRefetch: false }),
+        isElsewhere.value && elsewhere.refetch({ cancelRefetch: false }),
         hasKept.value && kept.refetch({ cancelRefetch: false }),
       ]),
   }

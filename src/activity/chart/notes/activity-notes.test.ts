@@ -72,7 +72,7 @@ test('a runner notes a moment, corrects it and takes it back', async () => {
   expect(chart.find('form').exists()).toBe(false)
 
   const path = `/statistic/train/${trainId}/notes`
-  const listed = async () => (await scheduleApi.listTrainNotes(trainId)).data.content!
+  const listed = async () => (await scheduleApi.listTrainNotes(trainId)).data
   const [note] = await listed()
   expect(note).toMatchObject({ note: null, metrics: [{ label: '乳酸', value: 3.4 }] })
   expect(note!.offsetSeconds).toBeGreaterThan(60)
@@ -102,8 +102,8 @@ test('a note whose answer was lost is taken up, not written twice', async () => 
   await chart.get('textarea').setValue('右腿有点紧')
   await chart.get('form').trigger('submit')
   await expect.poll(() => chart.find('form').exists()).toBe(false)
-  const { content } = (await scheduleApi.listTrainNotes(trainId)).data
-  expect(content!.map(({ note }) => note)).toEqual(['右腿有点紧'])
+  const { data } = await scheduleApi.listTrainNotes(trainId)
+  expect(data.map(({ note }) => note)).toEqual(['右腿有点紧'])
 })
 
 test('words stay until they are saved or given up', async () => {

@@ -16,13 +16,12 @@ export function useActivityNotes(trainId: () => number | undefined) {
     () => askedOf(subject).notes(trainId()!),
     { when: () => trainId() !== undefined },
   )
-  return computed(() => data.value?.content ?? [])
+  return computed(() => data.value ?? [])
 }
 
 type Content = Omit<TrainNote, 'id'>
 
-const listNotes = async (trainId: number) =>
-  unwrapEnvelope(await scheduleApi.listTrainNotes(trainId)).data?.content ?? []
+const listNotes = async (trainId: number) => unwrapEnvelope(await scheduleApi.listTrainNotes(trainId)).data
 const isSameNote = (one: Content, other: Content) =>
   (['offsetSeconds', 'note', 'metrics'] as const).every((part) =>
     isSame(one[part] ?? null, other[part] ?? null),

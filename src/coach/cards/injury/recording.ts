@@ -17,7 +17,7 @@ export async function isRecorded(draft: InjuryDraft): Promise<boolean> {
   const open = await (action === 'CREATE'
     ? injuryApi.listMine(false)
     : injuryApi.listForMember(teamId!, memberUserId!, false))
-  return hasSameSite(draft, unwrapEnvelope(open).data ?? [])
+  return hasSameSite(draft, unwrapEnvelope(open).data)
 }
 
 const detailsOf = (

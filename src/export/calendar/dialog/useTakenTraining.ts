@@ -29,14 +29,12 @@ export function useTakenTraining({ days, title, withPlans, edits }: Wanted) {
   const runs = useRead(
     () => trainingKeys.exported(toValue(days) ?? NO_DAYS),
     () => scheduleApi.exportTrainData({ ...toValue(days)!, userId: runnerId.value! }),
-    { when: () => toValue(days) !== null, mayBeNone: true },
+    { when: () => toValue(days) !== null },
   )
   const { newestPlan } = useNewestPlan()
   const bands = usePaceBandTable()
 
-  const done = computed(
-    () => runs.data.value !== undefined && doneTraining(runs.data.value ?? [], toValue(edits)),
-  )
+  const done = computed(() => runs.data.value && doneTraining(runs.data.value, toValue(edits)))
   const planned = computed(() => training.value && plannedTraining(training.value, today.value, bands.value))
   const calendar = computed<TrainingCalendar | null>(() => {
     const [range, name] = [toValue(days), toValue(title)]

@@ -1,4 +1,5 @@
 import { chatApi } from '@/lib/api/coach'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
 import type { MentionDirectory } from './useAiMentionPicker'
 
 /** Whom one can name among people: everybody of the team. Between two nobody else is there. */
@@ -8,7 +9,7 @@ export const peopleIn = (teamId: number | null): MentionDirectory => ({
   key: ['mentions', teamId],
   async load() {
     if (teamId === null) return { code: 200, data: [] }
-    const answer = await chatApi.getMentionDirectory()
-    return { ...answer, data: (answer.data ?? []).filter((team) => team.teamId === teamId) }
+    const answer = unwrapEnvelope(await chatApi.getMentionDirectory())
+    return { ...answer, data: answer.data.filter((team) => team.teamId === teamId) }
   },
 })

@@ -1,0 +1,71 @@
+import type { Page } from '@playwright/test'
+import { arrive, expect, test } from './support/journey.ts'
+import type { SampleName } from '../service/people.ts'
+
+/** What a view reads like that misses something */
+const MISSING = /失败|没加载出来|没能显示|暂时无法/
+
+/** With what stands there only when the view has all it needs */
+type Views = Readonly<Record<string, string>>
+
+async function lookAt(page: Page, views: Views) {
+  for (const [address, words] of Object.entries(views)) {
+    await page.goto(`/#/${address}`)
+    await expect(page.getByText(words).first(), address).toBeVisible()
+    await expect(page.locator('body'), address).not.toContainText(MISSING)
+  }
+}
+async function arriveElsewhere(page: Page, person: SampleName) {
+  await page.request.post('/api/sample/speak', { data: { otherwise: true } })
+  await arrive(page, person)
+}
+
+test('at a service that writes its answers otherwise, a runner misses nothing, and the coach writes down a run', async ({
+  page,
+}) => {
+  await arriveElsewhere(page, 'runner')
+  await lookAt(page, {
+    home: '体力',
+    calendar: '完成训练',
+    plan: '本周课表',
+    statistics: '最近 12 周',
+    strength: '过去 8 周',
+    'groups/501/week': '长距离',
+    'groups/501/members': '全部 24',
+    'groups/friends': '我的好友',
+  })
+  await page.getByRole('button', { name: /^消息/ }).click()
+  await expect(page.getByRole('dialog', { name: '通知' }).locator('[data-notice]').first()).toBeVisible()
+  await expect(page.getByRole('dialog', { name: '通知' })).not.toContainText(MISSING)
+  await page.keyboard.press('Escape')
+
+  await page.request.post('/api/sample/coach', { data: { pace: 0, mayRead: true } })
+  await page.goto('/#/ai')
+  await page.getByRole('textbox', { name: '问Orv教练' }).fill('补记：昨天慢跑 8 公里')
+  await page.keyboard.press('Enter')
+  const answer = page.getByRole('article').last()
+  await answer.getByRole('button', { name: '记入训练记录' }).click()
+  await expect(answer).toContainText('手表记录同步后将自动替换')
+})
+
+test('and whoever is new finds the way into everything, and plans a session', async ({ page }) => {
+  await arriveElsewhere(page, 'newcomer')
+  await page.getByRole('button', { name: '同意', exact: true }).click()
+  await lookAt(page, {
+    home: '去绑定',
+    calendar: '未安排',
+    plan: '准备什么比赛？',
+    strength: '暂无力量排课',
+    'groups/find': '申请加入',
+    'groups/friends': '暂无好友',
+    ai: '还没有训练记录',
+    records: '暂无训练记录',
+  })
+  await page.getByRole('button', { name: '录入', exact: true }).click()
+  await page.getByRole('menuitem', { name: '添加计划' }).click()
+  const form = page.getByRole('dialog', { name: '安排训练' })
+  for (const choice of ['间歇', '设为 6 组', '1000'])
+    await form.getByRole('button', { name: choice, exact: true }).first().click()
+  await form.getByRole('button', { name: '安排训练' }).click()
+  await expect(page.locator('[data-today]').getByRole('button', { name: /6×1000m/ })).toBeVisible()
+})
