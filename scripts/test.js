@@ -1,6 +1,13 @@
 /** Everything that must hold, from a machine that has nothing but Node. The steps run side by side and tell in order. */
 import { createServer } from 'node:net'
-import { findChromium, findChromiumShell, prepare, runQuietly, runToolQuietly } from './lib/run.js'
+import {
+  findChromium,
+  findChromiumShell,
+  installOtherBrowsers,
+  prepare,
+  runQuietly,
+  runToolQuietly,
+} from './lib/run.js'
 
 const freePort = () =>
   new Promise((resolve) => {
@@ -13,13 +20,14 @@ const freePort = () =>
 prepare()
 const CHROMIUM = findChromium()
 const CHROMIUM_SHELL = findChromiumShell()
+const otherBrowsers = installOtherBrowsers()
 const port = String(await freePort())
 
 const build = runQuietly('node', ['scripts/build.js'], { env: { WITH_KIT: '1' } })
 const checks = runQuietly('node', ['scripts/check.js'])
 const units = runToolQuietly('vitest', ['run', '--reporter=dot'])
 /** They want the machine for themselves. */
-const journeys = Promise.all([build, units]).then(([{ code }]) =>
+const journeys = Promise.all([build, units, otherBrowsers]).then(([{ code }]) =>
   code === 0
     ? runToolQuietly('playwright', ['test', '--reporter=dot'], {
         env: { CHROMIUM, CHROMIUM_SHELL, JOURNEY_PORT: port },

@@ -17,6 +17,10 @@ test('a run comes in from its file, and opens', async ({ page }) => {
   await panel
     .getByLabel('选择文件')
     .setInputFiles({ name: 'lake.fit', mimeType: 'application/octet-stream', buffer })
+  // A slip afterwards takes nothing from the list.
+  const slip = { name: 'lake.gpx', mimeType: 'application/gpx+xml', buffer: Buffer.from('<gpx/>') }
+  await panel.getByLabel('选择文件').setInputFiles(slip)
+  await expect(panel.getByText('lake.gpx 不支持')).toBeVisible()
   await panel.getByRole('button', { name: '编辑 lake.fit' }).click()
   await panel.getByLabel('训练名称').fill('绕湖一圈')
   await panel.getByRole('button', { name: '上传 1 个文件' }).click()

@@ -102,7 +102,7 @@ test('a sign-up’s poster is scanned and joined by somebody without an account'
   await button(page, '保存海报').click()
   const poster = await saving
   expect(poster.suggestedFilename()).toBe('新桥来回.png')
-  const link = await scan(page, poster)
+  const link = await scan(page, await poster.path())
 
   const stranger = await pageElsewhere(browser, page)
   await stranger.goto(link)

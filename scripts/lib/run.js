@@ -52,12 +52,9 @@ const onPath = (name) => spawnSync('which', [name], { encoding: 'utf8' }).stdout
 const chromiumHere = () =>
   process.env.CHROMIUM || ['chromium', 'chromium-browser', 'google-chrome'].map(onPath).find(Boolean)
 
+const UNASKED = { DEBIAN_FRONTEND: 'noninteractive' }
 const install = (packages, options) =>
-  run('apt-get', ['install', '-y', '-qq', ...packages], {
-    quiet: true,
-    env: { DEBIAN_FRONTEND: 'noninteractive' },
-    ...options,
-  })
+  run('apt-get', ['install', '-y', '-qq', ...packages], { quiet: true, env: UNASKED, ...options })
 
 /** The browser for pictures and measurements: `CHROMIUM`, one on the path, or Debian's, installed when missing. */
 export function findChromium() {
@@ -79,4 +76,19 @@ export function findChromiumShell() {
     install([SHELL], { mayFail: true })
   }
   return onPath(SHELL) || findChromium()
+}
+
+/** What every browser on an iPhone draws with, a screen for it, and Firefox; each with its package. */
+const OTHERS = { WebKitWebDriver: 'webkit2gtk-driver', Xvfb: 'xvfb', 'firefox-esr': 'firefox-esr' }
+/** In the background, and only where Debian has them: without one its journey is left out. */
+export async function installOtherBrowsers() {
+  const missing = Object.entries(OTHERS).filter(([program]) => !onPath(program))
+  if (missing.length && onPath('apt-get')) {
+    await runQuietly('apt-get', ['update', '-qq'])
+    for (const [, name] of missing)
+      // oxlint-disable-next-line no-await-in-loop -- one installation locks out the next
+      await runQuietly('apt-get', ['install', '-y', '-qq', name], { env: UNASKED })
+  }
+  for (const [program] of missing)
+    if (!onPath(program)) console.log(`${program} can't be had here: its journey is left out.`)
 }

@@ -1,4 +1,4 @@
-import { sharpnessFor } from './page'
+import { sharpnessFor, withPage } from './page'
 
 /**
  * A picture of what stands on the page, as it stands there: fonts, theme, pictures and charts. Margins that reach out
@@ -36,18 +36,23 @@ export async function capture(
   element: HTMLElement,
   { backgroundColor = '#ffffff', type = 'image/png', quality = 0.92 }: CaptureOptions = {},
 ): Promise<Blob> {
-  const [{ domToCanvas }] = await Promise.all([
+  const [{ createContext, domToCanvas }] = await Promise.all([
     import('modern-screenshot'),
     // Without them it is still a picture.
     document.fonts?.ready.catch(() => {}),
   ])
   const size = { width: element.offsetWidth, height: element.offsetHeight }
-  const canvas = await domToCanvas(element, {
+  const context = await createContext(element, {
     ...size,
     scale: sharpnessFor(size),
     style: UNSCALED,
     fetchFn: pictureFromElsewhere,
     onCloneEachNode: keepLineEnds,
+  })
+  const canvas = await withPage('<!doctype html>', 0, ({ ownerDocument }) => {
+    // What every element looks like by itself is left out of the copy. Firefox tells it only in a page that has loaded.
+    context.sandbox = ownerDocument.defaultView!.frameElement as HTMLIFrameElement
+    return domToCanvas(context)
   })
   const pen = canvas.getContext('2d')!
   pen.globalCompositeOperation = 'destination-over'

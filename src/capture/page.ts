@@ -11,7 +11,7 @@ export interface LongWork {
 const PATIENCE_MS = 3000
 
 /** No script runs in it: what it says was written by many people. */
-async function withPage<T>(
+export async function withPage<T>(
   page: string,
   width: number,
   work: (body: HTMLElement) => T | Promise<T>,

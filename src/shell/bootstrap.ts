@@ -11,6 +11,7 @@ import {
   onAppStateChange,
   rerouteExternalLinkClicks,
 } from '@/lib/host/native'
+import { keepEscapeForInputMethod } from '@/lib/input-method'
 import { loadDisplayPreferences } from '@/lib/account/preferences'
 import { sessionFetchQuiet } from '@/lib/requests/session-fetch'
 import { onSignOut } from '@/lib/session'
@@ -36,6 +37,7 @@ export async function bootstrapApp() {
   applyIosViewportFix()
   void lockPortraitOnSmallScreens()
   rerouteExternalLinkClicks()
+  keepEscapeForInputMethod()
   void reportNativeAppVersion()
   connectTelemetry((path, request) => sessionFetchQuiet(API_BASE_URL + path, request))
 

@@ -2,6 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { defineComponent, h, KeepAlive, ref, shallowRef, type Component } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { runTopBackHandler } from '@/lib/host/layers'
+import { keepEscapeForInputMethod } from '@/lib/input-method'
 import AlertDialog from './AlertDialog.vue'
 import Dialog from './Dialog.vue'
 import Menu from './Menu.vue'
@@ -12,6 +13,21 @@ const escape = async () => {
   await flushPromises()
 }
 const panel = () => document.querySelector('[role="dialog"]')
+
+test('Escape that gives up half a word closes nothing', async () => {
+  keepEscapeForInputMethod()
+  const open = ref(true)
+  mount(() => h(Dialog, { open: open.value, title: '跑鞋', 'onUpdate:open': (is) => (open.value = is) }))
+  await flushPromises()
+  async function press(keyCode: number) {
+    panel()!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', keyCode, bubbles: true }))
+    await flushPromises()
+  }
+  await press(229)
+  expect(open.value).toBe(true)
+  await press(27)
+  expect(open.value).toBe(false)
+})
 
 test('a dialog that refuses to close stays on Escape and Back, but leaves with its view', async () => {
   const open = ref(true)

@@ -1,10 +1,10 @@
 import { readFile } from 'node:fs/promises'
-import type { Download, Page } from '@playwright/test'
+import type { Page } from '@playwright/test'
 import { decodeQR } from 'qr/decode.js'
 
 /** What a phone reads from a saved picture */
-export async function scan(page: Page, picture: Download): Promise<string> {
-  const file = (await readFile(await picture.path())).toString('base64')
+export async function scan(page: Page, picture: string): Promise<string> {
+  const file = (await readFile(picture)).toString('base64')
   const { width, height, dots } = await page.evaluate(async (base64) => {
     const image = new Image()
     image.src = `data:image/png;base64,${base64}`

@@ -1,6 +1,5 @@
 import { useEventListener } from '@vueuse/core'
 import type { Ref } from 'vue'
-import { isForInputMethod } from '@/lib/input-method'
 
 const OTHERS = '[role="dialog"], [role="alertdialog"], [role="menu"], [role="listbox"]'
 
@@ -11,7 +10,7 @@ export function useEscape(
   close: () => void,
 ) {
   function onEscape(event: KeyboardEvent) {
-    if (event.key !== 'Escape' || !isOpen.value || isForInputMethod(event)) return
+    if (event.key !== 'Escape' || !isOpen.value) return
     // Some stay on the page while they are closed.
     const isOver = [...document.querySelectorAll(OTHERS)].some(
       (layer) => layer !== panel.value && layer.getClientRects().length > 0,

@@ -44,10 +44,19 @@ export function useAuthorization(to: Destination) {
     if (!authUrl || !state) throw new RefusedError(answer.msg ?? '')
     await rememberOAuthState(to.vendor, state)
     to.onLeave?.()
-    isAway.value = Boolean(to.leavesPage) && !isNativeApp()
-    if (isAway.value) location.assign(webAddress(authUrl))
-    else await openExternalUrl(authUrl)
+    if (isNativeApp()) await openExternalUrl(authUrl)
+    else goTo(webAddress(authUrl))
     return answer
+  }
+  function goTo(address: string) {
+    const tab = to.leavesPage ? null : window.open(address, '_blank')
+    if (tab) {
+      tab.opener = null
+      return
+    }
+    // Safari opens no tab once the press is over: there the page itself goes, whatever was wanted.
+    isAway.value = true
+    location.assign(address)
   }
   const { write: start, isSending } = useWrite(leave, {
     failed: to.failed,

@@ -121,6 +121,12 @@ export const useImportStore = defineStore('activity-import', () => {
 
   /** A choice replaces the last one; only what was on its way when a page closed waits for its file to be picked again. */
   function choose(collected: CollectedFiles, chosen: readonly ImportFile[]) {
+    choice.value = collected
+    if (!chosen.length && !collected.health.length) {
+      // A slip takes nothing away that was well chosen.
+      problem.value = emptyChoiceText(collected)
+      return
+    }
     const known = new Map(files.value.map((file) => [file.id, file]))
     const missing = waiting.value.filter(({ file }) => !file)
     const isContinued = chosen.some(({ id }) => missing.some((file) => file.id === id))
@@ -135,8 +141,6 @@ export const useImportStore = defineStore('activity-import', () => {
     keepsContent.value = canKeepContent(taken)
     put([...first, ...rest])
     health.value = collected.health
-    choice.value = collected
-    if (!chosen.length && !collected.health.length) problem.value = emptyChoiceText(collected)
     if (taken.length) attempt?.selected(taken, collected.archiveCount)
   }
 

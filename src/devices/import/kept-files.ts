@@ -1,4 +1,5 @@
 import { openDB, type DBSchema } from 'idb'
+import { bytesOf, fileOf, type FileBytes } from '@/lib/file-bytes'
 import { GzipMemberFile, isGzipMemberFile } from '@/lib/gzip-member'
 import type { ImportFile } from './import-files'
 import { clearArchives } from './unpack'
@@ -8,7 +9,7 @@ import { clearArchives } from './unpack'
  * content too as long as all together are small. Without a database the import works, and ends with the page.
  */
 
-type Content = File | { deflated: BlobPart; crc32: number; lastModified: number }
+type Content = File | FileBytes | { deflated: BlobPart; crc32: number; lastModified: number }
 
 interface KeptFile extends Omit<ImportFile, 'file'> {
   runnerId: number
@@ -44,17 +45,33 @@ const contentOf = (file: File): Content =>
     ? { deflated: file.deflated, crc32: file.crc32, lastModified: file.lastModified }
     : file
 
+/** Only where files are refused: all of it goes through the memory. */
+async function inBytes(content: Content): Promise<Content> {
+  if (!('deflated' in content)) return bytesOf(fileOf(content))
+  return { ...content, deflated: await new Blob([content.deflated]).arrayBuffer() }
+}
+
+async function put(files: readonly KeptFile[]) {
+  const change = (await opened()).transaction('files', 'readwrite')
+  for (const file of files) void change.store.put(file)
+  await change.done
+}
+
 export const canKeepContent = (files: readonly ImportFile[]) =>
   files.reduce((sum, { file }) => sum + (file?.size ?? 0), 0) <= CONTENT_LIMIT
 
 export const keepFiles = (runnerId: number, files: readonly ImportFile[], withContent: boolean) =>
   queue(async () => {
-    const change = (await opened()).transaction('files', 'readwrite')
-    for (const { file, ...rest } of files) {
+    const kept = files.map(({ file, ...rest }) => {
       const content = file && withContent && !rest.result ? contentOf(file) : null
-      void change.store.put({ ...rest, runnerId, keptAt: Date.now(), content })
+      return { ...rest, runnerId, keptAt: Date.now(), content }
+    })
+    try {
+      await put(kept)
+    } catch {
+      for (const { content, ...rest } of kept)
+        await put([{ ...rest, content: content && (await inBytes(content)) }])
     }
-    await change.done
   })
 
 export const dropFiles = (runnerId: number, ids: readonly string[]) =>
@@ -90,7 +107,8 @@ export async function keptFiles(runnerId: number): Promise<ImportFile[]> {
 }
 
 function restored({ content, runnerId: _, keptAt: __, ...rest }: KeptFile): ImportFile {
-  if (!content || content instanceof File) return { ...rest, file: content }
+  if (!content) return { ...rest, file: null }
+  if (!('deflated' in content)) return { ...rest, file: fileOf(content) }
   const { deflated, crc32, lastModified } = content
   return { ...rest, file: new GzipMemberFile(deflated, rest.fileName, crc32, rest.size, lastModified) }
 }

@@ -1,4 +1,5 @@
 import type { DBSchema } from 'idb'
+import { bytesOf, fileOf, type FileBytes } from '../file-bytes'
 import { onAccountChange, onSignOut, runnerId } from '../session'
 
 /**
@@ -10,7 +11,8 @@ interface KeptFile {
   runner: number
   id: string
   at: number
-  file: File
+  /** Earlier ones are files. */
+  file: File | FileBytes
 }
 interface Schema extends DBSchema {
   files: { key: [number, string]; value: KeptFile }
@@ -36,7 +38,8 @@ export async function keepFile(id: string, file: File) {
   if (runner === null) return
   atHand.set(id, file)
   try {
-    await (await opened()).put('files', { runner, id, at: Date.now(), file })
+    const kept = { runner, id, at: Date.now(), file: await bytesOf(file) }
+    await (await opened()).put('files', kept)
   } catch (error) {
     console.warn('A file that waits is not kept', error)
   }
@@ -48,7 +51,8 @@ export async function keptFile(id: string): Promise<File | null> {
   const held = atHand.get(id)
   if (held || runner === null) return held ?? null
   try {
-    const file = (await (await opened()).get('files', [runner, id]))?.file ?? null
+    const kept = await (await opened()).get('files', [runner, id])
+    const file = kept ? fileOf(kept.file) : null
     if (file && runner === runnerId.value) atHand.set(id, file)
     return file
   } catch {

@@ -89,21 +89,19 @@ export function useTaking(make: MakeFile, done: () => void) {
 
   const link = ref('')
   async function publish() {
-    const made = await take(async (work) => {
+    const address = take(async (work) => {
       const { saved } = await make('HTML', work, true)
       const { data } = unwrapEnvelope(await shareApi.createOrRefresh('calendar', saved.id))
       if (!data?.shareToken) throw new Error('获取链接失败，请重试')
       tell('copy-link', saved.id)
-      return buildShareUrl(data.shareToken)
+      return (link.value = buildShareUrl(data.shareToken))
     })
-    if (!made) return
-    link.value = made
-    await copyLink()
+    await copyLink(address)
   }
   /** Where it can't be copied, it stands there to be copied by hand. */
-  const copyLink = () =>
-    copyText(link.value).then(
-      () => toast.success('链接已复制'),
+  const copyLink = (address: string | Promise<string | null> = link.value) =>
+    copyText(address).then(
+      (copied) => copied && toast.success('链接已复制'),
       () => {},
     )
 

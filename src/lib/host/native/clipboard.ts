@@ -1,15 +1,39 @@
 import { nativePlugins } from './app'
 import { isInMiniProgram, isNativeApp } from './platform'
 
-export async function copyText(text: string) {
+/**
+ * Called within the press, also when the text is still on its way: Safari copies nothing later. False when none came, which
+ * its sender says with null.
+ */
+export async function copyText(coming: string | Promise<string | null>): Promise<boolean> {
+  if (typeof coming !== 'string' && !isNativeApp() && (await promiseText(coming))) return true
+  const text = await coming
+  if (text === null) return false
   if (isNativeApp()) {
     const { Clipboard } = await nativePlugins()
-    return Clipboard.write({ string: text })
+    await Clipboard.write({ string: text })
+    return true
   }
   try {
     await navigator.clipboard.writeText(text)
   } catch {
     copyThroughField(text)
+  }
+  return true
+}
+
+/** Older browsers take no promises. */
+async function promiseText(coming: Promise<string | null>): Promise<boolean> {
+  const content = async () => {
+    const text = await coming
+    if (text === null) throw new Error('nothing-to-copy')
+    return new Blob([text], { type: 'text/plain' })
+  }
+  try {
+    await navigator.clipboard.write([new ClipboardItem({ 'text/plain': content() })])
+    return true
+  } catch {
+    return false
   }
 }
 

@@ -30,9 +30,11 @@ export async function closeInAppBrowser() {
 }
 
 export async function openLinkFromMiniProgram(address: string, reason?: string): Promise<void> {
-  if (await openMiniProgramLinkPage(address, reason)) return
   const mailAddress = /^mailto:([^?]*)/i.exec(address)?.[1]
-  await copyText(mailAddress ?? address)
+  const unopened = openMiniProgramLinkPage(address, reason).then((isOpen) =>
+    isOpen ? null : (mailAddress ?? address),
+  )
+  if (!(await copyText(unopened))) return
   toast.info(mailAddress === undefined ? '链接已复制，请到浏览器打开' : '已复制邮箱地址')
 }
 

@@ -1,0 +1,70 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync } from 'node:fs'
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { connect } from 'node:net'
+import { join } from 'node:path'
+import { expect } from '@playwright/test'
+
+const FIREFOX = '/usr/bin/firefox-esr'
+export const hasFirefox = existsSync(FIREFOX)
+
+const SETTINGS = (home: string) => ({
+  // A free one, written into the profile
+  'marionette.port': 0,
+  'browser.download.folderList': 2,
+  'browser.download.dir': home,
+})
+
+/** Debian's Firefox, by the door that it keeps for tests: WebDriver's commands, each with its length before it. */
+export async function openFirefox(home: string) {
+  await mkdir(home, { recursive: true })
+  const settings = Object.entries(SETTINGS(home)).map(
+    (setting) => `user_pref(${setting.map((part) => JSON.stringify(part)).join(', ')});\n`,
+  )
+  await writeFile(join(home, 'user.js'), settings)
+  const browser = spawn(FIREFOX, ['--headless', '--marionette', '--profile', home], {
+    stdio: 'ignore',
+    env: { ...process.env, HOME: home },
+  })
+  let port = ''
+  await expect(async () => {
+    port = await readFile(join(home, 'MarionetteActivePort'), 'utf8')
+    expect(port).toMatch(/\d/)
+  }).toPass({ timeout: 30_000 })
+  const door = connect(Number(port), '127.0.0.1')
+
+  let heard = Buffer.alloc(0)
+  async function answer() {
+    for (;;) {
+      const colon = heard.indexOf(':')
+      const end = colon + 1 + Number(heard.subarray(0, colon))
+      if (colon > 0 && heard.length >= end) {
+        const text = heard.subarray(colon + 1, end).toString()
+        heard = heard.subarray(end)
+        return JSON.parse(text)
+      }
+      // oxlint-disable-next-line no-await-in-loop -- until all of it is here
+      heard = Buffer.concat([heard, ...(await once(door, 'data'))])
+    }
+  }
+  async function send(command: string, body: object) {
+    const text = JSON.stringify([0, 1, `WebDriver:${command}`, body])
+    door.write(`${Buffer.byteLength(text)}:${text}`)
+    const [, , error, result] = await answer()
+    if (error) throw new Error(`Firefox, ${command}: ${error.message}`)
+    return result
+  }
+  // It greets first.
+  await answer()
+  await send('NewSession', {})
+
+  return {
+    open: (url: string) => send('Navigate', { url }),
+    run: (work: () => unknown) => send('ExecuteScript', { script: `return (${work})()`, args: [] }),
+    close() {
+      door.destroy()
+      browser.kill()
+    },
+  }
+}

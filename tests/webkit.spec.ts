@@ -1,0 +1,92 @@
+import { readdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import { test as base, expect } from '@playwright/test'
+import type { ScheduleData } from '../src/lib/api/records.ts'
+import { dayAgo } from './support/journey.ts'
+import { scan } from './support/scan.ts'
+import { hasWebKit, openWebKit } from './support/webkit.ts'
+
+const test = base.extend<{ phone: Awaited<ReturnType<typeof openWebKit>> }>({
+  phone: async ({ baseURL, request }, use, { outputDir, testId }) => {
+    const phone = await openWebKit(outputDir)
+    try {
+      const world = `${testId}-${Date.now()}`
+      await phone.open(`${baseURL}/favicon.svg`)
+      await phone.keep('sample-world', world)
+      await use(phone)
+      await request.post('/api/sample/forget', { headers: { 'X-Sample-World': world } })
+    } finally {
+      phone.close()
+    }
+  },
+})
+test.skip(!hasWebKit, 'There is no WebKit here.')
+
+/** What can be read in a place: nothing lies over its middle. */
+const inSight = (place: string) =>
+  [...document.querySelectorAll(`${place} *`)]
+    .filter((element) => {
+      const { left, top, width, height } = element.getBoundingClientRect()
+      return (
+        !element.children.length && document.elementFromPoint(left + width / 2, top + height / 2) === element
+      )
+    })
+    .map(({ textContent }) => textContent?.trim())
+    .join(' ')
+
+/** The app asks how the last one felt. */
+async function earlierRunWithRoute(dateFrom: string, dateTo: string) {
+  const answer = await fetch(`/api/schedule/query?${new URLSearchParams({ dateFrom, dateTo })}`)
+  const { trainResults }: ScheduleData = (await answer.json()).data
+  return trainResults.find(({ summary }) => summary?.routePolyline)!.trainResult.id
+}
+
+test('an iPhone shows a run’s figures, copies a link that it waits for, and saves a whole poster', async ({
+  phone,
+  page,
+  baseURL,
+}, { outputDir }) => {
+  await phone.open(`${baseURL}/`)
+  await phone.press('中文')
+  await phone.write('用户名或邮箱', 'runner')
+  await phone.write('密码', 'strivon-sample')
+  await phone.press('我已阅读并同意《服务协议》和《隐私政策》')
+  await phone.press('登录')
+  await phone.press('主页')
+  await phone.run(async () => {
+    // The app asks nothing by itself while a hand moves on the page, and the coach answers at once.
+    setInterval(() => dispatchEvent(new Event('wheel')), 1000)
+    await fetch('/api/sample/coach', { method: 'POST', body: '{ "pace": 0, "mayRead": true }' })
+  })
+
+  await phone.press('Orv教练')
+  await phone.write('问Orv教练', '间歇配速定得对吗')
+  await phone.press('发送消息')
+  await phone.press('会话操作')
+  await phone.press('复制分享链接')
+  const [CONTROL, RELEASED] = ['\uE009', '\uE000']
+  await expect
+    .poll(async () => {
+      await phone.write('问Orv教练', `${CONTROL}v${RELEASED}`)
+      return phone.run(() => document.querySelector('textarea')!.value)
+    })
+    .toContain(`${baseURL}/s/`)
+
+  const run = await phone.run(earlierRunWithRoute, dayAgo(14), dayAgo(0))
+  await phone.open(`${baseURL}/#/records/activity/${run}`)
+  await expect.poll(() => phone.run(inSight, '[data-block="summary"]')).toMatch(/^距离 [\d.]+ 公里 /)
+
+  await phone.press('更多操作')
+  await phone.press('分享')
+  await phone.press('松绿封面')
+  // On a tablet a dialog is as high as what stands in it.
+  await phone.resize(1100, 900)
+  const heightOfDialog = () => document.querySelector('[role="dialog"]')!.clientHeight
+  await expect.poll(() => phone.run(heightOfDialog)).toBeGreaterThan(400)
+  await phone.press('保存图片')
+  await expect(async () => {
+    const name = (await readdir(outputDir)).find((file) => /^strivon-run-\d+\.png$/.test(file))
+    const poster = join(outputDir, name!)
+    expect(await scan(page, poster)).toContain(baseURL)
+  }).toPass()
+})
