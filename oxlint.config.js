@@ -81,6 +81,8 @@ const holdOrder = (order, folder, within) =>
     })),
   )
 
+const NEVER = ['alert', 'confirm', 'prompt', 'structuredClone']
+
 export default defineConfig({
   plugins: ['typescript', 'unicorn', 'import', 'vue', 'vitest'],
   categories: { correctness: 'error', suspicious: 'warn' },
@@ -95,7 +97,7 @@ export default defineConfig({
       'error',
       { argsIgnorePattern: '^_', varsIgnorePattern: '^_', ignoreRestSiblings: true },
     ],
-    'eslint/no-restricted-globals': ['error', 'alert', 'confirm', 'prompt', 'structuredClone'],
+    'eslint/no-restricted-globals': ['error', ...NEVER],
     'unicorn/no-array-sort': 'off',
     'unicorn/no-array-reverse': 'off',
     'unicorn/consistent-function-scoping': 'off',
@@ -105,6 +107,12 @@ export default defineConfig({
   overrides: [
     ...holdOrder(FLOORS, 'src', (room) => [`@/${room}/**`, `!@/${room}/**/open`, `!@/${room}/**/*.vue`]),
     ...holdOrder(SERVICE, 'service', (room) => [`../${room}/**`, `../../${room}/**`]),
+    {
+      files: ['src/**/*.ts', 'src/**/*.vue'],
+      excludeFiles: ['**/*.test.ts', 'src/lib/storage.ts'],
+      // What stays on a device is named in `src/lib/kept-table.ts`.
+      rules: { 'eslint/no-restricted-globals': ['error', ...NEVER, 'localStorage', 'sessionStorage'] },
+    },
     { files: ['**/*.test.ts'], rules: { 'typescript/no-restricted-imports': 'off' } },
   ],
 })

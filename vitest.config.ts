@@ -23,8 +23,8 @@ const common = {
   expect: { poll: { timeout: 15_000 } },
 } as const
 
-// A runner's day must not depend on the machine's. Threads have the time of their process.
-process.env.TZ = 'Asia/Shanghai'
+// A runner's day must not depend on the machine's: it is another one than the sample's. Threads have that of their process.
+process.env.TZ = 'America/New_York'
 
 export default defineConfig({
   ...(await vite({ command: 'serve', mode: 'test' })),

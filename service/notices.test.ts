@@ -109,3 +109,14 @@ test('who leads the team hears that somebody won’t come', async () => {
     { length: 0 },
   ])
 })
+
+test('who has closed the account is spoken of no more', async () => {
+  const service = await startOwnService()
+  const [captain, runner] = [callsOf(service, 'captain'), callsOf(service, 'runner')]
+  const told = async () =>
+    JSON.stringify((await inboxOf(captain)()).filter(({ type }) => type === 'TEAM_INJURY'))
+  expect(await told()).toContain('林越')
+  expect(await runner('DELETE', `/user/${sampleId.runner}`)).toMatchObject({ code: 200 })
+  expect(await told()).not.toContain('林越')
+  expect(await told()).toContain('陈一鸣')
+})

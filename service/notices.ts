@@ -33,6 +33,12 @@ export function notify(world: World, userId: number, notice: Notice) {
 const ASKING = ['TEAM_INVITATION', 'TEAM_JOIN_REQUEST', 'TRAIN']
 const awaitsAnswer = ({ type, isRead }: AppNotification) => !isRead && ASKING.includes(type)
 
+/** Whoever has closed the account is spoken of no more. */
+export function dropNotices(world: World, isOver: (notice: AppNotification) => boolean) {
+  for (const inbox of inboxes(world).byPerson.values())
+    inbox.notices = inbox.notices.filter((notice) => !isOver(notice))
+}
+
 /** What waits for an answer lies on top, the rest below it as it came, the newest first. */
 export function noticesOf(world: World, userId: number): AppNotification[] {
   const now = world.now().toISOString()

@@ -11,10 +11,12 @@ test('a link closes with what it shows', async () => {
   const { activities } = diaryOf(service.world, sampleId.runner)
   const [first, second] = activities.slice(-2).map(({ item }) => item.trainResult.id)
   const talk = conversationsOf(service.world, sampleId.runner)[0]!.id
+  const session = diaryOf(service.world, sampleId.runner).trainSets.at(-1)!.id
   const run = '/statistic/train'
   for (const [shown, method, path, body] of [
     [`activity/${first}`, 'DELETE', `${run}/${first}`],
     [`activity/${second}`, 'PATCH', `${run}/${second}/visibility`, { visibility: 'PRIVATE' }],
+    [`solo_plan/${session}`, 'DELETE', `/schedule/trainset/${session}`],
     [`conversation/${talk}`, 'DELETE', `/langchain/conversations/${talk}`],
   ] as const) {
     const link = (await call<{ shareToken: string }>('POST', `/shares/${shown}`, {})).data.shareToken

@@ -147,20 +147,34 @@ test('nobody reads, changes or forwards what others said to each other', async (
   expect((await own<DirectMessage>('DELETE', message)).data).toMatchObject({ deleted: true, body: null })
 })
 
-test('a run that was sent can be read as long as its runner doesn’t hide it', async () => {
+test('a run that was sent can be read as long as its runner lets a friend see it', async () => {
   const { as, runner: own, world } = await begin()
   const other = as('captain')
+  for (const team of [501, 502]) await own('PUT', `/user/team-sharing/${team}`, { level: 'NONE' })
   const id = runOf(world, 'TEAM')
   const shared = { ...text(''), kind: 'ACTIVITY', trainResultId: id }
   const { data: said } = await own<DirectMessage>('POST', chat(captain), shared)
   const read = () => other('GET', `/direct-messages/messages/${said.id}/activity`)
-  const card = async () =>
-    (await other<DirectConversationPage>('GET', chat(runner))).data.messages.find(
+  const cardFor = async (who: typeof other, partner: number) =>
+    (await who<DirectConversationPage>('GET', chat(partner))).data.messages.find(
       (message) => message.id === said.id,
     )!.activity
-  expect(await read()).toMatchObject({ code: 200, data: { trainResult: { id } } })
-  expect(await card()).toMatchObject({ activityId: id })
+  const expectOpen = async () => {
+    expect(await read()).toMatchObject({ code: 200, data: { trainResult: { id } } })
+    expect(await cardFor(other, runner)).toMatchObject({ activityId: id })
+  }
+  const expectClosed = async () => {
+    expect(await read()).toMatchObject({ msg: 'training-activity-not-found', data: null })
+    expect(await cardFor(other, runner)).toBeNull()
+  }
+  await expectOpen()
   await own('PATCH', `/statistic/train/${id}/visibility`, { visibility: 'PRIVATE' })
-  expect(await read()).toMatchObject({ msg: 'training-activity-not-found', data: null })
-  expect(await card()).toBeNull()
+  await expectClosed()
+  await own('PATCH', `/statistic/train/${id}/visibility`, { visibility: 'TEAM' })
+  await expectOpen()
+  await own('DELETE', `/friends/${captain}`)
+  await expectClosed()
+  expect(await cardFor(own, captain)).toMatchObject({ activityId: id })
+  await own('DELETE', `/statistic/train/${id}`)
+  expect(await cardFor(own, captain)).toBeNull()
 })

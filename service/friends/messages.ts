@@ -1,14 +1,10 @@
-import type {
-  DirectMessage,
-  MessageKind,
-  MessageReplyRef,
-  SharedActivitySummary,
-} from '../../src/lib/api/talk.ts'
+import type { DirectMessage, MessageKind, MessageReplyRef } from '../../src/lib/api/talk.ts'
 import { directMessagePreview } from '../../src/talk/message-texts.ts'
+import { areFriends } from '../friendships.ts'
 import { thoughtCardFor } from '../library/thoughts/records.ts'
 import { people } from '../people.ts'
-import { isKeptFrom, sightOf } from '../sight/sight.ts'
-import { activityNamed } from '../talk/cards.ts'
+import type { Activity } from '../runs/activity.ts'
+import { activityNamed, maySee } from '../talk/cards.ts'
 import { forwardFrom } from '../talk/forwarding.ts'
 import { reactionsFor, type Reactions } from '../talk/reactions.ts'
 import { worldPart, type World } from '../world.ts'
@@ -142,10 +138,28 @@ function answeredBy(world: World, viewerId: number, { answers }: Said): MessageR
   return { id, senderId, kind, deleted, preview: deleted ? null : preview }
 }
 
-/** Its runner has taken it back since it was sent. */
-function isKept(world: World, viewerId: number, card: SharedActivitySummary | null | undefined): boolean {
-  const found = card && activityNamed(world, card.activityId)
-  return Boolean(found && isKeptFrom(sightOf(world, viewerId, found.ownerId), found.activity))
+interface Found {
+  ownerId: number
+  activity: Activity
+}
+
+/** Its runner has sent it to the other: as long as they are friends, both can look at it, and speak about it. */
+export const wasSent = (world: World, one: number, other: number, { ownerId, activity }: Found) =>
+  areFriends(world, one, other) &&
+  saidBetween(world, one, other).some(
+    (said) =>
+      said.from === ownerId && !said.isRecalled && said.activity?.activityId === activity.item.trainResult.id,
+  )
+
+/** The run of a message, or of a part of one: as long as it is there, and its runner lets the other see it */
+export function runInMessage(world: World, userId: number, message: Said): Activity | null {
+  const { from, to, activity, segment } = message
+  const found = activityNamed(world, (activity ?? segment?.activity)?.activityId)
+  if (!found || found.ownerId === userId) return found?.activity ?? null
+  const isPrivate = found.activity.item.trainResult.visibility === 'PRIVATE'
+  const isOpen =
+    !isPrivate && (wasSent(world, from, to, found) || maySee(world, userId, found.ownerId, found.activity))
+  return isOpen ? found.activity : null
 }
 
 /** Without what it answers, of which a preview tells nothing */
@@ -157,6 +171,7 @@ function shown(world: World, viewerId: number, message: Said): DirectMessage {
   // What was taken back has left nothing behind.
   if (isRecalled) return { ...bare, ...own, body: null, deleted: true }
   const { attachments, sticker, ai, forward, location, segmentPb, segment, statusCard } = message
+  const showsRun = runInMessage(world, viewerId, message) !== null
   const { thought, activity, plan, inviteAt, invitePlace, inviteDistanceKm, inviteResponse } = message
   return {
     ...bare,
@@ -171,10 +186,10 @@ function shown(world: World, viewerId: number, message: Said): DirectMessage {
     forward,
     location,
     segmentPb,
-    segment: isKept(world, viewerId, segment?.activity) ? null : segment,
+    segment: segment?.activity && !showsRun ? null : segment,
     statusCard,
     thought: thought && thoughtCardFor(world, viewerId, thought.thoughtId!),
-    activity: isKept(world, viewerId, activity) ? null : activity,
+    activity: activity && !showsRun ? null : activity,
     plan,
     inviteAt,
     invitePlace,

@@ -14,12 +14,12 @@ import {
   mayRecall,
   messageFor,
   messageWithId,
+  runInMessage,
   type Said,
 } from '../friends/messages.ts'
 import { tellOf } from '../friends/notices.ts'
 import { runInvites } from '../friends/overview.ts'
 import { sendMessage } from '../friends/sending.ts'
-import { runInMessage } from '../friends/shared-runs.ts'
 import { keepUpload } from '../friends/uploads.ts'
 import { beginTalks } from '../friends/written.ts'
 import { isBlockedBetween } from '../friendships.ts'

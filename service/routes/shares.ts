@@ -7,7 +7,7 @@ import { publish, shareAt, unpublish, type Share } from '../shares.ts'
 import { ownTeamSession } from '../teams/sessions.ts'
 import { eligibilityFor, joinShown, openTeam } from '../teams/shown-sessions.ts'
 import { ownActivity, ownDiary } from '../training/caller.ts'
-import { trainSetWithId } from '../training/diary.ts'
+import { diaryOf, trainSetWithId } from '../training/diary.ts'
 import { savedExport } from '../training/saved-exports.ts'
 import { activitySnapshot, calendarSnapshot, planSnapshot } from '../training/shown.ts'
 
@@ -90,8 +90,15 @@ const routes: Routes = (api) => {
     return isClosed ? ok(c) : refuse(c, 'share-not-found')
   })
 
+  /** A session goes in many ways, and its link with it. */
+  const shareOpened = (c: ServiceContext) => {
+    const world = c.get('world')
+    const share = shareAt(world, c.req.param('token')!)
+    if (share?.kind !== 'solo_plan') return share
+    return trainSetWithId(diaryOf(world, share.userId), share.id) && share
+  }
   api.get('/share-links/:token', open, (c) => {
-    const share = shareAt(c.get('world'), c.req.param('token'))
+    const share = shareOpened(c)
     if (!share) return refuse(c, 'share-not-found')
     const { token: shareToken, kind, createdAt, updatedAt } = share
     return ok(c, { kind: kind.toUpperCase(), shareToken, ...shownNow(c, share), createdAt, updatedAt })
@@ -100,7 +107,7 @@ const routes: Routes = (api) => {
   // ---- A session of a team ----
 
   const shownSession = (c: ServiceContext) => {
-    const share = shareAt(c.get('world'), c.req.param('token')!)
+    const share = shareOpened(c)
     return share?.kind.endsWith('_plan') ? share : null
   }
   api.get('/share-links/:token/plan-eligibility', open, (c) => {

@@ -1,12 +1,17 @@
 import { createMiddleware } from 'hono/factory'
+import { isRecord } from '../../src/lib/checks.ts'
 import { readChanges, registrationFault } from '../account/details.ts'
 import { setPassword } from '../account/passwords.ts'
 import { fail, ok, refuse, type Routes, type ServiceEnv } from '../answers.ts'
+import { injuriesOf } from '../body/injuries.ts'
 import { deleteFile, storeFile, uploadedPicture } from '../files.ts'
 import { forgetFriendsOf } from '../friendships.ts'
+import { dropNotices } from '../notices.ts'
 import { addPerson, people, personCard, personNamed } from '../people.ts'
 import { endSessions, forgetSessionCookie, open, personOf, userOf } from '../sessions.ts'
 import { leaveTeam, teamsOf } from '../teams/teams.ts'
+import type { World } from '../world.ts'
+import { fillInboxes } from '../written-notices.ts'
 
 /** Nobody changes or deletes someone else. */
 const ownAccount = createMiddleware<ServiceEnv, '/:id'>(async (c, next) => {
@@ -17,6 +22,17 @@ const ownAccount = createMiddleware<ServiceEnv, '/:id'>(async (c, next) => {
 })
 
 const account = '/user/:id{[0-9]+}'
+
+/** What others were told by somebody who has closed the account, or of what hurt them, goes with it. */
+function dropNoticesOf(world: World, userId: number) {
+  fillInboxes(world)
+  const injuryIds = injuriesOf(world, userId).map(({ id }) => id)
+  dropNotices(
+    world,
+    ({ senderId, content }) =>
+      senderId === userId || (isRecord(content) && injuryIds.includes(Number(content.injuryId))),
+  )
+}
 
 const routes: Routes = (api) => {
   api.post('/user', open, async (c) => {
@@ -65,6 +81,7 @@ const routes: Routes = (api) => {
       return refuse(c, 'owned-team-not-empty')
     for (const team of teams) leaveTeam(world, team, person.id)
     forgetFriendsOf(world, person.id)
+    dropNoticesOf(world, person.id)
     deleteFile(world, person.avatarObject)
     people(world).delete(person.id)
     endSessions(world, { userId: person.id })

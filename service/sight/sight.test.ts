@@ -86,6 +86,30 @@ test('a team reads an injury, its captain answers, and only the runner takes it 
   expect(await admin('GET', injury)).toMatchObject({ msg: 'health-not-shared' })
 })
 
+test('a friend sees through a team only what that team may see', async () => {
+  const { world, runner, captain } = await begin()
+  const run = diaryOf(world, sampleId.runner)
+    .activities.map(({ item }) => item.trainResult)
+    .find(({ visibility }) => visibility === 'TEAM')!.id
+  await runner('PUT', '/friends/settings', { friendsCanSeeTraining: true })
+  await runner('PUT', `/user/team-sharing/${RIVER}`, { level: 'NONE' })
+  expect(await captain('GET', `/friends/${sampleId.runner}/activities/${run}`)).toMatchObject({ code: 200 })
+  expect((await captain('GET', `/team/${RIVER}/activities/${run}`)).code).not.toBe(200)
+})
+
+test('who left a team and comes back tells it nothing of injuries unasked', async () => {
+  const { runner, captain, member } = await begin()
+  const injuries = `/team/${RIVER}/members/${sampleId.runner}/injuries`
+  expect(await member('GET', injuries)).toMatchObject({ code: 200 })
+  expect(await runner('DELETE', `/team/${RIVER}/member`, { userIds: [sampleId.runner] })).toMatchObject({
+    code: 200,
+  })
+  const { data } = await captain<{ code: string }>('POST', `/team/${RIVER}/invite-code`)
+  expect(await runner('POST', '/team/invite-code/join', { code: data.code })).toMatchObject({ code: 200 })
+  for (const mate of [member, captain])
+    expect(await mate('GET', injuries)).toMatchObject({ msg: 'health-not-shared' })
+})
+
 test('private runs are nobody else’s, and a level shows all others or those of the team’s plan', async () => {
   const { world, runner } = await begin()
   const { activities } = diaryOf(world, sampleId.runner)

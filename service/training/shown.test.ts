@@ -25,6 +25,22 @@ test('200 metres are missing at both ends, also where the line has few points', 
   ).toBe('')
 })
 
+test('a line that passes the door again doesn’t lead back to it', () => {
+  const metre = 1 / METRES_PER_DEGREE
+  const door = [0, 0] as const
+  // Twice around the block, and past the door between the rounds
+  const round = [
+    [0, 900],
+    [900, 900],
+    [900, 0],
+    [0, 40],
+  ].map(([x, y]) => [x! * metre, y! * metre])
+  const shown = decodePolyline(withoutEnds(encodePolyline([door, ...round, ...round, door] as never)))
+  expect(shown.length).toBeGreaterThan(3)
+  const distances = shown.map(([north, east]) => Math.hypot(north, east) / metre)
+  expect(Math.min(...distances)).toBeGreaterThanOrEqual(199)
+})
+
 test('a session is shown without who runs it, where they meet, and why the coach wrote it', () => {
   const details = {
     activityType: 'RUN',

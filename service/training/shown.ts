@@ -22,29 +22,35 @@ import { scheduleBetween, type Diary } from './diary.ts'
 const HIDDEN_METRES = 200
 const LONGEST_CAPTION = 140
 
-/** Cut exactly there, not at the next point: on a long line that would be far off. */
-function withoutStart(track: TrackPoint[], metres: number): TrackPoint[] {
-  let left = metres
-  for (let at = 1; at < track.length; at++) {
-    const [from, to] = [track[at - 1]!, track[at]!]
-    const length = haversineMeters(from, to)
-    if (length > left) {
-      const share = left / length
-      const cut: TrackPoint = [from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share]
-      return [cut, ...track.slice(at)]
-    }
-    left -= length
-  }
-  return []
+/** No further apart than this; `isOwn` are those of the line itself. */
+const STEP_METRES = 2
+function inSteps(track: TrackPoint[]): { place: TrackPoint; isOwn: boolean }[] {
+  return track.flatMap((to, at) => {
+    const from = track[at - 1] ?? to
+    const steps = Math.max(1, Math.ceil(haversineMeters(from, to) / STEP_METRES))
+    return Array.from({ length: steps }, (_, step) => {
+      const share = (step + 1) / steps
+      const place: TrackPoint = [from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share]
+      return { place, isOwn: step === steps - 1 }
+    })
+  })
 }
 
-/** Empty where nothing is left between its ends */
+/**
+ * The longest stretch that stays away from where the run began and ended: whoever lives there comes by again, and again.
+ * Empty where there is none.
+ */
 export function withoutEnds(polyline: string): string {
-  const [track] = [1, 2].reduce(
-    ([rest]) => [withoutStart(rest!, HIDDEN_METRES).reverse()],
-    [decodePolyline(polyline)],
-  )
-  return track!.length < 2 ? '' : encodePolyline(track!.map(([north, east]) => [east, north]))
+  const track = decodePolyline(polyline)
+  const ends = [track[0]!, track.at(-1)!]
+  const stretches: ReturnType<typeof inSteps>[] = [[]]
+  for (const step of inSteps(track)) {
+    if (ends.some((end) => haversineMeters(end, step.place) < HIDDEN_METRES)) stretches.push([])
+    else stretches.at(-1)!.push(step)
+  }
+  const longest = stretches.reduce((one, other) => (other.length > one.length ? other : one))
+  const shown = longest.filter(({ isOwn }, at) => isOwn || at === 0 || at === longest.length - 1)
+  return shown.length < 2 ? '' : encodePolyline(shown.map(({ place: [north, east] }) => [east, north]))
 }
 
 const FIGURES: Record<string, (item: TrainResultItem) => Partial<ActivityShareSnapshot>> = {

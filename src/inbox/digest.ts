@@ -5,8 +5,8 @@ import { invitesToSession } from './notices/notice'
 
 /** Whether the inbox opens by itself when something came that a team waits for, and how far it did */
 
-const disabledKey = (userId: number) => `klvr.notification-digest.disabled.${userId}`
-const poppedKey = (userId: number) => `klvr.notification-digest.popped-through.${userId}`
+const disabledKey = (userId: number) => `klvr.notification-digest.disabled.${userId}` as const
+const poppedKey = (userId: number) => `klvr.notification-digest.popped-through.${userId}` as const
 
 /** Counts what this page writes: whoever asks hears of it. */
 const changes = ref(0)

@@ -1,6 +1,7 @@
 import { onSignOut, runnerId } from './session'
 import { isRecord } from './checks'
-import { readStoredJson, writeStored } from './storage'
+import { KEPT_CACHES, KEPT_KEYS, type Ending, type KEPT_DATABASES, type KeptKey } from './kept-table'
+import { readStoredJson, storedKeys, writeStored } from './storage'
 
 /**
  * What waits on this device for the same runner's return: after a reload, a crash or an expired session, for a day if
@@ -9,7 +10,7 @@ import { readStoredJson, writeStored } from './storage'
 const PREFIX = 'klvr.kept.v1'
 const KEPT_MS = 24 * 3_600_000
 
-const keyOf = (runner: number | null, name: string) => `${PREFIX}.${runner}.${name}`
+const keyOf = (runner: number | null, name: string) => `${PREFIX}.${runner}.${name}` as const
 const areaOf = (runner: number | null) => (runner === null ? 'session' : 'local')
 
 /** Pages that close after the goodbye must leave nothing. */
@@ -28,64 +29,62 @@ export const dropKept = (name: string, runner = runnerId.value) =>
 export function keptNames(beginning: string): string[] {
   const start = keyOf(runnerId.value, beginning)
   const past = start.length - beginning.length
-  try {
-    const store = runnerId.value === null ? sessionStorage : localStorage
-    return Object.keys(store).flatMap((key) => (key.startsWith(start) ? [key.slice(past)] : []))
-  } catch {
-    return []
-  }
+  return storedKeys(areaOf(runnerId.value)).flatMap((key) => (key.startsWith(start) ? [key.slice(past)] : []))
 }
+
+const isWaiting = (stored: unknown): stored is { value: unknown } =>
+  isRecord(stored) &&
+  typeof stored.at === 'number' &&
+  Date.now() - stored.at < KEPT_MS * (Number(stored.days) || 1)
 
 /** Undefined when nothing waits. */
 export function readKept(name: string): unknown {
   const stored = readStoredJson(keyOf(runnerId.value, name), areaOf(runnerId.value))
-  if (!isRecord(stored) || typeof stored.at !== 'number') return undefined
-  if (Date.now() - stored.at < KEPT_MS * (Number(stored.days) || 1)) return stored.value
-  dropKept(name)
-  return undefined
+  return isWaiting(stored) ? stored.value : undefined
 }
 
-/**
- * So begin the keys that tell of whoever was signed in, though they don't say who. What this device was asked or set to
- * (`…dismissed…`, text size, consents) tells nothing of a person and stays.
- */
-const OF_LAST_RUNNER = [
-  'strivon.plan.raceAiStrategy.v1:',
-  'klvr.calendarExport.labelEdits.v1',
-  'klvr.team-workspace.',
-  'garmin_device_bound',
-  'klvr_garmin_analytics_attempt_v1',
-  'klvr.ai.feedback.briefNudgeDismissedAt',
-  'klvr.ai.feedback.tooLongVotes',
-  'klvr.apple-health.last-auto-sync-at',
-  'klvr.oauth.last-answered',
-  'klvr.onboarding.pending-registration',
-  'klvr_pending_app_url',
-]
-/** Of the service worker; satellite pictures show where somebody runs. */
-const PICTURES = 'klvr-static-images'
+// ---- How all that this device keeps ends: `kept-table.ts` says when ----
 
-function clearKeys(isTheirs: (key: string) => boolean) {
-  try {
-    for (const store of [localStorage, sessionStorage]) {
-      for (const key of Object.keys(store).filter(isTheirs)) store.removeItem(key)
+const ROWS = (Object.keys(KEPT_KEYS) as Ending[]).flatMap((ending) =>
+  KEPT_KEYS[ending].map((row) => {
+    const pattern = row.replace('{runner}', String.raw`(?<runner>\d+|null|anon)`).replaceAll(/\{\w+\}/g, '.+')
+    return { ending, pattern: new RegExp(`^${pattern}$`) }
+  }),
+)
+
+interface Kept {
+  key: KeptKey
+  area: 'local' | 'session'
+  ending: Ending
+  /** Whose it is, where the key says it */
+  runner?: string
+}
+
+function forget(isOver: (kept: Kept) => boolean) {
+  for (const area of ['local', 'session'] as const) {
+    for (const key of storedKeys(area)) {
+      const row = ROWS.find(({ pattern }) => pattern.test(key))
+      const runner = row?.pattern.exec(key)?.groups?.runner
+      if (row && isOver({ key, area, ending: row.ending, runner })) writeStored(key, null, area)
     }
-  } catch {
-    // A blocked store has kept nothing.
   }
 }
 
-onSignOut((runner) => {
-  saidGoodbye = runner
-  const criteria = `klvr.plan.criteria.${runner}`
-  const beginnings = [keyOf(runner, ''), ...OF_LAST_RUNNER]
-  const isTheirs = (key: string) =>
-    key === criteria || beginnings.some((beginning) => key.startsWith(beginning))
-  clearKeys(isTheirs)
-  globalThis.caches?.delete(PICTURES).catch(() => {})
+onSignOut((left) => {
+  saidGoodbye = left
+  forget(({ ending, runner = String(left) }) => ending === 'goodbye' && runner === String(left))
+  for (const cache of KEPT_CACHES.goodbye) globalThis.caches?.delete(cache).catch(() => {})
 })
 
 /** The account is gone, and with it whatever this device was set to for its runner. */
-export function forgetRunner(runner: number) {
-  clearKeys((key) => key.split(/[.:]/).includes(String(runner)))
+export const forgetRunner = (left: number) => forget(({ runner }) => runner === String(left))
+
+/** For every start, whoever is signed in: somebody who typed it may never come back. */
+export const forgetOldWords = () =>
+  forget(({ key, area }) => key.startsWith(PREFIX) && !isWaiting(readStoredJson(key, area)))
+
+/** Nothing is made only to look for what is old. */
+export async function hasDatabase(name: (typeof KEPT_DATABASES)[number]): Promise<boolean> {
+  const known = await globalThis.indexedDB?.databases?.()
+  return !known || known.some((database) => database.name === name)
 }

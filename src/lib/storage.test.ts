@@ -6,24 +6,24 @@ import { readStored, useStored, writeStored } from './storage'
 const asCount = (stored: unknown) => (typeof stored === 'number' ? stored : 0)
 
 test('a value outlives the page, and nonsense in the store counts as nothing', () => {
-  const count = useStored('klvr.test.count', asCount)
+  const count = useStored('klvr.planRatingDeclinedUpTo', asCount)
   count.value = 3
-  expect(useStored('klvr.test.count', asCount).value).toBe(3)
-  writeStored('klvr.test.count', '{not json')
-  expect(useStored('klvr.test.count', asCount).value).toBe(0)
+  expect(useStored('klvr.planRatingDeclinedUpTo', asCount).value).toBe(3)
+  writeStored('klvr.planRatingDeclinedUpTo', '{not json')
+  expect(useStored('klvr.planRatingDeclinedUpTo', asCount).value).toBe(0)
 })
 
 test('a personal value follows the runner, and another tab’s change arrives', async () => {
   const runner = ref(1)
-  const count = useStored(() => `klvr.test.${runner.value}`, asCount)
+  const count = useStored(() => `klvr.startup.claim-days.${runner.value}`, asCount)
   const seen: number[] = []
   watchEffect(() => seen.push(count.value))
   count.value = 5
   await nextTick()
   runner.value = 2
   await nextTick()
-  writeStored('klvr.test.2', '8')
-  window.dispatchEvent(new StorageEvent('storage', { key: 'klvr.test.2' }))
+  writeStored('klvr.startup.claim-days.2', '8')
+  window.dispatchEvent(new StorageEvent('storage', { key: 'klvr.startup.claim-days.2' }))
   await nextTick()
   expect(seen).toEqual([0, 5, 0, 8])
 })
@@ -33,8 +33,8 @@ test('a full or blocked store costs the value, not the page', () => {
     throw new DOMException('full', 'QuotaExceededError')
   }
   vi.stubGlobal('localStorage', { getItem: refuse, setItem: refuse })
-  const count = useStored('klvr.test.count', asCount)
+  const count = useStored('klvr.planRatingDeclinedUpTo', asCount)
   count.value = 3
   expect(count.value).toBe(3)
-  expect(readStored('klvr.test.count')).toBeNull()
+  expect(readStored('klvr.planRatingDeclinedUpTo')).toBeNull()
 })

@@ -1,10 +1,11 @@
 import { customRef, getCurrentScope, onScopeDispose, type Ref } from 'vue'
+import type { KeptKey } from './kept-table'
 
 /**
  * Guarded reads and writes of local and session storage: a full, blocked or missing store costs a preference, never
  * the page. Views use `useStored`; these serve modules without a component.
  */
-export function readStored(key: string, area: 'local' | 'session' = 'local'): string | null {
+export function readStored(key: KeptKey, area: 'local' | 'session' = 'local'): string | null {
   try {
     return storageArea(area).getItem(key)
   } catch {
@@ -13,7 +14,7 @@ export function readStored(key: string, area: 'local' | 'session' = 'local'): st
 }
 
 /** Null removes the key. Answers whether the store took it. */
-export function writeStored(key: string, text: string | null, area: 'local' | 'session' = 'local'): boolean {
+export function writeStored(key: KeptKey, text: string | null, area: 'local' | 'session' = 'local'): boolean {
   try {
     if (text === null) storageArea(area).removeItem(key)
     else storageArea(area).setItem(key, text)
@@ -23,13 +24,22 @@ export function writeStored(key: string, text: string | null, area: 'local' | 's
   }
 }
 
-export function readStoredJson(key: string, area: 'local' | 'session' = 'local'): unknown {
+export function readStoredJson(key: KeptKey, area: 'local' | 'session' = 'local'): unknown {
   const text = readStored(key, area)
   if (text === null) return null
   try {
     return JSON.parse(text)
   } catch {
     return null
+  }
+}
+
+/** Whatever is there */
+export function storedKeys(area: 'local' | 'session'): KeptKey[] {
+  try {
+    return Object.keys(storageArea(area)) as KeptKey[]
+  } catch {
+    return []
   }
 }
 
@@ -40,7 +50,7 @@ const storageArea = (area: 'local' | 'session') => (area === 'local' ? localStor
  * nothing readable) into a sound value; other tabs' changes arrive by themselves. A personal value carries the
  * runner's id in its key: pass a getter, and the value follows the runner.
  */
-export function useStored<T>(key: string | (() => string), validate: (stored: unknown) => T): Ref<T> {
+export function useStored<T>(key: KeptKey | (() => KeptKey), validate: (stored: unknown) => T): Ref<T> {
   const keyNow = typeof key === 'string' ? () => key : key
   return customRef((track, trigger) => {
     let heldKey = keyNow()

@@ -46,6 +46,16 @@ test('going back asks only for what is missing, and a change only for its own we
   expect(askedFor()).toEqual([dateFrom])
 })
 
+test('by month the list holds that month alone, in a row everything that is loaded', async () => {
+  const { list } = await openList()
+  const months = () => [...new Set(list.shown.value.map(({ date }) => date.slice(0, 7)))]
+  list.showAs('list')
+  list.goToMonth(weeksAgo(5).slice(0, 7))
+  await expect.poll(months).toEqual([weeksAgo(5).slice(0, 7)])
+  list.isByMonth.value = false
+  expect(months().length).toBeGreaterThan(1)
+})
+
 test('half-typed years and days to come lead nowhere', async () => {
   const { list, askedFor } = await openList()
   askedFor()

@@ -14,10 +14,12 @@ import {
 import { keepEscapeForInputMethod } from '@/lib/input-method'
 import { loadDisplayPreferences } from '@/lib/account/preferences'
 import { sessionFetchQuiet } from '@/lib/requests/session-fetch'
+import { forgetOldWords, hasDatabase } from '@/lib/kept'
 import { onSignOut } from '@/lib/session'
 import { installStaleChunkReload, reloadOnStaleChunk } from './stale-chunk'
 import { connectTelemetry, flushAnalytics, setAnalyticsUserId } from '@/lib/telemetry'
 import { useUserStore } from '@/lib/account/user'
+import { whenIdle } from '@/lib/when-idle'
 import { applyColorMode } from '@/ui/color-mode'
 import { applyStoredFontScale } from '@/ui/font-scale'
 import App from './App.vue'
@@ -25,6 +27,12 @@ import { reportNativeAppVersion } from './app-version'
 import { createAuthRecoveryRetry } from './auth-recovery'
 import { arriveByLink, followLinks } from './links'
 import { watchWriting } from './renewal/page-in-use'
+
+async function forgetOld() {
+  forgetOldWords()
+  if (await hasDatabase('strivon-outbox')) await (await import('@/lib/outbox/files')).dropFiles([])
+  if (await hasDatabase('strivon-import')) await (await import('@/devices/import/kept-files')).dropOldFiles()
+}
 
 /** Prepares the platform and shows the page, while the service is asked who is signed in. */
 export async function bootstrapApp() {
@@ -64,6 +72,8 @@ export async function bootstrapApp() {
   )
   void configureStatusBar()
   app.mount('#app')
+
+  whenIdle(() => forgetOld().catch(() => {}))
 
   await restored
   void followLinks()

@@ -54,7 +54,7 @@ export function createFirstClipboardAccessCheck() {
   return (userId: number, clipboardAvailable: boolean): boolean => {
     if (!Number.isSafeInteger(userId) || userId <= 0 || checked.has(userId)) return false
     checked.add(userId)
-    const key = `klvr.clipboard.first-access.${userId}`
+    const key = `klvr.clipboard.first-access.${userId}` as const
     if (readStored(key) !== null) return false
     writeStored(key, 'done')
     return !clipboardAvailable

@@ -17,7 +17,7 @@ const SIDE = 'groups.segment'
 export const lastSide = (): Side => (readStored(SIDE) === 'friends' ? 'friends' : 'teams')
 export const keepSide = (side: Side) => writeStored(SIDE, side)
 
-const pageKey = (teamId: number) => `klvr.team-workspace.${teamId}.section`
+const pageKey = (teamId: number) => `klvr.team-workspace.${teamId}.section` as const
 const isPage = (key: string | null) => TEAM_PAGES.some((page) => page.key === key)
 
 export function lastPageOf(teamId: number): string {

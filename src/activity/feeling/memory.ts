@@ -8,7 +8,8 @@ import { readStored, writeStored } from '@/lib/storage'
  */
 type FeelingPromptState = 'asked' | 'detail-shown'
 
-const feelingPromptKey = (userId: number, activityId: number) => `klvr.feeling-prompt.${userId}.${activityId}`
+const feelingPromptKey = (userId: number, activityId: number) =>
+  `klvr.feeling-prompt.${userId}.${activityId}` as const
 
 /** What was written on this page: whoever waits to ask hears of it. */
 const written = shallowReactive(new Map<string, FeelingPromptState>())

@@ -32,20 +32,21 @@ export const injuryWrite = (failed: string) => ({
 export const holdInjury = (injury: InjuryRecord) => holdAnswer(injury, ...injuryKey(injury.id))
 
 /** Writes a new injury down, or one that is there anew. */
-export function useInjurySaving(form?: Form<InjuryForm>, injuryId?: number) {
+export function useInjurySaving(form: Form<InjuryForm>, injuryId?: number) {
   /** Found so, and nothing else was said here: details alone don't open it again. */
   let isHealed = false
   async function change(id: number, injury: InjuryPayload) {
     const saved = await injuryApi.updateDetails(id, injury)
+    unwrapEnvelope(saved)
     return isHealed ? injuryApi.updateStatus(id, 'RECOVERED') : saved
   }
-  return (form ?? { useWrite }).useWrite(
+  return form.useWrite(
     (injury: InjuryPayload) => (injuryId ? change(injuryId, injury) : injuryApi.create(injury)),
     {
       ...injuryWrite('保存失败，请重试'),
       needsRecord: true,
       async overLatest(injury) {
-        if (!injuryId || !form) return [injury]
+        if (!injuryId) return [injury]
         const now = unwrapEnvelope(await injuryApi.detail(injuryId)).data
         if (!(await form.settleWith(injuryForm(now, todayKey()), FIELD_NAMES))) return null
         isHealed = now.status === 'RECOVERED' && !form.changed().includes('status')

@@ -15,6 +15,8 @@ export interface Mending {
   entry: Entry
   label: string
   longest: number
+  /** As it stands now: the coach or another device may have gone on with it. Null where it is gone. */
+  latest: () => Promise<Entry | null>
   save: (entry: Entry) => Promise<ApiEnvelope<unknown>>
   /** What all changes of such entries have in common */
   writing: {

@@ -37,11 +37,6 @@ export function useMessageWrites(teamId: number) {
     (id, emoji: string) => discussionApi.reactDiscussionMessage(teamId, id, emoji),
     '没点上',
   )
-  const edit = write(
-    (id, body: string) => discussionApi.updateDiscussionMessage(teamId, id, { body }),
-    FAILED,
-    NOT_ALLOWED,
-  )
   const remove = write((id) => discussionApi.deleteDiscussionMessage(teamId, id), FAILED, NOT_ALLOWED)
   const pin = write(
     (id, isPinned: boolean) => discussionApi.pinDiscussionMessage(teamId, id, isPinned),
@@ -75,7 +70,6 @@ export function useMessageWrites(teamId: number) {
   return {
     isBusy: (work: Work, id: number) => busy[work] === id,
     react,
-    edit,
     remove,
     async pin({ id, pinnedAt }: DiscussionMessage) {
       if (await pin(id, !pinnedAt)) toast.success(pinnedAt ? '已取消置顶' : '已置顶')

@@ -19,7 +19,7 @@ const distanceText = (metres: number) =>
 export const segmentNote = (segment: TrainingSegment, teamId?: number | null): string =>
   [
     distanceText(segment.distanceMeters),
-    `${segment.participantCount} 人跑过`,
+    Number.isFinite(segment.participantCount) && `${segment.participantCount} 人跑过`,
     teamId != null && segment.sourceTeamId === teamId && '本队',
   ]
     .filter(Boolean)

@@ -70,7 +70,7 @@ export function detectGrowthCelebration(
 
 // ---- The level that the runner saw last ----
 
-const seenKey = () => `growthLevelSeen.${runnerId.value}`
+const seenKey = () => `growthLevelSeen.${runnerId.value}` as const
 
 export function readSeenGrowthLevel(): number | null {
   const stored = readStored(seenKey())?.trim()

@@ -3,7 +3,7 @@ import { readStored, writeStored } from '@/lib/storage'
 /** What this device remembers of a runner's beginning */
 
 const REGISTERED = 'klvr.onboarding.pending-registration'
-const skippedKey = (userId: number) => `klvr.onboarding.gate-skipped.${userId}`
+const skippedKey = (userId: number) => `klvr.onboarding.gate-skipped.${userId}` as const
 
 /** Call it with the new account's name: the first page knows its runner again. */
 export function rememberPendingRegistration(name: string) {

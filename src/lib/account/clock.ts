@@ -2,6 +2,7 @@ import { computed, getCurrentInstance, onMounted, onUnmounted, shallowRef, type 
 import { isRecord } from '../checks'
 import type { DateKey } from '../time'
 import { isNativeApp } from '../host/native/platform'
+import { readStored } from '../storage'
 import {
   daysBetween,
   DEFAULT_TIME_ZONE,
@@ -144,7 +145,7 @@ export function readReviewContext(
   if (query === undefined && pageContext !== undefined) return pageContext
   if (!new URLSearchParams(query ?? globalThis.location?.search).has('review')) return null
   try {
-    return parseReviewContext((storage === undefined ? localStorage : storage)?.getItem(REVIEW_KEY))
+    return parseReviewContext(storage === undefined ? readStored(REVIEW_KEY) : storage?.getItem(REVIEW_KEY))
   } catch {
     return null
   }

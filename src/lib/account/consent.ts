@@ -45,7 +45,7 @@ let refresh: ReturnType<typeof consentApi.status> | null = null
 let question: { answer: Promise<boolean>; settle: (accepted: boolean) => void } | null = null
 
 export const aiConsentStorageKey = (id: number, version = AI_CONSENT_VERSION) =>
-  `klvr.aiConsentGranted:${id}:${version}`
+  `klvr.aiConsentGranted:${id}:${version}` as const
 
 function setAiConsentUser(id: number | null) {
   if (id !== userId) beginFor(id)

@@ -65,7 +65,6 @@ function beginFor(userId: number | null) {
 onSignOut(() => {
   latestLoad += 1
   beginFor(null)
-  writeStored(COPY_KEY, null)
 })
 
 function withChanges(map: DisplayPreferences, changes: Iterable<[string, unknown]>): DisplayPreferences {

@@ -216,6 +216,7 @@ export const friendsApi = {
     if (durationMs) form.append('durationMs', String(Math.round(durationMs)))
     return upload<{ id: number }>('/direct-messages/attachments', form, {
       params: mediaType && { mediaType },
+      asItIs: mediaType === 'FILE',
       onProgress,
     })
   },

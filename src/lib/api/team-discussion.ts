@@ -236,6 +236,7 @@ export const discussionApi = {
     const params = { durationMs: durationMs || undefined, mediaType }
     return upload<ChatAttachment>(`${discussion(teamId)}/attachments`, form, {
       params,
+      asItIs: mediaType === 'FILE',
       onProgress,
       ...background,
     })

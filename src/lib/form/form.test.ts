@@ -82,8 +82,15 @@ test.each([
 })
 
 test('signing out leaves what the device was set to, and nothing of the runner', () => {
-  const stays = ['klvr.display.fontScale', 'klvr.plan.criteria.10011']
+  const stays = [
+    'klvr.chatBackground.v1.1002:*',
+    'klvr.display.fontScale',
+    'klvr.notification-digest.disabled.1001',
+    'klvr.plan.criteria.10011',
+  ]
   const theirs = [
+    'klvr.chatBackground.v1.1001:dm:1002',
+    'klvr.chatBackground.v1.team:501',
     'klvr.plan.criteria.1001',
     'strivon.plan.raceAiStrategy.v1:plan:7',
     'klvr.calendarExport.labelEdits.v1',

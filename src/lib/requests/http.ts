@@ -35,6 +35,8 @@ export interface RequestOptions {
   signal?: AbortSignal
   /** It is to arrive also when the page goes. */
   keepalive?: boolean
+  /** Chosen as a file: a picture keeps all that it knows, also where it was taken. */
+  asItIs?: boolean
   /** Whoever makes it elsewhere than in the page */
   exchange?: typeof exchange
   /** Nobody waits for the answer: a failure shows no notice and is not tried again. */
@@ -107,10 +109,7 @@ async function attempt(request: ApiRequest, operation: Operation): Promise<unkno
   }
   const headers = { ...operationHeaders(operation), ...session.headers }
   countWrite(method)
-  const outcome = await (request.exchange ?? exchange)(
-    parcelOf(request, headers, session.credentials),
-    session.signal,
-  )
+  const outcome = await dispatch(request, headers, session)
   countWrite(method)
   session.release()
   if (!session.isCurrent()) throw new RequestError('canceled', 'stale-session-response')
@@ -129,6 +128,24 @@ function operationHeaders(operation: Operation): Record<string, string> {
     'X-KLVR-Client-Attempt-Id': attempted.clientAttemptId,
     'X-KLVR-View-Load-Id': attempted.view.viewLoadId,
   }
+}
+
+async function dispatch(
+  request: ApiRequest,
+  headers: Record<string, string>,
+  { credentials, signal }: SessionMembership,
+) {
+  const parcel = parcelOf(request, headers, credentials)
+  if (parcel.body instanceof FormData && !request.asItIs) {
+    try {
+      const { withoutPlaces } = await import('../picture-place')
+      parcel.body = await withoutPlaces(parcel.body)
+    } catch {
+      // No network for the one, or a file that is gone: a request that fails in the same way.
+      return { reason: signal.aborted ? 'canceled' : 'network' } as const
+    }
+  }
+  return (request.exchange ?? exchange)(parcel, signal)
 }
 
 function parcelOf(

@@ -1,4 +1,5 @@
 import { isNativeApp, secureStorage } from '../host/native'
+import type { KeptKey } from '../kept-table'
 import { readStored, writeStored } from '../storage'
 
 /** What outlives the page: in the phone's protected storage inside the native shell, else in local storage. */
@@ -12,21 +13,21 @@ export const PENDING_LOGOUT_KEY = 'pending_logout'
 export const OAUTH_VENDORS = ['garmin', 'huawei', 'coros', 'suunto', 'zepp', 'polar'] as const
 export type OAuthVendor = (typeof OAUTH_VENDORS)[number]
 /** Holds the state of a device binding while the runner is at the vendor's. */
-export const oauthStateKey = (vendor: OAuthVendor) => `${vendor}_oauth_state`
+export const oauthStateKey = (vendor: OAuthVendor) => `${vendor}_oauth_state` as const
 
 const TOKEN_PREFIX: string = import.meta.env.VITE_SESSION_TOKEN_PREFIX ?? 'strivon_'
 export const isSessionToken = (text: string | null | undefined): text is string =>
   Boolean(text?.startsWith(TOKEN_PREFIX))
 
-export const readSessionValue = async (key: string): Promise<string | null> =>
+export const readSessionValue = async (key: KeptKey): Promise<string | null> =>
   isNativeApp() ? secureStorage.get(key) : readStored(key)
 
-export async function writeSessionValue(key: string, value: string) {
+export async function writeSessionValue(key: KeptKey, value: string) {
   if (isNativeApp()) await secureStorage.set(key, value)
   else writeStored(key, value)
 }
 
-export async function removeSessionValue(key: string) {
+export async function removeSessionValue(key: KeptKey) {
   if (isNativeApp()) await secureStorage.remove(key)
   else writeStored(key, null)
 }
@@ -43,7 +44,7 @@ export function queueSessionWrite<T>(write: () => Promise<T>): Promise<T> {
 /** Early versions of the native shell kept the session in local storage, readable to anything on the page. */
 export async function migrateLegacySessionValues() {
   if (!isNativeApp()) return
-  for (const key of [AUTH_TOKEN_KEY, USER_INFO_KEY]) {
+  for (const key of [AUTH_TOKEN_KEY, USER_INFO_KEY] as const) {
     const legacy = readStored(key)
     if (legacy === null) continue
     if ((await secureStorage.get(key)) === null) await secureStorage.set(key, legacy)

@@ -16,7 +16,7 @@ export interface KeptStrategy {
   targetPace?: string
 }
 
-export const storedAs = (cacheKey: string) => `strivon.plan.raceAiStrategy.v1:${cacheKey}`
+export const storedAs = (cacheKey: string) => `strivon.plan.raceAiStrategy.v1:${cacheKey}` as const
 
 /** Of one plan */
 export const planStrategyKey = ({ id }: Pick<PlanOnShow, 'id'>) => `plan:${id}`

@@ -12,7 +12,7 @@ export function isProfileReviewDue(profile: AthleteProfile | null | undefined, n
 }
 
 /** Closed without an answer, it is left alone for as long as the browser is open. */
-const dismissalKey = (userId: number) => `klvr.training-reminders.profile-dismissed.${userId}`
+const dismissalKey = (userId: number) => `klvr.training-reminders.profile-dismissed.${userId}` as const
 
 export const isProfileReminderDismissed = (userId: number, updatedAt: string): boolean =>
   readStored(dismissalKey(userId), 'session') === updatedAt

@@ -9,7 +9,7 @@ import { readStored, writeStored } from '@/lib/storage'
 export const STARTUP_CLAIM_DAY_OPTIONS = [3, 7, 14, 30, 0] as const
 export const DEFAULT_STARTUP_CLAIM_DAYS = 7
 
-const claimDaysKey = (userId: number) => `klvr.startup.claim-days.${userId}`
+const claimDaysKey = (userId: number) => `klvr.startup.claim-days.${userId}` as const
 
 /** Counts what this page writes: whoever asks hears of it. */
 const changes = ref(0)

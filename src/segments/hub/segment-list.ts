@@ -29,8 +29,14 @@ export function listSegments(
     .map(({ segment, km }) => ({ segment, km: Number.isFinite(km) ? km : null }))
 }
 
-export const runnersOn = ({ validResultCount, participantCount }: TrainingSegment) =>
-  validResultCount ?? participantCount
+/** 12 人上榜; empty while nobody has counted them */
+export function runnersText(
+  { validResultCount, participantCount }: Partial<TrainingSegment>,
+  standing = '人上榜',
+): string {
+  const runners = validResultCount ?? participantCount
+  return runners === undefined ? '' : `${runners} ${standing}`
+}
 
 /** 1 公里 · 平路测速 */
 export function segmentSubtitle(segment: TrainingSegment): string {

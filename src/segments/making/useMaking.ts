@@ -2,20 +2,18 @@ import { computed, ref, shallowRef, watch } from 'vue'
 import { useToday } from '@/lib/account/clock'
 import { SEGMENTS, trainingSegmentApi, type NewSegment } from '@/lib/api/segments'
 import { useForm } from '@/lib/form'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { shiftDateKey } from '@/lib/time'
 import { useTraining } from '@/training/reading'
 import { loopLengthKm, sliceTrackByKm } from '../segment/geometry'
 import { drawnTrackOf, withSteps } from '../tracks'
 import { findDuplicateSegment, type DuplicateSegment } from './duplicate'
+import { findMade } from './find-made'
 import { MAKING_REFUSALS } from './refusals'
 import { isLongEnough, lengthOf, runsToCut, withinRun, type Stretch } from './stretch'
 
 /** Runs that are offered to be cut */
 const LAST_DAYS = 84
 const FAILED = '创建失败，请检查里程范围与 GPS 轨迹'
-/** Between what was cut and what the service made of it */
-const SAME_METRES = 50
 
 const inMetres = (km: number) => Math.round(km * 1000)
 
@@ -70,14 +68,7 @@ export function useMaking(teamId: number | null) {
       quiet: true,
       needsRecord: true,
       touches: () => [[SEGMENTS]],
-      async findLost([sent]) {
-        const answer = unwrapEnvelope(await trainingSegmentApi.list())
-        const length = sent.endDistanceMeters - sent.startDistanceMeters
-        const made = answer.data.find(
-          ({ name, distanceMeters }) => name === sent.name && Math.abs(distanceMeters - length) < SAME_METRES,
-        )
-        return made ? { ...answer, data: made } : null
-      },
+      findLost: ([sent]) => findMade(sent),
     },
   )
 

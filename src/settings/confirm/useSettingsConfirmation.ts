@@ -15,7 +15,7 @@ export const needsSettingsConfirmation = (
 export function useSettingsConfirmation() {
   const userId = runnerId.value!
   const { preferences, syncedUserId } = useDisplayPreferences()
-  const putOffKey = `klvr.settings-confirm.dismissed-this-session:${userId}`
+  const putOffKey = `klvr.settings-confirm.dismissed-this-session:${userId}` as const
   const isPutOff = ref(readStored(putOffKey, 'session') === '1')
   const isNeeded = computed(
     () => !isPutOff.value && needsSettingsConfirmation(preferences.value, syncedUserId.value === userId),

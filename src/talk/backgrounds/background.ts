@@ -31,14 +31,15 @@ export const CHAT_BACKGROUND_PRESETS = [
 ] as const
 
 const PREFIX = 'klvr.chatBackground.v1.'
-const keyOf = (chat: string) => `${PREFIX}${runnerId.value}:${chat}`
+const keyOf = (chat: string) => `${PREFIX}${runnerId.value}:${chat}` as const
 
 /** What earlier versions kept for whoever was signed in goes to the runner who is. */
 function takeOver(chat: string) {
-  const earlier = readStored(PREFIX + chat)
+  const formerKey = `${PREFIX}${chat}` as const
+  const earlier = readStored(formerKey)
   if (earlier === null || runnerId.value === null) return
   if (readStored(keyOf(chat)) === null) writeStored(keyOf(chat), earlier)
-  writeStored(PREFIX + chat, null)
+  writeStored(formerKey, null)
 }
 
 function isBackground(value: unknown): value is ChatBackground {

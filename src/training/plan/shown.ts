@@ -1,7 +1,8 @@
 import { defineStore } from 'pinia'
 import { computed, ref, toValue, type MaybeRefOrGetter } from 'vue'
+import { isWhole } from '@/lib/checks'
 import { RefusedError, unwrapEnvelope } from '@/lib/requests/envelope'
-import { aiPlanApi, planKeys, planSkeletonApi } from '@/lib/api/generated-plans'
+import { aiPlanApi, planKeys, planSkeletonApi, type PlanVersion } from '@/lib/api/generated-plans'
 import { parsePlanSkeleton, type PlanSkeleton } from '@/lib/api/plan-skeleton'
 import { changed, readNow, useRead } from '@/lib/requests/read'
 import { onAccountChange } from '@/lib/session'
@@ -54,10 +55,13 @@ export function leavePlan() {
   choice.wantedId = null
 }
 
+/** One that came without its number can't be asked for, and stands in nobody's way. */
+const canBeShown = ({ id }: PlanVersion) => isWhole(id)
+
 export function usePlans() {
   const choice = useChoice()
   const list = useRead(planKeys.versions, () => planSkeletonApi.listVersions())
-  const versions = computed(() => list.data.value)
+  const versions = computed(() => list.data.value?.filter(canBeShown))
 
   const shownId = computed(() => {
     const { chosenId } = choice
@@ -86,14 +90,14 @@ export function usePlans() {
 /** The plan that everything else counts with, whichever is on show. Undefined until it is here; null without one. */
 export function useNewestPlan(when: MaybeRefOrGetter<boolean> = true) {
   const list = useRead(planKeys.versions, () => planSkeletonApi.listVersions(), { when })
-  const newestId = computed(() => list.data.value?.[0]?.id ?? null)
+  const newestId = computed(() => list.data.value?.find(canBeShown)?.id ?? null)
   const read = useRead(
     () => planKeys.plan(newestId.value),
     () => loadPlan(newestId.value!),
     { when: () => toValue(when) && newestId.value !== null },
   )
   return {
-    newestPlan: computed(() => (list.data.value?.length === 0 ? null : read.data.value?.skeleton)),
+    newestPlan: computed(() => (list.data.value && !newestId.value ? null : read.data.value?.skeleton)),
     isError: computed(() => list.isError.value || read.isError.value),
   }
 }

@@ -106,6 +106,32 @@ test('a note whose answer was lost is taken up, not written twice', async () => 
   expect(data.map(({ note }) => note)).toEqual(['右腿有点紧'])
 })
 
+test('an older form lies over newer words only when it may', async () => {
+  const { chart, trainId, service } = await openChart({ note: { offsetSeconds: 61, note: '左膝疼' } })
+  const phone = callsOf(service, 'runner')
+  const listed = async () => (await scheduleApi.listTrainNotes(trainId)).data.content!
+  await expect.poll(() => chart.find('[aria-label=编辑标注]').exists()).toBe(true)
+  await chart.get('[aria-label=编辑标注]').trigger('click')
+  await chart.get('textarea').setValue('左膝有点紧')
+  await expect.poll(() => chart.get('form').text()).toContain('团队可见')
+
+  const newer = { offsetSeconds: 61, note: '左膝外侧疼 6 分', metrics: [{ label: '疼', value: 6 }] }
+  await phone('PUT', `/statistic/train/notes/${(await listed())[0]!.id}`, newer)
+  const { confirmState, handleCancel, handleConfirm } = useConfirmDialog()
+  await chart.get('form').trigger('submit')
+  await expect.poll(() => confirmState.open).toBe(true)
+  expect(confirmState.description).toContain('「文字」')
+  handleCancel()
+  await expect.poll(() => chart.get('li').text()).toContain(newer.note)
+  expect(await listed()).toMatchObject([newer])
+
+  await chart.get('form').trigger('submit')
+  await expect.poll(() => confirmState.open).toBe(true)
+  handleConfirm()
+  await expect.poll(() => chart.find('form').exists()).toBe(false)
+  expect(await listed()).toMatchObject([{ ...newer, note: '左膝有点紧' }])
+})
+
 test('words stay until they are saved or given up', async () => {
   const { chart, press, lookFurther } = await openChart()
   const { confirmState, handleCancel, handleConfirm } = useConfirmDialog()

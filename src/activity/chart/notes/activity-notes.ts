@@ -1,9 +1,9 @@
 import { computed } from 'vue'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
-import { useRead } from '@/lib/requests/read'
+import { changed, useRead } from '@/lib/requests/read'
 import { scheduleApi, trainingKeys, type TrainNote } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/requests/write'
-import { isSame, type Unsaved } from '@/lib/form'
+import { askToOverwrite, conflictsOf, isSame, mergeFields, type Unsaved } from '@/lib/form'
 import { activityKeyOf, askedOf, useSubject } from '@/training/reading'
 
 const notesKey = (trainId: number | undefined) => trainingKeys.activity(trainId ?? null, 'notes')
@@ -22,23 +22,40 @@ export function useActivityNotes(trainId: () => number | undefined) {
 type Content = Omit<TrainNote, 'id'>
 
 const listNotes = async (trainId: number) => unwrapEnvelope(await scheduleApi.listTrainNotes(trainId)).data
-const isSameNote = (one: Content, other: Content) =>
-  (['offsetSeconds', 'note', 'metrics'] as const).every((part) =>
-    isSame(one[part] ?? null, other[part] ?? null),
-  )
+const contentOf = ({ offsetSeconds, note = null, metrics = null }: Content): Content => ({
+  offsetSeconds,
+  note,
+  metrics,
+})
+const isSameNote = (one: Content, other: Content) => isSame(contentOf(one), contentOf(other))
+const PART_NAMES = { note: '文字', metrics: '自定义数据' }
 
-/** Over an earlier one, where its id is given */
+/** Over an earlier one, where it is given as it was opened */
 export const useNoteSaving = (trainId: () => number, form: Unsaved) =>
   form.useWrite(
-    (note: Content, noteId?: number) =>
-      noteId ? scheduleApi.updateTrainNote(noteId, note) : scheduleApi.createTrainNote(trainId(), note),
+    (note: Content, opened: TrainNote | null) =>
+      opened ? scheduleApi.updateTrainNote(opened.id, note) : scheduleApi.createTrainNote(trainId(), note),
     {
       failed: '保存失败',
       touches: () => [notesKey(trainId())],
       quiet: true,
       needsRecord: true,
-      async findLost([sent, noteId], [note]) {
-        const written = noteId ? null : (await listNotes(trainId())).find((one) => isSameNote(one, sent))
+      async overLatest(note, opened) {
+        const stored = opened && (await listNotes(trainId())).find(({ id }) => id === opened.id)
+        if (!stored) return [note, opened]
+        const now = contentOf(stored)
+        // What was sent from here and never answered isn't from elsewhere.
+        const sent = form.lost.value?.[0] as Content | undefined
+        const before = contentOf(sent && isSameNote(sent, now) ? now : opened)
+        const conflicts = conflictsOf(note, before, now)
+        if (conflicts.length) {
+          void changed(...notesKey(trainId()))
+          if (!(await askToOverwrite(conflicts.map((part) => PART_NAMES[part as 'note'])))) return null
+        }
+        return [mergeFields(note, before, now), opened]
+      },
+      async findLost([sent, opened], [note]) {
+        const written = opened ? null : (await listNotes(trainId())).find((one) => isSameNote(one, sent))
         return written ? scheduleApi.updateTrainNote(written.id, note) : null
       },
     },

@@ -12,7 +12,7 @@ import { isRecorded, record, type WayBack } from './recording'
 
 export function useInjuryDraft(draft: InjuryDraft) {
   const { draftId, action, changes } = draft
-  const markKey = `strivon.injuryDraft.${draftId}`
+  const markKey = `strivon.injuryDraft.${draftId}` as const
   const mark = ref(readStored(markKey))
   function remember(text: 'saved' | 'dismissed' | null) {
     mark.value = text

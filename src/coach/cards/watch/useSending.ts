@@ -9,7 +9,7 @@ import type { Workout } from './workouts'
 
 export type Sending = 'idle' | 'sending' | 'sent' | 'failed'
 
-const markOf = ({ token }: Workout) => `coros-workout-sent:${token.slice(-32)}`
+const markOf = ({ token }: Workout) => `coros-workout-sent:${token.slice(-32)}` as const
 
 /** Each goes by itself. The service knows what it has sent before, and sends nothing twice. */
 export function useSending(items: readonly Workout[]) {

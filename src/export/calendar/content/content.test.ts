@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest'
+import type { TrainSet } from '@/lib/api/records'
 import { activity } from '@/training/test-records'
 import type { IntensityClass } from '@/training/zones/anchors'
 import { layoutProblem } from '../pages/layouts'
 import { doneTraining, type Lap } from './done'
 import { labelDoubt } from './doubt'
+import { plannedFrom } from './planned'
 import { headRangeText, rangeText, timeText } from './words'
 
 const at = (time: string) => `2026-03-10T${time}:00+08:00`
@@ -24,6 +26,18 @@ test('an edited label counts for what is taken along, unless nobody knows it', (
   const [first, second] = doneTraining(runs, { 1: 'THRESHOLD_OR_STEADY', 2: 'constructor' })
   expect(first).toMatchObject({ label: '阈值强度', intensity: 'threshold', isEdited: true })
   expect(second).toMatchObject({ label: '有氧基础', isEdited: false })
+})
+
+test('a session that is left out isn’t taken along', () => {
+  const session = (id: number, details: object) => ({
+    isDone: false,
+    trainSet: { id, date: '2026-03-12', details: { activityType: 'RUN', ...details } } as TrainSet,
+  })
+  const planned = plannedFrom(
+    [session(1, { name: '间歇', planSkipped: true }), session(2, { name: '轻松跑' })],
+    '2026-03-10',
+  )
+  expect(planned.map(({ name }) => name)).toEqual(['轻松跑'])
 })
 
 const lap = (metres: number, intensity: IntensityClass, isWalk = false): Lap => ({

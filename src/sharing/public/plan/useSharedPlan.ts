@@ -21,7 +21,7 @@ export function useSharedPlan(token: string, act: (intent: Intent) => unknown) {
     { open: true, when: () => !user.authRestoring },
   )
 
-  const key = `klvr.planShare.${token}`
+  const key = `klvr.planShare.${token}` as const
   const isSigningIn = ref(false)
   let wanted: string | null = null
   function want(intent: Intent) {

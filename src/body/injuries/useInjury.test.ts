@@ -1,0 +1,31 @@
+import { mount } from '@vue/test-utils'
+import { expect, test } from 'vitest'
+import { callsOf } from '../../../tests/support/people'
+import { signInPage, signOutPage } from '../../../tests/support/client'
+import { startService } from '../../../tests/support/service'
+import { injuryApi } from '@/lib/api/injuries'
+import InjuryForm from './InjuryForm.vue'
+
+test('details of an injury that healed meanwhile leave it healed, and are told as saved only when they are', async () => {
+  const service = await startService()
+  await signInPage('runner')
+  const [injury] = (await injuryApi.listMine(false)).data!
+  const { id } = injury!
+  const initial = { ...(await injuryApi.detail(id)).data, note: '' }
+  const page = mount(InjuryForm, { props: { initial } })
+  await injuryApi.updateStatus(id, 'RECOVERED')
+
+  const slider = page.get('[type=range]')
+  await slider.setValue('7')
+  const phone = callsOf(service, 'runner')
+  await phone('POST', '/sample/refuse', { path: `/injuries/${id}`, method: 'PUT', msg: 'x', times: 1 })
+  await page.get('form').trigger('submit')
+  await expect.poll(() => page.find('[role=alert]').text()).toBe('保存失败，请重试')
+  expect(page.emitted('saved')).toBeUndefined()
+
+  await page.get('form').trigger('submit')
+  await expect.poll(() => page.emitted('saved')).toHaveLength(1)
+  expect((await injuryApi.detail(id)).data).toMatchObject({ painScore: 7, status: 'RECOVERED' })
+  page.unmount()
+  await signOutPage()
+})

@@ -1,0 +1,36 @@
+import { mount } from '@vue/test-utils'
+import { expect, test } from 'vitest'
+import { signInPage, signOutPage } from '../../../tests/support/client'
+import { startService } from '../../../tests/support/service'
+import { coachNotesApi } from '@/lib/api/coach-memory'
+import { useConfirmDialog } from '@/lib/confirm'
+import CoachNotes from './CoachNotes.vue'
+
+test('a note that was mended here and elsewhere is overwritten only by who wants it', async () => {
+  await startService()
+  await signInPage('runner')
+  const listed = async () => (await coachNotesApi.list()).data!
+  const note = (await listed()).find(({ kind }) => kind === 'JUDGMENT')!
+  const page = mount(CoachNotes)
+  const mend = `[aria-label="改：${note.text}"]`
+  await expect.poll(() => page.find(mend).exists()).toBe(true)
+  await page.get(mend).trigger('click')
+  await page.get('textarea').setValue('下坡要收着跑')
+  const elsewhere = { ...note, text: '下坡先别跑', basis: '左膝又疼了' }
+  await coachNotesApi.edit(note.id, elsewhere)
+
+  const { confirmState, handleCancel, handleConfirm } = useConfirmDialog()
+  const save = async () => {
+    await page.get('form').trigger('submit')
+    await expect.poll(() => confirmState.open).toBe(true)
+  }
+  const now = async () => (await listed()).find(({ id }) => id === note.id)
+  await save()
+  handleCancel()
+  expect(await now()).toMatchObject({ text: elsewhere.text })
+  await save()
+  handleConfirm()
+  await expect.poll(now).toMatchObject({ text: '下坡要收着跑', basis: elsewhere.basis })
+  page.unmount()
+  await signOutPage()
+})

@@ -1,0 +1,31 @@
+import { mount } from '@vue/test-utils'
+import { createPinia } from 'pinia'
+import { expect, test } from 'vitest'
+import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { callsOf } from '../../../tests/support/people.ts'
+import { startService } from '../../../tests/support/service.ts'
+import { activityPlanMatchApi } from '@/lib/api/plan-match'
+import { useActivity } from '@/training/reading'
+import { useMatchDecision } from './useMatchDecision'
+
+test('after a yes every other screen knows whose session the run was', async () => {
+  const runner = callsOf(await startService(), 'runner')
+  const { data } = await runner<{ activityId: number; sessionId: number }>('POST', '/sample/put-off-run')
+  await signInPage('runner')
+  const { data: match } = await activityPlanMatchApi.get(data.activityId)
+  let decision!: ReturnType<typeof useMatchDecision>
+  let elsewhere!: ReturnType<typeof useActivity>
+  const setup = () => {
+    decision = useMatchDecision(() => match!)
+    elsewhere = useActivity(data.activityId)
+    return () => null
+  }
+  const page = mount({ setup }, { global: { plugins: [createPinia()] } })
+  const sessionOf = () => elsewhere.data.value?.trainResult.correspondingTrainSetId
+  await expect.poll(() => elsewhere.data.value).toBeTruthy()
+  expect(sessionOf()).toBeFalsy()
+  expect(await decision.decide('CONFIRM', match!.plan!)).toBe(true)
+  await expect.poll(sessionOf).toBe(data.sessionId)
+  page.unmount()
+  await signOutPage()
+})

@@ -1,0 +1,26 @@
+import { mount } from '@vue/test-utils'
+import { createPinia } from 'pinia'
+import { expect, test } from 'vitest'
+import { callsOf } from '../../../tests/support/people'
+import { signInPage, signOutPage } from '../../../tests/support/client'
+import { startService } from '../../../tests/support/service'
+import { planSkeletonApi } from '@/lib/api/generated-plans'
+import { usePlans } from './shown'
+
+test('a broken record among the plans stands in nobody’s way', async () => {
+  const runner = callsOf(await startService(), 'runner')
+  await signInPage('runner')
+  const { data: versions } = await planSkeletonApi.listVersions()
+  const body = { code: 200, data: [{}, ...versions] }
+  await runner('POST', '/sample/refuse', { path: '/ai/plan-skeletons', method: 'GET', status: 200, body })
+
+  let plans!: ReturnType<typeof usePlans>
+  const page = mount(
+    { setup: () => ((plans = usePlans()), () => null) },
+    { global: { plugins: [createPinia()] } },
+  )
+  await expect.poll(() => plans.plan.value).toBeTruthy()
+  expect(plans.versions.value).toEqual(versions)
+  page.unmount()
+  await signOutPage()
+})

@@ -1,0 +1,33 @@
+import { mount } from '@vue/test-utils'
+import { expect, test } from 'vitest'
+import { sampleId } from '../../../service/people.ts'
+import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { callsOf } from '../../../tests/support/people.ts'
+import { startService } from '../../../tests/support/service.ts'
+import type { InjuryRecord } from '@/lib/api/injuries'
+import { useHurtMembers } from './who-comes'
+
+test('of two injuries the worse one decides who must not run, whichever was told last', async () => {
+  const service = await startService()
+  const { data: known } = await callsOf(service, 'runner')<InjuryRecord[]>('GET', '/injuries')
+  const mates = ['suxiaobei', 'gaoming'] as const
+  for (const [place, name] of mates.entries()) {
+    const mate = callsOf(service, name)
+    const told = [
+      { ...known[0], bodySite: '左跟腱', status: 'STOPPED' },
+      { ...known[0], bodySite: '右膝', status: 'REDUCED' },
+    ]
+    await mate('PUT', '/team/501/health-sharing?shared=true&scope=TEAM')
+    for (const injury of place ? [...told].reverse() : told)
+      expect(await mate('POST', '/injuries', injury)).toMatchObject({ code: 200 })
+  }
+  await signInPage('captain')
+  let team!: ReturnType<typeof useHurtMembers>
+  const page = mount({ setup: () => ((team = useHurtMembers(() => 501)), () => null) })
+  for (const name of mates) {
+    await expect.poll(() => team.mustRest(sampleId[name])).toBe(true)
+    expect(team.siteOf(sampleId[name])).toBe('左跟腱')
+  }
+  page.unmount()
+  await signOutPage()
+})
