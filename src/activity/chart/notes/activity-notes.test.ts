@@ -109,7 +109,7 @@ test('a note whose answer was lost is taken up, not written twice', async () => 
 test('an older form lies over newer words only when it may', async () => {
   const { chart, trainId, service } = await openChart({ note: { offsetSeconds: 61, note: '左膝疼' } })
   const phone = callsOf(service, 'runner')
-  const listed = async () => (await scheduleApi.listTrainNotes(trainId)).data.content!
+  const listed = async () => (await scheduleApi.listTrainNotes(trainId)).data
   await expect.poll(() => chart.find('[aria-label=编辑标注]').exists()).toBe(true)
   await chart.get('[aria-label=编辑标注]').trigger('click')
   await chart.get('textarea').setValue('左膝有点紧')
