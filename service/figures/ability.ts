@@ -6,8 +6,8 @@ import { estimateThresholdPace, parseClockTime } from '../../src/training/abilit
 import { raceForecast } from '../../src/training/races/forecast.ts'
 import { sumOf } from '../../src/lib/checks.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
-import { orvPowerOf } from '../profile/orv-power.ts'
 import { raceEquivalents } from '../profile/race-equivalents.ts'
+import { ratingOf } from '../profile/told.ts'
 import { isRun } from '../runs/activity.ts'
 import { bestEfforts } from '../runs/efforts.ts'
 import { recoveryLimit } from '../runs/planned.ts'
@@ -77,9 +77,7 @@ const threshold = once((glance) => {
 /** Seconds that the profile expects of a race; by the best run of late where the profile is old or looked at from the past */
 export function forecastOver(glance: Glance, km: number): number | null {
   if (!isPresent(glance) || !threshold(glance)) return secondsOver(glance, km)
-  const { world, userId, today } = glance
-  const power = orvPowerOf(profileOf(world, userId), today, { watchThreshold: null, isStale: false })
-  return Math.round(raceForecast(power, km) ?? 0) || null
+  return Math.round(raceForecast(ratingOf(glance.world, glance.userId), km) ?? 0) || null
 }
 
 export const thresholdToday = (glance: Glance) => threshold(glance) ?? pacesOf(glance, 'threshold')[0]

@@ -49,6 +49,8 @@ test('each format of a watch’s file becomes a run, and every other file its re
   expect(detail.trainResult.date).toBe('2014-05-01T07:30:00+08:00')
   expect(detail.trainResult.data!.at(-1)).toMatchObject({
     distance: 4000,
+    // The file tells no speed, and so there would be no curve of it.
+    enhancedSpeed: expect.closeTo(1000 / 330, 1),
     positionLatitude: expect.closeTo(31.23, 4),
   })
 })

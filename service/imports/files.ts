@@ -40,15 +40,21 @@ export async function importRun(
   file: File,
   notes: FileNotes,
   day: string,
+  threshold?: number,
 ): Promise<Activity | string> {
   const bytes = await contentOf(file)
   const run = typeof bytes === 'string' ? bytes : readRun(typeOf(file.name), bytes, notes, day)
   if (!run || typeof run === 'string') return run ?? 'invalid-file-content'
-  const { status, activity } = addRecordedRun(diary, run, notes)
+  const { status, activity } = addRecordedRun(diary, run, notes, threshold)
   return status === 'duplicate' ? 'duplicate-activity' : activity
 }
 
-export async function importFile(diary: Diary, file: File, notes: FileNotes = {}): Promise<ImportResultItem> {
+export async function importFile(
+  diary: Diary,
+  file: File,
+  notes: FileNotes = {},
+  threshold?: number,
+): Promise<ImportResultItem> {
   const type = typeOf(file.name)
   const item = { fileName: file.name, fileType: type }
   const bytes = await contentOf(file)
@@ -61,7 +67,7 @@ export async function importFile(diary: Diary, file: File, notes: FileNotes = {}
     if (!run || typeof run === 'string') {
       return { ...item, status: 'failed', errorMsg: run ?? 'invalid-file-content' }
     }
-    const { status, activity } = addRecordedRun(diary, run, notes)
+    const { status, activity } = addRecordedRun(diary, run, notes, threshold)
     if (status === 'duplicate') return { ...item, status, errorMsg: 'duplicate-activity' }
     return { ...item, status, trainData: { trainResult: activity.item.trainResult } }
   } catch (error) {

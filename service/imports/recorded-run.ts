@@ -5,8 +5,10 @@ import type { Activity } from '../runs/activity.ts'
 import { addByHand } from '../training/by-hand.ts'
 import { localTime, utcOffsetOn } from '../clock.ts'
 import { addActivity, changeActivity, type Diary } from '../training/diary.ts'
-import { loadPerMinute, type Body } from '../fitness.ts'
-import type { Outing, Piece } from '../runs/outing.ts'
+import type { Body } from '../fitness.ts'
+import { EASY_SHARE, UNKNOWN_THRESHOLD } from '../maker/paces.ts'
+import { round } from '../numbers.ts'
+import { loadOf, type Outing, type Piece } from '../runs/outing.ts'
 import { removeActivity } from '../training/pairing.ts'
 import { activityFrom } from '../runs/recorded.ts'
 
@@ -41,6 +43,7 @@ export function addRecordedRun(
   diary: Diary,
   run: RecordedRun,
   given: { name?: string; description?: string; activityType?: string },
+  threshold?: number,
 ): Landing {
   const startedAt = momentOf(run.startedAt, diary.zone)
   const sport = (given.activityType as SportType | undefined) ?? run.sport
@@ -55,7 +58,7 @@ export function addRecordedRun(
   if (known) removeActivity(diary, known)
   const hasTrack = run.samples.length > 1 && (sport === 'RUN' || sport === 'RIDE')
   const activity = hasTrack
-    ? addTrack(diary, run, startedAt, sport)
+    ? addTrack(diary, run, startedAt, sport, threshold)
     : addTotals(diary, run, startedAt, sport, metres)
   const { name, description } = given
   const named = changeActivity(diary, activity, {
@@ -90,14 +93,42 @@ function addTotals(diary: Diary, run: RecordedRun, startedAt: number, activityTy
   })
 }
 
-const BEGINNER: Pick<Outing, 'threshold' | 'body'> = {
-  threshold: 330,
-  body: { restingHeartRate: 58, maxHeartRate: 188, kilograms: 64 },
+/** Seconds on each side of a sample: single steps of a recorded distance jump about. */
+const AROUND = 10
+/** Metres a second; whoever is slower stands. */
+const STANDING = 0.4
+
+/** Some files tell only the way: how fast it was run follows from that. */
+function withSpeeds(samples: readonly RecordedSample[]): readonly RecordedSample[] {
+  if (samples.some(({ enhancedSpeed }) => enhancedSpeed)) return samples
+  const last = samples.length - 1
+  let [from, to] = [0, 0]
+  return samples.map((sample, place) => {
+    while (from < place && sample.second - samples[from + 1]!.second >= AROUND) from++
+    while (to < last && samples[to]!.second - sample.second < AROUND) to++
+    const [first, end] = [samples[from]!, samples[to]!]
+    const speed = (end.distance - first.distance) / (end.second - first.second || 1)
+    return { ...sample, enhancedSpeed: speed > STANDING ? round(speed, 3) : 0 }
+  })
 }
 
-function addTrack(diary: Diary, run: RecordedRun, startedAt: number, sport: 'RUN' | 'RIDE'): Activity {
-  const { threshold, body } =
-    diary.activities.filter(({ outings }) => outings.length).at(-1)?.outings[0] ?? BEGINNER
+const UNKNOWN_BODY: Body = { restingHeartRate: 58, maxHeartRate: 188, kilograms: 64 }
+
+/** The first run of somebody of whom nothing is known is taken for an easy one. */
+function thresholdFrom({ samples }: RecordedRun): number {
+  const { second, distance } = samples.at(-1)!
+  return distance ? (second * 1000) / distance / EASY_SHARE : UNKNOWN_THRESHOLD
+}
+
+function addTrack(
+  diary: Diary,
+  run: RecordedRun,
+  startedAt: number,
+  sport: 'RUN' | 'RIDE',
+  threshold = thresholdFrom(run),
+): Activity {
+  const body =
+    diary.activities.filter(({ outings }) => outings.length).at(-1)?.outings[0]?.body ?? UNKNOWN_BODY
   const pieces = piecesOf(run, sport, threshold, body)
   const hasPlaces = run.samples.some(({ positionLatitude }) => positionLatitude)
   const outing: Outing = {
@@ -113,7 +144,7 @@ function addTrack(diary: Diary, run: RecordedRun, startedAt: number, sport: 'RUN
     watch: {},
     recorded: {
       pieces,
-      samples: run.samples.map(({ second, ...sample }) => ({
+      samples: withSpeeds(run.samples).map(({ second, ...sample }) => ({
         timestamp: new Date(startedAt + second * 1000).toISOString(),
         ...sample,
       })),
@@ -137,10 +168,7 @@ function piecesOf(run: RecordedRun, sport: 'RUN' | 'RIDE', threshold: number, bo
   let piece: Piece | null = null
   const close = () => {
     if (!piece) return
-    piece.load =
-      sport === 'RUN' && piece.metres
-        ? (loadPerMinute((threshold * piece.metres) / (1000 * piece.seconds)) * piece.seconds) / 60
-        : 0
+    piece.load = sport === 'RUN' ? loadOf(piece, threshold) : 0
     pieces.push(piece)
     piece = null
   }

@@ -26,11 +26,11 @@ export const racePaceOver = (km: number, threshold: number) =>
 const SHORTEST_BEST_KM = 1.5
 /** An easy run's pace against the threshold pace, where nothing else is known */
 export const EASY_SHARE = 1.22
-const UNKNOWN_THRESHOLD = 390
+export const UNKNOWN_THRESHOLD = 390
 const RACE_NAMES: Record<string, string> = { 1.5: '1500 米', 21.097: '半马', 42.195: '全马' }
 export const distanceName = (km: number) => RACE_NAMES[km] ?? kmText(km)
 
-export function anchorOf({ thresholdPace, bests = [], easyPace }: Runner) {
+export function anchorOf({ threshold, thresholdPace, bests = [], easyPace }: Runner) {
   const best = bests
     .filter(({ km }) => km >= SHORTEST_BEST_KM)
     .map(({ km, seconds }) => ({ km, threshold: (seconds / km) * raceEffort(seconds / 60) }))
@@ -39,7 +39,7 @@ export function anchorOf({ thresholdPace, bests = [], easyPace }: Runner) {
   if (thresholdPace || best) {
     const source = [thresholdPace && '乳酸阈值配速', raceSource].filter(Boolean).join('、')
     return {
-      threshold: thresholdPace ?? best!.threshold,
+      threshold: threshold ?? thresholdPace ?? best!.threshold,
       tier: 'race_or_test',
       tierLabel: '按测试或比赛定',
       source,
@@ -47,7 +47,7 @@ export function anchorOf({ thresholdPace, bests = [], easyPace }: Runner) {
   }
   if (easyPace) {
     return {
-      threshold: easyPace / EASY_SHARE,
+      threshold: threshold ?? easyPace / EASY_SHARE,
       tier: 'daily_only',
       tierLabel: '按日常跑估',
       source: '日常轻松跑',

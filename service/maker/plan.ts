@@ -145,6 +145,8 @@ export function makePlan(request: PlanRequest, runner: Runner) {
     arc,
     /** Seconds per kilometre */
     threshold,
+    racePace: frame.racePace,
+    madeFrom: { request, runner },
     firstWeekNumber: first,
     lastWeekNumber: last,
     nextBlock: next && {

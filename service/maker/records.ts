@@ -29,6 +29,8 @@ export interface Runner {
   /** Without a run until today, or until they began again some weeks ago */
   pause?: { weeks: number; weeksSince: number }
   thresholdPace?: number
+  /** What all their zones stand on, where that was reckoned already */
+  threshold?: number
   bests?: { km: number; seconds: number }[]
   /** What they run on an easy day */
   easyPace?: number

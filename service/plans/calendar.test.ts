@@ -1,10 +1,13 @@
 import { expect, test } from 'vitest'
 import type { GeneratedPlanRecord, PlanProposal, PlanVersion } from '../../src/lib/api/generated-plans.ts'
 import { parsePlanSkeleton, type PlanDay, type PlanWeek } from '../../src/lib/api/plan-skeleton.ts'
+import type { AthleteProfile } from '../../src/lib/api/profile.ts'
 import type { ScheduleData, TrainSet } from '../../src/lib/api/records.ts'
 import { sumOf } from '../../src/lib/checks.ts'
 import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { sessionPace } from '../../src/training/session/display.ts'
 import { sessionTotalKm } from '../../src/training/session/texts.ts'
+import { standsForRace } from '../../src/training/entries/plan-entries.ts'
 import { treeDistanceKm } from '../../src/training/workout/walk.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { callsOf } from '../../tests/support/people.ts'
@@ -105,6 +108,26 @@ test('a week is as long as its sessions, in the plan and in the calendar', async
   await checkWeeks()
 })
 
+test('a new threshold changes how the days to come are run, and nothing else', async () => {
+  const { call, calendar, daysOf, today } = await begin()
+  const before = { days: await daysOf(), calendar: await calendar() }
+  const { data: profile } = await call<AthleteProfile>('GET', '/ai/athlete-profile')
+  const lactateThreshold = { ...(profile.lactateThreshold as object), pace: '5:00' }
+  await call('PUT', '/ai/athlete-profile', { ...profile, lactateThreshold })
+  const now = { days: await daysOf(), calendar: await calendar() }
+
+  const inShort = ({ date, details }: TrainSet) => [date, details?.name, treeDistanceKm(details?.trainTask)]
+  expect(now.calendar.map(inShort)).toEqual(before.calendar.map(inShort))
+  const easy = now.calendar.filter(({ details }) => details?.name === '有氧跑')
+  expect(easy.length).toBeGreaterThan(0)
+  for (const { details } of easy) expect(sessionPace(details)?.value).toBe("5'51–6'24")
+  const isPast = ({ date }: PlanDay) => date! < today
+  expect(now.days.filter(isPast)).toEqual(before.days.filter(isPast))
+  expect(now.days.filter(({ adjustment }) => adjustment)).toHaveLength(
+    before.days.filter(({ adjustment }) => adjustment).length,
+  )
+})
+
 test('another version takes the place of what is still to be run, and gives it back', async () => {
   const { call, today, followed, other, versions, calendar, daysOf } = await begin()
   const before = await calendar()
@@ -131,6 +154,8 @@ test('another version takes the place of what is still to be run, and gives it b
 
 test('days that are proposed wait until they are confirmed or taken back', async () => {
   const { call, today, other, calendar } = await begin()
+  const races = async () => (await calendar()).filter(standsForRace)
+  const [race] = await races()
   const before = (await calendar()).length
   const waiting = async () =>
     (
@@ -169,12 +194,14 @@ test('days that are proposed wait until they are confirmed or taken back', async
   const rest = await waiting()
   const late = await confirm()
   expect(await waiting()).toEqual([])
+  expect(await races()).toEqual([expect.objectContaining({ id: race!.id, date: race!.date })])
   const written = { date: rest[0]!.date, details: { name: '在手机上写的' } }
   await call('POST', '/schedule/trainset', written)
   const undo = (ids?: number[]) =>
     call('POST', `/ai/generated-plans/${other}/undo`, ids && { trainSetIds: ids })
   expect(await undo(late.trainSetIds)).toMatchObject({ code: 200 })
   expect(await waiting()).toEqual(rest)
+  expect(await races()).toEqual([race])
   expect(await calendar()).toHaveLength(before + 2 + week.length)
 
   // A session that was changed since holds all that came with it.

@@ -1,3 +1,5 @@
+import type { TrainSet, TrainSetDetails } from '../../src/lib/api/records.ts'
+import type { DateKey } from '../../src/lib/time.ts'
 import { todayOf } from '../people.ts'
 import { diaryOf, replace } from '../training/diary.ts'
 import { removeTrainSets } from '../training/pairing.ts'
@@ -14,22 +16,29 @@ import { detailsOf, plannedAs } from '../runs/plan-sessions.ts'
 export const weekOf = ({ plan }: KeptPlan, date: string) =>
   plan.weeks.find(({ days }) => days.some((day) => day.date === date))!
 
+/** The race that a plan leads to stands there once: the runner's own keeps its name and its hour. */
+export function writeSession(
+  world: World,
+  { userId, trainSetIds }: KeptPlan,
+  date: DateKey,
+  details: TrainSetDetails,
+): { written: TrainSet; race: TrainSet | undefined } {
+  const diary = diaryOf(world, userId)
+  const isRaceRun = plannedAs(details).purpose === '比赛'
+  const race = isRaceRun ? diary.trainSets.find((one) => one.date === date && isRace(one)) : undefined
+  const written = race
+    ? replace(diary.trainSets, race, {
+        ...race,
+        details: { ...details, ...race.details, planCoach: details.planCoach },
+      })
+    : planSession(diary, { date, details })!
+  trainSetIds.set(written.id, date)
+  return { written, race }
+}
+
 function writeDay(world: World, kept: KeptPlan, { date, sessions }: Pick<PlanDay, 'date' | 'sessions'>) {
-  const diary = diaryOf(world, kept.userId)
-  for (const session of sessions) {
-    const details = detailsOf(kept, weekOf(kept, date), session)
-    const race = session.sessionRole
-      ? undefined
-      : diary.trainSets.find((one) => one.date === date && isRace(one))
-    // The runner's own race keeps its name and its hour.
-    const written = race
-      ? replace(diary.trainSets, race, {
-          ...race,
-          details: { ...details, ...race.details, planCoach: details.planCoach },
-        })
-      : planSession(diary, { date, details })!
-    kept.trainSetIds.set(written.id, date)
-  }
+  for (const session of sessions)
+    writeSession(world, kept, date, detailsOf(kept, weekOf(kept, date), session))
 }
 
 /** Of which nothing is left to come: it may be put in once more. */

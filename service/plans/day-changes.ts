@@ -61,6 +61,7 @@ export function followCalendar(
     if (kept.trainSetIds.size) follow(kept, trainSets, daysInCalendar(kept, trainSets), change)
 }
 
+/** What stands there before and after isn't touched. */
 export function changeDays(
   world: World,
   userId: number,
@@ -68,10 +69,20 @@ export function changeDays(
   change: Pick<Change, 'source' | 'reason'>,
 ): Exchange {
   const diary = diaryOf(world, userId)
-  const replaced = changes.flatMap(({ date }) => openSessionsOn(diary, date))
+  const createdAt = world.now().toISOString()
+  const exchanges = changes.map(({ date, after }) => {
+    const open = openSessionsOn(diary, date)
+    const stays = new Set(open.flatMap(({ details }) => (details && after.includes(details) ? details : [])))
+    return {
+      date,
+      replaced: open.filter(({ details }) => !details || !stays.has(details)),
+      wanted: after.filter((details) => !stays.has(details)),
+    }
+  })
+  const replaced = exchanges.flatMap((exchange) => exchange.replaced)
   removeTrainSets(diary, replaced)
-  const created = changes.flatMap(({ date, after }) =>
-    after.map((details) => planSession(diary, { date, details })!),
+  const created = exchanges.flatMap(({ date, wanted }) =>
+    wanted.map((details) => planSession(diary, { date, details, createdAt })!),
   )
   for (const { id, date } of created) planOn(world, userId, date)?.trainSetIds.set(id, date)
   followCalendar(world, userId, change)

@@ -3,9 +3,8 @@ import type { TrainSetDetails } from '../../src/lib/api/records.ts'
 import type { DateKey } from '../../src/lib/time.ts'
 import { todayOf } from '../people.ts'
 import { diaryOf } from '../training/diary.ts'
-import { planSession } from '../training/sessions.ts'
 import { worldPart, type World } from '../world.ts'
-import { weekOf } from './calendar.ts'
+import { weekOf, writeSession } from './calendar.ts'
 import { dayIn, rewrite } from './changes.ts'
 import { isAsLeft, takeOut, type Exchange } from './day-changes.ts'
 import { daysOf, type KeptPlan } from './library.ts'
@@ -71,11 +70,11 @@ const idsOf = ({ created }: Exchange) => created.map(({ id }) => id)
 
 /** Answers the sessions that came of it: by these it can be taken back. */
 export function confirm(world: World, kept: KeptPlan, proposals: readonly Proposal[]) {
-  const diary = diaryOf(world, kept.userId)
-  const created = proposals.map(({ date, details }) => planSession(diary, { date, details })!)
-  for (const { id, date } of created) kept.trainSetIds.set(id, date)
+  const written = proposals.map(({ date, details }) => writeSession(world, kept, date, details))
+  const created = written.map((one) => one.written)
+  const replaced = written.flatMap(({ race }) => race ?? [])
   takeBack(world, proposals)
-  if (proposals.length) kept.confirmations = [...kept.confirmations, { created, replaced: [], proposals }]
+  if (proposals.length) kept.confirmations = [...kept.confirmations, { created, replaced, proposals }]
   if (proposals.length && !ofPlan(world, kept).length) kept.status = 'APPLIED'
   return { confirmed: proposals.length, trainSetIds: created.map(({ id }) => id) }
 }

@@ -7,6 +7,7 @@ import { injuriesOf } from '../body/injuries.ts'
 import { glanceAt, runsOfDays, type Glance, type Run } from '../figures/glance.ts'
 import { daysOfRecords, lastBreak } from '../figures/weeks.ts'
 import { METRES, profileOf } from '../profile/athlete-profile.ts'
+import { thresholdOf } from '../profile/threshold.ts'
 import type { World } from '../world.ts'
 import type { PlanRequest, Runner } from '../maker/records.ts'
 import { roundTo } from '../maker/texts.ts'
@@ -41,8 +42,10 @@ export function weeksOfLate(world: World, userId: number): number[] {
   return weeksBefore(waysOf(runsOfDays(glance, 7 * (WEEKS_BACK + 1))), glance.today)
 }
 
+/** What was run by then of that day's own week counts as soon as it is more than a usual one. */
 function usualWeekOf(ways: readonly Way[], day: DateKey): number {
-  const fullest = weeksBefore(ways, day)
+  const own = ways.filter((way) => way.day >= mondayOf(day) && way.day <= day)
+  const fullest = [sumOf(own.map(({ km }) => km)), ...weeksBefore(ways, day)]
     .filter(Boolean)
     .sort((one, other) => other - one)
     .slice(0, USUAL_WEEKS)
@@ -136,9 +139,12 @@ export function runnerFor(
   })
   const known = volumes.find(({ weekKm }) => weekKm)
   const assumed = assumedVolume(weeklyTrainableDays, longestOf(bests))
-  // A first run or two say as little of a usual week as none.
+  // A first run or two say as little of a usual week as none, but how far somebody ran is known.
   const isFirst = !planned.length && daysOfRecords(glance) < FIRST_DAYS
-  const volume = known && !(isFirst && known.weekKm < assumed.weekKm) ? known : assumed
+  const isLittle = !known || (isFirst && known.weekKm < assumed.weekKm)
+  const volume = isLittle
+    ? { ...assumed, longestKm: Math.max(assumed.longestKm, known?.longestKm ?? 0) }
+    : known
   const recent = runs.filter(({ day }) => day >= shiftDateKey(today, -7 * WEEKS_BACK))
   const born = form.birthDate.slice(0, 4)
   return {
@@ -147,6 +153,7 @@ export function runnerFor(
     isAssumed: volume.isAssumed,
     pause: volume.isAssumed ? undefined : pause,
     thresholdPace: parseClockTime(form.lactateThresholdPace) ?? undefined,
+    threshold: thresholdOf(world, userId),
     bests,
     easyPace: easyPaceOf(recent),
     age: Number(form.age) || (born ? Number(today.slice(0, 4)) - Number(born) : undefined),

@@ -1,9 +1,14 @@
 import type { AthleteProfile } from '../../src/lib/api/profile.ts'
 import { formatClock } from '../../src/lib/durations.ts'
 import type { DateKey } from '../../src/lib/time.ts'
-import { estimateThresholdPace, PB_PACE_FACTORS } from '../../src/training/ability/estimate.ts'
-import { profileFormOf, type ProfileTexts } from '../../src/profile/form.ts'
+import {
+  estimateThresholdPace,
+  parseClockTime,
+  PB_PACE_FACTORS,
+} from '../../src/training/ability/estimate.ts'
+import { personalBestOf, profileFormOf, type ProfileTexts } from '../../src/profile/form.ts'
 import { ARCHETYPES, type Archetype } from '../../src/profile/power/summary.ts'
+import { readPaceAnchors, zone1PaceLimit, zone2PaceLimit } from '../../src/training/zones/anchors.ts'
 import { lineThrough, loadProfile, raceEffortOver } from '../fitness.ts'
 import { round } from '../numbers.ts'
 
@@ -22,54 +27,65 @@ const speedAt = lineThrough([LOWEST, 1000 / SLOWEST], [HIGHEST, 1000 / FASTEST])
 
 // ---- What it is worth ----
 
-/** How far from the threshold the runner's other paces lie, to its slow and to its fast side */
-const SPREAD: Record<Archetype, { slow: number; fast: number }> = {
-  耐力型: { slow: 0.92, fast: 0.9 },
-  均衡型: { slow: 1, fast: 1 },
-  速度型: { slow: 1.08, fast: 1.12 },
+/** How far from the threshold the runner's races lie, the long ones and the short ones */
+const SPREAD: Record<Archetype, { long: number; short: number }> = {
+  耐力型: { long: 0.92, short: 0.9 },
+  均衡型: { long: 1, short: 1 },
+  速度型: { long: 1.08, short: 1.12 },
 }
 
-const RACE_METRES = { '100m': 100, '5k': 5000, '10k': 10_000, halfMarathon: 21_097, marathon: 42_195 }
 /** Nobody holds back over a hundred metres. */
 const SPRINT_EFFORT = 1.62
 
-function pacesOf(threshold: number, archetype: Archetype, hasSprinted = true) {
-  const { slow, fast } = SPREAD[archetype]
-  const paceAt = (effort: number) => threshold / (1 + (effort - 1) * (effort < 1 ? slow : fast))
-  const limits = loadProfile(threshold)
-  const paceOf = (name: string) => paceAt(threshold / Number(limits[`${name}_pace_sec_per_km`]))
-  const borders = [
-    paceAt(0.67),
-    paceAt(1 / 1.29),
-    paceOf('lt1'),
-    threshold,
-    paceOf('critical_speed'),
-    paceOf('mas'),
-    paceOf('speed_endurance'),
-  ].map((pace) => round(pace, 1))
+/** The zones stand on the threshold alone, as in the plan and beside each run. */
+function bandsOf(threshold: number, hasSprinted: boolean) {
+  const anchors = readPaceAnchors(loadProfile(threshold))
+  const { lt1, lt2, critical, mas, speedEndurance } = anchors
+  const borders = [zone1PaceLimit(lt2), zone2PaceLimit(lt2), lt1, lt2, critical, mas, speedEndurance].map(
+    (pace) => round(pace!, 1),
+  )
   const bands = borders.map((slowS, index) => {
     const fastS = borders[index + 1]
     if (fastS === undefined)
       return hasSprinted
-        ? { status: 'open', slow_s: slowS, fast_s: round(paceAt(SPRINT_EFFORT), 1) }
+        ? { status: 'open', slow_s: slowS, fast_s: round(threshold / SPRINT_EFFORT, 1) }
         : { status: 'empty' }
     return { status: 'closed', slow_s: slowS, fast_s: fastS, lap400_s: round(0.2 * (slowS + fastS)) }
   })
-  const races = Object.entries(RACE_METRES).map(([key, metres]) => {
-    const effort = metres < 400 ? SPRINT_EFFORT : raceEffortOver(metres, threshold)
-    const pace = paceAt(effort)
-    const prediction = {
-      time_s: round((pace * metres) / 1000, metres < 400 ? 1 : 0),
-      pace_sec_per_km: round(pace, 1),
-      speed_mps: round(1000 / pace, 2),
-    }
-    return [key, prediction]
-  })
-  return {
-    pace_bands: Object.fromEntries(bands.map((band, index) => [`Z${index + 1}`, band])),
-    race_predictions: Object.fromEntries(races),
-  }
+  return Object.fromEntries(bands.map((band, index) => [`Z${index + 1}`, band]))
 }
+
+const RACE_KM = {
+  '100m': 0.1,
+  '5k': 5,
+  '10k': 10,
+  halfMarathon: 21.0975,
+  marathon: 42.195,
+}
+
+/** `ran` in seconds: nobody is told to be slower than that. */
+function predictionsOf(threshold: number, archetype: Archetype, ran: ReadonlyMap<string, number>) {
+  const { long, short } = SPREAD[archetype]
+  const predictions = Object.entries(RACE_KM).map(([distance, km]) => {
+    const effort = km < 1 ? SPRINT_EFFORT : raceEffortOver(km * 1000, threshold)
+    const expected = (threshold * km) / (1 + (effort - 1) * (effort < 1 ? long : short))
+    const seconds = Math.min(expected, ran.get(distance) ?? Infinity)
+    const prediction = {
+      time_s: round(seconds, km < 1 ? 1 : 0),
+      pace_sec_per_km: round(seconds / km, 1),
+      speed_mps: round((1000 * km) / seconds, 2),
+    }
+    return [distance, prediction]
+  })
+  return Object.fromEntries(predictions)
+}
+
+const NOT_RUN: ReadonlyMap<string, number> = new Map()
+
+const pacesOf = (threshold: number, archetype: Archetype, { hasSprinted = true, ran = NOT_RUN } = {}) => ({
+  pace_bands: bandsOf(threshold, hasSprinted),
+  race_predictions: predictionsOf(threshold, archetype, ran),
+})
 
 const vdotOf = (threshold: number) =>
   estimateThresholdPace({ lactateThresholdPace: formatClock(threshold) })!.vdot
@@ -103,13 +119,22 @@ const PILLAR_TILT: Record<Archetype, number> = { 耐力型: -2.4, 均衡型: 0.6
 export function orvPowerOf(
   profile: AthleteProfile,
   today: DateKey,
-  { watchThreshold, isStale }: { watchThreshold: number | null; isStale: boolean },
+  {
+    watchThreshold = null,
+    isStale = false,
+    ranLately,
+  }: { watchThreshold?: number | null; isStale?: boolean; ranLately: ReadonlyMap<string, number> },
 ) {
   const form = profileFormOf(profile, today)
   const estimate = estimateThresholdPace(form)
   if (!estimate)
     return watchThreshold && { has_anchor: false, watch_threshold_pace_sec_per_km: watchThreshold }
-  const { ltSec: threshold, vdot } = estimate
+  const { ltSec: threshold, vdot, basis } = estimate
+  // The time that all this is reckoned from holds as well.
+  const own = personalBestOf(basis)
+  const seconds = own && parseClockTime(form[own.field])
+  const ran = new Map(ranLately)
+  if (own && seconds) ran.set(own.distance, Math.min(seconds, ran.get(own.distance) ?? Infinity))
   const archetype = archetypeOf(form)
   const score = round(scoreAt(1000 / threshold), 1)
   const hasSprinted = Boolean(form.pb100m || form.pb200m || form.pb400m)
@@ -130,6 +155,6 @@ export function orvPowerOf(
       threshold_60m: { score },
       durability_180m: { score: round(score - tilt * 1.3, 1) },
     },
-    ...pacesOf(threshold, archetype, hasSprinted),
+    ...pacesOf(threshold, archetype, { hasSprinted, ran }),
   }
 }

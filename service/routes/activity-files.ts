@@ -4,9 +4,10 @@ import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
 import { importFile, importRun } from '../imports/files.ts'
 import { importHealth } from '../imports/health.ts'
 import { isOver, jobs, startJob } from '../jobs.ts'
+import { followThreshold, thresholdOf } from '../profile/threshold.ts'
 import { userOf } from '../sessions.ts'
 import { ownDiary } from '../training/caller.ts'
-import { detailOf } from '../training/diary.ts'
+import { activityWithId, detailOf } from '../training/diary.ts'
 
 /** How many jobs of one runner wait here before the next is sent away */
 const LONGEST_QUEUE = 40
@@ -37,7 +38,8 @@ const routes: Routes = (api) => {
       const items: ImportResultItem[] = []
       for (const [place, file] of files.entries()) {
         await pause(MS_EACH)
-        items.push(await importFile(ownDiary(c), file, notes[place]))
+        items.push(await importFile(ownDiary(c), file, notes[place], thresholdOf(world, ownerId)))
+        followThreshold(world, ownerId)
         tell('import_progress', JSON.stringify({ totalCount: files.length, doneCount: items.length }))
       }
       tell('import_summary', JSON.stringify({ result: { totalCount: files.length, items } }))
@@ -48,8 +50,12 @@ const routes: Routes = (api) => {
   api.post('/statistic/train/csv', async (c) => {
     const { files, day, record } = await formOf(c)
     if (!files[0]) return refuse(c, 'invalid-request')
-    const activity = await importRun(ownDiary(c), files[0], record, String(day ?? ''))
-    return typeof activity === 'string' ? refuse(c, activity) : ok(c, detailOf(activity))
+    const [world, userId] = [c.get('world'), userOf(c)]
+    const diary = ownDiary(c)
+    const activity = await importRun(diary, files[0], record, String(day ?? ''), thresholdOf(world, userId))
+    if (typeof activity === 'string') return refuse(c, activity)
+    followThreshold(world, userId)
+    return ok(c, detailOf(activityWithId(diary, activity.item.trainResult.id)!))
   })
 
   api.post('/statistic/train/import/garmin-export', async (c) =>

@@ -3,18 +3,25 @@ import { isDateKey } from '../../src/lib/time.ts'
 import { asRecordList } from '../../src/training/races/race-goals.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
 import { todayOf } from '../people.ts'
+import { followThresholdInPlans } from '../plans/repacing.ts'
 import { keepProfile, profileOf, saveProfile } from '../profile/athlete-profile.ts'
 import { orvPowerTable } from '../profile/orv-power.ts'
 import { anchorPromptOf, undisturbed } from '../profile/pace-anchor.ts'
 import { readingOf } from '../profile/pace-reading.ts'
 import { followGoals, keepGoal, undoGoal } from '../profile/races.ts'
 import { profileFault } from '../profile/rules.ts'
+import { followThreshold, thresholdOf } from '../profile/threshold.ts'
 import { toldProfile } from '../profile/told.ts'
 import { userOf } from '../sessions.ts'
 import { ownDiary } from '../training/caller.ts'
 
 const routes: Routes = (api) => {
   const answer = (c: ServiceContext) => ok(c, toldProfile(c.get('world'), userOf(c)))
+
+  function thresholdChanged(c: ServiceContext) {
+    followThreshold(c.get('world'), userOf(c), true)
+    followThresholdInPlans(c.get('world'), userOf(c))
+  }
 
   api.get('/ai/athlete-profile', answer)
   api.put('/ai/athlete-profile', async (c) => {
@@ -27,7 +34,9 @@ const routes: Routes = (api) => {
     const raceGoals = asRecordList(body.raceGoals)
     const before = profileOf(world, userOf(c))
     followGoals(ownDiary(c), before.raceGoals, raceGoals, today)
+    const threshold = thresholdOf(world, userOf(c))
     saveProfile(world, userOf(c), { ...body, raceGoals })
+    if (thresholdOf(world, userOf(c)) !== threshold) thresholdChanged(c)
     return answer(c)
   })
   api.post('/ai/athlete-profile/confirm-current', (c) => {
@@ -51,6 +60,7 @@ const routes: Routes = (api) => {
     saveProfile(world, userOf(c), {
       personalBests: { ...personalBests, [chosen.distanceKey]: chosen.durationText },
     })
+    thresholdChanged(c)
     return ok(c)
   })
   api.post('/ai/athlete-profile/pace-anchor-prompt/dismiss', (c) => {

@@ -5,7 +5,7 @@ import { buildIsoDuration } from '../../src/lib/durations.ts'
 import { normalizeSportType } from '../../src/training/workout/sport.ts'
 import { paceZoneOf, type LoadProfile } from '../../src/training/zones/anchors.ts'
 import type { SegmentRole } from '../../src/training/zones/segmentation.ts'
-import { piecesOf, type Outing, type Piece, type Stretch } from './outing.ts'
+import { piecesOf, slopeFactor, type Outing, type Piece, type Stretch } from './outing.ts'
 
 /** A finished activity with what other figures are made of. */
 export interface Activity {
@@ -63,10 +63,14 @@ export const TRAINING_CLASSES: Record<IntensityZone, string> = {
   Z7: 'SPRINT_PROXY',
 }
 
-export const lapZone = (
-  { metres, seconds }: Pick<Stretch, 'metres' | 'seconds'>,
+/** Uphill the effort counts, as if the way had been level. */
+export function lapZone(
+  { metres, seconds, ascent, descent }: Pick<Stretch, 'metres' | 'seconds' | 'ascent' | 'descent'>,
   profile: LoadProfile,
-): IntensityZone => (metres && paceZoneOf((seconds * 1000) / metres, profile)) || 'Z1'
+): IntensityZone {
+  const pace = metres && (seconds * 1000) / metres / slopeFactor(ascent, descent, metres)
+  return paceZoneOf(pace, profile) ?? 'Z1'
+}
 
 /** The pieces of several outings in a row, as one recording with a pause between them. */
 export function piecesOfAll(outings: readonly Outing[]): Piece[] {

@@ -24,6 +24,8 @@ export interface Outing {
   route: Route | null
   /** Seconds per kilometre */
   threshold: number
+  /** What the runner goes by, where that isn't how it was run */
+  knownThreshold?: number
   body: Body
   /** 0 in the cool, 1 on the hottest days */
   heat: number
@@ -176,6 +178,9 @@ export const heartRateAfter = ({ heartFrom, heartTo, seconds }: Piece) =>
 /** The sum over so many seconds of a heart rate on its way from one value to another. */
 const heartSumOf = (from: number, to: number, seconds: number) =>
   seconds * to + ((from - to) * HEART_LAG * (1 - HEART_LAG ** seconds)) / (1 - HEART_LAG)
+
+/** On which its zones stand */
+export const zoneThreshold = ({ knownThreshold, threshold }: Outing): number => knownThreshold ?? threshold
 
 export function piecesOf(outing: Outing): Piece[] {
   if (outing.recorded) return outing.recorded.pieces

@@ -1,4 +1,5 @@
 import type { ActivitySummary, IntensityZone, TrainResult } from '../../src/lib/api/records.ts'
+import { sumOf } from '../../src/lib/checks.ts'
 import { PACE_LOAD_METHOD } from '../../src/training/zones/intensity-distribution.ts'
 import { isoDuration, lapZone, LOAD_BANDS, piecesOfAll, TRAINING_CLASSES, type Activity } from './activity.ts'
 import { localTime } from '../clock.ts'
@@ -6,7 +7,7 @@ import { heightsOf, routePolyline, type CourseName, type Route } from './courses
 import { bestTimes, EFFORT_DISTANCES } from './efforts.ts'
 import { lineThrough, loadProfile, type Body } from '../fitness.ts'
 import { round } from '../numbers.ts'
-import { heartRateAfter, stretchOf, type Outing, type Piece } from './outing.ts'
+import { heartRateAfter, loadOf, stretchOf, zoneThreshold, type Outing, type Piece } from './outing.ts'
 
 /** An activity's record as lists hold it, from what was done. Samples are not needed for it. */
 
@@ -16,21 +17,24 @@ import { heartRateAfter, stretchOf, type Outing, type Piece } from './outing.ts'
 function loadsByZone(pieces: readonly Piece[], threshold: number): Map<IntensityZone, number> {
   const profile = loadProfile(threshold)
   const loads = new Map<IntensityZone, number>()
-  let metres = 0
-  let seconds = 0
-  let load = 0
+  const lap = { metres: 0, seconds: 0, ascent: 0, descent: 0, load: 0 }
   for (let place = 0; place < pieces.length; place++) {
     const piece = pieces[place]!
-    metres += piece.metres
-    seconds += piece.seconds
-    load += piece.load
+    lap.metres += piece.metres
+    lap.seconds += piece.seconds
+    lap.ascent += piece.ascent
+    lap.descent += piece.descent
+    lap.load += piece.load
     if (pieces[place + 1]?.lap === piece.lap) continue
-    const zone = lapZone({ metres, seconds }, profile)
-    loads.set(zone, (loads.get(zone) ?? 0) + load)
-    metres = seconds = load = 0
+    const zone = lapZone(lap, profile)
+    loads.set(zone, (loads.get(zone) ?? 0) + lap.load)
+    lap.metres = lap.seconds = lap.ascent = lap.descent = lap.load = 0
   }
   return loads
 }
+
+const bandLoadsOf = (loads: ReadonlyMap<IntensityZone, number> | null) =>
+  Object.values(LOAD_BANDS).map((zones) => sumOf(zones.map((zone) => loads?.get(zone) ?? 0)))
 
 function loadLevel(score: number): string {
   if (score < 35) return '轻松'
@@ -38,13 +42,20 @@ function loadLevel(score: number): string {
   return score < 80 ? '偏高' : '很高'
 }
 
-/** The zone that weighs most says what the run was for, however long the warm-up took. */
-function paceLoad(
-  load: number,
-  loads: Map<IntensityZone, number>,
-  usualLoad: number | null,
-): ActivitySummary {
-  const [dominantZone] = [...loads].reduce((most, next) => (next[1] > most[1] ? next : most))
+/** Fewer are strides, and the run was for what leads there. */
+const LEAST_WORK_METRES = 1000
+
+/** The zone that weighs most says what the run was for: that of its work, however long the warm-up took. */
+function dominantZoneOf(pieces: readonly Piece[], threshold: number): IntensityZone {
+  const work = pieces.filter(({ role }) => role === 'WORK')
+  const isWorkout = sumOf(work.map(({ metres }) => metres)) >= LEAST_WORK_METRES
+  const loads = loadsByZone(isWorkout ? work : pieces, threshold)
+  return [...loads].reduce((most, next) => (next[1] > most[1] ? next : most))[0]
+}
+
+function paceLoad(pieces: readonly Piece[], threshold: number, usualLoad: number | null): ActivitySummary {
+  const dominantZone = dominantZoneOf(pieces, threshold)
+  const load = sumOf(pieces.map((piece) => piece.load))
   const relativeLoadScore = usualLoad && round(100 * (1 - Math.exp((-0.7 * load) / usualLoad)))
   return {
     avgTrainLoad: round(load, 1),
@@ -128,14 +139,14 @@ export function recordOf(
   given: Pick<TrainResult, 'id' | 'userId' | 'name'> & Partial<TrainResult>,
 ): Activity {
   const [first] = outings as [Outing]
-  const { sport, threshold, body, startedAt, utcOffset } = first
+  const { sport, body, startedAt, utcOffset } = first
   const routes = outings.flatMap(({ route }) => route ?? [])
   const pieces = piecesOfAll(outings)
   const total = stretchOf(pieces)
   const { metres, seconds, elapsed } = total
   const moving = metres ? movingSeconds(pieces) : seconds
   const times = sport === 'RUN' ? bestTimes(pieces) : []
-  const loads = sport === 'RUN' ? loadsByZone(pieces, threshold) : null
+  const loads = sport === 'RUN' ? loadsByZone(pieces, zoneThreshold(first)) : null
   const effort = effortAt(total.heartSum / seconds, body)
   const kilocalories = round((metres / 1000) * body.kilograms * KILOCALORIES[sport] || (seconds / 60) * 5.5)
 
@@ -161,14 +172,44 @@ export function recordOf(
     trainLoadStatus: 'not_applicable',
     ...(metres && distanceFigures(pieces, times[EFFORT_DISTANCES.indexOf(1000)] ?? 0)),
     ...(routes.length && placeFigures(routes)),
-    ...(loads && paceLoad(total.load, loads, usualLoad)),
+    ...(loads && paceLoad(pieces, zoneThreshold(first), usualLoad)),
     ...(sport === 'RIDE' && {
       avgPower: round(powerAt(metres / moving, body.kilograms)),
       ...heartLoad(seconds, effort),
     }),
   }
-  const bandLoads = Object.values(LOAD_BANDS).map((zones) =>
-    zones.reduce((sum, zone) => sum + (loads?.get(zone) ?? 0), 0),
-  )
-  return { item: { trainResult, summary }, outings, bandLoads, bestTimes: times, usualLoad }
+  return {
+    item: { trainResult, summary },
+    outings,
+    bandLoads: bandLoadsOf(loads),
+    bestTimes: times,
+    usualLoad,
+  }
+}
+
+/** The same run by another threshold: its zones, and what it weighs where only a file tells of it */
+export function reckonedBy(activity: Activity, threshold: number): Activity {
+  const { item, usualLoad, parts, corrections } = activity
+  const outings = activity.outings.map((outing): Outing => {
+    const { recorded } = outing
+    if (!recorded) return { ...outing, knownThreshold: threshold }
+    const pieces = recorded.pieces.map((piece) => ({
+      ...piece,
+      load: piece.load && loadOf(piece, threshold),
+    }))
+    return { ...outing, threshold, recorded: { ...recorded, pieces } }
+  })
+  const pieces = piecesOfAll(outings)
+  const loads = loadsByZone(pieces, threshold)
+  const summary = { ...item.summary, ...paceLoad(pieces, threshold, usualLoad) }
+  return {
+    ...activity,
+    item: { ...item, summary },
+    outings,
+    bandLoads: bandLoadsOf(loads),
+    ...(parts && { parts: parts.map((part) => reckonedBy(part, threshold)) }),
+    ...(corrections && {
+      corrections: { ...corrections, original: reckonedBy(corrections.original, threshold) },
+    }),
+  }
 }

@@ -39,6 +39,12 @@ export function activityFrom(
   const { pieces, samples } = outing.recorded!
   const places = samples.filter(({ positionLatitude }) => positionLatitude)
   const activity = recordOf([outing], usualLoad, { ...(places.length && climbOf(pieces)), ...given })
-  Object.assign(activity.item.summary!, placeFigures(places))
+  // Who wore no strap has no heart rate, and nothing that is reckoned from it.
+  const hasHeart = samples.some(({ heartRate }) => heartRate)
+  Object.assign(
+    activity.item.summary!,
+    placeFigures(places),
+    hasHeart ? {} : { avgBPM: null, effortScore: null },
+  )
   return activity
 }

@@ -11,7 +11,7 @@ import { zoneName } from '../../src/training/workout/zone-names.ts'
 import { lapZone, piecesOfAll, TRAINING_CLASSES, type Activity } from './activity.ts'
 import { loadProfile } from '../fitness.ts'
 import { round } from '../numbers.ts'
-import { lapsOf, slopeFactor, type Outing, type Piece, type Stretch } from './outing.ts'
+import { lapsOf, slopeFactor, zoneThreshold, type Outing, type Piece, type Stretch } from './outing.ts'
 
 /** How the service divides an activity: the watch's laps as segments with roles, and the workout they make up. */
 
@@ -150,7 +150,7 @@ function loadSegmentOf(
   outing: Outing,
 ): LoadSegment {
   const { startM, metres, seconds, load } = lap
-  const zone = lapZone(lap, loadProfile(outing.threshold))
+  const zone = lapZone(lap, loadProfile(zoneThreshold(outing)))
   return {
     segmentationRevision: revision,
     segmentIds: [segment.segmentId],

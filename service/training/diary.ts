@@ -12,7 +12,7 @@ import { worldPart, type World } from '../world.ts'
 import { dayOf, piecesOfAll, type Activity } from '../runs/activity.ts'
 import { loadProfile, thresholdState } from '../fitness.ts'
 import { firstActivityId, firstTrainSetId, liveThrough, type Life } from '../runs/lives.ts'
-import { stretchOf, type Outing } from '../runs/outing.ts'
+import { stretchOf, zoneThreshold, type Outing } from '../runs/outing.ts'
 import { RUNNERS } from '../runs/runners.ts'
 import { samplesOf } from '../runs/samples.ts'
 import { divide } from '../runs/segmentation.ts'
@@ -144,7 +144,7 @@ export function detailOf(activity: Activity): TrainResultItem {
     }))
     .filter(({ elapsedStartS, elapsedEndS }) => elapsedEndS > elapsedStartS)
   const { id, userId, nativeMetricsJson } = item.trainResult
-  const { threshold } = outings[0]!
+  const threshold = zoneThreshold(outings[0]!)
   const isWellKnown = id - firstActivityId(userId) > 2000
   return {
     trainResult: {

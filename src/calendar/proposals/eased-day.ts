@@ -15,7 +15,9 @@ export function easedDay(
   day: CalendarDay,
   { afterSummary, beforeSummary, restDay }: AdaptivePreviewDay,
 ): EasedDay {
-  const [longest] = openPlans(day.sessions).sort((one, other) => other.km - one.km)
+  const [longest] = openPlans(day.sessions)
+    .filter(({ isRace }) => !isRace)
+    .sort((one, other) => other.km - one.km)
   const text = afterSummary || (restDay ? '休息' : '调整安排')
   return {
     before: {

@@ -32,12 +32,17 @@ export function useNextBlock(plan: () => PlanOnShow) {
     else if (job.error) toast.error(job.error)
   }
 
+  const isMaking = computed(() => job.isGenerating || job.isStarting)
   return {
     block,
     /** A plan of one block has no account of it. */
     isUnknown: computed(() => error.value !== null && answerOf(error.value).status !== 404),
-    isFetching,
-    isBusy: computed(() => job.isGenerating || job.isStarting || isFetching.value),
+    isBusy: computed(() => isMaking.value || isFetching.value),
+    /** Where it is pressed, it says what becomes of it. */
+    label: computed(() => {
+      if (isMaking.value) return '正在生成下一阶段…'
+      return isFetching.value ? '检查进度…' : '生成下一阶段'
+    }),
     ask,
   }
 }

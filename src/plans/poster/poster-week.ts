@@ -44,6 +44,8 @@ export interface PosterSession {
   /** 必做, 可舍弃 */
   priority: string
   why: string
+  /** Somebody has changed it since: the reason speaks of what was planned before. */
+  isChanged: boolean
   /** 力量, 技术, 骑行: what it trains beside running */
   beside: string
   /** In ink, faint or struck through; else it is still to come. */
@@ -144,6 +146,7 @@ function sessionsOf(
       key: keys.has(session) ? (KEY_WORDS[session.sessionRole ?? ''] ?? '间歇') : '',
       priority: PRIORITIES[design?.priority ?? ''] ?? '',
       why: reasonsOf(session, design)?.lead ?? '',
+      isChanged: Boolean(day.originalDay || session.userEdited),
       beside: besideRunning(session),
       isDone,
       isMissed: outcome === 'missed',

@@ -1,7 +1,7 @@
 import type { AiPlanSession, PlanSegment } from '@/lib/api/plan-sessions'
-import { sumOf } from '@/lib/checks'
 import { isWarmup } from '@/training/session/texts'
-import { KEY_REP_MIN_KM, zoneNumber } from '@/training/workout/zone-names'
+import { areStrides, stretchesOfSegment } from '@/training/workout/strides'
+import { zoneNumber } from '@/training/workout/zone-names'
 
 /** What each stretch of a planned run is there for. */
 
@@ -15,19 +15,12 @@ export const runSegments = ({ segments }: Pick<AiPlanSession, 'segments'>): Plan
 
 export const repeatsOf = ({ repeat }: PlanSegment) => Math.max(1, repeat ?? 1)
 
-const lengthOf = (segment: PlanSegment) => repeatsOf(segment) * (segment.distanceKm ?? 0)
-
-const STRIDES_SHARE = 0.1
-
 /** An easy run that ends with six fast hundreds is an easy run, and no interval session after a long warm-up. */
 function withoutStrides(segments: readonly PlanSegment[]): readonly PlanSegment[] {
-  const isStrides = (segment: PlanSegment) =>
-    repeatsOf(segment) > 1 &&
-    segment.segmentRole !== 'work' &&
-    lengthOf(segment) > 0 &&
-    segment.distanceKm! < KEY_REP_MIN_KM &&
-    lengthOf(segment) < STRIDES_SHARE * sumOf(segments.map(lengthOf))
-  return segments.filter((segment) => !isStrides(segment))
+  const isRepeated = (segment: PlanSegment) => repeatsOf(segment) > 1
+  const isNamed = segments.some((segment) => isRepeated(segment) && segment.segmentRole === 'work')
+  const stretches = segments.flatMap((segment) => stretchesOfSegment(segment, isWarmup(segment)))
+  return isNamed || !areStrides(stretches) ? segments : segments.filter((segment) => !isRepeated(segment))
 }
 
 /** A run that names no work has one all the same where a single stretch is harder than all others. */

@@ -16,7 +16,8 @@ import { childrenOf, isAroundWork, isGroupNode, isRecoveryStep, repeatCountOf } 
 import { formatPaceText, isPlaceholderSessionName, localizeUnits, paceFromText } from '../workout/coach-words'
 import { paceOfNode } from '../workout/pace'
 import { normalizeSportType } from '../workout/sport'
-import { KEY_REP_MIN_KM, STRIDES_SHARE, zoneFromRunningName } from '../workout/zone-names'
+import { areStrides, stretchesOfSegment } from '../workout/strides'
+import { zoneFromRunningName } from '../workout/zone-names'
 import { strengthExercisesFromTask, taskDistanceKm, taskDurationSeconds } from '../workout/targets'
 import { trainTaskTotals, walkWorkout, type WalkedStep } from '../workout/walk'
 
@@ -110,12 +111,11 @@ const kmOf = (segments: readonly PlanSegment[]) =>
 function pacedWork(work: readonly PlanSegment[], segments: readonly PlanSegment[]): readonly PlanSegment[] {
   if (segments.length === 1) return segments
   const isRep = ({ repeat, kind }: PlanSegment) => repeat! > 1 || kind === 'ordered-work'
-  const [reps, runs] = [work.filter(isRep), work.filter((segment) => !isRep(segment))]
-  const areStrides = reps.every(({ distanceKm }) => distanceKm! > 0 && distanceKm! < KEY_REP_MIN_KM)
-  if (!areStrides) return reps
-  if (runs.length) return runs
-  const isWayRun = kmOf(reps) < kmOf(segments) * STRIDES_SHARE
-  return isWayRun ? segments.filter((segment) => !isRep(segment)) : reps
+  const reps = work.filter(isRep)
+  const stretches = segments.flatMap((segment) => stretchesOfSegment(segment, !work.includes(segment)))
+  if (reps.length && !areStrides(stretches)) return reps
+  const runs = work.filter((segment) => !isRep(segment))
+  return runs.length ? runs : segments.filter((segment) => !isRep(segment))
 }
 
 /**

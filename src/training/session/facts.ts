@@ -6,12 +6,12 @@ import { isAroundWork } from '../workout/tree'
 import { isPlaceholderSessionName, parseWhyField } from '../workout/coach-words'
 import { strengthCategoryLabel } from '../workout/sport'
 import { strengthPlanOf, taskLoad, type StrengthPlan } from '../workout/targets'
+import { areStrides, stretchOfStep } from '../workout/strides'
 import { trainTaskTotals, treeDistanceKm, walkWorkout } from '../workout/walk'
 import { sessionPace } from './display'
 import {
   amountOf,
   amountPattern,
-  lengthOf,
   repetitionsOf,
   repsFigure,
   repsText,
@@ -53,13 +53,14 @@ function stepsOf(task: MaybeTask) {
   const around: Record<string, TrainTaskNode> = {}
   /** What is run once between them */
   const own: TrainTaskNode[] = []
-  let length = 0
-  walkWorkout(task, ({ node, isRepeated, times }) => {
-    length += times * lengthOf(node)
+  const stretches: ReturnType<typeof stretchOfStep>[] = []
+  walkWorkout(task, (step) => {
+    const { node, isRepeated } = step
+    stretches.push(stretchOfStep(step))
     if (isAroundWork(node)) around[trimmedText(node.name)] ??= node
     else if (!isRepeated) own.push(node)
   })
-  return { warmup: around['热身'], cooldown: around['放松'], own, length }
+  return { warmup: around['热身'], cooldown: around['放松'], own, hasStrides: areStrides(stretches) }
 }
 
 // ---- The session ----
@@ -95,8 +96,8 @@ function setsOf({ exercises, rounds = 1 }: StrengthPlan): Quantity {
 export function sessionFacts(details: TrainSetDetails | null | undefined): SessionFacts {
   const { trainTask: task, activityType, planCoach } = details ?? {}
   const strength = strengthPlanOf(task, activityType)
-  const { warmup, cooldown, own, length } = stepsOf(task)
-  const repetitions = strength ? null : repetitionsOf(task, length)
+  const { warmup, cooldown, own, hasStrides } = stepsOf(task)
+  const repetitions = strength || hasStrides ? null : repetitionsOf(task)
   const { reps = null, recovery = null, isJogged = false } = repetitions ?? {}
   const only = own.length === 1 && !reps ? own[0] : undefined
   return {

@@ -4,7 +4,7 @@ import { distance, EASY_PACE, quantityText, timeSpan, type Quantity } from '../q
 import { primaryTarget, taskDistanceKm, taskDurationSeconds } from '../workout/targets'
 import { childrenOf, isAroundWork, isRecoveryStep } from '../workout/tree'
 import { walkWorkout } from '../workout/walk'
-import { KEY_REP_MIN_KM, STRIDES_SHARE, zoneNumber } from '../workout/zone-names'
+import { zoneNumber } from '../workout/zone-names'
 
 /** What a workout repeats, in the order in which it is run: 3 × 1000 米 and then 4 × 200 米 */
 
@@ -50,7 +50,6 @@ interface Work {
   amount: Quantity | null
   /** What tells one step from another */
   text: string
-  length: number
   isRepeated: boolean
   isEasy: boolean
   recovery: TrainTaskNode | null
@@ -72,7 +71,6 @@ function worksOf(task: MaybeTask): Work[] {
       works.push({
         amount,
         text: amount ? quantityText(amount) : trimmedText(node.name),
-        length: lengthOf(node),
         isRepeated,
         isEasy: effort === 1 || effort === 2,
         recovery: null,
@@ -117,22 +115,16 @@ function kindsOf(works: readonly Work[]): Kind[] {
   return kinds
 }
 
-const roundLength = ({ round }: Kind) => sumOf(round.map(({ length }) => length))
-
 function stepsOf({ round }: Kind): Quantity[] {
   const steps = round.flatMap(({ amount }) => amount ?? [])
   return steps.length === round.length ? steps : []
 }
 
-/** Null for a run without any; strides after it make it no interval session. */
-export function repetitionsOf(task: MaybeTask, length: number): Repetitions | null {
+/** Null for a run without any */
+export function repetitionsOf(task: MaybeTask): Repetitions | null {
   const works = worksOf(task).filter(isRepetition)
   if (works.length < 2) return null
   const kinds = kindsOf(works)
-  const areStrides =
-    kinds.every((kind) => roundLength(kind) < KEY_REP_MIN_KM) &&
-    sumOf(works.map((work) => work.length)) < length * STRIDES_SHARE
-  if (areStrides) return null
 
   // After the last one there need be none.
   const recoveries = works.flatMap(({ recovery }, place) =>
@@ -218,7 +210,7 @@ function followReps(name: string, before: Reps, after: Reps): string {
 
 /** What a session is called after its workout was changed, as far as the name tells how much it is */
 export function nameFollowing(name: string, before: MaybeTask, after: MaybeTask): string {
-  const [old, now] = [before, after].map((task) => repetitionsOf(task, 0)?.reps)
+  const [old, now] = [before, after].map((task) => repetitionsOf(task)?.reps)
   if (old && now) return old.length === now.length ? followReps(name, old, now) : name
   const [was, is] = [before, after].map((task) => (childrenOf(task).length ? null : amountOf(task)))
   if (old || now || !was || !is) return name

@@ -41,8 +41,6 @@ export const ZONE_TABLE_BY_SPORT: Readonly<Record<string, ZoneTable | undefined>
 
 /** Repeats of at least this length decide the key zone of a session. */
 export const KEY_REP_MIN_KM = 0.4
-/** Shorter ones that are less of a run than this are strides. */
-export const STRIDES_SHARE = 0.1
 
 /** Empty for an unknown zone or table. */
 export function zoneName(zone: MaybeText, table: MaybeText): string {

@@ -1,0 +1,112 @@
+import { expect, test } from 'vitest'
+import type { ScheduleData } from '../../src/lib/api/records.ts'
+import { mondayOf, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { startOwnService } from '../../tests/support/own-service.ts'
+import { callsOf } from '../../tests/support/people.ts'
+import { changeInjuryStatus, injuriesOf, tellOfInjury, type Injury } from '../body/injuries.ts'
+import { sampleId, todayOf } from '../people.ts'
+import type { adaptiveState } from './adaptive.ts'
+
+/** Sunday morning, a long run ahead: the plan knows nothing of the knee, nor of a race in two weeks. */
+async function begin() {
+  const service = await startOwnService()
+  const { world } = service
+  const userId = sampleId.runner
+  const call = callsOf(service, 'runner')
+  const sunday = shiftDateKey(mondayOf(todayOf(world, userId)), 6)
+  const clockTo = (day: DateKey) => call('POST', '/sample/clock', { to: `${day}T06:00:00+08:00` })
+  await clockTo(sunday)
+  const state = async (method = 'GET', path = 'current') =>
+    (await call<ReturnType<typeof adaptiveState>>(method, `/ai/plan-adaptive/${path}`)).data
+  const on = async (from: DateKey, to = from) =>
+    (await call<ScheduleData>('GET', `/schedule/query?dateFrom=${from}&dateTo=${to}`)).data.soloTrainSets
+  const knee = injuriesOf(world, userId)[0]!
+  const become = (status: Injury['status']) => changeInjuryStatus(world, knee, status, userId)
+  const worsen = () => tellOfInjury(world, knee, { kind: 'CHECKIN', painScore: 6, trend: 'WORSE' })
+  const addRace = (targetRaceDate: DateKey) =>
+    call('PUT', '/ai/athlete-profile/races/mine', {
+      planRace: true,
+      targetRaceName: '城市半马',
+      targetRaceDate,
+      scheduledTime: '07:30',
+      raceCategory: 'ROAD',
+      raceType: '半程马拉松',
+      distanceKm: 21.0975,
+    })
+  const answer = async (how: 'accept' | 'dismiss') => {
+    const { planId } = (await state()).trigger!
+    return call<{ changedDates: DateKey[] }>('POST', `/ai/plan-adaptive/${planId}/${how}`)
+  }
+  const isAboutRace = async () =>
+    (await state()).trigger?.signals.some(({ code }) => code === 'RACE') ?? false
+  return { isAboutRace, sunday, clockTo, state, on, become, worsen, addRace, answer }
+}
+
+const KEY_RUN = ({ details }: ScheduleData['soloTrainSets'][number]) => details?.planKeySession
+
+test.each(['REDUCED', 'NORMAL'] as const)(
+  'a knee that got worse (%s) spares today’s long run and the next one, and nothing is said but that',
+  async (status) => {
+    const { sunday, state, on, become, worsen, answer } = await begin()
+    become(status)
+    worsen()
+    const { pending } = await state('POST', 'generate')
+    const dates = pending!.days.map(({ date }) => date)
+    const hard = (await on(sunday, shiftDateKey(sunday, 5))).filter(KEY_RUN).map(({ date }) => date)
+    expect(dates).toEqual(expect.arrayContaining([sunday, ...hard]))
+    expect(dates.some((date) => date >= shiftDateKey(sunday, 6))).toBe(true)
+    expect(pending!.coachRationale).toMatch(/今天的长距离从 \d+ 公里减到 \d+ 公里/)
+    await answer('accept')
+    for (const date of dates) {
+      const sessions = await on(date)
+      expect(sessions.filter(KEY_RUN)).toEqual([])
+      expect(sessions.some(({ details }) => details?.description?.includes('一疼就停'))).toBe(true)
+    }
+    expect((await state()).trigger).toBeNull()
+    worsen()
+    expect((await state()).trigger).toMatchObject({ eligible: false })
+  },
+)
+
+test('who must rest is offered no run, today neither', async () => {
+  const { sunday, state, on, become, answer } = await begin()
+  become('STOPPED')
+  const { pending } = await state('POST', 'generate')
+  expect(pending!.days[0]).toMatchObject({ date: sunday, restDay: true })
+  expect(pending!.coachRationale).toMatch(/^今天.*休息。$/)
+  await answer('accept')
+  expect(await on(sunday, shiftDateKey(sunday, 5))).toEqual([])
+})
+
+test('a race that was added beside the plan has easy days before it and its day for itself', async () => {
+  const { isAboutRace, sunday, clockTo, state, on, become, addRace, answer } = await begin()
+  become('RECOVERED')
+  const raceDay = shiftDateKey(sunday, 14)
+  await addRace(raceDay)
+  expect((await on(raceDay)).length).toBeGreaterThan(1)
+  expect(await isAboutRace()).toBe(false)
+
+  await clockTo(shiftDateKey(raceDay, -12))
+  expect(await isAboutRace()).toBe(true)
+  await state('POST', 'generate')
+  // What was worked out yesterday may not be true today.
+  await addRace(shiftDateKey(raceDay, -1))
+  expect(await answer('accept')).toMatchObject({ msg: 'plan-day-changes-stale' })
+  await addRace(raceDay)
+  await state('POST', 'generate')
+  expect((await answer('accept')).data.changedDates).toContain(raceDay)
+  expect((await on(raceDay)).map(({ details }) => details?.name)).toEqual(['城市半马'])
+  expect((await on(shiftDateKey(raceDay, -7), raceDay)).filter(KEY_RUN)).toEqual([])
+})
+
+test('who keeps to the plan before a race isn’t asked again', async () => {
+  const { isAboutRace, sunday, clockTo, on, become, addRace, answer } = await begin()
+  become('RECOVERED')
+  const raceDay = shiftDateKey(sunday, 7)
+  await addRace(raceDay)
+  const before = await on(sunday, raceDay)
+  await answer('dismiss')
+  await clockTo(shiftDateKey(raceDay, -2))
+  expect(await isAboutRace()).toBe(false)
+  expect(await on(sunday, raceDay)).toEqual(before)
+})

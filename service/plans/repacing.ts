@@ -1,0 +1,125 @@
+import type { DateKey } from '../../src/lib/time.ts'
+import { paceClockText } from '../../src/training/quantities.ts'
+import { makePlan, type MadePlan } from '../maker/plan.ts'
+import type { PlanDay, PlanSegment, PlanSession } from '../maker/records.ts'
+import { runOf, stretch } from '../maker/runs.ts'
+import { paceMarks } from '../maker/texts.ts'
+import type { PlanWeek } from '../maker/week.ts'
+import { todayOf } from '../people.ts'
+import { thresholdOf } from '../profile/threshold.ts'
+import { detailsOf, plannedAs } from '../runs/plan-sessions.ts'
+import { diaryOf, replace } from '../training/diary.ts'
+import type { World } from '../world.ts'
+import { weekOf } from './calendar.ts'
+import { openSessionsOn } from './day-changes.ts'
+import { daysOf, plansOf, type KeptPlan } from './library.ts'
+import { proposalsOf, refreshProposal } from './proposals.ts'
+
+/** After the runner's threshold has changed, the days to come ask for the same sessions at other paces. */
+
+type Paces = Pick<MadePlan, 'threshold' | 'racePace'>
+type Repaced = (session: PlanSession) => PlanSession
+
+const isAtRacePace = ({ purpose, designKeyId = '' }: PlanSession, { segmentRole }: PlanSegment) =>
+  segmentRole === 'work' && (purpose === '比赛' || /-(race|longRace)$/.test(designKeyId))
+
+function sessionsRepaced(before: Paces, { threshold, racePace, plan }: MadePlan): Repaced {
+  const frame = { bands: plan.paceBandTable, threshold }
+  const known = new Map<PlanSession, PlanSession>()
+  const repaced: Repaced = (session) => {
+    const { segments } = session
+    // What the runner has written is run as they wrote it.
+    if (!segments?.some(({ workPaceRange }) => workPaceRange) || session.userEdited) return session
+    const now = segments.map((segment) => {
+      const { workPaceRange: range, distanceKm = 0 } = segment
+      if (!range) return segment
+      const share = isAtRacePace(session, segment) ? racePace / before.racePace : threshold / before.threshold
+      const paced = stretch(distanceKm, { fast: range.fast * share, slow: range.slow * share }, frame)
+      return { ...segment, ...paced, distanceKm }
+    })
+    const { zone, pace, paceBand, durationMin } = runOf(now, frame, {})
+    return { ...session, segments: now, zone, durationMin, ...(pace && { pace, paceBand }) }
+  }
+  return (session) => {
+    const now = known.get(session) ?? repaced(session)
+    known.set(session, now)
+    return now
+  }
+}
+
+/** The coach's reasons quote the runner's paces. */
+function quotes(days: readonly PlanDay[], repaced: Repaced, before: Paces, now: Paces) {
+  const texts = new Map([
+    [paceClockText(before.threshold)!, paceClockText(now.threshold)!],
+    [paceClockText(before.racePace)!, paceClockText(now.racePace)!],
+  ])
+  for (const session of days.flatMap(({ sessions }) => sessions))
+    for (const [place, { workPaceRange }] of (session.segments ?? []).entries())
+      if (workPaceRange)
+        texts.set(paceMarks(workPaceRange), paceMarks(repaced(session).segments![place]!.workPaceRange))
+  const longestFirst = [...texts.keys()].sort((one, other) => other.length - one.length)
+  return (text: string) => text.replaceAll(new RegExp(longestFirst.join('|'), 'g'), (old) => texts.get(old)!)
+}
+
+function followIn(world: World, kept: KeptPlan, now: MadePlan, today: DateKey) {
+  const before = { threshold: kept.threshold, racePace: kept.racePace }
+  const repaced = sessionsRepaced(before, now)
+  const days = new Map<PlanDay, PlanDay>()
+  const dayNow = (day: PlanDay): PlanDay => {
+    const { originalDay } = day
+    const changed = days.get(day) ?? {
+      ...day,
+      sessions: day.sessions.map(repaced),
+      ...(originalDay && { originalDay: dayNow(originalDay) }),
+    }
+    days.set(day, changed)
+    return changed
+  }
+  const weekNow = (week: PlanWeek): PlanWeek => {
+    if (week.days.at(-1)!.date < today) return week
+    const quoted = quotes(week.days, repaced, before, now)
+    return {
+      ...week,
+      days: week.days.map((day) => (day.date < today ? day : dayNow(day))),
+      intensityKeySessions: week.intensityKeySessions.map((design) => ({
+        ...design,
+        note: quoted(design.note),
+        progression: quoted(design.progression),
+      })),
+    }
+  }
+  const { paceAnchor, paceBandTable } = now.plan
+  const planNow = (plan: KeptPlan['plan']) => ({
+    ...plan,
+    paceAnchor,
+    paceBandTable,
+    weeks: plan.weeks.map(weekNow),
+  })
+  const { threshold, racePace, madeFrom } = now
+  const [first, plan] = [planNow(kept.first), planNow(kept.plan)]
+  Object.assign(kept, { first, plan, threshold, racePace, madeFrom })
+
+  for (const { generatedPlanId, date, ordinal, planSession } of proposalsOf(world, kept.userId))
+    if (generatedPlanId === kept.id && planSession)
+      refreshProposal(world, kept, date, ordinal, repaced(planSession))
+  const diary = diaryOf(world, kept.userId)
+  for (const { date } of daysOf(kept).filter((day) => day.date >= today))
+    for (const trainSet of openSessionsOn(diary, date)) {
+      const { details } = trainSet
+      const session = details && kept.trainSetIds.has(trainSet.id) ? plannedAs(details) : null
+      if (!session || repaced(session) === session) continue
+      const { planCoach, paceRange, trainTask } = detailsOf(kept, weekOf(kept, date), repaced(session))
+      const after = { ...details, planCoach, paceRange, trainTask }
+      replace(diary.trainSets, trainSet, { ...trainSet, details: after })
+    }
+}
+
+export function followThresholdInPlans(world: World, userId: number) {
+  const threshold = thresholdOf(world, userId)
+  const today = todayOf(world, userId)
+  for (const kept of plansOf(world, userId)) {
+    const { request, runner } = kept.madeFrom
+    if (threshold && kept.threshold !== threshold && daysOf(kept).at(-1)!.date >= today)
+      followIn(world, kept, makePlan(request, { ...runner, threshold }), today)
+  }
+}

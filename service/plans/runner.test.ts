@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import { mondayOf, shiftDateKey } from '../../src/lib/time.ts'
+import { fitFile } from '../../tests/support/activity-files.ts'
+import { imported } from '../../tests/support/imported.ts'
+import { startOwnService } from '../../tests/support/own-service.ts'
+import { callsOf } from '../../tests/support/people.ts'
+import { makePlan } from '../maker/plan.ts'
+import { sampleId, todayOf } from '../people.ts'
+import { runnerFor } from './runner.ts'
+
+/** On the Sunday of her first week, with what was run on Tuesday, Thursday and Saturday */
+test.each<[string, number[], { weekKm: number; longestKm: number; firstLongKm: number }]>([
+  ['nothing', [], { weekKm: 15, longestKm: 3.5, firstLongKm: 5 }],
+  ['a short run', [3], { weekKm: 15, longestKm: 3.5, firstLongKm: 5 }],
+  ['one long run', [10.4], { weekKm: 15, longestKm: 10.4, firstLongKm: 7 }],
+  ['a whole week', [4.5, 5, 10.4], { weekKm: 20, longestKm: 10.4, firstLongKm: 9.5 }],
+])('a first plan believes what was run: %s', async (_, runs, { firstLongKm, ...known }) => {
+  const service = await startOwnService()
+  const call = callsOf(service, 'newcomer')
+  const sunday = shiftDateKey(mondayOf(todayOf(service.world, sampleId.newcomer)), 6)
+  await call('POST', '/sample/clock', { to: `${sunday}T20:00:00+08:00` })
+  const files = runs.map((km, place) => {
+    const start = new Date(`${shiftDateKey(sunday, 2 * place - 5)}T07:00:00+08:00`)
+    return [`${place}.fit`, fitFile({ start, km, pace: 430 })]
+  })
+  if (files.length) await imported(call, Object.fromEntries(files))
+  const startDate = shiftDateKey(sunday, 1)
+  const request = {
+    startDate,
+    raceProject: '半程马拉松',
+    raceDate: shiftDateKey(startDate, 83),
+    weeklyTrainableDays: 4,
+  }
+  const runner = runnerFor(service.world, sampleId.newcomer, request)
+  expect(runner).toMatchObject(known)
+  const [week] = makePlan(request, runner).plan.weeks
+  const lengths = week!.days.flatMap(({ sessions }) => sessions).map(({ distanceKm = 0 }) => distanceKm)
+  expect(Math.max(...lengths)).toBe(firstLongKm)
+})

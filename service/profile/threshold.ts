@@ -1,0 +1,59 @@
+import { parseDurationSeconds } from '../../src/lib/durations.ts'
+import { shiftDateKey } from '../../src/lib/time.ts'
+import { profileFormOf } from '../../src/profile/form.ts'
+import { estimateThresholdPace, parseClockTime } from '../../src/training/ability/estimate.ts'
+import { raceEffort } from '../fitness.ts'
+import { EASY_SHARE } from '../maker/paces.ts'
+import { todayOf } from '../people.ts'
+import { dayOf, isRun, kilometresOf, type Activity } from '../runs/activity.ts'
+import { zoneThreshold } from '../runs/outing.ts'
+import { reckonedBy } from '../runs/record.ts'
+import { diaryOf } from '../training/diary.ts'
+import type { World } from '../world.ts'
+import { profileOf } from './athlete-profile.ts'
+
+/** The one pace on which a runner's seven zones stand, wherever they are shown */
+
+const DAYS_OF_LATE = 42
+
+/** What somebody runs on a usual day, seconds per kilometre */
+function usualPaceOf(world: World, userId: number): number | undefined {
+  const since = shiftDateKey(todayOf(world, userId), -DAYS_OF_LATE)
+  const paces = diaryOf(world, userId)
+    .activities.filter((activity) => isRun(activity) && dayOf(activity) >= since)
+    .map((run) => parseDurationSeconds(run.item.summary?.exerciseTime) / kilometresOf(run))
+    .filter((pace) => pace > 0 && Number.isFinite(pace))
+    .sort((one, other) => one - other)
+  return paces[Math.floor(paces.length / 2)]
+}
+
+const SHORTEST_KM = 1.5
+
+/** As the profile says or lets reckon; of who has told nothing, as the daily runs let guess; undefined without any */
+export function thresholdOf(world: World, userId: number): number | undefined {
+  const form = profileFormOf(profileOf(world, userId), todayOf(world, userId))
+  const short = parseClockTime(form.pb1500m)
+  const told = estimateThresholdPace(form)?.ltSec ?? (short && (short / SHORTEST_KM) * raceEffort(short / 60))
+  if (told) return Math.round(told)
+  const usual = usualPaceOf(world, userId)
+  return usual && Math.round(usual / EASY_SHARE)
+}
+
+/** What was run earlier keeps the zones of its time, unless nobody knew any then. */
+const DAYS_FOLLOWING = 90
+
+/** Runs that only a file tells of always follow; those of a watch do when the profile says another one. */
+export function followThreshold(world: World, userId: number, isNew = false) {
+  const threshold = thresholdOf(world, userId)
+  if (!threshold) return
+  const diary = diaryOf(world, userId)
+  const since = shiftDateKey(todayOf(world, userId), -DAYS_FOLLOWING)
+  function follows(activity: Activity): boolean {
+    const [first] = activity.outings
+    if (first?.sport !== 'RUN' || zoneThreshold(first) === threshold) return false
+    return first.recorded !== undefined || (isNew && dayOf(activity) >= since)
+  }
+  diary.activities = diary.activities.map((activity) =>
+    follows(activity) ? reckonedBy(activity, threshold) : activity,
+  )
+}
