@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test'
 import { sampleId } from '../service/people.ts'
 import type { TrainSet } from '../src/lib/api/records.ts'
-import { shiftDateKey, todayKey } from '../src/lib/time.ts'
+import { mondayOf, shiftDateKey, todayKey } from '../src/lib/time.ts'
 import { arrive, callAs, expect, obstaclesOn, pageElsewhere, test } from './support/journey.ts'
 
 const WEEK = '/#/groups/501/week'
@@ -216,6 +216,37 @@ test('a run of one’s own is said to have been the team’s session, in the tea
     .getByRole('button', { name: /江边慢跑/ })
     .click()
   await expect(opened(page, /^江边慢跑/).getByRole('button', { name: '梁栋训练预览' })).toBeVisible(POLLED)
+})
+
+test('who plans next week begins there, and what is copied from a team waits in one’s own calendar', async ({
+  page,
+}) => {
+  await arrive(page, 'captain', WEEK)
+  await page.getByRole('button', { name: '下一周' }).click()
+  await page.getByRole('button', { name: '发布任务', exact: true }).click()
+  const form = page.getByRole('dialog', { name: '发布任务' })
+  const [, month, day] = shiftDateKey(mondayOf(todayKey()), 7).split('-').map(Number)
+  await expect(form.getByRole('button', { name: `${month}/${day} 周一` }).first()).toBeVisible()
+  await form.getByRole('button', { name: '8 公里', exact: true }).click()
+  await form.getByLabel('名称').fill('周一慢跑')
+  await form.getByRole('button', { name: /^发布给/ }).click()
+  await page
+    .getByRole('alertdialog', { name: '已发布，分享训练？' })
+    .getByRole('button', { name: '暂不' })
+    .click()
+  await row(page, '周一慢跑').getByRole('button', { name: /^展开/ }).click()
+  await opened(page, /^周一慢跑/)
+    .getByRole('button', { name: /计划详情/ })
+    .click()
+  await page.getByRole('button', { name: '复制', exact: true }).click()
+
+  const bar = page.getByRole('region', { name: '粘贴训练' })
+  await expect(page.getByRole('button', { name: '去日历粘贴' })).toBeVisible()
+  await expect(bar).toBeHidden()
+  await page.getByRole('button', { name: '去日历粘贴' }).click()
+  await bar.getByRole('button', { name: '粘贴' }).click()
+  await expect(bar).toContainText('已贴到')
+  await expect(page.locator('[data-session^="personal-plan"]').filter({ hasText: '周一慢跑' })).toBeVisible()
 })
 
 test('on a phone a team’s week opens at today’s session', async ({ page }) => {

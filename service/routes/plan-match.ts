@@ -3,8 +3,8 @@ import { isRecord } from '../../src/lib/checks.ts'
 import { fail, ok, refuse, type Routes } from '../answers.ts'
 import { ownActivity, ownDiary } from '../training/caller.ts'
 import { activityWithId } from '../training/diary.ts'
-import { decideWithTeam, matchWithTeam } from '../teams/plan-match.ts'
-import { pendingMatches, putOffLastRun } from '../training/plan-match.ts'
+import { decideWithTeam, matchWithTeam, pendingMatches } from '../teams/plan-match.ts'
+import { putOffLastRun } from '../training/plan-match.ts'
 
 /**
  * Which planned session each run of the caller carried out.

@@ -6,30 +6,49 @@ import type {
 } from '../../src/lib/api/records.ts'
 import { sumKnown, sumOf } from '../../src/lib/checks.ts'
 import { parseDurationSeconds } from '../../src/lib/durations.ts'
+import { openDayBook } from '../../src/training/days/day-book.ts'
 import { resolveMemberVariant } from '../../src/training/entries/team-plans.ts'
-import { sampleId } from '../people.ts'
+import { sampleId, todayOf } from '../people.ts'
 import { dayOf, isRun, kilometresOf, LOAD_BANDS, type Activity } from '../runs/activity.ts'
 import { completionOf } from '../runs/planned.ts'
 import { TEAM_SESSIONS } from '../runs/with-team.ts'
 import { changeOf } from '../teams/changed-sessions.ts'
+import { sessionsInCalendar } from '../teams/sessions.ts'
 import type { Team } from '../teams/teams.ts'
-import { diaryOf } from '../training/diary.ts'
+import { activityWithId, diaryOf, scheduleBetween } from '../training/diary.ts'
 import type { World } from '../world.ts'
-import { isKeptFrom, seesActivity, sightOf } from './sight.ts'
+import { isKeptFrom, seesActivity, sightOf, type Sight } from './sight.ts'
 
 /**
  * What the members did for their team's sessions. Who shows the team no training counts all the same, but nobody can open
- * it; of a private run the others learn only that its session was run, and no figure.
+ * it; of a private run the others learn only that its session was run, and no figure. What nobody has linked counts for
+ * those who see it, if it plainly was the session.
  */
 
 /** Some count without having been counted on. */
 const guestsOf = ({ id }: TrainSet): number[] =>
   TEAM_SESSIONS.find((written) => written.id === id)?.guests.map((person) => sampleId[person]) ?? []
 
-function doneFor(world: World, session: TrainSet, userId: number): Activity[] {
+/** As the runner's own calendar tells it */
+function likelyFor(world: World, session: TrainSet, userId: number): Activity[] {
+  const diary = diaryOf(world, userId)
+  const today = todayOf(world, userId)
+  const { date } = session
+  const schedule = scheduleBetween(diary, date, date)
+  if (!schedule.trainResults.length || !session.engagedUsers?.includes(userId)) return []
+  const teamTrainSets = sessionsInCalendar(world, userId, { from: date, to: date, today })
+  const { plans } = openDayBook({ ...schedule, teamTrainSets }, today, { id: userId, joined: '' }).day(date)
+  const own = plans.find(({ entry, plan }) => entry.source === 'team' && plan.id === session.id)
+  const run = own?.outcome === 'likely' && activityWithId(diary, own.ran!.entry.id)
+  return run ? [run] : []
+}
+
+function doneFor(world: World, session: TrainSet, userId: number, sight: Sight): Activity[] {
   const { activities } = diaryOf(world, userId)
   const matched = activities.filter(({ item }) => item.trainResult.correspondingTeamTrainSetId === session.id)
-  if (matched.length || !guestsOf(session).includes(userId)) return matched
+  if (matched.length) return matched
+  if (!guestsOf(session).includes(userId))
+    return likelyFor(world, session, userId).filter((activity) => seesActivity(sight, activity))
   return activities
     .filter((activity) => dayOf(activity) === session.date && isRun(activity))
     .sort((one, other) => kilometresOf(other) - kilometresOf(one))
@@ -44,7 +63,7 @@ function progressOf(world: World, viewerId: number, team: Team, session: TrainSe
   const concerned = new Set([...team.members.keys(), ...(session.engagedUsers ?? [])])
   return [...concerned].flatMap((userId) => {
     const sight = sightOf(world, viewerId, userId, [team])
-    const all = doneFor(world, session, userId)
+    const all = doneFor(world, session, userId, sight)
     if (!all.length) return []
     const done = all.filter((activity) => !isKeptFrom(sight, activity))
     const isTold = done.length > 0
@@ -55,10 +74,9 @@ function progressOf(world: World, viewerId: number, team: Team, session: TrainSe
     ])
     return {
       userId,
-      completionPercentage: completionOf(
-        changedDetails ?? resolveMemberVariant(session, userId).details,
-        all,
-      ),
+      completionPercentage: isTold
+        ? completionOf(changedDetails ?? resolveMemberVariant(session, userId).details, done)
+        : null,
       changedDetails,
       activityIds: done
         .filter((activity) => seesActivity(sight, activity))
@@ -105,8 +123,9 @@ export const matchedRecords = (
   team: Team,
   session: TrainSet,
 ): TrainResultItem[] =>
-  [...team.members.keys()].flatMap((userId) =>
-    doneFor(world, session, userId)
-      .filter((activity) => seesActivity(sightOf(world, viewerId, userId, [team]), activity))
-      .map(({ item }) => item),
-  )
+  [...team.members.keys()].flatMap((userId) => {
+    const sight = sightOf(world, viewerId, userId, [team])
+    return doneFor(world, session, userId, sight)
+      .filter((activity) => seesActivity(sight, activity))
+      .map(({ item }) => item)
+  })

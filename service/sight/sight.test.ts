@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { InjuryRecord } from '../../src/lib/api/injuries.ts'
 import type { SharedStamina } from '../../src/lib/api/member-training.ts'
-import type { TrainResult, TrainSet } from '../../src/lib/api/records.ts'
+import type { TrainResult, TrainResultItem, TrainSet } from '../../src/lib/api/records.ts'
 import type { BodyStatus } from '../../src/lib/api/status.ts'
 import { todayKey } from '../../src/lib/time.ts'
 import { callsOf } from '../../tests/support/people.ts'
@@ -148,12 +148,12 @@ test('of a run that becomes private the others learn only that its session was r
   const captains = ({ memberProgress }: TrainSet) =>
     memberProgress!.find(({ userId }) => userId === sampleId.captain)!
   const before = await session(member)
-  const { completionPercentage, distanceKm } = captains(before)
+  const { distanceKm } = captains(before)
   expect(distanceKm).toBeGreaterThan(0)
   await hide(captain, ran.id)
   const after = await session(member)
   expect(captains(after)).toMatchObject({
-    completionPercentage,
+    completionPercentage: null,
     activityIds: [],
     earliestMatchedStart: null,
     distanceKm: null,
@@ -172,4 +172,37 @@ test('of a run that becomes private the others learn only that its session was r
   const [told] = await painfulRuns()
   await hide(runner, told!)
   expect(await painfulRuns()).not.toContain(told)
+})
+
+test('what plainly was the team’s session counts without a link, for those who may see the run', async () => {
+  const { member, captain, runner } = await begin()
+  const date = todayKey()
+  const trainTask = { kind: 'SINGLE', targetType: 'DISTANCE', targetValue: { value: 8, unit: 'KM' } }
+  const session = {
+    teamId: RIVER,
+    date,
+    engagedUsers: [sampleId.member],
+    details: { activityType: 'RUN', name: '江边慢跑', trainTask },
+  }
+  const { id } = (await captain<TrainSet>('POST', '/team/schedule/trainset', session)).data
+  const percentages = async (call: typeof member) => {
+    const asked = `/team/schedule/query?teamId=${RIVER}&dateFrom=${date}&dateTo=${date}&withPlanProgress=true`
+    const { teamTrainSets } = (await call<{ teamTrainSets: TrainSet[] }>('GET', asked)).data
+    const { memberProgress } = teamTrainSets.find((one) => one.id === id)!
+    return memberProgress!.map(({ completionPercentage }) => completionPercentage)
+  }
+  const run = { date: `${date}T00:10`, activityType: 'RUN', name: '晨跑' }
+  const add = (distanceKm: number, durationSeconds: number) =>
+    member<TrainResultItem>('POST', '/statistic/train/manual', { ...run, distanceKm, durationSeconds })
+  await add(3, 1100)
+  expect(await percentages(captain)).toEqual([])
+  const { trainResult } = (await add(8, 2900)).data
+  expect(await percentages(captain)).toEqual([100])
+
+  await member('PATCH', `/statistic/train/${trainResult.id}/visibility`, { visibility: 'PRIVATE' })
+  expect([await percentages(captain), await percentages(member)]).toEqual([[], [100]])
+  await member('PATCH', `/statistic/train/${trainResult.id}/visibility`, { visibility: 'TEAM' })
+  // Who shows the team only what was run for it hasn't said so of this one.
+  await member('PUT', `/user/team-sharing/${RIVER}`, { level: 'MATCHED' })
+  expect(await percentages(runner)).toEqual([])
 })

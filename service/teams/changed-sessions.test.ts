@@ -43,8 +43,14 @@ test('a member writes down once what they ran in place of the team’s session, 
     })
   }
   const changed = { activityType: 'RUN', name: '慢跑 5 公里', description: '腿沉' }
-  expect(await say('CHANGE', changed)).toMatchObject({ msg: 'plan-match-invalid-plan' })
-  expect((await say('SELECT')).data).toMatchObject({ changed: false, canChange: true })
+  // It is offered as one's own session would be, and nothing asks about it.
+  expect((await hemiao<ActivityPlanMatch>('GET', path)).data).toMatchObject({
+    band: 'REVIEW',
+    confirmed: false,
+    notificationPending: false,
+    plan: { id: session.id, teamId: 501 },
+  })
+  expect((await say('CONFIRM')).data).toMatchObject({ confirmed: true, changed: false, canChange: true })
   expect((await say('CHANGE', changed)).data).toMatchObject({
     changed: true,
     canChange: false,

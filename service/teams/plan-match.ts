@@ -1,30 +1,40 @@
 import type { ActivityPlanMatch, PlanMatchAction } from '../../src/lib/api/plan-match.ts'
+import type { TrainSet } from '../../src/lib/api/records.ts'
 import { isRecord, trimmedText } from '../../src/lib/checks.ts'
-import { daysBetween } from '../../src/lib/time.ts'
+import { daysBetween, shiftDateKey } from '../../src/lib/time.ts'
 import { resolveMemberVariant } from '../../src/training/entries/team-plans.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
 import { activityWithId, changeActivity, type Diary } from '../training/diary.ts'
 import { pairWithTeam } from '../training/pairing.ts'
-import { decide, isOpen, matchOf, MOST_DAYS_APART } from '../training/plan-match.ts'
+import { decide, isOpen, matchOf, matchPlan, MOST_DAYS_APART } from '../training/plan-match.ts'
 import type { World } from '../world.ts'
 import { changeOf, keepChange } from './changed-sessions.ts'
 import { tellOfChange } from './session-notices.ts'
-import { ownTeamSession, takesPartIn } from './sessions.ts'
+import { ownTeamSession, takesPartIn, teamSessionsOf } from './sessions.ts'
 
 /** A run may have carried out a team's session, too. */
 
+/** Those around the run's day, each as the runner's group runs it: who else is in which is nothing to his match. */
+function withOthers(world: World, { userId }: Diary, activity: Activity): TrainSet[] {
+  const day = dayOf(activity)
+  const [from, to] = [shiftDateKey(day, -MOST_DAYS_APART), shiftDateKey(day, MOST_DAYS_APART)]
+  return teamSessionsOf(world, userId, from, to).map((session) => {
+    const { details } = resolveMemberVariant(session, userId)
+    return { ...session, details: { ...details, teamPlanGroups: null } }
+  })
+}
+
 export function matchWithTeam(world: World, diary: Diary, activity: Activity): ActivityPlanMatch | null {
-  const match = matchOf(world, diary, activity)
+  const match = matchOf(world, diary, activity, withOthers(world, diary, activity))
   const { correspondingTeamTrainSetId: linkedId } = activity.item.trainResult
   const session = linkedId ? ownTeamSession(world, diary.userId, linkedId)?.session : undefined
   if (!match || !session) return match
-  const { id, teamId, date, details } = resolveMemberVariant(session, diary.userId)
-  const plan = { id, teamId, name: details?.name, date, details }
-  const changed = changeOf(world, id, diary.userId)
+  const plan = matchPlan(resolveMemberVariant(session, diary.userId))
+  const changed = changeOf(world, session.id, diary.userId)
   return {
     ...match,
     band: 'AUTO',
-    basis: date === dayOf(activity) ? 'SAME_DAY' : 'NEARBY_DAY',
+    basis: plan.date === dayOf(activity) ? 'SAME_DAY' : 'NEARBY_DAY',
     confirmed: true,
     plan,
     changed: changed !== null,
@@ -34,6 +44,14 @@ export function matchWithTeam(world: World, diary: Diary, activity: Activity): A
   }
 }
 
+/** Newest first */
+export const pendingMatches = (world: World, diary: Diary): ActivityPlanMatch[] =>
+  diary.activities
+    .filter((activity) => isOpen(world, diary, activity))
+    .flatMap((activity) => matchWithTeam(world, diary, activity) ?? [])
+    .filter(({ notificationPending }) => notificationPending)
+    .reverse()
+
 /** Does what was asked, or tells why not. */
 export function decideWithTeam(
   world: World,
@@ -41,38 +59,40 @@ export function decideWithTeam(
   activity: Activity,
   said: PlanMatchAction,
 ): string | null {
-  const { action, planId, teamId, revision } = said
-  const isLinked = Boolean(activity.item.trainResult.correspondingTeamTrainSetId)
-  if (teamId && action === 'CHANGE') return changeForOneself(world, diary, activity, said)
-  if (!teamId || action !== 'SELECT') {
-    const refusal = decide(world, diary, activity, said)
-    const isLetGo = !refusal && isLinked && ['UNPLANNED', 'SELECT'].includes(action)
-    const standing = activityWithId(diary, activity.item.trainResult.id)!
-    if (isLetGo) changeActivity(diary, standing, { correspondingTeamTrainSetId: null })
-    return refusal
-  }
-  if (revision !== matchOf(world, diary, activity)?.revision) return 'plan-match-stale'
-  const found = takesPartIn(world, diary.userId, planId) && ownTeamSession(world, diary.userId, planId!)
-  if (!found) return 'plan-match-invalid-plan'
-  if (Math.abs(daysBetween(found.session.date, dayOf(activity))) > MOST_DAYS_APART)
-    return 'plan-match-outside-date-window'
-  pairWithTeam(diary, planId!, [changeActivity(diary, activity, { markedUnplanned: null })])
-  return null
+  const match = matchWithTeam(world, diary, activity)
+  if (!match) return 'plan-match-invalid-plan'
+  if (said.revision !== match.revision) return 'plan-match-stale'
+  if (said.teamId) return linkToTeam(world, diary, activity, match, said)
+  const refusal = decide(world, diary, activity, match, said)
+  const standing = activityWithId(diary, activity.item.trainResult.id)!
+  const isLetGo = !refusal && standing.item.trainResult.correspondingTeamTrainSetId
+  if (isLetGo && said.action !== 'DISMISS')
+    changeActivity(diary, standing, { correspondingTeamTrainSetId: null })
+  return refusal
 }
 
-/** The session as it was really run, once; who leads the team hears of it. */
-function changeForOneself(
+function linkToTeam(
   world: World,
-  { userId }: Diary,
+  diary: Diary,
   activity: Activity,
-  { planId, details }: PlanMatchAction,
+  { plan }: ActivityPlanMatch,
+  { action, planId, details }: PlanMatchAction,
 ): string | null {
+  const { userId } = diary
   const found = planId && ownTeamSession(world, userId, planId)
-  if (!found || activity.item.trainResult.correspondingTeamTrainSetId !== planId)
+  const isMatched = Boolean(plan?.teamId) && plan?.id === planId
+  if (!found || !(isMatched || (action === 'SELECT' && takesPartIn(world, userId, planId))))
     return 'plan-match-invalid-plan'
-  if (changeOf(world, planId, userId)) return 'plan-match-already-changed'
-  if (!isRecord(details)) return 'invalid-request'
-  keepChange(world, planId, userId, details)
-  tellOfChange(world, found.team, found.session, userId, trimmedText(details.name))
+  const { team, session } = found
+  if (Math.abs(daysBetween(session.date, dayOf(activity))) > MOST_DAYS_APART)
+    return 'plan-match-outside-date-window'
+  if (action === 'CHANGE') {
+    if (changeOf(world, planId, userId)) return 'plan-match-already-changed'
+    if (!isRecord(details)) return 'invalid-request'
+    // As it was really run, once; who leads the team hears of it.
+    keepChange(world, planId, userId, details)
+    tellOfChange(world, team, session, userId, trimmedText(details.name))
+  } else if (action !== 'SELECT' && action !== 'CONFIRM') return 'invalid-request'
+  pairWithTeam(diary, planId, [changeActivity(diary, activity, { markedUnplanned: null })])
   return null
 }

@@ -35,11 +35,18 @@ const isRun = ({ details }: TrainSet) => normalizeSportType(details?.activityTyp
 export const isOpen = (world: World, { userId }: Diary, activity: Activity) =>
   daysBetween(dayOf(activity), todayOf(world, userId)) < OPEN_DAYS
 
-/** The session that nobody ran yet and that this run resembles most; of equals the nearest. */
-function likeliest(sessions: readonly TrainSet[], activity: Activity): TrainSet | undefined {
+/** With others one runs on the day, or not with them. */
+function isStillOpen({ activities }: Diary, session: TrainSet, activity: Activity): boolean {
+  if (!session.teamId) return !session.correspondingTrainResultId
+  const wasRun = activities.some(({ item }) => item.trainResult.correspondingTeamTrainSetId === session.id)
+  return !wasRun && session.date === dayOf(activity)
+}
+
+/** The session that the runner hasn't run yet and that this run resembles most; of equals the nearest. */
+function likeliest(diary: Diary, sessions: readonly TrainSet[], activity: Activity): TrainSet | undefined {
   const run = withLaps(activity)
   const candidates = sessions
-    .filter(({ correspondingTrainResultId }) => !correspondingTrainResultId)
+    .filter((session) => isStillOpen(diary, session, activity))
     .map((session) => ({ session, fit: Math.min(fitOf(session.details, run), SAME) }))
     .filter(({ fit }) => fit >= ALIKE)
   candidates.sort((a, b) => b.fit - a.fit || daysApart(a.session, activity) - daysApart(b.session, activity))
@@ -48,26 +55,31 @@ function likeliest(sessions: readonly TrainSet[], activity: Activity): TrainSet 
 
 // ---- The match ----
 
-const matchPlan = ({ id, date, details }: TrainSet): MatchPlan => ({
+export const matchPlan = ({ id, teamId, date, details }: TrainSet): MatchPlan => ({
   id,
-  teamId: null,
+  teamId: teamId ?? null,
   name: details?.name ?? null,
   date,
   details: details ?? null,
 })
 
-/** Null for what is no run. */
-export function matchOf(world: World, diary: Diary, activity: Activity): ActivityPlanMatch | null {
+/** Null for what is no run. `withOthers` are the sessions of the runner's teams, as he is to run them. */
+export function matchOf(
+  world: World,
+  diary: Diary,
+  activity: Activity,
+  withOthers: readonly TrainSet[],
+): ActivityPlanMatch | null {
   const { id, activityType, correspondingTrainSetId, correspondingTeamTrainSetId, markedUnplanned } =
     activity.item.trainResult
   if (normalizeSportType(activityType) !== 'RUN') return null
   const verdict = verdicts(world).get(id)
-  const around = diary.trainSets.filter(
-    (session) => isRun(session) && daysApart(session, activity) <= MOST_DAYS_APART,
-  )
+  const around = [...diary.trainSets, ...withOthers]
+    .filter((session) => isRun(session) && daysApart(session, activity) <= MOST_DAYS_APART)
+    .sort((one, other) => one.date.localeCompare(other.date))
   const linked = correspondingTrainSetId ? trainSetWithId(diary, correspondingTrainSetId) : undefined
   const isTaken = markedUnplanned || correspondingTeamTrainSetId
-  const session = linked ?? (isTaken ? undefined : likeliest(around, activity))
+  const session = linked ?? (isTaken ? undefined : likeliest(diary, around, activity))
   const isSameDay = session?.date === dayOf(activity)
   const canStillChange = isOpen(world, diary, activity)
   const fits = session !== undefined && fitOf(session.details, withLaps(activity)) >= SAME
@@ -94,26 +106,16 @@ export function matchOf(world: World, diary: Diary, activity: Activity): Activit
   return { ...match, revision: createHash('sha256').update(JSON.stringify(match)).digest('hex').slice(0, 16) }
 }
 
-/** Newest first */
-export const pendingMatches = (world: World, diary: Diary): ActivityPlanMatch[] =>
-  diary.activities
-    .filter((activity) => isOpen(world, diary, activity))
-    .flatMap((activity) => matchOf(world, diary, activity) ?? [])
-    .filter(({ notificationPending }) => notificationPending)
-    .reverse()
-
 // ---- What the runner says ----
 
-/** Does what was asked, or tells why not. */
+/** Does what was asked of the runner's own sessions, or tells why not. */
 export function decide(
   world: World,
   diary: Diary,
   activity: Activity,
-  { action, revision, planId, teamId, details }: PlanMatchAction,
+  match: ActivityPlanMatch,
+  { action, planId, details }: PlanMatchAction,
 ): string | null {
-  const match = matchOf(world, diary, activity)
-  if (!match) return 'plan-match-invalid-plan'
-  if (revision !== match.revision) return 'plan-match-stale'
   const { id, correspondingTrainSetId: linkedId } = activity.item.trainResult
   const verdict = verdicts(world).get(id)
   const say = (more: Verdict) => void verdicts(world).set(id, { ...verdict, ...more })
@@ -130,9 +132,9 @@ export function decide(
   }
 
   if (action !== 'CONFIRM' && action !== 'SELECT' && action !== 'CHANGE') return 'invalid-request'
-  const session = planId && !teamId ? trainSetWithId(diary, planId) : undefined
+  const session = planId ? trainSetWithId(diary, planId) : undefined
   if (!session || !isRun(session)) return 'plan-match-invalid-plan'
-  const isMatched = session.id === match.plan?.id
+  const isMatched = session.id === match.plan?.id && !match.plan.teamId
   if (!isMatched && daysApart(session, activity) > MOST_DAYS_APART) return 'plan-match-outside-date-window'
   if (!isMatched && action !== 'SELECT') return 'plan-match-invalid-plan'
   if (action === 'CHANGE' && !match.canChange) return 'plan-match-change-unavailable'

@@ -2,7 +2,7 @@ import type { PlanProposal } from '@/lib/api/generated-plans'
 import type { TrainSet } from '@/lib/api/records'
 import { openView } from '@/lib/navigation'
 import { definePanel } from '@/lib/panels'
-import type { DateKey } from '@/lib/time'
+import { todayKey, type DateKey } from '@/lib/time'
 import type { ChosenExercise } from '@/training/strength/prescription'
 
 /** Any room has a session or a race written; the frame shows the dialog for it. */
@@ -27,6 +27,10 @@ export interface Writing {
 }
 
 export const writingPanel = definePanel<Writing>('writing', () => import('./WritingDesk.vue'))
+
+/** Who looks at days that are still to come means them; without any it is today. */
+export const firstAhead = (firstShown: DateKey | null | undefined): DateKey | undefined =>
+  firstShown && firstShown > todayKey() ? firstShown : undefined
 
 export const addPlan = (date?: DateKey, slot?: Writing['slot']) =>
   writingPanel.open({ what: 'session', plan: null, date, slot })

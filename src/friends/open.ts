@@ -14,15 +14,23 @@ export interface TeamQuote {
 }
 /** It waits for the chat with whom it is meant for. */
 export const heldQuote = shallowRef<(TeamQuote & { userId: number }) | null>(null)
+/** Where the chat was opened, if that isn't among friends */
+let wayBack: { userId: number; go: () => void } | null = null
 onAccountChange(() => {
-  heldQuote.value = null
+  heldQuote.value = wayBack = null
 })
 
-export function openChat(userId: number, quote?: TeamQuote) {
+export function openChat(userId: number, quote?: TeamQuote | null, back?: () => void) {
   heldQuote.value = quote ? { ...quote, userId } : null
+  wayBack = back ? { userId, go: back } : null
   openView('groups', { focus: `friends/${userId}` })
 }
 export const openFriends = () => openView('groups', { focus: 'friends' })
+export function leaveChat(userId: number | null) {
+  const back = wayBack?.userId === userId ? wayBack?.go : undefined
+  wayBack = null
+  ;(back ?? openFriends)()
+}
 
 export const friendsTalk = defineTalk(
   'direct-message',

@@ -32,9 +32,15 @@ export interface TeamPlanRef {
 export const askedTeamPlan = shallowRef<TeamPlanRef | null>(null)
 /** A day whose week it is asked to show */
 export const askedTeamDay = shallowRef<{ teamId: number; day: DateKey } | null>(null)
+/** Whose page a team is asked to show */
+export const askedTeamMember = shallowRef<{ teamId: number; userId: number } | null>(null)
 onAccountChange(() => {
-  askedTeamPlan.value = askedTeamDay.value = null
+  askedTeamPlan.value = askedTeamDay.value = askedTeamMember.value = null
 })
+export function openTeamMember(teamId: number, userId: number) {
+  askedTeamMember.value = { teamId, userId }
+  openTeam(teamId)
+}
 export function openTeamDay(teamId: number, day: DateKey) {
   askedTeamDay.value = { teamId, day }
   openTeam(teamId, 'week')

@@ -33,9 +33,10 @@ export function useMessageWrites(userId: () => number) {
   return {
     heard,
     submitted,
+    isAnswering: answering.isSending,
     react: ({ id }: DirectMessage, emoji: string) => hold(reacting.write(id, emoji)),
     recall: ({ id }: DirectMessage) => hold(recalling.write(id)),
-    async respond({ id }: DirectMessage, response: InviteResponse) {
+    async respond({ id }: Pick<DirectMessage, 'id'>, response: InviteResponse) {
       if (!(await hold(answering.write(id, response)))) return
       toast.success(response === 'GOING' ? '已确认参加，同步至训练日历' : '已告知本次不去')
       void changed(...runInvitesKey)

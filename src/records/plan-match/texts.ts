@@ -2,7 +2,6 @@ import type { MatchPlan } from '@/lib/api/plan-match'
 import { type TrainResultItem } from '@/lib/api/records'
 import { trimmedText } from '@/lib/checks'
 import { parseDurationSeconds } from '@/lib/durations'
-import type { ErrorTexts } from '@/lib/requests/errors'
 import { formatClockDuration, slashDate } from '@/training/format'
 import { distance, quantityText } from '@/training/quantities'
 import { positiveNumberOrNull } from '@/lib/checks'
@@ -44,12 +43,4 @@ export function structureText(activity: TrainResultItem | null | undefined): str
   if (structure.type === 'CONTINUOUS') return '连续训练'
   const count = workBoutGroups(activity).length || structure.workSegmentIds?.length
   return structure.type === 'INTERVAL' ? `间歇训练 · ${count ?? 0} 组` : ''
-}
-
-export const DECISION_ERROR_TEXTS: ErrorTexts = {
-  'plan-match-stale': '匹配已更新，请重选',
-  'plan-match-already-changed': '已改过课',
-  'plan-match-outside-date-window': '仅可选前后两天内计划',
-  'plan-match-change-unavailable': '当前无法改课',
-  'plan-match-invalid-plan': '该计划不可选，请重选',
 }

@@ -2,12 +2,11 @@ import { computed, ref } from 'vue'
 import { activityPlanMatchApi, type ActivityPlanMatch, type MatchPlan } from '@/lib/api/plan-match'
 import type { TrainSetDetails } from '@/lib/api/records'
 import { businessCodeOf } from '@/lib/requests/envelope'
-import { useWrite } from '@/lib/requests/write'
 import { trackEvent } from '@/lib/telemetry'
 import { toast } from '@/lib/toast'
-import { holdPlanMatch, trainingChanged } from '@/training/reading'
+import { useMatchLink } from '@/training/changing/run-links'
+import { holdPlanMatch } from '@/training/reading'
 import { matchState } from './state'
-import { DECISION_ERROR_TEXTS } from './texts'
 
 const keyOf = ({ activityId, revision }: ActivityPlanMatch) => `${activityId} ${revision}`
 
@@ -23,11 +22,9 @@ const EVENTS = {
  * for a match that is no longer on show changes nothing here.
  */
 export function useMatchDecision(match: () => ActivityPlanMatch) {
-  const { write, isSending, problem } = useWrite(activityPlanMatchApi.act, {
+  const { say, isSending, problem } = useMatchLink({
     failed: '保存失败，稍后重试',
-    texts: DECISION_ERROR_TEXTS,
     quiet: true,
-    needsRecord: true,
     onFailed: async (failure, activityId) => {
       const newer = businessCodeOf(failure) === 'plan-match-stale' ? await readAgain(activityId) : null
       if (!newer) return
@@ -56,13 +53,10 @@ export function useMatchDecision(match: () => ActivityPlanMatch) {
       details,
       ...(action === 'CHANGE' && band === 'REVIEW' && !confirmed && { afterReject: true }),
     }
-    const answer = await write(activityId, body)
-    if (!answer) return false
+    if (!(await say(activityId, body))) return false
     const event = EVENTS[action]
     if (event)
       trackEvent(event, { trainResultId: activityId, ...(action === 'CONFIRM' && { planId: plan?.id }) })
-    void trainingChanged()
-    await holdPlanMatch(answer.data)
     return true
   }
 

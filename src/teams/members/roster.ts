@@ -1,4 +1,4 @@
-import { attentionScore, isOnlyStale, visibleAttentionReasons } from '@/body/status/attention'
+import { attentionScore, isOnlyStale, lastHeard, visibleAttentionReasons } from '@/body/status/attention'
 import type { MemberStatusEntry } from '@/lib/api/status'
 import type { TrainingGroups } from '@/lib/api/training-groups'
 import { clamp } from '@/lib/checks'
@@ -66,7 +66,7 @@ export function rosterOf(
   const sorted = [...found].sort((one, other) => urgencies.get(other)! - urgencies.get(one)!)
   const isDormant = ({ userId }: NamedMember) => {
     const status = statuses.get(userId)
-    return !isChoosing && userId !== ownId && Boolean(status && isOnlyStale(status, now))
+    return !isChoosing && userId !== ownId && Boolean(status && lastHeard(status) && isOnlyStale(status, now))
   }
   return {
     found,

@@ -42,7 +42,8 @@ test('everybody stands once: the hurt first, then who is silent, tired and fine'
   ])
   expect(Object.fromEntries(names)).toEqual({
     care: ['hurt and away', 'knee'],
-    silent: ['never there', 'a week away'],
+    silent: ['a week away'],
+    unknown: ['never there'],
     tired: ['spent', 'tired'],
     fine: ['fine', 'unknown strength', 'only checked in'],
   })

@@ -1,6 +1,5 @@
-import { attentionScore, visibleAttentionReasons } from '@/body/status/attention'
+import { attentionScore, lastHeard, visibleAttentionReasons } from '@/body/status/attention'
 import type { MemberStatusEntry } from '@/lib/api/status'
-import { momentMillis } from '@/lib/time'
 import { isTired } from '../members/roster'
 
 /** A team at a glance: whom to ask, and why. */
@@ -12,19 +11,18 @@ export interface Glance {
   care: MemberStatusEntry[]
   /** Nothing was heard of them for a week; the longest silence first */
   silent: MemberStatusEntry[]
+  /** Nothing was ever heard of them. */
+  unknown: MemberStatusEntry[]
   /** The most tired first */
   tired: MemberStatusEntry[]
   fine: MemberStatusEntry[]
 }
 
-/** Zero where nothing ever was */
-export const lastHeard = ({ lastActivityAt, checkin }: MemberStatusEntry) =>
-  Math.max(...[lastActivityAt, checkin?.at].map((at) => momentMillis(at) || 0))
-
 export function glanceOf(statuses: Iterable<MemberStatusEntry>, now = Date.now()): Glance {
-  const glance: Glance = { care: [], silent: [], tired: [], fine: [] }
+  const glance: Glance = { care: [], silent: [], unknown: [], tired: [], fine: [] }
   const placeOf = (status: MemberStatusEntry): keyof Glance => {
     if (visibleAttentionReasons(status, now).length) return 'care'
+    if (!lastHeard(status)) return 'unknown'
     if (now - lastHeard(status) > WEEK_MS) return 'silent'
     return isTired(status) ? 'tired' : 'fine'
   }

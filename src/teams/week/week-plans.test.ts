@@ -65,7 +65,15 @@ test('a week counts what was due: who missed a day that is over, nobody who stil
   expect(weekStats([past, ahead])).toMatchObject({ completion: 50, done: 1, due: 2 })
   expect(weekStats([ahead])).toMatchObject({ completion: null, due: 0, distanceKm: null })
   const unknown = planOf(session('2026-06-01', { engagedUsers: [1], memberProgress: [done(1, null)] }))
-  expect(weekStats([unknown]).completion).toBeNull()
+  expect(weekStats([unknown])).toMatchObject({ completion: null, hasUnknown: true })
+  // One of three has run today: that says nothing of the week yet.
+  const now = planOf(session(TODAY, { memberProgress: [done(1, 100)] }))
+  expect(weekStats([now, ahead])).toMatchObject({
+    done: 1,
+    isSettled: false,
+    asked: { all: 6, untilToday: 3 },
+  })
+  expect(weekStats([past, now]).isSettled).toBe(true)
 })
 
 test('a session in a sentence, and a word for those who are missing', () => {

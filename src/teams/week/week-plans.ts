@@ -201,7 +201,12 @@ export function rosterOf({ plan, progress }: WeekPlan): RosterGroup[] {
 // ---- A week ----
 
 export interface WeekStats {
-  sessions: number
+  /** Each member once a session, up to today */
+  asked: { all: number; untilToday: number }
+  /** Of some nobody can tell how much they did. */
+  hasUnknown: boolean
+  /** Part of what is due lies on days that are over; today's alone says nothing of those who come in the evening. */
+  isSettled: boolean
   /** Mean of everything that was due; null while nothing was */
   completion: number | null
   done: number
@@ -216,20 +221,24 @@ export interface WeekStats {
 export function weekStats(plans: readonly WeekPlan[]): WeekStats {
   const entries = plans.flatMap(({ progress, when }) =>
     progress.groups.flatMap(({ status, members }) =>
-      members.map(({ percentage }) => ({ status, percentage, isOver: when === 'past' })),
+      members.map(({ percentage }) => ({ status, percentage, when, isOver: when === 'past' })),
     ),
   )
   const due = entries.filter(({ status, isOver }) => status !== 'matched' && (status !== 'pending' || isOver))
   const isRated = due.some(({ percentage }) => percentage !== null)
-  const isUnknown = !isRated && entries.some(({ status }) => status === 'matched')
+  const hasUnknown = entries.some(({ status }) => status === 'matched')
   const totals = plans.map(({ plan }) => plan.matchedTotals)
   const load = sumKnown(totals.map((total) => total?.load))
   const hasUnknownLoad = ({ plan: { matchedTotals, memberProgress } }: WeekPlan) =>
     matchedTotals?.partialLoad || (memberProgress?.length && sumKnown([matchedTotals?.load]) === null)
   return {
-    sessions: plans.length,
+    asked: { all: entries.length, untilToday: entries.filter(({ when }) => when !== 'future').length },
+    hasUnknown,
+    isSettled: due.some(({ isOver }) => isOver),
     completion:
-      due.length && !isUnknown ? sumOf(due.map(({ percentage }) => percentage ?? 0)) / due.length : null,
+      due.length && (isRated || !hasUnknown)
+        ? sumOf(due.map(({ percentage }) => percentage ?? 0)) / due.length
+        : null,
     done: due.filter(({ status }) => status === 'complete').length,
     due: due.length,
     distanceKm: sumKnown(totals.map((total) => total?.distanceKm)),

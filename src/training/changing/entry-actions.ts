@@ -14,6 +14,7 @@ import type { PlanEntry } from '../entries/entries'
 import { positiveId } from '../entries/plan-match'
 import { trainingChanged } from '../reading'
 import { bulkDeleteDescription } from './batch-selection'
+import { useRecordLink } from './run-links'
 import { ACTIVITY_CHANGE_TEXTS, CHANGE_FAILED, PLAN_CHANGE_TEXTS } from './schedule-errors'
 
 type Undo = () => unknown
@@ -74,15 +75,7 @@ export function useCalendarEntryActions() {
   })
   const { write: removeTeamSession } = useWrite(teamScheduleApi.deleteTeamTrainSet, ofPlan)
   const { write: removeSessions } = useWrite(scheduleApi.deleteTrainSets, ofPlan)
-  const { write: link } = useWrite(scheduleApi.matchTrainTaskWithRecords, ofPlan)
-  const { write: unlink } = useWrite(scheduleApi.unmatchTrainTaskWithRecords, {
-    ...ofPlan,
-    async isDone([planId, [activityId]]) {
-      const { trainResult } = unwrapEnvelope(await scheduleApi.getTrainResultById(activityId!)).data
-      const { correspondingTrainSetId, correspondingTeamTrainSetId } = trainResult
-      return ![correspondingTrainSetId, correspondingTeamTrainSetId].includes(planId)
-    },
-  })
+  const { link, unlink } = useRecordLink(common.onFailed)
   async function deleteWithLink(id: number) {
     await closeLink('activity', id)
     return scheduleApi.deleteTrainData(id)

@@ -69,7 +69,7 @@ export interface TeamPlanProgressSummary {
   /** The mean of all who can be rated; null while nobody can */
   completion: number | null
   /** Only those with somebody in them */
-  groups: readonly { status: MemberPlanStatus; label: string; members: readonly MemberOfPlan[] }[]
+  groups: readonly { status: MemberPlanStatus; members: readonly MemberOfPlan[] }[]
 }
 
 const collator = new Intl.Collator('zh-CN')
@@ -108,7 +108,6 @@ export function summarizeMemberProgress(
         : null,
     groups: STATUSES.map((status) => ({
       status,
-      label: MEMBER_PLAN_STATUS_LABELS[status],
       members: rows.filter((row) => row.status === status),
     })).filter((group) => group.members.length),
   }

@@ -24,6 +24,10 @@ const HOUR_MS = 3_600_000
 export const isInviteOver = ({ inviteAt }: { inviteAt?: string | null }, now = Date.now()) =>
   Boolean(inviteAt) && Date.parse(inviteAt!) <= now - HOUR_MS
 
+/** Somebody waits for the runner's answer. */
+export const isAskedFor = (invite: RunInvite): boolean =>
+  !(invite.inviteResponse || invite.mine || isInviteOver(invite))
+
 export interface AgreedRun {
   key: string
   date: DateKey
@@ -38,10 +42,7 @@ export interface AgreedRun {
 /** What was accepted or still waits for the runner's answer. What the runner asked shows once it is agreed on. */
 export const agreedRuns = (invites: readonly RunInvite[]): AgreedRun[] =>
   invites
-    .filter(
-      (invite) =>
-        invite.inviteResponse === 'GOING' || !(invite.inviteResponse || invite.mine || isInviteOver(invite)),
-    )
+    .filter((invite) => invite.inviteResponse === 'GOING' || isAskedFor(invite))
     .map((invite) => ({
       key: `run-invite:${invite.messageId}`,
       date: toDateKey(invite.inviteAt),

@@ -1,0 +1,65 @@
+import { activityPlanMatchApi, type PlanMatchAction } from '@/lib/api/plan-match'
+import { scheduleApi } from '@/lib/api/schedule'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
+import type { ErrorTexts } from '@/lib/requests/errors'
+import { useWrite } from '@/lib/requests/write'
+import type { DateKey } from '@/lib/time'
+import { holdPlanMatch, trainingChanged } from '../reading'
+import { CHANGE_FAILED, PLAN_CHANGE_TEXTS } from './schedule-errors'
+
+/**
+ * A run and the session that it carried out. Whoever joins or parts them, in a list, in the calendar or on the run's page,
+ * does it here, and is refused in the same words.
+ */
+
+const MATCH_TEXTS: ErrorTexts = {
+  'plan-match-stale': '匹配已更新，请重选',
+  'plan-match-already-changed': '已改过课',
+  'plan-match-outside-date-window': '仅可选前后两天内计划',
+  'plan-match-change-unavailable': '当前无法改课',
+  'plan-match-invalid-plan': '该计划不可选，请重选',
+}
+const LINK_TEXTS: ErrorTexts = { ...PLAN_CHANGE_TEXTS, ...MATCH_TEXTS }
+
+/** What the runner says of a run's match; without a revision it is about the match as it stands now. */
+type Said = Omit<PlanMatchAction, 'revision'> & Partial<Pick<PlanMatchAction, 'revision'>>
+
+async function send(activityId: number, { revision, ...action }: Said) {
+  const known = revision ?? unwrapEnvelope(await activityPlanMatchApi.get(activityId)).data!.revision
+  return activityPlanMatchApi.act(activityId, { ...action, revision: known })
+}
+
+export function useMatchLink(options: {
+  failed: string
+  /** Who asked shows the problem. */
+  quiet?: true
+  onFailed?: (failure: unknown, activityId: number) => unknown
+}) {
+  const { write, ...state } = useWrite(send, { ...options, texts: MATCH_TEXTS, needsRecord: true })
+  return {
+    ...state,
+    /** Answers whether it was done. `days` are those that it changes, if that is known. */
+    async say(activityId: number, said: Said, days?: readonly DateKey[]): Promise<boolean> {
+      const answer = await write(activityId, said)
+      if (!answer) return false
+      void trainingChanged(days && { days, activityId })
+      await holdPlanMatch(answer.data)
+      return true
+    },
+  }
+}
+
+/** Any activity and any session, whether they look alike or not */
+export function useRecordLink(onFailed: (failure: unknown) => unknown) {
+  const common = { failed: CHANGE_FAILED, parallel: true, onFailed, texts: LINK_TEXTS }
+  const { write: link } = useWrite(scheduleApi.matchTrainTaskWithRecords, common)
+  const { write: unlink } = useWrite(scheduleApi.unmatchTrainTaskWithRecords, {
+    ...common,
+    async isDone([planId, [activityId]]) {
+      const { trainResult } = unwrapEnvelope(await scheduleApi.getTrainResultById(activityId!)).data
+      const { correspondingTrainSetId, correspondingTeamTrainSetId } = trainResult
+      return ![correspondingTrainSetId, correspondingTeamTrainSetId].includes(planId)
+    },
+  })
+  return { link, unlink }
+}
