@@ -8,7 +8,7 @@ test('from the score to the run that explains it', async ({ page }) => {
   await page.clock.install({ time: to })
   await arrive(page, 'runner')
 
-  const form = page.getByRole('region', { name: /^体力 \d+ 分，当前状态：/ })
+  const form = page.getByRole('region', { name: /^体力 \d+ 分/ })
   await expect(form.getByRole('img')).toHaveAccessibleName(/^体力 \d+ \/ 100，把握区间 \d+ 到 \d+$/)
   expect(await obstaclesOn(page)).toEqual([])
   await form.getByRole('button', { name: /^昨日(间歇|节奏跑) [\d.]+ 公里$/ }).click()

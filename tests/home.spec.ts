@@ -1,7 +1,9 @@
+import type { Page } from '@playwright/test'
 import { shiftDateKey, todayKey } from '../src/lib/time.ts'
 import { arrive, expect, obstaclesOn, pageElsewhere, test, trainingOf } from './support/journey.ts'
 
-test('the session of the day leads, and the week stands around it', async ({ page }) => {
+/** In the morning of a day with intervals; answers what they are called. */
+async function wakeForIntervals(page: Page) {
   const today = todayKey()
   await arrive(page, 'runner')
   const { soloTrainSets } = await trainingOf(page, 'runner', shiftDateKey(today, 1), shiftDateKey(today, 20))
@@ -11,14 +13,26 @@ test('the session of the day leads, and the week stands around it', async ({ pag
   await page.request.post('/api/sample/clock', { data: { to: morning } })
   await page.clock.install({ time: morning })
   await page.reload()
+  return name!
+}
 
+test('the session of the day leads, and the week stands around it', async ({ page }) => {
+  const name = await wakeForIntervals(page)
   const session = page.getByRole('button', { name: `计划：今天 ${name}` })
-  await expect(session).toContainText(name!.replaceAll(' ', '').replace('米', ''))
+  await expect(session).toContainText(name.replaceAll(' ', '').replace('米', ''))
   await expect(session).toContainText(/每组配速\d'\d\d–\d'\d\d/)
   await expect(page.locator('[data-day]')).toHaveCount(7)
   expect(await obstaclesOn(page)).toEqual([])
   await session.click()
   await expect(page.getByRole('tab', { name: '日历' })).toHaveAttribute('aria-selected', 'true')
+})
+
+test('what hurts is said before the session, and leads to where it can be eased', async ({ page }) => {
+  await wakeForIntervals(page)
+  await expect(page.getByRole('button', { name: /^减量练.*右膝.*疼痛 \d 分/ })).toBeVisible()
+  await page.getByRole('button', { name: '看日历' }).click()
+  const easing = page.getByRole('region', { name: '课表自适应微调提醒' })
+  await expect(easing.getByRole('button', { name: '生成微调建议' })).toBeInViewport()
 })
 
 test('a run that has just come in is offered once, and the coach speaks of it', async ({ page }) => {
@@ -58,7 +72,11 @@ test('nothing moves under the thumb while the answers arrive', async ({ page }) 
 
 test('who has stopped for an injury is not asked to run', async ({ page }) => {
   await arrive(page, 'runner')
-  await page.getByRole('button', { name: '右膝 · 减量练', exact: true }).click()
+  // In the corner on a day of rest, else before the session
+  await page
+    .getByRole('button', { name: /^右膝 · 减量练$|^减量练.*右膝/ })
+    .first()
+    .click()
   const injury = page.getByRole('dialog')
   await injury.getByRole('button', { name: '停练', exact: true }).click()
   await injury.getByRole('button', { name: '关闭' }).click()

@@ -42,6 +42,17 @@ export const checkinOf = worldPart('body-checkins', (world) => {
   ])
 })
 
+/** Whoever has recovered since is no longer hurt, whatever was said before. */
+export function lastWordOf(world: World, userId: number): Checkin | null {
+  const said = checkinOf(world).get(userId) ?? null
+  if (said?.overall !== 'HURT') return said
+  const injuries = injuriesOf(world, userId)
+  const hasHealed = injuries
+    .flatMap(({ events }) => events)
+    .some(({ toStatus, createdAt }) => toStatus === 'RECOVERED' && createdAt! > said.at)
+  return hasHealed && injuries.every(({ status }) => status === 'RECOVERED') ? null : said
+}
+
 const openInjuriesOf = (world: World, userId: number): OpenInjury[] =>
   injuriesOf(world, userId).flatMap((injury) => {
     const { id, bodySite, status, painScore, events } = injury
@@ -105,7 +116,7 @@ function bodySeen(world: World, userId: number, sight: Sight): BodyStatus {
     name: people(world).get(userId)!.nickname,
     stamina: stamina?.score ?? null,
     injuries,
-    checkin: checkinOf(world).get(userId) ?? null,
+    checkin: lastWordOf(world, userId),
     recentRuns: recentRunsOf(world, since(shiftDateKey(today, -FEEDBACK_DAYS))),
     lastActivityAt: seen.at(-1)?.item.trainResult.date ?? null,
     weekRuns: thisWeek.length,

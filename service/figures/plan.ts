@@ -1,5 +1,5 @@
 import { sumOf } from '../../src/lib/checks.ts'
-import { daysBetween, mondayOf, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { daysBetween, mondayOf, shiftDateKey, zonedTimeOfDay, type DateKey } from '../../src/lib/time.ts'
 import { openDayBook } from '../../src/training/days/day-book.ts'
 import {
   isPlanned,
@@ -11,7 +11,9 @@ import { PURPOSE_LABELS } from '../../src/training/load/training-days.ts'
 import { planEntryFromSchedule } from '../../src/training/entries/plan-entries.ts'
 import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { weekdayName } from '../../src/training/format.ts'
+import { zoneOf } from '../people.ts'
 import { diaryOf, scheduleBetween } from '../training/diary.ts'
+import { openInjuries } from './body.ts'
 import { activitiesOfDays, once, runsOfDays, type Glance } from './glance.ts'
 import { lastRun } from './which-run.ts'
 import { dateText, dayText, shortNumber, tableOf } from './words.ts'
@@ -33,14 +35,20 @@ const dayBook = once((glance) => {
       ? plan
       : { ...plan, correspondingTrainResultId: null, completionPercentage: null },
   )
-  return openDayBook({ ...schedule, soloTrainSets }, today, { id: userId, joined: '' })
+  const { parted } = diaryOf(world, userId)
+  return openDayBook({ ...schedule, soloTrainSets }, today, { id: userId, joined: '', parted })
 })
 
-/** What is still to do on a day; a run before anything else, the longest first */
-export const plansOn = (glance: Glance, day: DateKey): PlannedSession[] =>
-  openPlans(dayBook(glance).day(day).sessions).sort(
-    (a, b) => Number(b.isRun) - Number(a.isRun) || b.km - a.km,
-  )
+/** What is still to do on a day, in the order in which it leads it; nothing today for who must rest */
+export function plansOn(glance: Glance, day: DateKey): PlannedSession[] {
+  const { sessions } = dayBook(glance).day(day)
+  if (day !== glance.today) return openPlans(sessions)
+  if (openInjuries(glance).some(({ status }) => status === 'STOPPED')) return []
+  const [hours = 0, minutes = 0] = zonedTimeOfDay(glance.now, zoneOf(glance.world, glance.userId))
+    .split(':')
+    .map(Number)
+  return openPlans(sessions, hours * 60 + minutes)
+}
 
 export interface Due {
   day: DateKey

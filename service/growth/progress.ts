@@ -3,7 +3,7 @@ import { DAILY, DAILY_CAP, experienceAt, levelWith, WEEKLY } from '../../src/gro
 import { sumOf } from '../../src/lib/checks.ts'
 import { daysBetween, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey } from '../../src/lib/time.ts'
 import { injuriesOf } from '../body/injuries.ts'
-import { checkinOf } from '../body/status.ts'
+import { lastWordOf } from '../body/status.ts'
 import { glanceAt, type Glance } from '../figures/glance.ts'
 import { inWords, plansOn } from '../figures/plan.ts'
 import { round } from '../numbers.ts'
@@ -19,7 +19,7 @@ const recoveryReason = ({ world, userId }: Glance): string | null => {
   const open = injuriesOf(world, userId).map(({ status }) => status)
   if (open.includes('STOPPED')) return 'injury_stopped'
   if (open.includes('REDUCED')) return 'injury_reduced'
-  const told = checkinOf(world).get(userId)?.overall
+  const told = lastWordOf(world, userId)?.overall
   return told === 'HURT' ? 'checkin_hurt' : told === 'TIRED' ? 'checkin_tired' : null
 }
 

@@ -30,6 +30,8 @@ export interface Diary extends Life {
   readonly zone: string
   nextActivityId: number
   nextTrainSetId: number
+  /** Runs that the runner has taken from their sessions */
+  parted: ReadonlySet<string>
 }
 
 const sampleNames = new Map(Object.entries(sampleId).map(([name, id]) => [id, name as SampleName]))
@@ -86,6 +88,7 @@ export function diaryOf(world: World, userId: number): Diary {
       trainSets: [...trainSets],
       nextActivityId: firstActivityId(userId) + activities.length,
       nextTrainSetId: firstTrainSetId(userId) + trainSets.length,
+      parted: new Set(),
     }
     diaries(world).set(userId, diary)
   }

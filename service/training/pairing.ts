@@ -1,6 +1,7 @@
 import { changeActivity, replace, trainSetWithId, type Diary } from './diary.ts'
 import type { Activity } from '../runs/activity.ts'
 import { completionOf } from '../runs/planned.ts'
+import { pairKey } from '../../src/training/days/claims.ts'
 
 /** Which activities carried out which planned session, and how much of it. */
 
@@ -31,10 +32,16 @@ export function pair(diary: Diary, trainSetId: number, activities: readonly Acti
   for (const id of new Set([...earlier, trainSetId])) recount(diary, id)
 }
 
+/** The two don't come together again by themselves. */
+function rememberParted(diary: Diary, { item }: Activity, trainSetId: number | null | undefined) {
+  if (trainSetId) diary.parted = new Set([...diary.parted, pairKey(item.trainResult.id, trainSetId)])
+}
+
 /** What was run with a team is no session of one's own; null lets it go again. */
 export function pairWithTeam(diary: Diary, trainSetId: number | null, activities: readonly Activity[]) {
   for (const activity of activities) {
-    const { correspondingTrainSetId: earlier } = activity.item.trainResult
+    const { correspondingTrainSetId: earlier, correspondingTeamTrainSetId: teams } = activity.item.trainResult
+    if (trainSetId === null) rememberParted(diary, activity, teams)
     const changes = { correspondingTeamTrainSetId: trainSetId, correspondingTrainSetId: null }
     changeActivity(diary, activity, changes)
     recount(diary, earlier)
@@ -43,6 +50,7 @@ export function pairWithTeam(diary: Diary, trainSetId: number | null, activities
 
 export function unpair(diary: Diary, trainSetId: number, activities: readonly Activity[]) {
   for (const activity of activities.filter(carriesOut(trainSetId))) {
+    rememberParted(diary, activity, trainSetId)
     const { trainResult, summary } = activity.item
     replace(diary.activities, activity, {
       ...activity,

@@ -11,8 +11,9 @@ import {
 } from '@/lib/time'
 import { datesFrom } from '@/training/load/training-weeks'
 import { blockAt, blocksIn, trainingWithin, useTrainingBlocks } from '@/training/reading'
-import { unknownDay, type DayBook } from '@/training/days/day-book'
+import { unknownDay, withRest, type DayBook } from '@/training/days/day-book'
 import { useOwnDays } from '@/training/days/own-days'
+import { useStopped } from '@/training/stamina/body'
 import { agreedRuns, useRunInvites } from '@/training/together/with-friends'
 import { useCoachDesk } from './proposals/useCoachDesk'
 
@@ -77,7 +78,12 @@ function createCalendar(chosen: Ref<DateKey | null>) {
     today,
     (date) => books.value.get(blockAt(date).dateFrom)?.day(date) ?? unknownDay(date, today.value),
   )
-  const { dayAt } = coach
+  const stopped = useStopped()
+  const todays = computed(() => {
+    const day = coach.dayAt(today.value)
+    return stopped.value ? withRest(day) : day
+  })
+  const dayAt = (date: DateKey) => (date === today.value ? todays.value : coach.dayAt(date))
 
   const { data: invites } = useRunInvites()
   const runs = computed(() => agreedRuns(invites.value ?? []))

@@ -1,11 +1,10 @@
 import { computed, type ComputedRef } from 'vue'
-import { useToday } from '@/lib/account/clock'
 import type { AiPlanSession } from '@/lib/api/plan-sessions'
 import { sumOf } from '@/lib/checks'
-import { runnerId } from '@/lib/session'
 import type { DateKey, WeekRange } from '@/lib/time'
 import { likelyRuns } from '@/training/days/claims'
-import { openDayBook, unknownDay, type CalendarDay } from '@/training/days/day-book'
+import { unknownDay, type CalendarDay } from '@/training/days/day-book'
+import { useOwnDays } from '@/training/days/own-days'
 import { isDone, plannedSession, type PlannedSession } from '@/training/days/sessions'
 import { activityEntryFromRecord } from '@/training/entries/activity-entries'
 import type { ActivityEntry } from '@/training/entries/entries'
@@ -16,11 +15,10 @@ import { workoutOf } from '@/training/plan/workout'
 
 /** What the journal holds of each day of a plan */
 export function useJournal(range: () => WeekRange | null): ComputedRef<(date: DateKey) => CalendarDay> {
-  const today = useToday()
+  const { today, open } = useOwnDays()
   const { training } = useTraining(range)
   return computed(() => {
-    const book =
-      training.value && openDayBook(training.value, today.value, { id: runnerId.value, joined: '' })
+    const book = training.value && open(training.value)
     return (date) => book?.day(date) ?? unknownDay(date, today.value)
   })
 }

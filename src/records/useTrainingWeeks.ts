@@ -5,7 +5,7 @@ import { innerPages } from '@/lib/navigation'
 import { runnerId } from '@/lib/session'
 import { useRequestSpans } from '@/lib/telemetry/request-spans'
 import { daysBetween, shiftDateKey, WEEK_LENGTH, type DateKey, type WeekRange } from '@/lib/time'
-import { withoutLikelyDone } from '@/training/days/day-book'
+import { withoutSettled } from '@/training/days/day-book'
 import { useOwnDays } from '@/training/days/own-days'
 import { buildTrainingEntries, keepUnchanged, type TrainingEntry } from '@/training/entries/entries'
 import { blockAt, blocksIn, trainingWithin, useTrainingBlocks } from '@/training/reading'
@@ -112,7 +112,7 @@ export function useTrainingWeeks() {
       return Boolean(answer && open(answer).day(today.value).isRest)
     }),
     entries,
-    listed: computed(() => withoutLikelyDone(entries.value, books.value)),
+    listed: computed(() => withoutSettled(entries.value, books.value)),
     /** Also those that were carried out and have no entry any more */
     plans: computed(() => [...training.value.soloTrainSets, ...training.value.teamTrainSets]),
     want,

@@ -1,11 +1,9 @@
 import { computed } from 'vue'
-import { useToday } from '@/lib/account/clock'
 import { useRead } from '@/lib/requests/read'
 import type { TrainSet } from '@/lib/api/records'
 import { strengthConditioningApi, strengthKeys } from '@/lib/api/strength'
-import { runnerId } from '@/lib/session'
 import { mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
-import { openDayBook } from '@/training/days/day-book'
+import { useOwnDays } from '@/training/days/own-days'
 import { wasRun } from '@/training/days/sessions'
 import { recordActivityDate } from '@/training/entries/activity-entries'
 import { useSubject, useTraining } from '@/training/reading'
@@ -25,7 +23,7 @@ const keyOf = (date: DateKey, kind: string | null) => `${date}|${kind}`
  * by the watch. Nobody else's log is told.
  */
 export function useStrengthDays() {
-  const today = useToday()
+  const { today, open } = useOwnDays()
   const { isOwn } = useSubject()
   const reading = useTraining(() => {
     const monday = mondayOf(today.value)
@@ -61,11 +59,7 @@ export function useStrengthDays() {
   )
   /** What somebody wrote down without a session is one of its day all the same. */
   const loggedDays = computed(() => new Set(records.value.map(({ date, kind }) => keyOf(date, kind))))
-  const book = computed(
-    () =>
-      reading.training.value &&
-      openDayBook(reading.training.value, today.value, { id: runnerId.value, joined: '' }),
-  )
+  const book = computed(() => reading.training.value && open(reading.training.value))
   function isDone(plan: TrainSet): boolean {
     const session = book.value?.day(plan.date).plans.find(({ entry }) => entry.raw === plan)
     return (session && wasRun(session)) || loggedDays.value.has(keyOf(plan.date, strengthCategoryOf(plan)))

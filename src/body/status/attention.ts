@@ -1,6 +1,7 @@
 import type { MemberStatus, OpenInjury } from '@/lib/api/status'
 import { sumOf } from '@/lib/checks'
 import { momentMillis } from '@/lib/time'
+import { saysHurt } from './checkin'
 
 /** Why somebody in a team needs a look, and how urgently. */
 
@@ -36,7 +37,7 @@ export const lastHeard = ({ lastActivityAt, checkin }: MemberStatus) =>
 
 function reasonsOf(status: MemberStatus, now: number): Reason[] {
   const reasons = status.injuries.flatMap((injury) => injuryReason(injury) ?? [])
-  if (status.checkin?.overall === 'HURT') reasons.push({ text: '打卡说有伤在身', weight: SOON })
+  if (saysHurt(status.checkin, new Date(now))) reasons.push({ text: '打卡说有伤在身', weight: SOON })
   const ofRuns = runReason(status)
   if (ofRuns) reasons.push({ text: ofRuns, weight: SOON })
   if (now - lastHeard(status) > FORTNIGHT_MS) reasons.push({ text: STALE_ATTENTION_REASON, weight: 1 })

@@ -37,6 +37,10 @@ const COUNTS_MS = 3 * 86_400_000
 export const isCheckinStale = (checkin: MemberStatus['checkin'], now: Date): boolean =>
   !(now.getTime() - momentMillis(checkin?.at) <= COUNTS_MS)
 
+/** Somebody has told that something hurts, and it still counts. */
+export const saysHurt = (checkin: MemberStatus['checkin'], now: Date): boolean =>
+  checkin?.overall === 'HURT' && !isCheckinStale(checkin, now)
+
 export const PAIN_TREND_OPTIONS: readonly { value: PainTrend; label: string; zone?: string }[] = [
   { value: 'BETTER', label: PAIN_TREND_LABELS.BETTER },
   { value: 'SAME', label: PAIN_TREND_LABELS.SAME },

@@ -279,8 +279,10 @@ describe('a teammate needs a look', () => {
 
   it('whose silence is all there is, or only the last of it', () => {
     const silent = status({ lastActivityAt: null })
-    const hurt = { ...silent, checkin: { overall: 'HURT' as const, at: daysAgo(20) } }
-    expect([silent, hurt, status()].map((member) => isOnlyStale(member, NOW))).toEqual([true, false, false])
+    const said = (days: number) => ({ ...silent, checkin: { overall: 'HURT' as const, at: daysAgo(days) } })
+    const [hurt, longAgo] = [said(2), said(20)]
+    const members = [silent, longAgo, hurt, status()]
+    expect(members.map((member) => isOnlyStale(member, NOW))).toEqual([true, true, false, false])
     expect(visibleAttentionReasons(hurt, NOW)).toEqual(['打卡说有伤在身'])
   })
 })

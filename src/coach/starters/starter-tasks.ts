@@ -10,6 +10,8 @@ export interface StarterTask {
   description: string
   /** What the coach is asked */
   send: string
+  /** It asks for a run, which is nothing for who must rest. */
+  plansRun?: true
 }
 
 export const CHECKIN_TASK = {
@@ -24,6 +26,7 @@ export const NEWCOMER_TASKS: readonly StarterTask[] = [
     description: '一周跑几次、每次跑多久',
     context: '起步',
     send: '刚开始跑还没记录，一周跑几次、每次多久、强度怎么控？',
+    plansRun: true,
   },
   {
     key: 'newcomer_first_week',
@@ -31,6 +34,7 @@ export const NEWCOMER_TASKS: readonly StarterTask[] = [
     description: '按现状排第一周轻松课',
     context: '第一周',
     send: '还没训练记录，先问几个必要问题再排第一周。',
+    plansRun: true,
   },
   {
     key: 'newcomer_race',
@@ -89,6 +93,7 @@ export const tasksFor = ({ today, week: { dateFrom, dateTo }, latest }: Known): 
     description: '按近期完成情况定下次课型、强度和时长',
     context: '下一次',
     send: '按近期记录和完成情况，定下次课型、强度、时长及原因。',
+    plansRun: true,
   },
 ]
 

@@ -4,9 +4,10 @@ import { useRead } from '@/lib/requests/read'
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
 import { isDateKey, mondayOf, shiftDateKey } from '@/lib/time'
 import { useTraining } from '@/training/reading'
-import { comebackSentence } from '@/training/stamina/coverage'
+import { useStopped } from '@/training/stamina/body'
+import { comebackSentence } from '@/training/stamina/no-score'
 import { givenName } from '../process/read-activity'
-import { NEWCOMER_TASKS, starterPicker, tasksFor } from './starter-tasks'
+import { NEWCOMER_TASKS, starterPicker, tasksFor, type StarterTask } from './starter-tasks'
 
 /** What the runner's last two weeks say, and what one could ask about them */
 export function useStarters() {
@@ -50,14 +51,17 @@ export function useStarters() {
   }
 
   const pick = starterPicker()
+  const stopped = useStopped()
+  const fitting = (tasks: readonly StarterTask[]) =>
+    pick(tasks.filter(({ plansRun }) => !(plansRun && stopped.value)))
   return {
     /** Title and introduction */
     words: computed(() => WORDS[standing.value]()),
     /** None before it is known which ones fit */
     tasks: computed(() => {
       if (standing.value === 'loading') return []
-      if (standing.value === 'new') return pick(NEWCOMER_TASKS)
-      return pick(tasksFor({ today: today.value, week: week.value, latest: latest.value }))
+      if (standing.value === 'new') return fitting(NEWCOMER_TASKS)
+      return fitting(tasksFor({ today: today.value, week: week.value, latest: latest.value }))
     }),
   }
 }

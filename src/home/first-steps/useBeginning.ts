@@ -5,6 +5,7 @@ import { useRead } from '@/lib/requests/read'
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
 import { mondayOf, shiftDateKey, toDateKey, WEEK_LENGTH } from '@/lib/time'
 import { useTraining } from '@/training/reading'
+import { useStopped } from '@/training/stamina/body'
 
 /** Home shows the first steps: no run yet, and nothing planned. */
 export const isBeginning = ref(false)
@@ -25,13 +26,16 @@ export function useBeginning() {
     return soloTrainSets.length + teamTrainSets.length > 0
   }
 
+  /** Who must rest is led to no first run. */
+  const stopped = useStopped()
+
   watchEffect(() => {
     // Nobody waits for the answer: an account of today has hardly begun yet, and an old one has.
     const hasBegun =
       coverage.value && training.value
         ? Boolean(coverage.value.firstActivityDate) || isPlanned()
         : toDateKey(createdAt ?? '') !== today.value
-    isBeginning.value = !isReview && !error.value && !hasBegun
+    isBeginning.value = !isReview && !error.value && !hasBegun && !stopped.value
   })
   onScopeDispose(() => {
     isBeginning.value = false
@@ -41,7 +45,8 @@ export function useBeginning() {
     /** The first runs came in this week, and nobody has planned anything yet. */
     isFirstWeek: computed(() => {
       const first = coverage.value?.firstActivityDate
-      return Boolean(first && training.value) && first! >= mondayOf(today.value) && !isPlanned()
+      const isNew = Boolean(first && training.value) && first! >= mondayOf(today.value)
+      return isNew && !isPlanned() && !stopped.value
     }),
   }
 }

@@ -2,7 +2,7 @@ import { openImport } from '@/devices/open'
 import { readReviewContext } from '@/lib/account/clock'
 import { onAccountChange } from '@/lib/session'
 import { trackEvent } from '@/lib/telemetry'
-import type { CoverageState } from '@/training/stamina/coverage'
+import type { CoverageState } from '@/training/stamina/no-score'
 
 /** What the product learns of the status and of what it leads to */
 

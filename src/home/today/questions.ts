@@ -38,7 +38,7 @@ export const weeklyPlanPrompt = ({ dateFrom, dateTo }: WeekRange): string =>
 export const stoppedAskPrompt = ({ bodySite, days }: OpenInjury): string =>
   `我${bodySite}有伤（第 ${days ?? 1} 天），现在没跑。结合我的身体状态，养伤期间练什么，才不耽误恢复？`
 
-export function todayAskPrompt(session?: PlannedSession, done?: DoneSession | null): string {
+export function todayAskPrompt(session?: PlannedSession | null, done?: DoneSession | null): string {
   if (!session && done) {
     const { name, km } = done
     const what = `「${name}」练完了${km ? `（${doneKmText(km)} 公里）` : ''}`

@@ -1,6 +1,6 @@
 import { computed, type MaybeRefOrGetter } from 'vue'
 import { useToday } from '@/lib/account/clock'
-import { planKeys, planSkeletonApi, type PlanVersion } from '@/lib/api/generated-plans'
+import { planKeys, planSkeletonApi, type PlanProposal, type PlanVersion } from '@/lib/api/generated-plans'
 import { openView } from '@/lib/navigation'
 import { useRead } from '@/lib/requests/read'
 import { daysBetween, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
@@ -17,6 +17,18 @@ const goesOn = (versions: readonly PlanVersion[], today: DateKey) => (version: P
   return planEndDateKey(arcStart, weeks) >= today
 }
 
+/** Days that wait for the runner's yes */
+export function waitingDays(proposals: readonly PlanProposal[] | undefined, today: DateKey) {
+  const days = new Set(proposals?.map(proposalDay).filter((day) => day >= today))
+  if (!days.size) return null
+  return {
+    title: `${days.size} 天待确认`,
+    line: '确认后排入日历',
+    action: '去日历确认',
+    open: () => openView('training', { focus: 'calendar' }),
+  }
+}
+
 /** A plan that waits for its runner: its days for a yes, or its next weeks to be made. To be asked where a week is empty. */
 export function useWaitingPlan(when: MaybeRefOrGetter<boolean> = true) {
   const today = useToday()
@@ -27,15 +39,8 @@ export function useWaitingPlan(when: MaybeRefOrGetter<boolean> = true) {
     Boolean((proposals.value ?? error.value) && (versions.value ?? list.error.value)),
   )
   const plan = computed(() => {
-    const days = new Set(proposals.value?.map(proposalDay).filter((day) => day >= today.value))
-    if (days.size) {
-      return {
-        title: `${days.size} 天待确认`,
-        line: '确认后排入日历',
-        action: '去日历确认',
-        open: () => openView('training', { focus: 'calendar' }),
-      }
-    }
+    const days = waitingDays(proposals.value, today.value)
+    if (days) return days
     const begun = versions.value?.find(goesOn(versions.value, today.value))
     if (!begun) return null
     const race = begun.raceDate?.slice(0, 10)

@@ -1,9 +1,14 @@
 import { computed } from 'vue'
 import { shiftDateKey, WEEK_LENGTH, type WeekRange } from '@/lib/time'
-import { unknownDay } from '@/training/days/day-book'
+import { planKeys } from '@/lib/api/generated-plans'
+import { useRead } from '@/lib/requests/read'
+import { unknownDay, withProposals, withRest } from '@/training/days/day-book'
 import { useOwnDays } from '@/training/days/own-days'
+import { proposedSession } from '@/training/days/sessions'
 import { datesFrom } from '@/training/load/training-weeks'
+import { loadProposals, proposalDay } from '@/training/plan/proposals'
 import { useTraining } from '@/training/reading'
+import { useStopped } from '@/training/stamina/body'
 import { NEWS_DAYS } from './opportunity'
 
 /** The days that the first page tells of: this week, and what the next one holds. */
@@ -25,13 +30,36 @@ export function useWeek() {
   })
 
   const book = computed(() => training.value && open(training.value))
-  const days = computed(() =>
+  const written = computed(() =>
     datesFrom(week.value.dateFrom).map((date) => book.value?.day(date) ?? unknownDay(date, today.value)),
+  )
+  /** Where a day is open, something may wait for the runner's yes. */
+  const isOpen = computed(() =>
+    written.value.some(
+      ({ isKnown, isToday, isFuture, isRest, sessions }) =>
+        isKnown && (isToday || isFuture) && !isRest && !sessions.length,
+    ),
+  )
+  const { data: proposals } = useRead(planKeys.proposals, loadProposals, { when: isOpen })
+  const stopped = useStopped()
+  const days = computed(() =>
+    written.value.map((day) => {
+      const proposed = (proposals.value ?? []).filter((proposal) => proposalDay(proposal) === day.date)
+      const whole = proposed.length
+        ? withProposals(
+            day,
+            proposed.map((proposal) => proposedSession(proposal, today.value)),
+          )
+        : day
+      return day.isToday && stopped.value ? withRest(whole) : whole
+    }),
   )
   return {
     today,
     week,
     days,
+    /** What waits in the calendar for the runner's yes, where there is room for it this week */
+    proposals,
     training,
     /** What was run in the last days */
     recent: computed(() => recent.value?.trainResults),

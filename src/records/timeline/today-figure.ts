@@ -5,7 +5,7 @@ import { isNamedByReps, leadingFigure, wholeLabel } from '@/training/session/fac
 import { isRacePlan } from '@/training/entries/entry-effort'
 
 /** The one figure for what is planned today, and what it leaves open */
-export function todayFigure(plan: PlanEntry): Quantity & { note: string } {
+export function todayFigure(plan: PlanEntry, mustRest = false): Quantity & { note: string } {
   const { name, facts } = plan
   const figure = leadingFigure(facts)
   const { whole } = facts
@@ -13,7 +13,7 @@ export function todayFigure(plan: PlanEntry): Quantity & { note: string } {
     isRacePlan(plan) && '比赛',
     figure && !isNamedByReps(name) && name,
     whole && whole !== figure && `${wholeLabel(facts)} ${quantityText(whole)}`,
-    plan.partial ? planEntryStatusText(plan) : '还没练',
+    plan.partial ? planEntryStatusText(plan) : mustRest ? '不练' : '还没练',
   ]
   return { ...(figure ?? { value: name, unit: '' }), note: notes.filter(Boolean).join(' · ') }
 }

@@ -10,6 +10,7 @@ import { isSame } from '@/lib/form'
 import { runnerId } from '@/lib/session'
 import type { DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
+import { rememberParted } from '../days/parted'
 import type { PlanEntry } from '../entries/entries'
 import { positiveId } from '../entries/plan-match'
 import { trainingChanged } from '../reading'
@@ -153,6 +154,7 @@ export function useCalendarEntryActions() {
   /** For personal and team plans alike */
   async function unpairActivity(planId: number, activityId: number, undo?: Undo): Promise<boolean> {
     if (!(await unlink(planId, [activityId], runnerId.value))) return false
+    rememberParted(activityId, planId)
     toast.success('已解除配对', withUndo(undo))
     return true
   }

@@ -1,5 +1,5 @@
 import { teamTrainSetIdOf, personalTrainSetIdOf } from '../entries/plan-match'
-import { fitOf, SAME } from '../entries/likeness'
+import { fitOf, lengthFitOf, SAME } from '../entries/likeness'
 import {
   isDone,
   isPlanned,
@@ -36,33 +36,50 @@ export function findClaimPairs(sessions: readonly CalendarSession[]): ClaimPair[
   )
 }
 
-/** Whoever has taken a link away has said that it wasn't that session: it leaves a null. */
-const isUnasked = ({ entry }: DoneSession) => {
-  const { correspondingTrainSetId: own, correspondingTeamTrainSetId: teams } = entry.raw.trainResult
-  return own !== null && teams !== null
-}
+/** A run that the runner has taken from a session, as one of `PartedPairs` */
+export const pairKey = (activityId: number, planId: number) => `${activityId} ${planId}`
+export type PartedPairs = ReadonlySet<string>
+const NONE_PARTED: PartedPairs = new Set()
 
 const MOST_MINUTES_EARLY = 120
 
-/** Whoever jogs in the morning still has the evening's session before him. */
+/** Who meets others at an hour, or has set himself one, still has it before him; mere mornings and evenings move. */
 const isBefore = (run: DoneSession, plan: PlannedSession) =>
   run.startMinute !== null &&
-  (plan.startMinute === null
-    ? plan.isAfternoon && !run.isAfternoon
-    : run.startMinute < plan.startMinute - MOST_MINUTES_EARLY)
+  plan.startMinute !== null &&
+  run.startMinute < plan.startMinute - MOST_MINUTES_EARLY
+
+const HALF_A_DAY = 12 * 60
+
+/** Tells which of two equal sessions it was */
+function minutesApart(run: DoneSession, { startMinute, half, isAfternoon }: PlannedSession): number {
+  if (run.startMinute === null || half === null) return HALF_A_DAY / 2
+  if (startMinute !== null) return Math.abs(run.startMinute - startMinute)
+  return run.isAfternoon === isAfternoon ? 0 : HALF_A_DAY
+}
 
 /** The runs that plainly were a session, though nobody has linked them: each was at most one. */
 export function likelyRuns(
   plans: readonly PlannedSession[],
   done: readonly DoneSession[],
   isToday: boolean,
+  parted = NONE_PARTED,
 ): Map<PlannedSession, DoneSession> {
   const open = plans.filter(({ outcome, completion }) => !completion && isStillOpen(outcome))
-  const free = done.filter((run) => !run.isMinor && isFree(run) && isUnasked(run))
+  const free = done.filter((run) => !run.isMinor && isFree(run))
   const pairs = open
-    .flatMap((plan) => free.map((run) => ({ plan, run, fit: fitOf(plan.entry.details, run.entry.raw) })))
-    .filter(({ plan, run, fit }) => fit >= SAME && !(isToday && isBefore(run, plan)))
-    .sort((a, b) => b.fit - a.fit)
+    .flatMap((plan) =>
+      free.map((run) => ({
+        plan,
+        run,
+        fit: (plan.isRace ? lengthFitOf : fitOf)(plan.entry.details, run.entry.raw),
+        apart: minutesApart(run, plan),
+      })),
+    )
+    .filter(({ fit }) => fit >= SAME)
+    .filter(({ plan, run }) => !(isToday && isBefore(run, plan)))
+    .filter(({ plan, run }) => !parted.has(pairKey(run.entry.id, plan.plan.id)))
+    .sort((a, b) => b.fit - a.fit || a.apart - b.apart || b.run.km - a.run.km)
   const found = new Map<PlannedSession, DoneSession>()
   const taken = new Set<DoneSession>()
   for (const { plan, run } of pairs) {

@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import type { ScheduleData, TrainResult, TrainResultItem, TrainSet } from '@/lib/api/records'
 import { buildTrainingEntries } from '../entries/entries'
 import { activity, plan, runner, today } from '../test-records'
-import { kmLeft, openDayBook, withoutLikelyDone, withProposals } from './day-book'
+import { pairKey } from './claims'
+import { kmLeft, openDayBook, withoutSettled, withProposals } from './day-book'
 import { summaryOf } from './day-text'
 import { proposedSession, type Outcome } from './sessions'
 
@@ -35,7 +36,7 @@ test('what a run plainly was stands in no list of what is open, but for what is 
   }
   const book = openDayBook(training, today, { id: runner, joined: '' })
   const entries = buildTrainingEntries(training.trainResults, training.soloTrainSets, today)
-  expect(withoutLikelyDone(entries, [book]).map(({ kind, id }) => [kind, id])).toEqual([
+  expect(withoutSettled(entries, [book]).map(({ kind, id }) => [kind, id])).toEqual([
     ['activity', 2],
     ['plan', 6],
     ['activity', 1],
@@ -88,7 +89,10 @@ const laps = (times: number, metres: number) => {
 }
 const hills = { name: '上坡', trainTask: steps(7, 1000) }
 const easy = { name: '有氧跑', trainTask: steps(1, 7000) }
+const strides = { name: '有氧跑', trainTask: { children: [...steps(1, 8000).children, steps(6, 100)] } }
+const race = { ...easy, raceGoalId: 'a', trainTask: steps(1, 10_000) }
 const OWN = { correspondingTrainSetId: 5 }
+const NO_LINK = { correspondingTrainSetId: null, correspondingTeamTrainSetId: null }
 
 test.each<[string, string, Partial<TrainSet>, Partial<TrainResult>, number, Outcome]>([
   ['a run that is like it was it', today, { details: easy }, {}, 6.8, 'likely'],
@@ -104,18 +108,41 @@ test.each<[string, string, Partial<TrainSet>, Partial<TrainResult>, number, Outc
   ['the same repetitions are', today, { details: hills }, { segmentation: laps(7, 980) }, 9, 'likely'],
   ['written down by hand, its amount tells', today, { details: hills }, {}, 7, 'likely'],
   ['a ride is no run', today, { details: easy }, { activityType: 'RIDE' }, 7, 'ahead'],
-  ['the evening is still to come', today, { details: { ...easy, slot: 'PM' } }, {}, 7, 'ahead'],
-  ['so is a team’s meeting', today, { details: { ...easy, scheduledTime: '09:30' } }, {}, 7, 'ahead'],
   [
-    'once the day is over, the hour doesn’t matter',
-    DAY,
+    'whoever has planned it for the evening may run it now',
+    today,
     { details: { ...easy, slot: 'PM' } },
     {},
     7,
     'likely',
   ],
+  ['an hour is still to come', today, { details: { ...easy, scheduledTime: '09:30' } }, {}, 7, 'ahead'],
+  [
+    'once the day is over, the hour doesn’t matter',
+    DAY,
+    { details: { ...easy, scheduledTime: '09:30' } },
+    {},
+    7,
+    'likely',
+  ],
+  [
+    'strides that the watch didn’t mark',
+    today,
+    { details: strides },
+    { segmentation: laps(1, 8600) },
+    8.6,
+    'likely',
+  ],
+  [
+    'a race is one however it was run',
+    today,
+    { details: race },
+    { segmentation: laps(3, 3000) },
+    10.1,
+    'likely',
+  ],
   ['the runner says no', today, { details: easy }, { markedUnplanned: true }, 7, 'ahead'],
-  ['the runner has parted them', today, { details: easy }, { correspondingTrainSetId: null }, 7, 'ahead'],
+  ['no link is no answer', today, { details: easy }, NO_LINK, 7, 'likely'],
   ['the runner says that it was', today, { details: hills }, OWN, 2, 'done'],
   [
     'it was cut short, and the day isn’t over',
@@ -125,6 +152,7 @@ test.each<[string, string, Partial<TrainSet>, Partial<TrainResult>, number, Outc
     3,
     'ahead',
   ],
+  ['nearly all of it is done', today, { details: easy, completionPercentage: 94 }, OWN, 6.6, 'done'],
   ['the runner leaves it out', today, { details: { ...easy, planSkipped: true } }, {}, 7, 'skipped'],
   ['nobody ran it', DAY, { details: easy }, {}, 3, 'missed'],
 ])('%s', (_, date, planned, record, distance, outcome) => {
@@ -152,6 +180,19 @@ test('each run was at most one session, and one of another day counts as well', 
     ['likely', 2],
   ])
   expect(outcomes([at7(1, 7, { correspondingTrainSetId: 7 })], DAY)).toEqual([['done', 1]])
+})
+
+test('of two equal sessions the nearer half of the day tells which was run; what was parted stays apart', () => {
+  const soloTrainSets = ['AM', 'PM'].map((slot, place) =>
+    plan(5 + place, { date: today, details: { ...easy, slot } }),
+  )
+  const trainResults = [activity(1, { date: `${today}T19:10:00+08:00` }, { distance: 7 })]
+  const outcomes = (parted = new Set<string>()) =>
+    openDayBook({ trainResults, soloTrainSets, teamTrainSets: [] }, today, { id: runner, joined: '', parted })
+      .day(today)
+      .plans.map(({ outcome }) => outcome)
+  expect(outcomes()).toEqual(['ahead', 'likely'])
+  expect(outcomes(new Set([pairKey(1, 5), pairKey(1, 6)]))).toEqual(['ahead', 'ahead'])
 })
 
 test('a day without a session is one of rest where a plan covers it', () => {

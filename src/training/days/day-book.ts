@@ -6,13 +6,17 @@ import { planEntryFromSchedule, planEntryFromTeamPlan, standsForRace } from '../
 import { personalTrainSetIdOf, teamTrainSetIdOf } from '../entries/plan-match'
 import { planKey, type PlanEntry, type TrainingEntry } from '../entries/entries'
 import { standsInPlan } from '../plan/place'
-import { findClaimPairs, likelyRuns, type ClaimPair } from './claims'
+import { findClaimPairs, likelyRuns, type ClaimPair, type PartedPairs } from './claims'
+import { inOrder } from './order'
 import {
+  asRace,
   doneSession,
+  isCutShort,
   isPartlyDone,
   isPlanned,
   isProposed,
   isSkipped,
+  isStillOpen,
   openKm,
   openPlans,
   plannedSession,
@@ -28,7 +32,7 @@ export interface CalendarDay extends DayCell {
   isBeforeAccount: boolean
   /** A plan covers the day and leaves it free. */
   isRest: boolean
-  /** Done ones by their start, then the runner's own plans, then his teams' */
+  /** Done ones by their start, then a race, the runner's own plans and his teams' */
   sessions: CalendarSession[]
   /** All that was planned, also what shows as the run that carried it out */
   plans: PlannedSession[]
@@ -48,22 +52,25 @@ export interface DayBook {
   source: ScheduleData
   today: DateKey
   day: (date: DateKey) => CalendarDay
-  /** The sessions that a run plainly was, though nobody has linked them */
-  likelyDone: () => PlannedSession[]
+  /** The sessions that nobody asks for any more though nobody has linked a run: one plainly was it, or was a race */
+  settled: () => PlannedSession[]
 }
 
 const MINOR_KM = 3
 const MINOR_SHARE = 0.4
 
-/** A warm-up beside a long run is no training of its own. */
+/** A warm-up beside a long run is no training of its own; strength beside it is. */
 function markMinor(done: DoneSession[]): DoneSession[] {
   const longest = Math.max(0, ...done.map(({ km }) => km))
   if (done.length < 2 || !longest) return done
   return done.map((session) => ({
     ...session,
-    isMinor: session.km < MINOR_KM && session.km < MINOR_SHARE * longest,
+    isMinor: session.isRun && session.km < MINOR_KM && session.km < MINOR_SHARE * longest,
   }))
 }
+
+const rested = (plan: PlannedSession): PlannedSession =>
+  isStillOpen(plan.outcome) ? { ...plan, outcome: 'rested' } : plan
 
 const NOTHING: Records = { results: [], own: [], teams: [] }
 
@@ -71,6 +78,8 @@ interface Runner {
   id: number | null
   /** The day of the account; empty where it isn't known */
   joined: DateKey
+  /** What he has taken apart himself doesn't come together again. */
+  parted?: PartedPairs
 }
 
 /** What one day needs to know of the others */
@@ -86,13 +95,13 @@ function drawUp(
   date: DateKey,
   today: DateKey,
   records: Records | null,
-  { id, joined }: Runner,
+  { id, joined, parted }: Runner,
   { runFor, coveredUntil }: Around,
 ): CalendarDay {
   const { results, own, teams } = records ?? NOTHING
   const byStart = [...results].sort((a, b) => (a.trainResult.date < b.trainResult.date ? -1 : 1))
   const races = new Set<number | null>(own.filter(standsForRace).map((plan) => plan.id))
-  const done = markMinor(
+  const runs = markMinor(
     byStart.map((item) =>
       doneSession(activityEntryFromRecord(item), races.has(personalTrainSetIdOf(item.trainResult))),
     ),
@@ -104,25 +113,31 @@ function drawUp(
     const item = runFor(plan.entry.source, record.id)
     const isPast = date < today
     if (item || completion === 100) {
-      const run = done.find(({ entry }) => entry.raw === item)
+      const run = runs.find(({ entry }) => entry.raw === item)
       const ran = run ?? (item ? doneSession(activityEntryFromRecord(item), plan.isRace) : null)
-      return { ...plan, ran, outcome: isPartlyDone(plan) && !isPast ? 'ahead' : 'done' }
+      return { ...plan, ran, outcome: isCutShort(plan) && !isPast ? 'ahead' : 'done' }
     }
     if (isSkipped(plan)) return { ...plan, outcome: 'skipped' }
     if (id !== null && record.declinedUsers?.includes(id)) return { ...plan, outcome: 'declined' }
     return { ...plan, outcome: isPast ? 'missed' : 'ahead' }
   }
-  const known = [
+  const planned = [
     ...own.map((plan) =>
       plannedSession(planEntryFromSchedule(plan, today, Boolean(runFor('personal', plan.id)))),
     ),
     ...teams.map((plan) => plannedSession(planEntryFromTeamPlan(plan, today, id))),
-  ].map(becomeOf)
-  const likely = likelyRuns(known, done, date === today)
-  const plans = known.map((plan) => {
+  ]
+  const known = inOrder(planned).map(becomeOf)
+  const likely = likelyRuns(known, runs, date === today, parted)
+  const raced = new Map([...likely].flatMap(([plan, run]) => (plan.isRace ? [[run, asRace(run)]] : [])))
+  const done = runs.map((run) => raced.get(run) ?? run)
+  const matched = known.map((plan): PlannedSession => {
     const ran = likely.get(plan)
-    return ran ? { ...plan, ran, outcome: 'likely' as const } : plan
+    return ran ? { ...plan, ran: raced.get(ran) ?? ran, outcome: 'likely' } : plan
   })
+  /** After a race nobody is sent out again. */
+  const hasRaced = done.some(({ isRace }) => isRace)
+  const plans = matched.map((plan) => (hasRaced && !plan.ran ? rested(plan) : plan))
 
   /** A session that was done that very day shows as what was done, unless part of it is left. */
   const sessions = [
@@ -190,11 +205,11 @@ function drawUpBook(source: ScheduleData, today: DateKey, runner: Runner): DayBo
     source,
     today,
     day: dayOf,
-    likelyDone: () =>
+    settled: () =>
       [...records]
         .filter(([, day]) => day.results.length && isOpen(day))
         .flatMap(([date]) => dayOf(date).plans)
-        .filter(({ outcome }) => outcome === 'likely'),
+        .filter(({ outcome }) => outcome === 'likely' || outcome === 'rested'),
   }
 }
 
@@ -207,19 +222,22 @@ const books = new WeakMap<ScheduleData, { book: DayBook; runner: Runner }>()
 export function openDayBook(source: ScheduleData, today: DateKey, runner: Runner): DayBook {
   const known = books.get(source)
   const isCurrent =
-    known?.book.today === today && known.runner.id === runner.id && known.runner.joined === runner.joined
+    known?.book.today === today &&
+    known.runner.id === runner.id &&
+    known.runner.joined === runner.joined &&
+    known.runner.parted === runner.parted
   if (isCurrent) return known.book
   const book = drawUpBook(source, today, runner)
   books.set(source, { book, runner })
   return book
 }
 
-/** What a run beside it plainly was may still be linked, and is no longer to be done. */
-export function withoutLikelyDone(
+/** What a run beside it has settled may still be linked, and is no longer to be done. */
+export function withoutSettled(
   entries: readonly TrainingEntry[],
   books: readonly DayBook[],
 ): TrainingEntry[] {
-  const done = new Set(books.flatMap((book) => book.likelyDone()).map(({ key }) => key))
+  const done = new Set(books.flatMap((book) => book.settled()).map(({ key }) => key))
   return entries.filter((entry) => entry.kind === 'activity' || !done.has(planKey(entry)))
 }
 
@@ -232,6 +250,12 @@ export function withProposals(day: CalendarDay, proposed: readonly PlannedSessio
     isRest: day.isRest && !proposed.length,
     plannedKm: sumOf(openPlans(sessions).map(openKm)),
   }
+}
+
+/** The day of who must rest: nothing that is still open is asked for. */
+export function withRest(day: CalendarDay): CalendarDay {
+  const sessions = day.sessions.map((session) => (isPlanned(session) ? rested(session) : session))
+  return { ...day, sessions, plans: day.plans.map(rested), plannedKm: 0 }
 }
 
 /** What stands beside the links: on a day that is over they speak for every session that they name. */

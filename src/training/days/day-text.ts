@@ -1,7 +1,6 @@
 import {
   isDone,
   isPlanned,
-  isProposed,
   openPlans,
   stateText,
   type CalendarSession,
@@ -71,8 +70,8 @@ export function paceText({ entry }: DoneSession): string {
   return average ? paceInRow(average) : ''
 }
 
-/** The day in one line: what was run, else what is planned */
-export function summaryOf(day: CalendarDay): string {
+/** The day in one line: what was run, else what is planned and leads it at that minute */
+export function summaryOf(day: CalendarDay, minute = 0): string {
   const main = mainSession(day.sessions)
   const count = day.sessions.filter(isDone).length
   if (main) {
@@ -84,9 +83,7 @@ export function summaryOf(day: CalendarDay): string {
     ]
     return facts.filter(Boolean).join(' · ')
   }
-  const plans = openPlans(day.sessions).sort(
-    (a, b) => Number(isProposed(a)) - Number(isProposed(b)) || b.km - a.km,
-  )
+  const plans = openPlans(day.sessions, minute)
   const [plan] = plans
   if (!plan) return emptyText(day)
   return [

@@ -5,6 +5,7 @@ import type { ScheduleData } from '@/lib/api/records'
 import { runnerId } from '@/lib/session'
 import { mondayOf, toDateKey } from '@/lib/time'
 import { openDayBook } from './day-book'
+import { partedPairs } from './parted'
 
 /** The runner's own days: where they stand now, and since when there are any */
 export function useOwnDays() {
@@ -15,6 +16,7 @@ export function useOwnDays() {
     thisMonday: computed(() => mondayOf(today.value)),
     /** The day of the account; empty where it isn't known */
     joined,
-    open: (source: ScheduleData) => openDayBook(source, today.value, { id: runnerId.value, joined }),
+    open: (source: ScheduleData) =>
+      openDayBook(source, today.value, { id: runnerId.value, joined, parted: partedPairs.value }),
   }
 }

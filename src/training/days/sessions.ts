@@ -7,13 +7,14 @@ import { PURPOSE_LABELS } from '../load/training-days'
 import { classifyRunIntensityByName } from '../entries/entry-effort'
 import { planKey, type ActivityEntry, type PlanEntry } from '../entries/entries'
 import { activityShape } from '../entries/activity-shape'
-import { maxZoneOfTree, planEntryFromSchedule, standsForRace } from '../entries/plan-entries'
+import { isPlanComplete, maxZoneOfTree, planEntryFromSchedule, standsForRace } from '../entries/plan-entries'
 import { INTENSITY_HEIGHTS, type ProfileBar } from '../session/bars'
 import { amountBeside, type SessionFacts } from '../session/facts'
 import { plannedShape } from '../session/planned-shape'
 import { trainingKindOf } from '../workout/sport'
 import { intensityColor, zoneColors, zoneIntensityClass, type IntensityClass } from '../zones/anchors'
 import { zoneFromText } from '../zones/intensity-distribution'
+import { inOrder } from './order'
 
 /** What a day of the calendar holds: what was done stands in ink, what is still to come in pencil. */
 
@@ -41,9 +42,9 @@ export interface DoneSession extends CommonSession {
 
 /**
  * What became of a planned session: it is still to come, was done, was likely done by a run that nobody has linked, was
- * missed, declined or left out.
+ * missed, declined or left out, or it is a day to rest: something hurts too much, or a race was run.
  */
-export type Outcome = 'ahead' | 'done' | 'likely' | 'missed' | 'declined' | 'skipped'
+export type Outcome = 'ahead' | 'done' | 'likely' | 'missed' | 'declined' | 'skipped' | 'rested'
 
 export interface PlannedSession extends CommonSession {
   kind: 'planned'
@@ -81,16 +82,23 @@ export const wasRun = ({ ran, outcome }: PlannedSession): boolean => ran !== nul
 /** Nobody has done it, nor said that he won't. */
 export const isStillOpen = (outcome: Outcome): boolean => outcome === 'ahead' || outcome === 'missed'
 
-/** What is still to do, and on days that are over what was missed */
-export const openPlans = (sessions: readonly CalendarSession[]): PlannedSession[] =>
-  sessions.filter(isPlanned).filter(({ outcome }) => isStillOpen(outcome))
+/** What is still to do, and on days that are over what was missed: first what leads the day at that minute */
+export const openPlans = (sessions: readonly CalendarSession[], minute = 0): PlannedSession[] =>
+  inOrder(
+    sessions.filter(isPlanned).filter(({ outcome }) => isStillOpen(outcome)),
+    minute,
+  )
 
 /** What is still to run of it */
 export const openKm = ({ km, completion }: PlannedSession): number => km * (1 - (completion ?? 0) / 100)
 
-/** A team's session is done as soon as something was. */
+/** It still has its row beside the run. A team's session is done as soon as something was. */
 export const isPartlyDone = ({ entry, completion }: PlannedSession): boolean =>
   entry.source === 'personal' && completion !== null && completion > 0 && completion < 100
+
+/** So much of it is left that the day still asks for the rest */
+export const isCutShort = (session: PlannedSession): boolean =>
+  isPartlyDone(session) && !isPlanComplete(session.completion)
 
 const NOON = 12 * 60
 
@@ -101,6 +109,11 @@ function minuteOfClock(clock: string): number | null {
   const [, hours, minutes] = /^(\d\d):(\d\d)$/.exec(clock) ?? []
   return hours ? Number(hours) * 60 + Number(minutes) : null
 }
+
+const RACE = { isRace: true, color: 'var(--race-ink)', effort: '比赛' }
+
+/** Also where nobody has said that it was one */
+export const asRace = (run: DoneSession): DoneSession => ({ ...run, ...RACE })
 
 export function doneSession(entry: ActivityEntry, isRace: boolean): DoneSession {
   const startMinute = minuteOfClock(entry.clock)
@@ -117,10 +130,11 @@ export function doneSession(entry: ActivityEntry, isRace: boolean): DoneSession 
     isRun: entry.isRun,
     isAfternoon: (startMinute ?? 0) >= NOON,
     startMinute,
-    color: isRace ? 'var(--race-ink)' : color,
-    effort: isRace ? '比赛' : effort,
-    isRace,
+    color,
+    effort,
+    isRace: false,
     isMinor: false,
+    ...(isRace && RACE),
   }
 }
 
@@ -166,7 +180,6 @@ export function plannedSession(entry: PlanEntry): PlannedSession {
   const name = (entry.raw && facts.title) || entry.name || '有计划'
   const startMinute = minuteOfClock(trimmedText(details.scheduledTime))
   const isRun = trainingKindOf(details.activityType || 'RUN', details.conditioningKind) === 'running'
-  const isRace = standsForRace(plan)
   const intensity = isRun ? plannedIntensity(entry, details, name) : 'unknown'
   const half = halfOfPlan(details, startMinute)
   return {
@@ -177,12 +190,13 @@ export function plannedSession(entry: PlanEntry): PlannedSession {
     name,
     km: facts.km,
     isRun,
-    isRace,
+    isRace: false,
     half,
     isAfternoon: half === 'PM',
     startMinute,
-    color: isRace ? 'var(--race-ink)' : isRun ? intensityColor(intensity) : 'var(--muted-foreground)',
-    effort: isRace ? '比赛' : isRun ? PURPOSE_LABELS[intensity] : entry.activityLabel,
+    color: isRun ? intensityColor(intensity) : 'var(--muted-foreground)',
+    effort: isRun ? PURPOSE_LABELS[intensity] : entry.activityLabel,
+    ...(standsForRace(plan) && RACE),
     facts,
     target: amountBeside(name, facts),
     completion: completionOf(plan),
@@ -198,14 +212,19 @@ export function proposedSession(proposal: PlanProposal, today: DateKey): Planned
   return { ...plannedSession(planEntryFromSchedule(plan, today)), key: `proposal-${id}`, proposal }
 }
 
+/** Nobody asks for it any more, though it wasn't run. */
+export const isLeftOut = ({ outcome }: PlannedSession): boolean =>
+  outcome === 'skipped' || outcome === 'declined' || outcome === 'rested'
+
 /** 比赛, 计划, 待确认, 不练, 已不参加, 完成 40% */
 export function stateText(session: PlannedSession): string {
-  const { isRace, completion, proposal } = session
+  const { isRace, completion, proposal, outcome } = session
+  if (outcome === 'rested' || isSkipped(session)) return '不练'
   if (proposal) return '待确认'
-  if (isSkipped(session)) return '不练'
-  if (session.outcome === 'declined') return '已不参加'
-  if (isRace) return completion === 100 ? '比赛 · 已完成' : '比赛'
-  if (completion === 100) return '已完成'
+  if (outcome === 'declined') return '已不参加'
+  const isDone = outcome === 'done' && !isPartlyDone(session)
+  if (isRace) return isDone ? '比赛 · 已完成' : '比赛'
+  if (isDone) return '已完成'
   return completion ? `完成 ${completion}%` : '计划'
 }
 

@@ -35,7 +35,7 @@ export function weeklyEntryTotals(entries: readonly TrainingEntry[]): WeekTotals
     if (entry.kind === 'plan') {
       if (entry.declined) continue
       sum.plannedRemaining += 1
-      if (entry.overdue) sum.plannedOverdue += 1
+      if (entry.overdue && !entry.partial) sum.plannedOverdue += 1
       continue
     }
     sum.calories += entry.calories ?? 0

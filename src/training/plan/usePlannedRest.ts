@@ -2,6 +2,7 @@ import { computed, toValue, type MaybeRefOrGetter } from 'vue'
 import { runnerId } from '@/lib/session'
 import { daysBetween, type DateKey } from '@/lib/time'
 import { openDayBook } from '@/training/days/day-book'
+import { partedPairs } from '@/training/days/parted'
 import { isDone, isStillOpen } from '@/training/days/sessions'
 import { datesFrom, type WeekBucket } from '@/training/load/training-weeks'
 import { useTraining } from '@/training/reading'
@@ -16,7 +17,8 @@ export function usePlannedRest(
   const { training } = useTraining(() => ({ dateFrom: toValue(weeks).at(-1)!.start, dateTo: until() }))
   return computed(() => {
     const day = toValue(today)
-    const book = training.value && openDayBook(training.value, day, { id: runnerId.value, joined: '' })
+    const runner = { id: runnerId.value, joined: '', parted: partedPairs.value }
+    const book = training.value && openDayBook(training.value, day, runner)
     const dates = datesFrom(day, Math.max(0, daysBetween(day, until()) + 1))
     const sessions = book ? dates.flatMap((date) => book.day(date).sessions) : []
     const entries = sessions

@@ -23,13 +23,15 @@ export function useBody(when: MaybeRefOrGetter<boolean> = true) {
   )
 }
 
-/** The injury for which the runner doesn't run at all; undefined as long as nobody knows, null where there is none */
+/**
+ * The injury for which the runner doesn't run at all, null where there is none. Undefined as long as nobody knows, also
+ * where the body couldn't be read: then nobody is called well, and what is planned stands.
+ */
 export function useStopped() {
-  const { data, error } = useBody()
-  return computed(() => {
-    if (!data.value) return error.value ? null : undefined
-    return data.value.status.injuries.find(({ status }) => status === 'STOPPED') ?? null
-  })
+  const { data } = useBody()
+  return computed(
+    () => data.value && (data.value.status.injuries.find(({ status }) => status === 'STOPPED') ?? null),
+  )
 }
 
 /** After a check-in every view shows it, without asking again. */

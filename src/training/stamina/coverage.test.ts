@@ -2,16 +2,15 @@ import { expect, test } from 'vitest'
 import type { ActivityCoverage } from '@/lib/api/schedule'
 import { shiftDateKey, type DateKey } from '@/lib/time'
 import { activity } from '../test-records'
+import { calibrationHint, coverageDateText } from './coverage'
 import {
-  calibrationHint,
-  coverageDateText,
   coverageFacts,
   coverageState,
   latestActivityLine,
   statusFallbackCopy,
   statusReadyDate,
   type StatusOffers,
-} from './coverage'
+} from './no-score'
 
 const TODAY = '2026-12-23'
 const runAt = (daysAgo: number) =>

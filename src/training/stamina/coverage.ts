@@ -1,86 +1,19 @@
-import type { TrainResultItem } from '@/lib/api/records'
 import type { ActivityCoverage } from '@/lib/api/schedule'
-import { positiveNumberOrNull, sumOf } from '@/lib/checks'
-import { daysBetween, shiftDateKey, type DateKey } from '@/lib/time'
-import { isTrainingType } from '../workout/sport'
+import { shiftDateKey, type DateKey } from '@/lib/time'
 
-/** What is said where too little was recorded for a score: how much there is, when it will do, and what helps. */
+/** How far back the records reach, and why a score is still rough */
 
 /** So many days, today among them, tell how much there is. */
 export const COVERAGE_DAYS = 28
-const windowStart = (today: DateKey) => shiftDateKey(today, 1 - COVERAGE_DAYS)
-
-const dayOf = ({ trainResult }: TrainResultItem): DateKey => trainResult.date.slice(0, 10)
-const trainingOnly = (activities: readonly TrainResultItem[]) =>
-  activities.filter(({ trainResult }) => isTrainingType(trainResult.activityType))
-
-/** The last four weeks */
-export interface CoverageFacts {
-  count: number
-  distanceKm: number
-  latest: TrainResultItem | null
-  /** Days with a load, before the last week */
-  baselineDays: number
-}
-
-const loadedDays = (activities: readonly TrainResultItem[]): DateKey[] => [
-  ...new Set(activities.filter(({ summary }) => positiveNumberOrNull(summary?.avgTrainLoad)).map(dayOf)),
-]
-
-export function coverageFacts(activities: readonly TrainResultItem[], today: DateKey): CoverageFacts {
-  const recent = trainingOnly(activities).filter(
-    (item) => dayOf(item) >= windowStart(today) && dayOf(item) <= today,
-  )
-  const byStart = recent.sort((a, b) => (a.trainResult.date < b.trainResult.date ? -1 : 1))
-  return {
-    count: recent.length,
-    distanceKm: sumOf(recent.map(({ summary }) => positiveNumberOrNull(summary?.distance) ?? 0)),
-    latest: byStart.at(-1) ?? null,
-    baselineDays: loadedDays(recent).filter((day) => daysBetween(day, today) >= 7).length,
-  }
-}
+export const windowStart = (today: DateKey) => shiftDateKey(today, 1 - COVERAGE_DAYS)
 
 /** Garmin's runs from before it was bound come in only as files. */
 export const isGarminAmong = (watches: readonly { provider: string }[] | undefined): boolean =>
   watches?.some(({ provider }) => provider === 'GARMIN') ?? false
 
-export type CoverageState = 'unknown' | 'empty' | 'lapsed' | 'history-missing' | 'new' | 'sparse'
-
-const NEW_DAYS = 14
-
 /** Nothing was recorded for four weeks. */
 export const hasLapsed = ({ lastActivityDate: last }: ActivityCoverage, today: DateKey): boolean =>
   Boolean(last && last < windowStart(today))
-
-export function coverageState(
-  { count }: CoverageFacts,
-  coverage: ActivityCoverage | null,
-  garminBound: boolean,
-  today: DateKey,
-): CoverageState {
-  const { firstActivityDate: first, lastActivityDate: last } = coverage ?? {}
-  if (!coverage || !first || !last) return coverage && !count ? 'empty' : 'unknown'
-  if (!count) return hasLapsed(coverage, today) ? 'lapsed' : 'unknown'
-  // What the watch recorded before it was bound never came.
-  if (first > windowStart(today) && garminBound) return 'history-missing'
-  return daysBetween(first, today) < NEW_DAYS ? 'new' : 'sparse'
-}
-
-/** From when on there will be a score; null when nobody can say yet. */
-export function statusReadyDate(
-  activities: readonly TrainResultItem[],
-  firstActivityDate: DateKey | null | undefined,
-  today: DateKey,
-): DateKey | null {
-  const [earliest, second] = loadedDays(trainingOnly(activities)).sort()
-  const first = firstActivityDate ?? earliest
-  if (!first || !second) return null
-  const [fortnight, week] = [shiftDateKey(first, NEW_DAYS), shiftDateKey(second, 7)]
-  const ready = fortnight > week ? fortnight : week
-  return ready > today ? ready : null
-}
-
-// ---- Texts ----
 
 /** 12 月 3 日; with the year when it is another one */
 export function coverageDateText(date: DateKey, today: DateKey): string {
@@ -88,123 +21,11 @@ export function coverageDateText(date: DateKey, today: DateKey): string {
   return `${date.slice(0, 4) === today.slice(0, 4) ? '' : `${year} 年 `}${month} 月 ${day} 日`
 }
 
-function coverageTitle({
-  facts: { count, distanceKm },
-  coverage,
-  today,
-}: Pick<Known, 'facts' | 'coverage' | 'today'>): string {
-  const km = distanceKm > 0 ? `，一共 ${Number(distanceKm.toFixed(1))} 公里` : ''
-  if (!coverage) return `近 4 周有 ${count} 次训练记录${km}`
-  const { firstActivityDate: first } = coverage
-  const since = first && first > windowStart(today) ? `${coverageDateText(first, today)}以来` : '近 4 周'
-  return `${since}练了 ${count} 次${km}`
-}
-
-export const comebackSentence = (lastActivityDate: DateKey, today: DateKey): string =>
-  `上次训练是 ${coverageDateText(lastActivityDate, today)}，已经 ${daysBetween(lastActivityDate, today)} 天没练了`
-
-/** What the coach is asked for by whoever comes back: a week's plan that can be put into the calendar. */
-export const restartPlanPrompt = (lastActivityDate: DateKey, today: DateKey): string =>
-  `请为我生成 ${today} 至 ${shiftDateKey(today, 6)} 的恢复训练计划。我上次训练是 ${lastActivityDate}，已经 ${daysBetween(lastActivityDate, today)} 天没练了。请结合停训前的训练记录、运动员档案和目标，生成可供我审核并应用到日历的结构化计划草案，而不只是文字建议。`
-
-export function latestActivityLine(item: TrainResultItem, today: DateKey): string {
-  const date = dayOf(item)
-  const when = ['今天', '昨天'][daysBetween(date, today)] ?? ` ${coverageDateText(date, today)}`
-  const name = item.trainResult.name?.trim()
-  return name ? `上次是${when}的${name}` : `上次训练是${when}`
-}
-
 /** A piece of a sentence; one with a link leads to what it names. */
 export interface StatusSentencePart {
   text: string
   link?: 'device' | 'import' | 'import-guide'
 }
-
-/** What the runner can do about it; somebody who only looks on is offered nothing. */
-export interface StatusOffers {
-  garminBound: boolean
-  /** No watch is bound yet. */
-  offerDeviceLink: boolean
-  offerImportLink: boolean
-}
-
-interface StatusFallbackCopy {
-  title: string
-  detail: StatusSentencePart[]
-  /** A button opens the guide to importing older runs. */
-  offersGuide?: boolean
-}
-
-interface Known extends StatusOffers {
-  facts: CoverageFacts
-  coverage: ActivityCoverage | null
-  readyDate: DateKey | null
-  today: DateKey
-}
-
-function waysOn({ offerDeviceLink, offerImportLink }: StatusOffers, tail: string): StatusSentencePart[] {
-  if (!offerImportLink) return [{ text: `再练几次或同步设备后，${tail}` }]
-  return [
-    offerDeviceLink ? { text: '连上手表', link: 'device' } : { text: '再练几次' },
-    { text: '，或' },
-    { text: '导入旧记录', link: 'import' },
-    { text: `，${tail}` },
-  ]
-}
-
-/** Before the first run */
-export function emptyDetail(offers: StatusOffers): StatusSentencePart[] {
-  const { garminBound, offerDeviceLink, offerImportLink } = offers
-  if (offerImportLink && garminBound) return [{ text: '佳明已绑定，新训练会自动同步；旧记录需手动导入。' }]
-  if (!offerImportLink || offerDeviceLink) return waysOn(offers, '即可显示。')
-  return [
-    { text: '手表已绑定，新训练会自动同步，也可' },
-    { text: '导入旧记录', link: 'import' },
-    { text: '。' },
-  ]
-}
-
-const readyText = ({ readyDate, today }: Known) =>
-  readyDate && `${coverageDateText(readyDate, today)}就能算出训练状态`
-
-const COPIES: Record<CoverageState, (known: Known) => StatusFallbackCopy> = {
-  empty: (known) => ({
-    title: '暂无训练记录',
-    detail: emptyDetail(known),
-    offersGuide: known.garminBound && known.offerImportLink,
-  }),
-  'history-missing'(known) {
-    const ready = readyText(known)
-    const text = ready
-      ? `绑定佳明之前的训练这里看不到。照现在的记录，${ready}；导入旧记录可按完整数据计算。`
-      : '绑定佳明之前的训练这里看不到，导入旧记录后可按完整数据计算。'
-    return { title: coverageTitle(known), detail: [{ text }], offersGuide: known.offerImportLink }
-  },
-  new(known) {
-    const first = coverageDateText(known.coverage!.firstActivityDate!, known.today)
-    const detail: StatusSentencePart[] = [
-      { text: `记录从 ${first}开始，${readyText(known) ?? '满两周后即可算出训练状态'}。` },
-    ]
-    if (known.offerDeviceLink) detail.push({ text: '连上手表', link: 'device' }, { text: '后跑完自动同步。' })
-    return { title: coverageTitle(known), detail }
-  },
-  sparse: (known) => ({
-    title: coverageTitle(known),
-    detail: [{ text: `${known.facts.baselineDays < 2 ? '前三周记录太少，' : ''}暂无法计算训练状态。` }],
-  }),
-  lapsed: ({ coverage, today }) => ({
-    title: comebackSentence(coverage!.lastActivityDate!, today),
-    detail: [{ text: '恢复训练约两周后即可算出状态。' }],
-  }),
-  unknown: (known) =>
-    known.facts.count
-      ? { title: coverageTitle(known), detail: waysOn(known, '即可算出状态。') }
-      : { title: '暂无训练状态', detail: waysOn(known, '即可显示。') },
-}
-
-/** In place of the score */
-export const statusFallbackCopy = (state: CoverageState, known: Known): StatusFallbackCopy =>
-  COPIES[state](known)
 
 const SETTLED_DAYS = 28
 

@@ -1,0 +1,154 @@
+import { expect, test } from 'vitest'
+import type { TrainResultItem, TrainSet, TrainSetDetails } from '@/lib/api/records'
+import type { MemberStatus, OpenInjury } from '@/lib/api/status'
+import { activity, plan, runner, today } from '../test-records'
+import { openDayBook, withProposals, withRest } from './day-book'
+import { leadOf } from './lead'
+import { proposedSession } from './sessions'
+
+const km = (value: number) => ({ trainTask: { targetType: 'DISTANCE', targetValue: { value, unit: 'KM' } } })
+const own = (id: number, details: TrainSetDetails, more: Partial<TrainSet> = {}) =>
+  plan(id, { date: today, details, ...more })
+const ofTeam = (id: number, scheduledTime: string, location: string) =>
+  own(id, { ...km(10), scheduledTime, location }, { teamId: 2 })
+const run = (id: number, clock: string, distance: number, record = {}) =>
+  activity(id, { date: `${today}T${clock}:00+08:00`, ...record }, { distance })
+
+const body = (...injuries: Partial<OpenInjury>[]): MemberStatus => ({
+  name: '',
+  injuries: injuries.map((injury, place) => ({
+    id: place + 1,
+    bodySite: '右膝',
+    status: 'NORMAL',
+    ...injury,
+  })),
+  checkin: { overall: 'OK', at: `${today}T05:00:00+08:00` },
+  recentRuns: [],
+  weekRuns: 0,
+  weekKm: 0,
+})
+const WELL = body()
+
+const long = own(1, km(28))
+const easy = own(2, km(7))
+const race = own(3, { ...km(21.1), raceGoalId: 'a', scheduledTime: '07:30' })
+const dawn = ofTeam(4, '07:00', '四桥南口')
+const dusk = ofTeam(5, '19:30', '镜湖码头')
+const strength = own(6, { activityType: 'STRENGTH' })
+
+interface Morning {
+  plans?: TrainSet[]
+  runs?: TrainResultItem[]
+  status?: MemberStatus
+  clock?: string
+}
+const NOBODY_KNOWS = undefined
+
+function told({ plans = [], runs = [], status = NOBODY_KNOWS, clock = '05:30' }: Morning) {
+  const isTeams = ({ teamId }: TrainSet) => teamId !== undefined
+  const source = {
+    trainResults: runs,
+    soloTrainSets: plans.filter((one) => !isTeams(one)),
+    teamTrainSets: plans.filter(isTeams),
+  }
+  const day = openDayBook(source, today, { id: runner, joined: '' }).day(today)
+  const [hours = 0, minutes = 0] = clock.split(':').map(Number)
+  const { stopped, session, done, caution, beside } = leadOf(day, status, hours * 60 + minutes)
+  return [
+    stopped ? '停练' : '',
+    session ? session.plan.id : done ? `run ${done.entry.id}` : null,
+    caution?.status ?? null,
+    beside.join('，'),
+  ]
+}
+
+test.each<[string, Morning, unknown[]]>([
+  ['nothing', { status: WELL }, ['', null, null, '']],
+  [
+    'who must rest isn’t sent running',
+    { plans: [long], status: body({ status: 'STOPPED' }) },
+    ['停练', 1, null, ''],
+  ],
+  [
+    'not on race day either',
+    { plans: [long, race], status: body({ status: 'STOPPED' }) },
+    ['停练', 3, null, ''],
+  ],
+  ['where nobody knows, the plan stands', { plans: [long] }, ['', 1, null, '']],
+  ['a race leads its day', { plans: [long, race], status: WELL }, ['', 3, null, '另有 1 节']],
+  [
+    'after it nobody is sent out again',
+    {
+      plans: [long, race],
+      runs: [run(1, '06:50', 3.2), run(2, '07:31', 21.4)],
+      status: WELL,
+      clock: '10:00',
+    },
+    ['', 'run 2', null, '今日已练 2 次'],
+  ],
+  [
+    'one’s own comes before the team’s, which says where it meets',
+    { plans: [dusk, dawn, easy], status: WELL },
+    ['', 2, null, '另有 2 节 · 跑团 07:00 四桥南口'],
+  ],
+  [
+    'in the afternoon the morning’s meeting is over',
+    { plans: [dawn, dusk], status: WELL, clock: '16:00' },
+    ['', 5, null, '另有 1 节'],
+  ],
+  [
+    'less than usual is said first',
+    { plans: [long], status: body({ status: 'REDUCED' }) },
+    ['', 1, 'REDUCED', ''],
+  ],
+  ['so is a pain that grows', { plans: [long], status: body({ trend: 'WORSE' }) }, ['', 1, 'NORMAL', '']],
+  ['one that stays needs no word', { plans: [long], status: body({ trend: 'SAME' }) }, ['', 1, null, '']],
+  [
+    'a session that was made since knows of it',
+    { plans: [{ ...long, createdAt: `${today}T05:10:00+08:00` }], status: body({ trend: 'WORSE' }) },
+    ['', 1, null, ''],
+  ],
+  [
+    '6.6 of 7 km are a day’s run',
+    {
+      plans: [{ ...easy, completionPercentage: 94 }],
+      runs: [run(1, '06:30', 6.6, { correspondingTrainSetId: 2 })],
+      status: WELL,
+    },
+    ['', 'run 1', null, ''],
+  ],
+  [
+    'half of them aren’t',
+    {
+      plans: [{ ...easy, completionPercentage: 54 }],
+      runs: [run(1, '06:30', 3.8, { correspondingTrainSetId: 2 })],
+      status: WELL,
+    },
+    ['', 2, null, '今日已练 1 次'],
+  ],
+  [
+    'strength beside a run counts, also where it was written down by hand',
+    {
+      plans: [easy, strength],
+      runs: [run(1, '06:30', 7), run(2, '18:00', 0, { activityType: 'STRENGTH' })],
+      status: WELL,
+    },
+    ['', 'run 1', null, '今日已练 2 次'],
+  ],
+  [
+    'a jog before work isn’t the evening’s meeting',
+    { plans: [dusk], runs: [run(1, '06:30', 10)], status: WELL, clock: '09:00' },
+    ['', 5, null, '今日已练 1 次'],
+  ],
+])('%s', (_, morning, expected) => expect(told(morning)).toEqual(expected))
+
+test('what waits for a yes leads only a day with nothing else', () => {
+  const day = openDayBook({ trainResults: [], soloTrainSets: [easy], teamTrainSets: [] }, today, {
+    id: runner,
+    joined: '',
+  })
+  const proposal = proposedSession({ id: 9, generatedPlanId: 1, date: today, details: km(8) }, today)
+  const leading = (date: string) => leadOf(withProposals(day.day(date), [proposal]), WELL, 0).session?.key
+  expect([today, '2026-03-12'].map(leading)).toEqual(['personal-plan-2', 'proposal-9'])
+  expect(withRest(withProposals(day.day(today), [proposal])).plannedKm).toBe(0)
+})
