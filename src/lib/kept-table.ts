@@ -64,6 +64,7 @@ export const KEPT_KEYS = {
     'growthLevelSeen.{runner}',
     'klvr.aiConsentGranted:{runner}:{version}',
     'klvr.beta-group.dismissed.{runner}',
+    'klvr.calendar.parted.v1:{runner}',
     'klvr.clipboard.first-access.{runner}',
     'klvr.feeling-prompt.{runner}.{activity}',
     'klvr.import.unfinished.{runner}',

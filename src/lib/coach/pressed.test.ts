@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { restartPlanPrompt } from '@/training/stamina/coverage'
+import { restartPlanPrompt } from '@/training/stamina/no-score'
 import { sessionInPlanQuestion, sessionQuestion } from '@/training/plan/words'
 import { activityAnalysisPrompt, weeklyPlanPrompt } from '@/home/today/questions'
 import { spokenWords } from './pressed'
