@@ -77,6 +77,31 @@ test('words, a photo, a run and a segment go from one to the other', async ({ pa
   await expect(elsewhere.getByRole('dialog', { name: '环湖一圈' })).toBeVisible()
 })
 
+test('who listens hears what others say from then on, also the same words again, and never themselves', async ({
+  page,
+}) => {
+  await arrive(page, 'runner', TALK)
+  await silence(page)
+  await expect(message(page, /./).last()).toBeVisible()
+  const heard = await room(page)
+    .locator('.sr-only[role=status]')
+    .evaluateHandle((region) => {
+      const words: string[] = []
+      new MutationObserver(() => region.textContent && words.push(region.textContent)).observe(region, {
+        childList: true,
+        characterData: true,
+        subtree: true,
+      })
+      return words
+    })
+  const say = (body: string) => callAs(page, 'captain', 'POST', MESSAGES, { body })
+  await say('几点集合')
+  await expect.poll(() => heard.jsonValue(), SOON).toEqual(['周遥：几点集合'])
+  await write(page, '六点')
+  await say('几点集合')
+  await expect.poll(() => heard.jsonValue(), SOON).toEqual(['周遥：几点集合', '周遥：几点集合'])
+})
+
 test('the coach is asked about a run in the talk, and what he said is found again beside it', async ({
   page,
 }) => {

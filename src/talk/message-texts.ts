@@ -152,6 +152,7 @@ export function readReceiptText(message: DirectMessage): string {
 export const answerPreviewText = (markdown: string | null | undefined): string =>
   cut(
     (markdown ?? '')
+      .replace(/\[(?:(?:做|停)[：:]([^[\]\n]+)|资料：[^\]]*)\](?!\()/g, '$1')
       .replace(/!\[[^\]]*\]\([^)]*\)/g, '')
       .replace(/[#*_>`|]+/g, ' ')
       .replace(/\s+/g, ' ')

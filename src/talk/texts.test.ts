@@ -2,7 +2,13 @@ import { expect, test } from 'vitest'
 import type { DirectMessage, ForwardCard } from '@/lib/api/talk'
 import { coachMentionQuestion, mayMeanCoach } from './coach-mention'
 import { highlightSegments } from './highlight'
-import { directMessagePreview, fileSizeText, forwardPreviewText, runInviteWhenText } from './message-texts'
+import {
+  answerPreviewText,
+  directMessagePreview,
+  fileSizeText,
+  forwardPreviewText,
+  runInviteWhenText,
+} from './message-texts'
 import { chatDistanceText } from './quantities'
 import { isBlockedFileName } from './rules'
 
@@ -21,6 +27,11 @@ test.each([
   [said('ACTIVITY', { activity: { activityId: 1, distanceKm: 8.04 } }), '分享了一次训练 · 一次训练 · 8 公里'],
   [said('TEXT', { body: '秘密', deleted: true }), '对方撤回了一条消息'],
 ])('%# a message in a line', (message, line) => expect(directMessagePreview(message)).toBe(line))
+
+test('what the coach answered is told in his words, without his signs', () => {
+  const answer = '**别停**。\n\n[做：慢跑 20 分钟]，[停：疼就停]。[资料：跑步医学]'
+  expect(answerPreviewText(answer)).toBe('别停 。 慢跑 20 分钟，疼就停。')
+})
 
 test('what is sent on stays short', () => {
   const card = (body: string): ForwardCard => ({ kind: 'TEXT', body })
