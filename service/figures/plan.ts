@@ -39,15 +39,18 @@ const dayBook = once((glance) => {
   return openDayBook({ ...schedule, soloTrainSets }, today, { id: userId, joined: '', parted })
 })
 
+/** What stands in the calendar and isn't done */
+export const openOn = (glance: Glance, day: DateKey): PlannedSession[] =>
+  openPlans(dayBook(glance).day(day).sessions)
+
 /** What is still to do on a day, in the order in which it leads it; nothing today for who must rest */
 export function plansOn(glance: Glance, day: DateKey): PlannedSession[] {
-  const { sessions } = dayBook(glance).day(day)
-  if (day !== glance.today) return openPlans(sessions)
+  if (day !== glance.today) return openOn(glance, day)
   if (openInjuries(glance).some(({ status }) => status === 'STOPPED')) return []
   const [hours = 0, minutes = 0] = zonedTimeOfDay(glance.now, zoneOf(glance.world, glance.userId))
     .split(':')
     .map(Number)
-  return openPlans(sessions, hours * 60 + minutes)
+  return openPlans(dayBook(glance).day(day).sessions, hours * 60 + minutes)
 }
 
 export interface Due {

@@ -3,7 +3,7 @@ import type { TrainSet } from '../../src/lib/api/records.ts'
 import { standsForRace } from '../../src/training/entries/plan-entries.ts'
 import { treeDistanceKm } from '../../src/training/workout/walk.ts'
 import type { Glance } from '../figures/glance.ts'
-import { plansOn } from '../figures/plan.ts'
+import { openOn } from '../figures/plan.ts'
 import { dayText, shortNumber } from '../figures/words.ts'
 import type { PlanSession } from '../maker/records.ts'
 import { easyStretch, runOf } from '../maker/runs.ts'
@@ -91,7 +91,7 @@ function easedSession(trainSet: TrainSet, before: PlanSession, kept: KeptPlan, c
 function openOf({ userId, trainSetIds }: KeptPlan, glance: Glance, dates: readonly DateKey[]): TrainSet[] {
   const { trainSets } = diaryOf(glance.world, userId)
   return dates.flatMap((date) => {
-    const open = new Set(plansOn(glance, date).map(({ plan }) => plan.id))
+    const open = new Set(openOn(glance, date).map(({ plan }) => plan.id))
     return trainSets.filter(
       (one) => one.date === date && open.has(one.id) && trainSetIds.has(one.id) && !standsForRace(one),
     )
