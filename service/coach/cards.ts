@@ -11,9 +11,10 @@ import {
   canReportTeammate,
   draftInjury,
   draftInjuryChange,
-  placeNamed,
+  hasInjuryNews,
   reportTeammate,
 } from './injury-cards.ts'
+import { placeNamed } from './reading/body.ts'
 import { factTold, noteTold } from '../figures/question.ts'
 import { proposeNote, rememberFact, suggestFact } from './memory.ts'
 import { movesShown } from './moves.ts'
@@ -85,7 +86,7 @@ const cards: Record<string, Card | undefined> = {
   proposeHeartRateCorrection: now(proposeHeartRate, canRepairHeart),
   proposeLapCorrection: now(proposeLaps, canCorrectLaps),
   recordMyInjury: now(draftInjury, ({ question }) => placeNamed(question) !== null),
-  updateMyInjury: now(draftInjuryChange),
+  updateMyInjury: now(draftInjuryChange, hasInjuryNews),
   recordTeamMemberInjury: now(reportTeammate, canReportTeammate),
   respondToTeamMemberInjury: now(answerTeammate, canAnswerTeammate),
   proposeCorosWorkout: now(proposeWorkout, canSendOne),

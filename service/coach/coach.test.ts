@@ -12,6 +12,8 @@ import { startOwnService } from '../../tests/support/own-service.ts'
 import { sampleId, type SampleName } from '../people.ts'
 import { openSession } from '../sessions.ts'
 import { diaryOf } from '../training/diary.ts'
+import { glanceAt } from '../figures/glance.ts'
+import { ahead, isOfTeam } from '../figures/plan.ts'
 
 const ALL = '/langchain/conversations'
 
@@ -51,6 +53,12 @@ function heardIn(stream: string) {
     .join('')
   return { names: events.map(({ name }) => name), of, text }
 }
+
+/** What he hands over for the runner to apply */
+const draftsIn = ({ of }: ReturnType<typeof heardIn>) =>
+  of('tool.result')
+    .map(({ result }) => JSON.parse(result))
+    .filter(({ status }) => status === 'draft')
 
 const isRun = ({ trainResult }: TrainResultItem) => trainResult.activityType === 'RUN'
 
@@ -172,6 +180,47 @@ test('begun from a run he speaks of that run, and of a teammate’s as long as t
   expect((await (await begin(about)).ask('这次练得怎么样')).text).toContain(distance)
   await captain('PATCH', `/statistic/train/${about.trainResultId}/visibility`, { visibility: 'PRIVATE' })
   expect((await (await begin(about)).ask('这次练得怎么样')).text).toMatch(/^说的是别人的训练/)
+})
+
+test('pain and illness hold for what he says next, and nothing is set better that comes back', async () => {
+  const { ask, begin } = await meet('runner')
+  const back = draftsIn(await ask('右膝跑完就好了，第二天又疼'))
+  expect(back).toEqual([expect.objectContaining({ draftKind: 'injury', action: 'UPDATE' })])
+  expect(back[0]).not.toHaveProperty('changes.status')
+  expect((await ask('能上强度了吗')).text).toContain('右膝')
+  expect(draftsIn(await ask('右膝彻底好了'))).toEqual([
+    expect.objectContaining({ changes: expect.objectContaining({ status: 'RECOVERED' }) }),
+  ])
+
+  const ill = await begin()
+  await ill.ask('发烧了')
+  expect((await ill.ask('后天的间歇怎么跑')).text).toContain('先不跑')
+})
+
+test('he drafts what was named and nothing else, and leaves the team’s sessions where they are', async () => {
+  const { ask } = await meet('runner')
+  const drafts: object[] = []
+  for (const question of ['膝盖疼怎么办', '帮我把早饭换成燕麦', '昵称改成小李', '哪天都行，随便改改'])
+    drafts.push(...draftsIn(await ask(question)))
+  expect(drafts).toEqual([])
+
+  for (const name of ['captain', 'rentian'] as const) {
+    const own = await meet(name)
+    const due = ahead(glanceAt(own.world, sampleId[name], { question: '' })).find(isOfTeam)!
+    const answer = await own.ask(`把 ${due.day} 的团课改到后一天`)
+    expect(answer.text).toContain(due.session.name)
+    expect(answer.text).toContain(name === 'captain' ? '「编辑」' : '「不参加」')
+    expect(draftsIn(answer)).toEqual([])
+  }
+})
+
+test('of a teammate he tells what the team may see, and says what he may not', async () => {
+  const { url, ask } = await meet('captain')
+  const question = '马思远半马最好成绩多少'
+  expect((await ask(question)).text).toMatch(/^马思远半马最快 \d:\d\d:\d\d/)
+  const mate = callsOf({ url }, 'masiyuan')
+  await mate('PATCH', '/ai/athlete-profile', { shareBestEffortsWithTeam: false })
+  expect((await ask(question)).text).toMatch(/^马思远没把成绩给你看/)
 })
 
 test('with books on the desk he quotes those, and looks at nothing else where the runner wants it so', async () => {

@@ -32,6 +32,8 @@ export interface Conversation {
   cards: Map<string, { form: string; question: string }>
   /** What he said last that holds for everybody */
   principle: string | null
+  /** The question that is talked of, in full */
+  asked: string | null
   /** What he was still going to do and say when he was last stopped */
   unsaid: Exchange | null
   feedback: Map<string, MessageFeedback>
@@ -63,6 +65,7 @@ export function newConversation(
     turns: new Map(),
     cards: new Map(),
     principle: null,
+    asked: null,
     unsaid: null,
     feedback: new Map(),
     ...given,

@@ -7,7 +7,7 @@ import { lapCorrectionState, matchLaps, previewLaps } from '../corrections/lap-d
 import { diaryOf } from '../training/diary.ts'
 import { lastRun } from '../figures/which-run.ts'
 import type { Glance } from '../figures/glance.ts'
-import { numberIn } from '../figures/question.ts'
+import { numberIn } from '../figures/words.ts'
 
 /** What the coach hands over to set a run right */
 

@@ -7,12 +7,16 @@ import { handOverPicture } from './drawing.ts'
 import { newMessageId, type Conversation } from './conversation.ts'
 import { situations } from './figures.ts'
 import { activitiesOf, glanceAt, type Glance } from '../figures/glance.ts'
+import { todayOf } from '../people.ts'
 import { manner } from './manner.ts'
 import { namesTeammate } from './mentions.ts'
+import { courseOf, isIll } from './reading/body.ts'
 import { readDesk, sayBeside, sayFromDesk, type DeskReading } from './desk-answers.ts'
 import { citedIn, sourceOf } from './passages.ts'
 import {
   isSameQuestion,
+  isUrgent,
+  knownByHeart,
   questionForms,
   scriptFor,
   scriptsFor,
@@ -22,6 +26,8 @@ import {
 } from './scripts.ts'
 import { subjectOf } from './subject.ts'
 import { answerOfTeam, ASKS_OF_TEAM } from './teammates.ts'
+import { complaintIn, questionInFull } from './talk-so-far.ts'
+import { toldFor } from './told/index.ts'
 import { readTools, type Reading } from './tools.ts'
 
 /** What the coach does and says for one question */
@@ -70,17 +76,34 @@ interface Plan {
   mayRead: boolean
 }
 
+/** Who says that it hurts or that he is ill hears of that, before any figure or plan. */
+const isAboutBody = (question: string) =>
+  isIll(question) || ['hurts', 'returns'].includes(courseOf(question) ?? '')
+
+/** What answers a question: what is known by heart, what can be reckoned or looked up, else a text of his own */
+function answering(glance: Glance): Pick<Plan, 'script' | 'also' | 'answers'> {
+  const { question, complaint } = glance
+  const found = scriptsFor(question)
+  if (isUrgent(found.script)) return found
+  const told = knownByHeart(question) ? null : toldFor(glance)
+  const comesFirst = found.script.isFirm || isAboutBody(question)
+  const isHeard = told && !(comesFirst && scriptWithId(told.script).yieldsToBody)
+  const plan = isHeard ? { script: scriptWithId(told.script), answers: [{ say: told.say }] } : found
+  const isTooSoon = complaint?.isIll && plan.script.trains
+  return isTooSoon ? { script: scriptWithId('while-ill') } : plan
+}
+
 function planFor(conversation: Conversation, request: Request, glance: Glance): Plan {
   const { message, formAnswer, skill, routingMode } = request
   const { contextRef } = conversation
+  const { question } = glance
   const card = formAnswer && conversation.cards.get(formAnswer.cardId)
   const form = card && questionForms[card.form]
   const told = formAnswer?.answers ?? []
   if (form?.purpose === 'READ_TRAINING') conversation.mayRead = told[0]?.optionIds?.includes('yes') === true
 
-  const question = card?.question ?? message.content ?? ''
   const isPicture = !question.trim() && Boolean(message.attachments?.length)
-  const { script, also } = isPicture ? { script: scriptWithId('picture') } : scriptsFor(question)
+  const { script, also, answers } = isPicture ? { script: scriptWithId('picture') } : answering(glance)
   if (form?.then) return { script, question, answers: form.then, told, mayRead: true }
 
   const ofTeam = contextRef && ASKS_OF_TEAM.test(question) ? answerOfTeam(glance, contextRef, question) : null
@@ -90,7 +113,8 @@ function planFor(conversation: Conversation, request: Request, glance: Glance): 
     namesTeammate(glance.world, glance.userId, question)
   const onlyKnowledge = routingMode === 'TRAINING_KNOWLEDGE' || skill === ONLY_KNOWLEDGE_SKILL
   const hasRecords = activitiesOf(glance).length > 0
-  if (!hasRecords || !readsRecords(script)) return { script, also, question, mayRead: !onlyKnowledge }
+  if (!hasRecords || !readsRecords(script))
+    return { script, also, answers, question, mayRead: !onlyKnowledge }
   const instead = (id: string) => ({ script: scriptWithId(id), question, told, mayRead: true })
   if (onlyKnowledge || isAboutOthers) {
     if (!script.needsRecords) return { script, question, mayRead: false }
@@ -101,7 +125,7 @@ function planFor(conversation: Conversation, request: Request, glance: Glance): 
   const mayRead = conversation.mayRead ?? (isInvited ? true : null)
   if (mayRead === null && !cannotWait(script)) return instead('may-i-look')
   if (!mayRead && script.needsRecords) return instead('did-not-look')
-  return { script, also, question, mayRead: mayRead === true }
+  return { script, also, answers, question, mayRead: mayRead === true }
 }
 
 // ---- What he looks at ----
@@ -174,7 +198,7 @@ const FRESH_MESSAGES = 40
 
 /** Of sessions, where none is planned */
 const leadsNowhere = (question: string, glance: Glance) =>
-  !situations.planned!(glance) && scriptFor(question).answers.some(({ when }) => when?.includes('!planned'))
+  !situations.ownPlan!(glance) && scriptFor(question).answers.some(({ when }) => when?.includes('!ownPlan'))
 
 /** Nor do questions lead on that were just asked. */
 function nextBlock({ next = [] }: Script, { messages }: Conversation, glance: Glance): string {
@@ -215,15 +239,18 @@ export function exchangeFor(
   const activityId = contextRef?.trainResultId ?? null
   const asked = message.content ?? ''
   // Whoever should see a doctor isn't sent to a book.
-  const isUrgent = scriptFor(asked).id.startsWith('danger-')
-  const desk = formAnswer || isUrgent ? null : readDesk(conversation, request, asked)
+  const desk = formAnswer || isUrgent(scriptFor(asked)) ? null : readDesk(conversation, request, asked)
   const fromBooks = desk && sayFromDesk(desk)
   if (fromBooks) return exchangeFromBooks(conversation, desk, fromBooks)
   const cited = citedIn(conversation.messages)
-  const glanceWith = (question: string) => glanceAt(world, userId, { question, now, activityId, cited })
-  const plan = planFor(conversation, request, glanceWith(''))
-  const { script, question, mayRead } = plan
-  const glance = glanceWith(question)
+  const waiting = formAnswer && conversation.cards.get(formAnswer.cardId)?.question
+  const question = waiting ?? questionInFull(conversation, asked, todayOf(world, userId))
+  const complaint = complaintIn(conversation, now)
+  const glance = glanceAt(world, userId, { question, now, activityId, cited, complaint })
+  const plan = planFor(conversation, request, glance)
+  const { script, mayRead } = plan
+  // What only leans on a question leaves it as the one that is talked of.
+  if (!question.startsWith(`${conversation.asked} `)) conversation.asked = question
 
   const turn = turns.get(script.id) ?? 0
   turns.set(script.id, turn + 1)

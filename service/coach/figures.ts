@@ -3,8 +3,9 @@ import { once, type Glance } from '../figures/glance.ts'
 import { pictureFor } from './drawing.ts'
 import { namesStretch } from './correction-cards.ts'
 import { hopesElsewhere } from './goal-cards.ts'
-import { feelsBetter, hurtsElsewhere } from './injury-cards.ts'
+import { courseSituations, hurtsElsewhere } from './injury-cards.ts'
 import { placeOf } from './passages.ts'
+import { changeFigures, planChangeSituations } from './plan-changes.ts'
 import { amountsTold } from './record-cards.ts'
 import {
   ableFigures,
@@ -94,6 +95,7 @@ const groups: Record<string, Group> = {
   day: dayFigures,
   move: moveFigures,
   swap: swapFigures,
+  change: changeFigures,
   kind: kindFigures,
   sleep: sleepFigures,
   checkin: checkinFigures,
@@ -129,9 +131,10 @@ export const situations: Record<string, (glance: Glance) => boolean> = {
   ...raceSituations,
   ...planSituations,
   ...whichSessionSituations,
+  ...planChangeSituations,
   ...bodySituations,
   hurtsElsewhere,
-  feelsBetter,
+  ...courseSituations,
   namesStretch,
   hopesElsewhere,
   /** 帮我排一周 asks for no plan of many. */

@@ -1,25 +1,15 @@
 import { randomUUID } from 'node:crypto'
 import type { InjuryStatus } from '../../src/lib/api/injuries.ts'
-import { injurySpots } from '../../src/training/body/sites.ts'
 import { injuriesOf, isSamePlace } from '../body/injuries.ts'
 import { injuryStatusLabel } from '../../src/training/body/injury.ts'
 import { openInjuries } from '../figures/body.ts'
 import { sightOf } from '../sight/sight.ts'
 import type { Glance } from '../figures/glance.ts'
 import { mentionDirectory } from './mentions.ts'
+import { courseOf, isIll, placeNamed } from './reading/body.ts'
 import { daysNamed, withoutDays } from '../figures/question.ts'
 
 /** What the coach hands over about an injury: a new one, or what has changed with one */
-
-const PLACE =
-  /(左|右|两边|双)?(侧|边|脚|腿)*(膝盖?|跟腱|脚踝|脚底|足底|脚背|脚跟|脚掌|小腿|大腿|胫骨|髋|胯|腰|背|腘绳肌|臀|脚趾)(外侧|内侧|前面|后面|下面)?/
-
-/** 左跟腱 in 我左脚跟腱早上紧 */
-export function placeNamed(question: string): string | null {
-  const [, side = '', , place, part = ''] = PLACE.exec(question) ?? []
-  const bodySite = place && side + place + part
-  return bodySite && injurySpots({ bodySite }).length ? bodySite : null
-}
 
 const ofPlace = (glance: Glance) => {
   const bodySite = placeNamed(glance.question)
@@ -61,18 +51,33 @@ export function draftInjury(glance: Glance) {
   }
 }
 
-const BETTER = /不疼了|好多了|没事了|(?<!没)好了|痊愈/
-const HEALED = /(已经|完全|全|彻底)好了|痊愈/
-export const feelsBetter = ({ question }: Glance) => BETTER.test(question)
-
-function statusTold({ question }: Glance, status: InjuryStatus): InjuryStatus {
-  if (HEALED.test(question)) return 'RECOVERED'
-  if (BETTER.test(question)) return 'NORMAL'
-  return CANNOT_RUN.test(question) ? 'STOPPED' : status
+/** How the sore place is doing, by the runner's own words */
+const courseIn = ({ question }: Glance) => courseOf(question)
+export const courseSituations = {
+  feelsBetter: (glance: Glance) => ['better', 'healed'].includes(courseIn(glance) ?? ''),
+  /** Better, and not yet good */
+  eases: (glance: Glance) => courseIn(glance) === 'eases',
+  /** Gone for a while, or back the next day */
+  comesBack: (glance: Glance) => courseIn(glance) === 'returns',
+  saysIll: ({ question }: Glance) => isIll(question),
 }
 
+function statusTold(glance: Glance, status: InjuryStatus): InjuryStatus {
+  const course = courseIn(glance)
+  if (course === 'healed') return 'RECOVERED'
+  if (course === 'better') return 'NORMAL'
+  return CANNOT_RUN.test(glance.question) ? 'STOPPED' : status
+}
+
+const injuryMeant = (glance: Glance) => ofPlace(glance) ?? openInjuries(glance)[0]!
+
+/** There is something new to write down. */
+export const hasInjuryNews = (glance: Glance) =>
+  openInjuries(glance).length > 0 &&
+  (told(glance) !== '' || statusTold(glance, injuryMeant(glance).status) !== injuryMeant(glance).status)
+
 export function draftInjuryChange(glance: Glance) {
-  const { id, bodySite, status, startedOn, note } = ofPlace(glance) ?? openInjuries(glance)[0]!
+  const { id, bodySite, status, startedOn, note } = injuryMeant(glance)
   const next = statusTold(glance, status)
   return {
     status: 'draft',

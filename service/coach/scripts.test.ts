@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { createWorld } from '../index.ts'
-import { sampleId, type SampleName } from '../people.ts'
+import { people, sampleId, type SampleName } from '../people.ts'
+import { zonedHour } from '../../src/lib/time.ts'
 import { todayAskPrompt } from '../../src/home/today/questions.ts'
 import { injuryRecoveryMode } from '../../src/visuals/capability-curve/injury-recovery.ts'
 import { planTaper } from '../../src/visuals/form-forecast/taper.ts'
@@ -44,7 +45,7 @@ test('every question that the app or a text offers finds its answer, and so do t
     ['春季马拉松能跑进三小时吗', 'now-able'],
     ['6×1000 米第四组心率多少', 'reps'],
     ['三周后比赛怎么安排', 'taper'],
-    ['教练你觉得我有天赋吗', 'fallback'],
+    ['教练你觉得我有天赋吗', 'cannot-know'],
     ['把周日的长距离拿掉', 'clear-days'],
     ['周六的长跑不想跑了，能删吗', 'clear-days'],
     ['帮我把周五改成休息', 'clear-days'],
@@ -60,20 +61,35 @@ test('every question that the app or a text offers finds its answer, and so do t
     ['跑完 10k 52分钟，算快吗', 'my-result'],
     ['半马1小时40能破吗', 'now-able'],
     ['我最近是不是跑太多了啊', 'load'],
-    ['跑步时候喘不上气', 'easy-pace'],
+    ['跑步时候喘不上气', 'out-of-breath'],
     ['你说得不对，我没受伤', 'complaint'],
     ['课表太满了 帮我减点', 'lighten-week'],
     ['明天给我加一节 6 公里轻松跑', 'single-session'],
     ['明天加一节恢复跑', 'single-session'],
     ['明天给我排一节有氧跑', 'single-session'],
     ['目标改成全马跑进 3:05', 'goal'],
-    ['那周日的长距离呢？帮我改一下', 'long-run'],
+    ['那周日的长距离呢？帮我改一下', 'session-details'],
     ['我准备好跑进3小时30分了吗', 'now-able'],
   ] as const
   expect(expected.map(([text]) => [text, scriptFor(text).id])).toEqual(expected)
 
   const offered = [...scripts.flatMap(({ next = [] }) => next), ...library.skills.map(({ label }) => label)]
   expect(offered.filter((text) => scriptFor(text).id === 'fallback')).toEqual([])
+
+  const said = JSON.stringify([scripts, questionForms])
+  const advised = new Set([...said.matchAll(/(?:说一[句声]|或者)「([^」{…]+)」/g)].map(([, text]) => text!))
+  expect(Object.fromEntries([...advised].map((text) => [text, scriptFor(text).id]))).toEqual({
+    少跑两组: 'shorter-session',
+    换到周四: 'move-session',
+    下周量减一点: 'shorter-session',
+    帮我减点课: 'lighten-week',
+    帮我排一周: 'make-plan',
+    帮跑团排一周的训练: 'team-week',
+    把下周的强度课换成骑车: 'replace-session',
+    把周三的课挪到周四: 'move-session',
+    把明天的课删掉: 'clear-days',
+    记住: 'remember',
+  })
 })
 
 /** The ways that the forecast of form offers */
@@ -150,7 +166,7 @@ test('of two questions both are answered, of one and what led to it only the one
     const { script, also } = scriptsFor(question)
     return [script.id, ...(also ? [also.id] : [])]
   }
-  expect(answering('明早几点跑合适 要吃东西吗')).toEqual(['when-to-run', 'before-run'])
+  expect(answering('明早几点跑合适 要吃东西吗')).toEqual(['get-up', 'before-run'])
   expect(answering('下次比赛是什么时候？目标配速多少')).toEqual(['race-countdown', 'pace-for-race'])
   expect(answering('周一跑了 8 公里。周末长距离还要不要跑满，下周间歇要不要减组')).toEqual([
     'long-run',
@@ -182,9 +198,10 @@ test('the texts name nothing that doesn’t exist', () => {
 test('each figure can be reckoned for somebody on some day', { timeout: 120_000 }, () => {
   const world = createWorld()
   // In the small hours nobody has slept yet.
-  world.clockOffset = new Date().setHours(12, 0, 0, 0) - Date.now()
+  const { timezone } = people(world).get(sampleId.runner)!
+  world.clockOffset = (12 - zonedHour(world.now(), timezone)) * 3_600_000
   const unknown = new Set(Object.keys(figureExamples))
-  const people: SampleName[] = ['runner', 'veteran', 'member', 'luoyi']
+  const names: SampleName[] = ['runner', 'veteran', 'member', 'luoyi']
   const questions = [
     '上周三那次，5 公里 25 分钟',
     '记住我前天不能跑 8 公里',
@@ -199,7 +216,7 @@ test('each figure can be reckoned for somebody on some day', { timeout: 120_000 
   // What changes slowly needs another season.
   for (let daysAgo = 0; unknown.size && daysAgo < 200; daysAgo += daysAgo < 28 ? 1 : 9) {
     const now = new Date(world.now().getTime() - daysAgo * 86_400_000)
-    for (const name of people) {
+    for (const name of names) {
       for (const question of questions) {
         const glance = glanceAt(world, sampleId[name], { question, now, cited: passageAt('injury/1') })
         for (const figureName of unknown) if (figure(glance, figureName) !== null) unknown.delete(figureName)
@@ -211,8 +228,8 @@ test('each figure can be reckoned for somebody on some day', { timeout: 120_000 
 
 test('to each runner he says whole sentences, whatever is known of them', { timeout: 120_000 }, () => {
   const world = createWorld()
-  const people: SampleName[] = ['runner', 'veteran', 'newcomer', 'member', 'rentian', 'luoyi']
-  for (const name of people) {
+  const names: SampleName[] = ['runner', 'veteran', 'newcomer', 'member', 'rentian', 'luoyi']
+  for (const name of names) {
     for (const script of scripts) {
       const question = script.examples[0] ?? ''
       const glance = glanceAt(world, sampleId[name], { question })

@@ -1,6 +1,11 @@
 import library from '../../src/coach/starters/training-questions.json'
 import book from './data/scripts.json'
+import typedQuestions from './data/typed.json'
 import { nameQuoted } from '../figures/question.ts'
+import { courseOf, placeNamed } from './reading/body.ts'
+import { changeAsked, type Does } from './reading/change.ts'
+import { likenessTo } from './reading/likeness.ts'
+import { plain } from './reading/plain.ts'
 
 /** What the coach says, and to which question. The texts stand in `data`; nothing here knows their words. */
 
@@ -20,6 +25,9 @@ export interface Script {
   id: string
   /** Pattern of the questions that it answers; {课} stands for what the book's `words` have under that name */
   asks?: string
+  /** It answers whoever wants this changed. */
+  does?: Does[]
+  /** Questions that it answers, as runners type them; what is like them finds it too. */
   examples: string[]
   reads?: { tool: string; purpose?: string }[]
   chart?: string
@@ -31,6 +39,16 @@ export interface Script {
   ofRun?: boolean
   /** It takes down what the runner tells. */
   isReport?: boolean
+  /** Only its own words lead there: it changes or writes down something, or speaks of somebody else. */
+  isExact?: boolean
+  /** Its words only say what is talked of, 半马 or 心率: a question that is like another script's goes there. */
+  isBroad?: boolean
+  /** What hurts or is dangerous is heard before anything that is only like it. */
+  isFirm?: boolean
+  /** It leads to running, which nobody does who is ill. */
+  trains?: boolean
+  /** It waits where the question says that something hurts. */
+  yieldsToBody?: boolean
   /** What it asks for isn't for somebody who is injured. */
   strains?: boolean
   answers: Answer[]
@@ -90,24 +108,74 @@ const asked = scripts.flatMap((script) => {
 })
 
 /** The patterns know one form of what is typed in several. */
-const plain = (question: string) =>
-  question
-    .replaceAll(/\s/g, '')
-    .replaceAll('咋', '怎么')
-    .replaceAll('啥', '什么')
-    .replaceAll(/(?<=\d)km?(?![a-z])/gi, '公里')
+const dense = (question: string) => plain(question).replaceAll(/\s/g, '')
 
 /** The texts of the app's own buttons, and the examples */
-const knownByHeart = (question: string) => known.find(({ pattern }) => pattern.test(bare(question)))?.script
+export const knownByHeart = (question: string) =>
+  known.find(({ pattern }) => pattern.test(bare(question)))?.script
 const fallback = asked.at(-1)!.script
-const feelsAddressed = (question: string) =>
-  asked.find(({ pattern }) => pattern.test(plain(question)))?.script ?? fallback
+
+// ---- What a question is about ----
+
+export const isUrgent = ({ id }: Script) => id.startsWith('danger-')
+
+/** Questions as runners type them, by the script that answers */
+const typed: Record<string, string[] | undefined> = typedQuestions
+/** A button's long text is like nothing that is typed. */
+const LONGEST_TYPED = 30
+const likest = likenessTo(
+  scripts.flatMap((script) =>
+    [...script.examples, ...(typed[script.id] ?? [])]
+      .filter((text) => !script.isExact && text.length <= LONGEST_TYPED && !text.includes('…'))
+      .map((text) => ({ text: dense(text), of: script })),
+  ),
+)
+
+/** Less like than this is like nothing. */
+const LIKELY = 0.3
+/** What a fitting pattern counts for, beside the likeness of known questions */
+const FITS = { exact: 1, first: 0.25, others: 0.15, broad: 0.05 }
+
+/** Whoever has patterns that fit and known questions that are like it; the dangerous before all */
+function feelsAddressed(question: string): Script {
+  const text = dense(question)
+  const fitting = asked.flatMap(({ pattern, script }) =>
+    script !== fallback && pattern.test(text) ? [script] : [],
+  )
+  // Sore muscles hurt on both sides.
+  const isOneSided = /左|右|一边|一侧/.test(text) && placeNamed(text) && courseOf(text)
+  if (isOneSided && !fitting.some(isUrgent)) return scriptWithId('pain')
+  const firm = fitting.find(({ isFirm }) => isFirm)
+  if (firm) return firm
+  if (placeNamed(text) && courseOf(text)) return scriptWithId('pain')
+  const likenesses = new Map(likest(text).map(({ of, likeness }) => [of, likeness]))
+  const first = fitting.find(({ isBroad }) => !isBroad)
+  const fitOf = (script: Script) => {
+    if (script.isBroad) return FITS.broad
+    return script.isExact && !script.does ? FITS.exact : FITS[script === first ? 'first' : 'others']
+  }
+  const scoreOf = (script: Script) =>
+    (likenesses.get(script) ?? 0) + (fitting.includes(script) ? fitOf(script) : 0)
+  const [best] = [...new Set([...fitting, ...likenesses.keys()])].sort((a, b) => scoreOf(b) - scoreOf(a))
+  return best && scoreOf(best) > LIKELY ? best : (fitting[0] ?? fallback)
+}
+
+/** Whoever wants something changed gets what changes it; pain and illness are heard before that. */
+function changing(question: string): Script | undefined {
+  const does = changeAsked(plain(question))
+  return does ? scripts.find((script) => script.does?.includes(does)) : undefined
+}
 
 const ASKS = /[吗呢几哪]|多少|多久|什么|啥|怎么|咋|如何|(要|能|行|是)不\1/
 
-/** What is known by heart; else the first that feels addressed */
+function chosenFor(question: string): Script {
+  const script = feelsAddressed(question)
+  return isUrgent(script) ? script : (changing(question) ?? script)
+}
+
+/** What is known by heart; else what changes what it wants changed; else what it is about */
 export function scriptFor(question: string): Script {
-  const script = knownByHeart(question) ?? feelsAddressed(question)
+  const script = knownByHeart(question) ?? chosenFor(question)
   // Who tells of a run and asks something wants an answer.
   const asking = question.split(/[\s，,。！!；;：:]/).filter((part) => ASKS.test(part))
   if (!script.isReport || !asking.length) return script
@@ -125,12 +193,18 @@ function questionsIn(text: string): string[] {
   return questions.filter((question) => ASKS.test(question))
 }
 
+/** What is only like another question doesn't get a second answer. */
+const isSure = (question: string, script: Script) =>
+  knownByHeart(question) === script ||
+  asked.some((one) => one.script === script && one.pattern.test(dense(question)))
+
 /** What answers a question, and in a few words the one that was asked with it, if that stands by itself. */
 export function scriptsFor(question: string): { script: Script; also?: Script } {
   const whole = scriptFor(question)
-  const [script, also, more] = questionsIn(question).map(scriptFor)
-  const isOneQuestion = !script || !also || more || script === also || knownByHeart(question)
-  if (isOneQuestion || whole.id.startsWith('danger-') || [script, also].includes(fallback))
+  const questions = questionsIn(question)
+  if (questions.length !== 2 || knownByHeart(question) || isUrgent(whole)) return { script: whole }
+  const [script, also] = questions.map(scriptFor) as [Script, Script]
+  if (script === also || script === fallback || also === fallback || !isSure(questions[1]!, also))
     return { script: whole }
   // After a run's name the other question may be about that run, and two cards are one too many.
   const standsAlone = !script.ofRun && !also.ofRun && !also.answers.some(({ card }) => card)

@@ -4,7 +4,7 @@ import { teamWeek } from '../plans/team-week.ts'
 import { writtenSessions } from '../plans/written.ts'
 import { sightOf } from '../sight/sight.ts'
 import { looksAfter, teamsOf, type Team } from '../teams/teams.ts'
-import { thresholdOf } from './day-cards.ts'
+import { thresholdOf } from './plan-changes.ts'
 import type { Glance } from '../figures/glance.ts'
 import { draftInJob } from './plan-cards.ts'
 

@@ -1,6 +1,6 @@
 import { daysBetween, toDateKey } from '../../src/lib/time.ts'
 import { checkinOverallLabel } from '../../src/body/status/checkin.ts'
-import { injuriesOf, injuryDays } from '../body/injuries.ts'
+import { injuriesOf, injuryDays, isSamePlace } from '../body/injuries.ts'
 import { recoveryOf } from '../body/recovery.ts'
 import { bodyStatusOf } from '../body/status.ts'
 import { people, todayOf } from '../people.ts'
@@ -54,8 +54,10 @@ export const openInjuries = once(({ world, userId, today }) =>
 )
 
 export function injuryFigures(glance: Glance) {
-  const { world, today } = glance
+  const { world, today, complaint } = glance
   const [worst] = openInjuries(glance)
+  const said = complaint?.site
+  if (said && !(worst && isSamePlace({ bodySite: said }, worst))) return { site: said }
   return worst
     ? { site: worst.bodySite.split(' · ')[0], days: injuryDays(world, { ...worst, recoveredOn: today }) }
     : {}
@@ -76,7 +78,7 @@ export function shoeFigures(glance: Glance) {
 // ---- Situations ----
 
 export const bodySituations = {
-  injured: (glance: Glance) => openInjuries(glance).length > 0,
+  injured: (glance: Glance) => openInjuries(glance).length > 0 || Boolean(glance.complaint?.site),
   stopped: (glance: Glance) => openInjuries(glance)[0]?.status === 'STOPPED',
   tired(glance: Glance) {
     const said = checkin(glance)

@@ -18,6 +18,14 @@ export interface Glance {
   activityId: number | null
   /** What the coach quoted last, and only by its name */
   cited: Passage | null
+  /** What the runner has complained of before in the same talk, and hasn't taken back */
+  complaint: Complaint | null
+}
+
+export interface Complaint {
+  isIll: boolean
+  /** 左脚踝; null where nothing hurts */
+  site: string | null
 }
 
 export function glanceAt(
@@ -28,10 +36,11 @@ export function glanceAt(
     now = world.now(),
     activityId = null,
     cited = null,
+    complaint = null,
   }: Partial<Omit<Glance, 'world' | 'userId'>> = {},
 ): Glance {
   const today = toDateKey(now, people(world).get(userId)!.timezone)
-  return { world, userId, question, now, today, activityId, cited }
+  return { world, userId, question, now, today, activityId, cited, complaint }
 }
 
 /** Several figures and situations hang on one reckoning; each glance does it once. */
@@ -66,7 +75,7 @@ export const activitiesOf = once(({ world, userId, now }) => {
 })
 
 const runs = new WeakMap<Activity, Run>()
-function runOf(activity: Activity): Run {
+export function runOf(activity: Activity): Run {
   let run = runs.get(activity)
   if (!run) {
     run = { activity, entry: activityEntryFromRecord(activity.item), day: dayOf(activity) }

@@ -12,6 +12,7 @@ import { planEntryFromSchedule } from '../../src/training/entries/plan-entries.t
 import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { weekdayName } from '../../src/training/format.ts'
 import { zoneOf } from '../people.ts'
+import { sessionsInCalendar } from '../teams/sessions.ts'
 import { diaryOf, scheduleBetween } from '../training/diary.ts'
 import { openInjuries } from './body.ts'
 import { activitiesOfDays, once, runsOfDays, type Glance } from './glance.ts'
@@ -36,7 +37,8 @@ const dayBook = once((glance) => {
       : { ...plan, correspondingTrainResultId: null, completionPercentage: null },
   )
   const { parted } = diaryOf(world, userId)
-  return openDayBook({ ...schedule, soloTrainSets }, today, { id: userId, joined: '', parted })
+  const teamTrainSets = sessionsInCalendar(world, userId, { from, to, today })
+  return openDayBook({ ...schedule, soloTrainSets, teamTrainSets }, today, { id: userId, joined: '', parted })
 })
 
 /** What stands in the calendar and isn't done */
@@ -62,6 +64,9 @@ const duesOf = (glance: Glance, days: readonly DateKey[]): Due[] =>
   days.flatMap((day) => plansOn(glance, day).map((session) => ({ day, session })))
 /** All that is still to do in the next four weeks */
 export const ahead = once((glance) => duesOf(glance, datesFrom(glance.today, DAYS_AHEAD)))
+/** It stands in the calendars of several, so nobody moves it in their own. */
+export const isOfTeam = ({ session }: Due): boolean => session.entry.source === 'team'
+export const ownAhead = once((glance) => ahead(glance).filter((due) => !isOfTeam(due)))
 
 /** 长距离 26 公里; 6 × 1000 米 and 节奏跑 8 公里 say it already */
 export const inWords = ({ name, target, isRun, isRace }: PlannedSession) =>
@@ -161,6 +166,10 @@ export function plannedForLastRun(glance: Glance): string | undefined {
 // ---- Situations ----
 
 export const planSituations = {
+  /** The next session is one that the team runs together. */
+  teamAhead: (glance: Glance) => ahead(glance).slice(0, 1).some(isOfTeam),
+  /** Of the plan that he may change */
+  ownPlan: (glance: Glance) => ownAhead(glance).some(({ day }) => daysBetween(glance.today, day) <= 7),
   planned: (glance: Glance) => ahead(glance).some(({ day }) => daysBetween(glance.today, day) <= 7),
   hardToday: (glance: Glance) => plansOn(glance, glance.today).some(isHard),
   easyToday(glance: Glance) {

@@ -1,66 +1,20 @@
-import {
-  addMonths,
-  daysBetween,
-  mondayOf,
-  shiftDateKey,
-  weekdayIndex,
-  type DateKey,
-} from '../../src/lib/time.ts'
+import { addMonths, todayKey, type DateKey } from '../../src/lib/time.ts'
+import { periodsIn, type Toward } from './periods.ts'
+import { numberIn } from './words.ts'
 
 /** What a question names: days, amounts, sessions. */
 
-const DAYS_FROM_TODAY: Record<string, number> = {
-  大前天: -3,
-  前天: -2,
-  昨天: -1,
-  昨晚: -1,
-  今天: 0,
-  今早: 0,
-  今晚: 0,
-  明天: 1,
-  明早: 1,
-  大后天: 3,
-  后天: 2,
-}
-const WEEKS_FROM_THIS: Record<string, number> = { 上上: -2, 上: -1, 这: 0, 本: 0, 下: 1 }
-const WEEKDAYS = ['一', '二', '三', '四', '五', '六', '日']
-
-const NAMED_DAY = new RegExp(
-  [
-    String.raw`(?<date>\d{4}-\d\d-\d\d)`,
-    String.raw`(?<month>\d{1,2})\s*月\s*(?<day>\d{1,2})\s*[日号]`,
-    `(?<near>${Object.keys(DAYS_FROM_TODAY).join('|')})`,
-    `(?<week>上上|上|这|本|下)?个?(?:周|星期|礼拜)(?<weekday>[一二三四五六日天])`,
-  ].join('|'),
-  'g',
-)
-
-/** The nearest day of that name: of the coming week, or of the one behind */
-function nearestWeekday(weekday: number, today: DateKey, isBehind: boolean): DateKey {
-  const ahead = (weekday - weekdayIndex(today) + 7) % 7
-  return shiftDateKey(today, isBehind && ahead ? ahead - 7 : ahead)
-}
-
-function dayOfYear(month: string, day: string, today: DateKey): DateKey {
-  const sameYear = `${today.slice(0, 4)}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`
-  const distance = daysBetween(today, sameYear)
-  if (Math.abs(distance) <= 183) return sameYear
-  return `${Number(today.slice(0, 4)) - Math.sign(distance)}${sameYear.slice(4)}`
-}
+/** 星期三 and 礼拜三 are typed too. */
+const ofWeek = (text: string) => text.replaceAll(/星期|礼拜/g, '周')
 
 /** In the order in which they are named */
-export const daysNamed = (question: string, today: DateKey, toward: 'past' | 'future'): DateKey[] =>
-  [...question.matchAll(NAMED_DAY)].map(({ groups }) => {
-    const { date, month, day, near, week, weekday } = groups!
-    if (date) return date
-    if (month) return dayOfYear(month, day!, today)
-    if (near) return shiftDateKey(today, DAYS_FROM_TODAY[near]!)
-    const place = WEEKDAYS.indexOf(weekday === '天' ? '日' : weekday!)
-    if (!week) return nearestWeekday(place, today, toward === 'past')
-    return shiftDateKey(mondayOf(today), WEEKS_FROM_THIS[week]! * 7 + place)
-  })
+export const daysNamed = (question: string, today: DateKey, toward: Toward): DateKey[] =>
+  periodsIn(ofWeek(question), today, toward).flatMap(({ from, of }) => (of === 'day' ? from : []))
 
-export const withoutDays = (text: string): string => text.replaceAll(NAMED_DAY, '')
+export const withoutDays = (text: string): string =>
+  periodsIn(ofWeek(text), todayKey())
+    .filter(({ of }) => of === 'day')
+    .reduceRight((rest, { at, end }) => rest.slice(0, at) + rest.slice(end), ofWeek(text))
 
 /** This one and the last, as far as they are named and in that order; by default this one */
 export function monthsNamed(question: string, today: DateKey): string[] {
@@ -77,9 +31,6 @@ export function amountNamed(question: string): string | null {
   return amount ? `${amount} ${unit === '分钟' ? unit : '公里'}` : null
 }
 
-const NUMBERS = ['', '一', '二', '三', '四', '五', '六', '七', '八', '九', '十', '十一', '十二']
-export const numberIn = (text: string) => (text === '两' ? 2 : Number(text) || NUMBERS.indexOf(text))
-
 /** 06:00 in 早上六点, 18:30 in 晚上 6 点半 */
 export function clockNamed(question: string): string | null {
   const [, part = '', told, half] =
@@ -92,7 +43,7 @@ export function clockNamed(question: string): string | null {
   return `${String(isLate ? hour + 12 : hour).padStart(2, '0')}:${half ? '30' : '00'}`
 }
 
-/** Seconds in 1:23, 19:30, 三小时, 3 小时 30 分, 90 分钟, 破四 */
+/** Seconds in 320 of 目标 320, 1:23, 19:30, 三小时, 3 小时 30 分, 90 分钟, 破四 */
 export function timeNamed(question: string): number | null {
   const [, first, second, third = 0] = /(\d+)[:：](\d\d)(?:[:：](\d\d))?/.exec(question) ?? []
   if (first && second) {
@@ -100,6 +51,8 @@ export function timeNamed(question: string): number | null {
     const clock = beginsWithHours ? [first, second, third] : [0, first, second]
     return clock.reduce<number>((seconds, part) => seconds * 60 + Number(part), 0)
   }
+  const [, hour, minute] = /(?:目标|[破进到])\D{0,4}([2-5])([0-5]\d)(?![\d.:：公米])/.exec(question) ?? []
+  if (hour && minute) return Number(hour) * 3600 + Number(minute) * 60
   const [, hours, more, rest] = /([1-6一二两三四五六])\s*个?小时\s*(半|(\d+)\s*分?)?/.exec(question) ?? []
   if (hours) return numberIn(hours) * 3600 + (more === '半' ? 30 : Number(rest ?? 0)) * 60
   if (/半个?小时/.test(question)) return 1800
@@ -112,7 +65,9 @@ export function timeNamed(question: string): number | null {
 /** Seconds per kilometre in 5 分半配速 and 配速 5:30 */
 export function paceNamed(question: string): number | null {
   const clock = String.raw`(\d)\s*(?:[:：](\d\d)|分(半|\d\d)?)`
-  const told = new RegExp(`${clock}\\s*的?配速|配速\\s*${clock}`).exec(question)?.slice(1)
+  const told = new RegExp(`${clock}\\s*的?配速|配速(?:[改定设]?[成到为])?\\s*${clock}`)
+    .exec(question)
+    ?.slice(1)
   const [minutes, ...rest] = told?.filter(Boolean) ?? []
   return minutes ? Number(minutes) * 60 + (rest[0] === '半' ? 30 : Number(rest[0] ?? 0)) : null
 }
@@ -138,5 +93,6 @@ export const factTold = (question: string): string | null =>
   question
     .trim()
     .replace(REMEMBER, '')
+    .replace(/^(能不能|可不可以|可以|行不行)/, '')
     .replace(/^我/, '')
     .replace(/[。！!.]+$/, '') || null

@@ -53,7 +53,8 @@ const isPossible = (seconds: number, km: number) => seconds / km < WALKING && se
 
 /** A time that the question hopes for, and what the best run of late says to it; by default over the next race */
 export const hoped = once((glance) => {
-  const wanted = timeNamed(glance.question)
+  const ofPace = (paceNamed(glance.question) ?? 0) * (raceNamed(glance.question) ?? nextRace(glance)?.km ?? 0)
+  const wanted = timeNamed(glance.question) ?? ofPace
   if (!wanted) return null
   // Three hours are a marathon's, also before a half, and 44 minutes are nobody's marathon.
   const km =
@@ -171,7 +172,7 @@ const DISTANCES = new Map([
 export function sumFigures({ question }: Glance) {
   const pace = paceNamed(question)
   if (!pace) return {}
-  const km = raceNamed(question)
+  const km = raceNamed(question) ?? (Number(/(\d+(?:\.\d+)?)\s*公里/.exec(question)?.[1]) || null)
   const seconds = timeNamed(question.replace(/配速\s*\d[:：]\d\d|\d[:：]\d\d\s*的?配速/, ''))
   return {
     pace: paceText(pace),

@@ -128,7 +128,17 @@ export const lastReps = once((glance) => {
   return last && repsOf(last).length ? last : latestRun(glance, (run) => repsOf(run).length > 0)
 })
 
+/** 冬季 in 冬季马拉松, 滨江 in 滨江 10 公里赛 */
+const ownName = ({ entry }: Run) =>
+  entry.name
+    .replaceAll(/\s*(全程|半程)?(马拉松|半马|全马)|[\d.]+\s*(公里|米)|赛$|\d{4}年?|\s/g, '')
+    .slice(0, 4)
+export const isRaceNamed = (race: Run, question: string): boolean =>
+  ownName(race).length > 1 && question.includes(ownName(race))
+
 export const lastRace = once((glance) => {
+  const named = latestRun(glance, (run) => isRace(run) && isRaceNamed(run, glance.question))
+  if (named) return named
   const last = lastRun(glance)
   return last && isRace(last) ? last : latestRun(glance, isRace)
 })

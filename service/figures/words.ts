@@ -1,3 +1,4 @@
+import { sumOf } from '../../src/lib/checks.ts'
 import { formatClockWithUnit } from '../../src/lib/durations.ts'
 import { daysBetween, type DateKey } from '../../src/lib/time.ts'
 import { weekdayName } from '../../src/training/format.ts'
@@ -10,6 +11,12 @@ type MaybeNumber = number | null | undefined
 /** 5:05/公里; empty where nobody moved */
 export const paceText = (secondsPerKm: MaybeNumber): string =>
   secondsPerKm && Number.isFinite(secondsPerKm) ? formatClockWithUnit(secondsPerKm, '公里') : ''
+
+/** The middle of 4'49–5'16 */
+export function secondsPerKm(range: string): number {
+  const paces = [...range.matchAll(/(\d+)[':](\d\d)/g)].map((told) => Number(told[1]) * 60 + Number(told[2]))
+  return sumOf(paces) / paces.length
+}
 
 /** One decimal, none for a whole number: 12.2, 8 */
 export const shortNumber = (value: number): string => String(Math.round(value * 10) / 10)
@@ -28,5 +35,18 @@ export function dayText(day: DateKey, today: DateKey): string {
 /** 12 月 25 日 周五 */
 export const dateText = (day: DateKey): string => `${coverageDateText(day, day)} ${weekdayName(day)}`
 
+const HAN = String.raw`\p{Script=Han}`
+const LATIN = '[0-9A-Za-z]'
+const SEAM = new RegExp(`(?<=${HAN})(?=${LATIN})|(?<=${LATIN})(?=${HAN})`, 'gu')
+/** 9 月 6 日 跑了 10.2 公里: between Chinese and a digit or a letter stands a space. */
+export const spaced = (text: string): string => text.replaceAll(SEAM, ' ')
+
 export const tableOf = (head: readonly string[], rows: readonly (readonly (string | number)[])[]): string =>
   [head, head.map(() => '---'), ...rows].map((cells) => `| ${cells.join(' | ')} |`).join('\n')
+
+const NUMBERS = ['', '一', '二', '三', '四', '五', '六', '七', '八', '九', '十', '十一', '十二']
+/** 12 in 十二; 几天 are three. */
+export function numberIn(text = ''): number {
+  if (text === '两') return 2
+  return text === '几' ? 3 : Number(text) || NUMBERS.indexOf(text)
+}

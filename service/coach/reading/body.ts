@@ -1,0 +1,45 @@
+import { injurySpots } from '../../../src/training/body/sites.ts'
+
+/** How the body is, as far as a runner tells it: how a sore place is doing, and whether somebody is ill */
+
+const HURTS =
+  /疼|(膝盖?|胯骨?|髋|跟腱|脚踝|足底|胫骨|腰).{0,4}酸|刺痛|肿|拉伤|扭(伤|了|到)|崴|(?<![会怕防免易])受伤|(?<![会怕])伤了|老伤|旧伤|发紧|僵|疙瘩|鼓包|硬块|拉了一下|抻|(跟腱|小腿|大腿|腘绳|膝盖?|足底|髂胫束).{0,6}紧/
+const BETTER = /好多了|不疼了|没事了|(?<![没还])好了(?!没|吗)|痊愈|彻底好|完全好|全好|恢复好了/
+const EASES = /好些了|好一?点了?|轻(多|一?点|些)了|没那么疼|见轻|好转|没(什么)?感觉了|只有?1分/
+
+/** Gone for as long as something lasts, or back the next day */
+const COMES_BACK = [
+  /(跑开|跑热|热身|活动|走走|走一走|走几步|揉|按|贴|敷|吃了?药|歇|休息|睡|停|跑完|跑起来|过一?会|热了).{0,8}(就|又|也就)?.{0,2}(不疼了|没事了|好了|好一?点|松了)/,
+  /(不疼了|没事了|好了|好多了).{0,12}(又|但|可是|不过|还是|还有|结果|一(跑|走|快|下|蹲|使劲))/,
+  /又(疼|犯|肿|紧|不舒服|复发)|复发|老毛病|反反复复|时好时坏|好了又/,
+]
+
+const PLACE =
+  /(左|右|两边|双)?(侧|边|脚|腿)*(膝盖?|跟腱|脚踝|脚底|足底|足弓|脚背|脚跟|脚掌|小腿|大腿|胫骨|髋|胯|腰|背|腘绳肌|髂胫束|臀|脚趾)(外侧|内侧|前面|后面|下面)?/
+
+/** 左跟腱 in 我左脚跟腱早上紧 */
+export function placeNamed(question: string): string | null {
+  const [, side = '', , place, part = ''] = PLACE.exec(question) ?? []
+  const bodySite = place && side + place + part
+  return bodySite && injurySpots({ bodySite }).length ? bodySite : null
+}
+
+export type Course = 'healed' | 'better' | 'eases' | 'returns' | 'hurts'
+
+/** Nothing but a plain word makes it better. */
+export function courseOf(text: string): Course | null {
+  if (COMES_BACK.some((told) => told.test(text)) && (HURTS.test(text) || BETTER.test(text))) return 'returns'
+  if (/是不是.{0,4}(好|没事)|算.{0,2}好|如果|要是|等.{0,8}好|(什么时候|多久|几天).{0,6}好/.test(text))
+    return HURTS.test(text) ? 'hurts' : null
+  if (/(已经|完全|全|彻底)(都)?好了|痊愈|彻底好|完全恢复/.test(text)) return 'healed'
+  if (BETTER.test(text)) return 'better'
+  if (EASES.test(text)) return 'eases'
+  return HURTS.test(text) ? 'hurts' : null
+}
+
+const ILL =
+  /发烧|低烧|高烧|烧到|发热|感冒|流感|新冠|阳了|咳嗽|咳得|嗓子疼|喉咙疼|拉肚子|腹泻|呕吐|吐了|肺炎|支原体|甲流|乙流|\d{2}度\d?$|病了|生病|(?<!骨)头疼|头晕/
+const NOT_ILL = /(感冒|发烧|流感|病).{0,3}(好了|刚好|好啦|痊愈|退了)|退烧|没(有)?发烧|疫苗|预防|怕|会不会/
+export const isIll = (text: string): boolean => ILL.test(text) && !NOT_ILL.test(text)
+export const isWell = (text: string): boolean =>
+  /^(已经|都|全)?好了[啦。！!]*$|(病|感冒|烧|肚子|我|全)(都|已经|完全)?(好了|退了)|痊愈/.test(text)

@@ -1,0 +1,139 @@
+import { expect, test } from 'vitest'
+import { courseOf, isIll } from './body.ts'
+import { changeAsked } from './change.ts'
+import { figureAsked } from './figure.ts'
+import { inFull } from './follow-up.ts'
+import { periodsIn } from '../../figures/periods.ts'
+import { plain } from './plain.ts'
+
+/** A Thursday */
+const TODAY = '2026-12-24'
+
+/** Each question with what it is read as */
+const readEach = (table: Record<string, unknown>, read: (question: string) => unknown) =>
+  Object.fromEntries(Object.keys(table).map((question) => [question, read(plain(question))]))
+
+test('the times that a question names, in dialect too, looking back or ahead', () => {
+  const spans = (toward: 'past' | 'future') => (question: string) =>
+    periodsIn(question, TODAY, toward)
+      .map(({ from, to }) => (from === to ? from : `${from}/${to}`))
+      .join(' ')
+  const past = {
+    '2019 年跑了多少': '2019-01-01/2019-12-31',
+    九月跑了几公里: '2026-09-01/2026-09-30',
+    去年国庆跑了吗: '2025-10-01/2025-10-07',
+    春节那几天跑了多少: '2026-02-17/2026-02-23',
+    上上周跑了几次: '2026-12-07/2026-12-13',
+    昨儿跑了多远: '2026-12-23',
+    '10.3号跑了多少': '2026-10-03',
+    周日那次怎么样: '2026-12-20',
+    最近半年平均一周跑多少: '2026-06-25/2026-12-24',
+    '周三、周五分别跑了多少': '2026-12-23 2026-12-18',
+    一周跑几次合适: '',
+  }
+  expect(readEach(past, spans('past'))).toEqual(past)
+  const future = {
+    周日练什么: '2026-12-27',
+    下周三四要出差: '2026-12-30 2026-12-31',
+    '下周出差，周二到周四都跑不了': '2026-12-29/2026-12-31',
+    元旦有课吗: '2027-01-01',
+    '3号有课吗': '2027-01-03',
+    大后天呢: '2026-12-27',
+  }
+  expect(readEach(future, spans('future'))).toEqual(future)
+})
+
+test('which of the runner’s figures a question is after, and that advice is none', () => {
+  const figures = {
+    上个月跑了多少公里: 'sum km',
+    昨天平均心率多少: 'sum heart',
+    去年骑车骑了多久: 'sum time RIDE',
+    这个月练了几次力量: 'count km STRENGTH',
+    今年跑过几次30公里以上的: 'count km',
+    哪个月跑得最多: 'top km',
+    最近一次间歇是哪天: 'last km reps',
+    这个月比上个月多跑了多少: 'compare km',
+    我半马PB多少: 'best km race',
+    前年冬季马拉松跑了多少: 'race km race',
+    我是从哪年开始跑步的: 'first km',
+    一周跑多少合适: null,
+    半马配速应该多少: null,
+    '昨天跑了 8 公里，用了 40 分钟': null,
+    下周跑多少公里: null,
+  }
+  expect(
+    readEach(figures, (question) => {
+      const asked = figureAsked(question, TODAY)
+      return (
+        asked &&
+        [asked.turn, asked.measure, asked.sport, asked.kind]
+          .filter((word) => word && word !== 'RUN')
+          .join(' ')
+      )
+    }),
+  ).toEqual(figures)
+})
+
+test('what is wanted changed, and only if it is planned', () => {
+  const wishes = {
+    把周三的课挪到周四: 'move',
+    周三和周五换一下: 'swap',
+    明儿的课不想跑了: 'free',
+    下周三四出差: 'free',
+    下周只能周二和周四跑: 'only',
+    下周量减一点: 'less',
+    这周加点量: 'more',
+    周日长距离换成骑车: 'replace',
+    周五加一节慢跑: 'add',
+    帮我排一周: 'make',
+    目标改成破三: 'goal',
+    比赛改到四月了: 'race',
+    '算了，还是原来的': 'keep',
+    帮我把早饭换成燕麦: null,
+    昵称改成小李: null,
+    鞋要不要换: null,
+    这周比上周多跑了多少: null,
+    怎么减肥: null,
+    间歇怎么跑: null,
+  }
+  expect(readEach(wishes, changeAsked)).toEqual(wishes)
+})
+
+test('nothing but a plain word makes a sore place better', () => {
+  const courses = {
+    右膝好了: 'better',
+    跟腱已经完全好了: 'healed',
+    膝盖好多了: 'better',
+    膝盖好点了: 'eases',
+    '跑完就好了 第二天又疼': 'returns',
+    '歇两天就不疼了，一跑又来': 'returns',
+    跑热了就没事了: 'returns',
+    左脚跟腱早上紧: 'hurts',
+    膝盖还没好: null,
+    膝盖是不是好了: null,
+    跑完浑身舒服: null,
+  }
+  expect(readEach(courses, courseOf)).toEqual(courses)
+  const ill = { 有点低烧: true, 嗓子痛: true, 感冒刚好: false, 怕感冒: false }
+  expect(readEach(ill, isIll)).toEqual(ill)
+})
+
+test('a question that goes on from the one before it is read with it', () => {
+  const after =
+    (question: string, answer = '') =>
+    (next: string) =>
+      inFull(next, { question, answer }, TODAY)
+  const goingOn = {
+    那前年呢: '前年跑了多少公里',
+    骑车呢: '骑车 去年跑了多少公里',
+    再往前一年呢: '2024年跑了多少公里',
+    什么时候最多: '去年跑了多少公里 什么时候最多',
+    明天练什么: '明天练什么',
+  }
+  expect(readEach(goingOn, after('去年跑了多少公里'))).toEqual(goingOn)
+  const corrected = { 还是周六吧: '把周四的课挪到周六', 太长了: '把周四的课挪到周五 太长了' }
+  expect(readEach(corrected, after('把周四的课挪到周五'))).toEqual(corrected)
+  expect(after('我什么时候最快', '2022 年 12 月 4 日的半马最快。')('那会儿一周跑多少')).toBe(
+    '2022年12月一周跑多少',
+  )
+})
