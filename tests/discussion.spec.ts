@@ -279,7 +279,7 @@ test('whoever said yes to a session reads where the captain has moved it, and th
   const form = page.getByRole('dialog', { name: '编辑任务' })
   await form.getByLabel('自定义地点').fill('东门')
   await form.getByRole('button', { name: /上午/ }).click()
-  await page.getByRole('dialog', { name: '几点' }).getByRole('button', { name: '下午' }).first().click()
+  await page.getByRole('dialog', { name: '几点' }).getByRole('button', { name: '下午，不定点' }).click()
   await form.getByRole('button', { name: '保存' }).click()
   await expect(card).toContainText('东门', SOON)
   await expect(card).toContainText('下午 早起慢跑')

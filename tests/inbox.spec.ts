@@ -150,11 +150,13 @@ for (const [way, go] of Object.entries(WAYS_TO_GO))
       return teamTrainSets.find((one: { details: { name: string } }) => one.details.name === session.name)
         .engagedUsers
     }
-    await arrive(page, 'runner')
-    await openInbox(page)
-    await inbox(page).getByRole('button', { name: '不参加' }).first().click()
-    await expect(page.getByText('这节课已不参加')).toBeVisible()
+    // The journey's own page stays: the next one begins in it.
+    const app = await page.context().newPage()
+    await arrive(app, 'runner')
+    await openInbox(app)
+    await inbox(app).getByRole('button', { name: '不参加' }).first().click()
+    await expect(app.getByText('这节课已不参加')).toBeVisible()
     expect(await comers()).toEqual([sampleId.runner, sampleId.member])
-    await go(page)
+    await go(app)
     await expect.poll(comers, { timeout: 4000 }).toEqual([sampleId.member])
   })

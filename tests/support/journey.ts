@@ -13,8 +13,9 @@ export const test = base.extend<{ meetsPrompts: boolean }>({
   /** Only for journeys that are about what the app asks by itself */
   meetsPrompts: [false, { option: true }],
   context: async ({ context, baseURL, meetsPrompts }, use, { testId }) => {
-    // They outlast the journey that granted them.
+    // They outlast the journey that granted them, and so does a network that it took away.
     await context.clearPermissions()
+    await context.setOffline(false)
     const world = `${testId}-${Date.now()}`
     await context.addCookies([{ name: 'sample-world', value: world, url: baseURL }])
     // Calls without cookies find their world by the header.
