@@ -7,7 +7,7 @@ import type {
 } from '../../src/lib/api/injuries.ts'
 import { injurySpots } from '../../src/training/body/sites.ts'
 import { daysBetween, mondayOf, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
-import { injuryStatusLabel } from '../../src/training/body/injury.ts'
+import { injuryChoices, injuryStatusLabel } from '../../src/training/body/injury.ts'
 import { notify } from '../notices.ts'
 import { people, sampleId, todayOf } from '../people.ts'
 import { isKeptFrom, sightOf, type Sight } from '../sight/sight.ts'
@@ -30,16 +30,10 @@ const untold: Omit<InjuryProfile, 'bodySite'> = {
   bodyRegion: null,
   bodyPart: null,
   side: null,
-  injuryType: null,
-  painKinds: [],
   painScore: null,
-  impact: null,
-  painTiming: [],
-  onset: null,
-  medical: null,
   diagnosis: null,
-  treatments: [],
   note: null,
+  ...injuryChoices({}),
 }
 
 export const PROFILE_FIELDS = ['bodySite', ...Object.keys(untold)]

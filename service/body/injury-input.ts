@@ -1,7 +1,12 @@
 import type { InjuryProfile, InjuryStatus } from '../../src/lib/api/injuries.ts'
 import { isRecord } from '../../src/lib/checks.ts'
 import { isDateKey } from '../../src/lib/time.ts'
-import { INJURY_OPTIONS, INJURY_TRAINING_STATUSES } from '../../src/training/body/injury.ts'
+import {
+  INJURY_FIELD_KEYS,
+  INJURY_FIELDS,
+  INJURY_OPTIONS,
+  INJURY_TRAINING_STATUSES,
+} from '../../src/training/body/injury.ts'
 import { isPainScore, PROFILE_FIELDS, type Injury } from './injuries.ts'
 
 export const isStatus = (value: unknown): value is InjuryStatus =>
@@ -24,17 +29,10 @@ export function readInjury(body: unknown, today: string) {
   const startedOn = body.startedOn ?? today
   if (!isDateKey(startedOn)) return 'invalid-injury-profile'
   if (startedOn > today) return 'injury-start-in-future'
-  const { regions, sides, types, painKinds, impacts, timings, onsets, medical, treatments } = INJURY_OPTIONS
   const areChoices =
-    isChoice(regions, body.bodyRegion) &&
-    isChoice(sides, body.side) &&
-    isChoice(types, body.injuryType) &&
-    isChoice(painKinds, body.painKinds) &&
-    isChoice(impacts, body.impact) &&
-    isChoice(timings, body.painTiming) &&
-    isChoice(onsets, body.onset) &&
-    isChoice(medical, body.medical) &&
-    isChoice(treatments, body.treatments)
+    isChoice(INJURY_OPTIONS.regions, body.bodyRegion) &&
+    isChoice(INJURY_OPTIONS.sides, body.side) &&
+    INJURY_FIELD_KEYS.every((key) => isChoice(INJURY_FIELDS[key].options, body[key]))
   if (!areChoices || !isPainScore(body.painScore) || !isText(body.note, 200) || !isText(body.diagnosis, 120))
     return 'invalid-injury-profile'
   const told = Object.fromEntries(PROFILE_FIELDS.map((field) => [field, body[field]]))

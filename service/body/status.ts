@@ -9,6 +9,7 @@ import type {
 import { sumOf } from '../../src/lib/checks.ts'
 import { mondayOf, shiftDateKey } from '../../src/lib/time.ts'
 import { CHECKIN_OVERALL_OPTIONS, LONGEST_NOTE, PAIN_TREND_OPTIONS } from '../../src/body/status/checkin.ts'
+import { worstInjury } from '../../src/training/body/injury.ts'
 import { bindingsOf, healthSourcesOf } from '../devices/bindings.ts'
 import { people, sampleId, todayOf } from '../people.ts'
 import type { Team } from '../teams/teams.ts'
@@ -147,7 +148,7 @@ function bodySeen(world: World, userId: number, sight: Sight): BodyStatus {
 }
 
 function painLinkageOf(injuries: readonly OpenInjury[]) {
-  const [worst] = [...injuries].sort((a, b) => (b.painScore ?? 0) - (a.painScore ?? 0))
+  const worst = worstInjury(injuries)
   if (!worst) return null
   return {
     siteLabel: worst.bodySite,

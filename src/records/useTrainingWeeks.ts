@@ -5,7 +5,7 @@ import { innerPages } from '@/lib/navigation'
 import { runnerId } from '@/lib/session'
 import { useRequestSpans } from '@/lib/telemetry/request-spans'
 import { daysBetween, shiftDateKey, WEEK_LENGTH, type DateKey, type WeekRange } from '@/lib/time'
-import { withoutSettled } from '@/training/days/day-book'
+import { unknownDay, withoutSettled } from '@/training/days/day-book'
 import { useOwnDays } from '@/training/days/own-days'
 import { buildTrainingEntries, keepUnchanged, type TrainingEntry } from '@/training/entries/entries'
 import { blockAt, blocksIn, trainingWithin, useTrainingBlocks } from '@/training/reading'
@@ -106,10 +106,9 @@ export function useTrainingWeeks() {
     /** The current one included */
     weeksBack: computed(() => daysBetween(ranges.value.at(-1)!.dateFrom, thisMonday.value) / WEEK_LENGTH + 1),
     blocks,
-    /** A rest day of the plan, and not only an empty one */
-    isRestToday: computed(() => {
+    todaysDay: computed(() => {
       const answer = readOf.value.get(blockAt(today.value).dateFrom)?.data
-      return Boolean(answer && open(answer).day(today.value).isRest)
+      return answer ? open(answer).day(today.value) : unknownDay(today.value, today.value)
     }),
     entries,
     listed: computed(() => withoutSettled(entries.value, books.value)),

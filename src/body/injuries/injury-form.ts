@@ -1,11 +1,16 @@
-import type { InjuryPayload, InjuryRecord, InjuryStatus } from '@/lib/api/injuries'
+import type { InjuryChoices, InjuryPayload, InjuryRecord, InjuryStatus } from '@/lib/api/injuries'
 import type { DateKey } from '@/lib/time'
-import { formatInjurySite, type InjuryRegion } from '@/training/body/injury'
+import {
+  formatInjurySite,
+  INJURY_TRAINING_STATUSES,
+  injuryChoices,
+  type InjuryRegion,
+} from '@/training/body/injury'
 import { isSameSpot, spotName, spotSite, type BodySpot } from '@/training/body/spots'
 import { injurySpots } from '@/training/body/sites'
 
 /** An injury while the runner writes it down. */
-export interface InjuryForm {
+export interface InjuryForm extends InjuryChoices {
   region: InjuryRegion | null
   part: string
   /** In the runner's own words; goes before `part` */
@@ -15,15 +20,8 @@ export interface InjuryForm {
   ownSite: string
   status: InjuryPayload['status']
   painScore: number | null
-  painKinds: string[]
-  painTiming: string[]
   painWords: string
-  impact: string | null
-  injuryType: string | null
-  onset: string | null
-  medical: string | null
   diagnosis: string
-  treatments: string[]
   startedOn: DateKey
   note: string
 }
@@ -40,11 +38,7 @@ export const FIELD_NAMES: Partial<Record<keyof InjuryForm, string>> = {
 }
 
 /** How the runner trains with it; that it has healed is said elsewhere. */
-export const FORM_STATUS_CHOICES = [
-  { value: 'NORMAL', label: '照常练', zone: '--info-foreground' },
-  { value: 'REDUCED', label: '减量练', zone: '--warning-foreground' },
-  { value: 'STOPPED', label: '停练', zone: '--destructive' },
-] as const
+export const FORM_STATUS_CHOICES = INJURY_TRAINING_STATUSES.filter(({ value }) => value !== 'RECOVERED')
 
 /** Words alone are found on the map when it tells the same by them. */
 function placeOf({ bodySite = '', bodyRegion, bodyPart, side }: Partial<InjuryRecord>) {
@@ -64,15 +58,9 @@ export function injuryForm(initial: Partial<InjuryRecord>, today: DateKey): Inju
     ownPart: '',
     status: isOpen(initial.status) ? initial.status : 'REDUCED',
     painScore: initial.painScore ?? null,
-    painKinds: [...(initial.painKinds ?? [])],
-    painTiming: [...(initial.painTiming ?? [])],
     painWords: '',
-    impact: initial.impact ?? null,
-    injuryType: initial.injuryType ?? null,
-    onset: initial.onset ?? null,
-    medical: initial.medical ?? null,
+    ...injuryChoices(initial),
     diagnosis: initial.diagnosis ?? '',
-    treatments: [...(initial.treatments ?? [])],
     startedOn: initial.startedOn ?? today,
     note: initial.note ?? '',
   }
@@ -143,14 +131,8 @@ export function injuryPayload(form: InjuryForm): InjuryPayload {
     bodyRegion: form.region,
     bodyPart: (isPlaced && partOf(form)) || null,
     side: isPlaced ? form.side : null,
-    injuryType: form.injuryType,
-    painKinds: form.painKinds,
     painScore: form.painScore,
-    impact: form.impact,
-    painTiming: form.painTiming,
-    onset: form.onset,
-    medical: form.medical,
+    ...injuryChoices(form),
     diagnosis: (form.medical === 'SEEN' && form.diagnosis.trim()) || null,
-    treatments: form.treatments,
   }
 }

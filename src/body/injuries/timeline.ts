@@ -1,11 +1,17 @@
-import type { InjuryEvent, InjuryPainReport, InjuryRecord } from '@/lib/api/injuries'
+import type { InjuryChoices, InjuryEvent, InjuryPainReport, InjuryRecord } from '@/lib/api/injuries'
 import {
   PAIN_IMPACT_OPTIONS,
   PAIN_KIND_OPTIONS,
   PAIN_SEVERITY_OPTIONS,
   PAIN_TREND_LABELS,
 } from '@/training/body/feedback'
-import { dropRepeatedQuote, INJURY_OPTIONS, injuryStatusLabel } from '@/training/body/injury'
+import {
+  choiceWords,
+  dropRepeatedQuote,
+  INJURY_FIELD_KEYS,
+  INJURY_FIELDS,
+  injuryStatusLabel,
+} from '@/training/body/injury'
 import { optionLabel } from '@/training/body/options'
 import { parseTimestampMs } from '@/training/format'
 
@@ -106,16 +112,15 @@ export function buildInjuryTimeline(
   return [...told, ...reported].sort((a, b) => parseTimestampMs(b.at) - parseTimestampMs(a.at))
 }
 
-/** What was told of the injury, a word or two each */
+/** What was told of the injury, a word or two each: first what it is */
 export function injuryDetailChips(record: InjuryRecord): string[] {
-  const { injuryType, painScore, impact, painKinds, onset, medical, diagnosis } = record
-  const { types, impacts, painKinds: kinds, onsets, medical: visits } = INJURY_OPTIONS
+  const { painScore, medical, diagnosis } = record
+  const wordsOf = (key: keyof InjuryChoices) =>
+    key === 'medical' && medical === 'SEEN' && diagnosis ? [`医生：${diagnosis}`] : choiceWords(key, record)
+  const others = INJURY_FIELD_KEYS.filter((key) => key !== 'injuryType' && !INJURY_FIELDS[key].isFormOnly)
   return [
-    optionLabel(types, injuryType),
-    typeof painScore === 'number' && `${painScore}/10`,
-    optionLabel(impacts, impact),
-    ...(painKinds ?? []).map((kind) => optionLabel(kinds, kind)),
-    optionLabel(onsets, onset),
-    medical === 'SEEN' && diagnosis ? `医生：${diagnosis}` : optionLabel(visits, medical),
-  ].filter((chip): chip is string => Boolean(chip))
+    ...wordsOf('injuryType'),
+    ...(typeof painScore === 'number' ? [`${painScore}/10`] : []),
+    ...others.flatMap(wordsOf),
+  ]
 }

@@ -1,9 +1,10 @@
 import type { BodySignal, MemberStatus } from '@/lib/api/status'
+import { worstInjury } from '@/training/body/injury'
 import type { CalendarDay } from '@/training/days/day-book'
 
 /** What the body said on a day, as it stands under the day's bar. */
 
-/** 右膝疼 2/3 after a run; today else the injury that hurts most: 右膝 · 3/10 */
+/** 右膝疼 2/3 after a run; today else the worst injury: 右膝 · 3/10 */
 export function painText(
   { date, isToday }: Pick<CalendarDay, 'date' | 'isToday'>,
   { recentRuns, injuries }: MemberStatus,
@@ -13,10 +14,9 @@ export function painText(
     const place = run.painLocations?.slice(0, 2).join('、') || '有地方'
     return `${place}疼${run.painSeverity ? ` ${run.painSeverity}/3` : ''}`
   }
-  if (!isToday || !injuries.length) return ''
-  const { bodySite, painScore } = injuries.reduce((worst, next) =>
-    (next.painScore ?? -1) > (worst.painScore ?? -1) ? next : worst,
-  )
+  const worst = isToday && worstInjury(injuries)
+  if (!worst) return ''
+  const { bodySite, painScore } = worst
   return typeof painScore === 'number' ? `${bodySite} · ${painScore}/10` : bodySite
 }
 

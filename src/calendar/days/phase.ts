@@ -1,7 +1,8 @@
 import { type TrainSet, type TrainSetDetails } from '@/lib/api/records'
 import { trimmedText } from '@/lib/checks'
-import { daysBetween, mondayOf, monthDayLabel, WEEK_LENGTH, type DateKey } from '@/lib/time'
+import { mondayOf, monthDayLabel, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
 import { planGoalLabel } from '@/training/plan/goals'
+import { weekBeyond } from '@/training/plan/weeks'
 
 /** 第 3 周 / 共 12 周 · 基础期 · 城市马拉松 11月8日; empty where the session belongs to no plan */
 export function planWeekLabel(details: TrainSetDetails | null | undefined): string {
@@ -28,7 +29,7 @@ export function undraftedWeekLabel(plans: readonly TrainSet[], monday: DateKey):
     .sort((one, other) => other.date.localeCompare(one.date))
   if (!last) return ''
   const { planWeek, planTotalWeeks } = last.details!
-  const week = planWeek! + daysBetween(mondayOf(last.date.slice(0, 10)), monday) / WEEK_LENGTH
-  if (week > (planTotalWeeks ?? 0)) return ''
-  return planWeekLabel({ ...last.details, planWeek: week, planPhase: '还没排课' })
+  const sunday = shiftDateKey(mondayOf(last.date.slice(0, 10)), WEEK_LENGTH - 1)
+  const week = weekBeyond(planWeek!, sunday, monday, planTotalWeeks ?? 0)
+  return week ? planWeekLabel({ ...last.details, planWeek: week, planPhase: '还没排课' }) : ''
 }

@@ -2,6 +2,7 @@ import type { ScheduleData } from '@/lib/api/records'
 import { finiteNumberOrNull, sumKnown, sumOf } from '@/lib/checks'
 import type { DateKey } from '@/lib/time'
 import { personalTrainSetIdOf, teamTrainSetIdOf } from '@/training/entries/plan-match'
+import { mixedSportsNote } from '@/training/zones/intensity-distribution'
 
 /** What some days add up to. */
 export interface PeriodTotals {
@@ -24,7 +25,7 @@ export function summarizePeriod({ soloTrainSets, teamTrainSets, trainResults }: 
   const plannedDays = new Set(dayOfPlan.values())
   const completed = new Set<string>()
   const trained = new Set<string>()
-  const methods = new Set<string>()
+  const methods: (string | null | undefined)[] = []
   for (const { trainResult, summary } of trainResults) {
     const teamId = teamTrainSetIdOf(trainResult)
     const ownId = personalTrainSetIdOf(trainResult)
@@ -33,15 +34,13 @@ export function summarizePeriod({ soloTrainSets, teamTrainSets, trainResults }: 
     for (const day of [trainResult.date.slice(0, 10), dayOfPlan.get(plan)]) {
       if (day && plannedDays.has(day)) trained.add(day)
     }
-    if ((finiteNumberOrNull(summary?.avgTrainLoad) ?? 0) > 0 && summary?.trainLoadMethod) {
-      methods.add(summary.trainLoadMethod)
-    }
+    if ((finiteNumberOrNull(summary?.avgTrainLoad) ?? 0) > 0) methods.push(summary?.trainLoadMethod)
   }
   const load = trainResults.length ? sumKnown(trainResults.map(({ summary }) => summary?.avgTrainLoad)) : 0
   return {
     km: sumOf(trainResults.map(({ summary }) => finiteNumberOrNull(summary?.distance) ?? 0)),
     load: load && Math.round(load),
-    loadNotice: methods.size > 1 ? '含非跑步项目，口径不同，仅供参考' : '',
+    loadNotice: mixedSportsNote(methods) ?? '',
     completed: completed.size,
     plannedDays: plannedDays.size,
     plannedDaysTrained: trained.size,

@@ -82,6 +82,17 @@ test.each<[string, unknown, object]>([
     { action: 'UPDATE', injuryId: 5, changes: { bodySite: '', status: null } },
   ],
   [
+    'recordMyInjury',
+    {
+      status: 'draft',
+      draftKind: 'injury',
+      draftId: 'd',
+      action: 'CREATE',
+      changes: { bodySite: '左跟腱', injuryType: 'TENDON', painKinds: ['STIFF', 'ODD'], onset: 'ODD' },
+    },
+    { changes: { choices: { injuryType: 'TENDON', painKinds: ['STIFF'] } } },
+  ],
+  [
     'proposeCorosWorkouts',
     {
       status: 'draft-batch',
@@ -107,6 +118,7 @@ test.each<[string, unknown]>([
   // Whoever asks how far the plan is has its card already.
   ['getJobStatus', { jobType: 'plan_generate', jobId: 'a1' }],
   ['getJobResult', { jobType: 'plan_skeleton', jobId: 'a3' }],
+  ['spawnDeepAnalysis', { jobType: 'training_analysis', jobId: 'a4' }],
   ['generateTrainingPlan', { error: 'busy', jobId: 'a1' }],
   ['applyGeneratedPlan', { status: 'APPLIED', sameDayOthers: [] }],
   ['lookupStrengthMove', { demo: { ...move, matched: 'none' } }],

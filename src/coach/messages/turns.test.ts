@@ -38,6 +38,12 @@ test('a question, what was done for it and what was said are one turn', () => {
   ])
 })
 
+test('what the coach has only looked up may have its card, what he notes for himself has none', () => {
+  const found = (toolName: string) => tool(toolName, toolName, '{"text":"8 公里"}')
+  const [turn] = buildTurns([found('getTodayBrief'), found('noteJudgment')], [], cards)
+  expect(turn!.cards.map(({ key }) => key)).toEqual(['getTodayBrief'])
+})
+
 test('what a conversation has seen already is known as such', () => {
   const shown = (id: string, once: string) => tool(id, 'lookupStrengthMove', JSON.stringify({ once }))
   const kinds = [{ read: ({ record }: { record: object }) => record, card: {} }]

@@ -2,7 +2,7 @@ import type { ChatMessage } from '@/lib/api/coach'
 import { isToolPlumbingMessage, isUserMessage } from '../conversation/records'
 import { withFiguresOnce } from '../cards/chart/placed'
 import { toolResultOf } from '../process/tool-result'
-import { isPrivateTool, onlyLooks } from '../process/tools'
+import { isPrivateTool } from '../process/tools'
 import { CARDS, findCard, type CardData, type CardKind } from './cards'
 
 /** A conversation as one reads it: a question, and everything that came of it. */
@@ -33,7 +33,7 @@ const isReply = (message: ChatMessage) =>
 
 function cardOf(message: ChatMessage, kinds: readonly CardKind[]): TurnCard | null {
   const tool = message.toolName ?? ''
-  if (message.role !== 'tool' || onlyLooks(tool) || isPrivateTool(tool)) return null
+  if (message.role !== 'tool' || isPrivateTool(tool)) return null
   const found = findCard(toolResultOf(message), tool, kinds)
   return found && { key: message.id ?? message.toolCallId ?? tool, ...found }
 }

@@ -1,6 +1,6 @@
 /** The coach's tools, and what a runner calls what they do. */
 
-/** They only look: nothing that they answer becomes a card. */
+/** They only look: what they find is nothing that the coach has drafted or begun. */
 const LOOKING = {
   listChatMemberTraining: '查训练',
   getChatMemberTrainingDetail: '看训练分段',

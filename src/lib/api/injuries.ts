@@ -8,24 +8,28 @@ import type { PainTrend } from './status'
 /** How a runner trains with it. Whoever has `RECOVERED` is done with it. */
 export type InjuryStatus = 'NORMAL' | 'REDUCED' | 'STOPPED' | 'RECOVERED'
 
-/** What the runner tells of an injury; the codes are those of `INJURY_OPTIONS`. */
-export interface InjuryProfile {
+/** What is chosen among a few words: each has its row in `INJURY_FIELDS`, with its codes. */
+export interface InjuryChoices {
+  injuryType: string | null
+  painKinds: string[]
+  impact: string | null
+  painTiming: string[]
+  onset: string | null
+  medical: string | null
+  treatments: string[]
+}
+
+/** What the runner tells of an injury; region and side have the codes of `INJURY_OPTIONS`. */
+export interface InjuryProfile extends InjuryChoices {
   /** As it stands everywhere: 左小腿 · 小腿肚. Up to 40 characters */
   bodySite: string
   bodyRegion: string | null
   bodyPart: string | null
   side: string | null
-  injuryType: string | null
-  painKinds: string[]
   /** 0 to 10 */
   painScore: number | null
-  impact: string | null
-  painTiming: string[]
-  onset: string | null
-  medical: string | null
   /** Up to 120 characters */
   diagnosis: string | null
-  treatments: string[]
   /** Up to 200 characters */
   note: string | null
 }

@@ -3,7 +3,7 @@ import { buildTrainingEntries, type ActivityEntry } from '@/training/entries/ent
 import { activity, plan, runner, today } from '@/training/test-records'
 import { classifyRunIntensityByName, isRaceRun } from '@/training/entries/entry-effort'
 import { groupEntriesByWeek } from '@/training/entries/entry-weeks'
-import { buildTimelineModel, formatFeedDayLabel, isRestDay, labelFeedRows } from './model'
+import { buildTimelineModel, formatFeedDayLabel, labelFeedRows } from './model'
 
 const monday = '2026-03-09'
 
@@ -78,12 +78,4 @@ test('plans ahead run down to today, what was done runs back from it', () => {
     [monday, ['21 今天', '2 昨天', '1 ', '15 周一']],
     ['2026-02-23', ['3 3/1']],
   ])
-})
-
-test.each([
-  ['a plan', [], [plan(1, { date: today })], false],
-  ['a planned session that was run', [activity(2, { date: today, correspondingTrainSetId: 1 })], [], false],
-  ['a run of its own accord', [activity(2, { date: today })], [plan(1)], true],
-])('with %s, whether nothing was planned today', (_, activities, plans, rests) => {
-  expect(isRestDay(buildTrainingEntries(activities, plans, today), today)).toBe(rests)
 })

@@ -51,10 +51,6 @@ export const labelFeedRows = <Entry extends TrainingEntry>(
         : formatFeedDayLabel(item.date, today, thisMonday, isActivityEntry(item)),
   }))
 
-/** Nothing was planned for the day: neither what is still to do nor what is done already. */
-export const isRestDay = (entries: readonly TrainingEntry[], day: DateKey): boolean =>
-  !entries.some((entry) => entry.date === day && (isActivityEntry(entry) ? entry.planned : !entry.declined))
-
 const isPlan = (entry: TrainingEntry): entry is PlanEntry => !isActivityEntry(entry)
 
 export function buildTimelineModel(

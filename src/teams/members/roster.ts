@@ -4,6 +4,7 @@ import type { TrainingGroups } from '@/lib/api/training-groups'
 import { clamp } from '@/lib/checks'
 import { momentMillis } from '@/lib/time'
 import { PAIN_TREND_LABELS } from '@/training/body/feedback'
+import { worstInjury } from '@/training/body/injury'
 import type { NamedMember } from '@/training/teams/own-teams'
 
 /** Who stands where in a team's roster, and what is told of each. */
@@ -98,7 +99,7 @@ export function detailText(
   status: MemberStatusEntry | undefined,
   now = Date.now(),
 ): string {
-  const [injury] = status?.injuries ?? []
+  const injury = worstInjury(status?.injuries ?? [])
   if (injury) {
     const { bodySite, painScore, trend } = injury
     const pain = typeof painScore === 'number' ? `疼痛 ${painScore} 分` : ''

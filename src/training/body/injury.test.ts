@@ -1,6 +1,13 @@
 import { expect, it } from 'vitest'
 import { completionFeelingLabel, feedbackItemsOf, groupFeedbackByDate } from './feedback'
-import { dropRepeatedQuote, formatInjurySite, injuryStatusLabel, injuryWarningSigns } from './injury'
+import {
+  dropRepeatedQuote,
+  formatInjurySite,
+  injuryStatusLabel,
+  injuryWarningSigns,
+  stoppingInjury,
+  worstByRunner,
+} from './injury'
 
 it.each([
   [['KNEE', '髌腱', 'BOTH'], '双侧膝 · 髌腱'],
@@ -16,6 +23,13 @@ it('names the signs that a doctor should see', () => {
   const report = { impact: 'WALKING', painKinds: ['SWELLING', 'NUMB'], painScore: 8 }
   expect(injuryWarningSigns(report)).toEqual(['走路都疼', '麻木', '肿胀', '疼痛 8 分'])
   expect(injuryWarningSigns({ impact: 'STOPS', painScore: 6 })).toEqual([])
+})
+
+it('finds the injury that counts, whichever is told first', () => {
+  const hurt = (userId: number, status: string, painScore?: number) => ({ userId, status, painScore })
+  const told = [hurt(1, 'REDUCED', 8), hurt(2, 'NORMAL'), hurt(1, 'STOPPED', 2), hurt(2, 'NORMAL', 0)]
+  expect([...worstByRunner(told).values()]).toEqual([told[2], told[3]])
+  expect([stoppingInjury(told), stoppingInjury(told.slice(0, 2))]).toEqual([told[2], null])
 })
 
 it('says the same thing only once', () => {

@@ -1,38 +1,53 @@
-import { optionLabel, toOptions } from './options'
+import type { InjuryChoices, InjuryStatus } from '@/lib/api/injuries'
+import { optionLabel, toOptions, type Option } from './options'
 
 /** The words of injury records, for the form, the timeline and the team's board. */
 
-export const INJURY_TRAINING_STATUSES = toOptions(
-  ['NORMAL', '照常练'],
-  ['STOPPED', '停练'],
-  ['REDUCED', '减量练'],
-  ['RECOVERED', '已恢复'],
-)
+/** How a runner trains with it, the mildest first, in the colours that it has everywhere */
+export const INJURY_TRAINING_STATUSES = [
+  { value: 'NORMAL', label: '照常练', tone: 'info', zone: '--info-foreground' },
+  { value: 'REDUCED', label: '减量练', tone: 'warning', zone: '--warning-foreground' },
+  { value: 'STOPPED', label: '停练', tone: 'danger', zone: '--destructive' },
+  { value: 'RECOVERED', label: '已恢复', tone: 'success', zone: '--success-foreground' },
+] as const satisfies readonly (Option<InjuryStatus> & { tone: string; zone: string })[]
 
 export const injuryStatusLabel = (status: string | null | undefined): string =>
   optionLabel(INJURY_TRAINING_STATUSES, status) || '—'
 
-export type InjuryTone = 'stop' | 'reduce' | 'normal' | 'ok'
+export const injuryStatusTone = (status: string | null | undefined) =>
+  INJURY_TRAINING_STATUSES.find(({ value }) => value === status)?.tone ?? 'success'
 
-const STATUS_TONES = new Map<unknown, InjuryTone>([
-  ['STOPPED', 'stop'],
-  ['REDUCED', 'reduce'],
-  ['NORMAL', 'normal'],
-])
-
-export const injuryStatusTone = (status: string | null | undefined): InjuryTone =>
-  STATUS_TONES.get(status) ?? 'ok'
+interface Hurt {
+  status: string
+  painScore?: number | null
+}
 
 const SEVERITY: Readonly<Record<string, number>> = { STOPPED: 3, REDUCED: 2, NORMAL: 1 }
 
-/** The one that holds the runner back most */
-export const worstInjury = <Injury extends { status: string; painScore?: number | null }>(
-  injuries: readonly Injury[],
-): Injury | undefined =>
+/** The one that holds the runner back most; of several such the one that hurts most */
+export const worstInjury = <Injury extends Hurt>(injuries: readonly Injury[]): Injury | undefined =>
   [...injuries].sort(
     (a, b) =>
       (SEVERITY[b.status] ?? 0) - (SEVERITY[a.status] ?? 0) || (b.painScore ?? -1) - (a.painScore ?? -1),
   )[0]
+
+/** The one for which the runner doesn't run at all */
+export function stoppingInjury<Injury extends Hurt>(injuries: readonly Injury[]): Injury | null {
+  const worst = worstInjury(injuries)
+  return worst?.status === 'STOPPED' ? worst : null
+}
+
+/** The worst of each who is hurt */
+export function worstByRunner<Injury extends Hurt & { userId: number }>(
+  injuries: readonly Injury[],
+): Map<number, Injury> {
+  const worst = new Map<number, Injury>()
+  for (const injury of injuries) {
+    const known = worst.get(injury.userId)
+    worst.set(injury.userId, known ? worstInjury([known, injury])! : injury)
+  }
+  return worst
+}
 
 // ---- The injury form ----
 
@@ -49,57 +64,144 @@ export const INJURY_OPTIONS = {
     ['OTHER', '其他'],
   ),
   sides: toOptions(['LEFT', '左'], ['RIGHT', '右'], ['BOTH', '两侧']),
-  types: toOptions(
-    ['MUSCLE', '肌肉拉伤'],
-    ['TENDON', '肌腱问题'],
-    ['LIGAMENT', '韧带扭伤'],
-    ['JOINT', '关节'],
-    ['BONE', '骨（疑似应力性骨折）'],
-    ['FASCIA', '筋膜'],
-    ['CRAMP', '抽筋'],
-    ['SKIN', '磨伤水泡'],
-    ['UNKNOWN', '说不清'],
-  ),
-  painKinds: toOptions(
-    ['STABBING', '刺痛'],
-    ['ACHING', '酸痛'],
-    ['DULL', '钝痛'],
-    ['BURNING', '灼痛'],
-    ['SWELLING', '肿胀'],
-    ['NUMB', '麻木'],
-    ['STIFF', '僵硬'],
-  ),
-  impacts: toOptions(
-    ['NONE', '不影响'],
-    ['AFTER', '跑完才疼'],
-    ['DURING', '跑着疼但能跑完'],
-    ['STOPS', '疼得要停下'],
-    ['WALKING', '走路都疼'],
-  ),
-  timings: toOptions(
-    ['START', '起跑时'],
-    ['DURING', '跑中'],
-    ['AFTER', '跑完'],
-    ['MORNING', '第二天早上'],
-    ['STAIRS', '上下楼'],
-    ['ALWAYS', '一直疼'],
-  ),
-  onsets: toOptions(
-    ['SUDDEN', '突然（某一下）'],
-    ['GRADUAL', '慢慢加重'],
-    ['IMPACT', '摔倒撞到'],
-    ['UNKNOWN', '不清楚'],
-  ),
-  medical: toOptions(['NONE', '没看医生'], ['PLANNED', '打算去看'], ['SEEN', '看过医生']),
-  treatments: toOptions(
-    ['REST', '休息'],
-    ['ICE', '冰敷'],
-    ['STRETCH', '拉伸放松'],
-    ['PHYSIO', '理疗康复'],
-    ['MEDICATION', '吃药'],
-    ['SUPPORT', '护具或贴扎'],
-  ),
 }
+
+interface InjuryField<Told> {
+  label: string
+  options: readonly Option[]
+  /** Any number of them may be chosen. */
+  several: Told extends readonly string[] ? true : false
+  /** Where the form asks for it */
+  among: 'pain' | 'more'
+  /** What stands above it in the form names it already. */
+  isUntitled?: true
+  /** The form alone tells it: an injury's head would grow too long. */
+  isFormOnly?: true
+}
+
+/**
+ * What is told of an injury by choosing, in the order in which it is told. A new field is a row here, and its type in
+ * `InjuryChoices`: the form, the injury's head, the coach's card and the service read it from here.
+ */
+export const INJURY_FIELDS: { readonly [Key in keyof InjuryChoices]: InjuryField<InjuryChoices[Key]> } = {
+  impact: {
+    label: '跑步影响',
+    several: false,
+    among: 'more',
+    options: toOptions(
+      ['NONE', '不影响'],
+      ['AFTER', '跑完才疼'],
+      ['DURING', '跑着疼但能跑完'],
+      ['STOPS', '疼得要停下'],
+      ['WALKING', '走路都疼'],
+    ),
+  },
+  injuryType: {
+    label: '伤病类型',
+    several: false,
+    among: 'more',
+    options: toOptions(
+      ['MUSCLE', '肌肉拉伤'],
+      ['TENDON', '肌腱问题'],
+      ['LIGAMENT', '韧带扭伤'],
+      ['JOINT', '关节'],
+      ['BONE', '骨（疑似应力性骨折）'],
+      ['FASCIA', '筋膜'],
+      ['CRAMP', '抽筋'],
+      ['SKIN', '磨伤水泡'],
+      ['UNKNOWN', '说不清'],
+    ),
+  },
+  painKinds: {
+    label: '怎么疼',
+    several: true,
+    among: 'pain',
+    isUntitled: true,
+    options: toOptions(
+      ['STABBING', '刺痛'],
+      ['ACHING', '酸痛'],
+      ['DULL', '钝痛'],
+      ['BURNING', '灼痛'],
+      ['SWELLING', '肿胀'],
+      ['NUMB', '麻木'],
+      ['STIFF', '僵硬'],
+    ),
+  },
+  painTiming: {
+    label: '痛感时机',
+    several: true,
+    among: 'pain',
+    isFormOnly: true,
+    options: toOptions(
+      ['START', '起跑时'],
+      ['DURING', '跑中'],
+      ['AFTER', '跑完'],
+      ['MORNING', '第二天早上'],
+      ['STAIRS', '上下楼'],
+      ['ALWAYS', '一直疼'],
+    ),
+  },
+  onset: {
+    label: '受伤起因',
+    several: false,
+    among: 'more',
+    options: toOptions(
+      ['SUDDEN', '突然（某一下）'],
+      ['GRADUAL', '慢慢加重'],
+      ['IMPACT', '摔倒撞到'],
+      ['UNKNOWN', '不清楚'],
+    ),
+  },
+  medical: {
+    label: '就医情况',
+    several: false,
+    among: 'more',
+    options: toOptions(['NONE', '没看医生'], ['PLANNED', '打算去看'], ['SEEN', '看过医生']),
+  },
+  treatments: {
+    label: '处理方式',
+    several: true,
+    among: 'more',
+    isUntitled: true,
+    isFormOnly: true,
+    options: toOptions(
+      ['REST', '休息'],
+      ['ICE', '冰敷'],
+      ['STRETCH', '拉伸放松'],
+      ['PHYSIO', '理疗康复'],
+      ['MEDICATION', '吃药'],
+      ['SUPPORT', '护具或贴扎'],
+    ),
+  },
+}
+
+export const INJURY_FIELD_KEYS = Object.keys(INJURY_FIELDS) as (keyof InjuryChoices)[]
+
+/** What was told of each field; null, or an empty list, where nothing was */
+export const injuryChoices = (told: Partial<InjuryChoices>): InjuryChoices =>
+  Object.fromEntries(
+    INJURY_FIELD_KEYS.map((key) => [
+      key,
+      INJURY_FIELDS[key].several ? [...(told[key] ?? [])] : (told[key] ?? null),
+    ]),
+  ) as unknown as InjuryChoices
+
+/** What somebody else says of the fields; what they don't name, and codes that nobody knows, are left out. */
+export const readChoices = (told: Record<string, unknown>): Partial<InjuryChoices> =>
+  Object.fromEntries(
+    INJURY_FIELD_KEYS.flatMap((key) => {
+      const { options, several } = INJURY_FIELDS[key]
+      const codes = [told[key]].flat().filter((code) => options.some(({ value }) => value === code))
+      return codes.length ? [[key, several ? codes : codes[0]]] : []
+    }),
+  )
+
+/** Each choice in words; a code that nobody knows has none. */
+export const choiceWords = (key: keyof InjuryChoices, told: Partial<InjuryChoices>): string[] =>
+  [told[key] ?? []]
+    .flat()
+    .map((code) => optionLabel(INJURY_FIELDS[key].options, code))
+    .filter(Boolean)
 
 export type InjuryRegion = (typeof INJURY_OPTIONS.regions)[number]['value']
 

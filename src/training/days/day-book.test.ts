@@ -210,6 +210,22 @@ test('a day without a session is one of rest where a plan covers it', () => {
 })
 
 test.each([
+  ['a plan', { soloTrainSets: [plan(1)] }, false],
+  [
+    'a planned session that was run',
+    { trainResults: [activity(2, { ...at('07:00'), correspondingTrainSetId: 1 })] },
+    false,
+  ],
+  [
+    'a run of its own accord',
+    { trainResults: [activity(2, at('07:00'))], soloTrainSets: [plan(1, { date: today })] },
+    true,
+  ],
+])('with %s, whether the day is free', (_, training, isFree) => {
+  expect(dayOf(training).isFree).toBe(isFree)
+})
+
+test.each([
   [{ slot: 'PM' }, true],
   [{ slot: 'am' }, false],
   [{ scheduledTime: '18:30' }, true],

@@ -32,6 +32,8 @@ export interface CalendarDay extends DayCell {
   isBeforeAccount: boolean
   /** A plan covers the day and leaves it free. */
   isRest: boolean
+  /** The day asks for nothing, and nothing was done on it that somebody had planned. */
+  isFree: boolean
   /** Done ones by their start, then a race, the runner's own plans and his teams' */
   sessions: CalendarSession[]
   /** All that was planned, also what shows as the run that carried it out */
@@ -144,11 +146,14 @@ function drawUp(
     ...done,
     ...plans.filter((plan) => plan.outcome === 'likely' || isPartlyDone(plan) || !done.includes(plan.ran!)),
   ]
+  const asksNothing = (session: CalendarSession) =>
+    isPlanned(session) ? session.outcome === 'declined' || session.outcome === 'done' : !session.entry.planned
   return {
     ...buildDayStrip(date, today, 1)[0]!,
     isKnown: records !== null,
     isBeforeAccount: date < joined,
     isRest: date <= coveredUntil(date) && plans.every(({ outcome }) => outcome === 'declined'),
+    isFree: records !== null && sessions.every(asksNothing),
     sessions,
     plans,
     claims: findClaimPairs(sessions),
@@ -248,6 +253,7 @@ export function withProposals(day: CalendarDay, proposed: readonly PlannedSessio
     ...day,
     sessions,
     isRest: day.isRest && !proposed.length,
+    isFree: day.isFree && !proposed.length,
     plannedKm: sumOf(openPlans(sessions).map(openKm)),
   }
 }

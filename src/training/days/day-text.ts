@@ -25,6 +25,10 @@ export const emptyText = (day: CalendarDay): string => {
   return (day.isToday || day.isFuture) && !day.isRest ? '未安排' : '休息'
 }
 
+/** What is said of today where it asks for nothing */
+export const freeText = ({ isRest }: Pick<CalendarDay, 'isRest'>): string =>
+  isRest ? '今天休息' : '今天没排课'
+
 /** What several days add up to: 80.5, 75 */
 export const plannedKmText = (km: number): string => String(Math.round(km * 10) / 10)
 export const doneKmText = (km: number): string => km.toFixed(1)

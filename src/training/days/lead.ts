@@ -1,6 +1,6 @@
 import type { MemberStatus, OpenInjury } from '@/lib/api/status'
 import { momentMillis } from '@/lib/time'
-import { worstInjury } from '../body/injury'
+import { stoppingInjury, worstInjury } from '../body/injury'
 import { sessionTimeAndPlace } from '../workout/time-place'
 import type { CalendarDay } from './day-book'
 import { mainSession } from './day-text'
@@ -46,7 +46,7 @@ export function leadOf(
   body: MemberStatus | undefined,
   minute: number,
 ): Lead {
-  const stopped = body?.injuries.find(({ status }) => status === 'STOPPED') ?? null
+  const stopped = stoppingInjury(body?.injuries ?? [])
   const done = mainSession(sessions)
   const count = sessions.filter(isDone).length
   const held = sessions

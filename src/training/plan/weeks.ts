@@ -53,14 +53,18 @@ export function classifyPlanWeekPhase(week: PlanWeek, raceDate: string | null | 
 export const weekAt = <Week extends PlanWeek>(weeks: readonly Week[], date: DateKey): Week | undefined =>
   weeks.filter(({ days }) => days.some((day) => planDayKey(day) <= date)).at(-1) ?? weeks[0]
 
+/** Counted on from a drafted week by its last day; null once all weeks of the plan are over */
+export function weekBeyond(week: number, lastDay: DateKey, date: DateKey, weekCount: number): number | null {
+  const number = week + Math.ceil(Math.max(0, daysBetween(lastDay, date)) / WEEK_LENGTH)
+  return number > weekCount ? null : number
+}
+
 /** Which week of the plan it is, drafted or not; null before the first and once all of them are over */
 export function weekNumberAt(weeks: readonly PlanWeek[], date: DateKey, weekCount: number): number | null {
   const week = weekAt(weeks, date)
   const [first, last] = [week?.days[0], week?.days.at(-1)]
   if (!week || !first || !last || planDayKey(first) > date) return null
-  const beyond = Math.max(0, daysBetween(planDayKey(last), date))
-  const number = week.week + Math.ceil(beyond / WEEK_LENGTH)
-  return number > weekCount ? null : number
+  return weekBeyond(week.week, planDayKey(last), date, weekCount)
 }
 
 /** Its days that have come; null before the first */

@@ -1,9 +1,10 @@
 import { computed, type MaybeRefOrGetter } from 'vue'
-import { injuryApi, type InjuryStatus } from '@/lib/api/injuries'
+import { injuryApi } from '@/lib/api/injuries'
 import type { TrainSet } from '@/lib/api/records'
 import { statusApi } from '@/lib/api/status'
 import { teamKey } from '@/lib/api/team'
 import { useRead } from '@/lib/requests/read'
+import { worstByRunner } from '../body/injury'
 
 /** Who comes to a team's session, and who must not run */
 
@@ -21,8 +22,6 @@ export function comingTo(
   return [...new Set([...asked, ...ran])]
 }
 
-type HurtStatus = Exclude<InjuryStatus, 'RECOVERED'>
-const WORST_LAST: readonly HurtStatus[] = ['NORMAL', 'REDUCED', 'STOPPED']
 const NEWS_MS = 30_000
 
 /** How whoever is hurt may train, from all that they let this viewer see: the injury itself, or only how they are */
@@ -42,18 +41,11 @@ export function useHurtMembers(teamId: () => number, when: MaybeRefOrGetter<bool
       ...(injuries.value?.canView ? injuries.value.items.map(({ injury }) => injury) : []),
       ...(board.value?.canView
         ? board.value.members.flatMap(({ userId, injuries: own }) =>
-            own.map(({ status, bodySite }) => ({ userId, status, bodySite })),
+            own.map((injury) => ({ ...injury, userId })),
           )
         : []),
     ]
-    const found = new Map<number, { status: HurtStatus; bodySite: string }>()
-    for (const { userId, status, bodySite } of told) {
-      if (status === 'RECOVERED') continue
-      const known = found.get(userId)
-      if (!known || WORST_LAST.indexOf(status) > WORST_LAST.indexOf(known.status))
-        found.set(userId, { status, bodySite })
-    }
-    return found
+    return worstByRunner(told.filter(({ status }) => status !== 'RECOVERED'))
   })
   const hurt = computed(
     () => new Map([...worst.value].map(([userId, { status }]) => [userId, status] as const)),

@@ -1,9 +1,16 @@
 import { injuryForm, siteOf as writtenSite } from '@/body/injuries/injury-form'
-import type { InjuryRecord, InjuryStatus } from '@/lib/api/injuries'
+import type { InjuryChoices, InjuryRecord, InjuryStatus } from '@/lib/api/injuries'
 import { trimmedText } from '@/lib/checks'
 import { finiteNumberOrNull, isRecord, oneOf } from '@/lib/checks'
 import { dayInWords, isDateKey, todayKey, type DateKey } from '@/lib/time'
-import { INJURY_TRAINING_STATUSES, injuryStatusLabel } from '@/training/body/injury'
+import {
+  choiceWords,
+  INJURY_FIELD_KEYS,
+  INJURY_FIELDS,
+  INJURY_TRAINING_STATUSES,
+  injuryStatusLabel,
+  readChoices,
+} from '@/training/body/injury'
 import { shortSite } from '@/training/body/sites'
 import type { ToolResult } from '../../process/tool-result'
 
@@ -13,6 +20,7 @@ export interface InjuryFields {
   bodySite: string
   status: InjuryStatus | null
   startedOn: DateKey | null
+  choices: Partial<InjuryChoices>
   note: string
   /** Said to the injury, or to the teammate who has it */
   text: string
@@ -34,7 +42,7 @@ export interface InjuryDraft {
   current: InjuryFields | null
 }
 
-const STATUSES = INJURY_TRAINING_STATUSES.map(({ value }) => value as InjuryStatus)
+const STATUSES = INJURY_TRAINING_STATUSES.map(({ value }) => value)
 
 function readFields(value: unknown): InjuryFields {
   const fields = isRecord(value) ? value : {}
@@ -42,6 +50,7 @@ function readFields(value: unknown): InjuryFields {
     bodySite: trimmedText(fields.bodySite),
     status: oneOf(STATUSES, fields.status),
     startedOn: isDateKey(fields.startedOn) ? fields.startedOn : null,
+    choices: readChoices(fields),
     note: trimmedText(fields.note),
     text: trimmedText(fields.text),
   }
@@ -110,9 +119,11 @@ export interface InjuryRow {
 }
 
 const UNTOLD = '未填'
+const wordsOf = (key: keyof InjuryChoices, choices: Partial<InjuryChoices> = {}) =>
+  choiceWords(key, choices).join('、')
 
 export function rowsOf({ action, changes, current }: InjuryDraft): InjuryRow[] {
-  const { bodySite, status, startedOn, note, text } = changes
+  const { bodySite, status, startedOn, choices, note, text } = changes
   const [isNew, isReply] = [action.endsWith('CREATE'), action === 'MEMBER_RESPOND']
   const row = (label: string, value: string, before: string | null | undefined): InjuryRow => ({
     label,
@@ -130,6 +141,9 @@ export function rowsOf({ action, changes, current }: InjuryDraft): InjuryRow[] {
       ? [row('开始日期', dayInWords(startedOn), current?.startedOn && dayInWords(current.startedOn))]
       : []),
     ...(!startedOn && isNew ? [said('开始日期', '今天')] : []),
+    ...INJURY_FIELD_KEYS.filter((key) => key in choices).map((key) =>
+      row(INJURY_FIELDS[key].label, wordsOf(key, choices), wordsOf(key, current?.choices)),
+    ),
     ...(note ? [row('备注', note, current?.note)] : []),
     ...(text ? [said(isReply ? '回复' : '补充说明', text)] : []),
   ]
@@ -144,13 +158,15 @@ const isSite = (bodySite: string, drafted: string): boolean =>
 /** Whether everything that the draft would change of an injury is so */
 export function isReflected({ action, respond, changes }: InjuryDraft, injury: InjuryRecord): boolean {
   if (action === 'MEMBER_RESPOND' && respond === 'ACK') return injury.acknowledgedByMe === true
-  const { bodySite, status, startedOn, note, text } = changes
+  const { bodySite, status, startedOn, choices, note, text } = changes
+  const codesOf = (told: unknown) => [told].flat().sort().join()
   const isSaid = injury.events?.some((event) => event.kind === 'NOTE' && trimmedText(event.text) === text)
   return (
     (!text || isSaid === true) &&
     (!status || injury.status === status) &&
     (!bodySite || isSite(injury.bodySite, bodySite)) &&
     (!startedOn || injury.startedOn === startedOn) &&
+    INJURY_FIELD_KEYS.every((key) => !(key in choices) || codesOf(injury[key]) === codesOf(choices[key])) &&
     (!note || trimmedText(injury.note) === note)
   )
 }

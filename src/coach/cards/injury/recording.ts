@@ -1,6 +1,6 @@
 import { injuryForm, injuryPayload } from '@/body/injuries/injury-form'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
-import { injuryApi, type InjuryRecord, type InjuryStatus } from '@/lib/api/injuries'
+import { injuryApi, type InjuryChoices, type InjuryRecord, type InjuryStatus } from '@/lib/api/injuries'
 import { inTurn } from '@/lib/outbox/turns'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { mayHaveArrived } from '@/lib/requests/unanswered'
@@ -21,12 +21,13 @@ export async function isRecorded(draft: InjuryDraft): Promise<boolean> {
 }
 
 const detailsOf = (
-  { bodySite, startedOn, note }: InjuryFields,
+  { bodySite, startedOn, choices, note }: InjuryFields,
   injury?: InjuryRecord,
 ): Partial<InjuryRecord> => ({
   ...(bodySite &&
     bodySite !== injury?.bodySite && { bodySite, bodyRegion: null, bodyPart: null, side: null }),
   ...(startedOn && { startedOn }),
+  ...choices,
   ...(note && { note }),
 })
 const payloadOf = (injury: Partial<InjuryRecord>) => injuryPayload(injuryForm(injury, todayKey()))
@@ -40,12 +41,13 @@ async function change(injury: InjuryRecord, details: Partial<InjuryRecord>, stat
 }
 
 /** What the draft has changed stands as before; what has been written since, and what was said, stays. */
-async function restore(before: InjuryRecord, { bodySite, startedOn, note, status }: InjuryFields) {
+async function restore(before: InjuryRecord, { bodySite, startedOn, choices, note, status }: InjuryFields) {
   const now = unwrapEnvelope(await injuryApi.detail(before.id)).data
   const { bodyRegion, bodyPart, side } = before
   const details = {
     ...(bodySite && { bodySite: before.bodySite, bodyRegion, bodyPart, side }),
     ...(startedOn && { startedOn: before.startedOn }),
+    ...Object.fromEntries(Object.keys(choices).map((key) => [key, before[key as keyof InjuryChoices]])),
     ...(note && { note: before.note }),
   }
   await change(now, details, status ? before.status : now.status)
@@ -61,7 +63,7 @@ async function update(draft: InjuryDraft): Promise<WayBack> {
   const isSo = (changes: InjuryFields) => isReflected({ ...draft, respond: null, changes }, before)
   const isChanged = !isSo({ ...fields, text: '' })
   if (isChanged) await change(before, detailsOf(draft.changes, before), fields.status ?? before.status)
-  if (text && !isSo({ bodySite: '', status: null, startedOn: null, note: '', text }))
+  if (text && !isSo({ bodySite: '', status: null, startedOn: null, choices: {}, note: '', text }))
     unwrapEnvelope(await injuryApi.addNote(before.id, text))
   return isChanged ? () => restore(before, draft.changes) : null
 }

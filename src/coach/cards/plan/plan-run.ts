@@ -1,4 +1,5 @@
 import type { ToolResult } from '../../process/tool-result'
+import { onlyLooks } from '../../process/tools'
 
 /** A plan that the coach makes: drafted at once from what was said, or in a job that takes some minutes. */
 export interface PlanRun {
@@ -26,12 +27,13 @@ const STARTS_JOB = new Set([
 const ANALYSIS = 'startTrainingAnalysis'
 /** They are about plans and jobs that have a card already. */
 const MANAGES = /^(apply|reject|get|list)\w{0,40}(GeneratedPlans?|Job\w{0,40})$|^cancelJob$/
+const startsNothing = (tool: string) => MANAGES.test(tool) || onlyLooks(tool)
 
 const idOf = (value: unknown): string | null =>
   typeof value === 'string' || typeof value === 'number' ? String(value).trim() || null : null
 
 export function readPlanRun({ record }: ToolResult, tool: string): PlanRun | null {
-  if (MANAGES.test(tool)) return null
+  if (startsNothing(tool)) return null
   const planId = idOf(record.generatedPlanId) ?? idOf(record.planId)
   if (DRAFTS_AT_ONCE.has(tool)) return planId ? { jobId: null, planId, isAnalysis: false } : null
 
@@ -56,6 +58,6 @@ const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null
 export function readGrowingPlan({ record }: ToolResult, tool: string): GrowingPlan | null {
   const { jobType, startDate, raceDate } = record
   const jobId = idOf(record.jobId)
-  if (!jobId || String(jobType).toLowerCase() !== 'plan_skeleton' || MANAGES.test(tool)) return null
+  if (!jobId || String(jobType).toLowerCase() !== 'plan_skeleton' || startsNothing(tool)) return null
   return { jobId, startDate: textOrNull(startDate), raceDate: textOrNull(raceDate) }
 }

@@ -3,6 +3,7 @@ import { trimmedText } from '@/lib/checks'
 import { isDateKey, type DateKey } from '@/lib/time'
 import { slashDate } from '@/training/format'
 import type { ToolResult } from '../../process/tool-result'
+import { onlyLooks } from '../../process/tools'
 
 /** Planned sessions that should go: the coach proposes it, or they stand beside those of a plan that was applied. */
 
@@ -50,6 +51,6 @@ export function readRemoval({ record }: ToolResult, tool: string): Removal | nul
   if (tool === 'applyGeneratedPlan')
     return hasItems({ items: readSameDaySessions(record.sameDayOthers), source: 'after-apply' })
   // What has a plan of its own is a draft of that.
-  if (record.status !== 'draft' || record.generatedPlanId || record.planId) return null
+  if (onlyLooks(tool) || record.status !== 'draft' || record.generatedPlanId || record.planId) return null
   return hasItems({ items: readSameDaySessions(record.items), source: 'proposal' })
 }
