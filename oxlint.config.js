@@ -88,6 +88,7 @@ export default defineConfig({
   categories: { correctness: 'error', suspicious: 'warn' },
   rules: {
     'import/no-cycle': ['error', { ignoreTypes: true }],
+    'import/no-duplicates': ['error', { preferInline: true }],
     'import/no-unassigned-import': 'off',
     'typescript/no-explicit-any': 'error',
     'typescript/no-non-null-assertion': 'off',

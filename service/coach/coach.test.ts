@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest'
-import type { CoachContextRef, ConversationRecord, MessageRecord } from '../../src/lib/api/coach.ts'
+import type {
+  CoachContextRef,
+  ConversationRecord,
+  ConversationSource,
+  MessageRecord,
+} from '../../src/lib/api/coach.ts'
 import type { ScheduleData, TrainResultItem } from '../../src/lib/api/records.ts'
-import type { ConversationSource } from '../../src/lib/api/coach.ts'
 import { DESK_QUICK_ACTIONS } from '../../src/coach/reading-desk/sources.ts'
 import { bookKeyOf, libraryMarkTarget } from '../../src/library/teammate-recommendations.ts'
 import { sumOf } from '../../src/lib/checks.ts'

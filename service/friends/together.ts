@@ -1,6 +1,5 @@
 import type { RunTogether } from '../../src/lib/api/friends.ts'
-import type { DateKey } from '../../src/lib/time.ts'
-import { shiftDateKey } from '../../src/lib/time.ts'
+import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { friendPerson, isBlockedBetween } from '../friendships.ts'
 import { todayOf } from '../people.ts'
 import { dayOf, isRun, kilometresOf, type Activity } from '../runs/activity.ts'

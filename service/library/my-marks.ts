@@ -1,7 +1,6 @@
 import type { ReadingMark as OwnMark } from '../../src/lib/api/coach.ts'
 import { readerOf } from '../teams/reader.ts'
-import type { World } from '../world.ts'
-import { worldPart } from '../world.ts'
+import { worldPart, type World } from '../world.ts'
 import { bookWithKey, type Book } from './books.ts'
 import { textsMarkedBy } from './marks.ts'
 import { asBook, uploadFor } from './own/uploads.ts'

@@ -1,52 +1,34 @@
 import type { DiscussionPage } from '../../src/lib/api/team-discussion.ts'
 import { trimmedText } from '../../src/lib/checks.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
-import { digestOf } from '../discussion/digest.ts'
 import {
-  keepUpload,
-  lastChange,
-  messageIn,
-  take,
-  talkOf,
-  touch,
-  type Message,
-} from '../discussion/messages.ts'
+  changing,
+  listen,
+  listeners,
+  messageNamed,
+  ofMessage,
+  ofTalk,
+  show,
+  visibleTo,
+} from '../discussion/calls.ts'
+import { digestOf } from '../discussion/digest.ts'
+import { keepUpload, lastChange, take, talkOf } from '../discussion/messages.ts'
 import { post } from '../discussion/posting.ts'
 import { referencesFor } from '../discussion/references.ts'
-import { changeGroups, outlineOf, respond } from '../discussion/signups.ts'
-import { followSessions, mayDelete, mayEdit, messageFor, personIn, titleOf } from '../discussion/view.ts'
-import { beginDiscussions } from '../discussion/written.ts'
-import { isBlocked } from '../friendships.ts'
-import { open, userOf } from '../sessions.ts'
-import { sayWhatIsDue, talkManner } from '../talk/answering.ts'
+import { followSessions, mayDelete, mayEdit, personIn, titleOf } from '../discussion/view.ts'
+import { userOf } from '../sessions.ts'
+import { talkManner } from '../talk/answering.ts'
 import { react } from '../talk/reactions.ts'
 import { takeAttachment } from '../talk/uploads.ts'
 import { wordsOf } from '../talk/voices.ts'
-import { members, ownTeam } from '../teams/caller.ts'
-import { teamWithCode } from '../teams/joining.ts'
-import { looksAfter, teams, teamsOf, type Team } from '../teams/teams.ts'
-import type { World } from '../world.ts'
+import { ownTeam } from '../teams/caller.ts'
+import { teamsOf, type Team } from '../teams/teams.ts'
 
-const MOST_PINS = 5
 const PAGE = 40
 const LARGEST_PAGE = 100
 
 /** What a team says to each other */
 const routes: Routes = (api) => {
-  const path = '/team/:teamId{[0-9]+}/discussion'
-  const one = `${path}/messages/:messageId{[0-9]+}`
-
-  const listen = (world: World) => {
-    beginDiscussions(world)
-    sayWhatIsDue(world)
-  }
-  const visibleTo = (c: ServiceContext) => {
-    const [world, userId] = [c.get('world'), userOf(c)]
-    return ({ authorId }: Message) => !isBlocked(world, userId, authorId)
-  }
-  const show = (c: ServiceContext) => (message: Message) =>
-    messageFor(c.get('world'), userOf(c), ownTeam(c)!, message)
-
   const unreadBy = (c: ServiceContext, { id }: Team) => {
     const { messages, read } = talkOf(c.get('world'), id)
     const userId = userOf(c)
@@ -59,34 +41,13 @@ const routes: Routes = (api) => {
     })
   }
 
-  // Others may see what a link tells of a sign-up.
-  api.get(`${one}/signup-preview`, open, (c) => {
-    const world = c.get('world')
-    listen(world)
-    const teamId = Number(c.req.param('teamId'))
-    const team = teams(world).find(({ id }) => id === teamId)
-    const member = Boolean(team?.members.has(c.get('userId') ?? 0))
-    if (!member && (!team || teamWithCode(world, c.req.query('code')) !== team))
-      return refuse(c, 'signup-members-only')
-    const message = messageIn(world, teamId, Number(c.req.param('messageId')))
-    if (!team || !message?.signup || message.deletedAt) return refuse(c, 'signup-not-found')
-    const outline = outlineOf(world, team, message.signup)
-    if (!outline && !member) return refuse(c, 'signup-not-found')
-    return ok(c, { ...outline, teamName: team.name, teamAvatarObject: team.avatarObject, member })
-  })
-
   api.get('/team/discussion/unread-summary', (c) => {
     listen(c.get('world'))
     const counts = teamsOf(c.get('world'), userOf(c)).map((team) => [team.id, unreadBy(c, team).length])
     return ok(c, { countsByTeamId: Object.fromEntries(counts) })
   })
 
-  api.use(`${path}/*`, members, async (c, next) => {
-    listen(c.get('world'))
-    await next()
-  })
-
-  api.get(`${path}/messages`, (c) => {
+  api.get(`${ofTalk}/messages`, listeners, (c) => {
     const world = c.get('world')
     const team = ownTeam(c)!
     const { beforeId, afterId, updatedSince, limit: asked } = c.req.query()
@@ -122,34 +83,25 @@ const routes: Routes = (api) => {
     return ok(c, page)
   })
 
-  api.post(`${path}/attachments`, async (c) => {
+  api.post(`${ofTalk}/attachments`, listeners, async (c) => {
     const attachment = await takeAttachment(c, 'discussion')
     if (typeof attachment === 'string') return refuse(c, attachment)
     return ok(c, keepUpload(c.get('world'), ownTeam(c)!.id, userOf(c), attachment))
   })
-  api.post(`${path}/messages`, async (c) => {
+  api.post(`${ofTalk}/messages`, listeners, async (c) => {
     const said = post(c.get('world'), ownTeam(c)!, userOf(c), await c.req.json())
     return typeof said === 'string' ? refuse(c, said) : ok(c, show(c)(said))
   })
 
   // ---- One message ----
 
-  type Change = (c: ServiceContext, message: Message) => string | null | void | Promise<string | null | void>
-  /** Answers the message as it is then, or why it can't be changed. */
-  const changing = (change: Change) => async (c: ServiceContext) => {
-    const message = messageIn(c.get('world'), ownTeam(c)!.id, Number(c.req.param('messageId')))
-    if (!message || message.deletedAt) return refuse(c, 'message-not-found')
-    const refusal = await change(c, message)
-    if (refusal) return refuse(c, refusal)
-    return ok(c, show(c)(touch(c.get('world'), message)))
-  }
-
-  api.get(one, (c) => {
-    const message = messageIn(c.get('world'), ownTeam(c)!.id, Number(c.req.param('messageId')))
+  api.get(ofMessage, listeners, (c) => {
+    const message = messageNamed(c)
     return message ? ok(c, show(c)(message)) : refuse(c, 'message-not-found')
   })
   api.patch(
-    one,
+    ofMessage,
+    listeners,
     changing(async (c, message) => {
       const body = trimmedText((await c.req.json()).body)
       if (!mayEdit(message, userOf(c))) return 'permission-denied'
@@ -158,21 +110,24 @@ const routes: Routes = (api) => {
     }),
   )
   api.delete(
-    one,
+    ofMessage,
+    listeners,
     changing((c, message) => {
       if (!mayDelete(message, ownTeam(c)!, userOf(c))) return 'permission-denied'
       Object.assign(message, { deletedAt: c.get('world').now().toISOString(), pinnedAt: null })
     }),
   )
   api.put(
-    `${one}/reaction`,
+    `${ofMessage}/reaction`,
+    listeners,
     changing(async (c, { reactions }) => {
       const { emoji } = await c.req.json()
       return react(reactions, userOf(c), emoji) ? null : 'invalid-reaction'
     }),
   )
   api.post(
-    `${one}/transcribe`,
+    `${ofMessage}/transcribe`,
+    listeners,
     changing((c, message) => {
       const [voice] = message.attachments
       const transcript = voice && wordsOf(c.get('world'), voice.id)
@@ -181,7 +136,8 @@ const routes: Routes = (api) => {
     }),
   )
   api.post(
-    `${one}/kb-submit`,
+    `${ofMessage}/kb-submit`,
+    listeners,
     changing((c, message) => {
       const id = Number(c.req.query('attachmentId'))
       message.attachments = message.attachments.map((file) =>
@@ -190,52 +146,16 @@ const routes: Routes = (api) => {
     }),
   )
 
-  // ---- Sign-ups ----
-
-  api.put(
-    `${one}/signup`,
-    changing(async (c, { signup }) =>
-      signup
-        ? respond(c.get('world'), ownTeam(c)!, signup, userOf(c), await c.req.json())
-        : 'message-not-found',
-    ),
-  )
-  api.put(
-    `${one}/signup-groups`,
-    changing(async (c, message) => {
-      if (!message.signup) return 'message-not-found'
-      if (!mayDelete(message, ownTeam(c)!, userOf(c))) return 'permission-denied'
-      return changeGroups(c.get('world'), ownTeam(c)!, message.signup, userOf(c), (await c.req.json()).groups)
-    }),
-  )
-
-  // ---- Pins ----
-
-  const pinsOf = (c: ServiceContext) =>
-    take(talkOf(c.get('world'), ownTeam(c)!.id).messages, MOST_PINS, 'end', ({ pinnedAt, deletedAt }) =>
-      Boolean(pinnedAt && !deletedAt),
-    ).sort((one, other) => other.pinnedAt!.localeCompare(one.pinnedAt!))
-  api.get(`${path}/pins`, (c) => ok(c, pinsOf(c).map(show(c))))
-  api.put(
-    `${one}/pin`,
-    changing((c, message) => {
-      const isPinned = c.req.query('pinned') === 'true'
-      if (!looksAfter(ownTeam(c)!, userOf(c))) return 'permission-denied'
-      if (isPinned && !message.pinnedAt && pinsOf(c).length >= MOST_PINS) return 'too-many-pins'
-      message.pinnedAt = isPinned ? c.get('world').now().toISOString() : null
-    }),
-  )
-
   // ---- The whole talk ----
 
-  api.put(`${path}/read`, async (c) => {
+  api.put(`${ofTalk}/read`, listeners, async (c) => {
     const { read } = talkOf(c.get('world'), ownTeam(c)!.id)
     const { lastReadMessageId } = await c.req.json()
     // Two pages may tell it in the wrong order.
     read.set(userOf(c), Math.max(read.get(userOf(c)) ?? 0, Number(lastReadMessageId) || 0))
     return ok(c)
   })
-  api.get(`${path}/search`, (c) => {
+  api.get(`${ofTalk}/search`, listeners, (c) => {
     const words = (c.req.query('q') ?? '').trim().toLowerCase()
     const isVisible = visibleTo(c)
     const [world, team] = [c.get('world'), ownTeam(c)!]
@@ -250,7 +170,7 @@ const routes: Routes = (api) => {
       found.map(({ id }) => id),
     )
   })
-  api.post(`${path}/digest`, (c) => {
+  api.post(`${ofTalk}/digest`, listeners, (c) => {
     const from = Number(c.req.query('fromMessageId'))
     const world = c.get('world')
     const team = ownTeam(c)!
@@ -268,7 +188,7 @@ const routes: Routes = (api) => {
     )
     return ok(c, { summary, count: missed.length })
   })
-  api.get(`${path}/references`, (c) =>
+  api.get(`${ofTalk}/references`, listeners, (c) =>
     ok(c, referencesFor(c.get('world'), userOf(c), ownTeam(c)!, c.req.query())),
   )
 

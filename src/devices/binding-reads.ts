@@ -1,6 +1,5 @@
 import { computed } from 'vue'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
-import type { ApiEnvelope } from '@/lib/requests/envelope'
+import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { changed, useRead } from '@/lib/requests/read'
 import { statusApi } from '@/lib/api/status'
 

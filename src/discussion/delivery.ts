@@ -1,5 +1,9 @@
-import { discussionApi, discussionUnreadKey, type DiscussionMessage } from '@/lib/api/team-discussion'
-import type { NewDiscussionMessage } from '@/lib/api/team-discussion'
+import {
+  discussionApi,
+  discussionUnreadKey,
+  type DiscussionMessage,
+  type NewDiscussionMessage,
+} from '@/lib/api/team-discussion'
 import { changed } from '@/lib/requests/read'
 import { trackEvent } from '@/lib/telemetry'
 import type { TalkDelivery } from '@/talk/sending/talks'

@@ -7,9 +7,10 @@ import {
   shallowRef,
   watch,
   type Component,
+  type InjectionKey,
+  type ShallowRef,
   type WatchSource,
 } from 'vue'
-import type { InjectionKey, ShallowRef } from 'vue'
 import { dropKept, keep, readKept } from './kept'
 import { isRecord } from './checks'
 import { onAccountChange, runnerId } from './session'

@@ -2,7 +2,6 @@ import { computed, inject, provide, ref, shallowRef, watch, type InjectionKey } 
 import { useUserStore } from '@/lib/account/user'
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
 import { useRead } from '@/lib/requests/read'
-import type { DateKey } from '@/lib/time'
 import type { ViewRequests } from '@/lib/navigation'
 import { toast } from '@/lib/toast'
 import {
@@ -14,6 +13,7 @@ import {
   shiftDateKey,
   toDateKey,
   weekOffsetOf,
+  type DateKey,
 } from '@/lib/time'
 import { filterTrainingEntries, type RecordFilterKey } from '@/training/entries/record-filters'
 import type { ActivityEntry } from '@/training/entries/entries'

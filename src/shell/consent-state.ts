@@ -1,6 +1,5 @@
 import { ref } from 'vue'
-import { businessCodeOf } from '@/lib/requests/envelope'
-import type { ApiEnvelope } from '@/lib/requests/envelope'
+import { businessCodeOf, type ApiEnvelope } from '@/lib/requests/envelope'
 import { useWrite } from '@/lib/requests/write'
 import { isNativeApp } from '@/lib/host/native'
 

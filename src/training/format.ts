@@ -1,4 +1,3 @@
-import type { DateKey } from '@/lib/time'
 import { formatClock, formatHoursClock } from '@/lib/durations'
 import {
   isDateKey,
@@ -9,6 +8,7 @@ import {
   weekdayIndex,
   zonedDateParts,
   zonedTimeOfDay,
+  type DateKey,
 } from '@/lib/time'
 
 /** Days, times and numbers as records show them; a dash stands for a missing number. */

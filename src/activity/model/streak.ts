@@ -1,5 +1,4 @@
-import type { DateKey } from '@/lib/time'
-import { mondayOf, shiftDateKey, toDateKey, todayKey } from '@/lib/time'
+import { mondayOf, shiftDateKey, toDateKey, todayKey, type DateKey } from '@/lib/time'
 
 export interface WeeklyStreak {
   currentWeeks: number

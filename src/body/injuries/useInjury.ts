@@ -8,9 +8,8 @@ import {
   type InjuryPayload,
   type InjuryRecord,
 } from '@/lib/api/injuries'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { changed, holdAnswer, useRead } from '@/lib/requests/read'
-import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { bodyKey } from '@/lib/api/status'
 import { isGoneFrom, useWrite } from '@/lib/requests/write'
 import type { Form, Unsaved } from '@/lib/form'

@@ -1,5 +1,5 @@
 import { chatApi, type ChatMessage, type ConversationRecord } from '@/lib/api/coach'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import {
   changed,
   forget,
@@ -9,7 +9,6 @@ import {
   readNow,
   reviseEntries,
 } from '@/lib/requests/read'
-import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { wait } from '@/lib/requests/transport'
 import { onAccountChange, runnerId } from '@/lib/session'
 import { withNews, withOlder, type Stretch } from '@/talk/log/stretch'

@@ -1,13 +1,8 @@
-import { useEventListener } from '@vueuse/core'
 import { defineStore } from 'pinia'
 import { shallowRef } from 'vue'
-import { useAiConsent } from '@/lib/account/consent'
 import { chatApi, type ChatMessage } from '@/lib/api/coach'
-import { ChatStreamIdleError, chatStream } from '@/lib/coach/stream'
-import { businessCodeOf, RefusedError } from '@/lib/requests/envelope'
 import { resolveErrorText, type ErrorTexts } from '@/lib/requests/errors'
 import { changed } from '@/lib/requests/read'
-import { answerOf } from '@/lib/requests/request-error'
 import { onAccountChange, runnerId } from '@/lib/session'
 import {
   afterTurn,
@@ -20,77 +15,49 @@ import {
   type Outcome,
 } from '@/coach/composer/question-queue'
 import { useOutboxes } from '@/coach/composer/useQuestionQueues'
-import { changeTeller } from './changes'
-import { storedAnswer, type Exchange } from './exchanges'
+import { storedAnswer } from './exchanges'
 import { followUp } from './extras'
 import { useGrowingTurns } from './growing'
-import { conversationKey, holdAnswered, readConversation, readConversationAgain } from './reading'
+import { heedConsent, useListening, type Run } from './listening'
+import { conversationKey, readConversationAgain } from './reading'
 import { areWordsAwaited, isAwaited, isUserMessage, newMessage } from './records'
-import { caughtUp, newTurn, recordTurnProcess, reduceStreamEvent, type ProcessRecords } from './reduce'
-import { requestOf, type Question } from './request'
-import { storedMessages } from './stored'
+import { recordTurnProcess, type ProcessRecords } from './reduce'
+import type { Question } from './request'
 import type { StreamingTurn } from './turn'
 import { useExchanges } from './useExchanges'
 
-const RESUME_AFTER_MS = 1500
-const RESUME_LIMIT = 3
 const BROKEN_OFF = 'AI 服务连接刚刚中断了。我没有拿到可靠结果，请重试这条问题。'
 const STREAM_TEXTS: ErrorTexts = { 'agent-loop-failed': BROKEN_OFF }
-const CONSENT_REQUIRED = 'ai-consent-required'
-
-/** The service has said no; asking once more would change nothing. */
-const isRefusal = (failure: unknown) =>
-  failure instanceof RefusedError || Math.floor((answerOf(failure).status ?? 0) / 100) === 4
-
-/** A question that is being answered, or whose answer broke off */
-interface Run {
-  item: Question
-  exchange: Exchange
-  /** It was asked before; this is what was known of it then. */
-  retried?: { before: Exchange | null }
-  /** Null after a break, until it is resumed */
-  line: AbortController | null
-  /** The service is known to have the question. */
-  isTaken: boolean
-  /** All of the turn as the service keeps it, once it has told */
-  stored?: readonly ChatMessage[]
-  resumes: number
-  tellChanges: ReturnType<typeof changeTeller>
-  timer?: ReturnType<typeof setTimeout>
-}
-
-interface Asking {
-  resolve: () => void
-  reject: (failure: unknown) => void
-}
 
 /**
  * What happens between the runner and the coach on this page, in all conversations at once. Nothing that was typed is
  * forgotten before the service has it. The way of a question:
  *
- *   ask → listen → finish → conclude → release: the next one that waits is asked
- *           ↑ resume ← breakOff
+ *   ask → `useListening` → conclude → release: the next one that waits is asked
  *   stop, or another question → end
  */
 export const useCoachTurns = defineStore('coach-turns', () => {
-  const { turns, turnOf, grow, show, clear } = useGrowingTurns()
+  const growing = useGrowingTurns()
+  const { turns, turnOf, show, clear } = growing
   const { exchanges, exchangesOf, setExchange, dropExchanges, clearExchanges } = useExchanges()
   const { outboxOf, change } = useOutboxes<Question>('ai.sendQueue')
   /** How past answers came about, by the id of their question */
   const records = shallowRef<ProcessRecords>(new Map())
 
-  const runs = new Map<number, Run>()
+  const listening = useListening(growing, {
+    onTaken: (chatId, { item }) => change(chatId, (box) => withoutSend(box, item)),
+    onEnd: conclude,
+    onUnsent: takeBack,
+  })
+  const { runOf } = listening
   /** The service hears that a turn is stopped before it gets the next question. */
   const stops = new Map<number, Promise<unknown>>()
   /** Conversations in which nothing of an earlier page, or of a stopped turn, can still be on its way */
   const settled = new Set<number>()
 
   onAccountChange(() => {
-    for (const { line, timer } of runs.values()) {
-      clearTimeout(timer)
-      line?.abort()
-    }
-    for (const known of [runs, stops, settled]) known.clear()
+    stops.clear()
+    settled.clear()
     clear()
     clearExchanges()
     records.value = new Map()
@@ -118,7 +85,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
   async function askAgain(chatId: number, messages: readonly ChatMessage[]): Promise<boolean> {
     const place = messages.map(isUserMessage).lastIndexOf(true)
     const question = messages[place]
-    if (!question?.id || runs.has(chatId)) return false
+    if (!question?.id || runOf(chatId)) return false
     const { id, content: text, attachments, formAnswer } = question
     const former = messages.slice(place + 1).flatMap((message) => message.id ?? [])
     await begin(chatId, {
@@ -130,69 +97,19 @@ export const useCoachTurns = defineStore('coach-turns', () => {
   }
 
   function begin(chatId: number, asked: Pick<Run, 'item' | 'exchange' | 'retried'>): Promise<void> {
-    const run: Run = { ...asked, line: null, isTaken: false, resumes: 0, tellChanges: changeTeller() }
-    runs.set(chatId, run)
-    setExchange(chatId, run.exchange, run.exchange)
-    return new Promise((resolve, reject) => void listen(chatId, run, { resolve, reject }))
+    setExchange(chatId, asked.exchange, asked.exchange)
+    return listening.begin(chatId, { ...asked, after: stops.get(chatId) })
   }
 
   /** The next one goes, unless something is on its way or the runner is to look first. */
   function release(chatId: number) {
     const { items, held, asked } = outboxOf(chatId)
-    const isQuiet = !held && !asked.length && !runs.has(chatId)
+    const isQuiet = !held && !asked.length && !runOf(chatId)
     // Where it can't be sent, it stands first again.
     if (items[0] && isQuiet) ask(chatId, items[0]).catch(() => {})
   }
 
-  // ---- Listening ----
-
-  async function listen(chatId: number, run: Run, asking?: Asking) {
-    const line = new AbortController()
-    run.line = line
-    const isCurrent = () => runs.get(chatId) === run && run.line === line
-    const before = asking ? undefined : turnOf(chatId)
-    let turn = newTurn(Date.now(), before)
-    show(chatId, caughtUp(turn, before))
-    try {
-      await stops.get(chatId)
-      // After a break it goes on; it doesn't begin anew.
-      const isRetry = run.retried !== undefined && !run.isTaken
-      const request = requestOf(await readConversation(chatId), run.exchange.question, run.item, isRetry)
-      for await (const event of chatStream(chatId, request, { signal: line.signal })) {
-        if (!isCurrent()) break
-        const isEnd = event.event === 'done'
-        const wasTold = event.rawData !== ''
-        if (!run.isTaken && (!isEnd || wasTold)) {
-          run.isTaken = true
-          change(chatId, (box) => withoutSend(box, run.item))
-          asking?.resolve()
-        }
-        if (isEnd) await finish(chatId, run, caughtUp(turn, before), wasTold)
-        else if (event.event === 'turn.stored') run.stored = storedMessages(turn, event.data)
-        else {
-          turn = reduceStreamEvent(turn, event, Date.now())
-          run.tellChanges(turn.toolCalls.filter(({ status }) => status === 'complete'))
-          grow(chatId, caughtUp(turn, before))
-        }
-      }
-    } catch (failure) {
-      if (isCurrent()) await breakOff(chatId, run, failure, asking)
-    }
-    // Whoever ended it has said what becomes of the question.
-    asking?.resolve()
-  }
-
-  async function finish(chatId: number, run: Run, turn: StreamingTurn, wasTold: boolean) {
-    show(chatId, { ...turn, isComplete: wasTold })
-    const stored = await (
-      run.stored ? holdAnswered(chatId, run.stored, run.exchange.former) : readConversationAgain(chatId)
-    ).catch(() => null)
-    if (runs.get(chatId) !== run) return
-    const isWhole = stored && storedAnswer(stored.messages, run.exchange) === 'whole'
-    // Nobody said that this was all.
-    if (!wasTold && !turn.errorMessage && !isWhole) throw new ChatStreamIdleError()
-    conclude(chatId, run, turn, stored?.messages)
-  }
+  // ---- What became of it ----
 
   /** The service's own record takes the place of what was heard; where it has none, that is kept. */
   function conclude(chatId: number, run: Run, turn: StreamingTurn, stored: readonly ChatMessage[] = []) {
@@ -212,82 +129,31 @@ export const useCoachTurns = defineStore('coach-turns', () => {
       if (reply.content) setExchange(chatId, run.exchange, { ...run.exchange, reply })
       show(chatId, null)
     }
-    if (errorMessage === CONSENT_REQUIRED) useAiConsent().markAiConsentMissing()
+    heedConsent(errorMessage)
     change(chatId, (box) => afterTurn(box, errorMessage ? 'failed' : 'completed'))
     // A question cut in before anybody knew what had become of an earlier page's.
     if (stored.length && !settled.has(chatId)) settle(chatId, stored)
     else release(chatId)
     // Another page has asked meanwhile; from now on this one looks for the answer.
     if (areWordsAwaited(stored)) void changed(...conversationKey(chatId))
-    void followUp(chatId, () => !runs.has(chatId)).catch(() => {})
+    void followUp(chatId, () => !runOf(chatId)).catch(() => {})
   }
 
-  function leave(
-    chatId: number,
-    { exchange, timer }: Run,
-    turn: StreamingTurn,
-    how: 'done' | 'failed' | 'stopped',
-  ) {
-    runs.delete(chatId)
-    clearTimeout(timer)
+  function leave(chatId: number, { exchange }: Run, turn: StreamingTurn, how: 'done' | 'failed' | 'stopped') {
+    listening.leave(chatId)
     records.value = recordTurnProcess(records.value, exchange.question.id, turn, how, Date.now())
   }
 
-  /** Perhaps only the answer was lost. */
-  async function hasArrived(chatId: number, { exchange, retried }: Run): Promise<boolean> {
-    if (retried) return false
-    const stored = await readConversationAgain(chatId).catch(() => null)
-    return stored?.messages.some(({ id }) => id === exchange.question.id) ?? false
-  }
-
-  async function breakOff(chatId: number, run: Run, failure: unknown, asking?: Asking) {
-    run.line = null
-    if (businessCodeOf(failure) === CONSENT_REQUIRED) useAiConsent().markAiConsentMissing()
-    if (!run.isTaken && asking && !isRefusal(failure) && (await hasArrived(chatId, run))) {
-      run.isTaken = true
-      change(chatId, (box) => withoutSend(box, run.item))
-    }
-    if (runs.get(chatId) !== run) return
-    if (run.isTaken || !asking || failure instanceof ChatStreamIdleError) {
-      // Where there is nothing to resume, the answer is there by now, or what was heard of it is all.
-      if (isRefusal(failure)) void finish(chatId, run, turnOf(chatId)!, true)
-      else resumeSoon(chatId, run)
-      return
-    }
-    runs.delete(chatId)
+  function takeBack(chatId: number, { item, exchange, retried }: Run) {
     show(chatId, null)
-    setExchange(chatId, run.exchange, run.retried?.before ?? null)
-    if (!run.retried) change(chatId, (box) => cameBack(box, run.item))
-    asking.reject(failure)
+    setExchange(chatId, exchange, retried?.before ?? null)
+    if (!retried) change(chatId, (box) => cameBack(box, item))
   }
-
-  // ---- After a break ----
-
-  const canListen = () => !document.hidden && navigator.onLine !== false
-
-  function resumeSoon(chatId: number, run: Run) {
-    if (!canListen()) return
-    // The service may still answer; whoever looks at the conversation reads it until then.
-    if (run.resumes >= RESUME_LIMIT) return void changed(...conversationKey(chatId))
-    run.resumes += 1
-    run.timer = setTimeout(resume, RESUME_AFTER_MS, chatId, run)
-  }
-
-  function resume(chatId: number, run: Run) {
-    clearTimeout(run.timer)
-    if (runs.get(chatId) === run && !run.line) void listen(chatId, run)
-  }
-
-  function resumeAll() {
-    if (canListen()) for (const [chatId, run] of runs) resume(chatId, run)
-  }
-  useEventListener(document, 'visibilitychange', resumeAll)
-  useEventListener(window, 'online', resumeAll)
 
   // ---- Ending early: what was said stays ----
 
   function end(chatId: number, outcome: Outcome) {
-    const run = runs.get(chatId)
+    const run = runOf(chatId)
     const turn = turnOf(chatId)
     if (!run || !turn) return
     const { isComplete, content } = turn
@@ -301,7 +167,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
 
   /** Another question goes first; one that the service may not have yet waits for its turn. */
   function interrupt(chatId: number) {
-    const run = runs.get(chatId)
+    const run = runOf(chatId)
     end(chatId, 'cut-in')
     if (!run || run.isTaken || run.retried) return
     setExchange(chatId, run.exchange, null)
@@ -309,7 +175,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
   }
 
   function stop(chatId: number) {
-    if (!runs.has(chatId)) return
+    if (!runOf(chatId)) return
     end(chatId, 'canceled')
     settled.delete(chatId)
     const runner = runnerId.value
@@ -325,7 +191,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
 
   /** The service has been read: what it holds by now needs no one here any more, and what never arrived comes back. */
   function settle(chatId: number, messages: readonly ChatMessage[]) {
-    const run = runs.get(chatId)
+    const run = runOf(chatId)
     if (run && !run.line && storedAnswer(messages, run.exchange) === 'whole')
       conclude(chatId, run, turnOf(chatId)!, messages)
     change(chatId, (box) => settleReturned(box, messages))
@@ -347,7 +213,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
     exchanges,
     records,
     /** A broken answer is listened to no more. */
-    isListening: (chatId: number) => Boolean(runs.get(chatId)?.line),
+    isListening: (chatId: number) => Boolean(runOf(chatId)?.line),
     outboxOf,
     change,
     release,

@@ -1,5 +1,10 @@
-import type { ConversationSource, NewConversationSource, ReadingMark, SourceScope } from '@/lib/api/coach'
-import { chatApi } from '@/lib/api/coach'
+import {
+  chatApi,
+  type ConversationSource,
+  type NewConversationSource,
+  type ReadingMark,
+  type SourceScope,
+} from '@/lib/api/coach'
 import { libraryApi, type LibraryBookSummary } from '@/lib/api/library'
 import { libraryUploadApi, type UploadedBook } from '@/lib/api/library-uploads'
 import { unwrapEnvelope } from '@/lib/requests/envelope'

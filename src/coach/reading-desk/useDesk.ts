@@ -6,8 +6,7 @@ import {
   type SourceChange,
   type SourceScope,
 } from '@/lib/api/coach'
-import type { ApiEnvelope } from '@/lib/requests/envelope'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { isGoneFrom, useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { newChat } from '../conversation/conversations'

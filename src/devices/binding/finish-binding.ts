@@ -7,9 +7,8 @@ import {
   zeppApi,
   type AuthorizationAnswer,
 } from '@/lib/api/devices'
-import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
+import { businessCodeOf, unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { resolveErrorText } from '@/lib/requests/errors'
-import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { isCanceled } from '@/lib/requests/request-error'
 import type { OAuthVendor } from '@/lib/requests/session-values'
 import { isNativeApp } from '@/lib/host/native'

@@ -1,6 +1,5 @@
 import type { IntensityZone, TaskIntensityValue, TaskTrainingTarget, TrainTaskNode } from '@/lib/api/records'
-import { trimmedText } from '@/lib/checks'
-import { isRecord } from '@/lib/checks'
+import { isRecord, trimmedText } from '@/lib/checks'
 import type { PaceRange } from '@/training/inputs/pace-range'
 import { childrenOf, isGroupNode } from '@/training/workout/tree'
 import { ZONE_KEYS } from '@/training/workout/zone-names'

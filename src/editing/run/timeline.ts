@@ -1,6 +1,5 @@
 import { type TrainTaskNode } from '@/lib/api/records'
-import { trimmedText } from '@/lib/checks'
-import { sumOf } from '@/lib/checks'
+import { sumOf, trimmedText } from '@/lib/checks'
 import { stepIntensity } from '@/training/workout/task-summary'
 import { taskDistanceKm, taskDurationSeconds } from '@/training/workout/targets'
 import { walkWorkout, type WalkedStep } from '@/training/workout/walk'

@@ -1,6 +1,5 @@
 import { type TrainTaskNode } from '@/lib/api/records'
-import { trimmedText } from '@/lib/checks'
-import { isRecord } from '@/lib/checks'
+import { isRecord, trimmedText } from '@/lib/checks'
 import { detachedCopy } from '@/lib/requests/http'
 import { childrenOf, isGroupNode } from '@/training/workout/tree'
 import { primaryTarget } from '@/training/workout/targets'

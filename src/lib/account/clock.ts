@@ -1,6 +1,5 @@
 import { computed, getCurrentInstance, onMounted, onUnmounted, shallowRef, type Ref } from 'vue'
 import { isRecord } from '../checks'
-import type { DateKey } from '../time'
 import { isNativeApp } from '../host/native/platform'
 import { readStored } from '../storage'
 import {
@@ -15,6 +14,7 @@ import {
   toDateKey,
   zonedHour,
   zonedTimeOfDay,
+  type DateKey,
 } from '../time'
 
 // ---- One clock for all views, so that a page left open overnight shows the new day ----

@@ -1,7 +1,6 @@
-import { isAtLeastZero, isRecord } from '../checks'
+import { isAtLeastZero, isRecord, trimmedText } from '../checks'
 import type { StreamedEvent } from '../requests/events'
 import type { JobEvent, JobStatus } from './jobs'
-import { trimmedText } from '../checks'
 
 /** What a job tells of itself, asked for or streamed. */
 

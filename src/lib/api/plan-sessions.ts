@@ -1,5 +1,4 @@
-import { trimmedText } from '../checks'
-import { isRecord } from '../checks'
+import { isRecord, trimmedText } from '../checks'
 
 /** What a plan says about one session: its segments, its exercises and the coach's reasons. */
 

@@ -1,11 +1,10 @@
-import { finiteNumberOrNull, isRecord, positiveNumberOrNull } from '../checks'
+import { finiteNumberOrNull, isRecord, positiveNumberOrNull, trimmedText } from '../checks'
 import {
   normalizePlanWeeks,
   toReferencedCases,
   type AiPlanSession,
   type CasebookSource,
 } from './plan-sessions'
-import { trimmedText } from '../checks'
 
 /** A plan as views read it: weeks of days of sessions, and what the coach noted beside them. */
 

@@ -1,7 +1,6 @@
-import { RefusedError, toEnvelope } from './envelope'
+import { RefusedError, toEnvelope, type ApiEnvelope } from './envelope'
 import { send, type RequestOptions } from './http'
 import { exchangeWithProgress, type Progress } from './upload-exchange'
-import type { ApiEnvelope } from './envelope'
 
 /**
  * What the groups are made of: each call sends one request and answers the envelope, a refusal's too. Of a removal that

@@ -1,8 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { toast as notices } from 'vue-sonner'
 import { markToastHostReady } from '../toast'
-import { NOTHING, RefusedError } from './envelope'
-import type { ApiEnvelope } from './envelope'
+import { NOTHING, RefusedError, type ApiEnvelope } from './envelope'
 import { RequestError } from './request-error'
 import { findAdded, useWrite } from './write'
 

@@ -1,6 +1,5 @@
 import type { PlanDay } from '@/lib/api/plan-skeleton'
-import { trimmedText } from '@/lib/checks'
-import { isRecord } from '@/lib/checks'
+import { isRecord, trimmedText } from '@/lib/checks'
 import { isDateKey, momentMillis, type DateKey } from '@/lib/time'
 import { adjustmentSourceLabel, describeDaySessions, formatAdjustmentTime } from './adjustments'
 

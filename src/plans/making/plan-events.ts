@@ -1,8 +1,7 @@
 import type { JobEvent } from '@/lib/api/jobs'
 import { readPaceBands, type PaceBandRow, type PlanWeek, type RaceModelRecord } from '@/lib/api/plan-skeleton'
 import { normalizePlanWeeks } from '@/lib/api/plan-sessions'
-import { trimmedText } from '@/lib/checks'
-import { isRecord } from '@/lib/checks'
+import { isRecord, trimmedText } from '@/lib/checks'
 
 /** What the coach tells while he makes a plan. */
 

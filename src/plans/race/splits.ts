@@ -1,6 +1,5 @@
 import type { RaceModelRecord } from '@/lib/api/plan-skeleton'
-import { trimmedText } from '@/lib/checks'
-import { isRecord } from '@/lib/checks'
+import { isRecord, trimmedText } from '@/lib/checks'
 
 /** A race in parts: how fast each is run, what it asks for, and which of them decides. */
 export interface RaceSplit {

@@ -1,5 +1,4 @@
-import { isRecord } from '@/lib/checks'
-import { trimmedText } from '@/lib/checks'
+import { isRecord, trimmedText } from '@/lib/checks'
 import type { PlanOnShow } from '../page/plan-on-show'
 import { daysBetween, formatRelativeTime, momentMillis, toDateKey, type DateKey } from '@/lib/time'
 

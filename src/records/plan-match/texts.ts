@@ -1,10 +1,9 @@
 import type { MatchPlan } from '@/lib/api/plan-match'
 import { type TrainResultItem } from '@/lib/api/records'
-import { trimmedText } from '@/lib/checks'
+import { positiveNumberOrNull, trimmedText } from '@/lib/checks'
 import { parseDurationSeconds } from '@/lib/durations'
 import { formatClockDuration, slashDate } from '@/training/format'
 import { distance, quantityText } from '@/training/quantities'
-import { positiveNumberOrNull } from '@/lib/checks'
 import { sessionCardSummary } from '@/training/session/card'
 import { usableSegmentation, workBoutGroups } from './work-bouts'
 

@@ -1,6 +1,5 @@
-import type { DateKey } from '@/lib/time'
 import type { LoadTrendDay } from '@/lib/api/schedule'
-import { WEEK_LENGTH } from '@/lib/time'
+import { WEEK_LENGTH, type DateKey } from '@/lib/time'
 import type { IntensityClass } from '@/training/zones/anchors'
 import { dayLabel, shadeOf, trainingDays } from '@/training/load/training-days'
 import { datesFrom, mondaysUntil } from '@/training/load/training-weeks'

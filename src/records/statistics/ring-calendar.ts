@@ -1,4 +1,3 @@
-import type { DateKey } from '@/lib/time'
 import type { LoadTrendDay } from '@/lib/api/schedule'
 import {
   addMonths,
@@ -8,6 +7,7 @@ import {
   shiftDateKey,
   WEEK_LENGTH,
   weekdayIndex,
+  type DateKey,
 } from '@/lib/time'
 import type { IntensityClass } from '@/training/zones/anchors'
 import {

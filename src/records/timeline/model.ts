@@ -1,5 +1,4 @@
-import type { DateKey } from '@/lib/time'
-import { daysBetween, shiftDateKey, WEEK_LENGTH } from '@/lib/time'
+import { daysBetween, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
 import { isActivityEntry, type PlanEntry, type TrainingEntry } from '@/training/entries/entries'
 import { slashDate, weekdayName } from '@/training/format'
 

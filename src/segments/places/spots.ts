@@ -1,5 +1,4 @@
-import type { SpotsOverview, TrainingSpot } from '@/lib/api/routes'
-import type { RoutePurpose } from '@/lib/api/routes'
+import type { RoutePurpose, SpotsOverview, TrainingSpot } from '@/lib/api/routes'
 import { clamp } from '@/lib/checks'
 import type { LngLatPoint } from '@/maps/coordinates'
 import { formatPaceMarks } from '@/training/quantities'

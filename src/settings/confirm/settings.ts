@@ -1,7 +1,7 @@
 import { isNotificationDigestEnabled, setNotificationDigestEnabled } from '@/inbox/digest'
 import { requestDiscussionNotificationPermission } from '@/inbox/phone/permission'
 import { useAiConsent } from '@/lib/account/consent'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { injuryApi } from '@/lib/api/injuries'
 import {
   heartRateAutoCorrectionApi,
@@ -9,7 +9,6 @@ import {
   trainingReminderPreferencesApi,
 } from '@/lib/api/preferences'
 import { teamVisibilityApi } from '@/lib/api/profile'
-import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { runnerId } from '@/lib/session'
 import { analyticsSwitchOn, setAnalyticsEnabled } from '@/lib/telemetry'
 

@@ -1,7 +1,14 @@
 import type { TeamSignup } from '@/lib/api/team-discussion'
 import { trimmedText } from '@/lib/checks'
-import { monthDayLabel, momentMillis, toDateKey, todayKey, weekdayIndex, zonedTimeOfDay } from '@/lib/time'
-import type { DateKey } from '@/lib/time'
+import {
+  momentMillis,
+  monthDayLabel,
+  toDateKey,
+  todayKey,
+  weekdayIndex,
+  zonedTimeOfDay,
+  type DateKey,
+} from '@/lib/time'
 import { weekdayName } from '@/training/format'
 import { inCharacters, type PosterStyle } from '../poster/words'
 

@@ -1,5 +1,4 @@
-import { isRecord } from '@/lib/checks'
-import { trimmedText } from '@/lib/checks'
+import { isRecord, trimmedText } from '@/lib/checks'
 
 /** A movement that the coach shows in an answer */
 export interface ShownMove {

@@ -2,8 +2,13 @@ import type { LoggedExercise, StrengthLogPayload } from '@/lib/api/strength'
 import { isWhole } from '@/lib/checks'
 import { isDateKey, type DateKey } from '@/lib/time'
 import type { ExerciseLibraryEntry } from '@/training/strength/library'
-import { keepLinkedStrengthPlan, LOG_LIMITS, setCountOf } from './draft'
-import type { StrengthExerciseDraft, StrengthLogDraft } from './draft'
+import {
+  keepLinkedStrengthPlan,
+  LOG_LIMITS,
+  setCountOf,
+  type StrengthExerciseDraft,
+  type StrengthLogDraft,
+} from './draft'
 import { setFault, strengthSetPayload } from '@/training/strength/sets'
 
 /** What keeps a log from being sent, and what is sent. */

@@ -1,6 +1,5 @@
 import { computed, ref, shallowRef, watch, type Ref } from 'vue'
-import type { ApiEnvelope } from '@/lib/requests/envelope'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { queryClient, useRead } from '@/lib/requests/read'
 import { runnerId } from '@/lib/session'
 import { joinStretches, type Message, type Stretch } from './stretch'

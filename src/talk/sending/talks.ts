@@ -1,6 +1,5 @@
-import type { ApiEnvelope } from '@/lib/requests/envelope'
 import type { ErrorTexts } from '@/lib/requests/errors'
-import { RefusedError, unwrapEnvelope } from '@/lib/requests/envelope'
+import { RefusedError, unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { defineOutboxKind, type Delivery, type OutboxKind } from '@/lib/outbox'
 import { dropFiles, keptFile } from '@/lib/outbox/files'
 import { onAccountChange } from '@/lib/session'

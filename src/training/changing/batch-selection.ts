@@ -1,5 +1,4 @@
-import type { DateKey } from '@/lib/time'
-import { mondayOf } from '@/lib/time'
+import { mondayOf, type DateKey } from '@/lib/time'
 import { isActivityEntry, type TrainingEntry } from '../entries/entries'
 
 /** Which planned sessions may be deleted together. */

@@ -1,7 +1,6 @@
 import { type TrainSet, type TrainSetDetails } from '@/lib/api/records'
-import { trimmedText } from '@/lib/checks'
+import { finiteNumberOrNull, trimmedText } from '@/lib/checks'
 import type { PlanProposal } from '@/lib/api/generated-plans'
-import { finiteNumberOrNull } from '@/lib/checks'
 import type { DateKey } from '@/lib/time'
 import { PURPOSE_LABELS } from '../load/training-days'
 import { classifyRunIntensityByName } from '../entries/entry-effort'

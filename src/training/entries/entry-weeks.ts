@@ -1,5 +1,4 @@
-import type { DateKey } from '@/lib/time'
-import { isDateKey, mondayOf, shiftDateKey } from '@/lib/time'
+import { isDateKey, mondayOf, shiftDateKey, type DateKey } from '@/lib/time'
 import type { TrainingEntry } from './entries'
 import { slashDate } from '../format'
 

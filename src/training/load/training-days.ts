@@ -1,6 +1,5 @@
-import type { DateKey } from '@/lib/time'
 import type { LoadTrend, LoadTrendDay } from '@/lib/api/schedule'
-import { monthDayLabel, shiftDateKey, WEEKDAY_SHORT_LABELS } from '@/lib/time'
+import { monthDayLabel, shiftDateKey, WEEKDAY_SHORT_LABELS, type DateKey } from '@/lib/time'
 import { domainIntensityClass } from '../entries/activity-entries'
 import type { IntensityClass } from '../zones/anchors'
 import { weekdayName } from '../format'

@@ -1,6 +1,5 @@
-import type { DateKey } from '@/lib/time'
 import type { LoadTrendDay } from '@/lib/api/schedule'
-import { mondayOf, shiftDateKey, WEEK_LENGTH } from '@/lib/time'
+import { mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
 import type { IntensityClass } from '../zones/anchors'
 import { LOAD_BANDS } from '../zones/load-bands'
 import { finiteNumberOrNull, sumOf } from '@/lib/checks'

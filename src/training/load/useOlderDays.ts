@@ -1,8 +1,7 @@
 import { computed, ref, watchEffect, type Ref } from 'vue'
-import type { DateKey } from '@/lib/time'
 import { TRAINING, type LoadTrendDay } from '@/lib/api/schedule'
 import { useReads } from '@/lib/requests/read'
-import { daysBetween, shiftDateKey } from '@/lib/time'
+import { daysBetween, shiftDateKey, type DateKey } from '@/lib/time'
 import { askedOf, keyOf, useSubject, type Subject } from '../reading'
 import { settledDays } from './training-days'
 

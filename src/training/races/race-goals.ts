@@ -1,6 +1,5 @@
-import { daysBetween, isDateKey, shiftDateKey } from '@/lib/time'
+import { daysBetween, isDateKey, shiftDateKey, type DateKey } from '@/lib/time'
 import { isRecord } from '@/lib/checks'
-import type { DateKey } from '@/lib/time'
 import { toHalfWidth } from '@/lib/typed-text'
 import { padTimePart } from '../inputs/time-parts'
 

@@ -1,6 +1,12 @@
 import { injectLocal, provideLocal } from '@vueuse/core'
-import { computed, hasInjectionContext, toValue, type ComputedRef, type InjectionKey } from 'vue'
-import type { MaybeRefOrGetter } from 'vue'
+import {
+  computed,
+  hasInjectionContext,
+  toValue,
+  type ComputedRef,
+  type InjectionKey,
+  type MaybeRefOrGetter,
+} from 'vue'
 import { isRecord } from '@/lib/checks'
 import { runnerId } from '@/lib/session'
 

@@ -1,6 +1,5 @@
 import type { AiPlanSession, PlanSegment, SessionExercise } from '@/lib/api/plan-sessions'
-import { trimmedText } from '@/lib/checks'
-import { isRecord, isWhole } from '@/lib/checks'
+import { isRecord, isWhole, trimmedText } from '@/lib/checks'
 import { formatSecondsText } from '@/lib/durations'
 import { present } from './display'
 import { drillsOf, isWarmup } from './texts'

@@ -1,14 +1,13 @@
-import type {
-  AiPlanSession,
-  CasebookSource,
-  PlanCoachNotes,
-  PlanSegment,
-  SessionReasons,
+import {
+  toPlanCasebookSource,
+  type AiPlanSession,
+  type CasebookSource,
+  type PlanCoachNotes,
+  type PlanSegment,
+  type SessionReasons,
 } from '@/lib/api/plan-sessions'
-import { toPlanCasebookSource } from '@/lib/api/plan-sessions'
 import { type TrainSetDetails, type TrainTaskNode } from '@/lib/api/records'
-import { trimmedText } from '@/lib/checks'
-import { isRecord, sumOf } from '@/lib/checks'
+import { isRecord, sumOf, trimmedText } from '@/lib/checks'
 import { formatPaceSpan, type PaceBand, type PaceRange } from '../inputs/pace-range'
 import type { Quantity } from '../quantities'
 import { ownPaceOf } from '../zones/own-paces'

@@ -1,6 +1,5 @@
 import { type TrainSetDetails, type TrainTaskNode } from '@/lib/api/records'
-import { trimmedText } from '@/lib/checks'
-import { sumOf } from '@/lib/checks'
+import { sumOf, trimmedText } from '@/lib/checks'
 import { distance, quantityText, timeSpan, type Quantity } from '../quantities'
 import { isAroundWork } from '../workout/tree'
 import { isPlaceholderSessionName, parseWhyField } from '../workout/coach-words'

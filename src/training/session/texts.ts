@@ -1,7 +1,6 @@
 import type { AiPlanSession, PlanSegment, SegmentRecovery } from '@/lib/api/plan-sessions'
 import { type TrainTaskNode } from '@/lib/api/records'
-import { trimmedText } from '@/lib/checks'
-import { isWhole } from '@/lib/checks'
+import { isWhole, trimmedText } from '@/lib/checks'
 import {
   formatDecimal1,
   formatDistanceKm,

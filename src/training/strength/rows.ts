@@ -1,6 +1,5 @@
 import { type TrainSetDetails, type TrainTaskNode } from '@/lib/api/records'
-import { trimmedText } from '@/lib/checks'
-import { positiveNumberOrNull } from '@/lib/checks'
+import { positiveNumberOrNull, trimmedText } from '@/lib/checks'
 import { withoutOuter } from '@/lib/typed-text'
 import { plainSessionText } from '@/training/session/display'
 import { childrenOf } from '@/training/workout/tree'

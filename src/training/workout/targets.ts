@@ -1,6 +1,5 @@
 import { type TaskTrainingTarget, type TrainTaskNode } from '@/lib/api/records'
-import { trimmedText } from '@/lib/checks'
-import { isRecord } from '@/lib/checks'
+import { isRecord, trimmedText } from '@/lib/checks'
 import { formatHoursMinutes, formatMetres, parseDurationSeconds } from '@/lib/durations'
 import {
   childrenOf,

@@ -1,6 +1,5 @@
 import { type TaskTrainingTarget, type TrainTaskNode } from '@/lib/api/records'
-import { trimmedText } from '@/lib/checks'
-import { isRecord } from '@/lib/checks'
+import { isRecord, trimmedText } from '@/lib/checks'
 import { formatHoursMinutes, formatIsoDurationClock, formatMetres } from '@/lib/durations'
 import { zoneIntensityClass, type IntensityClass } from '../zones/anchors'
 import { plainSessionText } from '../session/display'

@@ -1,7 +1,5 @@
 import { type IntensityZone } from '@/lib/api/records'
-import { trimmedText } from '@/lib/checks'
-import { isRecord } from '@/lib/checks'
-import { isAtLeastZero, positiveNumberOrNull } from '@/lib/checks'
+import { isAtLeastZero, isRecord, positiveNumberOrNull, trimmedText } from '@/lib/checks'
 
 /** A runner's own paces, as the service computes them, and what they say about intensity. Paces are seconds per km. */
 

@@ -1,7 +1,6 @@
-import { sumOf } from '@/lib/checks'
+import { sumOf, trimmedText } from '@/lib/checks'
 import type { AiPlanSession, PlanSegment } from '@/lib/api/plan-sessions'
 import { type ActivitySummary, type IntensityZone } from '@/lib/api/records'
-import { trimmedText } from '@/lib/checks'
 import type { DateKey } from '@/lib/time'
 import { zoneNumber } from '../workout/zone-names'
 

@@ -1,7 +1,6 @@
 import { lapDeviationPercentText, lapPaceText } from '@/activity/corrections/laps/lap-correction'
 import type { LapCorrectionPreview } from '@/lib/api/corrections'
-import { trimmedText } from '@/lib/checks'
-import { finiteNumberOrNull, listIn, positiveNumberOrNull, recordsIn } from '@/lib/checks'
+import { finiteNumberOrNull, listIn, positiveNumberOrNull, recordsIn, trimmedText } from '@/lib/checks'
 import { formatDecimal1 } from '@/lib/durations'
 import type { ToolResult } from '../../process/tool-result'
 

@@ -1,7 +1,6 @@
 import { injuryForm, siteOf as writtenSite } from '@/body/injuries/injury-form'
 import type { InjuryChoices, InjuryRecord, InjuryStatus } from '@/lib/api/injuries'
-import { trimmedText } from '@/lib/checks'
-import { finiteNumberOrNull, isRecord, oneOf } from '@/lib/checks'
+import { finiteNumberOrNull, isRecord, oneOf, trimmedText } from '@/lib/checks'
 import { dayInWords, isDateKey, todayKey, type DateKey } from '@/lib/time'
 import {
   choiceWords,

@@ -1,5 +1,4 @@
-import { trimmedText } from '@/lib/checks'
-import { isRecord, oneOf } from '@/lib/checks'
+import { isRecord, oneOf, trimmedText } from '@/lib/checks'
 import type { ToolResult } from '../../process/tool-result'
 
 /** What the coach has remembered or would: each is a line of its own under the answer. */

@@ -1,5 +1,4 @@
-import { trimmedText } from '@/lib/checks'
-import { finiteNumberOrNull, isRecord } from '@/lib/checks'
+import { finiteNumberOrNull, isRecord, trimmedText } from '@/lib/checks'
 
 /** What may still be changed of a single session before it goes into the calendar */
 export interface Adjustable {

@@ -1,5 +1,4 @@
-import { trimmedText } from '@/lib/checks'
-import { isRecord } from '@/lib/checks'
+import { isRecord, trimmedText } from '@/lib/checks'
 import { isDateKey, type DateKey } from '@/lib/time'
 import { weekdayName } from '@/training/format'
 import { readSessions, type DraftSession } from './draft-session'

@@ -1,7 +1,6 @@
 import type { AiPlanSession } from '@/lib/api/plan-sessions'
 import { type TrainSet, type TrainSetDetails } from '@/lib/api/records'
-import { trimmedText } from '@/lib/checks'
-import { isRecord, recordsIn } from '@/lib/checks'
+import { isRecord, recordsIn, trimmedText } from '@/lib/checks'
 import { todayKey, type DateKey } from '@/lib/time'
 import { plannedSession, shapeOf, zoneOf } from '@/training/days/sessions'
 import { planEntryFromSchedule } from '@/training/entries/plan-entries'

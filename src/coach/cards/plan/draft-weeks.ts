@@ -1,5 +1,4 @@
-import { trimmedText } from '@/lib/checks'
-import { isRecord, sumOf } from '@/lib/checks'
+import { isRecord, sumOf, trimmedText } from '@/lib/checks'
 import { daysBetween, isDateKey, mondayOf, type DateKey } from '@/lib/time'
 import { formatWeekdayShortDate, slashDate } from '@/training/format'
 import { readSessions, type DraftSession } from './draft-session'

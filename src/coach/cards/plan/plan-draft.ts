@@ -1,7 +1,6 @@
 import type { GeneratedPlanRecord } from '@/lib/api/generated-plans'
 import { toReferencedCases } from '@/lib/api/plan-sessions'
-import { trimmedText } from '@/lib/checks'
-import { isRecord, listIn } from '@/lib/checks'
+import { isRecord, listIn, trimmedText } from '@/lib/checks'
 import type { DateKey } from '@/lib/time'
 import { weekdayName } from '@/training/format'
 import { casebookBadge } from '@/training/session/display'

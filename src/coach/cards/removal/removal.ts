@@ -1,5 +1,4 @@
-import { positiveNumberOrNull, recordsIn } from '@/lib/checks'
-import { trimmedText } from '@/lib/checks'
+import { positiveNumberOrNull, recordsIn, trimmedText } from '@/lib/checks'
 import { isDateKey, type DateKey } from '@/lib/time'
 import { slashDate } from '@/training/format'
 import type { ToolResult } from '../../process/tool-result'

@@ -1,6 +1,5 @@
-import { trimmedText } from '@/lib/checks'
+import { finiteNumberOrNull, isRecord, recordsIn, sumOf, trimmedText } from '@/lib/checks'
 import type { LoggedExercise, StrengthLogPayload, StrengthRecord, StrengthSet } from '@/lib/api/strength'
-import { finiteNumberOrNull, isRecord, recordsIn, sumOf } from '@/lib/checks'
 import { formatClock, formatHoursClock } from '@/lib/durations'
 import { isDateKey, type DateKey } from '@/lib/time'
 import { setFault } from '@/training/strength/sets'

@@ -5,8 +5,16 @@ import { useForm } from '@/lib/form'
 import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { trainingChanged } from '@/training/reading'
-import { asDrafted, isStillEstimated, kmTyped, reportFault, secondsTyped } from './reported'
-import type { Reported, ReportedItem, Typed } from './reported'
+import {
+  asDrafted,
+  isStillEstimated,
+  kmTyped,
+  reportFault,
+  secondsTyped,
+  type Reported,
+  type ReportedItem,
+  type Typed,
+} from './reported'
 import type { useRecorded } from './useRecorded'
 
 const TEXTS = { 'chat-activity-invalid': '日期、时长或距离有误' }

@@ -1,5 +1,4 @@
-import { trimmedText } from '@/lib/checks'
-import { isRecord, listIn } from '@/lib/checks'
+import { isRecord, listIn, trimmedText } from '@/lib/checks'
 import { isDateKey } from '@/lib/time'
 import { slashDate, weekdayName } from '@/training/format'
 import type { ToolResult } from '../../process/tool-result'

@@ -1,6 +1,5 @@
 import type { ChatMessage } from '@/lib/api/coach'
-import { isRecord, recordsIn } from '@/lib/checks'
-import { trimmedText } from '@/lib/checks'
+import { isRecord, recordsIn, trimmedText } from '@/lib/checks'
 import { formatClock } from '@/lib/durations'
 import { isDateKey, type DateKey } from '@/lib/time'
 import type { MarkdownElement, MarkdownNode } from '@/talk/markdown/parse'

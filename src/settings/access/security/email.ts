@@ -1,6 +1,5 @@
 import { authApi, type EmailState } from '@/lib/api/account'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
-import type { ApiEnvelope } from '@/lib/requests/envelope'
+import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { runnerId } from '@/lib/session'
 
 /** What the account holds, if this address is the one to sign in with, and verified. */

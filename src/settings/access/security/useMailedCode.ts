@@ -1,7 +1,6 @@
 import { computed, reactive, ref, watch } from 'vue'
-import { businessCodeOf } from '@/lib/requests/envelope'
+import { businessCodeOf, type ApiEnvelope } from '@/lib/requests/envelope'
 import type { ErrorTexts } from '@/lib/requests/errors'
-import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { useWrite } from '@/lib/requests/write'
 import { useCountdown } from '@/lib/countdown'
 import { onAccountChange, runnerId } from '@/lib/session'

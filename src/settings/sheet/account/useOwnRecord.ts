@@ -1,7 +1,13 @@
-import { computed, ref, shallowRef, watch } from 'vue'
-import { useUserStore } from '@/lib/account/user'
+import { computed, shallowRef, watch } from 'vue'
+import { useUserStore, type StoreResult } from '@/lib/account/user'
 import { useForm } from '@/lib/form'
 import { personName } from '@/lib/person-name'
+import { RefusedError } from '@/lib/requests/envelope'
+
+/** The store answers a failure as a text; a write hears of it. */
+function insist({ success, error }: StoreResult, failed: string) {
+  if (!success) throw new RefusedError(error || failed)
+}
 
 /** What the runner is called and looks like. It alone waits for 保存. */
 export function useOwnRecord() {
@@ -16,50 +22,41 @@ export function useOwnRecord() {
   const form = useForm('own-record', stored(), { hasMore: () => photo.value !== null })
   watch(stored, (now) => form.follow(now))
 
-  const problem = ref('')
-  const isUploading = ref(false)
-  const isSaving = ref(false)
-
-  async function sendPhoto(id: number, picked: File): Promise<boolean> {
-    isUploading.value = true
-    const { success, error } = await user.uploadAvatar(id, picked, id)
-    isUploading.value = false
-    if (success) photo.value = null
-    else problem.value = error || '头像上传失败'
-    return success
-  }
-
   /** Only what was changed here: the rest may be newer elsewhere. */
-  async function sendChanges(id: number): Promise<boolean> {
+  function changes() {
     const before = stored()
     const nickname = form.values.nickname.trim() || displayName.value
     const { gender } = form.values
-    const changes = {
+    return {
       ...(nickname !== before.nickname && { nickname }),
       ...(gender !== before.gender && { gender }),
     }
-    if (!Object.keys(changes).length) return true
-    const { success, error } = await user.updateUser(id, changes, id)
-    if (!success) problem.value = error || '更新失败'
-    return success
   }
 
-  async function send(id: number) {
-    return (!photo.value || (await sendPhoto(id, photo.value))) && sendChanges(id)
-  }
+  const FAILED = '更新失败'
+  const {
+    write,
+    isSending: isSaving,
+    problem,
+  } = form.useWrite(
+    async (id: number) => {
+      if (photo.value) insist(await user.uploadAvatar(id, photo.value, id), '头像上传失败')
+      photo.value = null
+      const changed = changes()
+      if (Object.keys(changed).length) insist(await user.updateUser(id, changed, id), FAILED)
+      return { code: 200, data: null }
+    },
+    { failed: FAILED, quiet: true },
+  )
+  /** The photo goes first. */
+  const isUploading = computed(() => isSaving.value && photo.value !== null)
 
   /** Answers whether it is stored. */
   async function save(): Promise<boolean> {
     const id = user.currentUserId
     if (isSaving.value || id === null) return false
     problem.value = form.values.nickname.trim() || displayName.value ? '' : '昵称不能为空'
-    if (problem.value) return false
-    isSaving.value = true
-    try {
-      return await form.duringSave(send(id))
-    } finally {
-      isSaving.value = false
-    }
+    return !problem.value && (await write(id)) !== null
   }
 
   function giveUp() {

@@ -5,8 +5,14 @@ import { useRead } from '@/lib/requests/read'
 import { isForInputMethod } from '@/lib/input-method'
 import { useFloating } from '@/ui'
 import { mayMeanCoach } from '../../coach-mention'
-import { coachCandidate, findMention, isCoach, rankMentions } from './mention'
-import type { ActiveMention, MentionCandidate } from './mention'
+import {
+  coachCandidate,
+  findMention,
+  isCoach,
+  rankMentions,
+  type ActiveMention,
+  type MentionCandidate,
+} from './mention'
 
 const STEPS: Partial<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 }
 /** They work on the list; any other key may have moved the caret. */

@@ -1,7 +1,6 @@
 import { computed, reactive, ref } from 'vue'
-import { trimmedText } from '@/lib/checks'
+import { listIn, recordsIn, trimmedText } from '@/lib/checks'
 import type { TeamMember } from '@/lib/api/team'
-import { listIn, recordsIn } from '@/lib/checks'
 import { isDateKey } from '@/lib/time'
 import { formatWeekdayShortDate } from '@/training/format'
 

@@ -1,0 +1,50 @@
+import { createMiddleware } from 'hono/factory'
+import { ok, refuse, type ServiceContext, type ServiceEnv } from '../answers.ts'
+import { isBlocked } from '../friendships.ts'
+import { userOf } from '../sessions.ts'
+import { sayWhatIsDue } from '../talk/answering.ts'
+import { members, ownTeam } from '../teams/caller.ts'
+import type { World } from '../world.ts'
+import { messageIn, touch, type Message } from './messages.ts'
+import { messageFor } from './view.ts'
+import { beginDiscussions } from './written.ts'
+
+/** How a call is read that is about a team's talk, or about one message of it */
+
+export const ofTalk = '/team/:teamId{[0-9]+}/discussion'
+export const ofMessage = `${ofTalk}/messages/:messageId{[0-9]+}`
+
+export function listen(world: World) {
+  beginDiscussions(world)
+  sayWhatIsDue(world)
+}
+
+/** Whoever belongs to the team hears what was said until now. */
+export const listeners = createMiddleware<ServiceEnv>((c, next) =>
+  members(c, () => {
+    listen(c.get('world'))
+    return next()
+  }),
+)
+
+export function visibleTo(c: ServiceContext) {
+  const [world, userId] = [c.get('world'), userOf(c)]
+  return ({ authorId }: Message) => !isBlocked(world, userId, authorId)
+}
+
+export const show = (c: ServiceContext) => (message: Message) =>
+  messageFor(c.get('world'), userOf(c), ownTeam(c)!, message)
+
+export const messageNamed = (c: ServiceContext) =>
+  messageIn(c.get('world'), ownTeam(c)!.id, Number(c.req.param('messageId')))
+
+type Change = (c: ServiceContext, message: Message) => string | null | void | Promise<string | null | void>
+
+/** Answers the message as it is then, or why it can't be changed. */
+export const changing = (change: Change) => async (c: ServiceContext) => {
+  const message = messageNamed(c)
+  if (!message || message.deletedAt) return refuse(c, 'message-not-found')
+  const refusal = await change(c, message)
+  if (refusal) return refuse(c, refusal)
+  return ok(c, show(c)(touch(c.get('world'), message)))
+}

@@ -1,0 +1,50 @@
+import { ok, refuse, type Routes } from '../answers.ts'
+import { changing, listen, listeners, ofMessage } from '../discussion/calls.ts'
+import { messageIn } from '../discussion/messages.ts'
+import { changeGroups, outlineOf, respond } from '../discussion/signups.ts'
+import { mayDelete } from '../discussion/view.ts'
+import { open, userOf } from '../sessions.ts'
+import { ownTeam } from '../teams/caller.ts'
+import { teamWithCode } from '../teams/joining.ts'
+import { teams } from '../teams/teams.ts'
+
+/** Who comes to what a message asks the team to */
+const routes: Routes = (api) => {
+  // Others may see what a link tells of a sign-up.
+  api.get(`${ofMessage}/signup-preview`, open, (c) => {
+    const world = c.get('world')
+    listen(world)
+    const teamId = Number(c.req.param('teamId'))
+    const team = teams(world).find(({ id }) => id === teamId)
+    const member = Boolean(team?.members.has(c.get('userId') ?? 0))
+    if (!member && (!team || teamWithCode(world, c.req.query('code')) !== team))
+      return refuse(c, 'signup-members-only')
+    const message = messageIn(world, teamId, Number(c.req.param('messageId')))
+    if (!team || !message?.signup || message.deletedAt) return refuse(c, 'signup-not-found')
+    const outline = outlineOf(world, team, message.signup)
+    if (!outline && !member) return refuse(c, 'signup-not-found')
+    return ok(c, { ...outline, teamName: team.name, teamAvatarObject: team.avatarObject, member })
+  })
+
+  api.put(
+    `${ofMessage}/signup`,
+    listeners,
+    changing(async (c, { signup }) =>
+      signup
+        ? respond(c.get('world'), ownTeam(c)!, signup, userOf(c), await c.req.json())
+        : 'message-not-found',
+    ),
+  )
+
+  api.put(
+    `${ofMessage}/signup-groups`,
+    listeners,
+    changing(async (c, message) => {
+      if (!message.signup) return 'message-not-found'
+      if (!mayDelete(message, ownTeam(c)!, userOf(c))) return 'permission-denied'
+      return changeGroups(c.get('world'), ownTeam(c)!, message.signup, userOf(c), (await c.req.json()).groups)
+    }),
+  )
+}
+
+export default routes

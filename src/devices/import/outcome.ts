@@ -1,0 +1,90 @@
+import { useThrottleFn } from '@vueuse/core'
+import { computed } from 'vue'
+import type { ImportResultItem } from '@/lib/api/activity-files'
+import { openPage, openView } from '@/lib/navigation'
+import { onAccountChange } from '@/lib/session'
+import { toast } from '@/lib/toast'
+import { trainingChanged } from '@/training/reading'
+import { backOnList, foreignFile, withResult, type ImportFile } from './import-files'
+import type { ImportState } from './import-state'
+import { useJobFollowing } from './job-following'
+import { latestLandedActivityId, summarizeImportResult } from './result-texts'
+
+const TELL_EVERY_MS = 10_000
+
+/** What became of the files that were sent, and how the runner hears of it */
+export function useOutcome({
+  files,
+  waiting,
+  ended,
+  put,
+  change,
+  attempt,
+  isSending,
+  isPanelOpen,
+}: ImportState) {
+  const { follow, forgetJobs, isFollowing, doneInJobs } = useJobFollowing(takeResults)
+  onAccountChange(forgetJobs)
+
+  const resultsIn = (list: typeof ended.value) =>
+    list.map(({ fileName, result }) => ({ fileName, ...result }))
+  const results = computed(() => resultsIn(ended.value))
+  /** Of earlier imports: their end was told. */
+  let told = new Set<string>()
+  function setEarlierAside() {
+    if (!isFollowing.value) told = new Set(ended.value.map(({ id }) => id))
+  }
+
+  /** The records fill while the rest is still on its way. */
+  const tellViews = useThrottleFn(() => trainingChanged(), TELL_EVERY_MS, true)
+
+  function takeResults(jobId: string, items: ImportResultItem[], reason: string) {
+    const sent = files.value.filter((file) => file.jobId === jobId && !file.result)
+    const foreign: ImportFile[] = []
+    const through: ImportFile[] = []
+    for (const item of items) {
+      const place = sent.findIndex(({ fileName }) => fileName === item.fileName)
+      const [file] = place < 0 ? [] : sent.splice(place, 1)
+      if (file) through.push(withResult(file, item))
+      else foreign.push(foreignFile(jobId, item))
+    }
+    const unread = sent.map((file) => backOnList(file, reason || '这次没处理到，可以再传一次'))
+    put(foreign)
+    change([...through, ...unread])
+    if (through.some(({ result }) => result?.activityId)) void tellViews()
+    if (!isSending.value) settle()
+  }
+
+  /** Tells the end, once nothing is under way any more. */
+  function settle() {
+    if (isFollowing.value) return
+    const leftOver = waiting.value.find((file) => file.problem)?.problem
+    const news = resultsIn(ended.value.filter(({ id }) => !told.has(id)))
+    if (!news.length && !leftOver) return
+    const summary = summarizeImportResult(news, leftOver)
+    if (news.length) attempt.value?.completed(news)
+    attempt.value = null
+    if (summary.kind === 'landed') void trainingChanged()
+    if (isPanelOpen.value) return
+    const raise = {
+      landed: toast.success,
+      'nothing-new': toast.message,
+      failed: toast.error,
+      unknown: toast.error,
+    }
+    raise[summary.kind](summary.title, {
+      description: summary.detail,
+      duration: summary.failed || leftOver ? 10_000 : 6000,
+      action: summary.kind === 'landed' ? { label: '去看看', onClick: showLatest } : undefined,
+    })
+  }
+
+  function showLatest() {
+    const id = latestLandedActivityId(results.value)
+    if (id) openPage('activity', { id })
+    else openView('training')
+  }
+
+  return { follow, isFollowing, doneInJobs, results, setEarlierAside, settle, showLatest }
+}
+export type Outcome = ReturnType<typeof useOutcome>

@@ -1,0 +1,84 @@
+import { ref, shallowRef } from 'vue'
+import { getSessionEpoch, onAccountChange } from '@/lib/session'
+import { collectFiles, emptyChoiceText, type CollectedFiles, type CollectProgress } from './collect-files'
+import { countGarminActivityList } from './file-kinds'
+import { importFileOf, isWaiting, needsSportType, type ImportFile } from './import-files'
+import type { ImportState } from './import-state'
+import { canKeepContent } from './kept-files'
+
+/** From the chooser onto the list */
+export function usePicking({ files, waiting, keepsContent, put, drop, attempt, problem }: ImportState) {
+  const health = shallowRef<readonly File[]>([])
+  /** What the last choice held beside the files */
+  const choice = shallowRef<CollectedFiles | null>(null)
+  const isReading = ref(false)
+  const reading = shallowRef<CollectProgress>({ files: 0, mebibytes: 0 })
+  onAccountChange(() => {
+    health.value = []
+    choice.value = null
+    isReading.value = false
+  })
+
+  async function take(picked: readonly File[]) {
+    if (!picked.length || isReading.value) return
+    const epoch = getSessionEpoch()
+    isReading.value = true
+    problem.value = ''
+    choice.value = null
+    reading.value = { files: 0, mebibytes: 0 }
+    try {
+      const collected = await collectFiles(picked, (progress) => {
+        reading.value = progress
+      })
+      const chosen = await Promise.all(collected.activities.map(importFileOf).map(withActivityList))
+      if (getSessionEpoch() === epoch) choose(collected, chosen)
+    } catch (error) {
+      if (getSessionEpoch() !== epoch) return
+      console.error(error)
+      problem.value = '文件读取失败，请重选'
+    } finally {
+      if (getSessionEpoch() === epoch) isReading.value = false
+    }
+  }
+
+  /** A choice replaces the last one; only what was on its way when a page closed waits for its file to be picked again. */
+  function choose(collected: CollectedFiles, chosen: readonly ImportFile[]) {
+    choice.value = collected
+    if (!chosen.length && !collected.health.length) {
+      // A slip takes nothing away that was well chosen.
+      problem.value = emptyChoiceText(collected)
+      return
+    }
+    const known = new Map(files.value.map((file) => [file.id, file]))
+    const missing = waiting.value.filter(({ file }) => !file)
+    const isContinued = chosen.some(({ id }) => missing.some((file) => file.id === id))
+    const taken = chosen
+      .filter(({ id }) => !isContinued || !known.has(id) || isWaiting(known.get(id)!))
+      .map((file) => ({ ...file, notes: known.get(file.id)?.notes ?? file.notes }))
+    const takenIds = new Set(taken.map(({ id }) => id))
+    drop(waiting.value.filter(({ id, file }) => file && !takenIds.has(id)))
+
+    const first = taken.filter(needsSportType)
+    const rest = taken.filter((file) => !needsSportType(file))
+    keepsContent.value = canKeepContent(taken)
+    put([...first, ...rest])
+    health.value = collected.health
+    if (taken.length) attempt.value?.selected(taken, collected.archiveCount)
+  }
+
+  function clearChoice() {
+    drop(waiting.value)
+    health.value = []
+    choice.value = null
+    problem.value = ''
+  }
+
+  return { health, choice, isReading, reading, take, clearChoice }
+}
+export type Picking = ReturnType<typeof usePicking>
+
+async function withActivityList(file: ImportFile): Promise<ImportFile> {
+  if (file.fileType !== 'CSV') return file
+  const activityCount = await countGarminActivityList(file.file!).catch(() => null)
+  return activityCount === null ? file : { ...file, activityCount }
+}

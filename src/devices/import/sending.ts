@@ -1,0 +1,139 @@
+import { ref, shallowRef, watch } from 'vue'
+import { submitTrainImportJobs, uploadGarminExport, uploadTrainDataFromCsv } from '@/lib/api/activity-files'
+import { outbox } from '@/lib/outbox'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { isCanceled } from '@/lib/requests/request-error'
+import { isUnanswered } from '@/lib/requests/unanswered'
+import { getSessionEpoch, onAccountChange, runnerId } from '@/lib/session'
+import { toast } from '@/lib/toast'
+import { trainingChanged } from '@/training/reading'
+import { activityImports } from '../open'
+import { startImportAttempt } from './import-events'
+import { isAtHand, missingIn, resultOf, type FileAtHand } from './import-files'
+import type { ImportState } from './import-state'
+import type { Outcome } from './outcome'
+import type { Picking } from './picking'
+import { healthImportSummaryLines, importErrorText } from './result-texts'
+
+const WAITS_FOR_NETWORK = '暂时连不上，恢复后会自动上传'
+
+/** From the list to the service. `upToDate` has read what other pages have sent. */
+export function useSending(
+  { waiting, keepsContent, change, attempt, problem, isSending, isPanelOpen }: ImportState,
+  { health, isReading }: Picking,
+  { follow, isFollowing, setEarlierAside, settle }: Outcome,
+  upToDate: (userId: number) => Promise<unknown>,
+) {
+  const healthLines = shallowRef<readonly string[]>([])
+  const isQueueFull = ref(false)
+  onAccountChange(() => {
+    healthLines.value = []
+    isQueueFull.value = false
+  })
+
+  // Without a network nothing can be fetched any more.
+  void activityImports.load()
+
+  /** They go as soon as there is a way, whether this page is still there or not. */
+  async function send() {
+    if (isSending.value || isReading.value) return
+    const ready = waiting.value.filter(isAtHand)
+    problem.value =
+      ready.length || health.value.length ? missingIn(ready) : '请选择 CSV、FIT、TCX 或 ZIP 文件'
+    if (problem.value) return
+    change(ready.map((file) => ({ ...file, isWanted: true, problem: undefined })))
+    isSending.value = true
+    const { state } = await outbox.send(activityImports, null, { id: activityImports.name })
+    isSending.value = false
+    if (state !== 'waiting') return
+    problem.value = WAITS_FOR_NETWORK
+    if (!isPanelOpen.value) toast.message(WAITS_FOR_NETWORK)
+  }
+
+  /** Fails only where nobody answers. */
+  async function deliver() {
+    const userId = runnerId.value!
+    const epoch = getSessionEpoch()
+    await upToDate(userId)
+    if (getSessionEpoch() !== epoch) return
+    const ready = waiting.value.filter(isAtHand).filter(({ isWanted }) => isWanted)
+    if (!ready.length && !health.value.length) return
+    attempt.value ??= startImportAttempt()
+    attempt.value.sending(ready)
+    setEarlierAside()
+    isSending.value = true
+    problem.value = ''
+    let isWaitingForNetwork = false
+    let healthSent: Promise<void> | null = null
+    const sendHealth = () => (healthSent ??= uploadHealth())
+    try {
+      for (const file of ready.filter(({ needsDate }) => needsDate)) await sendDated(file, userId)
+      const rest = ready.filter(({ needsDate }) => !needsDate)
+      await submitTrainImportJobs(
+        rest,
+        { userId },
+        {
+          accepted(jobId, sent) {
+            change(sent.map((file) => ({ ...file, isWanted: true, problem: undefined, jobId })))
+            follow(jobId)
+            void sendHealth()
+          },
+          refused: (file, errorMsg) =>
+            change([{ ...file, result: { status: 'failed', errorMsg, date: '' } }]),
+          queueWait(isFull) {
+            isQueueFull.value = isFull
+          },
+        },
+      )
+      await sendHealth()
+    } catch (error) {
+      if (getSessionEpoch() !== epoch || isCanceled(error)) return
+      isWaitingForNetwork = isUnanswered(error)
+      problem.value = isWaitingForNetwork ? WAITS_FOR_NETWORK : importErrorText(error, '导入提交失败，请重试')
+      change(
+        waiting.value.filter(({ isWanted }) => isWanted).map((file) => ({ ...file, problem: problem.value })),
+      )
+      if (isWaitingForNetwork) throw error
+      attempt.value?.failed('submit-failed')
+      // Without jobs the end comes at once, and says it.
+      if (!isPanelOpen.value && isFollowing.value) toast.error(problem.value, { duration: 10_000 })
+    } finally {
+      if (getSessionEpoch() === epoch) {
+        isSending.value = false
+        if (!isWaitingForNetwork) settle()
+      }
+    }
+  }
+
+  /** What is too large to be kept goes with the page. */
+  const askBeforeLeaving = (event: BeforeUnloadEvent) => event.preventDefault()
+  watch(isSending, (sends) => {
+    if (sends && !keepsContent.value) addEventListener('beforeunload', askBeforeLeaving)
+    else removeEventListener('beforeunload', askBeforeLeaving)
+  })
+
+  async function sendDated(file: FileAtHand, userId: number) {
+    const { notes, activityDate } = file
+    const { data } = unwrapEnvelope(
+      await uploadTrainDataFromCsv(file.file, { userId, ...notes, activityDate: activityDate! }),
+    )
+    change([{ ...file, result: resultOf({ fileName: file.fileName, status: 'success', trainData: data }) }])
+    void trainingChanged()
+  }
+
+  async function uploadHealth() {
+    if (!health.value.length) return
+    try {
+      const { data } = unwrapEnvelope(await uploadGarminExport(health.value))
+      healthLines.value = healthImportSummaryLines(data ?? {})
+      health.value = []
+    } catch (error) {
+      if (isCanceled(error)) return
+      const text = importErrorText(error, '健康数据导入失败，活动记录不受影响')
+      if (isPanelOpen.value) problem.value = text
+      else toast.error(text, { duration: 10_000 })
+    }
+  }
+
+  return { healthLines, isQueueFull, send, deliver }
+}
