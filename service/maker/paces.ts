@@ -1,4 +1,4 @@
-import { formatClock } from '../../src/lib/durations.ts'
+import { paceRecord } from '../../src/training/workout/coach-words.ts'
 import { ZONE_KEYS, zoneName } from '../../src/training/workout/zone-names.ts'
 import { readPaceAnchors, zone2PaceLimit } from '../../src/training/zones/anchors.ts'
 import { loadProfile, raceEffort, raceEffortOver } from '../fitness.ts'
@@ -14,7 +14,7 @@ export function bandsOf(threshold: number) {
     const [limit, fasterLimit] = [slowest[place], slowest[place + 1]]
     const slow = limit ? Math.round(limit) : null
     const fast = fasterLimit ? Math.round(fasterLimit) + 1 : null
-    const openText = slow ? `快于 ${formatClock(slow)}/公里` : `慢于 ${formatClock(fast)}/公里`
+    const openText = slow ? `快于 ${paceRecord(slow)}` : `慢于 ${paceRecord(fast!)}`
     const text = slow && fast ? paceSpan({ fast, slow }) : openText
     return { key: zone, zone, name: zoneName(zone, 'RUNNING_PACE'), fast, slow, text }
   })

@@ -1,6 +1,6 @@
-import { formatClock } from '../../src/lib/durations.ts'
 import { shiftDateKey } from '../../src/lib/time.ts'
 import { paceClockText } from '../../src/training/quantities.ts'
+import { paceRecord } from '../../src/training/workout/coach-words.ts'
 import { AIMS, GOAL_AIMS, type Aim } from './aims.ts'
 import { wayBackOf } from './back.ts'
 import { hardDaysOf, openDaysOf, weekdayOf } from './days.ts'
@@ -30,7 +30,7 @@ function paceAnchorOf(
     tierLabel: anchor.tierLabel,
     source: anchor.source,
     z2Text: easy.text,
-    habitEasyText: runner.easyPace ? `${formatClock(runner.easyPace)}/公里` : null,
+    habitEasyText: runner.easyPace ? paceRecord(runner.easyPace) : null,
     habitFasterSec: isFaster ? fasterSec : null,
     reminder: isFaster
       ? `你平时轻松跑在 ${paceClockText(runner.easyPace!)}，比有氧区间快 ${fasterSec} 秒；轻松日慢下来，重点课才跑得出来。`

@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { sumOf } from '../../src/lib/checks.ts'
-import { formatClock } from '../../src/lib/durations.ts'
 import { formatClockDuration } from '../../src/training/format.ts'
+import { paceRecord } from '../../src/training/workout/coach-words.ts'
 import { changeJob, isOver, startJob, type Job } from '../jobs.ts'
 import { notify } from '../notices.ts'
 import { worldPart, type World } from '../world.ts'
@@ -80,7 +80,7 @@ function factsOn(request: PlanRequest, runner: Runner, weeks: readonly number[],
   const aim = raceProject ?? GOAL_AIMS[goal!]!
   const facts: [label: string, value: string | number | false | undefined][] = [
     ['平时每周跑量', !isAssumed && `${weekKm} 公里/周`],
-    ['阈值配速', thresholdPace && `${formatClock(thresholdPace)}/公里`],
+    ['阈值配速', thresholdPace && paceRecord(thresholdPace)],
     ['最长一次', !isAssumed && `${longestKm} 公里`],
     ['目标', km && pace ? `${aim} 目标 ${formatClockDuration(km * pace)}` : aim],
     ['近几周跑量', weeks.some(Boolean) && `${weeks.map(Math.round).reverse().join(' / ')} km`],

@@ -71,7 +71,7 @@ export function formatHoursClock(time: number): string {
   return `${Math.floor(whole / 3600)}:${twoDigits(Math.floor(whole / 60) % 60)}:${twoDigits(whole % 60)}`
 }
 
-/** 5:30/公里 */
+/** 1:45/100 米 */
 export function formatClockWithUnit(seconds: number | null | undefined, unit: string): string {
   const clock = formatClock(seconds)
   return clock && `${clock}/${unit}`

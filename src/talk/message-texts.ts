@@ -7,8 +7,9 @@ import type {
   SharedActivitySummary,
 } from '@/lib/api/talk'
 import { daysBetween, momentMillis, monthDayLabel, toDateKey, zonedTimeOfDay } from '@/lib/time'
+import { paceText } from '@/training/quantities'
 import { chatWeekday, formatChatTime } from './chat-time'
-import { chatDistanceText, chatDurationText, chatPaceText } from './quantities'
+import { chatDistanceText, chatDurationText } from './quantities'
 
 /** One line for a message, as lists, quotes and notices tell of it */
 
@@ -54,7 +55,7 @@ export const sharedActivityTitle = (activity: SharedActivitySummary | null | und
 export const sharedActivityMeta = (activity: SharedActivitySummary | null | undefined): string =>
   joined([
     chatDurationText(activity?.durationSeconds),
-    chatPaceText(activity?.avgPaceSecPerKm),
+    paceText(activity?.avgPaceSecPerKm),
     activity?.avgBpm && `心率 ${activity.avgBpm}`,
   ])
 

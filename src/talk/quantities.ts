@@ -14,10 +14,6 @@ export function chatDistanceText(km: MaybeNumber): string {
   return km < 1 ? `${Math.round(km * 1000)} 米` : `${short(km)} 公里`
 }
 
-/** 5:05/公里 */
-export const chatPaceText = (secondsPerKm: MaybeNumber): string =>
-  isPositive(secondsPerKm) ? `${formatClock(secondsPerKm)}/公里` : ''
-
 /** 1:05:09 or 5:09 */
 export function chatDurationText(seconds: MaybeNumber): string {
   if (!isPositive(seconds)) return ''

@@ -8,8 +8,9 @@ import {
   zonedTimeOfDay,
   type DateKey,
 } from '@/lib/time'
+import { paceText } from '@/training/quantities'
 import { formatChatTime } from './chat-time'
-import { chatDistanceText, chatPaceText } from './quantities'
+import { chatDistanceText } from './quantities'
 
 /** What two did together, and the next time that they could */
 
@@ -23,7 +24,7 @@ export const runTogetherWhenText = ({ startedAt, place }: RunTogether, now: numb
 /** 一起 25 分钟 · 你 8.2 公里 5:05/公里 · 他 8 公里 5:11/公里 */
 export function runTogetherCompareText(run: RunTogether, otherLabel = '他'): string {
   const ofOne = (who: string, km: number | null | undefined, pace: number | null | undefined) => {
-    const did = joined([chatDistanceText(km), chatPaceText(pace)], ' ')
+    const did = joined([chatDistanceText(km), paceText(pace)], ' ')
     return did && `${who} ${did}`
   }
   return joined([

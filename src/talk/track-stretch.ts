@@ -1,7 +1,8 @@
 import type { StretchPoint, TrackStretch } from '@/lib/api/talk'
 import { meanOf } from '@/lib/checks'
+import { paceText } from '@/training/quantities'
 import type { ActivityTrack } from '@/training/track'
-import { chatPaceText, kmShortText } from './quantities'
+import { kmShortText } from './quantities'
 
 /** A part of a run that somebody talks about, beside the whole */
 
@@ -89,7 +90,7 @@ function curveOf(rows: readonly SampleRow[], end: number): StretchPoint[] {
 export function trackStretchText(stretch: TrackStretch | null | undefined): string {
   if (!stretch) return ''
   const { fromKm, toKm, startBpm, endBpm, avgBpm } = stretch
-  const [pace, whole] = [chatPaceText(stretch.avgPaceSecPerKm), chatPaceText(stretch.wholeAvgPaceSecPerKm)]
+  const [pace, whole] = [paceText(stretch.avgPaceSecPerKm), paceText(stretch.wholeAvgPaceSecPerKm)]
   return [
     `第 ${kmShortText(fromKm)}～${kmShortText(toKm)} 公里`,
     pace && pace + (whole && `（整趟 ${whole}）`),

@@ -5,7 +5,9 @@ import {
   formatPaceFromTotals,
   formatPaceMarks,
   pace,
+  PACE_UNIT_SHORT,
   paceClockText,
+  paceText,
   quantityText,
   speed,
 } from './quantities'
@@ -35,4 +37,16 @@ test('quantities are drawn apart and written together', () => {
   ])
   expect([pace(null), speed(0), speed(undefined)]).toEqual([null, null, null])
   expect(formatPaceFromTotals(1500, 5000)).toBe('5:00/km')
+})
+
+test.each([
+  [305, '5:05/公里', `5'05"/km`],
+  [[299.6, 320], '5:00–5:20/公里', `5'00"–5'20"/km`],
+  [[300.2, 299.8], '5:00/公里', `5'00"/km`],
+  [[undefined, 320], '5:20/公里', `5'20"/km`],
+  [0, '', ''],
+  [[null, Infinity], '', ''],
+])('a pace of %j is told with its unit, and in the hand that a place asks for', (seconds, text, short) => {
+  expect(paceText(seconds)).toBe(text)
+  expect(paceText(seconds, { marks: 'closed', unit: PACE_UNIT_SHORT })).toBe(short)
 })

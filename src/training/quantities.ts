@@ -1,4 +1,4 @@
-import { formatClockWithUnit, splitMinutesSeconds } from '@/lib/durations'
+import { formatClock, formatClockWithUnit } from '@/lib/durations'
 import { formatClockDuration } from './format'
 
 /**
@@ -45,7 +45,7 @@ export function timeSpan(time: number): Quantity {
 /** 5'05 /公里; null where nobody moved */
 export function pace(secondsPerKm: MaybeNumber): Quantity | null {
   const value = paceClockText(secondsPerKm)
-  return value ? { value, unit: '/公里' } : null
+  return value ? { value, unit: PACE_UNIT } : null
 }
 
 /** 28.3 公里/时; null where nobody moved */
@@ -56,25 +56,51 @@ export const speed = (kmh: MaybeNumber): Quantity | null =>
 export const quantityText = ({ value, unit }: Quantity): string =>
   unit && !unit.startsWith('/') ? `${value} ${unit}` : value + unit
 
-// ---- Paces alone, each place in its own hand ----
+// ---- Paces in sentences: kept in seconds per kilometre everywhere, told in the runner's unit here alone ----
+
+/** Also stands in the head of a column and beside a figure. */
+export const PACE_UNIT = '/公里'
+export const PACE_UNIT_SHORT = '/km'
+
+type Paces = MaybeNumber | readonly MaybeNumber[]
+/** 5'05, or closed 5'05"; else 5:05 */
+type PaceMarks = 'open' | 'closed'
+
+function paceClock(secondsPerKm: MaybeNumber, marks?: PaceMarks): string {
+  if (!isPositive(secondsPerKm) || secondsPerKm < 0.5) return ''
+  const clock = formatClock(secondsPerKm)
+  return marks ? clock.replace(':', "'") + (marks === 'closed' ? '"' : '') : clock
+}
+
+/** 5:05, from one pace to another 5:05–5:20, where the unit stands elsewhere; empty where nobody moved */
+export function paceAlone(secondsPerKm: Paces, marks?: PaceMarks): string {
+  const clocks = [secondsPerKm].flat().map((pace) => paceClock(pace, marks))
+  return [...new Set(clocks)].filter(Boolean).join('–')
+}
+
+/** 5:05/公里, 5:05–5:20/公里; a place with a hand of its own says which */
+export function paceText(
+  secondsPerKm: Paces,
+  { marks, unit = PACE_UNIT }: { marks?: PaceMarks; unit?: string } = {},
+): string {
+  const pace = paceAlone(secondsPerKm, marks)
+  return pace && pace + unit
+}
+
+/** By how much one pace is faster than another: 10 秒/公里 */
+export const paceGapText = (secondsPerKm: number, unit = PACE_UNIT): string => `${secondsPerKm} 秒${unit}`
 
 /** 5'05 on an activity's page; null where nobody moved */
-export function paceClockText(secondsPerKm: MaybeNumber): string | null {
-  if (!isPositive(secondsPerKm) || secondsPerKm < 0.5) return null
-  const { minutes, seconds } = splitMinutesSeconds(secondsPerKm)
-  return `${minutes}'${String(seconds).padStart(2, '0')}`
-}
+export const paceClockText = (secondsPerKm: MaybeNumber): string | null =>
+  paceAlone(secondsPerKm, 'open') || null
 
 /** 3'50"–3'55" /公里: in a row a pace has its closing marks, which a large figure doesn't need. */
 export const paceInRow = ({ value, unit }: Quantity, withUnit = true): string =>
   [value.replace(/'\d\d/g, '$&"'), withUnit && unit].filter(Boolean).join(' ')
 
 /** 5'05" in lists; a dash for a missing pace */
-export function formatPaceMarks(secondsPerKm: MaybeNumber): string {
-  const clock = paceClockText(secondsPerKm)
-  return clock ? `${clock}"` : '—'
-}
+export const formatPaceMarks = (secondsPerKm: MaybeNumber): string => paceAlone(secondsPerKm, 'closed') || '—'
 
-/** 5:05/km for a best effort */
+/** 5:05/km, as the service records a best effort */
 export const formatPaceFromTotals = (seconds: number, metres: number): string =>
   formatClockWithUnit((seconds / metres) * 1000, 'km')

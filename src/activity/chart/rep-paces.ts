@@ -2,6 +2,7 @@ import type { Scale, Tick } from '@/charts/plot'
 import { PACE_STEPS, ticksWithin } from '@/charts/plot/scale'
 import { formatClock } from '@/lib/durations'
 import { positiveNumberOrNull } from '@/lib/checks'
+import { paceAlone, paceText } from '@/training/quantities'
 import type { IntensityClass } from '@/training/zones/anchors'
 import type { PaceRange } from '@/training/activity/pace-bars'
 import { boundsOf, type Bounds } from '@/charts/axis-range'
@@ -49,7 +50,10 @@ export function repScale(bars: readonly RepPaceBar[], planned: PaceRange | null 
   return {
     low,
     high,
-    ticks: ticks.map((minutes): Tick => ({ at: 1000 / 60 / minutes, text: formatClock(minutes * 60) })),
+    ticks: ticks.map((minutes): Tick => ({
+      at: 1000 / 60 / minutes,
+      text: paceAlone(minutes * 60),
+    })),
   }
 }
 
@@ -58,7 +62,7 @@ const distanceText = (metres: number) =>
 
 export const repLines = (bar: RepPaceBar): string[] => [
   `第 ${bar.ordinal} 组 · ${bar.zoneLabel}`,
-  ...(speedOf(bar) ? [`配速 ${formatClock(bar.paceSecPerKm)}/公里`] : []),
+  ...(speedOf(bar) ? [`配速 ${paceText(bar.paceSecPerKm)}`] : []),
   ...(bar.distanceM > 0 ? [`距离 ${distanceText(bar.distanceM)}`] : []),
   ...(bar.durationS > 0 ? [`用时 ${formatClock(bar.durationS)}`] : []),
   ...(bar.avgHeartRate ? [`平均心率 ${Math.round(bar.avgHeartRate)} bpm`] : []),

@@ -1,5 +1,5 @@
 import { DECIMAL_STEPS, PACE_STEPS } from '@/charts/plot/scale'
-import { paceClockText } from '@/training/quantities'
+import { PACE_UNIT, paceClockText } from '@/training/quantities'
 import type { ActivityTrack } from '@/training/track'
 import { autoAxisRange, type AxisRange, type AxisRules } from '@/charts/axis-range'
 
@@ -55,7 +55,7 @@ const turns: SeriesKind = { ...steps, name: '踏频', unit: ' rpm' }
 const pace: SeriesKind = {
   key: 'pace',
   name: '配速',
-  unit: '/公里',
+  unit: PACE_UNIT,
   color: '--metric-speed',
   isInverted: true,
   rules: { minPadding: 1 / 12, floorAtZero: true, grid: 0.25, step: 1 / 12 },

@@ -1,5 +1,4 @@
-import { formatClock } from '@/lib/durations'
-import { paceClockText } from '@/training/quantities'
+import { PACE_UNIT, paceClockText, paceText } from '@/training/quantities'
 import {
   anchorsOrdered,
   normalizeThresholdState,
@@ -38,15 +37,15 @@ export function thresholdSummary(profile: LoadProfile | null | undefined): Thres
   const band = lower && upper && upper > lower && halfWidth ? Math.max(1, Math.round(halfWidth)) : null
   const isSettled = state.uncertaintyStatus === 'calibrated'
   const lt1Facts = [
-    lt1 && `LT1 ${formatClock(lt1)}/公里`,
+    lt1 && `LT1 ${paceText(lt1)}`,
     ratio && `${lt1 ? '' : 'LT1 '}阈值速 ${Math.round(ratio * 100)}%`,
   ]
   return {
     halfWidthSec: band,
     lt2RangeText: band
-      ? `阈值 ${formatClock(lower)}–${formatClock(upper)}/公里 · ±${band} 秒`
+      ? `阈值 ${paceText([lower, upper])} · ±${band} 秒`
       : lt2
-        ? `阈值 ${formatClock(lt2)}/公里`
+        ? `阈值 ${paceText(lt2)}`
         : null,
     lt1RefText: lt1Facts.filter(Boolean).join(' · ') || null,
     statusLabel: state.uncertaintyStatusLabel,
@@ -119,11 +118,11 @@ export function buildPaceZoneRows(
   function between(slow: Pace, fast: Pace, missing: string, hasWing = true) {
     if (!slow || !fast) return { range: missing, bar: null }
     if (!isOrdered) return { range: '锚点异常', bar: null }
-    return { range: `${paceClockText(slow)}–${paceClockText(fast)}/公里`, bar: barOf(slow, fast, hasWing) }
+    return { range: paceText([slow, fast], { marks: 'open' }), bar: barOf(slow, fast, hasWing) }
   }
   const fasterThan = (pace: Pace, missing: string) =>
     pace
-      ? { range: `快于 ${paceClockText(pace)}/公里`, bar: barOf(pace, 'open', false) }
+      ? { range: `快于 ${paceText(pace, { marks: 'open' })}`, bar: barOf(pace, 'open', false) }
       : { range: missing, bar: null }
 
   const middle = (pace: number) => `中点 ${paceClockText(pace)}`
@@ -133,12 +132,12 @@ export function buildPaceZoneRows(
         {
           name: '有氧阈值',
           ...between(halves.aerobic.slow, halves.aerobic.fast, 'LT1 未建立'),
-          basis: `LT1 ${paceClockText(halves.aerobic.slow)} 至${middle(halves.aerobic.fast)}/公里${DIVIDED}`,
+          basis: `LT1 ${paceClockText(halves.aerobic.slow)} 至${middle(halves.aerobic.fast)}${PACE_UNIT}${DIVIDED}`,
         },
         {
           name: '无氧阈值',
           ...between(halves.anaerobic.slow, halves.anaerobic.fast, 'LT2 未建立'),
-          basis: `${middle(halves.anaerobic.slow)} 至 LT2 ${paceClockText(halves.anaerobic.fast)}/公里${DIVIDED}`,
+          basis: `${middle(halves.anaerobic.slow)} 至 LT2 ${paceText(halves.anaerobic.fast, { marks: 'open' })}${DIVIDED}`,
         },
       ]
     : [

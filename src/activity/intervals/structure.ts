@@ -1,5 +1,6 @@
 import { trimmedText } from '@/lib/checks'
 import { splitMinutesSeconds } from '@/lib/durations'
+import { paceAlone, paceText } from '@/training/quantities'
 import { groupRepsByDistance, recoveryBoutIds, type RepGroup, type RepStructure } from '@/training/zones/reps'
 import { summarizeReps, type RepSummary } from '../model/rep-rows'
 import { clockText, countText, lengthText } from './measures'
@@ -40,8 +41,8 @@ const joined = (...parts: (string | null | false)[]) => parts.filter(Boolean).jo
 const groupLine = (group: RepGroup) => ({
   name: `约 ${lengthText(group.distanceM) ?? '-'} × ${group.count}`,
   facts: joined(
-    `均 ${clockText(group.avgPaceSecPerKm) ?? '-'}`,
-    `最快 ${clockText(group.bestPaceSecPerKm) ?? '-'}`,
+    `均 ${paceAlone(group.avgPaceSecPerKm) || '-'}`,
+    `最快 ${paceAlone(group.bestPaceSecPerKm) || '-'}`,
     `均心 ${group.avgHeartRate ? `${countText(group.avgHeartRate)} bpm` : '-'}`,
   ),
 })
@@ -78,7 +79,7 @@ export function structureSummary({ workout, reps, repRecoveries }: RepStructure)
           `训练 ${workCount} 次`,
           knowsWork && (lengthText(work.distanceM) ?? '-'),
           knowsWork && (clockText(work.durationS) ?? '-'),
-          knowsWork && `最快 ${work.bestPaceSecPerKm ? `${clockText(work.bestPaceSecPerKm)}/公里` : '-'}`,
+          knowsWork && `最快 ${paceText(work.bestPaceSecPerKm) || '-'}`,
         ),
       restCount && joined(`恢复 ${restCount} 段`, isWhole(rest, restCount) && clockText(rest.durationS)),
     ].filter((text): text is string => Boolean(text)),

@@ -1,4 +1,4 @@
-import { paceClockText } from '@/training/quantities'
+import { PACE_UNIT, paceClockText } from '@/training/quantities'
 import type { ChartedActivity } from '../chart/figures'
 import { kmPerHour, minutesPerKm } from '../chart/series'
 import type { SampleSpan } from '@/training/track'
@@ -104,7 +104,7 @@ export function byPace(activity: ChartedActivity): Colouring {
           toShown: minutesPerKm,
           colors: [...SCALE].reverse(),
           write: (value) => paceClockText(value * 60) ?? '',
-          unit: '/公里',
+          unit: PACE_UNIT,
           ends: ['慢配速', '快配速'],
         },
   )

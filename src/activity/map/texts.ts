@@ -1,5 +1,5 @@
 import { formatClock } from '@/lib/durations'
-import { paceClockText } from '@/training/quantities'
+import { paceText } from '@/training/quantities'
 import type { ActivityTrack } from '@/training/track'
 import { MOST_LAPS } from './marks'
 import type { Colouring, RouteSection } from './sections'
@@ -54,13 +54,13 @@ export function factsOf(section: RouteSection, track: ActivityTrack, name: strin
   const { from, to } = section.span
   const [start, end] = [track.way[from]!, track.way[to]!]
   const seconds = track.seconds[to]! - track.seconds[from]!
-  const pace = paceClockText((seconds / (end - start)) * 1000)
+  const pace = paceText((seconds / (end - start)) * 1000, { marks: 'open' })
   const heartRate = averageHeartRate(track, section)
   const climbed = Math.round(track.elevation[to]! - track.elevation[from]!)
   const facts = [
     { name: '距离', value: end > start && `${kilometres(start)}–${kilometres(end)} 公里` },
     { name: '用时', value: formatClock(seconds) },
-    { name: '平均配速', value: pace && `${pace}/公里` },
+    { name: '平均配速', value: pace },
     { name: '平均心率', value: heartRate > 0 && `${Math.round(heartRate)} bpm` },
     { name: '高差', value: Number.isFinite(climbed) && `${climbed < 0 ? '' : '+'}${climbed} 米` },
     { name, value: section.value },

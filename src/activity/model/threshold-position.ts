@@ -1,4 +1,5 @@
 import { clamp } from '@/lib/checks'
+import { PACE_UNIT, paceGapText } from '@/training/quantities'
 import {
   normalizeThresholdState,
   readPaceAnchors,
@@ -34,8 +35,8 @@ export interface BandPosition
 export type ThresholdPosition = PlainPosition | BandPosition
 
 /** 快 4 秒, 慢 2 秒 */
-const differenceText = (faster: number, middle = '') =>
-  `${faster > 0 ? '快' : '慢'}${middle} ${Math.abs(faster)} 秒`
+const differenceText = (faster: number, middle = '', unit = '') =>
+  `${faster > 0 ? '快' : '慢'}${middle} ${paceGapText(Math.abs(faster), unit)}`
 
 function plainPosition(average: number, threshold: number): PlainPosition {
   const margin = Math.max(Math.abs(threshold - average), 20) * 0.35
@@ -50,7 +51,7 @@ function plainPosition(average: number, threshold: number): PlainPosition {
     averageLeft: placeOf(average),
     thresholdLeft: placeOf(threshold),
     fasterSeconds,
-    note: fasterSeconds ? `比阈值${differenceText(fasterSeconds)}/公里` : '与阈值相同',
+    note: fasterSeconds ? `比阈值${differenceText(fasterSeconds, '', PACE_UNIT)}` : '与阈值相同',
   }
 }
 
@@ -58,7 +59,7 @@ const NARROWEST_BAND = 4
 const SHORTEST_REACH_S = 90
 
 function bandNote(faster: number, isWithin: boolean): string {
-  if (!isWithin) return `比阈值中心${differenceText(faster)}/公里`
+  if (!isWithin) return `比阈值中心${differenceText(faster, '', PACE_UNIT)}`
   return faster ? `落在阈值把握带内 · ${differenceText(faster, '中心')}` : '位于阈值中心'
 }
 

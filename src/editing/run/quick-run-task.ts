@@ -1,7 +1,8 @@
 import type { IntensityZone, TrainTaskNode } from '@/lib/api/records'
 import { formatKm2 } from '@/lib/durations'
-import { formatPaceSpan, type PaceRange } from '@/training/inputs/pace-range'
+import type { PaceRange } from '@/training/inputs/pace-range'
 import { formatRestDuration } from '@/training/inputs/wheels'
+import { paceText } from '@/training/quantities'
 import { paceOfNode } from '@/training/workout/pace'
 import { childrenOf } from '@/training/workout/tree'
 import {
@@ -40,8 +41,8 @@ export interface QuickRunTask {
 const paceOrZone = (pace: PaceRange | null | undefined, zone: IntensityZone | null): StepIntensity =>
   pace ? absolutePaceIntensity(pace) : zoneIntensity(zone)
 
-const paceSuffix = (pace: PaceRange | null | undefined, unit = ''): string =>
-  pace ? ` · ${formatPaceSpan(pace)}${unit}` : ''
+const paceSuffix = (pace: PaceRange | null | undefined, unit?: string): string =>
+  pace ? ` · ${paceText([pace.fast, pace.slow], { unit })}` : ''
 
 // ---- One steady run ----
 
@@ -58,7 +59,7 @@ function continuousTask(run: QuickRunWorkout): QuickRunTask {
       paceOrZone(continuousPace, continuousIntensity),
     ),
     suggestedName: `${name || '持续跑'} ${amount}`,
-    summary: `${amount} · ${name || '不设强度'}${paceSuffix(continuousPace, '/公里')}`,
+    summary: `${amount} · ${name || '不设强度'}${paceSuffix(continuousPace)}`,
   }
 }
 
@@ -109,8 +110,8 @@ function segmentGroup(
 
 function workSummary({ recoveryBefore: rest, ...work }: QuickRunWork): string {
   const restKind = rest?.kind === 'STAND' ? '原地' : '慢跑'
-  const before = rest ? `（段间${restKind} ${recoveryAmountText(rest)}${paceSuffix(rest.pace)}）` : ''
-  return before + workAmountText(work) + paceSuffix(work.pace, '/公里')
+  const before = rest ? `（段间${restKind} ${recoveryAmountText(rest)}${paceSuffix(rest.pace, '')}）` : ''
+  return before + workAmountText(work) + paceSuffix(work.pace)
 }
 
 function segmentSummary(segment: QuickRunSegment): string {
@@ -120,7 +121,7 @@ function segmentSummary(segment: QuickRunSegment): string {
     `${segment.repeats} × ${works.length > 1 ? `(${works.join(' + ')})` : works[0]}`,
     (recovery.kind === 'STAND' ? '原地休息 ' : '慢跑 ') +
       recoveryAmountText(recovery) +
-      paceSuffix(recovery.pace),
+      paceSuffix(recovery.pace, ''),
   ].join(' / ')
 }
 
@@ -129,7 +130,7 @@ function intervalTask(run: QuickRunWorkout): QuickRunTask {
     minutes > 0
       ? {
           steps: [step(name, timeTarget(minutes * 60), paceOrZone(pace, 'Z2'))],
-          texts: [`${name} ${formatRestDuration(minutes * 60)}${paceSuffix(pace, '/公里')}`],
+          texts: [`${name} ${formatRestDuration(minutes * 60)}${paceSuffix(pace)}`],
         }
       : { steps: [], texts: [] }
   const warmup = around('热身', run.warmupMinutes, run.warmupPace)
@@ -165,7 +166,7 @@ const watchLines = (nodes: readonly TrainTaskNode[], indent = ''): string[] =>
   nodes.flatMap((node) =>
     node.children
       ? [`${indent}重复 ${node.repeatance} 组`, ...watchLines(node.children, `${indent}\u3000`)]
-      : [`${indent}${watchLabel(node)} ${nodeAmountText(node)}${paceSuffix(paceOfNode(node), '/公里')}`],
+      : [`${indent}${watchLabel(node)} ${nodeAmountText(node)}${paceSuffix(paceOfNode(node))}`],
   )
 
 export const quickRunWatchSteps = (run: QuickRunWorkout): string[] =>

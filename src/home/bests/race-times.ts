@@ -1,6 +1,8 @@
 import type { DanielsZone, RaceEquivalents } from '@/lib/api/schedule'
 import type { DateKey } from '@/lib/time'
+import { PACE_UNIT, type Quantity } from '@/training/quantities'
 import { coverageDateText } from '@/training/stamina/coverage'
+import { paceFromText } from '@/training/workout/coach-words'
 import { bestEffortDistanceLabel, formatEffortTime, isProfileEffort, type VdotCandidate } from './efforts'
 
 /** What the service makes of one time, as it is written on the card. */
@@ -18,9 +20,9 @@ export const ZONES: readonly { key: DanielsZone; letter: string; name: string; c
   { key: 'repetition', letter: 'R', name: '重复跑', color: 'var(--intensity-speed)' },
 ]
 
-/** 4'16; the service writes 4:16/km. */
-export const paceText = (text: string | undefined): string =>
-  (text ?? '—').replace(/\s{0,9}\/km/, '').replaceAll(/(\d):(\d\d)/g, "$1'$2")
+/** 4'16 /公里; the service writes 4:16/km. */
+export const trainingPace = (text: string | undefined): Quantity =>
+  paceFromText(text) ?? { value: '—', unit: PACE_UNIT }
 
 /** Without the letter and the name, which stand above it */
 export const guideText = (text: string | undefined): string => (text ?? '').replace(/^[A-Z]\s*[^：]*：/, '')

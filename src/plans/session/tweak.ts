@@ -3,6 +3,7 @@ import type { PlanDay, PlanWeek } from '@/lib/api/plan-skeleton'
 import type { DateKey } from '@/lib/time'
 import { planDayKey } from '@/training/plan/weeks'
 import { isPlanRunSession, isRaceSession } from '@/training/plan/words'
+import { PACE_UNIT_SHORT } from '@/training/quantities'
 
 /** A week of the plan, about to be changed: by hand, one run after the other, or by the coach. */
 
@@ -39,7 +40,12 @@ export function usualDay({ days }: PlanWeek, limits: Limits): PlanDay | undefine
 
 // ---- By the coach ----
 
-export const WISHES = ['本周跑量降 10%', '关键课配速放慢 5"/km', '把关键课挪一天', '这周改为恢复周']
+export const WISHES = [
+  '本周跑量降 10%',
+  `关键课配速放慢 5"${PACE_UNIT_SHORT}`,
+  '把关键课挪一天',
+  '这周改为恢复周',
+]
 
 export const tweakQuestion = (week: number | null | undefined, wish: string): string =>
   `帮我调整这份课表${week ? `第 ${week} 周` : '本周'}：${wish}。请直接给我一份课表修改草案，方便我确认后应用到课表。`

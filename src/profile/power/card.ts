@@ -1,3 +1,4 @@
+import { PACE_UNIT_SHORT, paceText } from '@/training/quantities'
 import {
   BAND_ZONES,
   bandOf,
@@ -88,7 +89,7 @@ function ribbonPath(points: readonly { x: number; y: number }[], bandHalf: numbe
 const unlessNull = (value: number | null, write: (value: number) => string) =>
   value === null ? '' : write(value)
 const perKm = (name: string, pace: number | null) =>
-  unlessNull(pace, (seconds) => `${name} ${formatBandPace(seconds)}/km`)
+  unlessNull(pace, (seconds) => `${name} ${paceText(seconds, { marks: 'closed', unit: PACE_UNIT_SHORT })}`)
 
 export type OrvPowerCardModel = NonNullable<ReturnType<typeof buildOrvPowerCard>>
 

@@ -1,6 +1,6 @@
 import { isRecord } from '@/lib/checks'
-import { paceClockText } from '@/training/quantities'
 import { formatClockDuration } from '@/training/format'
+import { paceAlone } from '@/training/quantities'
 import { ZONE_KEYS, zoneNameForSport } from '@/training/workout/zone-names'
 import { intensityColor, snakeCase, zoneIntensityClass } from '@/training/zones/anchors'
 
@@ -86,10 +86,7 @@ export const bandOf = (bands: unknown, key: string) => {
 type MaybeNumber = number | null | undefined
 
 /** 4'50" */
-export function formatBandPace(secondsPerKm: MaybeNumber): string {
-  const clock = paceClockText(secondsPerKm)
-  return clock ? `${clock}"` : '--'
-}
+export const formatBandPace = (secondsPerKm: MaybeNumber): string => paceAlone(secondsPerKm, 'closed') || '--'
 
 export const lapText = (seconds: number | null) => (seconds === null ? '' : `${Math.round(seconds)}"`)
 

@@ -5,6 +5,7 @@ import { parseDurationSeconds } from '@/lib/durations'
 import { formatClockDuration, slashDate } from '@/training/format'
 import { distance, quantityText } from '@/training/quantities'
 import { sessionCardSummary } from '@/training/session/card'
+import { formatPaceText } from '@/training/workout/coach-words'
 import { usableSegmentation, workBoutGroups } from './work-bouts'
 
 /** What the runner reads of a run and of the session that it may have been. */
@@ -15,7 +16,7 @@ export const planTitle = ({ name, details }: MatchPlan): string =>
 /** 6 × 1 公里, 3:50–3:55/公里 */
 export function planFacts({ details }: MatchPlan): string[] {
   const { target, pace } = sessionCardSummary(details)
-  return [target, pace && `${pace}/公里`].filter((fact): fact is string => Boolean(fact))
+  return [target, formatPaceText(pace)].filter((fact): fact is string => Boolean(fact))
 }
 
 export const planSource = ({ teamId }: MatchPlan): string => (teamId ? '团队计划' : '训练计划')

@@ -6,8 +6,8 @@ import type {
   TrainingSpot,
 } from '@/lib/api/routes'
 import type { SegmentFitnessRow } from '@/lib/api/segments'
-import { formatClock } from '@/lib/durations'
 import type { ErrorTexts } from '@/lib/requests/errors'
+import { paceAlone } from '@/training/quantities'
 
 /** What ways and places are called, and what is said of them */
 
@@ -89,12 +89,7 @@ export function similarSpotText(spot: CourseSection['similarSpot']): string {
 
 // ---- The same way, then and now ----
 
-/** 4:12 */
-export const paceWithoutUnit = (secondsPerKm: MaybeNumber): string =>
-  isKnown(secondsPerKm) ? formatClock(Math.round(secondsPerKm)) : '—'
-/** 4:12/公里 */
-export const routePaceText = (secondsPerKm: MaybeNumber): string =>
-  isKnown(secondsPerKm) ? `${paceWithoutUnit(secondsPerKm)}/公里` : '—'
+const pace = (secondsPerKm: MaybeNumber) => paceAlone(secondsPerKm) || '—'
 
 const SAME_PACE_SECONDS = 2
 
@@ -114,7 +109,7 @@ export function routeComparisonBasisText(row: SegmentFitnessRow): string {
 }
 
 export const paceChangeText = ({ enough, beforePaceSeconds, recentPaceSeconds }: SegmentFitnessRow): string =>
-  enough ? `${paceWithoutUnit(beforePaceSeconds)} → ${paceWithoutUnit(recentPaceSeconds)}` : ''
+  enough ? `${pace(beforePaceSeconds)} → ${pace(recentPaceSeconds)}` : ''
 
 // ---- When and where ----
 

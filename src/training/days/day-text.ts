@@ -8,7 +8,7 @@ import {
   type PlannedSession,
 } from './sessions'
 import type { CalendarDay } from './day-book'
-import { pace, paceInRow } from '../quantities'
+import { PACE_UNIT, paceText } from '../quantities'
 import { summarizeIntervals, type IntervalSummary } from './intervals'
 
 /** What the rows of a week say in words. */
@@ -69,10 +69,8 @@ export function intervalsOf(session: DoneSession | null): DayIntervals | null {
 }
 
 /** 5'51" /公里; empty for what is no run */
-export function paceText({ entry }: DoneSession): string {
-  const average = pace(entry.paceSecondsPerKm)
-  return average ? paceInRow(average) : ''
-}
+export const donePaceText = ({ entry }: DoneSession): string =>
+  paceText(entry.paceSecondsPerKm, { marks: 'closed', unit: ` ${PACE_UNIT}` })
 
 /** The day in one line: what was run, else what is planned and leads it at that minute */
 export function summaryOf(day: CalendarDay, minute = 0): string {
@@ -81,7 +79,7 @@ export function summaryOf(day: CalendarDay, minute = 0): string {
   if (main) {
     const facts = [
       main.startMinute === null ? '' : clockText(main.startMinute),
-      paceText(main),
+      donePaceText(main),
       intervalsOf(main)?.label ?? main.effort,
       count > 1 ? `${count} 趟` : '',
     ]

@@ -12,7 +12,7 @@ import {
   sessionSegmentText,
   sessionTypeLabel,
 } from '@/training/session/texts'
-import { formatPaceText } from '@/training/workout/coach-words'
+import { orderedPaceRecord, toldPaces } from '@/training/workout/coach-words'
 import { normalizeSportType } from '@/training/workout/sport'
 import { SLOT_TEXTS } from '@/training/workout/time-place'
 import { zoneIntensityClass } from '@/training/zones/anchors'
@@ -81,9 +81,9 @@ function lineOf(session: AiPlanSession) {
     if (isTechnique(segment)) return [`技术：${sessionSegmentText(segment, session.activityType)}`]
     const { pace, zone, kind, recovery } = segment
     const amount = amountText(segment)
-    const at = (text: string) => (text ? ` @ ${text}` : '')
+    const at = (pace: string) => (pace ? ` @ ${toldPaces(pace)}` : '')
     if (repeatsOf(segment) > 1) {
-      const repeats = `${segment.repeat} × ${amount}${at(pace || formatPaceText(session.pace))}`
+      const repeats = `${segment.repeat} × ${amount}${at(pace || orderedPaceRecord(session.pace))}`
       return [repeats, recoveryStepText(recovery)]
     }
     const name = kind === 'recovery' ? '恢复' : runningZone(zone) || '训练'

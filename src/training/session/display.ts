@@ -8,11 +8,17 @@ import {
 } from '@/lib/api/plan-sessions'
 import { type TrainSetDetails, type TrainTaskNode } from '@/lib/api/records'
 import { isRecord, sumOf, trimmedText } from '@/lib/checks'
-import { formatPaceSpan, type PaceBand, type PaceRange } from '../inputs/pace-range'
+import type { PaceBand, PaceRange } from '../inputs/pace-range'
 import type { Quantity } from '../quantities'
 import { ownPaceOf } from '../zones/own-paces'
 import { childrenOf, isAroundWork, isGroupNode, isRecoveryStep, repeatCountOf } from '../workout/tree'
-import { formatPaceText, isPlaceholderSessionName, localizeUnits, paceFromText } from '../workout/coach-words'
+import {
+  isPlaceholderSessionName,
+  localizeUnits,
+  orderedPaceRecord,
+  paceFromText,
+  paceRecord,
+} from '../workout/coach-words'
 import { paceOfNode } from '../workout/pace'
 import { normalizeSportType } from '../workout/sport'
 import { areStrides, stretchesOfSegment } from '../workout/strides'
@@ -52,7 +58,7 @@ export function plainSessionText(value: unknown): string {
 // ---- Paces ----
 
 type Bands = readonly PaceBand[] | null
-const paceText = (pace: PaceRange | null) => (pace ? formatPaceText(formatPaceSpan(pace)) : undefined)
+const recordOf = (pace: PaceRange | null) => (pace ? paceRecord(pace.fast, pace.slow) : undefined)
 
 // ---- Segments ----
 
@@ -94,7 +100,7 @@ function segmentOf({ node, zone, isRepeated }: WalkedStep): PlanSegment | null {
     distanceKm: distanceKm ?? 0,
     durationS,
     repeat: folded ? repeatCountOf(node) : 1,
-    pace: paceText(paceOfNode(step)),
+    pace: recordOf(paceOfNode(step)),
     kind: isRepeated ? (isRecovery ? 'recovery' : 'ordered-work') : undefined,
     recovery: recoveryOf(recovery),
   })
@@ -138,7 +144,7 @@ function segmentsOf(task: TrainTaskNode | null | undefined, words: string | unde
   const paced = pacedWork(work, segments)
   for (const segment of segments) {
     const meant = paced.includes(segment) ? words : undefined
-    const pace = segment.pace ?? meant ?? paceText(ownPaceOf(bands, segment.zone))
+    const pace = segment.pace ?? meant ?? recordOf(ownPaceOf(bands, segment.zone))
     if (pace) segment.pace = pace
   }
   const main = paced.find(({ repeat }) => repeat! > 1) ?? segments[0]
@@ -212,7 +218,7 @@ export function buildSessionDisplay(
   const isAuxiliary = activityType === 'STRENGTH' || activityType === 'OTHER'
   const { segments, main, pace, truncated } = segmentsOf(
     activityType === 'STRENGTH' ? null : task,
-    formatPaceText(details.paceRange) || undefined,
+    orderedPaceRecord(details.paceRange) || undefined,
     activityType === 'RUN' ? bands : null,
   )
   const workKm = kmOf(segments)

@@ -21,6 +21,7 @@ import {
 import { sessionFacts } from './facts'
 import { repsText } from './reps'
 import { sportTypeLabel, strengthCategoryLabel } from '../workout/sport'
+import { toldPaces } from '../workout/coach-words'
 import { taskTargetText, trainTaskShape } from '../workout/targets'
 import { trainTaskTotals } from '../workout/walk'
 
@@ -191,7 +192,7 @@ export function sessionSegmentText(segment: PlanSegment, activityType?: string |
   const head = kind === 'recovery' ? '恢复' : zoneNameForSport(zone, activityType) || '跑'
   const amount = [head, segmentAmountText(segment)].filter(Boolean).join(' ')
   const repeat = repeatOf(segment) > 1 ? `×${segment.repeat}` : ''
-  return amount + repeat + inBrackets([pace, paceBand && `区间 ${paceBand}`])
+  return amount + repeat + inBrackets([toldPaces(pace ?? ''), paceBand && `区间 ${paceBand}`])
 }
 
 /** How often the two segments at `start` stand there one after the other, as work and its recovery. */
@@ -213,7 +214,7 @@ export function sessionStructureText(session: AiPlanSession): string {
   if (!segments.length) {
     if (session.segments?.length) return ''
     const name = zoneNameForSport(zone, activityType)
-    return `${name} ${sessionVolumeText(session)}${inBrackets([pace])}`.trim()
+    return `${name} ${sessionVolumeText(session)}${inBrackets([toldPaces(pace ?? '')])}`.trim()
   }
 
   const texts: string[] = []

@@ -1,6 +1,6 @@
 import { trimmedText } from '@/lib/checks'
-import { parseDurationSeconds } from '@/lib/durations'
-import { paceClockText, type Quantity } from '../quantities'
+import { formatClock, parseDurationSeconds } from '@/lib/durations'
+import { PACE_UNIT, PACE_UNIT_SHORT, paceAlone, paceClockText, type Quantity } from '../quantities'
 
 /** What the coach wrote, in the runner's words. */
 
@@ -21,17 +21,32 @@ export const orderClockRanges = (text: string): string =>
 const PER_KM = /\s{0,9}\/\s{0,9}(?:km\b|公里)/gi
 const withChinesePerKm = (text: string) => text.replace(PER_KM, '/公里')
 
+/** As records hold a pace, whatever unit it is told in: 5:00–5:30/公里 */
+export const paceRecord = (...secondsPerKm: readonly number[]): string =>
+  `${[...new Set(secondsPerKm.map(formatClock))].join('–')}/公里`
+
 /** 5:30-5:00 becomes 5:00–5:30/公里. */
-export function formatPaceText(text: MaybeText): string {
+export function orderedPaceRecord(text: MaybeText): string {
   const pace = orderClockRanges(withChinesePerKm(trimmedText(text)))
   return ONLY_CLOCKS.test(pace) ? `${pace}/公里` : pace
 }
+
+const RECORDED_PACE = new RegExp(`(${CLOCK}(?:[-–]${CLOCK})?)/(公里|km)`, 'g')
+
+/** The paces that a record's words hold, in the runner's unit */
+export const toldPaces = (text: string): string =>
+  text.replace(RECORDED_PACE, (_, paces: string, unit: string) => {
+    const told = paces.replace(ANY_CLOCK, (clock) => paceAlone(parseDurationSeconds(clock)))
+    return told + (unit === 'km' ? PACE_UNIT_SHORT : PACE_UNIT)
+  })
+
+export const formatPaceText = (text: MaybeText): string => toldPaces(orderedPaceRecord(text))
 
 /** 慢于 5'45 /公里, 3'50–3'55 /公里; words that name no pace stand alone. */
 export function paceFromText(text: MaybeText): Quantity | null {
   const pace = orderClockRanges(trimmedText(text).replace(PER_KM, ''))
   const value = pace.replace(ANY_CLOCK, (clock) => paceClockText(parseDurationSeconds(clock)) ?? clock)
-  return pace ? { value, unit: value === pace ? '' : '/公里' } : null
+  return pace ? { value, unit: value === pace ? '' : PACE_UNIT } : null
 }
 
 /** Units as the coach writes them (5km @ 4:30/km) in the runner's words. */
@@ -41,7 +56,7 @@ export function localizeUnits(text: MaybeText): string {
     .replace(/(\d)\s*mins?\b/gi, '$1 分钟')
     .replace(/(\d)\s*m\b(?!\/)/g, '$1 米')
     .replace(/\s{0,9}@\s{0,9}/g, ' · ')
-  return orderClockRanges(localized)
+  return toldPaces(orderClockRanges(localized))
 }
 
 export function paceRangeFromText(text: MaybeText): string | null {

@@ -1,3 +1,4 @@
+import { paceText } from '../quantities'
 import { type TrainTaskNode } from '@/lib/api/records'
 import { trimmedText } from '@/lib/checks'
 import { formatClock, formatClockWithUnit } from '@/lib/durations'
@@ -75,11 +76,9 @@ export function intensityText(
 
   const isAbsolute = mode === 'ABSOLUTE'
   if (type === 'CYCLING_POWER') return isAbsolute ? `${from}-${to} W` : `FTP ${from}-${to}%`
-  const { unit, threshold } =
-    type === 'RUNNING_PACE' ? { unit: '公里', threshold: '阈值配速' } : { unit: '100 米', threshold: 'CSS' }
-  if (!isAbsolute) return `${threshold} ${from}-${to}%`
-  const upper = formatClockWithUnit(to, unit)
-  return from === to && type === 'RUNNING_PACE' ? upper : `${formatClock(from)}–${upper}`
+  const isRun = type === 'RUNNING_PACE'
+  if (!isAbsolute) return `${isRun ? '阈值配速' : 'CSS'} ${from}-${to}%`
+  return isRun ? paceText([from, to]) : `${formatClock(from)}–${formatClockWithUnit(to, '100 米')}`
 }
 
 /** Whether any step says how hard it is, so that the pace of the whole session need not. */

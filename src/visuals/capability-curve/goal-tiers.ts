@@ -1,4 +1,4 @@
-import { formatClock } from '@/lib/durations'
+import { PACE_UNIT_SHORT, paceText } from '@/training/quantities'
 import { formatLapPace } from '../frame/format'
 import { injuryRecoveryMode, type InjuryRecoveryMode } from './injury-recovery'
 import { criticalPace, effortSecondsFor, timeForDistance, type CriticalSpeed } from './pace-model'
@@ -117,11 +117,12 @@ function paceTexts(meters: number, seconds: number, pace: number) {
     const half = (seconds / 2).toFixed(1)
     return { shown: `每 200m 均 ${half} 秒`, told: `每 200m ${half}s` }
   }
-  const clock = formatClock(pace)
-  const lap = formatLapPace(pace)
-  return isShortRace(meters)
-    ? { shown: `${lap} · ${clock}/km`, told: `${lap} / ${clock}/km` }
-    : { shown: `均速 ${clock}/公里`, told: `均速 ${clock}/公里` }
+  if (isShortRace(meters)) {
+    const [lap, short] = [formatLapPace(pace), paceText(pace, { unit: PACE_UNIT_SHORT })]
+    return { shown: `${lap} · ${short}`, told: `${lap} / ${short}` }
+  }
+  const average = `均速 ${paceText(pace)}`
+  return { shown: average, told: average }
 }
 
 function requestOf(meters: number): string {

@@ -1,5 +1,5 @@
 import { positiveNumberOrNull } from '@/lib/checks'
-import { formatClock } from '@/lib/durations'
+import { paceAlone, paceText } from '@/training/quantities'
 import type { InjuryContext } from './profile-context'
 
 /** While something hurts there are no goals, but three steps back. */
@@ -24,7 +24,7 @@ export function injuryRecoveryMode(injury: InjuryContext): InjuryRecoveryMode {
   const site = injury.site?.trim() || '当前伤病部位'
   const statusLabel = injury.statusLabel?.trim() || '恢复期'
   const ceiling = positiveNumberOrNull(injury.recoveryPaceCeilingSec) ?? undefined
-  const limit = ceiling ? `不快于 ${formatClock(ceiling)}/公里` : '以无痛轻松体感为准'
+  const limit = ceiling ? `不快于 ${paceText(ceiling)}` : '以无痛轻松体感为准'
   return {
     site,
     statusLabel,
@@ -34,7 +34,7 @@ export function injuryRecoveryMode(injury: InjuryContext): InjuryRecoveryMode {
       {
         key: 'walk_jog',
         title: '阶段 1 · 跑走观察',
-        pace: ceiling ? `${formatClock(ceiling + 18)}–${formatClock(ceiling + 35)}` : '舒适慢走慢跑',
+        pace: ceiling ? paceAlone([ceiling + 18, ceiling + 35]) : '舒适慢走慢跑',
         detail: '单次不超过 25 分钟，跑后及次晨无加重再续。',
       },
       {

@@ -1,5 +1,5 @@
 import { positiveNumberOrNull } from '@/lib/checks'
-import { formatClock } from '@/lib/durations'
+import { PACE_UNIT_SHORT, paceText } from '@/training/quantities'
 import { intensityColor, zoneIntensityClass, type IntensityClass } from '@/training/zones/anchors'
 
 /** Into which of the runner's own pace bands a pace falls. A larger pace is a slower one. */
@@ -86,7 +86,7 @@ export function zoneFromPaceBands(pace: number, bands: Bands): ZoneTag | null {
 export const allPaceZones = (bands: Bands) =>
   bands.flatMap((band) => {
     const code = codeOf(band)
-    const range = band.fast && band.slow ? `${formatClock(band.slow)}–${formatClock(band.fast)}/km` : ''
+    const range = band.fast && band.slow ? paceText([band.slow, band.fast], { unit: PACE_UNIT_SHORT }) : ''
     const zone = {
       key: band.key || band.zone || band.name,
       label: band.name || (code ? NAMES[code]! : '强度带'),

@@ -1,4 +1,4 @@
-import { formatClock } from '@/lib/durations'
+import { PACE_UNIT_SHORT, paceText } from '@/training/quantities'
 import { formatRaceGap } from '../frame/format'
 import type { Capability } from './capability'
 import { criticalPace } from './pace-model'
@@ -43,7 +43,7 @@ function bodyTile({ injury, enduranceBase }: CapabilityProfileContext): Tile | n
     return {
       label: '伤病与配速上限',
       value: `${injury.site ?? '恢复中'}（${injury.statusLabel ?? '减量'}）`,
-      note: ceiling ? `恢复上限 ${formatClock(ceiling)}/km` : '暂缓冲刺目标',
+      note: ceiling ? `恢复上限 ${paceText(ceiling, { unit: PACE_UNIT_SHORT })}` : '暂缓冲刺目标',
       isBad: true,
     }
   }
@@ -64,7 +64,11 @@ export function profileTiles({ cs, context }: Capability): Tile[] {
     speedReserve?.label
       ? { label: '速度储备', value: sprintText(speedReserve), note: speedReserve.label }
       : null,
-    { label: '实时临界配速', value: `${formatClock(criticalPace(cs))}/km`, note: '近 8 周曲线拟合' },
+    {
+      label: '实时临界配速',
+      value: paceText(criticalPace(cs), { unit: PACE_UNIT_SHORT }),
+      note: '近 8 周曲线拟合',
+    },
     raceTile(goalRace ?? {}),
     bodyTile(context),
   ]

@@ -1,16 +1,16 @@
 import { formatClockDuration } from '@/training/format'
+import { paceText } from '@/training/quantities'
 import type { Reading } from '../frame/frame-texts'
 import type { Effort, Era } from './capability'
 import type { CapabilityDecision, CapabilityOption } from './goal-tiers'
 import { timeForDistance } from './pace-model'
 import { isShortRace, isSprintRace, raceTimeText, type CapabilityRace } from './race'
-import { formatClock } from '@/lib/durations'
 
 /** What the picture says in two lines */
 
 export function effortReading({ t, pace, best }: Effort): Reading {
   return {
-    title: `撑了 ${formatClockDuration(t)} · ${formatClock(pace)}/公里`,
+    title: `撑了 ${formatClockDuration(t)} · ${paceText(pace)}`,
     text: best ? '这段时长比过去都快' : '这段时长的最快一段',
   }
 }
@@ -54,7 +54,7 @@ export function goalRequest(race: CapabilityRace, option: CapabilityOption): str
   const { displayTime, subMetric, targetPace, name, zone } = option
   const what = isShort
     ? `${displayTime}，${subMetric}，落在${zone.label}`
-    : `${displayTime}，均速 ${formatClock(targetPace)}/公里，${name}，落在${zone.label}`
+    : `${displayTime}，均速 ${paceText(targetPace)}，${name}，落在${zone.label}`
   const then = isShort ? '。' : '，并评估当前差距与下周期补课重点。'
   return `请把我的${race.label}比赛目标写入训练档案（${what}）：请直接调用 saveTrainingGoal 保存到档案目标里，保留我现有的跑力值和配速档位不变；如已有执行中的训练计划，先向我确认再调整${then}`
 }

@@ -1,4 +1,4 @@
-import { formatClock } from '@/lib/durations'
+import { paceGapText, paceText } from '@/training/quantities'
 import type { CapabilityProfileContext } from './profile-context'
 import { isShortRace, isSprintRace, type CapabilityRace } from './race'
 
@@ -41,7 +41,7 @@ function coveredVerdict({ race, csPace, daysToRace }: Goal): Verdict {
     cycleHint: daysToRace === null ? '本场可执行' : '按减量节拍兑现',
     thresholdHint: isSprintRace(race.meters)
       ? '前 200m 放松加速，后直道稳住步幅'
-      : `稳住当前 ${formatClock(csPace)}/公里 临界配速`,
+      : `稳住当前 ${paceText(csPace)} 临界配速`,
   }
 }
 
@@ -75,8 +75,10 @@ function sprintVerdict({ key, target, gapText, reserve: { pb200Sec, fade400Sec }
   }
 }
 
+const neededGain = (gain: number) => `临界配速需再快约 ${paceGapText(Math.round(gain))}`
+
 function reachableHint({ race, needCsGain, reserve: { pb400Sec, fade800Sec } }: Goal): string {
-  if (!isShortRace(race.meters)) return `临界配速需再快约 ${Math.max(1, Math.round(needCsGain))} 秒/公里`
+  if (!isShortRace(race.meters)) return neededGain(Math.max(1, needCsGain))
   if (race.meters <= 1000 && pb400Sec) {
     const known = `400m ${seconds(pb400Sec)}s`
     return fade800Sec !== undefined && fade800Sec >= 14
@@ -85,7 +87,7 @@ function reachableHint({ race, needCsGain, reserve: { pb400Sec, fade800Sec } }: 
   }
   return race.model === 'speed_reserve'
     ? '补 400m–600m 顶速耐受课，稳住后半圈降速'
-    : `临界配速需再快约 ${Math.max(1, Math.round(needCsGain))} 秒/公里`
+    : neededGain(Math.max(1, needCsGain))
 }
 
 function reachableVerdict(goal: Goal): Verdict {
@@ -112,6 +114,6 @@ export function verdictOn(goal: Goal): Verdict {
     tone: 'bad',
     verdict: `差 ${gapText}，超出单周期常规涨幅`,
     cycleHint: '建议先设过渡目标',
-    thresholdHint: `临界配速需再快约 ${Math.round(needCsGain)} 秒/公里`,
+    thresholdHint: neededGain(needCsGain),
   }
 }

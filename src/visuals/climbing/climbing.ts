@@ -1,5 +1,6 @@
 import { clamp } from '@/lib/checks'
 import { ticksWithin, type Point } from '@/charts/plot'
+import { PACE_UNIT, paceGapText } from '@/training/quantities'
 import { fieldsIn, listIn, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
 
 /** What slopes cost the runner, now and three months ago */
@@ -84,8 +85,8 @@ export function changeAt({ now, before }: Direction, grade: number) {
 // ---- Words ----
 
 export const WORDS = {
-  up: { name: '上坡', cost: '心率比平路多涨（次/分）', paces: '各档坡掉速（秒/公里）' },
-  down: { name: '下坡', cost: '比平路快多少（秒/公里）', paces: '各档坡加速（秒/公里）' },
+  up: { name: '上坡', cost: '心率比平路多涨（次/分）', paces: `各档坡掉速（秒${PACE_UNIT}）` },
+  down: { name: '下坡', cost: `比平路快多少（秒${PACE_UNIT}）`, paces: `各档坡加速（秒${PACE_UNIT}）` },
 }
 
 const earlierText = (value: number | null | undefined) =>
@@ -97,10 +98,10 @@ export function bucketReading({ now, before }: Direction, way: Way, place: numbe
   const isUp = way === 'up'
   const pace =
     paceCost !== null &&
-    `平均${isUp ? '掉速' : '加速'} ${Math.abs(paceCost)} 秒/公里${earlierText(before.buckets[place]?.paceCost)}`
+    `平均${isUp ? '掉速' : '加速'} ${paceGapText(Math.abs(paceCost))}${earlierText(before.buckets[place]?.paceCost)}`
   const fit =
     typeof fitted === 'number' &&
-    `拟合${isUp ? '心率多涨约' : '比平路快约'} ${Math.round(fitted)} ${isUp ? '次/分' : '秒/公里'}${earlierText(earlier)}`
+    `拟合${isUp ? '心率多涨约' : '比平路快约'} ${isUp ? `${Math.round(fitted)} 次/分` : paceGapText(Math.round(fitted))}${earlierText(earlier)}`
   return {
     title: `${label} ${WORDS[way].name}（${count} 段）`,
     text: [pace, fit].filter(Boolean).join('；') + (pace || fit ? '。' : ''),

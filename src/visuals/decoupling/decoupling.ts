@@ -1,6 +1,7 @@
 import { clamp } from '@/lib/checks'
 import type { Point } from '@/charts/plot'
 import type { DateKey } from '@/lib/time'
+import { formatPaceText } from '@/training/workout/coach-words'
 import { formatSignatureDate } from '../frame/format'
 import { dayIn, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
 
@@ -82,7 +83,7 @@ function verdictOf(decoupling: number, good: number): string {
 }
 
 export function runReading({ date, decoupling, km, minutes, pace }: LongRun, good: number) {
-  const average = pace ? ` · 均配 ${pace}/公里` : ''
+  const average = pace ? ` · 均配 ${formatPaceText(pace)}` : ''
   return {
     title: formatSignatureDate(date),
     text: `${km ?? '—'} 公里 · ${minutes ?? '—'} 分钟${average}。解耦 ${decoupling}%，${verdictOf(decoupling, good)}`,

@@ -1,5 +1,5 @@
 import type { Point } from '@/charts/plot'
-import { formatClock } from '@/lib/durations'
+import { paceText } from '@/training/quantities'
 import { formatSignedDelta } from '../frame/format'
 import { listIn, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
 
@@ -73,7 +73,7 @@ export function kilometreReading({ runs }: GhostRace, ghost: Ghost | undefined, 
   ].filter(Boolean)
   const effort = rank ? `吃力程度排第 ${rank}/${runs}（1 最吃力）` : ''
   return {
-    title: `第 ${km} 公里${pace ? ` · ${formatClock(pace)}/公里` : ''}`,
+    title: `第 ${km} 公里${pace ? ` · ${paceText(pace)}` : ''}`,
     text: `${[facts.join('，'), effort].filter(Boolean).join('；')}。`,
   }
 }

@@ -1,5 +1,5 @@
 import { placer } from '@/charts/plot/scale'
-import { formatClockDuration } from '@/training/format'
+import { paceText } from '@/training/quantities'
 import { zoneCssVar } from '@/training/workout/zone-names'
 import { numberIn, recordsIn, textIn, type Fields } from '../frame/record'
 
@@ -39,11 +39,10 @@ const bandsIn = (data: Fields): Band[] =>
     }))
     .filter(({ name }) => name)
 
-function paceText({ fast, slow }: Band): string {
-  const [quick, easy] = [fast, slow].map((pace) => (pace === undefined ? '' : formatClockDuration(pace)))
-  if (quick && easy) return `${quick === easy ? quick : `${easy}–${quick}`}/公里`
-  if (quick) return `快于 ${quick}/公里`
-  return easy ? `慢于 ${easy}/公里` : ''
+function bandText({ fast, slow }: Band): string {
+  const text = paceText([slow, fast])
+  if (!text || (fast && slow)) return text
+  return `${fast ? '快于' : '慢于'} ${text}`
 }
 
 const NARROWEST = 3
@@ -73,7 +72,7 @@ export function zoneRows(data: Fields) {
     use: USES[band.key] ?? USES[band.zone] ?? '',
     /** A variable of the theme */
     color: zoneCssVar(band.zone || band.key),
-    pace: paceText(band),
+    pace: bandText(band),
     bar: bars[place],
   }))
 }

@@ -1,5 +1,5 @@
 import type { Point } from '@/charts/plot'
-import { formatClock } from '@/lib/durations'
+import { paceAlone, paceText } from '@/training/quantities'
 import { numberIn, recordsIn, textIn } from '../frame/record'
 
 /** How much lactate an intensity leaves in the blood, from slow (0) to fast (1). A model, with the runner's own threshold. */
@@ -29,9 +29,7 @@ export const curveBetween = (from: number, to: number) =>
 export function thresholdIn(markers: readonly unknown[]) {
   const marker = recordsIn(markers).find(({ key }) => key === 'lt2') ?? {}
   const [pace, heartRate] = [numberIn(marker.paceSecPerKm), numberIn(marker.heartRate)]
-  const clock = pace === undefined ? '' : formatClock(pace)
-  const text = [clock && `${clock}/公里`, heartRate !== undefined && `心率 ${heartRate}`]
-    .filter(Boolean)
-    .join(' · ')
+  const clock = paceAlone(pace)
+  const text = [paceText(pace), heartRate !== undefined && `心率 ${heartRate}`].filter(Boolean).join(' · ')
   return text ? { clock, text, source: textIn(marker.source) || '训练档案' } : null
 }

@@ -1,7 +1,7 @@
 import type { Point, Tick } from '@/charts/plot'
 import { meanOf, sumOf } from '@/lib/checks'
-import { formatClock } from '@/lib/durations'
 import { formatClockDuration } from '@/training/format'
+import { PACE_UNIT_SHORT, paceGapText, paceText } from '@/training/quantities'
 import { formatRaceGap } from '../frame/format'
 import { numberIn, recordsIn, textIn, type Fields } from '../frame/record'
 import { detectFastStart, simulateEvenStart } from './pacing'
@@ -133,9 +133,9 @@ export function splitReading({ reference, referenceName, inLaps, worst }: Race, 
   const heart = heartRate ? `，心率 ${heartRate}` : ''
   return {
     title: inLaps
-      ? `${name} · ${formatRaceGap(seconds)}（等效 ${formatClock(pace)}/km）`
-      : `${name} · ${formatClock(pace)}/公里${index === worst ? '（掉速最明显）' : ''}`,
-    text: `比${referenceName}${away > 0 ? '慢' : '快'} ${Math.abs(away)} 秒/km${heart}。`,
+      ? `${name} · ${formatRaceGap(seconds)}（等效 ${paceText(pace, { unit: PACE_UNIT_SHORT })}）`
+      : `${name} · ${paceText(pace)}${index === worst ? '（掉速最明显）' : ''}`,
+    text: `比${referenceName}${away > 0 ? '慢' : '快'} ${paceGapText(Math.abs(away), PACE_UNIT_SHORT)}${heart}。`,
   }
 }
 
@@ -151,7 +151,7 @@ function splitRequest({ inLaps }: Race, { index, pace, seconds, heartRate, name 
   const time = inLaps ? `耗时 ${formatRaceGap(seconds)}，等效` : '配速'
   return {
     label: `让 Orv教练复盘第 ${index} ${inLaps ? '圈' : '公里'}`,
-    question: `复盘这场比赛的${name}（${time} ${formatClock(pace)}/公里${heart}），帮我看看这里掉速或吃力的主要原因，以及下一场怎么调整。`,
+    question: `复盘这场比赛的${name}（${time} ${paceText(pace)}${heart}），帮我看看这里掉速或吃力的主要原因，以及下一场怎么调整。`,
     actionKind: inLaps ? 'lap_debrief' : 'km_debrief',
     optionKey: `${inLaps ? 'lap' : 'km'}_${index}`,
   }

@@ -1,8 +1,8 @@
 import { paceHeights } from '@/training/activity/pace-bars'
 import { ticksWithin, type Point } from '@/charts/plot'
 import { medianOf, sumOf } from '@/lib/checks'
-import { formatClock } from '@/lib/durations'
 import { formatClockDuration } from '@/training/format'
+import { paceAlone, paceText } from '@/training/quantities'
 import { fieldsIn, listIn, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
 
 /** What one session was made of: its repetitions and what the heart did between them, or its kilometres */
@@ -157,7 +157,7 @@ export function repReading({ number, pace, ...rep }: Rep) {
     recoveryTau !== undefined && `回落时间常数 ${recoveryTau} 秒`,
   ].filter(Boolean)
   return {
-    title: `第 ${number} 组${pace ? ` · ${formatClock(pace)}/公里` : ''}`,
+    title: `第 ${number} 组${pace ? ` · ${paceText(pace)}` : ''}`,
     text: facts.length ? `${facts.join('，')}。` : '',
   }
 }
@@ -166,13 +166,13 @@ export function splitReading({ index, pace, seconds, avgHr }: Split, outliers: R
   const heart = avgHr ? `，平均心率 ${avgHr}` : ''
   const odd = outliers.has(index) ? '显著偏慢（停下或失真），未计入前后半程。' : ''
   return {
-    title: `第 ${index} 公里 · ${formatClock(pace)}/公里`,
+    title: `第 ${index} 公里 · ${paceText(pace)}`,
     text: `用时 ${formatClockDuration(seconds)}${heart}。${odd}`,
   }
 }
 
 export const halvesText = ({ first, second }: Halves) =>
-  `虚线是前后半程平均：前半 ${formatClock(first)} · 后半 ${formatClock(second)}`
+  `虚线是前后半程平均：前半 ${paceAlone(first)} · 后半 ${paceAlone(second)}`
 
 // ---- Places ----
 

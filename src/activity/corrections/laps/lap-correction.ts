@@ -1,7 +1,8 @@
 import type { LapRepGroup } from '@/lib/api/corrections'
 import { isRecord, sumOf } from '@/lib/checks'
 import type { NativeMetrics } from '@/lib/api/records'
-import { formatClock, formatDecimal1 } from '@/lib/durations'
+import { formatDecimal1 } from '@/lib/durations'
+import { paceAlone } from '@/training/quantities'
 
 /** What a correction of laps says; the coach's drafts say it the same way. Paces are seconds per kilometre. */
 
@@ -51,8 +52,7 @@ export function totalDistanceDeltaText(change: Measure): string {
 
 const isPositive = (value: Measure): value is number => Number(value) > 0
 
-export const lapPaceText = (secondsPerKm: Measure): string =>
-  isPositive(secondsPerKm) ? formatClock(Number(secondsPerKm)) : '-'
+export const lapPaceText = (secondsPerKm: Measure): string => paceAlone(Number(secondsPerKm)) || '-'
 
 export const lapMetersText = (metres: Measure): string =>
   isPositive(metres) ? `${formatDecimal1(Number(metres))} 米` : '-'

@@ -2,11 +2,11 @@ import { finiteNumberOrNull, isRecord, recordsIn, sumOf, trimmedText } from '@/l
 import type { LoggedExercise, StrengthLogPayload, StrengthRecord, StrengthSet } from '@/lib/api/strength'
 import { formatClock, formatHoursClock } from '@/lib/durations'
 import { isDateKey, type DateKey } from '@/lib/time'
+import { PACE_UNIT_SHORT, paceText } from '@/training/quantities'
 import { setFault } from '@/training/strength/sets'
 import { STRENGTH_KINDS } from '@/training/strength/category'
 import type { ActivityEntry } from '@/training/entries/entries'
 import { slashDate, weekdayName } from '@/training/format'
-import { formatPaceMarks } from '@/training/quantities'
 import type { ToolResult } from '../../process/tool-result'
 
 /** Training that the runner told the coach of: nothing of it is a record before they have looked at it. */
@@ -206,7 +206,9 @@ export function summaryOf(item: ReportedItem, typed: Typed): string {
     return `${strength.durationMin} 分钟 · ${strength.exercises.length} 项动作 · ${sets} 组`
   }
   const pace =
-    activityType === 'RUN' && km && seconds ? `${formatPaceMarks(Math.round(seconds / km))}/km` : ''
+    activityType === 'RUN' && km && seconds
+      ? paceText(seconds / km, { marks: 'closed', unit: PACE_UNIT_SHORT })
+      : ''
   const distance = km ? `${isStillEstimated(item, typed) ? '约 ' : ''}${km} 公里` : ''
   return [distance, seconds && minutesText(seconds), pace].filter(Boolean).join(' · ')
 }

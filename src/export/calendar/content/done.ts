@@ -10,12 +10,13 @@ import {
   isDateOnlyRecord,
 } from '@/training/entries/activity-entries'
 import type { ActivityEntry } from '@/training/entries/entries'
+import { paceText } from '@/training/quantities'
 import type { IntensityClass } from '@/training/zones/anchors'
 import { lapDistanceMeters, lapPaceSecPerKm, recordedLapSeconds } from '@/training/zones/lap-pace'
 import { lapIntensities } from '@/training/zones/lap-zones'
 import { segmentationLaps, segmentationOf } from '@/training/zones/segmentation'
 import { labelDoubt } from './doubt'
-import { kmText, paceText } from './words'
+import { kmText } from './words'
 
 /** What was trained, session by session: one that the watch recorded in pieces is one again. */
 

@@ -1,19 +1,10 @@
 import { monthDayLabel } from '@/lib/time'
 import { weekdayName } from '@/training/format'
+import { paceText } from '@/training/quantities'
 import { kmAndCount, othersNote, trainingOf, type TrainingCalendar } from './calendar'
 import { stretchTexts, type DoneTraining } from './done'
 import type { PlannedTraining } from './planned'
-import {
-  daysOf,
-  joined,
-  headRangeText,
-  kmText,
-  paceText,
-  rangeText,
-  timeText,
-  weeksOf,
-  within,
-} from './words'
+import { daysOf, joined, headRangeText, kmText, rangeText, timeText, weeksOf, within } from './words'
 
 /** The training as lines to paste into a conversation */
 

@@ -1,4 +1,3 @@
-import { formatClock } from '@/lib/durations'
 import { daysBetween, mondayOf, monthDayLabel, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
 import type { IntensityClass } from '@/training/zones/anchors'
 import { ZONE_KEYS, zoneCssVar, zoneName } from '@/training/workout/zone-names'
@@ -81,9 +80,6 @@ export function headRangeText({ today, ...range }: DayRange & { today: DateKey }
 
 /** 12.3, and 0.85 below a kilometre */
 export const kmText = (km: number): string => km.toFixed(km > 0 && km < 1 ? 2 : 1)
-
-/** 5:07/公里; empty where nobody moved */
-export const paceText = (pace: number | null): string => (pace ? `${formatClock(pace)}/公里` : '')
 
 /** 55 分钟, 1 小时 5 分; an hour to the second is 1 小时 0 分 */
 export function timeText(seconds: number): string {

@@ -2,6 +2,7 @@ import { html, type Markup } from '@/capture/html'
 import { sumOf } from '@/lib/checks'
 import { monthDayLabel, WEEKDAY_SHORT_LABELS, type DateKey } from '@/lib/time'
 import { weekdayName } from '@/training/format'
+import { paceText } from '@/training/quantities'
 import { intensityColor } from '@/training/zones/anchors'
 import { notesOf, othersNote, plannedKm, trainingOf, type TrainingCalendar } from '../content/calendar'
 import { keySessions, type DoneTraining } from '../content/done'
@@ -11,7 +12,6 @@ import {
   isWithin,
   kmText,
   monthsOf,
-  paceText,
   timeText,
   type DayRange,
   weeksOf,

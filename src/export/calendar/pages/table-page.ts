@@ -1,6 +1,7 @@
 import { html, type Markup } from '@/capture/html'
 import { weekdayIndex, type DateKey } from '@/lib/time'
 import { slashDate, weekdayName } from '@/training/format'
+import { paceText } from '@/training/quantities'
 import { kmAndCount, plannedKm, trainingOf, type PageContent } from '../content/calendar'
 import { runKm, type DoneTraining } from '../content/done'
 import type { PlannedTraining } from '../content/planned'
@@ -9,7 +10,6 @@ import {
   isWithin,
   joined,
   kmText,
-  paceText,
   headRangeText,
   timeText,
   weeksOf,

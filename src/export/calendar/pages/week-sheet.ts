@@ -1,6 +1,7 @@
 import { html, type Markup } from '@/capture/html'
 import type { DateKey } from '@/lib/time'
 import { weekdayName } from '@/training/format'
+import { paceText } from '@/training/quantities'
 import { trainingOf, type TrainingCalendar } from '../content/calendar'
 import { runKm, stretchTexts, type DoneTraining } from '../content/done'
 import type { PlannedTraining } from '../content/planned'
@@ -9,7 +10,6 @@ import {
   isWithin,
   joined,
   kmText,
-  paceText,
   headRangeText,
   rangeText,
   timeText,

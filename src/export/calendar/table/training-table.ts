@@ -1,7 +1,7 @@
 import { paperColors } from '@/capture/paper'
 import { sumOf } from '@/lib/checks'
-import { formatClock } from '@/lib/durations'
 import { daysBetween, WEEKDAY_SHORT_LABELS, type DateKey } from '@/lib/time'
+import { PACE_UNIT_SHORT, paceText } from '@/training/quantities'
 import { INTENSITY_LABELS, type IntensityClass } from '@/training/zones/anchors'
 import { trainingOf, type TrainingCalendar } from '../content/calendar'
 import { runKm, stretchesOf, type DoneTraining } from '../content/done'
@@ -18,7 +18,7 @@ const INTENSITIES = Object.keys(INTENSITY_LABELS) as IntensityClass[]
 const dayNumber = (date: DateKey): number => daysBetween('1899-12-30', date)
 const ofADay = (seconds: number | null): number | null => (seconds ? seconds / 86_400 : null)
 const kilometres = (km: number) => `${km.toFixed(1)} km`
-const perKilometre = (pace: number | null) => pace !== null && `${formatClock(pace)}/km`
+const shortPace = (pace: number | null) => paceText(pace, { unit: PACE_UNIT_SHORT })
 
 const LINE = 16
 const TALLEST = 409
@@ -55,7 +55,7 @@ function doneBox(run: DoneTraining): Cell {
   const lines = [
     name,
     `${label || '强度未知'}${isEdited ? '（已核对）' : ''}`,
-    joined(km > 0 ? kilometres(km) : timeText(seconds), isRun && perKilometre(pace)),
+    joined(km > 0 ? kilometres(km) : timeText(seconds), isRun && shortPace(pace)),
   ].filter(Boolean)
   return textCell(lines.join('\n'), `zone${INTENSITIES.indexOf(intensity)}`)
 }
@@ -125,7 +125,7 @@ const COLUMNS: readonly [head: string, width: number, kind?: CellKind][] = [
 const stretchLines = ({ laps }: DoneTraining) =>
   stretchesOf(laps)
     .map(({ isWalk, label, metres, pace }) =>
-      joined(`${isWalk ? '走路休息' : label || '强度未知'} ${kilometres(metres / 1000)}`, perKilometre(pace)),
+      joined(`${isWalk ? '走路休息' : label || '强度未知'} ${kilometres(metres / 1000)}`, shortPace(pace)),
     )
     .join('\n')
 

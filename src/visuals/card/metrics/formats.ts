@@ -1,4 +1,4 @@
-import { formatClock } from '@/lib/durations'
+import { PACE_UNIT, paceAlone, paceText } from '@/training/quantities'
 
 /** What the coach's charts measure: names, units and colours by the key of a metric. */
 
@@ -52,9 +52,9 @@ function secondsText(value: number): string {
   return seconds < 60 ? `${seconds} 秒` : `${Math.floor(seconds / 60)} 分 ${seconds % 60} 秒`
 }
 const pace = (secondsOf: (value: number) => number): Format => ({
-  unit: '分秒/公里',
-  tick: (value) => (value > 0 ? formatClock(secondsOf(value)) : ''),
-  text: (value) => (value > 0 ? `${formatClock(secondsOf(value))}/公里` : '—'),
+  unit: `分秒${PACE_UNIT}`,
+  tick: (value) => paceAlone(value > 0 ? secondsOf(value) : null),
+  text: (value) => paceText(value > 0 ? secondsOf(value) : null) || '—',
 })
 
 const FORMATS = {
