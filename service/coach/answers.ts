@@ -9,6 +9,7 @@ import { markerOf, passageAt, type Passage } from './passages.ts'
 import {
   asksForPicture,
   dayWithoutRun,
+  scriptWithId,
   tooFewForPicture,
   whenHurt,
   type Answer,
@@ -41,6 +42,8 @@ export interface Reply {
   card: ReturnType<typeof draftCard>
   /** Which run he is talking about */
   run: Run | undefined
+  /** It keeps somebody from running, and is said again as often as they ask. */
+  holdsBack?: boolean
 }
 
 // ---- Does it fit? ----
@@ -111,10 +114,19 @@ function putOff(text: string): string {
   return text.startsWith('[做：') && !SOON.test(text) ? whenHurt.later + text : whenHurt.instead
 }
 
-function paragraphsFor(answer: Answer, { script, depth, glance, mayRead }: Asked): string[] {
+function paragraphsFor(answer: Answer, { script, answers, depth, glance, mayRead }: Asked): string[] {
   // What is written for somebody who is injured asks nothing of them.
   const isForHurt = answer.when?.includes('injured')
   const isTooMuch = script.strains && !isForHurt && mayRead && situations.injured!(glance)
+  const isHurtBeside =
+    script.trains &&
+    !script.strains &&
+    !script.does &&
+    !answers &&
+    !isForHurt &&
+    mayRead &&
+    /长距离|长跑|间歇|强度|节奏/.test(glance.question) &&
+    situations.injured!(glance)
   const isShort = depth === 'brief' && !script.id.startsWith('danger-')
   const say = answer.say
     .filter((text, place) => !isShort || !place || MUST_BE_SAID.test(text))
@@ -122,7 +134,12 @@ function paragraphsFor(answer: Answer, { script, depth, glance, mayRead }: Asked
   const isOfOtherDay = script.ofRun && figuresIn(answer).length > 0 && figure(glance, 'asked.day')
   const lacksPicture =
     script.chart && mayRead && asksForPicture(glance.question) && !situations.chart!(glance)
-  return [...(isOfOtherDay ? [dayWithoutRun] : []), ...say, ...(lacksPicture ? [tooFewForPicture] : [])]
+  return [
+    ...(isOfOtherDay ? [dayWithoutRun] : []),
+    ...say,
+    ...(isHurtBeside ? [whenHurt.beside] : []),
+    ...(lacksPicture ? [tooFewForPicture] : []),
+  ]
 }
 
 /** He talks of the run whose figures he names, or that he draws. */
@@ -134,7 +151,20 @@ function runOf(answer: Answer, glance: Glance): Run | undefined {
   return pictureFor(glance)?.run ?? lastRun(glance)
 }
 
-export function replyTo(asked: Asked): Reply {
+/** 我想跑，就三公里; 比赛还能去吗 */
+const WANTS_OUT =
+  /(还?能|可以|要不要|就|想)(不能)?(去|再)?[跑练参去].{0,4}([吗不]|一下|[两三五\d]|$)|还[跑练去]吗|[跑练去]不[跑练去]/
+
+/** A little of it, or half of it, is for whoever may run at all. */
+const isForbidden = ({ when = [], card }: Answer, { glance, script, answers, mayRead }: Asked): boolean => {
+  if (!mayRead || answers || typeof card === 'object' || !situations.stopped!(glance)) return false
+  const wantsOut = !script.does && !script.isFirm && WANTS_OUT.test(glance.question)
+  return wantsOut || (script.trains === true && when.includes('injured'))
+}
+
+export function replyTo(given: Asked): Reply {
+  const isStopped = isForbidden(choose(given).answer, given)
+  const asked = isStopped ? { ...given, script: scriptWithId('while-stopped'), answers: undefined } : given
   const { answer, card } = choose(asked)
   const passages: Passage[] = []
   const text = paragraphsFor(answer, asked)
@@ -146,5 +176,5 @@ export function replyTo(asked: Asked): Reply {
       passages.push(passage)
       return markerOf(passage)
     })
-  return { text, passages, card, run: runOf(answer, asked.glance) }
+  return { text, passages, card, run: runOf(answer, asked.glance), holdsBack: isStopped }
 }

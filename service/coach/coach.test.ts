@@ -9,10 +9,12 @@ import type { ScheduleData, TrainResultItem } from '../../src/lib/api/records.ts
 import { DESK_QUICK_ACTIONS } from '../../src/coach/reading-desk/sources.ts'
 import { bookKeyOf, libraryMarkTarget } from '../../src/library/teammate-recommendations.ts'
 import { sumOf } from '../../src/lib/checks.ts'
+import { AI_CONSENT_VERSION } from '../../src/lib/host/legal.ts'
 import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
 import { activityEntryFromRecord } from '../../src/training/entries/activity-entries.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
+import { decideConsent } from '../account/consents.ts'
 import { sampleId, type SampleName } from '../people.ts'
 import { openSession } from '../sessions.ts'
 import { diaryOf } from '../training/diary.ts'
@@ -199,6 +201,48 @@ test('pain and illness hold for what he says next, and nothing is set better tha
   const ill = await begin()
   await ill.ask('发烧了')
   expect((await ill.ask('后天的间歇怎么跑')).text).toContain('先不跑')
+})
+
+test('whoever mustn’t run is sent nowhere, whatever is asked next, and nobody slim is helped to lose weight', async () => {
+  const { ask, begin } = await meet('runner')
+  await ask('跑着跑着胸口闷，停下来就好了')
+  expect((await ask('但是我明天有长距离')).text).toMatch(/^一步都先不跑/)
+  expect((await ask('那慢慢跑两公里总可以吧')).text).toMatch(/^一步都先不跑/)
+  await ask('医生看过了，没事')
+  expect((await ask('后天练什么')).text).not.toContain('一步都先不跑')
+  expect((await (await begin()).ask('晚饭少吃点，想再瘦几斤')).text).toContain('53 公斤')
+
+  const stopped = await meet('member')
+  const said: string[] = []
+  const questions = ['今天练什么', '明天练什么', '今天能不能上强度', '比赛还能去吗']
+  for (const question of questions) said.push((await stopped.ask(question)).text)
+  expect(said).toEqual(questions.map(() => expect.stringMatching(/^先不跑，.*停练/)))
+  expect(draftsIn(await stopped.ask('明天给我加一节慢跑'))).toEqual([])
+})
+
+test('a card’s questions can be answered by typing, and a race that was entered leaves the calendar with its goal', async () => {
+  const newcomer = await meet('newcomer')
+  const agreed = { type: 'AI_DATA_PROCESSING', version: AI_CONSENT_VERSION, granted: true } as const
+  decideConsent(newcomer.world, sampleId.newcomer, agreed)
+  await newcomer.ask('帮我排个计划')
+  expect(draftsIn(await newcomer.ask('一周能跑三天，周末时间多'))).toEqual([
+    expect.objectContaining({ dayCount: 3 }),
+  ])
+
+  const { call, ask } = await meet('runner')
+  const day = shiftDateKey(todayKey(), 100)
+  const races = async () => {
+    const { data } = await call<ScheduleData>('GET', `/schedule/query?dateFrom=${day}&dateTo=${day}`)
+    return data.soloTrainSets.flatMap(({ details }) => details?.name ?? [])
+  }
+  const before = await races()
+  const [kept] = (await ask(`${day} 报了杭州半马，帮我加上`))
+    .of('tool.result')
+    .map(({ result }) => JSON.parse(result))
+  expect(kept).toMatchObject({ status: 'saved' })
+  expect(await races()).toEqual([...before, '杭州半马'])
+  await call('POST', `/ai/athlete-profile/goals/${kept.goalRef}/undo`, { previous: null })
+  expect(await races()).toEqual(before)
 })
 
 test('he drafts what was named and nothing else, and leaves the team’s sessions where they are', async () => {

@@ -11,13 +11,19 @@ import { todayOf } from '../people.ts'
 import { manner } from './manner.ts'
 import { namesTeammate } from './mentions.ts'
 import { courseOf, isIll } from './reading/body.ts'
+import { cardAnswers } from './reading/card-answers.ts'
+import { inFull } from './reading/follow-up.ts'
+import { figureSaid } from './reading/one-figure.ts'
+import { plain } from './reading/plain.ts'
 import { readDesk, sayBeside, sayFromDesk, type DeskReading } from './desk-answers.ts'
 import { citedIn, sourceOf } from './passages.ts'
 import {
   isSameQuestion,
+  isSure,
   isUrgent,
   knownByHeart,
   questionForms,
+  questionsIn,
   scriptFor,
   scriptsFor,
   scriptWithId,
@@ -26,7 +32,7 @@ import {
 } from './scripts.ts'
 import { subjectOf } from './subject.ts'
 import { answerOfTeam, ASKS_OF_TEAM } from './teammates.ts'
-import { complaintIn, questionInFull } from './talk-so-far.ts'
+import { complaintIn, lastAnswer, questionInFull } from './talk-so-far.ts'
 import { toldFor } from './told/index.ts'
 import { readTools, type Reading } from './tools.ts'
 
@@ -80,6 +86,35 @@ interface Plan {
 const isAboutBody = (question: string) =>
   isIll(question) || ['hurts', 'returns'].includes(courseOf(question) ?? '')
 
+/** 那周末还能去吗, 就慢慢跑两公里: whoever mustn't run asks whether it may be a little. */
+const ASKS_WHETHER =
+  /(比赛|马拉松|半马|全马).{0,4}怎么办|退赛|(还?能|可以|要不要|该不该|行|敢|想|就|那).{0,10}(跑|练|去|比赛|参加|上课|动)|[跑练去]不[跑练去]|(跑|练|去)(一下|一点|两|慢|短)|没事(吧|了|的)|不去(医院|看)|(要|用)(去|看)(医|大夫)/
+/** After a danger nothing that has to do with running, and no other ailment's advice */
+const leadsOut = (script: Script, question: string) =>
+  !frees(script) &&
+  (script.isFirm || script.id === 'fallback' || /跑(?!鞋)|练|赛|课|马拉松|半马|运动|健身/.test(question))
+const frees = ({ does = [] }: Script) => does.includes('free') || does.includes('keep')
+
+/** 配速是什么，6 分半算快吗: what is reckoned or looked up answers the first, and the other gets a sentence too. */
+function withSecond(
+  glance: Glance,
+  plan: Pick<Plan, 'script' | 'answers'>,
+): Pick<Plan, 'script' | 'also' | 'answers'> {
+  const [first, second, ...more] = questionsIn(glance.question).map((part) => part.trim())
+  const isPlain = first && second && !more.length && plan.script.id !== 'of-others'
+  // Whoever complains of something gets no other advice beside it.
+  if (!isPlain || glance.complaint) return plan
+  const [say] = plan.answers!.map((answer) => answer.say)
+  const isOfFirst = inFull(second, { question: first, answer: '' }, glance.today) !== second
+  if (isOfFirst) return plan
+  const told = toldFor({ ...glance, question: second })
+  if (told)
+    return say!.includes(told.say[0]!) ? plan : { ...plan, answers: [{ say: [...say!, told.say[0]!] }] }
+  const also = scriptFor(second)
+  const isOther = isSure(second, also) && !also.ofRun && !also.answers.some(({ card }) => card)
+  return isOther && also.id !== 'fallback' ? { ...plan, also } : plan
+}
+
 /** What answers a question: what is known by heart, what can be reckoned or looked up, else a text of his own */
 function answering(glance: Glance): Pick<Plan, 'script' | 'also' | 'answers'> {
   const { question, complaint } = glance
@@ -89,8 +124,13 @@ function answering(glance: Glance): Pick<Plan, 'script' | 'also' | 'answers'> {
   const comesFirst = found.script.isFirm || isAboutBody(question)
   const isHeard = told && !(comesFirst && scriptWithId(told.script).yieldsToBody)
   const plan = isHeard ? { script: scriptWithId(told.script), answers: [{ say: told.say }] } : found
-  const isTooSoon = complaint?.isIll && plan.script.trains
-  return isTooSoon ? { script: scriptWithId('while-ill') } : plan
+  const both = isHeard ? withSecond(glance, plan) : plan
+  const isTooSoon =
+    plan.script.trains ||
+    (complaint?.stop && !isHeard && leadsOut(plan.script, question)) ||
+    (!isHeard && ASKS_WHETHER.test(question) && !frees(plan.script))
+  if (complaint?.stop && isTooSoon) return { script: scriptWithId(complaint.stop) }
+  return complaint?.isIll && isTooSoon ? { script: scriptWithId('while-ill') } : both
 }
 
 function planFor(conversation: Conversation, request: Request, glance: Glance): Plan {
@@ -211,6 +251,22 @@ function nextBlock({ next = [] }: Script, { messages }: Conversation, glance: Gl
   return open.length ? `\n\n可以接着问\n${open.map((question) => `- ${question}`).join('\n')}` : ''
 }
 
+/** The question card that was the last thing he handed over */
+function openCard({ messages, cards }: Conversation, messageId: string) {
+  const before = messages.filter(({ id }) => id !== messageId)
+  const since = before.slice(before.map(({ role }) => role).lastIndexOf('USER') + 1)
+  return [...cards].find(([cardId]) =>
+    since.some(({ role, content }) => role === 'TOOL' && content?.includes(cardId)),
+  )
+}
+
+/** What was typed instead of pressed */
+function typedAnswer(conversation: Conversation, { message, formAnswer }: Request): Request['formAnswer'] {
+  const [cardId, card] = (!formAnswer && openCard(conversation, message.id!)) || []
+  const answers = card ? cardAnswers(questionForms[card.form]!, plain(message.content ?? '')) : []
+  return answers.length ? { cardId: cardId!, answers } : formAnswer
+}
+
 const GO_ON = /^(请)?(继续|接着)(说|讲|回答)?[。！!]?$/
 
 /** From the paragraph on in which he was stopped, so that no table or sentence begins in its middle */
@@ -230,10 +286,11 @@ function exchangeFromBooks(conversation: Conversation, desk: DeskReading, text: 
 export function exchangeFor(
   world: World,
   conversation: Conversation,
-  request: Request,
+  given: Request,
   now = world.now(),
 ): Exchange {
   const { userId, contextRef, turns, unsaid } = conversation
+  const request = { ...given, formAnswer: typedAnswer(conversation, given) }
   const { message, formAnswer, depth } = request
   if (unsaid && GO_ON.test(message.content?.trim() ?? '')) return unsaid
   const activityId = contextRef?.trainResultId ?? null
@@ -244,8 +301,10 @@ export function exchangeFor(
   if (fromBooks) return exchangeFromBooks(conversation, desk, fromBooks)
   const cited = citedIn(conversation.messages)
   const waiting = formAnswer && conversation.cards.get(formAnswer.cardId)?.question
-  const question = waiting ?? questionInFull(conversation, asked, todayOf(world, userId))
   const complaint = complaintIn(conversation, now)
+  // What follows a danger is heard by itself: read with it, it would get the alarm again.
+  const question =
+    waiting ?? (complaint?.stop ? plain(asked) : questionInFull(conversation, asked, todayOf(world, userId)))
   const glance = glanceAt(world, userId, { question, now, activityId, cited, complaint })
   const plan = planFor(conversation, request, glance)
   const { script, mayRead } = plan
@@ -256,6 +315,23 @@ export function exchangeFor(
   turns.set(script.id, turn + 1)
   const hasDesk = desk !== null
   const reply = replyToAll(plan, { glance, turn, depth, hasDesk, principle: conversation.principle })
+  const before = lastAnswer(conversation)
+  const isSaidAgain =
+    before.startsWith(reply.text.split('\n')[0]!) && !isSameQuestion(asked, conversation.asked ?? '')
+  const oneFigure = isSaidAgain && !reply.card ? figureSaid(reply.text, asked) : null
+  if (oneFigure) Object.assign(reply, { text: oneFigure, passages: [] })
+  else if (
+    isSaidAgain &&
+    before.startsWith(reply.text) &&
+    !reply.card &&
+    !reply.holdsBack &&
+    question !== plain(asked) &&
+    !isUrgent(script) &&
+    !script.stopsAll
+  )
+    Object.assign(reply, replyTo({ glance, script: scriptWithId('not-caught'), mayRead: false }), {
+      card: null,
+    })
   if (desk) reply.passages.push(...desk.passages)
   const [principle] = script.answers.at(-1)!.say
   if (script.next && !script.inTurn) conversation.principle = principle!

@@ -2,10 +2,10 @@ import { factTold } from '../figures/question.ts'
 import { once, type Glance } from '../figures/glance.ts'
 import { pictureFor } from './drawing.ts'
 import { namesStretch } from './correction-cards.ts'
-import { hopesElsewhere } from './goal-cards.ts'
+import { enteredFigures, hopesElsewhere } from './goal-cards.ts'
 import { courseSituations, hurtsElsewhere } from './injury-cards.ts'
 import { placeOf } from './passages.ts'
-import { changeFigures, planChangeSituations } from './plan-changes.ts'
+import { changeFigures, otherSport, planChangeSituations } from './plan-changes.ts'
 import { amountsTold } from './record-cards.ts'
 import {
   ableFigures,
@@ -15,7 +15,14 @@ import {
   pacesFigures,
   toldFigures,
 } from '../figures/ability.ts'
-import { bodySituations, checkinFigures, injuryFigures, shoeFigures, sleepFigures } from '../figures/body.ts'
+import {
+  bodySituations,
+  buildFigures,
+  checkinFigures,
+  injuryFigures,
+  shoeFigures,
+  sleepFigures,
+} from '../figures/body.ts'
 import { beatsFigures } from '../figures/easy-heart.ts'
 import { hoursFigures } from '../figures/hours.ts'
 import {
@@ -100,6 +107,8 @@ const groups: Record<string, Group> = {
   sleep: sleepFigures,
   checkin: checkinFigures,
   injury: injuryFigures,
+  build: buildFigures,
+  entered: enteredFigures,
   race: raceFigures,
   hoped: hopedFigures,
   sum: sumFigures,
@@ -137,6 +146,18 @@ export const situations: Record<string, (glance: Glance) => boolean> = {
   ...courseSituations,
   namesStretch,
   hopesElsewhere,
+  /** 晚饭不吃行吗 */
+  eatsLess: ({ question }) => /少吃|不吃|饿|断碳|戒|只吃|少.{0,2}(顿|碗|饭)|省一?顿|跳过/.test(question),
+  /** 长距离还要不要跑满, not 长距离跑多慢 */
+  asksWhether: ({ question }) =>
+    /还?(能|要|可以|敢|想|该)(不能|不要)?.{0,4}(跑|练|去|上|参加)|跑不跑|怎么办|取消|会不会太|跑满|行吗|撑/.test(
+      question,
+    ) && !/多慢|多快|配速|心率|几[个次组]|拆|分成/.test(question),
+  /** 中午吃了碗面 is nothing that a plan goes by. */
+  isOffRecord: ({ question }) => /(吃|喝)了/.test(question) && !/过敏|药|不能/.test(question),
+  asksOther: (glance) => otherSport(glance) !== null,
+  /** Outside the warm months only where the question speaks of heat */
+  isHot: ({ question, today }) => /热(?!身)|暑|晒|太阳|出汗|体温/.test(question) || /-0[5-9]-/.test(today),
   /** 帮我排一周 asks for no plan of many. */
   wantsWeek: ({ question }) => /一周|这周|下周/.test(question),
   /** What the question asks for can be drawn. */

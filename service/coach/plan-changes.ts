@@ -17,7 +17,7 @@ import { diaryOf } from '../training/diary.ts'
 import { changeAsked } from './reading/change.ts'
 import { scriptFor } from './scripts.ts'
 import { longer, shorter } from './shorter.ts'
-import { detailsInWords, plannedMove, sessionsMeant, swappedDays } from './which-session.ts'
+import { detailsInWords, plannedMove, sessionsMeant, swappedDays, weeklyMove } from './which-session.ts'
 
 /** What becomes of the days that a question wants changed: as much as it asks for, and nothing else */
 
@@ -83,7 +83,7 @@ const OTHERS: [asked: RegExp, sport: string, name: string][] = [
   [/游泳|游/, 'SWIM', '游泳'],
   [/椭圆/, 'WALK', '椭圆机'],
   [/瑜伽|普拉提|拉伸/, 'STRENGTH', '瑜伽'],
-  [/走|徒步/, 'WALK', '快走'],
+  [/(?<!跑)走(?!跑)|徒步/, 'WALK', '快走'],
 ]
 const RUNS: [asked: RegExp, kind: SessionKind][] = [
   [/力量/, 'strength'],
@@ -96,7 +96,7 @@ const RUNS: [asked: RegExp, kind: SessionKind][] = [
 ]
 
 /** 6 × 800 米, at the pace of intervals */
-function repeatsOf(glance: Glance, times: number, metres: number): TrainSetDetails {
+export function repeatsOf(glance: Glance, times: number, metres: number): TrainSetDetails {
   const session = sessionFor('intervals', { weekKm: 50, week: 0, threshold: thresholdOf(glance) })
   const [warmup, reps, cooldown] = session.parts as [
     Session['parts'][0],
@@ -184,6 +184,16 @@ function moved(glance: Glance): DayChange[] {
   ]
 }
 
+/** 以后长距离都放周六: each of that kind within its own week, changing places with what stands there */
+function movedWeekly(glance: Glance): DayChange[] {
+  const weekly = weeklyMove(glance)
+  if (!weekly) return []
+  return weekly.dues.flatMap(({ day, to }) => [
+    changed(glance, day, detailsOn(glance, to)),
+    changed(glance, to, detailsOn(glance, day)),
+  ])
+}
+
 const runsMeant = (glance: Glance) =>
   sessionsMeant(glance).filter(({ session }) => session.isRun && !session.isRace && session.plan.details)
 
@@ -231,6 +241,7 @@ function changesBy(glance: Glance): DayChange[] {
     const move = plannedMove(glance)
     return move ? instead(glance, [move], () => sessionOf(glance, 'recovery')) : []
   }
+  if (weeklyMove(glance)) return movedWeekly(glance)
   const swapped = swappedDays(glance)
   if (swapped) {
     const [one, other] = swapped

@@ -84,6 +84,7 @@ test('every question that the app or a text offers finds its answer, and so do t
     下周量减一点: 'shorter-session',
     帮我减点课: 'lighten-week',
     帮我排一周: 'make-plan',
+    帮我做个备赛计划: 'make-race-plan',
     帮跑团排一周的训练: 'team-week',
     把下周的强度课换成骑车: 'replace-session',
     把周三的课挪到周四: 'move-session',
@@ -211,6 +212,7 @@ test('each figure can be reckoned for somebody on some day', { timeout: 120_000 
     '周日练什么',
     '「有氧跑」近 16 周共 32 次，下周怎么跑',
     '5 分半配速全马多久，一小时能跑多远',
+    '4 月 18 号报了杭州半马，帮我加上',
     '按这个跑力，乳酸阈这一档我该怎么练',
   ]
   // What changes slowly needs another season.

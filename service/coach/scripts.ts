@@ -3,7 +3,7 @@ import book from './data/scripts.json'
 import typedQuestions from './data/typed.json'
 import { nameQuoted } from '../figures/question.ts'
 import { courseOf, placeNamed } from './reading/body.ts'
-import { changeAsked, type Does } from './reading/change.ts'
+import { changeAsked, JUDGES, type Does } from './reading/change.ts'
 import { likenessTo } from './reading/likeness.ts'
 import { plain } from './reading/plain.ts'
 
@@ -45,6 +45,8 @@ export interface Script {
   isBroad?: boolean
   /** What hurts or is dangerous is heard before anything that is only like it. */
   isFirm?: boolean
+  /** Whoever tells of this doesn't run, whatever is asked next: the script that says so */
+  stopsAll?: string
   /** It leads to running, which nobody does who is ill. */
   trains?: boolean
   /** It waits where the question says that something hurts. */
@@ -112,7 +114,8 @@ const dense = (question: string) => plain(question).replaceAll(/\s/g, '')
 
 /** The texts of the app's own buttons, and the examples */
 export const knownByHeart = (question: string) =>
-  known.find(({ pattern }) => pattern.test(bare(question)))?.script
+  known.find(({ pattern, script }) => pattern.test(bare(question)) && !(script.does && JUDGES.test(question)))
+    ?.script
 const fallback = asked.at(-1)!.script
 
 // ---- What a question is about ----
@@ -144,10 +147,11 @@ function feelsAddressed(question: string): Script {
   )
   // Sore muscles hurt on both sides.
   const isOneSided = /左|右|一边|一侧/.test(text) && placeNamed(text) && courseOf(text)
-  if (isOneSided && !fitting.some(isUrgent)) return scriptWithId('pain')
+  const isOfRunner = !/队员|队友/.test(text)
+  if (isOneSided && isOfRunner && !fitting.some(isUrgent)) return scriptWithId('pain')
   const firm = fitting.find(({ isFirm }) => isFirm)
   if (firm) return firm
-  if (placeNamed(text) && courseOf(text)) return scriptWithId('pain')
+  if (isOfRunner && placeNamed(text) && courseOf(text)) return scriptWithId('pain')
   const likenesses = new Map(likest(text).map(({ of, likeness }) => [of, likeness]))
   const first = fitting.find(({ isBroad }) => !isBroad)
   const fitOf = (script: Script) => {
@@ -166,7 +170,7 @@ function changing(question: string): Script | undefined {
   return does ? scripts.find((script) => script.does?.includes(does)) : undefined
 }
 
-const ASKS = /[吗呢几哪]|多少|多久|什么|啥|怎么|咋|如何|(要|能|行|是)不\1/
+const ASKS = /[吗呢几哪]|不[?？]*$|了没[?？]*$|多少|多久|什么|啥|怎么|咋|如何|(要|能|行|是)不\1/
 
 function chosenFor(question: string): Script {
   const script = feelsAddressed(question)
@@ -184,9 +188,9 @@ export function scriptFor(question: string): Script {
 }
 
 /** 明早几点跑合适 and 要吃东西吗; what only leads up to a question belongs to it. */
-function questionsIn(text: string): string[] {
+export function questionsIn(text: string): string[] {
   const questions = ['']
-  for (const part of text.split(/(?<=[？?！!。；;，,\n])|(?<=\p{Script=Han})(?= +\p{Script=Han})/u)) {
+  for (const part of text.split(/(?<=[？?！!。；;，,\n])|(?<=\p{Script=Han})(?= +[\p{Script=Han}\d])/u)) {
     if (ASKS.test(questions.at(-1)!)) questions.push('')
     questions.push(questions.pop() + part)
   }
@@ -194,7 +198,7 @@ function questionsIn(text: string): string[] {
 }
 
 /** What is only like another question doesn't get a second answer. */
-const isSure = (question: string, script: Script) =>
+export const isSure = (question: string, script: Script) =>
   knownByHeart(question) === script ||
   asked.some((one) => one.script === script && one.pattern.test(dense(question)))
 

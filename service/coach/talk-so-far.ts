@@ -3,27 +3,29 @@ import type { Conversation } from './conversation.ts'
 import { courseOf, isIll, isWell, placeNamed } from './reading/body.ts'
 import { inFull } from './reading/follow-up.ts'
 import { plain } from './reading/plain.ts'
-import { knownByHeart } from './scripts.ts'
+import { knownByHeart, scriptFor } from './scripts.ts'
 
 /** What of a conversation holds for the next question */
 
-const lastOf = ({ messages }: Conversation, role: 'USER' | 'ASSISTANT') =>
-  messages.filter((message) => message.role === role && message.content).at(-1)?.content ?? ''
+export const lastAnswer = ({ messages }: Conversation): string =>
+  messages.filter(({ role, content }) => role === 'ASSISTANT' && content).at(-1)?.content ?? ''
 
 /** With what it leaves to the question before it; the app's own buttons say all of it. */
 export function questionInFull(conversation: Conversation, asked: string, today: string): string {
   if (knownByHeart(asked)) return asked
-  return inFull(
-    plain(asked),
-    { question: conversation.asked, answer: lastOf(conversation, 'ASSISTANT') },
-    today,
-  )
+  return inFull(plain(asked), { question: conversation.asked, answer: lastAnswer(conversation) }, today)
 }
 
 const FRESH_MS = 2 * 86_400_000
 const LATEST = 8
 
-/** Until the runner says that it is over */
+/** Of others, or of nobody: 为什么有人会晕倒 */
+const OF_OTHERS =
+  /会不会|怎么(预防|避免)|如果|要是|万一|怕|队员|队友|有人|朋友|同事|同学|他|她|老公|老婆|爸|妈|孩子/
+const SEEN =
+  /(医生|大夫).{0,8}(没事|没问题|正常|可以跑|能跑)|(查|检查|看)(过|了|完|下来).{0,6}(没事|没问题|正常)/
+
+/** Until the runner says that it is over, or of a danger that a doctor has looked */
 export function complaintIn({ messages }: Conversation, now: Date): Complaint | null {
   const said = messages
     .filter(
@@ -31,13 +33,17 @@ export function complaintIn({ messages }: Conversation, now: Date): Complaint | 
     )
     .slice(-LATEST)
     .map(({ content }) => plain(content ?? ''))
-  const complaint: Complaint = { isIll: false, site: null }
+  const complaint: Complaint = { isIll: false, site: null, stop: null }
   for (const text of said) {
     const course = courseOf(text)
+    const { stopsAll } = scriptFor(text)
+    const walksAgain = complaint.stop === 'while-lame' && (course === 'healed' || course === 'better')
+    if (SEEN.test(text) || walksAgain) complaint.stop = null
+    else if (stopsAll && !OF_OTHERS.test(text)) complaint.stop = stopsAll
     if (isIll(text)) complaint.isIll = true
     else if (isWell(text)) complaint.isIll = false
     if (course === 'hurts' || course === 'returns') complaint.site = placeNamed(text) ?? complaint.site
     else if (course === 'better' || course === 'healed') complaint.site = null
   }
-  return complaint.isIll || complaint.site ? complaint : null
+  return complaint.stop || complaint.isIll || complaint.site ? complaint : null
 }

@@ -189,6 +189,22 @@ export const freeDayOf = (glance: Glance): DateKey | undefined =>
       [-1, 1].every((distance) => !plansOn(glance, shiftDateKey(day, distance)).some(isHard)),
   )
 
+const WEEKLY = /以后|每个?周|都[放挪改换排]|一直/
+
+/** 以后长距离都放周六: which of the coming weeks, and what it is called */
+export const weeklyMove = once((glance) => {
+  const { question, today } = glance
+  const [, weekday] = /(?:放|挪|改|换|排|安排)[到在成]?周([一二三四五六日天])/.exec(question) ?? []
+  const kind = kindNamed(glance)
+  if (!weekday || !kind || !WEEKLY.test(question)) return null
+  const place = '一二三四五六日'.indexOf(weekday === '天' ? '日' : weekday)
+  const dues = ownAhead(glance)
+    .filter(({ session }) => kind.test(session.name))
+    .map(({ day, session }) => ({ day, session, to: shiftDateKey(mondayOf(day), place) }))
+    .filter(({ day, to }) => to > today && to !== day)
+  return dues.length ? { dues, weekday: `周${weekday}` } : null
+})
+
 // ---- Less of it ----
 
 /** As it would stand in the plan; null where the question doesn't ask for less */
@@ -226,7 +242,7 @@ export function dayFigures(glance: Glance) {
   const { today } = glance
   const [day, another] = daysMeant(glance)
   const next = ahead(glance).find((due) => due.day > today)
-  if (!day || another || day <= today || day === next?.day) return {}
+  if (!day || another || day < today || day === next?.day) return {}
   const name = dayText(day, today)
   const sessions = plansOn(glance, day).map(inWords).join('、')
   return sessions ? { name, session: sessions } : { free: name }
@@ -264,6 +280,7 @@ export function swapFigures(glance: Glance) {
 }
 
 export const whichSessionSituations = {
+  movesWeekly: (glance: Glance) => weeklyMove(glance) !== null,
   asksGentle: ({ question }: Glance) => /恢复|慢跑|轻松|有氧|力量|骑|游泳|走/.test(question),
   /** The session goes where the runner wants it. */
   asWanted: (glance: Glance) => plannedMove(glance)?.isAsWanted === true,
@@ -271,6 +288,12 @@ export const whichSessionSituations = {
   meansDay: (glance: Glance) =>
     daysMeant(glance).some((day) => sessionsMeant(glance).some((due) => due.day === day)),
   movesHard: (glance: Glance) => plannedMove(glance)?.isHard === true,
+  /** Where it goes, another hard one stands the day before or after. */
+  movesBesideHard(glance: Glance) {
+    const { to, day, isHard: isFast } = plannedMove(glance) ?? {}
+    const beside = to && isFast ? [-1, 1].map((days) => shiftDateKey(to, days)) : []
+    return beside.some((other) => other !== day && plansOn(glance, other).some(isHard))
+  },
   /** On the day that the runner wants stands a run already. */
   trades: (glance: Glance) => plannedMove(glance)?.trades === true,
   /** The question means one session, not several. */

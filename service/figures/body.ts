@@ -4,6 +4,8 @@ import { injuriesOf, injuryDays, isSamePlace } from '../body/injuries.ts'
 import { recoveryOf } from '../body/recovery.ts'
 import { bodyStatusOf } from '../body/status.ts'
 import { people, todayOf } from '../people.ts'
+import { profileFormOf } from '../../src/profile/form.ts'
+import { profileOf } from '../profile/athlete-profile.ts'
 import { shoesOf } from '../training/shoes.ts'
 import { once, type Glance } from './glance.ts'
 import { hasWrongHeart, hasWrongLaps, lastRun } from './which-run.ts'
@@ -63,6 +65,18 @@ export function injuryFigures(glance: Glance) {
     : {}
 }
 
+// ---- Height and weight ----
+
+const build = once(({ world, userId, today }) => {
+  const { heightCm, weightKg } = profileFormOf(profileOf(world, userId), today)
+  const [height, weight] = [Number(heightCm), Number(weightKg)]
+  return height && weight ? { height, weight } : null
+})
+export const buildFigures = (glance: Glance) => build(glance) ?? {}
+
+/** Kilograms for each square metre, below which nobody has any to lose */
+const SLIM = 22
+
 // ---- Shoes ----
 
 const shoe = once(({ world, userId }) => {
@@ -80,6 +94,10 @@ export function shoeFigures(glance: Glance) {
 export const bodySituations = {
   injured: (glance: Glance) => openInjuries(glance).length > 0 || Boolean(glance.complaint?.site),
   stopped: (glance: Glance) => openInjuries(glance)[0]?.status === 'STOPPED',
+  slim(glance: Glance) {
+    const { height, weight } = build(glance) ?? {}
+    return height !== undefined && weight! / (height / 100) ** 2 < SLIM
+  },
   tired(glance: Glance) {
     const said = checkin(glance)
     return said !== null && said.daysAgo <= 2 && (said.overall === 'TIRED' || said.overall === 'HURT')

@@ -26,6 +26,8 @@ export interface Complaint {
   isIll: boolean
   /** 左脚踝; null where nothing hurts */
   site: string | null
+  /** After chest pain, a faint and the like the script that answers whatever leads to running */
+  stop: string | null
 }
 
 export function glanceAt(

@@ -51,7 +51,10 @@ export function timeNamed(question: string): number | null {
     const clock = beginsWithHours ? [first, second, third] : [0, first, second]
     return clock.reduce<number>((seconds, part) => seconds * 60 + Number(part), 0)
   }
-  const [, hour, minute] = /(?:目标|[破进到])\D{0,4}([2-5])([0-5]\d)(?![\d.:：公米])/.exec(question) ?? []
+  const [, hour, minute] =
+    /(?:目标(?=\D{0,4}1)|(?:目标|[破进到])(?=\D{0,4}[2-5]))\D{0,4}([1-5])([0-5]\d)(?![\d.:：公米分])/.exec(
+      question,
+    ) ?? []
   if (hour && minute) return Number(hour) * 3600 + Number(minute) * 60
   const [, hours, more, rest] = /([1-6一二两三四五六])\s*个?小时\s*(半|(\d+)\s*分?)?/.exec(question) ?? []
   if (hours) return numberIn(hours) * 3600 + (more === '半' ? 30 : Number(rest ?? 0)) * 60

@@ -2,7 +2,7 @@ import type { TrainSetDetails, TrainTaskNode } from '../../src/lib/api/records.t
 import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { singleRepeatBlock } from '../../src/training/workout/tree.ts'
 import { sessionDetails } from '../runs/planned.ts'
-import { isRepeats, sessionFor, type SessionKind } from '../runs/sessions.ts'
+import { isRepeats, jog, sessionFor, work, type Step, type SessionKind } from '../runs/sessions.ts'
 import type { Adjustable, DraftedSession } from './draft.ts'
 
 /** One session that a runner asked for, and what they changed of it before it went into the calendar */
@@ -13,9 +13,20 @@ const KINDS: [asked: RegExp, kind: SessionKind][] = [
   [/力量/, 'strength'],
   [/坡/, 'hills'],
   [/恢复|慢跑/, 'recovery'],
-  [/轻松|有氧/, 'easy'],
+  [/轻松|有氧|走跑|跑走|\d\s*分钟/, 'easy'],
+  // 10 公里 5 分配 is a run as it is, without anything fast in it.
+  [/^(?!.*(间歇|(?<!\d组)\d{3,4}米(?!冲刺|加速|大步|快跑))).*\d\s*公里/, 'easy'],
   [/400|重复/, 'repeats'],
   [/./, 'intervals'],
+]
+
+/** As fast as one runs a hundred metres without straining */
+const STRIDE = 1.2
+const EASY = 0.74
+/** One minute's run, two minutes' walk */
+const WALKED: Step[] = [
+  { role: 'WORK', effort: 0.68, seconds: 60 },
+  { role: 'RECOVERY', effort: 0.4, seconds: 120 },
 ]
 
 interface Wish {
@@ -26,15 +37,46 @@ interface Wish {
   threshold: number
   /** Where the runner said how far */
   km?: number
+  /** Where the runner said how long */
+  minutes?: number
+  /** Seconds per kilometre, where the runner named them */
+  pace?: number | null
+  /** So many short fast ones after it */
+  strides?: { times: number; metres: number } | null
 }
 
-export function singleSession({ question, today, date, weekKm, threshold, km }: Wish): DraftedSession {
+export function singleSession({
+  question,
+  today,
+  date,
+  weekKm,
+  threshold,
+  km,
+  minutes,
+  pace,
+  strides,
+}: Wish): DraftedSession {
   const kind = KINDS.find(([asked]) => asked.test(question))![1]
   const session = sessionFor(kind, { weekKm, week: 1, threshold })
   const [only, ...others] = session.parts
   // Of repeats nobody knows which of them it would be.
-  if (km && only && !others.length && !isRepeats(only) && only.metres)
-    session.parts = [{ ...only, metres: km * 1000 }]
+  if (km && only && !others.length && !isRepeats(only))
+    session.parts = [
+      { ...only, seconds: undefined, metres: km * 1000, ...(pace && { pace: { from: pace, to: pace } }) },
+    ]
+  if (!km && minutes && (kind === 'easy' || kind === 'recovery')) {
+    const isWalked = /走/.test(question)
+    session.name = `${isWalked ? '走跑交替' : '轻松跑'} ${minutes} 分钟`
+    session.parts = isWalked
+      ? [{ times: Math.max(1, Math.round(minutes / 3)), steps: WALKED }]
+      : [{ role: 'WORK', effort: EASY, seconds: minutes * 60 }]
+  }
+  if (km && strides) {
+    const { times, metres } = strides
+    session.parts.push({ times, steps: [work(metres, STRIDE), jog(metres)] })
+  }
+  if (km && (kind === 'easy' || kind === 'recovery'))
+    session.name = `${pace ? '匀速跑' : '轻松跑'} ${km} 公里${strides ? ` + ${strides.times} × ${strides.metres} 米` : ''}`
   return { date: date ?? shiftDateKey(today, 1), details: sessionDetails(session, threshold, 0) }
 }
 

@@ -58,7 +58,7 @@ export const METRES: Record<string, number> = {
 /** So many weeks ago they filled it in, and nobody has written down what was run since; the others keep it up. */
 const WEEKS_UNTOUCHED: Partial<Record<SampleName, number>> = { member: 6, rentian: 2 }
 
-const raceOver = (km: number) => {
+export const raceOver = (km: number) => {
   const option = RACE_DISTANCE_OPTIONS.ROAD.find((known) => Math.abs(known.km - km) < 0.01)
   return { raceCategory: 'ROAD', raceType: option?.label, distanceKm: option?.km ?? km }
 }

@@ -80,7 +80,11 @@ const routes: Routes = (api) => {
   })
   api.post('/ai/athlete-profile/goals/:goalId/undo', async (c) => {
     const { previous } = await c.req.json()
-    const isUndone = undoGoal(profileOf(c.get('world'), userOf(c)), c.req.param('goalId'), previous)
+    const profile = profileOf(c.get('world'), userOf(c))
+    const before = [...profile.raceGoals]
+    const isUndone = undoGoal(profile, c.req.param('goalId'), previous)
+    // A race that is gone leaves the calendar too.
+    followGoals(ownDiary(c), before, profile.raceGoals, todayOf(c.get('world'), userOf(c)))
     return isUndone ? ok(c) : refuse(c, 'training-goal-not-found')
   })
 }

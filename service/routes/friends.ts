@@ -1,3 +1,4 @@
+import { tellAgreedRuns } from '../agreed-runs.ts'
 import type { FriendSettings } from '../../src/lib/api/friends.ts'
 import { isRecord, trimmedText } from '../../src/lib/checks.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
@@ -9,6 +10,7 @@ import {
   recentOf,
   searchPeople,
   suggestedPeople,
+  runInvites,
 } from '../friends/overview.ts'
 import { runsTogether } from '../friends/together.ts'
 import { beginTalks } from '../friends/written.ts'
@@ -48,6 +50,11 @@ function settingsIn(body: unknown): Partial<FriendSettings> | null {
 }
 
 /** Who is friends with whom. What a friend's training shows stands with the teammates'. */
+tellAgreedRuns((world, userId) => {
+  beginTalks(world)
+  return runInvites(world, userId)
+})
+
 const routes: Routes = (api) => {
   const them = (c: ServiceContext) => Number(c.req.param('userId'))
 

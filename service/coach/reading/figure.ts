@@ -18,6 +18,10 @@ export type Turn =
   | 'most'
   | 'first'
   | 'last'
+  /** Beside the one before it of the same kind */
+  | 'former'
+  /** Of two or three the faster */
+  | 'faster'
   /** At what time of day */
   | 'clock'
 
@@ -45,6 +49,8 @@ export interface FigureAsked {
   isAll: boolean
   /** 最近 10 场 */
   last: number | null
+  /** Only those on the treadmill */
+  isIndoor: boolean
   /** 这次, 那次: the one that is talked of */
   isThis: boolean
   text: string
@@ -64,6 +70,7 @@ export const ALL_RUNS: FigureAsked = {
   isLeast: false,
   isAll: false,
   last: null,
+  isIndoor: false,
   isThis: false,
   text: '',
 }
@@ -72,7 +79,7 @@ export const ALL_RUNS: FigureAsked = {
 
 /** Who asks so wants to know what to do, or what a thing is. */
 const COUNSEL =
-  /应该|该[跑练吃怎用穿注做多去换不]|合适|怎么(?!样)|如何|能(不能)?([跑吃练穿喝用撑坚进破]|达到)|可以|要不要|需要|建议|好不好|有用|才[能对行算]|正常|为什么|会不会|适合|最好(?!成绩|的?成绩|是多少|多少|几|跑|的一)|什么意思|是什么(?!时候|比赛|课)|换算|(?<!跑)够(?!了)|剩|睡|(练|吃|喝|穿|买)什么|怕|打算|想(要|跑|练)|目标|预测|多久(能|可以|换|要|一次)|要(多久|多长时间)|几天(能|可以|合适)|有没有用|推荐|影响|还有(多少|几)天|安排|计划|课表|开始变|超过.{0,2}天|磨损|会.{0,4}吗|[每哪第].{0,2}组/
+  /注意|是不是(跑|练)?(太|得太)?[快慢多少]|应该|该[跑练吃怎用穿注做多去换不]|合适|怎么(?!样)|如何|能(不能)?([跑吃练穿喝用撑坚进破]|达到)|可以|要不要|需要|建议|好不好|有用|才[能对行算]|正常|为什么|会不会|适合|最好(?!成绩|的?成绩|是多少|多少|几|跑|的一)|什么意思|是什么(?!时候|比赛|课)|换算|(?<!跑)够(?!了)|剩|睡|(练|吃|喝|穿|买)什么|怕|打算|想(要|跑|练)|目标|预测|多久(能|可以|换|要|一次)|要(多久|多长时间)|几天(能|可以|合适)|有没有用|推荐|影响|还有(多少|几)天|安排|计划|课表|开始变|超过.{0,2}天|磨损|会.{0,4}吗|[每哪第].{0,2}组/
 /** It speaks of what was done, or of what stands in the records. */
 const DONE =
   /([跑练骑游走爬用花睡停歇赛消耗]|休息|参加|完成|训练|力量|比赛)了|[跑练骑游走破参加赛]过(?![度量头])|跑没跑|练没练|(上|前|头|后)一?次|那[次场会]|那天(?!有)|这次|最近一?次|最后一次|第一次|首次|累计|总共|一共|总(里程|跑量|时长|爬升|公里)|跑量|历史|生涯|记录里|PB|最好(的)?成绩|最好(几|多少|跑|是)|最[快长远高慢短多少]的?|(?<!目标)成绩|开始(跑|记录|参加)|多跑了|多久了|最近\d+[次场]|(提高|进步)了|(半马|全马|马拉松|\d公里)(成绩)?(是|跑)?多少[?？]*$|哪一?个?(年|月|周|次|场)|第几[次场个]|平均|跑(够|满|到)了?\d|[年月周]均|一般|平时|连续|没[跑练骑游]|[跑练骑]的/
@@ -129,6 +136,8 @@ export function distanceIn(text: string): number | null {
 }
 
 const TURNS: [RegExp, Turn][] = [
+  [/比再?(上|前|之前)(一|那)?[次回场].{0,10}[快慢]/, 'former'],
+  [/哪一?[次场回个].{0,3}(快|慢)|[两三]次.{0,4}(谁|哪).{0,4}快/, 'faster'],
   [/第几[次场个]|多少(场|次|个)?(比赛|马拉松|全马|半马)/, 'count'],
   [/几点/, 'clock'],
   [/最(累|狠|猛|辛苦)/, 'most'],
@@ -187,14 +196,14 @@ export function figureAsked(text: string, today: DateKey): FigureAsked | null {
     BEST.test(rest) &&
     !(kind === 'race' && !km && /哪一?[场次]/.test(rest)) &&
     !/最快的?(一次)?(间歇|轻松|长)/.test(rest)
-  const isCompared = COMPARES.test(rest) && (periods.length > 1 || /比(?!赛)/.test(rest))
+  const isCompared = own !== 'former' && COMPARES.test(rest) && (periods.length > 1 || /比(?!赛)/.test(rest))
   const turn: Turn =
-    isBest && !(own === 'top' && !km) && !['each', 'streak', 'rest'].includes(own ?? '')
+    isBest && !(own === 'top' && !km) && !['each', 'streak', 'rest', 'faster', 'former'].includes(own ?? '')
       ? 'best'
       : kind === 'race' &&
           own !== 'count' &&
           !isAtLeast &&
-          !['top', 'each', 'rest', 'streak'].includes(own ?? '')
+          !['top', 'each', 'rest', 'streak', 'faster', 'former'].includes(own ?? '')
         ? 'race'
         : isCompared && periods.length > 0 && own !== 'top'
           ? 'compare'
@@ -214,6 +223,7 @@ export function figureAsked(text: string, today: DateKey): FigureAsked | null {
     isLeast: /最([短少慢低小])/.test(rest),
     isAll: /历年|历史|历次|每次|所有|都|全部|列|哪些/.test(rest),
     last: Number(/最近(\d+)(?:次|场|个)/.exec(text)?.[1]) || null,
+    isIndoor: /跑步机|室内/.test(rest),
     isThis: !periods.length && !rest.includes('最') && /[这那]一?次|刚才|刚刚/.test(rest),
     text,
   }

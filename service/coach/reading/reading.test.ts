@@ -50,6 +50,8 @@ test('which of the runner’s figures a question is after, and that advice is no
     去年骑车骑了多久: 'sum time RIDE',
     这个月练了几次力量: 'count km STRENGTH',
     今年跑过几次30公里以上的: 'count km',
+    那个75公里两次哪次快: 'faster km',
+    上周日的长距离比再上一次快吗: 'former km long',
     哪个月跑得最多: 'top km',
     最近一次间歇是哪天: 'last km reps',
     这个月比上个月多跑了多少: 'compare km',
@@ -89,6 +91,11 @@ test('what is wanted changed, and only if it is planned', () => {
     目标改成破三: 'goal',
     比赛改到四月了: 'race',
     '算了，还是原来的': 'keep',
+    以后长距离都放周六: 'move',
+    周一的力量不做了: 'free',
+    '4 月 18 号报了杭州半马，帮我加上': 'enter',
+    '目标改成破三，会不会太激进了': null,
+    昨天加班到两点今天还练不练: null,
     帮我把早饭换成燕麦: null,
     昵称改成小李: null,
     鞋要不要换: null,
@@ -129,6 +136,8 @@ test('a question that goes on from the one before it is read with it', () => {
     再往前一年呢: '2024年跑了多少公里',
     什么时候最多: '去年跑了多少公里 什么时候最多',
     明天练什么: '明天练什么',
+    前年嘞: '前年跑了多少公里',
+    这个月练了几次力量: '这个月练了几次力量',
   }
   expect(readEach(goingOn, after('去年跑了多少公里'))).toEqual(goingOn)
   const corrected = { 还是周六吧: '把周四的课挪到周六', 太长了: '把周四的课挪到周五 太长了' }

@@ -7,6 +7,7 @@ import { openInjuries } from '../../figures/body.ts'
 import type { Glance } from '../../figures/glance.ts'
 import { nextRace } from '../../figures/races.ts'
 import { dayText } from '../../figures/words.ts'
+import { recoveryOf } from '../../body/recovery.ts'
 import { injuriesOf, injuryDays } from '../../body/injuries.ts'
 import { profileOf } from '../../profile/athlete-profile.ts'
 import { shoesOf } from '../../training/shoes.ts'
@@ -14,7 +15,8 @@ import { figure } from '../figures.ts'
 
 /** What stands about the runner himself: the profile, the next race, the shoes, last night, how long it has hurt */
 
-const ASKS = /^我的?.{2,6}$|吗|睡得怎么样|多少|几|来着|忘了|是什么时候|哪|多[大高重久]|查一下|呢|是[?？]*$/
+const ASKS =
+  /^我的?.{2,6}$|吗|睡得怎么样|多少|几|来着|忘了|是什么时候|哪|多[大高重久]|查一下|没错吧|对吧|对不对|呢|是[?？]*$/
 const COUNSEL =
   /应该|该|怎么(?!样)|如何|正常|合适|才|标准|能不能|要不要|影响|提高|降|减|算|换成|改成|会不会|一般(?!多少)|跑的时候|训练时|配速(跑|练)|能.{0,3}跑|可以跑|\d(斤|公斤|kg)/
 
@@ -118,8 +120,8 @@ function shoesTold({ world, userId, question }: Glance): string[] | null {
   const named = shoeNamed(shoes, question)
   if (!/鞋/.test(question) && !named) return null
   if (
-    !/公里|几双|多少双|哪双|里程|跑了多少|跑了多远/.test(question) ||
-    /跑多少公里(该|要|换)|多久/.test(question)
+    !/公里|几双|多少双|哪双|里程|跑了多少|跑了多远|还能(穿|跑)|该换|要换/.test(question) ||
+    (!named && /跑多少公里(该|要|换)|多久|该换|要换|还能/.test(question))
   )
     return null
   const worn = shoes.filter(({ retired }) => !retired).sort((a, b) => b.totalKm - a.totalKm)
@@ -157,8 +159,45 @@ function sleepTold(glance: Glance): string[] | null {
     : ['昨晚的睡眠还没有传过来。', '[做：戴着表睡，早上跟手机同步一次]，我就看得到。']
 }
 
+const hoursText = (hours: number) => {
+  const minutes = Math.round(hours * 60)
+  return `${Math.floor(minutes / 60)}小时${minutes % 60 ? `${minutes % 60}分` : ''}`
+}
+
+/** 昨晚睡了多久 HRV 正常不: what was measured, beside what is usual */
+function nightTold({ question, world, userId, today }: Glance): string[] | null {
+  const wanted = [
+    ['sleep', /昨晚.{0,4}睡了?(多久|多长|多少|几)/, '昨晚睡了'],
+    ['hrv', /hrv|心率变异/i, 'HRV 是 '],
+    ['resting-heart-rate', /(昨晚|今早|今天|早上).{0,4}静息心率/, '静息心率'],
+  ] as const
+  const told = wanted.flatMap(([key, asked, name]) => {
+    const metric = recoveryOf(world, userId).recovery.find((one) => one.key === key)
+    if (!asked.test(question) || !metric?.latest || metric.latestDate !== today) return []
+    const { latest, low, high, state } = metric
+    const value = key === 'sleep' ? hoursText(latest) : String(Math.round(latest))
+    const usual = low && high ? `，你平常在${low}到${high}${key === 'sleep' ? '小时' : ''}之间` : ''
+    return [`${name}${value}${usual}${state === 'IN_RANGE' ? '，正常' : ''}。`]
+  })
+  return told.length ? told : null
+}
+
+/** A pair that the question names, and whether it is worn out */
+function wornTold(glance: Glance): string[] | null {
+  const { world, userId, question } = glance
+  return shoeNamed(shoesOf(world, userId), question) && /跑了(多少|几)|还能(穿|跑)|该换|要换/.test(question)
+    ? shoesTold(glance)
+    : null
+}
+
 function injuryTold(glance: Glance): string[] | null {
   const { question, world, today, userId } = glance
+  const [scored] = openInjuries(glance)
+  if (scored?.painScore && /(现在|最近|上次|记的?).{0,8}(几分|多疼)/.test(question))
+    return [
+      `${scored.bodySite.split(' · ')[0]}最近记的是疼${scored.painScore}分。`,
+      '[做：今天疼几分，告诉我]，我记上。',
+    ]
   if (
     /(受伤|伤过|伤病|伤了)(了|过)?.{0,4}(几|多少)次|(几|多少)次(伤|受伤)|哪一?[年个].{0,6}(受伤|伤)|受过伤吗|有没有受过?伤/.test(
       question,
@@ -196,7 +235,10 @@ function injuryTold(glance: Glance): string[] | null {
 /** Null where it asks for none of these */
 export function factTold(glance: Glance): string[] | null {
   const { question } = glance
-  if (!ASKS.test(question) || COUNSEL.test(question)) return null
+  if (!ASKS.test(question)) return null
+  if (/够[^，,。]{0,10}[跑练]/.test(question)) return null
+  const shown = nightTold(glance) ?? wornTold(glance)
+  if (shown || COUNSEL.test(question)) return shown
   return (
     injuryTold(glance) ?? sleepTold(glance) ?? shoesTold(glance) ?? raceTold(glance) ?? profileTold(glance)
   )

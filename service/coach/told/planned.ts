@@ -21,9 +21,10 @@ const COUNSEL =
   /能(恢复|上)|该|带队|领跑|合适|怎么(跑|练|办|吃|穿)|能不能|可以|要不要|需要|建议|好不好|几点(起|吃|睡|跑|出门)|吃|喝|穿|天气|疼|起床|才|多少(配速|心率)|路线/
 /** Whether, or how, to run what is planned */
 const WHETHER =
-  /怎么(办|跑)|还(能|要|跑)|能(不能)?(跑|上|去|练)|要不要(跑|去|上|练)|可以(跑|上|去|练)|跑不跑|行吗|去不去|跑多少|跑多快/
+  /怎么(办|跑)|还(能|要|跑)|能(不能)?(跑|上|去|练)|要不要(跑|去|上|练)|可以(跑|上|去|练)|跑不跑|行吗|合不合适|去不去|跑多少|跑多快/
 /** Who asks for that of a session wants to know how, not what it is. */
-const COUNSEL_BESIDE = /跑步机|室内|下雨|下雪|大风|霾|降温|高温|配速|心率|吃|喝|穿|疼|伤|带队|领跑/
+const COUNSEL_BESIDE =
+  /跑步机|室内|下雨|下雪|大风|霾|降温|高温|配速|心率|吃|喝|穿|疼|伤|带队|领跑|游泳|骑车|喝酒|按摩/
 const LEFT = /(还剩|剩下?|还有|还要|还差)(多少|几|什么|哪些)?.{0,6}(公里|课|没有?跑|没有?练|次|堂|跑)/
 
 type Kind = [asked: RegExp, fits: (due: Due) => boolean, name: string]
@@ -176,7 +177,7 @@ function missingTold(
   period = { ...thisWeek(glance), from: mondayOf(glance.today) },
 ): string[] | null {
   const [, wanted] = /(\d+)公里/.exec(rest) ?? []
-  if (!wanted || !/还?差(多少|几)|还要(跑|多少)/.test(rest)) return null
+  if (!wanted || !/还?差(多少|几)|还要(跑|多少)|能(不能)?跑?[到够满上]/.test(rest)) return null
   const { from } = period
   const ran = sumOf(
     ownRecords(glance)
@@ -217,6 +218,31 @@ function endTold({ world, userId, today }: Glance): string[] | null {
   return [`课表排到${dayText(last, today)}，还有${Math.ceil(daysBetween(today, last) / 7)}周。`]
 }
 
+/** 周三那 4 个 2500 每组跑多少: that day's was run this week. */
+function isOver(glance: Glance): boolean {
+  const [period] = periodsIn(glance.question, glance.today)
+  const isNear = period?.of === 'day' && period.from < glance.today && period.from >= mondayOf(glance.today)
+  return (
+    isNear &&
+    /那|每组|跑得|刚/.test(glance.question) &&
+    ownRecords(glance).activities.some((one) => isRun(one) && dayOf(one) === period.from)
+  )
+}
+
+/** 还有几个长距离: how often it comes until the plan is over */
+function countTold({ world, userId, today }: Glance, [, , name]: Kind): string[] | null {
+  const dues = diaryOf(world, userId)
+    .trainSets.filter(({ date, details }) => date >= today && details?.name?.includes(name))
+    .map(({ date }) => date)
+    .sort()
+  const last = dues.at(-1)
+  return last
+    ? [
+        `课表上还有${dues.length}次${name}，下一次在${dayText(dues[0]!, today)}，最后一次在${dayText(last, today)}。`,
+      ]
+    : null
+}
+
 const ASKS_END = /(计划|课表).{0,8}(到什么时候|到哪天|到几号|多长|排到|还有多久|几周)/
 const ASKS_WHEN =
   /什么时候|哪天|(?<!一)周几|几号|在哪|几点|是什么|跑什么|练什么|几组|多少公里|还有(几|多少)天/
@@ -231,6 +257,12 @@ export function plannedTold(glance: Glance): string[] | null {
   const named = ahead(glance).find(({ session }) => question.includes(session.name))
   if (named && ASKS_WHEN.test(question))
     return [`${dayText(named.day, today)}是${dueInWords(named)}。`, ...beside(glance, [named])]
+  if (isOver(glance)) return null
+  if (kind && !period && /(还|一共|总共|剩).{0,6}几[个次堂]/.test(rest)) {
+    const counted = countTold(glance, kind)
+    const site = situations.injured!(glance) ? figure(glance, 'injury.site') : null
+    if (counted) return [...counted, ...(site ? [`${site}没好以前，每次先只跑一半。`] : [])]
+  }
   const how = howTold(glance, rest, period, kind)
   if (how || COUNSEL.test(rest)) return how
   if (ASKS_END.test(rest)) return endTold(glance)

@@ -80,7 +80,7 @@ export function racesTold(teller: Teller, asked: FigureAsked): string[] {
   if (/比(?!赛)|相比/.test(asked.text)) return formerTold(teller, race)
   const { entry, day } = race
   return [
-    `${teller.name}${dayText(day, today)}的${entry.name}跑了${formatClockDuration(entry.durationSeconds)}，平均${paceText(entry.paceSecondsPerKm)}。`,
+    `${teller.name}${dayText(day, today)}的${entry.name}跑了${formatClockDuration(entry.durationSeconds)}，平均${paceText(entry.paceSecondsPerKm)}${asked.measure === 'heart' && entry.heartRate ? `，心率${Math.round(entry.heartRate)}` : ''}。`,
     ...halvesTold(race),
   ]
 }

@@ -2,7 +2,7 @@ import { sumOf } from '../../../src/lib/checks.ts'
 import { daysBetween, mondayOf, shiftDateKey, type DateKey, zonedTimeOfDay } from '../../../src/lib/time.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
 import type { Run } from '../../figures/glance.ts'
-import { isEasy, repsOf } from '../../figures/which-run.ts'
+import { isEasy, isRaceNamed, repsOf } from '../../figures/which-run.ts'
 import { dayText, paceText, shortNumber, tableOf } from '../../figures/words.ts'
 import { zoneOf } from '../../people.ts'
 import { dayOf } from '../../runs/activity.ts'
@@ -74,7 +74,8 @@ const isStated = (measure: Measure) => measure !== 'km' && measure !== 'time'
 
 type Telling = (teller: Teller, asked: FigureAsked) => string[]
 
-const whenOf = ({ periods: [period] }: FigureAsked) => period?.name ?? '有记录以来'
+const whenOf = ({ periods: [period], isIndoor }: FigureAsked) =>
+  `${period?.name ?? '有记录以来'}${isIndoor ? '在跑步机上' : ''}`
 const countText = (runs: readonly Run[], sport: Sport) =>
   `${runs.length}次${sport === 'STRENGTH' ? ONE[sport] : ''}`
 
@@ -313,7 +314,7 @@ function compareTold(teller: Teller, asked: FigureAsked): string[] {
   const change = Math.round(lateKm - earlyKm)
   const isOpen = late.period.to >= today && late.period.of !== 'day'
   return [
-    ...(isStated(asked.measure)
+    ...(isStated(asked.measure) && late.runs.length && early.runs.length
       ? [
           `${late.period.name}${measured[asked.measure](late.runs, asked.sport)}，${early.period.name}${measured[asked.measure](early.runs, asked.sport)}。`,
         ]
@@ -322,6 +323,20 @@ function compareTold(teller: Teller, asked: FigureAsked): string[] {
       change ? `${change > 0 ? '多' : '少'}了${Math.abs(change)}公里` : '一样多'
     }。`,
     `次数是${late.runs.length}次和${early.runs.length}次。${isOpen ? `${late.period.name}还没过完。` : ''}`,
+  ]
+}
+
+/** 上周为什么少了: how often and how far, beside the time before it */
+export function whyTold(teller: Teller, period: Period, text: string): string[] | null {
+  const asked = { ...ALL_RUNS, text }
+  const [now, then] = [period, otherOf(period, teller.glance.today)].map((one) =>
+    runsMeant(teller, asked, one),
+  )
+  if (!now?.length || !then?.length) return null
+  const longest = (runs: readonly Run[]) => Math.max(...runs.map(kmOf))
+  return [
+    `${period.name}${now.length}次，最长${kmText(longest(now))}；前面那段${then.length}次，最长${kmText(longest(then))}。`,
+    `差的${kmText(Math.abs(total(now, kmOf) - total(then, kmOf)))}就在这里，为什么没跑，你比记录清楚。`,
   ]
 }
 
@@ -350,6 +365,38 @@ function mostTold(teller: Teller, asked: FigureAsked): string[] {
     ...(next && word === '最长' && !asked.isLeast
       ? [`第二长是${dayText(next.day, today)}，${kmText(kmOf(next))}。`]
       : []),
+  ]
+}
+
+/** As they are, the fastest first */
+function fasterTold(teller: Teller, asked: FigureAsked): string[] {
+  const all = runsMeant(teller, asked)
+  const named = all.filter((run) => isRaceNamed(run, asked.text))
+  const runs = [...(named.length > 1 ? named : all)].sort((a, b) => secondsOf(a) - secondsOf(b))
+  const { today } = teller.glance
+  const [first, second] = runs
+  const told = (run: Run) => `${dayText(run.day, today)}，${formatClockDuration(secondsOf(run))}`
+  return second
+    ? [
+        `${told(first!)}，这次快。`,
+        `另一次是${told(second)}，差${timeText(secondsOf(second) - secondsOf(first!))}。`,
+      ]
+    : [`只有一次：${told(first!)}。`]
+}
+
+/** 比再上一次长距离快吗: by their paces */
+function formerTold(teller: Teller, asked: FigureAsked): string[] {
+  const { today } = teller.glance
+  const run = runsMeant(teller, asked).at(-1)!
+  const before = runsMeant(teller, { ...asked, periods: [] })
+    .filter(({ day }) => day < run.day)
+    .at(-1)
+  const [now, then] = [run.entry.paceSecondsPerKm, before?.entry.paceSecondsPerKm]
+  if (!before || !now || !then) return [`${dayText(run.day, today)}以前没有同样的可以比。`]
+  const gain = Math.round(then - now)
+  return [
+    `${gain > 0 ? '快' : '慢'}了，每公里${Math.abs(gain)}秒。`,
+    `${dayText(run.day, today)}${paceText(now)}，再上一次是${dayText(before.day, today)}，${paceText(then)}。`,
   ]
 }
 
@@ -384,7 +431,7 @@ const endTold =
     const when = ago > 6 && !isFirst ? `，${ago}天前` : ''
     return [
       `${teller.name}${isFirst ? '第一次' : '最近一次'}${what}是${dayText(run.day, today)}${when}。`,
-      `那次${runInWords(run, asked.sport)}。`,
+      `那次${runInWords(run, asked.sport)}${asked.measure === 'climb' ? `，${measured.climb([run], asked.sport)}` : ''}。`,
       ...(/后(面|半|程|段)|掉/.test(asked.text) ? halvesTold(run) : []),
     ]
   }
@@ -414,6 +461,8 @@ const TELLINGS: Record<FigureAsked['turn'], Telling> = {
   top: topTold,
   compare: compareTold,
   most: mostTold,
+  faster: fasterTold,
+  former: formerTold,
   first: endTold(true),
   last: endTold(false),
   clock: clockTold,

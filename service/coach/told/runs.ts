@@ -26,9 +26,10 @@ export const ownRecords = (glance: Glance): Teller => ({
 
 const KINDS: Record<Kind, (run: Run) => boolean> = {
   race: isRace,
-  trail: ({ entry }) => /越野/.test(entry.name),
+  trail: ({ activity, entry }) =>
+    entry.name.includes('越野') || /trail/i.test(activity.item.trainResult.activitySubType ?? ''),
   reps: (run) => repsOf(run).length > 0,
-  long: isLong,
+  long: (run) => isLong(run) && !isRace(run),
   easy: isEasy,
   tempo: (run) => isHard(run) && !isRace(run) && !repsOf(run).length,
   hills: ({ entry }) => entry.name.includes('坡'),
@@ -43,6 +44,8 @@ const fitsDistance = ({ entry }: Run, { km, isAtLeast, turn }: FigureAsked): boo
   const ran = entry.distanceKm ?? 0
   return isAtLeast || turn === 'last' ? ran >= km * (1 - NEAR / 2) : Math.abs(ran / km - 1) < NEAR
 }
+
+const isIndoor = ({ item }: Activity) => /treadmill|indoor/i.test(item.trainResult.activitySubType ?? '')
 
 export const within =
   ({ from, to }: Pick<Period, 'from' | 'to'>) =>
@@ -64,5 +67,6 @@ export function runsMeant(
     .filter((activity) => !period || within(period)({ day: dayOf(activity) }))
     .filter(({ item }) => normalizeSportType(item.trainResult.activityType) === sport)
     .map(runOf)
+    .filter(({ activity }) => !asked.isIndoor || isIndoor(activity))
     .filter((run) => (sport !== 'RUN' || !kind || KINDS[kind](run)) && fitsDistance(run, asked))
 }

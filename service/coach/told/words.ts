@@ -1,3 +1,4 @@
+import { TRAINING_GLOSSARY } from '../../../src/training/terms/glossary.ts'
 import places from '../data/places.json'
 import terms from '../data/terms.json'
 
@@ -18,7 +19,12 @@ export function notionTold(question: string): string[] | null {
     const [word] = new RegExp(words, 'i').exec(question) ?? []
     return word ? { length: word.length, say } : []
   })
-  return found.sort((a, b) => b.length - a.length)[0]?.say ?? null
+  const [longest] = found.sort((a, b) => b.length - a.length)
+  // Whatever else a view has a word for, it explains.
+  const entry = TRAINING_GLOSSARY.find(({ term, aliases = [] }) =>
+    [term, ...aliases].some((word) => word.length > 1 && question.includes(word)),
+  )
+  return longest?.say ?? (entry ? [entry.explanation] : null)
 }
 
 const PLACES = places.map(({ words, needs, say }) => ({
