@@ -6,8 +6,10 @@ test.use({ viewport: { width: 1280, height: 800 } })
 /** What has the focus, where something else lies over it */
 const hiddenFocus = (page: Page) =>
   page.evaluate(() => {
-    const focused = document.activeElement!
-    if (focused === document.body) return []
+    const { activeElement } = document
+    // The middle of an arc lies beside it.
+    const focused = activeElement!.closest('svg') ?? activeElement!
+    if (focused === document.body) return null
     const { left, right, top, bottom } = focused.getBoundingClientRect()
     // The coach's bird looks in from the edge.
     const onTop = document.elementFromPoint((left + Math.min(right, innerWidth)) / 2, (top + bottom) / 2)
@@ -19,14 +21,18 @@ test('who goes back by keyboard always sees the focus', async ({ page }) => {
   await arrive(page, 'runner')
   const { trainResults } = await trainingOf(page, 'runner', dayAgo(7), dayAgo(1))
   const run = trainResults.filter(({ trainResult }) => trainResult.activityType === 'RUN').at(-1)!
-  for (const address of ['/#/records/statistics', `/#/records/activity/${run.trainResult.id}`]) {
+  for (const address of ['/#/statistics', `/#/records/activity/${run.trainResult.id}`]) {
     await page.goto(address)
+    await page.waitForLoadState('networkidle')
     const last = page.getByRole('main').getByRole('button').last()
     await last.focus()
     const hidden: unknown[] = []
     for (let step = 0; step < 40; step++) {
       await page.keyboard.press('Shift+Tab')
-      hidden.push(...(await hiddenFocus(page)))
+      const found = await hiddenFocus(page)
+      // Before the first comes the browser's own, then the page's end.
+      if (!found) break
+      hidden.push(...found)
     }
     expect(hidden).toEqual([])
   }

@@ -3,18 +3,25 @@ import { extractFollowUpQuestions } from '@/lib/coach/next-questions'
 import type { AiChat } from '../conversation/useAiChat'
 import { textToCopy } from '../messages/actions/copied-text'
 
-const MARKS = /^\s*(#+|>|[-*]|\|)\s*|\*\*|`|\||\[资料：[^\]]*\]/gm
+const MARKS = /^\s*(#+|>|[-*])\s+|\*\*|`|\||\[资料：[^\]]*\]/gm
 
-/** For whoever listens to the screen: that the coach is at work, then his whole answer, once. */
-export function useSpokenAnswer({ id, isAnswering, streaming }: AiChat) {
+/** For whoever listens to the screen: that the coach is at work, then his whole answer, once, or why there is none. */
+export function useSpokenAnswer({ id, isAnswering, streaming, messages }: AiChat) {
   const spoken = ref('')
-  watch([isAnswering, id], ([isAtWork, now], [wasAtWork, before]) => {
-    if (isAtWork) spoken.value = 'Orv 正在回答'
-    else if (now !== before || !wasAtWork) spoken.value = ''
-    else {
-      const { body } = extractFollowUpQuestions(streaming.value?.content ?? '')
-      spoken.value = textToCopy(body).replaceAll(MARKS, '') || 'Orv 回答了'
-    }
+  /** How much had been said when he began */
+  let before = 0
+
+  function answerNow(): string {
+    const last = messages.value.slice(before).at(-1)
+    const content = streaming.value?.content ?? (last?.role === 'assistant' ? last.content : null)
+    if (content === null) return ''
+    const words = textToCopy(extractFollowUpQuestions(content).body).replaceAll(MARKS, '')
+    return words || (last?.stopped ? '' : 'Orv 回答了')
+  }
+  watch([isAnswering, id], ([isAtWork, now], [wasAtWork, other]) => {
+    if (isAtWork) before = messages.value.length
+    const hasEnded = wasAtWork && now === other
+    spoken.value = isAtWork ? 'Orv 正在回答' : hasEnded ? answerNow() : ''
   })
   return spoken
 }

@@ -1,3 +1,4 @@
+import type { ApiEnvelope } from '../requests/envelope'
 import type { DateKey } from '../time'
 import { get, post, put } from '../requests/requests'
 import { filled } from './forms'
@@ -140,30 +141,16 @@ export const growthKeys = {
   attributes: [TRAINING, 'growth', 'attributes'],
 } as const
 
+const progress = (answer: Promise<ApiEnvelope<GrowthProgress>>) =>
+  filled(answer, 'weekTrainedDays', 'tasks', 'optionalTasks', 'weeklyTasks', 'recentEvents', 'milestones')
+
 export const growthApi = {
   me: () => get<GrowthSnapshot>('/growth/me'),
-  tasks: () =>
-    filled(
-      get<GrowthProgress>('/growth/tasks'),
-      'weekTrainedDays',
-      'tasks',
-      'optionalTasks',
-      'weeklyTasks',
-      'recentEvents',
-      'milestones',
-    ),
+  tasks: () => progress(get('/growth/tasks')),
   attributes: () => get<GrowthAttributeDetails>('/growth/attributes'),
   /** On how many days a week the runner means to train. */
   setRhythmTarget: (targetDays: number) =>
-    filled(
-      put<GrowthProgress>('/growth/rhythm-target', undefined, { params: { targetDays } }),
-      'weekTrainedDays',
-      'tasks',
-      'optionalTasks',
-      'weeklyTasks',
-      'recentEvents',
-      'milestones',
-    ),
+    progress(put('/growth/rhythm-target', undefined, { params: { targetDays } })),
   acknowledgeComeback: () => post('/growth/comeback-seen'),
   weeklyReport: () => get<WeeklyGrowthReport>('/growth/weekly-report'),
   teamWeeklyReports: (teamId: number) => get(`/teams/${teamId}/growth/weekly-reports`),
