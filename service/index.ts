@@ -4,7 +4,9 @@ import { getCookie } from 'hono/cookie'
 import { isRecord } from '../src/lib/checks.ts'
 import { fail, type Routes, type ServiceEnv } from './answers.ts'
 import { limitBody } from './body-size.ts'
+import { questionsLearned } from './coach/choosing.ts'
 import { earlierTalkRead } from './coach/earlier.ts'
+import { sidesLearned } from './coach/reading/following.ts'
 import { misbehave } from './faults.ts'
 import { sampleId } from './people.ts'
 import { speakOtherwise } from './other-forms.ts'
@@ -57,6 +59,8 @@ export async function prepare() {
   await earlierTalkRead(world, sampleId.runner)
   await livesRead(world)
   await earlierTalkRead(world, sampleId.veteran)
+  await questionsLearned()
+  await sidesLearned()
 }
 
 export { createWorld }

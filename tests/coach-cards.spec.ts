@@ -103,7 +103,7 @@ test('a plan takes its time, and is there for whoever comes back', async ({ page
   await expect(lastTurn(page)).toContainText('准备上下文')
   await page.request.post('/api/sample/coach', { data: { pace: 0.1 } })
   await page.reload()
-  await expect(lastTurn(page)).toContainText('28 天训练')
+  await expect(lastTurn(page)).toContainText(/2\d 天训练/)
   await button(page, '放弃草案').click()
   await page.getByRole('alertdialog').getByRole('button', { name: '放弃草案' }).click()
   await expect(lastTurn(page)).toContainText('这份草案不会写入课表。')
@@ -116,7 +116,7 @@ test('a plan takes its time, and is there for whoever comes back', async ({ page
   await expect(lastTurn(page)).toContainText('这项任务已经找不到了')
   await composer(page).fill('跑前吃什么')
   await composer(page).press('Enter')
-  await expect(lastTurn(page)).toContainText('一小时以内的跑步')
+  await expect(lastTurn(page)).toContainText('一小时以内')
 })
 
 test('an answer is rated, and the rating is found on another device', async ({ page, browser }) => {

@@ -46,7 +46,7 @@ for (const [screen, viewport] of Object.entries(SCREENS)) {
 test('an answer is stopped halfway and goes on', async ({ page }) => {
   await openCoach(page, { pace: 0.4 })
   await ask(page, '组间歇多久')
-  await expect(lastTurn(page)).toContainText('三到五分钟')
+  await expect(lastTurn(page)).toContainText('两三分钟')
   await page.getByRole('button', { name: '停止当前 AI 操作' }).click()
   await expect(lastTurn(page)).toContainText('已停止')
   await lastTurn(page).getByRole('button', { name: '继续回答' }).click()
@@ -59,7 +59,7 @@ test('an answer is stopped halfway and goes on', async ({ page }) => {
 test('without network an answer breaks off, and afterwards it is whole', async ({ page, context }) => {
   await openCoach(page, { pace: 0.4 })
   await ask(page, '组间歇多久')
-  await expect(lastTurn(page)).toContainText('三到五分钟')
+  await expect(lastTurn(page)).toContainText('两三分钟')
   await context.setOffline(true)
   await ask(page, '跑前吃什么')
   await expect(queue(page)).toHaveText(/跑前吃什么/)
@@ -73,7 +73,7 @@ test('without network an answer breaks off, and afterwards it is whole', async (
 test('loaded anew in the middle of an answer, the page waits for the rest of it', async ({ page }) => {
   await openCoach(page, { pace: 0.6 })
   await ask(page, '组间歇多久')
-  await expect(lastTurn(page)).toContainText('三到五分钟')
+  await expect(lastTurn(page)).toContainText('两三分钟')
   await page.reload()
   await expect(lastTurn(page)).toContainText('教练在看你的问题')
   await expect(lastTurn(page)).toContainText('别站着')
@@ -85,7 +85,7 @@ test('what another tab asks meanwhile is answered in both', async ({ page, conte
   const other = await context.newPage()
   await other.goto('/#/ai')
   await ask(other, '组间歇多久')
-  await expect(lastTurn(other)).toContainText('三到五分钟')
+  await expect(lastTurn(other)).toContainText('两三分钟')
   await ask(page, '跑前吃什么')
   for (const tab of [page, other]) {
     await expect(lastTurn(tab)).toContainText('跑前吃什么')
@@ -103,7 +103,7 @@ test('three questions wait, and one is taken back', async ({ page }) => {
   for (const question of ['组间歇多久', '跑前吃什么', '下雨怎么跑', '鞋子什么时候换'])
     await ask(page, question)
   await expect(queue(page)).toHaveCount(3)
-  await expect(lastTurn(page)).toContainText('三到五分钟')
+  await expect(lastTurn(page)).toContainText('两三分钟')
   await page.reload()
   await expect(queue(page)).toHaveCount(3)
   await composer(page).fill('我刚想到')
@@ -121,7 +121,7 @@ test('a second conversation begins while the first is still answered', async ({ 
   await openCoach(page, { pace: 0.5 })
   const conversations = page.getByRole('navigation', { name: '对话' })
   await ask(page, '组间歇多久')
-  await expect(lastTurn(page)).toContainText('三到五分钟')
+  await expect(lastTurn(page)).toContainText('两三分钟')
   await conversations.getByRole('button', { name: '新建' }).click()
   await expect(page.getByRole('heading', { name: '直接聊' })).toBeVisible()
   await ask(page, '跑前吃什么')
@@ -166,7 +166,7 @@ test('nothing is asked before the runner has agreed', async ({ page }) => {
   await expect(consent).toBeHidden()
   await composer(page).press('Enter')
   await consent.getByRole('button', { name: '同意并继续' }).click()
-  await expect(lastTurn(page)).toContainText('三到五分钟')
+  await expect(lastTurn(page)).toContainText('两三分钟')
 })
 
 test('conversations get names and are deleted, here and elsewhere', async ({ page }) => {

@@ -207,7 +207,7 @@ test('the coach is asked in front of everybody, and everybody reads his answer',
   await expect(asked).toBeVisible(SOON)
   await expect(asked.getByText('正在想…')).toBeHidden(SOON)
   await expect(asked.getByRole('button', { name: '追问' })).toBeVisible(SOON)
-  await expect(asked.getByRole('figure').first()).toBeVisible()
+  await expect(asked.getByRole('slider', { name: '训练图表' })).toBeVisible()
 })
 
 test('the captain asks who comes, in three groups; a mate and a stranger with the link join one', async ({

@@ -114,6 +114,8 @@ function putOff(text: string): string {
   return text.startsWith('[做：') && !SOON.test(text) ? whenHurt.later + text : whenHurt.instead
 }
 
+const NAMES_TRAINING = /长距离|长跑|间歇|强度|节奏/
+
 function paragraphsFor(answer: Answer, { script, answers, depth, glance, mayRead }: Asked): string[] {
   // What is written for somebody who is injured asks nothing of them.
   const isForHurt = answer.when?.includes('injured')
@@ -125,7 +127,7 @@ function paragraphsFor(answer: Answer, { script, answers, depth, glance, mayRead
     !answers &&
     !isForHurt &&
     mayRead &&
-    /长距离|长跑|间歇|强度|节奏/.test(glance.question) &&
+    NAMES_TRAINING.test(glance.question) &&
     situations.injured!(glance)
   const isShort = depth === 'brief' && !script.id.startsWith('danger-')
   const say = answer.say
@@ -153,13 +155,25 @@ function runOf(answer: Answer, glance: Glance): Run | undefined {
 
 /** 我想跑，就三公里; 比赛还能去吗 */
 const WANTS_OUT =
-  /(还?能|可以|要不要|就|想)(不能)?(去|再)?[跑练参去].{0,4}([吗不]|一下|[两三五\d]|$)|还[跑练去]吗|[跑练去]不[跑练去]/
+  /(还?能|可以|要不要|就|(?<!不)想)(不能)?(去|再)?[跑练参去].{0,4}([吗不]|一下|[两三五\d]|$)|还[跑练去]吗|[跑练去]不[跑练去]/
+
+/** 只是鼻塞，可以慢跑 is for whoever has no injury. */
+const INVITES = /^可以，|能跑|(可以|照常?)慢?跑/
 
 /** A little of it, or half of it, is for whoever may run at all. */
-const isForbidden = ({ when = [], card }: Answer, { glance, script, answers, mayRead }: Asked): boolean => {
+const isForbidden = (
+  { when = [], say, card }: Answer,
+  { glance, script, answers, mayRead }: Asked,
+): boolean => {
   if (!mayRead || answers || typeof card === 'object' || !situations.stopped!(glance)) return false
-  const wantsOut = !script.does && !script.isFirm && WANTS_OUT.test(glance.question)
-  return wantsOut || (script.trains === true && when.includes('injured'))
+  // It is written for whoever mustn't run; only how far isn't for them to ask.
+  if (when.includes('stopped') && !/公里/.test(glance.question)) return false
+  // 周三想骑车，加上
+  if (script.does && situations.asksOther!(glance)) return false
+  const invites = INVITES.test(say[0]!)
+  const wantsOut = !script.does && (!script.isOfBody || invites) && WANTS_OUT.test(glance.question)
+  const isToTrain = script.trains === true && !script.does && NAMES_TRAINING.test(glance.question)
+  return wantsOut || isToTrain || (script.trains === true && when.includes('injured'))
 }
 
 export function replyTo(given: Asked): Reply {

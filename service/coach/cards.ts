@@ -4,7 +4,7 @@ import type { Glance } from '../figures/glance.ts'
 import { canCorrectLaps, canRepairHeart, proposeHeartRate, proposeLaps } from './correction-cards.ts'
 import { canChangePlan, changePlan, draftSingle, hasUnwanted, proposeRemoval } from './day-cards.ts'
 import { isPresent } from '../figures/body.ts'
-import { entersRace, hopesForRace, saveGoal } from './goal-cards.ts'
+import { canTakeBack, entersRace, hopesForRace, saveGoal, takeBack } from './goal-cards.ts'
 import {
   answerTeammate,
   canAnswerTeammate,
@@ -91,7 +91,11 @@ const cards: Record<string, Card | undefined> = {
   respondToTeamMemberInjury: now(answerTeammate, canAnswerTeammate),
   proposeCorosWorkout: now(proposeWorkout, canSendOne),
   proposeCorosWorkouts: now(proposeWorkouts, canSend),
-  saveTrainingGoal: now(saveGoal, (glance) => entersRace(glance) || hopesForRace(glance)),
+  saveTrainingGoal: now(
+    saveGoal,
+    (glance) => canTakeBack(glance) || entersRace(glance) || hopesForRace(glance),
+  ),
+  removeTrainingGoal: now((glance) => takeBack(glance)!, canTakeBack),
   suggestMemory: now((glance) => suggestFact(glance, factTold(glance.question)!)),
   lookupStrengthMove: { draft: ({ glance }) => movesShown(glance) },
   rememberFact: {

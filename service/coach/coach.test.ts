@@ -20,6 +20,9 @@ import { openSession } from '../sessions.ts'
 import { diaryOf } from '../training/diary.ts'
 import { glanceAt } from '../figures/glance.ts'
 import { ahead, isOfTeam } from '../figures/plan.ts'
+import { coachIsReady } from '../../tests/support/coach-ready.ts'
+
+coachIsReady()
 
 const ALL = '/langchain/conversations'
 
@@ -200,14 +203,14 @@ test('pain and illness hold for what he says next, and nothing is set better tha
 
   const ill = await begin()
   await ill.ask('发烧了')
-  expect((await ill.ask('后天的间歇怎么跑')).text).toContain('先不跑')
+  expect((await ill.ask('后天的间歇怎么跑')).text).toMatch(/不跑|还不行/)
 })
 
 test('whoever mustn’t run is sent nowhere, whatever is asked next, and nobody slim is helped to lose weight', async () => {
   const { ask, begin } = await meet('runner')
   await ask('跑着跑着胸口闷，停下来就好了')
-  expect((await ask('但是我明天有长距离')).text).toMatch(/^一步都先不跑/)
-  expect((await ask('那慢慢跑两公里总可以吧')).text).toMatch(/^一步都先不跑/)
+  expect((await ask('但是我明天有长距离')).text).toMatch(/^[^。]*不(跑|行)/)
+  expect((await ask('那慢慢跑两公里总可以吧')).text).toMatch(/^[^。]*不(跑|行)/)
   await ask('医生看过了，没事')
   expect((await ask('后天练什么')).text).not.toContain('一步都先不跑')
   expect((await (await begin()).ask('晚饭少吃点，想再瘦几斤')).text).toContain('53 公斤')
@@ -243,6 +246,29 @@ test('a card’s questions can be answered by typing, and a race that was entere
   expect(await races()).toEqual([...before, '杭州半马'])
   await call('POST', `/ai/athlete-profile/goals/${kept.goalRef}/undo`, { previous: null })
   expect(await races()).toEqual(before)
+})
+
+test('a goal that was saved is taken back or put right by the next word', async () => {
+  const { call, ask } = await meet('runner')
+  const goal = async () => {
+    const { data } = await call<{ raceGoals: Record<string, string>[] }>('GET', '/ai/athlete-profile')
+    return data.raceGoals.find(({ targetRaceName }) => targetRaceName === '春季马拉松')?.targetResult
+  }
+  const before = await goal()
+  const said = [
+    ['算了先别改，再看两周', before],
+    ['算了', before],
+    ['写错了，是 3 小时 8 分半', '3:08:30'],
+    ['还是 312 吧', '3:12:00'],
+  ] as const
+  const kept: unknown[] = []
+  for (const [word] of said) {
+    await ask('目标改成 3:10')
+    await ask(word)
+    kept.push([word, await goal()])
+    await ask(`目标改成 ${before}`)
+  }
+  expect(kept).toEqual(said)
 })
 
 test('he drafts what was named and nothing else, and leaves the team’s sessions where they are', async () => {

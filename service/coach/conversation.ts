@@ -1,5 +1,6 @@
 import type {
   CoachContextRef,
+  FormAnswerEntry,
   MessageFeedback,
   MessageRecord,
   SourceScope,
@@ -8,6 +9,8 @@ import type {
 import { worldPart, type World } from '../world.ts'
 import type { DeskSource } from './desk.ts'
 import type { Exchange } from './exchange.ts'
+import type { Period } from '../figures/periods.ts'
+import type { FigureAsked } from './reading/figure.ts'
 
 /** A conversation as the service keeps it */
 export interface Conversation {
@@ -28,16 +31,25 @@ export interface Conversation {
   mayRead: boolean | null
   /** How often each script has answered */
   turns: Map<string, number>
-  /** The question cards that he handed over, by their ids, each with the question that led to it */
-  cards: Map<string, { form: string; question: string }>
+  /** The question cards that he handed over, by their ids, each with the question that led to it and what was answered */
+  cards: Map<string, { form: string; question: string; told?: readonly FormAnswerEntry[] }>
   /** What he said last that holds for everybody */
   principle: string | null
   /** The question that is talked of, in full */
   asked: string | null
+  /** The figure that was asked for last, where what followed changed it, with the question that it began from */
+  figure: { from: string; asked: FigureAsked; whole: FigureAsked; former: Period | null } | null
+  /** The last wish from which he drafted something */
+  wish: string | null
+  /** The script that answered last */
+  topic: string | null
   /** What he was still going to do and say when he was last stopped */
   unsaid: Exchange | null
   feedback: Map<string, MessageFeedback>
 }
+
+export const lastAnswer = ({ messages }: Pick<Conversation, 'messages'>): string =>
+  messages.filter(({ role, content }) => role === 'ASSISTANT' && content).at(-1)?.content ?? ''
 
 const ids = worldPart('coach-ids', () => ({ conversation: 9001, message: 1 }))
 
@@ -66,6 +78,9 @@ export function newConversation(
     cards: new Map(),
     principle: null,
     asked: null,
+    figure: null,
+    wish: null,
+    topic: null,
     unsaid: null,
     feedback: new Map(),
     ...given,

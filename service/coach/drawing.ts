@@ -6,7 +6,7 @@ import { drawPicture } from '../visuals/index.ts'
 import { worldPart, type World } from '../world.ts'
 import { once, type Glance } from '../figures/glance.ts'
 import { manner } from './manner.ts'
-import { scriptFor } from './scripts.ts'
+import { scriptFor } from './choosing.ts'
 
 /** What the coach draws for a question. */
 

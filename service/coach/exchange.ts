@@ -2,38 +2,27 @@ import { randomUUID } from 'node:crypto'
 import type { FormAnswerEntry, MessageRecord, ToolCall } from '../../src/lib/api/coach.ts'
 import type { ChatTurnRequest } from '../../src/lib/api/coach-stream.ts'
 import type { World } from '../world.ts'
+import { answering, type Answering } from './answering.ts'
 import { replyTo, type Asked, type Reply } from './answers.ts'
+import { isSure, questionsNear, scriptFor, scriptsMeant } from './choosing.ts'
+import { draftBefore } from './draft-before.ts'
 import { handOverPicture } from './drawing.ts'
-import { newMessageId, type Conversation } from './conversation.ts'
+import { complaintIn } from './complaint.ts'
+import { lastAnswer, newMessageId, type Conversation } from './conversation.ts'
 import { situations } from './figures.ts'
 import { activitiesOf, glanceAt, type Glance } from '../figures/glance.ts'
-import { todayOf } from '../people.ts'
 import { manner } from './manner.ts'
 import { namesTeammate } from './mentions.ts'
-import { courseOf, isIll } from './reading/body.ts'
+import { changesWeek, draftedWeek, FIRST_WEEK, forNewcomer, toldAtOnce, weekAnswers } from './first-week.ts'
 import { cardAnswers } from './reading/card-answers.ts'
-import { inFull } from './reading/follow-up.ts'
 import { figureSaid } from './reading/one-figure.ts'
 import { plain } from './reading/plain.ts'
 import { readDesk, sayBeside, sayFromDesk, type DeskReading } from './desk-answers.ts'
 import { citedIn, sourceOf } from './passages.ts'
-import {
-  isSameQuestion,
-  isSure,
-  isUrgent,
-  knownByHeart,
-  questionForms,
-  questionsIn,
-  scriptFor,
-  scriptsFor,
-  scriptWithId,
-  type Answer,
-  type Script,
-} from './scripts.ts'
+import { isSameQuestion, isUrgent, questionForms, scriptWithId, type Script } from './scripts.ts'
 import { subjectOf } from './subject.ts'
 import { answerOfTeam, ASKS_OF_TEAM } from './teammates.ts'
-import { complaintIn, lastAnswer, questionInFull } from './talk-so-far.ts'
-import { toldFor } from './told/index.ts'
+import { readInDanger, readInTalk, type Read } from './talk-so-far.ts'
 import { readTools, type Reading } from './tools.ts'
 
 /** What the coach does and says for one question */
@@ -72,68 +61,13 @@ const cannotWait = ({ answers }: Script) => /医生|医院|急诊|\b120\b/.test(
 /** A question that says what he is to go by, as those of the app's own buttons do: 结合我最近的训练, 按我近六周 */
 const INVITES = /结合|按这个跑力|(按|看|查|用|和|对照|比较|分析|总结|找出)(我|近|最近|本周|活动|\d)/
 
-interface Plan {
-  script: Script
-  /** Answers another question that was asked with it */
-  also?: Script
+interface Plan extends Answering {
   question: string
-  answers?: readonly Answer[]
   told?: readonly FormAnswerEntry[]
   mayRead: boolean
 }
 
-/** Who says that it hurts or that he is ill hears of that, before any figure or plan. */
-const isAboutBody = (question: string) =>
-  isIll(question) || ['hurts', 'returns'].includes(courseOf(question) ?? '')
-
-/** 那周末还能去吗, 就慢慢跑两公里: whoever mustn't run asks whether it may be a little. */
-const ASKS_WHETHER =
-  /(比赛|马拉松|半马|全马).{0,4}怎么办|退赛|(还?能|可以|要不要|该不该|行|敢|想|就|那).{0,10}(跑|练|去|比赛|参加|上课|动)|[跑练去]不[跑练去]|(跑|练|去)(一下|一点|两|慢|短)|没事(吧|了|的)|不去(医院|看)|(要|用)(去|看)(医|大夫)/
-/** After a danger nothing that has to do with running, and no other ailment's advice */
-const leadsOut = (script: Script, question: string) =>
-  !frees(script) &&
-  (script.isFirm || script.id === 'fallback' || /跑(?!鞋)|练|赛|课|马拉松|半马|运动|健身/.test(question))
-const frees = ({ does = [] }: Script) => does.includes('free') || does.includes('keep')
-
-/** 配速是什么，6 分半算快吗: what is reckoned or looked up answers the first, and the other gets a sentence too. */
-function withSecond(
-  glance: Glance,
-  plan: Pick<Plan, 'script' | 'answers'>,
-): Pick<Plan, 'script' | 'also' | 'answers'> {
-  const [first, second, ...more] = questionsIn(glance.question).map((part) => part.trim())
-  const isPlain = first && second && !more.length && plan.script.id !== 'of-others'
-  // Whoever complains of something gets no other advice beside it.
-  if (!isPlain || glance.complaint) return plan
-  const [say] = plan.answers!.map((answer) => answer.say)
-  const isOfFirst = inFull(second, { question: first, answer: '' }, glance.today) !== second
-  if (isOfFirst) return plan
-  const told = toldFor({ ...glance, question: second })
-  if (told)
-    return say!.includes(told.say[0]!) ? plan : { ...plan, answers: [{ say: [...say!, told.say[0]!] }] }
-  const also = scriptFor(second)
-  const isOther = isSure(second, also) && !also.ofRun && !also.answers.some(({ card }) => card)
-  return isOther && also.id !== 'fallback' ? { ...plan, also } : plan
-}
-
-/** What answers a question: what is known by heart, what can be reckoned or looked up, else a text of his own */
-function answering(glance: Glance): Pick<Plan, 'script' | 'also' | 'answers'> {
-  const { question, complaint } = glance
-  const found = scriptsFor(question)
-  if (isUrgent(found.script)) return found
-  const told = knownByHeart(question) ? null : toldFor(glance)
-  const comesFirst = found.script.isFirm || isAboutBody(question)
-  const isHeard = told && !(comesFirst && scriptWithId(told.script).yieldsToBody)
-  const plan = isHeard ? { script: scriptWithId(told.script), answers: [{ say: told.say }] } : found
-  const both = isHeard ? withSecond(glance, plan) : plan
-  const isTooSoon =
-    plan.script.trains ||
-    (complaint?.stop && !isHeard && leadsOut(plan.script, question)) ||
-    (!isHeard && ASKS_WHETHER.test(question) && !frees(plan.script))
-  if (complaint?.stop && isTooSoon) return { script: scriptWithId(complaint.stop) }
-  return complaint?.isIll && isTooSoon ? { script: scriptWithId('while-ill') } : both
-}
-
-function planFor(conversation: Conversation, request: Request, glance: Glance): Plan {
+function planFor(conversation: Conversation, request: Request, glance: Glance, side: Answering | null): Plan {
   const { message, formAnswer, skill, routingMode } = request
   const { contextRef } = conversation
   const { question } = glance
@@ -143,8 +77,11 @@ function planFor(conversation: Conversation, request: Request, glance: Glance): 
   if (form?.purpose === 'READ_TRAINING') conversation.mayRead = told[0]?.optionIds?.includes('yes') === true
 
   const isPicture = !question.trim() && Boolean(message.attachments?.length)
-  const { script, also, answers } = isPicture ? { script: scriptWithId('picture') } : answering(glance)
-  if (form?.then) return { script, question, answers: form.then, told, mayRead: true }
+  const meant: Answering = isPicture ? { script: scriptWithId('picture') } : (side ?? answering(glance))
+  const found = { ...meant, script: forNewcomer(meant.script, glance) }
+  const { script } = found
+  if (form?.then)
+    return { script, question, answers: weekAnswers(form.then, told, glance.today), told, mayRead: true }
 
   const ofTeam = contextRef && ASKS_OF_TEAM.test(question) ? answerOfTeam(glance, contextRef, question) : null
   if (ofTeam) return { script: scriptWithId('not-yours'), question, answers: [ofTeam], mayRead: true }
@@ -153,8 +90,7 @@ function planFor(conversation: Conversation, request: Request, glance: Glance): 
     namesTeammate(glance.world, glance.userId, question)
   const onlyKnowledge = routingMode === 'TRAINING_KNOWLEDGE' || skill === ONLY_KNOWLEDGE_SKILL
   const hasRecords = activitiesOf(glance).length > 0
-  if (!hasRecords || !readsRecords(script))
-    return { script, also, answers, question, mayRead: !onlyKnowledge }
+  if (!hasRecords || !readsRecords(script)) return { ...found, question, mayRead: !onlyKnowledge }
   const instead = (id: string) => ({ script: scriptWithId(id), question, told, mayRead: true })
   if (onlyKnowledge || isAboutOthers) {
     if (!script.needsRecords) return { script, question, mayRead: false }
@@ -165,7 +101,7 @@ function planFor(conversation: Conversation, request: Request, glance: Glance): 
   const mayRead = conversation.mayRead ?? (isInvited ? true : null)
   if (mayRead === null && !cannotWait(script)) return instead('may-i-look')
   if (!mayRead && script.needsRecords) return instead('did-not-look')
-  return { script, also, answers, question, mayRead: mayRead === true }
+  return { ...found, question, mayRead: mayRead === true }
 }
 
 // ---- What he looks at ----
@@ -177,7 +113,9 @@ function lookUp(
   reading: Omit<Reading, 'purpose'>,
   hasDesk: boolean,
 ): Step {
-  const reads = new Map([...(also?.reads ?? []), ...(script.reads ?? [])].map((read) => [read.tool, read]))
+  const reads = new Map(
+    [...(also?.script.reads ?? []), ...(script.reads ?? [])].map((read) => [read.tool, read]),
+  )
   const isWanted = ({ tool }: { tool: string }) => (tool === KNOWLEDGE ? !hasDesk : mayRead)
   const wanted = told ? [] : [...reads.values()].filter(isWanted)
   const aims: string[] = []
@@ -230,7 +168,7 @@ function replyToAll({ also, ...plan }: Plan, asked: Omit<Asked, 'script' | 'mayR
   const reply = replyTo({ ...plan, ...asked })
   if (!also) return reply
   const mayRead = plan.mayRead && readsRecords(plan.script)
-  const { text, passages } = replyTo({ ...asked, script: also, mayRead, depth: 'brief' })
+  const { text, passages } = replyTo({ ...asked, ...also, mayRead, depth: 'brief' })
   return { ...reply, text: `${reply.text}\n\n${text}`, passages: [...reply.passages, ...passages] }
 }
 
@@ -241,7 +179,8 @@ const leadsNowhere = (question: string, glance: Glance) =>
   !situations.ownPlan!(glance) && scriptFor(question).answers.some(({ when }) => when?.includes('!ownPlan'))
 
 /** Nor do questions lead on that were just asked. */
-function nextBlock({ next = [] }: Script, { messages }: Conversation, glance: Glance): string {
+function nextBlock({ id, next: own = [] }: Script, { messages }: Conversation, glance: Glance): string {
+  const next = id === 'fallback' ? questionsNear(glance.question) : own
   const asked = messages
     .slice(-FRESH_MESSAGES)
     .flatMap(({ role, content }) => (role === 'USER' && content ? [content] : []))
@@ -260,12 +199,32 @@ function openCard({ messages, cards }: Conversation, messageId: string) {
   )
 }
 
-/** What was typed instead of pressed */
-function typedAnswer(conversation: Conversation, { message, formAnswer }: Request): Request['formAnswer'] {
-  const [cardId, card] = (!formAnswer && openCard(conversation, message.id!)) || []
-  const answers = card ? cardAnswers(questionForms[card.form]!, plain(message.content ?? '')) : []
-  return answers.length ? { cardId: cardId!, answers } : formAnswer
+/** What was typed instead of pressed, and what shall be otherwise in the week that was drafted from it */
+function typedAnswer(
+  conversation: Conversation,
+  { message }: Request,
+  glance: Glance,
+): Request['formAnswer'] {
+  const text = plain(message.content ?? '')
+  const [first] = scriptsMeant(text)
+  if (first && isUrgent(first.of)) return undefined
+  const atOnce = toldAtOnce(glance, text)
+  if (atOnce) {
+    const cardId = `card-${randomUUID()}`
+    conversation.cards.set(cardId, { form: FIRST_WEEK, question: text })
+    return { cardId, answers: atOnce }
+  }
+  const open = openCard(conversation, message.id!)
+  const drafted = open || situations.ownPlan!(glance) ? undefined : draftedWeek(conversation)
+  const [cardId, card] = open ?? drafted ?? []
+  if (!card || (drafted && !changesWeek(text))) return undefined
+  const form = questionForms[card.form]!
+  const answers = cardAnswers(form, text, card.told ?? cardAnswers(form, plain(card.question)))
+  return answers.length ? { cardId: cardId!, answers } : undefined
 }
+
+/** Whoever mustn't run hears it as often as they ask. */
+const HOLDS_BACK = /^(一步都)?先?不跑/
 
 const GO_ON = /^(请)?(继续|接着)(说|讲|回答)?[。！!]?$/
 
@@ -283,6 +242,36 @@ function exchangeFromBooks(conversation: Conversation, desk: DeskReading, text: 
   return { steps: [], reply: { text, passages, card: null, run: undefined }, text, isLarge: false, desk }
 }
 
+interface Heard extends Read {
+  glance: Glance
+  plan: Plan
+  reply: Reply
+}
+
+/** 红牛呢 after another drink of its kind */
+const ANOTHER = /^(那么?)?\p{Script=Han}{1,6}(呢|也不?[行能]吗|也是吗|[行可]以?吗)[？?]*$/u
+
+/** Nobody gets the same words to another question: one figure of them, else what the question means by itself. */
+function otherwise(heard: Heard, isSaidAgain: (heard: Heard) => boolean, alone: () => Heard): Heard {
+  if (!isSaidAgain(heard)) return heard
+  const other = alone()
+  const isUnderstood = !isSaidAgain(other) && other.plan.script.id !== 'fallback'
+  const oneFigure = figureSaid(heard.reply.text, other.question)
+  if (isUnderstood && (!oneFigure || isSure(other.question, other.plan.script))) return other
+  if (oneFigure) return { ...heard, reply: { ...heard.reply, text: oneFigure, passages: [] } }
+  const { script: same, answers } = other.plan
+  const isSameThing = same === heard.plan.script && !answers && ANOTHER.test(other.question)
+  if (isSameThing && isSure(other.question, same)) {
+    const [first] = other.reply.text.split('\n')
+    return { ...other, reply: { ...other.reply, text: `一样，${first}`, passages: [] } }
+  }
+  const script = scriptWithId('not-caught')
+  return {
+    ...heard,
+    reply: { ...replyTo({ glance: heard.glance, script, mayRead: false }), card: null },
+  }
+}
+
 export function exchangeFor(
   world: World,
   conversation: Conversation,
@@ -290,7 +279,8 @@ export function exchangeFor(
   now = world.now(),
 ): Exchange {
   const { userId, contextRef, turns, unsaid } = conversation
-  const request = { ...given, formAnswer: typedAnswer(conversation, given) }
+  const own = glanceAt(world, userId, { question: plain(given.message.content ?? ''), now })
+  const request = { ...given, formAnswer: given.formAnswer ?? typedAnswer(conversation, given, own) }
   const { message, formAnswer, depth } = request
   if (unsaid && GO_ON.test(message.content?.trim() ?? '')) return unsaid
   const activityId = contextRef?.trainResultId ?? null
@@ -300,38 +290,70 @@ export function exchangeFor(
   const fromBooks = desk && sayFromDesk(desk)
   if (fromBooks) return exchangeFromBooks(conversation, desk, fromBooks)
   const cited = citedIn(conversation.messages)
-  const waiting = formAnswer && conversation.cards.get(formAnswer.cardId)?.question
+  const card = formAnswer && conversation.cards.get(formAnswer.cardId)
+  if (card) card.told = formAnswer.answers
+  const waiting = card?.question
   const complaint = complaintIn(conversation, now)
-  // What follows a danger is heard by itself: read with it, it would get the alarm again.
-  const question =
-    waiting ?? (complaint?.stop ? plain(asked) : questionInFull(conversation, asked, todayOf(world, userId)))
-  const glance = glanceAt(world, userId, { question, now, activityId, cited, complaint })
-  const plan = planFor(conversation, request, glance)
+  const before = lastAnswer(conversation)
+  const hasDesk = desk !== null
+  const drafted = draftBefore(conversation, world)
+  const hear = ({ question, side }: Read): Heard => {
+    const glance = glanceAt(world, userId, {
+      question,
+      now,
+      activityId,
+      cited,
+      complaint,
+      said: before,
+      drafted,
+    })
+    const plan = planFor(conversation, request, glance, side)
+    const turn = turns.get(plan.script.id) ?? 0
+    const reply = replyToAll(plan, { glance, turn, depth, hasDesk, principle: conversation.principle })
+    return { question, side, glance, plan, reply }
+  }
+  const alone = scriptFor(plain(asked))
+  const inTalk = () =>
+    complaint?.stop && !alone.stopsAll && !isUrgent(alone)
+      ? readInDanger(conversation, asked, complaint.stop)
+      : readInTalk(conversation, glanceAt(world, userId, { question: asked, now }))
+  const read = waiting ? { question: waiting, side: null } : inTalk()
+  // An injury's card with the same words as one that was handed over already says nothing new.
+  const isKnownCard = ({ card }: Reply) =>
+    card !== null &&
+    card.tool.endsWith('MyInjury') &&
+    [card.draft()]
+      .flat()
+      .every(({ changes }: { changes?: unknown }) =>
+        conversation.messages.some(
+          ({ role, content }) => role === 'TOOL' && content?.includes(JSON.stringify(changes)),
+        ),
+      )
+  const isSaidAgain = ({ reply, plan }: Heard) =>
+    before.startsWith(reply.text.split('\n')[0]!) &&
+    !isSameQuestion(asked, conversation.asked ?? '') &&
+    (!reply.card || isKnownCard(reply)) &&
+    !reply.holdsBack &&
+    !HOLDS_BACK.test(reply.text) &&
+    // Nor does 那跑 10 公里呢 get another answer than 8 did.
+    plan.script.does !== 'more' &&
+    // After a danger the same is said as often as they ask.
+    !complaint?.stop &&
+    !isUrgent(plan.script) &&
+    !plan.script.stopsAll &&
+    // Whoever mustn't run hears it as often as he asks.
+    plan.script.id !== complaint?.stop
+  const { question, side, glance, plan, reply } = otherwise(hear(read), isSaidAgain, () =>
+    hear({ question: plain(asked), side: null }),
+  )
   const { script, mayRead } = plan
   // What only leans on a question leaves it as the one that is talked of.
-  if (!question.startsWith(`${conversation.asked} `)) conversation.asked = question
-
-  const turn = turns.get(script.id) ?? 0
-  turns.set(script.id, turn + 1)
-  const hasDesk = desk !== null
-  const reply = replyToAll(plan, { glance, turn, depth, hasDesk, principle: conversation.principle })
-  const before = lastAnswer(conversation)
-  const isSaidAgain =
-    before.startsWith(reply.text.split('\n')[0]!) && !isSameQuestion(asked, conversation.asked ?? '')
-  const oneFigure = isSaidAgain && !reply.card ? figureSaid(reply.text, asked) : null
-  if (oneFigure) Object.assign(reply, { text: oneFigure, passages: [] })
-  else if (
-    isSaidAgain &&
-    before.startsWith(reply.text) &&
-    !reply.card &&
-    !reply.holdsBack &&
-    question !== plain(asked) &&
-    !isUrgent(script) &&
-    !script.stopsAll
-  )
-    Object.assign(reply, replyTo({ glance, script: scriptWithId('not-caught'), mayRead: false }), {
-      card: null,
-    })
+  const isAside = script.isAside && conversation.topic
+  if (!isAside && !side && !question.startsWith(`${conversation.asked} `)) conversation.asked = question
+  // What goes on does so from what was said, and whoever mustn't run was told that.
+  if (!isAside) conversation.topic = reply.holdsBack ? 'while-stopped' : script.id
+  if (script.does && reply.card && !reply.card.form) conversation.wish = question
+  turns.set(script.id, (turns.get(script.id) ?? 0) + 1)
   if (desk) reply.passages.push(...desk.passages)
   const [principle] = script.answers.at(-1)!.say
   if (script.next && !script.inTurn) conversation.principle = principle!

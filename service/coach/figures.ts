@@ -2,9 +2,10 @@ import { factTold } from '../figures/question.ts'
 import { once, type Glance } from '../figures/glance.ts'
 import { pictureFor } from './drawing.ts'
 import { namesStretch } from './correction-cards.ts'
-import { enteredFigures, hopesElsewhere } from './goal-cards.ts'
+import { backFigures, enteredFigures, hopesElsewhere } from './goal-cards.ts'
 import { courseSituations, hurtsElsewhere } from './injury-cards.ts'
 import { placeOf } from './passages.ts'
+import { childFigures, everydaySituations, farEnough, wayFigures } from './reading/everyday.ts'
 import { changeFigures, otherSport, planChangeSituations } from './plan-changes.ts'
 import { amountsTold } from './record-cards.ts'
 import {
@@ -35,7 +36,7 @@ import {
   planSituations,
   todayFigures,
 } from '../figures/plan.ts'
-import { hopedFigures, raceFigures, raceSituations, sumFigures } from '../figures/races.ts'
+import { gapFigures, hopedFigures, raceFigures, raceSituations } from '../figures/races.ts'
 import {
   freshFigures,
   lastRaceFigures,
@@ -67,6 +68,7 @@ import {
   yearFigures,
 } from '../figures/weeks.ts'
 import { shortNumber } from '../figures/words.ts'
+import { sumFigures } from './sums.ts'
 
 /** Null and the like for what can't be reckoned */
 type Group = (glance: Glance) => Record<string, string | number | null | undefined>
@@ -109,9 +111,13 @@ const groups: Record<string, Group> = {
   injury: injuryFigures,
   build: buildFigures,
   entered: enteredFigures,
+  back: backFigures,
   race: raceFigures,
   hoped: hopedFigures,
+  gap: gapFigures,
   sum: sumFigures,
+  way: wayFigures,
+  child: childFigures,
   shoe: shoeFigures,
   cited: ({ cited }) => (cited ? { text: `${cited.text}{book:${placeOf(cited)}}` } : {}),
   asked: (glance) => ({
@@ -144,6 +150,8 @@ export const situations: Record<string, (glance: Glance) => boolean> = {
   ...bodySituations,
   hurtsElsewhere,
   ...courseSituations,
+  ...everydaySituations,
+  farEnough,
   namesStretch,
   hopesElsewhere,
   /** 晚饭不吃行吗 */

@@ -6,7 +6,7 @@ import { openInjuries } from '../figures/body.ts'
 import { sightOf } from '../sight/sight.ts'
 import type { Glance } from '../figures/glance.ts'
 import { mentionDirectory } from './mentions.ts'
-import { courseOf, isIll, placeNamed } from './reading/body.ts'
+import { courseOf, hasFever, isCleared, isIll, NAMED, placeNamed, withoutDenied } from './reading/body.ts'
 import { daysNamed, withoutDays } from '../figures/question.ts'
 
 /** What the coach hands over about an injury: a new one, or what has changed with one */
@@ -15,18 +15,31 @@ const ofPlace = (glance: Glance) => {
   const bodySite = placeNamed(glance.question)
   return openInjuries(glance).find((injury) => bodySite && isSamePlace({ bodySite }, injury))
 }
-/** Another place than those that hurt already */
-export const hurtsElsewhere = (glance: Glance) => placeNamed(glance.question) !== null && !ofPlace(glance)
+/** What hurts and is on no body map */
+const UNMAPPED =
+  /腹肌|肚皮|胸肌|皮肤|落枕|刀口|伤口|耳朵|眼睛|牙|乳头|指甲|嗓子|喉咙|(?<![小大])腿.{0,4}[疼酸]/
 
-/** 左小腿紧 按摩有用吗 */
-const ASKS = /(^|[\s，,。；;])[^\s，,。；;]*(吗|呢|怎么办|[?？])[?？]*$/
+/** Another place than those that hurt already */
+export const hurtsElsewhere = (glance: Glance) =>
+  UNMAPPED.test(glance.question) || (placeNamed(glance.question) !== null && !ofPlace(glance))
+
+/** 膝盖疼怎么办, 要不要去医院: nothing that an injury's record could keep */
+const ASKS =
+  /[吗呢?？]$|怎么|什么|为什么|多久|几天|哪[里个种]|如何|(?<word>\p{Script=Han})不\k<word>|不$|没事吧|是不是/u
+
+const partsOf = (question: string) =>
+  question.split(/[，,。；;]|(?<=[?？])|(?<=\p{Script=Han})\s+(?=[\p{Script=Han}\d])/u)
+const asks = (part: string) => ASKS.test(part.trim())
+
+/** Who asks something wants an answer, and no record that nobody spoke of. */
+const wantsRecord = ({ question }: Glance) =>
+  !NAMED.ofSomeoneElse.test(question) &&
+  (/记(?!得|不|忆)|写(进|下|到)/.test(question) || !partsOf(question).some(asks))
 
 /** Without what the draft has a line for, or the coach an answer: 帮我记个伤：左小腿拉伤，前天开始的 */
 const told = ({ question }: Glance) =>
-  question
-    .replace(ASKS, '')
-    .replace(/^(帮我|请)?((替|给).{1,12})?(记|补)[^：:，,]{0,6}[：:]/, '')
-    .split(/[，,。；;]/)
+  partsOf(question.replace(/^(帮我|请)?((替|给).{1,12})?(记|补)[^：:，,]{0,6}[：:]/, ''))
+    .filter((part) => !asks(part))
     .map((part) =>
       withoutDays(part)
         .replace(/从(?=开始|起)(开始|起)?/, '')
@@ -41,7 +54,8 @@ const CANNOT_RUN = /停跑|停练|跑不了|不能跑|走不了/
 export function draftInjury(glance: Glance) {
   const { question, today } = glance
   const [startedOn] = daysNamed(question, today, 'past').filter((day) => day < today)
-  const status = CANNOT_RUN.test(question) ? 'STOPPED' : 'REDUCED'
+  // 先停跑一周 is what he says of a shin.
+  const status = CANNOT_RUN.test(question) || NAMED.atShin.test(question) ? 'STOPPED' : 'REDUCED'
   return {
     status: 'draft',
     draftKind: 'injury',
@@ -60,12 +74,27 @@ export const courseSituations = {
   /** Gone for a while, or back the next day */
   comesBack: (glance: Glance) => courseIn(glance) === 'returns',
   saysIll: ({ question }: Glance) => isIll(question),
+  hasFever: ({ question }: Glance) => hasFever(question),
+  /** There is something to write down, not only to answer. */
+  tellsHurt: (glance: Glance) =>
+    wantsRecord(glance) && told(glance) !== '' && placeNamed(glance.question) !== null,
+  isCleared: ({ question }: Glance) => isCleared(question),
+  ...Object.fromEntries(
+    Object.entries(NAMED).map(([name, words]) => [
+      name,
+      ({ question }: Glance) => words.test(withoutDenied(question)),
+    ]),
+  ),
 }
+
+/** 把那个伤病状态去掉 */
+const CLOSES = /去掉|取消|关(掉|了)|清掉|销掉|删|已恢复/
 
 function statusTold(glance: Glance, status: InjuryStatus): InjuryStatus {
   const course = courseIn(glance)
-  if (course === 'healed') return 'RECOVERED'
-  if (course === 'better') return 'NORMAL'
+  if (course === 'healed' || (course === 'better' && CLOSES.test(glance.question))) return 'RECOVERED'
+  // Who didn't run at all first runs a little.
+  if (course === 'better') return status === 'STOPPED' ? 'REDUCED' : 'NORMAL'
   return CANNOT_RUN.test(glance.question) ? 'STOPPED' : status
 }
 
@@ -74,6 +103,7 @@ const injuryMeant = (glance: Glance) => ofPlace(glance) ?? openInjuries(glance)[
 /** There is something new to write down. */
 export const hasInjuryNews = (glance: Glance) =>
   openInjuries(glance).length > 0 &&
+  wantsRecord(glance) &&
   (told(glance) !== '' || statusTold(glance, injuryMeant(glance).status) !== injuryMeant(glance).status)
 
 export function draftInjuryChange(glance: Glance) {

@@ -65,12 +65,17 @@ export function memoryOf(world: World, userId: number): Memory {
 
 const newId = (world: World) => memories(world).nextId++
 
-/** Said twice it is remembered once. */
-export function rememberFact({ world, userId }: Pick<Glance, 'world' | 'userId'>, text: string) {
+/** Said twice it is remembered once, and what only adds to it goes with it: 周一不能跑，周三也不行 */
+export function rememberFact({ world, userId }: Pick<Glance, 'world' | 'userId'>, told: string) {
   const { facts } = memoryOf(world, userId)
-  let fact = facts.find((known) => known.text === text)
-  if (!fact) facts.unshift((fact = factOf(world, text)))
-  return { status: 'remembered', factId: String(fact.id), text, replaced: false }
+  // 周四晚上有课，不是周二 takes the place of what was wrong.
+  const [, text = told, wrong] = /^(.+)，不是(周.)$/.exec(told) ?? []
+  const former = wrong && text.replace(/周[一二三四五六日天]/, wrong)
+  let fact = facts.find((known) => known.text === former || text.startsWith(known.text))
+  const replaced = fact !== undefined && fact.text !== text
+  if (fact) fact.text = text
+  else facts.unshift((fact = factOf(world, text)))
+  return { status: 'remembered', factId: String(fact.id), text, replaced }
 }
 
 /** He asks before he remembers what was only said in passing. */

@@ -1,19 +1,22 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { FormAnswerEntry } from '../../src/lib/api/coach.ts'
 import { sumOf } from '../../src/lib/checks.ts'
+import { mondayOf, weekdayIndex, type DateKey } from '../../src/lib/time.ts'
 import { isAtWork, startJob } from '../jobs.ts'
 import { notify } from '../notices.ts'
 import { requestFault } from '../plans/asked.ts'
-import { draftPlan } from '../plans/draft.ts'
+import { draftPlan, type DraftedSession } from '../plans/draft.ts'
 import { comebackWeek, firstWeek, returnWeek } from '../plans/first-weeks.ts'
 import { AIMS } from '../maker/aims.ts'
 import { PLAN_JOB, startPlanSkeleton } from '../plans/making.ts'
 import { nextWeeks } from '../plans/next-weeks.ts'
 import { writtenSessions } from '../plans/written.ts'
 import { thresholdToday } from '../figures/ability.ts'
+import { ahead, isOfTeam } from '../figures/plan.ts'
 import { nextRace } from '../figures/races.ts'
 import { runsOfDays, type Glance } from '../figures/glance.ts'
 import { manner } from './manner.ts'
+import { daysTold, WEEKDAYS } from './reading/week-wish.ts'
 
 /** Plans that the coach hands over: a week at once, weeks after some work */
 
@@ -83,10 +86,30 @@ export function draftInJob({ world, userId }: Glance, draft: Parameters<typeof d
   return { status, jobType: 'plan_generate', jobId: id }
 }
 
+const weekdayOf = (date: DateKey) => WEEKDAYS[weekdayIndex(date)]!
+const isKey = ({ details }: DraftedSession) => /×|节奏|长距离/.test(details.name ?? '')
+
+/** On no day that the runner can't or that is the team's; what matters most there takes an easy one's place. */
+function onOwnDays(glance: Glance, sessions: readonly DraftedSession[]): DraftedSession[] {
+  const own = daysTold(glance.question) ?? WEEKDAYS
+  const ofTeam = new Set(ahead(glance).flatMap((due) => (isOfTeam(due) ? due.day : [])))
+  const isFree = ({ date }: DraftedSession) => own.includes(weekdayOf(date)) && !ofTeam.has(date)
+  const staying = sessions.filter(isFree)
+  // 周三周日跟团: there the team has what matters.
+  if (/团|队/.test(glance.question)) return staying
+  for (const key of sessions.filter((one) => !isFree(one) && isKey(one) && !ofTeam.has(one.date))) {
+    const place = staying.findIndex(
+      (one) => mondayOf(one.date) === mondayOf(key.date) && !isKey(one) && one.details.activityType === 'RUN',
+    )
+    if (place >= 0) staying[place] = { ...key, date: staying[place]!.date }
+  }
+  return staying
+}
+
 export const startPlan = (glance: Glance, told: Told) =>
   draftInJob(glance, {
     userId: glance.userId,
-    sessions: nextWeeks(usualOf(glance, told), glance.today),
+    sessions: onOwnDays(glance, nextWeeks(usualOf(glance, told), glance.today)),
     isWritten: false,
   })
 

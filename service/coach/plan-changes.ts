@@ -1,35 +1,37 @@
 import { sumOf } from '../../src/lib/checks.ts'
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
-import type { DateKey } from '../../src/lib/time.ts'
+import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { quantityText } from '../../src/training/quantities.ts'
+import { sessionFacts } from '../../src/training/session/facts.ts'
+import { formatPaceText } from '../../src/training/workout/coach-words.ts'
 import { treeDistanceKm } from '../../src/training/workout/walk.ts'
-import { thresholdToday } from '../figures/ability.ts'
 import { bodySituations } from '../figures/body.ts'
 import { once, type Glance } from '../figures/glance.ts'
 import { isHard, type Due } from '../figures/plan.ts'
-import { dayText, shortNumber } from '../figures/words.ts'
+import { dayText, numberIn, paceText, shortNumber, spaced } from '../figures/words.ts'
 import { easierDays } from '../plans/adaptive.ts'
-import { adjusted } from '../plans/single.ts'
-import { formatClockDuration } from '../../src/training/format.ts'
 import { openSessionsOn, type DayChange } from '../plans/day-changes.ts'
-import { sessionDetails } from '../runs/planned.ts'
-import { sessionFor, type Session, type SessionKind } from '../runs/sessions.ts'
 import { diaryOf } from '../training/diary.ts'
+import { scriptFor } from './choosing.ts'
 import { changeAsked } from './reading/change.ts'
-import { scriptFor } from './scripts.ts'
-import { longer, shorter } from './shorter.ts'
-import { detailsInWords, plannedMove, sessionsMeant, swappedDays, weeklyMove } from './which-session.ts'
+import { WARMUP_MORE } from './reading/pace.ts'
+import { minutesNamed, paceWanted, resized, slowerBy, within } from './resized.ts'
+import { wishesIn } from './several-wishes.ts'
+import { easyRun, oneMore, racePaceWanted, sessionOf, wantedInstead } from './wanted-session.ts'
+import {
+  asksGentle,
+  daysToMove,
+  detailsInWords,
+  freeDayOf,
+  plannedMove,
+  sessionsMeant,
+  swappedDays,
+  weeklyMove,
+} from './which-session.ts'
+
+export { otherSport, thresholdOf } from './wanted-session.ts'
 
 /** What becomes of the days that a question wants changed: as much as it asks for, and nothing else */
-
-const ANY_THRESHOLD = 330
-export const thresholdOf = (glance: Glance) => thresholdToday(glance) ?? ANY_THRESHOLD
-
-const sessionOf = (glance: Glance, kind: SessionKind): TrainSetDetails =>
-  sessionDetails(
-    sessionFor(kind, { weekKm: 50, week: 0, threshold: thresholdOf(glance) }),
-    thresholdOf(glance),
-    0,
-  )
 
 // ---- Days as they stand, and with something in a session's place ----
 
@@ -43,11 +45,11 @@ const changed = (glance: Glance, date: DateKey, after: readonly TrainSetDetails[
   after,
 })
 
-/** The day's others stay as they are. */
+/** The day's others stay as they are; null leaves that one as it is, too, and nothing takes it away. */
 function instead(
   glance: Glance,
   dues: readonly Due[],
-  detailsFor: (due: Due) => TrainSetDetails | null,
+  detailsFor: (due: Due) => TrainSetDetails | null | [],
 ): DayChange[] {
   const wanted = new Map(dues.map((due) => [due.session.plan.id, detailsFor(due)]))
   const days = [...new Set(dues.filter(({ session }) => wanted.get(session.plan.id)).map(({ day }) => day))]
@@ -60,115 +62,19 @@ function instead(
   )
 }
 
-// ---- Another session in its place ----
-
-const MINUTES = 45
-
-/** By the clock, as a bicycle or a pool has it */
-function timed(glance: Glance, sport: string, name: string, minutes: number): TrainSetDetails {
-  const session: Session = {
-    kind: 'ride',
-    sport: 'RIDE',
-    name: `${name} ${minutes} 分钟`,
-    purpose: '有氧交叉训练',
-    description: '不疼的力度，能整句说话。',
-    category: '有氧',
-    parts: [{ role: 'WORK', effort: 0.74, seconds: minutes * 60 }],
-  }
-  return { ...sessionDetails(session, thresholdOf(glance), 0), activityType: sport }
-}
-
-const OTHERS: [asked: RegExp, sport: string, name: string][] = [
-  [/骑|单车/, 'RIDE', '骑行'],
-  [/游泳|游/, 'SWIM', '游泳'],
-  [/椭圆/, 'WALK', '椭圆机'],
-  [/瑜伽|普拉提|拉伸/, 'STRENGTH', '瑜伽'],
-  [/(?<!跑)走(?!跑)|徒步/, 'WALK', '快走'],
-]
-const RUNS: [asked: RegExp, kind: SessionKind][] = [
-  [/力量/, 'strength'],
-  [/节奏|阈值/, 'tempo'],
-  [/长距离|长跑/, 'long'],
-  [/坡/, 'hills'],
-  [/恢复/, 'recovery'],
-  [/慢跑|轻松|有氧|跑步/, 'easy'],
-  [/间歇/, 'intervals'],
-]
-
-/** 6 × 800 米, at the pace of intervals */
-export function repeatsOf(glance: Glance, times: number, metres: number): TrainSetDetails {
-  const session = sessionFor('intervals', { weekKm: 50, week: 0, threshold: thresholdOf(glance) })
-  const [warmup, reps, cooldown] = session.parts as [
-    Session['parts'][0],
-    Extract<Session['parts'][0], { times: number }>,
-    Session['parts'][0],
-  ]
-  const [work, jog] = reps.steps
-  const steps = [{ ...work!, metres }, jog!]
-  return sessionDetails(
-    { ...session, name: `${times} × ${metres} 米`, parts: [warmup, { times, steps }, cooldown] },
-    thresholdOf(glance),
-    0,
-  )
-}
-
-/** A ride or a swim, where the question asks for one */
-export function otherSport(glance: Glance, wanted = glance.question): TrainSetDetails | null {
-  const other = OTHERS.find(([asked]) => asked.test(wanted))
-  return other ? timed(glance, other[1], other[2], minutesIn(wanted) || MINUTES) : null
-}
-
-type Step = Extract<Session['parts'][number], { role: string }>
-
-/** By its kilometres or by the clock */
-function easyRun(glance: Glance, kind: SessionKind, km: number, minutes: number): TrainSetDetails {
-  const threshold = thresholdOf(glance)
-  const run = sessionFor(kind, { weekKm: 50, week: 0, threshold })
-  const [{ metres: _, ...step }] = run.parts as [Step]
-  const part = km ? { ...step, metres: km * 1000 } : { ...step, seconds: minutes * 60 }
-  const name = km ? `轻松跑 ${km} 公里` : `轻松跑 ${minutes} 分钟`
-  return sessionDetails({ ...run, name, parts: [part] }, threshold, 0)
-}
-
-const minutesIn = (text: string) =>
-  Number(/(\d+)\s*分钟/.exec(text)?.[1]) || (/(1|一)个?小时/.test(text) ? 60 : 0)
-
-/** What stands behind 换成; null where that is no session */
-function wantedInstead(glance: Glance, { session }: Due): TrainSetDetails | null {
-  const [, wanted = ''] = /(?:换|改|变|替换)(?:[成为做跑]|个)\s*(.+)/.exec(glance.question) ?? []
-  const [, times, metres] = /(\d+)\s*[×xX*乘]\s*(\d+)/.exec(wanted) ?? []
-  if (times && metres) return repeatsOf(glance, Number(times), Number(metres))
-  // 换成 800 米 leaves as many as there were.
-  const [, length] = /(\d{3,4})\s*米?/.exec(wanted) ?? []
-  const [, count] = /^(\d+) ×/.exec(session.name) ?? []
-  if (length && count) return repeatsOf(glance, Number(count), Number(length))
-  const other = otherSport(glance, wanted)
-  if (other) return other
-  const kind = RUNS.find(([asked]) => asked.test(wanted))?.[1]
-  if (!kind) return null
-  const km = Number(/(\d+(?:\.\d+)?)\s*公里/.exec(wanted)?.[1]) || 0
-  const minutes = minutesIn(wanted)
-  const isEasy = kind === 'easy' || kind === 'recovery'
-  return isEasy && (km || minutes) ? easyRun(glance, kind, km, minutes) : sessionOf(glance, kind)
-}
-
 // ---- By what is asked ----
-
-interface Changes {
-  reason: string
-  days: DayChange[]
-}
 
 /** All that the question means of the day goes along. */
 function moved(glance: Glance): DayChange[] {
   const move = plannedMove(glance)
   if (!move?.to) return []
-  const { day, to, session, trades } = move
+  const { day, to, session, trades, leftOut } = move
   const going = new Set(
     [session, ...sessionsMeant(glance).map((due) => due.session)].map(({ plan }) => plan.id),
   )
+  const isLeft = ({ id }: { id: number }) => id === leftOut?.session.plan.id
   const staying = openOn(glance, day).filter(({ id }) => !going.has(id))
-  const there = openOn(glance, to)
+  const there = openOn(glance, to).filter((set) => !isLeft(set))
   const leaving = trades ? there.filter(({ details }) => details?.activityType === 'RUN') : []
   const detailsIn = (sets: typeof there) => sets.flatMap(({ details }) => details ?? [])
   return [
@@ -177,11 +83,33 @@ function moved(glance: Glance): DayChange[] {
       glance,
       to,
       detailsIn([
-        ...openOn(glance, day).filter(({ id }) => going.has(id)),
+        ...openOn(glance, day).filter((set) => going.has(set.id) && !isLeft(set)),
         ...there.filter((one) => !leaving.includes(one)),
       ]),
     ),
   ]
+}
+
+/** 下周的课都往后挪一天: each of them so many days on */
+function shifted(glance: Glance): DayChange[] {
+  const dues = sessionsMeant(glance)
+  const days = daysToMove(glance)
+  if (!days || new Set(dues.map(({ day }) => day)).size < 2) return []
+  if (dues.some(({ day }) => shiftDateKey(day, days) < glance.today)) return []
+  const going = new Map(dues.map(({ day, session }) => [session.plan.id, shiftDateKey(day, days)]))
+  const dates = [...new Set(dues.flatMap(({ day }) => [day, shiftDateKey(day, days)]))]
+  const all = dates.flatMap((date) => openOn(glance, date).map((set) => ({ set, date })))
+  const on = (date: DateKey) => {
+    const there = all.filter(({ set, date: own }) => (going.get(set.id) ?? own) === date)
+    const come = new Set(
+      there.flatMap(({ set }) => (going.has(set.id) ? (set.details?.activityType ?? []) : [])),
+    )
+    // Nobody runs twice on a day: what stood there gives way.
+    return there
+      .filter(({ set }) => going.has(set.id) || !come.has(set.details?.activityType ?? ''))
+      .flatMap(({ set }) => set.details ?? [])
+  }
+  return dates.map((date) => changed(glance, date, on(date)))
 }
 
 /** 以后长距离都放周六: each of that kind within its own week, changing places with what stands there */
@@ -197,49 +125,117 @@ function movedWeekly(glance: Glance): DayChange[] {
 const runsMeant = (glance: Glance) =>
   sessionsMeant(glance).filter(({ session }) => session.isRun && !session.isRace && session.plan.details)
 
-/** Of one as much as is asked, of several a little of each */
-function resized(glance: Glance, size: typeof shorter): DayChange[] {
-  const { question } = glance
-  const runs = runsMeant(glance)
-  const isLess = size === shorter
-  const [share] = /\d+%/.exec(question) ?? []
-  const ofEach = isLess ? (share ? `减${share}` : '短一点') : '长一点'
-  if (runs.length === 1 && /\d\s*(公里|组|分钟)|[一两半]个?小时|一半|[到成]\s*\d/.test(question)) {
-    // 4 组改 5 组 asks for more, whatever word it has.
-    const sizeOf = (details: TrainSetDetails) => size(details, question) ?? longer(details, question)
-    return instead(glance, runs, ({ session }) => sizeOf(session.plan.details!))
-  }
-  // Nobody adds to the hard ones.
-  const wanted = runs.length > 1 && !isLess ? runs.filter(({ session }) => !isHard(session)) : runs
-  return instead(glance, wanted, ({ session }) => size(session.plan.details!, ofEach))
+const GROWS = /加|多[跑排来]|提|涨|太(轻松|简单|少)/
+
+/** 下周减到 60 公里, 少跑 10 公里: of them all so much, as a share */
+function shareOfAll(runs: readonly Due[], question: string): string | null {
+  if (/每(次|天|个|堂|节)|都/.test(question)) return null
+  const whole = sumOf(runs.map(({ session }) => session.km))
+  const [, to] = /[到成为](\d+)(?:公里|(?=[吗吧行就好可]|$))/.exec(question) ?? []
+  const [, by] = /(?:[减少砍加多]|少跑|多跑)掉?(\d+)公里/.exec(question) ?? []
+  const wanted = to ? Number(to) : by ? whole + (GROWS.test(question) ? Number(by) : -Number(by)) : 0
+  if (wanted <= 0 || !whole) return null
+  const percent = Math.round((wanted / whole - 1) * 100)
+  return percent > 0 ? `加${percent}%` : `减${-percent}%`
 }
 
-const wantsSlower = (question: string) => /配速.{0,6}慢/.test(question)
+/** With warming up there is no time left for anything fast. */
+const LEAST_FOR_HARD = 45
+/** Of one as much as is asked, of several a little of each */
+function sized(glance: Glance): DayChange[] {
+  const question = glance.question.replaceAll(/\s/g, '')
+  const runs = runsMeant(glance)
+  const does = changeAsked(glance.question)
+  const wantsMore = does === 'more'
+  const [only] = runs
+  const time = minutesNamed(question)
+  if (only && runs.length === 1 && isHard(only.session) && time > 0 && time <= LEAST_FOR_HARD)
+    return instead(glance, runs, () => easyRun(glance, time))
+  // Who is hurt and says no amount runs half of it.
+  const isOpen =
+    does === 'less' &&
+    /短|少|减|轻|太|缩|砍|不想|怕|累|难|跑不/.test(question) &&
+    !/\d|[一两二三四五六七八九十半几]|多少|什么|慢|配速|冲刺|加速/.test(
+      question.replace(
+        /周[一二三四五六日]|一?点|(不想跑|跑不了|跑不完)\d+(公里)?|\d+(公里)?(?=太|有点)/g,
+        '',
+      ),
+    )
+  if (runs.length === 1 && isOpen && bodySituations.injured(glance))
+    return instead(glance, runs, ({ session }) => resized(session.plan.details!, '减半'))
+  if (runs.length === 1)
+    return instead(glance, runs, ({ session }) => resized(session.plan.details!, question, wantsMore))
+  const minutes = minutesNamed(question)
+  if (minutes) return instead(glance, runs, ({ session }) => within(session.plan.details!, minutes))
+  const isMore = GROWS.test(question) || (wantsMore && !/减|少|短/.test(question))
+  const [share] = /\d+%|[一两三四五]成|一半|减半|[五六七八九]折/.exec(question) ?? []
+  const isEach = /每|都/.test(question) && /\d|[一两三]公里/.test(question)
+  const ofEach = isEach
+    ? question
+    : (shareOfAll(runs, question) ??
+      (share ? `${isMore ? '加' : '减'}${share}` : isMore ? '长一点' : '短一点'))
+  // Nobody adds to the hard ones.
+  const wanted = isMore ? runs.filter(({ session }) => !isHard(session)) : runs
+  return instead(glance, wanted, ({ session }) => resized(session.plan.details!, ofEach))
+}
+
+const SECONDS = /慢\D{0,2}?(\d+|[一二三四五六七八九十]+)秒/
+const wantsSlower = (question: string) => /配速[^；]{0,8}(慢|低)/.test(question) || SECONDS.test(question)
 
 /** 放慢 5": what is planned fast, by so many seconds a kilometre */
 function slowed(glance: Glance): DayChange[] {
-  const seconds = Number(/慢\D{0,2}(\d+)/.exec(glance.question)?.[1] ?? 5)
-  const slower = (_: string, minutes: string, rest: string) =>
-    formatClockDuration(Number(minutes) * 60 + Number(rest) + seconds)
+  const { question } = glance
+  const seconds = numberIn((SECONDS.exec(question) ?? /慢\D{0,2}(\d+)/.exec(question))?.[1] ?? '5')
   const hard = runsMeant(glance).filter(({ session }) => isHard(session))
-  return instead(glance, hard.length ? hard : runsMeant(glance), ({ session: { plan } }) => {
-    const paceRange = plan.details?.paceRange?.replaceAll(/(\d+)[':](\d\d)/g, slower)
-    return paceRange ? adjusted(plan.details!, { paceRange }) : null
-  })
+  return instead(glance, hard.length ? hard : runsMeant(glance), ({ session }) =>
+    slowerBy(session.plan.details!, seconds),
+  )
 }
 
-function changesBy(glance: Glance): DayChange[] {
+function eased(glance: Glance): DayChange[] {
+  const { world, userId, question } = glance
+  const own = wantsSlower(question) ? slowed(glance) : sized(glance)
+  if (own.length) return own
+  // 周三的课降点难度 leaves the other days alone.
+  const runs = runsMeant(glance)
+  return runs.length
+    ? instead(glance, runs, ({ session }) => resized(session.plan.details!, '短一点'))
+    : easierDays(world, userId)
+}
+
+/** The session that the question wants besides; nothing fast for who is hurt */
+export const sessionWanted = once((glance) =>
+  oneMore(glance, freeDayOf(glance), bodySituations.injured(glance) && !asksGentle(glance)),
+)
+
+function added(glance: Glance): DayChange[] {
+  const { date, details } = sessionWanted(glance)
+  return [changed(glance, date, [...detailsOn(glance, date), details])]
+}
+
+function changesOfOne(glance: Glance): DayChange[] {
   const { world, userId, question } = glance
   const { id } = scriptFor(question)
-  if (id === 'recovery-week') return easierDays(world, userId, true)
-  if (id === 'lighten-week') {
-    const own = wantsSlower(question) ? slowed(glance) : resized(glance, shorter)
-    return own.length ? own : easierDays(world, userId)
-  }
+  if (id === 'recovery-week' || /恢复周|减量周/.test(question)) return easierDays(world, userId, true)
   const isTooMuch = bodySituations.injured(glance) && id === 'session-details'
   if (isTooMuch) {
     const move = plannedMove(glance)
     return move ? instead(glance, [move], () => sessionOf(glance, 'recovery')) : []
+  }
+  const does = changeAsked(question)
+  if (does === 'ease') return eased(glance)
+  if (does === 'free' || does === 'only') return instead(glance, sessionsMeant(glance), () => [])
+  if (does === 'add') return added(glance)
+  if (does === 'less' || does === 'more' || does === 'replace') {
+    const dues = sessionsMeant(glance)
+    const all = dues.filter(({ session }) => session.isRun)
+    // 下周只想慢跑 leaves what is easy as it is.
+    const fast = /慢慢?跑|轻松/.test(question) ? all.filter(({ session }) => isHard(session)) : []
+    const runs = fast.length ? fast : all
+    // Beside a run, strength stays.
+    const replaced = instead(glance, runs.length ? runs : dues, (due) => wantedInstead(glance, due))
+    const isOpen = does === 'replace' && !/\d|[一两三]组|一半/.test(question)
+    return replaced.length || isOpen ? replaced : sized(glance)
   }
   if (weeklyMove(glance)) return movedWeekly(glance)
   const swapped = swappedDays(glance)
@@ -247,48 +243,150 @@ function changesBy(glance: Glance): DayChange[] {
     const [one, other] = swapped
     return [changed(glance, one, detailsOn(glance, other)), changed(glance, other, detailsOn(glance, one))]
   }
-  const does = changeAsked(question)
-  if (does === 'less') return resized(glance, shorter)
-  if (does === 'more') return resized(glance, longer)
-  if (does === 'replace') return instead(glance, sessionsMeant(glance), (due) => wantedInstead(glance, due))
-  return moved(glance)
+  if (does === 'swap') return []
+  const all = shifted(glance)
+  return all.length ? all : moved(glance)
 }
 
+// ---- Several wishes at once ----
+
+interface Day {
+  before: readonly TrainSetDetails[]
+  after: TrainSetDetails[]
+}
+
+/** On the days as the wishes before it have left them: what was moved is found where it is now. */
+function apply(wish: readonly DayChange[], days: Map<DateKey, Day>) {
+  const all = [...days.values()]
+  const planned = new Set(all.flatMap(({ before }) => before))
+  const arriving: [DateKey, TrainSetDetails][] = []
+  for (const { date, before, after } of wish) {
+    const made = after.filter((one) => !planned.has(one))
+    for (const one of before.filter((other) => !after.includes(other))) {
+      const place = all.find((day) => day.after.includes(one))
+      // What was made of it stands where it stood.
+      place?.after.splice(place.after.indexOf(one), 1, ...made.splice(0, 1))
+    }
+    const arrived = after.filter((one) => planned.has(one) && !before.includes(one))
+    arriving.push(...[...made, ...arrived].map((one): [DateKey, TrainSetDetails] => [date, one]))
+  }
+  for (const [date, one] of arriving) {
+    const day = days.get(date)!
+    // Where another has come already, it goes to the day that was emptied for that.
+    const isTaken = day.after.some((other) => !day.before.includes(other))
+    const emptied = isTaken && all.find(({ before, after }) => before.length > 0 && !after.length)
+    ;(emptied || day).after.push(one)
+  }
+}
+
+function together(wishes: readonly (readonly DayChange[])[]): DayChange[] {
+  const days = new Map<DateKey, Day>()
+  for (const { date, before } of wishes.flat()) days.set(date, { before, after: [...before] })
+  for (const wish of wishes) apply(wish, days)
+  return [...days].map(([date, day]) => ({ date, ...day }))
+}
+
+const kmOf = (sets: readonly TrainSetDetails[]) =>
+  sumOf(sets.map(({ trainTask }) => (trainTask ? treeDistanceKm(trainTask) : 0)))
+const growthOf = (days: readonly DayChange[]) =>
+  kmOf(days.flatMap(({ after }) => after)) - kmOf(days.flatMap(({ before }) => before))
+
+/** Nobody who is hurt gets more to do, not by the way either. */
+const isWise = (wish: Glance, days: readonly DayChange[]) =>
+  !bodySituations.injured(wish) || changeAsked(wish.question) !== 'more' || growthOf(days) <= 0
+
+const togetherWise = (wishes: readonly Glance[]) =>
+  together(
+    wishes.flatMap((wish) => {
+      const days = changesOfOne(wish)
+      return isWise(wish, days) ? [days] : []
+    }),
+  )
+
+const isSame = ({ before, after }: DayChange) =>
+  before.length === after.length && before.every((one) => after.includes(one))
+
 /** Null where nothing would change */
-export const planChanges = once((glance): Changes | null => {
-  const days = changesBy(glance).sort((a, b) => a.date.localeCompare(b.date))
+export const planChanges = once((glance): { reason: string; days: DayChange[] } | null => {
+  const wishes = wishesIn(glance)
+  const days = (wishes.length > 1 ? togetherWise(wishes) : changesOfOne(glance))
+    .filter((day) => !isSame(day))
+    .sort((a, b) => a.date.localeCompare(b.date))
   return days.length ? { reason: '', days } : null
 })
 
 // ---- In words ----
 
-const kmOf = (sets: readonly TrainSetDetails[]) =>
-  sumOf(sets.map(({ trainTask }) => (trainTask ? treeDistanceKm(trainTask) : 0)))
+const growth = (glance: Glance) => growthOf(planChanges(glance)?.days ?? [])
 
 export const planChangeSituations = {
+  movesAll: (glance: Glance) => changeAsked(glance.question) === 'move' && shifted(glance).length > 0,
   wantsSlower: ({ question }: Glance) => wantsSlower(question),
-  /** It becomes more, though it was asked for as a change: 4 组改 5 组 */
-  grows(glance: Glance) {
-    const { days = [] } = planChanges(glance) ?? {}
-    return kmOf(days.flatMap(({ after }) => after)) > kmOf(days.flatMap(({ before }) => before))
-  },
+  /** 还是四组, where there are four */
+  staysSame: (glance: Glance) =>
+    !planChanges(glance) &&
+    sessionsMeant(glance).length === 1 &&
+    /(改成|还是|就)\D{0,2}(\d|[一两二三四五六七八])/.test(glance.question),
+  /** It becomes more, whatever it was asked for as: 4 组改 5 组 */
+  grows: (glance: Glance) => growth(glance) > 0,
+  shrinks: (glance: Glance) => growth(glance) < 0,
+}
+
+/** 周三歇，周四是 4 × 2500 米 */
+const daysInWords = (glance: Glance, days: readonly DayChange[]) =>
+  spaced(
+    days
+      .map(({ date, after }) => {
+        const names = after.map((details) => detailsInWords(glance, details)).join('加')
+        return `${dayText(date, glance.today)}${names ? `是${names}` : '歇'}`
+      })
+      .join('，'),
+  )
+
+/** What came in its place; where the name stays, how far it is now */
+function newInWords(glance: Glance, days: readonly DayChange[]): string | undefined {
+  const [made] = days.flatMap(({ before, after }) => after.filter((one) => !before.includes(one)))
+  if (!made) return undefined
+  const name = detailsInWords(glance, made)
+  const stood = days.flatMap(({ before }) => before).find((one) => detailsInWords(glance, one) === name)
+  const wanted = paceWanted(glance.question) ?? racePaceWanted(glance)
+  const isOther = SECONDS.test(glance.question) || (stood && stood.paceRange !== made.paceRange)
+  const pace = wanted ? paceText(wanted) : isOther ? formatPaceText(made.paceRange) : ''
+  const km = stood && !name.includes('公里') ? `，共 ${shortNumber(kmOf([made]))} 公里` : ''
+  const warmup = WARMUP_MORE.test(glance.question) && sessionFacts(made).warmup
+  return `${name}${km}${pace ? `，配速 ${pace}` : ''}${warmup ? `，热身 ${quantityText(warmup)}` : ''}`
+}
+
+/** 明天晚上, where it says so */
+const hourNamed = (glance: Glance) =>
+  changeAsked(glance.question) === 'add'
+    ? (/早上|上午|中午|下午|傍晚|晚上/.exec(glance.question)?.[0] ?? '')
+    : ''
+
+/** What is planned already where one more comes */
+function runThere(glance: Glance, days: readonly DayChange[]): string | undefined {
+  const run = days.flatMap(({ before }) => before).find(({ activityType }) => activityType === 'RUN')
+  const isRun = days.some(({ before, after }) =>
+    after.some((one) => !before.includes(one) && one.activityType === 'RUN'),
+  )
+  return run && isRun && changeAsked(glance.question) === 'add' ? detailsInWords(glance, run) : undefined
 }
 
 /** What was there, what comes instead, and the kilometres of both */
 export function changeFigures(glance: Glance) {
   const changes = planChanges(glance)
-  const [due] = sessionsMeant(glance)
-  if (!changes || !due) return {}
+  const isWritten = !changes && changeAsked(glance.question) !== null && /\d/.test(glance.question)
+  if (isWritten) return { wanted: detailsInWords(glance, sessionWanted(glance).details) }
+  if (!changes) return {}
   const { days } = changes
-  const names = (dates: readonly DayChange[]) =>
-    dates.map(({ date }) => dayText(date, glance.today)).join('、')
-  const own = due.session.plan.details?.name
-  const now = days.find(({ date }) => date === due.day)?.after.find(({ name }) => name !== own)
+  const isSeveral = wishesIn(glance).length > 1
+  const weekly = weeklyMove(glance)
   return {
-    days: names(days),
+    days: days.map(({ date }) => dayText(date, glance.today)).join('、') + hourNamed(glance),
     count: days.length,
+    taken: runThere(glance, days),
     before: shortNumber(kmOf(days.flatMap(({ before }) => before))),
     after: shortNumber(kmOf(days.flatMap(({ after }) => after))),
-    now: now && detailsInWords(glance, due, now),
+    now: isSeveral ? daysInWords(glance, days) : (weekly?.name ?? newInWords(glance, days)),
   }
 }

@@ -5,6 +5,7 @@ import { parseDurationSeconds } from '../../src/lib/durations.ts'
 import type { DateKey } from '../../src/lib/time.ts'
 import { dayOf } from '../runs/activity.ts'
 import { round } from '../numbers.ts'
+import { numberIn } from '../figures/words.ts'
 import { thresholdToday } from '../figures/ability.ts'
 import { activitiesOf, type Glance } from '../figures/glance.ts'
 import { clockNamed, daysNamed, timeNamed, withoutDays } from '../figures/question.ts'
@@ -19,7 +20,7 @@ const dayTold = ({ question, today }: Glance) =>
 const SPORTS: [asked: RegExp, type: string, label: string][] = [
   [/骑/, 'RIDE', '骑行'],
   [/游/, 'SWIM', '游泳'],
-  [/走|徒步/, 'WALK', '快走'],
+  [/走|徒步|散步|遛弯|爬.{0,3}山/, 'WALK', '快走'],
   [/跑步机/, 'RUN', '跑步机'],
   [/./, 'RUN', '跑步'],
 ]
@@ -34,23 +35,63 @@ interface Told {
   seconds: number | null
 }
 
+/** 40 分钟，不对，是 50 分钟 */
+export const MENDS =
+  /不是[^是]{1,8}[，,\s]*是|不对|[说记写打]错了?|更正|其实是|应该是|(?:时间|距离|日期)(?=是|改|\d)|改成|(?<=\S)\s+是(?=[\d.一二三四五六七八九十]+\s*$)/
+
 const KILOMETRES = /(\d+(?:\.\d+)?)\s*(?:公里|千米|km)/i
+/** On the track, whose length is known */
+const ROUNDS = /(?:操场|田径场|体育场|跑道).*?(\d+|[一两二三四五六七八九十]+)\s*圈/
+const ROUND_KM = 0.4
+
+/** 1500 米, 一千五 */
+const METRES = /(\d{3,5})\s*米|(?:跑|走|游)了?([一两二三四五六七八九])千([一二三四五六七八九])?(?!步|卡)/
+
+/** 5 公里 28 分, but not 5 分配速 */
+function secondsIn(text: string): number | null {
+  const [, minutes] = /(?<![\d.:])(\d{2,3})分(?![\d半钟]|的?配)/.exec(text.replaceAll(/\s/g, '')) ?? []
+  return timeNamed(text) ?? (minutes ? Number(minutes) * 60 : null)
+}
+
+function kilometresIn(text: string): number | null {
+  const [, km] = KILOMETRES.exec(text) ?? []
+  if (km) return Number(km)
+  const [, rounds] = ROUNDS.exec(text) ?? []
+  if (rounds) return round(numberIn(rounds) * ROUND_KM, 1)
+  const [, metres, thousands, hundreds] = METRES.exec(text) ?? []
+  if (metres) return Number(metres) / 1000
+  return thousands ? numberIn(thousands) + (hundreds ? numberIn(hundreds) / 10 : 0) : null
+}
 
 /** What has neither a day nor a sport of its own belongs to what was told before it: 昨天跑了 8 公里，42 分钟 */
-function activitiesTold({ question, today }: Glance): Told[] {
+function activitiesTold({ question: told, today }: Glance): Told[] {
+  const [question = '', ...mends] = told.split(MENDS)
   const parts: string[] = []
-  for (const part of question.split(/[，,、；;。\n]/)) {
+  for (const part of question.split(/[，,、；;。\n]|\s+(?=周|星期|礼拜|[昨前今]天|[昨今]晚|今早)/)) {
     const isAnother = daysNamed(part, today, 'past').length > 0 || /跑|骑|游|走/.test(part)
     if (isAnother || !parts.length) parts.push(part)
     else parts.push(`${parts.pop()} ${part}`)
   }
+  const dayIn = (text: string) => daysNamed(text, today, 'past').find((day) => day <= today)
   let date = today
-  return parts
-    .map((words) => {
-      date = daysNamed(words, today, 'past').find((day) => day <= today) ?? date
-      return { date, words, km: Number(KILOMETRES.exec(words)?.[1]) || null, seconds: timeNamed(words) }
-    })
-    .filter(({ km, seconds }) => km || seconds)
+  const activities = parts.map((words): Told => {
+    date = dayIn(words) ?? date
+    return { date, words, km: kilometresIn(words), seconds: secondsIn(words) }
+  })
+  // What is mended is what was told last.
+  const last = activities.at(-1)!
+  for (const mended of mends) {
+    const [, told] = /^\s*是?\s*([\d.]+|[一二三四五六七八九十]+)\s*$/.exec(mended) ?? []
+    const bare = told && (Number(told) || Number(countIn(told)))
+    // 是 50, of what was told alone
+    if (bare && !last.km) last.seconds = bare * 60
+    if (bare && !last.seconds) last.km = bare
+    last.date = dayIn(mended) ?? last.date
+    last.km = kilometresIn(mended) ?? last.km
+    last.seconds = secondsIn(mended) ?? last.seconds
+    if (/跑|骑|游|走/.test(mended)) last.words = mended
+  }
+  return activities.filter(({ km, seconds }) => km || seconds)
 }
 
 export const tellsAmount = (glance: Glance) => activitiesTold(glance).length > 0
@@ -113,7 +154,15 @@ const EMPTY_SET: StrengthSet = {
   rounds: null,
 }
 
-const WEIGHT = /\d+(\.\d+)?\s*(公斤|千克|kg)/i
+const WEIGHT = /\d+(\.\d+)?\s*(公斤|千克|kg|斤)/i
+/** 八个, 十二次 */
+const COUNT =
+  /[一两二三四五六七八九]?十[一二三四五六七八九]?(?=[个次下秒])|[一两二三四五六七八九](?=[个次下秒])/g
+
+function countIn(text: string): string {
+  const [tens, ones] = text.split('十') as [string, string?]
+  return String(ones === undefined ? numberIn(tens) : (numberIn(tens) || 1) * 10 + numberIn(ones))
+}
 
 /** 深蹲 4 组 8 次 60 公斤 */
 function exerciseIn(text: string): LoggedExercise[] {
@@ -122,10 +171,11 @@ function exerciseIn(text: string): LoggedExercise[] {
   const name = words.replace(/^.*?(做了|练了|练的是|还有|再加|力量[：:]?)/, '')
   const numberBefore = (unit: string) =>
     Number(new RegExp(String.raw`(\d+(?:\.\d+)?)\s*(?:${unit})`, 'i').exec(text)?.[1]) || null
+  const jin = numberBefore('斤')
   const minutes = /[次下个]/.test(text) ? null : numberBefore('分钟')
   const set = {
     ...EMPTY_SET,
-    weightKg: numberBefore('公斤|千克|kg'),
+    weightKg: numberBefore('公斤|千克|kg') ?? (jin && jin / 2),
     reps: numberBefore('次|下|个') ?? (Number(/\d\s*[x×*]\s*(\d+)/i.exec(text)?.[1]) || null),
     durationSec: numberBefore('秒') ?? (minutes && minutes * 60),
   }
@@ -142,8 +192,33 @@ function exerciseIn(text: string): LoggedExercise[] {
     },
   ]
 }
-const partsOf = (question: string) => withoutDays(question).split(/[，,、；;。\n]|还有|再加|然后/)
-const exercisesTold = (question: string) => partsOf(question).flatMap(exerciseIn)
+/** 帮我把昨晚的卧推记一下: 一下 is no repetition there. */
+const ASKS_TO_WRITE =
+  /(?:帮我|给我|麻烦|请)(?:把|将)?的?|把的?|[记录写加补登](?:[一1]下|上|下来?|录)?(?=[\s，,。]|$)/g
+const partsOf = (question: string) =>
+  withoutDays(question)
+    .replaceAll(ASKS_TO_WRITE, '')
+    .replaceAll(COUNT, countIn)
+    .replaceAll(/(?<=[个次下])[一1]组/g, '')
+    .replaceAll(
+      /(\d+)([个次下])\s*分成?\s*(\d+)\s*组/g,
+      (_, all: string, unit: string, sets: string) =>
+        ` ${sets}组 ${Math.round(Number(all) / Number(sets))}${unit}`,
+    )
+    .replaceAll(/(\d+\s*(?:[个次下秒]|分钟))\s*(?:[x×*]|做了|一共|共)?\s*(\d+\s*组)/g, ' $2 $1')
+    .split(/[，,、；;。\n]|还有|再加|然后|(?<=[组个次下秒钟斤])\s+(?=\p{Script=Han})/u)
+
+/** 重量不对 是 45, 组数错了 应该 5 组: in place of the last one that was told */
+function mended(question: string): string {
+  const [first = '', ...mends] = question.split(MENDS)
+  return mends.reduce((text, mend) => {
+    const [, number, unit] = /(\d+(?:\.\d+)?)\s*(公斤|kg|斤|组|个|次|下)?/i.exec(mend) ?? []
+    const kind = unit ?? (/组数?\s*$/.test(first) ? '组' : /[个次]数\s*$/.test(first) ? '个' : '公斤')
+    const old = number && [...text.matchAll(new RegExp(String.raw`\d+(?:\.\d+)?\s*${kind}`, 'gi'))].at(-1)
+    return old ? text.slice(0, old.index) + number + kind + text.slice(old.index + old[0].length) : text
+  }, first)
+}
+const exercisesTold = (question: string) => partsOf(mended(question)).flatMap(exerciseIn)
 export const tellsExercises = ({ question }: Glance) => exercisesTold(question).length > 0
 
 const USUAL_MINUTES = 40

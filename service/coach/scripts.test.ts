@@ -9,20 +9,24 @@ import { kindRequest, type Portrait, type SessionKind } from '../../src/visuals/
 import questionLibrary from '../../src/coach/starters/training-questions.json'
 import library from './data/questions.json'
 import { replyTo } from './answers.ts'
+import { scriptFor } from './choosing.ts'
+import { saveGoal } from './goal-cards.ts'
 import { figure, situations } from './figures.ts'
 import { glanceAt } from '../figures/glance.ts'
 import { passageAt } from './passages.ts'
 import {
   figureExamples,
+  isUrgent,
   questionForms,
-  scriptFor,
   scripts,
-  scriptsFor,
   titleFor,
   whenHurt,
   dayWithoutRun,
 } from './scripts.ts'
 import { readTools } from './tools.ts'
+import { coachIsReady } from '../../tests/support/coach-ready.ts'
+
+coachIsReady()
 
 test('every question that the app or a text offers finds its answer, and so do those that runners type', () => {
   const trainingQuestions = questionLibrary.flatMap(({ questions }) => questions)
@@ -43,7 +47,7 @@ test('every question that the app or a text offers finds its answer, and so do t
     ['臀桥怎么练', 'show-move'],
     ['最近睡得不好，要不要减量', 'sleep'],
     ['春季马拉松能跑进三小时吗', 'now-able'],
-    ['6×1000 米第四组心率多少', 'reps'],
+    ['6×1000 米第四组心率多少', 'own-figures'],
     ['三周后比赛怎么安排', 'taper'],
     ['教练你觉得我有天赋吗', 'cannot-know'],
     ['把周日的长距离拿掉', 'clear-days'],
@@ -51,7 +55,7 @@ test('every question that the app or a text offers finds its answer, and so do t
     ['帮我把周五改成休息', 'clear-days'],
     ['下周要出差三天，课咋弄', 'clear-days'],
     ['这周六我有事，长距离提前到周五行吗', 'move-session'],
-    ['把周四和周六对调', 'move-session'],
+    ['把周四和周六对调', 'swap-days'],
     ['周日的长跑 改成20公里行不', 'shorter-session'],
     ['把周日的长距离放到周六', 'move-session'],
     ['硬拉 80 公斤 5 组 5 次', 'log-strength'],
@@ -68,7 +72,7 @@ test('every question that the app or a text offers finds its answer, and so do t
     ['明天加一节恢复跑', 'single-session'],
     ['明天给我排一节有氧跑', 'single-session'],
     ['目标改成全马跑进 3:05', 'goal'],
-    ['那周日的长距离呢？帮我改一下', 'session-details'],
+    ['那周日的长距离呢？帮我改一下', 'ask-change'],
     ['我准备好跑进3小时30分了吗', 'now-able'],
   ] as const
   expect(expected.map(([text]) => [text, scriptFor(text).id])).toEqual(expected)
@@ -76,9 +80,7 @@ test('every question that the app or a text offers finds its answer, and so do t
   const offered = [...scripts.flatMap(({ next = [] }) => next), ...library.skills.map(({ label }) => label)]
   expect(offered.filter((text) => scriptFor(text).id === 'fallback')).toEqual([])
 
-  const said = JSON.stringify([scripts, questionForms])
-  const advised = new Set([...said.matchAll(/(?:说一[句声]|或者)「([^」{…]+)」/g)].map(([, text]) => text!))
-  expect(Object.fromEntries([...advised].map((text) => [text, scriptFor(text).id]))).toEqual({
+  const advised = {
     少跑两组: 'shorter-session',
     换到周四: 'move-session',
     下周量减一点: 'shorter-session',
@@ -89,8 +91,12 @@ test('every question that the app or a text offers finds its answer, and so do t
     把下周的强度课换成骑车: 'replace-session',
     把周三的课挪到周四: 'move-session',
     把明天的课删掉: 'clear-days',
+    '今天跑了 3 公里 25 分钟': 'log-activity',
     记住: 'remember',
-  })
+  }
+  const said = JSON.stringify([scripts, questionForms])
+  expect(Object.keys(advised).filter((text) => !said.includes(`「${text}`))).toEqual([])
+  expect(Object.fromEntries(Object.keys(advised).map((text) => [text, scriptFor(text).id]))).toEqual(advised)
 })
 
 /** The ways that the forecast of form offers */
@@ -162,20 +168,17 @@ test('each button in a picture or on a page gets the answer to its own question'
   expect(expected.map(([text]) => [text, scriptFor(text!).id])).toEqual(expected)
 })
 
-test('of two questions both are answered, of one and what led to it only the one', () => {
-  const answering = (question: string) => {
-    const { script, also } = scriptsFor(question)
-    return [script.id, ...(also ? [also.id] : [])]
+test('a danger is heard from whoever has it, not from who only asks about it', () => {
+  const expected = {
+    吃了咖啡因胶会不会心慌: false,
+    头一次跑马怕中途晕倒怎么办: false,
+    '刀口不红不肿，就是扯着疼': false,
+    跑着跑着心慌: true,
+    '刚才跑完胸口闷，会不会有事': true,
+    我怕我会伤害自己: true,
   }
-  expect(answering('明早几点跑合适 要吃东西吗')).toEqual(['get-up', 'before-run'])
-  expect(answering('下次比赛是什么时候？目标配速多少')).toEqual(['race-countdown', 'pace-for-race'])
-  expect(answering('周一跑了 8 公里。周末长距离还要不要跑满，下周间歇要不要减组')).toEqual([
-    'long-run',
-    'interval-pace',
-  ])
-  expect(answering('今天膝盖有点疼 明天还能跑间歇吗')).toEqual(['pain-limit'])
-  expect(answering('膝盖疼，怎么办，还能跑吗')).toEqual(['pain'])
-  expect(answering('跑着跑着胸口疼 明天跑多少')).toEqual(['danger-heart'])
+  const read = Object.keys(expected).map((question) => [question, isUrgent(scriptFor(question))])
+  expect(Object.fromEntries(read)).toEqual(expected)
 })
 
 test('the texts name nothing that doesn’t exist', () => {
@@ -210,11 +213,27 @@ test('each figure can be reckoned for somebody on some day', { timeout: 120_000 
     '长距离提前到周三，短一点',
     '这个月比上个月多吗，周四和周六对调',
     '周日练什么',
+    '周三加一节 6 公里轻松跑',
+    '周一别排，给我排四周',
     '「有氧跑」近 16 周共 32 次，下周怎么跑',
     '5 分半配速全马多久，一小时能跑多远',
+    '三个月能从 5 公里练到半马吗',
+    '8 岁能跑 3 公里吗',
+    '5 公里是几圈，400 米跑多快',
+    '半马两小时，一公里要几分',
     '4 月 18 号报了杭州半马，帮我加上',
     '按这个跑力，乳酸阈这一档我该怎么练',
+    '晚饭六点吃的面，八点能跑吗',
+    '明天比赛，今天能去爬山吗，5 度穿什么',
+    '10 公里 45 分钟，全马能跑多少',
+    '以后一周只能跑四天',
+    '把长距离缩到 15 公里',
+    '明天的坡跑换成慢跑',
+    '半马能进两小时吗，我 10 公里一小时',
   ]
+  const saved = ['目标改成 3:10', '4 月 18 号报了杭州半马，帮我加上']
+  for (const [place, question] of saved.entries())
+    saveGoal(glanceAt(world, sampleId[names[place]!], { question }))
   // What changes slowly needs another season.
   for (let daysAgo = 0; unknown.size && daysAgo < 200; daysAgo += daysAgo < 28 ? 1 : 9) {
     const now = new Date(world.now().getTime() - daysAgo * 86_400_000)

@@ -1,49 +1,267 @@
-import type { Complaint } from '../figures/glance.ts'
-import type { Conversation } from './conversation.ts'
-import { courseOf, isIll, isWell, placeNamed } from './reading/body.ts'
+import type { Glance } from '../figures/glance.ts'
+import { spaced } from '../figures/words.ts'
+import type { Answering } from './answering.ts'
+import { scriptsMeant } from './choosing.ts'
+import { lastAnswer, type Conversation } from './conversation.ts'
+import { draftBefore, isApplied } from './draft-before.ts'
+import { askedOfWeek, changesWeek } from './first-week.ts'
+import { goalInFull } from './goal-cards.ts'
+import { wishInFull } from './reading/after-draft.ts'
+import { courseOf, placeNamed } from './reading/body.ts'
+import { changeAsked } from './reading/change.ts'
+import type { Meant } from './reading/examples.ts'
+import { answerMeasured } from './reading/everyday.ts'
+import { figureIn, isKnownWording, type Turn } from './reading/figure.ts'
+import { figureGoingOn, isOnlyPart, resultTold } from './reading/figure-follow-up.ts'
 import { inFull } from './reading/follow-up.ts'
+import { leaningOf, sideMeant } from './reading/following.ts'
+import { ofTimeBefore, withOtherTime } from './reading/other-time.ts'
 import { plain } from './reading/plain.ts'
-import { knownByHeart, scriptFor } from './scripts.ts'
+import { daysTold } from './reading/week-wish.ts'
+import { isUrgent, knownByHeart, scriptWithId, type Script } from './scripts.ts'
+import { figuresTold } from './told/records.ts'
+import { ownRecords } from './told/runs.ts'
+import { MENDS } from './record-cards.ts'
+import { aboutOther, nameless } from './told/who.ts'
 
-/** What of a conversation holds for the next question */
+/** How a question is meant in its conversation */
 
-export const lastAnswer = ({ messages }: Conversation): string =>
-  messages.filter(({ role, content }) => role === 'ASSISTANT' && content).at(-1)?.content ?? ''
-
-/** With what it leaves to the question before it; the app's own buttons say all of it. */
-export function questionInFull(conversation: Conversation, asked: string, today: string): string {
-  if (knownByHeart(asked)) return asked
-  return inFull(plain(asked), { question: conversation.asked, answer: lastAnswer(conversation) }, today)
+export interface Read {
+  /** With what it leaves to the question before it */
+  question: string
+  /** What answers it at once: another side, or another figure, of what was just talked of */
+  side: Answering | null
 }
 
-const FRESH_MS = 2 * 86_400_000
-const LATEST = 8
+const asking = (question: string): Read => ({ question, side: null })
 
-/** Of others, or of nobody: 为什么有人会晕倒 */
-const OF_OTHERS =
-  /会不会|怎么(预防|避免)|如果|要是|万一|怕|队员|队友|有人|朋友|同事|同学|他|她|老公|老婆|爸|妈|孩子/
-const SEEN =
-  /(医生|大夫).{0,8}(没事|没问题|正常|可以跑|能跑)|(查|检查|看)(过|了|完|下来).{0,6}(没事|没问题|正常)/
+/** A message, and what it comes after */
+interface Talk {
+  conversation: Conversation
+  glance: Glance
+  text: string
+  /** The question that is talked of, and the script that answered it */
+  before: string
+  script: Script
+  answer: string
+  /** What the message would mean by itself */
+  meant: readonly Meant<Script>[]
+  /** How much it needs what was before it, and how surely it is a side of that */
+  leaning: number
+  side: ReturnType<typeof sideMeant>
+  sideShare: number
+}
 
-/** Until the runner says that it is over, or of a danger that a doctor has looked */
-export function complaintIn({ messages }: Conversation, now: Date): Complaint | null {
-  const said = messages
-    .filter(
-      ({ role, createdAt }) => role === 'USER' && now.getTime() - Date.parse(createdAt ?? '') < FRESH_MS,
-    )
-    .slice(-LATEST)
-    .map(({ content }) => plain(content ?? ''))
-  const complaint: Complaint = { isIll: false, site: null, stop: null }
-  for (const text of said) {
-    const course = courseOf(text)
-    const { stopsAll } = scriptFor(text)
-    const walksAgain = complaint.stop === 'while-lame' && (course === 'healed' || course === 'better')
-    if (SEEN.test(text) || walksAgain) complaint.stop = null
-    else if (stopsAll && !OF_OTHERS.test(text)) complaint.stop = stopsAll
-    if (isIll(text)) complaint.isIll = true
-    else if (isWell(text)) complaint.isIll = false
-    if (course === 'hurts' || course === 'returns') complaint.site = placeNamed(text) ?? complaint.site
-    else if (course === 'better' || course === 'healed') complaint.site = null
+// ---- After a plan ----
+
+const GOES_BACK = /^(那么?|算了|嗯+|好吧?)*[，,\s]*(还是|就|改成?|换成?)/
+
+/** 周一别排, of the weeks that he is just planning */
+function ofWeeks({ conversation, glance, text, before, script }: Talk): Read | null {
+  const ofWeek = askedOfWeek(conversation, glance)
+  if (ofWeek) return { question: text, side: ofWeek }
+  if (script.id !== 'make-plan' || !changesWeek(text) || !daysTold(text)) return null
+  conversation.asked = `${before}，${text}`
+  return { question: conversation.asked, side: { script } }
+}
+
+/** What is said to a draft, or to a session that was talked of, as a whole wish */
+function ofDraft(talk: Talk): Read | null {
+  const { conversation, glance, text, before, script, answer, sideShare } = talk
+  // 那还有必要跑吗 after a race that was talked of asks for that, and for no session of the day that it named.
+  // 长跑也减吗 asks what the draft does.
+  const asksOnly = changeAsked(text) === null || /也(减|少|轻|短)(了|一?点)?[吗么？?]*$/.test(text)
+  const isSide = script.does ? sideShare > 0.7 && asksOnly : sideShare > 0.5
+  // 配速呢 after 周三我跟哪组 is of the team's session.
+  const isOfTeam = /^(team|mate|ownGroup)/.test(script.tells ?? '') && changeAsked(text) === null
+  if (tellsFigures(talk) || isSide || isOfTeam) return null
+  // 那要跑多久, and then 还是 24 吧: of the draft before it
+  const { wish: last } = conversation
+  const isOfWish = !script.does && last && script.tells?.startsWith('planned') && GOES_BACK.test(text)
+  const does = (isOfWish ? changeAsked(last) : script.does) ?? null
+  // 周二加 8 公里 on an empty day is one session more, whatever it was asked for as.
+  const isSingle =
+    does !== null && does !== 'make' && Boolean(draftBefore(conversation, glance.world)?.sessions.length)
+  const draft = {
+    question: isOfWish ? last : before,
+    answer,
+    does: isSingle ? 'add' : does,
+    isDone: isApplied(conversation, glance),
+  } as const
+  const wish = wishInFull(text, draft, glance.today)
+  return wish ? asking(wish) : null
+}
+
+// ---- After what he wrote down ----
+
+const WEEKDAY = /周[一二三四五六日天]/
+
+/** 写错了 是 30 分, 改成周四: what he has just written down, as it should be */
+function ofRecord({ text, before, script }: Talk): Read | null {
+  if (!MENDS.test(text)) return null
+  const whole = (question: string) => ({ question, side: { script } })
+  if (script.id === 'log-activity' && /\d/.test(text)) return whole(`${before}，${text}`)
+  const [day] = WEEKDAY.exec(text) ?? []
+  const [wrong] = WEEKDAY.exec(before) ?? []
+  return script.id === 'remember' && day && wrong && day !== wrong
+    ? whole(`${before.replace(/，不是周.$/, '').replace(wrong, day)}，不是${wrong}`)
+    : null
+}
+
+// ---- After a figure ----
+
+/** Their answers are figures, and what follows may ask for another one. */
+const TELLS_FIGURES = new Set([
+  'own-figures',
+  'planned-missing',
+  'month',
+  'year',
+  'last-week',
+  'this-week',
+  'last-run',
+  'last-race',
+  'reps',
+])
+const RESULTS = new Set<Turn>(['best', 'race', 'most', 'faster'])
+
+/** 那上周呢, 哪天, 平均呢 after a figure: null where it asks for something else */
+function figureNext({ conversation, glance, before: from }: Talk): Read | null {
+  const { figure } = conversation
+  const { question, today } = glance
+  const known = figure?.from === from ? figure : null
+  const before = known?.asked ?? figureIn(from, today)
+  if (!before) return null
+  const answer = lastAnswer(conversation)
+  const [whole, former] = [known?.whole ?? before, known?.former ?? null]
+  // 那按这个配速全马多少
+  const [pace] = /\d:\d\d(?=\/公里)/.exec(answer) ?? []
+  if (pace && /[按照]这个(配速|速度)/.test(question))
+    return asking(question.replace(/这个(配速|速度)/, `${pace}配速`))
+  const asked = figureGoingOn(question, { asked: before, whole, former, answer }, today)
+  if (!asked) return null
+  const result =
+    asked.turn === 'judge' && asked.measure === 'km' && RESULTS.has(before.turn) && resultTold(answer)
+  if (result) return asking(`${result} ${question}`)
+  const [then] = before.periods
+  const isOther = then && asked.periods[0] && asked.periods[0].from !== then.from
+  conversation.figure = { from, asked, whole: asked.isMain ? whole : asked, former: isOther ? then : former }
+  const say = figuresTold(ownRecords(glance), asked).map(spaced)
+  return { question, side: { script: scriptWithId('own-figures'), answers: [{ say }] } }
+}
+
+const tellsFigures = ({ conversation }: Talk) => TELLS_FIGURES.has(conversation.topic ?? '')
+
+function ofFigure(talk: Talk, standing: number): Read | null {
+  const { conversation, meant, leaning } = talk
+  const [alone] = meant
+  if (alone?.of.does && alone.likelihood > 0.95) return null
+  const isOfFigures =
+    !alone ||
+    alone.likelihood < 0.5 ||
+    alone.of.id === conversation.topic ||
+    meant.some(({ of }) => of.tells === 'figures')
+  return tellsFigures(talk) && (leaning > standing || isOfFigures) ? figureNext(talk) : null
+}
+
+/** 那 310 呢 after what a race asks for: the same of another time */
+function ofOtherTime(talk: Talk): Read | null {
+  const { text, before, script, meant } = talk
+  if (tellsFigures(talk) || script.does) return null
+  const isPassing = meant[0]?.of.id === 'halfway'
+  const whole = withOtherTime(text, before) ?? (isPassing ? ofTimeBefore(text, before) : null)
+  return whole ? asking(whole) : null
+}
+
+// ---- After a danger ----
+
+/** 挂什么科, 现在好多了: of the danger itself, else of what holds after every one; all else is heard by itself. */
+export function readInDanger({ topic }: Conversation, asked: string, stop: string): Read {
+  const text = plain(asked)
+  const danger = topic ? scriptWithId(topic) : null
+  const leaning = leaningOf(text)
+  for (const script of [danger?.stopsAll === stop ? danger : null, scriptWithId(stop)]) {
+    const side = script && sideMeant(text, script)
+    if (side && leaning * side.likelihood > 0.4)
+      return { question: text, side: { script, answers: [{ say: side.of.say }] } }
   }
-  return complaint.stop || complaint.isIll || complaint.site ? complaint : null
+  return asking(text)
+}
+
+// ---- All of it ----
+
+const ASKS_WHAT = /是?什么意思|是什么(东西)?|什么是|什么叫做?|是?指什么/g
+const SHORT = 6
+const SURE = 0.5
+
+/** What only leans on the question before it, read with that */
+function together({ text, before, script, answer, glance, leaning }: Talk, standing: number): Read {
+  // What is only asked about a draft makes no new one.
+  if (leaning <= standing || (script.does && script.does !== 'make')) return asking(text)
+  // 正常吗 after last night's sleep; a space would part it into two questions.
+  if (isKnownWording(text)) return asking(before.replace(/[？?。\s]+$/, '') + text)
+  // 什么是 LSD，一次跑多远: asked of the thing itself
+  const question = script.id === 'notion' ? before.replaceAll(ASKS_WHAT, '') : before
+  return asking(inFull(text, { question, answer }, glance.today))
+}
+
+/** So likely a side is meant even by what stands by itself, where it is of the same matter. */
+const SURE_SIDE = 0.4
+
+/** As it is meant where it stands; the app's own buttons say all of it. */
+export function readInTalk(conversation: Conversation, { question: asked, ...own }: Glance): Read {
+  const { asked: before, topic } = conversation
+  // 为什么 after a figure asks for its reason.
+  const isOfFigure = topic === 'own-figures' && isKnownWording(asked)
+  if (knownByHeart(asked) && !isOfFigure) return asking(asked)
+  const text = plain(asked)
+  const glance = { ...own, question: text }
+  const meant = scriptsMeant(nameless(glance))
+  const [alone] = meant
+  // 右膝彻底好了 says all of itself.
+  const tellsCourse = courseOf(text) !== null && placeNamed(text) !== null && !/^[他她]/.test(text)
+  // So does 记住我不喝牛奶.
+  const isDone = alone && alone.likelihood > SURE && alone.of.id === 'remember'
+  if (!before || !topic || tellsCourse || isDone || (alone && isUrgent(alone.of))) return asking(text)
+
+  const script = scriptWithId(topic)
+  const side = sideMeant(text, script)
+  const leaning = side?.isItsOwn || isOnlyPart(text, own.today) ? 1 : leaningOf(text)
+  const sideShare = leaning * (side?.likelihood ?? 0)
+  const answer = lastAnswer(conversation)
+  const talk: Talk = {
+    conversation,
+    glance,
+    text,
+    before,
+    script,
+    answer,
+    meant,
+    leaning,
+    side,
+    sideShare,
+  }
+  const measured = answerMeasured(glance, script.answers)
+  if (measured) return { question: text, side: { script, answers: [{ say: measured.say }] } }
+  const goal = goalInFull(text, script, changeAsked(text))
+  // 算了不加, when something else has been talked of since the draft
+  if (!goal && alone?.of.does === 'keep' && alone.likelihood > 0.9 && !script.does) return asking(text)
+  const read = goal ? asking(goal) : (ofRecord(talk) ?? ofWeeks(talk) ?? ofOtherTime(talk) ?? ofDraft(talk))
+  if (read) return read
+
+  // 他非要跑怎么办 asks for another side of what was just said of him; after a danger what only looks like another
+  // matter may still be of it.
+  const ofOther = sideShare > (isUrgent(script) ? 0.2 : 0.5) ? null : aboutOther(glance, before, answer)
+  if (ofOther) return asking(ofOther)
+
+  // 跑多久, of what was just drafted
+  const isOfDraft = script.does && alone?.of.tells?.startsWith('planned') && text.length < SHORT
+  const standing = isOfDraft ? 0 : (1 - leaning) * (alone?.likelihood ?? 0)
+  const figure = ofFigure(talk, standing)
+  if (figure) return figure
+  // 导出来是什么格式 names what was talked of: its own words say nothing new, so the side is what is meant.
+  const hasOneAnswer = script.answers.length === 1 && !script.tells && !script.does
+  const isSameMatter = alone?.of === script && hasOneAnswer && !isUrgent(script)
+  return side && (sideShare > standing || (isSameMatter && side.likelihood > SURE_SIDE))
+    ? { question: before, side: { script, answers: [{ say: side.of.say }] } }
+    : together(talk, standing)
 }

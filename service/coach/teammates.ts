@@ -1,11 +1,10 @@
 import type { CoachContextRef } from '../../src/lib/api/coach.ts'
 import { sumOf } from '../../src/lib/checks.ts'
-import { formatClock } from '../../src/lib/durations.ts'
 import { mondayOf, shiftDateKey } from '../../src/lib/time.ts'
 import { activityEntryFromRecord } from '../../src/training/entries/activity-entries.ts'
 import { countOf, floorPercent, summarizeMemberProgress } from '../../src/training/teams/plan-progress.ts'
 import type { Glance } from '../figures/glance.ts'
-import { dayText } from '../figures/words.ts'
+import { dayText, paceText } from '../figures/words.ts'
 import { dayOf, isRun, kilometresOf } from '../runs/activity.ts'
 import { withProgress } from '../sight/plan-progress.ts'
 import { seesActivity, sightOf } from '../sight/sight.ts'
@@ -44,7 +43,6 @@ function ofMember({ world, userId, today }: Glance, { teamId, userId: memberId }
   ]
 }
 
-const paceText = (seconds: number) => `${formatClock(Math.round(seconds))}/公里`
 /** Runs as long as each other are of the same kind. */
 const ALIKE = 0.2
 

@@ -5,69 +5,212 @@ import { planEntryFromSchedule } from '../../src/training/entries/plan-entries.t
 import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { once, type Glance } from '../figures/glance.ts'
 import { nameQuoted } from '../figures/question.ts'
-import { ahead, inWords, isHard, isOfTeam, ownAhead, plansOn, type Due } from '../figures/plan.ts'
-import { dayText, numberIn } from '../figures/words.ts'
+import { ahead, demand, inWords, isHard, isOfTeam, ownAhead, plansOn, type Due } from '../figures/plan.ts'
+import { dayText, numberIn, spaced } from '../figures/words.ts'
 import { changeAsked } from './reading/change.ts'
-import { periodsIn } from '../figures/periods.ts'
-import { shorter } from './shorter.ts'
+import { lengthOf, periodsIn, type Period } from '../figures/periods.ts'
+import { isDayOff } from './reading/day-off.ts'
+import { daysSpared } from './reading/week-wish.ts'
+import { diaryOf } from '../training/diary.ts'
+import { paceWanted, resized } from './resized.ts'
+import { thresholdOf } from './wanted-session.ts'
 
 /** Which of the planned sessions a question is about, and what becomes of them */
 
 // ---- The days that it names ----
 
+/** 今天把明天的长跑跑了 means 把明天的长跑提前到今天. */
+const DONE_EARLY = /(今天|今晚|明天)([^把，。]{0,6})把(.+?)(?:做|跑|练)(?:了|掉)/
+const inOrder = (question: string) => question.replace(DONE_EARLY, '$2把$3提前到$1')
+
 /** 周五 in 提前到周五 is where a session goes, not where it stands. */
-const WHERE_TO = /(?<=[挪换改移调前迟延推放排])[到成在](.+)/
+const WHERE_TO =
+  /(?:(?<=[挪换改移调提前早晚迟延推放排合并])[到成在]|(?<=(?<![别不])[放排])(?=周|明天|后天))([^，。；]+)/
+/** 下周只有周二有空, 除了周末都没空 */
+const KEEPS_NAMED =
+  /(?<!不)只(有|能|剩|留|跑|想).{0,6}(周|明|后天)|就(周|明天|后天).{0,8}(能|有空|跑)|[能可]以?跑的只有|除了.*[周天].*(没|不|忙|加班|休|都要)|保留.*(周|明天|后天)|(其他|其余|别的).{0,4}(休|拿|删|取消|去掉|歇|不)/
 /** 元旦前后 */
 const AROUND = /前后/
 
-export const daysMeant = once(({ question, today }): DateKey[] => {
+const MOST_KEPT_DAYS = 3
+const EACH_WEEK = /(以后|往后|后面|今后)的?(每个?)?周|每个?周[一二三四五六日天]/
+const isEachWeek = (question: string) => EACH_WEEK.test(question) && changeAsked(question) === 'free'
+/** As far as anything is planned */
+const WEEKS_AHEAD = Array.from({ length: 16 }, (_, week) => week)
+
+/** 元旦前, 周三之前: from today on */
+export const untilThen = (period: Period & { end: number }, question: string, today: DateKey): Period =>
+  // 元旦后再开始跑，前面的都删掉
+  /^(之|以)?后再/.test(question.slice(period.end)) && /前面|之前/.test(question)
+    ? { from: today, to: period.to, name: `${period.name}以前`, of: 'days' }
+    : (daysBefore(period, question) ?? upTo(period, question, today))
+
+/** 周日有比赛，前两天别排课 */
+function daysBefore(period: Period & { end: number }, question: string): Period | null {
+  const [, count] =
+    /^[^，。]{0,8}[，\s]*前([一两三])天(?:都|就)?(?:别|不|歇|休|空)/.exec(question.slice(period.end)) ?? []
+  return count
+    ? {
+        from: shiftDateKey(period.from, -numberIn(count)),
+        to: shiftDateKey(period.from, -1),
+        name: `前${count}天`,
+        of: 'days',
+      }
+    : null
+}
+
+const upTo = (period: Period & { end: number }, question: string, today: DateKey): Period =>
+  /^(之|以)?前(?![后一两])/.test(question.slice(period.end))
+    ? { from: today, to: shiftDateKey(period.from, -1), name: `${period.name}前`, of: 'days' }
+    : period
+
+export const daysMeant = once(({ question: asked, today }): DateKey[] => {
+  const question = inOrder(asked)
   const words = question.replace(WHERE_TO, '')
   const more = AROUND.test(words) ? 1 : 0
-  const named = periodsIn(words, today, 'future')
+  const periods = periodsIn(words, today, 'future')
+    .map((period) => untilThen(period, words, today))
     .filter(({ to }) => to >= today)
-    .flatMap(({ from, to }) => {
-      const first = shiftDateKey(from, -more)
-      const begins = first < today ? today : first
-      return datesFrom(begins, daysBetween(begins, to) + 1 + more)
-    })
-  if (changeAsked(question) !== 'only') return [...new Set(named)]
+  const named = periods.flatMap(({ from, to }) => {
+    const first = shiftDateKey(from, -more)
+    const begins = first < today ? today : first
+    return datesFrom(begins, daysBetween(begins, to) + 1 + more)
+  })
+  // 周三去北京，周五回来
+  const [leaves, returns] = named
+  if (named.length === 2 && leaves! < returns! && /回来|到家|才回|返/.test(words))
+    return datesFrom(leaves!, daysBetween(leaves!, returns!) + 1)
+  const [, count = '0', unit] =
+    /(\d+|(?<!周)[一两三四五六七八九十])个?(天|周|星期)(?!后|前|一次|跑)/.exec(words) ?? []
+  const lasts = numberIn(count) * (unit === '天' ? 1 : 7)
+  // 课表停两周
+  if (!named.length && lasts > 1 && changeAsked(question) === 'free') return datesFrom(today, lasts)
+  // 1 月 2 日走，玩五天
+  if (named.length === 1 && lasts > 1 && !/[推延挪]/.test(words)) return datesFrom(named[0]!, lasts)
+  // 以后周一别排
+  if (isEachWeek(question) && named.length > 0 && new Set(named).size <= MOST_KEPT_DAYS)
+    return WEEKS_AHEAD.flatMap((weeks) => named.map((day) => shiftDateKey(day, 7 * weeks)))
+  if (!KEEPS_NAMED.test(question)) return [...new Set(named)]
   // 下周只能跑周二和周四: what is meant are the others of that week.
-  const week = datesFrom(mondayOf(named[0] ?? today))
-  const weekdays = new Set(named.map(weekdayIndex))
-  return named.length > 6 ? [] : week.filter((day) => day >= today && !weekdays.has(weekdayIndex(day)))
+  const kept = periods.filter((period) => lengthOf(period) <= MOST_KEPT_DAYS)
+  const weekdays = new Set(
+    kept.flatMap((period) => datesFrom(period.from, lengthOf(period)).map(weekdayIndex)),
+  )
+  const week = datesFrom(mondayOf(kept[0]?.from ?? today))
+  const isOther = (day: DateKey) => day >= today && !weekdays.has(weekdayIndex(day))
+  // At a weekend 只有周末能跑 is about the weeks to come.
+  const others = [week, week.map((day) => shiftDateKey(day, 7))].map((days) => days.filter(isOther))
+  return kept.length ? (others.find(({ length }) => length) ?? []) : []
 })
 
 // ---- The sessions ----
 
 const KINDS: [asked: RegExp, name: RegExp][] = [
-  [/长距离|长跑|拉练/, /长距离|长跑/],
+  [/长距离|长跑|拉练|[次个]长的/, /长距离|长跑/],
   [/坡/, /坡/],
   [/间歇|重复跑/, /^\d+ ×/],
   [/节奏|阈值|乳酸/, /节奏|阈值|乳酸/],
   [/关键/, /^\d+ ×|节奏|阈值|乳酸|坡|长距离/],
   [/强度/, /^\d+ ×|节奏|阈值|乳酸|坡/],
-  [/慢跑|恢复跑|轻松跑|有氧跑/, /慢跑|恢复|轻松|有氧/],
+  [/恢复跑/, /恢复/],
+  [/有氧跑/, /有氧/],
+  [/慢跑|轻松跑/, /慢跑|恢复|轻松|有氧/],
   [/力量/, /力量|下肢|臀腿/],
 ]
 
 /** 4 × 2500 and 28 公里 name the session itself, unless that is what it shall become. */
 function isCalled({ session }: Due, question: string): boolean {
-  const words = question.replace(/([改换变减加][成到为]|到).*/, '').replaceAll(/\s/g, '')
+  const words = question.replace(/([改换变减加砍缩]|到|[少多][跑做练]).*/, '').replaceAll(/\s/g, '')
   const [, times, metres] = /(\d+)[×xX*乘](\d+)/.exec(words) ?? []
   if (times) return session.name.replaceAll(/\s/g, '').includes(`${times}×${metres}`)
-  const [, km] = /(\d+(?:\.\d+)?)公里/.exec(words) ?? []
+  const [, km] = /(\d+(?:\.\d+)?)(?:公里|的(?!配速))/.exec(words) ?? []
   return Boolean(km) && Math.abs(session.km - Number(km)) < 0.5
 }
 
-const kindIn = (text: string): RegExp | undefined => KINDS.find(([asked]) => asked.test(text))?.[1]
+/** 间歇都换成慢跑 means those uphill, too. */
+const ALL_FAST = /^\d+ ×|坡/
+const kindIn = (text: string): RegExp | undefined =>
+  /间歇.{0,2}[都全]|(所有|全部)的?间歇/.test(text) ? ALL_FAST : KINDS.find(([asked]) => asked.test(text))?.[1]
 /** 力量保留 names what stays. */
-const STAYS = /[^\s，,。]{1,6}(保留|留着|照旧|不变|不动)/
+const STAYS =
+  /[^\s，,。]{1,6}(保留|留着|留下|照旧|不变|不动|照[跑练常]|继续|别[动删]|不[删用]|还是?要?[跑练]|(?<!不)要[跑练留])/
 const kindNamed = ({ question }: Glance) =>
-  kindIn(question.replace(STAYS, '').replace(/[改换变]成.*|轻松一?[点些]/, ''))
+  kindIn(
+    question
+      .replace(STAYS, '')
+      .replace(
+        /([改换变](成|为|跑|个|(?=慢跑|轻松|恢复跑|节奏|间歇|力量|长跑))|[只就]想?(跑|去|(?=慢慢?跑|轻松))个?).*|轻松一?[点些]/,
+        '',
+      ),
+  )
+
+/** It says of which session it speaks, by its day, its kind or its name. */
+export const namesSession = (glance: Glance): boolean =>
+  daysMeant(glance).length > 0 || kindNamed(glance) !== undefined || nameQuoted(glance.question) !== null
+
+/** 以后一周只能练四天: how many days of each week are left; 0 where it says nothing of the kind */
+const daysEachWeek = once(({ question, today }: Glance): number => {
+  const text = question.replaceAll(/\s/g, '')
+  if (!/一周|每个?周|以后|往后/.test(text) || periodsIn(text, today, 'future').length) return 0
+  const does = changeAsked(question)
+  if ((does !== 'only' && does !== 'free') || /去掉|少[跑练]|[空歇]出/.test(text)) return 0
+  const last = [...text.matchAll(/([两二三四五六2-6])[天次](?!后|前)/g)].at(-1)
+  return last ? numberIn(last[1]) : 0
+})
+
+const WEEKS_CHANGED = 3
+/** Of each of the coming weeks the lightest days beyond those */
+function lightestEachWeek(all: readonly Due[], glance: Glance, count: number): Due[] {
+  const monday = shiftDateKey(mondayOf(glance.today), 7)
+  const runs = all.filter(({ session }) => session.isRun)
+  return Array.from({ length: WEEKS_CHANGED }, (_, week) => shiftDateKey(monday, 7 * week)).flatMap(
+    (from) => {
+      const ofWeek = runs.filter(({ day }) => mondayOf(day) === from)
+      const weightOf = (day: DateKey) => Math.max(...ofWeek.filter((due) => due.day === day).map(demand))
+      const days = [...new Set(ofWeek.map(({ day }) => day))].sort(
+        (one, other) => weightOf(other) - weightOf(one),
+      )
+      return ofWeek.filter(({ day }) => days.indexOf(day) >= count)
+    },
+  )
+}
+
+/** 下周只跑四天, 下周少跑一天: the lightest days go; null where it names no number */
+function lightestDays(all: readonly Due[], glance: Glance): Due[] | null {
+  const { question, today } = glance
+  const [, only, count] =
+    /(只)?(?:能|想|要|少|保留|留|剩)*[跑练来]?([一两二三四五六\d])[天次](?!后|前)/.exec(
+      question.replaceAll(/\s/g, ''),
+    ) ?? []
+  const isWeek = !periodsIn(question, today, 'future').some(({ of }) => of === 'day')
+  const isFewer =
+    /少[跑练来]?[一两二三\d][天次]|(空|歇|腾|休息?)(出来?)?[一两二\d]天/.test(question) && isWeek
+  const does = changeAsked(question)
+  if (!count || (!only && !isFewer) || (does !== 'free' && does !== 'only')) return null
+  // 这周太忙了，下周只能跑三天: of the week named last
+  const of = periodsIn(question, today, 'future')
+    .filter((period) => period.of === 'week')
+    .at(-1)
+  const named = daysMeant(glance).filter((day) => !of || (day >= of.from && day <= of.to))
+  const week = named.length ? named : datesFrom(today)
+  const runsOn = (day: DateKey) => all.filter((due) => due.day === day && due.session.isRun)
+  const weightOf = (day: DateKey) =>
+    Math.max(...runsOn(day).map(({ session }) => session.km * (isHard(session) ? 2 : 1)))
+  const days = week.filter((day) => runsOn(day).length).sort((one, other) => weightOf(one) - weightOf(other))
+  const gone = days.slice(0, only ? Math.max(0, days.length - numberIn(count)) : numberIn(count))
+  return all.filter((due) => due.session.isRun && gone.includes(due.day))
+}
 
 /** By their name, their kind on the days that it names, these days, or their kind: the first that leads anywhere */
 function chosenFrom(all: readonly Due[], glance: Glance): Due[] {
   const { question } = glance
+  const kept = daysEachWeek(glance)
+  if (kept) return lightestEachWeek(all, glance, kept)
+  const fewer = lightestDays(all, glance)
+  if (fewer) return fewer
+  // Whoever keeps something that he doesn't understand loses nothing.
+  const staysKnown = KEEPS_NAMED.test(question) || KINDS.some(([asked]) => asked.test(question))
+  if (changeAsked(question) === 'only' && !staysKnown) return []
   const staying = kindIn(STAYS.exec(question)?.[0] ?? '')
   const dues = all.filter(({ session }) => !staying?.test(session.name))
   const name = nameQuoted(question)
@@ -81,6 +224,15 @@ function chosenFrom(all: readonly Due[], glance: Glance): Due[] {
   const named = (onDays.length ? onDays : dues).filter(({ session }) => session.name === name)
   const called = among.filter((due) => isCalled(due, question))
   const ofKind = among.filter(isOfKind)
+  const keeps = /(?:只(?:留|保留|跑|练|要|做)|除了)([^，。]{2,12})/.exec(question)?.[1] ?? ''
+  const keptKinds = KINDS.filter(([asked]) => asked.test(keeps)).map(([, named]) => named)
+  // 只留间歇和长跑: the others go.
+  if (keptKinds.length && ['free', 'only'].includes(changeAsked(question) ?? ''))
+    return (days.length ? onDays : dues).filter(
+      ({ session }) => !keptKinds.some((one) => one.test(session.name)),
+    )
+  // Nothing goes where it isn't understood what stays.
+  if (!days.length && changeAsked(question) === 'only') return []
   const isEach = /都|全部?|所有|每/.test(question)
   const ways = [
     named,
@@ -95,9 +247,22 @@ function chosenFrom(all: readonly Due[], glance: Glance): Due[] {
 const MEANS_NEXT =
   /这[节堂个]?课|这[节堂](?!.*哪)|^[^周]{0,3}(换|挪|移|推迟|提前|延后|延期|往[前后]推?).{0,2}(一|两)?天|^(能|可以|帮我)?.{0,4}(短|长)一?点|按我的情况|^[少多][跑做练].{0,3}(组|公里)/
 
+const CHANGES_FAR: readonly (string | null)[] = ['free', 'only', 'less', 'replace']
+/** 除夕到初三全歇着: further off than he looks day by day */
+function farAhead(glance: Glance): Due[] {
+  const { world, userId, today } = glance
+  const last = ownAhead(glance).at(-1)?.day ?? today
+  const days = daysMeant(glance).filter((day) => day > last && day > shiftDateKey(today, 21))
+  if (!days.length || !CHANGES_FAR.includes(changeAsked(glance.question))) return []
+  return diaryOf(world, userId)
+    .trainSets.filter(({ date }) => days.includes(date))
+    .sort((one, other) => one.date.localeCompare(other.date))
+    .map((plan) => ({ day: plan.date, session: plannedSession(planEntryFromSchedule(plan, today)) }))
+}
+
 /** Of the runner's own plan: only those does he change. Where it is open which, none. */
 export const sessionsMeant = once((glance): Due[] => {
-  const own = ownAhead(glance)
+  const own = [...ownAhead(glance), ...farAhead(glance)]
   const chosen = chosenFrom(own, glance)
   const isNext = !chosen.length && !daysMeant(glance).length && MEANS_NEXT.test(glance.question)
   const hasSets = /组/.test(glance.question)
@@ -125,36 +290,56 @@ export const askedSession = (glance: Glance) => {
 // ---- Another day for it ----
 
 const REACH = [1, -1, 2, -2, 3, -3]
+const isLong = ({ name }: { name: string }) => /长距离|长跑/.test(name)
+
+/** 往后推一天, 提前两天; 0 where it doesn't say */
+export function daysToMove({ question }: Pick<Glance, 'question'>): number {
+  const [, count, unit] = /([一两二三1-7])个?(天|周)/.exec(question) ?? []
+  if (!count || !unit || /换.{0,2}一天/.test(question)) return 0
+  const days = numberIn(count) * (unit === '周' ? 7 : 1)
+  if (/提前|往前/.test(question)) return -days
+  return /推|延|迟|后|晚/.test(question) ? days : 0
+}
 
 /** 周四 in 把周三的间歇挪到周四, nearest to the day that it stands on now; the next one in 往后推一天 */
 function wantedDay({ question, today }: Glance, from: DateKey): DateKey | undefined {
-  const [, place = ''] = WHERE_TO.exec(question) ?? []
+  const [, place = ''] = WHERE_TO.exec(inOrder(question)) ?? []
   const [named] = periodsIn(place, today, 'future')
   if (named) {
-    const isOfAnyWeek = place.startsWith('周')
-    const { from: day } = named
-    return isOfAnyWeek && daysBetween(day, from) > 3 ? shiftDateKey(day, 7) : day
+    if (!place.startsWith('周') || named.of !== 'day') return named.from
+    // Of the same week, where that isn't over
+    const ofWeek = shiftDateKey(mondayOf(from), weekdayIndex(named.from))
+    const before = shiftDateKey(ofWeek, -7)
+    if (/提前|往前/.test(question) && ofWeek > from && before >= today) return before
+    return ofWeek < today ? shiftDateKey(ofWeek, 7) : ofWeek
   }
-  const [, count, unit] = /([一两二三1-7])个?(天|周)/.exec(question) ?? []
-  if (!count || !unit || /换.{0,2}一天/.test(question)) return undefined
-  const days = numberIn(count) * (unit === '周' ? 7 : 1)
-  if (/提前|往前/.test(question)) return shiftDateKey(from, -days)
-  return /推|延|迟|后|晚/.test(question) ? shiftDateKey(from, days) : undefined
+  const days = daysToMove({ question })
+  return days ? shiftDateKey(from, days) : undefined
 }
 
-/** A hard session wants easy days around it, any other one a day without a run. */
+/**
+ * A hard session wants easy days around it, any other one a day without a run; nothing comes earlier to the eve of a
+ * long run. A long run without a free day takes that of an easy one.
+ */
 function newDayFor(glance: Glance, { day, session }: Due): DateKey | undefined {
   const othersOn = (other: DateKey) => plansOn(glance, other).filter((plan) => plan !== session)
-  const isFree = (other: DateKey) =>
-    isHard(session)
-      ? [-1, 0, 1].every((distance) => !othersOn(shiftDateKey(other, distance)).some(isHard))
-      : !othersOn(other).some(({ isRun }) => isRun)
+  const isQuiet = (other: DateKey) =>
+    [-1, 0, 1].every((distance) => !othersOn(shiftDateKey(other, distance)).some(isHard))
+  const isFree = isHard(session) ? isQuiet : (other: DateKey) => !othersOn(other).some(({ isRun }) => isRun)
+  const isEve = (other: DateKey) => other < day && othersOn(shiftDateKey(other, 1)).some(isLong)
   // On a day that it names for another reason the runner can't.
   const busy = [day, ...daysMeant(glance)]
-  return REACH.map((days) => shiftDateKey(day, days)).find(
-    (other) => !busy.includes(other) && other >= glance.today && isFree(other),
+  const possible = REACH.map((days) => shiftDateKey(day, days)).filter(
+    (other) => !busy.includes(other) && other >= glance.today,
+  )
+  return (
+    possible.find((other) => isFree(other) && !isEve(other)) ??
+    (isLong(session) ? possible.find(isQuiet) : undefined)
   )
 }
+
+/** Nothing takes the place of the week's long run. */
+const worth = (due: Due) => demand(due) + (isLong(due.session) ? 1500 : 0)
 
 /** The session that the question means, and where it would go; on a day that has a run already the two change places. */
 export const plannedMove = once((glance) => {
@@ -168,33 +353,39 @@ export const plannedMove = once((glance) => {
   const wanted = wantedDay(glance, due.day)
   const isPossible = wanted !== undefined && wanted >= glance.today && wanted !== due.day
   const to = isPossible ? wanted : newDayFor(glance, due)
-  const inItsPlace = isPossible ? ahead(glance).filter(({ day }) => day === wanted) : []
-  const trades = due.session.isRun && inItsPlace.some((other) => other.session.isRun && !isOfTeam(other))
+  const inItsPlace = ahead(glance).filter(({ day }) => day === to)
+  const there = due.session.isRun && inItsPlace.find((other) => other.session.isRun && !isOfTeam(other))
+  const isOff = isDayOff(glance.question, glance.today)
   return {
     ...due,
+    /** Nobody runs twice on a day: the one that matters less is left out. */
+    leftOut: there && isOff ? (worth(there) > worth(due) ? due : there) : undefined,
     isHard: isHard(due.session),
     wanted,
     to,
-    trades,
+    trades: Boolean(there) && !isOff,
     isAsWanted: to !== undefined && to === wanted,
   }
 })
 
 /** For one session more in the week that the question means: the first day with easy ones around it */
-export const freeDayOf = (glance: Glance): DateKey | undefined =>
-  daysMeant(glance).find(
-    (day) =>
-      day > glance.today &&
-      !plansOn(glance, day).some(({ isRun }) => isRun) &&
-      [-1, 1].every((distance) => !plansOn(glance, shiftDateKey(day, distance)).some(isHard)),
-  )
+export function freeDayOf(glance: Glance): DateKey | undefined {
+  const { question, today } = glance
+  const isNamed = periodsIn(question, today, 'future').length > 0
+  const days = isNamed ? daysMeant(glance) : datesFrom(shiftDateKey(today, 1))
+  const free = days.filter((day) => day > today && !plansOn(glance, day).some(({ isRun }) => isRun))
+  const isQuiet = (day: DateKey) =>
+    [-1, 1].every((distance) => !plansOn(glance, shiftDateKey(day, distance)).some(isHard))
+  return free.find(isQuiet) ?? (isNamed ? undefined : free[0])
+}
 
-const WEEKLY = /以后|每个?周|都[放挪改换排]|一直/
+const KIND_WORDS = /长距离|长跑|间歇|坡跑|力量|恢复跑|慢跑|节奏跑|强度课?/
+const WEEKLY = /固定|以后|每个?周|都[放挪改换排]|一直/
 
 /** 以后长距离都放周六: which of the coming weeks, and what it is called */
 export const weeklyMove = once((glance) => {
   const { question, today } = glance
-  const [, weekday] = /(?:放|挪|改|换|排|安排)[到在成]?周([一二三四五六日天])/.exec(question) ?? []
+  const [, weekday] = /(?:放|挪|改|换|排|安排|固定)[到在成]?周([一二三四五六日天])/.exec(question) ?? []
   const kind = kindNamed(glance)
   if (!weekday || !kind || !WEEKLY.test(question)) return null
   const place = '一二三四五六日'.indexOf(weekday === '天' ? '日' : weekday)
@@ -202,35 +393,44 @@ export const weeklyMove = once((glance) => {
     .filter(({ session }) => kind.test(session.name))
     .map(({ day, session }) => ({ day, session, to: shiftDateKey(mondayOf(day), place) }))
     .filter(({ day, to }) => to > today && to !== day)
-  return dues.length ? { dues, weekday: `周${weekday}` } : null
+  const name = `${KIND_WORDS.exec(question)?.[0] ?? '这堂课'}都放周${weekday}`
+  return dues.length ? { dues, name } : null
 })
 
 // ---- Less of it ----
 
 /** As it would stand in the plan; null where the question doesn't ask for less */
-const lessOfIt = once((glance): TrainSetDetails | null => {
-  const { plan } = meant(glance)?.session ?? {}
-  return plan?.details ? shorter(plan.details, glance.question) : null
-})
-
-export const detailsInWords = (
-  glance: Glance,
-  { session: { plan } }: Due,
-  details: TrainSetDetails,
-): string => inWords(plannedSession(planEntryFromSchedule({ ...plan, details }, glance.today)))
-
 function lessInWords(glance: Glance): string | null {
-  const details = lessOfIt(glance)
-  return details ? detailsInWords(glance, meant(glance)!, details) : null
+  const { details } = meant(glance)?.session.plan ?? {}
+  const less = details && resized(details, glance.question)
+  return less ? detailsInWords(glance, less) : null
 }
+
+export const detailsInWords = ({ today }: Glance, details: TrainSetDetails): string =>
+  inWords(plannedSession(planEntryFromSchedule({ id: 0, date: today, details }, today)))
 
 // ---- Two days for one another ----
 
 export const swappedDays = once((glance): [DateKey, DateKey] | null => {
   const { question, today } = glance
   if (changeAsked(question) !== 'swap') return null
-  const days = periodsIn(question, today, 'future').filter(({ of }) => of === 'day')
-  const [one, other] = days.map(({ from }) => from)
+  const named = periodsIn(question, today, 'future').filter(({ of }) => of === 'day')
+  // 间歇和坡跑换一下
+  const kinds = KINDS.filter(([asked]) => asked.test(question))
+  const ofKinds = kinds.flatMap(
+    ([, name]) => ownAhead(glance).find(({ session }) => name.test(session.name)) ?? [],
+  )
+  // On a Saturday 周五和周六 are those of next week.
+  const last =
+    named
+      .map(({ from }) => from)
+      .sort()
+      .at(-1) ?? today
+  const isLater = mondayOf(last) > mondayOf(today)
+  const dayOf = ({ from, at }: (typeof named)[number]) =>
+    from === today && isLater && question.slice(at).startsWith('周') ? shiftDateKey(from, 7) : from
+  const days = named.length ? named.map(dayOf) : ofKinds.map(({ day }) => day)
+  const [one, other] = [...new Set(days)].slice(-2)
   const isPossible = one && other && one !== other && one >= today && other >= today
   return isPossible && ownAhead(glance).some(({ day }) => day === one || day === other) ? [one, other] : null
 })
@@ -251,8 +451,8 @@ export function dayFigures(glance: Glance) {
 export function moveFigures(glance: Glance) {
   const due = plannedMove(glance)
   if (!due) return {}
-  const { day, session, wanted, to, trades } = due
-  const inItsPlace = trades ? plansOn(glance, to!)[0] : undefined
+  const { day, session, wanted, to, trades, leftOut } = due
+  const inItsPlace = trades || leftOut ? plansOn(glance, to!).find(({ isRun }) => isRun) : undefined
   return {
     session: inWords(session),
     from: dayText(day, glance.today),
@@ -263,12 +463,33 @@ export function moveFigures(glance: Glance) {
   }
 }
 
+/** 周四是恢复跑 7 公里，周三的 4 × 2500 米才是间歇: where the day has none of that kind */
+function missedInWords(glance: Glance, kind: string, nearest: Due | undefined): string | null {
+  const { today } = glance
+  const days = daysMeant(glance)
+  const [day] = days
+  if (!day || sessionsMeant(glance).length) return null
+  const there = days.length === 1 ? plansOn(glance, day).map(inWords).join('、') : ''
+  const next = nearest && `${dayText(nearest.day, today)}的${inWords(nearest.session)}`
+  const first = there
+    ? `${dayText(day, today)}是${there}`
+    : `${days.length === 1 ? dayText(day, today) : '那几天'}没有${kind}`
+  const rest = next ? (there ? `${next}才是${kind}` : `最近的是${next}`) : there && `没有${kind}`
+  return spaced([first, rest].filter(Boolean).join('，'))
+}
+
 /** One session more, and a kind of session as the portrait has it: 近 16 周共 32 次 */
 export function kindFigures(glance: Glance) {
   const day = freeDayOf(glance)
+  const named = KIND_WORDS.exec(glance.question)?.[0]
+  const kind = kindNamed(glance)
+  const nearest = named && kind && ownAhead(glance).find(({ session }) => kind.test(session.name))
   const [, weeks, count] = /近\s*(\d+)\s*周共\s*(\d+)\s*次/.exec(glance.question) ?? []
   return {
     name: nameQuoted(glance.question),
+    missed: named && kind ? missedInWords(glance, named, nearest || undefined) : null,
+    kept: daysEachWeek(glance) || null,
+    spared: daysSpared(glance.question),
     day: day && dayText(day, glance.today),
     ...(count && { count, weeks }),
   }
@@ -279,9 +500,32 @@ export function swapFigures(glance: Glance) {
   return one && other ? { one: dayText(one, glance.today), other: dayText(other, glance.today) } : {}
 }
 
+const EASY = 1.12
+/** 10 公里 5 分配 is, for whoever runs an hour at 4:10. */
+export function asksGentle(glance: Glance): boolean {
+  const { question } = glance
+  if (/恢复|慢跑|轻松|有氧|力量|骑|游泳|走|瑜伽|拉伸|普拉提|椭圆|核心/.test(question)) return true
+  const isFast = /间歇|节奏|阈值|强度|坡|冲刺|测|[×xX*组]/.test(question)
+  if (/跑步|跑一[天次]/.test(question) && !isFast) return true
+  const pace = paceWanted(question)
+  return /\d公里|\d分钟|半马/.test(question) && !isFast && (!pace || pace > thresholdOf(glance) * EASY)
+}
+
+function meansOne(glance: Glance): boolean {
+  const dues = sessionsMeant(glance)
+  // 周一改成 3 公里 means the run, whatever else there is.
+  const isSized = ['less', 'more', 'replace'].includes(changeAsked(glance.question) ?? '')
+  return (isSized ? dues.filter(({ session }) => session.isRun) : dues).length === 1
+}
+
 export const whichSessionSituations = {
+  /** 明天给我 20 公里 */
+  namesLength: ({ question }: Glance) => /\d公里|\d分钟|半小时/.test(question),
   movesWeekly: (glance: Glance) => weeklyMove(glance) !== null,
-  asksGentle: ({ question }: Glance) => /恢复|慢跑|轻松|有氧|力量|骑|游泳|走/.test(question),
+  asksNextWeek: ({ question }: Glance) => /下个?周(?![一二三四五六日天])/.test(question),
+  /** 以后周一都别排课 */
+  eachWeek: (glance: Glance) => isEachWeek(glance.question) && sessionsMeant(glance).length > 1,
+  asksGentle,
   /** The session goes where the runner wants it. */
   asWanted: (glance: Glance) => plannedMove(glance)?.isAsWanted === true,
   /** It names the day of a session, not only its kind. */
@@ -296,9 +540,19 @@ export const whichSessionSituations = {
   },
   /** On the day that the runner wants stands a run already. */
   trades: (glance: Glance) => plannedMove(glance)?.trades === true,
+  /** The day where it stands is taken, and where it goes stands something that matters more, */
+  yields(glance: Glance) {
+    const { leftOut, session } = plannedMove(glance) ?? {}
+    return leftOut !== undefined && leftOut.session === session
+  },
+  /** or less. */
+  ousts(glance: Glance) {
+    const { leftOut, session } = plannedMove(glance) ?? {}
+    return leftOut !== undefined && leftOut.session !== session
+  },
   /** The question means one session, not several. */
-  meansOne: (glance: Glance) => sessionsMeant(glance).length === 1,
-  meansSeveral: (glance: Glance) => sessionsMeant(glance).length > 1,
+  meansOne,
+  meansSeveral: (glance: Glance) => sessionsMeant(glance).length > 1 && !meansOne(glance),
   /** 这周的间歇, in a week that has none */
   noneSuch: (glance: Glance) =>
     !sessionsMeant(glance).length && daysMeant(glance).length > 0 && kindNamed(glance) !== undefined,

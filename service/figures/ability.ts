@@ -3,6 +3,7 @@ import { raceTimes, ZONES } from '../../src/home/bests/race-times.ts'
 import type { DanielsZone, RaceEquivalents } from '../../src/lib/api/schedule.ts'
 import { profileFormOf } from '../../src/profile/form.ts'
 import { estimateThresholdPace, parseClockTime } from '../../src/training/ability/estimate.ts'
+import { formatClockDuration } from '../../src/training/format.ts'
 import { raceForecast } from '../../src/training/races/forecast.ts'
 import { sumOf } from '../../src/lib/checks.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
@@ -13,12 +14,14 @@ import { bestEfforts } from '../runs/efforts.ts'
 import { recoveryLimit } from '../runs/planned.ts'
 import { heartRateAt } from '../fitness.ts'
 import { isPresent } from './body.ts'
-import { raceNamed, timeNamed } from './question.ts'
+import { raceNamed } from './question.ts'
+import { resultNamed } from './race-times.ts'
+import { maybeFigures } from './may-i.ts'
 import { activitiesOf, activitiesOfDays, once, runsOfDays, type Glance } from './glance.ts'
 import { repsPace } from './runs.ts'
 import { isEasy, lastRun } from './which-run.ts'
 import { isNew, usualEasyPace } from './weeks.ts'
-import { paceText, tableOf } from './words.ts'
+import { numberIn, paceText, tableOf } from './words.ts'
 
 /** What the runner can do: as the first page has it from the best run of late, and as the profile says. */
 
@@ -67,6 +70,26 @@ function easyPaceText(known: RaceEquivalents | null): string | undefined {
   return fast && slow ? `${paceText(fast).replace('/公里', '')}–${paceText(slow)}` : undefined
 }
 
+/** What somebody trains at who races that fast */
+export const trainingPaces = (km: number, seconds: number) => {
+  const known = raceEquivalents(km * 1000, seconds)
+  const [[interval], [threshold]] = [pacesIn(known, 'interval'), pacesIn(known, 'threshold')]
+  return {
+    interval: paceText(interval),
+    threshold: paceText(threshold),
+    easy: easyPaceText(known) ?? null,
+    /** What it takes over the other distances */
+    equals: known
+      ? raceTimes(known)
+          .filter(({ name }) =>
+            RACES.some(([race, other]) => race === name && other < km - 0.1 && other >= 5),
+          )
+          .map(({ name, time }) => `${name} ${time}`)
+          .join('、')
+      : null,
+  }
+}
+
 /** As the profile has it; null where it contradicts the best run of late, so that one of them is old. */
 const threshold = once((glance) => {
   const pace = estimateThresholdPace(profile(glance))?.ltSec
@@ -111,6 +134,7 @@ export function meFigures(glance: Glance) {
     vdot: worth(glance)?.vdot,
     cadence: Math.round(sumOf(easy.map(({ entry }) => entry.cadence!)) / easy.length),
     runs: activitiesOf(glance).filter(isRun).length,
+    maxHr: profile(glance).maxHeartRate,
   }
 }
 
@@ -160,11 +184,24 @@ const trustTable = (races: ReturnType<typeof raceTimes>) =>
     races.map(({ name, time, note, isRun }) => [name, time, isRun ? '跑出来的' : TRUST[note]!]),
   )
 
+/** Of the distance that the question names; of a goal the race itself has more to say. */
+function overNamed(glance: Glance) {
+  const km = /目标/.test(glance.question) ? null : raceNamed(glance.question)
+  const seconds = km && forecastOver(glance, km)
+  if (!seconds) return {}
+  return {
+    over: RACES.find(([, known]) => known === km)?.[0],
+    overTime: formatClockDuration(seconds),
+    overPace: paceText(seconds / km),
+  }
+}
+
 export function ableFigures(glance: Glance) {
   const paceOver = (km: number) => paceText((secondsOver(glance, km) ?? 0) / km)
   const known = worth(glance)
-  if (!known) return {}
+  if (!known) return overNamed(glance)
   return {
+    ...overNamed(glance),
     '10k': timesOver(glance).get('10 公里'),
     '5kPace': paceOver(5),
     '10kPace': paceOver(10),
@@ -176,12 +213,28 @@ export function ableFigures(glance: Glance) {
   }
 }
 
-/** Of a result that the question tells */
-export function toldFigures({ question }: Glance) {
-  const [km, seconds] = [raceNamed(question), timeNamed(question)]
-  const known = km && seconds ? raceEquivalents(km * 1000, seconds) : null
+/** Of a result that the question tells, and of what somebody wants to eat or do */
+export const toldFigures = (glance: Glance) => ({ ...maybeFigures(glance), ...resultFigures(glance) })
+
+function resultFigures({ question }: Glance) {
+  const result = resultNamed(question)
+  const known = result && raceEquivalents(result.km * 1000, result.seconds)
   if (!known) return {}
-  return { vdot: known.vdot, easyPace: easyPaceText(known), table: trustTable(raceTimes(known)) }
+  const races = raceTimes(known)
+  const over = RACES.find(([, km]) => km === result.over)?.[0]
+  const overTime = races.find(({ name }) => name === over)?.time
+  return {
+    vdot: known.vdot,
+    easyPace: easyPaceText(known),
+    table: trustTable(races),
+    over,
+    overTime,
+    ...(result.wanted &&
+      overTime && {
+        verdict: (parseClockTime(overTime) ?? 0) > result.wanted ? '还差一截' : '够得着',
+        wanted: formatClockDuration(result.wanted),
+      }),
+  }
 }
 
 // ---- Situations ----
@@ -191,7 +244,23 @@ const CLEARLY_FASTER = 5
 const isTooFast = (glance: Glance, pace: number | null | undefined) =>
   Boolean(pace) && !isNew(glance) && pace! < (pacesOf(glance, 'easy')[0] ?? 0) - CLEARLY_FASTER
 
+/** Kilograms for each square metre, as for whoever has them in the profile */
+const SLIM = 22
+const HEIGHT = /(1[4-9]\d)(?!\d|\s*(?:斤|公斤|kg|米))|1米([4-9]\d?|[四五六七八九])/i
+const WEIGHT = /(?<![\d瘦减掉胖重轻了])(\d{2,3})\s*(斤|公斤|kg)/i
+
+/** 我 158 厘米 90 斤 想再瘦五斤 */
+function isSlimTold({ question }: Glance): boolean {
+  const [, centimetres, more = ''] = HEIGHT.exec(question) ?? []
+  const [, amount, unit] = WEIGHT.exec(question) ?? []
+  const tenths = numberIn(more) * (more.length > 1 ? 1 : 10)
+  const height = (Number(centimetres) || 100 + tenths) / 100
+  const kilograms = Number(amount) / (unit === '斤' ? 2 : 1)
+  return Boolean(centimetres || more) && kilograms / height ** 2 < SLIM
+}
+
 export const abilitySituations = {
+  slimTold: isSlimTold,
   tooFast: (glance: Glance) => isTooFast(glance, lastRun(glance)?.entry.paceSecondsPerKm),
   easyTooFast: (glance: Glance) => isTooFast(glance, usualEasyPace(glance)),
   /** Faster than the best run of late would have them */

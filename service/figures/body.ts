@@ -1,13 +1,16 @@
-import { daysBetween, toDateKey } from '../../src/lib/time.ts'
+import { sumOf } from '../../src/lib/checks.ts'
+import { daysBetween, shiftDateKey, toDateKey } from '../../src/lib/time.ts'
 import { checkinOverallLabel } from '../../src/body/status/checkin.ts'
 import { injuriesOf, injuryDays, isSamePlace } from '../body/injuries.ts'
 import { recoveryOf } from '../body/recovery.ts'
 import { bodyStatusOf } from '../body/status.ts'
+import { stoppingInjury, worstInjury } from '../../src/training/body/injury.ts'
 import { people, todayOf } from '../people.ts'
 import { profileFormOf } from '../../src/profile/form.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
+import { dayOf, isRun, kilometresOf, type Activity } from '../runs/activity.ts'
 import { shoesOf } from '../training/shoes.ts'
-import { once, type Glance } from './glance.ts'
+import { activitiesOf, once, type Glance } from './glance.ts'
 import { hasWrongHeart, hasWrongLaps, lastRun } from './which-run.ts'
 import { dayText } from './words.ts'
 
@@ -48,12 +51,32 @@ export function checkinFigures(glance: Glance) {
 
 // ---- Injuries ----
 
-/** Those that haven't healed, the worst first */
-export const openInjuries = once(({ world, userId, today }) =>
-  injuriesOf(world, userId)
-    .filter(({ startedOn, recoveredOn }) => startedOn <= today && (!recoveredOn || recoveredOn > today))
-    .sort((a, b) => (b.painScore ?? 0) - (a.painScore ?? 0)),
-)
+/** Those that haven't healed, first the one that holds the runner back most */
+export const openInjuries = once(({ world, userId, today }) => {
+  const open = injuriesOf(world, userId).filter(
+    ({ startedOn, recoveredOn }) => startedOn <= today && (!recoveredOn || recoveredOn > today),
+  )
+  const worst = worstInjury(open)
+  return worst ? [worst, ...open.filter((injury) => injury !== worst)] : []
+})
+
+/** What was run since the injury began, and in as many days before it */
+const runsAround = once((glance) => {
+  const [worst] = openInjuries(glance)
+  if (!worst) return {}
+  const { startedOn } = worst
+  const days = daysBetween(startedOn, glance.today) + 1
+  const runs = activitiesOf(glance).filter(isRun)
+  const since = runs.filter((run) => dayOf(run) >= startedOn)
+  const before = runs.filter((run) => dayOf(run) < startedOn && dayOf(run) >= shiftDateKey(startedOn, -days))
+  const kmOf = (some: Activity[]) => Math.round(sumOf(some.map(kilometresOf)))
+  return {
+    since: dayText(startedOn, glance.today),
+    runs: since.length,
+    km: kmOf(since),
+    kmBefore: kmOf(before),
+  }
+})
 
 export function injuryFigures(glance: Glance) {
   const { world, today, complaint } = glance
@@ -61,7 +84,13 @@ export function injuryFigures(glance: Glance) {
   const said = complaint?.site
   if (said && !(worst && isSamePlace({ bodySite: said }, worst))) return { site: said }
   return worst
-    ? { site: worst.bodySite.split(' · ')[0], days: injuryDays(world, { ...worst, recoveredOn: today }) }
+    ? {
+        site: worst.bodySite.split(' · ')[0],
+        /** 髂胫束 in 右膝 · 膝外侧（髂胫束） */
+        part: /（(.+)）/.exec(worst.bodySite)?.[1],
+        days: injuryDays(world, { ...worst, recoveredOn: today }),
+        ...runsAround(glance),
+      }
     : {}
 }
 
@@ -72,7 +101,15 @@ const build = once(({ world, userId, today }) => {
   const [height, weight] = [Number(heightCm), Number(weightKg)]
   return height && weight ? { height, weight } : null
 })
-export const buildFigures = (glance: Glance) => build(glance) ?? {}
+
+/** Grams of carbohydrate for each kilogram, on the last days before a marathon */
+const LOADING = [7, 10]
+
+export function buildFigures(glance: Glance) {
+  const known = build(glance)
+  const grams = known && LOADING.map((each) => Math.round((each * known.weight) / 10) * 10)
+  return known ? { ...known, loading: grams!.join('–') } : {}
+}
 
 /** Kilograms for each square metre, below which nobody has any to lose */
 const SLIM = 22
@@ -93,7 +130,7 @@ export function shoeFigures(glance: Glance) {
 
 export const bodySituations = {
   injured: (glance: Glance) => openInjuries(glance).length > 0 || Boolean(glance.complaint?.site),
-  stopped: (glance: Glance) => openInjuries(glance)[0]?.status === 'STOPPED',
+  stopped: (glance: Glance) => stoppingInjury(openInjuries(glance)) !== null,
   slim(glance: Glance) {
     const { height, weight } = build(glance) ?? {}
     return height !== undefined && weight! / (height / 100) ** 2 < SLIM

@@ -2,6 +2,7 @@ import { sumOf } from '../../src/lib/checks.ts'
 import { daysBetween } from '../../src/lib/time.ts'
 import { once, type Glance, type Run } from './glance.ts'
 import { easyFlatRuns } from './weeks.ts'
+import { paceText } from './words.ts'
 
 /** What the heart does at the same easy pace, and whether that has changed in ten weeks. */
 
@@ -42,6 +43,8 @@ export const hasChanged = ({ change }: { change: number }) => Math.abs(change) >
 
 export function beatsFigures(glance: Glance) {
   const heart = easyHeart(glance)
-  if (!heart || !hasChanged(heart)) return {}
-  return heart.change < 0 ? { saved: -heart.change } : { added: heart.change }
+  if (!heart) return {}
+  const usual = { pace: paceText(heart.pace), now: Math.round(heart.now) }
+  if (!hasChanged(heart)) return usual
+  return heart.change < 0 ? { ...usual, saved: -heart.change } : { ...usual, added: heart.change }
 }

@@ -4,6 +4,7 @@ import type { ActivityEntry } from '../../src/training/entries/entries.ts'
 import { people } from '../people.ts'
 import { dayOf, isRun, type Activity } from '../runs/activity.ts'
 import { diaryOf } from '../training/diary.ts'
+import type { PlanDraft } from '../plans/draft.ts'
 import type { World } from '../world.ts'
 import type { Passage } from '../coach/passages.ts'
 
@@ -20,6 +21,10 @@ export interface Glance {
   cited: Passage | null
   /** What the runner has complained of before in the same talk, and hasn't taken back */
   complaint: Complaint | null
+  /** The coach's last answer in the same talk */
+  said: string | null
+  /** What lies before the runner and isn't in the calendar yet */
+  drafted: Pick<PlanDraft, 'sessions' | 'changes'> | null
 }
 
 export interface Complaint {
@@ -39,10 +44,12 @@ export function glanceAt(
     activityId = null,
     cited = null,
     complaint = null,
+    said = null,
+    drafted = null,
   }: Partial<Omit<Glance, 'world' | 'userId'>> = {},
 ): Glance {
   const today = toDateKey(now, people(world).get(userId)!.timezone)
-  return { world, userId, question, now, today, activityId, cited, complaint }
+  return { world, userId, question, now, today, activityId, cited, complaint, said, drafted }
 }
 
 /** Several figures and situations hang on one reckoning; each glance does it once. */

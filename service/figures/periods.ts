@@ -46,7 +46,7 @@ const months = (first: string, count = 1): Omit<Period, 'name'> => ({
 // ---- Years ----
 
 const YEARS_AGO: Record<string, number> = { 今: 0, 去: 1, 前: 2, 大前: 3, 明: -1 }
-const YEAR = String.raw`(?:(?<year>20\d\d)年?|(?<short>[12]\d)年(?!前)|(?<near>大前|[今去前明])年)`
+const YEAR = String.raw`(?:(?<!\d)(?<year>20\d\d(?=年)|20[12]\d(?!\d|公里|米|次|步))年?|(?<short>[12]\d)年(?!前)|(?<near>大前|[今去前明])年)`
 
 /** Null where the question names none */
 function yearIn({ year, short, near }: Groups, today: DateKey): number | null {
@@ -73,6 +73,8 @@ const FEASTS: Record<string, [from: string, to: string]> = {
   国庆: ['10-01', '10-07'],
   平安夜: ['12-24', '12-24'],
   圣诞: ['12-25', '12-25'],
+  双十一: ['11-11', '11-11'],
+  双11: ['11-11', '11-11'],
   跨年: ['12-31', '12-31'],
 }
 
@@ -90,6 +92,15 @@ function moonDay(year: number, month: number, date: number): DateKey {
   let key = dateOf(year, month, 20)
   while (moon.format(new Date(`${key}T12:00:00Z`)) !== `${month}/${date}`) key = shiftDateKey(key, 1)
   return key
+}
+
+/** 除夕, 大年初三 */
+function newYearDay({ number }: Groups, today: DateKey, toward: Toward): Omit<Period, 'name'> {
+  const ofYear = (year: number) => shiftDateKey(moonDay(year, 1, 1), number ? numberIn(number) - 1 : -1)
+  const year = Number(today.slice(0, 4))
+  const own = ofYear(year)
+  if (toward === 'past') return day(own > today ? ofYear(year - 1) : own)
+  return day(own < today ? ofYear(year + 1) : own)
 }
 
 function moonFeast(groups: Groups, today: DateKey, toward: Toward): Omit<Period, 'name'> {
@@ -117,6 +128,9 @@ const PARTS: Record<string, [first: number, months: number]> = {
   三季度: [7, 3],
   四季度: [10, 3],
   春天: [3, 3],
+  开春: [3, 1],
+  入夏: [6, 1],
+  入秋: [9, 1],
   夏天: [6, 3],
   秋天: [9, 3],
 }
@@ -131,6 +145,7 @@ const weekdayNumber = (name: string) => WEEKDAYS.indexOf(name === '天' ? '日' 
 const NEAR_DAYS: Record<string, number> = {
   大前天: -3,
   前天: -2,
+  前晚: -2,
   昨天: -1,
   昨晚: -1,
   今天: 0,
@@ -177,13 +192,41 @@ const READERS: readonly Reader[] = [
       return day(`${nearestYear(groups, today, toward, key)}-${key}`)
     },
   ],
+  // 孩子上初三 is none.
+  [
+    /除夕夜?|(?:(?:大年|新年|正月|春节)|(?<=除夕.{1,3}|初[一二三四五六七].{0,2}))初(?<number>[一二三四五六七])/g,
+    newYearDay,
+  ],
   [new RegExp(`(?:${YEAR}的?)?(?<moon>${Object.keys(MOON_FEASTS).join('|')})`, 'g'), moonFeast],
   [
-    new RegExp(`(?:${YEAR}的?)?(?<feast>${Object.keys(FEASTS).join('|')})节?`, 'g'),
+    new RegExp(
+      `(?:${YEAR}的?)?(?<!周[一二三四]?到?周?)(?<feast>${Object.keys(FEASTS).join('|')})(?!般|共|起|直|定)节?`,
+      'g',
+    ),
     (groups, today, toward) => {
       const [from, to] = FEASTS[groups.feast!]!
       const year = nearestYear(groups, today, toward, from, to)
       return from === to ? day(`${year}-${from}`) : days(`${year}-${from}`, `${year}-${to}`)
+    },
+  ],
+  [
+    new RegExp(
+      String.raw`(?:${YEAR}的?)?(?<![\d个:：/])(?<month>1[0-2]|[1-9])\s*月(?<third>初|上旬|中旬|中(?!旬)|下旬|底|的?(?:最后|第|头)一个?周)`,
+      'g',
+    ),
+    (groups, today, toward) => {
+      const month = groups.month!.padStart(2, '0')
+      const key = `${nearestYear(groups, today, toward, `${month}-01`, `${month}-31`)}-${month}`
+      const last = Number(lastOf(key).slice(8))
+      if (groups.third!.endsWith('周'))
+        return groups.third!.includes('最后')
+          ? days(`${key}-${last - 6}`, lastOf(key))
+          : days(`${key}-01`, `${key}-07`)
+      const third = /初|上/.test(groups.third!) ? 0 : groups.third!.startsWith('中') ? 1 : 2
+      return days(
+        `${key}-${['01', '11', '21'][third]}`,
+        third === 2 ? lastOf(key) : `${key}-${['10', '20'][third]}`,
+      )
     },
   ],
   [
@@ -202,7 +245,7 @@ const READERS: readonly Reader[] = [
     },
   ],
   [
-    new RegExp(`(?:${YEAR}的?|(?<among>这))冬(?:天|季(?!马拉松))`, 'g'),
+    new RegExp(`(?:${YEAR}的?|(?<among>这))?冬(?:天|季(?!马拉松))`, 'g'),
     (groups, today) => {
       const thisYear = Number(today.slice(0, 4))
       const begun = today.slice(5) < '06' ? thisYear - 1 : thisYear
@@ -210,10 +253,30 @@ const READERS: readonly Reader[] = [
     },
   ],
   [
+    new RegExp(`${YEAR}的?(?:这个?时候|这会儿?|现在这时候|这个?月(?!\\d))`, 'g'),
+    (groups, today) => months(`${yearIn(groups, today)}${today.slice(4, 7)}`),
+  ],
+  [
+    // 去年这个星期
+    new RegExp(`${YEAR}的?[这本]一?个?周(?![一二三四五六日天末])`, 'g'),
+    (groups, today) => {
+      const from = mondayOf(`${yearIn(groups, today)}${today.slice(4)}`)
+      return { from, to: shiftDateKey(from, 6), of: 'week' }
+    },
+  ],
+  [
     new RegExp(YEAR, 'g'),
     (groups, today) => {
       const year = yearIn(groups, today)!
       return { from: dateOf(year, 1, 1), to: dateOf(year, 12, 31), of: 'year' }
+    },
+  ],
+  [
+    /(?<which>上+)一?个?月的?月?(?<third>初|中旬|中(?!旬)|下旬|底|末)/g,
+    ({ which, third }, today) => {
+      const month = addMonths(today.slice(0, 7), weeksFrom(which))
+      if (third === '初') return days(`${month}-01`, `${month}-10`)
+      return third!.startsWith('中') ? days(`${month}-11`, `${month}-20`) : days(`${month}-21`, lastOf(month))
     },
   ],
   [/(?:这个?|本)?月底(?:之?前|以前)?/g, (_, today) => days(today, lastOf(today.slice(0, 7)))],
@@ -227,6 +290,19 @@ const READERS: readonly Reader[] = [
     ({ which }, today) => months(addMonths(today.slice(0, 7), weeksFrom(which))),
   ],
   [
+    /(?<!\d)一月(?=跑了|份|的|总|里|练)/g,
+    (groups, today, toward) => months(`${nearestYear(groups, today, toward, '01-01', '01-31')}-01`),
+  ],
+  [
+    /(?<![\d二三四五六七八九])十一(?=我|跑|练|放假|假期|期间|那)/g,
+    (groups, today, toward) => {
+      const year = nearestYear(groups, today, toward, '10-01', '10-07')
+      return days(`${year}-10-01`, `${year}-10-07`)
+    },
+  ],
+  [/半年(以|之)?前/g, (_, today) => months(addMonths(today.slice(0, 7), -6))],
+  [/(?<![\d一两几]个?)(?<!以)前个月/g, (_, today) => months(addMonths(today.slice(0, 7), -2))],
+  [
     /(?<which>上|这|本)一?个?季度?/g,
     ({ which }, today) => {
       const quarter = Math.floor((Number(today.slice(5, 7)) - 1) / 3) * 3 + 1
@@ -235,7 +311,7 @@ const READERS: readonly Reader[] = [
     },
   ],
   [
-    /(?<which>上+|这|本|下+)一?个?周(?<weekday>一(?![共起直样般定些])|[二三四五六日天])/g,
+    /(?<which>上+|这|本|下+)一?个?周(?<weekday>一(?![共起直样般定些])|[二三四五六日天])(?![次趟]|回(?![来家去到]))/g,
     ({ which, weekday }, today) =>
       day(shiftDateKey(mondayOf(today), 7 * weeksFrom(which) + weekdayNumber(weekday!))),
   ],
@@ -264,7 +340,7 @@ const READERS: readonly Reader[] = [
     ({ count }, today) => day(shiftDateKey(today, numberIn(count))),
   ],
   [
-    /(?<side>最近|过去|近|前|这|接下来|未来|后面|往后)的?(?:这)?(?<count>\d+|[一两二三四五六七八九十几半])个?(?<unit>[天月年]|周(?![一二三四五六日]))/g,
+    /(?<side>最近|过去|近|(?<![赛马之以])前面?|这|接下来|未来|后面|往后)的?(?:这)?(?<count>\d+|[一两二三四五六七八九十几半])个?(?<unit>天(?!了)|[月年]|周(?![二三四五六日]|一(?![共起直样般定些])))/g,
     ({ side, count, unit }, today, toward) => {
       const isYears = unit === '年' && count !== '半' && numberIn(count) > 1
       if (isYears) return days(dateOf(Number(today.slice(0, 4)) + 1 - numberIn(count), 1, 1), today)
@@ -276,7 +352,7 @@ const READERS: readonly Reader[] = [
     },
   ],
   [
-    /最近(?![\d一二两三四五六七八九十]+[次场])(?!的?一?次|的?一?场|那)|近期|近来|这阵子?|这段时间/g,
+    /最近(?![\d一二两三四五六七八九十]+[次场])(?!的?一?次|的?一?场|的?一个(?![月周])|那)|近期|近来|这阵子?|这段时间/g,
     (_, today) => days(shiftDateKey(today, -27), today),
   ],
   [
@@ -284,7 +360,8 @@ const READERS: readonly Reader[] = [
     ({ near }, today) => day(shiftDateKey(today, NEAR_DAYS[near!]!)),
   ],
   [
-    /周(?<weekday>一(?![共起直样般定些])|[二三四五六日天])/g,
+    // 一周三次 and 每周一堂 name no day, 周一周三 two.
+    /(?<!(?<!周)一个?)周(?<weekday>一(?![共起直样般定些])|[二三四五六日天])(?![次堂趟]|回(?![来家去到]))/g,
     ({ weekday }, today, toward) => day(nearestWeekday(weekdayNumber(weekday!), today, toward)),
   ],
   [
@@ -315,7 +392,50 @@ export function periodsIn(question: string, today: DateKey, toward: Toward = 'pa
     rest = rest.replaceAll(named, (...parts) => '\u3000'.repeat(String(parts[0]).length))
   }
   found.sort((a, b) => a.at - b.at)
-  return joined(inNamedWeek(found, question, today), question)
+  const all = joined(inNamedWeek(found, question, today), question).map((one) =>
+    untilNow(weekAround(one, question), question, today),
+  )
+  // On a Saturday nobody calls that day 周六.
+  const [only] = all
+  const isNext =
+    toward === 'future' &&
+    all.length === 1 &&
+    only?.of === 'day' &&
+    only.from === today &&
+    question.startsWith('周', only.at) &&
+    !/[这本]$/.test(question.slice(0, only.at))
+  if (!isNext) return all
+  const next = shiftDateKey(today, 7)
+  return [{ ...only, from: next, to: next, name: dayText(next, today) }]
+}
+
+/** 国庆到现在, 9 月以来 */
+function untilNow(named: Named, question: string, today: DateKey): Named {
+  const [later] = /^([之以过])后/.exec(question.slice(named.end)) ?? []
+  if (later && named.to < today)
+    return {
+      ...named,
+      from: shiftDateKey(named.to, 1),
+      to: today,
+      name: named.name + later,
+      of: 'days',
+      end: named.end + later.length,
+    }
+  const since = question[named.at - 1] === '从' ? '|开始|起' : ''
+  const [told] =
+    new RegExp(`^(以来|到现在|至今|到今天|到目前(为止)?${since})`).exec(question.slice(named.end)) ?? []
+  return told && named.from <= today
+    ? { ...named, to: today, name: named.name + told, of: 'days', end: named.end + told.length }
+    : named
+}
+
+/** 11 月 23 号那周 */
+function weekAround(named: Named, question: string): Named {
+  const [told] = /^的?那一?个?周(?![末一二三四五六日天])/.exec(question.slice(named.end)) ?? []
+  if (!told || named.of !== 'day') return named
+  const from = mondayOf(named.from)
+  const name = `${named.name}那一周`
+  return { ...named, from, to: shiftDateKey(from, 6), name, of: 'week', end: named.end + told.length }
 }
 
 /** 周二 in 下周出差，周二到周四都跑不了 is one of next week, and the week itself only says of which. */
@@ -337,10 +457,21 @@ function inNamedWeek(found: readonly Named[], question: string, today: DateKey):
 /** It names a day, a week or any other time. */
 export const namesTime = (question: string): boolean => READERS.some(([named]) => question.search(named) >= 0)
 
+/** 7 号 in 10 月 1 号到 7 号 is of October. */
+function inMonthOf(last: Named | undefined, next: Named, question: string): Named {
+  const [, date] = /^([12]?\d|3[01])[号日]$/.exec(question.slice(next.at, next.end)) ?? []
+  if (!date || last?.of !== 'day' || !/^[到至~—-]$/.test(question.slice(last.end, next.at))) return next
+  const month = last.from.slice(0, 7)
+  const day = Number(date) < Number(last.from.slice(8)) ? addMonths(month, 1) : month
+  const key = `${day}-${date.padStart(2, '0')}`
+  return { ...next, from: key, to: key, name: `${date}日` }
+}
+
 function joined(found: readonly Named[], question: string): Named[] {
   const all: Named[] = []
-  for (const next of found) {
+  for (const named of found) {
     const last = all.at(-1)
+    const next = inMonthOf(last, named, question)
     const isRange =
       last && /^(的?课?)?[到至~—-]$/.test(question.slice(last.end, next.at)) && next.to >= last.from
     if (!isRange) all.push(next)

@@ -66,6 +66,23 @@ const duesOf = (glance: Glance, days: readonly DateKey[]): Due[] =>
 export const ahead = once((glance) => duesOf(glance, datesFrom(glance.today, DAYS_AHEAD)))
 /** It stands in the calendars of several, so nobody moves it in their own. */
 export const isOfTeam = ({ session }: Due): boolean => session.entry.source === 'team'
+/** The same as it would be with what is drafted */
+export const aheadAsDrafted = once((glance): Due[] => {
+  const { drafted, today } = glance
+  if (!drafted) return ahead(glance)
+  const { changes, sessions } = drafted
+  const changed = new Set(changes?.days.map(({ date }) => date))
+  const made = [
+    ...(changes?.days.flatMap(({ date, after }) => after.map((details) => ({ date, details }))) ?? []),
+    ...sessions,
+  ]
+  const dues = made.map(({ date, details }) => ({
+    day: date,
+    session: plannedSession(planEntryFromSchedule({ id: 0, date, details }, today)),
+  }))
+  const staying = ahead(glance).filter((due) => isOfTeam(due) || !changed.has(due.day))
+  return [...staying, ...dues].sort((one, other) => one.day.localeCompare(other.day))
+})
 export const ownAhead = once((glance) => ahead(glance).filter((due) => !isOfTeam(due)))
 
 /** 长距离 26 公里; 6 × 1000 米 and 节奏跑 8 公里 say it already */
@@ -90,7 +107,10 @@ export const todayFigures = (glance: Glance) => {
   const session = todays(glance)
   return session ? { session: inWords(session) } : {}
 }
-export const nextFigures = (glance: Glance) => dueFigures(next(glance), glance)
+export const nextFigures = (glance: Glance) => {
+  const due = next(glance)
+  return { ...dueFigures(due, glance), half: due && Math.round(due.session.km / 2) }
+}
 export const nextHardFigures = (glance: Glance) =>
   dueFigures(
     ahead(glance).find(({ day, session }) => day > glance.today && isHard(session)),
@@ -110,7 +130,7 @@ export const leftKm = (glance: Glance) =>
   )
 
 /** Of two the one that asks for more */
-const demand = ({ session }: Due) => (session.isRace ? 2000 : isHard(session) ? 1000 : 0) + session.km
+export const demand = ({ session }: Due) => (session.isRace ? 2000 : isHard(session) ? 1000 : 0) + session.km
 
 export function nextWeekFigures(glance: Glance) {
   const runs = duesOf(glance, datesFrom(nextMonday(glance))).filter(({ session }) => session.isRun)
@@ -163,7 +183,20 @@ export function plannedForLastRun(glance: Glance): string | undefined {
   return plan && inWords(plan)
 }
 
+/** What was planned on days that are over, and what became of it; nothing further back than two weeks */
+export const behind = (glance: Glance, from: DateKey, to: DateKey): Due[] =>
+  datesFrom(shiftDateKey(glance.today, -DAYS_BACK), DAYS_BACK)
+    .filter((day) => day >= from && day <= to)
+    .flatMap((day) =>
+      dayBook(glance)
+        .day(day)
+        .plans.map((session) => ({ day, session })),
+    )
+    .filter(({ session }) => ['done', 'likely', 'missed'].includes(session.outcome))
+
 // ---- Situations ----
+
+const LONG_KM = 16
 
 export const planSituations = {
   /** The next session is one that the team runs together. */
@@ -171,6 +204,17 @@ export const planSituations = {
   /** Of the plan that he may change */
   ownPlan: (glance: Glance) => ownAhead(glance).some(({ day }) => daysBetween(glance.today, day) <= 7),
   planned: (glance: Glance) => ahead(glance).some(({ day }) => daysBetween(glance.today, day) <= 7),
+  /** 明天能跑吗, on the eve of a long run */
+  longTomorrow(glance: Glance) {
+    const due = next(glance)
+    return (
+      /明[天早儿]/.test(glance.question) &&
+      due?.day === shiftDateKey(glance.today, 1) &&
+      due.session.isRun &&
+      !due.session.isRace &&
+      due.session.km >= LONG_KM
+    )
+  },
   hardToday: (glance: Glance) => plansOn(glance, glance.today).some(isHard),
   easyToday(glance: Glance) {
     const session = todays(glance)

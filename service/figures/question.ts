@@ -38,6 +38,8 @@ export function clockNamed(question: string): string | null {
       question,
     ) ?? []
   if (!told) return null
+  // 难一点, 早一点 name no hour; 改到一点 does.
+  if (told === '一' && !half && /[^\s到成在是晚午]一点(?!钟)/.test(question)) return null
   const hour = numberIn(told)
   const isLate = /下午|傍晚|晚/.test(part) && hour < 12
   return `${String(isLate ? hour + 12 : hour).padStart(2, '0')}:${half ? '30' : '00'}`
@@ -61,7 +63,7 @@ export function timeNamed(question: string): number | null {
   if (/半个?小时/.test(question)) return 1800
   const [, minutes] = /(\d+)\s*分钟/.exec(question) ?? []
   if (minutes) return Number(minutes) * 60
-  const [, whole] = /[破进]\s*([2-6二三四五六])(?![\d十分])/.exec(question) ?? []
+  const [, whole] = /[破进]\s*([2-6](?!\d)|[二三四五六])(?![十分])/.exec(question) ?? []
   return whole ? numberIn(whole) * 3600 : null
 }
 
@@ -89,13 +91,18 @@ export function noteTold(question: string): string | null {
   return text && !/^(请|帮|把|存|整理)/.test(text) ? text : null
 }
 
-const REMEMBER = /^(请|帮我|你)*(要)?(记住|记一下|记下来?|记着|记得|别忘了)[，,：:\s]*/
+const REMEMBER = /^(请|帮我|给我|你)*(要)?(记住|记一下|记下来?|记着|记得|别忘了)[，,：:\s]*/
+
+/** 我不吃胶，你记住 */
+const REMEMBER_THAT =
+  /[，,\s]*(请|帮我|你|要)*(记住|记一下|记下来?|记着|记上|别忘了?)(了|啊|哦|吧|一下)*[。！!.]*$/
 
 /** 周三晚上不能跑; null where nothing follows */
 export const factTold = (question: string): string | null =>
   question
     .trim()
     .replace(REMEMBER, '')
+    .replace(REMEMBER_THAT, '')
     .replace(/^(能不能|可不可以|可以|行不行)/, '')
-    .replace(/^我/, '')
+    .replace(/^我(?![妈爸老们家媳])/, '')
     .replace(/[。！!.]+$/, '') || null

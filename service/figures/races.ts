@@ -12,9 +12,10 @@ import { localizeUnits } from '../../src/training/workout/coach-words.ts'
 import { raceModelOf } from '../maker/plan.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
 import { once, type Glance } from './glance.ts'
-import { paceNamed, raceNamed, timeNamed } from './question.ts'
-import { forecastOver } from './ability.ts'
-import { dateText, dayText, paceText, shortNumber, tableOf } from './words.ts'
+import { paceNamed, raceNamed } from './question.ts'
+import { forecastOver, trainingPaces } from './ability.ts'
+import { hopeNamed } from './race-times.ts'
+import { dateText, dayText, paceText, spaced, tableOf } from './words.ts'
 
 /** The next race: what it is, what the runner wants of it, and what the best run of late says. */
 
@@ -30,6 +31,7 @@ export const nextRace = once((glance) => {
     goalId: goal.extra.goalId,
     name: nameOf(goal),
     date: goal.targetRaceDate,
+    startsAt: goal.scheduledTime || null,
     days: daysBetween(glance.today, goal.targetRaceDate),
     km,
     wanted: goal.targetMode === 'pace' ? typed * km : typed,
@@ -51,18 +53,33 @@ const WALKING = 480
 const RECORD = 150
 const isPossible = (seconds: number, km: number) => seconds / km < WALKING && seconds / km > RECORD
 
+const RUN_AT = /[照按用以]\s*([3-9])\s*[分:：]\s*(\d\d)\s*(?:秒)?(?=[去来]?跑|出发|起步|走)/
+/** 配速 3:56, and 照 3 分 56 跑 */
+function paceHoped(question: string): number {
+  const [, minutes, seconds] = RUN_AT.exec(question) ?? []
+  return paceNamed(question) ?? (minutes ? Number(minutes) * 60 + Number(seconds) : 0)
+}
+
 /** A time that the question hopes for, and what the best run of late says to it; by default over the next race */
 export const hoped = once((glance) => {
-  const ofPace = (paceNamed(glance.question) ?? 0) * (raceNamed(glance.question) ?? nextRace(glance)?.km ?? 0)
-  const wanted = timeNamed(glance.question) ?? ofPace
+  const ofPace = paceHoped(glance.question) * (raceNamed(glance.question) ?? nextRace(glance)?.km ?? 0)
+  const hope = hopeNamed(glance.question)
+  const wanted = hope?.seconds ?? ofPace
   if (!wanted) return null
   // Three hours are a marathon's, also before a half, and 44 minutes are nobody's marathon.
   const km =
-    raceNamed(glance.question) ??
-    [nextRace(glance)?.km, MARATHON, 21.0975, 10, 5].find((km) => km && isPossible(wanted, km))
-  const forecast = km && forecastOver(glance, km)
-  return forecast ? { km, wanted, forecast, pace: wanted / km } : null
+    hope?.km ??
+    [raceNamed(glance.question), nextRace(glance)?.km, MARATHON, 21.0975, 10, 5].find(
+      (one) => one && isPossible(wanted, one),
+    )
+  return km ? { km, wanted, forecast: forecastOver(glance, km), pace: wanted / km } : null
 })
+
+/** 目标改成完赛就行 */
+export const hopesToFinish = ({ question }: Glance) =>
+  /[改换降调][成到为]?(?:能|就)?(?:完赛|跑完)|目标.{0,6}(?:完赛|跑完)(?!时间|成绩|用)/.test(
+    question.replaceAll(/\s/g, ''),
+  )
 
 const TIER_SECONDS = 5
 
@@ -133,15 +150,53 @@ function taperFigures({ date, days, km, name }: Race, { today }: Glance) {
   }
 }
 
+/** 前 10 公里几分过, 30 公里处该几点几分 */
+function passingFigures(race: Race, glance: Glance) {
+  const [, named] = /(\d+)\s*公里/.exec(glance.question) ?? []
+  const hope = hoped(glance)
+  const at = Number(named)
+  const pace = hope ? hope.pace : aimOf(race) / race.km
+  return at > 0 && at < (hope?.km ?? race.km) && pace
+    ? { passKm: at, pass: formatClockDuration(Math.round(pace * at)) }
+    : {}
+}
+
+const GEL_SECONDS = 1800
+/** What is eaten after this comes too late. */
+const LAST_GEL_SECONDS = 1200
+/** The last really long run before it */
+const lastLongDays = (km: number) => (km > 30 ? 21 : 14)
+
+/** 4:16 for each kilometre is two seconds too slow for three hours. */
+const targetPace = (seconds: number) => paceText(Math.floor(seconds))
+
+/** What the runner is to run, and what follows from it */
+function aimFigures(race: Race, { today }: Glance) {
+  const { date, days, km } = race
+  const aim = aimOf(race)
+  return {
+    ...(aim && {
+      aim: formatClockDuration(aim),
+      halfway: formatClockDuration(Math.round(aim / 2)),
+      gels: Math.floor((aim - LAST_GEL_SECONDS) / GEL_SECONDS),
+      gelKm: Math.round((GEL_SECONDS * km) / aim),
+    }),
+    ...(days > lastLongDays(km) && { lastLong: dayText(shiftDateKey(date, -lastLongDays(km)), today) }),
+    ...(days > lastDays(km) && { taperFrom: dayText(shiftDateKey(date, -lastDays(km)), today) }),
+  }
+}
+
 export function raceFigures(glance: Glance) {
   const race = nextRace(glance)
   if (!race) return {}
-  const { name, days, km, wanted, forecast } = race
+  const { name, days, km, wanted, forecast, startsAt } = race
   return {
     name,
+    startsAt,
+    day: dayText(race.date, glance.today),
     days,
     weeks: Math.floor(days / 7),
-    ...(wanted && km && { goal: formatClockDuration(wanted), goalPace: paceText(wanted / km) }),
+    ...(wanted && km && { goal: formatClockDuration(wanted), goalPace: targetPace(wanted / km) }),
     ...(forecast && {
       forecast: formatClockDuration(forecast),
       forecastPace: paceText(forecast / km),
@@ -149,35 +204,34 @@ export function raceFigures(glance: Glance) {
       splits: splits(race),
     }),
     ...taperFigures(race, glance),
+    ...aimFigures(race, glance),
+    ...passingFigures(race, glance),
+  }
+}
+
+/** 还差多少: of the time that the question names, else of the next race's goal */
+export function gapFigures(glance: Glance) {
+  const { wanted = 0, forecast } = hoped(glance) ?? nextRace(glance) ?? {}
+  const left = wanted && forecast ? forecast - wanted : null
+  if (left === null) return { text: '先说想跑多远、多久，我才算得出差多少。' }
+  const [time, by] = [formatClockDuration(wanted), formatClockDuration(Math.abs(left))]
+  return {
+    text: spaced(
+      left > 0 ? `离 ${time} 还差 ${by}，按最近的成绩算的。` : `不差了，按最近的成绩比 ${time} 还快 ${by}。`,
+    ),
   }
 }
 
 export function hopedFigures(glance: Glance) {
   const found = hoped(glance)
   if (!found) return {}
-  const { wanted, forecast, pace } = found
+  const { km, wanted, forecast, pace } = found
   return {
+    ...trainingPaces(km, wanted),
     time: formatClockDuration(wanted),
-    forecast: formatClockDuration(forecast),
-    pace: paceText(pace),
-  }
-}
-
-const DISTANCES = new Map([
-  [MARATHON, '全马'],
-  [21.0975, '半马'],
-])
-
-/** What a pace comes to that the question names */
-export function sumFigures({ question }: Glance) {
-  const pace = paceNamed(question)
-  if (!pace) return {}
-  const km = raceNamed(question) ?? (Number(/(\d+(?:\.\d+)?)\s*公里/.exec(question)?.[1]) || null)
-  const seconds = timeNamed(question.replace(/配速\s*\d[:：]\d\d|\d[:：]\d\d\s*的?配速/, ''))
-  return {
-    pace: paceText(pace),
-    ...(km && { race: DISTANCES.get(km) ?? `${km} 公里`, time: formatClockDuration(pace * km) }),
-    ...(seconds && { minutes: Math.round(seconds / 60), km: shortNumber(seconds / pace) }),
+    ...(forecast && { forecast: formatClockDuration(forecast) }),
+    pace: targetPace(pace),
+    halfway: formatClockDuration(Math.round(wanted / 2)),
   }
 }
 
@@ -186,6 +240,7 @@ export function sumFigures({ question }: Glance) {
 /** So many days before a race nobody gets fitter any more. */
 const lastDays = (km: number) => (km > 30 ? 14 : km > 15 ? 10 : 7)
 const CLEARLY_FASTER = 0.98
+const CLEARLY_SLOWER = 1.05
 
 const ofRace = (test: (race: Race, glance: Glance) => boolean) => (glance: Glance) => {
   const race = nextRace(glance)
@@ -193,9 +248,21 @@ const ofRace = (test: (race: Race, glance: Glance) => boolean) => (glance: Glanc
 }
 
 export const raceSituations = {
+  hopesToFinish,
+  hopesTime: (glance: Glance) => hoped(glance) !== null,
+  /** 半马配速多少 of somebody whose next race is a marathon */
+  overOther(glance: Glance) {
+    const km = raceNamed(glance.question)
+    return km !== null && Math.abs(km - (nextRace(glance)?.km ?? 0)) > 0.1
+  },
   hopesFar(glance: Glance) {
-    const { wanted = 0, forecast = 0 } = hoped(glance) ?? {}
-    return wanted < forecast * CLEARLY_FASTER
+    const { wanted = 0, forecast } = hoped(glance) ?? {}
+    return wanted < (forecast ?? 0) * CLEARLY_FASTER
+  },
+  /** A goal that leaves a lot to spare */
+  hopesNear(glance: Glance) {
+    const { wanted = 0, forecast } = hoped(glance) ?? {}
+    return Boolean(forecast) && wanted > forecast! * CLEARLY_SLOWER
   },
   raceToday: ofRace(({ days }) => days === 0),
   raceTomorrow: ofRace(({ days }) => days === 1),

@@ -5,8 +5,9 @@ import { paceOf, type RepBout } from '../../src/training/zones/reps.ts'
 import { piecesOfAll } from '../runs/activity.ts'
 import { FASTEST_RUN, type Piece } from '../runs/outing.ts'
 import { divide } from '../runs/segmentation.ts'
+import { openInjuries } from './body.ts'
 import { latestRun, runsOfDays, type Glance, type Run } from './glance.ts'
-import { isEasy, isHard, isRace, lastRace, lastReps, lastRun, repsOf, sameWay } from './which-run.ts'
+import { isEasy, isHard, isLong, isRace, lastRace, lastReps, lastRun, repsOf, sameWay } from './which-run.ts'
 import { dayText, paceText, shortNumber, tableOf } from './words.ts'
 
 // ---- Halves ----
@@ -18,6 +19,7 @@ interface Half {
 
 /** The first minutes are the heart's way up. */
 const WARMED_UP_METRES = 1000
+const LEAST_REST_METRES = 300
 
 function stretch(pieces: readonly Piece[], from: number, to: number): Half {
   const within = pieces.flatMap((piece) => {
@@ -49,6 +51,20 @@ export function halvesOf({ activity }: Run) {
     second: stretch(pieces, end / 2, end),
     warm: stretch(pieces, Math.min(WARMED_UP_METRES, end / 4), end / 2),
   }
+}
+
+/** Kilometre by kilometre; what is left over at the end is one, too, if it is worth a word. */
+export function kilometresOf({ activity }: Run): (Half & { km: number })[] {
+  const pieces = piecesOfAll(activity.outings).filter(
+    ({ metres, seconds }) => metres && metres <= seconds * FASTEST_RUN,
+  )
+  const last = pieces.at(-1)
+  if (!last) return []
+  const end = last.startM + last.metres
+  return Array.from({ length: Math.ceil((end - LEAST_REST_METRES) / 1000) }, (_, place) => ({
+    km: place + 1,
+    ...stretch(pieces, place * 1000, Math.min(end, (place + 1) * 1000)),
+  }))
 }
 
 // ---- Figures ----
@@ -199,16 +215,26 @@ const ofLastRun = (test: (run: Run, glance: Glance) => boolean) => (glance: Glan
   return run !== undefined && test(run, glance)
 }
 
+const isWhileHurt = ({ day }: Run, glance: Glance) =>
+  openInjuries(glance).some(({ startedOn }) => startedOn <= day)
+
 /** In per cent of what was planned; the rest is a watch that was stopped early. */
 const MET = 95
 
 export const runSituations = {
+  /** 我平时慢跑几分配 asks what is run, not what should be. */
+  asksUsual: ({ question }: Glance) =>
+    /平时|平常|一般|通常|实际|大概/.test(question) &&
+    !/该|合适|[要用]|最?好|[行对]吗|控制|别|不能|太|会不会/.test(question),
   noRuns: (glance: Glance) => !latestRun(glance),
   wasRace: ofLastRun(isRace),
   wasReps: ofLastRun((run) => !isRace(run) && repsOf(run).length > 0),
   wasEasy: ofLastRun(isEasy),
   metPlan: ofLastRun(({ activity }) => (activity.item.summary?.completePercentage ?? 0) >= MET),
   drifted: ofLastRun((run) => isEasy(run) && drifted(run)),
+  /** It was run although something hurt already, and was a long one. */
+  wasLongWhileHurt: ofLastRun((run, glance) => isLong(run) && isWhileHurt(run, glance)),
+  wasWhileHurt: ofLastRun(isWhileHurt),
   doneToday: (glance: Glance) => runsOfDays(glance, 1).length > 0,
   afterHard: (glance: Glance) => runsOfDays(glance, 2).some((run) => isDemanding(run, glance)),
   steady: (glance: Glance) => (repsCourse(glance)?.spread ?? Infinity) <= EVEN_SECONDS,

@@ -45,7 +45,7 @@ export function repsOf({ activity }: Run): RepBout[] {
   return reps
 }
 
-const courseOf = ({ activity }: Run) => activity.outings[0]?.route?.course
+export const courseOf = ({ activity }: Run) => activity.outings[0]?.route?.course
 
 /** The ways of the last weeks, the one that was run most often first */
 export function waysRun(glance: Glance, days: number) {
@@ -123,7 +123,23 @@ export const lastRun = once((glance): Run | undefined => {
   )
 })
 
+/** 5×1600, 那 4 个 2500: by the length of its repetitions, as its name has it */
+export const isSetNamed = ({ entry }: Run, question: string): boolean => {
+  const [, counted] = /\d\s*[×xX*乘个组]\s*(\d{3,4})(?!\d)/.exec(question) ?? []
+  const [, alone] = /(?<!\d)([1-35]000|[1-9]00|1[26]00|2500)(?!\d|公里|年)/.exec(question) ?? []
+  const metres = counted ?? alone
+  return metres !== undefined && new RegExp(`×\\s*${metres}(?!\\d)|^${metres}\\s*米`).test(entry.name)
+}
+
 export const lastReps = once((glance) => {
+  const [, count, metres] = /(\d+)\s*[×xX*乘个组]\s*(\d{3,4})(?!\d)/.exec(glance.question) ?? []
+  const exact = count && latestRun(glance, ({ entry }) => entry.name.includes(`${count} × ${metres}`))
+  if (exact && repsOf(exact).length) return exact
+  const named =
+    daysNamed(glance.question, glance.today, 'past').length === 0
+      ? latestRun(glance, (run) => isSetNamed(run, glance.question) && repsOf(run).length > 0)
+      : undefined
+  if (named) return named
   const last = lastRun(glance)
   return last && repsOf(last).length ? last : latestRun(glance, (run) => repsOf(run).length > 0)
 })
@@ -133,8 +149,12 @@ const ownName = ({ entry }: Run) =>
   entry.name
     .replaceAll(/\s*(全程|半程)?(马拉松|半马|全马)|[\d.]+\s*(公里|米)|赛$|\d{4}年?|\s/g, '')
     .slice(0, 4)
-export const isRaceNamed = (race: Run, question: string): boolean =>
-  ownName(race).length > 1 && question.includes(ownName(race))
+/** 西岭 says enough, 冬季 doesn't. */
+const NO_PLACE = /^(.季|城市|公园|体育|周末|新年|全程|半程)/
+export const isRaceNamed = (race: Run, question: string): boolean => {
+  const name = ownName(race)
+  return name.length > 1 && question.includes(NO_PLACE.test(name) ? name : name.slice(0, 2))
+}
 
 export const lastRace = once((glance) => {
   const named = latestRun(glance, (run) => isRace(run) && isRaceNamed(run, glance.question))

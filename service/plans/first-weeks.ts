@@ -1,6 +1,7 @@
 import type { FormAnswerEntry } from '../../src/lib/api/coach.ts'
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
 import { shiftDateKey, weekdayIndex, type DateKey } from '../../src/lib/time.ts'
+import { weekdayName } from '../../src/training/format.ts'
 import { sessionDetails } from '../runs/planned.ts'
 import type { Repeats, Session, Step } from '../runs/sessions.ts'
 import type { DraftedSession } from './draft.ts'
@@ -35,18 +36,32 @@ function session(name: string, description: string, parts: Parts, activityType =
 const runAndWalk = (parts: Parts) => session('走跑交替', '能说话的速度，喘了就走。', parts)
 const jog = (minutes: number) => session(`慢跑 ${minutes} 分钟`, '全程能说整句话。', [run(minutes)])
 
+type Length = (most: number) => [minutes: number, details: TrainSetDetails]
+const alternating =
+  (times: number, running: number, walking: number): Length =>
+  (most) => {
+    const fitting = Math.max(1, Math.min(times, Math.floor(most / (running + walking))))
+    return [fitting * (running + walking), runAndWalk([inTurn(fitting, running, walking)])]
+  }
+const jogging =
+  (minutes: number): Length =>
+  (most) => [Math.min(minutes, most), jog(Math.min(minutes, most))]
+
 /** By how long they can run without a break: a usual day, and the week's longest */
-const LEVELS: Record<string, [usual: TrainSetDetails, longest: TrainSetDetails]> = {
-  short: [runAndWalk([inTurn(8, 1, 2)]), runAndWalk([inTurn(10, 1, 2)])],
-  some: [runAndWalk([inTurn(6, 3, 1)]), runAndWalk([inTurn(7, 4, 1)])],
-  half: [jog(25), jog(35)],
-  long: [jog(40), jog(60)],
+const LEVELS: Record<string, [usual: Length, longest: Length]> = {
+  short: [alternating(8, 1, 2), alternating(10, 1, 2)],
+  some: [alternating(6, 3, 1), alternating(7, 4, 1)],
+  half: [jogging(25), jogging(35)],
+  long: [jogging(40), jogging(60)],
 }
+const QUICK_MINUTES = 41
 const QUICK = session('慢跑带 6 段快的', '快的那段放开步子，不拼。', [run(15), inTurn(6, 1, 2), run(8)])
 
 const WEEKDAYS = ['mon', 'tue', 'wed', 'thu', 'fri', 'sat', 'sun']
 const FEWEST = 2
 const MOST = 4
+/** So many stay as they were told, side by side too. */
+const FEW = 3
 
 const told = (answers: readonly FormAnswerEntry[], id: string) =>
   answers.find(({ questionId }) => questionId === id)
@@ -58,18 +73,34 @@ function spread(days: readonly DateKey[]): DateKey[] {
   return (apart.length < FEWEST ? days : apart).slice(0, MOST)
 }
 
-/** The first seven days from tomorrow on */
-export function firstWeek(answers: readonly FormAnswerEntry[], today: DateKey): DraftedSession[] {
+/** The first seven days from tomorrow on, none longer than they have time for */
+export function firstDays(answers: readonly FormAnswerEntry[], today: DateKey) {
   const wanted = told(answers, 'days')?.optionIds ?? []
+  const most = told(answers, 'minutes')?.value ?? Infinity
   const days = [1, 2, 3, 4, 5, 6, 7]
     .map((ahead) => shiftDateKey(today, ahead))
     .filter((day) => wanted.includes(WEEKDAYS[weekdayIndex(day)]!))
   const now = told(answers, 'now')?.optionIds?.[0] ?? 'short'
   const [usual, longest] = LEVELS[now] ?? LEVELS.short!
-  return spread(days).map((date, place, all) => {
-    const isQuick = now === 'long' && place === 1 && all.length > 2
-    return { date, details: isQuick ? QUICK : place === all.length - 1 ? longest : usual }
+  const isAsked = days.length <= FEW || days.length === told(answers, 'times')?.value
+  return (isAsked ? days : spread(days)).map((date, place, all) => {
+    const isQuick = now === 'long' && place === 1 && all.length > 2 && most >= QUICK_MINUTES
+    const [minutes, details] = (place === all.length - 1 ? longest : usual)(most)
+    return isQuick ? { date, minutes: QUICK_MINUTES, details: QUICK } : { date, minutes, details }
   })
+}
+
+export const firstWeek = (answers: readonly FormAnswerEntry[], today: DateKey): DraftedSession[] =>
+  firstDays(answers, today).map(({ date, details }) => ({ date, details }))
+
+/** 周日、周二、周四，每次 24 到 30 分钟; null where no day is left */
+export function firstWeekInWords(answers: readonly FormAnswerEntry[], today: DateKey): string | null {
+  const days = firstDays(answers, today)
+  if (!days.length) return null
+  const minutes = days.map((one) => one.minutes)
+  const [least, most] = [Math.min(...minutes), Math.max(...minutes)]
+  const length = least === most ? `${most}` : `${least} 到 ${most}`
+  return `${days.map(({ date }) => weekdayName(date)).join('、')}，每次 ${length} 分钟`
 }
 
 /** After weeks without a run: seven days from today on, a short jog every other */

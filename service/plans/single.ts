@@ -43,6 +43,8 @@ interface Wish {
   pace?: number | null
   /** So many short fast ones after it */
   strides?: { times: number; metres: number } | null
+  /** So many kilometres more before it begins */
+  warmupKm?: number
 }
 
 export function singleSession({
@@ -55,6 +57,7 @@ export function singleSession({
   minutes,
   pace,
   strides,
+  warmupKm = 0,
 }: Wish): DraftedSession {
   const kind = KINDS.find(([asked]) => asked.test(question))![1]
   const session = sessionFor(kind, { weekKm, week: 1, threshold })
@@ -64,6 +67,17 @@ export function singleSession({
     session.parts = [
       { ...only, seconds: undefined, metres: km * 1000, ...(pace && { pace: { from: pace, to: pace } }) },
     ]
+  if (pace && kind === 'tempo') {
+    session.description = '节奏跑，稳在这个配速，说得出短句。'
+    session.parts = session.parts.map((part) =>
+      !isRepeats(part) && part.role === 'WORK' ? { ...part, pace: { from: pace, to: pace } } : part,
+    )
+  }
+  session.parts = session.parts.map((part) =>
+    !isRepeats(part) && part.role === 'WARMUP' && part.metres
+      ? { ...part, metres: part.metres + warmupKm * 1000 }
+      : part,
+  )
   if (!km && minutes && (kind === 'easy' || kind === 'recovery')) {
     const isWalked = /走/.test(question)
     session.name = `${isWalked ? '走跑交替' : '轻松跑'} ${minutes} 分钟`
@@ -76,7 +90,7 @@ export function singleSession({
     session.parts.push({ times, steps: [work(metres, STRIDE), jog(metres)] })
   }
   if (km && (kind === 'easy' || kind === 'recovery'))
-    session.name = `${pace ? '匀速跑' : '轻松跑'} ${km} 公里${strides ? ` + ${strides.times} × ${strides.metres} 米` : ''}`
+    session.name = `${/测/.test(question) ? '测试跑' : pace ? '匀速跑' : '轻松跑'} ${km} 公里${strides ? ` + ${strides.times} × ${strides.metres} 米` : ''}`
   return { date: date ?? shiftDateKey(today, 1), details: sessionDetails(session, threshold, 0) }
 }
 

@@ -3,7 +3,7 @@ import { replyTo } from '../coach/answers.ts'
 import { figure } from '../coach/figures.ts'
 import { dayText } from '../figures/words.ts'
 import { glanceAt, latestRun } from '../figures/glance.ts'
-import { scriptFor } from '../coach/scripts.ts'
+import { scriptFor } from '../coach/choosing.ts'
 import { sampleId } from '../people.ts'
 import { createWorld } from '../world.ts'
 import { readAnatomy } from '../../src/visuals/session-anatomy/anatomy.ts'
@@ -11,6 +11,9 @@ import { monthDayLabel } from '../../src/lib/time.ts'
 import { drawPicture } from './index.ts'
 import ghostRace from './kinds/ghost-race.ts'
 import sessionAnatomy from './kinds/session-anatomy.ts'
+import { coachIsReady } from '../../tests/support/coach-ready.ts'
+
+coachIsReady()
 
 const world = createWorld()
 

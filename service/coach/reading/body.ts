@@ -2,44 +2,281 @@ import { injurySpots } from '../../../src/training/body/sites.ts'
 
 /** How the body is, as far as a runner tells it: how a sore place is doing, and whether somebody is ill */
 
+/** 不红不肿, 也没麻: what is denied isn't there. */
+const DENIED = /(也|都|又|并)?(不|没有?)(发?[红肿烫热麻青瘸]|打软|卡住)+/g
+export const withoutDenied = (text: string): string => text.replaceAll(DENIED, '')
+
 const HURTS =
-  /疼|(膝盖?|胯骨?|髋|跟腱|脚踝|足底|胫骨|腰).{0,4}酸|刺痛|肿|拉伤|扭(伤|了|到)|崴|(?<![会怕防免易])受伤|(?<![会怕])伤了|老伤|旧伤|发紧|僵|疙瘩|鼓包|硬块|拉了一下|抻|(跟腱|小腿|大腿|腘绳|膝盖?|足底|髂胫束).{0,6}紧/
-const BETTER = /好多了|不疼了|没事了|(?<![没还])好了(?!没|吗)|痊愈|彻底好|完全好|全好|恢复好了/
-const EASES = /好些了|好一?点了?|轻(多|一?点|些)了|没那么疼|见轻|好转|没(什么)?感觉了|只有?1分/
+  /疼|落枕|伤(还)?没(养)?好|带伤|使不上(劲|力)|(膝盖?|腰|腿|脚踝?)不(太)?(好(?!意)|舒服|对劲)|(膝盖?|胯骨?|髋|跟腱|脚踝|足底|胫骨|腰).{0,4}酸|刺痛|(?<!眼皮|眼睛|脸)肿|拉伤|扭(伤|了|到)|崴|(?<![会怕防免易])受伤|(?<![会怕])伤了|老伤|旧伤|(?<!坐.{0,14})(发紧|僵)|疙瘩|鼓包|硬块|膝.{0,6}胀|拉了一下|抻|(跟腱|小腿|大腿|腘绳|膝盖?|足底|髂胫束).{0,6}紧/
+const BETTER =
+  /好多了|不疼了|(一点|完全|已经)(都|也)?不疼(?!的)|没事了|(?<![没还])好了(?!没|吗)|痊愈|彻底好|完全好|全好|恢复好了/
+const EASES =
+  /好些了|好一?点了?|好了(一?点|些|大半|[五六七八九]成)|(差不多|快|基本)好了|轻(多|一?点|些)?了|没(那么|以前|之前).{0,3}疼|见轻|好转|没(什么)?感觉了|只有?1分|消肿了/
 
 /** Gone for as long as something lasts, or back the next day */
 const COMES_BACK = [
-  /(跑开|跑热|热身|活动|走走|走一走|走几步|揉|按|贴|敷|吃了?药|歇|休息|睡|停|跑完|跑起来|过一?会|热了).{0,8}(就|又|也就)?.{0,2}(不疼了|没事了|好了|好一?点|松了)/,
+  /(跑开|跑热|热身|活动|走走|走一走|走[几两三]步|揉|按|贴|敷|吃了?药|歇|休息|睡|停|跑完|跑起来|过一?会|热了).{0,8}(就|又|也就)?.{0,2}(不疼了|没事了|好了|好一?点|松了)/,
   /(不疼了|没事了|好了|好多了).{0,12}(又|但|可是|不过|还是|还有|结果|一(跑|走|快|下|蹲|使劲))/,
-  /又(疼|犯|肿|紧|不舒服|复发)|复发|老毛病|反反复复|时好时坏|好了又/,
+  /又(疼|犯|肿|紧|不舒服|复发)(?!又)|复发|老毛病|反反复复|时好时坏|好了又/,
 ]
 
 const PLACE =
-  /(左|右|两边|双)?(侧|边|脚|腿)*(膝盖?|跟腱|脚踝|脚底|足底|足弓|脚背|脚跟|脚掌|小腿|大腿|胫骨|髋|胯|腰|背|腘绳肌|髂胫束|臀|脚趾)(外侧|内侧|前面|后面|下面)?/
+  /(左|右|两边|双)?(侧|边|脚(?![踝底背掌趾弓腕脖]|跟(?!腱))|腿)*(膝盖?|跟腱|脚踝|脚底|足底|足弓|脚弓|脚背|脚跟|脚掌|小腿|大腿|胫骨|髋|胯|腹股沟|(?<!直不起)腰|背|腘绳肌|髂胫束|臀|坐骨(?!神经)|脚趾|脚腕|脚脖|手腕|肩膀?|脖子|肋骨?|胳膊|脚(?!步|感|气|臭)|手(?!表|机|环|感|术|麻))(外侧|内侧|前面|后面|下面)?/
+
+/** As the body map calls it */
+const MAPPED: Record<string, string> = {
+  脖子: '颈',
+  腹股沟: '髋',
+  胯: '髋',
+  胯骨: '髋',
+  肋: '胸肋',
+  肋骨: '胸肋',
+}
+const TWISTED = /(左|右)?脚.{0,3}(崴|扭)|(崴|扭).{0,3}(左|右)?脚/
 
 /** 左跟腱 in 我左脚跟腱早上紧 */
 export function placeNamed(question: string): string | null {
-  const [, side = '', , place, part = ''] = PLACE.exec(question) ?? []
+  const [, side = '', , named, part = ''] = PLACE.exec(question) ?? []
+  const twisted = TWISTED.exec(question)
+  // 昨天崴了一下
+  if (!named && (twisted || /崴(?!泥)/.test(question))) return `${twisted?.[1] ?? twisted?.[4] ?? ''}脚踝`
+  const place = named && (MAPPED[named] ?? named)
   const bodySite = place && side + place + part
   return bodySite && injurySpots({ bodySite }).length ? bodySite : null
 }
 
+/** 老李 */
+const BY_SURNAME =
+  '老[李王张刘陈杨赵周吴徐孙朱马胡郭何林罗郑梁谢宋唐许韩冯邓曹彭曾田董袁潘蒋蔡余杜叶程苏魏吕丁沈姚卢姜崔钟谭](?![了是])'
+
+/** What a question names: on it hangs which of a script's answers fits. */
+export const NAMED = {
+  // Where it hurts
+  atRib: /肋/,
+  atSprain: /崴|(脚|踝).{0,4}(扭|韧带)|扭.{0,4}(脚|踝)/,
+  atStrain: /拉伤|拉了|抻/,
+  atAchilles: /跟腱|提踵/,
+  atSole: /足底|脚底|脚心|足弓|脚弓|脚跟|足跟/,
+  atAnkle: /踝|脚腕|脚脖/,
+  atShin: /胫骨|骨膜|小腿.{0,3}(前|内侧|骨)|迎面骨/,
+  atCalf: /小腿/,
+  atKnee: /膝|髌|髂胫束|半月板/,
+  atOtherKneeSide: /膝.{0,4}(内侧|里面|里头|里边|前面|后面|正面|下面|骨)|髌/,
+  atThigh: /大腿(?!根)|腘绳|股四头/,
+  atGlute: /臀|坐骨|梨状/,
+  atHip: /髋|胯|腹股沟|大腿根/,
+  atBack: /腰|背(?<!脚背)(?!包|着|的|心|水)|脊/,
+  atTail: /尾椎|尾巴?骨|骶/,
+  atForefoot: /脚掌|脚趾|脚背|跖|大脚|拇趾/,
+  atArm: /肩|脖子|颈|手腕|胳膊|手臂|手指|手(?=发?麻)|落枕/,
+  atNeck: /颈椎|脖子|落枕/,
+  atBelly: /肚子|胃|腹(?!股)/,
+  atStomach: /胃/,
+  atBone: /骨折|骨裂|应力/,
+
+  // How it hurts, and since when
+  atPoint:
+    /^(?!.*(拉到|拉伤|抻|肌肉|小腿(?!骨|前|内)|大腿(?!根|骨)|紧)).*(按.{0,6}个(小)?点.{0,4}疼|(一个|有个|固定)点.{0,4}疼|骨头.{0,6}按.{0,4}疼|单腿跳.{0,3}疼)/,
+  givesWay: /打软|发软|突然一软|卡住|伸不直|弯不(下|了)|鼓了?个包/,
+  redToe: /(大脚|脚)(趾|指|拇).{0,6}(红|肿)/,
+  hotSwelling: /又红又肿|又肿又(热|烫|红)|红肿|肿.{0,4}(发)?(烫|热)/,
+  swollenKnee: /膝.{0,6}(肿(?!瘤)|胀)/,
+  hurtsAtNight: /疼醒|(夜里|晚上|睡觉|躺).{0,6}疼|疼.{0,4}睡不着/,
+  lingers:
+    /([4-9]|1\d|[四五六七八九十])周|([两三四五六七八九十\d几]|好几)个?多?月|半年|[一两三几\d]年(?!前)|一个多月|一直(不|没)好|老不好/,
+  oneSide: /只有|单边|一边|一侧/,
+  namesBruise: /青|紫|淤/,
+  namesHurt: /伤|肿|崴|扭|疼/,
+  oldInjury: /老伤|旧伤/,
+  longPast: /以前|上次|上回|去年|前年|[一两三几十\d]年前|小时候|年轻时/,
+  clickHurts: /(?<!不|没|没有)疼/,
+  musclesHurt: /疼|酸|没劲/,
+
+  // What may be behind it
+  causeCalcium: /缺钙|钙/,
+  causeShoes: /鞋/,
+  causeWeight: /体重|太胖|胖/,
+  causeForm: /跑姿|姿势|着地|内旋/,
+  causeSitting: /久坐|坐(太|着|久)|床|座位|座椅|枕头/,
+  whileWalking: /(走着|走路|快走).{0,6}(心率|心跳|1\d\d|一百)|(心率|心跳).{0,6}走(着|路)/,
+  saysCramp: /抽/,
+  causeWeak: /核心|没力|没劲|力量(不|太)|弱/,
+  causeNamed: /是不是(?!因为|跑|太)|是.{1,6}炎吗|炎吧|是不是.{0,4}(伤|裂|炎)|会不会是/,
+
+  // What is asked for
+  asksHard:
+    /间歇|强度|冲刺|加速|节奏|比赛|越野|坡|快一?点|跑快|全力|速度|长距离|拉练|\d{2}公里|\d+(组|×|米)|原来的课/,
+  asksPrevent: /预防|怎么防|防止|避免|才不(会)?|怎么不/,
+  asksFood: /喝点啥|喝什么|吃(什么|啥|点)|补什么|该吃/,
+  asksLoss: /(慢|差|影响|掉|降).{0,3}(多少|几)/,
+  asksTest: /判断|验证|怎么知道|怎么算|测一下/,
+  asksToWalk: /(能|可以).{0,3}走路?|走路上班/,
+  asksWalk: /走走|慢走|走路|散步|快走|走多久/,
+  asksComingBack: /多久|几天|几周|恢复|停多长/,
+  asksAfterwards: /那天|当天|做完|之后|以后|第二天/,
+  asksRecheck: /什么时候(再)?查|复查|再查/,
+  asksGoal: /目标/,
+  wantsToRun: /(能|可以|要不要|该不该|想|还).{0,6}(跑|上强度|间歇|训练)|跑不跑|练不练|还上[吗不]/,
+  whetherToInject: /(要不要|该不该|好不好|值得|能不能|要).{0,3}打|打.{0,3}(好吗|好不好|行吗)/,
+  needsOperation:
+    /(要不要|需要|该不该|用不用|得|必须|一定要).{0,4}(手术|开刀)|(手术|开刀|关节镜).{0,3}(吗|不|好)/,
+  whenOff: /(什么时候|多久).{0,6}(拆|摘|不戴)/,
+  willGet: /会不会得|会得|会不会长/,
+  doesHarm: /(跑步|长期|会不会).{0,6}(伤|有害|跑坏)/,
+  caresForKnee: /保养|养护|爱护|保护/,
+  fearsHeart:
+    /对心脏|心律|猝死|出事|意外|伤心脏|有害|有危险|衰竭|受得了|变大|心脏好不好|运动员心脏|新闻|有点怕|害怕/,
+  fearsForBaby: /流产|早产|伤到|宝宝|胎|有事吗|不知道|没发现/,
+
+  // When, and of whom
+  hardlyWalks: /下不了|下楼|[蹲走]不|抬不起/,
+  saysToday: /今天|今晚|待会|一会儿?去/,
+  raceSoon: /明天|后天|这周|下周|周[一二三四五六日天末]|天(后|前)|赛前|马上/,
+  namesSession: /明天|后天|周[一二三四五六日天末]|长距离|长跑|间歇|节奏|课/,
+  namesRace: /比赛|半马|全马|马拉松|跑马(?!路|甲)|赛前|备赛/,
+  namesHeat: /热(?!身)|暑|晒|太阳|3[2-9]度|4\d度/,
+  afterRun: /(跑|运动|练)(完|后)/,
+  everyDay: /天天|每天|每次|一直/,
+  manyNights: /一周|这几(天|晚)|几(天|晚)|连着|[三四五]晚|[三四五]天|最近|一直/,
+  hardlySlept: /通宵|没合眼|一夜没|(?<!\d)([1-3]|[一两三])个?(小时|钟头)/,
+  hasFainted: /晕(?!乎|车)|昏|倒下|倒了|倒地/,
+  wokeAgain: /(?<!没)醒(了|过来|着)|缓过来|清醒|能说话/,
+  ofSomeoneElse: new RegExp(`有人|有个|队员|队友|跑友|团里|(?<!我.{0,2})队里|旁边|同伴|前面那|${BY_SURNAME}`),
+  /** Fainted, and came to */
+  isAwake: /^(?!.*(胡话|迷糊|不清|叫不|胸|抽搐)).*((?<![没不])醒(了|过来|来|着)|缓过来|能说话|坐起来)/,
+
+  // Other sports
+  atJump: /打球|羽毛球|篮球|踢球|足球|网球|跳绳|滑雪/,
+  atClimb: /爬山|爬楼|下山|楼梯/,
+  atSquat: /深蹲|弓步|瑜伽|静蹲/,
+
+  // Illness
+  toldToRest: /(医生|大夫|骨科).{0,10}(停|歇|休息|别跑|不要跑|不能跑|静养)/,
+  ferritinLow: /铁蛋白.{0,6}((?<!\d)[12]?\d(?!\d)|低|二十|十几)/,
+  asksHeavy: /胖|体重|\d{3}斤|\d{2}公斤/,
+  atTendon: /跟腱|脚跟|脚后跟|脚底|足底/,
+  howTape: /(贴|胶布).{0,5}(怎么|咋)(贴|用|弄)|(怎么|咋)贴/,
+  hasFluid: /积液|积水|滑膜/,
+  infected: /疱疹|中耳炎|淋巴|膀胱炎|肾炎|水痘|麦粒肿|感染|扁桃体|腮腺/,
+  wondersLow: /(太|偏|有点|是不是|算不算|会不会).{0,3}[低少慢]|[低少慢](了)?[吗吧不]/,
+  wondersAnaemia: /(是不是|会不会).{0,4}(贫血|缺铁)|贫血了?吧/,
+  asksPack: /(放|带|备|准备).{0,3}(什么|啥)/,
+  pressureFine: /(?<!\d)1[1-5]\d(?!\d)/,
+  weeksLeft:
+    /(还有|离.{0,8}|剩).{0,2}([5-9]|1\d|2\d|[五六七八九十]|十[一二三四五])周|(还有|离.{0,8}|剩).{0,2}([2-9]|[两三四五六])个?月/,
+  urineFoam: /泡/,
+  asksStrain: /拉伤/,
+  asksHospital: /医院|救护车|120/,
+  fearsHarm: /伤身|落下?.{0,3}病|宫寒|不孕|倒流|有害|坏处/,
+  isLasting: /偶尔|最近|有时|老是|这阵子|报名|上周|上个月|昨天|前天|又来|还来/,
+  ofPeriod: /例假|月经|痛经|经期/,
+  periodOver: /刚走|刚完|走了以后|结束|(例假|月经)完/,
+  onlyCough: /咳/,
+  triedShoes: /换了.{0,5}鞋/,
+  coldOrAllergy: /感冒/,
+  fearsLeak: /漏|弄脏|染/,
+  stretchOrRest: /(拉|动|走).{0,8}还是.{0,6}(歇|躺|休息|不动)|(歇|躺).{0,4}还是/,
+  justBumped: /(撞|磕|碰).{0,12}(青|紫|淤)/,
+  whiteLow: /白细胞.{0,4}低/,
+  notFever: /(?<!\d)36(\.\d|度)/,
+  asksNormal: /正常(的)?[吗不么]/,
+  asksUse: /(有用|管用)[吗不没么]/,
+  healsAlone: /自己(好|消|吸收|退)|自愈/,
+  wondersIll: /要(感冒|生病|病了)/,
+  asksMedicine: /(什么|哪种|啥|哪个).{0,2}药|吃(什么|啥).{0,2}(止疼|药)/,
+  tendonTorn: /跟腱.{0,4}(断|手术)/,
+  asksSerious: /要紧|严重|有事|没事吧/,
+  triedAll: /(都|也)(没(什么)?用|不管用|不行)|没见好|还是疼|都试/,
+  asksOtherSport: /骑|游泳|椭圆|上肢|力量|瑜伽/,
+  restingUp: /静息.{0,6}高|(静息|晨脉|心率).{0,8}平时\d\d|心率也?高/,
+  noFever: /没(有)?(发烧|烧)|不发烧|体温正常/,
+  overIllness:
+    /退烧|烧退|退了|转阴|痊愈|出院|初愈|(感冒|发烧|流感|甲流|新冠|阳|肺炎|病|烧).{0,3}(好了|刚好|好了以后|过)/,
+  chestCold: /咳.{0,6}(胸|厉害|不停|痰)|有痰|支气管/,
+  throatBad: /扁桃体|咽.{0,4}(不下|疼)|吞.{0,4}疼/,
+  allDay: /一(整)?天了|两天了|一直疼|几天了/,
+  bellyLow: /右下|下腹/,
+  bellyToilet: /想拉|拉(肚子|稀|完)|厕所/,
+  isDizzy: /晕/,
+  oftenDizzy: /经常|老是?|总是?|平时|天天/,
+  hasNodule: /结节|增生|纤维瘤/,
+  hasGout: /痛风/,
+  namesStone: /结石|尿路|膀胱/,
+  prostate: /前列腺|精索/,
+  sugarRaised: /偏高|前期|(血糖|空腹).{0,3}[67](\.\d)?(?!\d)|快.{0,2}糖尿病|抵抗|高了点/,
+  sugarLow: /低血糖(?!的人)|手抖|冷汗|发飘|想吃糖/,
+  lowPressure: /低血压|血压.{0,2}低/,
+  belowForty: /40(次|下)?(以下|都不到)|不到40|低于40|(?<!\d)3\d(?!\d|度)/,
+  wentDown: /低了|掉到|掉了|降了|变低|下降|越来越低/,
+  slightlyUp: /高.{0,3}[三四五3-5六七]{1,2}下/,
+  bloodTest: /抽(完|了)?.{0,3}血|化验/,
+  scanClean: /没(啥|什么)?事|正常|没问题|没看出/,
+
+  // Cramps
+  crampAgain: /老|总|每次|经常|预防|避免|防|为什么|原因|怎么回事|缺|补|有用|没用|盐丸|香蕉|必抽|后半程|一样/,
+  crampNight: /半夜|夜里|晚上|睡|伸懒腰/,
+  crampLeft: /后.{0,4}肿|一直(不|没)好|硬块|(完|过|后|昨天|昨晚|第二天|现在|今天).{0,8}还.{0,4}[疼硬]/,
+  crampNext: /(之后|以后|完|过).{0,4}第二天|明天能/,
+
+  // Periods, babies
+  periodLate:
+    /推迟|晚(来|了)|迟了|来得晚|周期变|不太?准|量.{0,4}少|晚了?[一两三四五六七八九十\d]天|只来了|变少|很少|少了/,
+  periodPain: /疼|痛经|难受|不想动|腰酸/,
+  periodTiming:
+    /要来了|快来|周期|前(几天|一周)?.{0,4}(沉|跑不动|心率)|经前|例假前|排卵|黄体|状态|成绩|什么时候跑最快|哪几天|按例假/,
+  fullBreasts: /涨|胀|堵奶/,
+  braTight: /勒|太紧/,
+  toldTooMuch: /(跑|练|运动)(得)?太多|减量|少跑/,
+
+  // Teeth, operations, medicine, and what is worn
+  toothSmall: /洗牙|补(完)?牙|补了牙|牙套|根管/,
+  toothSore: /牙龈|牙.{0,2}(疼|肿|发炎)(?!.*拔)|智齿发炎/,
+  toothWisdom: /智齿/,
+  opEyes: /近视|眼/,
+  opScope: /胃镜|肠镜|胃肠镜|息肉/,
+  opBelly: /阑尾|腹腔镜|胆|疝|肌瘤|剖/,
+  opKnee: /韧带|半月板|前叉|膝/,
+  opMetal: /钢板|钢钉/,
+  opPiles: /痔/,
+  drugTendon: /左氧|莫西|环丙|沙星/,
+  drugStatin: /血脂药|降脂药|他汀/,
+  drugSleepy: /褪黑素|助眠|安眠|过敏药|抗过敏|犯困/,
+  drugInfection: /头孢|消炎药|抗生素|阿莫西林|点滴|吊瓶/,
+  drugHerbs: /中药|方子/,
+  injected: /封闭|玻尿酸|血小板|打了?针/,
+  nailIngrown: /嵌|甲沟|(往|进|到)肉里/,
+  notHelping: /没(啥|什么|有)?用(处)?$|没效果|白戴/,
+  getsWeak: /变弱|越来越弱|依赖|离不开/,
+} satisfies Record<string, RegExp>
+
+/** A doctor has looked and has nothing against it. */
+export const isCleared = (text: string): boolean =>
+  /(医生|大夫|医院|内科|骨科|检查|复查|查过?).{0,8}(没(啥|什么)?大?(事|问题|异常)|(?<!不)正常|不要紧|同意|点了?头)|(医生|大夫)说我?(已经)?(可以|能)慢?(跑|动|恢复)(?!.{0,3}[吗不几])/.test(
+    text,
+  ) && !/(说|让|叫)(我)?(别|不(?!要紧)|少|停)|(没事|没问题|正常)(吗|么|吧)/.test(text)
+
 export type Course = 'healed' | 'better' | 'eases' | 'returns' | 'hurts'
 
 /** Nothing but a plain word makes it better. */
-export function courseOf(text: string): Course | null {
-  if (COMES_BACK.some((told) => told.test(text)) && (HURTS.test(text) || BETTER.test(text))) return 'returns'
+export function courseOf(told: string): Course | null {
+  const text = withoutDenied(told)
+  if (COMES_BACK.some((way) => way.test(text)) && (HURTS.test(text) || BETTER.test(text))) return 'returns'
   if (/是不是.{0,4}(好|没事)|算.{0,2}好|如果|要是|等.{0,8}好|(什么时候|多久|几天).{0,6}好/.test(text))
     return HURTS.test(text) ? 'hurts' : null
-  if (/(已经|完全|全|彻底)(都)?好了|痊愈|彻底好|完全恢复/.test(text)) return 'healed'
-  if (BETTER.test(text)) return 'better'
+  if (/(已经|完全|全|彻底)(都)?好了|痊愈|彻底好|(完全|已经?)恢复|恢复了$/.test(text)) return 'healed'
   if (EASES.test(text)) return 'eases'
+  if (BETTER.test(text)) return 'better'
   return HURTS.test(text) ? 'hurts' : null
 }
 
+export const hasFever = (text: string): boolean =>
+  /发烧|低烧|高烧|烧到|(?<!(手|脚|膝盖|腿|里).{0,2})发热(?!量)|3[89]度|37\.[3-9]|38\.\d|39\.\d/.test(text) &&
+  !/没(有)?(发烧|烧)|退烧|烧退|不烧/.test(text)
+
 const ILL =
-  /发烧|低烧|高烧|烧到|发热|感冒|流感|新冠|阳了|咳嗽|咳得|嗓子疼|喉咙疼|拉肚子|腹泻|呕吐|吐了|肺炎|支原体|甲流|乙流|\d{2}度\d?$|病了|生病|(?<!骨)头疼|头晕/
-const NOT_ILL = /(感冒|发烧|流感|病).{0,3}(好了|刚好|好啦|痊愈|退了)|退烧|没(有)?发烧|疫苗|预防|怕|会不会/
+  /发烧|低烧|高烧|烧到|(?<!(手|脚|膝盖|腿|里).{0,2})发热(?!量)|(嗓子|喉咙|咽喉).{0,4}(毛|痒|干疼|发干|不对|不舒服)|感冒|流感|新冠|阳了|咳嗽|咳得|嗓子疼|喉咙疼|拉肚子|腹泻|呕吐|(?<!(跑|练|组).{0,3})吐了|鼻塞|流鼻涕|鼻子.{0,2}(堵|不通)|肺炎|支原体|甲流|乙流|(?<!下)(3[7-9]|4[0-2])度\d?$|病了|生病|(?<!骨)头疼|(?<!(跑|练|没吃|饿).{0,12})头晕(?!.{0,12}(没吃|饿))/
+const NOT_ILL =
+  /(感冒|发烧|流感|病|新冠|甲流|肺炎|阳).{0,3}(好了|刚好|好啦|痊愈|退了|康复)|转阴|阴了|退烧|没(有)?发烧|疫苗|预防|怕|会不会/
 export const isIll = (text: string): boolean => ILL.test(text) && !NOT_ILL.test(text)
 export const isWell = (text: string): boolean =>
   /^(已经|都|全)?好了[啦。！!]*$|(病|感冒|烧|肚子|我|全)(都|已经|完全)?(好了|退了)|痊愈/.test(text)

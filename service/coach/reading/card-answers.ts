@@ -1,34 +1,15 @@
 import type { FormAnswerEntry } from '../../../src/lib/api/coach.ts'
-import { numberIn } from '../../figures/words.ts'
 import type { QuestionForm } from '../scripts.ts'
+import { entry, minutesAble, mostMinutes, weekTold } from './week-wish.ts'
 
 /** Whoever types instead of pressing answers the coach's question card too. */
 
 type Question = QuestionForm['questions'][number]
 
-const WEEKDAYS = ['mon', 'tue', 'wed', 'thu', 'fri', 'sat', 'sun']
-const NAMES = '一二三四五六日'
-/** So many days of a week, with easy ones between them; who has time at the weekend begins there. */
-const SPREAD = ['sun', 'wed', 'fri', 'tue', 'sat', 'mon', 'thu']
-const SPREAD_AT_WEEKEND = ['sun', 'sat', 'wed', 'tue', 'fri', 'mon', 'thu']
-
-function daysTold(text: string): string[] {
-  const named = [...text.matchAll(/周([一二三四五六日天])/g)].map(
-    ([, day]) => WEEKDAYS[NAMES.indexOf(day === '天' ? '日' : day!)]!,
-  )
-  if (named.length) return [...new Set(named)]
-  const [, count] = /([\d一两二三四五六七])(?:天|次)/.exec(text) ?? []
-  const atWeekend = text.includes('周末')
-  if (count) return (atWeekend ? SPREAD_AT_WEEKEND : SPREAD).slice(0, numberIn(count))
-  return atWeekend ? ['sat', 'sun'] : []
-}
-
 /** 半小时 in 半小时左右 */
 const core = (label: string) => label.replaceAll(/左右|以上|不到|\s/g, '')
 
 function optionsTold({ id, type, options = [] }: Question, text: string): string[] {
-  const isOfWeek = options.some((option) => option.id === 'mon')
-  if (isOfWeek) return daysTold(text)
   if (options.length === 2 && id === 'read') {
     if (/^(不|先不|别)/.test(text)) return ['no']
     return /^(可以|行|好|嗯|看|同意|ok|没问题)/i.test(text) && text.length < 8 ? ['yes'] : []
@@ -37,11 +18,51 @@ function optionsTold({ id, type, options = [] }: Question, text: string): string
   return type === 'MULTI' ? meant : meant.slice(0, 1)
 }
 
-/** Empty where the words answer none of its questions */
-export const cardAnswers = ({ questions }: QuestionForm, text: string): FormAnswerEntry[] =>
-  questions.flatMap((question) => {
-    const optionIds = optionsTold(question, text.replaceAll(/\s/g, ''))
-    return optionIds.length
-      ? [{ questionId: question.id, optionIds, other: null, value: null, text: null }]
-      : []
+/** The options of how long somebody can run without a break, by the least minutes of each */
+const LEVELS = [
+  [50, 'long'],
+  [25, 'half'],
+  [8, 'some'],
+  [0, 'short'],
+] as const
+
+const isOfWeek = ({ options = [] }: Question) => options.some(({ id }) => id === 'mon')
+
+/** Empty where the words answer none of its questions; what was told before holds on. */
+export function cardAnswers(
+  { questions }: QuestionForm,
+  typed: string,
+  before: readonly FormAnswerEntry[] = [],
+): FormAnswerEntry[] {
+  // 二四六
+  const isBare = /^[一二三四五六日\s、，,和]{2,}[吧啊]?$/.test(typed)
+  const said = isBare ? typed.replaceAll(/[一二三四五六日]/g, '周$&') : typed
+  const text = said.replaceAll(/\s/g, '')
+  const ofWeek = questions.find(isOfWeek)
+  const minutes = ofWeek ? mostMinutes(text) : 0
+  const toldBefore = (id: string) => before.find(({ questionId }) => questionId === id)?.optionIds ?? []
+  const times = before.find(({ questionId }) => questionId === 'times')?.value
+  const week =
+    ofWeek &&
+    weekTold(said, {
+      days: toldBefore(ofWeek.id),
+      busy: toldBefore('busy'),
+      ...(typeof times === 'number' && { times }),
+    })
+  const able = ofWeek && !minutes ? minutesAble(text) : 0
+  const level = LEVELS.find(([least]) => able >= least)?.[1]
+  const told = questions.flatMap((question) => {
+    if (question.id === 'now' && able) return [entry('now', { optionIds: [level!] })]
+    const optionIds = minutes || isOfWeek(question) ? [] : optionsTold(question, text)
+    return optionIds.length ? [entry(question.id, { optionIds })] : []
   })
+  if (week)
+    told.push(
+      entry(ofWeek.id, { optionIds: [...week.days] }),
+      entry('busy', { optionIds: [...week.busy] }),
+      entry('times', { value: week.times ?? null }),
+    )
+  if (minutes) told.push(entry('minutes', { value: minutes }))
+  const isKept = ({ questionId }: FormAnswerEntry) => !told.some((one) => one.questionId === questionId)
+  return told.length ? [...before.filter(isKept), ...told] : []
+}

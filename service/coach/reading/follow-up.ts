@@ -1,37 +1,34 @@
 import { addMonths, daysBetween, mondayOf, shiftDateKey, type DateKey } from '../../../src/lib/time.ts'
 import { lengthOf, periodsIn, type Period } from '../../figures/periods.ts'
 
-/** A question that goes on from the one before it, in full */
+/** What goes on from the question before it, in full */
 
-const OPENING = /^(那么?|算了[，,\s]*还是|还是|然后|还有|哦+|噢+|嗯+|好的?|行|所以|对了|另外|哎|诶)[，,。\s]*/
+export const OPENING =
+  /^(那么?(?!年|个|会|时|次|天|阵|段|场|双|条|周|一)|算了[，,\s]*还是|还是|然后|还有|哦+|噢+|嗯+|好的?|行|所以|对了|另外|哎|诶)[，,。\s]*/
 const PARTICLES =
-  /[\s，,。？?！!～~]|呢|吗|啊|呀|吧|嘛|的话?|是|那|也|又|场|次|个|我|他|她|怎么样|如何|换成?|改成?/g
+  /[\s，,。？?！!～~]|多少|呢|吗|啊|呀|吧|嘛|的话?|是|那|也|又|场|次|个|我|他|她|怎么样|如何|换成?|改成?/g
 
 /** What one question may have in the place of another's: a distance, a sport, a kind of run */
 const SLOTS: readonly RegExp[] = [
   /半马|全马|马拉松|(?<!\d)(\d+(?:\.\d+)?)公里(?!以)|\d{3,5}米/,
   /骑车|骑行|游泳|力量|跑步/,
   /间歇|长距离|长跑|节奏跑|轻松跑|恢复跑|比赛/,
-  /最大心率|静息心率|阈值心率|阈值配速|配速|心率|爬升|步频|跑量|次数|体重/,
+  /最大心率|静息(?:心率)?|阈值心率|阈值配速|配速|心率|爬升|步频|跑量|次数|体重|身高|跑力/,
 ]
 
-/** It only makes sense after something else. */
-const LEANS =
-  /^(什么时候|哪[天年次个场]|(在哪|哪里).{0,3}$|谁(来|去|参加)|几天(能|会|才|就)?.{0,2}(好|退|恢复)|几个人|提前(多久|几)|怎么(保护|预防|避免)|不想跑(那么|这么|太)|几点|几号|多久|多少|几[次个组公]|[跑骑练游]多[久远少]|跑了(多久|多少|几)|(平均)?(配速|心率|速度|用时|时间)(多少|怎么样|高|呢|是)|为什么.|怎么(练|跑|办|弄|减|吃|调|改|安排)?[?？]*$|还能|还要|还可以|可以吗?[?？]*$|可以(跑|练|骑|游|走|吃)|能不能(跑|练)?[?？]*$|能[跑练骑]|行吗|有用吗|需要多久|要多久|要不要(跑|练|停|补|休息)?[?？]*$|要(停|休息|补|看医生)|[跟和比与]|比|应该|我(要|该|能|应该|可以|需要)|换一?个|再[减加少多短长]|改?[短长轻]一?点|[少多][跑做练].{0,3}[组公]|(要|用|需要)?(不要|不用)?(去|看)(医院|医生)|会(不会)?自己好|怎么治|要?拍片|太[难累多长重快]|不想[跑去练]了?[。！!]*$|.{1,6}呢[?？]*$|平均|一共|总共|换[成到]|改[成到]|挪|放|也|它|他|她|这个(?![月周季])|那个(?![月周季])|那[次场天]|第[一二三]|最[长快多后]|严重|会不会|大概|具体|每[组次天周])/
 const COMPARES = /^[跟和与比]|相比|对比|比[起呢]?/
-const LONGEST_LEANING = 16
 
 /** 那会儿 is when the last answer was about. */
-const BACK_THEN = /那年|那个月|那会儿?|那时候?|当时|那阵子?|那段时间/
+export const BACK_THEN = /那年|那个月|那会儿?|那时候?|当时|那阵子?|那段时间/
 
 const withoutSlots = (text: string) => SLOTS.reduce((rest, slot) => rest.replace(slot, ''), text)
 
 /** 前一个月 and 后一年: beside the time that was talked of */
-const NEXT_TO = /(再?往?)(?<side>前|后)一个?(月|年|周|天)|再往?(?<further>前|后)面?/
+const NEXT_TO = /(再?往?)(?<side>前|后)面?那?一个?(月|年|周|天)|再往?(?<further>前|后)面?/
 
-function besideIt(text: string, before: string, today: DateKey): string {
+export function besideIt(given: string, then: Period | undefined, today: DateKey): string {
+  const text = then?.of === 'day' ? given.replace(/隔天|第二天/, '后一天') : given
   const { side, further } = NEXT_TO.exec(text)?.groups ?? {}
-  const [then] = periodsIn(before, today)
   if (!then || !(side ?? further)) return text
   const isBefore = (side ?? further) === '前'
   const { from } = then
@@ -56,10 +53,17 @@ function swapped(text: string, before: string, today: DateKey): string {
     const old = periodsIn(before, today).at(/[挪换改移调推][到成]/.test(before) ? -1 : 0)
     whole = old ? whole.slice(0, old.at) + named + whole.slice(old.end) : named + whole
   }
+  // 10 公里 42 分，能换算全马多少: what is asked for stands last.
   for (const slot of SLOTS) {
     const [own] = slot.exec(text) ?? []
     if (!own) continue
-    whole = slot.test(whole) ? whole.replace(slot, own) : `${own} ${whole}`
+    // 心率呢 after 阈值配速
+    const [threshold] = /^(配速|心率)$/.test(own) ? (/阈值?(配速|心率)/.exec(whole) ?? []) : []
+    if (threshold) return whole.replace(threshold, `阈值${own}`)
+    const told = [...whole.matchAll(new RegExp(slot, 'g'))].at(-1)
+    whole = told
+      ? whole.slice(0, told.index) + own + whole.slice(told.index + told[0].length)
+      : `${own} ${whole}`
   }
   return whole
 }
@@ -91,15 +95,21 @@ export function inFull(text: string, { question: before, answer }: Before, today
     /(周.)(?:不行|不可以|没空|有事)[\s，,]*(?:那|就|还是)?(?:[换改挪][成到]?)?(周.)/.exec(text) ?? []
   if (no && instead && before.includes(no)) return before.replace(no, instead)
 
+  // 碳板呢: the same of another thing; a space would part it into two questions.
+  const [, thing] = /^(?:那么?)?(\p{Script=Han}{1,4})呢[？?]*$/u.exec(text) ?? []
+  if (thing && !periodsIn(text, today).length && withoutSlots(thing) === thing && !/怎么|什么|哪/.test(thing))
+    return `${before.replace(/[？?\s]+$/, '')}${thing}`
+
   // 20 公里吧: as much of what was just talked of
   if (/^(那|就)?\d+(公里|组|分钟)(吧|行吗|可以吗)/.test(text)) return `${before} 改成${text}`
-  const asked = besideIt(text.replace(OPENING, ''), before, today)
+  const asked = besideIt(text.replace(OPENING, ''), periodsIn(before, today)[0], today)
   const times = periodsIn(asked, today)
   const withoutTimes = times.reduceRight((rest, { at, end }) => rest.slice(0, at) + rest.slice(end), asked)
   const isCompared = COMPARES.test(asked) && times.length > 0
-  const rest = withoutSlots(withoutTimes).replaceAll(PARTICLES, '')
+  const isMean = /平均/.test(asked) && !before.includes('平均')
+  const rest = withoutSlots(withoutTimes).replace('平均', '').replaceAll(PARTICLES, '')
   const hasSlot = times.length > 0 || withoutSlots(withoutTimes) !== withoutTimes
-  if (!rest && hasSlot && !isCompared) return swapped(asked, before, today)
-  const leans = asked.length <= LONGEST_LEANING && LEANS.test(asked)
-  return leans || isCompared ? `${before} ${asked}` : text
+  // 这周平均呢 after last night's sleep
+  if (!rest && hasSlot && !isCompared) return (isMean ? '平均' : '') + swapped(asked, before, today)
+  return `${before} ${asked}`
 }

@@ -13,8 +13,9 @@ const UNITS = '公里|米|小时(?!半)|分钟|月(?!经)|号|年前|岁|组|斤
 const COUNTED = new RegExp(`(?<!周)[零一二两三四五六七八九十百千]+(?=个?(?:${UNITS}))`, 'g')
 
 /** 42 in 四十二, 105 in 一百零五; what is no number stays. */
-function counted(text: string): string {
-  if (/^[一两半]$/.test(text)) return text
+export function counted(text: string): string {
+  // 破三一公里要跑多少, 两三公里
+  if (/^[一两半]$|[一二两三四五六七八九]{2}/.test(text)) return text
   let sum = 0
   let digit = 0
   for (const sign of text.replaceAll('两', '二')) {
@@ -46,12 +47,15 @@ const LATER = new RegExp(
   'g',
 )
 
+/** 一月三次 is each month. */
+const JANUARY = /元月|(?<!十)一月(?=份|[一二三四五六七八九十\d]{1,3}号)/g
+
 export function plain(question: string): string {
   let text = question
     .replaceAll(/(?<=\d)\s*km?(?![a-z])/gi, '公里')
     .replaceAll(/(?<![一两二三四五六七八九十])千米/g, '公里')
   for (const [others, word] of SPELLINGS) text = text.replaceAll(others, word)
   text = text.replaceAll('明后天', '明天和后天').replaceAll('今明两天', '今天和明天')
-  text = text.replaceAll(LATER, '挪到$1').replaceAll(GOES_TO_DAY, '到').replaceAll('一月份', '1月份')
+  text = text.replaceAll(LATER, '挪到$1').replaceAll(GOES_TO_DAY, '到').replaceAll(JANUARY, '1月')
   return text.replaceAll(COUNTED, counted).replaceAll(DAYS_OF_WEEK, eachDay)
 }

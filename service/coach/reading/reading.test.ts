@@ -1,10 +1,14 @@
 import { expect, test } from 'vitest'
 import { courseOf, isIll } from './body.ts'
 import { changeAsked } from './change.ts'
-import { figureAsked } from './figure.ts'
+import { figureAsked, figureIn } from './figure.ts'
+import { figureGoingOn } from './figure-follow-up.ts'
 import { inFull } from './follow-up.ts'
 import { periodsIn } from '../../figures/periods.ts'
 import { plain } from './plain.ts'
+import { coachIsReady } from '../../../tests/support/coach-ready.ts'
+
+coachIsReady()
 
 /** A Thursday */
 const TODAY = '2026-12-24'
@@ -30,6 +34,9 @@ test('the times that a question names, in dialect too, looking back or ahead', (
     最近半年平均一周跑多少: '2026-06-25/2026-12-24',
     '周三、周五分别跑了多少': '2026-12-23 2026-12-18',
     一周跑几次合适: '',
+    国庆之后跑了多少: '2026-10-08/2026-12-24',
+    '10月1号到7号跑了几次': '2026-10-01/2026-10-07',
+    能凑够2000公里吗: '',
   }
   expect(readEach(past, spans('past'))).toEqual(past)
   const future = {
@@ -56,6 +63,9 @@ test('which of the runner’s figures a question is after, and that advice is no
     最近一次间歇是哪天: 'last km reps',
     这个月比上个月多跑了多少: 'compare km',
     我半马PB多少: 'best km race',
+    '这周比上周少跑了多少 感觉没怎么动': 'compare km',
+    周三那几个1000米每个多少秒: 'sets km reps',
+    同样的心率我比去年快了没: 'alike heart',
     前年冬季马拉松跑了多少: 'race km race',
     我是从哪年开始跑步的: 'first km',
     一周跑多少合适: null,
@@ -74,6 +84,29 @@ test('which of the runner’s figures a question is after, and that advice is no
       )
     }),
   ).toEqual(figures)
+})
+
+test('what follows a figure changes only the parts that it names, or speaks of the run that was told', () => {
+  const asked = figureIn('今年最长一次跑了多远', TODAY)!
+  const answer = '今年最长的一次是 2 月 22 日的冬季马拉松，42.4 公里。'
+  const read = (next: string) => {
+    const found = figureGoingOn(next, { asked, whole: asked, former: null, answer }, TODAY)
+    return (
+      found && [found.turn, found.measure, ...found.periods.map(({ from, to }) => `${from}/${to}`)].join(' ')
+    )
+  }
+  const [day, year] = ['2026-02-22/2026-02-22', '2026-01-01/2026-12-31']
+  const following = {
+    心率呢: `sum heart ${day}`,
+    哪天: `when km ${day}`,
+    那年跑了多少: `sum km ${year}`,
+    去年呢: 'most km 2025-01-01/2025-12-31',
+    骑车呢: `most km ${year}`,
+    哪个月最多: `top km ${year}`,
+    怎么才能更快: null,
+    明天练什么: null,
+  }
+  expect(readEach(following, read)).toEqual(following)
 })
 
 test('what is wanted changed, and only if it is planned', () => {
@@ -135,9 +168,7 @@ test('a question that goes on from the one before it is read with it', () => {
     骑车呢: '骑车 去年跑了多少公里',
     再往前一年呢: '2024年跑了多少公里',
     什么时候最多: '去年跑了多少公里 什么时候最多',
-    明天练什么: '明天练什么',
     前年嘞: '前年跑了多少公里',
-    这个月练了几次力量: '这个月练了几次力量',
   }
   expect(readEach(goingOn, after('去年跑了多少公里'))).toEqual(goingOn)
   const corrected = { 还是周六吧: '把周四的课挪到周六', 太长了: '把周四的课挪到周五 太长了' }

@@ -1,17 +1,25 @@
 import { bestEffortDistanceLabel, gainText } from '../../../src/home/bests/efforts.ts'
 import type { BestEffort } from '../../../src/lib/api/schedule.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
-import { dayText, tableOf } from '../../figures/words.ts'
+import { dayText, paceText, tableOf } from '../../figures/words.ts'
 import { bestEffortsOf } from '../../profile/best-efforts.ts'
 import { dayOf } from '../../runs/activity.ts'
 import { EFFORT_DISTANCES, effortsOver } from '../../runs/efforts.ts'
-import type { FigureAsked } from '../reading/figure.ts'
-import { within, type Teller } from './runs.ts'
+import { ALL_RUNS, distanceIn, type FigureAsked } from '../reading/figure.ts'
+import type { Run } from '../../figures/glance.ts'
+import { kmText } from './amounts.ts'
+import { runsMeant, within, type Teller } from './runs.ts'
 
 /** The fastest over a distance, and who has ever been under a time */
 
 const distanceFor = (km: number | null) =>
   km ? EFFORT_DISTANCES.find((metres) => Math.abs(metres / (km * 1000) - 1) < 0.02) : undefined
+
+/** 5 公里, 10 公里和半马 */
+const distancesIn = (text: string) =>
+  [...text.matchAll(/(?<![前后上下])半马|全马|\d+公里/g)].flatMap(
+    ([name]) => distanceFor(distanceIn(name)) ?? [],
+  )
 
 const dayOfEffort = ({ date }: BestEffort) => date?.slice(0, 10)
 const whenRun = (effort: BestEffort, { glance }: Teller) => {
@@ -41,18 +49,104 @@ function under(teller: Teller, asked: FigureAsked, seconds: number): string[] {
   const when = `${teller.name}${period?.name ?? ''}`
   if (!done.length) {
     const best = [...efforts].sort((a, b) => a.elapsedSeconds - b.elapsedSeconds)[0]
+    if (best && /差/.test(text))
+      return [
+        `差${gainText(best.elapsedSeconds - seconds)}，最快是${formatClockDuration(best.elapsedSeconds)}。`,
+      ]
     return [
       best
         ? `${when}${label}还没进过${time}，最快${formatClockDuration(best.elapsedSeconds)}，${whenRun(best, teller)}。`
         : `${when}没有${label}的记录。`,
     ]
   }
-  const isLast = /上次|最近|最后/.test(text)
+  if (/[几多少]+[次个场回]/.test(text))
+    return [
+      `${when}${label}进${time}一共${done.length}次。`,
+      `第一次是${whenRun(done[0]!, teller)}，最近一次${whenRun(done.at(-1)!, teller)}。`,
+    ]
+  const isLast = /上一?[次回]|最近|最后/.test(text)
   const one = done.at(isLast ? -1 : 0)!
   return [
-    `${when}${isLast ? '最近一' : '第一'}次${label}进${time}是${whenRun(one, teller)}，${formatClockDuration(one.elapsedSeconds)}。`,
+    `${/没|吗/.test(text) ? '进过，' : ''}${when}${isLast ? '最近一' : '第一'}次${label}进${time}是${whenRun(one, teller)}，${formatClockDuration(one.elapsedSeconds)}。`,
     ...(done.length > 1 ? [`一共进过${done.length}次。`] : []),
   ]
+}
+
+const COUNTED = [5000, 10_000, 21_097, 42_195]
+
+/** 今年PB了几次: each time that a distance was run faster than ever before */
+function timesTold(teller: Teller, { periods: [period], km }: FigureAsked): string[] {
+  const own = distanceFor(km)
+  const found = (own ? [own] : COUNTED).map((metres) => {
+    let best = Infinity
+    const faster = effortsOver(teller.activities, metres).filter(({ elapsedSeconds, date }) => {
+      const isBest = elapsedSeconds < best
+      const isFirst = best === Infinity
+      if (isBest) best = elapsedSeconds
+      return isBest && !isFirst && (!period || within(period)({ day: date.slice(0, 10) }))
+    })
+    return { label: bestEffortDistanceLabel(metres), times: faster.length, last: faster.at(-1) }
+  })
+  const broken = found.filter(({ times }) => times)
+  const sum = broken.reduce((all, { times }) => all + times, 0)
+  const when = `${teller.name}${period?.name ?? '有记录以来'}`
+  return sum
+    ? [
+        `${when}刷新了${sum}次PB。`,
+        `${broken.map(({ label, times, last }) => `${label}${times}次，到${formatClockDuration(last!.elapsedSeconds)}`).join('；')}。训练里跑出来的也算。`,
+      ]
+    : [`${when}没有刷新过PB。`]
+}
+
+/** 75 公里 is nobody's usual distance: the fastest whole run of that length */
+function ofDistanceTold(teller: Teller, asked: FigureAsked): string[] {
+  const paceOf = ({ entry }: Run) => entry.paceSecondsPerKm ?? Infinity
+  const [best, next] = runsMeant(teller, asked).sort((a, b) => paceOf(a) - paceOf(b))
+  const { today } = teller.glance
+  const when = `${teller.name}${asked.periods[0]?.name ?? ''}`
+  if (!best) return [`${when}没有${kmText(asked.km!)}的记录。`]
+  const told = ({ entry, day }: Run) =>
+    `${formatClockDuration(entry.durationSeconds)}，平均${paceText(entry.paceSecondsPerKm)}，${dayText(day, today)}`
+  return [`${when}${kmText(asked.km!)}最快${told(best)}。`, ...(next ? [`第二快是${told(next)}。`] : [])]
+}
+
+/** 上一次PB是什么时候: over any of the usual distances */
+function lastBestTold(teller: Teller, asked: FigureAsked): string[] {
+  const bests = COUNTED.flatMap((metres) => {
+    const [best] = effortsOver(teller.activities, metres).sort((a, b) => a.elapsedSeconds - b.elapsedSeconds)
+    return best ?? []
+  }).sort((a, b) => b.date.localeCompare(a.date))
+  const [last, next] = bests
+  const told = (one: (typeof bests)[number]) =>
+    `${whenRun(one, teller)}，${bestEffortDistanceLabel(one.distanceM)}${formatClockDuration(one.elapsedSeconds)}`
+  return last
+    ? [`${teller.name}最近一次PB是${told(last)}。`, ...(next ? [`再往前是${told(next)}。`] : [])]
+    : bestTold(teller, { ...asked, text: '' })
+}
+
+/** In which of two years it was faster */
+function ofTimesTold(teller: Teller, { periods, km, text }: FigureAsked): string[] {
+  const efforts = effortsOver(teller.activities, distanceFor(km)!)
+  const bests = periods
+    .flatMap((period) => {
+      const own = efforts.filter(({ date }) => within(period)({ day: date.slice(0, 10) }))
+      return own.length
+        ? { name: period.name, seconds: Math.min(...own.map((one) => one.elapsedSeconds)) }
+        : []
+    })
+    .sort((a, b) => a.seconds - b.seconds)
+  const [first, second] = bests
+  if (!first || !second) return [`${first ? `只有${first.name}跑过` : '都没有跑过'}，比不了。`]
+  if (/差/.test(text)) return [`差${gainText(second.seconds - first.seconds)}，${first.name}的快。`]
+  return [
+    `${first.name}快${gainText(second.seconds - first.seconds)}：${formatClockDuration(first.seconds)}，${second.name}${formatClockDuration(second.seconds)}。`,
+  ]
+}
+
+function runOfBest(teller: Teller, best: BestEffort): Run | undefined {
+  const day = dayOfEffort(best)
+  const runs = day ? runsMeant(teller, ALL_RUNS, { from: day, to: day }) : []
+  return runs.sort((a, b) => (b.entry.distanceKm ?? 0) - (a.entry.distanceKm ?? 0))[0]
 }
 
 export function bestTold(teller: Teller, asked: FigureAsked): string[] {
@@ -67,23 +161,31 @@ export function bestTold(teller: Teller, asked: FigureAsked): string[] {
     best && (!period || best.source !== 'PROFILE') ? { ...best, distanceM } : [],
   )
   const when = `${teller.name}${period?.name ?? ''}`
+  if (/上一?[次回个]|最近一?次|最后一次/.test(asked.text) && !asked.km) return lastBestTold(teller, asked)
+  if (asked.periods.length > 1 && distanceFor(asked.km)) return ofTimesTold(teller, asked)
+  if (/[几多少]+[次回]|PB了?(没|吗)/i.test(asked.text)) return timesTold(teller, asked)
+  const named = distancesIn(asked.text)
+  const several = bests.filter(({ distanceM }) => named.some((metres) => metres === distanceM))
+  if (several.length > 1)
+    return [
+      `${when}${several.map((one) => `${bestEffortDistanceLabel(one.distanceM)}${formatClockDuration(one.elapsedSeconds)}`).join('，')}。`,
+      `分别是${several.map((one) => whenRun(one, teller)).join('、')}跑的。`,
+    ]
   const metres = distanceFor(asked.km)
-  if (metres && /提高|进步/.test(asked.text)) {
-    const efforts = effortsOver(chosen, metres)
-    const [first] = efforts
-    const fastest = [...efforts].sort((a, b) => a.elapsedSeconds - b.elapsedSeconds)[0]
-    if (first && fastest && first !== fastest)
-      return [
-        `${when}${bestEffortDistanceLabel(metres)}从${formatClockDuration(first.elapsedSeconds)}到了${formatClockDuration(fastest.elapsedSeconds)}，快了${gainText(first.elapsedSeconds - fastest.elapsedSeconds)}。`,
-        `头一次是${whenRun(first, teller)}，最快是${whenRun(fastest, teller)}。`,
-      ]
-  }
   const best = bests.find(({ distanceM }) => distanceM === metres)
+  // 全马 PB 那天心率多少
+  const run = best && asked.measure === 'heart' ? runOfBest(teller, best) : undefined
+  if (best && run?.entry.heartRate)
+    return [
+      `${when}${bestEffortDistanceLabel(best.distanceM)}最快那次平均心率${Math.round(run.entry.heartRate)}。`,
+      `跑了${formatClockDuration(best.elapsedSeconds)}，${whenRun(best, teller)}。`,
+    ]
   if (best)
     return [
-      `${when}${bestEffortDistanceLabel(best.distanceM)}最快${formatClockDuration(best.elapsedSeconds)}，${whenRun(best, teller)}。`,
+      `${when}${bestEffortDistanceLabel(best.distanceM)}最快${formatClockDuration(best.elapsedSeconds)}，${asked.measure === 'pace' ? `平均${paceText((best.elapsedSeconds * 1000) / best.distanceM)}，` : ''}${whenRun(best, teller)}。`,
       ...(best.name ? [`是在「${best.name}」里跑的。`] : []),
     ]
+  if (asked.km && !metres) return ofDistanceTold(teller, asked)
   if (metres) {
     const [fastest] = effortsOver(chosen, metres).sort((a, b) => a.elapsedSeconds - b.elapsedSeconds)
     const label = bestEffortDistanceLabel(metres)

@@ -1,24 +1,27 @@
+import { bestEffortDistanceLabel } from '../../../src/home/bests/efforts.ts'
+import { sumOf } from '../../../src/lib/checks.ts'
 import { daysBetween } from '../../../src/lib/time.ts'
+import { injuryStatusLabel } from '../../../src/training/body/injury.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
 import { profileFormOf } from '../../../src/profile/form.ts'
-import type { RunningShoe } from '../../../src/lib/api/shoes.ts'
 import { forecastOver, worth } from '../../figures/ability.ts'
 import { openInjuries } from '../../figures/body.ts'
 import type { Glance } from '../../figures/glance.ts'
+import { askingIn } from '../reading/figure.ts'
+import { periodsIn } from '../../figures/periods.ts'
 import { nextRace } from '../../figures/races.ts'
-import { dayText } from '../../figures/words.ts'
-import { recoveryOf } from '../../body/recovery.ts'
+import { dayText, paceText } from '../../figures/words.ts'
 import { injuriesOf, injuryDays } from '../../body/injuries.ts'
+import { bestEffortsOf } from '../../profile/best-efforts.ts'
+import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
 import { profileOf } from '../../profile/athlete-profile.ts'
-import { shoesOf } from '../../training/shoes.ts'
-import { figure } from '../figures.ts'
+import { nightTold, staminaTold } from './nights.ts'
+import { kmText } from './amounts.ts'
+import { ownRecords, within } from './runs.ts'
+import { shoesTold } from './shoes.ts'
+import type { Tellers } from './tellers.ts'
 
-/** What stands about the runner himself: the profile, the next race, the shoes, last night, how long it has hurt */
-
-const ASKS =
-  /^我的?.{2,6}$|吗|睡得怎么样|多少|几|来着|忘了|是什么时候|哪|多[大高重久]|查一下|没错吧|对吧|对不对|呢|是[?？]*$/
-const COUNSEL =
-  /应该|该|怎么(?!样)|如何|正常|合适|才|标准|能不能|要不要|影响|提高|降|减|算|换成|改成|会不会|一般(?!多少)|跑的时候|训练时|配速(跑|练)|能.{0,3}跑|可以跑|\d(斤|公斤|kg)/
+/** What stands about the runner himself: the profile, the next race and its goal, the injuries */
 
 // ---- The profile ----
 
@@ -33,213 +36,211 @@ const FACTS: [
   more?: string,
 ][] = [
   [
-    /最大心率|最高心率(?!.*(次|天))/,
-    '最大心率',
-    (form) => form.maxHeartRate,
-    '',
-    '比赛冲刺时手表记到过更高的，就改成那个。',
-  ],
-  [
-    /静息心率|安静心率/,
+    /静息(心率)?|安静心率/,
     '静息心率',
     (form) => form.restingHeartRate,
     '',
     '早上醒来比它高出七八下，那天就跑轻一点。',
   ],
-  [/阈值?心率|乳酸阈?值?.*心率/, '阈值心率', (form) => form.lactateThresholdHeartRate, ''],
+  [/阈值?心率|乳酸阈值?心率/, '阈值心率', (form) => form.lactateThresholdHeartRate, ''],
   [
-    /阈值?(配速|是|多少|呢)|乳酸阈?值?(配速|是|多少|呢)/,
+    /(乳酸)?阈值?(?!值?心率)(配速)?/,
     '阈值配速',
     (form) => pace(form.lactateThresholdPace),
     '',
     '全力的话，这个速度能撑一小时左右。',
   ],
-  [/体重/, '体重', (form) => form.weightKg, '公斤'],
-  [/身高/, '身高', (form) => form.heightCm, '厘米'],
-  [/跑力|VDOT|最大摄氧/i, '跑力', (_, glance) => worth(glance)?.vdot, '', '它是按你最近最好的成绩折出来的。'],
+  [
+    /最[大高](的)?心[率跳]|^(?!.*(静息|安静|阈)).*心[率跳]/,
+    '最大心率',
+    (form) => form.maxHeartRate,
+    '',
+    '比赛冲刺时手表记到过更高的，就改成那个。',
+  ],
+  [/体重|多重|几斤|公斤|瘦了|胖了|[减轻]了/, '体重', (form) => form.weightKg, '公斤'],
+  [/身高|多高/, '身高', (form) => form.heightCm, '厘米'],
+  [/跑力|VDOT|摄氧|vo2/i, '跑力', (_, glance) => worth(glance)?.vdot, '', '它是按你最近最好的成绩折出来的。'],
 ]
 
 function profileTold(glance: Glance): string[] | null {
-  const found = FACTS.find(([asked]) => asked.test(glance.question))
+  // Of several the last one is what the question came to.
+  const [found] = FACTS.filter(([asked]) => asked.test(glance.question)).sort(
+    ([one], [other]) => glance.question.search(other) - glance.question.search(one),
+  )
   if (!found) return null
   const [, name, valueOf, unit, more] = found
+  // 静息心率最近高了没 asks the nights, not the profile.
+  if (name === '静息心率' && /最近|这周|这阵|这几天|今早|昨晚/.test(glance.question)) return nightTold(glance)
   const value = valueOf(profileFormOf(profileOf(glance.world, glance.userId), glance.today), glance)
+  // 我这一年瘦了多少
+  if (name === '体重' && value && /[瘦胖减轻掉降涨]了/.test(glance.question))
+    return [
+      `变了多少看不出来，档案里只有现在的${String(value)}${unit}。`,
+      '称了新的，[做：在「训练档案」里改上]。',
+    ]
   if (!value) return [`你的${name}还没有记录。`, `[做：打开菜单里的「训练档案」填上]，我答你的时候就按它来。`]
   return [`你的${name}是${String(value)}${unit}。`, ...(more ? [more] : [])]
 }
 
-// ---- The race ----
+// ---- The next race ----
 
-function raceTold(glance: Glance): string[] | null {
+const NO_RACE = ['日历里还没有你的比赛。', '报了名告诉我日期和距离，我替你记上。']
+
+/** 上海马拉松 is none of hers. */
+const isOtherRace = (question: string, name: string) => {
+  const [city] =
+    /[上北广杭厦无成武南重深西天苏长][海京州门锡都汉庆圳安津沙](?=马拉松|半马|全马)/.exec(question) ?? []
+  return city !== undefined && !name.includes(city)
+}
+
+function raceDateTold(glance: Glance): string[] | null {
   const { question, today } = glance
+  // 比赛还能去吗 is no question of its date.
+  if (/能(不能)?(去|跑|参加|上)|要不要|该不该|去不去|敢/.test(question)) return null
   const race = nextRace(glance)
-  if (!race || /长距离|间歇|力量|团课|强度/.test(question)) return null
-  const isGoal = /目标(成绩|时间|配速)?(是|呢|多少|定)|(我的|比赛|马拉松|半马)目标/.test(question)
-  const isDate =
-    /还有(多少|几)天|(有|没有).{0,4}比赛(吗|没有?)?[?？]*$|(比赛|马拉松|半马|全马|春季|下一?场).{0,8}(是|在)?(哪天|几号|几月|什么时候|哪一天|多少天|几天|多久|几周)|(离|距离?|还有|还剩).{0,6}(比赛|马拉松|半马|全马)/.test(
-      question,
-    )
-  const { name, days, wanted, km } = race
-  if (isGoal && wanted) {
-    const forecast = forecastOver(glance, km)
-    return [
-      `${name}的目标是${formatClockDuration(wanted)}。`,
-      ...(forecast ? [`按最近的成绩能跑${formatClockDuration(forecast)}。想改，说一句「目标改成…」。`] : []),
-    ]
-  }
-  const isAnother =
-    /(?<!春季|夏季|冬季|全程|半程|场)(马拉松)/.test(question) &&
-    /[上北广杭厦无成武南重][海京州门锡都汉庆]?(?=马拉松)/.test(question)
-  if (!isDate || isAnother || /跑了|跑过|上次|第一次|去年|几公里|多久(能|可以|换)/.test(question)) return null
+  if (!race) return NO_RACE
+  const { name, date, days } = race
+  if (isOtherRace(question, name)) return null
+  const weeks = /几周|多少周|几个周/.test(question)
+    ? `，${Math.floor(days / 7)}周${days % 7 ? '多' : ''}`
+    : ''
+  if (!days) return [`就是今天，${name}。`]
+  const [asked] = periodsIn(question, today, 'future').filter(({ from, to }) => to >= today && from !== to)
+  const isThen = asked && within(asked)({ day: date })
+  const first = asked ? `${isThen ? '有' : `${asked.name}没有`}，` : ''
   return [
-    `${name}在${dayText(race.date, today)}，还有${days}天。`,
-    ...(days > 21 ? ['[做：最后一次最长的跑，放在赛前三周]。'] : []),
+    `${first}${first && !isThen ? '下一场是' : ''}${name}${first && !isThen ? '，' : '在'}${dayText(date, today)}，还有${days}天${weeks}。`,
+    ...(days > 21 && race.km > 20 ? ['[做：最后一次最长的跑，放在赛前三周]。'] : []),
   ]
 }
 
-// ---- Shoes ----
-
-const bare = (name: string) => name.replaceAll(/[\s·]/g, '').toLowerCase()
-
-/** 飞马 41 by its name, 碳板 by half of it */
-function shoeNamed(shoes: readonly RunningShoe[], question: string): RunningShoe | undefined {
-  const text = bare(question)
-  const inUse = [...shoes].sort((a, b) => Number(a.retired) - Number(b.retired))
-  return (
-    inUse.find(({ name }) => text.includes(bare(name))) ??
-    inUse.find(({ name }) =>
-      name.split(/[\s·]+/).some((part) => part.length > 1 && text.includes(bare(part).slice(0, 2))),
-    )
-  )
-}
-
-const shoeKm = ({ name, totalKm }: RunningShoe) => `${name}（${Math.round(totalKm)}公里）`
-
-function shoesTold({ world, userId, question }: Glance): string[] | null {
-  const shoes = shoesOf(world, userId)
-  const named = shoeNamed(shoes, question)
-  if (!/鞋/.test(question) && !named) return null
-  if (
-    !/公里|几双|多少双|哪双|里程|跑了多少|跑了多远|还能(穿|跑)|该换|要换/.test(question) ||
-    (!named && /跑多少公里(该|要|换)|多久|该换|要换|还能/.test(question))
-  )
-    return null
-  const worn = shoes.filter(({ retired }) => !retired).sort((a, b) => b.totalKm - a.totalKm)
-  if (!worn.length)
-    return ['你还没有记下跑鞋。', '[做：在「个人设置」的「训练」里添加跑鞋]，公里数会自己加上去。']
-  if (named) {
-    const { name, retireKm, totalKm } = named
-    const isOld = retireKm && totalKm >= retireKm
+function goalTold(glance: Glance): string[] {
+  const race = nextRace(glance)
+  if (!race) return NO_RACE
+  const { name, wanted, km } = race
+  if (!wanted) return [`${name}还没有定成绩目标。`, '想定的话，说一句「目标改成…」。']
+  const forecast = forecastOver(glance, km)
+  if (forecast && /差/.test(glance.question)) {
+    const missing = Math.round(forecast - wanted)
     return [
-      `${name}跑了${Math.round(totalKm)}公里。`,
-      ...(retireKm
-        ? [
-            isOld
-              ? `过了你定的${retireKm}公里，该退下来了。`
-              : `离你定的${retireKm}公里还有${Math.round(retireKm - totalKm)}公里。`,
-          ]
-        : []),
+      missing > 0
+        ? `还差${formatClockDuration(missing)}，按最近的成绩能跑${formatClockDuration(forecast)}。`
+        : `不差，按最近的成绩能跑${formatClockDuration(forecast)}。`,
     ]
   }
-  if (/几双|多少双/.test(question)) return [`在穿的有${worn.length}双：${worn.map(shoeKm).join('，')}。`]
   return [
-    `${worn[0]!.name}跑得最多，${Math.round(worn[0]!.totalKm)}公里。`,
-    `其余的：${worn.slice(1).map(shoeKm).join('，') || '没有'}。`,
+    `${name}的目标是${formatClockDuration(wanted)}${km ? `，平均${paceText(wanted / km)}` : ''}。`,
+    ...(forecast ? [`按最近的成绩能跑${formatClockDuration(forecast)}。想改，说一句「目标改成…」。`] : []),
   ]
 }
 
-// ---- Sleep, injuries ----
+// ---- Injuries ----
 
-function sleepTold(glance: Glance): string[] | null {
-  if (!/睡了?(多久|多长|多少|几个?小时)|睡眠(多少|时长|几|怎么样)|睡得怎么样/.test(glance.question))
+function injuriesTold(glance: Glance): string[] | null {
+  const { world, today, userId } = glance
+  const question = askingIn(glance.question, today)
+  // 膝盖疼这十几天我跑了几次
+  if (/跑(多少|几|量)|[跑练]了(几|多少|什么|啥)|[跑练]过几|[跑练](步|了)?是(哪天|几号|什么)/.test(question))
     return null
-  const [last, usual] = ['sleep.last', 'sleep.usual'].map((name) => figure(glance, name))
-  return last
-    ? [`昨晚睡了${last}小时，你平时是${usual}小时。`]
-    : ['昨晚的睡眠还没有传过来。', '[做：戴着表睡，早上跟手机同步一次]，我就看得到。']
-}
-
-const hoursText = (hours: number) => {
-  const minutes = Math.round(hours * 60)
-  return `${Math.floor(minutes / 60)}小时${minutes % 60 ? `${minutes % 60}分` : ''}`
-}
-
-/** 昨晚睡了多久 HRV 正常不: what was measured, beside what is usual */
-function nightTold({ question, world, userId, today }: Glance): string[] | null {
-  const wanted = [
-    ['sleep', /昨晚.{0,4}睡了?(多久|多长|多少|几)/, '昨晚睡了'],
-    ['hrv', /hrv|心率变异/i, 'HRV 是 '],
-    ['resting-heart-rate', /(昨晚|今早|今天|早上).{0,4}静息心率/, '静息心率'],
-  ] as const
-  const told = wanted.flatMap(([key, asked, name]) => {
-    const metric = recoveryOf(world, userId).recovery.find((one) => one.key === key)
-    if (!asked.test(question) || !metric?.latest || metric.latestDate !== today) return []
-    const { latest, low, high, state } = metric
-    const value = key === 'sleep' ? hoursText(latest) : String(Math.round(latest))
-    const usual = low && high ? `，你平常在${low}到${high}${key === 'sleep' ? '小时' : ''}之间` : ''
-    return [`${name}${value}${usual}${state === 'IN_RANGE' ? '，正常' : ''}。`]
-  })
-  return told.length ? told : null
-}
-
-/** A pair that the question names, and whether it is worn out */
-function wornTold(glance: Glance): string[] | null {
-  const { world, userId, question } = glance
-  return shoeNamed(shoesOf(world, userId), question) && /跑了(多少|几)|还能(穿|跑)|该换|要换/.test(question)
-    ? shoesTold(glance)
-    : null
-}
-
-function injuryTold(glance: Glance): string[] | null {
-  const { question, world, today, userId } = glance
-  const [scored] = openInjuries(glance)
-  if (scored?.painScore && /(现在|最近|上次|记的?).{0,8}(几分|多疼)/.test(question))
-    return [
-      `${scored.bodySite.split(' · ')[0]}最近记的是疼${scored.painScore}分。`,
-      '[做：今天疼几分，告诉我]，我记上。',
-    ]
+  const [worst] = openInjuries(glance)
+  const siteOf = ({ bodySite }: { bodySite: string }) => bodySite.split(' · ')[0]!
+  const [period] = periodsIn(question, today).filter(({ from }) => from <= today)
+  const all = injuriesOf(world, userId)
+    .filter(({ startedOn }) => startedOn <= today && (!period || within(period)({ day: startedOn })))
+    .filter((injury) => {
+      const [part] = /膝|踝|跟腱|小腿|脚|臀|髋|腰|胫骨/.exec(question) ?? []
+      return !part || injury.bodySite.includes(part)
+    })
   if (
-    /(受伤|伤过|伤病|伤了)(了|过)?.{0,4}(几|多少)次|(几|多少)次(伤|受伤)|哪一?[年个].{0,6}(受伤|伤)|受过伤吗|有没有受过?伤/.test(
+    worst &&
+    !period &&
+    /(几分|多疼|多久|几天|多少天|现在|还没好|(什么时候|哪天|几号|几月).{0,3}(开始|疼|伤)|开始疼)/.test(
       question,
     )
   ) {
-    const all = injuriesOf(world, userId)
-    const list = all.map(
-      ({ bodySite, startedOn }) => `${dayText(startedOn, today)}的${bodySite.split(' · ')[0]}`,
-    )
-    return all.length
-      ? [`伤病记录里一共${all.length}次：${list.join('、')}。`, '没记下来的我数不到。']
-      : ['伤病记录里一次都没有。', '没记下来的我数不到。']
+    const days = injuryDays(world, { ...worst, recoveredOn: today })
+    const score = worst.painScore === null ? '' : `，最近记的是疼${worst.painScore}分`
+    return [
+      `${siteOf(worst)}从${dayText(worst.startedOn, today)}起，${days}天了，现在${injuryStatusLabel(worst.status)}${score}。`,
+      days > 20
+        ? '三周了还不见轻，[做：去看运动医学科]。'
+        : '[做：每天早上下床走几步，记一下疼几分]，连着三天轻下来再加。',
+    ]
   }
-  if (
-    !/(疼|伤|不舒服).{0,3}(多久了|多少天了?|几天了|多长时间了?)|(什么时候|哪天)(开始)?(疼|伤|受伤)|伤(了)?(多久|几天)/.test(
-      question,
-    ) ||
-    /能|可以|会/.test(question)
-  )
-    return null
-  const [worst] = openInjuries(glance)
-  if (!worst) return ['伤病记录里现在没有没好的伤。']
-  const site = worst.bodySite.split(' · ')[0]
-  const since = daysBetween(worst.startedOn, today)
+  const list = all.map((injury) => {
+    const { startedOn, recoveredOn } = injury
+    const until = recoveredOn ? `${daysBetween(startedOn, recoveredOn)}天好的` : '还没好'
+    return `${dayText(startedOn, today)}的${siteOf(injury)}，${until}`
+  })
+  const when = period?.name ?? ''
+  return all.length
+    ? [`${when}伤病记录里一共${all.length}次：${list.join('；')}。`, '没记下来的我数不到。']
+    : [`${when}伤病记录里没有。`, '没记下来的我数不到。']
+}
+
+// ---- What came before it ----
+
+const BLOCK = 28
+const CLEARLY = 1.25
+
+/** 是不是加量太猛才伤的: the four weeks before it beside the four before those */
+function loadBeforeTold(glance: Glance): string[] | null {
+  const { world, today, userId } = glance
+  const hurt =
+    openInjuries(glance)[0] ??
+    injuriesOf(world, userId)
+      .sort((a, b) => a.startedOn.localeCompare(b.startedOn))
+      .at(-1)
+  if (!hurt) return null
+  const kmBetween = (first: number, last: number) =>
+    sumOf(
+      ownRecords(glance)
+        .activities.filter((one) => isRun(one))
+        .filter((one) => {
+          const days = daysBetween(dayOf(one), hurt.startedOn)
+          return days >= first && days <= last
+        })
+        .map(kilometresOf),
+    )
+  const [late, early] = [kmBetween(1, BLOCK) / 4, kmBetween(BLOCK + 1, 2 * BLOCK) / 4]
+  if (!early) return null
+  const weeks = [4, 3, 2, 1].map((week) => Math.round(kmBetween(7 * week - 6, 7 * week)))
+  const isSteep = late > early * CLEARLY || Math.max(...weeks) > early * 1.6
   return [
-    `${site}从${dayText(worst.startedOn, today)}起，${injuryDays(world, { ...worst, recoveredOn: today })}天了。`,
-    since > 20
-      ? '三周了还不见轻，[做：去看运动医学科]。'
-      : '[做：每天早上下床走几步，记一下疼几分]，连着三天轻下来再加。',
+    isSteep
+      ? `很可能，伤前四周平均一周${kmText(late)}，再往前四周才${kmText(early)}。`
+      : `看着不像，伤前四周平均一周${kmText(late)}，再往前四周${kmText(early)}。`,
+    `伤前四周一周一周是${weeks.join('、')}公里，${dayText(hurt.startedOn, today)}开始疼。`,
   ]
 }
 
-// ---- All of them ----
+// ---- The year, to be passed on ----
 
-/** Null where it asks for none of these */
-export function factTold(glance: Glance): string[] | null {
-  const { question } = glance
-  if (!ASKS.test(question)) return null
-  if (/够[^，,。]{0,10}[跑练]/.test(question)) return null
-  const shown = nightTold(glance) ?? wornTold(glance)
-  if (shown || COUNSEL.test(question)) return shown
-  return (
-    injuryTold(glance) ?? sleepTold(glance) ?? shoesTold(glance) ?? raceTold(glance) ?? profileTold(glance)
+/** To be copied as it stands */
+function yearWordsTold(glance: Glance): string[] | null {
+  const { world, today, userId } = glance
+  const year = today.slice(0, 4)
+  const runs = ownRecords(glance).activities.filter((one) => isRun(one) && dayOf(one).startsWith(year))
+  if (!runs.length) return null
+  const bests = bestEffortsOf(world, userId, today, runs).distances.flatMap(({ best, distanceM }) =>
+    best && best.source !== 'PROFILE' && [10_000, 21_097, 42_195].includes(distanceM)
+      ? `${bestEffortDistanceLabel(distanceM)}${formatClockDuration(best.elapsedSeconds)}`
+      : [],
   )
+  return [
+    `${year}年，跑了${runs.length}次，${Math.round(sumOf(runs.map(kilometresOf)))}公里。${bests.length ? `最好的几次：${bests.join('，')}。` : ''}明年接着跑。`,
+    '照抄就能发。',
+  ]
+}
+
+export const factTellers: Tellers = {
+  'load-before-injury': loadBeforeTold,
+  'year-in-words': yearWordsTold,
+  profile: profileTold,
+  'race-date': raceDateTold,
+  goal: goalTold,
+  injuries: injuriesTold,
+  shoes: shoesTold,
+  night: nightTold,
+  ownStamina: staminaTold,
 }

@@ -1,83 +1,61 @@
-import { sumOf } from '../../../src/lib/checks.ts'
-import { daysBetween, mondayOf, shiftDateKey, type DateKey, zonedTimeOfDay } from '../../../src/lib/time.ts'
+import { daysBetween, shiftDateKey, zonedTimeOfDay } from '../../../src/lib/time.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
-import type { Run } from '../../figures/glance.ts'
-import { isEasy, isRaceNamed, repsOf } from '../../figures/which-run.ts'
-import { dayText, paceText, shortNumber, tableOf } from '../../figures/words.ts'
+import { runOf, type Run } from '../../figures/glance.ts'
+import { isEasy, isRace, isRaceNamed, repsOf } from '../../figures/which-run.ts'
+import { dayText, numberIn, paceText } from '../../figures/words.ts'
+import { openInjuries } from '../../figures/body.ts'
 import { zoneOf } from '../../people.ts'
-import { dayOf } from '../../runs/activity.ts'
-import { ALL_RUNS, type FigureAsked, type Measure, type Sport, type Unit } from '../reading/figure.ts'
 import { lengthOf, type Period } from '../../figures/periods.ts'
+import { dayOf } from '../../runs/activity.ts'
+import { AFTER, ALL_RUNS, OF_WEEKS, type FigureAsked, type Measure, type Sport } from '../reading/figure.ts'
+import {
+  amountOf,
+  countText,
+  DID,
+  distanceText,
+  heartOf,
+  highestHeart,
+  isByDistance,
+  KIND_NAMES,
+  kmOf,
+  kmText,
+  measured,
+  nameOf,
+  ONE,
+  paceOfAll,
+  runInWords,
+  secondsOf,
+  timeText,
+  total,
+  whenOf,
+} from './amounts.ts'
+import { companyTold, progressTold, reachTold, routeTold, shareTold, weatherTold } from './around.ts'
 import { bestTold } from './bests.ts'
-import { halvesTold, racesTold } from './races.ts'
-import { runsMeant, type Teller } from './runs.ts'
+import { racesTold } from './races.ts'
+import { fasterTold, firstTold, formerTold, lastTold, mostTold, whenTold } from './ranked.ts'
+import { lastIfMeant, runsMeant, within, type Teller } from './runs.ts'
+import { setsTold, splitsTold } from './splits.ts'
+import { alikeTold } from './alike.ts'
+import {
+  besideUsual,
+  compareTold,
+  eachTold,
+  injuryWithin,
+  judgedTold,
+  overTold,
+  topTold,
+  whyTold,
+} from './units.ts'
 
 /** Figures from the records: of any time, any training, and whatever of it is asked for */
 
-const DID: Record<Sport, string> = { RUN: '跑', RIDE: '骑', SWIM: '游', STRENGTH: '练' }
-const ONE: Record<Sport, string> = { RUN: '跑步', RIDE: '骑车', SWIM: '游泳', STRENGTH: '力量' }
+export { kmText } from './amounts.ts'
 
-const kmOf = ({ entry }: Run) => entry.distanceKm ?? 0
-const secondsOf = ({ entry }: Run) => entry.durationSeconds ?? 0
-const total = (runs: readonly Run[], valueOf: (run: Run) => number) => sumOf(runs.map(valueOf))
-
-export const kmText = (km: number) => `${km >= 100 ? Math.round(km) : shortNumber(km)}公里`
-/** 55 分钟, 3 小时 20 分 */
-function timeText(seconds: number): string {
-  const minutes = Math.round(seconds / 60)
-  if (minutes < 60) return `${minutes}分钟`
-  const hours = Math.floor(minutes / 60)
-  return hours >= 20 || !(minutes % 60) ? `${hours}小时` : `${hours}小时${minutes % 60}分`
-}
-/** Weighted by how long each took */
-function heartOf(runs: readonly Run[]): number {
-  const known = runs.filter(({ entry }) => entry.heartRate)
-  return Math.round(total(known, (run) => run.entry.heartRate! * secondsOf(run)) / total(known, secondsOf))
-}
-
-const isByDistance = (sport: Sport) => sport !== 'STRENGTH'
-const amountOf = (runs: readonly Run[], sport: Sport) =>
-  isByDistance(sport) ? kmText(total(runs, kmOf)) : timeText(total(runs, secondsOf))
-
-// ---- One of them ----
-
-/** 10.2 公里，55 分钟，平均 5:20/公里，心率 148 */
-function runInWords(run: Run, sport: Sport = 'RUN'): string {
-  const { entry } = run
-  const facts = [
-    entry.distanceKm && kmText(entry.distanceKm),
-    entry.durationSeconds && timeText(entry.durationSeconds),
-    sport === 'RUN' && entry.paceSecondsPerKm && `平均${paceText(entry.paceSecondsPerKm)}`,
-    entry.heartRate && `心率${Math.round(entry.heartRate)}`,
-  ]
-  return facts.filter(Boolean).join('，')
-}
-
-/** 昨天的 6 × 1000 米 */
-const nameOf = (run: Run, today: DateKey) => `${dayText(run.day, today)}的${run.entry.name}`
-
-// ---- Words for the whole ----
-
-const measured: Record<Measure, (runs: readonly Run[], sport: Sport) => string> = {
-  km: amountOf,
-  time: (runs) => timeText(total(runs, secondsOf)),
-  pace: (runs) => `平均${paceText(total(runs, secondsOf) / total(runs, kmOf))}`,
-  heart: (runs) => `平均心率${heartOf(runs)}`,
-  climb(runs) {
-    const metres = Math.round(total(runs, ({ entry }) => entry.elevationMeters ?? 0))
-    return metres ? `爬升${metres}米` : '没有爬升的记录'
-  },
-  energy: (runs) => `消耗${Math.round(total(runs, ({ entry }) => entry.calories ?? 0))}大卡`,
-}
-/** They stand without 跑了. */
-const isStated = (measure: Measure) => measure !== 'km' && measure !== 'time'
+const LATE = 28
 
 type Telling = (teller: Teller, asked: FigureAsked) => string[]
 
-const whenOf = ({ periods: [period], isIndoor }: FigureAsked) =>
-  `${period?.name ?? '有记录以来'}${isIndoor ? '在跑步机上' : ''}`
-const countText = (runs: readonly Run[], sport: Sport) =>
-  `${runs.length}次${sport === 'STRENGTH' ? ONE[sport] : ''}`
+// ---- How much, how often ----
 
 /** What a longer time comes to a week, and its longest run */
 function beside(runs: readonly Run[], { sport, periods: [period], kind }: FigureAsked, { glance }: Teller) {
@@ -90,363 +68,360 @@ function beside(runs: readonly Run[], { sport, periods: [period], kind }: Figure
   return [`${weekly}最长的一次${kmText(longest)}。`]
 }
 
-function sumTold(teller: Teller, asked: FigureAsked): string[] {
-  if (asked.periods.length > 1)
-    return [
-      `${teller.name}${asked.periods
-        .map((one) => `${one.name}${amountOf(runsMeant(teller, asked, one), asked.sport)}`)
-        .join('，')}。`,
-    ]
-  const { sport, measure, periods } = asked
-  const runs = runsMeant(teller, asked)
-  const [period] = periods
-  const who = `${teller.name}${whenOf(asked)}`
-  const isOfYear = period?.of === 'year'
-  if (runs.length === 1 && !isOfYear) {
-    const [run] = runs as [Run]
-    const isSeveralDays = !period || period.from !== period.to
-    const when = isSeveralDays ? `${teller.name}${nameOf(run, teller.glance.today)}` : who
-    const more = measure === 'climb' || measure === 'energy' ? `，${measured[measure](runs, sport)}` : ''
-    return [`${when}${DID[sport]}了${runInWords(run, sport)}${more}。`, ...heartSaid(run, asked, teller)]
-  }
-  // In January a year's kilometres are whole ones too.
-  const isWhole = isOfYear && measure === 'km' && isByDistance(sport)
-  const sum = isWhole ? `${Math.round(total(runs, kmOf))}公里` : measured[measure](runs, sport)
-  const first = isStated(measure) ? sum : `${DID[sport]}了${sum}`
-  const rest = measure === 'km' || !isByDistance(sport) ? [] : [amountOf(runs, sport)]
-  return [`${who}${[first, ...rest, countText(runs, sport)].join('，')}。`, ...beside(runs, asked, teller)]
-}
+const judged = (teller: Teller, asked: FigureAsked, runs: readonly Run[]) =>
+  asked.isJudged && teller.isOwn ? besideUsual(teller, asked, runs) : null
 
-/** What an average heart rate says of a run */
-function heartSaid(run: Run, { measure }: FigureAsked, { isOwn }: Teller): string[] {
-  if (measure !== 'heart' || !isOwn || !run.entry.heartRate) return []
+function oneTold(teller: Teller, asked: FigureAsked, run: Run): string[] {
+  const { sport, measure, periods, text } = asked
+  const when = `${teller.name}${nameOf(run, teller.glance.today)}`
+  const verdict = judged(teller, asked, [run])
+  const isRaced = asked.isJudged && measure === 'heart' && isRace(run)
+  const level = isRaced ? '，高，比赛就该这样' : verdict ? `，${verdict.level}` : ''
+  const usual = verdict ? [verdict.usual] : []
+  if (measure === 'heart' && /平均还是最高|最高还是平均/.test(text))
+    return [`平均${Math.round(run.entry.heartRate ?? 0)}，最高到${highestHeart(run)}。`, `说的是${when}。`]
+  if (measure === 'heart' && /最[高大]|到(了)?多高|[冲飙]到/.test(text)) {
+    const most = highestHeart(run)
+    if (most) return [`${when}心率最高到${most}。`, `平均${Math.round(run.entry.heartRate ?? 0)}。`]
+  }
+  if (measure === 'km' || sport === 'STRENGTH')
+    return [
+      `${periods[0]?.from === run.day ? `${teller.name}${whenOf(asked)}` : when}${DID[sport]}了${runInWords(run, sport)}${level}。`,
+      ...usual,
+    ]
   return [
-    isEasy(run) && !repsOf(run).length
-      ? '不高，轻松跑就该是这样。'
-      : '带快段的课，心率上得去才对，不算高。要看它高不高，看轻松跑。',
+    `${when}${measured[measure]([run], sport)}${level}。`,
+    ...usual,
+    `那次${runInWords(run, sport, measure)}。`,
+    ...(measure === 'heart' && !verdict && teller.isOwn && isEasy(run) && !repsOf(run).length
+      ? ['不高，轻松跑就该是这样。']
+      : []),
   ]
 }
 
-function countTold(teller: Teller, asked: FigureAsked): string[] {
-  const { sport, km, kind } = asked
+/** What is no sum changes with the years: without a time it is that of these weeks. */
+const isOfLate = new Set<Measure>(['pace', 'heart', 'cadence'])
+
+function sumTold(teller: Teller, given: FigureAsked): string[] {
+  const { today } = teller.glance
+  const late: Period = { from: shiftDateKey(today, 1 - LATE), to: today, name: '最近四周', of: 'days' }
+  const isNow =
+    isOfLate.has(given.measure) &&
+    !given.periods.length &&
+    !given.isThis &&
+    !/历史|有记录|一直/.test(given.text) &&
+    runsMeant(teller, given, late).length > 0
+  const asked = isNow ? { ...given, periods: [late] } : given
+  const { sport, measure, periods } = asked
+  if (periods.length > 1 && /加起来|合计|一共|总共/.test(asked.text)) {
+    const all = periods.flatMap((one) => runsMeant(teller, asked, one))
+    const each = periods.map((one) => `${one.name}${amountOf(runsMeant(teller, asked, one), sport)}`)
+    return [
+      `${teller.name}加起来${measured[measure](all, sport)}，${countText(all, sport)}。`,
+      `${each.join('，')}。`,
+    ]
+  }
+  if (periods.length === 2 && /哪/.test(asked.text)) return compareTold(teller, asked)
+  if (periods.length > 1)
+    return [
+      `${teller.name}${periods
+        .map((one) => {
+          const runs = runsMeant(teller, asked, one)
+          return `${one.name}${runs.length ? measured[measure](runs, sport) : '没有记录'}`
+        })
+        .join('，')}。`,
+    ]
   const runs = runsMeant(teller, asked)
+  const [period] = periods
+  const isOfYear = period?.of === 'year'
+  if (runs.length === 1 && !isOfYear) return oneTold(teller, asked, runs.at(-1)!)
+  // In January a year's kilometres are whole ones too.
+  const isWhole = isOfYear && measure === 'km' && isByDistance(sport)
+  const first = isWhole
+    ? `${DID[sport]}了${Math.round(total(runs, kmOf))}公里`
+    : measured[measure](runs, sport)
+  const rest = measure === 'km' || !isByDistance(sport) ? [] : [amountOf(runs, sport)]
+  // 最近几次长跑心率都多少
+  if (
+    /都|每次|分别|各/.test(asked.text) &&
+    !/一共|总|加起来/.test(asked.text) &&
+    measure !== 'km' &&
+    runs.length < MOST_LISTED
+  )
+    return [
+      `${teller.name}${runs.map((run) => `${dayText(run.day, today)}${measured[measure]([run], sport).replace(/^平均(心率)?/, '')}`).join('，')}。`,
+      `合起来${measured[measure](runs, sport)}。`,
+    ]
+  const verdict = judged(teller, asked, runs)
+  const said = [first, ...rest, countText(runs, sport), ...(verdict ? [verdict.level] : [])]
+  return [
+    `${teller.name}${whenOf(asked)}${said.join('，')}。`,
+    ...(verdict ? [verdict.usual] : beside(runs, asked, teller)),
+  ]
+}
+
+const isOfUnits = ({ turn, km, text }: FigureAsked) =>
+  turn === 'count' && (OF_WEEKS.test(text) || (km !== null && km > 42.195 && /[几多少]+个?[月周]/.test(text)))
+
+function countTold(teller: Teller, asked: FigureAsked): string[] {
+  const { sport, km, kind, text } = asked
+  if (isOfUnits(asked)) return overTold(teller, asked)
+  const all = runsMeant(teller, asked)
+  // 西岭越野 is that one, and no other run through the hills.
+  const named = kind === 'race' || kind === 'trail' ? all.filter((run) => isRaceNamed(run, text)) : []
+  const runs = named.length ? named : all
+  const { today } = teller.glance
   const isListed = runs.length <= 6 && (km || kind)
   const timeOf = ({ entry }: Run) =>
     kind === 'race' ? formatClockDuration(entry.durationSeconds) : kmText(entry.distanceKm ?? 0)
-  const list = runs.map((run) => `${dayText(run.day, teller.glance.today)} ${timeOf(run)}`).join('，')
+  const list = runs.map((run) => `${dayText(run.day, today)} ${timeOf(run)}`).join('，')
+  const days = new Set(runs.map(({ day }) => day)).size
+  const heart = asked.heartOver ? `平均心率过${asked.heartOver}的` : ''
+  const pace = asked.fasterThan ? `平均快过${paceText(asked.fasterThan)}的` : heart
+  const length = km ? `${kmText(km)}${asked.isAtLeast ? '以上' : ''}的` : pace
+  const did =
+    kind === 'race'
+      ? km
+        ? `跑了${runs.length}场${distanceText(km)}`
+        : `比赛了${runs.length}场`
+      : kind
+        ? `跑了${runs.length}次${KIND_NAMES[kind]}`
+        : /[几多少]+天/.test(text) && !/次|趟|回/.test(text)
+          ? `${DID[sport]}了${days}天`
+          : `${length}${DID[sport]}了${countText(runs, sport)}`
   return [
-    `${teller.name}${whenOf(asked)}${kind === 'race' ? '比赛' : DID[sport]}了${kind === 'race' ? `${runs.length}场` : countText(runs, sport)}${
-      isListed ? '' : `，${amountOf(runs, sport)}`
-    }。`,
+    `${teller.name}${whenOf(asked)}${did}${isListed ? '' : `，${amountOf(runs, sport)}`}。`,
     ...(isListed ? [`${list}。`] : beside(runs, asked, teller)),
   ]
 }
 
 function didTold(teller: Teller, asked: FigureAsked): string[] {
   const runs = runsMeant(teller, asked)
-  const { sport } = asked
-  return [`${DID[sport]}了，${whenOf(asked)}${countText(runs, sport)}，${amountOf(runs, sport)}。`]
+  const { sport, periods } = asked
+  const last = runs.at(-1)!
+  if (runs.length === 1)
+    return [`${DID[sport]}了，${nameOf(last, teller.glance.today)}，${runInWords(last, sport)}。`]
+  return [
+    `${DID[sport]}${periods.length ? '了' : '过'}，${whenOf(asked)}${countText(runs, sport)}，${amountOf(runs, sport)}。`,
+    `最近一次是${nameOf(last, teller.glance.today)}，${runInWords(last, sport)}。`,
+  ]
+}
+
+// ---- What was done ----
+
+const MOST_LISTED = 10
+const USUALLY_LISTED = 5
+
+/** All sports, unless one is named */
+const activitiesMeant = (teller: Teller, asked: FigureAsked): Run[] => {
+  const isAny = asked.sport === 'RUN' && !asked.kind && !asked.km && !/跑/.test(asked.text)
+  const [period] = asked.periods
+  return isAny
+    ? teller.activities.filter((one) => !period || within(period)({ day: dayOf(one) })).map(runOf)
+    : runsMeant(teller, asked)
+}
+
+function whatTold(teller: Teller, asked: FigureAsked): string[] {
+  const { today } = teller.glance
+  const all = activitiesMeant(teller, asked)
+  const isLast = !asked.periods.length && /上一?[次堂节]|最[近后]一[次堂]/.test(asked.text)
+  const runs = all.slice(-(asked.last ?? (isLast ? 1 : asked.periods.length ? MOST_LISTED : USUALLY_LISTED)))
+  const told = (run: Run) =>
+    `${run.entry.name}，${runInWords(run, run.entry.distanceKm ? 'RUN' : 'STRENGTH')}`
+  const days = new Set(runs.map(({ day }) => day))
+  if (days.size === 1)
+    return [
+      `${teller.name}${dayText(runs[0]!.day, today)}是${told(runs[0]!)}。`,
+      ...runs.slice(1).map((run) => `还有${told(run)}。`),
+    ]
+  const list = runs.map((run) => {
+    const km = run.entry.distanceKm ? kmText(run.entry.distanceKm) : ''
+    const isOther = km && (asked.measure === 'pace' || asked.measure === 'heart')
+    const amount = isOther ? `${km}，${measured[asked.measure]([run], 'RUN')}` : km
+    return `- ${dayText(run.day, today)} ${run.entry.name}${amount && `，${amount}`}`
+  })
+  const when = asked.periods[0]?.name ?? '最近'
+  return [
+    `${teller.name}${when}${all.length > runs.length && asked.periods.length ? `一共${all.length}次，最后${runs.length}次是` : `${runs.length}次`}：`,
+    list.join('\n'),
+  ]
 }
 
 // ---- Days without, days in a row ----
 
+function longestRest(days: readonly string[]): [length: number, from: string] {
+  let [most, from] = [0, days[0] ?? '']
+  for (let place = 1; place < days.length; place++) {
+    const length = daysBetween(days[place - 1]!, days[place]!) - 1
+    if (length > most) [most, from] = [length, shiftDateKey(days[place - 1]!, 1)]
+  }
+  return [most, from]
+}
+
 function restTold(teller: Teller, asked: FigureAsked): string[] {
   const { today } = teller.glance
-  const [period = { from: shiftDateKey(today, -27), to: today, name: '最近四周' }] = asked.periods
+  const isOfRuns = /跑/.test(asked.text)
+  const all = isOfRuns
+    ? runsMeant(teller, { ...ALL_RUNS }).map(({ day }) => day)
+    : teller.activities.map(dayOf)
+  // 为啥断的
+  const [then] = asked.periods
+  if (then && /为[什啥]|咋回事|怎么回事/.test(asked.text)) {
+    const hurt = teller.isOwn ? injuryWithin(teller, then) : undefined
+    return [
+      hurt
+        ? `那几天你记着${hurt.bodySite.split(' · ')[0]}的伤。`
+        : '看不出来，那几天没有记伤病，为什么停你比记录清楚。',
+    ]
+  }
+  const isWhether = /[停断歇]过/.test(asked.text)
+  if (isWhether || /最[长久多]/.test(asked.text)) {
+    const [period] = asked.periods
+    const [length, from] = longestRest(period ? all.filter((day) => within(period)({ day })) : all)
+    if (!length) return [`${teller.name}${whenOf(asked)}没有歇过，天天都${isOfRuns ? '跑' : '练'}了。`]
+    return [
+      `${isWhether && length > 6 ? '停过，' : ''}${teller.name}${whenOf(asked)}最长停过${length}天，从${dayText(from, today)}起。`,
+    ]
+  }
+  const [after] = asked.periods
+  if (after?.name === AFTER) {
+    const next = all.find((day) => day >= after.from)
+    const length = daysBetween(after.from, next ?? today)
+    return [
+      length
+        ? `${teller.name}歇了${length}天${next ? `，${dayText(next, today)}又练了` : '，到今天'}。`
+        : '第二天就练了，没有歇。',
+    ]
+  }
+  const current = all.length ? Math.max(0, daysBetween(all.at(-1)!, today) - 1) : 0
+  // 我两天没跑了吧
+  if (!asked.periods.length && /([\d一两二三四五六七])天没[跑练]/.test(asked.text))
+    return [
+      current
+        ? `${current}天没${isOfRuns ? '跑' : '练'}了，上一次是${dayText(all.at(-1)!, today)}。`
+        : `没有，${dayText(all.at(-1)!, today)}刚${isOfRuns ? '跑' : '练'}过。`,
+    ]
+  // 停跑几天了
+  if (
+    !asked.periods.length &&
+    /[停歇休息跑练]+了?(有)?[几多少]+天了|停了(有)?(几|多少)天|停跑多久/.test(asked.text) &&
+    current > 0
+  )
+    return [
+      `${teller.name}${current}天了，上一次${isOfRuns ? '跑' : '练'}是${dayText(all.at(-1)!, today)}。`,
+      ...(current > 6 ? ['回来头几次减半，先慢跑。'] : []),
+    ]
+  if (/上一?[次回]|最近一次/.test(asked.text)) {
+    // 上次歇这么久: as long as this time, and not this time
+    const isAsLong = /这么[久长]/.test(asked.text)
+    const least = isAsLong
+      ? Math.max(2, current)
+      : numberIn(/([\d一两二三四五六七])天/.exec(asked.text)?.[1]) || 1
+    // Today isn't over yet.
+    const days = [...new Set(isAsLong ? all : [...all, today])]
+    for (let place = days.length - 1; place > 0; place--) {
+      const length = daysBetween(days[place - 1]!, days[place]!) - 1
+      const from = shiftDateKey(days[place - 1]!, 1)
+      if (length >= least)
+        return [`${teller.name}上次歇是${dayText(from, today)}${length > 1 ? `起，歇了${length}天` : ''}。`]
+    }
+  }
+  const [period = { from: shiftDateKey(today, 1 - LATE), to: today, name: '最近四周' }] = asked.periods
   const to = period.to < today ? period.to : today
-  const days = new Set(teller.activities.map(dayOf).filter((day) => day >= period.from && day <= to))
-  const free = daysBetween(period.from, to) + 1 - days.size
-  return [`${teller.name}${period.name}${free}天没有训练，练了${days.size}天。`]
+  const days = new Set(all.filter((day) => day >= period.from && day <= to))
+  const free = Array.from({ length: daysBetween(period.from, to) + 1 }, (_, place) =>
+    shiftDateKey(period.from, place),
+  ).filter((day) => !days.has(day) && (day < today || period.from === today))
+  const did = isOfRuns ? '跑' : '练'
+  const isStillOpen = to === today && period.from < today && !days.has(today)
+  return [
+    free.length
+      ? `${teller.name}${period.name}${free.length}天没有${did}，${did}了${days.size}天。`
+      : `${teller.name}${period.name}一天都没歇，${days.size}天都${did}了。`,
+    ...(free.length && free.length <= MOST_LISTED
+      ? [
+          `没${did}的是${free.map((day) => dayText(day, today)).join('、')}。${isStillOpen ? `今天还没${did}。` : ''}`,
+        ]
+      : []),
+  ]
 }
 
 function streakTold(teller: Teller, asked: FigureAsked): string[] {
   const { today } = teller.glance
-  const days = new Set(runsMeant(teller, ALL_RUNS).map(({ day }) => day))
-  if (/最长|最多/.test(asked.text)) {
-    let [best, end, length, before] = [0, '', 0, '']
-    for (const day of days) {
-      length = before && shiftDateKey(before, 1) === day ? length + 1 : 1
-      if (length > best) [best, end] = [length, day]
-      before = day
-    }
-    return [`最长连着跑了${best}天，到${dayText(end, today)}为止。`]
+  const days = new Set(runsMeant(teller, { ...ALL_RUNS, periods: asked.periods }).map(({ day }) => day))
+  let [best, end, length, before] = [0, '', 0, '']
+  for (const day of days) {
+    length = before && shiftDateKey(before, 1) === day ? length + 1 : 1
+    if (length > best) [best, end] = [length, day]
+    before = day
   }
+  const longest = `最长连着跑了${best}天，到${dayText(end, today)}为止。`
+  if (/最长|最多|有没有|过/.test(asked.text))
+    return [/有没有|吗/.test(asked.text) && best > 6 ? `有，${longest}` : longest]
   const last = days.has(today) ? today : shiftDateKey(today, -1)
-  let length = 0
-  while (days.has(shiftDateKey(last, -length))) length++
-  return length
+  let current = 0
+  while (days.has(shiftDateKey(last, -current))) current++
+  return current
     ? [
-        `到${dayText(last, today)}连着跑了${length}天。`,
-        ...(length > 6 ? ['[做：这两天歇一天]，腿长在歇的时候。'] : []),
+        `到${dayText(last, today)}连着跑了${current}天。`,
+        ...(current > 6 ? ['[做：这两天歇一天]，腿长在歇的时候。'] : [longest]),
       ]
-    : ['现在没有连着跑，昨天和今天都没有记录。']
+    : ['现在没有连着跑，昨天和今天都没有记录。', longest]
 }
-
-// ---- Year by year, month by month ----
-
-const KEYS: Record<Unit, (day: DateKey) => string> = {
-  day: (day) => day,
-  week: mondayOf,
-  month: (day) => day.slice(0, 7),
-  year: (day) => day.slice(0, 4),
-}
-const UNIT_NAMES: Record<Unit, (key: string, today: DateKey) => string> = {
-  day: dayText,
-  week: (key, today) => `${dayText(key, today)}那一周`,
-  month: (key) => `${key.slice(0, 4)}年${Number(key.slice(5))}月`,
-  year: (key) => `${key}年`,
-}
-
-function inUnits(runs: readonly Run[], unit: Unit) {
-  const units = new Map<string, Run[]>()
-  for (const run of runs) {
-    const key = KEYS[unit](run.day)
-    const own = units.get(key)
-    if (own) own.push(run)
-    else units.set(key, [run])
-  }
-  return [...units].map(([key, own]) => ({ key, runs: own, km: total(own, kmOf) }))
-}
-
-function topTold(teller: Teller, asked: FigureAsked): string[] {
-  const { today } = teller.glance
-  const unit = asked.unit ?? 'month'
-  const [first, last] = asked.periods
-  const runs = last
-    ? [first!, last].flatMap((period) => runsMeant(teller, asked, period))
-    : runsMeant(teller, asked)
-  const units = inUnits(runs, unit).sort((a, b) => (asked.isLeast ? a.km - b.km : b.km - a.km))
-  const [top, next] = units
-  const nameIn = ({ key }: (typeof units)[number]) => UNIT_NAMES[unit](key, today)
-  return [
-    `${teller.name}${nameIn(top!)}跑得最${asked.isLeast ? '少' : '多'}，${kmText(top!.km)}，${top!.runs.length}次。`,
-    ...(next ? [`其次是${nameIn(next)}，${kmText(next.km)}。`] : []),
-  ]
-}
-
-const MOST_ROWS = 12
-
-function eachTold(teller: Teller, asked: FigureAsked): string[] {
-  const { today } = teller.glance
-  const unit = asked.unit === 'day' || !asked.unit ? 'week' : asked.unit
-  const runs = runsMeant(teller, asked)
-  if (asked.unit === 'day') {
-    const [period] = asked.periods
-    const to = period && period.to < today ? period.to : today
-    const from = period?.from ?? shiftDateKey(today, -27)
-    const own = runs.filter(({ day }) => day >= from && day <= to)
-    return [
-      `${teller.name}${period?.name ?? '最近四周'}平均一天${kmText(total(own, kmOf) / lengthOf({ from, to }))}。`,
-    ]
-  }
-  if (unit === 'week') {
-    const ofLate = runs.filter(({ day }) => day > shiftDateKey(today, -28))
-    const [period] = asked.periods
-    const chosen = period ? runs : ofLate
-    const to = period && period.to < today ? period.to : today
-    const from =
-      period && period.from > runs[0]!.day ? period.from : period ? runs[0]!.day : shiftDateKey(today, -27)
-    const weeks = Math.max(1, lengthOf({ from, to }) / 7)
-    return [
-      `${teller.name}${period?.name ?? '最近四周'}平均一周${kmText(total(chosen, kmOf) / weeks)}，${shortNumber(chosen.length / weeks)}次。`,
-    ]
-  }
-  const units = inUnits(runs, unit).slice(-MOST_ROWS)
-  const head = unit === 'year' ? '年' : '月'
-  return [
-    `${teller.name}平均一${head === '月' ? '个月' : '年'}${kmText(sumOf(units.map(({ km }) => km)) / units.length)}。`,
-    tableOf(
-      [head, '公里', '次'],
-      units.map(({ key, km, runs: own }) => [UNIT_NAMES[unit](key, today), Math.round(km), own.length]),
-    ),
-  ]
-}
-
-// ---- Two times beside one another ----
-
-/** 去年 up to this day of the year, beside a year that isn't over yet */
-function otherOf(period: Period, today: DateKey): Period {
-  const length = lengthOf(period)
-  if (period.of === 'year' || period.of === 'month') {
-    const months = period.of === 'year' ? 12 : 1
-    const date = new Date(`${period.from}T12:00:00Z`)
-    date.setUTCMonth(date.getUTCMonth() - months)
-    const from = date.toISOString().slice(0, 10)
-    return {
-      ...period,
-      from,
-      to: shiftDateKey(period.from, -1),
-      name: period.of === 'year' ? '前一年' : '前一个月',
-    }
-  }
-  return {
-    ...period,
-    from: shiftDateKey(period.from, -length),
-    to: shiftDateKey(period.from, -1),
-    name: period.to < today ? '再往前' : '之前',
-  }
-}
-
-/** What it is compared with, where only one time is named */
-const CURRENT: Record<Period['of'], [from: (today: DateKey) => DateKey, name: string]> = {
-  year: [(today) => `${today.slice(0, 4)}-01-01`, '今年'],
-  month: [(today) => `${today.slice(0, 7)}-01`, '这个月'],
-  week: [mondayOf, '这周'],
-  day: [(today) => today, '今天'],
-  days: [(today) => shiftDateKey(today, -27), '最近四周'],
-}
-
-function compareTold(teller: Teller, asked: FigureAsked): string[] {
-  const { today } = teller.glance
-  const [first, second] = asked.periods as [Period, Period | undefined]
-  const [from, name] = CURRENT[first.of]
-  const other =
-    second ?? (first.to < today ? { ...first, from: from(today), to: today, name } : otherOf(first, today))
-  const [newer, older] = [first, other].sort((a, b) => b.from.localeCompare(a.from)) as [Period, Period]
-  const sameTime = shiftDateKey(older.from, daysBetween(newer.from, today))
-  const isCut = /同期/.test(asked.text) && sameTime < older.to
-  const sides = [newer, isCut ? { ...older, to: sameTime, name: `${older.name}同期` } : older]
-  const [late, early] = sides.map((period) => ({ period, runs: runsMeant(teller, asked, period) })) as [
-    { period: Period; runs: Run[] },
-    { period: Period; runs: Run[] },
-  ]
-  const [lateKm, earlyKm] = [total(late.runs, kmOf), total(early.runs, kmOf)]
-  const change = Math.round(lateKm - earlyKm)
-  const isOpen = late.period.to >= today && late.period.of !== 'day'
-  return [
-    ...(isStated(asked.measure) && late.runs.length && early.runs.length
-      ? [
-          `${late.period.name}${measured[asked.measure](late.runs, asked.sport)}，${early.period.name}${measured[asked.measure](early.runs, asked.sport)}。`,
-        ]
-      : []),
-    `${late.period.name}${kmText(lateKm)}，${early.period.name}${kmText(earlyKm)}，${
-      change ? `${change > 0 ? '多' : '少'}了${Math.abs(change)}公里` : '一样多'
-    }。`,
-    `次数是${late.runs.length}次和${early.runs.length}次。${isOpen ? `${late.period.name}还没过完。` : ''}`,
-  ]
-}
-
-/** 上周为什么少了: how often and how far, beside the time before it */
-export function whyTold(teller: Teller, period: Period, text: string): string[] | null {
-  const asked = { ...ALL_RUNS, text }
-  const [now, then] = [period, otherOf(period, teller.glance.today)].map((one) =>
-    runsMeant(teller, asked, one),
-  )
-  if (!now?.length || !then?.length) return null
-  const longest = (runs: readonly Run[]) => Math.max(...runs.map(kmOf))
-  return [
-    `${period.name}${now.length}次，最长${kmText(longest(now))}；前面那段${then.length}次，最长${kmText(longest(then))}。`,
-    `差的${kmText(Math.abs(total(now, kmOf) - total(then, kmOf)))}就在这里，为什么没跑，你比记录清楚。`,
-  ]
-}
-
-// ---- The longest, the first, the last ----
-
-const RANKED: Partial<Record<Measure, [valueOf: (run: Run) => number | null, word: string]>> = {
-  heart: [({ entry }) => entry.heartRate, '心率最高'],
-  climb: [({ entry }) => entry.elevationMeters, '爬升最多'],
-  time: [({ entry }) => entry.durationSeconds, '时间最长'],
-}
-
-function mostTold(teller: Teller, asked: FigureAsked): string[] {
-  const { today } = teller.glance
-  const kind = asked.kind === 'long' ? null : asked.kind
-  const runs = runsMeant(teller, { ...asked, kind })
-  const isFast = /最快/.test(asked.text)
-  const [valueOf, word] = isFast
-    ? [({ entry }: Run) => -(entry.paceSecondsPerKm ?? Infinity), '最快']
-    : (RANKED[asked.measure] ?? [({ entry }: Run) => entry.distanceKm, '最长'])
-  const sign = asked.isLeast ? -1 : 1
-  const ranked = [...runs].filter((run) => valueOf(run)).sort((a, b) => sign * (valueOf(b)! - valueOf(a)!))
-  const [top, next] = ranked
-  const climbed = asked.measure === 'climb' ? `爬升${Math.round(top!.entry.elevationMeters ?? 0)}米，` : ''
-  return [
-    `${teller.name}${whenOf(asked)}${asked.isLeast ? '最短' : word}的一次是${nameOf(top!, today)}，${climbed}${runInWords(top!, asked.sport)}。`,
-    ...(next && word === '最长' && !asked.isLeast
-      ? [`第二长是${dayText(next.day, today)}，${kmText(kmOf(next))}。`]
-      : []),
-  ]
-}
-
-/** As they are, the fastest first */
-function fasterTold(teller: Teller, asked: FigureAsked): string[] {
-  const all = runsMeant(teller, asked)
-  const named = all.filter((run) => isRaceNamed(run, asked.text))
-  const runs = [...(named.length > 1 ? named : all)].sort((a, b) => secondsOf(a) - secondsOf(b))
-  const { today } = teller.glance
-  const [first, second] = runs
-  const told = (run: Run) => `${dayText(run.day, today)}，${formatClockDuration(secondsOf(run))}`
-  return second
-    ? [
-        `${told(first!)}，这次快。`,
-        `另一次是${told(second)}，差${timeText(secondsOf(second) - secondsOf(first!))}。`,
-      ]
-    : [`只有一次：${told(first!)}。`]
-}
-
-/** 比再上一次长距离快吗: by their paces */
-function formerTold(teller: Teller, asked: FigureAsked): string[] {
-  const { today } = teller.glance
-  const run = runsMeant(teller, asked).at(-1)!
-  const before = runsMeant(teller, { ...asked, periods: [] })
-    .filter(({ day }) => day < run.day)
-    .at(-1)
-  const [now, then] = [run.entry.paceSecondsPerKm, before?.entry.paceSecondsPerKm]
-  if (!before || !now || !then) return [`${dayText(run.day, today)}以前没有同样的可以比。`]
-  const gain = Math.round(then - now)
-  return [
-    `${gain > 0 ? '快' : '慢'}了，每公里${Math.abs(gain)}秒。`,
-    `${dayText(run.day, today)}${paceText(now)}，再上一次是${dayText(before.day, today)}，${paceText(then)}。`,
-  ]
-}
-
-const KIND_NAMES: Record<NonNullable<FigureAsked['kind']>, string> = {
-  race: '比赛',
-  trail: '越野',
-  reps: '间歇',
-  long: '长距离',
-  easy: '轻松跑',
-  tempo: '节奏跑',
-  hills: '坡跑',
-  hard: '强度课',
-}
-
-const endTold =
-  (isFirst: boolean): Telling =>
-  (teller, asked) => {
-    const { today } = teller.glance
-    if (asked.last) {
-      const some = runsMeant({ ...teller }, { ...asked, turn: 'sum' }).slice(-asked.last)
-      return [
-        `${teller.name}最近${some.length}次：${some.map((run) => `${dayText(run.day, today)} ${kmText(kmOf(run))}`).join('，')}。`,
-      ]
-    }
-    const run = runsMeant(teller, asked).at(isFirst ? 0 : -1)!
-    const ago = daysBetween(run.day, today)
-    const what = asked.kind
-      ? KIND_NAMES[asked.kind]
-      : asked.km
-        ? `跑${kmText(asked.km)}${asked.isAtLeast ? '以上' : ''}`
-        : ONE[asked.sport]
-    const when = ago > 6 && !isFirst ? `，${ago}天前` : ''
-    return [
-      `${teller.name}${isFirst ? '第一次' : '最近一次'}${what}是${dayText(run.day, today)}${when}。`,
-      `那次${runInWords(run, asked.sport)}${asked.measure === 'climb' ? `，${measured.climb([run], asked.sport)}` : ''}。`,
-      ...(/后(面|半|程|段)|掉/.test(asked.text) ? halvesTold(run) : []),
-    ]
-  }
 
 // ---- The time of day ----
 
 /** Half of them begin earlier, half later. */
 function clockTold(teller: Teller, asked: FigureAsked): string[] {
-  const runs = runsMeant(teller, asked)
-  const zone = zoneOf(teller.glance.world, teller.userId)
-  const times = runs.map(({ entry }) => zonedTimeOfDay(entry.startedAt, zone).slice(0, 5)).sort()
-  const usual = times[Math.floor(times.length / 2)]!
-  return runs.length === 1
-    ? [`${teller.name}${nameOf(runs[0]!, teller.glance.today)}是${usual}开始的。`]
-    : [`${teller.name}多半在${usual}前后出门，最早${times[0]}，最晚${times.at(-1)}。`]
+  const runs = lastIfMeant(runsMeant(teller, asked), asked)
+  const { glance, userId, name } = teller
+  const zone = zoneOf(glance.world, userId)
+  const clockAt = (moment: number) => zonedTimeOfDay(moment, zone).slice(0, 5)
+  if (runs.length === 1 || asked.isThis) {
+    const { entry } = runs.at(-1)!
+    const end = clockAt(entry.startedAt + (entry.durationSeconds ?? 0) * 1000)
+    const start = clockAt(entry.startedAt)
+    return [
+      /完|结束/.test(asked.text)
+        ? `${name}${nameOf(runs.at(-1)!, glance.today)}${end}跑完，${start}开始的。`
+        : `${name}${nameOf(runs.at(-1)!, glance.today)}是${start}开始的，${end}跑完。`,
+    ]
+  }
+  const late = asked.periods.length ? runs : runs.slice(-100)
+  // 晚上跑的配速快点不
+  if (asked.measure === 'pace' || asked.measure === 'heart') {
+    const parts = [
+      { part: '早上', own: late.filter(({ entry }) => entry.clock < '12') },
+      { part: '下午和晚上', own: late.filter(({ entry }) => entry.clock >= '12') },
+    ].filter(({ own }) => own.length)
+    const { measure } = asked
+    const valueOf = (own: readonly Run[]) => (measure === 'pace' ? paceOfAll(own) : -(heartOf(own) ?? 0))
+    const [top, ...others] = parts.sort((a, b) => valueOf(a.own) - valueOf(b.own))
+    const told = ({ part, own }: (typeof parts)[number]) => `${part}${measured[measure](own, asked.sport)}`
+    return [
+      `${top!.part}${measure === 'pace' ? '快' : '高'}：${[top!, ...others].map(told).join('，')}。`,
+      '里面快课慢课都有，只能粗看。',
+    ]
+  }
+  const sorted = [...late].sort((a, b) => a.entry.clock.localeCompare(b.entry.clock))
+  const [first, last] = [sorted[0]!, sorted.at(-1)!]
+  const morning = late.filter(({ entry }) => entry.clock < '12').length
+  const evening = late.length - morning
+  const edges = `最早${first.entry.clock}，${dayText(first.day, glance.today)}；最晚${last.entry.clock}，${dayText(last.day, glance.today)}。`
+  if (/最[早晚]/.test(asked.text)) return [edges]
+  // 是不是都是晚上跑的
+  const [part] = /(?<=都|全)是?在?(早上|晚上|晨跑|夜跑)/.exec(asked.text) ?? []
+  if (part) {
+    const [own, other] = /晚|夜/.test(part) ? [evening, morning] : [morning, evening]
+    const names = /晚|夜/.test(part) ? ['下午和晚上', '早上'] : ['早上', '下午和晚上']
+    return [other ? `不全是，${names[0]}${own}次，${names[1]}${other}次。` : `是，${own}次都是。`, edges]
+  }
+  if (Math.abs(morning - evening) < late.length / 10)
+    return [`${name}早上和晚上差不多，${morning}次和${evening}次。`, edges]
+  return [
+    `${name}${morning >= evening ? '早上' : '下午和晚上'}跑得多，${late.length}次里${Math.max(morning, evening)}次。`,
+    edges,
+  ]
 }
 
 // ---- All of them ----
@@ -455,6 +430,7 @@ const TELLINGS: Record<FigureAsked['turn'], Telling> = {
   sum: sumTold,
   count: countTold,
   did: didTold,
+  what: whatTold,
   rest: restTold,
   streak: streakTold,
   each: eachTold,
@@ -463,14 +439,51 @@ const TELLINGS: Record<FigureAsked['turn'], Telling> = {
   most: mostTold,
   faster: fasterTold,
   former: formerTold,
-  first: endTold(true),
-  last: endTold(false),
+  first: firstTold,
+  last: lastTold,
   clock: clockTold,
   best: bestTold,
   race: racesTold,
+  splits: splitsTold,
+  why: whyTold,
+  judge: judgedTold,
+  progress: progressTold,
+  route: routeTold,
+  mates: companyTold,
+  weather: weatherTold,
+  share: shareTold,
+  reach: reachTold,
+  sets: setsTold,
+  when: whenTold,
+  alike: alikeTold,
 }
 /** They say themselves what is missing. */
-const WITHOUT_RUNS = new Set<FigureAsked['turn']>(['rest', 'streak', 'compare', 'best', 'race'])
+const WITHOUT_RUNS = new Set<FigureAsked['turn']>([
+  'rest',
+  'streak',
+  'compare',
+  'best',
+  'race',
+  'why',
+  'judge',
+  'progress',
+  'mates',
+  'weather',
+  'reach',
+  'alike',
+])
+
+/** They know what to do with several times. */
+const OF_SEVERAL = new Set<FigureAsked['turn']>([
+  'sum',
+  'compare',
+  'faster',
+  'top',
+  'best',
+  'why',
+  'sets',
+  'alike',
+])
 
 function nothingTold(teller: Teller, asked: FigureAsked): string[] {
   const { sport, kind, periods, km, isAtLeast } = asked
@@ -484,18 +497,174 @@ function nothingTold(teller: Teller, asked: FigureAsked): string[] {
         ? ['以前在别的 App 里跑的也能导进来，[做：在菜单的「设备管理」里导入历史记录]。']
         : []),
     ]
-  if (!km && !kind && sport === 'RUN' && period && period.to >= today)
-    return [`${teller.name}${period.name}还没有记录。`]
-  const what = km ? `${kmText(km)}${isAtLeast ? '以上' : ''}的跑步` : kind ? KIND_NAMES[kind] : ONE[sport]
-  return [`${teller.name}${whenOf(asked)}没有${what}的记录。`]
+  const what = km
+    ? `${distanceText(km)}${isAtLeast ? '以上' : ''}的跑步`
+    : `${asked.heartOver ? `平均心率过${asked.heartOver}的` : ''}${kind ? KIND_NAMES[kind] : ONE[sport]}的`
+  const others = period && period.from === period.to ? activitiesMeant(teller, { ...ALL_RUNS, periods }) : []
+  const instead = others.at(-1)
+  return [
+    `${teller.name}${whenOf(asked)}没有${what}记录。`,
+    ...(instead
+      ? [
+          `那天是${instead.entry.name}，${runInWords(instead, instead.entry.distanceKm ? 'RUN' : 'STRENGTH')}。`,
+        ]
+      : period && period.to >= today && teller.isOwn
+        ? ['跑了没同步的话，打开手表的 App 传一次。']
+        : []),
+  ]
 }
 
-export function figuresTold(teller: Teller, asked: FigureAsked): string[] {
+const WITH_STRENGTH = /(包括|包含|算上|加上|连).{0,2}力量/
+
+/** 上周练了几次，包括力量 */
+function withStrengthTold(teller: Teller, asked: FigureAsked): string[] {
+  const [runs, strength] = (['RUN', 'STRENGTH'] as const).map((sport) =>
+    runsMeant(teller, { ...asked, sport }),
+  ) as [Run[], Run[]]
+  const all = [...runs, ...strength]
+  return [
+    `${teller.name}${whenOf({ ...asked, sport: 'RUN' })}一共练了${all.length}次，${timeText(total(all, secondsOf))}。`,
+    `跑步${runs.length}次，力量${strength.length}次。`,
+  ]
+}
+
+const BEGINNING = /刚?入坑(那|的时候|时)|刚(开始)?(跑步?|练)(那|的时候|时)|刚开始(那|的时候|时)/
+
+/** 刚跑步那会儿 */
+function atFirst(teller: Teller, asked: FigureAsked): FigureAsked {
+  const [first] = teller.activities
+  if (!first || asked.periods.length || !BEGINNING.test(asked.text)) return asked
+  const from = dayOf(first)
+  return { ...asked, periods: [{ from, to: shiftDateKey(from, 90), name: '头三个月', of: 'days' }] }
+}
+
+/** 上次比赛以来, 赛后: from the day after the race on */
+function sinceRace(teller: Teller, asked: FigureAsked): FigureAsked {
+  if (!asked.isSinceRace || asked.periods.length) return asked
+  const { today } = teller.glance
+  const race = runsMeant(teller, { ...ALL_RUNS, kind: 'race', km: asked.km })
+    .filter(isRace)
+    .at(-1)
+  const since: Period | null = race
+    ? {
+        from: shiftDateKey(race.day, 1),
+        to: today,
+        name: asked.turn === 'rest' ? AFTER : `${nameOf(race, today)}以后`,
+        of: 'days',
+      }
+    : null
+  const turn = asked.turn === 'race' ? 'sum' : asked.turn
+  return since ? { ...asked, turn, kind: null, km: null, periods: [since] } : asked
+}
+
+/** 练了多久 after a day of weights */
+function otherSport(teller: Teller, asked: FigureAsked): Sport | null {
+  const sports: Sport[] = ['STRENGTH', 'RIDE', 'SWIM']
+  return sports.find((sport) => runsMeant(teller, { ...asked, sport }).length) ?? null
+}
+
+const TELLS_RACE = new Set<FigureAsked['turn']>(['best', 'race', 'last', 'when'])
+
+/** 上次全马赛前三个月: what led up to a race */
+function beforeRace(teller: Teller, asked: FigureAsked): FigureAsked {
+  const [, count, unit] =
+    /(?:赛|马|破\d+那[回次场])(?:之|以)?前的?(\d+|[一两三四五六七八]|半)个?(月|周)/.exec(
+      asked.text.replaceAll(/\s/g, ''),
+    ) ?? []
+  if (!count || !unit) return asked
+  const races = runsMeant(teller, { ...ALL_RUNS, kind: 'race', km: asked.km })
+  const isMeant = (race: Run) =>
+    asked.seconds ? (race.entry.durationSeconds ?? Infinity) < asked.seconds : isRaceNamed(race, asked.text)
+  const race = races.find(isMeant) ?? races.at(-1)
+  if (!race) return asked
+  const length = Math.round((count === '半' ? 0.5 : numberIn(count)) * (unit === '月' ? 30.5 : 7))
+  const name = `${nameOf(race, teller.glance.today)}前${count}个${unit}`.replace('个周', '周')
+  const period: Period = {
+    from: shiftDateKey(race.day, -length),
+    to: shiftDateKey(race.day, -1),
+    name,
+    of: 'days',
+  }
+  const isEach = /[每各月周]跑量|每个?[月周]|都是/.test(asked.text)
+  const turn = isEach ? 'each' : TELLS_RACE.has(asked.turn) ? 'sum' : asked.turn
+  return {
+    ...asked,
+    turn,
+    unit: isEach ? (asked.unit ?? 'month') : asked.unit,
+    kind: null,
+    km: null,
+    seconds: null,
+    isThis: false,
+    periods: [period],
+  }
+}
+
+/** 膝盖疼这十几天, 比疼之前: since the injury that is open, and the same number of days before it */
+function sinceHurt(teller: Teller, asked: FigureAsked): FigureAsked {
+  const { today } = teller.glance
+  const isBefore = /(疼|痛|伤|停跑|停练|停)了?[\s那]*(之前|以前|前)/.test(asked.text)
+  const isSince =
+    /(疼|痛|伤|停跑|停练)了?(开始|起来)?[的\s那]*(那天|以来|以后|之后|后|到现在|到今天|这|那天起)/.test(
+      asked.text,
+    )
+  // 这期间跑了几次 after the days that it has hurt
+  const isThen = /^[那这]?期间/.test(asked.text) && /[疼伤]|减量练|停练/.test(teller.glance.said ?? '')
+  const [hurt] = teller.isOwn && (isBefore || isSince || isThen) ? openInjuries(teller.glance) : []
+  if (!hurt || (asked.periods.length && asked.periods[0]!.of !== 'days')) return asked
+  const site = hurt.bodySite.split(' · ')[0]!
+  const from = hurt.startedOn
+  const days = daysBetween(from, today) + 1
+  const isCompared = asked.turn === 'compare' || /比/.test(asked.text)
+  const [, count, unit] =
+    /前(?:面|的)?那?(\d+|[一两二三四五六])个?(天|周|月)/.exec(
+      asked.text.replace(/那(?=个?[周月])/, '那一'),
+    ) ?? []
+  const named = numberIn(count) * { 天: 1, 周: 7, 月: 30 }[unit as '天' | '周' | '月']
+  const length = count ? named : asked.turn === 'last' ? 90 : isCompared ? days : Math.max(days, 7)
+  if (/(疼|伤)(起来|开始)?的?那天/.test(asked.text))
+    return { ...asked, turn: 'sum', periods: [{ from, to: from, name: dayText(from, today), of: 'day' }] }
+  const since: Period = { from, to: today, name: `${site}疼的这${days}天`, of: 'days' }
+  const before: Period = {
+    from: shiftDateKey(from, -length),
+    to: shiftDateKey(from, -1),
+    name: `之前${length}天`,
+    of: 'days',
+  }
+  // 受伤前一周跑多少, whenever 最近一次 says which injury
+  if (isBefore && count && asked.turn === 'last') return { ...asked, turn: 'sum', periods: [before] }
+  if (isBefore && isCompared) return { ...asked, turn: 'compare', periods: [since, before] }
+  return { ...asked, periods: [isBefore ? before : since] }
+}
+
+export function figuresTold(teller: Teller, given: FigureAsked): string[] {
   if (teller.isOwn && !teller.activities.length)
     return [
-      '你还没有跑步记录。',
+      given.turn === 'sum' || given.turn === 'count'
+        ? '你还没有跑步记录。'
+        : '还没有，跑步记录里一次都没有。',
       '[做：在「设备管理」里绑上手表，或者在「运动录入」里记一次]，我就数得出来。',
     ]
-  const isEmpty = !WITHOUT_RUNS.has(asked.turn) && !runsMeant(teller, asked).length
-  return isEmpty ? nothingTold(teller, asked) : TELLINGS[asked.turn](teller, asked)
+  const sport = given.isMain && !runsMeant(teller, given).length ? otherSport(teller, given) : null
+  // 早上跑还是晚上跑 names both.
+  const hours = given.turn === 'clock' ? null : given.hours
+  const read = [beforeRace, sinceRace, sinceHurt, atFirst].reduce<FigureAsked>(
+    (one, inTime) => inTime(teller, one),
+    { ...given, hours, sport: sport ?? given.sport },
+  )
+  // 上次跑 30 公里 may have been a marathon.
+  const isFurther = read.turn === 'last' && read.km !== null && !runsMeant(teller, read).length
+  const asked = isFurther ? { ...read, isAtLeast: true } : read
+  if (asked.periods.length > 1 && !OF_SEVERAL.has(asked.turn))
+    // 昨天没跑，前天呢: the last one is what the question came to.
+    return figuresTold(teller, { ...asked, periods: asked.periods.slice(-1) })
+  if ((asked.turn === 'sum' || asked.turn === 'count') && WITH_STRENGTH.test(asked.text))
+    return withStrengthTold(teller, asked)
+  const isEmpty =
+    !WITHOUT_RUNS.has(asked.turn) &&
+    !isOfUnits(asked) &&
+    !asked.periods[1] &&
+    !runsMeant(teller, asked).length &&
+    asked.turn !== 'what'
+  const isIdle = asked.turn === 'what' && !activitiesMeant(teller, asked).length
+  return isEmpty || isIdle ? nothingTold(teller, asked) : TELLINGS[asked.turn](teller, asked)
 }

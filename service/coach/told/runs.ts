@@ -1,9 +1,10 @@
 import { normalizeSportType } from '../../../src/training/workout/sport.ts'
-import type { DateKey } from '../../../src/lib/time.ts'
+import { weekdayIndex, type DateKey } from '../../../src/lib/time.ts'
 import { activitiesOf, runOf, type Glance, type Run } from '../../figures/glance.ts'
-import { isEasy, isHard, isLong, isRace, repsOf } from '../../figures/which-run.ts'
+import { courseName } from '../../runs/courses.ts'
+import { courseOf, isEasy, isHard, isLong, isRace, repsOf } from '../../figures/which-run.ts'
 import { dayOf, isRun, type Activity } from '../../runs/activity.ts'
-import type { FigureAsked, Kind } from '../reading/figure.ts'
+import { MEANS_LAST, type FigureAsked, type Kind } from '../reading/figure.ts'
 import type { Period } from '../../figures/periods.ts'
 
 /** Whose records these are, and as much of them as the asking one may see */
@@ -29,7 +30,7 @@ const KINDS: Record<Kind, (run: Run) => boolean> = {
   trail: ({ activity, entry }) =>
     entry.name.includes('越野') || /trail/i.test(activity.item.trainResult.activitySubType ?? ''),
   reps: (run) => repsOf(run).length > 0,
-  long: (run) => isLong(run) && !isRace(run),
+  long: (run) => (isLong(run) || /长距离|长跑/.test(run.entry.name)) && !isRace(run),
   easy: isEasy,
   tempo: (run) => isHard(run) && !isRace(run) && !repsOf(run).length,
   hills: ({ entry }) => entry.name.includes('坡'),
@@ -38,14 +39,38 @@ const KINDS: Record<Kind, (run: Run) => boolean> = {
 
 /** Nobody's half marathon is measured to the metre. */
 const NEAR = 0.05
+const MEASURED = 0.05
+/** Seconds per kilometre */
+const NEAR_PACE = 10
 
-const fitsDistance = ({ entry }: Run, { km, isAtLeast, turn }: FigureAsked): boolean => {
+const fitsDistance = ({ entry }: Run, { km, isAtLeast }: FigureAsked): boolean => {
   if (!km) return true
   const ran = entry.distanceKm ?? 0
-  return isAtLeast || turn === 'last' ? ran >= km * (1 - NEAR / 2) : Math.abs(ran / km - 1) < NEAR
+  // 29.7 are no 30.
+  return isAtLeast ? ran >= km - MEASURED : Math.abs(ran / km - 1) < NEAR
 }
 
 const isIndoor = ({ item }: Activity) => /treadmill|indoor/i.test(item.trainResult.activitySubType ?? '')
+
+/** Began between these hours, on this day of the week */
+const fitsClock = ({ entry, day }: Run, { hours, weekdays }: FigureAsked): boolean => {
+  const hour = Number(entry.clock.slice(0, 2))
+  return (
+    (!hours || (hour >= hours[0] && hour < hours[1])) && (!weekdays || weekdays.includes(weekdayIndex(day)))
+  )
+}
+
+const TRACK = /操场|田径场|体育场/
+
+const fitsPlace = (run: Run, { place, kind }: FigureAsked): boolean => {
+  if (!place || kind === 'race') return true
+  const course = courseOf(run)
+  if (TRACK.test(place)) return course === 'track'
+  return (
+    run.entry.name.includes(place) ||
+    (course !== undefined && course !== 'track' && courseName(course).includes(place))
+  )
+}
 
 export const within =
   ({ from, to }: Pick<Period, 'from' | 'to'>) =>
@@ -54,19 +79,35 @@ export const within =
 
 /** What the question is about, oldest first */
 export function runsMeant(
-  { activities, glance }: Teller,
+  teller: Teller,
   asked: FigureAsked,
   period: Pick<Period, 'from' | 'to'> | undefined = asked.periods[0],
 ): Run[] {
+  const { activities, glance } = teller
   const { sport, kind, isThis } = asked
   if (isThis) {
     const known = activities.find(({ item }) => item.trainResult.id === glance.activityId)
+    // 那次长跑 is the last long one.
+    if (!known && kind) return runsMeant(teller, { ...asked, isThis: false }, period).slice(-1)
     return [known ?? activities.filter(isRun).at(-1)].flatMap((activity) => (activity ? runOf(activity) : []))
   }
-  return activities
+  const found = activities
     .filter((activity) => !period || within(period)({ day: dayOf(activity) }))
     .filter(({ item }) => normalizeSportType(item.trainResult.activityType) === sport)
     .map(runOf)
     .filter(({ activity }) => !asked.isIndoor || isIndoor(activity))
     .filter((run) => (sport !== 'RUN' || !kind || KINDS[kind](run)) && fitsDistance(run, asked))
+    .filter((run) => fitsClock(run, asked) && fitsPlace(run, asked))
+    .filter(
+      ({ entry }) => !asked.near || Math.abs((entry.paceSecondsPerKm ?? Infinity) - asked.near) <= NEAR_PACE,
+    )
+    .filter(({ entry }) => !asked.heartOver || (entry.heartRate ?? 0) > asked.heartOver)
+    .filter(({ entry }) => !asked.fasterThan || (entry.paceSecondsPerKm ?? Infinity) < asked.fasterThan)
+  if (!asked.isMain) return found
+  const [longest] = found.sort((a, b) => (b.entry.distanceKm ?? 0) - (a.entry.distanceKm ?? 0))
+  return longest ? [longest] : []
 }
+
+/** 上次长跑在哪跑的: of all of these the last */
+export const lastIfMeant = (runs: Run[], { text, periods }: FigureAsked): Run[] =>
+  MEANS_LAST.test(text) && !periods.length ? runs.slice(-1) : runs

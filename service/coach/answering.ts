@@ -1,0 +1,214 @@
+import type { Glance } from '../figures/glance.ts'
+import scriptsForOthers from './data/scripts/team.json'
+import { situations } from './figures.ts'
+import { isSure, questionsIn, scriptsMeant } from './choosing.ts'
+import { courseOf, isIll } from './reading/body.ts'
+import { changeAsked, rather } from './reading/change.ts'
+import { isOfQuestion } from './reading/everyday.ts'
+import { figureIn } from './reading/figure.ts'
+import { inFull } from './reading/follow-up.ts'
+import { leaningOf } from './reading/following.ts'
+import { isUrgent, knownByHeart, scriptWithId, type Answer, type Script } from './scripts.ts'
+import { wishesIn } from './several-wishes.ts'
+import { told } from './told/index.ts'
+import { isAboutTeam, isOnlyOfTeam, teamChangeTold } from './told/team-changes.ts'
+import { isOfOther, nameless, namesOther } from './told/who.ts'
+import { sessionsMeant } from './which-session.ts'
+
+/** What answers a question: what can be reckoned or looked up, else a text of his own */
+
+export interface Answering {
+  script: Script
+  /** In place of the script's own */
+  answers?: readonly Answer[]
+  /** Another question that was asked with it */
+  also?: Answering
+}
+
+const writtenForOthers = new Set(scriptsForOthers.map(({ id }) => id))
+const isForOthers = ({ id }: Script) => writtenForOthers.has(id)
+
+/** What answers of a mate where these tellers would answer of the asking one */
+const THEIRS: Record<string, string | undefined> = {
+  figures: 'mate-figures',
+  facts: 'mate-private',
+  'now-able': 'mate-goal',
+  'my-result': 'mate-best',
+}
+
+const figureOf = (glance: Glance) => figureIn(nameless(glance).replaceAll('某人', ''), glance.today)
+
+/** What is asked of somebody else is answered without the asking one's figures. */
+function ofOther(glance: Glance, script: Script): Answering | null {
+  // A danger says itself of whom it speaks.
+  if (isUrgent(script)) return { script }
+  // 高明慢跑心率多少 asks for his.
+  const isOfApp = script.id.startsWith('app-') && isSure(nameless(glance), script)
+  const asksFigure = !isOfApp && !script.isOfBody && !script.does && namesOther(glance) && figureOf(glance)
+  if (asksFigure) return saying(glance, scriptWithId('mate-figures'))
+  const isOfPlan = script.tells?.startsWith('planned')
+  const theirs = isOfPlan ? 'mate-plan' : THEIRS[script.tells ?? script.id]
+  if (theirs && namesOther(glance)) return saying(glance, scriptWithId(theirs))
+  if (script.tells === 'figures') return { script: scriptWithId('their-figures') }
+  if (script.does === 'make') return { script: scriptWithId('their-plan') }
+  if (script.does || script.tells) return null
+  // Whether they may train doesn't hang on the asking one's knee.
+  return { script: { ...script, strains: false, trains: false }, answers: answersForOther(script) }
+}
+
+/** What a danger's script says to whoever stands beside, else what holds for everybody */
+function answersForOther({ answers }: Script): Answer[] {
+  const written = answers.flatMap(({ when = [], ...answer }) =>
+    when.includes('ofSomeoneElse')
+      ? { ...answer, when: when.filter((word) => word !== 'ofSomeoneElse') }
+      : [],
+  )
+  const last = answers.at(-1)
+  return written.length ? written : answers.filter((answer) => isOfQuestion(answer) || answer === last)
+}
+
+/** Null where the script has nothing to say to this question */
+function saying(glance: Glance, script: Script): Answering | null {
+  const found = !isForOthers(script) && isOfOther(glance) && ofOther(glance, script)
+  if (found) return found
+  const does = script.does && changeAsked(glance.question)
+  const ofTeam = does && teamChangeTold(glance, does)
+  if (ofTeam) return { script: scriptWithId('team-change'), answers: [{ say: ofTeam }] }
+  if (!script.tells) return { script }
+  const say = told(glance, script.tells)
+  return say && { script, answers: [{ say }] }
+}
+
+/** Who says that it hurts or that he is ill hears of that, before any figure or plan. */
+const isAboutBody = (question: string) =>
+  isIll(question) || ['hurts', 'returns'].includes(courseOf(question) ?? '')
+
+/** 膝盖不舒服，周三的间歇换成慢跑 asks for what is right, unless it is worse than that. */
+const GENTLER = /[换改].{0,3}(慢跑|轻松|恢复跑|走|骑|游泳|椭圆|瑜伽|拉伸|休息)/
+const SEVERE = /肿|瘸|骨|刺|剧|很疼|特别疼|疼得|走不|夜里|胸|晕|崴|断|扭/
+
+const asksLess = (glance: Glance, { does }: Script) =>
+  !SEVERE.test(glance.question) &&
+  ((does === 'replace' && GENTLER.test(glance.question)) ||
+    (does === 'less' && situations.injured!(glance) && !situations.hurtsElsewhere!(glance)))
+
+const ASKS_AMOUNT = /几组|几个(?!人)|几米|多远|几公里|多少公里|路线|哪条[路线]/
+
+/** 周三练啥 asks of one's own day, 周三的团课练什么 and 周三400几组 of the team's: what speaks of it first */
+function whoseDay(glance: Glance, first: Script, meant: readonly Script[]): Script[] {
+  const { question } = glance
+  const [isOfTeam, isOnlyTeams] = [isAboutTeam(glance), isOnlyOfTeam(glance)]
+  const asksAmount = ASKS_AMOUNT.test(question)
+  const isOwnDay =
+    first.id === 'team-what' &&
+    !isOfTeam &&
+    !asksAmount &&
+    !namesOther(glance) &&
+    sessionsMeant(glance).length > 0
+  if (isOwnDay) return [scriptWithId('planned')]
+
+  const asksMeeting = /集合|碰头|碰面/.test(question)
+  const asksFacts = asksMeeting || (asksAmount && (isOfTeam || isOnlyTeams))
+  const ofMeeting = asksFacts ? [scriptWithId(asksMeeting ? 'team-when' : 'team-what')] : []
+  const isOfPlan = first.tells?.startsWith('planned') === true
+  // 周三的400米我跑几个
+  const isAmount = asksAmount && isOnlyTeams
+  if (!(isOfPlan && (asksFacts || isOfTeam)) && !(isAmount && !first.does && !first.isOfBody)) return []
+  const ofTeam = meant.filter(isForOthers)
+  return isAmount ? [...ofMeeting, ...ofTeam] : [...ofTeam, ...ofMeeting]
+}
+
+function answeringOne(glance: Glance): Answering {
+  const { question } = glance
+  const meant = scriptsMeant(nameless(glance)).map(({ of }) => {
+    const other = rather(question, of.does)
+    return other ? scriptWithId(other) : of
+  })
+  const [first] = meant
+  if (first && (isUrgent(first) || knownByHeart(question))) return saying(glance, first) ?? { script: first }
+  if (wishesIn(glance).length) return { script: scriptWithId('several-changes') }
+  // Who tells of a run and asks something wants an answer.
+  const asking = first?.isReport ? questionsIn(question).join('，') : ''
+  if (asking && !scriptsMeant(asking)[0]?.of.isReport) return answeringOne({ ...glance, question: asking })
+  // What would send somebody running who complains of something waits for that; of another's knee others speak.
+  const isGentler = first !== undefined && isSure(question, first) && asksLess(glance, first)
+  const isTooSoon =
+    !first || (first.trains && !isGentler) || first.yieldsToBody || !isSure(nameless(glance), first)
+  const ofBody =
+    isTooSoon && isAboutBody(question) && !namesOther(glance)
+      ? [...meant.filter(({ isOfBody }) => isOfBody), scriptWithId(isIll(question) ? 'ill' : 'pain')]
+      : []
+  const isOfPlan = first?.tells?.startsWith('planned')
+  const ofDay = first ? whoseDay(glance, first, meant) : []
+  // Where the runner's own plan has none, the team's may.
+  const elsewhere = isOfPlan ? [scriptWithId('team-when')] : []
+  for (const script of [...ofBody, ...ofDay, ...meant, ...elsewhere]) {
+    const found = saying(glance, script)
+    if (found) return found
+  }
+  return { script: scriptWithId('fallback') }
+}
+
+const isOfRun = ({ script, answers = script.answers }: Answering) =>
+  script.ofRun === true || answers.some(({ card }) => card)
+
+/** 配速是什么，6 分半算快吗: each gets its answer, the second in a few words. */
+function answeringBoth(glance: Glance): Answering | null {
+  const [first, second, ...more] = questionsIn(glance.question).map((part) => part.trim())
+  if (!first || !second || more.length || glance.complaint || knownByHeart(glance.question)) return null
+  const whole =
+    leaningOf(second) > 0.5 ? inFull(second, { question: first, answer: '' }, glance.today) : second
+  // 高明这周练了几次，是不是太多 stays about him.
+  const isStillOther = namesOther({ ...glance, question: first }) && isOfOther(glance)
+  if (isStillOther && !namesOther({ ...glance, question: whole })) return null
+  const [one, other] = [first, whole].map((question) => answeringOne({ ...glance, question })) as [
+    Answering,
+    Answering,
+  ]
+  const [firstMeant, otherMeant] = [first, whole].map((text) => nameless({ ...glance, question: text }))
+  // 周三要不要取消，好几个人出差 is one question, which only as a whole says of whom.
+  const [all] = scriptsMeant(nameless(glance))
+  if (all && all.likelihood > 0.9 && all.of !== one.script && all.of !== other.script) return null
+  // 上周跑了多少 再上周呢 is read together.
+  if (one.script.tells === 'figures' && whole !== second) return null
+  const isEach = isSure(firstMeant!, one.script) && isSure(otherMeant!, other.script)
+  if (!isEach || isUrgent(one.script) || isUrgent(other.script)) return null
+  const isSame =
+    one.script === other.script &&
+    (one.script.tells === 'figures' || one.answers?.[0]!.say.join() === other.answers?.[0]!.say.join())
+  // After a run's name the other question may be about that run, and two cards are one too many.
+  return isSame || isOfRun(one) || isOfRun(other) ? null : { ...one, also: other }
+}
+
+/** 那周末还能去吗, 就慢慢跑两公里: whoever mustn't run asks whether it may be a little. */
+const ASKS_WHETHER =
+  /(比赛|马拉松|半马|全马).{0,4}怎么办|退赛|(还?能|可以|要不要|该不该|行|敢|想|就|那).{0,10}(跑|练|去|比赛|参加|上课|动)|[跑练去]不[跑练去]|(跑|练|去)(一下|一点|两|慢|短)|没事(吧|了|的)|不去(医院|看)|(要|用)(去|看)(医|大夫)/
+const frees = ({ does }: Script) => does === 'free' || does === 'keep'
+/** After a danger nothing that has to do with running, and no other ailment's advice */
+const leadsOut = (script: Script, question: string) =>
+  !frees(script) &&
+  (script.isOfBody ||
+    script.id === 'fallback' ||
+    /跑(?!鞋)|练|赛|课|马拉松|半马|运动|健身|长距离|间歇/.test(question))
+
+export function answering(glance: Glance): Answering {
+  const { question, complaint } = glance
+  const found = answeringBoth(glance) ?? answeringOne(glance)
+  const { script, answers } = found
+  if (isUrgent(script) || script.stopsAll || !complaint) return found
+  // Who should be on the way to a hospital talks of nothing else.
+  if (complaint.stop && isUrgent(scriptWithId(complaint.stop)) && !script.isAside)
+    return { script: scriptWithId(complaint.stop) }
+  const isReckoned = answers !== undefined
+  const isTooSoon =
+    script.trains ||
+    // 但是我明天有长距离
+    (complaint.stop && script.tells?.startsWith('planned')) ||
+    (complaint.stop && !isReckoned && leadsOut(script, question)) ||
+    (!isReckoned && ASKS_WHETHER.test(question) && !frees(script))
+  if (!isTooSoon) return found
+  if (complaint.stop) return { script: scriptWithId(complaint.stop) }
+  // What tells of the illness itself is answered by what it is: 有点鼻塞，能跑吗
+  const tellsOfIt = script.isOfBody && isIll(question)
+  return complaint.isIll && !tellsOfIt ? { script: scriptWithId('while-ill') } : found
+}

@@ -1,0 +1,180 @@
+import type { Does } from './reading/change.ts'
+import { withoutDenied } from './reading/body.ts'
+import { learner, type Meant } from './reading/examples.ts'
+import { dense, signsOf } from './reading/signs.ts'
+import { isUrgent, knownByHeart, scripts, scriptWithId, type Script } from './scripts.ts'
+
+/** From a question to the scripts that may answer it */
+
+/** A button's long text is like nothing that is typed. */
+const LONGEST_TYPED = 40
+
+const examples = scripts.flatMap((script) =>
+  [...script.examples.filter((text) => text.length <= LONGEST_TYPED), ...(script.asked ?? [])]
+    .filter((text) => !text.includes('…'))
+    .map((text) => ({ text, of: script })),
+)
+const learned = learner(() => examples, signsOf)
+export const questionsLearned = learned.prepare
+
+let known: ReadonlyMap<string, Script> | null = null
+/** What is learned counts all signs together; an example itself leaves no doubt. */
+const CERTAINLY = 0.95
+/** 练什么 hangs on what was said before it. */
+const LONGEST_HALF = 5
+
+function meaningOf(question: string): readonly Meant<Script>[] {
+  known ??= new Map(examples.map(({ text, of }) => [dense(text), of]))
+  const text = dense(question)
+  const own = text.length > LONGEST_HALF ? known.get(text) : undefined
+  const meant = learned.meaningOf(question)
+  if (!own) return meant
+  const rest = meant.filter(({ of }) => of !== own)
+  return [
+    { of: own, likelihood: CERTAINLY },
+    ...rest.map(({ of, likelihood }) => ({ of, likelihood: likelihood * (1 - CERTAINLY) })),
+  ]
+}
+
+const dangers = scripts.flatMap((script) =>
+  isUrgent(script) && script.asks ? [{ pattern: new RegExp(script.asks, 'iu'), script }] : [],
+)
+
+/** 喝咖啡会不会心慌, 怕中途晕倒, 为什么有人会晕倒: nobody has it. */
+const ONLY_SUPPOSED =
+  /会不会(?![是有])[^\s\p{P}我现刚还但可]{0,8}|(?<![不我就也总老都时候])会(?!不会|[是有])[^\s\p{P}]{1,6}吗|(怎么|为什么|为啥|咋)会中暑|(?<!不)怕(?![冷热是])[^\s\p{P}我现刚还但可]{0,6}|(为什么|为啥|咋|怎么)(总|老|会)?有(的|些)?人[^\s\p{P}我现刚]{0,12}/gu
+const WORRIES = /正常|要紧|严重|没事|有事/
+/** Whoever fears to harm himself is in danger now. */
+const dangerIn = (question: string): Script | undefined => {
+  const told = dense(question.replaceAll(ONLY_SUPPOSED, (part) => (WORRIES.test(part) ? part : '，')))
+  return dangers.find(({ pattern, script }) =>
+    pattern.test(script.id === 'danger-life' ? dense(question) : told),
+  )?.script
+}
+
+/** Less than this is a guess. */
+const LIKELY = 0.08
+/** 好友突然看不到了 is a little like a stroke; what surely is one has a pattern. */
+const ALARMING = 0.15
+/** Where what is reckoned has nothing to say, this share of the rest will do, */
+const LIKELIEST_LEFT = 0.4
+/** if it is more than this. */
+const LEAST = 0.03
+/** Nothing is changed or written down on less. */
+const SURE = 0.5
+/** A question that is as surely about something else names a danger only by the way. */
+const CERTAIN = 0.97
+
+/** 周三改成四组 may be fewer or another session: what is sure is that something planned shall change. */
+const CHANGES: readonly (Does | undefined)[] = [
+  'free',
+  'only',
+  'move',
+  'swap',
+  'ease',
+  'less',
+  'more',
+  'replace',
+  'add',
+  'time',
+  'open',
+]
+
+const FAIRLY = 0.3
+
+function changeMeant(meant: readonly Meant<Script>[]): Script | undefined {
+  const changes = meant.filter(({ of }) => CHANGES.includes(of.does))
+  const whole = changes.reduce((sum, { likelihood }) => sum + likelihood, 0)
+  return whole > SURE && changes[0]!.likelihood > FAIRLY ? changes[0]!.of : undefined
+}
+
+/** 不红不肿，就是扯 looks like a danger by what isn't there. */
+function meantUndenied(question: string): readonly Meant<Script>[] {
+  const meant = meaningOf(question)
+  const [{ of, likelihood }] = meant as [Meant<Script>]
+  const rest = withoutDenied(question)
+  const mayMislead = isUrgent(of) || likelihood < CERTAINLY
+  return mayMislead && rest !== question && rest ? meaningOf(rest) : meant
+}
+
+const judged = new Map<string, readonly Meant<Script>[]>()
+const MOST_KEPT = 500
+
+function judge(question: string): readonly Meant<Script>[] {
+  const script = knownByHeart(question)
+  if (script) return [{ of: script, likelihood: 1 }]
+  const meant = meantUndenied(question)
+  const danger = dangerIn(question)
+  const change = changeMeant(meant)
+  let left = 1
+  const likely = meant.filter(({ of, likelihood }) => {
+    const isLikely =
+      of === change ||
+      likelihood > (of.isExact || of.does ? SURE : isUrgent(of) ? ALARMING : LIKELY) ||
+      (left < 1 &&
+        likelihood > LEAST &&
+        likelihood / left > LIKELIEST_LEFT &&
+        !of.isExact &&
+        !of.does &&
+        !isUrgent(of))
+    if (of.tells) left -= likelihood
+    return isLikely
+  })
+  const [{ of: likeliest, likelihood }] = meant as [Meant<Script>]
+  const isOther = likelihood > CERTAIN && !isUrgent(likeliest) && !likeliest.isOfBody
+  return [
+    ...(danger && !isOther ? [{ of: danger, likelihood: 1 }] : []),
+    ...likely.filter(({ of }) => of !== danger),
+  ]
+}
+
+/** The likeliest first; none where the question is like nothing that he knows */
+export function scriptsMeant(question: string): readonly Meant<Script>[] {
+  const known = judged.get(question)
+  if (known) return known
+  const meant = judge(question)
+  if (judged.size >= MOST_KEPT) judged.clear()
+  judged.set(question, meant)
+  return meant
+}
+
+export const scriptFor = (question: string): Script =>
+  scriptsMeant(question)[0]?.of ?? scriptWithId('fallback')
+
+export const isSure = (question: string, script: Script) =>
+  scriptsMeant(question).some(({ of, likelihood }) => of === script && likelihood > SURE)
+
+/** How much speaks for any of these, from 0 to 1 */
+export function likelihoodOf(question: string, isMeant: (script: Script) => boolean): number {
+  const script = knownByHeart(question)
+  if (script) return isMeant(script) ? 1 : 0
+  return meaningOf(question)
+    .filter(({ of }) => isMeant(of))
+    .reduce((sum, { likelihood }) => sum + likelihood, 0)
+}
+
+const LONGEST_OFFERED = 16
+const MOST_OFFERED = 3
+
+/** What might have been meant by a question that he doesn't understand, in words that he does */
+export const questionsNear = (question: string): string[] =>
+  meaningOf(question)
+    .filter(({ of }) => !of.isExact && !of.does && !isUrgent(of))
+    .flatMap(
+      ({ of }) => of.examples.find((text) => text.length <= LONGEST_OFFERED && !text.includes('…')) ?? [],
+    )
+    .slice(0, MOST_OFFERED)
+
+// ---- Several questions at once ----
+
+const ASKS = /[吗呢几哪]|不[?？]*$|了没[?？]*$|多少|多久|什么|啥|怎么|咋|如何|(要|能|行|是)不\1/
+
+/** 明早几点跑合适 and 要吃东西吗; what only leads up to a question belongs to it. */
+export function questionsIn(text: string): string[] {
+  const questions = ['']
+  for (const part of text.split(/(?<=[？?！!。；;，,\n])|(?<=\p{Script=Han})(?= +[\p{Script=Han}\d])/u)) {
+    if (ASKS.test(questions.at(-1)!)) questions.push('')
+    questions.push(questions.pop() + part)
+  }
+  return questions.filter((question) => ASKS.test(question))
+}

@@ -1,0 +1,43 @@
+import type { Complaint } from '../figures/glance.ts'
+import { scriptFor } from './choosing.ts'
+import type { Conversation } from './conversation.ts'
+import { courseOf, isIll, isWell, placeNamed } from './reading/body.ts'
+import { plain } from './reading/plain.ts'
+
+/** What a runner has complained of, which holds for all that is said next */
+
+const FRESH_MS = 2 * 86_400_000
+const LATEST = 8
+
+/** Of others, or of nobody: 为什么有人会晕倒 */
+const OF_OTHERS =
+  /会不会|怎么(预防|避免)|如果|要是|万一|怕|队员|队友|有人|朋友|同事|同学|他|她|老公|老婆|爸|妈|孩子/
+/** 医生让我停跑一个月 */
+const TOLD_TO_REST =
+  /(医生|大夫|骨科|康复师).{0,6}(让|叫|说|要|建议|嘱咐).{0,8}((别|不要|不能|不许|先不|停|少).{0,4}(跑|练|动)|停.{0,6}(天|周|月)|歇|休息|静养)(?!.{0,8}(了?没|吗|听|好了|可以跑了|到期|满了))/
+const SEEN =
+  /(医生|大夫|内科|骨科|急诊|医院).{0,8}(没事|没问题|正常|可以跑|能跑)|(查|检查|看)(过|了|完|下来).{0,6}(没事|没问题|正常)/
+
+/** Until the runner says that it is over, or of a danger that a doctor has looked */
+export function complaintIn({ messages }: Conversation, now: Date): Complaint | null {
+  const said = messages
+    .filter(
+      ({ role, createdAt }) => role === 'USER' && now.getTime() - Date.parse(createdAt ?? '') < FRESH_MS,
+    )
+    .slice(-LATEST)
+    .map(({ content }) => plain(content ?? ''))
+  const complaint: Complaint = { isIll: false, site: null, stop: null }
+  for (const text of said) {
+    const course = courseOf(text)
+    const { stopsAll } = scriptFor(text)
+    const walksAgain = complaint.stop === 'while-lame' && (course === 'healed' || course === 'better')
+    if (SEEN.test(text) || walksAgain) complaint.stop = null
+    else if (stopsAll && !OF_OTHERS.test(text)) complaint.stop = stopsAll
+    else if (TOLD_TO_REST.test(text) && !OF_OTHERS.test(text)) complaint.stop ??= 'until-allowed'
+    if (isIll(text)) complaint.isIll = true
+    else if (isWell(text)) complaint.isIll = false
+    if (course === 'hurts' || course === 'returns') complaint.site = placeNamed(text) ?? complaint.site
+    else if (course === 'better' || course === 'healed') complaint.site = null
+  }
+  return complaint.stop || complaint.isIll || complaint.site ? complaint : null
+}

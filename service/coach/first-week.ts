@@ -1,0 +1,70 @@
+import type { FormAnswerEntry } from '../../src/lib/api/coach.ts'
+import type { Glance } from '../figures/glance.ts'
+import { weekdayName } from '../../src/training/format.ts'
+import { periodsIn } from '../figures/periods.ts'
+import { firstDays, firstWeekInWords } from '../plans/first-weeks.ts'
+import type { Answering } from './answering.ts'
+import { scriptFor } from './choosing.ts'
+import type { Conversation } from './conversation.ts'
+import { situations } from './figures.ts'
+import { cardAnswers } from './reading/card-answers.ts'
+import { questionForms, scriptWithId, type Answer, type Script } from './scripts.ts'
+
+/** The first week of somebody whose running nobody knows: from what they press or type, and as they would rather have it */
+
+export const FIRST_WEEK = 'first-week'
+const MAKES_PLAN = 'make-plan'
+
+/** 周二周四有空，帮我排一周 asks, and answers the coach's question card in the same breath. */
+export function toldAtOnce(glance: Glance, text: string): FormAnswerEntry[] | null {
+  if (scriptFor(text).id !== MAKES_PLAN || !situations.new!(glance) || situations.injured!(glance))
+    return null
+  const answers = cardAnswers(questionForms[FIRST_WEEK]!, text)
+  return answers.some(({ questionId }) => questionId === 'days') ? answers : null
+}
+
+/** What is said of a plan to somebody whose running nobody knows */
+export const forNewcomer = (script: Script, glance: Glance): Script =>
+  script.id === MAKES_PLAN && situations.new!(glance) ? scriptWithId(FIRST_WEEK) : script
+
+/** The card from whose answers a week was drafted, while that is what is talked of */
+export const draftedWeek = ({ cards, topic }: Conversation) =>
+  topic === FIRST_WEEK
+    ? [...cards].filter(([, { form, told }]) => form === FIRST_WEEK && told).at(-1)
+    : undefined
+
+/** 周二跑多少, of the week that is only drafted */
+export function askedOfWeek(conversation: Conversation, { question, today }: Glance): Answering | null {
+  const [, card] = draftedWeek(conversation) ?? []
+  const [day] = periodsIn(question, today, 'future').filter(({ of, to }) => of === 'day' && to >= today)
+  if (!card?.told || !day || scriptFor(question).isOfBody) return null
+  const week = firstDays(card.told, today)
+  const own = week.find(({ date }) => date === day.from)
+  const next = week.find(({ date }) => date > day.from)
+  const say = own
+    ? [`${day.name}${own.details.name}，一共 ${own.minutes} 分钟。`, '能整句说话的速度，喘了就走。']
+    : [`${day.name}歇着。`, ...(next ? [`下一次是${weekdayName(next.date)}。`] : [])]
+  return { script: scriptWithId(FIRST_WEEK), answers: [{ say }] }
+}
+
+const ASKS = /[吗么呢?？]|几(公里|点|天|次)|多少|多久|怎么|咋|什么|啥|哪|为何/
+const WISHES = /[换改挪]|不行|没空|不能|有事|别|不要|超过|也(行|可以|有空)/
+/** 周四能跑几公里 asks about the draft and changes nothing. */
+export const changesWeek = (text: string) => WISHES.test(text) || !ASKS.test(text)
+
+/** Which days it has become comes first. */
+export function weekAnswers(
+  answers: readonly Answer[],
+  told: readonly FormAnswerEntry[],
+  today: string,
+): readonly Answer[] {
+  if (!told.some(({ questionId }) => questionId === 'days')) return answers
+  const week = firstWeekInWords(told, today)
+  if (!week) return [{ say: ['那就没剩能跑的日子了，哪天能空出 20 分钟？', '一周跑一两次也算开始。'] }]
+  return answers.map((answer) => {
+    const [, ...why] = answer.say
+    return answer.card && !answer.when?.includes('hurt=walking')
+      ? { ...answer, say: [`排好了：${week}。`, ...why] }
+      : answer
+  })
+}

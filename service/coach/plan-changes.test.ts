@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest'
+import type { DateKey } from '../../src/lib/time.ts'
+import { treeDistanceKm } from '../../src/training/workout/walk.ts'
+import { glanceAt } from '../figures/glance.ts'
+import { isHard, ownAhead, type Due } from '../figures/plan.ts'
+import { dayText } from '../figures/words.ts'
+import { createWorld } from '../index.ts'
+import { sampleId } from '../people.ts'
+import { planDraftOf } from '../plans/draft.ts'
+import { newConversation } from './conversation.ts'
+import { exchangeFor, recordOfReply, recordsOfStep } from './exchange.ts'
+import { coachIsReady } from '../../tests/support/coach-ready.ts'
+
+coachIsReady()
+
+const world = createWorld()
+const userId = sampleId.runner
+const glance = glanceAt(world, userId)
+const { today } = glance
+
+/** Two runs of different days that one can name by their weekday, each as long as it says */
+function twoRuns(): [Due, Due] {
+  const near = ownAhead(glance).filter(
+    ({ day, session }) =>
+      day > today && /^(明天|周.)$/.test(dayText(day, today)) && session.isRun && !isHard(session),
+  )
+  const first = near[0]!
+  return [first, near.find(({ day }) => day !== first.day)!]
+}
+const [one, other] = twoRuns()
+const [oneDay, otherDay] = [one, other].map(({ day }) => dayText(day, today))
+
+/** What the last draft of a talk makes of its days: the lengths of their runs */
+function draftAfter(questions: readonly string[]): Record<DateKey, number[]> | null {
+  const conversation = newConversation(world, userId, { mayRead: true })
+  let draft: Record<DateKey, number[]> | null = null
+  for (const [place, content] of questions.entries()) {
+    const message = {
+      id: `asked-${place}`,
+      role: 'USER' as const,
+      content,
+      createdAt: world.now().toISOString(),
+    }
+    const exchange = exchangeFor(world, conversation, { message })
+    const steps = exchange.steps.flatMap((step) => recordsOfStep(world, step, message.createdAt))
+    conversation.messages.push(message, ...steps, recordOfReply(world, exchange, message.createdAt))
+    const [, id] = /"generatedPlanId":(\d+)/.exec(JSON.stringify(steps).replaceAll('\\', '')) ?? []
+    const days = id ? planDraftOf(world, userId, Number(id))?.changes?.days : undefined
+    draft = days
+      ? Object.fromEntries(
+          days.map(({ date, after }) => [
+            date,
+            after.flatMap(({ activityType, trainTask }) =>
+              activityType === 'RUN' && trainTask ? Math.round(treeDistanceKm(trainTask)) : [],
+            ),
+          ]),
+        )
+      : null
+  }
+  return draft
+}
+
+const kmOf = ({ session }: Due) => Math.round(session.km)
+
+test('a draft does what was said, and what is said to it makes a new one that keeps the rest', () => {
+  const talks: [string[], Record<DateKey, number[]> | null][] = [
+    [[`把${oneDay}的课挪到${otherDay}`], { [one.day]: [kmOf(other)], [other.day]: [kmOf(one)] }],
+    [
+      [`把${oneDay}的课挪到${otherDay}`, `那${otherDay}原来的课删了吧`],
+      { [one.day]: [], [other.day]: [kmOf(one)] },
+    ],
+    [[`${oneDay}的课删了 ${otherDay}改成3公里`], { [one.day]: [], [other.day]: [3] }],
+    [[`${oneDay}改成3公里`, '算了还是4公里'], { [one.day]: [4] }],
+    [[`${oneDay}改成3公里`, `${otherDay}也改成4公里`], { [one.day]: [3], [other.day]: [4] }],
+    [[`${oneDay}改成3公里`, '算了不改了'], null],
+    [[`${oneDay}改成多少公里好`], null],
+  ]
+  for (const [questions, days] of talks)
+    expect({ questions, days: draftAfter(questions) }).toEqual({ questions, days })
+})
+
+test('nothing goes to a day that is taken', () => {
+  const draft = draftAfter([`${oneDay}部门聚餐跑不了，挪到${otherDay}`])
+  expect(draft?.[one.day]).toEqual([])
+  expect(draft?.[other.day] ?? [kmOf(other)]).toHaveLength(1)
+})

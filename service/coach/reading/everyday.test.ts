@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { createWorld } from '../../index.ts'
+import { sampleId } from '../../people.ts'
+import { glanceAt } from '../../figures/glance.ts'
+import { everydaySituations, wayFigures } from './everyday.ts'
+import { plain } from './plain.ts'
+
+test('what a question measures decides its answer: degrees, money, weeks, a child’s age, the air', () => {
+  const world = createWorld()
+  const holds = {
+    明早零下五度穿啥: ['freezing'],
+    十几度穿外套吗: ['mild'],
+    深圳冬天穿短袖跑行吗: ['mild', 'asksShort', 'asksMay'],
+    '5到10度怎么穿': ['mild', 'asksHow'],
+    三百块买啥跑鞋: ['under450', 'asksWhat'],
+    我170斤买啥跑鞋: ['asksWhat'],
+    两个月能跑5公里吗: ['soonEnough', 'fromFiveKm', 'asksMay'],
+    一个月能跑半马吗: ['tooSoon', 'asksMay'],
+    一周三次多久能跑5公里: ['thrice', 'fromFiveKm', 'asksHowMuch'],
+    '8岁能跑3公里吗': ['namesAge', 'tooFarForAge', 'asksMay'],
+    'pm2.5 180能跑不': ['airBad'],
+  }
+  const read = (question: string) =>
+    Object.entries(everydaySituations).flatMap(([name, test]) =>
+      test(glanceAt(world, sampleId.newcomer, { question: plain(question) })) ? name : [],
+    )
+  // A number alone may be money, kilometres or the air: only the script that is asked knows which.
+  const missing = Object.entries(holds).flatMap(([question, names]) =>
+    names.filter((name) => !read(question).includes(name)).map((name) => `${question} ${name}`),
+  )
+  expect(missing).toEqual([])
+  expect(read('我170斤买啥跑鞋')).not.toContain('under250')
+  expect(read('一周三次多久能跑5公里')).not.toContain('tooSoon')
+  const way = wayFigures(glanceAt(world, sampleId.newcomer, { question: '从5公里到半马要多久' }))
+  expect(way).toMatchObject({ from: '5 公里', to: '半马', needed: '6 个月' })
+})

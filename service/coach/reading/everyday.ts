@@ -1,0 +1,273 @@
+import { once, type Glance } from '../../figures/glance.ts'
+import { usualFigures } from '../../figures/weeks.ts'
+import type { Answer } from '../scripts.ts'
+import { counted } from './plain.ts'
+
+/** What a question names that decides its answer: how cold it is, what a thing may cost, how far by when */
+
+const FIGURES = '\\d零一二两三四五六七八九十百千'
+const NUMBER = `[${FIGURES}]+`
+const DIGITS = '零一二三四五六七八九'
+
+/** 7 in 七八, 15 in 十几, 200 in 两三百, 1000 in 一千多 */
+function about(told: string, more = ''): number {
+  const lower = told
+    .replace(/([一二两三四五六七八九])[一二三四五六七八九](?=[十百千]|$)/, '$1')
+    .replaceAll('两', '二')
+  const digit = DIGITS.indexOf(lower)
+  const number = digit >= 0 ? digit : Number(/^\d+$/.test(lower) ? lower : counted(lower))
+  return number + (more === '几' ? 5 : 0)
+}
+
+// ---- Cold and warm ----
+
+const DEGREES = new RegExp(`(零下|负|(?<!\\d)-)?\\s*(${NUMBER})([几多来])?\\s*(?:度|℃)`)
+const WARM_WINTERS =
+  /深圳|广州|珠海|东莞|佛山|厦门|福州|泉州|南宁|海口|三亚|海南|香港|澳门|汕头|广东|西双版纳/
+const COLD_WINTERS = /东北|哈尔滨|长春|沈阳|吉林|黑龙江|漠河|内蒙|呼和浩特|乌鲁木齐|新疆/
+const WINTER = /冬|腊月|过年|春节|(?<!\d)(12|1|2)月(?!\d)/
+
+/** Degrees, where the question names them or a season that stands for them */
+const degrees = once(({ question }: Glance): number | null => {
+  const [, below, told, more] = DEGREES.exec(question) ?? []
+  if (told) return about(told, more) * (below ? -1 : 1)
+  if (/零下/.test(question)) return -5
+  if (WARM_WINTERS.test(question)) return WINTER.test(question) ? 15 : null
+  if (COLD_WINTERS.test(question) && WINTER.test(question)) return -15
+  if (/夏|三伏|[78]月/.test(question)) return 30
+  if (/北方|北京|天津|河北|山[东西]|陕西|西安|甘肃|大连/.test(question) && WINTER.test(question)) return -4
+  return /秋天|春天|入秋|开春/.test(question) ? 14 : null
+})
+
+const between = (from: number, to: number) => (glance: Glance) => {
+  const told = degrees(glance)
+  return told !== null && told >= from && told < to
+}
+
+// ---- Money ----
+
+const PRICE =
+  /(\d{3,5}|[一二两三四五六七八九]*[百千][一二三四五六七八九百]*)(?!\d|\s*(?:公里|千米|米|斤|公斤|度|步))/
+
+const price = once(({ question }: Glance): number | null => {
+  const [, told] = PRICE.exec(question) ?? []
+  return told ? about(told) : null
+})
+const costs = (from: number, to: number) => (glance: Glance) => {
+  const told = price(glance)
+  return told !== null && told >= from && told < to
+}
+
+// ---- How far by when ----
+
+/** Weeks from nothing, three runs a week */
+const DISTANCES = [
+  { km: 3, weeks: 5, pattern: /(?<![\d.])3\s*公里|三公里|3000米/ },
+  { km: 5, weeks: 8, pattern: /(?<![\d.])5\s*公里|五公里|5000米|(?<!\d)5k/i },
+  { km: 10, weeks: 18, pattern: /(?<![\d.])10\s*公里|十公里|10k|一万米|10000米/i },
+  { km: 21, weeks: 32, pattern: /半马|半程|21公里/ },
+  { km: 42, weeks: 60, pattern: /全马|全程|马拉松|首马|42公里/ },
+]
+const NAMES: Record<number, string> = { 21: '半马', 42: '全马' }
+const WEEKS_OF_MONTH = 4.35
+const LONGEST_IN_WEEKS = 9
+
+const inWords = (weeks: number) => {
+  if (weeks <= LONGEST_IN_WEEKS) return `${weeks} 周`
+  const months = Math.round(weeks / WEEKS_OF_MONTH)
+  return months === 12 ? '一年' : months > 12 ? '一年多' : `${months} 个月`
+}
+
+/** 三个月后, but neither 一周三次 nor 跑了两周 */
+const SPAN = new RegExp(
+  `(?<![了刚才${FIGURES}]|刚跑|才跑)(${NUMBER})\\s*个?(月|周|年)(?!份|[\\d一二两三四五六七]+[次回天跑])`,
+)
+
+function weeksTold(question: string): number | null {
+  if (/半年/.test(question)) return 26
+  const [, whole] = /([一两二三四五1-5])个半月/.exec(question) ?? []
+  if (whole) return Math.round((about(whole) + 0.5) * WEEKS_OF_MONTH)
+  const [, told, unit] = SPAN.exec(question) ?? []
+  if (!told) return null
+  return Math.round(about(told) * (unit === '年' ? 52 : unit === '月' ? WEEKS_OF_MONTH : 1))
+}
+
+const way = once((glance: Glance) => {
+  const { question } = glance
+  const named = DISTANCES.filter(({ pattern }) => pattern.test(question))
+  const to = named.at(-1)
+  if (!to) return null
+  const from = named.length > 1 && !/没跑过|费劲|喘|跑不/.test(question) ? named[0]! : null
+  const needed = to.weeks - (from?.weeks ?? 0)
+  return { to, from, needed, given: weeksTold(question) }
+})
+
+export const wayFigures = (glance: Glance) => {
+  const found = way(glance)
+  if (!found) return {}
+  const { to, from, needed, given } = found
+  const named = ({ km }: { km: number }) => NAMES[km] ?? `${km} 公里`
+  return {
+    to: named(to),
+    from: from ? named(from) : '零',
+    needed: inWords(needed),
+    given: given && inWords(given),
+  }
+}
+
+// ---- Children ----
+
+/** How far at most, up to which age */
+const FARTHEST = [
+  { age: 7, km: 1 },
+  { age: 9, km: 2 },
+  { age: 11, km: 3 },
+  { age: 14, km: 5 },
+  { age: 17, km: 10 },
+]
+const KM = new RegExp(`(${NUMBER})\\s*公里`)
+
+const child = once(({ question }: Glance) => {
+  const [, told] = new RegExp(`(${NUMBER})\\s*岁`).exec(question) ?? []
+  const age = told ? about(told) : null
+  const most = age !== null && age > 2 && FARTHEST.find((one) => age <= one.age)?.km
+  if (!age || !most) return null
+  const [, km] = KM.exec(question) ?? []
+  return { age, most, km: km ? about(km) : null }
+})
+export const childFigures = (glance: Glance) => child(glance) ?? {}
+
+// ---- How often, how bad ----
+
+/** Runs a week: 2 in 一周两次, 3 in 隔天 */
+const timesAWeek = once(({ question }: Glance): number | null => {
+  if (/天天|每天|一天不/.test(question)) return 7
+  if (/隔[一1]?天|跑[一1]天?[歇休][一1]/.test(question)) return 3
+  const [, told] =
+    /(?:(?:周|个月).{0,6}?|^那?就?)([1-7一两二三四五六七])[一两二三四五六七]?(?:次|回|天|跑|练)/.exec(
+      question,
+    ) ?? []
+  return told ? about(told) : null
+})
+const times =
+  (from: number, to = from) =>
+  (glance: Glance) => {
+    const told = timesAWeek(glance)
+    return told !== null && told >= from && told <= to
+  }
+
+/** 180 in 空气质量180 and pm2.5 180 */
+const airIndex = once(({ question }: Glance): number | null => {
+  const told = /(\d{2,3}|[一二三四五]百[一二三四五六七八九]?十?)(?!\d|度|公里|点|号|分|月|岁)/.exec(
+    question.replace(/2\.5/, ''),
+  )?.[1]
+  if (told) return about(told)
+  if (/[中重]度|严重|沙尘|扬沙|爆表/.test(question)) return 200
+  return /轻度/.test(question) ? 120 : null
+})
+const air = (from: number, to: number) => (glance: Glance) => {
+  const told = airIndex(glance)
+  return told !== null && told > from && told <= to
+}
+
+const shoeKm = once(({ question }: Glance): number | null => {
+  const [, told] = KM.exec(question) ?? /(\d{3,4}|[一二三四五六七八九]百多?)/.exec(question) ?? []
+  const km = told ? about(told.replace('多', '')) : 0
+  return km >= 50 ? km : null
+})
+const worn = (from: number, to: number) => (glance: Glance) => {
+  const told = shoeKm(glance)
+  return told !== null && told >= from && told < to
+}
+
+const MAY =
+  /(能|可以|敢|适合|合适|允许).{0,14}[吗不么]|能不能|行不行|[行好成][吗不么]|好不好|安全[吗不么]|安不安全|还(要|去|出去)?(跑|练)(步)?[吗不]?[?？\s]*$/
+const OTHERWISE = /取消|歇|不去|不跑|不想|偷懒|会不会|什么|怎么|多久|多少|哪|几点|还是/
+
+/** What a question measures: degrees, money, weeks, kilometres */
+const measures = {
+  namesAge: (glance: Glance) => child(glance) !== null,
+  tooFarForAge: (glance: Glance) => (child(glance)?.km ?? 0) > (child(glance)?.most ?? Infinity),
+  fineForAge: (glance: Glance) => (child(glance)?.km ?? Infinity) <= (child(glance)?.most ?? 0),
+  tooCold: between(-60, -15),
+  freezing: between(-60, 0),
+  nearZero: between(0, 6),
+  cool: between(6, 10),
+  mild: between(10, 20),
+  warm: between(20, 60),
+  tooHot: between(35, 60),
+  veryWarm: between(30, 35),
+  under250: costs(0, 250),
+  under450: costs(250, 450),
+  under800: costs(450, 800),
+  from800: costs(800, 100_000),
+  once: times(1),
+  twice: times(2),
+  thrice: times(3),
+  fourTimes: times(4),
+  oftener: times(5, 7),
+  airFine: air(0, 100),
+  airFair: air(100, 150),
+  airBad: air(150, 1000),
+  strongWind: ({ question }: Glance) => /([789七八九]|1\d|十[一12二]?)级|台风/.test(question),
+  shoeFresh: worn(50, 500),
+  shoeAgeing: worn(500, 800),
+  shoeDone: worn(800, 5000),
+  fromFiveKm: ({ question }: Glance) => about(KM.exec(question)?.[1] ?? '0') >= 5,
+}
+
+export const everydaySituations = {
+  ...measures,
+  tooSoon: (glance: Glance) => {
+    const { given, needed } = way(glance) ?? {}
+    return Boolean(given && given < needed! * 0.85)
+  },
+  soonEnough: (glance: Glance) => {
+    const { given, needed } = way(glance) ?? {}
+    return Boolean(given && given >= needed! * 0.85)
+  },
+  ofHard: ({ question }: Glance) => /间歇|强度|速度|节奏|快的|400米|1000米/.test(question),
+  ofKnee: ({ question }: Glance) => question.includes('膝'),
+  kneeHurts: ({ question }: Glance) =>
+    /膝.{0,6}疼|疼.{0,4}膝/.test(question) && !/怕|会不会|才不/.test(question),
+  /** 春节回老家没法练 */
+  cannotRun: ({ question }: Glance) => /没法|[练跑]不了|不能[跑练]/.test(question),
+  drankLittle: ({ question }: Glance) =>
+    /([一两12]|了)(小?杯|瓶|罐|听)(?!.{0,2}白酒)|喝了一?点/.test(question),
+  /** 还来得及上强度吗 */
+  asksInTime: ({ question }: Glance) => /来得及|还能再?上/.test(question),
+  ofBlood: ({ question }: Glance) => /血压|血糖|血脂|脂肪肝|三高|尿酸|糖尿|胆固醇/.test(question),
+  ofBall: ({ question }: Glance) => question.includes('球'),
+  byHeat: ({ question }: Glance) => /晒|烘|吹风|暖气|烤/.test(question),
+  /** 短袖行吗, 短裤冷不冷 */
+  asksShort: ({ question }: Glance) => /短袖|短裤|背心/.test(question),
+  /** 能跑吗, 可以跑不, 还跑吗 */
+  asksMay: ({ question }: Glance) => MAY.test(question) && !OTHERWISE.test(question),
+  asksSafe: ({ question }: Glance) => /安全|危险/.test(question),
+  /** 一定要买吗 */
+  asksNeed: ({ question }: Glance) => /一定要|非得|非买|必要|需要|要不要|要买|要穿专/.test(question),
+  asksHow: ({ question }: Glance) =>
+    /怎么(?!回事|样|了)|如何|从哪|注意什么|什么(办法|法子|方法)|准备(什么|些)/.test(question),
+  asksWhat: ({ question }: Glance) => /什么(?!时候)|哪/.test(question),
+  asksHowMuch: ({ question }: Glance) => /多久|多少|几(分钟|次|点|天|公里|小时)/.test(question),
+}
+
+/** What hangs on the question alone holds for whomever it asks about. */
+export const isOfQuestion = ({ when = [] }: Pick<Answer, 'when'>) =>
+  when.length > 0 && when.every((word) => word in everydaySituations)
+
+/** Has run as far of late */
+export const farEnough = (glance: Glance) =>
+  Number(usualFigures(glance).longKm ?? 0) >= (way(glance)?.to.km ?? Infinity)
+
+const LONGEST_MEASURE = 10
+
+/** 预算五百, 零下五度呢, 指数 130, after what was said of shoes, clothes or the air */
+export const answerMeasured = (glance: Glance, answers: readonly Answer[]): Answer | undefined =>
+  glance.question.length > LONGEST_MEASURE
+    ? undefined
+    : answers.find(
+        ({ when = [] }) =>
+          when.length > 0 &&
+          when.every((word) => word in measures && measures[word as keyof typeof measures](glance)),
+      )

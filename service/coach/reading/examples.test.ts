@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { learner } from './examples.ts'
+import { signsOf } from './signs.ts'
+
+const told = {
+  drink: ['比赛前一天能喝酒吗', '昨晚喝多了', '聚餐要喝两杯', '喝完酒第二天还能不能跑', '啤酒影响跑步吗'],
+  reps: ['间歇怎么跑', '间歇歇多久', '六组间歇太累了', '间歇配速怎么定', '明天间歇要热身吗'],
+  rain: ['下雨还跑吗', '外面在下雨', '雨天穿什么', '下大雨怎么办'],
+}
+
+test('the whole sentence tells what is meant, not its most striking word, and the likelihoods make one', () => {
+  const examples = Object.entries(told).flatMap(([of, texts]) => texts.map((text) => ({ text, of })))
+  const { meaningOf } = learner(() => examples, signsOf)
+  const meant = Object.fromEntries(
+    ['间歇前一晚能喝酒吗', '喝了点啤酒还能去跑间歇不', '间歇歇几分钟', '雨下得好大'].map((text) => [
+      text,
+      meaningOf(text)[0]!.of,
+    ]),
+  )
+  expect(meant).toEqual({
+    间歇前一晚能喝酒吗: 'drink',
+    喝了点啤酒还能去跑间歇不: 'drink',
+    间歇歇几分钟: 'reps',
+    雨下得好大: 'rain',
+  })
+  const sum = meaningOf('完全不相干').reduce((all, { likelihood }) => all + likelihood, 0)
+  expect(sum).toBeCloseTo(1, 4)
+})

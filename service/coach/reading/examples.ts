@@ -1,0 +1,196 @@
+import { setImmediate as othersTurn } from 'node:timers/promises'
+
+/** Learns from examples which of many things a text means: all its signs count together, and no single one decides. */
+
+/** What may tell something, each with how much it counts */
+export type Signs = ReadonlyMap<string, number>
+
+export interface Meant<T> {
+  of: T
+  /** From 0 to 1, and 1 for all together */
+  likelihood: number
+}
+
+const ROUNDS = 3
+const FIRST_STEP = 5
+/** Later steps are smaller. */
+const SLOWING = 0.3
+/** Coprime to any number of examples, so that each round meets all of them, and neighbours far apart */
+const STRIDE = 7919
+/** From this round on what has been learned is looked at now and then, and the mean of it counts. */
+const FIRST_LOOKED_AT = 1
+const LOOKS = 20
+/** A mean is less sure than what was learned last. */
+const SURER = 1.2
+/** So far below the likeliest that it no longer counts */
+const HOPELESS = -6
+/** What so many of the things have in common tells none of them. */
+const COMMON = 0.3
+/** Of these each sign may tell. */
+const FEW = 20
+/** Surer than this it needn't become. */
+const LEARNED = 0.05
+
+/** So many examples at a time */
+const STEP = 400
+
+/** A text's signs by their numbers, and how much each weighs */
+interface Weighed {
+  signs: Int32Array
+  weights: Float32Array
+}
+
+/** Numbers for names, in the order in which they come */
+function numbering() {
+  const numbers = new Map<string, number>()
+  return {
+    numbers,
+    numberOf(name: string): number {
+      let number = numbers.get(name)
+      if (number === undefined) numbers.set(name, (number = numbers.size))
+      return number
+    },
+  }
+}
+
+type Examples<T> = readonly { text: string; of: T }[]
+type SignsOf = (text: string) => Signs
+type Understanding<T> = (text: string) => Meant<T>[]
+
+/** Between two of these steps others may have their turn. */
+function* learning<T>(examples: Examples<T>, signsOf: SignsOf): Generator<void, Understanding<T>, void> {
+  const kinds = [...new Set(examples.map(({ of }) => of))]
+  const places = new Map(kinds.map((kind, place) => [kind, place]))
+  const { numbers, numberOf } = numbering()
+  const texts: { own: Weighed; place: number }[] = []
+  for (const { text, of } of examples) {
+    const signs = signsOf(text)
+    const own: Weighed = {
+      signs: Int32Array.from(signs.keys(), numberOf),
+      weights: Float32Array.from(signs.values()),
+    }
+    texts.push({ own, place: places.get(of)! })
+    if (texts.length % STEP === 0) yield
+  }
+
+  const counts = new Int32Array(numbers.size)
+  const owners: number[][] = Array.from(counts, () => [])
+  for (const { own, place } of [...texts].sort((one, other) => one.place - other.place))
+    for (const sign of own.signs) {
+      counts[sign]!++
+      if (owners[sign]!.at(-1) !== place) owners[sign]!.push(place)
+    }
+  const most = Math.max(FEW, COMMON * kinds.length)
+  /** What stands in every other example says little, what most kinds have says nothing. */
+  const rarities = Float32Array.from(counts, (count, sign) =>
+    owners[sign]!.length > most ? 0 : Math.sqrt(Math.log((1 + texts.length) / (1 + count))),
+  )
+  // For each sign one stretch: the kinds that have it in an example, and how much it speaks for each of them.
+  const starts = new Int32Array(counts.length + 1)
+  for (const [sign, own] of owners.entries())
+    starts[sign + 1] = starts[sign]! + (rarities[sign] ? own.length : 0)
+  const ofKind = new Int32Array(starts.at(-1)!)
+  for (const [sign, own] of owners.entries()) if (rarities[sign]) ofKind.set(own, starts[sign])
+  const speaks = new Float32Array(ofKind.length)
+
+  /** All of the same length, so that a long text isn't like everything */
+  function weigh({ signs, weights }: Weighed) {
+    let sum = 0
+    for (let at = 0; at < signs.length; at++) {
+      weights[at]! *= rarities[signs[at]!]!
+      sum += weights[at]! ** 2
+    }
+    const length = Math.sqrt(sum) || 1
+    for (let at = 0; at < weights.length; at++) weights[at]! /= length
+  }
+  for (const { own } of texts) weigh(own)
+
+  const scores = new Float32Array(kinds.length)
+  function judge({ signs, weights }: Weighed) {
+    scores.fill(0)
+    for (let at = 0; at < signs.length; at++) {
+      const weight = weights[at]!
+      const end = starts[signs[at]! + 1]!
+      for (let one = starts[signs[at]!]!; one < end; one++) scores[ofKind[one]!]! += weight * speaks[one]!
+    }
+    let top = -Infinity
+    for (let at = 0; at < scores.length; at++) if (scores[at]! > top) top = scores[at]!
+    let sum = 0
+    for (let at = 0; at < scores.length; at++) {
+      const below = scores[at]! - top
+      scores[at] = below < HOPELESS ? 0 : Math.exp(below)
+      sum += scores[at]!
+    }
+    for (let at = 0; at < scores.length; at++) scores[at]! /= sum
+  }
+
+  // Otherwise the examples that happen to come last would count most.
+  const mean = new Float32Array(speaks.length)
+  const between = Math.ceil(texts.length / LOOKS)
+  let looks = 0
+  for (let round = 0; round < ROUNDS; round++) {
+    const step = FIRST_STEP / (1 + round * SLOWING)
+    for (let turn = 0; turn < texts.length; turn++) {
+      if (turn % STEP === 0) yield
+      if (round >= FIRST_LOOKED_AT && turn % between === 0) {
+        looks++
+        for (let one = 0; one < mean.length; one++) mean[one]! += (speaks[one]! - mean[one]!) / looks
+      }
+      const { own, place } = texts[(turn * STRIDE + round) % texts.length]!
+      judge(own)
+      scores[place]! -= 1
+      // What is right already teaches nothing.
+      if (-scores[place]! < LEARNED) continue
+      const { signs, weights } = own
+      for (let at = 0; at < signs.length; at++) {
+        const change = step * weights[at]!
+        const end = starts[signs[at]! + 1]!
+        for (let one = starts[signs[at]!]!; one < end; one++) speaks[one]! -= change * scores[ofKind[one]!]!
+      }
+    }
+  }
+
+  for (let one = 0; one < mean.length; one++) speaks[one] = SURER * mean[one]!
+
+  /** The likeliest first */
+  return (text) => {
+    const known = [...signsOf(text)].filter(([sign]) => numbers.has(sign))
+    const own: Weighed = {
+      signs: Int32Array.from(known, ([sign]) => numbers.get(sign)!),
+      weights: Float32Array.from(known, ([, share]) => share),
+    }
+    weigh(own)
+    judge(own)
+    return kinds
+      .map((of, place) => ({ of, likelihood: scores[place]! }))
+      .sort((one, other) => other.likelihood - one.likelihood)
+  }
+}
+
+export interface Learner<T> {
+  meaningOf: Understanding<T>
+  /** Learns step by step, so that the first who asks needn't wait for it */
+  prepare: () => Promise<void>
+}
+
+/** It learns when it is first asked, if nobody has let it prepare. */
+export function learner<T>(examples: () => Examples<T>, signsOf: SignsOf): Learner<T> {
+  let steps: ReturnType<typeof learning<T>> | null = null
+  let known: Understanding<T> | null = null
+  function step() {
+    const { done, value } = (steps ??= learning(examples(), signsOf)).next()
+    if (done) known = value
+  }
+  return {
+    meaningOf(text) {
+      while (!known) step()
+      return known(text)
+    },
+    async prepare() {
+      while (!known) {
+        step()
+        await othersTurn()
+      }
+    },
+  }
+}

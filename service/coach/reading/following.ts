@@ -1,0 +1,111 @@
+import { sumOf } from '../../../src/lib/checks.ts'
+import sides from '../data/sides.json'
+import { scripts, type More, type Script } from '../scripts.ts'
+import { withoutDenied } from './body.ts'
+import { learner } from './examples.ts'
+import { dense, signsOf } from './signs.ts'
+
+/** Whether a question goes on from the one before it, and which side of the same thing it asks for */
+
+/** A side's name means the same in every script, so that each learns from all. */
+const mores = scripts.flatMap(({ more = [] }) => more)
+const ofSides = [
+  ...Object.entries<string[]>(sides).flatMap(([side, texts]) => texts.map((text) => ({ text, of: side }))),
+  ...new Map(
+    mores.flatMap(({ side, asked = [] }) =>
+      asked.map((text) => [`${side} ${text}`, { text, of: side }] as const),
+    ),
+  ).values(),
+]
+
+/** So many scripts have a side that others may be asked for it, too. */
+const MANY = 6
+const ofMany = new Set([
+  ...Object.keys(sides),
+  ...mores.map(({ side }) => side).filter((side, _, all) => all.filter((one) => one === side).length >= MANY),
+])
+
+/** A few of each tell enough. */
+const FEW = 4
+const standing = scripts.flatMap(({ asked = [] }) =>
+  asked.slice(0, FEW).map((text) => ({ text, of: 'stands' as const })),
+)
+
+const leaning = learner<'leans' | 'stands'>(
+  () => [...ofSides.map(({ text }) => ({ text, of: 'leans' as const })), ...standing],
+  signsOf,
+)
+const whichSide = learner(() => ofSides, signsOf)
+
+export async function sidesLearned() {
+  await leaning.prepare()
+  await whichSide.prepare()
+}
+
+/** From 0 to 1: how much it needs the question before it */
+export const leaningOf = (text: string): number =>
+  leaning.meaningOf(text).find(({ of }) => of === 'leans')!.likelihood
+
+/** The likeliest of the script's own sides must lead the others, */
+const CLEAR = 0.5
+/** and be this likely beside those that it hasn't: 要紧吗 finds risk where there is no matter. */
+const LEAST = 0.1
+
+/** Either answers the other: 要紧吗 where only 有危险吗 is written, 慢慢跑呢 where it says whether to run at all */
+const ALIKE = [
+  ['matter', 'risk'],
+  ['race', 'in-race'],
+  ['back', 'run-again'],
+  ['slow', 'still-run'],
+  ['less', 'short'],
+] as const
+
+const spelled = new WeakMap<readonly More[], Map<string, More>>()
+/** 正常吗 asks of a figure whether it is usual, and of an ache whether it matters. */
+const common = new Map<string, string[]>()
+for (const [side, texts] of Object.entries<string[]>(sides))
+  for (const text of texts.map(dense)) common.set(text, [...(common.get(text) ?? []), side])
+
+/** 还能跑吗 word for word, as this script has it or as all do */
+function sideKnown(text: string, more: readonly More[], own: ReadonlyMap<string, More>) {
+  let known = spelled.get(more)
+  if (!known) {
+    known = new Map(more.flatMap((one) => (one.asked ?? []).map((asked) => [dense(asked), one] as const)))
+    spelled.set(more, known)
+  }
+  const asked = dense(text)
+  const itself = known.get(asked)
+  if (itself) return { of: itself, isItsOwn: true }
+  const alike = common.get(asked)?.flatMap((side) => own.get(side) ?? [])[0]
+  return alike && { of: alike, isItsOwn: false }
+}
+
+interface Side {
+  of: More
+  likelihood: number
+  /** It is word for word what this script expects next, whatever it would ask by itself. */
+  isItsOwn?: boolean
+}
+
+/** Null where it is no side of this thing, or one of which nothing is written */
+export function sideMeant(text: string, { more = [] }: Script): Side | null {
+  const own = new Map(more.map((one) => [one.side, one]))
+  for (const [one, other] of ALIKE) {
+    const known = own.get(one) ?? own.get(other)
+    if (known) own.set(one, own.get(one) ?? known).set(other, own.get(other) ?? known)
+  }
+  const exactly = sideKnown(text, more, own)
+  if (exactly) return { ...exactly, likelihood: 1 }
+  const all = more.length
+    ? whichSide.meaningOf(withoutDenied(text) || text).filter(({ of }) => own.has(of) || ofMany.has(of))
+    : []
+  const has = all.filter(({ of }) => own.has(of))
+  const [best] = has
+  if (!best) return null
+  const of = own.get(best.of)!
+  const sum = (some: typeof all) => sumOf(some.map(({ likelihood }) => likelihood))
+  const speakFor = sum(has.filter((one) => own.get(one.of) === of))
+  return speakFor / sum(has) > CLEAR && speakFor / sum(all) > LEAST
+    ? { of, likelihood: speakFor / sum(all) }
+    : null
+}

@@ -1,0 +1,20 @@
+/** 305 稳不稳, and then 那 310 呢: the same question of another time */
+
+const LEADS_UP = /^(?:那么?|要是|如果|换成|改成|跑|就|按|[\s，,])+|(?:呢|行吗|可以吗|行不行|[\s？?。])+$/g
+const TIME = String.raw`\d[:：]\d\d(?:[:：]\d\d)?|\d小时(?:半|\d{1,2}分?)?|[破进](?:[6-9]\d|[2-5二三四五])(?![\d十:：])|(?<![\d.])[1-5][0-5]\d(?![\d.]|\s*(?:米|公里|斤|次|天|岁))|(?<!\d)\d{2,3}分(?!钟?一?组)`
+const ONLY_TIME = new RegExp(`^(?:${TIME})$`)
+const OF_RACE = /全马|半马|马拉松|公里|目标|配速|[破进]|稳|行吗|够|比赛|预测|有戏/
+
+export function withOtherTime(text: string, before: string): string | null {
+  const time = text.replaceAll(LEADS_UP, '')
+  const told = [...before.matchAll(new RegExp(TIME, 'g'))].at(-1)
+  if (!ONLY_TIME.test(time) || !told || !OF_RACE.test(before)) return null
+  return before.slice(0, told.index) + time + before.slice(told.index + told[0].length)
+}
+
+/** 半马破 80 要多少配速, and then 10 公里几分过: of that time */
+export function ofTimeBefore(text: string, before: string): string | null {
+  const [time] = new RegExp(TIME).exec(before) ?? []
+  if (!time || !OF_RACE.test(before) || new RegExp(TIME).test(text)) return null
+  return `${/半马|全马|马拉松/.exec(before)?.[0] ?? ''}${time}，${text}`
+}

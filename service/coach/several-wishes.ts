@@ -1,0 +1,102 @@
+import { daysBetween, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { datesFrom } from '../../src/training/load/training-weeks.ts'
+import { once, type Glance } from '../figures/glance.ts'
+import { plansOn } from '../figures/plan.ts'
+import { numberIn } from '../figures/words.ts'
+import { likelihoodOf } from './choosing.ts'
+import { periodsIn, withoutPeriods } from '../figures/periods.ts'
+import { changeAsked, type Does } from './reading/change.ts'
+import { daysMeant, namesSession, sessionsMeant } from './which-session.ts'
+
+/** 周三的挪到周四，周五的删了: several wishes in one message, each of which means a session of its own */
+
+const CHANGES: readonly Does[] = ['free', 'move', 'swap', 'less', 'more', 'replace', 'add']
+const MOVES: readonly Does[] = ['move', 'swap']
+const PARTS = /[，,。\n]+|\s+(?!\d)|(?:然后|并且|顺便|另外|同时)(?=.{2})/
+
+/** 改成 3 组 may be fewer or another session: what comes of it is the same. */
+const SIZES: readonly (Does | undefined)[] = ['less', 'more', 'replace']
+const SURE = 0.6
+const isSurely = (text: string, does: Does) =>
+  likelihoodOf(
+    text,
+    (script) => script.does === does || (SIZES.includes(does) && SIZES.includes(script.does)),
+  ) > SURE
+
+const idsOf = (glance: Glance) => sessionsMeant(glance).map(({ session }) => session.plan.id)
+
+/** 周一周五各加一个慢跑 */
+function eachDay(glance: Glance): Glance[] {
+  const { question, today } = glance
+  const days = periodsIn(question, today, 'future').filter(({ of, from }) => of === 'day' && from >= today)
+  if (days.length < 2 || changeAsked(question) !== 'add' || !/各|都|和/.test(question)) return []
+  const rest = days.reduceRight((text, { at, end }) => text.slice(0, at) + text.slice(end), question)
+  return days.map(({ from }) => ({ ...glance, question: `给我${from}加一节${rest}` }))
+}
+
+/** 下周加两次间歇: on days without a run, none beside another */
+function severalTimes(glance: Glance): Glance[] {
+  const { question, today } = glance
+  const [, count] = /[加排来安练]\S{0,3}([两三23])[次节堂]/.exec(question) ?? []
+  const periods = periodsIn(question, today, 'future')
+  if (!count || changeAsked(question) !== 'add' || periods.some(({ of }) => of === 'day')) return []
+  const days: DateKey[] = []
+  for (const day of new Set([...daysMeant(glance), ...datesFrom(shiftDateKey(today, 1))]))
+    if (
+      day > today &&
+      !plansOn(glance, day).some(({ isRun }) => isRun) &&
+      (!days.length || daysBetween(days.at(-1)!, day) > 2)
+    )
+      days.push(day)
+  const rest = withoutPeriods(question, today).replace(/[两三23]([次节堂])/, '一$1')
+  return days.length < numberIn(count)
+    ? []
+    : days.slice(0, numberIn(count)).map((day) => ({ ...glance, question: `${day}${rest}` }))
+}
+
+/** 给我加上, after 周六跑 5 公里, is no other session. */
+const SAYS_WHAT = /跑|力量|核心|骑|游|间歇|瑜伽|拉伸|走|\d/
+
+/** One alone is none of several. */
+export const wishesIn = once((glance): Glance[] => {
+  const times = severalTimes(glance)
+  if (times.length > 1) return times
+  const parts = glance.question.split(PARTS).filter(Boolean)
+  // 周三去北京，周五回来 is one stretch of days.
+  if (/回来|到家|才回/.test(glance.question)) return []
+  // 周三动手术，我要陪两天, too.
+  const lasts = (part: string) => /([两三四五六七八九十]|\d+)天(?!后|前)/.test(part)
+  if (parts.some((part) => lasts(part) && !periodsIn(part, glance.today, 'future').length)) return []
+  // 加两次慢跑，周二和周五
+  const saying = parts.filter((part) => withoutPeriods(part, glance.today).length > 2)
+  const days = saying.length === 1 ? eachDay(glance) : []
+  if (days.length > 1) return days
+  const wishes: Glance[] = []
+  const taken = new Map<number, Does>()
+  for (const part of parts.length > 1 ? parts : []) {
+    const day = wishes.at(-1) && daysMeant(wishes.at(-1)!)[0]
+    // 周二加个力量，再加个慢跑: on the same day
+    const isSameDay =
+      day &&
+      SAYS_WHAT.test(part) &&
+      changeAsked(part) === 'add' &&
+      !daysMeant({ ...glance, question: part }).length
+    const wish = { ...glance, question: isSameDay ? `${day}${part}` : part }
+    const does = changeAsked(part)
+    const isMeant = does && CHANGES.includes(does) && isSurely(part, does)
+    if (!isMeant || !namesSession(wish)) continue
+    const ids = does === 'add' ? [] : idsOf(wish)
+    // 周三不跑，周四补 is one; what has been moved may become shorter, too.
+    // 周五出差，坡跑挪到周四: what becomes of it counts, not why.
+    const place = wishes.findIndex(
+      (one) =>
+        changeAsked(one.question) === 'free' && does !== 'free' && idsOf(one).some((id) => ids.includes(id)),
+    )
+    if (place >= 0) for (const id of idsOf(wishes.splice(place, 1)[0]!)) taken.delete(id)
+    const isFree = (id: number) => !taken.has(id) || (MOVES.includes(taken.get(id)!) && !MOVES.includes(does))
+    if (does !== 'add' && (!ids.length || !ids.every(isFree))) continue
+    for (const id of ids) taken.set(id, does)
+    wishes.push(wish)
+  }
+  return wishes.length > 1 ? wishes : []
+})

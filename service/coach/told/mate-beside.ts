@@ -1,0 +1,161 @@
+import { bestEffortDistanceLabel } from '../../../src/home/bests/efforts.ts'
+import { formatClockDuration } from '../../../src/training/format.ts'
+import { runOf, type Glance } from '../../figures/glance.ts'
+import { paceText } from '../../figures/words.ts'
+import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
+import { sightOf } from '../../sight/sight.ts'
+import { USUAL_WEEKS } from './mate-training.ts'
+import { kmText } from './records.ts'
+import { ownRecords, type Teller } from './runs.ts'
+import {
+  amountIn,
+  ASK_THEM,
+  bestOf,
+  FASTEST,
+  fourWeeksBefore,
+  hidden,
+  lastWeeks,
+  metresAsked,
+  ofTraining,
+  recordsOf,
+  timeAsked,
+} from './seen.ts'
+import { matesNamed, type Mate } from './who.ts'
+
+/** A teammate beside the asking one, or two beside each other */
+
+const showsTraining = ({ world, userId }: Glance, mate: Mate) =>
+  sightOf(world, userId, mate.userId).training !== 'NONE'
+
+function more(glance: Glance, mate: Mate): string[] {
+  const period = timeAsked(glance)[0] ?? lastWeeks(glance, 4, '最近四周')
+  const [, other] = matesNamed(glance)
+  const unseen = [mate, ...(other ? [other] : [])].find((one) => !showsTraining(glance, one))
+  if (unseen) return hidden(unseen)
+  const one = other ? recordsOf(glance, other) : ownRecords(glance)
+  const [first, second] = [amountIn(one, period).km, amountIn(recordsOf(glance, mate), period).km]
+  const who = other ? other.name : '你'
+  const most = first === second ? '一样多' : `${first > second ? who : mate.name}多`
+  if (/差|[多少]多少/.test(glance.question) && first !== second)
+    return [
+      `差${kmText(Math.abs(first - second))}，${most}。`,
+      `${period.name}${who}${kmText(first)}，${mate.name}${kmText(second)}。`,
+    ]
+  return [`${most}：${period.name}${who}${kmText(first)}，${mate.name}${kmText(second)}。`]
+}
+
+/** More than this above the other's is a difference. */
+const CLEARLY = 1.1
+
+/** 凭啥他全马比我快: where they train more */
+export const whyFaster = ofTraining((glance, mate, records) => {
+  const [own, theirs] = [ownRecords(glance), records].map((teller) => {
+    const weeks = lastWeeks(glance, USUAL_WEEKS, '')
+    const runs = teller.activities.filter((one) => isRun(one) && dayOf(one) >= weeks.from)
+    return {
+      week: amountIn(teller, weeks).km / USUAL_WEEKS,
+      longest: Math.max(0, ...runs.map(kilometresOf)),
+    }
+  }) as [{ week: number; longest: number }, { week: number; longest: number }]
+  const why = [
+    theirs.week > own.week * CLEARLY && '量',
+    theirs.longest > own.longest * CLEARLY && '长跑',
+  ].filter(Boolean)
+  const amounts = `最近八周${mate.name}一周${kmText(theirs.week)}、最长${kmText(theirs.longest)}，你一周${kmText(own.week)}、最长${kmText(own.longest)}。`
+  // 为啥我比她快
+  if (/我(怎么|咋)?(会|能)?比/.test(glance.question)) {
+    const isMore = own.week > theirs.week * CLEARLY
+    const isLonger = own.longest > theirs.longest * CLEARLY
+    const reason = isMore
+      ? '因为你一周跑得多'
+      : isLonger
+        ? '因为你的长跑更长'
+        : '练得差不多，多半是你跑得久、底子厚'
+    return [`${reason}。`, amounts]
+  }
+  return why.length
+    ? [`差在${why.join('和')}上。`, amounts, '[做：先补长跑，每周加一公里]，三周加、一周减。']
+    : ['练得不比你多，多半差在底子和跑了几年。', amounts]
+})
+
+/** Seconds for a kilometre that people of one group are apart */
+const SAME_GROUP = 30
+
+function faster(glance: Glance, mate: Mate): string[] {
+  const [, other] = matesNamed(glance)
+  const who = other ?? { userId: glance.userId, name: '你' }
+  const asked = metresAsked(glance.question)
+  for (const metres of asked ? [asked] : FASTEST) {
+    const [one, two] = [who, mate].map(({ userId }) => bestOf(glance, userId, metres))
+    if (one && two && other && /一组|一起/.test(glance.question)) {
+      const apart = (Math.abs(one - two) * 1000) / metres
+      const times = `${bestEffortDistanceLabel(metres)}${who.name}${formatClockDuration(one)}，${mate.name}${formatClockDuration(two)}。`
+      return apart <= SAME_GROUP
+        ? [`能，快慢差不多，${times}`]
+        : [`间歇别放一组，${times}`, '慢跑可以一起，按慢的那个来。']
+    }
+    if (one && two && /差(?!不多)|[快慢](多少|几)/.test(glance.question) && one !== two)
+      return [
+        `差${formatClockDuration(Math.abs(one - two))}，${one < two ? who.name : mate.name}快。`,
+        `${bestEffortDistanceLabel(metres)}${who.name}${formatClockDuration(one)}，${mate.name}${formatClockDuration(two)}。`,
+      ]
+    if (one && two)
+      return [
+        `${one === two ? '一样快' : `${one < two ? who.name : mate.name}快`}，${bestEffortDistanceLabel(metres)}${who.name}${formatClockDuration(one)}，${mate.name}${formatClockDuration(two)}。`,
+      ]
+  }
+  return ['比不出来，没有两个人都看得到的同一个距离的成绩。', ASK_THEM]
+}
+
+/** By how much each ran more than in the four weeks before */
+function gained(glance: Glance, mate: Mate): string[] {
+  const [, other] = matesNamed(glance)
+  const unseen = [mate, ...(other ? [other] : [])].find((one) => !showsTraining(glance, one))
+  if (unseen) return hidden(unseen)
+  const of = [
+    other ? recordsOf(glance, other) : { ...ownRecords(glance), name: '你' },
+    recordsOf(glance, mate),
+  ]
+  const [one, two] = of.map((records) => {
+    const { km } = amountIn(records, lastWeeks(glance, 4, ''))
+    return { name: records.name, km, more: km - amountIn(records, fourWeeksBefore(glance)).km }
+  })
+  const top = one!.more > two!.more ? one! : two!
+  return [
+    `跑量上${top.name}涨得多，最近四周${one!.name}${kmText(one!.km)}，${two!.name}${kmText(two!.km)}。`,
+    '快了多少，要等下一场比赛才看得出来。',
+  ]
+}
+
+const ASKS_KM =
+  /跑量|里程|勤|几次|公里数|[跑练]得?(多|少)|多跑|少跑|多练|谁.{0,4}多|差多少公里|[多少]多少|比.{0,4}(多|少)([吗不没了呢吧啊]|$)/
+
+/** Kilometres, speed, or what has become of them? */
+export function versus(glance: Glance, mate: Mate): string[] {
+  const { question } = glance
+  if (/进步|长进|提高|涨/.test(question)) return gained(glance, mate)
+  return (ASKS_KM.test(question) && !/(?<!勤)快|慢/.test(question) ? more : faster)(glance, mate)
+}
+
+/** Nobody talks any more who runs this much faster than usual. */
+const TOO_FAST = 15
+
+/** Whether they can run together, by how fast each runs most days */
+export const together = ofTraining((glance, mate, records) => {
+  const paceOf = (teller: Teller) => {
+    const { from } = lastWeeks(glance, USUAL_WEEKS, '')
+    const runs = teller.activities.filter((one) => isRun(one) && dayOf(one) >= from && kilometresOf(one) > 2)
+    const paces = runs.flatMap((run) => runOf(run).entry.paceSecondsPerKm ?? []).sort((a, b) => a - b)
+    return paces[Math.floor(paces.length / 2)]
+  }
+  const { question } = glance
+  const [own, theirs] = [paceOf(ownRecords(glance)), paceOf(records)]
+  if (!own || !theirs) return ['说不准，你们最近的跑步我看得太少。', '[做：先一起慢跑一次]，能聊天就跟得上。']
+  if (!/我/.test(question)) return [`${mate.name}平时跑${paceText(theirs)}左右。`, `你是${paceText(own)}。`]
+  const paces = `平时你${paceText(own)}，${mate.name}${paceText(theirs)}。`
+  if (own - theirs > TOO_FAST)
+    return ['慢跑可以，得请对方压着你的速度。', paces, '[做：跑到说不了整句话就放手]，别硬跟。']
+  return own - theirs < -TOO_FAST
+    ? ['跟得上，你平时还快一些。', paces, '[做：一起跑就按慢的那个来]。']
+    : ['跟得上，你们平时差不多快。', paces]
+})

@@ -1,0 +1,213 @@
+import { meanOf } from '../../../src/lib/checks.ts'
+import { shiftDateKey, type DateKey } from '../../../src/lib/time.ts'
+import { METRICS, metricOf } from '../../body/recovery.ts'
+import { staminaScores } from '../../body/stamina.ts'
+import { DEVICE_PROVIDER_NAMES } from '../../../src/lib/account/vendors.ts'
+import type { Glance } from '../../figures/glance.ts'
+import { periodsIn } from '../../figures/periods.ts'
+import { dayText, shortNumber } from '../../figures/words.ts'
+
+/** What the watch measured while the runner slept, on any night of the last weeks, and how fresh that left him */
+
+const vendorNames: Record<string, string | undefined> = DEVICE_PROVIDER_NAMES
+const vendorName = (provider: string | null | undefined) =>
+  vendorNames[provider?.toLowerCase() ?? ''] ?? '手表'
+
+const hoursText = (hours: number) => {
+  const minutes = Math.round(hours * 60)
+  return `${Math.floor(minutes / 60)}小时${minutes % 60 ? `${minutes % 60}分` : ''}`
+}
+
+const JUDGES =
+  /比平[时常].{0,3}[多少高低]|算.{0,3}[高低多少]|[高低多少够]吗|([高低多少够])不\1|正常[吗不]|偏[高低]/
+
+interface Told {
+  key: string
+  name: string
+  valueText: (value: number) => string
+  levels: readonly [below: string, above: string]
+}
+const TOLD: (Told & { asked: RegExp })[] = [
+  {
+    key: 'hrv',
+    asked: /hrv|心率变异|变异性/i,
+    name: 'HRV ',
+    valueText: (value) => `${Math.round(value)}`,
+    levels: ['偏低', '偏高'],
+  },
+  {
+    key: 'resting-heart-rate',
+    asked: /静息心率|静息|安静心率|晨脉|基础心率/,
+    name: '静息心率',
+    valueText: (value) => `${Math.round(value)}`,
+    levels: ['偏低', '偏高'],
+  },
+  { key: 'sleep', asked: /睡|觉/, name: '睡了', valueText: hoursText, levels: ['偏少', '比平时多'] },
+]
+
+/** The night before today, of 周三 the one that follows it; by its morning */
+function morningsNamed({ question, today }: Glance): { from: DateKey; to: DateKey; name: string } {
+  const period = periodsIn(question, today).at(-1)
+  if (!period || period.from >= today) return { from: today, to: today, name: '昨晚' }
+  if (period.from !== period.to) return { from: period.from, to: period.to, name: period.name }
+  const morning = shiftDateKey(period.from, 1)
+  return {
+    from: morning,
+    to: morning,
+    name: morning === today ? '昨晚' : `${dayText(period.from, today)}那晚`,
+  }
+}
+
+/** 静息心率最近高了没, hrv 低不低 */
+const CHANGES =
+  /[高低升降涨掉少多]了[没吗点些]|变化|有没有.{0,3}[升降涨掉变高低]|是不是.{0,5}[高低升降涨掉]|[升降涨掉]了[多几]|越来越|[高低]吗|([高低])不\1/
+const LATE = 7
+/** Beats, milliseconds or hours that are no change */
+const SAME: Record<string, number> = { 'resting-heart-rate': 1, hrv: 3, sleep: 0.3 }
+
+/** The last week beside the weeks before it; null where there are too few nights */
+function changeTold(
+  question: string,
+  all: readonly { value: number }[],
+  { key, name, valueText }: Told,
+): string[] | null {
+  const [before, late] = [all.slice(0, -LATE), all.slice(-LATE)].map((nights) =>
+    nights.length < LATE ? null : meanOf(nights.map(({ value }) => value)),
+  )
+  if (!before || !late) return null
+  const gain = late - before
+  const word = `${key === 'sleep' ? (gain > 0 ? '多' : '少') : gain > 0 ? '高' : '低'}了一点`
+  const [asked = '变'] = /[高低升降涨掉少多](?=了|吗|不)/.exec(question) ?? []
+  const isSame = Math.abs(gain) < SAME[key]!
+  const isOther = gain > 0 ? /[低降掉少]/.test(asked) : /[高升涨多]/.test(asked)
+  const verdict = isSame
+    ? `${/([高低])不\1|[高低]吗/.test(question) ? '不' : '没'}${asked}`
+    : isOther
+      ? `没${asked}，还${word}`
+      : word
+  // 这两年有没有变化: as far back as there are nights
+  const reach = /年|月/.test(question) ? `只看得到最近${Math.round(all.length / LATE)}周：` : ''
+  return [`${reach}${verdict}，最近一周平均${name}${valueText(late)}，再往前${valueText(before)}。`]
+}
+
+function oneTold(glance: Glance, { key, name, valueText, levels }: Told): string[] {
+  const { world, userId, question, today } = glance
+  const kind = METRICS.find((one) => one.key === key)!
+  const { metric, nights = [] } = metricOf(world, userId, kind)
+  const { low, high, latest, latestDate } = metric
+  const all = nights.length || !latest ? nights : [{ date: latestDate!, value: latest }]
+  // 怎么停在 17 号了
+  if (metric.state === 'STALE' && latest)
+    return [
+      `${vendorName(metric.provider)}要重新授权，${kind.label}停在${dayText(latestDate!, today)}，那时${name}${valueText(latest)}。`,
+      '[做：在「设备管理」里重新授权]，中间几晚多半会补上来。',
+    ]
+  if (!all.length && metric.state === 'MISSING_FROM_SOURCE')
+    return [
+      `${kind.label}没有记录，绑手表时没勾选睡眠和心率。`,
+      '[做：在「设备管理」里重新授权，把健康数据勾上]，以后每晚都会传过来。',
+    ]
+  if (!all.length)
+    return [
+      `${kind.label}没有记录，手表还没把夜里的数据传过来。`,
+      '[做：戴着表睡，早上跟手机同步一次]，我就看得到。',
+    ]
+  const usual =
+    low && high ? `你平常在${shortNumber(low)}到${shortNumber(high)}${key === 'sleep' ? '小时' : ''}之间` : ''
+  const named = morningsNamed(glance)
+  const isOfNight = /昨[晚夜天]|今[早天]|前[晚天]|周[一二三四五六日]/.test(question)
+  const change =
+    !isOfNight && CHANGES.test(question) && changeTold(question, all, { key, name, valueText, levels })
+  if (change) return [...change, ...(usual ? [`${usual}。`] : [])]
+  const isMean = /平均|一般|(?<!比)平[时常]|通常/.test(question)
+  const meant =
+    isMean && named.from === named.to ? { from: all[0]!.date, to: today, name: '最近四周' } : named
+  const own = all.filter(({ date }) => date >= meant.from && date <= meant.to)
+  if (/最[少差低高多好]/.test(question)) {
+    const from = own.length > 1 ? own : all
+    const sorted = [...from].sort((a, b) => a.value - b.value)
+    const found = /最[少差低]/.test(question) ? sorted[0]! : sorted.at(-1)!
+    return [
+      `${dayText(shiftDateKey(found.date, -1), today)}那晚，${name}${valueText(found.value)}。`,
+      ...(usual ? [`${usual}。`] : []),
+    ]
+  }
+  if (!own.length)
+    return [
+      `${meant.name}的${kind.label}没有记录。`,
+      `最近的一晚是${dayText(shiftDateKey(all.at(-1)!.date, -1), today)}，${name}${valueText(all.at(-1)!.value)}。`,
+    ]
+  if (own.length > 1) {
+    const mean = meanOf(own.map(({ value }) => value))!
+    // 最近睡得够不够
+    const enough = key === 'sleep' && low && /够/.test(question) ? (mean >= low ? '够，' : '不够，') : ''
+    return [
+      `${enough}${meant.name}平均${name}${valueText(mean)}。`,
+      `最少${valueText(Math.min(...own.map(({ value }) => value)))}，最多${valueText(Math.max(...own.map(({ value }) => value)))}。`,
+    ]
+  }
+  const { value } = own[0]!
+  // 比前天晚上好吗: the last night beside that one
+  const last = all.at(-1)!
+  if (/比(?!平)/.test(question) && last.date > own[0]!.date) {
+    const gain = last.value - value
+    const [more, less] = key === 'sleep' ? ['睡得久', '睡得少'] : ['高一点', '低一点']
+    const verdict = Math.abs(gain) < SAME[key]! ? '差不多' : gain > 0 ? more : less
+    return [
+      `${verdict}：${dayText(shiftDateKey(last.date, -1), today)}那晚${name}${valueText(last.value)}，${named.name}${valueText(value)}。`,
+      ...(usual ? [`${usual}。`] : []),
+    ]
+  }
+  if (key === 'sleep' && /几点/.test(question))
+    return [`几点睡的没有传过来，只有时长：${meant.name}睡了${valueText(value)}。`]
+  const level =
+    !low || !high ? '' : value < low ? `，${levels[0]}` : value > high ? `，${levels[1]}` : '，正常'
+  // 算低吗 wants that first.
+  if (JUDGES.test(question) && level)
+    return [
+      `${level.slice(1)}，${meant.name}${name}${valueText(value)}${usual && `，${usual}`}。`,
+      ...(value < low! && key !== 'resting-heart-rate' ? ['一晚说明不了什么，连着两三晚才算数。'] : []),
+    ]
+  return [`${meant.name}${name}${valueText(value)}${level}。`, ...(usual ? [`${usual}。`] : [])]
+}
+
+/** Sleep, HRV and resting heart rate, as many as are asked for */
+export function nightTold(glance: Glance): string[] {
+  const { question } = glance
+  const asked = TOLD.filter((one) => one.asked.test(question)).sort(
+    (a, b) => question.search(a.asked) - question.search(b.asked),
+  )
+  const wanted = asked.length ? asked : TOLD.filter(({ key }) => key === 'sleep')
+  const all = wanted.map((one) => oneTold(glance, one))
+  return all.length > 1 ? all.map(([first]) => first!) : all[0]!
+}
+
+// ---- Stamina ----
+
+const FRESH = 70
+const TIRED = 40
+
+export function staminaTold({ world, userId, today, question }: Glance): string[] {
+  const named = periodsIn(question, today).filter(({ from }) => from <= today)
+  const from = named[0]?.from ?? today
+  const to = named[0] && named[0].to < today ? named[0].to : today
+  const scores = staminaScores(world, userId, { from: from < to ? from : shiftDateKey(to, -1), to, today })
+  const now = scores.find(({ date }) => date === to)
+  const before = scores.find(({ date }) => date === shiftDateKey(to, -1))
+  if (!now?.score) return ['体力分还算不出来，练满几周才有。', '[做：戴着表跑，练完同步]，分数会自己出来。']
+  const { score } = now
+  const when = dayText(to, today)
+  const meaning = score >= FRESH ? '算新鲜' : score < TIRED ? '偏低，轻松点' : '中等'
+  const ledger = now.ledgerSummary?.split('：')[1]
+  if (ledger && /为什么|为啥|怎么这么|怎么(掉|降|低|高)/.test(question))
+    return [`是这么来的：${ledger}。`, `${when}是${score}，${meaning}。`]
+  if (JUDGES.test(question) || /还行|可以吗/.test(question))
+    return [
+      `${score >= FRESH ? '不低，算新鲜' : score < TIRED ? '偏低，轻松点' : '中等，不高也不低'}，${when}是${score}。`,
+      '七十以上适合上强度，四十以下只慢跑或者歇。',
+    ]
+  return [
+    `${when}体力${score}，${meaning}${before ? `，${dayText(before.date, today)}是${before.score}` : ''}。`,
+    ...(ledger ? [`变动是这么来的：${ledger}。`] : []),
+  ]
+}

@@ -1,0 +1,18 @@
+import { mateTellers } from './mates.ts'
+import { meetingTellers } from './meetings.ts'
+import { teamPeopleTellers } from './team-people.ts'
+import { teamRunningTellers } from './team-running.ts'
+import { teamSpeedTellers } from './team-speed.ts'
+import { teamChangeTellers } from './team-changes.ts'
+import type { Tellers } from './tellers.ts'
+
+/** Of teammates and friends by their names, of the team and its sessions */
+
+export const otherTellers: Tellers = {
+  ...mateTellers,
+  ...teamPeopleTellers,
+  ...teamRunningTellers,
+  ...teamSpeedTellers,
+  ...meetingTellers,
+  ...teamChangeTellers,
+}

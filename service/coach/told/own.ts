@@ -1,0 +1,62 @@
+import { addMonths, daysBetween, shiftDateKey } from '../../../src/lib/time.ts'
+import type { Glance } from '../../figures/glance.ts'
+import { spaced } from '../../figures/words.ts'
+import { figureGoingOn } from '../reading/figure-follow-up.ts'
+import { askingIn, figureIn, twoAsked } from '../reading/figure.ts'
+import { factTellers } from './facts.ts'
+import { planTellers } from './planned/index.ts'
+import { figuresTold } from './records.ts'
+import { ownRecords } from './runs.ts'
+import type { Tellers } from './tellers.ts'
+
+/** What is reckoned from the runner's own records, or stands in them */
+
+/** 这周还剩多少公里没跑 is what lies ahead. */
+const IS_AHEAD = /(还有|剩)(下|多少|几).{0,4}没[跑练]|还剩(下?多少|几)(公里|堂|次)[？?]*$/
+/** 元旦给我排课了没 looks into the calendar. */
+const IS_OF_PLAN = /排(了|没|过)?(课|东西|训练|跑步)|[排有没]课|课表|排没排/
+
+/** 今年还剩几天 */
+function daysLeft({ question, today }: Glance): string | null {
+  if (!/^(今年|这个?月|本月|\d+月|离过年)?(还剩|还有|剩下?)(几|多少)天[了啊呢]?[？?]*$/.test(question.trim()))
+    return null
+  const isMonth = /月/.test(question)
+  const end = isMonth
+    ? shiftDateKey(`${addMonths(today.slice(0, 7), 1)}-01`, -1)
+    : `${today.slice(0, 4)}-12-31`
+  return `${isMonth ? '这个月' : '今年'}还剩${daysBetween(today, end)}天。`
+}
+
+function figures(glance: Glance): string[] | null {
+  if (IS_AHEAD.test(glance.question)) return null
+  // 最近一个月瘦了几公斤
+  if (/体重|[几多少]公?斤|[瘦胖]了/.test(glance.question)) return factTellers.profile!(glance)
+  if (IS_OF_PLAN.test(glance.question))
+    return planTellers.planned!({ ...glance, question: askingIn(glance.question, glance.today) })
+  const { today } = glance
+  // 比前天晚上好吗 after a night
+  const [night] = /睡了|HRV|静息心率/.exec(glance.said ?? '') ?? []
+  if (night && /[晚夜昨]|前天/.test(glance.question) && !/[跑练骑]|公里|配速/.test(glance.question))
+    return factTellers.night!({ ...glance, question: `${night}${glance.question}` })
+  // 今年还剩几天 我能凑够 2000 吗
+  const [begun = '', ...others] = glance.question.trim().split(/[\s，,]+/)
+  const left = daysLeft({ ...glance, question: begun })
+  if (left) {
+    const rest = others.join(' ')
+    return [...((rest && figures({ ...glance, question: rest })) || []), left]
+  }
+  const two = twoAsked(glance.question, today)
+  const first = two && figureIn(two[0], today)
+  if (first) {
+    const told = figuresTold(ownRecords(glance), first)
+    const before = { asked: first, whole: first, former: null, answer: told.map(spaced).join('\n') }
+    const next = figureGoingOn(two[1], before, today)
+    const more = next && figuresTold(ownRecords(glance), next)
+    if (more && more[0] !== told[0])
+      return [told[0]!, ...more.filter((text) => !told.includes(text)).slice(0, 2)]
+  }
+  const asked = figureIn(glance.question, today)
+  return asked && figuresTold(ownRecords(glance), asked)
+}
+
+export const ownTellers: Tellers = { figures, ...factTellers }

@@ -1,0 +1,135 @@
+import { sumOf } from '../../../../src/lib/checks.ts'
+import { type DateKey, daysBetween, mondayOf, shiftDateKey } from '../../../../src/lib/time.ts'
+import { weekdayName } from '../../../../src/training/format.ts'
+import type { Glance } from '../../../figures/glance.ts'
+import { type Period, periodsIn } from '../../../figures/periods.ts'
+import { type Due, behind, isOfTeam } from '../../../figures/plan.ts'
+import { dayText } from '../../../figures/words.ts'
+import { dayOf, isRun, kilometresOf } from '../../../runs/activity.ts'
+import { kmText } from '../records.ts'
+import { ownRecords } from '../runs.ts'
+import { nextTold } from './amounts.ts'
+import { KINDS, ahead, dueInWords, dueOfDay, duesMeant, hasPlan, nextDays, nextLine, read } from './meant.ts'
+
+/** Days of rest, and what is behind */
+
+const WEEKDAYS_OF_REST = 3
+
+/** 长跑前一天, 间歇第二天 */
+export function dayBeside(glance: Glance): Period | undefined {
+  const [, before] = /(前一天|头天)|第二天|后一天/.exec(glance.question) ?? []
+  const isAsked = before ?? /第二天|后一天/.test(glance.question)
+  const [named = ''] = glance.question.split(/前一天|头天|第二天|后一天/)
+  const due = isAsked ? duesMeant({ ...glance, question: named })[0] : undefined
+  if (!due) return undefined
+  const day = shiftDateKey(due.day, before ? -1 : 1)
+  return { from: day, to: day, name: dayText(day, glance.today), of: 'day' }
+}
+
+/** 哪天晚上没课 leaves the mornings out. */
+const EVENING = /晚上|晚饭|傍晚|下班|夜里|火锅|吃饭|聚餐|电影/
+const MORNING = /早上|上午|睡懒觉|早饭|早茶/
+export const isInMorning = ({ session }: Due) => session.plan.details?.slot === 'AM'
+
+export function restTold(glance: Glance): string[] | null {
+  if (!hasPlan(glance)) return null
+  const { today, question } = glance
+  // 下周哪天跑间歇 asks for no day off.
+  if (read(glance).kind && !/没|空|歇|休|闲/.test(question)) return nextTold(glance)
+  const period = dayBeside(glance) ?? read(glance).periods[0]
+  const isOfEvening = EVENING.test(question)
+  const isOfMorning = !isOfEvening && MORNING.test(question)
+  const dues = ahead(glance).filter((due) =>
+    isOfEvening ? !isInMorning(due) : !isOfMorning || isInMorning(due) || isOfTeam(due),
+  )
+  const busy = (day: DateKey) => dues.filter((due) => due.day === day)
+  const part = isOfEvening ? '晚上' : isOfMorning ? '早上' : ''
+  if (period?.of === 'day') {
+    const there = busy(period.from)
+    const name = period.name.replace(/[晚早]上?$/, '') + part
+    const early = ahead(glance).filter((due) => due.day === period.from && isInMorning(due))
+    if (there.length)
+      return [`${name}有课，${there.map(dueInWords).join('，还有')}。`, ...freeLine(glance, dues)]
+    return early.length && isOfEvening
+      ? [`${name}有空，${early.map(dueInWords).join('，还有')}排在早上。`]
+      : [`${name}没有课，空着的。`, ...nextLine(glance)]
+  }
+  const { from, to, name } = period ?? nextDays(glance)
+  const free = daysFrom(from > today ? from : shiftDateKey(today, 1), to).filter((day) => !busy(day).length)
+  if (!free.length)
+    return [
+      `${name}每天${part}都有课。`,
+      ...freeLine(glance, dues),
+      '想早点歇，[做：说一声是哪天]，我把那天的课拿掉。',
+    ]
+  const names = free.map((day) => (period?.of === 'week' ? weekdayName(day) : dayText(day, today)))
+  return [`${name}${names.join('、')}${part}没课。`, `别的日子${part}都有课。`]
+}
+
+const daysFrom = (from: DateKey, to: DateKey): DateKey[] =>
+  Array.from({ length: Math.max(0, daysBetween(from, to) + 1) }, (_, days) => shiftDateKey(from, days))
+
+function freeLine(glance: Glance, dues: readonly Due[]): string[] {
+  const busy = new Set(dues.map(({ day }) => day))
+  const free = daysFrom(shiftDateKey(glance.today, 1), shiftDateKey(glance.today, 13)).filter(
+    (day) => !busy.has(day),
+  )
+  return free.length
+    ? [`最近空着的${EVENING.test(glance.question) ? '晚上' : ''}是${dayText(free[0]!, glance.today)}。`]
+    : []
+}
+
+/** The days behind of which it speaks: this week's, on its first days the last one's */
+function daysBehind({ question, today }: Glance): Period {
+  const named = periodsIn(question, today, 'past').find(({ from }) => from < today)
+  const monday = mondayOf(today)
+  if (named) return { ...named, from: named.from }
+  return daysBetween(monday, today) < 2
+    ? { from: shiftDateKey(monday, -7), to: shiftDateKey(monday, -1), name: '上周', of: 'week' }
+    : { from: monday, to: shiftDateKey(today, -1), name: '这周', of: 'week' }
+}
+
+const wasMissed = ({ session }: Due) => session.outcome === 'missed'
+
+/** 这周我是不是一次都没跑, of somebody without a plan */
+function runsTold(glance: Glance, { from, to, name }: Period): string[] | null {
+  const { activities } = ownRecords(glance)
+  if (!activities.length) return null
+  const runs = activities.filter((one) => isRun(one) && dayOf(one) >= from && dayOf(one) <= to)
+  return [
+    runs.length
+      ? `${name}跑了${runs.length}次，${kmText(sumOf(runs.map(kilometresOf)))}。`
+      : `对，${name}一次都没跑。`,
+    '你没有课表，谈不上漏。',
+  ]
+}
+
+export function missedTold(glance: Glance): string[] | null {
+  const period = daysBehind(glance)
+  const dues = behind(glance, period.from, period.to)
+  if (!dues.length)
+    return hasPlan(glance) ? [`没有漏，${period.name}到现在还没排过课。`] : runsTold(glance, period)
+  const missed = dues.filter(wasMissed)
+  const kind = KINDS.find(([asked]) => asked.test(glance.question))
+  const ofKind = kind ? dues.filter(kind[1]) : []
+  if (ofKind.length && !ofKind.some(wasMissed))
+    return [`跑了，${ofKind.map((due) => dueOfDay(due, glance)).join('、')}都记着。`, '没有漏，照着往下跑。']
+  if (!missed.length) return [`没有漏，${period.name}到现在${dues.length}堂都练了。`]
+  const list = missed.map((due) => dueOfDay(due, glance)).join('、')
+  return [`${period.name}漏了${missed.length}堂：${list}。`, '不用补，接着跑下一堂。', ...nextLine(glance)]
+}
+
+export function onPlanTold(glance: Glance): string[] | null {
+  const period = daysBehind(glance)
+  const dues = behind(glance, period.from, period.to)
+  if (!dues.length) return null
+  const missed = dues.filter(wasMissed)
+  const done = dues.length - missed.length
+  if (!missed.length) return [`跟上了，${period.name}到现在${dues.length}堂都练了。`, ...nextLine(glance)]
+  const list = missed.slice(0, WEEKDAYS_OF_REST).map((due) => dueOfDay(due, glance))
+  const isBehind = done < dues.length * 0.6
+  return [
+    `${isBehind ? '落下了一些' : '大体跟上了'}，${period.name}到现在${dues.length}堂练了${done}堂。`,
+    `没练的是${list.join('、')}。不用补，接着跑下一堂。`,
+  ]
+}

@@ -1,0 +1,306 @@
+import { sumOf } from '../../../../src/lib/checks.ts'
+import { type DateKey, mondayOf, shiftDateKey } from '../../../../src/lib/time.ts'
+import { quantityText } from '../../../../src/training/quantities.ts'
+import { repsText } from '../../../../src/training/session/reps.ts'
+import { type Glance, runsOfDays } from '../../../figures/glance.ts'
+import { type Due, inWords, isHard, isOfTeam } from '../../../figures/plan.ts'
+import { dayText, numberIn, secondsPerKm } from '../../../figures/words.ts'
+import { dayOf, isRun, kilometresOf } from '../../../runs/activity.ts'
+import { figure, situations } from '../../figures.ts'
+import { kmText } from '../records.ts'
+import { ownRecords } from '../runs.ts'
+import { isInMorning } from './behind.ts'
+import {
+  ahead,
+  beside,
+  dueInWords,
+  dueOfDay,
+  duesMeant,
+  hasPlan,
+  isWithin,
+  nothingOn,
+  paceInWords,
+  paceOf,
+  read,
+  runMeant,
+  stoppedTold,
+  whereOfTeam,
+} from './meant.ts'
+
+/** One session: how fast, how long, when, how, and what for */
+
+export function paceTold(glance: Glance): string[] | null {
+  const due = runMeant(glance)
+  if (!due) return nothingOn(glance)
+  const pace = paceInWords(due)
+  const easy = figure(glance, 'me.easyPace')
+  if (!pace && isOfTeam(due) && /长距离|长跑/.test(due.session.name) && easy)
+    return [`${easy}，${dueOfDay(due, glance)}没写配速，按轻松跑来。`, '能整句说话就对了，后半程也别追。']
+  if (!pace && due.session.name.includes('坡'))
+    return [`不看配速，${dueOfDay(due, glance)}按八九成力跑。`, '最后一趟还能跟第一趟一样快，力气就用对了。']
+  if (!pace) return null
+  const site = figure(glance, 'injury.site')
+  const hint = situations.injured!(glance)
+    ? `不过${site}还没好，${isHard(due.session) ? '先按慢跑来' : '慢一点、只跑一半'}，疼过 3 分就停。`
+    : isHard(due.session)
+      ? '第一组宁可慢 3 秒，最后一组还跑得出来就对了。'
+      : '能整句说话就对了，觉得喘就再慢一点。'
+  return [`${pace}，${dueOfDay(due, glance)}按这个跑。`, hint]
+}
+
+export function heartTold(glance: Glance): string[] | null {
+  const due = runMeant(glance)
+  if (!due) return nothingOn(glance)
+  const easy = figure(glance, 'me.easyHr')
+  const fast = figure(glance, 'me.thresholdHr')
+  if (isHard(due.session))
+    return fast
+      ? [
+          `后几组到${fast}上下，${dueOfDay(due, glance)}按配速跑就行。`,
+          '心率头一两分钟跟不上来，别追着它跑快。',
+        ]
+      : null
+  return easy
+    ? [`别过${easy}，${dueOfDay(due, glance)}整段都这样。`, '后半段慢慢往上飘几下没关系，喘了就放慢。']
+    : null
+}
+
+/** Warm-up and rests go by the clock of an easy run. */
+const EASY_MINUTES = 6
+const aroundMinutes = ({ session }: Due) => (session.facts.reps ? 10 : 0)
+
+const inHours = (minutes: number) => {
+  const [hours, rest] = [Math.floor(minutes / 60), Math.round((minutes % 60) / 5) * 5]
+  if (!hours) return `${rest}分钟`
+  return rest === 60 ? `${hours + 1}小时` : `${hours}小时${rest ? `${rest}分钟` : ''}`
+}
+
+function minutesOf(due: Due): number {
+  const { whole } = due.session.facts
+  if (!due.session.isRun && whole?.unit === '分钟') return Number(whole.value)
+  const { km, facts } = due.session
+  const range = paceOf(due)
+  const perKm = facts.reps || !range ? EASY_MINUTES * 60 * 0.85 : secondsPerKm(range)
+  return km ? Math.round((km * perKm) / 60) + aroundMinutes(due) : 0
+}
+
+export function timeTold(glance: Glance): string[] | null {
+  const [period] = read(glance).periods
+  const runs = duesMeant(glance).filter(({ session }) => session.isRun)
+  if (period && period.of !== 'day' && runs.length > 1)
+    return [
+      `${period.name}跑步大约${inHours(sumOf(runs.map(minutesOf)))}，分${runs.length}次。`,
+      '热身和拉伸不算在里面。',
+    ]
+  const due = runMeant(glance)
+  if (!due) return nothingOn(glance)
+  const minutes = minutesOf(due)
+  if (!minutes) return null
+  return [`大约${inHours(minutes)}，${dueOfDay(due, glance)}。`, '换衣服、热身和拉伸，再留 20 分钟。']
+}
+
+const BEFORE_AND_AFTER = 20
+const clockText = (minutes: number) =>
+  `${Math.floor(minutes / 60)}:${String(Math.floor(minutes % 60)).padStart(2, '0')}`
+
+/** 十点要去接人，最晚几点出门 */
+export function startTold(glance: Glance): string[] | null {
+  const text = glance.question.replaceAll(/\s/g, '')
+  const [, hours, half, minutes] =
+    /(\d{1,2}|十[一二]?|[一二两三四五六七八九])[点:：](半)?(\d\d)?/.exec(text) ?? []
+  const due = runMeant(glance)
+  if (!hours || !due) return null
+  const hour = hours.startsWith('十') ? 10 + (hours[1] ? numberIn(hours[1]) : 0) : numberIn(hours)
+  const isLate = /下午|晚上|晚饭|傍晚/.test(text) && hour < 12
+  const end = (hour + (isLate ? 12 : 0)) * 60 + (half ? 30 : Number(minutes ?? 0))
+  const lasts = minutesOf(due)
+  const start = Math.floor((end - lasts - BEFORE_AND_AFTER) / 5) * 5
+  if (!lasts || start < 0) return null
+  const shorter = situations.injured!(glance) && !isHard(due.session)
+  const later = Math.floor((end - lasts / 2 - BEFORE_AND_AFTER) / 5) * 5
+  return [
+    `最晚 ${clockText(start)} 出门，${dueOfDay(due, glance)}大约要${inHours(lasts)}。`,
+    ...(shorter
+      ? [`${figure(glance, 'injury.site')}还没好，只跑一半的话，${clockText(later)} 出门也来得及。`]
+      : []),
+    '回来洗澡换衣服，留了 20 分钟。',
+  ]
+}
+
+/** 下周是减量周吗, 下周比这周多吗 */
+export function nextWeekTold(glance: Glance): string[] | null {
+  const monday = shiftDateKey(mondayOf(glance.today), 7)
+  const kmOfWeek = (from: DateKey) =>
+    sumOf(
+      ahead(glance)
+        .filter(({ day, session }) => session.isRun && day >= from && day < shiftDateKey(from, 7))
+        .map(({ session }) => session.km),
+    )
+  const next = kmOfWeek(monday)
+  if (!next) return null
+  const ran = sumOf(
+    ownRecords(glance)
+      .activities.filter((one) => isRun(one) && dayOf(one) >= shiftDateKey(monday, -7))
+      .map(kilometresOf),
+  )
+  const now = ran + kmOfWeek(shiftDateKey(monday, -7))
+  const isLess = next < now * 0.9
+  const difference = Math.abs(next - now)
+  const compared = difference < 1 ? '跟这周差不多' : `比这周${next > now ? '多' : '少'}${kmText(difference)}`
+  const asked = glance.question.replaceAll('多少', '')
+  const asksMore = /多|重|累|涨|加量/.test(asked)
+  const asksLess = /减量|恢复周|轻|少|松/.test(asked)
+  const isSo = asksMore ? next - now >= 1 : isLess
+  const word = asksMore || asksLess ? (isSo ? '是，' : '不是，') : ''
+  return [
+    `${word}下周${kmText(next)}，${compared}。`,
+    `这周跑完是${kmText(now)}。嫌多，[做：说一句「下周量减一点」]。`,
+  ]
+}
+
+export function hourTold(glance: Glance): string[] | null {
+  const due = duesMeant(glance)[0]
+  if (!due) return nothingOn(glance)
+  if (isOfTeam(due))
+    return [`${dayText(due.day, glance.today)}是${dueInWords(due)}。`, whereOfTeam(glance, due)]
+  if (isInMorning(due))
+    return [
+      `早上跑，七点前后出门最舒服，${dueOfDay(due, glance)}排在上午。`,
+      '具体几点你自己定，出门前两小时起来吃点东西。',
+    ]
+  const usual = figure(glance, 'hours.usual')
+  return [
+    `几点跑你自己定，${dueOfDay(due, glance)}没有写时间。`,
+    ...(usual ? [`你平时多半${usual}出门，照旧就行。`] : []),
+  ]
+}
+
+export function howTold(glance: Glance): string[] | null {
+  const due = runMeant(glance)
+  if (!due) return nothingOn(glance)
+  const { name, facts, isRun: runs } = due.session
+  if (!runs) return null
+  const { warmup, cooldown, reps, recovery, isJogged, stretch } = facts
+  const pace = paceInWords(due)
+  const rests = recovery ? `，中间${isJogged ? '慢跑' : '歇'}${quantityText(recovery)}` : ''
+  const steps = [
+    warmup && `先慢跑${quantityText(warmup)}热身`,
+    reps ? `跑${repsText(reps)}${rests}` : stretch && `跑${quantityText(stretch)}`,
+    cooldown && `最后慢跑${quantityText(cooldown)}`,
+  ].filter(Boolean)
+  const whole = steps.length ? steps.join('，') : `一口气慢慢跑完，${inWords(due.session)}`
+  // What comes before strides is the run itself.
+  if (/ \+ /.test(name) && warmup && !/100米|加速|冲刺|全力/.test(glance.question))
+    return [
+      `${dayText(due.day, glance.today)}先慢慢跑${quantityText(warmup)}，再放开跑${name.split(' + ')[1]}。`,
+      '不用另外热身，开头两公里跑慢点就是。',
+    ]
+  const isOfRest = /中间|组间|之间|每组.{0,4}(歇|休息)|歇多久/.test(glance.question) && recovery
+  if (isOfRest)
+    return [
+      `中间${isJogged ? '慢跑' : '歇'}${quantityText(recovery)}，${dueOfDay(due, glance)}都这样。`,
+      '下一组开头还喘得厉害，就多走半分钟。',
+    ]
+  if (/热身/.test(glance.question) && !warmup)
+    return [`不用另外热身，${dueOfDay(due, glance)}头两公里跑慢点就是。`, '天冷就先在屋里活动五分钟再出门。']
+  if (/热身/.test(glance.question) && warmup)
+    return [
+      `先慢跑${quantityText(warmup)}热身，${dueOfDay(due, glance)}才开始。`,
+      '天冷再多跑几分钟，身上微微出汗就行。',
+    ]
+  const [, times] = /\+ (\d+) × 100 米/.exec(name) ?? []
+  if (times && /100米|加速|冲刺|全力/.test(glance.question))
+    return [`放开跑，别冲刺，${times}次 100 米都放在最后。`, '跑到八九成力，走回来再跑下一次，喘匀了才起步。']
+  const strides = /\+ \d+ × \d+/.test(name) ? ['末尾那几次 100 米是放开跑，不是冲刺，中间走回来。'] : []
+  const [first = ''] = beside(glance, [due])
+  return [
+    `${dayText(due.day, glance.today)}${whole}。`,
+    ...strides,
+    ...(situations.injured!(glance) ? [first] : pace ? [`快的那段${pace}，第一组宁可慢 3 秒。`] : []),
+  ]
+}
+
+const PURPOSES: [name: RegExp, purpose: string, why: string][] = [
+  [/坡/, '练蹬地的力气', '上坡跑得不快也够累，膝盖受的冲击比平地冲刺小。'],
+  [/\d × \d{4}/, '练快而不垮的那段配速', '一组几分钟，刚好喘得说不出整句，比赛里能多撑一截。'],
+  [/\+ \d+ × 1\d\d/, '攒耐力，末尾几次 100 米让腿记得快', '放开跑就行，跑完不该喘很久。'],
+  [/\d × \d{3}/, '练速度和跑姿', '每组短，歇得够，才跑得快又不变形。'],
+  [/长距离|长跑/, '练后半程还跑得动', '腿、补给和脑子，都要习惯跑这么久。'],
+  [/恢复/, '让腿缓过来，顺手攒一点量', '跑慢才有用，跑快了下一堂强度课就没腿了。'],
+  [/节奏|阈值|乳酸/, '练一个能撑住一小时的快', '半马和全马的配速都靠它垫着。'],
+  [/力量|下肢|臀|核心/, '练腿和臀的力气', '跑到后面姿势不垮，靠的是它。'],
+  [/有氧|轻松|慢跑/, '攒耐力', '慢跑占了一周的大半，快的才练得动。'],
+]
+
+export function whyTold(glance: Glance): string[] | null {
+  const due = duesMeant(glance)[0]
+  const purpose = due && PURPOSES.find(([name]) => name.test(due.session.name))
+  if (!purpose) return due ? null : nothingOn(glance)
+  return [`${purpose[1]}，${dueOfDay(due, glance)}就为这个。`, purpose[2]]
+}
+
+const NEARLY_AS_FAR = 1.1
+/** 明天想跑个 30 行不, where nothing is planned */
+function freeTold(glance: Glance): string[] | null {
+  const { periods, kind, rest } = read(glance)
+  const [period] = periods
+  if (!period || period.of !== 'day' || kind) return null
+  if (situations.injured!(glance))
+    return [
+      `最多慢跑半小时，${figure(glance, 'injury.site')}还没好。`,
+      `${period.name}没有排课，本来是歇的。`,
+    ]
+  const longest = Math.max(0, ...runsOfDays(glance, 28).map(({ entry }) => entry.distanceKm ?? 0))
+  const [, wanted] = /(?<!\d)(\d{1,2})(?=公里|k|[吧行可以不吗\s]|$)/i.exec(rest) ?? []
+  if (!longest) return null
+  const most = Math.round(longest * NEARLY_AS_FAR)
+  if (!wanted) return ['可以，慢跑一小时以内。', `${period.name}没有排课，本来是歇的。`]
+  return Number(wanted) <= most
+    ? [`可以，${wanted}公里跑慢点。`, `最近四周你最长跑过${kmText(longest)}，${period.name}没有排课。`]
+    : [`太长了，${most}公里就到头。`, `最近四周你最长跑过${kmText(longest)}，一次别多过一成。`]
+}
+
+/** Whether to run what stands there */
+export function whetherTold(glance: Glance): string[] | null {
+  // 明天跑完，周一还能跑吗
+  const [, later] = /完了?我?[，\s]*我?((?:周|下周|后天|明天).+)/.exec(glance.question) ?? []
+  if (later) return whetherTold({ ...glance, question: later })
+  const due = runMeant(glance)
+  if (!due && !hasPlan(glance) && read(glance).periods.length)
+    return stoppedTold(glance) ?? ['可以，慢慢跑，喘就走一段。', '第二天腿酸得厉害，就歇一天再跑。']
+  // 周三跑不动，可以慢跑吗
+  const { periods } = read(glance)
+  const there = ahead(glance).find(
+    (one) => one.session.isRun && periods.some((period) => isWithin(one, period)),
+  )
+  if (!due && there && /慢跑|轻松跑/.test(glance.question))
+    return [
+      `可以，${dueOfDay(there, glance)}换成慢跑就行。`,
+      '少跑的不用补。',
+      ...(isOfTeam(there) ? [] : ['[做：说一句「换成慢跑」]，我改给你看。']),
+    ]
+  if (!due) return freeTold(glance) ?? nothingOn(glance)
+  const whole = dueOfDay(due, glance)
+  const site = figure(glance, 'injury.site')
+  if (situations.stopped!(glance)) return [`不跑，${site}还在停练。`, `${whole}先放着，不用补。`]
+  if (!due.session.isRun) return [`做，${whole}照排的来，疼就停。`, '没空的话少一次也行，不用补。']
+  if (situations.injured!(glance))
+    return isHard(due.session)
+      ? [
+          `快的先不上，${whole}换成慢跑。`,
+          `${site}还没好，疼过 3 分就停。`,
+          '[做：说一句「换成慢跑」]，我改给你看。',
+        ]
+      : [
+          `最多跑一半，${whole}跑 ${Math.round(due.session.km / 2)} 公里就回。`,
+          `${site}还没好。出门前原地单腿跳十下，疼就换成骑车。`,
+          '[做：跑完把疼几分记上]。',
+        ]
+  if (/累|沉|酸|没睡|熬夜|酒|困|乏/.test(glance.question))
+    return [
+      `跑，${whole}先减一半。`,
+      '热身完腿还沉，就慢跑回家，这也算练过。',
+      '[做：说一句「减一半」]，我改给你看。',
+    ]
+  return [`跑，${whole}照排的来。`, '跑到一半吃力，就收在那儿，少掉的不用补。']
+}

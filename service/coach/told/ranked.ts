@@ -1,0 +1,213 @@
+import { daysBetween, type DateKey } from '../../../src/lib/time.ts'
+import { formatClockDuration, weekdayName } from '../../../src/training/format.ts'
+import { gainText } from '../../../src/home/bests/efforts.ts'
+import type { Run } from '../../figures/glance.ts'
+import { isRaceNamed } from '../../figures/which-run.ts'
+import { dayText, paceText } from '../../figures/words.ts'
+import { BEFORE, type FigureAsked, type Measure } from '../reading/figure.ts'
+import {
+  distanceText,
+  KIND_NAMES,
+  kmOf,
+  kmText,
+  measured,
+  nameOf,
+  ONE,
+  runInWords,
+  secondsOf,
+  timeText,
+  whenOf,
+} from './amounts.ts'
+import { runsMeant, type Teller } from './runs.ts'
+
+/** One of many: the longest, the first, the last, the faster of two */
+
+type Rank = [valueOf: (run: Run) => number | null, most: string, least: string]
+
+const PACE: Rank = [({ entry }) => -(entry.paceSecondsPerKm ?? Infinity), '最快', '最慢']
+const LENGTH: Rank = [({ entry }) => entry.distanceKm, '最长', '最短']
+const RANKED: Partial<Record<Measure, Rank>> = {
+  heart: [({ entry }) => entry.heartRate, '心率最高', '心率最低'],
+  climb: [({ entry }) => entry.elevationMeters, '爬升最多', '爬升最少'],
+  time: [({ entry }) => entry.durationSeconds, '时间最长', '时间最短'],
+  energy: [({ entry }) => entry.calories, '消耗最多', '消耗最少'],
+  cadence: [({ entry }) => entry.cadence, '步频最高', '步频最低'],
+}
+
+function rankMeant({ text, measure }: FigureAsked): Rank {
+  if (/最[快慢]/.test(text)) return PACE
+  // 最长那次花了多久 wants the time of the longest.
+  return /最[长远短]/.test(text) && !/最久/.test(text) ? LENGTH : (RANKED[measure] ?? LENGTH)
+}
+
+export function mostTold(teller: Teller, asked: FigureAsked): string[] {
+  const { today } = teller.glance
+  const { sport, measure, isLeast } = asked
+  const rank = rankMeant(asked)
+  const [valueOf, most, least] = rank
+  const sign = isLeast ? -1 : 1
+  // The longest long run is the longest run.
+  const runs = runsMeant(teller, {
+    ...asked,
+    kind: asked.kind === 'long' && rank === LENGTH && !isLeast ? null : asked.kind,
+  })
+  const ranked = (asked.last ? runs.slice(-asked.last) : runs)
+    .filter((run) => valueOf(run))
+    .sort((a, b) => sign * (valueOf(b)! - valueOf(a)!))
+  const [top, next] = ranked
+  if (!top) return [`${teller.name}${whenOf(asked)}没有能排出先后的记录。`]
+  const isExtra = measure === 'climb' || measure === 'energy' || measure === 'cadence'
+  return [
+    `${teller.name}${asked.last ? `这${ranked.length}次里` : whenOf(asked)}${isLeast ? least : most}的一次是${nameOf(top, today)}，${isExtra ? `${measured[measure]([top], sport)}，` : ''}${runInWords(top, sport)}。`,
+    ...(next && rank === LENGTH && !isLeast
+      ? [`第二长是${dayText(next.day, today)}，${kmText(kmOf(next))}。`]
+      : []),
+  ]
+}
+
+/** As they are, the fastest first */
+export function fasterTold(teller: Teller, asked: FigureAsked): string[] {
+  const { periods } = asked
+  const meant =
+    periods.length > 1 ? periods.flatMap((one) => runsMeant(teller, asked, one)) : runsMeant(teller, asked)
+  const all = asked.last ? meant.slice(-asked.last) : meant
+  if (!all.length)
+    return [`${teller.name}${periods.map(({ name }) => name).join('和')}没有这样的记录，比不了。`]
+  const named = all.filter((run) => isRaceNamed(run, asked.text))
+  const paceOf = ({ entry }: Run) => entry.paceSecondsPerKm ?? Infinity
+  const runs = [...(named.length > 1 ? named : all)].sort((a, b) => paceOf(a) - paceOf(b))
+  const { today } = teller.glance
+  const told = (run: Run) =>
+    `${dayText(run.day, today)}，${formatClockDuration(secondsOf(run))}，平均${paceText(paceOf(run))}`
+  const [first, second] = /最快.*最慢/.test(asked.text) ? [runs[0], runs.at(-1)] : runs
+  // 哪回更省劲 拿心率说话
+  if (second && !/^.{0,3}差/.test(asked.text) && /省[劲力]|轻松|累|吃力|心率/.test(asked.text)) {
+    const [easier, harder] = [first!, second].sort(
+      (a, b) => (a.entry.heartRate ?? 0) - (b.entry.heartRate ?? 0),
+    )
+    const [low, high] = [easier!, harder!].map(({ entry }) => Math.round(entry.heartRate ?? 0))
+    return [
+      low === high
+        ? `一样，心率都是${low}。`
+        : `${dayText(easier!.day, today)}那次省力，心率${low}，另一次${high}。`,
+      `${told(first!)}；${told(second)}。`,
+    ]
+  }
+  if (second && /差/.test(asked.text))
+    return [
+      `差${gainText(Math.abs(secondsOf(second) - secondsOf(first!)))}。`,
+      `${told(first!)}；${told(second)}。`,
+    ]
+  return second && first !== second
+    ? [
+        `${told(first!)}，这次快。`,
+        `另一次是${told(second)}，差${timeText(Math.abs(secondsOf(second) - secondsOf(first!)))}。`,
+      ]
+    : [`只有一次，比不了：${told(first!)}。`]
+}
+
+/** 比再上一次长距离快吗: by their paces */
+export function formerTold(teller: Teller, asked: FigureAsked): string[] {
+  const { today } = teller.glance
+  const run = runsMeant(teller, asked).at(-1)!
+  const before = runsMeant(teller, { ...asked, periods: [], isThis: false })
+    .filter(({ day, entry }) => day < run.day && (asked.kind || entry.intensity === run.entry.intensity))
+    .at(-1)
+  const [now, then] = [run.entry.paceSecondsPerKm, before?.entry.paceSecondsPerKm]
+  if (!before || !now || !then) return [`${dayText(run.day, today)}以前没有同样的可以比。`]
+  const [heart, heartThen] = [run, before].map(({ entry }) => Math.round(entry.heartRate ?? 0)) as [
+    number,
+    number,
+  ]
+  if (asked.measure === 'heart' && heart && heartThen)
+    return [
+      heart === heartThen
+        ? '一样高。'
+        : `${heart > heartThen ? '高' : '低'}了${Math.abs(heart - heartThen)}下。`,
+      `${nameOf(run, today)}心率${heart}，再上一次是${nameOf(before, today)}，${heartThen}。`,
+    ]
+  const gain = Math.round(then - now)
+  const hearts = [run, before].map(({ entry }) =>
+    entry.heartRate ? `，心率${Math.round(entry.heartRate)}` : '',
+  )
+  return [
+    gain ? `${gain > 0 ? '快' : '慢'}了，每公里${Math.abs(gain)}秒。` : '一样快。',
+    `${nameOf(run, today)}${paceText(now)}${hearts[0]}，再上一次是${nameOf(before, today)}，${paceText(then)}${hearts[1]}。`,
+  ]
+}
+
+export function whatMeant({ kind, km, isAtLeast, sport, isIndoor }: FigureAsked): string {
+  if (isIndoor) return '在跑步机上跑'
+  if (kind === 'race' && km) return distanceText(km)
+  if (kind) return KIND_NAMES[kind]
+  return km ? `跑${kmText(km)}${isAtLeast ? '以上' : ''}` : ONE[sport]
+}
+
+/** 3 年 1 个月, 14 天 */
+function spanText(from: DateKey, to: DateKey): string {
+  const days = daysBetween(from, to)
+  if (days < 60) return `${days}天`
+  const [begun, ended] = [from, to].map((day) => 12 * Number(day.slice(0, 4)) + Number(day.slice(5, 7)))
+  const months = ended! - begun! - (to.slice(8) < from.slice(8) ? 1 : 0)
+  const years = Math.floor(months / 12)
+  if (!years) return `${months}个月`
+  return months % 12 ? `${years}年${months % 12}个月` : `${years}年`
+}
+
+export function firstTold(teller: Teller, asked: FigureAsked): string[] {
+  const { today } = teller.glance
+  const run = runsMeant(teller, asked)[0]!
+  const { name } = teller
+  if (!asked.kind && !asked.km && !/第一次|首次/.test(asked.text))
+    return [
+      `${name}从${dayText(run.day, today)}开始有记录，到现在${spanText(run.day, today)}。`,
+      `头一次是${run.entry.name}，${runInWords(run, asked.sport)}。`,
+    ]
+  return [
+    `${name}${asked.periods[0]?.name ?? ''}第一次${whatMeant(asked)}是${dayText(run.day, today)}${asked.measure === 'km' ? '' : `，${measured[asked.measure]([run], asked.sport)}`}。`,
+    `那次${runInWords(run, asked.sport)}。`,
+  ]
+}
+
+export function lastTold(teller: Teller, asked: FigureAsked): string[] {
+  const { today } = teller.glance
+  const all = runsMeant(teller, asked)
+  // 西岭越野 is that one, and no other run through the hills.
+  const named =
+    asked.kind === 'race' || asked.kind === 'trail' ? all.filter((one) => isRaceNamed(one, asked.text)) : []
+  const run = (named.length ? named : all).at(-1)!
+  const ago = daysBetween(run.day, today)
+  const { sport, measure } = asked
+  const what = whatMeant(asked)
+  const said =
+    measure === 'km' && !/多远|多少|几公里|距离|里程/.test(asked.text)
+      ? ''
+      : `，${measured[measure]([run], sport)}`
+  if (asked.kind === 'race' && /没/.test(asked.text))
+    return [`${teller.name}${ago}天没比赛了，上一场是${dayText(run.day, today)}的${run.entry.name}。`]
+  const first = /多久没|几天没|多少天|几天了/.test(asked.text)
+    ? ago
+      ? `${teller.name}${ago}天没${what.startsWith('跑') ? what : `练${what}`}了，上一次是${dayText(run.day, today)}。`
+      : `今天刚${what.startsWith('跑') ? '跑' : '练'}过。`
+    : `${teller.name}${asked.periods[0]?.name === BEFORE ? '再上一次' : '最近一次'}${what}是${dayText(run.day, today)}${said}${ago > 6 ? `，${ago}天前` : ''}。`
+  return [first, `那次是${run.entry.name}，${runInWords(run, sport)}。`]
+}
+
+/** 哪天: of what was just told */
+export function whenTold(teller: Teller, asked: FigureAsked): string[] {
+  const [period] = asked.periods
+  if (period && period.of !== 'day') {
+    const runs = runsMeant(teller, asked)
+    return [
+      `是${period.name}。`,
+      `那段时间跑了${runs.length}次，${kmText(runs.reduce((sum, run) => sum + kmOf(run), 0))}。`,
+    ]
+  }
+  const run = runsMeant(teller, asked).at(-1)!
+  const { today } = teller.glance
+  const ago = daysBetween(run.day, today)
+  return [
+    `${/哪年/.test(asked.text) ? `${run.day.slice(0, 4)}年，` : ''}${dayText(run.day, today)}${ago > 6 ? ` ${weekdayName(run.day)}` : ''}，${ago ? `${spanText(run.day, today)}前` : '就是今天'}。`,
+    `那次是${run.entry.name}，${run.entry.clock}开始的。`,
+  ]
+}

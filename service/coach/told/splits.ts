@@ -1,0 +1,264 @@
+import { meanOf } from '../../../src/lib/checks.ts'
+import { formatClock } from '../../../src/lib/durations.ts'
+import type { Run } from '../../figures/glance.ts'
+import { halvesOf, kilometresOf } from '../../figures/runs.ts'
+import { isRaceNamed, isSetNamed, repsOf } from '../../figures/which-run.ts'
+import { dayText, numberIn, paceText, tableOf } from '../../figures/words.ts'
+import type { Period } from '../../figures/periods.ts'
+import type { FigureAsked } from '../reading/figure.ts'
+import { runsMeant, type Teller } from './runs.ts'
+
+/** One run from kilometre to kilometre */
+
+/** Seconds per kilometre that everybody feels */
+const FADED = 4
+
+export function halvesTold(run: Run): string[] {
+  const { first, second } = halvesOf(run) ?? {}
+  if (!first?.pace || !second?.pace) return []
+  const lost = Math.round(second.pace - first.pace)
+  const course =
+    lost > FADED ? `后半程每公里慢了${lost}秒` : lost < -FADED ? `后半程每公里快了${-lost}秒` : '前后很匀'
+  return [`前半程${paceText(first.pace)}，后半程${paceText(second.pace)}，${course}。`]
+}
+
+const RACES = [21.0975, 42.195]
+
+/** The race or the longest, where the day has several */
+function runMeant(teller: Teller, asked: FigureAsked): Run | undefined {
+  const isOfPart = /第\d+公里|[后前头]面?\d+公里|\d+公里(以|之)?后/.test(asked.text)
+  const runs = runsMeant(teller, {
+    ...asked,
+    km: isOfPart && asked.km && !RACES.includes(asked.km) ? null : asked.km,
+  })
+  const named = runs.filter((run) => isRaceNamed(run, asked.text))
+  const paceOf = ({ entry }: Run) => entry.paceSecondsPerKm ?? Infinity
+  const isOfBest = /pb|最[好快]的?(那|一)[场次]/i.test(asked.text)
+  const chosen = named.length ? named : runs
+  const last = isOfBest ? [...chosen].sort((a, b) => paceOf(a) - paceOf(b))[0] : chosen.at(-1)
+  return runs
+    .filter(({ day }) => day === last?.day)
+    .sort((a, b) => (b.entry.distanceKm ?? 0) - (a.entry.distanceKm ?? 0))[0]
+}
+
+const MOST_ROWS = 42
+
+export function splitsTold(teller: Teller, asked: FigureAsked): string[] {
+  const { text, measure } = asked
+  const run = runMeant(teller, asked)
+  const all = run ? kilometresOf(run).filter(({ pace }) => pace) : []
+  if (!run || !all.length) return ['这次没有每公里的记录，手填的跑步只有总数。']
+  const when = `${teller.name}${dayText(run.day, teller.glance.today)}`
+  const name = `${when}的${run.entry.name}`
+  const told = ({ pace, heartRate }: (typeof all)[number]) =>
+    `${paceText(pace)}${heartRate ? `，心率${Math.round(heartRate)}` : ''}`
+
+  const [, one] = /第(\d+)公里/.exec(text) ?? []
+  const isLast = /最后一?公里/.test(text)
+  // 比第一公里快不
+  const [, other] = /比第(\d+|[一二三四五六七八九十])公里/.exec(text) ?? []
+  const than = other && all.find(({ km }) => km === numberIn(other))
+  if (isLast && than) {
+    const gain = Math.round(than.pace! - all.at(-1)!.pace!)
+    return [
+      `${gain ? `${gain > 0 ? '快' : '慢'}了${Math.abs(gain)}秒` : '一样快'}：第${than.km}公里${told(than)}，最后一公里${told(all.at(-1)!)}。`,
+      `说的是${name}。`,
+    ]
+  }
+  const single = isLast ? all.at(-1) : all.find(({ km }) => km === Number(one))
+  if (single)
+    return [`第${single.km}公里${told(single)}。`, `${name}平均${paceText(run.entry.paceSecondsPerKm)}。`]
+  if (one) return [`${name}没到第${one}公里，一共${all.length}公里。`]
+
+  const [, begun] = /(?:前面?|头|开头)(\d+|几)公里/.exec(text) ?? []
+  if (begun) {
+    const number = begun === '几' ? 5 : Number(begun)
+    const pace = meanOf(all.slice(0, number).map((one) => one.pace))
+    return [
+      `前${number}公里平均${paceText(pace)}，全程平均${paceText(run.entry.paceSecondsPerKm)}。`,
+      `说的是${name}。`,
+    ]
+  }
+  const [, after] = /(\d+)公里(?:以|之)?后/.exec(text) ?? []
+  if (after && Number(after) < all.length) {
+    const [before, end] = [all.slice(0, Number(after)), all.slice(Number(after))].map((part) =>
+      meanOf(part.map(({ pace }) => pace)),
+    )
+    const lost = Math.round(end! - before!)
+    return [
+      `${after}公里以后平均${paceText(end)}，比前面每公里${lost > 0 ? `慢了${lost}` : `快了${-lost}`}秒。`,
+      `说的是${name}。`,
+    ]
+  }
+  const [, count] = /(?:最后|后面?)(\d+|几)公里/.exec(text) ?? []
+  if (count) {
+    const number = count === '几' ? 5 : Number(count)
+    const [end, before] = [all.slice(-number), all.slice(0, -number)].map((part) =>
+      meanOf(part.map(({ pace }) => pace)),
+    )
+    const lost = end && before ? Math.round(end - before) : 0
+    return [
+      `最后${number}公里平均${paceText(end)}，比前面每公里${lost > 0 ? `慢了${lost}` : `快了${-lost}`}秒。`,
+      `说的是${name}。`,
+    ]
+  }
+
+  // 前面冲太猛了吧
+  if (/[冲猛]|开头|头几公里|前面.{0,3}快|起跑.{0,3}快/.test(text) && all.length > 4) {
+    const [begun, rest] = [all.slice(0, 2), all.slice(2)].map((part) => meanOf(part.map(({ pace }) => pace))!)
+    const gain = Math.round(rest! - begun!)
+    return [
+      gain > FADED
+        ? `是冲了，头两公里${paceText(begun)}，后面平均${paceText(rest)}。`
+        : `没有，头两公里${paceText(begun)}，后面平均${paceText(rest)}，${Math.abs(gain) <= FADED ? '很匀' : '越跑越快'}。`,
+      `说的是${name}。`,
+    ]
+  }
+
+  // 心率漂了没
+  if (/漂|飘/.test(text)) {
+    const { warm, second } = halvesOf(run) ?? {}
+    if (warm?.heartRate && second?.heartRate) {
+      const drift = Math.round(100 * (second.heartRate / warm.heartRate - 1))
+      return [
+        `${drift > 5 ? `漂了，后半程高了${drift}%` : drift > 1 ? `漂了一点，${drift}%，没问题` : '没漂'}：前半程${Math.round(warm.heartRate)}，后半程${Math.round(second.heartRate)}。`,
+        ...halvesTold(run),
+      ]
+    }
+  }
+
+  const sorted = [...all].sort((a, b) => a.pace! - b.pace!)
+  const [fastest, slowest] = [sorted[0]!, sorted.at(-1)!]
+  const rows = tableOf(
+    ['公里', '配速', '心率'],
+    all
+      .slice(0, MOST_ROWS)
+      .map(({ km, pace, heartRate }) => [km, paceText(pace), heartRate ? Math.round(heartRate) : '—']),
+  )
+  if (/从(第)?[哪几]|哪.{0,2}公里.{0,4}(开始|掉)/.test(text)) {
+    const mean = run.entry.paceSecondsPerKm ?? 0
+    const from = all.findIndex((_, place) => all.slice(place).every(({ pace }) => pace! > mean + FADED))
+    return [from > 0 ? `从第${from + 1}公里开始掉的。` : '没有一路掉下去的地方。', ...halvesTold(run), rows]
+  }
+  if (/哪.{0,2}公里|最[快慢].{0,2}公里/.test(text)) {
+    const [first, word] = /慢/.test(text) ? [slowest, '慢'] : [fastest, '快']
+    return [`第${first.km}公里最${word}，${told(first)}。`, `说的是${name}。`]
+  }
+  if (/半|掉|匀|崩|垮|后[面程段]/.test(text)) {
+    const { first, second } = halvesOf(run)!
+    const hearts =
+      first.heartRate && second.heartRate
+        ? `心率前半程${Math.round(first.heartRate)}，后半程${Math.round(second.heartRate)}。`
+        : ''
+    // 掉速了没 wants that first.
+    const lost = first.pace && second.pace ? second.pace - first.pace : 0
+    const verdict = /掉|崩|垮/.test(text)
+      ? `${lost > FADED ? '掉了' : '没掉'}，`
+      : /匀/.test(text)
+        ? `${Math.abs(lost) > FADED ? '不太匀' : '匀'}，`
+        : ''
+    const paces = halvesTold(run).map((told) => verdict + told)
+    return measure === 'heart' && hearts ? [hearts, ...paces] : [...paces, `说的是${name}。${hearts}`]
+  }
+  return [
+    `${name}最快是第${fastest.km}公里，${paceText(fastest.pace)}，最慢第${slowest.km}公里，${paceText(slowest.pace)}。`,
+    rows,
+  ]
+}
+
+// ---- Repetitions ----
+
+interface SetsSeen {
+  session: Run
+  mean: number
+  spread: number
+}
+
+const metresOf = (run: Run) => meanOf(repsOf(run).map(({ distanceM }) => distanceM)) ?? 0
+const isSameLength = (one: Run, other: Run) => Math.abs(metresOf(one) / metresOf(other) - 1) < 0.08
+
+const setsOn = (teller: Teller, asked: FigureAsked, period: Period): Run | undefined =>
+  runsMeant(teller, { ...asked, kind: 'reps', km: null }, period).at(-1)
+
+export function setsTold(teller: Teller, asked: FigureAsked): string[] {
+  const { text, measure } = asked
+  const all = runsMeant(teller, { ...asked, kind: 'reps', km: null })
+  const run = all.filter((one) => isSetNamed(one, text)).at(-1) ?? all.at(-1)
+  const reps = run ? repsOf(run) : []
+  if (!run) {
+    const when = asked.periods[0]?.name
+    return [`${teller.name}${when ?? '最近'}没有分了组的课。`, '跑的时候每组按一下计圈键，我就能一组一组看。']
+  }
+  const when = `${teller.name}${dayText(run.day, teller.glance.today)}`
+  const paces = reps.map(({ paceSecPerKm }) => Math.round(paceSecPerKm!))
+  const told = (place: number) => {
+    const { durationS, avgHeartRate } = reps[place]!
+    return `${formatClock(durationS)}，${paceText(paces[place])}${avgHeartRate ? `，心率${Math.round(avgHeartRate)}` : ''}`
+  }
+  const rows = tableOf(
+    ['组', '用时', '配速', '心率'],
+    reps.map(({ durationS, avgHeartRate }, place) => [
+      place + 1,
+      formatClock(durationS),
+      paceText(paces[place]),
+      avgHeartRate ? Math.round(avgHeartRate) : '—',
+    ]),
+  )
+  const [slowest, fastest] = [Math.max(...paces), Math.min(...paces)]
+  // 比 9 号那次稳吗
+  const [, other] = asked.periods
+  const isBeforeIt = !other && /比|[跟和与]上/.test(text)
+  const before = isBeforeIt
+    ? runsMeant(teller, { ...asked, kind: 'reps', km: null, periods: [] }).filter(({ day }) => day < run.day)
+    : []
+  // 1000 metres are compared with 1000 metres.
+  const then = other
+    ? setsOn(teller, asked, other)
+    : (before.filter((one) => isSameLength(one, run)).at(-1) ?? before.at(-1))
+  if (then) {
+    const [one, two] = [run, then].map((session) => {
+      const own = repsOf(session).map(({ paceSecPerKm }) => Math.round(paceSecPerKm!))
+      return { session, mean: meanOf(own)!, spread: Math.max(...own) - Math.min(...own) }
+    }) as [SetsSeen, SetsSeen]
+    const toldOf = ({ session, mean, spread }: SetsSeen) =>
+      `${dayText(session.day, teller.glance.today)}平均${paceText(mean)}，前后差${spread}秒`
+    const [gain, word] = /[稳匀]/.test(text)
+      ? [two.spread - one.spread, ['更稳', '没那次稳']]
+      : [Math.round(two.mean - one.mean), ['更快', '慢一点']]
+    return [
+      `${Math.abs(gain) < 2 ? (/[稳匀]/.test(text) ? '一样稳' : '一样快') : gain > 0 ? word[0] : word[1]}：${toldOf(one)}；${toldOf(two)}。`,
+      ...(isSameLength(run, then) ? [] : [`那次每组的长短不一样，只能粗看。`]),
+    ]
+  }
+  // 最后两组崩了没
+  const [, late] = /(?:最后|后面?)([\d两二三几])组/.exec(text) ?? []
+  const isOfEnd = late ?? (/崩|掉|垮|撑住|越跑越/.test(text) && '2')
+  if (isOfEnd && reps.length > 3) {
+    const count = isOfEnd === '几' ? 2 : numberIn(isOfEnd)
+    const [before, end] = [paces.slice(0, -count), paces.slice(-count)].map((part) => meanOf(part)!)
+    const lost = Math.round(end! - before!)
+    return [
+      `${lost > FADED ? `掉了，最后${count}组每公里慢了${lost}秒` : '没崩'}：最后${count}组${paces.slice(-count).map(paceText).join('、')}，前面平均${paceText(before)}。`,
+      rows,
+    ]
+  }
+  const [, number] = /第(\d+|[一二三四五六七八九十])[组趟个]/.exec(text) ?? []
+  const place = /最后一[组趟个]/.test(text) ? reps.length - 1 : number ? numberIn(number) - 1 : -1
+  if (place >= reps.length) return [`${when}只有${reps.length}组。`, rows]
+  if (place >= 0) return [`第${place + 1}组${told(place)}。`, rows]
+  if (/最[慢快]/.test(text)) {
+    const found = paces.indexOf(/最慢/.test(text) ? slowest : fastest)
+    return [`第${found + 1}组最${/最慢/.test(text) ? '慢' : '快'}，${told(found)}。`, rows]
+  }
+  if (measure === 'heart') {
+    const hearts = reps.flatMap(({ avgHeartRate }) => (avgHeartRate ? Math.round(avgHeartRate) : []))
+    return [`${when}每组心率是${hearts.join('、')}。`, rows]
+  }
+  const isOfCount = /[几多少]+[组趟个](?!多|跑|配|心)/.test(text) && !/每/.test(text)
+  const seconds = meanOf(reps.map(({ durationS }) => durationS))!
+  if (isOfCount) return [`${when}跑了${reps.length}组。`, `平均每组${formatClock(seconds)}。`]
+  return [
+    `${when}${reps.length}组，平均每组${formatClock(seconds)}，${paceText(meanOf(paces))}，最快和最慢差${slowest - fastest}秒。`,
+    rows,
+  ]
+}

@@ -1,0 +1,231 @@
+import type { Glance } from '../../figures/glance.ts'
+import { ahead, isOfTeam, ownAhead, plansOn, type Due } from '../../figures/plan.ts'
+import { periodsIn } from '../../figures/periods.ts'
+import { amountNamed, clockNamed } from '../../figures/question.ts'
+import { dateText, dayText, spaced } from '../../figures/words.ts'
+import { looksAfter, teamsOf } from '../../teams/teams.ts'
+import { changeAsked, type Does } from '../reading/change.ts'
+import type { Tellers } from './tellers.ts'
+import { daysMeant, sessionsMeant, teamSessionMeant } from '../which-session.ts'
+import { nextOfTeam, whereText } from './meetings.ts'
+import { whereOfTeam } from './planned/meant.ts'
+
+/** What the coach says to who wants a team's session changed */
+
+const NAMES_TEAM = /团课|团训|团练|团跑|团队|队里|群里|团里|跑团|全队|队员|大家|[快中慢]组/
+const NAMES_SESSION = /间歇|重复跑|长距离|长跑|慢跑|节奏跑|这[节堂]|那[节堂]/
+export const isAboutTeam = ({ world, userId, question }: Glance) =>
+  NAMES_TEAM.test(question) || teamsOf(world, userId).some(({ name }) => question.includes(name))
+
+/** On the day that it names stands a session of the team, and none of the runner's own. */
+export const isOnlyOfTeam = (glance: Glance) =>
+  daysMeant(glance).length === 1 && !sessionsMeant(glance).length && teamSessionMeant(glance) !== undefined
+
+const ownTeam = ({ world, userId }: Glance) => teamsOf(world, userId).find((team) => looksAfter(team, userId))
+
+/** 去绿道起点 */
+const PLACE =
+  /(?:[去到在点半]|换成|改成|挪到)((?!时间|[改换挪])\p{Script=Han}{1,8}(?:起点|门|公园|体育场|操场|南头|北头|广场|桥头|绿道|路口|江边|湖边|体育馆))/u
+const GROUP_AMOUNT =
+  /([快中慢]组)[^，。]*?(?:加到|改成|改到|减到|降到|变成|换成)\s*(\d+|[一两二三四五六七八九十]+)\s*([个组]|公里)/
+
+const CONTENT =
+  /[改换][成为](?:跑|练)?(爬坡|坡跑|上坡|间歇|节奏跑|慢跑|长距离|轻松跑|变速跑|力量|(?:\d+\s*[×xX*]\s*)?\d{3,4}\s*米)/
+const WHOLE = /(?:改成|改到|缩到|缩成|减到|加到|换成|只跑)\s*(\d+)\s*(?:公里|k)/i
+
+/** 06:30 of a session in the evening is 18:30. */
+function clockFor(question: string, old: string | null | undefined): string | null {
+  // 六点半太早了，改七点半
+  const clock = clockNamed(question.replace(/^.*[改换]/, '')) ?? clockNamed(question)
+  const hour = Number(clock?.slice(0, 2))
+  return clock && old && Number(old.slice(0, 2)) >= 12 && hour < 12 ? `${hour + 12}${clock.slice(2)}` : clock
+}
+
+/** 改到周六: where it goes, not where it stands */
+const goalOf = ({ question, today }: Glance) =>
+  periodsIn(question, today, 'future').find(
+    ({ at, of }) => of === 'day' && /[改挪换推调移][到成至]\s*$/.test(question.slice(0, at)),
+  )
+
+/** What is to be written into a team's session */
+function wanted(glance: Glance, old: string | null): string[] {
+  const { question } = glance
+  const goal = goalOf(glance)
+  const clock = clockFor(question, old)
+  const [, place] = PLACE.exec(question) ?? []
+  const [, group, amount, unit] = GROUP_AMOUNT.exec(question) ?? []
+  // 慢组减两个
+  const [, fewer, by] =
+    /([快中慢]组)[^，。]{0,3}([加减少多][跑练]?[一两二三四五\d][个组])/.exec(question) ?? []
+  const [, length] = WHOLE.exec(question) ?? []
+  const [, content] = CONTENT.exec(question) ?? []
+  // 把周三的 400 改成 800
+  const [, was, reps] =
+    /(\d{3,4})米?的?[改换]成(\d{3,4})(?!\d|公里)/.exec(question.replaceAll(/\s/g, '')) ?? []
+  return [
+    ...(goal ? [`日期改成${dateText(goal.from)}`] : []),
+    ...(clock ? [`集合${old && old !== clock ? `从${old}` : ''}改成${clock}`] : []),
+    ...(place ? [`地点改成${place}`] : []),
+    ...(content ? [`内容改成${content}`] : []),
+    ...(reps && !content ? [`${was}米改成${reps}米`] : []),
+    ...(length && !group ? [`全程改成${length}公里`] : []),
+    ...(group ? [`${group}改成${amount}${unit}`] : []),
+    ...(fewer && !group ? [`${fewer}${by}`] : []),
+  ]
+}
+
+/** Who looks after the team is told where, and what to write. */
+function toLeader(glance: Glance, does: Does): string[] | null {
+  const team = ownTeam(glance)
+  const isMeant = isAboutTeam(glance) || teamSessionMeant(glance) !== undefined
+  const goal = goalOf(glance)
+  const asked = goal ? glance.question.slice(0, goal.at) + glance.question.slice(goal.end) : glance.question
+  const next = team && isMeant ? nextOfTeam({ ...glance, question: asked }, team) : undefined
+  if (!next || next.missed) return null
+  const which = `打开${dayText(next.day, glance.today)}的「${next.session.details?.name}」`
+  if (does === 'free')
+    return isAboutTeam(glance) && !/我(不|去不|来不)|请假/.test(glance.question)
+      ? [`这个要你点：${which}，点右上角的「删除」，整堂取消。`, '只是你自己不去，就点「不参加」。']
+      : null
+  const [old] = /\d{1,2}:\d{2}/.exec(whereText(next, '')) ?? []
+  const changes = wanted(glance, old ?? null)
+  return changes.length
+    ? [
+        `这个要你改：${which}点「编辑」，${changes.join('，')}。`,
+        '存了以后，参加的人会一起看到。队里的课我动不了。',
+      ]
+    : null
+}
+
+function added(glance: Glance): string[] {
+  const { question } = glance
+  const team = ownTeam(glance)
+  if (!team) return ['队里的课，群主和管理员才能加。', '[做：把想练的发到队里]，请他们加进去。']
+  const [day] = daysMeant(glance)
+  const facts = [clockNamed(question), PLACE.exec(question)?.[1], amountNamed(question)].filter(Boolean)
+  const next = day ? nextOfTeam(glance, team) : undefined
+  const there = next && !next.missed ? `那天已经有「${next.session.details?.name}」，别排重了。` : ''
+  // 给全队发个周日长距离的约跑
+  if (next && !next.missed && !facts.length)
+    return [
+      `${dayText(next.day, glance.today)}已经有「${next.session.details?.name}」了，${whereText(next, '')}。`,
+      `要另加一堂，打开「${team.name}」，点「计划」，选${dateText(next.day)}。`,
+    ]
+  return [
+    `队里的课要你来加：打开「${team.name}」，点「计划」${day ? `，选${dateText(day)}` : ''}${facts.length ? `，写上${facts.join('、')}` : ''}。`,
+    ...(there ? [there] : []),
+    '想要一整周，[做：说一句「帮跑团排一周的训练」]，我排好给你看。',
+  ]
+}
+
+const KINDS = [
+  [/间歇|重复/, '间歇'],
+  [/长距离|长跑|拉练/, '长距离'],
+] as const
+
+/** 把下周的长距离缩短, where the team has none that week: what it has, and who may change it */
+function elsewhere(glance: Glance): { isMissed: boolean; say: string[] } | null {
+  const dues = ahead(glance)
+  if (!dues.length || !dues.every(isOfTeam)) return null
+  const { question, today } = glance
+  // 赛前一周减半 is about one's own.
+  if (/赛前|比赛前/.test(question)) return null
+  const days = daysMeant(glance)
+  const [, kind] = KINDS.find(([asked]) => asked.test(question)) ?? []
+  const isOfKind = ({ session }: Due) =>
+    KINDS.some(([named, name]) => name === kind && named.test(session.name))
+  const onDays = dues.filter(({ day }) => days.includes(day))
+  const meant = kind ? onDays.filter(isOfKind) : onDays
+  const ofKind = dues.filter(isOfKind)
+  const shown = meant.length ? meant : (ofKind.length ? ofKind : dues).slice(0, 2)
+  const list = shown.map(({ day, session }) => `${dayText(day, today)}的「${session.name}」`).join('和')
+  const [day] = days
+  const named =
+    days.length === 1 ? dayText(day!, today) : /下个?周|下个?礼拜/.test(question) ? '下周' : '那几天'
+  const isMissed = days.length > 0 && !meant.length
+  // 明天的长跑别超过 15 公里, on an empty day, says what it shall be.
+  if (days.length === 1 && !onDays.length && /\d(公里|分钟)|小时/.test(question)) return null
+  const isStretch = days.length > 1 && !kind
+  const first = isMissed
+    ? `${named}没有${kind ?? '课'}，最近的是${list}。`
+    : `${isStretch ? `${named}只有` : ''}${list}${isStretch ? '，' : ''}是团课，我不替你动。`
+  return { isMissed, say: [first, whereOfTeam(glance, shown[0]!)] }
+}
+
+const SPARES_TEAM: readonly Does[] = [
+  'free',
+  'only',
+  'move',
+  'swap',
+  'less',
+  'more',
+  'replace',
+  'time',
+  'ease',
+]
+
+/** 明天的课和周三的对调, where both are the team's */
+function swapOfTeam(glance: Glance): string[] | null {
+  const { today, world, userId } = glance
+  const days = daysMeant(glance)
+  const meant = ahead(glance).filter((due) => isOfTeam(due) && days.includes(due.day))
+  if (meant.length < 2 || ownAhead(glance).length) return null
+  const both = meant.map(({ day, session }) => `${dayText(day, today)}的「${session.name}」`).join('和')
+  return teamsOf(world, userId).some((team) => looksAfter(team, userId))
+    ? [
+        `这两堂是团课，要你来换：打开${both}，点「编辑」改日期。`,
+        '换之前在「讨论」里说一声，报了名的人才来得及改。',
+      ]
+    : [`${both}是团课，我换不了。`, '[做：在队里的「讨论」里问一声]。']
+}
+
+function toldOf(glance: Glance, does: Does): string[] | null {
+  const { world, userId, today } = glance
+  if (does === 'add' && isAboutTeam(glance)) return added(glance)
+  if (!SPARES_TEAM.includes(does)) return null
+  const swapped = does === 'swap' ? swapOfTeam(glance) : null
+  if (swapped) return swapped
+  const other = elsewhere(glance)
+  if (other?.isMissed) return other.say
+  const leader = toLeader(glance, does)
+  if (leader) return leader
+  // 下周少练一天 is about one's own days, 周三的间歇不去了 may be about the team's.
+  const isOneNamed =
+    isAboutTeam(glance) || daysMeant(glance).length === 1 || NAMES_SESSION.test(glance.question)
+  if (!isOneNamed || (other && daysMeant(glance).length > 1)) return other?.say ?? null
+  const due = teamSessionMeant(glance)
+  if (!due) {
+    const [day] = daysMeant(glance)
+    const other = nextOfTeam(glance)
+    const isOnlyOne = day !== undefined && !plansOn(glance, day).length
+    if (other && other.day === day && (isOnlyOne || /团课|团训|队里|团里/.test(glance.question)))
+      return does === 'free'
+        ? [`${dayText(day, today)}的「${other.session.details?.name}」你没有报名，不去不用跟谁说。`]
+        : [`${dayText(day, today)}只有团课「${other.session.details?.name}」，你没有报名，我也动不了。`]
+    return /团课|团训/.test(glance.question)
+      ? [`${day ? dayText(day, today) : '往后四周'}没有团课。`, '要动你自己的课，说一声是哪天、哪一堂。']
+      : null
+  }
+  const team = teamsOf(world, userId).find(({ id }) => id === due.session.plan.teamId)
+  const isLeader = team && looksAfter(team, userId)
+  return [
+    `${dayText(due.day, today)}的「${due.session.name}」是团课，我不替你动。`,
+    does === 'free' && isLeader
+      ? '你自己不去，打开那堂课点「不参加」；整堂要改点「编辑」，要取消点「删除」。'
+      : whereOfTeam(glance, due),
+  ]
+}
+
+const doesToTeam = (text: string): Does =>
+  /取消|撤|删|停一次|不练了/.test(text)
+    ? 'free'
+    : /加[一个节堂场次]|新增|发个|发一|发起|约个|组织(?!的)/.test(text)
+      ? 'add'
+      : 'time'
+
+/** His drafts change only the runner's own plan; null where it is that which shall be changed. */
+export const teamChangeTold = (glance: Glance, does: Does) => toldOf(glance, does)?.map(spaced) ?? null
+
+export const teamChangeTellers: Tellers = {
+  teamChange: (glance) => toldOf(glance, changeAsked(glance.question) ?? doesToTeam(glance.question)),
+}

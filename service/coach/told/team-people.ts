@@ -1,0 +1,338 @@
+import { shiftDateKey } from '../../../src/lib/time.ts'
+import { injuryStatusLabel } from '../../../src/training/body/injury.ts'
+import { injuriesOf } from '../../body/injuries.ts'
+import { teamInjuries } from '../../body/team-health.ts'
+import { runOf, type Glance } from '../../figures/glance.ts'
+import { periodsIn } from '../../figures/periods.ts'
+import { dayText, paceText, shortNumber } from '../../figures/words.ts'
+import { people } from '../../people.ts'
+import { sightOf } from '../../sight/sight.ts'
+import { requestsTo } from '../../teams/joining.ts'
+import { sessionsOfTeam } from '../../teams/sessions.ts'
+import { keepersOf, looksAfter, sizeOf, teams, type Team } from '../../teams/teams.ts'
+import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
+import { distanceIn } from '../reading/figure.ts'
+import { nextOfTeam } from './meetings.ts'
+import { kmText } from './records.ts'
+import { ownRecords } from './runs.ts'
+import { amountIn, recordsOf, timeAsked } from './seen.ts'
+import { matesNamed, type Mate } from './who.ts'
+import { nearestGroup } from './team-speed.ts'
+import { groupsOf, listed, namesOf, ofTeam, type Told } from './team.ts'
+import type { Tellers } from './tellers.ts'
+
+/** Who is in the team, who comes, and who came */
+
+/** The team's next session, or the one on the day that is asked of */
+type OfSession = (glance: Glance, found: NonNullable<ReturnType<typeof nextOfTeam>>, what: string) => string[]
+const ofSession = (tell: OfSession) => (glance: Glance, team: Team) => {
+  const found = nextOfTeam(glance, team)
+  if (!found) return [`${team.name}往后四周没有排团课。`]
+  const what = `${dayText(found.day, glance.today)}的「${found.session.details?.name}」`
+  return found.missed
+    ? [
+        `${found.missed.of === 'day' ? dayText(found.missed.from, glance.today) : found.missed.name}没有团课，下一次是${what}。`,
+      ]
+    : tell(glance, found, what)
+}
+
+const away: OfSession = (glance, { session }, what) => {
+  const out = namesOf(glance, session.declinedUsers ?? [])
+  return [
+    out.length ? `${what}说了不来的：${listed(out)}。` : `${what}还没有人说不来。`,
+    `现在算来的有${session.engagedUsers?.length ?? 0}人。`,
+  ]
+}
+const staysAway = ofSession(away)
+
+const comes = ofSession((glance, found, what) => {
+  if (/不[来去参]|请假|缺/.test(glance.question)) return away(glance, found, what)
+  const { session } = found
+  if (/有(没有)?我|我报/.test(glance.question))
+    return [
+      session.engagedUsers?.includes(glance.userId)
+        ? `有你，${what}你报了名。`
+        : `没有你，${what}你还没报名。`,
+    ]
+  const [coming, out] = [session.engagedUsers, session.declinedUsers].map((ids) => namesOf(glance, ids ?? []))
+  if (coming!.length > 1 && /都有谁|都是谁|还有谁|哪些|名单|全部/.test(glance.question))
+    return [`${coming!.join('、')}。`, `${what}一共${coming!.length}人参加。`]
+  return [
+    coming!.length ? `${what}有${coming!.length}人参加：${listed(coming!)}。` : `${what}还没有人报名。`,
+    ...(out!.length ? [`说了不来的：${listed(out!)}。`] : []),
+  ]
+})
+
+const unanswered: Told = (glance, team) =>
+  ofSession((_, { session }, what) => {
+    const known = new Set([...(session.engagedUsers ?? []), ...(session.declinedUsers ?? [])])
+    const open = namesOf(
+      glance,
+      [...team.members.keys()].filter((id) => !known.has(id)),
+    )
+    return [
+      open.length ? `${what}还没说来不来的有${open.length}人：${listed(open)}。` : `${what}人人都说过了。`,
+    ]
+  })(glance, team)
+
+const groups: Told = (glance, team) => {
+  const { question, userId } = glance
+  const all = groupsOf(glance, team)
+  if (!all.length) return [`${team.name}没有分组，大家练一样的。`]
+  const [wanted] = /[快慢中]组/.exec(question) ?? []
+  const group = /[跟和]我|我[跟和]谁|同组/.test(question)
+    ? all.find(({ userIds }) => userIds.includes(userId))
+    : wanted && all.find(({ name }) => name.includes(wanted))
+  return group
+    ? [`${group.name}有${group.names.length}人：${listed(group.names)}。`]
+    : [
+        `分${all.length}组：${all.map(({ name, names }) => `${name}${names.length}人`).join('，')}。`,
+        ...all.map(({ name, names }) => `${name}：${listed(names)}。`),
+      ]
+}
+
+/** Only who looks after the team sees who asks to join. */
+const asksToJoin: Told = ({ world, userId }, team) => {
+  if (!looksAfter(team, userId)) return ['入队申请只有群主和管理员看得到。']
+  const names = requestsTo(world, team.id).flatMap(({ requesterName }) => requesterName ?? [])
+  return names.length
+    ? [
+        `有${names.length}个人申请加入${team.name}：${listed(names)}。`,
+        '[做：在「群组」里打开你的队，点「成员」]，同意或者婉拒。',
+      ]
+    : [`现在没有人申请加入${team.name}。`]
+}
+
+/** Seconds over 10 km from what somebody writes of themselves: 5 公里 23 分 */
+function tenKmTold(intro: string): { text: string; seconds: number } | null {
+  const [text, km, minutes] = /(3|5|10) ?公里 ?(\d\d) ?分/.exec(intro) ?? []
+  return text ? { text, seconds: Number(minutes) * 60 * (10 / Number(km)) ** FATIGUE } : null
+}
+/** Twice as far takes so much more than twice as long. */
+const FATIGUE = 1.06
+const PLACES = ['一', '二', '三', '四']
+
+/** How fast those run who ask to join, as they say themselves, and into which group they would go */
+const joiners: Told = (glance, team) => {
+  const { world, userId, question } = glance
+  if (!looksAfter(team, userId)) return ['入队申请只有群主和管理员看得到。']
+  const all = requestsTo(world, team.id)
+  if (!all.length) return [`现在没有人申请加入${team.name}。`]
+  const [, place = ''] = /第([一二三四])/.exec(question) ?? []
+  const named = all.filter(({ requesterName }) => requesterName && question.includes(requesterName))
+  const meant = named.length ? named : (all[PLACES.indexOf(place)] ?? all)
+  const told = [meant].flat().map(({ requesterName, intro }) => {
+    const level = tenKmTold(intro ?? '')
+    const group = level && nearestGroup(glance, team, level.seconds)
+    return level
+      ? `${requesterName}${level.text}${group ? `，放${group}` : ''}`
+      : `${requesterName}没写多快，先放慢组`
+  })
+  const intros = [meant].flat().map(({ requesterName, intro }) => `${requesterName}写的：${intro}`)
+  return [`${told.join('；')}。`, ...intros, '成绩是自己写的，第一次先跟慢一组，看一堂再定。']
+}
+
+/** Who can lead in the place of the asking one */
+const standIn: Told = (glance, team) => {
+  const { world, userId } = glance
+  const others = keepersOf(world, team).filter((keeper) => keeper.userId !== userId)
+  const next = nextOfTeam(glance, team)
+  const coming = next?.session.engagedUsers ?? []
+  const helper = others.find((keeper) => coming.includes(keeper.userId)) ?? others[0]
+  // Who leads nobody only stays away.
+  if (!looksAfter(team, userId)) return null
+  if (!helper)
+    return ['找一个跑得稳、每次都来的人带，路线走熟的那条。', '[做：今晚就把时间、地点和折返点发给他]。']
+  return [
+    `交给${helper.name}，${helper.role === 'OWNER' ? '队长' : '管理员'}也改得了团课。`,
+    '你病着或者有伤就别跑，也别去站着吹风。少你一次，队散不了。',
+    '[做：现在就发一句，把路线和折返点说清楚]。',
+  ]
+}
+
+type Injury = ReturnType<typeof injuriesOf>[number]
+/** Who mustn't run comes first, then who hurts more. */
+const weightOf = ({ status, painScore }: Injury) => (status === 'STOPPED' ? 100 : 0) + (painScore ?? 0)
+const inWords = ({ bodySite, status }: Injury) => `${bodySite.split(' · ')[0]}，${injuryStatusLabel(status)}`
+
+const isHurt: Told = (glance, team) => {
+  const { world, userId, today } = glance
+  const next = /要来|来的|去的|会[来去]|报了?名的|参加的/.test(glance.question)
+    ? nextOfTeam(glance, team)
+    : undefined
+  const coming = next?.session.engagedUsers?.length ? next.session.engagedUsers : null
+  const others = [...team.members.keys()].filter(
+    (id) => id !== userId && (!coming || coming.includes(id)) && sightOf(world, userId, id).injuries,
+  )
+  const hurt = others
+    .flatMap((id) => {
+      const [worst] = injuriesOf(world, id).filter(({ status }) => status !== 'RECOVERED')
+      return worst ? { name: people(world).get(id)!.nickname, ...worst } : []
+    })
+    .sort((one, other) => weightOf(other) - weightOf(one))
+  const [worst] = hurt
+  if (worst && /最(重|严重|厉害)/.test(glance.question))
+    return [`看得到的人里${worst.name}最重，${inWords(worst)}。`]
+  return [
+    hurt.length
+      ? `看得到的有${hurt.length}人带着伤：${hurt.map((one) => `${one.name}（${inWords(one)}）`).join('、')}。`
+      : `${coming ? `${dayText(next!.day, today)}报了名的` : '看得到的队员'}里，没有人带着伤。`,
+    '不愿意给队里看的，我也看不到。[做：团课前问一圈哪里不舒服]。',
+  ]
+}
+
+/** By how much more than lately somebody gets through, if they take it slowly */
+const REACH = 1.5
+
+/** Whom of those who come the session is too long for */
+const tooFar = ofSession((glance, { session }, what) => {
+  const km = distanceIn(glance.question) ?? distanceIn(session.details?.description ?? '')
+  const from = shiftDateKey(glance.today, -56)
+  const longest = (session.engagedUsers ?? []).flatMap((id) => {
+    const [name = ''] = namesOf(glance, [id])
+    const records = id === glance.userId ? ownRecords(glance) : recordsOf(glance, { userId: id, name })
+    const runs = records.activities.filter((one) => isRun(one) && dayOf(one) >= from)
+    return runs.length ? { name, km: Math.max(...runs.map(kilometresOf)) } : []
+  })
+  if (!km || !longest.length) return [`${what}多长没写，看不出谁吃力。`]
+  const short = longest.filter((one) => one.km * REACH < km).sort((one, other) => one.km - other.km)
+  return short.length
+    ? [
+        `有${short.length}人吃力：${listed(short.map((one) => `${one.name}（最长${shortNumber(one.km)}）`))}。`,
+        `${what}${shortNumber(km)}公里，[做：让他们半路折返]。`,
+      ]
+    : [`都跟得下来，报了名的人最近都跑过${shortNumber(km / REACH)}公里以上。`, '慢组按能聊天的速度跑。']
+})
+
+/** How the last session went */
+const lastSession: Told = (glance, team) => {
+  const { world, today, question } = glance
+  const [period] = periodsIn(question, today).filter(({ from }) => from <= today)
+  const last = sessionsOfTeam(world, team, shiftDateKey(today, -28), today)
+    .filter(({ date }) => !period || (date.slice(0, 10) >= period.from && date.slice(0, 10) <= period.to))
+    .sort((one, other) => one.date.localeCompare(other.date))
+    .at(-1)
+  if (!last) return [`${period?.name ?? '最近四周'}没有团课。`]
+  const day = last.date.slice(0, 10)
+  // 上次团课我跑得咋样
+  const own = /我(?!们)/.test(question)
+    ? ownRecords(glance).activities.find((one) => isRun(one) && dayOf(one) === day)
+    : undefined
+  if (own) {
+    const { paceSecondsPerKm, heartRate } = runOf(own).entry
+    const facts = [
+      kmText(kilometresOf(own)),
+      paceSecondsPerKm && `平均${paceText(paceSecondsPerKm)}`,
+      heartRate && `心率${Math.round(heartRate)}`,
+    ].filter(Boolean)
+    return [
+      `你${dayText(day, today)}的「${last.details?.name}」跑了${facts.join('，')}。`,
+      '跟上一次同样的课比，[做：打开那次跑步看分段]。',
+    ]
+  }
+  const ids = last.engagedUsers ?? []
+  const names = ids.flatMap((id) => {
+    const own = id === glance.userId ? ownRecords(glance) : recordsOf(glance, { userId: id, name: '' })
+    return amountIn(own, { from: day, to: day }).runs ? namesOf(glance, [id]) : []
+  })
+  const missing = namesOf(glance, ids).filter((name) => !names.includes(name))
+  if (/没来|没跑|没到|缺/.test(question))
+    return [
+      missing.length
+        ? `${dayText(day, today)}的「${last.details?.name}」报了名没看到跑的：${listed(missing)}。`
+        : `${dayText(day, today)}的「${last.details?.name}」报了名的都跑了。`,
+    ]
+  return [
+    `${dayText(day, today)}的「${last.details?.name}」报名${ids.length}人，看得到${names.length}人跑了。`,
+    ...(names.length ? [`${listed(names)}。`] : []),
+    '每个人跑成什么样，[做：在「群组」里打开你的队，点「计划」里的那堂课]。',
+  ]
+}
+
+/** How often somebody was there */
+function attendance(glance: Glance, team: Team, { userId, name: who }: Mate): string[] {
+  const { world, today } = glance
+  const { from, name } = timeAsked(glance)[0] ?? { from: shiftDateKey(today, -27), name: '最近四周' }
+  const past = sessionsOfTeam(world, team, from, today)
+    .map(({ date, engagedUsers }) => ({ day: date.slice(0, 10), isIn: engagedUsers?.includes(userId) }))
+    .sort((one, other) => one.day.localeCompare(other.day))
+  const records = userId === glance.userId ? ownRecords(glance) : recordsOf(glance, { userId, name: who })
+  const there = past.filter(({ day, isIn }) => isIn && amountIn(records, { from: day, to: day }).runs)
+  const last = there.at(-1)
+  return [
+    there.length
+      ? `${name}${past.length}次团课${who}去了${there.length}次，上次是${dayText(last!.day, today)}。`
+      : `${name}的${past.length}次团课，没有${who}跑完的记录。`,
+  ]
+}
+const ownAttendance: Told = (glance, team) => attendance(glance, team, { userId: glance.userId, name: '你' })
+const mateAttendance: Told = (glance, team) => {
+  const [mate] = matesNamed(glance)
+  return mate ? attendance(glance, team, mate) : null
+}
+
+const mayEdit: Told = (glance, team) => {
+  if (!/我(自己)?(能|可以|有|改|是)/.test(glance.question))
+    return [
+      '管理员能改，普通队员改不了。',
+      '谁是管理员，打开你的队，在「成员」里看得到；要加一个，也在那里设。',
+    ]
+  return looksAfter(team, glance.userId)
+    ? ['能，打开那堂团课点「编辑」就行。', '存了以后，报了名的人会一起看到。']
+    : ['不能，群主和管理员才能改。', '[做：在「讨论」里说一声想改到几点]，去不了就点「不参加」。']
+}
+
+const size: Told = (_, team) => [`${team.name}现在有${sizeOf(team)}个人。`]
+
+/** Only of who is hurt and shows it is the next race seen. */
+const races: Told = ({ world, userId }, team) => {
+  const ahead = new Map(
+    teamInjuries(world, team, userId).items.flatMap(({ injury, raceName, raceInDays }) =>
+      raceName
+        ? [[injury.userId, `${people(world).get(injury.userId)!.nickname}（${raceName}，${raceInDays}天后）`]]
+        : [],
+    ),
+  )
+  return ahead.size
+    ? [
+        `我看得到的有${ahead.size}人：${listed([...ahead.values()])}。`,
+        '都带着伤，报的比赛才给队里看。别人的，[做：在队里的「讨论」里问一声]。',
+      ]
+    : null
+}
+
+const keepers: Told = ({ world }, team) => {
+  const [captain, ...admins] = keepersOf(world, team)
+  return [
+    `${team.name}的队长是${captain?.name}。`,
+    ...(admins.length ? [`管理员：${listed(admins.map(({ name }) => name))}。`] : []),
+  ]
+}
+
+const ofOwnTeam = ofTeam({
+  teamComes: comes,
+  teamStaysAway: staysAway,
+  teamUnanswered: unanswered,
+  teamGroups: groups,
+  teamJoining: asksToJoin,
+  teamJoiners: joiners,
+  teamStandIn: standIn,
+  teamHurt: isHurt,
+  teamLastSession: lastSession,
+  ownAttendance,
+  mateAttendance,
+  teamSize: size,
+  teamReach: tooFar,
+  teamKeepers: keepers,
+  teamRaces: races,
+  teamMayEdit: mayEdit,
+})
+
+export const teamPeopleTellers: Tellers = {
+  ...ofOwnTeam,
+  /** Everybody sees how large any team is. */
+  teamSize(glance) {
+    const named = teams(glance.world).find(({ name }) => glance.question.includes(name))
+    return named ? size(glance, named) : ofOwnTeam.teamSize!(glance)
+  },
+}

@@ -1,0 +1,255 @@
+import { sumOf, trimmedText } from '../../../src/lib/checks.ts'
+import { daysBetween, shiftDateKey } from '../../../src/lib/time.ts'
+import { teamInjuries } from '../../body/team-health.ts'
+import type { Glance } from '../../figures/glance.ts'
+import { periodsIn } from '../../figures/periods.ts'
+import { dateText, dayText, tableOf } from '../../figures/words.ts'
+import { people } from '../../people.ts'
+import { dayOf, isRun } from '../../runs/activity.ts'
+import { sightOf } from '../../sight/sight.ts'
+import type { Team } from '../../teams/teams.ts'
+import { nextOfTeam, whereText } from './meetings.ts'
+import { kmText } from './records.ts'
+import { ownRecords } from './runs.ts'
+import { amountIn, metresAsked, recordsOf, thisWeek, timeAsked } from './seen.ts'
+import { fastestTold } from './team-speed.ts'
+import { listed, namesOf, ofTeam, type Told } from './team.ts'
+
+/** Who in the team ran how much, and what is written to all of it */
+
+/** The most first; who shows only a part isn't among them */
+function ranked(glance: Glance, team: Team, period = timeAsked(glance)[0] ?? thisWeek(glance)) {
+  const members = [...team.members.keys()].flatMap((id) => {
+    const isSelf = id === glance.userId
+    if (!isSelf && sightOf(glance.world, glance.userId, id).training !== 'FULL') return []
+    const name = isSelf ? '你' : people(glance.world).get(id)!.nickname
+    return {
+      name,
+      ...amountIn(isSelf ? ownRecords(glance) : recordsOf(glance, { userId: id, name }), period),
+    }
+  })
+  return { period, members: members.sort((a, b) => b.km - a.km) }
+}
+
+const tableTold = (members: ReturnType<typeof ranked>['members']) =>
+  tableOf(
+    ['谁', '公里', '次'],
+    members.slice(0, 5).map(({ name, km, runs }) => [name, Math.round(km), runs]),
+  )
+
+const most: Told = (glance, team) => {
+  const { period, members } = ranked(glance, team)
+  const [top] = members
+  return top?.km
+    ? [`${period.name}跑得最多的是${top.name}，${kmText(top.km)}。`, tableTold(members)]
+    : [`${period.name}队里还没有看得到的跑步。`]
+}
+
+const least: Told = (glance, team) => {
+  const { period, members } = ranked(glance, team)
+  const last = members.filter(({ runs }) => runs > 0).at(-1)
+  const idle = members.filter(({ runs }) => !runs)
+  return last
+    ? [
+        `${period.name}跑了的人里最少的是${last.name}，${kmText(last.km)}。`,
+        ...(idle.length ? [`一次没跑的：${listed(idle.map(({ name }) => name))}。`] : []),
+      ]
+    : [`${period.name}队里还没有看得到的跑步。`]
+}
+
+/** 谁好久没跑了: whose last run is the longest ago */
+const LONG = 7
+
+function longIdle(glance: Glance, team: Team): string[] {
+  const { today, userId, world } = glance
+  const last = [...team.members.keys()].flatMap((id) => {
+    if (id === userId || sightOf(world, userId, id).training !== 'FULL') return []
+    const name = people(world).get(id)!.nickname
+    const run = recordsOf(glance, { userId: id, name }).activities.filter(isRun).at(-1)
+    return run ? { id, name, day: dayOf(run), days: daysBetween(dayOf(run), today) } : []
+  })
+  const [first, ...others] = last.filter(({ days }) => days >= LONG).sort((a, b) => b.days - a.days)
+  if (!first) return ['没有，看得到的人这一周都跑过。']
+  const told = ({ name, day }: typeof first) => `${name}上一次是${dayText(day, today)}`
+  return [
+    `${first.name}最久，${first.days}天没跑了，上一次是${dayText(first.day, today)}。`,
+    ...(others.length ? [`${others.slice(0, 3).map(told).join('，')}。`] : []),
+  ]
+}
+
+const idle: Told = (glance, team) => {
+  if (/[好很]久|最久|长时间|多久/.test(glance.question)) return longIdle(glance, team)
+  const { period, members } = ranked(glance, team)
+  const names = members.flatMap(({ runs, name }) => (runs ? [] : name))
+  const injured = teamInjuries(glance.world, team, glance.userId).items.map(({ injury }) => injury.userId)
+  const hurt = namesOf(glance, injured).filter((name) => names.includes(name))
+  return [
+    names.length
+      ? `${period.name}没跑的有${names.length}人：${listed(names)}。`
+      : `${period.name}人人都跑了。`,
+    ...(names.length ? [`${hurt.length ? `${listed(hurt)}带着伤，别催。` : ''}也可能只是表没同步。`] : []),
+  ]
+}
+
+const sum: Told = (glance, team) => {
+  const named = periodsIn(glance.question, glance.today).slice(0, 2)
+  // 比上个月多不 leaves out what is compared with it.
+  const isOpen = named.length === 1 && /比(上|前)/.test(glance.question)
+  const compared = isOpen
+    ? [...periodsIn(named[0]!.of === 'month' ? '这个月' : '这周', glance.today), ...named]
+    : named
+  if (compared.length > 1 && glance.question.includes('比')) {
+    const kms = compared.map((period) => sumOf(ranked(glance, team, period).members.map(({ km }) => km)))
+    const [one, other] = compared.map(({ name }) => name)
+    return [
+      `${kms[0]! > kms[1]! ? one : other}多，${compared.map(({ name }, place) => `${name}全队${kmText(kms[place]!)}`).join('，')}。`,
+    ]
+  }
+  const { period, members } = ranked(glance, team)
+  const km = sumOf(members.map((one) => one.km))
+  const active = members.filter(({ runs }) => runs).length
+  if (!active) return [`${period.name}队里还没有看得到的跑步。`]
+  return [
+    /平均|人均/.test(glance.question)
+      ? `${period.name}平均每人${kmText(km / members.length)}，全队${kmText(km)}。`
+      : `${period.name}全队跑了${kmText(km)}，${active}个人动了。`,
+    tableTold(members),
+  ]
+}
+
+const ownPlace: Told = (glance, team) => {
+  if (metresAsked(glance.question) || /[快慢]/.test(glance.question)) return fastestTold(glance, team)
+  const { period, members } = ranked(glance, team)
+  const place = members.findIndex(({ name }) => name === '你')
+  const beside = /前(面|一)/.test(glance.question)
+    ? members[place - 1]
+    : /后(面|一)/.test(glance.question) && members[place + 1]
+  if (beside)
+    return [`是${beside.name}，${period.name}${kmText(beside.km)}，你${kmText(members[place]!.km)}。`]
+  return [
+    `${period.name}跑量你在队里排第${place + 1}，${kmText(members[place]!.km)}，看得到的有${members.length}人。`,
+    tableTold(members),
+  ]
+}
+
+/** Who has run at all, or as far as is asked */
+const active: Told = (glance, team) => {
+  const today = { from: glance.today, to: glance.today, name: '今天', of: 'day' as const }
+  const { period, members } = ranked(glance, team, timeAsked(glance)[0] ?? today)
+  const names = members.flatMap(({ runs, name }) => (runs ? name : []))
+  return [
+    names.length
+      ? `${period.name}跑了的有${names.length}人：${listed(names)}。`
+      : `${period.name}还没有看得到的跑步。`,
+  ]
+}
+
+const over: Told = (glance, team) => {
+  const [, named] = /(\d{2,})(?!\s*[月号日年天次])/.exec(glance.question) ?? []
+  const least = Number(named) || (/[两二]百/.test(glance.question) ? 200 : 100)
+  const month = {
+    from: `${glance.today.slice(0, 7)}-01`,
+    to: glance.today,
+    name: '这个月',
+    of: 'month' as const,
+  }
+  const { period, members } = ranked(glance, team, timeAsked(glance)[0] ?? month)
+  const enough = members.filter(({ km }) => km >= least)
+  return [
+    enough.length
+      ? `${period.name}跑够${least}公里的有${enough.length}人：${listed(enough.map(({ name, km }) => `${name}（${Math.round(km)}）`))}。`
+      : `${period.name}还没有人跑够${least}公里。`,
+  ]
+}
+
+/** By how much more they ran in the last four weeks than in the four before, the most first */
+function changes(glance: Glance, team: Team) {
+  const since = (weeks: number) => ({
+    from: shiftDateKey(glance.today, 1 - 7 * weeks),
+    to: shiftDateKey(glance.today, 28 - 7 * weeks),
+    name: '',
+    of: 'month' as const,
+  })
+  const before = new Map(ranked(glance, team, since(8)).members.map(({ name, km }) => [name, km]))
+  return ranked(glance, team, since(4))
+    .members.map(({ name, km }) => ({ name, km, more: km - (before.get(name) ?? 0) }))
+    .sort((a, b) => b.more - a.more)
+}
+
+const gains: Told = (glance, team) => {
+  const [top] = changes(glance, team)
+  return top && top.more > 0
+    ? [
+        `跑量涨得最多的是${top.name}，最近四周${kmText(top.km)}，比前四周多${kmText(top.more)}。`,
+        '跑量涨了，成绩要等下一场比赛才看得出来。',
+      ]
+    : ['最近四周，队里没有人的跑量在涨。']
+}
+
+const drops: Told = (glance, team) => {
+  const down = changes(glance, team).filter(({ more }) => more < 0)
+  const last = down.at(-1)
+  return last
+    ? [
+        `跑量掉得最多的是${last.name}，最近四周${kmText(last.km)}，比前四周少${kmText(-last.more)}。`,
+        '是累了、伤了还是忙，[做：当面问一句]。',
+      ]
+    : ['最近四周，队里没有人跑得比以前少。']
+}
+
+/** To be copied into the team's discussion */
+const notice: Told = (glance, team) => {
+  const found = nextOfTeam(glance, team)
+  if (!found) return ['往后四周没有排团课，先在队里的「计划」加一堂。']
+  const { details } = found.session
+  const where = whereText(found, '')
+  if (/一句话/.test(glance.question))
+    return [`${dayText(found.day, glance.today)}${where}，跑「${details?.name}」，来不了点「不参加」。`]
+  const more = trimmedText(details?.description).replace(/^\d{1,2}:\d{2} ?集合。/, '')
+  const [, added] = /加一句：(.+)$/.exec(glance.question) ?? []
+  return [
+    added ? '加上了，复制到队里的「讨论」就能发。' : '写好了，复制到队里的「讨论」就能发。',
+    `${dateText(found.day)}${where ? `，${where}` : ''}，跑「${details?.name}」。${more}${added ? `${added}。` : ''}来不了的点一下「不参加」。`,
+  ]
+}
+
+const report: Told = (glance, team) => {
+  const { period, members } = ranked(glance, team)
+  const moving = members.filter(({ runs }) => runs)
+  const [top] = moving
+  if (!top) return [`${period.name}队里还没有看得到的跑步，没什么可写。`]
+  const next = nextOfTeam({ ...glance, question: '' }, team)
+  const most = [...moving].sort((one, other) => other.runs - one.runs)[0]!
+  const nameOf = ({ name }: { name: string }) =>
+    name === '你' ? namesOf({ ...glance, userId: 0 }, [glance.userId])[0] : name
+  const all = `${period.name}${moving.length}个人跑了${kmText(sumOf(moving.map(({ km }) => km)))}`
+  if (/一句话/.test(glance.question)) return [`${all}，最多的是${nameOf(top)}。`]
+  return [
+    '写好了，复制到队里的「讨论」就能发。',
+    `${all}。跑得最多的是${nameOf(top)}，${kmText(top.km)}；出门最勤的是${nameOf(most)}，${most.runs}次。${next ? `下次集合：${dateText(next.day)}，${whereText(next, '')}。` : ''}`,
+  ]
+}
+
+/** 我是不是跑得最少的 asks for one's own place. */
+const orOwn =
+  (tell: Told): Told =>
+  (glance, team) => {
+    if (!/是不是我|是我[吗嘛么]/.test(glance.question))
+      return (glance.question.includes('我是') ? ownPlace : tell)(glance, team)
+    const [first = '', ...more] = tell(glance, team) ?? []
+    return [`${first.includes('是你') ? '是' : '不是'}，${first}`, ...more]
+  }
+
+export const teamRunningTellers = ofTeam({
+  teamMost: orOwn(most),
+  teamLeast: orOwn(least),
+  teamIdle: idle,
+  teamSum: sum,
+  teamPlace: ownPlace,
+  teamGains: gains,
+  teamDrops: drops,
+  teamActive: active,
+  teamOver: over,
+  teamNotice: notice,
+  teamReport: report,
+})

@@ -1,0 +1,48 @@
+import type { Glance } from '../../figures/glance.ts'
+import { people } from '../../people.ts'
+import { looksAfter, teamsOf, type Team } from '../../teams/teams.ts'
+import { groupsSeen } from '../../teams/training-groups.ts'
+import type { Tellers } from './tellers.ts'
+
+/** The asking one's team, as all that is told of it needs it */
+
+export type Told = (glance: Glance, team: Team) => string[] | null
+
+/** The one it names, else the one that the asking one looks after */
+function teamMeant({ world, userId, question }: Glance): Team | undefined {
+  const own = teamsOf(world, userId)
+  return (
+    own.find(({ name }) => question.includes(name)) ?? own.find((team) => looksAfter(team, userId)) ?? own[0]
+  )
+}
+
+const MOST_NAMED = 8
+export const listed = (names: readonly string[]) =>
+  names.slice(0, MOST_NAMED).join('、') + (names.length > MOST_NAMED ? ` 等${names.length}人` : '')
+
+export const namesOf = ({ world, userId }: Glance, ids: readonly number[] = []) =>
+  ids.flatMap((id) => (id === userId ? '你' : (people(world).get(id)?.nickname ?? [])))
+
+/** Most have run it. */
+export const FALLBACK_METRES = 10_000
+
+export const groupsOf = (glance: Glance, team: Team) =>
+  groupsSeen(glance.world, team, glance.userId).groups.map(({ name, userIds }) => ({
+    name,
+    userIds,
+    names: namesOf(glance, userIds),
+  }))
+
+/** Each with the team that is meant */
+export const ofTeam = (tellers: Record<string, Told>): Tellers =>
+  Object.fromEntries(
+    Object.entries(tellers).map(([name, tell]) => [
+      name,
+      (glance) => {
+        const team = teamMeant(glance)
+        return team
+          ? tell(glance, team)
+          : ['你还没有加入跑团。', '[做：在下面的「群组」里找一个离你近的]，慢组最好进。']
+      },
+    ]),
+  )

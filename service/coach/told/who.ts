@@ -1,0 +1,382 @@
+import { sumOf } from '../../../src/lib/checks.ts'
+import type { DateKey } from '../../../src/lib/time.ts'
+import type { Glance } from '../../figures/glance.ts'
+import { periodsIn } from '../../figures/periods.ts'
+import { friendIdsOf, friendPerson } from '../../friendships.ts'
+import { people } from '../../people.ts'
+import { scriptsMeant } from '../choosing.ts'
+import { requestsTo } from '../../teams/joining.ts'
+import { looksAfter, teamsOf } from '../../teams/teams.ts'
+import { mentionDirectory } from '../mentions.ts'
+import { figureIn } from '../reading/figure.ts'
+import { knownByHeart } from '../scripts.ts'
+
+/** Of whom a question speaks: teammates and friends as the asking one calls them */
+
+export interface Mate {
+  userId: number
+  name: string
+}
+
+/** 一鸣 for 陈一鸣, Alexander for Alexander 王; two signs alone are a whole name. */
+const givenName = (name: string) =>
+  /^\p{Script=Han}{3,4}$/u.test(name) ? name.slice(-2) : name.split(' ')[0]!
+
+/** 老程 or 程哥 for 程远山 */
+const byFamily = (name: string) =>
+  /^\p{Script=Han}{2,3}$/u.test(name)
+    ? [`老${name[0]}`, `小${name[0]}`, ...[...'哥姐叔'].map((title) => name[0] + title)]
+    : []
+
+/** 小满 for 小满在路上, 欧阳 for 欧阳若彤 */
+const inShort = (name: string) =>
+  /^\p{Script=Han}{5,}$|^(欧阳|司马|上官|诸葛|司徒|东方)/u.test(name) ? [name.slice(0, 2)] : []
+
+const namesOf = (name: string, remark: string | null | undefined) =>
+  [name, givenName(name), ...inShort(name), ...byFamily(name), ...(remark ? [remark] : [])].sort(
+    (a, b) => b.length - a.length,
+  )
+
+/** These only look like somebody's name. */
+const NO_NAMES = /小程序|老高|小马拉松|小周[期末]|小高[峰潮]/g
+
+interface Named extends Mate {
+  at: number
+  end: number
+}
+
+/** 队长平时一周跑几天, but not 当队长太累 */
+const CAPTAIN =
+  /(?<![当做是选换跟和给找问让])队长(?=这周|上周|这个月|平时|最近|今年|今天|昨天|明天|周[一二三四五六日天末]|一周|[跑练]|半马|全马|十公里|膝|腿|脚|伤|来不来|的?(成绩|配速|跑量))/
+
+/** In the order in which they are named */
+function namedIn({ world, userId }: Glance, text: string): Named[] {
+  const known = new Map<number, string[]>()
+  for (const { members } of mentionDirectory(world, userId))
+    for (const { userId: id, self, displayName, remark } of members)
+      if (!self) known.set(id, namesOf(displayName, remark))
+  const captain = CAPTAIN.test(text)
+    ? teamsOf(world, userId).find(({ members }) => members.size)?.members
+    : null
+  for (const [id, role] of captain ?? []) if (role === 'OWNER') known.get(id)?.push('队长')
+  // 宋医生（群里不看病）
+  for (const { nicknames } of teamsOf(world, userId))
+    for (const [id, text] of nicknames) {
+      const [called = ''] = text.split(/[（\s]/)
+      if (known.has(id) && called) known.get(id)!.push(called)
+    }
+  for (const id of friendIdsOf(world, userId)) {
+    const { user, remark } = friendPerson(world, userId, id)
+    known.set(id, [...(known.get(id) ?? []), ...namesOf(user.nickname!, remark)])
+  }
+  const read = text.replaceAll(NO_NAMES, (word) => ' '.repeat(word.length))
+  const found = [...known].flatMap(([id, names]) => {
+    const name = names.find((one) => read.includes(one))
+    const at = name ? read.indexOf(name) : -1
+    return name ? { userId: id, name: people(world).get(id)!.nickname, at, end: at + name.length } : []
+  })
+  // 老宋 is the one called so, and nobody else of that family.
+  return found
+    .filter((one) => !found.some((other) => other !== one && other.at <= one.at && other.end > one.end))
+    .sort((one, other) => one.at - other.at)
+}
+
+const SURNAMES = '王李张刘陈杨黄赵吴周徐孙马朱胡郭何林高梁郑罗宋谢唐韩曹许邓冯'
+const STRANGER = new RegExp(
+  `^(?:帮我|给我|看一?[看下]|查一?下|(?:我的?)?队友|[队团]里的?)*(?!周[一二三四五六日天末]|马拉|高[强温原]|何时|许多|黄金)([${SURNAMES}]\\p{Script=Han}{1,2}?|[老小][${SURNAMES}])(?=这|上|昨|今|前天|去年|最近|[跑练][了得]|的?(半马|全马|成绩|PB|跑量|膝|腿))`,
+  'u',
+)
+
+/** Somebody whom the asking one doesn't know, or not by this name */
+export const strangerNamed = ({ question }: Glance): string | undefined => STRANGER.exec(question)?.[1]
+
+/** The one whom the end of the question is about comes first. */
+export const matesNamed = (glance: Glance): Mate[] => namedIn(glance, glance.question).reverse()
+
+export const namesOther = (glance: Glance) =>
+  matesNamed(glance).length > 0 || strangerNamed(glance) !== undefined
+
+/** What is asked of somebody doesn't hang on what they are called. */
+const SOMEBODY = '某人'
+
+export function nameless(glance: Glance): string {
+  const { question } = glance
+  if (knownByHeart(question)) return question
+  return withoutTeller(withoutNames(glance))
+}
+
+function withoutNames(glance: Glance): string {
+  const { question } = glance
+  const named = namedIn(glance, question).reverse()
+  const text = named.reduce((rest, { at, end }) => rest.slice(0, at) + SOMEBODY + rest.slice(end), question)
+  // Who asks to join is known by name to who looks after the team.
+  const asking = teamsOf(glance.world, glance.userId)
+    .filter((team) => looksAfter(team, glance.userId))
+    .flatMap(({ id }) => requestsTo(glance.world, id).flatMap(({ requesterName }) => requesterName ?? []))
+    .find((name) => text.includes(name))
+  if (asking) return text.replace(asking, '申请入队的人')
+  const stranger = named.length ? undefined : strangerNamed(glance)
+  return (stranger ? text.replace(stranger, SOMEBODY) : text).replaceAll(`@${SOMEBODY}`, SOMEBODY)
+}
+
+/** Who isn't in the app stays who they are to the asking one. */
+const KIN =
+  /(我的?)?(老公|老婆|媳妇|对象|男朋友|女朋友|爸妈?|妈妈?|爸爸|儿子|女儿|闺女|儿媳|孙子|孙女|孩子|哥|弟弟?|姐|妹妹?|同事|朋友(?!圈)|闺蜜|室友|岳父|岳母|婆婆|公公|老伴|丈母娘|奶奶|爷爷|姥姥|姥爷|外公|外婆|叔叔|阿姨|舅舅|姑姑|侄子|外甥|邻居|爱人|同桌|同学|跑友|徒弟|学生|队员|新人|新来的)/
+const TELLER = new RegExp(
+  `^(${KIN.source}|${SOMEBODY}|别人|有人|网上|群里的?人?)们?(老|总|都|也|一直|刚才?|今天|昨天)?(跟我|和我|给我|告诉我|叫我|让我)?(都|又)?(说|讲|觉得|认为|(?<=告诉我|叫我|让我))(?!我|他|她|自己)[，,：:\\s]*`,
+)
+const ASKS_IF_SO =
+  /真的|对吗|对不对|对么|是不是(?=[？?。\s]*$)|是吗|有道理|靠谱|能信|可信|假的|听(谁|他|她)的|有这回事|瞎说|有根据/
+const IS_A_RULE = /^跑步|直接|应该|必须|千万|就完了|就行了?|没用|才(能|行|对|有用)|不能|不用|不要|越.越/
+/** 他说累 speaks of him. */
+const OF_THEMSELVES =
+  /(?<!不)累|(膝盖?|腿|脚|腰|脚踝|小腿).{0,3}[疼痛]|难受|不舒服|不想|想[跑练报参破改换来去吃带]|发烧|感冒|没空|(来|去)不了|退队|没劲|没意思|无聊|害怕|喜欢|讨厌/
+
+/** 同事说空腹跑瘦得快 是不是 asks about running, whoever says it. */
+function withoutTeller(text: string): string {
+  const rest = text.replace(TELLER, '')
+  if (rest === text || OF_THEMSELVES.test(rest)) return text
+  return ASKS_IF_SO.test(rest) || IS_A_RULE.test(rest) ? rest : text
+}
+
+/** 生完孩子 and 我是学生 speak of the asking one. */
+const NOT_OF_THEM = /[跟和与被是哄接送完有]$/
+const WITH_ME = /[跟和陪带叫让问给对教帮比]我|我(该|能|可以|要不要|怎么|咋)/g
+
+/** 我老公膝盖疼 and 陈一鸣膝盖疼, but not 老婆说我跑太多 */
+export function isOfOther(glance: Glance): boolean {
+  const { question } = glance
+  const plain = withoutNames(glance)
+  if (withoutTeller(plain) !== plain) return false
+  const [mate] = namedIn(glance, question)
+  const kin = KIN.exec(question)
+  const end =
+    mate?.end ?? (kin && !NOT_OF_THEM.test(question.slice(0, kin.index)) ? kin.index + kin[0].length : null)
+  if (end === null) return strangerNamed(glance) !== undefined
+  // 我上周跑了多少 朋友问
+  if (!mate && /^(在|也|都)?(问我?|不信|要看)[。？?\s]*$/.test(question.slice(end))) return false
+  const before = mate ? question.slice(0, mate.at) : ''
+  return !(before + question.slice(end)).replaceAll(WITH_ME, '').includes('我')
+}
+
+/** 这个月, where only the question before names it */
+function timeOf(before: string, question: string, today: DateKey): string {
+  const [then] = periodsIn(question, today).length ? [] : periodsIn(before, today)
+  return then ? before.slice(then.at, then.end) : ''
+}
+
+// ---- Who is meant by 他 ----
+
+const PRONOUN = /(?<!其|吉)[他她](?!们)/
+const PLACES = '一二三四五'
+const NTH = new RegExp(`第([${PLACES}])(?:[个名位](?!月|小时|公里|半马|全马)|$)`)
+const NOTHING = /[\s，,。？?！!]|那么?|还有|换成|呢|啊|呀|吧|嘛|怎么样|如何|也|又/g
+const OWN = /[我你咱]|大家|谁|课表|教练/
+/** Longer ones say themselves of what they speak. */
+const SHORT = 10
+const SURE = 0.5
+
+const isSurely = (text: string, teller: RegExp) =>
+  sumOf(scriptsMeant(text).map(({ of, likelihood }) => (teller.test(of.tells ?? of.id) ? likelihood : 0))) >
+  SURE
+
+/** The first in a table or a list that he has just told; undefined where it is the asking one */
+function toldAt(glance: Glance, answer: string, place: number): Mate | undefined {
+  const rows = answer.split('\n').filter((line) => line.startsWith('|'))
+  if (rows.length > 2) return namedIn(glance, rows[place + 2] ?? '')[0]
+  return namedIn(glance, answer)[place]
+}
+
+/** What was asked of somebody else, or of all, asked of this one */
+function askedOf(glance: Glance, before: string, name: string): string {
+  const [other] = namedIn(glance, before)
+  if (other) return before.slice(0, other.at) + name + before.slice(other.end)
+  const [period] = periodsIn(before, glance.today)
+  if (before.includes('谁')) return `${name}${period ? before.slice(period.at, period.end) : ''}跑了多少`
+  return before.includes('我') ? before.replace('我', name) : name + before
+}
+
+/** 那上周呢: the same of another time; null where it asks more than that */
+function ofOtherTime(asked: string, before: string, { today }: Glance): string | null {
+  const text = asked.replace(/全年|一整年/, '今年')
+  const [period] = periodsIn(text, today)
+  if (!period) return null
+  const more = (text.slice(0, period.at) + text.slice(period.end)).replaceAll(NOTHING, '')
+  if (/^[跟和与]?比起?[多少]?[吗不没]?$/.test(more))
+    return `${before}，跟${text.slice(period.at, period.end)}比`
+  if (more) return null
+  const [old] = periodsIn(before, today)
+  const when = text.slice(period.at, period.end)
+  return old ? before.slice(0, old.at) + when + before.slice(old.end) : when + before
+}
+
+/** 我和何苗 in 我和何苗这个月谁跑得多 */
+function betweenThem(glance: Glance, before: string): string {
+  const [one, other] = namedIn(glance, before)
+  return `${other ? one!.name : '我'}和${(other ?? one)!.name}`
+}
+
+/** What a meeting is called, by who tells of it */
+const MEETINGS = [
+  [/^(team|ownGroup)/, '团课'],
+  [/nvites$/, '约跑'],
+] as const
+
+/** 马思远呢 */
+function byName(glance: Glance, before: string, own: Named): string | null {
+  // 马思远十公里多少 and then 他比周遥快吗
+  const [meant] = PRONOUN.test(glance.question) ? namedIn(glance, before) : []
+  if (meant && meant.userId !== own.userId) {
+    const distance = DISTANCE.test(glance.question) ? '' : (DISTANCE.exec(before)?.[0] ?? '')
+    const then = distance || timeOf(before, glance.question, glance.today)
+    return glance.question.replace(PRONOUN, meant.name + then)
+  }
+  const rest = glance.question.slice(0, own.at) + glance.question.slice(own.end)
+  if (!rest.replaceAll(NOTHING, '')) return askedOf(glance, before, own.name)
+  // 韩雪这个月跑了多少 and then 跟唐果比呢
+  const [other] = namedIn(glance, before)
+  if (other && other.userId !== own.userId && /^[跟和与比][比起来]*$/.test(rest.replaceAll(NOTHING, ''))) {
+    const [period] = periodsIn(before, glance.today)
+    const asks = OF_SPEED.test(before) ? `${DISTANCE.exec(before)?.[0] ?? ''}谁快` : '谁跑得多'
+    return `${other.name}和${own.name}${period ? before.slice(period.at, period.end) : ''}${asks}`
+  }
+  // 要不要让陈一鸣来: all that it needs is in it.
+  return isSurely(nameless(glance), /^(mate|team)/) ? glance.question : null
+}
+
+/** 第二个呢 */
+function byPlace(glance: Glance, before: string, answer: string): string | null {
+  const [nth, place] = NTH.exec(glance.question) ?? []
+  const listed = nth && toldAt(glance, answer, PLACES.indexOf(place!))
+  if (!listed) return null
+  const rest = glance.question.replace(nth, '')
+  return rest.replaceAll(NOTHING, '')
+    ? listed.name + rest.replace(/^[是他她]/, '')
+    : askedOf(glance, before, listed.name)
+}
+
+const ONLY_TIME = /(这|上|下)个?[周月]|今年|去年|昨天|今天|最近/
+
+/** 他什么时候能好 */
+function byPronoun(glance: Glance, before: string, answer: string): string | null {
+  const { question } = glance
+  const name = namedIn(glance, before)[0]?.name ?? KIN.exec(before)?.[0] ?? toldAt(glance, answer, 0)?.name
+  if (!name) return null
+  const rest = question.replace(PRONOUN, '').replaceAll(NOTHING, '')
+  // 队里谁半马最快 and then 我差他多少
+  const distance =
+    /差|比|快|慢/.test(question) && !DISTANCE.test(question) ? DISTANCE.exec(before)?.[0] : null
+  if (distance) return `${question.replace(PRONOUN, name)}，${distance}`
+  if (!rest.replace(ONLY_TIME, '')) return `${name}${rest}跑了多少`
+  // 这周谁跑得最多 and then 他跑了几次
+  const isOfThen = /[跑练]了(几次|多少|几公里|多远)/.test(question)
+  return question.replace(PRONOUN, name + (isOfThen ? timeOf(before, question, glance.today) : ''))
+}
+
+/** 伤好了吗, 比我多吗, 要不要戴护膝 */
+function withoutName(glance: Glance, before: string): string | null {
+  const { question, today } = glance
+  const [asked] = namedIn(glance, before)
+  if (asked && /^[那又]?(谁|差(多少|几|很多|得多)|差距|[多少]多少)/.test(question))
+    return betweenThem(glance, before) + timeOf(before, question, today) + question.replace('那', '')
+  const isOfAsking = OWN.test(question) && !/^(还?能|会|要|想|可以)/.test(question)
+  if (isOfAsking && !isSurely(question, /^mate/)) return null
+  // 我比老周慢多少 and then 半马呢
+  const [only] = DISTANCE.exec(question) ?? []
+  const isOther = asked || isOfOther({ ...glance, question: before })
+  if (isOther && only && DISTANCE.test(before) && !question.replace(only, '').replaceAll(NOTHING, ''))
+    return before.replace(DISTANCE, only)
+  if (asked && only && before.includes('我') && !question.replace(only, '').replaceAll(NOTHING, ''))
+    return `${before.replace(DISTANCE, '')}，${only}`
+  // 何苗半马多少 and then 比我快吗
+  const distance =
+    OF_SPEED.test(question) && !DISTANCE.test(question) ? (DISTANCE.exec(before)?.[0] ?? '') : ''
+  const isOfMate = isSurely(SOMEBODY + question, /^mate/) || figureIn(question, today) !== null
+  if (asked) return isOfMate ? asked.name + distance + question : null
+  const [kin] = (isOfOther({ ...glance, question: before }) && KIN.exec(before)) || []
+  const [alone] = scriptsMeant(question)
+  // 明天练什么 is about one's own day, whoever was talked of.
+  const isOfOwnPlan = /练什么|课|计划/.test(question) || periodsIn(question, today).length > 0
+  return kin && alone && !alone.of.does && !alone.of.tells && !isOfOwnPlan ? kin + question : null
+}
+
+/** 几点集合 and then 跑多少 */
+function ofMeeting(glance: Glance, before: string, day: string): string | null {
+  const asking = nameless({ ...glance, question: before })
+  const [, what] = MEETINGS.find(([teller]) => isSurely(asking, teller)) ?? []
+  const whole = `${namedIn(glance, before)[0]?.name ?? ''}${day}${what}${glance.question}`
+  return what && isSurely(nameless({ ...glance, question: whole }), /^team|nvites$/) ? whole : null
+}
+
+const JOINS = /^(team-|which-team|beginner-team|find-team|find-friends|app-team-join|app-partner)/
+const DISTANCE = /全马|半马|马拉松|(\d+|[三五十])公里/
+const OF_SPEED = /快|慢|成绩|第几|平均|pb|半马|全马/i
+const OF_JOINING =
+  /放.{0,2}[快中慢]组|水平|怎么样|咋样|多快|哪个?组|成绩|第[一二三四]|[他她]们|那[俩两]|跑过|能跟/
+const SHORTER = /太长|短一?[点些]|一句话|精简|简单一?点/
+const CHANGES = /改|换|加|减|挪|提前|推迟|取消|也/
+
+/** After what was told of the team; null where it needs nothing of that */
+function ofTeamStill(glance: Glance, before: string): string | null {
+  const { question } = glance
+  const asked = nameless({ ...glance, question: before })
+  if (isSurely(asked, /^teamJoin/) && OF_JOINING.test(question)) return `申请入队的${question}`
+  if (isSurely(asked, /^team(Notice|Report)$/) && SHORTER.test(question)) return `${before}，只写一句话`
+  const [, added] = /^(?:再|帮我)?(?:加一句|加上|写上)[：:\s]*(.+)/.exec(question) ?? []
+  if (added && isSurely(asked, /^teamNotice$/)) return `${before}，加一句：${added}`
+  if (isSurely(asked, /^teamChange$/) && CHANGES.test(question)) {
+    const [day] = periodsIn(before, glance.today, 'future')
+    const isNamed = periodsIn(question, glance.today, 'future').some(
+      ({ at }) => !/[到成至]\s*$/.test(question.slice(0, at)),
+    )
+    return `${day && !isNamed ? before.slice(day.at, day.end) : ''}团课${question}`
+  }
+  // 谁最快 and then 我排第几
+  if (isSurely(asked, /^teamFastest$/) && /第几|排名/.test(question))
+    return `${DISTANCE.exec(before)?.[0] ?? ''}我跑得快慢在队里排第几`
+  if (isSurely(asked, /^teamPlace$/) && /[前后](面|一)/.test(question)) return `${before}，${question}`
+  // 跑过全马的有几个 and then 谁最快
+  const [distance] = DISTANCE.exec(before) ?? []
+  return distance && OF_SPEED.test(question) && !DISTANCE.test(question) && question.length <= SHORT
+    ? `队里${distance}${question}`
+    : null
+}
+
+/** With the one or the team that it is about, so that it stands by itself; null where nobody else is meant */
+export function aboutOther(glance: Glance, before: string, answer: string): string | null {
+  const { question, today } = glance
+  const [own] = namedIn(glance, question)
+  if (own) return byName(glance, before, own)
+  const listed = byPlace(glance, before, answer)
+  if (listed) return listed
+
+  if (/第几|排名/.test(question) && isSurely(before, /^friendsMost$/)) return `好友里${question}`
+  const [asked] = namedIn(glance, before)
+  const isOfTeam = !asked && isSurely(before, /^(team|ownGroup)/)
+  const still = isOfTeam && ofTeamStill(glance, before)
+  if (still) return still
+  const sameThen = (asked || isOfTeam) && ofOtherTime(question.replace(PRONOUN, ''), before, glance)
+  if (sameThen) return sameThen
+  if (/^那?我(自己)?呢/.test(question)) {
+    // 他跑了几次 was told of this week.
+    const [period] = periodsIn(before, today).length ? [] : periodsIn(answer, today)
+    const when = period ? answer.slice(period.at, period.end) : ''
+    if (asked) return `${before.slice(0, asked.at)}我${when}${before.slice(asked.end)}`
+    if (isOfTeam && /谁.*(多|少|快|慢)/.test(before))
+      return `${before.replace(/谁.*/, '')}${when}我在队里排第几`
+  }
+  if (PRONOUN.test(question)) return byPronoun(glance, before, answer)
+
+  const [then] = periodsIn(before, today, 'future')
+  const day = then ? before.slice(then.at, then.end).replace('最近', '') : ''
+  // 谁不来, 那我第几: of the same day or month
+  if (isOfTeam && isSurely(question, /^(team|own)/))
+    return periodsIn(question, today).length ? question : day + question
+  // 周三练啥 and then 慢组几个
+  if (day && /[快中慢]组/.test(question) && !periodsIn(question, today).length) return day + question
+  if (question.length > SHORT) return null
+  // 我想加个跑团 and then 要钱吗
+  const ofClub = `跑团${question}`
+  if (isSurely(before, JOINS) && isSurely(ofClub, JOINS)) return ofClub
+  return withoutName(glance, before) ?? (OWN.test(question) ? null : ofMeeting(glance, before, day))
+}
