@@ -3,6 +3,8 @@ import type { AnswerDepth } from '../../src/lib/api/coach-stream.ts'
 import { draftCard, isKnown } from './cards.ts'
 import { pictureFor } from './drawing.ts'
 import { figure, situations } from './figures.ts'
+import { asksToGo, stopInWords, verdictOn, walking, type Leaves } from './own-day.ts'
+import { isOfOther } from './told/who.ts'
 import { lastRace, lastReps, lastRun, sameWay } from '../figures/which-run.ts'
 import type { Glance, Run } from '../figures/glance.ts'
 import { markerOf, passageAt, type Passage } from './passages.ts'
@@ -85,6 +87,16 @@ function choose(asked: Asked) {
   return possible[turn % possible.length]!
 }
 
+/** Half of it is for what has hurt for some time; a place that is new rests first. */
+function leftBy({ leaves }: Answer, script: Script, glance: Glance): Leaves | undefined {
+  const left = leaves ?? script.leaves
+  return left === 'half' && situations.hurtsElsewhere!(glance) ? 'nothing' : left
+}
+
+/** How much running the answer to this question leaves */
+export const leavesOf = (glance: Glance, script: Script): Leaves | undefined =>
+  leftBy(choose({ glance, script, mayRead: true }).answer, script, glance)
+
 // ---- In words ----
 
 const HAN = /\p{Script=Han}/u
@@ -116,11 +128,27 @@ function putOff(text: string): string {
 
 const NAMES_TRAINING = /长距离|长跑|间歇|强度|节奏/
 
-function paragraphsFor(answer: Answer, { script, answers, depth, glance, mayRead }: Asked): string[] {
+/** Whoever asks whether to run hears first what becomes of that very day. */
+function ofOwnDay(answer: Answer, { script, answers, glance }: Asked): string[] | null {
+  const { say, when = [] } = answer
+  const left = leftBy(answer, script, glance)
+  if (!left || answers || when.includes('stopped')) return null
+  const isStopped = situations.stopped!(glance)
+  if (isStopped && (left === 'nothing' || !asksToGo(glance))) return null
+  const verdict = isStopped ? stopInWords(glance) : verdictOn(glance, left)
+  return verdict ? [verdict, ...say.slice(1).filter((text) => !/\[做：[^\]]*跑/.test(text))] : null
+}
+
+function paragraphsFor(answer: Answer, asked: Asked): string[] {
+  const { script, answers, depth, glance, mayRead } = asked
+  const isOwn = mayRead && !isOfOther(glance)
+  const ofDay = isOwn ? ofOwnDay(answer, asked) : null
+  const isStopped = isOwn && !answer.when?.includes('stopped') && situations.stopped!(glance)
   // What is written for somebody who is injured asks nothing of them.
   const isForHurt = answer.when?.includes('injured')
   const isTooMuch = script.strains && !isForHurt && mayRead && situations.injured!(glance)
   const isHurtBeside =
+    !ofDay &&
     script.trains &&
     !script.strains &&
     !script.does &&
@@ -130,7 +158,8 @@ function paragraphsFor(answer: Answer, { script, answers, depth, glance, mayRead
     NAMES_TRAINING.test(glance.question) &&
     situations.injured!(glance)
   const isShort = depth === 'brief' && !script.id.startsWith('danger-')
-  const say = answer.say
+  const advice = ofDay ?? answer.say
+  const say = (isStopped ? walking(advice, glance) : advice)
     .filter((text, place) => !isShort || !place || MUST_BE_SAID.test(text))
     .map((text) => (isTooMuch ? putOff(text) : text))
   const isOfOtherDay = script.ofRun && figuresIn(answer).length > 0 && figure(glance, 'asked.day')
@@ -139,7 +168,7 @@ function paragraphsFor(answer: Answer, { script, answers, depth, glance, mayRead
   return [
     ...(isOfOtherDay ? [dayWithoutRun] : []),
     ...say,
-    ...(isHurtBeside ? [whenHurt.beside] : []),
+    ...(isHurtBeside ? [isStopped ? whenHurt.stopped : whenHurt.beside] : []),
     ...(lacksPicture ? [tooFewForPicture] : []),
   ]
 }
@@ -155,7 +184,10 @@ function runOf(answer: Answer, glance: Glance): Run | undefined {
 
 /** 我想跑，就三公里; 比赛还能去吗 */
 const WANTS_OUT =
-  /(还?能|可以|要不要|就|(?<!不)想)(不能)?(去|再)?[跑练参去].{0,4}([吗不]|一下|[两三五\d]|$)|还[跑练去]吗|[跑练去]不[跑练去]/
+  /(还?能|可以|要不要|就|(?<!不)想)(不能)?(去|再|先)?[跑练参去][^\s，。]{0,4}([吗不]|一下|[两三五\d]|$)|能不能(先|再|去)?跑|还[跑练去]吗|[跑练去]不[跑练去]|跑(?!鞋)[^\s，。]{0,6}[行成][吗不]/
+
+/** 能练上半身吗 */
+const SPARES_LEGS = /上半身|上肢|核心|骑|游泳|椭圆|瑜伽|拉伸|普拉提|划船|走/
 
 /** 只是鼻塞，可以慢跑 is for whoever has no injury. */
 const INVITES = /^可以，|能跑|(可以|照常?)慢?跑/
@@ -168,12 +200,14 @@ const isForbidden = (
   if (!mayRead || answers || typeof card === 'object' || !situations.stopped!(glance)) return false
   // It is written for whoever mustn't run; only how far isn't for them to ask.
   if (when.includes('stopped') && !/公里/.test(glance.question)) return false
+  // The day is spoken of before its advice.
+  if (script.leaves) return false
   // 周三想骑车，加上
   if (script.does && situations.asksOther!(glance)) return false
+  if (!script.does && SPARES_LEGS.test(glance.question)) return false
   const invites = INVITES.test(say[0]!)
   const wantsOut = !script.does && (!script.isOfBody || invites) && WANTS_OUT.test(glance.question)
-  const isToTrain = script.trains === true && !script.does && NAMES_TRAINING.test(glance.question)
-  return wantsOut || isToTrain || (script.trains === true && when.includes('injured'))
+  return wantsOut || (script.trains === true && when.includes('injured'))
 }
 
 export function replyTo(given: Asked): Reply {

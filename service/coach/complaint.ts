@@ -1,7 +1,7 @@
 import type { Complaint } from '../figures/glance.ts'
 import { scriptFor } from './choosing.ts'
 import type { Conversation } from './conversation.ts'
-import { courseOf, isIll, isWell, placeNamed } from './reading/body.ts'
+import { courseOf, isIll, isWell, NAMED, placeNamed } from './reading/body.ts'
 import { plain } from './reading/plain.ts'
 
 /** What a runner has complained of, which holds for all that is said next */
@@ -16,7 +16,9 @@ const OF_OTHERS =
 const TOLD_TO_REST =
   /(医生|大夫|骨科|康复师).{0,6}(让|叫|说|要|建议|嘱咐).{0,8}((别|不要|不能|不许|先不|停|少).{0,4}(跑|练|动)|停.{0,6}(天|周|月)|歇|休息|静养)(?!.{0,8}(了?没|吗|听|好了|可以跑了|到期|满了))/
 const SEEN =
-  /(医生|大夫|内科|骨科|急诊|医院).{0,8}(没事|没问题|正常|可以跑|能跑)|(查|检查|看)(过|了|完|下来).{0,6}(没事|没问题|正常)/
+  /(医生|大夫|内科|骨科|急诊|医院).{0,8}(没事|没问题|问题不大|正常|可以跑|能跑)|(查|检查|看)(过|了|完|下来).{0,6}(没事|没问题|正常)/
+
+const isOfOthers = (text: string) => OF_OTHERS.test(text) || NAMED.ofSomeoneElse.test(text)
 
 /** Until the runner says that it is over, or of a danger that a doctor has looked */
 export function complaintIn({ messages }: Conversation, now: Date): Complaint | null {
@@ -32,8 +34,8 @@ export function complaintIn({ messages }: Conversation, now: Date): Complaint | 
     const { stopsAll } = scriptFor(text)
     const walksAgain = complaint.stop === 'while-lame' && (course === 'healed' || course === 'better')
     if (SEEN.test(text) || walksAgain) complaint.stop = null
-    else if (stopsAll && !OF_OTHERS.test(text)) complaint.stop = stopsAll
-    else if (TOLD_TO_REST.test(text) && !OF_OTHERS.test(text)) complaint.stop ??= 'until-allowed'
+    else if (stopsAll && !isOfOthers(text)) complaint.stop = stopsAll
+    else if (TOLD_TO_REST.test(text) && !isOfOthers(text)) complaint.stop ??= 'until-allowed'
     if (isIll(text)) complaint.isIll = true
     else if (isWell(text)) complaint.isIll = false
     if (course === 'hurts' || course === 'returns') complaint.site = placeNamed(text) ?? complaint.site

@@ -2,6 +2,7 @@ import library from '../../src/coach/starters/training-questions.json'
 import common from './data/common.json'
 import { nameQuoted } from '../figures/question.ts'
 import type { Does } from './reading/change.ts'
+import type { Leaves } from './own-day.ts'
 
 /** What the coach says, and to which question. The texts stand in `data`; nothing here knows their words. */
 
@@ -13,6 +14,8 @@ export interface Answer {
   when?: string[]
   /** Paragraphs, with {figures} and {book:intervals/2} */
   say: string[]
+  /** Where it leaves more or less than the script's others */
+  leaves?: Leaves
   /** The tool whose result is shown under the answer; one that asks has questions, one that drafts may have a week. */
   card?: string | { tool: string; questions?: string; week?: 'comeback' }
 }
@@ -51,6 +54,8 @@ export interface Script {
   isAside?: boolean
   /** It leads to running, which nobody does who is ill. */
   trains?: boolean
+  /** How much running that of which it speaks leaves: on it hangs what becomes of the day that is asked of. */
+  leaves?: Leaves
   /** It waits where the question says that something hurts. */
   yieldsToBody?: boolean
   /** What it asks for isn't for somebody who is injured. */

@@ -1,6 +1,7 @@
 import type { Glance } from '../figures/glance.ts'
 import { spaced } from '../figures/words.ts'
 import type { Answering } from './answering.ts'
+import { leavesOf } from './answers.ts'
 import { scriptsMeant } from './choosing.ts'
 import { lastAnswer, type Conversation } from './conversation.ts'
 import { draftBefore, isApplied } from './draft-before.ts'
@@ -17,6 +18,7 @@ import { inFull } from './reading/follow-up.ts'
 import { leaningOf, sideMeant } from './reading/following.ts'
 import { ofTimeBefore, withOtherTime } from './reading/other-time.ts'
 import { plain } from './reading/plain.ts'
+import { verdictOn } from './own-day.ts'
 import { daysTold } from './reading/week-wish.ts'
 import { isUrgent, knownByHeart, scriptWithId, type Script } from './scripts.ts'
 import { figuresTold } from './told/records.ts'
@@ -204,6 +206,9 @@ function together({ text, before, script, answer, glance, leaning }: Talk, stand
   return asking(inFull(text, { question, answer }, glance.today))
 }
 
+/** 那明天的长跑还能去吗 */
+const SHORT_DAY = 12
+
 /** So likely a side is meant even by what stands by itself, where it is of the same matter. */
 const SURE_SIDE = 0.4
 
@@ -242,6 +247,10 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   }
   const measured = answerMeasured(glance, script.answers)
   if (measured) return { question: text, side: { script, answers: [{ say: measured.say }] } }
+  // 明天呢, after what keeps somebody from running
+  const left = text.length < SHORT_DAY && leavesOf({ ...own, question: before }, script)
+  const ofDay = left ? verdictOn(glance, left) : null
+  if (ofDay) return { question: text, side: { script, answers: [{ say: [ofDay] }] } }
   const goal = goalInFull(text, script, changeAsked(text))
   // 算了不加, when something else has been talked of since the draft
   if (!goal && alone?.of.does === 'keep' && alone.likelihood > 0.9 && !script.does) return asking(text)

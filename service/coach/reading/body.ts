@@ -170,7 +170,7 @@ export const NAMED = {
   fearsHarm: /伤身|落下?.{0,3}病|宫寒|不孕|倒流|有害|坏处/,
   isLasting: /偶尔|最近|有时|老是|这阵子|报名|上周|上个月|昨天|前天|又来|还来/,
   ofPeriod: /例假|月经|痛经|经期/,
-  periodOver: /刚走|刚完|走了以后|结束|(例假|月经)完/,
+  periodOver: /刚走|刚完|走了(?!走)|结束|(例假|月经)完/,
   onlyCough: /咳/,
   triedShoes: /换了.{0,5}鞋/,
   coldOrAllergy: /感冒/,
@@ -179,6 +179,12 @@ export const NAMED = {
   justBumped: /(撞|磕|碰).{0,12}(青|紫|淤)/,
   whiteLow: /白细胞.{0,4}低/,
   notFever: /(?<!\d)36(\.\d|度)/,
+  /** 剖腹产半年了 */
+  monthsSince: /(半年|[一两二三]年|([4-9]|1\d|[四五六七八九十])个?月)(多)?了/,
+  underForty: /(?<!\d)([12]\d|3\d)(岁|了)/,
+  asksSwim: /游泳|下水|泡温泉/,
+  asksWhereWorn: /(戴|系|绑).{0,3}(哪|什么位置|高|低|多紧)/,
+  asksTapeOff: /(洗澡|碰水|贴几天|撕)/,
   asksNormal: /正常(的)?[吗不么]/,
   asksUse: /(有用|管用)[吗不没么]/,
   healsAlone: /自己(好|消|吸收|退)|自愈/,
@@ -192,7 +198,7 @@ export const NAMED = {
   noFever: /没(有)?(发烧|烧)|不发烧|体温正常/,
   overIllness:
     /退烧|烧退|退了|转阴|痊愈|出院|初愈|(感冒|发烧|流感|甲流|新冠|阳|肺炎|病|烧).{0,3}(好了|刚好|好了以后|过)/,
-  chestCold: /咳.{0,6}(胸|厉害|不停|痰)|有痰|支气管/,
+  chestCold: /咳.{0,6}(胸|厉害|不停|痰)|[有黄]痰|支气管/,
   throatBad: /扁桃体|咽.{0,4}(不下|疼)|吞.{0,4}疼/,
   allDay: /一(整)?天了|两天了|一直疼|几天了/,
   bellyLow: /右下|下腹/,
@@ -205,7 +211,7 @@ export const NAMED = {
   prostate: /前列腺|精索/,
   sugarRaised: /偏高|前期|(血糖|空腹).{0,3}[67](\.\d)?(?!\d)|快.{0,2}糖尿病|抵抗|高了点/,
   sugarLow: /低血糖(?!的人)|手抖|冷汗|发飘|想吃糖/,
-  lowPressure: /低血压|血压.{0,2}低/,
+  lowPressure: /低血压|血压.{0,4}低|血压.{0,8}(?<!\d)([78]\d|9\d(?=\/[456]\d))(?!\d)/,
   belowForty: /40(次|下)?(以下|都不到)|不到40|低于40|(?<!\d)3\d(?!\d|度)/,
   wentDown: /低了|掉到|掉了|降了|变低|下降|越来越低/,
   slightlyUp: /高.{0,3}[三四五3-5六七]{1,2}下/,
@@ -234,7 +240,7 @@ export const NAMED = {
   toothWisdom: /智齿/,
   opEyes: /近视|眼/,
   opScope: /胃镜|肠镜|胃肠镜|息肉/,
-  opBelly: /阑尾|腹腔镜|胆|疝|肌瘤|剖/,
+  opBelly: /卵巢|子宫|囊肿|阑尾|腹腔镜|胆|疝|肌瘤|剖/,
   opKnee: /韧带|半月板|前叉|膝/,
   opMetal: /钢板|钢钉/,
   opPiles: /痔/,
@@ -243,7 +249,7 @@ export const NAMED = {
   drugSleepy: /褪黑素|助眠|安眠|过敏药|抗过敏|犯困/,
   drugInfection: /头孢|消炎药|抗生素|阿莫西林|点滴|吊瓶/,
   drugHerbs: /中药|方子/,
-  injected: /封闭|玻尿酸|血小板|打了?针/,
+  injected: /封闭|玻尿酸|血小板|打了?[一两几]?针/,
   nailIngrown: /嵌|甲沟|(往|进|到)肉里/,
   notHelping: /没(啥|什么|有)?用(处)?$|没效果|白戴/,
   getsWeak: /变弱|越来越弱|依赖|离不开/,
@@ -251,7 +257,7 @@ export const NAMED = {
 
 /** A doctor has looked and has nothing against it. */
 export const isCleared = (text: string): boolean =>
-  /(医生|大夫|医院|内科|骨科|检查|复查|查过?).{0,8}(没(啥|什么)?大?(事|问题|异常)|(?<!不)正常|不要紧|同意|点了?头)|(医生|大夫)说我?(已经)?(可以|能)慢?(跑|动|恢复)(?!.{0,3}[吗不几])/.test(
+  /(医生|大夫|医院|内科|骨科|检查|复查|查过?).{0,8}(没(啥|什么)?大?(事|问题|异常|碍)|问题不大|(?<!不)正常|不要紧|同意|点了?头)|(医生|大夫)说我?(已经)?(可以|能)慢?(跑|动|恢复)(?!.{0,3}[吗不几])/.test(
     text,
   ) && !/(说|让|叫)(我)?(别|不(?!要紧)|少|停)|(没事|没问题|正常)(吗|么|吧)/.test(text)
 
@@ -271,12 +277,18 @@ export function courseOf(told: string): Course | null {
 
 export const hasFever = (text: string): boolean =>
   /发烧|低烧|高烧|烧到|(?<!(手|脚|膝盖|腿|里).{0,2})发热(?!量)|3[89]度|37\.[3-9]|38\.\d|39\.\d/.test(text) &&
-  !/没(有)?(发烧|烧)|退烧|烧退|不烧/.test(text)
+  !/(没有?|不)(发烧|烧)|退烧|烧退/.test(text)
 
 const ILL =
   /发烧|低烧|高烧|烧到|(?<!(手|脚|膝盖|腿|里).{0,2})发热(?!量)|(嗓子|喉咙|咽喉).{0,4}(毛|痒|干疼|发干|不对|不舒服)|感冒|流感|新冠|阳了|咳嗽|咳得|嗓子疼|喉咙疼|拉肚子|腹泻|呕吐|(?<!(跑|练|组).{0,3})吐了|鼻塞|流鼻涕|鼻子.{0,2}(堵|不通)|肺炎|支原体|甲流|乙流|(?<!下)(3[7-9]|4[0-2])度\d?$|病了|生病|(?<!骨)头疼|(?<!(跑|练|没吃|饿).{0,12})头晕(?!.{0,12}(没吃|饿))/
 const NOT_ILL =
   /(感冒|发烧|流感|病|新冠|甲流|肺炎|阳).{0,3}(好了|刚好|好啦|痊愈|退了|康复)|转阴|阴了|退烧|没(有)?发烧|疫苗|预防|怕|会不会/
-export const isIll = (text: string): boolean => ILL.test(text) && !NOT_ILL.test(text)
+/** 娃发烧熬了两宿, 队里好几个感冒的 */
+const OTHERS_ILL =
+  /(娃|小孩|孩子|宝宝|儿子|女儿|老婆|老公|对象|[爸妈爷奶]|老人|家里人|队里|团里|队员|队友|同事|同学|室友|大家|好几个)[^\s\p{P}我]{0,10}/gu
+export function isIll(told: string): boolean {
+  const text = told.replaceAll(OTHERS_ILL, '')
+  return ILL.test(text) && !NOT_ILL.test(text)
+}
 export const isWell = (text: string): boolean =>
   /^(已经|都|全)?好了[啦。！!]*$|(病|感冒|烧|肚子|我|全)(都|已经|完全)?(好了|退了)|痊愈/.test(text)

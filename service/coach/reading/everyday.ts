@@ -29,8 +29,13 @@ const WINTER = /冬|腊月|过年|春节|(?<!\d)(12|1|2)月(?!\d)/
 
 /** Degrees, where the question names them or a season that stands for them */
 const degrees = once(({ question }: Glance): number | null => {
-  const [, below, told, more] = DEGREES.exec(question) ?? []
-  if (told) return about(told, more) * (below ? -1 : 1)
+  const named = [...question.matchAll(new RegExp(DEGREES, 'g'))].map(
+    ([, below, told, more]) => about(told!, more) * (below ? -1 : 1),
+  )
+  // 早上 3 度中午 15 度，我上午跑
+  if (named.length > 1 && /中午|下午|白天/.test(question))
+    return (Math.min(...named) + Math.max(...named)) / 2
+  if (named.length) return named[0]!
   if (/零下/.test(question)) return -5
   if (WARM_WINTERS.test(question)) return WINTER.test(question) ? 15 : null
   if (COLD_WINTERS.test(question) && WINTER.test(question)) return -15
@@ -158,9 +163,10 @@ const times =
 
 /** 180 in 空气质量180 and pm2.5 180 */
 const airIndex = once(({ question }: Glance): number | null => {
-  const told = /(\d{2,3}|[一二三四五]百[一二三四五六七八九]?十?)(?!\d|度|公里|点|号|分|月|岁)/.exec(
-    question.replace(/2\.5/, ''),
-  )?.[1]
+  const told =
+    /(\d{2,3}|[一二三四五]百[一二三四五六七八九]?十?|[二三四五六七八九]十[一二三四五六七八九]?)(?!\d|度|公里|点|号|分|月|岁)/.exec(
+      question.replace(/2\.5|n?9[05]口罩|n9[05]/i, ''),
+    )?.[1]
   if (told) return about(told)
   if (/[中重]度|严重|沙尘|扬沙|爆表/.test(question)) return 200
   return /轻度/.test(question) ? 120 : null
@@ -213,6 +219,8 @@ const measures = {
   shoeFresh: worn(50, 500),
   shoeAgeing: worn(500, 800),
   shoeDone: worn(800, 5000),
+  namesIce: ({ question }: Glance) => /结冰|冰面|有冰|冻雨/.test(question),
+  soleGone: ({ question }: Glance) => /(磨|穿|跑)(平|光|秃|穿)了|没纹了|露底/.test(question),
   fromFiveKm: ({ question }: Glance) => about(KM.exec(question)?.[1] ?? '0') >= 5,
 }
 

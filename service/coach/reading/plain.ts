@@ -12,21 +12,26 @@ const UNITS = '公里|米|小时(?!半)|分钟|月(?!经)|号|年前|岁|组|斤
 /** 周四四组 names Thursday and four sets. */
 const COUNTED = new RegExp(`(?<!周)[零一二两三四五六七八九十百千]+(?=个?(?:${UNITS}))`, 'g')
 
-/** 42 in 四十二, 105 in 一百零五; what is no number stays. */
+/** 42 in 四十二, 105 in 一百零五, 150 in 一百五; what is no number stays. */
 export function counted(text: string): string {
   // 破三一公里要跑多少, 两三公里
   if (/^[一两半]$|[一二两三四五六七八九]{2}/.test(text)) return text
   let sum = 0
   let digit = 0
+  /** What a last digit counts */
+  let unit = 1
   for (const sign of text.replaceAll('两', '二')) {
     const place = DIGITS.indexOf(sign)
-    if (place >= 0) digit = place
-    else {
+    if (place >= 0) {
+      if (!place) unit = 1
+      digit = place
+    } else {
       sum += (digit || 1) * PLACES[sign]!
+      unit = PLACES[sign]! / 10
       digit = 0
     }
   }
-  return String(sum + digit)
+  return String(sum + digit * unit)
 }
 
 const DAY = '[一二三四五六日天]'

@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest'
+import { shiftDateKey } from '../../src/lib/time.ts'
+import { glanceAt } from '../figures/glance.ts'
+import { ahead, isHard } from '../figures/plan.ts'
+import { createWorld } from '../index.ts'
+import { sampleId } from '../people.ts'
+import { asksToGo, verdictOn, walking } from './own-day.ts'
+import { coachIsReady } from '../../tests/support/coach-ready.ts'
+
+coachIsReady()
+
+const world = createWorld()
+const asked = (question: string, name: 'runner' | 'member' = 'runner', now = world.now()) =>
+  glanceAt(world, sampleId[name], { question, now })
+
+test('who asks whether to run hears of that very day, and nobody else does', () => {
+  const questions = {
+    '大姨妈第一天，今天的课怎么办': true,
+    昨晚没睡好还跑不跑: true,
+    明天呢: true,
+    那明天还按计划跑吗: true,
+    '今天有强度 上吗': true,
+    跑多久合适: false,
+    '晚上九点孩子睡了才能跑 会不会睡不着': false,
+    明天穿什么跑: false,
+  }
+  const read = Object.keys(questions).map((question) => [question, asksToGo({ question })])
+  expect(Object.fromEntries(read)).toEqual(questions)
+})
+
+test('what becomes of a day hangs on what stands on it, and on the sore knee', () => {
+  const dues = ahead(asked(''))
+  const days = dues.map(({ day }) => day)
+  const { today } = asked('')
+  const verdict = (day: string, leaves: 'nothing' | 'half') => verdictOn(asked(`${day} 还能跑吗`), leaves)
+  // With a sore knee half is said of the whole week.
+  const long = dues.find(({ day, session }) => day > today && session.isRun && session.km >= 16)!
+  expect(verdict(long.day, 'half')).toContain(`${Math.round(long.session.km / 2)} 公里就回`)
+  const hard = dues.find(({ day, session }) => day > today && isHard(session) && session.km < 16)!
+  expect(verdict(hard.day, 'half')).toContain('换成慢跑')
+  const free = [1, 2, 3, 4, 5, 6, 7]
+    .map((count) => shiftDateKey(today, count))
+    .find((day) => !days.includes(day))!
+  expect(verdict(free, 'half')).toContain('没课')
+  // A cold is over by then.
+  expect(verdict(shiftDateKey(today, 5), 'nothing')).toBeNull()
+})
+
+test('whoever mustn’t run is told to walk where others run', () => {
+  const glance = asked('今天心情不好', 'member')
+  expect(walking(['想动就出门慢跑 20 分钟。'], glance)).toEqual([
+    '想动就出门慢走 20 分钟。',
+    expect.stringContaining('停练'),
+  ])
+  expect(walking(['喝口水，坐一会儿。'], glance)).toEqual(['喝口水，坐一会儿。'])
+})

@@ -1,0 +1,109 @@
+import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import type { PlannedSession } from '../../src/training/days/sessions.ts'
+import { injuryFigures, openInjuries } from '../figures/body.ts'
+import { once, runsOfDays, type Glance } from '../figures/glance.ts'
+import { ahead, inWords, isHard } from '../figures/plan.ts'
+import { dayText, spaced } from '../figures/words.ts'
+import texts from './data/own-day.json'
+import { daysMeant, sessionsMeant } from './which-session.ts'
+
+/** What becomes of the runner's own day, wherever an answer tells somebody to run or to leave it */
+
+/** How much running that of which an answer speaks leaves */
+export type Leaves = 'nothing' | 'easy' | 'half' | 'all' | 'indoors'
+
+const DAY = '今天|今晚|今早|明天|明早|明晚|后天|周末|周[一二三四五六日天末]'
+const WHAT = '\\d+公里|课|间歇|长距离|长跑|强度|训练|力量|节奏跑|跑步'
+/** 还跑不跑, 今天的课怎么办, 明天呢, 算了吧; neither 跑多久 nor 能跑的鞋 */
+const ASKS_TO_GO = new RegExp(
+  [
+    String.raw`[跑练]步?(行|可以|成)[吗不么]|(?<verb>[跑练上去做])不\k<verb>|(^|[\s，。])还?[跑练上去做][吗不么]`,
+    String.raw`(?<![才不只])(还|能|可以|要不要|该不该|用不用|要|敢)(不能|不要|按计划|照(计划|原来|着)|再|接着|继续|照常|出去|去|慢慢?|上|${DAY}|${WHAT})*[跑练上去做](步|课|全程|满|完|强度|间歇|长距离|长跑|力量|一会儿?|跑)*([吗么不嘛呢]|行|$|[\s，。？?])`,
+    String.raw`(${WHAT}|${DAY})(的?课)?(呢|(有|会)?影响[吗不]|(该|要)?怎么(办|弄|整)|还(行|成)吗|(要|能)?取消)`,
+    '(按计划|照(计划|常|原来|旧)的?)[来走练跑]?[吗不么]|算了(吧|吗|行)|歇(着|了|一天)(吧|行吗|算了)|不(跑|去|练)了?(行吗|吧|行不行|可以吗)',
+  ].join('|'),
+)
+const ASKS_ELSE =
+  /怎么[跑练穿吃]|多久|多少|几点|几[天周个公]|为什么|什么(?!事)|哪|穿|[补挪改调]|换(?!.{0,5}鞋)/
+export const asksToGo = ({ question }: Pick<Glance, 'question'>): boolean =>
+  ASKS_TO_GO.test(question) && !ASKS_ELSE.test(question)
+
+interface OwnDay {
+  day: DateKey
+  /** Null where nothing is planned */
+  session: PlannedSession | null
+}
+
+/** 最近 and 这几天 name no day. */
+const NAMES_DAY = new RegExp(String.raw`${DAY}|\d[月号日-]`)
+
+/** The day that is asked of, with what stands on it; null where none is */
+const dayAsked = once((glance): OwnDay | null => {
+  const { question, today } = glance
+  const isToday = /今[天晚早]|现在|待会|一会儿?[去跑]|算了吧/.test(question) && !/明[天早晚]/.test(question)
+  const named = sessionsMeant(glance).find(({ day }) => !isToday || day === today)
+  if (named) return named
+  const day = isToday ? today : NAMES_DAY.test(question) ? daysMeant(glance)[0] : undefined
+  if (!day) return null
+  return { day, session: ahead(glance).find((due) => due.day === day)?.session ?? null }
+})
+
+const filled = (text: string, words: Record<string, string | number | undefined>): string =>
+  spaced(text.replaceAll(/\{(\w+)\}/g, (_, name: string) => String(words[name] ?? '')))
+
+const siteOf = (glance: Glance) => injuryFigures(glance).site ?? ''
+
+const LONG_KM = 16
+
+function wordsFor(leaves: Leaves, session: PlannedSession, isHurt: boolean): string {
+  if (!session.isRun) return leaves === 'nothing' || leaves === 'easy' ? texts.strengthOff : texts.strength
+  if (leaves !== 'half' && !(isHurt && leaves === 'all')) return texts[leaves]
+  const isOnlyHurt = leaves === 'all'
+  if (session.km >= LONG_KM) return isOnlyHurt ? texts.halfHurt : texts.half
+  if (isHard(session)) return isOnlyHurt ? texts.easyHurt : texts.easy
+  return texts.slow
+}
+
+/** A cold or a short night is over by then, a sore knee isn't. */
+const isSoon = (day: DateKey, { today }: Glance) => day <= shiftDateKey(today, 1)
+
+/** Null where no day is asked of, or nobody plans the runner's days */
+export function verdictOn(glance: Glance, leaves: Leaves): string | null {
+  const asked = asksToGo(glance) ? dayAsked(glance) : null
+  if (!asked || !ahead(glance).length) return null
+  const { day, session } = asked
+  const { today } = glance
+  const isHurt = openInjuries(glance).length > 0 || Boolean(glance.complaint?.site)
+  if (!isSoon(day, glance) && !(isHurt && leaves === 'half')) return null
+  const words = { day: dayText(day, today), site: siteOf(glance) }
+  if (!session) {
+    if (day === today && runsOfDays(glance, 1).length) return texts.done
+    const next = ahead(glance).find((due) => due.day === shiftDateKey(today, 1))?.session
+    const isMuch = next && leaves !== 'all' && (isHard(next) || next.km >= LONG_KM)
+    return day === today && isMuch
+      ? filled(texts.freeBefore, { ...words, next: inWords(next) })
+      : filled(texts.free, words)
+  }
+  if (session.isRace) return null
+  const half = Math.round(session.km / 2)
+  const isSore = isHurt && session.isRun && leaves === 'half'
+  const verdict = wordsFor(leaves, session, isHurt) + (isSore ? texts.sore : '')
+  return filled(verdict, { ...words, session: inWords(session), half })
+}
+
+// ---- Who mustn't run at all ----
+
+export const stopInWords = (glance: Glance): string => filled(texts.stopped, { site: siteOf(glance) })
+
+/** 出门慢跑 20 分钟, 可以慢跑 */
+const SENDS_RUNNING =
+  /(?<=可以|[能就先去]|出门)慢跑(?!鞋)|慢跑(?=\s*(半小时|\d+ ?(到 ?\d+ ?)?分钟|[一二三四]?十分钟))/g
+
+/** The same advice for them: they walk. */
+export function walking(say: readonly string[], glance: Glance): string[] {
+  const walked = say.map((text) => text.replaceAll(SENDS_RUNNING, '慢走'))
+  const isOther = walked.some((text, place) => text !== say[place])
+  return isOther && !say[0]!.includes('停练')
+    ? [...walked, filled(texts.walks, { site: siteOf(glance) })]
+    : walked
+}
