@@ -97,7 +97,7 @@ const tiers = ({ km, forecast }: Race) =>
   )
 
 /** What is within reach is run for, else what the runner can do. */
-const aimOf = ({ wanted, forecast }: Race) =>
+export const aimOf = ({ wanted, forecast }: Race) =>
   wanted && wanted >= forecast * CLEARLY_FASTER ? wanted : forecast
 
 /** As the plan's page has them */

@@ -7,6 +7,7 @@ import terms from '../data/terms.json'
 import watches from '../data/watches.json'
 import { people, zoneOf } from '../../people.ts'
 import { memoryOf } from '../memory.ts'
+import { pacingTellers } from './pacing.ts'
 import { shownTellers } from './shown.ts'
 import { syncTellers } from './synced.ts'
 import type { Tellers } from './tellers.ts'
@@ -142,6 +143,7 @@ function speedTold(question: string): string[] {
 const MOST_TOLD = 4
 
 export const wordTellers: Tellers = {
+  ...pacingTellers,
   ...syncTellers,
   ...shownTellers,
   notion: ({ question }) => notionTold(question),
