@@ -43,13 +43,19 @@ export interface Conversation {
   wish: string | null
   /** The script that answered last */
   topic: string | null
+  /** Those that answered before it, the latest first: 要酸几天 may go back to them. */
+  formerTopics: string[]
   /** What he was still going to do and say when he was last stopped */
   unsaid: Exchange | null
   feedback: Map<string, MessageFeedback>
 }
 
-export const lastAnswer = ({ messages }: Pick<Conversation, 'messages'>): string =>
-  messages.filter(({ role, content }) => role === 'ASSISTANT' && content).at(-1)?.content ?? ''
+/** All that he has said, the latest first */
+export const answersSaid = ({ messages }: Pick<Conversation, 'messages'>): string[] =>
+  messages.flatMap(({ role, content }) => (role === 'ASSISTANT' && content ? content : [])).reverse()
+
+export const lastAnswer = (conversation: Pick<Conversation, 'messages'>): string =>
+  answersSaid(conversation)[0] ?? ''
 
 const ids = worldPart('coach-ids', () => ({ conversation: 9001, message: 1 }))
 
@@ -81,6 +87,7 @@ export function newConversation(
     figure: null,
     wish: null,
     topic: null,
+    formerTopics: [],
     unsaid: null,
     feedback: new Map(),
     ...given,

@@ -8,7 +8,7 @@ import { isSure, questionsNear, scriptFor, scriptsMeant } from './choosing.ts'
 import { draftBefore } from './draft-before.ts'
 import { handOverPicture } from './drawing.ts'
 import { complaintIn } from './complaint.ts'
-import { lastAnswer, newMessageId, type Conversation } from './conversation.ts'
+import { answersSaid, newMessageId, type Conversation } from './conversation.ts'
 import { situations } from './figures.ts'
 import { activitiesOf, glanceAt, type Glance } from '../figures/glance.ts'
 import { manner } from './manner.ts'
@@ -16,13 +16,15 @@ import { namesTeammate } from './mentions.ts'
 import { changesWeek, draftedWeek, FIRST_WEEK, forNewcomer, toldAtOnce, weekAnswers } from './first-week.ts'
 import { cardAnswers } from './reading/card-answers.ts'
 import { figureSaid } from './reading/one-figure.ts'
+import { partSaid } from './reading/part-said.ts'
 import { plain } from './reading/plain.ts'
 import { readDesk, sayBeside, sayFromDesk, type DeskReading } from './desk-answers.ts'
 import { citedIn, sourceOf } from './passages.ts'
 import { isSameQuestion, isUrgent, questionForms, scriptWithId, type Script } from './scripts.ts'
 import { subjectOf } from './subject.ts'
 import { answerOfTeam, ASKS_OF_TEAM } from './teammates.ts'
-import { readInDanger, readInTalk, type Read } from './talk-so-far.ts'
+import type { Read } from './going-on.ts'
+import { readInDanger, readInTalk } from './talk-so-far.ts'
 import { readTools, type Reading } from './tools.ts'
 
 /** What the coach does and says for one question */
@@ -242,21 +244,40 @@ function exchangeFromBooks(conversation: Conversation, desk: DeskReading, text: 
   return { steps: [], reply: { text, passages, card: null, run: undefined }, text, isLarge: false, desk }
 }
 
+/** Further back nobody goes without naming it. */
+const MOST_FORMER = 3
+
 interface Heard extends Read {
   glance: Glance
   plan: Plan
   reply: Reply
 }
 
+/** What is less likely is like nothing that he knows: 戴个围脖行不行 is no question of running without a watch. */
+const GUESSED = 0.13
+
 /** 红牛呢 after another drink of its kind */
 const ANOTHER = /^(那么?)?\p{Script=Han}{1,6}(呢|也不?[行能]吗|也是吗|[行可]以?吗)[？?]*$/u
 
 /** Nobody gets the same words to another question: one figure of them, else what the question means by itself. */
-function otherwise(heard: Heard, isSaidAgain: (heard: Heard) => boolean, alone: () => Heard): Heard {
-  if (!isSaidAgain(heard)) return heard
+function otherwise(
+  heard: Heard,
+  said: readonly string[],
+  isSaidAgain: (heard: Heard) => boolean,
+  alone: () => Heard,
+): Heard {
+  const isLost = said.length > 0 && heard.plan.script.id === 'fallback'
+  if (!isLost && !isSaidAgain(heard)) return heard
   const other = alone()
-  const isUnderstood = !isSaidAgain(other) && other.plan.script.id !== 'fallback'
-  const oneFigure = figureSaid(heard.reply.text, other.question)
+  // 还是照旧 after a run that he judged keeps no draft.
+  const { script: found } = other.plan
+  const isUnderstood =
+    !isSaidAgain(other) &&
+    found.id !== 'fallback' &&
+    found.does !== 'keep' &&
+    (scriptsMeant(other.question)[0]?.likelihood ?? 0) > GUESSED
+  const oneFigure =
+    (isLost ? null : figureSaid(heard.reply.text, other.question)) ?? partSaid(said, other.question)
   if (isUnderstood && (!oneFigure || isSure(other.question, other.plan.script))) return other
   if (oneFigure) return { ...heard, reply: { ...heard.reply, text: oneFigure, passages: [] } }
   const { script: same, answers } = other.plan
@@ -265,6 +286,7 @@ function otherwise(heard: Heard, isSaidAgain: (heard: Heard) => boolean, alone: 
     const [first] = other.reply.text.split('\n')
     return { ...other, reply: { ...other.reply, text: `一样，${first}`, passages: [] } }
   }
+  if (isLost) return heard
   const script = scriptWithId('not-caught')
   return {
     ...heard,
@@ -294,7 +316,8 @@ export function exchangeFor(
   if (card) card.told = formAnswer.answers
   const waiting = card?.question
   const complaint = complaintIn(conversation, now)
-  const before = lastAnswer(conversation)
+  const said = answersSaid(conversation)
+  const [before = ''] = said
   const hasDesk = desk !== null
   const drafted = draftBefore(conversation, world)
   const hear = ({ question, side }: Read): Heard => {
@@ -329,8 +352,14 @@ export function exchangeFor(
           ({ role, content }) => role === 'TOOL' && content?.includes(JSON.stringify(changes)),
         ),
       )
-  const isSaidAgain = ({ reply, plan }: Heard) =>
-    before.startsWith(reply.text.split('\n')[0]!) &&
+  // Who asks by itself for what he heard a while ago has forgotten it; what goes on asks for something else.
+  const goesOn = ({ question, side }: Read) => side !== null || question !== plain(asked)
+  const isSaidAgain = (heard: Heard) => {
+    const [first] = heard.reply.text.split('\n')
+    const isSaid = (one: string) => (heard.side ? one.startsWith(first!) : one.includes(first!))
+    return (goesOn(heard) ? said : [before]).some(isSaid) && saysNothingNew(heard)
+  }
+  const saysNothingNew = ({ reply, plan }: Heard) =>
     !isSameQuestion(asked, conversation.asked ?? '') &&
     (!reply.card || isKnownCard(reply)) &&
     !reply.holdsBack &&
@@ -343,7 +372,7 @@ export function exchangeFor(
     !plan.script.stopsAll &&
     // Whoever mustn't run hears it as often as he asks.
     plan.script.id !== complaint?.stop
-  const { question, side, glance, plan, reply } = otherwise(hear(read), isSaidAgain, () =>
+  const { question, side, glance, plan, reply } = otherwise(hear(read), said, isSaidAgain, () =>
     hear({ question: plain(asked), side: null }),
   )
   const { script, mayRead } = plan
@@ -351,7 +380,14 @@ export function exchangeFor(
   const isAside = script.isAside && conversation.topic
   if (!isAside && !side && !question.startsWith(`${conversation.asked} `)) conversation.asked = question
   // What goes on does so from what was said, and whoever mustn't run was told that.
-  if (!isAside) conversation.topic = reply.holdsBack ? 'while-stopped' : script.id
+  const topic = reply.holdsBack ? 'while-stopped' : script.id
+  if (!isAside && conversation.topic !== topic) {
+    const former = [conversation.topic, ...conversation.formerTopics]
+    conversation.formerTopics = former
+      .flatMap((one) => (one && one !== topic ? one : []))
+      .slice(0, MOST_FORMER)
+    conversation.topic = topic
+  }
   if (script.does && reply.card && !reply.card.form) conversation.wish = question
   turns.set(script.id, (turns.get(script.id) ?? 0) + 1)
   if (desk) reply.passages.push(...desk.passages)

@@ -1,58 +1,30 @@
 import type { Glance } from '../figures/glance.ts'
 import { spaced } from '../figures/words.ts'
-import type { Answering } from './answering.ts'
 import { leavesOf } from './answers.ts'
 import { scriptsMeant } from './choosing.ts'
 import { lastAnswer, type Conversation } from './conversation.ts'
 import { draftBefore, isApplied } from './draft-before.ts'
 import { askedOfWeek, changesWeek } from './first-week.ts'
+import { asking, goingOn, standingOf, type Read, type Talk } from './going-on.ts'
 import { goalInFull } from './goal-cards.ts'
 import { wishInFull } from './reading/after-draft.ts'
 import { courseOf, placeNamed } from './reading/body.ts'
 import { changeAsked } from './reading/change.ts'
-import type { Meant } from './reading/examples.ts'
 import { answerMeasured } from './reading/everyday.ts'
 import { figureIn, isKnownWording, type Turn } from './reading/figure.ts'
 import { figureGoingOn, isOnlyPart, resultTold } from './reading/figure-follow-up.ts'
-import { inFull } from './reading/follow-up.ts'
 import { leaningOf, sideMeant } from './reading/following.ts'
 import { ofTimeBefore, withOtherTime } from './reading/other-time.ts'
 import { plain } from './reading/plain.ts'
 import { verdictOn } from './own-day.ts'
 import { daysTold } from './reading/week-wish.ts'
-import { isUrgent, knownByHeart, scriptWithId, type Script } from './scripts.ts'
+import { isUrgent, knownByHeart, scriptWithId } from './scripts.ts'
 import { figuresTold } from './told/records.ts'
 import { ownRecords } from './told/runs.ts'
 import { MENDS } from './record-cards.ts'
 import { aboutOther, nameless } from './told/who.ts'
 
 /** How a question is meant in its conversation */
-
-export interface Read {
-  /** With what it leaves to the question before it */
-  question: string
-  /** What answers it at once: another side, or another figure, of what was just talked of */
-  side: Answering | null
-}
-
-const asking = (question: string): Read => ({ question, side: null })
-
-/** A message, and what it comes after */
-interface Talk {
-  conversation: Conversation
-  glance: Glance
-  text: string
-  /** The question that is talked of, and the script that answered it */
-  before: string
-  script: Script
-  answer: string
-  /** What the message would mean by itself */
-  meant: readonly Meant<Script>[]
-  /** How much it needs what was before it, and how surely it is a side of that */
-  leaning: number
-  side: ReturnType<typeof sideMeant>
-  sideShare: number
-}
 
 // ---- After a plan ----
 
@@ -153,16 +125,20 @@ function figureNext({ conversation, glance, before: from }: Talk): Read | null {
 
 const tellsFigures = ({ conversation }: Talk) => TELLS_FIGURES.has(conversation.topic ?? '')
 
+/** From here on a message stands by itself. */
+const SURE_OF_ITSELF = 0.7
+
 function ofFigure(talk: Talk, standing: number): Read | null {
   const { conversation, meant, leaning } = talk
   const [alone] = meant
   if (alone?.of.does && alone.likelihood > 0.95) return null
   const isOfFigures =
-    !alone ||
-    alone.likelihood < 0.5 ||
-    alone.of.id === conversation.topic ||
+    (leaning > SURE && (!alone || alone.likelihood < SURE)) ||
+    alone?.of.id === conversation.topic ||
     meant.some(({ of }) => of.tells === 'figures')
-  return tellsFigures(talk) && (leaning > standing || isOfFigures) ? figureNext(talk) : null
+  // 工作忙，一周最多三次 asks for no figure.
+  const goesOn = leaning > Math.max(standing, 1 - SURE_OF_ITSELF)
+  return tellsFigures(talk) && (goesOn || isOfFigures) ? figureNext(talk) : null
 }
 
 /** 那 310 呢 after what a race asks for: the same of another time */
@@ -191,26 +167,11 @@ export function readInDanger({ topic }: Conversation, asked: string, stop: strin
 
 // ---- All of it ----
 
-const ASKS_WHAT = /是?什么意思|是什么(东西)?|什么是|什么叫做?|是?指什么/g
 const SHORT = 6
 const SURE = 0.5
 
-/** What only leans on the question before it, read with that */
-function together({ text, before, script, answer, glance, leaning }: Talk, standing: number): Read {
-  // What is only asked about a draft makes no new one.
-  if (leaning <= standing || (script.does && script.does !== 'make')) return asking(text)
-  // 正常吗 after last night's sleep; a space would part it into two questions.
-  if (isKnownWording(text)) return asking(before.replace(/[？?。\s]+$/, '') + text)
-  // 什么是 LSD，一次跑多远: asked of the thing itself
-  const question = script.id === 'notion' ? before.replaceAll(ASKS_WHAT, '') : before
-  return asking(inFull(text, { question, answer }, glance.today))
-}
-
 /** 那明天的长跑还能去吗 */
 const SHORT_DAY = 12
-
-/** So likely a side is meant even by what stands by itself, where it is of the same matter. */
-const SURE_SIDE = 0.4
 
 /** As it is meant where it stands; the app's own buttons say all of it. */
 export function readInTalk(conversation: Conversation, { question: asked, ...own }: Glance): Read {
@@ -226,11 +187,18 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   const tellsCourse = courseOf(text) !== null && placeNamed(text) !== null && !/^[他她]/.test(text)
   // So does 记住我不喝牛奶.
   const isDone = alone && alone.likelihood > SURE && alone.of.id === 'remember'
-  if (!before || !topic || tellsCourse || isDone || (alone && isUrgent(alone.of))) return asking(text)
+  if (!before || !topic || tellsCourse || isDone) return asking(text)
 
   const script = scriptWithId(topic)
+  const both = scriptsMeant(`${before} ${text}`)
+  // 走路都 120 了 sounds like a danger only where nothing was said before it.
+  const isDanger =
+    alone && isUrgent(alone.of) && (alone.likelihood > SURE || isUrgent(both[0]?.of ?? alone.of))
+  if (isDanger) return asking(text)
+  // 醒了，想自己开车回去 is still of whoever collapsed.
+  const isStillDanger = isUrgent(script) && both[0]?.of === script && (alone?.likelihood ?? 0) < SURE
   const side = sideMeant(text, script)
-  const leaning = side?.isItsOwn || isOnlyPart(text, own.today) ? 1 : leaningOf(text)
+  const leaning = side?.isItsOwn || isStillDanger || isOnlyPart(text, own.today) ? 1 : leaningOf(text)
   const sideShare = leaning * (side?.likelihood ?? 0)
   const answer = lastAnswer(conversation)
   const talk: Talk = {
@@ -241,6 +209,7 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
     script,
     answer,
     meant,
+    both,
     leaning,
     side,
     sideShare,
@@ -264,13 +233,11 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
 
   // 跑多久, of what was just drafted
   const isOfDraft = script.does && alone?.of.tells?.startsWith('planned') && text.length < SHORT
-  const standing = isOfDraft ? 0 : (1 - leaning) * (alone?.likelihood ?? 0)
+  const standing = isOfDraft ? 0 : standingOf(talk)
   const figure = ofFigure(talk, standing)
   if (figure) return figure
   // 导出来是什么格式 names what was talked of: its own words say nothing new, so the side is what is meant.
   const hasOneAnswer = script.answers.length === 1 && !script.tells && !script.does
   const isSameMatter = alone?.of === script && hasOneAnswer && !isUrgent(script)
-  return side && (sideShare > standing || (isSameMatter && side.likelihood > SURE_SIDE))
-    ? { question: before, side: { script, answers: [{ say: side.of.say }] } }
-    : together(talk, standing)
+  return goingOn(talk, { isOfDraft: Boolean(isOfDraft), isSameMatter })
 }

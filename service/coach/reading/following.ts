@@ -1,4 +1,5 @@
 import { sumOf } from '../../../src/lib/checks.ts'
+import anywhere from '../data/anywhere.json'
 import sides from '../data/sides.json'
 import { scripts, type More, type Script } from '../scripts.ts'
 import { withoutDenied } from './body.ts'
@@ -46,8 +47,8 @@ export async function sidesLearned() {
 export const leaningOf = (text: string): number =>
   leaning.meaningOf(text).find(({ of }) => of === 'leans')!.likelihood
 
-/** The likeliest of the script's own sides must lead the others, */
-const CLEAR = 0.5
+/** The likeliest of the script’s own sides must have this share of them all, */
+const CLEAR = 0.35
 /** and be this likely beside those that it hasn't: 要紧吗 finds risk where there is no matter. */
 const LEAST = 0.1
 
@@ -85,17 +86,19 @@ interface Side {
   likelihood: number
   /** It is word for word what this script expects next, whatever it would ask by itself. */
   isItsOwn?: boolean
+  /** Of many things the same may be asked: how long, why, which. */
+  isCommon: boolean
 }
 
 /** Null where it is no side of this thing, or one of which nothing is written */
-export function sideMeant(text: string, { more = [] }: Script): Side | null {
+export function sideMeant(text: string, { more = [] }: Pick<Script, 'more'>): Side | null {
   const own = new Map(more.map((one) => [one.side, one]))
   for (const [one, other] of ALIKE) {
     const known = own.get(one) ?? own.get(other)
     if (known) own.set(one, own.get(one) ?? known).set(other, own.get(other) ?? known)
   }
   const exactly = sideKnown(text, more, own)
-  if (exactly) return { ...exactly, likelihood: 1 }
+  if (exactly) return { ...exactly, likelihood: 1, isCommon: !exactly.isItsOwn }
   const all = more.length
     ? whichSide.meaningOf(withoutDenied(text) || text).filter(({ of }) => own.has(of) || ofMany.has(of))
     : []
@@ -106,6 +109,14 @@ export function sideMeant(text: string, { more = [] }: Script): Side | null {
   const sum = (some: typeof all) => sumOf(some.map(({ likelihood }) => likelihood))
   const speakFor = sum(has.filter((one) => own.get(one.of) === of))
   return speakFor / sum(has) > CLEAR && speakFor / sum(all) > LEAST
-    ? { of, likelihood: speakFor / sum(all) }
+    ? { of, likelihood: speakFor / sum(all), isCommon: ofMany.has(of.side) }
     : null
+}
+
+const CERTAIN = 0.7
+
+/** 那走走行吗: what is true after any advice, where the script itself says nothing of it */
+export function sideAnywhere(text: string): Side | null {
+  const side = sideMeant(text, { more: anywhere })
+  return side && side.likelihood > CERTAIN ? side : null
 }
