@@ -90,6 +90,8 @@ const SEVERE = /肿|瘸|骨|刺|剧|很疼|特别疼|疼得|走不|夜里|胸|�
 const asksLess = (glance: Glance, { does }: Script) =>
   !SEVERE.test(glance.question) &&
   ((does === 'replace' && GENTLER.test(glance.question)) ||
+    // 全家流感，计划往后推一周
+    (does === 'move' && /往后|推迟|延后|改天|过几天/.test(glance.question)) ||
     (does === 'less' && situations.injured!(glance) && !situations.hurtsElsewhere!(glance)))
 
 const ASKS_AMOUNT = /几组|几个(?!人)|几米|多远|几公里|多少公里|路线|哪条[路线]/
@@ -133,7 +135,12 @@ function answeringOne(glance: Glance): Answering {
   // What would send somebody running who complains of something waits for that; of another's knee others speak.
   const isGentler = first !== undefined && isSure(question, first) && asksLess(glance, first)
   const isTooSoon =
-    !first || (first.trains && !isGentler) || first.yieldsToBody || !isSure(nameless(glance), first)
+    !first ||
+    (first.trains && !isGentler) ||
+    first.yieldsToBody ||
+    !isSure(nameless(glance), first) ||
+    // Who has no plan has nothing to change, but may be hurt.
+    (first.does !== undefined && !isIll(question) && !situations.ownPlan!(glance))
   const ofBody =
     isTooSoon && isAboutBody(question) && !namesOther(glance)
       ? [...meant.filter(({ isOfBody }) => isOfBody), scriptWithId(isIll(question) ? 'ill' : 'pain')]

@@ -4,7 +4,16 @@ import type { Glance } from '../figures/glance.ts'
 import { canCorrectLaps, canRepairHeart, proposeHeartRate, proposeLaps } from './correction-cards.ts'
 import { canChangePlan, changePlan, draftSingle, hasUnwanted, proposeRemoval } from './day-cards.ts'
 import { isPresent } from '../figures/body.ts'
-import { canTakeBack, entersRace, hopesForRace, saveGoal, takeBack } from './goal-cards.ts'
+import {
+  canTakeBack,
+  changesRace,
+  dropRace,
+  dropsRace,
+  entersRace,
+  hopesForRace,
+  saveGoal,
+  takeBack,
+} from './goal-cards.ts'
 import {
   answerTeammate,
   canAnswerTeammate,
@@ -93,9 +102,12 @@ const cards: Record<string, Card | undefined> = {
   proposeCorosWorkouts: now(proposeWorkouts, canSend),
   saveTrainingGoal: now(
     saveGoal,
-    (glance) => canTakeBack(glance) || entersRace(glance) || hopesForRace(glance),
+    (glance) => canTakeBack(glance) || entersRace(glance) || changesRace(glance) || hopesForRace(glance),
   ),
-  removeTrainingGoal: now((glance) => takeBack(glance)!, canTakeBack),
+  removeTrainingGoal: now(
+    (glance) => (dropsRace(glance) ? dropRace(glance) : takeBack(glance)!),
+    (glance) => canTakeBack(glance) || dropsRace(glance),
+  ),
   suggestMemory: now((glance) => suggestFact(glance, factTold(glance.question)!)),
   lookupStrengthMove: { draft: ({ glance }) => movesShown(glance) },
   rememberFact: {

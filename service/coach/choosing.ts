@@ -82,10 +82,34 @@ const CHANGES: readonly (Does | undefined)[] = [
 
 const FAIRLY = 0.3
 
-function changeMeant(meant: readonly Meant<Script>[]): Script | undefined {
-  const changes = meant.filter(({ of }) => CHANGES.includes(of.does))
-  const whole = changes.reduce((sum, { likelihood }) => sum + likelihood, 0)
-  return whole > SURE && changes[0]!.likelihood > FAIRLY ? changes[0]!.of : undefined
+function changeMeant(meant: readonly Meant<Script>[], kinds = CHANGES): Meant<Script> | undefined {
+  const changes = meant.filter(({ of }) => kinds.includes(of.does))
+  const likelihood = changes.reduce((sum, one) => sum + one.likelihood, 0)
+  return likelihood > SURE && changes[0]!.likelihood > FAIRLY ? { of: changes[0]!.of, likelihood } : undefined
+}
+
+/** What is wished of races, beside what is wished of sessions */
+const OF_RACES: readonly (Does | undefined)[] = ['goal', 'enter', 'race']
+/** 明天的砍一半 is a wish whatever else is said with it. */
+const WISHED = 0.7
+/** What only asks for the wish, or counts what was named before */
+const NO_QUESTION =
+  /(行不行|可以吗|行吗|好吗|好不好|成吗)|能不能|可不可以|可以吗|怎么(办|调|弄|排|改|安排)|[砍删去留](掉)?哪[个次天节堂几]|[这那好前后]几|哪天都/g
+
+const partsOf = (question: string) => question.split(/[\s，,。；;！!？?、~～…]+/).filter(Boolean)
+/** What is asked beside a wish wants an answer: 周四能跑了，跑什么 */
+const asksBeside = (parts: readonly string[]) =>
+  parts.some((part) => ASKS.test(part.replaceAll(NO_QUESTION, '')) || part.includes('会不会'))
+
+/** 明天的砍一半，晚上要陪爸妈吃饭: the reason has words of its own, and takes nothing from the wish. */
+function wishWithReason(question: string): Meant<Script> | undefined {
+  const parts = partsOf(question)
+  if (parts.length < 2 || asksBeside(parts)) return undefined
+  return parts
+    .flatMap((part) => [CHANGES, OF_RACES].map((kinds) => changeMeant(meaningOf(part), kinds)))
+    .filter((wish) => wish !== undefined)
+    .filter(({ likelihood }) => likelihood > WISHED)
+    .sort((one, other) => other.likelihood - one.likelihood)[0]
 }
 
 /** 不红不肿，就是扯 looks like a danger by what isn't there. */
@@ -105,12 +129,17 @@ function judge(question: string): readonly Meant<Script>[] {
   if (script) return [{ of: script, likelihood: 1 }]
   const meant = meantUndenied(question)
   const danger = dangerIn(question)
-  const change = changeMeant(meant)
+  const parts = partsOf(question)
+  // Who asks something in the same breath changes nothing by the way.
+  const isAsking = (parts.length > 1 && asksBeside(parts)) || /要不要|用不用|需不需要/.test(question)
+  const surely = isAsking ? WISHED : SURE
+  const changed = changeMeant(meant)
+  const change = changed && changed.likelihood > surely ? changed.of : undefined
   let left = 1
   const likely = meant.filter(({ of, likelihood }) => {
     const isLikely =
       of === change ||
-      likelihood > (of.isExact || of.does ? SURE : isUrgent(of) ? ALARMING : LIKELY) ||
+      likelihood > (of.does ? surely : of.isExact ? SURE : isUrgent(of) ? ALARMING : LIKELY) ||
       (left < 1 &&
         likelihood > LEAST &&
         likelihood / left > LIKELIEST_LEFT &&
@@ -121,10 +150,18 @@ function judge(question: string): readonly Meant<Script>[] {
     return isLikely
   })
   const [{ of: likeliest, likelihood }] = meant as [Meant<Script>]
-  const isOther = likelihood > CERTAIN && !isUrgent(likeliest) && !likeliest.isOfBody
+  const isOtherMatter = likelihood > CERTAIN && !isUrgent(likeliest) && !likeliest.isOfBody
+  // What is told or to be kept in mind is no wish for these days.
+  const [first] = likely
+  const isOther = first && (first.of.isExact || first.of.isReport || isUrgent(first.of)) && !first.of.does
+  const reasoned = danger || isOther ? undefined : wishWithReason(question)
+  // What the whole wants changed gives way only to what a part says much more surely.
+  const isClearer = reasoned && first?.of.does && first.likelihood < WISHED && reasoned.likelihood > CERTAINLY
+  const wish = first?.of.does && !isClearer ? undefined : reasoned
   return [
-    ...(danger && !isOther ? [{ of: danger, likelihood: 1 }] : []),
-    ...likely.filter(({ of }) => of !== danger),
+    ...(danger && !isOtherMatter ? [{ of: danger, likelihood: 1 }] : []),
+    ...(wish ? [wish] : []),
+    ...likely.filter(({ of }) => of !== danger && of !== wish?.of),
   ]
 }
 

@@ -1,7 +1,12 @@
 import type { Glance } from '../figures/glance.ts'
+import type { TrainSetDetails } from '../../src/lib/api/records.ts'
+import { periodsIn } from '../figures/periods.ts'
+import { dayText, shortNumber, spaced } from '../figures/words.ts'
 import { planDraftOf } from '../plans/draft.ts'
 import type { World } from '../world.ts'
 import type { Conversation } from './conversation.ts'
+import { clashInWords, kmOf } from './plan-changes.ts'
+import { detailsInWords } from './which-session.ts'
 
 /** The draft of the plan that a conversation has come to */
 
@@ -23,4 +28,127 @@ export function draftBefore({ messages, userId, topic }: Conversation, world: Wo
   const asked = messages.flatMap(({ role }, place) => (role === 'USER' ? place : []))
   const draft = lastDraft(messages.slice(asked.at(-TURNS_KEPT) ?? 0), world, userId)
   return draft?.status === 'DRAFT' && !draft.teamId && topic !== 'drop-draft' ? draft : null
+}
+
+/** 那周一原来那节呢, 那天本来的课怎么办 */
+const ASKS_BECAME =
+  /(原来|本来|原先|原本|那?[节堂个]|那?天的?课?|的课?|\d号|周[一二三四五六日天])(的?那?[节堂个]?课?).{0,6}(怎么办|怎么弄|怎么处理|怎么算|去哪|呢|还[跑练]吗)|不是(还|都)?(有|排了?).{1,8}吗|(跑|力量|间歇|坡|长的)还[跑练做]([吗不]|呢)/
+const WANTS = /[删挪换改移]|去掉|不要|不跑|短|少|多[^久少]/
+
+const ASKS_WHERE =
+  /^那?(你)?(放|排|加|挪)(在|到)?了?(哪(?:一?天|去|儿)?|周几|几号|什么时候)(了|呢|合适|比较好|好|去了)?[吗啊呀呢？?]*$/
+
+/** 放哪天合适, of what is drafted: where it stands */
+function placeTold({ question, today }: Glance, draft: ReturnType<typeof draftBefore>): string[] | null {
+  if (!draft || !ASKS_WHERE.test(question)) return null
+  const days = [
+    ...draft.sessions.map(({ date }) => date),
+    ...(draft.changes?.days ?? [])
+      .filter(({ before, after }) => after.some((one) => !before.includes(one)))
+      .map(({ date }) => date),
+  ]
+  const names = [...new Set(days)].map((day) => dayText(day, today))
+  return names.length
+    ? [
+        `放在${names.slice(0, 3).join('、')}${names.length > 3 ? '，后面的周也一样' : ''}。`,
+        '想换一天，直接说哪天。',
+      ].map(spaced)
+    : null
+}
+
+const ASKS_AMOUNT = /^(一共|总共|那)?(减|少|多|加)了?多少(公里|量)?[啊呀呢？?]*$/
+/** 减了多少, of all that the draft changes */
+function amountTold({ question }: Glance, draft: ReturnType<typeof draftBefore>): string[] | null {
+  const days = draft?.changes?.days
+  if (!days || !ASKS_AMOUNT.test(question)) return null
+  const [before, after] = [days.flatMap((day) => day.before), days.flatMap((day) => day.after)].map(kmOf) as [
+    number,
+    number,
+  ]
+  const by = shortNumber(Math.abs(before - after))
+  return [
+    spaced(
+      `${after < before ? '少' : '多'}了 ${by} 公里，从 ${shortNumber(before)} 到 ${shortNumber(after)}。`,
+    ),
+    '想再减一点，直接说个数。',
+  ]
+}
+
+const ASKS_BESIDE = /(离|跟|和|不就|会不会|是不是).{0,8}(太近|挨着|连着|挨得)|连着两天/
+/** 会不会离坡太近 */
+function besideTold(glance: Glance, draft: ReturnType<typeof draftBefore>): string[] | null {
+  const days = draft?.changes?.days
+  if (!days || !ASKS_BESIDE.test(glance.question)) return null
+  const clash = clashInWords(glance, days)
+  return clash
+    ? [`是挨着，${clash}。`, '后一堂改成慢跑就行，[做：说一句「那堂换成慢跑」]，我一起改。'].map(spaced)
+    : ['不挨着，累的那几堂中间都隔着一天。']
+}
+
+const KINDS_STAYING: [asked: RegExp, name: RegExp][] = [
+  [/长/, /长距离|长跑/],
+  [/间歇/, /^\d+ ×/],
+  [/坡/, /坡/],
+  [/力量/, /力量|下肢|臀腿/],
+  [/恢复/, /恢复/],
+  [/有氧/, /有氧/],
+  [/别的|其[他它余]|剩下/, /^$/],
+]
+const STAYS = /照旧|照常|不变|不动|没问题|照跑/
+/** 周末照旧, where the draft doesn't touch it */
+function staysTold({ question, today }: Glance, draft: ReturnType<typeof draftBefore>): string[] | null {
+  const [named] = periodsIn(question, today, 'future')
+  const days = draft?.changes?.days
+  if (!days || !STAYS.test(question)) return null
+  const kind = KINDS_STAYING.find(([asked]) => asked.test(question))
+  const isOther =
+    kind &&
+    !days.some(({ before, after }) =>
+      before.some((one) => !after.includes(one) && kind[1].test(one.name ?? '')),
+    )
+  if (isOther) return ['好，那几堂照旧，只动草案里写的。']
+  if (!named) return null
+  const isTouched = days.some(({ date }) => date >= named.from && date <= named.to)
+  return isTouched ? null : [spaced(`好，${named.name}不动，照课表跑。`), '上面那份草案点了应用才算数。']
+}
+
+/** What the draft makes of the sessions that stand on a day now; null where nobody asks that */
+export function becameOf(conversation: Conversation, glance: Glance): string[] | null {
+  const { question, today } = glance
+  const draft = draftBefore(conversation, glance.world)
+  const found =
+    placeTold(glance, draft) ??
+    amountTold(glance, draft) ??
+    besideTold(glance, draft) ??
+    staysTold(glance, draft)
+  if (found) return found
+  if (!ASKS_BECAME.test(question) || WANTS.test(question)) return null
+  const days = draft?.changes?.days ?? []
+  const [named] = periodsIn(question, today, 'future').filter(({ of }) => of === 'day')
+  const kind = KINDS_STAYING.find(([asked]) => asked.test(question))?.[1]
+  // 那天原来的: where something comes to
+  const day = days.find(({ date, before, after }) =>
+    named
+      ? date === named.from
+      : kind
+        ? before.some((one) => kind.test(one.name ?? ''))
+        : /原来|本来|原先|那天|不是/.test(question) &&
+          before.length > 0 &&
+          after.some((one) => !before.includes(one)),
+  )
+  if (!day || !day.before.length) return null
+  const placeOf = (one: TrainSetDetails) => days.find(({ after }) => after.includes(one))
+  const told = day.before.map((one) => {
+    const place = placeOf(one)
+    const name = detailsInWords(glance, one)
+    if (!place) return { name, became: '省了，不用补', isKept: false }
+    return place === day
+      ? { name, became: '照旧', isKept: true }
+      : { name, became: `换到${dayText(place.date, today)}`, isKept: false }
+  })
+  const [first, ...rest] = [...told].sort((one, other) => Number(one.isKept) - Number(other.isKept))
+  return [
+    `${dayText(day.date, today)}原来的${first!.name}${first!.became}。`,
+    ...rest.map(({ name, became }) => `${name}${became}。`),
+  ].map(spaced)
 }

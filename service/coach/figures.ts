@@ -2,7 +2,7 @@ import { factTold } from '../figures/question.ts'
 import { once, type Glance } from '../figures/glance.ts'
 import { pictureFor } from './drawing.ts'
 import { namesStretch } from './correction-cards.ts'
-import { backFigures, enteredFigures, hopesElsewhere } from './goal-cards.ts'
+import { backFigures, changedFigures, dropsRace, enteredFigures, hopesElsewhere } from './goal-cards.ts'
 import { courseSituations, hurtsElsewhere } from './injury-cards.ts'
 import { placeOf } from './passages.ts'
 import { childFigures, everydaySituations, farEnough, wayFigures } from './reading/everyday.ts'
@@ -111,6 +111,7 @@ const groups: Record<string, Group> = {
   injury: injuryFigures,
   build: buildFigures,
   entered: enteredFigures,
+  changed: changedFigures,
   back: backFigures,
   race: raceFigures,
   hoped: hopedFigures,
@@ -154,6 +155,7 @@ export const situations: Record<string, (glance: Glance) => boolean> = {
   farEnough,
   namesStretch,
   hopesElsewhere,
+  dropsRace,
   /** 晚饭不吃行吗 */
   eatsLess: ({ question }) => /少吃|不吃|饿|断碳|戒|只吃|少.{0,2}(顿|碗|饭)|省一?顿|跳过/.test(question),
   /** 长距离还要不要跑满, not 长距离跑多慢 */

@@ -17,7 +17,9 @@ const MAKES_PLAN = 'make-plan'
 
 /** 周二周四有空，帮我排一周 asks, and answers the coach's question card in the same breath. */
 export function toldAtOnce(glance: Glance, text: string): FormAnswerEntry[] | null {
-  if (scriptFor(text).id !== MAKES_PLAN || !situations.new!(glance) || situations.injured!(glance))
+  const { id, does } = scriptFor(text)
+  // 我想改成周二周四跑 says it to somebody without a plan, too.
+  if ((id !== MAKES_PLAN && does !== 'only') || !situations.new!(glance) || situations.injured!(glance))
     return null
   const answers = cardAnswers(questionForms[FIRST_WEEK]!, text)
   return answers.some(({ questionId }) => questionId === 'days') ? answers : null

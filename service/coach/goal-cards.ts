@@ -5,7 +5,10 @@ import { profileOf, raceOver, type StoredGoal } from '../profile/athlete-profile
 import { followGoals, keepGoal, undoGoal } from '../profile/races.ts'
 import { periodsIn } from '../figures/periods.ts'
 import { hopeNamed } from '../figures/race-times.ts'
-import { dayText } from '../figures/words.ts'
+import { clockNamed } from '../figures/question.ts'
+import { dayText, numberIn } from '../figures/words.ts'
+import { addMonths, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { raceGoalDistanceKm, raceGoalFormRow } from '../../src/training/races/race-goals.ts'
 import { changeAsked, type Does } from './reading/change.ts'
 import { distanceIn } from './reading/figure.ts'
 import { hoped, hopesToFinish, nextRace } from '../figures/races.ts'
@@ -29,6 +32,8 @@ export const hopesElsewhere = (glance: Glance) => hoped(glance) !== null && !hop
 export function saveGoal(glance: Glance) {
   const undone = wantsBack(glance) ? takeBack(glance) : null
   if (undone) return undone
+  const changed = changedRace(glance)
+  if (changed) return keepChange(glance, changed)
   const entered = enteredRace(glance)
   if (entered) return keepRace(glance, entered)
   const { raceGoals } = profileOf(glance.world, glance.userId)
@@ -92,17 +97,154 @@ const ONLY_TIME = /^(?:[\d:：]+|\d小时(?:半|\d{1,2}分?半?)?|\d{2,3}分半?
 const DROPS = /^(算了|撤销|取消|不改)[了吧啊。]*$/
 
 /** 算了先别改 and 还是 83 after a goal was saved */
-export function goalInFull(text: string, { id, does }: Script, wants: Does | null): string | null {
-  if (does !== 'goal' && does !== 'enter' && id !== 'own-goal') return null
+export function goalInFull(
+  text: string,
+  { id, does }: Script,
+  wants: Does | null,
+  before: string,
+): string | null {
+  if (does !== 'goal' && does !== 'enter' && does !== 'race' && id !== 'own-goal') return null
   const time = text.replaceAll(LEADS_UP, '')
   if (ONLY_TIME.test(time) && time !== text)
     return `目标改成${/^\d\d$/.test(time) ? clockOfMinutes(Number(time)) : time}`
-  return wants === 'keep' || DROPS.test(text) ? BACK : null
+  // 4 月 18 号, after 想报个半马，加进去
+  const isDated = (said: string) => /\d\s*[月./]\s*\d|\d号/.test(said)
+  const isRest = isDated(before) ? !distanceIn(before) && distanceIn(text) !== null : isDated(text)
+  if (does === 'enter' && isRest && wants !== 'enter') return `${before}，${text}`
+  // 前后几天的课要不要动 takes nothing back.
+  if (/要不要|[吗呢?？]|怎么|哪|几/.test(text)) return null
+  const isBack = does === 'race' && /后悔|还是(想)?[跑去参]|没延期|没改/.test(text)
+  return wants === 'keep' || DROPS.test(text) || isBack ? BACK : null
 }
 
 /** 1:23:00 for 83 */
 const clockOfMinutes = (minutes: number) =>
   `${Math.floor(minutes / 60)}:${String(minutes % 60).padStart(2, '0')}:00`
+
+// ---- A race on another day, another one in its place, or none ----
+
+/** 比赛推迟两周: so many days later */
+function daysPutOff(question: string): number {
+  const [, count, unit] =
+    /(?:推迟|延期|延后|往后[推挪延]?)了?([一两二三四五六七八九\d]+)个?(周|月|天)/.exec(question) ?? []
+  return count ? numberIn(count) * { 天: 1, 周: 7, 月: 28 }[unit as '天' | '周' | '月'] : 0
+}
+
+/** 改到 31 号 is of the race's own month, or of the next where that is over or not later. */
+function newDateOf(question: string, was: DateKey, today: DateKey): DateKey | undefined {
+  const by = daysPutOff(question)
+  if (by) return shiftDateKey(was, by)
+  const named = periodsIn(question, today, 'future').filter(
+    ({ of, from }) => of === 'day' && from > today && from !== was,
+  )
+  const last = named.at(-1)
+  const [, date] = last ? (/^(\d{1,2})号$/.exec(question.slice(last.at, last.end)) ?? []) : []
+  if (!date) return last?.from
+  // 4 月的，11 号
+  const month = periodsIn(question, today, 'future')
+    .find(({ of }) => of === 'month')
+    ?.from.slice(0, 7)
+  if (month) return `${month}-${date.padStart(2, '0')}`
+  const inMonth = (months: number) => `${addMonths(was.slice(0, 7), months)}-${date.padStart(2, '0')}`
+  return /延|推迟/.test(question) && inMonth(0) < was ? inMonth(1) : inMonth(0)
+}
+
+const IS_OFF = /不[跑去参比]|退赛|弃赛|取消|[删去拿]掉|删了?|不办/
+
+interface RaceChange {
+  goal: StoredGoal
+  /** What it is called now */
+  name: string
+  date?: DateKey
+  km?: number
+  startsAt?: string
+  /** It isn't the same race on another day. */
+  isOther?: boolean
+}
+
+export const changedRace = once((glance): RaceChange | null => {
+  const { world, userId, today } = glance
+  if (changeAsked(glance.question) !== 'race') return null
+  const question = withDates(glance.question)
+  const ahead = profileOf(world, userId)
+    .raceGoals.filter(({ targetRaceDate }) => String(targetRaceDate) > today)
+    .sort((one, other) => String(one.targetRaceDate).localeCompare(String(other.targetRaceDate)))
+  const days = periodsIn(question, today, 'future').map(({ from }) => from)
+  const km = distanceIn(question.replace(/.*(?:[改换][成到为报跑]?|变成)/, ''))
+  const isOver = (goal: StoredGoal, wanted: number | null) =>
+    wanted !== null && Math.abs((raceGoalDistanceKm(raceGoalFormRow(goal)) ?? 0) - wanted) < 0.2
+  const goal =
+    ahead.find(({ targetRaceDate }) => days.includes(String(targetRaceDate))) ??
+    ahead.find((one) => isOver(one, distanceIn(question))) ??
+    ahead[0]
+  if (!goal) return null
+  const { name } = { name: String(goal.targetRaceName ?? goal.raceType) }
+  const date = newDateOf(question, String(goal.targetRaceDate), today)
+  const newKm = km && !isOver(goal, km) && /[改换变]/.test(question) ? km : undefined
+  const startsAt = (!date && !newKm && clockNamed(question)) || undefined
+  if (!date && !newKm && !startsAt && !IS_OFF.test(question)) return null
+  const isOther = Boolean(date) && (Boolean(newKm) || /不[跑去参]|改跑|改报|换成|换一场/.test(question))
+  return { goal, name, date, km: newKm, startsAt, isOther }
+})
+
+const isOff = ({ date, km, startsAt }: RaceChange) => !date && !km && !startsAt
+export const changesRace = (glance: Glance) => {
+  const changed = changedRace(glance)
+  return changed !== null && !isOff(changed)
+}
+export const dropsRace = (glance: Glance) => {
+  const changed = changedRace(glance)
+  return changed !== null && isOff(changed)
+}
+
+const distanceName = (km: number) => ({ 21.0975: '半马', 42.195: '马拉松' })[km] ?? `${km} 公里`
+
+export function changedFigures(glance: Glance) {
+  const changed = changedRace(glance)
+  if (!changed) return {}
+  const { goal, name, date, km, startsAt, isOther } = changed
+  const own = km ?? raceGoalDistanceKm(raceGoalFormRow(goal)) ?? 0
+  return {
+    race: name,
+    day: date && dayText(date, glance.today),
+    distance: km || isOther ? distanceName(own) : null,
+    start: startsAt,
+  }
+}
+
+function keepChange(glance: Glance, { goal, name, date, km, startsAt, isOther }: RaceChange) {
+  const { world, userId, today } = glance
+  const goalId = String(goal.goalId)
+  const own = km ?? raceGoalDistanceKm(raceGoalFormRow(goal)) ?? 0
+  const changed: StoredGoal = {
+    ...goal,
+    ...(date && { targetRaceDate: date }),
+    ...(km && { ...raceOver(km), targetResult: '' }),
+    ...(isOther && { targetRaceName: distanceName(own) }),
+    ...(startsAt && { scheduledTime: startsAt }),
+  }
+  savedOf(glance).set(userId, { goalId, name, previous: goal })
+  keepGoal(diaryOf(world, userId), profileOf(world, userId), changed)
+  const day = dayText(String(changed.targetRaceDate), today)
+  return {
+    status: 'updated',
+    goalRef: goalId,
+    text: `${day} ${String(changed.targetRaceName ?? name)}`,
+    previous: goal,
+  }
+}
+
+export function dropRace(glance: Glance) {
+  const { goal, name } = changedRace(glance)!
+  const { world, userId, today } = glance
+  const profile = profileOf(world, userId)
+  const before = [...profile.raceGoals]
+  profile.raceGoals.splice(profile.raceGoals.indexOf(goal), 1)
+  followGoals(diaryOf(world, userId), before, profile.raceGoals, today)
+  const goalId = String(goal.goalId)
+  savedOf(glance).set(userId, { goalId, name, previous: goal })
+  return { status: 'removed', goalRef: goalId, text: name, previous: goal }
+}
 
 // ---- A race that the runner has entered ----
 
@@ -127,18 +269,17 @@ const withDates = (text: string) =>
       /(?<![\d.:：])(1[0-2]|0?[1-9])[./](3[01]|[12]\d|0?[1-9])(?![\d.]|\s*(?:公里|[小分]))/,
       '$1月$2号',
     )
-    .replace(/(\d月\s*\d{1,2})(?!\d|\s*[号日公])/, '$1号')
+    .replaceAll(/(\d月\s*\d{1,2})(?!\d|\s*[号日公])/g, '$1号')
 
 export const enteredRace = once(({ question: asked, today }) => {
   const question = withDates(asked)
   const date = periodsIn(question, today, 'future').find(({ of, from }) => of === 'day' && from > today)?.from
   const km = distanceIn(question)
   if (!date || !km || changeAsked(asked) !== 'enter') return null
-  const distance = { 21.0975: '半马', 42.195: '马拉松' }[km] ?? `${km} 公里`
   return {
     date,
     km,
-    name: `${placeNamed(question)}${distance}`,
+    name: `${placeNamed(question)}${distanceName(km)}`,
     wanted: hopeNamed(question)?.seconds ?? null,
   }
 })
@@ -146,7 +287,9 @@ export const entersRace = (glance: Glance) => enteredRace(glance) !== null
 
 export function enteredFigures(glance: Glance) {
   const race = enteredRace(glance)
-  return race ? { name: race.name, day: dayText(race.date, glance.today) } : {}
+  const km = distanceIn(glance.question)
+  if (!race) return { open: km && distanceName(km) }
+  return { name: race.name, day: dayText(race.date, glance.today) }
 }
 
 function keepRace(glance: Glance, race: NonNullable<ReturnType<typeof enteredRace>>) {

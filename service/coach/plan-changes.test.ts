@@ -1,13 +1,16 @@
 import { expect, test } from 'vitest'
-import type { DateKey } from '../../src/lib/time.ts'
+import { sumOf } from '../../src/lib/checks.ts'
+import { mondayOf, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { treeDistanceKm } from '../../src/training/workout/walk.ts'
 import { glanceAt } from '../figures/glance.ts'
 import { isHard, ownAhead, type Due } from '../figures/plan.ts'
+import { nextRace } from '../figures/races.ts'
 import { dayText } from '../figures/words.ts'
 import { createWorld } from '../index.ts'
 import { sampleId } from '../people.ts'
 import { planDraftOf } from '../plans/draft.ts'
 import { newConversation } from './conversation.ts'
+import { saveGoal } from './goal-cards.ts'
 import { exchangeFor, recordOfReply, recordsOfStep } from './exchange.ts'
 import { coachIsReady } from '../../tests/support/coach-ready.ts'
 
@@ -74,9 +77,33 @@ test('a draft does what was said, and what is said to it makes a new one that ke
     [[`${oneDay}改成3公里`, `${otherDay}也改成4公里`], { [one.day]: [3], [other.day]: [4] }],
     [[`${oneDay}改成3公里`, '算了不改了'], null],
     [[`${oneDay}改成多少公里好`], null],
+    // The reason has words of its own, and takes nothing from the wish.
+    [[`${oneDay}的砍一半 晚上要陪爸妈吃饭`], { [one.day]: [Math.round(one.session.km / 2)] }],
+    [[`${oneDay}改成3公里`, `太累了 那还是2公里吧`], { [one.day]: [2] }],
   ]
   for (const [questions, days] of talks)
     expect({ questions, days: draftAfter(questions) }).toEqual({ questions, days })
+})
+
+test('kilometres for a whole week are shared out among its runs', () => {
+  const monday = shiftDateKey(mondayOf(today), 7)
+  const runs = ownAhead(glance).filter(({ day, session }) => session.isRun && mondayOf(day) === monday)
+  const wanted = Math.round(sumOf(runs.map(({ session }) => session.km)) * 0.7)
+  const draft = draftAfter([`下周就跑${wanted}公里 你帮我分一下`])!
+  const lengths = runs.map((due) => draft[due.day]?.[0] ?? kmOf(due))
+  expect(Math.abs(sumOf(lengths) - wanted)).toBeLessThan(runs.length)
+  expect(Math.min(...lengths)).toBeGreaterThan(0)
+})
+
+test('a race moves to its new day, and back at a word', () => {
+  const own = createWorld()
+  const raceDay = () => nextRace(glanceAt(own, userId))!.date
+  const before = raceDay()
+  const say = (question: string) => saveGoal(glanceAt(own, userId, { question }))
+  say('比赛推迟两周')
+  expect(raceDay()).toBe(shiftDateKey(before, 14))
+  say('目标改回去吧')
+  expect(raceDay()).toBe(before)
 })
 
 test('nothing goes to a day that is taken', () => {

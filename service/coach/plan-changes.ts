@@ -7,22 +7,25 @@ import { formatPaceText } from '../../src/training/workout/coach-words.ts'
 import { treeDistanceKm } from '../../src/training/workout/walk.ts'
 import { bodySituations } from '../figures/body.ts'
 import { once, type Glance } from '../figures/glance.ts'
-import { isHard, type Due } from '../figures/plan.ts'
+import { ahead, aheadAsDrafted, inWords, isHard, type Due } from '../figures/plan.ts'
+import { periodsIn, withoutPeriods } from '../figures/periods.ts'
 import { dayText, numberIn, paceText, shortNumber, spaced } from '../figures/words.ts'
 import { easierDays } from '../plans/adaptive.ts'
 import { openSessionsOn, type DayChange } from '../plans/day-changes.ts'
 import { diaryOf } from '../training/diary.ts'
 import { scriptFor } from './choosing.ts'
-import { changeAsked } from './reading/change.ts'
+import { changeAsked, THEN } from './reading/change.ts'
 import { WARMUP_MORE } from './reading/pace.ts'
-import { minutesNamed, paceWanted, resized, slowerBy, within } from './resized.ts'
-import { wishesIn } from './several-wishes.ts'
+import { minutesNamed, paceWanted, resized, shareNamed, slowerBy, within } from './resized.ts'
+import { wishesIn, wishMissed } from './several-wishes.ts'
 import { easyRun, oneMore, racePaceWanted, sessionOf, wantedInstead } from './wanted-session.ts'
 import {
   asksGentle,
   daysToMove,
   detailsInWords,
   freeDayOf,
+  isLong,
+  kindFigures,
   plannedMove,
   sessionsMeant,
   swappedDays,
@@ -127,20 +130,58 @@ const runsMeant = (glance: Glance) =>
 
 const GROWS = /加|多[跑排来]|提|涨|太(轻松|简单|少)/
 
-/** 下周减到 60 公里, 少跑 10 公里: of them all so much, as a share */
-function shareOfAll(runs: readonly Due[], question: string): string | null {
-  if (/每(次|天|个|堂|节)|都/.test(question)) return null
+/** 周二和周四改成 5 公里, 每次少两公里: each of them by itself */
+function saysOfEach({ question, today }: Glance): boolean {
+  const periods = periodsIn(question, today, 'future')
+  return (
+    /每(次|天|个|堂|节)|都|各/.test(question) ||
+    (periods.length > 0 && periods.every(({ of }) => of === 'day'))
+  )
+}
+
+/** 下周减到 60 公里, 就跑 50 公里, 少跑 10 公里: kilometres for all of them; null where it says none */
+function totalWanted(runs: readonly Due[], glance: Glance): number | null {
+  if (runs.length < 2 || saysOfEach(glance)) return null
+  const question = glance.question.replaceAll(/\s/g, '')
   const whole = sumOf(runs.map(({ session }) => session.km))
-  const [, to] = /[到成为](\d+)(?:公里|(?=[吗吧行就好可]|$))/.exec(question) ?? []
+  const [, to] =
+    /(?:[到成为]|(?<![少多])跑|[就只]|控制在|超过|[总一]共)(\d+)(?:公里|(?=[吗吧行就好可]|$))/.exec(
+      question,
+    ) ?? []
   const [, by] = /(?:[减少砍加多]|少跑|多跑)掉?(\d+)公里/.exec(question) ?? []
   const wanted = to ? Number(to) : by ? whole + (GROWS.test(question) ? Number(by) : -Number(by)) : 0
-  if (wanted <= 0 || !whole) return null
-  const percent = Math.round((wanted / whole - 1) * 100)
-  return percent > 0 ? `加${percent}%` : `减${-percent}%`
+  return wanted > 0 && whole ? wanted : null
+}
+
+/** Each run gives its share, and the longest plain one what is left over. */
+function toTotal(glance: Glance, runs: readonly Due[], total: number): DayChange[] {
+  const percent = Math.round((total / sumOf(runs.map(({ session }) => session.km)) - 1) * 100)
+  const share = percent > 0 ? `加${percent}%` : `减${-percent}%`
+  // Nobody adds to the hard ones.
+  const isFixed = ({ session }: Due) => percent > 0 && isHard(session)
+  const made = new Map(
+    runs.map((due) => {
+      const details = due.session.plan.details!
+      return [due, (isFixed(due) ? null : resized(details, share)) ?? details]
+    }),
+  )
+  const longest = runs
+    .filter(({ session }) => !isHard(session))
+    .reduce<Due | null>((one, other) => (one && one.session.km >= other.session.km ? one : other), null)
+  const rest = total - kmOf([...made.values()])
+  const last = longest && made.get(longest)!
+  const settled = last && resized(last, `改成${Math.round(kmOf([last]) + rest)}公里`)
+  if (settled) made.set(longest!, settled)
+  return instead(glance, runs, (due) => made.get(due)!)
 }
 
 /** With warming up there is no time left for anything fast. */
 const LEAST_FOR_HARD = 45
+const inTime = (glance: Glance, { session }: Due, minutes: number) =>
+  isHard(session) && minutes <= LEAST_FOR_HARD
+    ? easyRun(glance, minutes)
+    : within(session.plan.details!, minutes)
+
 /** Of one as much as is asked, of several a little of each */
 function sized(glance: Glance): DayChange[] {
   const question = glance.question.replaceAll(/\s/g, '')
@@ -166,14 +207,22 @@ function sized(glance: Glance): DayChange[] {
   if (runs.length === 1)
     return instead(glance, runs, ({ session }) => resized(session.plan.details!, question, wantsMore))
   const minutes = minutesNamed(question)
-  if (minutes) return instead(glance, runs, ({ session }) => within(session.plan.details!, minutes))
+  if (minutes) return instead(glance, runs, (due) => inTime(glance, due, minutes))
+  const total = totalWanted(runs, glance)
+  if (total) return toTotal(glance, runs, total)
   const isMore = GROWS.test(question) || (wantsMore && !/减|少|短/.test(question))
-  const [share] = /\d+%|[一两三四五]成|一半|减半|[五六七八九]折/.exec(question) ?? []
-  const isEach = /每|都/.test(question) && /\d|[一两三]公里/.test(question)
+  const share = shareNamed(question)
+  const isEach = saysOfEach(glance) && /\d(?!号)|[一两三]公里/.test(withoutPeriods(question, glance.today))
+  const percent = share && Math.round(Math.abs(share - 1) * 100)
+  // 减点量, and then 再减一点: once more
   const ofEach = isEach
     ? question
-    : (shareOfAll(runs, question) ??
-      (share ? `${isMore ? '加' : '减'}${share}` : isMore ? '长一点' : '短一点'))
+    : percent
+      ? `${share > 1 ? '加' : '减'}${percent}%`
+      : glance.question
+          .split(THEN)
+          .map(() => (isMore ? '长一点' : '短一点'))
+          .join(THEN)
   // Nobody adds to the hard ones.
   const wanted = isMore ? runs.filter(({ session }) => !isHard(session)) : runs
   return instead(glance, wanted, ({ session }) => resized(session.plan.details!, ofEach))
@@ -232,8 +281,11 @@ function changesOfOne(glance: Glance): DayChange[] {
     // 下周只想慢跑 leaves what is easy as it is.
     const fast = /慢慢?跑|轻松/.test(question) ? all.filter(({ session }) => isHard(session)) : []
     const runs = fast.length ? fast : all
+    const isOfAll = does !== 'replace' && totalWanted(all, glance) !== null
     // Beside a run, strength stays.
-    const replaced = instead(glance, runs.length ? runs : dues, (due) => wantedInstead(glance, due))
+    const replaced = isOfAll
+      ? []
+      : instead(glance, runs.length ? runs : dues, (due) => wantedInstead(glance, due))
     const isOpen = does === 'replace' && !/\d|[一两三]组|一半/.test(question)
     return replaced.length || isOpen ? replaced : sized(glance)
   }
@@ -286,7 +338,7 @@ function together(wishes: readonly (readonly DayChange[])[]): DayChange[] {
   return [...days].map(([date, day]) => ({ date, ...day }))
 }
 
-const kmOf = (sets: readonly TrainSetDetails[]) =>
+export const kmOf = (sets: readonly TrainSetDetails[]) =>
   sumOf(sets.map(({ trainTask }) => (trainTask ? treeDistanceKm(trainTask) : 0)))
 const growthOf = (days: readonly DayChange[]) =>
   kmOf(days.flatMap(({ after }) => after)) - kmOf(days.flatMap(({ before }) => before))
@@ -309,7 +361,7 @@ const isSame = ({ before, after }: DayChange) =>
 /** Null where nothing would change */
 export const planChanges = once((glance): { reason: string; days: DayChange[] } | null => {
   const wishes = wishesIn(glance)
-  const days = (wishes.length > 1 ? togetherWise(wishes) : changesOfOne(glance))
+  const days = (wishes.length ? togetherWise(wishes) : changesOfOne(glance))
     .filter((day) => !isSame(day))
     .sort((a, b) => a.date.localeCompare(b.date))
   return days.length ? { reason: '', days } : null
@@ -318,6 +370,35 @@ export const planChanges = once((glance): { reason: string; days: DayChange[] } 
 // ---- In words ----
 
 const growth = (glance: Glance) => growthOf(planChanges(glance)?.days ?? [])
+/** Less than this nobody feels. */
+const FELT_KM = 1
+
+/** 周三的 4 × 2500 米和周四的上坡 7 × 300 米: what will wear out the legs on two days running, and didn't before */
+export function clashInWords(glance: Glance, days: readonly DayChange[]): string | undefined {
+  const pairsIn = (dues: readonly Due[]) => {
+    const wearing = dues.filter(({ session }) => isHard(session) || isLong(session))
+    return wearing.flatMap((one) => {
+      const next = wearing.find(({ day }) => day === shiftDateKey(one.day, 1))
+      return next ? { key: one.day, names: [one, next] } : []
+    })
+  }
+  const known = new Set(pairsIn(ahead(glance)).map(({ key }) => key))
+  const drafted = { sessions: [], changes: { reason: '', days } }
+  const pair = pairsIn(aheadAsDrafted({ ...glance, drafted })).find(({ key }) => !known.has(key))
+  return (
+    pair &&
+    spaced(
+      pair.names.map(({ day, session }) => `${dayText(day, glance.today)}的${inWords(session)}`).join('和'),
+    )
+  )
+}
+
+const MOST_NAMED = 6
+/** 周一、周三; of many only from when to when */
+function namesOf(days: readonly DayChange[], today: DateKey): string {
+  const names = days.map(({ date }) => dayText(date, today))
+  return names.length > MOST_NAMED ? spaced(`${names[0]}到${names.at(-1)}`) : names.join('、')
+}
 
 export const planChangeSituations = {
   movesAll: (glance: Glance) => changeAsked(glance.question) === 'move' && shifted(glance).length > 0,
@@ -328,8 +409,8 @@ export const planChangeSituations = {
     sessionsMeant(glance).length === 1 &&
     /(改成|还是|就)\D{0,2}(\d|[一两二三四五六七八])/.test(glance.question),
   /** It becomes more, whatever it was asked for as: 4 组改 5 组 */
-  grows: (glance: Glance) => growth(glance) > 0,
-  shrinks: (glance: Glance) => growth(glance) < 0,
+  grows: (glance: Glance) => growth(glance) > FELT_KM,
+  shrinks: (glance: Glance) => planChanges(glance) !== null && growth(glance) <= FELT_KM,
 }
 
 /** 周三歇，周四是 4 × 2500 米 */
@@ -342,6 +423,15 @@ const daysInWords = (glance: Glance, days: readonly DayChange[]) =>
       })
       .join('，'),
   )
+
+/** Of several wishes the one that nothing comes of, and why */
+function missedOf(glance: Glance): string | null {
+  const missed = wishMissed(glance)
+  if (missed) return kindFigures(missed).missed ?? null
+  const unwise = wishesIn(glance).find((wish) => !isWise(wish, changesOfOne(wish)))
+  const [due] = unwise ? sessionsMeant(unwise) : []
+  return due ? `${dayText(due.day, glance.today)}先不加量，伤还没好` : null
+}
 
 /** What came in its place; where the name stays, how far it is now */
 function newInWords(glance: Glance, days: readonly DayChange[]): string | undefined {
@@ -379,10 +469,15 @@ export function changeFigures(glance: Glance) {
   if (isWritten) return { wanted: detailsInWords(glance, sessionWanted(glance).details) }
   if (!changes) return {}
   const { days } = changes
-  const isSeveral = wishesIn(glance).length > 1
+  const isSeveral = wishesIn(glance).length > 0
   const weekly = weeklyMove(glance)
   return {
-    days: days.map(({ date }) => dayText(date, glance.today)).join('、') + hourNamed(glance),
+    days: namesOf(days, glance.today) + hourNamed(glance),
+    clash: clashInWords(glance, days),
+    missed: missedOf(glance),
+    minutes:
+      days.length > 1 && changeAsked(glance.question) === 'less' ? minutesNamed(glance.question) : null,
+    late: weekly?.late && `${dayText(weekly.late.day, glance.today)}的${inWords(weekly.late.session)}`,
     count: days.length,
     taken: runThere(glance, days),
     before: shortNumber(kmOf(days.flatMap(({ before }) => before))),

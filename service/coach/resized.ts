@@ -8,7 +8,7 @@ import { jog, work } from '../runs/sessions.ts'
 import { round } from '../numbers.ts'
 import { paceNamed } from '../figures/question.ts'
 import { numberIn, secondsPerKm } from '../figures/words.ts'
-import { THEN } from './reading/after-draft.ts'
+import { THEN } from './reading/change.ts'
 import { withDigits } from './reading/pace.ts'
 
 /** A planned session as the runner would rather have it: as many repeats or kilometres as he says, as fast as he says */
@@ -55,8 +55,16 @@ export function stridesNamed(question: string) {
 }
 
 /** 减半, 减 20%, 减两成: what remains of it */
-function shareNamed(question: string): number | null {
+export function shareNamed(question: string): number | null {
   if (/一半|减半|对半|半程/.test(question)) return 0.5
+  const [, whole, part] = /([二三四五])分之([一二三四])/.exec(question) ?? []
+  if (whole)
+    return /[减砍少去掉]/.test(question)
+      ? 1 - numberIn(part) / numberIn(whole)
+      : numberIn(part) / numberIn(whole)
+  // 按七成来 says what stays.
+  const [, stays] = /(?:按|照|跑|留|剩|只)(?:平时的?|原来的?)?([一二三四五六七八九])成/.exec(question) ?? []
+  if (stays) return numberIn(stays) / 10
   const [, off] = new RegExp(`${AMOUNT}折`).exec(question) ?? []
   if (off) return numberIn(off) / 10
   const [, percent, tenths] = new RegExp(String.raw`(\d+)%|${AMOUNT}成`).exec(question) ?? []
@@ -72,7 +80,7 @@ function becomes(question: string, unit: Unit, now: number): number | null {
     const [, told] = new RegExp(`(?:${words})掉?${amount}`).exec(question) ?? []
     return told ? valueOf(told) : 0
   }
-  const less = by('[减砍降]|(?:(?<!太)少|缩短?|短)[跑做练来上]?')
+  const less = by('[减砍降删去拿]|(?:(?<!太)少|缩短?|短)[跑做练来上]?')
   if (less) return now - less
   const more = by('(?:加|(?<!太)多|延长|长)[跑做练来上]?')
   if (more) return now + more
@@ -81,13 +89,13 @@ function becomes(question: string, unit: Unit, now: number): number | null {
   const told = [
     ...question.matchAll(
       new RegExp(
-        `(?:[到成为就剩]|[改换变]|只|(?<!想)[跑做练])${AMOUNT}(?![分%:×xX*成折]|小时|个半?小时|[天次下点些堂节])`,
+        `(?:[到成为就剩]|[改换变]|只|超过|控制在|最多|顶多|(?<!想)[跑做练])${AMOUNT}(?![分%:×xX*成折号]|小时|个半?小时|[天次下点些堂节])`,
         'g',
       ),
     ),
     ...question.matchAll(new RegExp(amount, 'g')),
     // 太多了，20 行不行
-    ...question.matchAll(/(\d+)(?=[吧也就]?(行|可以|够|好)|吧?$)/g),
+    ...question.matchAll(/(\d+)(?=[吧也就]?(行|可以|够|好|封顶)|吧?$)/g),
   ]
     .map(([, value]) => valueOf(value!))
     .filter((value) => value > 0 && value !== now && !(value > now && /太(多|长|远|累)/.test(question)))
@@ -136,7 +144,9 @@ function withDistance(details: TrainSetDetails, question: string, isMore: boolea
     minutes && paceRange ? (minutes * 60) / secondsPerKm(paceRange) : becomes(question, 'km', now)
   const usual = isMore ? Math.max(now + 1, now * MORE) : now * LESS
   const km = Number.isInteger(wanted) ? wanted! : Math.round(wanted ?? usual)
-  if (km < LEAST_KM || km === now) return null
+  // 都别超过 25 leaves what is shorter.
+  const isMost = /超过|最多|顶多|以内|控制在/.test(question) && km > now
+  if (km < LEAST_KM || km === now || isMost) return null
   return {
     ...details,
     name: details.name?.replace(/[\d.]+(?= 公里)/, String(km)),
@@ -192,7 +202,9 @@ function withoutStrides(details: TrainSetDetails): TrainSetDetails | null {
 function resizedOnce(details: TrainSetDetails, question: string, wantsMore: boolean): TrainSetDetails | null {
   const { trainTask } = details
   const slower = /慢一?[点些]/.test(question) && !/配/.test(question) ? slowerBy(details, SLOWER) : null
-  if (slower) return slower
+  // 慢点跑，别超过 15
+  const rest = slower && /\d/.test(question) ? question.replace(/慢一?[点些]跑?/, '') : null
+  if (slower) return (rest && resizedOnce(slower, rest, wantsMore)) || slower
   const isWithout = /去掉|不(要|做|跑)|免了|删|取消/.test(question) && /100米|冲刺|加速/.test(question)
   if (isWithout) return withoutStrides(details)
   const strides = /加|再来|后面/.test(question) ? stridesNamed(question) : null

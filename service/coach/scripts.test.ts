@@ -230,6 +230,13 @@ test('each figure can be reckoned for somebody on some day', { timeout: 120_000 
     '把长距离缩到 15 公里',
     '明天的坡跑换成慢跑',
     '半马能进两小时吗，我 10 公里一小时',
+    '比赛改到 5 月 9 号',
+    '全马改成半马了',
+    '比赛改九点开跑了',
+    '以后长距离都放周六',
+    '以后每周少跑一天',
+    '下周每天最多跑 40 分钟',
+    '周二的坡跑改成慢跑，周四歇，周日少跑 5 公里',
   ]
   const saved = ['目标改成 3:10', '4 月 18 号报了杭州半马，帮我加上']
   for (const [place, question] of saved.entries())

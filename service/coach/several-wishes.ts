@@ -6,7 +6,7 @@ import { numberIn } from '../figures/words.ts'
 import { likelihoodOf } from './choosing.ts'
 import { periodsIn, withoutPeriods } from '../figures/periods.ts'
 import { changeAsked, type Does } from './reading/change.ts'
-import { daysMeant, namesSession, sessionsMeant } from './which-session.ts'
+import { daysMeant, freeDayOf, kindFigures, namesSession, sessionsMeant } from './which-session.ts'
 
 /** 周三的挪到周四，周五的删了: several wishes in one message, each of which means a session of its own */
 
@@ -34,6 +34,19 @@ function eachDay(glance: Glance): Glance[] {
   return days.map(({ from }) => ({ ...glance, question: `给我${from}加一节${rest}` }))
 }
 
+const WEEKS = 4
+/** 以后每周三晚上加个核心: for as many weeks as anybody plans at once */
+function eachWeek(glance: Glance): Glance[] {
+  const { question, today } = glance
+  if (!/每个?周|以后/.test(question) || changeAsked(question) !== 'add') return []
+  const named = periodsIn(question, today, 'future').filter(({ of, from }) => of === 'day' && from > today)
+  const days = named.length ? named.map(({ from }) => from) : [freeDayOf(glance) ?? shiftDateKey(today, 7)]
+  const rest = withoutPeriods(question, today).replaceAll(/从|开始|每个?周?|以后|一次/g, '')
+  return Array.from({ length: WEEKS }, (_, week) =>
+    days.map((day) => ({ ...glance, question: `${shiftDateKey(day, 7 * week)}加一节${rest}` })),
+  ).flat()
+}
+
 /** 下周加两次间歇: on days without a run, none beside another */
 function severalTimes(glance: Glance): Glance[] {
   const { question, today } = glance
@@ -57,8 +70,28 @@ function severalTimes(glance: Glance): Glance[] {
 /** 给我加上, after 周六跑 5 公里, is no other session. */
 const SAYS_WHAT = /跑|力量|核心|骑|游|间歇|瑜伽|拉伸|走|\d/
 
+/** The kind that it names doesn't stand where it says. */
+const isMissed = (wish: Glance) =>
+  namesSession(wish) && !idsOf(wish).length && Boolean(kindFigures(wish).missed)
+
+/** 周二间歇改节奏, where Tuesday has none: of several wishes the one that finds nothing */
+export const wishMissed = once((glance): Glance | undefined =>
+  wishesIn(glance).length
+    ? glance.question
+        .split(PARTS)
+        .filter(Boolean)
+        .map((question) => ({ ...glance, question }))
+        .find((wish) => {
+          const does = changeAsked(wish.question)
+          return does && does !== 'add' && CHANGES.includes(does) && isMissed(wish)
+        })
+    : undefined,
+)
+
 /** One alone is none of several. */
 export const wishesIn = once((glance): Glance[] => {
+  const weekly = eachWeek(glance)
+  if (weekly.length) return weekly
   const times = severalTimes(glance)
   if (times.length > 1) return times
   const parts = glance.question.split(PARTS).filter(Boolean)
@@ -73,6 +106,7 @@ export const wishesIn = once((glance): Glance[] => {
   if (days.length > 1) return days
   const wishes: Glance[] = []
   const taken = new Map<number, Does>()
+  let hasMissed = false
   for (const part of parts.length > 1 ? parts : []) {
     const day = wishes.at(-1) && daysMeant(wishes.at(-1)!)[0]
     // 周二加个力量，再加个慢跑: on the same day
@@ -94,9 +128,10 @@ export const wishesIn = once((glance): Glance[] => {
     )
     if (place >= 0) for (const id of idsOf(wishes.splice(place, 1)[0]!)) taken.delete(id)
     const isFree = (id: number) => !taken.has(id) || (MOVES.includes(taken.get(id)!) && !MOVES.includes(does))
+    if (does !== 'add' && isMissed(wish)) hasMissed = true
     if (does !== 'add' && (!ids.length || !ids.every(isFree))) continue
     for (const id of ids) taken.set(id, does)
     wishes.push(wish)
   }
-  return wishes.length > 1 ? wishes : []
+  return wishes.length > 1 || hasMissed ? wishes : []
 })

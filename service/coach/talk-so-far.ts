@@ -3,7 +3,7 @@ import { spaced } from '../figures/words.ts'
 import { leavesOf } from './answers.ts'
 import { scriptsMeant } from './choosing.ts'
 import { lastAnswer, type Conversation } from './conversation.ts'
-import { draftBefore, isApplied } from './draft-before.ts'
+import { becameOf, draftBefore, isApplied } from './draft-before.ts'
 import { askedOfWeek, changesWeek } from './first-week.ts'
 import { asking, goingOn, standingOf, type Read, type Talk } from './going-on.ts'
 import { goalInFull } from './goal-cards.ts'
@@ -28,7 +28,7 @@ import { aboutOther, nameless } from './told/who.ts'
 
 // ---- After a plan ----
 
-const GOES_BACK = /^(那么?|算了|嗯+|好吧?)*[，,\s]*(还是|就|改成?|换成?)/
+const GOES_BACK = /^(那么?|算了|嗯+|好吧?)*[，,\s]*(还是|就|改成?|换成?|太|[短长少多]一?点|再[短长少多])/
 
 /** 周一别排, of the weeks that he is just planning */
 function ofWeeks({ conversation, glance, text, before, script }: Talk): Read | null {
@@ -42,17 +42,21 @@ function ofWeeks({ conversation, glance, text, before, script }: Talk): Read | n
 /** What is said to a draft, or to a session that was talked of, as a whole wish */
 function ofDraft(talk: Talk): Read | null {
   const { conversation, glance, text, before, script, answer, sideShare } = talk
+  const became = becameOf(conversation, glance)
+  if (became) return { question: text, side: { script, answers: [{ say: became }] } }
   // 那还有必要跑吗 after a race that was talked of asks for that, and for no session of the day that it named.
   // 长跑也减吗 asks what the draft does.
   const asksOnly = changeAsked(text) === null || /也(减|少|轻|短)(了|一?点)?[吗么？?]*$/.test(text)
-  const isSide = script.does ? sideShare > 0.7 && asksOnly : sideShare > 0.5
+  // What he leaves to whoever looks after the team was a wish, too.
+  const isLeft = script.id === 'team-change'
+  const isSide = script.does || isLeft ? sideShare > 0.7 && asksOnly : sideShare > 0.5
   // 配速呢 after 周三我跟哪组 is of the team's session.
   const isOfTeam = /^(team|mate|ownGroup)/.test(script.tells ?? '') && changeAsked(text) === null
   if (tellsFigures(talk) || isSide || isOfTeam) return null
   // 那要跑多久, and then 还是 24 吧: of the draft before it
   const { wish: last } = conversation
   const isOfWish = !script.does && last && script.tells?.startsWith('planned') && GOES_BACK.test(text)
-  const does = (isOfWish ? changeAsked(last) : script.does) ?? null
+  const does = (isOfWish ? changeAsked(last) : isLeft ? changeAsked(before) : script.does) ?? null
   // 周二加 8 公里 on an empty day is one session more, whatever it was asked for as.
   const isSingle =
     does !== null && does !== 'make' && Boolean(draftBefore(conversation, glance.world)?.sessions.length)
@@ -220,7 +224,7 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   const left = text.length < SHORT_DAY && leavesOf({ ...own, question: before }, script)
   const ofDay = left ? verdictOn(glance, left) : null
   if (ofDay) return { question: text, side: { script, answers: [{ say: [ofDay] }] } }
-  const goal = goalInFull(text, script, changeAsked(text))
+  const goal = goalInFull(text, script, changeAsked(text), before)
   // 算了不加, when something else has been talked of since the draft
   if (!goal && alone?.of.does === 'keep' && alone.likelihood > 0.9 && !script.does) return asking(text)
   const read = goal ? asking(goal) : (ofRecord(talk) ?? ofWeeks(talk) ?? ofOtherTime(talk) ?? ofDraft(talk))

@@ -12,6 +12,7 @@ import type { DraftedSession } from '../plans/draft.ts'
 import { singleSession } from '../plans/single.ts'
 import { sessionDetails } from '../runs/planned.ts'
 import { sessionFor, type Session, type SessionKind } from '../runs/sessions.ts'
+import { changeAsked } from './reading/change.ts'
 import { WARMUP_MORE } from './reading/pace.ts'
 import { minutesNamed, paceWanted, resized, stridesNamed } from './resized.ts'
 
@@ -57,7 +58,7 @@ const RUNS: [asked: RegExp, kind: SessionKind][] = [
   [/长距离|长跑/, 'long'],
   [/坡(?!.*平[路地])/, 'hills'],
   [/恢复/, 'recovery'],
-  [/慢跑|轻松|有氧|跑步|走跑|跑走|平路|平地|公路/, 'easy'],
+  [/慢跑|轻松|有氧|随便跑|跑跑|跑步|走跑|跑走|平路|平地|公路/, 'easy'],
   [/间歇/, 'intervals'],
 ]
 
@@ -157,10 +158,16 @@ const GENTLER = /换.{0,3}(轻松|简单|容易)|来.{0,2}(轻松|简单|容易)
 export function wantedInstead(glance: Glance, { session }: Due): TrainSetDetails | null {
   // 用骑车代替
   const question = glance.question.replace(/[用拿](\p{Script=Han}{2,5}?)(代替|顶替?|抵|替)/u, '换成$1')
-  // On a treadmill it stays what it is.
-  if (/跑步机|换个(时间|日子|天)/.test(question)) return null
+  // On a treadmill it stays what it is, but for hills and strides.
+  const isOutside = /坡| \+ /.test(session.name)
+  if (/跑步机/.test(question))
+    return isOutside ? runNamed(glance, `${Math.round(session.km)}公里轻松跑`).details : null
+  if (/换个(时间|日子|天)/.test(question)) return null
   const [, wanted = ''] =
-    /(?:换|改|变|替换|只跑|就跑|就去|只)(?:[成为做跑到]|个)?\s*(.+)/.exec(question) ?? []
+    /(?:换|改|变|替换|只跑|就跑|就去|只|都)(?:[成为做跑到]|个)?\s*(.+)/.exec(question) ??
+    // 骑一小时顶掉, 每周三固定骑车
+    (changeAsked(question) === 'replace' ? /((?:骑|游|快走|瑜伽|椭圆|慢跑|单车).*)/.exec(question) : null) ??
+    []
   const repeats = repeatsNamed(glance, wanted)
   if (repeats) return repeats
   // 换成 800 米 leaves as many as there were.

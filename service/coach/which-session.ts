@@ -7,8 +7,9 @@ import { once, type Glance } from '../figures/glance.ts'
 import { nameQuoted } from '../figures/question.ts'
 import { ahead, demand, inWords, isHard, isOfTeam, ownAhead, plansOn, type Due } from '../figures/plan.ts'
 import { dayText, numberIn, spaced } from '../figures/words.ts'
-import { changeAsked } from './reading/change.ts'
-import { lengthOf, periodsIn, type Period } from '../figures/periods.ts'
+import { likelihoodOf } from './choosing.ts'
+import { changeAsked, type Does } from './reading/change.ts'
+import { lengthOf, periodsIn, withoutPeriods, type Period } from '../figures/periods.ts'
 import { isDayOff } from './reading/day-off.ts'
 import { daysSpared } from './reading/week-wish.ts'
 import { diaryOf } from '../training/diary.ts'
@@ -21,7 +22,10 @@ import { thresholdOf } from './wanted-session.ts'
 
 /** 今天把明天的长跑跑了 means 把明天的长跑提前到今天. */
 const DONE_EARLY = /(今天|今晚|明天)([^把，。]{0,6})把(.+?)(?:做|跑|练)(?:了|掉)/
-const inOrder = (question: string) => question.replace(DONE_EARLY, '$2把$3提前到$1')
+/** 周五的休息换到周四: what matters is the day that becomes free. */
+const REST_MOVES = /\S*?休息日?(?:从周.)?(?:能不能|可以|给我|帮我)?[挪换改移调放]到/
+const inOrder = (question: string) =>
+  question.replace(DONE_EARLY, '$2把$3提前到$1').replace(REST_MOVES, '休息')
 
 /** 周五 in 提前到周五 is where a session goes, not where it stands. */
 const WHERE_TO =
@@ -34,19 +38,28 @@ const AROUND = /前后/
 
 const MOST_KEPT_DAYS = 3
 const EACH_WEEK = /(以后|往后|后面|今后)的?(每个?)?周|每个?周[一二三四五六日天]/
-const isEachWeek = (question: string) => EACH_WEEK.test(question) && changeAsked(question) === 'free'
+const FOR_EACH_WEEK: readonly (Does | null)[] = ['free', 'less', 'more', 'replace']
+const isEachWeek = (question: string) =>
+  EACH_WEEK.test(question) && FOR_EACH_WEEK.includes(changeAsked(question))
 /** As far as anything is planned */
 const WEEKS_AHEAD = Array.from({ length: 16 }, (_, week) => week)
 
 /** 元旦前, 周三之前: from today on */
-export const untilThen = (period: Period & { end: number }, question: string, today: DateKey): Period =>
+export const untilThen = (
+  period: Period & { at: number; end: number },
+  question: string,
+  today: DateKey,
+): Period =>
   // 元旦后再开始跑，前面的都删掉
   /^(之|以)?后再/.test(question.slice(period.end)) && /前面|之前/.test(question)
     ? { from: today, to: period.to, name: `${period.name}以前`, of: 'days' }
     : (daysBefore(period, question) ?? upTo(period, question, today))
 
+/** 到下周三都得陪床, 请假到 15 号: where something goes has been taken out before */
+const LASTS_TILL = /(?<![直达回赶找想听看见碰遇得])到$|一直到$/
+
 /** 周日有比赛，前两天别排课 */
-function daysBefore(period: Period & { end: number }, question: string): Period | null {
+function daysBefore(period: Period & { at: number; end: number }, question: string): Period | null {
   const [, count] =
     /^[^，。]{0,8}[，\s]*前([一两三])天(?:都|就)?(?:别|不|歇|休|空)/.exec(question.slice(period.end)) ?? []
   return count
@@ -59,16 +72,78 @@ function daysBefore(period: Period & { end: number }, question: string): Period 
     : null
 }
 
-const upTo = (period: Period & { end: number }, question: string, today: DateKey): Period =>
+const upTo = (period: Period & { at: number; end: number }, question: string, today: DateKey): Period =>
   /^(之|以)?前(?![后一两])/.test(question.slice(period.end))
     ? { from: today, to: shiftDateKey(period.from, -1), name: `${period.name}前`, of: 'days' }
-    : period
+    : LASTS_TILL.test(question.slice(0, period.at))
+      ? { from: today, to: period.to, name: `到${period.name}`, of: 'days' }
+      : period
 
-export const daysMeant = once(({ question: asked, today }): DateKey[] => {
+/** 平时每天最多 40 分钟 leaves the weekends alone. */
+const ONLY_WORKDAYS = /(平时|平日|平常|工作日|上班的?日子?)(?!一样|的?[量配水])/
+
+export const daysMeant = once((glance): DateKey[] => {
+  const days = daysNamedIn(glance)
+  const { question, today } = glance
+  if (!ONLY_WORKDAYS.test(question) || KEEPS_NAMED.test(question)) return days
+  // 平日最多半小时: of all the weeks that he looks at
+  const isAnyWeek = !days.length && changeAsked(question) === 'less'
+  const all = isAnyWeek ? datesFrom(shiftDateKey(today, 1), DAYS_LOOKED_AT) : days
+  return all.length > 1 ? all.filter((day) => weekdayIndex(day) < SATURDAY) : all
+})
+
+const SATURDAY = 5
+const DAYS_LOOKED_AT = 28
+
+/** 下周三起年假，一直到周日: from one to the other */
+function stretchNamed(words: string, today: DateKey): DateKey[] | null {
+  const [first, last, ...more] = periodsIn(words, today, 'future').filter(({ of }) => of === 'day')
+  if (!first || !last || more.length || first.from < today) return null
+  const between = words.slice(first.end, last.at)
+  if (!/^(起|开始|就?走|出发)/.test(between) || !between.endsWith('到')) return null
+  const days = daysBetween(first.from, last.from)
+  return datesFrom(first.from, (days < 0 ? ((days % 7) + 7) % 7 : days) + 1)
+}
+
+/** So little speaks for a wish in what only says why. */
+const ONLY_WHY = 0.2
+
+/** 周一别练了，周日跑完肯定瘫; 月底交报告，30 号 31 号没空: the days that are meant, not those that say why */
+function ofWishes<Named extends Period & { at: number; end: number }>(
+  periods: Named[],
+  words: string,
+): Named[] {
+  // 平日最多半小时，周末随意
+  if (ONLY_WORKDAYS.test(words) && !KEEPS_NAMED.test(words))
+    return periods.filter(({ at }) => !words.startsWith('周末', at))
+  if (periods.length < 2) return periods
+  const isVague = ({ at, end }: Named) => /月底|最近|这段时间|^前/.test(words.slice(at, end))
+  // 这两天嗓子冒烟，明天先跑一半
+  const isWider = (one: Named) =>
+    /^[这那]/.test(words.slice(one.at)) &&
+    periods.some(
+      (other) =>
+        other !== one && other.from >= one.from && other.to <= one.to && lengthOf(other) < lengthOf(one),
+    )
+  const exact = periods.filter((period) => !isVague(period) && (KEEPS_NAMED.test(words) || !isWider(period)))
+  const reasons = [...words.matchAll(/[^\s，,。；;！!]+/g)].filter(
+    ([part]) =>
+      /随意|随便|不限|没问题|照旧|照常/.test(part) ||
+      likelihoodOf(part, ({ does }) => does !== undefined) < ONLY_WHY,
+  )
+  const isReason = ({ at }: Named) =>
+    reasons.some(({ index, 0: part }) => at >= index && at < index + part.length)
+  const meant = exact.filter((period) => !isReason(period))
+  return meant.length ? meant : exact.length ? exact : periods
+}
+
+function daysNamedIn({ question: asked, today }: Glance): DateKey[] {
   const question = inOrder(asked)
   const words = question.replace(WHERE_TO, '')
+  const stretch = stretchNamed(words, today)
+  if (stretch) return stretch
   const more = AROUND.test(words) ? 1 : 0
-  const periods = periodsIn(words, today, 'future')
+  const periods = ofWishes(periodsIn(words, today, 'future'), words)
     .map((period) => untilThen(period, words, today))
     .filter(({ to }) => to >= today)
   const named = periods.flatMap(({ from, to }) => {
@@ -81,7 +156,7 @@ export const daysMeant = once(({ question: asked, today }): DateKey[] => {
   if (named.length === 2 && leaves! < returns! && /回来|到家|才回|返/.test(words))
     return datesFrom(leaves!, daysBetween(leaves!, returns!) + 1)
   const [, count = '0', unit] =
-    /(\d+|(?<!周)[一两三四五六七八九十])个?(天|周|星期)(?!后|前|一次|跑)/.exec(words) ?? []
+    /(?<!了|过|连着|连续|第|周)(\d+|[一两三四五六七八九十])个?(天|周|星期)(?!后|前|一次|跑)/.exec(words) ?? []
   const lasts = numberIn(count) * (unit === '天' ? 1 : 7)
   // 课表停两周
   if (!named.length && lasts > 1 && changeAsked(question) === 'free') return datesFrom(today, lasts)
@@ -101,7 +176,7 @@ export const daysMeant = once(({ question: asked, today }): DateKey[] => {
   // At a weekend 只有周末能跑 is about the weeks to come.
   const others = [week, week.map((day) => shiftDateKey(day, 7))].map((days) => days.filter(isOther))
   return kept.length ? (others.find(({ length }) => length) ?? []) : []
-})
+}
 
 // ---- The sessions ----
 
@@ -111,11 +186,11 @@ const KINDS: [asked: RegExp, name: RegExp][] = [
   [/间歇|重复跑/, /^\d+ ×/],
   [/节奏|阈值|乳酸/, /节奏|阈值|乳酸/],
   [/关键/, /^\d+ ×|节奏|阈值|乳酸|坡|长距离/],
-  [/强度/, /^\d+ ×|节奏|阈值|乳酸|坡/],
+  [/强度|快的|硬的/, /^\d+ ×|节奏|阈值|乳酸|坡/],
   [/恢复跑/, /恢复/],
   [/有氧跑/, /有氧/],
   [/慢跑|轻松跑/, /慢跑|恢复|轻松|有氧/],
-  [/力量/, /力量|下肢|臀腿/],
+  [/力量|练腿|核心|深蹲/, /力量|下肢|臀腿/],
 ]
 
 /** 4 × 2500 and 28 公里 name the session itself, unless that is what it shall become. */
@@ -148,45 +223,64 @@ const kindNamed = ({ question }: Glance) =>
 export const namesSession = (glance: Glance): boolean =>
   daysMeant(glance).length > 0 || kindNamed(glance) !== undefined || nameQuoted(glance.question) !== null
 
-/** 以后一周只能练四天: how many days of each week are left; 0 where it says nothing of the kind */
+/** 以后一周只能练四天: how many days of each week are left, below 0 how many go; 0 where it says nothing of the kind */
 const daysEachWeek = once(({ question, today }: Glance): number => {
   const text = question.replaceAll(/\s/g, '')
-  if (!/一周|每个?周|以后|往后/.test(text) || periodsIn(text, today, 'future').length) return 0
+  // 下个月每周 says until when.
+  const isOfDays = periodsIn(text, today, 'future').some(({ of }) => of === 'day' || of === 'week')
+  if (!/一周|每个?周|以后|往后/.test(text) || isOfDays) return 0
   const does = changeAsked(question)
+  const [, fewer] =
+    /(?:一周|每个?周|以后)[^，。]{0,4}(?:减|少|多歇|多休息?|多空)掉?[跑练]?([一两二三])[天次]/.exec(text) ??
+    []
+  if (fewer && (does === 'only' || does === 'free')) return -numberIn(fewer)
+  const [, free] = /(?:一周|每个?周|以后)[^，。多]{0,4}(?:空|歇|休息?)出?([一两二三])天/.exec(text) ?? []
+  if (free && (does === 'only' || does === 'free')) return DAYS_OF_WEEK - numberIn(free)
   if ((does !== 'only' && does !== 'free') || /去掉|少[跑练]|[空歇]出/.test(text)) return 0
   const last = [...text.matchAll(/([两二三四五六2-6])[天次](?!后|前)/g)].at(-1)
   return last ? numberIn(last[1]) : 0
 })
 
+const DAYS_OF_WEEK = 7
 const WEEKS_CHANGED = 3
 /** Of each of the coming weeks the lightest days beyond those */
 function lightestEachWeek(all: readonly Due[], glance: Glance, count: number): Due[] {
   const monday = shiftDateKey(mondayOf(glance.today), 7)
   const runs = all.filter(({ session }) => session.isRun)
-  return Array.from({ length: WEEKS_CHANGED }, (_, week) => shiftDateKey(monday, 7 * week)).flatMap(
-    (from) => {
-      const ofWeek = runs.filter(({ day }) => mondayOf(day) === from)
-      const weightOf = (day: DateKey) => Math.max(...ofWeek.filter((due) => due.day === day).map(demand))
-      const days = [...new Set(ofWeek.map(({ day }) => day))].sort(
-        (one, other) => weightOf(other) - weightOf(one),
-      )
-      return ofWeek.filter(({ day }) => days.indexOf(day) >= count)
-    },
-  )
+  const named = daysMeant(glance)
+  const weeks = named.length
+    ? [...new Set(named.map(mondayOf))]
+    : Array.from({ length: WEEKS_CHANGED }, (_, week) => shiftDateKey(monday, 7 * week))
+  return weeks.flatMap((from) => {
+    const ofWeek = runs.filter(({ day }) => mondayOf(day) === from)
+    const weightOf = (day: DateKey) => Math.max(...ofWeek.filter((due) => due.day === day).map(demand))
+    const days = [...new Set(ofWeek.map(({ day }) => day))].sort(
+      (one, other) => weightOf(other) - weightOf(one),
+    )
+    const staying = count > 0 ? count : days.length + count
+    const isNamed = (day: DateKey) => !named.length || named.includes(day)
+    return ofWeek.filter(({ day }) => days.indexOf(day) >= staying && isNamed(day))
+  })
 }
 
-/** 下周只跑四天, 下周少跑一天: the lightest days go; null where it names no number */
+/** 下周只跑四天, 就留两次, 下周少跑一天: the lightest days go; null where it names no number */
 function lightestDays(all: readonly Due[], glance: Glance): Due[] | null {
   const { question, today } = glance
+  // 只留周末两次 says which.
+  if (/只[留剩有能]*周[末一二三四五六日]/.test(question)) return null
   const [, only, count] =
-    /(只)?(?:能|想|要|少|保留|留|剩)*[跑练来]?([一两二三四五六\d])[天次](?!后|前)/.exec(
-      question.replaceAll(/\s/g, ''),
+    /(只|就(?=留|剩|跑)|留|最多|顶多)?(?:能|想|要|少|保留|留|剩|抽得?出)*[跑练来]?([一两二三四五六\d])[天次堂节](?!后|前)/.exec(
+      withoutPeriods(question, today).replaceAll(/\s/g, ''),
     ) ?? []
   const isWeek = !periodsIn(question, today, 'future').some(({ of }) => of === 'day')
   const isFewer =
-    /少[跑练来]?[一两二三\d][天次]|(空|歇|腾|休息?)(出来?)?[一两二\d]天/.test(question) && isWeek
+    /(少[跑练来]?|[去拿删砍减]掉?)[一两二三\d][天次堂节]|(空|歇|腾|休息?)(出来?)?[一两二\d]天/.test(
+      question,
+    ) && isWeek
   const does = changeAsked(question)
-  if (!count || (!only && !isFewer) || (does !== 'free' && does !== 'only')) return null
+  // 去日本五天，大概能跑两次
+  const isKept = only !== undefined || (does === 'only' && !isFewer)
+  if (!count || (!isKept && !isFewer) || (does !== 'free' && does !== 'only')) return null
   // 这周太忙了，下周只能跑三天: of the week named last
   const of = periodsIn(question, today, 'future')
     .filter((period) => period.of === 'week')
@@ -197,7 +291,7 @@ function lightestDays(all: readonly Due[], glance: Glance): Due[] | null {
   const weightOf = (day: DateKey) =>
     Math.max(...runsOn(day).map(({ session }) => session.km * (isHard(session) ? 2 : 1)))
   const days = week.filter((day) => runsOn(day).length).sort((one, other) => weightOf(one) - weightOf(other))
-  const gone = days.slice(0, only ? Math.max(0, days.length - numberIn(count)) : numberIn(count))
+  const gone = days.slice(0, isKept ? Math.max(0, days.length - numberIn(count)) : numberIn(count))
   return all.filter((due) => due.session.isRun && gone.includes(due.day))
 }
 
@@ -222,7 +316,9 @@ function chosenFrom(all: readonly Due[], glance: Glance): Due[] {
   const isPast = !days.length && periodsIn(question.replace(WHERE_TO, ''), glance.today, 'future').length > 0
   const among = days.length || isPast ? onDays : dues
   const named = (onDays.length ? onDays : dues).filter(({ session }) => session.name === name)
-  const called = among.filter((due) => isCalled(due, question))
+  // 这个月的 30 公里那次 may stand in the next.
+  const calledIn = (some: readonly Due[]) => some.filter((due) => isCalled(due, question))
+  const called = calledIn(among).length ? calledIn(among) : calledIn(dues)
   const ofKind = among.filter(isOfKind)
   const keeps = /(?:只(?:留|保留|跑|练|要|做)|除了)([^，。]{2,12})/.exec(question)?.[1] ?? ''
   const keptKinds = KINDS.filter(([asked]) => asked.test(keeps)).map(([, named]) => named)
@@ -247,23 +343,32 @@ function chosenFrom(all: readonly Due[], glance: Glance): Due[] {
 const MEANS_NEXT =
   /这[节堂个]?课|这[节堂](?!.*哪)|^[^周]{0,3}(换|挪|移|推迟|提前|延后|延期|往[前后]推?).{0,2}(一|两)?天|^(能|可以|帮我)?.{0,4}(短|长)一?点|按我的情况|^[少多][跑做练].{0,3}(组|公里)/
 
-const CHANGES_FAR: readonly (string | null)[] = ['free', 'only', 'less', 'replace']
-/** 除夕到初三全歇着: further off than he looks day by day */
-function farAhead(glance: Glance): Due[] {
+/** To the end of the plan, further off than he looks day by day */
+const later = once((glance): Due[] => {
   const { world, userId, today } = glance
   const last = ownAhead(glance).at(-1)?.day ?? today
-  const days = daysMeant(glance).filter((day) => day > last && day > shiftDateKey(today, 21))
-  if (!days.length || !CHANGES_FAR.includes(changeAsked(glance.question))) return []
   return diaryOf(world, userId)
-    .trainSets.filter(({ date }) => days.includes(date))
+    .trainSets.filter(({ date }) => date > last && date > shiftDateKey(today, 21))
     .sort((one, other) => one.date.localeCompare(other.date))
     .map((plan) => ({ day: plan.date, session: plannedSession(planEntryFromSchedule(plan, today)) }))
+})
+
+const CHANGES_FAR: readonly (Does | null)[] = ['free', 'only', 'less', 'more', 'replace']
+/** 除夕到初三全歇着 */
+function farAhead(glance: Glance): Due[] {
+  if (!CHANGES_FAR.includes(changeAsked(glance.question))) return []
+  const days = daysMeant(glance)
+  return later(glance).filter(({ day }) => days.includes(day))
 }
 
 /** Of the runner's own plan: only those does he change. Where it is open which, none. */
 export const sessionsMeant = once((glance): Due[] => {
   const own = [...ownAhead(glance), ...farAhead(glance)]
   const chosen = chosenFrom(own, glance)
+  // 计划整个往后推一周
+  const isWhole = /计划|课表|整个|全部?|所有|都/.test(glance.question) && daysToMove(glance) !== 0
+  if (isWhole && !daysMeant(glance).length && !kindNamed(glance) && changeAsked(glance.question) === 'move')
+    return own.filter(({ session }) => !session.isRace)
   const isNext = !chosen.length && !daysMeant(glance).length && MEANS_NEXT.test(glance.question)
   const hasSets = /组/.test(glance.question)
   const next = own.find(({ session }) => !hasSets || /^\d+ ×/.test(session.name))
@@ -290,7 +395,7 @@ export const askedSession = (glance: Glance) => {
 // ---- Another day for it ----
 
 const REACH = [1, -1, 2, -2, 3, -3]
-const isLong = ({ name }: { name: string }) => /长距离|长跑/.test(name)
+export const isLong = ({ name }: { name: string }) => /长距离|长跑/.test(name)
 
 /** 往后推一天, 提前两天; 0 where it doesn't say */
 export function daysToMove({ question }: Pick<Glance, 'question'>): number {
@@ -330,11 +435,17 @@ function newDayFor(glance: Glance, { day, session }: Due): DateKey | undefined {
   // On a day that it names for another reason the runner can't.
   const busy = [day, ...daysMeant(glance)]
   const possible = REACH.map((days) => shiftDateKey(day, days)).filter(
-    (other) => !busy.includes(other) && other >= glance.today,
+    (other) =>
+      !busy.includes(other) &&
+      other > glance.today &&
+      (!/往前|提前|提早/.test(glance.question) || other < day) &&
+      (!/往后|推迟|延后/.test(glance.question) || other > day),
   )
   return (
     possible.find((other) => isFree(other) && !isEve(other)) ??
-    (isLong(session) ? possible.find(isQuiet) : undefined)
+    (isLong(session) ? possible.find(isQuiet) : undefined) ??
+    // 往前挪 means it, whatever stands beside it.
+    (/往前挪|提前|提早/.test(glance.question) ? possible[0] : undefined)
   )
 }
 
@@ -382,19 +493,21 @@ export function freeDayOf(glance: Glance): DateKey | undefined {
 const KIND_WORDS = /长距离|长跑|间歇|坡跑|力量|恢复跑|慢跑|节奏跑|强度课?/
 const WEEKLY = /固定|以后|每个?周|都[放挪改换排]|一直/
 
-/** 以后长距离都放周六: which of the coming weeks, and what it is called */
+/** 以后长距离都放周六: all that are planned, and what it is called */
 export const weeklyMove = once((glance) => {
   const { question, today } = glance
   const [, weekday] = /(?:放|挪|改|换|排|安排|固定)[到在成]?周([一二三四五六日天])/.exec(question) ?? []
   const kind = kindNamed(glance)
   if (!weekday || !kind || !WEEKLY.test(question)) return null
   const place = '一二三四五六日'.indexOf(weekday === '天' ? '日' : weekday)
-  const dues = ownAhead(glance)
-    .filter(({ session }) => kind.test(session.name))
+  const all = [...ownAhead(glance), ...later(glance)]
+    .filter(({ session }) => kind.test(session.name) && !session.isRace)
     .map(({ day, session }) => ({ day, session, to: shiftDateKey(mondayOf(day), place) }))
-    .filter(({ day, to }) => to > today && to !== day)
+  const dues = all.filter(({ day, to }) => to > today && to !== day)
   const name = `${KIND_WORDS.exec(question)?.[0] ?? '这堂课'}都放周${weekday}`
-  return dues.length ? { dues, name } : null
+  /** Its new day is over already. */
+  const late = all.find(({ day, to }) => to <= today && to !== day)
+  return dues.length ? { dues, name, late } : null
 })
 
 // ---- Less of it ----
@@ -488,7 +601,8 @@ export function kindFigures(glance: Glance) {
   return {
     name: nameQuoted(glance.question),
     missed: named && kind ? missedInWords(glance, named, nearest || undefined) : null,
-    kept: daysEachWeek(glance) || null,
+    kept: Math.max(0, daysEachWeek(glance)) || null,
+    fewer: Math.max(0, -daysEachWeek(glance)) || null,
     spared: daysSpared(glance.question),
     day: day && dayText(day, glance.today),
     ...(count && { count, weeks }),
@@ -521,6 +635,7 @@ function meansOne(glance: Glance): boolean {
 export const whichSessionSituations = {
   /** 明天给我 20 公里 */
   namesLength: ({ question }: Glance) => /\d公里|\d分钟|半小时/.test(question),
+  onTreadmill: ({ question }: Glance) => /跑步机|室内/.test(question),
   movesWeekly: (glance: Glance) => weeklyMove(glance) !== null,
   asksNextWeek: ({ question }: Glance) => /下个?周(?![一二三四五六日天])/.test(question),
   /** 以后周一都别排课 */
@@ -532,12 +647,6 @@ export const whichSessionSituations = {
   meansDay: (glance: Glance) =>
     daysMeant(glance).some((day) => sessionsMeant(glance).some((due) => due.day === day)),
   movesHard: (glance: Glance) => plannedMove(glance)?.isHard === true,
-  /** Where it goes, another hard one stands the day before or after. */
-  movesBesideHard(glance: Glance) {
-    const { to, day, isHard: isFast } = plannedMove(glance) ?? {}
-    const beside = to && isFast ? [-1, 1].map((days) => shiftDateKey(to, days)) : []
-    return beside.some((other) => other !== day && plansOn(glance, other).some(isHard))
-  },
   /** On the day that the runner wants stands a run already. */
   trades: (glance: Glance) => plannedMove(glance)?.trades === true,
   /** The day where it stands is taken, and where it goes stands something that matters more, */
@@ -552,6 +661,10 @@ export const whichSessionSituations = {
   },
   /** The question means one session, not several. */
   meansOne,
+  /** What can't be moved goes only where one day was to be. */
+  onOneDay: (glance: Glance) =>
+    changeAsked(glance.question) !== 'swap' &&
+    new Set(sessionsMeant(glance).map(({ day }) => day)).size === 1,
   meansSeveral: (glance: Glance) => sessionsMeant(glance).length > 1 && !meansOne(glance),
   /** 这周的间歇, in a week that has none */
   noneSuch: (glance: Glance) =>

@@ -311,7 +311,7 @@ const READERS: readonly Reader[] = [
     },
   ],
   [
-    /(?<which>上+|这|本|下+)一?个?周(?<weekday>一(?![共起直样般定些])|[二三四五六日天])(?![次趟]|回(?![来家去到]))/g,
+    /(?<which>上+|这|本|下+)一?个?周(?<weekday>一(?![共起直样般定些]|天[都也])|[二三四五六日天])(?![次趟]|回(?![来家去到]))/g,
     ({ which, weekday }, today) =>
       day(shiftDateKey(mondayOf(today), 7 * weeksFrom(which) + weekdayNumber(weekday!))),
   ],
@@ -361,7 +361,7 @@ const READERS: readonly Reader[] = [
   ],
   [
     // 一周三次 and 每周一堂 name no day, 周一周三 two.
-    /(?<!(?<!周)一个?)周(?<weekday>一(?![共起直样般定些])|[二三四五六日天])(?![次堂趟]|回(?![来家去到]))/g,
+    /(?<!(?<!周)一个?)周(?<weekday>一(?![共起直样般定些]|天[都也])|[二三四五六日天])(?![次堂趟]|回(?![来家去到]))/g,
     ({ weekday }, today, toward) => day(nearestWeekday(weekdayNumber(weekday!), today, toward)),
   ],
   [

@@ -15,7 +15,7 @@ import { once, type Glance } from './glance.ts'
 import { paceNamed, raceNamed } from './question.ts'
 import { forecastOver, trainingPaces } from './ability.ts'
 import { hopeNamed } from './race-times.ts'
-import { dateText, dayText, paceText, spaced, tableOf } from './words.ts'
+import { dateText, dayText, numberIn, paceText, spaced, tableOf } from './words.ts'
 
 /** The next race: what it is, what the runner wants of it, and what the best run of late says. */
 
@@ -60,8 +60,23 @@ function paceHoped(question: string): number {
   return paceNamed(question) ?? (minutes ? Number(minutes) * 60 + Number(seconds) : 0)
 }
 
+/** 目标放宽 10 分钟, 目标提快 5 分钟: seconds */
+function changedBy(question: string): number {
+  const text = question.replaceAll(/\s/g, '')
+  const [, how = '', minutes] =
+    /目标[^\d，。]{0,6}?(放宽|往后[放推]|放慢|放低|放松|降低?|下调|往下调|调低|慢|松|提高?|上调|往上[调提]|调高|提快|加快|快|收紧)(?:个|了)?(\d+|[一两二三四五六七八九])分钟?(?!\d|半)/.exec(
+      text,
+    ) ?? []
+  return minutes ? numberIn(minutes) * (/提|上|高|快|紧/.test(how) ? -60 : 60) : 0
+}
+
 /** A time that the question hopes for, and what the best run of late says to it; by default over the next race */
 export const hoped = once((glance) => {
+  const [by, race] = [changedBy(glance.question), nextRace(glance)]
+  if (by && race?.wanted) {
+    const wanted = race.wanted + by
+    return { km: race.km, wanted, forecast: forecastOver(glance, race.km), pace: wanted / race.km }
+  }
   const ofPace = paceHoped(glance.question) * (raceNamed(glance.question) ?? nextRace(glance)?.km ?? 0)
   const hope = hopeNamed(glance.question)
   const wanted = hope?.seconds ?? ofPace

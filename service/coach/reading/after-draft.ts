@@ -5,28 +5,34 @@ import { numberIn } from '../../figures/words.ts'
 import { inFull } from './follow-up.ts'
 import { WARMUP_MORE, withDigits } from './pace.ts'
 import { scriptsMeant } from '../choosing.ts'
-import { changeAsked, type Does } from './change.ts'
+import { changeAsked, THEN, type Does } from './change.ts'
 import { isDayOff } from './day-off.ts'
 
 /** What is said to a draft, or to a session just talked of, as a whole wish */
 
-/** Between wishes for sessions of their own, and between what is said of the same one after the other */
+/** Between wishes for sessions of their own */
 const AND = '，'
-export const THEN = '；'
 
 /** Where a session goes isn't where it stands. */
 const WHERE_TO = /(?:[挪换改移调前迟延推放排][到成在]|放(?=周|明天|后天))[^，。；]+/g
-const KIND = /间歇|长距离|长跑|上坡|坡跑|恢复跑|力量|核心|节奏跑?|有氧跑|轻松跑|慢跑|团课|强度课?/
+const KIND = /间歇|长距离|长跑|上坡|坡跑|坡(?!度)|恢复跑|力量|核心|节奏跑?|有氧跑|轻松跑|慢跑|团课|强度课?/
 
 /** 周三的间歇, 长距离; empty where it names none */
 export function subjectIn(question: string, today: DateKey): string {
   const words = question.replace(WHERE_TO, '')
-  const [day] = periodsIn(words, today, 'future').filter(({ to }) => to >= today)
-  const kind = KIND.exec(words)?.[0]
+  const days = periodsIn(words, today, 'future').filter(({ to }) => to >= today)
+  const [kind] = KIND.exec(words) ?? []
+  // 周四联欢会，周五的坡推一天: the day that stands before it
+  const place = kind ? words.indexOf(kind) : words.length
+  const day =
+    days.find(({ end }) => /^[的那这]/.test(words.slice(end))) ??
+    (kind ? days.filter(({ end }) => end <= place).at(-1) : undefined) ??
+    days[0]
   return day ? `${words.slice(day.at, day.end)}的${kind ?? '课'}` : (kind ?? '')
 }
 
-const OPENING = /^(那么?|算了|还是|嗯+|好的?|行|哦+|不对|不是(?=[\s，是])|等等|要不|所以|然后)[吧啊，,。\s]*/
+const OPENING =
+  /^(那么?|或者|算了|还是|嗯+|好的?|行|哦+|不对|不是(?=[\s，是])|等等|要不|所以|然后)[吧啊，,。\s]*/
 const without = (text: string): string => {
   const rest = text.replace(OPENING, '')
   return rest === text ? text : without(rest)
@@ -40,7 +46,7 @@ const AMOUNTS = [
 
   /(?:\d+(?:\.\d+)?|[一两])公里/,
   /(?:\d+|[一两二三四五六七八九十])组/,
-  /\d+分钟|[一两二三]个?半?小时|半个?小时/,
+  /\d+分钟|[一两二三]个?(?:半小时|小时半?)|半个?小时/,
 ]
 const SPORTS = /骑车|骑行|单车|游泳|椭圆机?|瑜伽|快走|走路|散步|跑步/
 const HOURS = /早上|上午|中午|下午|傍晚|晚上|晚点|早点/
@@ -58,6 +64,8 @@ interface Before {
   isDone: boolean
 }
 
+const WEEKEND = 2
+
 /** 周六不行，换成周日: only what it shall be */
 const chosen = (text: string) =>
   text.replace(/^.{0,8}(不行|不可以|没空|有事|不合适|去不了)[\s，,。]*(?=.)/, '')
@@ -74,12 +82,18 @@ function corrected(text: string, { question, does }: Before, today: DateKey): st
   const ownDay = subjectIn(question, today).split('的')[0]
   if (times && does === 'add' && ownDay && !/\d\s*[×xX*]/.test(question))
     return `${ownDay}给我加一节${times}组${metres}米间歇`
-  const days = periodsIn(said, today, 'future').filter(({ of, to }) => of === 'day' && to >= today)
+  const days = periodsIn(said, today, 'future').filter(
+    (one) => (one.of === 'day' || lengthOf(one) === WEEKEND) && one.to >= today,
+  )
   const day = days.at(-1)
   const amount = AMOUNTS.find((one) => one.test(said))
   const sport = SPORTS.exec(said)?.[0]
   // 少两组, and then 少一组就行
-  const isRather = /[少减加多]/.test(said) && /就(行|好|够)|还是/.test(text)
+  const [less, more] = [/[少减砍]/, /[加多]/]
+  // 减 5 公里, and then 减 8 公里
+  const isSameWay =
+    [less, more].some((way) => way.test(said) && way.test(question)) && !/再|又|还[要想]/.test(text)
+  const isRather = /[少减加多]/.test(said) && (isSameWay || /就(行|好|够)|还是/.test(text))
   const before = amount && isRather ? amount.exec(question)?.[0] : undefined
   if (before) return question.replace(before, amount!.exec(said)![0])
   const rest = [...AMOUNTS, SPORTS, KIND]
@@ -95,9 +109,11 @@ function corrected(text: string, { question, does }: Before, today: DateKey): st
     const named = said.slice(day.at, day.end)
     // 周五也是: both days
     const [stood] = periodsIn(question, today, 'future')
-    if (stood && /也/.test(text) && does !== 'move' && does !== 'swap')
+    if (stood && /也(?!行|可以|好|成)/.test(text) && does !== 'move' && does !== 'swap')
       return `${joined(question)}${AND}${joined(question.slice(0, stood.at) + named + question.slice(stood.end))}`
-    if (does === 'free' && !MOVES.test(said)) return `把${named}的课删掉`
+    // 长跑去掉, and then 周一跑行吗
+    const isThen = /[跑练补]/.test(said) && !/[不别也]/.test(said) && subject
+    if (does === 'free' && !MOVES.test(said) && !isThen) return `把${named}的课删掉`
     // 算了还是周三, where it stands, by whatever name
     const [stands] = periodsIn(subject, today, 'future')
     if (does === 'move' && /还是|就/.test(text) && stands?.from === day.from && stands.of === 'day')
@@ -105,9 +121,16 @@ function corrected(text: string, { question, does }: Before, today: DateKey): st
     // 坡跑改成 6 公里慢跑, and then 放到 2 号: what has become of it goes there.
     if (REMAKES.includes(does) && MOVES.test(said) && subject)
       return `把${subject}挪到${named}${AND}${joined(question)}`
-    if (does === 'move' || does === 'swap' || (MOVES.test(said) && does !== 'add')) {
-      // The day that was taken stays so.
-      const why = does === 'move' && isDayOff(question, today) ? `${subject.split('的')[0]}有事，` : ''
+    if (
+      does === 'move' ||
+      does === 'swap' ||
+      does === 'time' ||
+      (does === 'free' && isThen) ||
+      (MOVES.test(said) && does !== 'add')
+    ) {
+      // The day that was taken stays so, and so does one on which no hour fits.
+      const isTaken = does === 'time' || does === 'free' || (does === 'move' && isDayOff(question, today))
+      const why = isTaken ? `${subject.split('的')[0]}有事，` : ''
       return `${why}把${subject || '这节课'}挪到${named}`
     }
     const [old] = periodsIn(question, today, 'future')
@@ -178,6 +201,9 @@ function paced(question: string, isSlower: boolean): string {
   return question.replace(told, `${Math.floor(seconds / 60)}分${String(seconds % 60).padStart(2, '0')}`)
 }
 
+const GIVES_UP = /^(还是|干脆|要不|那|就)*(不(想)?[跑练去]了?|[删去拿]掉?了?)[吧算了啊]*$/
+const CHOOSES = /^(那|要不|还是|干脆|不如|改|换)/
+
 const SIZES: readonly (Does | null)[] = ['less', 'more']
 const REMAKES: readonly (Does | null)[] = [...SIZES, 'replace']
 
@@ -211,7 +237,8 @@ const joined = (text: string) =>
     .split(/\s+/)
     .reduce((before, part) => before + (changeAsked(before) && changeAsked(part) ? AND : '') + part)
 
-const ASKS_WHETHER = /[行可能]以?[不吗么]?行?|[早晚]上|[中下]午|有空|没空|怎么样|[呢吗嘛吧啊呀那也？?\s]/g
+const ASKS_WHETHER =
+  /能(歇|休息|不跑)吗?|[行可能]以?[不吗么]?行?|[早晚]上|[中下]午|有空|没空|怎么样|[呢吗嘛吧啊呀那也？?\s]/g
 
 /** 那周日呢, after 下周哪天有空 */
 const ofSameWeek = (day: string, question: string) =>
@@ -219,7 +246,10 @@ const ofSameWeek = (day: string, question: string) =>
 
 /** As a whole; null where it is about something else, or says all by itself */
 export function wishInFull(said: string, before: Before, today: DateKey): string | null {
-  const text = withDigits(said)
+  // 周六吧还是
+  // 长跑要不要减 asks, and wants no draft.
+  if (/要不要|用不用|需不需要/.test(said)) return null
+  const text = withDigits(said).replace(/(?<=.)(吧|呢)?还是$/, '吧')
   const { question, does, isDone } = before
   const wants = changeAsked(text)
   const subject = subjectOf(before, text, today)
@@ -237,6 +267,17 @@ export function wishInFull(said: string, before: Before, today: DateKey): string
   const [dayBefore, kindBefore] = subject.split('的')
   if (does === 'free' && kindBefore === '力量' && !own && /跑/.test(text))
     return `${dayBefore}${without(text)}`
+  // 少跑点吧, and then 还是不跑了
+  if (
+    isWish &&
+    !isDone &&
+    does !== 'free' &&
+    does !== 'add' &&
+    subject &&
+    !own &&
+    GIVES_UP.test(without(text))
+  )
+    return `把${subject}删掉`
   // 元旦跑不跑, and then 不想跑
   if (
     !isWish &&
@@ -264,13 +305,17 @@ export function wishInFull(said: string, before: Before, today: DateKey): string
   if (isWish && !isDone) {
     // 还是 16 吧，比赛快了: the rest only says why.
     const parts = text.split(/[\s，,。]+/)
-    const amount = parts.find((part) => /\d|半个?小时/.test(part))
+    // 18 也多，15 吧
+    const amount = parts.filter((part) => /\d|半个?小时/.test(part)).at(-1)
     // 挪到后天吧，腿有点木
     const place = parts.find((part) => MOVES.test(part) && periodsIn(part, today, 'future').length > 0)
+    // 不想早起，那就周五吧
+    const last = parts.length > 1 ? parts.filter((part) => CHOOSES.test(part)).at(-1) : undefined
     const isNamed = own.includes('的') && place !== undefined && own !== subjectIn(without(place), today)
     const whole =
       corrected(text, before, today) ??
       (place && !isNamed ? corrected(place, before, today) : null) ??
+      (last ? corrected(last, before, today) : null) ??
       (amount && !(does === 'free' && wants === 'add') ? corrected(amount, before, today) : null)
     if (whole) return whole
   }
@@ -304,6 +349,15 @@ export function wishInFull(said: string, before: Before, today: DateKey): string
     const names = left.map((day) => `${Number(day.slice(5, 7))}月${Number(day.slice(8))}号`)
     return `把${names.join('和')}的课删掉`
   }
+  // 元旦三天在外地, and then 每天能跑半小时
+  const most = AMOUNTS.at(-1)!.exec(text)?.[0]
+  if (does === 'free' && !isDone && most && stretch && /能|可以|最多/.test(text)) {
+    const lasting = stretch.of === 'day' ? (/[两三四五六七八九十]天/.exec(question)?.[0] ?? '') : ''
+    return `${question.slice(stretch.at, stretch.end)}${lasting}每天最多跑${most}`
+  }
+  // 这两天都跑不了, and then 周一应该能跑了: what there is then
+  if (does === 'free' && asksDay?.of === 'day' && /能跑|可以跑|有空|回来|到家/.test(text))
+    return `${text.slice(asksDay.at, asksDay.end)}跑什么`
   // 周三和周五都换成骑车, and then 周五的不换
   const all = periodsIn(question, today, 'future').filter(({ of }) => of === 'day')
   const kept = all.find(({ from }) => asksDay?.of === 'day' && from === asksDay.from)

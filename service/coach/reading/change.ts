@@ -3,6 +3,9 @@ import { scriptWithId } from '../scripts.ts'
 
 /** What a runner wants changed, and whether it is something planned */
 
+/** Between what is said of the same session one after the other */
+export const THEN = '；'
+
 export type Does =
   /** Days or sessions go */
   | 'free'
@@ -37,16 +40,44 @@ export type Does =
   /** All stays as it was */
   | 'keep'
 
-const TO_HOUR = /[挪改换移调推放](?:[到成在])?(?:早上|上午|中午|下午|傍晚|晚上)/
+const TO_HOUR = /[挪改换移调推放提](?:[到成在])?(?:早上|上午|中午|下午|傍晚|晚上)/
 const TO_DAY = /[挪改换移调推放][到成在]?(?:下?周|今|明|后天|大后天|\d)/
 const STRIDES = /冲刺|加速|百米|100米/
 
+const ONLY_HOUR = /只能?(有|在)?(早上|上午|中午|下午|晚上)(才?有空|能?跑|练|出门)?/
+
+/** 晚上看演唱会，早上又起不来: no hour of that day */
+const NO_HOUR =
+  /晚上?.*早上?.{0,4}(起不来|不行|没空|有事|没时间)|早上?.*晚上?.{0,4}(不行|没空|有事|没时间|也要)/
+
 /** 砍三成, 去掉两组 */
-const SOME_OF_IT = /[砍减去拿掉]\S{0,3}(\d+%|[一两二三四五]成|一半|\d+公里|[一两二三\d]组)/
+const SOME_OF_IT = /[砍减去拿掉]\S{0,3}(\d+%|[一两二三四五]成|[二三四五]分之|一半|\d+公里|[一两二三\d]组)/
+
+/** 这两周不想跑快的，都慢跑 leaves nothing out. */
+const ALL_EASY = /(都|全部?|只|就)想?(改|换)?[成跑]?(慢慢?跑|轻松跑)(?!的?(不|删|去掉|拿掉))/
+
+const SIZES: readonly (Does | undefined)[] = ['less', 'more']
+const GOES_TO = /[改挪换]到(下+个?周|周|明天|后天|(\d+月)?\d+号)(?![^，。\s]{0,6}\d+(公里|组|分钟))/
+
+/** 晚两个小时跑 */
+const HOURS_LATER = /(晚|早|推迟|提前|往后|延后)\S{0,3}?(半个?|[一两二三\d]个?半?)(小时|钟头)/
 
 /** 周四的恢复跑挪到晚上 stays on its day, 周二的冲刺去掉 leaves the run before them, 砍三成 most of it. */
-export function rather(text: string, does: Does | undefined): 'another-hour' | 'shorter-session' | null {
-  if (does === 'move' && TO_HOUR.test(text) && !TO_DAY.test(text)) return 'another-hour'
+export function rather(
+  text: string,
+  does: Does | undefined,
+): 'another-hour' | 'shorter-session' | 'move-session' | 'clear-days' | 'replace-session' | null {
+  if (does === 'free' && ALL_EASY.test(text)) return 'replace-session'
+  // 改成 4 组；配速慢 10 秒
+  if (does === 'ease' && text.includes(THEN)) return 'shorter-session'
+  if (does === 'move' && /休息日?(从周.)?[挪换改移调放]到/.test(text)) return 'clear-days'
+  // 3 号的 30 公里改到 2 号
+  if (SIZES.includes(does) && GOES_TO.test(text)) return 'move-session'
+  const isSameDay = TO_HOUR.test(text) || HOURS_LATER.test(text)
+  if (does === 'move' && isSameDay && !TO_DAY.test(text)) return 'another-hour'
+  // 下周只能晚上跑
+  if (does === 'only' && ONLY_HOUR.test(text)) return 'another-hour'
+  if (does === 'time' && NO_HOUR.test(text) && !TO_HOUR.test(text)) return 'move-session'
   return does === 'free' && (STRIDES.test(text) || SOME_OF_IT.test(text)) ? 'shorter-session' : null
 }
 

@@ -55,6 +55,18 @@ const LATER = new RegExp(
 /** 一月三次 is each month. */
 const JANUARY = /元月|(?<!十)一月(?=份|[一二三四五六七八九十\d]{1,3}号)/g
 
+/** 三四五 in 下周搬家，三四五都没戏 */
+const BARE_DAYS =
+  /(?<=下+个?周(?![一二三四五六日天末])[^，。]{0,8}[\s，,])[一二三四五六日]{2,5}(?=[都全也不没要有可能])/g
+
+/** 加一个周四的游泳 speaks of Thursday, no week. */
+const ONE_OF_DAY = /(?<=[加排来])一[个节次堂](?=(下+个?)?周[一二三四五六日天])/g
+/** 周四飞成都，周六回 */
+const RETURNS = /(周[一二三四五六日天]|\d号)回(?=[\s，,。]|$)/g
+
+/** 1 月 26 到 28 号 */
+const FIRST_OF_DATES = /(?<![\d.:：])([12]?\d|3[01])(?=\s*[到至~—-]\s*([12]?\d|3[01])[号日])/g
+
 export function plain(question: string): string {
   let text = question
     .replaceAll(/(?<=\d)\s*km?(?![a-z])/gi, '公里')
@@ -62,5 +74,11 @@ export function plain(question: string): string {
   for (const [others, word] of SPELLINGS) text = text.replaceAll(others, word)
   text = text.replaceAll('明后天', '明天和后天').replaceAll('今明两天', '今天和明天')
   text = text.replaceAll(LATER, '挪到$1').replaceAll(GOES_TO_DAY, '到').replaceAll(JANUARY, '1月')
-  return text.replaceAll(COUNTED, counted).replaceAll(DAYS_OF_WEEK, eachDay)
+  return text
+    .replaceAll(COUNTED, counted)
+    .replaceAll(FIRST_OF_DATES, '$1号')
+    .replaceAll(ONE_OF_DAY, '')
+    .replaceAll(RETURNS, '$1回来')
+    .replaceAll(BARE_DAYS, (days) => [...days].map((day) => `周${day}`).join(''))
+    .replaceAll(DAYS_OF_WEEK, eachDay)
 }

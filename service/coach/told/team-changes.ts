@@ -5,6 +5,7 @@ import { amountNamed, clockNamed } from '../../figures/question.ts'
 import { dateText, dayText, spaced } from '../../figures/words.ts'
 import { looksAfter, teamsOf } from '../../teams/teams.ts'
 import { changeAsked, type Does } from '../reading/change.ts'
+import { minutesNamed } from '../resized.ts'
 import type { Tellers } from './tellers.ts'
 import { daysMeant, sessionsMeant, teamSessionMeant } from '../which-session.ts'
 import { nextOfTeam, whereText } from './meetings.ts'
@@ -30,7 +31,7 @@ const GROUP_AMOUNT =
   /([快中慢]组)[^，。]*?(?:加到|改成|改到|减到|降到|变成|换成)\s*(\d+|[一两二三四五六七八九十]+)\s*([个组]|公里)/
 
 const CONTENT =
-  /[改换][成为](?:跑|练)?(爬坡|坡跑|上坡|间歇|节奏跑|慢跑|长距离|轻松跑|变速跑|力量|(?:\d+\s*[×xX*]\s*)?\d{3,4}\s*米)/
+  /[改换][成为](?:跑|练)?((?:室内)?(?:核心|体能|拉伸|瑜伽)|爬坡|坡跑|上坡|间歇|节奏跑|慢跑|长距离|轻松跑|变速跑|力量|(?:\d+\s*[×xX*]\s*)?\d{3,4}\s*米)/
 const WHOLE = /(?:改成|改到|缩到|缩成|减到|加到|换成|只跑)\s*(\d+)\s*(?:公里|k)/i
 
 /** 06:30 of a session in the evening is 18:30. */
@@ -39,6 +40,16 @@ function clockFor(question: string, old: string | null | undefined): string | nu
   const clock = clockNamed(question.replace(/^.*[改换]/, '')) ?? clockNamed(question)
   const hour = Number(clock?.slice(0, 2))
   return clock && old && Number(old.slice(0, 2)) >= 12 && hour < 12 ? `${hour + 12}${clock.slice(2)}` : clock
+}
+
+/** 推迟半小时, of a session at 18:50 */
+function laterClock(question: string, old: string | null): string | null {
+  const [how] = /(推迟|延后|往后|晚|提前|提早|早)[^，。周]{0,3}?(小时|分钟)/.exec(question) ?? []
+  const minutes = how ? minutesNamed(question) : 0
+  if (!minutes || !old) return null
+  const [hours = 0, rest = 0] = old.split(':').map(Number)
+  const at = hours * 60 + rest + (/前|早/.test(how!) ? -minutes : minutes)
+  return `${String(Math.floor(at / 60)).padStart(2, '0')}:${String(at % 60).padStart(2, '0')}`
 }
 
 /** 改到周六: where it goes, not where it stands */
@@ -52,6 +63,7 @@ function wanted(glance: Glance, old: string | null): string[] {
   const { question } = glance
   const goal = goalOf(glance)
   const clock = clockFor(question, old)
+  const later = clock ? null : laterClock(question, old)
   const [, place] = PLACE.exec(question) ?? []
   const [, group, amount, unit] = GROUP_AMOUNT.exec(question) ?? []
   // 慢组减两个
@@ -65,6 +77,7 @@ function wanted(glance: Glance, old: string | null): string[] {
   return [
     ...(goal ? [`日期改成${dateText(goal.from)}`] : []),
     ...(clock ? [`集合${old && old !== clock ? `从${old}` : ''}改成${clock}`] : []),
+    ...(later ? [`集合从${old}改成${later}`] : []),
     ...(place ? [`地点改成${place}`] : []),
     ...(content ? [`内容改成${content}`] : []),
     ...(reps && !content ? [`${was}米改成${reps}米`] : []),
@@ -179,10 +192,26 @@ function swapOfTeam(glance: Glance): string[] | null {
     : [`${both}是团课，我换不了。`, '[做：在队里的「讨论」里问一声]。']
 }
 
+/** 跟队里跑，自己的不要了 */
+const IS_OWN = /我(自己|个人)(的|周|明天|后天)|自己(的|那)[^，。\s]{0,4}(不要|不跑|[删清]|[去拿]掉|[挪改换])/
+
+/** 明天我自己的课换成轻松跑, where only the team has one that day */
+function ofOwn(glance: Glance): string[] | null {
+  const due = sessionsMeant(glance).length ? undefined : teamSessionMeant(glance)
+  const isThatDay = due && daysMeant(glance).includes(due.day)
+  return isThatDay
+    ? [
+        `${dayText(due.day, glance.today)}你自己没有课，只有团课「${due.session.name}」。`,
+        '想轻松点，跟着慢组，或者半路折返，队里的课不用动。',
+      ]
+    : null
+}
+
 function toldOf(glance: Glance, does: Does): string[] | null {
   const { world, userId, today } = glance
   if (does === 'add' && isAboutTeam(glance)) return added(glance)
   if (!SPARES_TEAM.includes(does)) return null
+  if (IS_OWN.test(glance.question)) return ofOwn(glance)
   const swapped = does === 'swap' ? swapOfTeam(glance) : null
   if (swapped) return swapped
   const other = elsewhere(glance)
