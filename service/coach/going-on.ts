@@ -3,7 +3,7 @@ import type { Answering } from './answering.ts'
 import { scriptsMeant } from './choosing.ts'
 import type { Conversation } from './conversation.ts'
 import type { Meant } from './reading/examples.ts'
-import { isKnownWording } from './reading/figure.ts'
+import { isKnownWording, wantsNoFigure } from './reading/figure.ts'
 import { inFull } from './reading/follow-up.ts'
 import { sideAnywhere, sideMeant } from './reading/following.ts'
 import { limitSaid } from './reading/limit-said.ts'
@@ -55,6 +55,8 @@ const ASKS_WHAT = /是?什么意思|是什么(东西)?|什么是|什么叫做?|�
 function together({ text, before, script, answer, glance, leaning, meant }: Talk, standing: number): Read {
   // What is only asked about a draft makes no new one.
   if (leaning <= standing || (script.does && script.does !== 'make')) return asking(text)
+  // Nor does 下次再长两公里行不行 ask for another figure.
+  if (script.tells === 'figures' && wantsNoFigure(text, glance.today)) return asking(text)
   // 正常吗 after last night's sleep; a space would part it into two questions.
   if (isKnownWording(text)) return asking(before.replace(/[？?。\s]+$/, '') + text)
   // 什么是 LSD，一次跑多远: asked of the thing itself

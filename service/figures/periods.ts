@@ -300,6 +300,10 @@ const READERS: readonly Reader[] = [
       return days(`${year}-10-01`, `${year}-10-07`)
     },
   ],
+  [
+    /(?<![每均去今前\d一两三四五])(?:这)?一年(?:里|内|以来|来|下来)/g,
+    (_, today) => days(shiftDateKey(today, -364), today),
+  ],
   [/半年(以|之)?前/g, (_, today) => months(addMonths(today.slice(0, 7), -6))],
   [/(?<![\d一两几]个?)(?<!以)前个月/g, (_, today) => months(addMonths(today.slice(0, 7), -2))],
   [
@@ -385,7 +389,9 @@ export function periodsIn(question: string, today: DateKey, toward: Toward = 'pa
       const period = periodOf(match.groups ?? {}, today, toward)
       const isFeast = match.groups?.feast ?? match.groups?.moon
       const name =
-        period.of === 'day' && !isFeast ? dayText(period.from, today) : match[0].replace('个周', '周')
+        period.of === 'day' && !isFeast
+          ? dayText(period.from, today)
+          : match[0].replace('个周', '周').replace(/^20\d\d$/, '$&年')
       found.push({ ...period, name, at: match.index, end: match.index + match[0].length })
     }
     // What one has read none reads again, and all the others keep their places.
@@ -409,6 +415,15 @@ export function periodsIn(question: string, today: DateKey, toward: Toward = 'pa
   return [{ ...only, from: next, to: next, name: dayText(next, today) }]
 }
 
+/** 一月份那个半马 去年跑了多久 asks of that month of that year. */
+export function inNamedYear(found: readonly Period[], question: string): Period[] {
+  const year = found.find(({ of }) => of === 'year')
+  const month = found.find(({ of, name }) => of === 'month' && /^\d+月份?$/.test(name))
+  if (found.length !== 2 || !year || !month || /比(?!赛)|[跟和与到]|还是/.test(question)) return [...found]
+  const inYear = (day: DateKey) => year.from.slice(0, 4) + day.slice(4)
+  return [{ ...month, from: inYear(month.from), to: inYear(month.to), name: `${year.name}${month.name}` }]
+}
+
 /** 国庆到现在, 9 月以来 */
 function untilNow(named: Named, question: string, today: DateKey): Named {
   const [later] = /^([之以过])后/.exec(question.slice(named.end)) ?? []
@@ -421,7 +436,7 @@ function untilNow(named: Named, question: string, today: DateKey): Named {
       of: 'days',
       end: named.end + later.length,
     }
-  const since = question[named.at - 1] === '从' ? '|开始|起' : ''
+  const since = question[named.at - 1] === '从' ? '|开始|算?起' : ''
   const [told] =
     new RegExp(`^(以来|到现在|至今|到今天|到目前(为止)?${since})`).exec(question.slice(named.end)) ?? []
   return told && named.from <= today

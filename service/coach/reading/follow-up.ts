@@ -4,7 +4,7 @@ import { lengthOf, periodsIn, type Period } from '../../figures/periods.ts'
 /** What goes on from the question before it, in full */
 
 export const OPENING =
-  /^(那么?(?!年|个|会|时|次|天|阵|段|场|双|条|周|一)|算了[，,\s]*还是|还是|然后|还有|哦+|噢+|嗯+|好的?|行|所以|对了|另外|哎|诶)[，,。\s]*/
+  /^(那么?(?!年|个|会|时|次|天|阵|段|场|双|条|周|一)|算了[，,\s]*还是|还是|然后|还有|哦+|噢+|嗯+|好的?(?!在?哪)|行|所以|对了|另外|哎|诶)[，,。\s]*/
 const PARTICLES =
   /[\s，,。？?！!～~]|多少|呢|吗|啊|呀|吧|嘛|的话?|是|那|也|又|场|次|个|我|他|她|怎么样|如何|换成?|改成?/g
 
@@ -40,7 +40,9 @@ export function besideIt(given: string, then: Period | undefined, today: DateKey
     day: shiftDateKey(from, isBefore ? -1 : 1),
   }
   const weeks = daysBetween(shiftDateKey(from, isBefore ? -length : length), mondayOf(today)) / 7
-  const name = names[then.of] ?? (weeks > 0 ? `${'上'.repeat(weeks)}周` : '这周')
+  const monday = mondayOf(shiftDateKey(from, isBefore ? -length : length))
+  const week = weeks > 2 ? `${monday}那周` : weeks > 0 ? `${'上'.repeat(weeks)}周` : '这周'
+  const name = names[then.of] ?? week
   return text.replace(NEXT_TO, name)
 }
 

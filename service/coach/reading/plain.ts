@@ -52,6 +52,9 @@ const LATER = new RegExp(
   'g',
 )
 
+/** 九月一号 */
+const FIRST_OF_MONTH = /(?<=[\d一二三四五六七八九十]月)一(?=[号日])/g
+
 /** 一月三次 is each month. */
 const JANUARY = /元月|(?<!十)一月(?=份|[一二三四五六七八九十\d]{1,3}号)/g
 
@@ -73,7 +76,11 @@ export function plain(question: string): string {
     .replaceAll(/(?<![一两二三四五六七八九十])千米/g, '公里')
   for (const [others, word] of SPELLINGS) text = text.replaceAll(others, word)
   text = text.replaceAll('明后天', '明天和后天').replaceAll('今明两天', '今天和明天')
-  text = text.replaceAll(LATER, '挪到$1').replaceAll(GOES_TO_DAY, '到').replaceAll(JANUARY, '1月')
+  text = text
+    .replaceAll(LATER, '挪到$1')
+    .replaceAll(GOES_TO_DAY, '到')
+    .replaceAll(JANUARY, '1月')
+    .replaceAll(FIRST_OF_MONTH, '1')
   return text
     .replaceAll(COUNTED, counted)
     .replaceAll(FIRST_OF_DATES, '$1号')

@@ -58,7 +58,7 @@ test('which of the runner’s figures a question is after, and that advice is no
     这个月练了几次力量: 'count km STRENGTH',
     今年跑过几次30公里以上的: 'count km',
     那个75公里两次哪次快: 'faster km',
-    上周日的长距离比再上一次快吗: 'former km long',
+    上周日的长距离比再上一次快吗: 'former pace long',
     哪个月跑得最多: 'top km',
     最近一次间歇是哪天: 'last km reps',
     这个月比上个月多跑了多少: 'compare km',
@@ -68,6 +68,11 @@ test('which of the runner’s figures a question is after, and that advice is no
     同样的心率我比去年快了没: 'alike heart',
     前年冬季马拉松跑了多少: 'race km race',
     我是从哪年开始跑步的: 'first km',
+    爬坡最多那次是哪次: 'most climb',
+    跟十月比我间歇快了吗: 'compare pace reps',
+    一月份那个半马去年跑了多久: 'race time race',
+    全马跑过几个了: 'count km race',
+    那场比赛我排第几: 'weather km race',
     一周跑多少合适: null,
     半马配速应该多少: null,
     '昨天跑了 8 公里，用了 40 分钟': null,
@@ -102,11 +107,40 @@ test('what follows a figure changes only the parts that it names, or speaks of t
     那年跑了多少: `sum km ${year}`,
     去年呢: 'most km 2025-01-01/2025-12-31',
     骑车呢: `most km ${year}`,
+    '才这么点？去年呢': 'most km 2025-01-01/2025-12-31',
+    再前一次呢: 'last km 2000-01-01/2026-02-21',
+    受伤之前一个月多少: 'each km',
+    下次再长两公里行不行: null,
     哪个月最多: `top km ${year}`,
     怎么才能更快: null,
     明天练什么: null,
   }
   expect(readEach(following, read)).toEqual(following)
+})
+
+test('the next of an order, a part that is taken out of it, and two times beside one another', () => {
+  const read = (first: string, next: string) => {
+    const asked = figureIn(plain(first), TODAY)!
+    const found = figureGoingOn(plain(next), { asked, whole: asked, former: null, answer: '' }, TODAY)!
+    return { ...found, periods: found.periods.map(({ name }) => name).join(' ') }
+  }
+  expect(read('哪个月跑得最多', '第二多呢')).toMatchObject({ turn: 'top', unit: 'month', rank: 2 })
+  expect(read('平均一个月跑多少公里', '只算下半年呢')).toMatchObject({
+    turn: 'each',
+    unit: 'month',
+    periods: '下半年',
+  })
+  expect(read('半马PB多少', '比去年最好的快多少')).toMatchObject({
+    turn: 'best',
+    km: 21.0975,
+    periods: 'PB 去年',
+  })
+  expect(read('今年力量练了几回', '太少了吧 那去年呢')).toMatchObject({
+    turn: 'count',
+    sport: 'STRENGTH',
+    periods: '去年',
+  })
+  expect(read('过去7天跑了多少', '30天呢').periods).toBe('最近30天')
 })
 
 test('what is wanted changed, and only if it is planned', () => {

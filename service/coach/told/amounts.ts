@@ -7,8 +7,14 @@ import type { FigureAsked, Measure, Sport } from '../reading/figure.ts'
 
 /** What runs add up to, and how it is said */
 
-export const DID: Record<Sport, string> = { RUN: '跑', RIDE: '骑', SWIM: '游', STRENGTH: '练' }
-export const ONE: Record<Sport, string> = { RUN: '跑步', RIDE: '骑车', SWIM: '游泳', STRENGTH: '力量' }
+export const DID: Record<Sport, string> = { RUN: '跑', RIDE: '骑', SWIM: '游', STRENGTH: '练', WALK: '走' }
+export const ONE: Record<Sport, string> = {
+  RUN: '跑步',
+  RIDE: '骑车',
+  SWIM: '游泳',
+  STRENGTH: '力量',
+  WALK: '走路',
+}
 export const KIND_NAMES: Record<NonNullable<FigureAsked['kind']>, string> = {
   race: '比赛',
   trail: '越野',
@@ -29,6 +35,9 @@ export const kmText = (km: number) => `${km >= 100 ? Math.round(km) : shortNumbe
 /** 半马 and 全马 have names. */
 export const distanceText = (km: number) =>
   Math.abs(km - 21.1) < 0.1 ? '半马' : Math.abs(km - 42.2) < 0.1 ? '全马' : kmText(km)
+/** 心率最高, 心率第二高 */
+export const rankText = (most: string, rank: number) =>
+  rank > 1 ? most.replace('最', `第${'一二三四五'[rank - 1]}`) : most
 /** 55 分钟, 3 小时 20 分 */
 export function timeText(seconds: number): string {
   const minutes = Math.round(seconds / 60)
@@ -102,9 +111,12 @@ export function runInWords({ entry }: Run, sport: Sport = 'RUN', without?: Measu
 /** 昨天的 6 × 1000 米 */
 export const nameOf = (run: Run, today: DateKey) => `${dayText(run.day, today)}的${run.entry.name}`
 
-export const whenOf = ({ periods: [period], isIndoor, hours }: FigureAsked) =>
-  `${period?.name ?? '有记录以来'}${hours ? PARTS[hours[0]] : ''}${isIndoor ? '在跑步机上' : ''}`
-const PARTS: Record<number, string> = { 0: '早上', 11: '中午', 13: '下午', 17: '晚上' }
+const PARTS: Record<string, string> = { '0-11': '早上', '11-14': '中午', '13-18': '下午', '17-24': '晚上' }
+const hoursText = ([from, to]: readonly [number, number]) =>
+  PARTS[`${from}-${to}`] ?? (from ? `${from}点以后` : `早上${to}点以前`)
+
+export const whenOf = ({ periods: [period], isIndoor, hours, place }: FigureAsked) =>
+  `${period?.name ?? '有记录以来'}${hours ? hoursText(hours) : ''}${isIndoor ? '在跑步机上' : ''}${place ? `在${place}` : ''}`
 
 export const countText = (runs: readonly Run[], sport: Sport) =>
   `${runs.length}次${sport === 'STRENGTH' ? ONE[sport] : ''}`

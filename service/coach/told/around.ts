@@ -111,11 +111,20 @@ export function companyTold(teller: Teller, asked: FigureAsked): string[] {
       ]
 }
 
-/** What no watch writes down */
+/** What no record has */
 export const weatherTold = (_: Teller, { text }: FigureAsked): string[] =>
-  /名|第几|排/.test(text)
-    ? ['名次不在跑步记录里，我看不到。', '赛事的成绩证书上有，成绩和每公里配速问我。']
-    : ['天气我查不到，跑步记录里没有气温，也没有下不下雨。', '哪天跑的、心率多少都有，说个日子我就翻给你。']
+  /开心|爽|难受|痛苦|说.{0,2}累/.test(text)
+    ? ['跑的时候什么心情，记录里看不出来，我挑不出是哪次。', '最长、最快、心率最高的是哪次，我说得准。']
+    : /停|抽筋|补|喝|岔气|摔|吐|走/.test(text) && !/天气|雨|热|冷|风|度/.test(text)
+      ? ['这个跑步记录里没有，我数不出来。', '有的是距离、时间、配速和心率。']
+      : /外地|出上海|城市|国外|老家/.test(text)
+        ? ['在哪个城市跑的，记录里没有，我数不出来。', '说个日子，那天跑的我翻给你。']
+        : /名|第几|排/.test(text)
+          ? ['名次不在跑步记录里，我看不到。', '赛事的成绩证书上有，成绩和每公里配速问我。']
+          : [
+              '天气我查不到，跑步记录里没有气温，也没有下不下雨。',
+              '哪天跑的、心率多少都有，说个日子我就翻给你。',
+            ]
 
 // ---- How hard ----
 
@@ -252,6 +261,7 @@ export function reachTold(teller: Teller, asked: FigureAsked): string[] {
   if (!goal && /够/.test(text)) return judgedTold(teller, { ...asked, periods })
   if (!goal) return [`${name}${periods[0]!.to >= today ? '到现在' : ''}跑了${kmText(ran)}。`]
   const over = ran - goal
+  if (over >= 0 && /每天|一天/.test(text)) return [`不用凑了，${name}${kmText(ran)}，多出${kmText(over)}。`]
   if (over >= 0)
     return [
       /超了|多出/.test(text)

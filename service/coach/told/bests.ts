@@ -1,13 +1,15 @@
 import { bestEffortDistanceLabel, gainText } from '../../../src/home/bests/efforts.ts'
-import type { BestEffort } from '../../../src/lib/api/schedule.ts'
+import type { BestEffort, DistanceEfforts } from '../../../src/lib/api/schedule.ts'
+import { formatClock } from '../../../src/lib/durations.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
+import { repsOf } from '../../figures/which-run.ts'
 import { dayText, paceText, tableOf } from '../../figures/words.ts'
 import { bestEffortsOf } from '../../profile/best-efforts.ts'
 import { dayOf } from '../../runs/activity.ts'
 import { EFFORT_DISTANCES, effortsOver } from '../../runs/efforts.ts'
 import { ALL_RUNS, distanceIn, type FigureAsked } from '../reading/figure.ts'
 import type { Run } from '../../figures/glance.ts'
-import { kmText } from './amounts.ts'
+import { kmText, rankText } from './amounts.ts'
 import { runsMeant, within, type Teller } from './runs.ts'
 
 /** The fastest over a distance, and who has ever been under a time */
@@ -26,6 +28,10 @@ const whenRun = (effort: BestEffort, { glance }: Teller) => {
   const day = dayOfEffort(effort)
   return day ? dayText(day, glance.today) : '训练档案里记的'
 }
+
+/** 2023 年 5 月 21 日的环湖半程马拉松 */
+const whereRun = (effort: BestEffort, teller: Teller) =>
+  `${whenRun(effort, teller)}${effort.name && dayOfEffort(effort) ? `的${effort.name}` : ''}`
 
 /** 破三 is a marathon's, 40 minutes are a 10 km race's. */
 const DISTANCES_BY_TIME: [least: number, metres: number][] = [
@@ -103,7 +109,8 @@ function ofDistanceTold(teller: Teller, asked: FigureAsked): string[] {
   const paceOf = ({ entry }: Run) => entry.paceSecondsPerKm ?? Infinity
   const [best, next] = runsMeant(teller, asked).sort((a, b) => paceOf(a) - paceOf(b))
   const { today } = teller.glance
-  const when = `${teller.name}${asked.periods[0]?.name ?? ''}`
+  const heart = asked.heartUnder ? `心率${asked.heartUnder}以下的` : ''
+  const when = `${teller.name}${asked.periods[0]?.name ?? ''}${heart}`
   if (!best) return [`${when}没有${kmText(asked.km!)}的记录。`]
   const told = ({ entry, day }: Run) =>
     `${formatClockDuration(entry.durationSeconds)}，平均${paceText(entry.paceSecondsPerKm)}，${dayText(day, today)}`
@@ -149,9 +156,68 @@ function runOfBest(teller: Teller, best: BestEffort): Run | undefined {
   return runs.sort((a, b) => (b.entry.distanceKm ?? 0) - (a.entry.distanceKm ?? 0))[0]
 }
 
+/** 第二快的半马 */
+function rankedTold(
+  teller: Teller,
+  { rank, periods }: FigureAsked,
+  efforts: readonly BestEffort[],
+): string[] {
+  const one = [...efforts].sort((a, b) => a.elapsedSeconds - b.elapsedSeconds)[rank - 1]
+  const when = `${teller.name}${periods[0]?.name ?? ''}`
+  return one
+    ? [
+        `${when}${rankText('最快', rank)}的${bestEffortDistanceLabel(one.distanceM)}是${formatClockDuration(one.elapsedSeconds)}，${whereRun(one, teller)}。`,
+      ]
+    : [`${when}一共只有${efforts.length}次，排不到第${rank}。`]
+}
+
+const NEAR_LENGTH = 0.05
+
+/** 1000 米间歇我最快一组跑了多少: of all sessions, not only the last */
+export function fastestRepTold(teller: Teller, asked: FigureAsked): string[] {
+  const [, metres] = /(?<!\d)([1-9]00|[1-5]000|1[26]00|2500)(?!\d)米?/.exec(asked.text) ?? []
+  const all = runsMeant(teller, { ...asked, kind: 'reps', km: null }).flatMap((run) =>
+    repsOf(run)
+      .filter(({ distanceM }) => !metres || Math.abs(distanceM / Number(metres) - 1) < NEAR_LENGTH)
+      .map((rep) => ({ run, rep })),
+  )
+  const [best] = all.sort((a, b) => a.rep.paceSecPerKm! - b.rep.paceSecPerKm!)
+  return best
+    ? [
+        `${teller.name}${metres ? `${metres}米` : ''}最快一组${formatClock(best.rep.durationS)}，${dayText(best.run.day, teller.glance.today)}的${best.run.entry.name}。`,
+        `配速${paceText(best.rep.paceSecPerKm)}。`,
+      ]
+    : [`${teller.name}没有${metres ? `${metres}米` : ''}分组的记录。`]
+}
+
+/** 现在比今年最好的时候差多少: the last three months beside the best, distance by distance */
+function nowBesideBest(distances: readonly DistanceEfforts[]): string[] | null {
+  const known = distances.flatMap(({ distanceM, best, recent }) =>
+    best && recent && COUNTED.includes(distanceM)
+      ? { name: bestEffortDistanceLabel(distanceM), best: best.elapsedSeconds, now: recent.elapsedSeconds }
+      : [],
+  )
+  const behind = known.filter(({ best, now }) => now > best)
+  const level = known.filter(({ best, now }) => now <= best)
+  const told = behind.map(
+    ({ name, best, now }) =>
+      `${name}慢${gainText(now - best)}（现在${formatClockDuration(now)}，最好${formatClockDuration(best)}）`,
+  )
+  if (!known.length) return null
+  return level.length
+    ? [
+        `不差，${level.map(({ name }) => name).join('、')}的最好成绩就是最近三个月跑的。`,
+        ...(told.length ? [`只有${told.join('，')}。`] : []),
+      ]
+    : [`${told[0]}。`, ...(told.length > 1 ? [`${told.slice(1).join('，')}。`] : [])]
+}
+
 export function bestTold(teller: Teller, asked: FigureAsked): string[] {
   const { glance, userId, activities } = teller
   const [period] = asked.periods
+  // 心率 150 以下跑 10 公里最快多少: whole runs, whose hearts are known
+  if (asked.km && (asked.heartUnder || asked.isWithoutRaces))
+    return ofDistanceTold(teller, { ...asked, kind: null })
   if (asked.seconds) return under(teller, asked, asked.seconds)
   const chosen = period
     ? activities.filter((activity) => within(period)({ day: dayOf(activity) }))
@@ -171,7 +237,11 @@ export function bestTold(teller: Teller, asked: FigureAsked): string[] {
       `${when}${several.map((one) => `${bestEffortDistanceLabel(one.distanceM)}${formatClockDuration(one.elapsedSeconds)}`).join('，')}。`,
       `分别是${several.map((one) => whenRun(one, teller)).join('、')}跑的。`,
     ]
+  const beside = !asked.km && /现在|目前|这阵/.test(asked.text) && /比|差/.test(asked.text)
+  const besideBest = beside && nowBesideBest(known.distances)
+  if (besideBest) return besideBest
   const metres = distanceFor(asked.km)
+  if (metres && asked.rank > 1) return rankedTold(teller, asked, effortsOver(chosen, metres))
   const best = bests.find(({ distanceM }) => distanceM === metres)
   // 全马 PB 那天心率多少
   const run = best && asked.measure === 'heart' ? runOfBest(teller, best) : undefined
@@ -182,8 +252,7 @@ export function bestTold(teller: Teller, asked: FigureAsked): string[] {
     ]
   if (best)
     return [
-      `${when}${bestEffortDistanceLabel(best.distanceM)}最快${formatClockDuration(best.elapsedSeconds)}，${asked.measure === 'pace' ? `平均${paceText((best.elapsedSeconds * 1000) / best.distanceM)}，` : ''}${whenRun(best, teller)}。`,
-      ...(best.name ? [`是在「${best.name}」里跑的。`] : []),
+      `${when}${bestEffortDistanceLabel(best.distanceM)}最快${formatClockDuration(best.elapsedSeconds)}，${asked.measure === 'pace' ? `平均${paceText((best.elapsedSeconds * 1000) / best.distanceM)}，` : ''}${whereRun(best, teller)}。`,
     ]
   if (asked.km && !metres) return ofDistanceTold(teller, asked)
   if (metres) {

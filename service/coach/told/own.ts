@@ -2,7 +2,8 @@ import { addMonths, daysBetween, shiftDateKey } from '../../../src/lib/time.ts'
 import type { Glance } from '../../figures/glance.ts'
 import { spaced } from '../../figures/words.ts'
 import { figureGoingOn } from '../reading/figure-follow-up.ts'
-import { askingIn, figureIn, twoAsked } from '../reading/figure.ts'
+import { changeAsked } from '../reading/change.ts'
+import { askingIn, figureIn, twoAsked, wantsNoFigure } from '../reading/figure.ts'
 import { factTellers } from './facts.ts'
 import { planTellers } from './planned/index.ts'
 import { figuresTold } from './records.ts'
@@ -13,8 +14,11 @@ import type { Tellers } from './tellers.ts'
 
 /** 这周还剩多少公里没跑 is what lies ahead. */
 const IS_AHEAD = /(还有|剩)(下|多少|几).{0,4}没[跑练]|还剩(下?多少|几)(公里|堂|次)[？?]*$/
+/** 这个月翘了几次课 is of what was planned. */
+const IS_OF_MISSED = /(翘|逃|旷|漏|缺|落下?|没上)了?.{0,4}课/
 /** 元旦给我排课了没 looks into the calendar. */
-const IS_OF_PLAN = /排(了|没|过)?(课|东西|训练|跑步)|[排有没]课|课表|排没排/
+const IS_OF_PLAN =
+  /计划(里|中)?(总共|一共|是多少)|(总共|一共)?安排了(多少|几)|排(了|没|过)?(课|东西|训练|跑步)|[排有没]课|课表|排没排/
 
 /** 今年还剩几天 */
 function daysLeft({ question, today }: Glance): string | null {
@@ -28,9 +32,17 @@ function daysLeft({ question, today }: Glance): string | null {
 }
 
 function figures(glance: Glance): string[] | null {
-  if (IS_AHEAD.test(glance.question)) return null
+  if (IS_AHEAD.test(glance.question) || IS_OF_MISSED.test(glance.question)) return null
+  // 那几天给我轻松点 wants no figure, nor does 要是那天没空呢.
+  const isWish = changeAsked(glance.question) !== null || /给我.{0,3}(轻松|松|少|减)/.test(glance.question)
+  const namesFigure = /多少|[几哪]|最|平均|比(?!赛)/.test(glance.question)
+  if (isWish || (!namesFigure && wantsNoFigure(glance.question, glance.today))) return null
   // 最近一个月瘦了几公斤
-  if (/体重|[几多少]公?斤|[瘦胖]了/.test(glance.question)) return factTellers.profile!(glance)
+  if (/体重|[几多少]公?斤|[瘦胖]了|次称/.test(glance.question)) return factTellers.profile!(glance)
+  // 我 10 公里什么水平 is worth a forecast, and 一个月的静息心率 stands in the nights.
+  if (/什么水平/.test(glance.question)) return null
+  if (/静息心率|HRV|睡(了|眠|得)/i.test(glance.question) && !/跑/.test(glance.question))
+    return factTellers.night!(glance)
   if (IS_OF_PLAN.test(glance.question))
     return planTellers.planned!({ ...glance, question: askingIn(glance.question, glance.today) })
   const { today } = glance

@@ -92,6 +92,8 @@ export function racesTold(teller: Teller, asked: FigureAsked): string[] {
         ...(teller.isOwn ? ['那时的成绩告诉我，或者[做：在菜单的「设备管理」里导入历史记录]。'] : []),
       ]
     const trained = asked.km ? bestTold(teller, { ...asked, turn: 'best', seconds: null }) : []
+    // 我最好的半马多少: it may have been run in training, or within a longer race.
+    if (/最[好快]/.test(asked.text) && trained[0] && !trained[0].includes('没有')) return trained
     return [
       `${teller.name}${period?.name ?? ''}没有${asked.km ? distanceText(asked.km) : '这样'}的比赛记录。`,
       ...trained.slice(0, 1).filter((text) => !text.includes('没有')),

@@ -4,15 +4,18 @@ import { gainText } from '../../../src/home/bests/efforts.ts'
 import type { Run } from '../../figures/glance.ts'
 import { isRaceNamed } from '../../figures/which-run.ts'
 import { dayText, paceText } from '../../figures/words.ts'
+import { piecesOfAll } from '../../runs/activity.ts'
 import { BEFORE, type FigureAsked, type Measure } from '../reading/figure.ts'
 import {
   distanceText,
+  highestHeart,
   KIND_NAMES,
   kmOf,
   kmText,
   measured,
   nameOf,
   ONE,
+  rankText,
   runInWords,
   secondsOf,
   timeText,
@@ -35,13 +38,41 @@ const RANKED: Partial<Record<Measure, Rank>> = {
 }
 
 function rankMeant({ text, measure }: FigureAsked): Rank {
-  if (/最[快慢]/.test(text)) return PACE
+  if (/是时间|按时间/.test(text)) return RANKED.time!
+  if (/(最|第[二三四五2-5])[快慢]/.test(text)) return PACE
   // 最长那次花了多久 wants the time of the longest.
-  return /最[长远短]/.test(text) && !/最久/.test(text) ? LENGTH : (RANKED[measure] ?? LENGTH)
+  return /(最|第[二三四五2-5])[长远短]/.test(text) && !/最久/.test(text)
+    ? LENGTH
+    : (RANKED[measure] ?? LENGTH)
+}
+
+const CANDIDATES = 8
+
+/** 心率最高冲到过多少: reckoned exactly only for the few whose minutes were the hardest */
+function peakTold(teller: Teller, asked: FigureAsked): string[] {
+  const hardest = ({ activity }: Run) =>
+    piecesOfAll(activity.outings).reduce(
+      (most, { heartSum, seconds }) => Math.max(most, heartSum / seconds),
+      0,
+    )
+  const [top] = runsMeant(teller, asked)
+    .map((run) => ({ run, heart: hardest(run) }))
+    .sort((a, b) => b.heart - a.heart)
+    .slice(0, CANDIDATES)
+    .map(({ run }) => ({ run, heart: highestHeart(run) }))
+    .sort((a, b) => b.heart - a.heart || b.run.day.localeCompare(a.run.day))
+  return top?.heart
+    ? [
+        `${teller.name}${whenOf(asked)}最高到过${top.heart}，${nameOf(top.run, teller.glance.today)}。`,
+        `那次平均${Math.round(top.run.entry.heartRate ?? 0)}。`,
+      ]
+    : [`${teller.name}${whenOf(asked)}没有心率的记录。`]
 }
 
 export function mostTold(teller: Teller, asked: FigureAsked): string[] {
   const { today } = teller.glance
+  const isPeak = asked.measure === 'heart' && !asked.isLeast && !/平均|哪|[一那]次/.test(asked.text)
+  if (isPeak && /最[高大]|[冲飙到]/.test(asked.text)) return peakTold(teller, asked)
   const { sport, measure, isLeast } = asked
   const rank = rankMeant(asked)
   const [valueOf, most, least] = rank
@@ -54,12 +85,12 @@ export function mostTold(teller: Teller, asked: FigureAsked): string[] {
   const ranked = (asked.last ? runs.slice(-asked.last) : runs)
     .filter((run) => valueOf(run))
     .sort((a, b) => sign * (valueOf(b)! - valueOf(a)!))
-  const [top, next] = ranked
+  const [top, next] = ranked.slice(asked.rank - 1)
   if (!top) return [`${teller.name}${whenOf(asked)}没有能排出先后的记录。`]
   const isExtra = measure === 'climb' || measure === 'energy' || measure === 'cadence'
   return [
-    `${teller.name}${asked.last ? `这${ranked.length}次里` : whenOf(asked)}${isLeast ? least : most}的一次是${nameOf(top, today)}，${isExtra ? `${measured[measure]([top], sport)}，` : ''}${runInWords(top, sport)}。`,
-    ...(next && rank === LENGTH && !isLeast
+    `${teller.name}${asked.last ? `这${ranked.length}次里` : whenOf(asked)}${rankText(isLeast ? least : most, asked.rank)}的一次是${nameOf(top, today)}，${isExtra ? `${measured[measure]([top], sport)}，` : ''}${runInWords(top, sport)}。`,
+    ...(next && rank === LENGTH && !isLeast && asked.rank === 1
       ? [`第二长是${dayText(next.day, today)}，${kmText(kmOf(next))}。`]
       : []),
   ]
@@ -136,7 +167,11 @@ export function formerTold(teller: Teller, asked: FigureAsked): string[] {
   ]
 }
 
-export function whatMeant({ kind, km, isAtLeast, sport, isIndoor }: FigureAsked): string {
+export function whatMeant(asked: FigureAsked): string {
+  const { kind, km, isAtLeast, sport, isIndoor, fasterThan, heartOver } = asked
+  if (asked.longerThan) return `跑${timeText(asked.longerThan)}以上`
+  if (fasterThan) return `平均快过${paceText(fasterThan)}`
+  if (heartOver) return `平均心率过${heartOver}`
   if (isIndoor) return '在跑步机上跑'
   if (kind === 'race' && km) return distanceText(km)
   if (kind) return KIND_NAMES[kind]
@@ -158,7 +193,7 @@ export function firstTold(teller: Teller, asked: FigureAsked): string[] {
   const { today } = teller.glance
   const run = runsMeant(teller, asked)[0]!
   const { name } = teller
-  if (!asked.kind && !asked.km && !/第一次|首次/.test(asked.text))
+  if (!asked.kind && !asked.km && !asked.periods.length && !/第一次|首次/.test(asked.text))
     return [
       `${name}从${dayText(run.day, today)}开始有记录，到现在${spanText(run.day, today)}。`,
       `头一次是${run.entry.name}，${runInWords(run, asked.sport)}。`,
@@ -168,6 +203,8 @@ export function firstTold(teller: Teller, asked: FigureAsked): string[] {
     `那次${runInWords(run, asked.sport)}。`,
   ]
 }
+
+const LONG_AGO = 7
 
 export function lastTold(teller: Teller, asked: FigureAsked): string[] {
   const { today } = teller.glance
@@ -183,8 +220,16 @@ export function lastTold(teller: Teller, asked: FigureAsked): string[] {
     measure === 'km' && !/多远|多少|几公里|距离|里程/.test(asked.text)
       ? ''
       : `，${measured[measure]([run], sport)}`
-  if (asked.kind === 'race' && /没/.test(asked.text))
-    return [`${teller.name}${ago}天没比赛了，上一场是${dayText(run.day, today)}的${run.entry.name}。`]
+  if (asked.kind === 'race' && /没|多久了|几天了/.test(asked.text))
+    return [
+      `${teller.name}${ago}天${asked.km ? `没跑${distanceText(asked.km)}` : '没比赛'}了，上一场是${dayText(run.day, today)}的${run.entry.name}。`,
+    ]
+  // 我是不是好久没练力量了
+  if (/(好久|很久|太久)没/.test(asked.text))
+    return [
+      `${ago > LONG_AGO ? `是，${ago}天了` : '没有'}，最近一次${what}是${dayText(run.day, today)}。`,
+      `那次是${run.entry.name}，${runInWords(run, sport)}。`,
+    ]
   const first = /多久没|几天没|多少天|几天了/.test(asked.text)
     ? ago
       ? `${teller.name}${ago}天没${what.startsWith('跑') ? what : `练${what}`}了，上一次是${dayText(run.day, today)}。`

@@ -1,13 +1,22 @@
-import { daysBetween, shiftDateKey, zonedTimeOfDay } from '../../../src/lib/time.ts'
+import { daysBetween, mondayOf, shiftDateKey, zonedTimeOfDay } from '../../../src/lib/time.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
 import { runOf, type Run } from '../../figures/glance.ts'
 import { isEasy, isRace, isRaceNamed, repsOf } from '../../figures/which-run.ts'
 import { dayText, numberIn, paceText } from '../../figures/words.ts'
 import { openInjuries } from '../../figures/body.ts'
+import { kilometresOf } from '../../figures/runs.ts'
 import { zoneOf } from '../../people.ts'
 import { lengthOf, type Period } from '../../figures/periods.ts'
 import { dayOf } from '../../runs/activity.ts'
-import { AFTER, ALL_RUNS, OF_WEEKS, type FigureAsked, type Measure, type Sport } from '../reading/figure.ts'
+import {
+  AFTER,
+  ALL_RUNS,
+  DAYS_IN,
+  OF_WEEKS,
+  type FigureAsked,
+  type Measure,
+  type Sport,
+} from '../reading/figure.ts'
 import {
   amountOf,
   countText,
@@ -29,8 +38,9 @@ import {
   total,
   whenOf,
 } from './amounts.ts'
+import { compareTold } from './beside.ts'
 import { companyTold, progressTold, reachTold, routeTold, shareTold, weatherTold } from './around.ts'
-import { bestTold } from './bests.ts'
+import { bestTold, fastestRepTold } from './bests.ts'
 import { racesTold } from './races.ts'
 import { fasterTold, firstTold, formerTold, lastTold, mostTold, whenTold } from './ranked.ts'
 import { lastIfMeant, runsMeant, within, type Teller } from './runs.ts'
@@ -38,13 +48,13 @@ import { setsTold, splitsTold } from './splits.ts'
 import { alikeTold } from './alike.ts'
 import {
   besideUsual,
-  compareTold,
   eachTold,
   injuryWithin,
   judgedTold,
   overTold,
   topTold,
   whyTold,
+  WEEKS_OFTEN,
 } from './units.ts'
 
 /** Figures from the records: of any time, any training, and whatever of it is asked for */
@@ -161,9 +171,31 @@ function sumTold(teller: Teller, given: FigureAsked): string[] {
 }
 
 const isOfUnits = ({ turn, km, text }: FigureAsked) =>
-  turn === 'count' && (OF_WEEKS.test(text) || (km !== null && km > 42.195 && /[几多少]+个?[月周]/.test(text)))
+  turn === 'count' &&
+  (WEEKS_OFTEN.test(text) ||
+    OF_WEEKS.test(text) ||
+    (km !== null && km > 42.195 && /[几多少]+个?[月周]/.test(text)))
+
+/** 跑进 4 分配速的有几公里 */
+function fastKilometresTold(teller: Teller, asked: FigureAsked, pace: number): string[] {
+  const { today } = teller.glance
+  const runs = runsMeant(teller, { ...asked, fasterThan: null }).map((run) => ({
+    run,
+    fast: kilometresOf(run).filter((one) => one.pace !== null && one.pace < pace).length,
+  }))
+  const count = runs.reduce((all, { fast }) => all + fast, 0)
+  const last = runs.filter(({ fast }) => fast).at(-1)
+  return last
+    ? [
+        `${teller.name}${whenOf(asked)}有${count}公里跑进${paceText(pace)}。`,
+        `最近一次是${nameOf(last.run, today)}，${last.fast}公里。`,
+      ]
+    : [`${teller.name}${whenOf(asked)}还没有哪一公里跑进${paceText(pace)}。`]
+}
 
 function countTold(teller: Teller, asked: FigureAsked): string[] {
+  if (asked.fasterThan && /[几多少]+公里/.test(asked.text))
+    return fastKilometresTold(teller, asked, asked.fasterThan)
   const { sport, km, kind, text } = asked
   if (isOfUnits(asked)) return overTold(teller, asked)
   const all = runsMeant(teller, asked)
@@ -190,8 +222,12 @@ function countTold(teller: Teller, asked: FigureAsked): string[] {
           ? `${DID[sport]}了${days}天`
           : `${length}${DID[sport]}了${countText(runs, sport)}`
   return [
-    `${teller.name}${whenOf(asked)}${did}${isListed ? '' : `，${amountOf(runs, sport)}`}。`,
-    ...(isListed ? [`${list}。`] : beside(runs, asked, teller)),
+    `${teller.name}${whenOf(asked)}${did}${isListed || kind === 'race' ? '' : `，${amountOf(runs, sport)}`}。`,
+    ...(isListed
+      ? [`${list}。`]
+      : kind === 'race'
+        ? [`最近一场是${nameOf(runs.at(-1)!, today)}，${timeOf(runs.at(-1)!)}。`]
+        : beside(runs, asked, teller)),
   ]
 }
 
@@ -278,9 +314,12 @@ function restTold(teller: Teller, asked: FigureAsked): string[] {
   if (isWhether || /最[长久多]/.test(asked.text)) {
     const [period] = asked.periods
     const [length, from] = longestRest(period ? all.filter((day) => within(period)({ day })) : all)
+    const until = shiftDateKey(from, length - 1)
+    if (length && asked.text.startsWith('什么时候'))
+      return [`${dayText(from, today)}到${dayText(until, today)}。`]
     if (!length) return [`${teller.name}${whenOf(asked)}没有歇过，天天都${isOfRuns ? '跑' : '练'}了。`]
     return [
-      `${isWhether && length > 6 ? '停过，' : ''}${teller.name}${whenOf(asked)}最长停过${length}天，从${dayText(from, today)}起。`,
+      `${isWhether && length > 6 ? '停过，' : ''}${teller.name}${whenOf(asked)}最长停过${length}天，${dayText(from, today)}到${dayText(until, today)}。`,
     ]
   }
   const [after] = asked.periods
@@ -346,8 +385,24 @@ function restTold(teller: Teller, asked: FigureAsked): string[] {
   ]
 }
 
+/** 连续几周没断过了 */
+function weeksTold(teller: Teller, asked: FigureAsked): string[] {
+  const { today } = teller.glance
+  const weeks = new Set(
+    runsMeant(teller, { ...ALL_RUNS, periods: asked.periods }).map(({ day }) => mondayOf(day)),
+  )
+  const last = weeks.has(mondayOf(today)) ? mondayOf(today) : shiftDateKey(mondayOf(today), -7)
+  let count = 0
+  while (weeks.has(shiftDateKey(last, -7 * count))) count++
+  const from = shiftDateKey(last, 7 - 7 * count)
+  return count
+    ? [`${teller.name}连着${count}周每周都跑了，从${dayText(from, today)}那周算起。`]
+    : ['上周和这周都没有跑步的记录，断着呢。']
+}
+
 function streakTold(teller: Teller, asked: FigureAsked): string[] {
   const { today } = teller.glance
+  if (/周/.test(asked.text) && !/天|最长|最多/.test(asked.text)) return weeksTold(teller, asked)
   const days = new Set(runsMeant(teller, { ...ALL_RUNS, periods: asked.periods }).map(({ day }) => day))
   let [best, end, length, before] = [0, '', 0, '']
   for (const day of days) {
@@ -402,6 +457,18 @@ function clockTold(teller: Teller, asked: FigureAsked): string[] {
       `${top!.part}${measure === 'pace' ? '快' : '高'}：${[top!, ...others].map(told).join('，')}。`,
       '里面快课慢课都有，只能粗看。',
     ]
+  }
+  // 我一般都几点出去跑
+  if (/几点/.test(asked.text) && !/最/.test(asked.text)) {
+    const hours = new Map<number, number>()
+    for (const { entry } of late) {
+      const hour = Number(entry.clock.slice(0, 2))
+      hours.set(hour, (hours.get(hour) ?? 0) + 1)
+    }
+    const [most, next] = [...hours].sort(([, a], [, b]) => b - a)
+    const told = ([hour, times]: [number, number]) =>
+      `${hour < 11 ? '早上' : hour < 13 ? '中午' : hour < 18 ? '下午' : '晚上'}${hour > 12 ? hour - 12 : hour}点多，${times}次`
+    return [`${name}多半是${told(most!)}。`, ...(next ? [`其次是${told(next)}。`] : [])]
   }
   const sorted = [...late].sort((a, b) => a.entry.clock.localeCompare(b.entry.clock))
   const [first, last] = [sorted[0]!, sorted.at(-1)!]
@@ -473,6 +540,8 @@ const WITHOUT_RUNS = new Set<FigureAsked['turn']>([
   'alike',
 ])
 
+const OF_SPORTS = new Set<FigureAsked['turn']>(['sum', 'count', 'what', 'did'])
+
 /** They know what to do with several times. */
 const OF_SEVERAL = new Set<FigureAsked['turn']>([
   'sum',
@@ -502,29 +571,34 @@ function nothingTold(teller: Teller, asked: FigureAsked): string[] {
     : `${asked.heartOver ? `平均心率过${asked.heartOver}的` : ''}${kind ? KIND_NAMES[kind] : ONE[sport]}的`
   const others = period && period.from === period.to ? activitiesMeant(teller, { ...ALL_RUNS, periods }) : []
   const instead = others.at(-1)
+  const before = period && runsMeant(teller, ALL_RUNS, { from: '2000-01-01', to: period.from }).at(-1)
   return [
     `${teller.name}${whenOf(asked)}没有${what}记录。`,
     ...(instead
       ? [
           `那天是${instead.entry.name}，${runInWords(instead, instead.entry.distanceKm ? 'RUN' : 'STRENGTH')}。`,
         ]
-      : period && period.to >= today && teller.isOwn
-        ? ['跑了没同步的话，打开手表的 App 传一次。']
-        : []),
+      : before && period.from === period.to
+        ? [`在那以前最后一次跑是${nameOf(before, today)}，${runInWords(before)}。`]
+        : period && period.to >= today && teller.isOwn && sport === 'RUN' && !asked.place && !asked.hours
+          ? ['跑了没同步的话，打开手表的 App 传一次。']
+          : []),
   ]
 }
 
-const WITH_STRENGTH = /(包括|包含|算上|加上|连).{0,2}力量/
-
-/** 上周练了几次，包括力量 */
-function withStrengthTold(teller: Teller, asked: FigureAsked): string[] {
-  const [runs, strength] = (['RUN', 'STRENGTH'] as const).map((sport) =>
-    runsMeant(teller, { ...asked, sport }),
-  ) as [Run[], Run[]]
-  const all = [...runs, ...strength]
+/** 上周练了几次，包括力量; 骑车加跑步几小时 */
+function sportsTold(teller: Teller, asked: FigureAsked): string[] {
+  const each = asked.sports.map((sport) => ({ sport, runs: runsMeant(teller, { ...asked, sport }) }))
+  const all = each.flatMap(({ runs }) => runs)
+  if (!all.length)
+    return [`${teller.name}${whenOf(asked)}没有${each.map(({ sport }) => ONE[sport]).join('和')}的记录。`]
+  const [times, hours] = [`${all.length}次`, timeText(total(all, secondsOf))]
+  const told = each.map(({ sport, runs }) =>
+    runs.length ? `${ONE[sport]}${runs.length}次，${timeText(total(runs, secondsOf))}` : `${ONE[sport]}没有`,
+  )
   return [
-    `${teller.name}${whenOf({ ...asked, sport: 'RUN' })}一共练了${all.length}次，${timeText(total(all, secondsOf))}。`,
-    `跑步${runs.length}次，力量${strength.length}次。`,
+    `${teller.name}${whenOf(asked)}一共练了${asked.measure === 'time' ? `${hours}，${times}` : `${times}，${hours}`}。`,
+    `${told.join('；')}。`,
   ]
 }
 
@@ -565,6 +639,24 @@ function otherSport(teller: Teller, asked: FigureAsked): Sport | null {
 
 const TELLS_RACE = new Set<FigureAsked['turn']>(['best', 'race', 'last', 'when'])
 
+/** 比赛那周总共跑多少 */
+function weekOfRace(teller: Teller, asked: FigureAsked): FigureAsked {
+  if (!/(赛|半马|全马|马拉松)那一?个?周/.test(asked.text)) return asked
+  const races = runsMeant(teller, { ...ALL_RUNS, kind: 'race', km: asked.km, periods: asked.periods })
+  const race = races.filter((one) => isRaceNamed(one, asked.text)).at(-1) ?? races.at(-1)
+  if (!race) return asked
+  const from = mondayOf(race.day)
+  const name = `${nameOf(race, teller.glance.today)}那一周`
+  const turn = asked.turn === 'count' || asked.turn === 'race' || asked.turn === 'each' ? 'sum' : asked.turn
+  return {
+    ...asked,
+    turn,
+    kind: null,
+    km: null,
+    periods: [{ from, to: shiftDateKey(from, 6), name, of: 'week' }],
+  }
+}
+
 /** 上次全马赛前三个月: what led up to a race */
 function beforeRace(teller: Teller, asked: FigureAsked): FigureAsked {
   const [, count, unit] =
@@ -572,7 +664,8 @@ function beforeRace(teller: Teller, asked: FigureAsked): FigureAsked {
       asked.text.replaceAll(/\s/g, ''),
     ) ?? []
   if (!count || !unit) return asked
-  const races = runsMeant(teller, { ...ALL_RUNS, kind: 'race', km: asked.km })
+  const periods = asked.periods.filter(({ of }) => of === 'year')
+  const races = runsMeant(teller, { ...ALL_RUNS, kind: 'race', km: asked.km, periods })
   const isMeant = (race: Run) =>
     asked.seconds ? (race.entry.durationSeconds ?? Infinity) < asked.seconds : isRaceNamed(race, asked.text)
   const race = races.find(isMeant) ?? races.at(-1)
@@ -599,6 +692,23 @@ function beforeRace(teller: Teller, asked: FigureAsked): FigureAsked {
   }
 }
 
+const BUILD_UP = 84
+
+/** 从开始备赛到现在: no record says when that was. */
+function sincePreparing(teller: Teller, asked: FigureAsked): FigureAsked {
+  if (asked.periods.length || !/备赛(以来|到现在|到今天|这段|期间|开始)|开始备赛/.test(asked.text))
+    return asked
+  const { today } = teller.glance
+  const period: Period = {
+    from: shiftDateKey(today, 1 - BUILD_UP),
+    to: today,
+    name: '备赛按12周算，',
+    of: 'days',
+  }
+  const turn = asked.turn === 'first' || asked.turn === 'last' || asked.turn === 'race' ? 'sum' : asked.turn
+  return { ...asked, turn, kind: null, periods: [period] }
+}
+
 /** 膝盖疼这十几天, 比疼之前: since the injury that is open, and the same number of days before it */
 function sinceHurt(teller: Teller, asked: FigureAsked): FigureAsked {
   const { today } = teller.glance
@@ -616,13 +726,17 @@ function sinceHurt(teller: Teller, asked: FigureAsked): FigureAsked {
   const days = daysBetween(from, today) + 1
   const isCompared = asked.turn === 'compare' || /比/.test(asked.text)
   const [, count, unit] =
-    /前(?:面|的)?那?(\d+|[一两二三四五六])个?(天|周|月)/.exec(
+    /前(?:面|的|最后)?那?(\d+|[一两二三四五六几])个?(天|周|月)/.exec(
       asked.text.replace(/那(?=个?[周月])/, '那一'),
     ) ?? []
-  const named = numberIn(count) * { 天: 1, 周: 7, 月: 30 }[unit as '天' | '周' | '月']
-  const length = count ? named : asked.turn === 'last' ? 90 : isCompared ? days : Math.max(days, 7)
-  if (/(疼|伤)(起来|开始)?的?那天/.test(asked.text))
-    return { ...asked, turn: 'sum', periods: [{ from, to: from, name: dayText(from, today), of: 'day' }] }
+  const named = (count === '几' ? 4 : numberIn(count)) * { 天: 1, 周: 7, 月: 30 }[unit as '天' | '周' | '月']
+  // 受伤以前一周一般跑多少: what was usual needs some months.
+  const isUsual = !isCompared && (asked.turn === 'each' || asked.turn === 'last')
+  const length = count ? named : isUsual ? 84 : isCompared ? days : Math.max(days, 7)
+  if (/(疼|伤)(起来|开始)?的?那天(?!到|起|以来|开始|以后|之后)/.test(asked.text))
+    return { ...asked, turn: 'what', periods: [{ from, to: from, name: dayText(from, today), of: 'day' }] }
+  // 停跑前最后一次跑了多远
+  const isLast = isBefore && /最后一[次趟]|上一?[次趟]/.test(asked.text)
   const since: Period = { from, to: today, name: `${site}疼的这${days}天`, of: 'days' }
   const before: Period = {
     from: shiftDateKey(from, -length),
@@ -633,10 +747,32 @@ function sinceHurt(teller: Teller, asked: FigureAsked): FigureAsked {
   // 受伤前一周跑多少, whenever 最近一次 says which injury
   if (isBefore && count && asked.turn === 'last') return { ...asked, turn: 'sum', periods: [before] }
   if (isBefore && isCompared) return { ...asked, turn: 'compare', periods: [since, before] }
-  return { ...asked, periods: [isBefore ? before : since] }
+  const isOfRest = isBefore && asked.turn === 'rest' && !/歇|休|没[跑练]/.test(asked.text)
+  const turn = isLast ? 'last' : isOfRest ? 'sum' : asked.turn
+  return { ...asked, turn, periods: [isBefore ? before : since] }
+}
+
+const OF_AMOUNTS = new Set<FigureAsked['turn']>(['sum', 'count', 'each', 'did', 'rest'])
+/** A tenth of a time without records is no false figure yet. */
+const REACHES = 0.1
+
+/** 去年 12 月, of which only two days were recorded */
+function reachOf(teller: Teller, { turn, periods: [period] }: FigureAsked): string[] {
+  const [first] = teller.activities
+  const begun = first && dayOf(first)
+  if (!begun || !period || !OF_AMOUNTS.has(turn) || period.from >= begun || period.to < begun) return []
+  const missing = daysBetween(period.from, begun) / lengthOf(period)
+  return missing > REACHES ? [`记录从${dayText(begun, teller.glance.today)}才开始，在那以前的我看不到。`] : []
 }
 
 export function figuresTold(teller: Teller, given: FigureAsked): string[] {
+  const told = toldOf(teller, given)
+  const [reach] = given.periods.length === 1 ? reachOf(teller, given) : []
+  const [first = '', ...more] = told
+  return reach ? [`${first.replace(/。$/, '')}，${reach}`, ...more] : told
+}
+
+function toldOf(teller: Teller, given: FigureAsked): string[] {
   if (teller.isOwn && !teller.activities.length)
     return [
       given.turn === 'sum' || given.turn === 'count'
@@ -647,7 +783,7 @@ export function figuresTold(teller: Teller, given: FigureAsked): string[] {
   const sport = given.isMain && !runsMeant(teller, given).length ? otherSport(teller, given) : null
   // 早上跑还是晚上跑 names both.
   const hours = given.turn === 'clock' ? null : given.hours
-  const read = [beforeRace, sinceRace, sinceHurt, atFirst].reduce<FigureAsked>(
+  const read = [weekOfRace, beforeRace, sincePreparing, sinceRace, sinceHurt, atFirst].reduce<FigureAsked>(
     (one, inTime) => inTime(teller, one),
     { ...given, hours, sport: sport ?? given.sport },
   )
@@ -656,9 +792,28 @@ export function figuresTold(teller: Teller, given: FigureAsked): string[] {
   const asked = isFurther ? { ...read, isAtLeast: true } : read
   if (asked.periods.length > 1 && !OF_SEVERAL.has(asked.turn))
     // 昨天没跑，前天呢: the last one is what the question came to.
-    return figuresTold(teller, { ...asked, periods: asked.periods.slice(-1) })
-  if ((asked.turn === 'sum' || asked.turn === 'count') && WITH_STRENGTH.test(asked.text))
-    return withStrengthTold(teller, asked)
+    return toldOf(teller, { ...asked, periods: asked.periods.slice(-1) })
+  // 赛前一个月跑了多少: a month has no monthly mean.
+  const [span] = asked.periods
+  if (asked.turn === 'each' && span?.of === 'day' && !asked.weekdays)
+    return toldOf(teller, { ...asked, turn: 'sum' })
+  if (
+    asked.turn === 'each' &&
+    asked.unit &&
+    span &&
+    !asked.weekdays &&
+    lengthOf(span) <= 1.1 * DAYS_IN[asked.unit]
+  )
+    return toldOf(teller, { ...asked, turn: 'sum' })
+  if (
+    asked.turn === 'sets' &&
+    /最快/.test(asked.text) &&
+    !span &&
+    !asked.isThis &&
+    !/上次|最近|那[次天]|哪/.test(asked.text)
+  )
+    return fastestRepTold(teller, asked)
+  if (asked.sports.length > 1 && OF_SPORTS.has(asked.turn)) return sportsTold(teller, asked)
   const isEmpty =
     !WITHOUT_RUNS.has(asked.turn) &&
     !isOfUnits(asked) &&

@@ -4,7 +4,7 @@ import { activitiesOf, runOf, type Glance, type Run } from '../../figures/glance
 import { courseName } from '../../runs/courses.ts'
 import { courseOf, isEasy, isHard, isLong, isRace, repsOf } from '../../figures/which-run.ts'
 import { dayOf, isRun, type Activity } from '../../runs/activity.ts'
-import { MEANS_LAST, type FigureAsked, type Kind } from '../reading/figure.ts'
+import { MEANS_LAST, type FigureAsked, type Kind, type Sport } from '../reading/figure.ts'
 import type { Period } from '../../figures/periods.ts'
 
 /** Whose records these are, and as much of them as the asking one may see */
@@ -72,6 +72,12 @@ const fitsPlace = (run: Run, { place, kind }: FigureAsked): boolean => {
   )
 }
 
+/** The app has no sport of its own for walks. */
+const isOfSport = ({ item: { trainResult } }: Activity, sport: Sport) =>
+  sport === 'WALK'
+    ? /walk|hik/i.test(`${trainResult.activityType} ${trainResult.activitySubType}`)
+    : normalizeSportType(trainResult.activityType) === sport
+
 export const within =
   ({ from, to }: Pick<Period, 'from' | 'to'>) =>
   ({ day }: { day: DateKey }) =>
@@ -93,7 +99,7 @@ export function runsMeant(
   }
   const found = activities
     .filter((activity) => !period || within(period)({ day: dayOf(activity) }))
-    .filter(({ item }) => normalizeSportType(item.trainResult.activityType) === sport)
+    .filter((activity) => isOfSport(activity, sport))
     .map(runOf)
     .filter(({ activity }) => !asked.isIndoor || isIndoor(activity))
     .filter((run) => (sport !== 'RUN' || !kind || KINDS[kind](run)) && fitsDistance(run, asked))
@@ -102,6 +108,9 @@ export function runsMeant(
       ({ entry }) => !asked.near || Math.abs((entry.paceSecondsPerKm ?? Infinity) - asked.near) <= NEAR_PACE,
     )
     .filter(({ entry }) => !asked.heartOver || (entry.heartRate ?? 0) > asked.heartOver)
+    .filter(({ entry }) => !asked.longerThan || (entry.durationSeconds ?? 0) >= asked.longerThan)
+    .filter(({ entry }) => !asked.heartUnder || (entry.heartRate ?? Infinity) < asked.heartUnder)
+    .filter((run) => !asked.isWithoutRaces || !isRace(run))
     .filter(({ entry }) => !asked.fasterThan || (entry.paceSecondsPerKm ?? Infinity) < asked.fasterThan)
   if (!asked.isMain) return found
   const [longest] = found.sort((a, b) => (b.entry.distanceKm ?? 0) - (a.entry.distanceKm ?? 0))

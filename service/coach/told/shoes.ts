@@ -13,7 +13,7 @@ function shoeNamed(shoes: readonly RunningShoe[], question: string): RunningShoe
   const text = bare(question)
   const placeOf = ({ name }: RunningShoe) => {
     const whole = text.lastIndexOf(bare(name))
-    const parts = name.split(/[\s·]+/).filter((part) => part.length > 1)
+    const parts = name.split(/[\s·]+/).filter((part) => part.length > 1 && !/^\d+$/.test(part))
     // 那双白的
     const [colour] = /[白黑红蓝绿黄橙粉灰紫]$/.exec(name) ?? []
     const coloured = colour ? text.search(new RegExp(`${colour}(的|色|鞋|那双)`)) : -1
@@ -44,7 +44,7 @@ function oneTold(shoe: RunningShoe, { question, today }: Glance): string[] {
         : `${name}还能跑${Math.round(retireKm - totalKm)}公里左右，现在${km}公里。`,
       '鞋底磨平了、落地发硬，就不用等到那个数。',
     ]
-  if (/什么时候|哪天|穿.{0,2}多久|多长时间|几个月/.test(question) && startedOn)
+  if (/什么时候|哪天|[穿买].{0,2}多久|多长时间|几个月/.test(question) && startedOn)
     return [
       `${name}从${dayText(startedOn, today)}穿起，${daysBetween(startedOn, today)}天了，跑了${km}公里。`,
     ]
@@ -56,7 +56,8 @@ export function shoesTold(glance: Glance): string[] {
   const { world, userId, question } = glance
   const shoes = shoesOf(world, userId)
   // 那双跑了多少 after the one that should be replaced
-  const [told = ''] = /^[那这它]/.test(question) ? (glance.said ?? '').split('\n') : []
+  const isOfThat = /^[那这它]/.test(question) || !/鞋|双|碳板|竞速/.test(question)
+  const [told = ''] = isOfThat ? (glance.said ?? '').split('\n') : []
   const named = shoeNamed(shoes, question) ?? shoeNamed(shoes, told)
   if (named) return oneTold(named, glance)
   const worn = shoes.filter(({ retired }) => !retired).sort((a, b) => b.totalKm - a.totalKm)

@@ -1,29 +1,40 @@
 import { sumOf } from '../../../src/lib/checks.ts'
-import { daysBetween, mondayOf, shiftDateKey, weekdayIndex, type DateKey } from '../../../src/lib/time.ts'
+import {
+  addMonths,
+  daysBetween,
+  mondayOf,
+  shiftDateKey,
+  weekdayIndex,
+  type DateKey,
+} from '../../../src/lib/time.ts'
 import { weekdayName } from '../../../src/training/format.ts'
 import { lengthOf, type Period } from '../../figures/periods.ts'
 import type { Run } from '../../figures/glance.ts'
 import { dayText, numberIn, paceText, shortNumber, tableOf } from '../../figures/words.ts'
+import { isHard, isRace, repsOf } from '../../figures/which-run.ts'
 import { injuriesOf } from '../../body/injuries.ts'
-import { dayOf } from '../../runs/activity.ts'
 import { OF_WEEKS, type FigureAsked, type Measure, type Unit } from '../reading/figure.ts'
 import {
-  cadenceOf,
   heartOf,
+  highestHeart,
+  KIND_NAMES,
   kmOf,
   kmText,
   measured,
+  nameOf,
   paceOfAll,
+  rankText,
   runInWords,
   secondsOf,
   timeText,
   total,
   whenOf,
 } from './amounts.ts'
+import { compareTold, currentOf, otherOf, sidesOf } from './beside.ts'
 import { runsMeant, type Teller } from './runs.ts'
-import { halvesTold } from './splits.ts'
+import { halvesTold, setsTold } from './splits.ts'
 
-/** Weeks, months and years beside one another */
+/** Weeks, months and years: the most, the usual, and why it was less */
 
 const KEYS: Record<Unit, (day: DateKey) => string> = {
   day: (day) => day,
@@ -49,14 +60,51 @@ function inUnits(runs: readonly Run[], keyOf: (day: DateKey) => string) {
   return [...units].map(([key, own]) => ({ key, runs: own, km: total(own, kmOf) }))
 }
 
+/** 一般几月份跑得最少: each month of the year on average, only whole ones, those without a run too */
+function seasonTold({ name, glance: { today } }: Teller, asked: FigureAsked, runs: readonly Run[]): string[] {
+  const kmIn = new Map(inUnits(runs, KEYS.month).map(({ key, km }) => [key, km]))
+  const months: { month: string; km: number }[] = []
+  for (let key = addMonths(runs[0]!.day.slice(0, 7), 1); key < today.slice(0, 7); key = addMonths(key, 1))
+    months.push({ month: key.slice(5), km: kmIn.get(key) ?? 0 })
+  const means = [...new Set(months.map(({ month }) => month))].map((month) => {
+    const own = months.filter((one) => one.month === month)
+    return { month: `${Number(month)}月`, km: sumOf(own.map(({ km }) => km)) / own.length, years: own.length }
+  })
+  const [top, next] = means.sort((a, b) => (asked.isLeast ? a.km - b.km : b.km - a.km)).slice(asked.rank - 1)
+  if (!top || means.length < 12) return [`${name}记录还不满一年，看不出哪个月份多。`]
+  return [
+    `${name}${top.month}跑得${rankText(asked.isLeast ? '最少' : '最多', asked.rank)}，${top.years > 1 ? `${top.years}年平均` : ''}${kmText(top.km)}。`,
+    ...(next ? [`其次是${next.month}，${kmText(next.km)}。`] : []),
+  ]
+}
+
+/** 哪个月歇得最多: by the days without a run, of what is over */
+function restMostTold(teller: Teller, asked: FigureAsked, runs: readonly Run[], unit: Unit): string[] {
+  const { today } = teller.glance
+  const days = new Set(runs.map(({ day }) => day))
+  const free = new Map<string, number>()
+  for (let day = runs[0]!.day; day < today; day = shiftDateKey(day, 1))
+    free.set(KEYS[unit](day), (free.get(KEYS[unit](day)) ?? 0) + (days.has(day) ? 0 : 1))
+  const [top, next] = [...free].sort(([, a], [, b]) => (asked.isLeast ? a - b : b - a)).slice(asked.rank - 1)
+  const told = ([key, count]: [string, number]) => `${UNIT_NAMES[unit](key, today)}，${count}天没跑`
+  return top
+    ? [
+        `${teller.name}歇得${asked.isLeast ? '最少' : '最多'}的是${told(top)}。`,
+        ...(next ? [`其次是${told(next)}。`] : []),
+      ]
+    : ['记录还短，比不出来。']
+}
+
 export function topTold(teller: Teller, asked: FigureAsked): string[] {
   const { today } = teller.glance
-  const { isLeast, periods, text } = asked
+  const { isLeast, periods, text, rank } = asked
   const runs = periods[1]
     ? periods.flatMap((period) => runsMeant(teller, asked, period))
     : runsMeant(teller, asked)
+  if (asked.isOfSeason && !periods.length) return seasonTold(teller, asked, runs)
   const isByWeekday = /周几|哪天.*(一周|每周)/.test(text)
   const unit = periods[1]?.of === 'year' ? 'year' : (asked.unit ?? 'month')
+  if (/歇|休息|停/.test(text) && unit !== 'day') return restMostTold(teller, asked, runs, unit)
   const keyOf = isByWeekday ? (day: DateKey) => String(weekdayIndex(day)) : KEYS[unit]
   const all = inUnits(runs, keyOf)
   // What isn't over yet, or was begun in its middle, is no least.
@@ -68,19 +116,47 @@ export function topTold(teller: Teller, asked: FigureAsked): string[] {
   const units = (isLeast && !isByWeekday && whole.length ? whole : all).sort((a, b) =>
     isLeast ? valueOf(a) - valueOf(b) : valueOf(b) - valueOf(a),
   )
-  const [top, next] = units
+  // 一般周几跑
+  if (isByWeekday && !/最|多|少/.test(text)) {
+    const weeks = new Set(runs.map(({ day }) => mondayOf(day))).size
+    const usual = [...units]
+      .sort((a, b) => a.key.localeCompare(b.key))
+      .filter((one) => new Set(one.runs.map(({ day }) => day)).size > weeks / 2)
+    return usual.length
+      ? [`${teller.name}一般${usual.map((one) => weekdayName(one.runs[0]!.day)).join('、')}跑。`]
+      : [`${teller.name}不固定，哪天都有。`]
+  }
+  const [top, next] = units.slice(rank - 1)
   const nameIn = ({ key, runs: own }: (typeof units)[number]) =>
     isByWeekday ? weekdayName(own[0]!.day) : UNIT_NAMES[unit](key, today)
-  if (isOfRaces)
-    return [`${teller.name}${nameIn(top!)}比赛最${isLeast ? '少' : '多'}，${top!.runs.length}场。`]
+  if (!top) return [`${teller.name}${whenOf(asked)}没有这么多可以排。`]
+  const most = rankText(isLeast ? '最少' : '最多', rank)
+  if (isOfRaces) return [`${teller.name}${nameIn(top)}比赛${most}，${top.runs.length}场。`]
   return [
-    `${teller.name}${nameIn(top!)}跑得最${isLeast ? '少' : '多'}，${kmText(top!.km)}，${top!.runs.length}次。`,
-    ...(next ? [`其次是${nameIn(next)}，${kmText(next.km)}。`] : []),
+    `${teller.name}${nameIn(top)}跑得${most}，${kmText(top.km)}，${top.runs.length}次。`,
+    ...(next ? [`${rank > 1 ? '再往后' : '其次'}是${nameIn(next)}，${kmText(next.km)}。`] : []),
   ]
 }
 
+/** 一周跑五次的有几周 */
+function weeksOftenTold(teller: Teller, asked: FigureAsked, times: number): string[] {
+  const weeks = inUnits(runsMeant(teller, { ...asked, km: null }), mondayOf).filter(
+    ({ runs }) => runs.length >= times,
+  )
+  return [
+    `${teller.name}${whenOf(asked)}跑满${times}次的有${weeks.length}周。`,
+    ...(weeks.length
+      ? [`最近的是${dayText(weeks.at(-1)!.key, teller.glance.today)}那一周，${weeks.at(-1)!.runs.length}次。`]
+      : []),
+  ]
+}
+
+export const WEEKS_OFTEN = /一?周[跑练]了?满?(\d+|[两三四五六七八])次.{0,4}[几多]少?个?周/
+
 /** 有几个月超过 200 公里 */
 export function overTold(teller: Teller, given: FigureAsked): string[] {
+  const [, often] = WEEKS_OFTEN.exec(given.text) ?? []
+  if (often) return weeksOftenTold(teller, given, numberIn(often))
   const [, , , told = ''] = OF_WEEKS.exec(given.text) ?? []
   const least = given.km ?? (told.endsWith('百') ? 100 * numberIn(told[0]) : Number(told))
   const asked = { ...given, km: least }
@@ -113,7 +189,9 @@ function eachRunTold(teller: Teller, asked: FigureAsked, all: readonly Run[]): s
     : all.filter((run) => all.every((one) => one.day !== run.day || kmOf(one) <= kmOf(run)))
   const { sport, periods } = asked
   const measure = asked.kind === 'race' && /成绩|用时/.test(asked.text) ? 'time' : asked.measure
-  const late = periods.length ? runs : runs.filter(({ day }) => day > shiftDateKey(today, -3 * LATE_DAYS))
+  const ofLate = runs.filter(({ day }) => day > shiftDateKey(today, -3 * LATE_DAYS))
+  // Of races there are few.
+  const late = periods.length ? runs : ofLate.length < 3 ? [] : ofLate
   const own = asked.last ? runs.slice(-asked.last) : late.length ? late : runs
   const when = asked.last ? `这${own.length}次` : (periods[0]?.name ?? (late.length ? '最近三个月' : ''))
   const mean =
@@ -141,7 +219,7 @@ export function eachTold(teller: Teller, asked: FigureAsked): string[] {
   const isOfRuns =
     weekdays !== null ||
     /^.{0,2}[每一][次趟回](?!.*[周月年])/.test(text.split(' ')[0]!) ||
-    (!asked.unit && (kind !== null || measure !== 'km' || /[每一]次|每趟/.test(text)))
+    (!asked.unit && (kind !== null || measure !== 'km' || /[每一单]次|每趟/.test(text)))
   if (isOfRuns) return eachRunTold(teller, asked, runs)
   const isList = !/平均|一般|平时|通常|均/.test(text) && /每|各|列|历年|逐|都|分别/.test(text)
   if (isList && (asked.unit === 'year' || asked.unit === 'month' || asked.unit === 'week')) {
@@ -191,171 +269,6 @@ export function eachTold(teller: Teller, asked: FigureAsked): string[] {
   ]
 }
 
-// ---- Two times beside one another ----
-
-/** The same length before it */
-export function otherOf(period: Period, today: DateKey): Period {
-  const length = lengthOf(period)
-  if (period.of === 'year' || period.of === 'month') {
-    const months = period.of === 'year' ? 12 : 1
-    const date = new Date(`${period.from}T12:00:00Z`)
-    date.setUTCMonth(date.getUTCMonth() - months)
-    return {
-      ...period,
-      from: date.toISOString().slice(0, 10),
-      to: shiftDateKey(period.from, -1),
-      name: period.of === 'year' ? '前一年' : '前一个月',
-    }
-  }
-  return {
-    ...period,
-    from: shiftDateKey(period.from, -length),
-    to: shiftDateKey(period.from, -1),
-    name: period.of === 'week' ? (period.to < today ? '再前一周' : '上周') : '再往前',
-  }
-}
-
-/** What it is compared with, where only one time is named */
-const CURRENT: Record<Period['of'], [from: (today: DateKey) => DateKey, name: string]> = {
-  year: [(today) => `${today.slice(0, 4)}-01-01`, '今年'],
-  month: [(today) => `${today.slice(0, 7)}-01`, '这个月'],
-  week: [mondayOf, '这周'],
-  day: [(today) => today, '今天'],
-  days: [(today) => shiftDateKey(today, 1 - LATE_DAYS), '最近四周'],
-}
-
-const currentOf = (of: Period['of'], today: DateKey): Period => {
-  const [from, name] = CURRENT[of]
-  return { from: from(today), to: today, name, of }
-}
-
-/** The newer and the older of the two */
-function sidesOf({ periods, text }: FigureAsked, today: DateKey): [Period, Period] {
-  const [first = currentOf('month', today), second] = periods
-  // 比上周少 is this week beside it; 上周是不是掉了 is the last one beside the one before.
-  const isBesideNow = first.to < today && /比|[跟和与]|差/.test(text)
-  const other = second ?? (isBesideNow ? currentOf(first.of, today) : otherOf(first, today))
-  const [newer, older] = [first, other].sort((a, b) => b.from.localeCompare(a.from)) as [Period, Period]
-  const sameTime = shiftDateKey(older.from, daysBetween(newer.from, today))
-  const isCut = /同期/.test(text) && sameTime < older.to
-  return [newer, isCut ? { ...older, to: sameTime, name: `${older.name}同期` } : older]
-}
-
-const changeText = (change: number, [more, less]: readonly [string, string], unit: string) =>
-  change ? `${change > 0 ? more : less}了${Math.abs(change)}${unit}` : '一样'
-
-const climbOf = ({ entry }: Run) => entry.elevationMeters ?? 0
-
-/** By how much it changed */
-const CHANGES: Partial<Record<Measure, (late: readonly Run[], early: readonly Run[]) => string>> = {
-  pace: (late, early) =>
-    changeText(Math.round(paceOfAll(early) - paceOfAll(late)), ['每公里快', '每公里慢'], '秒'),
-  climb: (late, early) =>
-    changeText(Math.round(total(late, climbOf) - total(early, climbOf)), ['多', '少'], '米'),
-  cadence: (late, early) =>
-    changeText(Math.round((cadenceOf(late) ?? 0) - (cadenceOf(early) ?? 0)), ['高', '低'], '步'),
-  heart: (late, early) =>
-    changeText(Math.round((heartOf(late) ?? 0) - (heartOf(early) ?? 0)), ['高', '低'], '下'),
-}
-
-/** 比刚开始低多少: the last weeks beside the first */
-function withFirstWeeks(teller: Teller, asked: FigureAsked): FigureAsked {
-  const [first] = teller.activities
-  if (asked.periods.length || !first || !/刚(开始|跑)|最开始|一开始/.test(asked.text)) return asked
-  const from = dayOf(first)
-  const begun: Period = { from, to: shiftDateKey(from, LATE_DAYS - 1), name: '头四周', of: 'days' }
-  return { ...asked, periods: [currentOf('days', teller.glance.today), begun] }
-}
-
-export function compareTold(teller: Teller, given: FigureAsked): string[] {
-  const { today } = teller.glance
-  const asked = withFirstWeeks(teller, given)
-  const { sport } = asked
-  // 今年比去年慢了多少
-  const isOfPace = asked.measure === 'km' && !asked.kind && /[快慢]了/.test(asked.text)
-  const measure = isOfPace ? 'pace' : asked.measure
-  const sides = sidesOf(asked, today)
-  const [late, early] = sides.map((period) => runsMeant(teller, asked, period)) as [Run[], Run[]]
-  const [newer, older] = sides
-  const isOpen = newer.to >= today && newer.of !== 'day' && newer.of !== 'days'
-  const open = isOpen ? `${newer.name}还没过完。` : ''
-  const missing = [late, early].findIndex((runs) => !runs.length)
-  if (missing >= 0 && (measure !== 'km' || sides[missing]!.of === 'day'))
-    return [
-      `${sides[missing]!.name}没有记录，比不了。`,
-      ...(late.length || early.length
-        ? [`${sides[1 - missing]!.name}${measured[measure]([late, early][1 - missing]!, sport)}。`]
-        : []),
-    ]
-  if (measure !== 'km') {
-    const change = CHANGES[measure]?.(late, early)
-    // 哪天心率高
-    if ((measure === 'heart' || measure === 'cadence') && /哪/.test(asked.text)) {
-      const valueOf = measure === 'heart' ? heartOf : cadenceOf
-      const [low, high] = [0, 1].sort(
-        (a, b) => (valueOf([late, early][a]!) ?? 0) - (valueOf([late, early][b]!) ?? 0),
-      )
-      const isLow = /低/.test(asked.text)
-      const [first, second] = isLow ? [low!, high!] : [high!, low!]
-      const told = (side: number) => `${sides[side]!.name}${measured[measure]([late, early][side]!, sport)}`
-      return [`${sides[first]!.name}${isLow ? '低' : '高'}：${told(first)}，${told(second)}。`]
-    }
-    // 哪年的配速快
-    if (measure === 'pace' && /哪/.test(asked.text)) {
-      const [fast, slow] = paceOfAll(late) <= paceOfAll(early) ? [0, 1] : [1, 0]
-      const told = (side: number) => `${sides[side]!.name}${measured.pace([late, early][side]!, sport)}`
-      return [`${sides[fast]!.name}快：${told(fast)}，${told(slow)}。`]
-    }
-    return [
-      `${change ? `${change}：` : ''}${newer.name}${measured[measure](late, sport)}，${older.name}${measured[measure](early, sport)}。`,
-      ...(open ? [open] : []),
-    ]
-  }
-  if (asked.kind === 'race') {
-    const [most, least] = late.length >= early.length ? [0, 1] : [1, 0]
-    const counts = [late.length, early.length]
-    return [
-      counts[0] === counts[1]
-        ? `一样多，都是${counts[0]}场。`
-        : `${sides[most]!.name}多，${counts[most]}场；${sides[least]!.name}${counts[least]}场。`,
-      ...(open ? [open] : []),
-    ]
-  }
-  if (sport === 'STRENGTH') {
-    const gain = late.length - early.length
-    return [
-      `${newer.name}${gain ? `${gain > 0 ? '多' : '少'}了${Math.abs(gain)}次` : '一样多'}：${late.length}次，${older.name}${early.length}次。`,
-      ...(open ? [open] : []),
-    ]
-  }
-  const [lateKm, earlyKm] = [total(late, kmOf), total(early, kmOf)]
-  // 去年冬天比现在多吗: a season beside four weeks
-  const weeks = sides.map((side) => lengthOf({ ...side, to: side.to < today ? side.to : today }) / 7)
-  const isUneven = newer.of === 'days' && Math.max(...weeks) > 1.5 * Math.min(...weeks)
-  if (isUneven && Math.min(...weeks) >= 1) {
-    const [now, then] = [lateKm / weeks[0]!, earlyKm / weeks[1]!]
-    const gain = Math.round(now - then)
-    return [
-      `${newer.name}${gain ? `一周${gain > 0 ? '多' : '少'}${Math.abs(gain)}公里` : '差不多'}：平均一周${kmText(now)}，${older.name}${kmText(then)}。`,
-    ]
-  }
-  const change = Math.round(lateKm - earlyKm)
-  const isOfTimes = /几次|多少次|次数/.test(asked.text)
-  const times = `${newer.name}${late.length}次，${older.name}${early.length}次`
-  const [more, less] = change >= 0 ? sides : [older, newer]
-  if (/哪|还是(?![多少快慢高低])/.test(asked.text) && change)
-    return [
-      `${more!.name}多，${kmText(Math.max(lateKm, earlyKm))}；${less!.name}${kmText(Math.min(lateKm, earlyKm))}。`,
-      `${times}。${open}`,
-    ]
-  const sameDay = shiftDateKey(older.from, daysBetween(newer.from, today))
-  const isFair = isOpen && sameDay < older.to
-  const before = isFair ? total(runsMeant(teller, asked, { from: older.from, to: sameDay }), kmOf) : 0
-  const fair = isFair ? `${older.name}到同一天${kmText(before)}。` : ''
-  const told = `${newer.name}${change ? `${change > 0 ? '多' : '少'}了${Math.abs(change)}公里` : '差不多'}：${kmText(lateKm)}，${older.name}${kmText(earlyKm)}`
-  return isOfTimes ? [`${times}。`, `${told}。${open}`] : [`${told}。`, `${times}。${open}${fair}`]
-}
-
 // ---- Why it was less ----
 
 export const injuryWithin = ({ glance, userId }: Teller, { from, to }: Period) =>
@@ -364,6 +277,8 @@ export const injuryWithin = ({ glance, userId }: Teller, { from, to }: Period) =
   )
 
 const LONG_GAP = 5
+/** Less than this nobody feels. */
+const NEARLY = 0.95
 
 /** The most days in a row without a run that reach into this time */
 function longestGap(days: readonly DateKey[], { from, to }: Period): [length: number, since: DateKey] {
@@ -376,14 +291,41 @@ function longestGap(days: readonly DateKey[], { from, to }: Period): [length: nu
   return [most, since]
 }
 
+/** 昨天为什么跑那么慢: what it was, and how it went */
+function whyRunTold(teller: Teller, asked: FigureAsked, run: Run): string[] {
+  // 昨天心率怎么那么高: first whether it was
+  if (asked.measure === 'heart') return judgedTold(teller, asked)
+  const name = nameOf(run, teller.glance.today)
+  const [halves = `那次${runInWords(run)}。`] = halvesTold(run)
+  const reps = repsOf(run)
+  if (reps.length && /慢/.test(asked.text)) {
+    const pace = total([run], secondsOf) / total([run], kmOf)
+    const seconds = sumOf(reps.map(({ durationS }) => durationS))
+    const metres = sumOf(reps.map(({ distanceM }) => distanceM))
+    return [
+      `不慢，${name}里${reps.length}组平均${paceText((seconds * 1000) / metres)}。`,
+      `整趟${paceText(pace)}，是把热身和组间慢跑也算进去了。`,
+    ]
+  }
+  const beside = isRace(run) ? null : besideUsual(teller, { ...asked, measure: 'pace' }, [run])
+  if (beside && !beside.level.includes('慢') && /慢/.test(asked.text))
+    return [`其实不慢，${name}平均${paceText(run.entry.paceSecondsPerKm)}，${beside.level}。`, beside.usual]
+  return [halves, `${beside?.usual ?? ''}是天气、睡眠还是腿没歇够，记录里看不出来。`]
+}
+
 /** 上周为什么少了: how often and how far, beside the time before it */
-export function whyTold(teller: Teller, asked: FigureAsked): string[] {
+export function whyTold(teller: Teller, given: FigureAsked): string[] {
+  // A week without a run of 10 km is no week without a run.
+  const asked = { ...given, km: null, isAtLeast: false }
   const { today } = teller.glance
   const [only] = asked.periods
   const [now, then] =
     asked.periods.length > 1
       ? sidesOf(asked, today)
       : ([only ?? currentOf('week', today), otherOf(only ?? currentOf('week', today), today)] as const)
+  // 怎么比秋天还慢 may not even be so.
+  if (asked.periods.length > 1 && (asked.measure === 'pace' || asked.measure === 'heart'))
+    return compareTold(teller, asked)
   const [late, early] = [now, then].map((one) => runsMeant(teller, asked, one)) as [Run[], Run[]]
   const rests =
     teller.isOwn && !late.length && !asked.kind && !asked.km ? injuryWithin(teller, now) : undefined
@@ -393,19 +335,28 @@ export function whyTold(teller: Teller, asked: FigureAsked): string[] {
       '没跑是对的，好了再慢慢加回来。',
     ]
   if (!late.length || (!early.length && now.from !== now.to))
-    return [`${late.length ? then.name : now.name}没有跑步记录，差的就在这里。`, '为什么没跑，你比记录清楚。']
-  // 那场为什么那么慢: of one run how it went
+    return [
+      `${late.length ? then.name : now.name}没有${asked.kind ? KIND_NAMES[asked.kind] : '跑步'}的记录，差的就在这里。`,
+      '为什么没跑，你比记录清楚。',
+    ]
   const ran = now.from === now.to ? late.at(-1) : undefined
-  if (ran && /慢|差|崩|累|掉/.test(asked.text)) {
-    const [halves = `那次${runInWords(ran)}。`] = halvesTold(ran)
-    return [halves, '再往里，是天气、睡眠还是腿没歇够，记录里看不出来。']
-  }
+  if (ran) return whyRunTold(teller, asked, ran)
+  // 为什么这两周心率高: first whether it is
+  if (asked.measure === 'heart' || asked.measure === 'pace') return judgedTold(teller, asked)
   // Days in a row without a run say more than any count.
   const [gap, since] = longestGap(
     runsMeant(teller, { ...asked, periods: [] }).map(({ day }) => day),
     now,
   )
   const isLess = total(late, kmOf) < total(early, kmOf)
+  // 2022 怎么那么少: it may not have been less.
+  const ratio = total(late, kmOf) / total(early, kmOf)
+  const [, claimed] = /(多|少)(?!少)/.exec(asked.text.replace(/多少/g, '')) ?? []
+  const isOfLike = now.of === then.of && now.to < today && !asked.kind
+  if (isOfLike && ((claimed === '少' && ratio > NEARLY) || (claimed === '多' && ratio < 1 / NEARLY)))
+    return [
+      `其实不${claimed}，${now.name}${kmText(total(late, kmOf))}，${then.name}${kmText(total(early, kmOf))}。`,
+    ]
   if (isLess && gap >= LONG_GAP)
     return [
       `中间${gap}天没跑，从${dayText(since, today)}起；${now.name}${kmText(total(late, kmOf))}，${then.name}${kmText(total(early, kmOf))}。`,
@@ -509,7 +460,26 @@ export function judgedTold(teller: Teller, asked: FigureAsked): string[] {
   const runs = meant.periods.length || !all.length ? all : all.slice(-1)
   if (!runs.length) return [`${teller.name}${whenOf(meant)}没有记录，比不了。`]
   const when = meant.periods.length ? whenOf(meant) : dayText(runs[0]!.day, today)
+  // 跑得怎么样 of one run is about its pace.
+  const isOfHow = runs.length === 1 && meant.measure === 'km' && /怎么样|如何/.test(asked.text)
+  if (isOfHow && asked.sport === 'RUN') {
+    const [run] = runs as [Run]
+    return repsOf(run).length
+      ? setsTold(teller, {
+          ...meant,
+          periods: [{ from: run.day, to: run.day, name: when, of: 'day' }],
+          text: '',
+        })
+      : judgedTold(teller, { ...meant, measure: 'pace' })
+  }
   const said = `${teller.name}${when}${measured[asked.measure](runs, asked.sport)}`
+  const [only] = runs
+  const isOfPeak = /最高|[冲飙]到/.test(asked.text) && isHard(only!)
+  if (asked.measure === 'heart' && runs.length === 1 && (isRace(only!) || isOfPeak))
+    return [
+      `正常，${isRace(only!) ? '比赛' : '强度课'}里就会这么高。`,
+      `${said}，最高到${highestHeart(only!)}。`,
+    ]
   const beside = besideUsual(teller, meant, runs)
   return beside
     ? [`${said}，${beside.level}。`, beside.usual]

@@ -154,7 +154,15 @@ export function isOfOther(glance: Glance): boolean {
     mate?.end ?? (kin && !NOT_OF_THEM.test(question.slice(0, kin.index)) ? kin.index + kin[0].length : null)
   if (end === null) return strangerNamed(glance) !== undefined
   // 我上周跑了多少 朋友问
-  if (!mate && /^(在|也|都)?(问我?|不信|要看)[。？?\s]*$/.test(question.slice(end))) return false
+  const isAsked = !mate && kin && /多少|[几哪吗没啥]|怎么|什么/.test(question.slice(0, kin.index))
+  // 这个月跑了多少时间 男朋友有意见了
+  const isAside =
+    isAsked &&
+    /[\s，,。]$/.test(question.slice(0, kin.index)) &&
+    !/多少|[几哪吗呢谁]|怎么|什么|[?？]/.test(question.slice(kin.index))
+  if (isAside) return false
+  if (isAsked && /^(在|也|都|老|总)?(问|不信|要看|说我|嫌我|笑我)(?!.*[他她])/.test(question.slice(end)))
+    return false
   const before = mate ? question.slice(0, mate.at) : ''
   return !(before + question.slice(end)).replaceAll(WITH_ME, '').includes('我')
 }
