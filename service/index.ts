@@ -7,6 +7,7 @@ import { limitBody } from './body-size.ts'
 import { questionsLearned } from './coach/choosing.ts'
 import { earlierTalkRead } from './coach/earlier.ts'
 import { sidesLearned } from './coach/reading/following.ts'
+import { runSidesLearned } from './coach/reading/run-side.ts'
 import { misbehave } from './faults.ts'
 import { sampleId } from './people.ts'
 import { speakOtherwise } from './other-forms.ts'
@@ -61,6 +62,7 @@ export async function prepare() {
   await earlierTalkRead(world, sampleId.veteran)
   await questionsLearned()
   await sidesLearned()
+  await runSidesLearned()
 }
 
 export { createWorld }

@@ -25,6 +25,7 @@ import {
   sleepFigures,
 } from '../figures/body.ts'
 import { beatsFigures } from '../figures/easy-heart.ts'
+import { gainedFigures } from '../figures/gains.ts'
 import { hoursFigures } from '../figures/hours.ts'
 import {
   aheadFigures,
@@ -116,6 +117,7 @@ const groups: Record<string, Group> = {
   race: raceFigures,
   hoped: hopedFigures,
   gap: gapFigures,
+  gained: gainedFigures,
   sum: sumFigures,
   way: wayFigures,
   child: childFigures,

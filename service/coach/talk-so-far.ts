@@ -1,4 +1,5 @@
 import type { Glance } from '../figures/glance.ts'
+import { withoutPeriods } from '../figures/periods.ts'
 import { spaced } from '../figures/words.ts'
 import { leavesOf } from './answers.ts'
 import { scriptsMeant } from './choosing.ts'
@@ -11,7 +12,7 @@ import { wishInFull } from './reading/after-draft.ts'
 import { courseOf, placeNamed } from './reading/body.ts'
 import { changeAsked } from './reading/change.ts'
 import { answerMeasured } from './reading/everyday.ts'
-import { figureIn, isKnownWording, type Turn } from './reading/figure.ts'
+import { figureIn, isKnownWording, turnsMeant, type Turn } from './reading/figure.ts'
 import { figureGoingOn, isOnlyPart, resultTold } from './reading/figure-follow-up.ts'
 import { leaningOf, sideMeant } from './reading/following.ts'
 import { ofTimeBefore, withOtherTime } from './reading/other-time.ts'
@@ -20,6 +21,8 @@ import { verdictOn } from './own-day.ts'
 import { daysTold } from './reading/week-wish.ts'
 import { isUrgent, knownByHeart, scriptWithId } from './scripts.ts'
 import { figuresTold } from './told/records.ts'
+import { nightTold } from './told/nights.ts'
+import { figuresOfThat, runGoingOn, runTold } from './told/one-run.ts'
 import { ownRecords } from './told/runs.ts'
 import { MENDS } from './record-cards.ts'
 import { aboutOther, nameless } from './told/who.ts'
@@ -99,6 +102,14 @@ const TELLS_FIGURES = new Set([
   'last-run',
   'last-race',
   'reps',
+  'own-run',
+  'vs-plan',
+  'own-best-rep',
+  'own-over-time',
+  'own-felt-hard',
+  'own-felt-easy',
+  'own-felt-pain',
+  'own-cut-short',
 ])
 const RESULTS = new Set<Turn>(['best', 'race', 'most', 'faster'])
 
@@ -107,9 +118,10 @@ function figureNext({ conversation, glance, before: from }: Talk): Read | null {
   const { figure } = conversation
   const { question, today } = glance
   const known = figure?.from === from ? figure : null
-  const before = known?.asked ?? figureIn(from, today)
-  if (!before) return null
   const answer = lastAnswer(conversation)
+  const ofRun = conversation.topic === 'own-run' ? figuresOfThat({ question: from, answer }, glance) : null
+  const before = known?.asked ?? ofRun ?? figureIn(from, today)
+  if (!before) return null
   const [whole, former] = [known?.whole ?? before, known?.former ?? null]
   // 那按这个配速全马多少
   const [pace] = /\d:\d\d(?=\/公里)/.exec(answer) ?? []
@@ -127,15 +139,34 @@ function figureNext({ conversation, glance, before: from }: Talk): Read | null {
   return { question, side: { script: scriptWithId('own-figures'), answers: [{ say }] } }
 }
 
+/** 跑得怎么样, 为什么这么慢 after a run that was told of */
+function runNext({ conversation, glance, text, before, answer }: Talk): Read | null {
+  const next = runGoingOn(text, { question: before, answer }, glance)
+  if (!next) return null
+  const { question, side } = next
+  // The coach has texts of his own for that.
+  if (side === 'how') return asking(question)
+  const say = runTold({ ...glance, question, said: answer }, side)
+  if (!say) return null
+  conversation.asked = question
+  return { question, side: { script: scriptWithId('own-run'), answers: [{ say: say.map(spaced) }] } }
+}
+
 const tellsFigures = ({ conversation }: Talk) => TELLS_FIGURES.has(conversation.topic ?? '')
 
 /** From here on a message stands by itself. */
 const SURE_OF_ITSELF = 0.7
+const SURE_TO_STAND = 0.6
 
 function ofFigure(talk: Talk, standing: number): Read | null {
   const { conversation, meant, leaning } = talk
   const [alone] = meant
   if (alone?.of.does && alone.likelihood > 0.95) return null
+  // 我当时有写吗 is looked up by itself.
+  const isOther = alone?.of.tells !== undefined && alone.of.tells !== 'figures' && alone.of.id !== 'own-run'
+  if (isOther && standing > SURE_TO_STAND) return null
+  const ofRun = tellsFigures(talk) ? runNext(talk) : null
+  if (ofRun) return ofRun
   const isOfFigures =
     (leaning > SURE && (!alone || alone.likelihood < SURE)) ||
     alone?.of.id === conversation.topic ||
@@ -143,6 +174,18 @@ function ofFigure(talk: Talk, standing: number): Read | null {
   // 工作忙，一周最多三次 asks for no figure.
   const goesOn = leaning > Math.max(standing, 1 - SURE_OF_ITSELF)
   return tellsFigures(talk) && (goesOn || isOfFigures) ? figureNext(talk) : null
+}
+
+const NIGHTS = 'own-night'
+
+/** 低吗, 比上个月呢 after last night's figure */
+function ofNight({ conversation, glance, text, before, answer, side }: Talk): Read | null {
+  const [meant] = turnsMeant(withoutPeriods(text, glance.today))
+  const isFigure = (meant!.of !== 'none' && meant!.likelihood > SURE) || /^(那|再)?.{0,3}[晚夜]呢/.test(text)
+  if (conversation.topic !== NIGHTS || side?.isItsOwn || !isFigure) return null
+  const question = before.replace(/[？?。\s]+$/, '') + text
+  const say = nightTold({ ...glance, question: text, said: answer }).map(spaced)
+  return { question, side: { script: scriptWithId(NIGHTS), answers: [{ say }] } }
 }
 
 /** 那 310 呢 after what a race asks for: the same of another time */
@@ -238,6 +281,8 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   // 跑多久, of what was just drafted
   const isOfDraft = script.does && alone?.of.tells?.startsWith('planned') && text.length < SHORT
   const standing = isOfDraft ? 0 : standingOf(talk)
+  const night = ofNight(talk)
+  if (night) return night
   const figure = ofFigure(talk, standing)
   if (figure) return figure
   // 导出来是什么格式 names what was talked of: its own words say nothing new, so the side is what is meant.

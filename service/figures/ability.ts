@@ -63,6 +63,11 @@ const pacesIn = (known: RaceEquivalents | null, zone: DanielsZone): number[] =>
 
 /** Seconds per kilometre, the faster first; one value for all but easy runs */
 const pacesOf = (glance: Glance, zone: DanielsZone): number[] => pacesIn(worth(glance), zone)
+/** From the fastest to the slowest pace of an easy run */
+export const easyPaces = (glance: Glance): readonly [fast: number, slow: number] | null => {
+  const [fast, slow] = pacesOf(glance, 'easy')
+  return fast && slow ? [fast, slow] : null
+}
 
 /** 4:45–5:17/公里 */
 function easyPaceText(known: RaceEquivalents | null): string | undefined {
@@ -119,7 +124,7 @@ function heartRateFor(glance: Glance, pace: number | null | undefined): number |
   )
 }
 
-const easyHeartRate = (glance: Glance) => heartRateFor(glance, pacesOf(glance, 'easy')[0])
+export const easyHeartRate = (glance: Glance) => heartRateFor(glance, pacesOf(glance, 'easy')[0])
 
 export function meFigures(glance: Glance) {
   const easy = runsOfDays(glance, 28).filter((run) => isEasy(run) && run.entry.cadence)

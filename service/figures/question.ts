@@ -60,6 +60,8 @@ export function timeNamed(question: string): number | null {
   if (hour && minute) return Number(hour) * 3600 + Number(minute) * 60
   const [, hours, more, rest] = /([1-6一二两三四五六])\s*个?小时\s*(半|(\d+)\s*分?)?/.exec(question) ?? []
   if (hours) return numberIn(hours) * 3600 + (more === '半' ? 30 : Number(rest ?? 0)) * 60
+  const [, wholeHours] = /([1-6一二两三四五六])个半小时/.exec(question) ?? []
+  if (wholeHours) return numberIn(wholeHours) * 3600 + 1800
   if (/半个?小时/.test(question)) return 1800
   const [, minutes] = /(\d+)\s*分钟/.exec(question) ?? []
   if (minutes) return Number(minutes) * 60

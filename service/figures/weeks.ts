@@ -103,20 +103,23 @@ const FEWEST_RUNS = 3
 const FLAT = 8
 
 const isFlat = ({ entry }: Run) => (entry.elevationMeters ?? 0) < FLAT * (entry.distanceKm ?? 0)
-const isRidden = ({ activity }: Run) =>
+/** A watch that nobody stopped before the drive home */
+export const isRidden = ({ activity }: Run) =>
   piecesOfAll(activity.outings).some(({ metres, seconds }) => metres > seconds * FASTEST_RUN)
 
-/** Of ten weeks, as far as they can be compared */
-export const easyFlatRuns = once((glance) =>
-  runsOfDays(glance, EIGHT_WEEKS + 14).filter(
+/** As far as they can be compared */
+export const easyFlatRunsOf = (runs: readonly Run[]): Run[] =>
+  runs.filter(
     (run) =>
       run.entry.intensity === 'aerobic' &&
       run.entry.heartRate &&
       run.activity.outings.length &&
       isFlat(run) &&
       !isRidden(run),
-  ),
-)
+  )
+
+/** Of ten weeks */
+export const easyFlatRuns = once((glance) => easyFlatRunsOf(runsOfDays(glance, EIGHT_WEEKS + 14)))
 
 /** Seconds per kilometre at the usual heart rate of easy runs, two months ago and now */
 const trend = once((glance) => {

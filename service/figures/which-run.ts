@@ -63,12 +63,12 @@ export function waysRun(glance: Glance, days: number) {
 // ---- Which run ----
 
 /** A race or a hard session stands for its day, else the longest run. */
-const mainOf = (runs: readonly Run[]): Run | undefined =>
+export const mainOf = (runs: readonly Run[]): Run | undefined =>
   [...runs].sort(
     (a, b) => Number(isHard(b)) - Number(isHard(a)) || (b.entry.distanceKm ?? 0) - (a.entry.distanceKm ?? 0),
   )[0]
 
-const runsOn = (glance: Glance, day: string) =>
+export const runsOn = (glance: Glance, day: string) =>
   runsOfDays(glance, daysBetween(day, glance.today) + 1).filter((run) => run.day === day)
 
 /** Which the question names, and on which nobody ran */
@@ -77,6 +77,11 @@ export function dayWithoutRun(glance: Glance): string | undefined {
   const isMissed = day !== undefined && day <= glance.today && !runsOn(glance, day).length
   return isMissed ? dayText(day, glance.today) : undefined
 }
+
+/** Metres up for each kilometre */
+const HILLY = 12
+export const isHilly = ({ entry }: Run) =>
+  (entry.elevationMeters ?? 0) >= HILLY * (entry.distanceKm ?? Infinity)
 
 const LONG_SECONDS = 80 * 60
 export const isLong = ({ entry }: Run) => (entry.durationSeconds ?? 0) > LONG_SECONDS
@@ -99,11 +104,27 @@ const KINDS: [asked: RegExp, is: (run: Run, glance: Glance) => boolean][] = [
     /(圈|分段|距离|GPS).{0,8}(不准|不对|错|短|长|漂)|(改|校正|修).{0,4}(圈|距离)|记成|量成/,
     ofLate(hasWrongLaps),
   ],
+  [/山路|山里|爬山|越野|坡多/, isHilly],
   [/长距离|长跑/, isLong],
   [/间歇|重复跑/, (run) => repsOf(run).length > 0],
   [/节奏跑|阈值/, (run) => isHard(run) && !isRace(run) && !repsOf(run).length],
   [/轻松跑|慢跑|恢复跑/, isEasy],
 ]
+
+const unspaced = (text: string) => text.replaceAll(/\s/g, '')
+const LEAST_NAME = 4
+const NAMES_LOOKED_THROUGH = 400
+
+/** 节奏跑 6 公里那天: whose own name the question has */
+function runNamed(glance: Glance): Run | undefined {
+  const question = unspaced(glance.question)
+  if (!/[那这上][一]?[次场趟天回节堂]/.test(question)) return undefined
+  const since = shiftDateKey(glance.today, -NAMES_LOOKED_THROUGH)
+  return latestRun(glance, ({ entry, day }) => {
+    const name = unspaced(entry.name)
+    return day > since && name.length >= LEAST_NAME && question.includes(name)
+  })
+}
 
 /** The one that the question means by its day, name or kind, or that the conversation is about; else the last one */
 export const lastRun = once((glance): Run | undefined => {
@@ -117,6 +138,7 @@ export const lastRun = once((glance): Run | undefined => {
     onDay.find(({ entry }) => entry.name === name) ??
     mainOf(onDay) ??
     (name ? latestRun(glance, ({ entry }) => entry.name === name) : undefined) ??
+    runNamed(glance) ??
     (activityId ? latestRun(glance, ({ entry }) => entry.id === activityId) : undefined) ??
     (isOfKind && latestRun(glance, (run) => isOfKind(run, glance))) ??
     (latest && mainOf(runsOn(glance, latest.day)))

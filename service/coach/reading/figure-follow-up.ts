@@ -58,6 +58,11 @@ const OF_RUN = new Set<Turn>([
 /** With another time it is that time's figure that is wanted. */
 const PASSING = new Set<Turn>(['compare', 'reach', 'why', 'when'])
 
+const timesIn = (told: string, today: DateKey): Period[] =>
+  periodsIn(told.replaceAll(/(?<=\d) (?=\p{Script=Han})|(?<=\p{Script=Han}) (?=\d)/gu, ''), today).filter(
+    ({ from }) => from <= today,
+  )
+
 /** The day or the time that the last answer was about */
 function timeTold(answer: string, today: DateKey): Period | undefined {
   const [first = '', ...rest] = answer.split('\n')
@@ -65,9 +70,17 @@ function timeTold(answer: string, today: DateKey): Period | undefined {
   const run = /\d ?月|[昨今前]天|周[一二三四五六日]/.test(first)
     ? first
     : (rest.find((one) => one.startsWith('说的是')) ?? first)
-  const text = run.replaceAll(/(?<=\d) (?=\p{Script=Han})|(?<=\p{Script=Han}) (?=\d)/gu, '')
-  const told = periodsIn(text, today).filter(({ from }) => from <= today)
+  const told = timesIn(run, today)
   return told.find(({ of }) => of === 'day') ?? told[0]
+}
+
+/** The days that it tells of, in the first line that names any of these */
+export function daysTold(answer: string, today: DateKey, isMeant: (day: DateKey) => boolean): DateKey[] {
+  for (const line of answer.split('\n')) {
+    const days = timesIn(line, today).flatMap(({ from, of }) => (of === 'day' && isMeant(from) ? from : []))
+    if (days.length) return days
+  }
+  return []
 }
 
 /** 那上周呢, 心率呢, 碳板呢: it can't stand alone. */

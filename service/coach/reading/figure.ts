@@ -131,7 +131,7 @@ export const wordsLeft = (rest: string): string =>
 const ASKS =
   /[吗呢几哪啥咋谁差]|[不没][?？]*$|多[少久远长快高大]|什么|怎么|如何|是不是|有没有|([\p{Script=Han}])不\1|最([好快长远久]|多(?![\d一两三四五六七八九十]))|看看|统计|列|还是/u
 /** 拿心率说话, 不是公里是时间: how the question is meant */
-const TELLS_HOW = /^(看|拿|按|用|不是|是|算上?|不算|只)|都?算(上|进去)?$/
+const TELLS_HOW = /^(看|拿|按|用|就(?!想|是想)|不是|是|算上?|不算|只)|都?算(上|进去)?$/
 const COMPARES = /比(?!赛)|[跟和与]|哪|差/
 const SHORT = 4
 

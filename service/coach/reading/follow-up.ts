@@ -24,7 +24,7 @@ export const BACK_THEN = /那年|那个月|那会儿?|那时候?|当时|那阵�
 const withoutSlots = (text: string) => SLOTS.reduce((rest, slot) => rest.replace(slot, ''), text)
 
 /** 前一个月 and 后一年: beside the time that was talked of */
-const NEXT_TO = /(再?往?)(?<side>前|后)面?那?一个?(月|年|周|天)|再往?(?<further>前|后)面?/
+const NEXT_TO = /(再?往?)(?<side>前|后)面?那?一个?(月|年|周|天)|再往?(?<further>前|后)面?(?!一?[次场回趟])/
 
 export function besideIt(given: string, then: Period | undefined, today: DateKey): string {
   const text = then?.of === 'day' ? given.replace(/隔天|第二天/, '后一天') : given

@@ -2,8 +2,10 @@ import { formatClockDuration } from '../../../src/training/format.ts'
 import { gainText, bestEffortDistanceLabel } from '../../../src/home/bests/efforts.ts'
 import { addMonths, daysBetween, mondayOf, shiftDateKey } from '../../../src/lib/time.ts'
 import { easyHeart } from '../../figures/easy-heart.ts'
-import { courseOf, isHard } from '../../figures/which-run.ts'
-import { dayText, numberIn, shortNumber } from '../../figures/words.ts'
+import { DISTANCES, gainedSince } from '../../figures/gains.ts'
+import { courseOf, isHard, repsOf } from '../../figures/which-run.ts'
+import { meanOf } from '../../../src/lib/checks.ts'
+import { dayText, numberIn, paceText, shortNumber } from '../../figures/words.ts'
 import { withoutPeriods, type Period } from '../../figures/periods.ts'
 import { people, sampleId, type SampleName } from '../../people.ts'
 import { dayOf, isRun } from '../../runs/activity.ts'
@@ -141,23 +143,45 @@ export function shareTold(teller: Teller, asked: FigureAsked): string[] {
 
 // ---- How much better ----
 
-const DISTANCES = [21_097, 10_000, 5000, 42_195]
-
-/** The fastest since then beside the fastest before it */
-function gainedSince({ activities }: Teller, metres: number, since: string) {
-  const efforts = effortsOver(activities, metres).sort((a, b) => a.elapsedSeconds - b.elapsedSeconds)
-  const [now, before] = [efforts.find(({ date }) => date >= since), efforts.find(({ date }) => date < since)]
-  return now && before ? { metres, now, before, gain: before.elapsedSeconds - now.elapsedSeconds } : null
+/** 我间歇快了吗: the sets of these weeks beside those of before */
+function repsProgressTold(teller: Teller, asked: FigureAsked): string[] | null {
+  const { today } = teller.glance
+  const late = lateOf(teller, 42, '最近六周')
+  const named = asked.periods.find(({ to }) => to < today)
+  const early = named ?? {
+    ...late,
+    from: shiftDateKey(late.from, -42),
+    to: shiftDateKey(late.from, -1),
+    name: '再往前六周',
+  }
+  const paceIn = (period: Period) =>
+    meanOf(
+      runsMeant(teller, { ...asked, km: null }, period).flatMap((run) =>
+        repsOf(run).flatMap(({ paceSecPerKm }) => paceSecPerKm ?? []),
+      ),
+    )
+  const [now, before] = [
+    paceIn({ ...late, from: early.to >= late.from ? shiftDateKey(early.to, 1) : late.from }),
+    paceIn(early),
+  ]
+  if (!now || !before) return null
+  const gain = Math.round(before - now)
+  return [
+    `${Math.abs(gain) < 2 ? '差不多' : gain > 0 ? `快了，每公里${gain}秒` : `没快，每公里慢${-gain}秒`}：现在每组平均${paceText(now)}，${early.name}${paceText(before)}。`,
+    '每组长短不一样，只能粗看。',
+  ]
 }
 
 export function progressTold(teller: Teller, asked: FigureAsked): string[] {
   const { glance, name } = teller
+  const ofReps = asked.kind === 'reps' ? repsProgressTold(teller, asked) : null
+  if (ofReps) return ofReps
   const { today } = glance
   const [period = lateOf(teller, 365, '这一年')] = asked.periods
   const km = asked.km && Math.round(asked.km * 1000)
   const wanted = km ? DISTANCES.filter((metres) => Math.abs(metres / km - 1) < 0.02) : DISTANCES
   const since = period.to < today ? shiftDateKey(period.to, 1) : period.from
-  const found = wanted.flatMap((metres) => gainedSince(teller, metres, since) ?? [])
+  const found = wanted.flatMap((metres) => gainedSince(teller.activities, metres, since) ?? [])
   const best = found.find(({ gain }) => gain > 0) ?? found[0]
   const heart = teller.isOwn && !km ? easyHeart(glance) : null
   const beats = heart
@@ -167,6 +191,15 @@ export function progressTold(teller: Teller, asked: FigureAsked): string[] {
         ? [`慢跑同样的配速，心率比两个月前高了${heart.change}下，天热、累着了都会这样。`]
         : ['慢跑同样的配速，心率跟两个月前一样。']
     : []
+  // 我是不是退步了
+  if (heart && asked.text.includes('退步')) {
+    const { change } = heart
+    return [
+      change > 1
+        ? `退了一点，慢跑同样的配速，心率比两个月前高了${change}下。`
+        : `没退步，慢跑同样的配速，心率${change < -1 ? `比两个月前还低了${-change}下` : '跟两个月前一样'}。`,
+    ]
+  }
   // 比第一次快了多少
   const all = km && wanted[0] ? effortsOver(teller.activities, wanted[0]) : []
   const isSinceFirst = /第一次|首次|刚开始|最早/.test(asked.text) || !best

@@ -2,7 +2,7 @@ import { daysBetween, mondayOf, shiftDateKey, type DateKey } from '../../../src/
 import { paceOf } from '../../../src/training/zones/reps.ts'
 import type { Run } from '../../figures/glance.ts'
 import { lengthOf, type Period } from '../../figures/periods.ts'
-import { isEasy, repsOf } from '../../figures/which-run.ts'
+import { isEasy, isHilly, repsOf } from '../../figures/which-run.ts'
 import { dayText, paceText } from '../../figures/words.ts'
 import { dayOf } from '../../runs/activity.ts'
 import type { FigureAsked, Measure } from '../reading/figure.ts'
@@ -151,7 +151,11 @@ const SCALES: Record<Measure, Scale> = {
     (run) => ((run.entry.cadence ?? 0) * secondsOf(run)) / 60,
     (steps) => `${Math.round(steps / 100) * 100}步`,
   ),
-  pace: paceScale((runs) => (total(runs, kmOf) ? -paceOfAll(runs) : null)),
+  // 75 km through the hills would make a month slow.
+  pace: paceScale((runs) => {
+    const flat = runs.filter((run) => !isHilly(run))
+    return total(flat, kmOf) ? -paceOfAll(flat) : null
+  }),
   heart: mean(heartOf, '平均心率', '下'),
   cadence: mean(cadenceOf, '平均步频', '步'),
 }

@@ -73,11 +73,13 @@ function profileTold(glance: Glance): string[] | null {
   if (name === '静息心率' && /最近|这周|这阵|这几天|今早|昨晚/.test(glance.question)) return nightTold(glance)
   const value = valueOf(profileFormOf(profileOf(glance.world, glance.userId), glance.today), glance)
   // 我这一年瘦了多少
-  if (name === '体重' && value && /[瘦胖减轻掉降涨]了/.test(glance.question))
+  if (name === '体重' && value && /[瘦胖减轻重掉降涨]了|趋势|变化/.test(glance.question))
     return [
       `变了多少看不出来，档案里只有现在的${String(value)}${unit}。`,
       '称了新的，[做：在「训练档案」里改上]。',
     ]
+  if (name === '体重' && value && /称/.test(glance.question))
+    return [`档案里是${String(value)}${unit}，哪天称的没有记。`, '称了新的，[做：在「训练档案」里改上]。']
   if (!value) return [`你的${name}还没有记录。`, `[做：打开菜单里的「训练档案」填上]，我答你的时候就按它来。`]
   return [`你的${name}是${String(value)}${unit}。`, ...(more ? [more] : [])]
 }

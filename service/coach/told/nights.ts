@@ -3,7 +3,10 @@ import { shiftDateKey, type DateKey } from '../../../src/lib/time.ts'
 import { METRICS, metricOf } from '../../body/recovery.ts'
 import { staminaScores } from '../../body/stamina.ts'
 import { DEVICE_PROVIDER_NAMES } from '../../../src/lib/account/vendors.ts'
-import type { Glance } from '../../figures/glance.ts'
+import { activitiesOfDays, runOf, type Glance } from '../../figures/glance.ts'
+import { isRace } from '../../figures/which-run.ts'
+import { isRun } from '../../runs/activity.ts'
+import { askingIn } from '../reading/figure.ts'
 import { periodsIn } from '../../figures/periods.ts'
 import { dayText, shortNumber } from '../../figures/words.ts'
 
@@ -19,7 +22,7 @@ const hoursText = (hours: number) => {
 }
 
 const JUDGES =
-  /比平[时常].{0,3}[多少高低]|算.{0,3}[高低多少]|[高低多少够]吗|([高低多少够])不\1|正常[吗不]|偏[高低]/
+  /[高低多少]了|比平[时常].{0,3}[多少高低]|算.{0,3}[高低多少]|[高低多少够]吗|([高低多少够])不\1|正常[吗不]|偏[高低]/
 
 interface Told {
   key: string
@@ -37,7 +40,7 @@ const TOLD: (Told & { asked: RegExp })[] = [
   },
   {
     key: 'resting-heart-rate',
-    asked: /静息心率|静息|安静心率|晨脉|基础心率/,
+    asked: /静息|安静心率|晨脉|基础心率|心率(?!变异)|心跳/,
     name: '静息心率',
     valueText: (value) => `${Math.round(value)}`,
     levels: ['偏低', '偏高'],
@@ -60,7 +63,7 @@ function morningsNamed({ question, today }: Glance): { from: DateKey; to: DateKe
 
 /** 静息心率最近高了没, hrv 低不低 */
 const CHANGES =
-  /[高低升降涨掉少多]了[没吗点些]|变化|有没有.{0,3}[升降涨掉变高低]|是不是.{0,5}[高低升降涨掉]|[升降涨掉]了[多几]|越来越|[高低]吗|([高低])不\1/
+  /[高低升降涨掉少多]了[没吗点些几多]|变化|有没有.{0,3}[升降涨掉变高低]|是不是.{0,5}[高低升降涨掉]|[升降涨掉]了[多几]|越来越|[高低]吗|([高低])不\1/
 const LATE = 7
 /** Beats, milliseconds or hours that are no change */
 const SAME: Record<string, number> = { 'resting-heart-rate': 1, hrv: 3, sleep: 0.3 }
@@ -114,6 +117,18 @@ function oneTold(glance: Glance, { key, name, valueText, levels }: Told): string
     ]
   const usual =
     low && high ? `你平常在${shortNumber(low)}到${shortNumber(high)}${key === 'sleep' ? '小时' : ''}之间` : ''
+  // 今早醒来心跳 54 正常不
+  const told =
+    key === 'resting-heart-rate' && Number(/(?<!\d)([3-9]\d)(?!\d|分|小时|公里|岁)/.exec(question)?.[1])
+  if (told && low && high) {
+    const level =
+      told > high
+        ? `偏高，比平时高${Math.round(told - high)}下以上`
+        : told < low
+          ? '偏低，多半是歇好了'
+          : '正常'
+    return [`${level}，${usual}。`, ...(told - high > 4 ? ['今天只慢跑或者歇着，明早再看一眼。'] : [])]
+  }
   const named = morningsNamed(glance)
   const isOfNight = /昨[晚夜天]|今[早天]|前[晚天]|周[一二三四五六日]/.test(question)
   const change =
@@ -137,6 +152,18 @@ function oneTold(glance: Glance, { key, name, valueText, levels }: Told): string
       `${meant.name}的${kind.label}没有记录。`,
       `最近的一晚是${dayText(shiftDateKey(all.at(-1)!.date, -1), today)}，${name}${valueText(all.at(-1)!.value)}。`,
     ]
+  // 比上个月呢: the last week beside that time
+  const late = all.slice(-LATE)
+  if (own.length > 1 && /比(?!平)/.test(question) && named.to < today) {
+    const [now, before] = [late, own].map((some) => meanOf(some.map(({ value }) => value))!) as [
+      number,
+      number,
+    ]
+    const isSame = Math.abs(now - before) < SAME[key]!
+    return [
+      `${isSame ? '差不多' : `${key === 'sleep' ? (now > before ? '多' : '少') : now > before ? '高' : '低'}了一点`}：最近一周${name}${valueText(now)}，${named.name}${valueText(before)}。`,
+    ]
+  }
   if (own.length > 1) {
     const mean = meanOf(own.map(({ value }) => value))!
     // 最近睡得够不够
@@ -171,9 +198,37 @@ function oneTold(glance: Glance, { key, name, valueText, levels }: Told): string
   return [`${meant.name}${name}${valueText(value)}${level}。`, ...(usual ? [`${usual}。`] : [])]
 }
 
+/** 比赛前一晚我都睡几个小时 */
+function beforeRacesTold({ world, userId, today, ...glance }: Glance): string[] {
+  const { nights = [] } = metricOf(
+    world,
+    userId,
+    METRICS.find(({ key }) => key === 'sleep')!,
+  )
+  const races = activitiesOfDays({ world, userId, today, ...glance }, 28)
+    .filter(isRun)
+    .map(runOf)
+    .filter(isRace)
+  const told = races.flatMap(({ day, entry }) => {
+    const night = nights.find(({ date }) => date === day)
+    return night ? `${entry.name}前一晚睡了${hoursText(night.value)}` : []
+  })
+  return told.length
+    ? [`${told.join('，')}。`, '睡眠只看得到最近四周，更早的比赛翻不到。']
+    : ['睡眠只看得到最近四周，这四周里没有比赛。']
+}
+
 /** Sleep, HRV and resting heart rate, as many as are asked for */
-export function nightTold(glance: Glance): string[] {
-  const { question } = glance
+export function nightTold(given: Glance): string[] {
+  if (/(赛|马|半马)(之|以)?(前|头)(一|天)?.{0,2}[晚夜]/.test(given.question)) return beforeRacesTold(given)
+  // 昨晚没睡好，心率高了没 asks for the heart, 高了几下 for what was told last.
+  const own = askingIn(given.question.replace(/(再|更)?前一[晚夜]/, '前天晚上'), given.today).replace(
+    /没睡好|睡得?[很太]?[差晚少]/,
+    '',
+  )
+  const [before = ''] = /睡了|HRV|静息心率/.exec(given.said ?? '') ?? []
+  const question = TOLD.some(({ asked }) => asked.test(own)) ? own : `${own}${before}`
+  const glance = { ...given, question }
   const asked = TOLD.filter((one) => one.asked.test(question)).sort(
     (a, b) => question.search(a.asked) - question.search(b.asked),
   )

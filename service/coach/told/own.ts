@@ -4,9 +4,14 @@ import { spaced } from '../../figures/words.ts'
 import { figureGoingOn } from '../reading/figure-follow-up.ts'
 import { changeAsked } from '../reading/change.ts'
 import { askingIn, figureIn, twoAsked, wantsNoFigure } from '../reading/figure.ts'
+import { ableTellers } from './able.ts'
 import { factTellers } from './facts.ts'
+import { feltTellers } from './felt.ts'
+import { formTellers } from './form.ts'
 import { planTellers } from './planned/index.ts'
 import { figuresTold } from './records.ts'
+import { heartTellers } from './heart.ts'
+import { isOfOneRun, runTellers, runTold } from './one-run.ts'
 import { ownRecords } from './runs.ts'
 import type { Tellers } from './tellers.ts'
 
@@ -48,7 +53,7 @@ function figures(glance: Glance): string[] | null {
   const { today } = glance
   // 比前天晚上好吗 after a night
   const [night] = /睡了|HRV|静息心率/.exec(glance.said ?? '') ?? []
-  if (night && /[晚夜昨]|前天/.test(glance.question) && !/[跑练骑]|公里|配速/.test(glance.question))
+  if (night && !/[跑练骑]|公里|配速/.test(glance.question))
     return factTellers.night!({ ...glance, question: `${night}${glance.question}` })
   // 今年还剩几天 我能凑够 2000 吗
   const [begun = '', ...others] = glance.question.trim().split(/[\s，,]+/)
@@ -56,6 +61,16 @@ function figures(glance: Glance): string[] | null {
   if (left) {
     const rest = others.join(' ')
     return [...((rest && figures({ ...glance, question: rest })) || []), left]
+  }
+  // 上周跑量和睡眠都给我说下
+  const [, beside] = /[和跟、与]?(睡眠|静息心率|HRV)/i.exec(glance.question) ?? []
+  if (beside && /跑量|公里|配速|里程/.test(glance.question)) {
+    const of = (question: string) => ({ ...glance, question })
+    const [rest, night] = [
+      figures(of(glance.question.replace(/[和跟、与]?(睡眠|静息心率|HRV)/gi, ''))),
+      factTellers.night!(of(glance.question.replace(/(跑量|公里数?|配速|里程)[和跟、与]?/g, ''))),
+    ]
+    return [...(rest?.slice(0, 1) ?? []), ...(night?.slice(0, 1) ?? [])]
   }
   const two = twoAsked(glance.question, today)
   const first = two && figureIn(two[0], today)
@@ -68,7 +83,16 @@ function figures(glance: Glance): string[] | null {
       return [told[0]!, ...more.filter((text) => !told.includes(text)).slice(0, 2)]
   }
   const asked = figureIn(glance.question, today)
-  return asked && figuresTold(ownRecords(glance), asked)
+  const ofRun = asked && isOfOneRun(asked) ? runTold(glance) : null
+  return ofRun ?? (asked && figuresTold(ownRecords(glance), asked))
 }
 
-export const ownTellers: Tellers = { figures, ...factTellers }
+export const ownTellers: Tellers = {
+  figures,
+  ...factTellers,
+  ...runTellers,
+  ...formTellers,
+  ...feltTellers,
+  ...heartTellers,
+  ...ableTellers,
+}

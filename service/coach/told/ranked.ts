@@ -216,10 +216,11 @@ export function lastTold(teller: Teller, asked: FigureAsked): string[] {
   const ago = daysBetween(run.day, today)
   const { sport, measure } = asked
   const what = whatMeant(asked)
+  const peak = measure === 'heart' && asked.text.includes('最高') ? highestHeart(run) : 0
   const said =
     measure === 'km' && !/多远|多少|几公里|距离|里程/.test(asked.text)
       ? ''
-      : `，${measured[measure]([run], sport)}`
+      : `，${peak ? `心率最高${peak}` : measured[measure]([run], sport)}`
   if (asked.kind === 'race' && /没|多久了|几天了/.test(asked.text))
     return [
       `${teller.name}${ago}天${asked.km ? `没跑${distanceText(asked.km)}` : '没比赛'}了，上一场是${dayText(run.day, today)}的${run.entry.name}。`,

@@ -6,20 +6,67 @@ import { isRaceNamed, isSetNamed, repsOf } from '../../figures/which-run.ts'
 import { dayText, numberIn, paceText, tableOf } from '../../figures/words.ts'
 import type { Period } from '../../figures/periods.ts'
 import type { FigureAsked } from '../reading/figure.ts'
+import { runSideIn, type RunSide } from '../reading/run-side.ts'
 import { runsMeant, type Teller } from './runs.ts'
 
 /** One run from kilometre to kilometre */
 
 /** Seconds per kilometre that everybody feels */
-const FADED = 4
+export const FADED = 4
 
 export function halvesTold(run: Run): string[] {
   const { first, second } = halvesOf(run) ?? {}
   if (!first?.pace || !second?.pace) return []
-  const lost = Math.round(second.pace - first.pace)
-  const course =
-    lost > FADED ? `后半程每公里慢了${lost}秒` : lost < -FADED ? `后半程每公里快了${-lost}秒` : '前后很匀'
-  return [`前半程${paceText(first.pace)}，后半程${paceText(second.pace)}，${course}。`]
+  return [
+    `前半程${paceText(first.pace)}，后半程${paceText(second.pace)}，${changeText(second.pace - first.pace)}。`,
+  ]
+}
+
+function changeText(lost: number): string {
+  const seconds = Math.round(Math.abs(lost))
+  return seconds <= FADED ? '前后很匀' : `后半程每公里${lost > 0 ? '慢' : '快'}了${seconds}秒`
+}
+
+/** 前快后慢, 匀不匀, 越跑越快 */
+const COURSES: Partial<Record<RunSide, [isSo: (lost: number) => boolean, yes: string, no: string]>> = {
+  faded: [(lost) => lost > FADED, '掉了', '没掉'],
+  even: [(lost) => Math.abs(lost) <= FADED, '匀', '不太匀'],
+  quicker: [(lost) => lost < -FADED, '快了', '没有'],
+}
+
+/** Whether it was as the question supposes; null where it supposes nothing of the kind */
+export function courseTold(run: Run, question: string, side: RunSide | null): string[] | null {
+  const course = side && COURSES[side]
+  const reps = repsOf(run).flatMap(({ paceSecPerKm }) => paceSecPerKm ?? [])
+  const { first, second } = halvesOf(run) ?? {}
+  const [before, after] = reps.length
+    ? [meanOf(reps.slice(0, Math.ceil(reps.length / 2))), meanOf(reps.slice(Math.ceil(reps.length / 2)))]
+    : [first?.pace, second?.pace]
+  if (!course || !before || !after) return null
+  const [isSo, yes, no] = course
+  const isTrue = isSo(after - before)
+  const verdict = /是不是|是吧|吧$/.test(question) ? (isTrue ? '是' : '不是') : isTrue ? yes : no
+  return [
+    `${verdict}，${reps.length ? `${reps.length}组是${reps.map(bareClock).join('、')}。` : halvesTold(run).join('')}`,
+  ]
+}
+
+const bareClock = (seconds: number) => paceText(Math.round(seconds)).replace('/公里', '')
+
+/** In per cent: less is none, and more is too much */
+const DRIFT = [1, 5] as const
+
+/** 心率漂了没 */
+export function driftTold(run: Run): string[] | null {
+  const { warm, second } = halvesOf(run) ?? {}
+  if (!warm?.heartRate || !second?.heartRate) return null
+  const drift = Math.round(100 * (second.heartRate / warm.heartRate - 1))
+  const verdict =
+    drift > DRIFT[1] ? `漂了，后半程高了${drift}%` : drift > DRIFT[0] ? `漂了一点，${drift}%，没问题` : '没漂'
+  return [
+    `${verdict}：前半程${Math.round(warm.heartRate)}，后半程${Math.round(second.heartRate)}。`,
+    ...halvesTold(run),
+  ]
 }
 
 const RACES = [21.0975, 42.195]
@@ -66,6 +113,15 @@ export function splitsTold(teller: Teller, asked: FigureAsked): string[] {
     ]
   }
   const single = isLast ? all.at(-1) : all.find(({ km }) => km === Number(one))
+  if (single && /怎么|为什么|回事/.test(text)) {
+    const lost = Math.round(single.pace! - (meanOf(all.map(({ pace }) => pace)) ?? 0))
+    return [
+      Math.abs(lost) > FADED
+        ? `第${single.km}公里${told(single)}，比全程平均${lost > 0 ? '慢' : '快'}${Math.abs(lost)}秒。`
+        : `第${single.km}公里没什么特别，${told(single)}，跟全程平均差不多。`,
+      '是坡、路口还是系鞋带，记录里看不出来。',
+    ]
+  }
   if (single)
     return [`第${single.km}公里${told(single)}。`, `${name}平均${paceText(run.entry.paceSecondsPerKm)}。`]
   if (one) return [`${name}没到第${one}公里，一共${all.length}公里。`]
@@ -115,17 +171,8 @@ export function splitsTold(teller: Teller, asked: FigureAsked): string[] {
     ]
   }
 
-  // 心率漂了没
-  if (/漂|飘/.test(text)) {
-    const { warm, second } = halvesOf(run) ?? {}
-    if (warm?.heartRate && second?.heartRate) {
-      const drift = Math.round(100 * (second.heartRate / warm.heartRate - 1))
-      return [
-        `${drift > 5 ? `漂了，后半程高了${drift}%` : drift > 1 ? `漂了一点，${drift}%，没问题` : '没漂'}：前半程${Math.round(warm.heartRate)}，后半程${Math.round(second.heartRate)}。`,
-        ...halvesTold(run),
-      ]
-    }
-  }
+  const drift = /(?<!最)[漂飘]/.test(text) ? driftTold(run) : null
+  if (drift) return drift
 
   const sorted = [...all].sort((a, b) => a.pace! - b.pace!)
   const [fastest, slowest] = [sorted[0]!, sorted.at(-1)!]
@@ -140,24 +187,24 @@ export function splitsTold(teller: Teller, asked: FigureAsked): string[] {
     const from = all.findIndex((_, place) => all.slice(place).every(({ pace }) => pace! > mean + FADED))
     return [from > 0 ? `从第${from + 1}公里开始掉的。` : '没有一路掉下去的地方。', ...halvesTold(run), rows]
   }
+  // 哪一公里最飘
+  if (/最(飘|漂|乱|不稳|离谱)/.test(text)) {
+    const mean = meanOf(all.map(({ pace }) => pace))!
+    const odd = [...all].sort((a, b) => Math.abs(b.pace! - mean) - Math.abs(a.pace! - mean))[0]!
+    return [`第${odd.km}公里最飘，${told(odd)}，全程平均${paceText(mean)}。`, `说的是${name}。`]
+  }
   if (/哪.{0,2}公里|最[快慢].{0,2}公里/.test(text)) {
     const [first, word] = /慢/.test(text) ? [slowest, '慢'] : [fastest, '快']
     return [`第${first.km}公里最${word}，${told(first)}。`, `说的是${name}。`]
   }
-  if (/半|掉|匀|崩|垮|后[面程段]/.test(text)) {
+  const course = courseTold(run, text, runSideIn(text, teller.glance.today))
+  if (course || /半|后[面程段]/.test(text)) {
     const { first, second } = halvesOf(run)!
     const hearts =
       first.heartRate && second.heartRate
         ? `心率前半程${Math.round(first.heartRate)}，后半程${Math.round(second.heartRate)}。`
         : ''
-    // 掉速了没 wants that first.
-    const lost = first.pace && second.pace ? second.pace - first.pace : 0
-    const verdict = /掉|崩|垮/.test(text)
-      ? `${lost > FADED ? '掉了' : '没掉'}，`
-      : /匀/.test(text)
-        ? `${Math.abs(lost) > FADED ? '不太匀' : '匀'}，`
-        : ''
-    const paces = halvesTold(run).map((told) => verdict + told)
+    const paces = course ?? halvesTold(run)
     return measure === 'heart' && hearts ? [hearts, ...paces] : [...paces, `说的是${name}。${hearts}`]
   }
   return [
@@ -232,7 +279,7 @@ export function setsTold(teller: Teller, asked: FigureAsked): string[] {
   }
   // 最后两组崩了没
   const [, late] = /(?:最后|后面?)([\d两二三几])组/.exec(text) ?? []
-  const isOfEnd = late ?? (/崩|掉|垮|撑住|越跑越/.test(text) && '2')
+  const isOfEnd = late ?? (runSideIn(text, teller.glance.today) === 'faded' && '2')
   if (isOfEnd && reps.length > 3) {
     const count = isOfEnd === '几' ? 2 : numberIn(isOfEnd)
     const [before, end] = [paces.slice(0, -count), paces.slice(-count)].map((part) => meanOf(part)!)
@@ -245,8 +292,13 @@ export function setsTold(teller: Teller, asked: FigureAsked): string[] {
   const [, number] = /第(\d+|[一二三四五六七八九十])[组趟个]/.exec(text) ?? []
   const place = /最后一[组趟个]/.test(text) ? reps.length - 1 : number ? numberIn(number) - 1 : -1
   if (place >= reps.length) return [`${when}只有${reps.length}组。`, rows]
-  if (place >= 0) return [`第${place + 1}组${told(place)}。`, rows]
-  if (/最[慢快]/.test(text)) {
+  if (place >= 0) {
+    // 第三组怎么慢了
+    const lost = paces[place]! - Math.round(meanOf(paces)!)
+    const verdict = /慢|掉|崩/.test(text) ? (lost > 1 ? `比平均慢${lost}秒，` : '没慢，') : ''
+    return [`${verdict}第${place + 1}组${told(place)}。`, rows]
+  }
+  if (/最[慢快好]/.test(text)) {
     const found = paces.indexOf(/最慢/.test(text) ? slowest : fastest)
     return [`第${found + 1}组最${/最慢/.test(text) ? '慢' : '快'}，${told(found)}。`, rows]
   }
@@ -257,8 +309,10 @@ export function setsTold(teller: Teller, asked: FigureAsked): string[] {
   const isOfCount = /[几多少]+[组趟个](?!多|跑|配|心)/.test(text) && !/每/.test(text)
   const seconds = meanOf(reps.map(({ durationS }) => durationS))!
   if (isOfCount) return [`${when}跑了${reps.length}组。`, `平均每组${formatClock(seconds)}。`]
+  const isEven = slowest - fastest <= FADED
+  const verdict = runSideIn(text, teller.glance.today) === 'even' ? (isEven ? '很稳，' : '不太稳，') : ''
   return [
-    `${when}${reps.length}组，平均每组${formatClock(seconds)}，${paceText(meanOf(paces))}，最快和最慢差${slowest - fastest}秒。`,
+    `${verdict}${when}${reps.length}组，平均每组${formatClock(seconds)}，${paceText(meanOf(paces))}，最快和最慢差${slowest - fastest}秒。`,
     rows,
   ]
 }

@@ -362,7 +362,7 @@ export function whyTold(teller: Teller, given: FigureAsked): string[] {
       `中间${gap}天没跑，从${dayText(since, today)}起；${now.name}${kmText(total(late, kmOf))}，${then.name}${kmText(total(early, kmOf))}。`,
       `${now.name}跑了${late.length}次，${then.name}${early.length}次。`,
     ]
-  const longest = (runs: readonly Run[]) => Math.max(...runs.map(kmOf))
+  const longest = (runs: readonly Run[]) => Math.max(0, ...runs.map(kmOf))
   const [times, length] = [late.length - early.length, longest(late) - longest(early)]
   const change = total(late, kmOf) - total(early, kmOf)
   const isTimes = times && Math.sign(times) === Math.sign(change)

@@ -1,0 +1,177 @@
+import { bestEffortDistanceLabel, gainText, vdotCandidates } from '../../../src/home/bests/efforts.ts'
+import { meanOf } from '../../../src/lib/checks.ts'
+import { shiftDateKey } from '../../../src/lib/time.ts'
+import { formatClockDuration } from '../../../src/training/format.ts'
+import { recoveryOf } from '../../body/recovery.ts'
+import { staminaScores } from '../../body/stamina.ts'
+import { activitiesOf, type Glance, type Run } from '../../figures/glance.ts'
+import { easyFlatRuns, loadFigures } from '../../figures/weeks.ts'
+import { periodsIn, type Period } from '../../figures/periods.ts'
+import { dayText, paceText } from '../../figures/words.ts'
+import { dayOf, isRun } from '../../runs/activity.ts'
+import { bestEfforts, effortsOver } from '../../runs/efforts.ts'
+import { within } from './runs.ts'
+import type { Tellers } from './tellers.ts'
+
+/** How the runner is doing: tired or fresh, on the way up or down, and how far from the best of the year */
+
+// ---- Tired ----
+
+const TIRED = 40
+const HEAVY = 1.3
+
+/** What speaks for it, and what doesn't */
+function signsOfTiredness(glance: Glance): { bad: string[]; good: string[] } {
+  const { world, userId, today } = glance
+  const nights = recoveryOf(world, userId).recovery.filter(({ latestDate }) => latestDate === today)
+  const names: Record<string, [wrong: string, worse: string, name: string]> = {
+    'resting-heart-rate': ['ABOVE', '静息心率偏高', '静息心率'],
+    hrv: ['BELOW', 'HRV 偏低', 'HRV'],
+    sleep: ['BELOW', '昨晚睡得少', '睡眠'],
+  }
+  const score = staminaScores(world, userId, { from: shiftDateKey(today, -1), to: today, today }).at(
+    -1,
+  )?.score
+  const ratio = Number(loadFigures(glance).ratio ?? 0)
+  const signs: [isBad: boolean, worse: string, name: string][] = [
+    ...nights.flatMap(({ key, state }): [boolean, string, string][] => {
+      const found = names[key]
+      return found ? [[state === found[0], found[1], found[2]]] : []
+    }),
+    ...(ratio ? [[ratio > HEAVY, `负荷比到了${ratio}`, `负荷比${ratio}`] as [boolean, string, string]] : []),
+    ...(score ? [[score < TIRED, `体力只有${score}`, `体力${score}`] as [boolean, string, string]] : []),
+  ]
+  return {
+    bad: signs.flatMap(([isBad, worse]) => (isBad ? worse : [])),
+    good: signs.flatMap(([isBad, , name]) => (isBad ? [] : name)),
+  }
+}
+
+function tiredTold(glance: Glance): string[] | null {
+  const { bad, good } = signsOfTiredness(glance)
+  if (!bad.length && !good.length) return null
+  const usual = good.length ? `${good.join('、')}都正常` : ''
+  if (!bad.length) return [`数据上不累，${usual}。`, '腿沉不沉，数据里没有。你觉得累，就按累的来。']
+  return [
+    `${bad.length > 1 ? '累了' : '有一点累'}，${bad.join('，')}。`,
+    ...(usual ? [`${usual}。`] : []),
+    `[做：今天${bad.length > 1 ? '歇着' : '只慢跑'}，早点睡]，明早再看。`,
+  ]
+}
+
+// ---- Up or down ----
+
+const LATE_DAYS = 14
+const FEWEST = 3
+/** In per cent, of what a kilometre costs in heartbeats */
+const SAME = 1.5
+
+/** Heartbeats for a kilometre */
+const costOf = ({ entry }: Run) => (entry.heartRate! * entry.paceSecondsPerKm!) / 60
+
+interface Times {
+  late: Pick<Period, 'from' | 'to' | 'name'>
+  early: Pick<Period, 'from' | 'to' | 'name'>
+}
+
+/** 这周 and 上周 where the question names them, else the last two weeks and the eight before */
+function timesMeant({ question, today }: Glance): Times {
+  const [late, early] = periodsIn(question, today)
+    .filter(({ from, of }) => from <= today && of !== 'day' && of !== 'days')
+    .sort((a, b) => b.from.localeCompare(a.from))
+  const since = shiftDateKey(today, -LATE_DAYS)
+  return late && early
+    ? { late, early }
+    : {
+        late: { from: shiftDateKey(since, 1), to: today, name: '这两周' },
+        early: { from: shiftDateKey(since, -55), to: since, name: '再往前八周' },
+      }
+}
+
+function easyRunsCompared(glance: Glance) {
+  const runs = easyFlatRuns(glance).filter(({ entry }) => entry.paceSecondsPerKm)
+  const times = timesMeant(glance)
+  const [late, early] = [runs.filter(within(times.late)), runs.filter(within(times.early))]
+  const fewest = times.late.name === '这两周' ? FEWEST : 1
+  if (late.length < fewest || early.length < fewest) return null
+  const meansOf = (some: readonly Run[]) => ({
+    cost: meanOf(some.map(costOf))!,
+    heart: Math.round(meanOf(some.map(({ entry }) => entry.heartRate))!),
+    pace: meanOf(some.map(({ entry }) => entry.paceSecondsPerKm))!,
+  })
+  const [now, before] = [meansOf(late), meansOf(early)]
+  return { ...times, now, before, change: 100 * (now.cost / before.cost - 1) }
+}
+
+type Compared = NonNullable<ReturnType<typeof easyRunsCompared>>
+
+const bothTold = ({ late, early, now, before }: Compared) =>
+  `${late.name}慢跑${paceText(now.pace)}、心率${now.heart}，${early.name}${paceText(before.pace)}、心率${before.heart}。`
+
+const TIRED_STEP = '多半是累攒着，[做：这周只慢跑，睡够]，再看一次。'
+
+function formTold(glance: Glance): string[] | null {
+  const found = easyRunsCompared(glance)
+  if (!found) return null
+  const { change } = found
+  const verdict =
+    Math.abs(change) < SAME
+      ? '平着，没往上也没往下'
+      : change < 0
+        ? '往上走，慢跑更省力了'
+        : '往下了一点，慢跑更费劲了'
+  return [`${verdict}。`, bothTold(found), ...(change >= SAME ? [TIRED_STEP] : [])]
+}
+
+/** 最近慢跑心率怎么高了, 这周心率比上周低是好事吧 */
+function easyHeartTold(glance: Glance): string[] | null {
+  const found = easyRunsCompared(glance)
+  if (!found) return null
+  const { late, early, now, before, change } = found
+  const beats = now.heart - before.heart
+  const gain = Math.round(before.pace - now.pace)
+  if (Math.abs(beats) < 2)
+    return [`没变，${late.name}慢跑平均心率${now.heart}，${early.name}${before.heart}。`, bothTold(found)]
+  if (beats < 0)
+    return [
+      change < -SAME
+        ? `是好事，低了${-beats}下，同样的慢跑更省力了。`
+        : `低了${-beats}下，是因为跑慢了，每公里慢${-gain}秒。`,
+      bothTold(found),
+    ]
+  if (change < SAME) return [`高了${beats}下，是因为跑快了，每公里快${gain}秒。`, bothTold(found)]
+  return [`高了${beats}下，慢跑更费劲了。`, bothTold(found), TIRED_STEP]
+}
+
+// ---- Beside the best of the year ----
+
+const NOW_DAYS = 42
+
+function peakTold(glance: Glance): string[] | null {
+  const { today } = glance
+  const year = today.slice(0, 4)
+  const runs = activitiesOf(glance).filter((one) => isRun(one) && dayOf(one).startsWith(year))
+  const late = runs.filter((one) => dayOf(one) > shiftDateKey(today, -NOW_DAYS))
+  const [now] = vdotCandidates(bestEfforts(late, today).distances)
+  if (!now) return null
+  const { distanceM, elapsedSeconds, date } = now.effort
+  const best = effortsOver(runs, distanceM).sort((a, b) => a.elapsedSeconds - b.elapsedSeconds)[0]!
+  const label = bestEffortDistanceLabel(distanceM)
+  const missing = elapsedSeconds - best.elapsedSeconds
+  if (missing <= 0)
+    return [
+      `不差，现在就是今年最好的时候。`,
+      `${label}今年最快${formatClockDuration(elapsedSeconds)}，就是${dayText(date!.slice(0, 10), today)}跑的。`,
+    ]
+  return [
+    `${label}差${gainText(missing)}：最近六周最快${formatClockDuration(elapsedSeconds)}，今年最好${formatClockDuration(best.elapsedSeconds)}。`,
+    `最好的那次是${dayText(best.date.slice(0, 10), today)}。`,
+  ]
+}
+
+export const formTellers: Tellers = {
+  tired: tiredTold,
+  form: formTold,
+  'easy-heart': easyHeartTold,
+  peak: peakTold,
+}

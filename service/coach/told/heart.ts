@@ -1,0 +1,73 @@
+import { meanOf, sumOf } from '../../../src/lib/checks.ts'
+import { shiftDateKey } from '../../../src/lib/time.ts'
+import { easyHeartRate, meFigures } from '../../figures/ability.ts'
+import { runsOfDays, type Glance, type Run } from '../../figures/glance.ts'
+import { periodsIn } from '../../figures/periods.ts'
+import { kilometresOf } from '../../figures/runs.ts'
+import { isEasy } from '../../figures/which-run.ts'
+import { piecesOfAll } from '../../runs/activity.ts'
+import { within } from './runs.ts'
+import type { Tellers } from './tellers.ts'
+
+/** Where the heart was while running */
+
+/** The same two that he names for whoever asks what zones are */
+const boundsOf = (glance: Glance): [easy: number, threshold: number] | null => {
+  const [easy, threshold] = [easyHeartRate(glance), Number(meFigures(glance).thresholdHr)]
+  return easy && threshold > easy ? [easy, threshold] : null
+}
+
+/** How much of the time was easy, in between, and hard */
+export function zonesTold(glance: Glance, runs: readonly Run[], when: string): string[] | null {
+  const bounds = boundsOf(glance)
+  const pieces = runs
+    .flatMap(({ activity }) => piecesOfAll(activity.outings))
+    .filter(({ heartSum }) => heartSum)
+  const all = sumOf(pieces.map(({ seconds }) => seconds))
+  if (!bounds || !all) return null
+  const [easy, threshold] = bounds
+  const shareOf = (isMeant: (beats: number) => boolean) =>
+    Math.round(
+      (100 *
+        sumOf(pieces.filter((one) => isMeant(one.heartSum / one.seconds)).map(({ seconds }) => seconds))) /
+        all,
+    )
+  const [low, high] = [shareOf((beats) => beats <= easy), shareOf((beats) => beats >= threshold)]
+  return [
+    `${when}${low}%的时间在轻松区，也就是一区二区，心率${easy}以下。`,
+    `${easy}到${threshold}之间${100 - low - high}%，${threshold}以上${high}%。`,
+  ]
+}
+
+const LATE_DAYS = 28
+
+function usualZonesTold(glance: Glance): string[] | null {
+  const { question, today } = glance
+  const [named] = periodsIn(question, today).filter(({ from }) => from <= today)
+  const period = named ?? { from: shiftDateKey(today, 1 - LATE_DAYS), to: today, name: '最近四周' }
+  return zonesTold(glance, runsOfDays(glance, 400).filter(within(period)), period.name)
+}
+
+// ---- The first kilometre ----
+
+const FEWEST = 4
+const SAME = 3
+
+/** 跑一公里内就窜到 160, 以前也这样吗 */
+function firstKilometreTold(glance: Glance): string[] | null {
+  const { today } = glance
+  const meansOf = (from: number, to: number) => {
+    const runs = runsOfDays(glance, from).filter((run) => run.day <= shiftDateKey(today, -to) && isEasy(run))
+    const hearts = runs.flatMap((run) => kilometresOf(run)[0]?.heartRate ?? [])
+    return hearts.length < FEWEST ? null : Math.round(meanOf(hearts)!)
+  }
+  const [now, before] = [meansOf(LATE_DAYS, 0), meansOf(365 + LATE_DAYS, 365)]
+  if (!now || !before) return null
+  const more = now - before
+  return [
+    `${Math.abs(more) <= SAME ? '以前也这样' : more > 0 ? `以前低一点，现在高了${more}下` : `以前还高一点，现在低了${-more}下`}：慢跑头一公里最近平均心率${now}，去年这时候${before}。`,
+    '一出门就特别高，多半是没热身，或者手表没贴紧。[做：先走五分钟再跑]。',
+  ]
+}
+
+export const heartTellers: Tellers = { zones: usualZonesTold, 'first-kilometre': firstKilometreTold }
