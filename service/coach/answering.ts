@@ -11,6 +11,7 @@ import { leaningOf } from './reading/following.ts'
 import { isUrgent, knownByHeart, scriptWithId, type Answer, type Script } from './scripts.ts'
 import { wishesIn } from './several-wishes.ts'
 import { told } from './told/index.ts'
+import { asksOfPlan } from './told/planned/meant.ts'
 import { isAboutTeam, isOnlyOfTeam, teamChangeTold } from './told/team-changes.ts'
 import { isOfOther, nameless, namesOther } from './told/who.ts'
 import { sessionsMeant } from './which-session.ts'
@@ -108,6 +109,8 @@ function whoseDay(glance: Glance, first: Script, meant: readonly Script[]): Scri
     !namesOther(glance) &&
     sessionsMeant(glance).length > 0
   if (isOwnDay) return [scriptWithId('planned')]
+  if (first.tells === 'figures' && !namesOther(glance) && asksOfPlan(glance))
+    return [meant.find(({ tells }) => tells?.startsWith('planned')) ?? scriptWithId('planned')]
 
   const asksMeeting = /集合|碰头|碰面/.test(question)
   const asksFacts = asksMeeting || (asksAmount && (isOfTeam || isOnlyTeams))
@@ -180,9 +183,13 @@ function answeringBoth(glance: Glance): Answering | null {
   if (one.script.tells === 'figures' && whole !== second) return null
   const isEach = isSure(firstMeant!, one.script) && isSure(otherMeant!, other.script)
   if (!isEach || isUrgent(one.script) || isUrgent(other.script)) return null
+  // 明早练啥 几点起, 下次力量哪天 练多久: both of one session
+  const { tells } = one.script
+  const isTogether =
+    tells === 'figures' || tells === 'planned' || (whole !== second && tells?.startsWith('planned'))
   const isSame =
     one.script === other.script &&
-    (one.script.tells === 'figures' || one.answers?.[0]!.say.join() === other.answers?.[0]!.say.join())
+    (isTogether || one.answers?.[0]!.say.join() === other.answers?.[0]!.say.join())
   // After a run's name the other question may be about that run, and two cards are one too many.
   return isSame || isOfRun(one) || isOfRun(other) ? null : { ...one, also: other }
 }

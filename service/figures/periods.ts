@@ -82,6 +82,9 @@ const FEASTS: Record<string, [from: string, to: string]> = {
 const MOON_FEASTS: Record<string, [month: number, day: number, lasts: number]> = {
   春节: [1, 1, 7],
   过年: [1, 1, 7],
+  元宵: [1, 15, 1],
+  腊八: [12, 8, 1],
+  小年: [12, 23, 1],
   端午: [5, 5, 1],
   中秋: [8, 15, 1],
 }

@@ -8,6 +8,7 @@ import {
   type PlannedSession,
 } from '../../src/training/days/sessions.ts'
 import { PURPOSE_LABELS } from '../../src/training/load/training-days.ts'
+import { SAME, fitOf } from '../../src/training/entries/likeness.ts'
 import { planEntryFromSchedule } from '../../src/training/entries/plan-entries.ts'
 import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { weekdayName } from '../../src/training/format.ts'
@@ -21,13 +22,21 @@ import { dateText, dayText, shortNumber, tableOf } from './words.ts'
 
 /** What is planned, read as the calendar reads it */
 
-const DAYS_BACK = 14
+/** All of the last month */
+const DAYS_BACK = 62
 const DAYS_AHEAD = 28
+
+/** Until when anything of one's own is planned, and four weeks of the team's at least */
+const lastPlanned = ({ world, userId, today }: Glance): DateKey =>
+  diaryOf(world, userId).trainSets.reduce(
+    (last, { date }) => (date > last ? date : last),
+    shiftDateKey(today, DAYS_AHEAD),
+  )
 
 /** As it stood at the moment of the glance */
 const dayBook = once((glance) => {
   const { world, userId, today } = glance
-  const [from, to] = [shiftDateKey(today, -DAYS_BACK), shiftDateKey(today, DAYS_AHEAD)]
+  const [from, to] = [shiftDateKey(today, -DAYS_BACK), lastPlanned(glance)]
   const activities = activitiesOfDays(glance, DAYS_BACK + 1)
   const schedule = scheduleBetween({ ...diaryOf(world, userId), activities }, from, to)
   const done = new Set(activities.map(({ item }) => item.trainResult.id))
@@ -62,14 +71,22 @@ export interface Due {
 
 const duesOf = (glance: Glance, days: readonly DateKey[]): Due[] =>
   days.flatMap((day) => plansOn(glance, day).map((session) => ({ day, session })))
-/** All that is still to do in the next four weeks */
-export const ahead = once((glance) => duesOf(glance, datesFrom(glance.today, DAYS_AHEAD)))
+/** All that is still to do, as far as anything is planned */
+export const wholeAhead = once((glance) =>
+  duesOf(glance, datesFrom(glance.today, daysBetween(glance.today, lastPlanned(glance)) + 1)),
+)
+/** What of it comes in the next four weeks */
+export const ahead = once((glance) => {
+  const end = shiftDateKey(glance.today, DAYS_AHEAD)
+  return wholeAhead(glance).filter(({ day }) => day < end)
+})
 /** It stands in the calendars of several, so nobody moves it in their own. */
 export const isOfTeam = ({ session }: Due): boolean => session.entry.source === 'team'
-/** The same as it would be with what is drafted */
+export const isInMorning = ({ session }: Due): boolean => session.plan.details?.slot === 'AM'
+/** The whole as it would be with what is drafted */
 export const aheadAsDrafted = once((glance): Due[] => {
   const { drafted, today } = glance
-  if (!drafted) return ahead(glance)
+  if (!drafted) return wholeAhead(glance)
   const { changes, sessions } = drafted
   const changed = new Set(changes?.days.map(({ date }) => date))
   const made = [
@@ -80,7 +97,7 @@ export const aheadAsDrafted = once((glance): Due[] => {
     day: date,
     session: plannedSession(planEntryFromSchedule({ id: 0, date, details }, today)),
   }))
-  const staying = ahead(glance).filter((due) => isOfTeam(due) || !changed.has(due.day))
+  const staying = wholeAhead(glance).filter((due) => isOfTeam(due) || !changed.has(due.day))
   return [...staying, ...dues].sort((one, other) => one.day.localeCompare(other.day))
 })
 export const ownAhead = once((glance) => ahead(glance).filter((due) => !isOfTeam(due)))
@@ -183,7 +200,7 @@ export function plannedForLastRun(glance: Glance): string | undefined {
   return plan && inWords(plan)
 }
 
-/** What was planned on days that are over, and what became of it; nothing further back than two weeks */
+/** What was planned on days that are over, and what became of it; nothing further back than two months */
 export const behind = (glance: Glance, from: DateKey, to: DateKey): Due[] =>
   datesFrom(shiftDateKey(glance.today, -DAYS_BACK), DAYS_BACK)
     .filter((day) => day >= from && day <= to)
@@ -193,6 +210,18 @@ export const behind = (glance: Glance, from: DateKey, to: DateKey): Due[] =>
         .plans.map((session) => ({ day, session })),
     )
     .filter(({ session }) => ['done', 'likely', 'missed'].includes(session.outcome))
+
+/** A run of the next days that was linked to none and is as this one was planned */
+const DAYS_TO_MAKE_UP = 4
+export function madeUpOn(glance: Glance, { day, session }: Due): DateKey | undefined {
+  const since = daysBetween(day, glance.today)
+  return runsOfDays(glance, since).find(
+    (run) =>
+      run.day <= shiftDateKey(day, DAYS_TO_MAKE_UP) &&
+      !run.entry.planned &&
+      fitOf(session.plan.details, run.activity.item) >= SAME,
+  )?.day
+}
 
 // ---- Situations ----
 

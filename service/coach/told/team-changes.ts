@@ -9,7 +9,7 @@ import { minutesNamed } from '../resized.ts'
 import type { Tellers } from './tellers.ts'
 import { daysMeant, sessionsMeant, teamSessionMeant } from '../which-session.ts'
 import { nextOfTeam, whereText } from './meetings.ts'
-import { whereOfTeam } from './planned/meant.ts'
+import { whereOfTeam } from './planned/in-words.ts'
 
 /** What the coach says to who wants a team's session changed */
 

@@ -3,13 +3,15 @@ import { type DateKey, daysBetween, mondayOf, shiftDateKey } from '../../../../s
 import { weekdayName } from '../../../../src/training/format.ts'
 import type { Glance } from '../../../figures/glance.ts'
 import { type Period, periodsIn } from '../../../figures/periods.ts'
-import { type Due, behind, isOfTeam } from '../../../figures/plan.ts'
+import { type Due, behind, isInMorning, isOfTeam, madeUpOn } from '../../../figures/plan.ts'
 import { dayText } from '../../../figures/words.ts'
 import { dayOf, isRun, kilometresOf } from '../../../runs/activity.ts'
 import { kmText } from '../records.ts'
 import { ownRecords } from '../runs.ts'
-import { nextTold } from './amounts.ts'
-import { KINDS, ahead, dueInWords, dueOfDay, duesMeant, hasPlan, nextDays, nextLine, read } from './meant.ts'
+import { dueInWords, dueOfDay, nextLine } from './in-words.ts'
+import { KINDS } from './kinds.ts'
+import { ahead, duesMeant, hasPlan } from './meant.ts'
+import { eachWeek, nextDays, read, spanMeant } from './times.ts'
 
 /** Days of rest, and what is behind */
 
@@ -29,14 +31,12 @@ export function dayBeside(glance: Glance): Period | undefined {
 /** 哪天晚上没课 leaves the mornings out. */
 const EVENING = /晚上|晚饭|傍晚|下班|夜里|火锅|吃饭|聚餐|电影/
 const MORNING = /早上|上午|睡懒觉|早饭|早茶/
-export const isInMorning = ({ session }: Due) => session.plan.details?.slot === 'AM'
 
 export function restTold(glance: Glance): string[] | null {
   if (!hasPlan(glance)) return null
   const { today, question } = glance
-  // 下周哪天跑间歇 asks for no day off.
-  if (read(glance).kind && !/没|空|歇|休|闲/.test(question)) return nextTold(glance)
-  const period = dayBeside(glance) ?? read(glance).periods[0]
+  const named = dayBeside(glance) ?? read(glance).periods[0]
+  const period = named ?? spanMeant(glance) ?? eachWeek(glance)
   const isOfEvening = EVENING.test(question)
   const isOfMorning = !isOfEvening && MORNING.test(question)
   const dues = ahead(glance).filter((due) =>
@@ -44,26 +44,48 @@ export function restTold(glance: Glance): string[] | null {
   )
   const busy = (day: DateKey) => dues.filter((due) => due.day === day)
   const part = isOfEvening ? '晚上' : isOfMorning ? '早上' : ''
+  // 周三四五晚上哪天有空
+  const days = read(glance).periods.filter(({ of }) => of === 'day')
+  if (days.length > 1 && question.includes('哪')) {
+    const open = days.filter(({ from }) => !busy(from).length).map(({ from }) => dayText(from, today))
+    return [
+      open.length ? `${open.join('、')}${part}有空。` : `那几天${part}都有课。`,
+      ...freeLine(glance, dues),
+    ]
+  }
   if (period?.of === 'day') {
     const there = busy(period.from)
     const name = period.name.replace(/[晚早]上?$/, '') + part
     const early = ahead(glance).filter((due) => due.day === period.from && isInMorning(due))
+    const asksSession = /有.{0,4}(课|训练|安排)/.test(question)
     if (there.length)
-      return [`${name}有课，${there.map(dueInWords).join('，还有')}。`, ...freeLine(glance, dues)]
+      return [
+        `${asksSession ? '有，' : ''}${name}有课，${there.map(dueInWords).join('，还有')}。`,
+        ...freeLine(glance, dues),
+      ]
     return early.length && isOfEvening
       ? [`${name}有空，${early.map(dueInWords).join('，还有')}排在早上。`]
       : [`${name}没有课，空着的。`, ...nextLine(glance)]
   }
-  const { from, to, name } = period ?? nextDays(glance)
+  if (!named && /下一?[个次回]|最近|轮到|几号|什么时候|啥时候/.test(question)) {
+    const next = daysFrom(shiftDateKey(today, 1), shiftDateKey(today, 27)).find((day) => !busy(day).length)
+    return next ? [`下一个休息日是${dayText(next, today)}。`, ...nextLine(glance)] : null
+  }
+  const meant = period ?? nextDays(glance)
+  const { from, to, name } = meant
   const free = daysFrom(from > today ? from : shiftDateKey(today, 1), to).filter((day) => !busy(day).length)
+  const isDaily = /天天|每天/.test(question)
   if (!free.length)
     return [
-      `${name}每天${part}都有课。`,
+      `${isDaily ? '是，' : ''}${name}每天${part}都有课。`,
       ...freeLine(glance, dues),
       '想早点歇，[做：说一声是哪天]，我把那天的课拿掉。',
     ]
-  const names = free.map((day) => (period?.of === 'week' ? weekdayName(day) : dayText(day, today)))
-  return [`${name}${names.join('、')}${part}没课。`, `别的日子${part}都有课。`]
+  const names = free.map((day) => (meant.of === 'week' ? weekdayName(day) : dayText(day, today)))
+  return [
+    `${isDaily ? '不是，' : ''}${name}${/几天/.test(question) ? `歇${free.length}天，` : ''}${names.join('、')}${part}没课。`,
+    `别的日子${part}都有课。`,
+  ]
 }
 
 const daysFrom = (from: DateKey, to: DateKey): DateKey[] =>
@@ -89,7 +111,26 @@ function daysBehind({ question, today }: Glance): Period {
     : { from: monday, to: shiftDateKey(today, -1), name: '这周', of: 'week' }
 }
 
-const wasMissed = ({ session }: Due) => session.outcome === 'missed'
+interface Behind {
+  dues: Due[]
+  missed: Due[]
+  /** 另外 1 堂后来补上了：周二的有氧跑 8 公里（周四） */
+  madeUp: string[]
+}
+
+function whatCame(glance: Glance, { from, to }: Period): Behind {
+  const dues = behind(glance, from, to)
+  const open = dues.filter(({ session }) => session.outcome === 'missed')
+  const later = open.map((due) => ({ due, day: madeUpOn(glance, due) }))
+  const madeUp = later.flatMap(({ due, day }) =>
+    day ? `${dueOfDay(due, glance)}（${dayText(day, glance.today)}）` : [],
+  )
+  return {
+    dues,
+    missed: later.flatMap(({ due, day }) => (day ? [] : due)),
+    madeUp: madeUp.length ? [`另外${madeUp.length}堂后来补上了：${madeUp.join('、')}。`] : [],
+  }
+}
 
 /** 这周我是不是一次都没跑, of somebody without a plan */
 function runsTold(glance: Glance, { from, to, name }: Period): string[] | null {
@@ -106,24 +147,31 @@ function runsTold(glance: Glance, { from, to, name }: Period): string[] | null {
 
 export function missedTold(glance: Glance): string[] | null {
   const period = daysBehind(glance)
-  const dues = behind(glance, period.from, period.to)
+  const { dues, missed, madeUp } = whatCame(glance, period)
   if (!dues.length)
     return hasPlan(glance) ? [`没有漏，${period.name}到现在还没排过课。`] : runsTold(glance, period)
-  const missed = dues.filter(wasMissed)
   const kind = KINDS.find(([asked]) => asked.test(glance.question))
   const ofKind = kind ? dues.filter(kind[1]) : []
-  if (ofKind.length && !ofKind.some(wasMissed))
+  if (ofKind.length && !ofKind.some((due) => missed.includes(due)))
     return [`跑了，${ofKind.map((due) => dueOfDay(due, glance)).join('、')}都记着。`, '没有漏，照着往下跑。']
-  if (!missed.length) return [`没有漏，${period.name}到现在${dues.length}堂都练了。`]
+  if (!missed.length)
+    return [
+      `没有漏，${period.name}到现在${dues.length}堂都练了。`,
+      ...madeUp.map((line) => line.replace(/^另外/, '有')),
+    ]
   const list = missed.map((due) => dueOfDay(due, glance)).join('、')
-  return [`${period.name}漏了${missed.length}堂：${list}。`, '不用补，接着跑下一堂。', ...nextLine(glance)]
+  return [
+    `${period.name}漏了${missed.length}堂：${list}。`,
+    ...madeUp,
+    '不用补，接着跑下一堂。',
+    ...nextLine(glance),
+  ]
 }
 
 export function onPlanTold(glance: Glance): string[] | null {
   const period = daysBehind(glance)
-  const dues = behind(glance, period.from, period.to)
+  const { dues, missed } = whatCame(glance, period)
   if (!dues.length) return null
-  const missed = dues.filter(wasMissed)
   const done = dues.length - missed.length
   if (!missed.length) return [`跟上了，${period.name}到现在${dues.length}堂都练了。`, ...nextLine(glance)]
   const list = missed.slice(0, WEEKDAYS_OF_REST).map((due) => dueOfDay(due, glance))

@@ -1,76 +1,71 @@
 import { sumOf } from '../../../../src/lib/checks.ts'
-import { daysBetween, mondayOf, shiftDateKey } from '../../../../src/lib/time.ts'
-import { plannedSession } from '../../../../src/training/days/sessions.ts'
-import { planEntryFromSchedule } from '../../../../src/training/entries/plan-entries.ts'
+import { daysBetween, shiftDateKey } from '../../../../src/lib/time.ts'
 import type { Glance } from '../../../figures/glance.ts'
 import { type Period, periodsIn } from '../../../figures/periods.ts'
-import { type Due, inWords } from '../../../figures/plan.ts'
-import { dateText, dayText } from '../../../figures/words.ts'
-import { diaryOf } from '../../../training/diary.ts'
+import { type Due, behind } from '../../../figures/plan.ts'
+import { dayText } from '../../../figures/words.ts'
 import { isIll } from '../../reading/body.ts'
 import { kmText } from '../records.ts'
-import { countTold } from './amounts.ts'
+import { countTold, hardestTold, leftTold, longestTold, nextTold } from './amounts.ts'
 import { dayBeside, restTold } from './behind.ts'
+import { thingsAsked } from './facts.ts'
+import { beside, dueInWords, listOf, stoppedTold } from './in-words.ts'
+import { ahead, duesMeant, hasPlan } from './meant.ts'
 import {
-  FAR_DAYS,
-  type Meant,
-  ahead,
-  beside,
-  dueInWords,
-  duesMeant,
-  hasPlan,
+  dayToldBefore,
+  FURTHER,
   isWithin,
-  listOf,
+  type Meant,
   nextDays,
   read,
-  stoppedTold,
-} from './meant.ts'
+  spanMeant,
+  spanOfRace,
+} from './times.ts'
+import { howTold, whyTold } from './session.ts'
 
 /** What stands on days and in weeks */
 
-/** 周二跑几公里: a name like 6 × 100 米 doesn't say it. */
-function kmBeside({ question }: Glance, dues: readonly Due[]): string {
-  const km = sumOf(dues.map(({ session }) => session.km))
-  const isAsked =
-    /公里|多远|多长|跑多少/.test(question) && !dues.some((due) => dueInWords(due).includes('公里'))
-  return km && isAsked ? `，一共${kmText(km)}` : ''
+/** 1 月 3 号是长距离吗, 31 号有课吗 */
+function yesOrNo({ question }: Glance, dues: readonly Due[], kind: Meant['kind']): string {
+  if (kind && /是.{0,12}[吗吧不嘛]/.test(question)) return dues.some(kind[1]) ? '是，' : '不是，'
+  return /有.{0,6}[吗吧不没嘛]|有没有/.test(question) ? '有，' : ''
 }
 
 function dayTold(glance: Glance, { from, name }: Period): string[] {
   const dues = ahead(glance).filter(({ day }) => day === from)
-  return dues.length
-    ? [`${name}是${dues.map(dueInWords).join('，还有')}${kmBeside(glance, dues)}。`, ...beside(glance, dues)]
-    : [`${name}没有排课，歇着就好。`, '想动一动，慢跑半小时以内，或者做一次力量。']
-}
-
-function daysTold(glance: Glance, period: Period): string[] {
-  const dues = ahead(glance).filter((due) => isWithin(due, period))
-  if (!dues.length) return [`${period.name}没有排课。`, '[做：说一句「帮我排一周」]，我按你有空的日子来排。']
-  const km = sumOf(dues.map(({ session }) => session.km))
+  const [first] = dues
+  if (!first) return [`${name}没有排课，歇着就好。`, '想动一动，慢跑半小时以内，或者做一次力量。']
+  const list = dues.map(dueInWords).join('，还有')
   return [
-    `${period.name}排了${km ? `${kmText(km)}，` : ''}${dues.length}堂课。`,
-    listOf(dues, glance),
-    ...beside(glance, dues).slice(0, 1),
+    `${yesOrNo(glance, dues, read(glance).kind)}${name}是${list}${thingsAsked(glance, first)}。`,
+    ...beside(glance, dues),
   ]
 }
 
 const MOST_LISTED = 10
-/** Further off than he looks day by day */
-function farTold({ world, userId, question, today }: Glance, named: Period): string[] {
-  const isWeek = /那一?个?(周|星期|礼拜)(?![一二三四五六日天])/.test(question)
-  const from = isWeek ? mondayOf(named.from) : named.from
-  const period = isWeek ? { from, to: shiftDateKey(from, 6), name: `${named.name}那周` } : named
-  const dues = diaryOf(world, userId)
-    .trainSets.filter(({ date }) => date >= period.from && date <= period.to)
-    .sort((one, other) => one.date.localeCompare(other.date))
-    .map((plan) => ({ day: plan.date, session: plannedSession(planEntryFromSchedule(plan, today)) }))
-  if (!dues.length) return [`${period.name}还没有排课。`, '到那时候再看，来得及。']
-  const km = sumOf(dues.map(({ session }) => session.km))
-  const list = dues.map((due) => `- ${dateText(due.day)}：${inWords(due.session)}`).join('\n')
+const FAR_DAYS = 27
+
+function daysTold(glance: Glance, period: Period): string[] {
+  const { today, question } = glance
+  const dues = ahead(glance).filter((due) => isWithin(due, period))
+  const isFar = daysBetween(today, period.from) > FAR_DAYS
+  const sum = (of: readonly Due[]) => sumOf(of.map(({ session }) => session.km))
+  const km = sum(dues)
+  const before = behind(glance, period.from, shiftDateKey(today, -1))
+  // 这周计划是多少公里 counts what is run already.
+  if (before.length && /总|一共|计划(是|了)?多少|排了多少|多少量/.test(question))
+    return [`${period.name}一共排了${kmText(sum(before) + km)}，还剩${kmText(km)}。`]
+  if (!dues.length)
+    return isFar && hasPlan(glance)
+      ? [`${period.name}还没有排课。`, '到那时候再看，来得及。']
+      : [`${period.name}没有排课。`, '[做：说一句「帮我排一周」]，我按你有空的日子来排。']
+  const [race] = dues
+  if (race?.session.isRace && dues.length === 1)
+    return [`${period.name}只有${race.session.name}，在${dayText(race.day, today)}，别的还没有排。`]
   return [
     `${period.name}排了${km ? `${kmText(km)}，` : ''}${dues.length}堂课。`,
-    ...(dues.length > MOST_LISTED ? [] : [list]),
-    '离得还远，到时候会跟着你的身体改。',
+    ...(dues.length > MOST_LISTED ? [] : [listOf(dues, glance)]),
+    ...(isFar ? ['离得还远，到时候会跟着你的身体改。'] : beside(glance, dues).slice(0, 1)),
   ]
 }
 
@@ -81,11 +76,23 @@ function kindOfDayTold(glance: Glance, { periods, kind }: Meant): string[] | nul
   const due = duesMeant(glance).find(kind[1])
   return due
     ? [
-        `${dayText(due.day, glance.today)}是${dueInWords(due)}${kmBeside(glance, [due])}。`,
+        `${yesOrNo(glance, [due], kind)}${dayText(due.day, glance.today)}是${dueInWords(due)}${thingsAsked(glance, due)}。`,
         ...beside(glance, [due]),
       ]
     : null
 }
+
+/** What asks for something else of those days than what stands there */
+const FORMS: [asked: RegExp, tell: (glance: Glance) => string[] | null][] = [
+  [FURTHER, nextTold],
+  [/第[二三四五\d][次个堂节回]/, nextTold],
+  [/怎么[跑练]|咋[跑练]/, howTold],
+  [/为了?(啥|什么)|目的|有(什么|啥)用/, whyTold],
+  [/热身|[中组]间.{0,3}(歇|慢跑)/, howTold],
+  [/最[长远]/, longestTold],
+  [/哪[天个堂次].{0,6}(最|更|多|少|累|轻|狠|难|远)/, hardestTold],
+  [/几(次|堂|节|回|练)/, countTold],
+]
 
 export function daysMeantTold(glance: Glance): string[] | null {
   // Who is ill hears of that, and of no session.
@@ -102,15 +109,18 @@ export function daysMeantTold(glance: Glance): string[] | null {
   // 我周末一般跑多远 is no plan either.
   if (/(一般|平时|通常).{0,4}[跑练]/.test(glance.question) && !/排|课|计划|安排/.test(glance.question))
     return null
+  const form = hasPlan(glance) && FORMS.find(([asked]) => asked.test(glance.question))
+  if (form) return form[1](glance)
   const beside = dayBeside(glance)
   if (beside) return dayTold(glance, beside)
+  const ofRace = hasPlan(glance) && spanOfRace(glance)
+  if (ofRace) return daysTold(glance, ofRace)
   const meant = read(glance)
   const { periods } = meant
   const [period] = periods
-  const ofKind = kindOfDayTold(glance, meant)
+  const ofKind = periods.length < 2 && kindOfDayTold(glance, meant)
   if (ofKind) return ofKind
-  if (meant.kind && period && period.of !== 'day' && daysBetween(glance.today, period.from) <= FAR_DAYS)
-    return countTold(glance)
+  if (meant.kind && period && period.of !== 'day') return countTold(glance)
   const isToday = period?.from === glance.today && period.of === 'day'
   // 今天练什么 hangs on more than the plan, 今天有课吗 doesn't.
   if (isToday && glance.question.includes('今'))
@@ -119,19 +129,38 @@ export function daysMeantTold(glance: Glance): string[] | null {
       : null
   if (!hasPlan(glance) && period)
     return (
-      stoppedTold(glance) ?? [
+      stoppedTold(glance)?.map((line, place) =>
+        place === 0 && /有.{0,4}课/.test(glance.question) ? `没有课，${line}` : line,
+      ) ?? [
         ...(/能跑|跑(多|什么|几)|开始跑/.test(glance.question)
           ? ['慢跑 20 到 30 分钟，喘就走一段。', `${period.name}没有排课，你还没有课表。`]
           : [`${period.name}没有排课，你还没有课表。`, '想跑就慢跑 20 到 30 分钟，喘就走一段。']),
         '[做：说一句「帮我排一周」]，我按你有空的日子来排。',
       ]
     )
-  if (!period) return hasPlan(glance) ? daysTold(glance, nextDays(glance)) : null
-  if (daysBetween(glance.today, period.from) > FAR_DAYS) return farTold(glance, period)
+  // 多少公里 after 最长一次在 1 月 24 日
+  const then = dayToldBefore(glance)
+  if (
+    !period &&
+    then &&
+    hasPlan(glance) &&
+    /公里|多远|多长|几组|几[个趟]/.test(glance.question) &&
+    !/[一总]共|加起来/.test(glance.question)
+  )
+    return dayTold(glance, then)
+  if (!period && /(计划|课表).*([一总]共|加起来)/.test(glance.question)) return leftTold(glance)
+  if (!period) return hasPlan(glance) ? daysTold(glance, spanMeant(glance) ?? nextDays(glance)) : null
   // 从明天到三号
   const spans = periods.filter(({ name }) => name.startsWith('到'))
   const told = (spans.length ? spans : periods)
     .slice(0, 3)
     .map((one) => (one.of === 'day' ? dayTold(glance, one) : daysTold(glance, one)))
-  return told.length === 1 ? told[0]! : told.map(([first]) => first!)
+  if (told.length === 1) return told[0]!
+  // 周三和周五都是强度课吗
+  const { kind } = meant
+  const areAll = kind && /都是.*[吗吧么不]/.test(glance.question)
+  const isSo =
+    areAll && periods.every((one) => ahead(glance).some((due) => isWithin(due, one) && kind[1](due)))
+  const word = areAll ? `${isSo ? '都是' : '不都是'}，` : ''
+  return told.map(([first = ''], place) => (place ? '' : word) + first.replace(/^(有|是|不是)，/, ''))
 }

@@ -1,12 +1,26 @@
+import type { Glance } from '../../../figures/glance.ts'
 import type { Tellers } from '../tellers.ts'
-import { countTold, endTold, hardestTold, leftTold, longestTold, missingTold, nextTold } from './amounts.ts'
+import {
+  countTold,
+  endTold,
+  fastestTold,
+  hardestTold,
+  leftTold,
+  longestTold,
+  missingTold,
+  nextTold,
+  weeksTold,
+} from './amounts.ts'
 import { missedTold, onPlanTold, restTold } from './behind.ts'
 import { daysMeantTold } from './days.ts'
+import { withoutPlan } from './in-words.ts'
+import { hasPlan } from './meant.ts'
+import { asksWhichDay, read } from './times.ts'
 import {
   heartTold,
   hourTold,
   howTold,
-  nextWeekTold,
+  comparedTold,
   paceTold,
   startTold,
   timeTold,
@@ -14,27 +28,47 @@ import {
   whyTold,
 } from './session.ts'
 
+/** 下周哪天跑间歇 asks for no day off, and 下一个休息日 for no session. */
+const nextOrFree = (glance: Glance) =>
+  /歇多[久长]/.test(glance.question)
+    ? howTold(glance)
+    : /没.{0,2}(课|训练|安排)|没排|空|(?<!间)歇|休|闲|不用|不跑/.test(glance.question)
+      ? restTold(glance)
+      : nextTold(glance)
+
+type Teller = Tellers[string]
+
+/** Whoever has no plan hears what holds then; 下次团课 and what was run are others' matters. */
+const orWithoutPlan =
+  (teller: Teller): Teller =>
+  (glance) =>
+    teller(glance) ?? (hasPlan(glance) || read(glance).kind ? null : withoutPlan(glance))
+
 /** What is planned, the team's sessions among it */
 
 export const planTellers: Tellers = {
   planned: daysMeantTold,
-  'planned-next': nextTold,
-  'planned-left': leftTold,
+  'planned-next': orWithoutPlan(nextOrFree),
+  'planned-left': orWithoutPlan(leftTold),
   'planned-count': countTold,
   'planned-missing': missingTold,
   'planned-end': endTold,
-  'planned-hardest': hardestTold,
-  'planned-longest': longestTold,
+  'planned-hardest': orWithoutPlan((glance) =>
+    asksWhichDay(glance) ? nextTold(glance) : hardestTold(glance),
+  ),
+  'planned-longest': orWithoutPlan(longestTold),
+  'planned-fastest': fastestTold,
+  'planned-weeks': orWithoutPlan(weeksTold),
   'planned-pace': paceTold,
   'planned-heart': heartTold,
   'planned-time': timeTold,
-  'planned-hour': hourTold,
+  'planned-hour': orWithoutPlan(hourTold),
   'planned-start': startTold,
-  'planned-next-week': nextWeekTold,
+  'planned-next-week': comparedTold,
   'planned-how': howTold,
   'planned-why': whyTold,
   'planned-whether': whetherTold,
-  'planned-rest': restTold,
+  'planned-rest': orWithoutPlan((glance) => (read(glance).kind ? nextOrFree(glance) : restTold(glance))),
   'what-missed': missedTold,
   'on-plan': onPlanTold,
 }

@@ -3,29 +3,17 @@ import { type DateKey, mondayOf, shiftDateKey } from '../../../../src/lib/time.t
 import { quantityText } from '../../../../src/training/quantities.ts'
 import { repsText } from '../../../../src/training/session/reps.ts'
 import { type Glance, runsOfDays } from '../../../figures/glance.ts'
-import { type Due, inWords, isHard, isOfTeam } from '../../../figures/plan.ts'
-import { dayText, numberIn, secondsPerKm } from '../../../figures/words.ts'
+import { inWords, isHard, isInMorning, isOfTeam } from '../../../figures/plan.ts'
+import { type Period, periodsIn } from '../../../figures/periods.ts'
+import { dayText, numberIn } from '../../../figures/words.ts'
 import { dayOf, isRun, kilometresOf } from '../../../runs/activity.ts'
 import { figure, situations } from '../../figures.ts'
 import { kmText } from '../records.ts'
 import { ownRecords } from '../runs.ts'
-import { isInMorning } from './behind.ts'
-import {
-  ahead,
-  beside,
-  dueInWords,
-  dueOfDay,
-  duesMeant,
-  hasPlan,
-  isWithin,
-  nothingOn,
-  paceInWords,
-  paceOf,
-  read,
-  runMeant,
-  stoppedTold,
-  whereOfTeam,
-} from './meant.ts'
+import { inHours, minutesOf } from './facts.ts'
+import { beside, dueInWords, dueOfDay, nothingOn, paceInWords, stoppedTold, whereOfTeam } from './in-words.ts'
+import { ahead, duesMeant, hasPlan, runMeant } from './meant.ts'
+import { isWithin, read, spanMeant } from './times.ts'
 
 /** One session: how fast, how long, when, how, and what for */
 
@@ -65,25 +53,6 @@ export function heartTold(glance: Glance): string[] | null {
     : null
 }
 
-/** Warm-up and rests go by the clock of an easy run. */
-const EASY_MINUTES = 6
-const aroundMinutes = ({ session }: Due) => (session.facts.reps ? 10 : 0)
-
-const inHours = (minutes: number) => {
-  const [hours, rest] = [Math.floor(minutes / 60), Math.round((minutes % 60) / 5) * 5]
-  if (!hours) return `${rest}分钟`
-  return rest === 60 ? `${hours + 1}小时` : `${hours}小时${rest ? `${rest}分钟` : ''}`
-}
-
-function minutesOf(due: Due): number {
-  const { whole } = due.session.facts
-  if (!due.session.isRun && whole?.unit === '分钟') return Number(whole.value)
-  const { km, facts } = due.session
-  const range = paceOf(due)
-  const perKm = facts.reps || !range ? EASY_MINUTES * 60 * 0.85 : secondsPerKm(range)
-  return km ? Math.round((km * perKm) / 60) + aroundMinutes(due) : 0
-}
-
 export function timeTold(glance: Glance): string[] | null {
   const [period] = read(glance).periods
   const runs = duesMeant(glance).filter(({ session }) => session.isRun)
@@ -96,6 +65,15 @@ export function timeTold(glance: Glance): string[] | null {
   if (!due) return nothingOn(glance)
   const minutes = minutesOf(due)
   if (!minutes) return null
+  // 几点能跑完
+  if (/几点/.test(glance.question)) {
+    const start = isInMorning(due) ? 7 * 60 : 19 * 60
+    const at = isInMorning(due) ? '早上七点' : '晚上七点'
+    return [
+      `${at}出门的话，${clockText(start + Math.ceil(minutes / 10) * 10)}前后跑完，${dueOfDay(due, glance)}。`,
+      `大约要${inHours(minutes)}，洗澡换衣服再留 20 分钟。`,
+    ]
+  }
   return [`大约${inHours(minutes)}，${dueOfDay(due, glance)}。`, '换衣服、热身和拉伸，再留 20 分钟。']
 }
 
@@ -127,38 +105,58 @@ export function startTold(glance: Glance): string[] | null {
   ]
 }
 
-/** 下周是减量周吗, 下周比这周多吗 */
-export function nextWeekTold(glance: Glance): string[] | null {
-  const monday = shiftDateKey(mondayOf(glance.today), 7)
-  const kmOfWeek = (from: DateKey) =>
+const lastWeekOf = ({ from }: Period, today: DateKey): Period => {
+  const monday = shiftDateKey(mondayOf(from), -7)
+  return {
+    from: monday,
+    to: shiftDateKey(monday, 6),
+    name: monday === mondayOf(today) ? '这周' : '前一周',
+    of: 'week',
+  }
+}
+
+/** 下周是减量周吗, 下周比这周多吗, 1 月排的比 12 月多吗: what is run of it and what is planned */
+export function comparedTold(glance: Glance): string[] | null {
+  const { question, today } = glance
+  const monday = shiftDateKey(mondayOf(today), 7)
+  const nextWeek: Period = { from: monday, to: shiftDateKey(monday, 6), name: '下周', of: 'week' }
+  const named = periodsIn(question, today, 'future').filter(({ of }) => of !== 'day')
+  // 比这周多吗, after another week
+  const isOther = named.length === 1 && /[比跟和]$/.test(question.slice(0, named[0]!.at))
+  const one = (isOther ? spanMeant({ ...glance, question: '' }) : named[0]) ?? nextWeek
+  const other = (isOther ? named[0] : named.find(({ from }) => from !== one.from)) ?? lastWeekOf(one, today)
+  const kmOf = (period: Period) =>
+    sumOf(
+      ownRecords(glance)
+        .activities.filter((run) => isRun(run) && isWithin({ day: dayOf(run) }, period))
+        .map(kilometresOf),
+    ) +
     sumOf(
       ahead(glance)
-        .filter(({ day, session }) => session.isRun && day >= from && day < shiftDateKey(from, 7))
+        .filter((due) => due.session.isRun && !due.session.isRace && isWithin(due, period))
         .map(({ session }) => session.km),
     )
-  const next = kmOfWeek(monday)
-  if (!next) return null
-  const ran = sumOf(
-    ownRecords(glance)
-      .activities.filter((one) => isRun(one) && dayOf(one) >= shiftDateKey(monday, -7))
-      .map(kilometresOf),
-  )
-  const now = ran + kmOfWeek(shiftDateKey(monday, -7))
-  const isLess = next < now * 0.9
+  const [next, now] = [kmOf(one), kmOf(other)]
+  if (!next || one.to < today) return null
   const difference = Math.abs(next - now)
-  const compared = difference < 1 ? '跟这周差不多' : `比这周${next > now ? '多' : '少'}${kmText(difference)}`
-  const asked = glance.question.replaceAll('多少', '')
-  const asksMore = /多|重|累|涨|加量/.test(asked)
-  const asksLess = /减量|恢复周|轻|少|松/.test(asked)
-  const isSo = asksMore ? next - now >= 1 : isLess
+  const compared =
+    difference < 1
+      ? `跟${other.name}差不多`
+      : `比${other.name}${next > now ? '多' : '少'}${kmText(difference)}`
+  const asked = question.replaceAll('多少', '')
+  const isOpen = /还是|哪/.test(asked)
+  const asksMore = !isOpen && /多|重|累|涨|加量/.test(asked)
+  const asksLess = !isOpen && /减量|恢复周|轻|少|松/.test(asked)
+  const isSo = asksMore ? next - now >= 1 : next < now * 0.9
   const word = asksMore || asksLess ? (isSo ? '是，' : '不是，') : ''
   return [
-    `${word}下周${kmText(next)}，${compared}。`,
-    `这周跑完是${kmText(now)}。嫌多，[做：说一句「下周量减一点」]。`,
+    `${word}${one.name}${kmText(next)}，${compared}。`,
+    `${other.name}${other.to >= today ? '跑完' : ''}是${kmText(now)}。${one.of === 'week' ? `嫌多，[做：说一句「${one.name}量减一点」]。` : ''}`,
   ]
 }
 
 export function hourTold(glance: Glance): string[] | null {
+  if (/[跑练]完|结束|完事/.test(glance.question)) return timeTold(glance)
   const due = duesMeant(glance)[0]
   if (!due) return nothingOn(glance)
   if (isOfTeam(due))
@@ -195,7 +193,13 @@ export function howTold(glance: Glance): string[] | null {
       `${dayText(due.day, glance.today)}先慢慢跑${quantityText(warmup)}，再放开跑${name.split(' + ')[1]}。`,
       '不用另外热身，开头两公里跑慢点就是。',
     ]
-  const isOfRest = /中间|组间|之间|每组.{0,4}(歇|休息)|歇多久/.test(glance.question) && recovery
+  const asksFaster = /提速|加速段|加快|变速|快的?段/.test(glance.question)
+  if (asksFaster && !reps && !stretch && !name.includes('配速'))
+    return [
+      `没有，${dayText(due.day, glance.today)}从头到尾都慢跑${pace && `，${pace}`}。`,
+      ...beside(glance, [due]).slice(0, 1),
+    ]
+  const isOfRest = /中间|组间|之间|每组.{0,4}(歇|休息)|歇多[久长]/.test(glance.question) && recovery
   if (isOfRest)
     return [
       `中间${isJogged ? '慢跑' : '歇'}${quantityText(recovery)}，${dueOfDay(due, glance)}都这样。`,
@@ -235,7 +239,13 @@ const PURPOSES: [name: RegExp, purpose: string, why: string][] = [
 export function whyTold(glance: Glance): string[] | null {
   const due = duesMeant(glance)[0]
   const purpose = due && PURPOSES.find(([name]) => name.test(due.session.name))
-  if (!purpose) return due ? null : nothingOn(glance)
+  if (!due) {
+    // 周四这个节奏跑是练啥的, where none stands there
+    const general = PURPOSES.find(([name]) => name.test(read(glance).kind?.[2] ?? ''))
+    const [none] = nothingOn(glance) ?? []
+    return general ? [`${general[1]}。`, general[2], ...(none ? [none] : [])] : none ? [none] : null
+  }
+  if (!purpose) return null
   return [`${purpose[1]}，${dueOfDay(due, glance)}就为这个。`, purpose[2]]
 }
 
