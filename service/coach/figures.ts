@@ -6,6 +6,7 @@ import { backFigures, changedFigures, dropsRace, enteredFigures, hopesElsewhere 
 import { courseSituations, hurtsElsewhere } from './injury-cards.ts'
 import { placeOf } from './passages.ts'
 import { childFigures, everydaySituations, farEnough, wayFigures } from './reading/everyday.ts'
+import { tellingSituations } from './reading/telling.ts'
 import { changeFigures, otherSport, planChangeSituations } from './plan-changes.ts'
 import { amountsTold } from './record-cards.ts'
 import {
@@ -154,6 +155,7 @@ export const situations: Record<string, (glance: Glance) => boolean> = {
   hurtsElsewhere,
   ...courseSituations,
   ...everydaySituations,
+  ...tellingSituations,
   farEnough,
   namesStretch,
   hopesElsewhere,

@@ -1,15 +1,10 @@
 import type { MentionMember, MentionTeam } from '../../src/lib/api/coach.ts'
-import { people, sampleId, type Person } from '../people.ts'
+import { people, type Person } from '../people.ts'
+import { remarksOf } from '../sight/remarks.ts'
 import { teamsOf } from '../teams/teams.ts'
-import { worldPart, type World } from '../world.ts'
+import type { World } from '../world.ts'
 
 /** Whom a runner can name to the coach */
-
-/** What they call each other for themselves, by who does and whom */
-const remarks = worldPart(
-  'remarks',
-  () => new Map([[sampleId.runner, new Map([[sampleId.songzhixing, '老宋']])]]),
-)
 
 /** Of the signs in the sample people's names; a sign with two readings has both. */
 const READINGS = (
@@ -32,7 +27,7 @@ function memberFor(
   viewerId: number,
   { id, name, nickname, avatarObject }: Person,
 ): MentionMember {
-  const remark = remarks(world).get(viewerId)?.get(id) ?? null
+  const remark = remarksOf(world, viewerId).get(id) ?? null
   return {
     userId: id,
     displayName: nickname,

@@ -3,17 +3,14 @@ import { ok, refuse, type Routes, type ServiceContext } from '../answers.ts'
 import { people } from '../people.ts'
 import { userOf } from '../sessions.ts'
 import { follow, follows, unfollow } from '../sight/following.ts'
+import { remarksOf } from '../sight/remarks.ts'
 import { teamsShared } from '../teams/teams.ts'
-import { worldPart } from '../world.ts'
 
-/** By who has given them */
-const remarks = worldPart('own-remarks', () => new Map<number, Map<number, string>>())
 const LONGEST_REMARK = 50
 
 /** What somebody calls others, and whose training they want to hear of */
 const routes: Routes = (api) => {
-  const ownRemarks = (c: ServiceContext) =>
-    remarks(c.get('world')).get(userOf(c)) ?? new Map<number, string>()
+  const ownRemarks = (c: ServiceContext) => remarksOf(c.get('world'), userOf(c))
   api.get('/user/remarks', (c) =>
     ok(
       c,
@@ -28,7 +25,6 @@ const routes: Routes = (api) => {
     const own = ownRemarks(c)
     if (remark) own.set(targetUserId, remark)
     else own.delete(targetUserId)
-    remarks(c.get('world')).set(userOf(c), own)
     return ok(c, { targetUserId, remark: remark || null })
   })
 

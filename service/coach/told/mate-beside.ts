@@ -1,12 +1,13 @@
 import { bestEffortDistanceLabel } from '../../../src/home/bests/efforts.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
-import { runOf, type Glance } from '../../figures/glance.ts'
+import type { Glance } from '../../figures/glance.ts'
 import { paceText } from '../../figures/words.ts'
 import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
 import { sightOf } from '../../sight/sight.ts'
-import { USUAL_WEEKS } from './mate-training.ts'
+import { figures, USUAL_WEEKS } from './mate-training.ts'
+import { openInjuries, siteOf } from './mate-body.ts'
 import { kmText } from './records.ts'
-import { ownRecords, type Teller } from './runs.ts'
+import { ownRecords } from './runs.ts'
 import {
   amountIn,
   ASK_THEM,
@@ -19,6 +20,7 @@ import {
   ofTraining,
   recordsOf,
   timeAsked,
+  usualPace,
 } from './seen.ts'
 import { matesNamed, type Mate } from './who.ts'
 
@@ -49,6 +51,16 @@ const CLEARLY = 1.1
 
 /** 凭啥他全马比我快: where they train more */
 export const whyFaster = ofTraining((glance, mate, records) => {
+  const metres = [metresAsked(glance.question) ?? [], FASTEST]
+    .flat()
+    .find((one) => bestOf(glance, glance.userId, one) && bestOf(glance, mate.userId, one))
+  const [mine, other] = [glance.userId, mate.userId].map((id) => metres && bestOf(glance, id, metres))
+  const saysSlower = !/我(怎么|咋)?(会|能)?比/.test(glance.question) || /追不上|跑不过/.test(glance.question)
+  if (metres && mine && other && mine < other && saysSlower)
+    return [
+      `其实你比${mate.name}快，${bestEffortDistanceLabel(metres)}你${formatClockDuration(mine)}，${mate.name}${formatClockDuration(other)}。`,
+      '哪次一起跑没跟上，多半是你那天累了，或者对方跑猛了。',
+    ]
   const [own, theirs] = [ownRecords(glance), records].map((teller) => {
     const weeks = lastWeeks(glance, USUAL_WEEKS, '')
     const runs = teller.activities.filter((one) => isRun(one) && dayOf(one) >= weeks.from)
@@ -128,11 +140,33 @@ function gained(glance: Glance, mate: Mate): string[] {
 }
 
 const ASKS_KM =
-  /跑量|里程|勤|几次|公里数|[跑练]得?(多|少)|多跑|少跑|多练|谁.{0,4}多|差多少公里|[多少]多少|比.{0,4}(多|少)([吗不没了呢吧啊]|$)/
+  /跑量|里程|勤|几次|公里数|[跑练]得?(多|少)|多跑|少跑|多练|谁.{0,4}多|差.{0,10}多少公里|[多少]多少|比.{0,4}(多|少)([吗不没了呢吧啊]|$)/
+
+/** 最后一棒给谁 */
+const CHOOSES = /给谁|派谁|选谁|[一头末]棒|上场|还是/
+
+/** Nobody runs with whoever mustn't run. */
+function restingTold(glance: Glance): string[] | null {
+  const mates = matesNamed(glance)
+  const resting = mates.find((mate) => openInjuries(glance, mate)?.[0]?.status === 'STOPPED')
+  if (!resting) return null
+  const why = `${resting.name}的${siteOf(openInjuries(glance, resting)![0]!)}还在停练。`
+  const other = mates.find((mate) => mate !== resting)
+  return other && CHOOSES.test(glance.question)
+    ? [`给${other.name}，${why}`]
+    : [`现在不行，${why}`, '想见面，就请对方来计时、吃早饭。']
+}
+
+const COMPARES = /谁|哪个|比|差|更|[快慢多少]|一组|一起|进步|长进|提高|涨/
 
 /** Kilometres, speed, or what has become of them? */
 export function versus(glance: Glance, mate: Mate): string[] {
   const { question } = glance
+  // 陈一鸣和罗一上周跑了多少 asks of each.
+  const isCompared = COMPARES.test(question.replace('多少', '')) || CHOOSES.test(question)
+  if (matesNamed(glance).length > 1 && !isCompared) return figures(glance, mate)
+  const resting = /一组|一起/.test(question) || CHOOSES.test(question) ? restingTold(glance) : null
+  if (resting) return resting
   if (/进步|长进|提高|涨/.test(question)) return gained(glance, mate)
   return (ASKS_KM.test(question) && !/(?<!勤)快|慢/.test(question) ? more : faster)(glance, mate)
 }
@@ -140,18 +174,23 @@ export function versus(glance: Glance, mate: Mate): string[] {
 /** Nobody talks any more who runs this much faster than usual. */
 const TOO_FAST = 15
 
+const ASKS_PACE = /([啥]|什么|多少)的?配速|配速(是|跑)?(多少|几)|多快|几分配/
+
 /** Whether they can run together, by how fast each runs most days */
-export const together = ofTraining((glance, mate, records) => {
-  const paceOf = (teller: Teller) => {
-    const { from } = lastWeeks(glance, USUAL_WEEKS, '')
-    const runs = teller.activities.filter((one) => isRun(one) && dayOf(one) >= from && kilometresOf(one) > 2)
-    const paces = runs.flatMap((run) => runOf(run).entry.paceSecondsPerKm ?? []).sort((a, b) => a - b)
-    return paces[Math.floor(paces.length / 2)]
-  }
+export const together = (glance: Glance, mate: Mate): string[] =>
+  restingTold(glance) ?? besideEachOther(glance, mate)
+
+const besideEachOther = ofTraining((glance, mate, records) => {
   const { question } = glance
-  const [own, theirs] = [paceOf(ownRecords(glance)), paceOf(records)]
-  if (!own || !theirs) return ['说不准，你们最近的跑步我看得太少。', '[做：先一起慢跑一次]，能聊天就跟得上。']
-  if (!/我/.test(question)) return [`${mate.name}平时跑${paceText(theirs)}左右。`, `你是${paceText(own)}。`]
+  const [own, theirs] = [ownRecords(glance), records].map((teller) => usualPace(glance, teller, USUAL_WEEKS))
+  if (!own || !theirs) {
+    const [known] = faster(glance, mate)
+    return known!.includes('比不出来')
+      ? ['说不准，你们最近的跑步我看得太少。', '[做：先一起慢跑一次]，能聊天就跟得上。']
+      : [`慢跑就跟得上，快的${known}`, '[做：说好按慢的那个来]，能聊天就对。']
+  }
+  if (!/我/.test(question) || ASKS_PACE.test(question))
+    return [`${mate.name}平时跑${paceText(theirs)}左右。`, `你是${paceText(own)}。`]
   const paces = `平时你${paceText(own)}，${mate.name}${paceText(theirs)}。`
   if (own - theirs > TOO_FAST)
     return ['慢跑可以，得请对方压着你的速度。', paces, '[做：跑到说不了整句话就放手]，别硬跟。']

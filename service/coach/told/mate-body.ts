@@ -51,6 +51,11 @@ export const hurt = (glance: Glance, mate: Mate): string[] => {
     return [
       `${mate.name}的${siteOf(worst)}伤了${injuryDays(glance.world, { ...worst, recoveredOn: glance.today })}天，现在${injuryStatusLabel(worst.status)}。`,
     ]
+  if (/怎么(伤|弄|搞)|咋(伤|弄|搞)|为什么|为啥/.test(glance.question))
+    return [
+      `怎么伤的没写，只记着${mate.name}的${siteOf(worst)}，从${dayText(worst.startedOn, glance.today)}开始。`,
+      '[做：当面问一句上周多跑了多少]。',
+    ]
   // 好点没
   const scores = (worst.events ?? []).flatMap(({ painScore }) => painScore ?? [])
   const [begun, now] = [scores[0] ?? 0, scores.at(-1) ?? 0]
@@ -66,10 +71,22 @@ export const hurt = (glance: Glance, mate: Mate): string[] => {
   ]
 }
 
+/** 他后来多久好的 */
+function pastTold(glance: Glance, mate: Mate): string[] {
+  const { world, userId } = glance
+  if (!sightOf(world, userId, mate.userId).injuries)
+    return [`我看不到，${mate.name}没把伤病给你看。`, '[做：直接问一句当时怎么养的]，每个人好得不一样快。']
+  const [last] = injuriesOf(world, mate.userId)
+  return last
+    ? [`${injuryDays(world, last)}天，${mate.name}的${siteOf(last)}。`, '别照这个数等，你的要看自己疼不疼。']
+    : [`没有记着，${mate.name}的伤病记录是空的。`, '[做：直接问一句当时怎么养的]。']
+}
+
 export const back = (glance: Glance, mate: Mate): string[] => {
   const { world, today } = glance
   const open = openInjuries(glance, mate)
   const [worst] = open ?? []
+  if (/后来|当时|那次|那时|才好|好的/.test(glance.question) && !worst) return pastTold(glance, mate)
   if (!worst)
     return [
       `什么时候回来我说不准，${open ? `${mate.name}没有记着的伤` : `${mate.name}没把伤病给你看`}。`,

@@ -21,10 +21,11 @@ import {
   lastWeeks,
   metresAsked,
   ofTraining,
+  recordsOf,
   thisWeek,
   timeAsked,
 } from './seen.ts'
-import { nameless, type Mate } from './who.ts'
+import { matesNamed, nameless, type Mate } from './who.ts'
 
 /** How much and how fast a teammate or friend runs, and what that is enough for */
 
@@ -42,7 +43,41 @@ const ofRuns = ofTraining((glance, _, records) => {
   return figuresTold(records, { ...asked, periods: periods.length || !isSum ? periods : [thisWeek(glance)] })
 })
 
+const ASKS_IF_MUCH = /[跑练]得?(多|少|勤)不?\1?[吗么嘛不]/
+
+/** 最近跑得多吗: beside what they usually do */
+const muchOrLittle = ofTraining((glance, { name }, records) => {
+  const [asked] = timeAsked(glance)
+  const period = asked?.of === 'week' ? asked : lastWeeks(glance, 4, '最近四周')
+  const { km, runs } = amountIn(records, period)
+  const weeks = asked?.of === 'week' ? 1 : 4
+  const before = { from: shiftDateKey(period.from, -28), to: shiftDateKey(period.from, -1) }
+  const usually = (amountIn(records, before).km / 4) * weeks
+  const beside = km > usually * MORE ? '比平时多' : km * MORE < usually ? '比平时少' : '跟平时差不多'
+  return [
+    `${beside}，${name}${period.name}跑了${runs}次，${kmText(km)}。`,
+    `再往前四周平均一周${kmText(usually / weeks)}。`,
+  ]
+})
+/** This much more is a difference. */
+const MORE = 1.15
+
+/** Of several, one after the other */
+function ofEach(glance: Glance, mates: readonly Mate[]): string[] {
+  const period = timeAsked(glance)[0] ?? thisWeek(glance)
+  const told = mates.map((mate) => {
+    if (sightOf(glance.world, glance.userId, mate.userId).training === 'NONE')
+      return `${mate.name}没把训练给你看`
+    const { runs, km } = amountIn(recordsOf(glance, mate), period)
+    return runs ? `${mate.name}跑了${runs}次，${kmText(km)}` : `${mate.name}一次没跑`
+  })
+  return [`${period.name}${told.join('；')}。`]
+}
+
 export const figures = (glance: Glance, mate: Mate): string[] => {
+  const mates = matesNamed(glance)
+  if (mates.length > 1) return ofEach(glance, [...mates].reverse())
+  if (ASKS_IF_MUCH.test(glance.question)) return muchOrLittle(glance, mate)
   const turn = figureAsked(withoutNames(glance), glance.today)?.turn
   // 老周的10公里多少 asks for a time.
   const asksTime =
@@ -82,6 +117,8 @@ export function best(glance: Glance, mate: Mate): string[] {
   if (!sightOf(world, userId, mate.userId).bestEfforts)
     return [`${mate.name}没把成绩给你看，我也看不到。`, ASK_THEM]
   const metres = metresAsked(question)
+  // 苏小北半马去年最快多少
+  if (metres && timeAsked(glance).length) return ofRuns(glance, mate)
   const all = FASTEST.flatMap((one) => {
     const seconds = bestOf(glance, mate.userId, one)
     return seconds ? [`${bestEffortDistanceLabel(one)} ${formatClockDuration(seconds)}`] : []

@@ -1,5 +1,6 @@
 import { injuryStatusLabel } from '../../../src/training/body/injury.ts'
 import type { Glance } from '../../figures/glance.ts'
+import { periodsIn } from '../../figures/periods.ts'
 import { dayText } from '../../figures/words.ts'
 import { relationOf } from '../../friendships.ts'
 import { sightOf } from '../../sight/sight.ts'
@@ -143,6 +144,21 @@ const message = (glance: Glance, mate: Mate): string[] => {
       `${name}的课我改不了，得本人改。`,
       `复制这句发：「${name}，${worst ? `${siteOf(worst)}没好之前间歇先别上，只慢跑` : '这周的课改轻一点，先慢跑'}。」`,
     ]
+  // 帮我约她周六
+  if (/约|叫上|喊上/.test(glance.question)) {
+    const [day] = periodsIn(nameless(glance), glance.today, 'future')
+    return [
+      `复制这句发：「${name}，${day ? dayText(day.from, glance.today) : '周末'}一起慢跑吗？跑完吃早饭。」`,
+      '也可以打开和对方的聊天，点加号里的「约跑」，时间地点都写在里面。',
+    ]
+  }
+  // 给他们每人发一句问候
+  const mates = matesNamed(glance).reverse()
+  if (mates.length > 1 || /问候|关心|打个?招呼|什么|啥/.test(words))
+    return [
+      `复制这句发：「${mates.map((mate) => mate.name).join('、')}，好久没一起跑了，最近怎么样？」`,
+      '我这边发不了消息，[做：贴到和对方的聊天里]，带着伤的别催。',
+    ]
   // 提醒他一下, of those who haven't run
   if (words.length <= 2 && /没跑/.test(glance.said ?? '')) {
     const idle = matesNamed({ ...glance, question: glance.said ?? '' })
@@ -156,6 +172,32 @@ const message = (glance: Glance, mate: Mate): string[] => {
   return words.length > 2
     ? [`复制这句发：「${name}，${words}。」`, '我这边发不了消息，[做：打开和对方的聊天贴进去]。']
     : ['消息得你自己发，想说什么告诉我，我写成一句。', '[做：打开和对方的聊天]，点加号还能约跑。']
+}
+
+/** To be copied into the team's discussion */
+const praise = ofTraining((glance, { name }, records) => {
+  const { runs, km } = amountIn(records, lastWeeks(glance, 4, ''))
+  const more = km - amountIn(records, fourWeeksBefore(glance)).km
+  const grown = more > km * CHANGED ? `，比前四周多${kmText(more)}` : ''
+  return runs
+    ? [`复制这段发：「${name}这四周跑了${runs}次、${kmText(km)}${grown}，一次次都是自己出的门。」`]
+    : [`复制这句发：「${name}，队里有你在，大家都踏实。」`, '最近四周我没看到对方跑步，数字就不写了。']
+})
+
+const SEEN = [
+  [/伤|疼/, '伤病', 'injuries'],
+  [/睡|体力|状态|身体/, '身体状况', 'body'],
+  [/成绩|纪录|PB/i, '成绩', 'bestEfforts'],
+] as const
+
+/** What of the asking one a mate sees */
+const seesMe = ({ world, userId, question }: Glance, { userId: mateId, name }: Mate) => {
+  const sight = sightOf(world, mateId, userId)
+  const [, what, part] = SEEN.find(([named]) => named.test(question)) ?? [null, '训练', null]
+  const isSeen = part ? sight[part] : sight.training !== 'NONE'
+  return isSeen
+    ? [`看得到，${name}看得到你的${what}。`, '[做：不想给看，在「个人设置」的「隐私」里关上]。']
+    : [`看不到，你的${what}没有给${name}看。`]
 }
 
 const RELATIONS = {
@@ -181,6 +223,8 @@ const tellers: Record<string, (glance: Glance, mate: Mate) => string[]> = {
   mateTooMuch: tooMuch,
   mateMayEdit: mayEdit,
   mateUnseen: unseen,
+  matePraise: praise,
+  mateSeesMe: seesMe,
   mateMessage: message,
   matePace: (glance, mate) => together({ ...glance, question: '' }, mate),
   mateReach: reach,

@@ -8,6 +8,7 @@ import { trimmedText } from '../../../src/lib/checks.ts'
 import { agreedRuns } from '../../agreed-runs.ts'
 import type { Glance } from '../../figures/glance.ts'
 import { periodsIn } from '../../figures/periods.ts'
+import { ownAhead } from '../../figures/plan.ts'
 import { dayText, paceText, shortNumber, tableOf } from '../../figures/words.ts'
 import { friendIdsOf } from '../../friendships.ts'
 import { people, zoneOf } from '../../people.ts'
@@ -81,6 +82,34 @@ const when = ofNext((next, day, { question, said }) => {
     return [`${clock}集合。`, '早到十分钟，先活动开。']
   return [where ? `${day}${where}，跑「${name}」。` : `${day}跑「${name}」，几点在哪里集合还没写。`]
 })
+
+const ONE_A_DAY = [
+  '同一天只跑一堂，不叠着跑。',
+  '都是快的，就跟团课，自己那堂拿掉；你那天该慢跑，就去跟慢组。',
+  '[做：说一声哪天撞了]，我把你自己的那堂挪开。',
+]
+
+/** Whether the team's session stands on a day of the runner's own */
+function clashTold(glance: Glance): string[] {
+  const next = nextOfTeam(glance)
+  const asksOwn =
+    /冲突|撞|有没有|打架|对得上|重了|一天了/.test(glance.question) &&
+    !/怎么|咋|听谁|哪个/.test(glance.question)
+  if (!next || !asksOwn) return ONE_A_DAY
+  const { missed, session } = next
+  const what = `${dayText(next.day, glance.today)}的「${session.details?.name}」`
+  if (missed)
+    return [
+      `不冲突，${missed.of === 'day' ? dayText(missed.from, glance.today) : missed.name}没有团课，下一次是${what}。`,
+    ]
+  const own = ownAhead(glance).find(({ day }) => day === next.day)
+  return own
+    ? [
+        `撞了，${what}那天你自己还有「${own.session.name}」，只跑一堂。`,
+        '[做：跟团跑，就说一句「把那天我自己的课删掉」]，我拟好给你看。',
+      ]
+    : [`不冲突，${what}那天你自己没有课。`]
+}
 
 /** What each group runs of it */
 const groupsIn = ({ session }: Next) =>
@@ -227,6 +256,7 @@ function friendsMost(glance: Glance): string[] {
 export const meetingTellers: Tellers = {
   teamWhen: when,
   teamWhat: what,
+  teamClash: clashTold,
   teamSessionPace: groupPaceTold,
   teamKeepUp: keepsUpTold,
   friendsMost,

@@ -1,6 +1,6 @@
 import { sumOf } from '../../../src/lib/checks.ts'
 import { mondayOf, shiftDateKey } from '../../../src/lib/time.ts'
-import type { Glance } from '../../figures/glance.ts'
+import { runOf, type Glance } from '../../figures/glance.ts'
 import { periodsIn, type Period } from '../../figures/periods.ts'
 import { bestEffortsOf } from '../../profile/best-efforts.ts'
 import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
@@ -63,6 +63,18 @@ export const ofTraining =
     const told = tell(glance, mate, recordsOf(glance, mate))
     return training === 'MATCHED' ? [...told, '我只看得到跟团队课有关的。'] : told
   }
+
+const SHORTEST_KM = 2
+
+/** Seconds for a kilometre of the run in the middle, of the last weeks */
+export function usualPace(glance: Glance, { activities }: Teller, weeks: number): number | undefined {
+  const { from } = lastWeeks(glance, weeks, '')
+  const paces = activities
+    .filter((one) => isRun(one) && dayOf(one) >= from && kilometresOf(one) > SHORTEST_KM)
+    .flatMap((run) => runOf(run).entry.paceSecondsPerKm ?? [])
+    .sort((one, other) => one - other)
+  return paces[Math.floor(paces.length / 2)]
+}
 
 /** Metres, the most telling first */
 export const FASTEST = [10_000, 5000, 21_097, 42_195]

@@ -7,6 +7,7 @@ import { looksAfter, teamsOf } from '../../teams/teams.ts'
 import { changeAsked, type Does } from '../reading/change.ts'
 import { minutesNamed } from '../resized.ts'
 import type { Tellers } from './tellers.ts'
+import { matesNamed } from './who.ts'
 import { daysMeant, sessionsMeant, teamSessionMeant } from '../which-session.ts'
 import { nextOfTeam, whereText } from './meetings.ts'
 import { whereOfTeam } from './planned/in-words.ts'
@@ -207,31 +208,45 @@ function ofOwn(glance: Glance): string[] | null {
     : null
 }
 
+const OWN_PLAN = /的(课|计划|训练|课表|量|间歇|长距离|强度)/
+
+/** 把程哥的课调轻一点: nobody's plan is changed but the asking one's. */
+function ofMate(glance: Glance): string[] | null {
+  const [mate] = matesNamed(glance)
+  if (!mate || isAboutTeam(glance) || !OWN_PLAN.test(glance.question)) return null
+  return [
+    `${mate.name}自己的课我改不了，得本人改。`,
+    `复制这句发：「${mate.name}，下一堂只慢跑，或者组数减一半，腿轻了再加。」`,
+  ]
+}
+
 function toldOf(glance: Glance, does: Does): string[] | null {
   const { world, userId, today } = glance
+  const other = ofMate(glance)
+  if (other) return other
   if (does === 'add' && isAboutTeam(glance)) return added(glance)
   if (!SPARES_TEAM.includes(does)) return null
   if (IS_OWN.test(glance.question)) return ofOwn(glance)
   const swapped = does === 'swap' ? swapOfTeam(glance) : null
   if (swapped) return swapped
-  const other = elsewhere(glance)
-  if (other?.isMissed) return other.say
+  const there = elsewhere(glance)
+  if (there?.isMissed) return there.say
   const leader = toLeader(glance, does)
   if (leader) return leader
   // 下周少练一天 is about one's own days, 周三的间歇不去了 may be about the team's.
   const isOneNamed =
     isAboutTeam(glance) || daysMeant(glance).length === 1 || NAMES_SESSION.test(glance.question)
-  if (!isOneNamed || (other && daysMeant(glance).length > 1)) return other?.say ?? null
+  if (!isOneNamed || (there && daysMeant(glance).length > 1)) return there?.say ?? null
   const due = teamSessionMeant(glance)
   if (!due) {
     const [day] = daysMeant(glance)
     const other = nextOfTeam(glance)
     const isOnlyOne = day !== undefined && !plansOn(glance, day).length
-    if (other && other.day === day && (isOnlyOne || /团课|团训|队里|团里/.test(glance.question)))
+    if (other && other.day === day && (isOnlyOne || isAboutTeam(glance)))
       return does === 'free'
         ? [`${dayText(day, today)}的「${other.session.details?.name}」你没有报名，不去不用跟谁说。`]
         : [`${dayText(day, today)}只有团课「${other.session.details?.name}」，你没有报名，我也动不了。`]
-    return /团课|团训/.test(glance.question)
+    return /团[课训跑练]/.test(glance.question)
       ? [`${day ? dayText(day, today) : '往后四周'}没有团课。`, '要动你自己的课，说一声是哪天、哪一堂。']
       : null
   }

@@ -15,10 +15,10 @@ import { distanceIn } from '../reading/figure.ts'
 import { nextOfTeam } from './meetings.ts'
 import { kmText } from './records.ts'
 import { ownRecords } from './runs.ts'
-import { amountIn, recordsOf, timeAsked } from './seen.ts'
+import { amountIn, recordsOf } from './seen.ts'
 import { matesNamed, type Mate } from './who.ts'
 import { nearestGroup } from './team-speed.ts'
-import { groupsOf, listed, namesOf, ofTeam, type Told } from './team.ts'
+import { groupsOf, listed, membersAsked, namesOf, ofTeam, type Told } from './team.ts'
 import type { Tellers } from './tellers.ts'
 
 /** Who is in the team, who comes, and who came */
@@ -45,7 +45,7 @@ const away: OfSession = (glance, { session }, what) => {
 }
 const staysAway = ofSession(away)
 
-const comes = ofSession((glance, found, what) => {
+const comesAhead = ofSession((glance, found, what) => {
   if (/不[来去参]|请假|缺/.test(glance.question)) return away(glance, found, what)
   const { session } = found
   if (/有(没有)?我|我报/.test(glance.question))
@@ -62,6 +62,13 @@ const comes = ofSession((glance, found, what) => {
     ...(out!.length ? [`说了不来的：${listed(out!)}。`] : []),
   ]
 })
+
+/** 上周日来了几个人 asks who was there. */
+const comes: Told = (glance, team) => {
+  const [then] = periodsIn(glance.question, glance.today)
+  const isPast = then !== undefined && then.to < glance.today && /上|昨|前/.test(glance.question)
+  return (isPast ? lastSession : comesAhead)(glance, team)
+}
 
 const unanswered: Told = (glance, team) =>
   ofSession((_, { session }, what) => {
@@ -252,13 +259,18 @@ const lastSession: Told = (glance, team) => {
 /** How often somebody was there */
 function attendance(glance: Glance, team: Team, { userId, name: who }: Mate): string[] {
   const { world, today } = glance
-  const { from, name } = timeAsked(glance)[0] ?? { from: shiftDateKey(today, -27), name: '最近四周' }
-  const past = sessionsOfTeam(world, team, from, today)
+  const [asked, other] = periodsIn(glance.question, today)
+  const { from, to, name } = asked ?? { from: shiftDateKey(today, -27), to: today, name: '最近四周' }
+  const past = sessionsOfTeam(world, team, from, to < today ? to : today)
     .map(({ date, engagedUsers }) => ({ day: date.slice(0, 10), isIn: engagedUsers?.includes(userId) }))
     .sort((one, other) => one.day.localeCompare(other.day))
   const records = userId === glance.userId ? ownRecords(glance) : recordsOf(glance, { userId, name: who })
   const there = past.filter(({ day, isIn }) => isIn && amountIn(records, { from: day, to: day }).runs)
   const last = there.at(-1)
+  if (other && glance.question.includes('比')) {
+    const [before = ''] = attendance({ ...glance, question: other.name }, team, { userId, name: who })
+    return [`${name}${there.length}次，${before}`]
+  }
   return [
     there.length
       ? `${name}${past.length}次团课${who}去了${there.length}次，上次是${dayText(last!.day, today)}。`
@@ -282,7 +294,12 @@ const mayEdit: Told = (glance, team) => {
     : ['不能，群主和管理员才能改。', '[做：在「讨论」里说一声想改到几点]，去不了就点「不参加」。']
 }
 
-const size: Told = (_, team) => [`${team.name}现在有${sizeOf(team)}个人。`]
+const size: Told = (glance, team) => {
+  const known = membersAsked(glance, team).length
+  return known < team.members.size
+    ? [`${known}个，看得到的${team.members.size}个人里。`]
+    : [`${team.name}现在有${sizeOf(team)}个人。`]
+}
 
 /** Only of who is hurt and shows it is the next race seen. */
 const races: Told = ({ world, userId }, team) => {

@@ -13,13 +13,13 @@ import { kmText } from './records.ts'
 import { ownRecords } from './runs.ts'
 import { amountIn, metresAsked, recordsOf, thisWeek, timeAsked } from './seen.ts'
 import { fastestTold } from './team-speed.ts'
-import { listed, namesOf, ofTeam, type Told } from './team.ts'
+import { amongWhom, listed, membersAsked, namesOf, ofTeam, type Told } from './team.ts'
 
 /** Who in the team ran how much, and what is written to all of it */
 
 /** The most first; who shows only a part isn't among them */
 function ranked(glance: Glance, team: Team, period = timeAsked(glance)[0] ?? thisWeek(glance)) {
-  const members = [...team.members.keys()].flatMap((id) => {
+  const members = membersAsked(glance, team).flatMap((id) => {
     const isSelf = id === glance.userId
     if (!isSelf && sightOf(glance.world, glance.userId, id).training !== 'FULL') return []
     const name = isSelf ? '你' : people(glance.world).get(id)!.nickname
@@ -121,13 +121,14 @@ const ownPlace: Told = (glance, team) => {
   if (metresAsked(glance.question) || /[快慢]/.test(glance.question)) return fastestTold(glance, team)
   const { period, members } = ranked(glance, team)
   const place = members.findIndex(({ name }) => name === '你')
+  if (place < 0) return [`${period.name}跑得最多的是${members[0]?.name}，你不在里面。`, tableTold(members)]
   const beside = /前(面|一)/.test(glance.question)
     ? members[place - 1]
     : /后(面|一)/.test(glance.question) && members[place + 1]
   if (beside)
     return [`是${beside.name}，${period.name}${kmText(beside.km)}，你${kmText(members[place]!.km)}。`]
   return [
-    `${period.name}跑量你在队里排第${place + 1}，${kmText(members[place]!.km)}，看得到的有${members.length}人。`,
+    `${period.name}跑量你在${amongWhom(glance)}排第${place + 1}，${kmText(members[place]!.km)}，看得到的有${members.length}人。`,
     tableTold(members),
   ]
 }
@@ -197,6 +198,10 @@ const drops: Told = (glance, team) => {
     : ['最近四周，队里没有人跑得比以前少。']
 }
 
+/** 叫大家穿暖和点; 叫大家来跑步 is what every notice says. */
+const ADDED =
+  /(?:加一句：|(?:叫|让|提醒|嘱咐|告诉)(?:大家|他们|队员)(?!都?[来去跑]|一起|集合|出来|参加))(.{2,20}?)[吧啊哈。]*$/
+
 /** To be copied into the team's discussion */
 const notice: Told = (glance, team) => {
   const found = nextOfTeam(glance, team)
@@ -206,9 +211,11 @@ const notice: Told = (glance, team) => {
   if (/一句话/.test(glance.question))
     return [`${dayText(found.day, glance.today)}${where}，跑「${details?.name}」，来不了点「不参加」。`]
   const more = trimmedText(details?.description).replace(/^\d{1,2}:\d{2} ?集合。/, '')
-  const [, added] = /加一句：(.+)$/.exec(glance.question) ?? []
+  const [, added] = ADDED.exec(glance.question) ?? []
   return [
-    added ? '加上了，复制到队里的「讨论」就能发。' : '写好了，复制到队里的「讨论」就能发。',
+    /加一句：/.test(glance.question)
+      ? '加上了，复制到队里的「讨论」就能发。'
+      : '写好了，复制到队里的「讨论」就能发。',
     `${dateText(found.day)}${where ? `，${where}` : ''}，跑「${details?.name}」。${more}${added ? `${added}。` : ''}来不了的点一下「不参加」。`,
   ]
 }

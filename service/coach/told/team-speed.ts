@@ -2,12 +2,17 @@ import { bestEffortDistanceLabel } from '../../../src/home/bests/efforts.ts'
 import { sumOf } from '../../../src/lib/checks.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
 import type { Glance } from '../../figures/glance.ts'
-import { timeNamed } from '../../figures/question.ts'
-import { tableOf } from '../../figures/words.ts'
+import { paceNamed, timeNamed } from '../../figures/question.ts'
+import { paceText, tableOf } from '../../figures/words.ts'
+import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
+import { sightOf } from '../../sight/sight.ts'
 import type { Team } from '../../teams/teams.ts'
-import { bestOf, metresAsked } from './seen.ts'
+import { distanceIn } from '../reading/figure.ts'
+import { withDigits } from '../reading/pace.ts'
+import { openInjuries } from './mate-body.ts'
+import { bestOf, lastWeeks, metresAsked, recordsOf, usualPace } from './seen.ts'
 import { matesNamed } from './who.ts'
-import { FALLBACK_METRES, groupsOf, listed, namesOf, ofTeam, type Told } from './team.ts'
+import { FALLBACK_METRES, groupsOf, listed, membersAsked, namesOf, ofTeam, type Told } from './team.ts'
 
 /** Who in the team is how fast, and who fits whom */
 
@@ -22,7 +27,8 @@ export const fastestTold: Told = (glance, team) => {
   const metres = metresAsked(glance.question) ?? FALLBACK_METRES
   const label = bestEffortDistanceLabel(metres)
   const [group] = /[快中慢]组/.exec(glance.question) ?? []
-  const among = groupsOf(glance, team).find(({ name }) => name === group)?.userIds ?? [...team.members.keys()]
+  const among =
+    groupsOf(glance, team).find(({ name }) => name === group)?.userIds ?? membersAsked(glance, team)
   const all = timed(glance, among, metres)
   const [best] = all
   const slowest = all.at(-1)
@@ -117,7 +123,10 @@ const groupPace: Told = (glance, team) => {
 
 /** Who runs about as fast */
 const alike: Told = (glance, team) => {
-  const all = timed(glance, team.members.keys())
+  const all = timed(glance, [
+    glance.userId,
+    ...membersAsked(glance, team).filter((id) => id !== glance.userId),
+  ])
   const own = all.find(({ id }) => id === glance.userId)
   if (!own) return ['你还没有10公里的成绩，我比不出来。', '[做：先跟慢组跑一次]，聊得来的就是你要找的人。']
   const [first, ...more] = all
@@ -153,6 +162,38 @@ const haveRun: Told = (glance, team) => {
       : `看得到的人里，还没有人跑过${label}。`,
     '没把成绩给队里看的不算在内。',
   ]
+}
+
+/** Who usually runs within so many seconds of a pace, or faster, leads at it without straining. */
+const EASILY = 15
+const PACE_WEEKS = 8
+
+/** 谁能当五分半配速的领跑; null where no pace is named */
+const pacers: Told = (glance, team) => {
+  const pace = paceNamed(withDigits(glance.question))
+  if (!pace) return null
+  const km = distanceIn(glance.question) ?? 0
+  const able = membersAsked(glance, team).flatMap((id) => {
+    if (id === glance.userId || sightOf(glance.world, glance.userId, id).training !== 'FULL') return []
+    const [name = ''] = namesOf(glance, [id])
+    const mate = { userId: id, name }
+    const records = recordsOf(glance, mate)
+    const usual = usualPace(glance, records, PACE_WEEKS)
+    const isFit = openInjuries(glance, mate)?.[0]?.status !== 'STOPPED'
+    const { from } = lastWeeks(glance, PACE_WEEKS, '')
+    const longest = Math.max(
+      0,
+      ...records.activities.filter((one) => isRun(one) && dayOf(one) >= from).map(kilometresOf),
+    )
+    return usual && usual <= pace + EASILY && longest * 1.2 >= km && isFit ? [{ name, usual }] : []
+  })
+  const nearest = able.sort((one, other) => Math.abs(one.usual - pace) - Math.abs(other.usual - pace))
+  return nearest.length
+    ? [
+        `有${nearest.length}人：${listed(nearest.map(({ name, usual }) => `${name}（平时${paceText(usual)}）`))}。`,
+        '最前面那个离这个配速最近，带得最稳。',
+      ]
+    : [`看得到的人里，没有谁平时跑到${paceText(pace)}。`, '[做：慢10到15秒再找人]。']
 }
 
 /** Which one the asking one runs with, or would keep up with */
@@ -217,4 +258,5 @@ export const teamSpeedTellers = ofTeam({
   teamHaveRun: haveRun,
   teamGroupPace: groupPace,
   ownGroup,
+  teamPacers: pacers,
 })

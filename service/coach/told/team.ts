@@ -16,6 +16,25 @@ function teamMeant({ world, userId, question }: Glance): Team | undefined {
   )
 }
 
+const SEXES = [
+  [/女(生|的|队员|跑者)/, 'FEMALE', '女生'],
+  [/男(生|的|队员|跑者)/, 'MALE', '男生'],
+] as const
+const sexAsked = ({ question }: Glance) => {
+  const asked = SEXES.filter(([named]) => named.test(question))
+  return asked.length === 1 ? asked[0] : undefined
+}
+
+/** All in the team, or only the women or the men where the question is about them */
+export function membersAsked(glance: Glance, team: Team): number[] {
+  const [, gender] = sexAsked(glance) ?? []
+  return [...team.members.keys()].filter((id) => !gender || people(glance.world).get(id)?.gender === gender)
+}
+export const amongWhom = (glance: Glance) => {
+  const [, , name] = sexAsked(glance) ?? []
+  return name ? `队里的${name}中` : '队里'
+}
+
 const MOST_NAMED = 8
 export const listed = (names: readonly string[]) =>
   names.slice(0, MOST_NAMED).join('、') + (names.length > MOST_NAMED ? ` 等${names.length}人` : '')

@@ -195,10 +195,21 @@ function toldAt(glance: Glance, answer: string, place: number): Mate | undefined
   return namedIn(glance, answer)[place]
 }
 
+/** What is asked of all, asked of one */
+const OF_ONE = [
+  [/^team(Comes|StaysAway|Unanswered)$/, '来不来'],
+  [/^teamHurt$/, '的伤好了吗'],
+  [/^teamGroups$/, '在哪组'],
+] as const
+
 /** What was asked of somebody else, or of all, asked of this one */
 function askedOf(glance: Glance, before: string, name: string): string {
   const [other] = namedIn(glance, before)
   if (other) return before.slice(0, other.at) + name + before.slice(other.end)
+  const [, asks] =
+    OF_ONE.find(([teller]) => isSurely(nameless({ ...glance, question: before }), teller)) ?? []
+  const [then] = periodsIn(before, glance.today, 'future')
+  if (asks) return `${then ? before.slice(then.at, then.end) : ''}${name}${asks}`
   const [period] = periodsIn(before, glance.today)
   if (before.includes('谁')) return `${name}${period ? before.slice(period.at, period.end) : ''}跑了多少`
   return before.includes('我') ? before.replace('我', name) : name + before
@@ -224,6 +235,7 @@ function betweenThem(glance: Glance, before: string): string {
   return `${other ? one!.name : '我'}和${(other ?? one)!.name}`
 }
 
+const NAMES_MEETING = /团[课训跑练]/
 /** What a meeting is called, by who tells of it */
 const MEETINGS = [
   [/^(team|ownGroup)/, '团课'],
@@ -248,6 +260,9 @@ function byName(glance: Glance, before: string, own: Named): string | null {
     const asks = OF_SPEED.test(before) ? `${DISTANCE.exec(before)?.[0] ?? ''}谁快` : '谁跑得多'
     return `${other.name}和${own.name}${period ? before.slice(period.at, period.end) : ''}${asks}`
   }
+  // 我的伤谁看得到 and then 周遥也看不到？
+  if (/看|知道/.test(rest) && isSurely(before, /^(body-shown|app-privacy)/))
+    return `${own.name}能看到我的${/伤/.test(before) ? '伤' : '训练'}吗`
   // 要不要让陈一鸣来: all that it needs is in it.
   return isSurely(nameless(glance), /^(mate|team)/) ? glance.question : null
 }
@@ -265,19 +280,36 @@ function byPlace(glance: Glance, before: string, answer: string): string | null 
 
 const ONLY_TIME = /(这|上|下)个?[周月]|今年|去年|昨天|今天|最近/
 
+const SEVERAL = /[他她]们[俩两]?个?|[这那](俩|[两几些]个?人?)/
+const MOST_MEANT = 4
+
+/** 他们上周呢, of those whom the answer has just named */
+function bySeveral(glance: Glance, answer: string): string | null {
+  const { question } = glance
+  if (!SEVERAL.test(question)) return null
+  const named = [...new Set(namedIn(glance, answer.split('\n')[0]!).map(({ name }) => name))]
+  if (!named.length || named.length > MOST_MEANT) return null
+  const names = named.join('和')
+  const rest = question.replace(SEVERAL, '').replaceAll(NOTHING, '')
+  return rest.replace(ONLY_TIME, '') ? question.replace(SEVERAL, names) : `${names}${rest}跑了多少`
+}
+
 /** 他什么时候能好 */
 function byPronoun(glance: Glance, before: string, answer: string): string | null {
   const { question } = glance
   const name = namedIn(glance, before)[0]?.name ?? KIN.exec(before)?.[0] ?? toldAt(glance, answer, 0)?.name
   if (!name) return null
   const rest = question.replace(PRONOUN, '').replaceAll(NOTHING, '')
+  // 陈一鸣怎么伤的 and then 他多久了
+  if (rest.startsWith('多久') && isSurely(nameless({ ...glance, question: before }), /^(mateHurt|teamHurt)$/))
+    return `${name}伤了多久`
   // 队里谁半马最快 and then 我差他多少
   const distance =
     /差|比|快|慢/.test(question) && !DISTANCE.test(question) ? DISTANCE.exec(before)?.[0] : null
   if (distance) return `${question.replace(PRONOUN, name)}，${distance}`
   if (!rest.replace(ONLY_TIME, '')) return `${name}${rest}跑了多少`
   // 这周谁跑得最多 and then 他跑了几次
-  const isOfThen = /[跑练]了(几次|多少|几公里|多远)/.test(question)
+  const isOfThen = /[跑练]了(几次|多少|几公里|多远)|公里|跑量/.test(question)
   return question.replace(PRONOUN, name + (isOfThen ? timeOf(before, question, glance.today) : ''))
 }
 
@@ -286,7 +318,12 @@ function withoutName(glance: Glance, before: string): string | null {
   const { question, today } = glance
   const [asked] = namedIn(glance, before)
   if (asked && /^[那又]?(谁|差(多少|几|很多|得多)|差距|[多少]多少)/.test(question))
-    return betweenThem(glance, before) + timeOf(before, question, today) + question.replace('那', '')
+    return [
+      betweenThem(glance, before),
+      timeOf(before, question, today),
+      /[跑练]得?[多少]|公里数|跑量/.test(before) ? '跑量' : '',
+      question.replace('那', ''),
+    ].join('')
   const isOfAsking = OWN.test(question) && !/^(还?能|会|要|想|可以)/.test(question)
   if (isOfAsking && !isSurely(question, /^mate/)) return null
   // 我比老周慢多少 and then 半马呢
@@ -311,7 +348,9 @@ function withoutName(glance: Glance, before: string): string | null {
 /** 几点集合 and then 跑多少 */
 function ofMeeting(glance: Glance, before: string, day: string): string | null {
   const asking = nameless({ ...glance, question: before })
-  const [, what] = MEETINGS.find(([teller]) => isSurely(asking, teller)) ?? []
+  const [, what] = NAMES_MEETING.test(before)
+    ? [null, '团课']
+    : (MEETINGS.find(([teller]) => isSurely(asking, teller)) ?? [])
   const whole = `${namedIn(glance, before)[0]?.name ?? ''}${day}${what}${glance.question}`
   return what && isSurely(nameless({ ...glance, question: whole }), /^team|nvites$/) ? whole : null
 }
@@ -343,6 +382,11 @@ function ofTeamStill(glance: Glance, before: string): string | null {
   if (isSurely(asked, /^teamFastest$/) && /第几|排名/.test(question))
     return `${DISTANCE.exec(before)?.[0] ?? ''}我跑得快慢在队里排第几`
   if (isSurely(asked, /^teamPlace$/) && /[前后](面|一)/.test(question)) return `${before}，${question}`
+  // 我在团里排第几 and then 女生里呢
+  if (/^那?[女男](生|的|队员)/.test(question) && question.length < SHORT && isSurely(asked, /^team/))
+    return `${question.replace(/^那|呢.*$/g, '')}${before}`
+  // 团里平均一周跑多少 and then 那我是不是拖后腿了
+  if (isSurely(asked, /^teamSum$/) && /我/.test(question)) return '我跑量在队里排第几'
   // 跑过全马的有几个 and then 谁最快
   const [distance] = DISTANCE.exec(before) ?? []
   return distance && OF_SPEED.test(question) && !DISTANCE.test(question) && question.length <= SHORT
@@ -355,12 +399,12 @@ export function aboutOther(glance: Glance, before: string, answer: string): stri
   const { question, today } = glance
   const [own] = namedIn(glance, question)
   if (own) return byName(glance, before, own)
-  const listed = byPlace(glance, before, answer)
+  const listed = byPlace(glance, before, answer) ?? bySeveral(glance, answer)
   if (listed) return listed
 
   if (/第几|排名/.test(question) && isSurely(before, /^friendsMost$/)) return `好友里${question}`
   const [asked] = namedIn(glance, before)
-  const isOfTeam = !asked && isSurely(before, /^(team|ownGroup)/)
+  const isOfTeam = !asked && (NAMES_MEETING.test(before) || isSurely(before, /^(team|ownGroup)/))
   const still = isOfTeam && ofTeamStill(glance, before)
   if (still) return still
   const sameThen = (asked || isOfTeam) && ofOtherTime(question.replace(PRONOUN, ''), before, glance)

@@ -1,6 +1,8 @@
 import { TRAINING_GLOSSARY } from '../../../src/training/terms/glossary.ts'
 import { weekdayIndex, zonedTimeOfDay } from '../../../src/lib/time.ts'
+import { injuryStatusLabel } from '../../../src/training/body/injury.ts'
 import { tierOf, type StaminaTier } from '../../../src/training/stamina/stamina-model.ts'
+import { injuriesOf } from '../../body/injuries.ts'
 import { periodsIn } from '../../figures/periods.ts'
 import { dateText } from '../../figures/words.ts'
 import terms from '../data/terms.json'
@@ -147,7 +149,15 @@ export const wordTellers: Tellers = {
   ...syncTellers,
   ...shownTellers,
   notion: ({ question }) => notionTold(question),
-  remembered({ world, userId }) {
+  remembered({ world, userId, question }) {
+    const hurt = /疼|痛|伤/.test(question)
+      ? injuriesOf(world, userId).find(({ status }) => status !== 'RECOVERED')
+      : undefined
+    if (hurt)
+      return [
+        `记得，是${hurt.bodySite.split(' · ')[0]}，现在${injuryStatusLabel(hurt.status)}。`,
+        '记进伤病里的我都看得到；聊天里说的，让我记住的才一直记着。',
+      ]
     const { facts } = memoryOf(world, userId)
     if (!facts.length)
       return ['还没有。你让我记的，我才一直记着。', '比如说一句「记住我周三晚上不能跑」。吃了什么我不记。']

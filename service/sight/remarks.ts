@@ -1,0 +1,15 @@
+import { sampleId } from '../people.ts'
+import { worldPart, type World } from '../world.ts'
+
+const remarks = worldPart(
+  'remarks',
+  () => new Map([[sampleId.runner, new Map([[sampleId.songzhixing, '老宋']])]]),
+)
+
+/** What somebody calls others for themselves, by whom it is */
+export function remarksOf(world: World, userId: number): Map<number, string> {
+  const all = remarks(world)
+  const own = all.get(userId) ?? new Map<number, string>()
+  all.set(userId, own)
+  return own
+}
