@@ -1,7 +1,7 @@
 import type { Does } from './reading/change.ts'
 import { withoutDenied } from './reading/body.ts'
 import { learner, type Meant } from './reading/examples.ts'
-import { dense, signsOf } from './reading/signs.ts'
+import { basisOfSigns, dense, signsOf } from './reading/signs.ts'
 import { isUrgent, knownByHeart, scripts, scriptWithId, type Script } from './scripts.ts'
 
 /** From a question to the scripts that may answer it */
@@ -14,7 +14,7 @@ const examples = scripts.flatMap((script) =>
     .filter((text) => !text.includes('…'))
     .map((text) => ({ text, of: script })),
 )
-const learned = learner(() => examples, signsOf)
+const learned = learner(() => examples, signsOf, basisOfSigns)
 export const questionsLearned = learned.prepare
 
 let known: ReadonlyMap<string, Script> | null = null

@@ -1,4 +1,5 @@
-import { setImmediate as othersTurn } from 'node:timers/promises'
+import { setImmediate as othersTurn, setTimeout as later } from 'node:timers/promises'
+import { kept, type Kept } from './kept.ts'
 
 /** Learns from examples which of many things a text means: all its signs count together, and no single one decides. */
 
@@ -24,10 +25,6 @@ const LOOKS = 20
 const SURER = 1.2
 /** So far below the likeliest that it no longer counts */
 const HOPELESS = -6
-/** What so many of the things have in common tells none of them. */
-const COMMON = 0.3
-/** Of these each sign may tell. */
-const FEW = 20
 /** Surer than this it needn't become. */
 const LEARNED = 0.05
 
@@ -57,9 +54,50 @@ type Examples<T> = readonly { text: string; of: T }[]
 type SignsOf = (text: string) => Signs
 type Understanding<T> = (text: string) => Meant<T>[]
 
+/** For each sign one stretch: the kinds that have it in an example, and how much it speaks for each of them. */
+interface Learned {
+  signs: string[]
+  rarities: Float32Array
+  starts: Int32Array
+  ofKind: Uint16Array
+  speaks: Float32Array
+}
+
+const kindsIn = <T>(examples: Examples<T>) => [...new Set(examples.map(({ of }) => of))]
+
+/** All of the same length, so that a long text isn't like everything */
+function weigh({ signs, weights }: Weighed, rarities: Float32Array) {
+  let sum = 0
+  for (let at = 0; at < signs.length; at++) {
+    weights[at]! *= rarities[signs[at]!]!
+    sum += weights[at]! ** 2
+  }
+  const length = Math.sqrt(sum) || 1
+  for (let at = 0; at < weights.length; at++) weights[at]! /= length
+}
+
+/** How likely each kind is, into `scores` */
+function judge({ signs, weights }: Weighed, { starts, ofKind, speaks }: Learned, scores: Float32Array) {
+  scores.fill(0)
+  for (let at = 0; at < signs.length; at++) {
+    const weight = weights[at]!
+    const end = starts[signs[at]! + 1]!
+    for (let one = starts[signs[at]!]!; one < end; one++) scores[ofKind[one]!]! += weight * speaks[one]!
+  }
+  let top = -Infinity
+  for (let at = 0; at < scores.length; at++) if (scores[at]! > top) top = scores[at]!
+  let sum = 0
+  for (let at = 0; at < scores.length; at++) {
+    const below = scores[at]! - top
+    scores[at] = below < HOPELESS ? 0 : Math.exp(below)
+    sum += scores[at]!
+  }
+  for (let at = 0; at < scores.length; at++) scores[at]! /= sum
+}
+
 /** Between two of these steps others may have their turn. */
-function* learning<T>(examples: Examples<T>, signsOf: SignsOf): Generator<void, Understanding<T>, void> {
-  const kinds = [...new Set(examples.map(({ of }) => of))]
+function* learning<T>(examples: Examples<T>, signsOf: SignsOf): Generator<void, Learned, void> {
+  const kinds = kindsIn(examples)
   const places = new Map(kinds.map((kind, place) => [kind, place]))
   const { numbers, numberOf } = numbering()
   const texts: { own: Weighed; place: number }[] = []
@@ -80,50 +118,18 @@ function* learning<T>(examples: Examples<T>, signsOf: SignsOf): Generator<void, 
       counts[sign]!++
       if (owners[sign]!.at(-1) !== place) owners[sign]!.push(place)
     }
-  const most = Math.max(FEW, COMMON * kinds.length)
-  /** What stands in every other example says little, what most kinds have says nothing. */
-  const rarities = Float32Array.from(counts, (count, sign) =>
-    owners[sign]!.length > most ? 0 : Math.sqrt(Math.log((1 + texts.length) / (1 + count))),
-  )
-  // For each sign one stretch: the kinds that have it in an example, and how much it speaks for each of them.
+  /** What stands in every other example says little. */
+  const rarities = Float32Array.from(counts, (count) => Math.sqrt(Math.log((1 + texts.length) / (1 + count))))
   const starts = new Int32Array(counts.length + 1)
-  for (const [sign, own] of owners.entries())
-    starts[sign + 1] = starts[sign]! + (rarities[sign] ? own.length : 0)
-  const ofKind = new Int32Array(starts.at(-1)!)
-  for (const [sign, own] of owners.entries()) if (rarities[sign]) ofKind.set(own, starts[sign])
+  for (const [sign, own] of owners.entries()) starts[sign + 1] = starts[sign]! + own.length
+  const ofKind = new Uint16Array(starts.at(-1)!)
+  for (const [sign, own] of owners.entries()) ofKind.set(own, starts[sign])
   const speaks = new Float32Array(ofKind.length)
 
-  /** All of the same length, so that a long text isn't like everything */
-  function weigh({ signs, weights }: Weighed) {
-    let sum = 0
-    for (let at = 0; at < signs.length; at++) {
-      weights[at]! *= rarities[signs[at]!]!
-      sum += weights[at]! ** 2
-    }
-    const length = Math.sqrt(sum) || 1
-    for (let at = 0; at < weights.length; at++) weights[at]! /= length
-  }
-  for (const { own } of texts) weigh(own)
+  const learned: Learned = { signs: [...numbers.keys()], rarities, starts, ofKind, speaks }
+  for (const { own } of texts) weigh(own, rarities)
 
   const scores = new Float32Array(kinds.length)
-  function judge({ signs, weights }: Weighed) {
-    scores.fill(0)
-    for (let at = 0; at < signs.length; at++) {
-      const weight = weights[at]!
-      const end = starts[signs[at]! + 1]!
-      for (let one = starts[signs[at]!]!; one < end; one++) scores[ofKind[one]!]! += weight * speaks[one]!
-    }
-    let top = -Infinity
-    for (let at = 0; at < scores.length; at++) if (scores[at]! > top) top = scores[at]!
-    let sum = 0
-    for (let at = 0; at < scores.length; at++) {
-      const below = scores[at]! - top
-      scores[at] = below < HOPELESS ? 0 : Math.exp(below)
-      sum += scores[at]!
-    }
-    for (let at = 0; at < scores.length; at++) scores[at]! /= sum
-  }
-
   // Otherwise the examples that happen to come last would count most.
   const mean = new Float32Array(speaks.length)
   const between = Math.ceil(texts.length / LOOKS)
@@ -137,7 +143,7 @@ function* learning<T>(examples: Examples<T>, signsOf: SignsOf): Generator<void, 
         for (let one = 0; one < mean.length; one++) mean[one]! += (speaks[one]! - mean[one]!) / looks
       }
       const { own, place } = texts[(turn * STRIDE + round) % texts.length]!
-      judge(own)
+      judge(own, learned, scores)
       scores[place]! -= 1
       // What is right already teaches nothing.
       if (-scores[place]! < LEARNED) continue
@@ -151,7 +157,12 @@ function* learning<T>(examples: Examples<T>, signsOf: SignsOf): Generator<void, 
   }
 
   for (let one = 0; one < mean.length; one++) speaks[one] = SURER * mean[one]!
+  return learned
+}
 
+function understanding<T>(kinds: readonly T[], learned: Learned, signsOf: SignsOf): Understanding<T> {
+  const numbers = new Map(learned.signs.map((sign, number) => [sign, number]))
+  const scores = new Float32Array(kinds.length)
   /** The likeliest first */
   return (text) => {
     const known = [...signsOf(text)].filter(([sign]) => numbers.has(sign))
@@ -159,8 +170,8 @@ function* learning<T>(examples: Examples<T>, signsOf: SignsOf): Generator<void, 
       signs: Int32Array.from(known, ([sign]) => numbers.get(sign)!),
       weights: Float32Array.from(known, ([, share]) => share),
     }
-    weigh(own)
-    judge(own)
+    weigh(own, learned.rarities)
+    judge(own, learned, scores)
     return kinds
       .map((of, place) => ({ of, likelihood: scores[place]! }))
       .sort((one, other) => other.likelihood - one.likelihood)
@@ -173,21 +184,49 @@ export interface Learner<T> {
   prepare: () => Promise<void>
 }
 
-/** It learns when it is first asked, if nobody has let it prepare. */
-export function learner<T>(examples: () => Examples<T>, signsOf: SignsOf): Learner<T> {
+const WAIT_MS = 100
+
+/**
+ * It learns when it is first asked, if nobody has let it prepare.
+ *
+ * @param basis all that the signs come from, where there is so much to learn that it is to be kept
+ */
+export function learner<T>(examples: () => Examples<T>, signsOf: SignsOf, basis?: string): Learner<T> {
+  let all: Examples<T> = []
+  let before: Kept<Learned> | null = null
   let steps: ReturnType<typeof learning<T>> | null = null
   let known: Understanding<T> | null = null
+
+  const understood = (learned: Learned | null) => learned && understanding(kindsIn(all), learned, signsOf)
+  function open() {
+    if (steps) return
+    all = examples()
+    steps = learning(all, signsOf)
+    if (!basis) return
+    const places = new Map(kindsIn(all).map((kind, place) => [kind, place]))
+    before = kept(basis + all.map(({ text, of }) => `${places.get(of)} ${text}`).join('\n'))
+    known = understood(before.read())
+  }
   function step() {
-    const { done, value } = (steps ??= learning(examples(), signsOf)).next()
-    if (done) known = value
+    const { done, value } = steps!.next()
+    if (!done) return
+    known = understood(value)
+    before?.write(value)
   }
   return {
     meaningOf(text) {
+      open()
       while (!known) step()
       return known(text)
     },
     async prepare() {
+      open()
+      while (!known && before?.isUnderWay()) {
+        await later(WAIT_MS)
+        known = understood(before.read())
+      }
       while (!known) {
+        before?.sayUnderWay()
         step()
         await othersTurn()
       }

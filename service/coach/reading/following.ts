@@ -4,7 +4,7 @@ import sides from '../data/sides.json'
 import { scripts, type More, type Script } from '../scripts.ts'
 import { withoutDenied } from './body.ts'
 import { learner } from './examples.ts'
-import { dense, signsOf } from './signs.ts'
+import { basisOfSigns, dense, signsOf } from './signs.ts'
 
 /** Whether a question goes on from the one before it, and which side of the same thing it asks for */
 
@@ -35,8 +35,9 @@ const standing = scripts.flatMap(({ asked = [] }) =>
 const leaning = learner<'leans' | 'stands'>(
   () => [...ofSides.map(({ text }) => ({ text, of: 'leans' as const })), ...standing],
   signsOf,
+  basisOfSigns,
 )
-const whichSide = learner(() => ofSides, signsOf)
+const whichSide = learner(() => ofSides, signsOf, basisOfSigns)
 
 export async function sidesLearned() {
   await leaning.prepare()

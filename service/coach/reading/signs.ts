@@ -1,3 +1,4 @@
+import spellings from '../data/spellings.json'
 import { plain } from './plain.ts'
 import type { Signs } from './examples.ts'
 
@@ -8,6 +9,14 @@ const files = import.meta.glob<Record<string, string>>('../data/meanings/*.json'
   eager: true,
   import: 'default',
 })
+/** Changes with whatever signs come from. */
+const code = import.meta.glob<string>(['./signs.ts', './plain.ts', './examples.ts'], {
+  eager: true,
+  query: '?raw',
+  import: 'default',
+})
+export const basisOfSigns = JSON.stringify([files, spellings, code])
+
 /** 冲凉 and 洗澡 are found by their first letter; only what is no plain word is a pattern. */
 const words = new Map<string, { word: string; name: string }[]>()
 const patterns: { pattern: RegExp; name: string }[] = []

@@ -60,7 +60,7 @@ const questions = (chat: AiChat) =>
 const waiting = (chat: AiChat) => chat.queue.value.items.map(({ text }) => text)
 
 test('an answer grows apart, then stands in the conversation, and nothing else is drawn again', async () => {
-  const { chat, list, first } = await openCoach()
+  const { chat, list, first } = await openCoach({ pace: 0.3 })
   const before = [...chat.messages.value]
   chat.text.value = '现在能跑多快'
   await expect(chat.send()).resolves.toBe(true)
@@ -97,7 +97,7 @@ test('an answer grows apart, then stands in the conversation, and nothing else i
 test('an answer that breaks off goes on, and nobody sees it shrink', async () => {
   const { chat, asked, first } = await openCoach({ pace: 0.02 })
   const path = `/langchain/conversations/${first}/chat-stream`
-  await post('/sample/cut', { path, after: 6000, times: 1 })
+  await post('/sample/cut', { path, after: 3000, times: 1 })
   const lengths: number[] = []
   watch(chat.streaming, (turn) => turn && lengths.push(turn.content.length))
   await chat.send('现在能跑多快')
