@@ -4,10 +4,8 @@ import { getCookie } from 'hono/cookie'
 import { isRecord } from '../src/lib/checks.ts'
 import { fail, type Routes, type ServiceEnv } from './answers.ts'
 import { limitBody } from './body-size.ts'
-import { questionsLearned } from './coach/choosing.ts'
+import { coachHasLearned } from './coach/learned.ts'
 import { earlierTalkRead } from './coach/earlier.ts'
-import { sidesLearned } from './coach/reading/following.ts'
-import { runSidesLearned } from './coach/reading/run-side.ts'
 import { misbehave } from './faults.ts'
 import { sampleId } from './people.ts'
 import { speakOtherwise } from './other-forms.ts'
@@ -57,12 +55,10 @@ export const sharedService = (request: Request) => shared.fetch(request)
 /** Makes what all worlds share, step by step, so that the first who asks for it finds it there. */
 export async function prepare() {
   const world = createWorld()
+  await coachHasLearned()
   await earlierTalkRead(world, sampleId.runner)
   await livesRead(world)
   await earlierTalkRead(world, sampleId.veteran)
-  await questionsLearned()
-  await sidesLearned()
-  await runSidesLearned()
 }
 
 export { createWorld }

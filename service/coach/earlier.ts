@@ -7,6 +7,7 @@ import type { Activity } from '../runs/activity.ts'
 import { diaryOf, lifeRead } from '../training/diary.ts'
 import { createWorld, type World } from '../world.ts'
 import { newConversation, newMessageId, type Conversation } from './conversation.ts'
+import { coachHasLearned } from './learned.ts'
 import { exchangeFor, recordOfReply, recordsOfStep } from './exchange.ts'
 import { isRace, repsOf } from '../figures/which-run.ts'
 import { glanceAt, latestRun, runsOfDays, type Run } from '../figures/glance.ts'
@@ -170,6 +171,7 @@ export function earlierConversations(world: World, userId: number): Conversation
 
 /** Years of talk take a while to make up; meanwhile the service answers everybody else. */
 export async function earlierTalkRead(world: World, userId: number) {
+  await coachHasLearned()
   await lifeRead(world, userId)
   // oxlint-disable-next-line no-await-in-loop -- that is what it is for
   for (const _ of earlierOf(world, userId).rest) await othersTurn()

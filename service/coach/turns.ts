@@ -5,6 +5,7 @@ import { spokenWords } from '../../src/lib/coach/pressed.ts'
 import { ring, type Heard } from '../streams.ts'
 import { worldPart, type World } from '../world.ts'
 import type { Conversation } from './conversation.ts'
+import { coachHasLearned } from './learned.ts'
 import { exchangeFor, recordOfReply, recordsOfStep, restOf } from './exchange.ts'
 import { manner } from './manner.ts'
 import { lookingEvents, openingEvents, readingEvents, spokenEvents, type CoachEvent } from './saying.ts'
@@ -95,6 +96,7 @@ async function answer(
     }
   }
 
+  await coachHasLearned()
   const exchange = exchangeFor(world, conversation, request)
   conversation.unsaid = null
   let stepsDone = 0

@@ -1,4 +1,4 @@
-import { vi } from 'vitest'
+import { onTestFinished, vi } from 'vitest'
 
 /**
  * Shows a test each request of the page, as "GET /user/17". What it answers is the answer; where it answers nothing, the
@@ -8,9 +8,12 @@ export function watchRequests(
   onRequest: (line: string, request: RequestInit) => Promise<Response> | Response | void,
 ) {
   const ask = globalThis.fetch
-  return vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, request = {}) => {
+  const watched = vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, request = {}) => {
     const path = String(url).replace(/^.*?\/api/, '')
     const isOurs = /^\/(sample|auth\/csrf)/.test(path)
     return (!isOurs && (await onRequest(`${request.method ?? 'GET'} ${path}`, request))) || ask(url, request)
   })
+  // A test that is tried again would otherwise ask the one who watches.
+  onTestFinished(() => watched.mockRestore())
+  return watched
 }

@@ -29,7 +29,7 @@ const HOPELESS = -6
 const LEARNED = 0.05
 
 /** So many examples at a time */
-const STEP = 400
+const STEP = 50
 
 /** A text's signs by their numbers, and how much each weighs */
 interface Weighed {

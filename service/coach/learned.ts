@@ -1,0 +1,10 @@
+import { questionsLearned } from './choosing.ts'
+import { sidesLearned } from './reading/following.ts'
+import { runSidesLearned } from './reading/run-side.ts'
+
+/** Before his first answer the coach learns for a while. Whoever awaits this keeps nobody else waiting. */
+export async function coachHasLearned() {
+  await questionsLearned()
+  await sidesLearned()
+  await runSidesLearned()
+}
