@@ -433,7 +433,7 @@ export function wishInFull(said: string, before: Before, today: DateKey): string
   if (whole && isThere && !wants && isOfSession(whole, text)) return whole
   // 改成 14 吧, after 明天是 28 公里
   const [, km] = /(?:改成?|就跑|只跑|跑)(\d+)(?:公里)?[吧行就好了\s]*$/.exec(text) ?? []
-  if (!isWish && km && subject) return `${subject}改成${km}公里`
+  if (!isWish && km && subject && !own) return `${subject}改成${km}公里`
   if (!wants || wants === 'make' || wants === 'goal' || wants === 'enter' || wants === 'race') return null
   // 帮我空一天出来 leaves open which.
   if (!own && wants !== 'move' && /[一两二三\d][天次]/.test(text)) return isWish ? null : without(text)
