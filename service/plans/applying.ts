@@ -11,6 +11,7 @@ import { removeTrainSets } from '../training/pairing.ts'
 import { planSession } from '../training/sessions.ts'
 import type { World } from '../world.ts'
 import {
+  asItStands,
   changeDays,
   followCalendar,
   isAsLeft,
@@ -81,7 +82,10 @@ function wantedOf({ sessions, changes }: Content, today: DateKey, choices: Choic
 export function applyDraft(world: World, draft: PlanDraft, choices: Choices = {}) {
   const { userId, teamId, isWritten, adjustable } = draft
   const drafted: Content = { sessions: draft.sessions, changes: draft.changes }
-  const wanted = wantedOf(drafted, todayOf(world, userId), choices)
+  const diary = diaryOf(world, userId)
+  const days = draft.changes?.days.map((day) => asItStands(diary, day))
+  const standing = { ...drafted, changes: draft.changes && { ...draft.changes, days: days! } }
+  const wanted = wantedOf(standing, todayOf(world, userId), choices)
   const { sessions, changes } = wanted
   if (!sessions.length && !changes?.days.length) return 'generated-plan-outdated'
 
@@ -98,7 +102,7 @@ export function applyDraft(world: World, draft: PlanDraft, choices: Choices = {}
   const isBeside = !team && !changes && !isInstead
   return {
     createdTrainSets: created,
-    sameDayOthers: isBeside ? sessionsBeside(diaryOf(world, userId), created) : [],
+    sameDayOthers: isBeside ? sessionsBeside(diary, created) : [],
   }
 }
 

@@ -23,6 +23,19 @@ export interface Exchange {
   replaced: readonly TrainSet[]
 }
 
+/**
+ * A change that was drafted for a day, as it is by now: what has come beside it since stays, what has gone stays away.
+ * If what it changes was itself changed or moved, whatever stands there now gives way to it.
+ */
+export function asItStands(diary: Diary, { date, before, after }: DayChange): DayChange {
+  const now = openSessionsOn(diary, date).flatMap(({ details }) => details ?? [])
+  const isThere = (details: TrainSetDetails) => now.includes(details)
+  const isAsDrafted = before.every((details) => after.includes(details) || isThere(details))
+  const since = isAsDrafted ? now.filter((details) => !before.includes(details)) : []
+  const wanted = after.filter((details) => !before.includes(details) || isThere(details))
+  return { date, before: now, after: [...wanted, ...since] }
+}
+
 /** What was trained stays as it is. */
 export const openSessionsOn = ({ trainSets }: Diary, day: DateKey) =>
   trainSets.filter(({ date, correspondingTrainResultId }) => date === day && !correspondingTrainResultId)

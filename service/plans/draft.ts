@@ -2,9 +2,10 @@ import type { GeneratedPlanRecord, PlanDraftDay } from '../../src/lib/api/genera
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
 import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { looksAfter, teamsOf } from '../teams/teams.ts'
+import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
 import { canUndo, noticeRestored } from './applying.ts'
-import type { DayChange, Exchange } from './day-changes.ts'
+import { asItStands, type DayChange, type Exchange } from './day-changes.ts'
 import { newPlanId } from './library.ts'
 
 /** Plans that the coach has drafted. The runner's calendar knows nothing of them until they are applied. */
@@ -68,8 +69,11 @@ export function draftPlan(world: World, given: Omit<PlanDraft, 'id' | 'status'>)
   return id
 }
 
-function changesOf({ reason, days }: NonNullable<PlanDraft['changes']>) {
-  const changed = days.map(({ date, before, after }) => ({
+function changesOf(world: World, { userId, status, changes }: PlanDraft) {
+  const { reason, days } = changes!
+  const diary = diaryOf(world, userId)
+  const standing = status === 'DRAFT' ? days.map((day) => asItStands(diary, day)) : days
+  const changed = standing.map(({ date, before, after }) => ({
     date,
     sessions: after,
     before: { sessions: before },
@@ -98,7 +102,7 @@ export function recordOfDraft(world: World, viewerId: number, draft: PlanDraft):
   const { id, status, sessions, isWritten, changes, adjustable } = draft
   const mayUndo = mayDecide(world, viewerId, draft) && canUndo(world, draft)
   const common = { id, status, canUndo: mayUndo, ...scopeOf(world, viewerId, draft) }
-  if (changes) return { ...common, planResultJson: changesOf(changes) }
+  if (changes) return { ...common, planResultJson: changesOf(world, draft) }
   const days: PlanDraftDay[] = []
   for (let date = sessions[0]!.date; date <= sessions.at(-1)!.date; date = shiftDateKey(date, 1)) {
     const own = sessions.filter((session) => session.date === date).map(asDrafted)

@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest'
+import type { TrainSetDetails } from '../../src/lib/api/records.ts'
+import { shiftDateKey } from '../../src/lib/time.ts'
+import { sampleId, todayOf } from '../people.ts'
+import { diaryOf } from '../training/diary.ts'
+import { removeTrainSets } from '../training/pairing.ts'
+import { planSession } from '../training/sessions.ts'
+import { createWorld } from '../world.ts'
+import { applyDraft } from './applying.ts'
+import { openSessionsOn } from './day-changes.ts'
+import { draftPlan, planDraftOf, recordOfDraft } from './draft.ts'
+
+const named = (name: string): TrainSetDetails => ({ name })
+
+/** The coach has drafted 短跑 instead of 长跑; 力量 of the same day stays as it is. */
+function begin() {
+  const world = createWorld()
+  const userId = sampleId.newcomer
+  const diary = diaryOf(world, userId)
+  const date = shiftDateKey(todayOf(world, userId), 3)
+  const plan = (name: string) => planSession(diary, { date, details: named(name) })!
+  const [run, strength] = [plan('长跑'), plan('力量')]
+  const before = openSessionsOn(diary, date).map(({ details }) => details!)
+  const change = { date, before, after: [named('短跑'), before[1]!] }
+  const id = draftPlan(world, {
+    userId,
+    sessions: [],
+    isWritten: false,
+    changes: { reason: '', days: [change] },
+  })
+  const remove = (...sessions: ReturnType<typeof plan>[]) => removeTrainSets(diary, sessions)
+  const names = (list: readonly { name?: string | null }[]) => list.map(({ name }) => name)
+  const draft = () => planDraftOf(world, userId, id)!
+  const shown = () => {
+    const { planResultJson } = recordOfDraft(world, userId, draft())
+    const [day] = (planResultJson as { dayChanges: { days: Record<string, never>[] } }).dayChanges.days
+    const { before: was, sessions } = day as unknown as {
+      before: { sessions: TrainSetDetails[] }
+      sessions: TrainSetDetails[]
+    }
+    return [names(was.sessions), names(sessions)]
+  }
+  const applied = () => {
+    applyDraft(world, draft())
+    return names(openSessionsOn(diary, date).map(({ details }) => details!)).sort()
+  }
+  return { plan, run, strength, remove, shown, applied }
+}
+
+type Day = ReturnType<typeof begin>
+test.each<[string, (day: Day) => void, before: string[], after: string[]]>([
+  ['nothing', () => {}, ['长跑', '力量'], ['短跑', '力量']],
+  [
+    'a session came beside it',
+    ({ plan }) => plan('游泳'),
+    ['长跑', '力量', '游泳'],
+    ['短跑', '力量', '游泳'],
+  ],
+  ['what stays was taken out', ({ remove, strength }) => remove(strength), ['长跑'], ['短跑']],
+  ['what changes was taken out', ({ remove, run }) => remove(run), ['力量'], ['短跑', '力量']],
+  [
+    'what changes was written anew',
+    ({ remove, run, plan }) => (remove(run), plan('中跑')),
+    ['力量', '中跑'],
+    ['短跑', '力量'],
+  ],
+])('a drafted change is of the day as it is by now: %s', (_, happen, before, after) => {
+  const day = begin()
+  happen(day)
+  expect(day.shown()).toEqual([before, after])
+  expect(day.applied()).toEqual([...after].sort())
+})
