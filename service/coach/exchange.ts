@@ -339,7 +339,7 @@ export function exchangeFor(
   const inTalk = () =>
     complaint?.stop && !alone.stopsAll && !isUrgent(alone)
       ? readInDanger(conversation, asked, complaint.stop)
-      : readInTalk(conversation, glanceAt(world, userId, { question: asked, now }))
+      : readInTalk(conversation, glanceAt(world, userId, { question: asked, now, complaint }))
   const read = waiting ? { question: waiting, side: null } : inTalk()
   // An injury's card with the same words as one that was handed over already says nothing new.
   const isKnownCard = ({ card }: Reply) =>

@@ -245,6 +245,9 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   // 醒了，想自己开车回去 is still of whoever collapsed.
   const isStillDanger = isUrgent(script) && both[0]?.of === script && (alone?.likelihood ?? 0) < SURE
   const side = sideMeant(text, script)
+  // A doctor has looked: what comes next is no longer of the danger.
+  const isOver = script.stopsAll && !own.complaint?.stop
+  if (isOver && alone && alone.likelihood > SURE && !side?.isItsOwn) return asking(text)
   const leaning = side?.isItsOwn || isStillDanger || isOnlyPart(text, own.today) ? 1 : leaningOf(text)
   const sideShare = leaning * (side?.likelihood ?? 0)
   const answer = lastAnswer(conversation)
