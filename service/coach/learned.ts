@@ -3,8 +3,4 @@ import { sidesLearned } from './reading/following.ts'
 import { runSidesLearned } from './reading/run-side.ts'
 
 /** Before his first answer the coach learns for a while. Whoever awaits this keeps nobody else waiting. */
-export async function coachHasLearned() {
-  await questionsLearned()
-  await sidesLearned()
-  await runSidesLearned()
-}
+export const coachHasLearned = () => Promise.all([questionsLearned(), sidesLearned(), runSidesLearned()])

@@ -39,10 +39,7 @@ const leaning = learner<'leans' | 'stands'>(
 )
 const whichSide = learner(() => ofSides, signsOf, basisOfSigns)
 
-export async function sidesLearned() {
-  await leaning.prepare()
-  await whichSide.prepare()
-}
+export const sidesLearned = () => Promise.all([leaning.prepare(), whichSide.prepare()])
 
 /** From 0 to 1: how much it needs the question before it */
 export const leaningOf = (text: string): number =>
