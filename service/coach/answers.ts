@@ -3,7 +3,7 @@ import type { AnswerDepth } from '../../src/lib/api/coach-stream.ts'
 import { draftCard, isKnown } from './cards.ts'
 import { pictureFor } from './drawing.ts'
 import { figure, situations } from './figures.ts'
-import { asksToGo, stopInWords, verdictOn, walking, type Leaves } from './own-day.ts'
+import { asksToGo, stopInWords, verdictOn, type Leaves } from './own-day.ts'
 import { isOfOther } from './told/who.ts'
 import { lastRace, lastReps, lastRun, sameWay } from '../figures/which-run.ts'
 import type { Glance, Run } from '../figures/glance.ts'
@@ -13,10 +13,10 @@ import {
   dayWithoutRun,
   scriptWithId,
   tooFewForPicture,
-  whenHurt,
   type Answer,
   type Script,
 } from './scripts.ts'
+import { suited } from './suited.ts'
 
 /** From a script to what the coach says to this runner */
 
@@ -118,16 +118,6 @@ const filled = (text: string, glance: Glance): string =>
 /** What a short answer may not leave out */
 const MUST_BE_SAID = /\[[做停]：|医生|医院|急诊|\b1[12]0\b/
 
-/** What is for these days can't be put off until an injury has healed. */
-const SOON = /明天|这周|本周|下周|周末/
-
-function putOff(text: string): string {
-  if (!text.includes('[做：')) return text
-  return text.startsWith('[做：') && !SOON.test(text) ? whenHurt.later + text : whenHurt.instead
-}
-
-const NAMES_TRAINING = /长距离|长跑|间歇|强度|节奏/
-
 /** Whoever asks whether to run hears first what becomes of that very day. */
 function ofOwnDay(answer: Answer, { script, answers, glance }: Asked): string[] | null {
   const { say, when = [] } = answer
@@ -143,34 +133,22 @@ function paragraphsFor(answer: Answer, asked: Asked): string[] {
   const { script, answers, depth, glance, mayRead } = asked
   const isOwn = mayRead && !isOfOther(glance)
   const ofDay = isOwn ? ofOwnDay(answer, asked) : null
-  const isStopped = isOwn && !answer.when?.includes('stopped') && situations.stopped!(glance)
-  // What is written for somebody who is injured asks nothing of them.
-  const isForHurt = answer.when?.includes('injured')
-  const isTooMuch = script.strains && !isForHurt && mayRead && situations.injured!(glance)
-  const isHurtBeside =
-    !ofDay &&
-    script.trains &&
-    !script.strains &&
-    !script.does &&
-    !answers &&
-    !isForHurt &&
-    mayRead &&
-    NAMES_TRAINING.test(glance.question) &&
-    situations.injured!(glance)
   const isShort = depth === 'brief' && !script.id.startsWith('danger-')
   const advice = ofDay ?? answer.say
-  const say = (isStopped ? walking(advice, glance) : advice)
-    .filter((text, place) => !isShort || !place || MUST_BE_SAID.test(text))
-    .map((text) => (isTooMuch ? putOff(text) : text))
+  const { when = [] } = answer
+  const told = {
+    script,
+    isForStopped: when.includes('stopped'),
+    isForHurt: when.includes('injured') || when.includes('stopped'),
+    isKnown: answers !== undefined || ofDay !== null,
+  }
+  const say = (isOwn ? suited(advice, told, glance) : advice).filter(
+    (text, place) => !isShort || !place || MUST_BE_SAID.test(text),
+  )
   const isOfOtherDay = script.ofRun && figuresIn(answer).length > 0 && figure(glance, 'asked.day')
   const lacksPicture =
     script.chart && mayRead && asksForPicture(glance.question) && !situations.chart!(glance)
-  return [
-    ...(isOfOtherDay ? [dayWithoutRun] : []),
-    ...say,
-    ...(isHurtBeside ? [isStopped ? whenHurt.stopped : whenHurt.beside] : []),
-    ...(lacksPicture ? [tooFewForPicture] : []),
-  ]
+  return [...(isOfOtherDay ? [dayWithoutRun] : []), ...say, ...(lacksPicture ? [tooFewForPicture] : [])]
 }
 
 /** He talks of the run whose figures he names, or that he draws. */
@@ -184,7 +162,7 @@ function runOf(answer: Answer, glance: Glance): Run | undefined {
 
 /** 我想跑，就三公里; 比赛还能去吗 */
 const WANTS_OUT =
-  /(还?能|可以|要不要|就|(?<!不)想)(不能)?(去|再|先)?[跑练参去][^\s，。]{0,4}([吗不]|一下|[两三五\d]|$)|能不能(先|再|去)?跑|还[跑练去]吗|[跑练去]不[跑练去]|跑(?!鞋)[^\s，。]{0,6}[行成][吗不]/
+  /(?<!不)(还?能|可以|要不要|就|想)(不能)?(去|再|先)?[跑练参去][^\s，。]{0,4}([吗不]|一下|[两三五\d]|$)|能不能(先|再|去)?跑|还[跑练去]吗|[跑练去]不[跑练去]|跑(?!鞋)[^\s，。]{0,6}[行成][吗不]/
 
 /** 能练上半身吗 */
 const SPARES_LEGS = /上半身|上肢|核心|骑|游泳|椭圆|瑜伽|拉伸|普拉提|划船|走/
@@ -192,27 +170,34 @@ const SPARES_LEGS = /上半身|上肢|核心|骑|游泳|椭圆|瑜伽|拉伸|普
 /** 只是鼻塞，可以慢跑 is for whoever has no injury. */
 const INVITES = /^可以，|能跑|(可以|照常?)慢?跑/
 
-/** A little of it, or half of it, is for whoever may run at all. */
-const isForbidden = (
+/** 要练，深蹲、提踵 */
+const LOADS_LEGS = /深蹲|提踵|硬拉|弓步|分腿蹲/
+const JUMPS = /跳[绳箱跃]|跳起|弹跳/
+
+/** What whoever mustn't run hears in place of it: a little of it, or half of it, is for who may run at all. */
+function insteadWhileStopped(
   { when = [], say, card }: Answer,
   { glance, script, answers, mayRead }: Asked,
-): boolean => {
-  if (!mayRead || answers || typeof card === 'object' || !situations.stopped!(glance)) return false
+): string | null {
+  if (!mayRead || answers || typeof card === 'object' || !situations.stopped!(glance)) return null
   // It is written for whoever mustn't run; only how far isn't for them to ask.
-  if (when.includes('stopped') && !/公里/.test(glance.question)) return false
+  if (when.includes('stopped') && !/公里/.test(glance.question)) return null
   // The day is spoken of before its advice.
-  if (script.leaves) return false
+  if (script.leaves) return null
   // 周三想骑车，加上
-  if (script.does && situations.asksOther!(glance)) return false
-  if (!script.does && SPARES_LEGS.test(glance.question)) return false
+  if (script.does && situations.asksOther!(glance)) return null
+  if (!script.does && SPARES_LEGS.test(glance.question)) return null
   const invites = INVITES.test(say[0]!)
   const wantsOut = !script.does && (!script.isOfBody || invites) && WANTS_OUT.test(glance.question)
-  return wantsOut || (script.trains === true && when.includes('injured'))
+  const isOfLegs = !script.does && !script.isOfBody
+  if (wantsOut || (script.trains === true && when.includes('injured'))) return 'while-stopped'
+  if (isOfLegs && JUMPS.test(say[0]!)) return 'while-stopped'
+  return isOfLegs && LOADS_LEGS.test(say[0]!) ? 'strength-while-stopped' : null
 }
 
 export function replyTo(given: Asked): Reply {
-  const isStopped = isForbidden(choose(given).answer, given)
-  const asked = isStopped ? { ...given, script: scriptWithId('while-stopped'), answers: undefined } : given
+  const instead = insteadWhileStopped(choose(given).answer, given)
+  const asked = instead ? { ...given, script: scriptWithId(instead), answers: undefined } : given
   const { answer, card } = choose(asked)
   const passages: Passage[] = []
   const text = paragraphsFor(answer, asked)
@@ -224,5 +209,5 @@ export function replyTo(given: Asked): Reply {
       passages.push(passage)
       return markerOf(passage)
     })
-  return { text, passages, card, run: runOf(answer, asked.glance), holdsBack: isStopped }
+  return { text, passages, card, run: runOf(answer, asked.glance), holdsBack: instead !== null }
 }

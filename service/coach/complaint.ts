@@ -1,7 +1,7 @@
 import type { Complaint } from '../figures/glance.ts'
 import { scriptFor } from './choosing.ts'
 import type { Conversation } from './conversation.ts'
-import { courseOf, isIll, isWell, NAMED, placeNamed } from './reading/body.ts'
+import { courseOf, isIll, isLongAgo, isWell, NAMED, placeNamed } from './reading/body.ts'
 import { plain } from './reading/plain.ts'
 
 /** What a runner has complained of, which holds for all that is said next */
@@ -33,7 +33,7 @@ export function complaintIn({ messages }: Conversation, now: Date): Complaint | 
     const course = courseOf(text)
     const { stopsAll } = scriptFor(text)
     const walksAgain = complaint.stop === 'while-lame' && (course === 'healed' || course === 'better')
-    if (SEEN.test(text) || walksAgain) complaint.stop = null
+    if ((SEEN.test(text) && !isLongAgo(text)) || walksAgain) complaint.stop = null
     else if (stopsAll && !isOfOthers(text)) complaint.stop = stopsAll
     else if (TOLD_TO_REST.test(text) && !isOfOthers(text)) complaint.stop ??= 'until-allowed'
     if (isIll(text)) complaint.isIll = true

@@ -69,6 +69,7 @@ import {
   weekSituations,
   yearFigures,
 } from '../figures/weeks.ts'
+import { stridesFigures } from '../figures/strides.ts'
 import { shortNumber } from '../figures/words.ts'
 import { sumFigures } from './sums.ts'
 
@@ -108,6 +109,7 @@ const groups: Record<string, Group> = {
   swap: swapFigures,
   change: changeFigures,
   kind: kindFigures,
+  strides: stridesFigures,
   sleep: sleepFigures,
   checkin: checkinFigures,
   injury: injuryFigures,

@@ -1,11 +1,13 @@
 import type { Glance } from '../figures/glance.ts'
 import type { Answering } from './answering.ts'
-import { scriptsMeant } from './choosing.ts'
+import { questionsIn, scriptsMeant } from './choosing.ts'
 import type { Conversation } from './conversation.ts'
+import anywhere from './data/anywhere.json'
+import { courseOf, deniesAll, isIll } from './reading/body.ts'
 import type { Meant } from './reading/examples.ts'
 import { isKnownWording, wantsNoFigure } from './reading/figure.ts'
 import { inFull } from './reading/follow-up.ts'
-import { sideAnywhere, sideMeant } from './reading/following.ts'
+import { graverSide, inOwnWords, sideAnywhere, sideMeant } from './reading/following.ts'
 import { limitSaid } from './reading/limit-said.ts'
 import { partSaid } from './reading/part-said.ts'
 import { isUrgent, scriptWithId, type Script } from './scripts.ts'
@@ -119,6 +121,55 @@ function ofFormer(talk: Talk, least: number): Read | null {
   return share > least ? saying(text, script, side.of.say) : null
 }
 
+// ---- After advice ----
+
+const isAdvice = (script: Script) => !script.tells && !script.does && !script.stopsAll && !isUrgent(script)
+
+/** How bad it is comes before every other side; what has a script of its own is answered better by that. */
+function howBad({ text, before, script, side, meant: [alone] }: Talk): Read | null {
+  const isOwnAilment = alone?.of.isOfBody && alone.of !== script && alone.likelihood > SURE
+  if (!isAdvice(script) || side?.isItsOwn || isOwnAilment) return null
+  // 摸着不肿
+  if (script.isOfBody && deniesAll(text)) return saying(before, script, anywhere.milder)
+  const worse = graverSide(text, script)
+  return worse && saying(before, script, worse.say)
+}
+
+/** 三月, 八公里: with these an answer may be another one. */
+const AMOUNT =
+  /\d|[一二三四五六七八九十两半几](个|点)?(月|天|周|年|公里|分|点|岁|斤|度|块|次|小时)|[今明昨后前]天|周[一二三四五六日天末]/
+
+/** So little is hardly a meaning of its own. */
+const HARDLY = 0.2
+
+/** 我精力旺盛, after how many days to rest: what is only told, and says nothing by itself */
+const addsNothing = ({ text, leaning, meant: [alone] }: Talk) =>
+  leaning > SURE &&
+  (alone?.likelihood ?? 0) < HARDLY &&
+  questionsIn(text).length === 0 &&
+  !AMOUNT.test(text) &&
+  courseOf(text) === null &&
+  !isIll(text)
+
+/** 那我每天空腹跑 10 公里 wishes for nothing in the plan. */
+const changesNothing = ({ text, meant: [alone] }: Talk) =>
+  alone?.of.does !== undefined && !/[改换挪加删减排调推补停歇]|取消|不跑/.test(text)
+
+/** What is true after any advice, or that this one holds all the same */
+function afterAdvice(talk: Talk): Read | null {
+  const { text, before, script, answer, both, meant } = talk
+  if (!isAdvice(script)) return null
+  const [alone] = meant
+  const general = sideAnywhere(text, script)
+  // 改晚上呢 after advice that speaks of no day moves no session.
+  const isWeak = !alone || alone.likelihood < FAIRLY || alone.of.does === 'time'
+  if (general && (general.likelihood === 1 || isWeak)) return saying(before, script, general.of.say)
+  const holdsOn = both[0]?.of === script && (addsNothing(talk) || changesNothing(talk))
+  return holdsOn ? saying(before, script, [`那也一样，${answer.split(/(?<=。)|\n/)[0]}`]) : null
+}
+
+// ---- All of it ----
+
 /** So much likelier a matter of its own must be */
 const FAR = 0.4
 const CLEARLY = 0.1
@@ -126,9 +177,11 @@ const CLEARLY = 0.1
 const SURE_SIDE = 0.4
 
 export function goingOn(talk: Talk, is: { isOfDraft: boolean; isSameMatter: boolean }): Read {
-  const { text, before, script, side, both } = talk
+  const { before, script, side, both } = talk
   const [alone] = talk.meant
   const likelyAlone = alone?.likelihood ?? 0
+  const bad = howBad(talk)
+  if (bad) return bad
   // 喝杯黑咖啡再出门呢 after 空腹跑行不行: a sure side of what both together are still about
   const stillOf = both.find(({ of }) => of === script)?.likelihood ?? 0
   // So is 没有冰袋 after 冰敷多久, which by itself speaks of ice on the road.
@@ -146,12 +199,8 @@ export function goingOn(talk: Talk, is: { isOfDraft: boolean; isSameMatter: bool
   const mayBeOther = side?.isCommon && !isKnown && isMatter && alone.likelihood > side.likelihood + FAR
   const least = isKnown || !(side?.isCommon || share < FAIRLY) ? standing : elsewhere
   if (side && !mayBeOther && (share > least || (is.isSameMatter && side.likelihood > SURE_SIDE)))
-    return saying(before, script, side.of.say)
+    return saying(before, script, [...inOwnWords(side.of, script, talk.answer)])
   const part = limitKept(talk, elsewhere) ?? partAsked(talk, elsewhere)
   if (part) return saying(before, script, [part])
-  const isAdvice = !script.tells && !script.does && !isUrgent(script) && !script.stopsAll
-  const general = isAdvice ? sideAnywhere(text) : null
-  if (general && (general.likelihood === 1 || likelyAlone < FAIRLY))
-    return saying(before, script, general.of.say)
-  return together(talk, is.isOfDraft ? 0 : standingOf(talk))
+  return afterAdvice(talk) ?? together(talk, is.isOfDraft ? 0 : standingOf(talk))
 }

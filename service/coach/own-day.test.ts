@@ -4,7 +4,7 @@ import { glanceAt } from '../figures/glance.ts'
 import { ahead, isHard } from '../figures/plan.ts'
 import { createWorld } from '../index.ts'
 import { sampleId } from '../people.ts'
-import { asksToGo, verdictOn, walking } from './own-day.ts'
+import { asksToGo, verdictOn } from './own-day.ts'
 import { coachIsReady } from '../../tests/support/coach-ready.ts'
 
 coachIsReady()
@@ -44,13 +44,4 @@ test('what becomes of a day hangs on what stands on it, and on the sore knee', (
   expect(verdict(free, 'half')).toContain('没课')
   // A cold is over by then.
   expect(verdict(shiftDateKey(today, 5), 'nothing')).toBeNull()
-})
-
-test('whoever mustn’t run is told to walk where others run', () => {
-  const glance = asked('今天心情不好', 'member')
-  expect(walking(['想动就出门慢跑 20 分钟。'], glance)).toEqual([
-    '想动就出门慢走 20 分钟。',
-    expect.stringContaining('停练'),
-  ])
-  expect(walking(['喝口水，坐一会儿。'], glance)).toEqual(['喝口水，坐一会儿。'])
 })

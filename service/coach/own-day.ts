@@ -91,19 +91,5 @@ export function verdictOn(glance: Glance, leaves: Leaves): string | null {
   return filled(verdict, { ...words, session: inWords(session), half })
 }
 
-// ---- Who mustn't run at all ----
-
+/** Of whoever mustn't run at all */
 export const stopInWords = (glance: Glance): string => filled(texts.stopped, { site: siteOf(glance) })
-
-/** 出门慢跑 20 分钟, 可以慢跑 */
-const SENDS_RUNNING =
-  /(?<=可以|[能就先去]|出门)慢跑(?!鞋)|慢跑(?=\s*(半小时|\d+ ?(到 ?\d+ ?)?分钟|[一二三四]?十分钟))/g
-
-/** The same advice for them: they walk. */
-export function walking(say: readonly string[], glance: Glance): string[] {
-  const walked = say.map((text) => text.replaceAll(SENDS_RUNNING, '慢走'))
-  const isOther = walked.some((text, place) => text !== say[place])
-  return isOther && !say[0]!.includes('停练')
-    ? [...walked, filled(texts.walks, { site: siteOf(glance) })]
-    : walked
-}

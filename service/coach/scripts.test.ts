@@ -8,21 +8,14 @@ import { planTaper } from '../../src/visuals/form-forecast/taper.ts'
 import { kindRequest, type Portrait, type SessionKind } from '../../src/visuals/training-portrait/portrait.ts'
 import questionLibrary from '../../src/coach/starters/training-questions.json'
 import library from './data/questions.json'
+import suited from './data/suited.json'
 import { replyTo } from './answers.ts'
 import { scriptFor } from './choosing.ts'
 import { saveGoal } from './goal-cards.ts'
 import { figure, situations } from './figures.ts'
 import { glanceAt } from '../figures/glance.ts'
 import { passageAt } from './passages.ts'
-import {
-  figureExamples,
-  isUrgent,
-  questionForms,
-  scripts,
-  titleFor,
-  whenHurt,
-  dayWithoutRun,
-} from './scripts.ts'
+import { figureExamples, isUrgent, questionForms, scripts, titleFor, dayWithoutRun } from './scripts.ts'
 import { readTools } from './tools.ts'
 import { coachIsReady } from '../../tests/support/coach-ready.ts'
 
@@ -185,7 +178,7 @@ test('the texts name nothing that doesn’t exist', () => {
   const answers = [...scripts, ...Object.values(questionForms)].flatMap((from) =>
     'answers' in from ? from.answers : (from.then ?? []),
   )
-  const texts = [...answers.flatMap(({ say }) => say), ...Object.values(whenHurt), dayWithoutRun].join('\n')
+  const texts = [...answers.flatMap(({ say }) => say), ...Object.values(suited), dayWithoutRun].join('\n')
   const named = [...texts.matchAll(/\{([^}]+)\}/g)].map(([, name]) => name!)
   for (const place of named.filter((name) => name.startsWith('book:'))) passageAt(place.slice(5))
   const figures = new Set(named.filter((name) => !name.startsWith('book:')))

@@ -98,7 +98,7 @@ export const scripts = written.map((script) => ({
   ...script,
 }))
 export const questionForms = common.questionCards as Record<string, QuestionForm>
-export const { whenHurt, dayWithoutRun, tooFewForPicture } = common
+export const { dayWithoutRun, tooFewForPicture } = common
 /** Every figure that the texts may name, with an example */
 export const figureExamples: Record<string, string> = common.figures
 

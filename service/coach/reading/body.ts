@@ -6,6 +6,13 @@ import { injurySpots } from '../../../src/training/body/sites.ts'
 const DENIED = /(也|都|又|并)?(不|没有?)(发?[红肿烫热麻青瘸]|打软|卡住)+/g
 export const withoutDenied = (text: string): string => text.replaceAll(DENIED, '')
 
+const FEW_LETTERS = 3
+/** 摸着不肿 says nothing else. */
+export function deniesAll(text: string): boolean {
+  const rest = withoutDenied(text)
+  return rest !== text && rest.length <= FEW_LETTERS
+}
+
 const HURTS =
   /疼|落枕|伤(还)?没(养)?好|带伤|使不上(劲|力)|(膝盖?|腰|腿|脚踝?)不(太)?(好(?!意)|舒服|对劲)|(膝盖?|胯骨?|髋|跟腱|脚踝|足底|胫骨|腰).{0,4}酸|刺痛|(?<!眼皮|眼睛|脸)肿|拉伤|扭(伤|了|到)|崴|(?<![会怕防免易])受伤|(?<![会怕])伤了|老伤|旧伤|(?<!坐.{0,14})(发紧|僵)|疙瘩|鼓包|硬块|膝.{0,6}胀|拉了一下|抻|(跟腱|小腿|大腿|腘绳|膝盖?|足底|髂胫束).{0,6}紧/
 const BETTER =
@@ -34,8 +41,12 @@ const MAPPED: Record<string, string> = {
 }
 const TWISTED = /(左|右)?脚.{0,3}(崴|扭)|(崴|扭).{0,3}(左|右)?脚/
 
+/** 脚后跟那根筋 is no heel. */
+const TENDON = /(脚?后?跟|脚后头?|脚脖子?后[面头])(上[面头]的?|后[面头]的?|那儿的?|[那这][根条]|大|的)+筋/g
+
 /** 左跟腱 in 我左脚跟腱早上紧 */
-export function placeNamed(question: string): string | null {
+export function placeNamed(told: string): string | null {
+  const question = told.replaceAll(TENDON, '跟腱')
   const [, side = '', , named, part = ''] = PLACE.exec(question) ?? []
   const twisted = TWISTED.exec(question)
   // 昨天崴了一下
@@ -55,7 +66,7 @@ export const NAMED = {
   atRib: /肋/,
   atSprain: /崴|(脚|踝).{0,4}(扭|韧带)|扭.{0,4}(脚|踝)/,
   atStrain: /拉伤|拉了|抻/,
-  atAchilles: /跟腱|提踵/,
+  atAchilles: /跟腱|提踵|跟.{0,4}筋/,
   atSole: /足底|脚底|脚心|足弓|脚弓|脚跟|足跟/,
   atAnkle: /踝|脚腕|脚脖/,
   atShin: /胫骨|骨膜|小腿.{0,3}(前|内侧|骨)|迎面骨/,
@@ -77,6 +88,7 @@ export const NAMED = {
   // How it hurts, and since when
   atPoint:
     /^(?!.*(拉到|拉伤|抻|肌肉|小腿(?!骨|前|内)|大腿(?!根|骨)|紧)).*(按.{0,6}个(小)?点.{0,4}疼|(一个|有个|固定)点.{0,4}疼|骨头.{0,6}按.{0,4}疼|单腿跳.{0,3}疼)/,
+  namesNumb: /麻|过电|发木|窜/,
   givesWay: /打软|发软|突然一软|卡住|伸不直|弯不(下|了)|鼓了?个包/,
   redToe: /(大脚|脚)(趾|指|拇).{0,6}(红|肿)/,
   hotSwelling: /又红又肿|又肿又(热|烫|红)|红肿|肿.{0,4}(发)?(烫|热)/,
@@ -115,7 +127,6 @@ export const NAMED = {
   asksComingBack: /多久|几天|几周|恢复|停多长/,
   asksAfterwards: /那天|当天|做完|之后|以后|第二天/,
   asksRecheck: /什么时候(再)?查|复查|再查/,
-  asksGoal: /目标/,
   wantsToRun: /(能|可以|要不要|该不该|想|还).{0,6}(跑|上强度|间歇|训练)|跑不跑|练不练|还上[吗不]/,
   whetherToInject: /(要不要|该不该|好不好|值得|能不能|要).{0,3}打|打.{0,3}(好吗|好不好|行吗)/,
   needsOperation:
@@ -142,8 +153,6 @@ export const NAMED = {
   hasFainted: /晕(?!乎|车)|昏|倒下|倒了|倒地/,
   wokeAgain: /(?<!没)醒(了|过来|着)|缓过来|清醒|能说话/,
   ofSomeoneElse: new RegExp(`有人|有个|队员|队友|跑友|团里|(?<!我.{0,2})队里|旁边|同伴|前面那|${BY_SURNAME}`),
-  /** Fainted, and came to */
-  isAwake: /^(?!.*(胡话|迷糊|不清|叫不|胸|抽搐)).*((?<![没不])醒(了|过来|来|着)|缓过来|能说话|坐起来)/,
 
   // Other sports
   atJump: /打球|羽毛球|篮球|踢球|足球|网球|跳绳|滑雪/,
@@ -193,6 +202,11 @@ export const NAMED = {
   tendonTorn: /跟腱.{0,4}(断|手术)/,
   asksSerious: /要紧|严重|有事|没事吧/,
   triedAll: /(都|也)(没(什么)?用|不管用|不行)|没见好|还是疼|都试/,
+  /** 骑的时候也疼 */
+  hurtsDoing: /(骑|游|蹬|踩|做)[^，。\s]{0,6}(也|还|就|着|时候).{0,4}疼/,
+  wantsThinner: /瘦|细/,
+  overStomach: /(拉|吐|肚子|肠胃).{0,6}(好了|停了|不拉了|止住)/,
+  asksRid: /(咋|怎么|如何).{0,3}(练掉|改掉|根治|去掉|避免|才不|不再|预防)/,
   asksOtherSport: /骑|游泳|椭圆|上肢|力量|瑜伽/,
   restingUp: /静息.{0,6}高|(静息|晨脉|心率).{0,8}平时\d\d|心率也?高/,
   noFever: /没(有)?(发烧|烧)|不发烧|体温正常/,
@@ -214,6 +228,10 @@ export const NAMED = {
   lowPressure: /低血压|血压.{0,4}低|血压.{0,8}(?<!\d)([78]\d|9\d(?=\/[456]\d))(?!\d)/,
   belowForty: /40(次|下)?(以下|都不到)|不到40|低于40|(?<!\d)3\d(?!\d|度)/,
   wentDown: /低了|掉到|掉了|降了|变低|下降|越来越低/,
+  /** 三天就吃了点黄瓜 */
+  starves:
+    /([两三四五几好2-9]天|一直|天天|每天).{0,4}(没|不|只|就|光|才)(怎么|好好)?(吃|喝)|绝食|断食|饿了.{0,3}天/,
+  ofHalf: /半马|半程|(?<!\d)(10|十)公里/,
   slightlyUp: /高.{0,3}[三四五3-5六七]{1,2}下/,
   bloodTest: /抽(完|了)?.{0,3}血|化验/,
   scanClean: /没(啥|什么)?事|正常|没问题|没看出/,
@@ -244,6 +262,7 @@ export const NAMED = {
   opKnee: /韧带|半月板|前叉|膝/,
   opMetal: /钢板|钢钉/,
   opPiles: /痔/,
+  takesDrugs: /药/,
   drugTendon: /左氧|莫西|环丙|沙星/,
   drugStatin: /血脂药|降脂药|他汀/,
   drugSleepy: /褪黑素|助眠|安眠|过敏药|抗过敏|犯困/,
@@ -255,11 +274,17 @@ export const NAMED = {
   getsWeak: /变弱|越来越弱|依赖|离不开/,
 } satisfies Record<string, RegExp>
 
+/** 去年查过没事 says nothing of yesterday. */
+export const isLongAgo = (text: string): boolean =>
+  /去年|前年|以前|之前|从前|早就|[年月]前|上个?月|年年|每年|体检/.test(text) && !/复查/.test(text)
+
 /** A doctor has looked and has nothing against it. */
 export const isCleared = (text: string): boolean =>
+  !isLongAgo(text) &&
   /(医生|大夫|医院|内科|骨科|检查|复查|查过?).{0,8}(没(啥|什么)?大?(事|问题|异常|碍)|问题不大|(?<!不)正常|不要紧|同意|点了?头)|(医生|大夫)说我?(已经)?(可以|能)慢?(跑|动|恢复)(?!.{0,3}[吗不几])/.test(
     text,
-  ) && !/(说|让|叫)(我)?(别|不(?!要紧)|少|停)|(没事|没问题|正常)(吗|么|吧)/.test(text)
+  ) &&
+  !/(说|让|叫)(我)?(别|不(?!要紧)|少|停)|(没事|没问题|正常)(吗|么|吧)/.test(text)
 
 export type Course = 'healed' | 'better' | 'eases' | 'returns' | 'hurts'
 
@@ -276,8 +301,9 @@ export function courseOf(told: string): Course | null {
 }
 
 export const hasFever = (text: string): boolean =>
-  /发烧|低烧|高烧|烧到|(?<!(手|脚|膝盖|腿|里).{0,2})发热(?!量)|3[89]度|37\.[3-9]|38\.\d|39\.\d/.test(text) &&
-  !/(没有?|不)(发烧|烧)|退烧|烧退/.test(text)
+  /发烧|低烧|高烧|烧到|(?<!(手|脚|膝盖|腿|里).{0,2})发热(?!量)|3[89]度|37[.度][3-9]|38\.\d|39\.\d/.test(
+    text,
+  ) && !/(没有?|不)(发烧|烧)|退烧|烧退/.test(text)
 
 const ILL =
   /发烧|低烧|高烧|烧到|(?<!(手|脚|膝盖|腿|里).{0,2})发热(?!量)|(嗓子|喉咙|咽喉).{0,4}(毛|痒|干疼|发干|不对|不舒服)|感冒|流感|新冠|阳了|咳嗽|咳得|嗓子疼|喉咙疼|拉肚子|腹泻|呕吐|(?<!(跑|练|组).{0,3})吐了|鼻塞|流鼻涕|鼻子.{0,2}(堵|不通)|肺炎|支原体|甲流|乙流|(?<!下)(3[7-9]|4[0-2])度\d?$|病了|生病|(?<!骨)头疼|(?<!(跑|练|没吃|饿).{0,12})头晕(?!.{0,12}(没吃|饿))/

@@ -257,7 +257,9 @@ export const everydaySituations = {
   asksHow: ({ question }: Glance) =>
     /怎么(?!回事|样|了)|如何|从哪|注意什么|什么(办法|法子|方法)|准备(什么|些)/.test(question),
   asksWhat: ({ question }: Glance) => /什么(?!时候)|哪/.test(question),
-  asksHowMuch: ({ question }: Glance) => /多久|多少|几(分钟|次|点|天|公里|小时)/.test(question),
+  /** 跑完多久能喝水 */
+  asksSoon: ({ question }: Glance) => /多久(后|以后|之后)?(才)?(能|可以)|马上|立刻/.test(question),
+  asksHowMuch: ({ question }: Glance) => /多久|多少|几(分钟|次|点|天|公里|小时|杯|瓶)/.test(question),
 }
 
 /** What hangs on the question alone holds for whomever it asks about. */

@@ -79,6 +79,34 @@ function sideKnown(text: string, more: readonly More[], own: ReadonlyMap<string,
   return alike && { of: alike, isItsOwn: false }
 }
 
+/** He says what, then why, then what to do. */
+export function whyAndHow(said: readonly string[]): More[] {
+  const [, why = ''] = said
+  const how = said.find((text) => text.includes('[做：')) ?? ''
+  const plainly = (text: string) => text.replaceAll(/\[做：([^\]]*)\]/g, '$1')
+  return [
+    ...(/^[[|]|\{(?!book)/.test(why) || !why ? [] : [{ side: 'why', say: [plainly(why)] }]),
+    ...(how && !/\{(?!book)/.test(how) ? [{ side: 'how', say: [plainly(how)] }] : []),
+  ]
+}
+
+/** Of which nothing more is written than the answer itself */
+const ofAnswers = new WeakMap<Script['answers'], More[]>()
+
+function ofAnswer({ answers, tells, does }: Partial<Script>): readonly More[] {
+  if (!answers?.length || tells || does) return []
+  const known = ofAnswers.get(answers)
+  const sides = known ?? whyAndHow(answers.at(-1)!.say)
+  if (!known) ofAnswers.set(answers, sides)
+  return sides
+}
+
+/** 为什么, of the answer that this runner got */
+export const inOwnWords = (side: More, script: Script, answer: string): readonly string[] =>
+  ofAnswer(script).includes(side)
+    ? (whyAndHow(answer.split('\n\n')).find((one) => one.side === side.side)?.say ?? side.say)
+    : side.say
+
 interface Side {
   of: More
   likelihood: number
@@ -89,15 +117,16 @@ interface Side {
 }
 
 /** Null where it is no side of this thing, or one of which nothing is written */
-export function sideMeant(text: string, { more = [] }: Pick<Script, 'more'>): Side | null {
-  const own = new Map(more.map((one) => [one.side, one]))
+export function sideMeant(text: string, script: Partial<Script>): Side | null {
+  const { more = [] } = script
+  const own = new Map([...ofAnswer(script), ...more].map((one) => [one.side, one]))
   for (const [one, other] of ALIKE) {
     const known = own.get(one) ?? own.get(other)
     if (known) own.set(one, own.get(one) ?? known).set(other, own.get(other) ?? known)
   }
   const exactly = sideKnown(text, more, own)
   if (exactly) return { ...exactly, likelihood: 1, isCommon: !exactly.isItsOwn }
-  const all = more.length
+  const all = own.size
     ? whichSide.meaningOf(withoutDenied(text) || text).filter(({ of }) => own.has(of) || ofMany.has(of))
     : []
   const has = all.filter(({ of }) => own.has(of))
@@ -111,10 +140,22 @@ export function sideMeant(text: string, { more = [] }: Pick<Script, 'more'>): Si
     : null
 }
 
+const SURE = 0.5
+
+/** 第一天疼得直不起腰: what makes it graver, in this script's own words where it has some */
+export function graverSide(text: string, { more = [] }: Pick<Script, 'more'>): More | null {
+  const sides = anywhere.graver.map((one) => more.find(({ side }) => side === one.side) ?? one)
+  const side = sideMeant(text, { more: sides })
+  return side && side.likelihood > SURE ? side.of : null
+}
+
 const CERTAIN = 0.7
 
+const ofAdvice = anywhere.after
+const ofAilments = [...anywhere.ofBody, ...ofAdvice]
+
 /** 那走走行吗: what is true after any advice, where the script itself says nothing of it */
-export function sideAnywhere(text: string): Side | null {
-  const side = sideMeant(text, { more: anywhere })
+export function sideAnywhere(text: string, { isOfBody }: Script): Side | null {
+  const side = sideMeant(text, { more: isOfBody ? ofAilments : ofAdvice })
   return side && side.likelihood > CERTAIN ? side : null
 }

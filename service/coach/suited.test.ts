@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { coachIsReady } from '../../tests/support/coach-ready.ts'
+import { createWorld } from '../index.ts'
+import { sampleId, type SampleName } from '../people.ts'
+import { newConversation } from './conversation.ts'
+import { exchangeFor, recordOfReply } from './exchange.ts'
+import { walking } from './suited.ts'
+
+coachIsReady()
+
+const world = createWorld()
+
+function talk(name: SampleName, ...questions: string[]): string {
+  const conversation = newConversation(world, sampleId[name], { mayRead: true })
+  let last = ''
+  for (const [place, content] of questions.entries()) {
+    const message = {
+      id: `asked-${place}`,
+      role: 'USER' as const,
+      content,
+      createdAt: world.now().toISOString(),
+    }
+    const exchange = exchangeFor(world, conversation, { message })
+    conversation.messages.push(message, recordOfReply(world, exchange, message.createdAt))
+    last = exchange.text
+  }
+  return last
+}
+
+test('whoever mustn’t run is told to walk where others run, and what loads the legs waits', () => {
+  expect(walking(['想动就出门慢跑 20 分钟。'])).toEqual([
+    '想动就出门慢走 20 分钟。',
+    expect.stringContaining('停练'),
+  ])
+  expect(walking(['练三样。', '[做：深蹲、提踵，各 3 组]。'])).toEqual([
+    '练三样。',
+    expect.stringContaining('停练'),
+  ])
+  expect(walking(['喝口水，坐一会儿。'])).toEqual(['喝口水，坐一会儿。'])
+})
+
+test.each<[SampleName, string[], RegExp, RegExp]>([
+  ['member', ['跳绳行吗'], /停练/, /每次 30 秒/],
+  ['member', ['怎么提高心肺'], /停练/, /\{/],
+  ['member', ['膝盖外侧疼怎么办', '慢跑两公里试试呢'], /先不跑/, /3 分就行/],
+  ['newcomer', ['跑步能瘦肚子不'], /走走跑跑/, /40 分钟/],
+  ['runner', ['上坡老是跑不动 咋练'], /右膝还没好/, /\{/],
+  ['newcomer', ['来大姨妈能跑步吗', '第一天疼得直不起腰'], /别跑/, /第一天也能跑/],
+  ['runner', ['跑完泡脚行吗', '半夜疼醒了两回'], /看.{0,4}医生/, /\{/],
+  ['veteran', ['昨天跑着跑着胸口闷了一阵', '去年心电图做过 没事的'], /还得去/, /从慢跑/],
+])('%s, %j: advice heeds what is known, and what is told after it', (name, questions, wanted, never) => {
+  const text = talk(name, ...questions)
+  expect(text).toMatch(wanted)
+  expect(text).not.toMatch(never)
+})

@@ -1,0 +1,106 @@
+import type { Glance } from '../figures/glance.ts'
+import texts from './data/suited.json'
+import { situations } from './figures.ts'
+import { stopInWords } from './own-day.ts'
+import { isUrgent, type Script } from './scripts.ts'
+
+/** The same advice, as far as this runner may follow it: not at all, with something sore, or hardly having run yet */
+
+const STEP = /\[做：[^\]]*\][^。]*。?/g
+
+/** What is run hard, beside 慢跑 */
+const HARD =
+  /冲刺|加速跑|间歇|缓坡|坡跑|上坡快跑|全力|快跑|节奏跑|快段|\d ?[次组个] ?(\d+ ?到 ?)?\d+ ?(米|分钟快)|跳箱|跳绳/
+
+// ---- Who mustn't run at all ----
+
+/** 出门慢跑 20 分钟, 可以慢跑 */
+const SENDS_RUNNING =
+  /(?<=可以|[能就先去再]|出门)慢跑(?!鞋)|慢跑(?=\s*(半小时|\d+ ?(到 ?\d+ ?)?分钟|[一二三四]?十分钟))/g
+/** What they would do with their legs */
+const LOADS_LEGS = /(?<![不别])跑(?![完前鞋团友姿量])|蹲|提踵|弓步|跳/
+
+/** 跑着疼不过 3 分就行, 能跑，慢跑不伤眼睛 */
+const LETS_RUN = /跑着疼?不[疼过]|疼不过 3 分|(?<![不才])(能|可以)跑|照常?跑|接着跑|试着跑|隔天跑|周跑/
+
+/** They walk, and what loads the legs waits. */
+export function walking(say: readonly string[], isTraining = false): string[] {
+  const [first, ...rest] = say
+    .map((text) =>
+      text.startsWith('|')
+        ? text
+        : text
+            .replaceAll(SENDS_RUNNING, '慢走')
+            .replaceAll(STEP, (step) => (LOADS_LEGS.test(step) || HARD.test(step) ? '' : step)),
+    )
+    .filter(Boolean)
+  const isOther = isTraining || LETS_RUN.test(say[0]!) || [first, ...rest].join() !== say.join()
+  if (!first) return [...say]
+  if (!isOther || first.includes('停练')) return [first, ...rest]
+  return [first, texts.stopped, ...rest]
+}
+
+// ---- Who is sore ----
+
+/** What is for these days can't be put off until an injury has healed. */
+const SOON = /明天|这周|本周|下周|周末/
+
+function putOff(text: string): string {
+  if (!text.includes('[做：')) return text
+  return text.startsWith('[做：') && !SOON.test(text) ? texts.later + text : texts.instead
+}
+
+// ---- Who hardly runs yet ----
+
+const TOO_LONG = /(每次|(?:慢慢?)?跑) ?(?:3[1-9]|[4-9]\d) ?分钟/g
+const shorter = (text: string) =>
+  text.replaceAll(TOO_LONG, (_, lead: string) => (lead === '每次' ? lead : '') + texts.firstRuns)
+
+function forBeginner([first = '', ...rest]: readonly string[], isTraining: boolean): string[] {
+  const steps = rest.map((text) =>
+    text.replaceAll(STEP, (step) => (HARD.test(step) ? texts.notYet : shorter(step))),
+  )
+  const isTooHard = isTraining && HARD.test(first) && !steps.includes(texts.notYet)
+  return [/每次/.test(first) ? shorter(first) : first, ...(isTooHard ? [texts.notYet] : []), ...steps]
+}
+
+// ---- All of it ----
+
+interface Told {
+  script: Script
+  /** What is written for somebody who is hurt asks nothing of them. */
+  isForStopped: boolean
+  isForHurt: boolean
+  /** What holds them back was said already: with the advice of which this is a side, or of the runner's own day. */
+  isKnown: boolean
+}
+
+const NAMES_TRAINING = /长距离|长跑|间歇|强度|节奏/
+
+function whileSore(
+  say: readonly string[],
+  { strains }: Script,
+  { question }: Glance,
+  isTraining: boolean,
+): string[] {
+  if (strains) return say.map(putOff)
+  const [first = '', ...rest] = say
+  const isHard = (text: string) => (text.match(STEP) ?? []).some((step) => HARD.test(step))
+  if (isTraining && (HARD.test(first) || say.some(isHard)))
+    return [first, texts.waits, ...rest.filter((text) => !isHard(text))]
+  return isTraining && NAMES_TRAINING.test(question) ? [...say, texts.beside] : [...say]
+}
+
+export function suited(say: readonly string[], told: Told, glance: Glance): string[] {
+  const { script, isForStopped, isForHurt, isKnown } = told
+  // Who is on the way to a doctor hears of nothing else.
+  if (isUrgent(script) || script.stopsAll) return [...say]
+  const isTraining = script.trains === true && !script.does && !script.isOfBody && !isKnown
+  if (situations.stopped!(glance) && !isForStopped) {
+    const [first = ''] = say
+    if (isKnown && LETS_RUN.test(first)) return [stopInWords(glance), texts.onlyWalking]
+    return isKnown && /深蹲|提踵|弓步|跳绳/.test(first) ? [texts.onlyUpper] : walking(say, isTraining)
+  }
+  if (situations.injured!(glance) && !isForHurt) return whileSore(say, script, glance, isTraining)
+  return situations.new!(glance) ? forBeginner(say, isTraining) : [...say]
+}
