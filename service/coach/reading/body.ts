@@ -296,7 +296,8 @@ export function courseOf(told: string): Course | null {
     return HURTS.test(text) ? 'hurts' : null
   if (/(已经|完全|全|彻底)(都)?好了|痊愈|彻底好|(完全|已经?)恢复|恢复了$/.test(text)) return 'healed'
   if (EASES.test(text)) return 'eases'
-  if (BETTER.test(text)) return 'better'
+  // What is denied is gone already.
+  if (BETTER.test(text) || (told.includes('不瘸了') && !HURTS.test(text))) return 'better'
   return HURTS.test(text) ? 'hurts' : null
 }
 
