@@ -131,8 +131,8 @@ export function meFigures(glance: Glance) {
   return {
     easyPace: easyPaceText(worth(glance)),
     easyHr: easyHeartRate(glance),
-    thresholdPace: paceText(threshold(glance)),
-    thresholdHr: profile(glance).lactateThresholdHeartRate || heartRateFor(glance, threshold(glance)),
+    thresholdPace: paceText(thresholdToday(glance)),
+    thresholdHr: profile(glance).lactateThresholdHeartRate || heartRateFor(glance, thresholdToday(glance)),
     intervalPace: paceText(pacesOf(glance, 'interval')[0]),
     /** As long as something hurts */
     easyLimit: paceText(recoveryLimit(thresholdToday(glance) ?? Number.NaN)),

@@ -472,9 +472,6 @@ function inNamedWeek(found: readonly Named[], question: string, today: DateKey):
   )
 }
 
-/** It names a day, a week or any other time. */
-export const namesTime = (question: string): boolean => READERS.some(([named]) => question.search(named) >= 0)
-
 /** 7 号 in 10 月 1 号到 7 号 is of October. */
 function inMonthOf(last: Named | undefined, next: Named, question: string): Named {
   const [, date] = /^([12]?\d|3[01])[号日]$/.exec(question.slice(next.at, next.end)) ?? []

@@ -3,7 +3,7 @@ import { numberIn } from './words.ts'
 
 /** Races and times in a question as runners write them: 半马 133, 10 公里 45 分, 破三 */
 
-export interface RaceTime {
+interface RaceTime {
   /** Null where only a time is named */
   km: number | null
   seconds: number | null
@@ -83,7 +83,7 @@ function secondsIn(text: string, km: number | null): number | null {
 const RUN = /跑了|跑过|跑出|刚跑|成绩是|用了|上次|上个|上一?场|去年|以前|pb\D{0,3}\d/i
 
 /** In the order in which they are named */
-export function raceTimesNamed(question: string): RaceTime[] {
+function raceTimesNamed(question: string): RaceTime[] {
   const text = withMinutes(question.replaceAll(PACE, ''))
   const names = [...text.matchAll(RACES)]
   if (!names.length) return [{ km: null, seconds: secondsIn(text, null), isResult: RUN.test(text) }]

@@ -241,6 +241,12 @@ export const runSituations = {
   wasWhileHurt: ofLastRun(isWhileHurt),
   doneToday: (glance: Glance) => runsOfDays(glance, 1).length > 0,
   afterHard: (glance: Glance) => runsOfDays(glance, 2).some((run) => isDemanding(run, glance)),
+  /** 周三的间歇跑得怎么样, where that Wednesday had none */
+  repsElsewhen(glance: Glance) {
+    const [day] = daysNamed(glance.question, glance.today, 'past')
+    const reps = lastReps(glance)
+    return Boolean(day && reps && reps.day !== day)
+  },
   steady: (glance: Glance) => (repsCourse(glance)?.spread ?? Infinity) <= EVEN_SECONDS,
   faded: (glance: Glance) => (repsCourse(glance)?.change ?? 0) > EVEN_SECONDS,
   rising: (glance: Glance) => (repsCourse(glance)?.change ?? 0) < -EVEN_SECONDS,

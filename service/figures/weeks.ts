@@ -97,7 +97,6 @@ export const loadFigures = (glance: Glance) => ({ ratio: loadRatio(glance)?.toFi
 
 // ---- The pace of an easy heart ----
 
-const NEAR_BEATS = 5
 const FEWEST_RUNS = 3
 /** Metres up for each kilometre */
 const FLAT = 8
@@ -126,10 +125,10 @@ const trend = once((glance) => {
   const easy = easyFlatRuns(glance)
   const usual = medianOf(easy.map(({ entry }) => entry.heartRate!)) ?? 0
   const paceBetween = (from: number, to: number) => {
+    // What a kilometre costs in heartbeats, at the usual heart rate
     const paces = easy
       .filter(({ day }) => daysBetween(day, glance.today) >= from && daysBetween(day, glance.today) < to)
-      .filter(({ entry }) => Math.abs(entry.heartRate! - usual) <= NEAR_BEATS)
-      .map(({ entry }) => entry.paceSecondsPerKm!)
+      .map(({ entry }) => (entry.paceSecondsPerKm! * entry.heartRate!) / usual)
     return paces.length >= FEWEST_RUNS ? Math.round(medianOf(paces)!) : null
   }
   const [before, now] = [paceBetween(EIGHT_WEEKS - 14, EIGHT_WEEKS + 14), paceBetween(0, 14)]

@@ -1,26 +1,14 @@
-import { mondayOf, shiftDateKey, weekdayIndex, type DateKey } from '../../../src/lib/time.ts'
-import { weekdayName } from '../../../src/training/format.ts'
-import { lengthOf, periodsIn, withoutPeriods, type Period } from '../../figures/periods.ts'
-import { plain } from './plain.ts'
-import {
-  AFTER,
-  ALL_RUNS,
-  MEANS_LAST,
-  BEFORE,
-  distanceIn,
-  figureIn,
-  isKnownWording,
-  isLikely,
-  isStatement,
-  partsIn,
-  RANK,
-  askedNext,
-  turnsMeant,
-  wordsLeft,
-  type FigureAsked,
-  type Turn,
-} from './figure.ts'
+import { shiftDateKey, type DateKey } from '../../../src/lib/time.ts'
+import { periodsIn, withoutPeriods, type Period } from '../../figures/periods.ts'
+import { askedNext, isStatement, wordsLeft } from './asking.ts'
+import { AFTER, ALL_RUNS, BEFORE, MEANS_LAST, type FigureAsked, type Turn } from './figure-asked.ts'
+import { distanceIn, partsIn, RANK } from './figure-parts.ts'
+import { besideTime, days, lengthAsBefore, timeAround, timeTold } from './figure-times.ts'
+import { isKnownWording, isLikely, turnsMeant } from './figure-turn.ts'
+import { figureIn } from './figure.ts'
+import { AMOUNTS, bothMeant, type Talk } from './figures-beside.ts'
 import { BACK_THEN, besideIt, OPENING } from './follow-up.ts'
+import { plain } from './plain.ts'
 
 /** A figure that goes on from another: what was asked stays, but for the parts that the new words name. */
 
@@ -56,32 +44,7 @@ const OF_RUN = new Set<Turn>([
 ])
 
 /** With another time it is that time's figure that is wanted. */
-const PASSING = new Set<Turn>(['compare', 'reach', 'why', 'when'])
-
-const timesIn = (told: string, today: DateKey): Period[] =>
-  periodsIn(told.replaceAll(/(?<=\d) (?=\p{Script=Han})|(?<=\p{Script=Han}) (?=\d)/gu, ''), today).filter(
-    ({ from }) => from <= today,
-  )
-
-/** The day or the time that the last answer was about */
-function timeTold(answer: string, today: DateKey): Period | undefined {
-  const [first = '', ...rest] = answer.split('\n')
-  // 前半程 4:09，后半程 4:17。说的是 12 月 13 日的环湖半马
-  const run = /\d ?月|[昨今前]天|周[一二三四五六日]/.test(first)
-    ? first
-    : (rest.find((one) => one.startsWith('说的是')) ?? first)
-  const told = timesIn(run, today)
-  return told.find(({ of }) => of === 'day') ?? told[0]
-}
-
-/** The days that it tells of, in the first line that names any of these */
-export function daysTold(answer: string, today: DateKey, isMeant: (day: DateKey) => boolean): DateKey[] {
-  for (const line of answer.split('\n')) {
-    const days = timesIn(line, today).flatMap(({ from, of }) => (of === 'day' && isMeant(from) ? from : []))
-    if (days.length) return days
-  }
-  return []
-}
+const PASSING = new Set<Turn>(['compare', 'reach', 'why', 'when', 'trend', 'plus'])
 
 /** 那上周呢, 心率呢, 碳板呢: it can't stand alone. */
 export const isOnlyPart = (text: string, today: DateKey): boolean =>
@@ -92,7 +55,7 @@ export const isOnlyPart = (text: string, today: DateKey): boolean =>
 /** 不是 我问的是 19 号 */
 const CORRECTS = /^(不是|不对|错了)[，,\s]*(?=我[问说]的)|我[问说]的是?/g
 
-export interface FigureBefore {
+interface FigureBefore {
   asked: FigureAsked
   /** What was asked before one run of it was singled out */
   whole: FigureAsked
@@ -101,30 +64,6 @@ export interface FigureBefore {
   /** What was answered to it */
   answer: string
 }
-
-/** What the new words say, and what stood before them */
-interface Talk {
-  /** Without its times */
-  text: string
-  /** What it wants done, where it says so */
-  turn: Turn | null
-  /** Nothing but that, a time or a measure */
-  isBare: boolean
-  parts: Partial<FigureAsked>
-  periods: Period[]
-  /** The figure that it goes on from; for another time the whole, not the one run singled out of it */
-  before: FigureAsked
-  whole: FigureAsked
-  /** The time that was talked of last, and the one before that */
-  time: Period | undefined
-  former: Period | null
-  /** The day or the time that the answer named */
-  told: Period | undefined
-  today: DateKey
-}
-
-const EVER: Period = { from: '2000-01-01', to: '2999-12-31', name: 'PB', of: 'days' }
-const days = (from: DateKey, to: DateKey, name: string): Period => ({ from, to, name, of: 'days' })
 
 /** 再上一场呢, 再前一次, 前面那趟呢: not the day or the week before, but the run */
 const isOfOneBefore = (text: string) =>
@@ -138,7 +77,11 @@ function besideTold({ text, turn, parts, whole, told, today }: Talk): FigureAske
   const after = [days(shiftDateKey(told.to, 1), today, AFTER)]
   if (turn === 'rest' && /后|完/.test(text)) return { ...ALL_RUNS, turn, periods: after, text }
   // 那次之后还跑过半马没
-  if (turn && told.to < today && /^([那这][次场回天]?(以|之)?后|(以|之)后|后来)(?!呢|$)/.test(text))
+  if (
+    turn &&
+    told.to < today &&
+    /^([那这][次场回天]?(以|之)?后|(以|之)后|后来)(?!呢|半|程|段|面|几|\d|$)/.test(text)
+  )
     return { ...ALL_RUNS, sport: whole.sport, ...parts, turn, periods: after, text }
   if (!isOfOneBefore(text)) return null
   const periods = [days('2000-01-01', shiftDateKey(told.from, -1), BEFORE)]
@@ -154,155 +97,6 @@ function nextInOrder({ parts, periods, before, whole }: Talk): FigureAsked | nul
   if (!parts.rank || periods.length || !HAS_ORDER.has(asked.turn)) return null
   const turn = asked.turn === 'race' && asked.km ? 'best' : asked.turn
   return { ...asked, turn, rank: parts.rank, text: asked.text.replace(RANK, '最') }
-}
-
-/** 哪个多, 加起来, 比这周多多少, 快了没: two times, or two runs, beside one another */
-function bothMeant(talk: Talk): FigureAsked | null {
-  const { text, turn, parts, periods, before, whole, time, former, told } = talk
-  // 比第一公里快不 after the last kilometre
-  if (before.turn === 'splits' && !periods.length && /比第.{1,2}公里/.test(text))
-    return { ...before, text: `${before.text} ${text}` }
-  // 差几秒 after the bests of two years
-  if (before.turn === 'best' && before.periods.length === 2 && !periods.length && text.startsWith('差'))
-    return { ...before, text }
-  // 掉速了没 of a session's repetitions
-  if (before.turn === 'sets' && !periods.length && /掉|崩|垮/.test(text)) return { ...before, text }
-  // 比 11 月的远吗 after the longest run of December
-  if (before.turn === 'most' && time && periods.length === 1 && /比(?!赛)/.test(text))
-    return { ...before, turn: 'compare', periods: [time, ...periods], text: `${text} ${before.text}` }
-  // 那算上今天 after two days together
-  if (before.periods.length > 1 && before.turn === 'sum' && periods.length === 1 && /算上|加上/.test(text))
-    return { ...before, periods: [...before.periods, ...periods], text: '加起来' }
-  // 是不是练少了 after two weeks beside one another: the later one
-  if (before.turn === 'compare' && turn === 'judge' && before.periods.length === 2 && !periods.length) {
-    const [later] = [...before.periods].sort((a, b) => b.from.localeCompare(a.from))
-    return { ...before, ...parts, turn, periods: [later!], text }
-  }
-  // 什么时候 after the longest time without a run
-  if (before.turn === 'rest' && (turn === 'when' || /从?哪天(开始|起)/.test(text)))
-    return { ...before, text: `什么时候 ${before.text}` }
-  // 为啥断的
-  if (before.turn === 'rest' && turn === 'why' && told) return { ...before, periods: [told], text }
-  // 晚上跑的快点不 after when one runs
-  if (before.turn === 'clock' && !periods.length && (parts.measure === 'pace' || parts.measure === 'heart'))
-    return { ...before, ...parts, text }
-  // 这两天加起来, the two that were just talked of
-  if (
-    former &&
-    time &&
-    former.of === time.of &&
-    /[这两2]+[天周月年次].*(加|合|总|一共)/.test(`${periods[0]?.name ?? ''}${text}`)
-  )
-    return { ...before, turn: 'sum', isMain: false, periods: [former, time], text: '加起来' }
-  const both =
-    periods.length === 1 && time
-      ? [time, ...periods]
-      : !periods.length && former && time
-        ? [former, time]
-        : null
-  if (both && !periods.length && /加起来|合计|总共|一共/.test(text))
-    return { ...before, turn: 'sum', periods: both, text }
-  // 2022 怎么那么少 after each year's kilometres is of that year alone.
-  const isOfLike = both?.[0] !== undefined && both[0].of === periods[0]?.of
-  if (turn === 'why' && both && periods.length)
-    return { ...before, turn, periods: isOfLike ? both : periods, text }
-  if (turn === 'why' && before.turn === 'top' && told) return { ...before, turn, periods: [told], text }
-  // 少了几次 after two months' counts
-  if (before.turn === 'count' && former && time && !periods.length && /^[多少]了?[跑练]?了?几/.test(text))
-    return { ...before, turn: 'compare', periods: [former, time], text }
-  // 那还差多少 after how often round the earth
-  if (!periods.length && (turn === 'compare' || turn === 'reach') && /地球|赤道|月球/.test(before.text))
-    return { ...before, turn: 'reach', text: `${text} ${before.text}` }
-  // 快多少 after two seasons beside one another
-  if (before.turn === 'compare' && !periods.length && /^[快慢多少高低]了?多少/.test(text))
-    return { ...before, text }
-  // 百分之几 after how much more
-  if (before.turn === 'compare' && !periods.length && /百分|几成/.test(text))
-    return { ...before, text: `${text} ${before.text}` }
-  // 多几次 after kilometres
-  if (before.turn === 'compare' && turn === 'count' && !periods.length) return { ...before, text }
-  // 比 9 号那次 800 稳吗: two sessions of repetitions
-  if (before.turn === 'sets' && periods.length === 1 && /比|[跟和与]/.test(text))
-    return { ...before, periods: [...before.periods, ...periods], text }
-  // 比上次快吗 after one of them
-  if (before.turn === 'sets' && turn === 'former' && told) return { ...before, periods: [told], text }
-  // 差多少 after 还没进过 40 分钟, 第一个是哪年 after 几个破三
-  if (before.turn === 'best' && before.seconds && !periods.length && !parts.km && turn && OF_LIMIT.has(turn))
-    return { ...before, text }
-  // 差多少 to a round number
-  if (before.turn === 'reach' && !periods.length && (turn === 'compare' || turn === 'reach'))
-    return { ...before, text: `${text} ${before.text}` }
-  // 跟前一年那场比呢 after a race's splits
-  if (
-    before.kind === 'race' &&
-    told?.of === 'day' &&
-    /那[场次]|上一?[场次]|前一?[场次]/.test(text) &&
-    /比(?!赛)/.test(text)
-  )
-    return { ...whole, turn: 'race', periods: [told], km: whole.km, text: `比${text}` }
-  // 好在哪 of two runs
-  if (before.turn === 'faster' && !periods.length && /^[好快强赢]在?哪/.test(text))
-    return { ...before, text: '心率' }
-  // 差几分钟 of two runs
-  if (before.turn === 'faster' && !periods.length && (turn === 'faster' || turn === 'compare'))
-    return { ...before, text: `${text} ${before.text}` }
-  // 快了没 after two months' paces
-  if (both && !periods.length && turn === 'progress' && before.measure !== 'km')
-    return { ...before, turn: 'compare', periods: both, text }
-  // 差了多少 after two years' kilometres
-  if (both && !periods.length && turn === 'faster' && before.measure === 'km' && AMOUNTS.has(before.turn))
-    return { ...before, turn: 'compare', periods: both, text }
-  const isCompared =
-    turn !== 'judge' && (turn === 'compare' || turn === 'former' || /^[跟和与比]|比(?!赛)|相比/.test(text))
-  // 哪年快 after two years' races
-  if (before.turn === 'race' && both && !periods.length && (turn === 'faster' || turn === 'compare'))
-    return { ...before, turn: 'faster', periods: both, text: `${text} ${before.text}` }
-  // 比 PB 差多少 after a race
-  if (
-    (before.kind === 'race' || before.turn === 'race') &&
-    told?.of === 'day' &&
-    /pb|最好成绩|个人纪录/i.test(text)
-  )
-    return { ...whole, turn: 'race', periods: [told], text: `比${text}` }
-  if (before.turn === 'race' && (turn === 'compare' || turn === 'former'))
-    return { ...before, periods: time ? [time] : [], text: `比${text}` }
-  // 比去年最好的快多少 after a best of all times
-  const [other] = periods
-  if (before.turn === 'best' && before.km && other && /比(?!赛)|差/.test(text))
-    return { ...before, turn: 'best', periods: [time ?? EVER, other], text }
-  if (before.turn === 'best' && (turn === 'faster' || turn === 'compare'))
-    return both && !periods.length
-      ? { ...before, periods: both, text }
-      : { ...before, turn: 'progress', periods: [], text }
-  if (turn === 'former' && told?.of === 'day')
-    return {
-      ...whole,
-      ...parts,
-      turn,
-      measure: parts.measure ?? before.measure,
-      periods: [told],
-      isAll: false,
-      last: null,
-      text,
-    }
-  // 差多少 of two years' races
-  if (isCompared && both && (before.kind === 'race' || before.kind === 'trail') && before.turn !== 'count')
-    return { ...before, turn: 'faster', periods: both, text: `${text} ${before.text}` }
-  return isCompared && both ? { ...before, ...parts, turn: 'compare', periods: both, text } : null
-}
-
-/** 那年, 那周, 那会儿一周跑多少: the time around what was told */
-function timeAround(text: string, told: Period): Period {
-  const year = told.from.slice(0, 4)
-  if (text.includes('那年'))
-    return { from: `${year}-01-01`, to: `${year}-12-31`, name: `${year}年`, of: 'year' }
-  if (told.of !== 'day') return told
-  const monday = mondayOf(told.from)
-  if (/那一?个?周(?!末)/.test(text))
-    return { from: monday, to: shiftDateKey(monday, 6), name: '那一周', of: 'week' }
-  return /那(个月|阵|段|会|时候)|一周|一个月|每[周月天]/.test(text)
-    ? days(shiftDateKey(told.from, -27), told.from, `${told.name}以前的四周`)
-    : told
 }
 
 /** 当时配速多少, 哪天, 心率呢: of the one that was just told */
@@ -328,6 +122,9 @@ function ofThatOne({ text, turn, parts, periods, before, whole, time, told }: Ta
   if (!isSame && !BACK_THEN.test(text) && (turn === 'last' || !/那[场次天趟]|^那一?个?[周月年]/.test(text)))
     return null
   const period = turn === 'when' ? told : timeAround(text, told)
+  // 那会儿练得多吗 is of those weeks, and no longer of the one run.
+  if (turn === 'judge' && period !== told && BACK_THEN.test(text))
+    return { ...ALL_RUNS, periods: [period], isJudged: true, text }
   return {
     ...ALL_RUNS,
     sport: before.sport,
@@ -335,7 +132,8 @@ function ofThatOne({ text, turn, parts, periods, before, whole, time, told }: Ta
     ...(turn === 'race' && period.of !== 'day' && { km: before.km }),
     ...parts,
     turn: turn ?? 'sum',
-    measure: parts.measure ?? (turn === 'judge' || turn === 'when' ? before.measure : 'km'),
+    measure:
+      parts.measure ?? (turn === 'judge' || turn === 'when' || turn === 'most' ? before.measure : 'km'),
     periods: [period],
     isMain: period.of === 'day',
     // 正常吗 after the highest that the heart ever went
@@ -350,11 +148,6 @@ const withSpan = (text: string, before: FigureAsked): string => {
   const [span = ''] = before.periods.length || SPAN.test(text) ? [] : (SPAN.exec(before.text) ?? [])
   return span ? `${span}${text}` : text
 }
-
-/** Of a time, and of no single run */
-const AMOUNTS = new Set<Turn>(['sum', 'count', 'each', 'compare', 'top'])
-
-const OF_LIMIT = new Set<Turn>(['first', 'last', 'when', 'compare', 'faster', 'count', 'race'])
 
 const KEEPS_MEASURE = new Set<Turn>(['judge', 'compare', 'why', 'each'])
 
@@ -426,7 +219,7 @@ function changed({ text, turn, isBare, parts, periods, before, time, today }: Ta
       (turn &&
       !KEEPS_MEASURE.has(turn) &&
       !(turn === 'sum' && text.endsWith('呢')) &&
-      !(turn === 'most' && /最[高低]/.test(text))
+      !(turn === 'most' && /最[高低多大]/.test(text))
         ? 'km'
         : before.measure),
     turn: own,
@@ -446,44 +239,6 @@ function changed({ text, turn, isBare, parts, periods, before, time, today }: Ta
   }
 }
 
-/** 周六呢 after 上周 is that week's. */
-function inWeekOf(time: Period | undefined, day: Period, question: string): Period {
-  const isOfWeek = time && time.from !== time.to && mondayOf(time.from) === mondayOf(time.to)
-  if (!isOfWeek || day.of !== 'day' || !/^(那|那么)?周[一二三四五六日天]/.test(question)) return day
-  const from = shiftDateKey(mondayOf(time.from), weekdayIndex(day.from))
-  return { ...day, from, to: from, name: `${time.name}${weekdayName(from)}` }
-}
-
-/** 前面十天呢 after 最近十天: the same length before it */
-function furtherBack(time: Period | undefined, named: Period): Period {
-  if (!time || named.from !== time.from || named.to !== time.to || !named.name.startsWith('前')) return named
-  const to = shiftDateKey(time.from, -1)
-  return { ...named, from: shiftDateKey(to, 1 - lengthOf(time)), to, name: `再${named.name}` }
-}
-
-/** 今年呢 after 去年这会儿 is this month. */
-function asFar(time: Period | undefined, named: Period): Period {
-  if (named.of !== 'year' || time?.of !== 'month' || !/这个?时候|这会儿?|年这个?月/.test(time.name))
-    return named
-  const from = named.from.slice(0, 4) + time.from.slice(4)
-  return { from, to: named.from.slice(0, 4) + time.to.slice(4), name: `${named.name}这会儿`, of: 'month' }
-}
-
-/** 30 天呢 after 过去 7 天 */
-const lengthAsBefore = (question: string, time: Period | undefined) =>
-  time?.of === 'days' && /^(最近|过去|近)/.test(time.name)
-    ? question.replace(/^(\d+|[一两二三四五六七八九十半]{1,2})个?(天|周|月|年)(?=呢|$)/, '最近$&')
-    : question
-
-/** 6 月呢 after 2024 年 5 月 */
-function ofSameYear(time: Period | undefined, named: Period, today: DateKey): Period {
-  if (time?.of !== 'month' || named.of !== 'month' || !/^\d+月份?$/.test(named.name)) return named
-  const year = time.from.slice(0, 4)
-  const from = year + named.from.slice(4)
-  if (!/\d{4}年|[去前]年/.test(time.name) || from > today) return named
-  return { from, to: year + named.to.slice(4), name: `${year}年${named.name}`, of: 'month' }
-}
-
 /** They ask for others than the one run that was singled out. */
 const OF_MANY = new Set<Turn>(['last', 'first', 'most', 'each', 'count', 'top'])
 
@@ -494,6 +249,18 @@ const OTHER_GOAL =
 /** Of what is meant by a few words beside a time or a distance */
 const UNSURE = 0.4
 
+const OF_AMOUNTS = new Set<Turn>([...AMOUNTS, 'reach', 'plus', 'judge'])
+
+/** 加上明天 16 公里呢, and then 会不会涨太猛: what is still to come is added to the time that was told. */
+function withAhead(given: string, last: FigureAsked, today: DateKey): FigureAsked | null {
+  const isAhead = periodsIn(given, today, 'future').some(({ from }) => from > today)
+  const isAdded = isAhead && /加|算上|连上|跑完|一共|总共/.test(given) && !/加[一两]?[个节堂次场]/.test(given)
+  if (!isAdded && !(last.turn === 'plus' && /[太猛]|多吗|多不多|过量/.test(given))) return null
+  const isOfTime = !last.periods.length || last.periods.some(({ to }) => to >= today)
+  if (!OF_AMOUNTS.has(last.turn) || last.sport !== 'RUN' || !isOfTime) return null
+  return { ...last, turn: 'plus', text: isAdded ? given : `${last.text} ${given}` }
+}
+
 /** Null where it asks for something else */
 export function figureGoingOn(
   given: string,
@@ -501,6 +268,8 @@ export function figureGoingOn(
   today: DateKey,
 ): FigureAsked | null {
   const [time] = last.periods
+  const more = withAhead(given, last, today)
+  if (more) return more
   const said = lengthAsBefore(askedNext(given.replaceAll(CORRECTS, ''), today).replace(OPENING, ''), time)
   const question =
     isOfOneBefore(said) || /[赛马伤疼停][之以]?前/.test(said) ? said : besideIt(said, time, today)
@@ -508,9 +277,7 @@ export function figureGoingOn(
   if (!found) return null
   const read = {
     ...found,
-    periods: found.periods.map((one) =>
-      ofSameYear(time, asFar(time, furtherBack(time, inWeekOf(time, one, question))), today),
-    ),
+    periods: found.periods.map((one) => besideTime(time, one, question, today)),
   }
   const text = withoutPeriods(question, today)
   const isBare = !wordsLeft(text)
@@ -553,25 +320,23 @@ export function figureGoingOn(
   const isPassing = likeliest!.likelihood < UNSURE && (read.periods.length > 0 || parts.km !== undefined)
   const isOfTwo = read.periods.length > 1 && !isBare
   const isWhere = /^都?是?在?哪里(跑的)?$/.test(text)
-  const turn = isPassing
-    ? null
-    : isOfLong
-      ? 'did'
-      : isOfSets
-        ? 'sets'
-        : isOfTimes
-          ? 'count'
-          : isOfWhole || isPeak
-            ? 'sum'
-            : isWhere
-              ? 'route'
-              : isOfTwo
-                ? found.turn
-                : isBare
-                  ? null
-                  : isLast
-                    ? 'last'
-                    : (likeliest!.of as Turn)
+  const special: readonly [is: boolean, turn: Turn | null][] = [
+    [isPassing, null],
+    [isOfLong, 'did'],
+    [isOfSets, 'sets'],
+    [isOfTimes, 'count'],
+    [isOfWhole || isPeak, 'sum'],
+    [isWhere, 'route'],
+    [isOfTwo, found.turn],
+    [isBare, null],
+    [isLast, 'last'],
+  ]
+  const [, turn] = special.find(([is]) => is) ?? [true, likeliest!.of as Turn]
+  // 包括力量吗
+  if (parts.sports && AMOUNTS.includes(last.turn))
+    return { ...last, ...parts, sport: last.sport, kind: null, turn: 'sum', text }
+  // 一年比一年多吗 names its own times.
+  if (turn === 'trend') return { ...ALL_RUNS, ...parts, turn, periods: read.periods, text }
   const isOfMany = read.periods.length > 0 || (turn !== null && OF_MANY.has(turn))
   const talk: Talk = {
     text,

@@ -5,8 +5,15 @@ const TIME = String.raw`\d[:：]\d\d(?:[:：]\d\d)?|\d小时(?:半|\d{1,2}分?)?
 const ONLY_TIME = new RegExp(`^(?:${TIME})$`)
 const OF_RACE = /全马|半马|马拉松|公里|目标|配速|[破进]|稳|行吗|够|比赛|预测|有戏/
 
+/** What may be run now over some distance */
+const IS_FORECAST =
+  /^(?!.*[疼伤停])(?=.*(马|公里)).*(能跑(多少|几|进|到)|(现在|预测|水平).*(多久|多少|几|能))/
+const ONLY_DISTANCE = /^(半马|全马|马拉松|\d+(\.\d+)?(公里|k))$/i
+
 export function withOtherTime(text: string, before: string): string | null {
   const time = text.replaceAll(LEADS_UP, '')
+  // 那半马呢 after 我 10 公里能跑进 45 吗
+  if (ONLY_DISTANCE.test(time) && IS_FORECAST.test(before)) return `按我现在的水平${time}能跑多少`
   const told = [...before.matchAll(new RegExp(TIME, 'g'))].at(-1)
   if (!ONLY_TIME.test(time) || !told || !OF_RACE.test(before)) return null
   return before.slice(0, told.index) + time + before.slice(told.index + told[0].length)

@@ -73,6 +73,8 @@ test('which of the runner’s figures a question is after, and that advice is no
     一月份那个半马去年跑了多久: 'race time race',
     全马跑过几个了: 'count km race',
     那场比赛我排第几: 'weather km race',
+    这几年是不是越跑越少: 'trend km',
+    上周练了几小时: 'sum time',
     一周跑多少合适: null,
     半马配速应该多少: null,
     '昨天跑了 8 公里，用了 40 分钟': null,
@@ -113,6 +115,7 @@ test('what follows a figure changes only the parts that it names, or speaks of t
     下次再长两公里行不行: null,
     哪个月最多: `top km ${year}`,
     怎么才能更快: null,
+    那次心率多高: `sum heart ${day}`,
     明天练什么: null,
   }
   expect(readEach(following, read)).toEqual(following)
@@ -141,6 +144,7 @@ test('the next of an order, a part that is taken out of it, and two times beside
     periods: '去年',
   })
   expect(read('过去7天跑了多少', '30天呢').periods).toBe('最近30天')
+  expect(read('这周跑了多少', '加上明天16公里呢')).toMatchObject({ turn: 'plus', periods: '这周' })
 })
 
 test('what is wanted changed, and only if it is planned', () => {

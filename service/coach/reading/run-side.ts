@@ -35,6 +35,8 @@ const SURE = 0.5
 /** Null where it asks for a figure, or for nothing of the kind */
 export function runSideIn(given: string, today: DateKey): RunSide | null {
   const text = bare(withoutPeriods(given, today))
+  // 那去年呢 says nothing of a run.
+  if (!text.replaceAll(/[那呢的么加算上\s？?]/g, '')) return null
   const side = known.get(dense(text))
   const [{ of, likelihood }] = side
     ? [{ of: side, likelihood: 1 }]

@@ -4,7 +4,7 @@ import { isEasy } from '../../figures/which-run.ts'
 import type { Run } from '../../figures/glance.ts'
 import type { Period } from '../../figures/periods.ts'
 import { paceText } from '../../figures/words.ts'
-import { ALL_RUNS, type FigureAsked } from '../reading/figure.ts'
+import { ALL_RUNS, type FigureAsked } from '../reading/figure-asked.ts'
 import { runsMeant, type Teller } from './runs.ts'
 
 /** 同样的心率我快了没, 一样的配速心率低了吗: easy runs then and now that were alike in the one, by the other */

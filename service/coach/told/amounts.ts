@@ -3,7 +3,7 @@ import type { DateKey } from '../../../src/lib/time.ts'
 import type { Run } from '../../figures/glance.ts'
 import { dayText, paceText, shortNumber } from '../../figures/words.ts'
 import { seriesOf } from '../../training/diary.ts'
-import type { FigureAsked, Measure, Sport } from '../reading/figure.ts'
+import type { FigureAsked, Measure, Sport } from '../reading/figure-asked.ts'
 
 /** What runs add up to, and how it is said */
 

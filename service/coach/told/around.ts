@@ -14,9 +14,9 @@ import { sessionsOfTeam } from '../../teams/sessions.ts'
 import { teamsOf } from '../../teams/teams.ts'
 import { courseName } from '../../runs/courses.ts'
 import { effortsOver } from '../../runs/efforts.ts'
-import { MEANS_LAST, type FigureAsked } from '../reading/figure.ts'
+import { MEANS_LAST, type FigureAsked } from '../reading/figure-asked.ts'
 import { kmOf, kmText, total, whenOf } from './amounts.ts'
-import { judgedTold } from './units.ts'
+import { judgedTold } from './usual.ts'
 import { lastIfMeant, runsMeant, within, type Teller } from './runs.ts'
 
 /** Where, with whom, how hard, how much better, and how far it still is to a round number */

@@ -5,7 +5,7 @@ import { lengthOf, type Period } from '../../figures/periods.ts'
 import { isEasy, isHilly, repsOf } from '../../figures/which-run.ts'
 import { dayText, paceText } from '../../figures/words.ts'
 import { dayOf } from '../../runs/activity.ts'
-import type { FigureAsked, Measure } from '../reading/figure.ts'
+import type { FigureAsked, Measure } from '../reading/figure-asked.ts'
 import {
   cadenceOf,
   heartOf,
@@ -194,7 +194,7 @@ const ASKS_IF_SO = /是不是|[吗吧没么不][？?]?$|怎么.*[还更]/
 
 /** 是不是比现在慢好多: whether it is as the question has it; null where it asks for no yes */
 function isSo({ text }: FigureAsked, [more, less]: Scale['words'], isMore: boolean): boolean | null {
-  if (!ASKS_IF_SO.test(text) || /多少|哪|还是|几/.test(text)) return null
+  if (!ASKS_IF_SO.test(text) || /多少|哪|谁|还是|几/.test(text)) return null
   const claim = [
     ...text
       .replace(/差(?!不多)/, '慢')
@@ -220,8 +220,8 @@ function besideTold(asked: FigureAsked, scale: Scale, sides: readonly [Side, Sid
   const [more, less] = scale.words
   const word = by > 0 ? more : less
   if (!Number.parseFloat(change)) return [`差不多：${own.name}${told(own)}，${other.name}${told(other)}。`]
-  if (/哪|还是(?![多少快慢高低])/.test(asked.text)) {
-    const isOfLess = new RegExp(`(哪|更|最).*${less}(?!少)`).test(asked.text)
+  if (/哪|谁|还是(?![多少快慢高低])/.test(asked.text)) {
+    const isOfLess = new RegExp(`(哪|谁|更|最).*${less}(?!少)`).test(asked.text)
     const [first, second] = by > 0 !== isOfLess ? sides : [other, own]
     return [`${first.name}${isOfLess ? less : more}，${told(first)}；${second.name}${told(second)}。`]
   }
@@ -279,14 +279,32 @@ export function compareTold(teller: Teller, given: FigureAsked): string[] {
     runs: runsMeant(teller, asked, period),
     weeks: lengthOf({ ...period, to: period.to < today ? period.to : today }) / 7,
   })
-  const [late, early] = [sideOf(newer), sideOf(older)]
+  // Whole years, months and weeks stand beside one another as they are.
+  const isOpen = newer.to >= today && newer.of !== 'day' && newer.of !== 'days'
+  const areLike = newer.of === older.of && newer.of !== 'days'
+  const sameDay = shiftDateKey(older.from, daysBetween(newer.from, today))
+  // What isn't over yet stands beside as much of the other, unless that whole time is what is to be reached.
+  const isFair =
+    isOpen &&
+    areLike &&
+    scale.isSum &&
+    sameDay < older.to &&
+    !/哪|谁|超过|[赶追]上|全年|一整/.test(asked.text)
+  const [late, whole] = [sideOf(newer), sideOf(older)]
+  const soFar = isFair ? sideOf({ ...older, to: sameDay, name: `${older.name}到同一天` }) : whole
+  // 少了多少 after both sums, of which the open one is the smaller only as yet
+  const isOfWhole =
+    /^[^比]*少了多少/.test(asked.text) &&
+    (scale.valueOf(late.runs) ?? 0) >= (scale.valueOf(soFar.runs) ?? 0) &&
+    (scale.valueOf(late.runs) ?? 0) < (scale.valueOf(whole.runs) ?? 0)
+  const early = isOfWhole ? whole : soFar
   const [missing, there] = scale.valueOf(late.runs) ? [early, late] : [late, early]
   const isOfDay = newer.of === 'day' || older.of === 'day'
   // What was never recorded is no 0.
   const [begun] = teller.activities
-  if (begun && older.to < dayOf(begun))
+  if (begun && daysBetween(older.from, dayOf(begun)) > lengthOf(older) / 2)
     return [
-      `${older.name}的记录我看不到，从${dayText(dayOf(begun), today)}才开始有，比不了。`,
+      `${older.name}的记录我看不${older.to < dayOf(begun) ? '到' : '全'}，从${dayText(dayOf(begun), today)}才开始有，比不了。`,
       ...(late.runs.length ? [`${newer.name}${scale.told(scale.valueOf(late.runs) ?? 0)}。`] : []),
     ]
   if (!scale.valueOf(missing.runs) && (!scale.isSum || isOfDay)) {
@@ -298,19 +316,18 @@ export function compareTold(teller: Teller, given: FigureAsked): string[] {
     (asked.periods.length === 2
       ? asked.periods[0]!.from
       : /比(现在|眼下|这阵)/.test(asked.text) && older.from) === older.from
-  // Whole years, months and weeks stand beside one another as they are.
-  const isOpen = newer.to >= today && newer.of !== 'day' && newer.of !== 'days'
-  const areLike = newer.of === older.of && newer.of !== 'days'
   const sides = (isOfOlder ? [early, late] : [late, early]).map((side) =>
     areLike ? { ...side, weeks: 1 } : side,
   ) as [Side, Side]
   const first = besideTold(asked, scale, sides)
-  if (!scale.isSum || scale !== SCALES.km) return [...first, ...(isOpen ? [`${newer.name}还没过完。`] : [])]
-  const sameDay = shiftDateKey(older.from, daysBetween(newer.from, today))
-  const isFair = isOpen && sameDay < older.to
-  const before = isFair ? total(runsMeant(teller, asked, { from: older.from, to: sameDay }), kmOf) : 0
-  return [
-    ...first,
-    `${newer.name}${late.runs.length}次，${older.name}${early.runs.length}次。${isOpen ? `${newer.name}还没过完。` : ''}${isFair ? `${older.name}到同一天${kmText(before)}。` : ''}`,
-  ]
+  if (isFair && isOfWhole)
+    return [
+      ...first,
+      `${newer.name}还没过完，${soFar.name}${scale.told(scale.valueOf(soFar.runs) ?? 0)}，其实没少。`,
+    ]
+  if (isFair) return [...first, `${older.name}一共${scale.told(scale.valueOf(whole.runs) ?? 0)}。`]
+  const open = isOpen ? [`${newer.name}还没过完。`] : []
+  return scale === SCALES.km
+    ? [...first, `${newer.name}${late.runs.length}次，${older.name}${early.runs.length}次。${open.join('')}`]
+    : [...first, ...open]
 }

@@ -10,6 +10,7 @@ import { periodsIn, type Period } from '../../figures/periods.ts'
 import { dayText, paceText } from '../../figures/words.ts'
 import { dayOf, isRun } from '../../runs/activity.ts'
 import { bestEfforts, effortsOver } from '../../runs/efforts.ts'
+import { forecastBesideBest } from './hopes.ts'
 import { within } from './runs.ts'
 import type { Tellers } from './tellers.ts'
 
@@ -112,6 +113,8 @@ const TIRED_STEP = '多半是累攒着，[做：这周只慢跑，睡够]，再�
 
 function formTold(glance: Glance): string[] | null {
   const found = easyRunsCompared(glance)
+  if (!found && !activitiesOf(glance).length)
+    return ['还没有跑步记录，比不出来。', '[做：戴着表慢跑四周]，我就看得到快了还是慢了。']
   if (!found) return null
   const { change } = found
   const verdict =
@@ -148,6 +151,8 @@ function easyHeartTold(glance: Glance): string[] | null {
 const NOW_DAYS = 42
 
 function peakTold(glance: Glance): string[] | null {
+  const ofForecast = forecastBesideBest(glance)
+  if (ofForecast) return ofForecast
   const { today } = glance
   const year = today.slice(0, 4)
   const runs = activitiesOf(glance).filter((one) => isRun(one) && dayOf(one).startsWith(year))

@@ -4,7 +4,8 @@ import { easyHeartRate, meFigures } from '../../figures/ability.ts'
 import { runsOfDays, type Glance, type Run } from '../../figures/glance.ts'
 import { periodsIn } from '../../figures/periods.ts'
 import { kilometresOf } from '../../figures/runs.ts'
-import { isEasy } from '../../figures/which-run.ts'
+import { isEasy, repsOf } from '../../figures/which-run.ts'
+import { dayText } from '../../figures/words.ts'
 import { piecesOfAll } from '../../runs/activity.ts'
 import { within } from './runs.ts'
 import type { Tellers } from './tellers.ts'
@@ -36,6 +37,23 @@ export function zonesTold(glance: Glance, runs: readonly Run[], when: string): s
   return [
     `${when}${low}%的时间在轻松区，也就是一区二区，心率${easy}以下。`,
     `${easy}到${threshold}之间${100 - low - high}%，${threshold}以上${high}%。`,
+  ]
+}
+
+/** Beats above the threshold that a hard repetition may well reach */
+const ABOVE = 10
+
+/** 间歇心率高吗: each repetition beside the threshold, without the jogs in between */
+export function repsHeartTold(glance: Glance, run: Run): string[] | null {
+  const hearts = repsOf(run).flatMap(({ avgHeartRate }) => (avgHeartRate ? Math.round(avgHeartRate) : []))
+  const threshold = Number(meFigures(glance).thresholdHr)
+  if (!hearts.length || !threshold) return null
+  const isHigh = Math.max(...hearts) > threshold + ABOVE
+  return [
+    `${isHigh ? '偏高' : '不高'}，${hearts.length}组${hearts.join('、')}，你的阈值心率是${threshold}。`,
+    isHigh
+      ? '下次每公里慢 3 到 5 秒，最后一组还跑得出来才对。'
+      : `说的是${dayText(run.day, glance.today)}的${run.entry.name}。`,
   ]
 }
 

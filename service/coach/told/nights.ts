@@ -4,9 +4,9 @@ import { METRICS, metricOf } from '../../body/recovery.ts'
 import { staminaScores } from '../../body/stamina.ts'
 import { DEVICE_PROVIDER_NAMES } from '../../../src/lib/account/vendors.ts'
 import { activitiesOfDays, runOf, type Glance } from '../../figures/glance.ts'
-import { isRace } from '../../figures/which-run.ts'
+import { isRace, lastRace } from '../../figures/which-run.ts'
 import { isRun } from '../../runs/activity.ts'
-import { askingIn } from '../reading/figure.ts'
+import { askingIn } from '../reading/asking.ts'
 import { periodsIn } from '../../figures/periods.ts'
 import { dayText, shortNumber } from '../../figures/words.ts'
 
@@ -154,7 +154,7 @@ function oneTold(glance: Glance, { key, name, valueText, levels }: Told): string
     ]
   // 比上个月呢: the last week beside that time
   const late = all.slice(-LATE)
-  if (own.length > 1 && /比(?!平)/.test(question) && named.to < today) {
+  if (own.length > 1 && /比(?![平赛])/.test(question) && named.to < today) {
     const [now, before] = [late, own].map((some) => meanOf(some.map(({ value }) => value))!) as [
       number,
       number,
@@ -176,7 +176,7 @@ function oneTold(glance: Glance, { key, name, valueText, levels }: Told): string
   const { value } = own[0]!
   // 比前天晚上好吗: the last night beside that one
   const last = all.at(-1)!
-  if (/比(?!平)/.test(question) && last.date > own[0]!.date) {
+  if (/比(?![平赛])/.test(question) && last.date > own[0]!.date) {
     const gain = last.value - value
     const [more, less] = key === 'sleep' ? ['睡得久', '睡得少'] : ['高一点', '低一点']
     const verdict = Math.abs(gain) < SAME[key]! ? '差不多' : gain > 0 ? more : less
@@ -219,8 +219,11 @@ function beforeRacesTold({ world, userId, today, ...glance }: Glance): string[] 
 }
 
 /** Sleep, HRV and resting heart rate, as many as are asked for */
-export function nightTold(given: Glance): string[] {
-  if (/(赛|马|半马)(之|以)?(前|头)(一|天)?.{0,2}[晚夜]/.test(given.question)) return beforeRacesTold(given)
+export function nightTold(whole: Glance): string[] {
+  if (/(赛|马|半马)(之|以)?(前|头)(一|天)?.{0,2}[晚夜]/.test(whole.question)) return beforeRacesTold(whole)
+  // 半马比赛那天我睡了多久
+  const race = /(赛|半马|全马|马拉松)(那|当)[天晚]/.test(whole.question) ? lastRace(whole) : undefined
+  const given = race ? { ...whole, question: `${race.day}${whole.question}` } : whole
   // 昨晚没睡好，心率高了没 asks for the heart, 高了几下 for what was told last.
   const own = askingIn(given.question.replace(/(再|更)?前一[晚夜]/, '前天晚上'), given.today).replace(
     /没睡好|睡得?[很太]?[差晚少]/,

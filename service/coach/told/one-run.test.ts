@@ -42,6 +42,32 @@ test('the run that is talked of stays known, and each question about it is answe
   expect(said).toEqual(talk.map(([, expected]) => expect.stringMatching(expected)))
 })
 
+test('what follows a figure, a forecast or a pause speaks of the same thing and the same runner', () => {
+  const talks: [name: SampleName, ...talk: [question: string, expected: RegExp][]][] = [
+    // A year's sum is no trend, and an autumn no usual month.
+    ['veteran', ['这几年是不是越跑越少', /^(是|没有)，.+平均一年/]],
+    ['veteran', ['我现在半马能跑多少', /半马/], ['比最好那次慢多少', /半马最好的是 1:\d\d/]],
+    [
+      'veteran',
+      ['我最长一次跑了多远', /最长的一次/],
+      ['哪天来着', /月.+日/],
+      ['那去年呢', /^去年最长的一次/],
+    ],
+    // The jogs between the repetitions have no say.
+    ['runner', ['上次间歇每组多少', /组/], ['比上次快没', /平均 \d:\d\d\/公里，前后差/]],
+    ['runner', ['飞马该换了不', /^飞马/], ['另外那双呢', /^碳板/]],
+    ['member', ['我多久没跑了', /天/], ['体能掉了没', /^几乎没掉|^没掉/], ['那还得歇几天', /右小腿都不疼/]],
+    ['member', ['节奏跑我该跑多快', /\d:\d\d\/公里/], ['间歇我该跑多快', /\d:\d\d\/公里/]],
+  ]
+  for (const [name, ...talk] of talks) {
+    const said = firstSentences(
+      name,
+      talk.map(([question]) => question),
+    )
+    expect(said).toEqual(talk.map(([, expected]) => expect.stringMatching(expected)))
+  }
+})
+
 test('a session of repetitions is judged by its sets, and a slow run by what it was meant to be', () => {
   const [, even, target] = firstSentences('runner', ['上次间歇是哪天', '每组稳不稳', '达标了吗'])
   expect(even).toMatch(/^(很稳|匀|不太)/)

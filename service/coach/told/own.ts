@@ -3,8 +3,10 @@ import type { Glance } from '../../figures/glance.ts'
 import { spaced } from '../../figures/words.ts'
 import { figureGoingOn } from '../reading/figure-follow-up.ts'
 import { changeAsked } from '../reading/change.ts'
-import { askingIn, figureIn, twoAsked, wantsNoFigure } from '../reading/figure.ts'
+import { askingIn, twoAsked, wantsNoFigure } from '../reading/asking.ts'
+import { figureIn } from '../reading/figure.ts'
 import { ableTellers } from './able.ts'
+import { forecastBesideBest, hopeTellers } from './hopes.ts'
 import { factTellers } from './facts.ts'
 import { feltTellers } from './felt.ts'
 import { formTellers } from './form.ts'
@@ -42,14 +44,20 @@ function figures(glance: Glance): string[] | null {
   const isWish = changeAsked(glance.question) !== null || /给我.{0,3}(轻松|松|少|减)/.test(glance.question)
   const namesFigure = /多少|[几哪]|最|平均|比(?!赛)/.test(glance.question)
   if (isWish || (!namesFigure && wantsNoFigure(glance.question, glance.today))) return null
+  if (/[跑球]?鞋|碳板/.test(glance.question) && !/配速|心率|比赛/.test(glance.question))
+    return factTellers.shoes!(glance)
   // 最近一个月瘦了几公斤
   if (/体重|[几多少]公?斤|[瘦胖]了|次称/.test(glance.question)) return factTellers.profile!(glance)
+  // 我五十岁以后跑得慢了吗 asks no records.
+  if (/\d岁.{0,8}([慢快]了|退步)/.test(glance.question)) return null
   // 我 10 公里什么水平 is worth a forecast, and 一个月的静息心率 stands in the nights.
   if (/什么水平/.test(glance.question)) return null
   if (/静息心率|HRV|睡(了|眠|得)/i.test(glance.question) && !/跑/.test(glance.question))
     return factTellers.night!(glance)
   if (IS_OF_PLAN.test(glance.question))
     return planTellers.planned!({ ...glance, question: askingIn(glance.question, glance.today) })
+  const ofForecast = forecastBesideBest(glance)
+  if (ofForecast) return ofForecast
   const { today } = glance
   // 比前天晚上好吗 after a night
   const [night] = /睡了|HRV|静息心率/.exec(glance.said ?? '') ?? []
@@ -95,4 +103,5 @@ export const ownTellers: Tellers = {
   ...feltTellers,
   ...heartTellers,
   ...ableTellers,
+  ...hopeTellers,
 }

@@ -5,7 +5,7 @@ import type { Run } from '../../figures/glance.ts'
 import { vdotFromEffort } from '../../../src/training/ability/vdot.ts'
 import { isRace, isRaceNamed } from '../../figures/which-run.ts'
 import { dayText, numberIn, paceText, tableOf } from '../../figures/words.ts'
-import { ALL_RUNS, MEANS_LAST, type FigureAsked } from '../reading/figure.ts'
+import { ALL_RUNS, MEANS_LAST, type FigureAsked } from '../reading/figure-asked.ts'
 import { distanceText, highestHeart } from './amounts.ts'
 import { bestTold } from './bests.ts'
 import { runsMeant, type Teller } from './runs.ts'
@@ -62,12 +62,12 @@ const lengthOf = ({ entry }: Run) => entry.distanceKm ?? 0
 function raceOf(races: readonly Run[], { text, isLeast }: FigureAsked): { race: Run; word: string } {
   const most = (valueOf: (race: Run) => number) =>
     races.reduce((top, one) => (valueOf(one) > valueOf(top) ? one : top))
-  if (MEANS_LAST.test(text)) return { race: races.at(-1)!, word: '' }
+  if (MEANS_LAST.test(text) && !/最(?![近后])/.test(text)) return { race: races.at(-1)!, word: '' }
   if (/最[长远]/.test(text)) return { race: most(lengthOf), word: '最长的是' }
   if (/最[快好]|哪[场次].*快/.test(text)) return { race: most(worthOf), word: '最好的是' }
   if (/心率.*最高|最高.*心率/.test(text))
     return { race: most(({ entry }) => entry.heartRate ?? 0), word: '心率最高的是' }
-  if (isLeast && /最[慢差]/.test(text)) return { race: most((race) => -worthOf(race)), word: '最慢的是' }
+  if (isLeast && /最[慢差惨]/.test(text)) return { race: most((race) => -worthOf(race)), word: '最慢的是' }
   return { race: /第一|首次|最早|开始/.test(text) ? races[0]! : races.at(-1)!, word: '' }
 }
 
@@ -112,7 +112,7 @@ export function racesTold(teller: Teller, asked: FigureAsked): string[] {
     races.length === 1 ||
     (!asked.isAll &&
       !asked.last &&
-      (!period || /上次|最近|上一?场|那[场个次]|最[快好慢差长远]|哪[场次].*快|第一/.test(asked.text)))
+      (!period || /上次|最近|上一?场|那[场个次]|最[快好慢差惨长远]|哪[场次].*快|第一/.test(asked.text)))
   if (!isOne)
     return [
       asked.last

@@ -2,10 +2,10 @@ import { daysBetween, type DateKey } from '../../../src/lib/time.ts'
 import { formatClockDuration, weekdayName } from '../../../src/training/format.ts'
 import { gainText } from '../../../src/home/bests/efforts.ts'
 import type { Run } from '../../figures/glance.ts'
-import { isRaceNamed } from '../../figures/which-run.ts'
+import { isRaceNamed, repsOf } from '../../figures/which-run.ts'
 import { dayText, paceText } from '../../figures/words.ts'
 import { piecesOfAll } from '../../runs/activity.ts'
-import { BEFORE, type FigureAsked, type Measure } from '../reading/figure.ts'
+import { BEFORE, type FigureAsked, type Measure } from '../reading/figure-asked.ts'
 import {
   distanceText,
   highestHeart,
@@ -22,6 +22,7 @@ import {
   whenOf,
 } from './amounts.ts'
 import { runsMeant, type Teller } from './runs.ts'
+import { setsTold } from './splits.ts'
 
 /** One of many: the longest, the first, the last, the faster of two */
 
@@ -132,7 +133,7 @@ export function fasterTold(teller: Teller, asked: FigureAsked): string[] {
   return second && first !== second
     ? [
         `${told(first!)}，这次快。`,
-        `另一次是${told(second)}，差${timeText(Math.abs(secondsOf(second) - secondsOf(first!)))}。`,
+        `另一次是${told(second)}，差${gainText(Math.abs(secondsOf(second) - secondsOf(first!)))}。`,
       ]
     : [`只有一次，比不了：${told(first!)}。`]
 }
@@ -141,6 +142,14 @@ export function fasterTold(teller: Teller, asked: FigureAsked): string[] {
 export function formerTold(teller: Teller, asked: FigureAsked): string[] {
   const { today } = teller.glance
   const run = runsMeant(teller, asked).at(-1)!
+  // What was jogged between the repetitions says nothing of them.
+  if (repsOf(run).length)
+    return setsTold(teller, {
+      ...asked,
+      periods: [{ from: run.day, to: run.day, name: dayText(run.day, today), of: 'day' }],
+      isThis: false,
+      text: `比上次 ${asked.text}`,
+    })
   const before = runsMeant(teller, { ...asked, periods: [], isThis: false })
     .filter(({ day, entry }) => day < run.day && (asked.kind || entry.intensity === run.entry.intensity))
     .at(-1)
@@ -167,7 +176,7 @@ export function formerTold(teller: Teller, asked: FigureAsked): string[] {
   ]
 }
 
-export function whatMeant(asked: FigureAsked): string {
+function whatMeant(asked: FigureAsked): string {
   const { kind, km, isAtLeast, sport, isIndoor, fasterThan, heartOver } = asked
   if (asked.longerThan) return `跑${timeText(asked.longerThan)}以上`
   if (fasterThan) return `平均快过${paceText(fasterThan)}`
@@ -232,9 +241,11 @@ export function lastTold(teller: Teller, asked: FigureAsked): string[] {
       `那次是${run.entry.name}，${runInWords(run, sport)}。`,
     ]
   const first = /多久没|几天没|多少天|几天了/.test(asked.text)
-    ? ago
-      ? `${teller.name}${ago}天没${what.startsWith('跑') ? what : `练${what}`}了，上一次是${dayText(run.day, today)}。`
-      : `今天刚${what.startsWith('跑') ? '跑' : '练'}过。`
+    ? ago === 1
+      ? `${teller.name}昨天刚${what.startsWith('跑') ? `${what.replace('跑步', '跑')}过` : `练过${what}`}。`
+      : ago
+        ? `${teller.name}${ago}天没${what.startsWith('跑') ? what : `练${what}`}了，上一次是${dayText(run.day, today)}。`
+        : `今天刚${what.startsWith('跑') ? '跑' : '练'}过。`
     : `${teller.name}${asked.periods[0]?.name === BEFORE ? '再上一次' : '最近一次'}${what}是${dayText(run.day, today)}${said}${ago > 6 ? `，${ago}天前` : ''}。`
   return [first, `那次是${run.entry.name}，${runInWords(run, sport)}。`]
 }

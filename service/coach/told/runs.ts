@@ -4,7 +4,7 @@ import { activitiesOf, runOf, type Glance, type Run } from '../../figures/glance
 import { courseName } from '../../runs/courses.ts'
 import { courseOf, isEasy, isHard, isLong, isRace, repsOf } from '../../figures/which-run.ts'
 import { dayOf, isRun, type Activity } from '../../runs/activity.ts'
-import { MEANS_LAST, type FigureAsked, type Kind, type Sport } from '../reading/figure.ts'
+import { MEANS_LAST, type FigureAsked, type Kind, type Sport } from '../reading/figure-asked.ts'
 import type { Period } from '../../figures/periods.ts'
 
 /** Whose records these are, and as much of them as the asking one may see */
@@ -32,7 +32,8 @@ const KINDS: Record<Kind, (run: Run) => boolean> = {
   reps: (run) => repsOf(run).length > 0,
   long: (run) => (isLong(run) || /长距离|长跑/.test(run.entry.name)) && !isRace(run),
   easy: isEasy,
-  tempo: (run) => isHard(run) && !isRace(run) && !repsOf(run).length,
+  // Short climbs are no tempo run, even where they are too short to be repetitions.
+  tempo: (run) => isHard(run) && !isRace(run) && !repsOf(run).length && !/坡|×/.test(run.entry.name),
   hills: ({ entry }) => entry.name.includes('坡'),
   hard: isHard,
 }

@@ -52,9 +52,30 @@ function oneTold(shoe: RunningShoe, { question, today }: Glance): string[] {
   return [`${name}跑了${km}公里。`, ...leftText(shoe)]
 }
 
+const IS_DUE = /该换|要换|退役|退休|换鞋|到头|还能(再)?[穿跑]|扔|买新|不能[穿跑]|换了吗/
+const OF_OTHERS = /(另外?|剩下|其他|其它|其余|别的|还有).{0,2}[一两几]?(双|鞋|的|呢)/
+
+/** 另外那双呢: those that weren't talked of, first what should be replaced */
+function othersTold(shoes: readonly RunningShoe[], { question, said }: Glance): string[] | null {
+  if (!said || !OF_OTHERS.test(question)) return null
+  const [first = ''] = said.split('\n')
+  const others = shoes.filter(({ name, retired }) => !retired && !bare(first).includes(bare(name)))
+  if (!others.length || others.length === shoes.length) return null
+  const isOver = ({ retireKm, totalKm }: RunningShoe) => Boolean(retireKm && totalKm >= retireKm)
+  return others
+    .sort((a, b) => Number(isOver(b)) - Number(isOver(a)) || b.totalKm - a.totalKm)
+    .map((shoe) =>
+      isOver(shoe)
+        ? `${shoe.name}该换了，跑了${Math.round(shoe.totalKm)}公里，过了你定的${shoe.retireKm}公里。`
+        : `${shoe.name}还不用换，跑了${Math.round(shoe.totalKm)}公里。`,
+    )
+}
+
 export function shoesTold(glance: Glance): string[] {
   const { world, userId, question } = glance
   const shoes = shoesOf(world, userId)
+  const others = othersTold(shoes, glance)
+  if (others) return others
   // 那双跑了多少 after the one that should be replaced
   const isOfThat = /^[那这它]/.test(question) || !/鞋|双|碳板|竞速/.test(question)
   const [told = ''] = isOfThat ? (glance.said ?? '').split('\n') : []
@@ -65,7 +86,7 @@ export function shoesTold(glance: Glance): string[] {
   if (!most) return ['你还没有记下跑鞋。', '[做：在「个人设置」的「训练」里添加跑鞋]，公里数会自己加上去。']
   if (/几双|多少双|哪几双|哪些鞋|都有/.test(question))
     return [`在穿的有${worn.length}双：${worn.map(shoeKm).join('，')}。`]
-  if (/该换|要换|退役|退休|换鞋|到头|还能(再)?[穿跑]|扔|买新|不能[穿跑]|换了吗/.test(question)) {
+  if (IS_DUE.test(question)) {
     const old = worn.filter(({ retireKm, totalKm }) => retireKm && totalKm >= retireKm)
     return old.length
       ? [`${old.map(shoeKm).join('、')}该换了。`, '过了你自己定的公里数。']

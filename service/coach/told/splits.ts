@@ -1,11 +1,12 @@
 import { meanOf } from '../../../src/lib/checks.ts'
 import { formatClock } from '../../../src/lib/durations.ts'
+import { formatClockDuration } from '../../../src/training/format.ts'
 import type { Run } from '../../figures/glance.ts'
 import { halvesOf, kilometresOf } from '../../figures/runs.ts'
 import { isRaceNamed, isSetNamed, repsOf } from '../../figures/which-run.ts'
 import { dayText, numberIn, paceText, tableOf } from '../../figures/words.ts'
 import type { Period } from '../../figures/periods.ts'
-import type { FigureAsked } from '../reading/figure.ts'
+import type { FigureAsked } from '../reading/figure-asked.ts'
 import { runSideIn, type RunSide } from '../reading/run-side.ts'
 import { runsMeant, type Teller } from './runs.ts'
 
@@ -174,6 +175,30 @@ export function splitsTold(teller: Teller, asked: FigureAsked): string[] {
   const drift = /(?<!最)[漂飘]/.test(text) ? driftTold(run) : null
   if (drift) return drift
 
+  // 半程过线时间呢
+  const { first } = halvesOf(run) ?? {}
+  if (first?.pace && /半程?.{0,3}(过线|用时|时间|几点|多久)/.test(text) && !/后半/.test(text))
+    return [
+      `半程大约${formatClockDuration(Math.round((first.pace * (run.entry.distanceKm ?? 0)) / 2))}过的，平均${paceText(first.pace)}。`,
+      `说的是${name}。`,
+    ]
+  // 每 5 公里分段
+  const [, step] = /每(\d+)公里/.exec(text) ?? []
+  if (step && Number(step) > 1) {
+    const parts = Array.from({ length: Math.ceil(all.length / Number(step)) }, (_, place) => {
+      const own = all.slice(place * Number(step), (place + 1) * Number(step))
+      return { from: own[0]!.km, to: own.at(-1)!.km, pace: meanOf(own.map((part) => part.pace))! }
+    })
+    const slow = parts.reduce((most, part) => (part.pace > most.pace ? part : most))
+    return [
+      `最慢的是第${slow.from}到${slow.to}公里，平均${paceText(slow.pace)}；说的是${name}。`,
+      tableOf(
+        ['公里', '配速'],
+        parts.map(({ from, to, pace }) => [`${from}–${to}`, paceText(pace)]),
+      ),
+    ]
+  }
+
   const sorted = [...all].sort((a, b) => a.pace! - b.pace!)
   const [fastest, slowest] = [sorted[0]!, sorted.at(-1)!]
   const rows = tableOf(
@@ -222,6 +247,8 @@ interface SetsSeen {
 }
 
 const metresOf = (run: Run) => meanOf(repsOf(run).map(({ distanceM }) => distanceM)) ?? 0
+/** Up a hill or on the level */
+const isUphill = ({ entry }: Run) => entry.name.includes('坡')
 const isSameLength = (one: Run, other: Run) => Math.abs(metresOf(one) / metresOf(other) - 1) < 0.08
 
 const setsOn = (teller: Teller, asked: FigureAsked, period: Period): Run | undefined =>
@@ -256,13 +283,23 @@ export function setsTold(teller: Teller, asked: FigureAsked): string[] {
   const [, other] = asked.periods
   const isBeforeIt = !other && /比|[跟和与]上/.test(text)
   const before = isBeforeIt
-    ? runsMeant(teller, { ...asked, kind: 'reps', km: null, periods: [] }).filter(({ day }) => day < run.day)
+    ? runsMeant(teller, { ...asked, kind: 'reps', km: null, periods: [] }).filter(
+        (one) => one.day < run.day && isUphill(one) === isUphill(run),
+      )
     : []
   // 1000 metres are compared with 1000 metres.
   const then = other
     ? setsOn(teller, asked, other)
     : (before.filter((one) => isSameLength(one, run)).at(-1) ?? before.at(-1))
   if (then) {
+    const hearts = [run, then].map((session) =>
+      meanOf(repsOf(session).map((rep) => rep.avgHeartRate ?? null)),
+    )
+    const beats = Math.round(hearts[0] ?? 0) - Math.round(hearts[1] ?? 0)
+    if (measure === 'heart' && hearts[0] && hearts[1])
+      return [
+        `${Math.abs(beats) < 2 ? '一样高' : `${beats > 0 ? '高' : '低'}了${Math.abs(beats)}下`}：${when}每组平均${Math.round(hearts[0])}，${dayText(then.day, teller.glance.today)}${Math.round(hearts[1])}。`,
+      ]
     const [one, two] = [run, then].map((session) => {
       const own = repsOf(session).map(({ paceSecPerKm }) => Math.round(paceSecPerKm!))
       return { session, mean: meanOf(own)!, spread: Math.max(...own) - Math.min(...own) }
@@ -274,7 +311,9 @@ export function setsTold(teller: Teller, asked: FigureAsked): string[] {
       : [Math.round(two.mean - one.mean), ['更快', '慢一点']]
     return [
       `${Math.abs(gain) < 2 ? (/[稳匀]/.test(text) ? '一样稳' : '一样快') : gain > 0 ? word[0] : word[1]}：${toldOf(one)}；${toldOf(two)}。`,
-      ...(isSameLength(run, then) ? [] : [`那次每组的长短不一样，只能粗看。`]),
+      ...(isSameLength(run, then)
+        ? []
+        : [`${run.entry.name}和${then.entry.name}，每组长短不一样，只能粗看。`]),
     ]
   }
   // 最后两组崩了没
@@ -298,9 +337,9 @@ export function setsTold(teller: Teller, asked: FigureAsked): string[] {
     const verdict = /慢|掉|崩/.test(text) ? (lost > 1 ? `比平均慢${lost}秒，` : '没慢，') : ''
     return [`${verdict}第${place + 1}组${told(place)}。`, rows]
   }
-  if (/最[慢快好]/.test(text)) {
-    const found = paces.indexOf(/最慢/.test(text) ? slowest : fastest)
-    return [`第${found + 1}组最${/最慢/.test(text) ? '慢' : '快'}，${told(found)}。`, rows]
+  if (/最[慢快好]|哪[组趟个].{0,3}[慢快掉]/.test(text)) {
+    const found = paces.indexOf(/慢|掉/.test(text) ? slowest : fastest)
+    return [`第${found + 1}组最${/慢|掉/.test(text) ? '慢' : '快'}，${told(found)}。`, rows]
   }
   if (measure === 'heart') {
     const hearts = reps.flatMap(({ avgHeartRate }) => (avgHeartRate ? Math.round(avgHeartRate) : []))

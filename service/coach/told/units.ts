@@ -1,40 +1,16 @@
-import { sumOf } from '../../../src/lib/checks.ts'
-import {
-  addMonths,
-  daysBetween,
-  mondayOf,
-  shiftDateKey,
-  weekdayIndex,
-  type DateKey,
-} from '../../../src/lib/time.ts'
+import { meanOf, sumOf } from '../../../src/lib/checks.ts'
+import { addMonths, mondayOf, shiftDateKey, weekdayIndex, type DateKey } from '../../../src/lib/time.ts'
 import { weekdayName } from '../../../src/training/format.ts'
-import { lengthOf, type Period } from '../../figures/periods.ts'
 import type { Run } from '../../figures/glance.ts'
-import { dayText, numberIn, paceText, shortNumber, tableOf } from '../../figures/words.ts'
-import { isHard, isRace, repsOf } from '../../figures/which-run.ts'
-import { injuriesOf } from '../../body/injuries.ts'
-import { OF_WEEKS, type FigureAsked, type Measure, type Unit } from '../reading/figure.ts'
-import {
-  heartOf,
-  highestHeart,
-  KIND_NAMES,
-  kmOf,
-  kmText,
-  measured,
-  nameOf,
-  paceOfAll,
-  rankText,
-  runInWords,
-  secondsOf,
-  timeText,
-  total,
-  whenOf,
-} from './amounts.ts'
-import { compareTold, currentOf, otherOf, sidesOf } from './beside.ts'
+import { lengthOf } from '../../figures/periods.ts'
+import { isHilly, repsOf } from '../../figures/which-run.ts'
+import { dayText, numberIn, shortNumber, tableOf } from '../../figures/words.ts'
+import type { FigureAsked, Unit } from '../reading/figure-asked.ts'
+import { OF_WEEKS } from '../reading/figure-turn.ts'
+import { kmOf, kmText, measured, rankText, secondsOf, timeText, total, whenOf } from './amounts.ts'
 import { runsMeant, type Teller } from './runs.ts'
-import { halvesTold, setsTold } from './splits.ts'
 
-/** Weeks, months and years: the most, the usual, and why it was less */
+/** Weeks, months and years: the most, and the usual */
 
 const KEYS: Record<Unit, (day: DateKey) => string> = {
   day: (day) => day,
@@ -95,14 +71,34 @@ function restMostTold(teller: Teller, asked: FigureAsked, runs: readonly Run[], 
     : ['记录还短，比不出来。']
 }
 
+const COUNTED: Record<Unit, string> = { day: '天', week: '周', month: '个月', year: '年' }
+
+/** 上个月的跑量在历史上排第几, 这周排今年第几: its place among all of its kind, or those of the other time */
+function placeTold(teller: Teller, asked: FigureAsked): string[] | null {
+  const [period, whole] = asked.periods
+  if (!period || period.of === 'days' || !/第几|排老?几/.test(asked.text)) return null
+  const unit = period.of
+  const runs = runsMeant(teller, { ...asked, periods: whole ? [whole] : [] })
+  const all = inUnits(runs, KEYS[unit]).sort((a, b) => b.km - a.km)
+  const place = all.findIndex(({ key }) => key === KEYS[unit](period.from))
+  if (place < 0) return null
+  const [top] = all as [(typeof all)[number]]
+  return [
+    `${teller.name}排第${place + 1}，${period.name}${kmText(all[place]!.km)}，比的是${all.length}${COUNTED[unit]}。`,
+    ...(place ? [`最多的是${UNIT_NAMES[unit](top.key, teller.glance.today)}，${kmText(top.km)}。`] : []),
+  ]
+}
+
 export function topTold(teller: Teller, asked: FigureAsked): string[] {
+  const ofPlace = placeTold(teller, asked)
+  if (ofPlace) return ofPlace
   const { today } = teller.glance
   const { isLeast, periods, text, rank } = asked
   const runs = periods[1]
     ? periods.flatMap((period) => runsMeant(teller, asked, period))
     : runsMeant(teller, asked)
   if (asked.isOfSeason && !periods.length) return seasonTold(teller, asked, runs)
-  const isByWeekday = /周几|哪天.*(一周|每周)/.test(text)
+  const isByWeekday = /周几|哪天.*(一周|每周)|(一周|每周)(里|中)?.{0,3}哪天/.test(text)
   const unit = periods[1]?.of === 'year' ? 'year' : (asked.unit ?? 'month')
   if (/歇|休息|停/.test(text) && unit !== 'day') return restMostTold(teller, asked, runs, unit)
   const keyOf = isByWeekday ? (day: DateKey) => String(weekdayIndex(day)) : KEYS[unit]
@@ -167,6 +163,8 @@ export function overTold(teller: Teller, given: FigureAsked): string[] {
   const over = all.filter(({ km }) => km >= least !== isUnder)
   const { today } = teller.glance
   const names = over.slice(-12).map(({ key, km }) => `${UNIT_NAMES[unit](key, today)}${Math.round(km)}`)
+  // 哪几个月 after how many
+  if (asked.text.startsWith('哪') && over.length) return [`${names.join('，')}。`]
   return [
     over.length
       ? `${/有没有|吗/.test(asked.text) ? '有，' : ''}${teller.name}${whenOf(asked)}有${over.length}${unit === 'week' ? '周' : '个月'}${isUnder ? '不到' : '超过'}${kmText(least)}。`
@@ -192,8 +190,20 @@ function eachRunTold(teller: Teller, asked: FigureAsked, all: readonly Run[]): s
   const ofLate = runs.filter(({ day }) => day > shiftDateKey(today, -3 * LATE_DAYS))
   // Of races there are few.
   const late = periods.length ? runs : ofLate.length < 3 ? [] : ofLate
-  const own = asked.last ? runs.slice(-asked.last) : late.length ? late : runs
+  const chosen = asked.last ? runs.slice(-asked.last) : late.length ? late : runs
+  // A day in the hills is no usual pace.
+  const level =
+    measure === 'pace' && !asked.kind?.match(/trail|hills|race/) ? chosen.filter((run) => !isHilly(run)) : []
+  const own = level.length ? level : chosen
   const when = asked.last ? `这${own.length}次` : (periods[0]?.name ?? (late.length ? '最近三个月' : ''))
+  // The jogs between the repetitions have no say in how high the heart goes.
+  const bouts = asked.kind === 'reps' && measure === 'heart' ? own.flatMap(repsOf) : []
+  const hearts = meanOf(bouts.map(({ avgHeartRate }) => avgHeartRate ?? null))
+  if (hearts)
+    return [
+      `${teller.name}${when}每组平均心率${Math.round(hearts)}。`,
+      `一共${own.length}堂，${bouts.length}组，组间的慢跑没有算进去。`,
+    ]
   const mean =
     measure === 'time'
       ? `平均一次${timeText(total(own, secondsOf) / own.length)}`
@@ -221,7 +231,9 @@ export function eachTold(teller: Teller, asked: FigureAsked): string[] {
     /^.{0,2}[每一][次趟回](?!.*[周月年])/.test(text.split(' ')[0]!) ||
     (!asked.unit && (kind !== null || measure !== 'km' || /[每一单]次|每趟/.test(text)))
   if (isOfRuns) return eachRunTold(teller, asked, runs)
-  const isList = !/平均|一般|平时|通常|均/.test(text) && /每|各|列|历年|逐|都|分别/.test(text)
+  const isList =
+    !/平均|一般|平时|通常|均|每[天周月年][跑练]?(几|多少)[次天]/.test(text) &&
+    /每|各|列|历年|逐|都|分别/.test(text)
   if (isList && (asked.unit === 'year' || asked.unit === 'month' || asked.unit === 'week')) {
     const { unit } = asked
     const all = inUnits(runs, KEYS[unit])
@@ -267,221 +279,4 @@ export function eachTold(teller: Teller, asked: FigureAsked): string[] {
       unit === 'day' ? amount : isOfTimes ? `${times}，${amount}` : `${amount}，${times}`
     }。`,
   ]
-}
-
-// ---- Why it was less ----
-
-export const injuryWithin = ({ glance, userId }: Teller, { from, to }: Period) =>
-  injuriesOf(glance.world, userId).find(
-    ({ startedOn, recoveredOn }) => startedOn <= to && (!recoveredOn || recoveredOn >= from),
-  )
-
-const LONG_GAP = 5
-/** Less than this nobody feels. */
-const NEARLY = 0.95
-
-/** The most days in a row without a run that reach into this time */
-function longestGap(days: readonly DateKey[], { from, to }: Period): [length: number, since: DateKey] {
-  let [most, since] = [0, from]
-  for (let place = 1; place < days.length; place++) {
-    const [before, next] = [days[place - 1]!, days[place]!]
-    const length = daysBetween(before, next) - 1
-    if (next >= from && before <= to && length > most) [most, since] = [length, shiftDateKey(before, 1)]
-  }
-  return [most, since]
-}
-
-/** 昨天为什么跑那么慢: what it was, and how it went */
-function whyRunTold(teller: Teller, asked: FigureAsked, run: Run): string[] {
-  // 昨天心率怎么那么高: first whether it was
-  if (asked.measure === 'heart') return judgedTold(teller, asked)
-  const name = nameOf(run, teller.glance.today)
-  const [halves = `那次${runInWords(run)}。`] = halvesTold(run)
-  const reps = repsOf(run)
-  if (reps.length && /慢/.test(asked.text)) {
-    const pace = total([run], secondsOf) / total([run], kmOf)
-    const seconds = sumOf(reps.map(({ durationS }) => durationS))
-    const metres = sumOf(reps.map(({ distanceM }) => distanceM))
-    return [
-      `不慢，${name}里${reps.length}组平均${paceText((seconds * 1000) / metres)}。`,
-      `整趟${paceText(pace)}，是把热身和组间慢跑也算进去了。`,
-    ]
-  }
-  const beside = isRace(run) ? null : besideUsual(teller, { ...asked, measure: 'pace' }, [run])
-  if (beside && !beside.level.includes('慢') && /慢/.test(asked.text))
-    return [`其实不慢，${name}平均${paceText(run.entry.paceSecondsPerKm)}，${beside.level}。`, beside.usual]
-  return [halves, `${beside?.usual ?? ''}是天气、睡眠还是腿没歇够，记录里看不出来。`]
-}
-
-/** 上周为什么少了: how often and how far, beside the time before it */
-export function whyTold(teller: Teller, given: FigureAsked): string[] {
-  // A week without a run of 10 km is no week without a run.
-  const asked = { ...given, km: null, isAtLeast: false }
-  const { today } = teller.glance
-  const [only] = asked.periods
-  const [now, then] =
-    asked.periods.length > 1
-      ? sidesOf(asked, today)
-      : ([only ?? currentOf('week', today), otherOf(only ?? currentOf('week', today), today)] as const)
-  // 怎么比秋天还慢 may not even be so.
-  if (asked.periods.length > 1 && (asked.measure === 'pace' || asked.measure === 'heart'))
-    return compareTold(teller, asked)
-  const [late, early] = [now, then].map((one) => runsMeant(teller, asked, one)) as [Run[], Run[]]
-  const rests =
-    teller.isOwn && !late.length && !asked.kind && !asked.km ? injuryWithin(teller, now) : undefined
-  if (rests)
-    return [
-      `${now.name}没有跑步记录，${rests.bodySite.split(' · ')[0]}的伤从${dayText(rests.startedOn, today)}记到现在。`,
-      '没跑是对的，好了再慢慢加回来。',
-    ]
-  if (!late.length || (!early.length && now.from !== now.to))
-    return [
-      `${late.length ? then.name : now.name}没有${asked.kind ? KIND_NAMES[asked.kind] : '跑步'}的记录，差的就在这里。`,
-      '为什么没跑，你比记录清楚。',
-    ]
-  const ran = now.from === now.to ? late.at(-1) : undefined
-  if (ran) return whyRunTold(teller, asked, ran)
-  // 为什么这两周心率高: first whether it is
-  if (asked.measure === 'heart' || asked.measure === 'pace') return judgedTold(teller, asked)
-  // Days in a row without a run say more than any count.
-  const [gap, since] = longestGap(
-    runsMeant(teller, { ...asked, periods: [] }).map(({ day }) => day),
-    now,
-  )
-  const isLess = total(late, kmOf) < total(early, kmOf)
-  // 2022 怎么那么少: it may not have been less.
-  const ratio = total(late, kmOf) / total(early, kmOf)
-  const [, claimed] = /(多|少)(?!少)/.exec(asked.text.replace(/多少/g, '')) ?? []
-  const isOfLike = now.of === then.of && now.to < today && !asked.kind
-  if (isOfLike && ((claimed === '少' && ratio > NEARLY) || (claimed === '多' && ratio < 1 / NEARLY)))
-    return [
-      `其实不${claimed}，${now.name}${kmText(total(late, kmOf))}，${then.name}${kmText(total(early, kmOf))}。`,
-    ]
-  if (isLess && gap >= LONG_GAP)
-    return [
-      `中间${gap}天没跑，从${dayText(since, today)}起；${now.name}${kmText(total(late, kmOf))}，${then.name}${kmText(total(early, kmOf))}。`,
-      `${now.name}跑了${late.length}次，${then.name}${early.length}次。`,
-    ]
-  const longest = (runs: readonly Run[]) => Math.max(0, ...runs.map(kmOf))
-  const [times, length] = [late.length - early.length, longest(late) - longest(early)]
-  const change = total(late, kmOf) - total(early, kmOf)
-  const isTimes = times && Math.sign(times) === Math.sign(change)
-  const hurt = teller.isOwn && change < 0 ? injuryWithin(teller, now) : undefined
-  return [
-    isTimes
-      ? `${now.name}${times > 0 ? '多' : '少'}跑了${Math.abs(times)}次：${late.length}次，${then.name}${early.length}次。`
-      : `次数差不多，差在每次的长短：${now.name}最长${kmText(longest(late))}，${then.name}${kmText(longest(early))}。`,
-    ...(isTimes && Math.abs(length) > 3
-      ? [`最长的一次也${length > 0 ? '长' : '短'}了${kmText(Math.abs(length))}。`]
-      : []),
-    hurt
-      ? `那段时间你记着${hurt.bodySite.split(' · ')[0]}的伤。`
-      : '再往深里的原因，忙还是累，记录里看不出来。',
-  ]
-}
-
-// ---- Beside what is usual ----
-
-const USUAL_DAYS = 84
-const FEWEST = 6
-/** A fifth more or less is felt. */
-const FELT = 0.2
-
-const LEVELS: Partial<Record<Measure, readonly [less: string, same: string, more: string]>> = {
-  pace: ['比平时慢', '跟平时差不多', '比平时快'],
-  heart: ['不高，比平时还低', '不高，跟平时差不多', '比平时高'],
-}
-const AMOUNT_LEVELS = ['比平时少', '跟平时差不多', '比平时多'] as const
-
-/** What it is beside the twelve weeks before; null where too little is known */
-export function besideUsual(
-  teller: Teller,
-  asked: FigureAsked,
-  runs: readonly Run[],
-): { level: string; usual: string } | null {
-  const { today } = teller.glance
-  const { measure, sport, periods } = asked
-  const [only] = runs
-  const period = periods[0] ?? (runs.length === 1 ? { from: only!.day, to: only!.day } : undefined)
-  if (!period || !only) return null
-  const since = shiftDateKey(period.from, -USUAL_DAYS)
-  const before = runsMeant(
-    teller,
-    { ...asked, isMain: false },
-    { from: since, to: shiftDateKey(period.from, -1) },
-  )
-  const isOne = runs.length === 1
-  const isOfRun = measure === 'pace' || measure === 'heart' || measure === 'cadence'
-  // A tempo run is measured by other tempo runs.
-  const alike =
-    isOne && isOfRun ? before.filter(({ entry }) => entry.intensity === only.entry.intensity) : before
-  if (alike.length < FEWEST) return null
-  const levelOf = (change: number, least: number, names = LEVELS[measure] ?? AMOUNT_LEVELS) =>
-    names[change > least ? 2 : change < -least ? 0 : 1]
-  if (measure === 'pace')
-    return {
-      level: levelOf(paceOfAll(alike) - paceOfAll(runs), 5),
-      usual: `同样的课你平时${paceText(paceOfAll(alike))}。`,
-    }
-  if (isOfRun)
-    return {
-      level: levelOf((heartOf(runs) ?? 0) - (heartOf(alike) ?? 0), 4),
-      usual: `同样的课你平时${measured[measure](alike, sport)}。`,
-    }
-  const valueOf = measure === 'time' || sport === 'STRENGTH' ? secondsOf : kmOf
-  const textOf = valueOf === kmOf ? kmText : timeText
-  if (isOne && period.from === period.to) {
-    const usual = total(alike, valueOf) / alike.length
-    return {
-      level: levelOf(valueOf(only) / usual - 1, FELT),
-      usual: `你平时一次${textOf(usual)}。`,
-    }
-  }
-  const to = 'to' in period && period.to < today ? period.to : today
-  const days = lengthOf({ from: period.from, to })
-  const daily = total(alike, valueOf) / USUAL_DAYS
-  const isMonth = days > 10
-  return {
-    level: levelOf(total(runs, valueOf) / (daily * days) - 1, FELT),
-    usual: `你平时一${isMonth ? '个月' : '周'}${textOf(daily * (isMonth ? 30.44 : 7))}。`,
-  }
-}
-
-export function judgedTold(teller: Teller, asked: FigureAsked): string[] {
-  const { today } = teller.glance
-  const isNamed = asked.periods.length > 0 || asked.isThis || asked.kind !== null
-  const isOfDay = asked.periods[0]?.of === 'day'
-  // 昨天那 13 公里算快吗 is beside all runs, not only those of 13 km.
-  const meant = isNamed
-    ? { ...asked, km: isOfDay ? null : asked.km }
-    : { ...asked, periods: [currentOf('days', today)] }
-  const all = runsMeant(teller, meant)
-  // Without a time the last of its kind
-  const runs = meant.periods.length || !all.length ? all : all.slice(-1)
-  if (!runs.length) return [`${teller.name}${whenOf(meant)}没有记录，比不了。`]
-  const when = meant.periods.length ? whenOf(meant) : dayText(runs[0]!.day, today)
-  // 跑得怎么样 of one run is about its pace.
-  const isOfHow = runs.length === 1 && meant.measure === 'km' && /怎么样|如何/.test(asked.text)
-  if (isOfHow && asked.sport === 'RUN') {
-    const [run] = runs as [Run]
-    return repsOf(run).length
-      ? setsTold(teller, {
-          ...meant,
-          periods: [{ from: run.day, to: run.day, name: when, of: 'day' }],
-          text: '',
-        })
-      : judgedTold(teller, { ...meant, measure: 'pace' })
-  }
-  const said = `${teller.name}${when}${measured[asked.measure](runs, asked.sport)}`
-  const [only] = runs
-  const isOfPeak = /最高|[冲飙]到/.test(asked.text) && isHard(only!)
-  if (asked.measure === 'heart' && runs.length === 1 && (isRace(only!) || isOfPeak))
-    return [
-      `正常，${isRace(only!) ? '比赛' : '强度课'}里就会这么高。`,
-      `${said}，最高到${highestHeart(only!)}。`,
-    ]
-  const beside = besideUsual(teller, meant, runs)
-  return beside
-    ? [`${said}，${beside.level}。`, beside.usual]
-    : [`${said}。`, '以前的记录还少，没有平时可以比。']
 }

@@ -1,0 +1,92 @@
+import { mondayOf, shiftDateKey, weekdayIndex, type DateKey } from '../../../src/lib/time.ts'
+import { weekdayName } from '../../../src/training/format.ts'
+import { lengthOf, periodsIn, type Period } from '../../figures/periods.ts'
+
+/** Which time is meant after an answer: the one that it told of, or one beside it */
+
+const timesIn = (told: string, today: DateKey): Period[] =>
+  periodsIn(told.replaceAll(/(?<=\d) (?=\p{Script=Han})|(?<=\p{Script=Han}) (?=\d)/gu, ''), today).filter(
+    ({ from }) => from <= today,
+  )
+
+/** The day or the time that the last answer was about */
+export function timeTold(answer: string, today: DateKey): Period | undefined {
+  const [first = '', ...rest] = answer.split('\n')
+  // 前半程 4:09，后半程 4:17。说的是 12 月 13 日的环湖半马
+  const run = /\d ?月|[昨今前]天|周[一二三四五六日]/.test(first)
+    ? first
+    : (rest.find((one) => one.startsWith('说的是')) ?? first)
+  const told = timesIn(run, today)
+  return told.find(({ of }) => of === 'day') ?? told[0]
+}
+
+/** The days that it tells of, in the first line that names any of these */
+export function daysTold(answer: string, today: DateKey, isMeant: (day: DateKey) => boolean): DateKey[] {
+  for (const line of answer.split('\n')) {
+    const days = timesIn(line, today).flatMap(({ from, of }) => (of === 'day' && isMeant(from) ? from : []))
+    if (days.length) return days
+  }
+  return []
+}
+
+/** 那年, 那周, 那会儿一周跑多少: the time around what was told */
+export function timeAround(text: string, told: Period): Period {
+  const year = told.from.slice(0, 4)
+  if (text.includes('那年'))
+    return { from: `${year}-01-01`, to: `${year}-12-31`, name: `${year}年`, of: 'year' }
+  if (told.of !== 'day') return told
+  const monday = mondayOf(told.from)
+  if (/那一?个?周(?!末)/.test(text))
+    return { from: monday, to: shiftDateKey(monday, 6), name: '那一周', of: 'week' }
+  return /那(个月|阵|段|会|时候)|一周|一个月|每[周月天]/.test(text)
+    ? days(shiftDateKey(told.from, -27), told.from, `${told.name}以前的四周`)
+    : told
+}
+
+export const days = (from: DateKey, to: DateKey, name: string): Period => ({ from, to, name, of: 'days' })
+
+/** 周六呢 after 上周 is that week's. */
+function inWeekOf(time: Period | undefined, day: Period, question: string): Period {
+  const isOfWeek = time && time.from !== time.to && mondayOf(time.from) === mondayOf(time.to)
+  if (!isOfWeek || day.of !== 'day' || !/^(那|那么)?周[一二三四五六日天]/.test(question)) return day
+  const from = shiftDateKey(mondayOf(time.from), weekdayIndex(day.from))
+  return { ...day, from, to: from, name: `${time.name}${weekdayName(from)}` }
+}
+
+/** 前面十天呢 after 最近十天: the same length before it */
+function furtherBack(time: Period | undefined, named: Period): Period {
+  if (!time || named.from !== time.from || named.to !== time.to || !named.name.startsWith('前')) return named
+  const to = shiftDateKey(time.from, -1)
+  return { ...named, from: shiftDateKey(to, 1 - lengthOf(time)), to, name: `再${named.name}` }
+}
+
+/** 今年呢 after 去年这会儿 is this month. */
+function asFar(time: Period | undefined, named: Period): Period {
+  if (named.of !== 'year' || time?.of !== 'month' || !/这个?时候|这会儿?|年这个?月/.test(time.name))
+    return named
+  const from = named.from.slice(0, 4) + time.from.slice(4)
+  return { from, to: named.from.slice(0, 4) + time.to.slice(4), name: `${named.name}这会儿`, of: 'month' }
+}
+
+/** 30 天呢 after 过去 7 天 */
+export const lengthAsBefore = (question: string, time: Period | undefined) =>
+  time?.of === 'days' && /^(最近|过去|近)/.test(time.name)
+    ? question.replace(/^(\d+|[一两二三四五六七八九十半]{1,2})个?(天|周|月|年)(?=呢|$)/, '最近$&')
+    : question
+
+/** 6 月呢 after 2024 年 5 月 */
+function ofSameYear(time: Period | undefined, named: Period, today: DateKey): Period {
+  if (time?.of !== 'month' || named.of !== 'month' || !/^\d+月份?$/.test(named.name)) return named
+  const year = time.from.slice(0, 4)
+  const from = year + named.from.slice(4)
+  if (!/\d{4}年|[去前]年/.test(time.name) || from > today) return named
+  return { from, to: year + named.to.slice(4), name: `${year}年${named.name}`, of: 'month' }
+}
+
+/** The time that is meant beside the one that was talked of */
+export const besideTime = (
+  time: Period | undefined,
+  named: Period,
+  question: string,
+  today: DateKey,
+): Period => ofSameYear(time, asFar(time, furtherBack(time, inWeekOf(time, named, question))), today)

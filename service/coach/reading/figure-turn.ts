@@ -1,0 +1,424 @@
+import { lengthOf, withoutPeriods, type Period } from '../../figures/periods.ts'
+import wordings from '../data/figures.json'
+import { learner, type Meant } from './examples.ts'
+import { DAYS_IN, MEANS_LAST, type FigureAsked, type Turn } from './figure-asked.ts'
+import { plain } from './plain.ts'
+import { dense, signsOf } from './signs.ts'
+
+/** What is to be done with the figures: learned from `data/figures.json`, and mended by what else a question names */
+
+// ---- Learned ----
+
+/** As questions come to it: without times and numbers */
+const ANY_DAY = '2026-01-01'
+const bare = (text: string) => text.replaceAll(/\d+([.:：]\d+)?/g, '0')
+
+const examples = Object.entries(wordings).flatMap(([turn, texts]) =>
+  texts.map((text) => ({ text: bare(withoutPeriods(plain(text), ANY_DAY)), of: turn as Turn | 'none' })),
+)
+
+const turns = learner(() => examples, signsOf)
+
+/** Word for word one of the examples, which short ones often are */
+const known = new Map(examples.map(({ text, of }) => [dense(text), of]))
+
+const knownAs = (text: string) => {
+  const own = dense(bare(text))
+  return known.get(own) ?? known.get(own.replace(/^我(自己)?/, ''))
+}
+
+/** It asks for a figure and can't mean anything else after one. */
+export const isKnownWording = (text: string): boolean => (knownAs(text) ?? 'none') !== 'none'
+
+/** The likeliest first; of a text without its times */
+export function turnsMeant(text: string): Meant<Turn | 'none'>[] {
+  const of = knownAs(text)
+  return of ? [{ of, likelihood: 1 }] : turns.meaningOf(bare(text))
+}
+
+/** What compares says so. */
+const SETS_BESIDE =
+  /比|差|[跟和与]|还是|哪|百分|几成|超|赶上|同期|[多少快慢高低升降掉涨长短]了|[多少快慢]多少/
+export const isLikely = (turn: Turn | 'none', text: string) => turn !== 'compare' || SETS_BESIDE.test(text)
+
+/** Where nothing that was learned is like it, what it counts or measures */
+export function plainTurn(text: string): Turn | null {
+  if (/[几多少]+[次趟回场]/.test(text)) return 'count'
+  if (/哪一?个?[年月周].*最|最.*哪一?个?[年月周]/.test(text)) return 'top'
+  if (/最[长远久累快慢高]/.test(text)) return 'most'
+  return /多少|几公里|多远|多久/.test(text) ? 'sum' : null
+}
+
+/** 有没有哪周上过 60 */
+export const OF_WEEKS =
+  /(哪|几|多少|有|(?=[周月]跑量.{0,3}[上超破到]过))个?[周月](?!几).{0,5}(上|超|过|破|到|满)过?了?\s*(\d{2,3}|[一两二三四五六七八九]百)(?![\d:：号月])/
+
+// ---- What the other parts make of what was learned ----
+
+interface Question extends FigureAsked {
+  /** Its first time */
+  span: Period | undefined
+  /** Two times, or two runs, beside one another */
+  isOfTwo: boolean
+}
+
+interface Rule {
+  /** What was learned; any where it says none */
+  of?: readonly Turn[]
+  /** And what it mustn't be */
+  but?: Turn
+  says?: RegExp
+  not?: RegExp
+  when?: (question: Question) => boolean
+  turn: Turn | ((question: Question) => Turn)
+}
+
+const AMOUNTS: readonly Turn[] = ['sum', 'count', 'judge', 'top', 'each']
+const MARATHON = 42.195
+/** No run is that long. */
+const A_WEEKS_KM = 45
+
+const areDays = ({ periods }: Question) => periods.every(({ of }) => of === 'day')
+const isOfReps = ({ kind }: Question) => kind === 'reps'
+const isOfRace = ({ kind }: Question) => kind === 'race'
+const isOfHeart = ({ measure }: Question) => measure === 'heart'
+const isOfEffort = ({ measure }: Question) => measure === 'heart' || measure === 'pace'
+const namesDistance = ({ km }: Question) => km !== null
+const namesNoDistance = ({ km }: Question) => km === null
+const isOfOneTime = ({ periods }: Question) => periods.length === 1
+const isOfOneDay = ({ periods, span }: Question) => periods.length === 1 && span!.of === 'day'
+/** 2019 年我一个月能跑多少: many of them lie in that time. */
+const isOfMany = ({ unit, span }: Question) =>
+  unit !== null && unit !== 'day' && (!span || lengthOf(span) > 1.5 * DAYS_IN[unit])
+
+/** The first that fits holds. */
+const RULES: readonly Rule[] = [
+  // 跟 10 月比 我间歇快了吗
+  {
+    says: /^(?=.*(比(?!赛)|[跟和与])).*[快慢高低]/,
+    when: (one) => isOfReps(one) && isOfOneTime(one) && !isOfOneDay(one),
+    turn: 'compare',
+  },
+  // 去年快还是今年快 is of all runs, not of two.
+  {
+    of: ['faster'],
+    when: (one) => one.periods.length === 2 && !isOfRace(one) && !areDays(one),
+    turn: 'compare',
+  },
+  // 昨天的和上周五的比 哪个跑得好
+  {
+    says: /[跑练]得?(更|比较)?好/,
+    when: (one) => one.periods.length === 2 && areDays(one) && !isOfReps(one),
+    turn: 'faster',
+  },
+  // 上个月的跑量在历史上排第几
+  {
+    says: /^(?=.*(跑量|公里)).*(第几(?!公里)|排老?几)/,
+    when: ({ span }) => span !== undefined && span.of !== 'day' && span.of !== 'days',
+    turn: 'top',
+  },
+  // 最快那公里
+  { says: /最快的?一公里/, when: ({ km, span }) => km === 1 && !span, turn: 'best' },
+  // 那场比赛我排第几, 上次 30 公里补了几次胶
+  { says: /排(名|第几)|第几名|名次|(?<!塑)胶/, not: /队|群|跑量|公里/, turn: 'weather' },
+  // 我从开始到现在 10 公里快了多少
+  { says: /从(一|刚|最)?(开始|第一次).{0,12}(快|提高|进步)了/, turn: 'progress' },
+  // 上周日的长距离比再上一次快吗
+  { of: ['last'], says: /比再?[上前]一?[次场趟]/, turn: 'former' },
+  // 昨天跟前天加起来跑了多少
+  { says: /加起来|合计|加一起|加在一起/, when: ({ periods }) => periods.length > 1, turn: 'sum' },
+  // 风大那次掉了多少, 最开心的是哪次: no record says which
+  {
+    says: /(风大|下雨|雨天|下雪|大热天|雾霾|最(开心|爽|难受|痛苦)|说(很|好)?累).{0,4}([那哪]|的一)[次天趟场回]/,
+    turn: 'weather',
+  },
+  // 上周六早上我跑了没
+  { of: ['clock'], says: /[跑练]了?(没|吗)|有没有[跑练]/, turn: 'did' },
+  // 最近一次长跑心率后面飘了没有
+  { of: ['last', 'sum', 'did'], says: /[飘漂]了/, turn: 'splits' },
+  // 最多那周是多少公里
+  { but: 'why', says: /最[多少大高低狠猛]的?那一?个?[周月年]/, turn: 'top' },
+  // 我在团里这一年跑了多少 asks of nobody else.
+  { of: ['mates'], says: /[跑练]了(多少|几)/, not: /[跟和陪谁]|一起|团课|一个人|独自/, turn: 'sum' },
+  // 5000 米跑了多少 is a race over them.
+  { of: ['sets'], when: (one) => (one.km ?? 0) >= 3 && !isOfReps(one), turn: 'best' },
+  { of: ['sets'], says: /最高/, not: /(?<!那)个|[组趟]/, when: isOfHeart, turn: 'sum' },
+  // 刚入坑那会儿我 10 公里多少
+  {
+    of: ['each'],
+    not: /次|一般|平时|通常|平均|心率|配速/,
+    when: (one) => namesDistance(one) && !one.kind && !one.unit,
+    turn: 'best',
+  },
+  // 前 10 公里什么配速 is a part of one run.
+  {
+    of: AMOUNTS,
+    says: /([前头]面?|后面?|最后|第)\d+公里|\d+公里(以|之)后/,
+    when: namesNoDistance,
+    turn: 'splits',
+  },
+  // 上周跑量给我说下: a week has no weekly mean.
+  {
+    of: ['each'],
+    not: /次|趟|天|平均(?!一?周)/,
+    when: ({ span, unit }) => span?.of === (unit ?? 'week'),
+    turn: 'sum',
+  },
+  { of: ['sum'], says: /平均/, when: ({ unit }) => unit !== null, turn: 'each' },
+  { of: ['sum'], says: /(?<![这那上下最近前后两三四])一个?[周月年](?!来)/, when: isOfMany, turn: 'each' },
+  // 上周日跑的什么配速
+  { of: ['what'], says: /什么(配速|心率)/, turn: 'sum' },
+  // 国庆那几天我跑了多少
+  {
+    of: ['what', 'last'],
+    says: /[跑骑游]了(多少|几公里|多远)/,
+    not: MEANS_LAST,
+    when: ({ span }) => span !== undefined,
+    turn: 'sum',
+  },
+  // 三年前跑 10 公里要多久
+  {
+    of: ['sum'],
+    when: ({ km, measure, span }) =>
+      km !== null && km <= MARATHON && measure === 'time' && span !== undefined && span.of !== 'day',
+    turn: 'best',
+  },
+  // 同样跑 10 公里 三年前要多久 现在要多久
+  { of: ['alike'], not: /心率|心跳|配速|速度/, when: namesDistance, turn: 'best' },
+  // 半马 PB 是哪场
+  {
+    of: ['race'],
+    says: /PB|纪录/i,
+    not: /比(?!赛)/,
+    when: (one) => namesDistance(one) && !one.span,
+    turn: 'best',
+  },
+  // 全马跑过几个了
+  { of: ['race'], says: /[几多少]+[个次回]/, not: /成绩|最|哪|[几多]少?[个]?(小时|分)/, turn: 'count' },
+  // 加起来有 1000 公里吗
+  {
+    of: ['sum'],
+    says: /[有到够满过]了?\d+公里了?(以上)?[吗没不吧]/,
+    when: ({ km }) => (km ?? 0) > A_WEEKS_KM,
+    turn: 'reach',
+  },
+  { of: ['sum', 'count', 'did'], says: /最[长远久]/, when: ({ unit }) => !unit, turn: 'most' },
+  { says: /每[个组趟]|一[个组趟](多少|几)/, when: isOfReps, turn: 'sets' },
+  { of: ['race', 'sum'], says: /[前后上下]半[程段]/, turn: 'splits' },
+  {
+    of: ['race', 'best'],
+    says: /比(?!赛)/,
+    when: (one) => isOfOneTime(one) && namesDistance(one),
+    turn: 'progress',
+  },
+  // 半马之后跑过 10 公里没
+  { of: ['reach'], says: /[跑练]过/, when: ({ km }) => km !== null && km <= MARATHON, turn: 'did' },
+  { but: 'judge', says: /(同样?|一样|相同|同个)的?(\d+的?)?(心率|配速|速度)/, turn: 'alike' },
+  // 10 公里最近跑了多少 is a whole run.
+  {
+    of: ['splits'],
+    not: /每公里|半|[掉后前头匀崩漂飘第慢]/,
+    when: (one) => namesDistance(one) && !isOfRace(one),
+    turn: 'last',
+  },
+  { when: (one) => one.isOfTwo && isOfReps(one), turn: 'sets' },
+  { of: ['former'], when: ({ isOfTwo }) => isOfTwo, turn: 'faster' },
+  // 这周跑几次了
+  { of: ['first'], says: /[几多少]+[次回趟]/, not: /第一|首次/, turn: 'count' },
+  // 跑了多少个 10 公里以上的
+  { of: ['last'], says: /[几多少]+[次回趟个]/, not: /上一?[次回]|最[近后]/, turn: 'count' },
+  // 这个月能不能到 200
+  {
+    of: ['sum'],
+    says: /能(不能)?(跑|凑)?[到上满够破]\s*(\d{2,}|[一两二三四五六七八九]?[百千万])/,
+    turn: 'reach',
+  },
+  // 哪年没怎么跑
+  { of: ['why'], says: /哪一?个?[年月周]/, turn: 'top' },
+  // 这周跑够了没
+  { of: ['did'], says: /够了?[没吗不]/, turn: 'judge' },
+  // 刚开始跑步那会儿我配速多少
+  { of: ['first'], says: /那(会|时|阵)/, when: isOfEffort, turn: 'sum' },
+  // 从 3 月到现在跑了多少
+  {
+    of: ['first'],
+    says: /多少|几公里|多远/,
+    not: /第一|首次/,
+    when: ({ span }) => span !== undefined,
+    turn: 'sum',
+  },
+  // 最近半年几场比赛
+  { of: ['race'], says: /(?<![哪那])(几|多少)场/, not: /成绩|最/, turn: 'count' },
+  // 这两个月哪个月多
+  {
+    of: ['compare'],
+    says: /哪/,
+    when: (one) => isOfOneTime(one) && one.span!.of === 'days' && one.unit !== null,
+    turn: 'top',
+  },
+  // 上个月有没有超过 300 公里
+  {
+    of: ['compare'],
+    says: /(超过|过了?)\d+公里/,
+    when: namesDistance,
+    turn: ({ km }) => (km! > A_WEEKS_KM ? 'reach' : 'did'),
+  },
+  // 坡跑平均多少秒
+  { of: ['each'], says: /多少秒/, turn: 'sets' },
+  // 一般周几跑长距离
+  { of: ['each'], says: /(?<![一每])周几(?![次天回趟])/, turn: 'top' },
+  { of: ['sum'], says: /[跑练]了(多少|几)天/, turn: 'count' },
+  // 上回间歇比上上回快吗: set by set
+  { of: ['former'], when: isOfReps, turn: 'sets' },
+  // 还没跑到 250 吧
+  { of: ['did'], says: /[到够满]\s*(\d{3,}|[一两二三四五六七八九]?[百千万])/, turn: 'reach' },
+  // 跑够 200 了吗
+  { of: ['judge'], says: /[够到满过]了?\s*(\d{2,}|[一两二三四五六七八九]?[百千万])/, turn: 'reach' },
+  // 周三间歇平均多少
+  { of: ['each'], when: (one) => isOfReps(one) && isOfOneDay(one), turn: 'sets' },
+  // 有没有哪次心率特别高
+  {
+    says: /哪[次天回趟].{0,6}(特别|异常|偏|太|很)高/,
+    when: (one) => isOfHeart(one) && !one.isOfTwo,
+    turn: 'most',
+  },
+  // 哪天最累
+  { of: ['top'], when: (one) => isOfHeart(one) && (!one.unit || one.unit === 'day'), turn: 'most' },
+  // 这周哪天跑得最快, 跑步机上最快配速
+  {
+    of: ['best'],
+    says: /^(?=.*最[快慢]).*(哪[天次趟]|跑步机)/,
+    when: (one) => namesNoDistance(one) && !one.kind,
+    turn: 'most',
+  },
+  // 我上一个 5 公里多少分钟
+  { of: ['best'], says: /上一?[个次回趟]/, not: /最|破|进/, when: namesDistance, turn: 'last' },
+  // 上个月最快的一次是多少配速
+  {
+    of: ['best'],
+    says: /最[快慢]的?(那|一)次/,
+    when: (one) => namesNoDistance(one) && !isOfRace(one),
+    turn: 'most',
+  },
+  // 长跑最快什么配速
+  {
+    of: ['best'],
+    says: /最[快慢]/,
+    when: (one) => namesNoDistance(one) && one.kind !== null && !isOfRace(one) && one.kind !== 'trail',
+    turn: 'most',
+  },
+  // 上次半马心率多少
+  {
+    of: ['splits'],
+    not: /[前后上下]半|前|后|公里|漂|飘|每|匀|掉|稳/,
+    when: isOfHeart,
+    turn: 'last',
+  },
+  // 晚上跑的什么
+  { of: ['clock'], says: /[跑练]的?(是)?什么(?!时)/, turn: 'what' },
+  { of: ['best', 'most'], says: /最[快慢]的?[那哪]?一?个?公里/, turn: 'splits' },
+  // 早上那种慢跑我心率一般多少
+  { of: ['clock'], says: /[几多少]+[次回趟]/, turn: 'count' },
+  { of: ['best'], says: /每公里|分段/, not: /最快/, turn: 'splits' },
+  { of: ['clock'], not: /[早晨].*晚|晚.*[早晨]/, when: isOfEffort, turn: 'each' },
+  { of: ['best'], says: /最[差慢]/, when: namesDistance, turn: 'race' },
+  // 去年跟今年半马差几分钟 asks for the best of each.
+  { but: 'count', when: (one) => one.isOfTwo && isOfRace(one) && namesDistance(one), turn: 'best' },
+  // 11 月跑量比 10 月多吗
+  {
+    says: /[快慢]/,
+    when: (one) => one.isOfTwo && one.kind !== null && !isOfRace(one),
+    turn: (one) => (areDays(one) ? 'faster' : 'compare'),
+  },
+  {
+    but: 'count',
+    says: /[天个次]跑?得?[远多长久]/,
+    when: ({ isOfTwo }) => isOfTwo,
+    turn: 'compare',
+  },
+  { of: [...AMOUNTS, 'most'], when: ({ isOfTwo }) => isOfTwo, turn: 'compare' },
+  { when: (one) => one.isOfTwo && isOfRace(one), turn: 'compare' },
+  // 半马比去年快了没
+  { of: ['compare'], when: (one) => isOfRace(one) && namesDistance(one), turn: 'progress' },
+  { says: OF_WEEKS, turn: 'count' },
+  { says: /一?周[跑练]了?满?(\d+|[两三四五六七八])次.{0,4}[几多]少?个?周/, turn: 'count' },
+  { says: /越(跑越|来越)[快慢]/, turn: ({ span }) => (span?.of === 'day' ? 'splits' : 'progress') },
+  { says: /[退进]步/, turn: 'progress' },
+  { of: ['last', 'most', 'when'], not: /最(?![近后])/, when: ({ last }) => last !== null, turn: 'what' },
+  { says: /分别|各/, when: ({ last }) => last !== null, turn: 'what' },
+  { of: ['did', 'count'], not: /[月周]/, when: ({ km }) => (km ?? 0) > 150, turn: 'reach' },
+  { of: ['count'], says: /每[年月周]/, turn: 'each' },
+  {
+    of: AMOUNTS,
+    says: /[2-9]00|000|每[个组趟]|[最前]后?.{0,2}组/,
+    when: (one) => isOfReps(one) && namesNoDistance(one),
+    turn: 'sets',
+  },
+  { says: /平均[一每]次|[一每]次平均/, turn: 'each' },
+  // Of one day it is how high the heart went.
+  { of: ['most'], when: (one) => isOfHeart(one) && one.span?.of === 'day', turn: 'sum' },
+  // 最猛的一周 is a week, and no run.
+  {
+    of: ['most'],
+    says: /最.{0,5}[周月年]|哪一?个?[周月年].*最/,
+    when: ({ unit }) => unit !== null && unit !== 'day',
+    turn: 'top',
+  },
+  { of: ['reach'], when: ({ sport }) => sport !== 'RUN', turn: 'count' },
+  // 有几次跑进 5 分配速
+  {
+    says: /[几多少]+([次回趟]|公里)/,
+    when: ({ fasterThan, heartOver }) => Boolean(fasterThan ?? heartOver),
+    turn: 'count',
+  },
+  {
+    of: ['best'],
+    when: ({ fasterThan }) => fasterThan !== null,
+    turn: ({ text }) => (/第一次|首次/.test(text) ? 'first' : 'last'),
+  },
+  // 今年跑满一小时的有多少次
+  {
+    of: ['best', 'sum', 'race'],
+    says: /[几多少]+次/,
+    when: ({ longerThan }) => longerThan !== null,
+    turn: 'count',
+  },
+  // 上周练了几小时 names no race.
+  { of: ['race'], says: /[练跑]了(多少|几)/, when: (one) => !one.kind && namesNoDistance(one), turn: 'sum' },
+  // 跑量破 2500 is no best time, and 第 3000 公里 no part of one run.
+  { of: ['best'], says: /跑量|里程|破\s*(\d{4,}|千)/, when: namesNoDistance, turn: 'reach' },
+  { of: ['splits'], says: /第\d{3,}公里/, turn: 'reach' },
+  { of: ['most'], says: /最快/, when: namesDistance, turn: 'best' },
+  // Without a time it is what is usual, or the last one.
+  {
+    of: ['sum'],
+    says: /平时|平常|一般|通常/,
+    when: ({ span, isSinceRace }) => !span && !isSinceRace,
+    turn: 'each',
+  },
+  { of: ['sum'], says: MEANS_LAST, when: ({ span, isSinceRace }) => !span && !isSinceRace, turn: 'last' },
+  { of: ['sum'], says: /那[天堂节趟]/, when: ({ span, isSinceRace }) => !span && !isSinceRace, turn: 'last' },
+]
+
+const BESIDE = /超过|超了|赶上|比(?!赛)|哪[个年月周次场天]|还是|差/
+
+/** Of a text without its times */
+export function turnOf(learned: Turn, text: string, asked: FigureAsked): Turn {
+  const { periods } = asked
+  const question: Question = {
+    ...asked,
+    text,
+    span: periods[0],
+    isOfTwo: periods.length === 2 && BESIDE.test(text),
+  }
+  const found = RULES.find(
+    ({ of, but, says, not, when }) =>
+      (!of || of.includes(learned)) &&
+      but !== learned &&
+      (!says || says.test(text)) &&
+      !not?.test(text) &&
+      (!when || when(question)),
+  )
+  const turn = found?.turn ?? learned
+  return typeof turn === 'string' ? turn : turn(question)
+}

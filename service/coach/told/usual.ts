@@ -1,0 +1,140 @@
+import { daysBetween, shiftDateKey } from '../../../src/lib/time.ts'
+import type { Run } from '../../figures/glance.ts'
+import { lengthOf } from '../../figures/periods.ts'
+import { isHard, isRace, repsOf } from '../../figures/which-run.ts'
+import { dayText, paceText } from '../../figures/words.ts'
+import { dayOf } from '../../runs/activity.ts'
+import type { FigureAsked, Measure } from '../reading/figure-asked.ts'
+import {
+  heartOf,
+  highestHeart,
+  kmOf,
+  kmText,
+  measured,
+  paceOfAll,
+  secondsOf,
+  timeText,
+  total,
+  whenOf,
+} from './amounts.ts'
+import { currentOf } from './beside.ts'
+import { repsHeartTold } from './heart.ts'
+import { runsMeant, type Teller } from './runs.ts'
+import { setsTold } from './splits.ts'
+
+/** 高不高, 算多吗: beside what is usual */
+
+const USUAL_DAYS = 84
+const FEWEST = 6
+/** A fifth more or less is felt. */
+const FELT = 0.2
+
+const LEVELS: Partial<Record<Measure, readonly [less: string, same: string, more: string]>> = {
+  pace: ['比平时慢', '跟平时差不多', '比平时快'],
+  heart: ['不高，比平时还低', '不高，跟平时差不多', '比平时高'],
+}
+const AMOUNT_LEVELS = ['比平时少', '跟平时差不多', '比平时多'] as const
+
+/** What it is beside the twelve weeks before; null where too little is known */
+export function besideUsual(
+  teller: Teller,
+  asked: FigureAsked,
+  runs: readonly Run[],
+): { level: string; usual: string } | null {
+  const { today } = teller.glance
+  const { measure, sport, periods } = asked
+  const [only] = runs
+  const period = periods[0] ?? (runs.length === 1 ? { from: only!.day, to: only!.day } : undefined)
+  if (!period || !only) return null
+  const to = 'to' in period && period.to < today ? period.to : today
+  // A year is beside the year before, and no autumn.
+  const length = lengthOf({ from: period.from, to })
+  const [begun] = teller.activities
+  const known = begun ? daysBetween(dayOf(begun), period.from) : 0
+  const usualDays = length > USUAL_DAYS ? Math.min(length, known) : USUAL_DAYS
+  if (usualDays < length / 2) return null
+  const since = shiftDateKey(period.from, -usualDays)
+  const before = runsMeant(
+    teller,
+    { ...asked, isMain: false },
+    { from: since, to: shiftDateKey(period.from, -1) },
+  )
+  const isOne = runs.length === 1
+  const isOfRun = measure === 'pace' || measure === 'heart' || measure === 'cadence'
+  // A tempo run is measured by other tempo runs.
+  const alike =
+    isOne && isOfRun ? before.filter(({ entry }) => entry.intensity === only.entry.intensity) : before
+  if (alike.length < FEWEST) return null
+  const levelOf = (change: number, least: number, names = LEVELS[measure] ?? AMOUNT_LEVELS) =>
+    names[change > least ? 2 : change < -least ? 0 : 1]
+  if (measure === 'pace')
+    return {
+      level: levelOf(paceOfAll(alike) - paceOfAll(runs), 5),
+      usual: `同样的课你平时${paceText(paceOfAll(alike))}。`,
+    }
+  if (isOfRun)
+    return {
+      level: levelOf((heartOf(runs) ?? 0) - (heartOf(alike) ?? 0), 4),
+      usual: `同样的课你平时${measured[measure](alike, sport)}。`,
+    }
+  const valueOf = measure === 'time' || sport === 'STRENGTH' ? secondsOf : kmOf
+  const textOf = valueOf === kmOf ? kmText : timeText
+  if (isOne && period.from === period.to) {
+    const usual = total(alike, valueOf) / alike.length
+    return {
+      level: levelOf(valueOf(only) / usual - 1, FELT),
+      usual: `你平时一次${textOf(usual)}。`,
+    }
+  }
+  const days = lengthOf({ from: period.from, to })
+  const daily = total(alike, valueOf) / usualDays
+  const isMonth = days > 10
+  const level = levelOf(total(runs, valueOf) / (daily * days) - 1, days > USUAL_DAYS ? FELT / 2 : FELT)
+  return days > USUAL_DAYS
+    ? { level: level.replace('平时', '之前'), usual: `之前同样长的时间里${textOf(daily * days)}。` }
+    : { level, usual: `你平时一${isMonth ? '个月' : '周'}${textOf(daily * (isMonth ? 30.44 : 7))}。` }
+}
+
+export function judgedTold(teller: Teller, asked: FigureAsked): string[] {
+  const { today } = teller.glance
+  const isNamed = asked.periods.length > 0 || asked.isThis || asked.kind !== null
+  const isOfDay = asked.periods[0]?.of === 'day'
+  // 昨天那 13 公里算快吗 is beside all runs, not only those of 13 km.
+  const meant = isNamed
+    ? { ...asked, km: isOfDay ? null : asked.km }
+    : { ...asked, periods: [currentOf('days', today)] }
+  const all = runsMeant(teller, meant)
+  // Without a time the last of its kind
+  const runs = meant.periods.length || !all.length ? all : all.slice(-1)
+  if (!runs.length) return [`${teller.name}${whenOf(meant)}没有记录，比不了。`]
+  const when = meant.periods.length ? whenOf(meant) : dayText(runs[0]!.day, today)
+  // 跑得怎么样 of one run is about its pace.
+  const isOfHow = runs.length === 1 && meant.measure === 'km' && /怎么样|如何/.test(asked.text)
+  if (isOfHow && asked.sport === 'RUN') {
+    const [run] = runs as [Run]
+    return repsOf(run).length
+      ? setsTold(teller, {
+          ...meant,
+          periods: [{ from: run.day, to: run.day, name: when, of: 'day' }],
+          text: '',
+        })
+      : judgedTold(teller, { ...meant, measure: 'pace' })
+  }
+  const said = `${teller.name}${when}${measured[asked.measure](runs, asked.sport)}`
+  const [only] = runs
+  const ofReps =
+    asked.measure === 'heart' && runs.length === 1 && teller.isOwn
+      ? repsHeartTold(teller.glance, only!)
+      : null
+  if (ofReps) return ofReps
+  const isOfPeak = /最高|[冲飙]到/.test(asked.text) && isHard(only!)
+  if (asked.measure === 'heart' && runs.length === 1 && (isRace(only!) || isOfPeak))
+    return [
+      `正常，${isRace(only!) ? '比赛' : '强度课'}里就会这么高。`,
+      `${said}，最高到${highestHeart(only!)}。`,
+    ]
+  const beside = besideUsual(teller, meant, runs)
+  return beside
+    ? [`${said}，${beside.level}。`, beside.usual]
+    : [`${said}。`, '以前的记录还少，没有平时可以比。']
+}
