@@ -3,7 +3,8 @@ import scriptsForOthers from './data/scripts/team.json'
 import { situations } from './figures.ts'
 import { isSure, questionsIn, scriptsMeant } from './choosing.ts'
 import { courseOf, isIll } from './reading/body.ts'
-import { changeAsked, rather } from './reading/change.ts'
+import { pastRaceTold } from './goal-cards.ts'
+import { changeAsked, rather, wishBefore } from './reading/change.ts'
 import { isOfQuestion } from './reading/everyday.ts'
 import { figureIn } from './reading/figure.ts'
 import { inFull } from './reading/follow-up.ts'
@@ -68,13 +69,27 @@ function answersForOther({ answers }: Script): Answer[] {
   return written.length ? written : answers.filter((answer) => isOfQuestion(answer) || answer === last)
 }
 
+/** 他明天的课能不能删了 is about nobody's own plan. */
+const OF_THEM = /^那?[他她](?!说|让|叫|问|约|喊|要我|想让|嫌)/
+
 /** Null where the script has nothing to say to this question */
 function saying(glance: Glance, script: Script): Answering | null {
+  const isOfPlan = script.does !== undefined || script.tells?.startsWith('planned')
+  if (isOfPlan && OF_THEM.test(glance.question)) return { script: scriptWithId('their-plan') }
   const found = !isForOthers(script) && isOfOther(glance) && ofOther(glance, script)
   if (found) return found
   const does = script.does && changeAsked(glance.question)
   const ofTeam = does && teamChangeTold(glance, does)
   if (ofTeam) return { script: scriptWithId('team-change'), answers: [{ say: ofTeam }] }
+  // 17 号有比赛，那周的课怎么调 asks for no race in the calendar.
+  if (
+    does === 'enter' &&
+    /怎么|要不要/.test(glance.question) &&
+    !/加|记|添|写|放|录|登/.test(glance.question)
+  )
+    return null
+  const past = does === 'enter' ? pastRaceTold(glance) : null
+  if (past) return { script, answers: [{ say: past }] }
   if (!script.tells) return { script }
   const say = told(glance, script.tells)
   return say && { script, answers: [{ say }] }
@@ -125,7 +140,8 @@ function whoseDay(glance: Glance, first: Script, meant: readonly Script[]): Scri
 
 function answeringOne(glance: Glance): Answering {
   const { question } = glance
-  const meant = scriptsMeant(nameless(glance)).map(({ of }) => {
+  const wish = nameless({ ...glance, question: wishBefore(question) })
+  const meant = scriptsMeant(wish).map(({ of }) => {
     const other = rather(question, of.does)
     return other ? scriptWithId(other) : of
   })
@@ -141,7 +157,7 @@ function answeringOne(glance: Glance): Answering {
     !first ||
     (first.trains && !isGentler) ||
     first.yieldsToBody ||
-    !isSure(nameless(glance), first) ||
+    !isSure(wish, first) ||
     // Who has no plan has nothing to change, but may be hurt.
     (first.does !== undefined && !isIll(question) && !situations.ownPlan!(glance))
   const ofBody =

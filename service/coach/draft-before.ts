@@ -1,12 +1,14 @@
 import type { Glance } from '../figures/glance.ts'
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
+import { weekdayIndex, type DateKey } from '../../src/lib/time.ts'
 import { periodsIn } from '../figures/periods.ts'
+import { inWords, plansOn } from '../figures/plan.ts'
 import { dayText, shortNumber, spaced } from '../figures/words.ts'
 import { planDraftOf } from '../plans/draft.ts'
 import type { World } from '../world.ts'
 import type { Conversation } from './conversation.ts'
-import { clashInWords, kmOf } from './plan-changes.ts'
-import { detailsInWords } from './which-session.ts'
+import { kmOf, nameOf } from './draft-told.ts'
+import { clashInWords } from './plan-changes.ts'
 
 /** The draft of the plan that a conversation has come to */
 
@@ -30,9 +32,19 @@ export function draftBefore({ messages, userId, topic }: Conversation, world: Wo
   return draft?.status === 'DRAFT' && !draft.teamId && topic !== 'drop-draft' ? draft : null
 }
 
+const ASSENTS =
+  /^(?=.)(嗯+|好+|行|可以|成|中|对|ok|没问题)?(的|吧|啊|呀|了|嘞|哒)*[，,\s]*(那?就?(这样|这么[改定办来]|按这个来?|这么着)|加上?|改|删掉?|应用|排上去?|定了|挪|换)?(吧|了|上)*[。！!]*$/i
+
+/** 好，就这么改 to a draft that waits: the runner has to press it. */
+export function assentTold(conversation: Conversation, glance: Glance, answer: string): string[] | null {
+  const [, button] = /点(应用|删除)/.exec(answer) ?? []
+  if (!button || !ASSENTS.test(glance.question) || isApplied(conversation, glance)) return null
+  return [`点一下上面的「${button}」就生效，这一下得你来。`, '不合适的地方，说一声我再改。']
+}
+
 /** 那周一原来那节呢, 那天本来的课怎么办 */
 const ASKS_BECAME =
-  /(原来|本来|原先|原本|那?[节堂个]|那?天的?课?|的课?|\d号|周[一二三四五六日天])(的?那?[节堂个]?课?).{0,6}(怎么办|怎么弄|怎么处理|怎么算|去哪|呢|还[跑练]吗)|不是(还|都)?(有|排了?).{1,8}吗|(跑|力量|间歇|坡|长的)还[跑练做]([吗不]|呢)/
+  /^那?(冲刺|加速跑?)呢|(原来|本来|原先|原本|那?[节堂个]|那?天的?课?|的课?|\d号|周[一二三四五六日天])(的?那?[节堂个]?课?).{0,6}(怎么办|怎么弄|怎么处理|怎么算|去哪|呢|还[跑练]吗)|不是(还|都)?(有|排了?).{1,8}吗|(跑|力量|间歇|坡|长的)还[跑练做]([吗不]|呢)/
 const WANTS = /[删挪换改移]|去掉|不要|不跑|短|少|多[^久少]/
 
 const ASKS_WHERE =
@@ -74,7 +86,8 @@ function amountTold({ question }: Glance, draft: ReturnType<typeof draftBefore>)
   ]
 }
 
-const ASKS_BESIDE = /(离|跟|和|不就|会不会|是不是).{0,8}(太近|挨着|连着|挨得)|连着两天/
+const ASKS_BESIDE =
+  /(离|跟|和|不就|会不会|是不是).{0,8}(太近|挨着|连着|挨得)|连着两天|^(那|这样|会不会|是不是)?太[密挤]了?[吧啊吗]*$/
 /** 会不会离坡太近 */
 function besideTold(glance: Glance, draft: ReturnType<typeof draftBefore>): string[] | null {
   const days = draft?.changes?.days
@@ -91,6 +104,7 @@ const KINDS_STAYING: [asked: RegExp, name: RegExp][] = [
   [/坡/, /坡/],
   [/力量/, /力量|下肢|臀腿/],
   [/恢复/, /恢复/],
+  [/冲刺|加速/, /100 米/],
   [/有氧/, /有氧/],
   [/别的|其[他它余]|剩下/, /^$/],
 ]
@@ -124,12 +138,24 @@ export function becameOf(conversation: Conversation, glance: Glance): string[] |
   if (found) return found
   if (!ASKS_BECAME.test(question) || WANTS.test(question)) return null
   const days = draft?.changes?.days ?? []
-  const [named] = periodsIn(question, today, 'future').filter(({ of }) => of === 'day')
+  const [named] = periodsIn(question, today, 'future')
+  const stands =
+    named && draft?.sessions.some(({ date }) => date === named.from) && plansOn(glance, named.from)[0]
+  if (stands)
+    return [
+      `${dayText(named.from, today)}的${inWords(stands)}还在，两趟都跑太多。`,
+      '应用以前打开下面的开关，就换掉原来那堂。',
+    ].map(spaced)
   const kind = KINDS_STAYING.find(([asked]) => asked.test(question))?.[1]
+  // 周日 may be the one of the draft rather than the next.
+  const isNamed = (date: DateKey) =>
+    named !== undefined &&
+    ((date >= named.from && date <= named.to) ||
+      (question.startsWith('周', named.at) && weekdayIndex(date) === weekdayIndex(named.from)))
   // 那天原来的: where something comes to
   const day = days.find(({ date, before, after }) =>
     named
-      ? date === named.from
+      ? isNamed(date)
       : kind
         ? before.some((one) => kind.test(one.name ?? ''))
         : /原来|本来|原先|那天|不是/.test(question) &&
@@ -140,7 +166,7 @@ export function becameOf(conversation: Conversation, glance: Glance): string[] |
   const placeOf = (one: TrainSetDetails) => days.find(({ after }) => after.includes(one))
   const told = day.before.map((one) => {
     const place = placeOf(one)
-    const name = detailsInWords(glance, one)
+    const name = nameOf({ day: day.date, details: one })
     if (!place) return { name, became: '省了，不用补', isKept: false }
     return place === day
       ? { name, became: '照旧', isKept: true }

@@ -83,7 +83,7 @@ function planFor(conversation: Conversation, request: Request, glance: Glance, s
   const found = { ...meant, script: forNewcomer(meant.script, glance) }
   const { script } = found
   if (form?.then)
-    return { script, question, answers: weekAnswers(form.then, told, glance.today), told, mayRead: true }
+    return { script, question, answers: weekAnswers(form.then, told, glance), told, mayRead: true }
 
   const ofTeam = contextRef && ASKS_OF_TEAM.test(question) ? answerOfTeam(glance, contextRef, question) : null
   if (ofTeam) return { script: scriptWithId('not-yours'), question, answers: [ofTeam], mayRead: true }
@@ -216,6 +216,8 @@ function typedAnswer(
     conversation.cards.set(cardId, { form: FIRST_WEEK, question: text })
     return { cardId, answers: atOnce }
   }
+  // 每天跑行吗 tells no days.
+  if (/(每天|天天).{0,4}([吗？?]|行不|可以不)/.test(text)) return undefined
   const open = openCard(conversation, message.id!)
   const drafted = open || situations.ownPlan!(glance) ? undefined : draftedWeek(conversation)
   const [cardId, card] = open ?? drafted ?? []
@@ -226,7 +228,7 @@ function typedAnswer(
 }
 
 /** Whoever mustn't run hears it as often as they ask. */
-const HOLDS_BACK = /^(一步都)?先?不跑/
+const HOLDS_BACK = /^(一步都)?先?不[跑加]/
 
 const GO_ON = /^(请)?(继续|接着)(说|讲|回答)?[。！!]?$/
 

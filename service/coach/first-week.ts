@@ -2,12 +2,15 @@ import type { FormAnswerEntry } from '../../src/lib/api/coach.ts'
 import type { Glance } from '../figures/glance.ts'
 import { weekdayName } from '../../src/training/format.ts'
 import { periodsIn } from '../figures/periods.ts'
+import { spaced } from '../figures/words.ts'
 import { firstDays, firstWeekInWords } from '../plans/first-weeks.ts'
 import type { Answering } from './answering.ts'
 import { scriptFor } from './choosing.ts'
 import type { Conversation } from './conversation.ts'
 import { situations } from './figures.ts'
+import { distanceName } from './goal-cards.ts'
 import { cardAnswers } from './reading/card-answers.ts'
+import { distanceIn } from './reading/figure.ts'
 import { questionForms, scriptWithId, type Answer, type Script } from './scripts.ts'
 
 /** The first week of somebody whose running nobody knows: from what they press or type, and as they would rather have it */
@@ -49,16 +52,31 @@ export function askedOfWeek(conversation: Conversation, { question, today }: Gla
   return { script: scriptWithId(FIRST_WEEK), answers: [{ say }] }
 }
 
-const ASKS = /[吗么呢?？]|几(公里|点|天|次)|多少|多久|怎么|咋|什么|啥|哪|为何/
+const ASKS = /[吗么呢?？]|([够行能])不\1|几(公里|点|天|次)|多少|多久|怎么|咋|什么|啥|哪|为何/
 const WISHES = /[换改挪]|不行|没空|不能|有事|别|不要|超过|也(行|可以|有空)/
 /** 周四能跑几公里 asks about the draft and changes nothing. */
 export const changesWeek = (text: string) => WISHES.test(text) || !ASKS.test(text)
+
+/** From the first step to a distance, by how long it takes most */
+const WAYS: [upTo: number, takes: string][] = [
+  [5, '八周左右'],
+  [10, '四个月左右'],
+  [22, '半年多'],
+  [43, '一年多'],
+]
+
+/** 五公里的计划: where the first week leads */
+function wayTo(question: string): string {
+  const km = distanceIn(question)
+  const takes = km && WAYS.find(([upTo]) => km <= upTo)?.[1]
+  return takes ? `先排第一周，${takes}跑到${distanceName(km)}` : '排好了'
+}
 
 /** Which days it has become comes first. */
 export function weekAnswers(
   answers: readonly Answer[],
   told: readonly FormAnswerEntry[],
-  today: string,
+  { question, today }: Glance,
 ): readonly Answer[] {
   if (!told.some(({ questionId }) => questionId === 'days')) return answers
   const week = firstWeekInWords(told, today)
@@ -66,7 +84,7 @@ export function weekAnswers(
   return answers.map((answer) => {
     const [, ...why] = answer.say
     return answer.card && !answer.when?.includes('hurt=walking')
-      ? { ...answer, say: [`排好了：${week}。`, ...why] }
+      ? { ...answer, say: [spaced(`${wayTo(question)}：${week}。`), ...why] }
       : answer
   })
 }

@@ -7,7 +7,7 @@ import { periodsIn } from '../figures/periods.ts'
 import { hopeNamed } from '../figures/race-times.ts'
 import { clockNamed } from '../figures/question.ts'
 import { dayText, numberIn } from '../figures/words.ts'
-import { addMonths, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { addMonths, daysBetween, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { raceGoalDistanceKm, raceGoalFormRow } from '../../src/training/races/race-goals.ts'
 import { changeAsked, type Does } from './reading/change.ts'
 import { distanceIn } from './reading/figure.ts'
@@ -162,7 +162,7 @@ interface RaceChange {
   isOther?: boolean
 }
 
-export const changedRace = once((glance): RaceChange | null => {
+const changedRace = once((glance): RaceChange | null => {
   const { world, userId, today } = glance
   if (changeAsked(glance.question) !== 'race') return null
   const question = withDates(glance.question)
@@ -197,7 +197,7 @@ export const dropsRace = (glance: Glance) => {
   return changed !== null && isOff(changed)
 }
 
-const distanceName = (km: number) => ({ 21.0975: '半马', 42.195: '马拉松' })[km] ?? `${km} 公里`
+export const distanceName = (km: number) => ({ 21.0975: '半马', 42.195: '马拉松' })[km] ?? `${km} 公里`
 
 export function changedFigures(glance: Glance) {
   const changed = changedRace(glance)
@@ -271,11 +271,27 @@ const withDates = (text: string) =>
     )
     .replaceAll(/(\d月\s*\d{1,2})(?!\d|\s*[号日公])/g, '$1号')
 
-export const enteredRace = once(({ question: asked, today }) => {
+const DAYS_JUST_PAST = 120
+/** 11 月 22 号那个 5 公里赛, in December: nobody means the next one of that name, unless they say so. */
+function dayJustPast(question: string, today: DateKey): DateKey | undefined {
+  if (/明年|20\d\d|报[了名上]|已报|中签|抽中|刚中|[要想]参?[跑加报]/.test(question)) return undefined
+  const days = periodsIn(question, today).filter(({ of }) => of === 'day')
+  return days.find(({ from }) => from < today && daysBetween(from, today) < DAYS_JUST_PAST)?.from
+}
+
+/** What is over goes into no calendar. */
+export function pastRaceTold({ question, today }: Glance): string[] | null {
+  const day = dayJustPast(withDates(question), today)
+  return day
+    ? [`${dayText(day, today)}已经过了，没往日历里加。`, '是明年的那场，说一声年份，我就加上。']
+    : null
+}
+
+const enteredRace = once(({ question: asked, today }) => {
   const question = withDates(asked)
   const date = periodsIn(question, today, 'future').find(({ of, from }) => of === 'day' && from > today)?.from
   const km = distanceIn(question)
-  if (!date || !km || changeAsked(asked) !== 'enter') return null
+  if (!date || !km || changeAsked(asked) !== 'enter' || dayJustPast(question, today)) return null
   return {
     date,
     km,

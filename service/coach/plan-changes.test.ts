@@ -5,13 +5,18 @@ import { treeDistanceKm } from '../../src/training/workout/walk.ts'
 import { glanceAt } from '../figures/glance.ts'
 import { isHard, ownAhead, type Due } from '../figures/plan.ts'
 import { nextRace } from '../figures/races.ts'
-import { dayText } from '../figures/words.ts'
+import { dayText, spaced } from '../figures/words.ts'
 import { createWorld } from '../index.ts'
 import { sampleId } from '../people.ts'
+import type { TrainSetDetails } from '../../src/lib/api/records.ts'
+import type { DayChange } from '../plans/day-changes.ts'
 import { planDraftOf } from '../plans/draft.ts'
 import { newConversation } from './conversation.ts'
-import { saveGoal } from './goal-cards.ts'
+import { draftInWords } from './draft-told.ts'
+import { entersRace, saveGoal } from './goal-cards.ts'
 import { exchangeFor, recordOfReply, recordsOfStep } from './exchange.ts'
+import { scripts } from './scripts.ts'
+import { isLong } from './which-session.ts'
 import { coachIsReady } from '../../tests/support/coach-ready.ts'
 
 coachIsReady()
@@ -25,7 +30,11 @@ const { today } = glance
 function twoRuns(): [Due, Due] {
   const near = ownAhead(glance).filter(
     ({ day, session }) =>
-      day > today && /^(明天|周.)$/.test(dayText(day, today)) && session.isRun && !isHard(session),
+      day > today &&
+      /^(明天|周.)$/.test(dayText(day, today)) &&
+      session.isRun &&
+      !isHard(session) &&
+      !isLong(session),
   )
   const first = near[0]!
   return [first, near.find(({ day }) => day !== first.day)!]
@@ -67,7 +76,8 @@ const kmOf = ({ session }: Due) => Math.round(session.km)
 
 test('a draft does what was said, and what is said to it makes a new one that keeps the rest', () => {
   const talks: [string[], Record<DateKey, number[]> | null][] = [
-    [[`把${oneDay}的课挪到${otherDay}`], { [one.day]: [kmOf(other)], [other.day]: [kmOf(one)] }],
+    // Nobody runs twice on a day, and an easy run gives way.
+    [[`把${oneDay}的课挪到${otherDay}`], { [one.day]: [], [other.day]: [kmOf(one)] }],
     [
       [`把${oneDay}的课挪到${otherDay}`, `那${otherDay}原来的课删了吧`],
       { [one.day]: [], [other.day]: [kmOf(one)] },
@@ -77,6 +87,15 @@ test('a draft does what was said, and what is said to it makes a new one that ke
     [[`${oneDay}改成3公里`, `${otherDay}也改成4公里`], { [one.day]: [3], [other.day]: [4] }],
     [[`${oneDay}改成3公里`, '算了不改了'], null],
     [[`${oneDay}改成多少公里好`], null],
+    // What is said of a draft is said of what came of it.
+    [
+      [`把${oneDay}的课挪到${otherDay}`, '再短一点'],
+      { [one.day]: [], [other.day]: [Math.round(one.session.km * 0.8)] },
+    ],
+    [[`${oneDay}改成3公里`, `${otherDay}也这么改`], { [one.day]: [3], [other.day]: [3] }],
+    [[`${oneDay}改成3公里`, '配速六分半'], { [one.day]: [3] }],
+    // A pace is no length, and minutes are no kilometres.
+    [[`${oneDay}改成3公里 配速六分钟一公里`], { [one.day]: [3] }],
     // The reason has words of its own, and takes nothing from the wish.
     [[`${oneDay}的砍一半 晚上要陪爸妈吃饭`], { [one.day]: [Math.round(one.session.km / 2)] }],
     [[`${oneDay}改成3公里`, `太累了 那还是2公里吧`], { [one.day]: [2] }],
@@ -106,8 +125,74 @@ test('a race moves to its new day, and back at a word', () => {
   expect(raceDay()).toBe(before)
 })
 
+test('a race that is over goes into no calendar', () => {
+  const entering = (day: DateKey) =>
+    entersRace(
+      glanceAt(world, userId, {
+        question: `帮我加个比赛 ${Number(day.slice(5, 7))}月${Number(day.slice(8))}号 半马`,
+      }),
+    )
+  expect([-20, 20].map((days) => entering(shiftDateKey(today, days)))).toEqual([false, true])
+})
+
 test('nothing goes to a day that is taken', () => {
   const draft = draftAfter([`${oneDay}部门聚餐跑不了，挪到${otherDay}`])
   expect(draft?.[one.day]).toEqual([])
   expect(draft?.[other.day] ?? [kmOf(other)]).toHaveLength(1)
+})
+
+test('what he says of a draft is read from the draft', () => {
+  const figures = {
+    changeMyPlan: '{change.told}',
+    proposeScheduleRemoval: '{change.gone}',
+    draftSingleSession: '{change.added}',
+  }
+  const drafting = scripts
+    .filter(({ does }) => does)
+    .flatMap(({ id, answers }) => answers.map(({ card, say }) => ({ id, card, first: say[0]! })))
+  const silent = drafting.filter(
+    ({ card, first }) =>
+      typeof card === 'string' && card in figures && !first.includes(figures[card as keyof typeof figures]),
+  )
+  expect(silent).toEqual([])
+})
+
+test('a draft in words names all that changes, and nothing else', () => {
+  const [day, next] = [shiftDateKey(today, 8), shiftDateKey(today, 9)]
+  const run = (name: string, km: number, paceRange = '5:00-5:20'): TrainSetDetails => ({
+    activityType: 'RUN',
+    name,
+    paceRange,
+    trainTask: {
+      kind: 'SINGLE',
+      name: '持续跑',
+      description: null,
+      targetType: 'DISTANCE',
+      targetValue: { targetType: 'DISTANCE', value: km, unit: 'KM' },
+    },
+  })
+  const [long, easy] = [run('长距离', 28), run('恢复跑', 7)]
+  const [first, second] = [day, next].map((date) => dayText(date, today))
+  const told: [DayChange[], string][] = [
+    [
+      [
+        { date: day, before: [long], after: [] },
+        { date: next, before: [easy], after: [long] },
+      ],
+      `${first}的长距离 28 公里挪到${second}，${second}原来的恢复跑 7 公里省了`,
+    ],
+    [
+      [
+        { date: day, before: [long], after: [easy] },
+        { date: next, before: [easy], after: [long] },
+      ],
+      `${first}的长距离 28 公里跟${second}的恢复跑 7 公里对调`,
+    ],
+    [
+      [{ date: day, before: [long, easy], after: [run('长距离', 20, '5:30-5:30')] }],
+      `${first}的长距离 28 公里改成长距离 20 公里，配速 5:30/公里，${first}的恢复跑 7 公里拿掉`,
+    ],
+    [[{ date: day, before: [easy], after: [easy, long] }], `${first}加一节长距离 28 公里`],
+  ]
+  for (const [days, words] of told) expect(draftInWords(days, today)).toBe(spaced(words))
 })

@@ -1,31 +1,31 @@
 import { sumOf } from '../../src/lib/checks.ts'
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
 import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
-import { quantityText } from '../../src/training/quantities.ts'
-import { sessionFacts } from '../../src/training/session/facts.ts'
-import { formatPaceText } from '../../src/training/workout/coach-words.ts'
-import { treeDistanceKm } from '../../src/training/workout/walk.ts'
+import { formatClock } from '../../src/lib/durations.ts'
 import { bodySituations } from '../figures/body.ts'
 import { once, type Glance } from '../figures/glance.ts'
-import { ahead, aheadAsDrafted, inWords, isHard, type Due } from '../figures/plan.ts'
+import { ahead, aheadAsDrafted, inWords, isHard, ownAhead, type Due } from '../figures/plan.ts'
 import { periodsIn, withoutPeriods } from '../figures/periods.ts'
-import { dayText, numberIn, paceText, shortNumber, spaced } from '../figures/words.ts'
+import { clockNamed } from '../figures/question.ts'
+import { dayText, numberIn, secondsPerKm, spaced } from '../figures/words.ts'
 import { easierDays } from '../plans/adaptive.ts'
 import { openSessionsOn, type DayChange } from '../plans/day-changes.ts'
+import { adjusted } from '../plans/single.ts'
 import { diaryOf } from '../training/diary.ts'
 import { scriptFor } from './choosing.ts'
-import { changeAsked, THEN } from './reading/change.ts'
-import { WARMUP_MORE } from './reading/pace.ts'
-import { minutesNamed, paceWanted, resized, shareNamed, slowerBy, within } from './resized.ts'
+import { addedInWords, draftInWords, goneInWords, kmOf, nameOf } from './draft-told.ts'
+import { changeAsked, THEN, type Does } from './reading/change.ts'
+import { minutesNamed, paceWanted, resized, shareNamed, slowerBy, within, withOwnNotes } from './resized.ts'
 import { wishesIn, wishMissed } from './several-wishes.ts'
-import { easyRun, oneMore, racePaceWanted, sessionOf, wantedInstead } from './wanted-session.ts'
+import { together } from './together.ts'
+import { easyRun, oneMore, sessionOf, slotNamed, wantedInstead } from './wanted-session.ts'
 import {
   asksGentle,
   daysToMove,
-  detailsInWords,
   freeDayOf,
   isLong,
   kindFigures,
+  namesSession,
   plannedMove,
   sessionsMeant,
   swappedDays,
@@ -71,7 +71,7 @@ function instead(
 function moved(glance: Glance): DayChange[] {
   const move = plannedMove(glance)
   if (!move?.to) return []
-  const { day, to, session, trades, leftOut } = move
+  const { day, to, session, trades, leftOut, slot } = move
   const going = new Set(
     [session, ...sessionsMeant(glance).map((due) => due.session)].map(({ plan }) => plan.id),
   )
@@ -80,16 +80,13 @@ function moved(glance: Glance): DayChange[] {
   const there = openOn(glance, to).filter((set) => !isLeft(set))
   const leaving = trades ? there.filter(({ details }) => details?.activityType === 'RUN') : []
   const detailsIn = (sets: typeof there) => sets.flatMap(({ details }) => details ?? [])
+  const arriving = detailsIn(openOn(glance, day).filter((set) => going.has(set.id) && !isLeft(set))).map(
+    (details) => (slot && details.slot !== slot ? { ...details, slot } : details),
+  )
+  const stays = there.filter((one) => !leaving.includes(one))
   return [
     changed(glance, day, detailsIn([...leaving, ...staying])),
-    changed(
-      glance,
-      to,
-      detailsIn([
-        ...openOn(glance, day).filter((set) => going.has(set.id) && !isLeft(set)),
-        ...there.filter((one) => !leaving.includes(one)),
-      ]),
-    ),
+    changed(glance, to, [...arriving, ...detailsIn(stays)]),
   ]
 }
 
@@ -134,7 +131,7 @@ const GROWS = /加|多[跑排来]|提|涨|太(轻松|简单|少)/
 function saysOfEach({ question, today }: Glance): boolean {
   const periods = periodsIn(question, today, 'future')
   return (
-    /每(次|天|个|堂|节)|都|各/.test(question) ||
+    /每(次|天|个|堂|节)|都|各|以后/.test(question) ||
     (periods.length > 0 && periods.every(({ of }) => of === 'day'))
   )
 }
@@ -214,36 +211,57 @@ function sized(glance: Glance): DayChange[] {
   const share = shareNamed(question)
   const isEach = saysOfEach(glance) && /\d(?!号)|[一两三]公里/.test(withoutPeriods(question, glance.today))
   const percent = share && Math.round(Math.abs(share - 1) * 100)
-  // 减点量, and then 再减一点: once more
-  const ofEach = isEach
-    ? question
-    : percent
-      ? `${share > 1 ? '加' : '减'}${percent}%`
-      : glance.question
-          .split(THEN)
-          .map(() => (isMore ? '长一点' : '短一点'))
-          .join(THEN)
+  const ofEach =
+    isEach || paceWanted(question)
+      ? question
+      : percent
+        ? `${share > 1 ? '加' : '减'}${percent}%`
+        : isMore
+          ? '长一点'
+          : '短一点'
   // Nobody adds to the hard ones.
   const wanted = isMore ? runs.filter(({ session }) => !isHard(session)) : runs
   return instead(glance, wanted, ({ session }) => resized(session.plan.details!, ofEach))
 }
 
+/** 周一早上起不来，挪到晚上: the plan parts a day into two, and knows an hour where one is said. */
+function atOtherHour(glance: Glance): DayChange[] {
+  const clock = clockNamed(glance.question)
+  const ofClock = clock && (clock < '12' ? 'AM' : 'PM')
+  const slot = slotNamed(glance.question) ?? ofClock
+  // 七点半才下班，早上做 names the hour of something else.
+  const scheduledTime = ofClock === slot ? clock : null
+  const named = runsMeant(glance)
+  // 早上的课都改到晚上
+  const isAll = !named.length && /都|全|以后|每/.test(glance.question)
+  const runs = isAll ? ownAhead(glance).filter(({ session }) => session.isRun && !session.isRace) : named
+  return instead(glance, runs, ({ session }) => {
+    const { details } = session.plan
+    const isSo = details?.slot === slot && (!scheduledTime || details?.scheduledTime === scheduledTime)
+    return details && slot && !isSo ? { ...details, slot, scheduledTime } : null
+  })
+}
+
 const SECONDS = /慢\D{0,2}?(\d+|[一二三四五六七八九十]+)秒/
-const wantsSlower = (question: string) => /配速[^；]{0,8}(慢|低)/.test(question) || SECONDS.test(question)
+const wantsSlower = (question: string) =>
+  /(配速|节奏|速度)[^；]{0,8}(慢|低)/.test(question) || SECONDS.test(question)
 
 /** 放慢 5": what is planned fast, by so many seconds a kilometre */
 function slowed(glance: Glance): DayChange[] {
   const { question } = glance
   const seconds = numberIn((SECONDS.exec(question) ?? /慢\D{0,2}(\d+)/.exec(question))?.[1] ?? '5')
-  const hard = runsMeant(glance).filter(({ session }) => isHard(session))
-  return instead(glance, hard.length ? hard : runsMeant(glance), ({ session }) =>
-    slowerBy(session.plan.details!, seconds),
-  )
+  const soon = shiftDateKey(glance.today, 7)
+  const named = runsMeant(glance)
+  const runs = named.length
+    ? named
+    : ownAhead(glance).filter(({ day, session }) => day <= soon && session.isRun && !session.isRace)
+  const hard = runs.filter(({ session }) => isHard(session))
+  return instead(glance, hard.length ? hard : runs, ({ session }) => slowerBy(session.plan.details!, seconds))
 }
 
 function eased(glance: Glance): DayChange[] {
   const { world, userId, question } = glance
-  const own = wantsSlower(question) ? slowed(glance) : sized(glance)
+  const own = wantsSlower(question) && !paceWanted(question) ? slowed(glance) : sized(glance)
   if (own.length) return own
   // 周三的课降点难度 leaves the other days alone.
   const runs = runsMeant(glance)
@@ -253,9 +271,11 @@ function eased(glance: Glance): DayChange[] {
 }
 
 /** The session that the question wants besides; nothing fast for who is hurt */
-export const sessionWanted = once((glance) =>
-  oneMore(glance, freeDayOf(glance), bodySituations.injured(glance) && !asksGentle(glance)),
-)
+export const sessionWanted = once((glance) => {
+  const isTooMuch = bodySituations.injured(glance) && !asksGentle(glance)
+  const { date, details } = oneMore(glance, freeDayOf(glance), isTooMuch)
+  return { date, details: isTooMuch ? details : paced(details, glance.question) }
+})
 
 function added(glance: Glance): DayChange[] {
   const { date, details } = sessionWanted(glance)
@@ -275,6 +295,7 @@ function changesOfOne(glance: Glance): DayChange[] {
   if (does === 'ease') return eased(glance)
   if (does === 'free' || does === 'only') return instead(glance, sessionsMeant(glance), () => [])
   if (does === 'add') return added(glance)
+  if (does === 'time' && !plannedMove(glance)?.isAsWanted) return atOtherHour(glance)
   if (does === 'less' || does === 'more' || does === 'replace') {
     const dues = sessionsMeant(glance)
     const all = dues.filter(({ session }) => session.isRun)
@@ -300,46 +321,57 @@ function changesOfOne(glance: Glance): DayChange[] {
   return all.length ? all : moved(glance)
 }
 
+const PACE_ROOM = 10
+/** Whatever came of it is as fast as it was wished. */
+function paced(details: TrainSetDetails, question: string): TrainSetDetails {
+  const pace = details.activityType === 'RUN' ? paceWanted(question) : null
+  const paceRange = pace && `${formatClock(pace)}-${formatClock(pace)}`
+  return paceRange && details.paceRange !== paceRange
+    ? withOwnNotes(adjusted(details, { paceRange }), details)
+    : details
+}
+
+/** Faster than what is planned there */
+function wantsFaster(glance: Glance): boolean {
+  const pace = paceWanted(glance.question)
+  const [first] = runsMeant(glance)
+  return pace !== null && pace < secondsPerKm(first?.session.plan.details?.paceRange ?? '') - PACE_ROOM
+}
+
+const SIZES: readonly (Does | null)[] = ['less', 'more', 'ease']
+/** 长跑改到后天，再短点: what names no session of its own is said of the one that moves. */
+function inTurn({ question, ...glance }: Glance): string[] {
+  const parts = question.split(/[\s，,。]+(?!\d+\s*[×xX*])/)
+  const isThen = (part: string) =>
+    (SIZES.includes(changeAsked(part)) || /^\d+(公里|组|分钟)(就?[够行好]|吧|以内)?了?$/.test(part)) &&
+    !namesSession({ ...glance, question: part })
+  const then = changeAsked(question) === 'move' ? parts.filter(isThen) : []
+  const first = parts.filter((part) => !then.includes(part))
+  return then.length && first.length ? [first.join(' '), ...then] : [question]
+}
+
+/** 换个轻松点的, and then 再短一点: each is said of what came of the one before. */
+function changesFor(glance: Glance): DayChange[] {
+  const [all = '', ...later] = glance.question.split(THEN)
+  const [first = '', ...sized] = inTurn({ ...glance, question: all })
+  const then = [...sized, ...later]
+  const days = changesOfOne({ ...glance, question: first })
+  const staying = new Set(days.flatMap(({ before }) => before))
+  // What only moved is meant, too.
+  if (then.length) for (const { session } of sessionsMeant(glance)) staying.delete(session.plan.details!)
+  const asWished = (made: TrainSetDetails) =>
+    then.reduce(
+      (before, wish) => resized(before, wish, changeAsked(wish) === 'more') ?? before,
+      paced(made, first),
+    )
+  return days.map((day) => ({
+    ...day,
+    after: day.after.map((one) => (staying.has(one) ? one : asWished(one))),
+  }))
+}
+
 // ---- Several wishes at once ----
 
-interface Day {
-  before: readonly TrainSetDetails[]
-  after: TrainSetDetails[]
-}
-
-/** On the days as the wishes before it have left them: what was moved is found where it is now. */
-function apply(wish: readonly DayChange[], days: Map<DateKey, Day>) {
-  const all = [...days.values()]
-  const planned = new Set(all.flatMap(({ before }) => before))
-  const arriving: [DateKey, TrainSetDetails][] = []
-  for (const { date, before, after } of wish) {
-    const made = after.filter((one) => !planned.has(one))
-    for (const one of before.filter((other) => !after.includes(other))) {
-      const place = all.find((day) => day.after.includes(one))
-      // What was made of it stands where it stood.
-      place?.after.splice(place.after.indexOf(one), 1, ...made.splice(0, 1))
-    }
-    const arrived = after.filter((one) => planned.has(one) && !before.includes(one))
-    arriving.push(...[...made, ...arrived].map((one): [DateKey, TrainSetDetails] => [date, one]))
-  }
-  for (const [date, one] of arriving) {
-    const day = days.get(date)!
-    // Where another has come already, it goes to the day that was emptied for that.
-    const isTaken = day.after.some((other) => !day.before.includes(other))
-    const emptied = isTaken && all.find(({ before, after }) => before.length > 0 && !after.length)
-    ;(emptied || day).after.push(one)
-  }
-}
-
-function together(wishes: readonly (readonly DayChange[])[]): DayChange[] {
-  const days = new Map<DateKey, Day>()
-  for (const { date, before } of wishes.flat()) days.set(date, { before, after: [...before] })
-  for (const wish of wishes) apply(wish, days)
-  return [...days].map(([date, day]) => ({ date, ...day }))
-}
-
-export const kmOf = (sets: readonly TrainSetDetails[]) =>
-  sumOf(sets.map(({ trainTask }) => (trainTask ? treeDistanceKm(trainTask) : 0)))
 const growthOf = (days: readonly DayChange[]) =>
   kmOf(days.flatMap(({ after }) => after)) - kmOf(days.flatMap(({ before }) => before))
 
@@ -350,7 +382,7 @@ const isWise = (wish: Glance, days: readonly DayChange[]) =>
 const togetherWise = (wishes: readonly Glance[]) =>
   together(
     wishes.flatMap((wish) => {
-      const days = changesOfOne(wish)
+      const days = changesFor(wish)
       return isWise(wish, days) ? [days] : []
     }),
   )
@@ -361,7 +393,7 @@ const isSame = ({ before, after }: DayChange) =>
 /** Null where nothing would change */
 export const planChanges = once((glance): { reason: string; days: DayChange[] } | null => {
   const wishes = wishesIn(glance)
-  const days = (wishes.length ? togetherWise(wishes) : changesOfOne(glance))
+  const days = (wishes.length ? togetherWise(wishes) : changesFor(glance))
     .filter((day) => !isSame(day))
     .sort((a, b) => a.date.localeCompare(b.date))
   return days.length ? { reason: '', days } : null
@@ -393,16 +425,10 @@ export function clashInWords(glance: Glance, days: readonly DayChange[]): string
   )
 }
 
-const MOST_NAMED = 6
-/** 周一、周三; of many only from when to when */
-function namesOf(days: readonly DayChange[], today: DateKey): string {
-  const names = days.map(({ date }) => dayText(date, today))
-  return names.length > MOST_NAMED ? spaced(`${names[0]}到${names.at(-1)}`) : names.join('、')
-}
-
 export const planChangeSituations = {
-  movesAll: (glance: Glance) => changeAsked(glance.question) === 'move' && shifted(glance).length > 0,
-  wantsSlower: ({ question }: Glance) => wantsSlower(question),
+  wantsPace: ({ question }: Glance) => wantsSlower(question) || paceWanted(question) !== null,
+  /** 明天长距离按四分半跑 */
+  wantsFaster,
   /** 还是四组, where there are four */
   staysSame: (glance: Glance) =>
     !planChanges(glance) &&
@@ -413,75 +439,46 @@ export const planChangeSituations = {
   shrinks: (glance: Glance) => planChanges(glance) !== null && growth(glance) <= FELT_KM,
 }
 
-/** 周三歇，周四是 4 × 2500 米 */
-const daysInWords = (glance: Glance, days: readonly DayChange[]) =>
-  spaced(
-    days
-      .map(({ date, after }) => {
-        const names = after.map((details) => detailsInWords(glance, details)).join('加')
-        return `${dayText(date, glance.today)}${names ? `是${names}` : '歇'}`
-      })
-      .join('，'),
-  )
-
 /** Of several wishes the one that nothing comes of, and why */
 function missedOf(glance: Glance): string | null {
   const missed = wishMissed(glance)
   if (missed) return kindFigures(missed).missed ?? null
-  const unwise = wishesIn(glance).find((wish) => !isWise(wish, changesOfOne(wish)))
+  const unwise = wishesIn(glance).find((wish) => !isWise(wish, changesFor(wish)))
   const [due] = unwise ? sessionsMeant(unwise) : []
   return due ? `${dayText(due.day, glance.today)}先不加量，伤还没好` : null
 }
 
-/** What came in its place; where the name stays, how far it is now */
-function newInWords(glance: Glance, days: readonly DayChange[]): string | undefined {
-  const [made] = days.flatMap(({ before, after }) => after.filter((one) => !before.includes(one)))
-  if (!made) return undefined
-  const name = detailsInWords(glance, made)
-  const stood = days.flatMap(({ before }) => before).find((one) => detailsInWords(glance, one) === name)
-  const wanted = paceWanted(glance.question) ?? racePaceWanted(glance)
-  const isOther = SECONDS.test(glance.question) || (stood && stood.paceRange !== made.paceRange)
-  const pace = wanted ? paceText(wanted) : isOther ? formatPaceText(made.paceRange) : ''
-  const km = stood && !name.includes('公里') ? `，共 ${shortNumber(kmOf([made]))} 公里` : ''
-  const warmup = WARMUP_MORE.test(glance.question) && sessionFacts(made).warmup
-  return `${name}${km}${pace ? `，配速 ${pace}` : ''}${warmup ? `，热身 ${quantityText(warmup)}` : ''}`
+/** What the day of one session more holds already */
+function runThere(glance: Glance): string | undefined {
+  const { date, details } = sessionWanted(glance)
+  const run = detailsOn(glance, date).find(({ activityType }) => activityType === 'RUN')
+  return run && details.activityType === 'RUN' ? nameOf({ day: date, details: run }) : undefined
 }
 
-/** 明天晚上, where it says so */
-const hourNamed = (glance: Glance) =>
-  changeAsked(glance.question) === 'add'
-    ? (/早上|上午|中午|下午|傍晚|晚上/.exec(glance.question)?.[0] ?? '')
-    : ''
-
-/** What is planned already where one more comes */
-function runThere(glance: Glance, days: readonly DayChange[]): string | undefined {
-  const run = days.flatMap(({ before }) => before).find(({ activityType }) => activityType === 'RUN')
-  const isRun = days.some(({ before, after }) =>
-    after.some((one) => !before.includes(one) && one.activityType === 'RUN'),
+/** 恢复跑 in the evening, where strength stands already */
+function besideInWords(days: readonly DayChange[]): string | undefined {
+  const [made] = days.flatMap(({ date, before, after }) =>
+    after.flatMap((details) => (before.includes(details) ? [] : { date, details, after })),
   )
-  return run && isRun && changeAsked(glance.question) === 'add' ? detailsInWords(glance, run) : undefined
+  const other = made?.after.find((one) => one !== made.details && one.slot === made.details.slot)
+  return other && nameOf({ day: made!.date, details: other })
 }
 
-/** What was there, what comes instead, and the kilometres of both */
+/** Each draft in words, read from what its card hands over: `told` of changed days, `gone` of a removal, `added` */
 export function changeFigures(glance: Glance) {
+  const { today } = glance
   const changes = planChanges(glance)
-  const isWritten = !changes && changeAsked(glance.question) !== null && /\d/.test(glance.question)
-  if (isWritten) return { wanted: detailsInWords(glance, sessionWanted(glance).details) }
-  if (!changes) return {}
-  const { days } = changes
-  const isSeveral = wishesIn(glance).length > 0
-  const weekly = weeklyMove(glance)
+  const { date, details } = sessionWanted(glance)
+  const gone = sessionsMeant(glance).map(({ day, session }) => ({ day, details: session.plan.details! }))
+  const late = weeklyMove(glance)?.late
   return {
-    days: namesOf(days, glance.today) + hourNamed(glance),
-    clash: clashInWords(glance, days),
-    missed: missedOf(glance),
-    minutes:
-      days.length > 1 && changeAsked(glance.question) === 'less' ? minutesNamed(glance.question) : null,
-    late: weekly?.late && `${dayText(weekly.late.day, glance.today)}的${inWords(weekly.late.session)}`,
-    count: days.length,
-    taken: runThere(glance, days),
-    before: shortNumber(kmOf(days.flatMap(({ before }) => before))),
-    after: shortNumber(kmOf(days.flatMap(({ after }) => after))),
-    now: isSeveral ? daysInWords(glance, days) : (weekly?.name ?? newInWords(glance, days)),
+    told: changes && draftInWords(changes.days, today),
+    gone: goneInWords(gone, today),
+    added: addedInWords([{ day: date, details }], today),
+    taken: runThere(glance),
+    clash: changes && clashInWords(glance, changes.days),
+    missed: changes && missedOf(glance),
+    beside: changes && besideInWords(changes.days),
+    late: late && `${dayText(late.day, today)}的${inWords(late.session)}`,
   }
 }

@@ -36,9 +36,35 @@ export function minutesNamed(text: string): number {
   return /半个?(小时|钟头)/.test(text) ? 30 : 0
 }
 
+/** 4 分 20 in 四分二十, 6 分配速 in 六分跑 */
+export const inDigits = (text: string): string =>
+  withDigits(
+    text
+      // 六分钟一公里, 每公里 5 分半
+      .replaceAll(/([三四五六七八3-8])分钟?(半|[0-5]\d)?秒?[一每]公里/g, '$1分$2配速')
+      .replaceAll(/[一每]公里(?:跑|按)?([三四五六七八3-8])分钟?(半|[0-5]\d)?秒?/g, '$1分$2配速')
+      // 跑完要开车三小时 says nothing of the run.
+      .replaceAll(
+        /(开车|坐车|开会|上课|加班|睡觉?|飞|高铁|火车)\S{0,3}?[\d一两三四五六七八九十]+个?半?(小时|分钟)/g,
+        '',
+      )
+      .replaceAll(
+        /分([二三四五]?)十([一二三四五六七八九]?)(?!公里|组|天)/g,
+        (_, tens: string, ones: string) => `分${tens ? numberIn(tens) : 1}${ones ? numberIn(ones) : 0}`,
+      )
+      .replaceAll(/(?<![\d十])([三四五六七八3-8])分(?=跑(?!步机))/g, '$1分配速')
+      // 再慢十秒
+      .replaceAll(/([一二三四五六七八九]?十[一二三四五六七八九]?|[五六七八九])(?=秒)/g, (told) =>
+        String(valueOf(told)),
+      )
+      // 跑个半马
+      .replace(/(?<=[跑个成到])半马(?!的?(配速|比赛|赛))/, '21公里')
+      .replaceAll(/配速([三四五六七八3-8])分(?![半\d钟])/g, '$1分配速'),
+  )
+
 /** 5 分配, 5 分半配速, 配速 5:10 */
 export function paceWanted(asked: string): number | null {
-  const question = withDigits(asked)
+  const question = inDigits(asked)
   const named = paceNamed(
     question.replace(/配(?!速)/, '配速').replace(/(?<=配速)[^\d]{0,2}[到成为](?=\d)/, ''),
   )
@@ -136,12 +162,16 @@ function withReps(
 }
 
 function withDistance(details: TrainSetDetails, question: string, isMore: boolean): TrainSetDetails | null {
-  const { trainTask, paceRange } = details
-  const now = trainTask ? treeDistanceKm(trainTask) : 0
-  if (!trainTask || !now) return null
+  const { trainTask, paceRange, name } = details
+  const whole = trainTask ? treeDistanceKm(trainTask) : 0
+  if (!trainTask || !whole) return null
+  // 节奏跑 5 公里 is called by the stretch between warming up and cooling down.
+  const now = Number(/[\d.]+(?= 公里)/.exec(name ?? '')?.[0] ?? whole)
   const minutes = minutesNamed(question)
   const wanted =
-    minutes && paceRange ? (minutes * 60) / secondsPerKm(paceRange) : becomes(question, 'km', now)
+    minutes && paceRange
+      ? (minutes * 60) / secondsPerKm(paceRange) - whole + now
+      : becomes(question, 'km', now)
   const usual = isMore ? Math.max(now + 1, now * MORE) : now * LESS
   const km = Number.isInteger(wanted) ? wanted! : Math.round(wanted ?? usual)
   // 都别超过 25 leaves what is shorter.
@@ -149,8 +179,8 @@ function withDistance(details: TrainSetDetails, question: string, isMore: boolea
   if (km < LEAST_KM || km === now || isMost) return null
   return {
     ...details,
-    name: details.name?.replace(/[\d.]+(?= 公里)/, String(km)),
-    trainTask: withKm(trainTask, km),
+    name: name?.replace(/[\d.]+(?= 公里)/, String(km)),
+    trainTask: withKm(trainTask, round(whole + km - now, 1)),
   }
 }
 
@@ -181,13 +211,23 @@ function withStrides(details: TrainSetDetails, times: number, metres: number): T
 
 const clockOf = (seconds: number) => formatClockDuration(seconds)
 
+/** What was written of its old length or pace holds no more; how long it takes goes along. */
+export function withOwnNotes(details: TrainSetDetails, before: TrainSetDetails): TrainSetDetails {
+  const secondsOf = ({ trainTask, paceRange }: TrainSetDetails) =>
+    (trainTask ? treeDistanceKm(trainTask) : 0) * secondsPerKm(paceRange ?? '')
+  const share = secondsOf(details) / secondsOf(before)
+  const { detail: _, progression: __, durationMin, ...notes } = details.planCoach ?? {}
+  if (!details.planCoach || !Number.isFinite(share) || share === 1) return details
+  return { ...details, planCoach: { ...notes, durationMin: durationMin && Math.round(durationMin * share) } }
+}
+
 const SLOWER = 10
 /** So many seconds a kilometre; null where it has no pace */
 export function slowerBy(details: TrainSetDetails, seconds: number): TrainSetDetails | null {
   const slower = (_: string, minutes: string, rest: string) =>
     formatClockDuration(Number(minutes) * 60 + Number(rest) + seconds)
   const paceRange = details.paceRange?.replaceAll(/(\d+)[':](\d\d)/g, slower)
-  return paceRange ? adjusted(details, { paceRange }) : null
+  return paceRange ? withOwnNotes(adjusted(details, { paceRange }), details) : null
 }
 
 /** 有氧跑 + 6 × 100 米 without what comes after the run; null where there is nothing of the kind */
@@ -216,7 +256,7 @@ function resizedOnce(details: TrainSetDetails, question: string, wantsMore: bool
   // 5 分半配速 says nothing of how far.
   const amount = question
     .replace(/长(距离|跑)|配速/g, '')
-    .replace(/(配速)?\d(分半?|[:：])(\d\d)?的?配?速?/, '')
+    .replace(/(配速)?\d(分(?!钟)半?|[:：])(\d\d)?的?配?速?/, '')
     .replace(/慢\D{0,2}\d+秒/, '')
   const saysAmount = /公里|组|个|分钟|小时|半|%|\d|长|短|减|加|少|多|太|砍|缩|轻|松|降|调低|简单|折/.test(
     amount,
@@ -242,8 +282,8 @@ export function resized(
   if (/多少|什么|(?<!那|这)几(公里|组|个|分)/.test(question)) return null
   const now = question
     .split(THEN)
-    .reduce((before, wish) => resizedOnce(before, bare(withDigits(wish)), wantsMore) ?? before, details)
-  return now === details ? null : now
+    .reduce((before, wish) => resizedOnce(before, bare(inDigits(wish)), wantsMore) ?? before, details)
+  return now === details ? null : withOwnNotes(now, details)
 }
 
 /** 每天只有一个小时: null where it is short enough as it is */

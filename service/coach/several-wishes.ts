@@ -5,8 +5,15 @@ import { plansOn } from '../figures/plan.ts'
 import { numberIn } from '../figures/words.ts'
 import { likelihoodOf } from './choosing.ts'
 import { periodsIn, withoutPeriods } from '../figures/periods.ts'
-import { changeAsked, type Does } from './reading/change.ts'
-import { daysMeant, freeDayOf, kindFigures, namesSession, sessionsMeant } from './which-session.ts'
+import { changeAsked, type Does, wishBefore } from './reading/change.ts'
+import {
+  daysMeant,
+  EVERY_OTHER,
+  freeDayOf,
+  kindFigures,
+  namesSession,
+  sessionsMeant,
+} from './which-session.ts'
 
 /** 周三的挪到周四，周五的删了: several wishes in one message, each of which means a session of its own */
 
@@ -68,6 +75,7 @@ function severalTimes(glance: Glance): Glance[] {
 }
 
 /** 给我加上, after 周六跑 5 公里, is no other session. */
+const PACE = /配速\S*|\d分(半|\d\d)?/g
 const SAYS_WHAT = /跑|力量|核心|骑|游|间歇|瑜伽|拉伸|走|\d/
 
 /** The kind that it names doesn't stand where it says. */
@@ -96,7 +104,7 @@ export const wishesIn = once((glance): Glance[] => {
   if (times.length > 1) return times
   const parts = glance.question.split(PARTS).filter(Boolean)
   // 周三去北京，周五回来 is one stretch of days.
-  if (/回来|到家|才回/.test(glance.question)) return []
+  if (/回来|到家|才回/.test(glance.question) || EVERY_OTHER.test(glance.question)) return []
   // 周三动手术，我要陪两天, too.
   const lasts = (part: string) => /([两三四五六七八九十]|\d+)天(?!后|前)/.test(part)
   if (parts.some((part) => lasts(part) && !periodsIn(part, glance.today, 'future').length)) return []
@@ -107,17 +115,26 @@ export const wishesIn = once((glance): Glance[] => {
   const wishes: Glance[] = []
   const taken = new Map<number, Does>()
   let hasMissed = false
-  for (const part of parts.length > 1 ? parts : []) {
+  // 下下周出差，周一到周四 is one stretch, too.
+  const telling = parts.filter((part) => withoutPeriods(part, glance.today).length > 1)
+  for (const part of telling.length > 1 ? parts : []) {
+    // 周四想跑节奏，加一个 6 公里 is one, too.
+    const isSame = wishes.length > 0 && /^(帮我|给我)?加(一?[个节次堂])?\d+(公里|分钟)[吧的]*$/.test(part)
+    if (!telling.includes(part) || isSame) continue
     const day = wishes.at(-1) && daysMeant(wishes.at(-1)!)[0]
     // 周二加个力量，再加个慢跑: on the same day
     const isSameDay =
       day &&
-      SAYS_WHAT.test(part) &&
+      SAYS_WHAT.test(part.replaceAll(PACE, '')) &&
       changeAsked(part) === 'add' &&
       !daysMeant({ ...glance, question: part }).length
     const wish = { ...glance, question: isSameDay ? `${day}${part}` : part }
-    const does = changeAsked(part)
-    const isMeant = does && CHANGES.includes(does) && isSurely(part, does)
+    // What is refined after it leaves the wish what it is: 改成 6 公里慢跑；配速 6 分
+    const wishing = wishBefore(part)
+    const does = changeAsked(wishing)
+    // 周二加个慢跑，再加个力量
+    const isOneMore = does === 'add' && wishes.length > 0 && /^(再|还|也|外加)/.test(part)
+    const isMeant = does && CHANGES.includes(does) && (isOneMore || isSurely(wishing, does))
     if (!isMeant || !namesSession(wish)) continue
     const ids = does === 'add' ? [] : idsOf(wish)
     // 周三不跑，周四补 is one; what has been moved may become shorter, too.

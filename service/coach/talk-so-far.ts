@@ -4,7 +4,7 @@ import { spaced } from '../figures/words.ts'
 import { leavesOf } from './answers.ts'
 import { scriptsMeant } from './choosing.ts'
 import { lastAnswer, type Conversation } from './conversation.ts'
-import { becameOf, draftBefore, isApplied } from './draft-before.ts'
+import { assentTold, becameOf, draftBefore, isApplied } from './draft-before.ts'
 import { askedOfWeek, changesWeek } from './first-week.ts'
 import { asking, goingOn, standingOf, type Read, type Talk } from './going-on.ts'
 import { goalInFull } from './goal-cards.ts'
@@ -26,6 +26,7 @@ import { figuresOfThat, runGoingOn, runTold } from './told/one-run.ts'
 import { ownRecords } from './told/runs.ts'
 import { MENDS } from './record-cards.ts'
 import { aboutOther, nameless } from './told/who.ts'
+import { weekWithMore } from './week-with-more.ts'
 
 /** How a question is meant in its conversation */
 
@@ -33,12 +34,22 @@ import { aboutOther, nameless } from './told/who.ts'
 
 const GOES_BACK = /^(那么?|算了|嗯+|好吧?)*[，,\s]*(还是|就|改成?|换成?|太|[短长少多]一?点|再[短长少多])/
 
+/** 周末有一天得带娃 leaves open which; the next word says it. */
+const ONE_OF_TWO = /周末.{0,3}一天/
+
 /** 周一别排, of the weeks that he is just planning */
 function ofWeeks({ conversation, glance, text, before, script }: Talk): Read | null {
   const ofWeek = askedOfWeek(conversation, glance)
   if (ofWeek) return { question: text, side: ofWeek }
   if (script.id !== 'make-plan' || !changesWeek(text) || !daysTold(text)) return null
-  conversation.asked = `${before}，${text}`
+  if (ONE_OF_TWO.test(text)) {
+    conversation.asked = `${before}，周末一天没空`
+    const say = ['周六还是周日没空？', '长距离放另一天，说一声我就照着排。']
+    return { question: text, side: { script, answers: [{ say }] } }
+  }
+  const [day] = /周[六日天]/.exec(text) ?? []
+  const known = day ? before.replace('周末一天没空', `${day}没空`) : before
+  conversation.asked = known === before ? `${before}，${text}` : known
   return { question: conversation.asked, side: { script } }
 }
 
@@ -70,7 +81,9 @@ function ofDraft(talk: Talk): Read | null {
     isDone: isApplied(conversation, glance),
   } as const
   const wish = wishInFull(text, draft, glance.today)
-  return wish ? asking(wish) : null
+  // 周日呢 after 再往后呢 wants nothing changed, whatever both are together.
+  const isOnlyAsked = wish && !draft.does && /呢[？?]*$/.test(text) && changeAsked(wish)
+  return wish ? asking(isOnlyAsked ? text : wish) : null
 }
 
 // ---- After what he wrote down ----
@@ -160,6 +173,8 @@ const SURE_TO_STAND = 0.6
 
 function ofFigure(talk: Talk, standing: number): Read | null {
   const { conversation, meant, leaning } = talk
+  const sum = tellsFigures(talk) ? weekWithMore(talk) : null
+  if (sum) return sum
   const [alone] = meant
   if (alone?.of.does && alone.likelihood > 0.95) return null
   // 我当时有写吗 is looked up by itself.
@@ -225,7 +240,12 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   const { asked: before, topic } = conversation
   // 为什么 after a figure asks for its reason.
   const isOfFigure = topic === 'own-figures' && isKnownWording(asked)
-  if (knownByHeart(asked) && !isOfFigure) return asking(asked)
+  const assent = assentTold(conversation, { ...own, question: plain(asked) }, lastAnswer(conversation))
+  if (assent && topic)
+    return { question: asked, side: { script: scriptWithId(topic), answers: [{ say: assent }] } }
+  // 不想跑 after 周五有坡跑吗 is of that day.
+  const isOfPlan = asked.length < SHORT && topic && scriptWithId(topic).tells?.startsWith('planned')
+  if (knownByHeart(asked) && !isOfFigure && !isOfPlan) return asking(asked)
   const text = plain(asked)
   const glance = { ...own, question: text }
   const meant = scriptsMeant(nameless(glance))

@@ -45,12 +45,15 @@ function timed(glance: Glance, sport: string, name: string, minutes: number): Tr
   return { ...sessionDetails(session, thresholdOf(glance), 0), activityType: sport }
 }
 
+/** Without a name it is called as it was asked for. */
 const OTHERS: [asked: RegExp, sport: string, name: string][] = [
   [/骑|单车/, 'RIDE', '骑行'],
   [/游泳|游/, 'SWIM', '游泳'],
   [/椭圆/, 'WALK', '椭圆机'],
   [/瑜伽|普拉提|拉伸/, 'STRENGTH', '瑜伽'],
-  [/(?<!跑)走(?!跑)|徒步|散步/, 'WALK', '快走'],
+  [/(?<!跑)走(?!跑|回|不)|徒步|散步/, 'WALK', '快走'],
+  [/爬山|登山/, 'WALK', '爬山'],
+  [/(羽毛|足|篮|网|乒乓)球|打球|跳绳|划船/, 'OTHER', ''],
 ]
 const RUNS: [asked: RegExp, kind: SessionKind][] = [
   [/力量|核心/, 'strength'],
@@ -59,7 +62,7 @@ const RUNS: [asked: RegExp, kind: SessionKind][] = [
   [/坡(?!.*平[路地])/, 'hills'],
   [/恢复/, 'recovery'],
   [/慢跑|轻松|有氧|随便跑|跑跑|跑步|走跑|跑走|平路|平地|公路/, 'easy'],
-  [/间歇/, 'intervals'],
+  [/间歇|速度/, 'intervals'],
 ]
 
 /** 6 × 800 米, at the pace of intervals */
@@ -71,18 +74,20 @@ function repeatsOf(glance: Glance, times: number, metres: number): TrainSetDetai
     Session['parts'][0],
   ]
   const [work, jog] = reps.steps
-  const steps = [{ ...work!, metres }, jog!]
-  return sessionDetails(
-    { ...session, name: `${times} × ${metres} 米`, parts: [warmup, { times, steps }, cooldown] },
-    thresholdOf(glance),
-    0,
-  )
+  const own = { times, steps: [{ ...work!, metres }, jog!] }
+  const detailsWith = (parts: Session['parts']) =>
+    sessionDetails({ ...session, name: `${times} × ${metres} 米`, parts }, thresholdOf(glance), 0)
+  // As fast as the repeats, however far the warming up is
+  const { paceRange } = detailsWith([own])
+  return { ...detailsWith([warmup, own, cooldown]), paceRange }
 }
 
 /** A ride or a swim, where the question asks for one */
 export function otherSport(glance: Glance, wanted = glance.question): TrainSetDetails | null {
   const other = OTHERS.find(([asked]) => asked.test(wanted))
-  return other ? timed(glance, other[1], other[2], minutesNamed(wanted) || MINUTES) : null
+  if (!other) return null
+  const [asked, sport, name] = other
+  return timed(glance, sport, name || asked.exec(wanted)![0], minutesNamed(wanted) || MINUTES)
 }
 
 const HALF_MARATHON = 21
@@ -102,7 +107,7 @@ export const easyRun = (glance: Glance, minutes: number): TrainSetDetails =>
   runNamed(glance, `${minutes}分钟轻松跑`).details
 
 /** 马配: what the next marathon is run for, else what the runner could run one at */
-export function racePaceWanted(glance: Glance): number | null {
+function racePaceWanted(glance: Glance): number | null {
   const half = /半马的?配速/.test(glance.question) && forecastOver(glance, HALF_MARATHON)
   if (half) return Math.round(half / HALF_MARATHON)
   if (!/马配|(全马|马拉松|比赛|目标)的?配速/.test(glance.question)) return null
@@ -157,7 +162,10 @@ const GENTLER = /换.{0,3}(轻松|简单|容易)|来.{0,2}(轻松|简单|容易)
 /** What stands behind 换成; null where that is no session */
 export function wantedInstead(glance: Glance, { session }: Due): TrainSetDetails | null {
   // 用骑车代替
-  const question = glance.question.replace(/[用拿](\p{Script=Han}{2,5}?)(代替|顶替?|抵|替)/u, '换成$1')
+  const question = glance.question
+    // 都少跑两公里，长跑别动
+    .replaceAll(/[，,\s][^，,\s]{1,6}(别动|不动|照旧|不变)/g, '')
+    .replace(/[用拿](\p{Script=Han}{2,5}?)(代替|顶替?|抵|替)/u, '换成$1')
   // On a treadmill it stays what it is, but for hills and strides.
   const isOutside = /坡| \+ /.test(session.name)
   if (/跑步机/.test(question))
@@ -168,6 +176,8 @@ export function wantedInstead(glance: Glance, { session }: Due): TrainSetDetails
     // 骑一小时顶掉, 每周三固定骑车
     (changeAsked(question) === 'replace' ? /((?:骑|游|快走|瑜伽|椭圆|慢跑|单车).*)/.exec(question) : null) ??
     []
+  // 周五那堂能在家做吗
+  if (!wanted && /在家|屋里/.test(question)) return sessionOf(glance, 'strength')
   const repeats = repeatsNamed(glance, wanted)
   if (repeats) return repeats
   // 换成 800 米 leaves as many as there were.
@@ -176,7 +186,7 @@ export function wantedInstead(glance: Glance, { session }: Due): TrainSetDetails
   if (length && count && Number(length) > SHORT_METRES)
     return repeatsOf(glance, Number(count), Number(length))
   // 周三改跑 10 公里 is a run as it is, in place of repeats.
-  if (/^\d+ ×|坡/.test(session.name) && /^\d+(\.\d+)?公里/.test(wanted) && !/组|个/.test(wanted))
+  if (/^\d+ ×|坡/.test(session.name) && /^跑?个?\d+(\.\d+)?公里/.test(wanted) && !/组|个/.test(wanted))
     return runNamed(glance, `${wanted}轻松跑`).details
   const other = otherSport(glance, wanted)
   if (other) return other
@@ -192,16 +202,22 @@ const KIND_NAMED = /马配|配速跑|间歇|节奏|阈值|强度|坡|长距离|�
 
 const SAYS_RUN = /公里|分钟|小时|慢跑|轻松|间歇|力量|骑|游泳|长距离|节奏|恢复/
 
+/** 挪到晚上, but not 早上起不来 */
+const HOURS = /(晚上|今晚|明晚|傍晚|下午|中午|下班|夜里)|(早上|上午|明早|一早|早起|\D早(?=[六七八]点))/g
+const NO_HOUR = /^.{0,3}(起不来|没空|没时间|(?<!行)不行|不想|有[个事会课饭]|要|太|开会|加班|冷|热)/
+
+/** Of several the last on which somebody can */
+export function slotNamed(question: string): 'AM' | 'PM' | null {
+  const last = [...question.matchAll(HOURS)]
+    .filter(({ index, 0: told }) => !NO_HOUR.test(question.slice(index + told.length)))
+    .at(-1)
+  return last ? (last[1] ? 'PM' : 'AM') : null
+}
+
 /** One more, on the day that the question names or the one given */
 export function oneMore(...given: Parameters<typeof oneMoreRun>): DraftedSession {
   const { date, details } = oneMoreRun(...given)
-  const [{ question }] = given
-  const slot = /晚上|今晚|明晚|傍晚|下午|下班|夜里/.test(question)
-    ? 'PM'
-    : /早|上午/.test(question)
-      ? 'AM'
-      : details.slot
-  return { date, details: { ...details, slot } }
+  return { date, details: { ...details, slot: slotNamed(given[0].question) ?? details.slot } }
 }
 
 function oneMoreRun(asking: Glance, free: string | undefined, isTooMuch: boolean): DraftedSession {
@@ -232,7 +248,8 @@ function oneMoreRun(asking: Glance, free: string | undefined, isTooMuch: boolean
   // Whoever names nothing wants to move, and nobody begins with anything fast.
   const usual = runsOfDays(glance, 28).length ? '轻松跑30分钟' : '走跑20分钟'
   const { details: run } = runNamed(glance, isNamed ? question : usual)
-  // Of a tempo run nobody says which part of it the kilometres are.
-  const isLonger = km && !singleRepeatBlock(run.trainTask) && Math.abs(sessionFacts(run).km - km) > 1
+  const isNamedSo = km !== undefined && run.name?.includes(`${km} 公里`)
+  const isLonger =
+    km && !isNamedSo && !singleRepeatBlock(run.trainTask) && Math.abs(sessionFacts(run).km - km) > 1
   return { date, details: (isLonger && resized(run, `改成${km}公里`)) || run }
 }

@@ -1,4 +1,3 @@
-import type { TrainSetDetails } from '../../src/lib/api/records.ts'
 import { daysBetween, mondayOf, shiftDateKey, type DateKey, weekdayIndex } from '../../src/lib/time.ts'
 import { plannedSession } from '../../src/training/days/sessions.ts'
 import { planEntryFromSchedule } from '../../src/training/entries/plan-entries.ts'
@@ -6,6 +5,7 @@ import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { once, type Glance } from '../figures/glance.ts'
 import { nameQuoted } from '../figures/question.ts'
 import { ahead, demand, inWords, isHard, isOfTeam, ownAhead, plansOn, type Due } from '../figures/plan.ts'
+import { nextRace } from '../figures/races.ts'
 import { dayText, numberIn, spaced } from '../figures/words.ts'
 import { likelihoodOf } from './choosing.ts'
 import { changeAsked, type Does } from './reading/change.ts'
@@ -13,8 +13,8 @@ import { lengthOf, periodsIn, withoutPeriods, type Period } from '../figures/per
 import { isDayOff } from './reading/day-off.ts'
 import { daysSpared } from './reading/week-wish.ts'
 import { diaryOf } from '../training/diary.ts'
-import { paceWanted, resized } from './resized.ts'
-import { thresholdOf } from './wanted-session.ts'
+import { paceWanted } from './resized.ts'
+import { slotNamed, thresholdOf } from './wanted-session.ts'
 
 /** Which of the planned sessions a question is about, and what becomes of them */
 
@@ -22,10 +22,16 @@ import { thresholdOf } from './wanted-session.ts'
 
 /** 今天把明天的长跑跑了 means 把明天的长跑提前到今天. */
 const DONE_EARLY = /(今天|今晚|明天)([^把，。]{0,6})把(.+?)(?:做|跑|练)(?:了|掉)/
+/** 明天的长距离今天下午跑了算了 means it, too. */
+const DONE_THEN =
+  /((?:明[天早]|后天|周[一二三四五六日天]|\d+号)(?:的|那|长|间歇|坡|恢复|课)[^，。今明周]{0,6}?)[，\s]*我?((?:今天|今晚|今早|明天|明早|明晚|周[一二三四五六日天])(?:早上|上午|中午|下午|傍晚|晚上)?)(?:就|先|直接|一起|把[它他]){0,2}(?:跑|做|练)(?:了|掉|完)/
 /** 周五的休息换到周四: what matters is the day that becomes free. */
 const REST_MOVES = /\S*?休息日?(?:从周.)?(?:能不能|可以|给我|帮我)?[挪换改移调放]到/
 const inOrder = (question: string) =>
-  question.replace(DONE_EARLY, '$2把$3提前到$1').replace(REST_MOVES, '休息')
+  question
+    .replace(DONE_EARLY, '$2把$3提前到$1')
+    .replace(DONE_THEN, '把$1提前到$2')
+    .replace(REST_MOVES, '休息')
 
 /** 周五 in 提前到周五 is where a session goes, not where it stands. */
 const WHERE_TO =
@@ -37,8 +43,14 @@ const KEEPS_NAMED =
 const AROUND = /前后/
 
 const MOST_KEPT_DAYS = 3
-const EACH_WEEK = /(以后|往后|后面|今后)的?(每个?)?周|每个?周[一二三四五六日天]/
-const FOR_EACH_WEEK: readonly (Does | null)[] = ['free', 'less', 'more', 'replace']
+const EACH_WEEK =
+  /(以后|往后|后面|今后)的?(每个?)?周|每个?周[一二三四五六日天]|从[^，。]{1,5}(起|开始)\S{0,3}周[一二三四五六日天]\S{0,3}(都|也|不|别)/
+/** 以后别给我排力量了, 再也不跑坡了: as long as anything is planned */
+const isForGood = (question: string) =>
+  /以后(?!再说)|往后(?!推|挪|延|顺|移)|今后|从现在起|从今天起|再也不|从[^，。]{1,5}(起|开始)\S*(都|也|不|别)|别再(给我)?(排|安排)|一直(都)?(别|不)/.test(
+    question,
+  )
+const FOR_EACH_WEEK: readonly (Does | null)[] = ['free', 'less', 'more', 'replace', 'time']
 const isEachWeek = (question: string) =>
   EACH_WEEK.test(question) && FOR_EACH_WEEK.includes(changeAsked(question))
 /** As far as anything is planned */
@@ -133,17 +145,34 @@ function ofWishes<Named extends Period & { at: number; end: number }>(
   )
   const isReason = ({ at }: Named) =>
     reasons.some(({ index, 0: part }) => at >= index && at < index + part.length)
-  const meant = exact.filter((period) => !isReason(period))
+  // 明天跑完，后天能不能不跑
+  const isBehind = ({ end }: Named) => /^的?(课|长跑|长距离|间歇|坡跑?)?(跑|练|做)完/.test(words.slice(end))
+  const meant = exact.filter((period) => !isReason(period) && !isBehind(period))
   return meant.length ? meant : exact.length ? exact : periods
 }
 
-function daysNamedIn({ question: asked, today }: Glance): DateKey[] {
+/** 比赛前一周, 比赛那周 */
+function daysOfRace(glance: Glance): DateKey[] | null {
+  const [told, before] =
+    /(?:比赛|赛|马拉松)(?:(前一周|前最后一周)|那一?周|当周|周)/.exec(glance.question) ?? []
+  const race = told && nextRace(glance)
+  return race ? datesFrom(before ? shiftDateKey(race.date, -7) : mondayOf(race.date)) : null
+}
+
+function daysNamedIn(glance: Glance): DateKey[] {
+  const { question: asked, today } = glance
+  const ofRace = daysOfRace(glance)
+  if (ofRace) return ofRace
   const question = inOrder(asked)
   const words = question.replace(WHERE_TO, '')
   const stretch = stretchNamed(words, today)
   if (stretch) return stretch
   const more = AROUND.test(words) ? 1 : 0
-  const periods = ofWishes(periodsIn(words, today, 'future'), words)
+  // 最近老岔气，间歇先别排 names no day.
+  const telling = periodsIn(words, today, 'future').filter(
+    ({ at }) => !/^(最近|近期|近来|这阵|这段)/.test(words.slice(at)),
+  )
+  const periods = ofWishes(telling, words)
     .map((period) => untilThen(period, words, today))
     .filter(({ to }) => to >= today)
   const named = periods.flatMap(({ from, to }) => {
@@ -162,6 +191,9 @@ function daysNamedIn({ question: asked, today }: Glance): DateKey[] {
   if (!named.length && lasts > 1 && changeAsked(question) === 'free') return datesFrom(today, lasts)
   // 1 月 2 日走，玩五天
   if (named.length === 1 && lasts > 1 && !/[推延挪]/.test(words)) return datesFrom(named[0]!, lasts)
+  // 把一周的量控制在 50: of the next one
+  if (!named.length && /[一每]周的?(总?量|跑量|公里)/.test(words))
+    return datesFrom(shiftDateKey(mondayOf(today), DAYS_OF_WEEK))
   // 以后周一别排
   if (isEachWeek(question) && named.length > 0 && new Set(named).size <= MOST_KEPT_DAYS)
     return WEEKS_AHEAD.flatMap((weeks) => named.map((day) => shiftDateKey(day, 7 * weeks)))
@@ -173,6 +205,8 @@ function daysNamedIn({ question: asked, today }: Glance): DateKey[] {
   )
   const week = datesFrom(mondayOf(kept[0]?.from ?? today))
   const isOther = (day: DateKey) => day >= today && !weekdays.has(weekdayIndex(day))
+  if (kept.length && isForGood(question))
+    return datesFrom(shiftDateKey(today, 1), DAYS_OF_WEEK * WEEKS_AHEAD.length).filter(isOther)
   // At a weekend 只有周末能跑 is about the weeks to come.
   const others = [week, week.map((day) => shiftDateKey(day, 7))].map((days) => days.filter(isOther))
   return kept.length ? (others.find(({ length }) => length) ?? []) : []
@@ -204,8 +238,15 @@ function isCalled({ session }: Due, question: string): boolean {
 
 /** 间歇都换成慢跑 means those uphill, too. */
 const ALL_FAST = /^\d+ ×|坡/
-const kindIn = (text: string): RegExp | undefined =>
-  /间歇.{0,2}[都全]|(所有|全部)的?间歇/.test(text) ? ALL_FAST : KINDS.find(([asked]) => asked.test(text))?.[1]
+/** Of several the first: 恢复跑改到长跑后面 */
+function kindIn(text: string): RegExp | undefined {
+  if (/间歇.{0,2}[都全]|(所有|全部)的?间歇/.test(text)) return ALL_FAST
+  const placeOf = ([asked]: (typeof KINDS)[number]) => text.search(asked)
+  const [first] = KINDS.filter(([asked]) => asked.test(text)).sort(
+    (one, other) => placeOf(one) - placeOf(other),
+  )
+  return first?.[1]
+}
 /** 力量保留 names what stays. */
 const STAYS =
   /[^\s，,。]{1,6}(保留|留着|留下|照旧|不变|不动|照[跑练常]|继续|别[动删]|不[删用]|还是?要?[跑练]|(?<!不)要[跑练留])/
@@ -214,7 +255,7 @@ const kindNamed = ({ question }: Glance) =>
     question
       .replace(STAYS, '')
       .replace(
-        /([改换变](成|为|跑|个|(?=慢跑|轻松|恢复跑|节奏|间歇|力量|长跑))|[只就]想?(跑|去|(?=慢慢?跑|轻松))个?).*|轻松一?[点些]/,
+        /(慢跑|轻松跑?|有氧跑?)就(好|行|够|可以)|([改换变](成|为|跑|个|(?=慢跑|轻松|恢复跑|节奏|间歇|力量|长跑))|[只就]想?(跑|去|(?=慢慢?跑|轻松))个?).*|轻松一?[点些]/,
         '',
       ),
   )
@@ -237,20 +278,19 @@ const daysEachWeek = once(({ question, today }: Glance): number => {
   const [, free] = /(?:一周|每个?周|以后)[^，。多]{0,4}(?:空|歇|休息?)出?([一两二三])天/.exec(text) ?? []
   if (free && (does === 'only' || does === 'free')) return DAYS_OF_WEEK - numberIn(free)
   if ((does !== 'only' && does !== 'free') || /去掉|少[跑练]|[空歇]出/.test(text)) return 0
-  const last = [...text.matchAll(/([两二三四五六2-6])[天次](?!后|前)/g)].at(-1)
+  const last = [...text.matchAll(/([两二三四五六2-6]|(?<=[一每]周)一)[天次](?!后|前)/g)].at(-1)
   return last ? numberIn(last[1]) : 0
 })
 
 const DAYS_OF_WEEK = 7
-const WEEKS_CHANGED = 3
-/** Of each of the coming weeks the lightest days beyond those */
+/** Of each week that is still to come the lightest days beyond those */
 function lightestEachWeek(all: readonly Due[], glance: Glance, count: number): Due[] {
-  const monday = shiftDateKey(mondayOf(glance.today), 7)
-  const runs = all.filter(({ session }) => session.isRun)
+  // 力量一周一次就行 leaves the runs alone.
+  const kind = kindNamed(glance)
+  const runs = all.filter(({ session }) => (kind ? kind.test(session.name) : session.isRun))
   const named = daysMeant(glance)
-  const weeks = named.length
-    ? [...new Set(named.map(mondayOf))]
-    : Array.from({ length: WEEKS_CHANGED }, (_, week) => shiftDateKey(monday, 7 * week))
+  const days = named.length ? named : runs.map(({ day }) => day)
+  const weeks = [...new Set(days.map(mondayOf))].filter((monday) => named.length || monday > glance.today)
   return weeks.flatMap((from) => {
     const ofWeek = runs.filter(({ day }) => mondayOf(day) === from)
     const weightOf = (day: DateKey) => Math.max(...ofWeek.filter((due) => due.day === day).map(demand))
@@ -278,23 +318,32 @@ function lightestDays(all: readonly Due[], glance: Glance): Due[] | null {
       question,
     ) && isWeek
   const does = changeAsked(question)
-  // 去日本五天，大概能跑两次
-  const isKept = only !== undefined || (does === 'only' && !isFewer)
-  if (!count || (!isKept && !isFewer) || (does !== 'free' && does !== 'only')) return null
+  // 给我留一天休息 leaves no day to run on.
+  const isForRest = /[留空腾]出?[一两]天.{0,4}(休|歇|不跑|喘)/.test(question)
+  // 去日本五天，大概能跑两次; 想跑四天，歇三天
+  const isKept =
+    !isForRest &&
+    (only !== undefined ||
+      (does === 'only' && !isFewer) ||
+      /[想要能][跑练][两二三四五六2-6][天次]/.test(question))
+  if (!count || (!isKept && !isFewer && !isForRest) || (does !== 'free' && does !== 'only')) return null
   // 这周太忙了，下周只能跑三天: of the week named last
   const of = periodsIn(question, today, 'future')
     .filter((period) => period.of === 'week')
     .at(-1)
   const named = daysMeant(glance).filter((day) => !of || (day >= of.from && day <= of.to))
   const week = named.length ? named : datesFrom(today)
-  const runsOn = (day: DateKey) => all.filter((due) => due.day === day && due.session.isRun)
+  const kind = kindNamed(glance)
+  const isOfIt = ({ session }: Due) => (kind ? kind.test(session.name) : session.isRun)
+  const runsOn = (day: DateKey) => all.filter((due) => due.day === day && isOfIt(due))
   const weightOf = (day: DateKey) =>
     Math.max(...runsOn(day).map(({ session }) => session.km * (isHard(session) ? 2 : 1)))
   const days = week.filter((day) => runsOn(day).length).sort((one, other) => weightOf(one) - weightOf(other))
   const gone = days.slice(0, isKept ? Math.max(0, days.length - numberIn(count)) : numberIn(count))
-  return all.filter((due) => due.session.isRun && gone.includes(due.day))
+  return all.filter((due) => isOfIt(due) && gone.includes(due.day))
 }
 
+export const EVERY_OTHER = /两周(才|就)?(一次|跑一次|排一次)|隔一?周/
 /** By their name, their kind on the days that it names, these days, or their kind: the first that leads anywhere */
 function chosenFrom(all: readonly Due[], glance: Glance): Due[] {
   const { question } = glance
@@ -313,12 +362,15 @@ function chosenFrom(all: readonly Due[], glance: Glance): Due[] {
   const days = daysMeant(glance)
   const onDays = dues.filter(({ day }) => days.includes(day))
   // What it names is over.
-  const isPast = !days.length && periodsIn(question.replace(WHERE_TO, ''), glance.today, 'future').length > 0
+  const isPast =
+    !days.length &&
+    periodsIn(question.replace(WHERE_TO, ''), glance.today, 'future').some(({ to }) => to < glance.today)
   const among = days.length || isPast ? onDays : dues
   const named = (onDays.length ? onDays : dues).filter(({ session }) => session.name === name)
-  // 这个月的 30 公里那次 may stand in the next.
+  // 这个月的 30 公里那次 may stand in the next; 明天跑 10 公里 is no other day's.
   const calledIn = (some: readonly Due[]) => some.filter((due) => isCalled(due, question))
-  const called = calledIn(among).length ? calledIn(among) : calledIn(dues)
+  const isOfDay = new Set(days.map(mondayOf)).size === 1
+  const called = calledIn(among).length || isOfDay ? calledIn(among) : calledIn(dues)
   const ofKind = among.filter(isOfKind)
   const keeps = /(?:只(?:留|保留|跑|练|要|做)|除了)([^，。]{2,12})/.exec(question)?.[1] ?? ''
   const keptKinds = KINDS.filter(([asked]) => asked.test(keeps)).map(([, named]) => named)
@@ -329,10 +381,13 @@ function chosenFrom(all: readonly Due[], glance: Glance): Due[] {
     )
   // Nothing goes where it isn't understood what stays.
   if (!days.length && changeAsked(question) === 'only') return []
-  const isEach = /都|全部?|所有|每/.test(question)
+  // 长跑两周一次就行: every other one goes.
+  if (kind && EVERY_OTHER.test(question)) return dues.filter(isOfKind).filter((_, place) => place % 2 === 1)
+  const isEach = /都|全部?|所有|每/.test(question) || isForGood(question)
   const ways = [
     named,
-    called.slice(0, 1),
+    // 备战 10 公里，把长距离换掉 means no hills of 10 km.
+    called.filter((due) => !kind || isOfKind(due)).slice(0, 1),
     days.length || isEach ? ofKind : ofKind.slice(0, 1),
     kind ? [] : onDays,
   ]
@@ -353,12 +408,15 @@ const later = once((glance): Due[] => {
     .map((plan) => ({ day: plan.date, session: plannedSession(planEntryFromSchedule(plan, today)) }))
 })
 
-const CHANGES_FAR: readonly (Does | null)[] = ['free', 'only', 'less', 'more', 'replace']
-/** 除夕到初三全歇着 */
+const CHANGES_FAR: readonly (Does | null)[] = ['free', 'only', 'less', 'more', 'replace', 'time']
+/** 除夕到初三全歇着, 以后每周只跑四天 */
 function farAhead(glance: Glance): Due[] {
-  if (!CHANGES_FAR.includes(changeAsked(glance.question))) return []
+  const { question } = glance
+  if (!CHANGES_FAR.includes(changeAsked(question))) return []
   const days = daysMeant(glance)
-  return later(glance).filter(({ day }) => days.includes(day))
+  const isOfAll =
+    !days.length && (isForGood(question) || EVERY_OTHER.test(question) || daysEachWeek(glance) !== 0)
+  return later(glance).filter(({ day }) => isOfAll || days.includes(day))
 }
 
 /** Of the runner's own plan: only those does he change. Where it is open which, none. */
@@ -398,12 +456,14 @@ const REACH = [1, -1, 2, -2, 3, -3]
 export const isLong = ({ name }: { name: string }) => /长距离|长跑/.test(name)
 
 /** 往后推一天, 提前两天; 0 where it doesn't say */
-export function daysToMove({ question }: Pick<Glance, 'question'>): number {
+export function daysToMove({ question: asked, today }: Pick<Glance, 'question' | 'today'>): number {
+  // 后面两周 is when, and not how far.
+  const question = withoutPeriods(asked, today)
   const [, count, unit] = /([一两二三1-7])个?(天|周)/.exec(question) ?? []
   if (!count || !unit || /换.{0,2}一天/.test(question)) return 0
   const days = numberIn(count) * (unit === '周' ? 7 : 1)
   if (/提前|往前/.test(question)) return -days
-  return /推|延|迟|后|晚/.test(question) ? days : 0
+  return /推|延|迟|后|晚/.test(question) || (days > 1 && question.includes('挪')) ? days : 0
 }
 
 /** 周四 in 把周三的间歇挪到周四, nearest to the day that it stands on now; the next one in 往后推一天 */
@@ -418,7 +478,7 @@ function wantedDay({ question, today }: Glance, from: DateKey): DateKey | undefi
     if (/提前|往前/.test(question) && ofWeek > from && before >= today) return before
     return ofWeek < today ? shiftDateKey(ofWeek, 7) : ofWeek
   }
-  const days = daysToMove({ question })
+  const days = daysToMove({ question, today })
   return days ? shiftDateKey(from, days) : undefined
 }
 
@@ -452,7 +512,9 @@ function newDayFor(glance: Glance, { day, session }: Due): DateKey | undefined {
 /** Nothing takes the place of the week's long run. */
 const worth = (due: Due) => demand(due) + (isLong(due.session) ? 1500 : 0)
 
-/** The session that the question means, and where it would go; on a day that has a run already the two change places. */
+const matters = ({ session }: Due) => isHard(session) || isLong(session) || session.isRace
+
+/** The session that the question means, and where it would go; two that matter change places. */
 export const plannedMove = once((glance) => {
   const due = meant(glance)
   // Of sessions on several days nobody knows which shall go there.
@@ -466,15 +528,19 @@ export const plannedMove = once((glance) => {
   const to = isPossible ? wanted : newDayFor(glance, due)
   const inItsPlace = ahead(glance).filter(({ day }) => day === to)
   const there = due.session.isRun && inItsPlace.find((other) => other.session.isRun && !isOfTeam(other))
+  // What matters isn't lost, unless the day where it could go instead is taken.
   const isOff = isDayOff(glance.question, glance.today)
+  const trades = Boolean(there && matters(there) && matters(due) && !there.session.isRace && !isOff)
   return {
     ...due,
-    /** Nobody runs twice on a day: the one that matters less is left out. */
-    leftOut: there && isOff ? (worth(there) > worth(due) ? due : there) : undefined,
+    /** Nobody runs twice on a day: an easy run gives way, and of two the one that matters less. */
+    leftOut: there && !trades ? (matters(there) && worth(there) > worth(due) ? due : there) : undefined,
+    there: there || undefined,
     isHard: isHard(due.session),
-    wanted,
     to,
-    trades: Boolean(there) && !isOff,
+    trades,
+    /** 挪到今天晚上 */
+    slot: slotNamed(WHERE_TO.exec(inOrder(glance.question))?.[1] ?? ''),
     isAsWanted: to !== undefined && to === wanted,
   }
 })
@@ -493,10 +559,13 @@ export function freeDayOf(glance: Glance): DateKey | undefined {
 const KIND_WORDS = /长距离|长跑|间歇|坡跑|力量|恢复跑|慢跑|节奏跑|强度课?/
 const WEEKLY = /固定|以后|每个?周|都[放挪改换排]|一直/
 
-/** 以后长距离都放周六: all that are planned, and what it is called */
+/** 以后长距离都放周六: all that are planned */
 export const weeklyMove = once((glance) => {
   const { question, today } = glance
-  const [, weekday] = /(?:放|挪|改|换|排|安排|固定)[到在成]?周([一二三四五六日天])/.exec(question) ?? []
+  const [, weekday] =
+    [...question.matchAll(/(?<!别)(?:放|挪|改|换|排|安排|固定|以后都)[到在成]?周([一二三四五六日天])/g)].at(
+      -1,
+    ) ?? []
   const kind = kindNamed(glance)
   if (!weekday || !kind || !WEEKLY.test(question)) return null
   const place = '一二三四五六日'.indexOf(weekday === '天' ? '日' : weekday)
@@ -504,23 +573,10 @@ export const weeklyMove = once((glance) => {
     .filter(({ session }) => kind.test(session.name) && !session.isRace)
     .map(({ day, session }) => ({ day, session, to: shiftDateKey(mondayOf(day), place) }))
   const dues = all.filter(({ day, to }) => to > today && to !== day)
-  const name = `${KIND_WORDS.exec(question)?.[0] ?? '这堂课'}都放周${weekday}`
   /** Its new day is over already. */
   const late = all.find(({ day, to }) => to <= today && to !== day)
-  return dues.length ? { dues, name, late } : null
+  return dues.length ? { dues, late } : null
 })
-
-// ---- Less of it ----
-
-/** As it would stand in the plan; null where the question doesn't ask for less */
-function lessInWords(glance: Glance): string | null {
-  const { details } = meant(glance)?.session.plan ?? {}
-  const less = details && resized(details, glance.question)
-  return less ? detailsInWords(glance, less) : null
-}
-
-export const detailsInWords = ({ today }: Glance, details: TrainSetDetails): string =>
-  inWords(plannedSession(planEntryFromSchedule({ id: 0, date: today, details }, today)))
 
 // ---- Two days for one another ----
 
@@ -564,15 +620,12 @@ export function dayFigures(glance: Glance) {
 export function moveFigures(glance: Glance) {
   const due = plannedMove(glance)
   if (!due) return {}
-  const { day, session, wanted, to, trades, leftOut } = due
-  const inItsPlace = trades || leftOut ? plansOn(glance, to!).find(({ isRun }) => isRun) : undefined
+  const { day, session, to, leftOut, there } = due
   return {
+    stands: leftOut?.session === session && there ? inWords(there.session) : null,
     session: inWords(session),
     from: dayText(day, glance.today),
     to: to && dayText(to, glance.today),
-    wanted: wanted && dayText(wanted, glance.today),
-    taken: inItsPlace && inWords(inItsPlace),
-    less: lessInWords(glance),
   }
 }
 
@@ -635,37 +688,23 @@ function meansOne(glance: Glance): boolean {
 export const whichSessionSituations = {
   /** 明天给我 20 公里 */
   namesLength: ({ question }: Glance) => /\d公里|\d分钟|半小时/.test(question),
+  asksStrength: ({ question }: Glance) => /力量|核心|上肢|上半?身/.test(question),
   onTreadmill: ({ question }: Glance) => /跑步机|室内/.test(question),
-  movesWeekly: (glance: Glance) => weeklyMove(glance) !== null,
   asksNextWeek: ({ question }: Glance) => /下个?周(?![一二三四五六日天])/.test(question),
-  /** 以后周一都别排课 */
-  eachWeek: (glance: Glance) => isEachWeek(glance.question) && sessionsMeant(glance).length > 1,
+  /** 以后别给我排力量了 */
+  forGood: (glance: Glance) => isForGood(glance.question) && sessionsMeant(glance).length > 1,
   asksGentle,
-  /** The session goes where the runner wants it. */
-  asWanted: (glance: Glance) => plannedMove(glance)?.isAsWanted === true,
   /** It names the day of a session, not only its kind. */
   meansDay: (glance: Glance) =>
     daysMeant(glance).some((day) => sessionsMeant(glance).some((due) => due.day === day)),
   movesHard: (glance: Glance) => plannedMove(glance)?.isHard === true,
-  /** On the day that the runner wants stands a run already. */
-  trades: (glance: Glance) => plannedMove(glance)?.trades === true,
-  /** The day where it stands is taken, and where it goes stands something that matters more, */
-  yields(glance: Glance) {
-    const { leftOut, session } = plannedMove(glance) ?? {}
-    return leftOut !== undefined && leftOut.session === session
-  },
-  /** or less. */
-  ousts(glance: Glance) {
-    const { leftOut, session } = plannedMove(glance) ?? {}
-    return leftOut !== undefined && leftOut.session !== session
-  },
+  movesRun: (glance: Glance) => plannedMove(glance)?.session.isRun === true,
   /** The question means one session, not several. */
   meansOne,
   /** What can't be moved goes only where one day was to be. */
   onOneDay: (glance: Glance) =>
     changeAsked(glance.question) !== 'swap' &&
     new Set(sessionsMeant(glance).map(({ day }) => day)).size === 1,
-  meansSeveral: (glance: Glance) => sessionsMeant(glance).length > 1 && !meansOne(glance),
   /** 这周的间歇, in a week that has none */
   noneSuch: (glance: Glance) =>
     !sessionsMeant(glance).length && daysMeant(glance).length > 0 && kindNamed(glance) !== undefined,

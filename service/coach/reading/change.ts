@@ -40,7 +40,9 @@ export type Does =
   /** All stays as it was */
   | 'keep'
 
-const TO_HOUR = /[挪改换移调推放提](?:[到成在])?(?:早上|上午|中午|下午|傍晚|晚上)/
+/** 挪到晚上, 早上做行不 */
+const TO_HOUR =
+  /[挪改换移调推放提](?:[到成在])?(?:早上|上午|中午|下午|傍晚|晚上)|(?<!周.|[今明后]天|号)(?:早上|上午|中午|下午|傍晚|晚上)[做跑练](?:行|可以|成不)/
 const TO_DAY = /[挪改换移调推放][到成在]?(?:下?周|今|明|后天|大后天|\d)/
 const STRIDES = /冲刺|加速|百米|100米/
 
@@ -51,7 +53,8 @@ const NO_HOUR =
   /晚上?.*早上?.{0,4}(起不来|不行|没空|有事|没时间)|早上?.*晚上?.{0,4}(不行|没空|有事|没时间|也要)/
 
 /** 砍三成, 去掉两组 */
-const SOME_OF_IT = /[砍减去拿掉]\S{0,3}(\d+%|[一两二三四五]成|[二三四五]分之|一半|\d+公里|[一两二三\d]组)/
+const SOME_OF_IT =
+  /(间歇|坡|节奏)\S{0,3}少[跑做]?[一两三]个|[砍减去拿掉]\S{0,3}(\d+%|[一两二三四五]成|[二三四五]分之|一半|\d+公里|[一两二三\d]组)/
 
 /** 这两周不想跑快的，都慢跑 leaves nothing out. */
 const ALL_EASY = /(都|全部?|只|就)想?(改|换)?[成跑]?(慢慢?跑|轻松跑)(?!的?(不|删|去掉|拿掉))/
@@ -66,10 +69,27 @@ const HOURS_LATER = /(晚|早|推迟|提前|往后|延后)\S{0,3}?(半个?|[一�
 export function rather(
   text: string,
   does: Does | undefined,
-): 'another-hour' | 'shorter-session' | 'move-session' | 'clear-days' | 'replace-session' | null {
+):
+  | 'another-hour'
+  | 'shorter-session'
+  | 'move-session'
+  | 'swap-days'
+  | 'clear-days'
+  | 'replace-session'
+  | 'ask-change'
+  | 'race-entered'
+  | null {
+  // 11 月那个 5 公里赛加到日历里
+  if (does === 'add' && /(公里|半马|全马|马拉松)的?比?赛|那场比?赛/.test(text)) return 'race-entered'
+  // 恢复跑都换成休息
+  if (does === 'replace' && /[换改]成?(休息|歇)/.test(text)) return 'clear-days'
+  // 3 号的跟 4 号换换
+  if (does === 'move' && /[跟和与].{1,12}(换换|换一下|对调|互换|调换|换个位)/.test(text)) return 'swap-days'
+  // 力量跟间歇别放太近 leaves open which of them goes.
+  if ((does === 'free' || does === 'move') && /别.{0,4}(太近|挨着|连着)/.test(text)) return 'ask-change'
+  // 长跑别排周日了，以后都周六
+  if (does === 'free' && /以后都(放|在)?周[一二三四五六日天]$/.test(text)) return 'move-session'
   if (does === 'free' && ALL_EASY.test(text)) return 'replace-session'
-  // 改成 4 组；配速慢 10 秒
-  if (does === 'ease' && text.includes(THEN)) return 'shorter-session'
   if (does === 'move' && /休息日?(从周.)?[挪换改移调放]到/.test(text)) return 'clear-days'
   // 3 号的 30 公里改到 2 号
   if (SIZES.includes(does) && GOES_TO.test(text)) return 'move-session'
@@ -81,9 +101,13 @@ export function rather(
   return does === 'free' && (STRIDES.test(text) || SOME_OF_IT.test(text)) ? 'shorter-session' : null
 }
 
+/** What is said of it afterwards leaves a wish what it was: 改成 4 组；配速慢 10 秒 */
+export const wishBefore = (text: string): string => text.split(THEN)[0]!
+
 /** It asks to change something planned; null for all else, whatever word for changing it holds. */
 export function changeAsked(text: string): Does | null {
-  const script = scriptFor(text)
-  const other = rather(text, script.does)
+  const wish = wishBefore(text)
+  const script = scriptFor(wish)
+  const other = rather(wish, script.does)
   return (other ? scriptWithId(other) : script).does ?? null
 }

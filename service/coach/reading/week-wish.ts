@@ -40,8 +40,13 @@ interface Named {
 /** 从周一排起 says when it begins. */
 const BEGINS = /从?下?周[一二三四五六日天](开始|起|排起|算起)/g
 
+/** 一三五, 二四六 */
+const BARE = /(?<![周\d一二三四五六日])[一二三四五六日]{2,5}(?=$|[\s，,。有能都早晚跑])/g
+
 function readDays(said: string): Named[] {
-  const text = said.replaceAll(BEGINS, '')
+  const text = said
+    .replaceAll(BEGINS, '')
+    .replaceAll(BARE, (days) => [...days].map((day) => `周${day}`).join(''))
   const named: (Named & { isOfRest: boolean })[] = []
   const found = [...text.matchAll(DAYS)] as RegExpExecArray[]
   let group: string[] = []
@@ -79,9 +84,10 @@ const SPREAD = ['sun', 'wed', 'fri', 'tue', 'sat', 'mon', 'thu']
 const SPREAD_AT_WEEKEND = ['sun', 'sat', 'wed', 'tue', 'fri', 'mon', 'thu']
 
 function timesNamed(text: string): number {
-  const [, times] = /(?<![第上下这每跑了])([\d一两二三四五六七])(?:天|次)(?!后|前|课)/.exec(text) ?? []
+  const [, times] =
+    /(?<![第上下这每跑了])([\d一两二三四五六七])(?:天|次|个晚上|个早上)(?!后|前|课)/.exec(text) ?? []
   const [, ofWeek] =
-    /(?:一周|每周|周)[^\d一两二三四五六七]{0,6}([\d一两二三四五六七])(?:天|次)/.exec(text) ?? []
+    /(?:一周|每周|周)[^\d一两二三四五六七]{0,6}([\d一两二三四五六七])(?:天|次|个晚上|个早上)/.exec(text) ?? []
   const told = ofWeek ?? (times === '一' ? undefined : times)
   return told ? numberIn(told) : 0
 }
