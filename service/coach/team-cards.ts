@@ -1,47 +1,80 @@
+import type { TrainSetDetails, TrainTaskNode } from '../../src/lib/api/records.ts'
 import { injuriesOf } from '../body/injuries.ts'
-import { draftPlan } from '../plans/draft.ts'
+import type { Glance } from '../figures/glance.ts'
+import { type DraftedSession, draftPlan } from '../plans/draft.ts'
 import { teamWeek } from '../plans/team-week.ts'
 import { writtenSessions } from '../plans/written.ts'
 import { sightOf } from '../sight/sight.ts'
-import { looksAfter, teamsOf, type Team } from '../teams/teams.ts'
-import { thresholdOf } from './plan-changes.ts'
-import type { Glance } from '../figures/glance.ts'
+import type { Team } from '../teams/teams.ts'
 import { draftInJob } from './plan-cards.ts'
+import { clockIn } from './told/session-wishes.ts'
+import { teamLedBy } from './told/team.ts'
+import { oneMore, thresholdOf } from './wanted-session.ts'
 
 /** Plans for a team, which only those who look after it may have drafted */
 
-function teamMeant({ world, userId, question }: Glance): Team | undefined {
-  const own = teamsOf(world, userId).filter((team) => looksAfter(team, userId))
-  return own.find(({ name }) => question.includes(name)) ?? own[0]
-}
-export const looksAfterTeam = (glance: Glance) => teamMeant(glance) !== undefined
+export const looksAfterTeam = (glance: Glance) => teamLedBy(glance) !== undefined
 
-export function startTeamWeek(glance: Glance) {
-  const { world, userId, today } = glance
-  const { id: teamId, members } = teamMeant(glance)!
+/** Everybody, and those who aren't hurt, as far as they let the asking one know */
+function membersOf({ world, userId }: Glance, { members }: Team) {
   const everybody = [...members.keys()]
-  /** As far as they let the asking one know */
   const isHurt = (memberId: number) =>
     sightOf(world, userId, memberId).injuries &&
     injuriesOf(world, memberId).some(({ status }) => status !== 'RECOVERED')
-  const sessions = teamWeek(
-    today,
-    everybody,
-    everybody.filter((memberId) => !isHurt(memberId)),
-  )
-  return draftInJob(glance, { userId, teamId, sessions, isWritten: false })
+  return { everybody, fit: everybody.filter((memberId) => !isHurt(memberId)) }
 }
 
-const sessionsWritten = (glance: Glance) =>
-  writtenSessions(glance.question, glance.today, thresholdOf(glance))
+export function startTeamWeek(glance: Glance) {
+  const { userId, today } = glance
+  const team = teamLedBy(glance)!
+  const { everybody, fit } = membersOf(glance, team)
+  return draftInJob(glance, {
+    userId,
+    teamId: team.id,
+    sessions: teamWeek(today, everybody, fit),
+    isWritten: false,
+  })
+}
 
-export const canWriteForTeam = (glance: Glance) =>
-  looksAfterTeam(glance) && sessionsWritten(glance).length > 0
+/** No pace fits a whole team. */
+const byFeel = (node: TrainTaskNode): TrainTaskNode => ({
+  ...node,
+  ...(node.intensityValue?.mode === 'ABSOLUTE' && {
+    intensityType: 'NO_SET',
+    intensityValue: { intensityType: 'NO_SET', any: 0 },
+  }),
+  ...(node.children && { children: node.children.map(byFeel) }),
+})
+
+const IS_FAST = /×|间歇|坡|节奏/
+
+/** 给队里周四加一堂间歇: one more, to which nobody who is hurt is asked where it is fast */
+function sessionWished(glance: Glance): DraftedSession {
+  const { date, details } = oneMore(glance, undefined, false)
+  const { everybody, fit } = membersOf(glance, teamLedBy(glance)!)
+  const isForSome = IS_FAST.test(details.name ?? '') && fit.length < everybody.length
+  const forAll: TrainSetDetails = {
+    ...details,
+    trainTask: details.trainTask && byFeel(details.trainTask),
+    paceRange: undefined,
+    scheduledTime: clockIn(glance.question) ?? undefined,
+  }
+  const participants = { userIds: fit, reason: '有伤还没好的先不上强度' }
+  return { date, details: forAll, ...(isForSome && { participants }) }
+}
+
+/** As they were written after a colon, else the one that is asked for */
+const sessionsFor = (glance: Glance): DraftedSession[] =>
+  /[：:]\s*\D/.test(glance.question)
+    ? writtenSessions(glance.question, glance.today, thresholdOf(glance))
+    : [sessionWished(glance)]
+
+export const canWriteForTeam = (glance: Glance) => looksAfterTeam(glance) && sessionsFor(glance).length > 0
 
 export function draftForTeam(glance: Glance) {
   const { world, userId } = glance
-  const sessions = sessionsWritten(glance)
-  const teamId = teamMeant(glance)!.id
+  const sessions = sessionsFor(glance)
+  const teamId = teamLedBy(glance)!.id
   const generatedPlanId = draftPlan(world, { userId, teamId, sessions, isWritten: true })
   return { status: 'draft', generatedPlanId, sessionCount: sessions.length }
 }

@@ -1,10 +1,12 @@
 import { daysBetween } from '../../../src/lib/time.ts'
 import { injuryStatusLabel } from '../../../src/training/body/injury.ts'
 import { injuriesOf, injuryDays } from '../../body/injuries.ts'
+import { teamInjuries } from '../../body/team-health.ts'
 import type { Glance } from '../../figures/glance.ts'
 import { periodsIn } from '../../figures/periods.ts'
 import { dayText } from '../../figures/words.ts'
 import { sightOf } from '../../sight/sight.ts'
+import { answersToInjuries, teamsShared } from '../../teams/teams.ts'
 import { isIll } from '../reading/body.ts'
 import { matesNamed, type Mate } from './who.ts'
 
@@ -47,6 +49,11 @@ export const hurt = (glance: Glance, mate: Mate): string[] => {
   if (!open) return [`${mate.name}没把伤病给你看，我也看不到。`, '[做：直接问一句好点没有]。']
   const [worst] = open
   if (!worst) return [`${mate.name}的伤病记录里，现在没有没好的伤。`]
+  if (/(什么|啥)时候|哪天|几号/.test(glance.question) && !/[好回能]/.test(glance.question))
+    return [
+      `${dayText(worst.startedOn, glance.today)}开始的，到今天${injuryDays(glance.world, { ...worst, recoveredOn: glance.today })}天了。`,
+      `${mate.name}的${siteOf(worst)}，现在${injuryStatusLabel(worst.status)}。`,
+    ]
   if (/多久|几天/.test(glance.question))
     return [
       `${mate.name}的${siteOf(worst)}伤了${injuryDays(glance.world, { ...worst, recoveredOn: glance.today })}天，现在${injuryStatusLabel(worst.status)}。`,
@@ -68,6 +75,28 @@ export const hurt = (glance: Glance, mate: Mate): string[] => {
   return [
     `${first}${mate.name}的${siteOf(worst)}还没好，现在${injuryStatusLabel(worst.status)}${scoreOf(worst)}。`,
     `从${dayText(worst.startedOn, glance.today)}开始的。`,
+  ]
+}
+
+const TRENDS = { BETTER: '在好转', SAME: '还没轻', WORSE: '更重了' }
+
+/** 一鸣怎么回事: since when, how bad, and what they wait for; null where no injury is seen */
+export function hurtSince(glance: Glance, mate: Mate): string[] | null {
+  const { world, userId, today, said } = glance
+  const [worst] = openInjuries(glance, mate) ?? []
+  if (!worst) return null
+  const site = siteOf(worst)
+  const last = (worst.events ?? []).filter(({ kind }) => kind === 'CHECKIN').at(-1)
+  const trend = last?.trend ? TRENDS[last.trend] : ''
+  const since = `${dayText(worst.startedOn, today)}开始疼${scoreOf(worst)}${trend && `，${trend}`}`
+  const awaits = teamsShared(world, userId, mate.userId)
+    .filter((team) => answersToInjuries(team, userId))
+    .flatMap((team) => teamInjuries(world, team, userId).items)
+    .some(({ injury }) => injury.id === worst.id && injury.awaitingResponse)
+  return [
+    // Who has just heard of the injury hears what came of it.
+    said?.includes(site) ? `${mate.name}的${site}${since}。` : `多半是伤，${mate.name}的${site}${since}。`,
+    `现在${injuryStatusLabel(worst.status)}。${awaits ? '他在等你回一句：打开队里的「成员」，在「等你回复」里。' : ''}`,
   ]
 }
 

@@ -3,7 +3,7 @@ import { daysBetween, shiftDateKey } from '../../../src/lib/time.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
 import type { Glance } from '../../figures/glance.ts'
 import { timeNamed } from '../../figures/question.ts'
-import { dayText } from '../../figures/words.ts'
+import { dayText, numberIn } from '../../figures/words.ts'
 import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
 import { bestEffortsOf } from '../../profile/best-efforts.ts'
 import { sightOf } from '../../sight/sight.ts'
@@ -81,7 +81,8 @@ export const figures = (glance: Glance, mate: Mate): string[] => {
   const turn = figureAsked(withoutNames(glance), glance.today)?.turn
   // 老周的10公里多少 asks for a time.
   const asksTime =
-    metresAsked(glance.question) && /(公里|半马|全马|马拉松|k)(多少|几分)/i.test(glance.question)
+    metresAsked(glance.question) &&
+    (ASKS_WHEN.test(glance.question) || /(公里|半马|全马|马拉松|k)(多少|几分)/i.test(glance.question))
   if (turn === 'best' || asksTime) return best(glance, mate)
   return (turn === 'last' || turn === 'rest' ? lastTime : ofRuns)(glance, mate)
 }
@@ -112,6 +113,20 @@ export const lastTime = ofTraining((glance, { name }, records) => {
   ]
 })
 
+const MARATHON = 42_195
+const ASKS_WHEN = /(什么|啥)时候|哪[年天场]|几月/
+
+/** 周遥全马什么时候跑的; null where it stands nowhere */
+function bestWhen({ world, today }: Glance, { userId, name }: Mate, metres: number): string[] | null {
+  const best = bestEffortsOf(world, userId, today).distances.find(
+    ({ distanceM }) => distanceM === metres,
+  )?.best
+  const day = best?.date ? dayText(best.date.slice(0, 10), today) : best?.profileDate
+  return best && day
+    ? [`${day}，${name}${bestEffortDistanceLabel(metres)}${formatClockDuration(best.elapsedSeconds)}。`]
+    : null
+}
+
 export function best(glance: Glance, mate: Mate): string[] {
   const { world, userId, question } = glance
   if (!sightOf(world, userId, mate.userId).bestEfforts)
@@ -124,6 +139,14 @@ export function best(glance: Glance, mate: Mate): string[] {
     return seconds ? [`${bestEffortDistanceLabel(one)} ${formatClockDuration(seconds)}`] : []
   })
   const seconds = metres && bestOf(glance, mate.userId, metres)
+  const when = seconds && ASKS_WHEN.test(question) && bestWhen(glance, mate, metres)
+  if (when) return when
+  // 全马破三了没
+  const [, hours] = /破([三四五3-5])(?!\d)/.exec(question) ?? []
+  if (seconds && hours && metres === MARATHON)
+    return [
+      `${seconds < numberIn(hours) * 3600 ? '破了' : '还没有'}，${mate.name}${bestEffortDistanceLabel(metres)}最快${formatClockDuration(seconds)}。`,
+    ]
   if (seconds) return [`${mate.name}${bestEffortDistanceLabel(metres)}最快${formatClockDuration(seconds)}。`]
   if (metres)
     return [
@@ -165,6 +188,7 @@ const STEEP = 1.3
 
 /** Whether the week was too much */
 export const tooMuch = ofTraining((glance, mate, records) => {
+  if (/太少|偏少|不够/.test(glance.question)) return muchOrLittle(glance, mate)
   const week = timeAsked(glance).find(({ of }) => of === 'week') ?? thisWeek(glance)
   const { km } = amountIn(records, week)
   const before = { from: shiftDateKey(week.from, -28), to: shiftDateKey(week.from, -1) }

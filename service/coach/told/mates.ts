@@ -7,7 +7,7 @@ import { sightOf } from '../../sight/sight.ts'
 import { looksAfter, teamsShared } from '../../teams/teams.ts'
 import { groupsSeen } from '../../teams/training-groups.ts'
 import { together, versus, whyFaster } from './mate-beside.ts'
-import { back, hurt, mayRun, openInjuries, siteOf } from './mate-body.ts'
+import { back, hurt, hurtSince, mayRun, openInjuries, siteOf } from './mate-body.ts'
 import {
   best,
   figures,
@@ -47,9 +47,8 @@ const state = (glance: Glance, mate: Mate): string[] => {
 }
 
 const absent = (glance: Glance, mate: Mate): string[] => {
-  const [worst] = openInjuries(glance, mate) ?? []
-  if (worst)
-    return [`多半是伤，${mate.name}的${siteOf(worst)}还没好，现在${injuryStatusLabel(worst.status)}。`]
+  const ofInjury = hurtSince(glance, mate)
+  if (ofInjury) return ofInjury
   const [last, ...more] = lastTime(glance, mate)
   return [`为什么没来我不知道。${last}`, ...(more.length ? more : ['[做：发个消息问一句]。'])]
 }
@@ -130,6 +129,8 @@ const message = (glance: Glance, mate: Mate): string[] => {
     .replace(SAYS, '')
     .replaceAll('某人', '你')
     .replace(/[吧啊呀嘛。\s]+$/, '')
+  if (/打个?电话/.test(glance.question))
+    return ['我打不了电话，得你自己打。', `想发消息，告诉我说什么，我写成一句给${name}。`]
   const next = nextOfTeam(glance)
   const isHandingOver = /交给|带队|领队/.test(glance.said ?? '') && next
   if (isHandingOver)

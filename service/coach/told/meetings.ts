@@ -1,4 +1,4 @@
-import { mondayOf, shiftDateKey, toDateKey, zonedTimeOfDay } from '../../../src/lib/time.ts'
+import { type DateKey, mondayOf, shiftDateKey, toDateKey, zonedTimeOfDay } from '../../../src/lib/time.ts'
 import { expandPlanVariants } from '../../../src/training/entries/team-plans.ts'
 import { quantityText } from '../../../src/training/quantities.ts'
 import { sessionFacts } from '../../../src/training/session/facts.ts'
@@ -8,7 +8,7 @@ import { trimmedText } from '../../../src/lib/checks.ts'
 import { agreedRuns } from '../../agreed-runs.ts'
 import type { Glance } from '../../figures/glance.ts'
 import { periodsIn } from '../../figures/periods.ts'
-import { ownAhead } from '../../figures/plan.ts'
+import { inWords, isHard, ownAhead } from '../../figures/plan.ts'
 import { dayText, paceText, shortNumber, tableOf } from '../../figures/words.ts'
 import { friendIdsOf } from '../../friendships.ts'
 import { people, zoneOf } from '../../people.ts'
@@ -16,6 +16,8 @@ import { sightOf } from '../../sight/sight.ts'
 import { sessionsOfTeam } from '../../teams/sessions.ts'
 import { teamsOf, type Team } from '../../teams/teams.ts'
 import { groupsSeen } from '../../teams/training-groups.ts'
+import { figure, situations } from '../figures.ts'
+import { isLong } from '../which-session.ts'
 import { kmText } from './records.ts'
 import { ownRecords } from './runs.ts'
 import { amountIn, bestOf, recordsOf, thisWeek, timeAsked } from './seen.ts'
@@ -72,6 +74,8 @@ export function whereText({ session: { details } }: Next, question: string): str
   return (ASKS_PLACE.test(question) ? [place, clock] : [clock, place]).filter(Boolean).join('，')
 }
 
+const ASKS_CHANGED = /真的|真假|准不准|是不是(改|换|提前|推迟|取消)|[改变换]了(没|吗)/
+
 const when = ofNext((next, day, { question, said }) => {
   const where = whereText(next, question)
   const name = next.session.details?.name
@@ -80,7 +84,9 @@ const when = ofNext((next, day, { question, said }) => {
   const asksClock = /几点|时间|[啥什]么?时候/.test(question)
   if (clock && asksClock && said?.replaceAll(' ', '').startsWith(`${day}${where}`.replaceAll(' ', '')))
     return [`${clock}集合。`, '早到十分钟，先活动开。']
-  return [where ? `${day}${where}，跑「${name}」。` : `${day}跑「${name}」，几点在哪里集合还没写。`]
+  // 听说改到六点了 真的吗
+  const still = ASKS_CHANGED.test(question) ? '课表上没有改，还是' : ''
+  return [where ? `${still}${day}${where}，跑「${name}」。` : `${day}跑「${name}」，几点在哪里集合还没写。`]
 })
 
 const ONE_A_DAY = [
@@ -211,19 +217,58 @@ const what = ofNext((next, day, { question }) => {
   ]
 })
 
+const ASKS_WHETHER =
+  /去不去|[该能敢要].{0,8}(去|答应)|去[吗嘛么吧]|去(行|合适)|(行|合适|答应)[吗不]|[该要]不[该要]/
+
+/** 去不去: hangs on what hurts and on the runner's own session of that day */
+function whetherToGo(glance: Glance, day: DateKey): string {
+  const site = figure(glance, 'injury.site')
+  if (situations.stopped!(glance)) return `先别去，${site}还在停练。`
+  const own = ownAhead(glance).find((due) => due.day === day && due.session.isRun)
+  const when = dayText(day, glance.today)
+  if (!own)
+    return situations.injured!(glance) ? `可以去，${site}疼过3分就停。` : `去吧，${when}你没有别的课。`
+  const what = inWords(own.session)
+  if (situations.injured!(glance)) return `只跑一个：${site}还没好，去了，${when}的${what}就别跑。`
+  return isHard(own.session) || isLong(own.session)
+    ? `二选一，${when}你自己还有${what}，一天别跑两次。`
+    : `去吧，${when}你自己的${what}就不用跑了。`
+}
+
 /** What friends have asked the runner to, or the runner them */
-export function inviteTold({ world, userId, now, today, question }: Glance, mateId?: number): string[] {
+export function inviteTold(glance: Glance, mateId?: number): string[] {
+  const { world, userId, now, today, question } = glance
   const zone = zoneOf(world, userId)
   const invite = agreedRuns(world, userId).find(
     ({ inviteAt, person }) => Date.parse(inviteAt) >= now.getTime() && (!mateId || person.user.id === mateId),
   )
+  const [named] = periodsIn(question, today, 'future').filter(({ of }) => of === 'day')
+  const asksWhether = ASKS_WHETHER.test(question)
+  if (!invite && asksWhether && named)
+    return [whetherToGo(glance, named.from), '[做：问清几点、多远、多快]，比平时长的就半路折返。']
   if (!invite) return ['往后几天没有约好的跑步。', '[做：打开好友的聊天，点加号约一次]。']
   const { inviteAt, invitePlace, inviteDistanceKm, inviteResponse, mine, person } = invite
   const name = person.user.nickname ?? ''
-  const at = `${dayText(toDateKey(inviteAt, zone), today)}${zonedTimeOfDay(inviteAt, zone).slice(0, 5)}`
+  const day = toDateKey(inviteAt, zone)
+  const at = `${dayText(day, today)}${zonedTimeOfDay(inviteAt, zone).slice(0, 5)}`
+  const distance = inviteDistanceKm && `${shortNumber(inviteDistanceKm)}公里`
+  // 几点, when all of it has just been told
+  const isTold = glance.said?.replaceAll(' ', '').includes(`${name}约你：`)
+  const [, only] =
+    (isTold &&
+      (
+        [
+          [/几点|时间|时候/, at],
+          [ASKS_PLACE, invitePlace && `在${invitePlace}`],
+          [/多远|公里/, distance],
+        ] as const
+      ).find(([asked]) => asked.test(question))) ||
+    []
+  if (only) return [`${only}。`]
   const when = ASKS_PLACE.test(question) ? [invitePlace && `在${invitePlace}`, at] : [at, invitePlace]
-  const facts = [...when, inviteDistanceKm && `${shortNumber(inviteDistanceKm)}公里`]
+  const facts = [...when, distance]
   return [
+    ...(asksWhether ? [whetherToGo(glance, day)] : []),
     `${mine ? `你约了${name}` : `${name}约你`}：${facts.filter(Boolean).join('，')}。`,
     ...(mine || inviteResponse ? [] : [`还没有回，[做：打开和${name}的聊天，点一下去不去]。`]),
   ]

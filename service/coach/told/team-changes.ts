@@ -1,20 +1,20 @@
 import type { Glance } from '../../figures/glance.ts'
 import { ahead, isOfTeam, ownAhead, plansOn, type Due } from '../../figures/plan.ts'
-import { periodsIn } from '../../figures/periods.ts'
-import { amountNamed, clockNamed } from '../../figures/question.ts'
+import { amountNamed } from '../../figures/question.ts'
 import { dateText, dayText, spaced } from '../../figures/words.ts'
 import { looksAfter, teamsOf } from '../../teams/teams.ts'
 import { changeAsked, type Does } from '../reading/change.ts'
-import { minutesNamed } from '../resized.ts'
 import type { Tellers } from './tellers.ts'
 import { matesNamed } from './who.ts'
 import { daysMeant, sessionsMeant, teamSessionMeant } from '../which-session.ts'
 import { nextOfTeam, whereText } from './meetings.ts'
+import { clockIn, goalOf, laterClock, PLACE, wanted } from './session-wishes.ts'
+import { teamLedBy } from './team.ts'
 import { whereOfTeam } from './planned/in-words.ts'
 
 /** What the coach says to who wants a team's session changed */
 
-const NAMES_TEAM = /团课|团训|团练|团跑|团队|队里|群里|团里|跑团|全队|队员|大家|[快中慢]组/
+const NAMES_TEAM = /团课|队内|[我咱]们?队|团训|团练|团跑|团队|队里|群里|团里|跑团|全队|队员|大家|[快中慢]组/
 const NAMES_SESSION = /间歇|重复跑|长距离|长跑|慢跑|节奏跑|这[节堂]|那[节堂]/
 export const isAboutTeam = ({ world, userId, question }: Glance) =>
   NAMES_TEAM.test(question) || teamsOf(world, userId).some(({ name }) => question.includes(name))
@@ -23,74 +23,19 @@ export const isAboutTeam = ({ world, userId, question }: Glance) =>
 export const isOnlyOfTeam = (glance: Glance) =>
   daysMeant(glance).length === 1 && !sessionsMeant(glance).length && teamSessionMeant(glance) !== undefined
 
-const ownTeam = ({ world, userId }: Glance) => teamsOf(world, userId).find((team) => looksAfter(team, userId))
-
-/** 去绿道起点 */
-const PLACE =
-  /(?:[去到在点半]|换成|改成|挪到)((?!时间|[改换挪])\p{Script=Han}{1,8}(?:起点|门|公园|体育场|操场|南头|北头|广场|桥头|绿道|路口|江边|湖边|体育馆))/u
-const GROUP_AMOUNT =
-  /([快中慢]组)[^，。]*?(?:加到|改成|改到|减到|降到|变成|换成)\s*(\d+|[一两二三四五六七八九十]+)\s*([个组]|公里)/
-
-const CONTENT =
-  /[改换][成为](?:跑|练)?((?:室内)?(?:核心|体能|拉伸|瑜伽)|爬坡|坡跑|上坡|间歇|节奏跑|慢跑|长距离|轻松跑|变速跑|力量|(?:\d+\s*[×xX*]\s*)?\d{3,4}\s*米)/
-const WHOLE = /(?:改成|改到|缩到|缩成|减到|加到|换成|只跑)\s*(\d+)\s*(?:公里|k)/i
-
-/** 06:30 of a session in the evening is 18:30. */
-function clockFor(question: string, old: string | null | undefined): string | null {
-  // 六点半太早了，改七点半
-  const clock = clockNamed(question.replace(/^.*[改换]/, '')) ?? clockNamed(question)
-  const hour = Number(clock?.slice(0, 2))
-  return clock && old && Number(old.slice(0, 2)) >= 12 && hour < 12 ? `${hour + 12}${clock.slice(2)}` : clock
-}
-
-/** 推迟半小时, of a session at 18:50 */
-function laterClock(question: string, old: string | null): string | null {
-  const [how] = /(推迟|延后|往后|晚|提前|提早|早)[^，。周]{0,3}?(小时|分钟)/.exec(question) ?? []
-  const minutes = how ? minutesNamed(question) : 0
-  if (!minutes || !old) return null
-  const [hours = 0, rest = 0] = old.split(':').map(Number)
-  const at = hours * 60 + rest + (/前|早/.test(how!) ? -minutes : minutes)
-  return `${String(Math.floor(at / 60)).padStart(2, '0')}:${String(at % 60).padStart(2, '0')}`
-}
-
-/** 改到周六: where it goes, not where it stands */
-const goalOf = ({ question, today }: Glance) =>
-  periodsIn(question, today, 'future').find(
-    ({ at, of }) => of === 'day' && /[改挪换推调移][到成至]\s*$/.test(question.slice(0, at)),
-  )
-
-/** What is to be written into a team's session */
-function wanted(glance: Glance, old: string | null): string[] {
-  const { question } = glance
-  const goal = goalOf(glance)
-  const clock = clockFor(question, old)
-  const later = clock ? null : laterClock(question, old)
-  const [, place] = PLACE.exec(question) ?? []
-  const [, group, amount, unit] = GROUP_AMOUNT.exec(question) ?? []
-  // 慢组减两个
-  const [, fewer, by] =
-    /([快中慢]组)[^，。]{0,3}([加减少多][跑练]?[一两二三四五\d][个组])/.exec(question) ?? []
-  const [, length] = WHOLE.exec(question) ?? []
-  const [, content] = CONTENT.exec(question) ?? []
-  // 把周三的 400 改成 800
-  const [, was, reps] =
-    /(\d{3,4})米?的?[改换]成(\d{3,4})(?!\d|公里)/.exec(question.replaceAll(/\s/g, '')) ?? []
-  return [
-    ...(goal ? [`日期改成${dateText(goal.from)}`] : []),
-    ...(clock ? [`集合${old && old !== clock ? `从${old}` : ''}改成${clock}`] : []),
-    ...(later ? [`集合从${old}改成${later}`] : []),
-    ...(place ? [`地点改成${place}`] : []),
-    ...(content ? [`内容改成${content}`] : []),
-    ...(reps && !content ? [`${was}米改成${reps}米`] : []),
-    ...(length && !group ? [`全程改成${length}公里`] : []),
-    ...(group ? [`${group}改成${amount}${unit}`] : []),
-    ...(fewer && !group ? [`${fewer}${by}`] : []),
-  ]
+const ASKS_FOR_IT = /能|可以|帮|改|想|行|吗|么|[？?]/
+/** 明天队里晚半小时集合: whoever only takes part tells what he has heard. */
+function heardOf(glance: Glance): string[] | null {
+  const next = teamLedBy(glance) || !isAboutTeam(glance) ? undefined : nextOfTeam(glance)
+  if (!next || next.missed || ASKS_FOR_IT.test(glance.question)) return null
+  const [old] = /\d{1,2}:\d{2}/.exec(whereText(next, '')) ?? []
+  const clock = laterClock(glance.question, old ?? null)
+  return clock ? [`那就是${clock}集合。`, `课表上还写着${old}，出门前在队里的「讨论」看一眼。`] : null
 }
 
 /** Who looks after the team is told where, and what to write. */
 function toLeader(glance: Glance, does: Does): string[] | null {
-  const team = ownTeam(glance)
+  const team = teamLedBy(glance)
   const isMeant = isAboutTeam(glance) || teamSessionMeant(glance) !== undefined
   const goal = goalOf(glance)
   const asked = goal ? glance.question.slice(0, goal.at) + glance.question.slice(goal.end) : glance.question
@@ -113,10 +58,10 @@ function toLeader(glance: Glance, does: Does): string[] | null {
 
 function added(glance: Glance): string[] {
   const { question } = glance
-  const team = ownTeam(glance)
+  const team = teamLedBy(glance)
   if (!team) return ['队里的课，群主和管理员才能加。', '[做：把想练的发到队里]，请他们加进去。']
   const [day] = daysMeant(glance)
-  const facts = [clockNamed(question), PLACE.exec(question)?.[1], amountNamed(question)].filter(Boolean)
+  const facts = [clockIn(question), PLACE.exec(question)?.[1], amountNamed(question)].filter(Boolean)
   const next = day ? nextOfTeam(glance, team) : undefined
   const there = next && !next.missed ? `那天已经有「${next.session.details?.name}」，别排重了。` : ''
   // 给全队发个周日长距离的约跑
@@ -128,7 +73,7 @@ function added(glance: Glance): string[] {
   return [
     `队里的课要你来加：打开「${team.name}」，点「计划」${day ? `，选${dateText(day)}` : ''}${facts.length ? `，写上${facts.join('、')}` : ''}。`,
     ...(there ? [there] : []),
-    '想要一整周，[做：说一句「帮跑团排一周的训练」]，我排好给你看。',
+    '想让我拟，[做：说一句「给队里周四加一堂间歇」]，日子和内容换成你要的。',
   ]
 }
 
@@ -138,7 +83,7 @@ const KINDS = [
 ] as const
 
 /** 把下周的长距离缩短, where the team has none that week: what it has, and who may change it */
-function elsewhere(glance: Glance): { isMissed: boolean; say: string[] } | null {
+function elsewhere(glance: Glance, does: Does): { isMissed: boolean; say: string[] } | null {
   const dues = ahead(glance)
   if (!dues.length || !dues.every(isOfTeam)) return null
   const { question, today } = glance
@@ -160,6 +105,13 @@ function elsewhere(glance: Glance): { isMissed: boolean; say: string[] } | null 
   // 明天的长跑别超过 15 公里, on an empty day, says what it shall be.
   if (days.length === 1 && !onDays.length && /\d(公里|分钟)|小时/.test(question)) return null
   const isStretch = days.length > 1 && !kind
+  // 下周我出差，都空出来: there is nothing of his own to clear.
+  const clearsOwn = does === 'free' && days.length !== 1 && !isAboutTeam(glance)
+  if (clearsOwn && !NAMES_SESSION.test(question))
+    return {
+      isMissed: true,
+      say: [`${named}你自己没有课，不用清。`, `队里有${list}，不去就打开那堂课点「不参加」。`],
+    }
   const first = isMissed
     ? `${named}没有${kind ?? '课'}，最近的是${list}。`
     : `${isStretch ? `${named}只有` : ''}${list}${isStretch ? '，' : ''}是团课，我不替你动。`
@@ -226,10 +178,12 @@ function toldOf(glance: Glance, does: Does): string[] | null {
   if (other) return other
   if (does === 'add' && isAboutTeam(glance)) return added(glance)
   if (!SPARES_TEAM.includes(does)) return null
+  const heard = heardOf(glance)
+  if (heard) return heard
   if (IS_OWN.test(glance.question)) return ofOwn(glance)
   const swapped = does === 'swap' ? swapOfTeam(glance) : null
   if (swapped) return swapped
-  const there = elsewhere(glance)
+  const there = elsewhere(glance, does)
   if (there?.isMissed) return there.say
   const leader = toLeader(glance, does)
   if (leader) return leader

@@ -131,6 +131,7 @@ const joiners: Told = (glance, team) => {
   const told = [meant].flat().map(({ requesterName, intro }) => {
     const level = tenKmTold(intro ?? '')
     const group = level && nearestGroup(glance, team, level.seconds)
+    if (group && /[哪放].{0,3}组/.test(question)) return `${requesterName}放${group}`
     return level
       ? `${requesterName}${level.text}${group ? `，放${group}` : ''}`
       : `${requesterName}没写多快，先放慢组`

@@ -12,6 +12,7 @@ import { nextOfTeam, whereText } from './meetings.ts'
 import { kmText } from './records.ts'
 import { ownRecords } from './runs.ts'
 import { amountIn, metresAsked, recordsOf, thisWeek, timeAsked } from './seen.ts'
+import { whereSaid } from './session-wishes.ts'
 import { fastestTold } from './team-speed.ts'
 import { amongWhom, listed, membersAsked, namesOf, ofTeam, type Told } from './team.ts'
 
@@ -39,6 +40,10 @@ const tableTold = (members: ReturnType<typeof ranked>['members']) =>
 
 const most: Told = (glance, team) => {
   const { period, members } = ranked(glance, team)
+  if (/勤|次数|[跑出来]得?最多次/.test(glance.question)) {
+    const [often] = members.sort((one, other) => other.runs - one.runs)
+    if (often?.runs) return [`${period.name}出门最勤的是${often.name}，${often.runs}次。`, tableTold(members)]
+  }
   const [top] = members
   return top?.km
     ? [`${period.name}跑得最多的是${top.name}，${kmText(top.km)}。`, tableTold(members)]
@@ -78,7 +83,7 @@ function longIdle(glance: Glance, team: Team): string[] {
 }
 
 const idle: Told = (glance, team) => {
-  if (/[好很]久|最久|长时间|多久/.test(glance.question)) return longIdle(glance, team)
+  if (/[好很]久|最久|长时间|多久|半?个月没|周没/.test(glance.question)) return longIdle(glance, team)
   const { period, members } = ranked(glance, team)
   const names = members.flatMap(({ runs, name }) => (runs ? [] : name))
   const injured = teamInjuries(glance.world, team, glance.userId).items.map(({ injury }) => injury.userId)
@@ -207,16 +212,20 @@ const notice: Told = (glance, team) => {
   const found = nextOfTeam(glance, team)
   if (!found) return ['往后四周没有排团课，先在队里的「计划」加一堂。']
   const { details } = found.session
-  const where = whereText(found, '')
-  if (/一句话/.test(glance.question))
-    return [`${dayText(found.day, glance.today)}${where}，跑「${details?.name}」，来不了点「不参加」。`]
-  const more = trimmedText(details?.description).replace(/^\d{1,2}:\d{2} ?集合。/, '')
+  const written = whereText(found, '')
+  const where = whereSaid(written, glance.question)
   const [, added] = ADDED.exec(glance.question) ?? []
+  if (/一句话/.test(glance.question))
+    return [
+      `${dayText(found.day, glance.today)}${where}，跑「${details?.name}」，${added ? `${added}，` : ''}来不了点「不参加」。`,
+    ]
+  const more = trimmedText(details?.description).replace(/^\d{1,2}:\d{2} ?集合。/, '')
   return [
     /加一句：/.test(glance.question)
       ? '加上了，复制到队里的「讨论」就能发。'
       : '写好了，复制到队里的「讨论」就能发。',
     `${dateText(found.day)}${where ? `，${where}` : ''}，跑「${details?.name}」。${more}${added ? `${added}。` : ''}来不了的点一下「不参加」。`,
+    ...(where === written ? [] : [`课表上还写着${written}，[做：打开那堂课点「编辑」]，改成一样的。`]),
   ]
 }
 

@@ -8,12 +8,19 @@ import type { Tellers } from './tellers.ts'
 
 export type Told = (glance: Glance, team: Team) => string[] | null
 
+const named = (teams: readonly Team[], { question }: Glance) =>
+  teams.find(({ name }) => question.includes(name))
+
+/** Of those that the asking one looks after the one it names, else the first */
+export function teamLedBy(glance: Glance): Team | undefined {
+  const led = teamsOf(glance.world, glance.userId).filter((team) => looksAfter(team, glance.userId))
+  return named(led, glance) ?? led[0]
+}
+
 /** The one it names, else the one that the asking one looks after */
-function teamMeant({ world, userId, question }: Glance): Team | undefined {
-  const own = teamsOf(world, userId)
-  return (
-    own.find(({ name }) => question.includes(name)) ?? own.find((team) => looksAfter(team, userId)) ?? own[0]
-  )
+function teamMeant(glance: Glance): Team | undefined {
+  const own = teamsOf(glance.world, glance.userId)
+  return named(own, glance) ?? teamLedBy(glance) ?? own[0]
 }
 
 const SEXES = [

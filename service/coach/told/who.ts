@@ -108,7 +108,12 @@ export function nameless(glance: Glance): string {
 function withoutNames(glance: Glance): string {
   const { question } = glance
   const named = namedIn(glance, question).reverse()
-  const text = named.reduce((rest, { at, end }) => rest.slice(0, at) + SOMEBODY + rest.slice(end), question)
+  const text = teamsOf(glance.world, glance.userId).reduce(
+    // 周三夜跑几点 names its day, too.
+    (rest, { name }) =>
+      rest.replace(new RegExp(`(退出?了?|加入|离开|解散|关掉|屏蔽|[待留]在)${name}`), '$1跑团'),
+    named.reduce((rest, { at, end }) => rest.slice(0, at) + SOMEBODY + rest.slice(end), question),
+  )
   // Who asks to join is known by name to who looks after the team.
   const asking = teamsOf(glance.world, glance.userId)
     .filter((team) => looksAfter(team, glance.userId))
@@ -141,6 +146,9 @@ function withoutTeller(text: string): string {
 
 /** 生完孩子 and 我是学生 speak of the asking one. */
 const NOT_OF_THEM = /[跟和与被是哄接送完有]$/
+/** 男朋友有意见了, 儿子问我为啥天天跑: what they think of the asking one's running */
+const THINKS_OF_ME =
+  /^(最近|今天|昨天|又|也|都|总|老|一直|开始|有点|很)*(有意见|生气|不高兴|不乐意|抱怨|反对|不让|不许|不准|不支持|不理解|嫌|念叨|吃醋|问我(为啥|为什么|干嘛|怎么(不|还|又|老|总|天天))|说我|劝我|笑我)(?!.*[他她])/
 const WITH_ME = /[跟和陪带叫让问给对教帮比]我|我(该|能|可以|要不要|怎么|咋)/g
 
 /** 我老公膝盖疼 and 陈一鸣膝盖疼, but not 老婆说我跑太多 */
@@ -161,6 +169,7 @@ export function isOfOther(glance: Glance): boolean {
     /[\s，,。]$/.test(question.slice(0, kin.index)) &&
     !/多少|[几哪吗呢谁]|怎么|什么|[?？]/.test(question.slice(kin.index))
   if (isAside) return false
+  if (kin && !mate && THINKS_OF_ME.test(question.slice(end))) return false
   if (isAsked && /^(在|也|都|老|总)?(问|不信|要看|说我|嫌我|笑我)(?!.*[他她])/.test(question.slice(end)))
     return false
   const before = mate ? question.slice(0, mate.at) : ''
@@ -261,7 +270,7 @@ function byName(glance: Glance, before: string, own: Named): string | null {
     return `${other.name}和${own.name}${period ? before.slice(period.at, period.end) : ''}${asks}`
   }
   // 我的伤谁看得到 and then 周遥也看不到？
-  if (/看|知道/.test(rest) && isSurely(before, /^(body-shown|app-privacy)/))
+  if (/看|知道/.test(rest) && isSurely(before, /^(body|training)-shown$/))
     return `${own.name}能看到我的${/伤/.test(before) ? '伤' : '训练'}吗`
   // 要不要让陈一鸣来: all that it needs is in it.
   return isSurely(nameless(glance), /^(mate|team)/) ? glance.question : null
@@ -278,9 +287,10 @@ function byPlace(glance: Glance, before: string, answer: string): string | null 
     : askedOf(glance, before, listed.name)
 }
 
+const ASKS_STATE = /怎么样|如何|怎么回事|怎么了/
 const ONLY_TIME = /(这|上|下)个?[周月]|今年|去年|昨天|今天|最近/
 
-const SEVERAL = /[他她]们[俩两]?个?|[这那](俩|[两几些]个?人?)/
+const SEVERAL = /[他她]们[俩两]?个?|[他她]俩|[这那](俩|[两几些]个?人?)/
 const MOST_MEANT = 4
 
 /** 他们上周呢, of those whom the answer has just named */
@@ -297,7 +307,10 @@ function bySeveral(glance: Glance, answer: string): string | null {
 /** 他什么时候能好 */
 function byPronoun(glance: Glance, before: string, answer: string): string | null {
   const { question } = glance
-  const name = namedIn(glance, before)[0]?.name ?? KIN.exec(before)?.[0] ?? toldAt(glance, answer, 0)?.name
+  const name =
+    namedIn(glance, before)[0]?.name ??
+    KIN.exec(before)?.[0] ??
+    (toldAt(glance, answer, 0) ?? namedIn(glance, answer)[0])?.name
   if (!name) return null
   const rest = question.replace(PRONOUN, '').replaceAll(NOTHING, '')
   // 陈一鸣怎么伤的 and then 他多久了
@@ -307,7 +320,7 @@ function byPronoun(glance: Glance, before: string, answer: string): string | nul
   const distance =
     /差|比|快|慢/.test(question) && !DISTANCE.test(question) ? DISTANCE.exec(before)?.[0] : null
   if (distance) return `${question.replace(PRONOUN, name)}，${distance}`
-  if (!rest.replace(ONLY_TIME, '')) return `${name}${rest}跑了多少`
+  if (!rest.replace(ONLY_TIME, '') && !ASKS_STATE.test(question)) return `${name}${rest}跑了多少`
   // 这周谁跑得最多 and then 他跑了几次
   const isOfThen = /[跑练]了(几次|多少|几公里|多远)|公里|跑量/.test(question)
   return question.replace(PRONOUN, name + (isOfThen ? timeOf(before, question, glance.today) : ''))
@@ -317,12 +330,16 @@ function byPronoun(glance: Glance, before: string, answer: string): string | nul
 function withoutName(glance: Glance, before: string): string | null {
   const { question, today } = glance
   const [asked] = namedIn(glance, before)
-  if (asked && /^[那又]?(谁|差(多少|几|很多|得多)|差距|[多少]多少)/.test(question))
+  if (
+    asked &&
+    /^[那又]?(谁(更|比较)?[多少快慢强远高重厉]|我?还?差(多少|几|很多|得多)|差距|[多少]多少)/.test(question)
+  )
     return [
       betweenThem(glance, before),
+      DISTANCE.exec(before)?.[0] ?? '',
       timeOf(before, question, today),
       /[跑练]得?[多少]|公里数|跑量/.test(before) ? '跑量' : '',
-      question.replace('那', ''),
+      question.replace(/那|我?还?(?=差)/g, ''),
     ].join('')
   const isOfAsking = OWN.test(question) && !/^(还?能|会|要|想|可以)/.test(question)
   if (isOfAsking && !isSurely(question, /^mate/)) return null
@@ -335,7 +352,9 @@ function withoutName(glance: Glance, before: string): string | null {
     return `${before.replace(DISTANCE, '')}，${only}`
   // 何苗半马多少 and then 比我快吗
   const distance =
-    OF_SPEED.test(question) && !DISTANCE.test(question) ? (DISTANCE.exec(before)?.[0] ?? '') : ''
+    (OF_SPEED.test(question) || /(时候|哪[年天场])跑的/.test(question)) && !DISTANCE.test(question)
+      ? (DISTANCE.exec(before)?.[0] ?? '')
+      : ''
   const isOfMate = isSurely(SOMEBODY + question, /^mate/) || figureIn(question, today) !== null
   if (asked) return isOfMate ? asked.name + distance + question : null
   const [kin] = (isOfOther({ ...glance, question: before }) && KIN.exec(before)) || []
@@ -407,7 +426,10 @@ export function aboutOther(glance: Glance, before: string, answer: string): stri
   const isOfTeam = !asked && (NAMES_MEETING.test(before) || isSurely(before, /^(team|ownGroup)/))
   const still = isOfTeam && ofTeamStill(glance, before)
   if (still) return still
-  const sameThen = (asked || isOfTeam) && ofOtherTime(question.replace(PRONOUN, ''), before, glance)
+  // 他最近怎么样 asks for more than the same of another time.
+  const isOfState = PRONOUN.test(question) && ASKS_STATE.test(question)
+  const sameThen =
+    (asked || isOfTeam) && !isOfState && ofOtherTime(question.replace(PRONOUN, ''), before, glance)
   if (sameThen) return sameThen
   if (/^那?我(自己)?呢/.test(question)) {
     // 他跑了几次 was told of this week.
@@ -415,7 +437,9 @@ export function aboutOther(glance: Glance, before: string, answer: string): stri
     const when = period ? answer.slice(period.at, period.end) : ''
     if (asked) return `${before.slice(0, asked.at)}我${when}${before.slice(asked.end)}`
     if (isOfTeam && /谁.*(多|少|快|慢)/.test(before))
-      return `${before.replace(/谁.*/, '')}${when}我在队里排第几`
+      return /谁.*[快慢]/.test(before)
+        ? `${DISTANCE.exec(before)?.[0] ?? ''}我跑得快慢在队里排第几`
+        : `${before.replace(/谁.*/, '')}${when}我在队里排第几`
   }
   if (PRONOUN.test(question)) return byPronoun(glance, before, answer)
 
@@ -430,5 +454,8 @@ export function aboutOther(glance: Glance, before: string, answer: string): stri
   // 我想加个跑团 and then 要钱吗
   const ofClub = `跑团${question}`
   if (isSurely(before, JOINS) && isSurely(ofClub, JOINS)) return ofClub
-  return withoutName(glance, before) ?? (OWN.test(question) ? null : ofMeeting(glance, before, day))
+  const ofThat = OWN.test(question) ? null : ofMeeting(glance, before, day)
+  // 几点 after 沈南星约我明天跑步 is of that run.
+  const isOfInvite = isSurely(nameless({ ...glance, question: before }), /nvites$/)
+  return (isOfInvite ? ofThat : null) ?? withoutName(glance, before) ?? ofThat
 }

@@ -45,7 +45,17 @@ export function nextTold(glance: Glance): string[] | null {
       .sort((one, other) => Math.abs(one.session.km - km) - Math.abs(other.session.km - km))
     return nearest ? [`课表上没有${km}公里的，最接近的是${dueOfDay(nearest, glance)}。`] : null
   }
-  const called = kind ? `${which}${name}` : which === '下一次' ? '下一堂课' : which
+  // 下一个 30 公里 needn't be the next session.
+  const isNext = due === ahead(glance)[0]
+  const called = kind
+    ? `${which}${name}`
+    : which !== '下一次'
+      ? which
+      : km
+        ? `下一个${km}公里`
+        : isNext
+          ? '下一堂课'
+          : '下一次'
   return [
     `${called}在${dayText(due.day, today)}，${dueInWords(due)}${thingsAsked(glance, due)}。`,
     ...beside(glance, [due]),

@@ -8,7 +8,7 @@ import { dayText } from '../../../figures/words.ts'
 import { dayOf, isRun, kilometresOf } from '../../../runs/activity.ts'
 import { kmText } from '../records.ts'
 import { ownRecords } from '../runs.ts'
-import { dueInWords, dueOfDay, nextLine } from './in-words.ts'
+import { besideFree, dueInWords, dueOfDay, nextLine } from './in-words.ts'
 import { KINDS } from './kinds.ts'
 import { ahead, duesMeant, hasPlan } from './meant.ts'
 import { eachWeek, nextDays, read, spanMeant } from './times.ts'
@@ -65,7 +65,7 @@ export function restTold(glance: Glance): string[] | null {
       ]
     return early.length && isOfEvening
       ? [`${name}有空，${early.map(dueInWords).join('，还有')}排在早上。`]
-      : [`${name}没有课，空着的。`, ...nextLine(glance)]
+      : [`${name}没有课，空着的。`, ...besideFree(glance, period.from)]
   }
   if (!named && /下一?[个次回]|最近|轮到|几号|什么时候|啥时候/.test(question)) {
     const next = daysFrom(shiftDateKey(today, 1), shiftDateKey(today, 27)).find((day) => !busy(day).length)

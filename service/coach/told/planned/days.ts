@@ -9,7 +9,7 @@ import { kmText } from '../records.ts'
 import { countTold, hardestTold, leftTold, longestTold, nextTold } from './amounts.ts'
 import { dayBeside, restTold } from './behind.ts'
 import { thingsAsked } from './facts.ts'
-import { beside, dueInWords, listOf, stoppedTold } from './in-words.ts'
+import { beside, besideFree, dueInWords, listOf, stoppedTold } from './in-words.ts'
 import { ahead, duesMeant, hasPlan } from './meant.ts'
 import {
   dayToldBefore,
@@ -21,12 +21,14 @@ import {
   spanMeant,
   spanOfRace,
 } from './times.ts'
-import { howTold, whyTold } from './session.ts'
+import { howTold, MAY_LEAVE_OUT, mayLeaveTold, whyTold } from './session.ts'
 
 /** What stands on days and in weeks */
 
 /** 1 月 3 号是长距离吗, 31 号有课吗 */
 function yesOrNo({ question }: Glance, dues: readonly Due[], kind: Meant['kind']): string {
+  // 周五的坡跑是不是取消了
+  if (/取消|删|没了|不在/.test(question)) return '没取消，'
   if (kind && /是.{0,12}[吗吧不嘛]/.test(question)) return dues.some(kind[1]) ? '是，' : '不是，'
   return /有.{0,6}[吗吧不没嘛]|有没有/.test(question) ? '有，' : ''
 }
@@ -34,7 +36,7 @@ function yesOrNo({ question }: Glance, dues: readonly Due[], kind: Meant['kind']
 function dayTold(glance: Glance, { from, name }: Period): string[] {
   const dues = ahead(glance).filter(({ day }) => day === from)
   const [first] = dues
-  if (!first) return [`${name}没有排课，歇着就好。`, '想动一动，慢跑半小时以内，或者做一次力量。']
+  if (!first) return [`${name}没有排课，歇着就好。`, ...besideFree(glance, from)]
   const list = dues.map(dueInWords).join('，还有')
   return [
     `${yesOrNo(glance, dues, read(glance).kind)}${name}是${list}${thingsAsked(glance, first)}。`,
@@ -82,6 +84,8 @@ function kindOfDayTold(glance: Glance, { periods, kind }: Meant): string[] | nul
     : null
 }
 
+const isOfDays = (glance: Glance) => read(glance).periods.some(({ of }) => of !== 'day')
+
 /** What asks for something else of those days than what stands there */
 const FORMS: [asked: RegExp, tell: (glance: Glance) => string[] | null][] = [
   [FURTHER, nextTold],
@@ -89,6 +93,7 @@ const FORMS: [asked: RegExp, tell: (glance: Glance) => string[] | null][] = [
   [/怎么[跑练]|咋[跑练]/, howTold],
   [/为了?(啥|什么)|目的|有(什么|啥)用/, whyTold],
   [/热身|[中组]间.{0,3}(歇|慢跑)/, howTold],
+  [MAY_LEAVE_OUT, mayLeaveTold],
   [/最[长远]/, longestTold],
   [/哪[天个堂次].{0,6}(最|更|多|少|累|轻|狠|难|远)/, hardestTold],
   [/几(次|堂|节|回|练)/, countTold],
@@ -109,7 +114,10 @@ export function daysMeantTold(glance: Glance): string[] | null {
   // 我周末一般跑多远 is no plan either.
   if (/(一般|平时|通常).{0,4}[跑练]/.test(glance.question) && !/排|课|计划|安排/.test(glance.question))
     return null
-  const form = hasPlan(glance) && FORMS.find(([asked]) => asked.test(glance.question))
+  // 元旦三天怎么练 asks for all of them.
+  const form =
+    hasPlan(glance) &&
+    FORMS.find(([asked, tell]) => asked.test(glance.question) && !(tell === howTold && isOfDays(glance)))
   if (form) return form[1](glance)
   const beside = dayBeside(glance)
   if (beside) return dayTold(glance, beside)
@@ -123,10 +131,10 @@ export function daysMeantTold(glance: Glance): string[] | null {
   if (meant.kind && period && period.of !== 'day') return countTold(glance)
   const isToday = period?.from === glance.today && period.of === 'day'
   // 今天练什么 hangs on more than the plan, 今天有课吗 doesn't.
-  if (isToday && glance.question.includes('今'))
-    return hasPlan(glance) && /排|有.{0,3}(课|训练|任务)|没.{0,3}课/.test(glance.question)
-      ? restTold(glance)
-      : null
+  if (isToday && glance.question.includes('今')) {
+    if (!/排|有.{0,3}(课|训练|任务)|没.{0,3}课/.test(glance.question)) return null
+    if (hasPlan(glance)) return restTold(glance)
+  }
   if (!hasPlan(glance) && period)
     return (
       stoppedTold(glance)?.map((line, place) =>

@@ -1,8 +1,10 @@
+import type { DateKey } from '../../../../src/lib/time.ts'
 import { formatPaceText } from '../../../../src/training/workout/coach-words.ts'
 import { sessionTimePlaceText } from '../../../../src/training/workout/time-place.ts'
 import { type Glance } from '../../../figures/glance.ts'
 import { type Due, inWords, isHard, isOfTeam } from '../../../figures/plan.ts'
 import { dayText } from '../../../figures/words.ts'
+import { sessionsOfTeam } from '../../../teams/sessions.ts'
 import { looksAfter, teamsOf } from '../../../teams/teams.ts'
 import { figure, situations } from '../../figures.ts'
 import { ahead, hasPlan } from './meant.ts'
@@ -69,9 +71,20 @@ export const listOf = (dues: readonly Due[], { today }: Glance) =>
 export const dueOfDay = (due: Due, { today }: Glance) =>
   `${dayText(due.day, today)}的${isOfTeam(due) ? `团课「${due.session.name}」` : inWords(due.session)}`
 
-export function nextLine(glance: Glance): string[] {
-  const next = ahead(glance).find(({ day }) => day > glance.today)
+export function nextLine(glance: Glance, after = glance.today): string[] {
+  const next = ahead(glance).find(({ day }) => day > after)
   return next ? [`下一堂是${dueOfDay(next, glance)}。`] : []
+}
+
+/** 下一堂是明天的长距离 28 公里, and that the team meets where the runner hasn't signed up */
+export function besideFree(glance: Glance, day: DateKey): string[] {
+  const team = teamsOf(glance.world, glance.userId)
+    .flatMap((one) => sessionsOfTeam(glance.world, one, day, day))
+    .find(({ details }) => details?.name)
+  return [
+    ...nextLine(glance, day > glance.today ? day : glance.today),
+    ...(team ? [`队里那天有「${team.details!.name}」，你没有报名。`] : []),
+  ]
 }
 
 /** His drafts leave a team's session alone: a member signs off, who looks after the team changes it. */

@@ -22,6 +22,7 @@ import {
   howTold,
   comparedTold,
   paceTold,
+  raceBreakfastTold,
   startTold,
   timeTold,
   whetherTold,
@@ -54,7 +55,11 @@ export const planTellers: Tellers = {
   'planned-missing': missingTold,
   'planned-end': endTold,
   'planned-hardest': orWithoutPlan((glance) =>
-    asksWhichDay(glance) ? nextTold(glance) : hardestTold(glance),
+    asksWhichDay(glance)
+      ? nextTold(glance)
+      : /最[空闲]/.test(glance.question)
+        ? restTold(glance)
+        : hardestTold(glance),
   ),
   'planned-longest': orWithoutPlan(longestTold),
   'planned-fastest': fastestTold,
@@ -64,6 +69,7 @@ export const planTellers: Tellers = {
   'planned-time': timeTold,
   'planned-hour': orWithoutPlan(hourTold),
   'planned-start': startTold,
+  'race-breakfast': raceBreakfastTold,
   'planned-next-week': comparedTold,
   'planned-how': howTold,
   'planned-why': whyTold,

@@ -3,13 +3,16 @@ import { type DateKey, mondayOf, shiftDateKey } from '../../../../src/lib/time.t
 import { quantityText } from '../../../../src/training/quantities.ts'
 import { repsText } from '../../../../src/training/session/reps.ts'
 import { type Glance, runsOfDays } from '../../../figures/glance.ts'
-import { inWords, isHard, isInMorning, isOfTeam } from '../../../figures/plan.ts'
+import { type Due, inWords, isHard, isInMorning, isOfTeam } from '../../../figures/plan.ts'
 import { type Period, periodsIn } from '../../../figures/periods.ts'
+import { nextRace } from '../../../figures/races.ts'
 import { dayText, numberIn } from '../../../figures/words.ts'
 import { dayOf, isRun, kilometresOf } from '../../../runs/activity.ts'
 import { figure, situations } from '../../figures.ts'
+import { scriptWithId } from '../../scripts.ts'
 import { kmText } from '../records.ts'
 import { ownRecords } from '../runs.ts'
+import { clockIn } from '../session-wishes.ts'
 import { inHours, minutesOf } from './facts.ts'
 import { beside, dueInWords, dueOfDay, nothingOn, paceInWords, stoppedTold, whereOfTeam } from './in-words.ts'
 import { ahead, duesMeant, hasPlan, runMeant } from './meant.ts'
@@ -103,6 +106,16 @@ export function startTold(glance: Glance): string[] | null {
       : []),
     '回来洗澡换衣服，留了 20 分钟。',
   ]
+}
+
+const BREAKFAST_BEFORE = 3 * 60
+/** 比赛那天早上几点吃饭: by the start that the question names, else by the next race's */
+export function raceBreakfastTold(glance: Glance): string[] {
+  const { say } = scriptWithId('race-breakfast-when').answers.at(-1)!
+  const start = clockIn(glance.question) ?? nextRace(glance)?.startsAt
+  const [hours = 0, minutes = 0] = (start ?? '').split(':').map(Number)
+  const at = hours * 60 + minutes - BREAKFAST_BEFORE
+  return start && at > 0 ? [`${clockText(at)} 吃完，${start} 起跑，提前三小时。`, ...say.slice(1)] : say
 }
 
 const lastWeekOf = ({ from }: Period, today: DateKey): Period => {
@@ -270,6 +283,31 @@ function freeTold(glance: Glance): string[] | null {
     : [`太长了，${most}公里就到头。`, `最近四周你最长跑过${kmText(longest)}，一次别多过一成。`]
 }
 
+export const MAY_LEAVE_OUT =
+  /不(跑|练|去|做|上)(也|都)?(行|可以|成|要紧|没事)|能不(跑|练|去|做)|可以不|(偷|躲)个?懒|(逃|翘|跳过)/
+
+/** 周四能不跑吗 */
+function leftOutTold(glance: Glance, due: Due): string[] {
+  const whole = dueOfDay(due, glance)
+  const isKey = isHard(due.session) || /长距离|长跑/.test(due.session.name)
+  const site = situations.injured!(glance) ? figure(glance, 'injury.site') : null
+  return [
+    site
+      ? `能，${whole}歇掉正好，${site}还没好。`
+      : isKey
+        ? `能，不过${whole}是要紧的一堂，先丢别的。`
+        : `能，${whole}少一次没事。`,
+    '少跑的不用补，接着下一堂。',
+    ...(isOfTeam(due) ? [] : [`[做：说一句「把${dayText(due.day, glance.today)}的课删掉」]，我拟给你看。`]),
+  ]
+}
+
+/** 下周哪几天要跑，周四能不跑吗: of the day that it names with that */
+export function mayLeaveTold(glance: Glance): string[] | null {
+  const asked = glance.question.split(/[\s，,]+/).find((part) => MAY_LEAVE_OUT.test(part))
+  return whetherTold(asked ? { ...glance, question: asked } : glance)
+}
+
 /** Whether to run what stands there */
 export function whetherTold(glance: Glance): string[] | null {
   // 明天跑完，周一还能跑吗
@@ -290,6 +328,7 @@ export function whetherTold(glance: Glance): string[] | null {
       ...(isOfTeam(there) ? [] : ['[做：说一句「换成慢跑」]，我改给你看。']),
     ]
   if (!due) return freeTold(glance) ?? nothingOn(glance)
+  if (MAY_LEAVE_OUT.test(glance.question) && !situations.stopped!(glance)) return leftOutTold(glance, due)
   const whole = dueOfDay(due, glance)
   const site = figure(glance, 'injury.site')
   if (situations.stopped!(glance)) return [`不跑，${site}还在停练。`, `${whole}先放着，不用补。`]

@@ -94,6 +94,8 @@ export interface Meant {
 const fromToday = (period: Period, today: DateKey): Period =>
   period.from > today ? { from: today, to: period.to, name: `到${period.name}`, of: 'days' } : period
 
+const isTill = (question: string, { at }: { at: number }) => question[at - 1] === '到'
+
 export function read(glance: Glance): Meant {
   const { question: asked, today } = glance
   const then = dayToldBefore(glance)
@@ -104,7 +106,10 @@ export function read(glance: Glance): Meant {
     .replaceAll(/过年(回家|回老家|放假)(之|以)?前/g, '过年前')
     .replaceAll(/年底(之|以)?前/g, '元旦前')
     // 初五有课吗 is of the new year, 上初三 isn't.
-    .replaceAll(/(?<![上大年正月节夕\p{L}])初([一二三四五六七])(?=有|那|能|跑|练|的|课|$)/gu, '大年初$1')
+    .replaceAll(
+      /(?<![上大年正月节夕\p{L}])初([一二三四五六七])(?=有|那|能|跑|练|的|课|到|别|$)/gu,
+      '大年初$1',
+    )
     .replaceAll(/(?<![今去明前后当过\d一两三几半])年前/g, '过年前')
   const rest = withoutPeriods(question, today)
   const named = periodsIn(question, today, 'future').filter(
@@ -113,11 +118,21 @@ export function read(glance: Glance): Meant {
   return {
     periods: isOfDayBefore
       ? [then]
-      : named.map((period) =>
-          question[period.at - 1] === '到'
-            ? fromToday(period, today)
-            : withDaysAround({ ...untilThen(period, question, today), end: period.end }, question, today),
-        ),
+      : named.flatMap((period, place) => {
+          // 初一到初三 begins on the first of them, 到三号 today.
+          const [before, after] = [named[place - 1], named[place + 1]]
+          if (after && isTill(question, after) && after.at === period.end + 1) return []
+          if (!isTill(question, period))
+            return withDaysAround({ ...untilThen(period, question, today), end: period.end }, question, today)
+          return before && before.end === period.at - 1
+            ? {
+                from: before.from,
+                to: period.to,
+                name: `${before.name}到${period.name}`,
+                of: 'days' as const,
+              }
+            : fromToday(period, today)
+        }),
     // 昨天的间歇没跑完，明天长跑怎么办
     kind: kindIn(question.slice(named[0]?.end ?? 0)) ?? kindIn(rest),
     rest,
@@ -175,7 +190,10 @@ export function spanOfRace(glance: Glance): Period | undefined {
 export function spanMeant(glance: Glance): Period | undefined {
   const isLonger = ({ of }: Period) => of !== 'day'
   const named = spanOfRace(glance) ?? read(glance).periods.find(isLonger)
-  if (named || /课表|计划|以后|往后|后面|一共还|总共还/.test(glance.question)) return named
+  // 那下周一呢, after what this week has, is of that day.
+  const isOfOwn =
+    read(glance).periods.length > 0 || /课表|计划|以后|往后|后面|一共还|总共还/.test(glance.question)
+  if (named || isOfOwn) return named
   return toldBefore(glance).spans[0]
 }
 

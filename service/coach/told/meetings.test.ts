@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import { coachIsReady } from '../../../tests/support/coach-ready.ts'
+import { glanceAt } from '../../figures/glance.ts'
+import { createWorld } from '../../index.ts'
+import { sampleId } from '../../people.ts'
+import { setSharingLevel } from '../../sight/training-sharing.ts'
+import { teamsOf } from '../../teams/teams.ts'
+import { told } from './index.ts'
+import { nextOfTeam } from './meetings.ts'
+
+coachIsReady()
+
+const world = createWorld()
+const answer = (who: keyof typeof sampleId, teller: string, question: string, said: string | null = null) =>
+  told(glanceAt(world, sampleId[who], { question, said }), teller)!
+
+test('an invitation is weighed with the day’s own session, and its parts are told by themselves', () => {
+  const [advice, invitation] = answer('runner', 'invites', '约我跑步 去不去')
+  expect(advice).toContain('右膝')
+  expect(invitation).toMatch(/约你：.*\d\d:\d\d/)
+  const [clock] = answer('runner', 'invites', '几点', `${advice}\n\n${invitation}`)
+  expect(clock).toMatch(/^\S+ ?\d\d:\d\d。$/)
+})
+
+test('who sees the runs is told as it is set for each team', () => {
+  const teams = teamsOf(world, sampleId.runner)
+  const asks = () => answer('runner', 'training-shown', '别人能看到我的跑步记录吗')[0]
+  for (const { name } of teams) expect(asks()).toContain(name)
+  for (const { id } of teams) setSharingLevel(world, sampleId.runner, id, 'NONE')
+  expect(asks()).toMatch(/^看不到/)
+})
+
+test('a new time for the team is written by who leads it, and taken as heard by who takes part', () => {
+  const next = nextOfTeam(glanceAt(world, sampleId.captain))!
+  const wish = `${next.day}队里晚半小时集合`
+  const [led] = answer('captain', 'teamChange', wish)
+  const [, from, to] = /从 (\d\d:\d\d) 改成 (\d\d:\d\d)/.exec(led!)!
+  expect(from).not.toBe(to)
+  expect(answer('member', 'teamChange', wish)).toEqual([
+    `那就是 ${to} 集合。`,
+    expect.stringContaining(from!),
+  ])
+})
