@@ -173,6 +173,7 @@ function afterAdvice(talk: Talk): Read | null {
 /** So much likelier a matter of its own must be */
 const FAR = 0.4
 const CLEARLY = 0.1
+const CERTAIN = 0.9
 /** So likely a side is meant even by what stands by itself, where it is of the same matter. */
 const SURE_SIDE = 0.4
 
@@ -185,7 +186,9 @@ export function goingOn(talk: Talk, is: { isOfDraft: boolean; isSameMatter: bool
   // 喝杯黑咖啡再出门呢 after 空腹跑行不行: a sure side of what both together are still about
   const stillOf = both.find(({ of }) => of === script)?.likelihood ?? 0
   // So is 没有冰袋 after 冰敷多久, which by itself speaks of ice on the road.
-  const isStill = stillOf > likelyAlone + CLEARLY || (side?.likelihood ?? 0) > SURE
+  // 间歇我该跑多快 says all of it, even after 节奏跑我该跑多快.
+  const isWhole = talk.leaning < LEAST_LEANING && likelyAlone > CERTAIN
+  const isStill = stillOf > likelyAlone + CLEARLY || (!isWhole && (side?.likelihood ?? 0) > SURE)
   const leaning = Math.max(talk.leaning, isStill ? stillOf : 0)
   const standing = is.isOfDraft ? 0 : (1 - leaning) * likelyAlone
   const share = Math.max(leaning, LEAST_LEANING) * (side?.likelihood ?? 0)

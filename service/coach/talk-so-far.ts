@@ -25,7 +25,7 @@ import { nightTold } from './told/nights.ts'
 import { figuresOfThat, runGoingOn, runTold } from './told/one-run.ts'
 import { ownRecords } from './told/runs.ts'
 import { MENDS } from './record-cards.ts'
-import { aboutOther, nameless } from './told/who.ts'
+import { aboutOther, matesNamed, nameless } from './told/who.ts'
 import { weekWithMore } from './week-with-more.ts'
 
 /** How a question is meant in its conversation */
@@ -298,7 +298,9 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
 
   // 他非要跑怎么办 asks for another side of what was just said of him; after a danger what only looks like another
   // matter may still be of it.
-  const ofOther = sideShare > (isUrgent(script) ? 0.2 : 0.5) ? null : aboutOther(glance, before, answer)
+  // 陈一鸣为什么不来 names the one it is about, whatever side it looks like.
+  const isSide = !matesNamed(glance).length && sideShare > (isUrgent(script) ? 0.2 : 0.5)
+  const ofOther = isSide ? null : aboutOther(glance, before, answer)
   if (ofOther) return asking(ofOther)
 
   // 跑多久, of what was just drafted

@@ -386,7 +386,11 @@ const READERS: readonly Reader[] = [
 /** In the order in which they are named; of 周一到周三 all that lies between */
 export function periodsIn(question: string, today: DateKey, toward: Toward = 'past'): Named[] {
   const found: Named[] = []
-  let rest = question
+  // 一月头一个周: as long as before, so that all keep their places
+  let rest = question.replaceAll(
+    /(?<![\d一二三四五六七八九十个两几半])[一二三四五六七八九](?=月(初|底|中旬|上旬|下旬|的?(最后|第|头)一个?周))/g,
+    (month) => String(numberIn(month)),
+  )
   for (const [named, periodOf] of READERS) {
     for (const match of rest.matchAll(named)) {
       const period = periodOf(match.groups ?? {}, today, toward)
@@ -401,8 +405,10 @@ export function periodsIn(question: string, today: DateKey, toward: Toward = 'pa
     rest = rest.replaceAll(named, (...parts) => '\u3000'.repeat(String(parts[0]).length))
   }
   found.sort((a, b) => a.at - b.at)
-  const all = joined(inNamedWeek(found, question, today), question).map((one) =>
-    untilNow(weekAround(one, question), question, today),
+  // 1 月 10 号那周, 周一到周五: the days are of that week.
+  const around = found.map((one) => weekAround(one, question))
+  const all = joined(inNamedWeek(around, question, today), question).map((one) =>
+    untilNow(one, question, today),
   )
   // On a Saturday nobody calls that day 周六.
   const [only] = all

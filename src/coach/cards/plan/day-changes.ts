@@ -1,7 +1,9 @@
 import { isRecord, trimmedText } from '@/lib/checks'
 import { isDateKey, type DateKey } from '@/lib/time'
 import { weekdayName } from '@/training/format'
-import { readSessions, type DraftSession } from './draft-session'
+import { slotText } from '@/training/plan/words'
+import { toldPaces } from '@/training/workout/coach-words'
+import { readSessions, sessionText, type DraftSession } from './draft-session'
 
 /** Days of the plan or the calendar that the coach would change, each as it is and as it will be */
 
@@ -64,17 +66,29 @@ const scopeOf = (value: unknown): ChangeScope => {
   return scope === 'CALENDAR' || scope === 'MIXED' ? scope : 'PLAN'
 }
 
+/** 恢复跑 7 公里 · 下午: the hour or the pace, where only that tells it from what was there */
+function toldApart(session: DraftSession, others: readonly DraftSession[]): DraftSession {
+  const factsOf = ({ workout }: DraftSession) => [
+    slotText(workout?.slot),
+    toldPaces(trimmedText(workout?.pace)),
+  ]
+  const same = others.find((other) => sessionText(other) === sessionText(session))
+  const facts = same ? factsOf(session).filter((fact, place) => fact !== factsOf(same)[place]) : []
+  return { ...session, amount: [session.amount, ...facts].filter(Boolean).join(' · ') }
+}
+
 function readDay(value: unknown): ChangedDay[] {
   const day = isRecord(value) ? value : {}
   const date = trimmedText(day.date).slice(0, 10)
   if (!isDateKey(date)) return []
-  const before = isRecord(day.before) ? day.before.sessions : []
+  const before = readSessions(isRecord(day.before) ? day.before.sessions : [], date)
+  const after = readSessions(day.sessions, date)
   return [
     {
       date,
       name: weekdayName(date),
-      before: readSessions(before, date),
-      after: readSessions(day.sessions, date),
+      before: before.map((session) => toldApart(session, after)),
+      after: after.map((session) => toldApart(session, before)),
     },
   ]
 }
