@@ -1,9 +1,9 @@
 import { sumOf } from '../../src/lib/checks.ts'
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
-import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { shiftDateKey, weekdayIndex, type DateKey } from '../../src/lib/time.ts'
 import { formatClock } from '../../src/lib/durations.ts'
 import { bodySituations } from '../figures/body.ts'
-import { once, type Glance } from '../figures/glance.ts'
+import { once, runsOfDays, type Glance } from '../figures/glance.ts'
 import { ahead, aheadAsDrafted, inWords, isHard, ownAhead, type Due } from '../figures/plan.ts'
 import { periodsIn, withoutPeriods } from '../figures/periods.ts'
 import { clockNamed } from '../figures/question.ts'
@@ -136,22 +136,30 @@ function saysOfEach({ question, today }: Glance): boolean {
   )
 }
 
+const kmSinceMonday = (glance: Glance) =>
+  sumOf(runsOfDays(glance, weekdayIndex(glance.today) + 1).map(({ entry }) => entry.distanceKm ?? 0))
+
 /** 下周减到 60 公里, 就跑 50 公里, 少跑 10 公里: kilometres for all of them; null where it says none */
 function totalWanted(runs: readonly Due[], glance: Glance): number | null {
-  if (runs.length < 2 || saysOfEach(glance)) return null
+  const isThisWeek = /[这本]个?周(就|只|总共|最多|控制|的?跑量|跑\d)/.test(glance.question)
+  if (runs.length < (isThisWeek ? 1 : 2) || saysOfEach(glance)) return null
   const question = glance.question.replaceAll(/\s/g, '')
   const whole = sumOf(runs.map(({ session }) => session.km))
   const [, to] =
-    /(?:[到成为]|(?<![少多])跑|[就只]|控制在|超过|[总一]共)(\d+)(?:公里|(?=[吗吧行就好可]|$))/.exec(
+    /(?:[到成为]|(?<![少多])跑|[就只]|控制在|超过|[总一]共)(\d+)(?:公里|(?=[吗吧行就好可，。]|$))/.exec(
       question,
     ) ?? []
   const [, by] = /(?:[减少砍加多]|少跑|多跑)掉?(\d+)公里/.exec(question) ?? []
+  // What was run since Monday counts, too.
+  if (to && isThisWeek) return whole && Math.max(0, Number(to) - Math.round(kmSinceMonday(glance)))
+  if (runs.length < 2) return null
   const wanted = to ? Number(to) : by ? whole + (GROWS.test(question) ? Number(by) : -Number(by)) : 0
   return wanted > 0 && whole ? wanted : null
 }
 
 /** Each run gives its share, and the longest plain one what is left over. */
 function toTotal(glance: Glance, runs: readonly Due[], total: number): DayChange[] {
+  if (!total) return instead(glance, runs, () => [])
   const percent = Math.round((total / sumOf(runs.map(({ session }) => session.km)) - 1) * 100)
   const share = percent > 0 ? `加${percent}%` : `减${-percent}%`
   // Nobody adds to the hard ones.
@@ -185,6 +193,8 @@ function sized(glance: Glance): DayChange[] {
   const runs = runsMeant(glance)
   const does = changeAsked(glance.question)
   const wantsMore = does === 'more'
+  const total = totalWanted(runs, glance)
+  if (total !== null) return toTotal(glance, runs, total)
   const [only] = runs
   const time = minutesNamed(question)
   if (only && runs.length === 1 && isHard(only.session) && time > 0 && time <= LEAST_FOR_HARD)
@@ -205,8 +215,6 @@ function sized(glance: Glance): DayChange[] {
     return instead(glance, runs, ({ session }) => resized(session.plan.details!, question, wantsMore))
   const minutes = minutesNamed(question)
   if (minutes) return instead(glance, runs, (due) => inTime(glance, due, minutes))
-  const total = totalWanted(runs, glance)
-  if (total) return toTotal(glance, runs, total)
   const isMore = GROWS.test(question) || (wantsMore && !/减|少|短/.test(question))
   const share = shareNamed(question)
   const isEach = saysOfEach(glance) && /\d(?!号)|[一两三]公里/.test(withoutPeriods(question, glance.today))
