@@ -10,7 +10,7 @@ import { worldPart, type World } from '../world.ts'
 import type { DeskSource } from './desk.ts'
 import type { Exchange } from './exchange.ts'
 import type { Period } from '../figures/periods.ts'
-import type { FigureAsked } from './reading/figure.ts'
+import type { FigureAsked } from './reading/figure-asked.ts'
 
 /** A conversation as the service keeps it */
 export interface Conversation {

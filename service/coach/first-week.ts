@@ -10,7 +10,7 @@ import type { Conversation } from './conversation.ts'
 import { situations } from './figures.ts'
 import { distanceName } from './goal-cards.ts'
 import { cardAnswers } from './reading/card-answers.ts'
-import { distanceIn } from './reading/figure.ts'
+import { distanceIn } from './reading/figure-parts.ts'
 import { questionForms, scriptWithId, type Answer, type Script } from './scripts.ts'
 
 /** The first week of somebody whose running nobody knows: from what they press or type, and as they would rather have it */

@@ -6,12 +6,6 @@ import { inReps, knowsNoKind, partsIn, SINCE_RACE, UNITS } from './figure-parts.
 import { isLikely, plainTurn, turnOf, turnsMeant } from './figure-turn.ts'
 import { besideIt } from './follow-up.ts'
 
-export type { FigureAsked, Turn } from './figure-asked.ts'
-export { ALL_RUNS } from './figure-asked.ts'
-export { distanceIn } from './figure-parts.ts'
-export { isKnownWording, turnsMeant } from './figure-turn.ts'
-export { wantsNoFigure } from './asking.ts'
-
 /** Which of somebody's figures a question is after: of what time, of which training, and what of it */
 
 /** 我周日的长距离一般多少: each of them, not only the last */

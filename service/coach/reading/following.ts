@@ -80,7 +80,7 @@ function sideKnown(text: string, more: readonly More[], own: ReadonlyMap<string,
 }
 
 /** He says what, then why, then what to do. */
-export function whyAndHow(said: readonly string[]): More[] {
+function whyAndHow(said: readonly string[]): More[] {
   const [, why = ''] = said
   const how = said.find((text) => text.includes('[做：')) ?? ''
   const plainly = (text: string) => text.replaceAll(/\[做：([^\]]*)\]/g, '$1')

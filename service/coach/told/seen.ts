@@ -6,7 +6,7 @@ import { bestEffortsOf } from '../../profile/best-efforts.ts'
 import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
 import { seesActivity, sightOf } from '../../sight/sight.ts'
 import { diaryOf } from '../../training/diary.ts'
-import { distanceIn } from '../reading/figure.ts'
+import { distanceIn } from '../reading/figure-parts.ts'
 import type { Teller } from './runs.ts'
 import type { Mate } from './who.ts'
 
