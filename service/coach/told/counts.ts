@@ -29,7 +29,7 @@ import {
 } from './amounts.ts'
 import { compareTold } from './beside.ts'
 import { repsHeartTold } from './heart.ts'
-import { runsMeant, within, type Teller } from './runs.ts'
+import { recordedSince, runsMeant, within, type Teller } from './runs.ts'
 import { besideUsual } from './usual.ts'
 import { overTold, WEEKS_OFTEN } from './units.ts'
 
@@ -38,11 +38,12 @@ import { overTold, WEEKS_OFTEN } from './units.ts'
 const LATE = 28
 
 /** What a longer time comes to a week, and its longest run */
-function beside(runs: readonly Run[], { sport, periods: [period], kind }: FigureAsked, { glance }: Teller) {
+function beside(runs: readonly Run[], { sport, periods: [period], kind }: FigureAsked, teller: Teller) {
   if (!isByDistance(sport) || runs.length < 2) return []
+  const { today } = teller.glance
   const longest = Math.max(...runs.map(kmOf))
-  const from = period && period.from > runs[0]!.day ? period.from : runs[0]!.day
-  const to = period && period.to < glance.today ? period.to : glance.today
+  const from = recordedSince(period?.from ?? runs[0]!.day, teller)
+  const to = period && period.to < today ? period.to : today
   const weeks = lengthOf({ from, to }) / 7
   const weekly = weeks > 3 && !kind ? `平均一周${kmText(total(runs, kmOf) / weeks)}，` : ''
   return [`${weekly}最长的一次${kmText(longest)}。`]

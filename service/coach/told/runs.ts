@@ -25,6 +25,12 @@ export const ownRecords = (glance: Glance): Teller => ({
   isOwn: true,
 })
 
+/** Weeks without a run count, those before the first record don't. */
+export const recordedSince = (day: DateKey, { activities }: Teller): DateKey => {
+  const first = dayOf(activities[0]!)
+  return day > first ? day : first
+}
+
 const KINDS: Record<Kind, (run: Run) => boolean> = {
   race: isRace,
   trail: ({ activity, entry }) =>

@@ -8,7 +8,7 @@ import { dayText, numberIn, shortNumber, tableOf } from '../../figures/words.ts'
 import type { FigureAsked, Unit } from '../reading/figure-asked.ts'
 import { OF_WEEKS } from '../reading/figure-turn.ts'
 import { kmOf, kmText, measured, rankText, secondsOf, timeText, total, whenOf } from './amounts.ts'
-import { runsMeant, type Teller } from './runs.ts'
+import { recordedSince, runsMeant, type Teller } from './runs.ts'
 
 /** Weeks, months and years: the most, and the usual */
 
@@ -257,7 +257,7 @@ export function eachTold(teller: Teller, asked: FigureAsked): string[] {
   const [first] = runs
   const isEver = /以来|从.*到现在|历史|一直|合|摊/.test(text)
   const start = period?.from ?? (isEver ? first!.day : shiftDateKey(today, 1 - span))
-  const from = start > first!.day ? start : first!.day
+  const from = recordedSince(start, teller)
   const to = period && period.to < today ? period.to : today
   const own = runs.filter(({ day }) => day >= from && day <= to)
   const exact = lengthOf({ from, to }) / { day: 1, week: 7, month: 30.44, year: 365.25 }[unit]
