@@ -11,6 +11,7 @@ import { inFull } from './reading/follow-up.ts'
 import { leaningOf } from './reading/following.ts'
 import { isUrgent, knownByHeart, scriptWithId, type Answer, type Script } from './scripts.ts'
 import { wishesIn } from './several-wishes.ts'
+import { sideFirst } from './side-first.ts'
 import { told } from './told/index.ts'
 import { asksOfPlan } from './told/planned/meant.ts'
 import { isAboutTeam, isOnlyOfTeam, teamChangeTold } from './told/team-changes.ts'
@@ -90,7 +91,10 @@ function saying(glance: Glance, script: Script): Answering | null {
     return null
   const past = does === 'enter' ? pastRaceTold(glance) : null
   if (past) return { script, answers: [{ say: past }] }
-  if (!script.tells) return { script }
+  if (!script.tells) {
+    const side = isUrgent(script) ? null : sideFirst(glance, script)
+    return { script, ...(side && { answers: [{ say: [...side] }] }) }
+  }
   const say = told(glance, script.tells)
   return say && { script, answers: [{ say }] }
 }
@@ -229,7 +233,8 @@ export function answering(glance: Glance): Answering {
   // Who should be on the way to a hospital talks of nothing else.
   if (complaint.stop && isUrgent(scriptWithId(complaint.stop)) && !script.isAside)
     return { script: scriptWithId(complaint.stop) }
-  const isReckoned = answers !== undefined
+  // An ailment's advice is that, whichever side of it is asked for.
+  const isReckoned = answers !== undefined && (!script.isOfBody || script.tells !== undefined)
   const isTooSoon =
     script.trains ||
     // 但是我明天有长距离
@@ -239,6 +244,6 @@ export function answering(glance: Glance): Answering {
   if (!isTooSoon) return found
   if (complaint.stop) return { script: scriptWithId(complaint.stop) }
   // What tells of the illness itself is answered by what it is: 有点鼻塞，能跑吗
-  const tellsOfIt = script.isOfBody && isIll(question)
+  const tellsOfIt = script.isOfBody && (isIll(question) || script.kin === 'ill')
   return complaint.isIll && !tellsOfIt ? { script: scriptWithId('while-ill') } : found
 }

@@ -3,7 +3,7 @@ import type { AnswerDepth } from '../../src/lib/api/coach-stream.ts'
 import { draftCard, isKnown } from './cards.ts'
 import { pictureFor } from './drawing.ts'
 import { figure, situations } from './figures.ts'
-import { asksToGo, stopInWords, verdictOn, type Leaves } from './own-day.ts'
+import { asksToGo, isOfNow, stopInWords, verdictOn, type Leaves } from './own-day.ts'
 import { isOfOther } from './told/who.ts'
 import { lastRace, lastReps, lastRun, sameWay } from '../figures/which-run.ts'
 import type { Glance, Run } from '../figures/glance.ts'
@@ -93,6 +93,10 @@ function leftBy({ leaves }: Answer, script: Script, glance: Glance): Leaves | un
   return left === 'half' && situations.hurtsElsewhere!(glance) ? 'nothing' : left
 }
 
+/** Nothing but what holds for everybody fits. */
+export const isGeneral = (glance: Glance, script: Script): boolean =>
+  choose({ glance, script, mayRead: true }).answer === script.answers.at(-1)
+
 /** How much running the answer to this question leaves */
 export const leavesOf = (glance: Glance, script: Script): Leaves | undefined =>
   leftBy(choose({ glance, script, mayRead: true }).answer, script, glance)
@@ -124,7 +128,7 @@ function ofOwnDay(answer: Answer, { script, answers, glance }: Asked): string[] 
   const left = leftBy(answer, script, glance)
   if (!left || answers || when.includes('stopped')) return null
   const isStopped = situations.stopped!(glance)
-  if (isStopped && (left === 'nothing' || !asksToGo(glance))) return null
+  if (isStopped && (left === 'nothing' || !asksToGo(glance) || !isOfNow(glance))) return null
   const verdict = isStopped ? stopInWords(glance) : verdictOn(glance, left)
   return verdict ? [verdict, ...say.slice(1).filter((text) => !/\[做：[^\]]*跑/.test(text))] : null
 }
@@ -188,7 +192,9 @@ function insteadWhileStopped(
   if (script.does && situations.asksOther!(glance)) return null
   if (!script.does && SPARES_LEGS.test(glance.question)) return null
   const invites = INVITES.test(say[0]!)
-  const wantsOut = !script.does && (!script.isOfBody || invites) && WANTS_OUT.test(glance.question)
+  const isForNow = script.trains || isOfNow(glance)
+  const wantsOut =
+    !script.does && (!script.isOfBody || invites) && isForNow && WANTS_OUT.test(glance.question)
   const isOfLegs = !script.does && !script.isOfBody
   if (wantsOut || (script.trains === true && when.includes('injured'))) return 'while-stopped'
   if (isOfLegs && JUMPS.test(say[0]!)) return 'while-stopped'

@@ -204,7 +204,8 @@ export const questionsNear = (question: string): string[] =>
 
 // ---- Several questions at once ----
 
-const ASKS = /[吗呢几哪]|不[?？]*$|了没[?？]*$|多[少久快远]|什么|啥|怎么|咋|如何|(要|能|行|是)不\1/
+const ASKS =
+  /[吗呢几哪]|不[?？]*$|了没[?？]*$|多[少久快远]|(?<!没有?)(?:什么|啥)|怎么|咋|如何|(要|能|行|是)不\1/
 
 /** 明早几点跑合适 and 要吃东西吗; what only leads up to a question belongs to it. */
 export function questionsIn(text: string): string[] {

@@ -12,6 +12,7 @@ import { answersSaid, newMessageId, type Conversation } from './conversation.ts'
 import { situations } from './figures.ts'
 import { activitiesOf, glanceAt, type Glance } from '../figures/glance.ts'
 import { manner } from './manner.ts'
+import { placesNoted } from './injury-cards.ts'
 import { namesTeammate } from './mentions.ts'
 import { changesWeek, draftedWeek, FIRST_WEEK, forNewcomer, toldAtOnce, weekAnswers } from './first-week.ts'
 import { cardAnswers } from './reading/card-answers.ts'
@@ -322,6 +323,7 @@ export function exchangeFor(
   const [before = ''] = said
   const hasDesk = desk !== null
   const drafted = draftBefore(conversation, world)
+  const noted = placesNoted(conversation)
   const hear = ({ question, side }: Read): Heard => {
     const glance = glanceAt(world, userId, {
       question,
@@ -331,6 +333,7 @@ export function exchangeFor(
       complaint,
       said: before,
       drafted,
+      noted,
     })
     const plan = planFor(conversation, request, glance, side)
     const turn = turns.get(plan.script.id) ?? 0

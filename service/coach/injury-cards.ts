@@ -5,6 +5,7 @@ import { injuryStatusLabel } from '../../src/training/body/injury.ts'
 import { openInjuries } from '../figures/body.ts'
 import { sightOf } from '../sight/sight.ts'
 import type { Glance } from '../figures/glance.ts'
+import type { Conversation } from './conversation.ts'
 import { mentionDirectory } from './mentions.ts'
 import { courseOf, hasFever, isCleared, isIll, NAMED, placeNamed, withoutDenied } from './reading/body.ts'
 import { daysNamed, withoutDays } from '../figures/question.ts'
@@ -76,8 +77,11 @@ export const courseSituations = {
   saysIll: ({ question }: Glance) => isIll(question),
   hasFever: ({ question }: Glance) => hasFever(question),
   /** There is something to write down, not only to answer. */
-  tellsHurt: (glance: Glance) =>
-    wantsRecord(glance) && told(glance) !== '' && placeNamed(glance.question) !== null,
+  tellsHurt(glance: Glance) {
+    const bodySite = placeNamed(glance.question)
+    const isNoted = glance.noted.some((one) => bodySite && isSamePlace({ bodySite: one }, { bodySite }))
+    return wantsRecord(glance) && told(glance) !== '' && bodySite !== null && !isNoted
+  },
   isCleared: ({ question }: Glance) => isCleared(question),
   ...Object.fromEntries(
     Object.entries(NAMED).map(([name, words]) => [
@@ -122,6 +126,14 @@ export function draftInjuryChange(glance: Glance) {
     current: { bodySite, status, statusLabel: injuryStatusLabel(status), startedOn, note },
   }
 }
+
+/** The places for which he has handed over a card in this conversation */
+export const placesNoted = ({ messages }: Pick<Conversation, 'messages'>): string[] =>
+  messages.flatMap(({ role, content }) => {
+    if (role !== 'TOOL' || !content?.includes('"draftKind":"injury"')) return []
+    const { changes } = JSON.parse(content) as { changes: { bodySite?: string } }
+    return changes.bodySite ?? []
+  })
 
 // ---- A teammate's ----
 

@@ -42,6 +42,7 @@ test('what becomes of a day hangs on what stands on it, and on the sore knee', (
     .map((count) => shiftDateKey(today, count))
     .find((day) => !days.includes(day))!
   expect(verdict(free, 'half')).toContain('没课')
-  // A cold is over by then.
-  expect(verdict(shiftDateKey(today, 5), 'nothing')).toBeNull()
+  // A cold may be over by then.
+  const later = dues.find(({ day, session }) => day > shiftDateKey(today, 1) && session.isRun)!
+  expect(verdict(later.day, 'nothing')).toContain('到那天好了就照上')
 })

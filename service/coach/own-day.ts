@@ -18,15 +18,21 @@ const WHAT = '\\d+公里|课|间歇|长距离|长跑|强度|训练|力量|节奏
 const ASKS_TO_GO = new RegExp(
   [
     String.raw`[跑练]步?(行|可以|成)[吗不么]|(?<verb>[跑练上去做])不\k<verb>|(^|[\s，。])还?[跑练上去做][吗不么]`,
-    String.raw`(?<![才不只])(还|能|可以|要不要|该不该|用不用|要|敢)(不能|不要|按计划|照(计划|原来|着)|再|接着|继续|照常|出去|去|慢慢?|上|${DAY}|${WHAT})*[跑练上去做](步|课|全程|满|完|强度|间歇|长距离|长跑|力量|一会儿?|跑)*([吗么不嘛呢]|行|$|[\s，。？?])`,
-    String.raw`(${WHAT}|${DAY})(的?课)?(呢|(有|会)?影响[吗不]|(该|要)?怎么(办|弄|整)|还(行|成)吗|(要|能)?取消)`,
+    String.raw`(?<![才不只])(还|能|可以|要不要|该不该|用不用|要|敢)(不能|不要|按计划|照(计划|原来|着)|再|接着|继续|照常|出去|去|慢慢?|上|${DAY}|${WHAT})*[跑练上去做](步|课|全程|满|完|强度|间歇|长距离|长跑|力量|长的|快的|\d+公里|一会儿?|跑)*([吗么不嘛呢]|行|$|[\s，。？?])`,
+    String.raw`(${WHAT}|${DAY})(的?课|[那这]一?[堂节次]课?)?(呢|(有|会)?影响[吗不]|(该|要)?怎么(办|弄|整)|还(行|成)吗|(要|能)?取消)`,
+    String.raw`(^那?|[\s，。])(${DAY})的?(${WHAT})$|(${DAY})(要不要|用不用|该不该|需不需要)(歇|休息|停)`,
     '(按计划|照(计划|常|原来|旧)的?)[来走练跑]?[吗不么]|算了(吧|吗|行)|歇(着|了|一天)(吧|行吗|算了)|不(跑|去|练)了?(行吗|吧|行不行|可以吗)',
   ].join('|'),
 )
 const ASKS_ELSE =
-  /怎么[跑练穿吃]|多久|多少|几点|几[天周个公]|为什么|什么(?!事)|哪|穿|[补挪改调]|换(?!.{0,5}鞋)/
+  /怎么[跑练穿吃]|多久|多少|几点|几[天周个公]|为什么|(?<!没有?)什么(?!事)|哪|穿|[补挪改调]|换(?!.{0,5}鞋)|完.{0,3}(第二天|之后|以后)/
 export const asksToGo = ({ question }: Pick<Glance, 'question'>): boolean =>
   ASKS_TO_GO.test(question) && !ASKS_ELSE.test(question)
+
+/** 今天能跑吗, 就跑三公里; 跑步戴耳机行不行 asks for no leave. */
+const OF_NOW =
+  /[今明昨后]|周[一二三四五六日天末]|现在|这几天|待会|就|一下|一会|试|想|[两三五\d]公里|比赛|跑团|队里|团[课练跑]|还[能可跑练去]/
+export const isOfNow = ({ question }: Pick<Glance, 'question'>): boolean => OF_NOW.test(question)
 
 interface OwnDay {
   day: DateKey
@@ -37,8 +43,25 @@ interface OwnDay {
 /** 最近 and 这几天 name no day. */
 const NAMES_DAY = new RegExp(String.raw`${DAY}|\d[月号日-]`)
 
+/** 能慢跑吗 is of no session. */
+const NAMES_KIND = /间歇|长|强度|节奏|坡|\d/
+
+/** 今天没啥感觉 明天长距离照常吗: of what is asked, else of the last day that is named */
+function askedPart(glance: Glance): Glance {
+  const parts = glance.question
+    .split(/[\s，,。；;！!？?]+/)
+    .map((question): Glance => ({ ...glance, question }))
+  const last = (told: RegExp) => parts.filter(({ question }) => told.test(question)).at(-1)
+  const asked = last(ASKS_TO_GO)
+  const isWhole = (part: Glance) =>
+    NAMES_DAY.test(part.question) || (NAMES_KIND.test(part.question) && sessionsMeant(part).length > 0)
+  if (asked && isWhole(asked)) return asked
+  return last(NAMES_DAY) ?? glance
+}
+
 /** The day that is asked of, with what stands on it; null where none is */
-const dayAsked = once((glance): OwnDay | null => {
+const dayAsked = once((whole): OwnDay | null => {
+  const glance = askedPart(whole)
   const { question, today } = glance
   const isToday = /今[天晚早]|现在|待会|一会儿?[去跑]|算了吧/.test(question) && !/明[天早晚]/.test(question)
   const named = sessionsMeant(glance).find(({ day }) => !isToday || day === today)
@@ -64,7 +87,7 @@ function wordsFor(leaves: Leaves, session: PlannedSession, isHurt: boolean): str
   return texts.slow
 }
 
-/** A cold or a short night is over by then, a sore knee isn't. */
+/** A cold or a short night may be over by then, a sore knee isn't. */
 const isSoon = (day: DateKey, { today }: Glance) => day <= shiftDateKey(today, 1)
 
 /** Null where no day is asked of, or nobody plans the runner's days */
@@ -74,7 +97,8 @@ export function verdictOn(glance: Glance, leaves: Leaves): string | null {
   const { day, session } = asked
   const { today } = glance
   const isHurt = openInjuries(glance).length > 0 || Boolean(glance.complaint?.site)
-  if (!isSoon(day, glance) && !(isHurt && leaves === 'half')) return null
+  const isFar = !isSoon(day, glance) && !(isHurt && leaves === 'half')
+  if (isFar && (!session?.isRun || leaves === 'all')) return null
   const words = { day: dayText(day, today), site: siteOf(glance) }
   if (!session) {
     if (day === today && runsOfDays(glance, 1).length) return texts.done
@@ -85,6 +109,7 @@ export function verdictOn(glance: Glance, leaves: Leaves): string | null {
       : filled(texts.free, words)
   }
   if (session.isRace) return null
+  if (isFar) return filled(texts.later, { ...words, session: inWords(session) })
   const half = Math.round(session.km / 2)
   const isSore = isHurt && session.isRun && leaves === 'half'
   const verdict = wordsFor(leaves, session, isHurt) + (isSore ? texts.sore : '')

@@ -1,5 +1,6 @@
 import library from '../../src/coach/starters/training-questions.json'
 import common from './data/common.json'
+import kin from './data/kin.json'
 import { nameQuoted } from '../figures/question.ts'
 import type { Does } from './reading/change.ts'
 import type { Leaves } from './own-day.ts'
@@ -63,6 +64,8 @@ export interface Script {
   answers: Answer[]
   /** It says what that one says. */
   sameAs?: string
+  /** What it is one of: of all these the same may be asked next, and is answered alike where `more` says nothing else. */
+  kin?: string
   next?: string[]
 }
 
@@ -93,10 +96,21 @@ export interface QuestionForm {
 
 const files = import.meta.glob<Script[]>('./data/scripts/*.json', { eager: true, import: 'default' })
 const written = Object.values(files).flat()
-export const scripts = written.map((script) => ({
-  ...written.find(({ id }) => id === script.sameAs),
-  ...script,
-}))
+
+const ofKin = new Set<More>(Object.values(kin).flat())
+/** It is written for all of a kind, not for this matter alone. */
+export const isOfKin = (side: More) => ofKin.has(side)
+
+function withKin(script: Script): Script {
+  const { more = [] } = script
+  const own = new Set(more.map(({ side }) => side))
+  const shared = script.kin ? (kin as Record<string, More[]>)[script.kin]! : []
+  return { ...script, more: [...shared.filter(({ side }) => !own.has(side)), ...more] }
+}
+
+export const scripts = written.map((script) =>
+  withKin({ ...written.find(({ id }) => id === script.sameAs), ...script }),
+)
 export const questionForms = common.questionCards as Record<string, QuestionForm>
 export const { dayWithoutRun, tooFewForPicture } = common
 /** Every figure that the texts may name, with an example */

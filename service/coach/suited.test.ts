@@ -47,6 +47,11 @@ test.each<[SampleName, string[], RegExp, RegExp]>([
   ['runner', ['上坡老是跑不动 咋练'], /右膝还没好/, /\{/],
   ['newcomer', ['来大姨妈能跑步吗', '第一天疼得直不起腰'], /别跑/, /第一天也能跑/],
   ['runner', ['跑完泡脚行吗', '半夜疼醒了两回'], /看.{0,4}医生/, /\{/],
+  ['member', ['雾霾天能出去跑不'], /150[^]*停练/, /^先不跑/],
+  ['member', ['这礼拜我还剩几次课', '下周呢'], /去了也别跑/, /\{/],
+  ['veteran', ['早上下床第一步脚后跟特别疼', '走几步就不疼了'], /对得上/, /下面的卡/],
+  ['runner', ['脚趾甲发黑要不要换鞋'], /大半码/, /^别拔/],
+  ['runner', ['昨天跑完右膝外侧有点紧 今天没啥感觉 明天长距离照常吗'], /14 公里就回/, /没课/],
   ['veteran', ['昨天跑着跑着胸口闷了一阵', '去年心电图做过 没事的'], /还得去/, /从慢跑/],
 ])('%s, %j: advice heeds what is known, and what is told after it', (name, questions, wanted, never) => {
   const text = talk(name, ...questions)

@@ -23,8 +23,8 @@ const LOADS_LEGS = /(?<![不别])跑(?![完前鞋团友姿量])|蹲|提踵|弓�
 /** 跑着疼不过 3 分就行, 能跑，慢跑不伤眼睛 */
 const LETS_RUN = /跑着疼?不[疼过]|疼不过 3 分|(?<![不才])(能|可以)跑|照常?跑|接着跑|试着跑|隔天跑|周跑/
 
-/** They walk, and what loads the legs waits. */
-export function walking(say: readonly string[], isTraining = false): string[] {
+/** They walk, and what loads the legs waits; of an ailment's advice the rest holds for them, too. */
+export function walking(say: readonly string[], is: { ofBody?: boolean; training?: boolean } = {}): string[] {
   const [first, ...rest] = say
     .map((text) =>
       text.startsWith('|')
@@ -34,10 +34,11 @@ export function walking(say: readonly string[], isTraining = false): string[] {
             .replaceAll(STEP, (step) => (LOADS_LEGS.test(step) || HARD.test(step) ? '' : step)),
     )
     .filter(Boolean)
-  const isOther = isTraining || LETS_RUN.test(say[0]!) || [first, ...rest].join() !== say.join()
   if (!first) return [...say]
-  if (!isOther || first.includes('停练')) return [first, ...rest]
-  return [first, texts.stopped, ...rest]
+  if (first.includes('停练')) return [first, ...rest]
+  if (LETS_RUN.test(say[0]!)) return [first + texts.notNow, ...rest]
+  const isOther = is.training || (!is.ofBody && [first, ...rest].join() !== say.join())
+  return isOther ? [first, ...rest, texts.stopped] : [first, ...rest]
 }
 
 // ---- Who is sore ----
@@ -99,7 +100,9 @@ export function suited(say: readonly string[], told: Told, glance: Glance): stri
   if (situations.stopped!(glance) && !isForStopped) {
     const [first = ''] = say
     if (isKnown && LETS_RUN.test(first)) return [stopInWords(glance), texts.onlyWalking]
-    return isKnown && /深蹲|提踵|弓步|跳绳/.test(first) ? [texts.onlyUpper] : walking(say, isTraining)
+    if (isKnown && /深蹲|提踵|弓步|跳绳/.test(first)) return [texts.onlyUpper]
+    if (isKnown && first.includes('集合')) return [first + texts.onlyWatching, ...say.slice(1)]
+    return walking(say, { ofBody: script.isOfBody, training: isTraining })
   }
   if (situations.injured!(glance) && !isForHurt) return whileSore(say, script, glance, isTraining)
   return situations.new!(glance) ? forBeginner(say, isTraining) : [...say]

@@ -78,6 +78,15 @@ const runsAround = once((glance) => {
   }
 })
 
+/** How the pain went from the first to the last that was noted */
+function courseOfPain({ events }: ReturnType<typeof injuriesOf>[number]) {
+  const scores = events.flatMap(({ kind, painScore }) => (kind === 'CHECKIN' ? (painScore ?? []) : []))
+  const [first, last] = [scores[0], scores.at(-1)]
+  if (first === undefined || last === undefined) return undefined
+  if (first === last) return `还没动，最近记的是疼 ${last} 分`
+  return `${last < first ? '在好' : '更重了'}，从疼 ${first} 分到了 ${last} 分`
+}
+
 export function injuryFigures(glance: Glance) {
   const { world, today, complaint } = glance
   const [worst] = openInjuries(glance)
@@ -89,6 +98,7 @@ export function injuryFigures(glance: Glance) {
         /** 髂胫束 in 右膝 · 膝外侧（髂胫束） */
         part: /（(.+)）/.exec(worst.bodySite)?.[1],
         days: injuryDays(world, { ...worst, recoveredOn: today }),
+        course: courseOfPain(worst),
         ...runsAround(glance),
       }
     : {}
@@ -128,7 +138,14 @@ export function shoeFigures(glance: Glance) {
 
 // ---- Situations ----
 
+/** Until then a fresh injury swells. */
+const SWELLS_DAYS = 3
+
 export const bodySituations = {
+  pastSwelling(glance: Glance) {
+    const [worst] = openInjuries(glance)
+    return worst !== undefined && daysBetween(worst.startedOn, glance.today) >= SWELLS_DAYS
+  },
   injured: (glance: Glance) => openInjuries(glance).length > 0 || Boolean(glance.complaint?.site),
   stopped: (glance: Glance) => stoppingInjury(openInjuries(glance)) !== null,
   slim(glance: Glance) {

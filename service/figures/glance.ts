@@ -25,6 +25,8 @@ export interface Glance {
   said: string | null
   /** What lies before the runner and isn't in the calendar yet */
   drafted: Pick<PlanDraft, 'sessions' | 'changes'> | null
+  /** The sore places for which a card lies before the runner */
+  noted: readonly string[]
 }
 
 export interface Complaint {
@@ -46,10 +48,11 @@ export function glanceAt(
     complaint = null,
     said = null,
     drafted = null,
+    noted = [],
   }: Partial<Omit<Glance, 'world' | 'userId'>> = {},
 ): Glance {
   const today = toDateKey(now, people(world).get(userId)!.timezone)
-  return { world, userId, question, now, today, activityId, cited, complaint, said, drafted }
+  return { world, userId, question, now, today, activityId, cited, complaint, said, drafted, noted }
 }
 
 /** Several figures and situations hang on one reckoning; each glance does it once. */

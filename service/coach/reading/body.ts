@@ -2,8 +2,9 @@ import { injurySpots } from '../../../src/training/body/sites.ts'
 
 /** How the body is, as far as a runner tells it: how a sore place is doing, and whether somebody is ill */
 
-/** 不红不肿, 也没麻: what is denied isn't there. */
-const DENIED = /(也|都|又|并)?(不|没有?)(发?[红肿烫热麻青瘸]|打软|卡住)+/g
+/** 不红不肿, 也没麻, 走路不疼: what is denied isn't there. */
+const DENIED =
+  /(也|都|又|并)?(不|没有?)(发?[红肿烫热麻青瘸]|打软|卡住)+|(肚子|走路|走着|平地|上楼|下楼|上下楼|按着|夜里)(也|都|已经)?不疼(?![了的])/g
 export const withoutDenied = (text: string): string => text.replaceAll(DENIED, '')
 
 const FEW_LETTERS = 3
@@ -95,7 +96,7 @@ export const NAMED = {
   swollenKnee: /膝.{0,6}(肿(?!瘤)|胀)/,
   hurtsAtNight: /疼醒|(夜里|晚上|睡觉|躺).{0,6}疼|疼.{0,4}睡不着/,
   lingers:
-    /([4-9]|1\d|[四五六七八九十])周|([两三四五六七八九十\d几]|好几)个?多?月|半年|[一两三几\d]年(?!前)|一个多月|一直(不|没)好|老不好/,
+    /([4-9]|1\d|[四五六七八九十])周|([两三四五六七八九十\d几]|好几)个?多?月|半年|[一两三几\d]年(?!前)|一个多?月|一直(不|没)好|老不好/,
   oneSide: /只有|单边|一边|一侧/,
   namesBruise: /青|紫|淤/,
   namesHurt: /伤|肿|崴|扭|疼/,
@@ -185,16 +186,31 @@ export const NAMED = {
   coldOrAllergy: /感冒/,
   fearsLeak: /漏|弄脏|染/,
   stretchOrRest: /(拉|动|走).{0,8}还是.{0,6}(歇|躺|休息|不动)|(歇|躺).{0,4}还是/,
-  justBumped: /(撞|磕|碰).{0,12}(青|紫|淤)/,
+  justBumped: /(撞|磕|碰|摔|踢到|被.{0,3}踩).{0,12}(青|紫|淤|包|肿了一块|疼)(?!.{0,6}骨头)/,
   whiteLow: /白细胞.{0,4}低/,
   notFever: /(?<!\d)36(\.\d|度)/,
   /** 剖腹产半年了 */
-  monthsSince: /(半年|[一两二三]年|([4-9]|1\d|[四五六七八九十])个?月)(多)?了/,
+  monthsSince: /(半年|[一两二三]年|([4-9]|1\d|[四五六七八九十])个?月)(多)?(了|可以|能|想)/,
   underForty: /(?<!\d)([12]\d|3\d)(岁|了)/,
   asksSwim: /游泳|下水|泡温泉/,
   asksWhereWorn: /(戴|系|绑).{0,3}(哪|什么位置|高|低|多紧)/,
   asksTapeOff: /(洗澡|碰水|贴几天|撕)/,
-  asksNormal: /正常(的)?[吗不么]/,
+  asksNormal: /正(不正)?常(的)?[吗不么]|正不正常|算正常/,
+  moreOften: /越来越(频繁|多)|天天抽|每晚都|抽了[三四五六3-9]次|老抽/,
+  justHurt: /扭伤|崴|刚|昨天|前天|今天/,
+  fearsMissing: /怕.{0,4}(漏|耽误|影响|落下)|漏掉|少跑一次/,
+  bothSides: /两(个|只|边|条)(膝|脚|小腿|大腿|跟腱|腿|胯).{0,6}(?<!不)疼|左右.{0,6}(疼|紧)/,
+  asksLong: /算(久|长|慢)|好得慢|怎么还疼|正常[吗不]/,
+  weakAll: /(浑身|全身|一点).{0,4}(没力|没劲|软|力气)|头重脚轻|骨头缝|站不稳/,
+  olderOne: /年纪|岁数|[四五六]十(多)?(岁|了|以后)/,
+  asksMayRub: /(能|可以|行).{0,4}(按|揉|推)|(按摩|揉揉|推拿|按按)(一下)?(行|可以|能)/,
+  swellsAndGoes: /(胀|肿).{0,12}(睡一觉|第二天|一晚上|过一会).{0,4}(好|退|消|没)/,
+  asksWhetherNap: /(再去?跑|直接跑).{0,4}(吗|行|好|可以|不$)/,
+  burst: /破|流水|露肉/,
+  neverRan: /开始跑|没跑过|第一次跑|想(锻炼|学|通过跑步)/,
+  soreForDays: /[三四34]天/,
+  asksIceDays: /几天|多久|几次|多少分钟|还(要|继续)?冰|换热敷|改热敷/,
+  namesNeedles: /针灸|扎针|干针|银针/,
   asksUse: /(有用|管用)[吗不没么]/,
   healsAlone: /自己(好|消|吸收|退)|自愈/,
   wondersIll: /要(感冒|生病|病了)/,
@@ -225,7 +241,9 @@ export const NAMED = {
   prostate: /前列腺|精索/,
   sugarRaised: /偏高|前期|(血糖|空腹).{0,3}[67](\.\d)?(?!\d)|快.{0,2}糖尿病|抵抗|高了点/,
   sugarLow: /低血糖(?!的人)|手抖|冷汗|发飘|想吃糖/,
-  lowPressure: /低血压|血压.{0,4}低|血压.{0,8}(?<!\d)([78]\d|9\d(?=\/[456]\d))(?!\d)/,
+  lowPressure: /低血压|血压.{0,4}低|血压[^/]{0,8}(?<!\d)([78]\d|9\d(?=\/[456]\d))(?!\d)/,
+  justStopped:
+    /(?<!半小时|钟头|小时|[二三四五]十分钟).{0,4}(刚停|刚跑完|跑完)(?!.{0,4}(半|一个?|[二三四五两]十?)(小时|钟头|十?分)).{0,8}1[3-7]\d/,
   belowForty: /40(次|下)?(以下|都不到)|不到40|低于40|(?<!\d)3\d(?!\d|度)/,
   wentDown: /低了|掉到|掉了|降了|变低|下降|越来越低/,
   /** 三天就吃了点黄瓜 */
@@ -245,6 +263,12 @@ export const NAMED = {
   // Periods, babies
   periodLate:
     /推迟|晚(来|了)|迟了|来得晚|周期变|不太?准|量.{0,4}少|晚了?[一两三四五六七八九十\d]天|只来了|变少|很少|少了/,
+  asksRelief: /怎么(缓解|办|止|弄)|咋(缓解|办|弄)|有什么办法|能好受/,
+  periodNear: /要来|快来|来之前|来前|前一天/,
+  feelsHeavyBefore: /跑不动|跑不快|沉|累|没劲|配速|慢|沙袋|情绪|不想/,
+  /** Two months and more */
+  longGone:
+    /(推迟|晚了?|没来|停).{0,3}([两俩三四五六2-6]个?多?月|俩月)|([两俩三四五六2-6]个?多?月|俩月).{0,3}(没来|没有|不来)/,
   periodPain: /疼|痛经|难受|不想动|腰酸/,
   periodTiming:
     /要来了|快来|周期|前(几天|一周)?.{0,4}(沉|跑不动|心率)|经前|例假前|排卵|黄体|状态|成绩|什么时候跑最快|哪几天|按例假/,
@@ -263,14 +287,15 @@ export const NAMED = {
   opMetal: /钢板|钢钉/,
   opPiles: /痔/,
   takesDrugs: /药/,
-  drugTendon: /左氧|莫西|环丙|沙星/,
+  drugTendon: /左氧|(?<!阿)莫西|环丙|沙星/,
   drugStatin: /血脂药|降脂药|他汀/,
   drugSleepy: /褪黑素|助眠|安眠|过敏药|抗过敏|犯困/,
   drugInfection: /头孢|消炎药|抗生素|阿莫西林|点滴|吊瓶/,
   drugHerbs: /中药|方子/,
   injected: /封闭|玻尿酸|血小板|打了?[一两几]?针/,
+  namesCorn: /鸡眼/,
   nailIngrown: /嵌|甲沟|(往|进|到)肉里/,
-  notHelping: /没(啥|什么|有)?用(处)?$|没效果|白戴/,
+  notHelping: /(?<!有)没(啥|什么|有)?用(处)?$|没效果|白戴/,
   getsWeak: /变弱|越来越弱|依赖|离不开/,
 } satisfies Record<string, RegExp>
 

@@ -57,6 +57,7 @@ const ALIKE = [
   ['back', 'run-again'],
   ['slow', 'still-run'],
   ['less', 'short'],
+  ['hard', 'cancel'],
 ] as const
 
 const spelled = new WeakMap<readonly More[], Map<string, More>>()

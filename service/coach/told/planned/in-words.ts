@@ -12,10 +12,15 @@ import { read } from './times.ts'
 
 /** What is planned, and what is not, in words */
 
-/** Who mustn't run hears that, plan or none. */
+/** 还剩几次课, 下一节课是啥, 最累的是哪个: what stands there, not whether to run */
+const ASKS_WHAT_STANDS = /几[节堂次]|多少|哪|下一?[节堂次]|最|课表|安排/
+
+/** Who has no plan and mustn't run hears both. */
 export function stoppedTold(glance: Glance): string[] | null {
   if (!situations.stopped!(glance)) return null
   const site = figure(glance, 'injury.site')
+  if (ASKS_WHAT_STANDS.test(glance.question))
+    return ['你自己没有排课，队里的课也先不去。', `${site}还在停练，走路不疼就快走 20 分钟。`]
   return /骑|单车|游泳|椭圆|走路|散步/.test(glance.question)
     ? ['可以，全程不疼就行，先半小时。', `${site}还在停练，跑步先放着。`]
     : [`先不跑，${site}还在停练。`, '[做：不疼的话，快走 20 分钟]。']
