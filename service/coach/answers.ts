@@ -168,6 +168,9 @@ function runOf(answer: Answer, glance: Glance): Run | undefined {
 const WANTS_OUT =
   /(?<!不)(还?能|可以|要不要|就|想)(不能)?(去|再|先)?[跑练参去][^\s，。]{0,4}([吗不]|一下|[两三五\d]|$)|能不能(先|再|去)?跑|还[跑练去]吗|[跑练去]不[跑练去]|跑(?!鞋)[^\s，。]{0,6}[行成][吗不]/
 
+/** 我现在 5 公里能跑多少 wishes for no run. */
+const ASKS_RESULT = /(\d公里|[半全]马|马拉松).{0,4}(能|会)跑(多少|多快|几|[进到出])/
+
 /** 能练上半身吗 */
 const SPARES_LEGS = /上半身|上肢|核心|骑|游泳|椭圆|瑜伽|拉伸|普拉提|划船|走/
 
@@ -194,7 +197,11 @@ function insteadWhileStopped(
   const invites = INVITES.test(say[0]!)
   const isForNow = script.trains || isOfNow(glance)
   const wantsOut =
-    !script.does && (!script.isOfBody || invites) && isForNow && WANTS_OUT.test(glance.question)
+    !script.does &&
+    (!script.isOfBody || invites) &&
+    isForNow &&
+    WANTS_OUT.test(glance.question) &&
+    !ASKS_RESULT.test(glance.question)
   const isOfLegs = !script.does && !script.isOfBody
   if (wantsOut || (script.trains === true && when.includes('injured'))) return 'while-stopped'
   if (isOfLegs && JUMPS.test(say[0]!)) return 'while-stopped'

@@ -72,6 +72,8 @@ import {
 import { stridesFigures } from '../figures/strides.ts'
 import { shortNumber } from '../figures/words.ts'
 import { sumFigures } from './sums.ts'
+import { sessionFigures } from './told/planned/asked-next.ts'
+import { replyFigures } from './told/prospects.ts'
 
 /** Null and the like for what can't be reckoned */
 type Group = (glance: Glance) => Record<string, string | number | null | undefined>
@@ -104,6 +106,7 @@ const groups: Record<string, Group> = {
   next: nextFigures,
   nextHard: nextHardFigures,
   nextWeek: nextWeekFigures,
+  session: sessionFigures,
   day: dayFigures,
   move: moveFigures,
   swap: swapFigures,
@@ -119,6 +122,7 @@ const groups: Record<string, Group> = {
   back: backFigures,
   race: raceFigures,
   hoped: hopedFigures,
+  reply: replyFigures,
   gap: gapFigures,
   gained: gainedFigures,
   sum: sumFigures,

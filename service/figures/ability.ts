@@ -111,7 +111,7 @@ export function forecastOver(glance: Glance, km: number): number | null {
 export const thresholdToday = (glance: Glance) => threshold(glance) ?? pacesOf(glance, 'threshold')[0]
 
 /** Null for somebody of whose heart the profile says nothing */
-function heartRateFor(glance: Glance, pace: number | null | undefined): number | null {
+export function heartRateFor(glance: Glance, pace: number | null | undefined): number | null {
   const { restingHeartRate, maxHeartRate, weightKg } = profile(glance)
   const atThreshold = thresholdToday(glance)
   if (!pace || !atThreshold || !restingHeartRate || !maxHeartRate) return null

@@ -69,6 +69,11 @@ function nearestYear(groups: Groups, today: DateKey, toward: Toward, from: strin
 const FEASTS: Record<string, [from: string, to: string]> = {
   元旦: ['01-01', '01-01'],
   情人节: ['02-14', '02-14'],
+  妇女节: ['03-08', '03-08'],
+  三八节: ['03-08', '03-08'],
+  清明: ['04-04', '04-06'],
+  儿童节: ['06-01', '06-01'],
+  六一: ['06-01', '06-01'],
   五一: ['05-01', '05-05'],
   国庆: ['10-01', '10-07'],
   平安夜: ['12-24', '12-24'],
@@ -89,8 +94,12 @@ const MOON_FEASTS: Record<string, [month: number, day: number, lasts: number]> =
   中秋: [8, 15, 1],
 }
 const moon = new Intl.DateTimeFormat('en-u-ca-chinese', { month: 'numeric', day: 'numeric', timeZone: 'UTC' })
+/** New moons within minutes of Beijing's midnight, which `Intl` has on the wrong side of it; up to 2060 there is no other feast. */
+const NEW_YEARS: Record<number, DateKey> = { 2027: '2027-02-06', 2030: '2030-02-03' }
 
 function moonDay(year: number, month: number, date: number): DateKey {
+  const newYear = month === 1 && NEW_YEARS[year]
+  if (newYear) return shiftDateKey(newYear, date - 1)
   // None begins before 21 January, nor later than a month after its number says.
   let key = dateOf(year, month, 20)
   while (moon.format(new Date(`${key}T12:00:00Z`)) !== `${month}/${date}`) key = shiftDateKey(key, 1)
@@ -197,7 +206,7 @@ const READERS: readonly Reader[] = [
   ],
   // 孩子上初三 is none.
   [
-    /除夕夜?|(?:(?:大年|新年|正月|春节)|(?<=除夕.{1,3}|初[一二三四五六七].{0,2}))初(?<number>[一二三四五六七])/g,
+    /除夕夜?|(?:大年|年)三十(?:晚上)?(?!\d|公里)|(?:(?:大年|新年|正月|春节)|(?<=除夕.{1,3}|初[一二三四五六七].{0,2}))初(?<number>[一二三四五六七])/g,
     newYearDay,
   ],
   [new RegExp(`(?:${YEAR}的?)?(?<moon>${Object.keys(MOON_FEASTS).join('|')})`, 'g'), moonFeast],
@@ -293,7 +302,7 @@ const READERS: readonly Reader[] = [
     ({ which }, today) => months(addMonths(today.slice(0, 7), weeksFrom(which))),
   ],
   [
-    /(?<!\d)一月(?=跑了|份|的|总|里|练)/g,
+    /(?<!\d)一月(?=跑了|份|的|总|里|练|跑量|计划|排)/g,
     (groups, today, toward) => months(`${nearestYear(groups, today, toward, '01-01', '01-31')}-01`),
   ],
   [

@@ -51,6 +51,8 @@ const MARATHON = 42.195
 /** Seconds a kilometre: nobody hopes for less, and nobody runs faster. */
 const WALKING = 480
 const RECORD = 150
+/** A time this many times the forecast was meant for a longer distance. */
+const FAR_SLOWER = 1.7
 const isPossible = (seconds: number, km: number) => seconds / km < WALKING && seconds / km > RECORD
 
 const RUN_AT = /[照按用以]\s*([3-9])\s*[分:：]\s*(\d\d)\s*(?:秒)?(?=[去来]?跑|出发|起步|走)/
@@ -81,11 +83,19 @@ export const hoped = once((glance) => {
   const hope = hopeNamed(glance.question)
   const wanted = hope?.seconds ?? ofPace
   if (!wanted) return null
+  // 那全马呢, after 半马能进 1:25 吗, and the other way round: the time was the other distance's.
+  const isOfOther =
+    hope?.km === MARATHON
+      ? !isPossible(wanted, MARATHON)
+      : hope?.km && !/目标/.test(glance.question) && wanted > 2 * (forecastOver(glance, hope.km) ?? Infinity)
+  if (isOfOther) return null
   // Three hours are a marathon's, also before a half, and 44 minutes are nobody's marathon.
+  // Nor is 2:45 a half's of somebody who runs it in 1:22.
+  const isOwn = (one: number) => wanted < (forecastOver(glance, one) ?? Infinity) * FAR_SLOWER
   const km =
     hope?.km ??
     [raceNamed(glance.question), nextRace(glance)?.km, MARATHON, 21.0975, 10, 5].find(
-      (one) => one && isPossible(wanted, one),
+      (one) => one && isPossible(wanted, one) && (one === MARATHON || isOwn(one)),
     )
   return km ? { km, wanted, forecast: forecastOver(glance, km), pace: wanted / km } : null
 })

@@ -8,8 +8,8 @@ import { basisOfSigns, dense, signsOf } from './signs.ts'
 
 /** Whether a question goes on from the one before it, and which side of the same thing it asks for */
 
-/** A side's name means the same in every script, so that each learns from all. */
-const mores = scripts.flatMap(({ more = [] }) => more)
+/** A side's name means the same in every script, so that each learns from all; what several share counts once. */
+const mores = [...new Set(scripts.flatMap(({ more = [] }) => more))]
 const ofSides = [
   ...Object.entries<string[]>(sides).flatMap(([side, texts]) => texts.map((text) => ({ text, of: side }))),
   ...new Map(

@@ -1,19 +1,24 @@
-import { formatClock } from '../../../src/lib/durations.ts'
+import { bestEffortDistanceLabel, gainText, vdotCandidates } from '../../../src/home/bests/efforts.ts'
+import { raceTimes } from '../../../src/home/bests/race-times.ts'
 import { meanOf } from '../../../src/lib/checks.ts'
+import { formatClock } from '../../../src/lib/durations.ts'
 import { daysBetween, shiftDateKey } from '../../../src/lib/time.ts'
+import { parseClockTime } from '../../../src/training/ability/estimate.ts'
+import { formatClockDuration } from '../../../src/training/format.ts'
+import { openInjuries } from '../../figures/body.ts'
 import { activitiesOf, runOf, runsOfDays, type Glance, type Run } from '../../figures/glance.ts'
-import { distanceIn } from '../reading/figure-parts.ts'
 import { periodsIn } from '../../figures/periods.ts'
 import { raceNamed, timeNamed } from '../../figures/question.ts'
 import { nextRace } from '../../figures/races.ts'
 import { easyFlatRunsOf } from '../../figures/weeks.ts'
 import { isHard, repsOf } from '../../figures/which-run.ts'
 import { dayText, paceText } from '../../figures/words.ts'
-import { bestEffortDistanceLabel, vdotCandidates } from '../../../src/home/bests/efforts.ts'
-import { formatClockDuration } from '../../../src/training/format.ts'
+import { raceEquivalents } from '../../profile/race-equivalents.ts'
 import { dayOf, isRun } from '../../runs/activity.ts'
 import { bestEfforts } from '../../runs/efforts.ts'
+import { distanceIn } from '../reading/figure-parts.ts'
 import { distanceText, kmOf, kmText, runInWords, secondsOf, timeText, total } from './amounts.ts'
+import { siteOf } from './hopes.ts'
 import { within } from './runs.ts'
 import type { Tellers } from './tellers.ts'
 
@@ -52,6 +57,26 @@ function enoughTold(glance: Glance): string[] | null {
   return missing.length
     ? [`还差一点，${told}。`, `${distanceText(km)}要的是${missing.join('，')}，慢慢加，一周最多多一成。`]
     : [`够，${told}。`, `${distanceText(km)}有一周${weekly}公里、最长${longest}公里就能好好跑完。`]
+}
+
+/** So much more each week */
+const GROWTH = 1.1
+
+/** 我能不能一周跑 80 公里 */
+function weekKmTold(glance: Glance): string[] | null {
+  const [, named] = /(?<!\d)(\d{2,3})(?!\d|[点分号天次组]|:)/.exec(glance.question) ?? []
+  const wanted = Number(named)
+  const runs = runsOfDays(glance, 28)
+  if (!wanted || !runs.length) return null
+  const own = total(runs, kmOf) / 4
+  const [hurt] = openInjuries(glance)
+  const told = `最近四周平均一周${kmText(own)}`
+  if (wanted <= own * GROWTH) return [hurt ? `平时能，${siteOf(hurt)}没好先减半，${told}。` : `能，${told}。`]
+  const weeks = Math.ceil(Math.log(wanted / own) / Math.log(GROWTH))
+  return [
+    `${hurt ? `现在不行，先养好${siteOf(hurt)}` : `能，慢慢加，${weeks}周后到`}：${told}，每周最多多一成。`,
+    '加三周退一周，多的都放在慢跑上；睡不好或者哪里疼，就先停在原地。',
+  ]
 }
 
 // ---- Repetitions, of all sessions the best ----
@@ -148,15 +173,47 @@ function hardMonthsTold(glance: Glance): string[] | null {
 // ---- What the best runs are worth ----
 
 const QUARTER = 91
+/** Seconds over a half marathon */
+const NOTHING = 30
+
+const runsBetween = (glance: Glance, from: string, to: string) =>
+  activitiesOf(glance).filter((one) => isRun(one) && dayOf(one) > from && dayOf(one) <= to)
+
+/** 现在比去年强多少: what the best run of each time is worth over a half marathon */
+function thanThenTold(glance: Glance): string[] | null {
+  const { question, today } = glance
+  const then = periodsIn(question, today).find(({ from }) => from < shiftDateKey(today, -QUARTER / 2)) ?? {
+    from: shiftDateKey(today, -QUARTER * 5),
+    to: shiftDateKey(today, -QUARTER * 4),
+    name: '一年前',
+  }
+  const worthIn = (from: string, to: string) => {
+    const [best] = vdotCandidates(bestEfforts(runsBetween(glance, from, to), to).distances)
+    const known = best && raceEquivalents(best.effort.distanceM, best.effort.elapsedSeconds)
+    return parseClockTime(known && raceTimes(known).find(({ name }) => name === '半马')?.time)
+  }
+  const [now, before] = [worthIn(shiftDateKey(today, -QUARTER), today), worthIn(then.from, then.to)]
+  if (!now || !before) return null
+  const gained = before - now
+  const by = gainText(Math.abs(gained))
+  // 我水平到头了吗
+  if (/到头|极限|瓶颈|潜力|上升空间|天花板/.test(question) && gained > NOTHING)
+    return [
+      `没到头，${then.name}到现在半马快了${by}，还在往上走。`,
+      '照现在这样练，六周后再全力跑一次 10 公里看看。',
+    ]
+  return [
+    `${Math.abs(gained) < NOTHING ? '差不多' : gained > 0 ? `强了，半马快${by}` : `弱了一点，半马慢${by}`}：现在值${formatClockDuration(now)}，${then.name}值${formatClockDuration(before)}。`,
+    '都是按那段时间跑得最好的一次折的。',
+  ]
+}
 
 /** 我跑力涨了没 */
 function worthTold(glance: Glance): string[] | null {
   const { today } = glance
   const since = shiftDateKey(today, -QUARTER)
-  const worthIn = (from: string, to: string) => {
-    const runs = activitiesOf(glance).filter((one) => isRun(one) && dayOf(one) > from && dayOf(one) <= to)
-    return vdotCandidates(bestEfforts(runs, to).distances)[0]
-  }
+  const worthIn = (from: string, to: string) =>
+    vdotCandidates(bestEfforts(runsBetween(glance, from, to), to).distances)[0]
   const [now, before] = [worthIn(since, today), worthIn(shiftDateKey(since, -QUARTER), since)]
   if (!now || !before) return null
   const more = Math.round(10 * (now.vdot - before.vdot)) / 10
@@ -188,7 +245,9 @@ const unrecordedTold = ({ question }: Glance): string[] => {
 
 export const ableTellers: Tellers = {
   enough: enoughTold,
+  'week-km': weekKmTold,
   worth: worthTold,
+  'than-then': thanThenTold,
   'best-rep': bestRepTold,
   'hard-in-a-row': hardInARowTold,
   'over-time': overTimeTold,

@@ -2,15 +2,19 @@ import { bestEffortDistanceLabel, gainText, vdotCandidates } from '../../../src/
 import { meanOf } from '../../../src/lib/checks.ts'
 import { shiftDateKey } from '../../../src/lib/time.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
+import { MEMORY, nextLoadState } from '../../../src/visuals/form-forecast/load-projection.ts'
 import { recoveryOf } from '../../body/recovery.ts'
 import { staminaScores } from '../../body/stamina.ts'
+import { bodySituations, injuryFigures } from '../../figures/body.ts'
 import { activitiesOf, type Glance, type Run } from '../../figures/glance.ts'
 import { easyFlatRuns, loadFigures } from '../../figures/weeks.ts'
 import { periodsIn, type Period } from '../../figures/periods.ts'
 import { dayText, paceText } from '../../figures/words.ts'
 import { dayOf, isRun } from '../../runs/activity.ts'
 import { bestEfforts, effortsOver } from '../../runs/efforts.ts'
+import { daysUntil } from '../../training/loads.ts'
 import { forecastBesideBest } from './hopes.ts'
+import { weeksTold } from './planned/amounts.ts'
 import { within } from './runs.ts'
 import type { Tellers } from './tellers.ts'
 
@@ -57,6 +61,43 @@ function tiredTold(glance: Glance): string[] | null {
     `${bad.length > 1 ? '累了' : '有一点累'}，${bad.join('，')}。`,
     ...(usual ? [`${usual}。`] : []),
     `[做：今天${bad.length > 1 ? '歇着' : '只慢跑'}，早点睡]，明早再看。`,
+  ]
+}
+
+/** 我是不是该歇一周了 */
+function restDueTold(glance: Glance): string[] | null {
+  const { site } = injuryFigures(glance)
+  if (bodySituations.stopped(glance)) return [`已经在歇了，${site}还在停练。`, '等它走路不疼，再谈慢跑。']
+  if (bodySituations.injured(glance))
+    return [`不用全歇，${site}没好，先跑平时的一半。`, '连着两周跑完不疼，再照常练。']
+  const { bad, good } = signsOfTiredness(glance)
+  if (!bad.length && !good.length) return null
+  const easier = weeksTold({ ...glance, question: '下一个减量周' }) ?? []
+  return bad.length > 1
+    ? [`该歇两三天，${bad.join('，')}。`, '歇完先慢跑一周，腿轻了再上快的。']
+    : [`不用，${good.join('、')}都正常。`, ...easier.slice(0, 1), '连着三天早上腿沉、没胃口，就先歇两天。']
+}
+
+// ---- Fitness and fatigue ----
+
+const BURIED = -30
+const RESTED = 5
+
+/** CTL 多少, TSB 是负的正常吗 */
+function fitnessTold(glance: Glance): string[] | null {
+  const days = daysUntil(activitiesOf(glance), glance.today)
+  if (days.length < MEMORY.ctlDays) return null
+  const { ctl, atl } = days.reduce((state, { load }) => nextLoadState(state, load, MEMORY), {
+    ctl: 0,
+    atl: 0,
+  })
+  const [fitness, fatigue] = [Math.round(ctl), Math.round(atl)]
+  const form = fitness - fatigue
+  const verdict =
+    form < BURIED ? '太低了，这几天只慢跑' : form < RESTED ? '练着的时候这样正常' : '歇得够了，正适合跑快的'
+  return [
+    `体能（CTL）${fitness}，疲劳（ATL）${fatigue}，状态（TSB）${form}：${verdict}。`,
+    '体能是六周攒下的底子，高一点好；状态是它减去这一周的累，比赛那天在 5 到 20 之间最舒服。',
   ]
 }
 
@@ -176,6 +217,8 @@ function peakTold(glance: Glance): string[] | null {
 
 export const formTellers: Tellers = {
   tired: tiredTold,
+  'rest-due': restDueTold,
+  fitness: fitnessTold,
   form: formTold,
   'easy-heart': easyHeartTold,
   peak: peakTold,

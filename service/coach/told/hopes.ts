@@ -16,7 +16,7 @@ import type { Tellers } from './tellers.ts'
 
 /** What may be run now beside the best ever, and what a break takes away */
 
-const siteOf = ({ bodySite }: { bodySite: string }) => bodySite.split(' · ')[0]!
+export const siteOf = ({ bodySite }: { bodySite: string }) => bodySite.split(' · ')[0]!
 
 // ---- Beside the best ----
 
@@ -168,8 +168,21 @@ function restLeftTold(glance: Glance): string[] | null {
   ]
 }
 
+/** 停了多久了我, of whoever is hurt; the days without a run are counted elsewhere. */
+function stoppedSinceTold(glance: Glance): string[] | null {
+  const [hurt] = openInjuries(glance)
+  const last = latestRun(glance)
+  if (!hurt || !last) return null
+  const days = daysBetween(hurt.startedOn, glance.today) + 1
+  return [
+    `${siteOf(hurt)}伤了${days}天，从${dayText(hurt.startedOn, glance.today)}算起，现在${injuryStatusLabel(hurt.status)}。`,
+    `最近一次跑步是${dayText(last.day, glance.today)}。`,
+  ]
+}
+
 export const hopeTellers: Tellers = {
   'may-beat': mayBeatTold,
   'fitness-lost': lostTold,
   'rest-left': restLeftTold,
+  'stopped-since': stoppedSinceTold,
 }

@@ -6,7 +6,10 @@ import { ahead, inWords } from '../../figures/plan.ts'
 import { raceNamed } from '../../figures/question.ts'
 import { aimOf, hoped, nextRace } from '../../figures/races.ts'
 import { dayText, numberIn, paceText, secondsPerKm, shortNumber } from '../../figures/words.ts'
+import { prospectTellers } from './prospects.ts'
 import type { Tellers } from './tellers.ts'
+import { untilRaceTellers } from './until-race.ts'
+import { paceIn, zoneTellers } from './zones.ts'
 
 /** How fast, behind whom and with what in the pockets: reckoned from what the runner is worth and has planned */
 
@@ -23,7 +26,7 @@ function runFor(glance: Glance) {
   if (hope) return { km: hope.km, seconds: hope.wanted }
   const race = nextRace(glance)
   // 前 5 公里 is no race of five kilometres.
-  const km = raceNamed(glance.question.replace(FIRST_PART, '')) ?? race?.km
+  const km = raceNamed(glance.question.replace(FIRST_PART, '').replace(FIRST_HALF, '')) ?? race?.km
   if (!km) return null
   const seconds = race?.km === km ? aimOf(race) : forecastOver(glance, km)
   return seconds ? { km, seconds } : null
@@ -74,15 +77,10 @@ function pacerTold(glance: Glance): string[] | null {
 
 // ---- Easy runs ----
 
-/** 530, 5:30, 5 分半 */
-const PACE = /(?<!\d)([3-9])\s*(?:[:：]\s*([0-5]\d)|分(半|[0-5]\d)?|([0-5]\d))(?!\d|\s*(?:钟|公里|米|次|岁))/
-
 function easyPaceTold(glance: Glance): string[] | null {
   const { easyPace } = meFigures(glance)
-  const [, minutes, ...rest] = PACE.exec(glance.question) ?? []
-  if (!easyPace || !minutes) return null
-  const more = rest.find(Boolean)
-  const pace = Number(minutes) * 60 + (more === '半' ? 30 : Number(more ?? 0))
+  const pace = paceIn(glance.question)
+  if (!easyPace || !pace) return null
   const [fast = 0, slow = 0] = easyPace.split('–').map(secondsPerKm)
   if (pace < fast)
     return [
@@ -159,6 +157,9 @@ function burnedTold(glance: Glance): string[] | null {
 }
 
 export const pacingTellers: Tellers = {
+  ...zoneTellers,
+  ...prospectTellers,
+  ...untilRaceTellers,
   burned: burnedTold,
   'easy-pace-named': easyPaceTold,
   'run-supplies': suppliesTold,

@@ -2,16 +2,17 @@ import { sumOf } from '../../../../src/lib/checks.ts'
 import { type DateKey, daysBetween, mondayOf, shiftDateKey, weekdayIndex } from '../../../../src/lib/time.ts'
 import { weekdayName } from '../../../../src/training/format.ts'
 import type { Glance } from '../../../figures/glance.ts'
+import { bodySituations, injuryFigures } from '../../../figures/body.ts'
 import { periodsIn } from '../../../figures/periods.ts'
 import { type Due, isHard, isOfTeam } from '../../../figures/plan.ts'
+import { gapFigures, hoped, nextRace } from '../../../figures/races.ts'
 import { dateText, dayText, numberIn, secondsPerKm } from '../../../figures/words.ts'
 import { daysOf, planOn } from '../../../plans/library.ts'
 import { dayOf, isRun, kilometresOf } from '../../../runs/activity.ts'
-import { figure, situations } from '../../figures.ts'
 import { kmText } from '../records.ts'
 import { ownRecords } from '../runs.ts'
 import { thingsAsked } from './facts.ts'
-import { beside, dueInWords, dueOfDay, nextLine, paceInWords, paceOf } from './in-words.ts'
+import { beside, dueInWords, dueOfDay, nextLine, paceInWords, paceOf, withoutPlan } from './in-words.ts'
 import { KINDS } from './kinds.ts'
 import { ahead, type Asked, chosenOf, hasPlan, kmCalled, sessionsAsked } from './meant.ts'
 import { dayToldBefore, isWithin, LAST, nextDays, read, spanMeant, thisWeek } from './times.ts'
@@ -25,6 +26,9 @@ export function nextTold(glance: Glance): string[] | null {
   const { question, today } = glance
   // 最近一次 30 公里以上是哪天 has been run.
   if (/(最[近后]|上)一?[次回].*(以上|超过|过\d)|^[我咱]?(们)?上一?[次回趟]/.test(question)) return null
+  // 下次比赛什么时候 asks for no session, 下次减量周 for none either.
+  if (/下一?[次场个](比赛(?!配速)|半马|全马|马拉松(?!配速))/.test(question)) return null
+  if (/(减量|恢复|调整)周/.test(question)) return weeksTold(glance)
   const asked = sessionsAsked(glance)
   const { dues, name, kind } = asked
   // Where the runner's own has none, the team's calendar may.
@@ -56,8 +60,10 @@ export function nextTold(glance: Glance): string[] | null {
         : isNext
           ? '下一堂课'
           : '下一次'
+  const open = which === '最后一次' ? openEnd(glance) : []
   return [
-    `${called}在${dayText(due.day, today)}，${dueInWords(due)}${thingsAsked(glance, due)}。`,
+    `${open.length ? '排好的里面，' : ''}${called}在${dayText(due.day, today)}，${dueInWords(due)}${thingsAsked(glance, due)}。`,
+    ...open,
     ...beside(glance, [due]),
   ]
 }
@@ -85,6 +91,19 @@ export function leftTold(glance: Glance): string[] | null {
   ]
 }
 
+const WEEKS_OPEN = 3
+/** 课表只排到 2 月 7 日: the last that stands there isn't the last before the race. */
+function openEnd(glance: Glance): string[] {
+  const race = nextRace(glance)
+  const last = ahead(glance)
+    .filter((due) => !due.session.isRace && !isOfTeam(due))
+    .at(-1)
+  const weeks = race && last ? Math.floor(daysBetween(last.day, race.date) / 7) : 0
+  return weeks >= WEEKS_OPEN
+    ? [`课表只排到${dayText(last!.day, glance.today)}，离${race!.name}还有${weeks}周没排，后面还会有。`]
+    : []
+}
+
 const MOST_NAMED = 4
 /** 1 月 3 日 30 公里、1 月 24 日 31 公里; of many the first and the last */
 function datesNamed({ dues, kind }: Asked, { today }: Glance): string {
@@ -101,12 +120,14 @@ const ASKS_WHETHER = /有没有|[有要].{0,12}[吗么不没嘛]|没有?.{0,6}�
 /** How many there are, and when; 有 or 没有 first where that was asked */
 export function countTold(glance: Glance): string[] | null {
   const { question } = glance
+  // 下周第一节呢
+  if (/第[一二三四五\d][次个堂节回]|头一[次堂节]/.test(question) && hasPlan(glance)) return nextTold(glance)
   // 28 公里那个要跑几个小时
   if (/几个?(小时|钟头)/.test(question)) return timeTold(glance)
   if (!hasPlan(glance))
     return /合适|应该|该跑|最好|跑几[次天回]/.test(question)
       ? ['三次，每次 25 分钟，中间隔一天。', '[做：说一句「帮我排一周」]，我按你有空的日子来排。']
-      : null
+      : withoutPlan(glance)
   // 这是最后一次间歇吗
   const asked = sessionsAsked(glance)
   const { dues, span, name, kind } = asked
@@ -123,7 +144,7 @@ export function countTold(glance: Glance): string[] | null {
   if (!dues.length) return [`没有，${where}没有排${name}。`, ...nextLine(glance)]
   if (LAST.test(question) && /[吗不吧]/.test(question) && dues.length > 1)
     return [`不是，后面还有${dues.length - 1}次${name}。`, `${datesNamed(asked, glance)}。`]
-  if (/周几/.test(question) && dues.length > MOST_NAMED) {
+  if (/周几(?![节次堂个])/.test(question) && dues.length > MOST_NAMED) {
     const weekdays = new Set(dues.map(({ day }) => weekdayIndex(day)).sort())
     return [
       `${name}在${[...weekdays].map((day) => `周${'一二三四五六日'[day]}`).join('、')}，${where}还有${dues.length}次。`,
@@ -132,9 +153,10 @@ export function countTold(glance: Glance): string[] | null {
   const km = sumOf(dues.map(({ session }) => session.km))
   const isAsked = ASKS_WHETHER.test(question) && !/几|多少|啥|什么|哪/.test(question)
   const total = kind || !km || !/(多少|几)公里|跑量/.test(question) ? '' : `，一共${kmText(km)}`
-  const site = situations.injured!(glance) ? figure(glance, 'injury.site') : null
+  const site = bodySituations.injured(glance) ? injuryFigures(glance).site : null
   return [
     `${isAsked ? '有，' : ''}${where}${span ? '有' : '还有'}${dues.length}次${name}${total}：${datesNamed(asked, glance)}。`,
+    ...(!span || span.name === '赛前' ? openEnd(glance) : []),
     ...(dues.some(isOfTeam) ? beside(glance, dues).slice(0, 1) : []),
     ...(site && !dues.some(isOfTeam) ? [`${site}没好以前，每次先只跑一半。`] : []),
   ]
@@ -145,6 +167,8 @@ export function missingTold(glance: Glance): string[] | null {
   const { periods, rest } = read(glance)
   const [, wanted] = /(\d{2,4})(?!米|岁|分)/.exec(rest) ?? []
   if (!wanted) return null
+  // 离 310 还差多少 is a race's time.
+  if (!/公里|跑量|里程|[周月年]/.test(glance.question) && hoped(glance)) return [gapFigures(glance).text]
   const month = periodsIn('这个月', glance.today)[0]!
   const year = periodsIn('今年', glance.today)[0]!
   // 离 2200 还差多少 is a year's.
@@ -224,17 +248,24 @@ export function weeksTold(glance: Glance): string[] | null {
   }
   const span = spanMeant(glance)
   const weeks = [...kmOf].filter(([monday]) => !span || (monday >= span.from && monday <= span.to))
-  if (/恢复周|减量周|调整周|休息周|哪几|轻松|松口气|[降减掉]/.test(question) && !question.includes('最')) {
+  if (/恢复周|减量周|调整周|[休歇]|哪几|轻松|松口气|[降减掉]/.test(question) && !question.includes('最')) {
     const easier = weeks.filter(
       ([monday, km]) => km < EASIER_WEEK * (kmOf.get(shiftDateKey(monday, -7)) ?? 0),
     )
+    const [next] = easier
+    if (next && /下一?[个次]|什么时候|啥时候|几号|多久|哪[天周]|有没有/.test(question))
+      return [
+        `下一个减量周是${dateOnly(next[0])}到${dateOnly(shiftDateKey(next[0], 6))}，${kmText(next[1])}。`,
+        `前一周是${kmText(kmOf.get(shiftDateKey(next[0], -7))!)}，这几天就让腿缓过来。`,
+      ]
     const list = easier.map(([monday, km]) => `${weekNamed(monday)}${kmText(km)}`).join('，')
     return easier.length ? [`${list}。`, '别的几周都比它多，这几天就让腿缓过来。'] : null
   }
-  if (/每个?周/.test(question)) {
-    const each = weeks.slice(0, MOST_NAMED).map(([monday, km]) => `${weekNamed(monday)}${kmText(km)}`)
-    return [`${each.join('，')}。`]
-  }
+  if (/每个?周|列|各周|周跑量|怎么走/.test(question) && !question.includes('最'))
+    return [
+      `${weeks.map(([monday, km]) => `${dateOnly(monday)}起${kmText(km)}`).join('，')}。`,
+      ...openEnd(glance),
+    ]
   const isLeast = /最(少|轻|小|低|短)/.test(question)
   const [top] = weeks.sort(([, one], [, other]) => (isLeast ? one - other : other - one))
   return top ? [`${weekNamed(top[0])}最${isLeast ? '少' : '多'}，${kmText(top[1])}。`] : null

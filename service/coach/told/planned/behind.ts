@@ -1,7 +1,7 @@
 import { sumOf } from '../../../../src/lib/checks.ts'
 import { type DateKey, daysBetween, mondayOf, shiftDateKey } from '../../../../src/lib/time.ts'
 import { weekdayName } from '../../../../src/training/format.ts'
-import type { Glance } from '../../../figures/glance.ts'
+import { type Glance, runsOfDays } from '../../../figures/glance.ts'
 import { type Period, periodsIn } from '../../../figures/periods.ts'
 import { type Due, behind, isInMorning, isOfTeam, madeUpOn } from '../../../figures/plan.ts'
 import { dayText } from '../../../figures/words.ts'
@@ -29,13 +29,16 @@ export function dayBeside(glance: Glance): Period | undefined {
 }
 
 /** 哪天晚上没课 leaves the mornings out. */
-const EVENING = /晚上|晚饭|傍晚|下班|夜里|火锅|吃饭|聚餐|电影/
+export const EVENING = /晚上|晚饭|傍晚|下班|夜里|火锅|吃饭|聚餐|电影/
 const MORNING = /早上|上午|睡懒觉|早饭|早茶/
 
 export function restTold(glance: Glance): string[] | null {
   if (!hasPlan(glance)) return null
   const { today, question } = glance
-  const named = dayBeside(glance) ?? read(glance).periods[0]
+  const { periods } = read(glance)
+  // 周日跑完，周一能歇吗
+  const isAfter = /完/.test(question) && periods.every(({ of }) => of === 'day')
+  const named = dayBeside(glance) ?? periods.at(isAfter ? -1 : 0)
   const period = named ?? spanMeant(glance) ?? eachWeek(glance)
   const isOfEvening = EVENING.test(question)
   const isOfMorning = !isOfEvening && MORNING.test(question)
@@ -45,7 +48,7 @@ export function restTold(glance: Glance): string[] | null {
   const busy = (day: DateKey) => dues.filter((due) => due.day === day)
   const part = isOfEvening ? '晚上' : isOfMorning ? '早上' : ''
   // 周三四五晚上哪天有空
-  const days = read(glance).periods.filter(({ of }) => of === 'day')
+  const days = periods.filter(({ of }) => of === 'day')
   if (days.length > 1 && question.includes('哪')) {
     const open = days.filter(({ from }) => !busy(from).length).map(({ from }) => dayText(from, today))
     return [
@@ -65,7 +68,10 @@ export function restTold(glance: Glance): string[] | null {
       ]
     return early.length && isOfEvening
       ? [`${name}有空，${early.map(dueInWords).join('，还有')}排在早上。`]
-      : [`${name}没有课，空着的。`, ...besideFree(glance, period.from)]
+      : [
+          /[休歇].{0,5}[吗吧不没嘛]/.test(question) ? `是，${name}没有课，歇着。` : `${name}没有课，空着的。`,
+          ...besideFree(glance, period.from),
+        ]
   }
   if (!named && /下一?[个次回]|最近|轮到|几号|什么时候|啥时候/.test(question)) {
     const next = daysFrom(shiftDateKey(today, 1), shiftDateKey(today, 27)).find((day) => !busy(day).length)
@@ -73,8 +79,10 @@ export function restTold(glance: Glance): string[] | null {
   }
   const meant = period ?? nextDays(glance)
   const { from, to, name } = meant
-  const free = daysFrom(from > today ? from : shiftDateKey(today, 1), to).filter((day) => !busy(day).length)
-  const isDaily = /天天|每天/.test(question)
+  // 周末两天都要跑吗, asked on the Saturday
+  const first = named && !runsOfDays(glance, 1).length ? today : shiftDateKey(today, 1)
+  const free = daysFrom(from > first ? from : first, to).filter((day) => !busy(day).length)
+  const isDaily = /天天|每天|[两三]天都/.test(question)
   if (!free.length)
     return [
       `${isDaily ? '是，' : ''}${name}每天${part}都有课。`,
@@ -82,8 +90,13 @@ export function restTold(glance: Glance): string[] | null {
       '想早点歇，[做：说一声是哪天]，我把那天的课拿掉。',
     ]
   const names = free.map((day) => (meant.of === 'week' ? weekdayName(day) : dayText(day, today)))
+  const asksRow = /连着|连续|挨着|两天.{0,2}[休歇]/.test(question)
+  const isRow = free.some((day) => free.includes(shiftDateKey(day, 1)))
+  const word = isDaily ? '不是，' : asksRow ? (isRow ? '有，' : '没有，') : ''
+  // 我每周哪天休息
+  const when = period && !named && period === eachWeek(glance) ? '每周' : name
   return [
-    `${isDaily ? '不是，' : ''}${name}${/几天/.test(question) ? `歇${free.length}天，` : ''}${names.join('、')}${part}没课。`,
+    `${word}${when}${/几天/.test(question) ? `歇${free.length}天，` : ''}${asksRow && !isRow ? '只有' : ''}${names.join('、')}${part}没课。`,
     `别的日子${part}都有课。`,
   ]
 }
@@ -149,7 +162,9 @@ export function missedTold(glance: Glance): string[] | null {
   const period = daysBehind(glance)
   const { dues, missed, madeUp } = whatCame(glance, period)
   if (!dues.length)
-    return hasPlan(glance) ? [`没有漏，${period.name}到现在还没排过课。`] : runsTold(glance, period)
+    return hasPlan(glance)
+      ? [`没有漏，${period.name}${period.of === 'day' ? '本来就没有课' : '到现在还没排过课'}。`]
+      : runsTold(glance, period)
   const kind = KINDS.find(([asked]) => asked.test(glance.question))
   const ofKind = kind ? dues.filter(kind[1]) : []
   if (ofKind.length && !ofKind.some((due) => missed.includes(due)))

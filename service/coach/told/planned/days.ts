@@ -2,14 +2,14 @@ import { sumOf } from '../../../../src/lib/checks.ts'
 import { daysBetween, shiftDateKey } from '../../../../src/lib/time.ts'
 import type { Glance } from '../../../figures/glance.ts'
 import { type Period, periodsIn } from '../../../figures/periods.ts'
-import { type Due, behind } from '../../../figures/plan.ts'
+import { type Due, behind, isInMorning } from '../../../figures/plan.ts'
 import { dayText } from '../../../figures/words.ts'
 import { isIll } from '../../reading/body.ts'
 import { kmText } from '../records.ts'
 import { countTold, hardestTold, leftTold, longestTold, nextTold } from './amounts.ts'
-import { dayBeside, restTold } from './behind.ts'
+import { dayBeside, EVENING, restTold } from './behind.ts'
 import { thingsAsked } from './facts.ts'
-import { beside, besideFree, dueInWords, listOf, stoppedTold } from './in-words.ts'
+import { beside, besideFree, dueInWords, listOf, withoutPlan } from './in-words.ts'
 import { ahead, duesMeant, hasPlan } from './meant.ts'
 import {
   dayToldBefore,
@@ -30,6 +30,9 @@ function yesOrNo({ question }: Glance, dues: readonly Due[], kind: Meant['kind']
   // 周五的坡跑是不是取消了
   if (/取消|删|没了|不在/.test(question)) return '没取消，'
   if (kind && /是.{0,12}[吗吧不嘛]/.test(question)) return dues.some(kind[1]) ? '是，' : '不是，'
+  // 周四要力量吗, where something else stands there
+  if (kind && !dues.some(kind[1]))
+    return /[有要练].{0,8}[吗吧不没嘛]/.test(question) ? `没有${kind[2]}，` : ''
   return /有.{0,6}[吗吧不没嘛]|有没有/.test(question) ? '有，' : ''
 }
 
@@ -37,6 +40,8 @@ function dayTold(glance: Glance, { from, name }: Period): string[] {
   const dues = ahead(glance).filter(({ day }) => day === from)
   const [first] = dues
   if (!first) return [`${name}没有排课，歇着就好。`, ...besideFree(glance, from)]
+  // 周四晚上有啥安排
+  if (EVENING.test(glance.question) && dues.every(isInMorning)) return restTold(glance)!
   const list = dues.map(dueInWords).join('，还有')
   return [
     `${yesOrNo(glance, dues, read(glance).kind)}${name}是${list}${thingsAsked(glance, first)}。`,
@@ -55,7 +60,7 @@ function daysTold(glance: Glance, period: Period): string[] {
   const km = sum(dues)
   const before = behind(glance, period.from, shiftDateKey(today, -1))
   // 这周计划是多少公里 counts what is run already.
-  if (before.length && /总|一共|计划(是|了)?多少|排了多少|多少量/.test(question))
+  if (before.length && /总|一共|计划.{0,2}多少|排了多少|多少量/.test(question))
     return [`${period.name}一共排了${kmText(sum(before) + km)}，还剩${kmText(km)}。`]
   if (!dues.length)
     return isFar && hasPlan(glance)
@@ -92,7 +97,7 @@ const FORMS: [asked: RegExp, tell: (glance: Glance) => string[] | null][] = [
   [/第[二三四五\d][次个堂节回]/, nextTold],
   [/怎么[跑练]|咋[跑练]/, howTold],
   [/为了?(啥|什么)|目的|有(什么|啥)用/, whyTold],
-  [/热身|[中组]间.{0,3}(歇|慢跑)/, howTold],
+  [/热身|([中组]间|间歇|每组).{0,4}(歇|休息?|慢跑)/, howTold],
   [MAY_LEAVE_OUT, mayLeaveTold],
   [/最[长远]/, longestTold],
   [/哪[天个堂次].{0,6}(最|更|多|少|累|轻|狠|难|远)/, hardestTold],
@@ -102,6 +107,8 @@ const FORMS: [asked: RegExp, tell: (glance: Glance) => string[] | null][] = [
 export function daysMeantTold(glance: Glance): string[] | null {
   // Who is ill hears of that, and of no session.
   if (isIll(glance.question)) return null
+  // Nor does anything stand there yet for 减量那两周跑啥.
+  if (/减量(期|那|的)/.test(glance.question)) return null
   // 上个月一共多少公里 has been run.
   const times = periodsIn(glance.question, glance.today, 'future')
   if (
@@ -135,32 +142,25 @@ export function daysMeantTold(glance: Glance): string[] | null {
     if (!/排|有.{0,3}(课|训练|任务)|没.{0,3}课/.test(glance.question)) return null
     if (hasPlan(glance)) return restTold(glance)
   }
-  if (!hasPlan(glance) && period)
-    return (
-      stoppedTold(glance)?.map((line, place) =>
-        place === 0 && /有.{0,4}课/.test(glance.question) ? `没有课，${line}` : line,
-      ) ?? [
-        ...(/能跑|跑(多|什么|几)|开始跑/.test(glance.question)
-          ? ['慢跑 20 到 30 分钟，喘就走一段。', `${period.name}没有排课，你还没有课表。`]
-          : [`${period.name}没有排课，你还没有课表。`, '想跑就慢跑 20 到 30 分钟，喘就走一段。']),
-        '[做：说一句「帮我排一周」]，我按你有空的日子来排。',
-      ]
-    )
+  if (!hasPlan(glance)) return withoutPlan(glance)
   // 多少公里 after 最长一次在 1 月 24 日
   const then = dayToldBefore(glance)
   if (
     !period &&
     then &&
-    hasPlan(glance) &&
     /公里|多远|多长|几组|几[个趟]/.test(glance.question) &&
     !/[一总]共|加起来/.test(glance.question)
   )
     return dayTold(glance, then)
   if (!period && /(计划|课表).*([一总]共|加起来)/.test(glance.question)) return leftTold(glance)
-  if (!period) return hasPlan(glance) ? daysTold(glance, spanMeant(glance) ?? nextDays(glance)) : null
+  if (!period) return daysTold(glance, spanMeant(glance) ?? nextDays(glance))
   // 从明天到三号
   const spans = periods.filter(({ name }) => name.startsWith('到'))
-  const told = (spans.length ? spans : periods)
+  // 31 号跨年 is one day.
+  const each = periods.filter(
+    (one, place) => !periods.slice(0, place).some(({ from, to }) => from === one.from && to === one.to),
+  )
+  const told = (spans.length ? spans : each)
     .slice(0, 3)
     .map((one) => (one.of === 'day' ? dayTold(glance, one) : daysTold(glance, one)))
   if (told.length === 1) return told[0]!

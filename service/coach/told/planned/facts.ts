@@ -1,7 +1,7 @@
 import type { Glance } from '../../../figures/glance.ts'
+import { hoursFigures } from '../../../figures/hours.ts'
 import { type Due, isInMorning, isOfTeam } from '../../../figures/plan.ts'
 import { secondsPerKm } from '../../../figures/words.ts'
-import { figure } from '../../figures.ts'
 import { kmText } from '../records.ts'
 import { dueInWords, paceInWords, paceOf } from './in-words.ts'
 
@@ -37,7 +37,7 @@ const THINGS: [asked: RegExp, tell: (due: Due, glance: Glance) => string | false
     /几点/,
     (due, glance) => {
       if (isOfTeam(due)) return false
-      const usual = figure(glance, 'hours.usual')
+      const usual = hoursFigures(glance).usual
       return isInMorning(due) ? '五点多起来吃点东西，七点前后出门' : usual && `照平时${usual}出门就行`
     },
   ],

@@ -2,13 +2,14 @@ import type { DateKey } from '../../../../src/lib/time.ts'
 import { formatPaceText } from '../../../../src/training/workout/coach-words.ts'
 import { sessionTimePlaceText } from '../../../../src/training/workout/time-place.ts'
 import { type Glance } from '../../../figures/glance.ts'
+import { bodySituations, injuryFigures } from '../../../figures/body.ts'
 import { type Due, inWords, isHard, isOfTeam } from '../../../figures/plan.ts'
+import { usualFigures } from '../../../figures/weeks.ts'
 import { dayText } from '../../../figures/words.ts'
 import { sessionsOfTeam } from '../../../teams/sessions.ts'
 import { looksAfter, teamsOf } from '../../../teams/teams.ts'
-import { figure, situations } from '../../figures.ts'
 import { ahead, hasPlan } from './meant.ts'
-import { read } from './times.ts'
+import { nextDays, read } from './times.ts'
 
 /** What is planned, and what is not, in words */
 
@@ -17,8 +18,8 @@ const ASKS_WHAT_STANDS = /几[节堂次]|多少|哪|下一?[节堂次]|最|课�
 
 /** Who has no plan and mustn't run hears both. */
 export function stoppedTold(glance: Glance): string[] | null {
-  if (!situations.stopped!(glance)) return null
-  const site = figure(glance, 'injury.site')
+  if (!bodySituations.stopped(glance)) return null
+  const { site } = injuryFigures(glance)
   if (ASKS_WHAT_STANDS.test(glance.question))
     return ['你自己没有排课，队里的课也先不去。', `${site}还在停练，走路不疼就快走 20 分钟。`]
   return /骑|单车|游泳|椭圆|走路|散步/.test(glance.question)
@@ -26,35 +27,57 @@ export function stoppedTold(glance: Glance): string[] | null {
     : [`先不跑，${site}还在停练。`, '[做：不疼的话，快走 20 分钟]。']
 }
 
-export function withoutPlan(glance: Glance): string[] | null {
-  const { question } = glance
-  if (/[跑练骑]了|上[次回]|上一[次回]|最近一次/.test(question)) return null
-  const first = /歇|休/.test(question)
-    ? '跑一天就歇一天。'
-    : /哪几?天/.test(question)
-      ? '周二、周四、周六，中间都隔着一天。'
-      : '一周三次慢跑，中间隔一天。'
-  return (
-    stoppedTold(glance) ?? [
-      first,
-      '你还没有课表，每次 25 分钟就够，喘就走一段。',
+/** What the team runs meanwhile, of which he hasn't said that he comes */
+const ofTeam = ({ world, userId }: Glance, from: DateKey, to: DateKey) =>
+  teamsOf(world, userId)
+    .flatMap((one) => sessionsOfTeam(world, one, from, to))
+    .filter(({ details }) => details?.name)
+
+/** Nothing is planned: that comes first, then what holds for this runner. */
+export function emptyTold(glance: Glance): string[] {
+  const { question, today } = glance
+  const [period] = read(glance).periods
+  const none = period ? `${period.name}没有排课` : '你还没有课表'
+  if (bodySituations.stopped(glance)) {
+    const { from, to } = period ?? nextDays(glance)
+    const [team] = ofTeam(glance, from > today ? from : today, to)
+    const away = team ? [`队里${dayText(team.date, today)}有「${team.details!.name}」，这次先别去。`] : []
+    return [
+      `${none}，${injuryFigures(glance).site}还在停练，先不跑。`,
+      ...away,
+      '[做：不疼的话，快走 20 分钟]。',
+    ]
+  }
+  const usual = usualFigures(glance)
+  if ('runs' in usual && usual.runs)
+    return [
+      `${none}，照平时来就行：一周${usual.runs}次、${usual.weekKm}公里。`,
+      '一次长的、一次快的，其余慢跑，别比平时多出一成。',
       '[做：说一句「帮我排一周」]，我按你有空的日子来排。',
     ]
-  )
+  const advice = /歇|休/.test(question)
+    ? '跑一天就歇一天'
+    : /哪几?天|周几|几号|什么时候|啥时候/.test(question)
+      ? '想跑就周二、周四、周六，中间都隔着一天'
+      : period?.of === 'day'
+        ? '想跑就慢跑 20 到 30 分钟'
+        : '想跑就一周三次慢跑，中间隔一天'
+  return [
+    `${none}，${advice}。`,
+    '每次 25 分钟上下，喘就走一段，能整句说话就对了。',
+    '[做：说一句「帮我排一周」]，我按你有空的日子来排。',
+  ]
 }
 
+/** What was run or lies behind is no plan's matter. */
+export const withoutPlan = (glance: Glance): string[] | null =>
+  /[跑练骑]了|上[次回]|上一[次回]|最近一次/.test(glance.question) ? null : emptyTold(glance)
+
 export const nothingOn = (glance: Glance): string[] | null => {
-  const [period] = read(glance).periods
-  if (period && !hasPlan(glance))
-    return (
-      stoppedTold(glance) ?? [
-        '慢跑 20 到 30 分钟，喘就走一段。',
-        `${period.name}没有排课，跑到能整句说话的速度就对了。`,
-        '[做：说一句「帮我排一周」]，我按你有空的日子来排。',
-      ]
-    )
-  const { kind } = read(glance)
-  if (!period || !hasPlan(glance)) return null
+  const { periods, kind } = read(glance)
+  const [period] = periods
+  if (!period) return null
+  if (!hasPlan(glance)) return emptyTold(glance)
   const ofKind = kind && ahead(glance).find(kind[1])
   return ofKind
     ? [`${period.name}没有${kind[2]}，下一次是${dueOfDay(ofKind, glance)}。`]
@@ -83,9 +106,7 @@ export function nextLine(glance: Glance, after = glance.today): string[] {
 
 /** 下一堂是明天的长距离 28 公里, and that the team meets where the runner hasn't signed up */
 export function besideFree(glance: Glance, day: DateKey): string[] {
-  const team = teamsOf(glance.world, glance.userId)
-    .flatMap((one) => sessionsOfTeam(glance.world, one, day, day))
-    .find(({ details }) => details?.name)
+  const [team] = ofTeam(glance, day, day)
   return [
     ...nextLine(glance, day > glance.today ? day : glance.today),
     ...(team ? [`队里那天有「${team.details!.name}」，你没有报名。`] : []),
@@ -108,9 +129,10 @@ export const paceInWords = (due: Due) => formatPaceText(paceOf(due)).replace(/(\
 export function beside(glance: Glance, dues: readonly Due[]): string[] {
   const run = dues.find(({ session }) => session.isRun)
   if (!run) return []
-  const site = figure(glance, 'injury.site')
-  if (situations.stopped!(glance)) return [`${site}还在停练，这堂先不跑。`, '[做：不疼的话，快走 20 分钟]。']
-  if (situations.injured!(glance))
+  const site = injuryFigures(glance).site
+  if (bodySituations.stopped(glance))
+    return [`${site}还在停练，这堂先不跑。`, '[做：不疼的话，快走 20 分钟]。']
+  if (bodySituations.injured(glance))
     return isHard(run.session)
       ? [`${site}还没好，快的先换成慢跑，疼过 3 分就停。`]
       : [

@@ -14,13 +14,14 @@ import {
 import { missedTold, onPlanTold, restTold } from './behind.ts'
 import { daysMeantTold } from './days.ts'
 import { withoutPlan } from './in-words.ts'
-import { hasPlan } from './meant.ts'
+import { duesMeant, hasPlan, isOfPastRace } from './meant.ts'
 import { asksWhichDay, read } from './times.ts'
 import {
   heartTold,
   hourTold,
   howTold,
   comparedTold,
+  mayLeaveTold,
   paceTold,
   raceBreakfastTold,
   startTold,
@@ -37,6 +38,12 @@ const nextOrFree = (glance: Glance) =>
       ? restTold(glance)
       : nextTold(glance)
 
+/** 下周五能不能歇, where something stands there */
+const mayRest = (glance: Glance) =>
+  /(能|可以).{0,4}歇/.test(glance.question) &&
+  read(glance).periods.some(({ of }) => of === 'day') &&
+  duesMeant(glance).length > 0
+
 type Teller = Tellers[string]
 
 /** Whoever has no plan hears what holds then; 下次团课 and what was run are others' matters. */
@@ -47,7 +54,7 @@ const orWithoutPlan =
 
 /** What is planned, the team's sessions among it */
 
-export const planTellers: Tellers = {
+const tellers: Tellers = {
   planned: daysMeantTold,
   'planned-next': orWithoutPlan(nextOrFree),
   'planned-left': orWithoutPlan(leftTold),
@@ -74,7 +81,16 @@ export const planTellers: Tellers = {
   'planned-how': howTold,
   'planned-why': whyTold,
   'planned-whether': whetherTold,
-  'planned-rest': orWithoutPlan((glance) => (read(glance).kind ? nextOrFree(glance) : restTold(glance))),
+  'planned-rest': orWithoutPlan((glance) =>
+    mayRest(glance) ? mayLeaveTold(glance) : read(glance).kind ? nextOrFree(glance) : restTold(glance),
+  ),
   'what-missed': missedTold,
   'on-plan': onPlanTold,
 }
+
+export const planTellers: Tellers = Object.fromEntries(
+  Object.entries(tellers).map(([name, teller]) => [
+    name,
+    (glance) => (isOfPastRace(glance) ? null : teller(glance)),
+  ]),
+)

@@ -9,6 +9,8 @@ export const KINDS: readonly Kind[] = [
     ({ session }) => session.name.includes('比赛配速'),
     '带比赛配速的课',
   ],
+  // 爬坡间歇 is one of these.
+  [/坡/, ({ session }) => session.name.includes('坡'), '坡跑'],
   [
     /(?<![中组])间歇/,
     ({ session }) =>
@@ -22,7 +24,6 @@ export const KINDS: readonly Kind[] = [
     ({ session }) => !session.isRun && /力量|下肢|臀|核心/.test(session.name),
     '力量课',
   ],
-  [/坡/, ({ session }) => session.name.includes('坡'), '坡跑'],
   [/节奏|阈值/, ({ session }) => /节奏|阈值|乳酸/.test(session.name), '节奏跑'],
   [/恢复跑/, ({ session }) => session.name.includes('恢复'), '恢复跑'],
   [
@@ -31,9 +32,9 @@ export const KINDS: readonly Kind[] = [
     '慢跑',
   ],
   [/有氧/, ({ session }) => session.name.includes('有氧'), '有氧跑'],
-  [/强度|硬课|硬的|重的|快的(?!话)/, ({ session }) => isHard(session), '强度课'],
+  [/强度|(配速|速度|快)课|硬课|硬的|重的|快的(?!话)/, ({ session }) => isHard(session), '强度课'],
   [/骑车|单车|自行车/, ({ session }) => /骑/.test(session.name), '骑车'],
-  ...['游泳', '瑜伽', '越野', '测试', '拉伸'].map((name): Kind => [
+  ...['游泳', '瑜伽', '越野', '测试', '拉伸', '变速', '法特莱克', '渐进'].map((name): Kind => [
     new RegExp(name),
     ({ session }) => session.name.includes(name),
     name,

@@ -23,6 +23,7 @@ import {
   LAST,
   OF_SAID,
   read,
+  sessionDayBefore,
   spanMeant,
 } from './times.ts'
 
@@ -32,13 +33,18 @@ import {
 export function ahead(glance: Glance): Due[] {
   // 二号本来有啥, after a draft for that day
   const all = /本来|原来|原先/.test(glance.question) ? wholeAhead(glance) : allAhead(glance)
-  return /自己(的|有|这|下)|我自己/.test(glance.question) ? all.filter((due) => !isOfTeam(due)) : all
+  return /自己(的|有|这|下)|我自己|没有?(计划|课表)/.test(glance.question)
+    ? all.filter((due) => !isOfTeam(due))
+    : all
 }
 
 const MONTHS_NEAR = 60
 /** 1 月哪几天是间歇, in December: no record answers what is planned. */
 export function asksOfPlan(glance: Glance): boolean {
   const { question, today } = glance
+  // 4×2500 每组配速
+  const isOfReps = /\d[×xX*乘]\d{3,4}/.test(question.replaceAll(' ', ''))
+  if (hasPlan(glance) && isOfReps && !/[跑练][了过完]|上[个周次]|昨|平均|最快/.test(question)) return true
   if (!hasPlan(glance) || /[跑练骑][了过]|完成|上[个周次]|去年|今年|\d{3}|平时|比赛成绩/.test(question))
     return false
   const named = periodsIn(question, today, 'future').filter(({ to }) => to >= today)
@@ -67,7 +73,7 @@ function isCalled({ session }: Due, question: string): boolean {
 /** 哪天跑 30 */
 export function kmCalled(question: string): number | undefined {
   const [, ...told] =
-    /(\d+(?:\.\d+)?)公里|(?:跑|个|那[次个堂])([1-4]\d)(?![\d号点分组秒天×x*])|(?<!\d)([1-4]\d)的/.exec(
+    /(\d+(?:\.\d+)?)公里|(?:跑|个|[那第][^\s]?[次个堂])([1-4]\d)(?![\d号点分组秒天×x*])|(?<!\d)([1-4]\d)的/.exec(
       question.replaceAll(' ', ''),
     ) ?? []
   const km = told.find(Boolean)
@@ -85,7 +91,7 @@ export function duesMeant(glance: Glance): Due[] {
   const found = called.length ? called : kind ? ofKind : onDays
   // 跑多快 after 下一次间歇在周三: of that one
   const isFurther = FURTHER.test(question)
-  const then = periods.length && !isFurther ? undefined : dayToldBefore(glance)
+  const then = periods.length && !isFurther ? undefined : sessionDayBefore(glance)
   const among = isFurther ? all.filter((due) => !kind || kind[1](due)) : found
   const ofThen =
     then && (isFurther || !/下一?[次个堂节回]/.test(question))
@@ -99,15 +105,26 @@ export function duesMeant(glance: Glance): Due[] {
 export const runMeant = (glance: Glance): Due | undefined => {
   const all = duesMeant(glance)
   // 配速呢 after 下个月最长一次在 1 月 24 日
-  const then = read(glance).periods.some(({ of }) => of === 'day') ? undefined : dayToldBefore(glance)
+  const then = read(glance).periods.some(({ of }) => of === 'day') ? undefined : sessionDayBefore(glance)
   const ofThen = then ? all.filter((due) => isWithin(due, then)) : []
   // 明天跑完，周一还跑吗
   const dues = /完.{0,6}(还|再)/.test(glance.question) ? [...all].reverse() : ofThen.length ? ofThen : all
   return dues.find(({ session }) => session.isRun) ?? dues[0]
 }
 
+/** 我 2 月那场马拉松配速多少 asks of a race that was run, where none is planned then. */
+export function isOfPastRace(glance: Glance): boolean {
+  const { periods } = read(glance)
+  return (
+    /那[场次].{0,4}(比赛|马拉松|半马|全马)|(比赛|马拉松|半马|全马)那[场次]/.test(glance.question) &&
+    !ahead(glance).some(
+      (due) => due.session.isRace && (!periods.length || periods.some((period) => isWithin(due, period))),
+    )
+  )
+}
+
 /** Somebody without a plan gets the advice that holds for everybody. */
-export const hasPlan = (glance: Glance) => allAhead(glance).length > 0
+export const hasPlan = (glance: Glance) => ahead(glance).length > 0
 
 const EXCEPTED = /除了?([^，。\s]{2,6})/
 /** 除了周日, 除了长跑 */
@@ -154,7 +171,9 @@ export function sessionsAsked(glance: Glance): Asked {
   const least = leastKm(glance) || (isOfSaid ? kmAtLeast(headSaid(glance)) : 0)
   const isOfAll = /课|练|堂|节(?!奏)/.test(question)
   const isOfMore = isOfSaid || least > 0 || /[一总]共/.test(question) || AFTER_NAMED.test(question)
-  const span = spanMeant(glance) ?? (isOfMore ? undefined : periods[0]) ?? eachWeek(glance)
+  // 周四是力量日吗，那哪天是
+  const isOfOtherDay = periods[0]?.of === 'day' && /[？?吗日]\s*那?是?哪天/.test(question)
+  const span = spanMeant(glance) ?? (isOfMore || isOfOtherDay ? undefined : periods[0]) ?? eachWeek(glance)
   const dues = withoutExcepted(ahead(glance), glance).filter(
     (due) =>
       !due.session.isRace &&
@@ -174,9 +193,10 @@ export interface Chosen {
 }
 
 /** Of several the one that it asks for: 再下一个 comes after the one that was talked of, 第三个 is the third. */
-export function chosenOf(glance: Glance, { dues, kind, least }: Asked): Chosen {
+export function chosenOf(glance: Glance, { dues, kind, least, span }: Asked): Chosen {
   const { question } = glance
-  const among = kind || least ? dues : ahead(glance)
+  // 明年第一次跑步
+  const among = kind || least || span ? dues : ahead(glance)
   const that = asksWhichDay(glance) && dayToldBefore(glance)
   if (that) return { due: among.find((due) => isWithin(due, that)), which: '那一次' }
   const named = read(glance).periods.find(({ of }) => of === 'day')?.from

@@ -6,6 +6,7 @@ import { dayText, spaced } from '../../../figures/words.ts'
 import { createWorld } from '../../../index.ts'
 import { sampleId } from '../../../people.ts'
 import { told } from '../index.ts'
+import { sessionFigures } from './asked-next.ts'
 
 const world = createWorld()
 const now = glanceAt(world, sampleId.runner)
@@ -47,4 +48,32 @@ test('all that is asked of a day stands in the first sentence', () => {
   const before = shiftDateKey(day, -1)
   const isFree = planned.every((due) => due.day !== before)
   expect(answer('planned-rest', `${before}休息吗`)).toContain(isFree ? '没有课' : '有课')
+})
+
+test('what is asked next is of the session that he has just named, also where it came second', () => {
+  const { day, session } = planned.find(
+    (due) => due.session.facts.reps && due.session.facts.warmup && !due.session.name.includes('坡'),
+  )!
+  const said = `先歇着。\n\n下一堂是${spaced(dayText(day, now.today))}的 ${spaced(inWords(session))}。`
+  const next = sessionFigures(glanceAt(world, sampleId.runner, { said }))
+  for (const side of ['pace', 'warmup', 'rest', 'time', 'why'])
+    expect(next[side]).toContain(spaced(inWords(session)))
+  // Who has no plan gets what holds for everybody.
+  expect(sessionFigures(glanceAt(world, sampleId.newcomer)).pace).toContain('能整句说话')
+})
+
+test('who has nothing planned hears that first, and who mustn’t run that the team’s session isn’t for them', () => {
+  const first = (name: keyof typeof sampleId, teller: string, question: string) =>
+    told(glanceAt(world, sampleId[name], { question }), teller)![0]
+  expect(first('newcomer', 'planned', '我的计划是啥样的')).toMatch(/^你还没有课表/)
+  expect(first('newcomer', 'planned-next', '我第一次课是哪天')).toMatch(/^你还没有课表/)
+  expect(first('member', 'planned-next', '我下一节课是啥')).toMatch(/^你还没有课表.*停练/)
+  expect(first('member', 'planned-count', '下周还有几次课')).toMatch(/^下周没有排课.*停练/)
+})
+
+test('a race that was run is no session to come, and the last that is planned needn’t be the last before the race', () => {
+  const month = Number(now.today.slice(5, 7))
+  const asked = `我${month > 1 ? month - 1 : 12}月那场马拉松配速多少`
+  expect(told(glanceAt(world, sampleId.runner, { question: asked }), 'planned-pace')).toBeNull()
+  expect(answer('planned-next', '最后一次长距离是哪天')).toMatch(/^排好的里面，最后一次.*\n\n课表只排到/)
 })

@@ -1,14 +1,18 @@
 import { sumOf } from '../../../../src/lib/checks.ts'
 import { type DateKey, mondayOf, shiftDateKey } from '../../../../src/lib/time.ts'
+import { formatClockDuration } from '../../../../src/training/format.ts'
 import { quantityText } from '../../../../src/training/quantities.ts'
 import { repsText } from '../../../../src/training/session/reps.ts'
+import { strengthPlanOf } from '../../../../src/training/workout/targets.ts'
 import { type Glance, runsOfDays } from '../../../figures/glance.ts'
+import { bodySituations, injuryFigures } from '../../../figures/body.ts'
+import { hoursFigures } from '../../../figures/hours.ts'
+import { meFigures } from '../../../figures/ability.ts'
 import { type Due, inWords, isHard, isInMorning, isOfTeam } from '../../../figures/plan.ts'
 import { type Period, periodsIn } from '../../../figures/periods.ts'
 import { nextRace } from '../../../figures/races.ts'
 import { dayText, numberIn } from '../../../figures/words.ts'
 import { dayOf, isRun, kilometresOf } from '../../../runs/activity.ts'
-import { figure, situations } from '../../figures.ts'
 import { scriptWithId } from '../../scripts.ts'
 import { kmText } from '../records.ts'
 import { ownRecords } from '../runs.ts'
@@ -20,18 +24,37 @@ import { isWithin, read, spanMeant } from './times.ts'
 
 /** One session: how fast, how long, when, how, and what for */
 
+/** 一组跑几分钟: what its pace makes of each repetition */
+function repTimeTold(glance: Glance, due: Due): string[] | null {
+  const [step] = due.session.facts.reps?.[0]?.steps ?? []
+  const metres = step && Number(step.value) * (step.unit === '公里' ? 1000 : step.unit === '米' ? 1 : 0)
+  const paces = [...paceInWords(due).matchAll(/(\d+):(\d\d)/g)]
+  if (!metres || !paces.length) return null
+  const times = paces.map(([, minutes, seconds]) =>
+    formatClockDuration(Math.round(((Number(minutes) * 60 + Number(seconds)) * metres) / 1000)),
+  )
+  return [
+    `每组${times.join('–')}，${dueOfDay(due, glance)}按${paceInWords(due)}跑。`,
+    ...beside(glance, [due]).slice(0, 1),
+  ]
+}
+
 export function paceTold(glance: Glance): string[] | null {
   const due = runMeant(glance)
   if (!due) return nothingOn(glance)
+  const ofRep =
+    /[组个趟].{0,6}(几分钟|几秒|多少秒|几分几秒|多长时间)|几分几秒/.test(glance.question) &&
+    repTimeTold(glance, due)
+  if (ofRep) return ofRep
   const pace = paceInWords(due)
-  const easy = figure(glance, 'me.easyPace')
+  const easy = meFigures(glance).easyPace
   if (!pace && isOfTeam(due) && /长距离|长跑/.test(due.session.name) && easy)
     return [`${easy}，${dueOfDay(due, glance)}没写配速，按轻松跑来。`, '能整句说话就对了，后半程也别追。']
   if (!pace && due.session.name.includes('坡'))
     return [`不看配速，${dueOfDay(due, glance)}按八九成力跑。`, '最后一趟还能跟第一趟一样快，力气就用对了。']
   if (!pace) return null
-  const site = figure(glance, 'injury.site')
-  const hint = situations.injured!(glance)
+  const site = injuryFigures(glance).site
+  const hint = bodySituations.injured(glance)
     ? `不过${site}还没好，${isHard(due.session) ? '先按慢跑来' : '慢一点、只跑一半'}，疼过 3 分就停。`
     : isHard(due.session)
       ? '第一组宁可慢 3 秒，最后一组还跑得出来就对了。'
@@ -42,8 +65,8 @@ export function paceTold(glance: Glance): string[] | null {
 export function heartTold(glance: Glance): string[] | null {
   const due = runMeant(glance)
   if (!due) return nothingOn(glance)
-  const easy = figure(glance, 'me.easyHr')
-  const fast = figure(glance, 'me.thresholdHr')
+  const easy = meFigures(glance).easyHr
+  const fast = meFigures(glance).thresholdHr
   if (isHard(due.session))
     return fast
       ? [
@@ -84,25 +107,35 @@ const BEFORE_AND_AFTER = 20
 const clockText = (minutes: number) =>
   `${Math.floor(minutes / 60)}:${String(Math.floor(minutes % 60)).padStart(2, '0')}`
 
-/** 十点要去接人，最晚几点出门 */
+const CLOCK = /(\d{1,2}|十[一二]?|[一二两三四五六七八九])[点:：](半)?(\d\d)?/g
+/** Minutes since midnight of each hour that it names */
+const clocksIn = (text: string): number[] =>
+  [...text.matchAll(CLOCK)].map(([, hours = '', half, minutes]) => {
+    const hour = hours.startsWith('十') ? 10 + (hours[1] ? numberIn(hours[1]) : 0) : numberIn(hours)
+    const isLate = /下午|晚上|晚饭|傍晚/.test(text) && hour < 12
+    return (hour + (isLate ? 12 : 0)) * 60 + (half ? 30 : Number(minutes ?? 0))
+  })
+
+/** 十点要去接人，最晚几点出门; 六点半跑，九点半要走，来得及吗 */
 export function startTold(glance: Glance): string[] | null {
-  const text = glance.question.replaceAll(/\s/g, '')
-  const [, hours, half, minutes] =
-    /(\d{1,2}|十[一二]?|[一二两三四五六七八九])[点:：](半)?(\d\d)?/.exec(text) ?? []
+  const clocks = clocksIn(glance.question.replaceAll(/\s/g, '')).sort((one, other) => one - other)
+  const [end, begun] = [clocks.at(-1), clocks.length > 1 ? clocks[0]! : null]
   const due = runMeant(glance)
-  if (!hours || !due) return null
-  const hour = hours.startsWith('十') ? 10 + (hours[1] ? numberIn(hours[1]) : 0) : numberIn(hours)
-  const isLate = /下午|晚上|晚饭|傍晚/.test(text) && hour < 12
-  const end = (hour + (isLate ? 12 : 0)) * 60 + (half ? 30 : Number(minutes ?? 0))
+  if (end === undefined || !due) return null
   const lasts = minutesOf(due)
   const start = Math.floor((end - lasts - BEFORE_AND_AFTER) / 5) * 5
   if (!lasts || start < 0) return null
-  const shorter = situations.injured!(glance) && !isHard(due.session)
+  if (begun !== null)
+    return [
+      `${begun <= start ? '来得及' : '来不及'}，${clockText(begun)} 出门，${clockText(Math.ceil((begun + lasts) / 10) * 10)} 前后跑完。`,
+      `${dueOfDay(due, glance)}大约要${inHours(lasts)}，洗澡换衣服再留 20 分钟。`,
+    ]
+  const shorter = bodySituations.injured(glance) && !isHard(due.session)
   const later = Math.floor((end - lasts / 2 - BEFORE_AND_AFTER) / 5) * 5
   return [
     `最晚 ${clockText(start)} 出门，${dueOfDay(due, glance)}大约要${inHours(lasts)}。`,
     ...(shorter
-      ? [`${figure(glance, 'injury.site')}还没好，只跑一半的话，${clockText(later)} 出门也来得及。`]
+      ? [`${injuryFigures(glance).site}还没好，只跑一半的话，${clockText(later)} 出门也来得及。`]
       : []),
     '回来洗澡换衣服，留了 20 分钟。',
   ]
@@ -161,6 +194,12 @@ export function comparedTold(glance: Glance): string[] | null {
   const asksMore = !isOpen && /多|重|累|涨|加量/.test(asked)
   const asksLess = !isOpen && /减量|恢复周|轻|少|松/.test(asked)
   const isSo = asksMore ? next - now >= 1 : next < now * 0.9
+  // 那下周要减吗
+  if (/要.{0,4}减/.test(question) && bodySituations.injured(glance))
+    return [
+      `要，${injuryFigures(glance).site}没好，${one.name}先只跑一半；排的是${kmText(next)}。`,
+      `[做：说一句「${one.name}量减一点」]，我拟给你看。`,
+    ]
   const word = asksMore || asksLess ? (isSo ? '是，' : '不是，') : ''
   return [
     `${word}${one.name}${kmText(next)}，${compared}。`,
@@ -179,10 +218,22 @@ export function hourTold(glance: Glance): string[] | null {
       `早上跑，七点前后出门最舒服，${dueOfDay(due, glance)}排在上午。`,
       '具体几点你自己定，出门前两小时起来吃点东西。',
     ]
-  const usual = figure(glance, 'hours.usual')
+  const usual = hoursFigures(glance).usual
   return [
     `几点跑你自己定，${dueOfDay(due, glance)}没有写时间。`,
     ...(usual ? [`你平时多半${usual}出门，照旧就行。`] : []),
+  ]
+}
+
+/** 周一的力量课做什么 */
+function exercisesTold({ today }: Glance, due: Due): string[] | null {
+  const { details } = due.session.plan
+  const exercises = strengthPlanOf(details?.trainTask, details?.activityType)?.exercises ?? []
+  const [first] = exercises
+  if (!first) return null
+  return [
+    `${dayText(due.day, today)}的${due.session.name}做${exercises.map(({ name }) => name).join('、')}，每样${first.sets}组。`,
+    '最后两下吃力、动作不变形，重量就对了；哪样疼就跳过。',
   ]
 }
 
@@ -190,7 +241,7 @@ export function howTold(glance: Glance): string[] | null {
   const due = runMeant(glance)
   if (!due) return nothingOn(glance)
   const { name, facts, isRun: runs } = due.session
-  if (!runs) return null
+  if (!runs) return exercisesTold(glance, due)
   const { warmup, cooldown, reps, recovery, isJogged, stretch } = facts
   const pace = paceInWords(due)
   const rests = recovery ? `，中间${isJogged ? '慢跑' : '歇'}${quantityText(recovery)}` : ''
@@ -212,7 +263,7 @@ export function howTold(glance: Glance): string[] | null {
       `没有，${dayText(due.day, glance.today)}从头到尾都慢跑${pace && `，${pace}`}。`,
       ...beside(glance, [due]).slice(0, 1),
     ]
-  const isOfRest = /中间|组间|之间|每组.{0,4}(歇|休息)|歇多[久长]/.test(glance.question) && recovery
+  const isOfRest = /中间|组间|之间|(每组|间歇).{0,4}(歇|休)|歇多[久长]/.test(glance.question) && recovery
   if (isOfRest)
     return [
       `中间${isJogged ? '慢跑' : '歇'}${quantityText(recovery)}，${dueOfDay(due, glance)}都这样。`,
@@ -233,7 +284,7 @@ export function howTold(glance: Glance): string[] | null {
   return [
     `${dayText(due.day, glance.today)}${whole}。`,
     ...strides,
-    ...(situations.injured!(glance) ? [first] : pace ? [`快的那段${pace}，第一组宁可慢 3 秒。`] : []),
+    ...(bodySituations.injured(glance) ? [first] : pace ? [`快的那段${pace}，第一组宁可慢 3 秒。`] : []),
   ]
 }
 
@@ -249,12 +300,23 @@ const PURPOSES: [name: RegExp, purpose: string, why: string][] = [
   [/有氧|轻松|慢跑/, '攒耐力', '慢跑占了一周的大半，快的才练得动。'],
 ]
 
+/** 为什么今天没安排 */
+function whyFreeTold(glance: Glance, { from, name }: Period): string[] | null {
+  const next = ahead(glance).find(({ day }) => day > from)
+  return next
+    ? [`留着腿给${dueOfDay(next, glance)}，${name}就空着。`, '前几天练的，也要歇着的时候才收得进去。']
+    : null
+}
+
 export function whyTold(glance: Glance): string[] | null {
+  const { periods, kind } = read(glance)
+  const [period] = periods
   const due = duesMeant(glance)[0]
+  if (!due && !kind && period?.of === 'day' && hasPlan(glance)) return whyFreeTold(glance, period)
   const purpose = due && PURPOSES.find(([name]) => name.test(due.session.name))
   if (!due) {
     // 周四这个节奏跑是练啥的, where none stands there
-    const general = PURPOSES.find(([name]) => name.test(read(glance).kind?.[2] ?? ''))
+    const general = PURPOSES.find(([name]) => name.test(kind?.[2] ?? ''))
     const [none] = nothingOn(glance) ?? []
     return general ? [`${general[1]}。`, general[2], ...(none ? [none] : [])] : none ? [none] : null
   }
@@ -268,11 +330,8 @@ function freeTold(glance: Glance): string[] | null {
   const { periods, kind, rest } = read(glance)
   const [period] = periods
   if (!period || period.of !== 'day' || kind) return null
-  if (situations.injured!(glance))
-    return [
-      `最多慢跑半小时，${figure(glance, 'injury.site')}还没好。`,
-      `${period.name}没有排课，本来是歇的。`,
-    ]
+  if (bodySituations.injured(glance))
+    return [`最多慢跑半小时，${injuryFigures(glance).site}还没好。`, `${period.name}没有排课，本来是歇的。`]
   const longest = Math.max(0, ...runsOfDays(glance, 28).map(({ entry }) => entry.distanceKm ?? 0))
   const [, wanted] = /(?<!\d)(\d{1,2})(?=公里|k|[吧行可以不吗\s]|$)/i.exec(rest) ?? []
   if (!longest) return null
@@ -284,13 +343,13 @@ function freeTold(glance: Glance): string[] | null {
 }
 
 export const MAY_LEAVE_OUT =
-  /不(跑|练|去|做|上)(也|都)?(行|可以|成|要紧|没事)|能不(跑|练|去|做)|可以不|(偷|躲)个?懒|(逃|翘|跳过)/
+  /不(跑|练|去|做|上)(也|都)?(行|可以|成|要紧|没事)|能不(跑|练|去|做)|(可以|能).{0,6}(不(跑|练|去)|歇)|可以不|(偷|躲)个?懒|(逃|翘|跳过)/
 
 /** 周四能不跑吗 */
 function leftOutTold(glance: Glance, due: Due): string[] {
   const whole = dueOfDay(due, glance)
   const isKey = isHard(due.session) || /长距离|长跑/.test(due.session.name)
-  const site = situations.injured!(glance) ? figure(glance, 'injury.site') : null
+  const site = bodySituations.injured(glance) ? injuryFigures(glance).site : null
   return [
     site
       ? `能，${whole}歇掉正好，${site}还没好。`
@@ -328,12 +387,15 @@ export function whetherTold(glance: Glance): string[] | null {
       ...(isOfTeam(there) ? [] : ['[做：说一句「换成慢跑」]，我改给你看。']),
     ]
   if (!due) return freeTold(glance) ?? nothingOn(glance)
-  if (MAY_LEAVE_OUT.test(glance.question) && !situations.stopped!(glance)) return leftOutTold(glance, due)
+  if (MAY_LEAVE_OUT.test(glance.question) && !bodySituations.stopped(glance)) return leftOutTold(glance, due)
   const whole = dueOfDay(due, glance)
-  const site = figure(glance, 'injury.site')
-  if (situations.stopped!(glance)) return [`不跑，${site}还在停练。`, `${whole}先放着，不用补。`]
+  const site = injuryFigures(glance).site
+  // 周三那课能在跑步机上做吗
+  if (/跑步机|健身房|室内/.test(glance.question) && !bodySituations.stopped(glance))
+    return ['行，坡度调到 1%，照原来的时间跑，旁边放瓶水。', ...beside(glance, [due]).slice(0, 1)]
+  if (bodySituations.stopped(glance)) return [`不跑，${site}还在停练。`, `${whole}先放着，不用补。`]
   if (!due.session.isRun) return [`做，${whole}照排的来，疼就停。`, '没空的话少一次也行，不用补。']
-  if (situations.injured!(glance))
+  if (bodySituations.injured(glance))
     return isHard(due.session)
       ? [
           `快的先不上，${whole}换成慢跑。`,

@@ -1,10 +1,9 @@
 import { type DateKey, mondayOf, shiftDateKey } from '../../../../src/lib/time.ts'
 import { type Glance, once } from '../../../figures/glance.ts'
 import { type Period, periodsIn, withoutPeriods } from '../../../figures/periods.ts'
-import { type Due } from '../../../figures/plan.ts'
-import { nextRace } from '../../../figures/races.ts'
+import { type Due, wholeAhead } from '../../../figures/plan.ts'
+import { nextRace, raceFigures } from '../../../figures/races.ts'
 import { numberIn } from '../../../figures/words.ts'
-import { figure } from '../../figures.ts'
 import { untilThen } from '../../which-session.ts'
 import { type Kind, kindIn } from './kinds.ts'
 
@@ -46,9 +45,19 @@ export const dayToldBefore = (glance: Glance) =>
     .days.filter(({ of }) => of === 'day')
     .at(-1)
 
+/** The day of the session that he named last, which needn't stand in his first sentence: 今天休息。下一堂是明天的长距离 */
+export const sessionDayBefore = once((glance): Period | undefined => {
+  const hasSession = (period: Period) =>
+    period.of === 'day' && wholeAhead(glance).some((due) => isWithin(due, period))
+  return (
+    toldBefore(glance).days.filter(hasSession).at(-1) ??
+    periodsSaid(glance.said ?? '', glance.today).find(hasSession)
+  )
+})
+
 /** 哪天, after 下个月最长一次 31 公里，在 1 月 24 日 */
 export const asksWhichDay = (glance: Glance): boolean =>
-  /^(那|是|在)*(哪天|哪一天|几号|周几|啥时候|什么时候)[啊呢嘛？?]*$/.test(glance.question.trim()) &&
+  /(^|\s)(那|是|在)*(哪天|哪一天|几号|周几|啥时候|什么时候)[啊呢嘛？?]*$/.test(glance.question.trim()) &&
   dayToldBefore(glance) !== undefined
 
 const DAYS_AFTER = 60
@@ -64,6 +73,9 @@ function withDaysAround(period: Period & { end: number }, question: string, toda
     const [from, to] = [shiftDateKey(period.to, -7), shiftDateKey(period.to, -1)]
     return { from, to, name: `${period.name.replace(/前$/, '')}前几天`, of: 'days' }
   }
+  // 从明天起一周
+  if (period.of === 'day' && /^(起|开始)的?[一1]个?周/.test(question.slice(period.end)))
+    return { from: period.from, to: shiftDateKey(period.from, 6), name: `${period.name}起一周`, of: 'days' }
   const [, place] = /^的?第([二三四2-4])个?周/.exec(question.slice(period.end)) ?? []
   if (period.of === 'month' && place) {
     const from = mondayOf(shiftDateKey(period.from, 7 * (numberIn(place) - 1)))
@@ -166,11 +178,12 @@ export function spanOfRace(glance: Glance): Period | undefined {
     name,
     of: 'days',
   })
+  const figures = raceFigures(glance)
   if (/减量(期|周)?(之|以)?前|到减量/.test(question))
-    return until(Number(figure(glance, 'race.taperDays')) + 1, '减量前')
+    return until(('taperDays' in figures ? Number(figures.taperDays) : 0) + 1, '减量前')
   if (/赛前(最后)?(一|那)?个?周|赛前[七7]天/.test(question))
     return until(1, '赛前一周', shiftDateKey(race.date, -7))
-  if (/(赛|马拉松|[全半春]马)(之|以)?前|到比赛|离比赛/.test(question)) return until(1, '赛前')
+  if (/(赛|马拉松|[全半春]马)(之|以)?前|(到|离)(比赛|开跑|开赛)/.test(question)) return until(1, '赛前')
   if (/(比赛|赛)(那|当)?一?周/.test(question)) {
     const from = mondayOf(race.date)
     return { from, to: shiftDateKey(from, 6), name: '比赛那周', of: 'week' }
@@ -198,8 +211,8 @@ export function spanMeant(glance: Glance): Period | undefined {
 }
 
 /** 一周跑几天: as in the next whole one */
-export function eachWeek({ question, today }: Glance): Period | undefined {
+export const eachWeek = once(({ question, today }: Glance): Period | undefined => {
   if (!/(?<![上下这本第])[一每]个?周(?![一二三四五六日天])/.test(question)) return undefined
   const from = shiftDateKey(mondayOf(today), 7)
   return { from, to: shiftDateKey(from, 6), name: '一周', of: 'week' }
-}
+})

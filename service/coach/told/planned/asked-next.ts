@@ -1,0 +1,65 @@
+import { quantityText } from '../../../../src/training/quantities.ts'
+import { bodySituations, injuryFigures } from '../../../figures/body.ts'
+import type { Glance } from '../../../figures/glance.ts'
+import { spaced } from '../../../figures/words.ts'
+import { kmText } from '../records.ts'
+import { daysMeantTold } from './days.ts'
+import { dueOfDay } from './in-words.ts'
+import { duesMeant, hasPlan, runMeant } from './meant.ts'
+import { heartTold, hourTold, howTold, paceTold, timeTold, whyTold } from './session.ts'
+import { sessionDayBefore } from './times.ts'
+
+/** Whoever is hurt runs less than what stands there. */
+function muchTold(glance: Glance): string[] | null {
+  const km = runMeant(glance)?.session.km
+  return km && bodySituations.injured(glance)
+    ? [`${kmText(km)}，${injuryFigures(glance).site}没好，先跑一半就回。`]
+    : daysMeantTold(glance)
+}
+
+/** 几组, 几趟 */
+function setsTold(glance: Glance): string[] | null {
+  const due = runMeant(glance)
+  const [first] = due?.session.facts.reps ?? []
+  const [step] = first?.steps ?? []
+  return first && step ? [`${first.count}组，每组${quantityText(step)}，${dueOfDay(due!, glance)}。`] : null
+}
+
+/** What is asked next of the session that he has just named, and what holds where that has none of it */
+const SIDES: Record<
+  string,
+  [question: string, tell: (glance: Glance) => string[] | null, otherwise: string]
+> = {
+  pace: ['配速', paceTold, '能整句说话的速度，觉得喘就再慢一点。'],
+  heart: ['心率', heartTold, '不用看心率，能整句说话就对。'],
+  warmup: ['热身', howTold, '不用另外热身，开头跑慢点就是。'],
+  rest: ['中间歇多久', howTold, '中间不用歇，一口气慢慢跑完；喘了就走一分钟。'],
+  time: ['多久', timeTold, '半小时上下。'],
+  end: ['几点跑完', timeTold, '出门半小时后就能回来。'],
+  hour: ['几点', hourTold, '几点跑你自己定，离睡觉留出两小时就行。'],
+  sets: ['几组', setsTold, '不分组，一口气慢慢跑完。'],
+  much: ['多少公里', muchTold, '一次 20 到 40 分钟就够，三公里也算数。'],
+  how: ['怎么跑', howTold, '慢慢跑，能整句说话就对。'],
+  why: ['为什么', whyTold, '累的课要两天左右才缓过来，隔着慢的日子，快的才跑得动。'],
+  before: ['前一天', daysMeantTold, '前一天慢跑半小时或者歇着，早睡。'],
+  after: ['第二天', daysMeantTold, '第二天只慢跑或者歇，腿不沉了再上快的。'],
+}
+
+/** Where his last answer named none, the session of the question that is talked of */
+function saidOf(glance: Glance): string | null {
+  const [due] = sessionDayBefore(glance) ? [] : duesMeant(glance)
+  return due ? dueOfDay(due, glance) : glance.said
+}
+
+/** Only what is asked for is reckoned. */
+export function sessionFigures(glance: Glance): Record<string, string> {
+  const figures = {}
+  for (const [name, [question, tell, otherwise]] of Object.entries(SIDES))
+    Object.defineProperty(figures, name, {
+      get: () =>
+        ((hasPlan(glance) ? tell({ ...glance, question, said: saidOf(glance) }) : null) ?? [otherwise])
+          .map(spaced)
+          .join('\n\n'),
+    })
+  return figures
+}
