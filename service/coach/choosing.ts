@@ -121,6 +121,9 @@ function meantUndenied(question: string): readonly Meant<Script>[] {
   return mayMislead && rest !== question && rest ? meaningOf(rest) : meant
 }
 
+/** 都躺三天了 tells of what is over, and wishes for nothing. */
+const TELLS_SPAN = /了[\d一二两三四五六七八九十几半]+个?(天|周|月|年|星期|礼拜|多月)了?$/
+
 const judged = new Map<string, readonly Meant<Script>[]>()
 const MOST_KEPT = 500
 
@@ -137,6 +140,7 @@ function judge(question: string): readonly Meant<Script>[] {
   const change = changed && changed.likelihood > surely ? changed.of : undefined
   let left = 1
   const likely = meant.filter(({ of, likelihood }) => {
+    if (of.does && TELLS_SPAN.test(question)) return false
     const isLikely =
       of === change ||
       likelihood > (of.does ? surely : of.isExact ? SURE : isUrgent(of) ? ALARMING : LIKELY) ||

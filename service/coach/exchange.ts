@@ -24,7 +24,7 @@ import { citedIn, sourceOf } from './passages.ts'
 import { isSameQuestion, isUrgent, questionForms, scriptWithId, type Script } from './scripts.ts'
 import { subjectOf } from './subject.ts'
 import { answerOfTeam, ASKS_OF_TEAM } from './teammates.ts'
-import type { Read } from './going-on.ts'
+import { namesChange, type Read } from './going-on.ts'
 import { readInDanger, readInTalk } from './talk-so-far.ts'
 import { readTools, type Reading } from './tools.ts'
 
@@ -272,12 +272,12 @@ function otherwise(
   const isLost = said.length > 0 && heard.plan.script.id === 'fallback'
   if (!isLost && !isSaidAgain(heard)) return heard
   const other = alone()
-  // 还是照旧 after a run that he judged keeps no draft.
+  // 都躺三天了 wishes for no change.
   const { script: found } = other.plan
   const isUnderstood =
     !isSaidAgain(other) &&
     found.id !== 'fallback' &&
-    found.does !== 'keep' &&
+    (!found.does || namesChange(other.question)) &&
     (scriptsMeant(other.question)[0]?.likelihood ?? 0) > GUESSED
   const oneFigure =
     (isLost ? null : figureSaid(heard.reply.text, other.question)) ?? partSaid(said, other.question)

@@ -4,6 +4,8 @@ import { createWorld } from '../index.ts'
 import { sampleId } from '../people.ts'
 import { newConversation } from './conversation.ts'
 import { exchangeFor, recordOfReply } from './exchange.ts'
+import { amountSaid } from './reading/amount-wanted.ts'
+import { causeSaid } from './reading/cause-said.ts'
 import { limitSaid } from './reading/limit-said.ts'
 import { partSaid } from './reading/part-said.ts'
 
@@ -40,6 +42,23 @@ test('what goes on is of what was talked of, even before the last answer, and no
   expect(again).toMatch(/要吃/)
 })
 
+test('how long is answered by what lasts so long, and why by what was said last', () => {
+  const [, , heals] = talk('膝盖外侧疼', '泡沫轴滚哪儿', '一般多久能好')
+  expect(heals).toMatch(/周|月/)
+  const [, , why] = talk('节奏跑一次跑多久', '一周两次呢', '为什么')
+  expect(why).toMatch(/缓过来/)
+})
+
+test.each([
+  ['可我吃完两小时才跑的', /^那就不是吃得太近，再看别的：喝得太急，或者起跑太快/],
+  ['我一上来就冲了', /^那多半就是开头快了/],
+  ['我水喝得挺多的', /^那就不是水喝少了，吃得太近/],
+  ['跑多久合适', /^null$/],
+])('%s, after three causes of a stitch', (text, expected) => {
+  const why = ['吃得太近、喝得太急，或者起跑太快。']
+  expect(String(causeSaid(text, { why, said: [] }, true))).toMatch(expected)
+})
+
 test('whoever collapsed is still the matter when he wants to drive home', () => {
   expect(talk('有个队员跑完晕倒了', '醒了 说没事 想自己开车回去')[1]).toMatch(/急诊|120/)
 })
@@ -48,6 +67,12 @@ test('of his own words he says again only the part that speaks of what is asked'
   const said = ['一周一次最稳，恢复得快可以两次，中间隔三天。\n\n心肺跟得上，肌腱补得慢。']
   expect(partSaid(said, '两次行不行')).toBe('恢复得快可以两次，中间隔三天。')
   expect(partSaid(said, '那游泳呢')).toBeNull()
+})
+
+test('an amount that he has just told is told again', () => {
+  const said = ['先在屋里走半天，不磨就行。\n\n[做：头一次跑 5 公里以内]。']
+  expect(amountSaid(said, '先跑多少公里')).toBe('头一次跑 5 公里以内。')
+  expect(amountSaid(said, '多少钱')).toBeNull()
 })
 
 test.each([

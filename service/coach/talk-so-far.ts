@@ -1,5 +1,5 @@
 import type { Glance } from '../figures/glance.ts'
-import { withoutPeriods } from '../figures/periods.ts'
+import { periodsIn, withoutPeriods } from '../figures/periods.ts'
 import { spaced } from '../figures/words.ts'
 import { leavesOf } from './answers.ts'
 import { scriptsMeant } from './choosing.ts'
@@ -181,7 +181,10 @@ function ofFigure(talk: Talk, standing: number): Read | null {
   if (alone?.of.does && alone.likelihood > 0.95) return null
   // 我当时有写吗 is looked up by itself.
   const isOther = alone?.of.tells !== undefined && alone.of.tells !== 'figures' && alone.of.id !== 'own-run'
-  if (isOther && standing > SURE_TO_STAND) return null
+  // 有几次是慢跑, after last week's runs, speaks of nothing planned.
+  const isStillPast =
+    alone?.of.tells?.startsWith('planned') && !periodsIn(talk.text, talk.glance.today, 'future').length
+  if (isOther && !isStillPast && standing > SURE_TO_STAND) return null
   const ofRun = tellsFigures(talk) ? runNext(talk) : null
   if (ofRun) return ofRun
   const isOfFigures =
@@ -260,9 +263,17 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
 
   const script = scriptWithId(topic)
   const both = scriptsMeant(`${before} ${text}`)
-  // 走路都 120 了 sounds like a danger only where nothing was said before it.
+  const ofBoth = both[0]?.of
+  // 按下去有一个点特别疼 is one together with what was said before it,
+  const isOneTogether =
+    ofBoth && isUrgent(ofBoth) && ofBoth !== script && meant.some(({ of }) => of === ofBoth)
+  if (isOneTogether) return asking(`${before} ${text}`)
+  // and 走路都 120 了 sounds like one only where nothing was; 走路不疼 never is.
   const isDanger =
-    alone && isUrgent(alone.of) && (alone.likelihood > SURE || isUrgent(both[0]?.of ?? alone.of))
+    alone &&
+    isUrgent(alone.of) &&
+    !/不(怎么|咋|太)?[疼痛]/.test(text) &&
+    (alone.likelihood > SURE || isUrgent(ofBoth ?? alone.of))
   if (isDanger) return asking(text)
   // 醒了，想自己开车回去 is still of whoever collapsed.
   const isStillDanger = isUrgent(script) && both[0]?.of === script && (alone?.likelihood ?? 0) < SURE
@@ -292,6 +303,14 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   const left = text.length < SHORT_DAY && leavesOf({ ...own, question: before }, script)
   const ofDay = left ? verdictOn(glance, left) : null
   if (ofDay) return { question: text, side: { script, answers: [{ say: [ofDay] }] } }
+  // 那明天还照跑吗, after a figure or an ache, is of what stands on that day.
+  const isOfDay =
+    (script.tells || script.isOfBody) &&
+    !isUrgent(script) &&
+    alone?.of.id === 'whether-ahead' &&
+    alone.likelihood > SURE &&
+    periodsIn(text, own.today, 'future').length > 0
+  if (isOfDay && !side?.isItsOwn && side?.of.side !== 'tomorrow') return asking(text)
   const goal = goalInFull(text, script, changeAsked(text), before)
   // 算了不加, when something else has been talked of since the draft
   if (!goal && alone?.of.does === 'keep' && alone.likelihood > 0.9 && !script.does) return asking(text)
@@ -312,8 +331,5 @@ export function readInTalk(conversation: Conversation, { question: asked, ...own
   if (night) return night
   const figure = ofFigure(talk, standing)
   if (figure) return figure
-  // 导出来是什么格式 names what was talked of: its own words say nothing new, so the side is what is meant.
-  const hasOneAnswer = script.answers.length === 1 && !script.tells && !script.does
-  const isSameMatter = alone?.of === script && hasOneAnswer && !isUrgent(script)
-  return goingOn(talk, { isOfDraft: Boolean(isOfDraft), isSameMatter })
+  return goingOn(talk, Boolean(isOfDraft))
 }

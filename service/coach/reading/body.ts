@@ -7,13 +7,6 @@ const DENIED =
   /(也|都|又|并)?(不|没有?)(发?[红肿烫热麻青瘸]|打软|卡住)+|(肚子|走路|走着|平地|上楼|下楼|上下楼|按着|夜里)(也|都|已经)?不疼(?![了的])/g
 export const withoutDenied = (text: string): string => text.replaceAll(DENIED, '')
 
-const FEW_LETTERS = 3
-/** 摸着不肿 says nothing else. */
-export function deniesAll(text: string): boolean {
-  const rest = withoutDenied(text)
-  return rest !== text && rest.length <= FEW_LETTERS
-}
-
 const HURTS =
   /疼|落枕|伤(还)?没(养)?好|带伤|使不上(劲|力)|(膝盖?|腰|腿|脚踝?)不(太)?(好(?!意)|舒服|对劲)|(膝盖?|胯骨?|髋|跟腱|脚踝|足底|胫骨|腰).{0,4}酸|刺痛|(?<!眼皮|眼睛|脸)肿|拉伤|扭(伤|了|到)|崴|(?<![会怕防免易])受伤|(?<![会怕])伤了|老伤|旧伤|(?<!坐.{0,14})(发紧|僵)|疙瘩|鼓包|硬块|膝.{0,6}胀|拉了一下|抻|(跟腱|小腿|大腿|腘绳|膝盖?|足底|髂胫束).{0,6}紧/
 const BETTER =

@@ -2,6 +2,7 @@ import { sumOf } from '../../../src/lib/checks.ts'
 import anywhere from '../data/anywhere.json'
 import sides from '../data/sides.json'
 import { scripts, type More, type Script } from '../scripts.ts'
+import { hasAmount } from './amount-wanted.ts'
 import { withoutDenied } from './body.ts'
 import { learner } from './examples.ts'
 import { basisOfSigns, dense, signsOf } from './signs.ts'
@@ -45,9 +46,44 @@ export const sidesLearned = () => Promise.all([leaning.prepare(), whichSide.prep
 export const leaningOf = (text: string): number =>
   leaning.meaningOf(text).find(({ of }) => of === 'leans')!.likelihood
 
-/** The likeliest of the script’s own sides must have this share of them all, */
-const CLEAR = 0.35
-/** and be this likely beside those that it hasn't: 要紧吗 finds risk where there is no matter. */
+// ---- Whether an answer speaks of what is asked ----
+
+const lettersOf = (text: string) => new Set(dense(text))
+/** In how many questions each letter stands: what few have says most. */
+const commonness = new Map<string, number>()
+for (const { text } of ofSides)
+  for (const letter of lettersOf(text)) commonness.set(letter, (commonness.get(letter) ?? 0) + 1)
+const weightOf = (letter: string) => Math.log((1 + ofSides.length) / (1 + (commonness.get(letter) ?? 0)))
+
+const lettersSaid = new WeakMap<readonly string[], Set<string>>()
+
+/** From 0 to 1: 要不要热敷 by 头两天别热敷，会更肿 */
+function spokenOf(text: string, say: readonly string[]): number {
+  const said = lettersSaid.get(say) ?? lettersOf(say.slice(0, 2).join())
+  lettersSaid.set(say, said)
+  const letters = [...lettersOf(text)]
+  const whole = sumOf(letters.map(weightOf))
+  return whole && sumOf(letters.filter((letter) => said.has(letter)).map(weightOf)) / whole
+}
+
+const ASKS_WHAT = /怎么|咋|什么|啥|为何|哪|多[少久快远长高大]|几|谁/
+const ASKS_WHETHER = /[吗么呢不]$|([行能可要会该用是有算够好])不\1/
+const SAYS_WHETHER =
+  /^(不|别|行|能|可以|会|要|有|没|对|是|够|算|好|多半|一样|都|先[不别]|也|真|正常|最好|偶尔|得|用|照|更|差不多|难)/
+
+/** 能吃鸡蛋吗 wants yes or no, 吃几个 neither. */
+export const asksWhether = (text: string) => !ASKS_WHAT.test(text) && ASKS_WHETHER.test(dense(text))
+const isOtherForm = (text: string, [first]: readonly string[]): boolean =>
+  SAYS_WHETHER.test(first!) ? ASKS_WHAT.test(text) : asksWhether(text)
+
+/** How much the wordings that he knows count, how much his answer, and how likely it is that nothing fits: measured */
+const BY_WORDING = 0.77
+const BY_ANSWER = 6.84
+const NOTHING_FITS = 0.65
+const OTHER_FORM = 0.4
+const UNKNOWN = 0.003
+
+/** It must be this likely beside all that he might be asked: 要紧吗 finds risk where there is no matter. */
 const LEAST = 0.1
 
 /** Either answers the other: 要紧吗 where only 有危险吗 is written, 慢慢跑呢 where it says whether to run at all */
@@ -105,7 +141,8 @@ function ofAnswer({ answers, tells, does }: Partial<Script>): readonly More[] {
 /** 为什么, of the answer that this runner got */
 export const inOwnWords = (side: More, script: Script, answer: string): readonly string[] =>
   ofAnswer(script).includes(side)
-    ? (whyAndHow(answer.split('\n\n')).find((one) => one.side === side.side)?.say ?? side.say)
+    ? (whyAndHow(answer.split('\n\n可以接着问')[0]!.split('\n\n')).find((one) => one.side === side.side)
+        ?.say ?? side.say)
     : side.say
 
 interface Side {
@@ -117,46 +154,80 @@ interface Side {
   isCommon: boolean
 }
 
+/** One question is held against the sides of several scripts. */
+let judged: { text: string; meant: ReturnType<typeof whichSide.meaningOf> } | null = null
+
+function sidesLike(text: string) {
+  if (judged?.text !== text) judged = { text, meant: whichSide.meaningOf(withoutDenied(text) || text) }
+  return judged.meant
+}
+
+/** How surely the question asks for each of these, by the wordings of all that he may be asked next */
+function sharesOf(text: string, own: ReadonlyMap<string, More>): [of: More, share: number][] {
+  const meant = sidesLike(text).filter(({ of }) => own.has(of) || ofMany.has(of))
+  const whole = sumOf(meant.map(({ likelihood }) => likelihood)) || 1
+  const shares = new Map([...own.values()].map((of) => [of, 0]))
+  for (const { of: name, likelihood } of meant) {
+    const of = own.get(name)
+    if (of) shares.set(of, shares.get(of)! + likelihood / whole)
+  }
+  return [...shares]
+}
+
+const fitsAdvice = (text: string, { say }: More, share: number): number =>
+  (share + UNKNOWN) ** BY_WORDING *
+  Math.exp(BY_ANSWER * spokenOf(text, say)) *
+  (isOtherForm(text, say) ? OTHER_FORM : 1)
+
 /** Null where it is no side of this thing, or one of which nothing is written */
 export function sideMeant(text: string, script: Partial<Script>): Side | null {
-  const { more = [] } = script
-  const own = new Map([...ofAnswer(script), ...more].map((one) => [one.side, one]))
+  const { more = [], tells, does } = script
+  // 一般多久能好 isn't answered by how long to roll a calf.
+  const has = [...ofAnswer(script), ...more].filter(({ say }) => hasAmount(text, say))
+  const own = new Map(has.map((one) => [one.side, one]))
   for (const [one, other] of ALIKE) {
     const known = own.get(one) ?? own.get(other)
     if (known) own.set(one, own.get(one) ?? known).set(other, own.get(other) ?? known)
   }
   const exactly = sideKnown(text, more, own)
   if (exactly) return { ...exactly, likelihood: 1, isCommon: !exactly.isItsOwn }
-  const all = own.size
-    ? whichSide.meaningOf(withoutDenied(text) || text).filter(({ of }) => own.has(of) || ofMany.has(of))
-    : []
-  const has = all.filter(({ of }) => own.has(of))
-  const [best] = has
-  if (!best) return null
-  const of = own.get(best.of)!
-  const sum = (some: typeof all) => sumOf(some.map(({ likelihood }) => likelihood))
-  const speakFor = sum(has.filter((one) => own.get(one.of) === of))
-  return speakFor / sum(has) > CLEAR && speakFor / sum(all) > LEAST
-    ? { of, likelihood: speakFor / sum(all), isCommon: ofMany.has(of.side) }
-    : null
+  if (!own.size) return null
+  // After a figure or a draft much is said that only shares its words.
+  const isAdvice = !tells && !does
+  const fitting = sharesOf(text, own).map(([of, share]) => ({
+    of,
+    // What is only taken from the answer has no words that were written for this question.
+    fits: !isAdvice
+      ? share
+      : more.includes(of)
+        ? fitsAdvice(text, of, share)
+        : (share + UNKNOWN) ** BY_WORDING,
+  }))
+  const [best] = fitting.sort((one, other) => other.fits - one.fits) as [(typeof fitting)[number]]
+  const whole = isAdvice ? sumOf(fitting.map(({ fits }) => fits)) + NOTHING_FITS : 1
+  const likelihood = best.fits / whole
+  return likelihood > LEAST ? { of: best.of, likelihood, isCommon: ofMany.has(best.of.side) } : null
 }
 
-const SURE = 0.5
-
-/** 第一天疼得直不起腰: what makes it graver, in this script's own words where it has some */
-export function graverSide(text: string, { more = [] }: Pick<Script, 'more'>): More | null {
-  const sides = anywhere.graver.map((one) => more.find(({ side }) => side === one.side) ?? one)
-  const side = sideMeant(text, { more: sides })
-  return side && side.likelihood > SURE ? side.of : null
+/** 为什么, after one of its sides: why that holds */
+export function whyOfSide(text: string, { more = [] }: Script, answer: string): string | null {
+  if (!common.get(dense(text))?.includes('why')) return null
+  const said = more.find(({ say }) => answer.startsWith(say[0]!) && say.length === 1)
+  return said ? ((anywhere.why as Record<string, string | undefined>)[said.side] ?? null) : null
 }
 
-const CERTAIN = 0.7
+/** Of what is true after many answers only the wordings tell. */
+function sideAmong(text: string, sides: readonly More[]): Side | null {
+  const own = new Map(sides.map((one) => [one.side, one]))
+  const known = sideKnown(text, sides, own)
+  if (known) return { ...known, likelihood: 1, isCommon: true }
+  const [[of, likelihood]] = sharesOf(text, own).sort(([, one], [, other]) => other - one) as [[More, number]]
+  return likelihood > LEAST ? { of, likelihood, isCommon: true } : null
+}
 
 const ofAdvice = anywhere.after
 const ofAilments = [...anywhere.ofBody, ...ofAdvice]
 
-/** 那走走行吗: what is true after any advice, where the script itself says nothing of it */
-export function sideAnywhere(text: string, { isOfBody }: Script): Side | null {
-  const side = sideMeant(text, { more: isOfBody ? ofAilments : ofAdvice })
-  return side && side.likelihood > CERTAIN ? side : null
-}
+/** 那走走行吗: what is true after any advice */
+export const sideAnywhere = (text: string, { isOfBody }: Script): Side | null =>
+  sideAmong(text, isOfBody ? ofAilments : ofAdvice)

@@ -15,8 +15,11 @@ export function withOtherTime(text: string, before: string): string | null {
   // 那半马呢 after 我 10 公里能跑进 45 吗
   if (ONLY_DISTANCE.test(time) && IS_FORECAST.test(before)) return `按我现在的水平${time}能跑多少`
   const told = [...before.matchAll(new RegExp(TIME, 'g'))].at(-1)
-  if (!ONLY_TIME.test(time) || !told || !OF_RACE.test(before)) return null
-  return before.slice(0, told.index) + time + before.slice(told.index + told[0].length)
+  if (!told || !OF_RACE.test(before)) return null
+  // 那 27 呢 after 1 小时 25
+  const whole = /^[1-5]\d$/.test(time) ? told[0].replace(/(?<=[:：时])\d{1,2}$/, time) : time
+  if (!ONLY_TIME.test(whole) || whole === told[0]) return null
+  return before.slice(0, told.index) + whole + before.slice(told.index + told[0].length)
 }
 
 /** 半马破 80 要多少配速, and then 10 公里几分过: of that time */
